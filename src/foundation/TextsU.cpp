@@ -1,0 +1,14 @@
+#include "foundation/TextsU.h"
+
+namespace {
+TTextLookup& Lookup() {
+  static TTextLookup lookup;
+  return lookup;
+}
+}  // namespace
+
+void SetTextLookup(TTextLookup lookup) { Lookup() = std::move(lookup); }
+
+QString Text(const QString& textId, const QString& english) {
+  return Lookup() ? Lookup()(textId, english) : english;
+}

@@ -1,0 +1,12 @@
+// Translated texts for code that knows no language manager: it names the text by its id and gives
+// the English text, and the language manager, when there is one, answers with the translation.
+#pragma once
+
+#include <QString>
+#include <functional>
+
+using TTextLookup = std::function<QString(const QString& textId, const QString& english)>;
+
+// An empty function takes the look-up away again.
+void SetTextLookup(TTextLookup lookup);
+QString Text(const QString& textId, const QString& english);

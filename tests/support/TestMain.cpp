@@ -1,0 +1,14 @@
+// The main of every test program: an offscreen application object, so that pictures and fonts
+// work without a display, and numbers with "." whatever the machine's locale.
+#include <gtest/gtest.h>
+
+#include <QGuiApplication>
+#include <clocale>
+
+int main(int argc, char** argv) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  ::testing::InitGoogleTest(&argc, argv);
+  QGuiApplication app(argc, argv);
+  std::setlocale(LC_NUMERIC, "C");
+  return RUN_ALL_TESTS();
+}

@@ -47,7 +47,8 @@ struct TFlowPatternInput {
   double Diameter = 0;
   double Area = 0;
   double Theta = 0;  // degrees, positive upwards
-  TFrictionCurve Friction;
+  double Roughness = 0;
+  TFrictionLimits Limits;
   double Gravity = 9.80665;
 };
 
@@ -71,5 +72,13 @@ struct TFlowPatternResult {
   double CoreArea = 0;
   double FilmFrictionFactor = 0;
   double InterfaceFrictionFactor = 0;
+  // Slug, elongated bubble and bubble
+  double SlugHoldup = 0;
+  double TaylorBubbleVelocity = 0;
+  double SmallBubbleVelocity = 0;
 };
+// Petalas and Aziz.
 TFlowPatternResult DetermineMechanisticFlowPattern(const TFlowPatternInput& flow);
+
+// The distribution of velocity over the pipe that carries bubbles faster than the mixture.
+double CalculateBubbleDistribution(const TFlowPatternInput& flow);

@@ -112,7 +112,7 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
 }
 
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
-                                                  const TRheology& rheology) {
+                                                  const TPipeRheology& rheology) {
   TPipeLossResult result;
   if (!(pipe.Diameter > 0)) return result;
   switch (rheology.Equation) {
@@ -158,7 +158,7 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
 }
 
 TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
-                                               const TRheology& rheology) {
+                                               const TPipeRheology& rheology) {
   TDarcyFriction result;
   const double flow = pipe.MassFlow;
   const double diameter = pipe.Diameter;
@@ -186,7 +186,7 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
 }
 
 TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
-                                              const TRheology& rheology) {
+                                              const TPipeRheology& rheology) {
   TDarcyFriction result;
   const double diameter = pipe.Diameter;
   const double viscosity = rheology.ViscosityCoefficient;

@@ -638,7 +638,7 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
   double factor;  // Fanning
   double carriedViscosity = mixture.Viscosity;
   if (isDense) {
-    TRheology plastic;
+    TPipeRheology plastic;
     plastic.Equation = 13;
     plastic.YieldStress = 0.098 * std::exp((8 * cv - spread.LimitConcentration) / densest + 1.5);
     plastic.ViscosityCoefficient = 0.001 * DenseViscosityFactor(cv / densest, 1.0 / 3);

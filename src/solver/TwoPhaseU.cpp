@@ -19,7 +19,7 @@ double HarmonicMean(double gas, double liquid, double quality) {
 }
 
 // 1.53·(g·σ·Δρ/ρL²)^¼, the rise of small bubbles.
-double BubbleRise(const TTwoPhaseProperties& fluid, double gravity) {
+double BubbleRise(const TGasLiquid& fluid, double gravity) {
   return 1.53 *
          SafePower(gravity * fluid.SurfaceTension * (fluid.LiquidDensity - fluid.GasDensity) /
                        (fluid.LiquidDensity * fluid.LiquidDensity),
@@ -68,7 +68,7 @@ struct TLayers {
 };
 
 bool IsStratifiedFlow(const TFlow& flow, TFlowPatternResult& result) {
-  const TTwoPhaseProperties& f = flow.Fluid;
+  const TGasLiquid& f = flow.Fluid;
   const double d = flow.Diameter;
   const double liquidRe = f.LiquidDensity * flow.LiquidVelocity * d / f.LiquidViscosity;
   const double gasRe = f.GasDensity * flow.GasVelocity * d / f.GasViscosity;
@@ -140,7 +140,7 @@ struct TAnnulus {
     const double filmDiameter = 4 * FilmArea / FilmPerimeter;
     FilmVelocity = (1 - entrainment) * flow.LiquidVelocity / (4 * t * (1 - t));
     CoreVelocity = (entrainment * flow.LiquidVelocity + flow.GasVelocity) / (open * open);
-    const TTwoPhaseProperties& f = flow.Fluid;
+    const TGasLiquid& f = flow.Fluid;
     const double filmRe = f.LiquidDensity * FilmVelocity * filmDiameter / f.LiquidViscosity;
     const double coreRe = coreDensity * CoreVelocity * coreDiameter / coreViscosity;
     if (!(filmRe > 0 && coreRe > 0)) {
@@ -169,7 +169,7 @@ struct TAnnulus {
 // The film of an upward pipe must not fall back.
 bool IsAnnularFilmStable(const TFlow& flow, double filmFriction, double entrainment,
                          double coreDensity, double filmThickness) {
-  const TTwoPhaseProperties& f = flow.Fluid;
+  const TGasLiquid& f = flow.Fluid;
   const double filmFlow = (1 - entrainment) * flow.LiquidVelocity;
   const double y = filmFriction * f.LiquidDensity * filmFlow * filmFlow /
                    (flow.Sine * (f.LiquidDensity - coreDensity) * flow.Gravity * flow.Diameter);
@@ -200,7 +200,7 @@ bool IsAnnularFilmStable(const TFlow& flow, double filmFriction, double entrainm
 bool IsAnnularMistFlow(const TFlow& flow, TFlowPatternResult& result) {
   if (!(flow.GasVelocity > 0 && flow.LiquidVelocity > 0)) return false;
   if (flow.GasVelocity > 1000) return true;
-  const TTwoPhaseProperties& f = flow.Fluid;
+  const TGasLiquid& f = flow.Fluid;
   const double e =
       0.735 *
       SafePower(f.LiquidViscosity * f.LiquidViscosity * flow.GasVelocity * flow.GasVelocity *
@@ -272,7 +272,7 @@ bool IsAnnularMistFlow(const TFlow& flow, TFlowPatternResult& result) {
 }
 
 TFlowPattern ClassifyIntermittentFlow(const TFlow& flow, TFlowPatternResult& result) {
-  const TTwoPhaseProperties& f = flow.Fluid;
+  const TGasLiquid& f = flow.Fluid;
   if (!(flow.Lighter >= 0 && flow.Mixture > 0)) return TFlowPattern::Homogeneous;
   const double slugHoldup = SlugBodyHoldup(flow.Mixture);
   const double rise = BubbleRise(f, flow.Gravity);
@@ -310,21 +310,21 @@ TFlowPattern ClassifyIntermittentFlow(const TFlow& flow, TFlowPatternResult& res
 
 }  // namespace
 
-double CalculateHomogeneousDensity(const TTwoPhaseProperties& fluid, double quality) {
+double CalculateHomogeneousDensity(const TGasLiquid& fluid, double quality) {
   return HarmonicMean(fluid.GasDensity, fluid.LiquidDensity, quality);
 }
 
-double CalculateHomogeneousSpecificHeat(const TTwoPhaseProperties& fluid, double quality) {
+double CalculateHomogeneousSpecificHeat(const TGasLiquid& fluid, double quality) {
   return HarmonicMean(fluid.GasSpecificHeat, fluid.LiquidSpecificHeat, quality);
 }
 
-double CalculateTwoPhaseMixtureViscosity(const TTwoPhaseProperties& fluid, double quality) {
+double CalculateTwoPhaseMixtureViscosity(const TGasLiquid& fluid, double quality) {
   const double gasVolume = quality * fluid.LiquidDensity;
   const double share = gasVolume / (gasVolume + (1 - quality) * fluid.GasDensity);
   return (1 + 2.5 * share) * (1 - share) * fluid.LiquidViscosity + share * fluid.GasViscosity;
 }
 
-void DefaultTwoPhaseSpecificHeats(TTwoPhaseProperties& fluid) {
+void DefaultTwoPhaseSpecificHeats(TGasLiquid& fluid) {
   if (fluid.LiquidSpecificHeat > 0 && fluid.GasSpecificHeat > 0) return;
   fluid.LiquidSpecificHeat = 4187;
   fluid.GasSpecificHeat = 1006;
@@ -415,7 +415,7 @@ double CalculateDispersedBubbleHoldup(double velocityRatio, double reynoldsNo,
 }
 
 TDriftFlux GetDriftFluxParameters(TFlowPattern pattern, TPipeOrientation orientation,
-                                  const TTwoPhaseProperties& fluid, double gravity) {
+                                  const TGasLiquid& fluid, double gravity) {
   const bool isUpward = orientation == TPipeOrientation::poHorizontal ||
                         orientation == TPipeOrientation::poVerticalUp ||
                         orientation == TPipeOrientation::poSlopeUp;

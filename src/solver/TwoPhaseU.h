@@ -19,11 +19,11 @@ enum class TFlowPattern {
 };
 
 // quality is the mass fraction of gas.
-double CalculateHomogeneousDensity(const TTwoPhaseProperties& fluid, double quality);
-double CalculateHomogeneousSpecificHeat(const TTwoPhaseProperties& fluid, double quality);
-double CalculateTwoPhaseMixtureViscosity(const TTwoPhaseProperties& fluid, double quality);
+double CalculateHomogeneousDensity(const TGasLiquid& fluid, double quality);
+double CalculateHomogeneousSpecificHeat(const TGasLiquid& fluid, double quality);
+double CalculateTwoPhaseMixtureViscosity(const TGasLiquid& fluid, double quality);
 // Those of water and air, when one of the two is missing.
-void DefaultTwoPhaseSpecificHeats(TTwoPhaseProperties& fluid);
+void DefaultTwoPhaseSpecificHeats(TGasLiquid& fluid);
 
 double CalculateCompositeTwoPhaseFrictionFactor(TFlowPattern pattern, double reynoldsNo);
 // velocityRatio is gas over liquid, liquidFraction that of the volume flow.
@@ -38,10 +38,10 @@ struct TDriftFlux {
   double DriftVelocity = 0;
 };
 TDriftFlux GetDriftFluxParameters(TFlowPattern pattern, TPipeOrientation orientation,
-                                  const TTwoPhaseProperties& fluid, double gravity);
+                                  const TGasLiquid& fluid, double gravity);
 
 struct TFlowPatternInput {
-  TTwoPhaseProperties Fluid;
+  TGasLiquid Fluid;
   double LiquidVelocity = 0;  // superficial
   double GasVelocity = 0;     // superficial
   double Diameter = 0;

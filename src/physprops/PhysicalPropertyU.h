@@ -11,12 +11,6 @@
 class TPPMixture;
 struct TFluidConstants;
 
-struct TDensityValue {
-  double Value = 0;
-  int Status = ppOk;
-  double Z = 1;  // compressibility factor
-};
-
 struct TReferenceDensityValue {
   double Value = 0;
   int Status = ppOk;

@@ -55,3 +55,9 @@ struct TPropertyValue {
   double Value = 0;
   int Status = ppOk;
 };
+
+struct TDensityValue {
+  double Value = 0;
+  int Status = ppOk;
+  double Z = 1;  // compressibility factor
+};

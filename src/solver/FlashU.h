@@ -22,7 +22,7 @@ struct TFlashResult {
   int PhaseState = 0;
   double HeatTransferred = 0;  // W
   bool HasProperties = false;  // the values below are those of the outlet, not typical ones
-  TTwoPhaseProperties Fluid;
+  TGasLiquid Fluid;
   double Density = 0;
   double Viscosity = 0;
   double SpecificHeat = 0;

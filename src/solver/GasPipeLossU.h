@@ -95,7 +95,7 @@ struct TGasPipeResult {
   THeatResult Coefficients;      // HasCoefficients tells whether they were calculated
 
   // Two phases at the outlet, PhaseState 9
-  TTwoPhaseProperties TwoPhase;
+  TGasLiquid TwoPhase;
   double Density = 0;
   double LiquidVelocity = 0;  // superficial
   double GasVelocity = 0;

@@ -72,9 +72,10 @@ struct TSieveSpread {
 };
 TSieveSpread FitSieveSizeDistribution(const TSieveAnalysis& sieves, TSizeCurve& curve);
 
-// From the median and the 85 % size.
+// From the median and the 85 % size. curve, when given, takes the whole distribution.
 TFourComponents SplitRosinRammlerFourComponents(double d50, double d85, double d015,
-                                                double solidSpecificGravity);
+                                                double solidSpecificGravity,
+                                                TSizeCurve* curve = nullptr);
 TFourComponents ComputeFourComponentsFromD50D85(double d50, double d85, double d015);
 struct TSieveCurve {
   bool Success = false;

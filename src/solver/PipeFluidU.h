@@ -3,7 +3,7 @@
 // Pa absolute. An answer that cannot be given is not a number.
 #pragma once
 
-struct TTwoPhaseProperties {
+struct TGasLiquid {
   double LiquidDensity = 0;
   double GasDensity = 0;
   double LiquidViscosity = 0;
@@ -38,7 +38,7 @@ class TPipeFluid {
   virtual bool IsSuperCritical(double temperature, double pressure) const = 0;
   virtual double BoilingPoint(double pressure) const = 0;
   virtual double VaporizationEnthalpy(double temperature) const = 0;
-  virtual TTwoPhaseProperties TwoPhaseProperties(double temperature, double pressure) const = 0;
+  virtual TGasLiquid TwoPhaseProperties(double temperature, double pressure) const = 0;
 
   // Whether every component has gas properties.
   virtual bool IsVaporDefined() const = 0;

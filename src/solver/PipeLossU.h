@@ -70,7 +70,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
                                                    double gravity);
 TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe);
 
-struct TRheology {
+struct TPipeRheology {
   int Equation = 0;        // 10 Casson, 11 power law, 12 Herschel Bulkley, 13 Bingham plastic
   double YieldStress = 0;  // Pa
   double ViscosityCoefficient = 0;  // Pa·sⁿ; the plastic viscosity of a Bingham plastic
@@ -78,9 +78,9 @@ struct TRheology {
 };
 
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
-                                                  const TRheology& rheology);
+                                                  const TPipeRheology& rheology);
 TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
-                                               const TRheology& rheology);
+                                               const TPipeRheology& rheology);
 TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
-                                              const TRheology& rheology);
+                                              const TPipeRheology& rheology);
 double SolveBuckinghamReinerFrictionFactor(double hedstromNo, double reynoldsNo);

@@ -119,6 +119,13 @@ double GetSchillerHerbichVmin(const TSlurryInput& pipe, const TSlurrySolid& soli
 double GetOroskarTurianCriticalVelocity(const TSlurryInput& pipe, const TSlurrySolid& solid,
                                         const TSlurrySettings& settings);
 
+// Upwards beyond 80° and downwards beyond 20° solids do not settle on the wall: such pipes have a
+// loss of their own.
+constexpr bool IsSteepSlurryPipe(double theta) {
+  return theta > 80 || theta < -20;
+}
+
+// The loss of the carrier alone at the velocity of the mixture.
 TSlurryLossResult CalculateCarrierLiquidPressureLoss(const TSlurryInput& pipe);
 TSlurryLossResult CalculateVerticalSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                                       const TSlurrySettings& settings);

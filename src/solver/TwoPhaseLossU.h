@@ -11,7 +11,7 @@
 struct TTwoPhaseInput {
   double MassFlow = 0;  // signed
   double Quality = 0;
-  TTwoPhaseProperties Fluid;
+  TGasLiquid Fluid;
   double Diameter = 0;
   double Area = 0;
   double Length = 0;
@@ -45,7 +45,7 @@ struct TTwoPhaseLossResult : TPipeLossResult {
   bool NeedsOutletFlash = false;
   // The outlet as the march left it. The stagnation values are for the link to form.
   bool HasOutlet = false;
-  TTwoPhaseProperties OutletFluid;
+  TGasLiquid OutletFluid;
   double OutletQuality = 0;
   double OutletDensity = 0;
   double OutletViscosity = 0;

@@ -19,11 +19,11 @@ enum class TFlowPattern {
 };
 
 // quality is the mass fraction of gas.
-double CalculateHomogeneousDensity(const TTwoPhaseProperties& fluid, double quality);
-double CalculateHomogeneousSpecificHeat(const TTwoPhaseProperties& fluid, double quality);
-double CalculateTwoPhaseMixtureViscosity(const TTwoPhaseProperties& fluid, double quality);
+double CalculateHomogeneousDensity(const TGasLiquid& fluid, double quality);
+double CalculateHomogeneousSpecificHeat(const TGasLiquid& fluid, double quality);
+double CalculateTwoPhaseMixtureViscosity(const TGasLiquid& fluid, double quality);
 // Those of water and air, when one of the two is missing.
-void DefaultTwoPhaseSpecificHeats(TTwoPhaseProperties& fluid);
+void DefaultTwoPhaseSpecificHeats(TGasLiquid& fluid);
 
 double CalculateCompositeTwoPhaseFrictionFactor(TFlowPattern pattern, double reynoldsNo);
 // velocityRatio is gas over liquid, liquidFraction that of the volume flow.
@@ -38,16 +38,17 @@ struct TDriftFlux {
   double DriftVelocity = 0;
 };
 TDriftFlux GetDriftFluxParameters(TFlowPattern pattern, TPipeOrientation orientation,
-                                  const TTwoPhaseProperties& fluid, double gravity);
+                                  const TGasLiquid& fluid, double gravity);
 
 struct TFlowPatternInput {
-  TTwoPhaseProperties Fluid;
+  TGasLiquid Fluid;
   double LiquidVelocity = 0;  // superficial
   double GasVelocity = 0;     // superficial
   double Diameter = 0;
   double Area = 0;
   double Theta = 0;  // degrees, positive upwards
-  TFrictionCurve Friction;
+  double Roughness = 0;
+  TFrictionLimits Limits;
   double Gravity = 9.80665;
 };
 
@@ -71,5 +72,13 @@ struct TFlowPatternResult {
   double CoreArea = 0;
   double FilmFrictionFactor = 0;
   double InterfaceFrictionFactor = 0;
+  // Slug, elongated bubble and bubble
+  double SlugHoldup = 0;
+  double TaylorBubbleVelocity = 0;
+  double SmallBubbleVelocity = 0;
 };
+// Petalas and Aziz.
 TFlowPatternResult DetermineMechanisticFlowPattern(const TFlowPatternInput& flow);
+
+// The distribution of velocity over the pipe that carries bubbles faster than the mixture.
+double CalculateBubbleDistribution(const TFlowPatternInput& flow);

@@ -88,6 +88,7 @@ struct THeatResult {
   double OverallHeatTransferCoefficient = 0;
 };
 
+// A link leaves heat transfer out of its first iterations, while the flows are still far off.
 THeatResult CalculateAboveGroundPipeHeatTransfer(const THeatInput& input,
                                                  const TPipeSurroundings& pipe);
 THeatResult CalculateBuriedPipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe);

@@ -104,7 +104,8 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
       result.ReynoldsNo < 2100 ? 0.00207 / b : 0.0018 + 0.00662 * std::pow(1 / b, 0.355);
   const double flow = pipe.MassFlow / pipe.Density * 3600;
   const double diameter = 1000 * pipe.Diameter;
-  result.PressureLoss = 6.2191e10 * result.FrictionFactor * pipe.Density / 1000 * flow * flow /
+  // The factor is Fanning's: 16/Re in laminar flow. Hence the 4.
+  result.PressureLoss = 4 * 6.2191e10 * result.FrictionFactor * pipe.Density / 1000 * flow * flow /
                         std::pow(diameter, 5) * pipe.Length;
   result.Derivative = TLossDerivative::Quadratic;
   result.UpdateOutlet = true;

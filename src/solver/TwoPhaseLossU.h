@@ -66,7 +66,11 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
 enum class TBeggsBrillPattern { Intermittent, Segregated, Distributed, Transition };
 TBeggsBrillPattern ClassifyBeggsBrillPattern(double liquidFraction, double froudeNo);
 
+TFlowPatternResult DetermineLinkFlowPattern(const TTwoPhaseInput& pipe);
 TTwoPhaseLossResult CalculateMechanisticPressureLoss(const TTwoPhaseInput& pipe);
+// The loss of the pattern that the map gave.
+TTwoPhaseLossResult CalculateMechanisticPatternLoss(const TTwoPhaseInput& pipe,
+                                                    const TFlowPatternResult& pattern);
 // pattern as the map gave it for this pipe
 TTwoPhaseLossResult CalculateDriftFluxPressureLoss(const TTwoPhaseInput& pipe,
                                                    TFlowPattern pattern);

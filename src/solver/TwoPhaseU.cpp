@@ -43,9 +43,7 @@ struct TFlow : TFlowPatternInput {
   double Lighter;  // how much lighter the gas is
 
   // Friction factors of this model are Fanning's.
-  double Fanning(double reynoldsNo, double diameter) const {
-    return GetFrictionFactorFromReynolds(reynoldsNo, diameter, Roughness, Limits) / 4;
-  }
+  double Fanning(double reynoldsNo) const { return Friction(reynoldsNo) / 4; }
 };
 
 bool IsDispersedBubbleFlow(const TFlow& flow) {
@@ -105,10 +103,10 @@ bool IsStratifiedFlow(const TFlow& flow, TFlowPatternResult& result) {
 
   const double froudeNo = std::sqrt(f.GasDensity / flow.Lighter) * flow.GasVelocity /
                           std::sqrt(std::abs(d * flow.Gravity * flow.Cosine));
+  // Taitel and Dukler: a wave grows when the gas above it sucks harder than gravity pulls.
   const double gasShare = 1 - height;
-  if (!(froudeNo * froudeNo *
-            std::sqrt(l.GasVelocity * l.GasVelocity * l.Interface /
-                      (l.GasArea * gasShare * gasShare)) <
+  if (!(froudeNo * froudeNo * l.GasVelocity * l.GasVelocity * l.Interface /
+            (l.GasArea * gasShare * gasShare) <
         1)) {
     return false;
   }
@@ -147,9 +145,9 @@ struct TAnnulus {
       Residual = t;
       return;
     }
-    FilmFriction = flow.Fanning(filmRe, filmDiameter);
+    FilmFriction = flow.Fanning(filmRe);
     InterfaceFriction =
-        0.24 * flow.Fanning(coreRe, coreDiameter) *
+        0.24 * flow.Fanning(coreRe) *
         std::pow(f.SurfaceTension / (CoreVelocity * CoreVelocity * coreDensity * coreDiameter),
                  0.085) *
         std::pow(filmRe, 0.305);

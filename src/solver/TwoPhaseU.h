@@ -47,8 +47,7 @@ struct TFlowPatternInput {
   double Diameter = 0;
   double Area = 0;
   double Theta = 0;  // degrees, positive upwards
-  double Roughness = 0;
-  TFrictionLimits Limits;
+  TFrictionCurve Friction;
   double Gravity = 9.80665;
 };
 

@@ -39,7 +39,7 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
   }
   if (items.empty()) return false;
 
-  double omega = 0, V8 = 0, T = 0;
+  double omega = 0, V8 = 0, T = 0, mass = 0;
   for (const auto& item : items) {
     const TPPFluid& fluid = *item.Fluid;
     const double z = item.Fraction;
@@ -51,6 +51,7 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
     pseudo.IGCp3 += z * fluid.IGCp3;
     pseudo.IGCp4 += z * fluid.IGCp4;
     pseudo.DipoleMoment += item.MassFraction * fluid.DipoleMoment;
+    mass += item.MassFraction;
     for (const auto& other : items) {
       const double sum = std::cbrt(fluid.CriticalVolume) + std::cbrt(other.Fluid->CriticalVolume);
       const double zz = z * other.Fraction;
@@ -59,6 +60,7 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
            std::sqrt(fluid.CriticalTemperature * other.Fluid->CriticalTemperature);
     }
   }
+  pseudo.DipoleMoment /= mass;
   pseudo.AcentricFactor = omega;
   pseudo.CriticalVolume = V8 / 8;
   pseudo.CriticalTemperature = T / std::pow(V8, 0.25);

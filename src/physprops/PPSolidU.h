@@ -22,6 +22,10 @@ struct TPPSolid {
   void WriteToJSON(TJson& object) const;  // the form of network documents
 };
 
+class TClientDataSet;
+// The current row of the solid table in the form that ReadFromJSON reads.
+TJson SolidRecordToJson(const TClientDataSet& table);
+
 class TPPSolidList {
  public:
   int Count() const { return static_cast<int>(FSolids.size()); }

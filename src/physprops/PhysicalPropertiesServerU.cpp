@@ -19,7 +19,8 @@ TJson TableToJson(const QVariant& data, TJson (*recordToJson)(const TClientDataS
 }
 
 // Gases never split into components, whatever their records say.
-bool IsSplitIntoComponents(const TPPFluid* fluid, const QVariant& elementMixtureType, int& mixType) {
+bool IsSplitIntoComponents(const TPPFluid* fluid, const QVariant& elementMixtureType,
+                           int& mixType) {
   if (fluid) {
     const bool isGas = fluid->FluidType == ftGasOnly || fluid->FluidType == ftGas;
     mixType = isGas ? 0 : fluid->MixType;
@@ -31,9 +32,13 @@ bool IsSplitIntoComponents(const TPPFluid* fluid, const QVariant& elementMixture
 
 }  // namespace
 
-TJson FluidDataToJsonArray(const QVariant& data) { return TableToJson(data, FluidRecordToJson); }
+TJson FluidDataToJsonArray(const QVariant& data) {
+  return TableToJson(data, FluidRecordToJson);
+}
 
-TJson SolidDataToJsonArray(const QVariant& data) { return TableToJson(data, SolidRecordToJson); }
+TJson SolidDataToJsonArray(const QVariant& data) {
+  return TableToJson(data, SolidRecordToJson);
+}
 
 void TPhysicalPropertiesServer::ClearData() {
   FMixture.Clear();

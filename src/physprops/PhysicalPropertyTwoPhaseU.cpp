@@ -78,9 +78,11 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
 
   TSideMean rhoLiquid, muLiquid, cpLiquid, surfaceTension, rhoGas, muGas, cpGas;
   bool hasLiquid = false;
+  double mass = 0;
   for (const auto& item : FMixture->Items()) {
     const TPPFluid& fluid = *item.Fluid;
     const double z = item.Fraction;
+    mass += item.MassFraction;
     const int state = GetPurePhaseState(fluid, TinC, PinPa);
     if (IsLiquidPhaseState(state)) {
       rhoLiquid.Add(z, CalcPureLiquidDensity(fluid, TinC, PinPa).Value);
@@ -98,6 +100,7 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
       p.Quality += item.MassFraction;
     }
   }
+  if (mass > 0) p.Quality /= mass;
   p.RhoLiquid = rhoLiquid.Value();
   p.MuLiquid = muLiquid.Value();
   p.CpLiquid = cpLiquid.Value();

@@ -355,6 +355,13 @@ TWaterState SteamState(double PinPa, double TinC) {
   return state;
 }
 
+TWaterState LiquidWaterState(double PinPa, double TinC) {
+  double p = PinPa * 1e-6;
+  double T = TinC + Kelvin;
+  if (WaterRegion(T, p) != 2 || T > CriticalTemperature) return WaterState(PinPa, TinC);
+  return StateInRegion1(SaturationPressure(T), T);
+}
+
 double WaterDensity(double PinPa, double TinC) {
   return WaterState(PinPa, TinC).Density;
 }

@@ -23,6 +23,33 @@ QString TRVBaseRow::ValueAsStr() const {
   return VarToText(Value);
 }
 
+bool TRVBaseRow::ReadFromStream(TExtStream& stream, double) {
+  ComponentId = stream.ReadInteger();
+  PropertyId = stream.ReadInteger();
+  RowNo = stream.ReadInteger();
+  Name = stream.ReadVarString();
+  Value = stream.ReadVariant();
+  DataType = static_cast<TRVRowDataType>(stream.ReadInteger());
+  Visible = stream.ReadBoolean();
+  VisibleCondition = stream.ReadVarString();
+  AvailableInFlyBy = stream.ReadBoolean();
+  Flags = stream.ReadWord();
+  return DataType <= dtCompoundString;
+}
+
+void TRVBaseRow::WriteToStream(TExtStream& stream) const {
+  stream.WriteInteger(ComponentId);
+  stream.WriteInteger(PropertyId);
+  stream.WriteInteger(RowNo);
+  stream.WriteVarString(Name);
+  stream.WriteVariant(Value);
+  stream.WriteInteger(static_cast<int>(DataType));
+  stream.WriteBoolean(Visible);
+  stream.WriteVarString(VisibleCondition);
+  stream.WriteBoolean(AvailableInFlyBy);
+  stream.WriteWord(Flags);
+}
+
 QVariant DefaultValueForDataType(TRVRowDataType type) {
   switch (type) {
     case dtFloat:
@@ -107,7 +134,8 @@ bool TRVBaseRowList::Evaluate(const QString& condition, int itemIndex) const {
   return evaluator.Execute(ParsedCondition(condition)) == 1;
 }
 
-std::optional<double> TRVBaseRowList::RowQuantity(const TRVBaseRow& row, const QString& name) const {
+std::optional<double> TRVBaseRowList::RowQuantity(const TRVBaseRow& row,
+                                                  const QString& name) const {
   if (name == u"VALUE") return VarToFloatDef(row.Value, 0);
   if (name == u"COMPONENTID") return row.ComponentId;
   if (name == u"PROPERTYID") return row.PropertyId;

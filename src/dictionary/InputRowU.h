@@ -55,7 +55,7 @@ struct TRowPlace {
   int PropertyId = -1;
   int RowNo = -1;  // an input row without one is numbered by its position
   bool Visible = true;
-  QString VisibleCondition;
+  QString VisibleCondition = {};
   bool AvailableInFlyBy = true;
 };
 

@@ -8,11 +8,11 @@
 #include <functional>
 #include <memory>
 
-#include "platform/ClientDataSetU.h"
 #include "dictionary/InputRowU.h"
 #include "dictionary/PropertyTableU.h"
 #include "dictionary/ResultRowU.h"
 #include "dictionary/ResultUnitsU.h"
+#include "platform/ClientDataSetU.h"
 
 // The columns in their stored order.
 enum TDefinitionColumn : int {

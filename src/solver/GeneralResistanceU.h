@@ -26,7 +26,7 @@ struct TResistanceResult : TPipeLossResult {
   double K = 0;  // as corrected for the fluid, where the element has one
 };
 
-// K · ½ρv² and friends
+// A loss of K velocity heads: fittings, filters, resistances at a boundary.
 struct TLossBasis {
   // The K refers to the outlet pipe's velocity head; diameters of the pipes at either end.
   bool IsOutlet = false;
@@ -46,6 +46,8 @@ struct TKvReference {
   double Density = 0;
   double Exponent = 2;
 };
+// The flow derivative of a link whose reference point gives no loss, kg/s per Pa.
+inline constexpr double LosslessKvDerivative = 0.05;
 TResistanceResult DoKvLoss(const TResistanceInput& link, const TKvReference& reference);
 
 enum class TFlowCoefficient {
@@ -160,5 +162,6 @@ TResistanceResult CalculateCoolingTowerPressureLoss(const TResistanceInput& link
 
 // Between the ways to state a resistance.
 double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, double coefficient);
+// Equivalent lengths in diameters. That of a Kf is the Kf itself.
 double KToLOverD(double diameter, double k);
 double FlowCoefficientToLOverD(TFlowCoefficient unit, double diameter, double coefficient);

@@ -251,6 +251,17 @@ TPipeProfilePoint ProfilePoint(const TStepState& state, double flux) {
   return point;
 }
 
+// For a loss that was calculated for the pipe as a whole.
+void FillStraightProfile(const TTwoPhaseInput& pipe, double pressureLoss, TPipeProfile* profile) {
+  if (!profile) return;
+  const double flux = std::abs(pipe.MassFlow) / pipe.Area;
+  TStepState state{0, pipe.StaticPressure, pipe.Temperature, pipe.Quality, pipe.Fluid};
+  profile->assign(1, ProfilePoint(state, flux));
+  state.Position = pipe.Length;
+  state.Pressure -= std::abs(pressureLoss);
+  profile->push_back(ProfilePoint(state, flux));
+}
+
 TStepState Interpolate(const TStepState& a, const TStepState& b, double position) {
   const double share = (position - a.Position) / (b.Position - a.Position);
   const auto between = [share](double from, double to) { return from + share * (to - from); };
@@ -276,6 +287,7 @@ TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInp
   const double flux = std::abs(pipe.MassFlow) / pipe.Area;
   if (!(flux > 0 && pipe.StaticPressure >= 0)) {
     TTwoPhaseLossResult result = CalculateHomogeneousPressureLoss(pipe);
+    FillStraightProfile(pipe, result.PressureLoss, profile);
     result.NeedsOutletFlash = true;
     return result;
   }
@@ -328,13 +340,7 @@ TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInp
     result.FlowPattern = pattern;
     result.NeedsOutletFlash = true;
     result.IncrementalOK = !isStuck;
-    if (profile) {
-      TStepState inlet{0, pipe.StaticPressure, inletTemperature, pipe.Quality, pipe.Fluid};
-      profile->assign(1, ProfilePoint(inlet, flux));
-      inlet.Position = pipe.Length;
-      inlet.Pressure -= std::abs(result.PressureLoss);
-      profile->push_back(ProfilePoint(inlet, flux));
-    }
+    FillStraightProfile(pipe, result.PressureLoss, profile);
     return result;
   }
 
@@ -381,6 +387,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
       } else {
         result = CalculateMechanisticPatternLoss(pipe, pattern);
         result.NeedsOutletFlash = true;
+        FillStraightProfile(pipe, result.PressureLoss, profile);
       }
       break;
     }
@@ -394,6 +401,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
                      ? CalculateChisholmBaroczyPressureLoss(pipe)
                      : CalculateLockhartMartinelliPressureLoss(pipe);
         result.NeedsOutletFlash = true;
+        FillStraightProfile(pipe, result.PressureLoss, profile);
       }
       break;
     }
@@ -401,6 +409,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
     case 7:
       result = WholePipeLoss(pipe.Correlation, pipe, TFlowPattern::Homogeneous);
       result.NeedsOutletFlash = true;
+      FillStraightProfile(pipe, result.PressureLoss, profile);
       break;
     case 8:
       result = StepTwoPhasePressureLoss(8, pipe, fluid, profile);

@@ -308,7 +308,8 @@ TLeeKeslerHeat LeeKeslerHeatCapacities(const TFluidConstants& fluid, TPhaseSide 
     heat.Cp = (ideal + R * MixLeeKesler(omega, d0.Cp, dr.Cp)) * perMass;
     heat.Cv = (ideal - R + R * MixLeeKesler(omega, d0.Cv, dr.Cv)) * perMass;
   }
-  if (!(Tr > 0) || !AllFinite(heat.Cp, heat.Cv)) return {0, 0, ppFailed};
+  // Far outside the range of the ideal-gas polynomial even the sign is wrong.
+  if (!(heat.Cp > 0 && heat.Cv > 0) || !AllFinite(heat.Cp, heat.Cv)) return {0, 0, ppFailed};
   heat.Status = RangeStatus(TinK, fluid.IdealGasCpMinTemperature, fluid.IdealGasCpMaxTemperature);
   return heat;
 }

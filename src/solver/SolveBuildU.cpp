@@ -16,10 +16,15 @@ constexpr bool IsTeeKind(int kind) {
   return kind == 405 || kind == 407;
 }
 
-// How much more flow a pascal brings, to start from, kg/(s·Pa).
-double InitialDerivative(int phaseState) {
-  if (IsGasPhase(phaseState)) return 5e-5;
-  return phaseState == psNonNewtonian ? 5e-4 : 0.05;
+// How much more flow a pascal brings, to start from, kg/(s·Pa): for a pipe at a usual velocity, so
+// that the first flows have the right size.
+double InitialDerivative(const TResistancePipe& pipe, const TFluidState& fluid) {
+  const bool isGas = IsGasPhase(fluid.PhaseState);
+  if (!pipe.IsPhysicalPipe()) return isGas ? 5e-5 : 0.05;
+  constexpr double frictionFactor = 0.02;
+  const double velocity = isGas ? 10 : 1;
+  const double length = static_cast<const TPhysicalPipe&>(pipe).FLength;
+  return 2 * pipe.FCSA * pipe.FDiameter / (frictionFactor * length * velocity);
 }
 
 void ClearResults(const TElementRow& element) {
@@ -271,8 +276,8 @@ void TSolveRun::PropagateFluid(const TBoundaryNode& source) {
       node->FState.PhaseState = source.FState.PhaseState;
       node->FState.Quality = source.FState.Quality;
     }
-  const double derivative = InitialDerivative(source.FState.PhaseState);
-  for (TResistancePipe* pipe : FObjects.Pipes) pipe->FDhfDq = pipe->FPrevDhfDq = derivative;
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    pipe->FDhfDq = pipe->FPrevDhfDq = InitialDerivative(*pipe, source.FState);
 }
 
 void TSolveRun::CreateSubNetworks() {

@@ -113,10 +113,8 @@ void TSolveRun::UpdateFlows() {
     pipe->FMassFlow = pipe->FQwFlow +
                       pipe->FDhfDq * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));
     if (pipe->FMassFlow < 0) {
-      const TBaseNode& supply = *pipe->FSupplyNode;
-      const bool isOutflow = supply.FKind == bkKnownFlow &&
-                             static_cast<const TBoundaryNode&>(supply).FFlowDirection == 1;
-      pipe->SwapNodes(isOutflow && !FContext.CanSwapNodes());
+      // A pipe is the same from either end; elements wait until the flows have some truth in them.
+      pipe->SwapNodes(pipe->IsPhysicalPipe());
       if (pipe->FMassFlow >= 0) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
     }
     if (mayClose && std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&

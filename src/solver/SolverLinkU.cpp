@@ -180,7 +180,8 @@ void TResistancePipe::SwapNodes(bool force) {
     return;
   }
   if (FDecomposedKind == TDecomposedKind::dkAutoSizePressureLoss) ++FSwapCount;
-  if (FDemandNode->FKind == bkKnownFlow &&
+  // Nothing comes out of the end at which a flow leaves, unless other links bring it there.
+  if (FDemandNode->FKind == bkKnownFlow && FDemandNode->FAttachedPipes.size() == 1 &&
       static_cast<TBoundaryNode*>(FDemandNode)->FFlowDirection == 1)
     return;
 

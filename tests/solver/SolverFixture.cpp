@@ -69,7 +69,7 @@ TSolveResult TSolverFixture::Solve() {
 double TSolverFixture::FlowOf(const std::string& pipe) {
   const TElementRow row = (*this)[pipe];
   const double flow = row.Float(fmInternalFlow);
-  return ExitNodeOf(row) == row.Integer(fmPipeNode2) ? flow : -flow;
+  return ExitNodeOf(row) == Id(pipe.substr(pipe.find('-') + 1)) ? flow : -flow;
 }
 
 void ExpectBalances(TNetwork& network) {

@@ -31,7 +31,7 @@ class TSolverFixture : public TNetworkBuilder {
   TSolveResult TrySolve() { return Solver.Solve(Network); }
 
   double Result(const std::string& name, int property) { return (*this)[name].Float(property); }
-  // Signed: positive when it runs as the pipe was drawn.
+  // Of the pipe "from-to", negative when it runs the other way.
   double FlowOf(const std::string& pipe);
   QString Warnings(const std::string& name) { return (*this)[name].Text(fmComponentWarnings); }
 

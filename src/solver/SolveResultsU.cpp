@@ -39,13 +39,14 @@ void TSolveRun::AssignAllResults() {
 }
 
 void TSolveRun::ReportCriticalErrors() {
+  for (const int error : FErrors) ReportError(error);
+  // What the objects have to say does not change the outcome.
   const TSolveResult result = FResult;
   for (const TBaseNode* node : FObjects.Nodes)
     if (node->FInternalCriticalErr > 0) ReportError(node->FInternalCriticalErr, node->ElementId());
   for (const TResistancePipe* pipe : FObjects.Pipes)
     if (pipe->FInternalCriticalErr > 0) ReportError(pipe->FInternalCriticalErr, pipe->ElementId());
-  if (result.Error != ceNone || FErrors.empty()) FResult = result;
-  for (const int error : FErrors) ReportError(error);
+  FResult = result;
 }
 
 void TSolveRun::AssignNodeResults(bool defaults) {

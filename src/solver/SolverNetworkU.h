@@ -34,7 +34,6 @@ class TSolverNetwork {
   std::vector<TVirtualLinkBoundary*> AutoBoosters;
   std::vector<TVirtualLinkBoundary*> ChokedSizeChanges;
   std::vector<TVirtualLinkBoundary*> OpenReliefValves;
-  std::vector<TBoundaryNode*> SonicInletBoundaries;
   std::vector<TBaseNode*> KnockOutPots;
   bool HasReliefDevice = false;
 

@@ -1,6 +1,7 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/RegressionFitU.h"
 #include "foundation/TextUtilsU.h"
+#include "platform/ClientDataSetU.h"
 #include "platform/StringListU.h"
 
 TPtsArray XYDataFromValues(std::span<const double> values) {
@@ -20,4 +21,12 @@ TPtsArray XYDataFromJson(const TJson& values) {
   std::vector<double> numbers;
   for (const auto& value : values) numbers.push_back(JsonToFloat(value));
   return XYDataFromValues(numbers);
+}
+
+TPtsArray XYDataFromDataSet(const TClientDataSet& table) {
+  TPtsArray points;
+  for (const auto row : table.Rows())
+    if (!table.RowIsNull(row, 0) && !table.RowIsNull(row, 1))
+      points.push_back({table.RowFloat(row, 0), table.RowFloat(row, 1)});
+  return points;
 }

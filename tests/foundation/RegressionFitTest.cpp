@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "foundation/JsonValueU.h"
+#include "platform/ClientDataSetU.h"
 
 namespace {
 
@@ -131,6 +132,14 @@ TEST(RegressionFit, ReadsPointsFromEverySource) {
   const TPtsArray expected{{1, 2}, {3, 4}};
   EXPECT_EQ(XYDataFromText("1,2,3,4,5"), expected);
   EXPECT_EQ(XYDataFromJson(TJson{1, 2.0, "3", 4}), expected);
+  TClientDataSet table;
+  table.AddField("XX", TFieldType::Float);
+  table.AddField("YY", TFieldType::Float);
+  table.Open();
+  table.AppendRecord({1, 2});
+  table.AppendRecord({7});  // half filled
+  table.AppendRecord({3, 4});
+  EXPECT_EQ(XYDataFromDataSet(table), expected);
   TRegressionFit fit;
   fit.AssignXYData(expected, true);
   EXPECT_EQ(fit.Points(), (TPtsArray{{0, 0}, {1, 2}, {3, 4}}));

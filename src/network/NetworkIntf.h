@@ -74,6 +74,7 @@ struct TPropertyReference {
   int PropertyId = 0;
 };
 
+class TGraphNodeList;
 class TNetworkClipboard;
 struct TCompositeChartObject;
 struct TPathNode;
@@ -211,8 +212,8 @@ class TNetwork {
   int GetPipeByPosition(QPoint point, int ignorePipe = 0) const;
   int GetNodeByPosition(QPoint point, int ignoreNode = 0) const;
 
-  // Set by whoever draws, in the order of drawing.
-  void SetDrawnObjects(const QVector<int>& ids) { FDrawnObjects = ids; }
+  // Filled anew by whoever draws, in the order of drawing.
+  TGraphNodeList& GraphicItems() { return *FGraphicItems; }
 
   // --- Place and size
   TElementRect GetElementBoundsById(int id) const;
@@ -251,11 +252,11 @@ class TNetwork {
   int GetPipeEndFill(int pipeNo, int nodeNo) const;
 
   // --- Texts and graphic objects. All return the id of the new one.
-  // A text (kind 102) is as large as its font needs it; other kinds are 64 units wide or high where
-  // X2 or Y2 is 0.
+  // A text (kind 102) is centred on X1, Y1 and as large as its font needs it; other kinds keep
+  // their bounds, and are 64 units wide or high where X2 or Y2 is 0.
   int AddGraphicObject(int kind, const TElementRect& bounds, const QString& fontString,
                        const QString& text);
-  // Its picture is set afterwards.
+  // These three are centred on X1, Y1. A picture is set afterwards.
   int AddImageGraphicObject(const TElementRect& bounds);
   int AddSheetGraphicObject(const TElementRect& bounds, int source, const QString& fileName);
   int AddChartGraphicObject(const TElementRect& bounds, int source, const QString& settings);
@@ -310,6 +311,8 @@ class TNetwork {
   int NextNodeId();
   int NextPipeId();
   int NextTextId();
+  // Moved so that its centre is where its corner was, and snapped.
+  TElementRect CentredOnGrid(const TElementRect& bounds) const;
   int InsertGraphicRow(int kind, const TElementRect& bounds, const TPropertyValues& values);
   TPathNode GradeLinesAt(int id);
   // Appends a row; the writer fills it through the accessor. False, and no row, when that fails.
@@ -346,7 +349,7 @@ class TNetwork {
 
   QHash<int, int> FSelectionOrder;  // by id; higher is later
   int FSelections = 0;
-  QVector<int> FDrawnObjects;
+  std::unique_ptr<TGraphNodeList> FGraphicItems;
   QVector<int> FDragNodes;
   QVector<int> FDragPipes;
   bool FDragInitialized = false;

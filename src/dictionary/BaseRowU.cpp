@@ -127,9 +127,7 @@ bool TRVBaseRowList::Evaluate(const QString& condition, int itemIndex) const {
   TEvaluator evaluator;
   evaluator.OnGetVariable = [&](const QString& name) { return EvaluateVariable(name, itemIndex); };
   evaluator.OnGetFunction = [&](const QString& name, std::span<const TEvaluatorArgument> given) {
-    QStringList texts;
-    for (const TEvaluatorArgument& argument : given) texts += argument.Text();
-    return EvaluateFunction(name, texts.join(u','));
+    return EvaluateFunction(name, given);
   };
   return evaluator.Execute(ParsedCondition(condition)) == 1;
 }
@@ -151,12 +149,16 @@ std::optional<double> TRVBaseRowList::EvaluateVariable(const QString& name, int 
   return OnGetGlobalVariable ? OnGetGlobalVariable(name) : std::nullopt;
 }
 
-double TRVBaseRowList::EvaluateFunction(const QString& name, const QString& parameters) const {
-  if (const auto propertyId = TextToInt(parameters)) {
-    if (const TRVBaseRow* row = FindByPropertyId(*propertyId))
+double TRVBaseRowList::EvaluateFunction(const QString& name,
+                                        std::span<const TEvaluatorArgument> arguments) const {
+  if (arguments.size() == 1 && !arguments[0].Name) {
+    if (const TRVBaseRow* row = FindByPropertyId(static_cast<int>(arguments[0].Value)))
       if (const auto value = RowQuantity(*row, name)) return *value;
   }
-  return OnGetGlobalFunction ? OnGetGlobalFunction(name, parameters) : 0;
+  if (!OnGetGlobalFunction) return 0;
+  QStringList texts;
+  for (const TEvaluatorArgument& argument : arguments) texts += argument.Text();
+  return OnGetGlobalFunction(name, texts.join(u','));
 }
 
 void TRVBaseRowList::KeepOnly(int flags) {

@@ -9,12 +9,15 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "dictionary/RowTypesU.h"
 #include "foundation/ElementPropertiesU.h"
 #include "foundation/ExtObjectU.h"
 #include "platform/VariantU.h"
+
+struct TEvaluatorArgument;
 
 struct TRVBaseRow : TExtObject {
   int ComponentId = -1;  // element kind
@@ -87,7 +90,7 @@ class TRVBaseRowList : public TExtObject {
  private:
   bool Evaluate(const QString& condition, int itemIndex) const;
   std::optional<double> EvaluateVariable(const QString& name, int itemIndex) const;
-  double EvaluateFunction(const QString& name, const QString& parameters) const;
+  double EvaluateFunction(const QString& name, std::span<const TEvaluatorArgument> arguments) const;
   template <class TGreater>
   void SelectionSort(bool ascending, TGreater greater);
   void KeepOnly(int flags);

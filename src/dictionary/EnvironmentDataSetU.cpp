@@ -200,9 +200,8 @@ TStringIntList TRVEnvironmentDataSet::GetMatchingPropertyNames(
   return names;
 }
 
-TResultUnitsRecord TRVEnvironmentDataSet::GetResultUnits() const {
-  return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray())
-      .value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
+std::optional<TResultUnitsRecord> TRVEnvironmentDataSet::GetResultUnits() const {
+  return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray());
 }
 
 void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units) {
@@ -212,7 +211,8 @@ void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units) {
     int Digits;
   };
   QVector<TChange> changes;
-  const TResultUnitsRecord old = GetResultUnits();
+  const TResultUnitsRecord old =
+      GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
   for (const auto& shipped : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
     const TResultUnit entry = shipped.FollowsResultUnit;
     if (entry == ruNone || units.Entries[entry] == old.Entries[entry]) continue;

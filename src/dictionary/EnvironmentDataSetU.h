@@ -73,8 +73,8 @@ class TRVEnvironmentDataSet : public TClientDataSet {
   TStringIntList GetMatchingPropertyNames(int componentId, const QVector<int>& propertyIds) const;
 
   // --- Result units
-  // Those of the set, or the SI defaults.
-  TResultUnitsRecord GetResultUnits() const;
+  // Nothing when the set carries none; the SI defaults hold then.
+  std::optional<TResultUnitsRecord> GetResultUnits() const;
   // Keeps the record and gives the results of every quantity that it changes their unit and digits.
   void SetResultUnits(const TResultUnitsRecord& units);
 

@@ -153,7 +153,7 @@ TEST(EnvironmentDataSet, DefaultsTheUserChangesFindTheirRecord) {
 
 TEST(EnvironmentDataSet, ResultUnitsReachTheRowsOfTheirQuantity) {
   const auto set = BuildEnvironmentSet(TUnitSystem::SI);
-  TResultUnitsRecord units = set->GetResultUnits();
+  TResultUnitsRecord units = set->GetResultUnits().value();
   EXPECT_EQ(units, TResultUnitsRecord::Defaults(TUnitSystem::SI));
   EXPECT_EQ(units.ToBytes().size(), 450);
   EXPECT_EQ(units.UnitId(ruPressure), 1151);

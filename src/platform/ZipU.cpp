@@ -1,0 +1,145 @@
+#include "platform/ZipU.h"
+
+#include <zip.h>
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+#include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+
+namespace {
+
+[[noreturn]] void ThrowDamaged(const QString& fileName, const QString& why) {
+  throw TError("_ErrZipRead", "The archive %1 cannot be read: %2.", {fileName, why});
+}
+
+[[noreturn]] void ThrowWrite(const QString& fileName, const QString& why) {
+  throw TError("_ErrZipWrite",
+               "The archive %1 cannot be written (%2). Check that there is room on the disk and "
+               "that you may write in its folder.",
+               {fileName, why});
+}
+
+QString ErrorText(int code) {
+  zip_error_t error;
+  zip_error_init_with_code(&error, code);
+  const QString text = QString::fromUtf8(zip_error_strerror(&error));
+  zip_error_fini(&error);
+  return text;
+}
+
+QString BareName(const QString& entry) {
+  return QString(entry).replace(u'\\', u'/').section(u'/', -1);
+}
+
+}  // namespace
+
+struct TZipReader::THandle {
+  zip_t* Archive = nullptr;
+  ~THandle() {
+    if (Archive) zip_discard(Archive);
+  }
+};
+
+TZipReader::TZipReader(const QString& fileName, const QString& password)
+    : FHandle(std::make_unique<THandle>()), FFileName(FindPath(fileName)) {
+  int code = 0;
+  FHandle->Archive = zip_open(QFile::encodeName(FFileName).constData(), ZIP_RDONLY, &code);
+  if (!FHandle->Archive) ThrowDamaged(FFileName, ErrorText(code));
+  if (!password.isEmpty())
+    zip_set_default_password(FHandle->Archive, password.toUtf8().constData());
+  const zip_int64_t count = zip_get_num_entries(FHandle->Archive, 0);
+  for (zip_int64_t i = 0; i < count; ++i) {
+    zip_stat_t stat;
+    if (zip_stat_index(FHandle->Archive, static_cast<zip_uint64_t>(i), 0, &stat) != 0)
+      ThrowDamaged(FFileName, QString::fromUtf8(zip_strerror(FHandle->Archive)));
+    FEntries.append({QString::fromUtf8(stat.name).replace(u'\\', u'/'),
+                     static_cast<qint64>(stat.size), QDateTime::fromSecsSinceEpoch(stat.mtime),
+                     stat.encryption_method != ZIP_EM_NONE});
+  }
+}
+
+TZipReader::~TZipReader() = default;
+
+bool TZipReader::HasEntry(const QString& name) const {
+  for (const TZipEntry& entry : FEntries)
+    if (entry.Name.compare(name, Qt::CaseInsensitive) == 0) return true;
+  return false;
+}
+
+QByteArray TZipReader::Read(const QString& name, qint64 maximumSize) const {
+  for (int i = 0; i < FEntries.size(); ++i) {
+    if (FEntries[i].Name.compare(name, Qt::CaseInsensitive) != 0) continue;
+    zip_file_t* file = zip_fopen_index(FHandle->Archive, static_cast<zip_uint64_t>(i), 0);
+    if (!file)
+      ThrowDamaged(FFileName, name + ": " + QString::fromUtf8(zip_strerror(FHandle->Archive)));
+    // The size is only what the archive says, so it is not reserved in advance.
+    QByteArray content;
+    QByteArray buffer(1 << 16, Qt::Uninitialized);
+    zip_int64_t read = 0;
+    while ((read = zip_fread(file, buffer.data(), static_cast<zip_uint64_t>(buffer.size()))) > 0 &&
+           content.size() + read <= maximumSize)
+      content.append(buffer.constData(), static_cast<qsizetype>(read));
+    const QString why = read > 0   ? QString("it is too large")
+                        : read < 0 ? QString::fromUtf8(zip_error_strerror(zip_file_get_error(file)))
+                                   : QString();
+    const int closed = zip_fclose(file);
+    if (!why.isEmpty()) ThrowDamaged(FFileName, name + ": " + why);
+    if (closed != 0) ThrowDamaged(FFileName, name + ": " + ErrorText(closed));
+    return content;
+  }
+  ThrowDamaged(FFileName, "it has no entry " + name);
+}
+
+QString TZipReader::ExtractTo(const QString& name, const QString& folder) const {
+  const QString bare = BareName(name);
+  if (bare.isEmpty() || bare == "." || bare == "..")
+    ThrowDamaged(FFileName, "its entry \"" + name + "\" is no file");
+  const QString target = FindPathIn(folder, bare);
+  ReplaceFile(target, Read(name));
+  return target;
+}
+
+void TZipWriter::Add(const QString& name, const QByteArray& content, const QDateTime& modified) {
+  FItems.append({name, content, modified.isValid() ? modified : QDateTime::currentDateTime()});
+}
+
+void TZipWriter::AddFile(const QString& fileName) {
+  const QFileInfo file(fileName);
+  Add(file.fileName(), ReadWholeFile(fileName), file.lastModified());
+}
+
+void TZipWriter::Save() {
+  const QFileInfo target(FFileName);
+  QDir().mkpath(target.absolutePath());
+  // libzip writes a temporary file beside the archive and renames it on closing.
+  int code = 0;
+  zip_t* archive =
+      zip_open(QFile::encodeName(FFileName).constData(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+  if (!archive) ThrowWrite(FFileName, ErrorText(code));
+  const auto fail = [&] {
+    const QString why = QString::fromUtf8(zip_strerror(archive));
+    zip_discard(archive);
+    ThrowWrite(FFileName, why);
+  };
+  const QByteArray password = FPassword.toUtf8();
+  for (const TItem& item : FItems) {
+    zip_source_t* source = zip_source_buffer(archive, item.Content.constData(),
+                                             static_cast<zip_uint64_t>(item.Content.size()), 0);
+    if (!source) fail();
+    const zip_int64_t index =
+        zip_file_add(archive, item.Name.toUtf8().constData(), source, ZIP_FL_ENC_UTF_8);
+    if (index < 0) {
+      zip_source_free(source);
+      fail();
+    }
+    const auto entry = static_cast<zip_uint64_t>(index);
+    zip_file_set_mtime(archive, entry, item.Modified.toSecsSinceEpoch(), 0);
+    if (!password.isEmpty() &&
+        zip_file_set_encryption(archive, entry, ZIP_EM_TRAD_PKWARE, password.constData()) != 0)
+      fail();
+  }
+  if (zip_close(archive) != 0) fail();
+}

@@ -1,0 +1,60 @@
+// Zip archives: backups of the data folder and the protected table file. Entries may be encrypted
+// with the traditional method, which every zip program opens and which only keeps out the curious.
+#pragma once
+
+#include <QByteArray>
+#include <QDateTime>
+#include <QString>
+#include <QVector>
+#include <memory>
+
+struct TZipEntry {
+  QString Name;  // with "/" between folders
+  qint64 Size = 0;
+  QDateTime Modified;
+  bool Encrypted = false;
+};
+
+class TZipReader {
+ public:
+  // Throws for a file that is missing or no archive.
+  explicit TZipReader(const QString& fileName, const QString& password = {});
+  ~TZipReader();
+  TZipReader(const TZipReader&) = delete;
+  TZipReader& operator=(const TZipReader&) = delete;
+
+  const QVector<TZipEntry>& Entries() const { return FEntries; }
+  bool HasEntry(const QString& name) const;
+  // Throws for a missing or damaged entry, a wrong password, and one that is larger than
+  // `maximumSize` once unpacked.
+  QByteArray Read(const QString& name, qint64 maximumSize = qint64(1) << 30) const;
+  // Unpacks one entry into the folder under its bare file name, replacing a file as a whole. So no
+  // entry can leave the folder, whatever its name says. Returns the file name.
+  QString ExtractTo(const QString& name, const QString& folder) const;
+
+ private:
+  struct THandle;
+  std::unique_ptr<THandle> FHandle;
+  QString FFileName;
+  QVector<TZipEntry> FEntries;
+};
+
+class TZipWriter {
+ public:
+  explicit TZipWriter(const QString& fileName, const QString& password = {})
+      : FFileName(fileName), FPassword(password) {}
+  void Add(const QString& name, const QByteArray& content, const QDateTime& modified = {});
+  void AddFile(const QString& fileName);  // under its bare name, with its time
+  // Writes the archive and replaces an older one.
+  void Save();
+
+ private:
+  struct TItem {
+    QString Name;
+    QByteArray Content;
+    QDateTime Modified;
+  };
+  QString FFileName;
+  QString FPassword;
+  QVector<TItem> FItems;
+};

@@ -8,7 +8,7 @@ double AtmosphericPressureAtElevation(double elevation,
                                       double basePressure = StandardAtmosphericPressure);
 
 struct TAtmosphere {
-  bool AdjustForElevation = true;
+  bool AdjustForElevation = false;
   double Pressure = StandardAtmosphericPressure;  // in force when not adjusted
 
   double At(double elevation) const {

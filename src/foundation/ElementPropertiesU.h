@@ -3,6 +3,12 @@
 #pragma once
 
 #include <QVariant>
+#include <QVector>
+#include <utility>
+
+// Property ids with the values to write, in this order.
+using TPropertyValue = std::pair<int, QVariant>;
+using TPropertyValues = QVector<TPropertyValue>;
 
 class TElementProperties {
  public:

@@ -61,6 +61,21 @@ class TIsotherm {
     return x == 0 ? Bisect(Pr, 0, HighestDensity) : x;
   }
 
+  // Below the critical temperature the isotherm falls between the two phases. The densities at
+  // which it turns are the last ones that the vapour and the liquid can have.
+  double LastDensity(TPhaseSide side) const {
+    double steep = side == TPhaseSide::Vapor ? 0 : 12.5;
+    double flat = CriticalDensity;
+    if (At(flat).Slope > 0) return flat;
+    for (int step = 0; step < 40; ++step) {
+      const double middle = (steep + flat) / 2;
+      (At(middle).Slope > 0 ? steep : flat) = middle;
+    }
+    return steep;
+  }
+
+  static constexpr double CriticalDensity = 1 / 0.2901;
+
  private:
   static constexpr double HighestDensity = 60;
   // The digits double with every Newton step, so that a step this small ends on all of them.
@@ -260,8 +275,22 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
     state.Status = ppFailed;
     return state;
   }
-  const double simple = TIsotherm(SimpleFluid, Tr).Solve(Pr, side);
-  const double reference = TIsotherm(ReferenceFluid, Tr).Solve(Pr, side);
+  const TIsotherm simpleIsotherm(SimpleFluid, Tr);
+  const TIsotherm referenceIsotherm(ReferenceFluid, Tr);
+  double simple = simpleIsotherm.Solve(Pr, side);
+  double reference = referenceIsotherm.Solve(Pr, side);
+  // Just below the critical point one of the two may have left the phase that the other is still
+  // in. A mean of a vapour and a liquid means nothing, so that one stays at the edge of the phase.
+  const auto isWanted = [side](double density) {
+    return (density < TIsotherm::CriticalDensity) == (side == TPhaseSide::Vapor);
+  };
+  if (Tr < 1 && isWanted(simple) != isWanted(reference)) {
+    if (isWanted(simple)) {
+      reference = referenceIsotherm.LastDensity(side);
+    } else {
+      simple = simpleIsotherm.LastDensity(side);
+    }
+  }
   if (!(simple > 0 && reference > 0)) {
     state.Status = ppNotConverged;
     return state;

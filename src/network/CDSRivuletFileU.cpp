@@ -16,6 +16,13 @@ TCDSRivuletFile::TCDSRivuletFile() {
   SetIsModified(false);
 }
 
+QVector<QVariant> TCDSRivuletFile::RowValues(TRow row) const {
+  QVector<QVariant> values(FieldCount());
+  for (int column = 0; column < FieldCount(); ++column)
+    if (!RowIsNull(row, column)) values[column] = RowValue(row, column);
+  return values;
+}
+
 QVector<int> TCDSRivuletFile::PipesOf(int nodeId) const {
   const auto entry = FPipesOfNode.find(nodeId);
   if (entry == FPipesOfNode.end()) return {};

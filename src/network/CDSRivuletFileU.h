@@ -24,6 +24,8 @@ class TCDSRivuletFile : public TClientDataSet {
   // NoRow for an id that does not exist.
   TRow RowOf(int elementId) const { return FindRow(0, elementId); }
 
+  QVector<QVariant> RowValues(TRow row) const;  // by column
+
   // Ids of the pipes that join the node, ascending.
   QVector<int> PipesOf(int nodeId) const;
   // 0 when no pipe joins them, in either direction.

@@ -26,6 +26,14 @@ struct TElementRect {
   bool operator==(const TElementRect&) const = default;
 };
 
+// The zoom in which coordinates are meant.
+struct TFlowsheetZoom {
+  int ScalePercent = 100;
+  int GridWidth = 38;
+  int GridHeight = 38;
+  bool operator==(const TFlowsheetZoom&) const = default;
+};
+
 enum class TSelectAction : int { Select = 0, Deselect = 1, Toggle = 2, Keep = 3 };
 
 enum class TSnapMode : int { None = 0, Grid = 1, Isometric = 2 };

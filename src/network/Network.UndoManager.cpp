@@ -75,10 +75,8 @@ void TNetworkUndoManager::BeforeDelete() {
 
 void TNetworkUndoManager::RecordDelete(TClientDataSet::TRow row) {
   if (!RecordingUndo() || row == TClientDataSet::NoRow) return;
-  QVariantList values(FData.FieldCount());
-  for (int column = 0; column < FData.FieldCount(); ++column)
-    if (!FData.RowIsNull(row, column)) values[column] = FData.RowValue(row, column);
-  FSteps.back().Entries.push_back({FData.RowInteger(row, 0), TEntry::Deleted, values});
+  FSteps.back().Entries.push_back(
+      {FData.RowInteger(row, 0), TEntry::Deleted, FData.RowValues(row)});
   // The table may use the row again for another element.
   if (row < int(FRecorded.size())) FRecorded[row].reset();
 }

@@ -9,6 +9,7 @@
 
 #include "network/CDSRivuletFileU.h"
 #include "network/ElementTableU.h"
+#include "network/Network.Types.h"
 
 // What a step does. The order is that of the numbers that scripts use.
 enum class TUndoOp : int {
@@ -28,14 +29,6 @@ enum class TUndoOp : int {
   // Markers behind the steps that connect an element by dragging; undone together with them.
   uoDragConnect,
   uoDragConnectWithInsertNodeInPipe
-};
-
-// The zoom in which a step's coordinates are meant.
-struct TFlowsheetZoom {
-  int ScalePercent = 100;
-  int GridWidth = 38;
-  int GridHeight = 38;
-  bool operator==(const TFlowsheetZoom&) const = default;
 };
 
 class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "network/ElementTableU.h"
+#include "network/Flowsheet.Graphic.Node.h"
 
 namespace {
 
@@ -34,7 +35,11 @@ bool HasStraightExit(int kind) {
 }
 
 TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
-    : FFilename(filename), FCallbackProc(std::move(callback)), FElement(FData), FUndo(FData) {
+    : FFilename(filename),
+      FCallbackProc(std::move(callback)),
+      FElement(FData),
+      FUndo(FData),
+      FGraphicItems(std::make_unique<TGraphNodeList>()) {
   FData.AfterInsert = [this] { ClearTexts(FData); };
   FData.BeforePost = [this] { FUndo.BeforePost(); };
   FData.BeforeDelete = [this] { FUndo.BeforeDelete(); };
@@ -51,7 +56,7 @@ void TNetwork::Clear() {
   FUndo.Clear();
   ClearSelections();
   ResetDrag();
-  FDrawnObjects.clear();
+  FGraphicItems->Items.clear();
   FilterReset();
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();

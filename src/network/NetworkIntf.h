@@ -12,6 +12,7 @@
 #include <QVector>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "foundation/ElementKindsU.h"
 #include "network/CDSRivuletFileU.h"
@@ -46,6 +47,21 @@ struct TElementHit {
   int Kind = 0;
 };
 
+// What keeps a network from being calculated.
+struct TBuildError {
+  enum TCode : int { Connections = 0, DataConnection = 1, Direction = 2, PipeDiameter = 3 };
+  int Code = 0;
+  int ElementId = 0;
+  bool operator==(const TBuildError&) const = default;
+};
+
+// One value per node of a path.
+struct TPathSeries {
+  int ErrCode = 0;  // a TPathSearchResult
+  QVector<int> Nodes;
+  QVector<double> Values;
+};
+
 struct TFlowsheetExtents {
   TElementRect Elements;
   TElementRect Grid;  // the same, widened to the grid
@@ -57,6 +73,11 @@ struct TPropertyReference {
   int Length = 0;
   int PropertyId = 0;
 };
+
+class TGraphNodeList;
+class TNetworkClipboard;
+struct TCompositeChartObject;
+struct TPathNode;
 
 class TNetwork {
  public:
@@ -191,8 +212,8 @@ class TNetwork {
   int GetPipeByPosition(QPoint point, int ignorePipe = 0) const;
   int GetNodeByPosition(QPoint point, int ignoreNode = 0) const;
 
-  // Set by whoever draws, in the order of drawing.
-  void SetDrawnObjects(const QVector<int>& ids) { FDrawnObjects = ids; }
+  // Filled anew by whoever draws, in the order of drawing.
+  TGraphNodeList& GraphicItems() { return *FGraphicItems; }
 
   // --- Place and size
   TElementRect GetElementBoundsById(int id) const;
@@ -230,6 +251,41 @@ class TNetwork {
   // Red at the node that discharges into the pipe, yellow at its straight exit, else white.
   int GetPipeEndFill(int pipeNo, int nodeNo) const;
 
+  // --- Texts and graphic objects. All return the id of the new one.
+  // A text (kind 102) is centred on X1, Y1 and as large as its font needs it; other kinds keep
+  // their bounds, and are 64 units wide or high where X2 or Y2 is 0.
+  int AddGraphicObject(int kind, const TElementRect& bounds, const QString& fontString,
+                       const QString& text);
+  // These three are centred on X1, Y1. A picture is set afterwards.
+  int AddImageGraphicObject(const TElementRect& bounds);
+  int AddSheetGraphicObject(const TElementRect& bounds, int source, const QString& fileName);
+  int AddChartGraphicObject(const TElementRect& bounds, int source, const QString& settings);
+  int TextCount() const { return CountIds(FirstGraphicId - 1, 29999); }
+  std::optional<TVisibleText> GetTextAttributes(int id) const;
+  TVisibleGraphicObjectArray GetVisibleTexts() const;
+
+  // --- Copying
+  // Fills the clipboard with the selected or with all elements; a pipe brings its nodes.
+  void InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly);
+  // Pastes the content with its top-left corner at the point, selects it and returns its ids.
+  QVector<int> InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint);
+
+  // --- Calculating
+  // Elements that make the network impossible to solve.
+  QVector<TBuildError> PrepareForSolve();
+  // The fluid of the first pressure boundary that has one.
+  QString GetASupplyFluidName();
+  void SetFluidMixture(const QString& fluidName, const QString& mixtureFractions);
+  // The nodes of the shortest path along the calculated flow through what is switched on.
+  std::optional<QVector<int>> ChartPath(int startNode, int endNode);
+  // Nodes of a path with the pipes between them.
+  QVector<int> AddPipeConnections(const QVector<int>& nodes) const;
+  // Fills the chart from its start to its end node.
+  void ChartFlowPath(TCompositeChartObject& chart);
+  // 0 the hydraulic and 1 the energy grade line in m, 2 the stagnation and 3 the static pressure in
+  // the display unit.
+  TPathSeries ChartFlowPath(int startNode, int endNode, int pathType, int displayPressureUnit);
+
   // --- Order and filter of the table, for those who walk it by its cursor
   void SortByNumber() { SortBy(TNetworkSortOrder::soNumber); }
   void SortBy(TNetworkSortOrder order);
@@ -254,6 +310,11 @@ class TNetwork {
   }
   int NextNodeId();
   int NextPipeId();
+  int NextTextId();
+  // Moved so that its centre is where its corner was, and snapped.
+  TElementRect CentredOnGrid(const TElementRect& bounds) const;
+  int InsertGraphicRow(int kind, const TElementRect& bounds, const TPropertyValues& values);
+  TPathNode GradeLinesAt(int id);
   // Appends a row; the writer fills it through the accessor. False, and no row, when that fails.
   bool InsertRow(const std::function<void(TElement&)>& write);
   void WriteNewRowDefaults(TElement& element, int id, int kind);
@@ -263,6 +324,7 @@ class TNetwork {
   void DecrementConnectionCount(int node, int pipe);
   void ReplacePipeReferences(int node, int oldPipe, int newPipe);
   bool UpdateAccumulatorConnection(int node, int oldPipe, int newPipe);
+  bool RenumberAccumulatorPipes(int node, const std::function<int(int)>& newPipeOf);
   bool JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPipe& b,
                          QVector<int>& affected);
   int TurnExit(int id, int exitProperty, int skippedPipe);
@@ -287,7 +349,7 @@ class TNetwork {
 
   QHash<int, int> FSelectionOrder;  // by id; higher is later
   int FSelections = 0;
-  QVector<int> FDrawnObjects;
+  std::unique_ptr<TGraphNodeList> FGraphicItems;
   QVector<int> FDragNodes;
   QVector<int> FDragPipes;
   bool FDragInitialized = false;

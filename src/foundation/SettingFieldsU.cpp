@@ -104,6 +104,26 @@ bool TSettingFields::SetByName(void* settings, const QString& name, const QVaria
   return field != nullptr;
 }
 
+QVariant TSettingFields::GetByKey(const void* settings, const QString& key,
+                                  const QVariant& defaultValue) const {
+  const TSettingField* field = FindKey(key);
+  if (!field) return defaultValue;
+  const QVariant value = field->Get(settings);
+  if (field->FKind == TSettingKind::Boolean) return QString(value.toBool() ? "true" : "false");
+  return VarToTextDot(value);
+}
+
+bool TSettingFields::SetByKey(void* settings, const QString& key, const QVariant& value) const {
+  const TSettingField* field = FindKey(key);
+  if (!field) return false;
+  try {
+    field->Set(settings, value);
+    return true;
+  } catch (const TError&) {
+    return false;
+  }
+}
+
 void TSettingFields::WriteJson(const void* settings, TJson& object) const {
   for (const TSettingField& field : FFields)
     if (*field.FKey) JsonWriteVariant(object, field.FKey, field.Get(settings));

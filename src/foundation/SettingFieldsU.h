@@ -129,6 +129,11 @@ class TSettingFields {
   QVariant GetByName(const void* settings, const QString& name) const;  // null when unknown
   bool SetByName(void* settings, const QString& name, const QVariant& value) const;
 
+  // The same by the key of the JSON form; the value as that form's text.
+  QVariant GetByKey(const void* settings, const QString& key, const QVariant& defaultValue) const;
+  // False for an unknown key and for a value that cannot be converted.
+  bool SetByKey(void* settings, const QString& key, const QVariant& value) const;
+
   enum class TMissing { Zero, AsDescribed };
   void WriteJson(const void* settings, nlohmann::ordered_json& object) const;
   void ReadJson(void* settings, const nlohmann::ordered_json& object, TMissing missing) const;

@@ -1,0 +1,386 @@
+#include "physprops/EquationsOfStateU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+constexpr double R = MolarGasConstant;
+constexpr double Kelvin = 273.15;
+constexpr double ReferenceOmega = 0.3978;
+
+double ClampZ(double Z) {
+  return Z >= 0 && Z <= 2.5 ? Z : 2.5;
+}
+
+// --- Lee-Kesler
+
+struct TLeeKeslerFluid {
+  double b1, b2, b3, b4, c1, c2, c3, c4, d1, d2, Beta, Gamma;
+};
+constexpr TLeeKeslerFluid SimpleFluid = {0.1181193,   0.265728,    0.15479, 0.030323,
+                                         0.0236744,   0.0186984,   0.0,     0.042724,
+                                         0.155488e-4, 0.623689e-4, 0.65392, 0.060167};
+constexpr TLeeKeslerFluid ReferenceFluid = {0.2026579,  0.331511,     0.027655, 0.203488,
+                                            0.0313385,  0.0503618,    0.016901, 0.041577,
+                                            0.48736e-4, 0.0740336e-4, 1.226,    0.03754};
+
+// The equation at one reduced temperature, as the reduced pressure over the reduced density: in the
+// density it is a polynomial with one exponential.
+class TIsotherm {
+ public:
+  TIsotherm(const TLeeKeslerFluid& fluid, double Tr) : FTr(Tr), FBeta(fluid.Beta) {
+    const double inverse = 1 / Tr;
+    FB = fluid.b1 - ((fluid.b4 * inverse + fluid.b3) * inverse + fluid.b2) * inverse;
+    FC = fluid.c1 + (fluid.c3 * inverse * inverse - fluid.c2) * inverse;
+    FD = fluid.d1 + fluid.d2 * inverse;
+    FC4 = fluid.c4 * inverse * inverse * inverse;
+    FGamma = fluid.Gamma;
+  }
+
+  struct TPoint {
+    double Pressure, Slope;
+  };
+  TPoint At(double x) const {
+    const double x2 = x * x;
+    const double g = FGamma * x2;
+    const double exponential = FC4 * x2 * std::exp(-g);
+    const double x5 = FD * x2 * x2 * x;
+    const double bracket = 1 + FB * x + FC * x2 + x5 + exponential * (FBeta + g);
+    const double slope = 1 + 2 * FB * x + 3 * FC * x2 + 6 * x5 +
+                         exponential * (3 * FBeta + (5 - 2 * (FBeta + g)) * g);
+    return {FTr * x * bracket, FTr * slope};
+  }
+
+  // The reduced density on the wanted side, 0 when the search fails.
+  double Solve(double Pr, TPhaseSide side) const {
+    double x = side == TPhaseSide::Vapor ? SolveVapor(Pr) : SolveLiquid(Pr);
+    if (x == 0) x = side == TPhaseSide::Vapor ? SolveLiquid(Pr) : SolveVapor(Pr);
+    return x == 0 ? Bisect(Pr, 0, HighestDensity) : x;
+  }
+
+ private:
+  static constexpr double HighestDensity = 60;
+  // The digits double with every Newton step, so that a step this small ends on all of them.
+  static constexpr double Tolerance = 1e-6;
+
+  // The isotherm of a vapour bends downwards until its root, so that Newton steps from the density
+  // of an ideal gas close in on the smallest root and cannot pass it. They meet a falling isotherm
+  // only where no vapour exists.
+  double SolveVapor(double Pr) const {
+    double x = Pr / FTr;
+    double low = 0, high = HighestDensity;
+    for (int step = 0; step < 40; ++step) {
+      const TPoint point = At(x);
+      if (!(point.Slope > 0)) return 0;
+      const double error = point.Pressure - Pr;
+      (error > 0 ? high : low) = x;
+      double next = x - error / point.Slope;
+      if (!(next > low && next < high)) {
+        if (std::abs(next - x) <= Tolerance * x) return x;
+        next = (low + high) / 2;
+      }
+      if (std::abs(next - x) <= Tolerance * x) return next;
+      x = next;
+    }
+    return 0;
+  }
+
+  // The isotherm of a liquid bends upwards: Newton steps from a higher density close in on the
+  // largest root.
+  double SolveLiquid(double Pr) const {
+    double x = 12.5;
+    TPoint point = At(x);
+    while (point.Pressure < Pr) {
+      x *= 1.3;
+      if (x > HighestDensity) return 0;
+      point = At(x);
+    }
+    for (int step = 0; step < 60; ++step, point = At(x)) {
+      if (!(point.Slope > 0)) return 0;
+      const double next = x - (point.Pressure - Pr) / point.Slope;
+      if (!(next > 0)) return 0;
+      if (std::abs(next - x) <= Tolerance * x) return next;
+      x = next;
+    }
+    return 0;
+  }
+
+  double Bisect(double Pr, double low, double high) const {
+    if (!(At(high).Pressure > Pr)) return 0;
+    for (int step = 0; step < 60; ++step) {
+      const double middle = (low + high) / 2;
+      (At(middle).Pressure > Pr ? high : low) = middle;
+    }
+    return (low + high) / 2;
+  }
+
+  double FTr, FB, FC, FD, FC4, FBeta, FGamma;
+};
+
+// What the departures of one fluid share at a reduced temperature and volume. In the letters of the
+// published equations, with t = 1/Tr and x = 1/Vr.
+struct TTerms {
+  TTerms(const TLeeKeslerFluid& f, double Tr, double Vr) : t(1 / Tr), x(1 / Vr) {
+    t3 = t * t * t;
+    x2 = x * x;
+    x5 = x2 * x2 * x;
+    g = f.Gamma * x2;
+    B = f.b1 - ((f.b4 * t + f.b3) * t + f.b2) * t;
+    C = f.c1 + (f.c3 * t * t - f.c2) * t;
+    D = f.d1 + f.d2 * t;
+    const double exponential = std::exp(-g);
+    Last = f.c4 * t3 * x2 * exponential;
+    E = f.c4 * t3 / (2 * f.Gamma) * (f.Beta + 1 - (f.Beta + 1 + g) * exponential);
+    Z = 1 + B * x + C * x2 + D * x5 + Last * (f.Beta + g);
+  }
+  double t, x, t3, x2, x5, g, B, C, D, Last, E, Z;
+};
+
+}  // namespace
+
+TPengRobinsonState PengRobinsonZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                                 double TinC) {
+  TPengRobinsonState state;
+  const double Tc = fluid.CriticalTemperature;
+  const double Pc = fluid.CriticalPressure;
+  const double omega = fluid.AcentricFactor;
+  if (!(Tc > 0 && Pc > 0 && PinPa >= 0)) return state;
+  const double Tr = std::min((TinC + Kelvin) / Tc, 1e11);
+  const double Pr = std::min(PinPa / Pc, 1e11);
+
+  state.Kappa = 0.37464 + (1.54226 - 0.26992 * omega) * omega;
+  state.RootAlpha = 1 + (Tr > 0 ? state.Kappa * (1 - std::sqrt(Tr)) : state.Kappa);
+  const double alpha = state.RootAlpha * state.RootAlpha;
+  const double A = state.A = alpha * 0.45724 * Pr / (Tr * Tr);
+  const double B = state.B = 0.0778 * Pr / Tr;
+  if (!AllFinite(A, B) || B < 0) {
+    state.Status = ppFailed;
+    return state;
+  }
+
+  // The largest root is never above 1 + B and the smallest physical one never below B, and from
+  // these two the steps cannot pass them.
+  const double c2 = B - 1;
+  const double c1 = A - (3 * B + 2) * B;
+  const double c0 = ((B + 1) * B - A) * B;
+  double Z = side == TPhaseSide::Vapor ? 1 + B : B;
+  bool converged = false;
+  for (int step = 0; step < 30 && !converged; ++step) {
+    const double value = ((Z + c2) * Z + c1) * Z + c0;
+    const double change = value / ((3 * Z + 2 * c2) * Z + c1);
+    Z -= change;
+    converged = std::abs(change) < 1e-7 * std::abs(Z);
+  }
+  if (!converged || !(Z >= B)) {
+    // The published constants with all their digits.
+    const double kappa = omega <= 0.491
+                             ? state.Kappa
+                             : 0.379642 + (1.48503 + (0.016666 * omega - 0.164423) * omega) * omega;
+    const double rootAlpha = 1 + (Tr > 0 ? kappa * (1 - std::sqrt(Tr)) : kappa);
+    const double a = 0.457235528921 * rootAlpha * rootAlpha * Pr / (Tr * Tr);
+    const double b = 0.0777960739039 * Pr / Tr;
+    const TCubicRoots roots = SolveCubic(((b + 1) * b - a) * b, a - (3 * b + 2) * b, b - 1, 1);
+    Z = SelectCubicRoot(roots, side == TPhaseSide::Vapor, b);
+  }
+  if (!std::isfinite(Z)) {
+    state.Status = ppFailed;
+    return state;
+  }
+  state.Z = ClampZ(Z);
+  return state;
+}
+
+double PengRobinsonEnthalpyDeparture(const TPengRobinsonState& s, double Tr) {
+  const double argument = (s.Z + 2.414 * s.B) / (s.Z - 0.414 * s.B);
+  if (!(argument > 0 && Tr >= 0 && s.B != 0 && s.RootAlpha > 0)) return 0;
+  return 1 - s.Z +
+         (1 + s.Kappa * std::sqrt(Tr) / s.RootAlpha) * s.A / (2.828 * s.B) * std::log(argument);
+}
+
+TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, double TinC) {
+  TBwrState s;
+  const double omega = fluid.AcentricFactor;
+  const double Tc = fluid.CriticalTemperature;
+  const double V = fluid.CriticalVolume * 1e-6;  // m³/mol
+  const double RTc = R * Tc;
+  const double RTc3 = RTc * Tc * Tc;
+  s.B0 = (0.44369 + 0.115449 * omega) * V;
+  s.A0 = (1.28438 - 0.920731 * omega) * RTc * V;
+  s.C0 = (0.356306 + 1.70871 * omega) * RTc3 * V;
+  s.Gamma = (0.544979 - 0.270896 * omega) * V * V;
+  s.b = (0.528629 + 0.349261 * omega) * V * V;
+  s.a = (0.484011 + 0.75413 * omega) * RTc * V * V;
+  s.Alpha = (0.0705233 - 0.044448 * omega) * V * V * V;
+  s.c = (0.504087 + 1.32245 * omega) * RTc3 * V * V;
+  s.D0 = (0.0307452 + 0.179433 * omega) * RTc3 * Tc * V;
+  s.d = (0.0732828 + 0.463492 * omega) * RTc * Tc * V * V;
+  s.E0 = (0.00645 - 0.022143 * omega * std::exp(-3.8 * omega)) * RTc3 * Tc * Tc * V;
+  if (!(PinPa > 0)) return s;
+
+  const double T = TinC + Kelvin > 0 ? TinC + Kelvin : 20;
+  const double RT = R * T;
+  const double T2 = T * T;
+  const double second = s.B0 * RT - s.A0 + (-s.C0 + (s.D0 - s.E0 / T) / T) / T2;
+  const double third = s.b * RT - s.a - s.d / T;
+  const double sixth = s.Alpha * (s.a + s.d / T);
+  const double exponential = s.c / T2;
+  double rho = side == TPhaseSide::Liquid ? 1e5 : 10;
+  bool converged = false;
+  for (int step = 0; step < 101 && !converged; ++step) {
+    const double rho2 = rho * rho;
+    const double g = s.Gamma * rho2;
+    const double e = exponential * rho2 * std::exp(-g);
+    const double rho5 = sixth * rho2 * rho2 * rho;
+    const double pressure = (RT + second * rho + third * rho2 + rho5 + e * (1 + g)) * rho;
+    const double slope =
+        RT + 2 * second * rho + 3 * third * rho2 + 6 * rho5 + e * (3 + (3 - 2 * g) * g);
+    const double change = (pressure - PinPa) / slope;
+    rho -= change;
+    converged = std::abs(change) <= 1e-7 * std::abs(rho);
+  }
+  if (!converged || !(rho > 0)) {
+    s.Status = std::isfinite(rho) ? ppNotConverged : ppFailed;
+    return s;
+  }
+  s.Density = rho;
+  s.Z = ClampZ(PinPa / (rho * RT));
+  return s;
+}
+
+TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                           double TinC) {
+  TLeeKeslerState state;
+  if (!(fluid.CriticalTemperature > 0 && fluid.CriticalPressure > 0)) return state;
+  const double Tr = (TinC + Kelvin) / fluid.CriticalTemperature;
+  const double Pr = PinPa > 0 ? PinPa / fluid.CriticalPressure : 0.001;
+  if (!(Tr > 0) || !AllFinite(Tr, Pr)) {
+    state.Status = ppFailed;
+    return state;
+  }
+  const double simple = TIsotherm(SimpleFluid, Tr).Solve(Pr, side);
+  const double reference = TIsotherm(ReferenceFluid, Tr).Solve(Pr, side);
+  if (!(simple > 0 && reference > 0)) {
+    state.Status = ppNotConverged;
+    return state;
+  }
+  state.VrSimple = 1 / simple;
+  state.VrReference = 1 / reference;
+  state.ZSimple = Pr * state.VrSimple / Tr;
+  state.ZReference = Pr * state.VrReference / Tr;
+  state.Z = ClampZ(MixLeeKesler(fluid.AcentricFactor, state.ZSimple, state.ZReference));
+  return state;
+}
+
+double MixLeeKesler(double acentricFactor, double simple, double reference) {
+  return simple + acentricFactor / ReferenceOmega * (reference - simple);
+}
+
+TLeeKeslerDepartures LeeKeslerDepartures(bool referenceFluid, double Tr, double Vr) {
+  const TLeeKeslerFluid& f = referenceFluid ? ReferenceFluid : SimpleFluid;
+  const TTerms s(f, Tr, Vr);
+  const double t = s.t;
+  return {Tr * (s.Z - 1 - (f.b2 + (2 * f.b3 + 3 * f.b4 * t) * t) * t * s.x -
+                (f.c2 - 3 * f.c3 * t * t) * t * s.x2 / 2 + f.d2 * t * s.x5 / 5 + 3 * s.E),
+          std::log(s.Z) - (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x -
+              (f.c1 - 2 * f.c3 * s.t3) * s.x2 / 2 - f.d1 * s.x5 / 5 + 2 * s.E};
+}
+
+TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(bool referenceFluid, double Tr, double Vr) {
+  const TLeeKeslerFluid& f = referenceFluid ? ReferenceFluid : SimpleFluid;
+  const TTerms s(f, Tr, Vr);
+  const double t = s.t;
+  const double Cv = 2 * (f.b3 + 3 * f.b4 * t) * t * t * s.x - 3 * f.c3 * s.t3 * s.x2 - 6 * s.E;
+  const double byTemperature =
+      s.x * (1 + (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x + (f.c1 - 2 * f.c3 * s.t3) * s.x2 +
+             f.d1 * s.x5 - 2 * s.Last * (f.Beta + s.g));
+  const double byVolume = -Tr * s.x2 *
+                          (1 + 2 * s.B * s.x + 3 * s.C * s.x2 + 6 * s.D * s.x5 +
+                           s.Last * (3 * f.Beta + (5 - 2 * (f.Beta + s.g)) * s.g));
+  return {Cv - 1 - Tr * byTemperature * byTemperature / byVolume, Cv};
+}
+
+TLeeKeslerHeat LeeKeslerHeatCapacities(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                                       double TinC) {
+  const double TinK = TinC + Kelvin;
+  const double Tc = fluid.CriticalTemperature > 0 ? fluid.CriticalTemperature : 1;
+  const double Pc = fluid.CriticalPressure > 0 ? fluid.CriticalPressure : 1;
+  const double Tr = TinK / Tc;
+  const double Pr = PinPa > 0 ? std::min(PinPa / Pc, 10.0) : 1e-4;
+  TLeeKeslerHeat heat;
+  if (Tr > 0) {
+    const double simple = TIsotherm(SimpleFluid, Tr).Solve(Pr, side);
+    const double reference = TIsotherm(ReferenceFluid, Tr).Solve(Pr, side);
+    const TLeeKeslerHeatDepartures d0 = LeeKeslerHeatDepartures(false, Tr, 1 / simple);
+    const TLeeKeslerHeatDepartures dr = LeeKeslerHeatDepartures(true, Tr, 1 / reference);
+    const double omega = fluid.AcentricFactor;
+    const double ideal = IdealGasCpPolynomial(fluid, TinK);
+    const double perMass = 1000 / fluid.MolecularWeight;
+    heat.Cp = (ideal + R * MixLeeKesler(omega, d0.Cp, dr.Cp)) * perMass;
+    heat.Cv = (ideal - R + R * MixLeeKesler(omega, d0.Cv, dr.Cv)) * perMass;
+  }
+  // Far outside the range of the ideal-gas polynomial even the sign is wrong.
+  if (!(heat.Cp > 0 && heat.Cv > 0) || !AllFinite(heat.Cp, heat.Cv)) return {0, 0, ppFailed};
+  heat.Status = RangeStatus(TinK, fluid.IdealGasCpMinTemperature, fluid.IdealGasCpMaxTemperature);
+  return heat;
+}
+
+TPropertyValue LeeKeslerCp(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                           double TinC) {
+  const TLeeKeslerHeat heat = LeeKeslerHeatCapacities(fluid, side, PinPa, TinC);
+  return {heat.Cp, heat.Status};
+}
+
+TPropertyValue LeeKeslerCv(const TFluidConstants& fluid, double PinPa, double TinC) {
+  constexpr double fallback = 4137;
+  if (!(fluid.CriticalTemperature > 0 && fluid.CriticalPressure > 0)) return {fallback, ppOk};
+  const TLeeKeslerHeat heat = LeeKeslerHeatCapacities(fluid, TPhaseSide::Vapor, PinPa, TinC);
+  return {heat.Status == ppFailed ? fallback : heat.Cv, heat.Status};
+}
+
+double PengRobinsonJouleThomson(const TFluidConstants& fluid, double Z, double PinPa, double TinC) {
+  const double Tc = fluid.CriticalTemperature;
+  const double Pc = fluid.CriticalPressure;
+  if (!(Tc > 0 && Pc > 0)) return 0;
+  const double P = PinPa > 0 ? PinPa : 1000;
+  const double T = TinC + Kelvin;
+  const double omega = fluid.AcentricFactor;
+  const double kappa = 0.37464 + (1.54226 - 0.26992 * omega) * omega;
+  const double rootAlpha = 1 + kappa * (1 - std::sqrt(T / Tc));
+  const double a = 0.45723553 * R * R * Tc * Tc / Pc * rootAlpha * rootAlpha;
+  const double b = 0.077796074 * R * Tc / Pc;
+  const double V = Z * R * T / P;
+  const double W = V * (V + b) + b * (V - b);
+  const double byTemperature = R / (V - b) + kappa * a / (std::sqrt(Tc * T) * rootAlpha * W);
+  const double byVolume = -R * T / ((V - b) * (V - b)) + 2 * a * (V + b) / (W * W);
+  return FiniteOr((-T * byTemperature / byVolume - V) / IdealGasCpPolynomial(fluid, T), 0);
+}
+
+TCubicRoots SolveCubic(double a0, double a1, double a2, double a3) {
+  const double b2 = a2 / a3, b1 = a1 / a3, b0 = a0 / a3;
+  const double q = ((2 * b2 * b2 - 9 * b1) * b2 + 27 * b0) / 27;
+  const double p = (3 * b1 - b2 * b2) / 3;
+  const double s = b2 / 3;
+  const double discriminant = q * q / 4 + p * p * p / 27;
+  if (discriminant > 0) {
+    const double root = std::sqrt(discriminant);
+    return {1, {std::cbrt(-q / 2 + root) + std::cbrt(-q / 2 - root) - s}};
+  }
+  const double r = std::sqrt(q * q / 4 - discriminant);
+  const double theta = r > 0 ? std::acos(std::clamp(-q / (2 * r), -1.0, 1.0)) : 0;
+  const double m = std::cbrt(r);
+  const double cosine = std::cos(theta / 3);
+  const double sine = std::sqrt(3.0) * std::sin(theta / 3);
+  return {3, {2 * m * cosine - s, -m * (cosine + sine) - s, -m * (cosine - sine) - s}};
+}
+
+double SelectCubicRoot(const TCubicRoots& roots, bool vapor, double smallest) {
+  if (vapor) return std::max(roots.X[0], 0.301);
+  double best = roots.X[0];
+  for (int i = 1; i < roots.Count; ++i) {
+    if (roots.X[i] > smallest && roots.X[i] < best) best = roots.X[i];
+  }
+  return best;
+}

@@ -1,0 +1,165 @@
+// The one calculator of fluid properties. It looks at one mixture and holds nothing else, so it
+// costs nothing to make: `mixture.PP().Density(psLiquid, 20, 101325)`. Temperatures are in °C,
+// pressures in Pa absolute, results in SI units. No call allocates, throws or answers a NaN: what
+// cannot be computed is 0 (or the stated fallback) with a status other than ppOk.
+#pragma once
+
+#include <vector>
+
+#include "physprops/PropertyCodesU.h"
+
+class TPPMixture;
+struct TFluidConstants;
+
+struct TReferenceDensityValue {
+  double Value = 0;
+  int Status = ppOk;
+  int PhaseState = 0;
+};
+
+// The property sets keep a member that cannot be computed as it is, so that a caller holds on to
+// its last good value: pass the same set again and again.
+struct TLiquidProperties {
+  double Rho = 0;    // density, kg/m³
+  double Mu = 0;     // viscosity, Pa·s
+  double H = 0;      // enthalpy, J/kg
+  double Vp = 0;     // vapour pressure, Pa
+  double Hc = 0;     // heat capacity, J/(kg·K)
+  double Tk = 0;     // thermal conductivity, W/(m·K)
+  double Hv = 0;     // heat of vaporisation, J/kg; of the extended set only
+  double Sigma = 0;  // surface tension, N/m; of the extended set only
+};
+
+struct TVaporProperties {
+  double Rho = 0;
+  double Mu = 0;
+  double H = 0;
+  double Vp = 0;  // always the pressure asked for
+  double Hc = 0;
+  double K = 0;  // ratio of the heat capacities
+  double Tk = 0;
+  double MW = 0;  // molecular weight, kg/kmol
+  double Z = 1;
+  double JT = 0;      // Joule-Thomson coefficient, K/Pa
+  double RhoNTP = 0;  // at 0 °C and 101325 Pa
+  double RhoSTP = 0;  // at 15 °C and 101325 Pa
+  bool IsGasNTP = false;
+  bool IsGasSTP = false;
+};
+
+struct TTwoPhaseProperties {
+  double RhoLiquid = 0, RhoGas = 0;
+  double MuLiquid = 0, MuGas = 0;
+  double CpLiquid = 0, CpGas = 0;
+  double SurTension = 0;
+  double HVap = 0;     // heat of vaporisation, J/kg; 0 for a mixture
+  double BPt = 0;      // boiling point, °C
+  double Quality = 0;  // mass fraction of the gas
+  int Status = ppOk;
+};
+
+struct TRheology {
+  int Equation = -1;  // 10 Casson, 11 power law, 12 Herschel-Bulkley, 13 Bingham plastic
+  double YieldStress = 0;
+  double Coefficient = 1;
+  double Exponent = 1;
+  int Status = ppUndefined;  // ppOk when the mixture is exactly one fluid
+};
+
+struct TShearRateCheck {
+  bool HasRheology = false;
+  int Status = ppOk;  // ppShearRateLow or ppShearRateHigh outside the range of the data
+};
+
+struct TSonicVelocity {
+  double Value = 0;
+  double P2 = 0;    // the second pressure of the difference
+  double Rho2 = 0;  // the density there
+};
+
+class TPhysicalProperty {
+ public:
+  explicit TPhysicalProperty(const TPPMixture& mixture) : FMixture(&mixture) {}
+
+  // --- Phase
+  int Phase(double TinC, double PinPa) const;
+  int GetPurePhaseState(const TFluidConstants& fluid, double TinC, double PinPa) const;
+  // Whether some component is above its critical point.
+  bool IsSuperCriticalPhaseState(double TinC, double PinPa) const;
+  double MWt() const;
+
+  // --- Density. The phase picks the formula; it is not checked against temperature and pressure.
+  TDensityValue Density(int phase, double TinC, double PinPa) const;
+  TReferenceDensityValue NTPDensity() const;  // at 0 °C and 101325 Pa
+  TReferenceDensityValue STPDensity() const;  // at 15 °C and 101325 Pa
+  TPropertyValue SpecificVolume(int phase, double TinC, double PinPa) const;
+  std::vector<double> ComponentDensities(double TinC, double PinPa) const;
+  // The pressure at which the gas has this density; that of an ideal gas when none is found.
+  double GetGasPressureFromDensity(double relativeTolerance, double TinC, double rho) const;
+
+  // --- Heat
+  TPropertyValue Cp(int phase, double TinC, double PinPa) const;
+  TPropertyValue Cv(int phase, double TinC, double PinPa) const;
+  static TPropertyValue DoPureLiquidCp(const TFluidConstants& fluid, double TinC, double PinPa);
+  static TPropertyValue DoPureGasCp(const TFluidConstants& fluid, double TinC, double PinPa);
+  double IdealGasCp(double TinC) const;  // of a single fluid, else 0
+  TPropertyValue Enthalpy(int phase, double TinC, double PinPa) const;
+  double Entropy(int phase, double TinC, double PinPa) const;
+  // The temperature between two guesses, or around them when they are equal, at which the enthalpy
+  // is `HinJkg`.
+  TPropertyValue GetTemperatureFromEnthalpy(int phase, double tolerance, double HinJkg,
+                                            double PinPa, double minGuess, double maxGuess) const;
+
+  // --- Saturation
+  TPropertyValue VaporPressure(double TinC) const;
+  TPropertyValue BPtInC(double PinPa) const;
+  static TPropertyValue GetPureFluidBoilingPoint(const TFluidConstants& fluid, double PinPa);
+  TPropertyValue VaporizationEnthalpy(double TinC) const;
+  static TPropertyValue GetPureVaporizationEnthalpy(const TFluidConstants& fluid, double TinC);
+  TPropertyValue MPtInC() const;
+  TPropertyValue TcInC() const;
+
+  // --- Transport
+  TPropertyValue Viscosity(int phase, double TinC, double PinPa) const;
+  TPropertyValue ThermalConductivity(int phase, double TinC, double PinPa) const;
+  double SurfaceTension(double TinC) const;
+  // From the densities at PinPa and at p2; a p2 equal to PinPa is replaced by 0.85 PinPa.
+  TSonicVelocity SonicVelocity(int phase, double TinC, double PinPa, double p2) const;
+  double IdealSonicVelocity(int phase, double TinC, double PinPa) const;
+  // `Z` is the compressibility factor that Density gave for the same state.
+  TPropertyValue JTCoefficient(int phase, double TinC, double PinPa, double Z) const;
+
+  // --- Non-Newtonian liquids: single fluids only
+  TShearRateCheck CheckShearRate(double shearRate) const;
+  TPropertyValue ApparentViscosity(double TinC, double shearRate) const;
+  TRheology GetNNLiquidConstants() const;       // as the flow models use them
+  TRheology GetOriginalNNCoefficients() const;  // as stored
+
+  // --- Everything at once, for the solver. They return the status of the last member that could
+  // not be computed, ppOk when all were.
+  int GetLiquidPhysicalProperties(double TinC, double PinPa, TLiquidProperties& set) const;
+  int GetLiquidPhysicalPropertiesEx(double TinC, double PinPa, TLiquidProperties& set) const;
+  // The viscosity is the apparent one; the rheology constants come from GetNNLiquidConstants.
+  int GetNNLiquidPhysicalProperties(double TinC, double PinPa, double shearRate,
+                                    TLiquidProperties& set) const;
+  // With keepVapor the temperature is raised by up to 20 °C until the mixture is a gas.
+  void GetVaporPhysicalProperties(double TinC, double PinPa, bool keepVapor,
+                                  TVaporProperties& set) const;
+  TTwoPhaseProperties GetTwoPhaseProperties(double TinC, double PinPa) const;
+
+ private:
+  friend class TPPMixture;
+
+  struct THeatCapacities {
+    TPropertyValue Cp, Cv;
+  };
+  THeatCapacities GasHeatCapacities(double TinC, double PinPa) const;
+  // A density at a fixed state, which the mixture keeps until it changes.
+  struct TKeptDensity {
+    bool Known = false;
+    TReferenceDensityValue Value;
+  };
+  TReferenceDensityValue ReferenceDensity(TKeptDensity& kept, double TinC) const;
+
+  const TPPMixture* FMixture;
+};

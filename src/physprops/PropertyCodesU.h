@@ -1,0 +1,63 @@
+// Phase states and status codes of the physical properties. The phase states travel through the
+// whole program (element properties, solver, files, reports): never renumber them.
+#pragma once
+
+enum TPhaseState : int {
+  psNone = 0,
+  psLiquid = 1,
+  psSaturatedLiquid = 2,
+  psGas = 3,
+  psSlurry = 4,
+  psSolidGas = 5,
+  psNonNewtonian = 6,
+  psSolid = 7,
+  psTwoPhase = 8,      // a mixture of liquid and gas
+  psTwoPhasePure = 9,  // one fluid on its vapour-pressure curve
+  psFixedLiquid = 11,  // set by a caller, never worked out
+  psFixedGas = 12,     // set by a caller, never worked out
+  psPulpStock = 14,
+  psSupercriticalLiquid = 15,
+  psSupercriticalGas = 16
+};
+
+// The sides on which a component of a two-phase mixture counts. A component on its vapour-pressure
+// curve counts on both.
+constexpr bool IsLiquidPhaseState(int state) {
+  return state == 1 || state == 2 || state == 8 || state == 9 || state == 11 || state == 15;
+}
+constexpr bool IsGasPhaseState(int state) {
+  return state == 2 || state == 3 || state == 8 || state == 9 || state == 12 || state == 16;
+}
+
+// States that stay as the user or an element gave them, whatever temperature and pressure say.
+constexpr bool IsFixedPhaseState(int state) {
+  return state == 4 || state == 6 || state == 9 || state == 11 || state == 12 || state == 14;
+}
+
+enum TPropertyStatus : int {
+  ppOk = 0,
+  ppFailed = 1,        // the formula has no finite result; the value is 0 or the stated fallback
+  ppUndefined = 2,     // the fluid has no equation for the property
+  ppMissingData = 3,   // a constant that the method needs is missing
+  ppBelowRange = 4,    // below the lowest temperature of the equation; the value is given
+  ppAboveRange = 5,    // above the highest temperature of the equation; the value is given
+  ppNotConverged = 6,  // the equation of state has no root; an ideal gas is assumed
+  ppNoTemperature = 8,
+  ppNoVaporization = 9,
+  ppShearRateLow = 10,
+  ppShearRateHigh = 11,
+  ppSurfaceTensionGuessed = 12,
+  ppTwoPhaseGuessed = 13
+};
+
+// A property with the status of the equation that gave it.
+struct TPropertyValue {
+  double Value = 0;
+  int Status = ppOk;
+};
+
+struct TDensityValue {
+  double Value = 0;
+  int Status = ppOk;
+  double Z = 1;  // compressibility factor
+};

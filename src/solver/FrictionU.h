@@ -1,0 +1,57 @@
+// Darcy friction factors. Every pipe needs one or two in every iteration, so the part that depends
+// only on the pipe is worked out once, in TFrictionCurve, and kept with the pipe.
+#pragma once
+
+// Where laminar flow ends and turbulent flow starts, as Reynolds numbers.
+struct TFrictionLimits {
+  double LaminarEnd = 2100;
+  double TurbulentStart = 3100;
+  bool UseColebrookWhite = false;
+};
+
+// The friction factor of one pipe as a function of the Reynolds number. The three regimes are
+// joined over a tenth of the transition range at either end: a factor that jumps there keeps a
+// looped network from converging.
+class TFrictionCurve {
+ public:
+  // A smooth pipe with the default limits.
+  TFrictionCurve() = default;
+  TFrictionCurve(double diameter, double roughness, const TFrictionLimits& limits = {});
+
+  // 0.1 for a Reynolds number of 0 and for one that is not a number.
+  double operator()(double reynoldsNo) const;
+
+ private:
+  double Turbulent(double reynoldsNo) const;
+  double Transition(double reynoldsNo) const;
+
+  double FRelativeRoughness = 0;
+  double FHaalandTerm = 0;
+  TFrictionLimits FLimits;
+};
+
+double GetFrictionFactorFromReynolds(double reynoldsNo, double diameter, double roughness,
+                                     const TFrictionLimits& limits = {});
+
+struct TDarcyFriction {
+  double FrictionFactor = 0.1;
+  double ReynoldsNo = 0;
+};
+
+struct TFlowConditions {
+  double Density = 0;
+  double Viscosity = 0;
+  double Velocity = 0;
+  double Diameter = 0;
+};
+
+// |ρ·v·D/μ|, 0 without a viscosity.
+double CalculateReynoldsNo(const TFlowConditions& flow);
+TDarcyFriction CalculateDarcyFrictionFactor(const TFlowConditions& flow,
+                                            const TFrictionCurve& friction);
+
+// The fully turbulent factor of commercial steel pipe, used between K and equivalent lengths.
+double GetTurbulentFrictionFactor(double diameter);
+
+// The fully turbulent factor that fittings given as a multiple of it use.
+double GetFittingTurbulentFrictionFactor(double diameter);

@@ -1,0 +1,56 @@
+// What the correlations ask of a fluid while they march along a pipe or flash it. The solver
+// answers from the current mixture; a test from a few formulas. Temperatures in °C, pressures in
+// Pa absolute. An answer that cannot be given is not a number.
+#pragma once
+
+struct TGasLiquid {
+  double LiquidDensity = 0;
+  double GasDensity = 0;
+  double LiquidViscosity = 0;
+  double GasViscosity = 0;
+  double LiquidSpecificHeat = 0;
+  double GasSpecificHeat = 0;
+  double SurfaceTension = 0;
+};
+
+// What heat transfer needs to know of the one phase in the pipe.
+struct THeatProperties {
+  double Viscosity = 0;
+  double SpecificHeat = 0;
+  double ThermalConductivity = 0;
+};
+
+class TPipeFluid {
+ public:
+  virtual ~TPipeFluid() = default;
+
+  // As a gas, whatever the phase at these conditions.
+  virtual double GasDensity(double temperature, double pressure) const = 0;
+  virtual double GasPressureFromDensity(double temperature, double density,
+                                        double tolerance) const = 0;
+  virtual double GasSpecificHeat(double temperature, double pressure) const = 0;
+  virtual double GasEnthalpy(double temperature, double pressure) const = 0;
+  virtual double GasViscosity(double temperature, double pressure) const = 0;
+  virtual double GasSonicVelocity(double temperature, double pressure) const = 0;
+
+  virtual THeatProperties HeatProperties(int phase, double temperature, double pressure) const = 0;
+  virtual int Phase(double temperature, double pressure) const = 0;
+  virtual bool IsSuperCritical(double temperature, double pressure) const = 0;
+  virtual double BoilingPoint(double pressure) const = 0;
+  virtual double VaporizationEnthalpy(double temperature) const = 0;
+  virtual TGasLiquid TwoPhaseProperties(double temperature, double pressure) const = 0;
+
+  // Whether every component has gas properties.
+  virtual bool IsVaporDefined() const = 0;
+
+  // The pure components, in any order.
+  virtual int ComponentCount() const = 0;
+  virtual double ComponentMassFraction(int component) const = 0;
+  virtual int ComponentPhase(int component, double temperature, double pressure) const = 0;
+  virtual double ComponentBoilingPoint(int component, double pressure) const = 0;
+  virtual double ComponentVaporizationEnthalpy(int component, double temperature) const = 0;
+  virtual double ComponentGasSpecificHeat(int component, double temperature,
+                                          double pressure) const = 0;
+  virtual double ComponentLiquidSpecificHeat(int component, double temperature,
+                                             double pressure) const = 0;
+};

@@ -1,0 +1,220 @@
+#include "solver/GasPipeLossU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "solver/IdealGasFluid.h"
+
+namespace {
+
+constexpr double FrictionFactor = 0.02;
+
+// A pipe of 100 mm whose gas enters at a static state and a Mach number.
+TGasPipeInput PipeAt(const TIdealGasFluid& fluid, double machNo, double lossCoefficient,
+                     double pressure = 500000, double temperature = 20) {
+  TGasPipeInput pipe;
+  pipe.Diameter = 0.1;
+  pipe.Area = 0.00785398163;
+  pipe.Length = lossCoefficient * pipe.Diameter / FrictionFactor;
+  pipe.UseFixedFrictionFactor = true;
+  pipe.FixedFrictionFactor = FrictionFactor;
+  const double velocity = machNo * fluid.GasSonicVelocity(temperature, pressure);
+  const double density = fluid.GasDensity(temperature, pressure);
+  pipe.MassFlow = pipe.OldFlow = velocity * density * pipe.Area;
+  pipe.StaticPressure = pressure;
+  pipe.StagnationPressure = pressure + density * velocity * velocity / 2;
+  pipe.Temperature = temperature + velocity * velocity / (2 * fluid.Cp);
+  pipe.Density = density;
+  pipe.Viscosity = fluid.Mu;
+  pipe.SpecificHeat = fluid.Cp;
+  pipe.SpecificHeatRatio = 1.4;
+  pipe.ThermalConductivity = 0.026;
+  return pipe;
+}
+
+TEST(GasPipeLoss, FollowsFanno) {
+  const TIdealGasFluid air;
+  // From Mach 0.3 to 0.5: 5.2993 - 1.0691 friction lengths, pressures 3.6191 to 2.1381
+  const TGasPipeInput pipe = PipeAt(air, 0.3, 5.2993 - 1.0691);
+  TGasPipeHistory history;
+  TPipeProfile profile;
+  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history, &profile);
+  EXPECT_NEAR(result.ExitStaticPressure, 500000 * 2.1381 / 3.6191, 1000);
+  EXPECT_NEAR(result.ExitVelocity / air.GasSonicVelocity(result.ExitStaticTemperature, 0), 0.5,
+              0.002);
+  EXPECT_NEAR(result.Temperature, pipe.Temperature, 1e-9);
+  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNormal);
+  EXPECT_EQ(result.SonicState, TSonicState::ssBelowSonic);
+  ASSERT_GT(profile.size(), 10u);
+  EXPECT_EQ(profile.front().Position, 0);
+  EXPECT_NEAR(profile.back().Position, pipe.Length, 1e-9);
+  EXPECT_EQ(profile.back().Pressure, result.ExitStaticPressure);
+}
+
+TEST(GasPipeLoss, ShortSlowPipeIsNearlyIncompressible) {
+  const TIdealGasFluid air;
+  const TGasPipeInput pipe = PipeAt(air, 0.02, 1);
+  TGasPipeHistory history;
+  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  const double velocity = pipe.MassFlow / pipe.Density / pipe.Area;
+  EXPECT_NEAR(result.PressureLoss / (pipe.Density * velocity * velocity / 2), 1, 0.01);
+  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNormalLowCount);
+}
+
+TEST(GasPipeLoss, LossIsASmoothFunctionOfFlow) {
+  const TIdealGasFluid air;
+  double previous = 0;
+  double previousStep = 0;
+  for (double mach = 0.02; mach < 0.28; mach += 0.002) {
+    TGasPipeHistory history;
+    const double loss =
+        CalculateDuxburyGasPressureLoss(PipeAt(air, mach, 5), air, history).PressureLoss;
+    const double step = loss - previous;
+    ASSERT_GT(step, 0) << mach;
+    if (mach > 0.03) {
+      ASSERT_LT(step / previousStep, 1.5) << mach;
+    }
+    previous = loss;
+    previousStep = step;
+  }
+}
+
+TEST(GasPipeLoss, ChokedFlowIsFannos) {
+  const TIdealGasFluid air;
+  for (const auto& [mach, lossCoefficient] : {std::pair{0.3, 5.2993}, {0.1, 66.92}}) {
+    const TGasPipeInput pipe = PipeAt(air, mach, lossCoefficient);
+    TGasPipeInput from = pipe;
+    from.Density = from.StagnationPressure / (air.R * (from.Temperature + 273.15));
+    const TChokedGasFlow choked = CalculatePipeChokedGasFlow(from, air);
+    EXPECT_NEAR(choked.MassFlow / pipe.MassFlow, 1, 0.01);
+    EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.SonicVelocity), 1, 0.05);
+  }
+}
+
+TEST(GasPipeLoss, ChokedPipeTakesTheLimitingLoss) {
+  const TIdealGasFluid air;
+  TGasPipeInput pipe = PipeAt(air, 0.3, 10);  // chokes half-way
+  pipe.OldFlow = 0;
+  TGasPipeHistory history;
+  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  EXPECT_EQ(history.SonicFixedPressureDuxburyCount, 1);
+  EXPECT_TRUE(result.HasOutlet);
+  EXPECT_LT(result.SonicFlow, pipe.MassFlow);
+  const double velocity = pipe.MassFlow / pipe.Density / pipe.Area;
+  EXPECT_NEAR(
+      result.PressureLoss,
+      10 * pipe.Density * velocity * velocity / 2 / std::pow(GetChokedExpansionFactor14(10), 2), 1);
+
+  // Into a known pressure the upstream pressure is solved back once.
+  pipe.OldFlow = pipe.MassFlow;
+  pipe.DemandKind = 301;
+  pipe.DemandStagnationPressure = 101325;
+  pipe.CanConverge = true;
+  const TGasPipeResult solved = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  EXPECT_EQ(solved.SonicState, TSonicState::ssSonicCanConverge);
+  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNormalSonic);
+  EXPECT_GT(solved.UpstreamStagnationPressure, 101325);
+  EXPECT_FALSE(solved.RequestKnownFlowAsPressure);
+  const TGasPipeResult again = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  EXPECT_TRUE(again.RequestKnownFlowAsPressure);
+  EXPECT_EQ(again.PressureLoss, solved.PressureLoss);
+}
+
+TEST(GasPipeLoss, ExchangesHeat) {
+  const TIdealGasFluid air;
+  TPipeSurroundings around;
+  around.InsideDiameter = 0.1;
+  around.OutsideDiameter = 0.11;
+  around.OutsideAreaPerLength = 3.14159 * 0.11;
+  around.AmbientTemperature = 10;
+  around.HeatLossModel = 3;
+  around.UseFixedCoefficient = true;
+  around.OverallHeatTransferCoefficient = 20;
+  TGasPipeInput pipe = PipeAt(air, 0.05, 20, 500000, 80);
+  pipe.Surroundings = &around;
+  TGasPipeHistory history;
+  TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  const double ntu = 20 * 3.14159 * 0.11 * pipe.Length / (pipe.MassFlow * air.Cp);
+  EXPECT_NEAR(result.Temperature, 10 + (pipe.Temperature - 10) * std::exp(-ntu), 0.01);
+  EXPECT_NEAR(result.HeatTransferred,
+              pipe.MassFlow * air.Cp * (pipe.Temperature - result.Temperature), 1);
+
+  // Buried gas exchanges heat at ordinary temperatures too.
+  around.HeatLossModel = 5;
+  around.BuriedDepth = 1;
+  around.SoilConductivity = [](double) { return 1.5; };
+  result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  EXPECT_LT(result.Temperature, pipe.Temperature - 1);
+  EXPECT_GT(result.Temperature, 10);
+
+  around.HeatLossModel = 2;
+  around.FixedHeatTransferred = 5000;
+  result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  EXPECT_NEAR(result.Temperature, pipe.Temperature + 5000 / (pipe.MassFlow * air.Cp), 0.001);
+}
+
+TEST(GasPipeLoss, CondensingSteam) {
+  const TIdealGasFluid steam = Steam();
+  TPipeSurroundings around;
+  around.HeatLossModel = 2;
+  around.FixedHeatTransferred = -50000;
+  TGasPipeInput pipe = PipeAt(steam, 0.05, 10, 101325, 105);
+  pipe.Surroundings = &around;
+  TGasPipeHistory history;
+  TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, steam, history);
+  EXPECT_EQ(result.PhaseState, 9);
+  // What does not cool the steam condenses it.
+  const double sensible = pipe.MassFlow * steam.Cp * (pipe.Temperature - result.Temperature);
+  EXPECT_NEAR(1 - result.Quality, (50000 - sensible) / (steam.LatentHeat * pipe.MassFlow), 0.002);
+  EXPECT_GT(1 - result.Quality, 0.05);
+
+  pipe.IncludeSteamTraps = true;
+  result = CalculateDuxburyGasPressureLoss(pipe, steam, history);
+  EXPECT_EQ(result.PhaseState, 3);
+  EXPECT_NEAR(result.VaporToLiquidMass, (50000 - sensible) / steam.LatentHeat, 0.001);
+}
+
+TEST(GasPipeLoss, EndsOnEveryInput) {
+  const TIdealGasFluid air;
+  const double nan = std::numeric_limits<double>::quiet_NaN();
+  TGasPipeHistory history;
+  TGasPipeInput still = PipeAt(air, 0, 5);
+  still.PressureLoss = 123;
+  EXPECT_EQ(CalculateDuxburyGasPressureLoss(still, air, history).PressureLoss, 123);
+  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deZeroFlow);
+
+  TGasPipeInput empty = PipeAt(air, 0.1, 5);
+  empty.StaticPressure = 99;
+  CalculateDuxburyGasPressureLoss(empty, air, history);
+  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNegativeP1);
+
+  double TGasPipeInput::*const members[] = {
+      &TGasPipeInput::MassFlow,          &TGasPipeInput::Length,   &TGasPipeInput::StaticPressure,
+      &TGasPipeInput::Temperature,       &TGasPipeInput::Density,  &TGasPipeInput::Viscosity,
+      &TGasPipeInput::SpecificHeat,      &TGasPipeInput::Diameter, &TGasPipeInput::OldFlow,
+      &TGasPipeInput::StagnationPressure};
+  for (auto member : members) {
+    for (double value : {nan, 0.0, -1.0, 1e300, HUGE_VAL}) {
+      TGasPipeInput pipe = PipeAt(air, 0.3, 5);
+      pipe.*member = value;
+      CalculateDuxburyGasPressureLoss(pipe, air, history);
+    }
+  }
+}
+
+TEST(GasPipeLoss, SizesAPipe) {
+  const TDiameterForLoss input{5, 1000, 0.001, 0.02, 0.00005, 100, {}};
+  const double diameter = CalculateDiameterForPressureLoss(input);
+  TPipeLossInput pipe;
+  pipe.MassFlow = 5;
+  pipe.Density = 1000;
+  pipe.Viscosity = 0.001;
+  pipe.Diameter = diameter;
+  pipe.Length = 1;
+  pipe.Friction = TFrictionCurve(diameter, 0.00005);
+  EXPECT_NEAR(CalculateDarcyPressureLoss(pipe).PressureLoss, 100, 0.001);
+}
+
+}  // namespace

@@ -466,10 +466,10 @@ TClientDataSet::~TClientDataSet() = default;
 // --- Columns
 
 int TClientDataSet::AddField(const QString& name, TFieldType type, int size) {
-  if (name.isEmpty() || FImpl->IndexOf(name) >= 0) {
+  if (!IsFieldName(name) || FImpl->IndexOf(name) >= 0) {
     throw TError(QStringLiteral("_FieldTwice"),
                  QStringLiteral("The field \"%2\" cannot be added to the table \"%1\": a field "
-                                "needs a name that no other field has."),
+                                "needs a name of its own, without \";\"."),
                  {FImpl->Name, name});
   }
   const int index = int(FImpl->Fields.size());
@@ -1052,6 +1052,20 @@ void TClientDataSet::SetData(const QByteArray& data) {
   }
   self.AdoptFields();
   ++self.Changes;
+}
+
+void TClientDataSet::TakeData(TClientDataSet& other) {
+  other.FImpl->CheckActive();
+  other.Post();
+  const auto old = std::exchange(FImpl, std::exchange(other.FImpl, std::make_unique<TImpl>()));
+  FImpl->Name = old->Name;
+  FImpl->FilterText = old->FilterText;
+  FImpl->Filtered = old->Filtered;
+  FImpl->IndexText = old->IndexText;
+  FImpl->AdoptFields();
+  FImpl->View = nullptr;
+  FImpl->FirstPending = true;
+  FImpl->Changes = old->Changes + 1;
 }
 
 QByteArray TClientDataSet::VisibleData(const QStringList& fields) const {

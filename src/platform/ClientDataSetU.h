@@ -171,6 +171,8 @@ class TClientDataSet {
   // Throws and changes nothing when the data is damaged. A filter or index that does not fit the
   // new columns is given up.
   void SetData(const QByteArray& data);
+  // The same from another table, which gives its content away and is then closed.
+  void TakeData(TClientDataSet& other);
   // The visible rows in their order with the chosen columns only.
   QByteArray VisibleData(const QStringList& fields = {}) const;
   // Appends the visible rows of another table, past the hooks.

@@ -1,11 +1,11 @@
 #include "platform/TableColumnU.h"
 
-#include <QDateTime>
 #include <bit>
 #include <cmath>
 #include <limits>
 
 #include "platform/ErrorU.h"
+#include "platform/VariantU.h"
 
 const QString TColumn::FNoText;
 const QByteArray TColumn::FNoBytes;
@@ -300,14 +300,9 @@ void TColumn::Convert(const QVariant& value, TCell& cell) const {
     case QMetaType::QString:
       if (!FromText(value.toString(), cell)) break;
       return;
-    case QMetaType::QDateTime: {
-      // Days since 30 December 1899, as everywhere in files.
-      static const QDateTime start(QDate(1899, 12, 30), QTime(0, 0), Qt::UTC);
-      const QDateTime when = value.toDateTime();
-      FromFloat(double(start.msecsTo(QDateTime(when.date(), when.time(), Qt::UTC))) / 86400000.0,
-                cell);
+    case QMetaType::QDateTime:
+      FromFloat(DateTimeToDays(value.toDateTime()), cell);
       return;
-    }
     default: {
       if (type != QMetaType::Int && type != QMetaType::UInt && type != QMetaType::LongLong &&
           type != QMetaType::ULongLong && type != QMetaType::Short && type != QMetaType::UShort &&

@@ -11,6 +11,11 @@
 
 #include "platform/ClientDataSetU.h"
 
+// Lists of fields are separated by ";" and may hold blanks between the names.
+inline bool IsFieldName(const QString& name) {
+  return !name.isEmpty() && name == name.trimmed() && !name.contains(u';');
+}
+
 // One value as a column stores it: which member counts follows from the column's type.
 struct TCell {
   bool Null = true;

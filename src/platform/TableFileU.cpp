@@ -245,7 +245,7 @@ QVariant GetParam(TReader& in) {
 
 void AddField(TTableContent& table, QSet<QString>& names, const TFieldDef& field) {
   const QString folded = field.Name.toCaseFolded();
-  if (field.Name.isEmpty() || names.contains(folded)) {
+  if (!IsFieldName(field.Name) || names.contains(folded)) {
     FailDamaged(QStringLiteral("a field has no name of its own"));
   }
   names.insert(folded);

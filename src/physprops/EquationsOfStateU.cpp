@@ -63,7 +63,8 @@ class TIsotherm {
 
  private:
   static constexpr double HighestDensity = 60;
-  static constexpr double Tolerance = 1e-9;
+  // The digits double with every Newton step, so that a step this small ends on all of them.
+  static constexpr double Tolerance = 1e-6;
 
   // The isotherm of a vapour bends downwards until its root, so that Newton steps from the density
   // of an ideal gas close in on the smallest root and cannot pass it. They meet a falling isotherm
@@ -91,12 +92,13 @@ class TIsotherm {
   // largest root.
   double SolveLiquid(double Pr) const {
     double x = 12.5;
-    while (At(x).Pressure < Pr) {
+    TPoint point = At(x);
+    while (point.Pressure < Pr) {
       x *= 1.3;
       if (x > HighestDensity) return 0;
+      point = At(x);
     }
-    for (int step = 0; step < 60; ++step) {
-      const TPoint point = At(x);
+    for (int step = 0; step < 60; ++step, point = At(x)) {
       if (!(point.Slope > 0)) return 0;
       const double next = x - (point.Pressure - Pr) / point.Slope;
       if (!(next > 0)) return 0;
@@ -116,6 +118,25 @@ class TIsotherm {
   }
 
   double FTr, FB, FC, FD, FC4, FBeta, FGamma;
+};
+
+// What the departures of one fluid share at a reduced temperature and volume. In the letters of the
+// published equations, with t = 1/Tr and x = 1/Vr.
+struct TTerms {
+  TTerms(const TLeeKeslerFluid& f, double Tr, double Vr) : t(1 / Tr), x(1 / Vr) {
+    t3 = t * t * t;
+    x2 = x * x;
+    x5 = x2 * x2 * x;
+    g = f.Gamma * x2;
+    B = f.b1 - ((f.b4 * t + f.b3) * t + f.b2) * t;
+    C = f.c1 + (f.c3 * t * t - f.c2) * t;
+    D = f.d1 + f.d2 * t;
+    const double exponential = std::exp(-g);
+    Last = f.c4 * t3 * x2 * exponential;
+    E = f.c4 * t3 / (2 * f.Gamma) * (f.Beta + 1 - (f.Beta + 1 + g) * exponential);
+    Z = 1 + B * x + C * x2 + D * x5 + Last * (f.Beta + g);
+  }
+  double t, x, t3, x2, x5, g, B, C, D, Last, E, Z;
 };
 
 }  // namespace
@@ -259,34 +280,26 @@ double MixLeeKesler(double acentricFactor, double simple, double reference) {
 
 TLeeKeslerDepartures LeeKeslerDepartures(bool referenceFluid, double Tr, double Vr) {
   const TLeeKeslerFluid& f = referenceFluid ? ReferenceFluid : SimpleFluid;
-  const double t = 1 / Tr;
-  const double t3 = t * t * t;
-  const double x = 1 / Vr;
-  const double x2 = x * x;
-  const double x5 = x2 * x2 * x;
-  const double g = f.Gamma * x2;
-  const double exponential = std::exp(-g);
-  const double B = f.b1 - ((f.b4 * t + f.b3) * t + f.b2) * t;
-  const double C = f.c1 + (f.c3 * t * t - f.c2) * t;
-  const double D = f.d1 + f.d2 * t;
-  const double last = f.c4 * t3 * x2 * exponential;
-  const double E = f.c4 * t3 / (2 * f.Gamma) * (f.Beta + 1 - (f.Beta + 1 + g) * exponential);
-  const double Z = 1 + B * x + C * x2 + D * x5 + last * (f.Beta + g);
+  const TTerms s(f, Tr, Vr);
+  const double t = s.t;
+  return {Tr * (s.Z - 1 - (f.b2 + (2 * f.b3 + 3 * f.b4 * t) * t) * t * s.x -
+                (f.c2 - 3 * f.c3 * t * t) * t * s.x2 / 2 + f.d2 * t * s.x5 / 5 + 3 * s.E),
+          std::log(s.Z) - (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x -
+              (f.c1 - 2 * f.c3 * s.t3) * s.x2 / 2 - f.d1 * s.x5 / 5 + 2 * s.E};
+}
 
-  TLeeKeslerDepartures d;
-  d.Enthalpy = Tr * (Z - 1 - (f.b2 + (2 * f.b3 + 3 * f.b4 * t) * t) * t * x -
-                     (f.c2 - 3 * f.c3 * t * t) * t * x2 / 2 + f.d2 * t * x5 / 5 + 3 * E);
-  d.Entropy = std::log(Z) - (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * x -
-              (f.c1 - 2 * f.c3 * t3) * x2 / 2 - f.d1 * x5 / 5 + 2 * E;
-  d.Cv = 2 * (f.b3 + 3 * f.b4 * t) * t * t * x - 3 * f.c3 * t3 * x2 - 6 * E;
+TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(bool referenceFluid, double Tr, double Vr) {
+  const TLeeKeslerFluid& f = referenceFluid ? ReferenceFluid : SimpleFluid;
+  const TTerms s(f, Tr, Vr);
+  const double t = s.t;
+  const double Cv = 2 * (f.b3 + 3 * f.b4 * t) * t * t * s.x - 3 * f.c3 * s.t3 * s.x2 - 6 * s.E;
   const double byTemperature =
-      x * (1 + (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * x + (f.c1 - 2 * f.c3 * t3) * x2 +
-           f.d1 * x5 - 2 * last * (f.Beta + g));
-  const double byVolume =
-      -Tr * x2 *
-      (1 + 2 * B * x + 3 * C * x2 + 6 * D * x5 + last * (3 * f.Beta + (5 - 2 * (f.Beta + g)) * g));
-  d.Cp = d.Cv - 1 - Tr * byTemperature * byTemperature / byVolume;
-  return d;
+      s.x * (1 + (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x + (f.c1 - 2 * f.c3 * s.t3) * s.x2 +
+             f.d1 * s.x5 - 2 * s.Last * (f.Beta + s.g));
+  const double byVolume = -Tr * s.x2 *
+                          (1 + 2 * s.B * s.x + 3 * s.C * s.x2 + 6 * s.D * s.x5 +
+                           s.Last * (3 * f.Beta + (5 - 2 * (f.Beta + s.g)) * s.g));
+  return {Cv - 1 - Tr * byTemperature * byTemperature / byVolume, Cv};
 }
 
 TLeeKeslerHeat LeeKeslerHeatCapacities(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
@@ -300,15 +313,16 @@ TLeeKeslerHeat LeeKeslerHeatCapacities(const TFluidConstants& fluid, TPhaseSide 
   if (Tr > 0) {
     const double simple = TIsotherm(SimpleFluid, Tr).Solve(Pr, side);
     const double reference = TIsotherm(ReferenceFluid, Tr).Solve(Pr, side);
-    const TLeeKeslerDepartures d0 = LeeKeslerDepartures(false, Tr, 1 / simple);
-    const TLeeKeslerDepartures dr = LeeKeslerDepartures(true, Tr, 1 / reference);
+    const TLeeKeslerHeatDepartures d0 = LeeKeslerHeatDepartures(false, Tr, 1 / simple);
+    const TLeeKeslerHeatDepartures dr = LeeKeslerHeatDepartures(true, Tr, 1 / reference);
     const double omega = fluid.AcentricFactor;
     const double ideal = IdealGasCpPolynomial(fluid, TinK);
     const double perMass = 1000 / fluid.MolecularWeight;
     heat.Cp = (ideal + R * MixLeeKesler(omega, d0.Cp, dr.Cp)) * perMass;
     heat.Cv = (ideal - R + R * MixLeeKesler(omega, d0.Cv, dr.Cv)) * perMass;
   }
-  if (!(Tr > 0) || !AllFinite(heat.Cp, heat.Cv)) return {0, 0, ppFailed};
+  // Far outside the range of the ideal-gas polynomial even the sign is wrong.
+  if (!(heat.Cp > 0 && heat.Cv > 0) || !AllFinite(heat.Cp, heat.Cv)) return {0, 0, ppFailed};
   heat.Status = RangeStatus(TinK, fluid.IdealGasCpMinTemperature, fluid.IdealGasCpMaxTemperature);
   return heat;
 }

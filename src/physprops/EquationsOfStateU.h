@@ -43,12 +43,16 @@ struct TLeeKeslerState {
 TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
                            double TinC);
 
-// Departures of one Lee-Kesler fluid from the ideal gas, dimensionless: enthalpy by R·Tc, entropy
-// and heat capacities by R. The entropy leaves out the logarithm of the pressure.
+// Departures of one Lee-Kesler fluid from the ideal gas, dimensionless: the enthalpy by R·Tc, the
+// others by R. The entropy leaves out the logarithm of the pressure.
 struct TLeeKeslerDepartures {
-  double Enthalpy = 0, Entropy = 0, Cp = 0, Cv = 0;
+  double Enthalpy = 0, Entropy = 0;
 };
 TLeeKeslerDepartures LeeKeslerDepartures(bool referenceFluid, double Tr, double Vr);
+struct TLeeKeslerHeatDepartures {
+  double Cp = 0, Cv = 0;
+};
+TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(bool referenceFluid, double Tr, double Vr);
 // The departure of a fluid lies on the line through those of the simple and the reference fluid.
 double MixLeeKesler(double acentricFactor, double simple, double reference);
 

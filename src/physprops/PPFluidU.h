@@ -7,8 +7,9 @@
 #include <QString>
 #include <QVariant>
 #include <memory>
-#include <nlohmann/json_fwd.hpp>
 #include <vector>
+
+#include "foundation/JsonU.h"
 
 enum TChemicalId : int { WaterChemicalId = 3, AirChemicalId = 4 };
 
@@ -97,13 +98,15 @@ struct TFluidConstants {
   double MaxShearRate() const { return GasThermalConductivityMaxTemperature; }
 };
 
+class TClientDataSet;
+
 struct TPPFluid : TFluidConstants {
   QString FluidName;  // the key by which every list finds the fluid, in any case
   QString Formula;
   int AccessStatus = 0;  // of the database record; 1: a liquid without vapour properties
   // 0 pure, 1 mixture by mass, 2 mixture by mole; 3, 4 and 132 are used as one fluid.
   int MixType = 0;
-  int AtmosphericPhaseState = -1;  // -1: not yet worked out
+  int AtmosphericPhaseState = -1;  // carried in documents; -1: not worked out
 
   // Copies the record but not what was worked out from it.
   void AssignFluid(const TPPFluid& fluid);
@@ -118,10 +121,10 @@ struct TPPFluid : TFluidConstants {
   bool GasPropertiesDefined() const;
 
   // The form of network documents: "name" and an object "info".
-  void WriteToJSON(nlohmann::ordered_json& object) const;
-  bool ReadFromJSON(const nlohmann::ordered_json& object);
+  void WriteToJSON(TJson& object) const;
+  bool ReadFromJSON(const TJson& object);
   // The form of the fluid table: one key for each column.
-  void ReadFromRecord(const nlohmann::ordered_json& record);
+  void ReadFromRecord(const TJson& record);
 
  private:
   void ConvertToPowerLaw() const;
@@ -131,24 +134,27 @@ struct TPPFluid : TFluidConstants {
   mutable double FPLExponent = 0;
 };
 
+// The current row of the fluid table in the form that ReadFromRecord reads.
+TJson FluidRecordToJson(const TClientDataSet& table);
+
 // The fluids of one calculation or document. A fluid keeps its address until the list is cleared.
 class TPPFluidList {
  public:
   int Count() const { return static_cast<int>(FFluids.size()); }
   void Clear() { FFluids.clear(); }
 
-  int AddFluid(const TPPFluid& fluid);                 // a copy; returns its index
-  int AddFluid(const nlohmann::ordered_json& record);  // from the form of the fluid table
+  int AddFluid(const TPPFluid& fluid);  // a copy; returns its index
+  int AddFluid(const TJson& record);    // from the form of the fluid table
   // Adds the records of an array, without `allowDuplicates` only those whose name is new.
-  bool AddFluids(const nlohmann::ordered_json& records, bool allowDuplicates);
+  bool AddFluids(const TJson& records, bool allowDuplicates);
 
   TPPFluid* FindByName(QStringView name) const;  // null when there is none
   bool CanFindByName(QStringView name) const { return FindByName(name) != nullptr; }
   TPPFluid* GetItem(int index) const;                    // null outside the list
   TPPFluid* GetItem(const QVariant& indexOrName) const;  // a number is an index
 
-  void WriteToJSON(nlohmann::ordered_json& object) const;  // the array "fluids"
-  bool ReadFromJSON(const nlohmann::ordered_json& object);
+  void WriteToJSON(TJson& object) const;  // the array "fluids"
+  bool ReadFromJSON(const TJson& object);
 
  private:
   std::vector<std::unique_ptr<TPPFluid>> FFluids;

@@ -8,13 +8,10 @@
 #include "physprops/PPFluidU.h"
 #include "physprops/PhysicalPropertyU.h"
 
-class TSolverSettings;
-
 enum TFractionBasis : int { fbMass = 1, fbMole = 2 };
 
 // What a mixture's properties need that depends on its composition alone.
 struct TMixtureConstants {
-  bool CanUseMoleFractions = true;
   bool HasPseudoCritical = false;
   int EquationOfState = 0;  // 0 Peng-Robinson, 1 Lee-Kesler, 2 BWR
   double MolecularWeight = 0;
@@ -59,9 +56,10 @@ class TPPMixture {
   // The calculator of this mixture's properties.
   TPhysicalProperty PP() const { return TPhysicalProperty(*this); }
 
-  // Not owned; without settings steam traps count as included, as in new settings.
-  void SetSettings(const TSolverSettings* settings) { FSettings = settings; }
-  const TSolverSettings* Settings() const { return FSettings; }
+  // With steam traps a fluid counts as a gas until the pressure is 1200 Pa above its vapour
+  // pressure, without them until 200 Pa. Clear() keeps the choice.
+  void SetIncludeSteamTraps(bool include);
+  bool IncludeSteamTraps() const { return FIncludeSteamTraps; }
 
   const TMixtureConstants& Constants() const {
     if (!FHasConstants) UpdateConstants();
@@ -77,20 +75,12 @@ class TPPMixture {
   void Changed();
   void UpdateConstants() const;
 
-  // Densities at 0 and 15 °C and 101325 Pa: they too depend on the composition alone, but are asked
-  // for with every set of gas properties.
-  struct TReferenceDensity {
-    bool Known = false;
-    bool IncludeSteamTraps = false;
-    int PhaseState = 0;
-    TPropertyValue Density;
-  };
-
   std::vector<TItem> FItems;
   int FMixType = fbMass;
-  const TSolverSettings* FSettings = nullptr;
+  bool FIncludeSteamTraps = true;
   mutable bool FHasConstants = false;
   mutable TMixtureConstants FConstants;
-  mutable TReferenceDensity FNTPDensity;
-  mutable TReferenceDensity FSTPDensity;
+  // Asked for with every set of gas properties.
+  mutable TPhysicalProperty::TKeptDensity FNTPDensity;
+  mutable TPhysicalProperty::TKeptDensity FSTPDensity;
 };

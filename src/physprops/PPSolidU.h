@@ -3,8 +3,9 @@
 
 #include <QString>
 #include <memory>
-#include <nlohmann/json_fwd.hpp>
 #include <vector>
+
+#include "foundation/JsonU.h"
 
 struct TPPSolid {
   int Id = 0;
@@ -17,26 +18,30 @@ struct TPPSolid {
   double SlidingCoefficient = 0;
 
   // Reads the form of the solid table and that of network documents.
-  bool ReadFromJSON(const nlohmann::ordered_json& object);
-  void WriteToJSON(nlohmann::ordered_json& object) const;  // the form of network documents
+  bool ReadFromJSON(const TJson& object);
+  void WriteToJSON(TJson& object) const;  // the form of network documents
 };
+
+class TClientDataSet;
+// The current row of the solid table in the form that ReadFromJSON reads.
+TJson SolidRecordToJson(const TClientDataSet& table);
 
 class TPPSolidList {
  public:
   int Count() const { return static_cast<int>(FSolids.size()); }
   void Clear() { FSolids.clear(); }
 
-  int AddSolid(const TPPSolid& solid);                 // a copy; returns its index
-  int AddSolid(const nlohmann::ordered_json& record);  // from the form of the solid table
+  int AddSolid(const TPPSolid& solid);  // a copy; returns its index
+  int AddSolid(const TJson& record);    // from the form of the solid table
   // Adds the records of an array, without `allowDuplicates` only those whose name is new.
-  bool AddSolids(const nlohmann::ordered_json& records, bool allowDuplicates);
+  bool AddSolids(const TJson& records, bool allowDuplicates);
 
   TPPSolid* FindByName(QStringView name) const;  // in any case; null when there is none
   bool CanFindByName(QStringView name) const { return FindByName(name) != nullptr; }
   TPPSolid* GetItem(int index) const;  // null outside the list
 
-  void WriteToJSON(nlohmann::ordered_json& object) const;  // the array "solids"
-  bool ReadFromJSON(const nlohmann::ordered_json& object);
+  void WriteToJSON(TJson& object) const;  // the array "solids"
+  bool ReadFromJSON(const TJson& object);
 
  private:
   std::vector<std::unique_ptr<TPPSolid>> FSolids;

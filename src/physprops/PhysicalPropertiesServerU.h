@@ -28,7 +28,7 @@ class TPhysicalPropertiesServer {
   bool AddSolidData(const QVariant& data);
 
   // The fluids of an element with their mass fractions; "air" when it names none.
-  TNodeFluidList BuildNodeFluidsFromElement(const TElementPropertyGetter& element);
+  TNodeFluidList BuildNodeFluidsFromElement(const TElementPropertyGetter& element) const;
 
   // Loads the fluids by name and notes in the list which have gas properties. False when one is
   // unknown; the others are loaded all the same.
@@ -44,5 +44,5 @@ class TPhysicalPropertiesServer {
 };
 
 // Rows of the fluid and solid tables as JSON records; empty for a text or a null variant.
-nlohmann::ordered_json FluidDataToJsonArray(const QVariant& data);
-nlohmann::ordered_json SolidDataToJsonArray(const QVariant& data);
+TJson FluidDataToJsonArray(const QVariant& data);
+TJson SolidDataToJsonArray(const QVariant& data);

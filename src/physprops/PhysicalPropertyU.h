@@ -148,5 +148,18 @@ class TPhysicalProperty {
   TTwoPhaseProperties GetTwoPhaseProperties(double TinC, double PinPa) const;
 
  private:
+  friend class TPPMixture;
+
+  struct THeatCapacities {
+    TPropertyValue Cp, Cv;
+  };
+  THeatCapacities GasHeatCapacities(double TinC, double PinPa) const;
+  // A density at a fixed state, which the mixture keeps until it changes.
+  struct TKeptDensity {
+    bool Known = false;
+    TReferenceDensityValue Value;
+  };
+  TReferenceDensityValue ReferenceDensity(TKeptDensity& kept, double TinC) const;
+
   const TPPMixture* FMixture;
 };

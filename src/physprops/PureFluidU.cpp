@@ -357,7 +357,7 @@ TPropertyValue CalcPureLiquidDensity(const TFluidConstants& f, double TinC, doub
       break;
     }
     case 7:
-      result = {WaterDensity(PinPa, TinC), ppOk};
+      result = {LiquidWaterState(PinPa, TinC).Density, ppOk};
       break;
     case 10:
       result = Result(f.LiquidReferenceDensity);
@@ -606,7 +606,7 @@ TPropertyValue CalcPureLiquidCp(const TFluidConstants& f, double TinC, double Pi
     case 3:
       return Result(Cubic(TinC, C0, C1, C2, C3), range);
     case 4:
-      return Result(WaterCp(PinPa, TinC));
+      return Result(LiquidWaterState(PinPa, TinC).Cp);
     case 7:
       return Result(C0);
     case 8:

@@ -12,7 +12,8 @@ constexpr double R = 0.461526;  // kJ/(kg·K)
 constexpr double Kelvin = 273.15;
 constexpr double CriticalPressure = 22.064;  // MPa
 constexpr double CriticalTemperature = 647.096;
-constexpr double LowestPressure = 1e-6;  // MPa; stands for a vacuum and for absurd input
+constexpr double HighestTemperature = 2000;  // °C
+constexpr double LowestPressure = 1e-6;      // MPa; stands for a vacuum and for absurd input
 
 // One term n·a^I·b^J of the equations. The exponents are kept as doubles too, because every
 // derivative multiplies by them.
@@ -355,6 +356,13 @@ TWaterState SteamState(double PinPa, double TinC) {
   return state;
 }
 
+TWaterState LiquidWaterState(double PinPa, double TinC) {
+  double p = PinPa * 1e-6;
+  double T = TinC + Kelvin;
+  if (WaterRegion(T, p) != 2 || T > CriticalTemperature) return WaterState(PinPa, TinC);
+  return StateInRegion1(SaturationPressure(T), T);
+}
+
 double WaterDensity(double PinPa, double TinC) {
   return WaterState(PinPa, TinC).Density;
 }
@@ -369,11 +377,11 @@ double WaterCv(double PinPa, double TinC) {
 }
 
 double SteamHeatCapacityRatio(double TinC) {
-  return 1.33544 - 6.24543e-5 * (1.8 * TinC + 32);
+  return 1.33544 - 6.24543e-5 * (1.8 * std::min(TinC, HighestTemperature) + 32);
 }
 
 double WaterThermalConductivityAt(double density, double TinC) {
-  const double T = (TinC > -243.15 ? TinC + Kelvin : 30) / 647.26;
+  const double T = (std::clamp(TinC, -243.15, HighestTemperature) + Kelvin) / 647.26;
   const double rho = density / 317.7;
   const double rootT = std::sqrt(T);
   const double ideal = rootT * (((-0.00422464 * T + 0.0156146) * T + 0.0299621) * T + 0.0102811);
@@ -404,7 +412,7 @@ double WaterThermalConductivity(double PinPa, double TinC) {
 }
 
 double WaterViscosityAt(double density, double TinC) {
-  const double T = (TinC > -20 ? TinC + Kelvin : 253.15) / 647.226;
+  const double T = (std::clamp(TinC, -20.0, HighestTemperature) + Kelvin) / 647.226;
   const double inverse = 1 / T;
   const double x = inverse - 1;
   const double y = density / 317.763 - 1;

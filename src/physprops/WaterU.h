@@ -24,6 +24,8 @@ TWaterState WaterState(double PinPa, double TinC);
 // The same for steam, also where the pressure is somewhat above the vapour pressure: steam is asked
 // for a little beyond its dew point, and must not answer with the properties of the liquid.
 TWaterState SteamState(double PinPa, double TinC);
+// The same for the liquid: below its vapour pressure it answers as the boiling liquid.
+TWaterState LiquidWaterState(double PinPa, double TinC);
 
 double WaterDensity(double PinPa, double TinC);
 double WaterEnthalpy(double PinPa, double TinC);

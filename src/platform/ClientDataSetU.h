@@ -28,7 +28,7 @@ enum class TFieldType : quint8 {
 struct TFieldDef {
   QString Name;
   TFieldType Type = TFieldType::Integer;
-  int Size = 0;  // of String fields only
+  int Size = 0;  // of String fields only; longer texts are cut; 0 sets no limit
 };
 
 enum class TDataSetState : quint8 { Inactive, Browse, Edit, Insert };
@@ -66,6 +66,10 @@ class TClientDataSet {
   bool Active() const;
   void EmptyDataSet();  // drops the rows, keeps columns, parameters, filter text and index
 
+  // What errors call this table.
+  const QString& Name() const;
+  void SetName(const QString& name);
+
   // --- Cursor. First, Next, Last, Prior, Eof, Bof and RecordCount follow filter and index.
   void First();
   void Last();
@@ -82,11 +86,14 @@ class TClientDataSet {
   // --- Editing. A write outside Edit or Insert state throws. Moving the cursor posts.
   TDataSetState State() const;
   void Append();
-  void Insert();
-  void Edit();
+  void Insert();  // the same: rows stand in the order of their insertion
+  void Edit();    // appends when there is no row
+  // A row that the filter no longer shows stays current; Next goes on from its place.
   void Post();
   void Cancel();
-  void Delete();  // the cursor then stands on the next row, or the last
+  // The cursor then stands on the next row. After the last one it is at the end: it stands on the
+  // row before, where Prior lets it stay once, so walks in both directions miss no row.
+  void Delete();
   void AppendRecord(std::span<const QVariant> values);  // in column order; fewer leave nulls
   void AppendRecord(std::initializer_list<QVariant> values);
 
@@ -113,13 +120,14 @@ class TClientDataSet {
   void Clear(int column);  // null
 
   // --- Filter, for example "(ComponentId=501)and(IsInput)". Throws with the place of the fault;
-  // the filter in force then stays.
+  // the filter in force then stays. Another filter leads to its first row.
   void SetFilter(const QString& text);
   const QString& Filter() const;
   void SetFiltered(bool on);
   bool Filtered() const;
 
-  // --- Index: field names joined by ";", "" for the order of insertion.
+  // --- Index: field names joined by ";", "" for the order of insertion. Nulls come first, texts
+  // are ordered by character. The current row stays current.
   void SetIndexFieldNames(const QString& names);
   const QString& IndexFieldNames() const;
   // Finds by the leading fields of the index; among equal keys the one inserted first. The cursor
@@ -159,10 +167,13 @@ class TClientDataSet {
   QStringList OptionalParamNames() const;
 
   // --- Whole tables
-  QByteArray Data() const;               // columns, rows and parameters
-  void SetData(const QByteArray& data);  // throws and changes nothing when damaged
+  QByteArray Data() const;  // columns, rows and parameters
+  // Throws and changes nothing when the data is damaged. A filter or index that does not fit the
+  // new columns is given up.
+  void SetData(const QByteArray& data);
   // The visible rows in their order with the chosen columns only.
   QByteArray VisibleData(const QStringList& fields = {}) const;
+  // Appends the visible rows of another table, past the hooks.
   void CopyRowsFrom(const TClientDataSet& source, bool byName);
   // Plain; as XML for a name ending in ".xml"; Compressed as one zlib stream. Loading recognises
   // the three by their content. A file is replaced as a whole.
@@ -186,14 +197,16 @@ class TClientDataSet {
 class TCursorKeeper {
  public:
   explicit TCursorKeeper(TClientDataSet& table);
-  ~TCursorKeeper();
+  ~TCursorKeeper() noexcept(false);  // posts a pending edit, or drops it after an exception
   TCursorKeeper(const TCursorKeeper&) = delete;
   TCursorKeeper& operator=(const TCursorKeeper&) = delete;
 
  private:
   TClientDataSet& FTable;
   TClientDataSet::TRow FRow;
+  bool FEof;
   QString FFilter;
   bool FFiltered;
   QString FIndex;
+  int FExceptions;
 };

@@ -1,0 +1,121 @@
+#include "dictionary/EditManagerU.h"
+
+#include <QMap>
+#include <algorithm>
+
+#include "foundation/ElementKindsU.h"
+#include "foundation/PropertyIdsU.h"
+#include "foundation/UnitServerU.h"
+
+namespace {
+
+constexpr int UserDefinedResistance = 1301;
+
+// What a pipe keeps when it becomes a pipe of another material.
+constexpr int KeptByPipes[] = {fmAutoSize,
+                               fmPipeVisualThickness,
+                               fmPipeVisualColor,
+                               fmPipeLengthUnit,
+                               fmPipeLength,
+                               fmUsePipeDatabaseProperties,
+                               fmPipeGeometry,
+                               fmUniqueName,
+                               fmUsePipeDatabaseRoughness,
+                               fmPipeDatabaseRoughnessName,
+                               fmPipeFrictionModel,
+                               fmHeatLossModel,
+                               fmShowElementText,
+                               fmUsePipeDatabaseScaling,
+                               fmFlowScaleFactorPercent};
+
+// The inputs of a kind with what matters here: their default values, typed, and their conditions.
+TRVInputRowList InputsOf(const TRVEnvironmentDataSet& set, int kind) {
+  TRVInputRowList rows;
+  for (const TClientDataSet::TRow record : set.RowsOfKind(kind)) {
+    if (!set.RowBoolean(record, dcIsInput)) continue;
+    TRVInputRow row;
+    row.PropertyId = set.RowInteger(record, dcPropertyId);
+    row.DataType = static_cast<TRVRowDataType>(set.RowInteger(record, dcDataType));
+    row.EditorType = static_cast<TRVInputEditorType>(set.RowInteger(record, dcEditorType));
+    row.UnitGroupOrPickListLanguageId = set.RowInteger(record, dcUnit);
+    row.Visible = set.RowBoolean(record, dcVisible);
+    row.VisibleCondition = set.RowString(record, dcVisibleCondition);
+    const QString value = set.RowString(record, dcPropertyValue);
+    if (row.DataType == dtFloat)
+      row.Value = value.toDouble();
+    else if (row.DataType == dtInteger)
+      row.Value = value.toInt();
+    else
+      row.Value = value;
+    rows.AddInputRow(std::move(row));
+  }
+  return rows;
+}
+
+// The inputs of a kind with one row for each stored place.
+TRVInputRowList StoredInputsOf(const TRVEnvironmentDataSet& set, int kind) {
+  TRVInputRowList rows = InputsOf(set, kind);
+  rows.EvaluateConditions();
+  QMap<int, const TRVInputRow*> stored;  // by column
+  for (int i = 0; i < rows.Count(); ++i) {
+    const TRVInputRow*& row = stored[PropertyColumn(rows.GetRow(i)->PropertyId)];
+    if (!row || (!row->Visible && rows.GetRow(i)->Visible)) row = rows.GetRow(i);
+  }
+  for (int i = rows.Count() - 1; i >= 0; --i)
+    if (stored[PropertyColumn(rows.GetRow(i)->PropertyId)] != rows.GetRow(i)) rows.Delete(i);
+  return rows;
+}
+
+}  // namespace
+
+TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int kind) {
+  return StoredInputsOf(set, kind).GetPropertiesAndValues();
+}
+
+QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kind) {
+  const auto row = set.FindDefinition({kind, true, fmComponentDBName, 0});
+  return row == TClientDataSet::NoRow ? QString() : set.RowString(row, dcPropertyValue);
+}
+
+TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
+                                                 int newKind) {
+  TRVInputRowList rows = StoredInputsOf(set, newKind);
+  const auto isKept = [&](const TRVInputRow& row) {
+    if (row.PropertyId == fmBoosterOperatingSpeed) return false;
+    if (set.FindDefinition({oldKind, true, row.PropertyId, 0}) == TClientDataSet::NoRow)
+      return false;
+    if (IsPipeKind(newKind)) return std::ranges::count(KeptByPipes, row.PropertyId) > 0;
+    return row.PropertyId != fmComponentNameIndex && row.EditorType != etModelDialog;
+  };
+  for (int i = rows.Count() - 1; i >= 0; --i)
+    if (isKept(*rows.GetRow(i))) rows.Delete(i);
+  return rows.GetPropertiesAndValues();
+}
+
+TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
+                                         const TElementProperties& element) {
+  const int form = VarToIntDef(element.GetPropFromId(fmUserDefinedEquation), 0);
+  const QString test = QString("(Value(%1)=%2)").arg(fmUserDefinedEquation).arg(form);
+  TRVInputRowList rows = InputsOf(set, UserDefinedResistance);
+  const auto isShared = [&](const TRVInputRow& row) {
+    for (int i = 0; i < rows.Count(); ++i) {
+      const int other = rows.GetRow(i)->PropertyId;
+      if (other != row.PropertyId && PropertyColumn(other) == PropertyColumn(row.PropertyId))
+        return true;
+    }
+    return false;
+  };
+
+  TPropertyValues values;
+  bool holdsOtherForm = false;
+  for (int i = 0; i < rows.Count(); ++i) {
+    const TRVInputRow& row = *rows.GetRow(i);
+    if (!row.VisibleCondition.contains(test) || !isShared(row)) continue;
+    values.append({row.PropertyId, row.Value});
+    // Of the shared places some hold units, and no unit serves both forms.
+    if (row.EditorType != etUnitList) continue;
+    const int unit = VarToIntDef(element.GetPropFromId(row.PropertyId), -1);
+    if (AppUnitServer().GetGroupUnitCF(row.UnitGroupId(), unit) == 0) holdsOtherForm = true;
+  }
+  return holdsOtherForm ? values : TPropertyValues();
+}

@@ -1,0 +1,373 @@
+#include "dictionary/EnvironmentDataSetU.h"
+
+#include <utility>
+
+#include "foundation/UnitServerU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+constexpr char ResultUnitsParam[] = "RU";
+
+// Where an element has no density or elevation yet.
+constexpr double AnyDensity = 1000;
+constexpr double SeaLevelPressure = 101325;
+
+constexpr std::pair<TDefinitionColumn, TRowFlag> FlagColumns[] = {
+    {dcVisible, rfVisible},
+    {dcAvailableInFlyBy, rfAvailableInFlyBy},
+    {dcIsInput, rfIsInput},
+    {dcAvailable, rfAvailable},
+    {dcAvailableInPrint, rfAvailableInPrint},
+    {dcAvailableInExport, rfAvailableInExport},
+    {dcAvailableInResultsList, rfAvailableInResultsList},
+    {dcVisibleInFlyBy, rfVisibleInFlyBy},
+    {dcVisibleInPrint, rfVisibleInPrint},
+    {dcVisibleInExport, rfVisibleInExport},
+    {dcVisibleInResultsList, rfVisibleInResultsList}};
+
+bool UnitIsInGroup(int unitId, int groupId) {
+  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(groupId);
+  return group && group->FindUnitById(unitId);
+}
+
+void SetCommon(TRVBaseRow& row, const TPropertyDefinition& definition, bool testVisibleInFlyBy) {
+  const int flyBy = rfAvailableInFlyBy | (testVisibleInFlyBy ? rfVisibleInFlyBy : 0);
+  row.ComponentId = definition.ComponentId;
+  row.PropertyId = definition.PropertyId;
+  row.Occurrence = definition.Occurrence;
+  row.RowNo = definition.RowNo;
+  row.Name = PropertyDisplayName(definition.PropertyNameId);
+  row.DataType = definition.DataType;
+  row.Visible = definition.Flags & rfVisible;
+  row.VisibleCondition = definition.VisibleCondition;
+  row.Flags = definition.Flags;
+  row.AvailableInFlyBy = row.HasFlags(flyBy);
+}
+
+TPropertyDefinition CommonDefinition(const TRVBaseRow& row) {
+  TPropertyDefinition definition;
+  definition.ComponentId = row.ComponentId;
+  definition.PropertyId = row.PropertyId;
+  definition.RowNo = row.RowNo;
+  definition.DataType = row.DataType;
+  definition.VisibleCondition = row.VisibleCondition;
+  definition.Flags = row.Flags;
+  return definition;
+}
+
+// A value as the table keeps it, with "." whatever the user's separator.
+QString StoredText(const TRVInputRow& row) {
+  if (row.DataType == dtFloat && VarIsText(row.Value))
+    return VarToText(row.Value).replace(UserFormat().DecimalSeparator, u'.');
+  return VarToTextDot(row.Value);
+}
+
+}  // namespace
+
+TRVEnvironmentDataSet::TRVEnvironmentDataSet() {
+  using enum TFieldType;
+  AddField("ComponentId", Integer);
+  AddField("PropertyId", Integer);
+  AddField("RowNo", Integer);
+  AddField("PropertyNameId", Integer);
+  AddField("DataType", Integer);
+  AddField("Visible", Boolean);
+  AddField("VisibleCondition", Memo);
+  AddField("AvailableInFlyBy", Boolean);
+  AddField("PropertyValue", Memo);
+  AddField("MinValue", Float);
+  AddField("MaxValue", Float);
+  AddField("EditorType", Integer);
+  AddField("UnitGrouporPickListLanguageId", Integer);
+  AddField("PickListGroupId", Integer);
+  AddField("IsInput", Boolean);
+  AddField("Available", Boolean);
+  AddField("AvailableInPrint", Boolean);
+  AddField("AvailableInExport", Boolean);
+  AddField("AvailableInResultsList", Boolean);
+  AddField("VisibleInFlyBy", Boolean);
+  AddField("VisibleInPrint", Boolean);
+  AddField("VisibleInExport", Boolean);
+  AddField("VisibleInResultsList", Boolean);
+  Open();
+}
+
+void TRVEnvironmentDataSet::AppendDefinition(const TPropertyDefinition& definition) {
+  std::array<QVariant, DefinitionColumnCount> values;
+  values[dcComponentId] = definition.ComponentId;
+  values[dcPropertyId] = definition.PropertyId;
+  values[dcRowNo] = definition.RowNo;
+  values[dcPropertyNameId] = definition.PropertyNameId;
+  values[dcDataType] = static_cast<int>(definition.DataType);
+  values[dcVisibleCondition] = definition.VisibleCondition;
+  values[dcPropertyValue] = definition.PropertyValue;
+  if (definition.IsInput()) {
+    values[dcMinValue] = definition.MinValue;
+    values[dcMaxValue] = definition.MaxValue;
+    values[dcEditorType] = static_cast<int>(definition.EditorType);
+    values[dcUnit] = definition.EditorType == etPickList   ? 0
+                     : definition.EditorType == etUnitList ? definition.UnitGroupId
+                                                           : definition.UnitPropertyId;
+    values[dcPickListGroupId] = definition.PickListId;
+  } else {
+    values[dcMinValue] = -1;
+    values[dcMaxValue] = definition.Digits;
+    values[dcEditorType] = definition.FromUnitId;
+    values[dcUnit] = definition.ToUnitId;
+    values[dcPickListGroupId] =
+        definition.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId;
+  }
+  for (const auto& [column, flag] : FlagColumns) values[column] = (definition.Flags & flag) != 0;
+  AppendRecord(values);
+}
+
+TPropertyDefinition TRVEnvironmentDataSet::Definition(TRow row) const {
+  TPropertyDefinition definition;
+  definition.ComponentId = RowInteger(row, dcComponentId);
+  definition.PropertyId = RowInteger(row, dcPropertyId);
+  definition.Occurrence = KeyOf(row).Occurrence;
+  definition.RowNo = RowInteger(row, dcRowNo);
+  definition.PropertyNameId = RowInteger(row, dcPropertyNameId);
+  definition.DataType = static_cast<TRVRowDataType>(RowInteger(row, dcDataType));
+  definition.VisibleCondition = RowString(row, dcVisibleCondition);
+  definition.PropertyValue = RowString(row, dcPropertyValue);
+  for (const auto& [column, flag] : FlagColumns)
+    if (RowBoolean(row, column)) definition.Flags |= flag;
+  if (definition.IsInput()) {
+    definition.MinValue = RowFloat(row, dcMinValue);
+    definition.MaxValue = RowFloat(row, dcMaxValue);
+    definition.EditorType = static_cast<TRVInputEditorType>(RowInteger(row, dcEditorType));
+    if (definition.EditorType == etUnitList)
+      definition.UnitGroupId = RowInteger(row, dcUnit);
+    else if (definition.EditorType != etPickList)
+      definition.UnitPropertyId = RowInteger(row, dcUnit);
+    definition.PickListId = RowInteger(row, dcPickListGroupId);
+  } else {
+    definition.Digits = static_cast<int>(RowFloat(row, dcMaxValue));
+    definition.FromUnitId = RowInteger(row, dcEditorType);
+    definition.ToUnitId = RowInteger(row, dcUnit);
+    (definition.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId) =
+        RowInteger(row, dcPickListGroupId);
+  }
+  return definition;
+}
+
+const QVector<TClientDataSet::TRow>& TRVEnvironmentDataSet::RowsOfKind(int componentId) const {
+  if (FKindsChangeCount != ChangeCount()) {
+    FKinds.clear();
+    for (const TRow row : Rows()) FKinds[RowInteger(row, dcComponentId)].append(row);
+    FKindsChangeCount = ChangeCount();
+  }
+  static const QVector<TRow> none;
+  const auto rows = FKinds.constFind(componentId);
+  return rows == FKinds.constEnd() ? none : *rows;
+}
+
+TClientDataSet::TRow TRVEnvironmentDataSet::FindDefinition(const TDefinitionKey& key) const {
+  int occurrence = 0;
+  for (const TRow row : RowsOfKind(key.ComponentId)) {
+    if (RowInteger(row, dcPropertyId) == key.PropertyId &&
+        RowBoolean(row, dcIsInput) == key.IsInput && occurrence++ == key.Occurrence)
+      return row;
+  }
+  return NoRow;
+}
+
+TDefinitionKey TRVEnvironmentDataSet::KeyOf(TRow row) const {
+  TDefinitionKey key{RowInteger(row, dcComponentId), RowBoolean(row, dcIsInput),
+                     RowInteger(row, dcPropertyId), 0};
+  for (const TRow other : RowsOfKind(key.ComponentId)) {
+    if (other == row) break;
+    if (RowInteger(other, dcPropertyId) == key.PropertyId &&
+        RowBoolean(other, dcIsInput) == key.IsInput)
+      ++key.Occurrence;
+  }
+  return key;
+}
+
+TStringIntList TRVEnvironmentDataSet::GetPropertyNames(int componentId) const {
+  TStringIntList names;
+  for (const TRow row : RowsOfKind(componentId))
+    names.Add(GetPropertyName(RowInteger(row, dcPropertyNameId)), RowInteger(row, dcPropertyId));
+  return names;
+}
+
+TStringIntList TRVEnvironmentDataSet::GetMatchingPropertyNames(
+    int componentId, const QVector<int>& propertyIds) const {
+  TStringIntList names = GetPropertyNames(componentId);
+  names.removeIf([&](const TStringItem& name) { return !propertyIds.contains(name.Id); });
+  return names;
+}
+
+std::optional<TResultUnitsRecord> TRVEnvironmentDataSet::GetResultUnits() const {
+  return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray());
+}
+
+void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units) {
+  struct TChange {
+    TRow Row;
+    int UnitId;
+    int Digits;
+  };
+  QVector<TChange> changes;
+  const TResultUnitsRecord old =
+      GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
+  for (const auto& shipped : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
+    const TResultUnit entry = shipped.FollowsResultUnit;
+    if (entry == ruNone || units.Entries[entry] == old.Entries[entry]) continue;
+    const int unitId = units.UnitId(entry);
+    if (!UnitIsInGroup(unitId, shipped.UnitGroupId)) continue;
+    const TRow row =
+        FindDefinition({shipped.ComponentId, false, shipped.PropertyId, shipped.Occurrence});
+    if (row != NoRow) changes.append({row, unitId, units.Entries[entry].Digits});
+  }
+  for (const TChange& change : changes) {
+    SetRowInteger(change.Row, dcUnit, change.UnitId);
+    SetRowFloat(change.Row, dcMaxValue, change.Digits);
+  }
+  SetOptionalParam(ResultUnitsParam, units.ToBytes());
+}
+
+std::unique_ptr<TRVEnvironmentDataSet> BuildEnvironmentSet(TUnitSystem system) {
+  auto set = std::make_unique<TRVEnvironmentDataSet>();
+  for (const auto& definition : TPropertyTable::Shipped().Definitions(system))
+    set->AppendDefinition(definition);
+  set->SetOptionalParam(ResultUnitsParam, TResultUnitsRecord::Defaults(system).ToBytes());
+  return set;
+}
+
+void TCDSInputRow::Add(TRVInputRowList& inputs, TClientDataSet::TRow row,
+                       const TOnGetPickListEnumValues& pickLists, bool testVisibleInFlyBy) const {
+  const TPropertyDefinition definition = FData.Definition(row);
+  TRVInputRow input;
+  SetCommon(input, definition, testVisibleInFlyBy);
+  input.Value = definition.PropertyValue;
+  if (definition.DataType == dtFloat) {
+    input.Value = QString(definition.PropertyValue).replace(u'.', UserFormat().DecimalSeparator);
+  }
+  input.MinValue = definition.MinValue;
+  input.MaxValue = definition.MaxValue;
+  input.EditorType = definition.EditorType;
+  input.UnitGroupOrPickListLanguageId = FData.RowInteger(row, dcUnit);
+  input.PickListGroupId = definition.PickListId;
+  if (definition.EditorType == etUnitList) {
+    input.AssignPickListValues(
+        AppUnitServer().GetUnitNamesAsString(definition.UnitGroupId, true, true), true);
+  } else if (definition.EditorType == etPickList) {
+    const QString builtIn = TranslatedPickList(definition.PickListId);
+    input.AssignPickListValues(pickLists ? pickLists(definition.PickListId, builtIn) : builtIn,
+                               true);
+  }
+  input.OriginalValue = input.Value;
+  inputs.AddInputRow(std::move(input));
+}
+
+void TCDSInputRow::FilterEx(TRVInputRowList& inputs, const TOnGetPickListEnumValues& pickLists,
+                            const QString& filterText) {
+  const TCursorKeeper keeper(FData);
+  FData.SetFilter(filterText);
+  FData.SetFiltered(!filterText.isEmpty());
+  for (FData.First(); !FData.Eof(); FData.Next()) Add(inputs, FData.CurrentRow(), pickLists, false);
+}
+
+void TCDSInputRow::FilterForInputEditor(TRVInputRowList& inputs, int componentId,
+                                        const TOnGetPickListEnumValues& pickLists,
+                                        bool testVisibleInFlyBy) {
+  for (const TClientDataSet::TRow row : FData.RowsOfKind(componentId))
+    if (FData.RowBoolean(row, dcIsInput)) Add(inputs, row, pickLists, testVisibleInFlyBy);
+}
+
+// Leaves the rows whose property the other list has too, with the value that it has there.
+static void KeepCommon(TRVInputRowList& inputs, const TRVInputRowList& others) {
+  for (int i = inputs.Count() - 1; i >= 0; --i) {
+    if (const TRVInputRow* other = others.FindRow(inputs.GetRow(i)->PropertyId))
+      inputs.GetRow(i)->Value = other->Value;
+    else
+      inputs.Delete(i);
+  }
+}
+
+void TCDSInputRow::MultiFilterEx(TRVInputRowList& inputs, const TOnGetPickListEnumValues& pickLists,
+                                 const QString& filterText) {
+  TRVInputRowList others;
+  FilterEx(others, pickLists, filterText);
+  KeepCommon(inputs, others);
+}
+
+void TCDSInputRow::MultiFilterForInputEditor(TRVInputRowList& inputs, int componentId,
+                                             const TOnGetPickListEnumValues& pickLists) {
+  TRVInputRowList others;
+  FilterForInputEditor(others, componentId, pickLists);
+  KeepCommon(inputs, others);
+}
+
+void TCDSInputRow::EditFromInputRows(const TRVInputRowList& inputs) {
+  QVector<std::pair<TClientDataSet::TRow, QString>> changes;
+  for (int i = 0; i < inputs.Count(); ++i) {
+    const TRVInputRow& input = *inputs.GetRow(i);
+    const auto row =
+        FData.FindDefinition({input.ComponentId, true, input.PropertyId, input.Occurrence});
+    if (row != TClientDataSet::NoRow) changes.append({row, StoredText(input)});
+  }
+  for (const auto& [row, value] : changes) FData.SetRowValue(row, dcPropertyValue, value);
+}
+
+void TCDSInputRow::AppendInputRows(const TRVInputRowList& inputs) {
+  for (int i = 0; i < inputs.Count(); ++i) {
+    const TRVInputRow& input = *inputs.GetRow(i);
+    TPropertyDefinition definition = CommonDefinition(input);
+    definition.Flags |= rfIsInput;
+    definition.PropertyValue = StoredText(input);
+    definition.MinValue = input.MinValue;
+    definition.MaxValue = input.MaxValue;
+    definition.EditorType = input.EditorType;
+    (input.EditorType == etUnitList ? definition.UnitGroupId : definition.UnitPropertyId) =
+        input.UnitGroupOrPickListLanguageId;
+    definition.PickListId = input.PickListGroupId;
+    FData.AppendDefinition(definition);
+  }
+}
+
+void TCDSResultRow::Add(TRVResultRowList& results, TClientDataSet::TRow row,
+                        bool testVisibleInFlyBy) const {
+  const TPropertyDefinition definition = FData.Definition(row);
+  TRVResultRow result;
+  SetCommon(result, definition, testVisibleInFlyBy);
+  result.FromUnitId = definition.FromUnitId;
+  result.ToUnitId = definition.ToUnitId;
+  result.UnitGroupId =
+      definition.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId;
+  result.Digits = definition.Digits;
+  result.VisibleInResultsList = result.HasFlags(rfVisibleInResultsList);
+  if (definition.UnitGroupId >= 0) result.ToUnit = AppUnitServer().GetUnitName(result.ToUnitId);
+  result.SetStoredValue(DefaultValueForDataType(result.DataType), AnyDensity, SeaLevelPressure);
+  results.AddRow(std::move(result));
+}
+
+void TCDSResultRow::FilterEx(TRVResultRowList& results, const QString& filterText) {
+  const TCursorKeeper keeper(FData);
+  FData.SetFilter(filterText);
+  FData.SetFiltered(!filterText.isEmpty());
+  for (FData.First(); !FData.Eof(); FData.Next()) Add(results, FData.CurrentRow(), false);
+}
+
+void TCDSResultRow::FilterForResultsList(TRVResultRowList& results, int componentId,
+                                         bool testVisibleInFlyBy) {
+  for (const TClientDataSet::TRow row : FData.RowsOfKind(componentId))
+    if (!FData.RowBoolean(row, dcIsInput)) Add(results, row, testVisibleInFlyBy);
+}
+
+void TCDSResultRow::AppendResultRows(const TRVResultRowList& results) {
+  for (int i = 0; i < results.Count(); ++i) {
+    const TRVResultRow& result = *results.GetRow(i);
+    TPropertyDefinition definition = CommonDefinition(result);
+    definition.Flags &= ~rfIsInput;
+    definition.Digits = result.Digits;
+    definition.FromUnitId = result.FromUnitId;
+    definition.ToUnitId = result.ToUnitId;
+    (result.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId) =
+        result.UnitGroupId;
+    FData.AppendDefinition(definition);
+  }
+}

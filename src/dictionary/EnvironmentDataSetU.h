@@ -1,0 +1,134 @@
+// The property definitions in use: a table with one record for every input and result of every
+// element kind. It starts as a copy of the shipped dictionary; the user changes default values,
+// outputs and result units in it and keeps it as an environment set. The input editor, the results
+// list, reports and scripts read their rows from here.
+#pragma once
+
+#include <QHash>
+#include <functional>
+#include <memory>
+
+#include "dictionary/InputRowU.h"
+#include "dictionary/PropertyTableU.h"
+#include "dictionary/ResultRowU.h"
+#include "dictionary/ResultUnitsU.h"
+#include "platform/ClientDataSetU.h"
+
+// The columns in their stored order.
+enum TDefinitionColumn : int {
+  dcComponentId,
+  dcPropertyId,
+  dcRowNo,
+  dcPropertyNameId,
+  dcDataType,
+  dcVisible,
+  dcVisibleCondition,
+  dcAvailableInFlyBy,
+  dcPropertyValue,
+  dcMinValue,
+  dcMaxValue,         // of a result its digits
+  dcEditorType,       // of a result the unit of the stored value
+  dcUnit,             // of a result the unit shown
+  dcPickListGroupId,  // of a result its unit group
+  dcIsInput,
+  dcAvailable,
+  dcAvailableInPrint,
+  dcAvailableInExport,
+  dcAvailableInResultsList,
+  dcVisibleInFlyBy,
+  dcVisibleInPrint,
+  dcVisibleInExport,
+  dcVisibleInResultsList,
+  DefinitionColumnCount
+};
+
+// A kind has some properties twice, as an input and as a result or as two inputs with different
+// editors; this tells all records apart.
+struct TDefinitionKey {
+  int ComponentId = 0;
+  bool IsInput = true;
+  int PropertyId = 0;
+  int Occurrence = 0;
+};
+
+// The choices of a pick list by its number, given the built-in ones.
+using TOnGetPickListEnumValues = std::function<QString(int pickListId, const QString& builtIn)>;
+
+class TRVEnvironmentDataSet : public TClientDataSet {
+ public:
+  TRVEnvironmentDataSet();  // open and empty
+
+  QString GetPropertyName(int propertyNameId) const { return PropertyDisplayName(propertyNameId); }
+
+  // --- Records, whatever filter and index are set
+  void AppendDefinition(const TPropertyDefinition& definition);
+  TPropertyDefinition Definition(TRow row) const;
+  // The records of an element kind in the order of the table.
+  const QVector<TRow>& RowsOfKind(int componentId) const;
+  TRow FindDefinition(const TDefinitionKey& key) const;  // NoRow when there is none
+  TDefinitionKey KeyOf(TRow row) const;
+
+  // The names of a kind's properties, each with the property id; with ids only those.
+  TStringIntList GetPropertyNames(int componentId) const;
+  TStringIntList GetMatchingPropertyNames(int componentId, const QVector<int>& propertyIds) const;
+
+  // --- Result units
+  // Nothing when the set carries none; the SI defaults hold then.
+  std::optional<TResultUnitsRecord> GetResultUnits() const;
+  // Keeps the record and gives the results of every quantity that it changes their unit and digits.
+  void SetResultUnits(const TResultUnitsRecord& units);
+
+ private:
+  mutable QHash<int, QVector<TRow>> FKinds;
+  mutable quint64 FKindsChangeCount = ~0ull;
+};
+
+// The definitions as shipped, with the result units of the unit system.
+std::unique_ptr<TRVEnvironmentDataSet> BuildEnvironmentSet(TUnitSystem system);
+
+// Makes input rows of the definitions.
+class TCDSInputRow {
+ public:
+  explicit TCDSInputRow(TRVEnvironmentDataSet& dataset) : FData(dataset) {}
+  TRVEnvironmentDataSet& Dataset() const { return FData; }
+
+  // Each appends to the list. A filter text is that of the table, "(ComponentId=501)and(IsInput)".
+  void FilterEx(TRVInputRowList& inputs, const TOnGetPickListEnumValues& pickLists,
+                const QString& filterText);
+  void FilterForInputEditor(TRVInputRowList& inputs, int componentId,
+                            const TOnGetPickListEnumValues& pickLists = {},
+                            bool testVisibleInFlyBy = false);
+  // Narrow the list to the properties that the other rows have too, and take their values.
+  void MultiFilterEx(TRVInputRowList& inputs, const TOnGetPickListEnumValues& pickLists,
+                     const QString& filterText);
+  void MultiFilterForInputEditor(TRVInputRowList& inputs, int componentId,
+                                 const TOnGetPickListEnumValues& pickLists = {});
+
+  // Writes the rows back into the records they came from; rows without one are skipped.
+  // Only the default value is written: all else about a definition is the program's.
+  void EditFromInputRows(const TRVInputRowList& inputs);
+  void AppendInputRows(const TRVInputRowList& inputs);
+
+ private:
+  void Add(TRVInputRowList& inputs, TClientDataSet::TRow row,
+           const TOnGetPickListEnumValues& pickLists, bool testVisibleInFlyBy) const;
+
+  TRVEnvironmentDataSet& FData;
+};
+
+// Makes result rows of the definitions.
+class TCDSResultRow {
+ public:
+  explicit TCDSResultRow(TRVEnvironmentDataSet& dataset) : FData(dataset) {}
+  TRVEnvironmentDataSet& Dataset() const { return FData; }
+
+  void FilterEx(TRVResultRowList& results, const QString& filterText);
+  void FilterForResultsList(TRVResultRowList& results, int componentId,
+                            bool testVisibleInFlyBy = false);
+  void AppendResultRows(const TRVResultRowList& results);
+
+ private:
+  void Add(TRVResultRowList& results, TClientDataSet::TRow row, bool testVisibleInFlyBy) const;
+
+  TRVEnvironmentDataSet& FData;
+};

@@ -1,0 +1,187 @@
+#include "dictionary/InputRowU.h"
+
+#include "foundation/PickListsU.h"
+#include "foundation/TextsU.h"
+#include "platform/NumberFormatU.h"
+
+QString TRVPickList::GetStringOfId(int id) const {
+  const int index = IndexOfId(id);
+  return index < 0 ? QString() : at(index).Text;
+}
+
+void TRVPickList::AssignValues(const QString& text) {
+  static_cast<TStringIntList&>(*this) = CreateDelimitedList(text, u';', true);
+}
+
+QString TRVPickList::AsFormattedString(bool includeId, QChar quote,
+                                       const QString& delimiter) const {
+  return BuildDelimitedText(*this, includeId, delimiter, quote);
+}
+
+bool TRVInputRow::HasOriginalValue() const {
+  if (DataType != dtString && DataType != dtStrings && DataType != dtCompoundString &&
+      VariantHasData(Value) && VariantHasData(OriginalValue))
+    return VarToFloatDef(Value, 0) == VarToFloatDef(OriginalValue, 0);
+  return VarToText(Value) == VarToText(OriginalValue);
+}
+
+void TRVInputRow::AssignPickListValues(const QString& values, bool setIntegerValue) {
+  PickList.AssignValues(values);
+  if (setIntegerValue) SetValueFromPickList();
+}
+
+void TRVInputRow::SetValueFromPickList() {
+  if (!VarIsInteger(Value) || PickList.isEmpty()) return;
+  if (PickList.IndexOfId(VarToInt(Value)) < 0) Value = PickList.first().Id;
+}
+
+QString TRVInputRow::AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const {
+  return DataType == dtCompoundString ? PickList.AsFormattedString(includeId, quote, delimiter)
+                                      : QString();
+}
+
+QString TRVInputRow::AsDisplayCompoundString() const {
+  return DataType == dtCompoundString ? u'[' + PickList.Texts().join(", ") + u']' : QString();
+}
+
+bool TRVInputRow::ReadFromStream(TExtStream& stream, double verNo) {
+  if (!TRVBaseRow::ReadFromStream(stream, verNo)) return false;
+  MinValue = stream.ReadDouble();
+  MaxValue = stream.ReadDouble();
+  EditorType = static_cast<TRVInputEditorType>(stream.ReadInteger());
+  UnitGroupOrPickListLanguageId = stream.ReadInteger();
+  PickListGroupId = stream.ReadInteger();
+  return EditorType <= etInformation;
+}
+
+void TRVInputRow::WriteToStream(TExtStream& stream) const {
+  TRVBaseRow::WriteToStream(stream);
+  stream.WriteDouble(MinValue);
+  stream.WriteDouble(MaxValue);
+  stream.WriteInteger(static_cast<int>(EditorType));
+  stream.WriteInteger(UnitGroupOrPickListLanguageId);
+  stream.WriteInteger(PickListGroupId);
+}
+
+TRVInputRow* TRVInputRowList::AddInputRow(TRVInputRow row) {
+  if (row.RowNo == -1) row.RowNo = Count();
+  return AddRow(std::move(row));
+}
+
+TRVInputRow* TRVInputRowList::Add(const QString& name, const QVariant& value, TRVRowDataType type,
+                                  TRVInputEditorType editor, const TRowPlace& place) {
+  TRVInputRow row;
+  row.Name = name;
+  row.Value = value;
+  row.DataType = type;
+  row.EditorType = editor;
+  row.ComponentId = place.ComponentId;
+  row.PropertyId = place.PropertyId;
+  row.RowNo = place.RowNo;
+  row.Visible = place.Visible;
+  row.VisibleCondition = place.VisibleCondition;
+  row.AvailableInFlyBy = place.AvailableInFlyBy;
+  return AddInputRow(std::move(row));
+}
+
+TRVInputRow* TRVInputRowList::AddIntegerRow(const QString& name, int value, int minValue,
+                                            int maxValue, const TRowPlace& place) {
+  TRVInputRow* row = Add(name, value, dtInteger, etInteger, place);
+  row->MinValue = minValue;
+  row->MaxValue = maxValue;
+  return row;
+}
+
+TRVInputRow* TRVInputRowList::AddFloatRow(const QString& name, double value, double minValue,
+                                          double maxValue, const TRowPlace& place) {
+  TRVInputRow* row = Add(name, value, dtFloat, etFloat, place);
+  row->MinValue = minValue;
+  row->MaxValue = maxValue;
+  return row;
+}
+
+TRVInputRow* TRVInputRowList::AddTextRow(const QString& name, const QString& value,
+                                         const TRowPlace& place) {
+  return Add(name, value, dtString, etText, place);
+}
+
+TRVInputRow* TRVInputRowList::AddUnitList(const QString& name, int unitGroupId, int unitId,
+                                          const TRowPlace& place) {
+  TRVInputRow* row = Add(name, unitId, dtInteger, etUnitList, place);
+  row->UnitGroupOrPickListLanguageId = unitGroupId;
+  return row;
+}
+
+TRVInputRow* TRVInputRowList::AddPickList(const QString& name, int value, int languageId,
+                                          const TRowPlace& place) {
+  TRVInputRow* row = Add(name, value, dtInteger, etPickList, place);
+  row->UnitGroupOrPickListLanguageId = languageId;
+  return row;
+}
+
+TRVInputRow* TRVInputRowList::AddEditList(const QString& name, int value, int languageId,
+                                          const TRowPlace& place) {
+  TRVInputRow* row = AddPickList(name, value, languageId, place);
+  row->EditorType = etEditList;
+  return row;
+}
+
+TRVInputRow* TRVInputRowList::AddBooleanRow(const QString& name, bool value, const QString& choices,
+                                            int languageId, const TRowPlace& place) {
+  TRVInputRow* row = AddPickList(name, value ? 1 : 0, languageId, place);
+  row->AssignPickListValues(choices, true);
+  row->EditorType = etBoolean;
+  return row;
+}
+
+TRVInputRow* TRVInputRowList::AddFluidRow(const QString& name, const QString& value,
+                                          const TRowPlace& place) {
+  return Add(name, value, dtString, etFluidDialog, place);
+}
+
+TRVInputRow* TRVInputRowList::AddModelRow(const QString& name, const QString& value,
+                                          const TRowPlace& place) {
+  return Add(name, value, dtString, etModelDialog, place);
+}
+
+TRVInputRow* TRVInputRowList::AddColorRow(const QString& name, TColor value,
+                                          const TRowPlace& place) {
+  return Add(name, value, dtInteger, etColorDialog, place);
+}
+
+TRVInputRow* TRVInputRowList::AddFontRow(const QString& name, const QString& value,
+                                         const TRowPlace& place) {
+  return Add(name, value, dtString, etFontDialog, place);
+}
+
+TRVInputRow* TRVInputRowList::AddInformationRow(const QString& name, const QString& value,
+                                                const TRowPlace& place) {
+  return Add(name, value, dtString, etInformation, place);
+}
+
+void TRVInputRowList::UpdateNames(const TStringIntList& languageStrings) {
+  for (int i = 0; i < Count(); ++i) {
+    TRVInputRow& row = *GetRow(i);
+    if (row.EditorType != etPickList || row.PickListLanguageId() <= 0) continue;
+    for (TStringItem& entry : row.PickList) {
+      const int index = languageStrings.IndexOfId(entry.Id + row.PickListLanguageId());
+      if (index >= 0) entry.Text = languageStrings[index].Text;
+    }
+  }
+}
+
+std::optional<double> TRVInputRowList::RowQuantity(const TRVBaseRow& row,
+                                                   const QString& name) const {
+  const auto& input = static_cast<const TRVInputRow&>(row);
+  if (name == u"MINVALUE") return input.MinValue;
+  if (name == u"MAXVALUE") return input.MaxValue;
+  if (name == u"UNITGROUPID" || name == u"PICKLISTLANGUAGEID")
+    return input.UnitGroupOrPickListLanguageId;
+  if (name == u"PICKLISTGROUPID") return input.PickListGroupId;
+  return TRVBaseRowList::RowQuantity(row, name);
+}
+
+QString TranslatedPickList(int pickListId, const QString& otherwise) {
+  if (!IsElementPickListIndex(pickListId)) return otherwise;
+  return Text("_Enum" + QString::number(pickListId), GetElementPickList(pickListId));
+}

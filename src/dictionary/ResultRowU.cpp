@@ -1,0 +1,121 @@
+#include "dictionary/ResultRowU.h"
+
+#include "foundation/PickListsU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/NumberFormatU.h"
+
+void TRVResultRow::SetStrings(const QString& text, bool splitIds) {
+  Strings.clear();
+  for (const QString& line : SplitDelimited(text, u';', TSplitRule::Strict)) {
+    const qsizetype equals = line.indexOf(u'=');
+    const auto id = equals > 0 && splitIds ? TextToInt(line.left(equals)) : std::nullopt;
+    if (id)
+      Strings.Add(line.mid(equals + 1), *id);
+    else
+      Strings.Add(line);
+  }
+}
+
+void TRVResultRow::SetStoredValue(const QVariant& value, double density,
+                                  double atmosphericPressure) {
+  if (DataType == dtStrings) {
+    SetStrings(VarToText(value), false);
+    return;
+  }
+  Value = value;
+  if (UnitGroupId < 0 || (DataType != dtFloat && DataType != dtInteger && DataType != dtCurrency))
+    return;
+  Value = AppUnitServer().CrossConvert(UnitGroupId, FromUnitId, ToUnitId, VarToFloatDef(value, 0),
+                                       density, atmosphericPressure);
+}
+
+QString TRVResultRow::ValueAsStr() const {
+  switch (DataType) {
+    case dtFloat:
+    case dtCurrency:
+      if (!VarIsNumber(Value)) break;
+      return FormatFloat(VarToFloat(Value), TFloatFormat::Fixed, 15, Digits);
+    case dtPickListValue: {
+      if (!IsElementPickListIndex(PickListGroupId())) return {};
+      TRVPickList choices;
+      choices.AssignValues(TranslatedPickList(PickListGroupId()));
+      const int index = choices.IndexOfId(VarToIntDef(Value, 0));
+      return index < 0 ? QString("N/A") : choices[index].Text;
+    }
+    case dtStrings:
+      return Strings.Texts().join("\r\n");
+    default:
+      break;
+  }
+  return TRVBaseRow::ValueAsStr();
+}
+
+bool TRVResultRow::ReadFromStream(TExtStream& stream, double verNo) {
+  if (!TRVBaseRow::ReadFromStream(stream, verNo)) return false;
+  FromUnitId = stream.ReadInteger();
+  ToUnitId = stream.ReadInteger();
+  UnitGroupId = stream.ReadInteger();
+  ToUnit = stream.ReadVarString();
+  Digits = stream.ReadInteger();
+  VisibleInResultsList = stream.ReadBoolean();
+  return true;
+}
+
+void TRVResultRow::WriteToStream(TExtStream& stream) const {
+  TRVBaseRow::WriteToStream(stream);
+  stream.WriteInteger(FromUnitId);
+  stream.WriteInteger(ToUnitId);
+  stream.WriteInteger(UnitGroupId);
+  stream.WriteVarString(ToUnit);
+  stream.WriteInteger(Digits);
+  stream.WriteBoolean(VisibleInResultsList);
+}
+
+TRVResultRow* TRVResultRowList::Add(const QString& name, const QVariant& value, TRVRowDataType type,
+                                    const TRowPlace& place) {
+  TRVResultRow row;
+  row.Name = name;
+  row.DataType = type;
+  if (type == dtStrings)
+    row.SetStrings(VarToText(value), true);
+  else
+    row.Value = value;
+  row.ComponentId = place.ComponentId;
+  row.PropertyId = place.PropertyId;
+  row.RowNo = place.RowNo;
+  row.Visible = place.Visible;
+  row.VisibleCondition = place.VisibleCondition;
+  row.AvailableInFlyBy = place.AvailableInFlyBy;
+  return AddRow(std::move(row));
+}
+
+TRVResultRow* TRVResultRowList::AddStringRow(const QString& name, const QString& value,
+                                             const TRowPlace& place) {
+  return Add(name, value, dtString, place);
+}
+
+TRVResultRow* TRVResultRowList::AddIntegerRow(const QString& name, int value,
+                                              const TRowPlace& place) {
+  return Add(name, value, dtInteger, place);
+}
+
+TRVResultRow* TRVResultRowList::AddStringsRow(const QString& name, const QString& value,
+                                              const TRowPlace& place) {
+  return Add(name, value, dtStrings, place);
+}
+
+int TRVResultRowList::VisibleCount() const {
+  int lines = 0;
+  for (int i = 0; i < Count(); ++i)
+    if (GetRow(i)->Visible) lines += GetRow(i)->LineCount();
+  return lines;
+}
+
+int TRVResultRowList::VisibleInResultsListCount() const {
+  int lines = 0;
+  for (int i = 0; i < Count(); ++i) {
+    const TRVResultRow& row = *GetRow(i);
+    if (row.Visible && row.VisibleInResultsList) lines += row.LineCount();
+  }
+  return lines;
+}

@@ -1,0 +1,26 @@
+// One element's properties, as code sees them that knows no network: rows of the input editor and
+// the results list, node fluids, reports. The network's element accessor implements it.
+#pragma once
+
+#include <QVariant>
+#include <QVector>
+#include <utility>
+
+// Property ids with the values to write, in this order.
+using TPropertyValue = std::pair<int, QVariant>;
+using TPropertyValues = QVector<TPropertyValue>;
+
+class TElementProperties {
+ public:
+  virtual ~TElementProperties() = default;
+
+  // By property id (PropertyIdsU.h); a null variant for a value that is not set.
+  virtual QVariant GetPropFromId(int propertyId) const = 0;
+  // Also brings the values up to date that depend on the one written.
+  virtual void SetPropFromId(int propertyId, const QVariant& value) = 0;
+
+ protected:
+  TElementProperties() = default;
+  TElementProperties(const TElementProperties&) = default;
+  TElementProperties& operator=(const TElementProperties&) = default;
+};

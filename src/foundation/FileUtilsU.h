@@ -1,0 +1,63 @@
+// Files, folders, the desktop and single bits: small services without state. Failures show in the
+// results; nothing here throws except creating a temporary file.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+// --- Bits. The number counts modulo 32; a 16-bit value has no bits from 16 on.
+constexpr bool IsBitSet(quint32 value, int bit) {
+  return value >> (bit & 31) & 1;
+}
+constexpr quint32 SetBit(quint32 value, int bit) {
+  return value | quint32(1) << (bit & 31);
+}
+constexpr quint32 ClearBit(quint32 value, int bit) {
+  return value & ~(quint32(1) << (bit & 31));
+}
+constexpr bool IsWordBitSet(quint16 value, int bit) {
+  return IsBitSet(value, bit);
+}
+constexpr quint16 SetWordBit(quint16 value, int bit) {
+  return static_cast<quint16>(SetBit(value, bit));
+}
+constexpr quint16 ClearWordBit(quint16 value, int bit) {
+  return static_cast<quint16>(ClearBit(value, bit));
+}
+
+// --- Temporary files and lists
+QString GetTempFolder();  // with a "/" at the end
+QString GetTempFileNameInTempFolder();
+QString GetTempFileNameIn(const QString& folder);  // a new, empty file
+// Names without their folder of the files that match a path such as "/data/*.rdb".
+QStringList CreateFileNameList(const QString& mask);
+void DeleteFilesByExtension(const QString& folder, const QString& extension);
+QString ExtractFileNameWithoutExt(const QString& path);
+// The files with the extension, or all when it is empty. One that cannot be copied is skipped.
+void CopyFolderFiles(const QString& source, const QString& target, bool overwrite,
+                     const QString& extension = {});
+// With all missing parents; errors are ignored.
+void EnsureFolderExists(const QString& folder);
+
+// --- Tests
+qint64 GetFileSize64(const QString& fileName);  // -1 when it cannot be read
+bool IsRemotePath(const QString& path);         // on a disk of another machine
+bool IsFolderWriteable(const QString& folder);
+bool IsFileInUse(const QString& fileName);  // locked by another program
+bool IsFileReadOnly(const QString& fileName);
+void SetFileReadOnly(const QString& fileName);
+
+// --- The desktop
+// Opens a file or address with the program that the desktop has for it. A program is started
+// itself, with its parameters (no shell reads them), and waited for when asked.
+void ShellOpen(const QString& fileOrAddress, const QString& folder = {},
+               const QStringList& parameters = {}, bool wait = false);
+void AddToRecentDocuments(const QString& fileName);
+
+// --- Where files live, without a "/" at the end. With the environment variable RIVULET_HOME all of
+// them lie below that folder: for tests, and for trying a version without touching one's own files.
+QString GetUserProfileFolder();
+QString GetConfigFolder();           // of this user's preferences
+QString GetLocalAppDataFolder();     // of this user's data
+QString GetCommonAppDataFolder();    // of data that all users of the machine share
+QString GetCommonDocumentsFolder();  // where programs keep documents beside the user's own

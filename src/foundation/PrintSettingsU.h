@@ -1,0 +1,68 @@
+// What a printed report and a spreadsheet export contain, the report templates, and the page.
+#pragma once
+
+#include "foundation/ExtObjectU.h"
+
+class TRVPrintSettings : public TExtObject {
+ public:
+  // --- Parts of the printed report
+  bool PrintHeader = true;
+  bool PrintProjectTitle = false;
+  bool PrintFlowsheet = true;
+  bool PrintTable = true;
+  bool PrintBillOfMaterials = true;
+  bool PrintWarnings = false;
+  bool PrintScript = false;
+  bool PrintScriptResults = false;
+  bool PrintFooter = true;
+  bool PrintSelectedElementsOnly = false;
+  bool FlowsheetFitToPage = false;
+  int MinimumFontSizeForFitToPage = 6;
+  bool DotMatrixPrinter = false;
+
+  // --- Parts of the spreadsheet
+  bool ExcelProjectTitle = false;
+  bool ExcelFlowsheet = true;
+  bool ExcelTable = true;
+  bool ExcelBillOfMaterials = true;
+  bool ExcelWarnings = true;
+  bool ExcelSelectedElementsOnly = false;
+  bool ExcelImportAllowed = false;
+  bool PreviewInExcel = true;
+  bool ExportToExcelUseOLE = false;
+
+  QString LogoFilename;
+  bool ShowLogo = false;  // the logo's file exists
+
+  // --- Templates
+  QString FlowsheetReportName = "Flowsheet";
+  QString TableReportName = "Tables";
+  QString TitleReportName = "Titles";
+  QString BillOfMaterialsReportName = "BOM";
+  QString WarningsReportName = "Warnings";
+  bool UseDefaultTemplates = true;
+  QString TemplatesPath;
+
+  // --- The page, in mm
+  int PaperSize = 9;  // A4
+  double PaperWidth = 210.0;
+  double PaperHeight = 297.0;
+  int Orientation = 0;  // 0 portrait, 1 landscape
+  double LeftMargin = 10.0;
+  double RightMargin = 10.0;
+  double TopMargin = 10.0;
+  double BottomMargin = 10.0;
+
+  // Of the printed output; not stored.
+  double ScaleX = 1.0;
+  double ScaleY = 1.0;
+
+  bool CanPrint() const;       // some part of the report is chosen
+  QString ToParamStr() const;  // the page for a command line: "/PS=9,210,297,0,10,10,10,10"
+
+  void Initialise() override { *this = {}; }
+  bool ReadFromIniFile(const TExtIniFile& ini, const QString& section,
+                       const QString& postFix) override;
+  void WriteToIniFile(TExtIniFile& ini, const QString& section,
+                      const QString& postFix) const override;
+};

@@ -1,0 +1,144 @@
+#include "foundation/SolverSettingsU.h"
+
+#include "foundation/AtmosphereU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/KeyedValuesU.h"
+#include "foundation/SettingFieldsU.h"
+
+struct TSolverSettings::TFields {
+  using S = TSolverSettings;
+  // In the order of the JSON form.
+  static constexpr TSettingField Table[] = {
+      Field<&S::InitializationTemperature>("InitializationTemperature"),
+      Field<&S::FAssumedZeroFlow>("AssumedZeroFlow"),
+      Field<&S::FAtmosphericPressure>("AtmosphericPressure").NoName(),
+      Field<&S::FCanConvergeCount>("CanConvergeCount"),
+      Field<&S::FCanDecomposeCount>("DecomposeCount").Key("CanDecomposeCount"),
+      Field<&S::FlowConvergenceTolerance>("FlowConvergenceTolerance"),
+      Field<&S::PressureConvergenceTolerance>("PressureConvergenceTolerance"),
+      Field<&S::TemperatureConvergenceTolerance>("TemperatureConvergenceTolerance"),
+      Field<&S::DeltaDensity>("DeltaDensity"),
+      Field<&S::DefaultDensity>("DefaultDensity"),
+      Field<&S::DefaultFluid>("DefaultFluid"),
+      Field<&S::DefaultPhaseState>("DefaultPhaseState"),
+      Field<&S::DefaultSpecificHeat>("DefaultSpecificHeat"),
+      Field<&S::DefaultThermalConductivity>("DefaultThermalConductivity"),
+      Field<&S::DefaultVaporPressure>("DefaultVaporPressure"),
+      Field<&S::DefaultViscosity>("DefaultViscosity"),
+      Field<&S::GasVolumeUnit>("GasVolumeUnit"),
+      Field<&S::Gravity>("Gravity"),
+      Field<&S::IterationCount>("IterationCount"),
+      Field<&S::MaxIterations>("MaxIterations"),
+      Field<&S::RelaxConvergence>("RelaxConvergence"),
+      Field<&S::SonicDecomposeCount>("SonicDecomposeCount"),
+      Field<&S::TemperatureTolerance>("TemperatureTolerance"),
+      Field<&S::LaminarEnd>("LaminarEnd"),
+      Field<&S::TurbulentStart>("TurbulentStart"),
+      Field<&S::TwoPhaseFlowCorrelation>("TwoPhaseFlowCorrelation"),
+      Field<&S::WarningLimits>("WarningLimits"),
+      Field<&S::CanViscosityCorrect>("CanViscosityCorrect").Key("ViscosityCorrect"),
+      Field<&S::NNCassonCorrelation>("NNCassonCorrelation").Key("CassonCorrelation"),
+      Field<&S::NNSettlingSlurryCorrelation>("NNSettlingSlurryCorrelation")
+          .Key("SettlingSlurryCorrelation"),
+      Field<&S::NNPumpCorrectionCorrelation>("NNPumpCorrectionCorrelation"),
+      Field<&S::NNIncludeNonSphericityInSettlingSlurry>("NNIncludeNonSphericityInSettlingSlurry"),
+      Field<&S::IncludeJTFixedTransferRate>("IncludeJTFixedTransferRate"),
+      Field<&S::IncludeJTDoHeatLoss>("IncludeJTDoHeatLoss"),
+      Field<&S::IncludeSteamTraps>("IncludeSteamTraps"),
+      Field<&S::FCanSwapNodes>("CanSwapNodes").NoName(),
+      Field<&S::DurandConstant>("DurandConstant"),
+      Field<&S::WaspConstant>("WaspConstant"),
+      Field<&S::IncludeImplicitReducersExpandersForControlValves>(
+          "IncludeImplicitReducersExpandersForControlValves")
+          .Key("ImplicitIncludeReducers"),
+      Field<&S::SettlingSlurryVsmCorrelation>("SettlingSlurryVsmCorrelation"),
+      Field<&S::SettlingSlurryViscosity>("SettlingSlurryViscosity"),
+      Field<&S::SettlingSlurryViscosityUnit>("SettlingSlurryViscosityUnit"),
+      Field<&S::SettlingSlurryIncludeInclinedPipeCorrections>(
+          "SettlingSlurryIncludeInclinedPipeCorrections"),
+      Field<&S::MassDP>("MassDP"),
+      Field<&S::VolumeDP>("VolumeDP"),
+      Field<&S::IncludeTeeJunctionLoss>("IncludeTeeJunctionLoss"),
+      Field<&S::PPLossCorrelation>("PPLossCorrelation"),
+      Field<&S::PPK>("PPK"),
+      Field<&S::PPAlpha>("PPAlpha"),
+      Field<&S::PPBeta>("PPBeta"),
+      Field<&S::PPGamma>("PPGamma"),
+      Field<&S::PPKDash>("PPKDash"),
+      Field<&S::PPSigma>("PPSigma"),
+      Field<&S::PPFreeness>("PPFreeness"),
+      Field<&S::PPAspectRatio>("PPAspectRatio"),
+      Field<&S::AutoCloseOnBackFlow>("AutoCloseOnBackFlow"),
+      Field<&S::UseColebrookWhite>("UseColebrookWhite"),
+      Field<&S::AutoIgnoreTees>("AutoIgnoreTees"),
+      Field<&S::FAdjustAtmosphericPressure>("AdjustAtmosphericPressure").NoName(),
+      Field<&S::PipeOutsideCoeffientCorrelation>("PipeOutsideCoeffientCorrelation"),
+      Field<&S::InternalZeroPipeLength>("InternalZeroPipeLength"),
+      Field<&S::SelectedNodesOnly>("SelectedNodesOnly"),
+      Field<&S::IsKestrel>("IsKestrel"),
+      Field<&S::SlurryV50Source>("SlurryV50Source"),
+      Field<&S::SlurryV50>("SlurryV50"),
+      Field<&S::SlurryV50Unit>("SlurryV50Unit"),
+      Field<&S::SlurryStratificationRatioExponentMSource>(
+          "SlurryStratificationRatioExponentMSource"),
+      Field<&S::SlurryStratificationRatioExponentM>("SlurryStratificationRatioExponentM"),
+      Field<&S::SlurryVerticalPipeFrictionLossCorrelation>(
+          "SlurryVerticalPipeFrictionLossCorrelation"),
+      Field<&S::SlurryInclinedPipeCorrelationSelection>("SlurryInclinedPipeCorrelationSelection"),
+  };
+  static constexpr TSettingFields All = std::span<const TSettingField>(Table);
+};
+
+TSolverSettings::TSolverSettings() {
+  SetCurrentAtmosphere({CurrentAtmosphere().AdjustForElevation, StandardAtmosphericPressure});
+}
+
+void TSolverSettings::SetAssumedZeroFlow(double value) {
+  if (value >= 0 && value < 0.001) FAssumedZeroFlow = value;
+}
+
+void TSolverSettings::SetCanConvergeCount(int value) {
+  if (value > 2) FCanConvergeCount = value;
+}
+
+void TSolverSettings::SetDecomposeCount(int value) {
+  if (value > 1) FCanDecomposeCount = value;
+}
+
+double TSolverSettings::AtmosphericPressure(double elevation) const {
+  return CurrentAtmosphere().At(elevation);
+}
+
+double TSolverSettings::GetWarningLimitFloat(int number) const {
+  return GetKeyedFloat(WarningLimits, number, 0);
+}
+
+int TSolverSettings::GetWarningLimitInteger(int number) const {
+  return GetKeyedInteger(WarningLimits, number, 0);
+}
+
+QVariant TSolverSettings::GetRttiProperty(const QString& name) const {
+  if (name.compare(u"CanSwapNodes", Qt::CaseInsensitive) == 0) return CanSwapNodes();
+  return TFields::All.GetByName(this, name);
+}
+
+void TSolverSettings::WriteToJson(TJson& object, const std::string& name) const {
+  TSolverSettings copy = *this;
+  copy.FAtmosphericPressure = CurrentAtmosphere().Pressure;
+  copy.FAdjustAtmosphericPressure = CurrentAtmosphere().AdjustForElevation;
+  if (name.empty()) return TFields::All.WriteJson(&copy, object);
+  const TJson* old = JsonGetObject(object, name);
+  TJson child = old ? *old : TJson::object();
+  TFields::All.WriteJson(&copy, child);
+  JsonWrite(object, name, std::move(child));
+}
+
+bool TSolverSettings::ReadFromJson(const TJson& object, const std::string& name) {
+  const TJson* source = name.empty() ? &object : JsonGetObject(object, name);
+  if (!source) return false;
+  TSolverSettings read = *this;
+  TFields::All.ReadJson(&read, *source, TSettingFields::TMissing::Zero);
+  *this = read;
+  SetCurrentAtmosphere({FAdjustAtmosphericPressure, FAtmosphericPressure});
+  return true;
+}

@@ -1,0 +1,64 @@
+// The element table of one network as it is held in memory and saved in its file. Beside the plain
+// table it answers quickly which pipes join a node and whether anything changed since the last
+// load or save.
+#pragma once
+
+#include <QHash>
+#include <QVector>
+
+#include "platform/ClientDataSetU.h"
+
+class TCDSRivuletFile : public TClientDataSet {
+ public:
+  // Told of every write that is to be undoable, before it happens.
+  class TRecorder {
+   public:
+    virtual void RecordWrite(TRow row, int column) = 0;
+
+   protected:
+    ~TRecorder() = default;
+  };
+
+  TCDSRivuletFile();  // empty, with the element columns
+
+  // NoRow for an id that does not exist.
+  TRow RowOf(int elementId) const { return FindRow(0, elementId); }
+
+  QVector<QVariant> RowValues(TRow row) const;  // by column
+
+  // Ids of the pipes that join the node, ascending.
+  QVector<int> PipesOf(int nodeId) const;
+  // 0 when no pipe joins them, in either direction.
+  int PipeBetween(int node1, int node2) const;
+  // To be called when a row was posted or when a pipe got other nodes.
+  void UpdatePipeEnds(TRow row);
+  // To be called when all rows were replaced.
+  void RebuildPipeEnds();
+
+  bool GetIsModified() const { return FIsModified || ChangeCount() != FCleanCount; }
+  void SetIsModified(bool modified);
+
+  TRecorder* Recorder = nullptr;
+
+ private:
+  // Entries of pipes that are gone or joined elsewhere are dropped when they are met.
+  mutable QHash<int, QVector<int>> FPipesOfNode;
+  quint64 FCleanCount = 0;
+  bool FIsModified = false;
+};
+
+// For what changes the view and not the document, such as selecting: the table is afterwards as
+// modified as it was before.
+class TViewChange {
+ public:
+  explicit TViewChange(TCDSRivuletFile& data) : FData(data), FWasModified(data.GetIsModified()) {}
+  ~TViewChange() {
+    if (!FWasModified) FData.SetIsModified(false);
+  }
+  TViewChange(const TViewChange&) = delete;
+  TViewChange& operator=(const TViewChange&) = delete;
+
+ private:
+  TCDSRivuletFile& FData;
+  bool FWasModified;
+};

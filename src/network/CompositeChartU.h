@@ -1,0 +1,51 @@
+// A composite chart: the energy and hydraulic grade lines along a flow path, or the combined curve
+// of several boosters. What to show, and for a grade-line chart the values along the path.
+#pragma once
+
+#include <QVector>
+
+enum TPathSearchResult : int { psFound = 0, psNoPath = 3 };
+
+// A node of the path. Grade lines are heads above elevation 0 in m of fluid.
+struct TPathNode {
+  int NodeId = 0;
+  double Elevation = 0;  // m
+  double EGLIn = 0, EGLOut = 0;
+  double HGLIn = 0, HGLOut = 0;
+};
+
+struct TPathPipe {
+  int PipeId = 0;
+  double Length = 0;  // m
+};
+
+struct TCompositeChartObject {
+  int ChartType = 0;
+  int LengthUnit = 401;
+  int HeadUnit = 1301;
+  int StartNode = 0;
+  int EndNode = 0;
+  bool ShowEGL = true;
+  bool ShowHGL = true;
+  bool ShowElevation = true;
+  bool ShowNodeLabel = false;
+  bool ShowPipeLabel = false;
+  bool ShowElevationScaleFromZero = false;
+
+  int BoosterCombineType = 0;  // in series or parallel
+  bool ShowCompositeCurve = true;
+  bool ShowIndividualCurves = true;
+  bool ShowDutyPoint = true;
+  bool ShowSystemCurve = true;
+  QVector<int> BoosterNodeNumbers;
+  int BoosterFlowUnit = 861;
+  int BoosterHeadUnit = 1351;
+
+  int ErrCode = psFound;
+  QVector<TPathNode> Nodes;
+  QVector<TPathPipe> Pipes;  // one fewer than nodes
+  double PipeLength = 0;     // of the whole path
+
+  void ClearEGLSeries();
+  void ClearBoosterSeries() { BoosterNodeNumbers.clear(); }
+};

@@ -1,0 +1,361 @@
+// One open network: its elements and everything that edits, finds, selects and measures them. It
+// needs no window, so that calculations, scripts, imports and tests use it directly.
+//
+// Elements are named by id: nodes from 1, pipes from -1 downwards, texts and graphic objects from
+// 20001. Row() gives direct access to one; the Get... look-ups move the table to it and hand out
+// the accessor that shares its position.
+#pragma once
+
+#include <QHash>
+#include <QPolygon>
+#include <QString>
+#include <QVector>
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "foundation/ElementKindsU.h"
+#include "network/CDSRivuletFileU.h"
+#include "network/ElementU.h"
+#include "network/EquipmentU.h"
+#include "network/Network.Types.h"
+#include "network/Network.UndoManager.h"
+
+// Told of progress; a reply of true stops what is going on.
+using TRVCallbackProc =
+    std::function<void(int callerId, int eventId, const QVariant& payload, QVariant& reply)>;
+
+// Elements that name the pipe through which they discharge, and those that name a second one.
+bool HasExitPipe(int kind);
+bool HasStraightExit(int kind);
+
+// A font size at a zoom.
+int ScaledFontSize(int size, int scalePercent);
+
+struct TInsertedNode {
+  int Id = 0;  // 0 when nothing was inserted
+  int FarNodeKind = 0;
+  int PipeNo = 0;  // the new pipe, between the inserted node and the far one
+  int PipeKind = 0;
+};
+
+enum class TMoveResult : int { Moved = 0, MovedTexts = 1, Nothing = 2, Refused = 3 };
+
+struct TElementHit {
+  TElementClass Class = TElementClass::None;
+  int Id = 0;
+  int Kind = 0;
+};
+
+// What keeps a network from being calculated.
+struct TBuildError {
+  enum TCode : int { Connections = 0, DataConnection = 1, Direction = 2, PipeDiameter = 3 };
+  int Code = 0;
+  int ElementId = 0;
+  bool operator==(const TBuildError&) const = default;
+};
+
+// One value per node of a path.
+struct TPathSeries {
+  int ErrCode = 0;  // a TPathSearchResult
+  QVector<int> Nodes;
+  QVector<double> Values;
+};
+
+struct TFlowsheetExtents {
+  TElementRect Elements;
+  TElementRect Grid;  // the same, widened to the grid
+};
+
+// A property that a filter text refers to by name.
+struct TPropertyReference {
+  int Position = 0;  // in the text, from 0
+  int Length = 0;
+  int PropertyId = 0;
+};
+
+class TGraphNodeList;
+class TNetworkClipboard;
+struct TCompositeChartObject;
+struct TPathNode;
+
+class TNetwork {
+ public:
+  explicit TNetwork(const QString& filename = {}, TRVCallbackProc callback = {});
+  ~TNetwork();
+  TNetwork(const TNetwork&) = delete;
+  TNetwork& operator=(const TNetwork&) = delete;
+
+  // --- The document
+  QString FFilename;
+  TRVCallbackProc FCallbackProc;
+  bool FileModified() const { return FData.GetIsModified(); }
+  void SetFileModified(bool modified) { FData.SetIsModified(modified); }
+  // Removes every element, the errors and the undo history; ids start again.
+  void Clear();
+
+  // --- Elements
+  // False when there is none.
+  bool GetIsElementValidById(int id) const { return FData.RowOf(id) != TClientDataSet::NoRow; }
+  // Direct access by id, without moving the table. What is written is no part of an undo step:
+  // this is the way of calculations.
+  TElementRow Row(int id) { return {FData, id}; }
+  // The same for editing: an open undo step remembers what it overwrites.
+  TElementRow EditRow(int id) { return {FData, id, true}; }
+  // Moves the table to the element. The accessor's FValid says whether there is one.
+  TElement& GetElementById(int id);
+  TElement& Element() { return FElement; }
+  TCDSRivuletFile& Data() { return FData; }
+
+  // The id of the element that a caller names in any form; 0 when there is none. Names are compared
+  // exactly, a point is on a node or within 8 units of a pipe.
+  int LocateElement(const TElementLocator& locator) const;
+  TElement& GetElement(const TElementLocator& locator) {
+    return GetElementById(LocateElement(locator));
+  }
+  // The first element of that name in any case.
+  TElement& GetElementByUniqueName(const QString& name);
+
+  void UpdateNodePipeTextIdsFromData();
+
+  // Ids in ascending order, so that the latest pipe comes first.
+  QVector<int> GetNodeNumbers() const { return ElementIds(1, MaxNodeId); }
+  QVector<int> GetPipeNumbers() const { return ElementIds(INT_MIN, -1); }
+  QVector<int> GetGraphicObjectIds() const { return ElementIds(FirstGraphicId - 1, 29999); }
+  QVector<int> GetElementKinds() const;                // those present, each once
+  QVector<int> GetElementNumbers(int kind = 0) const;  // 0 for all kinds
+  QVector<int> GetSelectedElementNumbers(int kind = 0) const;
+  // Elements that a filter text selects; empty when the text is faulty.
+  QVector<int> GetElementNumbersFilter(const QString& expression,
+                                       const QVector<TPropertyReference>& references = {});
+  int NodeCount() const;
+  int PipeCount() const;
+  int ElementCount() const;
+
+  // --- Adding. The properties are written over the defaults of the new row.
+  // The id of the new node, centred on the snapped point; 0 when it cannot be added. A node number
+  // of 0 takes the next free one.
+  int AddNode(int x, int y, int kind, const TPropertyValues& defaultProps = {}, int nodeNo = 0);
+  // The id of the new pipe; 0 when a node is missing, 2 when a pipe joins the nodes already. The
+  // pipe's first node is the left one, or the upper one when it is vertical.
+  int AddPipe(int fromNodeNo, int toNodeNo, int pipeKind, const TPropertyValues& defaultProps = {},
+              int pipeNo = 0);
+  bool PipeConnectionExists(int node1, int node2) const {
+    return FData.PipeBetween(node1, node2) != 0;
+  }
+
+  // --- Connections
+  QVector<int> GetAttachedNodeNumbers(int pipeNo);
+  QVector<int> GetAttachedPipeNumbers(int nodeNo) const { return FData.PipesOf(nodeNo); }
+  int GetAttachedPipesCount(int nodeNo) const { return int(FData.PipesOf(nodeNo).size()); }
+  TMarkedPipes GetMarkedPipes(int nodeNo);
+  // Recomputes the pipe's ends, slope and node order from its two nodes.
+  void RefreshPipeConnectionPoints(int pipeNo);
+  void RefreshAllPipeConnectionPoints();
+
+  // Whether the number of pipes fits the node's kind; true for an id that does not exist.
+  bool HasValidPipeConnections(int nodeNo);
+  // Counts the pipes again: of one node, or of every node whose count does not fit.
+  void FixUpNodeConnectionCount(int nodeNo);
+  void FixUpNodeConnectionCount();
+
+  // --- Direction. Pumps, valves and junctions name the pipe through which they discharge.
+  // Gives an element whose exit pipe is gone another one.
+  void UpdateElementOrientation(int id);
+  // Turns it to the next pipe and returns that.
+  int ChangeElementOrientationById(int id);
+  int ChangeCrossStraightOrientation(int id);
+
+  // --- Deleting. All return the nodes whose pipes changed. A node between two pipes leaves one
+  // pipe of their common length; any other node takes its pipes with it.
+  QVector<int> DeleteElement(int id);
+  QVector<int> DeleteElements(const QVector<int>& ids);
+  QVector<int> DeleteSelectedElements() { return DeleteElements(GetSelectedElementNumbers()); }
+
+  // --- Changing. False when there is no such pipe or node.
+  bool ChangePipeKindById(int id, int newKind, const TPropertyValues& defaultProps,
+                          bool overwriteLength);
+  // A node that may not change its kind stays as it is unless forced. `lastPipeNo` becomes the exit
+  // of a junction.
+  bool ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forceChange,
+                          const TPropertyValues& nonCommonProperties, const QString& defaultName);
+  // Puts a node into a pipe; both pipes keep the length unless it is to be split.
+  TInsertedNode InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, int y, int kind,
+                                     const TPropertyValues& defaultProps = {});
+  // Everything but place, selection and connections, between elements of the same kind.
+  bool CopyElementPropertiesById(int sourceId, int destId);
+  void CopyDataToNetwork(TNetwork& destination) const;
+  void ClearWarnings();
+
+  // --- Selection. The order of selecting is kept: the last one selected is the one whose values
+  // are shown. Selecting does not count as a change of the document.
+  void UpdateElementSelectionStatus(int id, TSelectAction action);
+  bool isElementSelectedById(int id) const;
+  bool isElementSelected() const { return SelectedCount() > 0; }
+  int SelectedCount() const;
+  TSelectedElementsArray GetSelected() const;
+  void ClearSelections();
+  void SelectAllElements() { SelectRange(INT_MIN, INT_MAX); }
+  void SelectAllNodes() { SelectRange(1, MaxNodeId); }
+  void SelectAllPipes() { SelectRange(INT_MIN, -1); }
+  void SelectAllText() { SelectRange(FirstGraphicId - 1, 29999); }
+  // Selects what lies in the area and returns how many elements do. Kind 0 selects all, 1 nodes
+  // and 2 pipes.
+  int SelectArea(const TElementRect& area, bool showingText, int selectionKind);
+  // The same for a polygon of less than 500 corners.
+  void SelectRegion(const QPolygon& region, bool showingText);
+
+  // --- What lies under a point. Texts and graphic objects count when they were drawn last.
+  TElementHit isElementByPosition(QPoint point, int ignoreNode = 0,
+                                  bool hasPipePrecedence = false) const;
+  TElementHit isElementById(int id) const;
+  int GetPipeByPosition(QPoint point, int ignorePipe = 0) const;
+  int GetNodeByPosition(QPoint point, int ignoreNode = 0) const;
+
+  // Filled anew by whoever draws, in the order of drawing.
+  TGraphNodeList& GraphicItems() { return *FGraphicItems; }
+
+  // --- Place and size
+  TElementRect GetElementBoundsById(int id) const;
+  void SetElementBoundsById(int id, const TElementRect& bounds, bool updateRescaleFactor);
+  // Moves the selection; it is snapped to the grid by ResetDrag, at the end of the dragging.
+  TMoveResult MoveSelected(int xShift, int yShift);
+  void ResetDrag();
+  double NodeNormalisationElevation() const;  // the lowest node in m, 0 without nodes
+
+  // --- Zoom and grid. Coordinates are always those of the current zoom.
+  int ScalePercent() const { return FZoom.ScalePercent; }
+  void SetScalePercent(int percent);
+  void SetGridProperties(TSnapMode snap, int scalePercent, int gridWidth, int gridHeight,
+                         int maxWidth, int maxHeight);
+  // The size of a kind's icon at the current zoom; pipes and texts are not scaled.
+  QSize GetFlowsheetIconSize(int kind) const;
+  // The top-left corner of an icon whose centre is placed at a point.
+  QPoint GetNodeSnapPoints(QPoint center, int iconWidth, int iconHeight) const;
+  TFlowsheetExtents GetFlowsheetExtents() const;
+  TElementRect FlowsheetBounds;  // stands for the extents of an empty flowsheet
+  TSnapMode FSnap = TSnapMode::Grid;
+  int FMinScale = 10;  // what the views offer
+  int FMaxScale = 400;
+  bool FScalePipeEnds = true;
+  bool FFileLoading = false;  // a zoom set meanwhile is only noted
+
+  // --- Drawing
+  // Marks what can be seen in the area and returns how many elements that are.
+  int UpdateElementVisibility(const TElementRect& area);
+  TElementRect GetVisibleArea() const { return FVisibility; }
+  // Names and end marks are left out while scrolling.
+  QVector<TVisibleNode> GetVisibleNodes(bool isScrolling = false) const;
+  QVector<TVisiblePipe> GetVisiblePipes(bool isScrolling = false) const;
+  int GetPipeTerminatorWidth() const;
+  // Red at the node that discharges into the pipe, yellow at its straight exit, else white.
+  int GetPipeEndFill(int pipeNo, int nodeNo) const;
+
+  // --- Texts and graphic objects. All return the id of the new one.
+  // A text (kind 102) is centred on X1, Y1 and as large as its font needs it; other kinds keep
+  // their bounds, and are 64 units wide or high where X2 or Y2 is 0.
+  int AddGraphicObject(int kind, const TElementRect& bounds, const QString& fontString,
+                       const QString& text);
+  // These three are centred on X1, Y1. A picture is set afterwards.
+  int AddImageGraphicObject(const TElementRect& bounds);
+  int AddSheetGraphicObject(const TElementRect& bounds, int source, const QString& fileName);
+  int AddChartGraphicObject(const TElementRect& bounds, int source, const QString& settings);
+  int TextCount() const { return CountIds(FirstGraphicId - 1, 29999); }
+  std::optional<TVisibleText> GetTextAttributes(int id) const;
+  TVisibleGraphicObjectArray GetVisibleTexts() const;
+
+  // --- Copying
+  // Fills the clipboard with the selected or with all elements; a pipe brings its nodes.
+  void InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly);
+  // Pastes the content with its top-left corner at the point, selects it and returns its ids.
+  QVector<int> InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint);
+
+  // --- Calculating
+  // Elements that make the network impossible to solve.
+  QVector<TBuildError> PrepareForSolve();
+  // The fluid of the first pressure boundary that has one.
+  QString GetASupplyFluidName();
+  void SetFluidMixture(const QString& fluidName, const QString& mixtureFractions);
+  // The nodes of the shortest path along the calculated flow through what is switched on.
+  std::optional<QVector<int>> ChartPath(int startNode, int endNode);
+  // Nodes of a path with the pipes between them.
+  QVector<int> AddPipeConnections(const QVector<int>& nodes) const;
+  // Fills the chart from its start to its end node.
+  void ChartFlowPath(TCompositeChartObject& chart);
+  // 0 the hydraulic and 1 the energy grade line in m, 2 the stagnation and 3 the static pressure in
+  // the display unit.
+  TPathSeries ChartFlowPath(int startNode, int endNode, int pathType, int displayPressureUnit);
+
+  // --- Order and filter of the table, for those who walk it by its cursor
+  void SortByNumber() { SortBy(TNetworkSortOrder::soNumber); }
+  void SortBy(TNetworkSortOrder order);
+  void ApplyFilterState(TFilterState state);
+  void FilterReset() { ApplyFilterState(TFilterState::fsNone); }
+
+  // --- Undo. Editing opens no step by itself; the caller brackets it.
+  void StartRecordingUndo(TUndoOp op) { FUndo.StartRecordingUndo(op, FZoom); }
+  void StopRecordingUndo() { FUndo.StopRecordingUndo(); }
+  bool CanUndo() const { return FUndo.CanUndo(); }
+  bool Undo();
+  TNetworkUndoManager& UndoManager() { return FUndo; }
+
+ private:
+  using TRow = TClientDataSet::TRow;
+
+  QVector<int> ElementIds(int first, int last) const;
+  int CountIds(int first, int last) const;
+  TElementRow Peek(int id) const { return {const_cast<TCDSRivuletFile&>(FData), id}; }
+  TElementRow PeekRow(TRow row) const {
+    return TElementRow::AtRow(const_cast<TCDSRivuletFile&>(FData), row, false);
+  }
+  int NextNodeId();
+  int NextPipeId();
+  int NextTextId();
+  // Moved so that its centre is where its corner was, and snapped.
+  TElementRect CentredOnGrid(const TElementRect& bounds) const;
+  int InsertGraphicRow(int kind, const TElementRect& bounds, const TPropertyValues& values);
+  TPathNode GradeLinesAt(int id);
+  // Appends a row; the writer fills it through the accessor. False, and no row, when that fails.
+  bool InsertRow(const std::function<void(TElement&)>& write);
+  void WriteNewRowDefaults(TElement& element, int id, int kind);
+  void DeleteRow(int id);
+
+  void IncrementConnectionCount(int node, int pipe, bool updateExits);
+  void DecrementConnectionCount(int node, int pipe);
+  void ReplacePipeReferences(int node, int oldPipe, int newPipe);
+  bool UpdateAccumulatorConnection(int node, int oldPipe, int newPipe);
+  bool RenumberAccumulatorPipes(int node, const std::function<int(int)>& newPipeOf);
+  bool JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPipe& b,
+                         QVector<int>& affected);
+  int TurnExit(int id, int exitProperty, int skippedPipe);
+
+  void SetSelected(const TElementRow& row, bool selected);
+  void SelectRange(int first, int last);
+  void CollectDragPipes();
+  void RefreshPipeConnectionPoints(const TElementRow& pipe);
+  void RefreshPipesOf(const QVector<int>& nodes);
+
+  void Rescale(const TFlowsheetZoom& from);
+  // Brings bounds that an undo restored to the current zoom.
+  void AdoptRestoredBounds(const QVector<int>& ids, const TFlowsheetZoom& zoom);
+  void RescaleElement(const TElementRow& row, const TFlowsheetZoom& from);
+
+  TCDSRivuletFile FData;
+  TElement FElement;
+  TNetworkUndoManager FUndo;
+  int FNodeId = 0;
+  int FPipeId = 0;
+  int FTextId = FirstGraphicId - 1;
+
+  QHash<int, int> FSelectionOrder;  // by id; higher is later
+  int FSelections = 0;
+  std::unique_ptr<TGraphNodeList> FGraphicItems;
+  QVector<int> FDragNodes;
+  QVector<int> FDragPipes;
+  bool FDragInitialized = false;
+
+  TFlowsheetZoom FZoom;
+  int FMaxGridWidth = INT_MAX;
+  int FMaxGridHeight = INT_MAX;
+  TElementRect FVisibility;
+};

@@ -1,0 +1,192 @@
+// What the solver needs to know before it starts, and what charts show along a flow path.
+#include "foundation/AtmosphereU.h"
+#include "foundation/UnitServerU.h"
+#include "network/CompositeChartU.h"
+#include "network/Network.Graph.h"
+#include "network/NetworkIntf.h"
+
+namespace {
+
+constexpr int Metres = 401;
+constexpr int Pascal = 601;
+constexpr int PascalAbsolute = 1151;
+constexpr int MetresOfFluid = 1301;
+constexpr int PressureGroup = 33;
+
+double MetresOf(const TElementRow& element, int value, int unit) {
+  return AppUnitServer().Convert(element.Integer(unit), Metres, element.Float(value));
+}
+
+double HeadOf(double pressure, double density) {
+  if (pressure == 0 && density == 0) return 0;
+  return AppUnitServer().CrossConvert(PressureGroup, PascalAbsolute, MetresOfFluid, pressure,
+                                      density, CurrentAtmosphere().At(0));
+}
+
+double VelocityHead(double velocity) {
+  return velocity > 0 ? velocity * velocity / (2 * AppUnitServer().Gravity()) : 0;
+}
+
+}  // namespace
+
+void TCompositeChartObject::ClearEGLSeries() {
+  ErrCode = psFound;
+  Nodes.clear();
+  Pipes.clear();
+  PipeLength = 0;
+}
+
+QVector<TBuildError> TNetwork::PrepareForSolve() {
+  QVector<TBuildError> errors;
+  for (int id : GetNodeNumbers()) {
+    const TElementRow node = Row(id);
+    const int kind = node.Kind();
+    const int count = node.Integer(fmConnections);
+    const bool hasExit = node.Integer(fmDirectionalExitPipeNumber) != 0;
+    if (!HasValidPipeConnections(id))
+      errors.append({TBuildError::Connections, id});
+    else if (IsDirectionalElementKind(kind) && !hasExit && count > 0)
+      errors.append({TBuildError::Direction, id});
+    else if (kind == 1206 &&
+             (count != 3 || !hasExit || node.Integer(fmCrossStraightPipeExitNumber) == 0))
+      errors.append({TBuildError::Direction, id});
+  }
+  for (int id : GetPipeNumbers())
+    if (!(Row(id).Float(fmPipeSiDiameter) > 0)) errors.append({TBuildError::PipeDiameter, id});
+  return errors;
+}
+
+QString TNetwork::GetASupplyFluidName() {
+  for (int id : GetElementNumbers(301))
+    if (const QString fluid = Row(id).Text(fmFluid); !fluid.isEmpty()) return fluid;
+  return {};
+}
+
+void TNetwork::SetFluidMixture(const QString& fluidName, const QString& mixtureFractions) {
+  for (int kind : {301, 302, 303, 309})
+    for (int id : GetElementNumbers(kind))
+      if (Row(id).Text(fmFluid).compare(fluidName, Qt::CaseInsensitive) == 0)
+        EditRow(id).SetValue(fmFluidMixtureFractions, mixtureFractions);
+}
+
+std::optional<QVector<int>> TNetwork::ChartPath(int startNode, int endNode) {
+  const auto isOn = [this](int id) {
+    const int status = Row(id).Integer(fmStatus);
+    return status == 1 || status == 2;
+  };
+  TNodeGraph graph;
+  for (int id : GetNodeNumbers())
+    if (isOn(id)) graph.AddNode(id);
+  for (int id : GetPipeNumbers()) {
+    if (!isOn(id)) continue;
+    const TElementRow pipe = Row(id);
+    const int node1 = pipe.Integer(fmPipeNode1);
+    const int node2 = pipe.Integer(fmPipeNode2);
+    if (pipe.Integer(fmCalculatedExitNodeNumber) == node1)
+      graph.AddPipe(node2, node1);
+    else
+      graph.AddPipe(node1, node2);
+  }
+  return graph.ShortestPath(startNode, endNode);
+}
+
+QVector<int> TNetwork::AddPipeConnections(const QVector<int>& nodes) const {
+  QVector<int> elements;
+  const auto add = [&](int id) {
+    if (!elements.contains(id)) elements.append(id);
+  };
+  for (qsizetype i = 1; i < nodes.size(); ++i) {
+    const int pipe = FData.PipeBetween(nodes[i - 1], nodes[i]);
+    if (pipe == 0) continue;
+    add(nodes[i - 1]);
+    add(pipe);
+    add(nodes[i]);
+  }
+  return elements;
+}
+
+TPathNode TNetwork::GradeLinesAt(int id) {
+  const TElementRow node = Row(id);
+  const int kind = node.Kind();
+  const auto heads = [&](int pressureIn, int pressureOut) {
+    const double in = node.Float(pressureIn);
+    const double out = node.Float(pressureOut);
+    const double densityIn = node.Float(fmCalculatedDensity);
+    const double densityOut = node.Float(fmCalculatedOutDensity);
+    return std::pair(HeadOf(in, densityIn),
+                     HeadOf(out > 0 ? out : in, densityOut > 0 ? densityOut : densityIn));
+  };
+  const auto [stagnationIn, stagnationOut] = heads(fmStagnationPressure, fmOutStagnationPressure);
+  const auto [staticIn, staticOut] = heads(fmStaticPressure, fmOutStaticPressure);
+
+  const QVector<int> pipes = GetAttachedPipeNumbers(id);
+  double velocityIn = 0;
+  double velocityOut = 0;
+  for (int pipe : pipes) {
+    const bool flowsHere = Row(pipe).Integer(fmCalculatedExitNodeNumber) == id;
+    (flowsHere ? velocityIn : velocityOut) = Row(pipe).Float(fmVelocity);
+  }
+
+  TPathNode result;
+  result.NodeId = id;
+  result.Elevation = MetresOf(node, fmElevation, fmElevationUnit);
+  result.EGLIn = result.EGLOut = result.HGLIn = result.HGLOut = stagnationIn;
+  const bool hasOneLevel =
+      kind == 401 || kind == 405 || kind == 407 || kind == 408 || (kind > 300 && kind <= 398);
+  if (hasOneLevel) {
+    if (pipes.size() == 1) {
+      result.HGLIn = result.HGLOut = stagnationIn - VelocityHead(velocityIn + velocityOut);
+    } else if (velocityIn > 0 && velocityOut > 0) {
+      result.HGLIn -= VelocityHead(velocityIn);
+      result.HGLOut -= VelocityHead(velocityOut);
+    }
+  } else {
+    result.EGLOut = stagnationOut;
+    result.HGLIn = velocityIn > 0 ? stagnationIn - VelocityHead(velocityIn) : staticIn;
+    result.HGLOut = velocityOut > 0 ? stagnationOut - VelocityHead(velocityOut) : staticOut;
+  }
+  for (double* line : {&result.EGLIn, &result.EGLOut, &result.HGLIn, &result.HGLOut})
+    *line += result.Elevation;
+  return result;
+}
+
+void TNetwork::ChartFlowPath(TCompositeChartObject& chart) {
+  chart.ClearEGLSeries();
+  const auto path = ChartPath(chart.StartNode, chart.EndNode);
+  if (!path) {
+    chart.ErrCode = psNoPath;
+    return;
+  }
+  for (qsizetype i = 0; i < path->size(); ++i) {
+    chart.Nodes.append(GradeLinesAt(path->at(i)));
+    if (i == 0) continue;
+    const int pipe = FData.PipeBetween(path->at(i - 1), path->at(i));
+    chart.Pipes.append({pipe, MetresOf(Row(pipe), fmPipeLength, fmPipeLengthUnit)});
+    chart.PipeLength += chart.Pipes.last().Length;
+  }
+}
+
+TPathSeries TNetwork::ChartFlowPath(int startNode, int endNode, int pathType,
+                                    int displayPressureUnit) {
+  TCompositeChartObject chart;
+  chart.StartNode = startNode;
+  chart.EndNode = endNode;
+  ChartFlowPath(chart);
+  TPathSeries series;
+  series.ErrCode = chart.ErrCode;
+  const auto pressure = [&](int id, int property) {
+    const TElementRow node = Row(id);
+    if (!node) return 0.0;
+    return AppUnitServer().CrossConvert(PressureGroup, Pascal, displayPressureUnit,
+                                        node.Float(property), node.Float(fmCalculatedDensity),
+                                        CurrentAtmosphere().At(0));
+  };
+  for (const TPathNode& node : chart.Nodes) {
+    series.Nodes.append(node.NodeId);
+    series.Values.append(pathType == 1   ? node.EGLIn
+                         : pathType == 2 ? pressure(node.NodeId, fmStagnationPressure)
+                         : pathType == 3 ? pressure(node.NodeId, fmStaticPressure)
+                                         : node.HGLIn);
+  }
+  return series;
+}

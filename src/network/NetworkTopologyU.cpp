@@ -1,0 +1,517 @@
+// The structure of a network: adding, joining, splitting and deleting elements, and the references
+// between them that have to follow.
+#include <algorithm>
+
+#include "foundation/UnitServerU.h"
+#include "network/NetworkIntf.h"
+#include "network/PipeGeometryU.h"
+
+namespace {
+
+constexpr int MinPipeId = -32768;  // ids are packed into 16 bits
+
+constexpr int Metres = 401;
+constexpr int Celsius = 652;
+constexpr int Watt = 551;
+
+}  // namespace
+
+int TNetwork::NextNodeId() {
+  int id = FNodeId;
+  do ++id;
+  while (GetIsElementValidById(id));
+  if (id > MaxNodeId) return 0;
+  return FNodeId = id;
+}
+
+int TNetwork::NextPipeId() {
+  int id = FPipeId;
+  do --id;
+  while (GetIsElementValidById(id));
+  if (id < MinPipeId) return 0;
+  return FPipeId = id;
+}
+
+bool TNetwork::InsertRow(const std::function<void(TElement&)>& write) {
+  FData.Append();
+  FElement.FValid = true;
+  try {
+    write(FElement);
+    FData.Post();
+  } catch (const std::exception&) {
+    FData.Cancel();
+    FElement.FValid = false;
+    return false;
+  }
+  return true;
+}
+
+void TNetwork::WriteNewRowDefaults(TElement& element, int id, int kind) {
+  const bool isNode = id > 0;
+  const QSize size = DefaultNodeSize(kind);
+  const TPropertyValues common = {
+      {fmComponentNumber, id},
+      {fmComponentKind, kind},
+      {fmVisibility, isNode ? evNode : evPipe},
+      {fmSelected, isNode},
+      {fmInternallySelected, false},
+      {fmBackgroundColor, 0},
+      {fmCalculatedDensity, 1000.0},
+      {fmConnections, 0},
+      {fmAutoSize, 0},
+      {fmndRotationIndex, 0},
+      {fmResultAutoSize, 0},
+      {fmChartSeriesVisibility, kind == 501 || kind == 503 ? 59 : 4},
+      {fmCalculatedTType, 0},
+      {fmHeatLossModel, 0},
+      {fmPPFluidType, 0},
+      {fmHeatDirection, 1},
+      {fmTemperatureChangeUnit, Celsius},
+      {fmHeatTransferredUnit, Watt},
+      {fmTemperatureChange, 0.0},
+      {fmHeatTransferred, 0.0},
+      {fmCanChange, true},
+  };
+  element.SetProperties(common);
+  if (isNode)
+    element.SetProperties({{fmNodeDefaultWidth, size.width()},
+                           {fmNodeDefaultHeight, size.height()},
+                           {fmComponentXRescaleFactor, 1.0},
+                           {fmComponentYRescaleFactor, 1.0}});
+  else
+    element.SetProperties({{fmUsePipeDatabaseScaling, 0},
+                           {fmFlowScaleFactorPercent, 0.0},
+                           {fmCalculatedExitNodeNumber, 0}});
+}
+
+int TNetwork::AddNode(int x, int y, int kind, const TPropertyValues& defaultProps, int nodeNo) {
+  const int id = nodeNo == 0 ? NextNodeId() : nodeNo;
+  if (id < 1 || id > MaxNodeId || GetIsElementValidById(id)) return 0;
+  const QSize size = GetFlowsheetIconSize(kind);
+  const QPoint corner = GetNodeSnapPoints({x, y}, size.width(), size.height());
+  const bool isFitting = kind == 402 || kind == 404 || kind == 405 || kind == 407 || kind == 408;
+  const bool added = InsertRow([&](TElement& element) {
+    WriteNewRowDefaults(element, id, kind);
+    element.SetProperties({{fmX1, corner.x()},
+                           {fmY1, corner.y()},
+                           {fmX2, corner.x() + size.width()},
+                           {fmY2, corner.y() + size.height()},
+                           {fmCalculatedTType, 1},
+                           {fmCanChange, !isFitting}});
+    element.SetProperties(defaultProps);
+  });
+  return added ? id : 0;
+}
+
+int TNetwork::AddPipe(int fromNodeNo, int toNodeNo, int pipeKind,
+                      const TPropertyValues& defaultProps, int pipeNo) {
+  const TElementRow from = Row(fromNodeNo);
+  const TElementRow to = Row(toNodeNo);
+  if (!from || !to || fromNodeNo == toNodeNo) return 0;
+  if (PipeConnectionExists(fromNodeNo, toNodeNo)) return 2;
+  const int id = pipeNo == 0 ? NextPipeId() : pipeNo;
+  if (id >= 0 || id < MinPipeId || GetIsElementValidById(id)) return 0;
+
+  const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FSnap);
+  const int node1 = line.Swapped ? toNodeNo : fromNodeNo;
+  const int node2 = line.Swapped ? fromNodeNo : toNodeNo;
+  const bool added = InsertRow([&](TElement& element) {
+    WriteNewRowDefaults(element, id, pipeKind);
+    element.SetProperties({{fmX1, line.P1.x()},
+                           {fmY1, line.P1.y()},
+                           {fmX2, line.P2.x()},
+                           {fmY2, line.P2.y()},
+                           {fmPipeNode1, node1},
+                           {fmPipeNode2, node2},
+                           {fmPipeSlope, line.Slope}});
+    element.SetProperties(defaultProps);
+  });
+  if (!added) return 0;
+  IncrementConnectionCount(node1, id, !defaultProps.isEmpty());
+  IncrementConnectionCount(node2, id, !defaultProps.isEmpty());
+  return id;
+}
+
+void TNetwork::IncrementConnectionCount(int node, int pipe, bool updateExits) {
+  const TElementRow row = EditRow(node);
+  const int count = row.Integer(fmConnections);
+  const int kind = row.Kind();
+  row.SetInteger(fmConnections, count + 1);
+  if (!updateExits) return;
+  if (IsDirectionalElementKind(kind)) {
+    if (count == 1) row.SetInteger(fmDirectionalExitPipeNumber, pipe);
+  } else if (HasExitPipe(kind)) {
+    if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, pipe);
+    if (HasStraightExit(kind) && (count == 3 || (count == 1 && kind == 1206)))
+      row.SetInteger(fmCrossStraightPipeExitNumber, pipe);
+  }
+}
+
+QVector<int> TNetwork::GetAttachedNodeNumbers(int pipeNo) {
+  const TElementRow pipe = Row(pipeNo);
+  if (!pipe || pipeNo >= 0) return {};
+  return {pipe.Integer(fmPipeNode1), pipe.Integer(fmPipeNode2)};
+}
+
+TMarkedPipes TNetwork::GetMarkedPipes(int nodeNo) {
+  TMarkedPipes pipes;
+  for (int id : FData.PipesOf(nodeNo)) {
+    const TElementRow pipe = Row(id);
+    const int node1 = pipe.Integer(fmPipeNode1);
+    const int node2 = pipe.Integer(fmPipeNode2);
+    if (pipe.Integer(fmCalculatedExitNodeNumber) == node1)
+      pipes.append({id, node2, node1});
+    else
+      pipes.append({id, node1, node2});
+  }
+  return pipes;
+}
+
+void TNetwork::RefreshPipeConnectionPoints(int pipeNo) {
+  if (pipeNo < 0) RefreshPipeConnectionPoints(EditRow(pipeNo));
+}
+
+void TNetwork::RefreshPipeConnectionPoints(const TElementRow& pipe) {
+  const int node1 = pipe.Integer(fmPipeNode1);
+  const int node2 = pipe.Integer(fmPipeNode2);
+  const TElementRow from = Row(node1);
+  const TElementRow to = Row(node2);
+  if (!from || !to) return;
+  const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FSnap);
+  pipe.SetRect({line.P1.x(), line.P1.y(), line.P2.x(), line.P2.y()});
+  pipe.SetInteger(fmPipeSlope, line.Slope);
+  if (line.Swapped) {
+    pipe.SetInteger(fmPipeNode1, node2);
+    pipe.SetInteger(fmPipeNode2, node1);
+  }
+}
+
+void TNetwork::RefreshAllPipeConnectionPoints() {
+  for (int pipe : GetPipeNumbers()) RefreshPipeConnectionPoints(pipe);
+}
+
+// --- References to pipes
+
+void TNetwork::ReplacePipeReferences(int node, int oldPipe, int newPipe) {
+  const TElementRow row = EditRow(node);
+  const int kind = row.Kind();
+  for (int exit : {fmDirectionalExitPipeNumber, fmCrossStraightPipeExitNumber}) {
+    const bool used =
+        exit == fmDirectionalExitPipeNumber ? HasExitPipe(kind) : HasStraightExit(kind);
+    if (used && row.Integer(exit) == oldPipe) row.SetInteger(exit, newPipe);
+  }
+  if (kind == 303) UpdateAccumulatorConnection(node, oldPipe, newPipe);
+}
+
+void TNetwork::DecrementConnectionCount(int node, int pipe) {
+  const TElementRow row = EditRow(node);
+  const int count = row.Integer(fmConnections);
+  if (!row || count <= 0) return;
+  const int kind = row.Kind();
+  row.SetInteger(fmConnections, count - 1);
+  if (kind == 303) {
+    UpdateAccumulatorConnection(node, pipe, 0);
+  } else if (IsDirectionalElementKind(kind)) {
+    if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, 0);
+  } else if (HasExitPipe(kind)) {
+    if (count == 3) row.SetInteger(fmDirectionalExitPipeNumber, 0);
+    if (count == 4 && HasStraightExit(kind)) row.SetInteger(fmCrossStraightPipeExitNumber, 0);
+  }
+}
+
+bool TNetwork::HasValidPipeConnections(int nodeNo) {
+  const TElementRow node = Row(nodeNo);
+  if (!node) return true;
+  const int kind = node.Kind();
+  const int count = node.Integer(fmConnections);
+  const int required = GetRequiredConnectionCount(kind, false);
+  if (kind == 402 || kind == 404) return count == 2;
+  if (count == 0) return true;
+  if (kind == 405 || kind == 407 || kind == 408) return count == required;
+  if ((kind > 400 && kind < 499) || (kind > 300 && kind < 399)) return true;
+  return count == required;
+}
+
+void TNetwork::FixUpNodeConnectionCount(int nodeNo) {
+  const TElementRow node = EditRow(nodeNo);
+  const int count = GetAttachedPipesCount(nodeNo);
+  if (node && node.Integer(fmConnections) != count) node.SetInteger(fmConnections, count);
+}
+
+void TNetwork::FixUpNodeConnectionCount() {
+  for (int node : GetNodeNumbers())
+    if (!HasValidPipeConnections(node)) FixUpNodeConnectionCount(node);
+}
+
+// --- Deleting
+
+void TNetwork::DeleteRow(int id) {
+  if (!FData.GoToRow(FData.RowOf(id))) return;
+  FData.Delete();
+  FElement.FValid = false;
+}
+
+QVector<int> TNetwork::DeleteElement(int id) {
+  if (!GetIsElementValidById(id)) return {};
+  if (id >= FirstGraphicId - 1) {
+    DeleteRow(id);
+    return {};
+  }
+  QVector<int> affected;
+  const auto removePipe = [&](int pipe) {
+    const QVector<int> nodes = GetAttachedNodeNumbers(pipe);
+    DeleteRow(pipe);
+    for (int node : nodes) {
+      if (node == id) continue;
+      DecrementConnectionCount(node, pipe);
+      if (!affected.contains(node)) affected.append(node);
+    }
+  };
+  if (id < 0) {
+    removePipe(id);
+    return affected;
+  }
+  const TMarkedPipes pipes = GetMarkedPipes(id);
+  if (pipes.size() == 2 && JoinPipesOverNode(id, pipes[0], pipes[1], affected)) return affected;
+  for (const TMarkedPipe& pipe : pipes) removePipe(pipe.pipeNo);
+  DeleteRow(id);
+  return affected;
+}
+
+bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPipe& b,
+                                 QVector<int>& affected) {
+  const int farA = a.N1 == node ? a.N2 : a.N1;
+  const int farB = b.N1 == node ? b.N2 : b.N1;
+  if (farA == farB) return false;  // the joined pipe would lead back to its own node
+
+  const auto metres = [this](int pipe, int value, int unit) {
+    const TElementRow row = Row(pipe);
+    return AppUnitServer().Convert(row.Integer(unit), Metres, row.Float(value));
+  };
+  const auto diameter = [&](int pipe) { return metres(pipe, fmPipeDiameter, fmPipeDiameterUnit); };
+  const auto length = [&](int pipe) { return metres(pipe, fmPipeLength, fmPipeLengthUnit); };
+  const bool keepA = diameter(a.pipeNo) >= diameter(b.pipeNo);
+  const int kept = keepA ? a.pipeNo : b.pipeNo;
+  const int removed = keepA ? b.pipeNo : a.pipeNo;
+  const double sum = length(a.pipeNo) + length(b.pipeNo);
+
+  DeleteRow(removed);
+  const TElementRow pipe = EditRow(kept);
+  pipe.SetInteger(fmPipeNode1, farA);
+  pipe.SetInteger(fmPipeNode2, farB);
+  pipe.SetFloat(fmPipeLength, AppUnitServer().Convert(Metres, pipe.Integer(fmPipeLengthUnit), sum));
+  // The flow that was calculated left through the node that is gone.
+  if (pipe.Integer(fmCalculatedExitNodeNumber) == node)
+    pipe.SetInteger(fmCalculatedExitNodeNumber, kept == a.pipeNo ? farB : farA);
+  RefreshPipeConnectionPoints(kept);
+  ReplacePipeReferences(keepA ? farB : farA, removed, kept);
+  DeleteRow(node);
+  affected = {farA, farB};
+  return true;
+}
+
+QVector<int> TNetwork::DeleteElements(const QVector<int>& ids) {
+  QVector<int> affected;
+  for (int id : ids)
+    for (int node : DeleteElement(id))
+      if (!affected.contains(node)) affected.append(node);
+  affected.removeIf([this](int node) { return !GetIsElementValidById(node); });
+  return affected;
+}
+
+// --- Changing the kind
+
+bool TNetwork::ChangePipeKindById(int id, int newKind, const TPropertyValues& defaultProps,
+                                  bool overwriteLength) {
+  const TElementRow pipe = EditRow(id);
+  if (!pipe || id >= 0) return false;
+  pipe.SetInteger(fmComponentKind, newKind);
+  for (const auto& [property, value] : defaultProps)
+    if (overwriteLength || (property != fmPipeLength && property != fmPipeLengthUnit))
+      pipe.SetProperty(property, value);
+  return true;
+}
+
+bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forceChange,
+                                  const TPropertyValues& nonCommonProperties,
+                                  const QString& defaultName) {
+  const TElementRow node = EditRow(id);
+  if (!node || ClassifyElementId(id) != TElementClass::Node) return false;
+  if (!forceChange && !node.Boolean(fmCanChange)) return true;
+
+  // Equipment data of one kind means something else to another.
+  if (EquipmentRecordOf(node.Kind()) != EquipmentRecordOf(newKind))
+    for (int property : {fmAddInfoAsBlob, fmAdjustedAddInfo, fmAddInfoJson, fmAdjustedAddInfoJson})
+      node.SetValue(property, {});
+  node.SetProperties(nonCommonProperties);
+  if (forceChange) node.SetValue(fmCanChange, true);
+
+  const QPoint center = node.Rect().Center();
+  const QSize defaultSize = DefaultNodeSize(newKind);
+  const QSize size = GetFlowsheetIconSize(newKind);
+  const QPoint corner = GetNodeSnapPoints(center, size.width(), size.height());
+  node.SetInteger(fmComponentKind, newKind);
+  node.SetInteger(fmNodeDefaultWidth, defaultSize.width());
+  node.SetInteger(fmNodeDefaultHeight, defaultSize.height());
+  node.SetRect({corner.x(), corner.y(), corner.x() + size.width(), corner.y() + size.height()});
+  node.SetValue(fmComponentDBName, defaultName);
+
+  if (IsJunctionWithExitKind(newKind)) node.SetInteger(fmDirectionalExitPipeNumber, lastPipeNo);
+  if (newKind == 408) node.SetInteger(fmStatus, 2);
+  if (HasStraightExit(newKind)) {
+    node.SetInteger(fmCrossStraightPipeExitNumber, lastPipeNo);
+    if (node.Integer(fmDirectionalExitPipeNumber) == 0)
+      for (int pipe : GetAttachedPipeNumbers(id))
+        if (pipe != lastPipeNo) node.SetInteger(fmDirectionalExitPipeNumber, pipe);
+  }
+  if (IsDirectionalElementKind(newKind)) UpdateElementOrientation(id);
+  for (int pipe : GetAttachedPipeNumbers(id)) RefreshPipeConnectionPoints(pipe);
+  return true;
+}
+
+// --- Inserting a node into a pipe
+
+TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, int y, int kind,
+                                             const TPropertyValues& defaultProps) {
+  const TElementRow pipe = EditRow(pipeNo);
+  if (!pipe || pipeNo >= 0) return {};
+  const int node2 = pipe.Integer(fmPipeNode2);
+  const int newPipe = NextPipeId();
+  const int node = newPipe != 0 ? AddNode(x, y, kind, defaultProps) : 0;
+  if (node == 0) return {};
+  const TElementRow inserted = EditRow(node);
+  inserted.SetInteger(fmCalculatedTType, 0);
+  inserted.SetValue(fmCanChange, true);
+
+  if (splitPipe) pipe.SetFloat(fmPipeLength, pipe.Float(fmPipeLength) / 2);
+  pipe.SetInteger(fmPipeNode2, node);
+  pipe.SetInteger(fmCalculatedExitNodeNumber, 0);
+  RefreshPipeConnectionPoints(pipeNo);
+  IncrementConnectionCount(node, pipeNo, false);
+  // The far node gets the new pipe in place of this one.
+  const TElementRow far = EditRow(node2);
+  if (const int count = far.Integer(fmConnections); count > 0)
+    far.SetInteger(fmConnections, count - 1);
+
+  AddPipe(node, node2, pipe.Kind(), {}, newPipe);
+  CopyElementPropertiesById(pipeNo, newPipe);
+  ReplacePipeReferences(node2, pipeNo, newPipe);
+  if (IsDirectionalElementKind(kind)) inserted.SetInteger(fmDirectionalExitPipeNumber, newPipe);
+  return {node, far.Kind(), newPipe, pipe.Kind()};
+}
+
+bool TNetwork::CopyElementPropertiesById(int sourceId, int destId) {
+  const TElementRow source = Row(sourceId);
+  const TElementRow dest = EditRow(destId);
+  if (!source || !dest || sourceId == destId || source.Kind() != dest.Kind()) return false;
+  if (destId < 0) {
+    dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected, fmPipeNode1,
+                           fmPipeNode2, fmPipeSlope});
+    dest.SetInteger(fmCalculatedExitNodeNumber, 0);
+  } else if (destId <= MaxNodeId) {
+    // The column of the straight exit holds the flow direction of other kinds, that of the attached
+    // pipes their equipment.
+    const int kind = dest.Kind();
+    const int straightExit = HasStraightExit(kind) ? fmCrossStraightPipeExitNumber : fmSelected;
+    const int attachedPipes = kind == 303 ? fmAccumulatorAttachedPipeData : fmSelected;
+    const int exit = HasExitPipe(kind) ? fmDirectionalExitPipeNumber : fmSelected;
+    dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected, fmConnections,
+                           exit, straightExit, attachedPipes});
+  } else {
+    dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected});
+  }
+  return true;
+}
+
+void TNetwork::CopyDataToNetwork(TNetwork& destination) const {
+  destination.FData.CopyRowsFrom(FData, false);
+  destination.FData.RebuildPipeEnds();
+  destination.UpdateNodePipeTextIdsFromData();
+}
+
+void TNetwork::ClearWarnings() {
+  for (TRow row : FData.Rows()) PeekRow(row).SetValue(fmComponentWarnings, QString());
+}
+
+// --- Direction
+
+void TNetwork::UpdateElementOrientation(int id) {
+  const TElementRow element = EditRow(id);
+  if (!element || element.Kind() < 201) return;
+  const int kind = element.Kind();
+  const int count = element.Integer(fmConnections);
+  if (count == 0) {
+    if (HasExitPipe(kind)) element.SetInteger(fmDirectionalExitPipeNumber, 0);
+    if (HasStraightExit(kind)) element.SetInteger(fmCrossStraightPipeExitNumber, 0);
+    return;
+  }
+
+  const TMarkedPipes pipes = GetMarkedPipes(id);
+  int outflow = 0;
+  for (const TMarkedPipe& pipe : pipes)
+    if (pipe.N1 == id && outflow == 0) outflow = pipe.pipeNo;
+  const auto isAttached = [&](int property) {
+    return HasMarkedPipe(element.Integer(property), pipes);
+  };
+  const auto repairExit = [&] {
+    if (isAttached(fmDirectionalExitPipeNumber)) return;
+    if (outflow != 0)
+      element.SetInteger(fmDirectionalExitPipeNumber, outflow);
+    else
+      ChangeElementOrientationById(id);
+  };
+  const auto repairStraightExit = [&](int exit) {
+    if (isAttached(fmCrossStraightPipeExitNumber)) return;
+    if (outflow != 0 && outflow != exit)
+      element.SetInteger(fmCrossStraightPipeExitNumber, outflow);
+    else
+      ChangeCrossStraightOrientation(id);
+  };
+
+  if (IsDirectionalElementKind(kind) ? count == 2 : IsJunctionWithExitKind(kind) && count == 3) {
+    repairExit();
+  } else if (kind == 1206 && count == 2) {
+    repairStraightExit(0);
+  } else if (kind == 408 && count == 4) {
+    if (element.Integer(fmStatus) == 1) element.SetInteger(fmStatus, 2);
+    repairExit();
+    const int exit = element.Integer(fmDirectionalExitPipeNumber);
+    if (element.Integer(fmCrossStraightPipeExitNumber) == exit)
+      element.SetInteger(fmCrossStraightPipeExitNumber, 0);
+    repairStraightExit(exit);
+  }
+}
+
+int TNetwork::TurnExit(int id, int exitProperty, int skippedPipe) {
+  const TElementRow element = EditRow(id);
+  const QVector<int> pipes = GetAttachedPipeNumbers(id);
+  const int current = element.Integer(exitProperty);
+  if (pipes.isEmpty()) return current;
+  qsizetype next = (pipes.indexOf(current) + 1) % pipes.size();
+  if (pipes[next] == skippedPipe) next = (next + 1) % pipes.size();
+  if (pipes[next] != current) element.SetInteger(exitProperty, pipes[next]);
+  return pipes[next];
+}
+
+int TNetwork::ChangeElementOrientationById(int id) {
+  const TElementRow element = Row(id);
+  const int kind = element.Kind();
+  const int count = element.Integer(fmConnections);
+  const bool turns = (IsDirectionalElementKind(kind) && count == 2) ||
+                     (IsJunctionWithExitKind(kind) && count == 3);
+  if (turns) return TurnExit(id, fmDirectionalExitPipeNumber, 0);
+  if ((kind == 408 && count == 4) || (kind == 1206 && count == 3))
+    return TurnExit(id, fmDirectionalExitPipeNumber,
+                    element.Integer(fmCrossStraightPipeExitNumber));
+  return HasExitPipe(kind) ? element.Integer(fmDirectionalExitPipeNumber) : 0;
+}
+
+int TNetwork::ChangeCrossStraightOrientation(int id) {
+  const TElementRow element = Row(id);
+  const int kind = element.Kind();
+  const int count = element.Integer(fmConnections);
+  if ((kind == 408 && count == 4) || (kind == 1206 && count == 3))
+    return TurnExit(id, fmCrossStraightPipeExitNumber,
+                    element.Integer(fmDirectionalExitPipeNumber));
+  return HasStraightExit(kind) ? element.Integer(fmCrossStraightPipeExitNumber) : 0;
+}

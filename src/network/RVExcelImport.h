@@ -1,0 +1,30 @@
+// Which cells of a workbook feed which inputs of a network.
+#pragma once
+
+#include <QString>
+#include <vector>
+
+struct TExcelInputCell {
+  int ElementId = 0;
+  int PropertyId = 0;
+  int ValueEditor = 0;  // the input row's kind of editor
+  QString Address;      // such as B7
+  QString Value;
+};
+
+class TExcelInputList {
+ public:
+  // With unique, a property that has a cell already keeps it and the answer is false.
+  bool AddCell(const TExcelInputCell& cell, bool unique);
+  // Null when there is none. Addresses are found in any case.
+  const TExcelInputCell* FindCell(int elementId, int propertyId) const;
+  const TExcelInputCell* FindCell(const QString& address) const;
+  const std::vector<TExcelInputCell>& Cells() const { return FCells; }
+  void Clear() { FCells.clear(); }
+
+ private:
+  std::vector<TExcelInputCell> FCells;
+};
+
+// Of a column counted from 0 and a row counted from 1.
+QString GetExcelCellAddress(int column, int row);

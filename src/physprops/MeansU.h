@@ -1,0 +1,66 @@
+// Means over the components of a mixture. Components without the property stay out of the mean, and
+// the others share its whole weight. Internal to the calculator.
+#pragma once
+
+#include <cmath>
+
+#include "physprops/PPMixtureU.h"
+
+// A mean by mass of forward(value), turned back into a value. `property` gives the value of a
+// fluid.
+template <class TProperty, class TForward, class TBackward>
+TPropertyValue MeanByMass(const TPPMixture& mixture, TProperty property, TForward forward,
+                          TBackward backward) {
+  double sum = 0, weight = 0;
+  int status = ppOk;
+  for (const auto& item : mixture.Items()) {
+    const TPropertyValue value = property(*item.Fluid);
+    if (!(value.Value > 0)) continue;
+    sum += item.MassFraction * forward(value.Value);
+    weight += item.MassFraction;
+    if (value.Status != ppOk) status = value.Status;
+  }
+  const double mean = weight > 0 ? backward(sum / weight) : 0;
+  if (mean > 0 && std::isfinite(mean)) return {mean, status};
+  return {0, ppMissingData};
+}
+
+template <class TProperty>
+TPropertyValue MeanByMass(const TPPMixture& mixture, TProperty property) {
+  const auto same = [](double value) { return value; };
+  return MeanByMass(mixture, property, same, same);
+}
+
+// Volumes add up.
+template <class TProperty>
+TPropertyValue MeanDensity(const TPPMixture& mixture, TProperty property) {
+  const auto inverse = [](double value) { return 1 / value; };
+  return MeanByMass(mixture, property, inverse, inverse);
+}
+
+template <class TProperty>
+TPropertyValue MeanViscosity(const TPPMixture& mixture, TProperty property) {
+  return MeanByMass(
+      mixture, property, [](double value) { return std::log(value); },
+      [](double value) { return std::exp(value); });
+}
+
+template <class TProperty>
+TPropertyValue MeanThermalConductivity(const TPPMixture& mixture, TProperty property) {
+  return MeanByMass(
+      mixture, property, [](double value) { return 1 / (value * value); },
+      [](double value) { return 1 / std::sqrt(value); });
+}
+
+// One side of a two-phase mixture: the weighted mean of a value over the components on that side.
+struct TSideMean {
+  double Sum = 0;
+  double Weight = 0;
+
+  void Add(double weight, double value) {
+    if (!(value > 0)) return;
+    Sum += weight * value;
+    Weight += weight;
+  }
+  double Value() const { return Weight > 0 ? Sum / Weight : 0; }
+};

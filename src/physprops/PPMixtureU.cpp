@@ -1,0 +1,204 @@
+#include "physprops/PPMixtureU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "physprops/EquationsOfStateU.h"
+
+namespace {
+
+constexpr double UnknownMolecularWeight = 18.02;
+
+// Water, air and every other fluid whose equations are in its own record.
+template <class TPredicate>
+bool HasFluid(const std::vector<TPPMixture::TItem>& items, TPredicate predicate) {
+  return std::any_of(items.begin(), items.end(),
+                     [&](const TPPMixture::TItem& item) { return predicate(*item.Fluid); });
+}
+
+// The equation of state that most components have for their gas density.
+int PredominantEquationOfState(const std::vector<TPPMixture::TItem>& items) {
+  int counts[3] = {};
+  for (const auto& item : items) {
+    const int equation = item.Fluid->GasDensityEquation;
+    if (equation >= 0 && equation <= 2) ++counts[equation];
+  }
+  return static_cast<int>(std::max_element(counts, counts + 3) - counts);
+}
+
+// The mixture as one fluid, by the rules of Lee and Kesler and of Plöcker for the critical
+// constants. False when a component lacks one of them.
+bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstants& pseudo) {
+  for (const auto& item : items) {
+    const TPPFluid& fluid = *item.Fluid;
+    if (!(item.MolecularWeight > 0 && fluid.AcentricFactor != 0 && fluid.CriticalVolume > 0 &&
+          fluid.CriticalTemperature > 0 && item.MassFraction > 0)) {
+      return false;
+    }
+  }
+  if (items.empty()) return false;
+
+  double omega = 0, V8 = 0, T = 0, mass = 0;
+  for (const auto& item : items) {
+    const TPPFluid& fluid = *item.Fluid;
+    const double z = item.Fraction;
+    omega += z * fluid.AcentricFactor;
+    pseudo.MolecularWeight += z * item.MolecularWeight;
+    pseudo.IGCp0 += z * fluid.IGCp0;
+    pseudo.IGCp1 += z * fluid.IGCp1;
+    pseudo.IGCp2 += z * fluid.IGCp2;
+    pseudo.IGCp3 += z * fluid.IGCp3;
+    pseudo.IGCp4 += z * fluid.IGCp4;
+    pseudo.DipoleMoment += item.MassFraction * fluid.DipoleMoment;
+    mass += item.MassFraction;
+    for (const auto& other : items) {
+      const double sum = std::cbrt(fluid.CriticalVolume) + std::cbrt(other.Fluid->CriticalVolume);
+      const double zz = z * other.Fraction;
+      V8 += zz * sum * sum * sum;
+      T += zz * std::pow(sum, 0.75) *
+           std::sqrt(fluid.CriticalTemperature * other.Fluid->CriticalTemperature);
+    }
+  }
+  pseudo.DipoleMoment /= mass;
+  pseudo.AcentricFactor = omega;
+  pseudo.CriticalVolume = V8 / 8;
+  pseudo.CriticalTemperature = T / std::pow(V8, 0.25);
+  pseudo.CriticalPressure = (0.2905 - 0.085 * omega) * MolarGasConstant *
+                            pseudo.CriticalTemperature / pseudo.CriticalVolume * 1e6;
+
+  const auto [lowest, highest] =
+      std::pair{std::min_element(items.begin(), items.end(),
+                                 [](const auto& a, const auto& b) {
+                                   return a.Fluid->GasViscosityMinTemperature <
+                                          b.Fluid->GasViscosityMinTemperature;
+                                 }),
+                std::max_element(items.begin(), items.end(), [](const auto& a, const auto& b) {
+                  return a.Fluid->GasViscosityMaxTemperature < b.Fluid->GasViscosityMaxTemperature;
+                })};
+  pseudo.GasViscosityMinTemperature = lowest->Fluid->GasViscosityMinTemperature;
+  pseudo.GasViscosityMaxTemperature = highest->Fluid->GasViscosityMaxTemperature;
+  return true;
+}
+
+}  // namespace
+
+void TPPMixture::Add(const TPPFluid& fluid, int basis, double fraction) {
+  FMixType = basis;
+  TItem item;
+  item.Fluid = &fluid;
+  item.MolecularWeight = fluid.MolecularWeight;
+  (basis == fbMass ? item.MassFraction : item.MoleFraction) = fraction;
+  FItems.push_back(item);
+  RefreshMixtureFractions();
+}
+
+void TPPMixture::Clear() {
+  FItems.clear();
+  FMixType = fbMass;
+  Changed();
+}
+
+void TPPMixture::SetMassFraction(int index, double fraction) {
+  FItems[static_cast<size_t>(index)].MassFraction = fraction;
+  if (FMixType == fbMass) RefreshMoleFractions();
+  Changed();
+}
+
+void TPPMixture::SetMoleFraction(int index, double fraction) {
+  FItems[static_cast<size_t>(index)].MoleFraction = fraction;
+  if (FMixType == fbMole) RefreshMassFractions();
+  Changed();
+}
+
+void TPPMixture::RefreshMixtureFractions() {
+  if (FMixType == fbMole) {
+    RefreshMassFractions();
+  } else {
+    RefreshMoleFractions();
+  }
+  Changed();
+}
+
+void TPPMixture::RefreshMoleFractions() {
+  if (FItems.size() == 1) {
+    FItems[0].MoleFraction = 1;
+    return;
+  }
+  double sum = 0;
+  for (TItem& item : FItems) {
+    if (!(item.MolecularWeight > 0)) item.MolecularWeight = UnknownMolecularWeight;
+    sum += item.MassFraction / item.MolecularWeight;
+  }
+  for (TItem& item : FItems) {
+    item.MoleFraction = sum > 0 ? item.MassFraction / item.MolecularWeight / sum : 0;
+  }
+}
+
+void TPPMixture::RefreshMassFractions() {
+  if (FItems.size() == 1) {
+    FItems[0].MassFraction = 1;
+    return;
+  }
+  double sum = 0;
+  for (const TItem& item : FItems) sum += item.MoleFraction * item.MolecularWeight;
+  for (TItem& item : FItems) {
+    item.MassFraction = sum > 0 ? item.MoleFraction * item.MolecularWeight / sum : 0;
+  }
+}
+
+void TPPMixture::SetIncludeSteamTraps(bool include) {
+  if (include == FIncludeSteamTraps) return;
+  FIncludeSteamTraps = include;
+  Changed();
+}
+
+void TPPMixture::Changed() {
+  FHasConstants = false;
+  FNTPDensity.Known = false;
+  FSTPDensity.Known = false;
+  const bool byMole = std::none_of(FItems.begin(), FItems.end(),
+                                   [](const TItem& item) { return item.MolecularWeight == 0; });
+  for (TItem& item : FItems) item.Fraction = byMole ? item.MoleFraction : item.MassFraction;
+}
+
+void TPPMixture::UpdateConstants() const {
+  FConstants = {};
+  FConstants.EquationOfState = PredominantEquationOfState(FItems);
+  if (FItems.size() == 1) {
+    FConstants.MolecularWeight = FItems[0].Fluid->MolecularWeight;
+  } else {
+    for (const TItem& item : FItems) {
+      FConstants.MolecularWeight += item.Fraction * item.MolecularWeight;
+    }
+  }
+  FConstants.HasPseudoCritical = MakePseudoFluid(FItems, FConstants.PseudoFluid);
+  FHasConstants = true;
+}
+
+void TPPMixture::SortByBPtInC(double PinPa, bool ascending) {
+  std::vector<std::pair<double, TItem>> sorted;
+  for (const TItem& item : FItems) {
+    sorted.emplace_back(TPhysicalProperty::GetPureFluidBoilingPoint(*item.Fluid, PinPa).Value,
+                        item);
+  }
+  std::stable_sort(sorted.begin(), sorted.end(), [ascending](const auto& a, const auto& b) {
+    return ascending ? a.first < b.first : a.first > b.first;
+  });
+  std::transform(sorted.begin(), sorted.end(), FItems.begin(),
+                 [](const auto& entry) { return entry.second; });
+}
+
+bool TPPMixture::IsGasOnlyPhase() const {
+  return HasFluid(FItems, [](const TPPFluid& fluid) {
+    return fluid.FluidType == ftGasOnly || fluid.FluidType == ftGas;
+  });
+}
+
+bool TPPMixture::IsNonNewtonianNonSettling() const {
+  return HasFluid(FItems, [](const TPPFluid& fluid) { return fluid.FluidType == ftNonNewtonian; });
+}
+
+bool TPPMixture::IsVaporDefined() const {
+  return !HasFluid(FItems, [](const TPPFluid& fluid) { return fluid.AccessStatus == 1; });
+}

@@ -1,0 +1,147 @@
+// Density, and the gas pressure that gives a density.
+#include <algorithm>
+#include <cmath>
+
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/MeansU.h"
+#include "physprops/PPMixtureU.h"
+#include "physprops/PhysicalPropertyU.h"
+#include "physprops/RoutedFluidU.h"
+
+namespace {
+
+constexpr double Kelvin = 273.15;
+constexpr double StandardPressure = 101325;
+
+TPropertyValue LiquidDensity(const TPPMixture& mixture, double TinC, double PinPa) {
+  if (mixture.Count() == 1) return DoPureLiquidDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
+  return MeanDensity(mixture, [&](const TFluidConstants& fluid) {
+    return DoPureLiquidDensity(fluid, TinC, PinPa);
+  });
+}
+
+TDensityValue GasDensity(const TPPMixture& mixture, double TinC, double PinPa) {
+  if (mixture.Count() == 1) return DoPureGasDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
+
+  const TMixtureConstants& constants = mixture.Constants();
+  if (constants.HasPseudoCritical) {
+    const TFluidConstants& pseudo = constants.PseudoFluid;
+    TDensityValue result;
+    const auto take = [&result](const auto& state) {
+      result.Z = state.Z;
+      result.Status = state.Status;
+    };
+    switch (constants.EquationOfState) {
+      case 1:
+        take(LeeKeslerZ(pseudo, TPhaseSide::Vapor, PinPa, TinC));
+        break;
+      case 2:
+        take(BwrsZ(pseudo, TPhaseSide::Vapor, PinPa, TinC));
+        break;
+      default:
+        take(PengRobinsonZ(pseudo, TPhaseSide::Vapor, PinPa, TinC));
+    }
+    result.Value =
+        PinPa * pseudo.MolecularWeight / (result.Z * MolarGasConstant * (TinC + Kelvin) * 1000);
+    if (result.Value >= 0 && std::isfinite(result.Value)) return result;
+    return {0, ppFailed, 1};
+  }
+
+  // Components that have no gas density count with that of their liquid.
+  double Z = 0, weight = 0;
+  size_t index = 0;
+  const TPropertyValue density = MeanDensity(mixture, [&](const TFluidConstants& fluid) {
+    const double fraction = mixture.Items()[index++].MassFraction;
+    const TDensityValue gas = DoPureGasDensity(fluid, TinC, PinPa);
+    Z += fraction * gas.Z;
+    weight += fraction;
+    return gas.Value > 0 ? TPropertyValue{gas.Value, gas.Status}
+                         : DoPureLiquidDensity(fluid, TinC, PinPa);
+  });
+  return {density.Value, density.Status, weight > 0 ? Z / weight : 1};
+}
+
+}  // namespace
+
+TDensityValue TPhysicalProperty::Density(int phase, double TinC, double PinPa) const {
+  const bool isSingle = FMixture->Count() == 1;
+  switch (phase) {
+    case psFixedLiquid:
+      if (!isSingle) return {0, ppUndefined, 1};
+      [[fallthrough]];
+    case psLiquid:
+    case psSupercriticalLiquid: {
+      const TPropertyValue density = LiquidDensity(*FMixture, TinC, PinPa);
+      return {density.Value, density.Status, 1};
+    }
+    case psGas:
+    case psFixedGas:
+    case psSupercriticalGas:
+      return GasDensity(*FMixture, TinC, PinPa);
+    default:
+      return {0, ppUndefined, 1};
+  }
+}
+
+TReferenceDensityValue TPhysicalProperty::ReferenceDensity(TKeptDensity& kept, double TinC) const {
+  if (!kept.Known) {
+    kept.Value.PhaseState = Phase(TinC, StandardPressure);
+    const TDensityValue density = Density(kept.Value.PhaseState, TinC, StandardPressure);
+    kept.Value.Value = density.Value;
+    kept.Value.Status = density.Status;
+    kept.Known = true;
+  }
+  return kept.Value;
+}
+
+TReferenceDensityValue TPhysicalProperty::NTPDensity() const {
+  return ReferenceDensity(FMixture->FNTPDensity, 0);
+}
+
+TReferenceDensityValue TPhysicalProperty::STPDensity() const {
+  return ReferenceDensity(FMixture->FSTPDensity, 15);
+}
+
+TPropertyValue TPhysicalProperty::SpecificVolume(int phase, double TinC, double PinPa) const {
+  const TDensityValue density = Density(phase, TinC, PinPa);
+  return {1 / density.Value, density.Status};
+}
+
+std::vector<double> TPhysicalProperty::ComponentDensities(double TinC, double PinPa) const {
+  std::vector<double> densities;
+  for (const auto& item : FMixture->Items()) {
+    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
+    double density = 0;
+    if (state == psLiquid || state == psSupercriticalLiquid) {
+      density = DoPureLiquidDensity(*item.Fluid, TinC, PinPa).Value;
+    } else if (state == psGas || state == psSupercriticalGas) {
+      density = DoPureGasDensity(*item.Fluid, TinC, PinPa).Value;
+    }
+    densities.push_back(density);
+  }
+  return densities;
+}
+
+double TPhysicalProperty::GetGasPressureFromDensity(double relativeTolerance, double TinC,
+                                                    double rho) const {
+  const double ideal = rho * 8314.5 * (TinC + Kelvin) / MWt();
+  if (!(ideal > 0) || !std::isfinite(ideal)) return std::isfinite(ideal) ? ideal : 0;
+
+  // The density rises with the pressure and a gas is never far from ideal, so that scaling the
+  // pressure by the density gets close at once. Whatever leaves the bracket is halved.
+  constexpr double highestPressure = 1e17;
+  double low = 0, high = highestPressure;
+  double p = ideal;
+  for (int step = 0; step < 100; ++step) {
+    const double density = Density(psGas, TinC, p).Value;
+    if (!(density > 0)) return ideal;
+    (density > rho ? high : low) = p;
+    double next = p * rho / density;
+    if (!(next > low && next < high)) next = high < highestPressure ? (low + high) / 2 : 10 * p;
+    if (next > highestPressure) return ideal;
+    // The scaling closes in from one side, by less than the whole distance a step.
+    if (std::abs(next - p) < 0.1 * relativeTolerance * p) return next;
+    p = next;
+  }
+  return ideal;
+}

@@ -1,0 +1,320 @@
+// Heat capacities, enthalpy and entropy. Enthalpy and entropy of an ideal gas are 0 at 0 °C and
+// 101325 Pa.
+#include <algorithm>
+#include <cmath>
+
+#include "physprops/AirU.h"
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/MeansU.h"
+#include "physprops/PPMixtureU.h"
+#include "physprops/PhysicalPropertyU.h"
+#include "physprops/PureFluidU.h"
+#include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+constexpr double R = MolarGasConstant;
+constexpr double Kelvin = 273.15;
+constexpr double StandardPressure = 101325;
+
+TPhaseSide SideOf(int phase) {
+  return phase == psLiquid || phase == psSupercriticalLiquid ? TPhaseSide::Liquid
+                                                             : TPhaseSide::Vapor;
+}
+
+// Integrals of the ideal-gas heat capacity over T and over ln T, from 0 °C; J/mol and J/(mol·K).
+double IdealEnthalpy(const TFluidConstants& f, double T) {
+  const auto integral = [&f](double K) {
+    return ((((f.IGCp4 / 5 * K + f.IGCp3 / 4) * K + f.IGCp2 / 3) * K + f.IGCp1 / 2) * K + f.IGCp0) *
+           K;
+  };
+  return integral(T) - integral(Kelvin);
+}
+double IdealEntropy(const TFluidConstants& f, double T) {
+  const auto integral = [&f](double K) {
+    return (((f.IGCp4 / 4 * K + f.IGCp3 / 3) * K + f.IGCp2 / 2) * K + f.IGCp1) * K;
+  };
+  return f.IGCp0 * std::log(T / Kelvin) + integral(T) - integral(Kelvin);
+}
+
+double PengRobinsonEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
+  const double TinK = TinC + Kelvin;
+  const double K = TinK < 0 ? 2 : std::min(TinK, 4000.0);
+  const TPengRobinsonState state = PengRobinsonZ(f, side, PinPa, TinC);
+  const double departure = PengRobinsonEnthalpyDeparture(state, K / f.CriticalTemperature);
+  return (IdealEnthalpy(f, K) - R * departure * K) * 1000 / f.MolecularWeight;
+}
+
+double LeeKeslerEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
+  const double K = TinC + Kelvin;
+  const double Tr = K / f.CriticalTemperature;
+  const TLeeKeslerState state = LeeKeslerZ(f, side, PinPa, TinC);
+  const double departure =
+      MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Enthalpy,
+                   LeeKeslerDepartures(true, Tr, state.VrReference).Enthalpy);
+  return (IdealEnthalpy(f, K) + departure * R * f.CriticalTemperature) * 1000 / f.MolecularWeight;
+}
+
+double BwrEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
+  const double K = TinC + Kelvin;
+  const TBwrState s = BwrsZ(f, side, PinPa, TinC);
+  const double rho = s.Density;
+  const double rho2 = rho * rho;
+  const double X = s.Gamma * rho2;
+  const double inverse = 1 / K;
+  const double first = s.B0 * R * K - 2 * s.A0 +
+                       ((-6 * s.E0 * inverse + 5 * s.D0) * inverse - 4 * s.C0) * inverse * inverse;
+  const double second = 2 * s.b * R * K - 3 * s.a - 4 * s.d * inverse;
+  const double fifth = s.Alpha / 5 * (6 * s.a + 7 * s.d * inverse);
+  const double exponential =
+      s.c / s.Gamma * inverse * inverse * (3 - (3 + X / 2 - X * X) * std::exp(-X));
+  const double departure =
+      first * rho + second * rho2 / 2 + fifth * rho2 * rho2 * rho + exponential;
+  return (IdealEnthalpy(f, K) + departure) * 1000 / f.MolecularWeight;
+}
+
+double WaterEnthalpyOf(int phase, double TinC, double PinPa) {
+  if (phase == psTwoPhasePure) return WaterEnthalpy(PinPa, TinC);
+  const bool isGas = IsGasPhaseState(phase);
+  return isGas ? SteamState(PinPa, TinC).Enthalpy : LiquidWaterState(PinPa, TinC).Enthalpy;
+}
+
+// The branch of a phase in the tables of the heat capacities.
+enum class TBranch { None, Liquid, Gas, TwoPhase };
+TBranch BranchOf(int phase) {
+  switch (phase) {
+    case psLiquid:
+    case psSupercriticalLiquid:
+      return TBranch::Liquid;
+    case psGas:
+    case psFixedGas:
+    case psSupercriticalGas:
+      return TBranch::Gas;
+    case psTwoPhase:
+    case psTwoPhasePure:
+      return TBranch::TwoPhase;
+    default:
+      return TBranch::None;
+  }
+}
+
+TPropertyValue LiquidCp(const TPPMixture& mixture, double TinC, double PinPa) {
+  if (mixture.Count() == 1) return DoPureLiquidCp(*mixture.GetItem(0).Fluid, TinC, PinPa);
+  return MeanByMass(
+      mixture, [&](const TFluidConstants& fluid) { return DoPureLiquidCp(fluid, TinC, PinPa); });
+}
+
+TPropertyValue MeanOfTwo(TPropertyValue a, TPropertyValue b) {
+  return {(a.Value + b.Value) / 2, b.Status != ppOk ? b.Status : a.Status};
+}
+
+}  // namespace
+
+TPropertyValue TPhysicalProperty::DoPureLiquidCp(const TFluidConstants& fluid, double TinC,
+                                                 double PinPa) {
+  return ::DoPureLiquidCp(fluid, TinC, PinPa);
+}
+
+TPropertyValue TPhysicalProperty::DoPureGasCp(const TFluidConstants& fluid, double TinC,
+                                              double PinPa) {
+  if (IsWater(fluid)) return {SteamState(PinPa, TinC).Cp, ppOk};
+  if (IsAir(fluid)) return {AirCp(TinC), ppOk};
+  return CalcPureGasCp(fluid, TinC, PinPa);
+}
+
+TPhysicalProperty::THeatCapacities TPhysicalProperty::GasHeatCapacities(double TinC,
+                                                                        double PinPa) const {
+  if (FMixture->Count() == 1) {
+    const TGasHeat heat = DoPureGasHeat(*FMixture->GetItem(0).Fluid, TinC, PinPa);
+    return {heat.Cp, heat.Cv};
+  }
+  // Both are per kilogram, so both go by mass.
+  TSideMean cp, cv;
+  int cpStatus = ppOk, cvStatus = ppOk;
+  for (const auto& item : FMixture->Items()) {
+    const TGasHeat heat = DoPureGasHeat(*item.Fluid, TinC, PinPa);
+    cp.Add(item.MassFraction, heat.Cp.Value);
+    cv.Add(item.MassFraction, heat.Cv.Value);
+    if (heat.Cp.Value > 0 && heat.Cp.Status != ppOk) cpStatus = heat.Cp.Status;
+    if (heat.Cv.Value > 0 && heat.Cv.Status != ppOk) cvStatus = heat.Cv.Status;
+  }
+  return {{cp.Value(), cp.Weight > 0 ? cpStatus : ppMissingData},
+          {cv.Value(), cv.Weight > 0 ? cvStatus : ppMissingData}};
+}
+
+TPropertyValue TPhysicalProperty::Cp(int phase, double TinC, double PinPa) const {
+  const int count = FMixture->Count();
+  if (count == 0) return {0, ppMissingData};
+  switch (BranchOf(phase)) {
+    case TBranch::Liquid:
+      return LiquidCp(*FMixture, TinC, PinPa);
+    case TBranch::Gas:
+      if (count == 1) return DoPureGasCp(*FMixture->GetItem(0).Fluid, TinC, PinPa);
+      return MeanByMass(
+          *FMixture, [&](const TFluidConstants& fluid) { return DoPureGasCp(fluid, TinC, PinPa); });
+    case TBranch::TwoPhase:
+      break;
+    case TBranch::None:
+      return {0, ppUndefined};
+  }
+  if (count == 1) {
+    const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+    return MeanOfTwo(CalcPureGasCp(fluid, TinC, PinPa), CalcPureLiquidCp(fluid, TinC, PinPa));
+  }
+  TSideMean liquid, gas;
+  double liquidMass = 0, gasMass = 0;
+  for (const auto& item : FMixture->Items()) {
+    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
+    if (IsLiquidPhaseState(state)) {
+      liquid.Add(item.MassFraction, CalcPureLiquidCp(*item.Fluid, TinC, PinPa).Value);
+      liquidMass += item.MassFraction;
+    }
+    if (IsGasPhaseState(state)) {
+      gas.Add(item.MassFraction, CalcPureGasCp(*item.Fluid, TinC, PinPa).Value);
+      gasMass += item.MassFraction;
+    }
+  }
+  // A side without members stays out of the mean.
+  const double liquidCp = liquid.Value(), gasCp = gas.Value();
+  if (liquidCp == 0 && gasCp == 0) return {0, ppMissingData};
+  if (liquidCp == 0) return {gasCp, ppOk};
+  if (gasCp == 0) return {liquidCp, ppOk};
+  const double quality = gasMass / (gasMass + liquidMass);
+  return {1 / (quality / gasCp + (1 - quality) / liquidCp), ppOk};
+}
+
+TPropertyValue TPhysicalProperty::Cv(int phase, double TinC, double PinPa) const {
+  const int count = FMixture->Count();
+  if (count == 0) return {0, ppMissingData};
+  switch (BranchOf(phase)) {
+    case TBranch::Liquid:
+      return LiquidCp(*FMixture, TinC, PinPa);
+    case TBranch::Gas:
+      return GasHeatCapacities(TinC, PinPa).Cv;
+    case TBranch::TwoPhase:
+      break;
+    case TBranch::None:
+      return {0, ppUndefined};
+  }
+  if (count == 1) {
+    const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+    return MeanOfTwo(DoPureGasHeat(fluid, TinC, PinPa).Cv, DoPureLiquidCp(fluid, TinC, PinPa));
+  }
+  TSideMean liquid, gas;
+  for (const auto& item : FMixture->Items()) {
+    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
+    if (IsLiquidPhaseState(state)) {
+      liquid.Add(item.MassFraction, CalcPureLiquidCp(*item.Fluid, TinC, PinPa).Value);
+    }
+    if (IsGasPhaseState(state)) {
+      gas.Add(item.MassFraction, LeeKeslerCv(*item.Fluid, PinPa, TinC).Value);
+    }
+  }
+  const double liquidCv = liquid.Value(), gasCv = gas.Value();
+  if (liquidCv == 0 && gasCv == 0) return {0, ppMissingData};
+  if (liquidCv == 0 || gasCv == 0) return {liquidCv + gasCv, ppOk};
+  return {(liquidCv + gasCv) / 2, ppOk};
+}
+
+double TPhysicalProperty::IdealGasCp(double TinC) const {
+  if (FMixture->Count() != 1) return 0;
+  const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  if (IsWater(fluid)) return SteamState(StandardPressure, TinC).Cp;
+  if (IsAir(fluid)) return AirCp(TinC);
+  return FiniteOr(IdealGasCpPolynomial(fluid, TinC + Kelvin) * 1000 / fluid.MolecularWeight, 0);
+}
+
+TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa) const {
+  const int count = FMixture->Count();
+  const bool isKnownPhase = phase == psLiquid || phase == psGas || phase == psSlurry ||
+                            phase == psTwoPhasePure || phase == psFixedGas ||
+                            phase == psPulpStock || phase == psSupercriticalLiquid ||
+                            phase == psSupercriticalGas;
+  if (count == 0 || !isKnownPhase) return {0, ppUndefined};
+
+  const TPPFluid& first = *FMixture->GetItem(0).Fluid;
+  const TMixtureConstants& constants = FMixture->Constants();
+  int equation = 0;
+  if (count == 1 && !IsAir(first)) {
+    if (IsWater(first)) return {WaterEnthalpyOf(phase, TinC, PinPa), ppOk};
+    if (first.FluidType == ftSimpleLiquid) {
+      const TPropertyValue cp = Cp(phase, TinC, PinPa);
+      return {cp.Value * (TinC + Kelvin), cp.Status};
+    }
+    if (first.FluidType != ftPure && first.FluidType != ftGas) return {0, ppOk};
+    equation = constants.EquationOfState;
+  }
+
+  double enthalpy = 0;
+  if (constants.HasPseudoCritical) {
+    const TFluidConstants& pseudo = constants.PseudoFluid;
+    const TPhaseSide side = SideOf(phase);
+    enthalpy = equation == 1   ? LeeKeslerEnthalpy(pseudo, side, TinC, PinPa)
+               : equation == 2 ? BwrEnthalpy(pseudo, side, TinC, PinPa)
+                               : PengRobinsonEnthalpy(pseudo, side, TinC, PinPa);
+  } else {
+    for (const auto& item : FMixture->Items()) {
+      enthalpy +=
+          item.Fraction * (IsAir(*item.Fluid)     ? AirEnthalpy(PinPa, TinC)
+                           : IsWater(*item.Fluid) ? WaterEnthalpyOf(phase, TinC, PinPa)
+                                                  : Cp(phase, TinC, PinPa).Value * (TinC + Kelvin));
+    }
+  }
+  if (std::isfinite(enthalpy)) return {enthalpy, ppOk};
+  return {0, ppFailed};
+}
+
+double TPhysicalProperty::Entropy(int phase, double TinC, double PinPa) const {
+  const TBranch branch = BranchOf(phase);
+  if (branch != TBranch::Liquid && branch != TBranch::Gas) return 0;
+  const bool isSingle = FMixture->Count() == 1;
+  if (!isSingle && !FMixture->Constants().HasPseudoCritical) return 0;
+  const TFluidConstants& f =
+      isSingle ? *FMixture->GetItem(0).Fluid : FMixture->Constants().PseudoFluid;
+
+  const double K = TinC + Kelvin;
+  const double Tr = K / f.CriticalTemperature;
+  const TLeeKeslerState state = LeeKeslerZ(f, SideOf(phase), PinPa, TinC);
+  const double departure =
+      MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Entropy,
+                   LeeKeslerDepartures(true, Tr, state.VrReference).Entropy);
+  const double ideal = IdealEntropy(f, K) - R * std::log(PinPa / StandardPressure);
+  return FiniteOr((ideal + R * departure) * 1000 / f.MolecularWeight, 0);
+}
+
+TPropertyValue TPhysicalProperty::GetTemperatureFromEnthalpy(int phase, double tolerance,
+                                                             double HinJkg, double PinPa,
+                                                             double minGuess,
+                                                             double maxGuess) const {
+  const auto error = [&](double T) { return Enthalpy(phase, T, PinPa).Value - HinJkg; };
+  double a = std::min(minGuess, maxGuess);
+  double b = std::max(minGuess, maxGuess);
+  const double middle = a + (b - a) / 2;
+  double errorA = error(a), errorB = error(b);
+  if (a == b) {
+    constexpr int widenings = 201;
+    for (int i = 1; i <= widenings && !(errorA * errorB < 0) && a > -Kelvin; ++i) {
+      a = middle - 5 * i;
+      b = middle + 5 * i;
+      errorA = error(a);
+      errorB = error(b);
+    }
+  }
+  if (!(errorA * errorB < 0)) return {middle, ppNoTemperature};
+
+  double T = middle;
+  for (int step = 0; step < 200; ++step) {
+    T = a + (b - a) / 2;
+    const double errorT = error(T);
+    if (errorT * errorB > 0) {
+      b = T;
+      errorB = errorT;
+    } else {
+      a = T;
+    }
+    if (b - a < tolerance) return {T, ppOk};
+  }
+  return {T, ppNoTemperature};
+}

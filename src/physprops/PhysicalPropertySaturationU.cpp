@@ -1,0 +1,103 @@
+// Vapour pressure, boiling point, heat of vaporisation, and the melting and critical temperatures.
+#include <cmath>
+
+#include "foundation/CurveFitsU.h"
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/PPMixtureU.h"
+#include "physprops/PhysicalPropertyU.h"
+#include "physprops/PureFluidU.h"
+#include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
+
+namespace {
+
+constexpr double Kelvin = 273.15;
+
+// The sum of a property over the components by their fractions, with the status of the last one
+// that was not in order.
+template <class TProperty>
+TPropertyValue SumOfFractions(const TPPMixture& mixture, TProperty property) {
+  TPropertyValue sum;
+  for (const auto& item : mixture.Items()) {
+    const TPropertyValue value = property(*item.Fluid);
+    sum.Value += item.Fraction * value.Value;
+    if (value.Status != ppOk) sum.Status = value.Status;
+  }
+  return sum;
+}
+
+// Watson's rule, from a temperature where the heat of vaporisation is known.
+double Watson(double heat, double Tr, double referenceTr) {
+  return Tr < 1 ? heat * SafePower((1 - Tr) / (1 - referenceTr), 0.38) : heat;
+}
+
+}  // namespace
+
+TPropertyValue TPhysicalProperty::VaporPressure(double TinC) const {
+  if (FMixture->Count() == 1) return DoPureVaporPressure(*FMixture->GetItem(0).Fluid, TinC);
+  return SumOfFractions(
+      *FMixture, [TinC](const TFluidConstants& fluid) { return DoPureVaporPressure(fluid, TinC); });
+}
+
+TPropertyValue TPhysicalProperty::GetPureFluidBoilingPoint(const TFluidConstants& fluid,
+                                                           double PinPa) {
+  if (IsWater(fluid)) return {WaterSaturationTemperature(PinPa), ppOk};
+  return CalcPureBoilingPoint(fluid, PinPa);
+}
+
+TPropertyValue TPhysicalProperty::BPtInC(double PinPa) const {
+  if (FMixture->Count() == 1) return GetPureFluidBoilingPoint(*FMixture->GetItem(0).Fluid, PinPa);
+  return SumOfFractions(*FMixture, [PinPa](const TFluidConstants& fluid) {
+    return GetPureFluidBoilingPoint(fluid, PinPa);
+  });
+}
+
+TPropertyValue TPhysicalProperty::GetPureVaporizationEnthalpy(const TFluidConstants& f,
+                                                              double TinC) {
+  const double Tc = f.CriticalTemperature;
+  const double Tr = (TinC + Kelvin) / Tc;
+  const double perMass = 1000 / f.MolecularWeight;
+  double heat = 0;
+  if (f.HeatOfVaporizationType == 1 && f.HeatOfVaporization > 0) {
+    heat = Watson(1000 * f.HeatOfVaporization, Tr, f.HeatOfVaporizationTemperatureReference / Tc);
+  } else if (f.HeatOfVaporizationType == 2) {
+    // Riedel, at the normal boiling point.
+    const double boilingTr = f.BoilingPoint / Tc;
+    const double atBoiling = 1.093 * MolarGasConstant * Tc * boilingTr *
+                             (std::log(f.CriticalPressure / 1e5) - 1.013) / (0.93 - boilingTr) *
+                             perMass;
+    heat = Tr < 1 ? Watson(atBoiling, Tr, boilingTr) : 0;
+  } else if (Tc > 0 && f.MolecularWeight > 0) {
+    // Pitzer, at a reduced temperature of 0.5.
+    const double atHalf =
+        (7.08 * std::pow(0.5, 0.354) + 10.95 * f.AcentricFactor * std::pow(0.5, 0.456)) *
+        MolarGasConstant * Tc * perMass;
+    heat = Watson(atHalf, Tr, 0.5);
+  }
+  if (heat >= 0 && std::isfinite(heat)) return {heat, ppOk};
+  return {0, ppNoVaporization};
+}
+
+TPropertyValue TPhysicalProperty::VaporizationEnthalpy(double TinC) const {
+  return SumOfFractions(*FMixture, [TinC](const TFluidConstants& fluid) {
+    return GetPureVaporizationEnthalpy(fluid, TinC);
+  });
+}
+
+TPropertyValue TPhysicalProperty::MPtInC() const {
+  if (FMixture->Count() == 1) return {FMixture->GetItem(0).Fluid->MeltingPoint - Kelvin, ppOk};
+  TPropertyValue sum = SumOfFractions(*FMixture, [](const TFluidConstants& fluid) {
+    return TPropertyValue{fluid.MeltingPoint, fluid.MeltingPoint == 0 ? ppBelowRange : ppOk};
+  });
+  sum.Value -= Kelvin;
+  return sum;
+}
+
+TPropertyValue TPhysicalProperty::TcInC() const {
+  if (FMixture->Count() == 1) {
+    return {FMixture->GetItem(0).Fluid->CriticalTemperature - Kelvin, ppOk};
+  }
+  const TMixtureConstants& constants = FMixture->Constants();
+  return {constants.PseudoFluid.CriticalTemperature - Kelvin,
+          constants.HasPseudoCritical ? ppOk : ppBelowRange};
+}

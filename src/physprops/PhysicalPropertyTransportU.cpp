@@ -1,0 +1,137 @@
+// Viscosity, thermal conductivity, surface tension, the speed of sound and the Joule-Thomson
+// coefficient.
+#include <cmath>
+
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/MeansU.h"
+#include "physprops/PPMixtureU.h"
+#include "physprops/PhysicalPropertyU.h"
+#include "physprops/PureFluidU.h"
+#include "physprops/RoutedFluidU.h"
+
+namespace {
+
+constexpr double Kelvin = 273.15;
+
+TPropertyValue TwoPhaseConductivity(const TPPMixture& mixture, double TinC, double PinPa) {
+  if (mixture.Count() == 1) {
+    const TPPFluid& fluid = *mixture.GetItem(0).Fluid;
+    const TPropertyValue gas = CalcPureGasThermalConductivity(fluid, TinC, PinPa);
+    const TPropertyValue liquid = CalcPureLiquidThermalConductivity(fluid, TinC);
+    return {(gas.Value + liquid.Value) / 2, liquid.Status != ppOk ? liquid.Status : gas.Status};
+  }
+  TSideMean liquid, gas;
+  for (const auto& item : mixture.Items()) {
+    const TPPFluid& fluid = *item.Fluid;
+    const int state = mixture.PP().GetPurePhaseState(fluid, TinC, PinPa);
+    if (IsLiquidPhaseState(state)) {
+      liquid.Add(item.Fraction, CalcPureLiquidThermalConductivity(fluid, TinC).Value);
+    }
+    if (IsGasPhaseState(state)) {
+      gas.Add(item.Fraction, CalcPureGasThermalConductivity(fluid, TinC, PinPa).Value);
+    }
+  }
+  // A side without members stays out of the mean.
+  const double liquidValue = liquid.Value(), gasValue = gas.Value();
+  if (liquidValue == 0 && gasValue == 0) return {0, ppMissingData};
+  if (liquidValue == 0 || gasValue == 0) return {liquidValue + gasValue, ppOk};
+  return {(liquidValue + gasValue) / 2, ppOk};
+}
+
+}  // namespace
+
+TPropertyValue TPhysicalProperty::Viscosity(int phase, double TinC, double PinPa) const {
+  const int count = FMixture->Count();
+  if (count == 0) return {0, ppMissingData};
+  switch (phase) {
+    case psLiquid:
+    case psSupercriticalLiquid:
+      if (count == 1) return DoPureLiquidViscosity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
+      return MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
+        return DoPureLiquidViscosity(fluid, TinC, PinPa);
+      });
+    case psGas:
+    case psFixedGas:
+    case psSupercriticalGas:
+      if (count == 1) return DoPureGasViscosity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
+      if (FMixture->Constants().HasPseudoCritical) {
+        return ChungGasViscosity(FMixture->Constants().PseudoFluid, TinC);
+      }
+      return MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
+        const TPropertyValue gas = DoPureGasViscosity(fluid, TinC, PinPa);
+        return gas.Value > 0 ? gas : DoPureLiquidViscosity(fluid, TinC, PinPa);
+      });
+    default:
+      return {0, ppUndefined};
+  }
+}
+
+TPropertyValue TPhysicalProperty::ThermalConductivity(int phase, double TinC, double PinPa) const {
+  const int count = FMixture->Count();
+  if (count == 0) return {0, ppMissingData};
+  switch (phase) {
+    case psLiquid:
+    case psSupercriticalLiquid:
+      if (count == 1) {
+        return DoPureLiquidThermalConductivity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
+      }
+      return MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
+        return DoPureLiquidThermalConductivity(fluid, TinC, PinPa);
+      });
+    case psGas:
+    case psFixedGas:
+    case psSupercriticalGas:
+      if (count == 1) return DoPureGasThermalConductivity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
+      return MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
+        const TPropertyValue gas = DoPureGasThermalConductivity(fluid, TinC, PinPa);
+        return gas.Value > 0 ? gas : DoPureLiquidThermalConductivity(fluid, TinC, PinPa);
+      });
+    case psTwoPhase:
+    case psTwoPhasePure:
+      return TwoPhaseConductivity(*FMixture, TinC, PinPa);
+    default:
+      return {0, ppUndefined};
+  }
+}
+
+double TPhysicalProperty::SurfaceTension(double TinC) const {
+  double sum = 0;
+  for (const auto& item : FMixture->Items()) {
+    sum += item.Fraction * CalcPureSurfaceTension(*item.Fluid, TinC).Value;
+  }
+  return sum;
+}
+
+TSonicVelocity TPhysicalProperty::SonicVelocity(int phase, double TinC, double PinPa,
+                                                double p2) const {
+  TSonicVelocity result;
+  result.P2 = p2 == PinPa ? 0.85 * PinPa : p2;
+  const double rho1 = Density(phase, TinC, PinPa).Value;
+  result.Rho2 = Density(phase, TinC, result.P2).Value;
+  const double value = std::sqrt(std::abs((PinPa - result.P2) / (rho1 - result.Rho2)));
+  result.Value =
+      rho1 > result.Rho2 && std::isfinite(value) ? value : IdealSonicVelocity(phase, TinC, PinPa);
+  return result;
+}
+
+double TPhysicalProperty::IdealSonicVelocity(int phase, double TinC, double PinPa) const {
+  if (!(TinC > -Kelvin && PinPa > 0)) return 850;
+  double k = Cp(phase, TinC, PinPa).Value / Cv(phase, TinC, PinPa).Value;
+  if (!(k > 1)) k = 1.05;
+  if (k > 2) k = 2;
+  const double MW = MWt() > 0 ? MWt() : 29;
+  return std::sqrt(MolarGasConstant * 1000 * k * (TinC + Kelvin) / MW);
+}
+
+TPropertyValue TPhysicalProperty::JTCoefficient(int phase, double TinC, double PinPa,
+                                                double Z) const {
+  const int count = FMixture->Count();
+  if (count == 0 || !(phase == psGas || phase == psFixedGas || phase == psSupercriticalGas)) {
+    return {};
+  }
+  if (count == 1) {
+    return {PengRobinsonJouleThomson(*FMixture->GetItem(0).Fluid, Z, PinPa, TinC), ppOk};
+  }
+  // Without pseudo-critical constants the routine gives 0.
+  return {PengRobinsonJouleThomson(FMixture->Constants().PseudoFluid, Z, PinPa, TinC), ppOk};
+}

@@ -1,0 +1,113 @@
+// Non-Newtonian liquids, and both phases of a two-phase flow in one call.
+#include "physprops/MeansU.h"
+#include "physprops/PPMixtureU.h"
+#include "physprops/PhysicalPropertyU.h"
+#include "physprops/PureFluidU.h"
+
+namespace {
+
+// Density and viscosity are what a flow cannot do without. Where one is missing, everything that is
+// missing gets the value of water and air.
+void FillGaps(TTwoPhaseProperties& p) {
+  if (!(p.SurTension > 0)) p.SurTension = 0.073;
+  if (p.RhoLiquid > 0 && p.MuLiquid > 0 && p.RhoGas > 0 && p.MuGas > 0) return;
+  p.Status = ppTwoPhaseGuessed;
+  const auto fill = [](double& member, double value) {
+    if (!(member > 0)) member = value;
+  };
+  fill(p.RhoGas, 1.225);
+  fill(p.MuGas, 1.47e-5);
+  fill(p.RhoLiquid, 1000);
+  fill(p.MuLiquid, 0.001);
+  fill(p.CpLiquid, 4187);
+  fill(p.CpGas, 1006);
+}
+
+}  // namespace
+
+TShearRateCheck TPhysicalProperty::CheckShearRate(double shearRate) const {
+  if (FMixture->Count() != 1) return {};
+  const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  // How the rheology was defined: constants given, or fitted to measurements.
+  const bool isDefined = fluid.GasViscosityEquation == 21 || fluid.GasViscosityEquation == 22;
+  if (fluid.FluidType != ftNonNewtonian || !isDefined) return {};
+  if (shearRate > fluid.MaxShearRate()) return {true, ppShearRateHigh};
+  return {true, shearRate < fluid.MinShearRate() ? ppShearRateLow : ppOk};
+}
+
+TPropertyValue TPhysicalProperty::ApparentViscosity(double TinC, double shearRate) const {
+  if (FMixture->Count() != 1) return {0, ppUndefined};
+  return CalcNonNewtonianViscosity(*FMixture->GetItem(0).Fluid, TinC, shearRate);
+}
+
+TRheology TPhysicalProperty::GetNNLiquidConstants() const {
+  if (FMixture->Count() == 0) return {};
+  const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  return {fluid.LiquidViscosityEquation, fluid.NNYieldStress(), fluid.NNViscosityCoefficient(),
+          fluid.NNViscosityExponent(), FMixture->Count() == 1 ? ppOk : ppUndefined};
+}
+
+TRheology TPhysicalProperty::GetOriginalNNCoefficients() const {
+  if (FMixture->Count() == 0) return {};
+  const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  return {fluid.LiquidViscosityEquation, fluid.LiquidViscosityCB, fluid.LiquidViscosityCC,
+          fluid.LiquidViscosityCD, FMixture->Count() == 1 ? ppOk : ppUndefined};
+}
+
+TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double PinPa) const {
+  TTwoPhaseProperties p;
+  if (FMixture->Count() == 1) {
+    // On either side of the boiling point, so that each equation sees its own phase.
+    const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+    p.BPt = CalcPureBoilingPoint(fluid, PinPa).Value;
+    const double below = p.BPt - 1;
+    const double above = p.BPt + 1;
+    p.RhoLiquid = CalcPureLiquidDensity(fluid, below, PinPa).Value;
+    p.RhoGas = CalcPureGasDensity(fluid, above, PinPa).Value;
+    p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
+    p.MuGas = CalcPureGasViscosity(fluid, above, PinPa).Value;
+    p.SurTension = CalcPureSurfaceTension(fluid, below).Value;
+    p.CpLiquid = CalcPureLiquidCp(fluid, below, PinPa).Value;
+    p.CpGas = CalcPureGasCp(fluid, p.BPt + 2, PinPa).Value;
+    const TPropertyValue heat = VaporizationEnthalpy(TinC);
+    p.HVap = heat.Value;
+    p.Status = heat.Status;
+    FillGaps(p);
+    return p;
+  }
+
+  TSideMean rhoLiquid, muLiquid, cpLiquid, surfaceTension, rhoGas, muGas, cpGas;
+  bool hasLiquid = false;
+  double mass = 0;
+  for (const auto& item : FMixture->Items()) {
+    const TPPFluid& fluid = *item.Fluid;
+    const double z = item.Fraction;
+    mass += item.MassFraction;
+    const int state = GetPurePhaseState(fluid, TinC, PinPa);
+    if (IsLiquidPhaseState(state)) {
+      rhoLiquid.Add(z, CalcPureLiquidDensity(fluid, TinC, PinPa).Value);
+      muLiquid.Add(z, CalcPureLiquidViscosity(fluid, TinC).Value);
+      cpLiquid.Add(z, CalcPureLiquidCp(fluid, TinC, PinPa).Value);
+      surfaceTension.Add(z, CalcPureSurfaceTension(fluid, TinC).Value);
+      const double boilingPoint = CalcPureBoilingPoint(fluid, PinPa).Value;
+      if (!hasLiquid || boilingPoint < p.BPt) p.BPt = boilingPoint;
+      hasLiquid = true;
+    }
+    if (IsGasPhaseState(state)) {
+      rhoGas.Add(z, CalcPureGasDensity(fluid, TinC, PinPa).Value);
+      muGas.Add(z, CalcPureGasViscosity(fluid, TinC, PinPa).Value);
+      cpGas.Add(z, CalcPureGasCp(fluid, TinC, PinPa).Value);
+      p.Quality += item.MassFraction;
+    }
+  }
+  if (mass > 0) p.Quality /= mass;
+  p.RhoLiquid = rhoLiquid.Value();
+  p.MuLiquid = muLiquid.Value();
+  p.CpLiquid = cpLiquid.Value();
+  p.SurTension = surfaceTension.Value();
+  p.RhoGas = rhoGas.Value();
+  p.MuGas = muGas.Value();
+  p.CpGas = cpGas.Value();
+  FillGaps(p);
+  return p;
+}

@@ -1,0 +1,228 @@
+#include "physprops/PhysicalPropertyU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "physprops/AirU.h"
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/PPMixtureU.h"
+#include "physprops/PureFluidU.h"
+#include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
+
+namespace {
+
+constexpr double Kelvin = 273.15;
+constexpr double BoilingBand = 200;  // Pa around the vapour pressure that count as boiling
+constexpr double SteamTrapBand = 1200;
+
+// Whether a set may take over a value with this status.
+bool IsUsable(int status) {
+  return status == ppOk || (status >= ppBelowRange && status <= ppNoTemperature);
+}
+
+// Takes over what can be used and remembers the status of the last value that could not.
+class TSetFiller {
+ public:
+  explicit TSetFiller(bool allowShearRateWarnings = false)
+      : FAllowShearRateWarnings(allowShearRateWarnings) {}
+
+  bool StorePositive(double& member, TPropertyValue value) {
+    return Store(member, value, value.Value > 0);
+  }
+  bool StoreAny(double& member, TPropertyValue value) { return Store(member, value, true); }
+  int Status() const { return FStatus; }
+
+ private:
+  bool Store(double& member, TPropertyValue value, bool isSensible) {
+    const bool isShearRateWarning =
+        value.Status == ppShearRateLow || value.Status == ppShearRateHigh;
+    if (isSensible && (IsUsable(value.Status) || (FAllowShearRateWarnings && isShearRateWarning))) {
+      member = value.Value;
+      return true;
+    }
+    FStatus = value.Status;
+    return false;
+  }
+
+  bool FAllowShearRateWarnings;
+  int FStatus = ppOk;
+};
+
+const TPPFluid* SingleFluid(const TPPMixture& mixture) {
+  return mixture.Count() == 1 ? mixture.GetItem(0).Fluid : nullptr;
+}
+
+}  // namespace
+
+int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double TinC,
+                                         double PinPa) const {
+  if (!IsWater(fluid)) {
+    if (IsAir(fluid) || fluid.FluidType == ftGasOnly || fluid.FluidType == ftGas) return psGas;
+    if (fluid.FluidType == ftLiquidOnly) return psLiquid;
+  }
+  switch (fluid.FluidType) {
+    case ftPure:
+    case ftPetroleum:
+      break;
+    case ftNonNewtonian:
+      return psNonNewtonian;
+    case ftSlurry:
+      return psSlurry;
+    case ftGasOnly:
+    case ftGas:
+      return psGas;
+    default:
+      return psLiquid;
+  }
+
+  const double TinK = TinC + Kelvin;
+  const bool abovePc = PinPa > fluid.CriticalPressure;
+  if (fluid.MeltingPoint > TinK) return psSolid;
+  if (TinK > fluid.CriticalTemperature) return abovePc ? psSupercriticalGas : psGas;
+  const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
+  if (std::abs(vaporPressure - PinPa) < BoilingBand) return psTwoPhasePure;
+  const double band = FMixture->IncludeSteamTraps() ? SteamTrapBand : BoilingBand;
+  if (vaporPressure >= PinPa - band) return psGas;
+  return abovePc ? psSupercriticalLiquid : psLiquid;
+}
+
+int TPhysicalProperty::Phase(double TinC, double PinPa) const {
+  if (const TPPFluid* fluid = SingleFluid(*FMixture)) return GetPurePhaseState(*fluid, TinC, PinPa);
+
+  bool liquid = false, gas = false, solid = false, boiling = false;
+  for (const auto& item : FMixture->Items()) {
+    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
+    liquid |= state == psLiquid || state == psSupercriticalLiquid;
+    gas |= state == psGas || state == psSupercriticalGas;
+    solid |= state == psSolid;
+    boiling |= state == psTwoPhasePure;
+  }
+  if (solid) {
+    if (boiling || (liquid && gas)) return psNone;
+    if (liquid) return psSlurry;
+    return gas ? psSolidGas : psSolid;
+  }
+  if (boiling || (liquid && gas)) return psTwoPhase;
+  if (liquid) return psLiquid;
+  return gas ? psGas : psNone;
+}
+
+bool TPhysicalProperty::IsSuperCriticalPhaseState(double TinC, double PinPa) const {
+  return std::any_of(FMixture->Items().begin(), FMixture->Items().end(), [&](const auto& item) {
+    const TPPFluid& fluid = *item.Fluid;
+    return (fluid.FluidType == ftPure || fluid.FluidType == ftPetroleum) &&
+           PinPa > fluid.CriticalPressure && fluid.CriticalTemperature < TinC + Kelvin;
+  });
+}
+
+double TPhysicalProperty::MWt() const {
+  return FMixture->Constants().MolecularWeight;
+}
+
+int TPhysicalProperty::GetLiquidPhysicalProperties(double TinC, double PinPa,
+                                                   TLiquidProperties& set) const {
+  const TPPFluid* fluid = SingleFluid(*FMixture);
+  if (fluid && IsWater(*fluid)) {
+    const TWaterState water = LiquidWaterState(PinPa, TinC);
+    set.Rho = water.Density;
+    set.Mu = WaterViscosityAt(water.Density, TinC);
+    set.H = water.Enthalpy;
+    set.Hc = water.Cp;
+    set.Tk = WaterThermalConductivityAt(water.Density, TinC);
+    const double vaporPressure = WaterSaturationPressure(TinC);
+    if (vaporPressure > 0) set.Vp = vaporPressure;
+    return ppOk;
+  }
+  TSetFiller filler;
+  const TDensityValue density = Density(psLiquid, TinC, PinPa);
+  filler.StorePositive(set.Rho, {density.Value, density.Status});
+  filler.StorePositive(set.Mu, Viscosity(psLiquid, TinC, PinPa));
+  filler.StoreAny(set.H, Enthalpy(psLiquid, TinC, PinPa));
+  filler.StorePositive(set.Vp, VaporPressure(TinC));
+  filler.StorePositive(set.Hc, Cp(psLiquid, TinC, PinPa));
+  filler.StorePositive(set.Tk, ThermalConductivity(psLiquid, TinC, PinPa));
+  return filler.Status();
+}
+
+int TPhysicalProperty::GetLiquidPhysicalPropertiesEx(double TinC, double PinPa,
+                                                     TLiquidProperties& set) const {
+  const double oldEnthalpy = set.H;
+  int status = GetLiquidPhysicalProperties(TinC, PinPa, set);
+  if (!(set.H > 0)) set.H = oldEnthalpy;
+  TSetFiller filler;
+  filler.StorePositive(set.Hv, VaporizationEnthalpy(TinC));
+  if (filler.Status() != ppOk) status = filler.Status();
+  set.Sigma = SurfaceTension(TinC);
+  if (set.Sigma > 0) return status;
+  set.Sigma = 0.072;
+  return ppSurfaceTensionGuessed;
+}
+
+int TPhysicalProperty::GetNNLiquidPhysicalProperties(double TinC, double PinPa, double shearRate,
+                                                     TLiquidProperties& set) const {
+  TSetFiller filler(true);
+  const TDensityValue density = Density(psLiquid, TinC, PinPa);
+  filler.StorePositive(set.Rho, {density.Value, density.Status});
+  filler.StorePositive(set.Mu, ApparentViscosity(TinC, shearRate));
+  filler.StorePositive(set.H, Enthalpy(psLiquid, TinC, PinPa));
+  filler.StorePositive(set.Vp, VaporPressure(TinC));
+  filler.StorePositive(set.Hc, Cp(psLiquid, TinC, PinPa));
+  filler.StorePositive(set.Tk, ThermalConductivity(psLiquid, TinC, PinPa));
+  return filler.Status();
+}
+
+void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bool keepVapor,
+                                                   TVaporProperties& set) const {
+  double T = TinC;
+  if (keepVapor) {
+    const auto isGas = [](int phase) {
+      return phase == psGas || phase == psFixedGas || phase == psSupercriticalGas;
+    };
+    for (int step = 0; step < 20 && !isGas(Phase(T, PinPa)); ++step) T += 1;
+  }
+
+  const TReferenceDensityValue normal = NTPDensity();
+  const TReferenceDensityValue standard = STPDensity();
+  set.RhoNTP = normal.Value;
+  set.RhoSTP = standard.Value;
+  set.IsGasNTP = normal.PhaseState == psGas;
+  set.IsGasSTP = standard.PhaseState == psGas;
+  set.Vp = PinPa;
+  set.MW = MWt() > 0 ? MWt() : 29;
+
+  constexpr double unknownRatio = 1.3;
+  const TPPFluid* fluid = SingleFluid(*FMixture);
+  if (fluid && IsWater(*fluid)) {
+    const TWaterState steam = SteamState(PinPa, T);
+    set.Rho = steam.Density;
+    set.Mu = WaterViscosityAt(steam.Density, T);
+    set.H = steam.Enthalpy;
+    set.Hc = steam.Cp;
+    set.K = SteamHeatCapacityRatio(T);
+    set.Tk = WaterThermalConductivityAt(steam.Density, T);
+    set.Z = SteamCompressibility(T, PinPa);
+    set.JT = PengRobinsonJouleThomson(*fluid, set.Z, PinPa, T);
+    return;
+  }
+
+  TSetFiller filler;
+  const TDensityValue density = Density(psGas, T, PinPa);
+  set.Z = density.Z;
+  filler.StorePositive(set.Rho, {density.Value, density.Status});
+  set.JT = 0;
+  filler.StoreAny(set.JT, JTCoefficient(psGas, T, PinPa, set.Z));
+  filler.StorePositive(set.Mu, Viscosity(psGas, T, PinPa));
+  filler.StoreAny(set.H, Enthalpy(psGas, T, PinPa));
+  filler.StorePositive(set.Tk, ThermalConductivity(psGas, T, PinPa));
+
+  const THeatCapacities heat = GasHeatCapacities(T, PinPa);
+  filler.StorePositive(set.Hc, heat.Cp);
+  if (fluid && IsAir(*fluid)) {
+    set.K = AirHeatCapacityRatio(T);
+  } else {
+    set.K = IsUsable(heat.Cv.Status) && heat.Cv.Value > 0 ? set.Hc / heat.Cv.Value : unknownRatio;
+    // No gas has a ratio of 1 or less: one of the two was a fallback.
+    if (!(set.K > 1)) set.K = unknownRatio;
+  }
+}

@@ -1,0 +1,94 @@
+#include "physprops/RoutedFluidU.h"
+
+#include "physprops/AirU.h"
+#include "physprops/CompressibilityTableU.h"
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/PureFluidU.h"
+#include "physprops/WaterU.h"
+
+namespace {
+
+// A simple liquid answers at any temperature without a warning.
+TPropertyValue WithoutRangeWarning(const TFluidConstants& fluid, TPropertyValue value) {
+  const bool isWarning = value.Status == ppBelowRange || value.Status == ppAboveRange;
+  if (fluid.FluidType == ftSimpleLiquid && isWarning) value.Status = ppOk;
+  return value;
+}
+
+}  // namespace
+
+TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
+  if (IsWater(fluid)) return {WaterSaturationPressure(TinC), ppOk};
+  return CalcPureVaporPressure(fluid, TinC);
+}
+
+TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
+  if (IsWater(fluid)) return {LiquidWaterState(PinPa, TinC).Density, ppOk};
+  return WithoutRangeWarning(fluid, CalcPureLiquidDensity(fluid, TinC, PinPa));
+}
+
+TPropertyValue DoPureLiquidViscosity(const TFluidConstants& fluid, double TinC, double PinPa) {
+  if (IsWater(fluid)) {
+    return {WaterViscosityAt(LiquidWaterState(PinPa, TinC).Density, TinC), ppOk};
+  }
+  return WithoutRangeWarning(fluid, CalcPureLiquidViscosity(fluid, TinC));
+}
+
+TPropertyValue DoPureLiquidThermalConductivity(const TFluidConstants& fluid, double TinC,
+                                               double PinPa) {
+  if (IsWater(fluid)) {
+    return {WaterThermalConductivityAt(LiquidWaterState(PinPa, TinC).Density, TinC), ppOk};
+  }
+  return CalcPureLiquidThermalConductivity(fluid, TinC);
+}
+
+TPropertyValue DoPureLiquidCp(const TFluidConstants& fluid, double TinC, double PinPa) {
+  if (IsWater(fluid)) return {LiquidWaterState(PinPa, TinC).Cp, ppOk};
+  return CalcPureLiquidCp(fluid, TinC, PinPa);
+}
+
+double SteamCompressibility(double TinC, double PinPa) {
+  return GeneralisedCompressibilityFactor(55.95, 647.1, 2.2064e7, PinPa, TinC);
+}
+
+double AirTableCompressibility(double TinC, double PinPa) {
+  return GeneralisedCompressibilityFactor(92.7, 132.5, 3774000, PinPa, TinC);
+}
+
+TDensityValue DoPureGasDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
+  if (IsWater(fluid)) {
+    return {SteamState(PinPa, TinC).Density, ppOk, SteamCompressibility(TinC, PinPa)};
+  }
+  if (IsAir(fluid)) {
+    return {CalcHumidAirDensity(0, PinPa, TinC), ppOk, AirTableCompressibility(TinC, PinPa)};
+  }
+  return CalcPureGasDensity(fluid, TinC, PinPa);
+}
+
+TPropertyValue DoPureGasViscosity(const TFluidConstants& fluid, double TinC, double PinPa) {
+  if (IsWater(fluid)) return {WaterViscosityAt(SteamState(PinPa, TinC).Density, TinC), ppOk};
+  if (IsAir(fluid)) return {CalcHumidAirViscosity(0, PinPa, TinC), ppOk};
+  return CalcPureGasViscosity(fluid, TinC, PinPa);
+}
+
+TPropertyValue DoPureGasThermalConductivity(const TFluidConstants& fluid, double TinC,
+                                            double PinPa) {
+  if (IsWater(fluid)) {
+    return {WaterThermalConductivityAt(SteamState(PinPa, TinC).Density, TinC), ppOk};
+  }
+  if (IsAir(fluid)) return {CalcHumidAirThermalConductivity(0, PinPa, TinC), ppOk};
+  return CalcPureGasThermalConductivity(fluid, TinC, PinPa);
+}
+
+TGasHeat DoPureGasHeat(const TFluidConstants& fluid, double TinC, double PinPa) {
+  if (IsWater(fluid)) {
+    const TWaterState steam = SteamState(PinPa, TinC);
+    return {{steam.Cp, ppOk}, {steam.Cv, ppOk}};
+  }
+  if (IsAir(fluid)) return {{AirCp(TinC), ppOk}, {AirCv(TinC), ppOk}};
+  if (fluid.GasCpEquation == 1) {
+    const TLeeKeslerHeat heat = LeeKeslerHeatCapacities(fluid, TPhaseSide::Vapor, PinPa, TinC);
+    if (heat.Cp > 0 && heat.Cv > 0) return {{heat.Cp, heat.Status}, {heat.Cv, heat.Status}};
+  }
+  return {CalcPureGasCp(fluid, TinC, PinPa), LeeKeslerCv(fluid, PinPa, TinC)};
+}

@@ -1,0 +1,36 @@
+// One fluid's properties by the way that is right for it: water and air by their own formulations,
+// whatever their records say, every other fluid by the equations of its record. Internal to the
+// calculator.
+#pragma once
+
+#include "physprops/PPFluidU.h"
+#include "physprops/PropertyCodesU.h"
+
+inline bool IsWater(const TFluidConstants& fluid) {
+  return fluid.ChemicalId == WaterChemicalId;
+}
+inline bool IsAir(const TFluidConstants& fluid) {
+  return fluid.ChemicalId == AirChemicalId;
+}
+
+TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC);
+
+TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa);
+TPropertyValue DoPureLiquidViscosity(const TFluidConstants& fluid, double TinC, double PinPa);
+TPropertyValue DoPureLiquidThermalConductivity(const TFluidConstants& fluid, double TinC,
+                                               double PinPa);
+TPropertyValue DoPureLiquidCp(const TFluidConstants& fluid, double TinC, double PinPa);
+
+TDensityValue DoPureGasDensity(const TFluidConstants& fluid, double TinC, double PinPa);
+TPropertyValue DoPureGasViscosity(const TFluidConstants& fluid, double TinC, double PinPa);
+TPropertyValue DoPureGasThermalConductivity(const TFluidConstants& fluid, double TinC,
+                                            double PinPa);
+// The compressibility factor of steam and air, whose densities come without one.
+double SteamCompressibility(double TinC, double PinPa);
+double AirTableCompressibility(double TinC, double PinPa);
+
+struct TGasHeat {
+  TPropertyValue Cp, Cv;
+};
+// Both at once: they often share the solution of one equation of state.
+TGasHeat DoPureGasHeat(const TFluidConstants& fluid, double TinC, double PinPa);

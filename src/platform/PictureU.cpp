@@ -1,0 +1,224 @@
+#include "platform/PictureU.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QPainter>
+#include <QPicture>
+#include <QSvgGenerator>
+#include <QSvgRenderer>
+#include <QtEndian>
+
+#include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+
+namespace {
+
+const QByteArray RecordedMark = "RVPICTURE1";
+
+template <class T>
+T ReadAt(const QByteArray& bytes, qsizetype offset) {
+  return offset + qsizetype(sizeof(T)) <= bytes.size()
+             ? qFromLittleEndian<T>(bytes.constData() + offset)
+             : T(0);
+}
+
+bool IsEmf(const QByteArray& bytes) {
+  return bytes.size() > 88 && ReadAt<quint32>(bytes, 0) == 1 && bytes.mid(40, 4) == " EMF";
+}
+
+bool IsWmf(const QByteArray& bytes) {
+  return bytes.startsWith("\xD7\xCD\xC6\x9A") ||
+         bytes.startsWith(QByteArray("\x01\x00\x09\x00", 4));
+}
+
+// In pixels of 96 to the inch.
+QSizeF MetafileSize(const QByteArray& bytes) {
+  QSizeF size;
+  if (IsEmf(bytes)) {
+    // The frame, in hundredths of a millimetre.
+    size = QSizeF(double(ReadAt<qint32>(bytes, 32)) - ReadAt<qint32>(bytes, 24),
+                  double(ReadAt<qint32>(bytes, 36)) - ReadAt<qint32>(bytes, 28)) *
+           (96 / 2540.0);
+  } else if (const int unitsPerInch = ReadAt<quint16>(bytes, 14);
+             unitsPerInch > 0 && bytes.startsWith('\xD7')) {
+    size = QSizeF(ReadAt<qint16>(bytes, 10) - ReadAt<qint16>(bytes, 6),
+                  ReadAt<qint16>(bytes, 12) - ReadAt<qint16>(bytes, 8)) *
+           (96.0 / unitsPerInch);
+  }
+  return size.width() >= 1 && size.height() >= 1 ? size : QSizeF(100, 100);
+}
+
+bool LooksLikeSvg(const QByteArray& bytes) {
+  return bytes.left(4096).contains("<svg");
+}
+
+}  // namespace
+
+struct TPicture::TContent {
+  TKind Kind = TKind::Empty;
+  QSizeF Size;
+  QByteArray Bytes;
+  QPicture Picture;
+  QImage Image;
+  std::unique_ptr<QSvgRenderer> Svg;
+};
+
+TPicture::TPicture() : FContent(std::make_shared<TContent>()) {}
+
+TPicture::TPicture(std::shared_ptr<const TContent> content) : FContent(std::move(content)) {}
+
+TPicture::TKind TPicture::Kind() const {
+  return FContent->Kind;
+}
+
+QSizeF TPicture::Size() const {
+  return FContent->Size;
+}
+
+TPicture TPicture::Record(QSizeF size, const std::function<void(QPainter&)>& paint) {
+  auto content = std::make_shared<TContent>();
+  content->Kind = TKind::Recorded;
+  content->Size = size;
+  {
+    QPainter painter(&content->Picture);
+    paint(painter);
+  }
+  QBuffer buffer(&content->Bytes);
+  buffer.open(QIODevice::WriteOnly);
+  buffer.write(RecordedMark);
+  QDataStream stream(&buffer);
+  stream.setVersion(QDataStream::Qt_6_4);
+  stream << size << content->Picture;
+  return TPicture(content);
+}
+
+TPicture TPicture::FromImage(const QImage& image) {
+  if (image.isNull()) return {};
+  auto content = std::make_shared<TContent>();
+  content->Kind = TKind::Image;
+  content->Image = image;
+  content->Size = image.size();
+  QBuffer buffer(&content->Bytes);
+  buffer.open(QIODevice::WriteOnly);
+  image.save(&buffer, "PNG");
+  return TPicture(content);
+}
+
+TPicture TPicture::FromBytes(const QByteArray& bytes, const QString& what) {
+  if (bytes.isEmpty()) return {};
+  auto content = std::make_shared<TContent>();
+  content->Bytes = bytes;
+  if (bytes.startsWith(RecordedMark)) {
+    QDataStream stream(bytes.mid(RecordedMark.size()));
+    stream.setVersion(QDataStream::Qt_6_4);
+    stream >> content->Size >> content->Picture;
+    if (stream.status() == QDataStream::Ok && !content->Picture.isNull())
+      content->Kind = TKind::Recorded;
+  } else if (IsEmf(bytes) || IsWmf(bytes)) {
+    content->Kind = TKind::Metafile;
+    content->Size = MetafileSize(bytes);
+  } else if (content->Image.loadFromData(bytes)) {
+    // The SVG plug-in reads drawings as images; those are better drawn as what they are.
+    content->Kind = TKind::Image;
+    content->Size = content->Image.size();
+  }
+  if (LooksLikeSvg(bytes) && content->Kind != TKind::Metafile) {
+    auto svg = std::make_unique<QSvgRenderer>(bytes);
+    if (svg->isValid()) {
+      content->Kind = TKind::Svg;
+      content->Size = svg->defaultSize();
+      content->Svg = std::move(svg);
+    }
+  }
+  if (content->Kind == TKind::Empty)
+    throw TError("_ErrPicture",
+                 "%1 is damaged or of a kind that cannot be shown. Use SVG, PNG, JPEG or BMP.",
+                 {what.isEmpty() ? QString("The picture") : what});
+  return TPicture(content);
+}
+
+TPicture TPicture::LoadFromFile(const QString& fileName) {
+  return FromBytes(ReadWholeFile(fileName), fileName);
+}
+
+void TPicture::Draw(QPainter& painter, const QRectF& target) const {
+  if (IsEmpty() || target.isEmpty()) return;
+  painter.save();
+  switch (FContent->Kind) {
+    case TKind::Empty:
+      break;
+    case TKind::Recorded: {
+      painter.translate(target.topLeft());
+      if (!FContent->Size.isEmpty())
+        painter.scale(target.width() / FContent->Size.width(),
+                      target.height() / FContent->Size.height());
+      QPicture picture = FContent->Picture;  // playing it back is no const operation
+      picture.play(&painter);
+      break;
+    }
+    case TKind::Svg:
+      FContent->Svg->setAspectRatioMode(Qt::IgnoreAspectRatio);
+      FContent->Svg->render(&painter, target);
+      break;
+    case TKind::Image:
+      painter.setRenderHint(QPainter::SmoothPixmapTransform);
+      painter.drawImage(target, FContent->Image);
+      break;
+    case TKind::Metafile: {
+      painter.setPen(QPen(Qt::gray, 0));
+      painter.setBrush(Qt::NoBrush);
+      const QRectF frame = target.adjusted(0, 0, -1, -1);
+      painter.drawRect(frame);
+      painter.drawLine(frame.topLeft(), frame.bottomRight());
+      painter.drawLine(frame.bottomLeft(), frame.topRight());
+      break;
+    }
+  }
+  painter.restore();
+}
+
+QImage TPicture::ToImage(QSize size) const {
+  QImage image(size, QImage::Format_ARGB32_Premultiplied);
+  if (image.isNull()) return image;
+  image.fill(Qt::transparent);
+  QPainter painter(&image);
+  painter.setRenderHint(QPainter::Antialiasing);
+  Draw(painter, QRectF(QPointF(), QSizeF(size)));
+  return image;
+}
+
+QByteArray TPicture::ToBytes() const {
+  return FContent->Bytes;
+}
+
+void TPicture::SaveToFile(const QString& fileName) const {
+  const QByteArray extension = QFileInfo(fileName).suffix().toLower().toLatin1();
+  QByteArray bytes;
+  QBuffer buffer(&bytes);
+  if (extension == "svg" && FContent->Kind != TKind::Svg) {
+    buffer.open(QIODevice::WriteOnly);
+    QSvgGenerator generator;
+    generator.setOutputDevice(&buffer);
+    // Sizes are written in millimetres and read back with 90 pixels to the inch.
+    generator.setResolution(90);
+    generator.setSize(FContent->Size.toSize());
+    generator.setViewBox(QRectF(QPointF(), FContent->Size));
+    QPainter painter(&generator);
+    Draw(painter, QRectF(QPointF(), FContent->Size));
+    painter.end();
+  } else if (extension == "png" || extension == "bmp" || extension == "jpg" ||
+             extension == "jpeg") {
+    buffer.open(QIODevice::WriteOnly);
+    QImage image = ToImage(FContent->Size.toSize());
+    if (extension != "png") {
+      QImage opaque(image.size(), QImage::Format_RGB32);
+      opaque.fill(Qt::white);
+      QPainter(&opaque).drawImage(0, 0, image);
+      image = opaque;
+    }
+    image.save(&buffer, extension.constData());
+  } else {
+    bytes = ToBytes();
+  }
+  ReplaceFile(fileName, bytes);
+}

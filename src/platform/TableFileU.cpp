@@ -1,0 +1,513 @@
+// The bytes of a stored table. Everything is little-endian. A text is its length in bytes (u32) and
+// UTF-8.
+//
+//   "RVTB"  u16 version (1)  u16 zero  u32 CRC-32 of all that follows
+//   u32 number of fields, then for each:  u8 type (TFieldType)  i32 size  text name
+//   u32 number of rows, then for each field:
+//     u8   0: null in all rows, nothing follows; never 0 for the first field of a table with rows
+//          1: one bit a row, the lowest first, set where there is a value; unused bits are 0
+//     the values that are there, in order of the rows: i16, i32, u8, double, text, text, or u32
+//     length and bytes, by type
+//   u32 number of parameters, then for each:  text name  u8 kind  value
+//     kind 0 null, 1 u8 Boolean, 2 i64, 3 double, 4 text, 5 u32 length and bytes
+//
+// As the first field always has its bits, the number of rows is bounded by the length of the file.
+#include "platform/TableFileU.h"
+
+#include <zlib.h>
+
+#include <QLocale>
+#include <QSet>
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
+#include <QtEndian>
+#include <algorithm>
+#include <bit>
+#include <limits>
+
+#include "platform/ErrorU.h"
+
+namespace {
+
+const QByteArray Signature("RVTB");
+constexpr quint16 Version = 1;
+constexpr qsizetype HeaderSize = 12;
+constexpr quint8 TypeCount = quint8(TFieldType::Blob) + 1;
+// What a compressed file may grow to. A table of a million values stays far below.
+constexpr qsizetype MaxInflated = qsizetype(1) << 30;
+
+enum class TParamKind : quint8 { Null, Boolean, Integer, Float, Text, Bytes };
+
+[[noreturn]] void FailDamaged(const QString& what) {
+  throw TError(QStringLiteral("_TableDamaged"),
+               QStringLiteral("This is no table, or it is damaged: %1."), {what});
+}
+
+quint32 Checksum(const char* data, qsizetype size) {
+  return quint32(crc32_z(0, reinterpret_cast<const Bytef*>(data), size_t(size)));
+}
+
+class TWriter {
+ public:
+  template <class T>
+  void Put(T value) {
+    const T little = qToLittleEndian(value);
+    Bytes.append(reinterpret_cast<const char*>(&little), sizeof little);
+  }
+  void PutFloat(double value) { Put(std::bit_cast<quint64>(value)); }
+  void PutBytes(const QByteArray& value) {
+    if (value.size() > std::numeric_limits<qint32>::max()) {
+      throw TError(QStringLiteral("_TableValueTooLong"),
+                   QStringLiteral("A value of %1 bytes is too long for a table file."),
+                   {QString::number(value.size())});
+    }
+    Put(quint32(value.size()));
+    Bytes.append(value);
+  }
+  void PutText(const QString& value) { PutBytes(value.toUtf8()); }
+  QByteArray Bytes;
+};
+
+// Never reads beyond the end: a count is believed only as far as bytes are left.
+class TReader {
+ public:
+  explicit TReader(const QByteArray& bytes) : FNext(bytes.data()), FEnd(FNext + bytes.size()) {}
+
+  template <class T>
+  T Get() {
+    return qFromLittleEndian<T>(Take(sizeof(T)));
+  }
+  double GetFloat() { return std::bit_cast<double>(Get<quint64>()); }
+  QByteArray GetBytes() {
+    const quint32 size = Get<quint32>();
+    return {Take(size), qsizetype(size)};
+  }
+  QString GetText() {
+    const quint32 size = Get<quint32>();
+    return QString::fromUtf8(Take(size), qsizetype(size));
+  }
+  // A number of things that take at least `size` bytes each.
+  int GetCount(int size) {
+    const quint32 count = Get<quint32>();
+    if (count > quint64(Left() / size)) FailDamaged(QStringLiteral("a count is too large"));
+    return int(count);
+  }
+  const char* Take(size_t size) {
+    if (size > size_t(Left())) FailDamaged(QStringLiteral("it ends too early"));
+    const char* result = FNext;
+    FNext += size;
+    return result;
+  }
+  qsizetype Left() const { return FEnd - FNext; }
+
+ private:
+  const char* FNext;
+  const char* FEnd;
+};
+
+void PutColumn(TWriter& out, const TColumn& column, std::span<const int> rows, bool always) {
+  const bool stored =
+      always || std::any_of(rows.begin(), rows.end(), [&](int row) { return !column.IsNull(row); });
+  out.Put(quint8(stored));
+  if (!stored) return;
+  QByteArray bits(qsizetype(rows.size() + 7) / 8, '\0');
+  for (size_t i = 0; i < rows.size(); ++i) {
+    if (!column.IsNull(rows[i])) bits[qsizetype(i / 8)] |= char(1 << (i % 8));
+  }
+  out.Bytes.append(bits);
+  for (const int row : rows) {
+    if (column.IsNull(row)) continue;
+    switch (column.Type()) {
+      case TFieldType::SmallInt:
+        out.Put(qint16(column.Integer(row)));
+        break;
+      case TFieldType::Integer:
+        out.Put(column.Integer(row));
+        break;
+      case TFieldType::Boolean:
+        out.Put(quint8(column.Integer(row)));
+        break;
+      case TFieldType::Float:
+        out.PutFloat(column.Float(row));
+        break;
+      case TFieldType::String:
+      case TFieldType::Memo:
+        out.PutText(column.Text(row));
+        break;
+      case TFieldType::Blob:
+        out.PutBytes(column.Bytes(row));
+        break;
+    }
+  }
+}
+
+void GetColumn(TReader& in, TColumn& column, int rowCount, bool always) {
+  const quint8 stored = in.Get<quint8>();
+  if (stored > 1 || (always && !stored)) FailDamaged(QStringLiteral("a column is marked wrongly"));
+  if (!stored) return;
+  const char* bits = in.Take((size_t(rowCount) + 7) / 8);
+  if (rowCount % 8 != 0 && quint8(bits[rowCount / 8]) >> (rowCount % 8) != 0) {
+    FailDamaged(QStringLiteral("a column has more values than rows"));
+  }
+  for (int row = 0; row < rowCount; ++row) {
+    if (!(bits[row / 8] >> (row % 8) & 1)) continue;
+    switch (column.Type()) {
+      case TFieldType::SmallInt:
+        column.StoreInteger(row, in.Get<qint16>());
+        break;
+      case TFieldType::Integer:
+        column.StoreInteger(row, in.Get<qint32>());
+        break;
+      case TFieldType::Boolean:
+        column.StoreInteger(row, in.Get<quint8>() != 0);
+        break;
+      case TFieldType::Float:
+        column.StoreFloat(row, in.GetFloat());
+        break;
+      case TFieldType::String:
+      case TFieldType::Memo:
+        column.StoreText(row, in.GetText());
+        break;
+      case TFieldType::Blob:
+        column.StoreBytes(row, in.GetBytes());
+        break;
+    }
+  }
+}
+
+TParamKind KindOf(const QVariant& value) {
+  if (value.isNull()) return TParamKind::Null;
+  switch (value.typeId()) {
+    case QMetaType::Bool:
+      return TParamKind::Boolean;
+    case QMetaType::Double:
+    case QMetaType::Float:
+      return TParamKind::Float;
+    case QMetaType::QByteArray:
+      return TParamKind::Bytes;
+    case QMetaType::QString:
+      return TParamKind::Text;
+    default:
+      return TParamKind::Integer;
+  }
+}
+
+void PutParam(TWriter& out, const QVariant& value) {
+  const TParamKind kind = KindOf(value);
+  out.Put(quint8(kind));
+  switch (kind) {
+    case TParamKind::Null:
+      break;
+    case TParamKind::Boolean:
+      out.Put(quint8(value.toBool()));
+      break;
+    case TParamKind::Integer:
+      out.Put(qint64(value.toLongLong()));
+      break;
+    case TParamKind::Float:
+      out.PutFloat(value.toDouble());
+      break;
+    case TParamKind::Text:
+      out.PutText(value.toString());
+      break;
+    case TParamKind::Bytes:
+      out.PutBytes(value.toByteArray());
+      break;
+  }
+}
+
+QVariant GetParam(TReader& in) {
+  switch (TParamKind(in.Get<quint8>())) {
+    case TParamKind::Null:
+      return {};
+    case TParamKind::Boolean:
+      return in.Get<quint8>() != 0;
+    case TParamKind::Integer: {
+      const qint64 value = in.Get<qint64>();
+      return value == int(value) ? QVariant(int(value)) : QVariant(qlonglong(value));
+    }
+    case TParamKind::Float:
+      return in.GetFloat();
+    case TParamKind::Text:
+      return in.GetText();
+    case TParamKind::Bytes:
+      return in.GetBytes();
+  }
+  FailDamaged(QStringLiteral("a parameter is of an unknown kind"));
+}
+
+void AddField(TTableContent& table, QSet<QString>& names, const TFieldDef& field) {
+  const QString folded = field.Name.toCaseFolded();
+  if (field.Name.isEmpty() || names.contains(folded)) {
+    FailDamaged(QStringLiteral("a field has no name of its own"));
+  }
+  names.insert(folded);
+  table.Fields.append(field);
+  table.Columns.emplace_back(field);
+}
+
+TTableContent UnpackBytes(const QByteArray& data) {
+  TReader in(data);
+  in.Take(Signature.size());
+  const quint16 version = in.Get<quint16>();
+  if (version > Version) {
+    throw TError(QStringLiteral("_TableNewer"),
+                 QStringLiteral("The table was written by a newer version of the program."));
+  }
+  in.Get<quint16>();
+  if (in.Get<quint32>() != Checksum(data.data() + HeaderSize, data.size() - HeaderSize)) {
+    FailDamaged(QStringLiteral("its checksum is wrong"));
+  }
+  TTableContent table;
+  QSet<QString> names;
+  const int fieldCount = in.GetCount(9);
+  if (fieldCount == 0) FailDamaged(QStringLiteral("it has no fields"));
+  for (int i = 0; i < fieldCount; ++i) {
+    TFieldDef field;
+    const quint8 type = in.Get<quint8>();
+    if (type >= TypeCount) FailDamaged(QStringLiteral("a field is of an unknown type"));
+    field.Type = TFieldType(type);
+    field.Size = in.Get<qint32>();
+    field.Name = in.GetText();
+    AddField(table, names, field);
+  }
+  const quint32 rowCount = in.Get<quint32>();
+  if (rowCount > quint64(in.Left()) * 8 || rowCount > quint32(std::numeric_limits<int>::max())) {
+    FailDamaged(QStringLiteral("it has fewer rows than it says"));
+  }
+  table.RowCount = int(rowCount);
+  for (int i = 0; i < fieldCount; ++i) {
+    GetColumn(in, table.Columns[i], table.RowCount, i == 0 && rowCount > 0);
+  }
+  const int paramCount = in.GetCount(5);
+  for (int i = 0; i < paramCount; ++i) {
+    const QString name = in.GetText();
+    table.Params.append({name, GetParam(in)});
+  }
+  if (in.Left() != 0) FailDamaged(QStringLiteral("something follows its end"));
+  return table;
+}
+
+QByteArray InflateBytes(const QByteArray& data) {
+  z_stream stream = {};
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
+  stream.avail_in = uInt(std::min<qsizetype>(data.size(), std::numeric_limits<uInt>::max()));
+  if (inflateInit(&stream) != Z_OK) throw std::bad_alloc();
+  QByteArray result;
+  int status = Z_OK;
+  while (status == Z_OK && result.size() < MaxInflated) {
+    const qsizetype filled = result.size();
+    result.resize(std::max<qsizetype>(filled * 2, 65536));
+    stream.next_out = reinterpret_cast<Bytef*>(result.data() + filled);
+    stream.avail_out = uInt(result.size() - filled);
+    status = inflate(&stream, Z_NO_FLUSH);
+    result.resize(result.size() - stream.avail_out);
+  }
+  inflateEnd(&stream);
+  if (status != Z_STREAM_END) FailDamaged(QStringLiteral("its compressed bytes are damaged"));
+  return result;
+}
+
+// --- XML. A value that XML cannot hold as text (control characters, bytes) stands there in Base64.
+
+const QString TableTag = QStringLiteral("table");
+const QString FieldTag = QStringLiteral("field");
+const QString RowTag = QStringLiteral("row");
+const QString ValueTag = QStringLiteral("value");
+const QString ParamTag = QStringLiteral("param");
+const QString NameKey = QStringLiteral("name");
+const QString TypeKey = QStringLiteral("type");
+const QString SizeKey = QStringLiteral("size");
+const QString FieldKey = QStringLiteral("field");
+const QString Base64Key = QStringLiteral("base64");
+const QStringList TypeNames = {"smallint", "integer", "boolean", "float", "string", "memo", "blob"};
+const QStringList ParamKinds = {"null", "boolean", "integer", "float", "text", "bytes"};
+
+void WriteValue(QXmlStreamWriter& out, const QVariant& value) {
+  const bool isBytes = value.typeId() == QMetaType::QByteArray;
+  QString text;
+  if (value.typeId() == QMetaType::Double) {
+    text = QString::number(value.toDouble(), 'g', QLocale::FloatingPointShortest);
+  } else if (!isBytes) {
+    text = value.toString();
+  }
+  // Readers of XML turn CR into LF and refuse control characters.
+  const bool plain = !isBytes && std::all_of(text.begin(), text.end(), [](QChar character) {
+    return character >= u' ' ? character < u'\uFFFE' : character == u'\t' || character == u'\n';
+  });
+  if (plain) {
+    out.writeCharacters(text);
+  } else {
+    out.writeAttribute(Base64Key, QStringLiteral("1"));
+    const QByteArray bytes = isBytes ? value.toByteArray() : text.toUtf8();
+    out.writeCharacters(QString::fromLatin1(bytes.toBase64()));
+  }
+}
+
+QVariant ReadValue(QXmlStreamReader& in, bool isBytes) {
+  const bool encoded = in.attributes().hasAttribute(Base64Key);
+  const QString text = in.readElementText();
+  if (!encoded) return isBytes ? QVariant(text.toUtf8()) : QVariant(text);
+  const auto bytes =
+      QByteArray::fromBase64Encoding(text.toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+  if (!bytes) FailDamaged(QStringLiteral("a value is no Base64"));
+  return isBytes ? QVariant(*bytes) : QVariant(QString::fromUtf8(*bytes));
+}
+
+QVariant ReadParam(QXmlStreamReader& in) {
+  const auto kind = TParamKind(ParamKinds.indexOf(in.attributes().value(TypeKey).toString()));
+  const QVariant value = ReadValue(in, kind == TParamKind::Bytes);
+  bool good = true;
+  QVariant result;
+  switch (kind) {
+    case TParamKind::Null:
+      return {};
+    case TParamKind::Text:
+    case TParamKind::Bytes:
+      return value;
+    case TParamKind::Boolean:
+      return value.toString() == u"true";
+    case TParamKind::Float:
+      result = value.toString().toDouble(&good);
+      break;
+    case TParamKind::Integer: {
+      const qlonglong number = value.toString().toLongLong(&good);
+      result = number == int(number) ? QVariant(int(number)) : QVariant(number);
+      break;
+    }
+    default:
+      good = false;
+  }
+  if (!good) FailDamaged(QStringLiteral("a parameter is wrong"));
+  return result;
+}
+
+TTableContent UnpackXml(const QByteArray& data) {
+  QXmlStreamReader in(data);
+  TTableContent table;
+  QSet<QString> names;
+  if (!in.readNextStartElement() || in.name() != TableTag) {
+    FailDamaged(QStringLiteral("it is another kind of XML"));
+  }
+  while (in.readNextStartElement()) {
+    if (in.name() == FieldTag) {
+      if (table.RowCount > 0) FailDamaged(QStringLiteral("a field follows the rows"));
+      const int type = int(TypeNames.indexOf(in.attributes().value(TypeKey).toString()));
+      if (type < 0) FailDamaged(QStringLiteral("a field is of an unknown type"));
+      AddField(table, names,
+               {in.attributes().value(NameKey).toString(), TFieldType(type),
+                in.attributes().value(SizeKey).toInt()});
+      in.skipCurrentElement();
+    } else if (in.name() == ParamTag) {
+      const QString name = in.attributes().value(NameKey).toString();
+      table.Params.append({name, ReadParam(in)});
+    } else if (in.name() == RowTag) {
+      while (in.readNextStartElement()) {
+        bool good = false;
+        const int field = in.attributes().value(FieldKey).toInt(&good);
+        if (!good || field < 0 || field >= table.Fields.size()) {
+          FailDamaged(QStringLiteral("a value belongs to no field"));
+        }
+        TColumn& column = table.Columns[field];
+        TCell cell;
+        column.Convert(ReadValue(in, column.IsBlob()), cell);
+        column.Store(table.RowCount, cell);
+      }
+      ++table.RowCount;
+    } else {
+      in.skipCurrentElement();
+    }
+  }
+  if (in.hasError()) {
+    FailDamaged(QStringLiteral("%1 in line %2").arg(in.errorString()).arg(in.lineNumber()));
+  }
+  if (table.Fields.isEmpty()) FailDamaged(QStringLiteral("it has no fields"));
+  return table;
+}
+
+}  // namespace
+
+QByteArray PackTable(const TTableExtract& table) {
+  TWriter out;
+  out.Bytes = Signature;
+  out.Put(Version);
+  out.Put(quint16(0));
+  out.Put(quint32(0));
+  out.Put(quint32(table.Fields.size()));
+  for (const TFieldDef& field : table.Fields) {
+    out.Put(quint8(field.Type));
+    out.Put(qint32(field.Size));
+    out.PutText(field.Name);
+  }
+  out.Put(quint32(table.Rows.size()));
+  for (size_t i = 0; i < table.Columns.size(); ++i) {
+    PutColumn(out, *table.Columns[i], table.Rows, i == 0 && !table.Rows.empty());
+  }
+  out.Put(quint32(table.Params.size()));
+  for (const auto& [name, value] : table.Params) {
+    out.PutText(name);
+    PutParam(out, value);
+  }
+  const quint32 sum = Checksum(out.Bytes.data() + HeaderSize, out.Bytes.size() - HeaderSize);
+  qToLittleEndian(sum, out.Bytes.data() + 8);
+  return out.Bytes;
+}
+
+QByteArray TableToXml(const TTableExtract& table) {
+  QByteArray result;
+  QXmlStreamWriter out(&result);
+  out.setAutoFormatting(true);
+  out.writeStartDocument();
+  out.writeStartElement(TableTag);
+  for (const TFieldDef& field : table.Fields) {
+    out.writeEmptyElement(FieldTag);
+    out.writeAttribute(NameKey, field.Name);
+    out.writeAttribute(TypeKey, TypeNames[int(field.Type)]);
+    if (field.Size > 0) out.writeAttribute(SizeKey, QString::number(field.Size));
+  }
+  for (const auto& [name, value] : table.Params) {
+    out.writeStartElement(ParamTag);
+    out.writeAttribute(NameKey, name);
+    out.writeAttribute(TypeKey, ParamKinds[int(KindOf(value))]);
+    WriteValue(out, value);
+    out.writeEndElement();
+  }
+  for (const int row : table.Rows) {
+    out.writeStartElement(RowTag);
+    for (size_t i = 0; i < table.Columns.size(); ++i) {
+      const TColumn& column = *table.Columns[i];
+      if (column.IsNull(row)) continue;
+      out.writeStartElement(ValueTag);
+      out.writeAttribute(FieldKey, QString::number(i));
+      WriteValue(out, column.Variant(column.Cell(row)));
+      out.writeEndElement();
+    }
+    out.writeEndElement();
+  }
+  out.writeEndElement();
+  out.writeEndDocument();
+  return result;
+}
+
+TTableContent UnpackTable(const QByteArray& data) {
+  if (data.startsWith(Signature)) return UnpackBytes(data);
+  if (data.startsWith('\x78')) {
+    const QByteArray inflated = InflateBytes(data);
+    if (inflated.startsWith(Signature)) return UnpackBytes(inflated);
+  } else if (data.startsWith("<?xml") || data.startsWith("\xEF\xBB\xBF<?xml")) {
+    return UnpackXml(data);
+  }
+  FailDamaged(QStringLiteral("it begins with something else"));
+}
+
+QByteArray DeflateBytes(const QByteArray& data) {
+  uLongf size = compressBound(uLong(data.size()));
+  QByteArray result(qsizetype(size), Qt::Uninitialized);
+  if (compress2(reinterpret_cast<Bytef*>(result.data()), &size,
+                reinterpret_cast<const Bytef*>(data.data()), uLong(data.size()),
+                Z_BEST_COMPRESSION) != Z_OK) {
+    throw std::bad_alloc();
+  }
+  result.resize(qsizetype(size));
+  return result;
+}

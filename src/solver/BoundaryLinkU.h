@@ -1,0 +1,113 @@
+// Elements that fix the flow through them: pumps of positive displacement, flow controllers, choked
+// restrictions, restrictions sized for a flow. The network is cut there. One boundary takes the
+// flow out of the pipe upstream, the other feeds it to the pipe downstream, and the pressure
+// difference that the rest of the network leaves between the two is the element's.
+#pragma once
+
+#include "solver/BoundaryNodeU.h"
+#include "solver/SolverLinkU.h"
+
+class TSolverNetwork;
+
+// The element seen as a whole: its state at either side, the heat between them, and its results.
+class TBoundaryPair {
+ public:
+  TBoundaryNode* FSupplyNode = nullptr;  // at the element's inlet
+  TBoundaryNode* FDemandNode = nullptr;  // at its outlet
+  TResistancePipe* FSupplyPipe = nullptr;
+  TResistancePipe* FDemandPipe = nullptr;
+  int FExitPipeNumber = 0;
+  bool FIsWrongFlowDirection = false;
+  double FPairCSA = 0;
+  double FPairOutCSA = 0;
+
+  double InletDensity() const;
+  double OutletDensity() const;
+  double PairVelocity() const;
+  double PairOutVelocity() const;
+  double GetDifferentialPressure() const;  // of total pressure, inlet - outlet
+  // For converting a gas volume flow to mass.
+  double GasVolumeToMassDensity() const;
+
+ protected:
+  // Whose heat model, temperature change and warnings apply.
+  explicit TBoundaryPair(TSolverAbstractBase& element) : FElement(element) {}
+  ~TBoundaryPair() = default;
+
+  // Joins the two boundaries to the pipes of the element's node.
+  void Connect(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
+  void DoHeatTransferUpdate();
+  void AssignPairResults(const TElementRow& element);
+  void AssignPairDefaultResults(const TElementRow& element);
+
+ private:
+  void DoPropogateProperties();
+  void DoAdiabatic();
+  void DoFixedTemperatureChange();
+  void DoFixedHeat();
+
+  TSolverAbstractBase& FElement;
+  int FHeatTransferSwapCount = 0;
+  THeatTransferType FHeatTransferType = THeatTransferType::htNoPhaseChange;
+};
+
+// The element is its own inlet boundary.
+class TVirtualLinkBoundary : public TBoundaryNode, public TBoundaryPair {
+ public:
+  explicit TVirtualLinkBoundary(TSolveContext& context)
+      : TBoundaryNode(context), TBoundaryPair(static_cast<TSolverAbstractBase&>(*this)) {}
+
+  // Takes the place of an inline element.
+  void ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
+
+  virtual void Update() { DoHeatTransferUpdate(); }
+  double GetStaticDifferentialPressure() const;
+
+  // --- Flow controllers. The state at 100 % opening, and the link that stands in for a valve that
+  // cannot reach its flow even then; null when there is none.
+  virtual TControllerStatus ConfirmFlowAt100() { return TControllerStatus::csControlling; }
+  virtual TResistancePipe* ReplaceWithOpenValve(TSolverNetwork&) { return nullptr; }
+
+  void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
+};
+
+// A restriction whose bore is to be found for a set flow. It stands beside its two boundaries,
+// which change places when the pressure falls the other way.
+class TVirtualAutoSizeFlow : public TBaseNode, public TBoundaryPair {
+ public:
+  explicit TVirtualAutoSizeFlow(TSolveContext& context)
+      : TBaseNode(context), TBoundaryPair(static_cast<TSolverAbstractBase&>(*this)) {}
+
+  struct TSetFlow {
+    double Flow = 0;
+    int Unit = 501;
+  };
+  void ReplaceNode(TBaseNode& element, int exitPipeNumber, const TSetFlow& flow,
+                   TSolverNetwork& network);
+
+  int FSwapCount = 0;
+  bool FHasSwapped = false;  // in the last update
+  double FSonicFlow = 0;
+
+  void Update();
+  // Replaces the pair by a link without loss, when no pressure is left to size it for.
+  TResistancePipe* ReplaceWithConnectingPipe(TSolverNetwork& network);
+
+  void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
+
+ private:
+  void SetFlows(double massFlow);
+
+  TSetFlow FSetFlow;
+  int FLastRequest = 0;  // iteration of the last request to change places
+  int FRequestCount = 0;
+};
+
+// Stands in for a restriction that could not be sized.
+class TVirtualConnectingPipe final : public TResistancePipe {
+ public:
+  using TResistancePipe::TResistancePipe;
+  void AssignResults(const TElementRow& element) override;
+};

@@ -1,0 +1,74 @@
+// Where the network meets the outside world: a node whose pressure is known, or the flow that
+// enters or leaves there. It keeps the fluid as the user entered it and delivers that whenever it
+// feeds the network.
+#pragma once
+
+#include "solver/SolverNodeU.h"
+
+class TBoundaryNode : public TBaseNode {
+ public:
+  explicit TBoundaryNode(TSolveContext& context) : TBaseNode(context) {}
+  void Init(const TElementRow& element) override;
+  void InitVirtual(const TBaseNode& source, int newNumber) override;
+
+  // An outflow may carry any fluid until the network brings it one. To be set before Init.
+  bool FCanSwapFluid = true;
+
+  int FFlowDirection = 0;    // -1 into the network, +1 out of it, 0 known pressure
+  double FOriginalFlow = 0;  // as entered, in FFlowUnit
+  int FFlowUnit = 501;
+  bool FIsVolumeFlow = false;
+  bool FIsSonic = false;
+  bool FIsStaticPressure = false;
+  bool FIsAboveLevel = false;  // a reservoir's connection above its liquid
+  double FInternalBranchHeight = 0;
+  // A pressure entered as a head follows the density.
+  bool FIsHead = false;
+  double FHead = 0;
+  int FHeadUnit = 0;
+  TBaseNode* FParent = nullptr;  // what the boundary was made from
+
+  // The fluid as entered.
+  struct TOriginal {
+    const TNodeMixture* Fluid = nullptr;
+    double Temperature = 0;
+    double Pressure = 0;
+    int PhaseState = 0;
+    double Quality = 0;
+    std::unique_ptr<TSolidState> Solid;
+  };
+  TOriginal FOriginal;
+
+  // kg/s, positive out of the network.
+  double GetBoundaryFlow();
+  void SetBoundaryFlow(double flow) { FMassFlow = flow; }
+  double GetTotalEnergy() const { return ElevationPressure() + FState.StagnationPressure; }
+  void SetStagnationPressure(double pressure) override;
+
+  // A known flow that the network cannot take at any pressure it solves for is found by trying
+  // pressures instead.
+  void SwapKnownFlowToPressure(double increment, double guess);
+  void UpdateKnownFlowPressure();  // once in each iteration
+
+  // The fluid as entered, when the boundary feeds the network again.
+  void RestoreOriginalFluid();
+
+  void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
+
+ private:
+  void ReadPhase(const TElementRow& element);
+  void ReadKnownFlow(const TElementRow& element);
+  void ReadKnownPressure(const TElementRow& element);
+  void ReadSlurrySolidData(const TElementRow& element);
+  void CheckSolidSizeData();
+  void KeepOriginal();
+  double ToMassFlow(double density) const;
+  double VolumeReferenceDensity();
+  void UpdateSlurryFlows();
+
+  double FTrialPressure = 0;
+  double FTrialIncrement = 0;
+  double FTrialSetFlow = 0;
+  int FTrialCount = 0;  // MatchedTrial once the flow was met
+};

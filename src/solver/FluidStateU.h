@@ -1,0 +1,64 @@
+// The state of the fluid at one place of the network. Every node has one, and every link one for
+// its outlet; a link's inlet is the state of its supply node. Pressures in Pa absolute,
+// temperatures in °C, everything else in SI units.
+#pragma once
+
+#include <QString>
+
+#include "solver/SlurryLossU.h"
+#include "solver/SolverTypesU.h"
+
+struct TFluidState {
+  double StagnationPressure = 0;
+  double Temperature = 0;
+  double Density = 0;
+  double Viscosity = 0;
+  double SpecificHeat = 0;
+  double Quality = 0;  // mass fraction of vapour
+  int PhaseState = 0;
+  bool IsCondensing = false;
+  double StaticDensity = 0;
+  double StaticTemperature = 0;
+  double VaporPressure = 0;
+  double Enthalpy = 0;
+  double ThermalConductivity = 0;
+  double SonicVelocity = 0;
+};
+
+// What only gases have.
+struct TGasState {
+  double SpecificHeatRatio = 0;
+  double MolecularWeight = 0;
+  double Compressibility = 0;
+  double JouleThomsonCoefficient = 0;
+  double NTPDensity = 0;  // at 0 °C and 101325 Pa
+  double STPDensity = 0;  // at 15 °C and 101325 Pa
+  bool IsNTPGas = false;
+  bool IsSTPGas = false;
+};
+
+// The two phases of a gas-liquid flow, or the carrier and the solids of a slurry. The light phase
+// is the gas or the carrier.
+struct TPhasePair {
+  double LightDensity = 0;
+  double HeavyDensity = 0;
+  double LightViscosity = 0;
+  double HeavyViscosity = 0;
+  double LightSpecificHeat = 0;
+  double HeavySpecificHeat = 0;
+  double LightMassFlow = 0;
+  double HeavyMassFlow = 0;
+  double SurfaceTension = 0;
+};
+
+// The solids of a slurry or pulp stock as they travel with the fluid.
+struct TSolidState {
+  QString Name;
+  TSolidDefinedBy DefinedBy = TSolidDefinedBy::sdbWeight;
+  int FlowBasis = 0;    // the entered flow is that of 0 the mixture, 1 the solids, 2 the carrier
+  double Fraction = 0;  // by weight or volume as DefinedBy says
+  TSlurrySolid Particles;
+
+  double Cw(double carrierDensity) const;
+  double Cv(double carrierDensity) const;
+};

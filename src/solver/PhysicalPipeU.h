@@ -1,0 +1,63 @@
+// A pipe as the user drew it: its geometry and surroundings, and the choice of the correlation that
+// gives its pressure loss.
+#pragma once
+
+#include "solver/GasPipeLossU.h"
+#include "solver/SolverLinkU.h"
+#include "solver/TwoPhaseLossU.h"
+
+class TPhysicalPipe final : public TResistancePipe {
+ public:
+  explicit TPhysicalPipe(TSolveContext& context);
+  ~TPhysicalPipe() override;
+  void Init(const TElementRow& element);
+
+  int FSupplyNumber = 0;  // elements at the two ends as drawn
+  int FDemandNumber = 0;
+  double FLength = 0;
+  TFrictionCurve FFriction;
+  double FAbsRoughness = 0;
+  double FFrictionFactor = 0.08;
+  double FReynoldsNo = 1000;
+  int FFrictionLossEquation = 0;  // 0 Moody, 1 Hazen-Williams, 2 fixed factor, 3 Shell-MIT
+  double FHWCoeff = 0;
+  const char* FPressureLossCorrelationName = "";
+
+  int FGeometry = 0;  // 0 circular, 1 rectangular, 2 annulus
+  double FOutsideDiameter = 0;
+  double FRectangularWidth = 0;
+  double FRectangularHeight = 0;
+
+  TPipeOrientation FPipeOrientation = TPipeOrientation::poHorizontal;
+  double FTheta = 0;       // degrees, as the correlations take it
+  double FShownTheta = 0;  // degrees, as the user sees it
+
+  // A gas pipe that chokes asks that the known flow feeding it become a pressure.
+  bool FRequestKnownFlowAsPressure = false;
+  double FBackSolvedUpstreamSonicPressure = 0;
+  int FPipeSizedStatus = 0;
+
+  double GetPressureLoss() override;
+  void SetSonicConditions() override;
+  bool IsPhysicalPipe() const override { return true; }
+  void DoFullHeatTransferCalculation() override;
+  void SetPipeOrientation();
+
+  void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
+
+ private:
+  // What only gas, two-phase, slurry or heat-exchanging pipes need is made when first used.
+  struct TSpecialState;
+  TSpecialState& Special();
+
+  void ReadGeometry(const TElementRow& element);
+  void ReadSurroundings(const TElementRow& element);
+  TPipeLossInput LossInput() const;
+  double GetDarcyPressureLoss();
+  double GetGasPressureLoss();
+  double GetSlurryPressureLoss();
+  double GetTwoPhasePressureLoss();
+
+  std::unique_ptr<TSpecialState> FSpecial;
+};

@@ -1,0 +1,137 @@
+// A link joins a supply and a demand node and loses pressure between them. Pipes and inline
+// elements derive from it and say how much; the rest (the derivative that the nodal equations need,
+// the state in which the fluid leaves, heat, choking, reversal, results) is common to all.
+#pragma once
+
+#include <memory>
+
+#include "foundation/CurveFitsU.h"
+#include "solver/PipeLossU.h"
+#include "solver/SolverNodeU.h"
+
+class TBoundaryNode;
+class TSolverNetwork;
+struct TFlashInput;
+
+class TResistancePipe : public TSolverAbstractBase {
+ public:
+  explicit TResistancePipe(TSolveContext& context) : TSolverAbstractBase(context) {}
+  // Puts the link in the place of an inline element, between two new nodes to which the element's
+  // two pipes are joined. The fluid runs towards the exit pipe; 0 takes the element's second pipe.
+  // Throws when the element has not two pipes or the exit pipe is neither of them.
+  void ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
+  // Starts in the state of a node, joined to nothing.
+  void InitVirtual(const TBaseNode& source, int newNumber);
+
+  TBaseNode* FSupplyNode = nullptr;
+  TBaseNode* FDemandNode = nullptr;
+  double FOldFlow = 0;       // of the previous iteration
+  double FPressureLoss = 0;  // of stagnation pressure, in the direction of flow
+  double FDhfDq = 0.05;      // change of flow with pressure loss, kg/(s·Pa)
+  double FPrevDhfDq = 0.05;
+  double FQwFlow = 0;  // the flow at no pressure difference, of the linearised link
+  double FDiameter = 0;
+  double FCSA = 0;  // flow areas
+  double FOutCSA = 0;
+  TFluidState FOut;  // the fluid as it leaves
+  double FOldTemperature = 0;
+  double FOldPressureLoss = 0;
+  double FConvergedDhfDq = 0.05;
+
+  TSonicState FSonicState = TSonicState::ssBelowSonic;
+  THeatTransferType FHeatTransferType = THeatTransferType::htNoPhaseChange;
+  bool FCloseRequest = false;
+  bool FHasChecked = false;
+  bool FHasRecalculated = false;
+  bool FHasSizeChange = false;
+  bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
+  int FSwapCount = 0;
+  int FHeatTransferSwapCount = 0;
+  int FDataEntryError = 0;
+  int FExitPipeNumber = 0;
+
+  double FSonicFlow = 0;  // at which the link chokes
+  double FSonicPressureLoss = 0;
+  double FSonicArea = 0;
+  double FSizeChangeExitDensity = 0;  // 0: the outlet density holds
+
+  // At the exit plane
+  double FExitStaticPressure = 0;
+  double FExitStaticTemperature = 0;
+  double FExitVelocity = 0;
+  double FExitVapourPressure = 0;
+  double FExitEnthalpy = 0;
+
+  double FNNShearRate = 0;
+  double FNNApparentViscosity = 0;
+
+  // Of sprinklers and known resistances: the boundary at their open end.
+  TBoundaryNode* FVirtualBoundary = nullptr;
+
+  // --- The state of the fluid
+  const TFluidState& Inlet() const override { return FSupplyNode->FState; }
+  const TFluidState& Outlet() const override { return FOut; }
+  const TGasState& Gas() const override { return FSupplyNode->FGas; }
+  const TPhasePair& Phases() const { return FSupplyNode->FPhases; }
+
+  double InletViscosity() const;  // the apparent one of a non-Newtonian fluid
+  double OutletViscosity() const;
+  double InletDensity() const;  // the static one of a gas
+  double OutletDensity() const;
+  double Velocity() const;
+  double OutVelocity() const;
+  double VelocityPressure() const;
+  double OutVelocityPressure() const;
+  double StaticPressure() const { return Inlet().StagnationPressure - VelocityPressure(); }
+  double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
+  double ElevationPressureDifference() const;  // inlet - outlet
+  void SetOutTemperature(double temperature);
+
+  // --- What a kind of link defines
+  // Pa at the present flow. Sets FPressureLoss, FDhfDq and the outlet.
+  virtual double GetPressureLoss() { return GetZeroPressureLoss(); }
+  virtual void SetSonicConditions();
+  virtual bool IsPhysicalPipe() const { return false; }
+  virtual void DoFullHeatTransferCalculation() { DoPropogateProperties(); }
+
+  double GetZeroPressureLoss();
+  TSonicState CheckForSonicChoking();
+  // Turns the link round, so that its flow is positive again. Unless forced, only when the
+  // iteration is far enough for it.
+  void SwapNodes(bool force);
+
+  // --- Heat. Each sets the outlet from the inlet.
+  void DoPropogateProperties();
+  void DoFixedTemperatureChangeHeatTransfer();
+  void DoFixedHeatTransfer();
+  void DoAdiabaticHeatTransfer();
+  void DoOutTwoPhasePropertyUpdate();
+
+  // --- After a pressure loss is known
+  // Takes over loss, derivative and outlet of a correlation.
+  double TakeLoss(const TPipeLossResult& result);
+  void UpdateLinkFlowDerivative(double secondLoss, double secondFlow);
+  void UpdateLinkFlowDerivativeQuadratic();
+  void UpdateLinkOutletState(bool forceGas);
+  void CopyLinkInletStateToOutlet();
+  double GetCriticalPressureDrop() const;
+
+  // --- The boundaries that this link's fluid comes from or goes to
+  std::vector<TBaseNode*> GetDownstreamBoundaryNodes() const;
+  std::vector<TBaseNode*> GetUpstreamBoundaryNodes(int maxNodeCount) const;
+  bool HasUpstreamKnownFlow(int maxNodeCount) const;
+
+  // --- Results
+  void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
+  // Loss against flow about the solution, for the charts.
+  TCurveFitRecord SystemResistanceCurve();
+
+ protected:
+  TFlashInput FlashInput() const;
+
+ private:
+  void UpdateOutletProperties(bool forceGas);
+};
+
+double ClampSpecificHeatRatio(double ratio);

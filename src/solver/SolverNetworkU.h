@@ -1,0 +1,62 @@
+// The nodes and links of one solve. An arena owns them all until the solve ends; every list holds
+// plain pointers, and taking an object out of the working lists only takes it out of the equations.
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "solver/BoundaryLinkU.h"
+#include "solver/BoundaryNodeU.h"
+#include "solver/SolverLinkU.h"
+
+class TSolverNetwork {
+ public:
+  explicit TSolverNetwork(TSolveContext& context) : FContext(context) {}
+
+  TSolveContext& Context() const { return FContext; }
+
+  // The working lists: what takes part in the equations. New objects are not in them.
+  std::vector<TBaseNode*> Nodes;
+  std::vector<TResistancePipe*> Pipes;
+
+  // Elements that are looked at again after an iteration, by what has to be decided for them. The
+  // models of the element kinds enter their objects here.
+  std::vector<TResistancePipe*> CentrifugalBoosters;
+  std::vector<TResistancePipe*> CheckValves;
+  std::vector<TResistancePipe*> Sprinklers;
+  std::vector<TResistancePipe*> ResistanceBoundaries;
+  std::vector<TResistancePipe*> PressureControllers;
+  std::vector<TResistancePipe*> FullyOpenControlValves;
+  std::vector<TVirtualAutoSizeFlow*> AutoSizeFlows;
+  std::vector<TVirtualLinkBoundary*> FlowControllers;
+  std::vector<TVirtualLinkBoundary*> PositiveDisplacementPumps;
+  std::vector<TVirtualLinkBoundary*> AutoBoosters;
+  std::vector<TVirtualLinkBoundary*> ChokedSizeChanges;
+  std::vector<TVirtualLinkBoundary*> OpenReliefValves;
+  std::vector<TBoundaryNode*> SonicInletBoundaries;
+  std::vector<TBaseNode*> KnockOutPots;
+
+  template <class T>
+  T& New() {
+    auto object = std::make_unique<T>(FContext);
+    T& result = *object;
+    FObjects.push_back(std::move(object));
+    return result;
+  }
+  // Numbers for virtual objects; never given twice.
+  int NextNodeNumber() { return ++FLastNodeNumber; }
+  int NextPipeNumber() { return --FLastPipeNumber; }
+  void ReserveNumber(int elementId);  // of an element
+
+  // A node in the state of another one, in the working list.
+  TBaseNode& AddVirtualNode(const TBaseNode& source);
+  // Takes a node out of the working list.
+  void Remove(TBaseNode& node);
+
+ private:
+  TSolveContext& FContext;
+  std::vector<std::unique_ptr<TSolverAbstractBase>> FObjects;
+  int FLastNodeNumber = 0;
+  int FLastPipeNumber = 0;
+};

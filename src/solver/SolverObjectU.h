@@ -1,0 +1,85 @@
+// The root of everything that the solver builds from the elements of a network. A node stands for
+// an element that joins pipes or ends the network, a link for a pipe or for an inline element that
+// was taken apart into a link between two nodes. What both share lives here: identity, status, mass
+// flow, entered heat and warnings.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "solver/FluidStateU.h"
+#include "solver/SolveContextU.h"
+
+class TElementRow;
+class TSolverAbstractBase;
+
+// The pressure loss of a user-defined element at its present flow, Pa; no value when the script
+// leaves it to the element.
+using TOnGetPressureLossFunc = std::function<std::optional<double>(TSolverAbstractBase&)>;
+
+class TSolverAbstractBase {
+ public:
+  virtual ~TSolverAbstractBase() = default;
+  TSolverAbstractBase(const TSolverAbstractBase&) = delete;
+  TSolverAbstractBase& operator=(const TSolverAbstractBase&) = delete;
+
+  TSolveContext& Context() const { return FContext; }
+
+  // Mass flow, kg/s; of a link positive from its supply to its demand node, of a boundary positive
+  // out of the network.
+  double FMassFlow = 0;
+  int FStatus = esOpen;  // a TElementStatus
+  int FKind = 0;
+  int FOriginalKind = 0;  // of the element, whatever it was turned into
+  TDecomposedKind FDecomposedKind = TDecomposedKind::dkUnknown;
+  bool FVirtual = false;  // made by taking an element apart
+  bool FConverged = false;
+  int FInternalNumber = 0;  // place in the working list
+  int FUserNumber = 0;      // element id; nodes count up, links down
+  int FOrigNumber = -1;     // of a virtual object: the number of what it was made from
+  int FSubnetNumber = -1;
+  int FOrigStatus = esOpen;
+  int FAutoSize = 0;
+  int FAutoSizeType = 0;
+  int FAutoSizeResult = 0;
+
+  // 0 none, 1 fixed temperature change, 2 fixed heat, 3 full calculation, 4 adiabatic, 5 buried
+  int FHeatLossModel = 0;
+  int FHeatDirection = 1;            // of the entered values: +1 heats
+  double FHeatTransferred = 0;       // W
+  double FFixedHeattransferred = 0;  // W, as entered
+  double FTemperatureChange = 0;     // K, as entered
+  int FInternalCriticalErr = 0;
+  TOnGetPressureLossFunc FOnGetPressureLoss;
+
+  // The element whose results this object writes.
+  int ElementId() const { return FVirtual ? FOrigNumber : FUserNumber; }
+
+  void AddWarning(int warning);  // once
+  void RemoveWarning(int warning);
+  const std::vector<int>& Warnings() const { return FWarnings; }
+  QString WarningText() const;  // the numbers joined by ";"
+
+  // The fluid where it enters and leaves.
+  virtual const TFluidState& Inlet() const = 0;
+  virtual const TFluidState& Outlet() const = 0;
+  virtual const TGasState& Gas() const = 0;
+
+  virtual void AssignResults(const TElementRow& element) = 0;
+  virtual void AssignDefaultResults(const TElementRow& element) = 0;
+
+ protected:
+  explicit TSolverAbstractBase(TSolveContext& context) : FContext(context) {}
+  // Identity, status and entered heat.
+  void ReadElement(const TElementRow& element);
+  void CopyIdentity(const TSolverAbstractBase& source, int newNumber);
+
+  // Gas volume flows at normal and standard conditions.
+  void AssignNormalStandardFlowResults(const TElementRow& element) const;
+  // Volume flows from the mass flow and densities already written.
+  static void AssignInOutFlowResults(const TElementRow& element);
+
+ private:
+  TSolveContext& FContext;
+  std::vector<int> FWarnings;
+};

@@ -1,0 +1,122 @@
+// The small vocabulary of the solver's objects.
+#pragma once
+
+#include "solver/PipeTypesU.h"
+
+// What an object stands for once the elements of a network have been turned into nodes and links.
+enum class TDecomposedKind : unsigned char {
+  dkUnknown,
+  dkKnownFlow,
+  dkKnownPressure,
+  dkKNode,
+  dkKfNode,
+  dkConstantHeadLoss,
+  dkManualValve,
+  dk3WayDivertValve,
+  dk3WayMixValve,
+  dkOrig3Way,
+  dkOrifice,
+  dkNozzle,
+  dkAbruptSizeChange,
+  dkKnownResistanceBoundary,
+  dkTandemBoundary,
+  dkSprinkler,
+  dkBend,
+  dkMitreBend,
+  dkJunctionPipe,
+  dkCvPipe,
+  dkCentrifugalPump,
+  dkVenturi,
+  dkRotaryPDPump,
+  dkPDCompressor,
+  dkFanCompressor,
+  dkKvNode,
+  dkHeatExchanger,
+  dkLinkPipe,
+  dkInlineFilter,
+  dkPackedBed,
+  dkCyclone,
+  dkControllerInControl,
+  dkControllerClosed,
+  dkControllerOpen,
+  dkConnectingPipe,
+  dkTeeJunction,
+  dkTeeResistancePipe,
+  dkCrossJunction,
+  dkCrossResistancePipe,
+  dkExpansionJoint,
+  dkPipeCoil,
+  dkCheckValve,
+  dkThroughTubeBundle,
+  dkAroundTubeBundle,
+  dkReducer,
+  dkUserDefinedResistance,
+  dkPressureReliefValve,
+  dkBurstingDisk,
+  dkAutoSizeFlowSizeChange,
+  dkAutoSizePressureLoss,
+  dkAutoFlowBooster,
+  dkAutoPressureGainCentrifugalPump,
+  dkVirtualAccumulatorConnector,
+  dkAccumulator,
+  dkCirculator,
+  dkAutoPressureReducingValve,
+  dkAutoPressureSustainingValve,
+  dkAutoDifferentialPressureValve,
+  dkKnockOut,
+  dkVaporPipe,
+  dkLiquidPipe,
+  dkFullyOpenGasReducer,
+  dkMaxFlowRegulator,
+  dkFlowControlValve,
+  dkAutoFlowControlValve,
+  dkFullyOpenControlValve
+};
+
+enum class TSolidDefinedBy : unsigned char { sdbWeight, sdbVolume };
+
+enum class THeatTransferType : unsigned char {
+  htNoPhaseChange,
+  htLiquidToTwoPhase,
+  htLiquidToVapor,
+  htTwoPhaseToTwoPhase,
+  htVaporToTwoPhase,
+  htVaporToLiquid,
+  htTwoPhaseToLiquid,
+  htTwoPhaseToVapor
+};
+
+// Of flow controllers.
+enum class TControllerStatus : unsigned char {
+  csControlling,
+  csReverseFlow,
+  csFullyOpen,
+  csFullyClosed,
+  csDecompositionError
+};
+// Of pressure controllers.
+enum class TControlState : unsigned char {
+  csInControl,
+  csControlFailedOpen,
+  csControlFailedClosed
+};
+
+// FStatus of an object.
+enum TElementStatus : int { esClosed = 0, esOpen = 1, esIgnoreLosses = 2 };
+
+// The kinds of boundary that the solver itself tells apart.
+enum TBoundaryKind : int {
+  bkKnownPressure = 301,
+  bkKnownFlow = 302,
+  bkReservoir = 303,
+  bkCirculator = 309,
+  // A known flow that is solved by adjusting a pressure.
+  bkKnownFlowAsPressure = 310
+};
+constexpr int ConnectorKind = 401;
+constexpr int ThreeWayValveKind = 615;
+constexpr int KnockOutPotKind = 1206;
+
+constexpr bool HasKnownPressure(int kind) {
+  return kind == bkKnownPressure || kind == bkKnownFlowAsPressure;
+}

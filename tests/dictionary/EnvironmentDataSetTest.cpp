@@ -1,0 +1,232 @@
+// The definitions in use: rows made of them, defaults of elements, result units.
+#include "dictionary/EnvironmentDataSetU.h"
+
+#include <gtest/gtest.h>
+
+#include <QMap>
+
+#include "dictionary/EditManagerU.h"
+#include "foundation/PropertyIdsU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+// A set that all tests read and none changes.
+TRVEnvironmentDataSet& Standard() {
+  static const auto set = BuildEnvironmentSet(TUnitSystem::SI);
+  return *set;
+}
+
+QVariant ValueOf(const TPropertyValues& values, int propertyId) {
+  for (const auto& [id, value] : values)
+    if (id == propertyId) return value;
+  return {};
+}
+
+class TFakeElement : public TElementProperties {
+ public:
+  QVariant GetPropFromId(int propertyId) const override {
+    return FColumns.value(PropertyColumn(propertyId));
+  }
+  void SetPropFromId(int propertyId, const QVariant& value) override {
+    FColumns[PropertyColumn(propertyId)] = value;
+  }
+  void Set(const TPropertyValues& values) {
+    for (const auto& [id, value] : values) SetPropFromId(id, value);
+  }
+
+ private:
+  QMap<int, QVariant> FColumns;
+};
+
+}  // namespace
+
+TEST(EnvironmentDataSet, KeepsTheDefinitions) {
+  const auto& shipped = TPropertyTable::Shipped().Definitions(TUnitSystem::SI);
+  const auto rows = Standard().Rows();
+  ASSERT_EQ(rows.size(), std::ssize(shipped));
+  for (int i = 0; i < rows.size(); ++i) {
+    const TPropertyDefinition kept = Standard().Definition(rows[i]);
+    const TPropertyDefinition& original = shipped[i];
+    const auto facts = [](const TPropertyDefinition& d) {
+      return std::tuple(d.ComponentId, d.PropertyId, d.Occurrence, d.RowNo, d.PropertyNameId,
+                        d.DataType, d.Flags, d.VisibleCondition, d.PropertyValue, d.MinValue,
+                        d.MaxValue, d.EditorType, d.UnitPropertyId, d.UnitGroupId, d.PickListId,
+                        d.Digits, d.FromUnitId, d.ToUnitId);
+    };
+    ASSERT_EQ(facts(kept), facts(original)) << original.ComponentId << " " << original.RowNo;
+  }
+}
+
+TEST(EnvironmentDataSet, EveryConditionCanBeEvaluated) {
+  TRVBaseRowList::OnGetGlobalVariable = [](const QString& name) -> std::optional<double> {
+    return name.startsWith("CALCULATIONSETTINGS.") ? std::optional(0.0) : std::nullopt;
+  };
+  for (const auto& definition : TPropertyTable::Shipped().Definitions(TUnitSystem::US)) {
+    if (definition.VisibleCondition.isEmpty()) continue;
+    // Turned round, a condition that fails would still hide its row.
+    TRVInputRowList rows;
+    const auto isShown = [&](const QString& condition) {
+      rows.Clear();
+      rows.AddTextRow("", "", {.VisibleCondition = condition});
+      rows.EvaluateConditions();
+      return rows.GetRow(0)->Visible;
+    };
+    ASSERT_NE(isShown(definition.VisibleCondition),
+              isShown("((" + definition.VisibleCondition + ")=0)"))
+        << qPrintable(definition.VisibleCondition);
+  }
+  TRVBaseRowList::OnGetGlobalVariable = nullptr;
+}
+
+TEST(EnvironmentDataSet, RowsForTheInputEditor) {
+  TCDSInputRow reader(Standard());
+  TRVInputRowList rows;
+  reader.FilterForInputEditor(rows, 201);
+  EXPECT_EQ(rows.Count(), 75);
+  const TRVInputRow& length = *rows.FindRow(fmPipeLength);
+  EXPECT_EQ(length.Name, "Length");
+  EXPECT_EQ(length.Value, "10");
+  EXPECT_EQ(length.UnitGroupOrPickListLanguageId, fmPipeLengthUnit);
+  const TRVInputRow& unit = *rows.FindRow(fmPipeLengthUnit);
+  EXPECT_EQ(unit.PickList.size(), 8);
+  EXPECT_EQ(unit.PickList.GetStringOfId(401), "m");
+  EXPECT_EQ(rows.FindRow(fmPipeGeometry)->PickList.GetStringOfId(2), "Annulus");
+  // Fly-by hints leave out what the user does not want there.
+  TRVInputRowList flyBy;
+  reader.FilterForInputEditor(flyBy, 201, {}, true);
+  EXPECT_TRUE(rows.FindRow(fmPipeGeometry)->AvailableInFlyBy);
+  EXPECT_FALSE(flyBy.FindRow(fmPipeGeometry)->AvailableInFlyBy);
+
+  // Only what a valve has too, with the valve's values.
+  reader.MultiFilterForInputEditor(rows, 601);
+  EXPECT_EQ(rows.FindRow(fmPipeLength), nullptr);
+  EXPECT_NE(rows.FindRow(fmHeatLossModel), nullptr);
+
+  TRVInputRowList filtered;
+  const TOnGetPickListEnumValues onlyNone = [](int list, const QString& builtIn) {
+    return list == 46 ? QString("\"0=None\"") : builtIn;
+  };
+  reader.FilterEx(filtered, onlyNone, "(ComponentId = 501) and (IsInput)");
+  EXPECT_EQ(filtered.Count(), 28);
+  EXPECT_EQ(filtered.FindRow(fmPumpSolidDerationBy)->PickList.size(), 1);
+  EXPECT_FALSE(Standard().Filtered());
+}
+
+TEST(EnvironmentDataSet, RowsForTheResultsList) {
+  const auto set = BuildEnvironmentSet(TUnitSystem::US);
+  TRVResultRowList rows;
+  TCDSResultRow(*set).FilterForResultsList(rows, 601);
+  EXPECT_EQ(rows.Count(), 46);
+  const TRVResultRow& temperature = *rows.FindRow(fmTemperature);
+  EXPECT_EQ(temperature.ToUnit, "F");
+  EXPECT_EQ(temperature.ValueAsStr(), "32.00");
+  TRVResultRow& flow = *rows.FindRow(fmInternalFlow);
+  flow.SetStoredValue(6.3141414, 1000, 101325);
+  EXPECT_EQ(flow.ValueAsStr(), "100.0");
+}
+
+TEST(EnvironmentDataSet, DefaultsTheUserChangesFindTheirRecord) {
+  const auto set = BuildEnvironmentSet(TUnitSystem::SI);
+  TNumberFormat comma = DotFormat();
+  comma.DecimalSeparator = u',';
+  const TUserFormatScope scope(comma);
+
+  TCDSInputRow reader(*set);
+  TRVInputRowList rows;
+  reader.FilterForInputEditor(rows, 405);
+  QVector<TRVInputRow*> angles;
+  for (int i = 0; i < rows.Count(); ++i)
+    if (rows.GetRow(i)->PropertyId == fmJunctionBranchAngle) angles += rows.GetRow(i);
+  ASSERT_EQ(angles.size(), 2);
+  angles[0]->Value = "62,5";
+  reader.EditFromInputRows(rows);
+
+  const auto free = set->FindDefinition({405, true, fmJunctionBranchAngle, 0});
+  const auto fromList = set->FindDefinition({405, true, fmJunctionBranchAngle, 1});
+  EXPECT_EQ(set->RowString(free, dcPropertyValue), "62.5");
+  EXPECT_EQ(set->RowString(fromList, dcPropertyValue), "90");
+  EXPECT_EQ(set->RowInteger(free, dcEditorType), static_cast<int>(etFloat));
+  // New tees start with the free angle, so that is the one that counts.
+  EXPECT_EQ(ValueOf(GetDefaultElementValues(*set, 405), fmJunctionBranchAngle), 62.5);
+}
+
+TEST(EnvironmentDataSet, ResultUnitsReachTheRowsOfTheirQuantity) {
+  const auto set = BuildEnvironmentSet(TUnitSystem::SI);
+  TResultUnitsRecord units = set->GetResultUnits().value();
+  EXPECT_EQ(units, TResultUnitsRecord::Defaults(TUnitSystem::SI));
+  EXPECT_EQ(units.ToBytes().size(), 450);
+  EXPECT_EQ(units.UnitId(ruPressure), 1151);
+  units.Set(ruPipeSize, 403, 3);  // cm
+  units.Set(ruFlow, 859, 0);      // usgpm
+  set->SetResultUnits(units);
+  EXPECT_EQ(set->GetResultUnits(), units);
+
+  const auto shown = [&](int kind, int propertyId) {
+    const auto definition = set->Definition(set->FindDefinition({kind, false, propertyId, 0}));
+    return std::pair(definition.ToUnitId, definition.Digits);
+  };
+  EXPECT_EQ(shown(201, fmPipeSiDiameter), std::pair(403, 3));
+  EXPECT_EQ(shown(201, fmInFlow), std::pair(859, 0));
+  EXPECT_EQ(shown(201, fmSTPGasFlow), std::pair(861, 2));     // follows GasVolume
+  EXPECT_EQ(shown(304, fmResultSolidsDelivered).first, 501);  // follows SolidsFlow
+  EXPECT_EQ(shown(201, fmVelocity), std::pair(901, 2));       // unchanged
+
+  // A record of other content, say a unit in another language, changes nothing.
+  units.Entries[ruVelocity].UnitName = "Fuss/s";
+  set->SetResultUnits(units);
+  EXPECT_EQ(shown(201, fmVelocity), std::pair(901, 2));
+}
+
+TEST(ElementDefaults, NewElements) {
+  EXPECT_TRUE(GetDefaultElementValues(Standard(), 706).isEmpty());
+  const TPropertyValues pipe = GetDefaultElementValues(Standard(), 201);
+  EXPECT_EQ(pipe.size(), 75);
+  EXPECT_EQ(ValueOf(pipe, fmPipeDiameter), 52.5);
+  EXPECT_EQ(ValueOf(pipe, fmPipeDiameterUnit), 402);
+  EXPECT_EQ(ValueOf(pipe, fmPipeClass), "Schedule 40");
+  EXPECT_EQ(GetDefaultElementDBName(Standard(), 609), "Ballcentric 2\"");
+  EXPECT_EQ(GetDefaultElementDBName(Standard(), 401), "");
+}
+
+TEST(ElementDefaults, ElementsOfAnotherKind) {
+  const TPropertyValues pipe = GetDefaultNonCommonElementValues(Standard(), 201, 202);
+  EXPECT_FALSE(ValueOf(pipe, fmPipeLength).isValid());
+  EXPECT_FALSE(ValueOf(pipe, fmPipeFrictionModel).isValid());
+  EXPECT_EQ(ValueOf(pipe, fmPipeClass), "Schedule 40S");
+  EXPECT_EQ(ValueOf(pipe, fmPipeDiameter), 52.5);
+
+  const TPropertyValues cross = GetDefaultNonCommonElementValues(Standard(), 405, 408);
+  EXPECT_FALSE(ValueOf(cross, fmUniqueName).isValid());
+  EXPECT_FALSE(ValueOf(cross, fmElevation).isValid());
+  EXPECT_EQ(ValueOf(cross, fmComponentNameIndex), 0);
+  EXPECT_EQ(ValueOf(cross, fmDirectionalExitPipeNumber), 0);    // edited through a dialog
+  EXPECT_EQ(ValueOf(cross, fmCrossStraightPipeExitNumber), 0);  // a tee has none
+}
+
+// Both forms of a user-defined resistance are stored in the same places.
+TEST(ElementDefaults, FormsOfAUserDefinedResistance) {
+  TFakeElement element;
+  element.Set(GetDefaultElementValues(Standard(), 1301));
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedB), 0.0);
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedC), 0.0);
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedD), 0.0);
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedKPressureUnit), 1160);
+  EXPECT_TRUE(GetDefaultEquationValues(Standard(), element).isEmpty());
+
+  element.SetPropFromId(fmUserDefinedEquation, 1);
+  element.Set(GetDefaultEquationValues(Standard(), element));
+  EXPECT_EQ(element.GetPropFromId(fmKvRefDensity), 1000.0);
+  EXPECT_EQ(element.GetPropFromId(fmKvFlowUnit), 861);
+
+  element.SetPropFromId(fmKvFlow, 7.0);
+  element.SetPropFromId(fmUserDefinedEquation, 2);  // the script shares nothing
+  EXPECT_TRUE(GetDefaultEquationValues(Standard(), element).isEmpty());
+  element.SetPropFromId(fmUserDefinedEquation, 1);
+  EXPECT_TRUE(GetDefaultEquationValues(Standard(), element).isEmpty());
+
+  element.SetPropFromId(fmUserDefinedEquation, 0);
+  element.Set(GetDefaultEquationValues(Standard(), element));
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedC), 0.0);
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedKPressureUnit), 1160);
+}

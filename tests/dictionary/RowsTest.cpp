@@ -1,0 +1,174 @@
+// Property rows as the input editor, the results list and dialogs use them.
+#include <gtest/gtest.h>
+
+#include "dictionary/InputRowU.h"
+#include "dictionary/ResultRowU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+constexpr char OnOff[] = "\"0=Off\";\"1=On\"";
+
+QStringList Names(const TRVBaseRowList& rows) {
+  QStringList names;
+  for (int i = 0; i < rows.Count(); ++i) names += rows.GetBaseRow(i)->Name;
+  return names;
+}
+
+// Answers the names that no row knows, for the time of a test.
+class TGlobalNames {
+ public:
+  TGlobalNames() {
+    TRVBaseRowList::OnGetGlobalVariable = [](const QString& name) -> std::optional<double> {
+      if (name == "CALCULATIONSETTINGS.SETTLINGSLURRYCORRELATION") return 7;
+      return std::nullopt;
+    };
+    TRVBaseRowList::OnGetGlobalFunction = [](const QString& name, const QString& parameters) {
+      return name == "VALUE" && parameters == "21" ? 4.0 : 0.0;
+    };
+  }
+  ~TGlobalNames() {
+    TRVBaseRowList::OnGetGlobalVariable = nullptr;
+    TRVBaseRowList::OnGetGlobalFunction = nullptr;
+  }
+};
+
+}  // namespace
+
+TEST(Rows, ConditionsShowAndHide) {
+  const TGlobalNames globalNames;
+  struct TCase {
+    const char* Condition;
+    bool Visible;
+  };
+  const TCase cases[] = {{"Value(302)=1", true},
+                         {"(Value(302)=1)&(value(105) = 3)", true},
+                         {"(Value(302)=1)(Value(105)=2)", false},
+                         {"(Value(302)=1)+(Value(105)=3)", false},  // 2 is not 1
+                         {"Value(302)=", false},                    // cannot be read
+                         {"MaxValue(105)=10", true},
+                         {"(RowNo=7)&(PropertyId=99)", true},  // of the row itself
+                         {"(Value(21)=4)&(CalculationSettings.SettlingSlurryCorrelation=7)", true},
+                         {"CalculationSettings.NoSuchSetting=0", false},
+                         {"Value(1000)=0", true},
+                         {"0", false}};
+  for (const TCase& item : cases) {
+    TRVInputRowList rows;
+    rows.AddBooleanRow("Shown", true, OnOff, 0, {.PropertyId = 302});
+    rows.AddIntegerRow("Model", 3, 0, 10, {.PropertyId = 105});
+    const TRVInputRow* row = rows.AddTextRow(
+        "Row", "", {.PropertyId = 99, .RowNo = 7, .VisibleCondition = item.Condition});
+    EXPECT_EQ(rows.EvaluateConditions(), 1);
+    EXPECT_EQ(row->Visible, item.Visible) << item.Condition;
+  }
+}
+
+TEST(Rows, FindingSortingAndFiltering) {
+  TRVInputRowList rows;
+  rows.AddTextRow("beta", "", {.PropertyId = 5, .RowNo = 2, .Visible = false});
+  rows.AddTextRow("Alpha", "", {.PropertyId = 5, .RowNo = 1});
+  rows.AddTextRow("gamma", "", {.PropertyId = 6, .RowNo = 2, .AvailableInFlyBy = false});
+  rows.AddTextRow("delta", "", {.PropertyId = 7});
+  EXPECT_EQ(rows.GetRow(3)->RowNo, 3);
+  EXPECT_EQ(rows.FindRow(5)->Name, "beta");
+  EXPECT_EQ(rows.FindRow(5, true)->Name, "Alpha");
+  EXPECT_EQ(rows.FindRow(8), nullptr);
+  EXPECT_EQ(rows.FindByName("ALPHA")->PropertyId, 5);
+
+  rows.SortByName();
+  EXPECT_EQ(Names(rows), QStringList({"Alpha", "beta", "delta", "gamma"}));
+  rows.SortByRowNo();  // of equals the first goes behind the others
+  EXPECT_EQ(Names(rows), QStringList({"Alpha", "gamma", "beta", "delta"}));
+  rows.SortByName(false);
+  EXPECT_EQ(Names(rows), QStringList({"gamma", "delta", "beta", "Alpha"}));
+
+  TRVInputRowList printed = rows;
+  printed.FindByName("delta")->Flags &= ~rfVisibleInPrint;
+  printed.FilterForVisiblePrint(false);
+  EXPECT_EQ(Names(printed), QStringList({"gamma", "Alpha"}));
+  rows.FilterForVisibleFlyBys();
+  EXPECT_EQ(Names(rows), QStringList({"delta", "Alpha"}));
+}
+
+TEST(Rows, PickLists) {
+  TRVInputRowList rows;
+  EXPECT_EQ(rows.AddBooleanRow("a", true, "\"0=No\";\"1=Yes\"")->Value, 1);
+  EXPECT_EQ(rows.AddBooleanRow("b", true, "\"5=No\";\"7=Yes\"")->Value, 5);
+
+  TRVInputRow compound;
+  compound.DataType = dtCompoundString;
+  compound.AssignPickListValues("\"3=Pump A\";\"7=Valve B\"", false);
+  EXPECT_EQ(compound.AsCompoundString(true, u'"', ";"), "\"3=Pump A\";\"7=Valve B\"");
+  EXPECT_EQ(compound.AsDisplayCompoundString(), "[Pump A, Valve B]");
+
+  TRVInputRow* translated = rows.AddPickList("c", 1, 100);
+  translated->AssignPickListValues(OnOff, true);
+  TRVInputRow* plain = rows.AddPickList("d", 1);
+  plain->AssignPickListValues(OnOff, true);
+  rows.UpdateNames({{"Ein", 101}, {"Falsch", 1}});
+  EXPECT_EQ(translated->PickList.Texts(), QStringList({"Off", "Ein"}));
+  EXPECT_EQ(plain->PickList.Texts(), QStringList({"Off", "On"}));
+}
+
+TEST(Rows, ValuesAsTheUserReadsThem) {
+  TNumberFormat comma = DotFormat();
+  comma.DecimalSeparator = u',';
+  const TUserFormatScope scope(comma);
+
+  TRVResultRowList results;
+  TRVResultRow row;
+  row.DataType = dtFloat;
+  row.Value = 12.3456;
+  row.Digits = 2;
+  EXPECT_EQ(row.ValueAsStr(), "12,35");
+  row.UnitGroupId = 14;
+  row.FromUnitId = 652;
+  row.ToUnitId = 653;
+  row.SetStoredValue(100.0, 1000, 101325);
+  EXPECT_EQ(row.ValueAsStr(), "212,00");
+
+  row = {};
+  row.DataType = dtPickListValue;
+  row.UnitGroupId = 3;
+  row.Value = 1;
+  EXPECT_EQ(row.ValueAsStr(), "Yes");
+  row.Value = 5;
+  EXPECT_EQ(row.ValueAsStr(), "N/A");
+  row.UnitGroupId = 77;
+  EXPECT_EQ(row.ValueAsStr(), "");
+
+  results.AddStringsRow("Composition", "one;\"two words\";3=three", {.PropertyId = 199});
+  results.AddStringRow("Text", "x", {});
+  results.GetRow(1)->VisibleInResultsList = false;
+  EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "one\r\ntwo words\r\nthree");
+  EXPECT_EQ(results.VisibleCount(), 4);
+  EXPECT_EQ(results.VisibleInResultsListCount(), 3);
+  results.GetRow(0)->SetStoredValue("98.5=% water;1.5=% air", 1000, 101325);
+  EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "98.5=% water\r\n1.5=% air");
+
+  TRVInputRow input;
+  input.OriginalValue = "1,50";
+  input.Value = 1.5;
+  EXPECT_TRUE(input.HasOriginalValue());
+  input.Value = 1.6;
+  EXPECT_FALSE(input.HasOriginalValue());
+}
+
+TEST(Rows, StreamsGiveTheRowsBack) {
+  TRVInputRowList rows;
+  rows.AddFloatRow("Length", 1.5, 0, 10, {.PropertyId = 79, .VisibleCondition = "Value(1)=1"});
+  rows.GetRow(0)->Flags = rfVisible;
+  TExtStream stream;
+  rows.SaveToStream(stream);
+  stream.MoveToBeginning();
+  TRVInputRowList copy;
+  ASSERT_TRUE(copy.LoadFromStream(stream, 3540));
+  ASSERT_EQ(copy.Count(), 1);
+  const TRVInputRow& row = *copy.GetRow(0);
+  EXPECT_EQ(row.Name, "Length");
+  EXPECT_EQ(row.Value, 1.5);
+  EXPECT_EQ(row.MaxValue, 10);
+  EXPECT_EQ(row.EditorType, etFloat);
+  EXPECT_EQ(row.VisibleCondition, "Value(1)=1");
+  EXPECT_EQ(row.Flags, rfVisible);
+}

@@ -1,0 +1,160 @@
+// Selecting, moving, zooming and what lies where.
+#include <gtest/gtest.h>
+
+#include "network/PipeGeometryU.h"
+#include "support/NetworkBuilder.h"
+
+TEST(PipeGeometry, HitsWithinEightUnits) {
+  const struct {
+    QPoint P1, P2, Point;
+    bool Hit;
+  } cases[] = {
+      {{0, 100}, {200, 100}, {50, 93}, true},    {{0, 100}, {200, 100}, {50, 92}, false},
+      {{0, 100}, {200, 100}, {203, 100}, false}, {{50, 0}, {50, 200}, {57, 100}, true},
+      {{50, 0}, {50, 200}, {58, 100}, false},    {{0, 0}, {200, 200}, {105, 100}, true},
+      {{0, 200}, {200, 0}, {100, 115}, false},
+  };
+  for (const auto& test : cases)
+    EXPECT_EQ(IsOnPipe(test.P1, test.P2, test.Point), test.Hit)
+        << test.Point.x() << ", " << test.Point.y();
+}
+
+TEST(PipeGeometry, LeavesTheNodesAtTheirEdges) {
+  const TElementRect box{0, 0, 40, 40};
+  const auto at = [&](int x, int y) { return box.Moved(x, y); };
+  const struct {
+    TElementRect Node1, Node2;
+    TSnapMode Snap;
+    QPoint P1, P2;
+    int Slope;
+    bool Swapped;
+  } cases[] = {
+      {at(0, 0), at(100, 0), TSnapMode::None, {40, 20}, {100, 20}, 0, false},
+      {at(100, 10), at(0, 0), TSnapMode::Grid, {40, 25}, {100, 25}, 0, true},
+      {at(10, 100), at(0, 0), TSnapMode::Grid, {25, 40}, {25, 100}, 1, true},
+      {at(0, 0), at(200, 100), TSnapMode::None, {40, 30}, {200, 110}, 2, false},
+      {at(0, 200), at(100, 0), TSnapMode::None, {30, 200}, {110, 40}, 3, false},
+  };
+  for (const auto& test : cases) {
+    const TPipeLine line = ConnectNodes(test.Node1, test.Node2, test.Snap);
+    EXPECT_EQ(line.P1, test.P1);
+    EXPECT_EQ(line.P2, test.P2);
+    EXPECT_EQ(line.Slope, test.Slope);
+    EXPECT_EQ(line.Swapped, test.Swapped);
+  }
+  const TPipeLine line = ConnectNodes(at(0, 0), at(130, 100), TSnapMode::Isometric);
+  EXPECT_NEAR(double(line.P2.y() - line.P1.y()) / (line.P2.x() - line.P1.x()), 0.577, 0.02);
+}
+
+TEST(PipeGeometry, FlowArrowPointsToTheExit) {
+  const TFlowArrowStyle fixed{100, false};
+  const TFlowArrow right = PipeFlowArrow({0, 50}, {100, 50}, 0, 1, true, fixed);
+  EXPECT_EQ(right.Tip, QPoint(94, 50));
+  EXPECT_EQ(right.Left, QPoint(82, 47));
+  const TFlowArrow up = PipeFlowArrow({50, 0}, {50, 100}, 1, 1, false, fixed);
+  EXPECT_EQ(up.Tip, QPoint(50, 6));
+  EXPECT_EQ(up.Left.y(), 18);
+  const TFlowArrow sloped = PipeFlowArrow({0, 0}, {100, 100}, 2, 1, true, fixed);
+  EXPECT_EQ(sloped.Tip, QPoint(96, 96));
+  EXPECT_EQ((sloped.Left + sloped.Right) / 2, QPoint(88, 88));
+  const struct { int Scale, Width; } cases[] = {{50, 1}, {51, 2}, {200, 3}, {201, 4}};
+  for (const auto& test : cases) EXPECT_EQ(PipeTerminatorWidth({test.Scale, true}), test.Width);
+}
+
+TEST(Flowsheet, FindsWhatLiesUnderAPoint) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("b", 301).Pipe("a", "b");
+  const QPoint edge = QPoint(net["a"].Integer(fmX2) - 1, 114);
+  EXPECT_EQ(net.Network.isElementByPosition(edge).Id, net.Id("a"));
+  const QPoint middle(171, 118);
+  EXPECT_EQ(net.Network.isElementByPosition(middle).Class, TElementClass::Pipe);
+  EXPECT_EQ(net.Network.isElementByPosition({171, 140}).Id, 0);
+  EXPECT_EQ(net.Network.LocateElement(middle), net.Id("a-b"));
+  EXPECT_EQ(net.Network.LocateElement(QPoint(net.Id("b"), net.Id("a"))), net.Id("a-b"));
+  EXPECT_EQ(net.Network.LocateElement(QString("b")), net.Id("b"));
+  EXPECT_EQ(net.Network.LocateElement(QString("B")), 0);
+  EXPECT_TRUE(net.Network.GetElementByUniqueName("B").FValid);
+  EXPECT_FALSE(net.Network.GetElementByUniqueName("none").FValid);
+}
+
+TEST(Flowsheet, KeepsTheOrderOfSelecting) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("b", 301).Node("c", 301).Pipe("a", "b");
+  net.Network.ClearSelections();
+  net.Network.SetFileModified(false);
+  for (const char* name : {"c", "a-b", "a", "b"})
+    net.Network.UpdateElementSelectionStatus(net.Id(name), TSelectAction::Select);
+  net.Network.UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Toggle);
+  QVector<int> ids;
+  for (const TSelectedElement& element : net.Network.GetSelected()) ids.append(element.Id);
+  EXPECT_EQ(ids, (QVector<int>{net.Id("c"), net.Id("a-b"), net.Id("b")}));
+  EXPECT_FALSE(net.Network.FileModified());
+
+  net.Network.SelectAllPipes();
+  EXPECT_EQ(net.Network.GetSelectedElementNumbers(), QVector<int>{net.Id("a-b")});
+  EXPECT_EQ(net.Network.SelectArea({0, 0, 240, 200}, true, 2), 3) << "counts what lies there";
+  EXPECT_EQ(net.Network.SelectedCount(), 1) << "but selects pipes only";
+  net.Network.SelectRegion(QPolygon({{90, 90}, {130, 90}, {130, 130}, {90, 130}}), true);
+  EXPECT_EQ(net.Network.GetSelectedElementNumbers(), QVector<int>{net.Id("a")});
+  net.Network.SelectRegion(QPolygon(QVector<QPoint>(600, {100, 100})), true);
+  EXPECT_FALSE(net.Network.isElementSelected());
+}
+
+TEST(Flowsheet, MovesTheSelectionAndSnapsItAtTheEnd) {
+  TNetworkBuilder net;
+  net.Node("a", 401).Node("b", 401).Pipe("a", "b");
+  net.Network.ClearSelections();
+  net.Network.UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Select);
+  EXPECT_EQ(net.Network.MoveSelected(0, 0), TMoveResult::Nothing);
+  EXPECT_EQ(net.Network.MoveSelected(-500, 0), TMoveResult::Refused);
+  EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 114));
+  EXPECT_EQ(net.Network.MoveSelected(0, 20), TMoveResult::Moved);
+  EXPECT_EQ(net.Network.MoveSelected(0, 5), TMoveResult::Moved);
+  EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 139));
+  net.Network.ResetDrag();
+  EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 152)) << "the nearest point of the grid";
+  EXPECT_GT(net["a-b"].Integer(fmY1), 130);
+}
+
+TEST(Flowsheet, ZoomScalesIconsAndPlaces) {
+  TNetworkBuilder net;
+  net.Network.FSnap = TSnapMode::None;
+  net.At(120, 70).Node("a", 301).At(400, 70).Node("b", 401).Pipe("a", "b");
+  ASSERT_EQ(net["a"].Rect(), (TElementRect{100, 50, 140, 90}));
+  net.Network.SetScalePercent(150);
+  EXPECT_EQ(net["a"].Rect(), (TElementRect{150, 75, 210, 135}));
+  EXPECT_EQ(net["a-b"].Integer(fmX1), 210);
+  net.Network.SetElementBoundsById(net.Id("a"), {150, 75, 270, 195}, true);
+  net.Network.SetScalePercent(100);
+  EXPECT_EQ(net["a"].Rect(), (TElementRect{100, 50, 180, 130})) << "twice the icon at any zoom";
+}
+
+TEST(Flowsheet, SnapsToTheGrid) {
+  TNetwork network;
+  EXPECT_EQ(network.GetNodeSnapPoints({57, 20}, 20, 20), QPoint(66, 28));
+  network.FSnap = TSnapMode::Isometric;
+  EXPECT_EQ(network.GetNodeSnapPoints({76, 76}, 0, 0), QPoint(76, 76));
+  EXPECT_EQ(network.GetNodeSnapPoints({95, 80}, 0, 0), QPoint(95, 95)) << "a staggered lattice";
+}
+
+TEST(Flowsheet, ShowsWhatReachesIntoTheArea) {
+  TNetworkBuilder net;
+  net.At(40, 114).Node("a", 301).At(800, 114).Node("b", 301).Pipe("a", "b");
+  EXPECT_EQ(net.Network.UpdateElementVisibility({300, 50, 500, 200}), 1);
+  ASSERT_EQ(net.Network.GetVisiblePipes().size(), 1);
+  EXPECT_TRUE(net.Network.GetVisibleNodes().isEmpty());
+  EXPECT_EQ(net.Network.GetVisiblePipes()[0].A1, QPoint(0, 0)) << "no flow, no arrow";
+  // An element larger than the area, all corners outside.
+  net["a"].SetRect({200, 0, 900, 900});
+  EXPECT_EQ(net.Network.UpdateElementVisibility({300, 50, 500, 200}), 2);
+}
+
+TEST(Flowsheet, FiltersByPropertyNames) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("b", 401).Node("c", 301);
+  const QString text = "@ComponentKind = 301";
+  EXPECT_EQ(net.Network.GetElementNumbersFilter(text, {{0, 14, fmComponentKind}}),
+            (QVector<int>{1, 3}));
+  EXPECT_TRUE(net.Network.GetElementNumbersFilter("((").isEmpty());
+  EXPECT_EQ(net.Network.GetElementNumbers().size(), 3) << "the filter is gone again";
+}

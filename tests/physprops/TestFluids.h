@@ -1,0 +1,14 @@
+// Fluids for the tests, read from the tables in data/.
+#pragma once
+
+#include <QString>
+#include <vector>
+
+#include "physprops/PPFluidU.h"
+
+// Lines of a table in data/ as cells, the first line being the names of the columns.
+std::vector<QStringList> ReadTable(const QString& fileName);
+
+// The fluids that ship with the program.
+const TPPFluidList& ShippedFluids();
+const TPPFluid& ShippedFluid(const QString& name);  // throws for an unknown name

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include <QPainter>
+#include <QTemporaryDir>
+
+#include "platform/ColorsU.h"
+#include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+#include "platform/PictureU.h"
+
+TEST(Colors, NamesAndNumbers) {
+  EXPECT_EQ(ColorToString(ColorWindowText), "clWindowText");
+  EXPECT_EQ(ColorToString(0), "clBlack");
+  EXPECT_EQ(ColorToString(MakeColor(240, 248, 255)), "clAliceblue");
+  EXPECT_EQ(ColorToString(0x123456), "$00123456");
+  for (const char* name : {"clWindowText", "clNone", "$00123456", "clTomato"})
+    EXPECT_EQ(ColorToString(StringToColor(name).value_or(1)), name);
+  EXPECT_EQ(StringToColor("CLLTGRAY"), MakeColor(192, 192, 192));
+  EXPECT_EQ(StringToColor("-16777208"), ColorWindowText);
+  EXPECT_EQ(StringToColor("clNoSuch"), std::nullopt);
+  EXPECT_EQ(ToQColor(MakeColor(1, 2, 3)), QColor(1, 2, 3));
+  EXPECT_EQ(ColorToRGB(ColorWindow), ColorWhite);
+}
+
+TEST(Colors, FontTexts) {
+  for (const char* text : {"Verdana,9,clWindowText,[]", "DejaVu Sans,12,clRed,[fsBold,fsItalic]"}) {
+    TStoredFont font;
+    StringToFont(font, text);
+    EXPECT_EQ(FontToString(font), text);
+  }
+  TStoredFont font;
+  StringToFont(font, "Arial");
+  EXPECT_EQ(font, TStoredFont());
+  StringToFont(font, "Arial,big,clNoSuch,[FSBOLD]");
+  EXPECT_EQ(FontToString(font), "Arial,8,clBlack,[fsBold]");
+}
+
+static void PaintHalves(QPainter& painter) {
+  painter.fillRect(0, 0, 10, 20, Qt::red);
+  painter.fillRect(10, 0, 10, 20, Qt::blue);
+}
+
+TEST(Picture, EveryKindIsDrawnStretchedAndKeepsItsBytes) {
+  const QTemporaryDir folder;
+  const TPicture recorded = TPicture::Record({20, 20}, PaintHalves);
+  for (const char* name : {"a.svg", "a.png", "a.bmp", "a.rec"}) {
+    const QString fileName = folder.filePath(name);
+    recorded.SaveToFile(fileName);
+    const TPicture read = TPicture::LoadFromFile(fileName);
+    EXPECT_EQ(read.ToBytes(), ReadWholeFile(fileName)) << name;
+    EXPECT_NEAR(read.Size().width(), 20, 1) << name;  // SVG rounds its millimetres
+    const QImage image = read.ToImage({64, 32});
+    EXPECT_EQ(image.pixelColor(10, 16), QColor(Qt::red)) << name;
+    EXPECT_EQ(image.pixelColor(54, 16), QColor(Qt::blue)) << name;
+  }
+  EXPECT_EQ(MetafileToBitmap(BitmapToMetafile(recorded.ToImage({8, 4})), 32).size(), QSize(32, 32));
+}
+
+TEST(Picture, MetafilesKeepTheirBytesAndOthersAreRefused) {
+  QByteArray emf(100, '\0');
+  emf[0] = 1;
+  emf.replace(40, 4, " EMF");
+  emf[33] = 10;  // the frame is 2560 hundredths of a millimetre wide
+  emf[37] = 10;
+  const TPicture picture = TPicture::FromBytes(emf);
+  EXPECT_EQ(picture.Kind(), TPicture::TKind::Metafile);
+  EXPECT_EQ(picture.ToBytes(), emf);
+  EXPECT_NEAR(picture.Size().width(), 96.8, 0.1);
+  EXPECT_NE(picture.ToImage({10, 10}).pixelColor(0, 0).alpha(), 0);
+  EXPECT_TRUE(TPicture::FromBytes({}).IsEmpty());
+  EXPECT_THROW(TPicture::FromBytes("no picture"), TError);
+  const QByteArray bytes = TPicture::Record({20, 20}, PaintHalves).ToBytes();
+  for (qsizetype length = 1; length < bytes.size(); length += 7)
+    EXPECT_THROW(TPicture::FromBytes(bytes.left(length)), TError) << length;
+}

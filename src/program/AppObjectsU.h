@@ -12,6 +12,3 @@ TLanguageMgr& LanguageMgr();
 // nullptr takes the object away again.
 void SetAppSettings(TRVSettings* settings);
 void SetLanguageMgr(TLanguageMgr* languageMgr);
-
-// Handed to every call of the component data server: the program has one connection.
-constexpr int ComponentDataConnectionId = -1;

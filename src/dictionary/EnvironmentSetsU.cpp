@@ -95,7 +95,7 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
     loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);
     SaveKeepingOld(*loaded, path);
   }
-  dataset.SetData(loaded->Data());
+  dataset.TakeData(*loaded);
   settings.EnvironmentSetName = QFileInfo(path).completeBaseName();
 }
 

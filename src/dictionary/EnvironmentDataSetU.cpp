@@ -10,10 +10,6 @@ namespace {
 
 constexpr char ResultUnitsParam[] = "RU";
 
-// Where an element has no density or elevation yet.
-constexpr double AnyDensity = 1000;
-constexpr double SeaLevelPressure = 101325;
-
 constexpr std::pair<const char*, TFieldType> DefinitionFields[] = {
     {"ComponentId", TFieldType::Integer},
     {"PropertyId", TFieldType::Integer},
@@ -159,7 +155,8 @@ TPropertyDefinition TRVEnvironmentDataSet::Definition(TRow row) const {
       definition.UnitPropertyId = RowInteger(row, dcUnit);
     definition.PickListId = RowInteger(row, dcPickListGroupId);
   } else {
-    definition.Digits = static_cast<int>(RowFloat(row, dcMaxValue));
+    const double digits = RowFloat(row, dcMaxValue);  // of a file that may hold anything
+    definition.Digits = digits >= 0 && digits <= 15 ? static_cast<int>(digits) : 0;
     definition.FromUnitId = RowInteger(row, dcEditorType);
     definition.ToUnitId = RowInteger(row, dcUnit);
     (definition.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId) =
@@ -356,7 +353,7 @@ void TCDSResultRow::Add(TRVResultRowList& results, TClientDataSet::TRow row,
   result.Digits = definition.Digits;
   result.VisibleInResultsList = result.HasFlags(rfVisibleInResultsList);
   if (definition.UnitGroupId >= 0) result.ToUnit = AppUnitServer().GetUnitName(result.ToUnitId);
-  result.SetStoredValue(DefaultValueForDataType(result.DataType), AnyDensity, SeaLevelPressure);
+  result.SetStoredValue(DefaultValueForDataType(result.DataType));
   results.AddRow(std::move(result));
 }
 

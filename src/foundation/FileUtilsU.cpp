@@ -187,6 +187,10 @@ QString GetLocalAppDataFolder() {
   return BelowHome("share", QStandardPaths::GenericDataLocation);
 }
 
+QString GetCacheFolder() {
+  return BelowHome("cache", QStandardPaths::GenericCacheLocation);
+}
+
 QString GetCommonAppDataFolder() {
   const QString home = qEnvironmentVariable("RIVULET_HOME");
   return home.isEmpty() ? QString("/var/lib") : home + "/common";

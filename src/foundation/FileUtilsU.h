@@ -59,5 +59,6 @@ void AddToRecentDocuments(const QString& fileName);
 QString GetUserProfileFolder();
 QString GetConfigFolder();           // of this user's preferences
 QString GetLocalAppDataFolder();     // of this user's data
+QString GetCacheFolder();            // of this user's copies that may be deleted
 QString GetCommonAppDataFolder();    // of data that all users of the machine share
 QString GetCommonDocumentsFolder();  // where programs keep documents beside the user's own

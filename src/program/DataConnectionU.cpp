@@ -16,11 +16,6 @@ namespace {
 const char HistorySection[] = "DataConnectionPaths";
 const char UpdatesFile[] = "Updates3XX.INI";
 
-QString WithoutDelimiter(QString folder) {
-  while (folder.size() > 1 && (folder.endsWith(u'/') || folder.endsWith(u'\\'))) folder.chop(1);
-  return folder;
-}
-
 bool HoldsOneOf(const QString& folder, std::initializer_list<const char*> names) {
   for (const char* name : names)
     if (QFileInfo::exists(FindPathIn(folder, name))) return true;

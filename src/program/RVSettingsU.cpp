@@ -27,11 +27,6 @@ QString LoginName() {
   return qEnvironmentVariable("USER", "user");
 }
 
-QString WithoutDelimiter(QString folder) {
-  while (folder.size() > 1 && (folder.endsWith(u'/') || folder.endsWith(u'\\'))) folder.chop(1);
-  return folder;
-}
-
 bool FolderExists(const QString& folder) {
   return !folder.isEmpty() && QFileInfo(FindPath(folder)).isDir();
 }

@@ -119,6 +119,8 @@ TRDBFile::TRDBFile(TRDBFileKind kind) : FItems(std::make_unique<TJson>(TJson::ar
 }
 
 TRDBFile::~TRDBFile() = default;
+TRDBFile::TRDBFile(TRDBFile&&) noexcept = default;
+TRDBFile& TRDBFile::operator=(TRDBFile&&) noexcept = default;
 
 std::unique_ptr<TRDBFile> TRDBFile::Load(const QString& fileName, TRDBFileKind kind) {
   auto file = std::make_unique<TRDBFile>(kind);

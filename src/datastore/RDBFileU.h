@@ -47,6 +47,8 @@ class TRDBFile {
  public:
   explicit TRDBFile(TRDBFileKind kind = fkUnknownRDB);
   ~TRDBFile();
+  TRDBFile(TRDBFile&&) noexcept;
+  TRDBFile& operator=(TRDBFile&&) noexcept;
   // nullptr when there is no such file. With a kind, a file of another kind throws.
   static std::unique_ptr<TRDBFile> Load(const QString& fileName, TRDBFileKind kind = fkUnknownRDB);
 

@@ -8,7 +8,9 @@
 
 #include "platform/ErrorU.h"
 
+class TJSONDataServer;
 class TLanguageMgr;
+class TRDBServer;
 class TRVSettings;
 class TUserDialogs;
 
@@ -26,6 +28,8 @@ class TAppObjects {
   void Note(const std::vector<TError>& problems);
 
   std::vector<TError> FProblems;
+  std::unique_ptr<TRDBServer> FDatabase;
   std::unique_ptr<TRVSettings> FSettings;
+  std::unique_ptr<TJSONDataServer> FDataServer;
   std::unique_ptr<TLanguageMgr> FLanguageMgr;
 };

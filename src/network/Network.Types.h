@@ -10,9 +10,8 @@
 #include <utility>
 #include <variant>
 
-// Property id and value.
-using TPropertyValue = std::pair<int, QVariant>;
-using TPropertyValues = QVector<TPropertyValue>;
+// Property ids and values.
+using TPropertyValues = QVector<std::pair<int, QVariant>>;
 
 // Bounds on the flowsheet, in the coordinates of the current zoom. X2 and Y2 lie just outside.
 struct TElementRect {

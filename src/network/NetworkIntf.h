@@ -14,7 +14,9 @@
 #include <memory>
 #include <optional>
 
+#include "datastore/EngineeringRecordsU.h"
 #include "foundation/ElementKindsU.h"
+#include "foundation/JsonU.h"
 #include "network/CDSRivuletFileU.h"
 #include "network/ElementU.h"
 #include "network/EquipmentU.h"
@@ -270,6 +272,21 @@ class TNetwork {
   // Pastes the content with its top-left corner at the point, selects it and returns its ids.
   QVector<int> InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint);
 
+  // --- Equipment data: the element's own copy of its component's record. Pumps, compressors and
+  // fans have a second one, adjusted to their speed and impeller.
+  // Nothing for elements without a record and for bends and junctions.
+  std::optional<QByteArray> GetEquipmentData(int id, bool adjusted = false) const;
+  // False for data that is shorter than the kind's record.
+  bool SetEquipmentData(int id, const std::optional<QByteArray>& data, bool adjusted = false);
+  // In the member `name`, or in the object itself; null when there is none.
+  TJson GetEquipmentDataJson(int id, const std::string& name, bool adjusted = false) const;
+  // Only of pumps, compressors and fans. Null clears it.
+  bool SetEquipmentDataJson(int id, const TJson& object, bool adjusted = false);
+  // The branches of an accumulator, and whether any were stored. With fixUp they fit the pipes that
+  // are attached now, also in the element.
+  bool FillAccumulatorPipeConnectionData(int id, TAccumulatorAttachedPipesArray& pipes, bool fixUp);
+  bool UpdateAccumulatorPipeConnectionData(int id, const TAccumulatorAttachedPipesArray& pipes);
+
   // --- Calculating
   // Elements that make the network impossible to solve.
   QVector<TBuildError> PrepareForSolve();
@@ -323,8 +340,8 @@ class TNetwork {
   void IncrementConnectionCount(int node, int pipe, bool updateExits);
   void DecrementConnectionCount(int node, int pipe);
   void ReplacePipeReferences(int node, int oldPipe, int newPipe);
-  bool UpdateAccumulatorConnection(int node, int oldPipe, int newPipe);
-  bool RenumberAccumulatorPipes(int node, const std::function<int(int)>& newPipeOf);
+  std::optional<TAccumulatorAttachedPipesArray> ReadAccumulatorPipes(int id) const;
+  bool RenumberAccumulatorPipes(int id, const std::function<int(int)>& newPipeOf);
   bool JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPipe& b,
                          QVector<int>& affected);
   int TurnExit(int id, int exitProperty, int skippedPipe);

@@ -12,10 +12,11 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
-const QString Folder = QStringLiteral(RV_SOURCE_DIR "/data/default/data/");
+const QString Folder = SourcePath("data/default/data/");
 
 const TJson& ItemsOf(const QString& table) {
   static std::map<QString, TJson> tables;

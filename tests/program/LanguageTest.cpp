@@ -10,6 +10,7 @@
 #include "program/LanguageDM.h"
 #include "program/ProgramFixture.h"
 #include "support/FakeDialogs.h"
+#include "support/SourcePath.h"
 
 using Language = TProgramTest;
 
@@ -105,7 +106,7 @@ void AddTextsOfCode(TTexts& texts) {
       R"re(\b(?:Text|MultilineText|Get|GetText|Get1310|TError)\(\s*"(\w+)",\s*((?:"(?:[^"\\]|\\.)*"\s*)+))re");
   const QRegularExpression numbered(
       R"re(\b(Info|Warning|Error)Message(?:1310)?\(\s*(\d+),\s*((?:"(?:[^"\\]|\\.)*"\s*)+))re");
-  QDirIterator files(RV_SOURCE_DIR "/src", {"*.h", "*.cpp"}, QDir::Files,
+  QDirIterator files(SourcePath("src"), {"*.h", "*.cpp"}, QDir::Files,
                      QDirIterator::Subdirectories);
   while (files.hasNext()) {
     const QString source = QString::fromUtf8(ReadWholeFile(files.next()));
@@ -183,7 +184,7 @@ void WriteTexts(const QString& fileName, const TTexts& texts) {
 }  // namespace
 
 TEST(EnglishTexts, AreThoseOfTheCode) {
-  const QString fileName = RV_SOURCE_DIR "/data/languages/ENGLISH.SIB";
+  const QString fileName = SourcePath("data/languages/ENGLISH.SIB");
   TTexts texts;
   AddTextsOfCode(texts);
   AddNumberedTexts(texts);

@@ -6,13 +6,14 @@
 #include "program/DataSetListsU.h"
 #include "program/ProgramFixture.h"
 #include "support/FakeDialogs.h"
+#include "support/SourcePath.h"
 
 class ComponentData : public TProgramTest {
  protected:
   ComponentData() {
     ShipBasics();
     EnsureFolderExists(Path("data"));
-    CopyFolderFiles(RV_SOURCE_DIR "/data/default/data", Path("data"), true);
+    CopyFolderFiles(SourcePath("data/default/data"), Path("data"), true);
     const QByteArray picture = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>";
     TPalette palette;
     palette.Data().AppendRecord({5, 501, 5, "Pump", 1.0, picture});

@@ -135,6 +135,12 @@ void ApplyDataUpdates(TDataServer& server) {
   applied.WriteBool("3330", "Applied", true);
 }
 
+quint64 UpdateTableFromDataSet(TDataServer& server, const QString& tableName,
+                               const TClientDataSet& table) {
+  server.UpdateTable(tableName, table.IndexFieldNames(), table);
+  return table.ChangeCount();
+}
+
 std::unique_ptr<TClientDataSet> ReadComponentPalette(TDataServer& server) {
   auto palette = server.GetComponentPaletteData();
   const int kind = palette->FieldIndexOrThrow(u"Kind");

@@ -32,6 +32,10 @@ bool ShowDataConnectionDialog(TUserDialogs& dialogs, TDataServer& server, TRVSet
 // Throws when that fails; it is then tried again next time.
 void ApplyDataUpdates(TDataServer& server);
 
+// Stores an edited table; returns how many changes it had. Throws when it cannot be stored.
+quint64 UpdateTableFromDataSet(TDataServer& server, const QString& tableName,
+                               const TClientDataSet& table);
+
 // The palette with the kinds marked that can be placed on a flowsheet.
 std::unique_ptr<TClientDataSet> ReadComponentPalette(TDataServer& server);
 

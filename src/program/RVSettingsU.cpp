@@ -374,6 +374,9 @@ std::vector<TError> TRVSettings::LoadFromIni() {
   load(FlyByOptions, "FlyByOptions");
   load(PrintSettings, "Print");
   load(HytranSettings, "Hytran");
+  // The next save writes other values over those that could not be read.
+  if (!problems.empty())
+    Attempt(problems, [&] { ReplaceFile(ini.FileName() + ".BAK", ReadWholeFile(ini.FileName())); });
   return problems;
 }
 

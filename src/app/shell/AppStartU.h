@@ -25,6 +25,7 @@ class TAppObjects {
   const std::vector<TError>& Problems() const { return FProblems; }
 
  private:
+  void ReadUnits();
   void Note(const std::vector<TError>& problems);
 
   std::vector<TError> FProblems;

@@ -36,6 +36,7 @@ QString ExtractFileNameWithoutExt(const QString& path);
 // The files with the extension, or all when it is empty. One that cannot be copied is skipped.
 void CopyFolderFiles(const QString& source, const QString& target, bool overwrite,
                      const QString& extension = {});
+QString WithoutDelimiter(QString folder);  // without a "/" or "\" at its end
 // With all missing parents; errors are ignored.
 void EnsureFolderExists(const QString& folder);
 

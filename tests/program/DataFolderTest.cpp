@@ -10,12 +10,6 @@
 #include "program/DataLogU.h"
 #include "program/ProgramFixture.h"
 #include "program/RVFolderMonitorU.h"
-#include "support/FakeDialogs.h"
-
-bool TFakeDialogs::EditDataConnection(TDataConnection& connection) {
-  if (!NewDataFolder.isEmpty()) connection.Folder = NewDataFolder;
-  return ConnectionOK;
-}
 
 using DataFolder = TProgramTest;
 

@@ -73,6 +73,7 @@ TEST_F(SettingsFolders, PreferencesAreReadGroupByGroup) {
   EXPECT_EQ(next.Environment.PrintXPadding, 7);
   EXPECT_TRUE(next.Calculation.UseColebrookWhite);
   EXPECT_FALSE(next.GetIniFile().SectionExists("UpdateOptions"));
+  EXPECT_TRUE(ReadWholeFile(next.GetIniFilename() + ".BAK").contains("Gravity=strong"));
 }
 
 TEST_F(SettingsFolders, AFolderThatCannotBeCreatedIsNamed) {

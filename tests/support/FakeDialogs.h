@@ -1,6 +1,7 @@
 // Answers in place of the user, and a record of what was asked.
 #pragma once
 
+#include "program/DataConnectionU.h"
 #include "program/UserDialogsU.h"
 
 struct TFakeDialogs : TUserDialogs {
@@ -26,5 +27,8 @@ struct TFakeDialogs : TUserDialogs {
     return Files.value(0);
   }
   QString SelectFolder(const QString&, const QString&) override { return Folder; }
-  bool EditDataConnection(TDataConnection& connection) override;
+  bool EditDataConnection(TDataConnection& connection) override {
+    if (!NewDataFolder.isEmpty()) connection.Folder = NewDataFolder;
+    return ConnectionOK;
+  }
 };

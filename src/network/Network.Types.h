@@ -7,12 +7,9 @@
 #include <QString>
 #include <QVariant>
 #include <QVector>
-#include <utility>
 #include <variant>
 
-// Property id and value.
-using TPropertyValue = std::pair<int, QVariant>;
-using TPropertyValues = QVector<TPropertyValue>;
+#include "foundation/ElementPropertiesU.h"
 
 // Bounds on the flowsheet, in the coordinates of the current zoom. X2 and Y2 lie just outside.
 struct TElementRect {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int MinPipeId = -32768;  // ids are packed into 16 bits
-
 constexpr int Metres = 401;
 constexpr int Celsius = 652;
 constexpr int Watt = 551;

@@ -124,7 +124,7 @@ TEST(Rows, ValuesAsTheUserReadsThem) {
   row.UnitGroupId = 14;
   row.FromUnitId = 652;
   row.ToUnitId = 653;
-  row.SetStoredValue(100.0, 1000, 101325);
+  row.SetStoredValue(100.0);
   EXPECT_EQ(row.ValueAsStr(), "212,00");
 
   row = {};
@@ -143,7 +143,7 @@ TEST(Rows, ValuesAsTheUserReadsThem) {
   EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "one\r\ntwo words\r\nthree");
   EXPECT_EQ(results.VisibleCount(), 4);
   EXPECT_EQ(results.VisibleInResultsListCount(), 3);
-  results.GetRow(0)->SetStoredValue("98.5=% water;1.5=% air", 1000, 101325);
+  results.GetRow(0)->SetStoredValue("98.5=% water;1.5=% air");
   EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "98.5=% water\r\n1.5=% air");
 
   TRVInputRow input;

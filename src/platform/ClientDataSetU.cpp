@@ -1,12 +1,11 @@
 #include "platform/ClientDataSetU.h"
 
-#include <QFile>
-#include <QSaveFile>
 #include <algorithm>
 #include <bit>
 #include <unordered_map>
 
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
 #include "platform/FilterU.h"
 #include "platform/TableColumnU.h"
 #include "platform/TableFileU.h"
@@ -955,6 +954,11 @@ QVector<TClientDataSet::TRow> TClientDataSet::Rows() const {
   return {rows.begin(), rows.end()};
 }
 
+QVector<TClientDataSet::TRow> TClientDataSet::VisibleRows() const {
+  const auto& rows = FImpl->Visible().Rows;
+  return {rows.begin(), rows.end()};
+}
+
 bool TClientDataSet::RowIsNull(TRow row, int column) const {
   return FImpl->Column(column).IsNull(row);
 }
@@ -1114,23 +1118,13 @@ void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const 
                          ? TableToXml(all)
                          : PackTable(all);
   if (compressed) bytes = DeflateBytes(bytes);
-  QSaveFile file(fileName);
-  if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit()) {
-    throw TError(QStringLiteral("_TableNotSaved"),
-                 QStringLiteral("The file \"%1\" cannot be written: %2."),
-                 {fileName, file.errorString()});
-  }
+  ReplaceFile(fileName, bytes);
 }
 
 void TClientDataSet::LoadFromFile(const QString& fileName) {
-  QFile file(fileName);
-  if (!file.open(QIODevice::ReadOnly)) {
-    throw TError(QStringLiteral("_TableNotOpened"),
-                 QStringLiteral("The file \"%1\" cannot be opened: %2."),
-                 {fileName, file.errorString()});
-  }
+  const QByteArray bytes = ReadWholeFile(fileName);
   try {
-    SetData(file.readAll());
+    SetData(bytes);
   } catch (const TError& error) {
     throw TError(QStringLiteral("_TableFileDamaged"),
                  QStringLiteral("The file \"%1\" cannot be read: %2"), {fileName, error.Message()});

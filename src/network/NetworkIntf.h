@@ -26,6 +26,7 @@
 #include "network/Network.UndoManager.h"
 #include "network/RVExcelImport.h"
 
+class TDataServer;
 class TFileProperties;
 class TGraphNodeList;
 class TNetworkClipboard;
@@ -167,6 +168,9 @@ class TNetwork {
   // Blocks of the file by their number, a TFileBlock.
   QVariant GetFileProperties(int block) const { return FData.GetPropertiesV(block); }
   void SetFileProperties(int block, const QVariant& value) { FData.SetPropertiesV(block, value); }
+  // Brings the values of elements up to date that a program of an earlier version wrote; 0 for an
+  // unknown version. Pipe sizes are looked up again where there is a data server.
+  void DoBackCompatibility(int version, TDataServer* dataServer = nullptr);
   // Reports an event; true when the receiver wants to stop.
   bool DoEventOrCallback(int event, const QVariant& payload = {});
 

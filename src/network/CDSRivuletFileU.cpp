@@ -15,6 +15,8 @@ const int Node2Column = PropertyColumn(fmPipeNode2);
 // Coordinates beyond this are no drawing, and sums of them would overflow.
 constexpr int FarthestPlace = 100'000'000;
 
+const QString ZoomName = QStringLiteral("Zoom");
+
 constexpr std::pair<TFileBlock, const char*> Blocks[] = {
     {fbStamp, "RV"},
     {fbFileProperties, "FileProperties"},
@@ -93,6 +95,22 @@ void TCDSRivuletFile::SetPropertiesV(int block, const QVariant& value) {
   if (name.isEmpty()) return;
   SetOptionalParamEx(name, value);
   FIsModified = true;
+}
+
+TFlowsheetZoom TCDSRivuletFile::GetZoom() const {
+  const QStringList parts = OptionalParam(ZoomName).toString().split(u';');
+  if (parts.size() != 3) return {};
+  const TFlowsheetZoom zoom = {parts[0].toInt(), parts[1].toInt(), parts[2].toInt()};
+  const auto isSound = [](int value) { return value > 0 && value <= 10000; };
+  return isSound(zoom.ScalePercent) && isSound(zoom.GridWidth) && isSound(zoom.GridHeight)
+             ? zoom
+             : TFlowsheetZoom();
+}
+
+void TCDSRivuletFile::SetZoom(const TFlowsheetZoom& zoom) {
+  SetOptionalParam(
+      ZoomName,
+      QStringLiteral("%1;%2;%3").arg(zoom.ScalePercent).arg(zoom.GridWidth).arg(zoom.GridHeight));
 }
 
 QVector<QVariant> TCDSRivuletFile::RowValues(TRow row) const {

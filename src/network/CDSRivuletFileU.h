@@ -7,6 +7,7 @@
 #include <QVector>
 
 #include "datastore/RVClientDataSetU.h"
+#include "network/Network.Types.h"
 
 // Numbers of the blocks in a network file.
 enum TFileBlock : int {
@@ -45,6 +46,10 @@ class TCDSRivuletFile : public TRVClientDataSet {
   // A block by its number; null when it is absent or the number unknown.
   QVariant GetPropertiesV(int block) const;
   void SetPropertiesV(int block, const QVariant& value);
+
+  // The zoom in which the coordinates are meant; saved with them.
+  TFlowsheetZoom GetZoom() const;
+  void SetZoom(const TFlowsheetZoom& zoom);
 
   // NoRow for an id that does not exist.
   TRow RowOf(int elementId) const { return FindRow(0, elementId); }

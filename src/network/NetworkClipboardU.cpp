@@ -8,35 +8,21 @@
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 
-namespace {
-const QString ZoomName = QStringLiteral("Zoom");
-}
-
 void TNetworkClipboard::Clear() {
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();
-}
-
-void TNetworkClipboard::SaveToFile(const QString& fileName) {
-  FData.SetOptionalParam(
-      ZoomName,
-      QStringLiteral("%1;%2;%3").arg(Zoom.ScalePercent).arg(Zoom.GridWidth).arg(Zoom.GridHeight));
-  FData.SaveToFile(fileName);
 }
 
 void TNetworkClipboard::LoadFromFile(const QString& fileName) {
   TClientDataSet file;
   file.LoadFromFile(fileName);
   UpgradeElementTable(file);
-  Zoom = {};
-  const QStringList zoom = file.OptionalParam(ZoomName).toString().split(u';');
-  if (zoom.size() == 3 && zoom[0].toInt() > 0 && zoom[1].toInt() > 0 && zoom[2].toInt() > 0)
-    Zoom = {zoom[0].toInt(), zoom[1].toInt(), zoom[2].toInt()};
   Clear();
   file.SetFilter(QStringLiteral("ComponentNumber <> 0"));
   file.SetFiltered(true);
   FData.CopyRowsFrom(file, false);
   FData.RebuildPipeEnds();
+  FData.SetOptionalParam(QStringLiteral("Zoom"), file.OptionalParam(QStringLiteral("Zoom")));
 }
 
 void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly) {
@@ -54,7 +40,7 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
       for (int node : GetAttachedNodeNumbers(id)) Row(node).SetValue(fmInternallySelected, true);
   }
   holder.Clear();
-  holder.Zoom = FZoom;
+  holder.Data().SetZoom(FZoom);
   {
     const TCursorKeeper keeper(FData);
     FData.SetFilter(QStringLiteral("InternallySelected"));
@@ -68,6 +54,7 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
 QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint) {
   ClearSelections();
   const TCDSRivuletFile& source = holder.Data();
+  const TFlowsheetZoom zoom = source.GetZoom();
   QHash<int, int> newIds;
   for (TRow row : source.Rows()) {
     const int id = source.RowInteger(row, 0);
@@ -101,7 +88,7 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
       follow(element, fmCalculatedExitNodeNumber);
       continue;
     }
-    if (!(holder.Zoom == FZoom)) RescaleElement(element, holder.Zoom);
+    if (zoom.ScalePercent != FZoom.ScalePercent) RescaleElement(element, zoom);
     corner = {std::min(corner.x(), element.Integer(fmX1)),
               std::min(corner.y(), element.Integer(fmY1))};
     if (id > MaxNodeId) continue;

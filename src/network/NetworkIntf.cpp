@@ -89,6 +89,7 @@ void TNetwork::Adopt(TCDSRivuletFile& data) {
   Clear();
   FData.TakeData(data);
   FData.RebuildPipeEnds();
+  FZoom = FData.GetZoom();
 }
 
 TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& options) {
@@ -98,9 +99,9 @@ TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& opti
     TNetwork imported({}, FCallbackProc);
     result.Code = ImportV2Network(imported, fileName, options.MappingFile, result.Imported);
     if (!result) return result;
+    imported.FData.SetZoom(imported.FZoom);
     Adopt(imported.FData);
     FSnap = imported.FSnap;
-    FZoom = imported.FZoom;
     return result;
   }
   if (extension != u"RV3" && extension != u"R3C" && extension != u"R3~") return result;
@@ -122,6 +123,7 @@ TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& opti
 
 void TNetwork::SaveAs(const QString& fileName) {
   FData.SetPropertiesV(fbNonConvergingList, IntegerArrayToVariant(FNonConvergedList));
+  FData.SetZoom(FZoom);
   FData.SaveToFileEx(fileName, -1, QFileInfo(fileName).suffix().toUpper() == u"R3C");
   FFilename = fileName;
 }

@@ -41,6 +41,8 @@ bool TNetwork::InsertRow(const std::function<void(TElement&)>& write) {
     FElement.FValid = false;
     return false;
   }
+  if (FElement.GetBPropFromId(fmSelected))
+    FSelectionOrder[FElement.GetIPropFromId(fmComponentNumber)] = ++FSelections;
   return true;
 }
 

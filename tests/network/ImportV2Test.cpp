@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include "foundation/ExtStreamU.h"
+#include "network/RV2.CurveFit.h"
 #include "network/RV2.Network.h"
 
 namespace {
@@ -231,4 +232,19 @@ TEST_F(TImportTest, RefusesWhatIsNotWhole) {
   Options.MappingFile = "/none.ini";
   EXPECT_EQ(Open(network, whole).Code, ocMappingMissing);
   EXPECT_EQ(network.ElementCount(), 1) << "the network in hand is untouched";
+}
+
+TEST(PolyFitV2, ReadsItsPoints) {
+  TExtStream stream;
+  stream.WriteInteger(2);
+  for (int i = 0; i < 7; ++i) stream.WriteDouble(i);
+  stream.WriteInteger(1);
+  for (double value : {1.0, 10.0, 2.0, 20.0}) stream.WriteDouble(value);
+  TPolyFit fit;
+  stream.MoveToBeginning();
+  EXPECT_TRUE(fit.ReadFromStream(stream, 0));
+  EXPECT_EQ(fit.FA[6], 6);
+  EXPECT_EQ(fit.FXYData, (QVector<QPointF>{{1, 10}, {2, 20}}));
+  TExtStream cut(stream.Bytes().left(stream.Size() - 8));
+  EXPECT_ANY_THROW(fit.ReadFromStream(cut, 0));
 }

@@ -70,6 +70,10 @@ TEST_F(TNetworkFile, AFailedOpenChangesNothing) {
   foreign.Open();
   foreign.SetOptionalParam("RV", WriteFileStampToVariant());
   foreign.SaveToFile(File("foreign.rv3"));
+  TExtStream half(QByteArray(5, 1));
+  Net.Network.SetFileProperties(fbFileProperties, half.Bytes());
+  Net.Network.SaveAs(File("half.rv3"));
+  Net.Network.SetFileProperties(fbFileProperties, {});
   Net["b"].SetInteger(fmComponentNumber, Net.Id("a"));  // two elements of one id
   Net.Network.SaveAs(File("twice.rv3"));
   Net["a"].SetInteger(fmComponentNumber, 40000);
@@ -77,7 +81,8 @@ TEST_F(TNetworkFile, AFailedOpenChangesNothing) {
 
   TNetworkBuilder other;
   other.Node("x", 301);
-  for (const char* name : {"cut.rv3", "text.rv3", "foreign.rv3", "twice.rv3", "far.rv3"})
+  for (const char* name :
+       {"cut.rv3", "text.rv3", "foreign.rv3", "half.rv3", "twice.rv3", "far.rv3"})
     EXPECT_ANY_THROW(other.Network.Open(File(name))) << name;
   for (const char* name : {"none.rv3", "good.txt"})
     EXPECT_EQ(other.Network.Open(File(name)).Code, ocUnreadable) << name;
@@ -126,6 +131,7 @@ TEST_F(TNetworkFile, GainsTheColumnsOfLaterVersions) {
 }
 
 TEST_F(TNetworkFile, OpeningEmptiesTheHistory) {
+  Net.Network.SetScalePercent(50);
   Net.Network.SaveAs(File("a.rv3"));
   Net.Network.StartRecordingUndo(TUndoOp::uoDelete);
   Net.Network.DeleteElement(Net.Id("a"));
@@ -133,6 +139,9 @@ TEST_F(TNetworkFile, OpeningEmptiesTheHistory) {
   ASSERT_TRUE(Net.Network.Open(File("a.rv3")));
   EXPECT_FALSE(Net.Network.CanUndo());
   EXPECT_EQ(Net.Network.ElementCount(), 5);
+  TNetwork other;
+  ASSERT_TRUE(other.Open(File("a.rv3")));
+  EXPECT_EQ(other.ScalePercent(), 50) << "coordinates mean nothing without their zoom";
   EXPECT_EQ(Net.Network.ResultsList().FindRow(16)->Name, "Flowsheet: Version");
 }
 

@@ -10,10 +10,11 @@
 #include "datastore/RDBConvertU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
-const QString DefaultData = RV_SOURCE_DIR "/data/default/data";
+const QString DefaultData = SourcePath("data/default/data");
 
 // A database in the previous layout, made from the tables that ship with the program.
 class ISAMDataServer : public ::testing::Test {

@@ -73,10 +73,12 @@ bool TRVInputRow::ReadFromStream(TExtStream& stream, double verNo) {
   if (!TRVBaseRow::ReadFromStream(stream, verNo)) return false;
   MinValue = stream.ReadDouble();
   MaxValue = stream.ReadDouble();
-  EditorType = static_cast<TRVInputEditorType>(stream.ReadInteger());
+  const int editor = stream.ReadInteger();
+  if (editor < 0 || editor > static_cast<int>(etInformation)) return false;
+  EditorType = static_cast<TRVInputEditorType>(editor);
   UnitGroupOrPickListLanguageId = stream.ReadInteger();
   PickListGroupId = stream.ReadInteger();
-  return EditorType <= etInformation;
+  return true;
 }
 
 void TRVInputRow::WriteToStream(TExtStream& stream) const {

@@ -7,8 +7,7 @@
 #include <utility>
 
 // Property ids with the values to write, in this order.
-using TPropertyValue = std::pair<int, QVariant>;
-using TPropertyValues = QVector<TPropertyValue>;
+using TPropertyValues = QVector<std::pair<int, QVariant>>;
 
 class TElementProperties {
  public:

@@ -27,11 +27,6 @@ QString LoginName() {
   return qEnvironmentVariable("USER", "user");
 }
 
-QString WithoutDelimiter(QString folder) {
-  while (folder.size() > 1 && (folder.endsWith(u'/') || folder.endsWith(u'\\'))) folder.chop(1);
-  return folder;
-}
-
 bool FolderExists(const QString& folder) {
   return !folder.isEmpty() && QFileInfo(FindPath(folder)).isDir();
 }
@@ -379,6 +374,9 @@ std::vector<TError> TRVSettings::LoadFromIni() {
   load(FlyByOptions, "FlyByOptions");
   load(PrintSettings, "Print");
   load(HytranSettings, "Hytran");
+  // The next save writes other values over those that could not be read.
+  if (!problems.empty())
+    Attempt(problems, [&] { ReplaceFile(ini.FileName() + ".BAK", ReadWholeFile(ini.FileName())); });
   return problems;
 }
 

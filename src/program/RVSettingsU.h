@@ -117,7 +117,7 @@ class TRVSettings {
   // earlier version. The user's own files stay; reports, examples and scripts are refreshed.
   // Failures do not stop the rest; they are returned.
   std::vector<TError> CreatePreferences();
-  // What cannot be read keeps its value and is returned.
+  // What cannot be read keeps its value and is returned; the file is then kept as RIVULET.INI.BAK.
   std::vector<TError> LoadFromIni();
   bool SaveToIni();  // false when the file cannot be written
   void SaveEnvironmentToIni();

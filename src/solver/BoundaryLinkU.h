@@ -41,14 +41,8 @@ class TBoundaryPair {
   void AssignPairDefaultResults(const TElementRow& element);
 
  private:
-  void DoPropogateProperties();
-  void DoAdiabatic();
-  void DoFixedTemperatureChange();
-  void DoFixedHeat();
-
   TSolverAbstractBase& FElement;
-  int FHeatTransferSwapCount = 0;
-  THeatTransferType FHeatTransferType = THeatTransferType::htNoPhaseChange;
+  THeatHistory FHeatHistory;
 };
 
 // The element is its own inlet boundary.
@@ -98,8 +92,6 @@ class TVirtualAutoSizeFlow : public TBaseNode, public TBoundaryPair {
   void AssignDefaultResults(const TElementRow& element) override;
 
  private:
-  void SetFlows(double massFlow);
-
   TSetFlow FSetFlow;
   int FLastRequest = 0;  // iteration of the last request to change places
   int FRequestCount = 0;

@@ -11,9 +11,6 @@ class TBoundaryNode : public TBaseNode {
   void Init(const TElementRow& element) override;
   void InitVirtual(const TBaseNode& source, int newNumber) override;
 
-  // An outflow may carry any fluid until the network brings it one. To be set before Init.
-  bool FCanSwapFluid = true;
-
   int FFlowDirection = 0;    // -1 into the network, +1 out of it, 0 known pressure
   double FOriginalFlow = 0;  // as entered, in FFlowUnit
   int FFlowUnit = 501;
@@ -56,17 +53,21 @@ class TBoundaryNode : public TBaseNode {
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
+ protected:
+  void RestoreSupplyFluid() override;
+  const TExternalInflow* ExternalInflow() override;
+
  private:
   void ReadPhase(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);
   void ReadSlurrySolidData(const TElementRow& element);
-  void CheckSolidSizeData();
   void KeepOriginal();
   double ToMassFlow(double density) const;
   double VolumeReferenceDensity();
   void UpdateSlurryFlows();
 
+  TExternalInflow FExternalInflow;
   double FTrialPressure = 0;
   double FTrialIncrement = 0;
   double FTrialSetFlow = 0;

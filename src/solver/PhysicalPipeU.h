@@ -42,6 +42,8 @@ class TPhysicalPipe final : public TResistancePipe {
   bool IsPhysicalPipe() const override { return true; }
   void DoFullHeatTransferCalculation() override;
   void SetPipeOrientation();
+  // The most that the pipe can pass from its present inlet state.
+  TChokedGasFlow ChokedGasFlow() const;
 
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
@@ -54,9 +56,19 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReadGeometry(const TElementRow& element);
   void ReadSurroundings(const TElementRow& element);
   TPipeLossInput LossInput() const;
-  double GetDarcyPressureLoss();
+  TPulpInput PulpInput() const;
+  TSlurryInput SlurryInput() const;
+  TGasPipeInput GasInput() const;
+  double TakePipeLoss(const TPipeLossResult& result);
+  void UpdateGasFlowDerivative();
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
+  void AddWarnings();
+  void AddMaxPressureWarning(const TElementRow& element);
+  void AssignTwoPhaseResults(const TElementRow& element);
+  void AssignSlurryResults(const TElementRow& element);
+  void AssignWallResults(const TElementRow& element);
+  void AssignHeatResults(const TElementRow& element);
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;

@@ -6,12 +6,20 @@
 #include <memory>
 
 #include "foundation/CurveFitsU.h"
+#include "solver/OutletHeatU.h"
 #include "solver/PipeLossU.h"
 #include "solver/SolverNodeU.h"
 
 class TBoundaryNode;
 class TSolverNetwork;
-struct TFlashInput;
+
+// What became of a relief device after an iteration.
+enum class TReliefAction {
+  None,
+  Lifted,   // it opened; the network has to converge with it
+  Close,    // it stays closed, or another object has taken over
+  Replaced  // a device of the size it needs was put in its place
+};
 
 class TResistancePipe : public TSolverAbstractBase {
  public:
@@ -39,14 +47,13 @@ class TResistancePipe : public TSolverAbstractBase {
   double FConvergedDhfDq = 0.05;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;
-  THeatTransferType FHeatTransferType = THeatTransferType::htNoPhaseChange;
   bool FCloseRequest = false;
   bool FHasChecked = false;
   bool FHasRecalculated = false;
   bool FHasSizeChange = false;
   bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
   int FSwapCount = 0;
-  int FHeatTransferSwapCount = 0;
+  THeatHistory FHeatHistory;
   int FDataEntryError = 0;
   int FExitPipeNumber = 0;
 
@@ -54,6 +61,7 @@ class TResistancePipe : public TSolverAbstractBase {
   double FSonicPressureLoss = 0;
   double FSonicArea = 0;
   double FSizeChangeExitDensity = 0;  // 0: the outlet density holds
+  double FInletStaticDensity = 0;     // of a gas; 0: that of the supply node
 
   // At the exit plane
   double FExitStaticPressure = 0;
@@ -93,9 +101,15 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual void SetSonicConditions();
   virtual bool IsPhysicalPipe() const { return false; }
   virtual void DoFullHeatTransferCalculation() { DoPropogateProperties(); }
+  virtual TControlState ControlState() const { return TControlState::csInControl; }
+  virtual TReliefAction UpdateRelief(TSolverNetwork&) { return TReliefAction::None; }
+  // Puts a boundary pair that passes the choked flow in the link's place. False: it stays.
+  virtual bool ReplaceWhenChoked(TSolverNetwork&) { return false; }
 
   double GetZeroPressureLoss();
   TSonicState CheckForSonicChoking();
+  // Joins the end that is at one node to another one. Throws when neither end is there.
+  void MoveEnd(const TBaseNode& from, TBaseNode& to);
   // Turns the link round, so that its flow is positive again. Unless forced, only when the
   // iteration is far enough for it.
   void SwapNodes(bool force);
@@ -105,7 +119,6 @@ class TResistancePipe : public TSolverAbstractBase {
   void DoFixedTemperatureChangeHeatTransfer();
   void DoFixedHeatTransfer();
   void DoAdiabaticHeatTransfer();
-  void DoOutTwoPhasePropertyUpdate();
 
   // --- After a pressure loss is known
   // Takes over loss, derivative and outlet of a correlation.
@@ -126,12 +139,21 @@ class TResistancePipe : public TSolverAbstractBase {
   void AssignDefaultResults(const TElementRow& element) override;
   // Loss against flow about the solution, for the charts.
   TCurveFitRecord SystemResistanceCurve();
+  // Whether the outlet state behind a size change is the density noted there.
+  virtual bool UsesSizeChangeDensity() const { return true; }
 
  protected:
-  TFlashInput FlashInput() const;
+  THeatedFlow HeatedFlow();
+  // Brings the outlet to the pressure that the loss leaves.
+  void SetOutletPressure();
 
  private:
+  void ResetLink(const TFluidState& state);
+  std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
   void UpdateOutletProperties(bool forceGas);
+  bool HasOwnResults() const;
+  void AssignPhaseResults(const TElementRow& element) const;
+  void AssignMachNumbers(const TElementRow& element, double velocity, double outVelocity);
+  void UpdateGasOutlet();
+  void UpdateTwoPhaseOutlet();
 };
-
-double ClampSpecificHeatRatio(double ratio);

@@ -1,26 +1,121 @@
 // The fluid at a node as the solver needs it: which fluids in which shares, and their properties at
-// the conditions of the node. Nodes with the same fluid share one mixture, so comparing two fluids
-// is comparing two pointers, and properties found for one node serve the next.
+// the conditions of the node. Nodes with the same fluid share one mixture, so two fluids are
+// compared by comparing two pointers, and what was worked out for one node serves the next.
 #pragma once
 
+#include <algorithm>
+#include <array>
+#include <functional>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "physprops/PPMixtureU.h"
 #include "solver/PipeFluidU.h"
 
-struct TNodeFluidList;
+class TElementRow;
 class TPhysicalPropertiesServer;
 
-class TNodeMixture final {
+class TNodeMixture {
  public:
   const TPPMixture& Mixture() const { return FMixture; }
   TPhysicalProperty PP() const { return FMixture.PP(); }
-  bool GasPropertiesDefined() const { return FGasPropertiesDefined; }
   int Count() const { return FMixture.Count(); }
+  // Counts the changes of a mixture that is blended anew in each iteration.
+  int Version() const { return FVersion; }
+  // Whether every fluid has gas properties, so that a gas can be followed as it expands.
+  bool GasPropertiesDefined() const { return FGasPropertiesDefined; }
+  // The same fluids in the same order, with shares that differ by less than a thousandth.
+  bool IsSameAs(const TNodeMixture& other) const;
+
+  // Most nodes of a network of liquids have the same temperature and pressures that differ little.
+  // When the mixture is a liquid all over the range of pressures about this one, the properties are
+  // interpolated between the ends of the range, which is exact to seven digits. False when it is
+  // not, or when the range was not met before: the caller then asks PP().
+  bool FindLiquid(double temperature, double pressure, TLiquidProperties& properties) const;
 
  private:
   friend class TMixturePool;
+
+  struct TLiquidRange {
+    double Temperature = -1e9;
+    int Index = -1;
+    enum { Met, Liquid, Other } State = Met;
+    TLiquidProperties Low;
+    TLiquidProperties High;
+  };
+
   TPPMixture FMixture;
   bool FGasPropertiesDefined = false;
+  int FVersion = 0;
+  mutable std::array<TLiquidRange, 16> FRanges;
+};
+
+// Owns the mixtures of one solve.
+class TMixturePool {
+ public:
+  explicit TMixturePool(TPhysicalPropertiesServer& server) : FServer(server) {}
+
+  // The mixture of these fluids; null when there is none or one of them is unknown.
+  const TNodeMixture* Find(TNodeFluidList& fluids);
+  const TNodeMixture* Find(const QString& fluid);
+  const TNodeMixture* Find(const TElementRow& element);  // as entered there
+
+  struct TPart {
+    const TNodeMixture* Mixture = nullptr;
+    double MassFlow = 0;
+  };
+  // Scratch memory for what flows together.
+  std::vector<TPart>& Parts() { return FParts; }
+  // What flows together. The mixture belongs to the caller's place, which is null at first and from
+  // then on is filled again; it may also be one of the parts, when all are alike.
+  const TNodeMixture* Blend(std::span<const TPart> parts, TNodeMixture*& place);
+  // Those fluids of a mixture that `take` names, in the shares that they have among each other.
+  const TNodeMixture* Select(const TNodeMixture& mixture,
+                             const std::function<bool(const TPPFluid&)>& take);
+
+ private:
+  TNodeMixture& New();
+
+  struct TShare {
+    const TPPFluid* Fluid = nullptr;
+    double MassFlow = 0;
+  };
+  TPhysicalPropertiesServer& FServer;
+  std::vector<std::unique_ptr<TNodeMixture>> FMixtures;
+  std::vector<TShare> FShares;
+  std::vector<TPart> FParts;
+};
+
+// Answers the correlations' questions from a mixture.
+class TMixtureFluid final : public TPipeFluid {
+ public:
+  explicit TMixtureFluid(const TNodeMixture& mixture) : FMixture(mixture.Mixture()) {}
+
+  double GasDensity(double temperature, double pressure) const override;
+  double GasPressureFromDensity(double temperature, double density,
+                                double tolerance) const override;
+  double GasSpecificHeat(double temperature, double pressure) const override;
+  double GasEnthalpy(double temperature, double pressure) const override;
+  double GasViscosity(double temperature, double pressure) const override;
+  double GasSonicVelocity(double temperature, double pressure) const override;
+  THeatProperties HeatProperties(int phase, double temperature, double pressure) const override;
+  int Phase(double temperature, double pressure) const override;
+  bool IsSuperCritical(double temperature, double pressure) const override;
+  double BoilingPoint(double pressure) const override;
+  double VaporizationEnthalpy(double temperature) const override;
+  TGasLiquid TwoPhaseProperties(double temperature, double pressure) const override;
+  bool IsVaporDefined() const override;
+  int ComponentCount() const override;
+  double ComponentMassFraction(int component) const override;
+  int ComponentPhase(int component, double temperature, double pressure) const override;
+  double ComponentBoilingPoint(int component, double pressure) const override;
+  double ComponentVaporizationEnthalpy(int component, double temperature) const override;
+  double ComponentGasSpecificHeat(int component, double temperature,
+                                  double pressure) const override;
+  double ComponentLiquidSpecificHeat(int component, double temperature,
+                                     double pressure) const override;
+
+ private:
+  const TPPMixture& FMixture;
 };

@@ -36,6 +36,7 @@ class TSolverNetwork {
   std::vector<TVirtualLinkBoundary*> OpenReliefValves;
   std::vector<TBoundaryNode*> SonicInletBoundaries;
   std::vector<TBaseNode*> KnockOutPots;
+  bool HasReliefDevice = false;
 
   template <class T>
   T& New() {

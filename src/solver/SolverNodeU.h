@@ -2,6 +2,7 @@
 // solves for its stagnation pressure; the fluid is what the links bring in.
 #pragma once
 
+#include <cmath>
 #include <memory>
 #include <span>
 
@@ -9,6 +10,12 @@
 
 class TNodeMixture;
 class TResistancePipe;
+struct TLiquidProperties;
+
+struct TSlurryMixture {
+  double Density = 0;
+  double Viscosity = 0;
+};
 
 class TBaseNode : public TSolverAbstractBase {
  public:
@@ -20,7 +27,7 @@ class TBaseNode : public TSolverAbstractBase {
   TFluidState FState;
   TGasState FGas;
   TPhasePair FPhases;
-  TRheology FRheology;
+  TPipeRheology FRheology;
   std::unique_ptr<TSolidState> FSolid;   // slurries and pulp stock only
   const TNodeMixture* FFluid = nullptr;  // null: no fluid yet
 
@@ -51,8 +58,6 @@ class TBaseNode : public TSolverAbstractBase {
   // Links that bring fluid in or take it away; closed ones bring none.
   TResistancePipe* GetInPipe() const;
   TResistancePipe* GetOutPipe() const;
-  template <class TAction>
-  void ForEachInPipe(const TAction& action) const;
 
   bool IsBooster() const;
   bool IsDownstreamBoundaryNode() const;
@@ -65,30 +70,54 @@ class TBaseNode : public TSolverAbstractBase {
   void UpdatePhysicalProperties(int& criticalError, double shearRate);
   // Takes over fluid, phase and solids.
   void AssignFluidFrom(const TBaseNode& source);
+  // A carrier with this node's solids in it.
+  TSlurryMixture MixSlurry(double carrierDensity, double carrierViscosity) const;
   // Takes those fluids of the pot that are in the given phase here.
   void SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState);
 
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
+  // Of a separator, once in each iteration: what leaves by which outlet.
+  virtual void UpdateOutlets() {}
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
 
+ protected:
+  // A boundary that feeds the network delivers the fluid that the user entered.
+  virtual void RestoreSupplyFluid() {}
+  // What enters the network here beside what the links bring; null: nothing.
+  struct TExternalInflow {
+    const TNodeMixture* Fluid = nullptr;
+    double MassFlow = 0;
+    double Temperature = 0;
+    double SpecificHeat = 0;
+  };
+  virtual const TExternalInflow* ExternalInflow() { return nullptr; }
+
  private:
-  void MixGeneralInflows(std::span<TResistancePipe* const> inPipes, bool isTwoPhase);
-  void MixInflowsWithPhaseChange(std::span<TResistancePipe* const> inPipes);
-  void MixNonNewtonianInflows(std::span<TResistancePipe* const> inPipes, int& criticalError);
-  void MixSolidsInflows(std::span<TResistancePipe* const> inPipes, int phase, int& criticalError);
-  void ResetBoundaryFluid();
-  void UpdateLiquid(double temperature, double pressure);
+  using TInPipes = std::span<TResistancePipe* const>;
+  void MixGeneralInflows(TInPipes inPipes, bool isTwoPhase);
+  void MixInflowsWithPhaseChange(TInPipes inPipes);
+  void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
+  void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
+  void TakeLiquidProperties(const TLiquidProperties& liquid);
+  int UpdatePropertiesOfPhase(double temperature, double pressure, double shearRate);
 
   // The conditions for which the properties were last worked out.
   struct TEvaluated {
     const TNodeMixture* Fluid = nullptr;
+    int FluidVersion = 0;
     double Temperature = 0;
     double Pressure = 0;
     int PhaseState = 0;
+
+    bool IsNearly(const TEvaluated& other) const {
+      return Fluid == other.Fluid && FluidVersion == other.FluidVersion &&
+             PhaseState == other.PhaseState && std::abs(Temperature - other.Temperature) < 1e-6 &&
+             std::abs(Pressure - other.Pressure) < 1e-8 * Pressure;
+    }
   };
   TEvaluated FEvaluated;
   TNodeMixture* FBlend = nullptr;  // of inflows with different fluids

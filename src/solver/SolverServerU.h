@@ -12,8 +12,10 @@
 #include "solver/SolverObjectU.h"
 
 class TNetwork;
+class TPhysicalPropertiesServer;
 class TSolverData;
 class TSolverSettings;
+class TUnitServer;
 
 enum TCalculationError : int {
   ceNone = 0,
@@ -28,6 +30,26 @@ enum TCalculationError : int {
   ceUpstreamConditions = 41,
   ceTolerancesRelaxed = 42,
   ceInconsistentSolids = 43
+};
+
+// Stages reported while a solve runs. The window has a text for each.
+enum TSolveStage : int {
+  ssStart = 1,
+  ssBuild = 2,
+  ssCreateNodes = 3,
+  ssCheckSolvability = 4,
+  ssSizeEquations = 5,
+  ssCreatePipes = 7,
+  ssRemoveUnconnected = 9,
+  ssDecompose = 10,
+  ssRemoveClosed = 11,
+  ssOrder = 14,
+  ssLossesDone = 20,        // value: iteration
+  ssPercentConverged = 21,  // value: per cent
+  ssDecomposePairs = 22,
+  ssAssigningResults = 25,
+  ssDone = 26,
+  ssTeeLosses = 29
 };
 
 // What a solve tells its caller while it runs.
@@ -49,13 +71,26 @@ struct TSolveResult {
   bool Converged = false;
 };
 
+// Where the time went, in seconds.
+struct TSolveTimes {
+  double Build = 0;
+  double Ordering = 0;  // of the equations
+  double Losses = 0;    // pressure losses, fluid properties, mixing
+  double Equations = 0;
+  double Results = 0;
+};
+
 class TSolver {
  public:
-  TSolver();
+  // Both must outlive the solver. The fluids and solids of a network must be in the server before
+  // it is solved.
+  TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units);
   ~TSolver();
 
   TSolverSettings& Settings();
   TSolverData& Data();
+  TPhysicalPropertiesServer& Properties();
+  const TUnitServer& Units() const;
   // The kinds of element beside pipes and boundaries. The table must outlive the solver.
   void SetElementModels(TElementModels models);
   // For elements whose loss a script gives.
@@ -71,6 +106,7 @@ class TSolver {
   };
   // Of the last solve.
   const std::vector<TNonConverged>& NonConvergedElements() const;
+  const TSolveTimes& Times() const;
 
  private:
   struct TImpl;

@@ -10,13 +10,14 @@
 #include "foundation/JsonValueU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
 class DataServer : public ::testing::Test {
  protected:
   DataServer() : FServer(FDatabase) {
-    const QString data = RV_SOURCE_DIR "/data/default/data";
+    const QString data = SourcePath("data/default/data");
     for (const QString& name : ListFiles(data, "*.rdb")) {
       ReplaceFile(FFolder.filePath(name), ReadWholeFile(data + "/" + name));
     }
@@ -69,7 +70,7 @@ TEST_F(DataServer, TablesAreFilteredAndCut) {
   EXPECT_EQ(FServer.GetTableData("nothing"), nullptr);
   EXPECT_THROW(FServer.GetTableData("Pipe", "Kind=="), TError);
   EXPECT_EQ(FServer.GetRecordCount("Material", "Upper(Name)='STEEL'"), 1);
-  EXPECT_EQ(FServer.GetTableList().size(), 22);
+  EXPECT_EQ(FServer.GetTableList().size(), 23);
 
   const auto fluids = FServer.GetFluidDataEx("Name,MixtureData", "\"WATER\";\"o'none\"", true);
   ASSERT_EQ(fluids->RecordCount(), 2);

@@ -158,12 +158,14 @@ TEST(Rows, StreamsGiveTheRowsBack) {
   TRVInputRowList rows;
   rows.AddFloatRow("Length", 1.5, 0, 10, {.PropertyId = 79, .VisibleCondition = "Value(1)=1"});
   rows.GetRow(0)->Flags = rfVisible;
+  rows.AddTextRow("Name", QString::fromUtf8("Größe ≥ 2″"));
   TExtStream stream;
   rows.SaveToStream(stream);
   stream.MoveToBeginning();
   TRVInputRowList copy;
   ASSERT_TRUE(copy.LoadFromStream(stream, 3540));
-  ASSERT_EQ(copy.Count(), 1);
+  ASSERT_EQ(copy.Count(), 2);
+  EXPECT_EQ(copy.GetRow(1)->Value, rows.GetRow(1)->Value);
   const TRVInputRow& row = *copy.GetRow(0);
   EXPECT_EQ(row.Name, "Length");
   EXPECT_EQ(row.Value, 1.5);

@@ -1,0 +1,110 @@
+// How long a looped grid takes from its rows to the results in them, and where the time goes:
+// building the objects, ordering the equations, pressure losses and fluids, solving, writing.
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <cstdio>
+
+#include "../../tests/support/GridNetwork.h"
+#include "foundation/SolverSettingsU.h"
+#include "foundation/UnitServerU.h"
+#include "physprops/PhysicalPropertiesServerU.h"
+#include "solver/SolverServerU.h"
+
+namespace {
+
+TPPFluid MakeWater() {
+  TPPFluid water;
+  water.ChemicalId = WaterChemicalId;
+  water.FluidName = "water";
+  water.MolecularWeight = 18.0153;
+  water.CriticalTemperature = 647.096;
+  water.CriticalPressure = 22064000;
+  water.MeltingPoint = 273.15;
+  return water;
+}
+
+TPPFluid MakeMethane() {
+  TPPFluid gas;
+  gas.FluidName = "methane";
+  gas.FluidType = ftGasOnly;
+  gas.AcentricFactor = 0.01142;
+  gas.CriticalCompressibility = 0.286;
+  gas.CriticalPressure = 4599200;
+  gas.CriticalTemperature = 190.56;
+  gas.CriticalVolume = 98.63;
+  gas.BoilingPoint = 111.67;
+  gas.IGCp0 = 42.2116848;
+  gas.IGCp1 = -0.108392805;
+  gas.IGCp2 = 0.000396253651;
+  gas.IGCp3 = -3.93171054e-07;
+  gas.IGCp4 = 1.36036469e-10;
+  gas.MolecularWeight = 16.0428;
+  gas.GasViscosityA = -9.37324601;
+  gas.GasViscosityB = 0.508617225;
+  gas.GasViscosityC = -0.00038533433;
+  gas.GasViscosityD = 1.72771473e-07;
+  gas.GasThermalConductivityA = 0.00181752539;
+  gas.GasThermalConductivityB = 7.39280405e-05;
+  gas.GasDensityEquation = 1;
+  gas.IdealGasCpEquation = 0;
+  gas.GasCpEquation = 1;
+  return gas;
+}
+
+void Solve(benchmark::State& state, const TGridOptions& options) {
+  TPhysicalPropertiesServer properties;
+  properties.Fluids().AddFluid(MakeWater());
+  properties.Fluids().AddFluid(MakeMethane());
+  TNetwork network;
+  BuildGrid(network, options);
+  TSolver solver(properties, AppUnitServer());
+  TSolveResult result;
+  TSolveTimes times;
+  for (auto _ : state) {
+    result = solver.Solve(network);
+    const TSolveTimes& now = solver.Times();
+    times.Build += now.Build;
+    times.Ordering += now.Ordering;
+    times.Losses += now.Losses;
+    times.Equations += now.Equations;
+    times.Results += now.Results;
+  }
+  if (!result.Converged) state.SkipWithError("did not converge");
+  const auto add = [&](const char* name, double seconds) {
+    state.counters[name] = benchmark::Counter(1000 * seconds, benchmark::Counter::kAvgIterations);
+  };
+  state.counters["pipes"] = double(network.GetPipeNumbers().size());
+  state.counters["iterations"] = result.TotalIterations;
+  add("build ms", times.Build);
+  add("order ms", times.Ordering);
+  add("losses ms", times.Losses);
+  add("equations ms", times.Equations);
+  add("results ms", times.Results);
+  state.counters["ms/iteration"] = benchmark::Counter(
+      1000 * (times.Losses + times.Equations) / std::max(result.TotalIterations, 1),
+      benchmark::Counter::kAvgIterations);
+}
+
+void Water(benchmark::State& state) {
+  const int pipes = int(state.range(0));
+  // More pipes than a square grid of the largest number of nodes has need diagonals.
+  const bool hasDiagonals = pipes > 39000;
+  Solve(state, {.Side = int(std::lround(std::sqrt(pipes / (hasDiagonals ? 3.0 : 2.0)))),
+                .HasDiagonals = hasDiagonals});
+}
+
+void Gas(benchmark::State& state) {
+  Solve(state, {.Side = int(std::lround(std::sqrt(state.range(0) / 2.0))),
+                .Fluid = "methane",
+                .FeedPressure = 20,
+                .OutflowPerNode = 0.01});
+}
+
+BENCHMARK(Water)->Arg(100)->Arg(1000)->Arg(10000)->Arg(30000)->Arg(59000)->Unit(
+    benchmark::kMillisecond);
+BENCHMARK(Gas)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();

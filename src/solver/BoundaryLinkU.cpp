@@ -1,0 +1,392 @@
+#include "solver/BoundaryLinkU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/ElementKindsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "platform/ErrorU.h"
+#include "solver/CompositionTextU.h"
+#include "solver/SolverMixtureU.h"
+#include "solver/SolverNetworkU.h"
+
+namespace {
+
+constexpr int KilogramPerSecond = 501;
+constexpr int FlowGroup = 29;
+constexpr int VolumeFlowGroup = 18;
+// Iterations before which a set heat is not yet applied.
+constexpr int HeatStartIteration = 3;
+// Reversed pressures in a row after which the two boundaries change places.
+constexpr int RequestsToSwap = 6;
+constexpr int InsufficientPressureWarning = 110;
+constexpr int OrificeKind = 1001;
+constexpr double ChokedMachNumber = 10000;
+constexpr double WettestVapor = 0.99999;
+
+double VelocityOf(double flow, double density, double area) {
+  return density > 0 && area > 0 ? std::abs(flow) / (density * area) : 0;
+}
+
+double StaticTemperatureOf(double temperature, double velocity, double specificHeat) {
+  return specificHeat > 0 ? temperature - velocity * velocity / (2 * specificHeat) : temperature;
+}
+
+}  // namespace
+
+void TBoundaryPair::Connect(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network) {
+  if (element.FAttachedPipes.size() < 2)
+    throw TError("_DecomposeError", "Unable to Decompose a Resistance [%1]",
+                 {QString::number(element.FUserNumber)});
+  TResistancePipe* first = element.FAttachedPipes[0];
+  TResistancePipe* second = element.FAttachedPipes[1];
+  const bool runsToFirst =
+      exitPipeNumber != 0 ? first->FUserNumber == exitPipeNumber : first->FSupplyNode == &element;
+  FSupplyPipe = runsToFirst ? second : first;
+  FDemandPipe = runsToFirst ? first : second;
+  FExitPipeNumber = FDemandPipe->FUserNumber;
+  // The fluid runs from the supply pipe into the element and on into the demand pipe.
+  if (FSupplyPipe->FSupplyNode == &element) FSupplyPipe->SwapNodes(true);
+  if (FDemandPipe->FDemandNode == &element) FDemandPipe->SwapNodes(true);
+  FSupplyPipe->MoveEnd(element, *FSupplyNode);
+  FDemandPipe->MoveEnd(element, *FDemandNode);
+  FSupplyNode->FAttachedPipes = {FSupplyPipe};
+  FDemandNode->FAttachedPipes = {FDemandPipe};
+  for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
+    node->FStatus = esOpen;
+    node->FConnected = true;
+    node->FKind = bkKnownFlow;
+  }
+  FSupplyNode->FFlowDirection = 1;
+  FDemandNode->FFlowDirection = -1;
+  FPairCSA = FSupplyPipe->FOutCSA;
+  FPairOutCSA = FDemandPipe->FCSA;
+  network.Remove(element);
+}
+
+double TBoundaryPair::InletDensity() const {
+  return FSupplyPipe->OutletDensity();
+}
+
+double TBoundaryPair::OutletDensity() const {
+  return FDemandPipe->InletDensity();
+}
+
+double TBoundaryPair::PairVelocity() const {
+  return VelocityOf(FSupplyNode->FMassFlow, InletDensity(), FPairCSA);
+}
+
+double TBoundaryPair::PairOutVelocity() const {
+  const double velocity = VelocityOf(FDemandNode->FMassFlow, OutletDensity(), FPairOutCSA);
+  const TFluidState& out = FDemandNode->FState;
+  return IsGasPhase(out.PhaseState) && out.SonicVelocity > 0 ? std::min(velocity, out.SonicVelocity)
+                                                             : velocity;
+}
+
+double TBoundaryPair::GetDifferentialPressure() const {
+  return FSupplyNode->TotalPressure() - FDemandNode->TotalPressure();
+}
+
+double TBoundaryPair::GasVolumeToMassDensity() const {
+  const TBoundaryNode& node = *FSupplyNode;
+  const int unit = node.Context().Options.GasVolumeUnit;
+  if (IsGasPhase(node.FState.PhaseState)) {
+    if (unit == 0 && node.FGas.IsNTPGas) return node.FGas.NTPDensity;
+    if (unit == 1 && node.FGas.IsSTPGas) return node.FGas.STPDensity;
+  }
+  return node.FState.Density;
+}
+
+void TBoundaryPair::DoHeatTransferUpdate() {
+  const TBoundaryNode& supply = *FSupplyNode;
+  TBoundaryNode& demand = *FDemandNode;
+  demand.AssignFluidFrom(supply);
+  if (!supply.FFluid) return;
+  const TFluidState& in = supply.FState;
+  const double pressure = demand.FState.StagnationPressure;
+  const THeatedFlow flow{.Mixture = *supply.FFluid,
+                         .Inlet = in,
+                         .InletPhases = supply.FPhases,
+                         .MassFlow = std::abs(supply.FMassFlow),
+                         .Outlet = demand.FState};
+  switch (FElement.FHeatLossModel) {
+    case 0: {
+      demand.FState.Temperature = in.Temperature;
+      demand.FState.PhaseState = in.PhaseState;
+      demand.FState.Quality = in.Quality;
+      if (IsGasPhase(in.PhaseState)) {
+        demand.FState.Temperature -=
+            (in.StagnationPressure - pressure) * supply.FGas.JouleThomsonCoefficient;
+        const TPropertyValue boiling = supply.FFluid->PP().BPtInC(pressure);
+        if (boiling.Status == ppOk && demand.FState.Temperature < boiling.Value)
+          demand.FState.Temperature = boiling.Value + 0.1;
+      } else if ((IsTwoPhase(in.PhaseState) || in.PhaseState == psLiquid ||
+                  in.PhaseState == psSupercriticalLiquid) &&
+                 pressure > 0 && !demand.IsBooster() && !supply.IsBooster()) {
+        ApplyOutletFlash(flow);
+      }
+      break;
+    }
+    case 1:
+      FElement.FHeatTransferred =
+          ApplyTemperatureChange(flow, FElement.FTemperatureChange, FHeatHistory);
+      break;
+    case 2:
+      if (FElement.Context().IterationCount <= HeatStartIteration) {
+        demand.FState.Temperature = in.Temperature;
+        demand.FState.PhaseState = in.PhaseState;
+      } else {
+        ApplyHeat(flow, FElement.FFixedHeattransferred);
+      }
+      break;
+    case 4: {
+      const double velocity = PairVelocity();
+      const double outVelocity = PairOutVelocity();
+      FElement.FHeatTransferred = ApplyAdiabaticExpansion(
+          flow,
+          {.SpecificHeatRatio = supply.FGas.SpecificHeatRatio,
+           .InletVelocity = velocity,
+           .OutletVelocity = outVelocity,
+           .InletStaticPressure = in.StagnationPressure - InletDensity() * velocity * velocity / 2,
+           .OutletStaticPressure = pressure - OutletDensity() * outVelocity * outVelocity / 2});
+      break;
+    }
+    default:
+      break;
+  }
+  int error = 0;
+  demand.UpdatePhysicalProperties(error, 0);
+}
+
+void TBoundaryPair::AssignPairDefaultResults(const TElementRow& element) {
+  const TFluidState& in = FSupplyNode->FState;
+  element.SetFloat(fmPipeCrossSectionalArea, FPairCSA);
+  element.SetFloat(fmOutCrossSectionalArea, FPairOutCSA);
+  element.SetInteger(fmOutPhaseState, in.PhaseState);
+  element.SetFloat(fmOutCalculatedSpecificHeat, FElement.Context().Options.DefaultSpecificHeat);
+  for (const int property :
+       {fmOutStagnationPressure, fmOutStaticPressure, fmOutPiezometricPressure})
+    element.SetFloat(property, FSupplyNode->AtmosphericPressure());
+  element.SetFloat(fmOutVelocityPressure, 0);
+  element.SetFloat(fmOutVelocity, 0);
+  element.SetFloat(fmCalculatedOutDensity, in.Density);
+  element.SetFloat(fmCalculatedOutViscosity, in.Viscosity);
+  element.SetFloat(fmOutTemperature, in.Temperature);
+  element.SetFloat(fmOutStaticTemperature, in.Temperature);
+  if (FElement.FStatus == esClosed) element.SetValue(fmComponentWarnings, QString());
+}
+
+void TBoundaryPair::AssignPairResults(const TElementRow& element) {
+  const TBoundaryNode& supply = *FSupplyNode;
+  const TBoundaryNode& demand = *FDemandNode;
+  const TFluidState& in = supply.FState;
+  const TFluidState& out = demand.FState;
+  const double velocity = PairVelocity();
+  const double outVelocity = PairOutVelocity();
+  const double velocityPressure = InletDensity() * velocity * velocity / 2;
+  const double outVelocityPressure = OutletDensity() * outVelocity * outVelocity / 2;
+  const double staticPressure = in.StagnationPressure - velocityPressure;
+  const double outStaticPressure = out.StagnationPressure - outVelocityPressure;
+
+  element.SetFloat(fmCalculatedHeatTransferred,
+                   FElement.FHeatLossModel > 0 ? std::abs(FElement.FHeatTransferred) : 0);
+  element.SetFloat(fmPipeCrossSectionalArea, FPairCSA);
+  element.SetFloat(fmOutCrossSectionalArea, FPairOutCSA);
+  element.SetFloat(fmTemperature, in.Temperature);
+  element.SetFloat(fmStaticTemperature,
+                   StaticTemperatureOf(in.Temperature, velocity, in.SpecificHeat));
+  element.SetFloat(fmCalculatedSpecificHeat, in.SpecificHeat);
+  element.SetFloat(fmStagnationPressure, in.StagnationPressure);
+  element.SetFloat(fmStaticPressure, staticPressure);
+  element.SetFloat(fmPiezometricPressure, staticPressure + supply.ElevationPressure());
+  element.SetFloat(fmVelocityPressure, velocityPressure);
+  element.SetFloat(fmVelocity, velocity);
+  element.SetFloat(fmCalculatedDensity, InletDensity());
+  element.SetFloat(fmCalculatedViscosity, in.Viscosity);
+  element.SetFloat(fmInVaporPressure, in.VaporPressure);
+  element.SetFloat(fmJTCoefficient, supply.FGas.JouleThomsonCoefficient);
+  element.SetFloat(fmOutTemperature, out.Temperature);
+  element.SetFloat(fmOutStaticTemperature,
+                   StaticTemperatureOf(out.Temperature, outVelocity, out.SpecificHeat));
+  element.SetFloat(fmOutCalculatedSpecificHeat, out.SpecificHeat);
+  element.SetFloat(fmOutStagnationPressure, out.StagnationPressure);
+  element.SetFloat(fmOutStaticPressure, outStaticPressure);
+  element.SetFloat(fmOutPiezometricPressure, outStaticPressure + demand.ElevationPressure());
+  element.SetFloat(fmOutVelocityPressure, outVelocityPressure);
+  element.SetFloat(fmOutVelocity, outVelocity);
+  element.SetFloat(fmCalculatedOutDensity, OutletDensity());
+  element.SetFloat(fmCalculatedOutViscosity, out.Viscosity);
+  element.SetFloat(fmOutVaporPressure, out.VaporPressure);
+  const double flow = std::abs(supply.FMassFlow);
+  element.SetFloat(fmInternalFlow, flow);
+  element.SetFloat(fmInFlow, InletDensity() > 0 ? flow / InletDensity() : 0);
+  element.SetFloat(fmOutFlow, OutletDensity() > 0 ? flow / OutletDensity() : 0);
+  element.SetInteger(fmPhaseState, in.PhaseState);
+  element.SetInteger(fmOutPhaseState, out.PhaseState);
+  if (IsGasPhase(in.PhaseState) && supply.FFluid) {
+    const TMixtureFluid fluid(*supply.FFluid);
+    const double sonic = in.SonicVelocity > 0
+                             ? in.SonicVelocity
+                             : fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
+    const double outSonic = out.SonicVelocity > 0
+                                ? out.SonicVelocity
+                                : fluid.GasSonicVelocity(out.Temperature, out.StagnationPressure);
+    const double outMach = FDemandPipe->FSonicState != TSonicState::ssBelowSonic
+                               ? 1
+                               : (outSonic > 0 ? outVelocity / outSonic : 0);
+    element.SetFloat(fmMachNumber, sonic > 0 ? velocity / sonic : 0);
+    element.SetFloat(fmOutMachNumber, outMach > 1 ? ChokedMachNumber : outMach);
+  }
+  if (IsTwoPhase(out.PhaseState)) {
+    element.SetFloat(fmTwoPhaseQuality, std::min(in.Quality, WettestVapor));
+    element.SetFloat(fmOutTwoPhaseQuality, std::min(out.Quality, WettestVapor));
+  }
+  const double elevation = supply.ElevationPressure() - demand.ElevationPressure();
+  element.SetFloat(fmPressureLoss, in.StagnationPressure - out.StagnationPressure - elevation);
+  element.SetFloat(fmStaticPressureLoss, staticPressure - outStaticPressure);
+  element.SetFloat(fmStagnationPressureLoss, in.StagnationPressure - out.StagnationPressure);
+  element.SetInteger(fmInternalStatus, FElement.FStatus);
+  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(supply));
+}
+
+void TVirtualLinkBoundary::ReplaceNode(TBaseNode& element, int exitPipeNumber,
+                                       TSolverNetwork& network) {
+  InitVirtual(element, network.NextNodeNumber());
+  TBoundaryNode& outlet = network.New<TBoundaryNode>();
+  outlet.InitVirtual(element, network.NextNodeNumber());
+  outlet.FDecomposedKind = TDecomposedKind::dkTandemBoundary;
+  outlet.FParent = this;
+  FSupplyNode = this;
+  FDemandNode = &outlet;
+  Connect(element, exitPipeNumber, network);
+  network.Nodes.push_back(this);
+  network.Nodes.push_back(&outlet);
+}
+
+double TVirtualLinkBoundary::GetStaticDifferentialPressure() const {
+  const double difference =
+      FSupplyNode->FState.StagnationPressure - FDemandNode->FState.StagnationPressure;
+  if (!FSupplyPipe || !FDemandPipe || FSupplyPipe->FDiameter == FDemandPipe->FDiameter ||
+      !(FSupplyPipe->FDiameter > 0) || !(FDemandPipe->FDiameter > 0))
+    return difference;
+  return difference - FSupplyPipe->OutVelocityPressure() + FDemandPipe->VelocityPressure();
+}
+
+void TVirtualLinkBoundary::AssignResults(const TElementRow& element) {
+  TBoundaryNode::AssignResults(element);
+  AssignPairResults(element);
+  AssignNormalStandardFlowResults(element);
+}
+
+void TVirtualLinkBoundary::AssignDefaultResults(const TElementRow& element) {
+  TBoundaryNode::AssignDefaultResults(element);
+  AssignPairDefaultResults(element);
+}
+
+void TVirtualAutoSizeFlow::ReplaceNode(TBaseNode& element, int exitPipeNumber, const TSetFlow& flow,
+                                       TSolverNetwork& network) {
+  InitVirtual(element, network.NextNodeNumber());
+  FSetFlow = flow;
+  FSupplyNode = &network.New<TBoundaryNode>();
+  FDemandNode = &network.New<TBoundaryNode>();
+  for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
+    node->InitVirtual(element, network.NextNodeNumber());
+    node->FParent = this;
+  }
+  Connect(element, exitPipeNumber, network);
+  FDecomposedKind = TDecomposedKind::dkAutoSizeFlowSizeChange;
+  FKind = element.FKind;
+  for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
+    node->FDecomposedKind = TDecomposedKind::dkAutoSizeFlowSizeChange;
+    network.Nodes.push_back(node);
+  }
+  network.AutoSizeFlows.push_back(this);
+  Update();
+}
+
+void TVirtualAutoSizeFlow::Update() {
+  const TSolveContext& context = Context();
+  const TUnitServer& units = context.Units;
+  const double flow =
+      units.GetUnitGroup(FSetFlow.Unit) == VolumeFlowGroup
+          ? units.CrossConvert(FlowGroup, FSetFlow.Unit, KilogramPerSecond, FSetFlow.Flow,
+                               GasVolumeToMassDensity(), AtmosphericPressure())
+          : units.Convert(FSetFlow.Unit, KilogramPerSecond, FSetFlow.Flow);
+
+  FHasSwapped = false;
+  const bool isReversed =
+      FDemandNode->FState.StagnationPressure > FSupplyNode->FState.StagnationPressure;
+  if (!isReversed || !context.CanConverge()) {
+    FRequestCount = 0;
+  } else if (context.IterationCount != FLastRequest) {
+    FLastRequest = context.IterationCount;
+    if (++FRequestCount == RequestsToSwap) {
+      FRequestCount = 0;
+      std::swap(FSupplyNode, FDemandNode);
+      std::swap(FSupplyPipe, FDemandPipe);
+      std::swap(FPairCSA, FPairOutCSA);
+      FSupplyNode->FFlowDirection = 1;
+      FDemandNode->FFlowDirection = -1;
+      FSupplyPipe->SwapNodes(true);
+      FDemandPipe->SwapNodes(true);
+      ++FSwapCount;
+      FHasSwapped = true;
+    }
+  }
+  FMassFlow = std::abs(flow);
+  FSupplyNode->SetBoundaryFlow(FMassFlow);
+  FDemandNode->SetBoundaryFlow(-FMassFlow);
+  DoHeatTransferUpdate();
+}
+
+TResistancePipe* TVirtualAutoSizeFlow::ReplaceWithConnectingPipe(TSolverNetwork& network) {
+  if (!FSupplyPipe || !FDemandPipe) return nullptr;
+  TVirtualConnectingPipe& link = network.New<TVirtualConnectingPipe>();
+  link.InitVirtual(*this, network.NextPipeNumber());
+  link.FOrigNumber = FOrigNumber;
+  link.FKind = OrificeKind;
+  link.FCSA = FPairCSA;
+  link.FOutCSA = FPairOutCSA;
+  link.FDiameter = (FSupplyPipe->FDiameter + FDemandPipe->FDiameter) / 2;
+  link.FStatus = esOpen;
+  const auto join = [&](TBoundaryNode& boundary, TResistancePipe& pipe) {
+    TBaseNode& node = network.AddVirtualNode(*this);
+    node.FOrigNumber = FOrigNumber;
+    node.FState = boundary.FState;
+    node.FFluid = boundary.FFluid;
+    node.FMassFlow = 0;
+    node.FStatus = esOpen;
+    node.FConnected = true;
+    node.FAttachedPipes = {&link, &pipe};
+    pipe.MoveEnd(boundary, node);
+    network.Remove(boundary);
+    return &node;
+  };
+  link.FSupplyNode = join(*FSupplyNode, *FSupplyPipe);
+  link.FDemandNode = join(*FDemandNode, *FDemandPipe);
+  network.Pipes.push_back(&link);
+  return &link;
+}
+
+void TVirtualAutoSizeFlow::AssignResults(const TElementRow& element) {
+  FMassFlow = FSupplyNode->GetBoundaryFlow();
+  AssignPairResults(element);
+  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
+  element.SetValue(fmComponentWarnings, WarningText());
+}
+
+void TVirtualAutoSizeFlow::AssignDefaultResults(const TElementRow& element) {
+  TBaseNode::AssignDefaultResults(element);
+  AssignPairDefaultResults(element);
+}
+
+void TVirtualConnectingPipe::AssignResults(const TElementRow& element) {
+  TResistancePipe::AssignResults(element);
+  element.SetValue(fmComponentKindStr, ElementKindName(OrificeKind));
+  element.SetFloat(fmCalculatedSize, FDiameter);
+  for (const int property : {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss})
+    element.SetFloat(property, 0);
+  AddWarning(InsufficientPressureWarning);
+  element.SetValue(fmComponentWarnings, WarningText());
+}

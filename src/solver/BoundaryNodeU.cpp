@@ -1,0 +1,377 @@
+#include "solver/BoundaryNodeU.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "physprops/PhysicalPropertiesServerU.h"
+#include "solver/PhysicalPipeU.h"
+#include "solver/SolverMixtureU.h"
+
+namespace {
+
+constexpr int Metre = 401;
+constexpr int KilogramPerSecond = 501;
+constexpr int Celsius = 652;
+constexpr int PascalAbsolute = 1151;
+constexpr int FlowGroup = 29;
+constexpr int PressureGroup = 33;
+constexpr int VolumeFlowGroup = 18;
+constexpr int AbsoluteHeadGroup = 26;
+constexpr int GaugeHeadGroup = 27;
+
+constexpr int InconsistentSizes = 43;
+constexpr double ReferencePressure = 101325;
+constexpr double SmallestTrialStep = 100;  // Pa
+constexpr int MatchedTrial = -5000;
+
+enum TBoundaryWarning : int {
+  bwPressureAboveEntered = 47,
+  bwFlowBelowEntered = 48,
+  bwNoLiquidOutflow = 77,
+  bwNoSizeDistribution = 80,
+  bwSizeDistribution = 81
+};
+
+}  // namespace
+
+void TBoundaryNode::Init(const TElementRow& element) {
+  TBaseNode::Init(element);
+  if (FKind == bkCirculator) FKind = bkKnownPressure;
+  if (FKind == 305 && FAutoSize == 1) FKind = bkKnownFlow;
+  ReadPhase(element);
+  if (!element.IsNull(fmBoundaryTemperature)) {
+    FState.Temperature =
+        Context().Read(element, fmBoundaryTemperature, fmBoundaryTemperatureUnit, Celsius);
+    FState.StaticTemperature = FOldTemperature = FState.Temperature;
+  }
+  if (FKind == bkKnownFlow) {
+    ReadKnownFlow(element);
+  } else {
+    ReadKnownPressure(element);
+  }
+  const int enteredType = element.Integer(fmFluidType);
+  if (FFluid && (FState.PhaseState == 8 || FState.PhaseState == 9))
+    FState.Temperature = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
+  if (enteredType == psSlurry) ReadSlurrySolidData(element);
+  if (FFluid && FFluid->Mixture().IsNonNewtonianNonSettling() && enteredType != psSlurry)
+    FState.PhaseState = psNonNewtonian;
+  if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
+  FOriginal.Fluid = nullptr;  // nothing to restore yet
+  int error = 0;
+  if (FFluid) UpdatePhysicalProperties(error, 0);
+  KeepOriginal();
+  if (FKind == bkKnownFlow) GetBoundaryFlow();
+}
+
+void TBoundaryNode::ReadPhase(const TElementRow& element) {
+  switch (element.Integer(fmFluidType)) {
+    case 8:
+    case 9:
+      FState.PhaseState = element.Integer(fmFluidType);
+      FState.Quality = element.Float(fmTwoPhaseFlowInputQuality, 0.05);
+      break;
+    case psSlurry:
+      FState.PhaseState = psSlurry;
+      break;
+    case psPulpStock:
+      FState.PhaseState = psPulpStock;
+      Solid().Name = QStringLiteral("Pulp/Paper");
+      FSolid->Fraction = element.Float(fmPPSolidPercent) / 100;
+      FSolid->Particles.Density = FPhases.HeavyDensity;
+      break;
+    default:
+      if (element.Integer(fmPPFluidType) == ftLiquidOnly) {
+        FState.PhaseState = psFixedLiquid;
+        FppFluidType = ftLiquidOnly;
+      }
+  }
+}
+
+void TBoundaryNode::ReadKnownFlow(const TElementRow& element) {
+  FFlowDirection = element.Integer(fmBoundaryFlowDirection, 1);
+  // An outflow takes what the network brings.
+  if (FFlowDirection != 1) FFluid = Context().Mixtures.Find(element);
+  FFlowUnit = element.Integer(fmBoundaryFlowUnit, KilogramPerSecond);
+  FOriginalFlow = element.Float(fmBoundaryFlow);
+  FIsVolumeFlow = Context().Units.GetUnitGroup(FFlowUnit) == VolumeFlowGroup;
+  FMassFlow = ToMassFlow(FState.Density);
+  FDecomposedKind = TDecomposedKind::dkKnownFlow;
+}
+
+void TBoundaryNode::ReadKnownPressure(const TElementRow& element) {
+  const TUnitServer& units = Context().Units;
+  FFluid = Context().Mixtures.Find(element);
+  FHead = element.Float(fmBoundaryPressure);
+  FHeadUnit = element.Integer(fmBoundaryPressureUnit, PascalAbsolute);
+  const int group = units.GetUnitGroup(FHeadUnit);
+  FIsHead = group == AbsoluteHeadGroup || group == GaugeHeadGroup;
+  if (!element.IsNull(fmBoundaryPressure)) {
+    // A head refers to the fluid's own density, which follows from its pressure.
+    for (int pass = 0; pass < (FIsHead ? 3 : 1); ++pass) {
+      FState.StagnationPressure = units.CrossConvert(PressureGroup, FHeadUnit, PascalAbsolute,
+                                                     FHead, FState.Density, AtmosphericPressure());
+      int error = 0;
+      if (FIsHead && FFluid) UpdatePhysicalProperties(error, 0);
+    }
+  }
+  FOldStagnationPressure = FState.StagnationPressure;
+  FIsStaticPressure = element.Boolean(fmIsStaticPressure);
+  FDecomposedKind = TDecomposedKind::dkKnownPressure;
+}
+
+void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
+  FState.PhaseState = psSlurry;
+  TSolidState& solid = Solid();
+  TSlurrySolid& particles = solid.Particles;
+  particles.UseSizeDistribution = element.Boolean(fmNNIncludeSizeDistribution);
+  if (const TPPSolid* known = Context().Properties.Solids().FindByName(element.Text(fmNNSolid))) {
+    solid.Name = known->Name;
+    particles.Density = known->Density;
+    particles.ShapeFactor = known->ShapeFactor;
+    particles.SlidingCoefficient = known->SlidingCoefficient;
+    particles.BedVoidage = known->Density > 0 ? known->BulkDensity / known->Density : 0.6;
+    FPhases.HeavySpecificHeat = known->SpecificHeat;
+  } else {
+    particles.Density = 2651;
+    particles.ShapeFactor = 0.26;
+    particles.SlidingCoefficient = 0.4;
+    particles.BedVoidage = 0.6;
+  }
+  FPhases.HeavyDensity = particles.Density;
+
+  struct TSieve {
+    int Property;
+    double Default;
+    double TSieveAnalysis::*Percent;
+  };
+  constexpr std::array<TSieve, 7> sieves = {{{fmNNSizeM20, 5, &TSieveAnalysis::M20},
+                                             {fmNNSizeM35, 10, &TSieveAnalysis::M35},
+                                             {fmNNSizeM60, 30, &TSieveAnalysis::M60},
+                                             {fmNNSizeM100, 50, &TSieveAnalysis::M100},
+                                             {fmNNSizeM200, 70, &TSieveAnalysis::M200},
+                                             {fmNNSizeM325, 90, &TSieveAnalysis::M325},
+                                             {fmNNSizeM625, 100, &TSieveAnalysis::M625}}};
+  double last = 0;
+  bool isRising = true;
+  for (const TSieve& sieve : sieves) {
+    const double percent = element.Float(sieve.Property, sieve.Default);
+    particles.Sieves.*sieve.Percent = percent;
+    if (element.IsNull(sieve.Property)) element.SetFloat(sieve.Property, percent);
+    isRising = isRising && percent >= last;
+    last = percent;
+  }
+  solid.Fraction = element.Float(fmNNSolidPercent, 10) / 100;
+  solid.DefinedBy =
+      element.Integer(fmNNSolidBy) == 1 ? TSolidDefinedBy::sdbVolume : TSolidDefinedBy::sdbWeight;
+  solid.FlowBasis = FFlowDirection == 1 ? 0 : element.Integer(fmSlurryFlowBasis);
+
+  if (particles.UseSizeDistribution) {
+    if (!isRising) {
+      FDataEntryError = InconsistentSizes;
+      return;
+    }
+    const TSizeFit fit = CalculateSieveSizes(particles.Sieves);
+    particles.D50 = fit.D50 / 1000;
+    particles.D85 = fit.D85 / 1000;
+  } else {
+    const bool isMissing = element.IsNull(fmNNSizeD50) || element.IsNull(fmNNSizeD85);
+    particles.D50 = isMissing ? 0.0003 : Context().Read(element, fmNNSizeD50, fmNNSizeUnit, Metre);
+    particles.D85 = isMissing ? 0.0004 : Context().Read(element, fmNNSizeD85, fmNNSizeUnit, Metre);
+  }
+  if (particles.D85 < particles.D50 && FStatus != esClosed) FDataEntryError = InconsistentSizes;
+}
+
+void TBoundaryNode::InitVirtual(const TBaseNode& source, int newNumber) {
+  TBaseNode::InitVirtual(source, newNumber);
+  FMassFlow = 0;
+  KeepOriginal();
+}
+
+void TBoundaryNode::KeepOriginal() {
+  FOriginal.Fluid = FFluid;
+  FOriginal.Temperature = FState.Temperature;
+  FOriginal.Pressure = FState.StagnationPressure;
+  FOriginal.PhaseState = FState.PhaseState;
+  FOriginal.Quality = FState.Quality;
+  if (FSolid) FOriginal.Solid = std::make_unique<TSolidState>(*FSolid);
+}
+
+void TBoundaryNode::RestoreOriginalFluid() {
+  if (!FOriginal.Fluid) return;
+  FFluid = FOriginal.Fluid;
+  FState.PhaseState = FOriginal.PhaseState;
+  if (FOriginal.Solid) Solid() = *FOriginal.Solid;
+  if (IsTwoPhase(FOriginal.PhaseState)) {
+    FState.Quality = FOriginal.Quality;
+  } else {
+    FState.Temperature = FOriginal.Temperature;
+  }
+}
+
+void TBoundaryNode::RestoreSupplyFluid() {
+  if (FKind != bkKnownPressure || FAttachedPipes.empty() || FAttachedPipes[0]->FSupplyNode != this)
+    return;
+  if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
+      FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange ||
+      FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
+    return;
+  FFluid = FOriginal.Fluid;
+  FState.Temperature = FOriginal.Temperature;
+  FState.PhaseState = FOriginal.PhaseState;
+  if (IsTwoPhase(FOriginal.PhaseState)) FState.Quality = FOriginal.Quality;
+}
+
+const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
+  if (FKind != bkKnownFlow || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
+  if (FExternalInflow.Fluid != FOriginal.Fluid) {
+    const TPropertyValue cp =
+        FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,
+                                 FOriginal.Temperature, AtmosphericPressure());
+    FExternalInflow = {FOriginal.Fluid, 0, FOriginal.Temperature,
+                       cp.Value > 0 ? cp.Value : FState.SpecificHeat};
+  }
+  FExternalInflow.MassFlow = -FMassFlow;
+  return &FExternalInflow;
+}
+
+double TBoundaryNode::ToMassFlow(double density) const {
+  return std::abs(Context().Units.CrossConvert(FlowGroup, FFlowUnit, KilogramPerSecond,
+                                               FOriginalFlow, density, AtmosphericPressure())) *
+         FFlowDirection;
+}
+
+double TBoundaryNode::VolumeReferenceDensity() {
+  const int phase = FState.PhaseState;
+  if (IsLiquidPhase(phase) || phase == psNonNewtonian || phase == psPulpStock || !FFluid)
+    return FState.Density;
+  // Gas volumes are those at normal or standard conditions.
+  const double temperature = Context().Options.GasVolumeUnit == 0 ? 0 : 15;
+  const TPhysicalProperty property = FFluid->PP();
+  const int referencePhase = property.Phase(temperature, ReferencePressure);
+  if (referencePhase <= psLiquid && !IsTwoPhase(phase)) return FState.Density;
+  const double density =
+      property
+          .Density(IsGasPhase(referencePhase) ? psGas : psLiquid, temperature, ReferencePressure)
+          .Value;
+  return density > 0 ? density : FState.Density;
+}
+
+double TBoundaryNode::GetBoundaryFlow() {
+  if (FKind != bkKnownFlow) return FMassFlow;
+  if (FState.PhaseState == psSlurry && FSolid) {
+    UpdateSlurryFlows();
+  } else if (FIsVolumeFlow && !FIsSonic && FDecomposedKind == TDecomposedKind::dkKnownFlow) {
+    FMassFlow = ToMassFlow(VolumeReferenceDensity());
+  }
+  return FMassFlow;
+}
+
+void TBoundaryNode::UpdateSlurryFlows() {
+  const double cw = SolidCw();
+  const bool isKnownFlow = FDecomposedKind == TDecomposedKind::dkKnownFlow && !FIsSonic;
+  double& solids = FPhases.HeavyMassFlow;
+  double& carrier = FPhases.LightMassFlow;
+  if (isKnownFlow && FSolid->FlowBasis == 1) {
+    solids = ToMassFlow(FPhases.HeavyDensity > 0 ? FPhases.HeavyDensity : 2600);
+    FMassFlow = cw > 0 && cw < 1 ? solids / cw : 2 * solids;
+    carrier = FMassFlow - solids;
+  } else if (isKnownFlow && FSolid->FlowBasis == 2) {
+    carrier = ToMassFlow(FPhases.LightDensity > 0 ? FPhases.LightDensity : 1000);
+    FMassFlow = cw < 1 ? carrier / (1 - cw) : 2 * carrier;
+    solids = FMassFlow - carrier;
+  } else {
+    if (isKnownFlow) FMassFlow = ToMassFlow(FState.Density);
+    const double share = cw < 1 ? cw : 0.5;
+    solids = std::abs(share * FMassFlow);
+    carrier = std::abs((1 - share) * FMassFlow);
+  }
+}
+
+void TBoundaryNode::SetStagnationPressure(double pressure) {
+  FState.StagnationPressure = pressure;
+  // Boiling liquid enters at its boiling point.
+  if (FKind == bkKnownFlow && FFlowDirection == -1 && FState.PhaseState == psTwoPhasePure &&
+      FFluid && pressure > 0)
+    FState.Temperature = FFluid->PP().BPtInC(pressure).Value;
+}
+
+void TBoundaryNode::SwapKnownFlowToPressure(double increment, double guess) {
+  FKind = bkKnownFlowAsPressure;
+  FTrialPressure = guess;
+  FTrialIncrement = increment;
+  FTrialCount = 0;
+}
+
+void TBoundaryNode::UpdateKnownFlowPressure() {
+  if (FTrialCount == 0) {
+    FState.StagnationPressure = FTrialPressure;
+    FTrialSetFlow = std::abs(FMassFlow);
+  } else if (!FAttachedPipes.empty()) {
+    const double flow = std::abs(FAttachedPipes[0]->FMassFlow);
+    FMassFlow = flow * FFlowDirection;
+    FTrialIncrement = std::max(std::abs(FTrialIncrement), SmallestTrialStep);
+    if (std::abs(FTrialSetFlow - flow) < 1e-6 * FTrialSetFlow && !FIsSonic) {
+      FTrialIncrement = SmallestTrialStep;
+      FTrialCount = MatchedTrial;
+    }
+    FState.StagnationPressure += FTrialSetFlow > flow ? FTrialIncrement : -FTrialIncrement;
+    FTrialIncrement *= 0.975;
+    FIsSonic = false;
+  }
+  ++FTrialCount;
+}
+
+void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
+  const double flow = FMassFlow;
+  TBaseNode::AssignDefaultResults(element);
+  if (FOriginalKind == bkReservoir) {
+    if (flow < 0 && FIsAboveLevel) AddWarning(bwNoLiquidOutflow);
+    element.SetFloat(fmAccumulatorNetFlow, 0);
+  }
+}
+
+void TBoundaryNode::AssignResults(const TElementRow& element) {
+  if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
+  TBaseNode::AssignResults(element);
+  const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : FAttachedPipes[0];
+  int direction = -1;
+  double staticPressure = FState.StagnationPressure;
+  if (pipe && pipe->IsPhysicalPipe()) {
+    const bool isSupply = pipe->FSupplyNode == this;
+    const int phase = pipe->FOut.PhaseState;
+    double quality = phase == 2 || IsGasPhase(phase) ? 1 : 0;
+    if (IsTwoPhase(phase)) quality = isSupply ? pipe->Inlet().Quality : pipe->FOut.Quality;
+    element.SetFloat(fmCalculatedQuality, quality);
+    direction = isSupply ? -1 : 1;
+    staticPressure =
+        isSupply ? pipe->StaticPressure() : FState.StagnationPressure - pipe->OutVelocityPressure();
+    if (FOriginalKind == bkReservoir) staticPressure = FState.StagnationPressure;
+    element.SetFloat(fmStaticPressure, staticPressure);
+  }
+  element.SetInteger(fmCalculatedFlowDirection, direction);
+
+  if (FState.PhaseState == psSlurry && FSolid) {
+    element.SetFloat(fmResultSolidsDelivered, element.Float(fmInternalFlow) * SolidCw());
+    const int correlation = Context().Options.Slurry.Correlation;
+    const bool hasSizes = FSolid->Particles.UseSizeDistribution;
+    const bool wantsSizes = correlation == 1 || correlation == 3 || correlation == 4;
+    if (wantsSizes && !hasSizes && direction == -1) {
+      AddWarning(bwNoSizeDistribution);
+    } else if ((correlation == 0 || correlation == 2) && hasSizes) {
+      AddWarning(bwSizeDistribution);
+    }
+  }
+  if (FIsSonic && FOriginalKind != bkKnownFlow) {
+    const double excess =
+        (FIsStaticPressure ? staticPressure : FState.StagnationPressure) - FOriginal.Pressure;
+    if (excess > (FIsStaticPressure ? 0 : 0.002 * FOriginal.Pressure))
+      AddWarning(bwPressureAboveEntered);
+  }
+  if (FIsSonic && FOriginalKind == bkKnownFlow && FKind != bkKnownFlowAsPressure && pipe &&
+      std::abs(pipe->FMassFlow) <= 0.999 * std::abs(ToMassFlow(VolumeReferenceDensity())))
+    AddWarning(bwFlowBelowEntered);
+  element.SetValue(fmComponentWarnings, WarningText());
+}

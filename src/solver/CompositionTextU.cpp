@@ -1,0 +1,45 @@
+#include "solver/CompositionTextU.h"
+
+#include <QStringList>
+#include <cmath>
+#include <vector>
+
+#include "solver/SolverMixtureU.h"
+#include "solver/SolverNodeU.h"
+
+QString GetNodeFluidCompositionText(const TBaseNode& node) {
+  if (!node.FFluid) return {};
+  const TSolveOptions& options = node.Context().Options;
+  QStringList entries;
+  const auto add = [&](const QString& name, double mass, double volume) {
+    entries +=
+        QStringLiteral("\"%1 (m)=%2%\"").arg(name, QString::number(mass, 'f', options.MassDP));
+    entries += std::isfinite(volume)
+                   ? QStringLiteral("\"%1 (v)=%2%\"")
+                         .arg(name, QString::number(volume, 'f', options.VolumeDP))
+                   : QStringLiteral("\"%1 (v)=N/A\"").arg(name);
+  };
+
+  const TPPMixture& mixture = node.FFluid->Mixture();
+  const bool hasSolids =
+      node.FState.PhaseState == psSlurry || node.FState.PhaseState == psPulpStock;
+  const double cw = hasSolids ? node.SolidCw() : 0;
+  const double cv = hasSolids ? node.SolidCv() : 0;
+  // The carriers share what the solids leave.
+  if (mixture.Count() == 1) {
+    add(mixture.GetItem(0).Fluid->FluidName, 100 * (1 - cw), 100 * (1 - cv));
+  } else {
+    const std::vector<double> densities =
+        mixture.PP().ComponentDensities(node.FState.Temperature, node.FState.StagnationPressure);
+    double volume = 0;
+    for (int i = 0; i < mixture.Count(); ++i)
+      volume += mixture.GetItem(i).MassFraction / densities[i];
+    for (int i = 0; i < mixture.Count(); ++i) {
+      const TPPMixture::TItem& item = mixture.GetItem(i);
+      add(item.Fluid->FluidName, 100 * item.MassFraction * (1 - cw),
+          100 * (1 - cv) * item.MassFraction / densities[i] / volume);
+    }
+  }
+  if (hasSolids && node.FSolid) add(node.FSolid->Name, 100 * cw, 100 * cv);
+  return entries.join(';');
+}

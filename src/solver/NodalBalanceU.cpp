@@ -1,0 +1,511 @@
+// What arrives at a node: the fluids of its inflows, mixed, and the properties that follow.
+
+#include <algorithm>
+#include <cmath>
+
+#include "physprops/PPMixtureU.h"
+#include "solver/SolverLinkU.h"
+#include "solver/SolverMixtureU.h"
+#include "solver/TwoPhaseU.h"
+
+namespace {
+
+enum TFluidError : int {
+  feNoFluid = 3,
+  feNoProperties = 7,
+  feSolidPhase = 9,
+  feNegativePressure = 10,
+  feNegativeTemperature = 23,
+  feUndefinedPhase = 31,
+  feIncompatible = 32
+};
+
+constexpr double AbsoluteZero = -273.15;
+constexpr double LargestJouleThomson = 2e-5;
+
+using TInPipes = std::span<TResistancePipe* const>;
+
+// Heat that the inflows bring and what carries it.
+struct TInflow {
+  double MassFlow = 0;
+  double Heat = 0;
+  double HeatCapacity = 0;
+  double MinTemperature = 1e300;
+  double MaxTemperature = -1e300;
+
+  void Add(const TResistancePipe& pipe, double specificHeat) {
+    Add(std::abs(pipe.FMassFlow), pipe.FOut.Temperature, specificHeat);
+  }
+  void Add(double flow, double temperature, double specificHeat) {
+    MassFlow += flow;
+    HeatCapacity += flow * specificHeat;
+    Heat += flow * specificHeat * temperature;
+    MinTemperature = std::min(MinTemperature, temperature);
+    MaxTemperature = std::max(MaxTemperature, temperature);
+  }
+  double Temperature(double fallback) const {
+    if (!(HeatCapacity > 0)) return fallback;
+    return std::clamp(Heat / HeatCapacity, MinTemperature, MaxTemperature);
+  }
+};
+
+double MeanSpecificHeat(const TResistancePipe& pipe) {
+  return (pipe.Inlet().SpecificHeat + pipe.FOut.SpecificHeat) / 2;
+}
+
+const TPPFluid* FirstFluid(const TBaseNode& node) {
+  return node.FFluid ? node.FFluid->Mixture().GetItem(0).Fluid : nullptr;
+}
+
+bool InflowsCarrySamePureFluid(TInPipes inPipes) {
+  const TPPFluid* first = FirstFluid(*inPipes[0]->FSupplyNode);
+  return first && std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
+           const TBaseNode& node = *pipe->FSupplyNode;
+           return node.FFluid && node.FFluid->Count() == 1 && FirstFluid(node) == first;
+         });
+}
+
+bool HaveSameCarrier(TInPipes inPipes) {
+  return std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
+    return FirstFluid(*pipe->FSupplyNode) == FirstFluid(*inPipes[0]->FSupplyNode);
+  });
+}
+
+const TBaseNode* FindSupplyInPhase(TInPipes inPipes, int phase) {
+  for (const TResistancePipe* pipe : inPipes)
+    if (pipe->FSupplyNode->FState.PhaseState == phase) return pipe->FSupplyNode;
+  return nullptr;
+}
+
+// How inflows mix, from their phases: as slurry (4), non-Newtonian liquid (6), two phases (8), one
+// fluid that may boil or condense (9), fixed liquid (11), pulp (14), or 0 for everything else.
+int ChooseMixingMode(TInPipes inPipes) {
+  int mode = 0;
+  for (const TResistancePipe* pipe : inPipes) switch (pipe->FOut.PhaseState) {
+      case psSlurry:
+      case psPulpStock:
+      case psNonNewtonian:
+      case psFixedLiquid:
+        mode = pipe->FOut.PhaseState;
+        break;
+      case 8:
+      case 10:
+        mode = 8;
+        break;
+      case 9:
+        if (mode != 8) mode = 9;
+        break;
+      default:
+        break;
+    }
+  if (mode != 0) return mode;
+  const int phase = inPipes[0]->FOut.PhaseState;
+  const bool samePhase =
+      std::all_of(inPipes.begin(), inPipes.end(),
+                  [&](const TResistancePipe* pipe) { return pipe->FOut.PhaseState == phase; });
+  return !samePhase && InflowsCarrySamePureFluid(inPipes) ? 9 : 0;
+}
+
+}  // namespace
+
+void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
+  FFluid = source.FFluid;
+  const int phase = source.FState.PhaseState;
+  if (!IsFixedPhaseState(phase)) {
+    FState.PhaseState = phase;
+    return;
+  }
+  if (phase == psSlurry && source.FSolid) {
+    const int basis = Solid().FlowBasis;
+    const bool keepsBasis = FVirtual || FKind == bkKnownPressure || FKind == bkKnownFlow;
+    *FSolid = *source.FSolid;
+    if (keepsBasis) FSolid->FlowBasis = basis;
+    FPhases.HeavyDensity = source.FPhases.HeavyDensity;
+    FPhases.HeavySpecificHeat = source.FPhases.HeavySpecificHeat;
+    FState.PhaseState = phase;
+  } else if (phase == psPulpStock && source.FSolid) {
+    Solid().Name = source.FSolid->Name;
+    FSolid->Fraction = source.FSolid->Fraction;
+    FState.PhaseState = phase;
+  } else if (phase == psFixedLiquid) {
+    FppFluidType = source.FppFluidType;
+    FState.PhaseState = phase;
+  }
+}
+
+void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shearRate) {
+  FFluidChanged = false;
+  if (inPipes.empty()) return;
+  const TResistancePipe& first = *inPipes[0];
+  const bool takesStaticState = FKind == ConnectorKind || FKind == ThreeWayValveKind;
+  const auto takeStaticState = [&] {
+    FState.StaticDensity = first.FOut.StaticDensity;
+    FState.SonicVelocity = first.FOut.SonicVelocity;
+  };
+
+  if (inPipes.size() == 1 && !ExternalInflow()) {
+    const TBaseNode& source = *first.FSupplyNode;
+    FFluidChanged =
+        FFluid != source.FFluid && !(FFluid && source.FFluid && FFluid->IsSameAs(*source.FFluid));
+    AssignFluidFrom(source);
+    FState.Temperature = first.FOut.Temperature;
+    FState.PhaseState = first.FOut.PhaseState;
+    FState.Quality = first.FOut.Quality;
+    if (takesStaticState) takeStaticState();
+  } else {
+    switch (ChooseMixingMode(inPipes)) {
+      case psSlurry:
+        MixSolidsInflows(inPipes, psSlurry, criticalError);
+        break;
+      case psPulpStock:
+        MixSolidsInflows(inPipes, psPulpStock, criticalError);
+        break;
+      case psNonNewtonian:
+        MixNonNewtonianInflows(inPipes, criticalError);
+        break;
+      case 8:
+        MixGeneralInflows(inPipes, true);
+        break;
+      case 9:
+        MixInflowsWithPhaseChange(inPipes);
+        break;
+      default:
+        MixGeneralInflows(inPipes, false);
+        if (takesStaticState &&
+            std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
+              return pipe->FOut.PhaseState == first.FOut.PhaseState;
+            }))
+          takeStaticState();
+    }
+  }
+  UpdatePhysicalProperties(criticalError, shearRate);
+}
+
+void TBaseNode::MixGeneralInflows(TInPipes inPipes, bool isTwoPhase) {
+  TInflow inflow;
+  std::vector<TMixturePool::TPart>& parts = Context().Mixtures.Parts();
+  parts.clear();
+  for (const TResistancePipe* pipe : inPipes) {
+    inflow.Add(*pipe, pipe->Inlet().SpecificHeat);
+    parts.push_back({pipe->FSupplyNode->FFluid, std::abs(pipe->FMassFlow)});
+  }
+  if (const TExternalInflow* external = ExternalInflow()) {
+    inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
+    parts.push_back({external->Fluid, external->MassFlow});
+  }
+  if (!(inflow.MassFlow > 0)) return;
+  const int oldCount = FFluid ? FFluid->Count() : 0;
+  const TPPFluid* oldFirst = FirstFluid(*this);
+  FFluid = Context().Mixtures.Blend(parts, FBlend);
+  FFluidChanged = oldCount != (FFluid ? FFluid->Count() : 0) ||
+                  (oldCount == 1 && oldFirst != FirstFluid(*this));
+  FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
+  // The phase of a fluid that is free to change it is found with the properties.
+  const bool staysLiquid = FState.PhaseState == psFixedLiquid && !isTwoPhase;
+  if (FFluid && IsFixedPhaseState(FState.PhaseState) && !staysLiquid)
+    FState.PhaseState = FFluid->PP().Phase(FState.Temperature, FState.StagnationPressure);
+}
+
+void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
+  if (!InflowsCarrySamePureFluid(inPipes)) {
+    MixGeneralInflows(inPipes, true);
+    return;
+  }
+  AssignFluidFrom(*inPipes[0]->FSupplyNode);
+  const TPhysicalProperty property = FFluid->PP();
+  const double pressure = FState.StagnationPressure;
+  const double boiling = property.BPtInC(pressure).Value;
+  const double latent = property.VaporizationEnthalpy(boiling).Value;
+  const double liquidCp = property.Cp(psLiquid, boiling - 5, pressure).Value;
+  const double vaporCp = property.Cp(psGas, boiling + 5, pressure).Value;
+
+  // Enthalpy above that of the liquid at 0 °C.
+  double enthalpy = 0;
+  double flow = 0;
+  for (const TResistancePipe* pipe : inPipes) {
+    const double m = std::abs(pipe->FMassFlow);
+    const double x = pipe->FOut.Quality;
+    const double temperature = pipe->FOut.Temperature;
+    flow += m;
+    if (x >= 1) {
+      enthalpy += m * (liquidCp * boiling + latent + vaporCp * (temperature - boiling));
+    } else if (x <= 0) {
+      enthalpy += m * liquidCp * temperature;
+    } else {
+      enthalpy += m * (liquidCp * boiling + x * latent);
+    }
+  }
+  if (!(flow > 0)) return;
+  const double liquid = flow * liquidCp * boiling;
+  const double evaporation = flow * latent;
+  if (enthalpy < liquid) {
+    FState.Quality = 0;
+    FState.PhaseState = psLiquid;
+    FState.Temperature = enthalpy / (flow * liquidCp);
+  } else if (enthalpy > liquid + evaporation) {
+    FState.Quality = 1;
+    FState.PhaseState = psGas;
+    FState.Temperature = (enthalpy - liquid - evaporation) / (flow * vaporCp) + boiling;
+  } else {
+    FState.Quality = evaporation > 0 ? (enthalpy - liquid) / evaporation : 0;
+    FState.PhaseState = psTwoPhasePure;
+    FState.Temperature = boiling;
+  }
+}
+
+void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
+  const TBaseNode* source = FindSupplyInPhase(inPipes, psNonNewtonian);
+  if (!source) return;
+  if (!HaveSameCarrier(inPipes)) {
+    criticalError = feIncompatible;
+    return;
+  }
+  TInflow inflow;
+  for (const TResistancePipe* pipe : inPipes) inflow.Add(*pipe, MeanSpecificHeat(*pipe));
+  if (!(inflow.MassFlow > 0)) return;
+  FFluidChanged = FFluid && FFluid->Count() > 1;
+  AssignFluidFrom(*source);
+  FState.PhaseState = psNonNewtonian;
+  FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
+}
+
+void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError) {
+  if (!HaveSameCarrier(inPipes)) {
+    criticalError = feIncompatible;
+    return;
+  }
+  const TBaseNode* source = FindSupplyInPhase(inPipes, phase);
+  TInflow inflow;
+  double solids = 0;
+  double carrier = 0;
+  for (const TResistancePipe* pipe : inPipes) {
+    inflow.Add(*pipe, MeanSpecificHeat(*pipe));
+    const double flow = std::abs(pipe->FMassFlow);
+    const double cw =
+        pipe->Inlet().PhaseState == phase ? std::min(pipe->FSupplyNode->SolidCw(), 1.0) : 0;
+    solids += cw * flow;
+    carrier += (1 - cw) * flow;
+  }
+  if (!(inflow.MassFlow > 0) || !source || !source->FSolid) return;
+
+  FFluidChanged = FFluid && FFluid->Count() > 1;
+  FFluid = source->FFluid;
+  const TSolidState old = Solid();
+  *FSolid = *source->FSolid;
+  if (phase == psPulpStock) {
+    FSolid->FlowBasis = old.FlowBasis;
+  } else {
+    FSolid->FlowBasis = 0;
+  }
+  FSolid->DefinedBy = TSolidDefinedBy::sdbWeight;
+  FSolid->Fraction = solids / (solids + carrier);
+  FPhases.HeavyMassFlow = solids;
+  FPhases.LightMassFlow = carrier;
+  FPhases.HeavyDensity = source->FPhases.HeavyDensity;
+  FPhases.HeavySpecificHeat = source->FPhases.HeavySpecificHeat;
+  FState.PhaseState = phase;
+  FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
+}
+
+void TBaseNode::SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState) {
+  if (!pot.FFluid) return;
+  const TPhysicalProperty property = pot.FFluid->PP();
+  const TNodeMixture* taken = Context().Mixtures.Select(*pot.FFluid, [&](const TPPFluid& fluid) {
+    return property.GetPurePhaseState(fluid, FState.Temperature, FState.StagnationPressure) ==
+           phaseState;
+  });
+  if (taken) FFluid = taken;
+}
+
+void TBaseNode::TakeLiquidProperties(const TLiquidProperties& liquid) {
+  FState.Density = liquid.Rho;
+  FState.Viscosity = liquid.Mu;
+  FState.Enthalpy = liquid.H;
+  FState.VaporPressure = liquid.Vp;
+  FState.SpecificHeat = liquid.Hc;
+  FState.ThermalConductivity = liquid.Tk;
+  FPhases.HeavySpecificHeat = liquid.Hc;
+  FState.Quality = 0;
+}
+
+void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
+  FPPStatus = 0;
+  RestoreSupplyFluid();
+  if (!FFluid) {
+    criticalError = feNoFluid;
+    return;
+  }
+  const TSolveOptions& options = Context().Options;
+  double pressure = FState.StagnationPressure;
+  double temperature = FState.Temperature;
+  const bool isInflow = FKind == bkKnownFlow && FMassFlow < 0;
+  if (!(temperature > AbsoluteZero)) {
+    temperature = options.InitializationTemperature;
+    FInternalCriticalErr = isInflow ? 0 : feNegativeTemperature;
+  }
+  if (!(pressure > 0)) {
+    pressure = AtmosphericPressure();
+    if (FKind == bkKnownFlow) {
+      if (isInflow) FInternalCriticalErr = 0;
+    } else if (FVirtual && FMassFlow != 0) {
+      FInternalCriticalErr = feNegativePressure;
+    }
+  }
+  const TPhysicalProperty property = FFluid->PP();
+  if (FState.IsCondensing) {
+    const double condensing = property.BPtInC(pressure).Value + 0.05;
+    if (condensing > temperature) FState.Temperature = temperature = condensing;
+  }
+
+  const bool isFixed = IsFixedPhaseState(FState.PhaseState);
+  TLiquidProperties liquid;
+  if (!isFixed && FFluid->FindLiquid(temperature, pressure, liquid)) {
+    FState.PhaseState = psLiquid;
+    TakeLiquidProperties(liquid);
+    if (criticalError == feSolidPhase || criticalError == feUndefinedPhase) criticalError = 0;
+    return;
+  }
+  // Properties of gases cost most; they are worked out again only when something changed.
+  const TEvaluated now{FFluid, FFluid->Version(), temperature, pressure, FState.PhaseState};
+  if (IsGasPhase(FState.PhaseState) && FEvaluated.IsNearly(now) && !Context().IsFinal) return;
+
+  if (!isFixed) FState.PhaseState = property.Phase(temperature, pressure);
+  if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {
+    if (!Context().CanConverge()) return;
+    if (FState.PhaseState == psSolid) {
+      criticalError = feSolidPhase;
+    } else if (FMassFlow != 0) {
+      criticalError = feUndefinedPhase;
+    }
+    return;
+  }
+  if (criticalError == feSolidPhase || criticalError == feUndefinedPhase) criticalError = 0;
+  FPPStatus = UpdatePropertiesOfPhase(temperature, pressure, shearRate);
+  FEvaluated = now;
+  FEvaluated.PhaseState = FState.PhaseState;
+}
+
+int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, double shearRate) {
+  const TPhysicalProperty property = FFluid->PP();
+  const TSolveOptions& options = Context().Options;
+  TLiquidProperties liquid{.Rho = FState.Density,
+                           .Mu = FState.Viscosity,
+                           .H = FState.Enthalpy,
+                           .Vp = FState.VaporPressure,
+                           .Hc = FState.SpecificHeat,
+                           .Tk = FState.ThermalConductivity};
+  switch (FState.PhaseState) {
+    case psLiquid:
+    case psSaturatedLiquid:
+    case psFixedLiquid:
+    case psSupercriticalLiquid: {
+      const int status = property.GetLiquidPhysicalProperties(temperature, pressure, liquid);
+      TakeLiquidProperties(liquid);
+      return status;
+    }
+    case psGas:
+    case psFixedGas:
+    case psSupercriticalGas: {
+      TVaporProperties gas{
+          .Rho = FState.Density, .Mu = FState.Viscosity, .Hc = FState.SpecificHeat};
+      property.GetVaporPhysicalProperties(temperature, pressure, false, gas);
+      FState.Density = gas.Rho;
+      FState.Viscosity = gas.Mu;
+      FState.Enthalpy = gas.H;
+      FState.VaporPressure = gas.Vp;
+      FState.SpecificHeat = gas.Hc;
+      FState.ThermalConductivity = gas.Tk;
+      FState.Quality = 1;
+      FPhases.LightSpecificHeat = gas.Hc;
+      FGas = {
+          .SpecificHeatRatio = gas.K,
+          .MolecularWeight = gas.MW,
+          .Compressibility = gas.Z,
+          .JouleThomsonCoefficient = std::clamp(gas.JT, -LargestJouleThomson, LargestJouleThomson),
+          .NTPDensity = gas.RhoNTP,
+          .STPDensity = gas.RhoSTP,
+          .IsNTPGas = gas.IsGasNTP,
+          .IsSTPGas = gas.IsGasSTP};
+      return ppOk;
+    }
+    case psSlurry:
+    case psPulpStock: {
+      liquid.Rho = FPhases.LightDensity;
+      liquid.Mu = FPhases.LightViscosity;
+      int status = ppOk;
+      if (!FFluid->FindLiquid(temperature, pressure, liquid))
+        status = property.GetLiquidPhysicalProperties(temperature, pressure, liquid);
+      FPhases.LightDensity = liquid.Rho;
+      FPhases.LightViscosity = liquid.Mu;
+      FPhases.LightSpecificHeat = liquid.Hc;
+      FState.Enthalpy = liquid.H;
+      FState.VaporPressure = liquid.Vp;
+      FState.SpecificHeat = liquid.Hc;
+      FState.ThermalConductivity = liquid.Tk;
+      const TSlurryMixture mixture = MixSlurry(liquid.Rho, liquid.Mu);
+      FState.Density = mixture.Density;
+      FState.Viscosity = mixture.Viscosity;
+      return status;
+    }
+    case psNonNewtonian: {
+      property.GetNNLiquidPhysicalProperties(temperature, pressure, shearRate, liquid);
+      TakeLiquidProperties(liquid);
+      const TRheology law = property.GetNNLiquidConstants();
+      if (law.Status == ppOk)
+        FRheology = {.Equation = law.Equation,
+                     .YieldStress = law.YieldStress,
+                     .ViscosityCoefficient = law.Coefficient,
+                     .Exponent = law.Exponent};
+      return ppOk;
+    }
+    case 8:
+    case 9:
+    case 10: {
+      const TTwoPhaseProperties both = property.GetTwoPhaseProperties(temperature, pressure);
+      if (both.Quality >= 0 && both.Quality <= 1 && FFluid->Count() > 1 &&
+          FState.PhaseState == psTwoPhase)
+        FState.Quality = both.Quality;
+      TGasLiquid phases{.LiquidDensity = both.RhoLiquid,
+                        .GasDensity = both.RhoGas,
+                        .LiquidViscosity = both.MuLiquid,
+                        .GasViscosity = both.MuGas,
+                        .LiquidSpecificHeat = both.CpLiquid,
+                        .GasSpecificHeat = both.CpGas,
+                        .SurfaceTension = both.SurTension};
+      if (!(phases.LiquidDensity > 0) || !(phases.GasDensity > 0)) {
+        phases.LiquidDensity = options.DefaultDensity;
+        phases.GasDensity = 1.225;
+      }
+      if (!(phases.LiquidViscosity > 0) || !(phases.GasViscosity > 0)) {
+        phases.LiquidViscosity = options.DefaultViscosity;
+        phases.GasViscosity = 1.47e-5;
+      }
+      DefaultTwoPhaseSpecificHeats(phases);
+      FPhases.HeavyDensity = phases.LiquidDensity;
+      FPhases.LightDensity = phases.GasDensity;
+      FPhases.HeavyViscosity = phases.LiquidViscosity;
+      FPhases.LightViscosity = phases.GasViscosity;
+      FPhases.HeavySpecificHeat = phases.LiquidSpecificHeat;
+      FPhases.LightSpecificHeat = phases.GasSpecificHeat;
+      FPhases.SurfaceTension = phases.SurfaceTension;
+      FState.Density = CalculateHomogeneousDensity(phases, FState.Quality);
+      FState.Viscosity = CalculateTwoPhaseMixtureViscosity(phases, FState.Quality);
+      FState.SpecificHeat = CalculateHomogeneousSpecificHeat(phases, FState.Quality);
+      return both.Status;
+    }
+    default:
+      return ppOk;
+  }
+}
+
+TSlurryMixture TBaseNode::MixSlurry(double carrierDensity, double carrierViscosity) const {
+  TSlurryMixture mixture{carrierDensity, carrierViscosity};
+  if (!FSolid) return mixture;
+  const double cw = FSolid->Cw(carrierDensity);
+  const double cv = FSolid->Cv(carrierDensity);
+  if (FPhases.HeavyDensity > 0 && carrierDensity > 0)
+    mixture.Density = 1 / (cw / FPhases.HeavyDensity + (1 - cw) / carrierDensity);
+  // Thomas' relative viscosity of a suspension.
+  mixture.Viscosity *= 1 + 2.5 * cv + 10.05 * cv * cv + 0.00273 * std::exp(16.6 * cv);
+  return mixture;
+}

@@ -1,0 +1,40 @@
+// The state in which a fluid leaves a link or an element that heats or cools it by an entered
+// temperature change or heat, or lets it expand adiabatically. It may boil or condense on the way.
+#pragma once
+
+#include "solver/FlashU.h"
+#include "solver/FluidStateU.h"
+
+class TNodeMixture;
+
+// How the fluid changed in the last iterations. One that keeps flipping between two phases is held
+// in the one it has at the inlet.
+struct THeatHistory {
+  THeatTransferType Type = THeatTransferType::htNoPhaseChange;
+  int SwapCount = 0;
+};
+
+struct THeatedFlow {
+  const TNodeMixture& Mixture;
+  const TFluidState& Inlet;
+  const TPhasePair& InletPhases;
+  double MassFlow = 0;  // its magnitude
+  // Its stagnation pressure is that of the outlet; the rest is worked out.
+  TFluidState& Outlet;
+};
+
+// Both return the heat taken up, W.
+double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHistory& history);
+double ApplyHeat(const THeatedFlow& flow, double heat);
+
+struct TAdiabaticEnds {
+  double SpecificHeatRatio = 0;
+  double InletVelocity = 0;
+  double OutletVelocity = 0;
+  double InletStaticPressure = 0;
+  double OutletStaticPressure = 0;
+};
+double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& ends);
+
+// Boils off what a falling pressure allows, at constant enthalpy.
+void ApplyOutletFlash(const THeatedFlow& flow);

@@ -1,0 +1,322 @@
+// The pressure loss of a pipe: which correlation serves its fluid, what it needs to know, and what
+// it leaves.
+
+#include <algorithm>
+#include <cmath>
+
+#include "solver/BoundaryNodeU.h"
+#include "solver/PhysicalPipeStateU.h"
+#include "solver/SolverMixtureU.h"
+
+TPipeLossInput TPhysicalPipe::LossInput() const {
+  const TFluidState& in = Inlet();
+  return {.MassFlow = FMassFlow,
+          .Density = in.Density,
+          .Viscosity = in.Viscosity,
+          .Diameter = FDiameter,
+          .Area = FCSA,
+          .Length = FLength,
+          .Friction = FFriction,
+          .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+          .FixedFrictionFactor = FFrictionFactor};
+}
+
+double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
+  if (result.CorrelationName) FPressureLossCorrelationName = result.CorrelationName;
+  if (FFrictionLossEquation != 2) FFrictionFactor = result.FrictionFactor;
+  FReynoldsNo = result.ReynoldsNo;
+  return TakeLoss(result);
+}
+
+double TPhysicalPipe::GetPressureLoss() {
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  const TNodeMixture* fluid = FSupplyNode->FFluid;
+  const TSolveOptions& options = Context().Options;
+  switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
+                                 .PhaseState = Inlet().PhaseState,
+                                 .GasPropertiesDefined = fluid && fluid->GasPropertiesDefined(),
+                                 .PulpCorrelation = options.PulpCorrelation})) {
+    case TPipeCorrelation::None:
+      return 0;
+    case TPipeCorrelation::Zero:
+      return TakePipeLoss(CalculateZeroPipePressureLoss());
+    case TPipeCorrelation::Darcy:
+      FSonicState = TSonicState::ssBelowSonic;
+      return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+    case TPipeCorrelation::HazenWilliams:
+      return TakePipeLoss(
+          CalculateHazenWilliamsPressureLoss(LossInput(), FHWCoeff, options.Gravity));
+    case TPipeCorrelation::ShellMit:
+      return TakePipeLoss(CalculateShellMitPressureLoss(LossInput()));
+    case TPipeCorrelation::NonNewtonian:
+      return TakePipeLoss(CalculateNonNewtonianPressureLoss(LossInput(), FSupplyNode->FRheology));
+    case TPipeCorrelation::CompressibleGas:
+      return GetGasPressureLoss();
+    case TPipeCorrelation::Slurry:
+      return GetSlurryPressureLoss();
+    case TPipeCorrelation::TwoPhase:
+      return GetTwoPhasePressureLoss();
+    case TPipeCorrelation::PulpTappi:
+      return TakePipeLoss(CalculateTappiPressureLoss(PulpInput(), options.Pulp));
+    case TPipeCorrelation::PulpMoller:
+      return TakePipeLoss(CalculateMollerPressureLoss(PulpInput(), options.Pulp));
+  }
+  return 0;
+}
+
+TPulpInput TPhysicalPipe::PulpInput() const {
+  return {.Pipe = LossInput(),
+          .Roughness = FAbsRoughness,
+          .Velocity = Velocity(),
+          .Temperature = Inlet().Temperature,
+          .SolidCw = FSupplyNode->SolidCw(),
+          .PipeKind = FKind,
+          .Gravity = Context().Options.Gravity};
+}
+
+TGasPipeInput TPhysicalPipe::GasInput() const {
+  const TFluidState& in = Inlet();
+  const TGasState& gas = Gas();
+  const TSolveOptions& options = Context().Options;
+  return {.MassFlow = FMassFlow,
+          .OldFlow = FOldFlow,
+          .Diameter = FDiameter,
+          .Area = FCSA,
+          .Length = FLength,
+          .Friction = FFriction,
+          .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+          .FixedFrictionFactor = FFrictionFactor,
+          .StagnationPressure = in.StagnationPressure,
+          .StaticPressure = StaticPressure(),
+          .Temperature = in.Temperature,
+          .Density = in.Density,
+          .Viscosity = in.Viscosity,
+          .SpecificHeat = in.SpecificHeat,
+          .SpecificHeatRatio = gas.SpecificHeatRatio,
+          .ThermalConductivity = in.ThermalConductivity,
+          .JouleThomsonCoefficient = gas.JouleThomsonCoefficient,
+          .Surroundings = FHeatLossModel != 0 && FSpecial ? &FSpecial->Surroundings : nullptr,
+          .SonicState = FSonicState,
+          .OutletStagnationPressure = FOut.StagnationPressure,
+          .SonicVelocity = in.SonicVelocity,
+          .PressureLoss = FPressureLoss,
+          .OldPressureLoss = FOldPressureLoss,
+          .SupplyIsKnownPressure = FSupplyNode->FKind == bkKnownPressure,
+          .DemandKind = FDemandNode->FOriginalKind,
+          .DemandStagnationPressure = FDemandNode->FState.StagnationPressure,
+          .CanConverge = Context().CanConverge(),
+          .FlowConvergenceTolerance = options.FlowTolerance,
+          .IncludeSteamTraps = options.IncludeSteamTraps,
+          .IncludeJTFixedTransferRate = options.IncludeJTFixedTransferRate,
+          .IncludeJTDoHeatLoss = options.IncludeJTDoHeatLoss};
+}
+
+TChokedGasFlow TPhysicalPipe::ChokedGasFlow() const {
+  return CalculatePipeChokedGasFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid));
+}
+
+double TPhysicalPipe::GetGasPressureLoss() {
+  TSpecialState& special = Special();
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  TPipeProfile* profile = Context().IsFinal ? &special.Profile : nullptr;
+  const TGasPipeResult gas =
+      CalculateDuxburyGasPressureLoss(GasInput(), fluid, special.GasHistory, profile);
+  FPressureLossCorrelationName = "Duxbury";
+  if (FMassFlow == 0) return FPressureLoss;
+
+  FPressureLoss = gas.PressureLoss;
+  if (FFrictionLossEquation != 2 && gas.FrictionFactor > 0) FFrictionFactor = gas.FrictionFactor;
+  if (gas.ReynoldsNo > 0) FReynoldsNo = gas.ReynoldsNo;
+  FSonicState = gas.SonicState;
+  if (gas.SonicFlow > 0) FSonicFlow = gas.SonicFlow;
+  if (gas.SonicVelocity > 0) FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
+  if (gas.StaticDensity > 0) FInletStaticDensity = gas.StaticDensity;
+  if (gas.UpstreamStagnationPressure > 0)
+    FSupplyNode->SetStagnationPressure(gas.UpstreamStagnationPressure);
+  FBackSolvedUpstreamSonicPressure = special.GasHistory.BackSolvedUpstreamSonicPressure;
+  if (gas.RequestKnownFlowAsPressure) {
+    FRequestKnownFlowAsPressure = true;
+    if (FSupplyNode->FKind == bkKnownFlow)
+      static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic = true;
+  }
+  UpdateGasFlowDerivative();
+  if (!gas.HasOutlet) return FPressureLoss;
+
+  FOut.PhaseState = gas.PhaseState;
+  FOut.Quality = gas.Quality;
+  FOut.StagnationPressure = gas.StagnationPressure;
+  FOut.Temperature = gas.Temperature;
+  FOut.StaticDensity = gas.OutStaticDensity;
+  FOut.Density = gas.PhaseState == 9 ? gas.Density : gas.OutStaticDensity;
+  FOut.SonicVelocity = gas.OutSonicVelocity;
+  FOut.Viscosity = gas.Viscosity;
+  FOut.SpecificHeat = gas.SpecificHeat;
+  FExitVelocity = gas.ExitVelocity;
+  FExitStaticPressure = gas.ExitStaticPressure;
+  FExitStaticTemperature = gas.ExitStaticTemperature;
+  FHeatTransferred = gas.HeatTransferred;
+  special.HeatForCondensation = gas.HeatForCondensation;
+  special.VaporToLiquidMass = gas.VaporToLiquidMass;
+  if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
+  if (gas.VaporToLiquidMass > 0)
+    FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
+  if (gas.PhaseState == 9) {
+    special.FlowPattern = TFlowPattern::AnnularMist;
+    special.OutLiquidVelocity = gas.LiquidVelocity;
+    special.OutGasVelocity = gas.GasVelocity;
+  }
+  // The column of gas has its weight too.
+  FOut.StagnationPressure += ElevationPressureDifference();
+  return FPressureLoss;
+}
+
+void TPhysicalPipe::UpdateGasFlowDerivative() {
+  // Of a gas that expands at constant temperature, P1² - P2² grows with the square of the flow.
+  const double inlet = Inlet().StagnationPressure;
+  const double outlet = inlet - FPressureLoss;
+  const double derivative =
+      std::abs(FMassFlow) * std::max(outlet, 0.05 * inlet) / (FPressureLoss * (inlet + outlet));
+  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
+  FPrevDhfDq = FDhfDq;
+}
+
+TSlurryInput TPhysicalPipe::SlurryInput() const {
+  const TFluidState& in = Inlet();
+  const TPhasePair& phases = Phases();
+  return {.MassFlow = FMassFlow,
+          .Velocity = Velocity(),
+          .Density = in.Density,
+          .Viscosity = in.Viscosity,
+          .CarrierDensity = phases.LightDensity,
+          .CarrierViscosity = phases.LightViscosity,
+          .Diameter = FDiameter,
+          .Area = FCSA,
+          .Length = FLength,
+          .Roughness = FAbsRoughness,
+          .Friction = FFriction,
+          .Theta = FTheta};
+}
+
+double TPhysicalPipe::GetSlurryPressureLoss() {
+  TSpecialState& special = Special();
+  SetPipeOrientation();
+  if (const TSolidState* solid = FSupplyNode->FSolid.get()) {
+    // What was derived from the sizes holds as long as they stay.
+    const TSlurrySolid& entered = solid->Particles;
+    if (!special.Solid.SizeDistributionDataInitialised || entered.D50 != special.Solid.D50 ||
+        entered.D85 != special.Solid.D85 ||
+        entered.UseSizeDistribution != special.Solid.UseSizeDistribution)
+      special.Solid = entered;
+    special.Solid.Density = Phases().HeavyDensity;
+    special.Solid.Cv = FSupplyNode->SolidCv();
+  }
+  special.Slurry =
+      CalculateSlurryPressureLoss(SlurryInput(), special.Solid, Context().Options.Slurry);
+  return TakePipeLoss(special.Slurry);
+}
+
+double TPhysicalPipe::GetTwoPhasePressureLoss() {
+  TSpecialState& special = Special();
+  SetPipeOrientation();
+  const TFluidState& in = Inlet();
+  const TPhasePair& phases = Phases();
+  const TSolveOptions& options = Context().Options;
+  const TTwoPhaseInput input{
+      .MassFlow = FMassFlow,
+      .Quality = in.Quality,
+      .Fluid = {.LiquidDensity = phases.HeavyDensity,
+                .GasDensity = phases.LightDensity,
+                .LiquidViscosity = phases.HeavyViscosity,
+                .GasViscosity = phases.LightViscosity,
+                .LiquidSpecificHeat = phases.HeavySpecificHeat,
+                .GasSpecificHeat = phases.LightSpecificHeat,
+                .SurfaceTension = phases.SurfaceTension},
+      .Diameter = FDiameter,
+      .Area = FCSA,
+      .Length = FLength,
+      .Friction = FFriction,
+      .Limits = options.Friction,
+      .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+      .FixedFrictionFactor = FFrictionFactor,
+      .Theta = FTheta,
+      .Orientation = FPipeOrientation,
+      .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
+      .Gravity = options.Gravity,
+      .Correlation = options.TwoPhaseCorrelation,
+      .StagnationPressure = in.StagnationPressure,
+      .StaticPressure = StaticPressure(),
+      .Temperature = in.Temperature,
+      .Density = in.Density,
+      .SpecificHeat = in.SpecificHeat,
+      .PhaseState = in.PhaseState,
+      .FromKnockOutPot = FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut};
+  const TTwoPhaseLossResult result = CalculateTwoPhasePressureLoss(
+      input, TMixtureFluid(*FSupplyNode->FFluid), Context().IsFinal ? &special.Profile : nullptr);
+  special.FlowPattern = result.FlowPattern;
+  special.TwoPhaseIncrementalOK = result.IncrementalOK;
+  special.LiquidHoldup = result.LiquidHoldup;
+  special.LiquidVelocity = result.LiquidVelocity;
+  special.GasVelocity = result.GasVelocity;
+  TakePipeLoss(result);
+  if (!result.HasOutlet) return FPressureLoss;
+
+  SetOutletPressure();
+  FOut.PhaseState = in.PhaseState;
+  FOut.Quality = result.OutletQuality;
+  FOut.Density = result.OutletDensity;
+  FOut.Viscosity = result.OutletViscosity;
+  FOut.SpecificHeat = result.OutletSpecificHeat;
+  if (FHeatLossModel == 0) FOut.Temperature = result.OutletTemperature;
+  FExitStaticPressure = result.ExitStaticPressure;
+  FExitStaticTemperature = result.ExitStaticTemperature;
+  FExitVelocity = result.ExitVelocity;
+  special.OutLiquidVelocity = result.OutLiquidVelocity;
+  special.OutGasVelocity = result.OutGasVelocity;
+  return FPressureLoss;
+}
+
+void TPhysicalPipe::SetSonicConditions() {
+  const TFluidState& in = Inlet();
+  const double outletPressure = in.StagnationPressure - FPressureLoss;
+  const bool isPositive =
+      in.StagnationPressure > 0 && outletPressure > 0 && in.Density > 0 && FOut.Density > 0;
+  if (isPositive && (FPressureLoss <= 0 || in.Density <= FOut.Density)) {
+    FSonicState = TSonicState::ssSonicNoConverge;
+    return;
+  }
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const double velocity = isPositive
+                              ? fluid.GasSonicVelocity(in.StaticTemperature, StaticPressure())
+                              : fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
+  FSupplyNode->FState.SonicVelocity = velocity;
+  if (!isPositive) FOut.SonicVelocity = velocity;
+  FSonicFlow = velocity * FOut.Density * FCSA;
+}
+
+void TPhysicalPipe::DoFullHeatTransferCalculation() {
+  DoPropogateProperties();
+  if (!FSpecial) return;
+  const TFluidState& in = Inlet();
+  const TPipeSurroundings& surroundings = FSpecial->Surroundings;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const THeatInput input{.InletTemperature = in.Temperature,
+                         .MassFlow = std::abs(FMassFlow),
+                         .Length = FLength,
+                         .PhaseState = in.PhaseState,
+                         .InletPressure = in.StagnationPressure,
+                         .OutletPressure = FOut.StagnationPressure,
+                         .Fluid = {.Viscosity = in.Viscosity,
+                                   .SpecificHeat = in.SpecificHeat,
+                                   .ThermalConductivity = in.ThermalConductivity},
+                         .Properties = &fluid};
+  if (FHeatLossModel == 5) {
+    FSpecial->Heat = CalculateBuriedPipeHeatTransfer(input, surroundings);
+  } else if (surroundings.UseFixedCoefficient) {
+    FSpecial->Heat = CalculateFixedUOutletTemperature(input, surroundings);
+  } else {
+    FSpecial->Heat = CalculateAboveGroundPipeHeatTransfer(input, surroundings);
+  }
+  const THeatResult& heat = FSpecial->Heat;
+  SetOutTemperature(heat.OutletTemperature);
+  FHeatTransferred = heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
+}

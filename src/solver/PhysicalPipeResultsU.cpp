@@ -1,0 +1,283 @@
+// What a pipe reports beyond the results of every link.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "solver/PhysicalPipeStateU.h"
+#include "solver/SolverMixtureU.h"
+
+namespace {
+
+constexpr int PascalAbsolute = 1151;
+constexpr int PressureGroup = 33;
+
+enum TPipeWarning : int {
+  pwLowVelocity = 1,
+  pwHighVelocity = 2,
+  pwShorterThanRise = 4,
+  pwAboveMaxPressure = 16,
+  pwSaltation = 76,
+  pwCriticalRegime = 78,
+  pwHazenWilliamsNotRound = 94,
+  pwPulpConcentration = 97,
+  pwAboveBedConcentration = 98,
+  pwNonSettling = 100,
+  pwFixedFrictionFactor = 102,
+  pwTwoPhaseMethod = 119,
+  pwShellMit = 120,
+  pwLowShearRate = 121,
+  pwHighShearRate = 122
+};
+
+void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
+  for (const int property : properties) element.SetFloat(property, value);
+}
+
+// The shear rate at the wall from the stress there.
+double WallShearRate(const TRheology& law, double stress) {
+  const double excess = stress - law.YieldStress;
+  double rate = 0;
+  switch (law.Equation) {
+    case 10:
+      if (excess > 0 && law.Coefficient > 0)
+        rate = std::pow((std::sqrt(stress) - std::sqrt(law.YieldStress)) / law.Coefficient, 2);
+      break;
+    case 11:
+      if (law.Exponent > 0 && law.Coefficient > 0)
+        rate = std::pow(stress / law.Coefficient, 1 / law.Exponent);
+      break;
+    case 12:
+      if (excess > 0 && law.Exponent > 0 && law.Coefficient > 0)
+        rate = std::pow(excess / law.Coefficient, 1 / law.Exponent);
+      break;
+    case 13:
+      if (excess > 0 && law.Coefficient > 0) rate = excess / law.Coefficient;
+      break;
+    default:
+      break;
+  }
+  return std::isfinite(rate) ? rate : 0;
+}
+
+}  // namespace
+
+void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
+  TResistancePipe::AssignDefaultResults(element);
+  SetAll(element,
+         {fmPipeCvdDepositionVelocity,
+          fmPipeMaxDepositionVelocity,
+          fmSlurryVelocityRatio,
+          fmPipeSpecificEnergy,
+          fmPipeSlopeAngle,
+          fmFrictionFactor,
+          fmReynoldsNumber,
+          fmVaporToLiquidMass,
+          fmFluidShearRate,
+          fmNNFluidShearRate,
+          fmNNViscosity,
+          fmPipeWallShearStress,
+          fmRinside,
+          fmRwall,
+          fmRinsulation,
+          fmRoutside,
+          fmOverallHeatTransferCoefficient,
+          fmOutsideWallTemperature,
+          fmFinesVolumePercent,
+          fmPseudoHomogeneousVolumePercent,
+          fmHeterogeneousVolumePercent,
+          fmFullyStratifiedVolumePercent},
+         0);
+  element.SetInteger(fmResultAutoSize, 0);
+  element.SetInteger(fmCalculatedExitNodeNumber, 0);
+  element.SetFloat(fmSurfaceTension, 0.073);
+  element.SetValue(fmPressureLossCorrelationName, QString());
+  if (IsTwoPhase(Inlet().PhaseState)) {
+    SetAll(element, {fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);
+    element.SetInteger(fmFlowRegime, int(TFlowPattern::Homogeneous));
+  }
+  if (FStatus == esClosed) element.SetValue(fmComponentWarnings, QString());
+}
+
+void TPhysicalPipe::AssignResults(const TElementRow& element) {
+  if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) {
+    AssignDefaultResults(element);
+    return;
+  }
+  SetPipeOrientation();
+  AddWarnings();
+  const int phase = Inlet().PhaseState;
+  if (phase == psSlurry) AssignSlurryResults(element);
+  if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
+  AssignWallResults(element);
+  if (FHeatLossModel != 0 && FSpecial) AssignHeatResults(element);
+  AddMaxPressureWarning(element);
+  TResistancePipe::AssignResults(element);
+
+  element.SetFloat(fmPipeSlopeAngle, FShownTheta);
+  const bool ignoresLosses = FStatus == esIgnoreLosses;
+  const double reynoldsNo =
+      ignoresLosses ? CalculateReynoldsNo({InletDensity(), InletViscosity(), Velocity(), FDiameter})
+                    : FReynoldsNo;
+  element.SetFloat(fmFrictionFactor, ignoresLosses ? 0 : FFrictionFactor);
+  element.SetFloat(fmReynoldsNumber, reynoldsNo);
+  element.SetFloat(fmResultPressureGradient, ignoresLosses ? 0 : FPressureLoss / FLength);
+  element.SetValue(
+      fmPressureLossCorrelationName,
+      QString::fromLatin1(ignoresLosses ? "Losses are Ignored" : FPressureLossCorrelationName));
+  element.SetInteger(fmPipeSizedStatus, FPipeSizedStatus);
+  element.SetInteger(fmCalculatedExitNodeNumber, FDemandNode->ElementId());
+  const bool usesEnteredCoefficient =
+      FHeatLossModel == 3 && FSpecial && FSpecial->Surroundings.UseFixedCoefficient;
+  element.SetInteger(fmResultHeatModel, usesEnteredCoefficient ? 5 : FHeatLossModel);
+}
+
+void TPhysicalPipe::AddWarnings() {
+  const TSolveOptions& options = Context().Options;
+  const int phase = Inlet().PhaseState;
+  const double velocity = Velocity();
+  const auto checkVelocity = [&](double low, double high) {
+    if (velocity < low) AddWarning(pwLowVelocity);
+    if (high > 0 && velocity > high) AddWarning(pwHighVelocity);
+  };
+  if (phase == psLiquid || phase == psFixedLiquid) {
+    checkVelocity(options.MinLiquidVelocity, options.MaxLiquidVelocity);
+  } else if (IsGasPhase(phase) || phase == psSupercriticalLiquid) {
+    checkVelocity(options.MinGasVelocity, options.MaxGasVelocity);
+  }
+  const bool isSinglePhase = phase == psLiquid || phase == psFixedLiquid || IsGasPhase(phase) ||
+                             phase == psSupercriticalLiquid;
+  if (isSinglePhase && FReynoldsNo >= options.Friction.LaminarEnd &&
+      FReynoldsNo < options.Friction.TurbulentStart)
+    AddWarning(pwCriticalRegime);
+  if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
+    AddWarning(pwShorterThanRise);
+  if (FFrictionLossEquation == 1 && FGeometry != 0) AddWarning(pwHazenWilliamsNotRound);
+  if (FFrictionLossEquation == 2) AddWarning(pwFixedFrictionFactor);
+  if (FFrictionLossEquation == 3) AddWarning(pwShellMit);
+  if (phase == psPulpStock && FSupplyNode->FSolid &&
+      (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
+    AddWarning(pwPulpConcentration);
+  if (IsTwoPhase(phase) && FSpecial && !FSpecial->TwoPhaseIncrementalOK)
+    AddWarning(pwTwoPhaseMethod);
+}
+
+void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
+  const double entered = element.Float(fmPipeMaxOpPressure);
+  if (!(entered > 0)) return;
+  const double highest = Context().Units.CrossConvert(
+      PressureGroup, element.Integer(fmPipeMaxOpPressureUnit, PascalAbsolute), PascalAbsolute,
+      entered, Inlet().Density, FSupplyNode->AtmosphericPressure());
+  if (Inlet().StagnationPressure > highest) AddWarning(pwAboveMaxPressure);
+}
+
+void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
+  TSpecialState& special = Special();
+  element.SetFloat(fmVsl, special.LiquidVelocity);
+  element.SetFloat(fmVsg, special.GasVelocity);
+  element.SetFloat(fmOutVsl, special.OutLiquidVelocity);
+  element.SetFloat(fmOutVsg, special.OutGasVelocity);
+  element.SetInteger(fmFlowRegime, int(special.FlowPattern));
+  element.SetFloat(fmSurfaceTension, Phases().SurfaceTension);
+}
+
+void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
+  const TSlurrySettings& settings = Context().Options.Slurry;
+  TSpecialState& special = Special();
+  const TSlurryLossResult& slurry = special.Slurry;
+  const TSlurrySolid& solid = special.Solid;
+  SetAll(element,
+         {fmFinesVolumePercent, fmPseudoHomogeneousVolumePercent, fmHeterogeneousVolumePercent,
+          fmFullyStratifiedVolumePercent, fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity,
+          fmSlurryVelocityRatio, fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
+         0);
+  element.SetFloat(fmV50, slurry.V50);
+  element.SetFloat(fmStratificationRatioExponentM, slurry.MRatio);
+  element.SetFloat(fmCarrierFluidComponentVolumeFraction, slurry.Cvf);
+  element.SetFloat(fmPseudohomogeneousComponentVolumeFraction, slurry.Cvp);
+  element.SetFloat(fmHeterogeneousComponentVolumeFraction, slurry.Cvh);
+  element.SetFloat(fmStratifiedComponentVolumeFraction, slurry.Cvs);
+  element.SetFloat(fmCarrierFluidComponentFrictionLossContribution, slurry.Iif);
+  element.SetFloat(fmPseudohomogeneousComponentFrictionLossContribution, slurry.Iip);
+  element.SetFloat(fmHeterogeneousComponentFrictionLossContribution, slurry.Iih);
+  element.SetFloat(fmStratifiedComponentFrictionLossContribution, slurry.Iis);
+  element.SetFloat(fmHeterogeneousComponentV50, slurry.V50h);
+  element.SetFloat(fmFullSuspensionVelocity0015D, slurry.V100s);
+  const double cv = FSupplyNode->SolidCv();
+  if (cv > 0 && Phases().HeavyDensity > 0)
+    element.SetFloat(fmPipeSpecificEnergy,
+                     FPressureLoss / (cv * FLength * Phases().HeavyDensity / 1000));
+  if (slurry.SettlingSlurryAsNonSettling) return;
+
+  const TSlurryInput input = SlurryInput();
+  const TDepositionVelocity deposition =
+      GetDepositionVelocity(input, solid, FFrictionFactor, settings);
+  constexpr int LiuDezhong = 4;
+  const double highest = settings.Correlation == LiuDezhong ? slurry.V50 : deposition.VsMax;
+  element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);
+  element.SetFloat(fmPipeMaxDepositionVelocity, highest);
+  if (highest > 0) element.SetFloat(fmSlurryVelocityRatio, Velocity() / highest);
+  element.SetFloat(fmSchillerHerbichMinimumVelocity,
+                   GetSchillerHerbichVmin(input, solid, settings));
+  element.SetFloat(fmOroskarTurianCriticalVelocity,
+                   GetOroskarTurianCriticalVelocity(input, solid, settings));
+  element.SetFloat(fmWilsonGIWVsm, deposition.WilsonGIWVsm);
+  element.SetFloat(fmWilsonVsm, deposition.WilsonVsm);
+  element.SetFloat(fmThomasVsm, deposition.ThomasVsm);
+  element.SetFloat(fmThomasVsm2015, deposition.ThomasVsm2015);
+  element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
+  element.SetFloat(fmVsmh, slurry.Vsmh);
+  element.SetFloat(fmVsms, slurry.Vsms);
+  element.SetFloat(fmSolidD015, solid.D015 / 1000);
+  element.SetFloat(fmHomogeneousComponentAA, slurry.HomogeneousComponentAA);
+  element.SetFloat(fmStratifiedComponentBB, slurry.StratifiedComponentBB);
+  element.SetFloat(fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC);
+  if (settings.Correlation == 3 || settings.Correlation == 6 || settings.Correlation == 7) {
+    const TSizeFractions& part = solid.Components.Fractions;
+    element.SetFloat(fmFinesVolumePercent, 100 * part.CarrierFluid);
+    element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
+    element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
+    element.SetFloat(fmFullyStratifiedVolumePercent,
+                     100 * (1 - part.CarrierFluid - part.PseudoHomogeneous - part.Heterogeneous));
+  }
+  if (deposition.IsAboveBedConcentration) AddWarning(pwAboveBedConcentration);
+  if (std::abs(FDemandNode->FElevation - FSupplyNode->FElevation) < 0.1 && highest > Velocity())
+    AddWarning(pwSaltation);
+  if (solid.D50 <= 8e-5) AddWarning(pwNonSettling);
+}
+
+void TPhysicalPipe::AssignWallResults(const TElementRow& element) {
+  const bool isNonSettling =
+      Inlet().PhaseState == psSlurry && FSpecial && FSpecial->Slurry.SettlingSlurryAsNonSettling;
+  if (Inlet().PhaseState != psNonNewtonian && !isNonSettling) return;
+  const double nominalRate = 8 * Velocity() / FDiameter;
+  const double stress = FDiameter * FPressureLoss / (4 * FLength);
+  const TPhysicalProperty property = FSupplyNode->FFluid->PP();
+  const double rate = WallShearRate(property.GetOriginalNNCoefficients(), stress);
+  element.SetFloat(fmFluidShearRate, nominalRate);
+  element.SetFloat(fmPipeWallShearStress, stress);
+  element.SetFloat(fmNNFluidShearRate, rate);
+  element.SetFloat(fmNNViscosity, rate > 0 ? stress / rate : 0);
+  const TShearRateCheck check = property.CheckShearRate(nominalRate);
+  if (check.Status == ppShearRateLow) AddWarning(pwLowShearRate);
+  if (check.Status == ppShearRateHigh) AddWarning(pwHighShearRate);
+}
+
+void TPhysicalPipe::AssignHeatResults(const TElementRow& element) {
+  const THeatResult& heat = FSpecial->Heat;
+  element.SetFloat(fmVaporToLiquidMass, FSpecial->VaporToLiquidMass);
+  if (FHeatLossModel != 3 && FHeatLossModel != 5) return;
+  element.SetFloat(fmOutsideWallTemperature, heat.OutsideWallTemperature);
+  element.SetFloat(fmOverallHeatTransferCoefficient, heat.OverallHeatTransferCoefficient);
+  if (FHeatLossModel != 3 || FSpecial->Surroundings.UseFixedCoefficient) return;
+  // A resistance that does not exist is no number, which the results list leaves blank.
+  const auto write = [&](int property, double value) {
+    element.SetFloat(property, value != 0 ? value : std::numeric_limits<double>::quiet_NaN());
+  };
+  write(fmRinside, heat.Hinside);
+  write(fmRwall, heat.Hwall);
+  write(fmRinsulation, heat.Hinsulation);
+  element.SetFloat(fmRoutside, heat.Houtside);
+}

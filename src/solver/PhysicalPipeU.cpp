@@ -1,0 +1,176 @@
+#include "solver/PhysicalPipeU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "solver/PhysicalPipeStateU.h"
+#include "solver/SolverDataU.h"
+
+namespace {
+
+constexpr int Metre = 401;
+constexpr int MetrePerSecond = 901;
+constexpr int Celsius = 652;
+constexpr int WattPerSquareMetre = 301;
+constexpr double SoilTemperature = 15;
+constexpr double DegreesPerRadian = 57.29577951308232;
+
+double AreaOf(double diameter) {
+  return QuarterPi * diameter * diameter;
+}
+
+}  // namespace
+
+TPhysicalPipe::TPhysicalPipe(TSolveContext& context) : TResistancePipe(context) {}
+TPhysicalPipe::~TPhysicalPipe() = default;
+
+TPhysicalPipe::TSpecialState& TPhysicalPipe::Special() {
+  if (!FSpecial) FSpecial = std::make_unique<TSpecialState>();
+  return *FSpecial;
+}
+
+void TPhysicalPipe::Init(const TElementRow& element) {
+  ReadElement(element);
+  const TSolveOptions& options = Context().Options;
+  FOut.Temperature = FOldTemperature = options.InitializationTemperature;
+  FOut.StagnationPressure = Context().AtmosphericPressure(0);
+  FOut.PhaseState = options.DefaultPhaseState;
+  FOut.Density = FOut.StaticDensity = options.DefaultDensity;
+  FOut.Viscosity = options.DefaultViscosity;
+  FOut.SpecificHeat = options.DefaultSpecificHeat;
+
+  FSupplyNumber = element.Integer(fmPipeNode1);
+  FDemandNumber = element.Integer(fmPipeNode2);
+  FLength = Context().Read(element, fmPipeLength, fmPipeLengthUnit, Metre);
+  if (!(FLength > 0)) FLength = options.InternalZeroPipeLength;
+  ReadGeometry(element);
+  FAbsRoughness = element.IsNull(fmPipeRoughnessUnit)
+                      ? 0
+                      : Context().Read(element, fmPipeRoughness, fmPipeRoughnessUnit, Metre);
+  FFriction = TFrictionCurve(FDiameter, FAbsRoughness, options.Friction);
+  FFrictionLossEquation = element.Integer(fmPipeFrictionModel);
+  if (FFrictionLossEquation == 1) FHWCoeff = element.Float(fmPipeHazenWilliamsCoefficient);
+  if (FFrictionLossEquation == 2) FFrictionFactor = element.Float(fmPipeFixedFrictionFactor);
+  if (FHeatLossModel != 0) ReadSurroundings(element);
+}
+
+void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
+  const TUnitServer& units = Context().Units;
+  FGeometry = element.Integer(fmPipeGeometry);
+  const int sizeUnit = element.Integer(fmPipeDiameterUnit, Metre);
+  const double wall = units.Convert(sizeUnit, Metre, element.Float(fmPipeThickness));
+  const auto take = [this](double diameter, double area, double outsideDiameter) {
+    FDiameter = diameter;
+    FCSA = FOutCSA = area;
+    FOutsideDiameter = outsideDiameter;
+  };
+  if (FGeometry == 1) {
+    const bool isEntered =
+        !element.IsNull(fmPipeRectangularUnit) && !element.IsNull(fmPipeRectangularWidth);
+    constexpr int Millimetre = 402;
+    const int unit = isEntered ? element.Integer(fmPipeRectangularUnit)
+                               : element.Integer(fmPipeAnnulusUnit, Millimetre);
+    FRectangularWidth = units.Convert(
+        unit, Metre, element.Float(isEntered ? fmPipeRectangularWidth : fmPipeAnnulusID));
+    FRectangularHeight = units.Convert(
+        unit, Metre, element.Float(isEntered ? fmPipeRectangularHeight : fmPipeAnnulusOD));
+    const double area = FRectangularWidth * FRectangularHeight;
+    const double diameter = 2 * area / (FRectangularWidth + FRectangularHeight);
+    take(diameter, area, diameter + 2 * wall);
+  } else if (FGeometry == 2) {
+    constexpr int Millimetre = 402;
+    const int unit = element.Integer(fmPipeAnnulusUnit, Millimetre);
+    const double inner = units.Convert(unit, Metre, element.Float(fmPipeAnnulusID));
+    const double outer = units.Convert(unit, Metre, element.Float(fmPipeAnnulusOD));
+    take(std::abs(outer - inner), std::abs(AreaOf(outer) - AreaOf(inner)), outer + 2 * wall);
+  } else {
+    const double bore = units.Convert(sizeUnit, Metre, element.Float(fmPipeDiameter));
+    const bool hasOutside =
+        element.Boolean(fmUsePipeDatabaseProperties) && !element.IsNull(fmPipeOutsideDiameter);
+    const double outside =
+        hasOutside ? units.Convert(sizeUnit, Metre, element.Float(fmPipeOutsideDiameter))
+                   : bore + 2 * wall;
+    const double scale = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
+    const double diameter = bore * (1 - scale);
+    take(diameter, AreaOf(diameter), outside);
+  }
+  if (FGeometry != 1) FRectangularWidth = FRectangularHeight = FDiameter;
+  element.SetFloat(fmPipeSiDiameter, FDiameter);
+}
+
+void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
+  const TSolveContext& context = Context();
+  const TSolverData& data = context.Data;
+  const auto material = [&](int property) -> TConductivity {
+    if (!data.OnGetConductivity) return {};
+    return [&data, name = element.Text(property)](double temperature) {
+      return data.OnGetConductivity(name, temperature);
+    };
+  };
+  TPipeSurroundings& pipe = Special().Surroundings;
+  pipe.HeatLossModel = FHeatLossModel;
+  pipe.TemperatureChange = FTemperatureChange;
+  pipe.FixedHeatTransferred = FFixedHeattransferred;
+  pipe.UseFixedCoefficient = element.Integer(fmHeatTransferUSource) != 0;
+  pipe.OverallHeatTransferCoefficient = context.Read(
+      element, fmOverallHeatTransferCoeff, fmOverallHeatTransferCoeffUnit, WattPerSquareMetre);
+  pipe.InsideDiameter = FDiameter;
+  pipe.OutsideDiameter = FOutsideDiameter;
+  pipe.Gravity = context.Options.Gravity;
+  pipe.UseCombinedConvection = context.Options.UseCombinedConvection;
+  if (data.OnGetWallConductivity)
+    pipe.WallConductivity = [&data, kind = FKind](double temperature) {
+      return data.OnGetWallConductivity(kind, temperature);
+    };
+
+  double layers = 0;
+  if (FHeatLossModel == 5) {
+    const auto layer = [&](int used, int type, int thickness) -> TWallLayer {
+      if (!element.Boolean(used)) return {};
+      const double thick = context.Read(element, thickness, fmPipeThicknessUnit, Metre);
+      layers += thick;
+      return {thick, material(type)};
+    };
+    pipe.Coating = layer(fmUsePipeCoating, fmPipeCoatingType, fmPipeCoatingThickness);
+    pipe.BuriedInsulation =
+        layer(fmUsePipeInsulation, fmPipeInsulationType, fmPipeInsulationThickness1);
+    pipe.Backfill = layer(fmUsePipeBackfill, fmPipeBackfillType, fmPipeBackfillThickness);
+    pipe.BuriedDepth = context.Read(element, fmPipeBuriedDepth, fmPipeThicknessUnit, Metre);
+    pipe.SoilConductivity = material(fmPipeSoilType);
+    pipe.AmbientTemperature =
+        element.IsNull(fmPipeSoilTemperature)
+            ? SoilTemperature
+            : context.Read(element, fmPipeSoilTemperature, fmPipeSoilTemperatureUnit, Celsius);
+  } else {
+    if (element.Boolean(fmUsePipeInsulationDatabase)) {
+      pipe.Insulation = {
+          context.Read(element, fmPipeInsulationThickness, fmPipeInsulationThicknessUnit, Metre),
+          material(fmPipeInsulation)};
+      layers = pipe.Insulation.Thickness;
+    }
+    pipe.AmbientTemperature = context.Read(element, fmPipeLocalAmbientTemperature,
+                                           fmPipeLocalAmbientTemperatureUnit, Celsius);
+    pipe.SurfaceEmissivity = element.Float(fmPipeSurfaceEmissivity);
+    pipe.WindSpeed = context.Read(element, fmPipeWindSpeed, fmPipeWindSpeedUnit, MetrePerSecond);
+  }
+  pipe.OutsideAreaPerLength = 4 * QuarterPi * (FOutsideDiameter + 2 * layers);
+}
+
+void TPhysicalPipe::SetPipeOrientation() {
+  const double rise = FDemandNode->FElevation - FSupplyNode->FElevation;
+  const double share = std::abs(rise) / FLength;
+  const double angle = share < 1 ? std::asin(share) * DegreesPerRadian : 90;
+  FShownTheta = rise < 0 ? -angle : angle;
+  if (rise == 0) {
+    FPipeOrientation = TPipeOrientation::poHorizontal;
+    FTheta = 0;
+  } else if (std::abs(share - 1) < 0.05) {
+    FPipeOrientation = rise > 0 ? TPipeOrientation::poVerticalUp : TPipeOrientation::poVerticalDown;
+    FTheta = 90;
+  } else {
+    FPipeOrientation = rise > 0 ? TPipeOrientation::poSlopeUp : TPipeOrientation::poSlopeDown;
+    FTheta = share > 1 ? 90 : FShownTheta;
+  }
+}

@@ -1,0 +1,347 @@
+// From the elements of a network to the nodes and links of the equations.
+
+#include <algorithm>
+#include <limits>
+
+#include "foundation/ElementKindsU.h"
+#include "network/NetworkIntf.h"
+#include "solver/SolveRunU.h"
+
+namespace {
+
+constexpr bool IsBoundaryKind(int kind) {
+  return kind >= 301 && kind <= 398;
+}
+constexpr bool IsTeeKind(int kind) {
+  return kind == 405 || kind == 407;
+}
+
+// How much more flow a pascal brings, to start from, kg/(s·Pa): for a pipe at a usual velocity, so
+// that the first flows have the right size.
+double InitialDerivative(const TResistancePipe& pipe, const TFluidState& fluid) {
+  const bool isGas = IsGasPhase(fluid.PhaseState);
+  if (!pipe.IsPhysicalPipe()) return isGas ? 5e-5 : 0.05;
+  constexpr double frictionFactor = 0.02;
+  const double velocity = isGas ? 10 : 1;
+  const double length = static_cast<const TPhysicalPipe&>(pipe).FLength;
+  return 2 * pipe.FCSA * pipe.FDiameter / (frictionFactor * length * velocity);
+}
+
+void ClearResults(const TElementRow& element) {
+  element.SetFloat(fmInternalFlow, 0);
+  element.SetInteger(fmInternalStatus, 0);
+  element.SetFloat(fmInFlow, 0);
+  element.SetFloat(fmOutFlow, 0);
+}
+
+}  // namespace
+
+bool TSolveRun::BuildNetwork() {
+  ReportStage(ssBuild);
+  if (!CreateNodes() || !CreatePipes()) return false;
+  RemoveUnconnectedNodes();
+  CloseDeadEnds();
+  DecomposeNodes();
+  RemoveClosedPipes();
+
+  const TBoundaryNode* source = FindFluidPropagator();
+  if (!source) {
+    ReportError(ceNoFluid);
+    return false;
+  }
+  PropagateFluid(*source);
+  CreateSubNetworks();
+  if (const int element = FindUnsolvablePart()) {
+    ReportError(ceMultipleSolutions, element);
+    return false;
+  }
+  DecomposeBoundaryPairs();
+  InitializeStates();
+  Rebuild();
+  return true;
+}
+
+TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
+  const int kind = element.Kind();
+  const TElementModel* model = FindElementModel(FModels, kind);
+  if (model && model->CreateNode) return model->CreateNode(FObjects, element);
+  const bool isBoundary =
+      kind == bkKnownPressure || kind == bkKnownFlow || kind == bkReservoir || kind == bkCirculator;
+  TBaseNode& node = isBoundary ? FObjects.New<TBoundaryNode>() : FObjects.New<TBaseNode>();
+  node.Init(element);
+  return &node;
+}
+
+bool TSolveRun::CreateNodes() {
+  ReportStage(ssCreateNodes);
+  for (const int id : FNetwork.GetNodeNumbers()) {
+    const TElementRow element = FNetwork.Row(id);
+    ClearResults(element);
+    FObjects.ReserveNumber(id);
+    TBaseNode* node = nullptr;
+    try {
+      node = CreateNode(element);
+    } catch (const std::exception&) {
+      ReportError(ceCannotDecompose, id);
+      return false;
+    }
+    if (FContext.Options.SelectedNodesOnly && !element.Boolean(fmSelected)) {
+      node->AssignDefaultResults(element);
+      continue;
+    }
+    if (node->FStatus == esClosed) node->AssignDefaultResults(element);
+    if (node->FDataEntryError > 0) {
+      ReportError(ceInconsistentSolids, id);
+      return false;
+    }
+    FHasTee = FHasTee || IsTeeKind(node->FKind);
+    FObjects.Nodes.push_back(node);
+  }
+  return true;
+}
+
+bool TSolveRun::CreatePipes() {
+  ReportStage(ssCreatePipes);
+  std::vector<TBaseNode*> nodeOfId(MaxNodeId + 1, nullptr);
+  for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
+  const auto find = [&](int id) { return id > 0 && id <= MaxNodeId ? nodeOfId[id] : nullptr; };
+
+  for (const int id : FNetwork.GetPipeNumbers()) {
+    const TElementRow element = FNetwork.Row(id);
+    ClearResults(element);
+    FObjects.ReserveNumber(id);
+    TPhysicalPipe& pipe = FObjects.New<TPhysicalPipe>();
+    try {
+      pipe.Init(element);
+    } catch (const std::exception&) {
+      ReportError(ceCannotDecompose, id);
+      return false;
+    }
+    pipe.FSupplyNode = find(pipe.FSupplyNumber);
+    pipe.FDemandNode = find(pipe.FDemandNumber);
+    // A pipe to an element that takes no part carries nothing.
+    if (!pipe.FSupplyNode || !pipe.FDemandNode || pipe.FSupplyNode == pipe.FDemandNode) continue;
+    if (!(pipe.FDiameter > 0)) {
+      ReportError(ceCannotDecompose, id);
+      return false;
+    }
+    pipe.FSupplyNode->FConnected = pipe.FDemandNode->FConnected = true;
+    pipe.FSupplyNode->FAttachedPipes.push_back(&pipe);
+    pipe.FDemandNode->FAttachedPipes.push_back(&pipe);
+    FObjects.Pipes.push_back(&pipe);
+    const bool isFedFromDemand =
+        pipe.FDemandNode->FKind == bkKnownFlow &&
+        static_cast<TBoundaryNode*>(pipe.FDemandNode)->FFlowDirection == -1;
+    if (isFedFromDemand) pipe.SwapNodes(true);
+  }
+  return true;
+}
+
+void TSolveRun::RemoveUnconnectedNodes() {
+  ReportStage(ssRemoveUnconnected);
+  std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
+    if (!node->FConnected) node->AssignDefaultResults(RowOf(*node));
+    return !node->FConnected;
+  });
+}
+
+void TSolveRun::CloseDeadEnds() {
+  for (TBaseNode* node : FObjects.Nodes) {
+    const bool isIdleBoundary = node->FKind == bkKnownFlow && !node->FVirtual &&
+                                static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() == 0;
+    const bool isDeadEnd = node->FAttachedPipes.size() == 1 && !IsBoundaryKind(node->FKind);
+    if (isIdleBoundary || isDeadEnd) {
+      node->FStatus = esClosed;
+      node->AssignDefaultResults(RowOf(*node));
+    }
+    if (node->FStatus == esClosed)
+      for (TResistancePipe* pipe : node->FAttachedPipes) pipe->FStatus = esClosed;
+  }
+}
+
+void TSolveRun::DecomposeNodes() {
+  ReportStage(ssDecompose);
+  const std::vector<TBaseNode*> nodes = FObjects.Nodes;
+  const size_t firstLink = FObjects.Pipes.size();
+  for (TBaseNode* node : nodes) {
+    const TElementModel* model = FindElementModel(FModels, node->FKind);
+    if (!model || !model->Decompose || node->FStatus == esClosed) continue;
+    try {
+      model->Decompose(FObjects, *node);
+    } catch (const std::exception&) {
+      ReportError(ceCannotDecompose, node->ElementId());
+    }
+  }
+  for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
+    TResistancePipe& link = *FObjects.Pipes[i];
+    if (std::find(FScriptElements.begin(), FScriptElements.end(), link.ElementId()) !=
+        FScriptElements.end())
+      link.FOnGetPressureLoss = FSolver.OnGetPressureLoss;
+  }
+}
+
+void TSolveRun::DecomposeBoundaryPairs() {
+  ReportStage(ssDecomposePairs);
+  const std::vector<TBaseNode*> nodes = FObjects.Nodes;
+  for (TBaseNode* node : nodes) {
+    const TElementModel* model = FindElementModel(FModels, node->FKind);
+    if (!model || !model->DecomposePair) continue;
+    try {
+      model->DecomposePair(FObjects, *node);
+    } catch (const std::exception&) {
+      ReportError(ceCannotDecompose, node->ElementId());
+    }
+  }
+}
+
+bool TSolveRun::DecomposeLate() {
+  FLateDecompositionDone = true;
+  bool hasChanged = false;
+  const std::vector<TBaseNode*> nodes = FObjects.Nodes;
+  for (TBaseNode* node : nodes) {
+    const TElementModel* model = FindElementModel(FModels, node->FKind);
+    if (!model || !model->DecomposeLate || node->FAttachedPipes.size() != 2) continue;
+    const size_t count = FObjects.AutoSizeFlows.size();
+    try {
+      model->DecomposeLate(FObjects, *node);
+    } catch (const std::exception&) {
+      ReportError(ceCannotDecompose, node->ElementId());
+    }
+    hasChanged = hasChanged || FObjects.AutoSizeFlows.size() != count;
+  }
+  return hasChanged;
+}
+
+void TSolveRun::RemoveClosedPipes() {
+  std::vector<TResistancePipe*> closed;
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    if (pipe->FStatus == esClosed) closed.push_back(pipe);
+  ReportStage(ssRemoveClosed);
+
+  // Closing a link may leave its neighbour without a way on, so that closes too.
+  for (size_t i = 0; i < closed.size(); ++i) {
+    TResistancePipe& pipe = *closed[i];
+    pipe.FMassFlow = 0;
+    pipe.AssignDefaultResults(RowOf(pipe));
+    for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
+      std::erase(node->FAttachedPipes, &pipe);
+      if (node->FAttachedPipes.size() != 1) continue;
+      TResistancePipe& last = *node->FAttachedPipes[0];
+      const bool endsNetwork = node->FKind == bkKnownPressure || node->FKind == bkKnownFlow ||
+                               node->FKind == bkKnownFlowAsPressure;
+      if (endsNetwork || last.FStatus == esClosed) continue;
+      last.FStatus = esClosed;
+      closed.push_back(&last);
+    }
+  }
+  std::erase_if(FObjects.Pipes,
+                [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
+  std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
+    if (!node->FAttachedPipes.empty() ||
+        node->FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange)
+      return false;
+    const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
+    if (node->FDecomposedKind == TDecomposedKind::dkTeeJunction) {
+      FClosedTees.push_back(element);
+    } else if (!node->FVirtual) {
+      node->AssignDefaultResults(RowOf(*node));
+      if (IsBoundaryKind(node->FKind)) FClosedBoundaries.push_back(element);
+    }
+    return true;
+  });
+}
+
+TBoundaryNode* TSolveRun::FindFluidPropagator() const {
+  TBoundaryNode* best = nullptr;
+  for (TBaseNode* node : FObjects.Nodes) {
+    if (!IsBoundaryKind(node->FOriginalKind) || !node->FFluid) continue;
+    auto* boundary = dynamic_cast<TBoundaryNode*>(node);
+    if (!boundary) continue;
+    if (boundary->FKind == bkKnownFlow) {
+      if (boundary->FFlowDirection == -1) return boundary;
+      continue;
+    }
+    const double pressure = boundary->FState.StagnationPressure;
+    if (!best || pressure > best->FState.StagnationPressure ||
+        (pressure == best->FState.StagnationPressure && !IsGasPhase(boundary->FState.PhaseState)))
+      best = boundary;
+  }
+  return best;
+}
+
+void TSolveRun::PropagateFluid(const TBoundaryNode& source) {
+  for (TBaseNode* node : FObjects.Nodes)
+    if (!node->FFluid) {
+      node->AssignFluidFrom(source);
+      node->FState.PhaseState = source.FState.PhaseState;
+      node->FState.Quality = source.FState.Quality;
+    }
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    pipe->FDhfDq = pipe->FPrevDhfDq = InitialDerivative(*pipe, source.FState);
+}
+
+void TSolveRun::CreateSubNetworks() {
+  FSubNetworkCount = 0;
+  for (TBaseNode* node : FObjects.Nodes) node->FSubnetNumber = -1;
+  std::vector<TBaseNode*> part;
+  for (TBaseNode* start : FObjects.Nodes) {
+    if (start->FSubnetNumber >= 0) continue;
+    part.assign(1, start);
+    start->FSubnetNumber = FSubNetworkCount;
+    double lowest = std::numeric_limits<double>::max();
+    for (size_t i = 0; i < part.size(); ++i) {
+      lowest = std::min(lowest, part[i]->FTrueElevation);
+      for (TResistancePipe* pipe : part[i]->FAttachedPipes) {
+        pipe->FSubnetNumber = FSubNetworkCount;
+        for (TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
+          if (next->FSubnetNumber >= 0) continue;
+          next->FSubnetNumber = FSubNetworkCount;
+          part.push_back(next);
+        }
+      }
+    }
+    for (TBaseNode* node : part) node->FElevation = node->FTrueElevation - lowest;
+    ++FSubNetworkCount;
+  }
+  FSubNetworkSolved.assign(FSubNetworkCount, false);
+  FSubNetworkFailed.assign(FSubNetworkCount, false);
+  FLargestFlow.assign(FSubNetworkCount, 0.0);
+}
+
+int TSolveRun::FindUnsolvablePart() {
+  ReportStage(ssCheckSolvability);
+  // Pairs of boundaries cut a part in two, so the parts are found afresh.
+  std::vector<char> seen(FObjects.Nodes.size(), false);
+  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) FObjects.Nodes[i]->FInternalNumber = int(i);
+  std::vector<const TBaseNode*> part;
+  for (const TBaseNode* start : FObjects.Nodes) {
+    if (seen[start->FInternalNumber] || start->FAttachedPipes.empty()) continue;
+    seen[start->FInternalNumber] = true;
+    part.assign(1, start);
+    bool hasPressure = false;
+    for (size_t i = 0; i < part.size(); ++i) {
+      hasPressure = hasPressure || HasKnownPressure(part[i]->FKind);
+      for (const TResistancePipe* pipe : part[i]->FAttachedPipes)
+        for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
+          if (seen[next->FInternalNumber]) continue;
+          seen[next->FInternalNumber] = true;
+          part.push_back(next);
+        }
+    }
+    if (!hasPressure) return start->ElementId();
+  }
+  return 0;
+}
+
+void TSolveRun::InitializeStates() {
+  const auto circulator =
+      std::find_if(FObjects.Nodes.begin(), FObjects.Nodes.end(),
+                   [](const TBaseNode* node) { return node->FOriginalKind == bkCirculator; });
+  for (TBaseNode* node : FObjects.Nodes) {
+    if (IsBoundaryKind(node->FKind)) continue;
+    node->FState.Temperature = FContext.Options.InitializationTemperature;
+    if (circulator == FObjects.Nodes.end()) continue;
+    node->FState.Temperature = (*circulator)->FState.Temperature;
+    node->FState.StagnationPressure = (*circulator)->FState.StagnationPressure;
+  }
+}

@@ -1,0 +1,25 @@
+#include "solver/SolveContextU.h"
+
+#include <algorithm>
+
+#include "foundation/AtmosphereU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+
+double TSolveContext::AtmosphericPressure(double elevation) const {
+  return TAtmosphere{Options.AdjustAtmosphericPressure, Options.FixedAtmosphericPressure}.At(
+      elevation);
+}
+
+int TSolveContext::HeatTransferStartIteration() const {
+  return GetHeatTransferStartIteration(PipeCount);
+}
+
+double TSolveContext::Read(const TElementRow& element, int propertyId, int unitPropertyId,
+                           int toUnit) const {
+  return Units.Convert(element.Integer(unitPropertyId, toUnit), toUnit, element.Float(propertyId));
+}
+
+int GetHeatTransferStartIteration(int pipeCount) {
+  return std::min(pipeCount / 10 + 4, 40);
+}

@@ -1,0 +1,145 @@
+// The linear equations of an iteration. Each link is replaced by its tangent, flow = known part +
+// derivative · change of its pressure difference; the balances of the nodes then give the changes
+// of their pressures, and those the new flows. Working with changes keeps the balances exact to the
+// last digits, whatever the pressures are.
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/UnitServerU.h"
+#include "solver/SolveRunU.h"
+#include "solver/StopwatchU.h"
+
+namespace {
+
+constexpr int PascalAbsolute = 1151;
+constexpr int PressureGroup = 33;
+// From this iteration on a link that carries next to nothing is closed.
+constexpr int CloseIdleIteration = 15;
+constexpr int GasRegulatorKind = 1401;
+
+}  // namespace
+
+void TSolveRun::Rebuild() {
+  const TStopwatch watch(Times.Ordering);
+  RemoveClosedPipes();
+  OrderNodesAndPipes();
+  InitializeEquations();
+}
+
+void TSolveRun::OrderNodesAndPipes() {
+  ReportStage(ssOrder);
+  std::vector<TBaseNode*>& nodes = FObjects.Nodes;
+  const auto known = std::stable_partition(nodes.begin(), nodes.end(), [](const TBaseNode* node) {
+    return !HasKnownPressure(node->FKind);
+  });
+  FUnknownCount = int(known - nodes.begin());
+  for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
+  for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
+  FContext.PipeCount = int(FObjects.Pipes.size());
+  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+}
+
+void TSolveRun::InitializeEquations() {
+  ReportStage(ssSizeEquations);
+  FPairs.clear();
+  FPairs.reserve(FObjects.Pipes.size());
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    const int a = pipe->FSupplyNode->FInternalNumber;
+    const int b = pipe->FDemandNode->FInternalNumber;
+    // A link to a known pressure enters the diagonal only.
+    const bool isInside = a < FUnknownCount && b < FUnknownCount;
+    FPairs.push_back(isInside ? TSparseLdlt::TPair{a, b} : TSparseLdlt::TPair{0, 0});
+  }
+  FMatrix.Analyse(FUnknownCount, FPairs);
+  FEnergy.assign(FObjects.Nodes.size(), 0.0);
+  FChange.assign(FUnknownCount, 0.0);
+  FContext.IterationCount = 1;
+}
+
+void TSolveRun::UpdateHeadBoundaries() {
+  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
+    auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
+    if (!boundary || !boundary->FIsHead || boundary->FKind != bkKnownPressure) continue;
+    boundary->FState.StagnationPressure = FContext.Units.CrossConvert(
+        PressureGroup, boundary->FHeadUnit, PascalAbsolute, boundary->FHead,
+        boundary->FState.Density, boundary->AtmosphericPressure());
+  }
+}
+
+bool TSolveRun::AssembleAndSolve() {
+  const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
+  for (size_t i = 0; i < nodes.size(); ++i) FEnergy[i] = nodes[i]->TotalPressure();
+  for (int i = 0; i < FUnknownCount; ++i)
+    FChange[i] = nodes[i]->FKind == bkKnownFlow
+                     ? -static_cast<TBoundaryNode*>(nodes[i])->GetBoundaryFlow()
+                     : 0;
+
+  FMatrix.Clear();
+  const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
+  for (size_t i = 0; i < pipes.size(); ++i) {
+    TResistancePipe& pipe = *pipes[i];
+    const int supply = pipe.FSupplyNode->FInternalNumber;
+    const int demand = pipe.FDemandNode->FInternalNumber;
+    const double excess = FEnergy[supply] - FEnergy[demand] - pipe.FPressureLoss;
+    pipe.FQwFlow = pipe.FMassFlow + pipe.FDhfDq * excess;
+    const double derivative = pipe.FDhfDq;
+    if (supply < FUnknownCount) {
+      FMatrix.AddDiagonal(supply, derivative);
+      FChange[supply] -= pipe.FQwFlow;
+    }
+    if (demand < FUnknownCount) {
+      FMatrix.AddDiagonal(demand, derivative);
+      FChange[demand] += pipe.FQwFlow;
+    }
+    if (supply < FUnknownCount && demand < FUnknownCount) FMatrix.AddPair(int(i), -derivative);
+  }
+  FMatrix.Factorise();
+  if (!FMatrix.Solve(FChange)) return false;
+  for (int i = 0; i < FUnknownCount; ++i)
+    nodes[i]->SetStagnationPressure(nodes[i]->FState.StagnationPressure + FChange[i]);
+  return true;
+}
+
+void TSolveRun::UpdateFlows() {
+  const auto changeOf = [this](const TBaseNode& node) {
+    return node.FInternalNumber < FUnknownCount ? FChange[node.FInternalNumber] : 0.0;
+  };
+  const bool mayClose = FContext.IterationCount > CloseIdleIteration &&
+                        FObjects.KnockOutPots.empty() && !FObjects.HasReliefDevice;
+  bool hasClosed = false;
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    pipe->FOldFlow = pipe->FMassFlow;
+    pipe->FMassFlow = pipe->FQwFlow +
+                      pipe->FDhfDq * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));
+    if (pipe->FMassFlow < 0) {
+      // A pipe is the same from either end; elements wait until the flows have some truth in them.
+      pipe->SwapNodes(pipe->IsPhysicalPipe());
+      if (pipe->FMassFlow >= 0) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+    }
+    if (mayClose && std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
+        pipe->FKind != GasRegulatorKind) {
+      pipe->FStatus = esClosed;
+      hasClosed = true;
+    }
+  }
+  if (hasClosed) Rebuild();
+}
+
+void TSolveRun::UpdateBoundaryFlows() {
+  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
+    TBaseNode& node = *FObjects.Nodes[i];
+    double flow = 0;
+    double velocityPressure = 0;
+    for (const TResistancePipe* pipe : node.FAttachedPipes) {
+      const bool isSupply = pipe->FSupplyNode == &node;
+      flow += isSupply ? -pipe->FMassFlow : pipe->FMassFlow;
+      velocityPressure = isSupply ? pipe->VelocityPressure() : pipe->OutVelocityPressure();
+    }
+    node.FMassFlow = flow;
+    if (node.FKind != bkKnownPressure) continue;
+    auto* boundary = dynamic_cast<TBoundaryNode*>(&node);
+    if (boundary && boundary->FIsStaticPressure && !boundary->FIsSonic)
+      boundary->FState.StagnationPressure = boundary->FOriginal.Pressure + velocityPressure;
+  }
+}

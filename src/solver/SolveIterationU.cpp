@@ -1,0 +1,359 @@
+// The iteration: pressure losses and fluid states from the flows, new flows from the equations,
+// until neither changes any more.
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/SolverSettingsU.h"
+#include "solver/SolveRunU.h"
+#include "solver/StopwatchU.h"
+
+namespace {
+
+constexpr double LargestIdleDerivative = 10000;
+// A pipe that turned round this often has no direction.
+constexpr int MostSwaps = 50;
+constexpr int SizedStatusIteration = 5;
+// Changes below this share of the largest flow are rounding, however small the link's own flow.
+constexpr double NegligibleShare = 1e-7;
+constexpr int PotOutletKind = KnockOutPotKind;
+constexpr int InternallyClosedWarning = 88;
+
+constexpr bool IsLiquidOutflow(int phase) {
+  return phase == 1 || phase == 4 || phase == 6 || phase == 11 || phase == 14 || phase == 15;
+}
+
+}  // namespace
+
+void TSolveRun::Iterate() {
+  // Each change of the network starts the count of iterations again. They come to an end by
+  // themselves; the limit is for a network that finds a way round.
+  const int mostIterations = 20 * FContext.Options.MaxIterations;
+  int changes = 0;
+  while (FResult.TotalIterations < mostIterations) {
+    const bool isDone = RunIteration();
+    FResult.Iterations = FContext.IterationCount - 1;
+    ++FResult.TotalIterations;
+    if (FUserCancelled || !FErrors.empty()) return;
+    const bool mayGoOn = FContext.IterationCount <= FContext.Options.MaxIterations;
+    if (!isDone && mayGoOn) continue;
+    if (isDone) {
+      if (!FLateDecompositionDone && DecomposeLate()) {
+        ChangeDone();
+        continue;
+      }
+      if (CloseBackFlowElements() || CloseReversedBoosters() || !HeatTransferIterationsDone())
+        continue;
+    }
+    // A network that does not settle may do so once an element has given up its task.
+    ++changes;
+    if ((IncludeTeeJunctionLosses() || RunReplacementPasses()) && (mayGoOn || changes <= 1))
+      continue;
+    if (CheckBoundaryChoking()) continue;
+    if (!ReplaceFailedAutoSizeFlowElements()) return;
+  }
+}
+
+bool TSolveRun::RunIteration() {
+  for (TBaseNode* node : FObjects.Nodes) {
+    node->FInternalCriticalErr = 0;
+    node->FFluidChanged = false;
+  }
+  for (TResistancePipe* pipe : FObjects.Pipes) pipe->FInternalCriticalErr = 0;
+
+  TLossOutcome outcome;
+  {
+    const TStopwatch watch(Times.Losses);
+    outcome = CalculatePressureLosses();
+    UpdateHeadBoundaries();
+  }
+  ReportStage(ssLossesDone, FContext.IterationCount);
+  if (outcome == TLossOutcome::PipeClosed) {
+    Rebuild();
+    return FConverged = false;
+  }
+  if (outcome == TLossOutcome::KnownFlowChoked) {
+    OrderNodesAndPipes();
+    InitializeEquations();
+    return FConverged = false;
+  }
+
+  {
+    const TStopwatch watch(Times.Equations);
+    if (FObjects.Pipes.empty()) return FConverged = true;
+    if (!AssembleAndSolve()) {
+      FErrors.push_back(ceNotSolvable);
+      return FConverged = false;
+    }
+    UpdateFlows();
+  }
+  UpdateControlElements();
+  CloseLinksAboveLevel();
+  UpdateBoundaryFlows();
+
+  FConverged = CheckConvergence();
+  ++FContext.IterationCount;
+  FSettings.IterationCount = FContext.IterationCount;
+  if (!FConverged && FSolver.Observer)
+    FUserCancelled = FSolver.Observer->OnIteration(FContext.IterationCount);
+  return FConverged;
+}
+
+void TSolveRun::OrderByFlow() {
+  const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
+  const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
+  FArrivals.assign(nodes.size(), 0);
+  for (const TResistancePipe* pipe : pipes) ++FArrivals[pipe->FDemandNode->FInternalNumber];
+  FFlowOrder.clear();
+  FFlowOrder.reserve(pipes.size());
+  FQueue.clear();
+  for (size_t i = 0; i < nodes.size(); ++i)
+    if (FArrivals[i] == 0) FQueue.push_back(int(i));
+  for (TResistancePipe* pipe : pipes) pipe->FHasChecked = false;
+
+  size_t next = 0;
+  const auto add = [&](TResistancePipe& pipe) {
+    if (pipe.FHasChecked) return;
+    pipe.FHasChecked = true;
+    const int node = pipe.FDemandNode->FInternalNumber;
+    const bool completes = --FArrivals[node] == 0;
+    FFlowOrder.push_back({&pipe, completes});
+    if (completes) FQueue.push_back(node);
+  };
+  const auto follow = [&] {
+    for (; next < FQueue.size(); ++next)
+      for (TResistancePipe* pipe : nodes[FQueue[next]]->FAttachedPipes)
+        if (pipe->FSupplyNode == nodes[FQueue[next]]) add(*pipe);
+  };
+  follow();
+  // What is left runs in circles.
+  for (TResistancePipe* pipe : pipes) {
+    if (pipe->FHasChecked) continue;
+    add(*pipe);
+    follow();
+  }
+  FFlowOrderIsValid = true;
+}
+
+TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
+  if (!FFlowOrderIsValid) OrderByFlow();
+  FCriticalError = 0;
+  // Nodes that only give are not balanced on the way.
+  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = false;
+  for (const TStep& step : FFlowOrder) {
+    TResistancePipe& pipe = *step.Pipe;
+    TBaseNode& supply = *pipe.FSupplyNode;
+    if (!supply.FHasChecked) {
+      supply.UpdatePhysicalProperties(FCriticalError, 0);
+      supply.FHasChecked = true;
+    }
+    if (pipe.FMassFlow == 0) {
+      pipe.FDhfDq = std::clamp(pipe.FDhfDq, 0.0, LargestIdleDerivative);
+    } else {
+      const TLossOutcome outcome = EvaluatePipe(pipe);
+      if (outcome != TLossOutcome::Done) return outcome;
+    }
+    if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode, pipe.FNNShearRate);
+  }
+  return TLossOutcome::Done;
+}
+
+TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
+  if (pipe.Inlet().PhaseState == psNonNewtonian && pipe.FDiameter > 0) {
+    pipe.FNNShearRate = 8 * pipe.Velocity() / pipe.FDiameter;
+    pipe.FSupplyNode->UpdatePhysicalProperties(FCriticalError, pipe.FNNShearRate);
+  }
+  pipe.FOldPressureLoss = pipe.FPressureLoss;
+  pipe.GetPressureLoss();
+  if (!pipe.IsPhysicalPipe()) return TLossOutcome::Done;
+
+  auto& physical = static_cast<TPhysicalPipe&>(pipe);
+  if (FContext.IterationCount == SizedStatusIteration)
+    physical.FPipeSizedStatus =
+        std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
+  if (pipe.FSwapCount > MostSwaps || pipe.FCloseRequest) {
+    pipe.FStatus = esClosed;
+    return TLossOutcome::PipeClosed;
+  }
+  if (physical.FRequestKnownFlowAsPressure) {
+    physical.FRequestKnownFlowAsPressure = false;
+    if (pipe.FSupplyNode->FKind == bkKnownFlow && pipe.FSupplyNode->FOriginalKind == bkKnownFlow) {
+      auto& boundary = static_cast<TBoundaryNode&>(*pipe.FSupplyNode);
+      boundary.SwapKnownFlowToPressure(0.01 * pipe.FPressureLoss,
+                                       physical.FBackSolvedUpstreamSonicPressure);
+      FObjects.SonicInletBoundaries.push_back(&boundary);
+      return TLossOutcome::KnownFlowChoked;
+    }
+  }
+  return TLossOutcome::Done;
+}
+
+void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
+  FInPipes.clear();
+  for (TResistancePipe* pipe : node.FAttachedPipes)
+    if (pipe->FDemandNode == &node && pipe->FMassFlow != 0) FInPipes.push_back(pipe);
+  if (FInPipes.empty()) return;
+  node.DoNodalBalance(FInPipes, FCriticalError, shearRate);
+  node.FHasChecked = true;
+}
+
+void TSolveRun::UpdateControlElements() {
+  constexpr int MostPairSwaps = 5;
+  for (size_t i = FObjects.AutoSizeFlows.size(); i-- > 0;) {
+    TVirtualAutoSizeFlow& pair = *FObjects.AutoSizeFlows[i];
+    pair.Update();
+    if (!pair.FHasSwapped) continue;
+    FNoConvergeCount = 3;
+    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+    if (pair.FSwapCount <= MostPairSwaps) continue;
+    pair.ReplaceWithConnectingPipe(FObjects);
+    FObjects.AutoSizeFlows.erase(FObjects.AutoSizeFlows.begin() + i);
+    FNoConvergeCount = 2;
+    ResetSolvedSubNetworks();
+    ChangeDone();
+    return;
+  }
+  for (const auto* list :
+       {&FObjects.FlowControllers, &FObjects.PositiveDisplacementPumps, &FObjects.AutoBoosters,
+        &FObjects.ChokedSizeChanges, &FObjects.OpenReliefValves})
+    for (TVirtualLinkBoundary* pair : *list) pair->Update();
+  for (TBaseNode* pot : FObjects.KnockOutPots) pot->UpdateOutlets();
+  for (TBoundaryNode* boundary : FObjects.SonicInletBoundaries) boundary->UpdateKnownFlowPressure();
+}
+
+void TSolveRun::CloseLinksAboveLevel() {
+  if (!FContext.CanConverge()) return;
+  bool hasClosed = false;
+  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
+    auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
+    if (!boundary || !boundary->FIsAboveLevel || boundary->FAttachedPipes.empty()) continue;
+    TResistancePipe* pipe = boundary->FAttachedPipes[0];
+    if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FState.PhaseState)) continue;
+    boundary->FStatus = pipe->FStatus = esClosed;
+    hasClosed = true;
+    // The first real pipe tells the user.
+    while (pipe && pipe->FVirtual) pipe = pipe->FDemandNode->GetOutPipe();
+    if (pipe) pipe->AddWarning(InternallyClosedWarning);
+  }
+  if (hasClosed) Rebuild();
+}
+
+void TSolveRun::ResetSolvedSubNetworks() {
+  std::fill(FSubNetworkSolved.begin(), FSubNetworkSolved.end(), false);
+}
+
+void TSolveRun::RelaxTolerances() {
+  switch (FContext.IterationCount) {
+    case 250:
+    case 450:
+    case 650:
+    case 750:
+    case 800:
+    case 850:
+      break;
+    default:
+      return;
+  }
+  FFlowTolerance = std::min(5 * FFlowTolerance, 1.0);
+  FPressureTolerance = std::min(5 * FPressureTolerance, 2.0);
+  FTemperatureTolerance = std::min(5 * FTemperatureTolerance, 2.0);
+  FToleranceRelaxed =
+      FFlowTolerance == 1.0 && FPressureTolerance == 2.0 && FTemperatureTolerance == 2.0;
+}
+
+void TSolveRun::AddNonConverged(const TSolverAbstractBase& object) {
+  const TSolver::TNonConverged element{object.ElementId(), object.FKind};
+  if (NonConverged.empty() || NonConverged.back().ElementId != element.ElementId)
+    NonConverged.push_back(element);
+}
+
+void TSolveRun::FindNodesFedByKnownFlow() {
+  FFedByKnownFlow.assign(FObjects.Nodes.size(), false);
+  FQueue.clear();
+  const auto add = [this](const TBaseNode& node) {
+    if (FFedByKnownFlow[node.FInternalNumber]) return;
+    FFedByKnownFlow[node.FInternalNumber] = true;
+    FQueue.push_back(node.FInternalNumber);
+  };
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (node->FKind == bkKnownFlow && node->FMassFlow < 0) add(*node);
+  for (size_t i = 0; i < FQueue.size(); ++i) {
+    const TBaseNode* node = FObjects.Nodes[FQueue[i]];
+    for (const TResistancePipe* pipe : node->FAttachedPipes)
+      if (pipe->FSupplyNode == node) add(*pipe->FDemandNode);
+  }
+  FFedByKnownFlowIsValid = true;
+}
+
+bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
+  if (pipe.FMassFlow == 0) return true;
+  const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow);
+  // Not a number fails both.
+  if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) &&
+      !(change <= NegligibleShare * largestFlow))
+    return false;
+  if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= FTemperatureTolerance) return true;
+  if (!FFedByKnownFlowIsValid) FindNodesFedByKnownFlow();
+  return std::isfinite(pipe.FOut.Temperature) && FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber];
+}
+
+bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
+  if (node.FOriginalKind == PotOutletKind && node.FKind == bkKnownFlow) return true;
+  const double pressure = node.FState.StagnationPressure;
+  const double old = node.FOldStagnationPressure;
+  if (pressure > 0 && old > 0)
+    return std::abs(pressure - old) < FPressureTolerance * pressure &&
+           std::abs(node.FState.Temperature - node.FOldTemperature) < FTemperatureTolerance &&
+           !node.FFluidChanged;
+  return std::abs(pressure - old) < std::max(100 * FPressureTolerance, 1e-7 * std::abs(pressure));
+}
+
+bool TSolveRun::CheckConvergence() {
+  NonConverged.clear();
+  RelaxTolerances();
+  bool isDone = FContext.CanConverge();
+  if (FNoConvergeCount > 0) {
+    --FNoConvergeCount;
+    ResetSolvedSubNetworks();
+    isDone = false;
+  }
+
+  std::fill(FSubNetworkFailed.begin(), FSubNetworkFailed.end(), false);
+  std::fill(FLargestFlow.begin(), FLargestFlow.end(), 0.0);
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    double& largest = FLargestFlow[pipe->FSubnetNumber];
+    largest = std::max(largest, std::abs(pipe->FMassFlow));
+  }
+  int failures = 0;
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    const int part = pipe->FSubnetNumber;
+    if (FSubNetworkSolved[part]) continue;
+    if (!LinkHasConverged(*pipe, FLargestFlow[part])) {
+      FSubNetworkFailed[part] = true;
+      ++failures;
+      AddNonConverged(*pipe);
+    }
+    if (pipe->FMassFlow != 0) pipe->FOldTemperature = pipe->FOut.Temperature;
+  }
+  // Nodes are worth a look once the flows have settled.
+  for (TBaseNode* node : FObjects.Nodes) {
+    const int part = node->FSubnetNumber;
+    if (FSubNetworkSolved[part]) continue;
+    if (!FSubNetworkFailed[part] && !NodeHasConverged(*node)) {
+      FSubNetworkFailed[part] = true;
+      ++failures;
+      AddNonConverged(*node);
+    }
+    node->FOldStagnationPressure = node->FState.StagnationPressure;
+    node->FOldTemperature = node->FState.Temperature;
+  }
+  for (int part = 0; part < FSubNetworkCount; ++part) {
+    if (FSubNetworkFailed[part]) isDone = false;
+    if (!FSubNetworkFailed[part] && FContext.CanConverge() && FNoConvergeCount == 0)
+      FSubNetworkSolved[part] = true;
+  }
+  const int objects = int(FObjects.Pipes.size() + FObjects.Nodes.size());
+  ReportStage(ssPercentConverged,
+              objects > 0 ? int(std::lround(100.0 * (objects - failures) / objects)) : 0);
+  return isDone;
+}

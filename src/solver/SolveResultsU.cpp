@@ -1,0 +1,178 @@
+// Writes what was found into the rows of the network.
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/UnitServerU.h"
+#include "network/NetworkIntf.h"
+#include "solver/SolveRunU.h"
+
+namespace {
+
+constexpr int NotConvergedWarning = 54;
+constexpr double ClosedTemperature = 15;
+
+void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
+  for (const int property : properties) element.SetFloat(property, value);
+}
+
+}  // namespace
+
+TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
+  return FNetwork.Row(object.ElementId());
+}
+
+void TSolveRun::AssignAllResults() {
+  ReportCriticalErrors();
+  const bool hasFailed = !FErrors.empty();
+  if (!hasFailed) {
+    // Everything once more in full, from the flows and pressures as they are now.
+    FContext.IsFinal = true;
+    FFlowOrderIsValid = false;
+    CalculatePressureLosses();
+  }
+  AssignNodeResults(hasFailed);
+  AssignPipeResults(hasFailed);
+  if (hasFailed) return;
+  AssignClosedElementResults();
+  MarkNonConvergedElements();
+}
+
+void TSolveRun::ReportCriticalErrors() {
+  const TSolveResult result = FResult;
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (node->FInternalCriticalErr > 0) ReportError(node->FInternalCriticalErr, node->ElementId());
+  for (const TResistancePipe* pipe : FObjects.Pipes)
+    if (pipe->FInternalCriticalErr > 0) ReportError(pipe->FInternalCriticalErr, pipe->ElementId());
+  if (result.Error != ceNone || FErrors.empty()) FResult = result;
+  for (const int error : FErrors) ReportError(error);
+}
+
+void TSolveRun::AssignNodeResults(bool defaults) {
+  const auto write = [&](TBaseNode& node) {
+    const TElementRow element = RowOf(node);
+    if (defaults) {
+      node.AssignDefaultResults(element);
+    } else {
+      node.AssignResults(element);
+    }
+  };
+  for (TBaseNode* node : FObjects.Nodes) {
+    const TDecomposedKind kind = node->FDecomposedKind;
+    const auto* pair = dynamic_cast<const TVirtualLinkBoundary*>(node);
+    if (!node->FVirtual || pair || kind == TDecomposedKind::dkAccumulator ||
+        kind == TDecomposedKind::dkTeeJunction || kind == TDecomposedKind::dkCrossJunction)
+      write(*node);
+  }
+  for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) write(*pair);
+}
+
+void TSolveRun::AssignPipeResults(bool defaults) {
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    const TElementRow element = RowOf(*pipe);
+    if (defaults) {
+      pipe->AssignDefaultResults(element);
+      if (pipe->IsPhysicalPipe()) SetAll(element, {fmEconomicVelocity, fmCalculatedSize}, 0);
+      continue;
+    }
+    pipe->AssignResults(element);
+    if (pipe->IsPhysicalPipe())
+      AssignPipeSizingResults(static_cast<const TPhysicalPipe&>(*pipe), element);
+  }
+}
+
+void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe,
+                                        const TElementRow& element) const {
+  enum { ByVelocity = 1, ByPressureGradient = 2 };
+  enum { NotSized = 0, SizedForVelocity = 2, SizedForGradient = 3 };
+  element.SetInteger(fmResultAutoSize, NotSized);
+  const double density = pipe.Inlet().Density;
+  const double flow = std::abs(pipe.FMassFlow);
+  if (pipe.FAutoSize == ByVelocity && !element.IsNull(fmPipeDesignVelocity) &&
+      !element.IsNull(fmPipeDesignVelocityUnit)) {
+    constexpr int MetrePerSecond = 901;
+    const double velocity =
+        FContext.Read(element, fmPipeDesignVelocity, fmPipeDesignVelocityUnit, MetrePerSecond);
+    element.SetFloat(fmPipeSizingVelocity, velocity);
+    if (!(velocity > 0) || !(density > 0)) return;
+    element.SetFloat(fmPipeExactVelocitySize, std::sqrt(flow / (density * QuarterPi * velocity)));
+    element.SetInteger(fmResultAutoSize, SizedForVelocity);
+  } else if (pipe.FAutoSize == ByPressureGradient &&
+             !element.IsNull(fmPipeDesignPressureGradient) &&
+             !element.IsNull(fmPipeDesignPressureGradientUnit)) {
+    constexpr int GradientGroup = 35;
+    constexpr int PascalPerMetre = 1401;
+    const double gradient = FContext.Units.CrossConvert(
+        GradientGroup, element.Integer(fmPipeDesignPressureGradientUnit), PascalPerMetre,
+        element.Float(fmPipeDesignPressureGradient), density,
+        pipe.FSupplyNode->AtmosphericPressure());
+    element.SetFloat(fmPipeSizingPressureGradient, gradient);
+    if (!(gradient > 0)) return;
+    element.SetFloat(fmPipeExactPressureGradientSize,
+                     CalculateDiameterForPressureLoss({.MassFlow = flow,
+                                                       .Density = density,
+                                                       .Viscosity = pipe.Inlet().Viscosity,
+                                                       .FrictionFactor = pipe.FFrictionFactor,
+                                                       .Roughness = pipe.FAbsRoughness,
+                                                       .PressureGradient = gradient,
+                                                       .Limits = FContext.Options.Friction}));
+    element.SetInteger(fmResultAutoSize, SizedForGradient);
+  }
+}
+
+void TSolveRun::AssignClosedElementResults() {
+  const TSolveOptions& options = FContext.Options;
+  const double atmosphere = FContext.AtmosphericPressure(0);
+  for (const TClosedElement& closed : FClosedControllers) {
+    const TElementRow element = FNetwork.Row(closed.ElementId);
+    element.SetValue(fmComponentWarnings, QString::number(closed.Warning));
+    SetAll(element,
+           {fmPressureLoss, fmCalculatedSize, fmCalculatedValveOpening, fmInternalFlow, fmVelocity,
+            fmOutVelocity, fmOutVelocityPressure},
+           0);
+    SetAll(element,
+           {fmPiezometricPressure, fmStagnationPressure, fmStaticPressure, fmOutPiezometricPressure,
+            fmOutStagnationPressure, fmOutStaticPressure},
+           atmosphere);
+    element.SetFloat(fmCalculatedOutDensity, options.DefaultDensity);
+    element.SetFloat(fmCalculatedOutViscosity, options.DefaultViscosity);
+  }
+  for (const TClosedElement& closed : FClosedTees) {
+    const TElementRow element = FNetwork.Row(closed.ElementId);
+    SetAll(element,
+           {fmPressureLoss, fmInternalFlow, fmJunctionStraightFlow, fmJunctionBranchFlow,
+            fmJunctionSide1Flow, fmJunctionSide2Flow, fmJunctionSide2Loss, fmJunctionSide1Loss,
+            fmJunctionBranchLoss, fmBranchJunctionK, fmJunctionStraightLoss, fmStraightJunctionK,
+            fmSide1JunctionK, fmSide2JunctionK, fmCalculatedHeatTransferred, fmVelocityPressure,
+            fmVelocity, fmNTPGasFlow, fmSTPGasFlow},
+           0);
+    for (const int property : {fmJunctionSide2Reference, fmJunctionSide1Reference,
+                               fmJunctionBranchReference, fmJunctionStraightReference})
+      element.SetValue(property, QString());
+    SetAll(element, {fmStagnationPressure, fmStaticPressure, fmPiezometricPressure}, atmosphere);
+    element.SetFloat(fmCalculatedDensity, options.DefaultDensity);
+    element.SetFloat(fmCalculatedViscosity, options.DefaultViscosity);
+    element.SetFloat(fmTemperature, ClosedTemperature);
+  }
+  for (const TClosedElement& closed : FClosedBoundaries) {
+    const TElementRow element = FNetwork.Row(closed.ElementId);
+    if (element.Kind() == bkReservoir) continue;
+    element.SetFloat(fmInternalFlow, 0);
+    element.SetFloat(fmTemperature, ClosedTemperature);
+    element.SetFloat(fmCalculatedDensity, options.DefaultDensity);
+    element.SetFloat(fmCalculatedViscosity, options.DefaultViscosity);
+    if (closed.Kind == TDecomposedKind::dkKnownFlow) {
+      SetAll(element, {fmStagnationPressure, fmStaticPressure}, atmosphere);
+    } else if (closed.Kind == TDecomposedKind::dkKnownPressure) {
+      element.SetFloat(fmStaticPressure, element.Float(fmStagnationPressure));
+    }
+  }
+}
+
+void TSolveRun::MarkNonConvergedElements() {
+  for (const TSolver::TNonConverged& failed : NonConverged) {
+    const TElementRow element = FNetwork.Row(failed.ElementId);
+    element.SetValue(fmComponentWarnings, element.Text(fmComponentWarnings) + ';' +
+                                              QString::number(NotConvergedWarning));
+  }
+}

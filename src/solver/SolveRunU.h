@@ -1,0 +1,162 @@
+// One solve, from the rows of a network to the results in them. TSolver makes a new one for each
+// calculation, so nothing of an earlier one can get in the way.
+#pragma once
+
+#include <vector>
+
+#include "solver/PhysicalPipeU.h"
+#include "solver/SolverMixtureU.h"
+#include "solver/SolverNetworkU.h"
+#include "solver/SolverServerU.h"
+#include "solver/SparseLdltU.h"
+
+class TSolveRun {
+ public:
+  TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settings, TElementModels models,
+            std::span<const int> scriptElements);
+
+  TSolveResult Run();
+
+  std::vector<TSolver::TNonConverged> NonConverged;
+  TSolveTimes Times;
+
+ private:
+  // --- Reporting (SolveRunU.cpp)
+  void ReportStage(int stage, int value = 0);
+  void ReportError(int error, int elementId = 0);
+
+  // --- Building (SolveBuildU.cpp). The steps return false when the network cannot be solved; the
+  // error is then reported.
+  bool BuildNetwork();
+  bool CreateNodes();
+  bool CreatePipes();
+  TBaseNode* CreateNode(const TElementRow& element);
+  void RemoveUnconnectedNodes();
+  void CloseDeadEnds();
+  void DecomposeNodes();
+  void DecomposeBoundaryPairs();
+  bool DecomposeLate();
+  void RemoveClosedPipes();
+  TBoundaryNode* FindFluidPropagator() const;
+  void PropagateFluid(const TBoundaryNode& source);
+  void CreateSubNetworks();
+  void InitializeStates();
+  // Every part of the network needs a known pressure. The element of a part that has none, or 0.
+  int FindUnsolvablePart();
+
+  // --- The equations (SolveEquationsU.cpp)
+  void Rebuild();  // after every structural change
+  void OrderNodesAndPipes();
+  void InitializeEquations();
+  bool AssembleAndSolve();
+  void UpdateFlows();
+  void UpdateBoundaryFlows();
+  void UpdateHeadBoundaries();
+
+  // --- Iterating (SolveIterationU.cpp)
+  void Iterate();
+  bool RunIteration();
+  enum class TLossOutcome { Done, PipeClosed, KnownFlowChoked };
+  TLossOutcome CalculatePressureLosses();
+  TLossOutcome EvaluatePipe(TResistancePipe& pipe);
+  void BalanceDemandNode(TBaseNode& node, double shearRate);
+  void OrderByFlow();
+  void UpdateControlElements();
+  void CloseLinksAboveLevel();
+  bool CheckConvergence();
+  bool LinkHasConverged(const TResistancePipe& pipe, double largestFlow);
+  bool NodeHasConverged(const TBaseNode& node) const;
+  void AddNonConverged(const TSolverAbstractBase& object);
+  void FindNodesFedByKnownFlow();
+  void RelaxTolerances();
+  void ResetSolvedSubNetworks();
+
+  // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
+  // network, which then has to converge again.
+  bool CloseBackFlowElements();
+  bool CloseReversedBoosters();
+  bool HeatTransferIterationsDone() const;
+  bool IncludeTeeJunctionLosses();
+  bool RunReplacementPasses();
+  bool OpenSaturatedFlowControlValves();
+  bool CloseFailedPressureControllers();
+  bool UpdateReliefDevices();
+  bool ChokeSizeChanges();
+  bool ChokeGasRegulators();
+  bool CloseReversedControlValves();
+  bool CheckBoundaryChoking();
+  bool ChokeKnownPressure(TBoundaryNode& boundary, TPhysicalPipe& pipe, TResistancePipe& link);
+  bool ChokeKnownFlow(TBoundaryNode& boundary, TPhysicalPipe& pipe);
+  static void TakeChokedState(TPhysicalPipe& pipe, const TChokedGasFlow& choked);
+  bool ReplaceFailedAutoSizeFlowElements();
+  void ChangeDone();  // closes what the change left without flow, and rebuilds
+
+  // --- Results (SolveResultsU.cpp)
+  void AssignAllResults();
+  void ReportCriticalErrors();
+  void AssignNodeResults(bool defaults);
+  void AssignPipeResults(bool defaults);
+  void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) const;
+  void AssignClosedElementResults();
+  void MarkNonConvergedElements();
+  TElementRow RowOf(const TSolverAbstractBase& object) const;
+
+  TSolver& FSolver;
+  TNetwork& FNetwork;
+  TSolverSettings& FSettings;
+  TElementModels FModels;
+  std::span<const int> FScriptElements;
+
+  TMixturePool FMixtures;
+  TSolveContext FContext;
+  TSolverNetwork FObjects;
+
+  TSolveResult FResult;
+  std::vector<int> FErrors;  // found while iterating; any of them ends it
+  int FCriticalError = 0;    // of the last pass over the links
+  bool FUserCancelled = false;
+  bool FConverged = false;
+  bool FToleranceRelaxed = false;
+  bool FHasTee = false;
+  bool FHasPump = false;
+  bool FLateDecompositionDone = false;
+  int FNoConvergeCount = 0;  // convergence tests to come that have to fail
+  double FFlowTolerance = 0;
+  double FPressureTolerance = 0;
+  double FTemperatureTolerance = 0;
+
+  // Elements that closed on the way and get results of their own at the end.
+  struct TClosedElement {
+    int ElementId = 0;
+    int Warning = 0;
+    TDecomposedKind Kind = TDecomposedKind::dkUnknown;
+  };
+  std::vector<TClosedElement> FClosedControllers;
+  std::vector<TClosedElement> FClosedTees;
+  std::vector<TClosedElement> FClosedBoundaries;
+
+  // The equations. Nodes of unknown pressure come first in the working list.
+  int FUnknownCount = 0;
+  int FSubNetworkCount = 0;
+  TSparseLdlt FMatrix;
+  std::vector<TSparseLdlt::TPair> FPairs;
+  std::vector<double> FEnergy;  // of each node
+  std::vector<double> FChange;  // right-hand side, then the change of each pressure
+
+  // The order in which the fluid reaches the links. Each is followed by the balance of its demand
+  // node when it is the last to arrive there.
+  struct TStep {
+    TResistancePipe* Pipe = nullptr;
+    bool CompletesNode = false;
+  };
+  std::vector<TStep> FFlowOrder;
+  bool FFlowOrderIsValid = false;
+  std::vector<int> FArrivals;
+  std::vector<int> FQueue;
+  std::vector<TResistancePipe*> FInPipes;
+  std::vector<char> FFedByKnownFlow;
+  bool FFedByKnownFlowIsValid = false;
+  std::vector<char> FSubNetworkSolved;
+  std::vector<char> FSubNetworkFailed;
+  std::vector<double> FLargestFlow;  // of each part of the network
+};

@@ -1,0 +1,501 @@
+#include "solver/SolverLinkU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <unordered_set>
+
+#include "platform/ErrorU.h"
+#include "platform/FloatGuardU.h"
+#include "solver/BoundaryNodeU.h"
+#include "solver/GasPipeLossU.h"
+#include "solver/SolverMixtureU.h"
+#include "solver/SolverNetworkU.h"
+#include "solver/TwoPhaseU.h"
+
+namespace {
+
+constexpr double AbsoluteZero = -273.15;
+// Of a gas whose densities tell nothing, m/s.
+constexpr double TypicalSonicVelocity = 294;
+constexpr int SaltationWarning = 76;
+
+double CircleArea(double diameter) {
+  return QuarterPi * diameter * diameter;
+}
+
+double VelocityOf(double massFlow, double area, double density) {
+  return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;
+}
+
+bool IsKeptDirection(TDecomposedKind kind) {
+  return kind == TDecomposedKind::dkCentrifugalPump || kind == TDecomposedKind::dkFanCompressor ||
+         kind == TDecomposedKind::dkFullyOpenControlValve;
+}
+
+}  // namespace
+
+void TResistancePipe::ResetLink(const TFluidState& state) {
+  FOut = state;
+  FOut.Quality = 0;
+  FOldTemperature = FOut.Temperature;
+}
+
+void TResistancePipe::InitVirtual(const TBaseNode& source, int newNumber) {
+  CopyIdentity(source, newNumber);
+  ResetLink(source.FState);
+  FOut.StaticDensity = FOut.Density;
+}
+
+void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network) {
+  const auto fail = [&]() -> TError {
+    return TError("_DecomposeError", "Unable to Decompose a Resistance [%1]",
+                  {QString::number(element.FUserNumber)});
+  };
+  if (element.FAttachedPipes.size() < 2) throw fail();
+  TResistancePipe& first = *element.FAttachedPipes[0];
+  TResistancePipe& second = *element.FAttachedPipes[1];
+  if (exitPipeNumber == 0) exitPipeNumber = second.FUserNumber;
+  const bool runsToFirst = first.FUserNumber == exitPipeNumber;
+  if (!runsToFirst && second.FUserNumber != exitPipeNumber) throw fail();
+
+  InitVirtual(element, network.NextPipeNumber());
+  TBaseNode& a = network.AddVirtualNode(element);
+  TBaseNode& b = network.AddVirtualNode(element);
+  first.MoveEnd(element, a);
+  second.MoveEnd(element, b);
+  FSupplyNode = runsToFirst ? &b : &a;
+  FDemandNode = runsToFirst ? &a : &b;
+  a.FAttachedPipes = {this, &first};
+  b.FAttachedPipes = {this, &second};
+  for (TBaseNode* node : {&a, &b}) {
+    node->FStatus = esOpen;
+    node->FConnected = true;
+  }
+  FExitPipeNumber = exitPipeNumber;
+  FDiameter = (first.FDiameter + second.FDiameter) / 2;
+  const bool hasAreas = first.IsPhysicalPipe() && second.IsPhysicalPipe();
+  FCSA = hasAreas ? first.FCSA : CircleArea(first.FDiameter);
+  FOutCSA = hasAreas ? second.FCSA : CircleArea(second.FDiameter);
+  if (runsToFirst) std::swap(FCSA, FOutCSA);
+  FSonicArea = FOutCSA;
+  FHasSizeChange = first.FDiameter != second.FDiameter;
+  FStatus = element.FStatus;
+  FKind = element.FKind;
+  network.Pipes.push_back(this);
+  network.Remove(element);
+}
+
+void TResistancePipe::MoveEnd(const TBaseNode& from, TBaseNode& to) {
+  if (FDemandNode == &from) {
+    FDemandNode = &to;
+  } else if (FSupplyNode == &from) {
+    FSupplyNode = &to;
+  } else {
+    throw TError("_DecomposePipeError", "Unable to find a pipe while decomposing a Resistance");
+  }
+}
+
+double TResistancePipe::InletViscosity() const {
+  const bool isApparent = Inlet().PhaseState == psNonNewtonian && FNNApparentViscosity > 0;
+  return isApparent ? FNNApparentViscosity : Inlet().Viscosity;
+}
+
+double TResistancePipe::OutletViscosity() const {
+  const bool isApparent = Inlet().PhaseState == psNonNewtonian && FNNApparentViscosity > 0;
+  return isApparent ? FNNApparentViscosity : FOut.Viscosity;
+}
+
+double TResistancePipe::InletDensity() const {
+  const TFluidState& in = Inlet();
+  if (!IsGasPhase(in.PhaseState)) return in.Density;
+  return FInletStaticDensity > 0 ? FInletStaticDensity : in.Density;
+}
+
+double TResistancePipe::OutletDensity() const {
+  return IsGasPhase(FOut.PhaseState) && FOut.StaticDensity > 0 ? FOut.StaticDensity : FOut.Density;
+}
+
+double TResistancePipe::Velocity() const {
+  return VelocityOf(FMassFlow, FCSA, InletDensity());
+}
+
+double TResistancePipe::OutVelocity() const {
+  const double sonic = Inlet().SonicVelocity;
+  if (!IsGasPhase(FOut.PhaseState)) return VelocityOf(FMassFlow, FOutCSA, FOut.Density);
+  if (FSonicState == TSonicState::ssBoundaryForceSonic ||
+      FSonicState == TSonicState::ssSonicCanConverge)
+    return sonic;
+  const double velocity = VelocityOf(FMassFlow, FOutCSA, OutletDensity());
+  return sonic > 0 ? std::min(velocity, sonic) : velocity;
+}
+
+double TResistancePipe::VelocityPressure() const {
+  const double velocity = Velocity();
+  return InletDensity() * velocity * velocity / 2;
+}
+
+double TResistancePipe::OutVelocityPressure() const {
+  const double velocity = OutVelocity();
+  return OutletDensity() * velocity * velocity / 2;
+}
+
+double TResistancePipe::ElevationPressureDifference() const {
+  return FSupplyNode->ElevationPressure() - FDemandNode->ElevationPressure();
+}
+
+void TResistancePipe::SetOutTemperature(double temperature) {
+  FOut.Temperature = temperature < AbsoluteZero ? Inlet().Temperature : temperature;
+}
+
+double TResistancePipe::GetZeroPressureLoss() {
+  FPressureLoss = 0;
+  UpdateLinkFlowDerivative(0, 0);
+  CopyLinkInletStateToOutlet();
+  return 0;
+}
+
+void TResistancePipe::SetSonicConditions() {
+  const double difference = Inlet().Density - FOut.Density;
+  FSupplyNode->FState.SonicVelocity =
+      difference > 0 ? std::sqrt(std::abs(FPressureLoss / difference)) : TypicalSonicVelocity;
+  FSonicFlow = CircleArea(FDiameter) * FOut.Density * Inlet().SonicVelocity;
+  FSonicPressureLoss = GetCriticalPressureDrop();
+}
+
+TSonicState TResistancePipe::CheckForSonicChoking() {
+  FSonicState = TSonicState::ssBelowSonic;
+  if (IsGasPhase(Inlet().PhaseState)) {
+    SetSonicConditions();
+    if (FMassFlow > FSonicFlow) FSonicState = TSonicState::ssSizeChangeChoked;
+  }
+  return FSonicState;
+}
+
+void TResistancePipe::SwapNodes(bool force) {
+  const bool isAutoPump = FDecomposedKind == TDecomposedKind::dkAutoPressureGainCentrifugalPump;
+  if (!force && (isAutoPump || !Context().CanSwapNodes())) return;
+  if (IsKeptDirection(FDecomposedKind)) {
+    FHasReversed = true;
+    return;
+  }
+  if (FDecomposedKind == TDecomposedKind::dkAutoSizePressureLoss) ++FSwapCount;
+  // Nothing comes out of the end at which a flow leaves, unless other links bring it there.
+  if (FDemandNode->FKind == bkKnownFlow && FDemandNode->FAttachedPipes.size() == 1 &&
+      static_cast<TBoundaryNode*>(FDemandNode)->FFlowDirection == 1)
+    return;
+
+  std::swap(FSupplyNode, FDemandNode);
+  std::swap(FCSA, FOutCSA);
+  FHasRecalculated = false;
+  FQwFlow = std::abs(FQwFlow);
+  FOldFlow = std::abs(FOldFlow);
+  FMassFlow = std::abs(FMassFlow);
+  FInletStaticDensity = 0;
+  TPhasePair& phases = FSupplyNode->FPhases;
+  phases.LightMassFlow = std::abs(phases.LightMassFlow);
+  phases.HeavyMassFlow = std::abs(phases.HeavyMassFlow);
+  if (IsPhysicalPipe()) ++FSwapCount;
+
+  const int kind = FSupplyNode->FKind;
+  const int demandPhase = FDemandNode->FState.PhaseState;
+  const bool demandHasSolids = demandPhase == psSlurry || demandPhase == psPulpStock;
+  if (kind != bkKnownFlow && kind != bkKnownFlowAsPressure && kind != bkKnownPressure) return;
+  auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
+  if (kind != bkKnownPressure || demandHasSolids) boundary.RestoreOriginalFluid();
+  const int entered = boundary.FOriginal.PhaseState;
+  if (kind == bkKnownPressure && (entered == psSlurry || entered == psPulpStock) && FSwapCount > 1)
+    AddWarning(SaltationWarning);
+}
+
+THeatedFlow TResistancePipe::HeatedFlow() {
+  return {.Mixture = *FSupplyNode->FFluid,
+          .Inlet = Inlet(),
+          .InletPhases = FSupplyNode->FPhases,
+          .MassFlow = std::abs(FMassFlow),
+          .Outlet = FOut};
+}
+
+void TResistancePipe::SetOutletPressure() {
+  FOut.StagnationPressure =
+      Inlet().StagnationPressure - FPressureLoss + ElevationPressureDifference();
+}
+
+void TResistancePipe::DoPropogateProperties() {
+  const TFluidState& in = Inlet();
+  const double pressure = FOut.StagnationPressure;
+  const double staticDensity = IsGasPhase(in.PhaseState) ? in.StaticDensity : FOut.StaticDensity;
+  const double sonicVelocity = FOut.SonicVelocity;
+  FOut = in;
+  FOut.StagnationPressure = pressure;
+  FOut.StaticDensity = staticDensity;
+  FOut.SonicVelocity = sonicVelocity;
+}
+
+void TResistancePipe::DoFixedTemperatureChangeHeatTransfer() {
+  FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange, FHeatHistory);
+}
+
+void TResistancePipe::DoFixedHeatTransfer() {
+  if (Context().IterationCount < Context().HeatTransferStartIteration()) {
+    FOut.Temperature = Inlet().Temperature;
+    FOut.PhaseState = Inlet().PhaseState;
+    FOut.Quality = Inlet().Quality;
+    return;
+  }
+  ApplyHeat(HeatedFlow(), FFixedHeattransferred);
+}
+
+void TResistancePipe::DoAdiabaticHeatTransfer() {
+  FHeatTransferred =
+      ApplyAdiabaticExpansion(HeatedFlow(), {.SpecificHeatRatio = Gas().SpecificHeatRatio,
+                                             .InletVelocity = Velocity(),
+                                             .OutletVelocity = OutVelocity(),
+                                             .InletStaticPressure = StaticPressure(),
+                                             .OutletStaticPressure = OutStaticPressure()});
+}
+
+double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
+  if (result.HasLoss) FPressureLoss = result.PressureLoss;
+  switch (result.Derivative) {
+    case TLossDerivative::Keep:
+      break;
+    case TLossDerivative::Secant:
+      UpdateLinkFlowDerivative(result.SecondLoss, SecondFlowRatio * FMassFlow);
+      break;
+    case TLossDerivative::Quadratic:
+      UpdateLinkFlowDerivativeQuadratic();
+      break;
+  }
+  FDhfDq *= result.DerivativeFactor;
+  if (result.UpdateOutlet) UpdateLinkOutletState(result.ForceGasOutlet);
+  return FPressureLoss;
+}
+
+void TResistancePipe::UpdateLinkFlowDerivative(double secondLoss, double secondFlow) {
+  const double derivative = std::abs((secondFlow - FMassFlow) / (secondLoss - FPressureLoss));
+  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
+  FPrevDhfDq = FDhfDq;
+}
+
+void TResistancePipe::UpdateLinkFlowDerivativeQuadratic() {
+  const double derivative = 0.5 * std::abs(FMassFlow) / FPressureLoss;
+  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
+  FPrevDhfDq = FDhfDq;
+}
+
+void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
+  const TFluidState& in = Inlet();
+  if (!FSupplyNode->FFluid) return;
+  SetOutletPressure();
+  const bool hasSolids = in.PhaseState == psSlurry || in.PhaseState == psPulpStock;
+  if (!(FOut.StagnationPressure > 0) && !hasSolids && in.PhaseState != psNonNewtonian) {
+    DoPropogateProperties();
+    FExitVelocity = in.SonicVelocity;
+  } else {
+    switch (FHeatLossModel) {
+      case 1:
+        FOut.SpecificHeat = in.SpecificHeat;
+        DoFixedTemperatureChangeHeatTransfer();
+        break;
+      case 2:
+        DoFixedHeatTransfer();
+        break;
+      case 3:
+      case 5:
+        DoFullHeatTransferCalculation();
+        break;
+      case 4:
+        DoAdiabaticHeatTransfer();
+        break;
+      default:
+        DoPropogateProperties();
+    }
+    UpdateOutletProperties(forceGas);
+  }
+  // The two ends of an inline element are at one height, so the weight of a fluid that changed its
+  // density in between is no loss.
+  if (FVirtual && FOut.Temperature != in.Temperature) {
+    FPressureLoss += ElevationPressureDifference();
+    FOut.StagnationPressure = in.StagnationPressure - FPressureLoss + ElevationPressureDifference();
+  }
+}
+
+void TResistancePipe::UpdateOutletProperties(bool forceGas) {
+  const TFluidState& in = Inlet();
+  const TNodeMixture& mixture = *FSupplyNode->FFluid;
+  const double pressure = FOut.StagnationPressure;
+  const TPhysicalProperty property = mixture.PP();
+  const bool mayChange = in.PhaseState == 15 || in.PhaseState == 16;
+  if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
+    FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
+
+  // A liquid well above its vapour pressure has nothing to boil off.
+  constexpr double NearBoiling = 1.1;
+  const bool mayFlash = IsTwoPhase(in.PhaseState) ? in.PhaseState != 10
+                                                  : (in.PhaseState == 1 || in.PhaseState == 15) &&
+                                                        pressure < NearBoiling * in.VaporPressure;
+  if (FHeatLossModel == 0 && mayFlash) ApplyOutletFlash(HeatedFlow());
+
+  switch (FOut.PhaseState) {
+    case 1:
+    case 2:
+    case 11:
+    case 15: {
+      FOut.Quality = 0;
+      // Without heat the next iteration only needs what the inlet passed on.
+      if (FHeatLossModel == 0 && !Context().IsFinal) break;
+      TLiquidProperties liquid{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
+      if (!mixture.FindLiquid(FOut.Temperature, pressure, liquid))
+        property.GetLiquidPhysicalProperties(FOut.Temperature, pressure, liquid);
+      FOut.Density = liquid.Rho;
+      FOut.Viscosity = liquid.Mu;
+      FOut.SpecificHeat = liquid.Hc;
+      FOut.VaporPressure = FExitVapourPressure = liquid.Vp;
+      break;
+    }
+    case 3:
+    case 12:
+    case 16:
+      if (!IsPhysicalPipe() || FOut.PhaseState != in.PhaseState || forceGas) UpdateGasOutlet();
+      break;
+    case 4:
+    case 14: {
+      if (FHeatLossModel == 0 && !Context().IsFinal) break;
+      TLiquidProperties liquid{.Rho = FSupplyNode->FPhases.LightDensity,
+                               .Mu = FSupplyNode->FPhases.LightViscosity,
+                               .Hc = FOut.SpecificHeat};
+      const double atPressure = pressure > 0 ? pressure : 1.1 * in.VaporPressure;
+      property.GetLiquidPhysicalProperties(FOut.Temperature, atPressure, liquid);
+      const TSlurryMixture slurry = FSupplyNode->MixSlurry(liquid.Rho, liquid.Mu);
+      FOut.Density = slurry.Density;
+      FOut.Viscosity = slurry.Viscosity;
+      break;
+    }
+    case 6: {
+      FNNShearRate = FDiameter > 0 ? 8 * Velocity() / FDiameter : 0;
+      const TPropertyValue viscosity = property.ApparentViscosity(in.Temperature, FNNShearRate);
+      if (viscosity.Value > 0) FNNApparentViscosity = viscosity.Value;
+      FOut.Density = in.Density;
+      FOut.Viscosity = FNNApparentViscosity;
+      break;
+    }
+    case 8:
+    case 9:
+      UpdateTwoPhaseOutlet();
+      break;
+    default:
+      break;
+  }
+}
+
+void TResistancePipe::UpdateGasOutlet() {
+  const TFluidState& in = Inlet();
+  const TPhysicalProperty property = FSupplyNode->FFluid->PP();
+  const double pressure = FOut.StagnationPressure;
+  if (!(FOut.Temperature > AbsoluteZero) || !(pressure > 0)) return;
+  if (FHeatLossModel == 0) {
+    FOut.Temperature = in.Temperature - Gas().JouleThomsonCoefficient * FPressureLoss;
+    const TPropertyValue boiling = property.BPtInC(pressure);
+    if (boiling.Status == ppOk && FOut.Temperature < boiling.Value)
+      FOut.Temperature = boiling.Value + 0.1;
+  }
+  TVaporProperties gas{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
+  property.GetVaporPhysicalProperties(FOut.Temperature, pressure, false, gas);
+  FOut.Density = gas.Rho;
+  FOut.Viscosity = gas.Mu;
+  FOut.SpecificHeat = gas.Hc;
+  FOut.Quality = 1;
+
+  double velocity = VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density);
+  for (const double sonic : {in.SonicVelocity, FOut.SonicVelocity})
+    if (sonic > 0) velocity = std::min(velocity, sonic);
+  const double staticPressure = pressure - FOut.Density * velocity * velocity / 2;
+  const double staticTemperature =
+      FOut.SpecificHeat > 0 ? FOut.Temperature - velocity * velocity / (2 * FOut.SpecificHeat)
+                            : FOut.Temperature;
+  FExitVelocity = velocity;
+  FExitStaticPressure = staticPressure;
+  FExitStaticTemperature = staticTemperature;
+  if (!(staticTemperature > AbsoluteZero) || !(staticPressure > 0)) return;
+  const TDensityValue density = property.Density(psGas, staticTemperature, staticPressure);
+  if (!(density.Value > 0)) return;
+  FOut.StaticDensity = density.Value;
+  if (FHasSizeChange) FSizeChangeExitDensity = density.Value;
+}
+
+void TResistancePipe::UpdateTwoPhaseOutlet() {
+  const TFluidState& in = Inlet();
+  if (FOut.StagnationPressure > 0) {
+    TGasLiquid phases = TMixtureFluid(*FSupplyNode->FFluid)
+                            .TwoPhaseProperties(FOut.Temperature, FOut.StagnationPressure);
+    DefaultTwoPhaseSpecificHeats(phases);
+    if (phases.LiquidDensity > 0 && phases.GasDensity > 0) {
+      FOut.Density = CalculateHomogeneousDensity(phases, FOut.Quality);
+      FOut.Viscosity = CalculateTwoPhaseMixtureViscosity(phases, FOut.Quality);
+      FOut.SpecificHeat = CalculateHomogeneousSpecificHeat(phases, FOut.Quality);
+    }
+  } else {
+    FOut.Quality = in.Quality;
+  }
+  const double velocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
+  FExitVelocity = velocity;
+  FExitStaticPressure = FOut.StagnationPressure - FOut.Density * velocity * velocity / 2;
+  FExitStaticTemperature = in.SpecificHeat > 0
+                               ? FOut.Temperature - velocity * velocity / (2 * in.SpecificHeat)
+                               : FOut.Temperature;
+}
+
+void TResistancePipe::CopyLinkInletStateToOutlet() {
+  const TFluidState& in = Inlet();
+  FOut = in;
+  FOut.StaticDensity = in.Density;
+  FExitStaticPressure = OutStaticPressure();
+  FExitStaticTemperature = in.StaticTemperature;
+  FExitVapourPressure = in.VaporPressure;
+  FExitEnthalpy = in.Enthalpy;
+  FExitVelocity = Velocity();
+}
+
+double TResistancePipe::GetCriticalPressureDrop() const {
+  if (!IsGasPhase(Inlet().PhaseState)) return 0;
+  const double k = ClampSpecificHeatRatio(Gas().SpecificHeatRatio);
+  const double ratio = FiniteOr(std::pow(2 / (k + 1), k / (k - 1)), 0.528);
+  return Inlet().StagnationPressure * (1 - ratio);
+}
+
+std::vector<TBaseNode*> TResistancePipe::GetDownstreamBoundaryNodes() const {
+  return FindBoundaries(true, std::numeric_limits<int>::max());
+}
+
+std::vector<TBaseNode*> TResistancePipe::GetUpstreamBoundaryNodes(int maxNodeCount) const {
+  return FindBoundaries(false, maxNodeCount);
+}
+
+std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int maxNodeCount) const {
+  std::vector<TBaseNode*> found;
+  std::vector<TBaseNode*> queue{downstream ? FDemandNode : FSupplyNode};
+  std::unordered_set<const TBaseNode*> seen{queue[0]};
+  for (size_t i = 0; i < queue.size() && int(i) < maxNodeCount; ++i) {
+    TBaseNode& node = *queue[i];
+    const bool isBoundary =
+        downstream ? node.IsDownstreamBoundaryNode() : node.IsUpstreamBoundaryNode();
+    if (isBoundary) {
+      found.push_back(&node);
+      continue;
+    }
+    for (const TResistancePipe* pipe : node.FAttachedPipes) {
+      TBaseNode* from = downstream ? pipe->FSupplyNode : pipe->FDemandNode;
+      TBaseNode* next = downstream ? pipe->FDemandNode : pipe->FSupplyNode;
+      if (from == &node && pipe->FStatus != esClosed && seen.insert(next).second)
+        queue.push_back(next);
+    }
+  }
+  return found;
+}
+
+bool TResistancePipe::HasUpstreamKnownFlow(int maxNodeCount) const {
+  const std::vector<TBaseNode*> boundaries = GetUpstreamBoundaryNodes(maxNodeCount);
+  return std::any_of(boundaries.begin(), boundaries.end(),
+                     [](const TBaseNode* node) { return node->FKind == bkKnownFlow; });
+}

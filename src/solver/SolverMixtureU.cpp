@@ -1,0 +1,263 @@
+#include "solver/SolverMixtureU.h"
+
+#include <cmath>
+#include <functional>
+#include <limits>
+
+#include "network/ElementU.h"
+#include "physprops/PhysicalPropertiesServerU.h"
+
+namespace {
+
+constexpr double LiquidRangeWidth = 5e5;  // Pa
+// Where the lowest range begins; nearer to a vacuum nothing is a liquid.
+constexpr double LowestPressure = 2e4;
+
+double Mix(double low, double high, double share) {
+  return low + share * (high - low);
+}
+
+// The correlations take a value that cannot be had as not a number.
+double ValueOf(const TPropertyValue& property) {
+  const bool isUsable = property.Status == ppOk || property.Status == ppBelowRange ||
+                        property.Status == ppAboveRange || property.Status == ppNotConverged;
+  return isUsable ? property.Value : std::numeric_limits<double>::quiet_NaN();
+}
+
+}  // namespace
+
+bool TNodeMixture::IsSameAs(const TNodeMixture& other) const {
+  if (this == &other) return true;
+  if (Count() != other.Count()) return false;
+  for (int i = 0; i < Count(); ++i) {
+    const TPPMixture::TItem& a = FMixture.GetItem(i);
+    const TPPMixture::TItem& b = other.FMixture.GetItem(i);
+    if (a.Fluid != b.Fluid || std::abs(a.MassFraction - b.MassFraction) >= 0.001) return false;
+  }
+  return true;
+}
+
+bool TNodeMixture::FindLiquid(double temperature, double pressure,
+                              TLiquidProperties& properties) const {
+  if (!(pressure > LowestPressure) || !(pressure < 1e9)) return false;
+  const int index = int(pressure / LiquidRangeWidth);
+  const size_t key = std::hash<double>()(temperature) * 31 + size_t(index);
+  TLiquidRange& range = FRanges[(key ^ (key >> 17)) % FRanges.size()];
+  const double low = std::max(index * LiquidRangeWidth, LowestPressure);
+  const double high = (index + 1) * LiquidRangeWidth;
+  if (range.Temperature != temperature || range.Index != index) {
+    range.Temperature = temperature;
+    range.Index = index;
+    range.State = TLiquidRange::Met;
+    return false;
+  }
+  if (range.State == TLiquidRange::Met) {
+    const TPhysicalProperty property = PP();
+    range.State = TLiquidRange::Other;
+    if (property.Phase(temperature, low) == psLiquid &&
+        property.Phase(temperature, high) == psLiquid &&
+        property.GetLiquidPhysicalProperties(temperature, low, range.Low) == ppOk &&
+        property.GetLiquidPhysicalProperties(temperature, high, range.High) == ppOk)
+      range.State = TLiquidRange::Liquid;
+  }
+  if (range.State != TLiquidRange::Liquid) return false;
+  const double share = (pressure - low) / (high - low);
+  properties.Rho = Mix(range.Low.Rho, range.High.Rho, share);
+  properties.Mu = Mix(range.Low.Mu, range.High.Mu, share);
+  properties.H = Mix(range.Low.H, range.High.H, share);
+  properties.Vp = Mix(range.Low.Vp, range.High.Vp, share);
+  properties.Hc = Mix(range.Low.Hc, range.High.Hc, share);
+  properties.Tk = Mix(range.Low.Tk, range.High.Tk, share);
+  return true;
+}
+
+TNodeMixture& TMixturePool::New() {
+  FMixtures.push_back(std::make_unique<TNodeMixture>());
+  return *FMixtures.back();
+}
+
+const TNodeMixture* TMixturePool::Find(TNodeFluidList& fluids) {
+  TNodeMixture& mixture = New();
+  const bool isKnown = FServer.LoadMixtureFromNodeFluids(fluids, mixture.FMixture);
+  if (!isKnown || mixture.Count() == 0) {
+    FMixtures.pop_back();
+    return nullptr;
+  }
+  mixture.FGasPropertiesDefined = fluids.GasPropertiesDefined;
+  for (const auto& known : FMixtures) {
+    if (known.get() == &mixture || !known->IsSameAs(mixture)) continue;
+    FMixtures.pop_back();
+    return known.get();
+  }
+  return &mixture;
+}
+
+const TNodeMixture* TMixturePool::Find(const QString& fluid) {
+  TNodeFluidList fluids;
+  fluids.Add(fluid, 1.0);
+  return Find(fluids);
+}
+
+const TNodeMixture* TMixturePool::Find(const TElementRow& element) {
+  TNodeFluidList fluids = FServer.BuildNodeFluidsFromElement(
+      [&element](int propertyId) { return element.Value(propertyId); });
+  return Find(fluids);
+}
+
+const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixture*& place) {
+  const TNodeMixture* first = nullptr;
+  bool isAlike = true;
+  for (const TPart& part : parts) {
+    if (!part.Mixture) continue;
+    if (!first) first = part.Mixture;
+    isAlike = isAlike && part.Mixture == first;
+  }
+  if (isAlike) return first;
+
+  FShares.clear();
+  double total = 0;
+  for (const TPart& part : parts) {
+    if (!part.Mixture) continue;
+    total += part.MassFlow;
+    for (const TPPMixture::TItem& item : part.Mixture->FMixture.Items()) {
+      auto share = std::find_if(FShares.begin(), FShares.end(),
+                                [&](const TShare& known) { return known.Fluid == item.Fluid; });
+      if (share == FShares.end()) share = FShares.insert(share, TShare{item.Fluid, 0.0});
+      share->MassFlow += item.MassFraction * part.MassFlow;
+    }
+  }
+  if (!(total > 0)) return first;
+
+  if (!place) place = &New();
+  TPPMixture& mixture = place->FMixture;
+  bool sameFluids = mixture.Count() == int(FShares.size());
+  bool sameShares = sameFluids;
+  for (int i = 0; sameFluids && i < mixture.Count(); ++i) {
+    sameFluids = mixture.GetItem(i).Fluid == FShares[i].Fluid;
+    sameShares = sameShares && sameFluids &&
+                 std::abs(mixture.GetItem(i).MassFraction - FShares[i].MassFlow / total) < 1e-9;
+  }
+  if (sameFluids && sameShares) return place;
+  mixture.Clear();
+  place->FGasPropertiesDefined = true;
+  for (const TShare& share : FShares) {
+    mixture.Add(*share.Fluid, fbMass, share.MassFlow / total);
+    place->FGasPropertiesDefined =
+        place->FGasPropertiesDefined && share.Fluid->GasPropertiesDefined();
+  }
+  place->FRanges = {};
+  ++place->FVersion;
+  return place;
+}
+
+const TNodeMixture* TMixturePool::Select(const TNodeMixture& mixture,
+                                         const std::function<bool(const TPPFluid&)>& take) {
+  TNodeFluidList fluids;
+  double total = 0;
+  for (const TPPMixture::TItem& item : mixture.FMixture.Items())
+    if (take(*item.Fluid)) total += item.MassFraction;
+  for (const TPPMixture::TItem& item : mixture.FMixture.Items())
+    if (total > 0 && take(*item.Fluid))
+      fluids.Add(item.Fluid->FluidName, item.MassFraction / total);
+  return fluids.Count() > 0 ? Find(fluids) : nullptr;
+}
+
+double TMixtureFluid::GasDensity(double temperature, double pressure) const {
+  const TDensityValue density = FMixture.PP().Density(psGas, temperature, pressure);
+  return ValueOf({density.Value, density.Status});
+}
+
+double TMixtureFluid::GasPressureFromDensity(double temperature, double density,
+                                             double tolerance) const {
+  return FMixture.PP().GetGasPressureFromDensity(tolerance, temperature, density);
+}
+
+double TMixtureFluid::GasSpecificHeat(double temperature, double pressure) const {
+  return ValueOf(FMixture.PP().Cp(psGas, temperature, pressure));
+}
+
+double TMixtureFluid::GasEnthalpy(double temperature, double pressure) const {
+  return ValueOf(FMixture.PP().Enthalpy(psGas, temperature, pressure));
+}
+
+double TMixtureFluid::GasViscosity(double temperature, double pressure) const {
+  return ValueOf(FMixture.PP().Viscosity(psGas, temperature, pressure));
+}
+
+double TMixtureFluid::GasSonicVelocity(double temperature, double pressure) const {
+  return FMixture.PP().IdealSonicVelocity(psGas, temperature, pressure);
+}
+
+THeatProperties TMixtureFluid::HeatProperties(int phase, double temperature,
+                                              double pressure) const {
+  const int formula = IsGasPhaseState(phase) && phase != psSaturatedLiquid ? psGas : psLiquid;
+  const TPhysicalProperty property = FMixture.PP();
+  return {ValueOf(property.Viscosity(formula, temperature, pressure)),
+          ValueOf(property.Cp(formula, temperature, pressure)),
+          ValueOf(property.ThermalConductivity(formula, temperature, pressure))};
+}
+
+int TMixtureFluid::Phase(double temperature, double pressure) const {
+  return FMixture.PP().Phase(temperature, pressure);
+}
+
+bool TMixtureFluid::IsSuperCritical(double temperature, double pressure) const {
+  return FMixture.PP().IsSuperCriticalPhaseState(temperature, pressure);
+}
+
+double TMixtureFluid::BoilingPoint(double pressure) const {
+  return ValueOf(FMixture.PP().BPtInC(pressure));
+}
+
+double TMixtureFluid::VaporizationEnthalpy(double temperature) const {
+  return ValueOf(FMixture.PP().VaporizationEnthalpy(temperature));
+}
+
+TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure) const {
+  const TTwoPhaseProperties both = FMixture.PP().GetTwoPhaseProperties(temperature, pressure);
+  return {.LiquidDensity = both.RhoLiquid,
+          .GasDensity = both.RhoGas,
+          .LiquidViscosity = both.MuLiquid,
+          .GasViscosity = both.MuGas,
+          .LiquidSpecificHeat = both.CpLiquid,
+          .GasSpecificHeat = both.CpGas,
+          .SurfaceTension = both.SurTension};
+}
+
+bool TMixtureFluid::IsVaporDefined() const {
+  return FMixture.IsVaporDefined();
+}
+
+int TMixtureFluid::ComponentCount() const {
+  return FMixture.Count();
+}
+
+double TMixtureFluid::ComponentMassFraction(int component) const {
+  return FMixture.GetItem(component).MassFraction;
+}
+
+int TMixtureFluid::ComponentPhase(int component, double temperature, double pressure) const {
+  return FMixture.PP().GetPurePhaseState(*FMixture.GetItem(component).Fluid, temperature, pressure);
+}
+
+double TMixtureFluid::ComponentBoilingPoint(int component, double pressure) const {
+  return ValueOf(
+      TPhysicalProperty::GetPureFluidBoilingPoint(*FMixture.GetItem(component).Fluid, pressure));
+}
+
+double TMixtureFluid::ComponentVaporizationEnthalpy(int component, double temperature) const {
+  return ValueOf(TPhysicalProperty::GetPureVaporizationEnthalpy(*FMixture.GetItem(component).Fluid,
+                                                                temperature));
+}
+
+double TMixtureFluid::ComponentGasSpecificHeat(int component, double temperature,
+                                               double pressure) const {
+  return ValueOf(
+      TPhysicalProperty::DoPureGasCp(*FMixture.GetItem(component).Fluid, temperature, pressure));
+}
+
+double TMixtureFluid::ComponentLiquidSpecificHeat(int component, double temperature,
+                                                  double pressure) const {
+  return ValueOf(
+      TPhysicalProperty::DoPureLiquidCp(*FMixture.GetItem(component).Fluid, temperature, pressure));
+}

@@ -1,0 +1,20 @@
+#include "solver/SolverNetworkU.h"
+
+#include <algorithm>
+
+void TSolverNetwork::ReserveNumber(int elementId) {
+  FLastNodeNumber = std::max(FLastNodeNumber, elementId);
+  FLastPipeNumber = std::min(FLastPipeNumber, elementId);
+}
+
+TBaseNode& TSolverNetwork::AddVirtualNode(const TBaseNode& source) {
+  TBaseNode& node = New<TBaseNode>();
+  node.InitVirtual(source, NextNodeNumber());
+  Nodes.push_back(&node);
+  return node;
+}
+
+void TSolverNetwork::Remove(TBaseNode& node) {
+  const auto place = std::find(Nodes.begin(), Nodes.end(), &node);
+  if (place != Nodes.end()) Nodes.erase(place);
+}

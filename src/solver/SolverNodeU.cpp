@@ -1,0 +1,226 @@
+#include "solver/SolverNodeU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/ElementKindsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "solver/CompositionTextU.h"
+#include "solver/SolverLinkU.h"
+
+namespace {
+
+constexpr int Metre = 401;
+
+// Of air, water and the water that a gas carries, until the fluid is known.
+constexpr double AirDensity = 1.225;
+constexpr double AirViscosity = 1.47e-5;
+constexpr double AirSpecificHeat = 1006;
+constexpr double WaterSpecificHeat = 4187;
+constexpr double WaterSurfaceTension = 0.073;
+
+// The property calculator's status as a warning; 0 for none.
+int CalculatorWarning(int status) {
+  switch (status) {
+    case 1:
+      return 33;
+    case 2:
+      return 34;
+    case 3:
+      return 35;
+    case 6:
+      return 38;
+    case 7:
+      return 39;
+    case 8:
+      return 40;
+    case 9:
+      return 41;
+    case 12:
+      return 83;
+    default:
+      return 0;
+  }
+}
+
+constexpr int NegativePressureWarning = 72;
+constexpr int TwoPhaseChokingWarning = 99;
+
+}  // namespace
+
+double TSolidState::Cw(double carrierDensity) const {
+  if (DefinedBy == TSolidDefinedBy::sdbWeight) return Fraction;
+  return Particles.Density * Fraction /
+         (carrierDensity + Fraction * (Particles.Density - carrierDensity));
+}
+
+double TSolidState::Cv(double carrierDensity) const {
+  if (DefinedBy == TSolidDefinedBy::sdbVolume) return Fraction;
+  if (!(Fraction > 0)) return 0;
+  return carrierDensity * Fraction /
+         (Particles.Density - Fraction * (Particles.Density - carrierDensity));
+}
+
+void TBaseNode::Init(const TElementRow& element) {
+  ReadElement(element);
+  const TSolveOptions& options = Context().Options;
+  FElevation = FTrueElevation = Context().Read(element, fmElevation, fmElevationUnit, Metre);
+  FState.Temperature = FState.StaticTemperature = FOldTemperature =
+      options.InitializationTemperature;
+  FState.StagnationPressure = FOldStagnationPressure = AtmosphericPressure();
+  FState.PhaseState = options.DefaultPhaseState;
+  FState.Density = FState.StaticDensity = options.DefaultDensity;
+  FState.Viscosity = options.DefaultViscosity;
+  FState.VaporPressure = options.DefaultVaporPressure;
+  FState.SpecificHeat = options.DefaultSpecificHeat;
+  FState.ThermalConductivity = options.DefaultThermalConductivity;
+  FGas.Compressibility = 1;
+  FPhases.LightDensity = AirDensity;
+  FPhases.LightSpecificHeat = AirSpecificHeat;
+  FPhases.LightViscosity = AirViscosity;
+  FPhases.HeavyDensity = options.DefaultDensity;
+  FPhases.HeavySpecificHeat = WaterSpecificHeat;
+  FPhases.HeavyViscosity = options.DefaultViscosity;
+  FPhases.SurfaceTension = WaterSurfaceTension;
+  FRheology.Equation = 11;
+  FRheology.ViscosityCoefficient = options.DefaultViscosity;
+}
+
+void TBaseNode::InitVirtual(const TBaseNode& source, int newNumber) {
+  CopyIdentity(source, newNumber);
+  FState = source.FState;
+  FGas = source.FGas;
+  FPhases = source.FPhases;
+  FRheology = source.FRheology;
+  if (source.FSolid) FSolid = std::make_unique<TSolidState>(*source.FSolid);
+  FFluid = source.FFluid;
+  FOldStagnationPressure = source.FState.StagnationPressure;
+  FOldTemperature = source.FState.Temperature;
+  FElevation = source.FElevation;
+  FTrueElevation = source.FTrueElevation;
+  FConnected = source.FConnected;
+}
+
+double TBaseNode::ElevationPressure() const {
+  return FElevation * FState.Density * Context().Options.Gravity;
+}
+
+double TBaseNode::SolidCw() const {
+  return FSolid ? FSolid->Cw(FPhases.LightDensity) : 0;
+}
+
+double TBaseNode::SolidCv() const {
+  return FSolid ? FSolid->Cv(FPhases.LightDensity) : 0;
+}
+
+TSolidState& TBaseNode::Solid() {
+  if (!FSolid) FSolid = std::make_unique<TSolidState>();
+  return *FSolid;
+}
+
+TResistancePipe* TBaseNode::GetInPipe() const {
+  for (TResistancePipe* pipe : FAttachedPipes)
+    if (pipe->FDemandNode == this && pipe->FStatus != esClosed && FStatus != esClosed) return pipe;
+  return nullptr;
+}
+
+TResistancePipe* TBaseNode::GetOutPipe() const {
+  for (TResistancePipe* pipe : FAttachedPipes)
+    if (pipe->FSupplyNode == this && pipe->FStatus != esClosed && FStatus != esClosed) return pipe;
+  return nullptr;
+}
+
+bool TBaseNode::IsBooster() const {
+  return FDecomposedKind == TDecomposedKind::dkCentrifugalPump ||
+         FDecomposedKind == TDecomposedKind::dkRotaryPDPump ||
+         FDecomposedKind == TDecomposedKind::dkPDCompressor ||
+         FDecomposedKind == TDecomposedKind::dkFanCompressor;
+}
+
+bool TBaseNode::IsDownstreamBoundaryNode() const {
+  switch (FKind) {
+    case bkKnownPressure:
+      return !FAttachedPipes.empty() && FAttachedPipes[0]->FDemandNode == this;
+    case bkKnownFlow:
+      return FMassFlow > 0;
+    case bkReservoir:
+      return FAttachedPipes.size() == 1 && FMassFlow > 0;
+    default:
+      return false;
+  }
+}
+
+bool TBaseNode::IsUpstreamBoundaryNode() const {
+  switch (FKind) {
+    case bkKnownPressure:
+      return !FAttachedPipes.empty() && FAttachedPipes[0]->FSupplyNode == this;
+    case bkKnownFlow:
+      return FMassFlow < 0;
+    case bkReservoir:
+      return FAttachedPipes.size() == 1 && FMassFlow < 0;
+    default:
+      return false;
+  }
+}
+
+void TBaseNode::AssignResults(const TElementRow& element) {
+  element.SetInteger(fmPhaseState, FState.PhaseState);
+  element.SetInteger(fmOutPhaseState, FState.PhaseState);
+  // Another object writes the results of these elements.
+  if (FDecomposedKind == TDecomposedKind::dkOrig3Way ||
+      FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
+      FDecomposedKind == TDecomposedKind::dkLinkPipe)
+    return;
+  AssignNormalStandardFlowResults(element);
+  const double velocity = Velocity();
+  const double velocityPressure = FState.Density * velocity * velocity / 2;
+  const double staticPressure = FState.StagnationPressure - velocityPressure;
+  element.SetFloat(fmCalculatedHeatTransferred,
+                   FHeatLossModel > 0 ? std::abs(FHeatTransferred) : 0);
+  element.SetFloat(fmStagnationPressure, FState.StagnationPressure);
+  element.SetFloat(fmStaticPressure, staticPressure);
+  element.SetFloat(fmPiezometricPressure, staticPressure + ElevationPressure());
+  element.SetFloat(fmVelocityPressure, velocityPressure);
+  element.SetFloat(fmVelocity, velocity);
+  element.SetFloat(fmCalculatedDensity, FState.Density);
+  element.SetFloat(fmCalculatedViscosity, FState.Viscosity);
+  element.SetFloat(fmCalculatedSpecificHeat, FState.SpecificHeat);
+  element.SetFloat(fmTemperature, FState.Temperature);
+  if (!FAttachedPipes.empty())
+    element.SetFloat(fmInternalFlow, std::abs(FAttachedPipes[0]->FMassFlow));
+  // Not fmStatus: that is the user's own switch.
+  element.SetInteger(fmInternalStatus, FStatus);
+  const double volumeFlow =
+      FState.Density != 0 ? element.Float(fmInternalFlow) / FState.Density : 0;
+  element.SetFloat(fmInFlow, volumeFlow);
+  element.SetFloat(fmOutFlow, volumeFlow);
+  element.SetFloat(fmCompressibilityFactorZ, FGas.Compressibility);
+  element.SetFloat(fmMolecularWeightMW, FGas.MolecularWeight);
+  element.SetFloat(fmSpecificHeatRatioCpCv, FGas.SpecificHeatRatio);
+
+  if (const int warning = CalculatorWarning(FPPStatus)) AddWarning(warning);
+  if (staticPressure < 0 && FMassFlow != 0)
+    AddWarning(IsTwoPhase(FState.PhaseState) ? TwoPhaseChokingWarning : NegativePressureWarning);
+  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
+  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
+  element.SetValue(fmComponentWarnings, WarningText());
+}
+
+void TBaseNode::AssignDefaultResults(const TElementRow& element) {
+  FMassFlow = 0;
+  for (const int property :
+       {fmInFlow, fmOutFlow, fmCompressibilityFactorZ, fmMolecularWeightMW, fmSpecificHeatRatioCpCv,
+        fmInternalFlow, fmNTPGasFlow, fmSTPGasFlow, fmCalculatedHeatTransferred, fmVelocityPressure,
+        fmVelocity, fmInVaporPressure, fmJTCoefficient})
+    element.SetFloat(property, 0);
+  element.SetInteger(fmPhaseState, FState.PhaseState);
+  element.SetFloat(fmCalculatedSpecificHeat, Context().Options.DefaultSpecificHeat);
+  for (const int property : {fmStagnationPressure, fmStaticPressure, fmPiezometricPressure})
+    element.SetFloat(property, AtmosphericPressure());
+  element.SetFloat(fmCalculatedDensity, FState.Density);
+  element.SetFloat(fmCalculatedViscosity, FState.Viscosity);
+  element.SetFloat(fmTemperature, FState.Temperature);
+  element.SetInteger(fmInternalStatus, FStatus);
+  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
+}

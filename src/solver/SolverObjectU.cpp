@@ -1,0 +1,85 @@
+#include "solver/SolverObjectU.h"
+
+#include <QStringList>
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+
+namespace {
+constexpr int Watt = 551;
+}
+
+void TSolverAbstractBase::ReadElement(const TElementRow& element) {
+  FKind = FOriginalKind = element.Kind();
+  FUserNumber = element.Id();
+  FStatus = FOrigStatus = element.Integer(fmStatus);
+  FAutoSize = element.Integer(fmAutoSize);
+  FHeatLossModel = element.Integer(fmHeatLossModel);
+  FHeatDirection = -element.Integer(fmHeatDirection);
+  if (FHeatDirection == 0) {
+    FHeatDirection = -1;
+    element.SetInteger(fmHeatDirection, 1);
+  }
+  if (FHeatLossModel == 0) return;
+  FFixedHeattransferred =
+      FHeatDirection * FContext.Read(element, fmHeatTransferred, fmHeatTransferredUnit, Watt);
+  FHeatTransferred = FFixedHeattransferred;
+  constexpr int Celsius = 652;
+  FTemperatureChange = FHeatDirection * TUnitServer::ConvertTemperatureChange(
+                                            element.Integer(fmTemperatureChangeUnit, Celsius),
+                                            Celsius, element.Float(fmTemperatureChange));
+}
+
+void TSolverAbstractBase::CopyIdentity(const TSolverAbstractBase& source, int newNumber) {
+  FKind = ConnectorKind;
+  FOriginalKind = source.FOriginalKind;
+  FUserNumber = newNumber;
+  FSubnetNumber = source.FSubnetNumber;
+  FStatus = FOrigStatus = source.FStatus;
+  FOrigNumber = source.FUserNumber;
+  FAutoSize = source.FAutoSize;
+  FAutoSizeType = source.FAutoSizeType;
+  FVirtual = true;
+  FMassFlow = source.FMassFlow;
+  FHeatLossModel = source.FHeatLossModel;
+  FHeatDirection = source.FHeatDirection;
+  FTemperatureChange = source.FTemperatureChange;
+  FHeatTransferred = FFixedHeattransferred = source.FHeatTransferred;
+}
+
+void TSolverAbstractBase::AddWarning(int warning) {
+  if (std::find(FWarnings.begin(), FWarnings.end(), warning) == FWarnings.end())
+    FWarnings.push_back(warning);
+}
+
+void TSolverAbstractBase::RemoveWarning(int warning) {
+  std::erase(FWarnings, warning);
+}
+
+QString TSolverAbstractBase::WarningText() const {
+  QStringList numbers;
+  for (const int warning : FWarnings) numbers += QString::number(warning);
+  return numbers.join(';');
+}
+
+void TSolverAbstractBase::AssignNormalStandardFlowResults(const TElementRow& element) const {
+  const TFluidState& fluid = Inlet();
+  if (!IsGasPhase(fluid.PhaseState)) return;
+  const TGasState& gas = Gas();
+  const auto write = [&](int property, bool isGas, double density) {
+    if (!isGas || !(density > 0)) density = fluid.Density;
+    if (density != 0) element.SetFloat(property, std::abs(FMassFlow) / density);
+  };
+  write(fmNTPGasFlow, gas.IsNTPGas, gas.NTPDensity);
+  write(fmSTPGasFlow, gas.IsSTPGas, gas.STPDensity);
+}
+
+void TSolverAbstractBase::AssignInOutFlowResults(const TElementRow& element) {
+  const double flow = element.Float(fmInternalFlow);
+  const double density = element.Float(fmCalculatedDensity);
+  const double outDensity = element.Float(fmCalculatedOutDensity);
+  element.SetFloat(fmInFlow, density != 0 ? flow / density : 0);
+  element.SetFloat(fmOutFlow, outDensity != 0 ? flow / outDensity : 0);
+}

@@ -1,0 +1,56 @@
+#include "solver/SolverServerU.h"
+
+#include "foundation/SolverSettingsU.h"
+#include "solver/SolveRunU.h"
+#include "solver/SolverDataU.h"
+
+struct TSolver::TImpl {
+  TPhysicalPropertiesServer& Properties;
+  const TUnitServer& Units;
+  TSolverSettings Settings;
+  TSolverData Data;
+  TElementModels Models;
+  std::vector<TNonConverged> NonConverged;
+  TSolveTimes Times;
+};
+
+TSolver::TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units)
+    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}}) {}
+TSolver::~TSolver() = default;
+
+TSolverSettings& TSolver::Settings() {
+  return FImpl->Settings;
+}
+TSolverData& TSolver::Data() {
+  return FImpl->Data;
+}
+TPhysicalPropertiesServer& TSolver::Properties() {
+  return FImpl->Properties;
+}
+const TUnitServer& TSolver::Units() const {
+  return FImpl->Units;
+}
+void TSolver::SetElementModels(TElementModels models) {
+  FImpl->Models = models;
+}
+
+const std::vector<TSolver::TNonConverged>& TSolver::NonConvergedElements() const {
+  return FImpl->NonConverged;
+}
+const TSolveTimes& TSolver::Times() const {
+  return FImpl->Times;
+}
+
+TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElements) {
+  TSolveRun run(*this, network, FImpl->Settings, FImpl->Models, scriptElements);
+  const TSolveResult result = run.Run();
+  FImpl->NonConverged = std::move(run.NonConverged);
+  FImpl->Times = run.Times;
+  return result;
+}
+
+const TElementModel* FindElementModel(TElementModels models, int kind) {
+  for (const TElementModel& model : models)
+    if (model.FirstKind <= kind && kind <= model.LastKind) return &model;
+  return nullptr;
+}

@@ -1,0 +1,239 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "solver/SolverFixture.h"
+
+namespace {
+
+constexpr double Density = 998.3;  // of water at 20 °C and a few bar
+constexpr double Gravity = 9.80665;
+
+// Colebrook-White, solved by iteration
+double Friction(double flow, double diameter, double roughness, double viscosity = 0.001002) {
+  const double reynoldsNo = 4 * flow / (M_PI * diameter * viscosity);
+  double x = 7;
+  for (int i = 0; i < 50; ++i)
+    x = -2 * std::log10(roughness / diameter / 3.7 + 2.51 * x / reynoldsNo);
+  return 1 / (x * x);
+}
+
+double DarcyLoss(double flow, double diameter, double length, double roughness = 5e-5) {
+  const double velocity = flow / (Density * M_PI / 4 * diameter * diameter);
+  return Friction(flow, diameter, roughness) * length / diameter * Density * velocity * velocity /
+         2;
+}
+
+TEST(Solve, OnePipeBetweenAPressureAndAFlow) {
+  TSolverFixture net;
+  net.Pressure("in", 3).Flow("out", 20, {{fmElevation, 5.0}});
+  net.Pipe("in", "out", {{fmPipeLength, 100.0}});
+  net.Solve();
+  const double loss = DarcyLoss(20, 0.1, 100);
+  EXPECT_NEAR(net.FlowOf("in-out"), 20, 1e-9);
+  EXPECT_NEAR(net.Result("in-out", fmPressureLoss), loss, 1e-3 * loss);
+  EXPECT_NEAR(net.Result("out", fmStagnationPressure), 3e5 - loss - Density * Gravity * 5, 300);
+  EXPECT_NEAR(net.Result("in-out", fmVelocity), 20 / (Density * M_PI / 400), 1e-3);
+  EXPECT_EQ(net["in-out"].Text(fmPressureLossCorrelationName), "Darcy");
+  EXPECT_EQ(net["in-out"].Text(fmResultFluid), "\"water (m)=100.0%\";\"water (v)=100.000%\"");
+}
+
+TEST(Solve, ParallelPipesShareTheLoss) {
+  TSolverFixture net;
+  net.Pressure("in", 6).Junction("a").Junction("b").Flow("out", 12);
+  net.Pipe("in", "a");
+  net.Pipe("a", "b", {{fmPipeDiameter, 50.0}, {fmPipeLength, 80.0}});
+  net.Junction("via").Pipe("a", "via", {{fmPipeDiameter, 80.0}, {fmPipeLength, 100.0}});
+  net.Pipe("via", "b", {{fmPipeDiameter, 80.0}, {fmPipeLength, 100.0}});
+  net.Pipe("b", "out");
+  net.Solve();
+  const double narrow = net.FlowOf("a-b");
+  EXPECT_NEAR(narrow + net.FlowOf("a-via"), 12, 1e-6);
+  EXPECT_NEAR(DarcyLoss(narrow, 0.05, 80), DarcyLoss(12 - narrow, 0.08, 200), 50);
+}
+
+TEST(Solve, ThreeReservoirsFindTheirDirections) {
+  // The middle one is filled by the high one: heads 30, 20 and 5 m above the air.
+  TSolverFixture net;
+  const auto tank = [&](const char* name, double head) {
+    net.Pressure(name, 1.01325, {{fmElevation, head}});
+  };
+  tank("high", 30);
+  tank("middle", 20);
+  tank("low", 5);
+  net.Junction("joint");
+  net.Pipe("high", "joint", {{fmPipeLength, 200.0}});
+  net.Pipe("middle", "joint", {{fmPipeLength, 200.0}});
+  net.Pipe("joint", "low", {{fmPipeLength, 600.0}});
+  net.Solve();
+  const double in = net.FlowOf("high-joint");
+  const double out = net.FlowOf("joint-low");
+  EXPECT_GT(in, 0);
+  EXPECT_NEAR(in + net.FlowOf("middle-joint"), out, 1e-6);
+  // Along the way from the highest to the lowest
+  EXPECT_NEAR(DarcyLoss(in, 0.1, 200) + DarcyLoss(out, 0.1, 600), 25 * Density * Gravity, 500);
+}
+
+TEST(Solve, DrawingAPipeTheOtherWayOnlyTurnsItsFlow) {
+  std::map<std::string, double> flows[2];
+  for (const bool reversed : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("in", 6).Junction("a", 3).Junction("b", 8).Flow("c", 3).Flow("out", 9);
+    const auto pipe = [&](const char* from, const char* to, double length) {
+      if (reversed) std::swap(from, to);
+      net.Pipe(from, to, {{fmPipeLength, length}});
+    };
+    pipe("in", "a", 100);
+    pipe("a", "b", 150);
+    pipe("in", "c", 70);
+    pipe("c", "b", 50);
+    pipe("b", "out", 20);
+    net.Solve();
+    for (const auto& [from, to] : {std::pair("in", "a"), {"a", "b"}, {"in", "c"}, {"c", "b"}}) {
+      const std::string name =
+          reversed ? std::string(to) + "-" + from : std::string(from) + "-" + to;
+      flows[reversed][std::string(from) + to] = net.FlowOf(name) * (reversed ? -1 : 1);
+    }
+  }
+  for (const auto& [name, flow] : flows[0]) EXPECT_NEAR(flow, flows[1][name], 1e-3) << name;
+}
+
+TEST(Solve, MixesWhatFlowsTogether) {
+  TSolverFixture net;
+  net.Flow("cold", -1).Flow("hot", -3, {{fmBoundaryTemperature, 80.0}}).Junction("mix");
+  net.Pressure("out", 2);
+  net.Pipe("cold", "mix").Pipe("hot", "mix").Pipe("mix", "out");
+  net.Solve();
+  EXPECT_NEAR(net.Result("mix", fmTemperature), 65, 0.2);
+  EXPECT_NEAR(net.Result("mix-out", fmOutTemperature), 65, 0.2);
+}
+
+TEST(Solve, AFlowThatEntersAlongAPipeBringsItsHeat) {
+  TSolverFixture net;
+  net.Flow("cold", -1).Flow("side", -1, {{fmBoundaryTemperature, 60.0}}).Pressure("out", 2);
+  net.Pipe("cold", "side").Pipe("side", "out");
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("side-out"), 2, 1e-6);
+  EXPECT_NEAR(net.Result("side-out", fmTemperature), 40, 0.2);
+}
+
+TEST(Solve, SeparateNetworksAreSolvedAsIfAlone) {
+  const auto add = [](TSolverFixture& net, const std::string& name, const char* fluid,
+                      double pressure, double flow) {
+    net.Pressure(name + "in", pressure, {{fmFluid, fluid}, {fmElevation, 100.0}});
+    net.Flow(name + "out", flow, {{fmFluid, fluid}, {fmElevation, 90.0}});
+    net.Pipe(name + "in", name + "out");
+  };
+  TSolverFixture both;
+  add(both, "water", "water", 5, 10);
+  add(both, "gas", "methane", 20, 0.2);
+  both.Solve();
+  for (const auto& [name, pressure, flow] : {std::tuple("water", 5.0, 10.0), {"gas", 20.0, 0.2}}) {
+    TSolverFixture alone;
+    add(alone, name, name == std::string("gas") ? "methane" : "water", pressure, flow);
+    alone.Solve();
+    const std::string out = std::string(name) + "out";
+    EXPECT_NEAR(both.Result(out, fmStagnationPressure), alone.Result(out, fmStagnationPressure), 1)
+        << name;
+  }
+}
+
+TEST(Solve, ClosedPipesAndDeadEndsCarryNothing) {
+  TSolverFixture net;
+  net.Pressure("in", 5).Junction("a").Junction("end").Junction("b").Flow("out", 5);
+  net.Pipe("in", "a").Pipe("a", "end").Pipe("b", "out", {{fmPipeLength, 30.0}});
+  net.Pipe("a", "b", {{fmStatus, 0}});
+  net.Junction("c").Pipe("a", "c").Pipe("c", "b");
+  net.Solve();
+  EXPECT_EQ(net.FlowOf("a-end"), 0);
+  EXPECT_EQ(net.FlowOf("a-b"), 0);
+  EXPECT_NEAR(net.FlowOf("c-b"), 5, 1e-6);
+  // Closing something for one solve leaves the user's own switch alone.
+  EXPECT_EQ(net["end"].Integer(fmStatus), 1);
+  EXPECT_EQ(net["a-end"].Integer(fmStatus), 1);
+  EXPECT_EQ(net["a-end"].Integer(fmInternalStatus), 0);
+}
+
+TEST(Solve, SaysWhyANetworkCannotBeSolved) {
+  struct TCase {
+    const char* Name;
+    std::function<void(TSolverFixture&)> Build;
+    int Error;
+  };
+  const TCase cases[] = {
+      {"only flows", [](auto& net) { net.Flow("in", -5).Flow("out", 5).Pipe("in", "out"); },
+       ceMultipleSolutions},
+      {"one of two parts without a pressure",
+       [](auto& net) {
+         net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b");
+         net.Flow("c", -5).Flow("d", 5).Pipe("c", "d");
+       },
+       ceMultipleSolutions},
+      {"an unknown fluid",
+       [](auto& net) {
+         net.Pressure("a", 5, {{fmFluid, "phlogiston"}}).Flow("b", 5).Pipe("a", "b");
+       },
+       ceNoFluid},
+      {"nothing at all", [](auto&) {}, ceNoFluid},
+      {"a pipe without a bore",
+       [](auto& net) {
+         net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b", {{fmPipeDiameter, 0.0}});
+       },
+       ceCannotDecompose},
+  };
+  for (const TCase& test : cases) {
+    TSolverFixture net;
+    test.Build(net);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, test.Error) << test.Name;
+    EXPECT_FALSE(result.Converged) << test.Name;
+  }
+}
+
+TEST(Solve, ACancelledSolveDoesNotClaimToHaveConverged) {
+  struct TCanceller : TSolveObserver {
+    bool OnIteration(int) override { return true; }
+  } canceller;
+  TSolverFixture net;
+  net.Pressure("in", 3).Flow("out", 20).Pipe("in", "out");
+  net.Solver.Observer = &canceller;
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, ceNotConverged);
+  EXPECT_FALSE(result.Converged);
+  EXPECT_EQ(result.TotalIterations, 1);
+  EXPECT_EQ(net.Solver.Settings().IterationCount, 0);
+}
+
+TEST(Solve, PressureAsHeadAndStaticPressure) {
+  TSolverFixture net;
+  constexpr int MetreGauge = 1301;
+  net.Pressure("tank", 20, {{fmBoundaryPressureUnit, MetreGauge}}).Flow("out", 1);
+  net.Pipe("tank", "out");
+  net.Solve();
+  EXPECT_NEAR(net.Result("tank", fmStagnationPressure), 101325 + 20 * Density * Gravity, 100);
+
+  TSolverFixture still;
+  still.Pressure("in", 3, {{fmIsStaticPressure, 1}}).Flow("out", 20).Pipe("in", "out");
+  still.Solve();
+  EXPECT_NEAR(still.Result("in", fmStaticPressure), 3e5, 30);
+  EXPECT_GT(still.Result("in", fmStagnationPressure), 3.03e5);
+}
+
+TEST(Solve, GasLosesPressureAsItExpands) {
+  TSolverFixture net;
+  net.Pressure("in", 20, {{fmFluid, "methane"}}).Flow("out", 0.5, {{fmFluid, "methane"}});
+  net.Pipe("in", "out", {{fmPipeLength, 1000.0}});
+  net.Solve();
+  // Isothermal: P1² - P2² = P1/ρ1 · f·L/D · G², with a little change of speed left out
+  const double density = net.Result("in", fmCalculatedDensity);
+  const double flux = 0.5 / (M_PI / 400);
+  const double friction = net.Result("in-out", fmFrictionFactor);
+  const double inlet = 2e6;
+  const double outlet =
+      std::sqrt(inlet * inlet - inlet / density * friction * 1000 / 0.1 * flux * flux);
+  EXPECT_NEAR(inlet - net.Result("out", fmStagnationPressure), inlet - outlet,
+              0.02 * (inlet - outlet));
+  EXPECT_GT(net.Result("in-out", fmOutVelocity), net.Result("in-out", fmVelocity));
+}
+
+}  // namespace

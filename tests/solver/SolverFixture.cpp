@@ -1,0 +1,123 @@
+#include "solver/SolverFixture.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "foundation/UnitServerU.h"
+#include "physprops/TestFluids.h"
+
+namespace {
+
+constexpr int BarAbsolute = 1160;
+constexpr int KilogramPerSecond = 501;
+
+int ExitNodeOf(const TElementRow& pipe) {
+  return pipe.Integer(fmCalculatedExitNodeNumber);
+}
+
+int EntryNodeOf(const TElementRow& pipe) {
+  const int first = pipe.Integer(fmPipeNode1);
+  return ExitNodeOf(pipe) == first ? pipe.Integer(fmPipeNode2) : first;
+}
+
+}  // namespace
+
+TSolverFixture::TSolverFixture() : Solver(Properties, AppUnitServer()) {
+  for (const char* fluid : {"water", "air", "methane"})
+    Properties.Fluids().AddFluid(ShippedFluid(QString::fromLatin1(fluid)));
+}
+
+TSolverFixture& TSolverFixture::Pressure(const std::string& name, double pressure,
+                                         const TPropertyValues& values) {
+  Node(name, 301,
+       TPropertyValues{{fmFluid, "water"},
+                       {fmBoundaryPressure, pressure},
+                       {fmBoundaryPressureUnit, BarAbsolute},
+                       {fmBoundaryTemperature, 20.0},
+                       {fmBoundaryTemperatureUnit, 652}} +
+           values);
+  return *this;
+}
+
+TSolverFixture& TSolverFixture::Flow(const std::string& name, double flow,
+                                     const TPropertyValues& values) {
+  Node(name, 302,
+       TPropertyValues{{fmFluid, "water"},
+                       {fmBoundaryFlow, std::abs(flow)},
+                       {fmBoundaryFlowUnit, KilogramPerSecond},
+                       {fmBoundaryFlowDirection, flow < 0 ? -1 : 1},
+                       {fmBoundaryTemperature, 20.0},
+                       {fmBoundaryTemperatureUnit, 652}} +
+           values);
+  return *this;
+}
+
+TSolverFixture& TSolverFixture::Junction(const std::string& name, double elevation) {
+  Node(name, 401, {{fmElevation, elevation}});
+  return *this;
+}
+
+TSolveResult TSolverFixture::Solve() {
+  const TSolveResult result = TrySolve();
+  EXPECT_EQ(result.Error, ceNone) << "element " << result.ElementId;
+  EXPECT_TRUE(result.Converged);
+  if (result.Converged) ExpectBalances(Network);
+  return result;
+}
+
+double TSolverFixture::FlowOf(const std::string& pipe) {
+  const TElementRow row = (*this)[pipe];
+  const double flow = row.Float(fmInternalFlow);
+  return ExitNodeOf(row) == Id(pipe.substr(pipe.find('-') + 1)) ? flow : -flow;
+}
+
+void ExpectBalances(TNetwork& network) {
+  struct TNodeBalance {
+    double Inflow = 0;
+    double Outflow = 0;
+    double Heat = 0;
+    double Capacity = 0;
+  };
+  std::map<int, TNodeBalance> balances;
+  double largestFlow = 0;
+  const double gravity = 9.80665;
+  for (const int id : network.GetPipeNumbers()) {
+    const TElementRow pipe = network.Row(id);
+    const double flow = pipe.Float(fmInternalFlow);
+    ASSERT_TRUE(std::isfinite(flow)) << "pipe " << id;
+    if (flow == 0) continue;
+    largestFlow = std::max(largestFlow, flow);
+    const TElementRow from = network.Row(EntryNodeOf(pipe));
+    const TElementRow to = network.Row(ExitNodeOf(pipe));
+    balances[from.Id()].Outflow += flow;
+    TNodeBalance& arrival = balances[to.Id()];
+    arrival.Inflow += flow;
+    const double capacity = flow * pipe.Float(fmCalculatedSpecificHeat);
+    arrival.Capacity += capacity;
+    arrival.Heat += capacity * pipe.Float(fmOutTemperature);
+
+    if (IsPipeKind(from.Kind()) || from.Kind() > 401 || to.Kind() > 401) continue;
+    const double drop = from.Float(fmStagnationPressure) - to.Float(fmStagnationPressure);
+    const double density = pipe.Float(fmCalculatedDensity);
+    const double rise = to.Float(fmElevation) - from.Float(fmElevation);
+    const double loss = pipe.Float(fmPressureLoss);
+    ASSERT_TRUE(std::isfinite(loss)) << "pipe " << id;
+    EXPECT_NEAR(drop - density * gravity * rise, loss,
+                2e-3 * std::abs(loss) + 1e-5 * from.Float(fmStagnationPressure) +
+                    1e-3 * density * gravity * std::abs(rise))
+        << "pipe " << id;
+  }
+  for (const auto& [id, balance] : balances) {
+    const TElementRow node = network.Row(id);
+    if (node.Kind() != 401 && node.Kind() != 302) continue;
+    double external = 0;
+    if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) == KilogramPerSecond)
+      external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);
+    EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow) << "node " << id;
+    if (node.Kind() == 401 && balance.Capacity > 0) {
+      EXPECT_NEAR(node.Float(fmTemperature), balance.Heat / balance.Capacity, 1e-2)
+          << "node " << id;
+    }
+  }
+}

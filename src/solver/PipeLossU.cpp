@@ -112,6 +112,11 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   return result;
 }
 
+double ProportionalSecondLoss(double loss, double secondLoss) {
+  const double proportional = SecondFlowRatio * loss;
+  return std::abs(secondLoss) > std::abs(proportional) ? secondLoss : proportional;
+}
+
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                                                   const TPipeRheology& rheology) {
   TPipeLossResult result;
@@ -149,10 +154,7 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   result.PressureLoss = loss(1, friction);
   result.FrictionFactor = friction.FrictionFactor;
   result.ReynoldsNo = friction.ReynoldsNo;
-  // The loss of a thick fluid hardly grows with its flow. The true slope would then throw the
-  // next flow far past zero, so it counts as at least proportional.
-  const double proportional = SecondFlowRatio * result.PressureLoss;
-  result.SecondLoss = std::abs(secondLoss) > std::abs(proportional) ? secondLoss : proportional;
+  result.SecondLoss = ProportionalSecondLoss(result.PressureLoss, secondLoss);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;

@@ -19,8 +19,6 @@ struct TPipeLossResult {
   double PressureLoss = 0;  // Pa, positive in the direction of flow
   double SecondLoss = 0;    // Pa at SecondFlowRatio times the flow
   TLossDerivative Derivative = TLossDerivative::Keep;
-  // On the derivative, after it was formed: negative where the loss rises as the flow falls.
-  double DerivativeFactor = 1;
   double FrictionFactor = 0;
   double ReynoldsNo = 0;
   // Whether the outlet state is to be brought up to date, and whether that of a gas is to be
@@ -29,6 +27,10 @@ struct TPipeLossResult {
   bool ForceGasOutlet = false;
   const char* CorrelationName = nullptr;  // null: the name stays
 };
+
+// The second loss for a fluid whose loss hardly grows with its flow. With the true slope the next
+// flow would be thrown far past zero, so the loss counts as at least proportional to the flow.
+double ProportionalSecondLoss(double loss, double secondLoss);
 
 enum class TPipeCorrelation {
   None,  // unknown equation: no loss, nothing changes

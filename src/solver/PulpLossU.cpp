@@ -36,6 +36,13 @@ double ChartCurve(const TChartCurve& curve, double group) {
   return Polynomial(curve.Coefficients, group);
 }
 
+// A plug loses hardly more when it flows faster. See ProportionalSecondLoss.
+void SetLoss(TPipeLossResult& result, double loss, double secondLoss) {
+  result.PressureLoss = loss;
+  result.SecondLoss = ProportionalSecondLoss(loss, secondLoss);
+  result.Derivative = TLossDerivative::Secant;
+}
+
 }  // namespace
 
 TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpConstants& pulp) {
@@ -51,12 +58,14 @@ TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpCo
   result.ForceGasOutlet = false;
   const double pipeFactor =
       (1.35 - 0.01 * pipe.Temperature) * (pipe.PipeKind == PvcPipe ? 1 : 1.25);
-  const double metresWater = pipe.Pipe.Length / 100 * pulp.K * pipeFactor *
-                             SafePower(std::min(speed, plateau), pulp.Alpha) *
-                             SafePower(consistency, pulp.Beta) *
-                             SafePower(1000 * pipe.Pipe.Diameter, pulp.Gamma);
-  result.PressureLoss = std::copysign(FiniteOr(metresWater * 9806.65, 0), pipe.Velocity);
-  result.Derivative = TLossDerivative::Quadratic;
+  const auto lossAt = [&](double velocity) {
+    const double metresWater = pipe.Pipe.Length / 100 * pulp.K * pipeFactor *
+                               SafePower(std::min(velocity, plateau), pulp.Alpha) *
+                               SafePower(consistency, pulp.Beta) *
+                               SafePower(1000 * pipe.Pipe.Diameter, pulp.Gamma);
+    return std::copysign(FiniteOr(metresWater * 9806.65, 0), pipe.Velocity);
+  };
+  SetLoss(result, lossAt(speed), lossAt(SecondFlowRatio * speed));
   return result;
 }
 
@@ -70,21 +79,26 @@ TPipeLossResult CalculateMollerPressureLoss(const TPulpInput& pipe, const TPulpC
   const double factor = PulpConsistencyFactor(100 * pipe.SolidCw) *
                         PulpRoughnessFactor(relativeRoughness) *
                         PulpAspectRatioFactor(pulp.AspectRatio) * PulpFreenessFactor(pulp.Freeness);
-  const double group =
-      SafePower(density * std::pow(std::abs(pipe.Velocity), 5) * density *
-                    WaterViscosityAt(pipe.Temperature) / (factor * factor * factor * diameter),
-                1.0 / 6);
-  const double loss = density * pipe.Gravity *
-                      (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
-                      pipe.Pipe.Length / 100;
+  const double viscosity = WaterViscosityAt(pipe.Temperature);
+  const auto lossAt = [&](double velocity) {
+    const double group = SafePower(density * std::pow(velocity, 5) * density * viscosity /
+                                       (factor * factor * factor * diameter),
+                                   1.0 / 6);
+    return std::copysign(
+        density * pipe.Gravity *
+            (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
+            pipe.Pipe.Length / 100,
+        pipe.Velocity);
+  };
+  const double speed = std::abs(pipe.Velocity);
+  const double loss = lossAt(speed);
   if (!std::isfinite(loss)) {
     result.PressureLoss = 0;
     result.Derivative = TLossDerivative::Keep;
     result.UpdateOutlet = false;
     return result;
   }
-  result.PressureLoss = std::copysign(loss, pipe.Velocity);
-  result.Derivative = TLossDerivative::Quadratic;
+  SetLoss(result, loss, lossAt(SecondFlowRatio * speed));
   return result;
 }
 

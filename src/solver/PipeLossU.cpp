@@ -112,9 +112,10 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   return result;
 }
 
-double ProportionalSecondLoss(double loss, double secondLoss) {
-  const double proportional = SecondFlowRatio * loss;
-  return std::abs(secondLoss) > std::abs(proportional) ? secondLoss : proportional;
+double DampedSecondLoss(double loss, double secondLoss) {
+  constexpr double leastGrowth = 1 + 0.75 * (SecondFlowRatio - 1);
+  const double least = leastGrowth * loss;
+  return std::abs(secondLoss) > std::abs(least) ? secondLoss : least;
 }
 
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
@@ -154,7 +155,7 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   result.PressureLoss = loss(1, friction);
   result.FrictionFactor = friction.FrictionFactor;
   result.ReynoldsNo = friction.ReynoldsNo;
-  result.SecondLoss = ProportionalSecondLoss(result.PressureLoss, secondLoss);
+  result.SecondLoss = DampedSecondLoss(result.PressureLoss, secondLoss);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;

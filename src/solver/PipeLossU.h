@@ -28,9 +28,13 @@ struct TPipeLossResult {
   const char* CorrelationName = nullptr;  // null: the name stays
 };
 
+// A plug or a bed of solids resists before it moves at all, and its formulas hold only once it
+// does. Slower than this it creeps: what passes is proportional to the pressure.
+inline constexpr double CreepVelocity = 0.01;
+
 // The second loss for a fluid whose loss hardly grows with its flow. With the true slope the next
-// flow would be thrown far past zero, so the loss counts as at least proportional to the flow.
-double ProportionalSecondLoss(double loss, double secondLoss);
+// flow would be thrown far past zero, so the loss counts as growing with its power of 3/4 at least.
+double DampedSecondLoss(double loss, double secondLoss);
 
 enum class TPipeCorrelation {
   None,  // unknown equation: no loss, nothing changes

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
-#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -36,10 +35,23 @@ double ChartCurve(const TChartCurve& curve, double group) {
   return Polynomial(curve.Coefficients, group);
 }
 
-// A plug loses hardly more when it flows faster. See ProportionalSecondLoss.
-void SetLoss(TPipeLossResult& result, double loss, double secondLoss) {
-  result.PressureLoss = loss;
-  result.SecondLoss = ProportionalSecondLoss(loss, secondLoss);
+// From the loss as a function of the speed.
+template <class TLossAt>
+void SetLoss(TPipeLossResult& result, double velocity, TLossAt lossAt) {
+  const auto withCreep = [&](double speed) {
+    return speed < CreepVelocity ? speed / CreepVelocity * lossAt(CreepVelocity) : lossAt(speed);
+  };
+  const double speed = std::abs(velocity);
+  const double loss = withCreep(speed);
+  if (!std::isfinite(loss)) {
+    result.PressureLoss = 0;
+    result.Derivative = TLossDerivative::Keep;
+    result.UpdateOutlet = false;
+    return;
+  }
+  const double secondLoss = withCreep(SecondFlowRatio * speed);
+  result.PressureLoss = std::copysign(loss, velocity);
+  result.SecondLoss = std::copysign(DampedSecondLoss(loss, secondLoss), velocity);
   result.Derivative = TLossDerivative::Secant;
 }
 
@@ -63,9 +75,9 @@ TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpCo
                                SafePower(std::min(velocity, plateau), pulp.Alpha) *
                                SafePower(consistency, pulp.Beta) *
                                SafePower(1000 * pipe.Pipe.Diameter, pulp.Gamma);
-    return std::copysign(FiniteOr(metresWater * 9806.65, 0), pipe.Velocity);
+    return metresWater * 9806.65;
   };
-  SetLoss(result, lossAt(speed), lossAt(SecondFlowRatio * speed));
+  SetLoss(result, pipe.Velocity, lossAt);
   return result;
 }
 
@@ -84,21 +96,11 @@ TPipeLossResult CalculateMollerPressureLoss(const TPulpInput& pipe, const TPulpC
     const double group = SafePower(density * std::pow(velocity, 5) * density * viscosity /
                                        (factor * factor * factor * diameter),
                                    1.0 / 6);
-    return std::copysign(
-        density * pipe.Gravity *
-            (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
-            pipe.Pipe.Length / 100,
-        pipe.Velocity);
+    return density * pipe.Gravity *
+           (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
+           pipe.Pipe.Length / 100;
   };
-  const double speed = std::abs(pipe.Velocity);
-  const double loss = lossAt(speed);
-  if (!std::isfinite(loss)) {
-    result.PressureLoss = 0;
-    result.Derivative = TLossDerivative::Keep;
-    result.UpdateOutlet = false;
-    return result;
-  }
-  SetLoss(result, loss, lossAt(SecondFlowRatio * speed));
+  SetLoss(result, pipe.Velocity, lossAt);
   return result;
 }
 

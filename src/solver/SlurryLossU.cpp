@@ -184,13 +184,11 @@ TSlurryLossResult RunCorrelation(const TSlurryInput& pipe, TSlurrySolid& solid,
 
 TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                               const TSlurrySettings& settings) {
-  // The formulas let the loss grow without limit as the flow dies away. Slower than this the pipe
-  // has silted up: what trickles through is proportional to the pressure.
-  constexpr double siltedVelocity = 0.01;
-  const double share = std::abs(pipe.Velocity) / siltedVelocity;
+  // The formulas let the loss grow without limit as the flow dies away and the pipe silts up.
+  const double share = std::abs(pipe.Velocity) / CreepVelocity;
   if (!(share < 1)) return RunCorrelation(pipe, solid, settings);
   TSlurryInput limit = pipe;
-  limit.Velocity = std::copysign(siltedVelocity, pipe.Velocity);
+  limit.Velocity = std::copysign(CreepVelocity, pipe.Velocity);
   limit.MassFlow = pipe.Density * pipe.Area * limit.Velocity;
   TSlurryLossResult result = RunCorrelation(limit, solid, settings);
   result.PressureLoss *= share;

@@ -392,8 +392,8 @@ void SetSlope(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe) {
   // A method that changes its pattern in between jumps.
   const bool isSmooth = here.FlowPattern == there.FlowPattern && growth < 1.1;
   constexpr double quadratic = SecondFlowRatio * SecondFlowRatio;
-  result.SecondLoss = ProportionalSecondLoss(result.PressureLoss,
-                                             result.PressureLoss * (isSmooth ? growth : quadratic));
+  result.SecondLoss =
+      DampedSecondLoss(result.PressureLoss, result.PressureLoss * (isSmooth ? growth : quadratic));
   result.Derivative = TLossDerivative::Secant;
 }
 

@@ -29,12 +29,14 @@ bool TRVBaseRow::ReadFromStream(TExtStream& stream, double) {
   RowNo = stream.ReadInteger();
   Name = stream.ReadVarString();
   Value = stream.ReadVariant();
-  DataType = static_cast<TRVRowDataType>(stream.ReadInteger());
+  const int type = stream.ReadInteger();
+  if (type < 0 || type > static_cast<int>(dtCompoundString)) return false;
+  DataType = static_cast<TRVRowDataType>(type);
   Visible = stream.ReadBoolean();
   VisibleCondition = stream.ReadVarString();
   AvailableInFlyBy = stream.ReadBoolean();
   Flags = stream.ReadWord();
-  return DataType <= dtCompoundString;
+  return true;
 }
 
 void TRVBaseRow::WriteToStream(TExtStream& stream) const {

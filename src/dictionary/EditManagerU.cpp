@@ -2,7 +2,9 @@
 
 #include <QMap>
 #include <algorithm>
+#include <cmath>
 
+#include "foundation/CalculationSettingsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -118,4 +120,9 @@ TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
     if (AppUnitServer().GetGroupUnitCF(row.UnitGroupId(), unit) == 0) holdsOtherForm = true;
   }
   return holdsOtherForm ? values : TPropertyValues();
+}
+
+void SetUnitServerGravity(TUnitServer& unitServer, const TRVCalculationSettings& settings) {
+  const double gravity = settings.GetSIGravity();
+  if (std::isfinite(gravity) && gravity > 0) unitServer.SetGravity(gravity);
 }

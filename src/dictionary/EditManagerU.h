@@ -4,6 +4,9 @@
 
 #include "dictionary/EnvironmentDataSetU.h"
 
+class TRVCalculationSettings;
+class TUnitServer;
+
 // The default of every input of the kind, with one value for each stored place: where a kind has
 // two editors for one property, or two sets of inputs of which the user chooses one, that of the
 // inputs which show.
@@ -20,3 +23,6 @@ TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& se
 // the values to write; none when the places hold values of the form chosen.
 TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
                                          const TElementProperties& element);
+
+// Conversions between pressure and head use the gravity of the calculation.
+void SetUnitServerGravity(TUnitServer& unitServer, const TRVCalculationSettings& settings);

@@ -8,11 +8,11 @@
 #include <functional>
 #include <memory>
 
+#include "datastore/RVClientDataSetU.h"
 #include "dictionary/InputRowU.h"
 #include "dictionary/PropertyTableU.h"
 #include "dictionary/ResultRowU.h"
 #include "dictionary/ResultUnitsU.h"
-#include "platform/ClientDataSetU.h"
 
 // The columns in their stored order.
 enum TDefinitionColumn : int {
@@ -54,9 +54,12 @@ struct TDefinitionKey {
 // The choices of a pick list by its number, given the built-in ones.
 using TOnGetPickListEnumValues = std::function<QString(int pickListId, const QString& builtIn)>;
 
-class TRVEnvironmentDataSet : public TClientDataSet {
+class TRVEnvironmentDataSet : public TRVClientDataSet {
  public:
   TRVEnvironmentDataSet();  // open and empty
+  void AddFieldDefs() override;
+  // Whether a table that was loaded has the columns of property definitions.
+  bool HasDefinitionFields() const;
 
   QString GetPropertyName(int propertyNameId) const { return PropertyDisplayName(propertyNameId); }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "dictionary/EnvironmentDataSetU.h"
+#include "foundation/Environment.Settings.h"
 
 constexpr char StandardSetSI[] = "System International.rvs";
 constexpr char StandardSetUS[] = "US Basic.rvs";
@@ -11,16 +12,16 @@ constexpr char StandardSetUS[] = "US Basic.rvs";
 // The file names of the sets in a folder, sorted; with namesOnly without their extension.
 QStringList GetEnvironmentSetFiles(const QString& folder, bool namesOnly);
 
-// Loads a set by its name in the folder or by its path, brings one of an earlier version up to date
-// and writes that back (the old file stays beside it as ".bak"). `lastFileName`, the setting that
-// names the set in use, becomes its name. Throws when the file is missing, damaged or something
-// else; the set in use and the setting then stay as they were.
-void LoadEnvironmentSetFile(QString& lastFileName, TRVEnvironmentDataSet& dataset,
+// Loads a set by its name in the folder or by its path; the settings then name it as the one in
+// use. A set of an earlier version is brought up to date and written back, the old file staying
+// beside it as ".bak". Throws when the file is missing, damaged or something else; the set in use
+// and the settings stay as they were.
+void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                             const QString& folder, const QString& nameOrPath);
 
 // The same at start-up: writes the standard sets where they are missing, and when the set cannot be
 // loaded takes a standard one, which is written anew if need be. Throws when none can be had.
-void LoadEnvironmentSet(QString& lastFileName, TRVEnvironmentDataSet& dataset,
+void LoadEnvironmentSet(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                         const QString& folder, const QString& nameOrPath);
 
 void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system);

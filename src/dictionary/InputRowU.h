@@ -45,6 +45,10 @@ struct TRVInputRow : TRVBaseRow {
   QString AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const;
   QString AsDisplayCompoundString() const;
 
+  // Nothing when the row has no property or the element no value.
+  void ReadFromElement(const TElementProperties& element);
+  void WriteToElement(TElementProperties& element) const;
+
   bool ReadFromStream(TExtStream& stream, double verNo) override;
   void WriteToStream(TExtStream& stream) const override;
 };
@@ -82,6 +86,8 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
   TRVInputRow* AddFontRow(const QString& name, const QString& value, const TRowPlace& place = {});
   TRVInputRow* AddInformationRow(const QString& name, const QString& value,
                                  const TRowPlace& place = {});
+
+  void ReadFromElement(const TElementProperties& element);
 
   // Translates the choices of pick lists that have a language id.
   void UpdateNames(const TStringIntList& languageStrings);

@@ -3,6 +3,7 @@
 #include <QFile>
 #include <cmath>
 
+#include "datastore/EngineeringRecordsU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/ErrorU.h"
@@ -307,6 +308,26 @@ void TElement::SetImageData(int propertyId, const QString& fileName) {
                  QStringLiteral("The file \"%1\" cannot be read: %2"),
                  {fileName, file.errorString()});
   SetPropFromId(propertyId, file.readAll());
+}
+
+TAddInfoPipeDisplay TElement::GetPipeChartData() const {
+  TAddInfoPipeDisplay curves;
+  curves.FromBytes(GetImageData(fmPipeChartInfo).value_or(QByteArray()));
+  return curves;
+}
+
+void TElement::SetPipeChartData(const TAddInfoPipeDisplay& curves) {
+  SetPropFromId(fmPipeChartInfo, curves.ToBytes());
+}
+
+TAddInfoResistanceDisplay TElement::GetResistanceChartData() const {
+  TAddInfoResistanceDisplay curve;
+  curve.FromBytes(GetImageData(fmChartInfo).value_or(QByteArray()));
+  return curve;
+}
+
+void TElement::SetResistanceChartData(const TAddInfoResistanceDisplay& curve) {
+  SetPropFromId(fmChartInfo, curve.ToBytes());
 }
 
 QStringList TElement::GetUserDefinedFieldList() const {

@@ -19,13 +19,15 @@ double ClampZ(double Z) {
 
 struct TLeeKeslerFluid {
   double b1, b2, b3, b4, c1, c2, c3, c4, d1, d2, Beta, Gamma;
+  // A line just above the reduced density of the boiling liquid, from which its search starts.
+  double DensityAtZero, DensityFall;
 };
-constexpr TLeeKeslerFluid SimpleFluid = {0.1181193,   0.265728,    0.15479, 0.030323,
-                                         0.0236744,   0.0186984,   0.0,     0.042724,
-                                         0.155488e-4, 0.623689e-4, 0.65392, 0.060167};
-constexpr TLeeKeslerFluid ReferenceFluid = {0.2026579,  0.331511,     0.027655, 0.203488,
-                                            0.0313385,  0.0503618,    0.016901, 0.041577,
-                                            0.48736e-4, 0.0740336e-4, 1.226,    0.03754};
+constexpr TLeeKeslerFluid SimpleFluid = {0.1181193, 0.265728, 0.15479,  0.030323,    0.0236744,
+                                         0.0186984, 0.0,      0.042724, 0.155488e-4, 0.623689e-4,
+                                         0.65392,   0.060167, 13.7,     7.3};
+constexpr TLeeKeslerFluid ReferenceFluid = {0.2026579, 0.331511, 0.027655, 0.203488,   0.0313385,
+                                            0.0503618, 0.016901, 0.041577, 0.48736e-4, 0.0740336e-4,
+                                            1.226,     0.03754,  16.5,     9.0};
 
 // The equation at one reduced temperature, as the reduced pressure over the reduced density: in the
 // density it is a polynomial with one exponential.
@@ -38,6 +40,7 @@ class TIsotherm {
     FD = fluid.d1 + fluid.d2 * inverse;
     FC4 = fluid.c4 * inverse * inverse * inverse;
     FGamma = fluid.Gamma;
+    FLiquidStart = std::max(fluid.DensityAtZero - fluid.DensityFall * Tr, 4.0);
   }
 
   struct TPoint {
@@ -61,6 +64,21 @@ class TIsotherm {
     return x == 0 ? Bisect(Pr, 0, HighestDensity) : x;
   }
 
+  // Below the critical temperature the isotherm falls between the two phases. The densities at
+  // which it turns are the last ones that the vapour and the liquid can have.
+  double LastDensity(TPhaseSide side) const {
+    double steep = side == TPhaseSide::Vapor ? 0 : 12.5;
+    double flat = CriticalDensity;
+    if (At(flat).Slope > 0) return flat;
+    for (int step = 0; step < 40; ++step) {
+      const double middle = (steep + flat) / 2;
+      (At(middle).Slope > 0 ? steep : flat) = middle;
+    }
+    return steep;
+  }
+
+  static constexpr double CriticalDensity = 1 / 0.2901;
+
  private:
   static constexpr double HighestDensity = 60;
   // The digits double with every Newton step, so that a step this small ends on all of them.
@@ -70,6 +88,8 @@ class TIsotherm {
   // of an ideal gas close in on the smallest root and cannot pass it. They meet a falling isotherm
   // only where no vapour exists.
   double SolveVapor(double Pr) const {
+    // Tr³ lies above the highest pressure of a vapour at every temperature.
+    if (FTr < 1 && Pr > FTr * FTr * FTr) return 0;
     double x = Pr / FTr;
     double low = 0, high = HighestDensity;
     for (int step = 0; step < 40; ++step) {
@@ -91,10 +111,10 @@ class TIsotherm {
   // The isotherm of a liquid bends upwards: Newton steps from a higher density close in on the
   // largest root.
   double SolveLiquid(double Pr) const {
-    double x = 12.5;
+    double x = FLiquidStart;
     TPoint point = At(x);
     while (point.Pressure < Pr) {
-      x *= 1.3;
+      x *= 1.1;
       if (x > HighestDensity) return 0;
       point = At(x);
     }
@@ -117,7 +137,7 @@ class TIsotherm {
     return (low + high) / 2;
   }
 
-  double FTr, FB, FC, FD, FC4, FBeta, FGamma;
+  double FTr, FB, FC, FD, FC4, FBeta, FGamma, FLiquidStart;
 };
 
 // What the departures of one fluid share at a reduced temperature and volume. In the letters of the
@@ -260,8 +280,22 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
     state.Status = ppFailed;
     return state;
   }
-  const double simple = TIsotherm(SimpleFluid, Tr).Solve(Pr, side);
-  const double reference = TIsotherm(ReferenceFluid, Tr).Solve(Pr, side);
+  const TIsotherm simpleIsotherm(SimpleFluid, Tr);
+  const TIsotherm referenceIsotherm(ReferenceFluid, Tr);
+  double simple = simpleIsotherm.Solve(Pr, side);
+  double reference = referenceIsotherm.Solve(Pr, side);
+  // Just below the critical point one of the two may have left the phase that the other is still
+  // in. A mean of a vapour and a liquid means nothing, so that one stays at the edge of the phase.
+  const auto isWanted = [side](double density) {
+    return (density < TIsotherm::CriticalDensity) == (side == TPhaseSide::Vapor);
+  };
+  if (Tr < 1 && isWanted(simple) != isWanted(reference)) {
+    if (isWanted(simple)) {
+      reference = referenceIsotherm.LastDensity(side);
+    } else {
+      simple = simpleIsotherm.LastDensity(side);
+    }
+  }
   if (!(simple > 0 && reference > 0)) {
     state.Status = ppNotConverged;
     return state;

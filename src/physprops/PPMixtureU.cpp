@@ -10,7 +10,6 @@ namespace {
 
 constexpr double UnknownMolecularWeight = 18.02;
 
-// Water, air and every other fluid whose equations are in its own record.
 template <class TPredicate>
 bool HasFluid(const std::vector<TPPMixture::TItem>& items, TPredicate predicate) {
   return std::any_of(items.begin(), items.end(),
@@ -87,7 +86,6 @@ void TPPMixture::Add(const TPPFluid& fluid, int basis, double fraction) {
   FMixType = basis;
   TItem item;
   item.Fluid = &fluid;
-  item.MolecularWeight = fluid.MolecularWeight;
   (basis == fbMass ? item.MassFraction : item.MoleFraction) = fraction;
   FItems.push_back(item);
   RefreshMixtureFractions();
@@ -112,6 +110,7 @@ void TPPMixture::SetMoleFraction(int index, double fraction) {
 }
 
 void TPPMixture::RefreshMixtureFractions() {
+  for (TItem& item : FItems) item.MolecularWeight = item.Fluid->MolecularWeight;
   if (FMixType == fbMole) {
     RefreshMassFractions();
   } else {

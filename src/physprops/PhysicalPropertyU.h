@@ -1,7 +1,7 @@
 // The one calculator of fluid properties. It looks at one mixture and holds nothing else, so it
 // costs nothing to make: `mixture.PP().Density(psLiquid, 20, 101325)`. Temperatures are in °C,
-// pressures in Pa absolute, results in SI units. No call allocates, throws or answers a NaN: what
-// cannot be computed is 0 (or the stated fallback) with a status other than ppOk.
+// pressures in Pa absolute, results in SI units. No property call allocates, throws or answers a
+// NaN: what cannot be computed is 0 (or the stated fallback) with a status other than ppOk.
 #pragma once
 
 #include <vector>

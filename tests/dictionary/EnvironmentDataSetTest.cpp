@@ -122,8 +122,42 @@ TEST(EnvironmentDataSet, RowsForTheResultsList) {
   EXPECT_EQ(temperature.ToUnit, "F");
   EXPECT_EQ(temperature.ValueAsStr(), "32.00");
   TRVResultRow& flow = *rows.FindRow(fmInternalFlow);
-  flow.SetStoredValue(6.3141414, 1000, 101325);
+  flow.SetStoredValue(6.3141414);
   EXPECT_EQ(flow.ValueAsStr(), "100.0");
+}
+
+TEST(EnvironmentDataSet, RowsReadAndWriteAnElement) {
+  TFakeElement element;
+  element.SetPropFromId(fmPipeLength, 12.5);
+  TRVInputRowList inputs;
+  TCDSInputRow(Standard()).FilterForInputEditor(inputs, 201);
+  inputs.ReadFromElement(element);
+  EXPECT_EQ(inputs.FindRow(fmPipeLength)->Value, 12.5);
+  EXPECT_FALSE(inputs.FindRow(fmPipeLength)->HasOriginalValue());
+  EXPECT_TRUE(inputs.FindRow(fmPipeGeometry)->HasOriginalValue());  // the element has none
+  inputs.FindRow(fmPipeLength)->Value = "7.25";
+  inputs.FindRow(fmPipeLength)->WriteToElement(element);
+  EXPECT_EQ(element.GetPropFromId(fmPipeLength), 7.25);
+
+  TRVInputRow fields;
+  fields.PropertyId = fmUserDefinedFields;
+  fields.DataType = dtCompoundString;
+  element.SetPropFromId(fmUserDefinedFields, "\"1=Pump\";\"2=Valve\"");
+  fields.ReadFromElement(element);
+  EXPECT_EQ(fields.Value, "[Pump, Valve]");
+  fields.PickList.removeFirst();
+  fields.WriteToElement(element);
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedFields), "\"2=Valve\"");
+
+  // Volume flows of what enters and of what leaves.
+  element.SetPropFromId(fmInFlow, 1.0);
+  element.SetPropFromId(fmOutFlow, 1.0);
+  TRVResultRowList results;
+  TCDSResultRow(Standard()).FilterForResultsList(results, 201);
+  for (const int flow : {fmInFlow, fmOutFlow}) results.FindRow(flow)->ToUnitId = 501;
+  results.ReadFromElement(element, {.Density = 900, .OutDensity = 800});
+  EXPECT_EQ(results.FindRow(fmInFlow)->ValueAsStr(), "900.00");
+  EXPECT_EQ(results.FindRow(fmOutFlow)->ValueAsStr(), "800.00");
 }
 
 TEST(EnvironmentDataSet, DefaultsTheUserChangesFindTheirRecord) {

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "foundation/JsonValueU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ QStringList SplitCells(const QString& line) {
 }  // namespace
 
 std::vector<QStringList> ReadTable(const QString& fileName) {
-  QFile file(QStringLiteral(RV_SOURCE_DIR "/tests/physprops/data/") + fileName);
+  QFile file(SourcePath("tests/physprops/data/") + fileName);
   if (!file.open(QIODevice::ReadOnly)) throw std::runtime_error(fileName.toStdString());
   std::vector<QStringList> rows;
   while (!file.atEnd()) rows.push_back(SplitCells(QString::fromUtf8(file.readLine()).trimmed()));

@@ -1,0 +1,13 @@
+// Figures of pipes that follow from their shape and material.
+#pragma once
+
+class TElementRow;
+
+// In m; 0 for an unknown cross-section.
+double GetPipeHydraulicDiameter(const TElementRow& pipe);
+// In Pa, of the material of a pipe kind.
+double GetPipeMaterialElasticModulus(int pipeKind);
+// The number by which the databases know the material of a pipe kind; 0 for other kinds.
+constexpr int PipeMaterialIndex(int pipeKind) {
+  return pipeKind >= 201 && pipeKind <= 214 ? pipeKind - 199 : 0;
+}

@@ -113,6 +113,19 @@ TEST(EnvironmentDataSet, RowsForTheInputEditor) {
   EXPECT_FALSE(Standard().Filtered());
 }
 
+// What a relief valve reports depends on its role, which is an input.
+TEST(EnvironmentDataSet, ResultsDependOnInputsOfTheirElement) {
+  TFakeElement disk;
+  disk.SetPropFromId(fmReliefValveRole, 1);
+  TRVResultRowList rows;
+  TCDSResultRow(Standard()).FilterForResultsList(rows, 1101);
+  rows.EvaluateConditions(&disk);
+  EXPECT_TRUE(rows.FindRow(fmCertifiedResistanceCoefficientKr)->Visible);
+  EXPECT_FALSE(rows.FindRow(fmReliefDeviceKb)->Visible);
+  rows.EvaluateConditions();
+  EXPECT_FALSE(rows.FindRow(fmCertifiedResistanceCoefficientKr)->Visible);
+}
+
 TEST(EnvironmentDataSet, RowsForTheResultsList) {
   const auto set = BuildEnvironmentSet(TUnitSystem::US);
   TRVResultRowList rows;

@@ -11,8 +11,10 @@ constexpr double R = MolarGasConstant;
 constexpr double Kelvin = 273.15;
 constexpr double ReferenceOmega = 0.3978;
 
-double ClampZ(double Z) {
-  return Z >= 0 && Z <= 2.5 ? Z : 2.5;
+// For what no gas or liquid can have. There is no limit above: a liquid at several hundred bar passes
+// 2.5 by far.
+double PositiveZ(double Z) {
+  return Z > 0 ? Z : 2.5;
 }
 
 // --- Lee-Kesler
@@ -209,7 +211,7 @@ TPengRobinsonState PengRobinsonZ(const TFluidConstants& fluid, TPhaseSide side, 
     state.Status = ppFailed;
     return state;
   }
-  state.Z = ClampZ(Z);
+  state.Z = PositiveZ(Z);
   return state;
 }
 
@@ -247,26 +249,41 @@ TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, dou
   const double third = s.b * RT - s.a - s.d / T;
   const double sixth = s.Alpha * (s.a + s.d / T);
   const double exponential = s.c / T2;
-  double rho = side == TPhaseSide::Liquid ? 1e5 : 10;
-  bool converged = false;
-  for (int step = 0; step < 101 && !converged; ++step) {
-    const double rho2 = rho * rho;
+  struct TPoint {
+    double Pressure, Slope;
+  };
+  const auto at = [&](double density) -> TPoint {
+    const double rho2 = density * density;
     const double g = s.Gamma * rho2;
     const double e = exponential * rho2 * std::exp(-g);
-    const double rho5 = sixth * rho2 * rho2 * rho;
-    const double pressure = (RT + second * rho + third * rho2 + rho5 + e * (1 + g)) * rho;
-    const double slope =
-        RT + 2 * second * rho + 3 * third * rho2 + 6 * rho5 + e * (3 + (3 - 2 * g) * g);
-    const double change = (pressure - PinPa) / slope;
+    const double rho5 = sixth * rho2 * rho2 * density;
+    return {(RT + second * density + third * rho2 + rho5 + e * (1 + g)) * density,
+            RT + 2 * second * density + 3 * third * rho2 + 6 * rho5 + e * (3 + (3 - 2 * g) * g)};
+  };
+  constexpr double highest = 1e5;
+  double rho = side == TPhaseSide::Liquid ? highest : 10;
+  bool converged = false;
+  for (int step = 0; step < 101 && !converged; ++step) {
+    const TPoint point = at(rho);
+    const double change = (point.Pressure - PinPa) / point.Slope;
     rho -= change;
     converged = std::abs(change) <= 1e-7 * std::abs(rho);
+  }
+  // Near the critical temperature the isotherm is so flat that the steps can go astray.
+  if (!(converged && rho > 0) && at(highest).Pressure > PinPa) {
+    double low = 0, high = highest;
+    for (int step = 0; step < 60; ++step) {
+      rho = (low + high) / 2;
+      (at(rho).Pressure > PinPa ? high : low) = rho;
+    }
+    converged = true;
   }
   if (!converged || !(rho > 0)) {
     s.Status = std::isfinite(rho) ? ppNotConverged : ppFailed;
     return s;
   }
   s.Density = rho;
-  s.Z = ClampZ(PinPa / (rho * RT));
+  s.Z = PositiveZ(PinPa / (rho * RT));
   return s;
 }
 
@@ -304,7 +321,7 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
   state.VrReference = 1 / reference;
   state.ZSimple = Pr * state.VrSimple / Tr;
   state.ZReference = Pr * state.VrReference / Tr;
-  state.Z = ClampZ(MixLeeKesler(fluid.AcentricFactor, state.ZSimple, state.ZReference));
+  state.Z = PositiveZ(MixLeeKesler(fluid.AcentricFactor, state.ZSimple, state.ZReference));
   return state;
 }
 

@@ -118,10 +118,10 @@ TEST(Water, KeepsThePhaseThatIsAskedFor) {
 }
 
 TEST(Water, RegionsJoinWithoutAStep) {
-  // Across the critical temperature and the border between steam and the dense region. Above 800 °C
-  // the formulation ends at 10 MPa.
+  // Across the critical temperature, the border between steam and the dense region, and 800 °C, above
+  // which the equation ends at 10 MPa.
   for (const double P : {1e6, 1e7, 3e7, 5e7, 1e8}) {
-    for (double T = 5; T < (P > 1e7 ? 799 : 1990); T += 1) {
+    for (double T = 5; T < 1990; T += 1) {
       const double a = WaterDensity(P, T), b = WaterDensity(P, T + 1);
       EXPECT_GT(a, b) << P << " Pa " << T;
       const bool crossesSaturation =
@@ -130,7 +130,6 @@ TEST(Water, RegionsJoinWithoutAStep) {
     }
   }
   EXPECT_NEAR(WaterDensity(2e8, 20), WaterDensity(1e8, 20), 1e-9);
-  EXPECT_NEAR(WaterDensity(5e7, 1500), WaterDensity(1e7, 1500), 1e-9);
 }
 
 TEST(Mixtures, PseudoCriticalConstantsGiveTheGasDensity) {

@@ -11,8 +11,8 @@ constexpr double R = MolarGasConstant;
 constexpr double Kelvin = 273.15;
 constexpr double ReferenceOmega = 0.3978;
 
-// For what no gas or liquid can have. There is no limit above: a liquid at several hundred bar passes
-// 2.5 by far.
+// For what no gas or liquid can have. There is no limit above: a liquid at several hundred bar
+// passes 2.5 by far.
 double PositiveZ(double Z) {
   return Z > 0 ? Z : 2.5;
 }
@@ -160,6 +160,19 @@ struct TTerms {
   }
   double t, x, t3, x2, x5, g, B, C, D, Last, E, Z;
 };
+
+TLeeKeslerHeatDepartures HeatDepartures(const TLeeKeslerFluid& f, double Tr, double Vr) {
+  const TTerms s(f, Tr, Vr);
+  const double t = s.t;
+  const double Cv = 2 * (f.b3 + 3 * f.b4 * t) * t * t * s.x - 3 * f.c3 * s.t3 * s.x2 - 6 * s.E;
+  const double byTemperature =
+      s.x * (1 + (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x + (f.c1 - 2 * f.c3 * s.t3) * s.x2 +
+             f.d1 * s.x5 - 2 * s.Last * (f.Beta + s.g));
+  const double byVolume = -Tr * s.x2 *
+                          (1 + 2 * s.B * s.x + 3 * s.C * s.x2 + 6 * s.D * s.x5 +
+                           s.Last * (3 * f.Beta + (5 - 2 * (f.Beta + s.g)) * s.g));
+  return {Cv - 1 - Tr * byTemperature * byTemperature / byVolume, Cv};
+}
 
 }  // namespace
 
@@ -339,39 +352,30 @@ TLeeKeslerDepartures LeeKeslerDepartures(bool referenceFluid, double Tr, double 
               (f.c1 - 2 * f.c3 * s.t3) * s.x2 / 2 - f.d1 * s.x5 / 5 + 2 * s.E};
 }
 
-TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(bool referenceFluid, double Tr, double Vr) {
-  const TLeeKeslerFluid& f = referenceFluid ? ReferenceFluid : SimpleFluid;
-  const TTerms s(f, Tr, Vr);
-  const double t = s.t;
-  const double Cv = 2 * (f.b3 + 3 * f.b4 * t) * t * t * s.x - 3 * f.c3 * s.t3 * s.x2 - 6 * s.E;
-  const double byTemperature =
-      s.x * (1 + (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x + (f.c1 - 2 * f.c3 * s.t3) * s.x2 +
-             f.d1 * s.x5 - 2 * s.Last * (f.Beta + s.g));
-  const double byVolume = -Tr * s.x2 *
-                          (1 + 2 * s.B * s.x + 3 * s.C * s.x2 + 6 * s.D * s.x5 +
-                           s.Last * (3 * f.Beta + (5 - 2 * (f.Beta + s.g)) * s.g));
-  return {Cv - 1 - Tr * byTemperature * byTemperature / byVolume, Cv};
+TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(const TFluidConstants& fluid, TPhaseSide side,
+                                                 double PinPa, double TinC) {
+  const double Tc = fluid.CriticalTemperature > 0 ? fluid.CriticalTemperature : 1;
+  const double Pc = fluid.CriticalPressure > 0 ? fluid.CriticalPressure : 1;
+  const double Tr = (TinC + Kelvin) / Tc;
+  const double Pr = PinPa > 0 ? std::min(PinPa / Pc, 10.0) : 1e-4;
+  if (!(Tr > 0)) return {NAN, NAN};
+  const auto at = [&](const TLeeKeslerFluid& f) {
+    return HeatDepartures(f, Tr, 1 / TIsotherm(f, Tr).Solve(Pr, side));
+  };
+  const TLeeKeslerHeatDepartures simple = at(SimpleFluid), reference = at(ReferenceFluid);
+  return {MixLeeKesler(fluid.AcentricFactor, simple.Cp, reference.Cp),
+          MixLeeKesler(fluid.AcentricFactor, simple.Cv, reference.Cv)};
 }
 
 TLeeKeslerHeat LeeKeslerHeatCapacities(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
                                        double TinC) {
   const double TinK = TinC + Kelvin;
-  const double Tc = fluid.CriticalTemperature > 0 ? fluid.CriticalTemperature : 1;
-  const double Pc = fluid.CriticalPressure > 0 ? fluid.CriticalPressure : 1;
-  const double Tr = TinK / Tc;
-  const double Pr = PinPa > 0 ? std::min(PinPa / Pc, 10.0) : 1e-4;
+  const TLeeKeslerHeatDepartures departures = LeeKeslerHeatDepartures(fluid, side, PinPa, TinC);
+  const double ideal = IdealGasCpPolynomial(fluid, TinK);
+  const double perMass = 1000 / fluid.MolecularWeight;
   TLeeKeslerHeat heat;
-  if (Tr > 0) {
-    const double simple = TIsotherm(SimpleFluid, Tr).Solve(Pr, side);
-    const double reference = TIsotherm(ReferenceFluid, Tr).Solve(Pr, side);
-    const TLeeKeslerHeatDepartures d0 = LeeKeslerHeatDepartures(false, Tr, 1 / simple);
-    const TLeeKeslerHeatDepartures dr = LeeKeslerHeatDepartures(true, Tr, 1 / reference);
-    const double omega = fluid.AcentricFactor;
-    const double ideal = IdealGasCpPolynomial(fluid, TinK);
-    const double perMass = 1000 / fluid.MolecularWeight;
-    heat.Cp = (ideal + R * MixLeeKesler(omega, d0.Cp, dr.Cp)) * perMass;
-    heat.Cv = (ideal - R + R * MixLeeKesler(omega, d0.Cv, dr.Cv)) * perMass;
-  }
+  heat.Cp = (ideal + R * departures.Cp) * perMass;
+  heat.Cv = (ideal - R + R * departures.Cv) * perMass;
   // Far outside the range of the ideal-gas polynomial even the sign is wrong.
   if (!(heat.Cp > 0 && heat.Cv > 0) || !AllFinite(heat.Cp, heat.Cv)) return {0, 0, ppFailed};
   heat.Status = RangeStatus(TinK, fluid.IdealGasCpMinTemperature, fluid.IdealGasCpMaxTemperature);
@@ -406,6 +410,7 @@ double PengRobinsonJouleThomson(const TFluidConstants& fluid, double Z, double P
   const double W = V * (V + b) + b * (V - b);
   const double byTemperature = R / (V - b) + kappa * a / (std::sqrt(Tc * T) * rootAlpha * W);
   const double byVolume = -R * T / ((V - b) * (V - b)) + 2 * a * (V + b) / (W * W);
+  if (!(byVolume < 0)) return 0;  // no state of one phase
   return FiniteOr((-T * byTemperature / byVolume - V) / IdealGasCpPolynomial(fluid, T), 0);
 }
 

@@ -79,8 +79,11 @@ int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double Ti
   const double TinK = TinC + Kelvin;
   const bool abovePc = PinPa > fluid.CriticalPressure;
   if (fluid.MeltingPoint > TinK) return psSolid;
-  if (TinK > fluid.CriticalTemperature) return abovePc ? psSupercriticalGas : psGas;
   const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
+  // The critical temperature in the record of water is a rounded one; its vapour pressure ends
+  // below.
+  const bool aboveTc = TinK > fluid.CriticalTemperature || (IsWater(fluid) && vaporPressure == 0);
+  if (aboveTc) return abovePc ? psSupercriticalGas : psGas;
   if (std::abs(vaporPressure - PinPa) < BoilingBand) return psTwoPhasePure;
   const double band = FMixture->IncludeSteamTraps() ? SteamTrapBand : BoilingBand;
   if (vaporPressure >= PinPa - band) return psGas;
@@ -92,6 +95,7 @@ int TPhysicalProperty::Phase(double TinC, double PinPa) const {
 
   bool liquid = false, gas = false, solid = false, boiling = false;
   for (const auto& item : FMixture->Items()) {
+    if (item.Fraction == 0) continue;
     const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
     liquid |= state == psLiquid || state == psSupercriticalLiquid;
     gas |= state == psGas || state == psSupercriticalGas;
@@ -202,7 +206,7 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
     set.K = SteamHeatCapacityRatio(T);
     set.Tk = WaterThermalConductivityAt(steam.Density, T);
     set.Z = SteamCompressibility(T, PinPa);
-    set.JT = PengRobinsonJouleThomson(*fluid, set.Z, PinPa, T);
+    set.JT = JouleThomson(T, PinPa, set.Z, steam.Cp);
     return;
   }
 
@@ -210,14 +214,13 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
   const TDensityValue density = Density(psGas, T, PinPa);
   set.Z = density.Z;
   filler.StorePositive(set.Rho, {density.Value, density.Status});
-  set.JT = 0;
-  filler.StoreAny(set.JT, JTCoefficient(psGas, T, PinPa, set.Z));
   filler.StorePositive(set.Mu, Viscosity(psGas, T, PinPa));
   filler.StoreAny(set.H, Enthalpy(psGas, T, PinPa));
   filler.StorePositive(set.Tk, ThermalConductivity(psGas, T, PinPa));
 
   const THeatCapacities heat = GasHeatCapacities(T, PinPa);
   filler.StorePositive(set.Hc, heat.Cp);
+  set.JT = JouleThomson(T, PinPa, set.Z, heat.Cp.Value);
   if (fluid && IsAir(*fluid)) {
     set.K = AirHeatCapacityRatio(T);
   } else {

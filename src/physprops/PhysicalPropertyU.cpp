@@ -53,6 +53,23 @@ const TPPFluid* SingleFluid(const TPPMixture& mixture) {
   return mixture.Count() == 1 ? mixture.GetItem(0).Fluid : nullptr;
 }
 
+// Whether a mixture is above its dew point: in a gas a component has only its share of the
+// pressure, so that a trace stays vapour far above its own vapour pressure.
+bool IsAllVapor(const TPPMixture& mixture, double TinC, double PinPa) {
+  double saturation = 0;
+  for (const auto& item : mixture.Items()) {
+    const TPPFluid& fluid = *item.Fluid;
+    if (item.Fraction == 0 || IsAir(fluid)) continue;
+    if (fluid.FluidType == ftGasOnly || fluid.FluidType == ftGas) continue;
+    if (fluid.FluidType != ftPure && fluid.FluidType != ftPetroleum) return false;
+    if (TinC + Kelvin > fluid.CriticalTemperature) continue;
+    const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
+    if (!(vaporPressure > 0)) return false;
+    saturation += item.Fraction * PinPa / vaporPressure;
+  }
+  return saturation < 1;
+}
+
 }  // namespace
 
 int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double TinC,
@@ -107,7 +124,8 @@ int TPhysicalProperty::Phase(double TinC, double PinPa) const {
     if (liquid) return psSlurry;
     return gas ? psSolidGas : psSolid;
   }
-  if (boiling || (liquid && gas)) return psTwoPhase;
+  if (gas && (liquid || boiling)) return IsAllVapor(*FMixture, TinC, PinPa) ? psGas : psTwoPhase;
+  if (boiling) return psTwoPhase;
   if (liquid) return psLiquid;
   return gas ? psGas : psNone;
 }

@@ -69,6 +69,23 @@ TEST(PhaseState, FollowsTemperatureAndPressure) {
   EXPECT_EQ(water.PP().Phase(100, 102400), psLiquid);
 }
 
+TEST(PhaseState, MixturesAboveTheirDewPointAreGases) {
+  const TPPMixture naturalGas = MixtureOf({{"methane", 0.9},
+                                           {"ethane", 0.06},
+                                           {"propane", 0.03},
+                                           {"n-butane", 0.009},
+                                           {"n-pentane", 0.001}},
+                                          fbMole);
+  EXPECT_EQ(naturalGas.PP().Phase(15, 5e6), psGas);
+  EXPECT_EQ(naturalGas.PP().Phase(-60, 5e6), psTwoPhase);
+  EXPECT_NEAR(naturalGas.PP().STPDensity().Value, 0.76, 0.02);
+  // Air with 1 % of water: 2.3 kPa of vapour saturate it at 20 °C.
+  const TPPMixture humidAir = MixtureOf({{"air", 0.99}, {"water", 0.01}}, fbMole);
+  EXPECT_EQ(humidAir.PP().Phase(20, 1e5), psGas);
+  EXPECT_EQ(humidAir.PP().Phase(20, 3e5), psTwoPhase);
+  EXPECT_EQ(MixtureOf({{"air", 0.99}, {"diesel fuel", 0.01}}).PP().Phase(20, 1e5), psTwoPhase);
+}
+
 TEST(PhaseState, MixturesCountABoilingComponentOnBothSides) {
   EXPECT_EQ(MixtureOf({{"water", 0.5}, {"glycerol", 0.5}}).PP().Phase(50, 101325), psLiquid);
   EXPECT_EQ(MixtureOf({{"nitrogen", 0.5}, {"methane", 0.5}}).PP().Phase(20, 101325), psGas);
@@ -78,7 +95,7 @@ TEST(PhaseState, MixturesCountABoilingComponentOnBothSides) {
   // At 100 °C and 1 atm the water boils.
   EXPECT_EQ(MixtureOf({{"water", 0.5}, {"glycerol", 0.5}}).PP().Phase(100, 101325), psTwoPhase);
   const TPPMixture steamAndAir = MixtureOf({{"water", 0.5}, {"nitrogen", 0.5}});
-  EXPECT_EQ(steamAndAir.PP().Phase(100, 101325), psTwoPhase);
+  EXPECT_EQ(steamAndAir.PP().Phase(100, 101325), psGas);
   EXPECT_GT(steamAndAir.PP().Cp(psTwoPhase, 100, 101325).Value, 900);
   EXPECT_GT(steamAndAir.PP().ThermalConductivity(psTwoPhase, 100, 101325).Value, 0.02);
 }

@@ -2,7 +2,9 @@
 
 #include <QMap>
 #include <algorithm>
+#include <cmath>
 
+#include "foundation/CalculationSettingsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -28,20 +30,32 @@ constexpr int KeptByPipes[] = {fmAutoSize,
                                fmUsePipeDatabaseScaling,
                                fmFlowScaleFactorPercent};
 
-QVariant TypedDefault(const TRVInputRow& row) {
-  if (row.DataType == dtFloat) return VarToFloatDef(row.Value, 0);
-  if (row.DataType == dtInteger) return VarToIntDef(row.Value, 0);
-  return row.Value;
-}
-
-TRVInputRowList InputsOf(TRVEnvironmentDataSet& set, int kind) {
+// The inputs of a kind with what matters here: their default values, typed, and their conditions.
+TRVInputRowList InputsOf(const TRVEnvironmentDataSet& set, int kind) {
   TRVInputRowList rows;
-  TCDSInputRow(set).FilterForInputEditor(rows, kind);
+  for (const TClientDataSet::TRow record : set.RowsOfKind(kind)) {
+    if (!set.RowBoolean(record, dcIsInput)) continue;
+    TRVInputRow row;
+    row.PropertyId = set.RowInteger(record, dcPropertyId);
+    row.DataType = static_cast<TRVRowDataType>(set.RowInteger(record, dcDataType));
+    row.EditorType = static_cast<TRVInputEditorType>(set.RowInteger(record, dcEditorType));
+    row.UnitGroupOrPickListLanguageId = set.RowInteger(record, dcUnit);
+    row.Visible = set.RowBoolean(record, dcVisible);
+    row.VisibleCondition = set.RowString(record, dcVisibleCondition);
+    const QString value = set.RowString(record, dcPropertyValue);
+    if (row.DataType == dtFloat)
+      row.Value = value.toDouble();
+    else if (row.DataType == dtInteger)
+      row.Value = value.toInt();
+    else
+      row.Value = value;
+    rows.AddInputRow(std::move(row));
+  }
   return rows;
 }
 
 // The inputs of a kind with one row for each stored place.
-TRVInputRowList StoredInputsOf(TRVEnvironmentDataSet& set, int kind) {
+TRVInputRowList StoredInputsOf(const TRVEnvironmentDataSet& set, int kind) {
   TRVInputRowList rows = InputsOf(set, kind);
   rows.EvaluateConditions();
   QMap<int, const TRVInputRow*> stored;  // by column
@@ -54,25 +68,18 @@ TRVInputRowList StoredInputsOf(TRVEnvironmentDataSet& set, int kind) {
   return rows;
 }
 
-TPropertyValues ValuesOf(const TRVInputRowList& rows) {
-  TPropertyValues values;
-  for (int i = 0; i < rows.Count(); ++i)
-    values.append({rows.GetRow(i)->PropertyId, TypedDefault(*rows.GetRow(i))});
-  return values;
-}
-
 }  // namespace
 
-TPropertyValues GetDefaultElementValues(TRVEnvironmentDataSet& set, int kind) {
-  return ValuesOf(StoredInputsOf(set, kind));
+TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int kind) {
+  return StoredInputsOf(set, kind).GetPropertiesAndValues();
 }
 
-QString GetDefaultElementDBName(TRVEnvironmentDataSet& set, int kind) {
+QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kind) {
   const auto row = set.FindDefinition({kind, true, fmComponentDBName, 0});
   return row == TClientDataSet::NoRow ? QString() : set.RowString(row, dcPropertyValue);
 }
 
-TPropertyValues GetDefaultNonCommonElementValues(TRVEnvironmentDataSet& set, int oldKind,
+TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
                                                  int newKind) {
   TRVInputRowList rows = StoredInputsOf(set, newKind);
   const auto isKept = [&](const TRVInputRow& row) {
@@ -84,10 +91,10 @@ TPropertyValues GetDefaultNonCommonElementValues(TRVEnvironmentDataSet& set, int
   };
   for (int i = rows.Count() - 1; i >= 0; --i)
     if (isKept(*rows.GetRow(i))) rows.Delete(i);
-  return ValuesOf(rows);
+  return rows.GetPropertiesAndValues();
 }
 
-TPropertyValues GetDefaultEquationValues(TRVEnvironmentDataSet& set,
+TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
                                          const TElementProperties& element) {
   const int form = VarToIntDef(element.GetPropFromId(fmUserDefinedEquation), 0);
   const QString test = QString("(Value(%1)=%2)").arg(fmUserDefinedEquation).arg(form);
@@ -106,11 +113,16 @@ TPropertyValues GetDefaultEquationValues(TRVEnvironmentDataSet& set,
   for (int i = 0; i < rows.Count(); ++i) {
     const TRVInputRow& row = *rows.GetRow(i);
     if (!row.VisibleCondition.contains(test) || !isShared(row)) continue;
-    values.append({row.PropertyId, TypedDefault(row)});
+    values.append({row.PropertyId, row.Value});
     // Of the shared places some hold units, and no unit serves both forms.
     if (row.EditorType != etUnitList) continue;
     const int unit = VarToIntDef(element.GetPropFromId(row.PropertyId), -1);
     if (AppUnitServer().GetGroupUnitCF(row.UnitGroupId(), unit) == 0) holdsOtherForm = true;
   }
   return holdsOtherForm ? values : TPropertyValues();
+}
+
+void SetUnitServerGravity(TUnitServer& unitServer, const TRVCalculationSettings& settings) {
+  const double gravity = settings.GetSIGravity();
+  if (std::isfinite(gravity) && gravity > 0) unitServer.SetGravity(gravity);
 }

@@ -4,19 +4,25 @@
 
 #include "dictionary/EnvironmentDataSetU.h"
 
+class TRVCalculationSettings;
+class TUnitServer;
+
 // The default of every input of the kind, with one value for each stored place: where a kind has
 // two editors for one property, or two sets of inputs of which the user chooses one, that of the
 // inputs which show.
-TPropertyValues GetDefaultElementValues(TRVEnvironmentDataSet& set, int kind);
+TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int kind);
 // The component that a new element takes from the database; "" when the kind takes none.
-QString GetDefaultElementDBName(TRVEnvironmentDataSet& set, int kind);
+QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kind);
 // What to write into an element of the old kind that becomes one of the new kind. A pipe keeps its
 // length, size, friction and heat-loss choices, any other element all inputs that both kinds have,
 // but for those that name a component.
-TPropertyValues GetDefaultNonCommonElementValues(TRVEnvironmentDataSet& set, int oldKind,
+TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
                                                  int newKind);
 // The equation of a user-defined resistance and its single point of flow and pressure loss are
 // stored in the same places. After the user changed the element from one to the other, these are
 // the values to write; none when the places hold values of the form chosen.
-TPropertyValues GetDefaultEquationValues(TRVEnvironmentDataSet& set,
+TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
                                          const TElementProperties& element);
+
+// Conversions between pressure and head use the gravity of the calculation.
+void SetUnitServerGravity(TUnitServer& unitServer, const TRVCalculationSettings& settings);

@@ -1,5 +1,6 @@
 #include "dictionary/EnvironmentDataSetU.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "foundation/UnitServerU.h"
@@ -9,9 +10,30 @@ namespace {
 
 constexpr char ResultUnitsParam[] = "RU";
 
-// Where an element has no density or elevation yet.
-constexpr double AnyDensity = 1000;
-constexpr double SeaLevelPressure = 101325;
+constexpr std::pair<const char*, TFieldType> DefinitionFields[] = {
+    {"ComponentId", TFieldType::Integer},
+    {"PropertyId", TFieldType::Integer},
+    {"RowNo", TFieldType::Integer},
+    {"PropertyNameId", TFieldType::Integer},
+    {"DataType", TFieldType::Integer},
+    {"Visible", TFieldType::Boolean},
+    {"VisibleCondition", TFieldType::Memo},
+    {"AvailableInFlyBy", TFieldType::Boolean},
+    {"PropertyValue", TFieldType::Memo},
+    {"MinValue", TFieldType::Float},
+    {"MaxValue", TFieldType::Float},
+    {"EditorType", TFieldType::Integer},
+    {"UnitGrouporPickListLanguageId", TFieldType::Integer},
+    {"PickListGroupId", TFieldType::Integer},
+    {"IsInput", TFieldType::Boolean},
+    {"Available", TFieldType::Boolean},
+    {"AvailableInPrint", TFieldType::Boolean},
+    {"AvailableInExport", TFieldType::Boolean},
+    {"AvailableInResultsList", TFieldType::Boolean},
+    {"VisibleInFlyBy", TFieldType::Boolean},
+    {"VisibleInPrint", TFieldType::Boolean},
+    {"VisibleInExport", TFieldType::Boolean},
+    {"VisibleInResultsList", TFieldType::Boolean}};
 
 constexpr std::pair<TDefinitionColumn, TRowFlag> FlagColumns[] = {
     {dcVisible, rfVisible},
@@ -66,31 +88,20 @@ QString StoredText(const TRVInputRow& row) {
 }  // namespace
 
 TRVEnvironmentDataSet::TRVEnvironmentDataSet() {
-  using enum TFieldType;
-  AddField("ComponentId", Integer);
-  AddField("PropertyId", Integer);
-  AddField("RowNo", Integer);
-  AddField("PropertyNameId", Integer);
-  AddField("DataType", Integer);
-  AddField("Visible", Boolean);
-  AddField("VisibleCondition", Memo);
-  AddField("AvailableInFlyBy", Boolean);
-  AddField("PropertyValue", Memo);
-  AddField("MinValue", Float);
-  AddField("MaxValue", Float);
-  AddField("EditorType", Integer);
-  AddField("UnitGrouporPickListLanguageId", Integer);
-  AddField("PickListGroupId", Integer);
-  AddField("IsInput", Boolean);
-  AddField("Available", Boolean);
-  AddField("AvailableInPrint", Boolean);
-  AddField("AvailableInExport", Boolean);
-  AddField("AvailableInResultsList", Boolean);
-  AddField("VisibleInFlyBy", Boolean);
-  AddField("VisibleInPrint", Boolean);
-  AddField("VisibleInExport", Boolean);
-  AddField("VisibleInResultsList", Boolean);
+  TRVEnvironmentDataSet::AddFieldDefs();
   Open();
+}
+
+void TRVEnvironmentDataSet::AddFieldDefs() {
+  TRVClientDataSet::AddFieldDefs();
+  for (const auto& [name, type] : DefinitionFields) AddField(name, type);
+}
+
+bool TRVEnvironmentDataSet::HasDefinitionFields() const {
+  return std::ranges::equal(
+      Fields(), DefinitionFields, [](const TFieldDef& field, const auto& expected) {
+        return field.Name == QLatin1String(expected.first) && field.Type == expected.second;
+      });
 }
 
 void TRVEnvironmentDataSet::AppendDefinition(const TPropertyDefinition& definition) {
@@ -144,7 +155,8 @@ TPropertyDefinition TRVEnvironmentDataSet::Definition(TRow row) const {
       definition.UnitPropertyId = RowInteger(row, dcUnit);
     definition.PickListId = RowInteger(row, dcPickListGroupId);
   } else {
-    definition.Digits = static_cast<int>(RowFloat(row, dcMaxValue));
+    const double digits = RowFloat(row, dcMaxValue);  // of a file that may hold anything
+    definition.Digits = digits >= 0 && digits <= 15 ? static_cast<int>(digits) : 0;
     definition.FromUnitId = RowInteger(row, dcEditorType);
     definition.ToUnitId = RowInteger(row, dcUnit);
     (definition.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId) =
@@ -200,9 +212,8 @@ TStringIntList TRVEnvironmentDataSet::GetMatchingPropertyNames(
   return names;
 }
 
-TResultUnitsRecord TRVEnvironmentDataSet::GetResultUnits() const {
-  return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray())
-      .value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
+std::optional<TResultUnitsRecord> TRVEnvironmentDataSet::GetResultUnits() const {
+  return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray());
 }
 
 void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units) {
@@ -212,7 +223,8 @@ void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units) {
     int Digits;
   };
   QVector<TChange> changes;
-  const TResultUnitsRecord old = GetResultUnits();
+  const TResultUnitsRecord old =
+      GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
   for (const auto& shipped : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
     const TResultUnit entry = shipped.FollowsResultUnit;
     if (entry == ruNone || units.Entries[entry] == old.Entries[entry]) continue;
@@ -254,6 +266,7 @@ void TCDSInputRow::Add(TRVInputRowList& inputs, TClientDataSet::TRow row,
   if (definition.EditorType == etUnitList) {
     input.AssignPickListValues(
         AppUnitServer().GetUnitNamesAsString(definition.UnitGroupId, true, true), true);
+    input.OfferUnitInUse();
   } else if (definition.EditorType == etPickList) {
     const QString builtIn = TranslatedPickList(definition.PickListId);
     input.AssignPickListValues(pickLists ? pickLists(definition.PickListId, builtIn) : builtIn,
@@ -341,7 +354,7 @@ void TCDSResultRow::Add(TRVResultRowList& results, TClientDataSet::TRow row,
   result.Digits = definition.Digits;
   result.VisibleInResultsList = result.HasFlags(rfVisibleInResultsList);
   if (definition.UnitGroupId >= 0) result.ToUnit = AppUnitServer().GetUnitName(result.ToUnitId);
-  result.SetStoredValue(DefaultValueForDataType(result.DataType), AnyDensity, SeaLevelPressure);
+  result.SetStoredValue(DefaultValueForDataType(result.DataType));
   results.AddRow(std::move(result));
 }
 

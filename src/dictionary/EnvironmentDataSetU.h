@@ -8,11 +8,11 @@
 #include <functional>
 #include <memory>
 
+#include "datastore/RVClientDataSetU.h"
 #include "dictionary/InputRowU.h"
 #include "dictionary/PropertyTableU.h"
 #include "dictionary/ResultRowU.h"
 #include "dictionary/ResultUnitsU.h"
-#include "platform/ClientDataSetU.h"
 
 // The columns in their stored order.
 enum TDefinitionColumn : int {
@@ -54,9 +54,12 @@ struct TDefinitionKey {
 // The choices of a pick list by its number, given the built-in ones.
 using TOnGetPickListEnumValues = std::function<QString(int pickListId, const QString& builtIn)>;
 
-class TRVEnvironmentDataSet : public TClientDataSet {
+class TRVEnvironmentDataSet : public TRVClientDataSet {
  public:
   TRVEnvironmentDataSet();  // open and empty
+  void AddFieldDefs() override;
+  // Whether a table that was loaded has the columns of property definitions.
+  bool HasDefinitionFields() const;
 
   QString GetPropertyName(int propertyNameId) const { return PropertyDisplayName(propertyNameId); }
 
@@ -73,8 +76,8 @@ class TRVEnvironmentDataSet : public TClientDataSet {
   TStringIntList GetMatchingPropertyNames(int componentId, const QVector<int>& propertyIds) const;
 
   // --- Result units
-  // Those of the set, or the SI defaults.
-  TResultUnitsRecord GetResultUnits() const;
+  // Nothing when the set carries none; the SI defaults hold then.
+  std::optional<TResultUnitsRecord> GetResultUnits() const;
   // Keeps the record and gives the results of every quantity that it changes their unit and digits.
   void SetResultUnits(const TResultUnitsRecord& units);
 

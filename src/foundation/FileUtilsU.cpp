@@ -71,6 +71,11 @@ void CopyFolderFiles(const QString& source, const QString& target, bool overwrit
   }
 }
 
+QString WithoutDelimiter(QString folder) {
+  while (folder.size() > 1 && (folder.endsWith(u'/') || folder.endsWith(u'\\'))) folder.chop(1);
+  return folder;
+}
+
 void EnsureFolderExists(const QString& folder) {
   if (!folder.isEmpty()) QDir().mkpath(FindPath(folder));
 }
@@ -185,6 +190,10 @@ QString GetConfigFolder() {
 
 QString GetLocalAppDataFolder() {
   return BelowHome("share", QStandardPaths::GenericDataLocation);
+}
+
+QString GetCacheFolder() {
+  return BelowHome("cache", QStandardPaths::GenericCacheLocation);
 }
 
 QString GetCommonAppDataFolder() {

@@ -1,5 +1,8 @@
 #include "foundation/PickListsU.h"
 
+#include "foundation/ExtIniFilesU.h"
+#include "foundation/TextsU.h"
+
 namespace {
 
 constexpr TPickListItem List0[] = {
@@ -167,6 +170,18 @@ QString CurrentLabel(const QString& label) {
              : label;
 }
 
+QString EnglishList(int index) {
+  TStringIntList list;
+  for (const TPickListItem& item : Lists[index])
+    list.Add(QString::fromUtf8(item.Label), item.Value);
+  return BuildDelimitedText(list, true, ";", u'"');
+}
+
+// Empty when the language in force has no text for the list.
+QString TranslatedList(int index) {
+  return Text("_Enum" + QString::number(index), {});
+}
+
 const TPickListItem* FindLabel(int index, const QString& label) {
   for (const TPickListItem& item : Lists[index])
     if (label.compare(QString::fromUtf8(item.Label), Qt::CaseInsensitive) == 0) return &item;
@@ -185,18 +200,16 @@ std::span<const TPickListItem> ElementPickListItems(int index) {
 
 QString GetElementPickList(int index, const QString& defaultText) {
   if (!IsElementPickListIndex(index)) return defaultText;
-  QString text;
-  for (const TPickListItem& item : Lists[index]) {
-    if (!text.isEmpty()) text += u';';
-    text += u'"' + QString::number(item.Value) + u'=' + QString::fromUtf8(item.Label) + u'"';
-  }
-  return text;
+  const QString translated = TranslatedList(index);
+  return translated.isEmpty() ? EnglishList(index) : translated;
 }
 
 QString GetElementPickListLabel(int index, int value, const QString& defaultText) {
   if (!IsElementPickListIndex(index)) return defaultText;
   for (const TPickListItem& item : Lists[index])
-    if (item.Value == value) return QString::fromUtf8(item.Label);
+    if (item.Value == value)
+      return ExtractIdValue(TranslatedList(index), value, QString::fromUtf8(item.Label), u';',
+                            u'"');
   return {};
 }
 
@@ -204,11 +217,15 @@ int FindElementPickListValue(const QString& label, int defaultValue) {
   const QString current = CurrentLabel(label);
   for (int index = 0; index < PickListCount; ++index)
     if (const TPickListItem* item = FindLabel(index, current)) return item->Value;
+  for (int index = 0; index < PickListCount; ++index) {
+    const TStringIntList list = CreateDelimitedList(TranslatedList(index), u';', true);
+    if (const int place = list.IndexOf(label); place >= 0) return list[place].Id;
+  }
   return defaultValue;
 }
 
 int FindElementPickListValue(int index, const QString& label, int defaultValue) {
   if (!IsElementPickListIndex(index)) return defaultValue;
   const TPickListItem* item = FindLabel(index, CurrentLabel(label));
-  return item ? item->Value : defaultValue;
+  return item ? item->Value : DelimitedTextIdOf(TranslatedList(index), label, u';', defaultValue);
 }

@@ -36,7 +36,9 @@ TPtsArray Transform(const TPtsArray& points, F function) {
   return result;
 }
 
-double LogUnlessZero(double value) { return value == 0 ? 0 : std::log(value); }
+double LogUnlessZero(double value) {
+  return value == 0 ? 0 : std::log(value);
+}
 
 // A power law runs through the origin whatever its constants, so the origin says nothing and has no
 // logarithm either.
@@ -88,7 +90,8 @@ TPtsArray SampleShearRates(double lowest, double highest, F stress) {
 }  // namespace
 
 std::vector<double> FitLine(std::span<const TXYData> points) {
-  if (points.size() < 2) return {};
+  const auto sameX = [&](const TXYData& p) { return p.X == points[0].X; };
+  if (std::all_of(points.begin(), points.end(), sameX)) return {};
   double meanX = 0, meanY = 0;
   for (const auto& p : points) {
     meanX += p.X / static_cast<double>(points.size());
@@ -100,7 +103,7 @@ std::vector<double> FitLine(std::span<const TXYData> points) {
     sxy += (p.X - meanX) * (p.Y - meanY);
   }
   const double slope = sxy / sxx;
-  if (sxx == 0 || !AllFinite(slope, meanY - slope * meanX)) return {};
+  if (!AllFinite(slope, meanY - slope * meanX)) return {};
   return {meanY - slope * meanX, slope};
 }
 
@@ -206,12 +209,6 @@ void TRegressionFit::AssignXYData(TPtsArray points, bool zeroZeroRequired) {
     FPoints.insert(FPoints.begin(), TXYData{});
 }
 
-void TRegressionFit::AssignXYData(std::span<const double> values, bool zeroZeroRequired) {
-  TPtsArray points;
-  for (size_t i = 0; i + 1 < values.size(); i += 2) points.push_back({values[i], values[i + 1]});
-  AssignXYData(std::move(points), zeroZeroRequired);
-}
-
 bool TRegressionFit::DoFit(int kind, int order, bool fitYieldStress, double yieldStress) {
   FType = kind;
   FOrder = order;
@@ -248,8 +245,9 @@ std::vector<double> TRegressionFit::FitPoints(bool fitYieldStress, double yieldS
     case fkReciprocal:
       return line([](TXYData p, auto& to) { to.push_back({p.X == 0 ? 0 : 1 / p.X, p.Y}); });
     case fkLogPolynomial:
-      return polynomial(Transform(
-          FPoints, [](TXYData p, TPtsArray& to) { to.push_back({std::log(p.X), p.Y}); }));
+      return polynomial(Transform(FPoints, [](TXYData p, TPtsArray& to) {
+        to.push_back({std::log(p.X), p.Y});
+      }));
     case fkViscosity:
       FOrder = 3;
       return polynomial(Transform(FPoints, [](TXYData p, TPtsArray& to) {
@@ -270,7 +268,8 @@ std::vector<double> TRegressionFit::FitPoints(bool fitYieldStress, double yieldS
       if (fitYieldStress) return FitYieldPowerLaw(FPoints);
       // A stress below the yield stress has no place on the curve.
       auto c = line([&](TXYData p, auto& to) {
-        if (p.X > 0 && p.Y > yieldStress) to.push_back({std::log(p.X), std::log(p.Y - yieldStress)});
+        if (p.X > 0 && p.Y > yieldStress)
+          to.push_back({std::log(p.X), std::log(p.Y - yieldStress)});
       });
       if (c.empty()) return c;
       return {std::abs(c[0]) < 30 ? std::exp(c[0]) : 1, c[1], yieldStress};

@@ -18,18 +18,19 @@ struct TXYData {
 };
 using TPtsArray = std::vector<TXYData>;
 
+// Points from numbers x0, y0, x1, y1 ...; an odd last number is ignored. In a text they are joined
+// by
+// ",", with "." as decimal separator. In a table they are the first two columns, and rows in which
+// one is null are passed over.
+TPtsArray XYDataFromValues(std::span<const double> values);
+TPtsArray XYDataFromText(const QString& text);
+TPtsArray XYDataFromJson(const nlohmann::ordered_json& values);
+TPtsArray XYDataFromDataSet(const TClientDataSet& table);
+
 class TRegressionFit {
  public:
-  // Each form replaces the points. With zeroZeroRequired the origin is put before them unless they
-  // hold it.
+  // With zeroZeroRequired the origin is put before the points unless they hold it.
   void AssignXYData(TPtsArray points, bool zeroZeroRequired = false);
-  // x0, y0, x1, y1 ...; an odd last number is ignored.
-  void AssignXYData(std::span<const double> values, bool zeroZeroRequired = false);
-  void AssignXYData(const nlohmann::ordered_json& values, bool zeroZeroRequired = false);
-  // The same numbers joined by ",", with "." as decimal separator.
-  void AssignXYData(const QString& text, bool zeroZeroRequired = false);
-  // x and y are the first two columns; rows in which one is null are passed over.
-  void AssignXYData(const TClientDataSet& table, bool zeroZeroRequired = false);
 
   // Fits the kind (a TFitKind) to the points. Order 0 is the highest that the points allow, at most
   // 5. The flow curves of kinds 12 to 14 either keep the given yield stress or find their own.
@@ -70,8 +71,8 @@ double CoefficientOfDetermination(std::span<const double> observed, std::span<co
 // differ in length; all 0 when there is no fit.
 bool SmoothXY(std::span<const double> x, std::span<double> y, int order);
 
-// The power law tau = consistency * rate^index that comes closest to another flow curve over a range
-// of shear rates.
+// The power law tau = consistency * rate^index that comes closest to another flow curve over a
+// range of shear rates.
 struct TPowerLaw {
   double Consistency = 1;
   double Index = 1;

@@ -1,5 +1,7 @@
 #include "foundation/TextsU.h"
 
+#include "foundation/TextUtilsU.h"
+
 namespace {
 TTextLookup& Lookup() {
   static TTextLookup lookup;
@@ -11,4 +13,8 @@ void SetTextLookup(TTextLookup lookup) { Lookup() = std::move(lookup); }
 
 QString Text(const QString& textId, const QString& english) {
   return Lookup() ? Lookup()(textId, english) : english;
+}
+
+QString MultilineText(const QString& textId, const QString& english) {
+  return ExpandLineBreakMarkers(Text(textId, english));
 }

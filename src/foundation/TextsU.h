@@ -10,3 +10,5 @@ using TTextLookup = std::function<QString(const QString& textId, const QString& 
 // An empty function takes the look-up away again.
 void SetTextLookup(TTextLookup lookup);
 QString Text(const QString& textId, const QString& english);
+// The same for texts of several lines, whose breaks are written as "#13#10".
+QString MultilineText(const QString& textId, const QString& english);

@@ -1,15 +1,21 @@
 #include "foundation/UnitServerU.h"
 
+#include <QFileInfo>
 #include <QStringList>
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
 
+#include "foundation/ExtIniFilesU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
 constexpr double StandardGravity = 9.80665;
+
+const QString IniOptions = QStringLiteral("Options");
+const QString IniSort = QStringLiteral("Sort");
+const QString IniUnits = QStringLiteral("Units");
 
 struct TBuiltInUnit {
   int Id;
@@ -499,6 +505,35 @@ double TUnitServer::ConvertGradient(int fromUnitId, int toUnitId, double value, 
   const double column = rho * FGravity;
   const double gradient = value * (isFluid(fromUnitId) ? column : GetUnitCF(fromUnitId));
   return gradient / (isFluid(toUnitId) ? column : GetUnitCF(toUnitId));
+}
+
+bool TUnitServer::UpdateFromIni(const QString& fileName) {
+  if (!QFileInfo::exists(fileName)) return false;
+  const TExtIniFile ini(fileName);
+  FSortUnits = ini.ReadInteger(IniOptions, IniSort, 1) != 0;
+  if (!ini.SectionExists(IniUnits)) return false;
+  for (auto& group : FUnitGroups) {
+    std::vector<bool> listed(group.Units.size());
+    for (const auto& name : ini.ReadString(IniUnits, group.Name, {}).split(u';'))
+      for (size_t i = 0; i < listed.size(); ++i)
+        if (group.Units[i].IsNamed(name.trimmed())) listed[i] = true;
+    // A line without any known unit, say of a file in another language, would empty the lists.
+    if (std::find(listed.begin(), listed.end(), true) == listed.end()) continue;
+    for (size_t i = 0; i < listed.size(); ++i) group.Units[i].Visible = listed[i];
+  }
+  return true;
+}
+
+void TUnitServer::SaveToIni(const QString& fileName) const {
+  TExtIniFile ini(fileName);
+  TIniFile::TBatch batch(ini);
+  for (const auto& group : FUnitGroups) {
+    QStringList names;
+    for (const auto& unit : group.Units)
+      if (unit.Visible) names << unit.OriginalName;
+    ini.WriteString(IniUnits, group.Name, names.join(u';'));
+  }
+  batch.Commit();
 }
 
 TUnitServer& AppUnitServer() {

@@ -73,6 +73,11 @@ class TUnitServer {
   double CrossConvert(int groupId, int fromUnitId, int toUnitId, double value, double rho,
                       double atmosP) const;
 
+  // The file of the visible units: which ones each group offers, by their built-in names, and
+  // whether lists are sorted. False when the file does not name any units.
+  bool UpdateFromIni(const QString& fileName);
+  void SaveToIni(const QString& fileName) const;
+
  private:
   struct TFactor {
     int Group = -1;

@@ -10,6 +10,9 @@
 #include "network/CDSRivuletFileU.h"
 #include "network/Network.Types.h"
 
+struct TAddInfoPipeDisplay;
+struct TAddInfoResistanceDisplay;
+
 // One element, without moving the table's cursor. Valid until the element is deleted; cheap to
 // copy. Reading a null gives the default. Writing to no element does nothing.
 class TElementRow {
@@ -91,6 +94,12 @@ class TElement : public TElementProperties {
   std::optional<QByteArray> GetImageData(int propertyId) const;
   // An empty name clears it; the name of a missing file changes nothing.
   void SetImageData(int propertyId, const QString& fileName);
+
+  // The curves that charts draw; zeros when there are none.
+  TAddInfoPipeDisplay GetPipeChartData() const;
+  void SetPipeChartData(const TAddInfoPipeDisplay& curves);
+  TAddInfoResistanceDisplay GetResistanceChartData() const;
+  void SetResistanceChartData(const TAddInfoResistanceDisplay& curve);
 
   // User-defined fields: lines name=type:value.
   QVariant GetUDFFromName(const QString& name) const;  // null when absent or empty

@@ -1,22 +1,24 @@
 // Which record of equipment data the elements of a kind carry.
 #pragma once
 
-enum class TEquipmentRecord {
-  None,
-  Sprinkler,
-  Junction,
-  Pump,
-  PDPump,
-  Valve,
-  ControlValve,
-  CheckValve,
-  GenericResistance,
-  InlineFilter,
-  ReliefValve,
-  GasRegulator,
-  AccumulatorPipes
+#include "foundation/PackedRecordU.h"
+
+// Of a bend or junction: kinds 402 to 408.
+struct TAddInfoJunctionFitting : TPackedRecord<TAddInfoJunctionFitting> {
+  int DefinedBy = 1;
+  double LossFactor = 1;
+  double ReservedD1 = 1;
+  int ReservedI1 = 0;
+  int ReservedI2 = 0;
+  int OpPressureUnit = 1210;  // bar g
+
+  static const TPackedRecordType& Type();
 };
 
-TEquipmentRecord EquipmentRecordOf(int kind);
-// Its size in bytes; 0 for none.
-int EquipmentRecordSize(TEquipmentRecord record);
+// Null for a kind without equipment data. Kinds with the same record have the same type.
+const TPackedRecordType* EquipmentTypeOf(int kind);
+
+// Kinds 501, 503 and 504, which also carry a record adjusted to their speed and impeller.
+constexpr bool HasPumpData(int kind) {
+  return kind == 501 || kind == 503 || kind == 504;
+}

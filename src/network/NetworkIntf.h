@@ -14,12 +14,49 @@
 #include <memory>
 #include <optional>
 
+#include "datastore/EngineeringRecordsU.h"
 #include "foundation/ElementKindsU.h"
+#include "foundation/JsonU.h"
+#include "foundation/SimpleIntegerArrayU.h"
 #include "network/CDSRivuletFileU.h"
 #include "network/ElementU.h"
 #include "network/EquipmentU.h"
+#include "network/Network.Messages.h"
 #include "network/Network.Types.h"
 #include "network/Network.UndoManager.h"
+#include "network/RVExcelImport.h"
+
+class TDataServer;
+class TFileProperties;
+class TGraphNodeList;
+class TNetworkClipboard;
+class TRVResultRowList;
+struct TCompositeChartObject;
+struct TPathNode;
+
+// What is reported while a network is opened or imported.
+enum TNetworkEvent : int {
+  neImportStarts = 5002,
+  neImportNodes = 5003,  // with their number
+  neImportedNode = 5004,
+  neImportPipes = 5005,  // with their number
+  neImportedPipe = 5006,
+  neImportConnections = 5007,
+  neImportConnectionPass = 5008,
+  neImportDone = 5009,
+  neConvertPipes = 5010,  // with their number
+  neConvertedPipe = 5011,
+  neConvertPipesDone = 5012,
+  neRefreshElements = 5013,  // with their number
+  neRefreshedElement = 5014,
+  neRefreshElementsDone = 5015,
+  neRefreshStarts = 5016,
+  neRefreshDone = 5017,
+  neOpenEnds = 5018,
+  neOpenStarts = 5019,
+  neOpened = 5020
+};
+constexpr int NetworkCallerId = 5000;
 
 // Told of progress; a reply of true stops what is going on.
 using TRVCallbackProc =
@@ -31,6 +68,42 @@ bool HasStraightExit(int kind);
 
 // A font size at a zoom.
 int ScaledFontSize(int size, int scalePercent);
+
+enum TOpenCode : int {
+  ocOpened = 0,
+  ocNoNetwork = 1,  // of the previous major version, by its first bytes
+  ocStopped = 2,    // the import broke off: the file is damaged or the receiver stopped it
+  ocFileMissing = 3,
+  ocMappingMissing = 4,
+  ocUnreadable = 6,  // missing, foreign, or of no known kind
+  ocPasswordWrong = 7
+};
+
+struct TOpenOptions {
+  // Asked whether a protected file may be opened, usually by asking the user for the password.
+  // Without it protected files stay closed.
+  std::function<bool(const TFileProperties&)> MayOpen;
+  QString MappingFile;  // "RV2RV3Map.ini", for networks of the previous major version
+};
+
+// What a network of the previous major version says beside its elements.
+struct TImportedSettings {
+  int GridSize = 0;  // 0 when nothing was imported
+  int ConvergenceToleranceIdx = 0;
+  int FlowToleranceIdx = 1;
+  int TurbulentStart = 2100;
+  bool IncViscosityCorrections = true;
+  QString Client, ProjectTitle, PreparedBy, CheckedBy, ProjectNotes;
+  int PipesLeftOut = 0;  // one pipe may join two nodes, and a pipe needs both
+};
+
+struct TOpenResult {
+  int Code = ocUnreadable;  // a TOpenCode
+  int Version = 0;          // of the program that wrote the file
+  TImportedSettings Imported;
+
+  explicit operator bool() const { return Code == ocOpened; }
+};
 
 struct TInsertedNode {
   int Id = 0;  // 0 when nothing was inserted
@@ -74,10 +147,6 @@ struct TPropertyReference {
   int PropertyId = 0;
 };
 
-class TNetworkClipboard;
-struct TCompositeChartObject;
-struct TPathNode;
-
 class TNetwork {
  public:
   explicit TNetwork(const QString& filename = {}, TRVCallbackProc callback = {});
@@ -90,7 +159,30 @@ class TNetwork {
   TRVCallbackProc FCallbackProc;
   bool FileModified() const { return FData.GetIsModified(); }
   void SetFileModified(bool modified) { FData.SetIsModified(modified); }
-  // Removes every element, the errors and the undo history; ids start again.
+  // Opens a file in place of what is there. Until all of it was read the network stays as it is,
+  // and so it does when the file cannot be opened. Throws when the file is damaged.
+  TOpenResult Open(const QString& fileName, const TOpenOptions& options = {});
+  // Writes the file named FFilename, compressed when it ends in ".R3C". Throws when that fails.
+  void Save() { SaveAs(FFilename); }
+  void SaveAs(const QString& fileName);  // and takes the name over
+  // Blocks of the file by their number, a TFileBlock.
+  QVariant GetFileProperties(int block) const { return FData.GetPropertiesV(block); }
+  void SetFileProperties(int block, const QVariant& value) { FData.SetPropertiesV(block, value); }
+  // Brings the values of elements up to date that a program of an earlier version wrote; 0 for an
+  // unknown version. Pipe sizes are looked up again where there is a data server.
+  void DoBackCompatibility(int version, TDataServer* dataServer = nullptr);
+  // Reports an event; true when the receiver wants to stop.
+  bool DoEventOrCallback(int event, const QVariant& payload = {});
+
+  // --- What travels with the elements
+  TSimpleIntegerArray FNonConvergedList;  // of the last calculation; saved with the file
+  TMessageItemList FMessages;
+  TExcelInputList FExcelInputList;
+  // The lines that the results list shows for the network as a whole.
+  TRVResultRowList& ResultsList() { return *FResultsList; }
+  std::shared_ptr<void> FCompiledScripts;  // of whoever runs scripts
+
+  // Removes every element and the undo history; ids start again.
   void Clear();
 
   // --- Elements
@@ -211,8 +303,8 @@ class TNetwork {
   int GetPipeByPosition(QPoint point, int ignorePipe = 0) const;
   int GetNodeByPosition(QPoint point, int ignoreNode = 0) const;
 
-  // Set by whoever draws, in the order of drawing.
-  void SetDrawnObjects(const QVector<int>& ids) { FDrawnObjects = ids; }
+  // Filled anew by whoever draws, in the order of drawing.
+  TGraphNodeList& GraphicItems() { return *FGraphicItems; }
 
   // --- Place and size
   TElementRect GetElementBoundsById(int id) const;
@@ -224,6 +316,7 @@ class TNetwork {
 
   // --- Zoom and grid. Coordinates are always those of the current zoom.
   int ScalePercent() const { return FZoom.ScalePercent; }
+  const TFlowsheetZoom& Zoom() const { return FZoom; }
   void SetScalePercent(int percent);
   void SetGridProperties(TSnapMode snap, int scalePercent, int gridWidth, int gridHeight,
                          int maxWidth, int maxHeight);
@@ -251,11 +344,11 @@ class TNetwork {
   int GetPipeEndFill(int pipeNo, int nodeNo) const;
 
   // --- Texts and graphic objects. All return the id of the new one.
-  // A text (kind 102) is as large as its font needs it; other kinds are 64 units wide or high where
-  // X2 or Y2 is 0.
+  // A text (kind 102) is centred on X1, Y1 and as large as its font needs it; other kinds keep
+  // their bounds, and are 64 units wide or high where X2 or Y2 is 0.
   int AddGraphicObject(int kind, const TElementRect& bounds, const QString& fontString,
                        const QString& text);
-  // Its picture is set afterwards.
+  // These three are centred on X1, Y1. A picture is set afterwards.
   int AddImageGraphicObject(const TElementRect& bounds);
   int AddSheetGraphicObject(const TElementRect& bounds, int source, const QString& fileName);
   int AddChartGraphicObject(const TElementRect& bounds, int source, const QString& settings);
@@ -268,6 +361,21 @@ class TNetwork {
   void InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly);
   // Pastes the content with its top-left corner at the point, selects it and returns its ids.
   QVector<int> InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint);
+
+  // --- Equipment data: the element's own copy of its component's record. Pumps, compressors and
+  // fans have a second one, adjusted to their speed and impeller.
+  // Nothing for elements without a record and for bends and junctions.
+  std::optional<QByteArray> GetEquipmentData(int id, bool adjusted = false) const;
+  // False for data that is shorter than the kind's record.
+  bool SetEquipmentData(int id, const std::optional<QByteArray>& data, bool adjusted = false);
+  // In the member `name`, or in the object itself; null when there is none.
+  TJson GetEquipmentDataJson(int id, const std::string& name, bool adjusted = false) const;
+  // Only of pumps, compressors and fans. Null clears it.
+  bool SetEquipmentDataJson(int id, const TJson& object, bool adjusted = false);
+  // The branches of an accumulator, and whether any were stored. With fixUp they fit the pipes that
+  // are attached now, also in the element.
+  bool FillAccumulatorPipeConnectionData(int id, TAccumulatorAttachedPipesArray& pipes, bool fixUp);
+  bool UpdateAccumulatorPipeConnectionData(int id, const TAccumulatorAttachedPipesArray& pipes);
 
   // --- Calculating
   // Elements that make the network impossible to solve.
@@ -310,6 +418,8 @@ class TNetwork {
   int NextNodeId();
   int NextPipeId();
   int NextTextId();
+  // Moved so that its centre is where its corner was, and snapped.
+  TElementRect CentredOnGrid(const TElementRect& bounds) const;
   int InsertGraphicRow(int kind, const TElementRect& bounds, const TPropertyValues& values);
   TPathNode GradeLinesAt(int id);
   // Appends a row; the writer fills it through the accessor. False, and no row, when that fails.
@@ -320,8 +430,8 @@ class TNetwork {
   void IncrementConnectionCount(int node, int pipe, bool updateExits);
   void DecrementConnectionCount(int node, int pipe);
   void ReplacePipeReferences(int node, int oldPipe, int newPipe);
-  bool UpdateAccumulatorConnection(int node, int oldPipe, int newPipe);
-  bool RenumberAccumulatorPipes(int node, const std::function<int(int)>& newPipeOf);
+  std::optional<TAccumulatorAttachedPipesArray> ReadAccumulatorPipes(int id) const;
+  bool RenumberAccumulatorPipes(int id, const std::function<int(int)>& newPipeOf);
   bool JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPipe& b,
                          QVector<int>& affected);
   int TurnExit(int id, int exitProperty, int skippedPipe);
@@ -337,6 +447,11 @@ class TNetwork {
   void AdoptRestoredBounds(const QVector<int>& ids, const TFlowsheetZoom& zoom);
   void RescaleElement(const TElementRow& row, const TFlowsheetZoom& from);
 
+  void FillNetworkStatusRows();
+  // Takes over the elements that were read apart.
+  void Adopt(TCDSRivuletFile& data);
+  TOpenResult ReadFile(const QString& fileName, const TOpenOptions& options);
+
   TCDSRivuletFile FData;
   TElement FElement;
   TNetworkUndoManager FUndo;
@@ -346,7 +461,8 @@ class TNetwork {
 
   QHash<int, int> FSelectionOrder;  // by id; higher is later
   int FSelections = 0;
-  QVector<int> FDrawnObjects;
+  std::unique_ptr<TGraphNodeList> FGraphicItems;
+  std::unique_ptr<TRVResultRowList> FResultsList;
   QVector<int> FDragNodes;
   QVector<int> FDragPipes;
   bool FDragInitialized = false;

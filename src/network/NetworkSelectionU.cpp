@@ -5,6 +5,7 @@
 #include <climits>
 
 #include "foundation/UnitServerU.h"
+#include "network/Flowsheet.Graphic.Node.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
 
@@ -82,9 +83,11 @@ TElementHit TNetwork::isElementByPosition(QPoint point, int ignoreNode,
   int id = hasPipePrecedence ? GetPipeByPosition(point) : findNode();
   if (id == 0) id = hasPipePrecedence ? findNode() : GetPipeByPosition(point);
   if (id == 0) {
-    // The topmost comes last.
-    for (auto drawn = FDrawnObjects.rbegin(); drawn != FDrawnObjects.rend() && id == 0; ++drawn)
-      if (*drawn != ignoreNode && Peek(*drawn) && IsHit(Peek(*drawn), point)) id = *drawn;
+    const std::vector<TGraphNode>& items = FGraphicItems->Items;
+    const auto item = std::find_if(items.rbegin(), items.rend(), [&](const TGraphNode& drawn) {
+      return drawn.Id != ignoreNode && Peek(drawn.Id).Rect().Contains(point);
+    });
+    if (item != items.rend()) id = item->Id;
   }
   return isElementById(id);
 }

@@ -29,17 +29,20 @@ int TNetwork::NextTextId() {
   return FTextId = id;
 }
 
+TElementRect TNetwork::CentredOnGrid(const TElementRect& bounds) const {
+  const QPoint corner = GetNodeSnapPoints({bounds.X1, bounds.Y1}, bounds.Width(), bounds.Height());
+  return bounds.Moved(corner.x() - bounds.X1, corner.y() - bounds.Y1);
+}
+
 int TNetwork::InsertGraphicRow(int kind, const TElementRect& bounds,
                                const TPropertyValues& values) {
   const int id = NextTextId();
-  const QPoint corner = GetNodeSnapPoints({bounds.X1, bounds.Y1}, bounds.Width(), bounds.Height());
-  const TElementRect snapped = bounds.Moved(corner.x() - bounds.X1, corner.y() - bounds.Y1);
   const bool hasBorder = kind == SheetKind || kind == ChartKind || kind >= FirstShapeKind;
   const bool added = InsertRow([&](TElement& element) {
     element.SetProperties({
         {fmComponentNumber, id},    {fmComponentKind, kind},
-        {fmX1, snapped.X1},         {fmY1, snapped.Y1},
-        {fmX2, snapped.X2},         {fmY2, snapped.Y2},
+        {fmX1, bounds.X1},          {fmY1, bounds.Y1},
+        {fmX2, bounds.X2},          {fmY2, bounds.Y2},
         {fmSelected, true},         {fmInternallySelected, false},
         {fmVisibility, evText},     {fmBackgroundColor, ColorWhite},
         {fmTextAlignment, 0},       {fmTextLayout, 0},
@@ -64,10 +67,13 @@ int TNetwork::AddGraphicObject(int kind, const TElementRect& bounds, const QStri
   const int width = TextBox(font, text).width();
   const int height = TextBox(font, text.isEmpty() ? QStringLiteral("Pp") : text).height();
 
-  TElementRect box = {bounds.X1, bounds.Y1, bounds.X1 + width, bounds.Y1 + height};
-  if (kind != TextKind) {
-    box.X2 = bounds.X2 == 0 ? bounds.X1 + DefaultSize : bounds.X2;
-    box.Y2 = bounds.Y2 == 0 ? bounds.Y1 + DefaultSize : bounds.Y2;
+  TElementRect box;
+  if (kind == TextKind) {
+    box = CentredOnGrid({bounds.X1, bounds.Y1, bounds.X1 + width, bounds.Y1 + height});
+  } else {
+    const QPoint corner = GetNodeSnapPoints({bounds.X1, bounds.Y1}, 0, 0);
+    box = {corner.x(), corner.y(), bounds.X2 == 0 ? corner.x() + DefaultSize : bounds.X2,
+           bounds.Y2 == 0 ? corner.y() + DefaultSize : bounds.Y2};
   }
   return InsertGraphicRow(kind, box,
                           {{fmText, text},
@@ -83,18 +89,18 @@ int TNetwork::AddGraphicObject(int kind, const TElementRect& bounds, const QStri
 }
 
 int TNetwork::AddImageGraphicObject(const TElementRect& bounds) {
-  return InsertGraphicRow(ImageKind, bounds, {});
+  return InsertGraphicRow(ImageKind, CentredOnGrid(bounds), {});
 }
 
 int TNetwork::AddSheetGraphicObject(const TElementRect& bounds, int source,
                                     const QString& fileName) {
-  return InsertGraphicRow(SheetKind, bounds,
+  return InsertGraphicRow(SheetKind, CentredOnGrid(bounds),
                           {{fmGraphicObjectSource, source}, {fmSheetFilenameOrURI, fileName}});
 }
 
 int TNetwork::AddChartGraphicObject(const TElementRect& bounds, int source,
                                     const QString& settings) {
-  return InsertGraphicRow(ChartKind, bounds,
+  return InsertGraphicRow(ChartKind, CentredOnGrid(bounds),
                           {{fmGraphicObjectSource, source}, {fmChartNodeProperties, settings}});
 }
 

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int MinPipeId = -32768;  // ids are packed into 16 bits
-
 constexpr int Metres = 401;
 constexpr int Celsius = 652;
 constexpr int Watt = 551;
@@ -43,6 +41,8 @@ bool TNetwork::InsertRow(const std::function<void(TElement&)>& write) {
     FElement.FValid = false;
     return false;
   }
+  if (FElement.GetBPropFromId(fmSelected))
+    FSelectionOrder[FElement.GetIPropFromId(fmComponentNumber)] = ++FSelections;
   return true;
 }
 
@@ -200,7 +200,8 @@ void TNetwork::ReplacePipeReferences(int node, int oldPipe, int newPipe) {
         exit == fmDirectionalExitPipeNumber ? HasExitPipe(kind) : HasStraightExit(kind);
     if (used && row.Integer(exit) == oldPipe) row.SetInteger(exit, newPipe);
   }
-  if (kind == 303) UpdateAccumulatorConnection(node, oldPipe, newPipe);
+  if (kind == 303)
+    RenumberAccumulatorPipes(node, [=](int pipe) { return pipe == oldPipe ? newPipe : pipe; });
 }
 
 void TNetwork::DecrementConnectionCount(int node, int pipe) {
@@ -210,7 +211,7 @@ void TNetwork::DecrementConnectionCount(int node, int pipe) {
   const int kind = row.Kind();
   row.SetInteger(fmConnections, count - 1);
   if (kind == 303) {
-    UpdateAccumulatorConnection(node, pipe, 0);
+    ReplacePipeReferences(node, pipe, 0);
   } else if (IsDirectionalElementKind(kind)) {
     if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, 0);
   } else if (HasExitPipe(kind)) {
@@ -340,7 +341,7 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   if (!forceChange && !node.Boolean(fmCanChange)) return true;
 
   // Equipment data of one kind means something else to another.
-  if (EquipmentRecordOf(node.Kind()) != EquipmentRecordOf(newKind))
+  if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind))
     for (int property : {fmAddInfoAsBlob, fmAdjustedAddInfo, fmAddInfoJson, fmAdjustedAddInfoJson})
       node.SetValue(property, {});
   node.SetProperties(nonCommonProperties);

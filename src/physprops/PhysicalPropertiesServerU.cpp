@@ -98,3 +98,8 @@ bool TPhysicalPropertiesServer::LoadMixtureFromNodeFluids(TNodeFluidList& list,
   list.UpdateDefinedProperties();
   return isComplete;
 }
+
+TPhysicalPropertiesServer& PhysicalPropertiesServer() {
+  static TPhysicalPropertiesServer server;
+  return server;
+}

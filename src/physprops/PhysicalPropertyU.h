@@ -1,7 +1,7 @@
 // The one calculator of fluid properties. It looks at one mixture and holds nothing else, so it
 // costs nothing to make: `mixture.PP().Density(psLiquid, 20, 101325)`. Temperatures are in °C,
-// pressures in Pa absolute, results in SI units. No call allocates, throws or answers a NaN: what
-// cannot be computed is 0 (or the stated fallback) with a status other than ppOk.
+// pressures in Pa absolute, results in SI units. No property call allocates, throws or answers a
+// NaN: what cannot be computed is 0 (or the stated fallback) with a status other than ppOk.
 #pragma once
 
 #include <vector>
@@ -154,6 +154,7 @@ class TPhysicalProperty {
     TPropertyValue Cp, Cv;
   };
   THeatCapacities GasHeatCapacities(double TinC, double PinPa) const;
+  double JouleThomson(double TinC, double PinPa, double Z, double Cp) const;
   // A density at a fixed state, which the mixture keeps until it changes.
   struct TKeptDensity {
     bool Known = false;

@@ -1,11 +1,11 @@
 #include "platform/ClientDataSetU.h"
 
-#include <QFile>
-#include <QSaveFile>
 #include <algorithm>
 #include <bit>
+#include <unordered_map>
 
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
 #include "platform/FilterU.h"
 #include "platform/TableColumnU.h"
 #include "platform/TableFileU.h"
@@ -34,6 +34,8 @@ struct TClientDataSet::TImpl final : TFilterSource {
   // One bit of TColumn::Sorts and Filters each.
   static constexpr size_t MaxViews = 32;
 
+  TImpl() { ForgetViews(); }
+
   QString Name;
   QVector<TFieldDef> Fields;
   std::unordered_multimap<size_t, int> FieldsByName;
@@ -45,7 +47,8 @@ struct TClientDataSet::TImpl final : TFilterSource {
   quint64 Changes = 0;
 
   TDataSetState State = TDataSetState::Inactive;
-  std::vector<int> EditedColumns;
+  std::vector<int> EditedColumns;  // the first EditedCount of them; there is room for all
+  size_t EditedCount = 0;
   int RowBeforeInsert = NoRow;
 
   int Row = NoRow;
@@ -77,21 +80,29 @@ struct TClientDataSet::TImpl final : TFilterSource {
     return Columns[column].Text(row);
   }
 
+  // The errors stand apart from the checks, which are in every inner loop.
+  [[noreturn, gnu::cold]] void FailColumn(int column) const {
+    throw TError(QStringLiteral("_FieldNumber"),
+                 QStringLiteral("The table \"%1\" has no field number %2."),
+                 {Name, QString::number(column)});
+  }
+  [[noreturn, gnu::cold]] void FailClosed() const {
+    throw TError(QStringLiteral("_TableClosed"), QStringLiteral("The table \"%1\" is not open."),
+                 {Name});
+  }
+  [[noreturn, gnu::cold]] void FailNotEditing() const {
+    throw TError(QStringLiteral("_TableNotEditing"),
+                 QStringLiteral("The table \"%1\" is not in edit or insert state."), {Name});
+  }
+
   TColumn& Column(int column) {
-    if (size_t(column) >= Columns.size()) {
-      throw TError(QStringLiteral("_FieldNumber"),
-                   QStringLiteral("The table \"%1\" has no field number %2."),
-                   {Name, QString::number(column)});
-    }
+    if (size_t(column) >= Columns.size()) FailColumn(column);
     return Columns[column];
   }
   bool IsRow(int row) const { return size_t(row) < Order.size() && Order[row] != 0; }
 
   void CheckActive() const {
-    if (State == TDataSetState::Inactive) {
-      throw TError(QStringLiteral("_TableClosed"), QStringLiteral("The table \"%1\" is not open."),
-                   {Name});
-    }
+    if (State == TDataSetState::Inactive) FailClosed();
   }
 
   // --- Views
@@ -188,14 +199,12 @@ struct TClientDataSet::TImpl final : TFilterSource {
   }
 
   TView& Visible() {
-    if (!View) {
-      if (State == TDataSetState::Inactive) {
-        static TView none;
-        return none;
-      }
-      View = &GetView(Keys);
-    }
+    if (!View) ChooseView();
     return *View;
+  }
+  void ChooseView() {
+    // A closed table shows its first view, which is empty.
+    View = State == TDataSetState::Inactive ? Views.front().get() : &GetView(Keys);
   }
   void ForgetViews() {
     for (TColumn& column : Columns) column.Sorts = column.Filters = 0;
@@ -215,6 +224,20 @@ struct TClientDataSet::TImpl final : TFilterSource {
     if (!column.IsNull(row)) column.Hash->Remove(row, column.Integer(row));
     column.Store(row, cell);
     if (!cell.Null) column.Hash->Add(row, cell.Integer, Order);
+  }
+
+  [[gnu::noinline]] void MakeHash(int number) {
+    TColumn& column = Columns[number];
+    if (!column.IsInteger()) {
+      throw TError(QStringLiteral("_TableKeyField"),
+                   QStringLiteral("The table \"%1\" cannot be searched for numbers in the field "
+                                  "\"%2\"."),
+                   {Name, Fields[number].Name});
+    }
+    column.Hash = std::make_unique<TKeyHash>();
+    for (const int row : Views.front()->Rows) {
+      if (!column.IsNull(row)) column.Hash->Add(row, column.Integer(row), Order);
+    }
   }
 
   // Changes cells of a row through `write`; `sorts` and `filters` tell the views that read them.
@@ -280,25 +303,58 @@ struct TClientDataSet::TImpl final : TFilterSource {
     FreeRows.push_back(row);
   }
 
-  TCell& EditCell(TColumn& column) {
-    if (State != TDataSetState::Edit && State != TDataSetState::Insert) {
-      throw TError(QStringLiteral("_TableNotEditing"),
-                   QStringLiteral("The table \"%1\" is not in edit or insert state."), {Name});
+  [[gnu::noinline]] void PostInsert() {
+    const int row = NewRow();
+    for (const int number : Edited()) Store(row, Columns[number], Columns[number].Edit);
+    ShowNewRow(row);
+    GoTo(row);
+  }
+  // Stores what was edited. Columns that no view and no hash reads, nearly all, go straight in.
+  void PostEdit() {
+    quint32 sorts = 0;
+    quint32 filters = 0;
+    bool changed = false;
+    size_t watched = 0;
+    for (const int number : Edited()) {
+      TColumn& column = Columns[number];
+      if (!(column.Sorts | column.Filters) && !column.Hash) {
+        changed |= column.StoreEdit(Row);
+      } else if (column.Holds(Row, column.Edit)) {
+        column.ForgetEdit();
+      } else {
+        sorts |= column.Sorts;
+        filters |= column.Filters;
+        EditedColumns[watched++] = number;
+      }
     }
+    EditedCount = watched;
+    if (watched > 0) {
+      PostWatched(sorts, filters);
+    } else {
+      Changes += changed;
+    }
+  }
+  [[gnu::noinline]] void PostWatched(quint32 sorts, quint32 filters) {
+    Change(Row, sorts, filters, [&] {
+      for (const int number : Edited()) Store(Row, Columns[number], Columns[number].Edit);
+    });
+  }
+
+  std::span<const int> Edited() const { return {EditedColumns.data(), EditedCount}; }
+  bool IsEditing() const { return State >= TDataSetState::Edit; }
+  TCell& EditCell(TColumn& column) {
+    if (!IsEditing()) FailNotEditing();
     return column.Edit;
   }
-  void MarkEdited(TColumn& column) {
+  void MarkEdited(int number) {
+    TColumn& column = Columns[number];
     if (column.Edited) return;
     column.Edited = true;
-    EditedColumns.push_back(int(&column - Columns.data()));
+    EditedColumns[EditedCount++] = number;
   }
   void EndEditing() {
-    for (const int column : EditedColumns) {
-      Columns[column].Edited = false;
-      if (Columns[column].IsText()) Columns[column].Edit.Text.clear();
-      if (Columns[column].IsBlob()) Columns[column].Edit.Bytes.clear();
-    }
-    EditedColumns.clear();
+    for (const int number : Edited()) Columns[number].ForgetEdit();
+    EditedCount = 0;
     State = TDataSetState::Browse;
   }
 
@@ -331,7 +387,8 @@ struct TClientDataSet::TImpl final : TFilterSource {
   void DropRows() {
     Columns.clear();
     for (const TFieldDef& field : Fields) Columns.emplace_back(field);
-    EditedColumns.clear();
+    EditedColumns.resize(Columns.size());
+    EditedCount = 0;
     Order.clear();
     FreeRows.clear();
     ForgetViews();
@@ -408,16 +465,19 @@ TClientDataSet::~TClientDataSet() = default;
 // --- Columns
 
 int TClientDataSet::AddField(const QString& name, TFieldType type, int size) {
-  if (name.isEmpty() || FImpl->IndexOf(name) >= 0) {
+  if (!IsFieldName(name) || FImpl->IndexOf(name) >= 0) {
     throw TError(QStringLiteral("_FieldTwice"),
                  QStringLiteral("The field \"%2\" cannot be added to the table \"%1\": a field "
-                                "needs a name that no other field has."),
+                                "needs a name of its own, without \";\"."),
                  {FImpl->Name, name});
   }
   const int index = int(FImpl->Fields.size());
   FImpl->Fields.append({name, type, size});
   FImpl->FieldsByName.emplace(NameHash(name), index);
-  if (Active()) FImpl->Columns.emplace_back(FImpl->Fields.last());
+  if (Active()) {
+    FImpl->Columns.emplace_back(FImpl->Fields.last());
+    FImpl->EditedColumns.push_back(0);
+  }
   return index;
 }
 
@@ -430,7 +490,7 @@ int TClientDataSet::FieldCount() const {
   return int(FImpl->Fields.size());
 }
 const TFieldDef& TClientDataSet::Field(int column) const {
-  if (column < 0 || column >= FImpl->Fields.size()) FImpl->Column(-1);
+  if (column < 0 || column >= FImpl->Fields.size()) FImpl->FailColumn(column);
   return FImpl->Fields.at(column);
 }
 const QVector<TFieldDef>& TClientDataSet::Fields() const {
@@ -498,7 +558,7 @@ void TClientDataSet::Last() {
 }
 
 void TClientDataSet::Next() {
-  Post();
+  if (FImpl->IsEditing()) Post();
   TImpl& self = *FImpl;
   const int row = self.Current();
   const auto& rows = self.Visible().Rows;
@@ -513,7 +573,7 @@ void TClientDataSet::Next() {
 }
 
 void TClientDataSet::Prior() {
-  Post();
+  if (FImpl->IsEditing()) Post();
   TImpl& self = *FImpl;
   const int row = self.Current();
   const auto& rows = self.Visible().Rows;
@@ -552,7 +612,7 @@ TClientDataSet::TRow TClientDataSet::CurrentRow() const {
 }
 
 bool TClientDataSet::GoToRow(TRow row) {
-  Post();
+  if (FImpl->IsEditing()) Post();
   if (!FImpl->IsRow(row)) return false;
   FImpl->GoTo(row);
   return true;
@@ -597,34 +657,9 @@ void TClientDataSet::Edit() {
 
 void TClientDataSet::Post() {
   TImpl& self = *FImpl;
-  if (self.State != TDataSetState::Edit && self.State != TDataSetState::Insert) return;
+  if (!self.IsEditing()) return;
   if (BeforePost) BeforePost();
-  if (self.State == TDataSetState::Insert) {
-    const int row = self.NewRow();
-    for (const int column : self.EditedColumns) {
-      self.Store(row, self.Columns[column], self.Columns[column].Edit);
-    }
-    self.ShowNewRow(row);
-    self.GoTo(row);
-  } else {
-    quint32 sorts = 0;
-    quint32 filters = 0;
-    bool changed = false;
-    for (const int column : self.EditedColumns) {
-      const TColumn& cells = self.Columns[column];
-      if (cells.Holds(self.Row, cells.Edit)) continue;
-      changed = true;
-      sorts |= cells.Sorts;
-      filters |= cells.Filters;
-    }
-    if (changed) {
-      self.Change(self.Row, sorts, filters, [&] {
-        for (const int column : self.EditedColumns) {
-          self.Store(self.Row, self.Columns[column], self.Columns[column].Edit);
-        }
-      });
-    }
-  }
+  self.State == TDataSetState::Insert ? self.PostInsert() : self.PostEdit();
   self.EndEditing();
   if (AfterPost) AfterPost();
 }
@@ -724,19 +759,25 @@ QByteArray TClientDataSet::AsBytes(int column) const {
 void TClientDataSet::SetValue(int column, const QVariant& value) {
   TColumn& cells = FImpl->Column(column);
   cells.Convert(value, FImpl->EditCell(cells));
-  FImpl->MarkEdited(cells);
+  FImpl->MarkEdited(column);
 }
 
 void TClientDataSet::SetInteger(int column, int value) {
   TColumn& cells = FImpl->Column(column);
   cells.FromInteger(value, FImpl->EditCell(cells));
-  FImpl->MarkEdited(cells);
+  FImpl->MarkEdited(column);
 }
 
 void TClientDataSet::SetFloat(int column, double value) {
   TColumn& cells = FImpl->Column(column);
-  cells.FromFloat(value, FImpl->EditCell(cells));
-  FImpl->MarkEdited(cells);
+  TCell& cell = FImpl->EditCell(cells);
+  if (cells.IsFloat()) {
+    cell.Null = false;
+    cell.Float = value;
+  } else {
+    cells.FromFloat(value, cell);
+  }
+  FImpl->MarkEdited(column);
 }
 
 void TClientDataSet::SetBoolean(int column, bool value) {
@@ -786,7 +827,6 @@ void TClientDataSet::SetIndexFieldNames(const QString& names) {
   if (names == FImpl->IndexText) return;
   Post();
   if (Active()) FImpl->Keys = FImpl->IndexesOf(names);
-  FImpl->Current();
   FImpl->IndexText = names;
   FImpl->View = nullptr;
 }
@@ -903,19 +943,18 @@ bool TClientDataSet::Locate(const QString& fields, std::initializer_list<QVarian
 
 TClientDataSet::TRow TClientDataSet::FindRow(int column, int key) const {
   TColumn& cells = FImpl->Column(column);
-  if (!cells.Hash) {
-    if (!cells.IsInteger()) cells.ToInteger(TCell());
-    cells.Hash = std::make_unique<TKeyHash>();
-    for (const int row : FImpl->Views.front()->Rows) {
-      if (!cells.IsNull(row)) cells.Hash->Add(row, cells.Integer(row), FImpl->Order);
-    }
-  }
+  if (!cells.Hash) FImpl->MakeHash(column);
   return cells.Hash->Find(key);
 }
 
 QVector<TClientDataSet::TRow> TClientDataSet::Rows() const {
   if (!Active()) return {};
   const auto& rows = FImpl->Views.front()->Rows;
+  return {rows.begin(), rows.end()};
+}
+
+QVector<TClientDataSet::TRow> TClientDataSet::VisibleRows() const {
+  const auto& rows = FImpl->Visible().Rows;
   return {rows.begin(), rows.end()};
 }
 
@@ -1018,6 +1057,20 @@ void TClientDataSet::SetData(const QByteArray& data) {
   ++self.Changes;
 }
 
+void TClientDataSet::TakeData(TClientDataSet& other) {
+  other.FImpl->CheckActive();
+  other.Post();
+  const auto old = std::exchange(FImpl, std::exchange(other.FImpl, std::make_unique<TImpl>()));
+  FImpl->Name = old->Name;
+  FImpl->FilterText = old->FilterText;
+  FImpl->Filtered = old->Filtered;
+  FImpl->IndexText = old->IndexText;
+  FImpl->AdoptFields();
+  FImpl->View = nullptr;
+  FImpl->FirstPending = true;
+  FImpl->Changes = old->Changes + 1;
+}
+
 QByteArray TClientDataSet::VisibleData(const QStringList& fields) const {
   FImpl->CheckActive();
   const TView& view = FImpl->Visible();
@@ -1040,19 +1093,25 @@ void TClientDataSet::CopyRowsFrom(const TClientDataSet& source, bool byName) {
     if (to >= 0 && to < FieldCount()) columns.push_back({from, to});
   }
   const std::vector<int> rows = source.FImpl->Visible().Rows;
-  // All values are converted before the first row is added: an error adds none.
-  std::vector<std::vector<TCell>> records(rows.size());
-  for (size_t i = 0; i < rows.size(); ++i) {
-    records[i].resize(columns.size());
-    for (size_t c = 0; c < columns.size(); ++c) {
-      const TColumn& from = source.FImpl->Columns[columns[c].first];
-      FImpl->Columns[columns[c].second].Convert(from.Variant(from.Cell(rows[i])), records[i][c]);
+  // Between columns of one type values go as they are. All others are converted before the first
+  // row is added: an error adds none.
+  std::vector<std::vector<TCell>> converted(columns.size());
+  for (size_t c = 0; c < columns.size(); ++c) {
+    const auto [from, to] = columns[c];
+    if (source.Field(from).Type == Field(to).Type && Field(to).Type != TFieldType::String) continue;
+    const TColumn& cells = source.FImpl->Columns[from];
+    converted[c].resize(rows.size());
+    for (size_t i = 0; i < rows.size(); ++i) {
+      FImpl->Columns[to].Convert(cells.Variant(cells.Cell(rows[i])), converted[c][i]);
     }
   }
-  for (const auto& record : records) {
+  for (size_t i = 0; i < rows.size(); ++i) {
     const int row = FImpl->NewRow();
     for (size_t c = 0; c < columns.size(); ++c) {
-      FImpl->Store(row, FImpl->Columns[columns[c].second], record[c]);
+      const TColumn& from = source.FImpl->Columns[columns[c].first];
+      if (converted[c].empty() && from.IsNull(rows[i])) continue;
+      FImpl->Store(row, FImpl->Columns[columns[c].second],
+                   converted[c].empty() ? from.Cell(rows[i]) : converted[c][i]);
     }
     FImpl->ShowNewRow(row);
   }
@@ -1064,23 +1123,13 @@ void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const 
                          ? TableToXml(all)
                          : PackTable(all);
   if (compressed) bytes = DeflateBytes(bytes);
-  QSaveFile file(fileName);
-  if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit()) {
-    throw TError(QStringLiteral("_TableNotSaved"),
-                 QStringLiteral("The file \"%1\" cannot be written: %2."),
-                 {fileName, file.errorString()});
-  }
+  ReplaceFile(fileName, bytes);
 }
 
 void TClientDataSet::LoadFromFile(const QString& fileName) {
-  QFile file(fileName);
-  if (!file.open(QIODevice::ReadOnly)) {
-    throw TError(QStringLiteral("_TableNotOpened"),
-                 QStringLiteral("The file \"%1\" cannot be opened: %2."),
-                 {fileName, file.errorString()});
-  }
+  const QByteArray bytes = ReadWholeFile(fileName);
   try {
-    SetData(file.readAll());
+    SetData(bytes);
   } catch (const TError& error) {
     throw TError(QStringLiteral("_TableFileDamaged"),
                  QStringLiteral("The file \"%1\" cannot be read: %2"), {fileName, error.Message()});

@@ -136,10 +136,11 @@ class TClientDataSet {
   bool Locate(const QString& fields, std::initializer_list<QVariant> values,
               TLocateOptions options = {});
 
-  // --- Plain look-ups. They ignore filter, index and cursor, change nothing, and see posted
-  // values.
+  // --- Plain look-ups. They change nothing, ignore the cursor, but for VisibleRows also filter and
+  // index, and see posted values.
   TRow FindRow(int column, int key) const;  // by an Integer column, through a hash kept up to date
   QVector<TRow> Rows() const;               // all, in order of insertion
+  QVector<TRow> VisibleRows() const;        // by filter and index
   bool RowIsNull(TRow row, int column) const;
   int RowInteger(TRow row, int column) const;
   double RowFloat(TRow row, int column) const;
@@ -171,6 +172,8 @@ class TClientDataSet {
   // Throws and changes nothing when the data is damaged. A filter or index that does not fit the
   // new columns is given up.
   void SetData(const QByteArray& data);
+  // The same from another table, which gives its content away and is then closed.
+  void TakeData(TClientDataSet& other);
   // The visible rows in their order with the chosen columns only.
   QByteArray VisibleData(const QStringList& fields = {}) const;
   // Appends the visible rows of another table, past the hooks.

@@ -1,11 +1,11 @@
 #include "platform/TableColumnU.h"
 
-#include <QDateTime>
 #include <bit>
 #include <cmath>
 #include <limits>
 
 #include "platform/ErrorU.h"
+#include "platform/VariantU.h"
 
 const QString TColumn::FNoText;
 const QByteArray TColumn::FNoBytes;
@@ -39,16 +39,20 @@ void TKeyHash::Add(int row, int key, const std::vector<quint64>& order) {
     FNext.resize(order.size());
     FPrevious.resize(order.size());
   }
-  const auto [entry, isNew] = FFirst.try_emplace(key, row);
   FNext[row] = -1;
   FPrevious[row] = row;
-  if (isNew) return;
-  const int first = entry->second;
+  TEntry* entry = &FEntries[PlaceOf(key)];
+  if (entry->Row < 0) {
+    *entry = {key, row};
+    if (++FUsed > FEntries.size() / 4 * 3) Widen();
+    return;
+  }
+  const int first = entry->Row;
   const int last = FPrevious[first];
   int before = last;
   while (before != first && order[before] > order[row]) before = FPrevious[before];
   if (order[before] > order[row]) {  // it becomes the first
-    entry->second = row;
+    entry->Row = row;
     FNext[row] = first;
     FPrevious[row] = last;
     FPrevious[first] = row;
@@ -61,20 +65,42 @@ void TKeyHash::Add(int row, int key, const std::vector<quint64>& order) {
 }
 
 void TKeyHash::Remove(int row, int key) {
-  const auto entry = FFirst.find(key);
-  const int first = entry->second;
+  const size_t place = PlaceOf(key);
+  const int first = FEntries[place].Row;
   const int next = FNext[row];
   if (row == first) {
     if (next < 0) {
-      FFirst.erase(entry);
+      Free(place);
     } else {
-      entry->second = next;
+      FEntries[place].Row = next;
       FPrevious[next] = FPrevious[row];
     }
     return;
   }
   FNext[FPrevious[row]] = next;
   (next < 0 ? FPrevious[first] : FPrevious[next]) = FPrevious[row];
+}
+
+void TKeyHash::Widen() {
+  const std::vector<TEntry> old = std::move(FEntries);
+  FEntries.assign(old.size() * 2, TEntry());
+  --FShift;
+  for (const TEntry& entry : old) {
+    if (entry.Row >= 0) FEntries[PlaceOf(entry.Key)] = entry;
+  }
+}
+
+// Moves what follows up, so that no search ends at the gap.
+void TKeyHash::Free(size_t place) {
+  const size_t mask = FEntries.size() - 1;
+  --FUsed;
+  for (size_t next = (place + 1) & mask; FEntries[next].Row >= 0; next = (next + 1) & mask) {
+    const size_t home = HomeOf(FEntries[next].Key);
+    if (((next - home) & mask) < ((next - place) & mask)) continue;
+    FEntries[place] = FEntries[next];
+    place = next;
+  }
+  FEntries[place] = TEntry();
 }
 
 TColumn::TColumn(const TFieldDef& def) : FType(def.Type), FSize(def.Size), FName(def.Name) {}
@@ -107,6 +133,13 @@ void TColumn::Store(int row, const TCell& cell) {
   } else {
     StoreBytes(row, cell.Bytes);
   }
+}
+
+bool TColumn::StoreOtherEdit(int row) {
+  const bool changes = !Holds(row, Edit);
+  if (changes) Store(row, Edit);
+  ForgetEdit();
+  return changes;
 }
 
 void TColumn::StoreText(int row, const QString& value) {
@@ -267,14 +300,9 @@ void TColumn::Convert(const QVariant& value, TCell& cell) const {
     case QMetaType::QString:
       if (!FromText(value.toString(), cell)) break;
       return;
-    case QMetaType::QDateTime: {
-      // Days since 30 December 1899, as everywhere in files.
-      static const QDateTime start(QDate(1899, 12, 30), QTime(0, 0), Qt::UTC);
-      const QDateTime when = value.toDateTime();
-      FromFloat(double(start.msecsTo(QDateTime(when.date(), when.time(), Qt::UTC))) / 86400000.0,
-                cell);
+    case QMetaType::QDateTime:
+      FromFloat(DateTimeToDays(value.toDateTime()), cell);
       return;
-    }
     default: {
       if (type != QMetaType::Int && type != QMetaType::UInt && type != QMetaType::LongLong &&
           type != QMetaType::ULongLong && type != QMetaType::Short && type != QMetaType::UShort &&

@@ -6,10 +6,15 @@
 #include <QByteArray>
 #include <QString>
 #include <QVariant>
-#include <unordered_map>
+#include <bit>
 #include <vector>
 
 #include "platform/ClientDataSetU.h"
+
+// Lists of fields are separated by ";" and may hold blanks between the names.
+inline bool IsFieldName(const QString& name) {
+  return !name.isEmpty() && name == name.trimmed() && !name.contains(u';');
+}
 
 // One value as a column stores it: which member counts follows from the column's type.
 struct TCell {
@@ -20,25 +25,64 @@ struct TCell {
   QByteArray Bytes;
 };
 
-// Finds rows by an integer value. Rows with equal values hang together in order of insertion.
+// Finds rows by an integer value. Rows with equal values hang together in order of insertion. The
+// entries lie in one array, each at the place that its key is hashed to or soon behind: a look-up
+// touches one line of memory, which a map of nodes cannot offer.
 class TKeyHash {
  public:
-  int Find(int key) const {
-    const auto found = FFirst.find(key);
-    return found == FFirst.end() ? -1 : found->second;
-  }
+  int Find(int key) const { return FEntries[PlaceOf(key)].Row; }
   void Add(int row, int key, const std::vector<quint64>& order);
   void Remove(int row, int key);
 
  private:
-  std::unordered_map<int, int> FFirst;
+  struct TEntry {
+    int Key = 0;
+    int Row = -1;  // the first row with this key; -1 for a free entry
+  };
+  size_t HomeOf(int key) const { return quint32(key) * 2654435769u >> FShift; }
+  size_t PlaceOf(int key) const {  // its entry, or the free one where it would go
+    size_t place = HomeOf(key);
+    while (FEntries[place].Row >= 0 && FEntries[place].Key != key) {
+      place = (place + 1) & (FEntries.size() - 1);
+    }
+    return place;
+  }
+  void Widen();
+  void Free(size_t place);
+
+  int FShift = 28;  // 32 less the number of bits of a place
+  std::vector<TEntry> FEntries = std::vector<TEntry>(16);
+  size_t FUsed = 0;
   std::vector<int> FNext;
   std::vector<int> FPrevious;  // the first row of a key holds the last one here
 };
 
-class TColumn {
+// Aligned, so that the flags which every access reads share one line of memory.
+class alignas(64) TColumn {
  public:
   explicit TColumn(const TFieldDef& def);
+
+  // For the table. The views whose order or whose filter depends on this column, one bit each.
+  quint32 Sorts = 0;
+  quint32 Filters = 0;
+  std::unique_ptr<TKeyHash> Hash;
+  bool Edited = false;
+  TCell Edit;  // what the row being edited will get
+  // Stores what was edited; tells whether the row held something else.
+  bool StoreEdit(size_t row) {
+    if (!IsFloat() || Edit.Null || row >= FFloats.size()) return StoreOtherEdit(int(row));
+    const bool changes =
+        IsNull(row) || std::bit_cast<quint64>(FFloats[row]) != std::bit_cast<quint64>(Edit.Float);
+    FFloats[row] = Edit.Float;
+    Fill(row);
+    Edited = false;
+    return changes;
+  }
+  void ForgetEdit() {
+    Edited = false;
+    if (IsText()) Edit.Text.clear();
+    if (IsBlob()) Edit.Bytes.clear();
+  }
 
   TFieldType Type() const { return FType; }
   bool IsInteger() const { return FType <= TFieldType::Boolean; }
@@ -87,26 +131,18 @@ class TColumn {
   void FromInteger(int value, TCell& cell) const;
   void FromFloat(double value, TCell& cell) const;
 
-  // For the table.
-  // The views whose order or whose filter depends on this column, one bit each.
-  quint32 Sorts = 0;
-  quint32 Filters = 0;
-  std::unique_ptr<TKeyHash> Hash;
-  bool Edited = false;
-  TCell Edit;  // what the row being edited will get
-
  private:
+  bool StoreOtherEdit(int row);
+  // Makes room for a row and its null flag.
   template <class T>
-  static void Grow(std::vector<T>& cells, int row) {
+  [[gnu::noinline]] void Grow(std::vector<T>& cells, int row) {
     // A quarter more each time: doubling would waste half the memory of a large table.
     const size_t needed = size_t(row) + 1;
     if (needed > cells.capacity()) cells.reserve(std::max(needed, cells.capacity() * 5 / 4 + 16));
     cells.resize(needed);
+    FFilled.resize((needed + 63) / 64);
   }
-  void Fill(int row) {
-    if (size_t(row) / 64 >= FFilled.size()) FFilled.resize(row / 64 + 1);
-    FFilled[row / 64] |= quint64(1) << (row % 64);
-  }
+  void Fill(size_t row) { FFilled[row / 64] |= quint64(1) << (row % 64); }
   bool FromText(const QString& text, TCell& cell) const;  // false when it makes no sense
   [[noreturn]] void FailConversion(const QString& value) const;
   [[noreturn]] void FailReading(const TCell& cell, const QString& wanted) const;

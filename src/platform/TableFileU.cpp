@@ -55,6 +55,19 @@ class TWriter {
     Bytes.append(reinterpret_cast<const char*>(&little), sizeof little);
   }
   void PutFloat(double value) { Put(std::bit_cast<quint64>(value)); }
+  // The numbers of a column at once: one by one, a large table takes four times as long.
+  template <class T, class TRead>
+  void PutNumbers(const TColumn& column, std::span<const int> rows, const TRead& read) {
+    const qsizetype start = Bytes.size();
+    Bytes.resize(start + qsizetype(rows.size() * sizeof(T)));
+    char* next = Bytes.data() + start;
+    for (const int row : rows) {
+      if (column.IsNull(row)) continue;
+      qToLittleEndian(T(read(row)), next);
+      next += sizeof(T);
+    }
+    Bytes.truncate(next - Bytes.data());
+  }
   void PutBytes(const QByteArray& value) {
     if (value.size() > std::numeric_limits<qint32>::max()) {
       throw TError(QStringLiteral("_TableValueTooLong"),
@@ -110,34 +123,28 @@ void PutColumn(TWriter& out, const TColumn& column, std::span<const int> rows, b
       always || std::any_of(rows.begin(), rows.end(), [&](int row) { return !column.IsNull(row); });
   out.Put(quint8(stored));
   if (!stored) return;
-  QByteArray bits(qsizetype(rows.size() + 7) / 8, '\0');
+  const qsizetype start = out.Bytes.size();
+  out.Bytes.append(qsizetype(rows.size() + 7) / 8, '\0');
+  char* bits = out.Bytes.data() + start;
   for (size_t i = 0; i < rows.size(); ++i) {
-    if (!column.IsNull(rows[i])) bits[qsizetype(i / 8)] |= char(1 << (i % 8));
+    bits[i / 8] |= char(!column.IsNull(rows[i]) << (i % 8));
   }
-  out.Bytes.append(bits);
-  for (const int row : rows) {
-    if (column.IsNull(row)) continue;
-    switch (column.Type()) {
-      case TFieldType::SmallInt:
-        out.Put(qint16(column.Integer(row)));
-        break;
-      case TFieldType::Integer:
-        out.Put(column.Integer(row));
-        break;
-      case TFieldType::Boolean:
-        out.Put(quint8(column.Integer(row)));
-        break;
-      case TFieldType::Float:
-        out.PutFloat(column.Float(row));
-        break;
-      case TFieldType::String:
-      case TFieldType::Memo:
-        out.PutText(column.Text(row));
-        break;
-      case TFieldType::Blob:
-        out.PutBytes(column.Bytes(row));
-        break;
-    }
+  const auto integer = [&](int row) { return column.Integer(row); };
+  switch (column.Type()) {
+    case TFieldType::SmallInt:
+      return out.PutNumbers<qint16>(column, rows, integer);
+    case TFieldType::Integer:
+      return out.PutNumbers<qint32>(column, rows, integer);
+    case TFieldType::Boolean:
+      return out.PutNumbers<quint8>(column, rows, integer);
+    case TFieldType::Float:
+      return out.PutNumbers<quint64>(
+          column, rows, [&](int row) { return std::bit_cast<quint64>(column.Float(row)); });
+    default:
+      for (const int row : rows) {
+        if (column.IsNull(row)) continue;
+        column.IsBlob() ? out.PutBytes(column.Bytes(row)) : out.PutText(column.Text(row));
+      }
   }
 }
 
@@ -238,7 +245,7 @@ QVariant GetParam(TReader& in) {
 
 void AddField(TTableContent& table, QSet<QString>& names, const TFieldDef& field) {
   const QString folded = field.Name.toCaseFolded();
-  if (field.Name.isEmpty() || names.contains(folded)) {
+  if (!IsFieldName(field.Name) || names.contains(folded)) {
     FailDamaged(QStringLiteral("a field has no name of its own"));
   }
   names.insert(folded);

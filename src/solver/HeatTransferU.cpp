@@ -150,7 +150,7 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   const double estimate =
       std::min(area / (calculateResistances(segment).Sum() * capacity), 1.0) * std::abs(difference);
   const int count =
-      std::isfinite(estimate) ? std::clamp(int(std::nearbyint(estimate / 2)), 1, maxSegments) : 1;
+      int(std::nearbyint(std::clamp(FiniteOr(estimate / 2, 1), 1.0, double(maxSegments))));
   segment.Length = input.Length / count;
   const double segmentArea = area / count;
 

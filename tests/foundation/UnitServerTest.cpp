@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
+#include <QTemporaryDir>
 #include <cmath>
 #include <set>
 
@@ -126,4 +128,35 @@ TEST(UnitServer, ConvertsBetweenRelatedQuantities) {
     EXPECT_NEAR(Server.CrossConvert(group, from, to, value, rho, atmosP), expected,
                 1e-12 * std::abs(expected))
         << group << ": " << from << " to " << to;
+}
+
+TEST(UnitServer, KeepsTheVisibleUnitsInAFile) {
+  QTemporaryDir folder;
+  const QString fileName = folder.filePath("UNITS.INI");
+  TUnitServer server;
+  EXPECT_FALSE(server.UpdateFromIni(fileName));
+
+  const auto write = [&](const QByteArray& text) {
+    QFile file(fileName);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+  };
+  write("[Options]\nSort=0\n");
+  EXPECT_FALSE(server.UpdateFromIni(fileName));
+  EXPECT_FALSE(server.SortUnits());
+
+  const auto visible = [](const TUnitServer& s, int group) {
+    return s.GetUnitNamesAsString(group, true, true);
+  };
+  server.UnitGroups()[17].Units[10].Name = "m\u00b3/Std";  // 861, translated
+  write("[Options]\nSort=0\n[Units]\nVolumetric Flow=l/s; m3/h; nonsense\nArea=Quadratmeter\n");
+  EXPECT_TRUE(server.UpdateFromIni(fileName));
+  EXPECT_EQ(visible(server, 18), QString("\"861=m\u00b3/Std\";\"863=l/s\""));
+  EXPECT_EQ(visible(server, 1).count(';'), 7);
+  EXPECT_EQ(server.Convert(859, 851, 1), 6.3141414e-5);
+
+  server.SaveToIni(fileName);
+  TUnitServer other;
+  EXPECT_TRUE(other.UpdateFromIni(fileName));
+  EXPECT_EQ(visible(other, 18), R"("861=m3/h";"863=l/s")");
 }

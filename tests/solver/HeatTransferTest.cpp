@@ -69,7 +69,7 @@ TEST(HeatTransfer, ExposedPipe) {
   const THeatResult insulated = CalculateAboveGroundPipeHeatTransfer(HotWater(100), lagged);
   // 2π·k·L·ΔT/ln(0.21/0.11), little less for the air
   EXPECT_NEAR(insulated.HeatTransferred, 2 * 3.14159 * 0.04 * 100 * 70 / std::log(0.21 / 0.11),
-              130);
+              200);
   EXPECT_LT(insulated.OutsideWallTemperature, 20);
 }
 

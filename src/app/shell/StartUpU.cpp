@@ -1,11 +1,61 @@
 #include "app/shell/StartUpU.h"
 
 #include <QApplication>
+#include <QIcon>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <clocale>
-#include <cstring>
+#include <cstdio>
+#include <functional>
 
+#include "app/shell/AppStartU.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/QtUserDialogsU.h"
+#include "app/shell/SplashScreenF.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+
+namespace {
+
+// In a trial start nobody answers: whatever would be shown is written to the console and counts as
+// a failure.
+class TTrialDialogs : public TQtUserDialogs {
+ public:
+  int Count = 0;
+  TAnswer ShowMessage(TMessageKind, const QString& text, bool) override {
+    std::fprintf(stderr, "%s\n", qPrintable(text));
+    ++Count;
+    return TAnswer::No;
+  }
+};
+
+int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& exitCode) {
+  TSplashScreenForm splash;
+  if (!exitCode) splash.show();
+  const TAppObjects objects(app.arguments(), dialogs);
+
+  TRVMain window;
+  LanguageMgr().OnChangeLanguage = [&window] { window.setWindowTitle("Rivulet 3.54"); };
+  window.show();
+  splash.finish(&window);
+  for (const TError& problem : objects.Problems())
+    LanguageMgr().WarningMessage(LanguageMgr().GetMessage(problem));
+
+  if (exitCode)
+    QTimer::singleShot(0, &window,
+                       [&] { QApplication::exit(window.isVisible() ? exitCode() : 1); });
+  const int result = QApplication::exec();
+  LanguageMgr().OnChangeLanguage = {};
+  return result;
+}
+
+}  // namespace
+
+// Outside any namespace, as the macro demands. Without it the linker drops the resource of a static
+// library.
+static void InitProgramResource() {
+  Q_INIT_RESOURCE(program);
+}
 
 int RunProgram(int argc, char** argv) {
   QApplication app(argc, argv);
@@ -13,12 +63,23 @@ int RunProgram(int argc, char** argv) {
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");
   QApplication::setApplicationDisplayName("Rivulet3");
+  InitProgramResource();
+  QApplication::setWindowIcon(QIcon(":/program.svg"));
 
-  TRVMain window;
-  window.show();
-
-  // A trial start, used by the build's checks: show the window once, then quit.
-  if (argc > 1 && std::strcmp(argv[1], "--trial-start") == 0)
-    QTimer::singleShot(0, &window, [&] { QApplication::exit(window.isVisible() ? 0 : 1); });
-  return QApplication::exec();
+  // A trial start, used by the build's checks: show the window once, then quit. It starts as on a
+  // new user's first day and leaves nothing behind.
+  if (QApplication::arguments().contains("--trial-start")) {
+    const QTemporaryDir home;
+    if (!qEnvironmentVariableIsSet("RIVULET_HOME"))
+      qputenv("RIVULET_HOME", home.path().toLocal8Bit());
+    TTrialDialogs dialogs;
+    return Run(app, dialogs, [&] { return dialogs.Count == 0 ? 0 : 1; });
+  }
+  TQtUserDialogs dialogs;
+  try {
+    return Run(app, dialogs, {});
+  } catch (const TError& error) {
+    dialogs.ShowMessage(TMessageKind::Error, error.Message(), false);
+    return 1;
+  }
 }

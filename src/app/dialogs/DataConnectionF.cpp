@@ -1,0 +1,114 @@
+#include "app/dialogs/DataConnectionF.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QFormLayout>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QVBoxLayout>
+
+#include "app/shell/WindowPosU.h"
+#include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/DataConnectionU.h"
+#include "program/LanguageDM.h"
+
+TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* parent)
+    : QDialog(parent), FConnection(connection) {
+  setWindowTitle(Text("_DataConnection", "Data Connection"));
+
+  FDataPaths = new QComboBox;
+  FDataPaths->setEditable(true);
+  FDataPaths->setMinimumWidth(420);
+  FDataPaths->addItems(connection.History);
+  FDataPaths->setCurrentText(connection.Folder);
+  auto* browse = new QPushButton(Text("_Browse", "&Browse..."));
+  connect(browse, &QPushButton::clicked, this, [this] { Browse(); });
+  auto* folder = new QHBoxLayout;
+  folder->addWidget(FDataPaths, 1);
+  folder->addWidget(browse);
+
+  auto* remove = new QPushButton(Text("_RemoveFromHistory", "&Remove item from history list"));
+  connect(remove, &QPushButton::clicked, this, [this] { RemoveFromHistory(); });
+  auto* clear = new QPushButton(Text("_ClearHistory", "C&lear History"));
+  connect(clear, &QPushButton::clicked, FDataPaths, &QComboBox::clear);
+  auto* history = new QHBoxLayout;
+  history->addWidget(remove);
+  history->addWidget(clear);
+  history->addStretch();
+
+  FBackupDataDays = new QSpinBox;
+  FBackupDataDays->setRange(0, 9999);
+  FBackupDataDays->setValue(connection.BackupDataDays);
+  auto* backup = new QHBoxLayout;
+  backup->addWidget(new QLabel(Text("_BackupDataDays", "Backup DATA every x days:")));
+  backup->addWidget(FBackupDataDays);
+  backup->addWidget(new QLabel(Text("_BackupDataDaysHint", " (Enter 0 to NOT backup.)")));
+  backup->addStretch();
+
+  FReadOnly = new QCheckBox(Text("_OpenDataReadOnly", "Open DATA as Read-Only"));
+  FReadOnly->setChecked(connection.ReadOnly);
+
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton(Text("_ButtonOK", "OK"), QDialogButtonBox::AcceptRole);
+  buttons->addButton(Text("_ButtonCancel", "Cancel"), QDialogButtonBox::RejectRole);
+  connect(buttons, &QDialogButtonBox::accepted, this, [this] { accept(); });
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(
+      new QLabel(Text("_SelectDataPath", "Please select the path to the DATA directory:")));
+  layout->addLayout(folder);
+  layout->addLayout(history);
+  layout->addLayout(backup);
+  layout->addWidget(FReadOnly);
+  layout->addWidget(buttons);
+  RestoreWindowPos(*this, "DataConnectionPos");
+}
+
+TDataConnectionForm::~TDataConnectionForm() {
+  StoreWindowPos(*this, "DataConnectionPos");
+}
+
+void TDataConnectionForm::Browse() {
+  const QString current = FDataPaths->currentText();
+  const QString folder =
+      LanguageMgr().SelectFolder(QFileInfo(current).isDir() ? current : QString());
+  if (folder.isEmpty()) return;
+  if (FDataPaths->findText(folder) < 0) FDataPaths->addItem(folder);
+  FDataPaths->setCurrentText(folder);
+}
+
+void TDataConnectionForm::RemoveFromHistory() {
+  const int index = FDataPaths->findText(FDataPaths->currentText());
+  if (index >= 0) FDataPaths->removeItem(index);
+}
+
+void TDataConnectionForm::accept() {
+  TDataConnection checked = FConnection;
+  checked.Folder = FDataPaths->currentText();
+  checked.BackupDataDays = FBackupDataDays->value();
+  checked.ReadOnly = FReadOnly->isChecked();
+  checked.History.clear();
+  for (int i = 0; i < FDataPaths->count(); ++i) checked.History += FDataPaths->itemText(i);
+
+  if (const auto error = checked.Check()) {
+    LanguageMgr().ErrorMessage(*error);
+    FDataPaths->setFocus();
+    return;
+  }
+  if (checked.IsDefaultFolder() &&
+      !LanguageMgr().ConfirmDialog(MultilineText(
+          "_ConfirmDefaultDATA",
+          "It is not recommended to use the Default DATA directory.#13#10#13#10Are you sure you "
+          "want to continue?"))) {
+    FDataPaths->setFocus();
+    return;
+  }
+  FConnection = checked;
+  QDialog::accept();
+}

@@ -1,0 +1,75 @@
+#include "app/shell/AppStartU.h"
+
+#include <QFileInfo>
+#include <utility>
+
+#include "datastore/JSONDataServerU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
+#include "program/AppObjectsU.h"
+#include "program/ComponentDataU.h"
+#include "program/DataConnectionU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
+  SetUserFormat(SystemNumberFormat());
+
+  FDatabase = std::make_unique<TRDBServer>();
+  FSettings = std::make_unique<TRVSettings>(FindProgramFolder(), arguments);
+  SetAppSettings(FSettings.get());
+  SetRDBContainerPassword(FSettings->TableContainerPassword);
+  if (HasReadOnlyDataSwitch(arguments)) FSettings->SetReadOnlyData(true);
+  Note(FSettings->CreatePreferences());
+  Note(FSettings->LoadFromIni());
+
+  FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
+  SetAppDataServer(FDataServer.get(), FDatabase.get());
+  try {
+    QString data = FSettings->GetByIndex(siDataPath);
+    if (!QFileInfo(FindPath(data)).isDir()) {
+      const QString missing = std::exchange(data, FSettings->GetBaseDataFolder());
+      FProblems.push_back(TError(
+          "_ErrDataFolderMissing",
+          "The data folder %1 cannot be found. Until it is there again, or you choose another one, "
+          "the data in %2 is used.",
+          {missing, data}));
+    }
+    Note(ConnectDataServer(*FDataServer, *FSettings, data));
+  } catch (const TError& error) {
+    // Without component data the program still starts, so that the user can choose another folder.
+    FProblems.push_back(error);
+  }
+
+  ReadUnits();
+  FLanguageMgr = std::make_unique<TLanguageMgr>(*FSettings, dialogs);
+  SetLanguageMgr(FLanguageMgr.get());
+
+  if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
+}
+
+TAppObjects::~TAppObjects() {
+  SetLanguageMgr(nullptr);
+  FLanguageMgr.reset();
+  SetAppDataServer(nullptr, nullptr);
+  FDataServer.reset();
+  FSettings->SaveToIni();
+  SetAppSettings(nullptr);
+}
+
+void TAppObjects::ReadUnits() {
+  // Which units the user wants to see, or else the administrator.
+  for (const QString& folder :
+       {FSettings->GetPreferencesPathWithVersion(), FSettings->ApplicationPath()}) {
+    try {
+      if (AppUnitServer().UpdateFromIni(FindPathIn(folder, "UNITS.INI"))) return;
+    } catch (const TError& error) {
+      FProblems.push_back(error);
+    }
+  }
+}
+
+void TAppObjects::Note(const std::vector<TError>& problems) {
+  FProblems.insert(FProblems.end(), problems.begin(), problems.end());
+}

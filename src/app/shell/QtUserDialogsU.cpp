@@ -1,0 +1,90 @@
+#include "app/shell/QtUserDialogsU.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QPushButton>
+
+#include "app/dialogs/DataConnectionF.h"
+#include "foundation/TextsU.h"
+
+QStringList QtNameFilters(const QString& filter) {
+  const QStringList parts = filter.split(u'|');
+  QStringList filters;
+  for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
+    // Names are compared with case here, so every mask is given in small letters too.
+    QStringList masks;
+    const QStringList given = parts[i + 1].split(u';', Qt::SkipEmptyParts);
+    for (const QString& mask : given) {
+      const QString trimmed = mask.trimmed();
+      masks += trimmed == "*.*" ? QString("*") : trimmed;
+      if (trimmed.toLower() != trimmed) masks += trimmed.toLower();
+    }
+    filters += parts[i].section(u'(', 0, 0).trimmed() + " (" + masks.join(u' ') + u')';
+  }
+  return filters;
+}
+
+TAnswer TQtUserDialogs::ShowMessage(TMessageKind kind, const QString& text, bool includeCancel) {
+  QMessageBox box(QApplication::activeWindow());
+  box.setWindowTitle(QApplication::applicationDisplayName());
+  box.setText(text);
+  if (kind != TMessageKind::Confirm) {
+    box.setIcon(kind == TMessageKind::Info      ? QMessageBox::Information
+                : kind == TMessageKind::Warning ? QMessageBox::Warning
+                                                : QMessageBox::Critical);
+    box.addButton(Text("_ButtonOK", "OK"), QMessageBox::AcceptRole);
+    box.exec();
+    return TAnswer::OK;
+  }
+  box.setIcon(QMessageBox::Question);
+  const QAbstractButton* yes = box.addButton(Text("_ButtonYes", "&Yes"), QMessageBox::YesRole);
+  QAbstractButton* no = box.addButton(Text("_ButtonNo", "&No"), QMessageBox::NoRole);
+  const QAbstractButton* cancel =
+      includeCancel ? box.addButton(Text("_ButtonCancel", "Cancel"), QMessageBox::RejectRole)
+                    : nullptr;
+  // Closing the box must never mean yes.
+  if (!includeCancel) box.setEscapeButton(no);
+  box.exec();
+  if (box.clickedButton() == yes) return TAnswer::Yes;
+  return cancel && box.clickedButton() == cancel ? TAnswer::Cancel : TAnswer::No;
+}
+
+QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
+  QFileDialog window(QApplication::activeWindow(), dialog.Title);
+  window.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+  window.setFileMode(save              ? QFileDialog::AnyFile
+                     : dialog.Multiple ? QFileDialog::ExistingFiles
+                                       : QFileDialog::ExistingFile);
+  const QStringList filters = QtNameFilters(dialog.Filter);
+  window.setNameFilters(filters);
+  const QString chosen = dialog.FilterIndex > 0 ? filters.value(dialog.FilterIndex - 1)
+                                                : FLastFilters.value(dialog.Title);
+  if (filters.contains(chosen)) window.selectNameFilter(chosen);
+  window.setDefaultSuffix(dialog.Extension.toLower());
+  const QString folder = dialog.StartFolder.isEmpty() ? FLastFolder : dialog.StartFolder;
+  if (QFileInfo(folder).isDir()) window.setDirectory(folder);
+  if (!dialog.FileName.isEmpty()) window.selectFile(dialog.FileName);
+  if (window.exec() != QDialog::Accepted) return {};
+  FLastFilters[dialog.Title] = window.selectedNameFilter();
+  FLastFolder = window.directory().absolutePath();
+  return window.selectedFiles();
+}
+
+QStringList TQtUserDialogs::OpenFiles(const TFileDialog& dialog) {
+  return Run(dialog, false);
+}
+
+QString TQtUserDialogs::SaveFile(const TFileDialog& dialog) {
+  return Run(dialog, true).value(0);
+}
+
+QString TQtUserDialogs::SelectFolder(const QString& title, const QString& startFolder) {
+  return QFileDialog::getExistingDirectory(QApplication::activeWindow(), title, startFolder);
+}
+
+bool TQtUserDialogs::EditDataConnection(TDataConnection& connection) {
+  TDataConnectionForm form(connection, QApplication::activeWindow());
+  return form.exec() == QDialog::Accepted;
+}

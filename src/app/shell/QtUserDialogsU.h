@@ -1,0 +1,23 @@
+// Messages and file dialogs on the screen, over the window that the user works in.
+#pragma once
+
+#include <QHash>
+
+#include "program/UserDialogsU.h"
+
+class TQtUserDialogs : public TUserDialogs {
+ public:
+  TAnswer ShowMessage(TMessageKind kind, const QString& text, bool includeCancel) override;
+  QStringList OpenFiles(const TFileDialog& dialog) override;
+  QString SaveFile(const TFileDialog& dialog) override;
+  QString SelectFolder(const QString& title, const QString& startFolder) override;
+  bool EditDataConnection(TDataConnection& connection) override;
+
+ private:
+  QStringList Run(const TFileDialog& dialog, bool save);
+  QHash<QString, QString> FLastFilters;  // by the dialog's title
+  QString FLastFolder;
+};
+
+// "Text Files (*.txt)|*.TXT|All Files (*.*)|*.*" as Qt wants it: a name and its masks each.
+QStringList QtNameFilters(const QString& filter);

@@ -1,0 +1,29 @@
+#include "app/shell/WindowPosU.h"
+
+#include <QScreen>
+#include <QWidget>
+
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+
+void RestoreWindowPos(QWidget& window, const QString& key) {
+  const QScreen* screen = window.screen();
+  if (!screen) return;
+  window.adjustSize();
+  const TWindowLimits limits = {window.size(), window.minimumSize(), screen->availableSize(),
+                                screen->availableVirtualSize()};
+  const auto place = AppSettings().ReadWindowPos(key, limits);
+  if (place) {
+    window.setGeometry(*place);
+  } else {
+    window.move(screen->availableGeometry().center() - window.rect().center());
+  }
+}
+
+void StoreWindowPos(const QWidget& window, const QString& key) {
+  try {
+    AppSettings().WriteWindowPos(key, window.normalGeometry());
+  } catch (const TError&) {
+    // A place that cannot be remembered is no reason to trouble the user on closing a window.
+  }
+}

@@ -1,0 +1,131 @@
+#include "dictionary/EnvironmentSetsU.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+#include "foundation/PropertyIdsU.h"
+#include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+// Sets before this one had their own place for the in and out flows.
+constexpr int VersionOfInOutFlows = 3530;
+
+QString SetPath(const QString& folder, const QString& nameOrPath) {
+  if (nameOrPath.contains(u'/') || nameOrPath.contains(u'\\')) return FindPath(nameOrPath);
+  return FindPathIn(folder, nameOrPath + ".rvs");
+}
+
+// Saving replaces the file as a whole, but what the user had chosen in it may be gone then.
+void SaveKeepingOld(TRVEnvironmentDataSet& set, const QString& fileName) {
+  if (QFile::exists(fileName)) ReplaceFile(fileName + ".bak", ReadWholeFile(fileName));
+  set.SaveToFileEx(fileName);
+}
+
+QString UpgradedValue(const QString& old, TRVRowDataType type) {
+  if (type == dtInteger || type == dtPickListValue)
+    return QString::number(TextToInt(old).value_or(0));
+  return type == dtFloat && old.isEmpty() ? QString("0") : old;
+}
+
+}  // namespace
+
+QStringList GetEnvironmentSetFiles(const QString& folder, bool namesOnly) {
+  QStringList files = ListFiles(folder, "*.rvs");
+  if (namesOnly)
+    for (QString& file : files) file = QFileInfo(file).completeBaseName();
+  return files;
+}
+
+TUnitSystem UnitSystemOfSet(const QString& fileName) {
+  return QFileInfo(fileName).fileName().startsWith("US", Qt::CaseInsensitive) ? TUnitSystem::US
+                                                                              : TUnitSystem::SI;
+}
+
+void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system) {
+  SaveKeepingOld(*BuildEnvironmentSet(system), fileName);
+}
+
+std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmentDataSet& old,
+                                                             TUnitSystem system, int oldVersion) {
+  auto set = BuildEnvironmentSet(system);
+  QVector<std::pair<TClientDataSet::TRow, TDefinitionKey>> keys;
+  for (const TClientDataSet::TRow row : set->Rows()) keys.append({row, set->KeyOf(row)});
+  for (const auto& [row, key] : keys) {
+    const auto oldRow = old.FindDefinition(key);
+    if (oldRow == TClientDataSet::NoRow) continue;
+    if (key.IsInput) {
+      const auto type = static_cast<TRVRowDataType>(set->RowInteger(row, dcDataType));
+      set->SetRowValue(row, dcPropertyValue,
+                       UpgradedValue(old.RowString(oldRow, dcPropertyValue), type));
+    }
+    for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
+      set->SetRowValue(row, column, old.RowBoolean(oldRow, column));
+  }
+
+  const TResultUnitsRecord units =
+      old.GetResultUnits().value_or(TResultUnitsRecord::Defaults(system));
+  set->SetResultUnits(units);
+  if (const int unitId = units.UnitId(ruFlow); oldVersion < VersionOfInOutFlows && unitId >= 0) {
+    for (const auto& [row, key] : keys) {
+      if (key.IsInput || (key.PropertyId != fmInFlow && key.PropertyId != fmOutFlow)) continue;
+      set->SetRowInteger(row, dcUnit, unitId);
+      set->SetRowFloat(row, dcMaxValue, units.Entries[ruFlow].Digits);
+    }
+  }
+  return set;
+}
+
+void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
+                            const QString& folder, const QString& nameOrPath) {
+  const QString path = SetPath(folder, nameOrPath);
+  auto loaded = std::make_unique<TRVEnvironmentDataSet>();
+  const auto version = loaded->LoadFromFileEx(path);
+  if (!version || !loaded->HasDefinitionFields()) {
+    throw TError("_NotAnEnvironmentSet",
+                 "\"%1\" is missing or no environment set. Please choose another.", {path});
+  }
+  if (*version < CurrentFileVersion) {
+    loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);
+    SaveKeepingOld(*loaded, path);
+  }
+  dataset.TakeData(*loaded);
+  settings.EnvironmentSetName = QFileInfo(path).completeBaseName();
+}
+
+void LoadEnvironmentSet(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
+                        const QString& folder, const QString& nameOrPath) {
+  struct TStandard {
+    QString Path;
+    TUnitSystem System;
+  };
+  const TStandard standards[] = {{FindPathIn(folder, StandardSetSI), TUnitSystem::SI},
+                                 {FindPathIn(folder, StandardSetUS), TUnitSystem::US}};
+  std::optional<TError> failure;
+  const auto tryTo = [&](const auto& job) {
+    try {
+      job();
+      return true;
+    } catch (const TError& error) {
+      failure = error;
+      return false;
+    }
+  };
+  const auto load = [&](const QString& name) {
+    return tryTo([&] { LoadEnvironmentSetFile(settings, dataset, folder, name); });
+  };
+  const auto write = [&](const TStandard& standard) {
+    return tryTo([&] { WriteStandardEnvironmentSet(standard.Path, standard.System); });
+  };
+
+  // A folder that cannot be written does not matter while the set in use can be read.
+  for (const TStandard& standard : standards)
+    if (!QFile::exists(standard.Path)) write(standard);
+  if (load(nameOrPath)) return;
+  for (const TStandard& standard : standards)
+    if (load(standard.Path) || (write(standard) && load(standard.Path))) return;
+  throw *failure;
+}

@@ -1,0 +1,34 @@
+// Environment sets are files in the user's preferences folder. Each holds the property definitions
+// with the user's own default values, outputs and result units; the user switches between them. Two
+// standard sets, one for each unit system, are written when they are missing.
+#pragma once
+
+#include "dictionary/EnvironmentDataSetU.h"
+#include "foundation/Environment.Settings.h"
+
+constexpr char StandardSetSI[] = "System International.rvs";
+constexpr char StandardSetUS[] = "US Basic.rvs";
+
+// The file names of the sets in a folder, sorted; with namesOnly without their extension.
+QStringList GetEnvironmentSetFiles(const QString& folder, bool namesOnly);
+
+// Loads a set by its name in the folder or by its path; the settings then name it as the one in
+// use. A set of an earlier version is brought up to date and written back, the old file staying
+// beside it as ".bak". Throws when the file is missing, damaged or something else; the set in use
+// and the settings stay as they were.
+void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
+                            const QString& folder, const QString& nameOrPath);
+
+// The same at start-up: writes the standard sets where they are missing, and when the set cannot be
+// loaded takes a standard one, which is written anew if need be. Throws when none can be had.
+void LoadEnvironmentSet(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
+                        const QString& folder, const QString& nameOrPath);
+
+void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system);
+
+// The unit system that a set was made for: US when its name begins so.
+TUnitSystem UnitSystemOfSet(const QString& fileName);
+
+// The definitions of today with what the user chose in a set of an earlier version.
+std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmentDataSet& old,
+                                                             TUnitSystem system, int oldVersion);

@@ -1,0 +1,496 @@
+#include "program/RVSettingsU.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <QCoreApplication>
+#include <QDate>
+#include <QDir>
+#include <QFileInfo>
+#include <QPaintDevice>
+
+#include "foundation/FileUtilsU.h"
+#include "platform/FilesU.h"
+
+namespace {
+
+constexpr int CurrentVersion = 3540;
+// Versions with a preferences folder of their own, the newest first.
+constexpr int EarlierVersions[] = {3530, 3520, 3510, 3500, 3470, 3460, 3450, 3440, 3430, 3420,
+                                   3410, 3400, 3390, 3380, 3370, 3360, 3350, 3340, 3330, 3320};
+const QString ProgramName = "Rivulet3";
+const QString MakerFolder = "/Tarnwick/" + ProgramName;
+const QString BackupDateFormat = "dd/MM/yyyy";
+
+QString LoginName() {
+  if (const passwd* user = getpwuid(getuid())) return QString::fromLocal8Bit(user->pw_name);
+  return qEnvironmentVariable("USER", "user");
+}
+
+bool FolderExists(const QString& folder) {
+  return !folder.isEmpty() && QFileInfo(FindPath(folder)).isDir();
+}
+
+// Of two folders the second when the first does not exist.
+QString FirstFolder(const QString& first, const QString& second) {
+  const QString found = FindPath(first);
+  return FolderExists(found) ? found : second;
+}
+
+// Runs one step of a longer task: its failure is kept and does not stop the others.
+template <class TStep>
+void Attempt(std::vector<TError>& problems, TStep step) {
+  try {
+    step();
+  } catch (const TError& error) {
+    problems.push_back(error);
+  }
+}
+
+void CreateFolder(const QString& folder) {
+  EnsureFolderExists(folder);
+  if (!FolderExists(folder))
+    throw TError(
+        "_ErrCreateFolder",
+        "The folder %1 cannot be created. Check that you may write in the folder above it, "
+        "or choose another folder in the options.",
+        {folder});
+}
+
+void CopyIfMissing(const QString& source, const QString& target, const QString& name) {
+  const QString from = FindPathIn(source, name);
+  const QString to = FindPathIn(target, name);
+  if (QFileInfo(from).isFile() && !QFileInfo::exists(to)) ReplaceFile(to, ReadWholeFile(from));
+}
+
+}  // namespace
+
+QString ReadCommandLineIniFile(const QStringList& arguments) {
+  for (const QString& argument : arguments) {
+    const qsizetype place = argument.indexOf("/INI=", 0, Qt::CaseInsensitive);
+    if (place >= 0) return argument.mid(place + 5, 1024);
+  }
+  return {};
+}
+
+bool HasReadOnlyDataSwitch(const QStringList& arguments) {
+  for (const QString& argument : arguments)
+    if (argument.contains("/RODATA", Qt::CaseInsensitive)) return true;
+  return false;
+}
+
+QString FindProgramFolder() {
+  const QString chosen = qEnvironmentVariable("RIVULET_PROGRAM");
+  if (!chosen.isEmpty()) return WithoutDelimiter(chosen);
+  // Installed below a common root, or run from a build folder within the sources.
+  const QString program = QCoreApplication::applicationDirPath();
+  for (const char* place :
+       {"", "/../share/rivulet3", "/../data", "/../../data", "/../../../data"}) {
+    const QString folder = QDir::cleanPath(program + place);
+    if (FolderExists(folder + "/LANGUAGES")) return folder;
+  }
+  return program;
+}
+
+TRVSettings::TRVSettings(const QString& programFolder, const QStringList& arguments)
+    : FProgramFolder(WithoutDelimiter(programFolder)), FUsername(LoginName()) {
+  FCWRVINIFilename = FindPathIn(FProgramFolder, "CWRV.INI");
+  const QString chosen = ReadCommandLineIniFile(arguments);
+  if (!chosen.isEmpty()) {
+    QString name = QString(chosen).replace(u'\\', u'/');
+    if (!name.contains(u'/')) name = FProgramFolder + u'/' + name;
+    if (QFileInfo(name).suffix().isEmpty()) name += ".INI";
+    FCWRVINIFilename = FindPath(name);
+  }
+  ReadCWRVINISettings();
+}
+
+TRVSettings::~TRVSettings() {
+  ClearReportsMetaFiles();
+}
+
+void TRVSettings::ReadCWRVINISettings() {
+  const TExtIniFile ini(FCWRVINIFilename);
+  const QString section = "Options";
+  const QString documents = GetCommonDocumentsPath();
+  const auto text = [&](const char* key, const QString& fallback) {
+    return ini.ReadString(section, key, fallback);
+  };
+  const auto flag = [&](const char* key) { return ini.ReadBool(section, key); };
+  // The place for such data on this machine when the switch is on, else the folder of the key.
+  const auto folder = [&](const char* useMachinesPlace, const QString& machinesPlace,
+                          const char* key, const QString& fallback) {
+    return flag(useMachinesPlace) ? machinesPlace : text(key, fallback);
+  };
+  const QString common = GetCommonAppDataFolder() + u'/' + ProgramName;
+
+  FBaseDataFolder = folder("UseCommonAppDataFolder", common + "/Data", "DataFolder",
+                           FirstFolder(FProgramFolder + "/Data", documents + "/Data"));
+  FBasePreferencesFolder =
+      folder("UseLocalAppDataPreferencesFolder",
+             GetLocalAppDataFolder() + u'/' + ProgramName + "/Preferences", "PreferencesFolder",
+             FirstFolder(FProgramFolder + "/Preferences",
+                         GetConfigFolder() + MakerFolder + "/Preferences"));
+  NetworkAccessFolder =
+      folder("UseCommonAppDataNetworkAccessFolder", common, "NetworkAccessFolder", documents);
+  if (NetworkAccessFolder.isEmpty()) NetworkAccessFolder = FProgramFolder;
+  FBaseTemplatesFolder =
+      folder("UseCommonAppTemplatesFolder", common + "/Templates", "TemplatesFolder",
+             FirstFolder(FProgramFolder + "/Templates", documents + "/Templates"));
+  DefaultOpenSaveFolder = WithoutDelimiter(text("OpenSaveFolder", {}));
+  AlwaysCreateBackupFolder = WithoutDelimiter(text("AlwaysCreateBackupFolder", {}));
+  UpdateDataLogFile = flag("UpdateDataLogFile");
+  CheckForUpdate = flag("CheckForUpdate");
+  DisableCheckForUpdates = flag("DisableCheckForUpdates");
+  UseBrowserHTMLHelp = flag("UseBrowserHTMLHelp");
+  SupportEMailAddress = text("SupportEMailAddress", SupportEMailAddress);
+  CWRVINILanguage = text("Language", CWRVINILanguage);
+  DataFolderMonitorInterval =
+      ini.ReadInteger(section, "DataFolderMonitorInterval", DataFolderMonitorInterval);
+  AlwaysReloadRDBData = flag("AlwaysReloadRDBData");
+  TableContainerPassword = text("TableContainerPassword", {});
+
+  const auto kestrel = [&](const char* key, const QString& fallback) {
+    const QString value = WithoutDelimiter(ini.ReadString("Kestrel", key));
+    return value.isEmpty() ? fallback : value;
+  };
+  FKestrelFolder =
+      kestrel("Folder", FirstFolder(FProgramFolder + "/KESTREL", documents + "/KESTREL"));
+  KestrelDataFolder = kestrel("DataFolder", FKestrelFolder + "/Data");
+  KestrelModelsFolder = kestrel("ModelsFolder", FKestrelFolder + "/Models");
+  KestrelArchivesFolder = kestrel("ArchivesFolder", KestrelModelsFolder + "/Archives");
+
+  for (const QString& needed :
+       {GetBaseDataFolder(), GetBasePreferencesFolder(), NetworkAccessFolder,
+        GetBaseTemplatesFolder(), DefaultOpenSaveFolder, AlwaysCreateBackupFolder})
+    EnsureFolderExists(needed);
+}
+
+QString TRVSettings::Expanded(const QString& folder) const {
+  QString result = folder;
+  result.replace("%USERPROFILE%", GetUserProfileFolder(), Qt::CaseInsensitive);
+  return WithoutDelimiter(FindPath(result));
+}
+
+QString TRVSettings::GetCommonDocumentsPath() const {
+  return GetCommonDocumentsFolder() + MakerFolder;
+}
+QString TRVSettings::GetDefaultPreferencesPath() const {
+  return FindPathIn(FProgramFolder, "DEFAULT/PREFERENCES");
+}
+QString TRVSettings::GetDefaultDataPath() const {
+  return FindPathIn(FProgramFolder, "DEFAULT/DATA");
+}
+QString TRVSettings::GetDefaultReportsPath() const {
+  return FindPathIn(FProgramFolder, "DEFAULT/REPORTS");
+}
+QString TRVSettings::GetDefaultExamplesPath() const {
+  return FindPathIn(FProgramFolder, "DEFAULT/EXAMPLES");
+}
+QString TRVSettings::GetDefaultScriptsPath() const {
+  return IsKestrel() ? FindPathIn(FKestrelFolder, "Common Scripts")
+                     : FindPathIn(FProgramFolder, "DEFAULT/SCRIPTS");
+}
+QString TRVSettings::GetDefaultTemplatesPath() const {
+  return FindPathIn(FProgramFolder, "DEFAULT/TEMPLATES");
+}
+QString TRVSettings::GetBaseDataFolder() const {
+  return Expanded(FBaseDataFolder);
+}
+QString TRVSettings::GetBasePreferencesFolder() const {
+  return Expanded(FBasePreferencesFolder);
+}
+QString TRVSettings::GetBaseTemplatesFolder() const {
+  return Expanded(FBaseTemplatesFolder);
+}
+QString TRVSettings::GetPreferencesPath() const {
+  return FindPathIn(GetBasePreferencesFolder(), FUsername);
+}
+QString TRVSettings::GetPreferencesPathWithVersion() const {
+  return GetPreferencesPath() + u'/' + QString::number(CurrentVersion);
+}
+QString TRVSettings::GetIniFilename() const {
+  return FindPathIn(GetPreferencesPath(), "RIVULET.INI");
+}
+QString TRVSettings::GetRivuletIniFilenameWithVersion() const {
+  return FindPathIn(GetPreferencesPathWithVersion(), "RIVULET.INI");
+}
+QString TRVSettings::GetLanguagesPath() const {
+  return FindPathIn(FProgramFolder, "LANGUAGES");
+}
+QString TRVSettings::GetReportsPath() const {
+  return FindPathIn(GetPreferencesPath(), "Reports");
+}
+QString TRVSettings::GetReportTemplatesPath() const {
+  return PrintSettings.UseDefaultTemplates
+             ? FindPathIn(GetDefaultReportsPath(), "Templates")
+             : WithoutDelimiter(FindPath(PrintSettings.TemplatesPath));
+}
+QString TRVSettings::GetExamplesPath() const {
+  return FindPathIn(GetPreferencesPath(), "Examples");
+}
+QString TRVSettings::GetScriptsPath() const {
+  return FindPathIn(GetPreferencesPath(), "Scripts");
+}
+QString TRVSettings::GetScriptsBackupPath() const {
+  return FindPathIn(GetScriptsPath(), "Backup");
+}
+QString TRVSettings::GetTemplatesPath() const {
+  return GetBaseTemplatesFolder();
+}
+QString TRVSettings::GetScriptsListFolder() const {
+  return FindPathIn(IsKestrel() ? FKestrelFolder : FProgramFolder, "Scripts");
+}
+QString TRVSettings::GetPCFMappingsFilename() const {
+  return FindPathIn(NetworkAccessFolder, "RV3-PCF.INI");
+}
+QString TRVSettings::GetPreviewApp() const {
+  return QCoreApplication::applicationDirPath() + "/RV3Preview";
+}
+QString TRVSettings::GetLogoFilename() const {
+  return FindPathIn(GetDefaultReportsPath(), "Logo.svg");
+}
+QString TRVSettings::GetEnvironmentDatasetFilename() const {
+  return FindPathIn(GetPreferencesPathWithVersion(), Environment.EnvironmentSetName + ".rvs");
+}
+QString TRVSettings::GetEnvironmentDatasetIniFilename() const {
+  return FindPathIn(GetPreferencesPath(), Environment.EnvironmentSetName + ".INI");
+}
+
+QString TRVSettings::GetReportsMetaFilename() const {
+  if (FReportsMetaFilename.isEmpty()) FReportsMetaFilename = GetReportsPath() + "/TWMETAFILE.EMF";
+  return FReportsMetaFilename;
+}
+
+void TRVSettings::GenerateReportsMetaFilename() {
+  // The name is unique because its file without the extension stays until the reports are cleared.
+  FReportsMetaFilename = CreateTempFile(GetReportsPath(), ".TMP");
+  FReportsMetaFilename.replace(FReportsMetaFilename.size() - 4, 4, ".EMF");
+}
+
+void TRVSettings::ClearReportsMetaFiles() {
+  DeleteFilesByExtension(GetReportsPath(), "EMF");
+  DeleteFilesByExtension(GetReportsPath(), "TMP");
+}
+
+bool TRVSettings::IsKestrel() const {
+  if (FolderExists(FKestrelFolder)) return true;
+  FKestrelFolder = FirstFolder(FProgramFolder + "/KESTREL", GetCommonDocumentsPath() + "/KESTREL");
+  return FolderExists(FKestrelFolder);
+}
+
+QString TRVSettings::GetLanguageFilename() const {
+  return FindPathIn(GetLanguagesPath(), GetByIndex(siLanguage) + ".SIB");
+}
+
+QString TRVSettings::GetDefaultLanguageFilename() const {
+  return FindPathIn(GetLanguagesPath(), "ENGLISH.SIB");
+}
+
+QString TRVSettings::GetHelpPath() const {
+  return WithoutDelimiter(
+      FindPath(GetIniFile().ReadString("Help", "Folder", FProgramFolder + "/HELP")));
+}
+
+void TRVSettings::SetHelpPath(const QString& folder) {
+  GetIniFile().WriteString("Help", "Folder", folder);
+}
+
+QString TRVSettings::GetHelpFilename() const {
+  const QString language = GetByIndex(siLanguage);
+  if (UseBrowserHTMLHelp)
+    return FindPathIn(GetHelpPath(),
+                      "RV" + (language.isEmpty() ? QString("ENGLISH") : language) + "/index.html");
+  const QString own = FindPathIn(GetHelpPath(), "RV" + language + ".CHM");
+  return !language.isEmpty() && QFileInfo::exists(own) ? own
+                                                       : FindPathIn(GetHelpPath(), "RVENGLISH.CHM");
+}
+
+TExtIniFile& TRVSettings::GetIniFile() const {
+  if (!FIniFile) FIniFile = std::make_unique<TExtIniFile>(GetIniFilename());
+  return *FIniFile;
+}
+
+QString TRVSettings::FindPreviousPreferencesFolder() const {
+  for (const int version : EarlierVersions) {
+    const QString folder = GetPreferencesPath() + u'/' + QString::number(version);
+    if (FolderExists(folder)) return folder;
+  }
+  return GetPreferencesPath();
+}
+
+std::vector<TError> TRVSettings::CreatePreferences() {
+  std::vector<TError> problems;
+  Attempt(problems, [&] {
+    CreateFolder(GetPreferencesPath());
+    CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false);
+    const QString versioned = GetPreferencesPathWithVersion();
+    CreateFolder(versioned);
+    const QString previous = FindPreviousPreferencesFolder();
+    for (const char* name : {"RIVULET.INI", "UNITS.INI", "RIVULET.BAR", "RIVULET.LAY"})
+      CopyIfMissing(previous, versioned, name);
+    CopyFolderFiles(previous, versioned, false, "RVS");
+  });
+  Attempt(problems, [&] {
+    QString data = GetByIndex(siDataPath);
+    if (!FolderExists(data)) data = GetBaseDataFolder();
+    CreateFolder(data);
+    CopyFolderFiles(GetDefaultDataPath(), data, false);
+  });
+  Attempt(problems, [&] {
+    CreateFolder(GetReportsPath());
+    CopyFolderFiles(GetDefaultReportsPath(), GetReportsPath(), true);
+  });
+  Attempt(problems, [&] {
+    CreateFolder(GetExamplesPath());
+    CopyFolderFiles(GetDefaultExamplesPath(), GetExamplesPath(), true);
+  });
+  Attempt(problems, [&] {
+    CreateFolder(GetScriptsPath());
+    CopyFolderFiles(GetDefaultScriptsPath(), GetScriptsPath(), true);
+    CreateFolder(GetScriptsBackupPath());
+  });
+  Attempt(problems, [&] {
+    CreateFolder(GetTemplatesPath());
+    CopyFolderFiles(GetDefaultTemplatesPath(), GetTemplatesPath(), false);
+  });
+  return problems;
+}
+
+std::vector<TError> TRVSettings::LoadFromIni() {
+  std::vector<TError> problems;
+  TExtIniFile& ini = GetIniFile();
+  const auto load = [&](TExtObject& group, const char* section) {
+    Attempt(problems, [&] { group.LoadFromIniFile(ini, section); });
+  };
+  load(Environment, "Environment");
+  load(Flowsheet, "Flowsheet");
+  load(Calculation, "Calculation");
+  Attempt(problems, [&] {
+    // The option once stood in a section of its own.
+    if (!ini.SectionExists("UpdateOptions")) return;
+    Calculation.UseColebrookWhite = ini.ReadInteger("UpdateOptions", "UseColebrookeWhite") != 0;
+    ini.EraseSection("UpdateOptions");
+  });
+  load(FlyByOptions, "FlyByOptions");
+  load(PrintSettings, "Print");
+  load(HytranSettings, "Hytran");
+  // The next save writes other values over those that could not be read.
+  if (!problems.empty())
+    Attempt(problems, [&] { ReplaceFile(ini.FileName() + ".BAK", ReadWholeFile(ini.FileName())); });
+  return problems;
+}
+
+bool TRVSettings::SaveToIni() {
+  try {
+    TIniFile::TBatch batch(GetIniFile());
+    SaveEnvironmentToIni();
+    SaveFlowsheetToIni();
+    SaveCalculationToIni();
+    SaveFlyByOptionsToIni();
+    SavePrintToIni();
+    SaveHytranToIni();
+    batch.Commit();
+    return true;
+  } catch (const TError&) {
+    return false;
+  }
+}
+
+void TRVSettings::SaveEnvironmentToIni() {
+  Environment.SaveToIniFile(GetIniFile(), "Environment");
+}
+void TRVSettings::SaveFlowsheetToIni() {
+  Flowsheet.SaveToIniFile(GetIniFile(), "Flowsheet");
+}
+void TRVSettings::SaveCalculationToIni() {
+  Calculation.SaveToIniFile(GetIniFile(), "Calculation");
+}
+void TRVSettings::SaveFlyByOptionsToIni() {
+  FlyByOptions.SaveToIniFile(GetIniFile(), "FlyByOptions");
+}
+void TRVSettings::SavePrintToIni() {
+  PrintSettings.SaveToIniFile(GetIniFile(), "Print");
+}
+void TRVSettings::SaveHytranToIni() {
+  HytranSettings.SaveToIniFile(GetIniFile(), "Hytran");
+}
+
+QString TRVSettings::GetByIndex(int index) const {
+  const auto read = [&](const char* section, const char* key, const QString& defaultValue,
+                        const QString& whenEmpty) {
+    const QString value = GetIniFile().ReadString(section, key, defaultValue);
+    return value.isEmpty() ? whenEmpty : value;
+  };
+  switch (index) {
+    case siLanguage:
+      return read("Language", "Language", CWRVINILanguage, "English");
+    case siDataPath:
+      return WithoutDelimiter(FindPath(
+          read("DataConnections", "ComponentsData", GetBaseDataFolder(), GetBaseDataFolder())));
+    case siDefaultFlowsheetName:
+      return read("Flowsheet", "DefaultName", "Flowsheet", "Flowsheet");
+    default:
+      return {};
+  }
+}
+
+void TRVSettings::SetByIndex(int index, const QString& value) {
+  if (value.isEmpty() || !QFileInfo::exists(GetIniFilename())) return;
+  switch (index) {
+    case siLanguage:
+      return GetIniFile().WriteString("Language", "Language", value);
+    case siDataPath:
+      return GetIniFile().WriteString("DataConnections", "ComponentsData", value);
+    case siDefaultFlowsheetName:
+      return GetIniFile().WriteString("Flowsheet", "DefaultName", value);
+    default:
+      return;
+  }
+}
+
+bool TRVSettings::GetReadOnlyData() const {
+  return GetIniFile().ReadBool("DataConnections", "ReadOnly");
+}
+
+void TRVSettings::SetReadOnlyData(bool readOnly) {
+  GetIniFile().WriteBool("DataConnections", "ReadOnly", readOnly);
+}
+
+bool TRVSettings::DataBackupRequired() {
+  const TExtIniFile& ini = GetIniFile();
+  if (!ini.ValueExists("DataBackup", "LastBackup")) {
+    ResetDataBackupDate();
+    return false;
+  }
+  const QDate last =
+      QDate::fromString(ini.ReadString("DataBackup", "LastBackup"), BackupDateFormat);
+  const int days = ini.ReadInteger("DataBackup", "BackupDataDays", 30);
+  return last.isValid() && days != 0 && last.daysTo(QDate::currentDate()) >= days;
+}
+
+void TRVSettings::ResetDataBackupDate() {
+  try {
+    GetIniFile().WriteString("DataBackup", "LastBackup",
+                             QDate::currentDate().toString(BackupDateFormat));
+  } catch (const TError&) {
+    // The user is then reminded again.
+  }
+}
+
+std::optional<QRect> TRVSettings::ReadWindowPos(const QString& key,
+                                                const TWindowLimits& limits) const {
+  if (!Environment.StoreWindowPos) return std::nullopt;
+  return GetIniFile().ReadWindowPos("WindowPos", key, limits);
+}
+
+void TRVSettings::WriteWindowPos(const QString& key, const QRect& place) {
+  if (Environment.StoreWindowPos) GetIniFile().WriteWindowPos("WindowPos", key, place);
+}
+
+TPixelsPerMillimetre GetPixelsPerMillimetre(const QPaintDevice& device) {
+  const auto ratio = [](int pixels, int millimetres) {
+    return millimetres > 0 ? static_cast<double>(pixels) / millimetres : 96 / 25.4;
+  };
+  return {ratio(device.width(), device.widthMM()), ratio(device.height(), device.heightMM())};
+}

@@ -1,0 +1,132 @@
+// Environment sets as files: the standard ones, switching, sets of earlier versions, damaged ones.
+#include "dictionary/EnvironmentSetsU.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "foundation/PropertyIdsU.h"
+#include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+
+namespace {
+
+class EnvironmentSets : public ::testing::Test {
+ protected:
+  QString Path(const QString& name) const { return FDirectory.filePath(name); }
+  void Load(const QString& name) {
+    LoadEnvironmentSetFile(FSettings, FDataSet, FDirectory.path(), name);
+  }
+  QString Default(int kind, int propertyId, int occurrence = 0) const {
+    return FDataSet.RowString(FDataSet.FindDefinition({kind, true, propertyId, occurrence}),
+                              dcPropertyValue);
+  }
+  std::pair<int, int> Shown(int kind, int propertyId) const {
+    const auto result = FDataSet.Definition(FDataSet.FindDefinition({kind, false, propertyId, 0}));
+    return {result.ToUnitId, result.Digits};
+  }
+
+  QTemporaryDir FDirectory;
+  TRVEnvironmentSettings FSettings;
+  TRVEnvironmentDataSet FDataSet;
+};
+
+void SetDefault(TRVEnvironmentDataSet& set, const TDefinitionKey& key, const QString& value) {
+  set.SetRowValue(set.FindDefinition(key), dcPropertyValue, value);
+}
+
+}  // namespace
+
+TEST_F(EnvironmentSets, FirstStartWritesTheStandardSets) {
+  FSettings.EnvironmentSetName = "Default Environment";
+  LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), FSettings.EnvironmentSetName);
+  EXPECT_EQ(FSettings.EnvironmentSetName, "System International");
+  EXPECT_EQ(FDataSet.Rows().size(), 7176);
+  EXPECT_EQ(GetEnvironmentSetFiles(FDirectory.path(), true),
+            QStringList({"System International", "US Basic"}));
+  EXPECT_EQ(GetEnvironmentSetFiles(FDirectory.path(), false),
+            QStringList({"System International.rvs", "US Basic.rvs"}));
+
+  Load("US Basic");
+  EXPECT_EQ(FSettings.EnvironmentSetName, "US Basic");
+  EXPECT_EQ(Default(201, fmPipeLengthUnit), "405");
+  EXPECT_EQ(FDataSet.GetResultUnits(), TResultUnitsRecord::Defaults(TUnitSystem::US));
+  Load(Path("System International.rvs"));
+  EXPECT_EQ(Default(201, fmPipeLengthUnit), "401");
+}
+
+TEST_F(EnvironmentSets, WhatIsNoSetLeavesTheOneInUse) {
+  WriteStandardEnvironmentSet(Path("Mine.rvs"), TUnitSystem::SI);
+  Load("Mine");
+  const QByteArray good = ReadWholeFile(Path("Mine.rvs"));
+  ReplaceFile(Path("Cut.rvs"), good.left(good.size() / 2));
+  ReplaceFile(Path("Text.rvs"), "not a table");
+  TRVClientDataSet other;  // a table of this program, but of something else
+  other.AddField("Name", TFieldType::Memo);
+  other.Open();
+  other.SaveToFileEx(Path("Other.rvs"));
+  TClientDataSet unsigned_;
+  unsigned_.SetData(BuildEnvironmentSet(TUnitSystem::SI)->Data());
+  unsigned_.SaveToFile(Path("Unsigned.rvs"));
+
+  for (const char* name : {"Cut", "Text", "Other", "Unsigned", "Missing"}) {
+    EXPECT_THROW(Load(name), TError) << name;
+    EXPECT_EQ(FSettings.EnvironmentSetName, "Mine");
+    EXPECT_EQ(FDataSet.Rows().size(), 7176);
+  }
+
+  // At start a damaged standard set is written anew and kept beside it.
+  ReplaceFile(Path(StandardSetSI), "damaged");
+  LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), "Cut");
+  EXPECT_EQ(FSettings.EnvironmentSetName, "System International");
+  EXPECT_EQ(ReadWholeFile(Path(QString(StandardSetSI) + ".bak")), "damaged");
+}
+
+TEST_F(EnvironmentSets, AnEarlierSetKeepsWhatTheUserChose) {
+  const auto old = BuildEnvironmentSet(TUnitSystem::SI);
+  SetDefault(*old, {201, true, fmPipeLength, 0}, "");
+  SetDefault(*old, {201, true, fmPipeGeometry, 0}, "2");
+  SetDefault(*old, {201, true, fmPipeVisualColor, 0}, "red");
+  SetDefault(*old, {405, true, fmJunctionBranchAngle, 0}, "60");
+  SetDefault(*old, {405, true, fmJunctionBranchAngle, 1}, "45");
+  const auto velocity = old->FindDefinition({201, false, fmVelocity, 0});
+  old->SetRowValue(velocity, dcVisibleInPrint, false);
+  old->SetRowValue(velocity, dcVisibleCondition, "0");
+  TResultUnitsRecord units = TResultUnitsRecord::Defaults(TUnitSystem::SI);
+  units.Set(ruVelocity, 902, 0);
+  units.Set(ruFlow, 863, 3);
+  old->SetResultUnits(units);
+  old->SaveToFileEx(Path("Mine.rvs"), 3535);
+
+  Load("Mine");
+  EXPECT_EQ(Default(201, fmPipeLength), "0");
+  EXPECT_EQ(Default(201, fmPipeGeometry), "2");
+  EXPECT_EQ(Default(201, fmPipeVisualColor), "0");
+  EXPECT_EQ(Default(405, fmJunctionBranchAngle, 0), "60");
+  EXPECT_EQ(Default(405, fmJunctionBranchAngle, 1), "45");
+  const auto upgraded = FDataSet.Definition(FDataSet.FindDefinition({201, false, fmVelocity, 0}));
+  EXPECT_FALSE(upgraded.Flags & rfVisibleInPrint);
+  EXPECT_EQ(upgraded.VisibleCondition, "");
+  EXPECT_EQ(Shown(201, fmVelocity), std::pair(902, 0));
+  EXPECT_EQ(Shown(201, fmInFlow), std::pair(863, 3));
+  EXPECT_EQ(FDataSet.GetResultUnits(), units);
+  EXPECT_TRUE(QFile::exists(Path("Mine.rvs.bak")));
+  // Written back: the next start finds a set of today.
+  QFile::remove(Path("Mine.rvs.bak"));
+  Load("Mine");
+  EXPECT_EQ(Default(201, fmPipeGeometry), "2");
+  EXPECT_FALSE(QFile::exists(Path("Mine.rvs.bak")));
+}
+
+TEST_F(EnvironmentSets, InAndOutFlowsOfVeryOldSetsFollowTheFlow) {
+  const auto old = BuildEnvironmentSet(TUnitSystem::US);
+  old->SaveToFileEx(Path("usual flows.rvs"), 3530);
+  Load("usual flows");
+  EXPECT_EQ(Shown(201, fmInFlow), std::pair(862, 2));  // as built
+  old->SaveToFileEx(Path("usual flows.rvs"), 3520);
+  Load("usual flows");
+  EXPECT_EQ(Shown(201, fmInFlow), std::pair(859, 1));
+  EXPECT_EQ(Shown(201, fmOutFlow), std::pair(859, 1));
+}

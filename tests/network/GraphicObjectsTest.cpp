@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include <QImage>
+#include <QPainter>
+
+#include "network/Flowsheet.Graphic.Node.h"
+#include "support/NetworkBuilder.h"
+
+namespace {
+
+int TenPerCharacter(const QString& text) {
+  return int(text.size()) * 10;
+}
+
+QImage Drawn(const TGraphNode& node) {
+  QImage image(100, 100, QImage::Format_RGB32);
+  image.fill(Qt::white);
+  QPainter painter(&image);
+  node.Draw(painter);
+  return image;
+}
+
+}  // namespace
+
+TEST(Caption, WrapsAndShortens) {
+  const struct {
+    const char* Text;
+    int Width;
+    QStringList Lines;
+  } cases[] = {
+      {"cooling water pump", 80, {"cooling", "water", "pump"}},
+      {"heat-exchanger", 90, {"heat-", "exchanger"}},
+      {"exchanger", 40, {"exch", "ange", "r"}},
+      {"  a\r\nb\n\nc\n", 80, {"a", "b", "", "c", ""}},
+      {"word", 0, {"w", "o", "r", "d"}},
+  };
+  for (const auto& test : cases)
+    EXPECT_EQ(WrapText(test.Text, test.Width, TenPerCharacter), test.Lines) << test.Text;
+  EXPECT_EQ(ShortenText({"one", "three", "x"}, 50, 2, "..", TenPerCharacter),
+            (QStringList{"one", "thr.."}));
+  EXPECT_EQ(ShortenText({"one", "x"}, 50, 2, "..", TenPerCharacter), (QStringList{"one", "x"}));
+}
+
+TEST(GraphicObjects, AreDrawnInTheirShape) {
+  TGraphNode node;
+  node.Kind = 115;
+  node.IsFilled = true;
+  node.FillColor = MakeColor(255, 0, 0);
+  node.SetBounds({10, 10, 80, 80});
+  EXPECT_EQ(Drawn(node).pixelColor(50, 50), QColor(Qt::red));
+  EXPECT_EQ(Drawn(node).pixelColor(14, 14), QColor(Qt::white)) << "outside the ellipse";
+  EXPECT_FALSE(node.ContainsPoint({14, 14}));
+
+  QImage blue(4, 4, QImage::Format_RGB32);
+  blue.fill(Qt::blue);
+  node.Background = TPicture::FromImage(blue);
+  EXPECT_EQ(Drawn(node).pixelColor(50, 50), QColor(Qt::blue));
+  EXPECT_EQ(Drawn(node).pixelColor(14, 14), QColor(Qt::white)) << "clipped to the shape";
+  node.BackgroundOpacity = 50;
+  EXPECT_NEAR(Drawn(node).pixelColor(50, 50).blue(), 128, 2);
+  node.SetBounds({10, 10, 5, 0});
+  EXPECT_EQ(node.Bounds().size(), QSize(16, 16));
+}
+
+TEST(GraphicObjects, AreElementsOfTheNetwork) {
+  TNetwork network;
+  network.FSnap = TSnapMode::None;
+  const int text =
+      network.AddGraphicObject(102, {200, 200, 0, 0}, "Verdana,9,clWindowText,[]", "Pump station");
+  const int shape =
+      network.AddGraphicObject(113, {300, 300, 0, 0}, "Verdana,9,clWindowText,[]", "");
+  EXPECT_EQ(text, 20001);
+  EXPECT_EQ(shape, 20002);
+  EXPECT_EQ(network.TextCount(), 2);
+  EXPECT_EQ(network.GetElementBoundsById(shape).Width(), 64);
+  const TVisibleGraphicObjectArray texts = network.GetVisibleTexts();
+  ASSERT_EQ(texts.size(), 2);
+  EXPECT_EQ(texts[0].Text, "Pump station");
+  EXPECT_EQ(texts[1].BorderStyle, 1);
+  EXPECT_GT(texts[0].R.Width(), texts[0].R.Height());
+
+  network.SetScalePercent(50);
+  EXPECT_EQ(network.GetTextAttributes(text)->FontName, "Verdana,4,clWindowText,[]");
+  network.SetScalePercent(10);
+  EXPECT_EQ(network.GetTextAttributes(text)->FontName, "Verdana,2,clWindowText,[]");
+}
+
+TEST(GraphicObjects, TheTopmostIsHit) {
+  TNetwork network;
+  const TElementRect bounds{100, 100, 200, 200};
+  const int below = network.AddImageGraphicObject(bounds);
+  const int above = network.AddImageGraphicObject(bounds);
+  EXPECT_EQ(network.isElementByPosition({120, 120}).Id, 0) << "nothing was drawn";
+  for (int id : {above, below}) {
+    TGraphNode node;
+    node.Id = id;
+    node.ZOrder = id == above ? 5 : 1;
+    network.GraphicItems().Items.push_back(node);
+  }
+  network.GraphicItems().SortByZOrder();
+  EXPECT_EQ(network.GraphicItems().GetMinZOrder(), 0);
+  EXPECT_EQ(network.GraphicItems().GetMaxZOrder(), 5);
+  EXPECT_EQ(network.isElementByPosition({120, 120}).Id, above);
+  EXPECT_EQ(network.isElementByPosition({120, 120}, above).Id, below);
+}

@@ -1,0 +1,542 @@
+#include "physprops/PhysicalPropertyU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "physprops/AirU.h"
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/PPMixtureU.h"
+#include "physprops/TestFluids.h"
+#include "physprops/WaterU.h"
+
+namespace {
+
+struct TPart {
+  const char* Name;
+  double Fraction;
+};
+TPPMixture MixtureOf(std::initializer_list<TPart> parts, int basis = fbMass) {
+  TPPMixture mixture;
+  for (const TPart& part : parts) mixture.Add(ShippedFluid(part.Name), basis, part.Fraction);
+  return mixture;
+}
+
+// A liquid with fixed values; 0 leaves a property without an equation.
+TPPFluid SimpleLiquid(double density, double viscosity, double conductivity) {
+  TPPFluid fluid;
+  fluid.FluidType = ftSimpleLiquid;
+  fluid.MolecularWeight = 100;
+  fluid.LiquidDensityEquation = density > 0 ? 10 : -1;
+  fluid.LiquidReferenceDensity = density;
+  fluid.LiquidViscosityEquation = viscosity > 0 ? 8 : -1;
+  fluid.LiquidViscosityCA = viscosity * 1000;
+  fluid.LiquidThermalConductivityEquation = conductivity > 0 ? 7 : -1;
+  fluid.LiquidThermalConductivityA = conductivity;
+  fluid.LiquidCpEquation = 7;
+  fluid.LiquidCpC0 = 2000;
+  fluid.VpEquation = 4;
+  return fluid;
+}
+
+}  // namespace
+
+TEST(PhaseState, FollowsTemperatureAndPressure) {
+  struct TCase {
+    const char* Fluid;
+    double T, P;
+    int Expected;
+  };
+  const TCase cases[] = {{"water", 20, 101325, psLiquid},
+                         {"water", 100, 101325, psTwoPhasePure},
+                         {"water", 100, 102400, psGas},  // steam traps widen the band
+                         {"water", 100, 102700, psLiquid},
+                         {"water", 150, 101325, psGas},
+                         {"water", -5, 101325, psSolid},
+                         {"water", 300, 3e7, psSupercriticalLiquid},
+                         {"water", 400, 3e7, psSupercriticalGas},
+                         {"water", 400, 1e6, psGas},
+                         {"air", -200, 1e8, psGas},
+                         {"natural gas", -170, 1e7, psGas},
+                         {"diesel fuel", 600, 100, psLiquid},
+                         {"drilling mud", 20, 101325, psNonNewtonian}};
+  for (const TCase& c : cases) {
+    EXPECT_EQ(MixtureOf({{c.Fluid, 1}}).PP().Phase(c.T, c.P), c.Expected)
+        << c.Fluid << " " << c.T << " " << c.P;
+  }
+  TPPMixture water = MixtureOf({{"water", 1}});
+  water.SetIncludeSteamTraps(false);
+  EXPECT_EQ(water.PP().Phase(100, 102400), psLiquid);
+}
+
+TEST(PhaseState, MixturesAboveTheirDewPointAreGases) {
+  const TPPMixture naturalGas = MixtureOf({{"methane", 0.9},
+                                           {"ethane", 0.06},
+                                           {"propane", 0.03},
+                                           {"n-butane", 0.009},
+                                           {"n-pentane", 0.001}},
+                                          fbMole);
+  EXPECT_EQ(naturalGas.PP().Phase(15, 5e6), psGas);
+  EXPECT_EQ(naturalGas.PP().Phase(-60, 5e6), psTwoPhase);
+  EXPECT_NEAR(naturalGas.PP().STPDensity().Value, 0.76, 0.02);
+  // Air with 1 % of water: 2.3 kPa of vapour saturate it at 20 °C.
+  const TPPMixture humidAir = MixtureOf({{"air", 0.99}, {"water", 0.01}}, fbMole);
+  EXPECT_EQ(humidAir.PP().Phase(20, 1e5), psGas);
+  EXPECT_EQ(humidAir.PP().Phase(20, 3e5), psTwoPhase);
+  EXPECT_EQ(MixtureOf({{"air", 0.99}, {"diesel fuel", 0.01}}).PP().Phase(20, 1e5), psTwoPhase);
+}
+
+TEST(PhaseState, MixturesCountABoilingComponentOnBothSides) {
+  EXPECT_EQ(MixtureOf({{"water", 0.5}, {"glycerol", 0.5}}).PP().Phase(50, 101325), psLiquid);
+  EXPECT_EQ(MixtureOf({{"nitrogen", 0.5}, {"methane", 0.5}}).PP().Phase(20, 101325), psGas);
+  EXPECT_EQ(MixtureOf({{"water", 0.5}, {"air", 0.5}}).PP().Phase(50, 101325), psTwoPhase);
+  EXPECT_EQ(MixtureOf({{"water", 0.5}, {"ethanol", 0.5}}).PP().Phase(-10, 101325), psSlurry);
+  EXPECT_EQ(MixtureOf({{"water", 0.5}, {"air", 0.5}}).PP().Phase(-10, 101325), psSolidGas);
+  // At 100 °C and 1 atm the water boils.
+  EXPECT_EQ(MixtureOf({{"water", 0.5}, {"glycerol", 0.5}}).PP().Phase(100, 101325), psTwoPhase);
+  const TPPMixture steamAndAir = MixtureOf({{"water", 0.5}, {"nitrogen", 0.5}});
+  EXPECT_EQ(steamAndAir.PP().Phase(100, 101325), psGas);
+  EXPECT_GT(steamAndAir.PP().Cp(psTwoPhase, 100, 101325).Value, 900);
+  EXPECT_GT(steamAndAir.PP().ThermalConductivity(psTwoPhase, 100, 101325).Value, 0.02);
+}
+
+TEST(PhaseState, AnEmptyMixtureHasNoPropertiesAndSaysSo) {
+  const TPPMixture empty;
+  const TPhysicalProperty p = empty.PP();
+  EXPECT_EQ(p.Phase(20, 1e5), psNone);
+  EXPECT_EQ(p.MWt(), 0);
+  for (const int phase : {psLiquid, psGas, psTwoPhase}) {
+    EXPECT_EQ(p.Density(phase, 20, 1e5).Value, 0);
+    EXPECT_NE(p.Density(phase, 20, 1e5).Status, ppOk);
+    EXPECT_EQ(p.Cp(phase, 20, 1e5).Value, 0);
+    EXPECT_NE(p.Viscosity(phase, 20, 1e5).Status, ppOk);
+    EXPECT_EQ(p.Enthalpy(phase, 20, 1e5).Status, ppUndefined);
+  }
+  EXPECT_TRUE(p.ComponentDensities(20, 1e5).empty());
+}
+
+// Steam is asked for just beyond its dew point and condensate just beyond its boiling point:
+// neither may answer with the properties of the other.
+TEST(Water, KeepsThePhaseThatIsAskedFor) {
+  const TPPMixture water = MixtureOf({{"water", 1}});
+  const TPhysicalProperty p = water.PP();
+  ASSERT_EQ(p.Phase(100, 102400), psGas);
+  EXPECT_NEAR(p.Density(psGas, 100, 102400).Value, 0.604, 0.001);
+  EXPECT_NEAR(p.Cp(psGas, 100, 102400).Value, 2080, 30);
+  EXPECT_NEAR(p.Density(psLiquid, 101, 101325).Value, 957.6, 0.5);
+  EXPECT_NEAR(p.Cp(psLiquid, 105, 101325).Value, 4222, 10);
+  // Far from saturation the density still rises with the pressure.
+  double last = 0;
+  for (double P = 1000; P < 5e7; P *= 1.5) {
+    const double density = p.Density(psGas, 60, P).Value;
+    EXPECT_GT(density, last) << P;
+    last = density;
+  }
+}
+
+TEST(Water, RegionsJoinWithoutAStep) {
+  // Across the critical temperature, the border between steam and the dense region, and 800 °C,
+  // above which the equation ends at 10 MPa.
+  for (const double P : {1e6, 1e7, 3e7, 5e7, 1e8}) {
+    for (double T = 5; T < 1990; T += 1) {
+      const double a = WaterDensity(P, T), b = WaterDensity(P, T + 1);
+      EXPECT_GT(a, b) << P << " Pa " << T;
+      const bool crossesSaturation =
+          P < 22.064e6 && std::abs(T - WaterSaturationTemperature(P)) < 1;
+      EXPECT_TRUE(crossesSaturation || a / b < 1.2) << P << " Pa " << T;
+    }
+  }
+  EXPECT_NEAR(WaterDensity(2e8, 20), WaterDensity(1e8, 20), 1e-9);
+}
+
+TEST(Mixtures, PseudoCriticalConstantsGiveTheGasDensity) {
+  TPPFluid methane, propane;
+  methane.MolecularWeight = 16.043;
+  methane.CriticalTemperature = 190.56;
+  methane.CriticalPressure = 4599000;
+  methane.CriticalVolume = 98.6;
+  methane.AcentricFactor = 0.011;
+  propane.MolecularWeight = 44.097;
+  propane.CriticalTemperature = 369.83;
+  propane.CriticalPressure = 4248000;
+  propane.CriticalVolume = 200;
+  propane.AcentricFactor = 0.152;
+  const double expected[] = {24.8497, 24.4399, 24.5141};
+  for (int equation = 0; equation < 3; ++equation) {
+    methane.GasDensityEquation = propane.GasDensityEquation = equation;
+    TPPMixture mixture;
+    mixture.Add(methane, fbMole, 0.6);
+    mixture.Add(propane, fbMole, 0.4);
+    const TFluidConstants& pseudo = mixture.Constants().PseudoFluid;
+    EXPECT_NEAR(pseudo.CriticalTemperature, 257.434, 0.003);
+    EXPECT_NEAR(pseudo.CriticalVolume, 136.318, 0.002);
+    EXPECT_NEAR(pseudo.CriticalPressure, 4.47141e6, 50);
+    EXPECT_NEAR(mixture.PP().Density(psGas, 25, 2e6).Value, expected[equation], 0.003);
+  }
+  // Without a critical volume the volumes add up.
+  propane.CriticalVolume = 0;
+  methane.GasDensityEquation = propane.GasDensityEquation = 7;
+  TPPMixture mixture;
+  mixture.Add(methane, fbMass, 0.5);
+  mixture.Add(propane, fbMass, 0.5);
+  const double a = 1e5 * 16.043 / (8314.5 * 298.15), b = 1e5 * 44.097 / (8314.5 * 298.15);
+  EXPECT_NEAR(mixture.PP().Density(psGas, 25, 1e5).Value, 1 / (0.5 / a + 0.5 / b), 1e-9);
+}
+
+TEST(Mixtures, LiquidsMixByTheirRulesAndPassOverMissingData) {
+  const TPPFluid thin = SimpleLiquid(1000, 0.001, 0.1), thick = SimpleLiquid(500, 0.1, 0.2);
+  const TPPFluid unknown = SimpleLiquid(0, 0, 0);
+  TPPMixture mixture;
+  mixture.Add(thin, fbMass, 0.5);
+  mixture.Add(thick, fbMass, 0.5);
+  EXPECT_NEAR(mixture.PP().Density(psLiquid, 20, 1e5).Value, 1 / (0.5 / 1000 + 0.5 / 500), 1e-9);
+  EXPECT_NEAR(mixture.PP().Viscosity(psLiquid, 20, 1e5).Value, 0.01, 1e-12);
+  EXPECT_NEAR(mixture.PP().ThermalConductivity(psLiquid, 20, 1e5).Value, 0.12649, 1e-5);
+
+  mixture.Clear();
+  mixture.Add(thin, fbMass, 0.5);
+  mixture.Add(unknown, fbMass, 0.5);
+  EXPECT_NEAR(mixture.PP().Density(psLiquid, 20, 1e5).Value, 1000, 1e-9);
+  EXPECT_NEAR(mixture.PP().Viscosity(psLiquid, 20, 1e5).Value, 0.001, 1e-12);
+  mixture.Clear();
+  mixture.Add(unknown, fbMass, 0.5);
+  mixture.Add(unknown, fbMass, 0.5);
+  EXPECT_EQ(mixture.PP().Density(psLiquid, 20, 1e5).Status, ppMissingData);
+  EXPECT_EQ(mixture.PP().Viscosity(psLiquid, 20, 1e5).Value, 0);
+}
+
+// Light gases have tenfold heat capacities per kilogram, so that a wrong basis shows at once.
+TEST(Mixtures, GasesKeepASensibleRatioOfHeatCapacities) {
+  const TPPMixture mixture = MixtureOf({{"hydrogen", 0.5}, {"carbon dioxide", 0.5}}, fbMole);
+  const double cp = mixture.PP().Cp(psGas, 25, 1e5).Value;
+  const double cv = mixture.PP().Cv(psGas, 25, 1e5).Value;
+  EXPECT_NEAR(cp - cv, 8314.472 / mixture.PP().MWt(), 10);
+  EXPECT_NEAR(cp / cv, 1.34, 0.02);
+}
+
+// At the whole pressure carbon dioxide, ammonia and propane would be about to condense, with
+// several times their own heat capacity. The enthalpy knows nothing of that.
+TEST(Mixtures, HeatCapacityOfADenseGasIsTheSlopeOfItsEnthalpy) {
+  const TPPMixture mixtures[] = {
+      MixtureOf({{"hydrogen", 0.6}, {"carbon dioxide", 0.4}}, fbMole),
+      MixtureOf({{"hydrogen", 0.6}, {"nitrogen", 0.2}, {"ammonia", 0.2}}, fbMole),
+      MixtureOf({{"methane", 0.85}, {"ethane", 0.08}, {"propane", 0.05}, {"nitrogen", 0.02}},
+                fbMole)};
+  for (const TPPMixture& mixture : mixtures) {
+    const TPhysicalProperty p = mixture.PP();
+    for (const double T : {25.0, 120.0}) {
+      const double slope =
+          (p.Enthalpy(psGas, T + 1, 6e6).Value - p.Enthalpy(psGas, T - 1, 6e6).Value) / 2;
+      EXPECT_NEAR(p.Cp(psGas, T, 6e6).Value / slope, 1, 0.02)
+          << mixture.GetItem(1).Fluid->Formula.toStdString();
+    }
+  }
+}
+
+TEST(Mixtures, AFractionOfZeroIsNothing) {
+  const TPPMixture without = MixtureOf({{"methane", 0.9}, {"ethane", 0.1}});
+  const TPPMixture with = MixtureOf({{"methane", 0.9}, {"ethane", 0.1}, {"water", 0}});
+  EXPECT_EQ(with.PP().Phase(20, 2e6), psGas);
+  EXPECT_DOUBLE_EQ(with.PP().Density(psGas, 20, 5e6).Value,
+                   without.PP().Density(psGas, 20, 5e6).Value);
+}
+
+TEST(Mixtures, DerivedFractionsFollow) {
+  TPPFluid light, heavy;
+  light.MolecularWeight = 2;
+  heavy.MolecularWeight = 18;
+  TPPMixture mixture;
+  mixture.Add(light, fbMole, 0.5);
+  mixture.Add(heavy, fbMole, 0.5);
+  EXPECT_NEAR(mixture.GetItem(0).MassFraction, 0.1, 1e-12);
+  EXPECT_NEAR(mixture.GetItem(1).MassFraction, 0.9, 1e-12);
+  mixture.SetMassFraction(0, 0.4);  // not the basis: nothing follows
+  EXPECT_NEAR(mixture.GetItem(0).MoleFraction, 0.5, 1e-12);
+
+  mixture.Clear();
+  EXPECT_EQ(mixture.MixType(), fbMass);
+  mixture.Add(ShippedFluid("water"), fbMass, 0.3);
+  EXPECT_EQ(mixture.GetItem(0).MassFraction, 0.3);
+  EXPECT_EQ(mixture.GetItem(0).MoleFraction, 1);
+  mixture.SetMassFraction(0, 0.5);
+  mixture.Add(ShippedFluid("ethanol"), fbMass, 0.5);
+  EXPECT_NEAR(mixture.GetItem(0).MoleFraction, 0.7188, 1e-4);
+  mixture.SetMassFraction(1, 0.25);
+  EXPECT_NEAR(mixture.GetItem(0).MoleFraction, 0.8364, 1e-4);
+
+  mixture.Clear();
+  light.MolecularWeight = 0;
+  mixture.Add(light, fbMass, 0.5);
+  mixture.Add(ShippedFluid("water"), fbMass, 0.5);
+  EXPECT_NEAR(mixture.GetItem(0).MoleFraction, 0.5, 1e-3);
+  EXPECT_EQ(mixture.GetItem(0).MolecularWeight, 18.02);
+}
+
+TEST(Mixtures, SortByBoilingPoint) {
+  TPPMixture mixture = MixtureOf({{"water", 0.2}, {"methane", 0.3}, {"ethanol", 0.5}});
+  mixture.SortByBPtInC(101325, true);
+  EXPECT_EQ(mixture.GetItem(0).Fluid->FluidName, "methane");
+  EXPECT_EQ(mixture.GetItem(1).Fluid->FluidName, "ethanol");
+  EXPECT_EQ(mixture.GetItem(2).MassFraction, 0.2);
+  mixture.SortByBPtInC(101325, false);
+  EXPECT_EQ(mixture.GetItem(0).Fluid->FluidName, "water");
+}
+
+TEST(Density, GasPressureFromDensityIsItsInverse) {
+  for (const char* name : {"methane", "natural gas", "hydrogen", "air", "carbon dioxide"}) {
+    const TPPMixture gas = MixtureOf({{name, 1}});
+    for (const double P : {1e4, 1e6, 2e7}) {
+      const double density = gas.PP().Density(psGas, 60, P).Value;
+      EXPECT_NEAR(gas.PP().GetGasPressureFromDensity(1e-4, 60, density), P, P * 1e-4) << name;
+    }
+  }
+  // No pressure reaches this density: the ideal gas answers.
+  const TPPMixture methane = MixtureOf({{"methane", 1}});
+  EXPECT_TRUE(std::isfinite(methane.PP().GetGasPressureFromDensity(1e-4, 60, 1e9)));
+}
+
+TEST(Density, KeepsItsSizeAtExtremePressures) {
+  // Measured: 764 kg/m³. The compressibility factor is 3.8.
+  TPPFluid decane = ShippedFluid("n-decane");
+  for (const int equation : {5, 6}) {
+    decane.LiquidDensityEquation = equation;
+    TPPMixture mixture;
+    mixture.Add(decane, fbMass, 1);
+    EXPECT_NEAR(mixture.PP().Density(psLiquid, 20, 5e7).Value, 764, 25) << equation;
+  }
+  // Nearly ideal: in a vacuum, and below the range of the hydrogen equation.
+  const auto density = [](const char* name, double T, double P) {
+    return MixtureOf({{name, 1}}).PP().Density(psGas, T, P).Value;
+  };
+  EXPECT_NEAR(density("air", 20, 100) / density("air", 20, 1e4), 0.01, 1e-5);
+  EXPECT_NEAR(density("hydrogen", 20, 100) / density("hydrogen", 20, 1e4), 0.01, 1e-5);
+  EXPECT_NEAR(density("hydrogen", -173.15, 1e5), 0.243, 0.003);
+  EXPECT_GT(density("air", 20, 0), 0);
+}
+
+TEST(Density, ReferenceDensitiesFollowTheMixture) {
+  TPPMixture mixture = MixtureOf({{"nitrogen", 1}});
+  EXPECT_NEAR(mixture.PP().NTPDensity().Value, 1.2506, 0.001);
+  EXPECT_EQ(mixture.PP().NTPDensity().PhaseState, psGas);
+  EXPECT_NEAR(mixture.PP().NTPDensity().Value / mixture.PP().STPDensity().Value, 288.15 / 273.15,
+              0.001);
+  mixture.Clear();
+  mixture.Add(ShippedFluid("water"), fbMass, 1);
+  EXPECT_NEAR(mixture.PP().STPDensity().Value, 999.1, 0.1);
+}
+
+TEST(Heat, TemperatureFromEnthalpyIsItsInverse) {
+  const TPPMixture gas = MixtureOf({{"natural gas", 1}});
+  const TPhysicalProperty p = gas.PP();
+  const double enthalpy = p.Enthalpy(psGas, 42, 3e6).Value;
+  EXPECT_NEAR(p.GetTemperatureFromEnthalpy(psGas, 1e-4, enthalpy, 3e6, 0, 100).Value, 42, 1e-3);
+  EXPECT_NEAR(p.GetTemperatureFromEnthalpy(psGas, 1e-4, enthalpy, 3e6, 20, 20).Value, 42, 1e-3);
+  EXPECT_EQ(p.GetTemperatureFromEnthalpy(psGas, 1e-4, enthalpy, 3e6, 42, 100).Value, 42);
+  EXPECT_EQ(p.GetTemperatureFromEnthalpy(psGas, 1e-4, 1e12, 3e6, 20, 20).Status, ppNoTemperature);
+}
+
+TEST(Heat, EnthalpyRisesWithTheHeatCapacity) {
+  for (const char* name : {"methane", "propane", "nitrogen", "air", "water", "natural gas"}) {
+    const TPPMixture gas = MixtureOf({{name, 1}});
+    const TPhysicalProperty p = gas.PP();
+    const double slope =
+        (p.Enthalpy(psGas, 151, 2e5).Value - p.Enthalpy(psGas, 149, 2e5).Value) / 2;
+    EXPECT_NEAR(slope / p.Cp(psGas, 150, 2e5).Value, 1, 0.02) << name;
+  }
+  EXPECT_NEAR(AirEnthalpy(101325, 100) - AirEnthalpy(101325, 0), 100900, 300);
+}
+
+TEST(Saturation, HeatOfVaporisationFollowsItsMethod) {
+  TPPFluid fluid = SimpleLiquid(1000, 0.001, 0.6);
+  fluid.CriticalTemperature = 647.1;
+  fluid.HeatOfVaporizationType = 1;
+  fluid.HeatOfVaporization = 2257;
+  fluid.HeatOfVaporizationTemperatureReference = 373.15;
+  const auto heat = [&](double T) {
+    return TPhysicalProperty::GetPureVaporizationEnthalpy(fluid, T).Value;
+  };
+  EXPECT_NEAR(heat(100), 2257000, 1e-3);
+  EXPECT_LT(heat(200), heat(100));
+  EXPECT_NEAR(heat(400), 2257000, 1e-3);
+  fluid.HeatOfVaporizationType = 0;
+  fluid.MolecularWeight = 0;
+  EXPECT_EQ(heat(100), 0);
+  // Of a mixture per kilogram, so by mass.
+  const auto latent = [](const TPPMixture& mixture) {
+    return mixture.PP().VaporizationEnthalpy(20).Value;
+  };
+  EXPECT_NEAR(latent(MixtureOf({{"water", 0.5}, {"n-decane", 0.5}})),
+              (latent(MixtureOf({{"water", 1}})) + latent(MixtureOf({{"n-decane", 1}}))) / 2, 1);
+}
+
+TEST(Transport, SonicVelocity) {
+  const TPPMixture air = MixtureOf({{"air", 1}});
+  EXPECT_NEAR(air.PP().IdealSonicVelocity(psGas, 20, 101325), 343.3, 1);
+  EXPECT_EQ(air.PP().IdealSonicVelocity(psGas, -300, 101325), 850);
+  EXPECT_EQ(air.PP().SonicVelocity(psGas, 20, 1e5, 1e5).P2, 0.85e5);
+  EXPECT_EQ(air.PP().JTCoefficient(psLiquid, 20, 1e5, 1).Value, 0);
+}
+
+TEST(Transport, JouleThomsonCoefficientOfADenseGas) {
+  // Measured: about 1 K/bar at both pressures.
+  const TPPMixture gas = MixtureOf({{"carbon dioxide", 1}});
+  for (const double P : {1e5, 6e6}) {
+    const double Z = gas.PP().Density(psGas, 27, P).Z;
+    EXPECT_NEAR(gas.PP().JTCoefficient(psGas, 27, P, Z).Value * 1e5, 1.05, 0.15) << P;
+  }
+}
+
+TEST(NonNewtonian, ApparentViscosityFollowsItsLaw) {
+  struct TCase {
+    int Law;
+    double YieldStress, Coefficient, Exponent, ShearRate, Expected;
+  };
+  const TCase cases[] = {{10, 4, 0.1, 0, 100, 0.09},  {10, 4, 0.1, 0, 0, 4},
+                         {11, 0, 2, 0.5, 100, 0.2},   {11, 0, 2, 1, 55, 2},
+                         {12, 5, 2, 0.5, 100, 0.25},  {12, 5, 2, 0.5, 0, 5},
+                         {13, 5, 0.02, 0, 100, 0.07}, {13, 5, 0.02, 0, 0, 0.02}};
+  TPPFluid fluid;
+  fluid.FluidType = ftNonNewtonian;
+  fluid.GasViscosityEquation = 21;
+  fluid.LiquidViscosityMaxTemperature = 1000;
+  fluid.GasThermalConductivityMinTemperature = 1;
+  fluid.GasThermalConductivityMaxTemperature = 500;
+  TPPMixture mixture;
+  mixture.Add(fluid, fbMass, 1);
+  for (const TCase& c : cases) {
+    fluid.LiquidViscosityEquation = c.Law;
+    fluid.LiquidViscosityCB = c.YieldStress;
+    fluid.LiquidViscosityCC = c.Coefficient;
+    fluid.LiquidViscosityCD = c.Exponent;
+    EXPECT_NEAR(mixture.PP().ApparentViscosity(20, c.ShearRate).Value, c.Expected, 1e-9) << c.Law;
+  }
+  EXPECT_EQ(mixture.PP().ApparentViscosity(20, 0.5).Status, ppShearRateLow);
+  EXPECT_EQ(mixture.PP().CheckShearRate(501).Status, ppShearRateHigh);
+  EXPECT_TRUE(mixture.PP().CheckShearRate(50).HasRheology);
+  fluid.GasViscosityEquation = -1;
+  EXPECT_FALSE(mixture.PP().CheckShearRate(50).HasRheology);
+  EXPECT_EQ(TPPMixture().PP().GetNNLiquidConstants().Status, ppUndefined);
+}
+
+TEST(NonNewtonian, HerschelBulkleyGivesItsPowerLawToTheFlowModels) {
+  TPPFluid fluid;
+  fluid.LiquidViscosityEquation = 12;
+  fluid.LiquidViscosityCC = 2;
+  fluid.LiquidViscosityCD = 0.5;
+  fluid.GasThermalConductivityMinTemperature = 1;
+  fluid.GasThermalConductivityMaxTemperature = 100;
+  TPPMixture mixture;
+  mixture.Add(fluid, fbMass, 1);
+  EXPECT_NEAR(mixture.PP().GetNNLiquidConstants().Coefficient, 2, 1e-6);
+  EXPECT_NEAR(mixture.PP().GetNNLiquidConstants().Exponent, 0.5, 1e-6);
+  // A copy works its own law out again.
+  TPPFluid copy;
+  copy.AssignFluid(fluid);
+  EXPECT_FALSE(copy.HasHBCassonConverted());
+  EXPECT_NEAR(copy.NNViscosityExponent(), 0.5, 1e-6);
+}
+
+TEST(TwoPhase, SeparatesTheSidesAndFillsGaps) {
+  const TTwoPhaseProperties steam =
+      MixtureOf({{"water", 1}}).PP().GetTwoPhaseProperties(100, 101325);
+  EXPECT_EQ(steam.Status, ppOk);
+  EXPECT_NEAR(steam.BPt, 99.97, 0.01);
+  EXPECT_NEAR(steam.RhoLiquid, 959, 1);
+  EXPECT_NEAR(steam.RhoGas, 0.596, 0.003);
+  EXPECT_NEAR(steam.MuLiquid, 2.82e-4, 1e-5);
+  EXPECT_NEAR(steam.HVap, 2.2565e6, 1e4);
+
+  const TTwoPhaseProperties both =
+      MixtureOf({{"diesel fuel", 0.8}, {"nitrogen", 0.2}}).PP().GetTwoPhaseProperties(20, 1e5);
+  EXPECT_NEAR(both.Quality, 0.2, 1e-9);
+  EXPECT_NEAR(both.RhoGas, 1.15, 0.01);
+  EXPECT_NEAR(both.RhoLiquid, 831, 5);
+  EXPECT_EQ(both.HVap, 0);
+
+  // The liquid is the mixture that it would be without the gas.
+  const TTwoPhaseProperties oilAndWater =
+      MixtureOf({{"n-decane", 0.45}, {"water", 0.45}, {"nitrogen", 0.1}})
+          .PP()
+          .GetTwoPhaseProperties(20, 1e5);
+  const TPPMixture liquid = MixtureOf({{"n-decane", 0.5}, {"water", 0.5}});
+  EXPECT_NEAR(oilAndWater.RhoLiquid / liquid.PP().Density(psLiquid, 20, 1e5).Value, 1, 1e-3);
+  EXPECT_NEAR(oilAndWater.CpLiquid / liquid.PP().Cp(psLiquid, 20, 1e5).Value, 1, 1e-3);
+  EXPECT_NEAR(oilAndWater.MuLiquid / liquid.PP().Viscosity(psLiquid, 20, 1e5).Value, 1, 0.02);
+
+  const TTwoPhaseProperties onlyLiquid =
+      MixtureOf({{"diesel fuel", 0.8}, {"milk", 0.2}}).PP().GetTwoPhaseProperties(20, 1e5);
+  EXPECT_EQ(onlyLiquid.Status, ppTwoPhaseGuessed);
+  EXPECT_EQ(onlyLiquid.RhoGas, 1.225);
+  EXPECT_EQ(onlyLiquid.CpGas, 1006);
+}
+
+TEST(PropertySets, AgreeWithTheSingleCalls) {
+  for (const char* name : {"water", "toluene", "diesel fuel"}) {
+    const TPPMixture mixture = MixtureOf({{name, 1}});
+    const TPhysicalProperty p = mixture.PP();
+    TLiquidProperties set;
+    EXPECT_EQ(p.GetLiquidPhysicalProperties(40, 5e5, set), ppOk);
+    EXPECT_DOUBLE_EQ(set.Rho, p.Density(psLiquid, 40, 5e5).Value);
+    EXPECT_DOUBLE_EQ(set.Mu, p.Viscosity(psLiquid, 40, 5e5).Value);
+    EXPECT_DOUBLE_EQ(set.H, p.Enthalpy(psLiquid, 40, 5e5).Value);
+    EXPECT_DOUBLE_EQ(set.Vp, p.VaporPressure(40).Value);
+    EXPECT_DOUBLE_EQ(set.Hc, p.Cp(psLiquid, 40, 5e5).Value);
+    EXPECT_DOUBLE_EQ(set.Tk, p.ThermalConductivity(psLiquid, 40, 5e5).Value);
+  }
+  for (const char* name : {"water", "air", "natural gas", "hydrogen", "methane"}) {
+    const TPPMixture mixture = MixtureOf({{name, 1}});
+    const TPhysicalProperty p = mixture.PP();
+    TVaporProperties set;
+    p.GetVaporPhysicalProperties(160, 2e5, false, set);
+    const TDensityValue density = p.Density(psGas, 160, 2e5);
+    EXPECT_DOUBLE_EQ(set.Rho, density.Value);
+    EXPECT_DOUBLE_EQ(set.Z, density.Z);
+    EXPECT_DOUBLE_EQ(set.Mu, p.Viscosity(psGas, 160, 2e5).Value);
+    EXPECT_DOUBLE_EQ(set.H, p.Enthalpy(psGas, 160, 2e5).Value);
+    EXPECT_DOUBLE_EQ(set.Hc, p.Cp(psGas, 160, 2e5).Value);
+    EXPECT_DOUBLE_EQ(set.Tk, p.ThermalConductivity(psGas, 160, 2e5).Value);
+    EXPECT_DOUBLE_EQ(set.JT, p.JTCoefficient(psGas, 160, 2e5, density.Z).Value);
+    EXPECT_GT(set.K, 1.2) << name;
+    EXPECT_LT(set.K, 1.45) << name;
+  }
+}
+
+TEST(PropertySets, KeepTheLastGoodValue) {
+  const TPPFluid fluid = SimpleLiquid(900, 0, 0.1);  // without a viscosity
+  TPPMixture mixture;
+  mixture.Add(fluid, fbMass, 1);
+  TLiquidProperties set;
+  set.Mu = 0.123;
+  EXPECT_EQ(mixture.PP().GetLiquidPhysicalProperties(20, 1e5, set), ppUndefined);
+  EXPECT_EQ(set.Mu, 0.123);
+  EXPECT_EQ(set.Rho, 900);
+  TPPFluid bare = fluid;
+  bare.LiquidSurfaceTensionEquation = -1;
+  mixture.Clear();
+  mixture.Add(bare, fbMass, 1);
+  EXPECT_EQ(mixture.PP().GetLiquidPhysicalPropertiesEx(20, 1e5, set), ppSurfaceTensionGuessed);
+  EXPECT_EQ(set.Sigma, 0.072);
+}
+
+TEST(PropertySets, KeepVaporRaisesTheTemperatureToTheDewPoint) {
+  const TPPMixture water = MixtureOf({{"water", 1}});
+  TVaporProperties kept, direct;
+  water.PP().GetVaporPhysicalProperties(95, 101325, true, kept);
+  water.PP().GetVaporPhysicalProperties(101, 101325, false, direct);
+  EXPECT_DOUBLE_EQ(kept.Rho, direct.Rho);
+  water.PP().GetVaporPhysicalProperties(70, 101325, true, kept);  // gives up after 20 °C
+  water.PP().GetVaporPhysicalProperties(90, 101325, false, direct);
+  EXPECT_DOUBLE_EQ(kept.Rho, direct.Rho);
+}
+
+TEST(EquationsOfState, CubicRootsAndTheirChoice) {
+  const TCubicRoots roots = SolveCubic(-6, 11, -6, 1);
+  ASSERT_EQ(roots.Count, 3);
+  EXPECT_NEAR(roots.X[0], 3, 1e-9);
+  EXPECT_NEAR(roots.X[1], 1, 1e-9);
+  EXPECT_NEAR(roots.X[2], 2, 1e-9);
+  EXPECT_NEAR(SelectCubicRoot(roots, true, 0), 3, 1e-9);
+  EXPECT_NEAR(SelectCubicRoot(roots, false, 0), 1, 1e-9);
+  EXPECT_NEAR(SelectCubicRoot(roots, false, 1.5), 2, 1e-9);
+  EXPECT_NEAR(SolveCubic(-8, 12, -6, 1).X[0], 2, 1e-5);  // three times the same
+}

@@ -1,0 +1,94 @@
+// The shipped fluids: what their records give at a few states, and whether the equations of each
+// record agree with one another and with its constants.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "physprops/PPMixtureU.h"
+#include "physprops/TestFluids.h"
+
+namespace {
+
+void ExpectClose(double value, const QString& expected, double relative, const QString& what) {
+  EXPECT_NEAR(value, expected.toDouble(), std::abs(expected.toDouble()) * relative)
+      << what.toStdString();
+}
+
+}  // namespace
+
+TEST(ShippedFluids, LiquidsGiveTheirReferenceValues) {
+  const auto rows = ReadTable("liquidvalues.csv");
+  ASSERT_GT(rows.size(), 5u);
+  for (size_t i = 1; i < rows.size(); ++i) {
+    const QStringList& row = rows[i];
+    TPPMixture mixture;
+    mixture.Add(ShippedFluid(row[0]), fbMass, 1);
+    const TPhysicalProperty p = mixture.PP();
+    const double T = row[1].toDouble();
+    TLiquidProperties set;
+    EXPECT_EQ(p.GetLiquidPhysicalPropertiesEx(T, 2e6, set), ppOk) << row[0].toStdString();
+    ExpectClose(set.Vp, row[2], 1e-5, row[0] + " vapour pressure");
+    EXPECT_NEAR(p.BPtInC(1e6).Value, row[3].toDouble(), 1e-3) << row[0].toStdString();
+    ExpectClose(set.Rho, row[4], 1e-5, row[0] + " density");
+    ExpectClose(set.Mu, row[5], 1e-5, row[0] + " viscosity");
+    ExpectClose(set.Hc, row[6], 1e-5, row[0] + " heat capacity");
+    ExpectClose(set.Tk, row[7], 1e-4, row[0] + " conductivity");
+    ExpectClose(set.Sigma, row[8], 1e-4, row[0] + " surface tension");
+    ExpectClose(set.Hv, row[9], 1e-5, row[0] + " heat of vaporisation");
+  }
+}
+
+TEST(ShippedFluids, GasesGiveTheirReferenceValues) {
+  const auto rows = ReadTable("gasvalues.csv");
+  ASSERT_GT(rows.size(), 5u);
+  for (size_t i = 1; i < rows.size(); ++i) {
+    const QStringList& row = rows[i];
+    TPPMixture mixture;
+    mixture.Add(ShippedFluid(row[0]), fbMass, 1);
+    TVaporProperties set;
+    mixture.PP().GetVaporPhysicalProperties(row[1].toDouble(), row[2].toDouble(), false, set);
+    ExpectClose(set.Rho, row[3], 1e-3, row[0] + " density");
+    ExpectClose(set.Mu, row[4], 1e-4, row[0] + " viscosity");
+    ExpectClose(set.Tk, row[5], 1e-4, row[0] + " conductivity");
+    ExpectClose(set.Hc, row[6], 1e-3, row[0] + " heat capacity");
+  }
+}
+
+// A boundary at its boiling point keeps its two phases only when vapour pressure and boiling point
+// are inverse to one another, from the normal boiling point to near the critical one.
+TEST(ShippedFluids, PureFluidsBoilWhereTheirVapourPressureSays) {
+  int tested = 0;
+  for (int i = 0; i < ShippedFluids().Count(); ++i) {
+    const TPPFluid& fluid = *ShippedFluids().GetItem(i);
+    if (fluid.FluidType != ftPure || fluid.MixType != 0) continue;
+    ++tested;
+    TPPMixture mixture;
+    mixture.Add(fluid, fbMass, 1);
+    const TPhysicalProperty p = mixture.PP();
+    const double Tc = fluid.CriticalTemperature - 273.15;
+    const double boiling = fluid.BoilingPoint - 273.15;
+    if (fluid.BoilingPoint > fluid.MeltingPoint + 1) {
+      EXPECT_NEAR(p.VaporPressure(boiling).Value, 101325, 3000) << fluid.FluidName.toStdString();
+    }
+    for (const double part : {0.1, 0.5, 0.9}) {
+      const double T = boiling + part * (Tc - boiling);
+      if (T + 273.15 < fluid.MeltingPoint) continue;
+      const double P = p.VaporPressure(T).Value;
+      EXPECT_NEAR(p.BPtInC(P).Value, T, 1e-3) << fluid.FluidName.toStdString();
+      EXPECT_EQ(p.Phase(T, P), psTwoPhasePure) << fluid.FluidName.toStdString();
+      EXPECT_EQ(p.Phase(T, P * 0.9 - 300), psGas) << fluid.FluidName.toStdString();
+      EXPECT_EQ(p.Phase(T, P * 1.1 + 1300),
+                T + 273.15 < fluid.CriticalTemperature && P * 1.1 + 1300 > fluid.CriticalPressure
+                    ? psSupercriticalLiquid
+                    : psLiquid)
+          << fluid.FluidName.toStdString();
+      // Within the range of its equations a liquid is denser and more viscous than its vapour.
+      if (T + 273.15 > fluid.LiquidViscosityMaxTemperature) continue;
+      EXPECT_GT(p.Density(psLiquid, T, P).Value, p.Density(psGas, T, P).Value)
+          << fluid.FluidName.toStdString();
+      EXPECT_GT(p.Viscosity(psLiquid, T, P).Value, p.Viscosity(psGas, T, P).Value)
+          << fluid.FluidName.toStdString();
+    }
+  }
+  EXPECT_GT(tested, 60);
+}

@@ -1,0 +1,34 @@
+// Answers in place of the user, and a record of what was asked.
+#pragma once
+
+#include "program/DataConnectionU.h"
+#include "program/UserDialogsU.h"
+
+struct TFakeDialogs : TUserDialogs {
+  TAnswer Answer = TAnswer::Yes;
+  QStringList Files;
+  QString Folder;
+  bool ConnectionOK = true;
+  QString NewDataFolder;
+
+  QStringList Messages;
+  TFileDialog Asked;
+
+  TAnswer ShowMessage(TMessageKind, const QString& text, bool) override {
+    Messages += text;
+    return Answer;
+  }
+  QStringList OpenFiles(const TFileDialog& dialog) override {
+    Asked = dialog;
+    return Files;
+  }
+  QString SaveFile(const TFileDialog& dialog) override {
+    Asked = dialog;
+    return Files.value(0);
+  }
+  QString SelectFolder(const QString&, const QString&) override { return Folder; }
+  bool EditDataConnection(TDataConnection& connection) override {
+    if (!NewDataFolder.isEmpty()) connection.Folder = NewDataFolder;
+    return ConnectionOK;
+  }
+};

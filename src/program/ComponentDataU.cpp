@@ -72,12 +72,15 @@ std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& se
                                       const QString& folder) {
   const QString found = FindPath(folder);
   const QString data = settings.GetReadOnlyData() ? CopyPrivately(found) : found;
-  std::vector<TError> problems = ApplyRDBDataUpdates(data);
+  // Tables that this user may only read are updated by someone who may write them.
+  const bool canUpdate = IsFolderWriteable(data);
+  std::vector<TError> problems;
+  if (canUpdate) problems = ApplyRDBDataUpdates(data);
   const QString work = GetCacheFolder() + "/Rivulet3/Temp";
   EnsureFolderExists(work);
   server.ConnectToLocalServer(work, data, "RVData");
   try {
-    ApplyDataUpdates(server);
+    if (canUpdate) ApplyDataUpdates(server);
   } catch (const TError& error) {
     problems.push_back(error);
   }

@@ -322,6 +322,11 @@ std::vector<TError> TRVSettings::CreatePreferences() {
   std::vector<TError> problems;
   Attempt(problems, [&] {
     CreateFolder(GetPreferencesPath());
+    if (!IsFolderWriteable(GetPreferencesPath()))
+      throw TError("_ErrPreferencesReadOnly",
+                   "Your preferences cannot be saved, because you may not write in the folder %1. "
+                   "The program works, but forgets changed options when it ends.",
+                   {GetPreferencesPath()});
     CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false);
     const QString versioned = GetPreferencesPathWithVersion();
     CreateFolder(versioned);

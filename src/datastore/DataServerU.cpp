@@ -2,6 +2,7 @@
 
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/SimpleIntegerArrayU.h"
 
 TConnectionData TConnectionData::Parse(const QString& text, QChar delimiter) {
   TConnectionData result;
@@ -20,6 +21,17 @@ TConnectionData TConnectionData::Parse(const QString& text, QChar delimiter) {
     if (key == u"CONNECTIONTYPE") result.ConnectionType = value.toInt();
   }
   return result;
+}
+
+std::optional<QString> RemoveIdsFromList(const QString& list, const QString& ids) {
+  const auto removed = DelimitedIdsToIntegerArray(ids, true, u';');
+  const auto all = DelimitedIdsToIntegerArray(list, false, u';');
+  TSimpleIntegerArray left;
+  for (const int id : all) {
+    if (!removed.ValueExists(id)) left.Add(id);
+  }
+  if (left.Count() == all.Count()) return std::nullopt;
+  return left.GetDelimitedText(QStringLiteral(";"));
 }
 
 QString QuotedForFilter(const QString& text) {

@@ -74,6 +74,13 @@ class TDataServer {
   virtual QString GetConnectionDirectory() const = 0;
   virtual QStringList GetTableList() const = 0;  // file names
 
+  // --- Statements of back ends that know SQL; the others answer nullptr and do nothing. Values are
+  // bound to the "?" of the statement: never put one into its text.
+  virtual TTable GetSQLData(const QString&, std::initializer_list<QVariant> = {}) {
+    return nullptr;
+  }
+  virtual void ExecuteSQL(const QString&, std::initializer_list<QVariant> = {}) {}
+
   // --- Whole tables
   // A new table with the rows and columns asked for; nullptr for an unknown table name.
   virtual TTable GetTableData(const QString& tableName, const QString& filter = {},
@@ -148,6 +155,8 @@ class TDataServer {
   virtual void DeleteApplicationsFromComponents(const QString& ids) = 0;
 };
 
+// A ";" list of ids without those of another; nothing when it holds none of them.
+std::optional<QString> RemoveIdsFromList(const QString& list, const QString& ids);
 // A text within a filter: in quotes, with those that it holds doubled.
 QString QuotedForFilter(const QString& text);
 // The names of a ";" list, without quotes around them; with "air" when asked and not there.

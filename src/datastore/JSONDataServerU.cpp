@@ -246,16 +246,10 @@ void TJSONDataServer::DeleteManufacturersFromComponents(const QString& ids) {
 }
 
 void TJSONDataServer::DeleteIdsFromLists(const char* key, const QString& ids) {
-  const auto deleted = DelimitedIdsToIntegerArray(ids, true, u';');
   EditComponents([&](TJson& item) {
-    const auto all = DelimitedIdsToIntegerArray(JsonReadString(item, key), false, u';');
-    TSimpleIntegerArray left;
-    for (const int id : all.Values()) {
-      if (!deleted.ValueExists(id)) left.Add(id);
-    }
-    if (left.Count() == all.Count()) return false;
-    JsonWrite(item, key, left.GetDelimitedText(QStringLiteral(";")));
-    return true;
+    const auto left = RemoveIdsFromList(JsonReadString(item, key), ids);
+    if (left) JsonWrite(item, key, *left);
+    return left.has_value();
   });
 }
 

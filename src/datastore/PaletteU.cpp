@@ -58,7 +58,7 @@ void TPalette::LoadFromBytes(const QByteArray& bytes) {
   TRDBFile file(fkPaletteRDB);
   file.LoadFromString(bytes);
   Take(file);
-  FLink.Age = {};
+  FLink = {};
 }
 
 void TPalette::Take(const TRDBFile& file) {

@@ -33,12 +33,6 @@ std::shared_ptr<const TJson> TRDBDatabase::FindItemByName(TRDBFileKind kind, con
   return item ? std::shared_ptr<const TJson>(file, item) : nullptr;
 }
 
-QDateTime TRDBDatabase::GetFileAge(TRDBFileKind kind, bool useFileFromCache) const {
-  if (kind <= fkUnknownRDB || kind >= RDBFileKindCount) return {};
-  if (useFileFromCache) return FFiles[kind] ? FFiles[kind]->Link().Age : QDateTime();
-  return TRDBFileLink::Of(GetFilename(kind)).Age;
-}
-
 bool TRDBDatabase::NeedToReloadData(const TRDBFile* table) const {
   return !table || table->Link() != TRDBFileLink::Of(GetFilename(table->Header.Kind));
 }

@@ -25,8 +25,6 @@ class TRDBDatabase {
   void Forget(TRDBFileKind kind) { FFiles[kind] = nullptr; }
 
   QString GetFilename(TRDBFileKind kind) const;
-  // Invalid when there is no such file, or with the cache no such table loaded.
-  QDateTime GetFileAge(TRDBFileKind kind, bool useFileFromCache) const;
   // Whether a table that a caller keeps is missing or older than its file.
   bool NeedToReloadData(const TRDBFile* table) const;
 

@@ -1,5 +1,6 @@
 #include "datastore/RDBFileU.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <algorithm>
 #include <unordered_map>
@@ -107,9 +108,15 @@ TJson TRDBHeader::ToJson() const {
 }
 
 TRDBFileLink TRDBFileLink::Of(const QString& fileName) {
-  const QFileInfo info(fileName);
-  if (!info.exists()) return {fileName, {}, -1};
-  return {fileName, info.lastModified(), info.size()};
+  TRDBFileLink link;
+  link.Path = fileName;
+  const std::filesystem::path path(QFile::encodeName(fileName).toStdString());
+  std::error_code error;
+  const auto size = std::filesystem::file_size(path, error);
+  if (error) return link;
+  link.Age = std::filesystem::last_write_time(path, error);
+  if (!error) link.Size = size;
+  return link;
 }
 
 // --- TRDBFile
@@ -131,7 +138,7 @@ bool TRDBFile::LoadFromFile(const QString& fileName) {
   const QString found = FindPath(fileName);
   // Taken before reading: a change in between makes the table look old, never new.
   const TRDBFileLink link = TRDBFileLink::Of(found);
-  if (link.Size < 0) return false;
+  if (!link.Size) return false;
   Read(LoadRDBText(found), found);
   FLink = link;
   return true;

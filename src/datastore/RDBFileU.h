@@ -12,8 +12,10 @@
 #include <QDateTime>
 #include <QHash>
 #include <QVector>
+#include <filesystem>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
+#include <optional>
 
 #include "datastore/RDBTablesU.h"
 
@@ -36,9 +38,10 @@ struct TRDBHeader {
 // A file and its state when it was read.
 struct TRDBFileLink {
   QString Path;
-  QDateTime Age;  // invalid when it was not read
-  qint64 Size = -1;
+  std::filesystem::file_time_type Age = {};
+  std::optional<std::uintmax_t> Size = {};  // none when there is no such file
 
+  // Quick enough to be asked at every look-up.
   static TRDBFileLink Of(const QString& fileName);
   bool operator==(const TRDBFileLink&) const = default;
 };

@@ -7,11 +7,9 @@
 #include <QString>
 #include <QVariant>
 #include <QVector>
-#include <utility>
 #include <variant>
 
-// Property ids and values.
-using TPropertyValues = QVector<std::pair<int, QVariant>>;
+#include "foundation/ElementPropertiesU.h"
 
 // Bounds on the flowsheet, in the coordinates of the current zoom. X2 and Y2 lie just outside.
 struct TElementRect {

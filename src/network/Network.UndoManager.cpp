@@ -54,10 +54,14 @@ void TNetworkUndoManager::RecordWrite(TClientDataSet::TRow row, int column) {
   }
 }
 
+void TNetworkUndoManager::RecordAddition(int id) {
+  if (RecordingUndo()) FSteps.back().Entries.push_back({id, TEntry::Added, {}});
+}
+
 void TNetworkUndoManager::BeforePost() {
   if (!RecordingUndo()) return;
   if (FData.State() == TDataSetState::Insert) {
-    FSteps.back().Entries.push_back({FData.AsInteger(0), TEntry::Added, {}});
+    RecordAddition(FData.AsInteger(0));
     return;
   }
   const TClientDataSet::TRow row = FData.CurrentRow();

@@ -1094,19 +1094,25 @@ void TClientDataSet::CopyRowsFrom(const TClientDataSet& source, bool byName) {
     if (to >= 0 && to < FieldCount()) columns.push_back({from, to});
   }
   const std::vector<int> rows = source.FImpl->Visible().Rows;
-  // All values are converted before the first row is added: an error adds none.
-  std::vector<std::vector<TCell>> records(rows.size());
-  for (size_t i = 0; i < rows.size(); ++i) {
-    records[i].resize(columns.size());
-    for (size_t c = 0; c < columns.size(); ++c) {
-      const TColumn& from = source.FImpl->Columns[columns[c].first];
-      FImpl->Columns[columns[c].second].Convert(from.Variant(from.Cell(rows[i])), records[i][c]);
+  // Between columns of one type values go as they are. All others are converted before the first
+  // row is added: an error adds none.
+  std::vector<std::vector<TCell>> converted(columns.size());
+  for (size_t c = 0; c < columns.size(); ++c) {
+    const auto [from, to] = columns[c];
+    if (source.Field(from).Type == Field(to).Type && Field(to).Type != TFieldType::String) continue;
+    const TColumn& cells = source.FImpl->Columns[from];
+    converted[c].resize(rows.size());
+    for (size_t i = 0; i < rows.size(); ++i) {
+      FImpl->Columns[to].Convert(cells.Variant(cells.Cell(rows[i])), converted[c][i]);
     }
   }
-  for (const auto& record : records) {
+  for (size_t i = 0; i < rows.size(); ++i) {
     const int row = FImpl->NewRow();
     for (size_t c = 0; c < columns.size(); ++c) {
-      FImpl->Store(row, FImpl->Columns[columns[c].second], record[c]);
+      const TColumn& from = source.FImpl->Columns[columns[c].first];
+      if (converted[c].empty() && from.IsNull(rows[i])) continue;
+      FImpl->Store(row, FImpl->Columns[columns[c].second],
+                   converted[c].empty() ? from.Cell(rows[i]) : converted[c][i]);
     }
     FImpl->ShowNewRow(row);
   }

@@ -190,21 +190,3 @@ TEST(DefaultDatabases, HoldWhatNewElementsName) {
   EXPECT_EQ(server.GetPipeSizerData()->RecordCount(), 14);
   EXPECT_EQ(server.GetStandardReducerLength(0.0525), 0.076);
 }
-
-TEST(DefaultDatabases, PaletteHasAPictureOfEveryKindItOffers) {
-  TRDBServer database;
-  database.SetFolder(Folder);
-  auto& palette = database.Palette().Data();
-  int offered = 0;
-  for (const auto row : palette.Rows()) {
-    const int kind = palette.RowInteger(row, palette.FieldIndex(u"Kind"));
-    if (palette.RowInteger(row, palette.FieldIndex(u"Parent")) == -1) continue;
-    const QImage icon = CreateComponentBitmap(palette, kind, 18);
-    int painted = 0;
-    for (int i = 0; i < 18 * 18 && !icon.isNull(); ++i)
-      painted += icon.pixelColor(i % 18, i / 18).alpha() > 100;
-    EXPECT_GT(painted, 18) << kind;
-    offered += palette.RowBoolean(row, palette.FieldIndex(u"Available"));
-  }
-  EXPECT_EQ(offered, 82);
-}

@@ -1,6 +1,7 @@
 #include "app/shell/StartUpU.h"
 
 #include <QApplication>
+#include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <clocale>
@@ -51,12 +52,20 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
 
 }  // namespace
 
+// Outside any namespace, as the macro demands. Without it the linker drops the resource of a static
+// library.
+static void InitProgramResource() {
+  Q_INIT_RESOURCE(program);
+}
+
 int RunProgram(int argc, char** argv) {
   QApplication app(argc, argv);
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");
   QApplication::setApplicationDisplayName("Rivulet3");
+  InitProgramResource();
+  QApplication::setWindowIcon(QIcon(":/program.svg"));
 
   // A trial start, used by the build's checks: show the window once, then quit. It starts as on a
   // new user's first day and leaves nothing behind.

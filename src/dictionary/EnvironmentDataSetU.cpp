@@ -266,6 +266,7 @@ void TCDSInputRow::Add(TRVInputRowList& inputs, TClientDataSet::TRow row,
   if (definition.EditorType == etUnitList) {
     input.AssignPickListValues(
         AppUnitServer().GetUnitNamesAsString(definition.UnitGroupId, true, true), true);
+    input.OfferUnitInUse();
   } else if (definition.EditorType == etPickList) {
     const QString builtIn = TranslatedPickList(definition.PickListId);
     input.AssignPickListValues(pickLists ? pickLists(definition.PickListId, builtIn) : builtIn,

@@ -13,6 +13,7 @@ constexpr double Kelvin = 273.15;
 constexpr double CriticalPressure = 22.064;  // MPa
 constexpr double CriticalTemperature = 647.096;
 constexpr double HighestTemperature = 2000;  // °C
+constexpr double HighestPressure = 100;      // MPa
 constexpr double LowestPressure = 1e-6;      // MPa; stands for a vacuum and for absurd input
 
 // One term n·a^I·b^J of the equations. The exponents are kept as doubles too, because every
@@ -230,7 +231,7 @@ double WaterSaturationTemperature(double PinPa) {
 
 int WaterRegion(double& TinK, double& PinMPa) {
   // Written so that a NaN ends at a limit.
-  PinMPa = PinMPa > LowestPressure ? std::min(PinMPa, 100.0) : LowestPressure;
+  PinMPa = PinMPa > LowestPressure ? std::min(PinMPa, HighestPressure) : LowestPressure;
   TinK = TinK > 273.25 ? std::min(TinK, 2273.15) : 273.25;
   if (TinK > 1073.15) PinMPa = std::min(PinMPa, 10.0);
   if (TinK >= 1073.15 && PinMPa <= 10) return 5;
@@ -338,8 +339,13 @@ TWaterState WaterState(double PinPa, double TinC) {
       return StateOfGas(WaterRegion2(p, T), p, T, 540);
     case 3:
       return StateInRegion3(p, T);
-    default:
-      return StateOfGas(WaterRegion5(p, T), p, T, 1000);
+    default: {
+      // The equation ends at 10 MPa. The compressibility factor stays from there on: such hot steam
+      // is nearly an ideal gas.
+      TWaterState state = StateOfGas(WaterRegion5(p, T), p, T, 1000);
+      if (PinPa > p * 1e6) state.Density *= std::min(PinPa * 1e-6, HighestPressure) / p;
+      return state;
+    }
   }
 }
 

@@ -148,6 +148,7 @@ void TRVSettings::ReadCWRVINISettings() {
   DataFolderMonitorInterval =
       ini.ReadInteger(section, "DataFolderMonitorInterval", DataFolderMonitorInterval);
   AlwaysReloadRDBData = flag("AlwaysReloadRDBData");
+  TableContainerPassword = text("TableContainerPassword", {});
 
   const auto kestrel = [&](const char* key, const QString& fallback) {
     const QString value = WithoutDelimiter(ini.ReadString("Kestrel", key));

@@ -267,7 +267,6 @@ double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
       UpdateLinkFlowDerivativeQuadratic();
       break;
   }
-  FDhfDq *= result.DerivativeFactor;
   if (result.UpdateOutlet) UpdateLinkOutletState(result.ForceGasOutlet);
   return FPressureLoss;
 }

@@ -203,6 +203,14 @@ TTwoPhaseLossResult WholePipeLoss(int correlation, const TTwoPhaseInput& pipe,
   }
 }
 
+// Friedel's method does not suit a liquid that is much thicker than the gas.
+int AutoSelectedCorrelation(const TTwoPhaseInput& pipe) {
+  const double ratio =
+      pipe.Fluid.GasViscosity > 0 ? pipe.Fluid.LiquidViscosity / pipe.Fluid.GasViscosity : 1;
+  if (ratio < 1000) return 4;
+  return std::abs(pipe.MassFlow) / pipe.Area > 100 ? 6 : 7;
+}
+
 // The loss over one step, from its mean state. Some methods have no form for a step.
 TTwoPhaseLossResult StepLoss(int correlation, const TTwoPhaseInput& step, TFlowPattern pattern) {
   switch (correlation) {
@@ -371,6 +379,24 @@ TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInp
   return result;
 }
 
+// How the loss grows with the flow, from the method's form for a whole pipe. Where laminar and
+// turbulent flow meet it grows with up to the fourth power; taken for a square, a network would
+// swing about its solution.
+void SetSlope(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe) {
+  const int correlation = pipe.Correlation == 1 ? AutoSelectedCorrelation(pipe) : pipe.Correlation;
+  TTwoPhaseInput faster = pipe;
+  faster.MassFlow *= SecondFlowRatio;
+  const TTwoPhaseLossResult here = WholePipeLoss(correlation, pipe, result.FlowPattern);
+  const TTwoPhaseLossResult there = WholePipeLoss(correlation, faster, result.FlowPattern);
+  const double growth = there.PressureLoss / here.PressureLoss;
+  // A method that changes its pattern in between jumps.
+  const bool isSmooth = here.FlowPattern == there.FlowPattern && growth < 1.1;
+  constexpr double quadratic = SecondFlowRatio * SecondFlowRatio;
+  result.SecondLoss =
+      DampedSecondLoss(result.PressureLoss, result.PressureLoss * (isSmooth ? growth : quadratic));
+  result.Derivative = TLossDerivative::Secant;
+}
+
 }  // namespace
 
 TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
@@ -392,14 +418,11 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
       break;
     }
     case 1: {
-      const double ratio =
-          pipe.Fluid.GasViscosity > 0 ? pipe.Fluid.LiquidViscosity / pipe.Fluid.GasViscosity : 1;
-      if (ratio < 1000) {
+      const int correlation = AutoSelectedCorrelation(pipe);
+      if (correlation == 4) {
         result = StepTwoPhasePressureLoss(4, pipe, fluid, profile);
       } else {
-        result = std::abs(pipe.MassFlow) / pipe.Area > 100
-                     ? CalculateChisholmBaroczyPressureLoss(pipe)
-                     : CalculateLockhartMartinelliPressureLoss(pipe);
+        result = WholePipeLoss(correlation, pipe, TFlowPattern::Homogeneous);
         result.NeedsOutletFlash = true;
         FillStraightProfile(pipe, result.PressureLoss, profile);
       }
@@ -427,6 +450,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
     default:
       result.NeedsOutletFlash = true;
   }
+  SetSlope(result, pipe);
   result.UpdateOutlet = true;
   return result;
 }
@@ -748,17 +772,26 @@ TTwoPhaseLossResult CalculateLockhartMartinelliPressureLoss(const TTwoPhaseInput
     result.PressureLoss = liquid;
     return result;
   }
-  const double limit = pipe.Limits.LaminarEnd;
   const double x = std::log(std::sqrt(liquid / gas));
+  // The curves are of laminar and of turbulent phases. In between they are joined.
+  const auto turbulence = [&](double reynoldsNo) {
+    const double range = pipe.Limits.TurbulentStart - pipe.Limits.LaminarEnd;
+    return range > 0 ? std::clamp((reynoldsNo - pipe.Limits.LaminarEnd) / range, 0.0, 1.0)
+                     : double(reynoldsNo > pipe.Limits.LaminarEnd);
+  };
+  const double liquidShare = turbulence(liquidRe);
+  const double gasShare = turbulence(gasRe);
   double gasPower = 0;
   double liquidPower = 0;
-  if (liquidRe != limit && gasRe != limit) {
-    const TMultiplierCurves& curves = liquidRe > limit
-                                          ? (gasRe > limit ? TurbulentTurbulent : TurbulentLaminar)
-                                          : (gasRe > limit ? LaminarTurbulent : LaminarLaminar);
-    gasPower = Curve(curves.Gas, x);
-    liquidPower = Curve(curves.Liquid, x);
-  }
+  const auto add = [&](double weight, const TMultiplierCurves& curves) {
+    if (weight == 0) return;
+    gasPower += weight * Curve(curves.Gas, x);
+    liquidPower += weight * Curve(curves.Liquid, x);
+  };
+  add(liquidShare * gasShare, TurbulentTurbulent);
+  add(liquidShare * (1 - gasShare), TurbulentLaminar);
+  add((1 - liquidShare) * gasShare, LaminarTurbulent);
+  add((1 - liquidShare) * (1 - gasShare), LaminarLaminar);
   const double fromGas = gas * std::exp(2 * gasPower);
   const double fromLiquid = liquid * std::exp(2 * liquidPower);
   result.PressureLoss =

@@ -7,6 +7,7 @@
 
 #include "dictionary/EditManagerU.h"
 #include "foundation/PropertyIdsU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
@@ -111,6 +112,39 @@ TEST(EnvironmentDataSet, RowsForTheInputEditor) {
   EXPECT_EQ(filtered.Count(), 28);
   EXPECT_EQ(filtered.FindRow(fmPumpSolidDerationBy)->PickList.size(), 1);
   EXPECT_FALSE(Standard().Filtered());
+}
+
+// The user sees 3 ft where 3 ft are stored, also after hiding feet from the lists.
+TEST(EnvironmentDataSet, UnitsInUseAreOffered) {
+  std::vector<TRVUnitGroup>& groups = AppUnitServer().UnitGroups();
+  const auto saved = groups;
+  for (TRVUnitGroup& group : groups)
+    for (TRVUnit& unit : group.Units)
+      if (unit.Id == 401 || unit.Id == 405) unit.Visible = false;
+
+  TRVInputRowList rows;
+  TCDSInputRow(Standard()).FilterForInputEditor(rows, 201);
+  TRVInputRow& unit = *rows.FindRow(fmPipeLengthUnit);
+  EXPECT_EQ(unit.PickList.GetStringOfId(401), "m");
+  EXPECT_EQ(unit.PickList.GetStringOfId(405), "");
+  TFakeElement pipe;
+  pipe.SetPropFromId(fmPipeLengthUnit, 405);
+  rows.ReadFromElement(pipe);
+  EXPECT_EQ(unit.PickList.GetStringOfId(405), "ft");
+  groups = saved;
+}
+
+// What a relief valve reports depends on its role, which is an input.
+TEST(EnvironmentDataSet, ResultsDependOnInputsOfTheirElement) {
+  TFakeElement disk;
+  disk.SetPropFromId(fmReliefValveRole, 1);
+  TRVResultRowList rows;
+  TCDSResultRow(Standard()).FilterForResultsList(rows, 1101);
+  rows.EvaluateConditions(&disk);
+  EXPECT_TRUE(rows.FindRow(fmCertifiedResistanceCoefficientKr)->Visible);
+  EXPECT_FALSE(rows.FindRow(fmReliefDeviceKb)->Visible);
+  rows.EvaluateConditions();
+  EXPECT_FALSE(rows.FindRow(fmCertifiedResistanceCoefficientKr)->Visible);
 }
 
 TEST(EnvironmentDataSet, RowsForTheResultsList) {

@@ -340,7 +340,9 @@ std::vector<TError> TRVSettings::CreatePreferences() {
     QString data = GetByIndex(siDataPath);
     if (!FolderExists(data)) data = GetBaseDataFolder();
     CreateFolder(data);
-    CopyFolderFiles(GetDefaultDataPath(), data, false);
+    // A folder with an older database first has that converted: a table that is there already would
+    // stay as it is.
+    if (ListFiles(data, "*.dat").isEmpty()) CopyFolderFiles(GetDefaultDataPath(), data, false);
   });
   Attempt(problems, [&] {
     CreateFolder(GetReportsPath());

@@ -19,11 +19,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   FDatabase = std::make_unique<TRDBServer>();
   FSettings = std::make_unique<TRVSettings>(FindProgramFolder(), arguments);
   SetAppSettings(FSettings.get());
-<<<<<<< HEAD
-=======
   SetRDBContainerPassword(FSettings->TableContainerPassword);
-  if (HasReadOnlyDataSwitch(arguments)) FSettings->SetReadOnlyData(true);
->>>>>>> main
   Note(FSettings->CreatePreferences());
   Note(FSettings->LoadFromIni());
 

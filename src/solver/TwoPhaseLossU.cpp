@@ -296,6 +296,7 @@ TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInp
   if (!(flux > 0 && pipe.StaticPressure >= 0)) {
     TTwoPhaseLossResult result = CalculateHomogeneousPressureLoss(pipe);
     FillStraightProfile(pipe, result.PressureLoss, profile);
+    result.IncrementalOK = false;
     result.NeedsOutletFlash = true;
     return result;
   }
@@ -357,7 +358,6 @@ TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInp
   TTwoPhaseLossResult result = Start(MethodName(correlation), TVelocities(pipe));
   if (correlation == 3) result.CorrelationName = last.CorrelationName;
   result.FlowPattern = pattern;
-  result.IncrementalOK = true;
   result.ReynoldsNo = first.ReynoldsNo;
   result.FrictionFactor = first.FrictionFactor;
   result.PressureLoss = std::copysign(pipe.StaticPressure - end.Pressure, pipe.MassFlow);

@@ -6,6 +6,8 @@
 #include "solver/SolverLinkU.h"
 #include "solver/TwoPhaseLossU.h"
 
+struct TAddInfoPipeDisplay;
+
 class TPhysicalPipe final : public TResistancePipe {
  public:
   explicit TPhysicalPipe(TSolveContext& context);
@@ -41,6 +43,10 @@ class TPhysicalPipe final : public TResistancePipe {
   bool IsPhysicalPipe() const override { return true; }
   void DoFullHeatTransferCalculation() override;
   void SetPipeOrientation();
+  // The state along the pipe, where its correlation followed the fluid.
+  bool HasProfile() const;
+  TAddInfoPipeDisplay ProfileCurves() const;
+
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 

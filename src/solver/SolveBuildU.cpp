@@ -27,6 +27,13 @@ double InitialDerivative(const TResistancePipe& pipe, const TFluidState& fluid) 
   return 2 * pipe.FCSA * pipe.FDiameter / (frictionFactor * length * velocity);
 }
 
+// A manual valve set to 0 % is shut for this solve; its switch stays as the user left it.
+bool IsShutValve(const TElementRow& element) {
+  const int kind = element.Kind();
+  return kind > 600 && kind < 700 && kind != ThreeWayValveKind &&
+         !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
+}
+
 void ClearResults(const TElementRow& element) {
   element.SetFloat(fmInternalFlow, 0);
   element.SetInteger(fmInternalStatus, 0);
@@ -51,6 +58,11 @@ bool TSolveRun::BuildNetwork() {
     return false;
   }
   DecomposeBoundaryPairs();
+  // A pair of boundaries cuts the network in two, and flows alone determine no pressure.
+  if (const int element = FindUnsolvablePart()) {
+    ReportError(ceNotSolvable, element);
+    return false;
+  }
   Rebuild();
   return true;
 }
@@ -83,6 +95,7 @@ bool TSolveRun::CreateNodes() {
       node->AssignDefaultResults(element);
       continue;
     }
+    if (IsShutValve(element)) node->FStatus = esClosed;
     if (node->FStatus == esClosed) node->AssignDefaultResults(element);
     if (node->FDataEntryError > 0) {
       ReportError(ceInconsistentSolids, id);

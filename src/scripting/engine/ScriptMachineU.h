@@ -70,19 +70,20 @@ class TScriptMachine {
 
  private:
   struct TFrame {
-    TScriptInstance* Instance = nullptr;
     const TScriptRoutine* Routine = nullptr;
     const TScriptInstruction* Code = nullptr;
     TScriptValue* Base = nullptr;
-    TScriptValue* Top = nullptr;  // where the frame of a called routine begins
+    TScriptValue* Top = nullptr;  // of a main block: where the frames of routines begin
+    int Held = 0;                 // while it calls another: whether registers need clearing
   };
 
   TScriptValue Enter(TScriptInstance& instance, const TScriptRoutine& routine,
                      std::vector<TScriptValue>& arguments);
-  void Execute(int entry);
+  void Execute(const TFrame* entry);
+  TScriptValue* Top() const;  // the first place that no frame uses
   void LeaveFrame();
   // False when nothing down to the entry handles the error.
-  bool Handle(const TScriptError& error, int entry);
+  bool Handle(const TScriptError& error, const TFrame* entry);
   TScriptError Describe(const std::exception& exception) const;
   void Interrupt();
   void AtStatement(const TScriptPosition& position);
@@ -96,6 +97,7 @@ class TScriptMachine {
   TScriptValue Invoke(const TScriptMember& member, const TScriptHandler& handler,
                       const TScriptValue* self, TScriptValue* arguments, int count,
                       std::uint32_t* written = nullptr);
+  void PassVariables(TFrame& frame, const TScriptInstruction& call, TScriptValue* parameters);
   TScriptValue& Variable(TFrame& frame, const TScriptInstruction& argument);
   static void AppendItem(TScriptValue& list, TScriptValue item);
   bool NextItem(const TScriptValue& collection, std::int64_t index, TScriptValue& item);
@@ -104,12 +106,12 @@ class TScriptMachine {
   TScripter& FScripter;
   TScriptValue* FStack;
   TScriptValue* FStackEnd;
-  std::unique_ptr<TFrame[]> FFrames;
-  int FFrame = -1;
+  TFrame* FFrames;
+  TFrame* FFrame;                        // the one on top
+  TScriptInstance* FInstance = nullptr;  // to which the frames of the innermost run belong
   int FNesting = 0;  // runs started by routines of the program that a script called
   std::vector<std::shared_ptr<void>> FFreed;
 
-  int FBudget = 0;
   QElapsedTimer FSinceRunning;
   QElapsedTimer FWatchTime;
   bool FIsWatching = false;
@@ -118,9 +120,9 @@ class TScriptMachine {
   bool FIsPaused = false;
   bool FWantsPause = false;
   bool FIsStepping = false;
-  int FStepFrame = 0;  // step over: not deeper than this
+  const TFrame* FStepFrame = nullptr;  // step over: not deeper than this; null for into
   int FHeldLine = -1;
-  int FLastFrame = -1;  // where the last statement was
+  const TFrame* FLastFrame = nullptr;  // where the last statement was
   int FLastLine = -1;
   const TScriptInstruction* FLastCode = nullptr;
   std::set<int> FBreakpoints;

@@ -230,6 +230,10 @@ TScriptValue TScriptValue::Reference(TScriptValue* variable) {
   return result;
 }
 
+void TScriptValue::ReleaseCounted() {
+  if (IsCounted() && --*FCounter == 0) Destroy();
+}
+
 void TScriptValue::Destroy() {
   switch (FType) {
     case TScriptType::Text:

@@ -23,8 +23,9 @@ enum class TScriptType : std::uint8_t {
   Float,
   DateTime,  // days since 1899-12-30
   Char,
-  Reference,  // to the variable behind a var parameter; only the machine makes these
-  Text,       // from here on counted
+  // From here on one bit tells that the value needs care when it goes.
+  Reference = 8,  // to the variable behind a var parameter; only the machine makes these
+  Text,           // from here on counted
   Array,
   Set,
   Object
@@ -81,6 +82,7 @@ class TScriptValue {
   TScriptType Type() const { return FType; }
   bool IsNothing() const { return FType <= TScriptType::Null; }
   bool IsCounted() const { return FType >= TScriptType::Text; }
+  bool IsHeld() const { return int(FType) & int(TScriptType::Reference); }
   bool IsText() const { return FType == TScriptType::Text || FType == TScriptType::Char; }
   bool IsNumber() const { return FType == TScriptType::Integer || FType == TScriptType::Float; }
 
@@ -141,6 +143,14 @@ class TScriptValue {
     FType = other.FType;
     other.FType = TScriptType::Empty;
   }
+  // Of a value that is not counted.
+  void CopyNumber(const TScriptValue& other) {
+    const TScriptType type = other.FType;
+    const std::int64_t bits = other.FInteger;
+    Release();
+    FType = type;
+    FInteger = bits;
+  }
   void MakeEmpty() { FType = TScriptType::Empty; }
   void Clear() {
     Release();
@@ -149,8 +159,11 @@ class TScriptValue {
 
  private:
   void Release() {
-    if (IsCounted() && --*FCounter == 0) Destroy();
+    if (IsHeld()) [[unlikely]]
+      ReleaseCounted();
   }
+  // Apart, to keep the code around it small.
+  void ReleaseCounted();
   void Destroy();
 
   union {

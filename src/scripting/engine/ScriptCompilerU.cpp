@@ -739,7 +739,12 @@ class TCompiler {
   // through arguments.
   bool ChangesVariables(const TNode* node) const {
     if (!node) return false;
-    if (node->Kind == TNodeKind::Name) return FindRoutine(node->Key) >= 0;
+    // A routine reaches the variables of a main block, and those that it gets as var parameters.
+    const auto isRisky = [&](int routine) {
+      return routine >= 0 &&
+             (FScope->Routine->IsMain || FProgram.Routines[std::size_t(routine)]->HasVarParameters);
+    };
+    if (node->Kind == TNodeKind::Name) return isRisky(FindRoutine(node->Key));
     if (node->Kind == TNodeKind::Call && node->Items.size() > 1) {
       if (node->Items[0]->Kind == TNodeKind::Member) return true;
       const TScriptMember* member = FHost.FindRoutine(node->Items[0]->Key);
@@ -1127,7 +1132,8 @@ class TCompiler {
     }
     At(node);
     EmitPlaces(places);
-    Emit(FScope->Routine->IsMain ? CallFromMain : Call, to, int(places.size()), first, index, count);
+    Emit(FScope->Routine->IsMain ? CallFromMain : Call, to, int(places.size()), first, index,
+         count);
     for (const TReturned& item : returned) Write(item.Target, item.From);
   }
 
@@ -1828,7 +1834,6 @@ std::shared_ptr<TScriptProgram> CompileScript(const TUnitNode& unit, const QStri
                                               std::uint32_t hash, TScriptHost& host) {
   auto program = std::make_shared<TScriptProgram>();
   TCompiler(host, *program).Compile(unit, name, hash);
-  program->Prepare();
   return program;
 }
 
@@ -1838,6 +1843,5 @@ std::shared_ptr<TScriptProgram> CompileWatch(const TUnitNode& expression,
   auto result = std::make_shared<TScriptProgram>(program);
   result->IsBasic = expression.IsBasic;
   TCompiler(host, *result).CompileExpression(expression, scope);
-  result->Prepare();
   return result;
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int StackSize = 1 << 18;    // values; every frame takes at least one
+constexpr int StackSize = 1 << 18;  // values; every frame takes at least one
 constexpr int LargestFrame = 1 << 16;
 constexpr int MostNesting = 60;       // each takes its part of the program's own stack
 constexpr int BudgetSize = 20000;     // jumps and calls; well under a millisecond
@@ -47,6 +47,13 @@ inline TScriptValue& At(TScriptValue* base, std::uint16_t distance) {
   return *reinterpret_cast<TScriptValue*>(reinterpret_cast<char*>(base) + distance);
 }
 
+inline bool IsNumber(const TScriptValue& a, const TScriptValue& b) {
+  return a.IsNumber() && b.IsNumber();
+}
+inline double NumberOf(const TScriptValue& value) {
+  return value.Type() == TScriptType::Float ? value.Float() : double(value.Integer());
+}
+
 bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScriptValue& step) {
   const int order = Compare(counter, limit);
   return order == 0 || order == (step.ToFloat() < 0 ? 1 : -1);
@@ -54,8 +61,7 @@ bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScri
 
 }  // namespace
 
-TScriptMachine::TScriptMachine(TScripter& scripter)
-    : FScripter(scripter) {
+TScriptMachine::TScriptMachine(TScripter& scripter) : FScripter(scripter) {
   // Zeroes are empty values, and the system gives the pages only when they are used. The frame
   // before the first one is where a run begins.
   static_assert(int(TScriptType::Empty) == 0);
@@ -113,6 +119,25 @@ void TScriptMachine::UpdateMode() {
   FIsChecking = FWantsPause || FIsStepping || FIsHalting || !FBreakpoints.empty();
 }
 
+void TScriptMachine::Prepare(const TScriptProgram& program) {
+  if (!FWorks) Execute<false>(nullptr);
+  for (const auto& routine : program.Routines) {
+    if (!routine->Steps.empty()) continue;
+    routine->Steps.reserve(routine->Code.size());
+    for (const TScriptInstruction& code : routine->Code) {
+      TScriptStep& step = routine->Steps.emplace_back(TScriptStep{code});
+      step.Work = FWorks[int(code.Code)];
+      const char* operands = ScriptOperands(code.Code);
+      std::uint16_t* const fields[] = {&step.A, &step.B, &step.C};
+      for (int i = 0; i < 3; ++i)
+        if (IsScriptRegister(operands[i]) || (i == 2 && code.Code == TScriptCode::Argument))
+          *fields[i] = std::uint16_t(*fields[i] * sizeof(TScriptValue));
+      if (operands[3] == 'c') step.Routine = program.Routines[std::size_t(code.D)].get();
+      if (operands[3] == 'j' || operands[3] == 'l') step.D *= int(sizeof(TScriptStep));
+    }
+  }
+}
+
 TScriptValue TScriptMachine::Run(TScriptInstance& instance, int routine,
                                  std::vector<TScriptValue>& arguments) {
   return Enter(instance, *instance.Program->Routines[std::size_t(routine)], arguments);
@@ -161,7 +186,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
     FailScript("_ScriptArgumentRange", "%1 takes %2 to %3 arguments, not %4.",
                {routine.Name, QString::number(routine.Required),
                 QString::number(routine.Parameters), QString::number(arguments.size())});
-  TFrame frame{&routine, routine.Ready.data(), top, top};
+  TFrame frame{&routine, routine.Steps.data(), top, top};
   if (routine.IsMain)
     frame.Base =
         instance.Globals->data() + instance.Program->Units[std::size_t(routine.Unit)].FirstGlobal;
@@ -201,7 +226,8 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
   *FFrame = frame;
   for (;;) {
     try {
-      Execute(entry);
+      while (!(FIsChecking ? Execute<true>(entry) : Execute<false>(entry))) {
+      }
       // What the last Return names; of a main block its variable Result.
       TScriptValue result = At(FFrame->Base, routine.IsMain ? 0 : FFrame->Code->A);
       LeaveFrame();
@@ -241,7 +267,7 @@ TScriptError TScriptMachine::Describe(const std::exception& exception) const {
   else
     result = TScriptError("_ScriptForeign", "%1", {QString::fromUtf8(exception.what())});
   if (result.Line > 0) return result;
-  const auto place = std::size_t(frame.Code - frame.Routine->Ready.data());
+  const auto place = std::size_t(frame.Code - frame.Routine->Steps.data());
   if (place < frame.Routine->Positions.size()) {
     result.Line = frame.Routine->Positions[place].Line;
     result.Column = frame.Routine->Positions[place].Column;
@@ -255,23 +281,23 @@ TScriptError TScriptMachine::Describe(const std::exception& exception) const {
 bool TScriptMachine::Handle(const TScriptError& error, const TFrame* entry) {
   for (; FFrame >= entry; LeaveFrame()) {
     TFrame& frame = *FFrame;
-    const auto place = std::int32_t(frame.Code - frame.Routine->Ready.data());
+    const auto place = std::int32_t(frame.Code - frame.Routine->Steps.data());
     for (const TScriptTry& entryOfTry : frame.Routine->Tries) {
       if (place < entryOfTry.From || place >= entryOfTry.To) continue;
       frame.Held = int(TScriptType::Reference);
       LastError = error;
       frame.Base[entryOfTry.Register] = FScripter.ErrorObject(error);
-      frame.Code = frame.Routine->Ready.data() + entryOfTry.Handler;
+      frame.Code = frame.Routine->Steps.data() + entryOfTry.Handler;
       return true;
     }
     if (frame.Routine->Resume < 0) continue;
     const TScriptValue& next = frame.Base[frame.Routine->Resume];
     if (next.Type() != TScriptType::Integer || next.Integer() <= 0 ||
-        next.Integer() >= std::int64_t(frame.Routine->Ready.size()))
+        next.Integer() >= std::int64_t(frame.Routine->Steps.size()))
       continue;
     frame.Held = int(TScriptType::Reference);
     LastError = error;
-    frame.Code = frame.Routine->Ready.data() + next.Integer();
+    frame.Code = frame.Routine->Steps.data() + next.Integer();
     return true;
   }
   return false;
@@ -314,8 +340,8 @@ void TScriptMachine::AtStatement(const TScriptPosition& position) {
   FLastFrame = FFrame;
   FLastLine = position.Line;
   FLastCode = frame.Code;
-  if (!FWantsPause &&
-      (isSame || !((FIsStepping && (!FStepFrame || FFrame <= FStepFrame)) || FBreakpoints.contains(position.Line))))
+  if (!FWantsPause && (isSame || !((FIsStepping && (!FStepFrame || FFrame <= FStepFrame)) ||
+                                   FBreakpoints.contains(position.Line))))
     return;
   FHeldLine = position.Line;
   Hold();
@@ -342,17 +368,17 @@ void TScriptMachine::Hold() {
 
 // From the frame on top until the one at `entry` returns. Whatever may throw stores its place in
 // the frame first.
-void TScriptMachine::Execute(const TFrame* entry) {
-  static const void* const direct[] = {
+template <bool IsChecking>
+bool TScriptMachine::Execute(const TFrame* entry) {
+  static const void* const works[] = {
 #define X(name, operands) &&Do##name,
       SCRIPT_INSTRUCTIONS(X)
 #undef X
   };
-  static const void* const checked[] = {
-#define X(name, operands) &&Check,
-      SCRIPT_INSTRUCTIONS(X)
-#undef X
-  };
+  if (!entry) {  // only the places are wanted
+    FWorks = works;
+    return true;
+  }
 
   TFrame* frame = FFrame;
   int budget = BudgetSize;
@@ -361,39 +387,56 @@ void TScriptMachine::Execute(const TFrame* entry) {
   int held = frame->Held;
   TScriptInstance& instance = *FInstance;
   const TScriptValue* const constants = instance.Program->Constants.data();
-  const std::shared_ptr<TScriptRoutine>* const routines = instance.Program->Routines.data();
   TScriptValue* const globals = instance.Globals->data();
   TScriptValue* r = frame->Base;
-  const TScriptInstruction* code = frame->Code;
-  const void* const* table = FIsChecking ? checked : direct;
+  const TScriptStep* code = frame->Code;
   using enum TScriptType;
   static const TScriptValue one(1);
   // A jump from one instruction to the next destroys nothing: no value that owns something may be
   // declared between here and the end.
 
-#define NEXT goto* table[int(code->Code)]
+#define NEXT                    \
+  {                             \
+    if (IsChecking) goto Check; \
+    goto * code->Work;          \
+  }
 #define DONE \
   {          \
     ++code;  \
     NEXT;    \
   }
 #define HELD held = int(Reference)
-#define SAVE (frame->Code = code, FFrame = frame, HELD)
-#define MODE table = FIsChecking ? checked : direct
+// PLACE alone where no register gets a value.
+#define PLACE (frame->Code = code, FFrame = frame)
+#define SAVE (PLACE, HELD)
+// After anything that may have changed the mode.
+#define DONE_OUTSIDE                      \
+  {                                       \
+    ++code;                               \
+    if (FIsChecking != IsChecking) LEAVE; \
+    NEXT;                                 \
+  }
+#define LEAVE           \
+  {                     \
+    PLACE;              \
+    frame->Held = held; \
+    return false;       \
+  }
 #define RA At(r, code->A)
 #define RB At(r, code->B)
 #define RC At(r, code->C)
-#define COUNT_DOWN                 \
-  if (--budget < 0) [[unlikely]] { \
-    SAVE;                          \
-    budget = BudgetSize;           \
-    Interrupt();                   \
-    MODE;                          \
+// Must come first: the instruction may begin once more in the other mode.
+#define COUNT_DOWN                        \
+  if (--budget < 0) [[unlikely]] {        \
+    PLACE;                                \
+    budget = BudgetSize;                  \
+    Interrupt();                          \
+    if (FIsChecking != IsChecking) LEAVE; \
   }
-#define JUMP         \
-  {                  \
-    code += code->D; \
-    NEXT;            \
+#define JUMP                                                                                    \
+  {                                                                                             \
+    code = reinterpret_cast<const TScriptStep*>(reinterpret_cast<const char*>(code) + code->D); \
+    NEXT;                                                                                       \
   }
 #define JUMP_WHEN(condition) \
   {                          \
@@ -405,13 +448,13 @@ void TScriptMachine::Execute(const TFrame* entry) {
 
 Check : {
   const TScriptPosition& position =
-      frame->Routine->Positions[std::size_t(code - frame->Routine->Ready.data())];
+      frame->Routine->Positions[std::size_t(code - frame->Routine->Steps.data())];
   if (position.IsStatement) {
     SAVE;
     AtStatement(position);
-    MODE;
+    if (!FIsChecking) LEAVE;
   }
-  goto* direct[int(code->Code)];
+  goto* works[int(code->Code)];
 }
 
 DoMove:
@@ -419,7 +462,7 @@ DoMove:
   RA = RB;
   DONE;
 DoConstant:
-  HELD;
+  held |= int(constants[code->D].Type());
   RA = constants[code->D];
   DONE;
 DoInteger:
@@ -454,8 +497,8 @@ DoGetSymbol:
       RA.SetInteger(result);                                                                       \
       DONE;                                                                                        \
     }                                                                                              \
-    if (b.Type() == Float && c.Type() == Float) {                                                  \
-      RA.SetFloat(b.Float() sign c.Float());                                                       \
+    if (IsNumber(b, c)) {                                                                          \
+      RA.SetFloat(NumberOf(b) sign NumberOf(c));                                                   \
       DONE;                                                                                        \
     }                                                                                              \
     SAVE;                                                                                          \
@@ -470,8 +513,8 @@ DoGetSymbol:
 DoDivide : {
   const TScriptValue& b = RB;
   const TScriptValue& c = RC;
-  if (b.Type() == Float && c.Type() == Float && c.Float() != 0) {
-    RA.SetFloat(b.Float() / c.Float());
+  if (IsNumber(b, c) && NumberOf(c) != 0) {
+    RA.SetFloat(NumberOf(b) / NumberOf(c));
     DONE;
   }
   SAVE;
@@ -500,6 +543,10 @@ DoAddInteger : {
   if (b.Type() == Integer && !__builtin_add_overflow(b.Integer(), std::int64_t(code->D), &result))
       [[likely]] {
     RA.SetInteger(result);
+    DONE;
+  }
+  if (b.Type() == Float) {
+    RA.SetFloat(b.Float() + code->D);
     DONE;
   }
   SAVE;
@@ -538,11 +585,11 @@ DoLoop:
   JUMP;
 DoJumpIf:
   if (RA.Type() == Boolean) JUMP_WHEN(RA.Integer());
-  SAVE;
+  PLACE;
   JUMP_WHEN(RA.ToBoolean());
 DoJumpUnless:
   if (RA.Type() == Boolean) JUMP_WHEN(!RA.Integer());
-  SAVE;
+  PLACE;
   JUMP_WHEN(!RA.ToBoolean());
 DoJumpIfFalse:
   JUMP_WHEN(RA.Type() == Boolean && !RA.Integer());
@@ -551,21 +598,21 @@ DoJumpIfTrue:
 DoJumpIfEmpty:
   JUMP_WHEN(RA.Type() == Empty);
 
-#define COMPARE(name, expression, order)                          \
-  DoJump##name : {                                                \
-    const TScriptValue& a = RA;                                   \
-    const TScriptValue& b = RB;                                   \
-    if (a.Type() == Integer && b.Type() == Integer) [[likely]] {  \
-      const std::int64_t left = a.Integer(), right = b.Integer(); \
-      JUMP_WHEN(expression);                                      \
-    }                                                             \
-    if (a.Type() == Float && b.Type() == Float) {                 \
-      const double left = a.Float(), right = b.Float();           \
-      JUMP_WHEN(expression);                                      \
-    }                                                             \
-    SAVE;                                                         \
-    const int found = Compare(a, b);                              \
-    JUMP_WHEN(order);                                             \
+#define COMPARE(name, expression, order)                                                \
+  DoJump##name : {                                                                      \
+    const TScriptValue& a = RA;                                                         \
+    const TScriptValue& b = RB;                                                         \
+    if (a.Type() == b.Type() && (a.Type() == Integer || a.Type() == Char)) [[likely]] { \
+      const std::int64_t left = a.Integer(), right = b.Integer();                       \
+      JUMP_WHEN(expression);                                                            \
+    }                                                                                   \
+    if (IsNumber(a, b)) {                                                               \
+      const double left = NumberOf(a), right = NumberOf(b);                             \
+      JUMP_WHEN(expression);                                                            \
+    }                                                                                   \
+    PLACE;                                                                              \
+    const int found = Compare(a, b);                                                    \
+    JUMP_WHEN(order);                                                                   \
   }
   COMPARE(Equal, left == right, found == 0)
   COMPARE(NotEqual, !(left == right), found != 0)
@@ -586,7 +633,7 @@ DoJumpIfEmpty:
       const double left = a.Float();                   \
       JUMP_WHEN(expression);                           \
     }                                                  \
-    SAVE;                                              \
+    PLACE;                                             \
     const int found = Compare(a, TScriptValue(right)); \
     JUMP_WHEN(order);                                  \
   }
@@ -602,7 +649,7 @@ DoJumpIfEmpty:
   COMPARE_INTEGER(NotGreaterOrEqual, !(left >= right), found != 0 && found != 1)
 
 DoForCheck:
-  SAVE;
+  PLACE;
   if (RC.ToFloat() == 0) FailScript("_ScriptStep", "The step of a loop must not be 0.");
   JUMP_WHEN(!IsAhead(RA, RB, RC));
 DoForUp : {
@@ -639,7 +686,7 @@ DoCallFromMain : {
   held = 0;
   for (int i = 0; i < code->N; ++i) {
     held |= int(arguments[i].Type());
-    base[i].TakeOver(arguments[i]);
+    base[i] = std::move(arguments[i]);
   }
   r = base;
   goto EnterRoutine;
@@ -650,7 +697,7 @@ DoCall:
   frame->Held = held;
   r = &RC;
 EnterRoutine : {
-  const TScriptRoutine& routine = *routines[code->D];
+  const TScriptRoutine& routine = *code->Routine;
   if (r > FStackEnd) [[unlikely]] {
     FFrame = frame;
     FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
@@ -660,19 +707,20 @@ EnterRoutine : {
     variable->Clear();
   if (routine.HasVarParameters) [[unlikely]] {
     HELD;
+    frame->Held = held;  // anything may come back
     PassVariables(*frame, *code, r);
   }
   ++frame;
   frame->Routine = &routine;
   frame->Base = r;
-  code = routine.Ready.data();
+  code = routine.Steps.data();
   COUNT_DOWN;
   NEXT;
 }
 DoReturn : {
   if (frame == entry) {
     SAVE;
-    return;
+    return true;
   }
   TScriptValue* const base = r;
   TScriptValue* const result = &RA;
@@ -688,13 +736,12 @@ DoReturn : {
 }
 DoReturnMain:
   SAVE;
-  return;
+  return true;
 
 DoCallRoutine:
   SAVE;
   CallOutside(*frame, *code);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoCallMember:
   SAVE;
   CallMember(*frame, *code);
@@ -702,8 +749,7 @@ DoCallMember:
     budget = BudgetSize;
     Interrupt();
   }
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoSetMember:
   SAVE;
   SetMember(*frame, *code);
@@ -711,8 +757,7 @@ DoSetMember:
     budget = BudgetSize;
     Interrupt();
   }
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoArgument:
   DONE;
 
@@ -735,14 +780,12 @@ DoGetItem : {
   }
   SAVE;
   RA = Item(b, &RC, 1);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 }
 DoGetItems:
   SAVE;
   RA = Item(RB, &RC, code->N);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoSetItem : {
   TScriptValue& a = RA;
   const TScriptValue& b = RB;
@@ -757,27 +800,23 @@ DoSetItem : {
   }
   SAVE;
   SetItem(a, &RB, 1, RC);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 }
 DoSetItems:
   SAVE;
   SetItem(RA, &RC, code->N, (&RC)[code->N]);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoSetGlobalItems:
-  SAVE;
+  PLACE;
   SetItem(globals[code->D], &RC, code->N, (&RC)[code->N]);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoSetVarItems:
-  SAVE;
+  PLACE;
   SetItem(*RA.Reference(), &RC, code->N, (&RC)[code->N]);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoLength : {
   const TScriptValue& b = RB;
-  SAVE;
+  PLACE;
   const std::int64_t length = b.Type() == Array  ? std::int64_t(b.Items().size())
                               : b.Type() == Text ? b.Text().size()
                                                  : b.ToText().size();
@@ -822,9 +861,9 @@ DoGoToPlace : {
   SAVE;
   if (RA.Type() == Object) FScripter.RaiseValue(RA);
   const std::int64_t place = RA.Type() == Integer ? RA.Integer() : -1;
-  if (place < 0 || place >= std::int64_t(frame->Routine->Ready.size()))
+  if (place < 0 || place >= std::int64_t(frame->Routine->Steps.size()))
     FailScript("_ScriptPlace", "The script cannot go on here.");
-  code = frame->Routine->Ready.data() + place;
+  code = frame->Routine->Steps.data() + place;
   NEXT;
 }
 DoIsError:
@@ -843,8 +882,10 @@ DoFail:
 #undef NEXT
 #undef DONE
 #undef SAVE
+#undef PLACE
 #undef HELD
-#undef MODE
+#undef DONE_OUTSIDE
+#undef LEAVE
 #undef RA
 #undef RB
 #undef RC
@@ -868,15 +909,15 @@ void TScriptMachine::AppendItem(TScriptValue& list, TScriptValue item) {
   list.OwnItems().push_back(std::move(item));
 }
 
-void TScriptMachine::PassVariables(TFrame& frame, const TScriptInstruction& call,
+void TScriptMachine::PassVariables(TFrame& frame, const TScriptStep& call,
                                    TScriptValue* parameters) {
   for (int i = 1; i <= call.B; ++i) {
-    const TScriptInstruction& argument = *(&call - i);
+    const TScriptStep& argument = *(&call - i);
     parameters[argument.A] = TScriptValue::Reference(&Variable(frame, argument));
   }
 }
 
-TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptInstruction& argument) {
+TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptStep& argument) {
   switch (TScriptPlace(argument.B)) {
     case TScriptPlace::Register:
       return At(frame.Base, argument.C);
@@ -900,10 +941,10 @@ TScriptValue TScriptMachine::Invoke(const TScriptMember& member, const TScriptHa
   return std::move(call.Result());
 }
 
-void TScriptMachine::CallOutside(TFrame& frame, const TScriptInstruction& code) {
+void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
   const TScriptMember& member = *FInstance->Imports[std::size_t(code.D)].Routine;
   TScriptValue* const arguments = &At(frame.Base, code.C);
-  const TScriptInstruction* const places = &code - code.B;
+  const TScriptStep* const places = &code - code.B;
   std::uint32_t written = 0;
   if (!member.BorrowsVariables) {
     TScriptValue result = Invoke(member, member.Get, nullptr, arguments, code.N, &written);
@@ -951,7 +992,7 @@ const TScriptMember& TScriptMachine::FindMember(TScriptInstance& instance,
   return *known.Member;
 }
 
-void TScriptMachine::CallMember(TFrame& frame, const TScriptInstruction& code) {
+void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
   const TScriptValue& object = At(frame.Base, code.C);
   TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
   if (object.Type() == TScriptType::Object && code.N == 0 &&
@@ -969,14 +1010,14 @@ void TScriptMachine::CallMember(TFrame& frame, const TScriptInstruction& code) {
   TScriptValue result = Invoke(member, member.Get, &object, arguments, count, &written);
   if (count < code.N) result = Item(result, arguments + count, code.N - count);
   for (int i = 0; written && i < code.B; ++i) {
-    const TScriptInstruction& place = *(&code - 1 - i);
+    const TScriptStep& place = *(&code - 1 - i);
     if (place.A < 32 && (written >> place.A & 1))
       Variable(frame, place) = std::move(arguments[place.A]);
   }
   At(frame.Base, code.A) = std::move(result);
 }
 
-void TScriptMachine::SetMember(TFrame& frame, const TScriptInstruction& code) {
+void TScriptMachine::SetMember(TFrame& frame, const TScriptStep& code) {
   const TScriptValue& object = At(frame.Base, code.C);
   TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
   const TScriptMember& member = FindMember(*FInstance, object, code.D);

@@ -44,6 +44,8 @@ class TScriptMachine {
   // TScriptError with the place of the fault, or THalted.
   struct THalted {};
   TScriptValue Run(TScriptInstance& instance, int routine, std::vector<TScriptValue>& arguments);
+  // Makes a program ready to run.
+  void Prepare(const TScriptProgram& program);
   // A routine made for a watch, in the frame where the script is held.
   TScriptValue RunWatch(TScriptInstance& instance, int routine);
   int HeldRoutine(const TScriptInstance& instance) const;  // -1 when it is not held
@@ -71,7 +73,7 @@ class TScriptMachine {
  private:
   struct TFrame {
     const TScriptRoutine* Routine = nullptr;
-    const TScriptInstruction* Code = nullptr;
+    const TScriptStep* Code = nullptr;
     TScriptValue* Base = nullptr;
     TScriptValue* Top = nullptr;  // of a main block: where the frames of routines begin
     int Held = 0;                 // while it calls another: whether registers need clearing
@@ -79,7 +81,9 @@ class TScriptMachine {
 
   TScriptValue Enter(TScriptInstance& instance, const TScriptRoutine& routine,
                      std::vector<TScriptValue>& arguments);
-  void Execute(const TFrame* entry);
+  // False when it must go on in the other mode.
+  template <bool IsChecking>
+  bool Execute(const TFrame* entry);
   TScriptValue* Top() const;  // the first place that no frame uses
   void LeaveFrame();
   // False when nothing down to the entry handles the error.
@@ -90,19 +94,20 @@ class TScriptMachine {
   void Hold();
   void UpdateMode();
 
-  void CallOutside(TFrame& frame, const TScriptInstruction& code);
-  void CallMember(TFrame& frame, const TScriptInstruction& code);
-  void SetMember(TFrame& frame, const TScriptInstruction& code);
+  void CallOutside(TFrame& frame, const TScriptStep& code);
+  void CallMember(TFrame& frame, const TScriptStep& code);
+  void SetMember(TFrame& frame, const TScriptStep& code);
   const TScriptMember& FindMember(TScriptInstance& instance, const TScriptValue& object, int name);
   TScriptValue Invoke(const TScriptMember& member, const TScriptHandler& handler,
                       const TScriptValue* self, TScriptValue* arguments, int count,
                       std::uint32_t* written = nullptr);
-  void PassVariables(TFrame& frame, const TScriptInstruction& call, TScriptValue* parameters);
-  TScriptValue& Variable(TFrame& frame, const TScriptInstruction& argument);
+  void PassVariables(TFrame& frame, const TScriptStep& call, TScriptValue* parameters);
+  TScriptValue& Variable(TFrame& frame, const TScriptStep& argument);
   static void AppendItem(TScriptValue& list, TScriptValue item);
   bool NextItem(const TScriptValue& collection, std::int64_t index, TScriptValue& item);
   void Free(TScriptObject& object);
 
+  static inline const void* const* FWorks = nullptr;  // where each instruction is done
   TScripter& FScripter;
   TScriptValue* FStack;
   TScriptValue* FStackEnd;
@@ -124,7 +129,7 @@ class TScriptMachine {
   int FHeldLine = -1;
   const TFrame* FLastFrame = nullptr;  // where the last statement was
   int FLastLine = -1;
-  const TScriptInstruction* FLastCode = nullptr;
+  const TScriptStep* FLastCode = nullptr;
   std::set<int> FBreakpoints;
   bool FIsChecking = false;  // every statement is looked at
 };

@@ -379,20 +379,6 @@ int TScriptProgram::FindRoutine(const QString& name) const {
   return -1;
 }
 
-void TScriptProgram::Prepare() {
-  for (const auto& routine : Routines) {
-    if (!routine->Ready.empty()) continue;
-    routine->Ready = routine->Code;
-    for (TScriptInstruction& code : routine->Ready) {
-      std::uint16_t* const fields[] = {&code.A, &code.B, &code.C};
-      for (int i = 0; i < 3; ++i)
-        if (IsScriptRegister(ScriptOperands(code.Code)[i]) ||
-            (i == 2 && code.Code == TScriptCode::Argument))
-          *fields[i] = std::uint16_t(*fields[i] * sizeof(TScriptValue));
-    }
-  }
-}
-
 void TScriptProgram::Join(const TScriptProgram& other) {
   // Where each unit, routine and global of the other one comes to lie.
   std::vector<std::int32_t> units, routines(other.Routines.size());
@@ -453,7 +439,7 @@ void TScriptProgram::Join(const TScriptProgram& other) {
     if (!isNew[unit]) continue;
     auto routine = std::make_shared<TScriptRoutine>(*other.Routines[i]);
     routine->Unit = units[unit];
-    routine->Ready.clear();
+    routine->Steps.clear();
     for (std::int32_t& value : routine->Defaults)
       if (value >= 0) value += constant;
     for (TScriptInstruction& code : routine->Code) {
@@ -516,7 +502,6 @@ std::shared_ptr<TScriptProgram> TScriptProgram::Load(const QByteArray& bytes) {
   DescribeProgram(io, *program);
   Require(io.IsAtEnd());
   program->Check();
-  program->Prepare();
   return program;
 }
 

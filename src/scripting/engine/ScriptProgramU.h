@@ -67,7 +67,7 @@
   X(ForUp, "wr-l")                             \
   X(ForEach, "wrwj")                           \
   X(Call, "wafc")                              \
-  X(CallFromMain, "wafc") \
+  X(CallFromMain, "wafc")                      \
   X(CallRoutine, "wafi")                       \
   X(CallMember, "waFn")                        \
   X(SetMember, "--Gn")                         \
@@ -105,7 +105,7 @@ inline bool IsScriptRegister(char operand) {
   return QByteArrayView("rwvfFG").contains(operand);
 }
 
-struct alignas(16) TScriptInstruction {
+struct TScriptInstruction {
   TScriptCode Code = TScriptCode::Return;
   std::uint8_t N = 0;
   std::uint16_t A = 0;
@@ -114,8 +114,17 @@ struct alignas(16) TScriptInstruction {
   std::int32_t D = 0;
 };
 
-// Before a call, one Argument for each variable that a value may come back to: A the argument, B one
-// of these, and its register (C) or global (D).
+struct TScriptRoutine;
+
+// An instruction with all that can be looked up before it runs: where the machine does its work,
+// the routine of a call, registers and jumps as distances in bytes.
+struct TScriptStep : TScriptInstruction {
+  const void* Work = nullptr;
+  const TScriptRoutine* Routine = nullptr;
+};
+
+// Before a call, one Argument for each variable that a value may come back to: A the argument, B
+// one of these, and its register (C) or global (D).
 enum class TScriptPlace : std::uint16_t { Register, Global, Var };
 
 struct TScriptPosition {
@@ -149,8 +158,7 @@ struct TScriptRoutine {
   std::vector<bool> VarParameters;
   std::vector<std::int32_t> Defaults;  // constants, or -1 for empty, of the parameters
   std::vector<TScriptInstruction> Code;
-  // The same for the machine: registers as their distance in bytes, which saves it a step each time.
-  std::vector<TScriptInstruction> Ready;
+  mutable std::vector<TScriptStep> Steps;  // the same as the machine runs it, which fills it
   std::vector<TScriptPosition> Positions;
   std::vector<TScriptTry> Tries;
   std::vector<TScriptSymbol> Symbols;
@@ -190,8 +198,6 @@ struct TScriptProgram {
   const TScriptUnit& Self() const { return Units.back(); }
   int FindRoutine(const QString& name) const;  // -1; the script's own before those of its units
 
-  // Must follow every change of code.
-  void Prepare();
   // Adds the units of another program.
   void Join(const TScriptProgram& other);
 

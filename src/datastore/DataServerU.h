@@ -96,7 +96,8 @@ class TDataServer {
   virtual QString GetComponentsTablename(int groupOrKind) const = 0;
 
   // --- Lists for editors and dialogs
-  TTable GetComponents(int groupId, const QString& filter = {});  // -1: of all groups
+  // -1 for the one table of all groups, which only some back ends have.
+  TTable GetComponents(int groupId, const QString& filter = {});
   TTable GetManufacturers(const QString& filter = {}) {
     return GetTableData("Manufacturer", filter);
   }

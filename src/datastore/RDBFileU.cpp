@@ -28,7 +28,7 @@ void CheckPassword(const QString& fileName) {
   if (!ContainerPassword.isEmpty()) return;
   throw TError(QStringLiteral("_RDBNoPassword"),
                QStringLiteral("The protected table \"%1\" cannot be used: no password is set. The "
-                              "administrator sets it in the program's options."),
+                              "administrator sets it as TableContainerPassword in CWRV.INI."),
                {fileName});
 }
 

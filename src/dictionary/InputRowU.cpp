@@ -3,6 +3,7 @@
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
 QString TRVPickList::GetStringOfId(int id) const {
@@ -36,6 +37,14 @@ void TRVInputRow::SetValueFromPickList() {
   if (PickList.IndexOfId(VarToInt(Value)) < 0) Value = PickList.first().Id;
 }
 
+void TRVInputRow::OfferUnitInUse() {
+  const int unitId = VarToIntDef(Value, -1);
+  if (EditorType != etUnitList || PickList.IndexOfId(unitId) >= 0) return;
+  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(UnitGroupId());
+  if (const TRVUnit* unit = group ? group->FindUnitById(unitId) : nullptr)
+    PickList.Add(unit->Name, unitId);
+}
+
 QString TRVInputRow::AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const {
   return DataType == dtCompoundString ? PickList.AsFormattedString(includeId, quote, delimiter)
                                       : QString();
@@ -56,6 +65,7 @@ void TRVInputRow::ReadFromElement(const TElementProperties& element) {
     Value = value;
     // Elements of early versions have no type of fluid.
     if (PropertyId == fmFluidType && VarToIntDef(value, 0) == 0) Value = 1;
+    OfferUnitInUse();
   }
 }
 

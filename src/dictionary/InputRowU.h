@@ -41,6 +41,9 @@ struct TRVInputRow : TRVBaseRow {
   void AssignPickListValues(const QString& values, bool setIntegerValue);
   // A number that is not on the list becomes the first entry.
   void SetValueFromPickList();
+  // Adds the unit of the value to a unit list that lacks it because the user hid that unit. The
+  // editor would show the first unit of the list in its place.
+  void OfferUnitInUse();
   // The entries of a compound row as an element stores them, and as they are shown.
   QString AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const;
   QString AsDisplayCompoundString() const;

@@ -79,8 +79,6 @@ TOpenResult TNetwork::Open(const QString& fileName, const TOpenOptions& options)
   DoEventOrCallback(neOpened);
   FixUpNodeConnectionCount();
   ClearSelections();
-  FNonConvergedList.Clear();
-  VariantToIntegerArray(GetFileProperties(fbNonConvergingList), FNonConvergedList);
   FData.SetIsModified(false);
   return result;
 }
@@ -101,6 +99,7 @@ TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& opti
     if (!result) return result;
     imported.FData.SetZoom(imported.FZoom);
     Adopt(imported.FData);
+    FNonConvergedList.Clear();
     FSnap = imported.FSnap;
     return result;
   }
@@ -115,7 +114,10 @@ TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& opti
     result.Code = ocPasswordWrong;
     return result;
   }
+  TSimpleIntegerArray nonConverged;
+  VariantToIntegerArray(file.GetPropertiesV(fbNonConvergingList), nonConverged);
   Adopt(file);
+  FNonConvergedList = nonConverged;
   result.Code = ocOpened;
   result.Version = *version;
   return result;
@@ -165,7 +167,9 @@ void TNetwork::FillNetworkStatusRows() {
 void TNetwork::Clear() {
   FUndo.Clear();
   ClearSelections();
-  ResetDrag();
+  FDragNodes.clear();
+  FDragPipes.clear();
+  FDragInitialized = false;
   FGraphicItems->Items.clear();
   FilterReset();
   FData.EmptyDataSet();

@@ -827,7 +827,6 @@ void TClientDataSet::SetIndexFieldNames(const QString& names) {
   if (names == FImpl->IndexText) return;
   Post();
   if (Active()) FImpl->Keys = FImpl->IndexesOf(names);
-  FImpl->Current();
   FImpl->IndexText = names;
   FImpl->View = nullptr;
 }

@@ -56,6 +56,7 @@ class TRVSettings {
   bool DisableCheckForUpdates = false;
   bool UseBrowserHTMLHelp = false;
   bool AlwaysReloadRDBData = false;
+  QString TableContainerPassword;  // of component tables that are kept encrypted
   int DataFolderMonitorInterval = 60;  // seconds
   QString SupportEMailAddress = "support@tarnwick.example";
   QString CWRVINILanguage = "ENGLISH";

@@ -4,6 +4,7 @@
 
 #include "dictionary/EditManagerU.h"
 #include "foundation/UnitServerU.h"
+#include "platform/NumberFormatU.h"
 #include "support/NetworkBuilder.h"
 
 namespace {
@@ -44,6 +45,33 @@ TEST(ElementDefaults, ANewUserDefinedResistanceResistsNothing) {
   const TElementRow element = network.Row(id);
   for (int constant : {fmUserDefinedK, fmUserDefinedA, fmUserDefinedC})
     EXPECT_EQ(element.Float(constant), 0) << constant;
+}
+
+// As the input editor does it, for a user who writes decimal commas.
+TEST(ElementRows, EveryInputIsWrittenAndReadBack) {
+  TNumberFormat comma = DotFormat();
+  comma.DecimalSeparator = u',';
+  comma.ThousandSeparator = u'.';
+  const TUserFormatScope scope(comma);
+  TNetwork network;
+  for (int kind : ElementKinds()) {
+    int id = network.AddNode(100, 100, IsPipeKind(kind) ? 401 : kind);
+    if (IsPipeKind(kind)) id = network.AddPipe(id, network.AddNode(900, 100, 401), kind);
+    TElement element = network.GetElementById(id);
+    TRVInputRowList rows;
+    TCDSInputRow(Dictionary()).FilterForInputEditor(rows, kind);
+    for (int i = 0; i < rows.Count(); ++i) {
+      TRVInputRow& row = *rows.GetRow(i);
+      const auto where = ::testing::Message() << kind << " " << row.Name.toStdString();
+      row.WriteToElement(element);
+      row.Value = NullVariant();
+      row.ReadFromElement(element);
+      EXPECT_TRUE(row.HasOriginalValue()) << where;
+      if (row.EditorType == etPickList || row.EditorType == etUnitList) {
+        EXPECT_GE(row.PickList.IndexOfId(VarToInt(row.Value)), 0) << where;
+      }
+    }
+  }
 }
 
 TEST(ElementRows, ShowTheResultsInTheirUnits) {

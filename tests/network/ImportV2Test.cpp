@@ -7,6 +7,7 @@
 #include "foundation/ExtStreamU.h"
 #include "network/RV2.CurveFit.h"
 #include "network/RV2.Network.h"
+#include "support/SourcePath.h"
 
 namespace {
 
@@ -142,7 +143,7 @@ TOldFile Sample(int version, bool isGas = false) {
 
 struct TImportTest : testing::Test {
   QTemporaryDir Folder;
-  TOpenOptions Options{{}, QStringLiteral(RV_SOURCE_DIR "/data/RV2RV3Map.ini")};
+  TOpenOptions Options{{}, SourcePath("data/RV2RV3Map.ini")};
 
   TOpenResult Open(TNetwork& network, const QByteArray& content, const char* name = "old.rvl") {
     QFile file(Folder.filePath(name));

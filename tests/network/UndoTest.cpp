@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "network/Network.Clipboard.h"
 #include "support/NetworkBuilder.h"
 
 namespace {
@@ -58,6 +59,12 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
   });
   ExpectUndone(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& n) {
     n.InsertNodeInPipeById(Net.Id("a-middle"), true, 171, 114, 601);
+  });
+  ExpectUndone(TUndoOp::uoPaste, [](TNetwork& n) {
+    TNetworkClipboard clipboard;
+    n.InternalGetClipDataEx(clipboard, false);
+    n.InternalPasteClipDataEx(clipboard, {400, 400});
+    n.InternalPasteClipDataEx(clipboard, {800, 400});
   });
   ExpectUndone(TUndoOp::uoTrackChanges, [&](TNetwork& n) {
     TElement& element = n.GetElementById(Net.Id("a-middle"));

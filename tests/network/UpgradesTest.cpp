@@ -6,6 +6,7 @@
 #include "foundation/JsonValueU.h"
 #include "network/PipeDatabaseU.h"
 #include "support/NetworkBuilder.h"
+#include "support/SourcePath.h"
 
 namespace {
 
@@ -78,7 +79,7 @@ TEST(Upgrades, ApplyByVersion) {
 TEST(PipeDatabase, GivesSizeAndRoughness) {
   TRDBServer database;
   TJSONDataServer server(database);
-  server.ConnectToLocalServer({}, RV_SOURCE_DIR "/data/default/data", {});
+  server.ConnectToLocalServer({}, SourcePath("data/default/data"), {});
   TNetworkBuilder net;
   net.Node("a", 301).Node("b", 301).Pipe("a", "b");
   const TElementRow pipe = net["a-b"];

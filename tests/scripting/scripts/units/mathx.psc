@@ -1,0 +1,1 @@
+function Twice(x); begin Result := x * 2; end;

@@ -85,6 +85,7 @@ class TVirtualAutoSizeFlow : public TBaseNode, public TBoundaryPair {
   double FSonicFlow = 0;
 
   void Update();
+  void SwapBoundaries();
   // Replaces the pair by a link without loss, when no pressure is left to size it for.
   TResistancePipe* ReplaceWithConnectingPipe(TSolverNetwork& network);
 

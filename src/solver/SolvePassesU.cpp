@@ -244,6 +244,7 @@ bool TSolveRun::ReplaceFailedAutoSizeFlowElements() {
     return pair->ReplaceWithConnectingPipe(FObjects) != nullptr;
   });
   if (FObjects.AutoSizeFlows.size() == count && !hasSwapped) return false;
+  ResetSolvedSubNetworks();
   Rebuild();
   return true;
 }

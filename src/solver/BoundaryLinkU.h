@@ -17,7 +17,6 @@ class TBoundaryPair {
   TResistancePipe* FSupplyPipe = nullptr;
   TResistancePipe* FDemandPipe = nullptr;
   int FExitPipeNumber = 0;
-  bool FIsWrongFlowDirection = false;
   double FPairCSA = 0;
   double FPairOutCSA = 0;
 

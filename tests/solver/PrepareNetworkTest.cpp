@@ -44,18 +44,10 @@ TEST(PrepareNetwork, InsulationFromTheDatabaseKeepsAPipeWarm) {
     TPreparedFixture net;
     net.Pressure("in", 5, {{fmBoundaryTemperature, 90.0}}).Flow("out", 0.5);
     net.Pipe("in", "out",
-             {{fmPipeLength, 200.0},
-              {fmPipeThickness, 5.0},
-              {fmHeatLossModel, 3},
-              {fmPipeLocalAmbientTemperature, 10.0},
-              {fmPipeLocalAmbientTemperatureUnit, 652},
-              {fmPipeWindSpeed, 2.0},
-              {fmPipeWindSpeedUnit, 901},
-              {fmPipeSurfaceEmissivity, 0.9},
-              {fmUsePipeInsulationDatabase, isInsulated},
-              {fmPipeInsulation, "vermiculite, expanded, loose"},
-              {fmPipeInsulationThickness, 50.0},
-              {fmPipeInsulationThicknessUnit, 402}});
+             PipeInTheOpen() + TPropertyValues{{fmUsePipeInsulationDatabase, isInsulated},
+                                               {fmPipeInsulation, "vermiculite, expanded, loose"},
+                                               {fmPipeInsulationThickness, 50.0},
+                                               {fmPipeInsulationThicknessUnit, 402}});
     net.Prepare();
     net.Solve();
     outlet[isInsulated] = net.Result("in-out", fmOutTemperature);

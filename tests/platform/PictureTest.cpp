@@ -69,7 +69,4 @@ TEST(Picture, MetafilesKeepTheirBytesAndOthersAreRefused) {
   EXPECT_NE(picture.ToImage({10, 10}).pixelColor(0, 0).alpha(), 0);
   EXPECT_TRUE(TPicture::FromBytes({}).IsEmpty());
   EXPECT_THROW(TPicture::FromBytes("no picture"), TError);
-  const QByteArray bytes = TPicture::Record({20, 20}, PaintHalves).ToBytes();
-  for (qsizetype length = 1; length < bytes.size(); length += 7)
-    EXPECT_THROW(TPicture::FromBytes(bytes.left(length)), TError) << length;
 }

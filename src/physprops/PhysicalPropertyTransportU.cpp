@@ -8,6 +8,8 @@
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
+#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -131,7 +133,7 @@ double TPhysicalProperty::JouleThomson(double TinC, double PinPa, double Z, doub
   // The routine divides by the heat capacity of the ideal gas. A gas near condensing has several
   // times that, and cools so much less.
   const double idealCp = IdealGasCpPolynomial(fluid, TinC + Kelvin) * 1000 / fluid.MolecularWeight;
-  return idealCp > 0 && Cp > idealCp ? value * idealCp / Cp : value;
+  return idealCp > 0 && Cp > 0 ? FiniteOr(value * idealCp / Cp, 0) : value;
 }
 
 TPropertyValue TPhysicalProperty::JTCoefficient(int phase, double TinC, double PinPa,
@@ -139,6 +141,9 @@ TPropertyValue TPhysicalProperty::JTCoefficient(int phase, double TinC, double P
   if (FMixture->Count() == 0 ||
       !(phase == psGas || phase == psFixedGas || phase == psSupercriticalGas)) {
     return {};
+  }
+  if (FMixture->Count() == 1 && IsWater(*FMixture->GetItem(0).Fluid)) {
+    return {SteamState(PinPa, TinC).JT, ppOk};
   }
   return {JouleThomson(TinC, PinPa, Z, Cp(phase, TinC, PinPa).Value), ppOk};
 }

@@ -95,12 +95,12 @@ int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double Ti
 
   const double TinK = TinC + Kelvin;
   const bool abovePc = PinPa > fluid.CriticalPressure;
+  const int gasAboveTc = abovePc ? psSupercriticalGas : psGas;
   if (fluid.MeltingPoint > TinK) return psSolid;
+  if (TinK > fluid.CriticalTemperature) return gasAboveTc;
   const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
-  // The critical temperature in the record of water is a rounded one; its vapour pressure ends
-  // below.
-  const bool aboveTc = TinK > fluid.CriticalTemperature || (IsWater(fluid) && vaporPressure == 0);
-  if (aboveTc) return abovePc ? psSupercriticalGas : psGas;
+  // The formulation of water ends some thousandths below the rounded temperature in its record.
+  if (IsWater(fluid) && TinC > 0 && vaporPressure == 0) return gasAboveTc;
   if (std::abs(vaporPressure - PinPa) < BoilingBand) return psTwoPhasePure;
   const double band = FMixture->IncludeSteamTraps() ? SteamTrapBand : BoilingBand;
   if (vaporPressure >= PinPa - band) return psGas;
@@ -224,7 +224,7 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
     set.K = SteamHeatCapacityRatio(T);
     set.Tk = WaterThermalConductivityAt(steam.Density, T);
     set.Z = SteamCompressibility(T, PinPa);
-    set.JT = JouleThomson(T, PinPa, set.Z, steam.Cp);
+    set.JT = steam.JT;
     return;
   }
 

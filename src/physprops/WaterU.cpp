@@ -180,6 +180,7 @@ TWaterState StateInRegion1(double p, double T) {
   state.Enthalpy = R * 1386 * g.Tau * 1000;
   state.Cp = -R * tau * tau * g.TauTau * 1000;
   state.Cv = state.Cp + R * bracket * bracket / g.PiPi * 1000;
+  state.JT = -R * 1386 * g.PiTau / 16530 / state.Cp;
   return state;
 }
 
@@ -192,6 +193,7 @@ TWaterState StateOfGas(const TGibbsDerivatives& g, double p, double T, double re
   state.Enthalpy = R * reducingT * g.Tau * 1000;
   state.Cp = -R * tau * tau * g.TauTau * 1000;
   state.Cv = state.Cp - R * bracket * bracket / (1 - p * p * g.PiPi) * 1000;
+  state.JT = -R * reducingT * g.PiTau / 1000 / state.Cp;
   return state;
 }
 
@@ -206,6 +208,7 @@ TWaterState StateInRegion3(double p, double T) {
   state.Enthalpy = R * T * (tau * f.Tau + delta * f.Delta) * 1000;
   state.Cv = -R * tau * tau * f.TauTau * 1000;
   state.Cp = state.Cv + R * bracket * bracket / slope * 1000;
+  state.JT = (bracket / slope - 1) / (state.Density * state.Cp);
   return state;
 }
 

@@ -73,19 +73,24 @@ std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& se
                                       const QString& folder) {
   const QString found = FindPath(folder);
   const QString data = settings.GetReadOnlyData() ? CopyPrivately(found) : found;
-  std::optional<TError> conversion;
-  try {
-    ConvertISAMDataToRDB(data, {}, settings.GetDefaultDataPath());
-  } catch (const TError& error) {
-    conversion = error;
+  // Tables that this user may only read are brought up to date by someone who may write them.
+  const bool canUpdate = IsFolderWriteable(data);
+  std::vector<TError> problems;
+  if (canUpdate) {
+    std::optional<TError> conversion;
+    try {
+      ConvertISAMDataToRDB(data, {}, settings.GetDefaultDataPath());
+    } catch (const TError& error) {
+      conversion = error;
+    }
+    problems = ApplyRDBDataUpdates(data);
+    if (conversion) problems.push_back(*conversion);
   }
-  std::vector<TError> problems = ApplyRDBDataUpdates(data);
-  if (conversion) problems.push_back(*conversion);
   const QString work = GetCacheFolder() + "/Rivulet3/Temp";
   EnsureFolderExists(work);
   server.ConnectToLocalServer(work, data, "RVData");
   try {
-    ApplyDataUpdates(server);
+    if (canUpdate) ApplyDataUpdates(server);
   } catch (const TError& error) {
     problems.push_back(error);
   }

@@ -323,6 +323,11 @@ std::vector<TError> TRVSettings::CreatePreferences() {
   std::vector<TError> problems;
   Attempt(problems, [&] {
     CreateFolder(GetPreferencesPath());
+    if (!IsFolderWriteable(GetPreferencesPath()))
+      throw TError("_ErrPreferencesReadOnly",
+                   "Your preferences cannot be saved, because you may not write in the folder %1. "
+                   "The program works, but forgets changed options when it ends.",
+                   {GetPreferencesPath()});
     CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false);
     const QString versioned = GetPreferencesPathWithVersion();
     CreateFolder(versioned);
@@ -335,7 +340,9 @@ std::vector<TError> TRVSettings::CreatePreferences() {
     QString data = GetByIndex(siDataPath);
     if (!FolderExists(data)) data = GetBaseDataFolder();
     CreateFolder(data);
-    CopyFolderFiles(GetDefaultDataPath(), data, false);
+    // A folder with an older database first has that converted: a table that is there already would
+    // stay as it is.
+    if (ListFiles(data, "*.dat").isEmpty()) CopyFolderFiles(GetDefaultDataPath(), data, false);
   });
   Attempt(problems, [&] {
     CreateFolder(GetReportsPath());

@@ -114,6 +114,36 @@ TEST(EnvironmentDataSet, RowsForTheInputEditor) {
   EXPECT_FALSE(Standard().Filtered());
 }
 
+// What is typed for several elements goes to all of them.
+TEST(EnvironmentDataSet, CommonRowsMeanTheSameToAllKinds) {
+  struct TCase {
+    int Kind, Other, PropertyId;
+    bool IsCommon;
+  };
+  constexpr TCase cases[] = {
+      {702, 703, fmComponentDesignPressure, true},
+      {702, 1401, fmComponentDesignPressure, true},  // its units are some of theirs
+      {702, 704, fmComponentDesignPressure, false},  // a difference
+      {702, 704, fmComponentDesignPressureUnit, false},
+      {702, 704, fmComponentDBName, true},
+      {1002, 1101, fmOrificeSize, false},  // a diameter and an area
+      {903, 1301, fmKvFlow, false},        // or a constant of its equation
+      {903, 1301, fmHeatTransferred, true},
+      {1301, 1301, fmKvFlow, true},
+      {201, 214, fmPipeDiameter, true}};
+  for (const TCase& item : cases) {
+    for (const auto& [first, second] :
+         {std::pair(item.Kind, item.Other), std::pair(item.Other, item.Kind)}) {
+      TCDSInputRow reader(Standard());
+      TRVInputRowList rows;
+      reader.FilterForInputEditor(rows, first);
+      reader.MultiFilterForInputEditor(rows, second);
+      EXPECT_EQ(rows.FindRow(item.PropertyId) != nullptr, item.IsCommon)
+          << first << " and " << second << ", property " << item.PropertyId;
+    }
+  }
+}
+
 // The user sees 3 ft where 3 ft are stored, also after hiding feet from the lists.
 TEST(EnvironmentDataSet, UnitsInUseAreOffered) {
   std::vector<TRVUnitGroup>& groups = AppUnitServer().UnitGroups();

@@ -56,6 +56,7 @@ TEST(PhaseState, FollowsTemperatureAndPressure) {
                          {"water", 300, 3e7, psSupercriticalLiquid},
                          {"water", 400, 3e7, psSupercriticalGas},
                          {"water", 400, 1e6, psGas},
+                         {"water", 373.948, 1e6, psGas},
                          {"air", -200, 1e8, psGas},
                          {"natural gas", -170, 1e7, psGas},
                          {"diesel fuel", 600, 100, psLiquid},
@@ -384,6 +385,12 @@ TEST(Transport, JouleThomsonCoefficientOfADenseGas) {
     const double Z = gas.PP().Density(psGas, 27, P).Z;
     EXPECT_NEAR(gas.PP().JTCoefficient(psGas, 27, P, Z).Value * 1e5, 1.05, 0.15) << P;
   }
+  // Steam throttled from 10 bar and 250 °C to 9 bar keeps its enthalpy.
+  const TPPMixture steam = MixtureOf({{"water", 1}});
+  const double enthalpy = steam.PP().Enthalpy(psGas, 250, 1e6).Value;
+  const double after =
+      steam.PP().GetTemperatureFromEnthalpy(psGas, 1e-6, enthalpy, 9e5, 200, 250).Value;
+  EXPECT_NEAR(steam.PP().JTCoefficient(psGas, 250, 1e6, 1).Value * 1e5 / (250 - after), 1, 0.03);
 }
 
 TEST(NonNewtonian, ApparentViscosityFollowsItsLaw) {

@@ -26,6 +26,15 @@ TEST_F(SettingsFolders, FirstStartSeedsTheUsersFolders) {
   EXPECT_EQ(ReadWholeFile(settings.GetScriptsPath() + "/a.psc"), "new");
 }
 
+TEST_F(SettingsFolders, DefaultTablesDoNotStandInTheWayOfAnOlderDatabase) {
+  ShipBasics();
+  TRVSettings settings(Program(), {});
+  const QString data = settings.GetByIndex(siDataPath);
+  ReplaceFile(data + "/COMPONENTS.DAT", "old");
+  EXPECT_TRUE(settings.CreatePreferences().empty());
+  EXPECT_EQ(ListFiles(data, "*.*"), QStringList("COMPONENTS.DAT"));
+}
+
 TEST_F(SettingsFolders, ANewVersionTakesOverTheNewestEarlierPreferences) {
   ShipBasics();
   TRVSettings settings(Program(), {});

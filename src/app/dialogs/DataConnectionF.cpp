@@ -35,7 +35,11 @@ TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* p
   auto* remove = new QPushButton(Text("_RemoveFromHistory", "&Remove item from history list"));
   connect(remove, &QPushButton::clicked, this, [this] { RemoveFromHistory(); });
   auto* clear = new QPushButton(Text("_ClearHistory", "C&lear History"));
-  connect(clear, &QPushButton::clicked, FDataPaths, &QComboBox::clear);
+  connect(clear, &QPushButton::clicked, this, [this] {
+    const QString typed = FDataPaths->currentText();
+    FDataPaths->clear();
+    FDataPaths->setCurrentText(typed);
+  });
   auto* history = new QHBoxLayout;
   history->addWidget(remove);
   history->addWidget(clear);

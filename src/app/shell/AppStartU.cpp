@@ -20,13 +20,14 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   FSettings = std::make_unique<TRVSettings>(FindProgramFolder(), arguments);
   SetAppSettings(FSettings.get());
   SetRDBContainerPassword(FSettings->TableContainerPassword);
-  if (HasReadOnlyDataSwitch(arguments)) FSettings->SetReadOnlyData(true);
   Note(FSettings->CreatePreferences());
   Note(FSettings->LoadFromIni());
 
   FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
   SetAppDataServer(FDataServer.get(), FDatabase.get());
   try {
+    // Before anything touches the data; when it cannot be noted, the data stays unconnected.
+    if (HasReadOnlyDataSwitch(arguments)) FSettings->SetReadOnlyData(true);
     QString data = FSettings->GetByIndex(siDataPath);
     if (!QFileInfo(FindPath(data)).isDir()) {
       const QString missing = std::exchange(data, FSettings->GetBaseDataFolder());

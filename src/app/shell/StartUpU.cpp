@@ -38,8 +38,9 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   LanguageMgr().OnChangeLanguage = [&window] { window.setWindowTitle("Rivulet 3.54"); };
   window.show();
   splash.finish(&window);
-  for (const TError& problem : objects.Problems())
-    LanguageMgr().WarningMessage(LanguageMgr().GetMessage(problem));
+  QStringList problems;
+  for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
+  if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
 
   if (exitCode)
     QTimer::singleShot(0, &window,

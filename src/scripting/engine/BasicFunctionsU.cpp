@@ -217,10 +217,28 @@ void AddConversions(TScripter& scripter) {
   });
   scripter.AddRoutine("TypeName(Value): String", [](TScriptCall& call) {
     const TScriptValue& value = call.Argument(0);
-    static const char* const names[] = {"Empty",  "Null", "Boolean", "Integer",   "Double", "Date",
-                                        "String", "",     "String",  "Variant()", "Set"};
-    if (value.Type() == TScriptType::Object) return call.SetResult(value.Object()->Class->Name());
-    call.SetResult(QString::fromLatin1(names[int(value.Type())]));
+    switch (value.Type()) {
+      case TScriptType::Empty:
+        return call.SetResult(QString("Empty"));
+      case TScriptType::Null:
+        return call.SetResult(QString("Null"));
+      case TScriptType::Boolean:
+        return call.SetResult(QString("Boolean"));
+      case TScriptType::Integer:
+        return call.SetResult(QString("Integer"));
+      case TScriptType::Float:
+        return call.SetResult(QString("Double"));
+      case TScriptType::DateTime:
+        return call.SetResult(QString("Date"));
+      case TScriptType::Object:
+        return call.SetResult(value.Object()->Class->Name());
+      case TScriptType::Array:
+        return call.SetResult(QString("Variant()"));
+      case TScriptType::Set:
+        return call.SetResult(QString("Set"));
+      default:
+        return call.SetResult(QString("String"));
+    }
   });
   scripter.AddRoutine("IIf(Condition, WhenTrue, WhenFalse)", [](TScriptCall& call) {
     call.SetResult(call.Argument(call.Boolean(0) ? 1 : 2));

@@ -137,7 +137,7 @@ class TScriptCall {
     else
       FResult = TScriptValue(double(value));
   }
-  void SetResult(const QString& value) { FResult = TScriptValue(value); }
+  void SetResult(QString value) { FResult = TScriptValue(std::move(value)); }
   void SetResult(const QVariant& value) { FResult = TScriptValue::FromVariant(value); }
   // Hands a value back through a var argument.
   void SetArgument(int index, TScriptValue value);

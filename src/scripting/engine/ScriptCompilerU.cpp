@@ -113,7 +113,7 @@ class TCompiler {
     DeclareVariables(unit.Constants, unit.Variables);
     for (const TRoutineNode& routine : unit.Routines) DeclareRoutine(routine);
     InitialiseVariables(unit.Constants, unit.Variables);
-    Finish(ReturnMain);
+    Finish(ReturnMain, false);
 
     // The main block goes on with the same variables.
     TScope body;
@@ -132,6 +132,10 @@ class TCompiler {
     for (std::size_t i = 0; i < unit.Routines.size(); ++i)
       CompileRoutine(unit.Routines[i], FProgram.Routines[FOwnRoutines + 2 + i]);
   }
+
+  // Where it is at work.
+  int Line() const { return FLine; }
+  int Column() const { return FColumn; }
 
   void CompileExpression(const TUnitNode& unit, int scopeRoutine) {
     FUnitNode = &unit;
@@ -184,7 +188,10 @@ class TCompiler {
     return int(routine.Code.size()) - 1;
   }
   int Here() const { return int(FScope->Routine->Code.size()); }
-  void JumpHere(int jump) { FScope->Routine->Code[std::size_t(jump)].D = Here(); }
+  void JumpHere(int jump) {
+    TScriptInstruction& code = FScope->Routine->Code[std::size_t(jump)];
+    code.D = code.Code == TScriptCode::Place ? Here() : Here() - jump;
+  }
   void JumpHere(const std::vector<int>& jumps) {
     for (const int jump : jumps) JumpHere(jump);
   }
@@ -249,13 +256,31 @@ class TCompiler {
     return routine;
   }
 
-  void Finish(TScriptCode end) {
-    FIsStatement = true;
-    Emit(end);
+  TRegister ResultRegister() const {
+    return FScope->Routine->IsMain ? 0 : FScope->Routine->Parameters;
+  }
+
+  // Much of what scripts call is short: no jump to the end, and no way by Result for a variable.
+  static void ShortenReturns(TScriptRoutine& routine) {
+    auto& code = routine.Code;
+    for (std::size_t i = 0; i < code.size(); ++i)
+      if (code[i].Code == Jump && code[i + std::size_t(code[i].D)].Code == Return)
+        code[i] = code[i + std::size_t(code[i].D)];
+    for (std::size_t i = 0; i + 1 < code.size(); ++i)
+      if (code[i].Code == Move && code[i + 1].Code == Return && code[i].A == code[i + 1].A)
+        code[i] = {Return, 0, code[i].B, 0, 0, 0};
+  }
+
+  void Finish(TScriptCode end, bool canHold = true) {
+    FIsStatement = canHold;
+    Emit(end, ResultRegister());
     TScriptRoutine& routine = *FScope->Routine;
+    ShortenReturns(routine);
     const int variables = FScope->Variables;
     routine.Variables = variables;
     routine.FrameSize = variables + FScope->MostTemporaries;
+    if (routine.FrameSize > MaxScriptFrame)
+      Fail(nullptr, "_ScriptVariables", "There are too many variables. Use an array.");
     routine.Symbols = FScope->Symbols;
     routine.Resume = FScope->Resume;
     const auto place = [&](std::uint16_t& index) {
@@ -265,7 +290,7 @@ class TCompiler {
       const char* operands = ScriptOperands(code.Code);
       std::uint16_t* const fields[] = {&code.A, &code.B, &code.C};
       for (int i = 0; i < 3; ++i)
-        if (QByteArrayView("rwvfFG").contains(operands[i])) place(*fields[i]);
+        if (IsScriptRegister(operands[i])) place(*fields[i]);
       if (code.Code == Argument) place(code.C);
     }
     for (TScriptTry& entry : routine.Tries) place(entry.Register);
@@ -427,6 +452,7 @@ class TCompiler {
       const bool isVar = parameter.IsVar &&
                          (!FUnitNode->IsBasic || IsChanged(node.Body, parameter.Name.toLower()));
       routine->VarParameters.push_back(isVar);
+      routine->HasVarParameters |= isVar;
       std::int32_t value = -1;
       if (parameter.Default) {
         const auto constant = Fold(parameter.Default);
@@ -713,10 +739,29 @@ class TCompiler {
     To(node, to);
     return to;
   }
+  // Whether computing it may give a variable another value. Routines of the program do that only
+  // through arguments.
+  bool ChangesVariables(const TNode* node) const {
+    if (!node) return false;
+    // A routine reaches the variables of a main block, and those that it gets as var parameters.
+    const auto isRisky = [&](int routine) {
+      return routine >= 0 &&
+             (FScope->Routine->IsMain || FProgram.Routines[std::size_t(routine)]->HasVarParameters);
+    };
+    if (node->Kind == TNodeKind::Name) return isRisky(FindRoutine(node->Key));
+    if (node->Kind == TNodeKind::Call && node->Items.size() > 1) {
+      if (node->Items[0]->Kind == TNodeKind::Member) return true;
+      const TScriptMember* member = FHost.FindRoutine(node->Items[0]->Key);
+      if (member && member->VarArguments != 0) return true;
+    }
+    for (const TNode* item : node->Items)
+      if (ChangesVariables(item)) return true;
+    return false;
+  }
   // The left side of an operator, out of reach of what the right side does.
   TRegister AnyBefore(const TNode* node, const TNode* next) {
     const TRegister from = Any(node);
-    if (!next->HasCall || from >= FirstTemporary) return from;
+    if (from >= FirstTemporary || !ChangesVariables(next)) return from;
     const TRegister copy = NewTemporary();
     Emit(Move, copy, from);
     return copy;
@@ -1018,7 +1063,6 @@ class TCompiler {
       if (arguments.empty()) return To(callee, to);
       TNode* index = NewNode(TNodeKind::Index, node, {const_cast<TNode*>(callee)});
       index->Items.insert(index->Items.end(), arguments.begin(), arguments.end());
-      index->HasCall = node->HasCall;
       return ReadItem(index, to);
     }
     if (const int routine = FindRoutine(callee->Key); routine >= 0)
@@ -1057,21 +1101,14 @@ class TCompiler {
     const std::shared_ptr<TScriptRoutine> routine = FProgram.Routines[std::size_t(index)];
     CheckCount(node, routine->Name, int(arguments.size()), routine->Required, routine->Parameters);
     const int count = routine->Parameters;
-    const TRegister first = NewTemporary(count);
     std::vector<TScriptInstruction> places;
     std::vector<TReturned> returned;
+    const auto given = [&](int i) {
+      return std::size_t(i) < arguments.size() ? arguments[std::size_t(i)] : nullptr;
+    };
     for (int i = 0; i < count; ++i) {
-      const TNode* argument =
-          std::size_t(i) < arguments.size() ? arguments[std::size_t(i)] : nullptr;
-      if (!routine->IsVar(i)) {
-        if (argument) {
-          To(argument, first + i);
-        } else {
-          const int value = routine->Defaults[std::size_t(i)];
-          Load(value < 0 ? TScriptValue() : FProgram.Constants[std::size_t(value)], first + i);
-        }
-        continue;
-      }
+      if (!routine->IsVar(i)) continue;
+      const TNode* argument = given(i);
       if (argument && Place(argument, i, places)) continue;
       const TRegister holder = NewTemporary();
       if (!argument) {
@@ -1084,9 +1121,23 @@ class TCompiler {
       }
       PlaceRegister(holder, i, places);
     }
+    // The routine's frame begins with the arguments, so they must be the last temporaries. The
+    // result may take the place of the first one.
+    const bool isLast = count > 0 && to == FirstTemporary + FScope->Temporaries - 1;
+    const TRegister first = isLast ? (NewTemporary(count - 1), to) : NewTemporary(count);
+    for (int i = 0; i < count; ++i) {
+      if (routine->IsVar(i)) continue;
+      if (const TNode* argument = given(i)) {
+        To(argument, first + i);
+        continue;
+      }
+      const int value = routine->Defaults[std::size_t(i)];
+      Load(value < 0 ? TScriptValue() : FProgram.Constants[std::size_t(value)], first + i);
+    }
     At(node);
-    Emit(Call, to, int(places.size()), first, index, count);
     EmitPlaces(places);
+    Emit(FScope->Routine->IsMain ? CallFromMain : Call, to, int(places.size()), first, index,
+         count);
     for (const TReturned& item : returned) Write(item.Target, item.From);
   }
 
@@ -1153,8 +1204,8 @@ class TCompiler {
       }
     }
     At(node);
-    Emit(code, to, int(places.size()), first, what, int(arguments.size()));
     EmitPlaces(places);
+    Emit(code, to, int(places.size()), first, what, int(arguments.size()));
     for (const TReturned& item : returned) {
       const int skip = item.IsCertain ? -1 : Emit(JumpIfEmpty, item.From);
       Write(item.Target, item.From);
@@ -1493,7 +1544,7 @@ class TCompiler {
         Statement(node->Items[1]);
         JumpHere(FScope->Loops.back().Continues);
         At(node);
-        Emit(Loop, 0, 0, 0, start);
+        Emit(Loop, 0, 0, 0, start - Here());
         JumpHere(exits);
         EndLoop(resume);
         return;
@@ -1508,7 +1559,7 @@ class TCompiler {
         At(node->Items[1]);
         FIsStatement = true;
         Branch(node->Items[1], !node->Flag, exits);
-        Emit(Loop, 0, 0, 0, start);
+        Emit(Loop, 0, 0, 0, start - Here());
         JumpHere(exits);
         EndLoop(resume);
         return;
@@ -1529,7 +1580,7 @@ class TCompiler {
         Statement(node->Items[2]);
         JumpHere(FScope->Loops.back().Continues);
         At(node);
-        Emit(Loop, 0, 0, 0, start);
+        Emit(Loop, 0, 0, 0, start - Here());
         JumpHere(end);
         EndLoop(-1);
         return;
@@ -1553,7 +1604,7 @@ class TCompiler {
         if (!node->Items.empty())
           Write(VariableTarget(node, FindVariable("result")), Any(node->Items[0]));
         LeaveFinallys(0);
-        Emit(FScope->Routine->IsMain ? ReturnMain : Return);
+        Emit(FScope->Routine->IsMain ? ReturnMain : Return, ResultRegister());
         return;
       case TNodeKind::Break:
       case TNodeKind::Continue: {
@@ -1655,9 +1706,9 @@ class TCompiler {
     At(node);
     if (!isDirect) ReadTarget(target, counter);
     if (isUp)
-      Emit(ForUp, counter, state + 1, 0, start);
+      Emit(ForUp, counter, state + 1, 0, start - Here());
     else
-      Emit(ForLoop, counter, state + 1, state + 2, start);
+      Emit(ForLoop, counter, state + 1, state + 2, start - Here());
     if (!isDirect) Write(target, counter);
     JumpHere(end);
     EndLoop(-1);
@@ -1786,7 +1837,14 @@ class TCompiler {
 std::shared_ptr<TScriptProgram> CompileScript(const TUnitNode& unit, const QString& name,
                                               std::uint32_t hash, TScriptHost& host) {
   auto program = std::make_shared<TScriptProgram>();
-  TCompiler(host, *program).Compile(unit, name, hash);
+  TCompiler compiler(host, *program);
+  try {
+    compiler.Compile(unit, name, hash);
+  } catch (const TError& error) {  // of a unit that is missing, for one
+    const auto* known = dynamic_cast<const TScriptError*>(&error);
+    if (known && known->Line > 0) throw;
+    throw TScriptError(error, compiler.Line(), compiler.Column());
+  }
   return program;
 }
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int StackSize = 1 << 18;    // values
-constexpr int MostFrames = 20000;     // calls within calls
+constexpr int StackSize = 1 << 18;  // values; every frame takes at least one
+constexpr int LargestFrame = 1 << 16;
 constexpr int MostNesting = 60;       // each takes its part of the program's own stack
 constexpr int BudgetSize = 20000;     // jumps and calls; well under a millisecond
 constexpr int RunningInterval = 50;   // ms between two chances for the program
@@ -34,6 +34,26 @@ bool AppendInPlace(TScriptValue& a, const TScriptValue& b, const TScriptValue& c
   return true;
 }
 
+// The place of the result may lie within the frame that ends.
+void ReturnHeld(TScriptValue& result, TScriptValue& to, TScriptValue* first,
+                const TScriptValue* end) {
+  TScriptValue value = std::move(result);
+  for (; first != end; ++first) first->Clear();
+  to = std::move(value);
+}
+
+// A register by its distance from the first one.
+inline TScriptValue& At(TScriptValue* base, std::uint16_t distance) {
+  return *reinterpret_cast<TScriptValue*>(reinterpret_cast<char*>(base) + distance);
+}
+
+inline bool IsNumber(const TScriptValue& a, const TScriptValue& b) {
+  return a.IsNumber() && b.IsNumber();
+}
+inline double NumberOf(const TScriptValue& value) {
+  return value.Type() == TScriptType::Float ? value.Float() : double(value.Integer());
+}
+
 bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScriptValue& step) {
   const int order = Compare(counter, limit);
   return order == 0 || order == (step.ToFloat() < 0 ? 1 : -1);
@@ -41,17 +61,25 @@ bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScri
 
 }  // namespace
 
-TScriptMachine::TScriptMachine(TScripter& scripter)
-    : FScripter(scripter), FFrames(std::make_unique<TFrame[]>(MostFrames)) {
-  // Zeroes are empty values, and the system gives the pages only when they are used.
+TScriptMachine::TScriptMachine(TScripter& scripter) : FScripter(scripter) {
+  // Zeroes are empty values, and the system gives the pages only when they are used. The frame
+  // before the first one is where a run begins.
   static_assert(int(TScriptType::Empty) == 0);
   FStack = static_cast<TScriptValue*>(std::calloc(StackSize, sizeof(TScriptValue)));
-  if (!FStack) throw std::bad_alloc();
-  FStackEnd = FStack + StackSize;
+  FFrames = static_cast<TFrame*>(std::calloc(StackSize + 1, sizeof(TFrame)));
+  if (!FStack || !FFrames) {
+    std::free(FStack);
+    std::free(FFrames);
+    throw std::bad_alloc();
+  }
+  FStackEnd = FStack + StackSize - LargestFrame;
+  FFrame = FFrames;
+  FFrame->Top = FStack;
 }
 
 TScriptMachine::~TScriptMachine() {
   std::free(FStack);
+  std::free(FFrames);
 }
 
 void TScriptMachine::Pause() {
@@ -77,7 +105,7 @@ void TScriptMachine::Halt() {
 void TScriptMachine::Step(bool isInto) {
   FWantsPause = false;
   FIsStepping = true;
-  FStepFrame = isInto ? MostFrames : FFrame;
+  FStepFrame = isInto ? nullptr : FFrame;
   FIsPaused = false;
   UpdateMode();
 }
@@ -91,6 +119,25 @@ void TScriptMachine::UpdateMode() {
   FIsChecking = FWantsPause || FIsStepping || FIsHalting || !FBreakpoints.empty();
 }
 
+void TScriptMachine::Prepare(const TScriptProgram& program) {
+  if (!FWorks) Execute<false>(nullptr);
+  for (const auto& routine : program.Routines) {
+    if (!routine->Steps.empty()) continue;
+    routine->Steps.reserve(routine->Code.size());
+    for (const TScriptInstruction& code : routine->Code) {
+      TScriptStep& step = routine->Steps.emplace_back(TScriptStep{code});
+      step.Work = FWorks[int(code.Code)];
+      const char* operands = ScriptOperands(code.Code);
+      std::uint16_t* const fields[] = {&step.A, &step.B, &step.C};
+      for (int i = 0; i < 3; ++i)
+        if (IsScriptRegister(operands[i]) || (i == 2 && code.Code == TScriptCode::Argument))
+          *fields[i] = std::uint16_t(*fields[i] * sizeof(TScriptValue));
+      if (operands[3] == 'c') step.Routine = program.Routines[std::size_t(code.D)].get();
+      if (operands[3] == 'j' || operands[3] == 'l') step.D *= int(sizeof(TScriptStep));
+    }
+  }
+}
+
 TScriptValue TScriptMachine::Run(TScriptInstance& instance, int routine,
                                  std::vector<TScriptValue>& arguments) {
   return Enter(instance, *instance.Program->Routines[std::size_t(routine)], arguments);
@@ -99,8 +146,8 @@ TScriptValue TScriptMachine::Run(TScriptInstance& instance, int routine,
 TScriptValue TScriptMachine::RunWatch(TScriptInstance& instance, int index) {
   const TScriptRoutine& routine = *instance.Program->Routines[std::size_t(index)];
   std::vector<TScriptValue> arguments(std::size_t(routine.Parameters));
-  if (routine.Parameters > 0 && FFrame >= 0) {
-    const TFrame& frame = FFrames[FFrame];
+  if (routine.Parameters > 0 && FFrame > FFrames) {
+    const TFrame& frame = *FFrame;
     const auto& symbols = frame.Routine->Symbols;
     for (std::size_t i = 0; i < symbols.size() && i < arguments.size(); ++i) {
       const TScriptValue& value = frame.Base[symbols[i].Register];
@@ -123,48 +170,47 @@ TScriptValue TScriptMachine::RunWatch(TScriptInstance& instance, int index) {
 }
 
 int TScriptMachine::HeldRoutine(const TScriptInstance& instance) const {
-  if (!FIsPaused || FFrame < 0 || FFrames[FFrame].Instance->Program != instance.Program) return -1;
+  if (!FIsPaused || FFrame == FFrames || FInstance->Program != instance.Program) return -1;
   const auto& routines = instance.Program->Routines;
   for (std::size_t i = 0; i < routines.size(); ++i)
-    if (routines[i].get() == FFrames[FFrame].Routine) return int(i);
+    if (routines[i].get() == FFrame->Routine) return int(i);
   return -1;
 }
 
 TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRoutine& routine,
                                    std::vector<TScriptValue>& arguments) {
-  if (FNesting >= MostNesting || FFrame + 1 >= MostFrames)
+  TScriptValue* const top = Top();
+  if (FNesting >= MostNesting || top > FStackEnd)
     FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
   if (int(arguments.size()) < routine.Required || int(arguments.size()) > routine.Parameters)
     FailScript("_ScriptArgumentRange", "%1 takes %2 to %3 arguments, not %4.",
                {routine.Name, QString::number(routine.Required),
                 QString::number(routine.Parameters), QString::number(arguments.size())});
-  TScriptValue* const top = FFrame < 0 ? FStack : FFrames[FFrame].Top;
-  TFrame frame{&instance, &routine, routine.Code.data(), top, top};
+  TFrame frame{&routine, routine.Steps.data(), top, top};
   if (routine.IsMain)
     frame.Base =
         instance.Globals->data() + instance.Program->Units[std::size_t(routine.Unit)].FirstGlobal;
-  else
-    frame.Top += routine.FrameSize;
-  if (frame.Top > FStackEnd)
-    FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
   arguments.reserve(std::size_t(routine.Parameters));
   while (int(arguments.size()) < routine.Parameters) {
     const int value = routine.Defaults[arguments.size()];
     arguments.push_back(value < 0 ? TScriptValue()
                                   : instance.Program->Constants[std::size_t(value)]);
   }
-  for (int i = 0; i < routine.Parameters; ++i)
+  for (int i = 0; i < routine.Parameters; ++i) {
     frame.Base[i] = routine.IsVar(i) ? TScriptValue::Reference(&arguments[std::size_t(i)])
                                      : arguments[std::size_t(i)];
+    frame.Held |= int(frame.Base[i].Type());
+  }
   if (!routine.IsMain)
     for (int i = routine.Parameters; i < routine.Variables; ++i) frame.Base[i].Clear();
 
   if (FNesting++ == 0) {
     FSinceRunning.start();
-    FLastFrame = -1;
+    FLastFrame = nullptr;
   }
   struct TNesting {
     ~TNesting() {
+      Machine.FInstance = Outer;
       if (--Machine.FNesting > 0) return;
       Machine.FIsHalting = Machine.FIsStepping = false;
       Machine.UpdateMode();
@@ -172,14 +218,19 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
       Machine.FFreed.clear();
     }
     TScriptMachine& Machine;
-  } nesting{*this};
+    TScriptInstance* Outer;
+  } nesting{*this, FInstance};
+  FInstance = &instance;
 
-  const int entry = ++FFrame;
-  FFrames[entry] = frame;
-  for (;;) {
+  const TFrame* const entry = ++FFrame;
+  *FFrame = frame;
+  for (bool isAgain = false;; isAgain = true) {
     try {
-      Execute(entry);
-      TScriptValue result = frame.Base[routine.Parameters];
+      if (isAgain) Interrupt();  // one error after the other is a loop too
+      while (!(FIsChecking ? Execute<true>(entry) : Execute<false>(entry))) {
+      }
+      // What the last Return names; of a main block its variable Result.
+      TScriptValue result = At(FFrame->Base, routine.IsMain ? 0 : FFrame->Code->A);
       LeaveFrame();
       return result;
     } catch (const THalted&) {
@@ -192,15 +243,21 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
   }
 }
 
+TScriptValue* TScriptMachine::Top() const {
+  const TFrame& frame = *FFrame;
+  return frame.Routine && !frame.Routine->IsMain ? frame.Base + frame.Routine->FrameSize
+                                                 : frame.Top;
+}
+
 void TScriptMachine::LeaveFrame() {
-  const TFrame& frame = FFrames[FFrame--];
+  const TFrame& frame = *FFrame--;
   // The variables of a main block stay, as the script's globals.
   const int first = frame.Routine->IsMain ? frame.Routine->Variables : 0;
   for (int i = first; i < frame.Routine->FrameSize; ++i) frame.Base[i].Clear();
 }
 
 TScriptError TScriptMachine::Describe(const std::exception& exception) const {
-  const TFrame& frame = FFrames[FFrame];
+  const TFrame& frame = *FFrame;
   TScriptError result("", "");
   if (const auto* known = dynamic_cast<const TScriptError*>(&exception))
     result = *known;
@@ -211,42 +268,43 @@ TScriptError TScriptMachine::Describe(const std::exception& exception) const {
   else
     result = TScriptError("_ScriptForeign", "%1", {QString::fromUtf8(exception.what())});
   if (result.Line > 0) return result;
-  const auto place = std::size_t(frame.Code - frame.Routine->Code.data());
+  const auto place = std::size_t(frame.Code - frame.Routine->Steps.data());
   if (place < frame.Routine->Positions.size()) {
     result.Line = frame.Routine->Positions[place].Line;
     result.Column = frame.Routine->Positions[place].Column;
   }
-  const auto& units = frame.Instance->Program->Units;
+  const auto& units = FInstance->Program->Units;
   if (std::size_t(frame.Routine->Unit) + 1 < units.size())
     result.UnitName = units[std::size_t(frame.Routine->Unit)].Name;
   return result;
 }
 
-bool TScriptMachine::Handle(const TScriptError& error, int entry) {
+bool TScriptMachine::Handle(const TScriptError& error, const TFrame* entry) {
   for (; FFrame >= entry; LeaveFrame()) {
-    TFrame& frame = FFrames[FFrame];
-    const auto place = std::int32_t(frame.Code - frame.Routine->Code.data());
+    TFrame& frame = *FFrame;
+    const auto place = std::int32_t(frame.Code - frame.Routine->Steps.data());
     for (const TScriptTry& entryOfTry : frame.Routine->Tries) {
       if (place < entryOfTry.From || place >= entryOfTry.To) continue;
+      frame.Held = int(TScriptType::Reference);
       LastError = error;
       frame.Base[entryOfTry.Register] = FScripter.ErrorObject(error);
-      frame.Code = frame.Routine->Code.data() + entryOfTry.Handler;
+      frame.Code = frame.Routine->Steps.data() + entryOfTry.Handler;
       return true;
     }
     if (frame.Routine->Resume < 0) continue;
     const TScriptValue& next = frame.Base[frame.Routine->Resume];
     if (next.Type() != TScriptType::Integer || next.Integer() <= 0 ||
-        next.Integer() >= std::int64_t(frame.Routine->Code.size()))
+        next.Integer() >= std::int64_t(frame.Routine->Steps.size()))
       continue;
+    frame.Held = int(TScriptType::Reference);
     LastError = error;
-    frame.Code = frame.Routine->Code.data() + next.Integer();
+    frame.Code = frame.Routine->Steps.data() + next.Integer();
     return true;
   }
   return false;
 }
 
 void TScriptMachine::Interrupt() {
-  FBudget = BudgetSize;
   if (FIsWatching) {
     if (FWatchTime.elapsed() > WatchTimeLimit)
       FailScript("_ScriptWatchTime", "The expression takes too long.");
@@ -273,18 +331,18 @@ void TScriptMachine::Interrupt() {
 void TScriptMachine::AtStatement(const TScriptPosition& position) {
   if (FIsWatching) return;
   if (FIsHalting) throw THalted();
-  const TFrame& frame = FFrames[FFrame];
+  const TFrame& frame = *FFrame;
   // Only the script itself is in the editor, not the units it uses.
-  if (std::size_t(frame.Routine->Unit) + 1 != frame.Instance->Program->Units.size() ||
-      position.Line <= 0 || !FScripter.IsCurrent(*frame.Instance))
+  if (std::size_t(frame.Routine->Unit) + 1 != FInstance->Program->Units.size() ||
+      position.Line <= 0 || !FScripter.IsCurrent(*FInstance))
     return;
   // Several statements on a line count as one, but a loop comes back to it.
   const bool isSame = FFrame == FLastFrame && position.Line == FLastLine && frame.Code > FLastCode;
   FLastFrame = FFrame;
   FLastLine = position.Line;
   FLastCode = frame.Code;
-  if (!FWantsPause &&
-      (isSame || !((FIsStepping && FFrame <= FStepFrame) || FBreakpoints.contains(position.Line))))
+  if (!FWantsPause && (isSame || !((FIsStepping && (!FStepFrame || FFrame <= FStepFrame)) ||
+                                   FBreakpoints.contains(position.Line))))
     return;
   FHeldLine = position.Line;
   Hold();
@@ -311,52 +369,75 @@ void TScriptMachine::Hold() {
 
 // From the frame on top until the one at `entry` returns. Whatever may throw stores its place in
 // the frame first.
-void TScriptMachine::Execute(int entry) {
-  static const void* const direct[] = {
+template <bool IsChecking>
+bool TScriptMachine::Execute(const TFrame* entry) {
+  static const void* const works[] = {
 #define X(name, operands) &&Do##name,
       SCRIPT_INSTRUCTIONS(X)
 #undef X
   };
-  static const void* const checked[] = {
-#define X(name, operands) &&Check,
-      SCRIPT_INSTRUCTIONS(X)
-#undef X
-  };
+  if (!entry) {  // only the places are wanted
+    FWorks = works;
+    return true;
+  }
 
-  TFrame* frame = &FFrames[FFrame];
-  TScriptInstance& instance = *frame->Instance;
+  TFrame* frame = FFrame;
+  int budget = BudgetSize;
+  // Most frames only ever hold numbers and need no clearing when they end. Whatever may leave
+  // something else in a register says so: SAVE does, or the instruction itself.
+  int held = frame->Held;
+  TScriptInstance& instance = *FInstance;
   const TScriptValue* const constants = instance.Program->Constants.data();
-  const std::shared_ptr<TScriptRoutine>* const routines = instance.Program->Routines.data();
   TScriptValue* const globals = instance.Globals->data();
   TScriptValue* r = frame->Base;
-  const TScriptInstruction* code = frame->Code;
-  const void* const* table = FIsChecking ? checked : direct;
+  const TScriptStep* code = frame->Code;
   using enum TScriptType;
   static const TScriptValue one(1);
   // A jump from one instruction to the next destroys nothing: no value that owns something may be
   // declared between here and the end.
 
-#define NEXT goto* table[int(code->Code)]
+#define NEXT                    \
+  {                             \
+    if (IsChecking) goto Check; \
+    goto * code->Work;          \
+  }
 #define DONE \
   {          \
     ++code;  \
     NEXT;    \
   }
-#define SAVE frame->Code = code
-#define MODE table = FIsChecking ? checked : direct
-#define RA r[code->A]
-#define RB r[code->B]
-#define RC r[code->C]
-#define COUNT_DOWN                  \
-  if (--FBudget < 0) [[unlikely]] { \
-    SAVE;                           \
-    Interrupt();                    \
-    MODE;                           \
+#define HELD held = int(Reference)
+// PLACE alone where no register gets a value.
+#define PLACE (frame->Code = code, FFrame = frame)
+#define SAVE (PLACE, HELD)
+// After anything that may have changed the mode.
+#define DONE_OUTSIDE                      \
+  {                                       \
+    ++code;                               \
+    if (FIsChecking != IsChecking) LEAVE; \
+    NEXT;                                 \
   }
-#define JUMP                                      \
-  {                                               \
-    code = frame->Routine->Code.data() + code->D; \
-    NEXT;                                         \
+#define LEAVE           \
+  {                     \
+    PLACE;              \
+    frame->Held = held; \
+    return false;       \
+  }
+#define RA At(r, code->A)
+#define RB At(r, code->B)
+#define RC At(r, code->C)
+// Must come first: the instruction may begin once more in the other mode.
+#define COUNT_DOWN                        \
+  if (--budget < 0) [[unlikely]] {        \
+    PLACE;                                \
+    budget = BudgetSize;                  \
+    Interrupt();                          \
+    if (FIsChecking != IsChecking) LEAVE; \
+  }
+#define JUMP                                                                                    \
+  {                                                                                             \
+    code = reinterpret_cast<const TScriptStep*>(reinterpret_cast<const char*>(code) + code->D); \
+    NEXT;                                                                                       \
   }
 #define JUMP_WHEN(condition) \
   {                          \
@@ -368,37 +449,42 @@ void TScriptMachine::Execute(int entry) {
 
 Check : {
   const TScriptPosition& position =
-      frame->Routine->Positions[std::size_t(code - frame->Routine->Code.data())];
+      frame->Routine->Positions[std::size_t(code - frame->Routine->Steps.data())];
   if (position.IsStatement) {
     SAVE;
     AtStatement(position);
-    MODE;
+    if (!FIsChecking) LEAVE;
   }
-  goto* direct[int(code->Code)];
+  goto* works[int(code->Code)];
 }
 
 DoMove:
+  held |= int(RB.Type());
   RA = RB;
   DONE;
 DoConstant:
+  held |= int(constants[code->D].Type());
   RA = constants[code->D];
   DONE;
 DoInteger:
   RA.SetInteger(code->D);
   DONE;
 DoGetGlobal:
+  HELD;
   RA = globals[code->D];
   DONE;
 DoSetGlobal:
   globals[code->D] = RA;
   DONE;
 DoGetVar:
+  HELD;
   RA = *RB.Reference();
   DONE;
 DoSetVar:
   *RB.Reference() = RA;
   DONE;
 DoGetSymbol:
+  HELD;
   RA = *instance.Imports[std::size_t(code->D)].Symbol;
   DONE;
 
@@ -412,8 +498,8 @@ DoGetSymbol:
       RA.SetInteger(result);                                                                       \
       DONE;                                                                                        \
     }                                                                                              \
-    if (b.Type() == Float && c.Type() == Float) {                                                  \
-      RA.SetFloat(b.Float() sign c.Float());                                                       \
+    if (IsNumber(b, c)) {                                                                          \
+      RA.SetFloat(NumberOf(b) sign NumberOf(c));                                                   \
       DONE;                                                                                        \
     }                                                                                              \
     SAVE;                                                                                          \
@@ -428,8 +514,8 @@ DoGetSymbol:
 DoDivide : {
   const TScriptValue& b = RB;
   const TScriptValue& c = RC;
-  if (b.Type() == Float && c.Type() == Float && c.Float() != 0) {
-    RA.SetFloat(b.Float() / c.Float());
+  if (IsNumber(b, c) && NumberOf(c) != 0) {
+    RA.SetFloat(NumberOf(b) / NumberOf(c));
     DONE;
   }
   SAVE;
@@ -458,6 +544,10 @@ DoAddInteger : {
   if (b.Type() == Integer && !__builtin_add_overflow(b.Integer(), std::int64_t(code->D), &result))
       [[likely]] {
     RA.SetInteger(result);
+    DONE;
+  }
+  if (b.Type() == Float) {
+    RA.SetFloat(b.Float() + code->D);
     DONE;
   }
   SAVE;
@@ -496,11 +586,11 @@ DoLoop:
   JUMP;
 DoJumpIf:
   if (RA.Type() == Boolean) JUMP_WHEN(RA.Integer());
-  SAVE;
+  PLACE;
   JUMP_WHEN(RA.ToBoolean());
 DoJumpUnless:
   if (RA.Type() == Boolean) JUMP_WHEN(!RA.Integer());
-  SAVE;
+  PLACE;
   JUMP_WHEN(!RA.ToBoolean());
 DoJumpIfFalse:
   JUMP_WHEN(RA.Type() == Boolean && !RA.Integer());
@@ -509,21 +599,21 @@ DoJumpIfTrue:
 DoJumpIfEmpty:
   JUMP_WHEN(RA.Type() == Empty);
 
-#define COMPARE(name, expression, order)                          \
-  DoJump##name : {                                                \
-    const TScriptValue& a = RA;                                   \
-    const TScriptValue& b = RB;                                   \
-    if (a.Type() == Integer && b.Type() == Integer) [[likely]] {  \
-      const std::int64_t left = a.Integer(), right = b.Integer(); \
-      JUMP_WHEN(expression);                                      \
-    }                                                             \
-    if (a.Type() == Float && b.Type() == Float) {                 \
-      const double left = a.Float(), right = b.Float();           \
-      JUMP_WHEN(expression);                                      \
-    }                                                             \
-    SAVE;                                                         \
-    const int found = Compare(a, b);                              \
-    JUMP_WHEN(order);                                             \
+#define COMPARE(name, expression, order)                                                \
+  DoJump##name : {                                                                      \
+    const TScriptValue& a = RA;                                                         \
+    const TScriptValue& b = RB;                                                         \
+    if (a.Type() == b.Type() && (a.Type() == Integer || a.Type() == Char)) [[likely]] { \
+      const std::int64_t left = a.Integer(), right = b.Integer();                       \
+      JUMP_WHEN(expression);                                                            \
+    }                                                                                   \
+    if (IsNumber(a, b)) {                                                               \
+      const double left = NumberOf(a), right = NumberOf(b);                             \
+      JUMP_WHEN(expression);                                                            \
+    }                                                                                   \
+    PLACE;                                                                              \
+    const int found = Compare(a, b);                                                    \
+    JUMP_WHEN(order);                                                                   \
   }
   COMPARE(Equal, left == right, found == 0)
   COMPARE(NotEqual, !(left == right), found != 0)
@@ -544,7 +634,7 @@ DoJumpIfEmpty:
       const double left = a.Float();                   \
       JUMP_WHEN(expression);                           \
     }                                                  \
-    SAVE;                                              \
+    PLACE;                                             \
     const int found = Compare(a, TScriptValue(right)); \
     JUMP_WHEN(order);                                  \
   }
@@ -560,7 +650,7 @@ DoJumpIfEmpty:
   COMPARE_INTEGER(NotGreaterOrEqual, !(left >= right), found != 0 && found != 1)
 
 DoForCheck:
-  SAVE;
+  PLACE;
   if (RC.ToFloat() == 0) FailScript("_ScriptStep", "The step of a loop must not be 0.");
   JUMP_WHEN(!IsAhead(RA, RB, RC));
 DoForUp : {
@@ -588,68 +678,87 @@ DoForEach : {
   DONE;
 }
 
-DoCall : {
-  const TScriptRoutine& routine = *routines[code->D];
+DoCallFromMain : {
+  // The variables of a main block do not lie on the stack.
   TScriptValue* const base = frame->Top;
-  SAVE;
-  if (FFrame + 1 >= MostFrames || FStackEnd - base < routine.FrameSize) [[unlikely]]
-    FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
   TScriptValue* const arguments = &RC;
-  for (int i = 0; i < code->N; ++i) base[i].TakeOver(arguments[i]);
-  for (int i = 1; i <= code->B; ++i)
-    base[code[i].A] = TScriptValue::Reference(&Variable(*frame, code[i]));
-  for (int i = code->N; i < routine.Variables; ++i) base[i].MakeEmpty();
-  ++FFrame;
+  frame->Code = code;
+  frame->Held = held;
+  held = 0;
+  for (int i = 0; i < code->N; ++i) {
+    held |= int(arguments[i].Type());
+    base[i] = std::move(arguments[i]);
+  }
+  r = base;
+  goto EnterRoutine;
+}
+DoCall:
+  // The arguments are the last registers in use, and the first ones of the routine.
+  frame->Code = code;
+  frame->Held = held;
+  r = &RC;
+EnterRoutine : {
+  const TScriptRoutine& routine = *code->Routine;
+  if (r > FStackEnd) [[unlikely]] {
+    FFrame = frame;
+    FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
+  }
+  for (TScriptValue *variable = r + code->N, *end = r + routine.Variables; variable != end;
+       ++variable)
+    variable->Clear();
+  if (routine.HasVarParameters) [[unlikely]] {
+    HELD;
+    frame->Held = held;  // anything may come back
+    PassVariables(*frame, *code, r);
+  }
   ++frame;
-  frame->Instance = &instance;
   frame->Routine = &routine;
-  frame->Base = r = base;
-  frame->Top = base + routine.FrameSize;
-  code = routine.Code.data();
+  frame->Base = r;
+  code = routine.Steps.data();
   COUNT_DOWN;
   NEXT;
 }
 DoReturn : {
-  if (FFrame == entry) {
+  if (frame == entry) {
     SAVE;
-    return;
+    return true;
   }
-  TFrame* const caller = frame - 1;
-  code = caller->Code;
-  caller->Base[code->A] = std::move(r[frame->Routine->Parameters]);
-  for (TScriptValue *value = r, *end = frame->Top; value != end; ++value)
-    if (value->Type() >= Reference) value->Clear();
-  --FFrame;
-  frame = caller;
+  TScriptValue* const base = r;
+  TScriptValue* const result = &RA;
+  --frame;
+  code = frame->Code;
   r = frame->Base;
-  code += 1 + code->B;
-  NEXT;
+  if (held & int(Reference)) [[unlikely]]
+    ReturnHeld(*result, RA, base, base + (frame + 1)->Routine->FrameSize);
+  else
+    RA.CopyNumber(*result);
+  held = frame->Held | int(RA.Type());
+  DONE;
 }
 DoReturnMain:
   SAVE;
-  return;
+  return true;
 
 DoCallRoutine:
   SAVE;
   CallOutside(*frame, *code);
-  MODE;
-  code += 1 + code->B;
-  NEXT;
+  DONE_OUTSIDE;
 DoCallMember:
   SAVE;
-  FBudget -= 200;
   CallMember(*frame, *code);
-  if (FBudget < 0) Interrupt();
-  MODE;
-  code += 1 + code->B;
-  NEXT;
+  if ((budget -= 200) < 0) {
+    budget = BudgetSize;
+    Interrupt();
+  }
+  DONE_OUTSIDE;
 DoSetMember:
   SAVE;
-  FBudget -= 200;
   SetMember(*frame, *code);
-  if (FBudget < 0) Interrupt();
-  MODE;
-  DONE;
+  if ((budget -= 200) < 0) {
+    budget = BudgetSize;
+    Interrupt();
+  }
+  DONE_OUTSIDE;
 DoArgument:
   DONE;
 
@@ -660,6 +769,7 @@ DoGetItem : {
     if (b.Type() == Array) {
       const std::uint64_t index = std::uint64_t(c.Integer()) - std::uint64_t(b.Low());
       if (index < b.Items().size()) [[likely]] {
+        held |= int(b.Items()[index].Type());
         RA = b.Items()[index];
         DONE;
       }
@@ -671,14 +781,12 @@ DoGetItem : {
   }
   SAVE;
   RA = Item(b, &RC, 1);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 }
 DoGetItems:
   SAVE;
   RA = Item(RB, &RC, code->N);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoSetItem : {
   TScriptValue& a = RA;
   const TScriptValue& b = RB;
@@ -693,27 +801,23 @@ DoSetItem : {
   }
   SAVE;
   SetItem(a, &RB, 1, RC);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 }
 DoSetItems:
   SAVE;
   SetItem(RA, &RC, code->N, (&RC)[code->N]);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoSetGlobalItems:
-  SAVE;
+  PLACE;
   SetItem(globals[code->D], &RC, code->N, (&RC)[code->N]);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoSetVarItems:
-  SAVE;
+  PLACE;
   SetItem(*RA.Reference(), &RC, code->N, (&RC)[code->N]);
-  MODE;
-  DONE;
+  DONE_OUTSIDE;
 DoLength : {
   const TScriptValue& b = RB;
-  SAVE;
+  PLACE;
   const std::int64_t length = b.Type() == Array  ? std::int64_t(b.Items().size())
                               : b.Type() == Text ? b.Text().size()
                                                  : b.ToText().size();
@@ -721,6 +825,7 @@ DoLength : {
   DONE;
 }
 DoList:
+  HELD;
   RA = TScriptValue::Array({});
   DONE;
 DoAppend:
@@ -728,6 +833,7 @@ DoAppend:
   AppendItem(RA, RB);
   DONE;
 DoSet:
+  HELD;
   RA = TScriptValue::Set({});
   DONE;
 DoInclude:
@@ -756,9 +862,9 @@ DoGoToPlace : {
   SAVE;
   if (RA.Type() == Object) FScripter.RaiseValue(RA);
   const std::int64_t place = RA.Type() == Integer ? RA.Integer() : -1;
-  if (place < 0 || place >= std::int64_t(frame->Routine->Code.size()))
+  if (place < 0 || place >= std::int64_t(frame->Routine->Steps.size()))
     FailScript("_ScriptPlace", "The script cannot go on here.");
-  code = frame->Routine->Code.data() + place;
+  code = frame->Routine->Steps.data() + place;
   NEXT;
 }
 DoIsError:
@@ -777,7 +883,10 @@ DoFail:
 #undef NEXT
 #undef DONE
 #undef SAVE
-#undef MODE
+#undef PLACE
+#undef HELD
+#undef DONE_OUTSIDE
+#undef LEAVE
 #undef RA
 #undef RB
 #undef RC
@@ -801,14 +910,22 @@ void TScriptMachine::AppendItem(TScriptValue& list, TScriptValue item) {
   list.OwnItems().push_back(std::move(item));
 }
 
-TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptInstruction& argument) {
+void TScriptMachine::PassVariables(TFrame& frame, const TScriptStep& call,
+                                   TScriptValue* parameters) {
+  for (int i = 1; i <= call.B; ++i) {
+    const TScriptStep& argument = *(&call - i);
+    parameters[argument.A] = TScriptValue::Reference(&Variable(frame, argument));
+  }
+}
+
+TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptStep& argument) {
   switch (TScriptPlace(argument.B)) {
     case TScriptPlace::Register:
-      return frame.Base[argument.C];
+      return At(frame.Base, argument.C);
     case TScriptPlace::Global:
-      return (*frame.Instance->Globals)[std::size_t(argument.D)];
+      return (*FInstance->Globals)[std::size_t(argument.D)];
     default:
-      return *frame.Base[argument.C].Reference();
+      return *At(frame.Base, argument.C).Reference();
   }
 }
 
@@ -825,17 +942,17 @@ TScriptValue TScriptMachine::Invoke(const TScriptMember& member, const TScriptHa
   return std::move(call.Result());
 }
 
-void TScriptMachine::CallOutside(TFrame& frame, const TScriptInstruction& code) {
-  const TScriptMember& member = *frame.Instance->Imports[std::size_t(code.D)].Routine;
-  TScriptValue* const arguments = frame.Base + code.C;
-  const TScriptInstruction* const places = &code + 1;
+void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
+  const TScriptMember& member = *FInstance->Imports[std::size_t(code.D)].Routine;
+  TScriptValue* const arguments = &At(frame.Base, code.C);
+  const TScriptStep* const places = &code - code.B;
   std::uint32_t written = 0;
   if (!member.BorrowsVariables) {
     TScriptValue result = Invoke(member, member.Get, nullptr, arguments, code.N, &written);
     for (int i = 0; i < code.B; ++i)
       if (written >> places[i].A & 1)
         Variable(frame, places[i]) = std::move(arguments[places[i].A]);
-    frame.Base[code.A] = std::move(result);
+    At(frame.Base, code.A) = std::move(result);
     return;
   }
   // Held by the variable and the argument, an array would be copied with every change.
@@ -851,7 +968,7 @@ void TScriptMachine::CallOutside(TFrame& frame, const TScriptInstruction& code) 
     throw;
   }
   giveBack();
-  frame.Base[code.A] = std::move(result);
+  At(frame.Base, code.A) = std::move(result);
 }
 
 const TScriptMember& TScriptMachine::FindMember(TScriptInstance& instance,
@@ -876,17 +993,17 @@ const TScriptMember& TScriptMachine::FindMember(TScriptInstance& instance,
   return *known.Member;
 }
 
-void TScriptMachine::CallMember(TFrame& frame, const TScriptInstruction& code) {
-  const TScriptValue& object = frame.Base[code.C];
-  TScriptValue* const arguments = frame.Base + code.C + 1;
+void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
+  const TScriptValue& object = At(frame.Base, code.C);
+  TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
   if (object.Type() == TScriptType::Object && code.N == 0 &&
-      frame.Instance->Program->Names[std::size_t(code.D)] == u"free" &&
+      FInstance->Program->Names[std::size_t(code.D)] == u"free" &&
       !object.Object()->Class->Find(QStringLiteral("free"))) {
     Free(*object.Object());
-    frame.Base[code.A].Clear();
+    At(frame.Base, code.A).Clear();
     return;
   }
-  const TScriptMember& member = FindMember(*frame.Instance, object, code.D);
+  const TScriptMember& member = FindMember(*FInstance, object, code.D);
   if (!member.Get) FailScript("_ScriptWriteOnly", "%1 can only be given a value.", {member.Name});
   // Items(3) of a member without arguments means an item of what it gives.
   const int count = std::min(int(code.N), member.MaxArguments);
@@ -894,17 +1011,17 @@ void TScriptMachine::CallMember(TFrame& frame, const TScriptInstruction& code) {
   TScriptValue result = Invoke(member, member.Get, &object, arguments, count, &written);
   if (count < code.N) result = Item(result, arguments + count, code.N - count);
   for (int i = 0; written && i < code.B; ++i) {
-    const TScriptInstruction& place = *(&code + 1 + i);
+    const TScriptStep& place = *(&code - 1 - i);
     if (place.A < 32 && (written >> place.A & 1))
       Variable(frame, place) = std::move(arguments[place.A]);
   }
-  frame.Base[code.A] = std::move(result);
+  At(frame.Base, code.A) = std::move(result);
 }
 
-void TScriptMachine::SetMember(TFrame& frame, const TScriptInstruction& code) {
-  const TScriptValue& object = frame.Base[code.C];
-  TScriptValue* const arguments = frame.Base + code.C + 1;
-  const TScriptMember& member = FindMember(*frame.Instance, object, code.D);
+void TScriptMachine::SetMember(TFrame& frame, const TScriptStep& code) {
+  const TScriptValue& object = At(frame.Base, code.C);
+  TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
+  const TScriptMember& member = FindMember(*FInstance, object, code.D);
   const int count = std::min(int(code.N), member.MaxArguments);
   if (count == code.N) {
     if (!member.Set) FailScript("_ScriptReadOnly", "%1 cannot be changed.", {member.Name});

@@ -44,6 +44,8 @@ class TScriptMachine {
   // TScriptError with the place of the fault, or THalted.
   struct THalted {};
   TScriptValue Run(TScriptInstance& instance, int routine, std::vector<TScriptValue>& arguments);
+  // Makes a program ready to run.
+  void Prepare(const TScriptProgram& program);
   // A routine made for a watch, in the frame where the script is held.
   TScriptValue RunWatch(TScriptInstance& instance, int routine);
   int HeldRoutine(const TScriptInstance& instance) const;  // -1 when it is not held
@@ -70,46 +72,51 @@ class TScriptMachine {
 
  private:
   struct TFrame {
-    TScriptInstance* Instance = nullptr;
     const TScriptRoutine* Routine = nullptr;
-    const TScriptInstruction* Code = nullptr;
+    const TScriptStep* Code = nullptr;
     TScriptValue* Base = nullptr;
-    TScriptValue* Top = nullptr;  // where the frame of a called routine begins
+    TScriptValue* Top = nullptr;  // of a main block: where the frames of routines begin
+    int Held = 0;                 // while it calls another: whether registers need clearing
   };
 
   TScriptValue Enter(TScriptInstance& instance, const TScriptRoutine& routine,
                      std::vector<TScriptValue>& arguments);
-  void Execute(int entry);
+  // False when it must go on in the other mode.
+  template <bool IsChecking>
+  bool Execute(const TFrame* entry);
+  TScriptValue* Top() const;  // the first place that no frame uses
   void LeaveFrame();
   // False when nothing down to the entry handles the error.
-  bool Handle(const TScriptError& error, int entry);
+  bool Handle(const TScriptError& error, const TFrame* entry);
   TScriptError Describe(const std::exception& exception) const;
   void Interrupt();
   void AtStatement(const TScriptPosition& position);
   void Hold();
   void UpdateMode();
 
-  void CallOutside(TFrame& frame, const TScriptInstruction& code);
-  void CallMember(TFrame& frame, const TScriptInstruction& code);
-  void SetMember(TFrame& frame, const TScriptInstruction& code);
+  void CallOutside(TFrame& frame, const TScriptStep& code);
+  void CallMember(TFrame& frame, const TScriptStep& code);
+  void SetMember(TFrame& frame, const TScriptStep& code);
   const TScriptMember& FindMember(TScriptInstance& instance, const TScriptValue& object, int name);
   TScriptValue Invoke(const TScriptMember& member, const TScriptHandler& handler,
                       const TScriptValue* self, TScriptValue* arguments, int count,
                       std::uint32_t* written = nullptr);
-  TScriptValue& Variable(TFrame& frame, const TScriptInstruction& argument);
+  void PassVariables(TFrame& frame, const TScriptStep& call, TScriptValue* parameters);
+  TScriptValue& Variable(TFrame& frame, const TScriptStep& argument);
   static void AppendItem(TScriptValue& list, TScriptValue item);
   bool NextItem(const TScriptValue& collection, std::int64_t index, TScriptValue& item);
   void Free(TScriptObject& object);
 
+  static inline const void* const* FWorks = nullptr;  // where each instruction is done
   TScripter& FScripter;
   TScriptValue* FStack;
   TScriptValue* FStackEnd;
-  std::unique_ptr<TFrame[]> FFrames;
-  int FFrame = -1;
+  TFrame* FFrames;
+  TFrame* FFrame;                        // the one on top
+  TScriptInstance* FInstance = nullptr;  // to which the frames of the innermost run belong
   int FNesting = 0;  // runs started by routines of the program that a script called
   std::vector<std::shared_ptr<void>> FFreed;
 
-  int FBudget = 0;
   QElapsedTimer FSinceRunning;
   QElapsedTimer FWatchTime;
   bool FIsWatching = false;
@@ -118,11 +125,11 @@ class TScriptMachine {
   bool FIsPaused = false;
   bool FWantsPause = false;
   bool FIsStepping = false;
-  int FStepFrame = 0;  // step over: not deeper than this
+  const TFrame* FStepFrame = nullptr;  // step over: not deeper than this; null for into
   int FHeldLine = -1;
-  int FLastFrame = -1;  // where the last statement was
+  const TFrame* FLastFrame = nullptr;  // where the last statement was
   int FLastLine = -1;
-  const TScriptInstruction* FLastCode = nullptr;
+  const TScriptStep* FLastCode = nullptr;
   std::set<int> FBreakpoints;
   bool FIsChecking = false;  // every statement is looked at
 };

@@ -47,7 +47,6 @@ void TParser::Add(TNode* node, TNode* item) const {
 
 void TParser::Attach(TNode& node, const TNode* item) const {
   if (!item) return;
-  if (item->HasCall) node.HasCall = true;
   if (item->Depth >= 600)
     FailAt(item->Line, item->Column, "_ScriptDepth",
            "This is nested too deeply. Move a part of it into a routine.");
@@ -60,7 +59,6 @@ TNode* TParser::New(TNodeKind kind, const TToken& at, std::vector<TNode*> items)
   node.Line = at.Line;
   node.Column = at.Column;
   node.Items = std::move(items);
-  node.HasCall = kind == TNodeKind::Call || kind == TNodeKind::Member;
   for (const TNode* item : node.Items) Attach(node, item);
   return &node;
 }
@@ -139,7 +137,6 @@ TNode* TParser::ReadChain(TNode* node) {
     } else if (Is("[")) {
       Advance();
       node = New(TNodeKind::Index, token, {node});
-      if (Is("]")) FailHere("An index");
       ReadArguments(node, "]");
     } else {
       return node;
@@ -148,6 +145,7 @@ TNode* TParser::ReadChain(TNode* node) {
 }
 
 void TParser::ReadArguments(TNode* call, const char* close) {
+  if (Is("]")) FailHere("An index");
   if (Accept(close)) return;
   do {
     Add(call, ReadExpression());

@@ -163,6 +163,7 @@ void DescribeRoutine(TIo& io, TRoutine& routine) {
       bool isVar = false;
       io(isVar);
       routine.VarParameters.push_back(isVar);
+      routine.HasVarParameters |= isVar;
     }
   } else {
     io(std::uint32_t(routine.VarParameters.size()));
@@ -241,7 +242,7 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
   const std::int64_t count = std::int64_t(routine.Code.size());
   Require(routine.Parameters >= 0 && routine.Parameters <= 255 && routine.Required >= 0 &&
           routine.Required <= routine.Parameters && routine.Variables > routine.Parameters &&
-          routine.FrameSize >= routine.Variables && routine.FrameSize <= 0xFFFF);
+          routine.FrameSize >= routine.Variables && routine.FrameSize <= MaxScriptFrame);
   Require(std::int64_t(routine.VarParameters.size()) == routine.Parameters &&
           std::int64_t(routine.Defaults.size()) == routine.Parameters);
   Require(!routine.IsMain || (routine.Parameters == 0 && routine.FrameSize <= unit.GlobalCount));
@@ -311,18 +312,18 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
           Require(IsIndex(value, program.Names));
           break;
         case 'j':
-          Require(value > place && value < count);
+          Require(value > 0 && place + value < count);
           break;
         case 'l':
-          Require(value >= 0 && value <= place);
+          Require(value <= 0 && place + value >= 0);
           break;
         case 'p':
           Require(value >= 0 && value < count);
           break;
         case 'a':
-          for (std::int64_t next = 1; next <= value; ++next) {
-            Require(place + next < count);
-            const TScriptInstruction& argument = routine.Code[std::size_t(place + next)];
+          for (std::int64_t before = 1; before <= value; ++before) {
+            Require(place >= before);
+            const TScriptInstruction& argument = routine.Code[std::size_t(place - before)];
             Require(argument.Code == TScriptCode::Argument && argument.A < code.N);
             if (argument.B == std::uint16_t(TScriptPlace::Register))
               checkRegister(argument.C);
@@ -347,12 +348,13 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
       Require(program.Constants[std::size_t(code.D)].IsText());
     if (code.Code == TScriptCode::Return) Require(!routine.IsMain);
     if (code.Code == TScriptCode::ReturnMain) Require(routine.IsMain);
-    if (code.Code == TScriptCode::Call) {
+    if (code.Code == TScriptCode::Call || code.Code == TScriptCode::CallFromMain) {
+      Require(routine.IsMain == (code.Code == TScriptCode::CallFromMain));
       // Each var parameter gets the variable behind it, each other one a value.
       const TScriptRoutine& callee = *program.Routines[std::size_t(code.D)];
       Require(!callee.IsMain && code.N == callee.Parameters);
       std::vector<bool> given(std::size_t(code.N));
-      for (int i = 1; i <= code.B; ++i) given[routine.Code[std::size_t(place + i)].A] = true;
+      for (int i = 1; i <= code.B; ++i) given[routine.Code[std::size_t(place - i)].A] = true;
       for (int i = 0; i < code.N; ++i) Require(given[std::size_t(i)] == callee.IsVar(i));
     }
   }
@@ -437,6 +439,7 @@ void TScriptProgram::Join(const TScriptProgram& other) {
     if (!isNew[unit]) continue;
     auto routine = std::make_shared<TScriptRoutine>(*other.Routines[i]);
     routine->Unit = units[unit];
+    routine->Steps.clear();
     for (std::int32_t& value : routine->Defaults)
       if (value >= 0) value += constant;
     for (TScriptInstruction& code : routine->Code) {
@@ -504,6 +507,9 @@ std::shared_ptr<TScriptProgram> TScriptProgram::Load(const QByteArray& bytes) {
 
 void TScriptProgram::Check() const {
   Require(!Units.empty() && GlobalCount >= 0 && GlobalCount <= 1 << 20);
+  // What the checks below look at in other routines.
+  for (const auto& routine : Routines)
+    Require(routine->VarParameters.size() < 256 && IsIndex(routine->Unit, Units));
   std::int64_t next = 0;
   for (const TScriptUnit& unit : Units) {
     Require(unit.FirstGlobal == next && unit.GlobalCount >= 0);
@@ -516,10 +522,6 @@ void TScriptProgram::Check() const {
     for (const auto& constant : unit.Constants) Require(IsIndex(constant.second, Constants));
   }
   Require(next == GlobalCount);
-  for (const auto& routine : Routines) {
-    // Looked at before any routine calls it.
-    Require(routine->VarParameters.size() < 256 && IsIndex(routine->Unit, Units));
-  }
   // The temporaries of a main block lie among the globals, but no routine may touch them.
   std::vector<bool> isVariable(static_cast<std::size_t>(GlobalCount));
   for (const TScriptUnit& unit : Units)

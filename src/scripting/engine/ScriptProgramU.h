@@ -17,9 +17,9 @@
 // Name, then what A, B, C and D are:
 //   r register read        w register written     v register of a var parameter
 //   f first of N registers F … of N + 1           G … of N + 2
-//   a number of Argument instructions that follow
+//   a number of Argument instructions right before
 //   k constant   g global   c routine   i import   n name   m a number
-//   j jump forwards         l jump backwards       p any place in the code, or 0
+//   j jump forwards and l backwards, as a distance; p any place in the code, or 0
 #define SCRIPT_INSTRUCTIONS(X)                 \
   X(Move, "wr--")                              \
   X(Constant, "w--k")                          \
@@ -67,6 +67,7 @@
   X(ForUp, "wr-l")                             \
   X(ForEach, "wrwj")                           \
   X(Call, "wafc")                              \
+  X(CallFromMain, "wafc")                      \
   X(CallRoutine, "wafi")                       \
   X(CallMember, "waFn")                        \
   X(SetMember, "--Gn")                         \
@@ -88,7 +89,7 @@
   X(IsError, "wr-k")                           \
   X(Raise, "r---")                             \
   X(Fail, "---k")                              \
-  X(Return, "----")                            \
+  X(Return, "r---")                            \
   X(ReturnMain, "----")
 
 enum class TScriptCode : std::uint8_t {
@@ -97,8 +98,12 @@ enum class TScriptCode : std::uint8_t {
 #undef X
 };
 constexpr int ScriptCodeCount = int(TScriptCode::ReturnMain) + 1;
+constexpr int MaxScriptFrame = 0xFFFF / sizeof(TScriptValue);
 // The four letters of an instruction.
 const char* ScriptOperands(TScriptCode code);
+inline bool IsScriptRegister(char operand) {
+  return QByteArrayView("rwvfFG").contains(operand);
+}
 
 struct TScriptInstruction {
   TScriptCode Code = TScriptCode::Return;
@@ -109,8 +114,17 @@ struct TScriptInstruction {
   std::int32_t D = 0;
 };
 
-// After a call, one Argument for each variable that a value may come back to: A the argument, B one
-// of these, and its register (C) or global (D).
+struct TScriptRoutine;
+
+// An instruction with all that can be looked up before it runs: where the machine does its work,
+// the routine of a call, registers and jumps as distances in bytes.
+struct TScriptStep : TScriptInstruction {
+  const void* Work = nullptr;
+  const TScriptRoutine* Routine = nullptr;
+};
+
+// Before a call, one Argument for each variable that a value may come back to: A the argument, B
+// one of these, and its register (C) or global (D).
 enum class TScriptPlace : std::uint16_t { Register, Global, Var };
 
 struct TScriptPosition {
@@ -144,9 +158,12 @@ struct TScriptRoutine {
   std::vector<bool> VarParameters;
   std::vector<std::int32_t> Defaults;  // constants, or -1 for empty, of the parameters
   std::vector<TScriptInstruction> Code;
+  mutable std::vector<TScriptStep> Steps;  // the same as the machine runs it, which fills it
   std::vector<TScriptPosition> Positions;
   std::vector<TScriptTry> Tries;
   std::vector<TScriptSymbol> Symbols;
+
+  bool HasVarParameters = false;
 
   bool IsVar(int parameter) const {
     return std::size_t(parameter) < VarParameters.size() && VarParameters[std::size_t(parameter)];

@@ -48,7 +48,6 @@ struct TNode {
   TNodeKind Kind = TNodeKind::Value;
   TScriptOperator Operator = TScriptOperator::Add;
   bool Flag = false;
-  bool HasCall = false;     // something in it may change variables
   std::uint16_t Depth = 0;  // levels below it
   int Line = 0;
   int Column = 0;

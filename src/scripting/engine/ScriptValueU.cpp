@@ -85,10 +85,15 @@ TScriptValue Floating(double value, bool isDate) {
 }
 
 TScriptValue JoinTexts(const TScriptValue& a, const TScriptValue& b) {
-  const QString left = a.ToText(), right = b.ToText();
-  if (left.size() + right.size() > MaxScriptTextLength)
+  const TScriptValue left = a.IsText() ? a : TScriptValue(a.ToText());
+  const TScriptValue right = b.IsText() ? b : TScriptValue(b.ToText());
+  const QStringView first = left.View(), second = right.View();
+  if (first.size() + second.size() > MaxScriptTextLength)
     FailScript("_ScriptTextLength", "The text would be too long.");
-  return TScriptValue(left + right);
+  QString result(first.size() + second.size(), Qt::Uninitialized);
+  std::copy(first.begin(), first.end(), result.begin());
+  std::copy(second.begin(), second.end(), result.begin() + first.size());
+  return TScriptValue(std::move(result));
 }
 
 // The set and array operators; nothing when neither side is one.
@@ -140,7 +145,7 @@ int CompareNested(const TScriptValue& a, const TScriptValue& b, int depth) {
   if (a.Type() == Integer && b.Type() == Integer)
     return a.Integer() < b.Integer() ? -1 : a.Integer() > b.Integer();
   if (a.IsText() && b.IsText()) {
-    const int order = a.ToText().compare(b.ToText());
+    const int order = a.View().compare(b.View());
     return order < 0 ? -1 : order > 0;
   }
   if (a.IsNothing() && b.IsNothing()) return 0;
@@ -185,8 +190,39 @@ void FailScript(const char* textId, const char* english, const QStringList& argu
   throw error;
 }
 
-TScriptValue::TScriptValue(const QString& value)
-    : FText(new TScriptText{1, value}), FType(TScriptType::Text) {}
+TScriptValue::TScriptValue(QString value)
+    : FText(new TScriptText{1, std::move(value)}), FType(TScriptType::Text) {}
+
+namespace {
+
+// Blocks of one size, kept for the next text. A thread's list dies with it.
+struct TFreeTexts {
+  std::vector<void*> Blocks;
+  ~TFreeTexts() {
+    for (void* block : Blocks) ::operator delete(block);
+    Blocks.clear();
+    IsGone = true;
+  }
+  static inline thread_local bool IsGone = false;
+};
+thread_local TFreeTexts freeTexts;
+constexpr std::size_t MostFreeTexts = 256;
+
+}  // namespace
+
+void* TScriptText::operator new(std::size_t size) {
+  if (TFreeTexts::IsGone || freeTexts.Blocks.empty()) return ::operator new(size);
+  void* block = freeTexts.Blocks.back();
+  freeTexts.Blocks.pop_back();
+  return block;
+}
+
+void TScriptText::operator delete(void* text) {
+  if (TFreeTexts::IsGone || freeTexts.Blocks.size() >= MostFreeTexts)
+    ::operator delete(text);
+  else
+    freeTexts.Blocks.push_back(text);
+}
 
 TScriptValue TScriptValue::Null() {
   TScriptValue result;
@@ -228,6 +264,15 @@ TScriptValue TScriptValue::Reference(TScriptValue* variable) {
   result.FReference = variable;
   result.FType = TScriptType::Reference;
   return result;
+}
+
+void TScriptValue::ReleaseCounted() {
+  if (IsCounted() && --*FCounter == 0) Destroy();
+}
+
+void TScriptValue::CopyHeld(const TScriptValue& other) {
+  if (other.IsCounted()) ++*other.FCounter;
+  CopyNumber(other);
 }
 
 void TScriptValue::Destroy() {

@@ -23,8 +23,9 @@ enum class TScriptType : std::uint8_t {
   Float,
   DateTime,  // days since 1899-12-30
   Char,
-  Reference,  // to the variable behind a var parameter; only the machine makes these
-  Text,       // from here on counted
+  // From here on one bit tells that the value needs care when it goes.
+  Reference = 8,  // to the variable behind a var parameter; only the machine makes these
+  Text,           // from here on counted
   Array,
   Set,
   Object
@@ -43,7 +44,7 @@ class TScriptValue {
   explicit TScriptValue(std::int64_t value) : FInteger(value), FType(TScriptType::Integer) {}
   explicit TScriptValue(double value) : FFloat(value), FType(TScriptType::Float) {}
   explicit TScriptValue(QChar value) : FInteger(value.unicode()), FType(TScriptType::Char) {}
-  explicit TScriptValue(const QString& value);
+  explicit TScriptValue(QString value);
   explicit TScriptValue(const char*) = delete;
   static TScriptValue Null();
   static TScriptValue DateTime(double days);
@@ -59,12 +60,10 @@ class TScriptValue {
     other.FType = TScriptType::Empty;
   }
   TScriptValue& operator=(const TScriptValue& other) {
-    if (other.IsCounted()) ++*other.FCounter;
-    const TScriptType type = other.FType;
-    const std::int64_t bits = other.FInteger;
-    Release();
-    FType = type;
-    FInteger = bits;
+    if (other.IsHeld()) [[unlikely]]
+      CopyHeld(other);
+    else
+      CopyNumber(other);
     return *this;
   }
   TScriptValue& operator=(TScriptValue&& other) noexcept {
@@ -81,6 +80,7 @@ class TScriptValue {
   TScriptType Type() const { return FType; }
   bool IsNothing() const { return FType <= TScriptType::Null; }
   bool IsCounted() const { return FType >= TScriptType::Text; }
+  bool IsHeld() const { return int(FType) & int(TScriptType::Reference); }
   bool IsText() const { return FType == TScriptType::Text || FType == TScriptType::Char; }
   bool IsNumber() const { return FType == TScriptType::Integer || FType == TScriptType::Float; }
 
@@ -88,6 +88,7 @@ class TScriptValue {
   std::int64_t Integer() const { return FInteger; }
   double Float() const { return FFloat; }
   const QString& Text() const;
+  QStringView View() const;  // of a text or character, as long as the value lives unchanged
   const std::vector<TScriptValue>& Items() const;
   std::int64_t Low() const;
   const std::bitset<256>& Members() const;
@@ -135,13 +136,14 @@ class TScriptValue {
     FInteger = value;
   }
   void AddInteger(std::int64_t value) { FInteger += value; }
-  // Over a place that holds nothing counted.
-  void TakeOver(TScriptValue& other) {
-    FInteger = other.FInteger;
-    FType = other.FType;
-    other.FType = TScriptType::Empty;
+  // Of a value that is not counted.
+  void CopyNumber(const TScriptValue& other) {
+    const TScriptType type = other.FType;
+    const std::int64_t bits = other.FInteger;
+    Release();
+    FType = type;
+    FInteger = bits;
   }
-  void MakeEmpty() { FType = TScriptType::Empty; }
   void Clear() {
     Release();
     FType = TScriptType::Empty;
@@ -149,13 +151,18 @@ class TScriptValue {
 
  private:
   void Release() {
-    if (IsCounted() && --*FCounter == 0) Destroy();
+    if (IsHeld()) [[unlikely]]
+      ReleaseCounted();
   }
+  // Apart, to keep the code around them small.
+  void ReleaseCounted();
+  void CopyHeld(const TScriptValue& other);
   void Destroy();
 
   union {
     std::int64_t FInteger;
     double FFloat;
+    char16_t FCharacter;      // the low half of a character's FInteger
     std::uint32_t* FCounter;  // the first member of everything that is counted
     TScriptText* FText;
     TScriptArray* FArray;
@@ -170,6 +177,10 @@ Q_DECLARE_METATYPE(TScriptValue)
 struct TScriptText {
   std::uint32_t Count = 1;
   QString Text;
+
+  // Scripts make and drop texts all the time.
+  static void* operator new(std::size_t size);
+  static void operator delete(void* text);
 };
 struct TScriptArray {
   std::uint32_t Count = 1;
@@ -195,6 +206,10 @@ struct TScriptObject {
 inline const QString& TScriptValue::Text() const {
   return FText->Text;
 }
+inline QStringView TScriptValue::View() const {
+  static_assert(Q_BYTE_ORDER == Q_LITTLE_ENDIAN);
+  return FType == TScriptType::Char ? QStringView(&FCharacter, 1) : QStringView(FText->Text);
+}
 inline const std::vector<TScriptValue>& TScriptValue::Items() const {
   return FArray->Items;
 }
@@ -206,8 +221,8 @@ inline const std::bitset<256>& TScriptValue::Members() const {
 }
 
 // More than a sound script needs; without a limit one line could take all memory.
-constexpr std::int64_t MaxScriptTextLength = 1 << 27;
-constexpr std::int64_t MaxScriptArrayLength = 1 << 25;
+constexpr std::int64_t MaxScriptTextLength = 1 << 26;
+constexpr std::int64_t MaxScriptArrayLength = 1 << 24;
 
 enum class TScriptOperator : std::uint8_t {
   Add,

@@ -226,6 +226,7 @@ std::shared_ptr<TScriptInstance> TScripter::Link(std::shared_ptr<const TScriptPr
   instance->Members.resize(program->Names.size());
   instance->Globals =
       std::make_shared<std::vector<TScriptValue>>(std::size_t(program->GlobalCount));
+  FMachine.Prepare(*program);
   instance->Program = std::move(program);
   return instance;
 }

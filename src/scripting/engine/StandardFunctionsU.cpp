@@ -206,25 +206,23 @@ void AddTexts(TScripter& scripter) {
       call.SetResult(TScriptValue::Array({items.begin() + from, items.begin() + from + length}));
       return;
     }
-    const QString& text = value.Type() == TScriptType::Text ? value.Text() : value.ToText();
+    const TScriptValue whole = value.IsText() ? value : TScriptValue(value.ToText());
+    const QStringView text = whole.View();
     const std::int64_t from = std::clamp<std::int64_t>(first, 1, text.size() + 1) - 1;
     const std::int64_t length = std::clamp<std::int64_t>(count, 0, text.size() - from);
     if (length == 1)
       call.SetResult(TScriptValue(text[from]));
     else
-      call.SetResult(text.mid(from, length));
+      call.SetResult(text.mid(from, length).toString());
   });
   const auto find = [](TScriptCall& call) {
     const std::int64_t from = call.Count() > 2 ? call.Argument(2).ToInteger() : 1;
-    const QString what = call.Text(0);
+    const TScriptValue& what = call.Argument(0);
     const TScriptValue& in = call.Argument(1);
-    if (what.isEmpty() || from < 1 || from > MaxScriptTextLength) return call.SetResult(0);
-    const qsizetype start = qsizetype(from - 1);
-    call.SetResult(
-        std::int64_t(in.Type() == TScriptType::Text
-                         ? (start >= in.Text().size() ? -1 : in.Text().indexOf(what, start))
-                         : (start > 0 ? -1 : in.ToText().indexOf(what))) +
-        1);
+    const TScriptValue part = what.IsText() ? what : TScriptValue(what.ToText());
+    const TScriptValue text = in.IsText() ? in : TScriptValue(in.ToText());
+    if (part.View().isEmpty() || from < 1 || from > text.View().size()) return call.SetResult(0);
+    call.SetResult(std::int64_t(text.View().indexOf(part.View(), from - 1)) + 1);
   };
   scripter.AddRoutine("Pos(Part, Text, From?): Integer", find);
   scripter.AddRoutine("PosEx(Part, Text, From?): Integer", find);

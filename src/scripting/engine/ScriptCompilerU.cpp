@@ -465,6 +465,7 @@ class TCompiler {
       routine->Defaults.push_back(value);
     }
     FRoutines.insert(key, int(FProgram.Routines.size()));
+    FResultTypes.insert(key, node.ResultType);
     FProgram.Routines.push_back(routine);
   }
 
@@ -634,6 +635,12 @@ class TCompiler {
     return nullptr;
   }
 
+  // The node itself, or the member of a With object that it stands for.
+  const TNode* InWith(const TNode* node) {
+    const TNode* member = node->Kind == TNodeKind::Name ? MemberOfWith(node) : nullptr;
+    return member ? member : node;
+  }
+
   static int FieldOf(const TTypeNode* record, const QString& key) {
     for (std::size_t i = 0; i < record->Fields.size(); ++i)
       if (record->Fields[i].first == key) return int(i);
@@ -646,7 +653,7 @@ class TCompiler {
       case TNodeKind::Name: {
         if (const TNode* member = MemberOfWith(node)) return TypeOf(member);
         const TVariable* variable = FindVariable(node->Key);
-        return variable ? Resolve(variable->Type) : nullptr;
+        return Resolve(variable ? variable->Type : FResultTypes.value(node->Key));
       }
       case TNodeKind::Member: {
         const TTypeNode* record = TypeOf(node->Items[0]);
@@ -657,6 +664,9 @@ class TCompiler {
       case TNodeKind::Index:
       case TNodeKind::Call: {
         TTypeNode* type = TypeOf(node->Items[0]);
+        if (node->Items[0]->Kind == TNodeKind::Name && !FindVariable(node->Items[0]->Key) &&
+            FRoutines.contains(node->Items[0]->Key))
+          return type;  // of what the routine gives
         for (std::size_t i = 1; i < node->Items.size(); ++i)
           type = type && type->Kind == TTypeNode::ArrayOf ? Resolve(type->ItemType) : nullptr;
         return type;
@@ -1104,7 +1114,7 @@ class TCompiler {
     std::vector<TScriptInstruction> places;
     std::vector<TReturned> returned;
     const auto given = [&](int i) {
-      return std::size_t(i) < arguments.size() ? arguments[std::size_t(i)] : nullptr;
+      return std::size_t(i) < arguments.size() ? InWith(arguments[std::size_t(i)]) : nullptr;
     };
     for (int i = 0; i < count; ++i) {
       if (!routine->IsVar(i)) continue;
@@ -1186,7 +1196,7 @@ class TCompiler {
     std::vector<TScriptInstruction> places;
     std::vector<TReturned> returned;
     for (int i = 0; i < int(arguments.size()); ++i) {
-      const TNode* argument = arguments[std::size_t(i)];
+      const TNode* argument = InWith(arguments[std::size_t(i)]);
       const bool isVar = !member || member->IsVar(i);
       if (isVar && Place(argument, i, places)) {
         To(argument, values + i);
@@ -1216,7 +1226,7 @@ class TCompiler {
   // --- Places that can be written
   const TNode* RootOf(const TNode* node) {
     while (node->Kind == TNodeKind::Index || node->Kind == TNodeKind::Call || IsRecordField(node))
-      node = node->Items[0];
+      node = InWith(node->Items[0]);
     return node;
   }
   bool CanWrite(const TNode* node) {
@@ -1239,10 +1249,8 @@ class TCompiler {
     const TNode* root = node;
     while (root->Kind == TNodeKind::Index || root->Kind == TNodeKind::Call || IsRecordField(root)) {
       steps.push_back(root);
-      root = root->Items[0];
+      root = InWith(root->Items[0]);
     }
-    if (root->Kind == TNodeKind::Name && !root->Key.isEmpty())
-      if (const TNode* member = MemberOfWith(root)) root = member;
     int count = 0;
     for (const TNode* step : steps)
       count += step->Kind == TNodeKind::Member ? 1 : int(step->Items.size()) - 1;
@@ -1817,6 +1825,7 @@ class TCompiler {
   QHash<QString, TVariable> FUnitNames;  // of used units, as far as they were asked for
   QHash<QString, TTypeNode*> FTypes;
   QHash<QString, int> FRoutines;
+  QHash<QString, TTypeNode*> FResultTypes;
   QHash<QString, bool> FDeclared;
   QHash<QPair<int, QString>, int> FTexts;
   QHash<QString, int> FNames;

@@ -609,6 +609,7 @@ class TCompiler {
 
   // The member of a With object that a name stands for, as a node; nullptr when it is none.
   TNode* MemberOfWith(const TNode* name) {
+    if (name->Flag) return nullptr;  // settled already
     for (std::size_t i = FScope->Withs.size(); i-- > 0;) {
       const TWith& with = FScope->Withs[i];
       bool isMember = name->Key.isEmpty();
@@ -1230,7 +1231,7 @@ class TCompiler {
     return node;
   }
   bool CanWrite(const TNode* node) {
-    const TNode* root = RootOf(node);
+    const TNode* root = RootOf(InWith(node));
     return root->Kind == TNodeKind::Name && IsVariable(root) && !MemberOfWith(root);
   }
 
@@ -1722,6 +1723,31 @@ class TCompiler {
     EndLoop(-1);
   }
 
+  // A name for what an expression gives now.
+  TNode* Keep(const TNode* value) {
+    const TRegister holder = NewVariable(Hidden());
+    TNode* name = NewNode(TNodeKind::Name, value);
+    name->Key = name->Name = FHiddenKey;
+    name->Flag = true;
+    To(value, holder);
+    return name;
+  }
+
+  // The variable, field or item that a node means here and now: the same wherever it is compiled.
+  TNode* Settle(const TNode* node) {
+    if (node->Kind == TNodeKind::Name)
+      if (TNode* member = MemberOfWith(node)) return member;
+    TNode* settled = NewNode(node->Kind, node, node->Items);
+    settled->Name = node->Name;
+    settled->Key = node->Key;
+    settled->Flag = true;
+    if (settled->Items.empty()) return settled;
+    settled->Items[0] = Settle(settled->Items[0]);
+    for (std::size_t i = 1; i < settled->Items.size(); ++i)
+      if (settled->Items[i]->Kind != TNodeKind::Value) settled->Items[i] = Keep(settled->Items[i]);
+    return settled;
+  }
+
   void With(const TNode* node) {
     const std::size_t old = FScope->Withs.size();
     std::vector<TRegister> holders;
@@ -1730,17 +1756,17 @@ class TCompiler {
       TWith with;
       with.NeedsDot = node->Flag;
       with.Type = TypeOf(object);
-      if (with.Type && with.Type->Kind == TTypeNode::RecordOf) {
-        with.Object = object;  // a record is a value; what is written must reach the variable
+      const bool isRecord = with.Type && with.Type->Kind == TTypeNode::RecordOf;
+      if (isRecord && CanWrite(object)) {
+        with.Object = Settle(object);  // a record is a value; writing must reach the variable
       } else {
-        with.Type = nullptr;
+        if (!isRecord) with.Type = nullptr;
         with.Class = ClassOf(object).Class;
-        holders.push_back(NewVariable(Hidden()));
-        TNode* name = NewNode(TNodeKind::Name, object);
-        name->Key = name->Name = FHiddenKey;
-        FScope->Names[name->Key].Class = with.Class;
-        To(object, holders.back());
-        with.Object = name;
+        with.Object = Keep(object);
+        TVariable& holder = FScope->Names[with.Object->Key];
+        holder.Class = with.Class;
+        holder.Type = with.Type;
+        holders.push_back(holder.Register);
       }
       FScope->Withs.push_back(with);
     }

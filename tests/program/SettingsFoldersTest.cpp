@@ -53,7 +53,10 @@ TEST_F(SettingsFolders, AdministratorsOptions) {
        "UseCommonAppTemplatesFolder=1\nLanguage=German\n");
   EXPECT_EQ(ReadCommandLineIniFile({"CWRV", "x.rv3", "/ini=Special"}), "Special");
   EXPECT_TRUE(HasReadOnlyDataSwitch({"CWRV", "-/rodata"}));
-  EXPECT_FALSE(HasReadOnlyDataSwitch({"CWRV"}));
+  EXPECT_TRUE(HasReadOnlyDataSwitch({"CWRV", "x.rv3 /RoData"}));
+  // Folders of that name are no switch.
+  EXPECT_FALSE(HasReadOnlyDataSwitch({"/opt/rodata/CWRV", "/rodata/x.rv3", "/INI=/srv/rodata"}));
+  EXPECT_EQ(ReadCommandLineIniFile({"/srv/ini=x/net.rv3"}), "");
   const TRVSettings settings(Program(), {"CWRV", "/ini=Special"});
   EXPECT_EQ(settings.GetBaseDataFolder(), Path("home/home/RvData"));
   EXPECT_TRUE(QFileInfo(settings.GetBaseDataFolder()).isDir());
@@ -85,12 +88,26 @@ TEST_F(SettingsFolders, PreferencesAreReadGroupByGroup) {
   EXPECT_TRUE(ReadWholeFile(next.GetIniFilename() + ".BAK").contains("Gravity=strong"));
 }
 
+TEST_F(SettingsFolders, ADamagedPreferencesFileIsReportedAndKept) {
+  ShipBasics();
+  const QByteArray zeros(500, '\0');
+  const QString ini = TRVSettings(Program(), {}).GetIniFilename();
+  ReplaceFile(ini, zeros);
+  TRVSettings settings(Program(), {});
+  const auto problems = settings.CreatePreferences();
+  ASSERT_EQ(problems.size(), 1u);
+  EXPECT_TRUE(problems[0].Message().contains(ini));
+  EXPECT_EQ(ReadWholeFile(ini + ".BAK"), zeros);
+  EXPECT_EQ(settings.GetByIndex(siLanguage), "English");
+  EXPECT_TRUE(settings.CreatePreferences().empty());
+}
+
 TEST_F(SettingsFolders, AFolderThatCannotBeCreatedIsNamed) {
   ShipBasics();
   Ship("CWRV.INI", "[Options]\nPreferencesFolder=" + Program("/CWRV.INI/x").toUtf8() + "\n");
   TRVSettings settings(Program(), {});
   const auto problems = settings.CreatePreferences();
-  ASSERT_FALSE(problems.empty());
+  ASSERT_EQ(problems.size(), 1u);  // not once more for each folder within
   EXPECT_TRUE(problems[0].Message().contains(Program("/CWRV.INI/x")));
   EXPECT_FALSE(settings.SaveToIni());
   // The component data was made ready all the same.

@@ -31,11 +31,13 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
     QString data = FSettings->GetByIndex(siDataPath);
     if (!QFileInfo(FindPath(data)).isDir()) {
       const QString missing = std::exchange(data, FSettings->GetBaseDataFolder());
-      FProblems.push_back(TError(
-          "_ErrDataFolderMissing",
-          "The data folder %1 cannot be found. Until it is there again, or you choose another one, "
-          "the data in %2 is used.",
-          {missing, data}));
+      // That the base folder cannot be created has been said already.
+      if (data != missing)
+        FProblems.push_back(TError(
+            "_ErrDataFolderMissing",
+            "The data folder %1 cannot be found. Until it is there again, or you choose another "
+            "one, the data in %2 is used.",
+            {missing, data}));
     }
     Note(ConnectDataServer(*FDataServer, *FSettings, data));
   } catch (const TError& error) {

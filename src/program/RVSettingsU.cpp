@@ -127,6 +127,7 @@ TRVSettings::TRVSettings(const QString& programFolder, const QStringList& argume
     if (!name.contains(u'/')) name = FProgramFolder + u'/' + name;
     if (QFileInfo(name).suffix().isEmpty()) name += ".INI";
     FCWRVINIFilename = FindPath(name);
+    FIniFromCommandLine = true;
   }
   ReadCWRVINISettings();
 }
@@ -349,6 +350,12 @@ QString TRVSettings::FindPreviousPreferencesFolder() const {
 
 std::vector<TError> TRVSettings::CreatePreferences() {
   std::vector<TError> problems;
+  // A mistyped name would otherwise show only in data and folders that are not the expected ones.
+  if (FIniFromCommandLine && !QFileInfo(FCWRVINIFilename).isFile())
+    problems.push_back(TError("_ErrProgramIniMissing",
+                              "The file %1, which the command line names behind \"/INI=\", cannot "
+                              "be found. The program uses its standard folders and options.",
+                              {FCWRVINIFilename}));
   bool canWrite = false;
   Attempt(problems, [&] {
     CreateFolder(GetPreferencesPath());

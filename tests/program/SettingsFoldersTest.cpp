@@ -67,6 +67,13 @@ TEST_F(SettingsFolders, AdministratorsOptions) {
   EXPECT_EQ(TRVSettings(Program(), {}).GetByIndex(siLanguage), "ENGLISH");
 }
 
+TEST_F(SettingsFolders, AMistypedNameOfTheProgramsOptionsIsReported) {
+  ShipBasics();
+  const auto problems = TRVSettings(Program(), {"CWRV", "/INI=Speical"}).CreatePreferences();
+  ASSERT_EQ(problems.size(), 1u);
+  EXPECT_TRUE(problems[0].Message().contains(Program("/Speical.INI")));
+}
+
 TEST_F(SettingsFolders, PreferencesAreReadGroupByGroup) {
   ShipBasics();
   TRVSettings settings(Program(), {});

@@ -47,6 +47,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
 
   ReadUnits();
   FLanguageMgr = std::make_unique<TLanguageMgr>(*FSettings, dialogs);
+  Note(FLanguageMgr->Problems());
   SetLanguageMgr(FLanguageMgr.get());
 
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);

@@ -170,7 +170,7 @@ QString JsonReadString(const TJson& object, const std::string& name, const QStri
 QDateTime JsonReadDateTime(const TJson& object, const std::string& name,
                            const QDateTime& defaultValue) {
   const TJson* member = Find(object, name);
-  if (!member) return defaultValue;
+  if (!member || JsonToString(*member).isEmpty()) return defaultValue;
   const QDateTime value = ParseIso(JsonToString(*member), name);
   return QDateTime(value.date(), value.time());
 }
@@ -178,7 +178,7 @@ QDateTime JsonReadDateTime(const TJson& object, const std::string& name,
 QDateTime JsonReadISODate(const TJson& object, const std::string& name,
                           const QDateTime& defaultValue) {
   const TJson* member = Find(object, name);
-  if (!member) return defaultValue;
+  if (!member || JsonToString(*member).isEmpty()) return defaultValue;
   const QDateTime value = ParseIso(JsonToString(*member), name);
   return value.timeSpec() == Qt::LocalTime ? QDateTime(value.date(), value.time(), Qt::UTC)
                                            : value.toUTC();

@@ -40,7 +40,8 @@ struct TClientDataSet::TImpl final : TFilterSource {
   QVector<TFieldDef> Fields;
   std::unordered_multimap<size_t, int> FieldsByName;
   std::vector<TColumn> Columns;
-  std::vector<quint64> Order;  // of insertion, by row; 0 for a free one
+  std::vector<quint64> Order;  // of insertion, by row
+  std::vector<bool> Used;      // by row; apart, as going to a row should not touch cold memory
   std::vector<int> FreeRows;
   quint64 LastOrder = 0;
   TTableParams Params;
@@ -99,7 +100,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     if (size_t(column) >= Columns.size()) FailColumn(column);
     return Columns[column];
   }
-  bool IsRow(int row) const { return size_t(row) < Order.size() && Order[row] != 0; }
+  bool IsRow(int row) const { return size_t(row) < Used.size() && Used[row]; }
 
   void CheckActive() const {
     if (State == TDataSetState::Inactive) FailClosed();
@@ -277,11 +278,13 @@ struct TClientDataSet::TImpl final : TFilterSource {
     int row = int(Order.size());
     if (FreeRows.empty()) {
       Order.push_back(0);
+      Used.push_back(false);
     } else {
       row = FreeRows.back();
       FreeRows.pop_back();
     }
     Order[row] = ++LastOrder;
+    Used[row] = true;
     return row;
   }
   // To be called once the cells of a new row are filled.
@@ -299,7 +302,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     for (TColumn& column : Columns) {
       if (!column.IsNull(row)) Store(row, column, TCell());
     }
-    Order[row] = 0;
+    Used[row] = false;
     FreeRows.push_back(row);
   }
 
@@ -310,7 +313,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     GoTo(row);
   }
   // Stores what was edited. Columns that no view and no hash reads, nearly all, go straight in.
-  void PostEdit() {
+  [[gnu::always_inline]] void PostEdit() {
     quint32 sorts = 0;
     quint32 filters = 0;
     bool changed = false;
@@ -353,9 +356,12 @@ struct TClientDataSet::TImpl final : TFilterSource {
     EditedColumns[EditedCount++] = number;
   }
   void EndEditing() {
+    if (EditedCount > 0) ForgetEdits();
+    State = TDataSetState::Browse;
+  }
+  [[gnu::noinline]] void ForgetEdits() {
     for (const int number : Edited()) Columns[number].ForgetEdit();
     EditedCount = 0;
-    State = TDataSetState::Browse;
   }
 
   // --- Cursor
@@ -390,6 +396,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     EditedColumns.resize(Columns.size());
     EditedCount = 0;
     Order.clear();
+    Used.clear();
     FreeRows.clear();
     ForgetViews();
     Row = NoRow;
@@ -1047,6 +1054,7 @@ void TClientDataSet::SetData(const QByteArray& data) {
   self.Columns = std::move(content.Columns);
   self.Params = std::move(content.Params);
   self.Order.resize(content.RowCount);
+  self.Used.resize(content.RowCount, true);
   auto& rows = self.Views.front()->Rows;
   rows.resize(content.RowCount);
   for (int row = 0; row < content.RowCount; ++row) {

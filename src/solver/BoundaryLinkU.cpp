@@ -85,7 +85,7 @@ double TBoundaryPair::PairOutVelocity() const {
 }
 
 double TBoundaryPair::GetDifferentialPressure() const {
-  return FSupplyNode->TotalPressure() - FDemandNode->TotalPressure();
+  return FSupplyNode->FState.StagnationPressure - FDemandNode->FState.StagnationPressure;
 }
 
 double TBoundaryPair::GasVolumeToMassDensity() const {
@@ -242,8 +242,7 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
     element.SetFloat(fmTwoPhaseQuality, std::min(in.Quality, WettestVapor));
     element.SetFloat(fmOutTwoPhaseQuality, std::min(out.Quality, WettestVapor));
   }
-  const double elevation = supply.ElevationPressure() - demand.ElevationPressure();
-  element.SetFloat(fmPressureLoss, in.StagnationPressure - out.StagnationPressure - elevation);
+  element.SetFloat(fmPressureLoss, in.StagnationPressure - out.StagnationPressure);
   element.SetFloat(fmStaticPressureLoss, staticPressure - outStaticPressure);
   element.SetFloat(fmStagnationPressureLoss, in.StagnationPressure - out.StagnationPressure);
   element.SetInteger(fmInternalStatus, FElement.FStatus);

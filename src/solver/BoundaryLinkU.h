@@ -25,7 +25,7 @@ class TBoundaryPair {
   double OutletDensity() const;
   double PairVelocity() const;
   double PairOutVelocity() const;
-  double GetDifferentialPressure() const;  // of total pressure, inlet - outlet
+  double GetDifferentialPressure() const;  // of stagnation pressure, inlet - outlet
   // For converting a gas volume flow to mass.
   double GasVolumeToMassDensity() const;
 

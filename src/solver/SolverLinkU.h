@@ -92,7 +92,10 @@ class TResistancePipe : public TSolverAbstractBase {
   double OutVelocityPressure() const;
   double StaticPressure() const { return Inlet().StagnationPressure - VelocityPressure(); }
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
-  double ElevationPressureDifference() const;  // inlet - outlet
+  // The weight of the fluid in the link between the heights of its two ends, positive downhill.
+  // A level pipe has none, however high it lies and however its fluid expands. The density is the
+  // mean of the two nodes', so that a flow about to turn meets no step.
+  double ElevationPressureDifference() const;
   void SetOutTemperature(double temperature);
 
   // --- What a kind of link defines

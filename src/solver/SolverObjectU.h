@@ -4,6 +4,7 @@
 // flow, entered heat and warnings.
 #pragma once
 
+#include <QVariant>
 #include <functional>
 #include <vector>
 
@@ -64,6 +65,9 @@ class TSolverAbstractBase {
   virtual const TFluidState& Inlet() const = 0;
   virtual const TFluidState& Outlet() const = 0;
   virtual const TGasState& Gas() const = 0;
+
+  // What only this kind of element has, by name; null when it has nothing of that name.
+  virtual QVariant GetProp(QStringView) const { return {}; }
 
   virtual void AssignResults(const TElementRow& element) = 0;
   virtual void AssignDefaultResults(const TElementRow& element) = 0;

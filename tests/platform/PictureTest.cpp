@@ -29,8 +29,12 @@ TEST(Colors, FontTexts) {
     EXPECT_EQ(FontToString(font), text);
   }
   TStoredFont font;
-  StringToFont(font, "Arial");
+  StringToFont(font, "");
   EXPECT_EQ(font, TStoredFont());
+  StringToFont(font, "Arial");
+  EXPECT_EQ(FontToString(font), "Arial,9,clWindowText,[]");
+  StringToFont(font, "Arial,12,clRed");
+  EXPECT_EQ(FontToString(font), "Arial,12,clRed,[]");
   StringToFont(font, "Arial,big,clNoSuch,[FSBOLD]");
   EXPECT_EQ(FontToString(font), "Arial,8,clBlack,[fsBold]");
 }

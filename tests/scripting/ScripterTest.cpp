@@ -1,9 +1,319 @@
+// What the program around the engine relies on: calls, constants, units, compiled code, limits and
+// the lives of objects.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "scripting/engine/ScripterU.h"
+#include <QTemporaryDir>
 
-TEST(Scripter, Runs) {
+#include "TestLibrary.h"
+#include "platform/FilesU.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+std::string ErrorOf(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (const TError& error) {
+    return error.what();
+  }
+  return "no error";
+}
+
+}  // namespace
+
+TEST(Scripter, CallsRoutinesByName) {
   TScripter scripter(TScriptLanguage::Pascal);
-  scripter.SetSource("begin Result := 2 * Input; end;");
+  scripter.SetSource(R"(
+var total: Integer;
+function Add(a; b = 5);
+begin total := total + a + b; Result := total; end;
+procedure Change(var a; b); begin a := a + b; b := 0; end;
+begin Result := Input * 2; end;)");
   EXPECT_EQ(scripter.Execute(TScriptValue(21)).ToInteger(), 42);
+  EXPECT_TRUE(scripter.Execute().ToInteger() == 0);
+  // Variables keep their values from call to call, until the script runs again.
+  EXPECT_EQ(scripter.Call("add", {TScriptValue(1)}).ToInteger(), 6);
+  EXPECT_EQ(scripter.Call("Add", {TScriptValue(1), TScriptValue(1)}).ToInteger(), 8);
+  scripter.Execute();
+  EXPECT_EQ(scripter.Call("Add", {TScriptValue(1)}).ToInteger(), 6);
+  std::vector<TScriptValue> arguments{TScriptValue(1), TScriptValue(2)};
+  scripter.CallVar("Change", arguments);
+  EXPECT_EQ(arguments[0].ToInteger(), 3);
+  EXPECT_EQ(arguments[1].ToInteger(), 2);
+  EXPECT_THAT(ErrorOf([&] { scripter.Call("Missing"); }), HasSubstr("no routine \"Missing\""));
+  EXPECT_THAT(ErrorOf([&] { scripter.Call("Add"); }), HasSubstr("1 to 2 arguments"));
+}
+
+TEST(Scripter, ReportsErrorsWithTheirPlace) {
+  struct TCase {
+    TScriptLanguage Language;
+    const char* Source;
+    int Line;
+    int Column;
+    const char* Text;
+  };
+  const auto pascal = TScriptLanguage::Pascal, basic = TScriptLanguage::Basic;
+  const TCase cases[] = {
+      {pascal, "begin\n  x := ;\nend;", 2, 8, "A value expected"},
+      {pascal, "begin\n  Foo(1);\nend;", 2, 3, "Unknown identifier: \"Foo\""},
+      {pascal, "begin\n  Copy('a');\nend;", 2, 7, "Copy takes 2 to 3 arguments, not 1"},
+      {pascal, "begin x = 5; end;", 1, 9, "\":=\""},
+      {pascal, "const A = 1;\nbegin A := 2; end;", 2, 7, "cannot be given a value"},
+      {pascal, "begin x := 'abc\nend;", 1, 12, "no closing quote"},
+      {pascal, "begin { open", 1, 7, "no end"},
+      {pascal, "var a, a: Integer; begin end;", 1, 8, "declared twice"},
+      {pascal, "uses Missing; begin end;", 1, 6, "Missing was not found"},
+      {pascal, "begin\n\n  x := 1 div 0;\nend;", 3, 10, "Division by zero"},
+      {pascal, "begin Result := Err.Foo; end;", 1, 21, "no object"},
+      {basic, "If x Then\nx = 1\n", 3, 1, "\"end\" expected"},
+      {basic, "x = 5\nx = 1 +\n", 2, 8, "A value expected, but the end of the line"},
+      {basic, "Exit For", 1, 1, "no loop"},
+      {basic, "y = Err.Foo", 1, 9, "no member of ErrObject"},
+      {basic, "Declare Sub Beep Lib \"x\" (ByVal n)\nBeep 5", 1, 13, "outside library"}};
+  for (const TCase& test : cases) {
+    TScripter scripter(test.Language);
+    int events = 0;
+    scripter.OnCompileError = scripter.OnRunTimeError = [&](const TScriptError&) { ++events; };
+    scripter.SetSource(test.Source);
+    try {
+      scripter.Execute();
+      ADD_FAILURE() << test.Source;
+    } catch (const TScriptError& error) {
+      EXPECT_THAT(error.what(), HasSubstr(test.Text)) << test.Source;
+      EXPECT_EQ(error.Line, test.Line) << test.Source;
+      EXPECT_EQ(error.Column, test.Column) << test.Source;
+      EXPECT_EQ(events, 1) << test.Source;
+    }
+  }
+}
+
+TEST(Scripter, AcceptsWhatIsHardlyAScript) {
+  for (const char* source : {"", "begin end", "begin //this is a test end;",
+                             "begin\n  //this is a test\nend;", "procedure P; begin end;"}) {
+    TScripter scripter(TScriptLanguage::Pascal);
+    scripter.SetSource(source);
+    EXPECT_TRUE(scripter.Execute().IsNothing()) << source;
+  }
+}
+
+TEST(Scripter, TakesConstantsAgainBeforeEveryRun) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetConstant("CalculationNo", TScriptValue(1));
+  scripter.SetSource("begin Result := CalculationNo * 10; end;");
+  EXPECT_EQ(scripter.Execute().ToInteger(), 10);
+  scripter.SetConstant("calculationno", TScriptValue(2));
+  EXPECT_EQ(scripter.Execute().ToInteger(), 20);
+  const QByteArray code = scripter.SaveCode();
+  scripter.SetSource("");
+  scripter.LoadCode(code);
+  scripter.SetConstant("CalculationNo", TScriptValue(3));
+  EXPECT_EQ(scripter.Execute().ToInteger(), 30);
+}
+
+TEST(Scripter, AsksForUnknownIdentifiers) {
+  struct TElement {
+    double MassFlow = 2.5;
+  } element;
+  TScripter scripter(TScriptLanguage::Pascal);
+  TScriptClass& type = scripter.AddClass<TElement>("TSolverElement");
+  scripter.AddObject("SolverElement", &element);
+  QStringList asked;
+  scripter.OnUnknownIdentifier = [&](const QString& name, const QString& className, bool) {
+    asked += className + "." + name;
+    if (className != "TSolverElement" || name.compare("massflow", Qt::CaseInsensitive) != 0)
+      return false;
+    type.Property(name, [](TScriptCall& call) { call.SetResult(call.Self<TElement>().MassFlow); });
+    return true;
+  };
+  scripter.SetSource("begin Result := SolverElement.MassFlow * 2; end;");
+  EXPECT_EQ(scripter.Execute().ToFloat(), 5);
+  EXPECT_THAT(asked, ElementsAre("TSolverElement.MassFlow"));
+  scripter.SetSource("begin Result := SolverElement.Missing; end;");
+  EXPECT_THAT(ErrorOf([&] { scripter.Execute(); }), HasSubstr("Unknown identifier: \"Missing\""));
+}
+
+TEST(Scripter, HoldsALibraryOnce) {
+  struct TOther : TScriptLibrary {
+    void Init(TScripter& scripter) override {
+      scripter.AddRoutine("Secret", [](TScriptCall& call) { call.SetResult(7); });
+    }
+    QString LibraryName() const override { return "Secrets"; }
+  };
+  TScripter::RegisterLibrary<TOther>("Secrets", true);
+  TScripter scripter(TScriptLanguage::Pascal);
+  QString output;
+  auto& first = scripter.AddLibrary<TTestLibrary>(&output);
+  EXPECT_EQ(&scripter.AddLibrary<TTestLibrary>(&output), &first);
+  scripter.SetSource("begin Result := Secret() end.");
+  EXPECT_THAT(ErrorOf([&] { scripter.Execute(); }), HasSubstr("Unknown identifier"));
+  scripter.SetSource("uses Secrets; begin Result := Secret() end.");
+  EXPECT_EQ(scripter.Execute().ToInteger(), 7);
+}
+
+TEST(Scripter, KeepsSeveralScripts) {
+  TScripter scripter(TScriptLanguage::Basic);
+  scripter.SetSource("Function Twice(x)\nTwice = Shared.Base * x\nEnd Function\nUses Shared");
+  TScript& shared = scripter.AddScript("Shared");
+  shared.Source = "Base = 2\nFunction Half(x)\nHalf = x / Base\nEnd Function";
+  EXPECT_EQ(scripter.Call("Twice", {TScriptValue(4)}).ToInteger(), 8);
+  EXPECT_FALSE(scripter.HasRoutine("Secret"));
+  TScript& main = scripter.Script();
+  scripter.SetCurrent(shared);
+  scripter.Execute();
+  EXPECT_EQ(scripter.Call("Half", {TScriptValue(4)}).ToInteger(), 2);
+  scripter.SetCurrent(main);
+  EXPECT_EQ(scripter.Call("Twice", {TScriptValue(1)}).ToInteger(), 2);
+}
+
+TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
+  QTemporaryDir folder;
+  const QString shapes =
+      "uses Base; var Calls; function Area(x); begin Inc(Calls); Result := Grow(x) * x; end;";
+  ReplaceFile(folder.filePath("base.psc"),
+              "var Count; function Grow(x); begin Inc(Count); Result := x + Count; end;");
+  TScripter maker(TScriptLanguage::Pascal);
+  maker.SearchPath += folder.path();
+  maker.SetSource(shapes);
+  const QByteArray code = maker.SaveCode();
+  ReplaceFile(folder.filePath("Shapes.pcu"), code);
+
+  // Both ways lead to the same unit Base, so its variable counts all calls.
+  const QString source =
+      "uses Shapes, Base; begin Result := Area(1); Grow(1); Result := Result * 100 + Count; end.";
+  TScripter user(TScriptLanguage::Pascal);
+  user.SearchPath += folder.path();
+  user.SetSource(source);
+  EXPECT_EQ(user.Execute().ToInteger(), 202);
+
+  ReplaceFile(folder.filePath("base.psc"), "uses Shapes; function Grow(x); begin end;");
+  QFile::remove(folder.filePath("Shapes.pcu"));
+  ReplaceFile(folder.filePath("Shapes.psc"), shapes.toUtf8());
+  user.SetSource(source);
+  EXPECT_THAT(ErrorOf([&] { user.Execute(); }), HasSubstr("uses itself"));
+
+  // Every single damaged byte is noticed, and so is code that was cut or belongs to another
+  // version.
+  for (qsizetype i = 0; i < code.size(); ++i) {
+    QByteArray damaged = code;
+    damaged[i] = char(damaged[i] ^ 0x10);
+    EXPECT_THROW(user.LoadCode(damaged), TScriptError) << i;
+  }
+  EXPECT_THROW(user.LoadCode(code.left(code.size() / 2)), TScriptError);
+  EXPECT_THROW(user.LoadCode({}), TScriptError);
+}
+
+TEST(Scripter, StopsWhateverDoesNotEnd) {
+  for (const char* source :
+       {"begin while True do; end.", "begin repeat x := x + 1 until False; end.",
+        "begin for i := 1 to 9999999999 do; end.",
+        "procedure P; begin end; begin while True do P end.",
+        "begin while True do try Copy(1, 2) finally Copy(1, 2) end end.",
+        "begin while True do try StrToInt('x') except end end."}) {
+    TScripter scripter(TScriptLanguage::Pascal);
+    bool isTold = false;
+    scripter.OnRunning = [&] { scripter.Halt(); };
+    scripter.OnRunTimeError = [&](const TScriptError&) { isTold = true; };
+    scripter.SetSource(source);
+    EXPECT_TRUE(scripter.Execute().IsNothing()) << source;
+    EXPECT_FALSE(scripter.IsRunning());
+    EXPECT_FALSE(isTold);  // halting is no error
+  }
+
+  QString output;
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.AddLibrary<TTestLibrary>(&output);
+  for (const char* source : {"procedure P(n); begin P(n + 1) end; begin P(1) end.",
+                             "procedure P(var n); begin P(n) end; begin P(x) end.",
+                             "procedure P; begin Run('P') end; begin P end."}) {
+    scripter.SetSource(source);
+    EXPECT_THAT(ErrorOf([&] { scripter.Execute(); }), HasSubstr("calls itself without end"))
+        << source;
+  }
+  scripter.SetSource("begin Result := 1 end.");  // and all is well afterwards
+  EXPECT_EQ(scripter.Execute().ToInteger(), 1);
+}
+
+// What the address sanitizer watches: no order of events leaves a script with a dead object.
+TEST(Scripter, ObjectsLiveAsLongAsTheyAreHeld) {
+  QString output;
+  const int before = TBag::Alive;
+  {
+    TScripter scripter(TScriptLanguage::Pascal);
+    auto& library = scripter.AddLibrary<TTestLibrary>(&output);
+    const auto run = [&](const QString& source) {
+      output.clear();
+      scripter.SetSource(source);
+      return ErrorOf([&] { scripter.Execute(); });
+    };
+    EXPECT_EQ(run("begin a := TBag.Create; b := a; a := 0; b['x'] := 1; end."), "no error");
+    EXPECT_EQ(TBag::Alive, before + 1);  // still the script's global
+    EXPECT_EQ(run("procedure P; begin a := TBag.Create; end; begin for i := 1 to 9 do P end."),
+              "no error");
+    EXPECT_EQ(TBag::Alive, before);
+
+    // Freed, or dropped by the last variable, while the program works on it.
+    EXPECT_EQ(run("var a; procedure Drop; begin a.Free; a := nil; end;"
+                  "begin a := TBag.Create; a['x'] := 1; Print(a.Visit('Drop')) end."),
+              "no error");
+    EXPECT_EQ(output, "1\n");
+    EXPECT_EQ(run("var a; procedure Drop; begin a := nil; end;"
+                  "begin a := TBag.Create; Print(a.Visit('Drop')) end."),
+              "no error");
+    EXPECT_EQ(TBag::Alive, before);
+
+    // A plant that is closed by the script that walks over it.
+    EXPECT_THAT(run("begin Plant.GetElements(ids); for id in ids do begin e := Plant.Element[id];"
+                    "if id = 3 then Plant.Close; Print(e.Id) end end."),
+                HasSubstr("\"Id\" is asked for no longer exists"));
+    EXPECT_EQ(output, "1\n2\n");
+    EXPECT_FALSE(library.Plant);
+    EXPECT_THAT(run("begin Plant.Close end."), HasSubstr("no longer exists"));
+  }
+  EXPECT_EQ(TBag::Alive, before);
+
+  // A value that outlives its scripter.
+  TScriptValue kept;
+  {
+    TScripter scripter(TScriptLanguage::Pascal);
+    scripter.AddLibrary<TTestLibrary>(&output);
+    scripter.SetSource("begin Result := TBag.Create end.");
+    kept = scripter.Execute();
+  }
+  {
+    TScripter other(TScriptLanguage::Pascal);
+    other.SetSource("begin Result := Input.Count end.");
+    EXPECT_THAT(ErrorOf([&] { other.Execute(kept); }), HasSubstr("no longer exists"));
+  }
+  kept = {};
+  EXPECT_EQ(TBag::Alive, before);
+}
+
+TEST(Scripter, HandsValuesToTheProgramAndBack) {
+  const TScriptValue values[] = {
+      {},
+      TScriptValue::Null(),
+      TScriptValue(true),
+      TScriptValue(5),
+      TScriptValue(std::int64_t(1) << 40),
+      TScriptValue(2.5),
+      TScriptValue::DateTime(45000.5),
+      TScriptValue(QString("text")),
+      TScriptValue::Array({TScriptValue(1), TScriptValue(QString("a"))})};
+  for (const TScriptValue& value : values) {
+    const TScriptValue back = TScriptValue::FromVariant(value.ToVariant());
+    EXPECT_EQ(back.Type(), value.Type());
+    EXPECT_TRUE(IsEqual(back, value)) << TScripter::Display(value).toStdString();
+  }
+  // Very deep arrays are freed without recursion and refused where that is needed.
+  TScriptValue deep;
+  for (int i = 0; i < 1000000; ++i) {
+    std::vector<TScriptValue> items;
+    items.push_back(std::move(deep));
+    deep = TScriptValue::Array(std::move(items));
+  }
+  EXPECT_THROW(deep.ToVariant(), TScriptError);
+  EXPECT_THROW(IsEqual(deep, TScriptValue::Array({deep})), TScriptError);
 }

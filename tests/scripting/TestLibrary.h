@@ -103,7 +103,8 @@ class TTestLibrary : public TScriptLibrary {
     });
     plant.Method("Delete(Id)",
                  [](TScriptCall& call) { call.Self<TPlant>().Elements.erase(call.Integer(0)); });
-    plant.Method("Close", [this](TScriptCall&) {
+    plant.Method("Close", [this](TScriptCall& call) {
+      call.Self<TPlant>();
       FLife.reset();
       Plant.reset();
     });

@@ -113,7 +113,7 @@ class TCompiler {
     DeclareVariables(unit.Constants, unit.Variables);
     for (const TRoutineNode& routine : unit.Routines) DeclareRoutine(routine);
     InitialiseVariables(unit.Constants, unit.Variables);
-    Finish(ReturnMain);
+    Finish(ReturnMain, false);
 
     // The main block goes on with the same variables.
     TScope body;
@@ -132,6 +132,10 @@ class TCompiler {
     for (std::size_t i = 0; i < unit.Routines.size(); ++i)
       CompileRoutine(unit.Routines[i], FProgram.Routines[FOwnRoutines + 2 + i]);
   }
+
+  // Where it is at work.
+  int Line() const { return FLine; }
+  int Column() const { return FColumn; }
 
   void CompileExpression(const TUnitNode& unit, int scopeRoutine) {
     FUnitNode = &unit;
@@ -267,8 +271,8 @@ class TCompiler {
         code[i] = {Return, 0, code[i].B, 0, 0, 0};
   }
 
-  void Finish(TScriptCode end) {
-    FIsStatement = true;
+  void Finish(TScriptCode end, bool canHold = true) {
+    FIsStatement = canHold;
     Emit(end, ResultRegister());
     TScriptRoutine& routine = *FScope->Routine;
     ShortenReturns(routine);
@@ -1833,7 +1837,14 @@ class TCompiler {
 std::shared_ptr<TScriptProgram> CompileScript(const TUnitNode& unit, const QString& name,
                                               std::uint32_t hash, TScriptHost& host) {
   auto program = std::make_shared<TScriptProgram>();
-  TCompiler(host, *program).Compile(unit, name, hash);
+  TCompiler compiler(host, *program);
+  try {
+    compiler.Compile(unit, name, hash);
+  } catch (const TError& error) {  // of a unit that is missing, for one
+    const auto* known = dynamic_cast<const TScriptError*>(&error);
+    if (known && known->Line > 0) throw;
+    throw TScriptError(error, compiler.Line(), compiler.Column());
+  }
   return program;
 }
 

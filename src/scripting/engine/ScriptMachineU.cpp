@@ -224,8 +224,9 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
 
   const TFrame* const entry = ++FFrame;
   *FFrame = frame;
-  for (;;) {
+  for (bool isAgain = false;; isAgain = true) {
     try {
+      if (isAgain) Interrupt();  // one error after the other is a loop too
       while (!(FIsChecking ? Execute<true>(entry) : Execute<false>(entry))) {
       }
       // What the last Return names; of a main block its variable Result.

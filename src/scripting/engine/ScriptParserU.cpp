@@ -137,7 +137,6 @@ TNode* TParser::ReadChain(TNode* node) {
     } else if (Is("[")) {
       Advance();
       node = New(TNodeKind::Index, token, {node});
-      if (Is("]")) FailHere("An index");
       ReadArguments(node, "]");
     } else {
       return node;
@@ -146,6 +145,7 @@ TNode* TParser::ReadChain(TNode* node) {
 }
 
 void TParser::ReadArguments(TNode* call, const char* close) {
+  if (Is("]")) FailHere("An index");
   if (Accept(close)) return;
   do {
     Add(call, ReadExpression());

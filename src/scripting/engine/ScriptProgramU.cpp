@@ -507,6 +507,9 @@ std::shared_ptr<TScriptProgram> TScriptProgram::Load(const QByteArray& bytes) {
 
 void TScriptProgram::Check() const {
   Require(!Units.empty() && GlobalCount >= 0 && GlobalCount <= 1 << 20);
+  // What the checks below look at in other routines.
+  for (const auto& routine : Routines)
+    Require(routine->VarParameters.size() < 256 && IsIndex(routine->Unit, Units));
   std::int64_t next = 0;
   for (const TScriptUnit& unit : Units) {
     Require(unit.FirstGlobal == next && unit.GlobalCount >= 0);
@@ -519,10 +522,6 @@ void TScriptProgram::Check() const {
     for (const auto& constant : unit.Constants) Require(IsIndex(constant.second, Constants));
   }
   Require(next == GlobalCount);
-  for (const auto& routine : Routines) {
-    // Looked at before any routine calls it.
-    Require(routine->VarParameters.size() < 256 && IsIndex(routine->Unit, Units));
-  }
   // The temporaries of a main block lie among the globals, but no routine may touch them.
   std::vector<bool> isVariable(static_cast<std::size_t>(GlobalCount));
   for (const TScriptUnit& unit : Units)

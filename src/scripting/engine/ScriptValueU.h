@@ -221,8 +221,8 @@ inline const std::bitset<256>& TScriptValue::Members() const {
 }
 
 // More than a sound script needs; without a limit one line could take all memory.
-constexpr std::int64_t MaxScriptTextLength = 1 << 27;
-constexpr std::int64_t MaxScriptArrayLength = 1 << 25;
+constexpr std::int64_t MaxScriptTextLength = 1 << 26;
+constexpr std::int64_t MaxScriptArrayLength = 1 << 24;
 
 enum class TScriptOperator : std::uint8_t {
   Add,

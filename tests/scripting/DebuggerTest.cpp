@@ -1,0 +1,139 @@
+// Pausing, stepping, breakpoints and watches.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "scripting/engine/ScripterU.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+const char* const Source = R"(function Twice(x);
+begin
+  Result := x * 2;
+end;
+
+var i, n: Integer;
+begin
+  // nothing here
+  n := 1;
+  for i := 1 to 2 do
+    n := n + Twice(i);
+  Result := n;
+end.)";
+
+// Lets a script run and does one thing each time that it is held. Gives the lines where it was.
+std::vector<int> Debug(TScripter& scripter, const std::function<void()>& whenHeld) {
+  std::vector<int> lines;
+  scripter.OnHeld = [&] {
+    lines.push_back(scripter.NextLine());
+    whenHeld();
+  };
+  scripter.Execute();
+  scripter.OnHeld = {};
+  return lines;
+}
+
+}  // namespace
+
+TEST(Debugger, KnowsLinesWithCode) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(Source);
+  scripter.Compile();
+  EXPECT_THAT(scripter.ExecutableLines(), ElementsAre(3, 4, 9, 10, 11, 12, 13));
+  EXPECT_FALSE(scripter.ToggleBreakpoint(8));
+  EXPECT_TRUE(scripter.ToggleBreakpoint(11));
+  EXPECT_THAT(Debug(scripter, [&] { scripter.Resume(); }), ElementsAre(11, 11));
+  EXPECT_FALSE(scripter.ToggleBreakpoint(11));
+  EXPECT_THAT(Debug(scripter, [&] { scripter.Resume(); }), ElementsAre());
+}
+
+TEST(Debugger, Steps) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(Source);
+  scripter.Compile();
+  scripter.Pause();
+  EXPECT_THAT(Debug(scripter, [&] { scripter.StepOver(); }), ElementsAre(9, 10, 11, 11, 12, 13));
+  scripter.Pause();
+  EXPECT_THAT(Debug(scripter, [&] { scripter.TraceInto(); }),
+              ElementsAre(9, 10, 11, 3, 4, 11, 3, 4, 12, 13));
+  // Over from within a routine goes on where it was called.
+  scripter.ToggleBreakpoint(3);
+  EXPECT_THAT(Debug(scripter,
+                    [&] {
+                      if (scripter.NextLine() == 3) scripter.ToggleBreakpoint(3);
+                      scripter.StepOver();
+                    }),
+              ElementsAre(3, 4, 11, 12, 13));
+}
+
+TEST(Debugger, TellsWhatHappens) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(Source);
+  scripter.Compile();
+  QStringList events;
+  scripter.OnRunningChanged = [&] { events += scripter.IsRunning() ? "running" : "ended"; };
+  scripter.OnPauseChanged = [&] { events += scripter.IsPaused() ? "paused" : "resumed"; };
+  scripter.ToggleBreakpoint(12);
+  EXPECT_THAT(Debug(scripter, [&] { scripter.Halt(); }), ElementsAre(12));
+  EXPECT_THAT(events, ElementsAre("running", "paused", "resumed", "ended"));
+  EXPECT_EQ(scripter.NextLine(), -1);
+  scripter.ToggleBreakpoint(12);
+  EXPECT_EQ(scripter.Execute().ToInteger(), 7);  // the next run is not halted
+}
+
+TEST(Debugger, EvaluatesInTheHeldRoutine) {
+  for (const bool isBasic : {false, true}) {
+    TScripter scripter(isBasic ? TScriptLanguage::Basic : TScriptLanguage::Pascal);
+    scripter.SetSource(isBasic ? "total = 5\n"
+                                 "Function Twice(x)\n"
+                                 "  Twice = x * 2\n"
+                                 "End Function\n"
+                                 "y = Twice(4)"
+                               : "var total: Integer;\nfunction Twice(x); begin\n"
+                                 "  Result := x * 2;\nend;\n"
+                                 "begin total := 5; y := Twice(4); end.");
+    scripter.Compile();
+    ASSERT_TRUE(scripter.ToggleBreakpoint(3));
+    QStringList values;
+    auto& watches = scripter.Script().Watches;
+    for (const char* expression : {"x + total", "Twice(x)", "x +", "StrToInt(\"a\")", "missing"}) {
+      watches.push_back(std::make_shared<TScriptWatch>());
+      watches.back()->Expression = expression;
+    }
+    watches.back()->IsEnabled = false;
+    const auto states = [&] {
+      scripter.EvaluateWatches();
+      std::vector<int> result;
+      for (const auto& watch : watches) result.push_back(watch->Status);
+      return result;
+    };
+    Debug(scripter, [&] {
+      EXPECT_THAT(states(), ElementsAre(TScriptWatch::Evaluated, TScriptWatch::Evaluated,
+                                        TScriptWatch::CompileError, TScriptWatch::RunTimeError,
+                                        TScriptWatch::NotEvaluated));
+      EXPECT_EQ(watches[0]->Value, "9");
+      EXPECT_EQ(watches[1]->Value, "8");  // and the breakpoint in it does not hold the watch
+      EXPECT_TRUE(scripter.IsPaused());
+      scripter.Resume();
+    });
+    EXPECT_THAT(states(), testing::Each(TScriptWatch::NotEvaluated));
+    EXPECT_EQ(scripter.Evaluate("total").ToInteger(), 5);
+  }
+}
+
+TEST(Debugger, EndsAWatchThatDoesNotEnd) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource("function Endless; begin while True do; end; begin end.");
+  scripter.Compile();
+  EXPECT_THROW(scripter.Evaluate("Endless"), TScriptError);
+}
+
+TEST(Debugger, CompletesNames) {
+  TScripter scripter(TScriptLanguage::Basic);
+  EXPECT_TRUE(scripter.Completion("Err").contains("property Description: String"));
+  EXPECT_TRUE(
+      scripter.Completion("Exception.Create(\"a.b\")").contains("property Message: String"));
+  EXPECT_TRUE(scripter.Completion("").contains("function Left(Text, Count): String"));
+  EXPECT_TRUE(scripter.Completion("Missing.Name").isEmpty());
+}

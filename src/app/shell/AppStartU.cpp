@@ -40,6 +40,11 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
             {missing, data}));
     }
     Note(ConnectDataServer(*FDataServer, *FSettings, data));
+    if (!IsDataFolder(FDataServer->GetConnectionDirectory()))
+      FProblems.push_back(TError("_ErrDataFolderEmpty",
+                                 "There is no component data in the data folder %1, or you may not "
+                                 "read it. Check your rights there, or choose another data folder.",
+                                 {data}));
   } catch (const TError& error) {
     // Without component data the program still starts, so that the user can choose another folder.
     FProblems.push_back(error);

@@ -39,6 +39,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   splash.finish(&window);
   QStringList problems;
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
+  problems.removeDuplicates();  // several steps may fail for one file
   if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
 
   if (exitCode)

@@ -13,6 +13,7 @@
 #include "foundation/FileUtilsU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
+#include "program/DataConnectionU.h"
 
 namespace {
 
@@ -119,7 +120,9 @@ QString FindProgramFolder() {
 }
 
 TRVSettings::TRVSettings(const QString& programFolder, const QStringList& arguments)
-    : FProgramFolder(WithoutDelimiter(programFolder)), FUsername(LoginName()) {
+    : FProgramFolder(WithoutDelimiter(programFolder)),
+      FUsername(LoginName()),
+      FReadOnlySwitch(HasReadOnlyDataSwitch(arguments)) {
   FCWRVINIFilename = FindPathIn(FProgramFolder, "CWRV.INI");
   const QString chosen = ReadCommandLineIniFile(arguments);
   if (!chosen.isEmpty()) {
@@ -378,6 +381,8 @@ std::vector<TError> TRVSettings::CreatePreferences() {
     QString data = GetByIndex(siDataPath);
     if (!FolderExists(data)) data = GetBaseDataFolder();
     CreateFolder(data);
+    // Data that is only to be read stays as it is; the private copy gets what it lacks.
+    if ((FReadOnlySwitch || GetReadOnlyData()) && IsDataFolder(data)) return;
     // A folder with an older database first has that converted: a table that is there already would
     // stay as it is.
     if (ListFiles(data, "*.dat").isEmpty()) CopyFolderFiles(GetDefaultDataPath(), data, false);

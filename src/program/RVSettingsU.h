@@ -151,6 +151,7 @@ class TRVSettings {
 
   QString FProgramFolder;
   QString FUsername;
+  bool FReadOnlySwitch = false;
   QString FCWRVINIFilename;
   bool FIniFromCommandLine = false;
   QString FBaseDataFolder;

@@ -35,6 +35,19 @@ TEST_F(SettingsFolders, DefaultTablesDoNotStandInTheWayOfAnOlderDatabase) {
   EXPECT_EQ(ListFiles(data, "*.*"), QStringList("COMPONENTS.DAT"));
 }
 
+TEST_F(SettingsFolders, ReadOnlyDataIsNotFilledUp) {
+  ShipBasics();
+  Ship("Default/Data/New.rdb", "new");
+  TRVSettings(Program(), {}).CreatePreferences();
+  TRVSettings settings(Program(), {"CWRV", "/RODATA"});
+  const QString added = settings.GetByIndex(siDataPath) + "/New.rdb";
+  EXPECT_TRUE(QFile::remove(added));
+  settings.CreatePreferences();
+  EXPECT_FALSE(QFileInfo::exists(added));
+  TRVSettings(Program(), {}).CreatePreferences();
+  EXPECT_TRUE(QFileInfo::exists(added));
+}
+
 TEST_F(SettingsFolders, ANewVersionTakesOverTheNewestEarlierPreferences) {
   ShipBasics();
   TRVSettings settings(Program(), {});

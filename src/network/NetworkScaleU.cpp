@@ -1,4 +1,5 @@
 // Zoom and grid of the flowsheet, and the table's orders and filters.
+#include <QSet>
 #include <algorithm>
 
 #include "network/NetworkIntf.h"
@@ -127,16 +128,18 @@ void TNetwork::RescaleElement(const TElementRow& element, const TFlowsheetZoom& 
 }
 
 void TNetwork::AdoptRestoredBounds(const QVector<int>& ids, const TFlowsheetZoom& zoom) {
-  QVector<int> nodes;
+  // Pipes meet their nodes anew also at the same zoom: others in between may have moved the nodes
+  // by their rounding.
+  QSet<int> pipes;
   for (int id : ids) {
-    if (id < 0) continue;
+    if (id < 0) {
+      pipes.insert(id);
+      continue;
+    }
     if (zoom.ScalePercent != FZoom.ScalePercent) RescaleElement(Row(id), zoom);
-    nodes.append(id);
+    for (int pipe : GetAttachedPipeNumbers(id)) pipes.insert(pipe);
   }
-  // Also at the same zoom: other zooms in between may have moved the nodes by their rounding.
-  for (int id : ids)
-    if (id < 0) RefreshPipeConnectionPoints(Row(id));
-  RefreshPipesOf(nodes);
+  for (int pipe : pipes) RefreshPipeConnectionPoints(Row(pipe));
 }
 
 TFlowsheetExtents TNetwork::GetFlowsheetExtents() const {

@@ -340,8 +340,10 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   if (!node || ClassifyElementId(id) != TElementClass::Node) return false;
   if (!forceChange && !node.Boolean(fmCanChange)) return true;
 
-  // Equipment data of one kind means something else to another.
-  if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind))
+  // Equipment data of one kind, or the branches of an accumulator, mean something else to another.
+  const bool wasAccumulator = node.Kind() == 303;
+  if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind) ||
+      wasAccumulator != (newKind == 303))
     for (int property : {fmAddInfoAsBlob, fmAdjustedAddInfo, fmAddInfoJson, fmAdjustedAddInfoJson})
       node.SetValue(property, {});
   // So do the columns of the exits, and an exit may be left from an earlier kind.

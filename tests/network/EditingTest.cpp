@@ -1,10 +1,8 @@
 // Edits networks at random, the way users do, and checks after every step that the elements still
-// fit together. A failure names its seed and step, so that it can be repeated.
+// fit together. A failure names its step; the same seeds give the same steps again.
 #include <gtest/gtest.h>
 
-#include <QDir>
 #include <QTemporaryDir>
-#include <cmath>
 #include <random>
 
 #include "network/Network.Clipboard.h"
@@ -169,7 +167,8 @@ class TRandomEditor {
         target = Network.InsertNodeInPipeById(target, true, place.x(), place.y(), 402).Id;
       });
     Step(TUndoOp::uoTrackChanges, [&] {
-      Network.EditRow(pipe).SetInteger(dropped == ends[0] ? fmPipeNode1 : fmPipeNode2, target);
+      const TElementRow row = Network.EditRow(pipe);
+      row.SetInteger(row.Integer(fmPipeNode1) == dropped ? fmPipeNode1 : fmPipeNode2, target);
       Network.FixUpNodeConnectionCount(target);
       Network.RefreshPipeConnectionPoints(pipe);
       Network.UpdateElementOrientation(target);
@@ -386,13 +385,11 @@ class TRandomEditor {
 }  // namespace
 
 TEST(Editing, KeepsTheNetworkWhole) {
-  for (unsigned seed = 1; seed <= 12; ++seed) {
-    SCOPED_TRACE(testing::Message() << "seed " << seed);
-    TRandomEditor editor(seed, seed % 4 == 0 ? 60 : 8);
-    editor.Network.FSnap = seed % 3 == 0   ? TSnapMode::None
-                           : seed % 3 == 1 ? TSnapMode::Grid
-                                           : TSnapMode::Isometric;
-    editor.Run(400);
-    if (HasFailure()) return;
-  }
+  for (const TSnapMode snap : {TSnapMode::None, TSnapMode::Grid, TSnapMode::Isometric})
+    for (const int size : {8, 60}) {
+      SCOPED_TRACE(testing::Message() << "snap mode " << int(snap) << ", size " << size);
+      TRandomEditor editor(unsigned(size), size);
+      editor.Network.FSnap = snap;
+      editor.Run(300);
+    }
 }

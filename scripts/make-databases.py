@@ -8,11 +8,13 @@ table is not what the figures give. data/source/README.md describes the figures.
 import csv
 import json
 import math
+import re
 import sys
 from pathlib import Path
 
 ROOT = Path(__file__).resolve().parent.parent
 SOURCE = ROOT / "data/source"
+ICONS = ROOT / "data/icons"
 TARGET = ROOT / "data/default/data"
 VERSION = 3540  # of the data; the program brings older tables up to date
 
@@ -21,7 +23,7 @@ KINDS = {"Applicability": 1, "Booster": 2, "Boundary": 3, "CheckValve": 4, "Cont
          "GasRegulator": 7, "GeneralResistance": 8, "Insulation": 9, "Manufacturer": 10,
          "Material": 11, "Pipe": 12, "PipeSelection": 13, "PPData": 14, "PPInput": 15, "PPTable": 16,
          "ReliefDevice": 17, "Roughness": 18, "Scaling": 19, "SizeChange": 20, "SlurrySolid": 21,
-         "TAPPIPulp": 22, "Valve": 23}
+         "TAPPIPulp": 22, "Valve": 23, "Palette": 24}
 
 # Columns that explain a figure and are not stored.
 NOTES = {"basis", "source", "check", "unconfirmed", "typical", "conflict", "maxDevPct", "maxDevOf",
@@ -122,8 +124,8 @@ def controller(row, info):
 
 
 def boundary(row, info):
-    fit = curve(info["curveFit"], [3], (info["flowUnit"], info["pressureLossUnit"], 851, 601, 18, 13),
-                max_order=2)
+    units = (info["flowUnit"], info["pressureLossUnit"], 851, 601, 18, 13)
+    fit = curve(info["curveFit"], [3], units, max_order=2)
     info["curveFit"] = fit
     # The limits are pressures; pressure = C2 flow^2.
     low, high = fit["minLimit"], fit["maxLimit"]
@@ -172,8 +174,8 @@ def components(name, tables=lambda row, info: None):
                 "parent": kind if component else group, "manufacturer": 1, "name": row["name"],
                 "materials": "1" if component else "", "applications": "1" if component else ""}
         if component:
-            known = {"kind", "component", "name", "canDelete", "points"} | NOTES
-            info = {key: value(text) for key, text in row.items() if key not in known and text != ""}
+            other = {"kind", "component", "name", "canDelete", "points"} | NOTES
+            info = {key: value(text) for key, text in row.items() if text and key not in other}
             blob = tables(row, info)
             if blob is not None:
                 item["blobData"] = blob
@@ -261,6 +263,20 @@ def fluids():
     return items
 
 
+def palette():
+    """One picture an element kind; the groups have none."""
+    items = []
+    for row in read("palette"):
+        icon = ICONS / f"{row['Kind']}.svg"
+        item = {key.lower(): value(row[key]) for key in ("Group", "Kind", "Parent", "Name", "Cost")}
+        if icon.exists():
+            drawing = re.sub(r"<title>.*</title>", "", icon.read_text(encoding="utf-8"))
+            item["blobData"] = re.sub(r"\s*\n\s*", "", drawing)
+        item["available"] = value(row["Available"])
+        items.append(item)
+    return items
+
+
 def names(*texts):
     return [{"id": i, "name": text, "canDelete": False} for i, text in enumerate(texts, 1)]
 
@@ -280,6 +296,7 @@ TABLES = {
     "Material": lambda: plain("materials"),
     "Pipe": pipes,
     "PipeSelection": lambda: plain("pipe-selection", can_delete=False),
+    "Palette": palette,
     "PPData": fluids,
     "PPInput": lambda: [],
     "PPTable": lambda: [],

@@ -3,5 +3,5 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 cmake --preset release >/dev/null
-cmake --build --preset release --target program_tests
-RIVULET_UPDATE_TEXTS=1 build/release/program_tests --gtest_filter='EnglishTexts.*'
+cmake --build --preset release --target app_tests
+RIVULET_UPDATE_TEXTS=1 build/release/app_tests --gtest_filter='EnglishTexts.*'

@@ -3,8 +3,10 @@
 #include <benchmark/benchmark.h>
 
 #include <QFile>
+#include <QTemporaryDir>
 
 #include "dictionary/EditManagerU.h"
+#include "dictionary/EnvironmentSetsU.h"
 
 namespace {
 
@@ -23,9 +25,11 @@ void BuildSet(benchmark::State& state) {
 BENCHMARK(BuildSet)->Unit(benchmark::kMillisecond);
 
 void LoadSet(benchmark::State& state) {
-  const QByteArray stored = BuildEnvironmentSet(TUnitSystem::SI)->Data();
+  const QTemporaryDir folder;
+  WriteStandardEnvironmentSet(folder.filePath(StandardSetSI), TUnitSystem::SI);
+  TRVEnvironmentSettings settings;
   TRVEnvironmentDataSet set;
-  for (auto _ : state) set.SetData(stored);
+  for (auto _ : state) LoadEnvironmentSetFile(settings, set, folder.path(), "System International");
 }
 BENCHMARK(LoadSet)->Unit(benchmark::kMillisecond);
 

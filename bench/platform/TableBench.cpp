@@ -214,12 +214,17 @@ void LoadFromBytes(benchmark::State& state) {
   for (auto _ : state) table.SetData(data);
 }
 
-BENCHMARK(LookUpPlain)->Unit(benchmark::kMicrosecond)->Repetitions(5);
-BENCHMARK(LookUpTable)->Unit(benchmark::kMicrosecond)->Repetitions(5);
-BENCHMARK(WalkPlain)->Unit(benchmark::kMicrosecond)->Repetitions(5);
-BENCHMARK(WalkTable)->Unit(benchmark::kMicrosecond)->Repetitions(5);
-BENCHMARK(EditPlain)->Unit(benchmark::kMicrosecond)->Repetitions(5);
-BENCHMARK(EditTable)->Unit(benchmark::kMicrosecond)->Repetitions(5);
+// Short and often, in turns: both sides of a ratio then meet the same load of the machine.
+void Compare(benchmark::internal::Benchmark* benchmark) {
+  benchmark->Unit(benchmark::kMicrosecond)->MinTime(0.1)->Repetitions(9);
+}
+
+BENCHMARK(LookUpPlain)->Apply(Compare);
+BENCHMARK(LookUpTable)->Apply(Compare);
+BENCHMARK(WalkPlain)->Apply(Compare);
+BENCHMARK(WalkTable)->Apply(Compare);
+BENCHMARK(EditPlain)->Apply(Compare);
+BENCHMARK(EditTable)->Apply(Compare);
 BENCHMARK(SwitchFilterAndIndex)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SaveAsBytes)->Unit(benchmark::kMillisecond);
 BENCHMARK(LoadFromBytes)->Unit(benchmark::kMillisecond);
@@ -246,7 +251,11 @@ const struct {
 }  // namespace
 
 int main(int argc, char** argv) {
-  benchmark::Initialize(&argc, argv);
+  std::vector<char*> arguments(argv, argv + argc);
+  std::string interleaving = "--benchmark_enable_random_interleaving=true";
+  arguments.insert(arguments.begin() + 1, interleaving.data());
+  int count = int(arguments.size());
+  benchmark::Initialize(&count, arguments.data());
   FilledTable();  // before anything else, or it would take memory that others gave back
   TReporter reporter;
   benchmark::RunSpecifiedBenchmarks(&reporter);

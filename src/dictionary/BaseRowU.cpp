@@ -29,12 +29,14 @@ bool TRVBaseRow::ReadFromStream(TExtStream& stream, double) {
   RowNo = stream.ReadInteger();
   Name = stream.ReadVarString();
   Value = stream.ReadVariant();
-  DataType = static_cast<TRVRowDataType>(stream.ReadInteger());
+  const int type = stream.ReadInteger();
+  if (type < 0 || type > static_cast<int>(dtCompoundString)) return false;
+  DataType = static_cast<TRVRowDataType>(type);
   Visible = stream.ReadBoolean();
   VisibleCondition = stream.ReadVarString();
   AvailableInFlyBy = stream.ReadBoolean();
   Flags = stream.ReadWord();
-  return DataType <= dtCompoundString;
+  return true;
 }
 
 void TRVBaseRow::WriteToStream(TExtStream& stream) const {
@@ -109,25 +111,26 @@ void TRVBaseRowList::SortByName(bool ascending) {
   });
 }
 
-int TRVBaseRowList::EvaluateConditions() {
+int TRVBaseRowList::EvaluateConditions(const TElementProperties* element) {
   int evaluated = 0;
   for (int i = 0; i < Count(); ++i) {
     if (FRows[i]->VisibleCondition.isEmpty()) continue;
-    FRows[i]->Visible = Evaluate(FRows[i]->VisibleCondition, i);
+    FRows[i]->Visible = Evaluate(FRows[i]->VisibleCondition, i, element);
     ++evaluated;
   }
   return evaluated;
 }
 
 void TRVBaseRowList::ApplyCondition(const QString& condition) {
-  for (int i = 0; i < Count(); ++i) FRows[i]->Visible = Evaluate(condition, i);
+  for (int i = 0; i < Count(); ++i) FRows[i]->Visible = Evaluate(condition, i, nullptr);
 }
 
-bool TRVBaseRowList::Evaluate(const QString& condition, int itemIndex) const {
+bool TRVBaseRowList::Evaluate(const QString& condition, int itemIndex,
+                              const TElementProperties* element) const {
   TEvaluator evaluator;
   evaluator.OnGetVariable = [&](const QString& name) { return EvaluateVariable(name, itemIndex); };
   evaluator.OnGetFunction = [&](const QString& name, std::span<const TEvaluatorArgument> given) {
-    return EvaluateFunction(name, given);
+    return EvaluateFunction(name, given, element);
   };
   return evaluator.Execute(ParsedCondition(condition)) == 1;
 }
@@ -150,10 +153,16 @@ std::optional<double> TRVBaseRowList::EvaluateVariable(const QString& name, int 
 }
 
 double TRVBaseRowList::EvaluateFunction(const QString& name,
-                                        std::span<const TEvaluatorArgument> arguments) const {
+                                        std::span<const TEvaluatorArgument> arguments,
+                                        const TElementProperties* element) const {
   if (arguments.size() == 1 && !arguments[0].Name) {
-    if (const TRVBaseRow* row = FindByPropertyId(static_cast<int>(arguments[0].Value)))
+    const int propertyId = static_cast<int>(arguments[0].Value);
+    if (const TRVBaseRow* row = FindByPropertyId(propertyId)) {
       if (const auto value = RowQuantity(*row, name)) return *value;
+    } else if (element && name == u"VALUE") {
+      const QVariant value = element->GetPropFromId(propertyId);
+      if (!VarIsNothing(value)) return VarToFloatDef(value, 0);
+    }
   }
   if (!OnGetGlobalFunction) return 0;
   QStringList texts;
@@ -173,12 +182,14 @@ void TRVBaseRowList::FilterForAvailableFlyBys() {
   std::erase_if(FRows, [](const auto& row) { return !row->AvailableInFlyBy; });
 }
 
-void TRVBaseRowList::FilterForVisiblePrint(bool evaluateConditions) {
-  if (evaluateConditions) EvaluateConditions();
+void TRVBaseRowList::FilterForVisiblePrint(bool evaluateConditions,
+                                           const TElementProperties* element) {
+  if (evaluateConditions) EvaluateConditions(element);
   KeepOnly(rfAvailableInPrint | rfVisibleInPrint);
 }
 
-void TRVBaseRowList::FilterForVisibleExcel(bool evaluateConditions) {
-  if (evaluateConditions) EvaluateConditions();
+void TRVBaseRowList::FilterForVisibleExcel(bool evaluateConditions,
+                                           const TElementProperties* element) {
+  if (evaluateConditions) EvaluateConditions(element);
   KeepOnly(rfAvailableInExport | rfVisibleInExport);
 }

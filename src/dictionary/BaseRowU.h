@@ -67,18 +67,19 @@ class TRVBaseRowList : public TExtObject {
   }
 
   // Shows and hides the rows that have a condition and returns how many these are. A condition that
-  // cannot be evaluated hides its row.
-  int EvaluateConditions();
+  // cannot be evaluated hides its row. Many results depend on an input, which no list of results
+  // holds: its value is that of the element whose rows these are.
+  int EvaluateConditions(const TElementProperties* element = nullptr);
   void ApplyCondition(const QString& condition);  // one condition for all rows
 
   void FilterForVisibleFlyBys();
   void FilterForAvailableFlyBys();
-  void FilterForVisiblePrint(bool evaluateConditions);
-  void FilterForVisibleExcel(bool evaluateConditions);
+  void FilterForVisiblePrint(bool evaluateConditions, const TElementProperties* element = nullptr);
+  void FilterForVisibleExcel(bool evaluateConditions, const TElementProperties* element = nullptr);
 
   // Answer the names in conditions that belong to no row, such as
-  // CALCULATIONSETTINGS.SETTLINGSLURRYCORRELATION, and VALUE of a property that the list lacks. The
-  // main window installs them.
+  // CALCULATIONSETTINGS.SETTLINGSLURRYCORRELATION, and VALUE of a property that neither the list
+  // nor the element has. The main window installs them.
   inline static std::function<std::optional<double>(const QString& name)> OnGetGlobalVariable;
   inline static std::function<double(const QString& name, const QString& parameters)>
       OnGetGlobalFunction;
@@ -88,9 +89,10 @@ class TRVBaseRowList : public TExtObject {
   virtual std::optional<double> RowQuantity(const TRVBaseRow& row, const QString& name) const;
 
  private:
-  bool Evaluate(const QString& condition, int itemIndex) const;
+  bool Evaluate(const QString& condition, int itemIndex, const TElementProperties* element) const;
   std::optional<double> EvaluateVariable(const QString& name, int itemIndex) const;
-  double EvaluateFunction(const QString& name, std::span<const TEvaluatorArgument> arguments) const;
+  double EvaluateFunction(const QString& name, std::span<const TEvaluatorArgument> arguments,
+                          const TElementProperties* element) const;
   template <class TGreater>
   void SelectionSort(bool ascending, TGreater greater);
   void KeepOnly(int flags);

@@ -1,18 +1,16 @@
 #include "dictionary/EnvironmentDataSetU.h"
 
+#include <QSet>
 #include <algorithm>
 #include <utility>
 
+#include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
 
 constexpr char ResultUnitsParam[] = "RU";
-
-// Where an element has no density or elevation yet.
-constexpr double AnyDensity = 1000;
-constexpr double SeaLevelPressure = 101325;
 
 constexpr std::pair<const char*, TFieldType> DefinitionFields[] = {
     {"ComponentId", TFieldType::Integer},
@@ -159,7 +157,8 @@ TPropertyDefinition TRVEnvironmentDataSet::Definition(TRow row) const {
       definition.UnitPropertyId = RowInteger(row, dcUnit);
     definition.PickListId = RowInteger(row, dcPickListGroupId);
   } else {
-    definition.Digits = static_cast<int>(RowFloat(row, dcMaxValue));
+    const double digits = RowFloat(row, dcMaxValue);  // of a file that may hold anything
+    definition.Digits = digits >= 0 && digits <= 15 ? static_cast<int>(digits) : 0;
     definition.FromUnitId = RowInteger(row, dcEditorType);
     definition.ToUnitId = RowInteger(row, dcUnit);
     (definition.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId) =
@@ -269,6 +268,7 @@ void TCDSInputRow::Add(TRVInputRowList& inputs, TClientDataSet::TRow row,
   if (definition.EditorType == etUnitList) {
     input.AssignPickListValues(
         AppUnitServer().GetUnitNamesAsString(definition.UnitGroupId, true, true), true);
+    input.OfferUnitInUse();
   } else if (definition.EditorType == etPickList) {
     const QString builtIn = TranslatedPickList(definition.PickListId);
     input.AssignPickListValues(pickLists ? pickLists(definition.PickListId, builtIn) : builtIn,
@@ -293,11 +293,46 @@ void TCDSInputRow::FilterForInputEditor(TRVInputRowList& inputs, int componentId
     if (FData.RowBoolean(row, dcIsInput)) Add(inputs, row, pickLists, testVisibleInFlyBy);
 }
 
-// Leaves the rows whose property the other list has too, with the value that it has there.
+// Controllers keep a pressure or a pressure difference in the same property, with units to match.
+static bool IsOtherQuantity(const TRVInputRow& row, const TRVInputRow& other) {
+  if (row.EditorType != etUnitList || other.EditorType != etUnitList) return false;
+  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(row.UnitGroupId());
+  const TRVUnitGroup* otherGroup = AppUnitServer().FindUnitGroupById(other.UnitGroupId());
+  return group && otherGroup && std::ranges::none_of(group->Units, [&](const TRVUnit& unit) {
+           return otherGroup->FindUnitById(unit.Id);
+         });
+}
+
+// Whether the element keeps something else in the place of this property, depending on its form.
+static bool SharesItsPlace(int propertyId, const TRVInputRowList& rows) {
+  for (int i = 0; i < rows.Count(); ++i) {
+    const int other = rows.GetRow(i)->PropertyId;
+    if (other != propertyId && PropertyColumn(other) == PropertyColumn(propertyId)) return true;
+  }
+  return false;
+}
+
+// Leaves the rows whose property the other list has too, with the value that it has there. What is
+// typed into them goes to elements of both kinds, so it must mean the same to both.
 static void KeepCommon(TRVInputRowList& inputs, const TRVInputRowList& others) {
+  const auto isCommon = [&](int propertyId) {
+    const TRVInputRow* row = inputs.FindRow(propertyId);
+    const TRVInputRow* other = others.FindRow(propertyId);
+    if (!row || !other || row->ComponentId == other->ComponentId) return row && other;
+    return !IsOtherQuantity(*row, *other) && !SharesItsPlace(propertyId, inputs) &&
+           !SharesItsPlace(propertyId, others);
+  };
+  QSet<int> common;
+  for (int i = 0; i < inputs.Count(); ++i) {
+    const TRVInputRow& row = *inputs.GetRow(i);
+    const bool hasUnit = row.EditorType == etFloat && row.UnitGroupId() > 0;
+    if (isCommon(row.PropertyId) && (!hasUnit || isCommon(row.UnitGroupId())))
+      common.insert(row.PropertyId);
+  }
   for (int i = inputs.Count() - 1; i >= 0; --i) {
-    if (const TRVInputRow* other = others.FindRow(inputs.GetRow(i)->PropertyId))
-      inputs.GetRow(i)->Value = other->Value;
+    TRVInputRow& row = *inputs.GetRow(i);
+    if (common.contains(row.PropertyId))
+      row.Value = others.FindRow(row.PropertyId)->Value;
     else
       inputs.Delete(i);
   }
@@ -356,7 +391,7 @@ void TCDSResultRow::Add(TRVResultRowList& results, TClientDataSet::TRow row,
   result.Digits = definition.Digits;
   result.VisibleInResultsList = result.HasFlags(rfVisibleInResultsList);
   if (definition.UnitGroupId >= 0) result.ToUnit = AppUnitServer().GetUnitName(result.ToUnitId);
-  result.SetStoredValue(DefaultValueForDataType(result.DataType), AnyDensity, SeaLevelPressure);
+  result.SetStoredValue(DefaultValueForDataType(result.DataType));
   results.AddRow(std::move(result));
 }
 

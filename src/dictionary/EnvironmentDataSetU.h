@@ -101,7 +101,8 @@ class TCDSInputRow {
   void FilterForInputEditor(TRVInputRowList& inputs, int componentId,
                             const TOnGetPickListEnumValues& pickLists = {},
                             bool testVisibleInFlyBy = false);
-  // Narrow the list to the properties that the other rows have too, and take their values.
+  // Narrow the list to the properties that the other rows have too, in the same sense, and take
+  // their values.
   void MultiFilterEx(TRVInputRowList& inputs, const TOnGetPickListEnumValues& pickLists,
                      const QString& filterText);
   void MultiFilterForInputEditor(TRVInputRowList& inputs, int componentId,

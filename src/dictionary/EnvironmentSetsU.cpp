@@ -21,10 +21,7 @@ QString SetPath(const QString& folder, const QString& nameOrPath) {
 
 // Saving replaces the file as a whole, but what the user had chosen in it may be gone then.
 void SaveKeepingOld(TRVEnvironmentDataSet& set, const QString& fileName) {
-  if (QFile::exists(fileName)) {
-    QFile::remove(fileName + ".bak");
-    QFile::copy(fileName, fileName + ".bak");
-  }
+  if (QFile::exists(fileName)) ReplaceFile(fileName + ".bak", ReadWholeFile(fileName));
   set.SaveToFileEx(fileName);
 }
 
@@ -95,7 +92,7 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
     loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);
     SaveKeepingOld(*loaded, path);
   }
-  dataset.SetData(loaded->Data());
+  dataset.TakeData(*loaded);
   settings.EnvironmentSetName = QFileInfo(path).completeBaseName();
 }
 

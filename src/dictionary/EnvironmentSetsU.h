@@ -12,10 +12,10 @@ constexpr char StandardSetUS[] = "US Basic.rvs";
 // The file names of the sets in a folder, sorted; with namesOnly without their extension.
 QStringList GetEnvironmentSetFiles(const QString& folder, bool namesOnly);
 
-// Loads a set by its name in the folder or by its path, brings one of an earlier version up to date
-// and writes that back (the old file stays beside it as ".bak"). The settings
-// then name it as the set in use. Throws when the file is missing, damaged or something else; the
-// set in use and the settings stay as they were.
+// Loads a set by its name in the folder or by its path; the settings then name it as the one in
+// use. A set of an earlier version is brought up to date and written back, the old file staying
+// beside it as ".bak". Throws when the file is missing, damaged or something else; the set in use
+// and the settings stay as they were.
 void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                             const QString& folder, const QString& nameOrPath);
 

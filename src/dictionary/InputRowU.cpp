@@ -1,7 +1,9 @@
 #include "dictionary/InputRowU.h"
 
 #include "foundation/PickListsU.h"
+#include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
 QString TRVPickList::GetStringOfId(int id) const {
@@ -35,6 +37,14 @@ void TRVInputRow::SetValueFromPickList() {
   if (PickList.IndexOfId(VarToInt(Value)) < 0) Value = PickList.first().Id;
 }
 
+void TRVInputRow::OfferUnitInUse() {
+  const int unitId = VarToIntDef(Value, -1);
+  if (EditorType != etUnitList || PickList.IndexOfId(unitId) >= 0) return;
+  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(UnitGroupId());
+  if (const TRVUnit* unit = group ? group->FindUnitById(unitId) : nullptr)
+    PickList.Add(unit->Name, unitId);
+}
+
 QString TRVInputRow::AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const {
   return DataType == dtCompoundString ? PickList.AsFormattedString(includeId, quote, delimiter)
                                       : QString();
@@ -44,14 +54,41 @@ QString TRVInputRow::AsDisplayCompoundString() const {
   return DataType == dtCompoundString ? u'[' + PickList.Texts().join(", ") + u']' : QString();
 }
 
+void TRVInputRow::ReadFromElement(const TElementProperties& element) {
+  if (PropertyId <= 0) return;
+  const QVariant value = element.GetPropFromId(PropertyId);
+  if (VarIsNothing(value)) return;
+  if (DataType == dtCompoundString) {
+    PickList.AssignValues(VarToText(value));
+    Value = AsDisplayCompoundString();
+  } else {
+    Value = value;
+    // Elements of early versions have no type of fluid.
+    if (PropertyId == fmFluidType && VarToIntDef(value, 0) == 0) Value = 1;
+    OfferUnitInUse();
+  }
+}
+
+void TRVInputRow::WriteToElement(TElementProperties& element) const {
+  if (PropertyId <= 0) return;
+  if (DataType == dtCompoundString)
+    element.SetPropFromId(PropertyId, AsCompoundString(true, u'"', ";"));
+  else if (DataType == dtFloat && VarIsText(Value))
+    element.SetPropFromId(PropertyId, VarToFloat(Value));
+  else
+    element.SetPropFromId(PropertyId, Value);
+}
+
 bool TRVInputRow::ReadFromStream(TExtStream& stream, double verNo) {
   if (!TRVBaseRow::ReadFromStream(stream, verNo)) return false;
   MinValue = stream.ReadDouble();
   MaxValue = stream.ReadDouble();
-  EditorType = static_cast<TRVInputEditorType>(stream.ReadInteger());
+  const int editor = stream.ReadInteger();
+  if (editor < 0 || editor > static_cast<int>(etInformation)) return false;
+  EditorType = static_cast<TRVInputEditorType>(editor);
   UnitGroupOrPickListLanguageId = stream.ReadInteger();
   PickListGroupId = stream.ReadInteger();
-  return EditorType <= etInformation;
+  return true;
 }
 
 void TRVInputRow::WriteToStream(TExtStream& stream) const {
@@ -157,6 +194,10 @@ TRVInputRow* TRVInputRowList::AddFontRow(const QString& name, const QString& val
 TRVInputRow* TRVInputRowList::AddInformationRow(const QString& name, const QString& value,
                                                 const TRowPlace& place) {
   return Add(name, value, dtString, etInformation, place);
+}
+
+void TRVInputRowList::ReadFromElement(const TElementProperties& element) {
+  for (int i = 0; i < Count(); ++i) GetRow(i)->ReadFromElement(element);
 }
 
 void TRVInputRowList::UpdateNames(const TStringIntList& languageStrings) {

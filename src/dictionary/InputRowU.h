@@ -41,9 +41,16 @@ struct TRVInputRow : TRVBaseRow {
   void AssignPickListValues(const QString& values, bool setIntegerValue);
   // A number that is not on the list becomes the first entry.
   void SetValueFromPickList();
+  // Adds the unit of the value to a unit list that lacks it because the user hid that unit. The
+  // editor would show the first unit of the list in its place.
+  void OfferUnitInUse();
   // The entries of a compound row as an element stores them, and as they are shown.
   QString AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const;
   QString AsDisplayCompoundString() const;
+
+  // Nothing when the row has no property or the element no value.
+  void ReadFromElement(const TElementProperties& element);
+  void WriteToElement(TElementProperties& element) const;
 
   bool ReadFromStream(TExtStream& stream, double verNo) override;
   void WriteToStream(TExtStream& stream) const override;
@@ -82,6 +89,8 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
   TRVInputRow* AddFontRow(const QString& name, const QString& value, const TRowPlace& place = {});
   TRVInputRow* AddInformationRow(const QString& name, const QString& value,
                                  const TRowPlace& place = {});
+
+  void ReadFromElement(const TElementProperties& element);
 
   // Translates the choices of pick lists that have a language id.
   void UpdateNames(const TStringIntList& languageStrings);

@@ -1,6 +1,7 @@
 #include "dictionary/ResultRowU.h"
 
 #include "foundation/PickListsU.h"
+#include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
@@ -16,8 +17,7 @@ void TRVResultRow::SetStrings(const QString& text, bool splitIds) {
   }
 }
 
-void TRVResultRow::SetStoredValue(const QVariant& value, double density,
-                                  double atmosphericPressure) {
+void TRVResultRow::SetStoredValue(const QVariant& value, const TResultConditions& conditions) {
   if (DataType == dtStrings) {
     SetStrings(VarToText(value), false);
     return;
@@ -25,8 +25,10 @@ void TRVResultRow::SetStoredValue(const QVariant& value, double density,
   Value = value;
   if (UnitGroupId < 0 || (DataType != dtFloat && DataType != dtInteger && DataType != dtCurrency))
     return;
-  Value = AppUnitServer().CrossConvert(UnitGroupId, FromUnitId, ToUnitId, VarToFloatDef(value, 0),
-                                       density, atmosphericPressure);
+  Value = AppUnitServer().CrossConvert(
+      UnitGroupId, FromUnitId, ToUnitId, VarToFloatDef(value, 0),
+      PropertyId == fmOutFlow ? conditions.OutDensity : conditions.Density,
+      conditions.AtmosphericPressure);
 }
 
 QString TRVResultRow::ValueAsStr() const {
@@ -102,6 +104,14 @@ TRVResultRow* TRVResultRowList::AddIntegerRow(const QString& name, int value,
 TRVResultRow* TRVResultRowList::AddStringsRow(const QString& name, const QString& value,
                                               const TRowPlace& place) {
   return Add(name, value, dtStrings, place);
+}
+
+void TRVResultRowList::ReadFromElement(const TElementProperties& element,
+                                       const TResultConditions& conditions) {
+  for (int i = 0; i < Count(); ++i) {
+    const QVariant value = element.GetPropFromId(GetRow(i)->PropertyId);
+    if (!VarIsNothing(value)) GetRow(i)->SetStoredValue(value, conditions);
+  }
 }
 
 int TRVResultRowList::VisibleCount() const {

@@ -4,6 +4,14 @@
 
 #include "dictionary/InputRowU.h"
 
+// What converts an element's results between mass and volume, pressure and head, gauge and
+// absolute.
+struct TResultConditions {
+  double Density = 1000;                // kg/m3, at the inlet
+  double OutDensity = 1000;             // at the outlet
+  double AtmosphericPressure = 101325;  // Pa, at the elevation of the element
+};
+
 struct TRVResultRow : TRVBaseRow {
   int FromUnitId = -1;   // of the stored value
   int ToUnitId = -1;     // as shown
@@ -19,9 +27,8 @@ struct TRVResultRow : TRVBaseRow {
   // Lines joined by ";", each in double quotes or not. With splitIds a line "3=text" is the text
   // with the number 3.
   void SetStrings(const QString& text, bool splitIds);
-  // An element's value as it stores it, converted to the unit shown. Density in kg/m3,
-  // atmospheric pressure in Pa.
-  void SetStoredValue(const QVariant& value, double density, double atmosphericPressure);
+  // An element's value as it stores it, converted to the unit shown.
+  void SetStoredValue(const QVariant& value, const TResultConditions& conditions = {});
   QString ValueAsStr() const override;
   int LineCount() const { return DataType == dtStrings ? static_cast<int>(Strings.size()) : 1; }
 
@@ -36,6 +43,9 @@ class TRVResultRowList : public TRVRowList<TRVResultRow> {
   TRVResultRow* AddIntegerRow(const QString& name, int value, const TRowPlace& place);
   // The value holds the lines as a pick-list text.
   TRVResultRow* AddStringsRow(const QString& name, const QString& value, const TRowPlace& place);
+
+  // A row whose value the element lacks stays as it is.
+  void ReadFromElement(const TElementProperties& element, const TResultConditions& conditions);
 
   // Lines on the screen.
   int VisibleCount() const;

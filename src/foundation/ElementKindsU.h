@@ -9,6 +9,7 @@
 enum class TElementClass : int { None = 0, Node = 1, Pipe = 2, Graphic = 3 };
 
 constexpr int MaxNodeId = 19999;
+constexpr int MinPipeId = -32768;  // lists keep ids in 16 bits
 constexpr int FirstGraphicId = 20001;
 
 constexpr TElementClass ClassifyElementId(int id) {

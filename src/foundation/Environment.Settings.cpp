@@ -86,6 +86,11 @@ constexpr TSettingField Table[] = {
 };
 constexpr TSettingFields Fields = std::span<const TSettingField>(Table);
 
+// All panels at once, bit n for view n.
+bool IsViews(const QString& name) {
+  return name.compare(u"Views", Qt::CaseInsensitive) == 0;
+}
+
 }  // namespace
 
 TRVEnvironmentSettings::TRVEnvironmentSettings() {
@@ -102,10 +107,20 @@ void TRVEnvironmentSettings::SetByIndex(int view, bool on) {
 
 QVariant TRVEnvironmentSettings::GetRttiProperty(const QString& name) const {
   if (name.compare(u"ShowWarningMessages", Qt::CaseInsensitive) == 0) return ShowWarningMessages();
+  if (IsViews(name)) {
+    int views = 0;
+    for (size_t i = 0; i < Views.size(); ++i) views |= this->*Views[i] ? 1 << i : 0;
+    return views;
+  }
   return Fields.GetByName(this, name);
 }
 
 bool TRVEnvironmentSettings::SetRttiProperty(const QString& name, const QVariant& value) {
+  if (IsViews(name)) {
+    const int views = VarToInt(value);
+    for (size_t i = 0; i < Views.size(); ++i) this->*Views[i] = views >> i & 1;
+    return true;
+  }
   if (!Fields.SetByName(this, name, value)) return false;
   CompleteLists();
   return true;

@@ -96,6 +96,10 @@ QString ExtractIdValue(const QString& text, int id, const QString& defaultValue,
   const QString key = (quote.isNull() ? QString() : QString(quote)) + QString::number(id) + u'=';
   qsizetype start = 0;
   while (start < text.size()) {
+    if (text[start] == u' ') {
+      ++start;
+      continue;
+    }
     const bool found = QStringView(text).mid(start).startsWith(key);
     qsizetype i = found ? start + key.size() : start;
     bool inQuotes = !quote.isNull() && text[start] == quote;

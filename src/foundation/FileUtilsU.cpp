@@ -25,6 +25,21 @@ QString BelowHome(const QString& folder, QStandardPaths::StandardLocation locati
   return home.isEmpty() ? QStandardPaths::writableLocation(location) : home + u'/' + folder;
 }
 
+// False when the system cannot run the file.
+bool RunProgram(const QFileInfo& file, const QString& folder, const QStringList& parameters,
+                bool wait) {
+  QProcess process;
+  process.setProgram(file.absoluteFilePath());
+  process.setArguments(parameters);
+  if (!folder.isEmpty()) process.setWorkingDirectory(FindPath(folder));
+  if (!wait) return process.startDetached();
+  process.setProcessChannelMode(QProcess::ForwardedChannels);
+  process.start();
+  if (!process.waitForStarted(-1)) return false;
+  process.waitForFinished(-1);
+  return true;
+}
+
 }  // namespace
 
 QString GetTempFolder() {
@@ -71,6 +86,11 @@ void CopyFolderFiles(const QString& source, const QString& target, bool overwrit
   }
 }
 
+QString WithoutDelimiter(QString folder) {
+  while (folder.size() > 1 && (folder.endsWith(u'/') || folder.endsWith(u'\\'))) folder.chop(1);
+  return folder;
+}
+
 void EnsureFolderExists(const QString& folder) {
   if (!folder.isEmpty()) QDir().mkpath(FindPath(folder));
 }
@@ -113,19 +133,9 @@ void SetFileReadOnly(const QString& fileName) {
 void ShellOpen(const QString& fileOrAddress, const QString& folder, const QStringList& parameters,
                bool wait) {
   const QFileInfo file(FindPath(fileOrAddress));
-  if (file.isFile() && file.isExecutable()) {
-    QProcess process;
-    process.setProgram(file.absoluteFilePath());
-    process.setArguments(parameters);
-    if (!folder.isEmpty()) process.setWorkingDirectory(FindPath(folder));
-    if (!wait) {
-      process.startDetached();
-      return;
-    }
-    process.setProcessChannelMode(QProcess::ForwardedChannels);
-    process.start();
-    process.waitForFinished(-1);
-  } else if (file.exists()) {
+  // On disks of other systems every file counts as executable, documents too.
+  if (file.isFile() && file.isExecutable() && RunProgram(file, folder, parameters, wait)) return;
+  if (file.exists()) {
     QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
   } else {
     QDesktopServices::openUrl(QUrl::fromUserInput(fileOrAddress));
@@ -185,6 +195,10 @@ QString GetConfigFolder() {
 
 QString GetLocalAppDataFolder() {
   return BelowHome("share", QStandardPaths::GenericDataLocation);
+}
+
+QString GetCacheFolder() {
+  return BelowHome("cache", QStandardPaths::GenericCacheLocation);
 }
 
 QString GetCommonAppDataFolder() {

@@ -36,6 +36,7 @@ QString ExtractFileNameWithoutExt(const QString& path);
 // The files with the extension, or all when it is empty. One that cannot be copied is skipped.
 void CopyFolderFiles(const QString& source, const QString& target, bool overwrite,
                      const QString& extension = {});
+QString WithoutDelimiter(QString folder);  // without a "/" or "\" at its end
 // With all missing parents; errors are ignored.
 void EnsureFolderExists(const QString& folder);
 
@@ -59,5 +60,6 @@ void AddToRecentDocuments(const QString& fileName);
 QString GetUserProfileFolder();
 QString GetConfigFolder();           // of this user's preferences
 QString GetLocalAppDataFolder();     // of this user's data
+QString GetCacheFolder();            // of this user's copies that may be deleted
 QString GetCommonAppDataFolder();    // of data that all users of the machine share
 QString GetCommonDocumentsFolder();  // where programs keep documents beside the user's own

@@ -74,7 +74,8 @@ TJson JsonParse(const QByteArray& text, const QString& what) {
     const char* start = text.constData();
     return TJson::parse(start, start + text.size());
   } catch (const nlohmann::json::parse_error& error) {
-    throw TError("_ErrJsonParse", "%1 cannot be read: it is damaged at byte %2.",
+    throw TError("_ErrJsonParse",
+                 "%1 cannot be read: it is damaged at byte %2. Replace it by a copy from a backup.",
                  {name, QString::number(error.byte)});
   } catch (const nlohmann::json::exception& error) {
     throw TError("_ErrJsonRead", "%1 cannot be read: %2.", {name, error.what()});
@@ -170,7 +171,7 @@ QString JsonReadString(const TJson& object, const std::string& name, const QStri
 QDateTime JsonReadDateTime(const TJson& object, const std::string& name,
                            const QDateTime& defaultValue) {
   const TJson* member = Find(object, name);
-  if (!member) return defaultValue;
+  if (!member || JsonToString(*member).isEmpty()) return defaultValue;
   const QDateTime value = ParseIso(JsonToString(*member), name);
   return QDateTime(value.date(), value.time());
 }
@@ -178,7 +179,7 @@ QDateTime JsonReadDateTime(const TJson& object, const std::string& name,
 QDateTime JsonReadISODate(const TJson& object, const std::string& name,
                           const QDateTime& defaultValue) {
   const TJson* member = Find(object, name);
-  if (!member) return defaultValue;
+  if (!member || JsonToString(*member).isEmpty()) return defaultValue;
   const QDateTime value = ParseIso(JsonToString(*member), name);
   return value.timeSpec() == Qt::LocalTime ? QDateTime(value.date(), value.time(), Qt::UTC)
                                            : value.toUTC();

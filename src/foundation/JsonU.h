@@ -36,8 +36,8 @@ int JsonReadInt(const TJson& object, const std::string& name, int defaultValue =
 double JsonReadFloat(const TJson& object, const std::string& name, double defaultValue = 0);
 QString JsonReadString(const TJson& object, const std::string& name,
                        const QString& defaultValue = {});
-// The clock value as written, whatever time zone the text names: our own files store local time
-// with a "Z".
+// An empty date gives the default too. The clock value as written, whatever time zone the text
+// names: our own files store local time with a "Z".
 QDateTime JsonReadDateTime(const TJson& object, const std::string& name,
                            const QDateTime& defaultValue = {});
 // The moment in UTC; a text without a time zone is UTC.

@@ -336,4 +336,7 @@ QString PackedRecord::JsonTextOf(const TPackedRecordType& type, const void* reco
   return QString::fromUtf8(JsonToText(object));
 }
 
-TJson PackedRecord::ParseText(const QString& text) { return JsonParse(text.toUtf8()); }
+bool PackedRecord::ReadJsonText(const TPackedRecordType& type, void* record, const QString& text,
+                                const std::string& name) {
+  return type.ReadFromJSON(record, JsonParse(text.toUtf8()), name);
+}

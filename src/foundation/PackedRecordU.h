@@ -171,7 +171,8 @@ struct TPackedRecord {
 namespace PackedRecord {
 
 QString JsonTextOf(const TPackedRecordType& type, const void* record, const std::string& name);
-nlohmann::ordered_json ParseText(const QString& text);
+bool ReadJsonText(const TPackedRecordType& type, void* record, const QString& text,
+                  const std::string& name);
 
 template <class M>
 struct TMember;
@@ -201,7 +202,10 @@ QString TPackedRecord<R>::AsJSONString(const std::string& name) const {
 
 template <class R>
 bool TPackedRecord<R>::ReadFromJSONText(const QString& text, const std::string& name) {
-  return ReadFromJSON(PackedRecord::ParseText(text), name);
+  R copy = *Self();
+  if (!PackedRecord::ReadJsonText(R::Type(), &copy, text, name)) return false;
+  *Self() = copy;
+  return true;
 }
 
 template <auto Member>

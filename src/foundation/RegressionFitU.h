@@ -19,9 +19,8 @@ struct TXYData {
 using TPtsArray = std::vector<TXYData>;
 
 // Points from numbers x0, y0, x1, y1 ...; an odd last number is ignored. In a text they are joined
-// by
-// ",", with "." as decimal separator. In a table they are the first two columns, and rows in which
-// one is null are passed over.
+// by ",", with "." as decimal separator. In a table they are the first two columns, and rows in
+// which one is null are passed over.
 TPtsArray XYDataFromValues(std::span<const double> values);
 TPtsArray XYDataFromText(const QString& text);
 TPtsArray XYDataFromJson(const nlohmann::ordered_json& values);
@@ -33,8 +32,10 @@ class TRegressionFit {
   void AssignXYData(TPtsArray points, bool zeroZeroRequired = false);
 
   // Fits the kind (a TFitKind) to the points. Order 0 is the highest that the points allow, at most
-  // 5. The flow curves of kinds 12 to 14 either keep the given yield stress or find their own.
-  // False, with all constants 0, when the points do not determine the curve.
+  // 5. Kind 2 is no least-squares fit but an estimate from the slopes of the first and the last
+  // tenth of the points, which can miss those between by a third. The flow curves of kinds 12 to 14
+  // either keep the given yield stress or find their own. False, with all constants 0, when the
+  // points do not determine the curve.
   bool DoFit(int kind, int order = 0, bool fitYieldStress = true, double yieldStress = 0);
 
   const TPtsArray& Points() const { return FPoints; }

@@ -1,6 +1,7 @@
 #include "foundation/SimpleArrayU.h"
 
 #include <algorithm>
+#include <compare>
 
 #include "platform/ErrorU.h"
 
@@ -36,11 +37,10 @@ void TSimpleArray<T>::Exchange(int index1, int index2) {
 
 template <class T>
 void TSimpleArray<T>::Sort(bool ascending) {
-  if (ascending) {
-    std::sort(FValues.begin(), FValues.end());
-  } else {
-    std::sort(FValues.begin(), FValues.end(), std::greater<>());
-  }
+  // A plain "<" has no place for a NaN, and sorting with it may leave the array's memory.
+  std::sort(FValues.begin(), FValues.end(), [ascending](T a, T b) {
+    return ascending ? std::strong_order(a, b) < 0 : std::strong_order(b, a) < 0;
+  });
 }
 
 template <class T>

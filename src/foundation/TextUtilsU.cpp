@@ -164,8 +164,9 @@ QString LoadTextFromFile(const QString& fileName) {
 
 void SaveTextToFile(const QString& fileName, const QString& text) {
   const QString lines = JoinLines(SplitLines(text));
-  ReplaceFile(fileName, FitsWindows1252(lines) ? ToWindows1252(lines)
-                                               : QByteArray("\xEF\xBB\xBF") + lines.toUtf8());
+  const QByteArray bytes = ToWindows1252(lines);
+  ReplaceFile(fileName,
+              DecodeText(bytes) == lines ? bytes : QByteArray("\xEF\xBB\xBF") + lines.toUtf8());
 }
 
 bool CanWriteToFolder(const QString& folder) {

@@ -54,7 +54,7 @@ double StrToFloatDotDef(const QString& text, double defaultValue);
 // Every line followed by CR LF; "" for a missing file. UTF-8 and UTF-16 are known by their
 // byte-order mark; a file without one is UTF-8 when it is valid as such, else Windows-1252.
 QString LoadTextFromFile(const QString& fileName);
-// In Windows-1252 when that holds every character, else in UTF-8 with a byte-order mark.
+// In Windows-1252 when that reads back as the same text, else in UTF-8 with a byte-order mark.
 void SaveTextToFile(const QString& fileName, const QString& text);
 bool CanWriteToFolder(const QString& folder);
 

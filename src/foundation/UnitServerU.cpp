@@ -443,6 +443,8 @@ double TUnitServer::CrossConvert(int groupId, int fromUnitId, int toUnitId, doub
 
 double TUnitServer::CrossConvertRaw(int groupId, TFactor from, TFactor to, double value, double rho,
                                     double atmosP) const {
+  const double base = value * from.CF;
+  if (from.Group == to.Group) return base / to.CF;
   const double column = rho * FGravity;  // Pa per metre of fluid
   if (groupId == ugPressureHead) {
     if (rho == 0) return value;
@@ -450,8 +452,6 @@ double TUnitServer::CrossConvertRaw(int groupId, TFactor from, TFactor to, doubl
     if (from.Group == ugPressureDrop) from.Group = ugPressureAbsolute;
     if (from.Group == ugHeadDrop) from.Group = ugHeadAbsolute;
   }
-  const double base = value * from.CF;
-  if (from.Group == to.Group) return base / to.CF;
 
   const auto pair = [&](int a, int b) { return from.Group == a && to.Group == b; };
   switch (groupId) {

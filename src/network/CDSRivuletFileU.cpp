@@ -1,19 +1,113 @@
 #include "network/CDSRivuletFileU.h"
 
+#include <QSet>
 #include <algorithm>
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "network/ElementTableU.h"
+#include "platform/ErrorU.h"
 
 namespace {
 const int Node1Column = PropertyColumn(fmPipeNode1);
 const int Node2Column = PropertyColumn(fmPipeNode2);
+
+const QString ZoomName = QStringLiteral("Zoom");
+
+constexpr std::pair<TFileBlock, const char*> Blocks[] = {
+    {fbStamp, "RV"},
+    {fbFileProperties, "FileProperties"},
+    {fbToDoList, "ToDoList"},
+    {fbPaths, "Paths"},
+    {fbFlowsheetSettings, "FlowsheetSettings"},
+    {fbCalculationSettings, "CalculationSettings"},
+    {fbScript, "Script2"},
+    {fbFluidData, "FluidData"},
+    {fbNonConvergingList, "NonConvergingList"},
+    {fbSolidData, "SolidData"},
+    {fbCompositeCharts, "CompositeCharts"},
+};
+
+QString BlockName(int block) {
+  for (const auto& [number, name] : Blocks)
+    if (number == block) return QString::fromLatin1(name);
+  return {};
+}
+
+void CheckElements(const TClientDataSet& table) {
+  QSet<int> ids;
+  for (TClientDataSet::TRow row : table.Rows()) {
+    const int id = table.RowInteger(row, 0);
+    bool isSound = id >= MinPipeId && id < 30000 && !ids.contains(id);
+    for (int property : {fmX1, fmY1, fmX2, fmY2})
+      isSound &= std::abs(qint64(table.RowInteger(row, PropertyColumn(property)))) < FarthestPlace;
+    if (!isSound)
+      throw TError(QStringLiteral("strNetworkFileDamaged"),
+                   QStringLiteral("The network file is damaged: element %1 is not valid. Please "
+                                  "open a backup copy."),
+                   {QString::number(id)});
+    ids.insert(id);
+  }
+}
+
 }  // namespace
 
 TCDSRivuletFile::TCDSRivuletFile() {
-  CreateElementTableStructure(*this);
+  TCDSRivuletFile::AddFieldDefs();
+  Open();
   AfterPost = [this] { UpdatePipeEnds(CurrentRow()); };
   SetIsModified(false);
+}
+
+void TCDSRivuletFile::AddFieldDefs() {
+  TRVClientDataSet::AddFieldDefs();
+  for (const TElementColumn& column : ElementColumns()) AddField(column.Name, column.Type);
+}
+
+std::optional<int> TCDSRivuletFile::LoadFromFileEx(const QString& fileName,
+                                                   int updateForVersionNo) {
+  TRVClientDataSet file;
+  const std::optional<int> version = file.LoadFromFileEx(fileName, updateForVersionNo);
+  if (!version) return {};
+  UpgradeElementTable(file);
+  CheckElements(file);
+  TakeData(file);
+  RebuildPipeEnds();
+  SetIsModified(false);
+  return version;
+}
+
+void TCDSRivuletFile::SaveToFileEx(const QString& fileName, int versionNo, bool compressed) {
+  TRVClientDataSet::SaveToFileEx(fileName, versionNo, compressed);
+  SetIsModified(false);
+}
+
+QVariant TCDSRivuletFile::GetPropertiesV(int block) const {
+  const QString name = BlockName(block);
+  return name.isEmpty() ? QVariant() : OptionalParam(name);
+}
+
+void TCDSRivuletFile::SetPropertiesV(int block, const QVariant& value) {
+  const QString name = BlockName(block);
+  if (name.isEmpty()) return;
+  SetOptionalParamEx(name, value);
+  FIsModified = true;
+}
+
+TFlowsheetZoom TCDSRivuletFile::GetZoom() const {
+  const QStringList parts = OptionalParam(ZoomName).toString().split(u';');
+  if (parts.size() != 3) return {};
+  const TFlowsheetZoom zoom = {parts[0].toInt(), parts[1].toInt(), parts[2].toInt()};
+  const auto isSound = [](int value) { return value > 0 && value <= 10000; };
+  return isSound(zoom.ScalePercent) && isSound(zoom.GridWidth) && isSound(zoom.GridHeight)
+             ? zoom
+             : TFlowsheetZoom();
+}
+
+void TCDSRivuletFile::SetZoom(const TFlowsheetZoom& zoom) {
+  SetOptionalParam(
+      ZoomName,
+      QStringLiteral("%1;%2;%3").arg(zoom.ScalePercent).arg(zoom.GridWidth).arg(zoom.GridHeight));
 }
 
 QVector<QVariant> TCDSRivuletFile::RowValues(TRow row) const {

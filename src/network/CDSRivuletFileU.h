@@ -1,19 +1,37 @@
-// The element table of one network as it is held in memory and saved in its file. Beside the plain
-// table it answers quickly which pipes join a node and whether anything changed since the last
-// load or save.
+// The element table of one network as it is held in memory and saved in its file, with the blocks
+// of other data that travel along. Beside the plain table it answers quickly which pipes join a
+// node and whether anything changed since the last load or save.
 #pragma once
 
 #include <QHash>
 #include <QVector>
 
-#include "platform/ClientDataSetU.h"
+#include "datastore/RVClientDataSetU.h"
+#include "network/Network.Types.h"
 
-class TCDSRivuletFile : public TClientDataSet {
+// Numbers of the blocks in a network file.
+enum TFileBlock : int {
+  fbStamp = -1,
+  fbFileProperties = 0,
+  fbToDoList = 1,
+  fbPaths = 2,
+  fbFlowsheetSettings = 3,
+  fbCalculationSettings = 4,
+  fbScript = 5,
+  fbFluidData = 9,
+  fbNonConvergingList = 10,
+  fbSolidData = 11,
+  fbCompositeCharts = 12
+};
+
+class TCDSRivuletFile : public TRVClientDataSet {
  public:
   // Told of every write that is to be undoable, before it happens.
   class TRecorder {
    public:
     virtual void RecordWrite(TRow row, int column) = 0;
+    // Called after the fact.
+    virtual void RecordRenumbering(int oldId, int newId) = 0;
 
    protected:
     ~TRecorder() = default;
@@ -21,9 +39,22 @@ class TCDSRivuletFile : public TClientDataSet {
 
   TCDSRivuletFile();  // empty, with the element columns
 
+  void AddFieldDefs() override;
+  // Brings the columns of earlier versions up to date. Throws, and keeps the old content, when the
+  // file is damaged or holds something else than elements.
+  std::optional<int> LoadFromFileEx(const QString& fileName, int updateForVersionNo = 0) override;
+  void SaveToFileEx(const QString& fileName, int versionNo = -1, bool compressed = false) override;
+
+  // A block by its number; null when it is absent or the number unknown.
+  QVariant GetPropertiesV(int block) const;
+  void SetPropertiesV(int block, const QVariant& value);
+
+  // The zoom in which the coordinates are meant; saved with them.
+  TFlowsheetZoom GetZoom() const;
+  void SetZoom(const TFlowsheetZoom& zoom);
+
   // NoRow for an id that does not exist.
   TRow RowOf(int elementId) const { return FindRow(0, elementId); }
-
   QVector<QVariant> RowValues(TRow row) const;  // by column
 
   // Ids of the pipes that join the node, ascending.

@@ -106,12 +106,6 @@ const std::array<TElementColumn, ElementColumnCount>& ElementColumns() {
   return columns;
 }
 
-void CreateElementTableStructure(TClientDataSet& table) {
-  table.ClearFields();
-  for (const TElementColumn& column : ElementColumns()) table.AddField(column.Name, column.Type);
-  table.Open();
-}
-
 bool UpgradeElementTable(TClientDataSet& table) {
   if (!HasLeadingElementColumns(table))
     throw TError(QStringLiteral("strNetworkTableForeign"),

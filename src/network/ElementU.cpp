@@ -1,11 +1,11 @@
 #include "network/ElementU.h"
 
 #include <QFile>
-#include <cmath>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitServerU.h"
+#include "network/PipeRoutinesU.h"
 #include "platform/ErrorU.h"
 
 namespace {
@@ -15,34 +15,16 @@ constexpr int Metres = 401;
 // What each group of entered values determines. Both accessors keep these in step.
 template <class TAccess>
 void UpdateSiDiameter(const TAccess& element) {
-  const auto metres = [&](int propertyId, int unitId) {
-    return AppUnitServer().Convert(element.Integer(unitId), Metres, element.Float(propertyId));
-  };
-  const auto given = [&](std::initializer_list<int> ids) {
-    return std::none_of(ids.begin(), ids.end(), [&](int id) { return element.IsNull(id); });
-  };
   if (element.IsNull(fmPipeGeometry)) return;
-  switch (element.Integer(fmPipeGeometry)) {
-    case 0:
-      if (given({fmPipeDiameter, fmPipeDiameterUnit}))
-        element.SetFloat(fmPipeSiDiameter, metres(fmPipeDiameter, fmPipeDiameterUnit));
-      break;
-    case 1:
-      if (given({fmPipeRectangularWidth, fmPipeRectangularHeight, fmPipeRectangularUnit})) {
-        const double width = metres(fmPipeRectangularWidth, fmPipeRectangularUnit);
-        const double height = metres(fmPipeRectangularHeight, fmPipeRectangularUnit);
-        const double sum = width + height;
-        element.SetFloat(fmPipeSiDiameter, sum > 0 ? 2 * width * height / sum : 0);
-      }
-      break;
-    case 2:
-      if (given({fmPipeAnnulusID, fmPipeAnnulusOD, fmPipeAnnulusUnit}))
-        element.SetFloat(fmPipeSiDiameter, std::abs(metres(fmPipeAnnulusOD, fmPipeAnnulusUnit) -
-                                                    metres(fmPipeAnnulusID, fmPipeAnnulusUnit)));
-      break;
-    default:
-      break;
-  }
+  const TPipeSection* section = PipeSectionOf(element.Integer(fmPipeGeometry));
+  if (!section || element.IsNull(section->Size1) || element.IsNull(section->Size2) ||
+      element.IsNull(section->Unit))
+    return;
+  const auto metres = [&](int property) {
+    return AppUnitServer().Convert(element.Integer(section->Unit), Metres, element.Float(property));
+  };
+  element.SetFloat(fmPipeSiDiameter,
+                   section->HydraulicDiameter(metres(section->Size1), metres(section->Size2)));
 }
 
 struct TSiValue {
@@ -165,16 +147,21 @@ bool TElementRow::BeginWrite(int column) const {
   return true;
 }
 
-void TElementRow::EndWrite(int column) const {
-  if (column == PropertyColumn(fmPipeNode1) || column == PropertyColumn(fmPipeNode2))
+void TElementRow::EndWrite(int column, int oldId) const {
+  if (column == PropertyColumn(fmComponentNumber)) {
+    if (FRecorded && FTable->Recorder) FTable->Recorder->RecordRenumbering(oldId, Id());
     FTable->UpdatePipeEnds(FRow);
+  } else if (column == PropertyColumn(fmPipeNode1) || column == PropertyColumn(fmPipeNode2)) {
+    FTable->UpdatePipeEnds(FRow);
+  }
 }
 
 void TElementRow::SetInteger(int propertyId, int value) const {
   const int column = Column(propertyId);
+  const int oldId = Id();
   if (!BeginWrite(column)) return;
   FTable->SetRowInteger(FRow, column, value);
-  EndWrite(column);
+  EndWrite(column, oldId);
 }
 
 void TElementRow::SetFloat(int propertyId, double value) const {
@@ -184,9 +171,10 @@ void TElementRow::SetFloat(int propertyId, double value) const {
 
 void TElementRow::SetValue(int propertyId, const QVariant& value) const {
   const int column = Column(propertyId);
+  const int oldId = Id();
   if (!BeginWrite(column)) return;
   FTable->SetRowValue(FRow, column, value);
-  EndWrite(column);
+  EndWrite(column, oldId);
 }
 
 void TElementRow::SetRect(const TElementRect& rect) const {

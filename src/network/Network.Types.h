@@ -7,11 +7,12 @@
 #include <QString>
 #include <QVariant>
 #include <QVector>
-#include <utility>
 #include <variant>
 
-// Property ids and values.
-using TPropertyValues = QVector<std::pair<int, QVariant>>;
+#include "foundation/ElementPropertiesU.h"
+
+// Files may not place elements farther out: sums and multiples of coordinates would overflow.
+constexpr int FarthestPlace = 10'000'000;
 
 // Bounds on the flowsheet, in the coordinates of the current zoom. X2 and Y2 lie just outside.
 struct TElementRect {

@@ -1,6 +1,5 @@
 // Copying elements out of a network and pasting them into one, with everything they say of each
 // other.
-#include <QSet>
 #include <algorithm>
 #include <climits>
 
@@ -9,94 +8,87 @@
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 
-namespace {
-const QString ZoomName = QStringLiteral("Zoom");
-}
-
 void TNetworkClipboard::Clear() {
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();
-}
-
-void TNetworkClipboard::SaveToFile(const QString& fileName) {
-  FData.SetOptionalParam(
-      ZoomName,
-      QStringLiteral("%1;%2;%3").arg(Zoom.ScalePercent).arg(Zoom.GridWidth).arg(Zoom.GridHeight));
-  FData.SaveToFile(fileName);
 }
 
 void TNetworkClipboard::LoadFromFile(const QString& fileName) {
   TClientDataSet file;
   file.LoadFromFile(fileName);
   UpgradeElementTable(file);
-  Zoom = {};
-  const QStringList zoom = file.OptionalParam(ZoomName).toString().split(u';');
-  if (zoom.size() == 3 && zoom[0].toInt() > 0 && zoom[1].toInt() > 0 && zoom[2].toInt() > 0)
-    Zoom = {zoom[0].toInt(), zoom[1].toInt(), zoom[2].toInt()};
   Clear();
+  file.SetFilter(QStringLiteral("ComponentNumber <> 0"));
+  file.SetFiltered(true);
   FData.CopyRowsFrom(file, false);
   FData.RebuildPipeEnds();
+  FData.SetOptionalParam(QStringLiteral("Zoom"), file.OptionalParam(QStringLiteral("Zoom")));
 }
 
 void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly) {
+  const TViewChange viewChange(FData);
   const QVector<int> chosen = selectedOnly ? GetSelectedElementNumbers() : GetElementNumbers();
-  QSet<int> ids(chosen.begin(), chosen.end());
-  // A pipe is nothing without its nodes.
-  for (int id : chosen)
+  const auto unmark = [](TCDSRivuletFile& data) {
+    for (TRow row : data.Rows())
+      TElementRow::AtRow(data, row, false).SetValue(fmInternallySelected, false);
+  };
+  unmark(FData);
+  for (int id : chosen) {
+    Row(id).SetValue(fmInternallySelected, true);
+    // A pipe is nothing without its nodes.
     if (id < 0)
-      for (int node : GetAttachedNodeNumbers(id)) ids.insert(node);
-  QVector<int> ordered(ids.begin(), ids.end());
-  std::sort(ordered.begin(), ordered.end());
-
+      for (int node : GetAttachedNodeNumbers(id)) Row(node).SetValue(fmInternallySelected, true);
+  }
   holder.Clear();
-  holder.Zoom = FZoom;
-  for (int id : ordered)
-    if (const TRow row = FData.RowOf(id); row != TClientDataSet::NoRow)
-      holder.Data().AppendRecord(FData.RowValues(row));
+  holder.Data().SetZoom(FZoom);
+  {
+    const TCursorKeeper keeper(FData);
+    FData.SetFilter(QStringLiteral("InternallySelected"));
+    FData.SetFiltered(true);
+    holder.Data().CopyRowsFrom(FData, false);
+  }
+  unmark(FData);
+  unmark(holder.Data());
 }
 
 QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint) {
   ClearSelections();
-  TCDSRivuletFile& source = holder.Data();
-  const auto old = [&source](TRow row) { return TElementRow::AtRow(source, row, false); };
+  const TCDSRivuletFile& source = holder.Data();
+  const TFlowsheetZoom zoom = source.GetZoom();
   QHash<int, int> newIds;
   for (TRow row : source.Rows()) {
-    const int id = old(row).Id();
-    if (id == 0) continue;
-    newIds[id] = id < 0 ? NextPipeId() : id <= MaxNodeId ? NextNodeId() : NextTextId();
-    if (newIds[id] == 0)
+    const int id = source.RowInteger(row, 0);
+    const int newId = id < 0 ? NextPipeId() : id <= MaxNodeId ? NextNodeId() : NextTextId();
+    if (newId == 0)
       throw TError(QStringLiteral("strNetworkFull"),
                    QStringLiteral("The elements cannot be pasted: the network has no room for so "
                                   "many nodes or pipes."));
+    newIds[id] = newId;
   }
   // A reference to something that was not pasted would later mean another element.
   const auto follow = [&newIds](const TElementRow& element, int property) {
     element.SetInteger(property, newIds.value(element.Integer(property)));
   };
 
+  const qsizetype before = FData.Rows().size();
+  FData.CopyRowsFrom(source, false);
+  const QVector<TRow> rows = FData.Rows().mid(before);
   QVector<int> pasted;
   QPoint corner(INT_MAX, INT_MAX);
-  for (TRow row : source.Rows()) {
-    const int oldId = old(row).Id();
-    if (oldId == 0) continue;
-    QVector<QVariant> values = source.RowValues(row);
-    const int id = newIds[oldId];
-    values[PropertyColumn(fmComponentNumber)] = id;
+  for (TRow row : rows) {
+    const TElementRow element = PeekRow(row);
+    const int id = newIds[element.Id()];
+    element.SetInteger(fmComponentNumber, id);
+    FUndo.RecordAddition(id);
+    pasted.append(id);
     if (id < 0) {
       // A template made by other means may lack a node: the pipe then keeps what it names.
-      for (int end : {fmPipeNode1, fmPipeNode2}) {
-        QVariant& node = values[PropertyColumn(end)];
-        node = newIds.value(node.toInt(), node.toInt());
-      }
-    }
-    FData.AppendRecord(values);
-    pasted.append(id);
-    const TElementRow element = EditRow(id);
-    if (id < 0) {
+      for (int end : {fmPipeNode1, fmPipeNode2})
+        element.SetInteger(end, newIds.value(element.Integer(end), element.Integer(end)));
       follow(element, fmCalculatedExitNodeNumber);
       continue;
     }
-    if (!(holder.Zoom == FZoom)) RescaleElement(element, holder.Zoom);
+    if (zoom.ScalePercent != FZoom.ScalePercent) RescaleElement(element, zoom);
     corner = {std::min(corner.x(), element.Integer(fmX1)),
               std::min(corner.y(), element.Integer(fmY1))};
     if (id > MaxNodeId) continue;
@@ -107,15 +99,15 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
       RenumberAccumulatorPipes(id, [&](int pipe) { return newIds.value(pipe, pipe); });
   }
   const QPoint shift = pastePoint - corner;
-  for (int id : pasted)
-    if (id > 0) EditRow(id).SetRect(Row(id).Rect().Moved(shift.x(), shift.y()));
-  for (int id : pasted) {
-    if (id < 0)
-      RefreshPipeConnectionPoints(id);
-    else if (id <= MaxNodeId)
-      FixUpNodeConnectionCount(id);
-    SetSelected(Row(id), false);
-    SetSelected(Row(id), true);
+  for (TRow row : rows) {
+    const TElementRow element = PeekRow(row);
+    const int id = element.Id();
+    if (id > 0) element.SetRect(element.Rect().Moved(shift.x(), shift.y()));
+    if (id > 0 && id <= MaxNodeId) element.SetInteger(fmConnections, GetAttachedPipesCount(id));
+    element.SetValue(fmSelected, false);
+    SetSelected(element, true);
   }
+  for (int id : pasted)
+    if (id < 0) RefreshPipeConnectionPoints(Row(id));
   return pasted;
 }

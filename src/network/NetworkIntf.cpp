@@ -1,11 +1,20 @@
 #include "network/NetworkIntf.h"
 
+#include <QFileInfo>
+#include <QScopeGuard>
 #include <algorithm>
 
+#include "dictionary/ResultRowU.h"
+#include "foundation/BlobFormsU.h"
 #include "network/ElementTableU.h"
+#include "network/FilePropertiesU.h"
 #include "network/Flowsheet.Graphic.Node.h"
+#include "network/RV2.Network.h"
 
 namespace {
+
+// Files from before this version hold null texts and texts with zero characters.
+constexpr int FirstCleanTextVersion = 3530;
 
 // Every text of a new element is empty rather than null.
 void ClearTexts(TClientDataSet& data) {
@@ -39,7 +48,9 @@ TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
       FCallbackProc(std::move(callback)),
       FElement(FData),
       FUndo(FData),
-      FGraphicItems(std::make_unique<TGraphNodeList>()) {
+      FGraphicItems(std::make_unique<TGraphNodeList>()),
+      FResultsList(std::make_unique<TRVResultRowList>()) {
+  FillNetworkStatusRows();
   FData.AfterInsert = [this] { ClearTexts(FData); };
   FData.BeforePost = [this] { FUndo.BeforePost(); };
   FData.BeforeDelete = [this] { FUndo.BeforeDelete(); };
@@ -52,10 +63,113 @@ TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
 
 TNetwork::~TNetwork() = default;
 
+bool TNetwork::DoEventOrCallback(int event, const QVariant& payload) {
+  QVariant reply = false;
+  if (FCallbackProc) FCallbackProc(NetworkCallerId, event, payload, reply);
+  return reply.toBool();
+}
+
+TOpenResult TNetwork::Open(const QString& fileName, const TOpenOptions& options) {
+  DoEventOrCallback(neOpenStarts);
+  const auto atEnd = qScopeGuard([this] { DoEventOrCallback(neOpenEnds); });
+  const TOpenResult result = ReadFile(fileName, options);
+  if (!result) return result;
+  FFilename = fileName;
+  UpdateNodePipeTextIdsFromData();
+  DoEventOrCallback(neOpened);
+  FixUpNodeConnectionCount();
+  ClearSelections();
+  FData.SetIsModified(false);
+  return result;
+}
+
+void TNetwork::Adopt(TCDSRivuletFile& data) {
+  Clear();
+  FData.TakeData(data);
+  FData.RebuildPipeEnds();
+  FZoom = FData.GetZoom();
+}
+
+TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& options) {
+  const QString extension = QFileInfo(fileName).suffix().toUpper();
+  TOpenResult result;
+  if (extension == u"RVL" || extension == u"RVG") {
+    TNetwork imported({}, FCallbackProc);
+    result.Code = ImportV2Network(imported, fileName, options.MappingFile, result.Imported);
+    if (!result) return result;
+    imported.FData.SetZoom(imported.FZoom);
+    Adopt(imported.FData);
+    FNonConvergedList.Clear();
+    FSnap = imported.FSnap;
+    return result;
+  }
+  if (extension != u"RV3" && extension != u"R3C" && extension != u"R3~") return result;
+
+  TCDSRivuletFile file;
+  const std::optional<int> version = file.LoadFromFileEx(fileName, FirstCleanTextVersion);
+  if (!version) return result;
+  TFileProperties properties;
+  VariantToExtObject(file.GetPropertiesV(fbFileProperties), properties, *version);
+  if (properties.FPasswordProtected && !(options.MayOpen && options.MayOpen(properties))) {
+    result.Code = ocPasswordWrong;
+    return result;
+  }
+  TSimpleIntegerArray nonConverged;
+  VariantToIntegerArray(file.GetPropertiesV(fbNonConvergingList), nonConverged);
+  Adopt(file);
+  FNonConvergedList = nonConverged;
+  result.Code = ocOpened;
+  result.Version = *version;
+  return result;
+}
+
+void TNetwork::SaveAs(const QString& fileName) {
+  FData.SetPropertiesV(fbNonConvergingList, IntegerArrayToVariant(FNonConvergedList));
+  FData.SetZoom(FZoom);
+  FData.SaveToFileEx(fileName, -1, QFileInfo(fileName).suffix().toUpper() == u"R3C");
+  FFilename = fileName;
+}
+
+// Keys of the list; they are no property ids.
+void TNetwork::FillNetworkStatusRows() {
+  const struct {
+    const char* Name;
+    int Key;
+    int RowNo;  // -1 for a text
+  } rows[] = {
+      {"-- Status --", 1, -1},
+      {"Count: Nodes", 2, 1},
+      {"Count: Pipes", 3, 2},
+      {"Count: Convergence", 4, 3},
+      {"Count: Warnings", 5, 4},
+      {"Correlation: Settling Slurry", 7, -1},
+      {"Correlation: Pulp Paper Loss", 8, -1},
+      {"Correlation: Deposition Velocity", 9, -1},
+      {"Correlation: Two-Phase", 10, -1},
+      {"Correlation: Vertical Pipe Friction Loss", 11, -1},
+      {"Correlation: Inclined Pipe", 12, -1},
+      {"Correlation: Stratification Ratio Exponent \"M\" Status", 13, -1},
+      {"Correlation: V50 Status", 14, -1},
+      {"Units: Gas Volume", 6, -1},
+      {"Flowsheet: Filename", 15, -1},
+      {"Flowsheet: Version", 16, 0},
+  };
+  FResultsList->Clear();
+  for (const auto& row : rows) {
+    const TRowPlace place{.ComponentId = 0, .PropertyId = row.Key, .RowNo = std::max(row.RowNo, 0)};
+    if (row.RowNo < 0)
+      FResultsList->AddStringRow(row.Name, {}, place);
+    else
+      FResultsList->AddIntegerRow(row.Name, 0, place);
+  }
+}
+
 void TNetwork::Clear() {
   FUndo.Clear();
   ClearSelections();
-  ResetDrag();
+  FDragNodes.clear();
+  FDragPipes.clear();
+  FDragInitialized = false;
   FGraphicItems->Items.clear();
   FilterReset();
   FData.EmptyDataSet();

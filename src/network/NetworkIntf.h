@@ -17,11 +17,46 @@
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonU.h"
+#include "foundation/SimpleIntegerArrayU.h"
 #include "network/CDSRivuletFileU.h"
 #include "network/ElementU.h"
 #include "network/EquipmentU.h"
+#include "network/Network.Messages.h"
 #include "network/Network.Types.h"
 #include "network/Network.UndoManager.h"
+#include "network/RVExcelImport.h"
+
+class TDataServer;
+class TFileProperties;
+class TGraphNodeList;
+class TNetworkClipboard;
+class TRVResultRowList;
+struct TCompositeChartObject;
+struct TPathNode;
+
+// What is reported while a network is opened or imported.
+enum TNetworkEvent : int {
+  neImportStarts = 5002,
+  neImportNodes = 5003,  // with their number
+  neImportedNode = 5004,
+  neImportPipes = 5005,  // with their number
+  neImportedPipe = 5006,
+  neImportConnections = 5007,
+  neImportConnectionPass = 5008,
+  neImportDone = 5009,
+  neConvertPipes = 5010,  // with their number
+  neConvertedPipe = 5011,
+  neConvertPipesDone = 5012,
+  neRefreshElements = 5013,  // with their number
+  neRefreshedElement = 5014,
+  neRefreshElementsDone = 5015,
+  neRefreshStarts = 5016,
+  neRefreshDone = 5017,
+  neOpenEnds = 5018,
+  neOpenStarts = 5019,
+  neOpened = 5020
+};
+constexpr int NetworkCallerId = 5000;
 
 // Told of progress; a reply of true stops what is going on.
 using TRVCallbackProc =
@@ -33,6 +68,42 @@ bool HasStraightExit(int kind);
 
 // A font size at a zoom.
 int ScaledFontSize(int size, int scalePercent);
+
+enum TOpenCode : int {
+  ocOpened = 0,
+  ocNoNetwork = 1,  // of the previous major version, by its first bytes
+  ocStopped = 2,    // the import broke off: the file is damaged or the receiver stopped it
+  ocFileMissing = 3,
+  ocMappingMissing = 4,
+  ocUnreadable = 6,  // missing, foreign, or of no known kind
+  ocPasswordWrong = 7
+};
+
+struct TOpenOptions {
+  // Asked whether a protected file may be opened, usually by asking the user for the password.
+  // Without it protected files stay closed.
+  std::function<bool(const TFileProperties&)> MayOpen;
+  QString MappingFile;  // "RV2RV3Map.ini", for networks of the previous major version
+};
+
+// What a network of the previous major version says beside its elements.
+struct TImportedSettings {
+  int GridSize = 0;  // 0 when nothing was imported
+  int ConvergenceToleranceIdx = 0;
+  int FlowToleranceIdx = 1;
+  int TurbulentStart = 2100;
+  bool IncViscosityCorrections = true;
+  QString Client, ProjectTitle, PreparedBy, CheckedBy, ProjectNotes;
+  int PipesLeftOut = 0;  // one pipe may join two nodes, and a pipe needs both
+};
+
+struct TOpenResult {
+  int Code = ocUnreadable;  // a TOpenCode
+  int Version = 0;          // of the program that wrote the file
+  TImportedSettings Imported;
+
+  explicit operator bool() const { return Code == ocOpened; }
+};
 
 struct TInsertedNode {
   int Id = 0;  // 0 when nothing was inserted
@@ -76,11 +147,6 @@ struct TPropertyReference {
   int PropertyId = 0;
 };
 
-class TGraphNodeList;
-class TNetworkClipboard;
-struct TCompositeChartObject;
-struct TPathNode;
-
 class TNetwork {
  public:
   explicit TNetwork(const QString& filename = {}, TRVCallbackProc callback = {});
@@ -93,7 +159,30 @@ class TNetwork {
   TRVCallbackProc FCallbackProc;
   bool FileModified() const { return FData.GetIsModified(); }
   void SetFileModified(bool modified) { FData.SetIsModified(modified); }
-  // Removes every element, the errors and the undo history; ids start again.
+  // Opens a file in place of what is there. Until all of it was read the network stays as it is,
+  // and so it does when the file cannot be opened. Throws when the file is damaged.
+  TOpenResult Open(const QString& fileName, const TOpenOptions& options = {});
+  // Writes the file named FFilename, compressed when it ends in ".R3C". Throws when that fails.
+  void Save() { SaveAs(FFilename); }
+  void SaveAs(const QString& fileName);  // and takes the name over
+  // Blocks of the file by their number, a TFileBlock.
+  QVariant GetFileProperties(int block) const { return FData.GetPropertiesV(block); }
+  void SetFileProperties(int block, const QVariant& value) { FData.SetPropertiesV(block, value); }
+  // Brings the values of elements up to date that a program of an earlier version wrote; 0 for an
+  // unknown version. Pipe sizes are looked up again where there is a data server.
+  void DoBackCompatibility(int version, TDataServer* dataServer = nullptr);
+  // Reports an event; true when the receiver wants to stop.
+  bool DoEventOrCallback(int event, const QVariant& payload = {});
+
+  // --- What travels with the elements
+  TSimpleIntegerArray FNonConvergedList;  // of the last calculation; saved with the file
+  TMessageItemList FMessages;
+  TExcelInputList FExcelInputList;
+  // The lines that the results list shows for the network as a whole.
+  TRVResultRowList& ResultsList() { return *FResultsList; }
+  std::shared_ptr<void> FCompiledScripts;  // of whoever runs scripts
+
+  // Removes every element and the undo history; ids start again.
   void Clear();
 
   // --- Elements
@@ -227,6 +316,7 @@ class TNetwork {
 
   // --- Zoom and grid. Coordinates are always those of the current zoom.
   int ScalePercent() const { return FZoom.ScalePercent; }
+  const TFlowsheetZoom& Zoom() const { return FZoom; }
   void SetScalePercent(int percent);
   void SetGridProperties(TSnapMode snap, int scalePercent, int gridWidth, int gridHeight,
                          int maxWidth, int maxHeight);
@@ -357,6 +447,11 @@ class TNetwork {
   void AdoptRestoredBounds(const QVector<int>& ids, const TFlowsheetZoom& zoom);
   void RescaleElement(const TElementRow& row, const TFlowsheetZoom& from);
 
+  void FillNetworkStatusRows();
+  // Takes over the elements that were read apart.
+  void Adopt(TCDSRivuletFile& data);
+  TOpenResult ReadFile(const QString& fileName, const TOpenOptions& options);
+
   TCDSRivuletFile FData;
   TElement FElement;
   TNetworkUndoManager FUndo;
@@ -367,6 +462,7 @@ class TNetwork {
   QHash<int, int> FSelectionOrder;  // by id; higher is later
   int FSelections = 0;
   std::unique_ptr<TGraphNodeList> FGraphicItems;
+  std::unique_ptr<TRVResultRowList> FResultsList;
   QVector<int> FDragNodes;
   QVector<int> FDragPipes;
   bool FDragInitialized = false;

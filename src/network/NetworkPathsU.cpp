@@ -51,8 +51,13 @@ QVector<TBuildError> TNetwork::PrepareForSolve() {
              (count != 3 || !hasExit || node.Integer(fmCrossStraightPipeExitNumber) == 0))
       errors.append({TBuildError::Direction, id});
   }
-  for (int id : GetPipeNumbers())
-    if (!(Row(id).Float(fmPipeSiDiameter) > 0)) errors.append({TBuildError::PipeDiameter, id});
+  for (int id : GetPipeNumbers()) {
+    const QVector<int> nodes = GetAttachedNodeNumbers(id);
+    if (!GetIsElementValidById(nodes[0]) || !GetIsElementValidById(nodes[1]))
+      errors.append({TBuildError::Connections, id});
+    else if (!(Row(id).Float(fmPipeSiDiameter) > 0))
+      errors.append({TBuildError::PipeDiameter, id});
+  }
   return errors;
 }
 

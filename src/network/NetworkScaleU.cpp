@@ -125,7 +125,7 @@ void TNetwork::RescaleElement(const TElementRow& element, const TFlowsheetZoom& 
 }
 
 void TNetwork::AdoptRestoredBounds(const QVector<int>& ids, const TFlowsheetZoom& zoom) {
-  if (zoom == FZoom) return;
+  if (zoom.ScalePercent == FZoom.ScalePercent) return;
   QVector<int> nodes;
   for (int id : ids) {
     if (id > 0) {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int MinPipeId = -32768;  // ids are packed into 16 bits
-
 constexpr int Metres = 401;
 constexpr int Celsius = 652;
 constexpr int Watt = 551;
@@ -43,6 +41,8 @@ bool TNetwork::InsertRow(const std::function<void(TElement&)>& write) {
     FElement.FValid = false;
     return false;
   }
+  if (FElement.GetBPropFromId(fmSelected))
+    FSelectionOrder[FElement.GetIPropFromId(fmComponentNumber)] = ++FSelections;
   return true;
 }
 

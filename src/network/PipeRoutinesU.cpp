@@ -6,24 +6,27 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 
-double GetPipeHydraulicDiameter(const TElementRow& pipe) {
-  const auto metres = [&](int property, int unitProperty) {
-    return AppUnitServer().Convert(pipe.Integer(unitProperty, 402), 401, pipe.Float(property));
+const TPipeSection* PipeSectionOf(int geometry) {
+  static constexpr TPipeSection sections[] = {
+      {fmPipeDiameter, fmPipeDiameter, fmPipeDiameterUnit,
+       [](double diameter, double) { return diameter; }},
+      {fmPipeRectangularWidth, fmPipeRectangularHeight, fmPipeRectangularUnit,
+       [](double width, double height) {
+         return width + height > 0 ? 2 * width * height / (width + height) : 0;
+       }},
+      {fmPipeAnnulusOD, fmPipeAnnulusID, fmPipeAnnulusUnit,
+       [](double outer, double inner) { return std::abs(outer - inner); }},
   };
-  switch (pipe.Integer(fmPipeGeometry)) {
-    case 0:
-      return metres(fmPipeDiameter, fmPipeDiameterUnit);
-    case 1: {
-      const double width = metres(fmPipeRectangularWidth, fmPipeRectangularUnit);
-      const double height = metres(fmPipeRectangularHeight, fmPipeRectangularUnit);
-      return width + height > 0 ? 2 * width * height / (width + height) : 0;
-    }
-    case 2:
-      return std::abs(metres(fmPipeAnnulusOD, fmPipeAnnulusUnit) -
-                      metres(fmPipeAnnulusID, fmPipeAnnulusUnit));
-    default:
-      return 0;
-  }
+  return geometry >= 0 && geometry < int(std::size(sections)) ? &sections[geometry] : nullptr;
+}
+
+double GetPipeHydraulicDiameter(const TElementRow& pipe) {
+  const TPipeSection* section = PipeSectionOf(pipe.Integer(fmPipeGeometry));
+  if (!section) return 0;
+  const auto metres = [&](int property) {
+    return AppUnitServer().Convert(pipe.Integer(section->Unit, 402), 401, pipe.Float(property));
+  };
+  return section->HydraulicDiameter(metres(section->Size1), metres(section->Size2));
 }
 
 double GetPipeMaterialElasticModulus(int pipeKind) {

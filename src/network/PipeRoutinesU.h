@@ -3,6 +3,16 @@
 
 class TElementRow;
 
+// A cross-section: the properties of its two sizes and their unit.
+struct TPipeSection {
+  int Size1;  // diameter, width or outer diameter
+  int Size2;  // height or inner diameter
+  int Unit;
+  double (*HydraulicDiameter)(double size1, double size2);
+};
+// By the code of fmPipeGeometry; null for an unknown one.
+const TPipeSection* PipeSectionOf(int geometry);
+
 // In m; 0 for an unknown cross-section.
 double GetPipeHydraulicDiameter(const TElementRow& pipe);
 // In Pa, of the material of a pipe kind.

@@ -58,7 +58,7 @@ double AirCompressibility(double PinPa, double TinK) {
 
 double CalcHumidAirDensity(double humidity, double PinPa, double TinC) {
   const double T = std::max(TinC, -243.15) + Kelvin;
-  const double P = std::max(PinPa, 1000.0);
+  const double P = PinPa > 0 ? PinPa : 1000;  // no density is 0
   const double density = 0.003483112822 * P / (T * AirCompressibility(P, T));
   // Vapour is lighter than air by this part.
   const double vapor = 1 - 0.3780 * WaterVaporMoleFraction(humidity, P, T);
@@ -109,10 +109,11 @@ THydrogenDensity NistHydrogenDensity(double PinPa, double TinC) {
       {0.0588846, 1.325, 1.0},   {-0.06136111, 1.87, 1.0},   {-0.002650473, 2.5, 2.0},
       {0.002731125, 2.8, 2.0},   {0.001802374, 2.938, 2.42}, {-0.001150707, 3.14, 2.63},
       {9.588528e-05, 3.37, 3.0}, {-1.10904e-07, 3.75, 4.0},  {1.264403e-10, 4.0, 5.0}};
-  const double p = std::clamp(PinPa * 1e-6, 0.002, 200.0);
-  const double T = std::clamp(TinC + Kelvin, 200.0, 1000.0);
-  const double logT = std::log(100 / T);
-  const double logP = std::log(p);
+  // Beyond the range of temperature, and in a vacuum, the compressibility factor stays.
+  const double p = PinPa > 0 ? std::min(PinPa * 1e-6, 200.0) : 0.002;
+  const double T = std::max(TinC + Kelvin, 20.0);
+  const double logT = std::log(100 / std::clamp(T, 200.0, 1000.0));
+  const double logP = std::log(std::max(p, 0.002));
   double Z = 1;
   for (const TTerm& term : terms) Z += term.a * std::exp(term.b * logT + term.c * logP);
   return {p * 1000 * 2.01588 / (T * Z * MolarGasConstant), Z};

@@ -11,8 +11,10 @@ constexpr double R = MolarGasConstant;
 constexpr double Kelvin = 273.15;
 constexpr double ReferenceOmega = 0.3978;
 
-double ClampZ(double Z) {
-  return Z >= 0 && Z <= 2.5 ? Z : 2.5;
+// For what no gas or liquid can have. There is no limit above: a liquid at several hundred bar
+// passes 2.5 by far.
+double PositiveZ(double Z) {
+  return Z > 0 ? Z : 2.5;
 }
 
 // --- Lee-Kesler
@@ -159,6 +161,19 @@ struct TTerms {
   double t, x, t3, x2, x5, g, B, C, D, Last, E, Z;
 };
 
+TLeeKeslerHeatDepartures HeatDepartures(const TLeeKeslerFluid& f, double Tr, double Vr) {
+  const TTerms s(f, Tr, Vr);
+  const double t = s.t;
+  const double Cv = 2 * (f.b3 + 3 * f.b4 * t) * t * t * s.x - 3 * f.c3 * s.t3 * s.x2 - 6 * s.E;
+  const double byTemperature =
+      s.x * (1 + (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x + (f.c1 - 2 * f.c3 * s.t3) * s.x2 +
+             f.d1 * s.x5 - 2 * s.Last * (f.Beta + s.g));
+  const double byVolume = -Tr * s.x2 *
+                          (1 + 2 * s.B * s.x + 3 * s.C * s.x2 + 6 * s.D * s.x5 +
+                           s.Last * (3 * f.Beta + (5 - 2 * (f.Beta + s.g)) * s.g));
+  return {Cv - 1 - Tr * byTemperature * byTemperature / byVolume, Cv};
+}
+
 }  // namespace
 
 TPengRobinsonState PengRobinsonZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
@@ -209,7 +224,7 @@ TPengRobinsonState PengRobinsonZ(const TFluidConstants& fluid, TPhaseSide side, 
     state.Status = ppFailed;
     return state;
   }
-  state.Z = ClampZ(Z);
+  state.Z = PositiveZ(Z);
   return state;
 }
 
@@ -247,26 +262,41 @@ TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, dou
   const double third = s.b * RT - s.a - s.d / T;
   const double sixth = s.Alpha * (s.a + s.d / T);
   const double exponential = s.c / T2;
-  double rho = side == TPhaseSide::Liquid ? 1e5 : 10;
-  bool converged = false;
-  for (int step = 0; step < 101 && !converged; ++step) {
-    const double rho2 = rho * rho;
+  struct TPoint {
+    double Pressure, Slope;
+  };
+  const auto at = [&](double density) -> TPoint {
+    const double rho2 = density * density;
     const double g = s.Gamma * rho2;
     const double e = exponential * rho2 * std::exp(-g);
-    const double rho5 = sixth * rho2 * rho2 * rho;
-    const double pressure = (RT + second * rho + third * rho2 + rho5 + e * (1 + g)) * rho;
-    const double slope =
-        RT + 2 * second * rho + 3 * third * rho2 + 6 * rho5 + e * (3 + (3 - 2 * g) * g);
-    const double change = (pressure - PinPa) / slope;
+    const double rho5 = sixth * rho2 * rho2 * density;
+    return {(RT + second * density + third * rho2 + rho5 + e * (1 + g)) * density,
+            RT + 2 * second * density + 3 * third * rho2 + 6 * rho5 + e * (3 + (3 - 2 * g) * g)};
+  };
+  constexpr double highest = 1e5;
+  double rho = side == TPhaseSide::Liquid ? highest : 10;
+  bool converged = false;
+  for (int step = 0; step < 101 && !converged; ++step) {
+    const TPoint point = at(rho);
+    const double change = (point.Pressure - PinPa) / point.Slope;
     rho -= change;
     converged = std::abs(change) <= 1e-7 * std::abs(rho);
+  }
+  // Near the critical temperature the isotherm is so flat that the steps can go astray.
+  if (!(converged && rho > 0) && at(highest).Pressure > PinPa) {
+    double low = 0, high = highest;
+    for (int step = 0; step < 60; ++step) {
+      rho = (low + high) / 2;
+      (at(rho).Pressure > PinPa ? high : low) = rho;
+    }
+    converged = true;
   }
   if (!converged || !(rho > 0)) {
     s.Status = std::isfinite(rho) ? ppNotConverged : ppFailed;
     return s;
   }
   s.Density = rho;
-  s.Z = ClampZ(PinPa / (rho * RT));
+  s.Z = PositiveZ(PinPa / (rho * RT));
   return s;
 }
 
@@ -304,7 +334,7 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
   state.VrReference = 1 / reference;
   state.ZSimple = Pr * state.VrSimple / Tr;
   state.ZReference = Pr * state.VrReference / Tr;
-  state.Z = ClampZ(MixLeeKesler(fluid.AcentricFactor, state.ZSimple, state.ZReference));
+  state.Z = PositiveZ(MixLeeKesler(fluid.AcentricFactor, state.ZSimple, state.ZReference));
   return state;
 }
 
@@ -322,39 +352,30 @@ TLeeKeslerDepartures LeeKeslerDepartures(bool referenceFluid, double Tr, double 
               (f.c1 - 2 * f.c3 * s.t3) * s.x2 / 2 - f.d1 * s.x5 / 5 + 2 * s.E};
 }
 
-TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(bool referenceFluid, double Tr, double Vr) {
-  const TLeeKeslerFluid& f = referenceFluid ? ReferenceFluid : SimpleFluid;
-  const TTerms s(f, Tr, Vr);
-  const double t = s.t;
-  const double Cv = 2 * (f.b3 + 3 * f.b4 * t) * t * t * s.x - 3 * f.c3 * s.t3 * s.x2 - 6 * s.E;
-  const double byTemperature =
-      s.x * (1 + (f.b1 + (f.b3 + 2 * f.b4 * t) * t * t) * s.x + (f.c1 - 2 * f.c3 * s.t3) * s.x2 +
-             f.d1 * s.x5 - 2 * s.Last * (f.Beta + s.g));
-  const double byVolume = -Tr * s.x2 *
-                          (1 + 2 * s.B * s.x + 3 * s.C * s.x2 + 6 * s.D * s.x5 +
-                           s.Last * (3 * f.Beta + (5 - 2 * (f.Beta + s.g)) * s.g));
-  return {Cv - 1 - Tr * byTemperature * byTemperature / byVolume, Cv};
+TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(const TFluidConstants& fluid, TPhaseSide side,
+                                                 double PinPa, double TinC) {
+  const double Tc = fluid.CriticalTemperature > 0 ? fluid.CriticalTemperature : 1;
+  const double Pc = fluid.CriticalPressure > 0 ? fluid.CriticalPressure : 1;
+  const double Tr = (TinC + Kelvin) / Tc;
+  const double Pr = PinPa > 0 ? std::min(PinPa / Pc, 10.0) : 1e-4;
+  if (!(Tr > 0)) return {NAN, NAN};
+  const auto at = [&](const TLeeKeslerFluid& f) {
+    return HeatDepartures(f, Tr, 1 / TIsotherm(f, Tr).Solve(Pr, side));
+  };
+  const TLeeKeslerHeatDepartures simple = at(SimpleFluid), reference = at(ReferenceFluid);
+  return {MixLeeKesler(fluid.AcentricFactor, simple.Cp, reference.Cp),
+          MixLeeKesler(fluid.AcentricFactor, simple.Cv, reference.Cv)};
 }
 
 TLeeKeslerHeat LeeKeslerHeatCapacities(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
                                        double TinC) {
   const double TinK = TinC + Kelvin;
-  const double Tc = fluid.CriticalTemperature > 0 ? fluid.CriticalTemperature : 1;
-  const double Pc = fluid.CriticalPressure > 0 ? fluid.CriticalPressure : 1;
-  const double Tr = TinK / Tc;
-  const double Pr = PinPa > 0 ? std::min(PinPa / Pc, 10.0) : 1e-4;
+  const TLeeKeslerHeatDepartures departures = LeeKeslerHeatDepartures(fluid, side, PinPa, TinC);
+  const double ideal = IdealGasCpPolynomial(fluid, TinK);
+  const double perMass = 1000 / fluid.MolecularWeight;
   TLeeKeslerHeat heat;
-  if (Tr > 0) {
-    const double simple = TIsotherm(SimpleFluid, Tr).Solve(Pr, side);
-    const double reference = TIsotherm(ReferenceFluid, Tr).Solve(Pr, side);
-    const TLeeKeslerHeatDepartures d0 = LeeKeslerHeatDepartures(false, Tr, 1 / simple);
-    const TLeeKeslerHeatDepartures dr = LeeKeslerHeatDepartures(true, Tr, 1 / reference);
-    const double omega = fluid.AcentricFactor;
-    const double ideal = IdealGasCpPolynomial(fluid, TinK);
-    const double perMass = 1000 / fluid.MolecularWeight;
-    heat.Cp = (ideal + R * MixLeeKesler(omega, d0.Cp, dr.Cp)) * perMass;
-    heat.Cv = (ideal - R + R * MixLeeKesler(omega, d0.Cv, dr.Cv)) * perMass;
-  }
+  heat.Cp = (ideal + R * departures.Cp) * perMass;
+  heat.Cv = (ideal - R + R * departures.Cv) * perMass;
   // Far outside the range of the ideal-gas polynomial even the sign is wrong.
   if (!(heat.Cp > 0 && heat.Cv > 0) || !AllFinite(heat.Cp, heat.Cv)) return {0, 0, ppFailed};
   heat.Status = RangeStatus(TinK, fluid.IdealGasCpMinTemperature, fluid.IdealGasCpMaxTemperature);
@@ -389,6 +410,7 @@ double PengRobinsonJouleThomson(const TFluidConstants& fluid, double Z, double P
   const double W = V * (V + b) + b * (V - b);
   const double byTemperature = R / (V - b) + kappa * a / (std::sqrt(Tc * T) * rootAlpha * W);
   const double byVolume = -R * T / ((V - b) * (V - b)) + 2 * a * (V + b) / (W * W);
+  if (!(byVolume < 0)) return 0;  // no state of one phase
   return FiniteOr((-T * byTemperature / byVolume - V) / IdealGasCpPolynomial(fluid, T), 0);
 }
 

@@ -49,13 +49,15 @@ struct TLeeKeslerDepartures {
   double Enthalpy = 0, Entropy = 0;
 };
 TLeeKeslerDepartures LeeKeslerDepartures(bool referenceFluid, double Tr, double Vr);
-struct TLeeKeslerHeatDepartures {
-  double Cp = 0, Cv = 0;
-};
-TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(bool referenceFluid, double Tr, double Vr);
 // The departure of a fluid lies on the line through those of the simple and the reference fluid.
 double MixLeeKesler(double acentricFactor, double simple, double reference);
 
+// Of a fluid, by R. NaN where the equation has no root.
+struct TLeeKeslerHeatDepartures {
+  double Cp = 0, Cv = 0;
+};
+TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(const TFluidConstants& fluid, TPhaseSide side,
+                                                 double PinPa, double TinC);
 struct TLeeKeslerHeat {
   double Cp = 0, Cv = 0;  // J/(kg·K)
   int Status = ppOk;

@@ -57,9 +57,11 @@ struct TSideMean {
   double Sum = 0;
   double Weight = 0;
 
-  void Add(double weight, double value) {
+  void Add(double weight, double value) { Add(weight, value, value); }
+  // Takes the mean of a term that stands for the value, such as its logarithm.
+  void Add(double weight, double value, double term) {
     if (!(value > 0)) return;
-    Sum += weight * value;
+    Sum += weight * term;
     Weight += weight;
   }
   double Value() const { return Weight > 0 ? Sum / Weight : 0; }

@@ -27,18 +27,21 @@ int PredominantEquationOfState(const std::vector<TPPMixture::TItem>& items) {
 }
 
 // The mixture as one fluid, by the rules of Lee and Kesler and of Plöcker for the critical
-// constants. False when a component lacks one of them.
+// constants. False when a component lacks one of them. One with a fraction of 0 is not there.
 bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstants& pseudo) {
+  double mass = 0;
   for (const auto& item : items) {
+    if (item.MassFraction == 0) continue;
     const TPPFluid& fluid = *item.Fluid;
     if (!(item.MolecularWeight > 0 && fluid.AcentricFactor != 0 && fluid.CriticalVolume > 0 &&
           fluid.CriticalTemperature > 0 && item.MassFraction > 0)) {
       return false;
     }
+    mass += item.MassFraction;
   }
-  if (items.empty()) return false;
+  if (!(mass > 0)) return false;
 
-  double omega = 0, V8 = 0, T = 0, mass = 0;
+  double omega = 0, V8 = 0, T = 0;
   for (const auto& item : items) {
     const TPPFluid& fluid = *item.Fluid;
     const double z = item.Fraction;
@@ -50,7 +53,6 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
     pseudo.IGCp3 += z * fluid.IGCp3;
     pseudo.IGCp4 += z * fluid.IGCp4;
     pseudo.DipoleMoment += item.MassFraction * fluid.DipoleMoment;
-    mass += item.MassFraction;
     for (const auto& other : items) {
       const double sum = std::cbrt(fluid.CriticalVolume) + std::cbrt(other.Fluid->CriticalVolume);
       const double zz = z * other.Fraction;

@@ -130,18 +130,37 @@ TPhysicalProperty::THeatCapacities TPhysicalProperty::GasHeatCapacities(double T
     const TGasHeat heat = DoPureGasHeat(*FMixture->GetItem(0).Fluid, TinC, PinPa);
     return {heat.Cp, heat.Cv};
   }
-  // Both are per kilogram, so both go by mass.
+  // A component has only its share of the pressure. At the whole pressure it might be about to
+  // condense, with a heat capacity many times its own. So the components are taken as ideal gases,
+  // and the mixture departs from one as a whole. Everything is per kilogram and goes by mass.
+  const TMixtureConstants& constants = FMixture->Constants();
   TSideMean cp, cv;
+  double realMass = 0;
   int cpStatus = ppOk, cvStatus = ppOk;
   for (const auto& item : FMixture->Items()) {
-    const TGasHeat heat = DoPureGasHeat(*item.Fluid, TinC, PinPa);
+    const TPPFluid& fluid = *item.Fluid;
+    const TGasHeat heat = constants.HasPseudoCritical ? DoIdealGasHeat(fluid, TinC)
+                                                      : DoPureGasHeat(fluid, TinC, PinPa);
     cp.Add(item.MassFraction, heat.Cp.Value);
     cv.Add(item.MassFraction, heat.Cv.Value);
     if (heat.Cp.Value > 0 && heat.Cp.Status != ppOk) cpStatus = heat.Cp.Status;
     if (heat.Cv.Value > 0 && heat.Cv.Status != ppOk) cvStatus = heat.Cv.Status;
+    if (IsRealGasHeat(fluid)) realMass += item.MassFraction;
   }
-  return {{cp.Value(), cp.Weight > 0 ? cpStatus : ppMissingData},
-          {cv.Value(), cv.Weight > 0 ? cvStatus : ppMissingData}};
+  THeatCapacities result = {{cp.Value(), cp.Weight > 0 ? cpStatus : ppMissingData},
+                            {cv.Value(), cv.Weight > 0 ? cvStatus : ppMissingData}};
+  if (constants.HasPseudoCritical && realMass > 0 && result.Cp.Value > 0 && result.Cv.Value > 0) {
+    const TLeeKeslerHeatDepartures departures =
+        LeeKeslerHeatDepartures(constants.PseudoFluid, TPhaseSide::Vapor, PinPa, TinC);
+    const double scale = R * 1000 / constants.MolecularWeight * realMass / cp.Weight;
+    const double realCp = result.Cp.Value + scale * departures.Cp;
+    const double realCv = result.Cv.Value + scale * departures.Cv;
+    if (realCv > 0 && realCp > realCv && std::isfinite(realCp)) {
+      result.Cp.Value = realCp;
+      result.Cv.Value = realCv;
+    }
+  }
+  return result;
 }
 
 TPropertyValue TPhysicalProperty::Cp(int phase, double TinC, double PinPa) const {
@@ -152,8 +171,7 @@ TPropertyValue TPhysicalProperty::Cp(int phase, double TinC, double PinPa) const
       return LiquidCp(*FMixture, TinC, PinPa);
     case TBranch::Gas:
       if (count == 1) return DoPureGasCp(*FMixture->GetItem(0).Fluid, TinC, PinPa);
-      return MeanByMass(
-          *FMixture, [&](const TFluidConstants& fluid) { return DoPureGasCp(fluid, TinC, PinPa); });
+      return GasHeatCapacities(TinC, PinPa).Cp;
     case TBranch::TwoPhase:
       break;
     case TBranch::None:
@@ -255,12 +273,15 @@ TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa)
                : equation == 2 ? BwrEnthalpy(pseudo, side, TinC, PinPa)
                                : PengRobinsonEnthalpy(pseudo, side, TinC, PinPa);
   } else {
+    double mass = 0;
     for (const auto& item : FMixture->Items()) {
-      enthalpy +=
-          item.Fraction * (IsAir(*item.Fluid)     ? AirEnthalpy(PinPa, TinC)
-                           : IsWater(*item.Fluid) ? WaterEnthalpyOf(phase, TinC, PinPa)
-                                                  : Cp(phase, TinC, PinPa).Value * (TinC + Kelvin));
+      mass += item.MassFraction;
+      enthalpy += item.MassFraction * (IsAir(*item.Fluid) ? AirEnthalpy(PinPa, TinC)
+                                       : IsWater(*item.Fluid)
+                                           ? WaterEnthalpyOf(phase, TinC, PinPa)
+                                           : Cp(phase, TinC, PinPa).Value * (TinC + Kelvin));
     }
+    if (mass > 0) enthalpy /= mass;
   }
   if (std::isfinite(enthalpy)) return {enthalpy, ppOk};
   return {0, ppFailed};
@@ -302,6 +323,8 @@ TPropertyValue TPhysicalProperty::GetTemperatureFromEnthalpy(int phase, double t
       errorB = error(b);
     }
   }
+  if (errorA == 0) return {a, ppOk};
+  if (errorB == 0) return {b, ppOk};
   if (!(errorA * errorB < 0)) return {middle, ppNoTemperature};
 
   double T = middle;

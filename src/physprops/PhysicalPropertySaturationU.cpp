@@ -79,9 +79,17 @@ TPropertyValue TPhysicalProperty::GetPureVaporizationEnthalpy(const TFluidConsta
 }
 
 TPropertyValue TPhysicalProperty::VaporizationEnthalpy(double TinC) const {
-  return SumOfFractions(*FMixture, [TinC](const TFluidConstants& fluid) {
-    return GetPureVaporizationEnthalpy(fluid, TinC);
-  });
+  // Per kilogram, so by mass.
+  TPropertyValue sum;
+  double mass = 0;
+  for (const auto& item : FMixture->Items()) {
+    const TPropertyValue heat = GetPureVaporizationEnthalpy(*item.Fluid, TinC);
+    sum.Value += item.MassFraction * heat.Value;
+    mass += item.MassFraction;
+    if (heat.Status != ppOk) sum.Status = heat.Status;
+  }
+  if (mass > 0) sum.Value /= mass;
+  return sum;
 }
 
 TPropertyValue TPhysicalProperty::MPtInC() const {

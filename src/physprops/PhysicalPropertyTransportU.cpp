@@ -8,6 +8,8 @@
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
+#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -123,15 +125,25 @@ double TPhysicalProperty::IdealSonicVelocity(int phase, double TinC, double PinP
   return std::sqrt(MolarGasConstant * 1000 * k * (TinC + Kelvin) / MW);
 }
 
+double TPhysicalProperty::JouleThomson(double TinC, double PinPa, double Z, double Cp) const {
+  // Without pseudo-critical constants the routine gives 0.
+  const TFluidConstants& fluid =
+      FMixture->Count() == 1 ? *FMixture->GetItem(0).Fluid : FMixture->Constants().PseudoFluid;
+  const double value = PengRobinsonJouleThomson(fluid, Z, PinPa, TinC);
+  // The routine divides by the heat capacity of the ideal gas. A gas near condensing has several
+  // times that, and cools so much less.
+  const double idealCp = IdealGasCpPolynomial(fluid, TinC + Kelvin) * 1000 / fluid.MolecularWeight;
+  return idealCp > 0 && Cp > 0 ? FiniteOr(value * idealCp / Cp, 0) : value;
+}
+
 TPropertyValue TPhysicalProperty::JTCoefficient(int phase, double TinC, double PinPa,
                                                 double Z) const {
-  const int count = FMixture->Count();
-  if (count == 0 || !(phase == psGas || phase == psFixedGas || phase == psSupercriticalGas)) {
+  if (FMixture->Count() == 0 ||
+      !(phase == psGas || phase == psFixedGas || phase == psSupercriticalGas)) {
     return {};
   }
-  if (count == 1) {
-    return {PengRobinsonJouleThomson(*FMixture->GetItem(0).Fluid, Z, PinPa, TinC), ppOk};
+  if (FMixture->Count() == 1 && IsWater(*FMixture->GetItem(0).Fluid)) {
+    return {SteamState(PinPa, TinC).JT, ppOk};
   }
-  // Without pseudo-critical constants the routine gives 0.
-  return {PengRobinsonJouleThomson(FMixture->Constants().PseudoFluid, Z, PinPa, TinC), ppOk};
+  return {JouleThomson(TinC, PinPa, Z, Cp(phase, TinC, PinPa).Value), ppOk};
 }

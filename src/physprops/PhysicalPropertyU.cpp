@@ -53,6 +53,23 @@ const TPPFluid* SingleFluid(const TPPMixture& mixture) {
   return mixture.Count() == 1 ? mixture.GetItem(0).Fluid : nullptr;
 }
 
+// Whether a mixture is above its dew point: in a gas a component has only its share of the
+// pressure, so that a trace stays vapour far above its own vapour pressure.
+bool IsAllVapor(const TPPMixture& mixture, double TinC, double PinPa) {
+  double saturation = 0;
+  for (const auto& item : mixture.Items()) {
+    const TPPFluid& fluid = *item.Fluid;
+    if (item.Fraction == 0 || IsAir(fluid)) continue;
+    if (fluid.FluidType == ftGasOnly || fluid.FluidType == ftGas) continue;
+    if (fluid.FluidType != ftPure && fluid.FluidType != ftPetroleum) return false;
+    if (TinC + Kelvin > fluid.CriticalTemperature) continue;
+    const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
+    if (!(vaporPressure > 0)) return false;
+    saturation += item.Fraction * PinPa / vaporPressure;
+  }
+  return saturation < 1;
+}
+
 }  // namespace
 
 int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double TinC,
@@ -78,9 +95,12 @@ int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double Ti
 
   const double TinK = TinC + Kelvin;
   const bool abovePc = PinPa > fluid.CriticalPressure;
+  const int gasAboveTc = abovePc ? psSupercriticalGas : psGas;
   if (fluid.MeltingPoint > TinK) return psSolid;
-  if (TinK > fluid.CriticalTemperature) return abovePc ? psSupercriticalGas : psGas;
+  if (TinK > fluid.CriticalTemperature) return gasAboveTc;
   const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
+  // The formulation of water ends some thousandths below the rounded temperature in its record.
+  if (IsWater(fluid) && TinC > 0 && vaporPressure == 0) return gasAboveTc;
   if (std::abs(vaporPressure - PinPa) < BoilingBand) return psTwoPhasePure;
   const double band = FMixture->IncludeSteamTraps() ? SteamTrapBand : BoilingBand;
   if (vaporPressure >= PinPa - band) return psGas;
@@ -92,6 +112,7 @@ int TPhysicalProperty::Phase(double TinC, double PinPa) const {
 
   bool liquid = false, gas = false, solid = false, boiling = false;
   for (const auto& item : FMixture->Items()) {
+    if (item.Fraction == 0) continue;
     const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
     liquid |= state == psLiquid || state == psSupercriticalLiquid;
     gas |= state == psGas || state == psSupercriticalGas;
@@ -103,7 +124,8 @@ int TPhysicalProperty::Phase(double TinC, double PinPa) const {
     if (liquid) return psSlurry;
     return gas ? psSolidGas : psSolid;
   }
-  if (boiling || (liquid && gas)) return psTwoPhase;
+  if (gas && (liquid || boiling)) return IsAllVapor(*FMixture, TinC, PinPa) ? psGas : psTwoPhase;
+  if (boiling) return psTwoPhase;
   if (liquid) return psLiquid;
   return gas ? psGas : psNone;
 }
@@ -202,7 +224,7 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
     set.K = SteamHeatCapacityRatio(T);
     set.Tk = WaterThermalConductivityAt(steam.Density, T);
     set.Z = SteamCompressibility(T, PinPa);
-    set.JT = PengRobinsonJouleThomson(*fluid, set.Z, PinPa, T);
+    set.JT = steam.JT;
     return;
   }
 
@@ -210,14 +232,13 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
   const TDensityValue density = Density(psGas, T, PinPa);
   set.Z = density.Z;
   filler.StorePositive(set.Rho, {density.Value, density.Status});
-  set.JT = 0;
-  filler.StoreAny(set.JT, JTCoefficient(psGas, T, PinPa, set.Z));
   filler.StorePositive(set.Mu, Viscosity(psGas, T, PinPa));
   filler.StoreAny(set.H, Enthalpy(psGas, T, PinPa));
   filler.StorePositive(set.Tk, ThermalConductivity(psGas, T, PinPa));
 
   const THeatCapacities heat = GasHeatCapacities(T, PinPa);
   filler.StorePositive(set.Hc, heat.Cp);
+  set.JT = JouleThomson(T, PinPa, set.Z, heat.Cp.Value);
   if (fluid && IsAir(*fluid)) {
     set.K = AirHeatCapacityRatio(T);
   } else {

@@ -154,6 +154,7 @@ class TPhysicalProperty {
     TPropertyValue Cp, Cv;
   };
   THeatCapacities GasHeatCapacities(double TinC, double PinPa) const;
+  double JouleThomson(double TinC, double PinPa, double Z, double Cp) const;
   // A density at a fixed state, which the mixture keeps until it changes.
   struct TKeptDensity {
     bool Known = false;

@@ -92,3 +92,16 @@ TGasHeat DoPureGasHeat(const TFluidConstants& fluid, double TinC, double PinPa) 
   }
   return {CalcPureGasCp(fluid, TinC, PinPa), LeeKeslerCv(fluid, PinPa, TinC)};
 }
+
+TGasHeat DoIdealGasHeat(const TFluidConstants& fluid, double TinC) {
+  constexpr double nearVacuum = 100;  // Pa
+  const TPropertyValue cp = IsWater(fluid) ? TPropertyValue{SteamState(nearVacuum, TinC).Cp, ppOk}
+                            : IsAir(fluid) ? TPropertyValue{AirCp(TinC), ppOk}
+                            : fluid.GasCpEquation == 1 ? CalcIdealGasCp(fluid, TinC)
+                                                       : CalcPureGasCp(fluid, TinC, nearVacuum);
+  return {cp, {cp.Value - MolarGasConstant * 1000 / fluid.MolecularWeight, cp.Status}};
+}
+
+bool IsRealGasHeat(const TFluidConstants& fluid) {
+  return IsWater(fluid) || IsAir(fluid) || fluid.GasCpEquation == 1 || fluid.GasCpEquation == 2;
+}

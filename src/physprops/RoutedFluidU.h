@@ -34,3 +34,7 @@ struct TGasHeat {
 };
 // Both at once: they often share the solution of one equation of state.
 TGasHeat DoPureGasHeat(const TFluidConstants& fluid, double TinC, double PinPa);
+// The same without what the pressure does to them.
+TGasHeat DoIdealGasHeat(const TFluidConstants& fluid, double TinC);
+// Whether the fluid's heat capacity is meant to follow the pressure.
+bool IsRealGasHeat(const TFluidConstants& fluid);

@@ -13,6 +13,7 @@ constexpr double Kelvin = 273.15;
 constexpr double CriticalPressure = 22.064;  // MPa
 constexpr double CriticalTemperature = 647.096;
 constexpr double HighestTemperature = 2000;  // °C
+constexpr double HighestPressure = 100;      // MPa
 constexpr double LowestPressure = 1e-6;      // MPa; stands for a vacuum and for absurd input
 
 // One term n·a^I·b^J of the equations. The exponents are kept as doubles too, because every
@@ -179,6 +180,7 @@ TWaterState StateInRegion1(double p, double T) {
   state.Enthalpy = R * 1386 * g.Tau * 1000;
   state.Cp = -R * tau * tau * g.TauTau * 1000;
   state.Cv = state.Cp + R * bracket * bracket / g.PiPi * 1000;
+  state.JT = -R * 1386 * g.PiTau / 16530 / state.Cp;
   return state;
 }
 
@@ -191,6 +193,7 @@ TWaterState StateOfGas(const TGibbsDerivatives& g, double p, double T, double re
   state.Enthalpy = R * reducingT * g.Tau * 1000;
   state.Cp = -R * tau * tau * g.TauTau * 1000;
   state.Cv = state.Cp - R * bracket * bracket / (1 - p * p * g.PiPi) * 1000;
+  state.JT = -R * reducingT * g.PiTau / 1000 / state.Cp;
   return state;
 }
 
@@ -205,6 +208,7 @@ TWaterState StateInRegion3(double p, double T) {
   state.Enthalpy = R * T * (tau * f.Tau + delta * f.Delta) * 1000;
   state.Cv = -R * tau * tau * f.TauTau * 1000;
   state.Cp = state.Cv + R * bracket * bracket / slope * 1000;
+  state.JT = (bracket / slope - 1) / (state.Density * state.Cp);
   return state;
 }
 
@@ -230,7 +234,7 @@ double WaterSaturationTemperature(double PinPa) {
 
 int WaterRegion(double& TinK, double& PinMPa) {
   // Written so that a NaN ends at a limit.
-  PinMPa = PinMPa > LowestPressure ? std::min(PinMPa, 100.0) : LowestPressure;
+  PinMPa = PinMPa > LowestPressure ? std::min(PinMPa, HighestPressure) : LowestPressure;
   TinK = TinK > 273.25 ? std::min(TinK, 2273.15) : 273.25;
   if (TinK > 1073.15) PinMPa = std::min(PinMPa, 10.0);
   if (TinK >= 1073.15 && PinMPa <= 10) return 5;
@@ -338,8 +342,13 @@ TWaterState WaterState(double PinPa, double TinC) {
       return StateOfGas(WaterRegion2(p, T), p, T, 540);
     case 3:
       return StateInRegion3(p, T);
-    default:
-      return StateOfGas(WaterRegion5(p, T), p, T, 1000);
+    default: {
+      // The equation ends at 10 MPa. The compressibility factor stays from there on: such hot steam
+      // is nearly an ideal gas.
+      TWaterState state = StateOfGas(WaterRegion5(p, T), p, T, 1000);
+      if (PinPa > p * 1e6) state.Density *= std::min(PinPa * 1e-6, HighestPressure) / p;
+      return state;
+    }
   }
 }
 

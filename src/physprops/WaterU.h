@@ -17,6 +17,7 @@ struct TWaterState {
   double Enthalpy = 0;  // J/kg
   double Cp = 0;        // J/(kg·K)
   double Cv = 0;        // J/(kg·K)
+  double JT = 0;        // Joule-Thomson coefficient, K/Pa
 };
 
 // Everything that one pass over the coefficients gives.

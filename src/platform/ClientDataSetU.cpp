@@ -1,12 +1,11 @@
 #include "platform/ClientDataSetU.h"
 
-#include <QFile>
-#include <QSaveFile>
 #include <algorithm>
 #include <bit>
 #include <unordered_map>
 
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
 #include "platform/FilterU.h"
 #include "platform/TableColumnU.h"
 #include "platform/TableFileU.h"
@@ -41,7 +40,8 @@ struct TClientDataSet::TImpl final : TFilterSource {
   QVector<TFieldDef> Fields;
   std::unordered_multimap<size_t, int> FieldsByName;
   std::vector<TColumn> Columns;
-  std::vector<quint64> Order;  // of insertion, by row; 0 for a free one
+  std::vector<quint64> Order;  // of insertion, by row
+  std::vector<bool> Used;      // by row; apart, as going to a row should not touch cold memory
   std::vector<int> FreeRows;
   quint64 LastOrder = 0;
   TTableParams Params;
@@ -100,7 +100,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     if (size_t(column) >= Columns.size()) FailColumn(column);
     return Columns[column];
   }
-  bool IsRow(int row) const { return size_t(row) < Order.size() && Order[row] != 0; }
+  bool IsRow(int row) const { return size_t(row) < Used.size() && Used[row]; }
 
   void CheckActive() const {
     if (State == TDataSetState::Inactive) FailClosed();
@@ -278,11 +278,13 @@ struct TClientDataSet::TImpl final : TFilterSource {
     int row = int(Order.size());
     if (FreeRows.empty()) {
       Order.push_back(0);
+      Used.push_back(false);
     } else {
       row = FreeRows.back();
       FreeRows.pop_back();
     }
     Order[row] = ++LastOrder;
+    Used[row] = true;
     return row;
   }
   // To be called once the cells of a new row are filled.
@@ -300,7 +302,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     for (TColumn& column : Columns) {
       if (!column.IsNull(row)) Store(row, column, TCell());
     }
-    Order[row] = 0;
+    Used[row] = false;
     FreeRows.push_back(row);
   }
 
@@ -311,7 +313,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     GoTo(row);
   }
   // Stores what was edited. Columns that no view and no hash reads, nearly all, go straight in.
-  void PostEdit() {
+  [[gnu::always_inline]] void PostEdit() {
     quint32 sorts = 0;
     quint32 filters = 0;
     bool changed = false;
@@ -354,9 +356,12 @@ struct TClientDataSet::TImpl final : TFilterSource {
     EditedColumns[EditedCount++] = number;
   }
   void EndEditing() {
+    if (EditedCount > 0) ForgetEdits();
+    State = TDataSetState::Browse;
+  }
+  [[gnu::noinline]] void ForgetEdits() {
     for (const int number : Edited()) Columns[number].ForgetEdit();
     EditedCount = 0;
-    State = TDataSetState::Browse;
   }
 
   // --- Cursor
@@ -391,6 +396,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
     EditedColumns.resize(Columns.size());
     EditedCount = 0;
     Order.clear();
+    Used.clear();
     FreeRows.clear();
     ForgetViews();
     Row = NoRow;
@@ -828,7 +834,6 @@ void TClientDataSet::SetIndexFieldNames(const QString& names) {
   if (names == FImpl->IndexText) return;
   Post();
   if (Active()) FImpl->Keys = FImpl->IndexesOf(names);
-  FImpl->Current();
   FImpl->IndexText = names;
   FImpl->View = nullptr;
 }
@@ -955,6 +960,11 @@ QVector<TClientDataSet::TRow> TClientDataSet::Rows() const {
   return {rows.begin(), rows.end()};
 }
 
+QVector<TClientDataSet::TRow> TClientDataSet::VisibleRows() const {
+  const auto& rows = FImpl->Visible().Rows;
+  return {rows.begin(), rows.end()};
+}
+
 bool TClientDataSet::RowIsNull(TRow row, int column) const {
   return FImpl->Column(column).IsNull(row);
 }
@@ -1044,6 +1054,7 @@ void TClientDataSet::SetData(const QByteArray& data) {
   self.Columns = std::move(content.Columns);
   self.Params = std::move(content.Params);
   self.Order.resize(content.RowCount);
+  self.Used.resize(content.RowCount, true);
   auto& rows = self.Views.front()->Rows;
   rows.resize(content.RowCount);
   for (int row = 0; row < content.RowCount; ++row) {
@@ -1090,19 +1101,25 @@ void TClientDataSet::CopyRowsFrom(const TClientDataSet& source, bool byName) {
     if (to >= 0 && to < FieldCount()) columns.push_back({from, to});
   }
   const std::vector<int> rows = source.FImpl->Visible().Rows;
-  // All values are converted before the first row is added: an error adds none.
-  std::vector<std::vector<TCell>> records(rows.size());
-  for (size_t i = 0; i < rows.size(); ++i) {
-    records[i].resize(columns.size());
-    for (size_t c = 0; c < columns.size(); ++c) {
-      const TColumn& from = source.FImpl->Columns[columns[c].first];
-      FImpl->Columns[columns[c].second].Convert(from.Variant(from.Cell(rows[i])), records[i][c]);
+  // Between columns of one type values go as they are. All others are converted before the first
+  // row is added: an error adds none.
+  std::vector<std::vector<TCell>> converted(columns.size());
+  for (size_t c = 0; c < columns.size(); ++c) {
+    const auto [from, to] = columns[c];
+    if (source.Field(from).Type == Field(to).Type && Field(to).Type != TFieldType::String) continue;
+    const TColumn& cells = source.FImpl->Columns[from];
+    converted[c].resize(rows.size());
+    for (size_t i = 0; i < rows.size(); ++i) {
+      FImpl->Columns[to].Convert(cells.Variant(cells.Cell(rows[i])), converted[c][i]);
     }
   }
-  for (const auto& record : records) {
+  for (size_t i = 0; i < rows.size(); ++i) {
     const int row = FImpl->NewRow();
     for (size_t c = 0; c < columns.size(); ++c) {
-      FImpl->Store(row, FImpl->Columns[columns[c].second], record[c]);
+      const TColumn& from = source.FImpl->Columns[columns[c].first];
+      if (converted[c].empty() && from.IsNull(rows[i])) continue;
+      FImpl->Store(row, FImpl->Columns[columns[c].second],
+                   converted[c].empty() ? from.Cell(rows[i]) : converted[c][i]);
     }
     FImpl->ShowNewRow(row);
   }
@@ -1114,23 +1131,13 @@ void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const 
                          ? TableToXml(all)
                          : PackTable(all);
   if (compressed) bytes = DeflateBytes(bytes);
-  QSaveFile file(fileName);
-  if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit()) {
-    throw TError(QStringLiteral("_TableNotSaved"),
-                 QStringLiteral("The file \"%1\" cannot be written: %2."),
-                 {fileName, file.errorString()});
-  }
+  ReplaceFile(fileName, bytes);
 }
 
 void TClientDataSet::LoadFromFile(const QString& fileName) {
-  QFile file(fileName);
-  if (!file.open(QIODevice::ReadOnly)) {
-    throw TError(QStringLiteral("_TableNotOpened"),
-                 QStringLiteral("The file \"%1\" cannot be opened: %2."),
-                 {fileName, file.errorString()});
-  }
+  const QByteArray bytes = ReadWholeFile(fileName);
   try {
-    SetData(file.readAll());
+    SetData(bytes);
   } catch (const TError& error) {
     throw TError(QStringLiteral("_TableFileDamaged"),
                  QStringLiteral("The file \"%1\" cannot be read: %2"), {fileName, error.Message()});

@@ -136,10 +136,11 @@ class TClientDataSet {
   bool Locate(const QString& fields, std::initializer_list<QVariant> values,
               TLocateOptions options = {});
 
-  // --- Plain look-ups. They ignore filter, index and cursor, change nothing, and see posted
-  // values.
+  // --- Plain look-ups. They change nothing, ignore the cursor, but for VisibleRows also filter and
+  // index, and see posted values.
   TRow FindRow(int column, int key) const;  // by an Integer column, through a hash kept up to date
   QVector<TRow> Rows() const;               // all, in order of insertion
+  QVector<TRow> VisibleRows() const;        // by filter and index
   bool RowIsNull(TRow row, int column) const;
   int RowInteger(TRow row, int column) const;
   double RowFloat(TRow row, int column) const;

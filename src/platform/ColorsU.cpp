@@ -158,11 +158,12 @@ QString FontToString(const TStoredFont& font) {
 }
 
 void StringToFont(TStoredFont& font, const QString& text) {
+  if (text.isEmpty()) return;
   const qsizetype commas = text.count(u',');
-  if (commas >= 1) font.Name = text.section(u',', 0, 0);
-  if (commas >= 2) font.Size = TextToInt(text.section(u',', 1, 1)).value_or(8);
+  font.Name = text.section(u',', 0, 0);
+  if (commas >= 1) font.Size = TextToInt(text.section(u',', 1, 1)).value_or(8);
+  if (commas >= 2) font.Color = StringToColor(text.section(u',', 2, 2)).value_or(ColorBlack);
   if (commas >= 3) {
-    font.Color = StringToColor(text.section(u',', 2, 2)).value_or(ColorBlack);
     const QString styles = text.section(u',', 3);
     font.Bold = styles.contains("fsBold", Qt::CaseInsensitive);
     font.Italic = styles.contains("fsItalic", Qt::CaseInsensitive);

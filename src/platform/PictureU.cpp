@@ -7,13 +7,19 @@
 #include <QSvgGenerator>
 #include <QSvgRenderer>
 #include <QtEndian>
+#include <algorithm>
 
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 
 namespace {
 
-const QByteArray RecordedMark = "RVPICTURE1";
+// A recorded picture is kept as an image of this many times its size. Its size stands in the
+// image's texts. The recording itself stays in memory: the toolkit reads recordings without
+// checking them, and a file of another user could make it ask for gigabytes.
+constexpr int ImageScale = 4;
+constexpr double LargestImageSide = 8000;
+const QString SizeText = "PictureSize";
 
 template <class T>
 T ReadAt(const QByteArray& bytes, qsizetype offset) {
@@ -83,12 +89,6 @@ TPicture TPicture::Record(QSizeF size, const std::function<void(QPainter&)>& pai
     QPainter painter(&content->Picture);
     paint(painter);
   }
-  QBuffer buffer(&content->Bytes);
-  buffer.open(QIODevice::WriteOnly);
-  buffer.write(RecordedMark);
-  QDataStream stream(&buffer);
-  stream.setVersion(QDataStream::Qt_6_4);
-  stream << size << content->Picture;
   return TPicture(content);
 }
 
@@ -108,19 +108,16 @@ TPicture TPicture::FromBytes(const QByteArray& bytes, const QString& what) {
   if (bytes.isEmpty()) return {};
   auto content = std::make_shared<TContent>();
   content->Bytes = bytes;
-  if (bytes.startsWith(RecordedMark)) {
-    QDataStream stream(bytes.mid(RecordedMark.size()));
-    stream.setVersion(QDataStream::Qt_6_4);
-    stream >> content->Size >> content->Picture;
-    if (stream.status() == QDataStream::Ok && !content->Picture.isNull())
-      content->Kind = TKind::Recorded;
-  } else if (IsEmf(bytes) || IsWmf(bytes)) {
+  if (IsEmf(bytes) || IsWmf(bytes)) {
     content->Kind = TKind::Metafile;
     content->Size = MetafileSize(bytes);
   } else if (content->Image.loadFromData(bytes)) {
     // The SVG plug-in reads drawings as images; those are better drawn as what they are.
     content->Kind = TKind::Image;
     content->Size = content->Image.size();
+    const QStringList size = content->Image.text(SizeText).split(u'x');
+    if (size.size() == 2 && size[0].toDouble() >= 1 && size[1].toDouble() >= 1)
+      content->Size = {size[0].toDouble(), size[1].toDouble()};
   }
   if (LooksLikeSvg(bytes) && content->Kind != TKind::Metafile) {
     auto svg = std::make_unique<QSvgRenderer>(bytes);
@@ -188,7 +185,17 @@ QImage TPicture::ToImage(QSize size) const {
 }
 
 QByteArray TPicture::ToBytes() const {
-  return FContent->Bytes;
+  if (FContent->Kind != TKind::Recorded) return FContent->Bytes;
+  const QSizeF size = FContent->Size;
+  const double scale =
+      std::min<double>(ImageScale, LargestImageSide / std::max({size.width(), size.height(), 1.0}));
+  QImage image = ToImage((size * scale).toSize().expandedTo({1, 1}));
+  image.setText(SizeText, QString("%1x%2").arg(size.width()).arg(size.height()));
+  QByteArray bytes;
+  QBuffer buffer(&bytes);
+  buffer.open(QIODevice::WriteOnly);
+  image.save(&buffer, "PNG");
+  return bytes;
 }
 
 void TPicture::SaveToFile(const QString& fileName) const {

@@ -34,7 +34,8 @@ class TPicture {
   void Draw(QPainter& painter, const QRectF& target) const;
   QImage ToImage(QSize size) const;  // on a transparent ground
 
-  // What FromBytes reads again: a picture read from a file gives the file's bytes.
+  // What FromBytes reads again: a picture read from a file gives the file's bytes, a recorded one a
+  // finely drawn image.
   QByteArray ToBytes() const;
   // By the extension: SVG, an image format, or for any other name the bytes of ToBytes.
   void SaveToFile(const QString& fileName) const;

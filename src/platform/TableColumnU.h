@@ -71,10 +71,13 @@ class alignas(64) TColumn {
   // Stores what was edited; tells whether the row held something else.
   bool StoreEdit(size_t row) {
     if (!IsFloat() || Edit.Null || row >= FFloats.size()) return StoreOtherEdit(int(row));
+    double& cell = FFloats[row];
+    quint64& filled = FFilled[row / 64];
+    const quint64 bit = quint64(1) << (row % 64);
     const bool changes =
-        IsNull(row) || std::bit_cast<quint64>(FFloats[row]) != std::bit_cast<quint64>(Edit.Float);
-    FFloats[row] = Edit.Float;
-    Fill(row);
+        std::bit_cast<quint64>(cell) != std::bit_cast<quint64>(Edit.Float) || !(filled & bit);
+    cell = Edit.Float;
+    filled |= bit;
     Edited = false;
     return changes;
   }

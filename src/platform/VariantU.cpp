@@ -108,7 +108,10 @@ QString ToText(const QVariant& value, const TNumberFormat& format) {
     default:
       if (value.metaType() == QMetaType::fromType<TCurrency>())
         return FloatToText(value.value<TCurrency>().ToDouble(), format);
-      if (VarIsInteger(value)) return value.toString();
+      // Not toString: it takes a byte for a character.
+      if (value.typeId() == QMetaType::ULongLong || value.typeId() == QMetaType::ULong)
+        return QString::number(value.toULongLong());
+      if (VarIsInteger(value)) return QString::number(value.toLongLong());
       ThrowConversion(value, "text");
   }
 }

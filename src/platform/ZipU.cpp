@@ -112,6 +112,10 @@ void TZipWriter::AddFile(const QString& fileName) {
 }
 
 void TZipWriter::Save() {
+  // libzip would delete the older archive and call that a success.
+  if (FItems.isEmpty())
+    throw TError("_ErrZipEmpty", "The archive %1 is not written: there are no files to put in it.",
+                 {FFileName});
   const QFileInfo target(FFileName);
   QDir().mkpath(target.absolutePath());
   // libzip writes a temporary file beside the archive and renames it on closing.

@@ -6,6 +6,8 @@ namespace {
 
 TRVSettings* Settings = nullptr;
 TLanguageMgr* Language = nullptr;
+TDataServer* DataServer = nullptr;
+TRDBServer* Database = nullptr;
 
 template <class T>
 T& Existing(T* object, const char* name) {
@@ -23,10 +25,23 @@ TLanguageMgr& LanguageMgr() {
   return Existing(Language, "The language manager");
 }
 
+TDataServer& AppDataServer() {
+  return Existing(DataServer, "The data server");
+}
+
+TRDBServer& AppRDBDatabase() {
+  return Existing(Database, "The table database");
+}
+
 void SetAppSettings(TRVSettings* settings) {
   Settings = settings;
 }
 
 void SetLanguageMgr(TLanguageMgr* languageMgr) {
   Language = languageMgr;
+}
+
+void SetAppDataServer(TDataServer* server, TRDBServer* database) {
+  DataServer = server;
+  Database = database;
 }

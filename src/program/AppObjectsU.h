@@ -2,16 +2,18 @@
 // them in their order and ends them in reverse. A test that needs one creates its own and sets it.
 #pragma once
 
+class TDataServer;
 class TLanguageMgr;
+class TRDBServer;
 class TRVSettings;
 
 // Throw when there is none.
 TRVSettings& AppSettings();
 TLanguageMgr& LanguageMgr();
+TDataServer& AppDataServer();  // the component and fluid databases
+TRDBServer& AppRDBDatabase();  // their table files and the palette, for direct reading
 
 // nullptr takes the object away again.
 void SetAppSettings(TRVSettings* settings);
 void SetLanguageMgr(TLanguageMgr* languageMgr);
-
-// Handed to every call of the component data server: the program has one connection.
-constexpr int ComponentDataConnectionId = -1;
+void SetAppDataServer(TDataServer* server, TRDBServer* database);

@@ -16,11 +16,6 @@ namespace {
 const char HistorySection[] = "DataConnectionPaths";
 const char UpdatesFile[] = "Updates3XX.INI";
 
-QString WithoutDelimiter(QString folder) {
-  while (folder.size() > 1 && (folder.endsWith(u'/') || folder.endsWith(u'\\'))) folder.chop(1);
-  return folder;
-}
-
 bool HoldsOneOf(const QString& folder, std::initializer_list<const char*> names) {
   for (const char* name : names)
     if (QFileInfo::exists(FindPathIn(folder, name))) return true;
@@ -136,7 +131,16 @@ QStringList UnzipToFolder(const QString& zipName, const QString& folder) {
 }
 
 void RestoreDataFolder(const QString& zipName, const QString& folder) {
-  const QStringList names = UnzipToFolder(zipName, folder);
+  QStringList names;
+  try {
+    names = UnzipToFolder(zipName, folder);
+  } catch (const TError& error) {
+    throw TError(
+        "_ErrRestoreData",
+        "Please ensure that this is a valid ZIP file, and that you have full access rights "
+        "to the data folder - %1 - before attempting to restore data.#13#10#13#10%2",
+        {folder, error.Message()});
+  }
   if (!names.contains(UpdatesFile, Qt::CaseInsensitive))
     QFile::remove(FindPathIn(folder, UpdatesFile));
 }
@@ -145,6 +149,9 @@ std::optional<TError> BackupDataIfDue(TRVSettings& settings) {
   try {
     if (!settings.DataBackupRequired()) return std::nullopt;
     const QString data = settings.GetByIndex(siDataPath);
+    // A disk that is not there today must not count as backed up. Data that this user may only read
+    // is backed up by those who may write it.
+    if (!IsDataFolder(data) || !IsFolderWriteable(data)) return std::nullopt;
     ZipRDBFiles(data, MakeBackupFileName(FindPathIn(data, "BACKUP"), "DATA-"));
     settings.ResetDataBackupDate();
     return std::nullopt;

@@ -56,6 +56,7 @@ class TRVSettings {
   bool DisableCheckForUpdates = false;
   bool UseBrowserHTMLHelp = false;
   bool AlwaysReloadRDBData = false;
+  QString TableContainerPassword;      // of component tables that are kept encrypted
   int DataFolderMonitorInterval = 60;  // seconds
   QString SupportEMailAddress = "support@tarnwick.example";
   QString CWRVINILanguage = "ENGLISH";
@@ -117,7 +118,7 @@ class TRVSettings {
   // earlier version. The user's own files stay; reports, examples and scripts are refreshed.
   // Failures do not stop the rest; they are returned.
   std::vector<TError> CreatePreferences();
-  // What cannot be read keeps its value and is returned.
+  // What cannot be read keeps its value and is returned; the file is then kept as RIVULET.INI.BAK.
   std::vector<TError> LoadFromIni();
   bool SaveToIni();  // false when the file cannot be written
   void SaveEnvironmentToIni();
@@ -150,7 +151,9 @@ class TRVSettings {
 
   QString FProgramFolder;
   QString FUsername;
+  bool FReadOnlySwitch = false;
   QString FCWRVINIFilename;
+  bool FIniFromCommandLine = false;
   QString FBaseDataFolder;
   QString FBasePreferencesFolder;
   QString FBaseTemplatesFolder;

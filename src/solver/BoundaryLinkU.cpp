@@ -85,7 +85,7 @@ double TBoundaryPair::PairOutVelocity() const {
 }
 
 double TBoundaryPair::GetDifferentialPressure() const {
-  return FSupplyNode->TotalPressure() - FDemandNode->TotalPressure();
+  return FSupplyNode->FState.StagnationPressure - FDemandNode->FState.StagnationPressure;
 }
 
 double TBoundaryPair::GasVolumeToMassDensity() const {
@@ -242,8 +242,7 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
     element.SetFloat(fmTwoPhaseQuality, std::min(in.Quality, WettestVapor));
     element.SetFloat(fmOutTwoPhaseQuality, std::min(out.Quality, WettestVapor));
   }
-  const double elevation = supply.ElevationPressure() - demand.ElevationPressure();
-  element.SetFloat(fmPressureLoss, in.StagnationPressure - out.StagnationPressure - elevation);
+  element.SetFloat(fmPressureLoss, in.StagnationPressure - out.StagnationPressure);
   element.SetFloat(fmStaticPressureLoss, staticPressure - outStaticPressure);
   element.SetFloat(fmStagnationPressureLoss, in.StagnationPressure - out.StagnationPressure);
   element.SetInteger(fmInternalStatus, FElement.FStatus);
@@ -323,14 +322,7 @@ void TVirtualAutoSizeFlow::Update() {
     FLastRequest = context.IterationCount;
     if (++FRequestCount == RequestsToSwap) {
       FRequestCount = 0;
-      std::swap(FSupplyNode, FDemandNode);
-      std::swap(FSupplyPipe, FDemandPipe);
-      std::swap(FPairCSA, FPairOutCSA);
-      FSupplyNode->FFlowDirection = 1;
-      FDemandNode->FFlowDirection = -1;
-      FSupplyPipe->SwapNodes(true);
-      FDemandPipe->SwapNodes(true);
-      ++FSwapCount;
+      SwapBoundaries();
       FHasSwapped = true;
     }
   }
@@ -338,6 +330,17 @@ void TVirtualAutoSizeFlow::Update() {
   FSupplyNode->SetBoundaryFlow(FMassFlow);
   FDemandNode->SetBoundaryFlow(-FMassFlow);
   DoHeatTransferUpdate();
+}
+
+void TVirtualAutoSizeFlow::SwapBoundaries() {
+  std::swap(FSupplyNode, FDemandNode);
+  std::swap(FSupplyPipe, FDemandPipe);
+  std::swap(FPairCSA, FPairOutCSA);
+  FSupplyNode->FFlowDirection = 1;
+  FDemandNode->FFlowDirection = -1;
+  FSupplyPipe->SwapNodes(true);
+  FDemandPipe->SwapNodes(true);
+  ++FSwapCount;
 }
 
 TResistancePipe* TVirtualAutoSizeFlow::ReplaceWithConnectingPipe(TSolverNetwork& network) {

@@ -24,8 +24,6 @@ constexpr int GaugeHeadGroup = 27;
 
 constexpr int InconsistentSizes = 43;
 constexpr double ReferencePressure = 101325;
-constexpr double SmallestTrialStep = 100;  // Pa
-constexpr int MatchedTrial = -5000;
 
 enum TBoundaryWarning : int {
   bwPressureAboveEntered = 47,
@@ -298,30 +296,24 @@ void TBoundaryNode::SetStagnationPressure(double pressure) {
     FState.Temperature = FFluid->PP().BPtInC(pressure).Value;
 }
 
-void TBoundaryNode::SwapKnownFlowToPressure(double increment, double guess) {
-  FKind = bkKnownFlowAsPressure;
-  FTrialPressure = guess;
-  FTrialIncrement = increment;
-  FTrialCount = 0;
+double TBoundaryNode::EnteredFlow() {
+  return std::abs(ToMassFlow(VolumeReferenceDensity()));
 }
 
-void TBoundaryNode::UpdateKnownFlowPressure() {
-  if (FTrialCount == 0) {
-    FState.StagnationPressure = FTrialPressure;
-    FTrialSetFlow = std::abs(FMassFlow);
-  } else if (!FAttachedPipes.empty()) {
-    const double flow = std::abs(FAttachedPipes[0]->FMassFlow);
-    FMassFlow = flow * FFlowDirection;
-    FTrialIncrement = std::max(std::abs(FTrialIncrement), SmallestTrialStep);
-    if (std::abs(FTrialSetFlow - flow) < 1e-6 * FTrialSetFlow && !FIsSonic) {
-      FTrialIncrement = SmallestTrialStep;
-      FTrialCount = MatchedTrial;
-    }
-    FState.StagnationPressure += FTrialSetFlow > flow ? FTrialIncrement : -FTrialIncrement;
-    FTrialIncrement *= 0.975;
-    FIsSonic = false;
+void TBoundaryNode::SetChoked(double pressure) {
+  FIsSonic = true;
+  FKind = bkKnownPressure;
+  FState.StagnationPressure = pressure;
+}
+
+void TBoundaryNode::ReleaseChoked() {
+  FIsSonic = false;
+  if (FOriginalKind == bkKnownFlow) {
+    FKind = bkKnownFlow;
+    FMassFlow = ToMassFlow(VolumeReferenceDensity());
+  } else {
+    FState.StagnationPressure = FOriginal.Pressure;
   }
-  ++FTrialCount;
 }
 
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
@@ -370,8 +362,8 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     if (excess > (FIsStaticPressure ? 0 : 0.002 * FOriginal.Pressure))
       AddWarning(bwPressureAboveEntered);
   }
-  if (FIsSonic && FOriginalKind == bkKnownFlow && FKind != bkKnownFlowAsPressure && pipe &&
-      std::abs(pipe->FMassFlow) <= 0.999 * std::abs(ToMassFlow(VolumeReferenceDensity())))
+  if (FIsSonic && FOriginalKind == bkKnownFlow && pipe &&
+      std::abs(pipe->FMassFlow) <= 0.999 * EnteredFlow())
     AddWarning(bwFlowBelowEntered);
   element.SetValue(fmComponentWarnings, WarningText());
 }

@@ -18,7 +18,6 @@ class TBoundaryNode : public TBaseNode {
   bool FIsSonic = false;
   bool FIsStaticPressure = false;
   bool FIsAboveLevel = false;  // a reservoir's connection above its liquid
-  double FInternalBranchHeight = 0;
   // A pressure entered as a head follows the density.
   bool FIsHead = false;
   double FHead = 0;
@@ -39,13 +38,14 @@ class TBoundaryNode : public TBaseNode {
   // kg/s, positive out of the network.
   double GetBoundaryFlow();
   void SetBoundaryFlow(double flow) { FMassFlow = flow; }
-  double GetTotalEnergy() const { return ElevationPressure() + FState.StagnationPressure; }
   void SetStagnationPressure(double pressure) override;
 
-  // A known flow that the network cannot take at any pressure it solves for is found by trying
-  // pressures instead.
-  void SwapKnownFlowToPressure(double increment, double guess);
-  void UpdateKnownFlowPressure();  // once in each iteration
+  // What the user entered: a flow's magnitude in kg/s, or a pressure.
+  double EnteredFlow();
+  // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a
+  // flow again when the pipe can.
+  void SetChoked(double pressure);
+  void ReleaseChoked();
 
   // The fluid as entered, when the boundary feeds the network again.
   void RestoreOriginalFluid();
@@ -68,8 +68,4 @@ class TBoundaryNode : public TBaseNode {
   void UpdateSlurryFlows();
 
   TExternalInflow FExternalInflow;
-  double FTrialPressure = 0;
-  double FTrialIncrement = 0;
-  double FTrialSetFlow = 0;
-  int FTrialCount = 0;  // MatchedTrial once the flow was met
 };

@@ -113,9 +113,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   const double velocity = Velocity();
   const double velocityPressure = VelocityPressure();
   const double staticPressure = StaticPressure();
-  const double elevationDifference = ElevationPressureDifference();
-  if (FVirtual) FPressureLoss -= elevationDifference;
-  const double totalLoss = FVirtual ? FPressureLoss : FPressureLoss - elevationDifference;
+  const double totalLoss = FPressureLoss - ElevationPressureDifference();
 
   element.SetFloat(fmPipeCrossSectionalArea, FCSA);
   element.SetFloat(fmOutCrossSectionalArea, FOutCSA);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/AtmosphereU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverMixtureU.h"
@@ -30,6 +31,7 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
 
 double TPhysicalPipe::GetPressureLoss() {
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  if (FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
   switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
@@ -111,34 +113,25 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .IncludeJTDoHeatLoss = options.IncludeJTDoHeatLoss};
 }
 
-TChokedGasFlow TPhysicalPipe::ChokedGasFlow() const {
-  return CalculatePipeChokedGasFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid));
-}
-
 double TPhysicalPipe::GetGasPressureLoss() {
-  TSpecialState& special = Special();
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  TPipeProfile* profile = Context().IsFinal ? &special.Profile : nullptr;
-  const TGasPipeResult gas =
-      CalculateDuxburyGasPressureLoss(GasInput(), fluid, special.GasHistory, profile);
   FPressureLossCorrelationName = "Duxbury";
   if (FMassFlow == 0) return FPressureLoss;
+  if (FSonicState == TSonicState::ssPipeForceDuxbury && UpdateChokedExit()) return FPressureLoss;
 
-  FPressureLoss = gas.PressureLoss;
+  TSpecialState& special = Special();
+  FSonicState = TSonicState::ssBelowSonic;
+  const TGasPipeResult gas = CalculateDuxburyGasPressureLoss(
+      GasInput(), TMixtureFluid(*FSupplyNode->FFluid), special.GasHistory,
+      Context().IsFinal ? &special.Profile : nullptr);
   if (FFrictionLossEquation != 2 && gas.FrictionFactor > 0) FFrictionFactor = gas.FrictionFactor;
   if (gas.ReynoldsNo > 0) FReynoldsNo = gas.ReynoldsNo;
-  FSonicState = gas.SonicState;
-  if (gas.SonicFlow > 0) FSonicFlow = gas.SonicFlow;
-  if (gas.SonicVelocity > 0) FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
   if (gas.StaticDensity > 0) FInletStaticDensity = gas.StaticDensity;
-  if (gas.UpstreamStagnationPressure > 0)
-    FSupplyNode->SetStagnationPressure(gas.UpstreamStagnationPressure);
-  FBackSolvedUpstreamSonicPressure = special.GasHistory.BackSolvedUpstreamSonicPressure;
-  if (gas.RequestKnownFlowAsPressure) {
-    FRequestKnownFlowAsPressure = true;
-    if (FSupplyNode->FKind == bkKnownFlow)
-      static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic = true;
-  }
+  if (gas.SonicVelocity > 0) FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
+  const bool hasChoked = gas.SonicFlow > 0 || gas.SonicState != TSonicState::ssBelowSonic;
+  if (hasChoked && UpdateChokedExit()) return FPressureLoss;
+
+  FPressureLoss = gas.PressureLoss;
+  FSonicFlow = gas.SonicFlow;
   UpdateGasFlowDerivative();
   if (!gas.HasOutlet) return FPressureLoss;
 
@@ -170,12 +163,82 @@ double TPhysicalPipe::GetGasPressureLoss() {
   return FPressureLoss;
 }
 
+// A pipe that ends at a boundary passes at most what chokes at its exit. The flow then follows the
+// inlet pressure alone, and the pressure at the exit is whatever that flow has there, above the
+// boundary's own. False when the pipe does not choke.
+bool TPhysicalPipe::UpdateChokedExit() {
+  if (FDemandNode->FAttachedPipes.size() != 1 ||
+      (FDemandNode->FKind != bkKnownPressure && FDemandNode->FKind != bkKnownFlow))
+    return false;
+  auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
+  const bool isKnownFlow = boundary.FOriginalKind == bkKnownFlow;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  // A liquid that evaporates because its flow cannot be had is no gas that chokes.
+  if (isKnownFlow && !IsGasPhase(fluid.Phase(Inlet().Temperature, StandardAtmosphericPressure)))
+    return false;
+  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+  const bool isChoked = choked.MassFlow > 0 &&
+                        (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow()
+                                     : choked.StagnationPressure > boundary.FOriginal.Pressure);
+  if (isChoked != boundary.FIsSonic) FBoundaryHasChanged = isKnownFlow;
+  if (!isChoked) {
+    if (boundary.FIsSonic) boundary.ReleaseChoked();
+    FSonicState = TSonicState::ssBelowSonic;
+    return false;
+  }
+  boundary.SetChoked(choked.StagnationPressure);
+  FSonicState = TSonicState::ssPipeForceDuxbury;
+
+  const TFluidState& in = Inlet();
+  FSonicFlow = choked.MassFlow;
+  FDhfDq = FPrevDhfDq = choked.MassFlow / in.StagnationPressure;
+  // Such that the equations turn the present flow into the choked one.
+  FPressureLoss = in.StagnationPressure - choked.StagnationPressure +
+                  ElevationPressureDifference() - (choked.MassFlow - FMassFlow) / FDhfDq;
+  FOut = in;
+  FOut.StagnationPressure = choked.StagnationPressure;
+  FOut.StaticDensity = FOut.Density = choked.Density;
+  FOut.SonicVelocity = FExitVelocity = choked.SonicVelocity;
+  FOut.Temperature = choked.StaticTemperature +
+                     choked.SonicVelocity * choked.SonicVelocity / (2 * in.SpecificHeat);
+  FExitStaticPressure = choked.StaticPressure;
+  FExitStaticTemperature = choked.StaticTemperature;
+  return true;
+}
+
+// A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
+void TPhysicalPipe::ReleaseChokedExit() {
+  const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
+                         (FSupplyNode->FKind == bkKnownPressure) &&
+                         static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
+  if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
+  auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
+  boundary.ReleaseChoked();
+  FBoundaryHasChanged = boundary.FOriginalKind == bkKnownFlow;
+  FSonicState = TSonicState::ssBelowSonic;
+}
+
 void TPhysicalPipe::UpdateGasFlowDerivative() {
-  // Of a gas that expands at constant temperature, P1² - P2² grows with the square of the flow.
+  // Of a gas that expands at constant temperature, P1² - P2² grows with friction and the square of
+  // the flow. The friction factor may itself rise steeply where the flow turns turbulent.
   const double inlet = Inlet().StagnationPressure;
   const double outlet = inlet - FPressureLoss;
-  const double derivative =
-      std::abs(FMassFlow) * std::max(outlet, 0.05 * inlet) / (FPressureLoss * (inlet + outlet));
+  double exponent = 2;
+  if (FFrictionLossEquation != 2)
+    exponent += std::log(FFriction(SecondFlowRatio * FReynoldsNo) / FFriction(FReynoldsNo)) /
+                std::log(SecondFlowRatio);
+  // Beyond what the inlet pressure can drive there is no expansion to speak of.
+  const double share = outlet > 0.05 * inlet ? 2 * outlet / (inlet + outlet) : 1;
+  double derivative = share * std::abs(FMassFlow) / (std::max(exponent, 1.0) * FPressureLoss);
+  // Near choking the loss rises faster than that. The last two evaluations tell how fast, once they
+  // are close enough to each other.
+  const double change = std::abs(FMassFlow) - std::abs(FLastFlow);
+  const double secant = change / (FPressureLoss - FOldPressureLoss);
+  const bool isNear =
+      std::abs(change) < 0.2 * std::abs(FMassFlow) && std::abs(change) > 1e-6 * std::abs(FMassFlow);
+  if (FExitVelocity > 0.4 * FOut.SonicVelocity && isNear && secant > 0)
+    derivative = std::clamp(secant, 0.05 * derivative, derivative);
+  FLastFlow = FMassFlow;
   FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
   FPrevDhfDq = FDhfDq;
 }

@@ -126,7 +126,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   element.SetFloat(fmResultPressureGradient, ignoresLosses ? 0 : FPressureLoss / FLength);
   element.SetValue(
       fmPressureLossCorrelationName,
-      QString::fromLatin1(ignoresLosses ? "Losses are Ignored" : FPressureLossCorrelationName));
+      QString::fromUtf8(ignoresLosses ? "Losses are Ignored" : FPressureLossCorrelationName));
   element.SetInteger(fmPipeSizedStatus, FPipeSizedStatus);
   element.SetInteger(fmCalculatedExitNodeNumber, FDemandNode->ElementId());
   const bool usesEnteredCoefficient =

@@ -104,10 +104,7 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   const TSolveContext& context = Context();
   const TSolverData& data = context.Data;
   const auto material = [&](int property) -> TConductivity {
-    if (!data.OnGetConductivity) return {};
-    return [&data, name = element.Text(property)](double temperature) {
-      return data.OnGetConductivity(name, temperature);
-    };
+    return data.OnGetInsulation ? data.OnGetInsulation(element.Text(property)) : TConductivity();
   };
   TPipeSurroundings& pipe = Special().Surroundings;
   pipe.HeatLossModel = FHeatLossModel;
@@ -120,10 +117,7 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   pipe.OutsideDiameter = FOutsideDiameter;
   pipe.Gravity = context.Options.Gravity;
   pipe.UseCombinedConvection = context.Options.UseCombinedConvection;
-  if (data.OnGetWallConductivity)
-    pipe.WallConductivity = [&data, kind = FKind](double temperature) {
-      return data.OnGetWallConductivity(kind, temperature);
-    };
+  if (data.OnGetPipeWall) pipe.WallConductivity = data.OnGetPipeWall(FKind);
 
   double layers = 0;
   if (FHeatLossModel == 5) {

@@ -6,6 +6,8 @@
 #include "solver/SolverLinkU.h"
 #include "solver/TwoPhaseLossU.h"
 
+struct TAddInfoPipeDisplay;
+
 class TPhysicalPipe final : public TResistancePipe {
  public:
   explicit TPhysicalPipe(TSolveContext& context);
@@ -32,9 +34,8 @@ class TPhysicalPipe final : public TResistancePipe {
   double FTheta = 0;       // degrees, as the correlations take it
   double FShownTheta = 0;  // degrees, as the user sees it
 
-  // A gas pipe that chokes asks that the known flow feeding it become a pressure.
-  bool FRequestKnownFlowAsPressure = false;
-  double FBackSolvedUpstreamSonicPressure = 0;
+  // The pipe turned the boundary at its end from a flow into a pressure, or back.
+  bool FBoundaryHasChanged = false;
   int FPipeSizedStatus = 0;
 
   double GetPressureLoss() override;
@@ -42,8 +43,9 @@ class TPhysicalPipe final : public TResistancePipe {
   bool IsPhysicalPipe() const override { return true; }
   void DoFullHeatTransferCalculation() override;
   void SetPipeOrientation();
-  // The most that the pipe can pass from its present inlet state.
-  TChokedGasFlow ChokedGasFlow() const;
+  // The state along the pipe, where its correlation followed the fluid.
+  bool HasProfile() const;
+  TAddInfoPipeDisplay ProfileCurves() const;
 
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
@@ -61,6 +63,8 @@ class TPhysicalPipe final : public TResistancePipe {
   TGasPipeInput GasInput() const;
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
+  bool UpdateChokedExit();
+  void ReleaseChokedExit();
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
   void AddWarnings();
@@ -72,4 +76,5 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;
+  double FLastFlow = 0;  // at which the loss of a gas was last evaluated
 };

@@ -112,6 +112,12 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   return result;
 }
 
+double DampedSecondLoss(double loss, double secondLoss) {
+  constexpr double leastGrowth = 1 + 0.75 * (SecondFlowRatio - 1);
+  const double least = leastGrowth * loss;
+  return std::abs(secondLoss) > std::abs(least) ? secondLoss : least;
+}
+
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                                                   const TPipeRheology& rheology) {
   TPipeLossResult result;
@@ -149,10 +155,7 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   result.PressureLoss = loss(1, friction);
   result.FrictionFactor = friction.FrictionFactor;
   result.ReynoldsNo = friction.ReynoldsNo;
-  // The loss of a thick fluid hardly grows with its flow. The true slope would then throw the
-  // next flow far past zero, so it counts as at least proportional.
-  const double proportional = SecondFlowRatio * result.PressureLoss;
-  result.SecondLoss = std::abs(secondLoss) > std::abs(proportional) ? secondLoss : proportional;
+  result.SecondLoss = DampedSecondLoss(result.PressureLoss, secondLoss);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;

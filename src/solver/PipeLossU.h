@@ -19,8 +19,6 @@ struct TPipeLossResult {
   double PressureLoss = 0;  // Pa, positive in the direction of flow
   double SecondLoss = 0;    // Pa at SecondFlowRatio times the flow
   TLossDerivative Derivative = TLossDerivative::Keep;
-  // On the derivative, after it was formed: negative where the loss rises as the flow falls.
-  double DerivativeFactor = 1;
   double FrictionFactor = 0;
   double ReynoldsNo = 0;
   // Whether the outlet state is to be brought up to date, and whether that of a gas is to be
@@ -29,6 +27,14 @@ struct TPipeLossResult {
   bool ForceGasOutlet = false;
   const char* CorrelationName = nullptr;  // null: the name stays
 };
+
+// A plug or a bed of solids resists before it moves at all, and its formulas hold only once it
+// does. Slower than this it creeps: what passes is proportional to the pressure.
+inline constexpr double CreepVelocity = 0.01;
+
+// The second loss for a fluid whose loss hardly grows with its flow. With the true slope the next
+// flow would be thrown far past zero, so the loss counts as growing with its power of 3/4 at least.
+double DampedSecondLoss(double loss, double secondLoss);
 
 enum class TPipeCorrelation {
   None,  // unknown equation: no loss, nothing changes

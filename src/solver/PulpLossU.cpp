@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
-#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -36,6 +35,26 @@ double ChartCurve(const TChartCurve& curve, double group) {
   return Polynomial(curve.Coefficients, group);
 }
 
+// From the loss as a function of the speed.
+template <class TLossAt>
+void SetLoss(TPipeLossResult& result, double velocity, TLossAt lossAt) {
+  const auto withCreep = [&](double speed) {
+    return speed < CreepVelocity ? speed / CreepVelocity * lossAt(CreepVelocity) : lossAt(speed);
+  };
+  const double speed = std::abs(velocity);
+  const double loss = withCreep(speed);
+  if (!std::isfinite(loss)) {
+    result.PressureLoss = 0;
+    result.Derivative = TLossDerivative::Keep;
+    result.UpdateOutlet = false;
+    return;
+  }
+  const double secondLoss = withCreep(SecondFlowRatio * speed);
+  result.PressureLoss = std::copysign(loss, velocity);
+  result.SecondLoss = std::copysign(DampedSecondLoss(loss, secondLoss), velocity);
+  result.Derivative = TLossDerivative::Secant;
+}
+
 }  // namespace
 
 TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpConstants& pulp) {
@@ -51,12 +70,14 @@ TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpCo
   result.ForceGasOutlet = false;
   const double pipeFactor =
       (1.35 - 0.01 * pipe.Temperature) * (pipe.PipeKind == PvcPipe ? 1 : 1.25);
-  const double metresWater = pipe.Pipe.Length / 100 * pulp.K * pipeFactor *
-                             SafePower(std::min(speed, plateau), pulp.Alpha) *
-                             SafePower(consistency, pulp.Beta) *
-                             SafePower(1000 * pipe.Pipe.Diameter, pulp.Gamma);
-  result.PressureLoss = std::copysign(FiniteOr(metresWater * 9806.65, 0), pipe.Velocity);
-  result.Derivative = TLossDerivative::Quadratic;
+  const auto lossAt = [&](double velocity) {
+    const double metresWater = pipe.Pipe.Length / 100 * pulp.K * pipeFactor *
+                               SafePower(std::min(velocity, plateau), pulp.Alpha) *
+                               SafePower(consistency, pulp.Beta) *
+                               SafePower(1000 * pipe.Pipe.Diameter, pulp.Gamma);
+    return metresWater * 9806.65;
+  };
+  SetLoss(result, pipe.Velocity, lossAt);
   return result;
 }
 
@@ -70,21 +91,16 @@ TPipeLossResult CalculateMollerPressureLoss(const TPulpInput& pipe, const TPulpC
   const double factor = PulpConsistencyFactor(100 * pipe.SolidCw) *
                         PulpRoughnessFactor(relativeRoughness) *
                         PulpAspectRatioFactor(pulp.AspectRatio) * PulpFreenessFactor(pulp.Freeness);
-  const double group =
-      SafePower(density * std::pow(std::abs(pipe.Velocity), 5) * density *
-                    WaterViscosityAt(pipe.Temperature) / (factor * factor * factor * diameter),
-                1.0 / 6);
-  const double loss = density * pipe.Gravity *
-                      (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
-                      pipe.Pipe.Length / 100;
-  if (!std::isfinite(loss)) {
-    result.PressureLoss = 0;
-    result.Derivative = TLossDerivative::Keep;
-    result.UpdateOutlet = false;
-    return result;
-  }
-  result.PressureLoss = std::copysign(loss, pipe.Velocity);
-  result.Derivative = TLossDerivative::Quadratic;
+  const double viscosity = WaterViscosityAt(pipe.Temperature);
+  const auto lossAt = [&](double velocity) {
+    const double group = SafePower(density * std::pow(velocity, 5) * density * viscosity /
+                                       (factor * factor * factor * diameter),
+                                   1.0 / 6);
+    return density * pipe.Gravity *
+           (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
+           pipe.Pipe.Length / 100;
+  };
+  SetLoss(result, pipe.Velocity, lossAt);
   return result;
 }
 

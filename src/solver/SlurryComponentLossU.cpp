@@ -206,7 +206,6 @@ void AddExcess(TSlurryLossResult& result, const TModel& model, double excess) {
   }
   double loss = carrierLoss * (1 + FiniteOr(excess, 0));
   if (std::abs(verticalLoss) > std::abs(loss)) loss = verticalLoss;
-  result.SecondLoss += loss - carrierLoss;
   result.PressureLoss = loss;
 }
 
@@ -403,9 +402,6 @@ TSlurryLossResult CalculateV50PressureLoss(const TSlurryInput& pipe, TSlurrySoli
   result = CalculateCarrierLiquidPressureLoss(pipe);
   result.CorrelationName = name;
   const double f = result.FrictionFactor;
-  if (model.V < GetDepositionVelocity(pipe, solid, f, settings).VsMax) {
-    result.DerivativeFactor = -0.05;
-  }
   double v50 =
       settings.V50.value_or(44.1 * std::pow(solid.D50, 0.35) * (model.Ss - model.Sl) / 1.65 /
                             std::pow(pipe.CarrierViscosity / (model.Sl * 0.001002), 0.25));
@@ -444,7 +440,6 @@ TSlurryLossResult CalculateVsmPressureLoss(const TSlurryInput& pipe, TSlurrySoli
   result.CorrelationName = name;
   const double f = result.FrictionFactor;
   const double deposit = GetDepositionVelocity(pipe, solid, f, settings).MaxVsMax;
-  if (model.V < deposit) result.DerivativeFactor = -0.05;
   AddExcess(result, model,
             4 * solid.SlidingCoefficient * solid.Cv * (model.Ss - model.Sl) * model.G * model.D /
                 (model.V * model.V * f) * SafePower(deposit / model.V, exponent));
@@ -525,7 +520,6 @@ TSlurryLossResult CalculateFourComponentModelPressureLoss(const TSlurryInput& pi
   double loss =
       FiniteOr(model.Loss(result.Iif + result.Iip + result.Iih + result.Iis + lift), carrierLoss);
   if (std::abs(verticalLoss) > std::abs(loss)) loss = verticalLoss;
-  result.SecondLoss += loss - carrierLoss;
   result.PressureLoss = loss;
 
   const auto turnover = [&](double size) {

@@ -15,18 +15,17 @@ TFlowConditions CarrierFlow(const TSlurryInput& pipe, double velocity) {
   return {pipe.CarrierDensity, pipe.CarrierViscosity, velocity, pipe.Diameter};
 }
 
-// The carrier's loss at a velocity, and its slope.
+// The carrier's loss at a velocity.
 void SetCarrierLoss(TSlurryLossResult& result, const TSlurryInput& pipe, double velocity) {
   const TDarcyFriction friction =
       CalculateDarcyFrictionFactor(CarrierFlow(pipe, velocity), pipe.Friction);
   result.FrictionFactor = friction.FrictionFactor;
   result.ReynoldsNo = friction.ReynoldsNo;
-  const double k =
-      pipe.CarrierDensity * pipe.Length * velocity * std::abs(velocity) / (2 * pipe.Diameter);
-  result.PressureLoss = k * friction.FrictionFactor;
-  result.SecondLoss =
-      k * SecondFlowRatio * SecondFlowRatio * pipe.Friction(SecondFlowRatio * friction.ReynoldsNo);
-  result.Derivative = TLossDerivative::Secant;
+  result.PressureLoss = friction.FrictionFactor * pipe.CarrierDensity * pipe.Length * velocity *
+                        std::abs(velocity) / (2 * pipe.Diameter);
+  // Below some velocity a slurry loses more the slower it flows, down to a pipe that has silted up.
+  // The true slope would drive such a pipe to and fro; a quadratic loss lets it settle.
+  result.Derivative = TLossDerivative::Quadratic;
   result.UpdateOutlet = true;
 }
 
@@ -146,10 +145,8 @@ void CalculateWaspFractionsLoss(TSlurryLossResult& result, const TSlurryInput& p
   result.PressureLoss = FiniteOr(head * pipe.Density * g, result.PressureLoss);
 }
 
-}  // namespace
-
-TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
-                                              const TSlurrySettings& settings) {
+TSlurryLossResult RunCorrelation(const TSlurryInput& pipe, TSlurrySolid& solid,
+                                 const TSlurrySettings& settings) {
   switch (settings.Correlation) {
     case 0:
       return CalculateDurandPressureLoss(pipe, solid, settings);
@@ -181,6 +178,23 @@ TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurryS
       return result;
     }
   }
+}
+
+}  // namespace
+
+TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
+                                              const TSlurrySettings& settings) {
+  // The formulas let the loss grow without limit as the flow dies away and the pipe silts up.
+  const double share = std::abs(pipe.Velocity) / CreepVelocity;
+  if (!(share < 1)) return RunCorrelation(pipe, solid, settings);
+  TSlurryInput limit = pipe;
+  limit.Velocity = std::copysign(CreepVelocity, pipe.Velocity);
+  limit.MassFlow = pipe.Density * pipe.Area * limit.Velocity;
+  TSlurryLossResult result = RunCorrelation(limit, solid, settings);
+  result.PressureLoss *= share;
+  result.SecondLoss = SecondFlowRatio * result.PressureLoss;
+  result.Derivative = share > 0 ? TLossDerivative::Secant : TLossDerivative::Keep;
+  return result;
 }
 
 double ShapeFactorCorrectionA(double shapeFactor) {
@@ -397,10 +411,7 @@ TSlurryLossResult CalculateDurandPressureLoss(const TSlurryInput& pipe, TSlurryS
       ((solid.Density - pipe.CarrierDensity) * 0.001 * settings.Gravity * pipe.Diameter);
   const double excess =
       FiniteOr(solid.Cv * settings.DurandConstant / std::pow(std::sqrt(drag) * froudeNo, 1.5), 0);
-  // The slope stays that of the carrier.
-  const double added = excess * result.PressureLoss;
-  result.PressureLoss += added;
-  result.SecondLoss += added;
+  result.PressureLoss *= 1 + excess;
   return result;
 }
 
@@ -422,7 +433,6 @@ TSlurryLossResult CalculateWilsonAddieCliftPressureLoss(const TSlurryInput& pipe
   const double carrierLoss = result.PressureLoss;
   const double f = result.FrictionFactor;
   const double v = std::abs(pipe.Velocity);
-  if (v < GetDepositionVelocity(pipe, solid, f, settings).VsMax) result.DerivativeFactor = -0.05;
 
   RaiseD85(solid);
   const auto turnover = [&](double size) {
@@ -449,7 +459,6 @@ TSlurryLossResult CalculateWilsonAddieCliftPressureLoss(const TSlurryInput& pipe
   }
   double loss = carrierLoss * (1 + FiniteOr(excess, 0));
   if (std::abs(verticalLoss) > std::abs(loss)) loss = verticalLoss;
-  result.SecondLoss += loss - carrierLoss;
   result.PressureLoss = loss;
   result.MRatio = exponent;
   result.V50 = v50;
@@ -481,6 +490,5 @@ TSlurryLossResult CalculateWaspPressureLoss(const TSlurryInput& pipe, TSlurrySol
     CalculateWaspFractionsLoss(result, pipe, solid, settings);
   }
   result.Vmin = GetSchillerHerbichVmin(pipe, solid, settings);
-  result.Derivative = TLossDerivative::Quadratic;
   return result;
 }

@@ -27,6 +27,13 @@ double InitialDerivative(const TResistancePipe& pipe, const TFluidState& fluid) 
   return 2 * pipe.FCSA * pipe.FDiameter / (frictionFactor * length * velocity);
 }
 
+// A manual valve set to 0 % is shut for this solve; its switch stays as the user left it.
+bool IsShutValve(const TElementRow& element) {
+  const int kind = element.Kind();
+  return kind > 600 && kind < 700 && kind != ThreeWayValveKind &&
+         !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
+}
+
 void ClearResults(const TElementRow& element) {
   element.SetFloat(fmInternalFlow, 0);
   element.SetInteger(fmInternalStatus, 0);
@@ -44,19 +51,18 @@ bool TSolveRun::BuildNetwork() {
   DecomposeNodes();
   RemoveClosedPipes();
 
-  const TBoundaryNode* source = FindFluidPropagator();
-  if (!source) {
-    ReportError(ceNoFluid);
-    return false;
-  }
-  PropagateFluid(*source);
   CreateSubNetworks();
+  if (!PropagateFluids()) return false;
   if (const int element = FindUnsolvablePart()) {
     ReportError(ceMultipleSolutions, element);
     return false;
   }
   DecomposeBoundaryPairs();
-  InitializeStates();
+  // A pair of boundaries cuts the network in two, and flows alone determine no pressure.
+  if (const int element = FindUnsolvablePart()) {
+    ReportError(ceNotSolvable, element);
+    return false;
+  }
   Rebuild();
   return true;
 }
@@ -89,6 +95,7 @@ bool TSolveRun::CreateNodes() {
       node->AssignDefaultResults(element);
       continue;
     }
+    if (IsShutValve(element)) node->FStatus = esClosed;
     if (node->FStatus == esClosed) node->AssignDefaultResults(element);
     if (node->FDataEntryError > 0) {
       ReportError(ceInconsistentSolids, id);
@@ -227,8 +234,7 @@ void TSolveRun::RemoveClosedPipes() {
       std::erase(node->FAttachedPipes, &pipe);
       if (node->FAttachedPipes.size() != 1) continue;
       TResistancePipe& last = *node->FAttachedPipes[0];
-      const bool endsNetwork = node->FKind == bkKnownPressure || node->FKind == bkKnownFlow ||
-                               node->FKind == bkKnownFlowAsPressure;
+      const bool endsNetwork = node->FKind == bkKnownPressure || node->FKind == bkKnownFlow;
       if (endsNetwork || last.FStatus == esClosed) continue;
       last.FStatus = esClosed;
       closed.push_back(&last);
@@ -251,33 +257,54 @@ void TSolveRun::RemoveClosedPipes() {
   });
 }
 
-TBoundaryNode* TSolveRun::FindFluidPropagator() const {
-  TBoundaryNode* best = nullptr;
-  for (TBaseNode* node : FObjects.Nodes) {
-    if (!IsBoundaryKind(node->FOriginalKind) || !node->FFluid) continue;
-    auto* boundary = dynamic_cast<TBoundaryNode*>(node);
-    if (!boundary) continue;
-    if (boundary->FKind == bkKnownFlow) {
-      if (boundary->FFlowDirection == -1) return boundary;
-      continue;
-    }
-    const double pressure = boundary->FState.StagnationPressure;
-    if (!best || pressure > best->FState.StagnationPressure ||
-        (pressure == best->FState.StagnationPressure && !IsGasPhase(boundary->FState.PhaseState)))
-      best = boundary;
-  }
-  return best;
+// Which boundary tells what flows in its part of the network: an inflow, else the highest pressure,
+// and of equal ones a liquid.
+bool TSolveRun::IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best) {
+  if (!candidate.FFluid) return false;
+  const bool isInflow = candidate.FKind == bkKnownFlow && candidate.FFlowDirection == -1;
+  if (candidate.FKind == bkKnownFlow && !isInflow) return false;
+  if (!best) return true;
+  if (best->FKind == bkKnownFlow) return false;
+  const double difference = candidate.FState.StagnationPressure - best->FState.StagnationPressure;
+  return isInflow || difference > 0 ||
+         (difference == 0 && !IsGasPhase(candidate.FState.PhaseState));
 }
 
-void TSolveRun::PropagateFluid(const TBoundaryNode& source) {
-  for (TBaseNode* node : FObjects.Nodes)
-    if (!node->FFluid) {
-      node->AssignFluidFrom(source);
-      node->FState.PhaseState = source.FState.PhaseState;
-      node->FState.Quality = source.FState.Quality;
+bool TSolveRun::PropagateFluids() {
+  std::vector<const TBoundaryNode*> sources(FSubNetworkCount, nullptr);
+  std::vector<double> pressures(FSubNetworkCount, 0.0);
+  for (const TBaseNode* node : FObjects.Nodes) {
+    if (!IsBoundaryKind(node->FOriginalKind)) continue;
+    const auto* boundary = dynamic_cast<const TBoundaryNode*>(node);
+    if (!boundary) continue;
+    const TBoundaryNode*& source = sources[node->FSubnetNumber];
+    if (IsBetterSource(*boundary, source)) source = boundary;
+    if (node->FKind == bkKnownPressure) {
+      double& pressure = pressures[node->FSubnetNumber];
+      pressure = std::max(pressure, node->FState.StagnationPressure);
     }
+  }
+  if (FSubNetworkCount == 0) ReportError(ceNoFluid);
+  for (TBaseNode* node : FObjects.Nodes) {
+    const TBoundaryNode* source = sources[node->FSubnetNumber];
+    if (!source) {
+      ReportError(ceNoFluid, node->ElementId());
+      return false;
+    }
+    if (!node->FFluid) {
+      node->AssignFluidFrom(*source);
+      node->FState.PhaseState = source->FState.PhaseState;
+      node->FState.Quality = source->FState.Quality;
+      // Another temperature would have to be washed out of every loop first.
+      node->FState.Temperature = source->FState.Temperature;
+    }
+    if (node->FKind != bkKnownPressure && pressures[node->FSubnetNumber] > 0)
+      node->SetStagnationPressure(pressures[node->FSubnetNumber]);
+  }
   for (TResistancePipe* pipe : FObjects.Pipes)
-    pipe->FDhfDq = pipe->FPrevDhfDq = InitialDerivative(*pipe, source.FState);
+    pipe->FDhfDq = pipe->FPrevDhfDq =
+        InitialDerivative(*pipe, sources[pipe->FSubnetNumber]->FState);
+  return FSubNetworkCount > 0;
 }
 
 void TSolveRun::CreateSubNetworks() {
@@ -306,6 +333,7 @@ void TSolveRun::CreateSubNetworks() {
   FSubNetworkSolved.assign(FSubNetworkCount, false);
   FSubNetworkFailed.assign(FSubNetworkCount, false);
   FLargestFlow.assign(FSubNetworkCount, 0.0);
+  FStep.assign(FSubNetworkCount, 1.0);
 }
 
 int TSolveRun::FindUnsolvablePart() {
@@ -320,7 +348,7 @@ int TSolveRun::FindUnsolvablePart() {
     part.assign(1, start);
     bool hasPressure = false;
     for (size_t i = 0; i < part.size(); ++i) {
-      hasPressure = hasPressure || HasKnownPressure(part[i]->FKind);
+      hasPressure = hasPressure || part[i]->FKind == bkKnownPressure;
       for (const TResistancePipe* pipe : part[i]->FAttachedPipes)
         for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
           if (seen[next->FInternalNumber]) continue;
@@ -331,17 +359,4 @@ int TSolveRun::FindUnsolvablePart() {
     if (!hasPressure) return start->ElementId();
   }
   return 0;
-}
-
-void TSolveRun::InitializeStates() {
-  const auto circulator =
-      std::find_if(FObjects.Nodes.begin(), FObjects.Nodes.end(),
-                   [](const TBaseNode* node) { return node->FOriginalKind == bkCirculator; });
-  for (TBaseNode* node : FObjects.Nodes) {
-    if (IsBoundaryKind(node->FKind)) continue;
-    node->FState.Temperature = FContext.Options.InitializationTemperature;
-    if (circulator == FObjects.Nodes.end()) continue;
-    node->FState.Temperature = (*circulator)->FState.Temperature;
-    node->FState.StagnationPressure = (*circulator)->FState.StagnationPressure;
-  }
 }

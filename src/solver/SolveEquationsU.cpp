@@ -17,6 +17,10 @@ constexpr int PressureGroup = 33;
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
 constexpr int GasRegulatorKind = 1401;
+// Of the pressure of a gas in one iteration.
+constexpr double LargestFall = 0.7;
+constexpr double LargestRise = 3;
+constexpr double SmallestStep = 0.01;
 
 }  // namespace
 
@@ -31,7 +35,7 @@ void TSolveRun::OrderNodesAndPipes() {
   ReportStage(ssOrder);
   std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   const auto known = std::stable_partition(nodes.begin(), nodes.end(), [](const TBaseNode* node) {
-    return !HasKnownPressure(node->FKind);
+    return node->FKind != bkKnownPressure;
   });
   FUnknownCount = int(known - nodes.begin());
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
@@ -52,7 +56,6 @@ void TSolveRun::InitializeEquations() {
     FPairs.push_back(isInside ? TSparseLdlt::TPair{a, b} : TSparseLdlt::TPair{0, 0});
   }
   FMatrix.Analyse(FUnknownCount, FPairs);
-  FEnergy.assign(FObjects.Nodes.size(), 0.0);
   FChange.assign(FUnknownCount, 0.0);
   FContext.IterationCount = 1;
 }
@@ -69,7 +72,6 @@ void TSolveRun::UpdateHeadBoundaries() {
 
 bool TSolveRun::AssembleAndSolve() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
-  for (size_t i = 0; i < nodes.size(); ++i) FEnergy[i] = nodes[i]->TotalPressure();
   for (int i = 0; i < FUnknownCount; ++i)
     FChange[i] = nodes[i]->FKind == bkKnownFlow
                      ? -static_cast<TBoundaryNode*>(nodes[i])->GetBoundaryFlow()
@@ -81,7 +83,9 @@ bool TSolveRun::AssembleAndSolve() {
     TResistancePipe& pipe = *pipes[i];
     const int supply = pipe.FSupplyNode->FInternalNumber;
     const int demand = pipe.FDemandNode->FInternalNumber;
-    const double excess = FEnergy[supply] - FEnergy[demand] - pipe.FPressureLoss;
+    const double excess = pipe.FSupplyNode->FState.StagnationPressure -
+                          pipe.FDemandNode->FState.StagnationPressure +
+                          pipe.ElevationPressureDifference() - pipe.FPressureLoss;
     pipe.FQwFlow = pipe.FMassFlow + pipe.FDhfDq * excess;
     const double derivative = pipe.FDhfDq;
     if (supply < FUnknownCount) {
@@ -96,9 +100,31 @@ bool TSolveRun::AssembleAndSolve() {
   }
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
-  for (int i = 0; i < FUnknownCount; ++i)
+  LimitSteps();
+  for (int i = 0; i < FUnknownCount; ++i) {
+    FChange[i] *= FStep[nodes[i]->FSubnetNumber];
     nodes[i]->SetStagnationPressure(nodes[i]->FState.StagnationPressure + FChange[i]);
+  }
   return true;
+}
+
+void TSolveRun::LimitSteps() {
+  // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
+  // the network in which some pressure would fall or rise too far goes only part of the way.
+  std::fill(FStep.begin(), FStep.end(), 1.0);
+  double smallest = SmallestStep;
+  for (int i = 0; i < FUnknownCount; ++i) {
+    const TBaseNode& node = *FObjects.Nodes[i];
+    if (!IsGasPhase(node.FState.PhaseState)) continue;
+    const double pressure = std::abs(node.FState.StagnationPressure);
+    const double largest = FChange[i] < 0 ? LargestFall * pressure : LargestRise * pressure;
+    double& step = FStep[node.FSubnetNumber];
+    if (std::abs(FChange[i]) * step > largest) step = largest / std::abs(FChange[i]);
+    if (step >= smallest) continue;
+    smallest = step;
+    FBlockedElement = node.ElementId();
+  }
+  FBlockedCount = smallest < SmallestStep ? FBlockedCount + 1 : 0;
 }
 
 void TSolveRun::UpdateFlows() {

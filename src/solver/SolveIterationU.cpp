@@ -14,6 +14,7 @@ constexpr double LargestIdleDerivative = 10000;
 // A pipe that turned round this often has no direction.
 constexpr int MostSwaps = 50;
 constexpr int SizedStatusIteration = 5;
+constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
 constexpr double NegligibleShare = 1e-7;
 constexpr int PotOutletKind = KnockOutPotKind;
@@ -28,7 +29,7 @@ constexpr bool IsLiquidOutflow(int phase) {
 void TSolveRun::Iterate() {
   // Each change of the network starts the count of iterations again. They come to an end by
   // themselves; the limit is for a network that finds a way round.
-  const int mostIterations = 20 * FContext.Options.MaxIterations;
+  const int mostIterations = 5 * FContext.Options.MaxIterations;
   int changes = 0;
   while (FResult.TotalIterations < mostIterations) {
     const bool isDone = RunIteration();
@@ -49,7 +50,6 @@ void TSolveRun::Iterate() {
     ++changes;
     if ((IncludeTeeJunctionLosses() || RunReplacementPasses()) && (mayGoOn || changes <= 1))
       continue;
-    if (CheckBoundaryChoking()) continue;
     if (!ReplaceFailedAutoSizeFlowElements()) return;
   }
 }
@@ -72,7 +72,7 @@ bool TSolveRun::RunIteration() {
     Rebuild();
     return FConverged = false;
   }
-  if (outcome == TLossOutcome::KnownFlowChoked) {
+  if (outcome == TLossOutcome::BoundaryChanged) {
     OrderNodesAndPipes();
     InitializeEquations();
     return FConverged = false;
@@ -82,7 +82,13 @@ bool TSolveRun::RunIteration() {
     const TStopwatch watch(Times.Equations);
     if (FObjects.Pipes.empty()) return FConverged = true;
     if (!AssembleAndSolve()) {
-      FErrors.push_back(ceNotSolvable);
+      FErrors.push_back(ceNotConverged);
+      return FConverged = false;
+    }
+    // The flows asked for would take more than the whole pressure.
+    if (FBlockedCount > MostBlockedIterations) {
+      ReportError(ceNegativePressure, FBlockedElement);
+      FErrors.push_back(ceNotConverged);
       return FConverged = false;
     }
     UpdateFlows();
@@ -175,17 +181,9 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
     pipe.FStatus = esClosed;
     return TLossOutcome::PipeClosed;
   }
-  if (physical.FRequestKnownFlowAsPressure) {
-    physical.FRequestKnownFlowAsPressure = false;
-    if (pipe.FSupplyNode->FKind == bkKnownFlow && pipe.FSupplyNode->FOriginalKind == bkKnownFlow) {
-      auto& boundary = static_cast<TBoundaryNode&>(*pipe.FSupplyNode);
-      boundary.SwapKnownFlowToPressure(0.01 * pipe.FPressureLoss,
-                                       physical.FBackSolvedUpstreamSonicPressure);
-      FObjects.SonicInletBoundaries.push_back(&boundary);
-      return TLossOutcome::KnownFlowChoked;
-    }
-  }
-  return TLossOutcome::Done;
+  if (!physical.FBoundaryHasChanged) return TLossOutcome::Done;
+  physical.FBoundaryHasChanged = false;
+  return TLossOutcome::BoundaryChanged;
 }
 
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
@@ -218,7 +216,6 @@ void TSolveRun::UpdateControlElements() {
         &FObjects.ChokedSizeChanges, &FObjects.OpenReliefValves})
     for (TVirtualLinkBoundary* pair : *list) pair->Update();
   for (TBaseNode* pot : FObjects.KnockOutPots) pot->UpdateOutlets();
-  for (TBoundaryNode* boundary : FObjects.SonicInletBoundaries) boundary->UpdateKnownFlowPressure();
 }
 
 void TSolveRun::CloseLinksAboveLevel() {
@@ -325,6 +322,8 @@ bool TSolveRun::CheckConvergence() {
     largest = std::max(largest, std::abs(pipe->FMassFlow));
   }
   int failures = 0;
+  for (int part = 0; part < FSubNetworkCount; ++part)
+    if (FStep[part] < 1) FSubNetworkFailed[part] = true;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;

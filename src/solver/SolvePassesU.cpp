@@ -12,7 +12,6 @@ namespace {
 constexpr int FullyClosedWarning = 52;
 // Regulators in series lie at most this many nodes apart.
 constexpr int RegulatorSearchNodes = 21;
-constexpr double ChokedExitShare = 0.98;
 
 template <class T>
 using TList = std::vector<T*>;
@@ -227,112 +226,25 @@ bool TSolveRun::CloseReversedControlValves() {
   return hasChanged;
 }
 
-bool TSolveRun::CheckBoundaryChoking() {
-  bool hasChanged = false;
-  bool isStructural = false;
-  for (TBaseNode* node : FObjects.Nodes) {
-    if ((node->FKind != bkKnownPressure && node->FKind != bkKnownFlow) ||
-        node->FAttachedPipes.size() != 1 || !IsGasPhase(node->FState.PhaseState))
-      continue;
-    auto& boundary = static_cast<TBoundaryNode&>(*node);
-    TResistancePipe* link = node->FAttachedPipes[0];
-    if (boundary.FIsSonic || link->FDemandNode != node || link->FMassFlow == 0) continue;
-    TPhysicalPipe* pipe = nullptr;
-    if (link->IsPhysicalPipe()) {
-      pipe = static_cast<TPhysicalPipe*>(link);
-    } else if (link->FExitVelocity > ChokedExitShare * link->Inlet().SonicVelocity ||
-               link->FSonicState == TSonicState::ssBoundaryForceSonic) {
-      for (TResistancePipe* other : link->FSupplyNode->FAttachedPipes)
-        if (other->IsPhysicalPipe()) pipe = static_cast<TPhysicalPipe*>(other);
-    }
-    if (!pipe || !pipe->FSupplyNode->FFluid || !pipe->FSupplyNode->FFluid->GasPropertiesDefined())
-      continue;
-    if (node->FKind == bkKnownPressure) {
-      hasChanged = ChokeKnownPressure(boundary, *pipe, *link) || hasChanged;
-    } else if (node->FDecomposedKind == TDecomposedKind::dkKnownFlow &&
-               ChokeKnownFlow(boundary, *pipe)) {
-      hasChanged = isStructural = true;
-    }
-  }
-  if (isStructural) {
-    Rebuild();
-  } else if (hasChanged) {
-    ResetSolvedSubNetworks();
-    FContext.IterationCount = 1;
-  }
-  return hasChanged;
-}
-
-void TSolveRun::TakeChokedState(TPhysicalPipe& pipe, const TChokedGasFlow& choked) {
-  pipe.FSonicFlow = pipe.FMassFlow = choked.MassFlow;
-  pipe.FSupplyNode->FState.SonicVelocity = choked.SonicVelocity;
-  pipe.FOut.SonicVelocity = choked.SonicVelocity;
-  pipe.FExitVelocity = choked.SonicVelocity;
-  pipe.FOut.StaticDensity = choked.Density;
-  pipe.FExitStaticTemperature = choked.StaticTemperature;
-  pipe.FSonicState = TSonicState::ssPipeForceDuxbury;
-}
-
-bool TSolveRun::ChokeKnownPressure(TBoundaryNode& boundary, TPhysicalPipe& pipe,
-                                   TResistancePipe& link) {
-  const bool isFixed = pipe.FSonicState == TSonicState::ssSonicFixedFlow ||
-                       pipe.FSonicState == TSonicState::ssSonicCanConverge;
-  if (isFixed) {
-    if (!FFedByKnownFlowIsValid) FindNodesFedByKnownFlow();
-    if (FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber]) {
-      pipe.FOut.StagnationPressure = boundary.FState.StagnationPressure;
-      pipe.FPressureLoss = pipe.Inlet().StagnationPressure - pipe.FOut.StagnationPressure;
-      pipe.FSonicState = TSonicState::ssUpstreamSonic;
-      boundary.FIsSonic = true;
-      return true;
-    }
-  }
-  if (pipe.FSonicState == TSonicState::ssUpstreamSonic ||
-      pipe.FSonicState == TSonicState::ssSonicFixedFlow)
-    return false;
-
-  const TChokedGasFlow choked = pipe.ChokedGasFlow();
-  if (!(choked.MassFlow > 0)) return false;
-  double& pressure = boundary.FState.StagnationPressure;
-  double chokedPressure = choked.StagnationPressure;
-  if (&link != &pipe) chokedPressure = std::max(chokedPressure - link.FPressureLoss, pressure);
-  const double lowest = boundary.FOriginal.Pressure * (1 - 1000 * FPressureTolerance);
-  const bool isChoked = choked.MassFlow <= std::abs(pipe.FMassFlow) ||
-                        pipe.FSonicState == TSonicState::ssSonicCanConverge ||
-                        (pipe.FOut.StagnationPressure < lowest && pressure < chokedPressure);
-  if (!isChoked) return false;
-  pressure = std::max(pressure, chokedPressure);
-  pipe.FOut.StagnationPressure = pressure;
-  TakeChokedState(pipe, choked);
-  boundary.FIsSonic = true;
-  return true;
-}
-
-bool TSolveRun::ChokeKnownFlow(TBoundaryNode& boundary, TPhysicalPipe& pipe) {
-  const TChokedGasFlow choked = pipe.ChokedGasFlow();
-  const bool isChoked = choked.MassFlow > 0 &&
-                        pipe.Inlet().StagnationPressure > choked.StagnationPressure &&
-                        (choked.MassFlow < std::abs(pipe.FMassFlow) ||
-                         pipe.FExitVelocity > 0.99 * choked.SonicVelocity);
-  if (!isChoked) return false;
-  boundary.FState.StagnationPressure = pipe.FOut.StagnationPressure = choked.StagnationPressure;
-  TakeChokedState(pipe, choked);
-  boundary.FIsSonic = true;
-  boundary.FKind = bkKnownPressure;
-  boundary.FDecomposedKind = TDecomposedKind::dkKnownPressure;
-  return true;
-}
-
 bool TSolveRun::ReplaceFailedAutoSizeFlowElements() {
+  bool hasSwapped = false;
   const size_t count = FObjects.AutoSizeFlows.size();
-  std::erase_if(FObjects.AutoSizeFlows, [this](TVirtualAutoSizeFlow* pair) {
+  std::erase_if(FObjects.AutoSizeFlows, [&](TVirtualAutoSizeFlow* pair) {
     const TBoundaryNode& supply = *pair->FSupplyNode;
     const TBoundaryNode& demand = *pair->FDemandNode;
-    const bool hasFailed = !(supply.TotalPressure() > 0) || !(demand.TotalPressure() > 0) ||
-                           supply.FState.StagnationPressure < demand.FState.StagnationPressure;
-    return hasFailed && pair->ReplaceWithConnectingPipe(FObjects);
+    const bool hasVacuum = !(supply.TotalPressure() > 0) || !(demand.TotalPressure() > 0);
+    if (!hasVacuum && supply.FState.StagnationPressure >= demand.FState.StagnationPressure)
+      return false;
+    if (!hasVacuum && pair->FSwapCount == 0) {
+      // The pressure may only fall the other way.
+      pair->SwapBoundaries();
+      hasSwapped = true;
+      return false;
+    }
+    return pair->ReplaceWithConnectingPipe(FObjects) != nullptr;
   });
-  if (FObjects.AutoSizeFlows.size() == count) return false;
+  if (FObjects.AutoSizeFlows.size() == count && !hasSwapped) return false;
+  ResetSolvedSubNetworks();
   Rebuild();
   return true;
 }

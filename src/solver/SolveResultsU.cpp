@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "datastore/EngineeringRecordsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "solver/SolveRunU.h"
@@ -39,13 +40,14 @@ void TSolveRun::AssignAllResults() {
 }
 
 void TSolveRun::ReportCriticalErrors() {
+  for (const int error : FErrors) ReportError(error);
+  // What the objects have to say does not change the outcome.
   const TSolveResult result = FResult;
   for (const TBaseNode* node : FObjects.Nodes)
     if (node->FInternalCriticalErr > 0) ReportError(node->FInternalCriticalErr, node->ElementId());
   for (const TResistancePipe* pipe : FObjects.Pipes)
     if (pipe->FInternalCriticalErr > 0) ReportError(pipe->FInternalCriticalErr, pipe->ElementId());
-  if (result.Error != ceNone || FErrors.empty()) FResult = result;
-  for (const int error : FErrors) ReportError(error);
+  FResult = result;
 }
 
 void TSolveRun::AssignNodeResults(bool defaults) {
@@ -68,6 +70,7 @@ void TSolveRun::AssignNodeResults(bool defaults) {
 }
 
 void TSolveRun::AssignPipeResults(bool defaults) {
+  const QByteArray noProfile = TAddInfoPipeDisplay().ToBytes();
   for (TResistancePipe* pipe : FObjects.Pipes) {
     const TElementRow element = RowOf(*pipe);
     if (defaults) {
@@ -76,8 +79,16 @@ void TSolveRun::AssignPipeResults(bool defaults) {
       continue;
     }
     pipe->AssignResults(element);
-    if (pipe->IsPhysicalPipe())
-      AssignPipeSizingResults(static_cast<const TPhysicalPipe&>(*pipe), element);
+    const TDecomposedKind kind = pipe->FDecomposedKind;
+    if (pipe->FMassFlow != 0 && kind != TDecomposedKind::dkTeeResistancePipe &&
+        kind != TDecomposedKind::dkCrossResistancePipe)
+      element.SetValue(fmChartInfo,
+                       TAddInfoResistanceDisplay{{}, pipe->SystemResistanceCurve()}.ToBytes());
+    if (!pipe->IsPhysicalPipe()) continue;
+    const auto& physical = static_cast<const TPhysicalPipe&>(*pipe);
+    AssignPipeSizingResults(physical, element);
+    element.SetValue(fmPipeChartInfo,
+                     physical.HasProfile() ? physical.ProfileCurves().ToBytes() : noProfile);
   }
 }
 

@@ -85,7 +85,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settin
       FSettings(settings),
       FModels(models),
       FScriptElements(scriptElements),
-      FMixtures(solver.Properties()),
+      FMixtures(solver.Properties(), settings.IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures),
       FObjects(FContext) {
   FContext.Options = OptionsOf(settings, solver.Units());

@@ -37,10 +37,10 @@ class TSolveRun {
   void DecomposeBoundaryPairs();
   bool DecomposeLate();
   void RemoveClosedPipes();
-  TBoundaryNode* FindFluidPropagator() const;
-  void PropagateFluid(const TBoundaryNode& source);
+  static bool IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best);
+  // Gives every node the fluid, temperature and pressure that it starts with.
+  bool PropagateFluids();
   void CreateSubNetworks();
-  void InitializeStates();
   // Every part of the network needs a known pressure. The element of a part that has none, or 0.
   int FindUnsolvablePart();
 
@@ -49,6 +49,7 @@ class TSolveRun {
   void OrderNodesAndPipes();
   void InitializeEquations();
   bool AssembleAndSolve();
+  void LimitSteps();
   void UpdateFlows();
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
@@ -56,7 +57,7 @@ class TSolveRun {
   // --- Iterating (SolveIterationU.cpp)
   void Iterate();
   bool RunIteration();
-  enum class TLossOutcome { Done, PipeClosed, KnownFlowChoked };
+  enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
   void BalanceDemandNode(TBaseNode& node, double shearRate);
@@ -84,10 +85,6 @@ class TSolveRun {
   bool ChokeSizeChanges();
   bool ChokeGasRegulators();
   bool CloseReversedControlValves();
-  bool CheckBoundaryChoking();
-  bool ChokeKnownPressure(TBoundaryNode& boundary, TPhysicalPipe& pipe, TResistancePipe& link);
-  bool ChokeKnownFlow(TBoundaryNode& boundary, TPhysicalPipe& pipe);
-  static void TakeChokedState(TPhysicalPipe& pipe, const TChokedGasFlow& choked);
   bool ReplaceFailedAutoSizeFlowElements();
   void ChangeDone();  // closes what the change left without flow, and rebuilds
 
@@ -118,7 +115,6 @@ class TSolveRun {
   bool FConverged = false;
   bool FToleranceRelaxed = false;
   bool FHasTee = false;
-  bool FHasPump = false;
   bool FLateDecompositionDone = false;
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   double FFlowTolerance = 0;
@@ -140,7 +136,6 @@ class TSolveRun {
   int FSubNetworkCount = 0;
   TSparseLdlt FMatrix;
   std::vector<TSparseLdlt::TPair> FPairs;
-  std::vector<double> FEnergy;  // of each node
   std::vector<double> FChange;  // right-hand side, then the change of each pressure
 
   // The order in which the fluid reaches the links. Each is followed by the balance of its demand
@@ -159,4 +154,7 @@ class TSolveRun {
   std::vector<char> FSubNetworkSolved;
   std::vector<char> FSubNetworkFailed;
   std::vector<double> FLargestFlow;  // of each part of the network
+  std::vector<double> FStep;         // share of the change that each part makes
+  int FBlockedCount = 0;             // iterations in a row that made next to no step
+  int FBlockedElement = 0;           // where
 };

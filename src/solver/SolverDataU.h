@@ -5,14 +5,22 @@
 #include <QString>
 #include <functional>
 
+#include "solver/HeatTransferU.h"
+
+class TDataServer;
+class TRDBDatabase;
+
 class TSolverData {
  public:
-  // Conductivities in W/(m·K) at a temperature: of an insulation, coating, backfill or soil by its
-  // name, and of the wall of a kind of pipe.
-  std::function<double(const QString& name, double temperature)> OnGetConductivity;
-  std::function<double(int pipeKind, double temperature)> OnGetWallConductivity;
-  // The record of a component as JSON; empty when there is none.
+  // How well a material conducts: an insulation, coating, backfill or soil by its name, the wall of
+  // a kind of pipe.
+  std::function<TConductivity(const QString& name)> OnGetInsulation;
+  std::function<TConductivity(int pipeKind)> OnGetPipeWall;
+  // The record of a component as JSON text; empty when there is none.
   std::function<QString(int kind, const QString& name)> OnGetEquipmentDataJson;
   // Both in m.
   std::function<double(double largeConnectionSize)> OnGetStandardReducerLength;
+
+  // Asks these databases, which must outlive the solver.
+  void UseDatabases(TRDBDatabase& tables, TDataServer& server);
 };

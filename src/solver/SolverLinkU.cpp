@@ -141,7 +141,8 @@ double TResistancePipe::OutVelocityPressure() const {
 }
 
 double TResistancePipe::ElevationPressureDifference() const {
-  return FSupplyNode->ElevationPressure() - FDemandNode->ElevationPressure();
+  const double density = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
+  return density * Context().Options.Gravity * (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 void TResistancePipe::SetOutTemperature(double temperature) {
@@ -149,8 +150,10 @@ void TResistancePipe::SetOutTemperature(double temperature) {
 }
 
 double TResistancePipe::GetZeroPressureLoss() {
+  // Steep enough to hold both ends at one pressure, yet not so steep that digits are lost.
+  constexpr double lossFreeDerivative = 10;
   FPressureLoss = 0;
-  UpdateLinkFlowDerivative(0, 0);
+  FDhfDq = FPrevDhfDq = lossFreeDerivative;
   CopyLinkInletStateToOutlet();
   return 0;
 }
@@ -187,7 +190,6 @@ void TResistancePipe::SwapNodes(bool force) {
 
   std::swap(FSupplyNode, FDemandNode);
   std::swap(FCSA, FOutCSA);
-  FHasRecalculated = false;
   FQwFlow = std::abs(FQwFlow);
   FOldFlow = std::abs(FOldFlow);
   FMassFlow = std::abs(FMassFlow);
@@ -200,7 +202,7 @@ void TResistancePipe::SwapNodes(bool force) {
   const int kind = FSupplyNode->FKind;
   const int demandPhase = FDemandNode->FState.PhaseState;
   const bool demandHasSolids = demandPhase == psSlurry || demandPhase == psPulpStock;
-  if (kind != bkKnownFlow && kind != bkKnownFlowAsPressure && kind != bkKnownPressure) return;
+  if (kind != bkKnownFlow && kind != bkKnownPressure) return;
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
   if (kind != bkKnownPressure || demandHasSolids) boundary.RestoreOriginalFluid();
   const int entered = boundary.FOriginal.PhaseState;
@@ -267,7 +269,6 @@ double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
       UpdateLinkFlowDerivativeQuadratic();
       break;
   }
-  FDhfDq *= result.DerivativeFactor;
   if (result.UpdateOutlet) UpdateLinkOutletState(result.ForceGasOutlet);
   return FPressureLoss;
 }
@@ -312,12 +313,6 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
         DoPropogateProperties();
     }
     UpdateOutletProperties(forceGas);
-  }
-  // The two ends of an inline element are at one height, so the weight of a fluid that changed its
-  // density in between is no loss.
-  if (FVirtual && FOut.Temperature != in.Temperature) {
-    FPressureLoss += ElevationPressureDifference();
-    FOut.StagnationPressure = in.StagnationPressure - FPressureLoss + ElevationPressureDifference();
   }
 }
 
@@ -453,7 +448,6 @@ void TResistancePipe::CopyLinkInletStateToOutlet() {
   FExitStaticPressure = OutStaticPressure();
   FExitStaticTemperature = in.StaticTemperature;
   FExitVapourPressure = in.VaporPressure;
-  FExitEnthalpy = in.Enthalpy;
   FExitVelocity = Velocity();
 }
 

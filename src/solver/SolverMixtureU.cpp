@@ -73,6 +73,7 @@ bool TNodeMixture::FindLiquid(double temperature, double pressure,
 
 TNodeMixture& TMixturePool::New() {
   FMixtures.push_back(std::make_unique<TNodeMixture>());
+  FMixtures.back()->FMixture.SetIncludeSteamTraps(FIncludeSteamTraps);
   return *FMixtures.back();
 }
 

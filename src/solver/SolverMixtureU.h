@@ -54,7 +54,9 @@ class TNodeMixture {
 // Owns the mixtures of one solve.
 class TMixturePool {
  public:
-  explicit TMixturePool(TPhysicalPropertiesServer& server) : FServer(server) {}
+  // With steam traps a fluid counts as a gas a little beyond its dew point.
+  TMixturePool(TPhysicalPropertiesServer& server, bool includeSteamTraps)
+      : FServer(server), FIncludeSteamTraps(includeSteamTraps) {}
 
   // The mixture of these fluids; null when there is none or one of them is unknown.
   const TNodeMixture* Find(TNodeFluidList& fluids);
@@ -82,6 +84,7 @@ class TMixturePool {
     double MassFlow = 0;
   };
   TPhysicalPropertiesServer& FServer;
+  bool FIncludeSteamTraps;
   std::vector<std::unique_ptr<TNodeMixture>> FMixtures;
   std::vector<TShare> FShares;
   std::vector<TPart> FParts;

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+TSolverNetwork::~TSolverNetwork() {
+  for (TSolverAbstractBase* object : FObjects) object->~TSolverAbstractBase();
+}
+
 void TSolverNetwork::ReserveNumber(int elementId) {
   FLastNodeNumber = std::max(FLastNodeNumber, elementId);
   FLastPipeNumber = std::min(FLastPipeNumber, elementId);

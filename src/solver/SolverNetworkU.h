@@ -2,8 +2,7 @@
 // plain pointers, and taking an object out of the working lists only takes it out of the equations.
 #pragma once
 
-#include <memory>
-#include <utility>
+#include <memory_resource>
 #include <vector>
 
 #include "solver/BoundaryLinkU.h"
@@ -13,6 +12,9 @@
 class TSolverNetwork {
  public:
   explicit TSolverNetwork(TSolveContext& context) : FContext(context) {}
+  ~TSolverNetwork();
+  TSolverNetwork(const TSolverNetwork&) = delete;
+  TSolverNetwork& operator=(const TSolverNetwork&) = delete;
 
   TSolveContext& Context() const { return FContext; }
 
@@ -34,16 +36,14 @@ class TSolverNetwork {
   std::vector<TVirtualLinkBoundary*> AutoBoosters;
   std::vector<TVirtualLinkBoundary*> ChokedSizeChanges;
   std::vector<TVirtualLinkBoundary*> OpenReliefValves;
-  std::vector<TBoundaryNode*> SonicInletBoundaries;
   std::vector<TBaseNode*> KnockOutPots;
   bool HasReliefDevice = false;
 
   template <class T>
   T& New() {
-    auto object = std::make_unique<T>(FContext);
-    T& result = *object;
-    FObjects.push_back(std::move(object));
-    return result;
+    T* object = new (FMemory.allocate(sizeof(T), alignof(T))) T(FContext);
+    FObjects.push_back(object);
+    return *object;
   }
   // Numbers for virtual objects; never given twice.
   int NextNodeNumber() { return ++FLastNodeNumber; }
@@ -57,7 +57,9 @@ class TSolverNetwork {
 
  private:
   TSolveContext& FContext;
-  std::vector<std::unique_ptr<TSolverAbstractBase>> FObjects;
+  // One piece of memory after another, given back as a whole.
+  std::pmr::monotonic_buffer_resource FMemory;
+  std::vector<TSolverAbstractBase*> FObjects;
   int FLastNodeNumber = 0;
   int FLastPipeNumber = 0;
 };

@@ -4,6 +4,7 @@
 // flow, entered heat and warnings.
 #pragma once
 
+#include <QVariant>
 #include <functional>
 #include <vector>
 
@@ -41,7 +42,6 @@ class TSolverAbstractBase {
   int FOrigStatus = esOpen;
   int FAutoSize = 0;
   int FAutoSizeType = 0;
-  int FAutoSizeResult = 0;
 
   // 0 none, 1 fixed temperature change, 2 fixed heat, 3 full calculation, 4 adiabatic, 5 buried
   int FHeatLossModel = 0;
@@ -64,6 +64,9 @@ class TSolverAbstractBase {
   virtual const TFluidState& Inlet() const = 0;
   virtual const TFluidState& Outlet() const = 0;
   virtual const TGasState& Gas() const = 0;
+
+  // What only this kind of element has, by name; null when it has nothing of that name.
+  virtual QVariant GetProp(QStringView) const { return {}; }
 
   virtual void AssignResults(const TElementRow& element) = 0;
   virtual void AssignDefaultResults(const TElementRow& element) = 0;

@@ -24,6 +24,7 @@ enum TCalculationError : int {
   ceNoFluid = 3,
   ceCannotDecompose = 4,
   ceCannotAssignResults = 5,
+  ceNegativePressure = 10,
   ceNotSolvable = 22,
   ceNotConverged = 24,
   ceMultipleSolutions = 25,

@@ -109,14 +109,8 @@ enum TBoundaryKind : int {
   bkKnownPressure = 301,
   bkKnownFlow = 302,
   bkReservoir = 303,
-  bkCirculator = 309,
-  // A known flow that is solved by adjusting a pressure.
-  bkKnownFlowAsPressure = 310
+  bkCirculator = 309
 };
 constexpr int ConnectorKind = 401;
 constexpr int ThreeWayValveKind = 615;
 constexpr int KnockOutPotKind = 1206;
-
-constexpr bool HasKnownPressure(int kind) {
-  return kind == bkKnownPressure || kind == bkKnownFlowAsPressure;
-}

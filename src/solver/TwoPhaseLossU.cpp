@@ -11,6 +11,7 @@ namespace {
 
 constexpr double DegreesToRadians = std::numbers::pi / 180;
 constexpr double WaterSurfaceTension = 0.073;
+constexpr double FeetPerMetre = 3.28084;
 
 double SurfaceTension(const TTwoPhaseInput& pipe) {
   return pipe.Fluid.SurfaceTension > 0 ? pipe.Fluid.SurfaceTension : WaterSurfaceTension;
@@ -158,278 +159,57 @@ double Curve(const double (&c)[5], double x) {
   return c[0] + x * (c[1] + x * (c[2] + x * (c[3] + x * c[4])));
 }
 
-constexpr const char* MethodName(int correlation) {
-  constexpr const char* names[] = {"Mechanistic",
-                                   "Friedel",
-                                   "Drift Flux",
-                                   "Beggs Brill [Intermittent]",
-                                   "Friedel",
-                                   "Muller Steinhagen Heck",
-                                   "Chisholm Baroczy",
-                                   "Lockhart Martinelli",
-                                   "HEM",
-                                   "Hagedorn Brown",
-                                   "Moreno-Quibén and Thome",
-                                   "Harrison"};
-  return correlation >= 0 && correlation <= 11 ? names[correlation] : nullptr;
+// Griffith's bubbles that rise through the liquid.
+void SetBubbleLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe, const TVelocities& v) {
+  constexpr double bubbleRise = 0.24384;
+  const TGasLiquid& f = pipe.Fluid;
+  const double sum = 1 + v.Mixture / bubbleRise;
+  const double holdup =
+      std::max(1 - (sum - std::sqrt(std::max(sum * sum - 4 * v.Gas / bubbleRise, 0.0))) / 2,
+               v.LiquidFraction);
+  const double liquidVelocity = v.Liquid / holdup;
+  result.LiquidHoldup = holdup;
+  result.ReynoldsNo = f.LiquidDensity * liquidVelocity * pipe.Diameter / f.LiquidViscosity;
+  result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
+  result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor, f.LiquidDensity, liquidVelocity);
 }
 
-// The loss of the pipe as a whole.
-TTwoPhaseLossResult WholePipeLoss(int correlation, const TTwoPhaseInput& pipe,
-                                  TFlowPattern pattern) {
-  switch (correlation) {
-    case 0:
-      return CalculateMechanisticPressureLoss(pipe);
-    case 2:
-      return CalculateDriftFluxPressureLoss(pipe, pattern);
-    case 3:
-      return CalculateBeggsBrillPressureLoss(pipe);
-    case 5:
-      return CalculateMullerSteinhagenHeckPressureLoss(pipe);
-    case 6:
-      return CalculateChisholmBaroczyPressureLoss(pipe);
-    case 7:
-      return CalculateLockhartMartinelliPressureLoss(pipe);
-    case 8:
-      return CalculateHomogeneousPressureLoss(pipe);
-    case 9:
-      return CalculateHagedornBrownPressureLoss(pipe);
-    case 10:
-      return CalculateMorenoQuibenThomePressureLoss(pipe);
-    case 11:
-      return CalculateHarrisonPressureLoss(pipe);
-    default:
-      return CalculateFriedelPressureLoss(pipe);
-  }
-}
-
-// The loss over one step, from its mean state. Some methods have no form for a step.
-TTwoPhaseLossResult StepLoss(int correlation, const TTwoPhaseInput& step, TFlowPattern pattern) {
-  switch (correlation) {
-    case 2:
-      return CalculateDriftFluxPressureLoss(step, pattern);
-    case 3:
-      return CalculateBeggsBrillPressureLoss(step);
-    case 8:
-      return CalculateHomogeneousPressureLoss(step);
-    case 5:
-    case 9:
-    case 10:
-    case 11:
-      return CalculateMullerSteinhagenHeckPressureLoss(step);
-    default:
-      return CalculateFriedelPressureLoss(step);
-  }
-}
-
-TGasLiquid Mean(const TGasLiquid& a, const TGasLiquid& b) {
-  return {(a.LiquidDensity + b.LiquidDensity) / 2,
-          (a.GasDensity + b.GasDensity) / 2,
-          (a.LiquidViscosity + b.LiquidViscosity) / 2,
-          (a.GasViscosity + b.GasViscosity) / 2,
-          (a.LiquidSpecificHeat + b.LiquidSpecificHeat) / 2,
-          (a.GasSpecificHeat + b.GasSpecificHeat) / 2,
-          (a.SurfaceTension + b.SurfaceTension) / 2};
-}
-
-struct TStepState {
-  double Position = 0;
-  double Pressure = 0;  // static
-  double Temperature = 0;
-  double Quality = 0;
-  TGasLiquid Fluid;
-};
-
-TPipeProfilePoint ProfilePoint(const TStepState& state, double flux) {
-  TPipeProfilePoint point;
-  point.Position = state.Position;
-  point.Pressure = state.Pressure;
-  point.Temperature = state.Temperature;
-  point.Quality = state.Quality;
-  point.Density = CalculateHomogeneousDensity(state.Fluid, state.Quality);
-  point.Velocity = flux / point.Density;
-  return point;
-}
-
-// For a loss that was calculated for the pipe as a whole.
-void FillStraightProfile(const TTwoPhaseInput& pipe, double pressureLoss, TPipeProfile* profile) {
-  if (!profile) return;
-  const double flux = std::abs(pipe.MassFlow) / pipe.Area;
-  TStepState state{0, pipe.StaticPressure, pipe.Temperature, pipe.Quality, pipe.Fluid};
-  profile->assign(1, ProfilePoint(state, flux));
-  state.Position = pipe.Length;
-  state.Pressure -= std::abs(pressureLoss);
-  profile->push_back(ProfilePoint(state, flux));
-}
-
-TStepState Interpolate(const TStepState& a, const TStepState& b, double position) {
-  const double share = (position - a.Position) / (b.Position - a.Position);
-  const auto between = [share](double from, double to) { return from + share * (to - from); };
-  TStepState state = share < 0.5 ? a : b;
-  state.Position = position;
-  state.Pressure = between(a.Pressure, b.Pressure);
-  state.Temperature = between(a.Temperature, b.Temperature);
-  state.Quality = between(a.Quality, b.Quality);
-  state.Fluid.LiquidDensity = between(a.Fluid.LiquidDensity, b.Fluid.LiquidDensity);
-  state.Fluid.GasDensity = between(a.Fluid.GasDensity, b.Fluid.GasDensity);
-  return state;
-}
-
-// Marches along the pipe in steps of falling pressure, so that quality and density follow it.
-TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInput& pipe,
-                                             const TPipeFluid& fluid, TPipeProfile* profile) {
-  constexpr double pressureStep = 0.025;
-  constexpr double leastProgress = 0.01;  // of the pipe's length
-  constexpr int maxSteps = 500;
-  constexpr double maxInletVelocity = 350;
-
-  if (profile) profile->clear();
-  const double flux = std::abs(pipe.MassFlow) / pipe.Area;
-  if (!(flux > 0 && pipe.StaticPressure >= 0)) {
-    TTwoPhaseLossResult result = CalculateHomogeneousPressureLoss(pipe);
-    FillStraightProfile(pipe, result.PressureLoss, profile);
-    result.NeedsOutletFlash = true;
-    return result;
-  }
-  const double inletVelocity = std::min(flux / pipe.Density, maxInletVelocity);
-  const double inletTemperature = FiniteOr(
-      pipe.Temperature - inletVelocity * inletVelocity / (2 * pipe.SpecificHeat), pipe.Temperature);
-  const TFlowPattern pattern = DetermineLinkFlowPattern(pipe).Pattern;
-
-  TStepState from{0, pipe.StaticPressure, inletTemperature, pipe.Quality, pipe.Fluid};
-  if (profile) profile->push_back(ProfilePoint(from, flux));
-  TTwoPhaseLossResult first;
-  TTwoPhaseLossResult last;
-  TStepState to;
-  bool isStuck = true;
-  int step = 0;
-  for (; step < maxSteps; ++step) {
-    TFlashInput flash;
-    flash.MassFlow = std::abs(pipe.MassFlow);
-    flash.InletPressure = from.Pressure;
-    flash.InletTemperature = from.Temperature;
-    flash.OutletPressure = from.Pressure * (1 - pressureStep);
-    flash.Quality = from.Quality;
-    flash.PhaseState = pipe.PhaseState;
-    flash.LiquidSpecificHeat = from.Fluid.LiquidSpecificHeat;
-    flash.GasSpecificHeat = from.Fluid.GasSpecificHeat;
-    flash.ForceFlash = pipe.FromKnockOutPot;
-    const TFlashResult flashed = CalculateTwoPhaseFlash(flash, fluid);
-    to.Pressure = flash.OutletPressure;
-    // A flash without an answer leaves the fluid as it was.
-    to.Temperature = flashed.HasProperties ? flashed.OutletTemperature : from.Temperature;
-    to.Quality = flashed.HasProperties ? flashed.Quality : from.Quality;
-    to.Fluid = flashed.HasProperties ? flashed.Fluid : from.Fluid;
-
-    TTwoPhaseInput mean = pipe;
-    mean.Quality = (from.Quality + to.Quality) / 2;
-    mean.Fluid = Mean(from.Fluid, to.Fluid);
-    last = StepLoss(correlation, mean, pattern);
-    if (step == 0) first = last;
-    const double length = (from.Pressure - to.Pressure) * pipe.Length / std::abs(last.PressureLoss);
-    to.Position = from.Position + length;
-    isStuck = !(length > 0) || (step > 1 && length < leastProgress * pipe.Length);
-    if (isStuck || to.Position > pipe.Length) break;
-    if (profile) profile->push_back(ProfilePoint(to, flux));
-    from = to;
-  }
-  if (step == maxSteps) isStuck = true;
-
-  if (isStuck || step == 0) {
-    TTwoPhaseLossResult result = WholePipeLoss(correlation, pipe, pattern);
-    result.FlowPattern = pattern;
-    result.NeedsOutletFlash = true;
-    result.IncrementalOK = !isStuck;
-    FillStraightProfile(pipe, result.PressureLoss, profile);
-    return result;
-  }
-
-  const TStepState end = Interpolate(from, to, pipe.Length);
-  if (profile) profile->push_back(ProfilePoint(end, flux));
-  TTwoPhaseLossResult result = Start(MethodName(correlation), TVelocities(pipe));
-  if (correlation == 3) result.CorrelationName = last.CorrelationName;
-  result.FlowPattern = pattern;
-  result.IncrementalOK = true;
-  result.ReynoldsNo = first.ReynoldsNo;
-  result.FrictionFactor = first.FrictionFactor;
-  result.PressureLoss = std::copysign(pipe.StaticPressure - end.Pressure, pipe.MassFlow);
-
-  result.HasOutlet = true;
-  result.OutletFluid = end.Fluid;
-  result.OutletQuality = end.Quality;
-  result.OutletDensity = CalculateHomogeneousDensity(end.Fluid, end.Quality);
-  result.OutletViscosity = CalculateTwoPhaseMixtureViscosity(end.Fluid, end.Quality);
-  result.OutletSpecificHeat = CalculateHomogeneousSpecificHeat(end.Fluid, end.Quality);
-  result.ExitStaticPressure = end.Pressure;
-  result.ExitStaticTemperature = end.Temperature;
-  result.ExitVelocity = flux / result.OutletDensity;
-  result.OutletTemperature =
-      end.Temperature +
-      FiniteOr(result.ExitVelocity * result.ExitVelocity / (2 * result.OutletSpecificHeat), 0);
-  result.OutLiquidVelocity = (1 - end.Quality) * flux / end.Fluid.LiquidDensity;
-  result.OutGasVelocity = end.Quality * flux / end.Fluid.GasDensity;
-  return result;
+// Hagedorn and Brown's slugs, from curve fits in field units.
+void SetHagedornBrownLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe,
+                          const TVelocities& v) {
+  const TGasLiquid& f = pipe.Fluid;
+  const double density = f.LiquidDensity * 0.0624279606;  // lb/ft³
+  const double tension = SurfaceTension(pipe) * 1000;     // dyn/cm
+  const double viscosityNo = 0.15726 * f.LiquidViscosity * 1000 *
+                             SafePower(1 / (density * tension * tension * tension), 0.25);
+  const double a = std::log10(viscosityNo) + 3;
+  const double viscosityTerm = std::max(
+      std::pow(10, -2.69851 + a * (0.15841 + a * (-0.551 + a * (0.54785 - 0.12195 * a)))), 0.0019);
+  const double scale = 1.938 * SafePower(density / tension, 0.25);
+  const double liquidNo = scale * v.Liquid * FeetPerMetre;
+  const double gasNo = scale * v.Gas * FeetPerMetre;
+  const double diameterNo =
+      120.872 * pipe.Diameter * FeetPerMetre * SafePower(density / tension, 0.5);
+  const double pressure = pipe.StagnationPressure * 1.45038e-4 / 14.69597535;
+  const double phi = liquidNo / SafePower(gasNo, 0.575) * SafePower(pressure, 0.1) *
+                     std::min(viscosityTerm, 0.0115) / diameterNo;
+  const double b = std::log10(phi) + 6;
+  const double uncorrected =
+      std::clamp(-0.10307 + b * (0.61777 + b * (-0.63295 + b * (0.29598 - 0.0401 * b))), 0.04, 1.0);
+  const double q = gasNo * SafePower(viscosityNo, 0.38) / SafePower(diameterNo, 2.14);
+  const double correction = std::clamp(
+      0.91163 + q * (-4.82176 + q * (1232.25 + q * (-22253.6 + q * 116174.3))), 1.0, 1.83);
+  const double holdup = std::clamp(correction * uncorrected, std::min(v.LiquidFraction, 1.0), 1.0);
+  const double mixed = holdup * f.LiquidDensity + (1 - holdup) * f.GasDensity;
+  const double flux = v.Liquid * f.LiquidDensity + v.Gas * f.GasDensity;
+  result.LiquidHoldup = holdup;
+  result.ReynoldsNo = flux * pipe.Diameter /
+                      (std::pow(f.LiquidViscosity, holdup) * std::pow(f.GasViscosity, 1 - holdup));
+  result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
+  result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor, mixed, flux / mixed);
 }
 
 }  // namespace
-
-TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
-                                                  const TPipeFluid& fluid, TPipeProfile* profile) {
-  TTwoPhaseLossResult result;
-  if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return result;
-  switch (pipe.Correlation) {
-    case 0: {
-      const TFlowPatternResult pattern = DetermineLinkFlowPattern(pipe);
-      if (pattern.Pattern == TFlowPattern::Homogeneous || pattern.Pattern == TFlowPattern::Froth) {
-        result = StepTwoPhasePressureLoss(8, pipe, fluid, profile);
-        result.FlowPattern = pattern.Pattern;
-        result.CorrelationName = MethodName(0);
-      } else {
-        result = CalculateMechanisticPatternLoss(pipe, pattern);
-        result.NeedsOutletFlash = true;
-        FillStraightProfile(pipe, result.PressureLoss, profile);
-      }
-      break;
-    }
-    case 1: {
-      const double ratio =
-          pipe.Fluid.GasViscosity > 0 ? pipe.Fluid.LiquidViscosity / pipe.Fluid.GasViscosity : 1;
-      if (ratio < 1000) {
-        result = StepTwoPhasePressureLoss(4, pipe, fluid, profile);
-      } else {
-        result = std::abs(pipe.MassFlow) / pipe.Area > 100
-                     ? CalculateChisholmBaroczyPressureLoss(pipe)
-                     : CalculateLockhartMartinelliPressureLoss(pipe);
-        result.NeedsOutletFlash = true;
-        FillStraightProfile(pipe, result.PressureLoss, profile);
-      }
-      break;
-    }
-    case 6:
-    case 7:
-      result = WholePipeLoss(pipe.Correlation, pipe, TFlowPattern::Homogeneous);
-      result.NeedsOutletFlash = true;
-      FillStraightProfile(pipe, result.PressureLoss, profile);
-      break;
-    case 8:
-      result = StepTwoPhasePressureLoss(8, pipe, fluid, profile);
-      result.NeedsOutletFlash = true;
-      break;
-    case 2:
-    case 3:
-    case 4:
-    case 5:
-    case 9:
-    case 10:
-    case 11:
-      result = StepTwoPhasePressureLoss(pipe.Correlation, pipe, fluid, profile);
-      break;
-    default:
-      result.NeedsOutletFlash = true;
-  }
-  result.UpdateOutlet = true;
-  return result;
-}
 
 TBeggsBrillPattern ClassifyBeggsBrillPattern(double liquidFraction, double froudeNo) {
   const TBeggsBrillLimits l(liquidFraction);
@@ -748,17 +528,26 @@ TTwoPhaseLossResult CalculateLockhartMartinelliPressureLoss(const TTwoPhaseInput
     result.PressureLoss = liquid;
     return result;
   }
-  const double limit = pipe.Limits.LaminarEnd;
   const double x = std::log(std::sqrt(liquid / gas));
+  // The curves are of laminar and of turbulent phases. In between they are joined.
+  const auto turbulence = [&](double reynoldsNo) {
+    const double range = pipe.Limits.TurbulentStart - pipe.Limits.LaminarEnd;
+    return range > 0 ? std::clamp((reynoldsNo - pipe.Limits.LaminarEnd) / range, 0.0, 1.0)
+                     : double(reynoldsNo > pipe.Limits.LaminarEnd);
+  };
+  const double liquidShare = turbulence(liquidRe);
+  const double gasShare = turbulence(gasRe);
   double gasPower = 0;
   double liquidPower = 0;
-  if (liquidRe != limit && gasRe != limit) {
-    const TMultiplierCurves& curves = liquidRe > limit
-                                          ? (gasRe > limit ? TurbulentTurbulent : TurbulentLaminar)
-                                          : (gasRe > limit ? LaminarTurbulent : LaminarLaminar);
-    gasPower = Curve(curves.Gas, x);
-    liquidPower = Curve(curves.Liquid, x);
-  }
+  const auto add = [&](double weight, const TMultiplierCurves& curves) {
+    if (weight == 0) return;
+    gasPower += weight * Curve(curves.Gas, x);
+    liquidPower += weight * Curve(curves.Liquid, x);
+  };
+  add(liquidShare * gasShare, TurbulentTurbulent);
+  add(liquidShare * (1 - gasShare), TurbulentLaminar);
+  add((1 - liquidShare) * gasShare, LaminarTurbulent);
+  add((1 - liquidShare) * (1 - gasShare), LaminarLaminar);
   const double fromGas = gas * std::exp(2 * gasPower);
   const double fromLiquid = liquid * std::exp(2 * liquidPower);
   result.PressureLoss =
@@ -780,63 +569,28 @@ TTwoPhaseLossResult CalculateHomogeneousPressureLoss(const TTwoPhaseInput& pipe)
   return result;
 }
 
-// Curve fits in field units for the holdup; bubble flow after Griffith.
 TTwoPhaseLossResult CalculateHagedornBrownPressureLoss(const TTwoPhaseInput& pipe) {
-  constexpr double feet = 3.28084;
+  // A tenth below the limit of bubble flow the two losses begin to pass into each other.
+  constexpr double join = 0.1;
   TVelocities v(pipe);
-  const TGasLiquid& f = pipe.Fluid;
   if (pipe.Quality <= 0) v.Gas = 0.1;
   if (pipe.Quality >= 1) v.Liquid = 0.1;
   v.Mixture = v.Liquid + v.Gas;
   v.LiquidFraction = v.Liquid / v.Mixture;
   TTwoPhaseLossResult result = Start("Hagedorn Brown", v);
-
-  const double mixtureFeet = v.Mixture * feet;
-  const double bubbleLimit =
-      std::max(1.071 - 0.2218 * mixtureFeet * mixtureFeet / (pipe.Diameter * feet), 0.13);
-  if (v.Gas / v.Mixture < bubbleLimit) {
-    constexpr double bubbleRise = 0.24384;
-    const double sum = 1 + v.Mixture / bubbleRise;
-    const double holdup =
-        std::max(1 - (sum - std::sqrt(std::max(sum * sum - 4 * v.Gas / bubbleRise, 0.0))) / 2,
-                 v.LiquidFraction);
-    const double liquidVelocity = v.Liquid / holdup;
-    result.LiquidHoldup = holdup;
-    result.ReynoldsNo = f.LiquidDensity * liquidVelocity * pipe.Diameter / f.LiquidViscosity;
-    result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
-    result.PressureLoss =
-        VelocityLoss(pipe, result.FrictionFactor, f.LiquidDensity, liquidVelocity);
-    return result;
+  const double speed = v.Mixture * FeetPerMetre;
+  const double limit =
+      std::max(1.071 - 0.2218 * speed * speed / (pipe.Diameter * FeetPerMetre), 0.13);
+  const double slugShare = std::clamp((v.Gas / v.Mixture / limit - 1) / join + 1, 0.0, 1.0);
+  double bubbleLoss = 0;
+  if (slugShare < 1) {
+    SetBubbleLoss(result, pipe, v);
+    bubbleLoss = result.PressureLoss;
   }
-
-  const double density = f.LiquidDensity * 0.0624279606;  // lb/ft³
-  const double tension = SurfaceTension(pipe) * 1000;     // dyn/cm
-  const double viscosityNo = 0.15726 * f.LiquidViscosity * 1000 *
-                             SafePower(1 / (density * tension * tension * tension), 0.25);
-  const double a = std::log10(viscosityNo) + 3;
-  const double viscosityTerm = std::max(
-      std::pow(10, -2.69851 + a * (0.15841 + a * (-0.551 + a * (0.54785 - 0.12195 * a)))), 0.0019);
-  const double scale = 1.938 * SafePower(density / tension, 0.25);
-  const double liquidNo = scale * v.Liquid * feet;
-  const double gasNo = scale * v.Gas * feet;
-  const double diameterNo = 120.872 * pipe.Diameter * feet * SafePower(density / tension, 0.5);
-  const double pressure = pipe.StagnationPressure * 1.45038e-4 / 14.69597535;
-  const double phi = liquidNo / SafePower(gasNo, 0.575) * SafePower(pressure, 0.1) *
-                     std::min(viscosityTerm, 0.0115) / diameterNo;
-  const double b = std::log10(phi) + 6;
-  const double uncorrected =
-      std::clamp(-0.10307 + b * (0.61777 + b * (-0.63295 + b * (0.29598 - 0.0401 * b))), 0.04, 1.0);
-  const double q = gasNo * SafePower(viscosityNo, 0.38) / SafePower(diameterNo, 2.14);
-  const double correction = std::clamp(
-      0.91163 + q * (-4.82176 + q * (1232.25 + q * (-22253.6 + q * 116174.3))), 1.0, 1.83);
-  const double holdup = std::clamp(correction * uncorrected, std::min(v.LiquidFraction, 1.0), 1.0);
-  const double mixed = holdup * f.LiquidDensity + (1 - holdup) * f.GasDensity;
-  const double flux = v.Liquid * f.LiquidDensity + v.Gas * f.GasDensity;
-  result.LiquidHoldup = holdup;
-  result.ReynoldsNo = flux * pipe.Diameter /
-                      (std::pow(f.LiquidViscosity, holdup) * std::pow(f.GasViscosity, 1 - holdup));
-  result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
-  result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor, mixed, flux / mixed);
+  if (slugShare > 0) {
+    SetHagedornBrownLoss(result, pipe, v);
+    result.PressureLoss = bubbleLoss + slugShare * (result.PressureLoss - bubbleLoss);
+  }
   return result;
 }
 

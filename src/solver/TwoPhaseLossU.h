@@ -40,8 +40,9 @@ struct TTwoPhaseLossResult : TPipeLossResult {
   double LiquidVelocity = 0;  // superficial, at the inlet
   double GasVelocity = 0;
 
-  // Whether the march served; else the loss is that of the whole pipe and OutletFlash is needed.
-  bool IncrementalOK = false;
+  // False when a march along the pipe got stuck and the loss is that of the pipe as a whole.
+  bool IncrementalOK = true;
+  // The outlet state is still to be found by a flash across the loss.
   bool NeedsOutletFlash = false;
   // The outlet as the march left it. The stagnation values are for the link to form.
   bool HasOutlet = false;

@@ -8,38 +8,22 @@
 #include <set>
 
 #include "datastore/AddInfoU.h"
+#include "datastore/JSONDataServerU.h"
 #include "dictionary/PropertyTableU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
-const QString Folder = QStringLiteral(RV_SOURCE_DIR "/data/default/data/");
+const QString Folder = SourcePath("data/default/data/");
 
 const TJson& ItemsOf(const QString& table) {
   static std::map<QString, TJson> tables;
   auto& items = tables[table];
   if (items.is_null()) items = JsonLoadFromFile(Folder + table + ".rdb")["items"];
   return items;
-}
-
-QString TableOfKind(int kind) {
-  static const std::map<int, QString> tables{
-      {2, "Pipe"},         {3, "Boundary"},   {5, "Booster"},           {6, "Valve"},
-      {7, "Controller"},   {8, "CheckValve"}, {9, "GeneralResistance"}, {11, "ReliefDevice"},
-      {14, "GasRegulator"}};
-  return tables.at(kind / 100);
-}
-
-// The item with these members; null when there is none.
-const TJson* Find(const QString& table, const TJson& members) {
-  for (const auto& item : ItemsOf(table)) {
-    bool matches = true;
-    for (const auto& [key, value] : members.items()) matches &= item.value(key, TJson()) == value;
-    if (matches) return &item;
-  }
-  return nullptr;
 }
 
 template <class F>
@@ -57,7 +41,7 @@ void ForEachCurve(const TJson& value, const F& function) {
 
 TEST(DefaultDatabases, EveryTableIsConsistent) {
   const auto files = QDir(Folder).entryList({"*.rdb"}, QDir::Files);
-  EXPECT_EQ(files.size(), 22);
+  EXPECT_EQ(files.size(), 23);
   for (const auto& file : files) {
     SCOPED_TRACE(file.toStdString());
     const QString table = file.chopped(4);
@@ -132,13 +116,13 @@ TEST(DefaultDatabases, CurvesHaveValuesAtBothEnds) {
 
 // Whatever the defaults of a new element name is there, in both unit systems.
 TEST(DefaultDatabases, HoldWhatNewElementsName) {
-  const std::map<int, QString> plainTables{{fmPipeInsulation, "Insulation"},
-                                           {459, "Insulation"},  // coating
-                                           {462, "Insulation"},  // of buried pipes
-                                           {465, "Insulation"},  // backfill
-                                           {469, "Insulation"},  // soil
-                                           {fmFluid, "PPData"},
-                                           {357, "SlurrySolid"}};
+  TRDBServer database;
+  TJSONDataServer server(database);
+  server.ConnectToLocalServer({}, Folder, {});
+  const auto isInsulation = [&](const QString& name) {
+    return server.GetInsulationMaterials("Name='" + name + "'")->RecordCount() == 1;
+  };
+
   int found = 0;
   for (auto system : {TUnitSystem::SI, TUnitSystem::US}) {
     std::map<int, std::map<int, QString>> defaults;  // by kind and property
@@ -146,48 +130,63 @@ TEST(DefaultDatabases, HoldWhatNewElementsName) {
       if (row.IsInput()) defaults[row.ComponentId][row.PropertyId] = row.PropertyValue;
 
     for (const auto& [kind, values] : defaults) {
-      for (const auto& [property, text] : values) {
-        if (text.isEmpty()) continue;
-        const std::string name = text.toStdString();
-        const TJson* item = nullptr;
-        if (property == fmComponentDBName) {
-          const int dataKind = kind / 100 == 7 ? 719 : kind;
-          item = Find(TableOfKind(kind), {{"kind", dataKind}, {"name", name}});
-        } else if (property == fmKrDatabaseName) {
-          item = Find("ReliefDevice", {{"kind", 1102}, {"name", name}});
-        } else if (property == fmPipeDatabaseRoughnessName) {
-          item = Find("Roughness", {{"material", kind - 199}, {"name", name}});
-        } else if (property == fmPipeDatabaseScalingName) {
-          item = Find("Scaling", {{"material", kind - 199}, {"name", name}});
-        } else if (const auto table = plainTables.find(property); table != plainTables.end()) {
-          item = Find(table->second, {{"name", name}});
-        } else {
-          continue;
+      const int material = kind - 199;
+      for (const auto& [property, name] : values) {
+        if (name.isEmpty()) continue;
+        bool known = false;
+        switch (property) {
+          case fmComponentDBName: {
+            // All controllers share the data of control valves.
+            const int dataKind = kind / 100 == 7 ? 719 : kind;
+            WithAddInfoOfKind(dataKind, [&](auto record) {
+              known = server.GetEquipmentData(dataKind, name).size() == record.Type().Size();
+            });
+            break;
+          }
+          case fmKrDatabaseName:
+            known = !server.GetEquipmentData(1102, name).isEmpty();
+            break;
+          case fmPipeDatabaseRoughnessName:
+            known = server.GetRoughnessProperties(name, material).has_value();
+            break;
+          case fmPipeDatabaseScalingName:
+            known = server.GetScalingProperties(name, material).has_value();
+            break;
+          case fmPipeInsulation:
+          case fmPipeCoatingType:
+          case fmPipeInsulationType:
+          case fmPipeBackfillType:
+          case fmPipeSoilType:
+            known = isInsulation(name);
+            break;
+          case fmFluid:
+            known = !server.GetFluidDataExJsonObject(name).is_null();
+            break;
+          case fmNNSolid:
+            known = !server.GetSolidDataExJsonObject(name).is_null();
+            break;
+          default:
+            continue;
         }
-        EXPECT_TRUE(item) << kind << " asks for " << name;
+        EXPECT_TRUE(known) << kind << " asks for " << name.toStdString();
         ++found;
       }
       if (kind / 100 != 2) continue;
 
-      const TJson* size = Find("Pipe", {{"kind", kind},
-                                        {"component", values.at(fmPipeNominalSize).toInt()},
-                                        {"name", values.at(fmPipeDescription).toStdString()}});
-      ASSERT_TRUE(size) << kind;
-      bool hasClass = false;
-      for (const auto& row : (*size)["blobData"]) {
-        if (row["className"] != values.at(fmPipeClass).toStdString()) continue;
-        hasClass = true;
-        const int unit = values.at(fmPipeDiameterUnit).toInt();
-        const auto inMm = [&](int id) {
-          return AppUnitServer().Convert(unit, 402, values.at(id).toDouble());
-        };
-        EXPECT_NEAR(row["insideDiameter"], inMm(fmPipeDiameter), kind == 212 ? 6 : 0.2) << kind;
-        EXPECT_NEAR(row["outsideDiameter"], inMm(fmPipeOutsideDiameter), 0.2) << kind;
-      }
-      EXPECT_TRUE(hasClass) << kind;
-      EXPECT_TRUE(Find("PipeSelection", {{"id", kind - 199}})) << kind;
-      EXPECT_TRUE(Find("Material", {{"id", kind - 199}, {"isPipeMaterial", true}})) << kind;
+      const int size = values.at(fmPipeNominalSize).toInt();
+      EXPECT_EQ(server.GetPipeNominalSizeIndex(kind, values.at(fmPipeDescription)), size);
+      const auto pipe = server.GetPipeProperties(kind, size, values.at(fmPipeClass));
+      ASSERT_TRUE(pipe) << kind;
+      const auto expected = [&](int property) {
+        return AppUnitServer().Convert(values.at(fmPipeDiameterUnit).toInt(), pipe->DiameterUnit,
+                                       values.at(property).toDouble());
+      };
+      // The default of concrete pipes in inches is no conversion of the one in mm.
+      EXPECT_NEAR(pipe->InsideDiameter, expected(fmPipeDiameter), kind == 212 ? 6 : 0.2) << kind;
+      EXPECT_NEAR(pipe->OutsideDiameter, expected(fmPipeOutsideDiameter), 0.2) << kind;
     }
   }
   EXPECT_GT(found, 280);
+  EXPECT_EQ(server.GetPipeSizerData()->RecordCount(), 14);
+  EXPECT_EQ(server.GetStandardReducerLength(0.0525), 0.076);
 }

@@ -7,6 +7,7 @@
 
 #include "dictionary/EditManagerU.h"
 #include "foundation/PropertyIdsU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
@@ -113,6 +114,69 @@ TEST(EnvironmentDataSet, RowsForTheInputEditor) {
   EXPECT_FALSE(Standard().Filtered());
 }
 
+// What is typed for several elements goes to all of them.
+TEST(EnvironmentDataSet, CommonRowsMeanTheSameToAllKinds) {
+  struct TCase {
+    int Kind, Other, PropertyId;
+    bool IsCommon;
+  };
+  constexpr TCase cases[] = {
+      {702, 703, fmComponentDesignPressure, true},
+      {702, 1401, fmComponentDesignPressure, true},  // its units are some of theirs
+      {702, 704, fmComponentDesignPressure, false},  // a difference
+      {702, 704, fmComponentDesignPressureUnit, false},
+      {702, 704, fmComponentDBName, true},
+      {1002, 1101, fmOrificeSize, false},  // a diameter and an area
+      {903, 1301, fmKvFlow, false},        // or a constant of its equation
+      {903, 1301, fmHeatTransferred, true},
+      {1301, 1301, fmKvFlow, true},
+      {201, 214, fmPipeDiameter, true}};
+  for (const TCase& item : cases) {
+    for (const auto& [first, second] :
+         {std::pair(item.Kind, item.Other), std::pair(item.Other, item.Kind)}) {
+      TCDSInputRow reader(Standard());
+      TRVInputRowList rows;
+      reader.FilterForInputEditor(rows, first);
+      reader.MultiFilterForInputEditor(rows, second);
+      EXPECT_EQ(rows.FindRow(item.PropertyId) != nullptr, item.IsCommon)
+          << first << " and " << second << ", property " << item.PropertyId;
+    }
+  }
+}
+
+// The user sees 3 ft where 3 ft are stored, also after hiding feet from the lists.
+TEST(EnvironmentDataSet, UnitsInUseAreOffered) {
+  std::vector<TRVUnitGroup>& groups = AppUnitServer().UnitGroups();
+  const auto saved = groups;
+  for (TRVUnitGroup& group : groups)
+    for (TRVUnit& unit : group.Units)
+      if (unit.Id == 401 || unit.Id == 405) unit.Visible = false;
+
+  TRVInputRowList rows;
+  TCDSInputRow(Standard()).FilterForInputEditor(rows, 201);
+  TRVInputRow& unit = *rows.FindRow(fmPipeLengthUnit);
+  EXPECT_EQ(unit.PickList.GetStringOfId(401), "m");
+  EXPECT_EQ(unit.PickList.GetStringOfId(405), "");
+  TFakeElement pipe;
+  pipe.SetPropFromId(fmPipeLengthUnit, 405);
+  rows.ReadFromElement(pipe);
+  EXPECT_EQ(unit.PickList.GetStringOfId(405), "ft");
+  groups = saved;
+}
+
+// What a relief valve reports depends on its role, which is an input.
+TEST(EnvironmentDataSet, ResultsDependOnInputsOfTheirElement) {
+  TFakeElement disk;
+  disk.SetPropFromId(fmReliefValveRole, 1);
+  TRVResultRowList rows;
+  TCDSResultRow(Standard()).FilterForResultsList(rows, 1101);
+  rows.EvaluateConditions(&disk);
+  EXPECT_TRUE(rows.FindRow(fmCertifiedResistanceCoefficientKr)->Visible);
+  EXPECT_FALSE(rows.FindRow(fmReliefDeviceKb)->Visible);
+  rows.EvaluateConditions();
+  EXPECT_FALSE(rows.FindRow(fmCertifiedResistanceCoefficientKr)->Visible);
+}
+
 TEST(EnvironmentDataSet, RowsForTheResultsList) {
   const auto set = BuildEnvironmentSet(TUnitSystem::US);
   TRVResultRowList rows;
@@ -122,8 +186,42 @@ TEST(EnvironmentDataSet, RowsForTheResultsList) {
   EXPECT_EQ(temperature.ToUnit, "F");
   EXPECT_EQ(temperature.ValueAsStr(), "32.00");
   TRVResultRow& flow = *rows.FindRow(fmInternalFlow);
-  flow.SetStoredValue(6.3141414, 1000, 101325);
+  flow.SetStoredValue(6.3141414);
   EXPECT_EQ(flow.ValueAsStr(), "100.0");
+}
+
+TEST(EnvironmentDataSet, RowsReadAndWriteAnElement) {
+  TFakeElement element;
+  element.SetPropFromId(fmPipeLength, 12.5);
+  TRVInputRowList inputs;
+  TCDSInputRow(Standard()).FilterForInputEditor(inputs, 201);
+  inputs.ReadFromElement(element);
+  EXPECT_EQ(inputs.FindRow(fmPipeLength)->Value, 12.5);
+  EXPECT_FALSE(inputs.FindRow(fmPipeLength)->HasOriginalValue());
+  EXPECT_TRUE(inputs.FindRow(fmPipeGeometry)->HasOriginalValue());  // the element has none
+  inputs.FindRow(fmPipeLength)->Value = "7.25";
+  inputs.FindRow(fmPipeLength)->WriteToElement(element);
+  EXPECT_EQ(element.GetPropFromId(fmPipeLength), 7.25);
+
+  TRVInputRow fields;
+  fields.PropertyId = fmUserDefinedFields;
+  fields.DataType = dtCompoundString;
+  element.SetPropFromId(fmUserDefinedFields, "\"1=Pump\";\"2=Valve\"");
+  fields.ReadFromElement(element);
+  EXPECT_EQ(fields.Value, "[Pump, Valve]");
+  fields.PickList.removeFirst();
+  fields.WriteToElement(element);
+  EXPECT_EQ(element.GetPropFromId(fmUserDefinedFields), "\"2=Valve\"");
+
+  // Volume flows of what enters and of what leaves.
+  element.SetPropFromId(fmInFlow, 1.0);
+  element.SetPropFromId(fmOutFlow, 1.0);
+  TRVResultRowList results;
+  TCDSResultRow(Standard()).FilterForResultsList(results, 201);
+  for (const int flow : {fmInFlow, fmOutFlow}) results.FindRow(flow)->ToUnitId = 501;
+  results.ReadFromElement(element, {.Density = 900, .OutDensity = 800});
+  EXPECT_EQ(results.FindRow(fmInFlow)->ValueAsStr(), "900.00");
+  EXPECT_EQ(results.FindRow(fmOutFlow)->ValueAsStr(), "800.00");
 }
 
 TEST(EnvironmentDataSet, DefaultsTheUserChangesFindTheirRecord) {

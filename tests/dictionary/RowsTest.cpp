@@ -124,7 +124,7 @@ TEST(Rows, ValuesAsTheUserReadsThem) {
   row.UnitGroupId = 14;
   row.FromUnitId = 652;
   row.ToUnitId = 653;
-  row.SetStoredValue(100.0, 1000, 101325);
+  row.SetStoredValue(100.0);
   EXPECT_EQ(row.ValueAsStr(), "212,00");
 
   row = {};
@@ -143,7 +143,7 @@ TEST(Rows, ValuesAsTheUserReadsThem) {
   EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "one\r\ntwo words\r\nthree");
   EXPECT_EQ(results.VisibleCount(), 4);
   EXPECT_EQ(results.VisibleInResultsListCount(), 3);
-  results.GetRow(0)->SetStoredValue("98.5=% water;1.5=% air", 1000, 101325);
+  results.GetRow(0)->SetStoredValue("98.5=% water;1.5=% air");
   EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "98.5=% water\r\n1.5=% air");
 
   TRVInputRow input;
@@ -158,12 +158,14 @@ TEST(Rows, StreamsGiveTheRowsBack) {
   TRVInputRowList rows;
   rows.AddFloatRow("Length", 1.5, 0, 10, {.PropertyId = 79, .VisibleCondition = "Value(1)=1"});
   rows.GetRow(0)->Flags = rfVisible;
+  rows.AddTextRow("Name", QString::fromUtf8("Größe ≥ 2″"));
   TExtStream stream;
   rows.SaveToStream(stream);
   stream.MoveToBeginning();
   TRVInputRowList copy;
   ASSERT_TRUE(copy.LoadFromStream(stream, 3540));
-  ASSERT_EQ(copy.Count(), 1);
+  ASSERT_EQ(copy.Count(), 2);
+  EXPECT_EQ(copy.GetRow(1)->Value, rows.GetRow(1)->Value);
   const TRVInputRow& row = *copy.GetRow(0);
   EXPECT_EQ(row.Name, "Length");
   EXPECT_EQ(row.Value, 1.5);

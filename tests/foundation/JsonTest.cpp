@@ -60,7 +60,9 @@ TEST(Json, RefusesDamagedAndDeeplyNestedTexts) {
     JsonParse("{]", "pumps.rdb");
     FAIL();
   } catch (const TError& error) {
-    EXPECT_EQ(error.Message(), "pumps.rdb cannot be read: it is damaged at byte 2.");
+    EXPECT_EQ(
+        error.Message(),
+        "pumps.rdb cannot be read: it is damaged at byte 2. Replace it by a copy from a backup.");
   }
 }
 
@@ -72,6 +74,8 @@ TEST(Json, DatesKeepTheirClockValue) {
   EXPECT_EQ(JsonReadDateTime(object, "date"), moment);
   JsonWrite(object, "date", "2024-05-28T09:30:00+02:00");
   EXPECT_EQ(JsonReadISODate(object, "date").time(), QTime(7, 30));
+  JsonWrite(object, "date", "");
+  EXPECT_EQ(JsonReadDateTime(object, "date", moment), moment);
   JsonWrite(object, "date", "soon");
   EXPECT_THROW(JsonReadDateTime(object, "date"), TError);
 }

@@ -182,7 +182,7 @@ TEST(DelimitedTexts, PickLists) {
   EXPECT_EQ(list.Texts(), QStringList({"No", "Yes, 5\" pipe", "Later"}));
   EXPECT_EQ(BuildDelimitedText(list, true, ";", u'"'), text);
   EXPECT_EQ(ExtractIdValue(text, 1, "?", u';', u'"'), "Yes, 5\" pipe");
-  EXPECT_EQ(ExtractIdValue("21=a;1=b", 1, "?", u';', QChar()), "b");
+  EXPECT_EQ(ExtractIdValue("21=a; 1=b", 1, "?", u';', QChar()), "b");
   EXPECT_EQ(ExtractIdValue(text, 2, "?", u';', u'"'), "?");
   EXPECT_EQ(DelimitedTextIdOf(text, "LATER", u';', -1), 21);
   EXPECT_EQ(DelimitedTextNameOf(text, 0, u';', "?"), "No");

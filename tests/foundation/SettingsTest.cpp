@@ -349,6 +349,10 @@ TEST(EnvironmentSettings, MissingKeysAndLists) {
   EXPECT_EQ(read.WarningIds.Count(), 6);
   EXPECT_TRUE(read.SetPropertyByName("printxpadding", 5));
   EXPECT_EQ(read.GetPropertyByName("PrintXPadding", 0), 5);
+  EXPECT_TRUE(read.SetPropertyByName("Views", 1 << evGraph));
+  EXPECT_TRUE(read.ViewGraph);
+  EXPECT_FALSE(read.ViewMessages);
+  EXPECT_EQ(read.GetPropertyByName("views", 0), 1 << evGraph);
   EXPECT_FALSE(read.SetPropertyByName("NoSuch", 5));
   EXPECT_EQ(read.GetPropertyByName("NoSuch", 3), 3);
 }

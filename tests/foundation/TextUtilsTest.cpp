@@ -55,7 +55,7 @@ TEST(TextUtils, TextFilesKeepEveryCharacter) {
   const QTemporaryDir folder;
   const QString name = folder.filePath("a.txt");
   EXPECT_EQ(LoadTextFromFile(name), "");
-  for (const char* text : {"5 €\r\nx\r\n", "Ω\r\n"}) {
+  for (const char* text : {"5 €\r\nx\r\n", "Ω\r\n", "Ã©\r\n"}) {
     SaveTextToFile(name, text);
     EXPECT_EQ(LoadTextFromFile(name), text);
   }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "network/Network.Clipboard.h"
 #include "support/NetworkBuilder.h"
 
 namespace {
@@ -58,6 +59,23 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
   });
   ExpectUndone(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& n) {
     n.InsertNodeInPipeById(Net.Id("a-middle"), true, 171, 114, 601);
+  });
+  for (const bool byAccessor : {true, false}) {
+    ExpectUndone(TUndoOp::uoAddNode, [&](TNetwork& n) {
+      const int id = n.AddNode(500, 500, 301);
+      n.AddPipe(Net.Id("b"), id, 201);
+      if (byAccessor)
+        n.GetElementById(id).SetPropFromId(fmComponentNumber, 70);
+      else
+        n.EditRow(id).SetInteger(fmComponentNumber, 70);
+      n.EditRow(70).SetInteger(fmStatus, 2);
+    });
+  }
+  ExpectUndone(TUndoOp::uoPaste, [](TNetwork& n) {
+    TNetworkClipboard clipboard;
+    n.InternalGetClipDataEx(clipboard, false);
+    n.InternalPasteClipDataEx(clipboard, {400, 400});
+    n.InternalPasteClipDataEx(clipboard, {800, 400});
   });
   ExpectUndone(TUndoOp::uoTrackChanges, [&](TNetwork& n) {
     TElement& element = n.GetElementById(Net.Id("a-middle"));

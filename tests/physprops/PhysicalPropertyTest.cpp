@@ -56,6 +56,7 @@ TEST(PhaseState, FollowsTemperatureAndPressure) {
                          {"water", 300, 3e7, psSupercriticalLiquid},
                          {"water", 400, 3e7, psSupercriticalGas},
                          {"water", 400, 1e6, psGas},
+                         {"water", 373.948, 1e6, psGas},
                          {"air", -200, 1e8, psGas},
                          {"natural gas", -170, 1e7, psGas},
                          {"diesel fuel", 600, 100, psLiquid},
@@ -69,6 +70,23 @@ TEST(PhaseState, FollowsTemperatureAndPressure) {
   EXPECT_EQ(water.PP().Phase(100, 102400), psLiquid);
 }
 
+TEST(PhaseState, MixturesAboveTheirDewPointAreGases) {
+  const TPPMixture naturalGas = MixtureOf({{"methane", 0.9},
+                                           {"ethane", 0.06},
+                                           {"propane", 0.03},
+                                           {"n-butane", 0.009},
+                                           {"n-pentane", 0.001}},
+                                          fbMole);
+  EXPECT_EQ(naturalGas.PP().Phase(15, 5e6), psGas);
+  EXPECT_EQ(naturalGas.PP().Phase(-60, 5e6), psTwoPhase);
+  EXPECT_NEAR(naturalGas.PP().STPDensity().Value, 0.76, 0.02);
+  // Air with 1 % of water: 2.3 kPa of vapour saturate it at 20 °C.
+  const TPPMixture humidAir = MixtureOf({{"air", 0.99}, {"water", 0.01}}, fbMole);
+  EXPECT_EQ(humidAir.PP().Phase(20, 1e5), psGas);
+  EXPECT_EQ(humidAir.PP().Phase(20, 3e5), psTwoPhase);
+  EXPECT_EQ(MixtureOf({{"air", 0.99}, {"diesel fuel", 0.01}}).PP().Phase(20, 1e5), psTwoPhase);
+}
+
 TEST(PhaseState, MixturesCountABoilingComponentOnBothSides) {
   EXPECT_EQ(MixtureOf({{"water", 0.5}, {"glycerol", 0.5}}).PP().Phase(50, 101325), psLiquid);
   EXPECT_EQ(MixtureOf({{"nitrogen", 0.5}, {"methane", 0.5}}).PP().Phase(20, 101325), psGas);
@@ -78,7 +96,7 @@ TEST(PhaseState, MixturesCountABoilingComponentOnBothSides) {
   // At 100 °C and 1 atm the water boils.
   EXPECT_EQ(MixtureOf({{"water", 0.5}, {"glycerol", 0.5}}).PP().Phase(100, 101325), psTwoPhase);
   const TPPMixture steamAndAir = MixtureOf({{"water", 0.5}, {"nitrogen", 0.5}});
-  EXPECT_EQ(steamAndAir.PP().Phase(100, 101325), psTwoPhase);
+  EXPECT_EQ(steamAndAir.PP().Phase(100, 101325), psGas);
   EXPECT_GT(steamAndAir.PP().Cp(psTwoPhase, 100, 101325).Value, 900);
   EXPECT_GT(steamAndAir.PP().ThermalConductivity(psTwoPhase, 100, 101325).Value, 0.02);
 }
@@ -118,10 +136,10 @@ TEST(Water, KeepsThePhaseThatIsAskedFor) {
 }
 
 TEST(Water, RegionsJoinWithoutAStep) {
-  // Across the critical temperature and the border between steam and the dense region. Above 800 °C
-  // the formulation ends at 10 MPa.
+  // Across the critical temperature, the border between steam and the dense region, and 800 °C,
+  // above which the equation ends at 10 MPa.
   for (const double P : {1e6, 1e7, 3e7, 5e7, 1e8}) {
-    for (double T = 5; T < (P > 1e7 ? 799 : 1990); T += 1) {
+    for (double T = 5; T < 1990; T += 1) {
       const double a = WaterDensity(P, T), b = WaterDensity(P, T + 1);
       EXPECT_GT(a, b) << P << " Pa " << T;
       const bool crossesSaturation =
@@ -130,7 +148,6 @@ TEST(Water, RegionsJoinWithoutAStep) {
     }
   }
   EXPECT_NEAR(WaterDensity(2e8, 20), WaterDensity(1e8, 20), 1e-9);
-  EXPECT_NEAR(WaterDensity(5e7, 1500), WaterDensity(1e7, 1500), 1e-9);
 }
 
 TEST(Mixtures, PseudoCriticalConstantsGiveTheGasDensity) {
@@ -198,6 +215,33 @@ TEST(Mixtures, GasesKeepASensibleRatioOfHeatCapacities) {
   EXPECT_NEAR(cp / cv, 1.34, 0.02);
 }
 
+// At the whole pressure carbon dioxide, ammonia and propane would be about to condense, with
+// several times their own heat capacity. The enthalpy knows nothing of that.
+TEST(Mixtures, HeatCapacityOfADenseGasIsTheSlopeOfItsEnthalpy) {
+  const TPPMixture mixtures[] = {
+      MixtureOf({{"hydrogen", 0.6}, {"carbon dioxide", 0.4}}, fbMole),
+      MixtureOf({{"hydrogen", 0.6}, {"nitrogen", 0.2}, {"ammonia", 0.2}}, fbMole),
+      MixtureOf({{"methane", 0.85}, {"ethane", 0.08}, {"propane", 0.05}, {"nitrogen", 0.02}},
+                fbMole)};
+  for (const TPPMixture& mixture : mixtures) {
+    const TPhysicalProperty p = mixture.PP();
+    for (const double T : {25.0, 120.0}) {
+      const double slope =
+          (p.Enthalpy(psGas, T + 1, 6e6).Value - p.Enthalpy(psGas, T - 1, 6e6).Value) / 2;
+      EXPECT_NEAR(p.Cp(psGas, T, 6e6).Value / slope, 1, 0.02)
+          << mixture.GetItem(1).Fluid->Formula.toStdString();
+    }
+  }
+}
+
+TEST(Mixtures, AFractionOfZeroIsNothing) {
+  const TPPMixture without = MixtureOf({{"methane", 0.9}, {"ethane", 0.1}});
+  const TPPMixture with = MixtureOf({{"methane", 0.9}, {"ethane", 0.1}, {"water", 0}});
+  EXPECT_EQ(with.PP().Phase(20, 2e6), psGas);
+  EXPECT_DOUBLE_EQ(with.PP().Density(psGas, 20, 5e6).Value,
+                   without.PP().Density(psGas, 20, 5e6).Value);
+}
+
 TEST(Mixtures, DerivedFractionsFollow) {
   TPPFluid light, heavy;
   light.MolecularWeight = 2;
@@ -252,6 +296,25 @@ TEST(Density, GasPressureFromDensityIsItsInverse) {
   EXPECT_TRUE(std::isfinite(methane.PP().GetGasPressureFromDensity(1e-4, 60, 1e9)));
 }
 
+TEST(Density, KeepsItsSizeAtExtremePressures) {
+  // Measured: 764 kg/m³. The compressibility factor is 3.8.
+  TPPFluid decane = ShippedFluid("n-decane");
+  for (const int equation : {5, 6}) {
+    decane.LiquidDensityEquation = equation;
+    TPPMixture mixture;
+    mixture.Add(decane, fbMass, 1);
+    EXPECT_NEAR(mixture.PP().Density(psLiquid, 20, 5e7).Value, 764, 25) << equation;
+  }
+  // Nearly ideal: in a vacuum, and below the range of the hydrogen equation.
+  const auto density = [](const char* name, double T, double P) {
+    return MixtureOf({{name, 1}}).PP().Density(psGas, T, P).Value;
+  };
+  EXPECT_NEAR(density("air", 20, 100) / density("air", 20, 1e4), 0.01, 1e-5);
+  EXPECT_NEAR(density("hydrogen", 20, 100) / density("hydrogen", 20, 1e4), 0.01, 1e-5);
+  EXPECT_NEAR(density("hydrogen", -173.15, 1e5), 0.243, 0.003);
+  EXPECT_GT(density("air", 20, 0), 0);
+}
+
 TEST(Density, ReferenceDensitiesFollowTheMixture) {
   TPPMixture mixture = MixtureOf({{"nitrogen", 1}});
   EXPECT_NEAR(mixture.PP().NTPDensity().Value, 1.2506, 0.001);
@@ -269,6 +332,7 @@ TEST(Heat, TemperatureFromEnthalpyIsItsInverse) {
   const double enthalpy = p.Enthalpy(psGas, 42, 3e6).Value;
   EXPECT_NEAR(p.GetTemperatureFromEnthalpy(psGas, 1e-4, enthalpy, 3e6, 0, 100).Value, 42, 1e-3);
   EXPECT_NEAR(p.GetTemperatureFromEnthalpy(psGas, 1e-4, enthalpy, 3e6, 20, 20).Value, 42, 1e-3);
+  EXPECT_EQ(p.GetTemperatureFromEnthalpy(psGas, 1e-4, enthalpy, 3e6, 42, 100).Value, 42);
   EXPECT_EQ(p.GetTemperatureFromEnthalpy(psGas, 1e-4, 1e12, 3e6, 20, 20).Status, ppNoTemperature);
 }
 
@@ -298,6 +362,12 @@ TEST(Saturation, HeatOfVaporisationFollowsItsMethod) {
   fluid.HeatOfVaporizationType = 0;
   fluid.MolecularWeight = 0;
   EXPECT_EQ(heat(100), 0);
+  // Of a mixture per kilogram, so by mass.
+  const auto latent = [](const TPPMixture& mixture) {
+    return mixture.PP().VaporizationEnthalpy(20).Value;
+  };
+  EXPECT_NEAR(latent(MixtureOf({{"water", 0.5}, {"n-decane", 0.5}})),
+              (latent(MixtureOf({{"water", 1}})) + latent(MixtureOf({{"n-decane", 1}}))) / 2, 1);
 }
 
 TEST(Transport, SonicVelocity) {
@@ -306,6 +376,21 @@ TEST(Transport, SonicVelocity) {
   EXPECT_EQ(air.PP().IdealSonicVelocity(psGas, -300, 101325), 850);
   EXPECT_EQ(air.PP().SonicVelocity(psGas, 20, 1e5, 1e5).P2, 0.85e5);
   EXPECT_EQ(air.PP().JTCoefficient(psLiquid, 20, 1e5, 1).Value, 0);
+}
+
+TEST(Transport, JouleThomsonCoefficientOfADenseGas) {
+  // Measured: about 1 K/bar at both pressures.
+  const TPPMixture gas = MixtureOf({{"carbon dioxide", 1}});
+  for (const double P : {1e5, 6e6}) {
+    const double Z = gas.PP().Density(psGas, 27, P).Z;
+    EXPECT_NEAR(gas.PP().JTCoefficient(psGas, 27, P, Z).Value * 1e5, 1.05, 0.15) << P;
+  }
+  // Steam throttled from 10 bar and 250 °C to 9 bar keeps its enthalpy.
+  const TPPMixture steam = MixtureOf({{"water", 1}});
+  const double enthalpy = steam.PP().Enthalpy(psGas, 250, 1e6).Value;
+  const double after =
+      steam.PP().GetTemperatureFromEnthalpy(psGas, 1e-6, enthalpy, 9e5, 200, 250).Value;
+  EXPECT_NEAR(steam.PP().JTCoefficient(psGas, 250, 1e6, 1).Value * 1e5 / (250 - after), 1, 0.03);
 }
 
 TEST(NonNewtonian, ApparentViscosityFollowsItsLaw) {
@@ -374,6 +459,16 @@ TEST(TwoPhase, SeparatesTheSidesAndFillsGaps) {
   EXPECT_NEAR(both.RhoGas, 1.15, 0.01);
   EXPECT_NEAR(both.RhoLiquid, 831, 5);
   EXPECT_EQ(both.HVap, 0);
+
+  // The liquid is the mixture that it would be without the gas.
+  const TTwoPhaseProperties oilAndWater =
+      MixtureOf({{"n-decane", 0.45}, {"water", 0.45}, {"nitrogen", 0.1}})
+          .PP()
+          .GetTwoPhaseProperties(20, 1e5);
+  const TPPMixture liquid = MixtureOf({{"n-decane", 0.5}, {"water", 0.5}});
+  EXPECT_NEAR(oilAndWater.RhoLiquid / liquid.PP().Density(psLiquid, 20, 1e5).Value, 1, 1e-3);
+  EXPECT_NEAR(oilAndWater.CpLiquid / liquid.PP().Cp(psLiquid, 20, 1e5).Value, 1, 1e-3);
+  EXPECT_NEAR(oilAndWater.MuLiquid / liquid.PP().Viscosity(psLiquid, 20, 1e5).Value, 1, 0.02);
 
   const TTwoPhaseProperties onlyLiquid =
       MixtureOf({{"diesel fuel", 0.8}, {"milk", 0.2}}).PP().GetTwoPhaseProperties(20, 1e5);

@@ -3,7 +3,10 @@
 #include <QFile>
 #include <stdexcept>
 
-#include "foundation/JsonValueU.h"
+#include "datastore/JSONDataServerU.h"
+#include "physprops/PhysicalPropertiesServerU.h"
+#include "platform/ClientDataSetU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
@@ -26,7 +29,7 @@ QStringList SplitCells(const QString& line) {
 }  // namespace
 
 std::vector<QStringList> ReadTable(const QString& fileName) {
-  QFile file(QStringLiteral(RV_SOURCE_DIR "/tests/physprops/data/") + fileName);
+  QFile file(SourcePath("tests/physprops/data/") + fileName);
   if (!file.open(QIODevice::ReadOnly)) throw std::runtime_error(fileName.toStdString());
   std::vector<QStringList> rows;
   while (!file.atEnd()) rows.push_back(SplitCells(QString::fromUtf8(file.readLine()).trimmed()));
@@ -34,26 +37,13 @@ std::vector<QStringList> ReadTable(const QString& fileName) {
 }
 
 const TPPFluidList& ShippedFluids() {
-  static const TPPFluidList list = [] {
-    TPPFluidList fluids;
-    const auto rows = ReadTable("fluids.csv");
-    for (size_t i = 1; i < rows.size(); ++i) {
-      TJson record = TJson::object();
-      for (qsizetype column = 0; column < rows[0].size(); ++column) {
-        bool isNumber = false;
-        const double number = rows[i][column].toDouble(&isNumber);
-        const std::string key = rows[0][column].toStdString();
-        if (isNumber) {
-          record[key] = number;
-        } else {
-          record[key] = rows[i][column].toStdString();
-        }
-      }
-      fluids.AddFluid(record);
-    }
-    return fluids;
-  }();
-  return list;
+  static TPhysicalPropertiesServer server;
+  if (server.Fluids().Count() == 0) {
+    TRDBServer database;
+    database.SetFolder(SourcePath("data/default/data"));
+    server.AddFluidData(TJSONDataServer(database).GetFluids()->Data());
+  }
+  return server.Fluids();
 }
 
 const TPPFluid& ShippedFluid(const QString& name) {

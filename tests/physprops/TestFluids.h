@@ -1,4 +1,4 @@
-// Fluids for the tests, read from the tables in data/.
+// Fluids and values for the tests.
 #pragma once
 
 #include <QString>
@@ -9,6 +9,6 @@
 // Lines of a table in data/ as cells, the first line being the names of the columns.
 std::vector<QStringList> ReadTable(const QString& fileName);
 
-// The fluids that ship with the program.
+// The fluids that ship with the program, as the data server hands them out.
 const TPPFluidList& ShippedFluids();
 const TPPFluid& ShippedFluid(const QString& name);  // throws for an unknown name

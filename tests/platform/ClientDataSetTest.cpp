@@ -1,9 +1,11 @@
 #include "platform/ClientDataSetU.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <QFile>
 #include <QTemporaryDir>
+#include <QtEndian>
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -299,6 +301,19 @@ TEST_F(ClientDataSet, KeysAndValuesAreFound) {
   EXPECT_FALSE(Table.Locate("Text", {"Valve"}));
 }
 
+TEST_F(ClientDataSet, AnotherFilterStartsAtItsFirstRowInTheOrderChosenAfter) {
+  Fill();
+  Table.Last();
+  Table.SetFilter("Id>1");
+  Table.SetFiltered(true);
+  Table.SetIndexFieldNames("Size");
+  QList<int> seen;
+  for (; !Table.Eof(); Table.Next()) seen << Table.AsInteger(Id);
+  EXPECT_EQ(seen, (QList<int>{3, 2, 4}));
+  Table.SetIndexFieldNames("Id");
+  EXPECT_EQ(Table.AsInteger(Id), 4) << "another order keeps the row";
+}
+
 TEST_F(ClientDataSet, CursorKeeperRestoresEverything) {
   Fill();
   Table.SetFilter("Kind=601");
@@ -458,6 +473,18 @@ TEST_F(TableFile, DamagedDataIsRefusedAndChangesNothing) {
   EXPECT_THROW(other.SetData(good + '\0'), TError);
   EXPECT_THROW(other.SetData("<?xml version=\"1.0\"?><table><row>"), TError);
   ExpectSame(other);
+
+  // A checksum does not make a good table: here a field is named " ", which no list of fields can
+  // tell from nothing.
+  QByteArray blankName = good;
+  const qsizetype place = blankName.indexOf("Id");
+  ASSERT_GT(place, 0);
+  blankName.replace(place, 2, "  ");
+  qToLittleEndian(quint32(crc32(0, reinterpret_cast<const Bytef*>(blankName.data()) + 12,
+                                uInt(blankName.size() - 12))),
+                  blankName.data() + 8);
+  EXPECT_THROW(other.SetData(blankName), TError);
+  EXPECT_THROW(Table.AddField(" ", TFieldType::Integer), TError);
 
   const QString name = Folder.filePath("foreign.rdb");
   QFile file(name);

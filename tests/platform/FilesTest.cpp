@@ -129,6 +129,8 @@ TEST(Zip, NoEntryLeavesItsFolder) {
   reader.ExtractTo(reader.Entries()[1].Name, folder.filePath("in"));
   EXPECT_THROW(reader.ExtractTo(reader.Entries()[2].Name, folder.filePath("in")), TError);
   EXPECT_EQ(ListFiles(folder.filePath("in"), "*.TXT"), QStringList({"up.txt", "win.txt"}));
+  EXPECT_THROW(TZipWriter(name).Save(), TError);  // nothing to put in it
+  EXPECT_TRUE(QFile::exists(name));
   ReplaceFile(name, ReadWholeFile(name).left(50));
   EXPECT_THROW(TZipReader{name}, TError);
 }

@@ -7,11 +7,13 @@
 #include <QFile>
 #include <QRegularExpression>
 
+#include "support/SourcePath.h"
+
 TEST(Layers, FoldersIncludeOnlyWhatLiesBelowThem) {
   const QStringList order = {"platform", "foundation", "datastore", "physprops",
                              "program",  "dictionary", "network",   "solver",
                              "elements", "scripting",  "exchange",  "app"};
-  const QDir source(RV_SOURCE_DIR "/src");
+  const QDir source(SourcePath("src"));
   const QRegularExpression include(R"re(^\s*#include "([a-z]+)/)re",
                                    QRegularExpression::MultilineOption);
   int filesRead = 0;

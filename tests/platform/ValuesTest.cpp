@@ -63,6 +63,7 @@ TEST(Variant, TellsUnassignedNullAndEmptyTextApart) {
   EXPECT_FALSE(VariantHasData(values[2]));
   EXPECT_TRUE(VariantHasData(0));
   EXPECT_EQ(VarToText(NullVariant()), "");
+  EXPECT_EQ(VarToText(QVariant::fromValue<uchar>(65)), "65");
 }
 
 TEST(Variant, ConvertsOrThrows) {

@@ -7,10 +7,11 @@
 
 #include "TestLibrary.h"
 #include "platform/FilesU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
-const QString Folder = QStringLiteral(RV_SOURCE_DIR "/tests/scripting/scripts");
+const QString Folder = SourcePath("tests/scripting/scripts");
 
 QString OutputOf(TScripter& scripter, QString& output) {
   output.clear();

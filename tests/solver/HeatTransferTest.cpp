@@ -247,6 +247,8 @@ TEST(TwoPhaseStepping, EveryMethodAnswers) {
       EXPECT_GT(loss.PressureLoss, 0) << correlation << ' ' << length;
       EXPECT_NE(loss.CorrelationName, nullptr);
       EXPECT_TRUE(std::isfinite(loss.PressureLoss));
+      // Only a march can get stuck, and only in a pipe too long for its flow.
+      EXPECT_TRUE(loss.IncrementalOK || length > 300) << correlation << ' ' << length;
     }
     TTwoPhaseInput broken = WetSteamPipe(100);
     broken.Correlation = correlation;

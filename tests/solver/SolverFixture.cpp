@@ -72,6 +72,17 @@ double TSolverFixture::FlowOf(const std::string& pipe) {
   return ExitNodeOf(row) == Id(pipe.substr(pipe.find('-') + 1)) ? flow : -flow;
 }
 
+TPropertyValues PipeInTheOpen() {
+  return {{fmPipeLength, 200.0},
+          {fmPipeThickness, 5.0},
+          {fmHeatLossModel, 3},
+          {fmPipeLocalAmbientTemperature, 10.0},
+          {fmPipeLocalAmbientTemperatureUnit, 652},
+          {fmPipeWindSpeed, 2.0},
+          {fmPipeWindSpeedUnit, 901},
+          {fmPipeSurfaceEmissivity, 0.9}};
+}
+
 void ExpectBalances(TNetwork& network) {
   struct TNodeBalance {
     double Inflow = 0;
@@ -99,18 +110,20 @@ void ExpectBalances(TNetwork& network) {
 
     if (IsPipeKind(from.Kind()) || from.Kind() > 401 || to.Kind() > 401) continue;
     const double drop = from.Float(fmStagnationPressure) - to.Float(fmStagnationPressure);
-    const double density = pipe.Float(fmCalculatedDensity);
+    const double density = (from.Float(fmCalculatedDensity) + to.Float(fmCalculatedDensity)) / 2;
     const double rise = to.Float(fmElevation) - from.Float(fmElevation);
     const double loss = pipe.Float(fmPressureLoss);
     ASSERT_TRUE(std::isfinite(loss)) << "pipe " << id;
     EXPECT_NEAR(drop - density * gravity * rise, loss,
-                2e-3 * std::abs(loss) + 1e-5 * from.Float(fmStagnationPressure) +
+                2e-3 * std::abs(loss) + 1e-5 * std::abs(from.Float(fmStagnationPressure)) +
                     1e-3 * density * gravity * std::abs(rise))
         << "pipe " << id;
   }
   for (const auto& [id, balance] : balances) {
     const TElementRow node = network.Row(id);
     if (node.Kind() != 401 && node.Kind() != 302) continue;
+    // Told that the pipe chokes before it passes the flow asked for.
+    if (node.Text(fmComponentWarnings).split(';').contains("48")) continue;
     double external = 0;
     if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) == KilogramPerSecond)
       external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);

@@ -148,6 +148,25 @@ TEST(TwoPhaseLoss, MechanisticPatterns) {
   ExpectNearRelative(loss.PressureLoss, 31.27);
 }
 
+// A loss that jumps keeps the flows of a network from settling.
+TEST(TwoPhaseLoss, GrowsSteadilyWithTheFlow) {
+  TTwoPhaseLossResult (*const methods[])(const TTwoPhaseInput&) = {
+      CalculateFriedelPressureLoss,         CalculateMullerSteinhagenHeckPressureLoss,
+      CalculateChisholmBaroczyPressureLoss, CalculateLockhartMartinelliPressureLoss,
+      CalculateHomogeneousPressureLoss,     CalculateHagedornBrownPressureLoss};
+  for (double quality : {0.001, 0.1, 0.6}) {
+    for (const auto method : methods) {
+      double previous = method(Pipe(0.01, quality)).PressureLoss;
+      for (double flow = 0.01 * 1.002; flow < 10; flow *= 1.002) {
+        const TTwoPhaseLossResult loss = method(Pipe(flow, quality));
+        ASSERT_LT(std::abs(loss.PressureLoss / previous - 1), 0.05)
+            << loss.CorrelationName << ' ' << quality << ' ' << flow;
+        previous = loss.PressureLoss;
+      }
+    }
+  }
+}
+
 TEST(TwoPhaseLoss, MapAnswersEverywhere) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   for (double theta : {-90.0, -30.0, 0.0, 10.0, 90.0}) {

@@ -1,6 +1,7 @@
 // Answers in place of the user, and a record of what was asked.
 #pragma once
 
+#include "program/DataConnectionU.h"
 #include "program/UserDialogsU.h"
 
 struct TFakeDialogs : TUserDialogs {
@@ -9,6 +10,7 @@ struct TFakeDialogs : TUserDialogs {
   QString Folder;
   bool ConnectionOK = true;
   QString NewDataFolder;
+  bool NewReadOnly = false;
 
   QStringList Messages;
   TFileDialog Asked;
@@ -26,5 +28,9 @@ struct TFakeDialogs : TUserDialogs {
     return Files.value(0);
   }
   QString SelectFolder(const QString&, const QString&) override { return Folder; }
-  bool EditDataConnection(TDataConnection& connection) override;
+  bool EditDataConnection(TDataConnection& connection) override {
+    if (!NewDataFolder.isEmpty()) connection.Folder = NewDataFolder;
+    connection.ReadOnly = NewReadOnly;
+    return ConnectionOK;
+  }
 };

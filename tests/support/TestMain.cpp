@@ -5,6 +5,12 @@
 #include <QGuiApplication>
 #include <clocale>
 
+#include "support/SourcePath.h"
+
+QString SourcePath(const char* name) {
+  return QStringLiteral(RV_SOURCE_DIR "/") + QString::fromUtf8(name);
+}
+
 int main(int argc, char** argv) {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   ::testing::InitGoogleTest(&argc, argv);

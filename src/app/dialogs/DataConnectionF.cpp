@@ -12,6 +12,7 @@
 #include <QVBoxLayout>
 
 #include "app/shell/WindowPosU.h"
+#include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/DataConnectionU.h"
@@ -23,6 +24,8 @@ TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* p
 
   FDataPaths = new QComboBox;
   FDataPaths->setEditable(true);
+  // Else Return would put a folder into the history before it has been checked.
+  FDataPaths->setInsertPolicy(QComboBox::NoInsert);
   FDataPaths->setMinimumWidth(420);
   FDataPaths->addItems(connection.History);
   FDataPaths->setCurrentText(connection.Folder);
@@ -35,7 +38,11 @@ TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* p
   auto* remove = new QPushButton(Text("_RemoveFromHistory", "&Remove item from history list"));
   connect(remove, &QPushButton::clicked, this, [this] { RemoveFromHistory(); });
   auto* clear = new QPushButton(Text("_ClearHistory", "C&lear History"));
-  connect(clear, &QPushButton::clicked, FDataPaths, &QComboBox::clear);
+  connect(clear, &QPushButton::clicked, this, [this] {
+    const QString typed = FDataPaths->currentText();
+    FDataPaths->clear();
+    FDataPaths->setCurrentText(typed);
+  });
   auto* history = new QHBoxLayout;
   history->addWidget(remove);
   history->addWidget(clear);
@@ -90,7 +97,7 @@ void TDataConnectionForm::RemoveFromHistory() {
 
 void TDataConnectionForm::accept() {
   TDataConnection checked = FConnection;
-  checked.Folder = FDataPaths->currentText();
+  checked.Folder = WithoutDelimiter(FDataPaths->currentText().trimmed());
   checked.BackupDataDays = FBackupDataDays->value();
   checked.ReadOnly = FReadOnly->isChecked();
   checked.History.clear();
@@ -109,6 +116,7 @@ void TDataConnectionForm::accept() {
     FDataPaths->setFocus();
     return;
   }
+  if (!checked.History.contains(checked.Folder)) checked.History += checked.Folder;
   FConnection = checked;
   QDialog::accept();
 }

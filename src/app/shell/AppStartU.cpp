@@ -1,7 +1,14 @@
 #include "app/shell/AppStartU.h"
 
+#include <QFileInfo>
+#include <utility>
+
+#include "datastore/JSONDataServerU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
 #include "program/AppObjectsU.h"
+#include "program/ComponentDataU.h"
 #include "program/DataConnectionU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
@@ -9,13 +16,43 @@
 TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetUserFormat(SystemNumberFormat());
 
+  FDatabase = std::make_unique<TRDBServer>();
   FSettings = std::make_unique<TRVSettings>(FindProgramFolder(), arguments);
   SetAppSettings(FSettings.get());
-  if (HasReadOnlyDataSwitch(arguments)) FSettings->SetReadOnlyData(true);
+  SetRDBContainerPassword(FSettings->TableContainerPassword);
   Note(FSettings->CreatePreferences());
   Note(FSettings->LoadFromIni());
 
+  FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
+  SetAppDataServer(FDataServer.get(), FDatabase.get());
+  try {
+    // Before anything touches the data; when it cannot be noted, the data stays unconnected.
+    if (HasReadOnlyDataSwitch(arguments)) FSettings->SetReadOnlyData(true);
+    QString data = FSettings->GetByIndex(siDataPath);
+    if (!QFileInfo(FindPath(data)).isDir()) {
+      const QString missing = std::exchange(data, FSettings->GetBaseDataFolder());
+      // That the base folder cannot be created has been said already.
+      if (data != missing)
+        FProblems.push_back(TError(
+            "_ErrDataFolderMissing",
+            "The data folder %1 cannot be found. Until it is there again, or you choose another "
+            "one, the data in %2 is used.",
+            {missing, data}));
+    }
+    Note(ConnectDataServer(*FDataServer, *FSettings, data));
+    if (!IsDataFolder(FDataServer->GetConnectionDirectory()))
+      FProblems.push_back(TError("_ErrDataFolderEmpty",
+                                 "There is no component data in the data folder %1, or you may not "
+                                 "read it. Check your rights there, or choose another data folder.",
+                                 {data}));
+  } catch (const TError& error) {
+    // Without component data the program still starts, so that the user can choose another folder.
+    FProblems.push_back(error);
+  }
+
+  ReadUnits();
   FLanguageMgr = std::make_unique<TLanguageMgr>(*FSettings, dialogs);
+  Note(FLanguageMgr->Problems());
   SetLanguageMgr(FLanguageMgr.get());
 
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
@@ -24,8 +61,22 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
 TAppObjects::~TAppObjects() {
   SetLanguageMgr(nullptr);
   FLanguageMgr.reset();
+  SetAppDataServer(nullptr, nullptr);
+  FDataServer.reset();
   FSettings->SaveToIni();
   SetAppSettings(nullptr);
+}
+
+void TAppObjects::ReadUnits() {
+  // Which units the user wants to see, or else the administrator.
+  for (const QString& folder :
+       {FSettings->GetPreferencesPathWithVersion(), FSettings->ApplicationPath()}) {
+    try {
+      if (AppUnitServer().UpdateFromIni(FindPathIn(folder, "UNITS.INI"))) return;
+    } catch (const TError& error) {
+      FProblems.push_back(error);
+    }
+  }
 }
 
 void TAppObjects::Note(const std::vector<TError>& problems) {

@@ -8,7 +8,9 @@
 
 #include "platform/ErrorU.h"
 
+class TJSONDataServer;
 class TLanguageMgr;
+class TRDBServer;
 class TRVSettings;
 class TUserDialogs;
 
@@ -23,9 +25,12 @@ class TAppObjects {
   const std::vector<TError>& Problems() const { return FProblems; }
 
  private:
+  void ReadUnits();
   void Note(const std::vector<TError>& problems);
 
   std::vector<TError> FProblems;
+  std::unique_ptr<TRDBServer> FDatabase;
   std::unique_ptr<TRVSettings> FSettings;
+  std::unique_ptr<TJSONDataServer> FDataServer;
   std::unique_ptr<TLanguageMgr> FLanguageMgr;
 };

@@ -1,6 +1,7 @@
 #include "app/shell/StartUpU.h"
 
 #include <QApplication>
+#include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <clocale>
@@ -34,28 +35,35 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   const TAppObjects objects(app.arguments(), dialogs);
 
   TRVMain window;
-  LanguageMgr().OnChangeLanguage = [&window] { window.setWindowTitle("Rivulet 3.54"); };
   window.show();
   splash.finish(&window);
-  for (const TError& problem : objects.Problems())
-    LanguageMgr().WarningMessage(LanguageMgr().GetMessage(problem));
+  QStringList problems;
+  for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
+  problems.removeDuplicates();  // several steps may fail for one file
+  if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
 
   if (exitCode)
     QTimer::singleShot(0, &window,
                        [&] { QApplication::exit(window.isVisible() ? exitCode() : 1); });
-  const int result = QApplication::exec();
-  LanguageMgr().OnChangeLanguage = {};
-  return result;
+  return QApplication::exec();
 }
 
 }  // namespace
+
+// Outside any namespace, as the macro demands. Without it the linker drops the resource of a static
+// library.
+static void InitProgramResource() {
+  Q_INIT_RESOURCE(program);
+}
 
 int RunProgram(int argc, char** argv) {
   QApplication app(argc, argv);
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");
-  QApplication::setApplicationDisplayName("Rivulet3");
+  QApplication::setApplicationDisplayName("Rivulet 3.54");
+  InitProgramResource();
+  QApplication::setWindowIcon(QIcon(":/program.svg"));
 
   // A trial start, used by the build's checks: show the window once, then quit. It starts as on a
   // new user's first day and leaves nothing behind.

@@ -1,0 +1,66 @@
+#include "datastore/ISAMToRDBU.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include "datastore/PaletteU.h"
+#include "datastore/RDBConvertU.h"
+#include "datastore/TableEngineU.h"
+#include "foundation/FileUtilsU.h"
+#include "foundation/JsonValueU.h"
+#include "platform/FilesU.h"
+
+namespace {
+
+QString TargetFile(const QString& folder, const TRDBTable& table) {
+  return FindPathIn(folder, QString::fromLatin1(table.Name) + QStringLiteral(".rdb"));
+}
+
+bool IsMissing(const QString& fileName) {
+  return !QFileInfo::exists(fileName);
+}
+
+void ConvertISAMTable(const TTableEngine& engine, const TRDBTable& table, const QString& target) {
+  // All components stood in one table.
+  const bool isComponents = IsComponentTable(table.Kind);
+  const QString name =
+      isComponents ? QStringLiteral("COMPONENTS") : QString::fromLatin1(table.Name);
+  const QString fileName = TargetFile(target, table);
+  if (table.Compressed || !IsMissing(fileName) || !engine.HasTable(name)) return;
+  const auto rows = engine.ReadTable(name);
+  if (isComponents) {
+    for (int group = 2; group <= 14; ++group) {
+      if (ComponentKindToRDBFileKind(group * 100) != table.Kind) continue;
+      rows->SetFilter(QStringLiteral("Group=%1").arg(group));
+      rows->SetFiltered(true);
+    }
+  }
+  TJson document = TJson::object();
+  document["items"] = ItemsFromDataSet(*rows, table);
+  SaveRDBText(fileName, JsonToText(document));
+}
+
+void ConvertISAMPalette(const TTableEngine& engine, const QString& target) {
+  const QString name = QStringLiteral("PALETTE");
+  const QString fileName = TargetFile(target, PaletteTable);
+  if (!IsMissing(fileName) || !engine.HasTable(name)) return;
+  TPalette palette;
+  palette.Data().CopyRowsFrom(*engine.ReadTable(name), true);
+  const int available = palette.Data().FieldIndexOrThrow(u"Available");
+  for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, available, true);
+  palette.SaveToFile(fileName);
+}
+
+}  // namespace
+
+void ConvertISAMDataToRDB(const QString& sourceFolder, const QString& targetFolder,
+                          const QString& defaultDataFolder) {
+  if (!QDir(sourceFolder).exists()) return;
+  const QString target = targetFolder.isEmpty() ? sourceFolder : targetFolder;
+  if (TTableEngine::ExistsIn(sourceFolder)) {
+    const TTableEngine engine(sourceFolder);
+    for (const TRDBTable& table : RDBTables()) ConvertISAMTable(engine, table, target);
+    ConvertISAMPalette(engine, target);
+  }
+  CopyFolderFiles(defaultDataFolder, target, false, QStringLiteral("rdb"));
+}

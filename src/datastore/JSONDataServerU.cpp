@@ -1,0 +1,262 @@
+#include "datastore/JSONDataServerU.h"
+
+#include <QDir>
+#include <algorithm>
+
+#include "datastore/FileStampU.h"
+#include "datastore/RDBConvertU.h"
+#include "foundation/ExtIniFilesU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/SimpleIntegerArrayU.h"
+#include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+
+namespace {
+
+constexpr TRDBFileKind ComponentTables[] = {
+    fkBoosterRDB,           fkBoundaryRDB, fkCheckValveRDB,   fkControllerRDB, fkGasRegulatorRDB,
+    fkGeneralResistanceRDB, fkPipeRDB,     fkReliefDeviceRDB, fkValveRDB};
+
+// The item of a table that has both the name and the material.
+const TJson* FindByNameAndMaterial(const TRDBFile* file, const QString& name, int material) {
+  if (!file) return nullptr;
+  for (const int index : file->IndexesOfName(name)) {
+    const TJson& item = file->GetItem(index);
+    if (JsonReadInt(item, "material") == material) return &item;
+  }
+  return nullptr;
+}
+
+const TJson* FindPipe(const TRDBFile* file, int kind, int component) {
+  if (!file) return nullptr;
+  for (const int index : file->IndexesOfId(component)) {
+    const TJson& item = file->GetItem(index);
+    if (JsonReadInt(item, "kind") == kind) return &item;
+  }
+  return nullptr;
+}
+
+TComponentKey KeyOf(const TJson& item) {
+  return {JsonReadInt(item, "group"), JsonReadInt(item, "kind"), JsonReadInt(item, "component")};
+}
+
+TJson SelectMembers(const TJson* item, const QString& fields) {
+  if (!item) return nullptr;
+  const QStringList names = CreateDelimitedList(fields, u';', false).Texts();
+  if (names.isEmpty()) return *item;
+  TJson result = TJson::object();
+  for (const QString& name : names) {
+    const auto member = item->find(name.toStdString());
+    result[name.toStdString()] = member == item->end() ? TJson("") : *member;
+  }
+  return result;
+}
+
+}  // namespace
+
+// --- Connection
+
+void TJSONDataServer::ConnectToServer(const TConnectionData& data) {
+  FDatabase.SetFolder(data.DataDirectory);
+}
+
+void TJSONDataServer::SetPrivateDirectory(const QString& directory, bool createIfNotExists) {
+  if (createIfNotExists) QDir().mkpath(directory);
+  FPrivateDirectory = directory;
+}
+
+QStringList TJSONDataServer::GetTableList() const {
+  return ListFiles(FDatabase.Folder(), QStringLiteral("*.rdb"));
+}
+
+// --- Whole tables
+
+TDataServer::TTable TJSONDataServer::GetTableData(const QString& tableName, const QString& filter,
+                                                  const QString& fields) {
+  const TRDBTable* table = FindRDBTable(tableName);
+  if (!table) return nullptr;
+  TTable result = CreateTableDataSet(*table);
+  if (const auto file = FDatabase.Get(table->Kind)) CopyToDataSet(*file, *result, false);
+  return SelectRows(std::move(result), filter, fields);
+}
+
+void TJSONDataServer::UpdateTable(const QString& tableName, const QString&,
+                                  const TClientDataSet& data) {
+  const TRDBTable* table = FindRDBTable(tableName);
+  if (!table) {
+    throw TError(QStringLiteral("_DataNoTable"),
+                 QStringLiteral("The data cannot be saved: there is no table \"%1\"."),
+                 {tableName});
+  }
+  TJson document = TJson::object();
+  document["items"] = ItemsFromDataSet(data, *table);
+  document["header"]["version"] = CurrentFileVersion;
+  SaveRDBText(FDatabase.GetFilename(table->Kind), JsonToText(document));
+  FDatabase.Forget(table->Kind);
+}
+
+TDataServer::TTable TJSONDataServer::GetComponentPaletteData() {
+  auto result = CreateTableDataSet(PaletteTable);
+  result->CopyRowsFrom(FDatabase.Palette().Data(), true);
+  return result;
+}
+
+void TJSONDataServer::UpdateComponentPaletteData(const TClientDataSet& data) {
+  TPalette palette;
+  palette.Data().CopyRowsFrom(data, true);
+  const int available = palette.Data().FieldIndexOrThrow(u"Available");
+  for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, available, true);
+  palette.SaveToFile(FDatabase.GetFilename(fkPaletteRDB));
+  FDatabase.LoadPalette();
+}
+
+// --- Look-ups
+
+std::optional<TRoughnessProperties> TJSONDataServer::GetRoughnessProperties(const QString& name,
+                                                                            int material) {
+  const auto file = FDatabase.Get(fkRoughnessRDB);
+  const TJson* item = FindByNameAndMaterial(file.get(), name, material);
+  if (!item) return std::nullopt;
+  return TRoughnessProperties{JsonReadString(*item, "name"),
+                              JsonReadFloat(*item, "absoluteRoughness"),
+                              JsonReadInt(*item, "absoluteRoughnessUnit")};
+}
+
+std::optional<TScalingProperties> TJSONDataServer::GetScalingProperties(const QString& name,
+                                                                        int material) {
+  const auto file = FDatabase.Get(fkScalingRDB);
+  const TJson* item = FindByNameAndMaterial(file.get(), name, material);
+  if (!item) return std::nullopt;
+  return TScalingProperties{JsonReadFloat(*item, "scalingPercent"),
+                            JsonReadInt(*item, "scaleType")};
+}
+
+std::optional<double> TJSONDataServer::GetStandardReducerLength(double largeConnectionSize) {
+  const auto file = FDatabase.Get(fkSizeChangeRDB);
+  std::optional<double> length;
+  double smallest = 0;
+  for (int i = 0; file && i < file->Count(); ++i) {
+    const double limit = JsonReadFloat(file->GetItem(i), "siLargeDiameterMax");
+    if (limit < largeConnectionSize || (length && limit >= smallest)) continue;
+    smallest = limit;
+    length = JsonReadFloat(file->GetItem(i), "siReducerLength");
+  }
+  return length;
+}
+
+std::optional<TPipeProperties> TJSONDataServer::GetPipeProperties(int pipeKind, int nominalSize,
+                                                                  const QString& className) {
+  const auto file = FDatabase.Get(fkPipeRDB);
+  const TJson* pipe = FindPipe(file.get(), pipeKind, nominalSize);
+  const TJson* sizes = pipe ? JsonGetArray(*pipe, "blobData") : nullptr;
+  const TJson* units = pipe ? JsonGetObject(*pipe, "addInfo") : nullptr;
+  if (!sizes || !units) return std::nullopt;
+  for (const TJson& size : *sizes) {
+    if (JsonReadString(size, "className").compare(className, Qt::CaseInsensitive) != 0) continue;
+    return TPipeProperties{
+        JsonReadFloat(size, "insideDiameter"), JsonReadFloat(size, "outsideDiameter"),
+        JsonReadInt(*units, "diameterUnit"), JsonReadFloat(size, "maxOpPressure"),
+        JsonReadInt(*units, "maxOpPressureUnit")};
+  }
+  return std::nullopt;
+}
+
+std::optional<TPipeSizes> TJSONDataServer::GetPipePropertyCDS(int pipeKind, int component) {
+  const auto file = FDatabase.Get(fkPipeRDB);
+  const TJson* pipe = FindPipe(file.get(), pipeKind, component);
+  const TJson* sizes = pipe ? JsonGetArray(*pipe, "blobData") : nullptr;
+  if (!sizes) return std::nullopt;
+  TPipeSizes result;
+  result.Sizes = CreateTableDataSet(PipeSizeTable);
+  FillDataSetFromItems(*result.Sizes, *sizes, PipeSizeTable);
+  if (const TJson* units = JsonGetObject(*pipe, "addInfo")) {
+    result.DiameterUnit = JsonReadInt(*units, "diameterUnit");
+    result.MaxOpPressureUnit = JsonReadInt(*units, "maxOpPressureUnit");
+  }
+  return result;
+}
+
+int TJSONDataServer::GetPipeNominalSizeIndex(int pipeKind, const QString& name) {
+  const auto file = FDatabase.Get(fkPipeRDB);
+  if (!file) return 0;
+  const TJson* found = nullptr;
+  for (const int index : file->IndexesOfName(name)) {
+    const TJson& item = file->GetItem(index);
+    if (JsonReadInt(item, "kind") != pipeKind) continue;
+    if (found) return 0;
+    found = &item;
+  }
+  return found && JsonGetArray(*found, "blobData") ? JsonReadInt(*found, "component") : 0;
+}
+
+QByteArray TJSONDataServer::GetEquipmentData(int kind, const QString& name) {
+  const auto file = FDatabase.Get(ComponentKindToRDBFileKind(kind));
+  const TJson* item = file ? file->FindComponent(kind, 0, name) : nullptr;
+  const TJson* addInfo = item ? JsonGetObject(*item, "addInfo") : nullptr;
+  return addInfo ? AddInfoFromJson(KeyOf(*item), *addInfo) : QByteArray();
+}
+
+TJson TJSONDataServer::GetEquipmentDataJson(int kind, const QString& name) {
+  const auto file = FDatabase.Get(ComponentKindToRDBFileKind(kind));
+  if (!file) return nullptr;
+  const TJson* item = file->FindComponent(kind, 0, name);
+  if (!item) item = file->FindByName(name);
+  if (!item) return nullptr;
+  const TJson* addInfo = JsonGetObject(*item, "addInfo");
+  return addInfo ? *addInfo : TJson::object();
+}
+
+TJson TJSONDataServer::GetFluidDataExJsonObject(const QString& name, const QString& fields) {
+  return SelectMembers(FDatabase.FindItemByName(fkPPDataRDB, name).get(), fields);
+}
+
+TJson TJSONDataServer::GetSolidDataExJsonObject(const QString& name, const QString& fields) {
+  return SelectMembers(FDatabase.FindItemByName(fkSlurrySolidRDB, name).get(), fields);
+}
+
+// --- Corrections of components
+
+// Saves the tables in which `edit` changed an item.
+template <class TEdit>
+void TJSONDataServer::EditComponents(const TEdit& edit) {
+  for (const TRDBFileKind kind : ComponentTables) {
+    const auto file = TRDBFile::Load(FDatabase.GetFilename(kind), kind);
+    if (!file) continue;
+    bool changed = false;
+    for (int i = 0; i < file->Count(); ++i) {
+      TJson item = file->GetItem(i);
+      if (!edit(item)) continue;
+      file->SetItem(i, std::move(item));
+      changed = true;
+    }
+    if (!changed) continue;
+    file->Header.UpdateDates();
+    file->SaveToFile();
+    FDatabase.Forget(kind);
+  }
+}
+
+void TJSONDataServer::DeleteManufacturersFromComponents(const QString& ids) {
+  const auto deleted = DelimitedIdsToIntegerArray(ids, true, u';');
+  EditComponents([&](TJson& item) {
+    if (!deleted.ValueExists(JsonReadInt(item, "manufacturer"))) return false;
+    JsonWrite(item, "manufacturer", 1);
+    return true;
+  });
+}
+
+void TJSONDataServer::DeleteIdsFromLists(const char* key, const QString& ids) {
+  EditComponents([&](TJson& item) {
+    const auto left = RemoveIdsFromList(JsonReadString(item, key), ids);
+    if (left) JsonWrite(item, key, *left);
+    return left.has_value();
+  });
+}
+
+void TJSONDataServer::DeleteMaterialsFromComponents(const QString& ids) {
+  DeleteIdsFromLists("materials", ids);
+}
+
+void TJSONDataServer::DeleteApplicationsFromComponents(const QString& ids) {
+  DeleteIdsFromLists("applications", ids);
+}

@@ -1,0 +1,136 @@
+#include "datastore/PaletteU.h"
+
+#include <algorithm>
+
+#include "datastore/RDBConvertU.h"
+#include "foundation/ExtStreamU.h"
+#include "foundation/JsonValueU.h"
+
+namespace {
+
+enum TPaletteColumn { Group, Kind, Parent, Name, Cost, BlobData, Available };
+
+bool Contains(std::initializer_list<int> kinds, int kind) {
+  return std::find(kinds.begin(), kinds.end(), kind) != kinds.end();
+}
+
+TPicture PictureOf(const TClientDataSet& table, TClientDataSet::TRow row) {
+  const int blob = table.FieldIndexOrThrow(u"BlobData");
+  QByteArray bytes = row == TClientDataSet::NoRow ? QByteArray() : table.RowBytes(row, blob);
+  if (bytes.isEmpty()) return {};
+  // A row with a higher cost has a list of pictures: their number, then each behind its length. The
+  // first is the icon.
+  const int cost = table.FieldIndex(u"Cost");
+  if (cost >= 0 && table.RowFloat(row, cost) > 1) {
+    TExtStream stream(bytes);
+    if (stream.ReadCount(sizeof(qint32)) == 0) return {};
+    bytes = stream.ReadBytes(stream.ReadCount(1));
+  }
+  return TPicture::FromBytes(bytes);
+}
+
+}  // namespace
+
+bool IsDeprecatedElementKind(int kind) {
+  return Contains({504, 506, 705, 709, 710, 1103, 1204}, kind);
+}
+
+bool IsUnlistedElementKind(int kind) {
+  return Contains({307, 308, 309, 504, 506, 507, 701, 1102}, kind);
+}
+
+// --- TPalette
+
+TPalette::TPalette() {
+  FData.TakeData(*CreateTableDataSet(PaletteTable));
+  FData.SetIndexFieldNames(QStringLiteral("Name"));
+}
+
+bool TPalette::LoadFromFile(const QString& fileName) {
+  const auto file = TRDBFile::Load(fileName, fkPaletteRDB);
+  if (!file) return false;
+  Take(*file);
+  FLink = file->Link();
+  return true;
+}
+
+void TPalette::LoadFromBytes(const QByteArray& bytes) {
+  TRDBFile file(fkPaletteRDB);
+  file.LoadFromString(bytes);
+  Take(file);
+  FLink = {};
+}
+
+void TPalette::Take(const TRDBFile& file) {
+  const auto loaded = CreateTableDataSet(PaletteTable);
+  FillDataSetFromItems(*loaded, file.Items(), PaletteTable);
+  FData.TakeData(*loaded);
+  FMetaFiles.clear();
+}
+
+void TPalette::SaveToFile(const QString& fileName) {
+  TRDBFile file(fkPaletteRDB);
+  file.SetItems(ItemsFromDataSet(FData, PaletteTable));
+  file.SaveToFile(fileName);
+  FLink = file.Link();
+}
+
+bool TPalette::Find(int kind) {
+  return FData.GoToRow(FData.FindRow(Kind, kind));
+}
+
+QString TPalette::GetName(int kind) const {
+  return FData.RowString(FData.FindRow(Kind, kind), Name);
+}
+
+TPicture TPalette::GetMetaFile(int kind) {
+  if (const auto found = FMetaFiles.find(kind); found != FMetaFiles.end()) return found->second;
+  const TPicture picture = CreateComponentMetafile(FData, kind);
+  if (!picture.IsEmpty()) FMetaFiles.emplace(kind, picture);
+  return picture;
+}
+
+// --- Icons
+
+TPicture CreateComponentMetafile(const TClientDataSet& paletteData, int kind) {
+  const auto row = kind == -1 ? paletteData.CurrentRow()
+                              : paletteData.FindRow(paletteData.FieldIndexOrThrow(u"Kind"), kind);
+  return PictureOf(paletteData, row);
+}
+
+QImage CreateComponentBitmap(const TClientDataSet& paletteData, int kind, int size) {
+  const TPicture picture = CreateComponentMetafile(paletteData, kind);
+  return picture.IsEmpty() ? QImage() : MetafileToBitmap(picture, size);
+}
+
+QImage TNodeIconBitmapList::GetNodeIconBitmap(const TClientDataSet& paletteData, int kind,
+                                              const QRect& place) {
+  const auto key = std::make_tuple(kind, place.width(), place.height());
+  if (const auto found = FBitmaps.find(key); found != FBitmaps.end()) return found->second;
+  const TPicture picture = CreateComponentMetafile(paletteData, kind);
+  if (picture.IsEmpty() || place.isEmpty()) return {};
+  return FBitmaps.emplace(key, picture.ToImage(place.size())).first->second;
+}
+
+void TNodeIconBitmapList::Remove(int kind) {
+  std::erase_if(FBitmaps, [&](const auto& entry) { return std::get<0>(entry.first) == kind; });
+}
+
+// --- TRDBServer
+
+TPalette& TRDBServer::Palette() {
+  if (!FPalette) LoadPalette();
+  return *FPalette;
+}
+
+void TRDBServer::LoadPalette() {
+  auto palette = std::make_unique<TPalette>();
+  palette->LoadFromFile(GetFilename(fkPaletteRDB));
+  FPalette = std::move(palette);
+  NodeIcons.Clear();
+}
+
+void TRDBServer::FolderChanged() {
+  FPalette.reset();
+  NodeIcons.Clear();
+}

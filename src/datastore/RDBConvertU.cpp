@@ -1,0 +1,451 @@
+#include "datastore/RDBConvertU.h"
+
+#include <optional>
+#include <unordered_map>
+
+#include "datastore/AddInfoU.h"
+#include "datastore/CurveTablesU.h"
+#include "datastore/EngineeringRecordsU.h"
+#include "foundation/JsonValueU.h"
+#include "platform/ErrorU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+constexpr int GraphCount = 10;
+
+// Groups of components, the hundreds of their kinds.
+enum TGroup {
+  Pipes = 2,
+  Boundaries = 3,
+  Boosters = 5,
+  Valves = 6,
+  Controllers = 7,
+  CheckValves = 8,
+  Resistances = 9,
+  ReliefDevices = 11,
+  GasRegulators = 14
+};
+
+bool HasBoosterCurves(int kind) {
+  return kind == 501 || kind == 503 || kind == 504;
+}
+
+// Every component of a group has data, also one of a kind that elements no longer use: the kind
+// whose record it has.
+int RecordKind(const TComponentKey& key) {
+  switch (key.Group) {
+    case Pipes:
+      return 201;
+    case Boundaries:
+      return 305;
+    case Boosters:
+      return HasBoosterCurves(key.Kind) || key.Kind == 505 ? key.Kind : 502;
+    case Valves:
+      return 601;
+    case Controllers:
+      return 701;
+    case CheckValves:
+      return 801;
+    case Resistances:
+      return key.Kind == 904 ? 904 : 901;
+    case ReliefDevices:
+      return 1101;
+    case GasRegulators:
+      return 1401;
+    default:
+      return 0;
+  }
+}
+
+TJson PointsToJson(const TPtsArray& points) {
+  TJson result = TJson::array();
+  for (const TXYData& point : points) {
+    result.push_back(NanToDefault(0, point.X));
+    result.push_back(NanToDefault(0, point.Y));
+  }
+  return result;
+}
+
+TPtsArray PointsOf(const TJson& object, const char* key) {
+  const TJson* values = JsonGetArray(object, key);
+  return values ? XYDataFromJson(*values) : TPtsArray();
+}
+
+QByteArray RowsFromJson(const TJson& items, const TRDBTable& table) {
+  const auto rows = CreateTableDataSet(table);
+  FillDataSetFromItems(*rows, items, table);
+  return rows->Data();
+}
+
+TJson RowsToJson(const QByteArray& bytes, const TRDBTable& table) {
+  TClientDataSet rows;
+  rows.SetData(bytes);
+  return ItemsFromDataSet(rows, table);
+}
+
+// --- The tables of a component
+
+bool HasPoints(const TComponentKey& key) {
+  return key.Group == Boundaries || key.Group == Valves || key.Group == Controllers ||
+         (key.Group == Resistances && key.Kind == 904);
+}
+
+// Positive-displacement machines have one curve.
+const char* SingleCurveOf(int kind) {
+  return kind == 502 ? "slipData" : kind == 505 ? "performanceFactor" : nullptr;
+}
+
+QByteArray ComponentTablesFromJson(const TComponentKey& key, const TJson& value) {
+  if (key.Group == Pipes) return PipeSizesFromJson(value);
+  if (HasPoints(key)) return XYPointsToBlob(XYDataFromJson(value));
+  if (key.Group != Boosters) return {};
+  if (HasBoosterCurves(key.Kind)) {
+    return WriteBoosterCurvesToBlob(
+        {PointsOf(value, "capacity"), PointsOf(value, "efficiency"), PointsOf(value, "npsh")});
+  }
+  const char* const curve = SingleCurveOf(key.Kind);
+  return curve ? XYPointsToBlob(PointsOf(value, curve)) : QByteArray();
+}
+
+std::optional<TJson> ComponentTablesToJson(const TComponentKey& key, const QByteArray& bytes) {
+  if (key.Group == Pipes) return RowsToJson(bytes, PipeSizeTable);
+  if (HasPoints(key)) return PointsToJson(XYPointsFromBlob(bytes));
+  if (key.Group != Boosters) return std::nullopt;
+  TJson result = TJson::object();
+  if (HasBoosterCurves(key.Kind)) {
+    const auto curves = ReadBoosterCurvesFromBlob(key.Kind, bytes);
+    if (!curves) {
+      throw TError(QStringLiteral("_RDBCurves"),
+                   QStringLiteral("The curves of component %1 are damaged."),
+                   {QString::number(key.Component)});
+    }
+    if (key.Kind == 504) return result;
+    result["capacity"] = PointsToJson(curves->Capacity);
+    result["efficiency"] = PointsToJson(curves->Efficiency);
+    if (key.Kind == 501) result["npsh"] = PointsToJson(curves->NPSH);
+  } else if (const char* const curve = SingleCurveOf(key.Kind)) {
+    result[curve] = PointsToJson(XYPointsFromBlob(bytes));
+  }
+  return result;
+}
+
+// --- Any column of bytes
+
+template <class R>
+QByteArray RecordFromJson(const TJson& value) {
+  R record;
+  record.ReadFromJSON(value);
+  return record.ToBytes();
+}
+
+template <class R>
+TJson RecordToJson(const QByteArray& bytes) {
+  R record;
+  record.FromBytes(bytes);
+  TJson result = TJson::object();
+  record.WriteToJSON(result);
+  return result;
+}
+
+QByteArray GraphPropertiesFromJson(const TJson& texts) {
+  QByteArray result;
+  for (size_t i = 0; i < GraphCount; ++i) {
+    TGraphPropertiesRecord graph;
+    if (i < texts.size()) graph.FromString(JsonToString(texts[i]), u',');
+    result += graph.ToBytes();
+  }
+  return result;
+}
+
+TJson GraphPropertiesToJson(const QByteArray& bytes) {
+  const qsizetype size = TGraphPropertiesRecord::Type().Size();
+  TJson result = TJson::array();
+  for (int i = 0; i < GraphCount; ++i) {
+    TGraphPropertiesRecord graph;
+    graph.FromBytes(bytes.mid(i * size, size));
+    result.push_back(graph.ToString(u',').toStdString());
+  }
+  return result;
+}
+
+// Drawings stand in the file as their SVG text, other pictures in Base64.
+QByteArray PictureFromJson(const TJson& value) {
+  const QByteArray text = JsonToString(value).toUtf8();
+  return text.startsWith('<') ? text : QByteArray::fromBase64(text);
+}
+
+TJson PictureToJson(const QByteArray& bytes) {
+  const bool isText = bytes.startsWith('<') && QString::fromUtf8(bytes).toUtf8() == bytes;
+  return (isText ? bytes : bytes.toBase64()).toStdString();
+}
+
+QByteArray FromJson(TBlobForm form, const TComponentKey& key, const TJson& value) {
+  switch (form) {
+    case TBlobForm::None:
+      break;
+    case TBlobForm::AddInfo:
+      return key.Component == 0 ? QByteArray() : AddInfoFromJson(key, value);
+    case TBlobForm::ComponentTables:
+      return key.Component == 0 ? QByteArray() : ComponentTablesFromJson(key, value);
+    case TBlobForm::Insulation:
+      return RecordFromJson<TAddInfoInsulation>(value);
+    case TBlobForm::Points:
+      return XYPointsToBlob(XYDataFromJson(value));
+    case TBlobForm::Mixture:
+      return RowsFromJson(value, MixtureTable);
+    case TBlobForm::GraphProperties:
+      return GraphPropertiesFromJson(value);
+    case TBlobForm::CurveFit: {
+      TCurveFitRecord fit;
+      CurveFitRecordReadFromJSON(fit, value, {});
+      return CurveFitRecordToBytes(fit);
+    }
+    case TBlobForm::Picture:
+      return PictureFromJson(value);
+  }
+  return {};
+}
+
+std::optional<TJson> ToJson(TBlobForm form, const TComponentKey& key, const QByteArray& bytes) {
+  switch (form) {
+    case TBlobForm::None:
+      break;
+    case TBlobForm::AddInfo: {
+      std::optional<TJson> result;
+      if (key.Component == 0) return result;
+      WithAddInfoOfKind(RecordKind(key),
+                        [&](auto record) { result = RecordToJson<decltype(record)>(bytes); });
+      return result;
+    }
+    case TBlobForm::ComponentTables:
+      return key.Component == 0 ? std::nullopt : ComponentTablesToJson(key, bytes);
+    case TBlobForm::Insulation:
+      return RecordToJson<TAddInfoInsulation>(bytes);
+    case TBlobForm::Points:
+      return PointsToJson(XYPointsFromBlob(bytes));
+    case TBlobForm::Mixture:
+      return RowsToJson(bytes, MixtureTable);
+    case TBlobForm::GraphProperties:
+      return GraphPropertiesToJson(bytes);
+    case TBlobForm::CurveFit: {
+      TCurveFitRecord fit;
+      CurveFitRecordFromBytes(fit, bytes);
+      TJson result = TJson::object();
+      CurveFitRecordWriteToJSON(fit, result, {});
+      return result;
+    }
+    case TBlobForm::Picture:
+      return PictureToJson(bytes);
+  }
+  return std::nullopt;
+}
+
+const TRDBTable& TableOf(TRDBFileKind kind) {
+  const TRDBTable* table = kind == fkPaletteRDB ? &PaletteTable : FindRDBTable(kind);
+  if (!table) {
+    throw TError(QStringLiteral("_RDBNoTable"),
+                 QStringLiteral("There is no database table \"%1\"."), {GetRDBTableName(kind)});
+  }
+  return *table;
+}
+
+}  // namespace
+
+QByteArray AddInfoFromJson(const TComponentKey& key, const TJson& addInfo) {
+  QByteArray result;
+  WithAddInfoOfKind(RecordKind(key), [&](auto record) {
+    record.ReadFromJSON(addInfo);
+    result = record.ToBytes();
+  });
+  return result;
+}
+
+QByteArray PipeSizesFromJson(const TJson& blobData) {
+  return RowsFromJson(blobData, PipeSizeTable);
+}
+
+std::unique_ptr<TClientDataSet> CreateTableDataSet(const TRDBTable& table) {
+  auto result = std::make_unique<TClientDataSet>();
+  result->SetName(QString::fromLatin1(table.Name));
+  for (const TRDBField& field : table.Fields) {
+    result->AddField(QString::fromLatin1(field.Column), field.Type, field.Size);
+  }
+  result->Open();
+  return result;
+}
+
+void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRDBTable& table) {
+  struct TTarget {
+    const TRDBField* Field;
+    int Column;
+  };
+  std::unordered_map<std::string, TTarget> targets;
+  std::vector<TTarget> defaults;
+  for (const TRDBField& field : table.Fields) {
+    const int column = dataSet.FieldIndex(QString::fromLatin1(field.Column));
+    if (column < 0) continue;
+    targets.emplace(field.Key, TTarget{&field, column});
+    if (field.Type != TFieldType::Integer && field.Type != TFieldType::Boolean) {
+      defaults.push_back({&field, column});
+    }
+  }
+  const QString empty(QStringLiteral(""));
+  const QByteArray noMixture =
+      table.Kind == fkPPDataRDB ? RowsFromJson(TJson::array(), MixtureTable) : QByteArray();
+
+  for (const TJson& item : items) {
+    const TComponentKey key = {JsonReadInt(item, "group"), JsonReadInt(item, "kind"),
+                               JsonReadInt(item, "component")};
+    dataSet.Append();
+    for (const auto& [field, column] : defaults) {
+      if (field->Type == TFieldType::Float) {
+        dataSet.SetFloat(column, 0);
+      } else if (field->Type != TFieldType::Blob) {
+        dataSet.SetString(column, empty);
+      } else if (field->Form == TBlobForm::Mixture) {
+        dataSet.SetBytes(column, noMixture);
+      }
+    }
+    for (const auto& [name, value] : item.items()) {
+      const auto target = targets.find(name);
+      if (target == targets.end() || value.is_null()) continue;
+      const auto& [field, column] = target->second;
+      switch (field->Type) {
+        case TFieldType::Float:
+          dataSet.SetFloat(column, JsonToFloat(value));
+          break;
+        case TFieldType::Blob: {
+          const QByteArray bytes = FromJson(field->Form, key, value);
+          if (!bytes.isEmpty()) dataSet.SetBytes(column, bytes);
+          break;
+        }
+        case TFieldType::Boolean:
+          dataSet.SetBoolean(column, JsonReadBool(item, name));
+          break;
+        case TFieldType::SmallInt:
+        case TFieldType::Integer:
+          if (!value.is_string() || !value.get_ref<const std::string&>().empty()) {
+            dataSet.SetInteger(column, JsonToInt(value));
+          }
+          break;
+        default:
+          dataSet.SetString(column, JsonToString(value));
+      }
+    }
+    dataSet.Post();
+  }
+}
+
+TJson ItemsFromDataSet(const TClientDataSet& dataSet, const TRDBTable& table) {
+  std::vector<int> columns;
+  for (const TRDBField& field : table.Fields) {
+    columns.push_back(dataSet.FieldIndexOrThrow(QString::fromLatin1(field.Column)));
+  }
+  const auto integer = [&](TClientDataSet::TRow row, const char* field) {
+    const int column = dataSet.FieldIndex(QString::fromLatin1(field));
+    return column < 0 ? 0 : dataSet.RowInteger(row, column);
+  };
+  TJson items = TJson::array();
+  for (const auto row : dataSet.VisibleRows()) {
+    const TComponentKey key = {integer(row, "Group"), integer(row, "Kind"),
+                               integer(row, "Component")};
+    TJson item = TJson::object();
+    for (size_t i = 0; i < columns.size(); ++i) {
+      const TRDBField& field = table.Fields[i];
+      const int column = columns[i];
+      switch (field.Type) {
+        case TFieldType::SmallInt:
+        case TFieldType::Integer:
+          item[field.Key] = dataSet.RowInteger(row, column);
+          break;
+        case TFieldType::Float:
+          item[field.Key] = FiniteOr(dataSet.RowFloat(row, column), 0);
+          break;
+        case TFieldType::Boolean:
+          item[field.Key] = dataSet.RowIsNull(row, column) || dataSet.RowBoolean(row, column);
+          break;
+        case TFieldType::Blob: {
+          if (dataSet.RowIsNull(row, column)) break;
+          if (field.Form == TBlobForm::Mixture) {
+            const int type = integer(row, "MIXTURETYPE");
+            if (type != 1 && type != 2) break;
+          }
+          if (auto value = ToJson(field.Form, key, dataSet.RowBytes(row, column))) {
+            item[field.Key] = std::move(*value);
+          }
+          break;
+        }
+        default:
+          item[field.Key] = dataSet.RowString(row, column).toStdString();
+      }
+    }
+    items.push_back(std::move(item));
+  }
+  return items;
+}
+
+QStringList SplitFieldList(const QString& fields) {
+  QStringList result;
+  for (const QString& field : fields.split(u',', Qt::SkipEmptyParts)) {
+    const QString name = field.trimmed();
+    if (name == u"*") return {};
+    if (!name.isEmpty()) result.append(name);
+  }
+  return result;
+}
+
+std::unique_ptr<TClientDataSet> SelectRows(std::unique_ptr<TClientDataSet> dataSet,
+                                           const QString& filter, const QString& fields) {
+  // Names that the table lacks are passed over.
+  QStringList known;
+  const QStringList names = SplitFieldList(fields);
+  for (const TFieldDef& field : dataSet->Fields()) {
+    if (names.contains(field.Name, Qt::CaseInsensitive)) known.append(field.Name);
+  }
+  if (filter.trimmed().isEmpty() && names.isEmpty()) return dataSet;
+  dataSet->SetFilter(filter);
+  dataSet->SetFiltered(true);
+  auto result = std::make_unique<TClientDataSet>();
+  result->SetName(dataSet->Name());
+  for (const TFieldDef& field : dataSet->Fields()) {
+    if (names.isEmpty() || known.contains(field.Name)) {
+      result->AddField(field.Name, field.Type, field.Size);
+    }
+  }
+  if (result->FieldCount() == 0) {
+    throw TError(QStringLiteral("_RDBNoFields"),
+                 QStringLiteral("The table \"%1\" has none of the fields \"%2\"."),
+                 {dataSet->Name(), fields});
+  }
+  result->Open();
+  result->CopyRowsFrom(*dataSet, true);
+  return result;
+}
+
+// --- Table files and data sets
+
+void CopyToDataSet(const TRDBFile& file, TClientDataSet& dataSet, bool emptyFirst) {
+  const TRDBTable& table = TableOf(file.Header.Kind);
+  if (emptyFirst) dataSet.EmptyDataSet();
+  FillDataSetFromItems(dataSet, file.Items(), table);
+  dataSet.SetOptionalParam(QStringLiteral("header"),
+                           QString::fromUtf8(JsonToText(file.Header.ToJson())));
+}
+
+std::unique_ptr<TRDBFile> CreateRDBFileFromDataSet(const TClientDataSet& dataSet,
+                                                   TRDBFileKind kind) {
+  auto file = std::make_unique<TRDBFile>(kind);
+  const QString header = dataSet.OptionalParam(QStringLiteral("header")).toString();
+  file->Header.ReadFromJson(header.isEmpty() ? TJson::object() : JsonParse(header.toUtf8()));
+  file->Header.Kind = kind;
+  file->SetItems(ItemsFromDataSet(dataSet, TableOf(kind)));
+  return file;
+}
+
+void AppendRDBItemsToDataSet(const TJson& items, TClientDataSet& dataSet, TRDBFileKind kind,
+                             TRDBDuplicateItemAction duplicates) {
+  const auto file = CreateRDBFileFromDataSet(dataSet, kind);
+  file->Append(items, duplicates);
+  CopyToDataSet(*file, dataSet, true);
+}

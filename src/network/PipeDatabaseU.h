@@ -1,0 +1,19 @@
+// Pipe data taken from the component databases into a pipe of a network, and the thermal
+// conductivities of its layers.
+#pragma once
+
+#include "foundation/JsonU.h"
+#include "network/ElementU.h"
+
+class TDataServer;
+
+// By the kind, nominal size and class of the pipe. All three are false, and change nothing, when
+// the database has no such entry.
+bool ApplyPipeDatabaseSize(const TElementRow& pipe, TDataServer& dataServer);
+bool ApplyPipeDatabaseRoughness(const TElementRow& pipe, TDataServer& dataServer);
+bool ApplyPipeDatabaseScaling(const TElementRow& pipe, TDataServer& dataServer);
+
+// In W/m °C at a temperature in °C, of the pipe material or insulation that an item of its table
+// describes; without an item that of steel or of an average insulation.
+double GetPipeWallConductivity(const TJson* material, double temperature);
+double GetInsulationConductivity(const TJson* insulation, double temperature);

@@ -1,0 +1,104 @@
+// The curves that charts draw for a link: its loss against its flow, and the state along a pipe.
+
+#include <algorithm>
+#include <cmath>
+
+#include "datastore/EngineeringRecordsU.h"
+#include "foundation/RegressionFitU.h"
+#include "physprops/PropertyCodesU.h"
+#include "solver/PhysicalPipeStateU.h"
+
+namespace {
+
+// Unit and unit group of a quantity.
+struct TQuantity {
+  int Unit = 0;
+  int Group = 0;
+};
+constexpr TQuantity MassFlow{501, 29};
+constexpr TQuantity PressureLoss{601, 34};
+constexpr TQuantity Length{401, 9};
+constexpr TQuantity AbsolutePressure{1151, 33};
+constexpr TQuantity VelocityQuantity{901, 19};
+constexpr TQuantity Density{951, 20};
+constexpr TQuantity Temperature{652, 14};
+
+TCurveFitRecord EmptyCurve(TQuantity x, TQuantity y) {
+  TCurveFitRecord curve;
+  curve.AllowableFit.set(fkPolynomial).set(fkLinearLog);
+  curve.EqnType = fkPolynomial;
+  curve.XUnit = curve.XSiUnit = x.Unit;
+  curve.YUnit = curve.YSiUnit = y.Unit;
+  curve.XGroup = x.Group;
+  curve.YGroup = y.Group;
+  curve.DoFitAsSI = true;
+  curve.UseXCrossConvert = x.Group == MassFlow.Group;
+  curve.UseYCrossConvert = y.Group == PressureLoss.Group || y.Group == AbsolutePressure.Group;
+  curve.MaxAllowablePolyOrder = 5;
+  return curve;
+}
+
+void Fit(TCurveFitRecord& curve, TPtsArray points) {
+  TRegressionFit fit;
+  fit.AssignXYData(std::move(points));
+  if (!fit.DoFit(fkPolynomial)) return;
+  curve.C = fit.GetCurveFitConsts();
+  curve.PolyOrder = fit.Order();
+}
+
+}  // namespace
+
+TCurveFitRecord TResistancePipe::SystemResistanceCurve() {
+  TCurveFitRecord curve = EmptyCurve(MassFlow, PressureLoss);
+  const int phase = Inlet().PhaseState;
+  const double flow = FMassFlow;
+  if (phase != psSlurry && phase != psNonNewtonian && phase != psPulpStock) {
+    // The loss grows with the square of the flow.
+    curve.C[2] = FPressureLoss / (flow * flow);
+    curve.PolyOrder = 2;
+    return curve;
+  }
+  // These have a loss of their own at every flow, which the link itself tells. A slurry settles
+  // below a certain one.
+  constexpr int count = 20;
+  const double first = phase == psPulpStock ? 0 : 0.4 * flow;
+  const double last = 1.4 * flow;
+  TPtsArray points;
+  for (int i = 0; i <= count; ++i) {
+    FMassFlow = first + (last - first) * i / count;
+    points.push_back({FMassFlow, FMassFlow > 0 ? GetPressureLoss() : 0.0});
+  }
+  FMassFlow = flow;
+  GetPressureLoss();
+  Fit(curve, std::move(points));
+  curve.CorrelationCoefficientOrYieldStress = first;
+  return curve;
+}
+
+TAddInfoPipeDisplay TPhysicalPipe::ProfileCurves() const {
+  TAddInfoPipeDisplay curves;
+  curves.PressureFit = EmptyCurve(Length, AbsolutePressure);
+  curves.VelocityFit = EmptyCurve(Length, VelocityQuantity);
+  curves.DensityFit = EmptyCurve(Length, Density);
+  curves.TemperatureFit = EmptyCurve(Length, Temperature);
+  curves.VaporQualityFit = EmptyCurve(Length, {});
+  if (!FSpecial || FSpecial->Profile.empty()) return curves;
+
+  const TPipeProfile& profile = FSpecial->Profile;
+  const auto fit = [&](TCurveFitRecord& curve, double TPipeProfilePoint::*value) {
+    TPtsArray points;
+    for (const TPipeProfilePoint& point : profile) points.push_back({point.Position, point.*value});
+    Fit(curve, std::move(points));
+  };
+  fit(curves.PressureFit, &TPipeProfilePoint::Pressure);
+  fit(curves.VelocityFit, &TPipeProfilePoint::Velocity);
+  fit(curves.DensityFit, &TPipeProfilePoint::Density);
+  fit(curves.TemperatureFit, &TPipeProfilePoint::Temperature);
+  fit(curves.VaporQualityFit, &TPipeProfilePoint::Quality);
+  fit(curves.HeatTransferredFit, &TPipeProfilePoint::HeatTransferred);
+  return curves;
+}
+
+bool TPhysicalPipe::HasProfile() const {
+  return FSpecial && !FSpecial->Profile.empty();
+}

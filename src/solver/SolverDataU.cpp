@@ -1,0 +1,30 @@
+#include "solver/SolverDataU.h"
+
+#include <nlohmann/json.hpp>
+
+#include "datastore/DataServerU.h"
+#include "datastore/RDBDatabaseU.h"
+#include "network/PipeDatabaseU.h"
+
+void TSolverData::UseDatabases(TRDBDatabase& tables, TDataServer& server) {
+  OnGetInsulation = [&tables](const QString& name) -> TConductivity {
+    return [item = tables.FindItemByName(fkInsulationRDB, name)](double temperature) {
+      return GetInsulationConductivity(item.get(), temperature);
+    };
+  };
+  OnGetPipeWall = [&tables](int pipeKind) -> TConductivity {
+    // The wall materials come first in the table of insulations.
+    const auto table = tables.Get(fkInsulationRDB);
+    const TJson* material = table ? table->FindById(pipeKind - 199) : nullptr;
+    return [table, material](double temperature) {
+      return GetPipeWallConductivity(material, temperature);
+    };
+  };
+  OnGetEquipmentDataJson = [&server](int kind, const QString& name) {
+    const TJson record = server.GetEquipmentDataJson(kind, name);
+    return record.is_null() ? QString() : QString::fromStdString(record.dump());
+  };
+  OnGetStandardReducerLength = [&server](double largeConnectionSize) {
+    return server.GetStandardReducerLength(largeConnectionSize).value_or(0);
+  };
+}

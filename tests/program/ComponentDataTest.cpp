@@ -1,0 +1,107 @@
+#include "program/ComponentDataU.h"
+
+#include "datastore/JSONDataServerU.h"
+#include "foundation/FileUtilsU.h"
+#include "program/DataConnectionU.h"
+#include "program/DataSetListsU.h"
+#include "program/ProgramFixture.h"
+#include "support/FakeDialogs.h"
+#include "support/SourcePath.h"
+
+class ComponentData : public TProgramTest {
+ protected:
+  ComponentData() {
+    ShipBasics();
+    EnsureFolderExists(Path("data"));
+    CopyFolderFiles(SourcePath("data/default/data"), Path("data"), true);
+    const QByteArray picture = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>";
+    TPalette palette;
+    palette.Data().AppendRecord({5, 501, 5, "Pump", 1.0, picture});
+    palette.Data().AppendRecord({5, 502, 5, "No picture", 1.0});
+    palette.Data().AppendRecord({5, 504, 5, "Deprecated", 1.0, picture});
+    palette.Data().AppendRecord({5, 5, -1, "Boosters", 1.0, picture});
+    palette.SaveToFile(Path("data/Palette.rdb"));
+    Settings = std::make_unique<TRVSettings>(Program(), QStringList());
+    Settings->CreatePreferences();
+    Settings->SetByIndex(siDataPath, Path("data"));
+  }
+
+  std::unique_ptr<TRVSettings> Settings;
+  TRDBServer Database;
+  TJSONDataServer Server{Database};
+};
+
+TEST_F(ComponentData, ConnectingBringsTheTablesUpToDateOnce) {
+  EXPECT_TRUE(ConnectDataServer(Server, *Settings, Path("data")).empty());
+  EXPECT_EQ(Server.GetConnectionDirectory(), Path("data"));
+  EXPECT_EQ(Server.GetRecordCount("Insulation", "Name='Soil-Clay'"), 1);
+  const TExtIniFile applied(Path("data/Updates3XX.INI"));
+  EXPECT_TRUE(applied.ReadBool("3330", "Applied"));
+}
+
+TEST_F(ComponentData, UpdateAddsOnlyMissingMaterialsWithNewIds) {
+  ReplaceFile(Path("data/Insulation.rdb"),
+              R"({"items":[{"id":5,"name":"Soil-Clay","insulationType":0,"canDelete":false}]})");
+  Server.ConnectToLocalServer({}, Path("data"), "RVData");
+  ApplyDataUpdates(Server);
+  const auto table = Server.GetInsulationMaterials();
+  EXPECT_EQ(table->RecordCount(), 7);
+  EXPECT_EQ(FindIdByName(*table, "pipe coating pvc", "Id"), 16);
+  EXPECT_EQ(FindIdByName(*table, "polystyrene", "Id"), 21);
+  EXPECT_EQ(FindIdByName(*table, "None", "Id"), -1);
+}
+
+TEST_F(ComponentData, ReadOnlyDataIsChangedInAPrivateCopyOnly) {
+  const auto before = ReadWholeFile(Path("data/Insulation.rdb"));
+  ReplaceFile(Path("home/cache/Rivulet3/Data/Old.rdb"), "of another folder");
+  Settings->SetReadOnlyData(true);
+  EXPECT_TRUE(ConnectDataServer(Server, *Settings, Path("data")).empty());
+  EXPECT_TRUE(Server.GetConnectionDirectory().startsWith(Path("home/cache")));
+  EXPECT_EQ(ReadWholeFile(Path("data/Insulation.rdb")), before);
+  EXPECT_FALSE(QFileInfo::exists(Path("data/Updates3XX.INI")));
+  EXPECT_FALSE(QFileInfo::exists(Path("home/cache/Rivulet3/Data/Old.rdb")));
+}
+
+TEST_F(ComponentData, ABadFolderKeepsThePreviousOne) {
+  ConnectDataServer(Server, *Settings, Path("data"));
+  EXPECT_THROW(ConnectDataFolder(Server, *Settings, Path("home"), true), TError);
+  EXPECT_EQ(Settings->GetByIndex(siDataPath), Path("data"));
+  EXPECT_EQ(Server.GetConnectionDirectory(), Path("data"));
+  EXPECT_FALSE(Settings->GetReadOnlyData());
+
+  EnsureFolderExists(Path("other"));
+  CopyFolderFiles(Path("data"), Path("other"), true);
+  TFakeDialogs dialogs;
+  dialogs.NewDataFolder = Path("other");
+  EXPECT_TRUE(ShowDataConnectionDialog(dialogs, Server, *Settings, false));
+  EXPECT_EQ(Settings->GetByIndex(siDataPath), Path("data"));
+  EXPECT_TRUE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));
+  EXPECT_EQ(Settings->GetByIndex(siDataPath), Path("other"));
+  EXPECT_EQ(Server.GetConnectionDirectory(), Path("other"));
+  // The choice counts at once, not from the next start on.
+  dialogs.NewReadOnly = true;
+  EXPECT_TRUE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));
+  EXPECT_TRUE(Server.GetConnectionDirectory().startsWith(Path("home/cache")));
+  dialogs.NewReadOnly = false;
+  EXPECT_TRUE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));
+  EXPECT_EQ(Server.GetConnectionDirectory(), Path("other"));
+  dialogs.ConnectionOK = false;
+  EXPECT_FALSE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));
+}
+
+TEST_F(ComponentData, PaletteAndPickLists) {
+  ConnectDataServer(Server, *Settings, Path("data"));
+  const auto palette = ReadComponentPalette(Server);
+  palette->SetFilter("Available");
+  palette->SetFiltered(true);
+  EXPECT_EQ(ReadNames(*palette, "Name", "Kind"), TStringIdList({{"Pump", 501}}));
+
+  EXPECT_EQ(ReadMaterialList(Server).GetId("steel"), 2);
+  const TStringIdList fluids = CreateFluidList(Server, false, true);
+  EXPECT_TRUE(fluids.CanFindByValue("Water"));
+  const TStringIdList all = CreateFluidList(Server, true, true);
+  EXPECT_GT(all.size(), fluids.size());
+  EXPECT_TRUE(std::is_sorted(all.begin(), all.end(), [](const auto& a, const auto& b) {
+    return a.Text.compare(b.Text, Qt::CaseInsensitive) < 0;
+  }));
+}

@@ -1,0 +1,196 @@
+// Elements that enter by the table of models, as the program's own do.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "solver/GeneralResistanceU.h"
+#include "solver/SolverFixture.h"
+#include "solver/SolverNetworkU.h"
+#include "solver/SolverPropertiesU.h"
+#include "solver/SolverWarningsU.h"
+
+namespace {
+
+class TKLink : public TResistancePipe {
+ public:
+  using TResistancePipe::TResistancePipe;
+  double FK = 0;
+
+  double GetPressureLoss() override {
+    if (FOnGetPressureLoss) {
+      if (const auto loss = FOnGetPressureLoss(*this))
+        return TakeLoss({.PressureLoss = *loss, .Derivative = TLossDerivative::Quadratic});
+    }
+    return TakeLoss(CalculateKLoss({.MassFlow = FMassFlow,
+                                    .Density = Inlet().Density,
+                                    .Viscosity = Inlet().Viscosity,
+                                    .Diameter = FDiameter,
+                                    .Area = FCSA,
+                                    .PhaseState = Inlet().PhaseState,
+                                    .Limits = Context().Options.Friction},
+                                   FK));
+  }
+};
+
+class TKNode : public TBaseNode {
+ public:
+  using TBaseNode::TBaseNode;
+  double FK = 0;
+  void Init(const TElementRow& element) override {
+    TBaseNode::Init(element);
+    FK = element.Float(fmEnteredKorKfValue);
+  }
+};
+
+class TPumpNode : public TBaseNode {
+ public:
+  using TBaseNode::TBaseNode;
+  int FExitPipe = 0;
+  void Init(const TElementRow& element) override {
+    TBaseNode::Init(element);
+    FExitPipe = element.Integer(fmDirectionalExitPipeNumber);
+  }
+};
+
+// Moves the flow that its element asks for, whatever the pressures.
+class TFixedFlowPump : public TVirtualLinkBoundary {
+ public:
+  using TVirtualLinkBoundary::TVirtualLinkBoundary;
+  double FSetFlow = 0;
+  void Update() override {
+    FSupplyNode->SetBoundaryFlow(FSetFlow);
+    FDemandNode->SetBoundaryFlow(-FSetFlow);
+    TVirtualLinkBoundary::Update();
+  }
+};
+
+constexpr double PumpFlow = 5;
+constexpr double SetFlow = 5;
+
+template <class T>
+TBaseNode* CreateNode(TSolverNetwork& network, const TElementRow& element) {
+  T& node = network.New<T>();
+  node.Init(element);
+  return &node;
+}
+
+constexpr int Orifice = 1001;
+
+const TElementModel Models[] = {
+    {.FirstKind = Orifice,
+     .LastKind = Orifice,
+     .DecomposePair =
+         [](TSolverNetwork& network, TBaseNode& node) {
+           network.New<TVirtualAutoSizeFlow>().ReplaceNode(node, 0, {.Flow = SetFlow}, network);
+         }},
+    {.FirstKind = 901,
+     .LastKind = 901,
+     .CreateNode = CreateNode<TKNode>,
+     .Decompose =
+         [](TSolverNetwork& network, TBaseNode& node) {
+           TKLink& link = network.New<TKLink>();
+           link.ReplaceNode(node, 0, network);
+           link.FK = static_cast<TKNode&>(node).FK;
+         }},
+    {.FirstKind = 502,
+     .LastKind = 502,
+     .CreateNode = CreateNode<TPumpNode>,
+     .DecomposePair =
+         [](TSolverNetwork& network, TBaseNode& node) {
+           TFixedFlowPump& pump = network.New<TFixedFlowPump>();
+           pump.ReplaceNode(node, static_cast<TPumpNode&>(node).FExitPipe, network);
+           pump.FSetFlow = PumpFlow;
+           network.PositiveDisplacementPumps.push_back(&pump);
+           pump.Update();
+         }},
+};
+
+TEST(ElementModels, AResistanceInALineLosesItsK) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("in", 5).Flow("out", 10).Node("valve", 901, {{fmEnteredKorKfValue, 8.0}});
+  net.Pipe("in", "valve").Pipe("valve", "out");
+  net.Solve();
+  const double velocity = net.Result("in-valve", fmVelocity);
+  const double density = net.Result("in-valve", fmCalculatedDensity);
+  const double loss = 8 * density * velocity * velocity / 2;
+  EXPECT_NEAR(net.Result("valve", fmPressureLoss), loss, 1e-3 * loss);
+  EXPECT_NEAR(net.Result("valve", fmInternalFlow), 10, 1e-6);
+  EXPECT_NEAR(net.Result("valve", fmResultKValue), 8, 0.01);
+  EXPECT_NEAR(
+      net.Result("in", fmStagnationPressure) - net.Result("out", fmStagnationPressure),
+      loss + net.Result("in-valve", fmPressureLoss) + net.Result("valve-out", fmPressureLoss), 1);
+}
+
+TEST(ElementModels, APumpOfFixedFlowCutsTheNetwork) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("low", 1.5).Pressure("high", 8).Node("pump", 502);
+  net.Pipe("low", "pump").Pipe("pump", "high");
+  net["pump"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pump-high"));
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("low-pump"), PumpFlow, 1e-6);
+  EXPECT_NEAR(net.FlowOf("pump-high"), PumpFlow, 1e-6);
+  EXPECT_LT(net.Result("pump", fmStagnationPressure), 1.5e5);
+  EXPECT_GT(net.Result("pump", fmOutStagnationPressure), 8e5);
+
+  // With a flow beyond it there is no pressure left to find.
+  TSolverFixture blocked;
+  blocked.Solver.SetElementModels(Models);
+  blocked.Pressure("low", 1.5).Flow("out", 3).Node("pump", 502);
+  blocked.Pipe("low", "pump").Pipe("pump", "out");
+  EXPECT_EQ(blocked.TrySolve().Error, ceNotSolvable);
+}
+
+TEST(ElementModels, AScriptGivesTheLossFromNamedProperties) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("in", 5).Flow("out", 10).Node("valve", 901, {{fmEnteredKorKfValue, 8.0}});
+  net.Pipe("in", "valve").Pipe("valve", "out");
+  net.Solver.OnGetPressureLoss = [](TSolverAbstractBase& link) {
+    EXPECT_TRUE(GetSolverProperty(link, u"NoSuchProperty").isNull());
+    EXPECT_TRUE(GetSolverProperty(link, u"Length").isNull());  // pipes have one
+    EXPECT_EQ(GetSolverProperty(link, u"massflow").toDouble(), link.FMassFlow);
+    return 3 * GetSolverProperty(link, u"VelocityPressure").toDouble();
+  };
+  const int scripted[] = {net.Id("valve")};
+  ASSERT_TRUE(net.Solver.Solve(net.Network, scripted).Converged);
+  const double velocity = net.Result("in-valve", fmVelocity);
+  const double loss = 3 * net.Result("in-valve", fmCalculatedDensity) * velocity * velocity / 2;
+  EXPECT_NEAR(net.Result("valve", fmPressureLoss), loss, 1e-3 * loss);
+}
+
+TEST(ElementModels, ARestrictionIsSizedForItsFlowWhereThePressureAllows) {
+  for (const bool isReversed : {false, true}) {
+    TSolverFixture net;
+    net.Solver.SetElementModels(Models);
+    net.Pressure("a", isReversed ? 2 : 5).Pressure("b", isReversed ? 5 : 2).Node("plate", Orifice);
+    net.Pipe("a", "plate").Pipe("plate", "b");
+    net.Solve();
+    const double flow = isReversed ? -SetFlow : SetFlow;
+    EXPECT_NEAR(net.FlowOf("a-plate"), flow, 1e-6);
+    EXPECT_NEAR(net.FlowOf("plate-b"), flow, 1e-6);
+    EXPECT_GT(net.Result("plate", fmStagnationPressure), 4.9e5);
+    EXPECT_LT(net.Result("plate", fmOutStagnationPressure), 2.1e5);
+  }
+  // Long pipes lose more than there is at the flow: the plate stands open.
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("a", 2.1).Pressure("b", 2).Node("plate", Orifice);
+  net.Pipe("a", "plate", {{fmPipeLength, 500.0}}).Pipe("plate", "b", {{fmPipeLength, 500.0}});
+  net.Solve();
+  EXPECT_GT(net.FlowOf("a-plate"), 0);
+  EXPECT_LT(net.FlowOf("a-plate"), SetFlow);
+  EXPECT_NEAR(net.FlowOf("a-plate"), net.FlowOf("plate-b"), 1e-6);
+  EXPECT_EQ(net.Warnings("plate"), "110");
+}
+
+TEST(SolverWarnings, HaveTextsInOrderOfTheirNumbers) {
+  EXPECT_TRUE(std::ranges::is_sorted(SolverWarnings(), {}, &TSolverWarning::Number));
+  EXPECT_EQ(SolverWarningText(1), "Low Pipe Velocity");
+  EXPECT_EQ(SolverWarningText(130), "Inappropriate Derating Method");
+  EXPECT_EQ(SolverWarningText(89), "89");
+}
+
+}  // namespace

@@ -1,0 +1,124 @@
+// One pipe for each kind of fluid and of heat exchange: the right correlation is asked, with what
+// it needs, and its answer reaches the results.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "physprops/TestFluids.h"
+#include "solver/SolverFixture.h"
+
+namespace {
+
+TEST(FluidKinds, SettlingSlurry) {
+  TSolverFixture net;
+  net.Properties.Solids().AddSolid(TPPSolid{.Name = "sand",
+                                            .Density = 2650,
+                                            .BulkDensity = 1590,
+                                            .SpecificHeat = 830,
+                                            .ShapeFactor = 0.26,
+                                            .SlidingCoefficient = 0.4});
+  const TPropertyValues slurry{{fmFluidType, 4},   {fmNNSolid, "sand"}, {fmNNSolidPercent, 20.0},
+                               {fmNNSolidBy, 0},   {fmNNSizeD50, 0.2},  {fmNNSizeD85, 0.4},
+                               {fmNNSizeUnit, 402}};
+  net.Flow("in", -60, slurry).Pressure("out", 2);
+  net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
+  net.Solve();
+  // 20 % sand by weight
+  EXPECT_NEAR(net.Result("in-out", fmCalculatedDensity), 1 / (0.2 / 2650 + 0.8 / 998.3), 1);
+  EXPECT_EQ(net["in-out"].Text(fmPressureLossCorrelationName), "Durand");
+  EXPECT_GT(net.Result("in-out", fmPipeMaxDepositionVelocity), 0.5);
+  EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
+}
+
+TEST(FluidKinds, PulpStock) {
+  TSolverFixture net;
+  net.Flow("in", -20, {{fmFluidType, 14}, {fmPPSolidPercent, 3.0}}).Pressure("out", 2);
+  net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
+  net.Solve();
+  EXPECT_EQ(net["in-out"].Text(fmPressureLossCorrelationName), "TAPPI(TIS) 408-4");
+  // Slow stock flows as a plug and loses several times what water does.
+  TSolverFixture water;
+  water.Flow("in", -20).Pressure("out", 2);
+  water.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
+  water.Solve();
+  EXPECT_GT(net.Result("in-out", fmPressureLoss), 3 * water.Result("in-out", fmPressureLoss));
+}
+
+TEST(FluidKinds, WetSteam) {
+  TSolverFixture net;
+  net.Pressure("in", 5, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.3}});
+  net.Flow("out", 0.3);
+  net.Pipe("in", "out", {{fmPipeLength, 50.0}});
+  net.Solve();
+  EXPECT_NEAR(net.Result("in", fmTemperature), 151.8, 0.5);
+  EXPECT_EQ(net["in-out"].Integer(fmPhaseState), 9);
+  EXPECT_GT(net.Result("in-out", fmVsg), net.Result("in-out", fmVsl));
+  EXPECT_LT(net.Result("in-out", fmOutTemperature), net.Result("in-out", fmTemperature));
+}
+
+TEST(FluidKinds, HeatEnteredForAPipe) {
+  struct TCase {
+    int Model;
+    double Direction;
+    double Change;
+  };
+  // 100 kW or 10 K, in either direction, into 2 kg/s
+  for (const TCase& test : {TCase{1, -1, 10}, {1, 1, -10}, {2, -1, 11.95}, {2, 1, -11.95}}) {
+    TSolverFixture net;
+    net.Pressure("in", 5, {{fmBoundaryTemperature, 40.0}}).Flow("out", 2);
+    net.Pipe("in", "out",
+             {{fmHeatLossModel, test.Model},
+              {fmHeatDirection, test.Direction},
+              {fmTemperatureChange, 10.0},
+              {fmTemperatureChangeUnit, 652},
+              {fmHeatTransferred, 100000.0},
+              {fmHeatTransferredUnit, 551}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmOutTemperature), 40 + test.Change, 0.1)
+        << "model " << test.Model << " direction " << test.Direction;
+    EXPECT_NEAR(net.Result("out", fmTemperature), 40 + test.Change, 0.1);
+  }
+}
+
+TEST(FluidKinds, ABarePipeCoolsInTheAir) {
+  TSolverFixture net;
+  net.Pressure("in", 5, {{fmBoundaryTemperature, 90.0}}).Flow("out", 0.5);
+  net.Pipe("in", "out", PipeInTheOpen());
+  net.Solve();
+  const double outlet = net.Result("in-out", fmOutTemperature);
+  EXPECT_GT(outlet, 10);
+  EXPECT_LT(outlet, 60);
+  EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred),
+              0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
+  EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
+}
+
+TEST(FluidKinds, AGasChokesWhereItLeaves) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture net;
+  net.Pressure("in", 10, air).Pressure("out", 1.01325, air);
+  net.Pipe("in", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
+  net.Solve();
+  EXPECT_NEAR(net.Result("in-out", fmOutMachNumber), 1, 0.02);
+  EXPECT_GT(net.Result("out", fmStagnationPressure), 2e5);
+  EXPECT_TRUE(net.Warnings("out").split(';').contains("47"));
+  // Fanno flow: with f·L/D about 1.95 the inlet Mach number is 0.42.
+  EXPECT_NEAR(net.Result("in-out", fmMachNumber), 0.42, 0.02);
+
+  // Lowering the pressure outside changes nothing any more.
+  TSolverFixture vacuum;
+  vacuum.Pressure("in", 10, air).Pressure("out", 0.2, air);
+  vacuum.Pipe("in", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
+  vacuum.Solve();
+  EXPECT_NEAR(vacuum.FlowOf("in-out"), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
+
+  // A flow that the pipe cannot pass becomes the one it can.
+  TSolverFixture flow;
+  flow.Pressure("in", 10, air).Flow("out", 20, air);
+  flow.Pipe("in", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
+  flow.Solve();
+  EXPECT_NEAR(flow.FlowOf("in-out"), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
+  EXPECT_TRUE(flow.Warnings("out").split(';').contains("48"));
+}
+
+}  // namespace

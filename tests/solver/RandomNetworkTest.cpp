@@ -1,0 +1,82 @@
+// Networks that nobody would draw: whatever they are, a solve converges with its balances held or
+// says what is wrong.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "solver/SolverFixture.h"
+#include "support/GridNetwork.h"
+
+namespace {
+
+struct TRandomNetwork : TSolverFixture {
+  explicit TRandomNetwork(unsigned seed) {
+    std::mt19937 random(seed);
+    const auto between = [&](double low, double high) {
+      return std::uniform_real_distribution<double>(low, high)(random);
+    };
+    const auto chance = [&](double share) { return between(0, 1) < share; };
+    const char* fluid = chance(0.2) ? "methane" : "water";
+    const double largestFlow = fluid[0] == 'm' ? 0.1 : 5;
+    const int count = 2 + int(between(0, 30));
+    const auto name = [](int i) { return "n" + std::to_string(i); };
+    for (int i = 0; i < count; ++i) {
+      const TPropertyValues values{
+          {fmFluid, fluid},
+          {fmElevation, chance(0.1) ? between(-500, 2000) : between(0, 30)},
+          {fmStatus, chance(0.03) ? 0 : 1},
+          {fmBoundaryTemperature, between(2, 60)}};
+      if (i == 0 || chance(0.1)) {
+        Pressure(name(i), between(1, 15), values);
+      } else if (chance(0.4)) {
+        Flow(name(i), chance(0.1) ? 0 : between(-0.4, 1) * largestFlow, values);
+      } else {
+        Node(name(i), 401, values);
+      }
+    }
+    std::set<std::pair<int, int>> joined;
+    const int pipes = count + int(between(0, count));
+    for (int i = 0; i < pipes; ++i) {
+      // Mostly one tree with some loops; now and then a part of its own.
+      const int a = i < count - 1 ? i + 1 : int(between(0, count));
+      const int b = int(between(0, i < count - 1 ? i + 1 : count));
+      if (a == b || chance(0.03) || !joined.insert(std::minmax(a, b)).second) continue;
+      Pipe(name(a), name(b),
+           {{fmPipeDiameter, chance(0.1) ? std::pow(10, between(0, 3.5)) : between(30, 300)},
+            {fmPipeLength,
+             chance(0.1) ? std::pow(10, between(-0.4, 1) * largestFlow) : between(1, 300)},
+            {fmStatus, chance(0.05) ? 0 : (chance(0.03) ? 2 : 1)}});
+    }
+  }
+};
+
+TEST(RandomNetworks, ConvergeOrSayWhatIsWrong) {
+  int converged = 0;
+  for (unsigned seed = 1; seed <= 400; ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    TRandomNetwork net(seed);
+    const TSolveResult result = net.TrySolve();
+    if (result.Converged) {
+      ++converged;
+      ExpectBalances(net.Network);
+    } else {
+      EXPECT_NE(result.Error, ceNone);
+    }
+    if (HasFailure()) break;
+  }
+  // Most of the others ask a pipe for more than any pressure could drive through it.
+  EXPECT_GT(converged, 300);
+}
+
+TEST(RandomNetworks, LoopedGridsOfWaterTakeFewIterations) {
+  for (const int side : {3, 8, 20, 45})
+    for (unsigned seed = 1; seed <= 8; ++seed) {
+      TSolverFixture net;
+      BuildGrid(net.Network, {.Side = side, .Seed = seed});
+      const TSolveResult result = net.Solve();
+      EXPECT_LE(result.TotalIterations, 20) << "side " << side << " seed " << seed;
+    }
+}
+
+}  // namespace

@@ -209,6 +209,7 @@ TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
 TEST(Scripter, RefusesCodeThatIsNotSafe) {
   TScripter scripter(TScriptLanguage::Pascal);
   scripter.SetSource(R"(
+procedure Again; begin Change(y, 1); end;
 function Change(var a; b); begin a := b; while a < 3 do a := a + 1; end;
 begin x := Sin(1); y := Exception; Change(x, 2); end.)");
   const QByteArray code = scripter.SaveCode();
@@ -229,6 +230,7 @@ begin x := Sin(1); y := Exception; Change(x, 2); end.)");
       [&](auto& program) { find(program, TScriptCode::CallFromMain).N = 1; },
       [&](auto& program) { find(program, TScriptCode::CallFromMain).B = 0; },
       [&](auto& program) { find(program, TScriptCode::Argument).C = 4000; },
+      [&](auto& program) { find(program, TScriptCode::Call).C = 0; },  // frames without end
       [&](auto& program) { find(program, TScriptCode::GetVar).B = 1; },
       [&](auto& program) { find(program, TScriptCode::SetVar).A = 0; },
       [&](auto& program) { program.Routines.back()->Code.back().Code = TScriptCode::Move; },

@@ -357,8 +357,12 @@ void TScriptMachine::Hold() {
   FWantsPause = false;
   FIsStepping = false;
   if (OnPauseChanged) OnPauseChanged();
-  // Without anybody to resume it, it goes on.
-  while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+  try {  // without anybody to resume it, it goes on
+    while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+  } catch (...) {
+    FIsPaused = false;
+    throw;
+  }
   FIsPaused = false;
   FSinceRunning.start();
   UpdateMode();

@@ -358,4 +358,12 @@ TEST(Scripter, HandsValuesToTheProgramAndBack) {
   }
   EXPECT_THROW(deep.ToVariant(), TScriptError);
   EXPECT_THROW(IsEqual(deep, TScriptValue::Array({deep})), TScriptError);
+  // Small in memory, without end for whoever walks through it.
+  TScriptValue wide(1), other(1);
+  for (int i = 0; i < 60; ++i) {
+    wide = TScriptValue::Array({wide, wide});
+    other = TScriptValue::Array({other, other});
+  }
+  EXPECT_THROW(wide.ToVariant(), TScriptError);
+  EXPECT_THROW(IsEqual(wide, other), TScriptError);
 }

@@ -1,4 +1,4 @@
-// Statements.
+// Statements, and how errors and jumps leave them.
 #include "scripting/engine/ScriptCompilingU.h"
 
 namespace ScriptCompiling {
@@ -103,6 +103,7 @@ void TCompiler::StatementBody(const TNode* node) {
       To(node->Items[1], state);
       Load(TScriptValue(0), state + 1);
       const int start = Here();
+      const int resume = ResumeAfter();
       const TTarget target = Target(node->Items[0]);
       const TRegister item = NewTemporary();
       const int end = Emit(ForEach, item, state, state + 1);
@@ -113,7 +114,7 @@ void TCompiler::StatementBody(const TNode* node) {
       At(node);
       Emit(Loop, 0, 0, 0, start - Here());
       JumpHere(end);
-      EndLoop(-1);
+      EndLoop(resume);
       return;
     }
     case TNodeKind::With:
@@ -231,6 +232,7 @@ void TCompiler::For(const TNode* node) {
   Statement(node->Items[4]);
   JumpHere(FScope->Loops.back().Continues);
   At(node);
+  const int resume = ResumeAfter();
   if (!isDirect) ReadTarget(target, counter);
   if (isUp)
     Emit(ForUp, counter, state + 1, 0, start - Here());
@@ -238,7 +240,7 @@ void TCompiler::For(const TNode* node) {
     Emit(ForLoop, counter, state + 1, state + 2, start - Here());
   if (!isDirect) Write(target, counter);
   JumpHere(end);
-  EndLoop(-1);
+  EndLoop(resume);
 }
 
 TNode* TCompiler::Keep(const TNode* value) {

@@ -161,6 +161,11 @@ TEST(Scripter, KeepsSeveralScripts) {
   EXPECT_EQ(scripter.Call("Twice", {TScriptValue(4)}).ToInteger(), 8);
   EXPECT_FALSE(scripter.HasRoutine("Secret"));
   TScript& main = scripter.Script();
+  EXPECT_EQ(scripter.FindScript("half"), &main);  // which uses the other one
+  EXPECT_EQ(scripter.FindScript("Missing"), nullptr);
+  scripter.AddScript("Broken").Source = "If";
+  scripter.AddScript("Last").Source = "Sub Only\nEnd Sub";
+  EXPECT_EQ(scripter.FindScript("Only"), scripter.Scripts().back().get());
   scripter.SetCurrent(shared);
   scripter.Execute();
   EXPECT_EQ(scripter.Call("Half", {TScriptValue(4)}).ToInteger(), 2);

@@ -346,6 +346,16 @@ void TRDBFile::AddItem(TJson item) {
   FById[GetId(index)].append(index);
 }
 
+int TRDBFile::IndexOfSame(const TJson& item, const QString& name) const {
+  for (const int index : IndexesOfName(name)) {
+    const auto isSame = [&](const char* key) {
+      return JsonReadInt(GetItem(index), key) == JsonReadInt(item, key);
+    };
+    if (isSame("kind") && isSame("material")) return index;
+  }
+  return -1;
+}
+
 void TRDBFile::Append(const TJson& items, TRDBDuplicateItemAction duplicates) {
   const char* const idKey = GetIdFieldName();
   const char* const nameKey = GetNameFieldName();
@@ -360,22 +370,22 @@ void TRDBFile::Append(const TJson& items, TRDBDuplicateItemAction duplicates) {
   int lastId = GetMaxId();
   for (const TJson& source : items) {
     const QString name = JsonReadString(source, nameKey);
-    const auto found = IndexesOfName(name);
-    if (!found.isEmpty() && duplicates == diaIgnore) continue;
+    const int same = IndexOfSame(source, name);
+    if (same >= 0 && duplicates == diaIgnore) continue;
     TJson item = source;
-    if (!found.isEmpty() && duplicates == diaOverwrite) {
-      const int id = GetId(found.first());
+    if (same >= 0 && duplicates == diaOverwrite) {
+      const int id = GetId(same);
       if (id != 0) JsonWrite(item, idKey, id);
-      SetItem(found.first(), std::move(item));
+      SetItem(same, std::move(item));
       continue;
     }
     ++lastId;
     if (JsonReadInt(item, idKey) != 0) JsonWrite(item, idKey, lastId);
-    if (!found.isEmpty() && std::string_view(nameKey) != idKey) {
+    if (same >= 0 && std::string_view(nameKey) != idKey) {
       QString unique;
       for (int number = 2; number <= 1000; ++number) {
         unique = QStringLiteral("%1 (%2)").arg(name).arg(number);
-        if (IndexesOfName(unique).isEmpty()) break;
+        if (IndexOfSame(source, unique) < 0) break;
       }
       JsonWrite(item, nameKey, unique);
     }

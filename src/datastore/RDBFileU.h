@@ -93,14 +93,17 @@ class TRDBFile {
   QVector<int> IndexesOfName(const QString& name) const;
   QVector<int> IndexesOfId(int id) const;
 
-  // Merges items by name. New ones get ids above all others, in their order; an item with id 0
-  // keeps it.
+  // Merges items by name: those of components within their kind, those of pipe surfaces within
+  // their material, as "4 inch" and "Clean or new" exist in many. New ones get ids above all
+  // others, in their order; an item with id 0 keeps it.
   void Append(const nlohmann::ordered_json& items, TRDBDuplicateItemAction duplicates);
 
  private:
   void Read(const QByteArray& text, const QString& fileName);
   void MakeIndex() const;
   void AddItem(nlohmann::ordered_json item);
+  // The item that another one with this name would repeat; -1 when there is none.
+  int IndexOfSame(const nlohmann::ordered_json& item, const QString& name) const;
 
   std::unique_ptr<nlohmann::ordered_json> FItems;
   TRDBFileLink FLink;

@@ -47,7 +47,7 @@ TJson SelectMembers(const TJson* item, const QString& fields) {
   TJson result = TJson::object();
   for (const QString& name : names) {
     const auto member = item->find(name.toStdString());
-    result[name.toStdString()] = member == item->end() ? TJson("") : *member;
+    result[name.toStdString()] = member == item->end() ? TJson() : *member;
   }
   return result;
 }

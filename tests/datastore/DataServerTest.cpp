@@ -163,6 +163,12 @@ TEST_F(DataServer, EquipmentComesAsRecordAndAsJson) {
   EXPECT_EQ(fluids[1]["name"], "air");
   EXPECT_EQ(fluids[1].size(), 2u);
   EXPECT_EQ(FServer.GetSolidDataExJsonObject("GRAVEL")["solidDensity"], 2650);
+  EXPECT_EQ(JsonGetArray(FServer.GetFluidDataExJsonObject("water", "mixtureData"), "mixtureData"),
+            nullptr);
+
+  ReplaceFile(FFolder.filePath("Valve.rdb"), R"({"items":[
+      {"group":6,"kind":601,"component":1,"name":"A","addInfo":null,"blobData":null}]})");
+  EXPECT_EQ(FServer.GetEquipmentData(601, "A"), "");
 }
 
 TEST_F(DataServer, DeletedIdsLeaveTheComponents) {

@@ -74,7 +74,8 @@ TJson JsonParse(const QByteArray& text, const QString& what) {
     const char* start = text.constData();
     return TJson::parse(start, start + text.size());
   } catch (const nlohmann::json::parse_error& error) {
-    throw TError("_ErrJsonParse", "%1 cannot be read: it is damaged at byte %2.",
+    throw TError("_ErrJsonParse",
+                 "%1 cannot be read: it is damaged at byte %2. Replace it by a copy from a backup.",
                  {name, QString::number(error.byte)});
   } catch (const nlohmann::json::exception& error) {
     throw TError("_ErrJsonRead", "%1 cannot be read: %2.", {name, error.what()});

@@ -12,9 +12,6 @@ namespace {
 const int Node1Column = PropertyColumn(fmPipeNode1);
 const int Node2Column = PropertyColumn(fmPipeNode2);
 
-// Coordinates beyond this are no drawing, and sums of them would overflow.
-constexpr int FarthestPlace = 100'000'000;
-
 const QString ZoomName = QStringLiteral("Zoom");
 
 constexpr std::pair<TFileBlock, const char*> Blocks[] = {

@@ -60,6 +60,7 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   void BeforePost();
   void BeforeDelete();
   void RecordWrite(TClientDataSet::TRow row, int column) override;
+  void RecordRenumbering(int oldId, int newId) override;
   void RecordAddition(int id);
   void RecordDelete(TClientDataSet::TRow row);
 

@@ -322,14 +322,7 @@ void TVirtualAutoSizeFlow::Update() {
     FLastRequest = context.IterationCount;
     if (++FRequestCount == RequestsToSwap) {
       FRequestCount = 0;
-      std::swap(FSupplyNode, FDemandNode);
-      std::swap(FSupplyPipe, FDemandPipe);
-      std::swap(FPairCSA, FPairOutCSA);
-      FSupplyNode->FFlowDirection = 1;
-      FDemandNode->FFlowDirection = -1;
-      FSupplyPipe->SwapNodes(true);
-      FDemandPipe->SwapNodes(true);
-      ++FSwapCount;
+      SwapBoundaries();
       FHasSwapped = true;
     }
   }
@@ -337,6 +330,17 @@ void TVirtualAutoSizeFlow::Update() {
   FSupplyNode->SetBoundaryFlow(FMassFlow);
   FDemandNode->SetBoundaryFlow(-FMassFlow);
   DoHeatTransferUpdate();
+}
+
+void TVirtualAutoSizeFlow::SwapBoundaries() {
+  std::swap(FSupplyNode, FDemandNode);
+  std::swap(FSupplyPipe, FDemandPipe);
+  std::swap(FPairCSA, FPairOutCSA);
+  FSupplyNode->FFlowDirection = 1;
+  FDemandNode->FFlowDirection = -1;
+  FSupplyPipe->SwapNodes(true);
+  FDemandPipe->SwapNodes(true);
+  ++FSwapCount;
 }
 
 TResistancePipe* TVirtualAutoSizeFlow::ReplaceWithConnectingPipe(TSolverNetwork& network) {

@@ -17,7 +17,6 @@ class TBoundaryPair {
   TResistancePipe* FSupplyPipe = nullptr;
   TResistancePipe* FDemandPipe = nullptr;
   int FExitPipeNumber = 0;
-  bool FIsWrongFlowDirection = false;
   double FPairCSA = 0;
   double FPairOutCSA = 0;
 
@@ -85,6 +84,7 @@ class TVirtualAutoSizeFlow : public TBaseNode, public TBoundaryPair {
   double FSonicFlow = 0;
 
   void Update();
+  void SwapBoundaries();
   // Replaces the pair by a link without loss, when no pressure is left to size it for.
   TResistancePipe* ReplaceWithConnectingPipe(TSolverNetwork& network);
 

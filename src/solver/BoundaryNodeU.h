@@ -18,7 +18,6 @@ class TBoundaryNode : public TBaseNode {
   bool FIsSonic = false;
   bool FIsStaticPressure = false;
   bool FIsAboveLevel = false;  // a reservoir's connection above its liquid
-  double FInternalBranchHeight = 0;
   // A pressure entered as a head follows the density.
   bool FIsHead = false;
   double FHead = 0;
@@ -39,7 +38,6 @@ class TBoundaryNode : public TBaseNode {
   // kg/s, positive out of the network.
   double GetBoundaryFlow();
   void SetBoundaryFlow(double flow) { FMassFlow = flow; }
-  double GetTotalEnergy() const { return ElevationPressure() + FState.StagnationPressure; }
   void SetStagnationPressure(double pressure) override;
 
   // What the user entered: a flow's magnitude in kg/s, or a pressure.

@@ -22,7 +22,6 @@ struct TPhysicalPipe::TSpecialState {
   double OutGasVelocity = 0;
 
   // The solids as they came from the supply node, with what was derived from their sizes.
-  const TNodeMixture* SolidSource = nullptr;
   TSlurrySolid Solid;
   TSlurryLossResult Slurry;
 };

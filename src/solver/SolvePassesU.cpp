@@ -227,15 +227,24 @@ bool TSolveRun::CloseReversedControlValves() {
 }
 
 bool TSolveRun::ReplaceFailedAutoSizeFlowElements() {
+  bool hasSwapped = false;
   const size_t count = FObjects.AutoSizeFlows.size();
-  std::erase_if(FObjects.AutoSizeFlows, [this](TVirtualAutoSizeFlow* pair) {
+  std::erase_if(FObjects.AutoSizeFlows, [&](TVirtualAutoSizeFlow* pair) {
     const TBoundaryNode& supply = *pair->FSupplyNode;
     const TBoundaryNode& demand = *pair->FDemandNode;
-    const bool hasFailed = !(supply.TotalPressure() > 0) || !(demand.TotalPressure() > 0) ||
-                           supply.FState.StagnationPressure < demand.FState.StagnationPressure;
-    return hasFailed && pair->ReplaceWithConnectingPipe(FObjects);
+    const bool hasVacuum = !(supply.TotalPressure() > 0) || !(demand.TotalPressure() > 0);
+    if (!hasVacuum && supply.FState.StagnationPressure >= demand.FState.StagnationPressure)
+      return false;
+    if (!hasVacuum && pair->FSwapCount == 0) {
+      // The pressure may only fall the other way.
+      pair->SwapBoundaries();
+      hasSwapped = true;
+      return false;
+    }
+    return pair->ReplaceWithConnectingPipe(FObjects) != nullptr;
   });
-  if (FObjects.AutoSizeFlows.size() == count) return false;
+  if (FObjects.AutoSizeFlows.size() == count && !hasSwapped) return false;
+  ResetSolvedSubNetworks();
   Rebuild();
   return true;
 }

@@ -115,7 +115,6 @@ class TSolveRun {
   bool FConverged = false;
   bool FToleranceRelaxed = false;
   bool FHasTee = false;
-  bool FHasPump = false;
   bool FLateDecompositionDone = false;
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   double FFlowTolerance = 0;

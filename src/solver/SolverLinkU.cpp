@@ -190,7 +190,6 @@ void TResistancePipe::SwapNodes(bool force) {
 
   std::swap(FSupplyNode, FDemandNode);
   std::swap(FCSA, FOutCSA);
-  FHasRecalculated = false;
   FQwFlow = std::abs(FQwFlow);
   FOldFlow = std::abs(FOldFlow);
   FMassFlow = std::abs(FMassFlow);
@@ -449,7 +448,6 @@ void TResistancePipe::CopyLinkInletStateToOutlet() {
   FExitStaticPressure = OutStaticPressure();
   FExitStaticTemperature = in.StaticTemperature;
   FExitVapourPressure = in.VaporPressure;
-  FExitEnthalpy = in.Enthalpy;
   FExitVelocity = Velocity();
 }
 

@@ -44,12 +44,10 @@ class TResistancePipe : public TSolverAbstractBase {
   TFluidState FOut;  // the fluid as it leaves
   double FOldTemperature = 0;
   double FOldPressureLoss = 0;
-  double FConvergedDhfDq = 0.05;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;
   bool FCloseRequest = false;
   bool FHasChecked = false;
-  bool FHasRecalculated = false;
   bool FHasSizeChange = false;
   bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
   int FSwapCount = 0;
@@ -68,7 +66,6 @@ class TResistancePipe : public TSolverAbstractBase {
   double FExitStaticTemperature = 0;
   double FExitVelocity = 0;
   double FExitVapourPressure = 0;
-  double FExitEnthalpy = 0;
 
   double FNNShearRate = 0;
   double FNNApparentViscosity = 0;

@@ -42,7 +42,6 @@ class TSolverAbstractBase {
   int FOrigStatus = esOpen;
   int FAutoSize = 0;
   int FAutoSizeType = 0;
-  int FAutoSizeResult = 0;
 
   // 0 none, 1 fixed temperature change, 2 fixed heat, 3 full calculation, 4 adiabatic, 5 buried
   int FHeatLossModel = 0;

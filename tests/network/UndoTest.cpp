@@ -60,6 +60,17 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
   ExpectUndone(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& n) {
     n.InsertNodeInPipeById(Net.Id("a-middle"), true, 171, 114, 601);
   });
+  for (const bool byAccessor : {true, false}) {
+    ExpectUndone(TUndoOp::uoAddNode, [&](TNetwork& n) {
+      const int id = n.AddNode(500, 500, 301);
+      n.AddPipe(Net.Id("b"), id, 201);
+      if (byAccessor)
+        n.GetElementById(id).SetPropFromId(fmComponentNumber, 70);
+      else
+        n.EditRow(id).SetInteger(fmComponentNumber, 70);
+      n.EditRow(70).SetInteger(fmStatus, 2);
+    });
+  }
   ExpectUndone(TUndoOp::uoPaste, [](TNetwork& n) {
     TNetworkClipboard clipboard;
     n.InternalGetClipDataEx(clipboard, false);

@@ -205,6 +205,46 @@ TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
   EXPECT_THROW(user.LoadCode({}), TScriptError);
 }
 
+// Code with a good checksum that could still lead the machine astray.
+TEST(Scripter, RefusesCodeThatIsNotSafe) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(R"(
+function Change(var a; b); begin a := b; while a < 3 do a := a + 1; end;
+begin x := Sin(1); y := Exception; Change(x, 2); end.)");
+  const QByteArray code = scripter.SaveCode();
+  const auto find = [](TScriptProgram& program, TScriptCode wanted) -> TScriptInstruction& {
+    for (const auto& routine : program.Routines)
+      for (TScriptInstruction& instruction : routine->Code)
+        if (instruction.Code == wanted) return instruction;
+    throw std::logic_error("no such instruction");
+  };
+  using TDamage = std::function<void(TScriptProgram&)>;
+  const TDamage damages[] = {
+      [&](auto& program) { find(program, TScriptCode::GetSymbol).D = 0; },    // a routine
+      [&](auto& program) { find(program, TScriptCode::CallRoutine).D = 1; },  // a class
+      [&](auto& program) { find(program, TScriptCode::CallRoutine).C = 500; },
+      [&](auto& program) { find(program, TScriptCode::Loop).D = 1; },
+      [&](auto& program) { find(program, TScriptCode::Loop).D = -100; },
+      [&](auto& program) { find(program, TScriptCode::JumpNotLessInteger).D = -1; },
+      [&](auto& program) { find(program, TScriptCode::CallFromMain).N = 1; },
+      [&](auto& program) { find(program, TScriptCode::CallFromMain).B = 0; },
+      [&](auto& program) { find(program, TScriptCode::Argument).C = 4000; },
+      [&](auto& program) { find(program, TScriptCode::GetVar).B = 1; },
+      [&](auto& program) { find(program, TScriptCode::SetVar).A = 0; },
+      [&](auto& program) { program.Routines.back()->Code.back().Code = TScriptCode::Move; },
+      [&](auto& program) { program.Routines.back()->Unit = -5; },
+      [&](auto& program) { program.Routines.back()->VarParameters.clear(); },
+      [&](auto& program) { program.Routines.back()->Parameters = 900; },
+      [&](auto& program) { program.Units[0].Main = 2; },
+      [&](auto& program) { program.GlobalCount = 1; }};
+  for (const TDamage& damage : damages) {
+    const auto program = TScriptProgram::Load(code);
+    damage(*program);
+    EXPECT_THROW(TScriptProgram::Load(program->Save()), TScriptError)
+        << "damage " << &damage - damages;
+  }
+}
+
 TEST(Scripter, StopsWhateverDoesNotEnd) {
   for (const char* source :
        {"begin while True do; end.", "begin repeat x := x + 1 until False; end.",

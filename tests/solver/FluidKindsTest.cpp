@@ -83,15 +83,7 @@ TEST(FluidKinds, HeatEnteredForAPipe) {
 TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   TSolverFixture net;
   net.Pressure("in", 5, {{fmBoundaryTemperature, 90.0}}).Flow("out", 0.5);
-  net.Pipe("in", "out",
-           {{fmPipeLength, 200.0},
-            {fmPipeThickness, 5.0},
-            {fmHeatLossModel, 3},
-            {fmPipeLocalAmbientTemperature, 10.0},
-            {fmPipeLocalAmbientTemperatureUnit, 652},
-            {fmPipeWindSpeed, 2.0},
-            {fmPipeWindSpeedUnit, 901},
-            {fmPipeSurfaceEmissivity, 0.9}});
+  net.Pipe("in", "out", PipeInTheOpen());
   net.Solve();
   const double outlet = net.Result("in-out", fmOutTemperature);
   EXPECT_GT(outlet, 10);

@@ -108,6 +108,23 @@ TEST(Solve, MixesWhatFlowsTogether) {
   EXPECT_NEAR(net.Result("mix-out", fmOutTemperature), 65, 0.2);
 }
 
+TEST(Solve, GasesThatMeetBecomeAMixture) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  const TPropertyValues methane{{fmFluid, "methane"}};
+  TSolverFixture net;
+  net.Flow("air", -0.3, air).Flow("gas", -0.1, methane).Junction("mix").Pressure("out", 2, air);
+  net.Pipe("air", "mix").Pipe("gas", "mix").Pipe("mix", "out");
+  net.Solve();
+  // 0.3 kg/s of 28.96 and 0.1 kg/s of 16.04 kg/kmol, at 20 °C
+  const double moles = 0.3 / 28.96 + 0.1 / 16.04;
+  const double density =
+      net.Result("mix", fmStagnationPressure) * (0.4 / moles) / (8314.5 * 293.15);
+  EXPECT_NEAR(net.Result("mix", fmCalculatedDensity), density, 0.01 * density);
+  const QString composition = net["mix-out"].Text(fmResultFluid);
+  EXPECT_TRUE(composition.contains("air (m)=75.0")) << composition.toStdString();
+  EXPECT_TRUE(composition.contains("methane (m)=25.0")) << composition.toStdString();
+}
+
 TEST(Solve, AFlowThatEntersAlongAPipeBringsItsHeat) {
   TSolverFixture net;
   net.Flow("cold", -1).Flow("side", -1, {{fmBoundaryTemperature, 60.0}}).Pressure("out", 2);
@@ -152,6 +169,18 @@ TEST(Solve, ClosedPipesAndDeadEndsCarryNothing) {
   EXPECT_EQ(net["end"].Integer(fmStatus), 1);
   EXPECT_EQ(net["a-end"].Integer(fmStatus), 1);
   EXPECT_EQ(net["a-end"].Integer(fmInternalStatus), 0);
+}
+
+TEST(Solve, AValveAtZeroIsShutUntilItOpens) {
+  TSolverFixture net;
+  net.Pressure("in", 3).Pressure("out", 2).Node("valve", 601, {{fmManualValveOpening, 0.0}});
+  net.Pipe("in", "valve").Pipe("valve", "out").Pipe("in", "out");
+  net.Solve();
+  EXPECT_EQ(net.FlowOf("in-valve"), 0);
+  EXPECT_GT(net.FlowOf("in-out"), 1);
+  net["valve"].SetFloat(fmManualValveOpening, 50);
+  net.Solve();
+  EXPECT_GT(net.FlowOf("in-valve"), 1);
 }
 
 TEST(Solve, SaysWhyANetworkCannotBeSolved) {

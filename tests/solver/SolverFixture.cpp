@@ -72,6 +72,17 @@ double TSolverFixture::FlowOf(const std::string& pipe) {
   return ExitNodeOf(row) == Id(pipe.substr(pipe.find('-') + 1)) ? flow : -flow;
 }
 
+TPropertyValues PipeInTheOpen() {
+  return {{fmPipeLength, 200.0},
+          {fmPipeThickness, 5.0},
+          {fmHeatLossModel, 3},
+          {fmPipeLocalAmbientTemperature, 10.0},
+          {fmPipeLocalAmbientTemperatureUnit, 652},
+          {fmPipeWindSpeed, 2.0},
+          {fmPipeWindSpeedUnit, 901},
+          {fmPipeSurfaceEmissivity, 0.9}};
+}
+
 void ExpectBalances(TNetwork& network) {
   struct TNodeBalance {
     double Inflow = 0;

@@ -39,4 +39,7 @@ class TSolverFixture : public TNetworkBuilder {
   TSolver Solver;
 };
 
+// 200 m of it, bare, in a wind at 10 °C.
+TPropertyValues PipeInTheOpen();
+
 void ExpectBalances(TNetwork& network);

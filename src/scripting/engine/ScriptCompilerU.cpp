@@ -465,6 +465,7 @@ class TCompiler {
       routine->Defaults.push_back(value);
     }
     FRoutines.insert(key, int(FProgram.Routines.size()));
+    FResultTypes.insert(key, node.ResultType);
     FProgram.Routines.push_back(routine);
   }
 
@@ -608,6 +609,7 @@ class TCompiler {
 
   // The member of a With object that a name stands for, as a node; nullptr when it is none.
   TNode* MemberOfWith(const TNode* name) {
+    if (name->Flag) return nullptr;  // settled already
     for (std::size_t i = FScope->Withs.size(); i-- > 0;) {
       const TWith& with = FScope->Withs[i];
       bool isMember = name->Key.isEmpty();
@@ -634,6 +636,12 @@ class TCompiler {
     return nullptr;
   }
 
+  // The node itself, or the member of a With object that it stands for.
+  const TNode* InWith(const TNode* node) {
+    const TNode* member = node->Kind == TNodeKind::Name ? MemberOfWith(node) : nullptr;
+    return member ? member : node;
+  }
+
   static int FieldOf(const TTypeNode* record, const QString& key) {
     for (std::size_t i = 0; i < record->Fields.size(); ++i)
       if (record->Fields[i].first == key) return int(i);
@@ -646,7 +654,7 @@ class TCompiler {
       case TNodeKind::Name: {
         if (const TNode* member = MemberOfWith(node)) return TypeOf(member);
         const TVariable* variable = FindVariable(node->Key);
-        return variable ? Resolve(variable->Type) : nullptr;
+        return Resolve(variable ? variable->Type : FResultTypes.value(node->Key));
       }
       case TNodeKind::Member: {
         const TTypeNode* record = TypeOf(node->Items[0]);
@@ -657,6 +665,9 @@ class TCompiler {
       case TNodeKind::Index:
       case TNodeKind::Call: {
         TTypeNode* type = TypeOf(node->Items[0]);
+        if (node->Items[0]->Kind == TNodeKind::Name && !FindVariable(node->Items[0]->Key) &&
+            FRoutines.contains(node->Items[0]->Key))
+          return type;  // of what the routine gives
         for (std::size_t i = 1; i < node->Items.size(); ++i)
           type = type && type->Kind == TTypeNode::ArrayOf ? Resolve(type->ItemType) : nullptr;
         return type;
@@ -1104,7 +1115,7 @@ class TCompiler {
     std::vector<TScriptInstruction> places;
     std::vector<TReturned> returned;
     const auto given = [&](int i) {
-      return std::size_t(i) < arguments.size() ? arguments[std::size_t(i)] : nullptr;
+      return std::size_t(i) < arguments.size() ? InWith(arguments[std::size_t(i)]) : nullptr;
     };
     for (int i = 0; i < count; ++i) {
       if (!routine->IsVar(i)) continue;
@@ -1186,7 +1197,7 @@ class TCompiler {
     std::vector<TScriptInstruction> places;
     std::vector<TReturned> returned;
     for (int i = 0; i < int(arguments.size()); ++i) {
-      const TNode* argument = arguments[std::size_t(i)];
+      const TNode* argument = InWith(arguments[std::size_t(i)]);
       const bool isVar = !member || member->IsVar(i);
       if (isVar && Place(argument, i, places)) {
         To(argument, values + i);
@@ -1216,11 +1227,11 @@ class TCompiler {
   // --- Places that can be written
   const TNode* RootOf(const TNode* node) {
     while (node->Kind == TNodeKind::Index || node->Kind == TNodeKind::Call || IsRecordField(node))
-      node = node->Items[0];
+      node = InWith(node->Items[0]);
     return node;
   }
   bool CanWrite(const TNode* node) {
-    const TNode* root = RootOf(node);
+    const TNode* root = RootOf(InWith(node));
     return root->Kind == TNodeKind::Name && IsVariable(root) && !MemberOfWith(root);
   }
 
@@ -1239,10 +1250,8 @@ class TCompiler {
     const TNode* root = node;
     while (root->Kind == TNodeKind::Index || root->Kind == TNodeKind::Call || IsRecordField(root)) {
       steps.push_back(root);
-      root = root->Items[0];
+      root = InWith(root->Items[0]);
     }
-    if (root->Kind == TNodeKind::Name && !root->Key.isEmpty())
-      if (const TNode* member = MemberOfWith(root)) root = member;
     int count = 0;
     for (const TNode* step : steps)
       count += step->Kind == TNodeKind::Member ? 1 : int(step->Items.size()) - 1;
@@ -1714,6 +1723,31 @@ class TCompiler {
     EndLoop(-1);
   }
 
+  // A name for what an expression gives now.
+  TNode* Keep(const TNode* value) {
+    const TRegister holder = NewVariable(Hidden());
+    TNode* name = NewNode(TNodeKind::Name, value);
+    name->Key = name->Name = FHiddenKey;
+    name->Flag = true;
+    To(value, holder);
+    return name;
+  }
+
+  // The variable, field or item that a node means here and now: the same wherever it is compiled.
+  TNode* Settle(const TNode* node) {
+    if (node->Kind == TNodeKind::Name)
+      if (TNode* member = MemberOfWith(node)) return member;
+    TNode* settled = NewNode(node->Kind, node, node->Items);
+    settled->Name = node->Name;
+    settled->Key = node->Key;
+    settled->Flag = true;
+    if (settled->Items.empty()) return settled;
+    settled->Items[0] = Settle(settled->Items[0]);
+    for (std::size_t i = 1; i < settled->Items.size(); ++i)
+      if (settled->Items[i]->Kind != TNodeKind::Value) settled->Items[i] = Keep(settled->Items[i]);
+    return settled;
+  }
+
   void With(const TNode* node) {
     const std::size_t old = FScope->Withs.size();
     std::vector<TRegister> holders;
@@ -1722,17 +1756,17 @@ class TCompiler {
       TWith with;
       with.NeedsDot = node->Flag;
       with.Type = TypeOf(object);
-      if (with.Type && with.Type->Kind == TTypeNode::RecordOf) {
-        with.Object = object;  // a record is a value; what is written must reach the variable
+      const bool isRecord = with.Type && with.Type->Kind == TTypeNode::RecordOf;
+      if (isRecord && CanWrite(object)) {
+        with.Object = Settle(object);  // a record is a value; writing must reach the variable
       } else {
-        with.Type = nullptr;
+        if (!isRecord) with.Type = nullptr;
         with.Class = ClassOf(object).Class;
-        holders.push_back(NewVariable(Hidden()));
-        TNode* name = NewNode(TNodeKind::Name, object);
-        name->Key = name->Name = FHiddenKey;
-        FScope->Names[name->Key].Class = with.Class;
-        To(object, holders.back());
-        with.Object = name;
+        with.Object = Keep(object);
+        TVariable& holder = FScope->Names[with.Object->Key];
+        holder.Class = with.Class;
+        holder.Type = with.Type;
+        holders.push_back(holder.Register);
       }
       FScope->Withs.push_back(with);
     }
@@ -1817,6 +1851,7 @@ class TCompiler {
   QHash<QString, TVariable> FUnitNames;  // of used units, as far as they were asked for
   QHash<QString, TTypeNode*> FTypes;
   QHash<QString, int> FRoutines;
+  QHash<QString, TTypeNode*> FResultTypes;
   QHash<QString, bool> FDeclared;
   QHash<QPair<int, QString>, int> FTexts;
   QHash<QString, int> FNames;

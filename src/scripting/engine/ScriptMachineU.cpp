@@ -102,6 +102,13 @@ void TScriptMachine::Halt() {
   UpdateMode();
 }
 
+void TScriptMachine::Finish() {
+  FIsHalting = FIsStepping = FWantsPause = false;
+  UpdateMode();
+  const auto freed = std::move(FFreed);
+  FFreed.clear();
+}
+
 void TScriptMachine::Step(bool isInto) {
   FWantsPause = false;
   FIsStepping = true;
@@ -211,11 +218,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
   struct TNesting {
     ~TNesting() {
       Machine.FInstance = Outer;
-      if (--Machine.FNesting > 0) return;
-      Machine.FIsHalting = Machine.FIsStepping = false;
-      Machine.UpdateMode();
-      auto freed = std::move(Machine.FFreed);
-      Machine.FFreed.clear();
+      --Machine.FNesting;
     }
     TScriptMachine& Machine;
     TScriptInstance* Outer;
@@ -331,6 +334,7 @@ void TScriptMachine::Interrupt() {
 void TScriptMachine::AtStatement(const TScriptPosition& position) {
   if (FIsWatching) return;
   if (FIsHalting) throw THalted();
+  if (FScripter.Tag == TScripter::Silent) return;
   const TFrame& frame = *FFrame;
   // Only the script itself is in the editor, not the units it uses.
   if (std::size_t(frame.Routine->Unit) + 1 != FInstance->Program->Units.size() ||

@@ -339,6 +339,9 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
           break;
       }
     }
+    if (code.Code == TScriptCode::GetSymbol || code.Code == TScriptCode::CallRoutine)
+      Require(program.Imports[std::size_t(code.D)].IsRoutine ==
+              (code.Code == TScriptCode::CallRoutine));
     if (code.Code == TScriptCode::Operate)
       Require(code.D >= 0 && code.D <= int(TScriptOperator::In));
     if (code.Code == TScriptCode::GetItems || code.Code == TScriptCode::SetItems ||

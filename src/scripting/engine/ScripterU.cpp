@@ -260,7 +260,9 @@ auto TScripter::Running(TWork work) {
       if (++Scripter.FRunning == 1 && Scripter.OnRunningChanged) Scripter.OnRunningChanged();
     }
     ~TRunning() {
-      if (--Scripter.FRunning == 0 && Scripter.OnRunningChanged) Scripter.OnRunningChanged();
+      if (--Scripter.FRunning > 0) return;
+      Scripter.FMachine.Finish();
+      if (Scripter.OnRunningChanged) Scripter.OnRunningChanged();
     }
     TScripter& Scripter;
   } running(*this);

@@ -64,7 +64,9 @@ class TScripter : private TScriptHost {
   TScripter& operator=(const TScripter&) = delete;
 
   bool IsBasic() const { return FIsBasic; }
-  int Tag = 0;  // free for the program
+  // Free for the program, but for this: the debugger never holds a script while it is Silent.
+  int Tag = 0;
+  static constexpr int Silent = 1;
   // Folders of units, source before compiled ones: ".psc" and ".pcu", in Basic ".bsc" and ".bcu".
   QStringList SearchPath;
 

@@ -1,0 +1,71 @@
+// From the shipped databases to a solved network.
+#include "solver/PrepareNetworkU.h"
+
+#include <gtest/gtest.h>
+
+#include "datastore/JSONDataServerU.h"
+#include "solver/SolverDataU.h"
+#include "solver/SolverFixture.h"
+#include "support/SourcePath.h"
+
+namespace {
+
+struct TPreparedFixture : TSolverFixture {
+  TPreparedFixture() {
+    const QString folder = SourcePath("data/default/data");
+    Server.ConnectToLocalServer({}, folder, {});
+    Solver.Data().UseDatabases(Database, Server);
+  }
+  TNetworkPreparation Prepare() { return PrepareNetworkFluids(Network, Solver, Database); }
+
+  TRDBServer Database;
+  TJSONDataServer Server{Database};
+};
+
+TEST(PrepareNetwork, LoadsMixturesWithTheirComponents) {
+  TPreparedFixture net;
+  const TPropertyValues gas{{fmFluid, "LPG mixture"}};
+  net.Pressure("in", 20, gas).Flow("out", 5, gas).Pipe("in", "out");
+  const TNetworkPreparation prepared = net.Prepare();
+  EXPECT_EQ(prepared.MissingEquipment, 0);
+  EXPECT_TRUE(prepared.Errors.isEmpty());
+  EXPECT_TRUE(net.Properties.Fluids().CanFindByName(u"n-butane"));
+  EXPECT_EQ(net["in"].Text(fmFluidMixtureFractions), "propane;0.6;n-butane;0.4;");
+  EXPECT_EQ(net["in"].Integer(fmFluidMixtureType), 1);
+  net.Solve();
+  const double density = net.Result("in-out", fmCalculatedDensity);
+  EXPECT_GT(density, 500);
+  EXPECT_LT(density, 580);
+}
+
+TEST(PrepareNetwork, InsulationFromTheDatabaseKeepsAPipeWarm) {
+  double outlet[2];
+  for (const bool isInsulated : {false, true}) {
+    TPreparedFixture net;
+    net.Pressure("in", 5, {{fmBoundaryTemperature, 90.0}}).Flow("out", 0.5);
+    net.Pipe("in", "out",
+             PipeInTheOpen() + TPropertyValues{{fmUsePipeInsulationDatabase, isInsulated},
+                                               {fmPipeInsulation, "vermiculite, expanded, loose"},
+                                               {fmPipeInsulationThickness, 50.0},
+                                               {fmPipeInsulationThicknessUnit, 402}});
+    net.Prepare();
+    net.Solve();
+    outlet[isInsulated] = net.Result("in-out", fmOutTemperature);
+  }
+  EXPECT_LT(outlet[0], 60);
+  // 2π·k·L / ln(r2/r1) with k = 0.073 W/mK takes about 8 kW.
+  EXPECT_NEAR(outlet[1], 86, 1.5);
+}
+
+TEST(PrepareNetwork, ReportsEquipmentThatIsNowhere) {
+  TPreparedFixture net;
+  net.Pressure("in", 5).Flow("out", 1);
+  net.Node("valve", 601, {{fmComponentDBName, "No such valve"}});
+  net.Pipe("in", "valve").Pipe("valve", "out");
+  EXPECT_EQ(net.Prepare().MissingEquipment, net.Id("valve"));
+  net["valve"].SetValue(fmComponentDBName, "Generic Butterfly Valve - Miller Data");
+  EXPECT_EQ(net.Prepare().MissingEquipment, 0);
+  EXPECT_TRUE(net["valve"].Text(fmAddInfoJson).startsWith(R"({"definedBy":)"));
+}
+
+}  // namespace

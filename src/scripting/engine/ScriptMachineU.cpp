@@ -54,6 +54,10 @@ inline double NumberOf(const TScriptValue& value) {
   return value.Type() == TScriptType::Float ? value.Float() : double(value.Integer());
 }
 
+bool IsWritten(std::uint32_t written, int argument) {
+  return argument < 32 && (written >> argument & 1);
+}
+
 bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScriptValue& step) {
   const int order = Compare(counter, limit);
   return order == 0 || order == (step.ToFloat() < 0 ? 1 : -1);
@@ -357,8 +361,12 @@ void TScriptMachine::Hold() {
   FWantsPause = false;
   FIsStepping = false;
   if (OnPauseChanged) OnPauseChanged();
-  // Without anybody to resume it, it goes on.
-  while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+  try {  // without anybody to resume it, it goes on
+    while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+  } catch (...) {
+    FIsPaused = false;
+    throw;
+  }
   FIsPaused = false;
   FSinceRunning.start();
   UpdateMode();
@@ -954,7 +962,7 @@ void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
   if (!member.BorrowsVariables) {
     TScriptValue result = Invoke(member, member.Get, nullptr, arguments, code.N, &written);
     for (int i = 0; i < code.B; ++i)
-      if (written >> places[i].A & 1)
+      if (IsWritten(written, places[i].A))
         Variable(frame, places[i]) = std::move(arguments[places[i].A]);
     At(frame.Base, code.A) = std::move(result);
     return;
@@ -1016,8 +1024,7 @@ void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
   if (count < code.N) result = Item(result, arguments + count, code.N - count);
   for (int i = 0; written && i < code.B; ++i) {
     const TScriptStep& place = *(&code - 1 - i);
-    if (place.A < 32 && (written >> place.A & 1))
-      Variable(frame, place) = std::move(arguments[place.A]);
+    if (IsWritten(written, place.A)) Variable(frame, place) = std::move(arguments[place.A]);
   }
   At(frame.Base, code.A) = std::move(result);
 }

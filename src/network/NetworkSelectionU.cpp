@@ -49,7 +49,8 @@ int TNetwork::LocateElement(const TElementLocator& locator) const {
 TElement& TNetwork::GetElementByUniqueName(const QString& name) {
   for (TRow row : FData.Rows()) {
     const TElementRow element = PeekRow(row);
-    if (element.Id() != 0 && element.Text(fmUniqueName).compare(name, Qt::CaseInsensitive) == 0)
+    if (!name.isEmpty() && element.Id() != 0 &&
+        element.Text(fmUniqueName).compare(name, Qt::CaseInsensitive) == 0)
       return GetElementById(element.Id());
   }
   return GetElementById(0);

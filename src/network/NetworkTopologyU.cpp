@@ -5,6 +5,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
+#include "network/PipeRoutinesU.h"
 
 namespace {
 
@@ -210,9 +211,9 @@ void TNetwork::DecrementConnectionCount(int node, int pipe) {
   if (!row || count <= 0) return;
   const int kind = row.Kind();
   row.SetInteger(fmConnections, count - 1);
-  if (kind == 303) {
-    ReplacePipeReferences(node, pipe, 0);
-  } else if (IsDirectionalElementKind(kind)) {
+  // Whatever the count, nothing may go on naming a pipe that is gone.
+  ReplacePipeReferences(node, pipe, 0);
+  if (IsDirectionalElementKind(kind)) {
     if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, 0);
   } else if (HasExitPipe(kind)) {
     if (count == 3) row.SetInteger(fmDirectionalExitPipeNumber, 0);
@@ -285,13 +286,12 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
   const int farB = b.N1 == node ? b.N2 : b.N1;
   if (farA == farB) return false;  // the joined pipe would lead back to its own node
 
-  const auto metres = [this](int pipe, int value, int unit) {
+  const auto length = [this](int pipe) {
     const TElementRow row = Row(pipe);
-    return AppUnitServer().Convert(row.Integer(unit), Metres, row.Float(value));
+    return AppUnitServer().Convert(row.Integer(fmPipeLengthUnit), Metres, row.Float(fmPipeLength));
   };
-  const auto diameter = [&](int pipe) { return metres(pipe, fmPipeDiameter, fmPipeDiameterUnit); };
-  const auto length = [&](int pipe) { return metres(pipe, fmPipeLength, fmPipeLengthUnit); };
-  const bool keepA = diameter(a.pipeNo) >= diameter(b.pipeNo);
+  const bool keepA =
+      GetPipeHydraulicDiameter(Row(a.pipeNo)) >= GetPipeHydraulicDiameter(Row(b.pipeNo));
   const int kept = keepA ? a.pipeNo : b.pipeNo;
   const int removed = keepA ? b.pipeNo : a.pipeNo;
   const double sum = length(a.pipeNo) + length(b.pipeNo);
@@ -340,10 +340,20 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   if (!node || ClassifyElementId(id) != TElementClass::Node) return false;
   if (!forceChange && !node.Boolean(fmCanChange)) return true;
 
-  // Equipment data of one kind means something else to another.
-  if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind))
+  // Equipment data of one kind, or the branches of an accumulator, mean something else to another.
+  const bool wasAccumulator = node.Kind() == 303;
+  if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind) ||
+      wasAccumulator != (newKind == 303))
     for (int property : {fmAddInfoAsBlob, fmAdjustedAddInfo, fmAddInfoJson, fmAdjustedAddInfoJson})
       node.SetValue(property, {});
+  // So do the columns of the exits, and an exit may be left from an earlier kind.
+  const QVector<int> pipes = GetAttachedPipeNumbers(id);
+  const auto dropExit = [&](int property, bool wasExit, bool isExit) {
+    if (wasExit != isExit || (isExit && !pipes.contains(node.Integer(property))))
+      node.SetValue(property, {});
+  };
+  dropExit(fmDirectionalExitPipeNumber, HasExitPipe(node.Kind()), HasExitPipe(newKind));
+  dropExit(fmCrossStraightPipeExitNumber, HasStraightExit(node.Kind()), HasStraightExit(newKind));
   node.SetProperties(nonCommonProperties);
   if (forceChange) node.SetValue(fmCanChange, true);
 
@@ -362,11 +372,11 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   if (HasStraightExit(newKind)) {
     node.SetInteger(fmCrossStraightPipeExitNumber, lastPipeNo);
     if (node.Integer(fmDirectionalExitPipeNumber) == 0)
-      for (int pipe : GetAttachedPipeNumbers(id))
+      for (int pipe : pipes)
         if (pipe != lastPipeNo) node.SetInteger(fmDirectionalExitPipeNumber, pipe);
   }
   if (IsDirectionalElementKind(newKind)) UpdateElementOrientation(id);
-  for (int pipe : GetAttachedPipeNumbers(id)) RefreshPipeConnectionPoints(pipe);
+  for (int pipe : pipes) RefreshPipeConnectionPoints(pipe);
   return true;
 }
 

@@ -195,12 +195,17 @@ bool TPhysicalPipe::UpdateChokedExit() {
   // Such that the equations turn the present flow into the choked one.
   FPressureLoss = in.StagnationPressure - choked.StagnationPressure +
                   ElevationPressureDifference() - (choked.MassFlow - FMassFlow) / FDhfDq;
+  FReynoldsNo = choked.MassFlow * FDiameter / (FCSA * in.Viscosity);
+  if (FFrictionLossEquation != 2) FFrictionFactor = FFriction(FReynoldsNo);
+  FInletStaticDensity = choked.InletDensity;
+  FSupplyNode->FState.SonicVelocity = fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
   FOut = in;
   FOut.StagnationPressure = choked.StagnationPressure;
   FOut.StaticDensity = FOut.Density = choked.Density;
   FOut.SonicVelocity = FExitVelocity = choked.SonicVelocity;
-  FOut.Temperature = choked.StaticTemperature +
-                     choked.SonicVelocity * choked.SonicVelocity / (2 * in.SpecificHeat);
+  // As in a pipe that does not choke.
+  FOut.Temperature = in.Temperature - Gas().JouleThomsonCoefficient *
+                                          (in.StagnationPressure - choked.StagnationPressure);
   FExitStaticPressure = choked.StaticPressure;
   FExitStaticTemperature = choked.StaticTemperature;
   return true;

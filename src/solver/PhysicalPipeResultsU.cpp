@@ -107,6 +107,8 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
     return;
   }
   SetPipeOrientation();
+  // First, since some of a pipe's own results are stored in places that every link writes.
+  TResistancePipe::AssignResults(element);
   AddWarnings();
   const int phase = Inlet().PhaseState;
   if (phase == psSlurry) AssignSlurryResults(element);
@@ -114,7 +116,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   AssignWallResults(element);
   if (FHeatLossModel != 0 && FSpecial) AssignHeatResults(element);
   AddMaxPressureWarning(element);
-  TResistancePipe::AssignResults(element);
+  element.SetValue(fmComponentWarnings, WarningText());
 
   element.SetFloat(fmPipeSlopeAngle, FShownTheta);
   const bool ignoresLosses = FStatus == esIgnoreLosses;

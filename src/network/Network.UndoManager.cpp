@@ -1,6 +1,5 @@
 #include "network/Network.UndoManager.h"
 
-#include <QSet>
 #include <algorithm>
 
 #include "foundation/PropertyIdsU.h"
@@ -47,6 +46,16 @@ void TNetworkUndoManager::StopRecordingUndo() {
 void TNetworkUndoManager::Clear() {
   StopRecordingUndo();
   FSteps.clear();
+}
+
+QSet<int> TNetworkUndoManager::ElementIds() const {
+  QSet<int> ids;
+  for (const TStep& step : FSteps)
+    for (const TEntry& entry : step.Entries) {
+      ids.insert(entry.Id);
+      if (entry.Column == IdColumn) ids.insert(entry.OldValue.toInt());
+    }
+  return ids;
 }
 
 void TNetworkUndoManager::RecordWrite(TClientDataSet::TRow row, int column) {

@@ -1,5 +1,6 @@
 // The structure of a network: adding, joining, splitting and deleting elements, and the references
 // between them that have to follow.
+#include <QSet>
 #include <algorithm>
 
 #include "foundation/UnitServerU.h"
@@ -15,20 +16,29 @@ constexpr int Watt = 551;
 
 }  // namespace
 
-int TNetwork::NextNodeId() {
-  int id = FNodeId;
-  do ++id;
-  while (GetIsElementValidById(id));
-  if (id > MaxNodeId) return 0;
-  return FNodeId = id;
-}
-
-int TNetwork::NextPipeId() {
-  int id = FPipeId;
-  do --id;
-  while (GetIsElementValidById(id));
-  if (id < MinPipeId) return 0;
-  return FPipeId = id;
+QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
+  struct TRange {
+    int& Last;  // given out
+    int First;
+    int End;
+    int Step;
+  };
+  const TRange range = elementClass == TElementClass::Node ? TRange{FNodeId, 1, MaxNodeId + 1, 1}
+                       : elementClass == TElementClass::Pipe
+                           ? TRange{FPipeId, -1, MinPipeId - 1, -1}
+                           : TRange{FTextId, FirstGraphicId, MaxGraphicId + 1, 1};
+  QVector<int> ids;
+  const auto collect = [&](int first, const QSet<int>& reserved) {
+    ids.clear();
+    for (int id = first; id != range.End && ids.size() < count; id += range.Step)
+      if (!GetIsElementValidById(id) && !reserved.contains(id)) ids.append(id);
+    return ids.size() == count;
+  };
+  if (collect(range.Last + range.Step, {})) {
+    if (count > 0) range.Last = ids.last();
+    return ids;
+  }
+  return collect(range.First, FUndo.ElementIds()) ? ids : QVector<int>();
 }
 
 bool TNetwork::InsertRow(const std::function<void(TElement&)>& write) {
@@ -86,7 +96,7 @@ void TNetwork::WriteNewRowDefaults(TElement& element, int id, int kind) {
 }
 
 int TNetwork::AddNode(int x, int y, int kind, const TPropertyValues& defaultProps, int nodeNo) {
-  const int id = nodeNo == 0 ? NextNodeId() : nodeNo;
+  const int id = nodeNo == 0 ? TakeId(TElementClass::Node) : nodeNo;
   if (id < 1 || id > MaxNodeId || GetIsElementValidById(id)) return 0;
   const QSize size = GetFlowsheetIconSize(kind);
   const QPoint corner = GetNodeSnapPoints({x, y}, size.width(), size.height());
@@ -110,7 +120,7 @@ int TNetwork::AddPipe(int fromNodeNo, int toNodeNo, int pipeKind,
   const TElementRow to = Row(toNodeNo);
   if (!from || !to || fromNodeNo == toNodeNo) return 0;
   if (PipeConnectionExists(fromNodeNo, toNodeNo)) return 2;
-  const int id = pipeNo == 0 ? NextPipeId() : pipeNo;
+  const int id = pipeNo == 0 ? TakeId(TElementClass::Pipe) : pipeNo;
   if (id >= 0 || id < MinPipeId || GetIsElementValidById(id)) return 0;
 
   const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FSnap);
@@ -241,8 +251,7 @@ void TNetwork::FixUpNodeConnectionCount(int nodeNo) {
 }
 
 void TNetwork::FixUpNodeConnectionCount() {
-  for (int node : GetNodeNumbers())
-    if (!HasValidPipeConnections(node)) FixUpNodeConnectionCount(node);
+  for (int node : GetNodeNumbers()) FixUpNodeConnectionCount(node);
 }
 
 // --- Deleting
@@ -365,6 +374,8 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   node.SetInteger(fmNodeDefaultWidth, defaultSize.width());
   node.SetInteger(fmNodeDefaultHeight, defaultSize.height());
   node.SetRect({corner.x(), corner.y(), corner.x() + size.width(), corner.y() + size.height()});
+  node.SetFloat(fmComponentXRescaleFactor, 1);
+  node.SetFloat(fmComponentYRescaleFactor, 1);
   node.SetValue(fmComponentDBName, defaultName);
 
   if (IsJunctionWithExitKind(newKind)) node.SetInteger(fmDirectionalExitPipeNumber, lastPipeNo);
@@ -387,7 +398,7 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
   const TElementRow pipe = EditRow(pipeNo);
   if (!pipe || pipeNo >= 0) return {};
   const int node2 = pipe.Integer(fmPipeNode2);
-  const int newPipe = NextPipeId();
+  const int newPipe = TakeId(TElementClass::Pipe);
   const int node = newPipe != 0 ? AddNode(x, y, kind, defaultProps) : 0;
   if (node == 0) return {};
   const TElementRow inserted = EditRow(node);
@@ -427,9 +438,11 @@ bool TNetwork::CopyElementPropertiesById(int sourceId, int destId) {
     const int attachedPipes = kind == 303 ? fmAccumulatorAttachedPipeData : fmSelected;
     const int exit = HasExitPipe(kind) ? fmDirectionalExitPipeNumber : fmSelected;
     dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected, fmConnections,
-                           exit, straightExit, attachedPipes});
+                           fmComponentXRescaleFactor, fmComponentYRescaleFactor, exit, straightExit,
+                           attachedPipes});
   } else {
-    dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected});
+    dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected,
+                           fmComponentXRescaleFactor, fmComponentYRescaleFactor});
   }
   return true;
 }

@@ -283,6 +283,10 @@ class TRandomEditor {
       auto& values = state.Rows[id] = Network.Data().RowValues(Network.Data().RowOf(id));
       for (int property : {fmSelected, fmVisibility, fmInternallySelected})
         values[PropertyColumn(property)] = {};
+      // Rows that a step left alone share their memory.
+      if (FBefore.empty()) continue;
+      const auto before = FBefore.back().Rows.find(id);
+      if (before != FBefore.back().Rows.end() && before->second == values) values = before->second;
     }
     return state;
   }

@@ -178,18 +178,20 @@ void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
 
 void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
   TSpecialState& special = Special();
-  if (Inlet().PhaseState == psLiquid && FCSA > 0) {
-    // The liquid has begun to boil on its way.
+  // What flows out may have boiled or expanded on its way.
+  double outLiquid = 0;
+  double outGas = 0;
+  if (IsTwoPhase(FOut.PhaseState) && FOutCSA > 0) {
     const TGasLiquid phases = TMixtureFluid(*FSupplyNode->FFluid)
                                   .TwoPhaseProperties(FOut.Temperature, FOut.StagnationPressure);
-    const double flux = std::abs(FMassFlow) / FCSA;
-    special.OutLiquidVelocity = FiniteOr((1 - FOut.Quality) * flux / phases.LiquidDensity, 0);
-    special.OutGasVelocity = FiniteOr(FOut.Quality * flux / phases.GasDensity, 0);
+    const double flux = std::abs(FMassFlow) / FOutCSA;
+    outLiquid = FiniteOr((1 - FOut.Quality) * flux / phases.LiquidDensity, 0);
+    outGas = FiniteOr(FOut.Quality * flux / phases.GasDensity, 0);
   }
   element.SetFloat(fmVsl, special.LiquidVelocity);
   element.SetFloat(fmVsg, special.GasVelocity);
-  element.SetFloat(fmOutVsl, special.OutLiquidVelocity);
-  element.SetFloat(fmOutVsg, special.OutGasVelocity);
+  element.SetFloat(fmOutVsl, outLiquid);
+  element.SetFloat(fmOutVsg, outGas);
   element.SetInteger(fmFlowRegime, int(special.FlowPattern));
   element.SetFloat(fmSurfaceTension, Phases().SurfaceTension);
 }

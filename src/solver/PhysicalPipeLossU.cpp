@@ -155,8 +155,6 @@ double TPhysicalPipe::GetGasPressureLoss() {
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
   if (gas.PhaseState == 9) {
     special.FlowPattern = TFlowPattern::AnnularMist;
-    special.OutLiquidVelocity = gas.LiquidVelocity;
-    special.OutGasVelocity = gas.GasVelocity;
   }
   // The column of gas has its weight too.
   FOut.StagnationPressure += ElevationPressureDifference();
@@ -338,8 +336,6 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   FExitStaticPressure = result.ExitStaticPressure;
   FExitStaticTemperature = result.ExitStaticTemperature;
   FExitVelocity = result.ExitVelocity;
-  special.OutLiquidVelocity = result.OutLiquidVelocity;
-  special.OutGasVelocity = result.OutGasVelocity;
   return FPressureLoss;
 }
 

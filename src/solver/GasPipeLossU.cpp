@@ -257,6 +257,7 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       input.InletTemperature = from.StagnationTemperature;
       input.MassFlow = flow;
       input.Length = length;
+      input.PipeLength = FPipe.Length;
       input.PhaseState = 3;
       input.InletPressure = from.Pressure;
       input.OutletPressure = to.Pressure;

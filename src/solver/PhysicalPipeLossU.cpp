@@ -155,8 +155,6 @@ double TPhysicalPipe::GetGasPressureLoss() {
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
   if (gas.PhaseState == 9) {
     special.FlowPattern = TFlowPattern::AnnularMist;
-    special.OutLiquidVelocity = gas.LiquidVelocity;
-    special.OutGasVelocity = gas.GasVelocity;
   }
   // The column of gas has its weight too.
   FOut.StagnationPressure += ElevationPressureDifference();
@@ -306,7 +304,7 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
       .Limits = options.Friction,
       .UseFixedFrictionFactor = FFrictionLossEquation == 2,
       .FixedFrictionFactor = FFrictionFactor,
-      .Theta = FTheta,
+      .Theta = FShownTheta,  // negative also where the pipe falls straight down
       .Orientation = FPipeOrientation,
       .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
       .Gravity = options.Gravity,
@@ -338,8 +336,6 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   FExitStaticPressure = result.ExitStaticPressure;
   FExitStaticTemperature = result.ExitStaticTemperature;
   FExitVelocity = result.ExitVelocity;
-  special.OutLiquidVelocity = result.OutLiquidVelocity;
-  special.OutGasVelocity = result.OutGasVelocity;
   return FPressureLoss;
 }
 

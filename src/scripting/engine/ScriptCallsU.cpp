@@ -170,7 +170,7 @@ void TCompiler::CallObject(const TNode* node, const TNode* callee,
                member->MaxArguments);
   const TRegister object = NewTemporary(int(arguments.size()) + 1);
   To(callee->Items[0], object);
-  CallOutside(node, CallMember, NameOf(callee->Key), member, arguments, object, to);
+  CallOutside(node, CallMember, NameOf(callee->Name), member, arguments, object, to);
 }
 
 void TCompiler::CallOutside(const TNode* node, TScriptCode code, int what,
@@ -247,7 +247,7 @@ TTarget TCompiler::Target(const TNode* node) {
     if (const TNode* name = NameInUnit(root); name && steps.empty()) return Target(name);
     CheckMember(root, false);
     target.Kind = TTarget::Member;
-    target.Key = root->Key;
+    target.Name = root->Name;
     extra = 1;
   } else {
     target.Kind = TTarget::Items;
@@ -306,7 +306,7 @@ void TCompiler::ReadTarget(const TTarget& target, TRegister to) {
   if (target.Kind == TTarget::Member) {
     const TRegister first = NewTemporary(target.Count + 1);
     for (int i = 0; i <= target.Count; ++i) Emit(Move, first + i, target.First + i);
-    Emit(CallMember, to, 0, first, NameOf(target.Key), target.Count);
+    Emit(CallMember, to, 0, first, NameOf(target.Name), target.Count);
     return;
   }
   const TVariable& root = *target.Root;
@@ -337,7 +337,7 @@ void TCompiler::Write(const TTarget& target, TRegister from) {
   const TRegister value = target.First + target.Count + (target.Kind == TTarget::Member);
   if (from != value) Emit(Move, value, from);
   if (target.Kind == TTarget::Member)
-    Emit(SetMember, 0, 0, target.First, NameOf(target.Key), target.Count);
+    Emit(SetMember, 0, 0, target.First, NameOf(target.Name), target.Count);
   else if (target.IsGlobal)
     Emit(SetGlobalItems, 0, 0, target.First, OwnFirstGlobal() + target.Root->Register,
          target.Count);

@@ -119,10 +119,11 @@ int TCompiler::ConstantOf(const TScriptValue& value) {
   return int(FProgram.Constants.size()) - 1;
 }
 
-int TCompiler::NameOf(const QString& key) {
+int TCompiler::NameOf(const QString& name) {
+  const QString key = name.toLower();
   const auto found = FNames.constFind(key);
   if (found != FNames.constEnd()) return *found;
-  FProgram.Names.push_back(key);
+  FProgram.Names.push_back(name);
   return *FNames.insert(key, int(FProgram.Names.size()) - 1);
 }
 

@@ -77,7 +77,7 @@ struct TTarget {
   bool IsGlobal = false;
   TRegister First = 0;  // indexes; of a member the object and then its indexes
   int Count = 0;        // of indexes
-  QString Key;
+  QString Name;         // of a member
 };
 
 class TCompiler {
@@ -105,7 +105,7 @@ class TCompiler {
   }
 
   int ConstantOf(const TScriptValue& value);
-  int NameOf(const QString& key);
+  int NameOf(const QString& name);
   int ImportOf(const QString& key, bool isRoutine);
 
   // --- Registers

@@ -54,6 +54,10 @@ inline double NumberOf(const TScriptValue& value) {
   return value.Type() == TScriptType::Float ? value.Float() : double(value.Integer());
 }
 
+bool IsFree(const QString& name) {
+  return name.size() == 4 && name.compare(u"free", Qt::CaseInsensitive) == 0;
+}
+
 bool IsWritten(std::uint32_t written, int argument) {
   return argument < 32 && (written >> argument & 1);
 }
@@ -985,18 +989,19 @@ void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
 
 const TScriptMember& TScriptMachine::FindMember(TScriptInstance& instance,
                                                 const TScriptValue& object, int name) {
-  const QString& key = instance.Program->Names[std::size_t(name)];
-  if (object.Type() != TScriptType::Object) FailNoObject(object, key);
+  const QString& asked = instance.Program->Names[std::size_t(name)];
+  if (object.Type() != TScriptType::Object) FailNoObject(object, asked);
   const TScriptObject& held = *object.Object();
   TScriptClass& type = *held.Class;
-  if (!type.Scripter()) FailNoObject(object, key);
+  if (!type.Scripter()) FailNoObject(object, asked);
   TScriptInstance::TKnownMember& known = instance.Members[std::size_t(name)];
   if (known.Class != type.Serial()) {
+    const QString key = asked.toLower();
     const TScriptMember* member = type.Find(key);
-    if (!member && FScripter.DeclareUnknown(key, type.Name(), false)) member = type.Find(key);
+    if (!member && FScripter.DeclareUnknown(asked, type.Name(), false)) member = type.Find(key);
     if (!member)
       FailScript("_ScriptUnknownMember", "Unknown identifier: \"%1\" is no member of %2.",
-                 {key, type.Name()});
+                 {asked, type.Name()});
     known = {type.Serial(), member};
   }
   if (held.IsClass && !known.Member->IsClassMethod)
@@ -1009,7 +1014,7 @@ void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
   const TScriptValue& object = At(frame.Base, code.C);
   TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
   if (object.Type() == TScriptType::Object && code.N == 0 &&
-      FInstance->Program->Names[std::size_t(code.D)] == u"free" &&
+      IsFree(FInstance->Program->Names[std::size_t(code.D)]) &&
       !object.Object()->Class->Find(QStringLiteral("free"))) {
     Free(*object.Object());
     At(frame.Base, code.A).Clear();

@@ -509,16 +509,15 @@ TSlurryLossResult CalculateFourComponentModelPressureLoss(const TSlurryInput& pi
   result.Iis = result.StratifiedComponentBB * 2 * solid.SlidingCoefficient * result.Cvs *
                (model.Ss - sh) * SafePower(result.Vsms / v, 0.25);
 
-  double lift = 0;
+  // The weight of the solids is no loss: it counts with the elevation.
   double verticalLoss = 0;
   if (settings.IncludeInclinedPipeCorrections) {
     result.Iih *= std::cos(model.Theta);
     result.Iis *= std::cos(model.Theta);
-    lift = solid.Cv * (model.Ss - model.Sl) * std::sin(model.Theta);
     verticalLoss = VerticalLoss(model).PressureLoss;
   }
   double loss =
-      FiniteOr(model.Loss(result.Iif + result.Iip + result.Iih + result.Iis + lift), carrierLoss);
+      FiniteOr(model.Loss(result.Iif + result.Iip + result.Iih + result.Iis), carrierLoss);
   if (std::abs(verticalLoss) > std::abs(loss)) loss = verticalLoss;
   result.PressureLoss = loss;
 

@@ -88,6 +88,28 @@ double FrictionFactor(const TGasPipeInput& pipe, double viscosity) {
   return pipe.Friction(std::abs(pipe.MassFlow) / pipe.Area * pipe.Diameter / viscosity);
 }
 
+// The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
+// steeply there. The flow and the energy of the gas tell the state exactly.
+void SetSonicState(TChokedGasFlow& result, const TGasPipeInput& pipe, const TPipeFluid& fluid) {
+  double temperature = result.StaticTemperature;
+  double pressure = result.StaticPressure;
+  double density = result.Density;
+  for (int i = 0; i < 20; ++i) {
+    const double previous = temperature;
+    const double sonic = fluid.GasSonicVelocity(temperature, pressure);
+    temperature =
+        pipe.Temperature - Square(sonic) / (2 * fluid.GasSpecificHeat(temperature, pressure));
+    density = result.MassFlow / (pipe.Area * sonic);
+    if (!(temperature > AbsoluteZero && density > 0)) return;
+    pressure = GasPressure(fluid, temperature, density, pressure);
+    if (!(pressure > 0)) return;
+    if (std::abs(temperature - previous) < 1e-3) break;
+  }
+  result.StaticTemperature = temperature;
+  result.StaticPressure = pressure;
+  result.Density = density;
+}
+
 // One evaluation of a pipe.
 class TGasMarch {
  public:
@@ -554,6 +576,7 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
     flow = (lower + upper) / 2;
   }
   if (result.MassFlow == 0) result.MassFlow = flow;
+  SetSonicState(result, pipe, fluid);
   result.SonicVelocity = fluid.GasSonicVelocity(result.StaticTemperature, result.StaticPressure);
   if (result.Density > pipe.Density) {
     result.Density =

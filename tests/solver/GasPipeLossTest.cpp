@@ -89,7 +89,11 @@ TEST(GasPipeLoss, ChokedFlowIsFannos) {
     from.Density = from.StagnationPressure / (air.R * (from.Temperature + 273.15));
     const TChokedGasFlow choked = CalculatePipeChokedGasFlow(from, air);
     EXPECT_NEAR(choked.MassFlow / pipe.MassFlow, 1, 0.01);
-    EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.SonicVelocity), 1, 0.05);
+    EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.SonicVelocity), 1, 1e-4);
+    EXPECT_NEAR(choked.StaticTemperature + 273.15, (from.Temperature + 273.15) / 1.2, 0.1);
+    // Fanno's critical pressure
+    EXPECT_NEAR(choked.StaticPressure / pipe.StaticPressure,
+                mach * std::sqrt((1 + 0.2 * mach * mach) / 1.2), 0.01 * mach);
   }
 }
 

@@ -279,6 +279,7 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       input.InletTemperature = from.StagnationTemperature;
       input.MassFlow = flow;
       input.Length = length;
+      input.PipeLength = FPipe.Length;
       input.PhaseState = 3;
       input.InletPressure = from.Pressure;
       input.OutletPressure = to.Pressure;
@@ -539,7 +540,8 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
     double temperature = pipe.Temperature - Square(inletVelocity) / (2 * pipe.SpecificHeat);
     bool reachesEnd = false;
     if (pressure > 0 && temperature > AbsoluteZero) {
-      double density = std::min(fluid.GasDensity(temperature, pressure), pipe.Density);
+      const double inletDensity = std::min(fluid.GasDensity(temperature, pressure), pipe.Density);
+      double density = inletDensity;
       double viscosity = pipe.Viscosity;
       double position = 0;
       for (int i = 0; i < maxSteps && density > 0; ++i) {
@@ -568,6 +570,7 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
         result.StaticPressure = pressure;
         result.StaticTemperature = temperature;
         result.Density = density;
+        result.InletDensity = inletDensity;
       }
     }
     if (reachesEnd) result.MassFlow = lower = flow;

@@ -45,8 +45,10 @@ void TSparseLdlt::Order(std::span<const TPair> pairs) {
 
 void TSparseLdlt::PlacePairs(std::span<const TPair> pairs) {
   // Sorted by column and row, so that pairs of the same two unknowns meet and share an entry.
-  std::vector<int> sorted(pairs.size());
-  std::iota(sorted.begin(), sorted.end(), 0);
+  std::vector<int> sorted;
+  sorted.reserve(pairs.size());
+  for (size_t i = 0; i < pairs.size(); ++i)
+    if (pairs[i].A != pairs[i].B) sorted.push_back(int(i));
   const auto row = [&](int pair) { return std::min(FPlace[pairs[pair].A], FPlace[pairs[pair].B]); };
   const auto column = [&](int pair) {
     return std::max(FPlace[pairs[pair].A], FPlace[pairs[pair].B]);
@@ -61,7 +63,6 @@ void TSparseLdlt::PlacePairs(std::span<const TPair> pairs) {
   int lastRow = -1;
   int lastColumn = -1;
   for (const int pair : sorted) {
-    if (pairs[pair].A == pairs[pair].B) continue;
     if (row(pair) != lastRow || column(pair) != lastColumn) {
       lastRow = row(pair);
       lastColumn = column(pair);

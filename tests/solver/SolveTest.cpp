@@ -74,6 +74,15 @@ TEST(Solve, ThreeReservoirsFindTheirDirections) {
   EXPECT_NEAR(DarcyLoss(in, 0.1, 200) + DarcyLoss(out, 0.1, 600), 25 * Density * Gravity, 500);
 }
 
+TEST(Solve, OnlyKnownPressuresLeaveNoEquations) {
+  TSolverFixture net;
+  net.Pressure("a", 4).Pressure("b", 3).Pressure("c", 2);
+  net.Pipe("a", "b").Pipe("b", "c").Pipe("a", "c");
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("a-b"), net.FlowOf("b-c"), 0.01 * net.FlowOf("a-b"));
+  EXPECT_GT(net.FlowOf("a-c"), net.FlowOf("a-b"));
+}
+
 TEST(Solve, DrawingAPipeTheOtherWayOnlyTurnsItsFlow) {
   std::map<std::string, double> flows[2];
   for (const bool reversed : {false, true}) {
@@ -203,7 +212,12 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
          net.Pressure("a", 5, {{fmFluid, "phlogiston"}}).Flow("b", 5).Pipe("a", "b");
        },
        ceNoFluid},
-      {"nothing at all", [](auto&) {}, ceNoFluid},
+      {"nothing at all", [](auto&) {}, ceNoKnownPressure},
+      {"a closed pressure",
+       [](auto& net) {
+         net.Pressure("a", 5, {{fmStatus, 0}}).Flow("b", 5).Pipe("a", "b");
+       },
+       ceNoKnownPressure},
       {"a pipe without a bore",
        [](auto& net) {
          net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b", {{fmPipeDiameter, 0.0}});

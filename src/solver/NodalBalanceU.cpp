@@ -127,6 +127,7 @@ void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   } else if (phase == psPulpStock && source.FSolid) {
     Solid().Name = source.FSolid->Name;
     FSolid->Fraction = source.FSolid->Fraction;
+    FSolid->Particles.Density = source.FSolid->Particles.Density;
     FState.PhaseState = phase;
   } else if (phase == psFixedLiquid) {
     FppFluidType = source.FppFluidType;

@@ -42,6 +42,14 @@ TEST(FluidKinds, PulpStock) {
   water.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
   water.Solve();
   EXPECT_GT(net.Result("in-out", fmPressureLoss), 3 * water.Result("in-out", fmPressureLoss));
+
+  // So fast that it flows like water, and the same beyond a junction.
+  TSolverFixture fast;
+  fast.Flow("in", -60, {{fmFluidType, 14}, {fmPPSolidPercent, 1.0}}).Junction("a");
+  fast.Pressure("out", 2).Pipe("in", "a").Pipe("a", "out");
+  fast.Solve();
+  EXPECT_EQ(fast["a-out"].Text(fmPressureLossCorrelationName), "Darcy");
+  EXPECT_NEAR(fast.Result("a-out", fmPressureLoss), fast.Result("in-a", fmPressureLoss), 500);
 }
 
 TEST(FluidKinds, WetSteam) {

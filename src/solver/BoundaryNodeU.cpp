@@ -210,7 +210,10 @@ void TBoundaryNode::RestoreOriginalFluid() {
 }
 
 void TBoundaryNode::RestoreSupplyFluid() {
-  if (FKind != bkKnownPressure || FAttachedPipes.empty() || FAttachedPipes[0]->FSupplyNode != this)
+  // Where something flows in, what leaves is mixed with it instead.
+  if (FKind != bkKnownPressure || FAttachedPipes.empty() ||
+      std::any_of(FAttachedPipes.begin(), FAttachedPipes.end(),
+                  [this](const TResistancePipe* pipe) { return pipe->FDemandNode == this; }))
     return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
       FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange ||
@@ -223,7 +226,9 @@ void TBoundaryNode::RestoreSupplyFluid() {
 }
 
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
-  if (FKind != bkKnownFlow || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
+  const bool mayFeed =
+      FKind == bkKnownFlow || (FOriginalKind == bkKnownPressure && FAttachedPipes.size() > 1);
+  if (!mayFeed || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
   if (FExternalInflow.Fluid != FOriginal.Fluid) {
     const TPropertyValue cp =
         FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,

@@ -233,8 +233,14 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
     const TPropertyValue cp =
         FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,
                                  FOriginal.Temperature, AtmosphericPressure());
-    FExternalInflow = {FOriginal.Fluid, 0, FOriginal.Temperature,
-                       cp.Value > 0 ? cp.Value : FState.SpecificHeat};
+    const TSolidState* solid = FOriginal.Solid.get();
+    FExternalInflow = {.Fluid = FOriginal.Fluid,
+                       .Temperature = FOriginal.Temperature,
+                       .SpecificHeat = cp.Value > 0 ? cp.Value : FState.SpecificHeat,
+                       .PhaseState = FOriginal.PhaseState,
+                       .Quality = IsGasPhase(FOriginal.PhaseState) ? 1 : FOriginal.Quality,
+                       .Solid = solid,
+                       .SolidCw = solid ? solid->Cw(FPhases.LightDensity) : 0};
   }
   FExternalInflow.MassFlow = -FMassFlow;
   return &FExternalInflow;
@@ -264,6 +270,8 @@ double TBoundaryNode::VolumeReferenceDensity() {
 
 double TBoundaryNode::GetBoundaryFlow() {
   if (FKind != bkKnownFlow) return FMassFlow;
+  // What is fed into a pipeline keeps the density that it came with.
+  if (FFlowDirection == -1 && FAttachedPipes.size() > 1) return FMassFlow;
   if (FState.PhaseState == psSlurry && FSolid) {
     UpdateSlurryFlows();
   } else if (FIsVolumeFlow && !FIsSonic && FDecomposedKind == TDecomposedKind::dkKnownFlow) {

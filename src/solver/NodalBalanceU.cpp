@@ -57,6 +57,10 @@ const TPPFluid* FirstFluid(const TBaseNode& node) {
   return node.FFluid ? node.FFluid->Mixture().GetItem(0).Fluid : nullptr;
 }
 
+double Mix(double carrier, double solids, double solidShare) {
+  return (1 - solidShare) * carrier + solidShare * solids;
+}
+
 bool IsPure(const TNodeMixture* fluid, const TPPFluid* pure) {
   return fluid && fluid->Count() == 1 && fluid->Mixture().GetItem(0).Fluid == pure;
 }
@@ -342,6 +346,8 @@ void TBaseNode::SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState) {
 }
 
 void TBaseNode::TakeLiquidProperties(const TLiquidProperties& liquid) {
+  // A gas that comes back has to be worked out again.
+  FEvaluated = {};
   FState.Density = liquid.Rho;
   FState.Viscosity = liquid.Mu;
   FState.Enthalpy = liquid.H;
@@ -464,7 +470,7 @@ int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, doub
       FPhases.LightSpecificHeat = liquid.Hc;
       FState.Enthalpy = liquid.H;
       FState.VaporPressure = liquid.Vp;
-      FState.SpecificHeat = liquid.Hc;
+      FState.SpecificHeat = Mix(liquid.Hc, FPhases.HeavySpecificHeat, SolidCw());
       FState.ThermalConductivity = liquid.Tk;
       const TSlurryMixture mixture = MixSlurry(liquid.Rho, liquid.Mu);
       FState.Density = mixture.Density;

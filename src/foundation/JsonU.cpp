@@ -202,13 +202,15 @@ void JsonReadDoubleArray(const TJson& object, const std::string& name, std::span
 
 const TJson* JsonGetObject(const TJson& object, const std::string& name) {
   const TJson* member = Find(object, name);
-  if (member && !member->is_object()) ThrowKind(name, "an object");
+  if (!member || member->is_null()) return nullptr;
+  if (!member->is_object()) ThrowKind(name, "an object");
   return member;
 }
 
 const TJson* JsonGetArray(const TJson& object, const std::string& name) {
   const TJson* member = Find(object, name);
-  if (member && !member->is_array()) ThrowKind(name, "an array");
+  if (!member || member->is_null()) return nullptr;
+  if (!member->is_array()) ThrowKind(name, "an array");
   return member;
 }
 

@@ -38,7 +38,7 @@ void CheckElements(const TClientDataSet& table) {
   QSet<int> ids;
   for (TClientDataSet::TRow row : table.Rows()) {
     const int id = table.RowInteger(row, 0);
-    bool isSound = id >= MinPipeId && id < 30000 && !ids.contains(id);
+    bool isSound = id >= MinPipeId && id <= MaxGraphicId && !ids.contains(id);
     for (int property : {fmX1, fmY1, fmX2, fmY2})
       isSound &= std::abs(qint64(table.RowInteger(row, PropertyColumn(property)))) < FarthestPlace;
     if (!isSound)

@@ -45,6 +45,7 @@ constexpr TSiValue SiValues[] = {
 template <class TAccess>
 void UpdateDerivedValues(const TAccess& element, int propertyId) {
   switch (propertyId) {
+    case fmPipeGeometry:
     case fmPipeDiameterUnit:
     case fmPipeDiameter:
     case fmPipeRectangularWidth:

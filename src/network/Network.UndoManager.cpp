@@ -1,6 +1,5 @@
 #include "network/Network.UndoManager.h"
 
-#include <QSet>
 #include <algorithm>
 
 #include "foundation/PropertyIdsU.h"
@@ -10,6 +9,8 @@ namespace {
 constexpr int IdColumn = 0;
 const int X1Column = PropertyColumn(fmX1);
 const int Y2Column = PropertyColumn(fmY2);
+const int Node1Column = PropertyColumn(fmPipeNode1);
+const int SlopeColumn = PropertyColumn(fmPipeSlope);
 
 // What the user sees and has selected is no part of an edit.
 bool IsViewColumn(int column) {
@@ -19,6 +20,14 @@ bool IsViewColumn(int column) {
 
 bool IsBoundsColumn(int column) {
   return column >= X1Column && column <= Y2Column;
+}
+
+// Bounds mean something only together, since the zoom may have changed before the undo, and so do
+// the ends of a pipe, which a zoom may have swapped.
+std::pair<int, int> ColumnsTogetherWith(int column, bool isPipe) {
+  if (IsBoundsColumn(column)) return {X1Column, Y2Column};
+  if (isPipe && column >= Node1Column && column <= SlopeColumn) return {Node1Column, SlopeColumn};
+  return {column, column};
 }
 
 }  // namespace
@@ -39,15 +48,23 @@ void TNetworkUndoManager::Clear() {
   FSteps.clear();
 }
 
+QSet<int> TNetworkUndoManager::ElementIds() const {
+  QSet<int> ids;
+  for (const TStep& step : FSteps)
+    for (const TEntry& entry : step.Entries) {
+      ids.insert(entry.Id);
+      if (entry.Column == IdColumn) ids.insert(entry.OldValue.toInt());
+    }
+  return ids;
+}
+
 void TNetworkUndoManager::RecordWrite(TClientDataSet::TRow row, int column) {
   if (!RecordingUndo() || IsViewColumn(column) || column == IdColumn) return;
   if (row >= int(FRecorded.size())) FRecorded.resize(row + 1);
   auto& recorded = FRecorded[row];
   if (recorded[column]) return;
-  // Bounds mean something only together, since the zoom may have changed before the undo.
-  const int first = IsBoundsColumn(column) ? X1Column : column;
-  const int last = IsBoundsColumn(column) ? Y2Column : column;
   const int id = FData.RowInteger(row, IdColumn);
+  const auto [first, last] = ColumnsTogetherWith(column, id < 0);
   for (int i = first; i <= last; ++i) {
     recorded.set(i);
     FSteps.back().Entries.push_back(

@@ -20,6 +20,7 @@ enum TFluidError : int {
   feIncompatible = 32
 };
 
+constexpr int MostBoils = 2;
 constexpr double AbsoluteZero = -273.15;
 constexpr double LargestJouleThomson = 2e-5;
 
@@ -143,6 +144,7 @@ void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
 void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shearRate) {
   FFluidChanged = false;
   if (inPipes.empty()) return;
+  const bool wasLiquid = FState.PhaseState == psLiquid;
   const TResistancePipe& first = *inPipes[0];
   const bool takesStaticState = FKind == ConnectorKind || FKind == ThreeWayValveKind;
   const auto takeStaticState = [&] {
@@ -194,6 +196,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     }
   }
   UpdatePhysicalProperties(criticalError, shearRate);
+  if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
 void TBaseNode::MixGeneralInflows(TInPipes inPipes, bool isTwoPhase) {
@@ -358,6 +361,14 @@ void TBaseNode::TakeLiquidProperties(const TLiquidProperties& liquid) {
   FState.Quality = 0;
 }
 
+double TBaseNode::PhasePressure(double pressure) const {
+  // Pressures on the way to the solution may be lower than any that the network ends with, and a
+  // cold liquid that boils there takes the flows away from it. Where it keeps boiling and
+  // condensing there is no steady state with vapour.
+  const bool staysLiquid = !Context().CanConverge() || FBoilCount > MostBoils;
+  return pressure > 0 && !staysLiquid ? pressure : std::max(pressure, AtmosphericPressure());
+}
+
 void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   FPPStatus = 0;
   RestoreSupplyFluid();
@@ -382,6 +393,7 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
     }
   }
   const TPhysicalProperty property = FFluid->PP();
+  if (FState.PhaseState == psLiquid) pressure = PhasePressure(pressure);
   if (FState.IsCondensing) {
     const double condensing = property.BPtInC(pressure).Value + 0.05;
     if (condensing > temperature) FState.Temperature = temperature = condensing;

@@ -304,7 +304,7 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
       .Limits = options.Friction,
       .UseFixedFrictionFactor = FFrictionLossEquation == 2,
       .FixedFrictionFactor = FFrictionFactor,
-      .Theta = FTheta,
+      .Theta = FShownTheta,  // negative also where the pipe falls straight down
       .Orientation = FPipeOrientation,
       .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
       .Gravity = options.Gravity,

@@ -329,7 +329,8 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   constexpr double NearBoiling = 1.1;
   const bool mayFlash = IsTwoPhase(in.PhaseState) ? in.PhaseState != 10
                                                   : (in.PhaseState == 1 || in.PhaseState == 15) &&
-                                                        pressure < NearBoiling * in.VaporPressure;
+                                                        FDemandNode->PhasePressure(pressure) <
+                                                            NearBoiling * in.VaporPressure;
   if (FHeatLossModel == 0 && mayFlash) ApplyOutletFlash(HeatedFlow());
 
   switch (FOut.PhaseState) {

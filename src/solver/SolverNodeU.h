@@ -50,6 +50,8 @@ class TBaseNode : public TSolverAbstractBase {
 
   double ElevationPressure() const;
   double TotalPressure() const { return ElevationPressure() + FState.StagnationPressure; }
+  // What decides the phase of a liquid that arrives here at the given pressure.
+  double PhasePressure(double pressure) const;
   double AtmosphericPressure() const { return Context().AtmosphericPressure(FTrueElevation); }
   double SolidCw() const;
   double SolidCv() const;
@@ -126,5 +128,6 @@ class TBaseNode : public TSolverAbstractBase {
     }
   };
   TEvaluated FEvaluated;
+  int FBoilCount = 0;  // how often a liquid became something else here
   TNodeMixture* FBlend = nullptr;  // of inflows with different fluids
 };

@@ -138,6 +138,20 @@ TEST_F(TUndoTest, ADragConnectTakesItsStepsAlong) {
   EXPECT_EQ(network.UndoManager().GetLastOp(), uoAddNode);
 }
 
+TEST_F(TUndoTest, IdsAreUsedAgainWhenTheyRunOut) {
+  TNetwork& network = Net.Network;
+  network.DeleteElement(Net.Id("pump"));  // for good: nothing records it
+  network.StartRecordingUndo(TUndoOp::uoDelete);
+  network.DeleteElement(Net.Id("b"));
+  network.StopRecordingUndo();
+  ASSERT_EQ(network.AddNode(500, 500, 301, {}, MaxNodeId), MaxNodeId);
+  network.UpdateNodePipeTextIdsFromData();
+  EXPECT_EQ(network.AddNode(600, 500, 301), Net.Id("pump"));
+  EXPECT_EQ(network.AddNode(700, 500, 301), 5) << "the deleted element may come back";
+  EXPECT_TRUE(network.Undo());
+  EXPECT_EQ(Net["b"].Text(fmUniqueName), "b");
+}
+
 TEST_F(TUndoTest, AClearedNetworkHasNoHistory) {
   Net.Network.StartRecordingUndo(TUndoOp::uoDelete);
   Net.Network.DeleteElement(Net.Id("a"));

@@ -161,6 +161,11 @@ TEST(Scripter, KeepsSeveralScripts) {
   EXPECT_EQ(scripter.Call("Twice", {TScriptValue(4)}).ToInteger(), 8);
   EXPECT_FALSE(scripter.HasRoutine("Secret"));
   TScript& main = scripter.Script();
+  EXPECT_EQ(scripter.FindScript("half"), &main);  // which uses the other one
+  EXPECT_EQ(scripter.FindScript("Missing"), nullptr);
+  scripter.AddScript("Broken").Source = "If";
+  scripter.AddScript("Last").Source = "Sub Only\nEnd Sub";
+  EXPECT_EQ(scripter.FindScript("Only"), scripter.Scripts().back().get());
   scripter.SetCurrent(shared);
   scripter.Execute();
   EXPECT_EQ(scripter.Call("Half", {TScriptValue(4)}).ToInteger(), 2);
@@ -209,6 +214,7 @@ TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
 TEST(Scripter, RefusesCodeThatIsNotSafe) {
   TScripter scripter(TScriptLanguage::Pascal);
   scripter.SetSource(R"(
+procedure Again; begin Change(y, 1); end;
 function Change(var a; b); begin a := b; while a < 3 do a := a + 1; end;
 begin x := Sin(1); y := Exception; Change(x, 2); end.)");
   const QByteArray code = scripter.SaveCode();
@@ -229,6 +235,7 @@ begin x := Sin(1); y := Exception; Change(x, 2); end.)");
       [&](auto& program) { find(program, TScriptCode::CallFromMain).N = 1; },
       [&](auto& program) { find(program, TScriptCode::CallFromMain).B = 0; },
       [&](auto& program) { find(program, TScriptCode::Argument).C = 4000; },
+      [&](auto& program) { find(program, TScriptCode::Call).C = 0; },  // frames without end
       [&](auto& program) { find(program, TScriptCode::GetVar).B = 1; },
       [&](auto& program) { find(program, TScriptCode::SetVar).A = 0; },
       [&](auto& program) { program.Routines.back()->Code.back().Code = TScriptCode::Move; },
@@ -356,4 +363,12 @@ TEST(Scripter, HandsValuesToTheProgramAndBack) {
   }
   EXPECT_THROW(deep.ToVariant(), TScriptError);
   EXPECT_THROW(IsEqual(deep, TScriptValue::Array({deep})), TScriptError);
+  // Small in memory, without end for whoever walks through it.
+  TScriptValue wide(1), other(1);
+  for (int i = 0; i < 60; ++i) {
+    wide = TScriptValue::Array({wide, wide});
+    other = TScriptValue::Array({other, other});
+  }
+  EXPECT_THROW(wide.ToVariant(), TScriptError);
+  EXPECT_THROW(IsEqual(wide, other), TScriptError);
 }

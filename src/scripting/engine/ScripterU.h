@@ -136,6 +136,8 @@ class TScripter : private TScriptHost {
   TScript& AddScript(const QString& name);  // it does not become the current one
   void SetCurrent(TScript& script);
   void RemoveScript(TScript& script);  // not the last one
+  // The first one that declares the routine; nullptr when none does. Compiles where needed.
+  TScript* FindScript(const QString& routine);
 
   void SetSource(const QString& source);
   // Errors go to OnCompileError and are thrown.

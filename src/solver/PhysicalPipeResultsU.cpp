@@ -20,6 +20,7 @@ enum TPipeWarning : int {
   pwHighVelocity = 2,
   pwShorterThanRise = 4,
   pwAboveMaxPressure = 16,
+  pwChokedExit = 53,
   pwSaltation = 76,
   pwCriticalRegime = 78,
   pwHazenWilliamsNotRound = 94,
@@ -155,6 +156,10 @@ void TPhysicalPipe::AddWarnings() {
   if (isSinglePhase && FReynoldsNo >= options.Friction.LaminarEnd &&
       FReynoldsNo < options.Friction.TurbulentStart)
     AddWarning(pwCriticalRegime);
+  // A boundary of its own tells so itself.
+  const bool isChoked =
+      IsGasPhase(phase) && FOut.SonicVelocity > 0 && FExitVelocity >= FOut.SonicVelocity;
+  if (isChoked && FDemandNode->FAttachedPipes.size() > 1) AddWarning(pwChokedExit);
   if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
     AddWarning(pwShorterThanRise);
   if (FFrictionLossEquation == 1 && FGeometry != 0) AddWarning(pwHazenWilliamsNotRound);

@@ -140,9 +140,20 @@ double TResistancePipe::OutVelocityPressure() const {
   return OutletDensity() * velocity * velocity / 2;
 }
 
-double TResistancePipe::ElevationPressureDifference() const {
+void TResistancePipe::UpdateWeight() {
+  // In wide pipes the warmer leg of a loop may drive the flow that brings the warmth. Once the
+  // flows have had time to settle, the weight follows the temperatures in smaller steps.
+  constexpr int directIterations = 8;
+  constexpr double step = 0.5;
   const double density = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
-  return density * Context().Options.Gravity * (FSupplyNode->FElevation - FDemandNode->FElevation);
+  const bool isDirect = Context().IterationCount <= directIterations || FMeanDensity == 0;
+  FMeanDensity = isDirect ? density : FMeanDensity + step * (density - FMeanDensity);
+  FWeightHasSettled = std::abs(density - FMeanDensity) <= 1e-5 * density;
+}
+
+double TResistancePipe::ElevationPressureDifference() const {
+  return FMeanDensity * Context().Options.Gravity *
+         (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 void TResistancePipe::SetOutTemperature(double temperature) {

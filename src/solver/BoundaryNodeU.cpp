@@ -234,13 +234,15 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
         FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,
                                  FOriginal.Temperature, AtmosphericPressure());
     const TSolidState* solid = FOriginal.Solid.get();
+    const double cw = solid ? solid->Cw(FPhases.LightDensity) : 0;
+    const double fluidHeat = cp.Value > 0 ? cp.Value : FState.SpecificHeat;
     FExternalInflow = {.Fluid = FOriginal.Fluid,
                        .Temperature = FOriginal.Temperature,
-                       .SpecificHeat = cp.Value > 0 ? cp.Value : FState.SpecificHeat,
+                       .SpecificHeat = (1 - cw) * fluidHeat + cw * FPhases.HeavySpecificHeat,
                        .PhaseState = FOriginal.PhaseState,
                        .Quality = IsGasPhase(FOriginal.PhaseState) ? 1 : FOriginal.Quality,
                        .Solid = solid,
-                       .SolidCw = solid ? solid->Cw(FPhases.LightDensity) : 0};
+                       .SolidCw = cw};
   }
   FExternalInflow.MassFlow = -FMassFlow;
   return &FExternalInflow;

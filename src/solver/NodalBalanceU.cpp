@@ -166,7 +166,9 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     if (const TExternalInflow* external = ExternalInflow()) {
       if (external->Solid) {
         mode = external->PhaseState;
-      } else if (mode == 0 && external->PhaseState != first.FOut.PhaseState) {
+      } else if (mode == 0 &&
+                 (IsTwoPhase(external->PhaseState) ||
+                  IsGasPhase(external->PhaseState) != IsGasPhase(first.FOut.PhaseState))) {
         mode = 9;
       }
     }

@@ -153,9 +153,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
   if (gas.VaporToLiquidMass > 0)
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
-  if (gas.PhaseState == 9) {
-    special.FlowPattern = TFlowPattern::AnnularMist;
-  }
+  if (gas.PhaseState == 9) special.FlowPattern = TFlowPattern::AnnularMist;
   // The column of gas has its weight too.
   FOut.StagnationPressure += ElevationPressureDifference();
   return FPressureLoss;

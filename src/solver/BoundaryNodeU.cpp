@@ -209,9 +209,14 @@ void TBoundaryNode::RestoreOriginalFluid() {
   }
 }
 
+bool TBoundaryNode::OnlySupplies() const {
+  return !FAttachedPipes.empty() &&
+         std::all_of(FAttachedPipes.begin(), FAttachedPipes.end(),
+                     [this](const TResistancePipe* pipe) { return pipe->FSupplyNode == this; });
+}
+
 void TBoundaryNode::RestoreSupplyFluid() {
-  if (FKind != bkKnownPressure || FAttachedPipes.empty() || FAttachedPipes[0]->FSupplyNode != this)
-    return;
+  if (FKind != bkKnownPressure || !OnlySupplies()) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
       FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange ||
       FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
@@ -223,7 +228,9 @@ void TBoundaryNode::RestoreSupplyFluid() {
 }
 
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
-  if (FKind != bkKnownFlow || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
+  // What a known pressure adds is what the pipes take away beyond what they bring.
+  const bool mayFeed = FKind == bkKnownFlow || FKind == bkKnownPressure;
+  if (!mayFeed || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
   if (FExternalInflow.Fluid != FOriginal.Fluid) {
     const TPropertyValue cp =
         FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,

@@ -27,7 +27,7 @@ KINDS = {"Applicability": 1, "Booster": 2, "Boundary": 3, "CheckValve": 4, "Cont
 
 # Columns that explain a figure and are not stored.
 NOTES = {"basis", "source", "check", "unconfirmed", "typical", "conflict", "maxDevPct", "maxDevOf",
-         "pipe", "publishedK", "publishedKDash"}
+         "standard", "pipe", "publishedK", "publishedKDash"}
 
 
 def read(name):
@@ -148,7 +148,10 @@ def booster(row, info):
         fit = info["slipData"] = curve(info["slipData"], [8] if pump else [1, 3], units)
         places = [x for x in (1, 3, 10, 30, 100, 300, 1000, 3000, 10000, 30000, 60000)
                   if x <= fit["maxLimit"]]
-        return {"slipData": points_of(fit, places)} if pump else {"performanceFactor": []}
+        if not pump:
+            return {"performanceFactor": []}
+        # Slip ends at 0, which the rounded constants miss by a little.
+        return {"slipData": [0 if abs(n) < 1e-6 else n for n in points_of(fit, places)]}
     # Heads of pumps, pressures of fans.
     head = (861, 1351, 501, 601, 18, 28)
     capacity, npsh = (head, head) if kind == "501" else ((861, 601, 501, 601, 18, 13),

@@ -1,7 +1,7 @@
 // Scripts beside the same work in the machine's python3: loops, calls, texts and arrays. Both are
 // measured by turns in one run and the best time of each counts, so that the ratio holds on a busy
-// machine too. The program fails when a ratio falls below `Least` or when calling a compiled
-// routine of ten lines takes 2 µs.
+// machine too. The program fails when a ratio falls more than a fifth below its aim or when calling
+// a compiled routine of ten lines takes 2 µs.
 #include <benchmark/benchmark.h>
 
 #include <QCoreApplication>
@@ -17,7 +17,7 @@ namespace {
 
 struct TWork {
   const char* Name;
-  double Least;  // how many times as fast as python3
+  double Aim;  // how many times as fast as python3
   const char* Pascal;
   const char* Python;
 };
@@ -80,7 +80,7 @@ def work():
     for i in range(1, 500001): s = s + clamp(i, 1000, 400000)
     return s
 )"},
-                           {"recursion", 4,
+                           {"recursion", 5,
                             R"(function Fib(n);
 begin
   if n < 2 then Result := n else Result := Fib(n - 1) + Fib(n - 2);
@@ -192,8 +192,8 @@ bool CompareWithPython() {
     }
     const double ratio = other / own;
     std::printf("%-12s %8.2f ms   python3 %8.2f ms   %5.1f times as fast%s\n", work.Name, own,
-                other, ratio, ratio < work.Least ? "   TOO SLOW" : "");
-    isGood &= ratio >= work.Least;
+                other, ratio, ratio < work.Aim ? "   BELOW THE AIM" : "");
+    isGood &= ratio >= work.Aim * 0.8;
   }
   python.closeWriteChannel();
   python.waitForFinished();

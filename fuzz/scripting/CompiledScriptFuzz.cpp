@@ -8,6 +8,7 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static TScripter* const scripter = new TScripter(TScriptLanguage::Basic);
   scripter->OnRunning = [] { scripter->Halt(); };
+  scripter->AddRoutine("Print(...)", [](TScriptCall&) {});
   // A good head, or no input would ever pass the checksum.
   QByteArray code("RVSC\0\1\0\0\0\0", 10);
   qToBigEndian(quint32(crc32(0, data, uInt(size))), code.data() + 6);

@@ -27,14 +27,13 @@ void ConvertISAMTable(const TTableEngine& engine, const TRDBTable& table, const 
       isComponents ? QStringLiteral("COMPONENTS") : QString::fromLatin1(table.Name);
   const QString fileName = TargetFile(target, table);
   if (table.Compressed || !IsMissing(fileName) || !engine.HasTable(name)) return;
-  const auto rows = engine.ReadTable(name);
-  if (isComponents) {
-    for (int group = 2; group <= 14; ++group) {
-      if (ComponentKindToRDBFileKind(group * 100) != table.Kind) continue;
-      rows->SetFilter(QStringLiteral("Group=%1").arg(group));
-      rows->SetFiltered(true);
+  QString filter;
+  for (int group = 2; isComponents && group <= 14; ++group) {
+    if (ComponentKindToRDBFileKind(group * 100) == table.Kind) {
+      filter = QStringLiteral("Group=%1").arg(group);
     }
   }
+  const auto rows = SelectRows(engine.ReadTable(name), filter, {});
   TJson document = TJson::object();
   document["items"] = ItemsFromDataSet(*rows, table);
   SaveRDBText(fileName, JsonToText(document));

@@ -47,7 +47,7 @@ TJson SelectMembers(const TJson* item, const QString& fields) {
   TJson result = TJson::object();
   for (const QString& name : names) {
     const auto member = item->find(name.toStdString());
-    result[name.toStdString()] = member == item->end() ? TJson("") : *member;
+    result[name.toStdString()] = member == item->end() ? TJson() : *member;
   }
   return result;
 }
@@ -88,22 +88,32 @@ void TJSONDataServer::UpdateTable(const QString& tableName, const QString&,
                  QStringLiteral("The data cannot be saved: there is no table \"%1\"."),
                  {tableName});
   }
+  const QString fileName = FDatabase.GetFilename(table->Kind);
+  TRDBFile file(table->Kind);
+  file.SetItems(ItemsFromDataSet(data, *table));
+  file.Check(fileName);
   TJson document = TJson::object();
-  document["items"] = ItemsFromDataSet(data, *table);
+  document["items"] = file.Items();
   document["header"]["version"] = CurrentFileVersion;
-  SaveRDBText(FDatabase.GetFilename(table->Kind), JsonToText(document));
+  SaveRDBText(fileName, JsonToText(document));
   FDatabase.Forget(table->Kind);
 }
 
 TDataServer::TTable TJSONDataServer::GetComponentPaletteData() {
   auto result = CreateTableDataSet(PaletteTable);
+  // Another user of the folder may have changed it.
+  if (FDatabase.Palette().Link() != TRDBFileLink::Of(FDatabase.GetFilename(fkPaletteRDB))) {
+    FDatabase.LoadPalette();
+  }
   result->CopyRowsFrom(FDatabase.Palette().Data(), true);
   return result;
 }
 
 void TJSONDataServer::UpdateComponentPaletteData(const TClientDataSet& data) {
+  TClientDataSet all;  // also what a filter hides
+  all.SetData(data.Data());
   TPalette palette;
-  palette.Data().CopyRowsFrom(data, true);
+  palette.Data().CopyRowsFrom(all, true);
   const int available = palette.Data().FieldIndexOrThrow(u"Available");
   for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, available, true);
   palette.SaveToFile(FDatabase.GetFilename(fkPaletteRDB));

@@ -347,7 +347,7 @@ TJson ItemsFromDataSet(const TClientDataSet& dataSet, const TRDBTable& table) {
     return column < 0 ? 0 : dataSet.RowInteger(row, column);
   };
   TJson items = TJson::array();
-  for (const auto row : dataSet.VisibleRows()) {
+  for (const auto row : dataSet.Rows()) {
     const TComponentKey key = {integer(row, "Group"), integer(row, "Kind"),
                                integer(row, "Component")};
     TJson item = TJson::object();

@@ -17,8 +17,8 @@ std::unique_ptr<TClientDataSet> CreateTableDataSet(const TRDBTable& table);
 // null.
 void FillDataSetFromItems(TClientDataSet& dataSet, const nlohmann::ordered_json& items,
                           const TRDBTable& table);
-// The visible records as items. Throws when the data set lacks a column of the list: writing the
-// rest would lose it.
+// All records as items, also those that a filter hides. Throws when the data set lacks a column of
+// the list: writing the rest would lose it.
 nlohmann::ordered_json ItemsFromDataSet(const TClientDataSet& dataSet, const TRDBTable& table);
 
 // "Name, Kind" as names; none for "*" or nothing, which mean all.

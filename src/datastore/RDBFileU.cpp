@@ -1,5 +1,7 @@
 #include "datastore/RDBFileU.h"
 
+#include <sys/stat.h>
+
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
@@ -110,12 +112,15 @@ TJson TRDBHeader::ToJson() const {
 TRDBFileLink TRDBFileLink::Of(const QString& fileName) {
   TRDBFileLink link;
   link.Path = fileName;
-  const std::filesystem::path path(QFile::encodeName(fileName).toStdString());
-  std::error_code error;
-  const auto size = std::filesystem::file_size(path, error);
-  if (error) return link;
-  link.Age = std::filesystem::last_write_time(path, error);
-  if (!error) link.Size = size;
+  // One question to the file system, which may be at the other end of a network.
+  struct stat state;
+  if (stat(QFile::encodeName(fileName).constData(), &state) != 0 || !S_ISREG(state.st_mode)) {
+    return link;
+  }
+  link.Exists = true;
+  link.Age = qint64(state.st_mtim.tv_sec) * 1'000'000'000 + state.st_mtim.tv_nsec;
+  link.Size = state.st_size;
+  link.Number = state.st_ino;
   return link;
 }
 
@@ -138,7 +143,7 @@ bool TRDBFile::LoadFromFile(const QString& fileName) {
   const QString found = FindPath(fileName);
   // Taken before reading: a change in between makes the table look old, never new.
   const TRDBFileLink link = TRDBFileLink::Of(found);
-  if (!link.Size) return false;
+  if (!link.Exists) return false;
   Read(LoadRDBText(found), found);
   FLink = link;
   return true;
@@ -233,6 +238,7 @@ QByteArray TRDBFile::ToJSON(bool compact) const {
 
 void TRDBFile::SaveToFile(const QString& fileName) {
   const QString path = fileName.isEmpty() ? FLink.Path : FindPath(fileName);
+  Check(path);
   SaveRDBText(path, ToJSON(false));
   FLink = TRDBFileLink::Of(path);
 }
@@ -279,9 +285,11 @@ int TRDBFile::GetMaxId() const {
 }
 
 void TRDBFile::SetItem(int index, TJson item) {
-  GetItem(index);
+  const int id = GetId(index);
+  const QString name = GetName(index).toCaseFolded();
   (*FItems)[size_t(index)] = std::move(item);
-  FIndexed = false;
+  // Or else a merge that overwrites many items would make the index again for each.
+  FIndexed = FIndexed && GetId(index) == id && GetName(index).toCaseFolded() == name;
 }
 
 void TRDBFile::SetItems(TJson items) {
@@ -338,6 +346,16 @@ void TRDBFile::AddItem(TJson item) {
   FById[GetId(index)].append(index);
 }
 
+int TRDBFile::IndexOfSame(const TJson& item, const QString& name) const {
+  for (const int index : IndexesOfName(name)) {
+    const auto isSame = [&](const char* key) {
+      return JsonReadInt(GetItem(index), key) == JsonReadInt(item, key);
+    };
+    if (isSame("kind") && isSame("material")) return index;
+  }
+  return -1;
+}
+
 void TRDBFile::Append(const TJson& items, TRDBDuplicateItemAction duplicates) {
   const char* const idKey = GetIdFieldName();
   const char* const nameKey = GetNameFieldName();
@@ -352,22 +370,22 @@ void TRDBFile::Append(const TJson& items, TRDBDuplicateItemAction duplicates) {
   int lastId = GetMaxId();
   for (const TJson& source : items) {
     const QString name = JsonReadString(source, nameKey);
-    const auto found = IndexesOfName(name);
-    if (!found.isEmpty() && duplicates == diaIgnore) continue;
+    const int same = IndexOfSame(source, name);
+    if (same >= 0 && duplicates == diaIgnore) continue;
     TJson item = source;
-    if (!found.isEmpty() && duplicates == diaOverwrite) {
-      const int id = GetId(found.first());
+    if (same >= 0 && duplicates == diaOverwrite) {
+      const int id = GetId(same);
       if (id != 0) JsonWrite(item, idKey, id);
-      SetItem(found.first(), std::move(item));
+      SetItem(same, std::move(item));
       continue;
     }
     ++lastId;
     if (JsonReadInt(item, idKey) != 0) JsonWrite(item, idKey, lastId);
-    if (!found.isEmpty() && std::string_view(nameKey) != idKey) {
+    if (same >= 0 && std::string_view(nameKey) != idKey) {
       QString unique;
       for (int number = 2; number <= 1000; ++number) {
         unique = QStringLiteral("%1 (%2)").arg(name).arg(number);
-        if (IndexesOfName(unique).isEmpty()) break;
+        if (IndexOfSame(source, unique) < 0) break;
       }
       JsonWrite(item, nameKey, unique);
     }

@@ -12,10 +12,8 @@
 #include <QDateTime>
 #include <QHash>
 #include <QVector>
-#include <filesystem>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
-#include <optional>
 
 #include "datastore/RDBTablesU.h"
 
@@ -38,8 +36,10 @@ struct TRDBHeader {
 // A file and its state when it was read.
 struct TRDBFileLink {
   QString Path;
-  std::filesystem::file_time_type Age = {};
-  std::optional<std::uintmax_t> Size = {};  // none when there is no such file
+  bool Exists = false;
+  qint64 Age = 0;  // of its last change, in ns
+  qint64 Size = 0;
+  quint64 Number = 0;  // a file that took its place has another one
 
   // Quick enough to be asked at every look-up.
   static TRDBFileLink Of(const QString& fileName);
@@ -61,7 +61,7 @@ class TRDBFile {
   // cannot be used, throws with the file's name and the item, and changes nothing either.
   bool LoadFromFile(const QString& fileName);
   void LoadFromString(const QByteArray& text);
-  // Without a name under the one it was read from.
+  // Without a name under the one it was read from. Throws when it could not be read again.
   void SaveToFile(const QString& fileName = {});
   QByteArray ToJSON(bool compact = true) const;
   const TRDBFileLink& Link() const { return FLink; }
@@ -80,6 +80,8 @@ class TRDBFile {
   int GetMaxId() const;  // never below 0
   void SetItem(int index, nlohmann::ordered_json item);
   void SetItems(nlohmann::ordered_json items);
+  // Throws with the file's name and the item when there are items that no reader would accept.
+  void Check(const QString& fileName) const;
 
   // --- The first that matches, names in any case; nullptr when there is none.
   const nlohmann::ordered_json* FindByName(const QString& name) const;
@@ -91,15 +93,17 @@ class TRDBFile {
   QVector<int> IndexesOfName(const QString& name) const;
   QVector<int> IndexesOfId(int id) const;
 
-  // Merges items by name. New ones get ids above all others, in their order; an item with id 0
-  // keeps it.
+  // Merges items by name: those of components within their kind, those of pipe surfaces within
+  // their material, as "4 inch" and "Clean or new" exist in many. New ones get ids above all
+  // others, in their order; an item with id 0 keeps it.
   void Append(const nlohmann::ordered_json& items, TRDBDuplicateItemAction duplicates);
 
  private:
   void Read(const QByteArray& text, const QString& fileName);
-  void Check(const QString& fileName) const;
   void MakeIndex() const;
   void AddItem(nlohmann::ordered_json item);
+  // The item that another one with this name would repeat; -1 when there is none.
+  int IndexOfSame(const nlohmann::ordered_json& item, const QString& name) const;
 
   std::unique_ptr<nlohmann::ordered_json> FItems;
   TRDBFileLink FLink;

@@ -1,5 +1,7 @@
 #include "dictionary/ResultRowU.h"
 
+#include <cmath>
+
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -36,6 +38,7 @@ QString TRVResultRow::ValueAsStr() const {
     case dtFloat:
     case dtCurrency:
       if (!VarIsNumber(Value)) break;
+      if (std::isnan(VarToFloat(Value))) return {};  // a quantity that the element lacks
       return FormatFloat(VarToFloat(Value), TFloatFormat::Fixed, 15, Digits);
     case dtPickListValue: {
       if (!IsElementPickListIndex(PickListGroupId())) return {};

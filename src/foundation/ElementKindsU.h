@@ -11,6 +11,7 @@ enum class TElementClass : int { None = 0, Node = 1, Pipe = 2, Graphic = 3 };
 constexpr int MaxNodeId = 19999;
 constexpr int MinPipeId = -32768;  // lists keep ids in 16 bits
 constexpr int FirstGraphicId = 20001;
+constexpr int MaxGraphicId = 29999;
 
 constexpr TElementClass ClassifyElementId(int id) {
   if (id == 0) return TElementClass::None;

@@ -74,7 +74,8 @@ TJson JsonParse(const QByteArray& text, const QString& what) {
     const char* start = text.constData();
     return TJson::parse(start, start + text.size());
   } catch (const nlohmann::json::parse_error& error) {
-    throw TError("_ErrJsonParse", "%1 cannot be read: it is damaged at byte %2.",
+    throw TError("_ErrJsonParse",
+                 "%1 cannot be read: it is damaged at byte %2. Replace it by a copy from a backup.",
                  {name, QString::number(error.byte)});
   } catch (const nlohmann::json::exception& error) {
     throw TError("_ErrJsonRead", "%1 cannot be read: %2.", {name, error.what()});
@@ -201,13 +202,15 @@ void JsonReadDoubleArray(const TJson& object, const std::string& name, std::span
 
 const TJson* JsonGetObject(const TJson& object, const std::string& name) {
   const TJson* member = Find(object, name);
-  if (member && !member->is_object()) ThrowKind(name, "an object");
+  if (!member || member->is_null()) return nullptr;
+  if (!member->is_object()) ThrowKind(name, "an object");
   return member;
 }
 
 const TJson* JsonGetArray(const TJson& object, const std::string& name) {
   const TJson* member = Find(object, name);
-  if (member && !member->is_array()) ThrowKind(name, "an array");
+  if (!member || member->is_null()) return nullptr;
+  if (!member->is_array()) ThrowKind(name, "an array");
   return member;
 }
 

@@ -49,7 +49,7 @@ QVariant JsonReadVariant(const TJson& object, const std::string& name,
 // Fills the buffer from the start; further elements are ignored. With zeroFirst the rest becomes 0.
 void JsonReadDoubleArray(const TJson& object, const std::string& name, std::span<double> values,
                          bool zeroFirst);
-// The child for reading; nullptr when it is missing, an error when it is of another kind.
+// The child for reading; nullptr when it is missing or null, an error when it is of another kind.
 const TJson* JsonGetObject(const TJson& object, const std::string& name);
 const TJson* JsonGetArray(const TJson& object, const std::string& name);
 

@@ -24,6 +24,9 @@ constexpr TSettingField Table[] = {
     Field<&S::ExcelTable>("IncludeExcelTable"),
     Field<&S::ExcelBillOfMaterials>("IncludeExcelBillOfMaterials"),
     Field<&S::ExcelWarnings>("IncludeExcelWarnings"),
+    // Second keys of the two script parts.
+    Field<&S::PrintScript>("ShowExportScript"),
+    Field<&S::PrintScriptResults>("ShowExportScriptResults"),
     Field<&S::ExcelImportAllowed>("AllowExcelImport"),
     Field<&S::PrintSelectedElementsOnly>("PrintSelectedElementsOnly"),
     Field<&S::ExcelSelectedElementsOnly>("ExcelSelectedElementsOnly"),

@@ -12,9 +12,6 @@ namespace {
 const int Node1Column = PropertyColumn(fmPipeNode1);
 const int Node2Column = PropertyColumn(fmPipeNode2);
 
-// Coordinates beyond this are no drawing, and sums of them would overflow.
-constexpr int FarthestPlace = 100'000'000;
-
 const QString ZoomName = QStringLiteral("Zoom");
 
 constexpr std::pair<TFileBlock, const char*> Blocks[] = {
@@ -41,7 +38,7 @@ void CheckElements(const TClientDataSet& table) {
   QSet<int> ids;
   for (TClientDataSet::TRow row : table.Rows()) {
     const int id = table.RowInteger(row, 0);
-    bool isSound = id >= MinPipeId && id < 30000 && !ids.contains(id);
+    bool isSound = id >= MinPipeId && id <= MaxGraphicId && !ids.contains(id);
     for (int property : {fmX1, fmY1, fmX2, fmY2})
       isSound &= std::abs(qint64(table.RowInteger(row, PropertyColumn(property)))) < FarthestPlace;
     if (!isSound)

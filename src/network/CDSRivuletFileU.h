@@ -30,6 +30,8 @@ class TCDSRivuletFile : public TRVClientDataSet {
   class TRecorder {
    public:
     virtual void RecordWrite(TRow row, int column) = 0;
+    // Called after the fact.
+    virtual void RecordRenumbering(int oldId, int newId) = 0;
 
    protected:
     ~TRecorder() = default;

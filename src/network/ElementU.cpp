@@ -45,6 +45,7 @@ constexpr TSiValue SiValues[] = {
 template <class TAccess>
 void UpdateDerivedValues(const TAccess& element, int propertyId) {
   switch (propertyId) {
+    case fmPipeGeometry:
     case fmPipeDiameterUnit:
     case fmPipeDiameter:
     case fmPipeRectangularWidth:
@@ -147,16 +148,21 @@ bool TElementRow::BeginWrite(int column) const {
   return true;
 }
 
-void TElementRow::EndWrite(int column) const {
-  if (column == PropertyColumn(fmPipeNode1) || column == PropertyColumn(fmPipeNode2))
+void TElementRow::EndWrite(int column, int oldId) const {
+  if (column == PropertyColumn(fmComponentNumber)) {
+    if (FRecorded && FTable->Recorder) FTable->Recorder->RecordRenumbering(oldId, Id());
     FTable->UpdatePipeEnds(FRow);
+  } else if (column == PropertyColumn(fmPipeNode1) || column == PropertyColumn(fmPipeNode2)) {
+    FTable->UpdatePipeEnds(FRow);
+  }
 }
 
 void TElementRow::SetInteger(int propertyId, int value) const {
   const int column = Column(propertyId);
+  const int oldId = Id();
   if (!BeginWrite(column)) return;
   FTable->SetRowInteger(FRow, column, value);
-  EndWrite(column);
+  EndWrite(column, oldId);
 }
 
 void TElementRow::SetFloat(int propertyId, double value) const {
@@ -166,9 +172,10 @@ void TElementRow::SetFloat(int propertyId, double value) const {
 
 void TElementRow::SetValue(int propertyId, const QVariant& value) const {
   const int column = Column(propertyId);
+  const int oldId = Id();
   if (!BeginWrite(column)) return;
   FTable->SetRowValue(FRow, column, value);
-  EndWrite(column);
+  EndWrite(column, oldId);
 }
 
 void TElementRow::SetRect(const TElementRect& rect) const {

@@ -57,7 +57,7 @@ class TElementRow {
       : FTable(&table), FRow(tag.Row), FRecorded(recorded) {}
   int Column(int propertyId) const { return FTable ? PropertyColumn(propertyId) : -1; }
   bool BeginWrite(int column) const;
-  void EndWrite(int column) const;
+  void EndWrite(int column, int oldId) const;
 
   TCDSRivuletFile* FTable = nullptr;
   TClientDataSet::TRow FRow = TClientDataSet::NoRow;

@@ -142,7 +142,8 @@ void TFileProperties::WriteToStream(TExtStream& stream) const {
   stream.WriteDateTime(QDateTime::currentDateTime());
   stream.WriteBoolean(FReadOnly);
   stream.WriteBoolean(FEncrypted);
-  stream.WriteBoolean(FPasswordProtected);
+  // Without a password nobody could open the file again.
+  stream.WriteBoolean(FPasswordProtected && HasPassword());
   stream.WriteVarString(FPasswordHash, true);
   for (const TTextField& text : Texts) stream.WriteVarString(this->*text.Member);
   stream.WriteStrings(FAdditional);

@@ -11,6 +11,9 @@
 
 #include "foundation/ElementPropertiesU.h"
 
+// Files may not place elements farther out: sums and multiples of coordinates would overflow.
+constexpr int FarthestPlace = 10'000'000;
+
 // Bounds on the flowsheet, in the coordinates of the current zoom. X2 and Y2 lie just outside.
 struct TElementRect {
   int X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;

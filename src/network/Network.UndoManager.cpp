@@ -1,14 +1,16 @@
 #include "network/Network.UndoManager.h"
 
-#include <QSet>
 #include <algorithm>
 
 #include "foundation/PropertyIdsU.h"
 
 namespace {
 
+constexpr int IdColumn = 0;
 const int X1Column = PropertyColumn(fmX1);
 const int Y2Column = PropertyColumn(fmY2);
+const int Node1Column = PropertyColumn(fmPipeNode1);
+const int SlopeColumn = PropertyColumn(fmPipeSlope);
 
 // What the user sees and has selected is no part of an edit.
 bool IsViewColumn(int column) {
@@ -18,6 +20,14 @@ bool IsViewColumn(int column) {
 
 bool IsBoundsColumn(int column) {
   return column >= X1Column && column <= Y2Column;
+}
+
+// Bounds mean something only together, since the zoom may have changed before the undo, and so do
+// the ends of a pipe, which a zoom may have swapped.
+std::pair<int, int> ColumnsTogetherWith(int column, bool isPipe) {
+  if (IsBoundsColumn(column)) return {X1Column, Y2Column};
+  if (isPipe && column >= Node1Column && column <= SlopeColumn) return {Node1Column, SlopeColumn};
+  return {column, column};
 }
 
 }  // namespace
@@ -38,20 +48,33 @@ void TNetworkUndoManager::Clear() {
   FSteps.clear();
 }
 
+QSet<int> TNetworkUndoManager::ElementIds() const {
+  QSet<int> ids;
+  for (const TStep& step : FSteps)
+    for (const TEntry& entry : step.Entries) {
+      ids.insert(entry.Id);
+      if (entry.Column == IdColumn) ids.insert(entry.OldValue.toInt());
+    }
+  return ids;
+}
+
 void TNetworkUndoManager::RecordWrite(TClientDataSet::TRow row, int column) {
-  if (!RecordingUndo() || IsViewColumn(column)) return;
+  if (!RecordingUndo() || IsViewColumn(column) || column == IdColumn) return;
   if (row >= int(FRecorded.size())) FRecorded.resize(row + 1);
   auto& recorded = FRecorded[row];
   if (recorded[column]) return;
-  // Bounds mean something only together, since the zoom may have changed before the undo.
-  const int first = IsBoundsColumn(column) ? X1Column : column;
-  const int last = IsBoundsColumn(column) ? Y2Column : column;
-  const int id = FData.RowInteger(row, 0);
+  const int id = FData.RowInteger(row, IdColumn);
+  const auto [first, last] = ColumnsTogetherWith(column, id < 0);
   for (int i = first; i <= last; ++i) {
     recorded.set(i);
     FSteps.back().Entries.push_back(
         {id, i, FData.RowIsNull(row, i) ? QVariant() : FData.RowValue(row, i)});
   }
+}
+
+void TNetworkUndoManager::RecordRenumbering(int oldId, int newId) {
+  // Found by its new id, so that what was recorded before finds it by the old one.
+  if (RecordingUndo() && oldId != newId) FSteps.back().Entries.push_back({newId, IdColumn, oldId});
 }
 
 void TNetworkUndoManager::RecordAddition(int id) {
@@ -61,7 +84,7 @@ void TNetworkUndoManager::RecordAddition(int id) {
 void TNetworkUndoManager::BeforePost() {
   if (!RecordingUndo()) return;
   if (FData.State() == TDataSetState::Insert) {
-    RecordAddition(FData.AsInteger(0));
+    RecordAddition(FData.AsInteger(IdColumn));
     return;
   }
   const TClientDataSet::TRow row = FData.CurrentRow();
@@ -71,6 +94,7 @@ void TNetworkUndoManager::BeforePost() {
         (!isNull && FData.Value(column) != FData.RowValue(row, column)))
       RecordWrite(row, column);
   }
+  RecordRenumbering(FData.RowInteger(row, IdColumn), FData.AsInteger(IdColumn));
 }
 
 void TNetworkUndoManager::BeforeDelete() {
@@ -80,7 +104,7 @@ void TNetworkUndoManager::BeforeDelete() {
 void TNetworkUndoManager::RecordDelete(TClientDataSet::TRow row) {
   if (!RecordingUndo() || row == TClientDataSet::NoRow) return;
   FSteps.back().Entries.push_back(
-      {FData.RowInteger(row, 0), TEntry::Deleted, FData.RowValues(row)});
+      {FData.RowInteger(row, IdColumn), TEntry::Deleted, FData.RowValues(row)});
   // The table may use the row again for another element.
   if (row < int(FRecorded.size())) FRecorded[row].reset();
 }

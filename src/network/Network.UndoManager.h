@@ -3,6 +3,7 @@
 // that, so that results calculated since then stay.
 #pragma once
 
+#include <QSet>
 #include <bitset>
 #include <functional>
 #include <vector>
@@ -51,6 +52,8 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   // The last step's operation, uoNone when there is none.
   TUndoOp GetLastOp() const { return FSteps.empty() ? TUndoOp::uoNone : FSteps.back().Op; }
   void Clear();
+  // Those that undoing may bring back or change.
+  QSet<int> ElementIds() const;
 
   // Called after a step was taken back, with the elements whose bounds it restored and the zoom in
   // which these are meant.
@@ -60,6 +63,7 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   void BeforePost();
   void BeforeDelete();
   void RecordWrite(TClientDataSet::TRow row, int column) override;
+  void RecordRenumbering(int oldId, int newId) override;
   void RecordAddition(int id);
   void RecordDelete(TClientDataSet::TRow row);
 

@@ -56,14 +56,18 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
   const TCDSRivuletFile& source = holder.Data();
   const TFlowsheetZoom zoom = source.GetZoom();
   QHash<int, int> newIds;
-  for (TRow row : source.Rows()) {
-    const int id = source.RowInteger(row, 0);
-    const int newId = id < 0 ? NextPipeId() : id <= MaxNodeId ? NextNodeId() : NextTextId();
-    if (newId == 0)
+  for (const TElementClass elementClass :
+       {TElementClass::Node, TElementClass::Pipe, TElementClass::Graphic}) {
+    QVector<int> ids;
+    for (TRow row : source.Rows())
+      if (const int id = source.RowInteger(row, 0); ClassifyElementId(id) == elementClass)
+        ids.append(id);
+    const QVector<int> free = TakeIds(elementClass, int(ids.size()));
+    if (free.size() < ids.size())
       throw TError(QStringLiteral("strNetworkFull"),
                    QStringLiteral("The elements cannot be pasted: the network has no room for so "
                                   "many nodes or pipes."));
-    newIds[id] = newId;
+    for (qsizetype i = 0; i < ids.size(); ++i) newIds[ids[i]] = free[i];
   }
   // A reference to something that was not pasted would later mean another element.
   const auto follow = [&newIds](const TElementRow& element, int property) {
@@ -95,8 +99,7 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
     const int kind = element.Kind();
     if (HasExitPipe(kind)) follow(element, fmDirectionalExitPipeNumber);
     if (HasStraightExit(kind)) follow(element, fmCrossStraightPipeExitNumber);
-    if (kind == 303)
-      RenumberAccumulatorPipes(id, [&](int pipe) { return newIds.value(pipe, pipe); });
+    if (kind == 303) RenumberAccumulatorPipes(id, [&](int pipe) { return newIds.value(pipe); });
   }
   const QPoint shift = pastePoint - corner;
   for (TRow row : rows) {

@@ -212,7 +212,7 @@ class TNetwork {
   // Ids in ascending order, so that the latest pipe comes first.
   QVector<int> GetNodeNumbers() const { return ElementIds(1, MaxNodeId); }
   QVector<int> GetPipeNumbers() const { return ElementIds(INT_MIN, -1); }
-  QVector<int> GetGraphicObjectIds() const { return ElementIds(FirstGraphicId - 1, 29999); }
+  QVector<int> GetGraphicObjectIds() const { return ElementIds(FirstGraphicId - 1, MaxGraphicId); }
   QVector<int> GetElementKinds() const;                // those present, each once
   QVector<int> GetElementNumbers(int kind = 0) const;  // 0 for all kinds
   QVector<int> GetSelectedElementNumbers(int kind = 0) const;
@@ -246,7 +246,7 @@ class TNetwork {
 
   // Whether the number of pipes fits the node's kind; true for an id that does not exist.
   bool HasValidPipeConnections(int nodeNo);
-  // Counts the pipes again: of one node, or of every node whose count does not fit.
+  // Counts the pipes again: of one node, or of all.
   void FixUpNodeConnectionCount(int nodeNo);
   void FixUpNodeConnectionCount();
 
@@ -289,7 +289,7 @@ class TNetwork {
   void SelectAllElements() { SelectRange(INT_MIN, INT_MAX); }
   void SelectAllNodes() { SelectRange(1, MaxNodeId); }
   void SelectAllPipes() { SelectRange(INT_MIN, -1); }
-  void SelectAllText() { SelectRange(FirstGraphicId - 1, 29999); }
+  void SelectAllText() { SelectRange(FirstGraphicId - 1, MaxGraphicId); }
   // Selects what lies in the area and returns how many elements do. Kind 0 selects all, 1 nodes
   // and 2 pipes.
   int SelectArea(const TElementRect& area, bool showingText, int selectionKind);
@@ -352,7 +352,7 @@ class TNetwork {
   int AddImageGraphicObject(const TElementRect& bounds);
   int AddSheetGraphicObject(const TElementRect& bounds, int source, const QString& fileName);
   int AddChartGraphicObject(const TElementRect& bounds, int source, const QString& settings);
-  int TextCount() const { return CountIds(FirstGraphicId - 1, 29999); }
+  int TextCount() const { return CountIds(FirstGraphicId - 1, MaxGraphicId); }
   std::optional<TVisibleText> GetTextAttributes(int id) const;
   TVisibleGraphicObjectArray GetVisibleTexts() const;
 
@@ -415,9 +415,11 @@ class TNetwork {
   TElementRow PeekRow(TRow row) const {
     return TElementRow::AtRow(const_cast<TCDSRivuletFile&>(FData), row, false);
   }
-  int NextNodeId();
-  int NextPipeId();
-  int NextTextId();
+  // So many new ids of the class, or none when there are not enough. They are those behind the last
+  // one given out; when these are used up, ids of elements that are gone serve again, unless
+  // undoing may bring the elements back.
+  QVector<int> TakeIds(TElementClass elementClass, int count);
+  int TakeId(TElementClass elementClass) { return TakeIds(elementClass, 1).value(0); }
   // Moved so that its centre is where its corner was, and snapped.
   TElementRect CentredOnGrid(const TElementRect& bounds) const;
   int InsertGraphicRow(int kind, const TElementRect& bounds, const TPropertyValues& values);

@@ -1,4 +1,5 @@
 // Zoom and grid of the flowsheet, and the table's orders and filters.
+#include <QSet>
 #include <algorithm>
 
 #include "network/NetworkIntf.h"
@@ -112,10 +113,12 @@ void TNetwork::RescaleElement(const TElementRow& element, const TFlowsheetZoom& 
   int x = RoundToInt(bounds.X1 * ratio);
   int y = RoundToInt(bounds.Y1 * ratio);
   if (FSnap != TSnapMode::None) {
-    // The centre stays in its cell of the grid.
+    // The centre stays in its cell of the grid, and the icon on the flowsheet.
     const int part = FSnap == TSnapMode::Isometric ? 2 : 1;
     const auto place = [&](int center, int oldGrid, int newGrid, int size) {
-      return center / std::max(oldGrid / part, 1) * std::max(newGrid / part, 1) - size / 2;
+      const int corner =
+          center / std::max(oldGrid / part, 1) * std::max(newGrid / part, 1) - size / 2;
+      return corner < 1 ? size / 2 : corner;
     };
     const QPoint center = bounds.Center();
     x = place(center.x(), from.GridWidth, FZoom.GridWidth, width);
@@ -125,17 +128,18 @@ void TNetwork::RescaleElement(const TElementRow& element, const TFlowsheetZoom& 
 }
 
 void TNetwork::AdoptRestoredBounds(const QVector<int>& ids, const TFlowsheetZoom& zoom) {
-  if (zoom.ScalePercent == FZoom.ScalePercent) return;
-  QVector<int> nodes;
+  // Pipes meet their nodes anew also at the same zoom: others in between may have moved the nodes
+  // by their rounding.
+  QSet<int> pipes;
   for (int id : ids) {
-    if (id > 0) {
-      RescaleElement(Row(id), zoom);
-      nodes.append(id);
-    } else {
-      RefreshPipeConnectionPoints(Row(id));
+    if (id < 0) {
+      pipes.insert(id);
+      continue;
     }
+    if (zoom.ScalePercent != FZoom.ScalePercent) RescaleElement(Row(id), zoom);
+    for (int pipe : GetAttachedPipeNumbers(id)) pipes.insert(pipe);
   }
-  RefreshPipesOf(nodes);
+  for (int pipe : pipes) RefreshPipeConnectionPoints(Row(pipe));
 }
 
 TFlowsheetExtents TNetwork::GetFlowsheetExtents() const {

@@ -49,7 +49,8 @@ int TNetwork::LocateElement(const TElementLocator& locator) const {
 TElement& TNetwork::GetElementByUniqueName(const QString& name) {
   for (TRow row : FData.Rows()) {
     const TElementRow element = PeekRow(row);
-    if (element.Id() != 0 && element.Text(fmUniqueName).compare(name, Qt::CaseInsensitive) == 0)
+    if (!name.isEmpty() && element.Id() != 0 &&
+        element.Text(fmUniqueName).compare(name, Qt::CaseInsensitive) == 0)
       return GetElementById(element.Id());
   }
   return GetElementById(0);
@@ -291,13 +292,17 @@ void TNetwork::CollectDragPipes() {
 }
 
 TMoveResult TNetwork::MoveSelected(int xShift, int yShift) {
-  if (!FDragInitialized) CollectDragPipes();
   if (xShift == 0 && yShift == 0) return TMoveResult::Nothing;
+  // A drag begins with its first move: before that the selection may still change.
+  const bool begins = !FDragInitialized;
+  if (begins) CollectDragPipes();
   for (int id : FDragNodes) {
     const TElementRect bounds = Peek(id).Rect();
     if (qint64(bounds.X1) + xShift < 0 || qint64(bounds.X2) + xShift > FMaxGridWidth ||
-        qint64(bounds.Y1) + yShift < 0 || qint64(bounds.Y2) + yShift > FMaxGridHeight)
+        qint64(bounds.Y1) + yShift < 0 || qint64(bounds.Y2) + yShift > FMaxGridHeight) {
+      FDragInitialized = !begins;
       return TMoveResult::Refused;
+    }
   }
   for (int id : FDragNodes) {
     const TElementRow element = EditRow(id);
@@ -309,7 +314,7 @@ TMoveResult TNetwork::MoveSelected(int xShift, int yShift) {
 }
 
 void TNetwork::ResetDrag() {
-  if (FSnap != TSnapMode::None) {
+  if (FSnap != TSnapMode::None && FDragInitialized) {
     for (int id : FDragNodes) {
       const TElementRow element = EditRow(id);
       if (!element) continue;

@@ -22,13 +22,6 @@ QSize TextBox(const TStoredFont& font, const QString& text) {
 
 }  // namespace
 
-int TNetwork::NextTextId() {
-  int id = FTextId;
-  do ++id;
-  while (GetIsElementValidById(id));
-  return FTextId = id;
-}
-
 TElementRect TNetwork::CentredOnGrid(const TElementRect& bounds) const {
   const QPoint corner = GetNodeSnapPoints({bounds.X1, bounds.Y1}, bounds.Width(), bounds.Height());
   return bounds.Moved(corner.x() - bounds.X1, corner.y() - bounds.Y1);
@@ -36,7 +29,8 @@ TElementRect TNetwork::CentredOnGrid(const TElementRect& bounds) const {
 
 int TNetwork::InsertGraphicRow(int kind, const TElementRect& bounds,
                                const TPropertyValues& values) {
-  const int id = NextTextId();
+  const int id = TakeId(TElementClass::Graphic);
+  if (id == 0) return 0;
   const bool hasBorder = kind == SheetKind || kind == ChartKind || kind >= FirstShapeKind;
   const bool added = InsertRow([&](TElement& element) {
     element.SetProperties({

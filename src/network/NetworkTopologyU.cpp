@@ -1,10 +1,12 @@
 // The structure of a network: adding, joining, splitting and deleting elements, and the references
 // between them that have to follow.
+#include <QSet>
 #include <algorithm>
 
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
+#include "network/PipeRoutinesU.h"
 
 namespace {
 
@@ -14,20 +16,29 @@ constexpr int Watt = 551;
 
 }  // namespace
 
-int TNetwork::NextNodeId() {
-  int id = FNodeId;
-  do ++id;
-  while (GetIsElementValidById(id));
-  if (id > MaxNodeId) return 0;
-  return FNodeId = id;
-}
-
-int TNetwork::NextPipeId() {
-  int id = FPipeId;
-  do --id;
-  while (GetIsElementValidById(id));
-  if (id < MinPipeId) return 0;
-  return FPipeId = id;
+QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
+  struct TRange {
+    int& Last;  // given out
+    int First;
+    int End;
+    int Step;
+  };
+  const TRange range = elementClass == TElementClass::Node ? TRange{FNodeId, 1, MaxNodeId + 1, 1}
+                       : elementClass == TElementClass::Pipe
+                           ? TRange{FPipeId, -1, MinPipeId - 1, -1}
+                           : TRange{FTextId, FirstGraphicId, MaxGraphicId + 1, 1};
+  QVector<int> ids;
+  const auto collect = [&](int first, const QSet<int>& reserved) {
+    ids.clear();
+    for (int id = first; id != range.End && ids.size() < count; id += range.Step)
+      if (!GetIsElementValidById(id) && !reserved.contains(id)) ids.append(id);
+    return ids.size() == count;
+  };
+  if (collect(range.Last + range.Step, {})) {
+    if (count > 0) range.Last = ids.last();
+    return ids;
+  }
+  return collect(range.First, FUndo.ElementIds()) ? ids : QVector<int>();
 }
 
 bool TNetwork::InsertRow(const std::function<void(TElement&)>& write) {
@@ -85,7 +96,7 @@ void TNetwork::WriteNewRowDefaults(TElement& element, int id, int kind) {
 }
 
 int TNetwork::AddNode(int x, int y, int kind, const TPropertyValues& defaultProps, int nodeNo) {
-  const int id = nodeNo == 0 ? NextNodeId() : nodeNo;
+  const int id = nodeNo == 0 ? TakeId(TElementClass::Node) : nodeNo;
   if (id < 1 || id > MaxNodeId || GetIsElementValidById(id)) return 0;
   const QSize size = GetFlowsheetIconSize(kind);
   const QPoint corner = GetNodeSnapPoints({x, y}, size.width(), size.height());
@@ -109,7 +120,7 @@ int TNetwork::AddPipe(int fromNodeNo, int toNodeNo, int pipeKind,
   const TElementRow to = Row(toNodeNo);
   if (!from || !to || fromNodeNo == toNodeNo) return 0;
   if (PipeConnectionExists(fromNodeNo, toNodeNo)) return 2;
-  const int id = pipeNo == 0 ? NextPipeId() : pipeNo;
+  const int id = pipeNo == 0 ? TakeId(TElementClass::Pipe) : pipeNo;
   if (id >= 0 || id < MinPipeId || GetIsElementValidById(id)) return 0;
 
   const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FSnap);
@@ -210,9 +221,9 @@ void TNetwork::DecrementConnectionCount(int node, int pipe) {
   if (!row || count <= 0) return;
   const int kind = row.Kind();
   row.SetInteger(fmConnections, count - 1);
-  if (kind == 303) {
-    ReplacePipeReferences(node, pipe, 0);
-  } else if (IsDirectionalElementKind(kind)) {
+  // Whatever the count, nothing may go on naming a pipe that is gone.
+  ReplacePipeReferences(node, pipe, 0);
+  if (IsDirectionalElementKind(kind)) {
     if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, 0);
   } else if (HasExitPipe(kind)) {
     if (count == 3) row.SetInteger(fmDirectionalExitPipeNumber, 0);
@@ -240,8 +251,7 @@ void TNetwork::FixUpNodeConnectionCount(int nodeNo) {
 }
 
 void TNetwork::FixUpNodeConnectionCount() {
-  for (int node : GetNodeNumbers())
-    if (!HasValidPipeConnections(node)) FixUpNodeConnectionCount(node);
+  for (int node : GetNodeNumbers()) FixUpNodeConnectionCount(node);
 }
 
 // --- Deleting
@@ -285,13 +295,12 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
   const int farB = b.N1 == node ? b.N2 : b.N1;
   if (farA == farB) return false;  // the joined pipe would lead back to its own node
 
-  const auto metres = [this](int pipe, int value, int unit) {
+  const auto length = [this](int pipe) {
     const TElementRow row = Row(pipe);
-    return AppUnitServer().Convert(row.Integer(unit), Metres, row.Float(value));
+    return AppUnitServer().Convert(row.Integer(fmPipeLengthUnit), Metres, row.Float(fmPipeLength));
   };
-  const auto diameter = [&](int pipe) { return metres(pipe, fmPipeDiameter, fmPipeDiameterUnit); };
-  const auto length = [&](int pipe) { return metres(pipe, fmPipeLength, fmPipeLengthUnit); };
-  const bool keepA = diameter(a.pipeNo) >= diameter(b.pipeNo);
+  const bool keepA =
+      GetPipeHydraulicDiameter(Row(a.pipeNo)) >= GetPipeHydraulicDiameter(Row(b.pipeNo));
   const int kept = keepA ? a.pipeNo : b.pipeNo;
   const int removed = keepA ? b.pipeNo : a.pipeNo;
   const double sum = length(a.pipeNo) + length(b.pipeNo);
@@ -340,10 +349,20 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   if (!node || ClassifyElementId(id) != TElementClass::Node) return false;
   if (!forceChange && !node.Boolean(fmCanChange)) return true;
 
-  // Equipment data of one kind means something else to another.
-  if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind))
+  // Equipment data of one kind, or the branches of an accumulator, mean something else to another.
+  const bool wasAccumulator = node.Kind() == 303;
+  if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind) ||
+      wasAccumulator != (newKind == 303))
     for (int property : {fmAddInfoAsBlob, fmAdjustedAddInfo, fmAddInfoJson, fmAdjustedAddInfoJson})
       node.SetValue(property, {});
+  // So do the columns of the exits, and an exit may be left from an earlier kind.
+  const QVector<int> pipes = GetAttachedPipeNumbers(id);
+  const auto dropExit = [&](int property, bool wasExit, bool isExit) {
+    if (wasExit != isExit || (isExit && !pipes.contains(node.Integer(property))))
+      node.SetValue(property, {});
+  };
+  dropExit(fmDirectionalExitPipeNumber, HasExitPipe(node.Kind()), HasExitPipe(newKind));
+  dropExit(fmCrossStraightPipeExitNumber, HasStraightExit(node.Kind()), HasStraightExit(newKind));
   node.SetProperties(nonCommonProperties);
   if (forceChange) node.SetValue(fmCanChange, true);
 
@@ -355,6 +374,8 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   node.SetInteger(fmNodeDefaultWidth, defaultSize.width());
   node.SetInteger(fmNodeDefaultHeight, defaultSize.height());
   node.SetRect({corner.x(), corner.y(), corner.x() + size.width(), corner.y() + size.height()});
+  node.SetFloat(fmComponentXRescaleFactor, 1);
+  node.SetFloat(fmComponentYRescaleFactor, 1);
   node.SetValue(fmComponentDBName, defaultName);
 
   if (IsJunctionWithExitKind(newKind)) node.SetInteger(fmDirectionalExitPipeNumber, lastPipeNo);
@@ -362,11 +383,11 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   if (HasStraightExit(newKind)) {
     node.SetInteger(fmCrossStraightPipeExitNumber, lastPipeNo);
     if (node.Integer(fmDirectionalExitPipeNumber) == 0)
-      for (int pipe : GetAttachedPipeNumbers(id))
+      for (int pipe : pipes)
         if (pipe != lastPipeNo) node.SetInteger(fmDirectionalExitPipeNumber, pipe);
   }
   if (IsDirectionalElementKind(newKind)) UpdateElementOrientation(id);
-  for (int pipe : GetAttachedPipeNumbers(id)) RefreshPipeConnectionPoints(pipe);
+  for (int pipe : pipes) RefreshPipeConnectionPoints(pipe);
   return true;
 }
 
@@ -377,7 +398,7 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
   const TElementRow pipe = EditRow(pipeNo);
   if (!pipe || pipeNo >= 0) return {};
   const int node2 = pipe.Integer(fmPipeNode2);
-  const int newPipe = NextPipeId();
+  const int newPipe = TakeId(TElementClass::Pipe);
   const int node = newPipe != 0 ? AddNode(x, y, kind, defaultProps) : 0;
   if (node == 0) return {};
   const TElementRow inserted = EditRow(node);
@@ -417,9 +438,11 @@ bool TNetwork::CopyElementPropertiesById(int sourceId, int destId) {
     const int attachedPipes = kind == 303 ? fmAccumulatorAttachedPipeData : fmSelected;
     const int exit = HasExitPipe(kind) ? fmDirectionalExitPipeNumber : fmSelected;
     dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected, fmConnections,
-                           exit, straightExit, attachedPipes});
+                           fmComponentXRescaleFactor, fmComponentYRescaleFactor, exit, straightExit,
+                           attachedPipes});
   } else {
-    dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected});
+    dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected,
+                           fmComponentXRescaleFactor, fmComponentYRescaleFactor});
   }
   return true;
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace {
 
@@ -60,7 +59,7 @@ bool Between(double value, double a, double b) {
 }  // namespace
 
 int RoundToInt(double value) {
-  constexpr double limit = std::numeric_limits<int>::max();
+  constexpr double limit = 1e9;  // the difference of two results is an integer, too
   if (!std::isfinite(value)) return 0;
   return int(std::nearbyint(std::clamp(value, -limit, limit)));
 }

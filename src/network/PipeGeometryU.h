@@ -32,5 +32,5 @@ int PipeTerminatorWidth(const TFlowArrowStyle& style);
 TFlowArrow PipeFlowArrow(QPoint p1, QPoint p2, int slope, int drawWidth, bool towardsP2,
                          const TFlowArrowStyle& style);
 
-// To the nearest integer, halves to the even neighbour.
+// To the nearest integer within a billion, halves to the even neighbour; 0 for what is no number.
 int RoundToInt(double value);

@@ -234,6 +234,8 @@ void TImport::ReadNode() {
   const int type = FStream.ReadByte();
   const TCommon common = ReadCommon();
   const TLocation location = ReadLocation();
+  if (std::abs(qint64(common.X)) > FarthestPlace || std::abs(qint64(common.Y)) > FarthestPlace)
+    throw std::runtime_error("element place");
   FValues = {
       {fmVisibility, evHidden},
       {fmSelected, false},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <exception>
 #include <unordered_map>
 
 #include "platform/ErrorU.h"
@@ -640,11 +641,11 @@ void TClientDataSet::Append() {
   try {
     DoOnNewRecord();
     if (OnNewRecord) OnNewRecord();
+    if (AfterInsert) AfterInsert();
   } catch (...) {
-    Cancel();
+    Cancel();  // or the next move of the cursor would store the empty record
     throw;
   }
-  if (AfterInsert) AfterInsert();
 }
 
 void TClientDataSet::Insert() {
@@ -694,8 +695,9 @@ void TClientDataSet::Delete() {
     throw TError(QStringLiteral("_TableNoRow"),
                  QStringLiteral("The table \"%1\" has no record to delete."), {self.Name});
   }
-  if (BeforeDelete) BeforeDelete();
   const int row = self.Current();
+  if (BeforeDelete) BeforeDelete();
+  if (!GoToRow(row)) return;  // the hook may walk through the table, and delete too
   TView& view = self.Visible();
   const size_t place = self.PlaceOf(view, row);
   self.DropRow(row);
@@ -1160,9 +1162,20 @@ TCursorKeeper::TCursorKeeper(TClientDataSet& table)
       FExceptions(std::uncaught_exceptions()) {}
 
 TCursorKeeper::~TCursorKeeper() noexcept(false) {
-  if (std::uncaught_exceptions() > FExceptions) FTable.Cancel();
+  std::exception_ptr refused;
+  if (std::uncaught_exceptions() > FExceptions) {
+    FTable.Cancel();
+  } else {
+    try {
+      FTable.Post();
+    } catch (...) {
+      refused = std::current_exception();
+      FTable.Cancel();
+    }
+  }
   FTable.SetFilter(FFilter);
   FTable.SetFiltered(FFiltered);
   FTable.SetIndexFieldNames(FIndex);
   if (FRow != TClientDataSet::NoRow && FTable.GoToRow(FRow)) FTable.FImpl->IsEof = FEof;
+  if (refused) std::rethrow_exception(refused);
 }

@@ -154,6 +154,8 @@ class TClientDataSet {
   void SetRowFloat(TRow row, int column, double value);
 
   // --- Hooks
+  // An error in one of them reaches the caller. A new row is then given up, an edit goes on, a row
+  // is not deleted.
   std::function<void()> OnNewRecord;  // a new row, before anything is typed
   std::function<void()> AfterInsert;
   std::function<void()> AfterEdit;   // the row entered Edit state
@@ -200,7 +202,9 @@ class TClientDataSet {
 class TCursorKeeper {
  public:
   explicit TCursorKeeper(TClientDataSet& table);
-  ~TCursorKeeper() noexcept(false);  // posts a pending edit, or drops it after an exception
+  // Posts a pending edit, or drops it after an exception. An edit that is refused is dropped too,
+  // and its error is thrown once everything is restored.
+  ~TCursorKeeper() noexcept(false);
   TCursorKeeper(const TCursorKeeper&) = delete;
   TCursorKeeper& operator=(const TCursorKeeper&) = delete;
 

@@ -1,6 +1,7 @@
 #include "program/ComponentDataU.h"
 
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <algorithm>
 #include <limits>
@@ -36,10 +37,10 @@ constexpr TMaterial Materials3330[] = {{"Pipe Coating PVC", 0.17, WattPerMetreUn
                                        {"polyurethane", 0.2, BtuUnit},
                                        {"polystyrene", 0.35, BtuUnit}};
 
-// A copy of the data that this user alone works on. What an earlier folder left there goes.
+// A copy of the data that this user alone works on. What another folder left there goes; the rest
+// is replaced file by file, since a second window of the program may be reading the copy.
 QString CopyPrivately(const QString& folder) {
   const QString copy = GetCacheFolder() + "/Rivulet3/Data";
-  QDir(copy).removeRecursively();
   if (!QDir().mkpath(copy))
     throw TError(
         "_ErrCreateFolder",
@@ -49,6 +50,9 @@ QString CopyPrivately(const QString& folder) {
   const QStringList names = ListFiles(folder, "*.*");
   for (const QString& name : names)
     ReplaceFile(copy + u'/' + name, ReadWholeFile(folder + u'/' + name));
+  const QStringList copied = ListFiles(copy, "*.*");
+  for (const QString& name : copied)
+    if (!names.contains(name)) QFile::remove(copy + u'/' + name);
   return copy;
 }
 
@@ -98,29 +102,34 @@ std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& se
 }
 
 std::vector<TError> ConnectDataFolder(TDataServer& server, TRVSettings& settings,
-                                      const QString& folder) {
+                                      const QString& folder, bool readOnly) {
   if (!IsDataFolder(folder))
     throw TError("_Error104", "Invalid Data Directory: Cannot find PALETTE.RDB.");
   const QString previous = settings.GetByIndex(siDataPath);
+  const bool wasReadOnly = settings.GetReadOnlyData();
   settings.SetByIndex(siDataPath, folder);
+  settings.SetReadOnlyData(readOnly);
   try {
     return ConnectDataServer(server, settings, folder);
   } catch (const TError&) {
     settings.SetByIndex(siDataPath, previous);
+    settings.SetReadOnlyData(wasReadOnly);
     ConnectDataServer(server, settings, previous);
     throw;
   }
 }
 
-bool ShowDataConnectionDialog(TUserDialogs& dialogs, TDataServer& server, TRVSettings& settings,
-                              bool apply) {
+std::optional<std::vector<TError>> ShowDataConnectionDialog(TUserDialogs& dialogs,
+                                                            TDataServer& server,
+                                                            TRVSettings& settings, bool apply) {
   TDataConnection connection(settings);
-  if (!dialogs.EditDataConnection(connection)) return false;
+  if (!dialogs.EditDataConnection(connection)) return std::nullopt;
+  std::vector<TError> problems;
   if (apply) {
-    ConnectDataFolder(server, settings, connection.Folder);
+    problems = ConnectDataFolder(server, settings, connection.Folder, connection.ReadOnly);
     connection.Store(settings);
   }
-  return true;
+  return problems;
 }
 
 void ApplyDataUpdates(TDataServer& server) {

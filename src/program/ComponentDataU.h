@@ -5,6 +5,7 @@
 
 #include <QString>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "foundation/StringIdListU.h"
@@ -19,14 +20,15 @@ class TUserDialogs;
 // are tried again next time.
 std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& settings,
                                       const QString& folder);
-// Switches to another folder and remembers it. When that fails the previous one is connected again,
-// and the error thrown.
+// Switches to another folder, or to a private copy of it, and remembers the choice. When that fails
+// the previous one is connected again, and the error thrown.
 std::vector<TError> ConnectDataFolder(TDataServer& server, TRVSettings& settings,
-                                      const QString& folder);
-// The "Data Connection" dialog; false when cancelled. With `apply` the choices are stored and the
-// folder is connected.
-bool ShowDataConnectionDialog(TUserDialogs& dialogs, TDataServer& server, TRVSettings& settings,
-                              bool apply);
+                                      const QString& folder, bool readOnly);
+// The "Data Connection" dialog; nothing when cancelled. With `apply` the choices are stored and the
+// folder is connected; the updates that failed are returned.
+std::optional<std::vector<TError>> ShowDataConnectionDialog(TUserDialogs& dialogs,
+                                                            TDataServer& server,
+                                                            TRVSettings& settings, bool apply);
 
 // Adds the soils and coatings of version 3330 to the insulation table, once for each data folder.
 // Throws when that fails; it is then tried again next time.

@@ -149,8 +149,9 @@ std::optional<TError> BackupDataIfDue(TRVSettings& settings) {
   try {
     if (!settings.DataBackupRequired()) return std::nullopt;
     const QString data = settings.GetByIndex(siDataPath);
-    // A disk that is not there today must not count as backed up.
-    if (!IsDataFolder(data)) return std::nullopt;
+    // A disk that is not there today must not count as backed up. Data that this user may only read
+    // is backed up by those who may write it.
+    if (!IsDataFolder(data) || !IsFolderWriteable(data)) return std::nullopt;
     ZipRDBFiles(data, MakeBackupFileName(FindPathIn(data, "BACKUP"), "DATA-"));
     settings.ResetDataBackupDate();
     return std::nullopt;

@@ -179,7 +179,7 @@ TLanguageMgr::TLanguageMgr(TRVSettings& settings, TUserDialogs& dialogs)
   SetTextLookup(
       [this](const QString& textId, const QString& english) { return Get(textId, english); });
   UpdateElementNames();
-  ChangeLanguage(FSettings.GetByIndex(siLanguage));
+  Load(FSettings.GetByIndex(siLanguage), FProblems);
 }
 
 TLanguageMgr::~TLanguageMgr() {
@@ -362,6 +362,14 @@ QString TLanguageMgr::SelectFolder(const QString& startFolder) {
 }
 
 bool TLanguageMgr::ChangeLanguage(const QString& language) {
+  std::vector<TError> problems;
+  const bool loaded = Load(language, problems);
+  // The user learns why the language does not change.
+  for (const TError& problem : problems) ErrorMessage(problem);
+  return loaded;
+}
+
+bool TLanguageMgr::Load(const QString& language, std::vector<TError>& problems) {
   const QString name = ExtractFileNameWithoutExt(language);
   TLanguageTexts texts;
   bool loaded = false;
@@ -372,8 +380,7 @@ bool TLanguageMgr::ChangeLanguage(const QString& language) {
       texts = LoadLanguageFile(fileName);
       loaded = true;
     } catch (const TError& error) {
-      // The user learns why the language does not change.
-      ErrorMessage(error);
+      problems.push_back(error);
     }
   }
   if (!loaded) return false;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "foundation/StringIdListU.h"
 #include "platform/ErrorU.h"
@@ -58,11 +59,13 @@ enum class TSaveFileKind {
 
 class TLanguageMgr {
  public:
-  // Loads the language of the settings; without a usable file the texts of the code serve.
+  // Loads the language of the settings; without a usable file the texts of the code serve. Shows
+  // nothing yet: files that are damaged are among the problems.
   TLanguageMgr(TRVSettings& settings, TUserDialogs& dialogs);
   ~TLanguageMgr();
   TLanguageMgr(const TLanguageMgr&) = delete;
   TLanguageMgr& operator=(const TLanguageMgr&) = delete;
+  const std::vector<TError>& Problems() const { return FProblems; }
 
   // --- Texts; the English default serves where the language has none
   QString Get(const QString& textId, const QString& english) const;
@@ -116,6 +119,7 @@ class TLanguageMgr {
   std::function<void()> OnChangeLanguage;
 
  private:
+  bool Load(const QString& language, std::vector<TError>& problems);
   void UpdateUnits();
   void UpdateElementNames();
   TFileDialog Prepared(TOpenFileKind kind, const QString& filter, const QString& title);
@@ -124,6 +128,7 @@ class TLanguageMgr {
 
   TRVSettings& FSettings;
   TUserDialogs& FDialogs;
+  std::vector<TError> FProblems;  // of the first loading
   TLanguageTexts FTexts;
   TStringIdList FElementGroupNames;
   TStringIdList FElementKindNames;

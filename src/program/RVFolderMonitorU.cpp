@@ -17,6 +17,8 @@ TRVFolderMonitor::TRVFolderMonitor() : FTimer(std::make_unique<QTimer>()) {
 TRVFolderMonitor::~TRVFolderMonitor() = default;
 
 void TRVFolderMonitor::SetInterval(int milliseconds) {
+  // An interval of 0 would make the timer run without a pause.
+  if (milliseconds <= 0) FTimer->stop();
   FTimer->setInterval(milliseconds);
 }
 
@@ -33,7 +35,7 @@ TRVFolderMonitor::TFiles TRVFolderMonitor::ReadFolder() const {
 
 bool TRVFolderMonitor::Start(bool paused) {
   FFiles = ReadFolder();
-  if (!FFiles.isEmpty() && !paused) FTimer->start();
+  if (!FFiles.isEmpty() && !paused) Resume();
   return !FFiles.isEmpty();
 }
 
@@ -47,7 +49,7 @@ void TRVFolderMonitor::Pause() {
 }
 
 void TRVFolderMonitor::Resume() {
-  FTimer->start();
+  if (FTimer->interval() > 0) FTimer->start();
 }
 
 bool TRVFolderMonitor::Suspended() const {

@@ -33,7 +33,7 @@ class TRVFolderMonitor {
   std::function<void(TFolderMonitorAction, const QString& fileName, const QString& user)>
       OnGetChange;
 
-  void SetInterval(int milliseconds);  // 60000 at first
+  void SetInterval(int milliseconds);  // 60000 at first; 0 and less for no looks at all
   // False when there is nothing to watch.
   bool Start(bool paused = false);
   void Stop();

@@ -8,9 +8,12 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QPaintDevice>
+#include <QRegularExpression>
 
 #include "foundation/FileUtilsU.h"
 #include "platform/FilesU.h"
+#include "platform/TextCodecU.h"
+#include "program/DataConnectionU.h"
 
 namespace {
 
@@ -37,6 +40,15 @@ QString FirstFolder(const QString& first, const QString& second) {
   return FolderExists(found) ? found : second;
 }
 
+// Where the text behind a switch begins; -1 when the argument has none. Several switches may stand
+// in one argument, but a folder of the same name in a document's path is no switch.
+qsizetype FindSwitch(const QString& argument, const char* expression) {
+  const QRegularExpression pattern(QString("(^-?|[\\s\"])") + expression,
+                                   QRegularExpression::CaseInsensitiveOption);
+  const QRegularExpressionMatch match = pattern.match(argument);
+  return match.hasMatch() ? match.capturedEnd() : -1;
+}
+
 // Runs one step of a longer task: its failure is kept and does not stop the others.
 template <class TStep>
 void Attempt(std::vector<TError>& problems, TStep step) {
@@ -57,6 +69,21 @@ void CreateFolder(const QString& folder) {
         {folder});
 }
 
+// A crash of the machine can leave a file full of zero bytes. It would read as one without
+// settings, and nobody would learn why they are gone.
+std::optional<TError> SetDamagedFileAside(const QString& fileName) {
+  if (!QFileInfo(fileName).isFile()) return std::nullopt;
+  const QByteArray content = ReadWholeFile(fileName);
+  if (!DecodeText(content).contains(QChar::Null)) return std::nullopt;
+  const QString aside = fileName + ".BAK";
+  ReplaceFile(aside, content);
+  QFile::remove(fileName);
+  return TError("_ErrPreferencesDamaged",
+                "Your preferences in the file %1 are damaged, so the program starts with the "
+                "standard ones. The damaged file was kept as %2.",
+                {fileName, aside});
+}
+
 void CopyIfMissing(const QString& source, const QString& target, const QString& name) {
   const QString from = FindPathIn(source, name);
   const QString to = FindPathIn(target, name);
@@ -67,15 +94,15 @@ void CopyIfMissing(const QString& source, const QString& target, const QString& 
 
 QString ReadCommandLineIniFile(const QStringList& arguments) {
   for (const QString& argument : arguments) {
-    const qsizetype place = argument.indexOf("/INI=", 0, Qt::CaseInsensitive);
-    if (place >= 0) return argument.mid(place + 5, 1024);
+    const qsizetype end = FindSwitch(argument, "/INI=");
+    if (end >= 0) return argument.mid(end, 1024);
   }
   return {};
 }
 
 bool HasReadOnlyDataSwitch(const QStringList& arguments) {
   for (const QString& argument : arguments)
-    if (argument.contains("/RODATA", Qt::CaseInsensitive)) return true;
+    if (FindSwitch(argument, "/RODATA(?!\\w*/)") >= 0) return true;
   return false;
 }
 
@@ -93,7 +120,9 @@ QString FindProgramFolder() {
 }
 
 TRVSettings::TRVSettings(const QString& programFolder, const QStringList& arguments)
-    : FProgramFolder(WithoutDelimiter(programFolder)), FUsername(LoginName()) {
+    : FProgramFolder(WithoutDelimiter(programFolder)),
+      FUsername(LoginName()),
+      FReadOnlySwitch(HasReadOnlyDataSwitch(arguments)) {
   FCWRVINIFilename = FindPathIn(FProgramFolder, "CWRV.INI");
   const QString chosen = ReadCommandLineIniFile(arguments);
   if (!chosen.isEmpty()) {
@@ -101,6 +130,7 @@ TRVSettings::TRVSettings(const QString& programFolder, const QStringList& argume
     if (!name.contains(u'/')) name = FProgramFolder + u'/' + name;
     if (QFileInfo(name).suffix().isEmpty()) name += ".INI";
     FCWRVINIFilename = FindPath(name);
+    FIniFromCommandLine = true;
   }
   ReadCWRVINISettings();
 }
@@ -120,7 +150,9 @@ void TRVSettings::ReadCWRVINISettings() {
   // The place for such data on this machine when the switch is on, else the folder of the key.
   const auto folder = [&](const char* useMachinesPlace, const QString& machinesPlace,
                           const char* key, const QString& fallback) {
-    return flag(useMachinesPlace) ? machinesPlace : text(key, fallback);
+    if (flag(useMachinesPlace)) return machinesPlace;
+    const QString chosen = text(key, fallback);
+    return chosen.isEmpty() ? fallback : chosen;
   };
   const QString common = GetCommonAppDataFolder() + u'/' + ProgramName;
 
@@ -132,8 +164,8 @@ void TRVSettings::ReadCWRVINISettings() {
              FirstFolder(FProgramFolder + "/Preferences",
                          GetConfigFolder() + MakerFolder + "/Preferences"));
   NetworkAccessFolder =
-      folder("UseCommonAppDataNetworkAccessFolder", common, "NetworkAccessFolder", documents);
-  if (NetworkAccessFolder.isEmpty()) NetworkAccessFolder = FProgramFolder;
+      folder("UseCommonAppDataNetworkAccessFolder", common, "NetworkAccessFolder",
+             ini.ValueExists(section, "NetworkAccessFolder") ? FProgramFolder : documents);
   FBaseTemplatesFolder =
       folder("UseCommonAppTemplatesFolder", common + "/Templates", "TemplatesFolder",
              FirstFolder(FProgramFolder + "/Templates", documents + "/Templates"));
@@ -321,13 +353,22 @@ QString TRVSettings::FindPreviousPreferencesFolder() const {
 
 std::vector<TError> TRVSettings::CreatePreferences() {
   std::vector<TError> problems;
+  // A mistyped name would otherwise show only in data and folders that are not the expected ones.
+  if (FIniFromCommandLine && !QFileInfo(FCWRVINIFilename).isFile())
+    problems.push_back(TError("_ErrProgramIniMissing",
+                              "The file %1, which the command line names behind \"/INI=\", cannot "
+                              "be found. The program uses its standard folders and options.",
+                              {FCWRVINIFilename}));
+  bool canWrite = false;
   Attempt(problems, [&] {
     CreateFolder(GetPreferencesPath());
-    if (!IsFolderWriteable(GetPreferencesPath()))
+    canWrite = IsFolderWriteable(GetPreferencesPath());
+    if (!canWrite)
       throw TError("_ErrPreferencesReadOnly",
                    "Your preferences cannot be saved, because you may not write in the folder %1. "
                    "The program works, but forgets changed options when it ends.",
                    {GetPreferencesPath()});
+    if (const auto damaged = SetDamagedFileAside(GetIniFilename())) problems.push_back(*damaged);
     CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false);
     const QString versioned = GetPreferencesPathWithVersion();
     CreateFolder(versioned);
@@ -340,23 +381,28 @@ std::vector<TError> TRVSettings::CreatePreferences() {
     QString data = GetByIndex(siDataPath);
     if (!FolderExists(data)) data = GetBaseDataFolder();
     CreateFolder(data);
+    // Data that is only to be read stays as it is; the private copy gets what it lacks.
+    if ((FReadOnlySwitch || GetReadOnlyData()) && IsDataFolder(data)) return;
     // A folder with an older database first has that converted: a table that is there already would
     // stay as it is.
     if (ListFiles(data, "*.dat").isEmpty()) CopyFolderFiles(GetDefaultDataPath(), data, false);
   });
-  Attempt(problems, [&] {
-    CreateFolder(GetReportsPath());
-    CopyFolderFiles(GetDefaultReportsPath(), GetReportsPath(), true);
-  });
-  Attempt(problems, [&] {
-    CreateFolder(GetExamplesPath());
-    CopyFolderFiles(GetDefaultExamplesPath(), GetExamplesPath(), true);
-  });
-  Attempt(problems, [&] {
-    CreateFolder(GetScriptsPath());
-    CopyFolderFiles(GetDefaultScriptsPath(), GetScriptsPath(), true);
-    CreateFolder(GetScriptsBackupPath());
-  });
+  // These lie in the preferences folder. When that cannot be written, one message says so.
+  if (canWrite) {
+    Attempt(problems, [&] {
+      CreateFolder(GetReportsPath());
+      CopyFolderFiles(GetDefaultReportsPath(), GetReportsPath(), true);
+    });
+    Attempt(problems, [&] {
+      CreateFolder(GetExamplesPath());
+      CopyFolderFiles(GetDefaultExamplesPath(), GetExamplesPath(), true);
+    });
+    Attempt(problems, [&] {
+      CreateFolder(GetScriptsPath());
+      CopyFolderFiles(GetDefaultScriptsPath(), GetScriptsPath(), true);
+      CreateFolder(GetScriptsBackupPath());
+    });
+  }
   Attempt(problems, [&] {
     CreateFolder(GetTemplatesPath());
     CopyFolderFiles(GetDefaultTemplatesPath(), GetTemplatesPath(), false);

@@ -56,7 +56,7 @@ class TRVSettings {
   bool DisableCheckForUpdates = false;
   bool UseBrowserHTMLHelp = false;
   bool AlwaysReloadRDBData = false;
-  QString TableContainerPassword;  // of component tables that are kept encrypted
+  QString TableContainerPassword;      // of component tables that are kept encrypted
   int DataFolderMonitorInterval = 60;  // seconds
   QString SupportEMailAddress = "support@tarnwick.example";
   QString CWRVINILanguage = "ENGLISH";
@@ -151,7 +151,9 @@ class TRVSettings {
 
   QString FProgramFolder;
   QString FUsername;
+  bool FReadOnlySwitch = false;
   QString FCWRVINIFilename;
+  bool FIniFromCommandLine = false;
   QString FBaseDataFolder;
   QString FBasePreferencesFolder;
   QString FBaseTemplatesFolder;

@@ -28,6 +28,11 @@ QString GetNodeFluidCompositionText(const TBaseNode& node) {
   // The carriers share what the solids leave.
   if (mixture.Count() == 1) {
     add(mixture.GetItem(0).Fluid->FluidName, 100 * (1 - cw), 100 * (1 - cv));
+  } else if (IsGasPhase(node.FState.PhaseState)) {
+    // In a gas each component takes up its share of the molecules, also one that would be a liquid
+    // on its own.
+    for (const TPPMixture::TItem& item : mixture.Items())
+      add(item.Fluid->FluidName, 100 * item.MassFraction, 100 * item.MoleFraction);
   } else {
     const std::vector<double> densities =
         mixture.PP().ComponentDensities(node.FState.Temperature, node.FState.StagnationPressure);

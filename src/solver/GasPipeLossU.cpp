@@ -257,6 +257,7 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       input.InletTemperature = from.StagnationTemperature;
       input.MassFlow = flow;
       input.Length = length;
+      input.PipeLength = FPipe.Length;
       input.PhaseState = 3;
       input.InletPressure = from.Pressure;
       input.OutletPressure = to.Pressure;
@@ -517,7 +518,8 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
     double temperature = pipe.Temperature - Square(inletVelocity) / (2 * pipe.SpecificHeat);
     bool reachesEnd = false;
     if (pressure > 0 && temperature > AbsoluteZero) {
-      double density = std::min(fluid.GasDensity(temperature, pressure), pipe.Density);
+      const double inletDensity = std::min(fluid.GasDensity(temperature, pressure), pipe.Density);
+      double density = inletDensity;
       double viscosity = pipe.Viscosity;
       double position = 0;
       for (int i = 0; i < maxSteps && density > 0; ++i) {
@@ -546,6 +548,7 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
         result.StaticPressure = pressure;
         result.StaticTemperature = temperature;
         result.Density = density;
+        result.InletDensity = inletDensity;
       }
     }
     if (reachesEnd) result.MassFlow = lower = flow;

@@ -114,6 +114,7 @@ struct TChokedGasFlow {
   double SonicVelocity = 0;
   double StaticTemperature = 0;
   double Density = 0;
+  double InletDensity = 0;  // static
 };
 TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid);
 

@@ -33,7 +33,7 @@ struct TSegment {
   double Temperature = 0;  // of the fluid
   double SurfaceTemperature = 0;
   bool IsCooling = false;
-  double Length = 0;
+  double PipeLength = 0;
   double ReynoldsNo = 0;
   THeatProperties Fluid;
 };
@@ -42,7 +42,7 @@ double InsideResistance(const TSegment& segment, const TPipeSurroundings& pipe,
                         double outerDiameter) {
   const double coefficient = GetInsideCoefficient(
       segment.IsCooling, segment.Fluid.ThermalConductivity, segment.Fluid.Viscosity,
-      segment.Fluid.SpecificHeat, segment.ReynoldsNo, segment.Length, pipe.InsideDiameter);
+      segment.Fluid.SpecificHeat, segment.ReynoldsNo, segment.PipeLength, pipe.InsideDiameter);
   return outerDiameter / (pipe.InsideDiameter * coefficient);
 }
 
@@ -137,7 +137,7 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   TSegment segment;
   segment.Temperature = input.InletTemperature;
   segment.IsCooling = result.IsCooling;
-  segment.Length = input.Length;
+  segment.PipeLength = input.PipeLength > 0 ? input.PipeLength : input.Length;
   segment.Fluid = input.Fluid;
   segment.ReynoldsNo = ReynoldsNo(input, pipe, input.Fluid.Viscosity);
   const bool isInsulated =
@@ -151,7 +151,6 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
       std::min(area / (calculateResistances(segment).Sum() * capacity), 1.0) * std::abs(difference);
   const int count =
       int(std::nearbyint(std::clamp(FiniteOr(estimate / 2, 1), 1.0, double(maxSegments))));
-  segment.Length = input.Length / count;
   const double segmentArea = area / count;
 
   for (int i = 0; i < count; ++i) {
@@ -216,9 +215,9 @@ double GetInsideCoefficient(bool isCooling, double thermalConductivity, double v
   const double prandtlNo = specificHeat * viscosity / thermalConductivity;
   double nusseltNo;
   if (reynoldsNo < 2000) {
-    const double x = reynoldsNo * prandtlNo * length / diameter;
-    nusseltNo =
-        3.65 + 0.0668 * reynoldsNo * prandtlNo * diameter / length / (SafePower(x, 0.6666) + 1.04);
+    // Hausen: the mean over a pipe in which the temperature profile has yet to develop
+    const double graetzNo = reynoldsNo * prandtlNo * diameter / length;
+    nusseltNo = 3.65 + 0.0668 * graetzNo / (1 + 0.04 * SafePower(graetzNo, 2.0 / 3));
   } else {
     nusseltNo = 0.023 * SafePower(reynoldsNo, 0.8) * SafePower(prandtlNo, isCooling ? 0.3333 : 0.4);
   }

@@ -65,6 +65,7 @@ struct THeatInput {
   double InletTemperature = 0;
   double MassFlow = 0;
   double Length = 0;
+  double PipeLength = 0;  // when Length is only a piece of it
   int PhaseState = 1;
   double InletPressure = 0;
   double OutletPressure = 0;

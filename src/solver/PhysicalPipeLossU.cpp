@@ -155,8 +155,6 @@ double TPhysicalPipe::GetGasPressureLoss() {
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
   if (gas.PhaseState == 9) {
     special.FlowPattern = TFlowPattern::AnnularMist;
-    special.OutLiquidVelocity = gas.LiquidVelocity;
-    special.OutGasVelocity = gas.GasVelocity;
   }
   // The column of gas has its weight too.
   FOut.StagnationPressure += ElevationPressureDifference();
@@ -197,12 +195,17 @@ bool TPhysicalPipe::UpdateChokedExit() {
   // Such that the equations turn the present flow into the choked one.
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference() -
                   (choked.MassFlow - FMassFlow) / FDhfDq;
+  FReynoldsNo = choked.MassFlow * FDiameter / (FCSA * in.Viscosity);
+  if (FFrictionLossEquation != 2) FFrictionFactor = FFriction(FReynoldsNo);
+  FInletStaticDensity = choked.InletDensity;
+  FSupplyNode->FState.SonicVelocity = fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
   FOut = in;
   FOut.StagnationPressure = outlet;
   FOut.StaticDensity = FOut.Density = choked.Density;
   FOut.SonicVelocity = FExitVelocity = choked.SonicVelocity;
-  FOut.Temperature = choked.StaticTemperature +
-                     choked.SonicVelocity * choked.SonicVelocity / (2 * in.SpecificHeat);
+  // As in a pipe that does not choke.
+  FOut.Temperature = in.Temperature - Gas().JouleThomsonCoefficient *
+                                          (in.StagnationPressure - choked.StagnationPressure);
   FExitStaticPressure = choked.StaticPressure;
   FExitStaticTemperature = choked.StaticTemperature;
   return true;
@@ -303,7 +306,7 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
       .Limits = options.Friction,
       .UseFixedFrictionFactor = FFrictionLossEquation == 2,
       .FixedFrictionFactor = FFrictionFactor,
-      .Theta = FTheta,
+      .Theta = FShownTheta,  // negative also where the pipe falls straight down
       .Orientation = FPipeOrientation,
       .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
       .Gravity = options.Gravity,
@@ -335,8 +338,6 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   FExitStaticPressure = result.ExitStaticPressure;
   FExitStaticTemperature = result.ExitStaticTemperature;
   FExitVelocity = result.ExitVelocity;
-  special.OutLiquidVelocity = result.OutLiquidVelocity;
-  special.OutGasVelocity = result.OutGasVelocity;
   return FPressureLoss;
 }
 

@@ -6,6 +6,7 @@
 
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
+#include "platform/FloatGuardU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverMixtureU.h"
 
@@ -108,6 +109,8 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
     return;
   }
   SetPipeOrientation();
+  // First, since some of a pipe's own results are stored in places that every link writes.
+  TResistancePipe::AssignResults(element);
   AddWarnings();
   const int phase = Inlet().PhaseState;
   if (phase == psSlurry) AssignSlurryResults(element);
@@ -115,7 +118,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   AssignWallResults(element);
   if (FHeatLossModel != 0 && FSpecial) AssignHeatResults(element);
   AddMaxPressureWarning(element);
-  TResistancePipe::AssignResults(element);
+  element.SetValue(fmComponentWarnings, WarningText());
 
   element.SetFloat(fmPipeSlopeAngle, FShownTheta);
   const bool ignoresLosses = FStatus == esIgnoreLosses;
@@ -179,10 +182,20 @@ void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
 
 void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
   TSpecialState& special = Special();
+  // What flows out may have boiled or expanded on its way.
+  double outLiquid = 0;
+  double outGas = 0;
+  if (IsTwoPhase(FOut.PhaseState) && FOutCSA > 0) {
+    const TGasLiquid phases = TMixtureFluid(*FSupplyNode->FFluid)
+                                  .TwoPhaseProperties(FOut.Temperature, FOut.StagnationPressure);
+    const double flux = std::abs(FMassFlow) / FOutCSA;
+    outLiquid = FiniteOr((1 - FOut.Quality) * flux / phases.LiquidDensity, 0);
+    outGas = FiniteOr(FOut.Quality * flux / phases.GasDensity, 0);
+  }
   element.SetFloat(fmVsl, special.LiquidVelocity);
   element.SetFloat(fmVsg, special.GasVelocity);
-  element.SetFloat(fmOutVsl, special.OutLiquidVelocity);
-  element.SetFloat(fmOutVsg, special.OutGasVelocity);
+  element.SetFloat(fmOutVsl, outLiquid);
+  element.SetFloat(fmOutVsg, outGas);
   element.SetInteger(fmFlowRegime, int(special.FlowPattern));
   element.SetFloat(fmSurfaceTension, Phases().SurfaceTension);
 }
@@ -255,12 +268,12 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
 void TPhysicalPipe::AssignWallResults(const TElementRow& element) {
   const bool isNonSettling =
       Inlet().PhaseState == psSlurry && FSpecial && FSpecial->Slurry.SettlingSlurryAsNonSettling;
-  if (Inlet().PhaseState != psNonNewtonian && !isNonSettling) return;
   const double nominalRate = 8 * Velocity() / FDiameter;
+  element.SetFloat(fmFluidShearRate, nominalRate);
+  if (Inlet().PhaseState != psNonNewtonian && !isNonSettling) return;
   const double stress = FDiameter * FPressureLoss / (4 * FLength);
   const TPhysicalProperty property = FSupplyNode->FFluid->PP();
   const double rate = WallShearRate(property.GetOriginalNNCoefficients(), stress);
-  element.SetFloat(fmFluidShearRate, nominalRate);
   element.SetFloat(fmPipeWallShearStress, stress);
   element.SetFloat(fmNNFluidShearRate, rate);
   element.SetFloat(fmNNViscosity, rate > 0 ? stress / rate : 0);

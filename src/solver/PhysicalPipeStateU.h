@@ -18,8 +18,6 @@ struct TPhysicalPipe::TSpecialState {
   double LiquidHoldup = 0;
   double LiquidVelocity = 0;  // superficial, at the inlet
   double GasVelocity = 0;
-  double OutLiquidVelocity = 0;
-  double OutGasVelocity = 0;
 
   // The solids as they came from the supply node, with what was derived from their sizes.
   TSlurrySolid Solid;

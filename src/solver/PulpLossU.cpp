@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
+#include "solver/PipeTypesU.h"
 
 namespace {
 
@@ -24,15 +25,27 @@ struct TChartCurve {
 };
 constexpr TChartCurve Rough = {
     8, 0.43, {0.35514, 2.2021, -2.9112, 1.6806, -0.44226, 0.05528, -0.0026247}};
+// The last coefficients of these two need more digits than they are published with: only so do the
+// curves end where they should.
 constexpr TChartCurve Medium = {
-    4.5, 0.39, {0.2575, 2.9344, -3.5665, 1.8127, -0.4355, 0.0504, -0.0022}};
+    4.5, 0.39, {0.2575, 2.9344, -3.5665, 1.8127, -0.4355, 0.0504, -0.002250195}};
 constexpr TChartCurve Smooth = {
-    3.5, 0.34, {0.1422, 3.8644, -4.699, 2.3653, -0.569, 0.0659, -0.0029}};
+    3.5, 0.34, {0.1422, 3.8644, -4.699, 2.3653, -0.569, 0.0659, -0.002942245}};
 
 double ChartCurve(const TChartCurve& curve, double group) {
+  constexpr double start = 0.05;
   if (group > 7) return curve.Above7;
-  if (group < 0.05) return curve.Below005;
-  return Polynomial(curve.Coefficients, group);
+  if (group >= start) return Polynomial(curve.Coefficients, group);
+  const double share = group / start;
+  return (1 - share) * curve.Below005 + share * Polynomial(curve.Coefficients, start);
+}
+
+// Of the same pipe with water in it. Fast stock is turbulent and flows like water.
+double WaterLoss(const TPipeLossInput& pipe, double speed) {
+  TPipeLossInput water = pipe;
+  const double area = pipe.Area > 0 ? pipe.Area : QuarterPi * pipe.Diameter * pipe.Diameter;
+  water.MassFlow = speed * pipe.Density * area;
+  return CalculateDarcyPressureLoss(water).PressureLoss;
 }
 
 // From the loss as a function of the speed.
@@ -60,22 +73,21 @@ void SetLoss(TPipeLossResult& result, double velocity, TLossAt lossAt) {
 TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpConstants& pulp) {
   const double consistency = 100 * pipe.SolidCw;
   const double plateau = pulp.KDash * SafePower(consistency, pulp.Sigma);
-  const double speed = std::abs(pipe.Velocity);
-  if (speed > plateau && speed > 1.22 * SafePower(consistency, 1.4)) {
-    return CalculateDarcyPressureLoss(pipe.Pipe);
-  }
-
   TPipeLossResult result = CalculateDarcyPressureLoss(pipe.Pipe);
-  result.CorrelationName = "TAPPI(TIS) 408-4";
   result.ForceGasOutlet = false;
+  const double likeWater = std::max(plateau, 1.22 * SafePower(consistency, 1.4));
+  if (std::abs(pipe.Velocity) <= likeWater) result.CorrelationName = "TAPPI(TIS) 408-4";
   const double pipeFactor =
       (1.35 - 0.01 * pipe.Temperature) * (pipe.PipeKind == PvcPipe ? 1 : 1.25);
-  const auto lossAt = [&](double velocity) {
+  const auto lossAt = [&](double speed) {
     const double metresWater = pipe.Pipe.Length / 100 * pulp.K * pipeFactor *
-                               SafePower(std::min(velocity, plateau), pulp.Alpha) *
+                               SafePower(std::min(speed, plateau), pulp.Alpha) *
                                SafePower(consistency, pulp.Beta) *
                                SafePower(1000 * pipe.Pipe.Diameter, pulp.Gamma);
-    return metresWater * 9806.65;
+    const double loss = metresWater * 9806.65;
+    // In a narrow pipe water still loses less than the plateau here: a loss that fell as the flow
+    // rises would have the flow jump between the two.
+    return speed > likeWater ? std::max(loss, WaterLoss(pipe.Pipe, speed)) : loss;
   };
   SetLoss(result, pipe.Velocity, lossAt);
   return result;
@@ -96,9 +108,10 @@ TPipeLossResult CalculateMollerPressureLoss(const TPulpInput& pipe, const TPulpC
     const double group = SafePower(density * std::pow(velocity, 5) * density * viscosity /
                                        (factor * factor * factor * diameter),
                                    1.0 / 6);
-    return density * pipe.Gravity *
-           (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
-           pipe.Pipe.Length / 100;
+    const double loss = density * pipe.Gravity *
+                        (4 * factor * PulpChartValue(relativeRoughness, group) * 0.01 / diameter) *
+                        pipe.Pipe.Length / 100;
+    return std::max(loss, WaterLoss(pipe.Pipe, velocity));
   };
   SetLoss(result, pipe.Velocity, lossAt);
   return result;

@@ -279,7 +279,8 @@ bool TSolveRun::PropagateFluids() {
       pressure = std::max(pressure, node->FState.StagnationPressure);
     }
   }
-  if (FSubNetworkCount == 0) ReportError(ceNoFluid);
+  // Nothing is connected or everything is closed.
+  if (FSubNetworkCount == 0) ReportError(ceNoKnownPressure);
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber];
     if (!source) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/UnitServerU.h"
 #include "solver/SolveRunU.h"
@@ -21,6 +22,9 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
+// Flows that still turn round by this iteration go only a share of the way from then on.
+constexpr int UnsettledIteration = 15;
+constexpr double UnsettledShare = 0.3;
 
 }  // namespace
 
@@ -62,6 +66,7 @@ void TSolveRun::InitializeEquations() {
   }
   FMatrix.Analyse(FUnknownCount, FPairs);
   FChange.assign(FUnknownCount, 0.0);
+  FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
   FContext.IterationCount = 1;
 }
 
@@ -133,6 +138,10 @@ void TSolveRun::LimitSteps() {
   FBlockedCount = smallest < SmallestStep ? FBlockedCount + 1 : 0;
 }
 
+double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
+  return FUnsettledSince[pipe.FSubnetNumber] < FContext.IterationCount ? UnsettledShare : 1;
+}
+
 void TSolveRun::UpdateFlows() {
   const auto changeOf = [this](const TBaseNode& node) {
     return node.FInternalNumber < FUnknownCount ? FChange[node.FInternalNumber] : 0.0;
@@ -144,7 +153,13 @@ void TSolveRun::UpdateFlows() {
     pipe->FOldFlow = pipe->FMassFlow;
     pipe->FMassFlow = pipe->FQwFlow +
                       pipe->FDhfDq * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));
+    // The old flows are balanced as well as the new ones, and so is what lies between them. Where
+    // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
+    pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
     if (pipe->FMassFlow < 0) {
+      if (FContext.IterationCount > UnsettledIteration)
+        FUnsettledSince[pipe->FSubnetNumber] =
+            std::min(FUnsettledSince[pipe->FSubnetNumber], FContext.IterationCount);
       // A pipe is the same from either end; elements wait until the flows have some truth in them.
       pipe->SwapNodes(pipe->IsPhysicalPipe());
       if (pipe->FMassFlow >= 0) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;

@@ -18,7 +18,6 @@ constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
 constexpr double NegligibleShare = 1e-7;
 constexpr int PotOutletKind = KnockOutPotKind;
-constexpr int InternallyClosedWarning = 88;
 
 constexpr bool IsLiquidOutflow(int phase) {
   return phase == 1 || phase == 4 || phase == 6 || phase == 11 || phase == 14 || phase == 15;
@@ -179,6 +178,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
         std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
   if (pipe.FSwapCount > MostSwaps || pipe.FCloseRequest) {
     pipe.FStatus = esClosed;
+    FClosedPipes.push_back(pipe.ElementId());
     return TLossOutcome::PipeClosed;
   }
   if (!physical.FBoundaryHasChanged) return TLossOutcome::Done;
@@ -285,7 +285,7 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
   if (!pipe.FWeightHasSettled) return false;
-  const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow);
+  const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) &&
       !(change <= NegligibleShare * largestFlow))

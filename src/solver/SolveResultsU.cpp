@@ -148,6 +148,8 @@ void TSolveRun::AssignClosedElementResults() {
     element.SetFloat(fmCalculatedOutDensity, options.DefaultDensity);
     element.SetFloat(fmCalculatedOutViscosity, options.DefaultViscosity);
   }
+  for (const int pipe : FClosedPipes)
+    FNetwork.Row(pipe).SetValue(fmComponentWarnings, QString::number(InternallyClosedWarning));
   for (const TClosedElement& closed : FClosedTees) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
     SetAll(element,

@@ -10,6 +10,8 @@
 #include "solver/SolverServerU.h"
 #include "solver/SparseLdltU.h"
 
+constexpr int InternallyClosedWarning = 88;
+
 class TSolveRun {
  public:
   TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settings, TElementModels models,
@@ -52,6 +54,8 @@ class TSolveRun {
   bool AssembleAndSolve();
   void LimitSteps();
   void UpdateFlows();
+  // Of the change that the equations give a flow, what it makes in this iteration.
+  double FlowShare(const TResistancePipe& pipe) const;
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -129,6 +133,7 @@ class TSolveRun {
     TDecomposedKind Kind = TDecomposedKind::dkUnknown;
   };
   std::vector<TClosedElement> FClosedControllers;
+  std::vector<int> FClosedPipes;  // that found no direction
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 
@@ -156,6 +161,7 @@ class TSolveRun {
   std::vector<char> FSubNetworkFailed;
   std::vector<double> FLargestFlow;  // of each part of the network
   std::vector<double> FStep;         // share of the change that each part makes
+  std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
   int FBlockedCount = 0;             // iterations in a row that made next to no step
   int FBlockedElement = 0;           // where
 };

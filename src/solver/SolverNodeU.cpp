@@ -164,6 +164,15 @@ bool TBaseNode::IsUpstreamBoundaryNode() const {
   }
 }
 
+double TBaseNode::ThroughFlow() const {
+  if (FOriginalKind != bkKnownPressure && FOriginalKind != bkKnownFlow)
+    return std::abs(FAttachedPipes[0]->FMassFlow);
+  double inflow = 0;
+  for (const TResistancePipe* pipe : FAttachedPipes)
+    inflow += pipe->FDemandNode == this ? pipe->FMassFlow : -pipe->FMassFlow;
+  return std::abs(inflow);
+}
+
 void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetInteger(fmPhaseState, FState.PhaseState);
   element.SetInteger(fmOutPhaseState, FState.PhaseState);
@@ -187,8 +196,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetFloat(fmCalculatedViscosity, FState.Viscosity);
   element.SetFloat(fmCalculatedSpecificHeat, FState.SpecificHeat);
   element.SetFloat(fmTemperature, FState.Temperature);
-  if (!FAttachedPipes.empty())
-    element.SetFloat(fmInternalFlow, std::abs(FAttachedPipes[0]->FMassFlow));
+  if (!FAttachedPipes.empty()) element.SetFloat(fmInternalFlow, ThroughFlow());
   // Not fmStatus: that is the user's own switch.
   element.SetInteger(fmInternalStatus, FStatus);
   const double volumeFlow =
@@ -222,5 +230,7 @@ void TBaseNode::AssignDefaultResults(const TElementRow& element) {
   element.SetFloat(fmCalculatedViscosity, FState.Viscosity);
   element.SetFloat(fmTemperature, FState.Temperature);
   element.SetInteger(fmInternalStatus, FStatus);
+  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
   element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
+  element.SetValue(fmComponentWarnings, WarningText());
 }

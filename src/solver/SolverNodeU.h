@@ -99,6 +99,8 @@ class TBaseNode : public TSolverAbstractBase {
   virtual const TExternalInflow* ExternalInflow() { return nullptr; }
 
  private:
+  // Of a boundary what enters or leaves the network there, by however many pipes.
+  double ThroughFlow() const;
   using TInPipes = std::span<TResistancePipe* const>;
   void MixGeneralInflows(TInPipes inPipes, bool isTwoPhase);
   void MixInflowsWithPhaseChange(TInPipes inPipes);

@@ -12,6 +12,8 @@ namespace {
 constexpr double DegreesToRadians = std::numbers::pi / 180;
 constexpr double WaterSurfaceTension = 0.073;
 constexpr double FeetPerMetre = 3.28084;
+// Share of the inlet pressure that Harrison's method may spend on speeding the steam up.
+constexpr double MaxAcceleration = 0.9;
 
 double SurfaceTension(const TTwoPhaseInput& pipe) {
   return pipe.Fluid.SurfaceTension > 0 ? pipe.Fluid.SurfaceTension : WaterSurfaceTension;
@@ -434,7 +436,12 @@ TTwoPhaseLossResult CalculateFriedelPressureLoss(const TTwoPhaseInput& pipe) {
     result.PressureLoss = FrictionLoss(pipe, gasFriction, density);
     return result;
   }
-  const double liquidFriction = FriedelFrictionFactor(v.Flux * d * (1 - x) / f.LiquidViscosity);
+  // Only the liquid's share of the flow counts here. Of nearly dry steam it would be laminar, and
+  // the loss many times that of dry steam.
+  constexpr double largestRise = 1.25;
+  const double liquidRe = v.Flux * d / f.LiquidViscosity;
+  const double liquidFriction = std::min(FriedelFrictionFactor(liquidRe * (1 - x)),
+                                         largestRise * FriedelFrictionFactor(liquidRe));
   const double e =
       (1 - x) * (1 - x) + x * x * f.LiquidDensity * gasFriction / (f.GasDensity * liquidFriction);
   const double froudeNo = v.Flux * v.Flux / (pipe.Gravity * d * density * density);
@@ -495,9 +502,10 @@ TTwoPhaseLossResult CalculateChisholmBaroczyPressureLoss(const TTwoPhaseInput& p
   } else {
     b = 520 / (ratio * root);
   }
-  const double multiplier =
-      1 + (ratio * ratio - 1) *
-              (b * SafePower(x, 0.875) * SafePower(1 - x, 0.875) + SafePower(x, 1.75));
+  // Near the critical point a slow gas can lose less than the liquid. The phases then hardly slip,
+  // and the term for it would turn the loss negative.
+  const double slip = ratio > 1 ? b * SafePower(x, 0.875) * SafePower(1 - x, 0.875) : 0;
+  const double multiplier = 1 + (ratio * ratio - 1) * (slip + SafePower(x, 1.75));
   result.ReynoldsNo = v.Flux * pipe.Diameter / f.LiquidViscosity;
   result.FrictionFactor = liquidFriction;
   result.PressureLoss = FrictionLoss(pipe, liquidFriction * multiplier, f.LiquidDensity);
@@ -620,6 +628,7 @@ TTwoPhaseLossResult CalculateHarrisonPressureLoss(const TTwoPhaseInput& pipe) {
   result.ReynoldsNo = f.LiquidDensity * velocity * pipe.Diameter / f.LiquidViscosity;
   result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
   const double loss = VelocityLoss(pipe, result.FrictionFactor, f.LiquidDensity, velocity);
-  result.PressureLoss = acceleration < 1 ? FiniteOr(loss / (1 - acceleration), 0) : loss;
+  // At 1 the flow chokes; the loss then only has to be large.
+  result.PressureLoss = FiniteOr(loss / (1 - std::min(acceleration, MaxAcceleration)), 0);
   return result;
 }

@@ -23,9 +23,27 @@ constexpr const char* MethodName(int correlation) {
   return correlation >= 0 && correlation <= 11 ? names[correlation] : nullptr;
 }
 
+// Two phases in a pipe lose at least what either of them would without the other. Most methods fall
+// below that where one phase is nearly gone, some by a factor of a hundred.
+TTwoPhaseLossResult AtLeastOnePhase(TTwoPhaseLossResult result, const TTwoPhaseInput& pipe) {
+  const TGasLiquid& f = pipe.Fluid;
+  const double flux = std::abs(pipe.MassFlow) / pipe.Area;
+  const auto lossOf = [&](double phaseFlux, double density, double viscosity) {
+    const double factor = pipe.Friction(phaseFlux * pipe.Diameter / viscosity);
+    return FiniteOr(factor * phaseFlux * phaseFlux * pipe.Length / (2 * pipe.Diameter * density),
+                    0);
+  };
+  const double least =
+      std::max(lossOf(pipe.Quality * flux, f.GasDensity, f.GasViscosity),
+               lossOf((1 - pipe.Quality) * flux, f.LiquidDensity, f.LiquidViscosity));
+  if (!(std::abs(result.PressureLoss) >= least))
+    result.PressureLoss = std::copysign(least, pipe.MassFlow);
+  return result;
+}
+
 // The loss of the pipe as a whole.
-TTwoPhaseLossResult WholePipeLoss(int correlation, const TTwoPhaseInput& pipe,
-                                  TFlowPattern pattern) {
+TTwoPhaseLossResult WholePipeMethod(int correlation, const TTwoPhaseInput& pipe,
+                                    TFlowPattern pattern) {
   switch (correlation) {
     case 0:
       return CalculateMechanisticPressureLoss(pipe);
@@ -52,6 +70,11 @@ TTwoPhaseLossResult WholePipeLoss(int correlation, const TTwoPhaseInput& pipe,
   }
 }
 
+TTwoPhaseLossResult WholePipeLoss(int correlation, const TTwoPhaseInput& pipe,
+                                  TFlowPattern pattern) {
+  return AtLeastOnePhase(WholePipeMethod(correlation, pipe, pattern), pipe);
+}
+
 // Friedel's method does not suit a liquid that is much thicker than the gas.
 int AutoSelectedCorrelation(const TTwoPhaseInput& pipe) {
   const double ratio =
@@ -62,21 +85,9 @@ int AutoSelectedCorrelation(const TTwoPhaseInput& pipe) {
 
 // The loss over one step, from its mean state. Some methods have no form for a step.
 TTwoPhaseLossResult StepLoss(int correlation, const TTwoPhaseInput& step, TFlowPattern pattern) {
-  switch (correlation) {
-    case 2:
-      return CalculateDriftFluxPressureLoss(step, pattern);
-    case 3:
-      return CalculateBeggsBrillPressureLoss(step);
-    case 8:
-      return CalculateHomogeneousPressureLoss(step);
-    case 5:
-    case 9:
-    case 10:
-    case 11:
-      return CalculateMullerSteinhagenHeckPressureLoss(step);
-    default:
-      return CalculateFriedelPressureLoss(step);
-  }
+  constexpr int mullerSteinhagenHeck = 5;
+  const bool hasNoStep = correlation >= 9;
+  return WholePipeLoss(hasNoStep ? mullerSteinhagenHeck : correlation, step, pattern);
 }
 
 TGasLiquid Mean(const TGasLiquid& a, const TGasLiquid& b) {
@@ -262,7 +273,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
         result.FlowPattern = pattern.Pattern;
         result.CorrelationName = MethodName(0);
       } else {
-        result = CalculateMechanisticPatternLoss(pipe, pattern);
+        result = AtLeastOnePhase(CalculateMechanisticPatternLoss(pipe, pattern), pipe);
         result.NeedsOutletFlash = true;
         FillStraightProfile(pipe, result.PressureLoss, profile);
       }

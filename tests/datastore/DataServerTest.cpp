@@ -61,6 +61,36 @@ TEST_F(DataServer, EveryTableComesBackFromItsDataSet) {
   }
 }
 
+TEST_F(DataServer, SavingLosesNothingAndWritesNothingUnreadable) {
+  const auto solids = FServer.GetSolids();
+  const int count = solids->RecordCount();
+  solids->SetFilter("Name='sand'");
+  solids->SetFiltered(true);
+  AppendRDBItemsToDataSet(JsonParse(R"([{"id":1,"name":"New one"}])"), *solids, fkSlurrySolidRDB,
+                          diaIgnore);
+  FServer.UpdateTable("SlurrySolid", {}, *solids);
+  EXPECT_EQ(FServer.GetSolids()->RecordCount(), count + 1) << "what the filter hides is lost";
+
+  solids->AppendRecord({1, "Same id as sand"});
+  EXPECT_THROW(FServer.UpdateTable("SlurrySolid", {}, *solids), TError);
+  EXPECT_EQ(FServer.GetSolids()->RecordCount(), count + 1);
+
+  const auto palette = FServer.GetComponentPaletteData();
+  const int kinds = palette->RecordCount();
+  palette->SetFilter("Kind=501");
+  palette->SetFiltered(true);
+  palette->Edit();
+  palette->SetValue(u"Name", "My pump");
+  palette->Post();
+  TRDBServer otherDatabase;
+  TJSONDataServer other(otherDatabase);
+  other.ConnectToLocalServer({}, FFolder.path(), {});
+  EXPECT_EQ(other.GetComponentPaletteData()->RecordCount(), kinds);
+  FServer.UpdateComponentPaletteData(*palette);
+  EXPECT_TRUE(other.GetComponentPaletteData()->Locate("Name", {"My pump"}));
+  EXPECT_EQ(other.GetComponentPaletteData()->RecordCount(), kinds);
+}
+
 TEST_F(DataServer, TablesAreFilteredAndCut) {
   const auto pumps = FServer.GetComponents(5, "Kind=501 or Kind=503");
   EXPECT_GT(pumps->RecordCount(), 10);
@@ -133,6 +163,12 @@ TEST_F(DataServer, EquipmentComesAsRecordAndAsJson) {
   EXPECT_EQ(fluids[1]["name"], "air");
   EXPECT_EQ(fluids[1].size(), 2u);
   EXPECT_EQ(FServer.GetSolidDataExJsonObject("GRAVEL")["solidDensity"], 2650);
+  EXPECT_EQ(JsonGetArray(FServer.GetFluidDataExJsonObject("water", "mixtureData"), "mixtureData"),
+            nullptr);
+
+  ReplaceFile(FFolder.filePath("Valve.rdb"), R"({"items":[
+      {"group":6,"kind":601,"component":1,"name":"A","addInfo":null,"blobData":null}]})");
+  EXPECT_EQ(FServer.GetEquipmentData(601, "A"), "");
 }
 
 TEST_F(DataServer, DeletedIdsLeaveTheComponents) {

@@ -115,6 +115,19 @@ TEST_F(RDBFile, AppendMergesByName) {
   EXPECT_THROW(file.Append(JsonParse("[{\"id\":3}]"), diaIgnore), TError);
 }
 
+TEST_F(RDBFile, AppendKeepsSizesOfOtherPipeKinds) {
+  TRDBFile file(fkPipeRDB);
+  const TJson items = JsonParse(R"([{"kind":201,"component":1,"name":"4 inch"},
+      {"kind":202,"component":1,"name":"4 inch"}])");
+  for (const auto duplicates : {diaIgnore, diaOverwrite, diaIgnore}) {
+    file.Append(items, duplicates);
+    EXPECT_EQ(Names(file), (QStringList{"1 4 inch", "2 4 inch"}));
+    EXPECT_EQ(file.GetItem(0)["kind"], 201);
+  }
+  file.Append(items, diaDuplicate);
+  EXPECT_EQ(file.GetName(3), "4 inch (2)");
+}
+
 TEST_F(RDBFile, FindsItems) {
   TRDBFile file(fkValveRDB);
   file.LoadFromString(R"({"items":[

@@ -60,7 +60,9 @@ TEST(Json, RefusesDamagedAndDeeplyNestedTexts) {
     JsonParse("{]", "pumps.rdb");
     FAIL();
   } catch (const TError& error) {
-    EXPECT_EQ(error.Message(), "pumps.rdb cannot be read: it is damaged at byte 2.");
+    EXPECT_EQ(
+        error.Message(),
+        "pumps.rdb cannot be read: it is damaged at byte 2. Replace it by a copy from a backup.");
   }
 }
 

@@ -33,6 +33,15 @@ TEST(FileProperties, ComeBackFromTheirStream) {
   EXPECT_TRUE(read.AcceptsPassword("sECRET"));
   EXPECT_FALSE(read.AcceptsPassword(""));
 
+  TExtStream open;
+  TFileProperties withoutPassword;
+  withoutPassword.FPasswordProtected = true;
+  withoutPassword.WriteToStream(open);
+  open.MoveToBeginning();
+  TFileProperties reopened;
+  reopened.ReadFromStream(open, 3540);
+  EXPECT_TRUE(reopened.AcceptsPassword("")) << "nobody could open it";
+
   // A damaged block must not pass for an unprotected file.
   TExtStream cut(stream.Bytes().left(40));
   EXPECT_ANY_THROW(read.ReadFromStream(cut, 3540));

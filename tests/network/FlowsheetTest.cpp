@@ -104,9 +104,12 @@ TEST(Flowsheet, MovesTheSelectionAndSnapsItAtTheEnd) {
   TNetworkBuilder net;
   net.Node("a", 401).Node("b", 401).Pipe("a", "b");
   net.Network.ClearSelections();
-  net.Network.UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Select);
+  net.Network.UpdateElementSelectionStatus(net.Id("b"), TSelectAction::Select);
   EXPECT_EQ(net.Network.MoveSelected(0, 0), TMoveResult::Nothing);
   EXPECT_EQ(net.Network.MoveSelected(-500, 0), TMoveResult::Refused);
+  // A drag that never moved anything leaves nothing behind for the next one.
+  net.Network.ClearSelections();
+  net.Network.UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Select);
   EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 114));
   EXPECT_EQ(net.Network.MoveSelected(0, 20), TMoveResult::Moved);
   EXPECT_EQ(net.Network.MoveSelected(0, 5), TMoveResult::Moved);

@@ -225,6 +225,12 @@ TEST_F(TImportTest, RefusesWhatIsNotWhole) {
   noGrid.Count(0);
   noGrid.Trailer(0);
   EXPECT_EQ(Open(network, noGrid.Stream.Bytes()).Code, ocStopped);
+  TOldFile farOut(1010);
+  farOut.Count(1);
+  farOut.Node(14, "far", INT_MIN + 107, 100, 1, 0);
+  farOut.Count(0);
+  farOut.Trailer(20);
+  EXPECT_EQ(Open(network, farOut.Stream.Bytes()).Code, ocStopped);
   network.FCallbackProc = [](int, int event, const QVariant&, QVariant& reply) {
     reply = event == neImportedPipe;
   };

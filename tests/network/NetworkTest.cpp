@@ -53,6 +53,7 @@ TEST(Element, KeepsSiDiameterInStep) {
     double Diameter;
   } const cases[] = {
       {{{fmPipeGeometry, 0}, {fmPipeDiameterUnit, 402}, {fmPipeDiameter, 100.0}}, 0.1},
+      {{{fmPipeDiameterUnit, 402}, {fmPipeDiameter, 80.0}, {fmPipeGeometry, 0}}, 0.08},
       {{{fmPipeGeometry, 1},
         {fmPipeRectangularUnit, 401},
         {fmPipeRectangularWidth, 0.2},

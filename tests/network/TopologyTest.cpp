@@ -135,9 +135,10 @@ TEST(Topology, ConnectionCountsFitTheKind) {
         << test.Kind << " with " << test.Pipes;
   }
   TNetworkBuilder net;
-  net.Node("a", 501, {{fmConnections, 7}});
+  net.Node("a", 501, {{fmConnections, 7}}).Node("b", 301, {{fmConnections, 5}});
   net.Network.FixUpNodeConnectionCount();
   EXPECT_EQ(net["a"].Integer(fmConnections), 0);
+  EXPECT_EQ(net["b"].Integer(fmConnections), 0) << "fits the kind, but is wrong";
 }
 
 TEST(Topology, CopyingPropertiesKeepsTheConnections) {

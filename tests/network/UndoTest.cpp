@@ -60,6 +60,17 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
   ExpectUndone(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& n) {
     n.InsertNodeInPipeById(Net.Id("a-middle"), true, 171, 114, 601);
   });
+  for (const bool byAccessor : {true, false}) {
+    ExpectUndone(TUndoOp::uoAddNode, [&](TNetwork& n) {
+      const int id = n.AddNode(500, 500, 301);
+      n.AddPipe(Net.Id("b"), id, 201);
+      if (byAccessor)
+        n.GetElementById(id).SetPropFromId(fmComponentNumber, 70);
+      else
+        n.EditRow(id).SetInteger(fmComponentNumber, 70);
+      n.EditRow(70).SetInteger(fmStatus, 2);
+    });
+  }
   ExpectUndone(TUndoOp::uoPaste, [](TNetwork& n) {
     TNetworkClipboard clipboard;
     n.InternalGetClipDataEx(clipboard, false);
@@ -125,6 +136,20 @@ TEST_F(TUndoTest, ADragConnectTakesItsStepsAlong) {
     step(op);
   network.Undo();
   EXPECT_EQ(network.UndoManager().GetLastOp(), uoAddNode);
+}
+
+TEST_F(TUndoTest, IdsAreUsedAgainWhenTheyRunOut) {
+  TNetwork& network = Net.Network;
+  network.DeleteElement(Net.Id("pump"));  // for good: nothing records it
+  network.StartRecordingUndo(TUndoOp::uoDelete);
+  network.DeleteElement(Net.Id("b"));
+  network.StopRecordingUndo();
+  ASSERT_EQ(network.AddNode(500, 500, 301, {}, MaxNodeId), MaxNodeId);
+  network.UpdateNodePipeTextIdsFromData();
+  EXPECT_EQ(network.AddNode(600, 500, 301), Net.Id("pump"));
+  EXPECT_EQ(network.AddNode(700, 500, 301), 5) << "the deleted element may come back";
+  EXPECT_TRUE(network.Undo());
+  EXPECT_EQ(Net["b"].Text(fmUniqueName), "b");
 }
 
 TEST_F(TUndoTest, AClearedNetworkHasNoHistory) {

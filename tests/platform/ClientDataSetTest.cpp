@@ -220,6 +220,44 @@ TEST_F(ClientDataSet, HooksRunInTheirStatesAndMayRefuse) {
   EXPECT_EQ(Table.State(), TDataSetState::Browse);
 }
 
+TEST_F(ClientDataSet, ErrorsInHooksLeaveNothingHalfDone) {
+  Fill();
+  const auto refuse = [] { throw TError("_Refused", "Refused"); };
+  Table.AfterInsert = refuse;
+  EXPECT_THROW(Table.Append(), TError);
+  Table.First();
+  EXPECT_EQ(Table.RecordCount(), 4) << "an empty record was stored";
+
+  // A hook that walks away, and one that deletes the row itself.
+  Table.GoToRow(Table.FindRow(Id, 2));
+  Table.BeforeDelete = [&] { Table.Last(); };
+  Table.Delete();
+  EXPECT_EQ(Visible(), (QList<int>{1, 3, 4}));
+  Table.First();
+  Table.BeforeDelete = [&] {
+    Table.BeforeDelete = nullptr;
+    Table.Delete();
+  };
+  Table.Delete();
+  EXPECT_EQ(Visible(), (QList<int>{3, 4}));
+
+  Table.SetFilter("Id=4");
+  Table.SetFiltered(true);
+  Table.BeforePost = refuse;
+  const auto edit = [&] {
+    TCursorKeeper keeper(Table);
+    Table.SetFiltered(false);
+    Table.First();
+    Table.Edit();
+    Table.SetInteger(Kind, 9);
+  };
+  EXPECT_THROW(edit(), TError);
+  EXPECT_TRUE(Table.Filtered());
+  EXPECT_EQ(Table.AsInteger(Id), 4);
+  EXPECT_EQ(Table.State(), TDataSetState::Browse);
+  EXPECT_EQ(Table.FindRow(Kind, 9), TClientDataSet::NoRow);
+}
+
 TEST_F(ClientDataSet, WalksInBothDirectionsMayDelete) {
   const auto refill = [&] {
     Table.EmptyDataSet();

@@ -64,9 +64,10 @@ TEST_F(ComponentData, ReadOnlyDataIsChangedInAPrivateCopyOnly) {
 
 TEST_F(ComponentData, ABadFolderKeepsThePreviousOne) {
   ConnectDataServer(Server, *Settings, Path("data"));
-  EXPECT_THROW(ConnectDataFolder(Server, *Settings, Path("home")), TError);
+  EXPECT_THROW(ConnectDataFolder(Server, *Settings, Path("home"), true), TError);
   EXPECT_EQ(Settings->GetByIndex(siDataPath), Path("data"));
   EXPECT_EQ(Server.GetConnectionDirectory(), Path("data"));
+  EXPECT_FALSE(Settings->GetReadOnlyData());
 
   EnsureFolderExists(Path("other"));
   CopyFolderFiles(Path("data"), Path("other"), true);
@@ -76,6 +77,13 @@ TEST_F(ComponentData, ABadFolderKeepsThePreviousOne) {
   EXPECT_EQ(Settings->GetByIndex(siDataPath), Path("data"));
   EXPECT_TRUE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));
   EXPECT_EQ(Settings->GetByIndex(siDataPath), Path("other"));
+  EXPECT_EQ(Server.GetConnectionDirectory(), Path("other"));
+  // The choice counts at once, not from the next start on.
+  dialogs.NewReadOnly = true;
+  EXPECT_TRUE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));
+  EXPECT_TRUE(Server.GetConnectionDirectory().startsWith(Path("home/cache")));
+  dialogs.NewReadOnly = false;
+  EXPECT_TRUE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));
   EXPECT_EQ(Server.GetConnectionDirectory(), Path("other"));
   dialogs.ConnectionOK = false;
   EXPECT_FALSE(ShowDataConnectionDialog(dialogs, Server, *Settings, true));

@@ -118,6 +118,10 @@ TEST_F(DataFolder, MonitorReportsEachChangeOnce) {
   EXPECT_EQ(seen, QStringList({"0New.rdb", "1Old.rdb", "2Pipe.rdb"}));
   monitor.CheckForFolderChanges();
   EXPECT_EQ(seen.size(), 3);
+  monitor.SetInterval(0);  // would otherwise look all the time
+  EXPECT_TRUE(monitor.Suspended());
+  EXPECT_TRUE(monitor.Start());
+  EXPECT_TRUE(monitor.Suspended());
   monitor.Folder = Path("none");
   EXPECT_FALSE(monitor.Start());
 }

@@ -53,6 +53,13 @@ TEST_F(Language, ADamagedFileIsNamedAndTheDefaultServes) {
   ASSERT_EQ(dialogs.Messages.size(), 1);
   EXPECT_TRUE(dialogs.Messages[0].startsWith("Line 2 of the language file"));
   EXPECT_EQ(language.Get("_Test", {}), "English text");
+  // At the start there is no window yet to show a message over.
+  settings.GetIniFile().WriteString("Language", "Language", "Odd");
+  {
+    const TLanguageMgr atStart(settings, dialogs);
+    EXPECT_EQ(atStart.Problems().size(), 1u);
+    EXPECT_EQ(dialogs.Messages.size(), 1);
+  }
   QFile::remove(Program("/LANGUAGES/ENGLISH.SIB"));
   EXPECT_FALSE(language.ChangeLanguage("None"));
   EXPECT_EQ(language.Get("_Test", {}), "English text");

@@ -35,6 +35,19 @@ TEST_F(SettingsFolders, DefaultTablesDoNotStandInTheWayOfAnOlderDatabase) {
   EXPECT_EQ(ListFiles(data, "*.*"), QStringList("COMPONENTS.DAT"));
 }
 
+TEST_F(SettingsFolders, ReadOnlyDataIsNotFilledUp) {
+  ShipBasics();
+  Ship("Default/Data/New.rdb", "new");
+  TRVSettings(Program(), {}).CreatePreferences();
+  TRVSettings settings(Program(), {"CWRV", "/RODATA"});
+  const QString added = settings.GetByIndex(siDataPath) + "/New.rdb";
+  EXPECT_TRUE(QFile::remove(added));
+  settings.CreatePreferences();
+  EXPECT_FALSE(QFileInfo::exists(added));
+  TRVSettings(Program(), {}).CreatePreferences();
+  EXPECT_TRUE(QFileInfo::exists(added));
+}
+
 TEST_F(SettingsFolders, ANewVersionTakesOverTheNewestEarlierPreferences) {
   ShipBasics();
   TRVSettings settings(Program(), {});
@@ -53,7 +66,10 @@ TEST_F(SettingsFolders, AdministratorsOptions) {
        "UseCommonAppTemplatesFolder=1\nLanguage=German\n");
   EXPECT_EQ(ReadCommandLineIniFile({"CWRV", "x.rv3", "/ini=Special"}), "Special");
   EXPECT_TRUE(HasReadOnlyDataSwitch({"CWRV", "-/rodata"}));
-  EXPECT_FALSE(HasReadOnlyDataSwitch({"CWRV"}));
+  EXPECT_TRUE(HasReadOnlyDataSwitch({"CWRV", "x.rv3 /RoData"}));
+  // Folders of that name are no switch.
+  EXPECT_FALSE(HasReadOnlyDataSwitch({"/opt/rodata/CWRV", "/rodata/x.rv3", "/INI=/srv/rodata"}));
+  EXPECT_EQ(ReadCommandLineIniFile({"/srv/ini=x/net.rv3"}), "");
   const TRVSettings settings(Program(), {"CWRV", "/ini=Special"});
   EXPECT_EQ(settings.GetBaseDataFolder(), Path("home/home/RvData"));
   EXPECT_TRUE(QFileInfo(settings.GetBaseDataFolder()).isDir());
@@ -62,6 +78,13 @@ TEST_F(SettingsFolders, AdministratorsOptions) {
   EXPECT_EQ(settings.GetByIndex(siLanguage), "German");
   EXPECT_FALSE(settings.IsKestrel());
   EXPECT_EQ(TRVSettings(Program(), {}).GetByIndex(siLanguage), "ENGLISH");
+}
+
+TEST_F(SettingsFolders, AMistypedNameOfTheProgramsOptionsIsReported) {
+  ShipBasics();
+  const auto problems = TRVSettings(Program(), {"CWRV", "/INI=Speical"}).CreatePreferences();
+  ASSERT_EQ(problems.size(), 1u);
+  EXPECT_TRUE(problems[0].Message().contains(Program("/Speical.INI")));
 }
 
 TEST_F(SettingsFolders, PreferencesAreReadGroupByGroup) {
@@ -85,12 +108,26 @@ TEST_F(SettingsFolders, PreferencesAreReadGroupByGroup) {
   EXPECT_TRUE(ReadWholeFile(next.GetIniFilename() + ".BAK").contains("Gravity=strong"));
 }
 
+TEST_F(SettingsFolders, ADamagedPreferencesFileIsReportedAndKept) {
+  ShipBasics();
+  const QByteArray zeros(500, '\0');
+  const QString ini = TRVSettings(Program(), {}).GetIniFilename();
+  ReplaceFile(ini, zeros);
+  TRVSettings settings(Program(), {});
+  const auto problems = settings.CreatePreferences();
+  ASSERT_EQ(problems.size(), 1u);
+  EXPECT_TRUE(problems[0].Message().contains(ini));
+  EXPECT_EQ(ReadWholeFile(ini + ".BAK"), zeros);
+  EXPECT_EQ(settings.GetByIndex(siLanguage), "English");
+  EXPECT_TRUE(settings.CreatePreferences().empty());
+}
+
 TEST_F(SettingsFolders, AFolderThatCannotBeCreatedIsNamed) {
   ShipBasics();
   Ship("CWRV.INI", "[Options]\nPreferencesFolder=" + Program("/CWRV.INI/x").toUtf8() + "\n");
   TRVSettings settings(Program(), {});
   const auto problems = settings.CreatePreferences();
-  ASSERT_FALSE(problems.empty());
+  ASSERT_EQ(problems.size(), 1u);  // not once more for each folder within
   EXPECT_TRUE(problems[0].Message().contains(Program("/CWRV.INI/x")));
   EXPECT_FALSE(settings.SaveToIni());
   // The component data was made ready all the same.

@@ -67,6 +67,18 @@ TEST(Debugger, Steps) {
               ElementsAre(3, 4, 11, 12, 13));
 }
 
+TEST(Debugger, LeavesSilentRunsAlone) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(Source);
+  scripter.Compile();
+  scripter.ToggleBreakpoint(9);
+  scripter.Pause();
+  scripter.Tag = TScripter::Silent;
+  EXPECT_THAT(Debug(scripter, [&] { scripter.Resume(); }), ElementsAre());
+  scripter.Tag = 0;
+  EXPECT_THAT(Debug(scripter, [&] { scripter.Resume(); }), ElementsAre(9));
+}
+
 TEST(Debugger, TellsWhatHappens) {
   TScripter scripter(TScriptLanguage::Pascal);
   scripter.SetSource(Source);

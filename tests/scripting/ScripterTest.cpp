@@ -161,6 +161,11 @@ TEST(Scripter, KeepsSeveralScripts) {
   EXPECT_EQ(scripter.Call("Twice", {TScriptValue(4)}).ToInteger(), 8);
   EXPECT_FALSE(scripter.HasRoutine("Secret"));
   TScript& main = scripter.Script();
+  EXPECT_EQ(scripter.FindScript("half"), &main);  // which uses the other one
+  EXPECT_EQ(scripter.FindScript("Missing"), nullptr);
+  scripter.AddScript("Broken").Source = "If";
+  scripter.AddScript("Last").Source = "Sub Only\nEnd Sub";
+  EXPECT_EQ(scripter.FindScript("Only"), scripter.Scripts().back().get());
   scripter.SetCurrent(shared);
   scripter.Execute();
   EXPECT_EQ(scripter.Call("Half", {TScriptValue(4)}).ToInteger(), 2);
@@ -203,6 +208,48 @@ TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
   }
   EXPECT_THROW(user.LoadCode(code.left(code.size() / 2)), TScriptError);
   EXPECT_THROW(user.LoadCode({}), TScriptError);
+}
+
+// Code with a good checksum that could still lead the machine astray.
+TEST(Scripter, RefusesCodeThatIsNotSafe) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(R"(
+procedure Again; begin Change(y, 1); end;
+function Change(var a; b); begin a := b; while a < 3 do a := a + 1; end;
+begin x := Sin(1); y := Exception; Change(x, 2); end.)");
+  const QByteArray code = scripter.SaveCode();
+  const auto find = [](TScriptProgram& program, TScriptCode wanted) -> TScriptInstruction& {
+    for (const auto& routine : program.Routines)
+      for (TScriptInstruction& instruction : routine->Code)
+        if (instruction.Code == wanted) return instruction;
+    throw std::logic_error("no such instruction");
+  };
+  using TDamage = std::function<void(TScriptProgram&)>;
+  const TDamage damages[] = {
+      [&](auto& program) { find(program, TScriptCode::GetSymbol).D = 0; },    // a routine
+      [&](auto& program) { find(program, TScriptCode::CallRoutine).D = 1; },  // a class
+      [&](auto& program) { find(program, TScriptCode::CallRoutine).C = 500; },
+      [&](auto& program) { find(program, TScriptCode::Loop).D = 1; },
+      [&](auto& program) { find(program, TScriptCode::Loop).D = -100; },
+      [&](auto& program) { find(program, TScriptCode::JumpNotLessInteger).D = -1; },
+      [&](auto& program) { find(program, TScriptCode::CallFromMain).N = 1; },
+      [&](auto& program) { find(program, TScriptCode::CallFromMain).B = 0; },
+      [&](auto& program) { find(program, TScriptCode::Argument).C = 4000; },
+      [&](auto& program) { find(program, TScriptCode::Call).C = 0; },  // frames without end
+      [&](auto& program) { find(program, TScriptCode::GetVar).B = 1; },
+      [&](auto& program) { find(program, TScriptCode::SetVar).A = 0; },
+      [&](auto& program) { program.Routines.back()->Code.back().Code = TScriptCode::Move; },
+      [&](auto& program) { program.Routines.back()->Unit = -5; },
+      [&](auto& program) { program.Routines.back()->VarParameters.clear(); },
+      [&](auto& program) { program.Routines.back()->Parameters = 900; },
+      [&](auto& program) { program.Units[0].Main = 2; },
+      [&](auto& program) { program.GlobalCount = 1; }};
+  for (const TDamage& damage : damages) {
+    const auto program = TScriptProgram::Load(code);
+    damage(*program);
+    EXPECT_THROW(TScriptProgram::Load(program->Save()), TScriptError)
+        << "damage " << &damage - damages;
+  }
 }
 
 TEST(Scripter, StopsWhateverDoesNotEnd) {
@@ -316,4 +363,12 @@ TEST(Scripter, HandsValuesToTheProgramAndBack) {
   }
   EXPECT_THROW(deep.ToVariant(), TScriptError);
   EXPECT_THROW(IsEqual(deep, TScriptValue::Array({deep})), TScriptError);
+  // Small in memory, without end for whoever walks through it.
+  TScriptValue wide(1), other(1);
+  for (int i = 0; i < 60; ++i) {
+    wide = TScriptValue::Array({wide, wide});
+    other = TScriptValue::Array({other, other});
+  }
+  EXPECT_THROW(wide.ToVariant(), TScriptError);
+  EXPECT_THROW(IsEqual(wide, other), TScriptError);
 }

@@ -247,7 +247,12 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
          net.Pressure("a", 5, {{fmFluid, "phlogiston"}}).Flow("b", 5).Pipe("a", "b");
        },
        ceNoFluid},
-      {"nothing at all", [](auto&) {}, ceNoFluid},
+      {"nothing at all", [](auto&) {}, ceNoKnownPressure},
+      {"a closed pressure",
+       [](auto& net) {
+         net.Pressure("a", 5, {{fmStatus, 0}}).Flow("b", 5).Pipe("a", "b");
+       },
+       ceNoKnownPressure},
       {"a pipe without a bore",
        [](auto& net) {
          net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b", {{fmPipeDiameter, 0.0}});

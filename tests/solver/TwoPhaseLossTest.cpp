@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "solver/IdealGasFluid.h"
+
 namespace {
 
 using enum TFlowPattern;
@@ -60,6 +62,33 @@ TEST(TwoPhaseLoss, SimpleCorrelations) {
     pipe.ElevationChange = -0.1;
     ExpectNearRelative(CalculateFriedelPressureLoss(pipe).PressureLoss, c.FriedelDown);
   }
+}
+
+// Where one phase is nearly gone, what is left of it hardly counts, whatever the method.
+TEST(TwoPhaseLoss, EndsInSinglePhaseFlow) {
+  const TIdealGasFluid fluid;
+  const auto alone = [](double flow, double density, double viscosity) {
+    const double flux = flow / 0.00785398163;
+    return TFrictionCurve(0.1, 0.00005)(flux * 0.1 / viscosity) * flux * flux / (0.2 * density);
+  };
+  for (int correlation = 0; correlation <= 11; ++correlation) {
+    for (double quality : {1e-6, 1e-4, 0.99, 0.9999}) {
+      SCOPED_TRACE(testing::Message() << correlation << ' ' << quality);
+      TTwoPhaseInput pipe = Pipe(1, quality);
+      pipe.Correlation = correlation;
+      pipe.PhaseState = 8;
+      const double gas = alone(quality, 2.4, 0.000018);
+      const double liquid = alone(1 - quality, 1000, 0.001);
+      const double loss = CalculateTwoPhasePressureLoss(pipe, fluid).PressureLoss;
+      EXPECT_GE(loss, 0.999 * std::max(gas, liquid));
+      // Beggs and Brill's method is the one that stays high for steam that is nearly dry.
+      EXPECT_LE(loss, (correlation == 3 ? 4 : 1.6) * (gas + liquid));
+    }
+  }
+  // A gas as dense as this loses less than the liquid when both are laminar.
+  TTwoPhaseInput critical = Pipe(0.01, 0.5);
+  critical.Fluid = {400, 250, 0.00005, 0.00003, 8000, 9000, 0.0005};
+  EXPECT_GT(CalculateChisholmBaroczyPressureLoss(critical).PressureLoss, 0);
 }
 
 TEST(TwoPhaseLoss, BeggsBrill) {

@@ -10,6 +10,7 @@ struct TFakeDialogs : TUserDialogs {
   QString Folder;
   bool ConnectionOK = true;
   QString NewDataFolder;
+  bool NewReadOnly = false;
 
   QStringList Messages;
   TFileDialog Asked;
@@ -29,6 +30,7 @@ struct TFakeDialogs : TUserDialogs {
   QString SelectFolder(const QString&, const QString&) override { return Folder; }
   bool EditDataConnection(TDataConnection& connection) override {
     if (!NewDataFolder.isEmpty()) connection.Folder = NewDataFolder;
+    connection.ReadOnly = NewReadOnly;
     return ConnectionOK;
   }
 };

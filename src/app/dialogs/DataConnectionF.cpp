@@ -12,6 +12,7 @@
 #include <QVBoxLayout>
 
 #include "app/shell/WindowPosU.h"
+#include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/DataConnectionU.h"
@@ -23,6 +24,8 @@ TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* p
 
   FDataPaths = new QComboBox;
   FDataPaths->setEditable(true);
+  // Else Return would put a folder into the history before it has been checked.
+  FDataPaths->setInsertPolicy(QComboBox::NoInsert);
   FDataPaths->setMinimumWidth(420);
   FDataPaths->addItems(connection.History);
   FDataPaths->setCurrentText(connection.Folder);
@@ -94,7 +97,7 @@ void TDataConnectionForm::RemoveFromHistory() {
 
 void TDataConnectionForm::accept() {
   TDataConnection checked = FConnection;
-  checked.Folder = FDataPaths->currentText();
+  checked.Folder = WithoutDelimiter(FDataPaths->currentText().trimmed());
   checked.BackupDataDays = FBackupDataDays->value();
   checked.ReadOnly = FReadOnly->isChecked();
   checked.History.clear();
@@ -113,6 +116,7 @@ void TDataConnectionForm::accept() {
     FDataPaths->setFocus();
     return;
   }
+  if (!checked.History.contains(checked.Folder)) checked.History += checked.Folder;
   FConnection = checked;
   QDialog::accept();
 }

@@ -31,13 +31,20 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
     QString data = FSettings->GetByIndex(siDataPath);
     if (!QFileInfo(FindPath(data)).isDir()) {
       const QString missing = std::exchange(data, FSettings->GetBaseDataFolder());
-      FProblems.push_back(TError(
-          "_ErrDataFolderMissing",
-          "The data folder %1 cannot be found. Until it is there again, or you choose another one, "
-          "the data in %2 is used.",
-          {missing, data}));
+      // That the base folder cannot be created has been said already.
+      if (data != missing)
+        FProblems.push_back(TError(
+            "_ErrDataFolderMissing",
+            "The data folder %1 cannot be found. Until it is there again, or you choose another "
+            "one, the data in %2 is used.",
+            {missing, data}));
     }
     Note(ConnectDataServer(*FDataServer, *FSettings, data));
+    if (!IsDataFolder(FDataServer->GetConnectionDirectory()))
+      FProblems.push_back(TError("_ErrDataFolderEmpty",
+                                 "There is no component data in the data folder %1, or you may not "
+                                 "read it. Check your rights there, or choose another data folder.",
+                                 {data}));
   } catch (const TError& error) {
     // Without component data the program still starts, so that the user can choose another folder.
     FProblems.push_back(error);
@@ -45,6 +52,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
 
   ReadUnits();
   FLanguageMgr = std::make_unique<TLanguageMgr>(*FSettings, dialogs);
+  Note(FLanguageMgr->Problems());
   SetLanguageMgr(FLanguageMgr.get());
 
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);

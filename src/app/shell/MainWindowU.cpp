@@ -1,11 +1,12 @@
 #include "app/shell/MainWindowU.h"
 
+#include <QApplication>
 #include <QMdiArea>
 #include <QMenuBar>
 #include <QStatusBar>
 
 TRVMain::TRVMain() {
-  setWindowTitle("Rivulet3");
+  setWindowTitle(QApplication::applicationDisplayName());
   resize(1280, 800);
   FDocuments = new QMdiArea(this);
   setCentralWidget(FDocuments);

@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QRegularExpression>
 
 #include "app/dialogs/DataConnectionF.h"
 #include "foundation/TextsU.h"
@@ -24,6 +25,11 @@ QStringList QtNameFilters(const QString& filter) {
     filters += parts[i].section(u'(', 0, 0).trimmed() + " (" + masks.join(u' ') + u')';
   }
   return filters;
+}
+
+QString ExtensionOfNameFilter(const QString& nameFilter) {
+  static const QRegularExpression firstMask("\\(\\*\\.(\\w+)");
+  return firstMask.match(nameFilter).captured(1).toLower();
 }
 
 TAnswer TQtUserDialogs::ShowMessage(TMessageKind kind, const QString& text, bool includeCancel) {
@@ -66,6 +72,16 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
   const QString folder = dialog.StartFolder.isEmpty() ? FLastFolder : dialog.StartFolder;
   if (QFileInfo(folder).isDir()) window.setDirectory(folder);
   if (!dialog.FileName.isEmpty()) window.selectFile(dialog.FileName);
+  if (save)
+    QObject::connect(&window, &QFileDialog::filterSelected, &window, [&](const QString& filter) {
+      // The chosen kind of file decides the extension, also of a name that is there already.
+      const QString extension = ExtensionOfNameFilter(filter);
+      if (extension.isEmpty()) return;
+      const QFileInfo named(window.selectedFiles().value(0));
+      if (named.suffix().compare(window.defaultSuffix(), Qt::CaseInsensitive) == 0)
+        window.selectFile(named.completeBaseName() + u'.' + extension);
+      window.setDefaultSuffix(extension);
+    });
   if (window.exec() != QDialog::Accepted) return {};
   FLastFilters[dialog.Title] = window.selectedNameFilter();
   FLastFolder = window.directory().absolutePath();

@@ -21,3 +21,5 @@ class TQtUserDialogs : public TUserDialogs {
 
 // "Text Files (*.txt)|*.TXT|All Files (*.*)|*.*" as Qt wants it: a name and its masks each.
 QStringList QtNameFilters(const QString& filter);
+// "rv3" of "Rivulet Files (*.RV3 *.rv3)"; "" when it stands for all files.
+QString ExtensionOfNameFilter(const QString& nameFilter);

@@ -35,19 +35,17 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   const TAppObjects objects(app.arguments(), dialogs);
 
   TRVMain window;
-  LanguageMgr().OnChangeLanguage = [&window] { window.setWindowTitle("Rivulet 3.54"); };
   window.show();
   splash.finish(&window);
   QStringList problems;
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
+  problems.removeDuplicates();  // several steps may fail for one file
   if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
 
   if (exitCode)
     QTimer::singleShot(0, &window,
                        [&] { QApplication::exit(window.isVisible() ? exitCode() : 1); });
-  const int result = QApplication::exec();
-  LanguageMgr().OnChangeLanguage = {};
-  return result;
+  return QApplication::exec();
 }
 
 }  // namespace
@@ -63,7 +61,7 @@ int RunProgram(int argc, char** argv) {
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");
-  QApplication::setApplicationDisplayName("Rivulet3");
+  QApplication::setApplicationDisplayName("Rivulet 3.54");
   InitProgramResource();
   QApplication::setWindowIcon(QIcon(":/program.svg"));
 

@@ -28,7 +28,7 @@ class TBasicParser : public TParser {
         ExpectLineEnd();
       } else if (Is("option")) {
         while (!IsStatementEnd()) Advance();
-      } else if (FPlace > start) {  // Public a, b
+      } else if (FPlace > start && !Is("const") && !Is("dim")) {  // Public a, b
         ReadVariables(FUnit->Body);
       } else {
         ReadStatementInto(FUnit->Body);
@@ -106,7 +106,6 @@ class TBasicParser : public TParser {
 
   TTypeNode* ReadType() {
     if (!Accept("as")) return nullptr;
-    Accept("new");
     TTypeNode* type = NewType();
     type->Key = ReadName(true).Key;
     return type;
@@ -128,7 +127,16 @@ class TBasicParser : public TParser {
         }
         Expect(")");
       }
-      TVariableNode variable{name.Text, ReadType(), nullptr, name.Line, name.Column};
+      const bool isNew = Is("as") && Is("new", 1);
+      TVariableNode variable{name.Text, nullptr, nullptr, name.Line, name.Column};
+      if (isNew) {  // Dim bag As New TBag
+        Advance();
+        const TToken& at = Token();
+        TNode* value = ReadUnary();
+        Add(block, New(TNodeKind::Assign, at, {NewName(name), value}));
+      } else {
+        variable.Type = ReadType();
+      }
       if (isArray) {
         variable.Type = NewType(TTypeNode::ArrayOf);
         bool isConstant = true;
@@ -226,7 +234,7 @@ class TBasicParser : public TParser {
   }
 
   void ReadStatementInto(TNode* block) {
-    if (Accept("dim") || Accept("static")) {
+    if (Accept("dim")) {
       ReadVariables(block);
     } else if (Accept("const")) {
       do {

@@ -131,7 +131,6 @@ void TScriptCall::SetArgument(int index, TScriptValue value) {
 }
 
 TScriptValue& TScriptCall::Variable(int index) {
-  FWritten |= 1u << index;
   return FArguments[index];
 }
 

@@ -54,6 +54,14 @@ inline double NumberOf(const TScriptValue& value) {
   return value.Type() == TScriptType::Float ? value.Float() : double(value.Integer());
 }
 
+bool IsFree(const QString& name) {
+  return name.size() == 4 && name.compare(u"free", Qt::CaseInsensitive) == 0;
+}
+
+bool IsWritten(std::uint32_t written, int argument) {
+  return argument < 32 && (written >> argument & 1);
+}
+
 bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScriptValue& step) {
   const int order = Compare(counter, limit);
   return order == 0 || order == (step.ToFloat() < 0 ? 1 : -1);
@@ -100,6 +108,13 @@ void TScriptMachine::Halt() {
   if (FNesting > 0) FIsHalting = true;
   FIsPaused = false;
   UpdateMode();
+}
+
+void TScriptMachine::Finish() {
+  FIsHalting = FIsStepping = FWantsPause = false;
+  UpdateMode();
+  const auto freed = std::move(FFreed);
+  FFreed.clear();
 }
 
 void TScriptMachine::Step(bool isInto) {
@@ -211,11 +226,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
   struct TNesting {
     ~TNesting() {
       Machine.FInstance = Outer;
-      if (--Machine.FNesting > 0) return;
-      Machine.FIsHalting = Machine.FIsStepping = false;
-      Machine.UpdateMode();
-      auto freed = std::move(Machine.FFreed);
-      Machine.FFreed.clear();
+      --Machine.FNesting;
     }
     TScriptMachine& Machine;
     TScriptInstance* Outer;
@@ -331,6 +342,7 @@ void TScriptMachine::Interrupt() {
 void TScriptMachine::AtStatement(const TScriptPosition& position) {
   if (FIsWatching) return;
   if (FIsHalting) throw THalted();
+  if (FScripter.Tag == TScripter::Silent) return;
   const TFrame& frame = *FFrame;
   // Only the script itself is in the editor, not the units it uses.
   if (std::size_t(frame.Routine->Unit) + 1 != FInstance->Program->Units.size() ||
@@ -353,8 +365,12 @@ void TScriptMachine::Hold() {
   FWantsPause = false;
   FIsStepping = false;
   if (OnPauseChanged) OnPauseChanged();
-  // Without anybody to resume it, it goes on.
-  while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+  try {  // without anybody to resume it, it goes on
+    while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+  } catch (...) {
+    FIsPaused = false;
+    throw;
+  }
   FIsPaused = false;
   FSinceRunning.start();
   UpdateMode();
@@ -950,7 +966,7 @@ void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
   if (!member.BorrowsVariables) {
     TScriptValue result = Invoke(member, member.Get, nullptr, arguments, code.N, &written);
     for (int i = 0; i < code.B; ++i)
-      if (written >> places[i].A & 1)
+      if (IsWritten(written, places[i].A))
         Variable(frame, places[i]) = std::move(arguments[places[i].A]);
     At(frame.Base, code.A) = std::move(result);
     return;
@@ -973,18 +989,19 @@ void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
 
 const TScriptMember& TScriptMachine::FindMember(TScriptInstance& instance,
                                                 const TScriptValue& object, int name) {
-  const QString& key = instance.Program->Names[std::size_t(name)];
-  if (object.Type() != TScriptType::Object) FailNoObject(object, key);
+  const QString& asked = instance.Program->Names[std::size_t(name)];
+  if (object.Type() != TScriptType::Object) FailNoObject(object, asked);
   const TScriptObject& held = *object.Object();
   TScriptClass& type = *held.Class;
-  if (!type.Scripter()) FailNoObject(object, key);
+  if (!type.Scripter()) FailNoObject(object, asked);
   TScriptInstance::TKnownMember& known = instance.Members[std::size_t(name)];
   if (known.Class != type.Serial()) {
+    const QString key = asked.toLower();
     const TScriptMember* member = type.Find(key);
-    if (!member && FScripter.DeclareUnknown(key, type.Name(), false)) member = type.Find(key);
+    if (!member && FScripter.DeclareUnknown(asked, type.Name(), false)) member = type.Find(key);
     if (!member)
       FailScript("_ScriptUnknownMember", "Unknown identifier: \"%1\" is no member of %2.",
-                 {key, type.Name()});
+                 {asked, type.Name()});
     known = {type.Serial(), member};
   }
   if (held.IsClass && !known.Member->IsClassMethod)
@@ -997,7 +1014,7 @@ void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
   const TScriptValue& object = At(frame.Base, code.C);
   TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
   if (object.Type() == TScriptType::Object && code.N == 0 &&
-      FInstance->Program->Names[std::size_t(code.D)] == u"free" &&
+      IsFree(FInstance->Program->Names[std::size_t(code.D)]) &&
       !object.Object()->Class->Find(QStringLiteral("free"))) {
     Free(*object.Object());
     At(frame.Base, code.A).Clear();
@@ -1012,8 +1029,7 @@ void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
   if (count < code.N) result = Item(result, arguments + count, code.N - count);
   for (int i = 0; written && i < code.B; ++i) {
     const TScriptStep& place = *(&code - 1 - i);
-    if (place.A < 32 && (written >> place.A & 1))
-      Variable(frame, place) = std::move(arguments[place.A]);
+    if (IsWritten(written, place.A)) Variable(frame, place) = std::move(arguments[place.A]);
   }
   At(frame.Base, code.A) = std::move(result);
 }

@@ -57,6 +57,7 @@ class TScriptMachine {
   void Resume();
   void Halt();
   void Step(bool isInto);
+  void Finish();  // after the last of the runs that belong together
   void SetBreakpoints(std::set<int> lines);
 
   std::function<void()> OnRunning;  // now and then while a script runs

@@ -339,6 +339,9 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
           break;
       }
     }
+    if (code.Code == TScriptCode::GetSymbol || code.Code == TScriptCode::CallRoutine)
+      Require(program.Imports[std::size_t(code.D)].IsRoutine ==
+              (code.Code == TScriptCode::CallRoutine));
     if (code.Code == TScriptCode::Operate)
       Require(code.D >= 0 && code.D <= int(TScriptOperator::In));
     if (code.Code == TScriptCode::GetItems || code.Code == TScriptCode::SetItems ||
@@ -350,11 +353,16 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
     if (code.Code == TScriptCode::ReturnMain) Require(routine.IsMain);
     if (code.Code == TScriptCode::Call || code.Code == TScriptCode::CallFromMain) {
       Require(routine.IsMain == (code.Code == TScriptCode::CallFromMain));
-      // Each var parameter gets the variable behind it, each other one a value.
+      // Each var parameter gets the variable behind it, each other one a value. The frame of the
+      // routine begins with the arguments, so no variable may lie there.
       const TScriptRoutine& callee = *program.Routines[std::size_t(code.D)];
-      Require(!callee.IsMain && code.N == callee.Parameters);
+      Require(!callee.IsMain && code.N == callee.Parameters && code.C >= routine.Variables);
       std::vector<bool> given(std::size_t(code.N));
-      for (int i = 1; i <= code.B; ++i) given[routine.Code[std::size_t(place - i)].A] = true;
+      for (int i = 1; i <= code.B; ++i) {
+        const TScriptInstruction& argument = routine.Code[std::size_t(place - i)];
+        given[argument.A] = true;
+        Require(argument.B != std::uint16_t(TScriptPlace::Register) || argument.C < code.C);
+      }
       for (int i = 0; i < code.N; ++i) Require(given[std::size_t(i)] == callee.IsVar(i));
     }
   }

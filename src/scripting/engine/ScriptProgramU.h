@@ -191,7 +191,7 @@ struct TScriptProgram {
   std::vector<std::shared_ptr<TScriptRoutine>> Routines;
   std::vector<TScriptValue> Constants;  // scalars and texts
   std::vector<TScriptImport> Imports;
-  std::vector<QString> Names;  // of members, in lower case
+  std::vector<QString> Names;  // of members, as the script writes them first
   QStringList Libraries;       // to be loaded first
   std::int32_t GlobalCount = 0;
 

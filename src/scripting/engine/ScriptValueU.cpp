@@ -9,7 +9,26 @@
 
 namespace {
 
-constexpr int MaxNesting = 100;  // of arrays in arrays, where a routine calls itself for each
+constexpr int MaxNesting = 100;      // of arrays in arrays, where a routine calls itself for each
+constexpr int MostArrays = 1 << 20;  // within one
+
+// Around each level of work on arrays in arrays. Arrays are shared until they are changed, so a few
+// lines make one that is tiny in memory and endless to walk through.
+class TNestedWork {
+ public:
+  TNestedWork() {
+    if (Depth == 0) Count = 0;
+    if (Depth > MaxNesting) FailScript("_ScriptNesting", "The array is nested too deeply.");
+    if (++Count > MostArrays) FailScript("_ScriptArraySize", "The array is too large.");
+    ++Depth;
+  }
+  ~TNestedWork() { --Depth; }
+  TNestedWork(const TNestedWork&) = delete;
+
+ private:
+  static inline thread_local int Depth = 0;
+  static inline thread_local std::int64_t Count = 0;
+};
 
 // Freeing a value that holds a value that holds … must not exhaust the stack.
 template <class T>
@@ -133,15 +152,12 @@ TScriptValue CalculateIntegers(TScriptOperator op, std::int64_t a, std::int64_t 
   }
 }
 
-int CompareNested(const TScriptValue& a, const TScriptValue& b, int depth);
-
 int CompareNumbers(double a, double b) {
   return a < b ? -1 : a > b ? 1 : a == b ? 0 : 2;
 }
 
-int CompareNested(const TScriptValue& a, const TScriptValue& b, int depth) {
+int CompareValues(const TScriptValue& a, const TScriptValue& b) {
   using enum TScriptType;
-  if (depth > MaxNesting) FailScript("_ScriptNesting", "The array is nested too deeply.");
   if (a.Type() == Integer && b.Type() == Integer)
     return a.Integer() < b.Integer() ? -1 : a.Integer() > b.Integer();
   if (a.IsText() && b.IsText()) {
@@ -161,10 +177,11 @@ int CompareNested(const TScriptValue& a, const TScriptValue& b, int depth) {
     return left && left == right ? 0 : 2;
   }
   if (a.Type() == Array && b.Type() == Array) {
+    const TNestedWork work;
     const auto& left = a.Items();
     const auto& right = b.Items();
     for (std::size_t i = 0; i < left.size() && i < right.size(); ++i)
-      if (const int order = CompareNested(left[i], right[i], depth + 1)) return order;
+      if (const int order = CompareValues(left[i], right[i])) return order;
     return left.size() < right.size() ? -1 : left.size() > right.size();
   }
   if (a.Type() == Set || b.Type() == Set) {
@@ -429,12 +446,7 @@ QVariant TScriptValue::ToVariant() const {
     case TScriptType::Text:
       return ToText();
     case TScriptType::Array: {
-      thread_local int depth = 0;
-      struct TDepth {
-        TDepth() { ++depth; }
-        ~TDepth() { --depth; }
-      } guard;
-      if (depth > MaxNesting) FailScript("_ScriptNesting", "The array is nested too deeply.");
+      const TNestedWork work;
       QVariantList list;
       list.reserve(qsizetype(FArray->Items.size()));
       for (const TScriptValue& item : FArray->Items) list.append(item.ToVariant());
@@ -479,11 +491,11 @@ TScriptValue TScriptValue::FromVariant(const QVariant& value) {
 }
 
 bool IsEqual(const TScriptValue& a, const TScriptValue& b) {
-  return CompareNested(a, b, 0) == 0;
+  return Compare(a, b) == 0;
 }
 
 int Compare(const TScriptValue& a, const TScriptValue& b) {
-  return CompareNested(a, b, 0);
+  return CompareValues(a, b);
 }
 
 TScriptValue Calculate(TScriptOperator op, const TScriptValue& a, const TScriptValue& b) {

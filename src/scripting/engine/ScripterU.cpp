@@ -169,6 +169,21 @@ void TScripter::RemoveScript(TScript& script) {
   RestoreBreakpoints();
 }
 
+TScript* TScripter::FindScript(const QString& routine) {
+  FUnits.clear();
+  for (const auto& script : FScripts) {
+    if (!script->FInstance && !script->Source.isEmpty()) {
+      try {
+        script->FInstance = Link(CompileSource(script->Source, {}));
+      } catch (const TScriptError&) {  // shows when somebody runs it
+        continue;
+      }
+    }
+    if (script->HasRoutine(routine)) return script.get();
+  }
+  return nullptr;
+}
+
 void TScripter::SetSource(const QString& source) {
   FCurrent->Source = source;
   FCurrent->FInstance.reset();
@@ -260,7 +275,9 @@ auto TScripter::Running(TWork work) {
       if (++Scripter.FRunning == 1 && Scripter.OnRunningChanged) Scripter.OnRunningChanged();
     }
     ~TRunning() {
-      if (--Scripter.FRunning == 0 && Scripter.OnRunningChanged) Scripter.OnRunningChanged();
+      if (--Scripter.FRunning > 0) return;
+      Scripter.FMachine.Finish();
+      if (Scripter.OnRunningChanged) Scripter.OnRunningChanged();
     }
     TScripter& Scripter;
   } running(*this);

@@ -64,7 +64,9 @@ class TScripter : private TScriptHost {
   TScripter& operator=(const TScripter&) = delete;
 
   bool IsBasic() const { return FIsBasic; }
-  int Tag = 0;  // free for the program
+  // Free for the program, but for this: the debugger never holds a script while it is Silent.
+  int Tag = 0;
+  static constexpr int Silent = 1;
   // Folders of units, source before compiled ones: ".psc" and ".pcu", in Basic ".bsc" and ".bcu".
   QStringList SearchPath;
 
@@ -134,6 +136,8 @@ class TScripter : private TScriptHost {
   TScript& AddScript(const QString& name);  // it does not become the current one
   void SetCurrent(TScript& script);
   void RemoveScript(TScript& script);  // not the last one
+  // The first one that declares the routine; nullptr when none does. Compiles where needed.
+  TScript* FindScript(const QString& routine);
 
   void SetSource(const QString& source);
   // Errors go to OnCompileError and are thrown.

@@ -209,12 +209,14 @@ void TBoundaryNode::RestoreOriginalFluid() {
   }
 }
 
+bool TBoundaryNode::OnlySupplies() const {
+  return !FAttachedPipes.empty() &&
+         std::all_of(FAttachedPipes.begin(), FAttachedPipes.end(),
+                     [this](const TResistancePipe* pipe) { return pipe->FSupplyNode == this; });
+}
+
 void TBoundaryNode::RestoreSupplyFluid() {
-  // Where something flows in, what leaves is mixed with it instead.
-  if (FKind != bkKnownPressure || FAttachedPipes.empty() ||
-      std::any_of(FAttachedPipes.begin(), FAttachedPipes.end(),
-                  [this](const TResistancePipe* pipe) { return pipe->FDemandNode == this; }))
-    return;
+  if (FKind != bkKnownPressure || !OnlySupplies()) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
       FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange ||
       FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
@@ -226,8 +228,8 @@ void TBoundaryNode::RestoreSupplyFluid() {
 }
 
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
-  const bool mayFeed =
-      FKind == bkKnownFlow || (FOriginalKind == bkKnownPressure && FAttachedPipes.size() > 1);
+  // What a known pressure adds is what the pipes take away beyond what they bring.
+  const bool mayFeed = FKind == bkKnownFlow || FKind == bkKnownPressure;
   if (!mayFeed || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
   if (FExternalInflow.Fluid != FOriginal.Fluid) {
     const TPropertyValue cp =

@@ -43,7 +43,8 @@ class TResistancePipe : public TSolverAbstractBase {
   double FOutCSA = 0;
   TFluidState FOut;  // the fluid as it leaves
   double FOldTemperature = 0;
-  double FMeanDensity = 0;  // gives the fluid's weight
+  double FMeanDensity = 0;    // gives the fluid's weight
+  double FDensityChange = 0;  // in the last iteration
   bool FWeightHasSettled = true;
   double FOldPressureLoss = 0;
 

@@ -143,6 +143,18 @@ TEST(Solve, AFlowThatEntersAlongAPipeBringsItsHeat) {
   EXPECT_NEAR(net.Result("side-out", fmTemperature), 40, 0.2);
 }
 
+TEST(Solve, AHeaderPassesOnWhatItGets) {
+  // 4 kg/s of hot water reach a header at a fixed pressure, which others take water from.
+  for (const double demand : {1.0, 8.0}) {
+    TSolverFixture net;
+    net.Pressure("header", 3, {{fmBoundaryTemperature, 10.0}}).Flow("out", demand);
+    net.Flow("hot", -4, {{fmBoundaryTemperature, 50.0}});
+    net.Pipe("header", "out").Pipe("hot", "header");
+    net.Solve();
+    EXPECT_NEAR(net.Result("out", fmTemperature), demand < 4 ? 50 : 30, 0.2) << demand;
+  }
+}
+
 TEST(Solve, ColdWaterStaysLiquidWhereThePressureRunsOut) {
   for (const double height : {18.0, 20.25, 20.35, 25.0}) {
     TSolverFixture net;

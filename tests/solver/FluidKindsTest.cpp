@@ -120,6 +120,17 @@ TEST(FluidKinds, AGasChokesWhereItLeaves) {
   vacuum.Solve();
   EXPECT_NEAR(vacuum.FlowOf("in-out"), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
 
+  // Two pipes into one vessel choke as either would alone.
+  TSolverFixture vessel;
+  vessel.Pressure("in", 10, air).Pressure("other", 10, air).Pressure("out", 1.01325, air);
+  for (const char* from : {"in", "other"})
+    vessel.Pipe(from, "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
+  vessel.Solve();
+  for (const char* pipe : {"in-out", "other-out"}) {
+    EXPECT_NEAR(vessel.FlowOf(pipe), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
+    EXPECT_TRUE(vessel.Warnings(pipe).split(';').contains("53"));
+  }
+
   // A flow that the pipe cannot pass becomes the one it can.
   TSolverFixture flow;
   flow.Pressure("in", 10, air).Flow("out", 20, air);

@@ -235,8 +235,16 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
     const TPropertyValue cp =
         FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,
                                  FOriginal.Temperature, AtmosphericPressure());
-    FExternalInflow = {FOriginal.Fluid, 0, FOriginal.Temperature,
-                       cp.Value > 0 ? cp.Value : FState.SpecificHeat};
+    const TSolidState* solid = FOriginal.Solid.get();
+    const double cw = solid ? solid->Cw(FPhases.LightDensity) : 0;
+    const double fluidHeat = cp.Value > 0 ? cp.Value : FState.SpecificHeat;
+    FExternalInflow = {.Fluid = FOriginal.Fluid,
+                       .Temperature = FOriginal.Temperature,
+                       .SpecificHeat = (1 - cw) * fluidHeat + cw * FPhases.HeavySpecificHeat,
+                       .PhaseState = FOriginal.PhaseState,
+                       .Quality = IsGasPhase(FOriginal.PhaseState) ? 1 : FOriginal.Quality,
+                       .Solid = solid,
+                       .SolidCw = cw};
   }
   FExternalInflow.MassFlow = -FMassFlow;
   return &FExternalInflow;
@@ -266,6 +274,8 @@ double TBoundaryNode::VolumeReferenceDensity() {
 
 double TBoundaryNode::GetBoundaryFlow() {
   if (FKind != bkKnownFlow) return FMassFlow;
+  // What is fed into a pipeline keeps the density that it came with.
+  if (FFlowDirection == -1 && FAttachedPipes.size() > 1) return FMassFlow;
   if (FState.PhaseState == psSlurry && FSolid) {
     UpdateSlurryFlows();
   } else if (FIsVolumeFlow && !FIsSonic && FDecomposedKind == TDecomposedKind::dkKnownFlow) {

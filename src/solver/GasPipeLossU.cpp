@@ -456,8 +456,7 @@ void TGasMarch::CalculateCraneChokedGasPressureLoss() {
     FResult.Temperature = FPipe.Temperature;
   }
   FResult.PhaseState = 3;
-  FResult.ExitStaticPressure =
-      FResult.StagnationPressure - choked.Density * Square(choked.SonicVelocity) / 2;
+  FResult.ExitStaticPressure = choked.StaticPressure;
   FResult.Viscosity = FPipe.Viscosity;
   FResult.SpecificHeat = FPipe.SpecificHeat;
 }

@@ -153,9 +153,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
   if (gas.VaporToLiquidMass > 0)
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
-  if (gas.PhaseState == 9) {
-    special.FlowPattern = TFlowPattern::AnnularMist;
-  }
+  if (gas.PhaseState == 9) special.FlowPattern = TFlowPattern::AnnularMist;
   // The column of gas has its weight too.
   FOut.StagnationPressure += ElevationPressureDifference();
   return FPressureLoss;
@@ -204,8 +202,8 @@ bool TPhysicalPipe::UpdateChokedExit() {
   FOut.StaticDensity = FOut.Density = choked.Density;
   FOut.SonicVelocity = FExitVelocity = choked.SonicVelocity;
   // As in a pipe that does not choke.
-  FOut.Temperature = in.Temperature - Gas().JouleThomsonCoefficient *
-                                          (in.StagnationPressure - choked.StagnationPressure);
+  FOut.Temperature =
+      in.Temperature - Gas().JouleThomsonCoefficient * (in.StagnationPressure - outlet);
   FExitStaticPressure = choked.StaticPressure;
   FExitStaticTemperature = choked.StaticTemperature;
   return true;

@@ -117,6 +117,10 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
   if (FHeatLossModel != 0 && FSpecial) AssignHeatResults(element);
+  if (ExpandsOutside()) {
+    element.SetFloat(fmOutStaticPressure, FExitStaticPressure);
+    element.SetFloat(fmStaticPressureLoss, element.Float(fmStaticPressure) - FExitStaticPressure);
+  }
   AddMaxPressureWarning(element);
   element.SetValue(fmComponentWarnings, WarningText());
 
@@ -138,6 +142,11 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   element.SetInteger(fmResultHeatModel, usesEnteredCoefficient ? 5 : FHeatLossModel);
 }
 
+bool TPhysicalPipe::ExpandsOutside() const {
+  return IsGasPhase(FOut.PhaseState) && FOut.SonicVelocity > 0 &&
+         FExitVelocity >= FOut.SonicVelocity && FDemandNode->FAttachedPipes.size() > 1;
+}
+
 void TPhysicalPipe::AddWarnings() {
   const TSolveOptions& options = Context().Options;
   const int phase = Inlet().PhaseState;
@@ -157,8 +166,7 @@ void TPhysicalPipe::AddWarnings() {
       FReynoldsNo < options.Friction.TurbulentStart)
     AddWarning(pwCriticalRegime);
   // A boundary of its own tells so itself.
-  if (FSonicState == TSonicState::ssPipeForceDuxbury && FDemandNode->FAttachedPipes.size() > 1)
-    AddWarning(pwChokedExit);
+  if (ExpandsOutside()) AddWarning(pwChokedExit);
   if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
     AddWarning(pwShorterThanRise);
   if (FFrictionLossEquation == 1 && FGeometry != 0) AddWarning(pwHazenWilliamsNotRound);

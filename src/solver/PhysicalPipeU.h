@@ -67,6 +67,8 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReleaseChokedExit();
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
+  // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.
+  bool ExpandsOutside() const;
   void AddWarnings();
   void AddMaxPressureWarning(const TElementRow& element);
   void AssignTwoPhaseResults(const TElementRow& element);

@@ -310,9 +310,9 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
     DoPropogateProperties();
     FExitVelocity = in.SonicVelocity;
   } else {
+    FOut.SpecificHeat = in.SpecificHeat;
     switch (FHeatLossModel) {
       case 1:
-        FOut.SpecificHeat = in.SpecificHeat;
         DoFixedTemperatureChangeHeatTransfer();
         break;
       case 2:

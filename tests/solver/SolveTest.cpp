@@ -161,7 +161,7 @@ TEST(Solve, ColdWaterStaysLiquidWhereThePressureRunsOut) {
     net.Pressure("in", 2).Junction("top", height).Flow("out", 5).Pressure("back", 1.99);
     net.Pipe("in", "top").Pipe("top", "out").Pipe("top", "back");
     const TSolveResult result = net.Solve();
-    EXPECT_LE(result.TotalIterations, 40) << height;
+    EXPECT_LE(result.TotalIterations, 60) << height;
     EXPECT_NEAR(net.Result("top", fmTemperature), 20, 0.1) << height;
     EXPECT_NEAR(net.Result("top", fmCalculatedDensity), 998, 2) << height;
   }

@@ -67,8 +67,8 @@ TEST(Scripter, ReportsErrorsWithTheirPlace) {
       {pascal, "var a, a: Integer; begin end;", 1, 8, "declared twice"},
       {pascal, "uses Missing; begin end;", 1, 6, "Missing was not found"},
       {pascal, "begin\n\n  x := 1 div 0;\nend;", 3, 10, "Division by zero"},
-      {pascal, "begin Result := Err.Foo; end;", 1, 21, "no object"},
-      {basic, "If x Then\nx = 1\n", 3, 1, "\"end\" expected"},
+      {pascal, "begin Result := Err.Foo; end;", 1, 17, "Unknown identifier: \"Err\""},
+      {basic, "If x Then\nx = 1\n", 3, 1, "\"end\" is missing: the block that begins in line 1 "},
       {basic, "x = 5\nx = 1 +\n", 2, 8, "A value expected, but the end of the line"},
       {basic, "Exit For", 1, 1, "no loop"},
       {basic, "y = Err.Foo", 1, 9, "no member of ErrObject"},
@@ -357,7 +357,7 @@ TEST(Scripter, HandsValuesToTheProgramAndBack) {
   // Very deep arrays are freed without recursion and refused where that is needed.
   TScriptValue deep;
   for (int i = 0; i < 1000000; ++i) {
-    std::vector<TScriptValue> items;
+    TScriptItems items;
     items.push_back(std::move(deep));
     deep = TScriptValue::Array(std::move(items));
   }

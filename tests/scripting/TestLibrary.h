@@ -81,7 +81,7 @@ class TTestLibrary : public TScriptLibrary {
       }));
     });
     plant.Method("GetElements(var Ids, Least?): Integer", [](TScriptCall& call) {
-      std::vector<TScriptValue> ids;
+      TScriptItems ids;
       for (const auto& entry : call.Self<TPlant>().Elements)
         if (call.Count() < 2 || entry.first >= call.Integer(1)) ids.emplace_back(entry.first);
       call.SetResult(int(ids.size()));

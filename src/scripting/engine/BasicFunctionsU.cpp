@@ -113,7 +113,7 @@ void AddTexts(TScripter& scripter) {
     const QString delimiter = call.Count() > 1 ? call.Text(1) : QString(" ");
     const std::int64_t most = call.Count() > 2 ? call.Argument(2).ToInteger() : -1;
     const QString text = call.Text(0);
-    std::vector<TScriptValue> items;
+    TScriptItems items;
     qsizetype from = 0;
     if (!text.isEmpty()) {
       for (qsizetype at; !delimiter.isEmpty() && std::int64_t(items.size()) + 1 != most &&
@@ -139,7 +139,7 @@ void AddTexts(TScripter& scripter) {
   });
   scripter.AddRoutine("Filter(Values, Part, Includes?, Compare?): Array", [](TScriptCall& call) {
     const bool includes = call.Count() < 3 || call.Boolean(2);
-    std::vector<TScriptValue> items;
+    TScriptItems items;
     if (call.Argument(0).Type() == TScriptType::Array)
       for (const TScriptValue& value : call.Argument(0).Items())
         if (value.ToText().contains(call.Text(1), Sensitivity(call, 3)) == includes)
@@ -247,6 +247,24 @@ void AddConversions(TScripter& scripter) {
     const int digits = call.Count() > 1 ? std::clamp(call.Integer(1), 0, 18) : 2;
     call.SetResult(FormatFloat(call.Float(0), TFloatFormat::Number, 18, digits));
   });
+  scripter.AddRoutine("FormatCurrency(Value, Digits?): String", [](TScriptCall& call) {
+    const int digits = call.Count() > 1 ? std::clamp(call.Integer(1), 0, 18) : 2;
+    call.SetResult(FormatFloat(call.Float(0), TFloatFormat::Currency, 18, digits));
+  });
+  // Format(Value, "0.00") of this language, and Format("%d of %d", Array(1, 2)) of the other.
+  scripter.AddRoutine("Format(Value, Format?): String",
+                      [standard = scripter.FindRoutine("format")->Get](TScriptCall& call) {
+                        const TScriptValue& value = call.Argument(0);
+                        if (value.IsText() && value.View().contains('%')) return standard(call);
+                        if (call.IsNothing(1)) return call.SetResult(value.ToText());
+                        double number = 0;
+                        if (value.Type() == TScriptType::DateTime)
+                          call.SetResult(FormatDate(call.Text(1), value.Float()));
+                        else if (value.TryFloat(number))
+                          call.SetResult(FormatNumber(call.Text(1), number));
+                        else
+                          call.SetResult(value.ToText());
+                      });
   scripter.AddRoutine("FormatPercent(Value, Digits?): String", [](TScriptCall& call) {
     const int digits = call.Count() > 1 ? std::clamp(call.Integer(1), 0, 18) : 2;
     call.SetResult(FormatFloat(call.Float(0) * 100, TFloatFormat::Number, 18, digits) + "%");
@@ -303,6 +321,40 @@ void AddDates(TScripter& scripter) {
   add("Minute", [](const QDateTime& value) { return value.time().minute(); });
   add("Second", [](const QDateTime& value) { return value.time().second(); });
   add("Weekday", [](const QDateTime& value) { return value.date().dayOfWeek() % 7 + 1; });
+  // FormatDateTime(Value, vbShortDate) of this language, and FormatDateTime("yyyy", Value).
+  scripter.AddRoutine("FormatDateTime(Value, Format?): String", [](TScriptCall& call) {
+    const TScriptValue& value = call.Argument(0);
+    if (value.IsText() && !TryReadDate(value.ToText()))
+      return call.SetResult(FormatDate(value.ToText(), call.Float(1)));
+    const TNumberFormat& user = UserFormat();
+    const QString forms[] = {user.ShortDate + " " + user.LongTime, "dddd, d MMMM yyyy",
+                             user.ShortDate, user.LongTime, "HH:mm"};
+    const int form = call.Integer(1);
+    if (form < 0 || form > 4)
+      FailScript("_ScriptDateFormat", "FormatDateTime knows the formats 0 to 4.");
+    call.SetResult(QLocale::c().toString(DateOf(call, 0), forms[form]));
+  });
+  scripter.AddRoutine("DatePart(Interval, Value): Integer", [](TScriptCall& call) {
+    const QString interval = call.Text(0).toLower();
+    const QDateTime value = DateOf(call, 1);
+    const QDate date = value.date();
+    // The first week is the one of 1 January; weeks begin on Sunday.
+    const int firstWeekday = QDate(date.year(), 1, 1).dayOfWeek() % 7;
+    const std::pair<const char*, int> parts[] = {
+        {"yyyy", date.year()},
+        {"q", (date.month() + 2) / 3},
+        {"m", date.month()},
+        {"y", date.dayOfYear()},
+        {"d", date.day()},
+        {"w", date.dayOfWeek() % 7 + 1},
+        {"ww", (date.dayOfYear() - 1 + firstWeekday) / 7 + 1},
+        {"h", value.time().hour()},
+        {"n", value.time().minute()},
+        {"s", value.time().second()}};
+    for (const auto& [name, part] : parts)
+      if (interval == QLatin1StringView(name)) return call.SetResult(part);
+    FailScript("_ScriptInterval", "\"%1\" is no interval of time.", {interval});
+  });
   scripter.AddRoutine("Timer: Float", [](TScriptCall& call) {
     call.SetResult(QTime::currentTime().msecsSinceStartOfDay() / 1000.0);
   });
@@ -373,7 +425,7 @@ void AddArrays(TScripter& scripter) {
   scripter.AddRoutine("UBound(Values, Dimension?): Integer", scripter.FindRoutine("high")->Get);
   scripter.AddRoutine("LBound(Values, Dimension?): Integer", scripter.FindRoutine("low")->Get);
   scripter.AddRoutine("Array(...): Array", [](TScriptCall& call) {
-    std::vector<TScriptValue> items;
+    TScriptItems items;
     for (int i = 0; i < call.Count(); ++i) items.push_back(call.Argument(i));
     call.SetResult(TScriptValue::Array(std::move(items)));
   });
@@ -430,12 +482,15 @@ void AddErr(TScripter& scripter) {
   });
   type.Property("Description: String",
                 [](TScriptCall& call) { call.SetResult(call.Scripter().LastError().Message()); });
+  type.Property("Source: String",
+                [](TScriptCall& call) { call.SetResult(call.Scripter().LastError().Source); });
   type.Method("Clear", clear);
   type.Method("Raise(Number, Source?, Description?)", [](TScriptCall& call) {
     const int number = call.Integer(0);
     TScriptError error("_ScriptRaised", "%1",
                        {call.Count() > 2 ? call.Text(2) : "Error " + QString::number(number)});
     error.Number = number;
+    error.Source = call.Text(1);
     throw error;
   });
   scripter.AddObject("Err", &err);
@@ -457,6 +512,12 @@ void TBasicFunctions::Init(TScripter& scripter) {
                                    {"vbTab", "\t"},
                                    {"vbNullString", ""}})
     scripter.SetConstant(name, TScriptValue(QString::fromLatin1(text)));
+  const std::pair<const char*, int> numbers[] = {
+      {"vbGeneralDate", 0}, {"vbLongDate", 1},   {"vbShortDate", 2}, {"vbLongTime", 3},
+      {"vbShortTime", 4},   {"vbEmpty", 0},      {"vbNull", 1},      {"vbInteger", 3},
+      {"vbDouble", 5},      {"vbDate", 7},       {"vbString", 8},    {"vbObject", 9},
+      {"vbBoolean", 11},    {"vbArray", 0x2000}, {"vbSunday", 1},    {"vbMonday", 2}};
+  for (const auto& [name, number] : numbers) scripter.SetConstant(name, TScriptValue(number));
   scripter.SetConstant("vbBinaryCompare", TScriptValue(0));
   scripter.SetConstant("vbTextCompare", TScriptValue(1));
 }

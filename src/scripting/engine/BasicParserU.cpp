@@ -26,7 +26,8 @@ class TBasicParser : public TParser {
           FUnit->Uses.push_back({name.Text, name.Line, name.Column});
         } while (Accept(","));
         ExpectLineEnd();
-      } else if (Is("option")) {
+      } else if (Is("option") && !Is("=", 1)) {
+        FUnit->IsExplicit |= Is("explicit", 1);
         while (!IsStatementEnd()) Advance();
       } else if (FPlace > start && !Is("const") && !Is("dim")) {  // Public a, b
         ReadVariables(FUnit->Body);
@@ -224,9 +225,13 @@ class TBasicParser : public TParser {
 
   // Statements up to one of the words at the start of a line, which stays.
   TNode* ReadBlock(std::initializer_list<const char*> ends) {
+    const int begin = FTokens[FPlace > 0 ? FPlace - 1 : 0].Line;
     TNode* block = New(TNodeKind::Block, Token());
     for (;;) {
-      if (!SkipSeparators()) FailHere("\"" + QString::fromLatin1(*ends.begin()) + "\"");
+      if (!SkipSeparators())
+        FailAt(Token().Line, Token().Column, "_ScriptOpenBlock",
+               "\"%1\" is missing: the block that begins in line %2 is still open.",
+               {QString::fromLatin1(*ends.begin()), QString::number(begin)});
       for (const char* end : ends)
         if (Is(end)) return block;
       ReadStatementInto(block);

@@ -43,8 +43,11 @@ class TPascalParser : public TParser {
         FUnit->Body = New(TNodeKind::Block, begin);
         return std::move(FUnit);
       }
-      FUnit->Body = ReadStatements({"end"});
+      FUnit->Body = ReadStatements({"end", "finalization"});
       FUnit->EndLine = Token().Line;
+      if (Accept("finalization") && !Is("end"))
+        FailAt(Token().Line, Token().Column, "_ScriptFinalization",
+               "A unit cannot do anything at the end. Let the script that uses it call a routine.");
       Expect("end");
     } else {
       Accept("end");  // of a unit without a main block
@@ -116,13 +119,25 @@ class TPascalParser : public TParser {
     return constant;
   }
 
-  // Constant arrays may also be written in parentheses.
+  // Constant arrays are written as (1, 2), records as (X: 1; Y: 2).
   TNode* ReadInitial() {
     const TDepth depth(*this);
     if (!Is("(")) return ReadExpression();
     const std::size_t start = FPlace;
     const TToken& open = Token();
     Advance();
+    if (Token().Kind == TTokenKind::Name && Is(":", 1)) {
+      TNode* record = New(TNodeKind::List, open);
+      record->Flag = true;
+      do {
+        const TToken& field = ReadName();
+        Expect(":");
+        TNode* value = ReadInitial();
+        Add(record, New(TNodeKind::Assign, field, {NewName(field), value}));
+      } while (Accept(";") && !Is(")"));
+      Expect(")");
+      return record;
+    }
     TNode* list = New(TNodeKind::List, open, {ReadInitial()});
     if (!Is(",")) {  // an ordinary expression in parentheses
       FPlace = start;
@@ -186,8 +201,10 @@ class TPascalParser : public TParser {
     }
     if (Accept("(")) {
       TTypeNode* type = NewType(TTypeNode::Enumeration);
-      do type->Fields.emplace_back(ReadName().Key, nullptr);
-      while (Accept(","));
+      do {
+        type->Fields.emplace_back(ReadName().Key, nullptr);
+        type->Bounds.push_back(Accept("=") ? ReadExpression() : nullptr);
+      } while (Accept(","));
       Expect(")");
       return type;
     }
@@ -291,6 +308,7 @@ class TPascalParser : public TParser {
 
   // Up to one of the words, which stays.
   TNode* ReadStatements(std::initializer_list<const char*> ends) {
+    const int begin = FTokens[FPlace > 0 ? FPlace - 1 : 0].Line;
     TNode* block = New(TNodeKind::Block, Token());
     const auto isEnd = [&] {
       for (const char* end : ends)
@@ -302,7 +320,13 @@ class TPascalParser : public TParser {
       }
       if (isEnd()) return block;
       Add(block, ReadStatement());
-      if (!isEnd() && !Accept(";")) FailHere("\";\"");
+      if (isEnd() || Accept(";")) continue;
+      const bool isLast = Is(".") && FPlace > 0 && FTokens[FPlace - 1].Key == "end";
+      if (isLast || Token().Kind == TTokenKind::End)
+        FailAt(Token().Line, Token().Column, "_ScriptOpenBlock",
+               "\"%1\" is missing: the block that begins in line %2 is still open.",
+               {QString::fromLatin1(*ends.begin()), QString::number(begin)});
+      FailHere("\";\"");
     }
   }
 
@@ -358,6 +382,9 @@ class TPascalParser : public TParser {
     }
     if (isAlone && Accept("break")) return New(TNodeKind::Break, token);
     if (isAlone && Accept("continue")) return New(TNodeKind::Continue, token);
+    if (Is("else"))
+      FailAt(token.Line, token.Column, "_ScriptElse",
+             "This \"else\" has no \"if\". There must be no \";\" before it.");
     if (Accept("inherited"))
       FailAt(token.Line, token.Column, "_ScriptInherited",
              "Scripts declare no classes, so nothing is inherited.");

@@ -11,6 +11,7 @@ bool TCompiler::Place(const TNode* argument, int number, std::vector<TScriptInst
   if (!variable && IsKnown(argument)) return false;
   if (!variable) variable = ImplicitVariable(argument);
   if (variable->Constant) return false;
+  FWritten.insert(argument->Key);
   TScriptInstruction place{Argument, 0, std::uint16_t(number), 0, 0, 0};
   if (IsGlobal(variable)) {
     place.B = std::uint16_t(TScriptPlace::Global);
@@ -107,7 +108,8 @@ void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode
     if (argument && Place(argument, i, places)) continue;
     const TRegister holder = NewTemporary();
     if (!argument) {
-      Load({}, holder);
+      const int value = routine->Defaults[std::size_t(i)];
+      Load(value < 0 ? TScriptValue() : FProgram.Constants[std::size_t(value)], holder);
     } else if (IsItem(argument)) {
       returned.push_back({Target(argument), holder, true});
       ReadTarget(returned.back().Target, holder);
@@ -157,6 +159,22 @@ void TCompiler::CallNative(const TNode* node, const TNode* callee, const TScript
     Write(target, value);
     return;
   }
+  if (callee->Key == "setlength") {
+    // New items begin with the value of their type.
+    TTypeNode* item = TypeOf(arguments[0]);
+    for (int i = 1; item && i < count; ++i)
+      item = item->Kind == TTypeNode::ArrayOf ? Resolve(item->ItemType) : nullptr;
+    if (item) {
+      TNode* first = NewNode(TNodeKind::Name, node);
+      first->Name = first->Key = Hidden();
+      Default(item, NewVariable(first->Name));
+      std::vector<TNode*> all = arguments;
+      all.push_back(first);
+      const QString typed = QStringLiteral("setlengths#");
+      return CallOutside(node, CallRoutine, ImportOf(typed, true), FHost.FindRoutine(typed), all,
+                         NewTemporary(count + 1), to);
+    }
+  }
   CallOutside(node, CallRoutine, ImportOf(callee->Key, true), &member, arguments,
               NewTemporary(count), to);
 }
@@ -170,6 +188,9 @@ void TCompiler::CallObject(const TNode* node, const TNode* callee,
                member->MaxArguments);
   const TRegister object = NewTemporary(int(arguments.size()) + 1);
   To(callee->Items[0], object);
+  if (const TNode* name = callee->Items[0]; name->Kind == TNodeKind::Name)
+    if (const TVariable* variable = FindVariable(name->Key); variable && variable->IsImplicit)
+      FAsked.push_back(name);
   CallOutside(node, CallMember, NameOf(callee->Name), member, arguments, object, to);
 }
 
@@ -289,6 +310,7 @@ TTarget TCompiler::Target(const TNode* node) {
 TTarget TCompiler::VariableTarget(const TNode* node, const TVariable* variable) {
   if (!variable || variable->Constant)
     Fail(node, "_ScriptConstant", "\"%1\" cannot be given a value.", {node->Name});
+  FWritten.insert(node->Key);
   FTargets.push_back(*variable);
   TTarget target;
   target.IsGlobal = IsGlobal(variable);

@@ -52,6 +52,9 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
 
   for (std::size_t i = 0; i < unit.Routines.size(); ++i)
     CompileRoutine(unit.Routines[i], FProgram.Routines[FOwnRoutines + 2 + i]);
+  for (const TNode* asked : FAsked)
+    if (!FWritten.contains(asked->Key))
+      Fail(asked, "_ScriptUnknown", "Unknown identifier: \"%1\".", {asked->Name});
 }
 
 void TCompiler::CompileExpression(const TUnitNode& unit, int scopeRoutine) {
@@ -216,10 +219,16 @@ TTypeNode* TCompiler::Resolve(TTypeNode* type) const {
 void TCompiler::DeclareEnumerations(TTypeNode* type, int depth) {
   if (!type || depth > 50) return;
   if (type->Kind == TTypeNode::Enumeration) {
-    for (std::size_t i = 0; i < type->Fields.size(); ++i) {
+    std::int64_t number = 0;
+    for (std::size_t i = 0; i < type->Fields.size(); ++i, ++number) {
+      if (const TNode* node = type->Bounds[i]) {
+        const auto given = Fold(node);
+        if (!given) Fail(node, "_ScriptEnumeration", "A constant is expected here.");
+        number = given->ToInteger();
+      }
       TVariable& value = FScope->Names[type->Fields[i].first];
       value.Name = type->Fields[i].first;
-      value.Constant = TScriptValue(int(i));
+      value.Constant = TScriptValue(number);
       if (!FScope->Node)
         FProgram.Units.back().Constants.emplace_back(value.Name, ConstantOf(*value.Constant));
     }
@@ -271,10 +280,48 @@ void TCompiler::InitialiseVariables(const std::vector<TVariableNode>& constants,
       FColumn = node.Column;
       const TTemporaries temporaries(FScope);
       if (node.Initial)
-        To(node.Initial, known.Register);
+        Initial(node.Initial, node.Type, known.Register);
       else
         Default(node.Type, known.Register);
     }
+}
+
+void TCompiler::Initial(const TNode* value, TTypeNode* declared, TRegister to) {
+  TTypeNode* type = Resolve(declared);
+  const TTemporaries temporaries(FScope);
+  if (value->Kind == TNodeKind::List && value->Flag) {
+    if (!type || type->Kind != TTypeNode::RecordOf)
+      Fail(value, "_ScriptNoRecord", "Fields need a variable whose type is a record.");
+    Default(type, to);
+    for (const TNode* field : value->Items) {
+      const TTemporaries inner(FScope);
+      const int index = FieldOf(type, field->Items[0]->Key);
+      if (index < 0)
+        Fail(field, "_ScriptUnknownField", "Unknown identifier: the record has no field \"%1\".",
+             {field->Items[0]->Name});
+      const TRegister place = NewTemporary(), item = NewTemporary();
+      Load(TScriptValue(index), place);
+      Initial(field->Items[1], type->Fields[std::size_t(index)].second, item);
+      Emit(SetItem, to, place, item);
+    }
+    return;
+  }
+  if (value->Kind != TNodeKind::List || !type || type->Kind != TTypeNode::ArrayOf)
+    return To(value, to);
+  const TRegister first = NewTemporary(2);
+  Emit(List, first);
+  for (const TNode* node : value->Items) {
+    const TTemporaries inner(FScope);
+    const TRegister item = NewTemporary();
+    Initial(node, type->ItemType, item);
+    Emit(Append, first, item);
+  }
+  if (type->Bounds.empty()) {
+    Emit(Move, to, first);
+    return;
+  }
+  To(type->Bounds[0], first + 1);
+  Emit(CallRoutine, to, 0, first, ImportOf("arrayfrom#", true), 2);
 }
 
 void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {

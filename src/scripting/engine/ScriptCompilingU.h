@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QHash>
+#include <QSet>
 #include <deque>
 #include <optional>
 
@@ -145,6 +146,10 @@ class TCompiler {
 
   void InitialiseVariables(const std::vector<TVariableNode>& constants,
                            const std::vector<TVariableNode>& variables);
+
+  // The first value of a variable as the declaration writes it. The type tells where an array
+  // begins and which field has which place.
+  void Initial(const TNode* value, TTypeNode* declared, TRegister to);
 
   // Gives a variable the first value of its type. Variables of unknown types start empty.
   void Default(TTypeNode* declared, TRegister to, int depth = 0);
@@ -339,6 +344,10 @@ class TCompiler {
   QHash<QString, int> FSymbolImports;
   std::deque<TNode> FNodes;
   std::deque<TVariable> FTargets;
+  // Undeclared variables that some statement changes, and those that are asked for a member. One
+  // that only does the latter is a misspelt or missing object.
+  QSet<QString> FWritten;
+  std::vector<const TNode*> FAsked;
   QString FHiddenKey;
   int FHidden = 0;
   int FLine = 1;

@@ -12,7 +12,8 @@ class TScriptError : public TError {
 
   QString ClassName = QStringLiteral("Exception");  // what "on E: ClassName do" compares
   QString UnitName;                                 // empty for the script itself
-  int Number = 1000;                                // of Basic's Err
+  int Number = 1000;                                // of Basic's Err, as is the next
+  QString Source;
   int Line = 0;
   int Column = 0;
 };

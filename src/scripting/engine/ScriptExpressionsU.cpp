@@ -232,8 +232,8 @@ void TCompiler::ReadItem(const TNode* node, TRegister to) {
     if (const TNode* name = NameInUnit(node)) return To(name, to);
     return CompileCall(node, to);
   }
-  if (node->Items[0]->Kind == TNodeKind::Member && !IsRecordField(node->Items[0]))
-    return CompileCall(node, to);
+  const TNode* root = InWith(node->Items[0]);
+  if (root->Kind == TNodeKind::Member && !IsRecordField(root)) return CompileCall(node, to);
   const int count = int(node->Items.size()) - 1;
   if (count == 1) {
     const TRegister value = AnyBefore(node->Items[0], node->Items[1]);

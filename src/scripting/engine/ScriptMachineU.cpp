@@ -62,6 +62,13 @@ bool IsWritten(std::uint32_t written, int argument) {
   return argument < 32 && (written >> argument & 1);
 }
 
+// Where a loop goes next; it may also walk over characters.
+TScriptValue StepOf(const TScriptValue& counter, const TScriptValue& step) {
+  if (counter.IsText() && counter.View().size() == 1 && step.Type() == TScriptType::Integer)
+    return TScriptValue(QChar(char16_t(counter.View()[0].unicode() + step.Integer())));
+  return Calculate(TScriptOperator::Add, counter, step);
+}
+
 bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScriptValue& step) {
   const int order = Compare(counter, limit);
   return order == 0 || order == (step.ToFloat() < 0 ? 1 : -1);
@@ -198,9 +205,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
   if (FNesting >= MostNesting || top > FStackEnd)
     FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
   if (int(arguments.size()) < routine.Required || int(arguments.size()) > routine.Parameters)
-    FailScript("_ScriptArgumentRange", "%1 takes %2 to %3 arguments, not %4.",
-               {routine.Name, QString::number(routine.Required),
-                QString::number(routine.Parameters), QString::number(arguments.size())});
+    FailArgumentCount(routine.Name, int(arguments.size()), routine.Required, routine.Parameters);
   TFrame frame{&routine, routine.Steps.data(), top, top};
   if (routine.IsMain)
     frame.Base =
@@ -678,13 +683,13 @@ DoForUp : {
     JUMP_WHEN(counter.Integer() <= RB.Integer());
   }
   SAVE;
-  counter = Calculate(TScriptOperator::Add, counter, one);
+  counter = StepOf(counter, one);
   JUMP_WHEN(IsAhead(counter, RB, one));
 }
 DoForLoop:
   COUNT_DOWN;
   SAVE;
-  RA = Calculate(TScriptOperator::Add, RA, RC);
+  RA = StepOf(RA, RC);
   JUMP_WHEN(IsAhead(RA, RB, RC));
 DoForEach : {
   SAVE;
@@ -810,6 +815,7 @@ DoSetItem : {
     const std::uint64_t index = std::uint64_t(b.Integer()) - std::uint64_t(a.Low());
     if (index < a.Items().size()) [[likely]] {
       if (&a != &RC) {
+        PLACE;  // a copy may need more memory than there is
         a.OwnItems()[index] = RC;
         DONE;
       }
@@ -949,9 +955,7 @@ TScriptValue TScriptMachine::Invoke(const TScriptMember& member, const TScriptHa
                                     const TScriptValue* self, TScriptValue* arguments, int count,
                                     std::uint32_t* written) {
   if (count < member.MinArguments || count > member.MaxArguments)
-    FailScript("_ScriptArgumentRange", "%1 takes %2 to %3 arguments, not %4.",
-               {member.Name, QString::number(member.MinArguments),
-                QString::number(member.MaxArguments), QString::number(count)});
+    FailArgumentCount(member.Name, count, member.MinArguments, member.MaxArguments);
   TScriptCall call(FScripter, member, self, arguments, count);
   handler(call);
   if (written) *written = call.Written();

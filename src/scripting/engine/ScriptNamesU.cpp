@@ -201,6 +201,8 @@ const TScriptMember* TCompiler::CheckMember(const TNode* node, bool isFollowedBy
 }
 
 const TVariable* TCompiler::ImplicitVariable(const TNode* name) {
+  if (FUnitNode->IsExplicit)
+    Fail(name, "_ScriptExplicit", "The variable \"%1\" is not declared.", {name->Name});
   NewVariable(name->Name);
   TVariable& variable = FScope->Names[name->Key];
   variable.IsImplicit = true;

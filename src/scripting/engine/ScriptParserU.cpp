@@ -148,7 +148,15 @@ void TParser::ReadArguments(TNode* call, const char* close) {
   if (Is("]")) FailHere("An index");
   if (Accept(close)) return;
   do {
-    Add(call, ReadExpression());
+    TNode* argument = ReadExpression();
+    const TToken& colon = Token();
+    if (!FUnit->IsBasic && Is(":")) {  // Str(Value:Width:Digits, Text)
+      TNode* padded = New(TNodeKind::Name, colon);
+      padded->Name = padded->Key = "padded#";
+      argument = New(TNodeKind::Call, colon, {padded, argument});
+      while (Accept(":")) Add(argument, ReadExpression());
+    }
+    Add(call, argument);
   } while (Accept(","));
   if (call->Items.size() > 200) FailHere("Fewer arguments");
   Expect(close);

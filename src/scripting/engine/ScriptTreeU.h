@@ -19,7 +19,7 @@ enum class TNodeKind : std::uint8_t {
   OrElse,
   Negate,
   Not,
-  List,   // [ Items ], some of them Ranges
+  List,   // [ Items ], some of them Ranges; Flag: a record's fields, as Assigns
   Range,  // Items[0] .. Items[1]
   // statements
   Block,     // Items
@@ -59,8 +59,9 @@ struct TNode {
 
 struct TTypeNode {
   enum TKind { Simple, ArrayOf, RecordOf, SetOf, Enumeration } Kind = Simple;
-  QString Key;                 // of a simple type, its name
-  std::vector<TNode*> Bounds;  // low and high; none in a dynamic array
+  QString Key;  // of a simple type, its name
+  // Low and high; none in a dynamic array. Of an enumeration the numbers, null where it counts on.
+  std::vector<TNode*> Bounds;
   TTypeNode* ItemType = nullptr;
   std::vector<std::pair<QString, TTypeNode*>> Fields;  // also the names of an enumeration
 };
@@ -105,6 +106,7 @@ struct TUseNode {
 // A whole source. It owns its nodes.
 struct TUnitNode {
   bool IsBasic = false;
+  bool IsExplicit = false;  // every variable must be declared
   std::vector<TUseNode> Uses;
   std::vector<TVariableNode> Constants;
   std::vector<std::pair<QString, TTypeNode*>> Types;

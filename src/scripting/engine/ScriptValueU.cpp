@@ -126,7 +126,7 @@ std::optional<TScriptValue> CalculateSets(TScriptOperator op, const TScriptValue
     if (a.Type() == TScriptType::Array && b.Type() == TScriptType::Array) {
       if (std::int64_t(a.Items().size() + b.Items().size()) > MaxScriptArrayLength)
         FailScript("_ScriptArrayLength", "The array would be too long.");
-      std::vector<TScriptValue> items = a.Items();
+      TScriptItems items = a.Items();
       items.insert(items.end(), b.Items().begin(), b.Items().end());
       return TScriptValue::Array(std::move(items), a.Low());
     }
@@ -207,8 +207,24 @@ void FailScript(const char* textId, const char* english, const QStringList& argu
   throw error;
 }
 
+void TScriptMemory::Fail(std::int64_t bytes) {
+  // Small things still find room, so that the script can handle its error.
+  constexpr std::int64_t reserve = std::int64_t(1) << 26;
+  if (bytes < 4096 && Used + bytes <= Limit + reserve) return;
+  FailScript("_ScriptMemoryLimit", "The script needs more than %1 MB of memory.",
+             {QString::number(Limit >> 20)}, "EOutOfMemory");
+}
+
+void FailArgumentCount(const QString& routine, int count, int least, int most) {
+  if (least == most)
+    FailScript("_ScriptArgumentCount", "%1 takes %2 arguments, not %3.",
+               {routine, QString::number(least), QString::number(count)});
+  FailScript("_ScriptArgumentRange", "%1 takes %2 to %3 arguments, not %4.",
+             {routine, QString::number(least), QString::number(most), QString::number(count)});
+}
+
 TScriptValue::TScriptValue(QString value)
-    : FText(new TScriptText{1, std::move(value)}), FType(TScriptType::Text) {}
+    : FText(new TScriptText(std::move(value))), FType(TScriptType::Text) {}
 
 namespace {
 
@@ -253,7 +269,7 @@ TScriptValue TScriptValue::DateTime(double days) {
   return result;
 }
 
-TScriptValue TScriptValue::Array(std::vector<TScriptValue> items, std::int64_t low) {
+TScriptValue TScriptValue::Array(TScriptItems items, std::int64_t low) {
   TScriptValue result;
   result.FArray = new TScriptArray{1, low, std::move(items)};
   result.FType = TScriptType::Array;
@@ -312,11 +328,14 @@ void TScriptValue::Destroy() {
 }
 
 QString& TScriptValue::OwnText() {
-  if (FText->Count > 1) *this = TScriptValue(FText->Text);
+  if (FText->Count > 1)
+    *this = TScriptValue(FText->Text);
+  else
+    FText->Measure();
   return FText->Text;
 }
 
-std::vector<TScriptValue>& TScriptValue::OwnItems() {
+TScriptItems& TScriptValue::OwnItems() {
   if (FArray->Count > 1) *this = Array(FArray->Items, FArray->Low);
   return FArray->Items;
 }
@@ -481,7 +500,7 @@ TScriptValue TScriptValue::FromVariant(const QVariant& value) {
   if (VarIsInteger(value)) return TScriptValue(VarToInt64(value));
   if (VarIsNumber(value)) return TScriptValue(VarToFloat(value));
   if (VarIsArray(value)) {
-    std::vector<TScriptValue> items;
+    TScriptItems items;
     const int count = VarArrayCount(value);
     items.reserve(std::size_t(count));
     for (int i = 0; i < count; ++i) items.push_back(FromVariant(VarArrayItem(value, i)));

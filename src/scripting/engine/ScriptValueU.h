@@ -31,6 +31,48 @@ enum class TScriptType : std::uint8_t {
   Object
 };
 
+// What texts and arrays take, of all scripters together. Beyond the limit nothing new is given out,
+// so that a script without measure gets an error and the program lives on.
+class TScriptMemory {
+ public:
+  static constexpr std::int64_t Limit = std::int64_t(1) << 30;
+  static void Take(std::int64_t bytes) {  // throws
+    if (Used + bytes > Limit && bytes > 0) [[unlikely]]
+      Fail(bytes);
+    Used += bytes;
+  }
+  static void Give(std::int64_t bytes) { Used -= bytes; }
+  static std::int64_t InUse() { return Used; }
+
+ private:
+  static void Fail(std::int64_t bytes);
+  static inline constinit thread_local std::int64_t Used = 0;
+};
+
+template <class T>
+struct TScriptAllocator {
+  using value_type = T;
+  TScriptAllocator() = default;
+  template <class U>
+  TScriptAllocator(const TScriptAllocator<U>&) {}
+  T* allocate(std::size_t count) {
+    TScriptMemory::Take(std::int64_t(count * sizeof(T)));
+    try {
+      return std::allocator<T>().allocate(count);
+    } catch (...) {
+      TScriptMemory::Give(std::int64_t(count * sizeof(T)));
+      throw;
+    }
+  }
+  void deallocate(T* items, std::size_t count) {
+    TScriptMemory::Give(std::int64_t(count * sizeof(T)));
+    std::allocator<T>().deallocate(items, count);
+  }
+  bool operator==(const TScriptAllocator&) const { return true; }
+};
+
+using TScriptItems = std::vector<TScriptValue, TScriptAllocator<TScriptValue>>;  // of an array
+
 struct TScriptText;
 struct TScriptArray;
 struct TScriptSet;
@@ -48,7 +90,7 @@ class TScriptValue {
   explicit TScriptValue(const char*) = delete;
   static TScriptValue Null();
   static TScriptValue DateTime(double days);
-  static TScriptValue Array(std::vector<TScriptValue> items, std::int64_t low = 0);
+  static TScriptValue Array(TScriptItems items, std::int64_t low = 0);
   static TScriptValue Set(const std::bitset<256>& members);
   static TScriptValue Object(TScriptObject* object);  // Null for nullptr
   static TScriptValue Reference(TScriptValue* variable);
@@ -89,14 +131,14 @@ class TScriptValue {
   double Float() const { return FFloat; }
   const QString& Text() const;
   QStringView View() const;  // of a text or character, as long as the value lives unchanged
-  const std::vector<TScriptValue>& Items() const;
+  const TScriptItems& Items() const;
   std::int64_t Low() const;
   const std::bitset<256>& Members() const;
   TScriptObject* Object() const { return FObject; }
   TScriptValue* Reference() const { return FReference; }
   // The same to change: a copy of one's own first, when others hold it too.
   QString& OwnText();
-  std::vector<TScriptValue>& OwnItems();
+  TScriptItems& OwnItems();
   std::bitset<256>& OwnMembers();
   void SetLow(std::int64_t low);
 
@@ -175,8 +217,20 @@ class TScriptValue {
 Q_DECLARE_METATYPE(TScriptValue)
 
 struct TScriptText {
+  explicit TScriptText(QString text) : Text(std::move(text)) { Measure(); }
+  ~TScriptText() { TScriptMemory::Give(Measured); }
+  TScriptText(const TScriptText&) = delete;
+
   std::uint32_t Count = 1;
+  std::uint32_t Measured = 0;  // bytes
   QString Text;
+
+  // Before each change, so what the last one added counts now.
+  void Measure() {
+    const auto size = std::uint32_t(Text.size() * 2 + 64);
+    TScriptMemory::Take(std::int64_t(size) - Measured);
+    Measured = size;
+  }
 
   // Scripts make and drop texts all the time.
   static void* operator new(std::size_t size);
@@ -185,7 +239,7 @@ struct TScriptText {
 struct TScriptArray {
   std::uint32_t Count = 1;
   std::int64_t Low = 0;  // the index of the first item
-  std::vector<TScriptValue> Items;
+  TScriptItems Items;
 };
 struct TScriptSet {
   std::uint32_t Count = 1;
@@ -210,7 +264,7 @@ inline QStringView TScriptValue::View() const {
   static_assert(Q_BYTE_ORDER == Q_LITTLE_ENDIAN);
   return FType == TScriptType::Char ? QStringView(&FCharacter, 1) : QStringView(FText->Text);
 }
-inline const std::vector<TScriptValue>& TScriptValue::Items() const {
+inline const TScriptItems& TScriptValue::Items() const {
   return FArray->Items;
 }
 inline std::int64_t TScriptValue::Low() const {
@@ -257,6 +311,7 @@ int Compare(const TScriptValue& a, const TScriptValue& b);
 // array[index], text[index] counted from 1
 TScriptValue ItemOf(const TScriptValue& value, std::int64_t index);
 
+[[noreturn]] void FailArgumentCount(const QString& routine, int count, int least, int most);
 [[noreturn]] void FailScript(const char* textId, const char* english,
                              const QStringList& arguments = {},
                              const char* className = "Exception");

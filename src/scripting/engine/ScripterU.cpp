@@ -144,6 +144,10 @@ std::shared_ptr<const TScriptProgram> TScripter::UseUnit(const QString& name) {
     for (const QString& library : program->Libraries) UseLibrary(library);
     return finish(program);
   }
+  // What these hold for scripts is always at hand.
+  static const QStringList standard{"system", "sysutils", "strutils", "math",
+                                    "types",  "variants", "dateutils"};
+  if (standard.contains(key)) return finish(CompileSource({}, name));
   FailScript("_ScriptNoUnit", "The unit or library %1 was not found. Look at the script folders.",
              {name});
 }

@@ -44,8 +44,8 @@ std::int64_t Ordinal(const TScriptValue& value) {
 
 // "%-10.2f" and the like, with the arguments of an array.
 QString FormatText(const QString& form, const TScriptValue& arguments) {
-  static const std::vector<TScriptValue> none;
-  const std::vector<TScriptValue> one{arguments};
+  static const TScriptItems none;
+  const TScriptItems one{arguments};
   const auto& values = arguments.Type() == TScriptType::Array ? arguments.Items()
                        : arguments.IsNothing()                ? none
                                                               : one;
@@ -144,12 +144,54 @@ QString FormatText(const QString& form, const TScriptValue& arguments) {
   return result;
 }
 
-// "#,##0.00" and "0.###"
+// Cuts at `at`, but not within quotes.
+QStringList SplitForm(const QString& form, QChar at) {
+  QStringList parts{QString()};
+  QChar quote;
+  for (const QChar c : form) {
+    if (quote.isNull() ? c == '"' || c == '\'' : c == quote) quote = quote.isNull() ? c : QChar();
+    if (c == at && quote.isNull())
+      parts += QString();
+    else
+      parts.last() += c;
+  }
+  return parts;
+}
+
+QString WithoutQuotes(QString text) {
+  return text.remove('"').remove('\'');
+}
+
+// "0.00E+00" of 12345 is "1.23E+04".
+QString FormatExponent(const QString& section, qsizetype sign, double value) {
+  qsizetype end = sign + 1;
+  while (end < section.size() && section[end] == '0') ++end;
+  int exponent = value == 0 ? 0 : int(std::floor(std::log10(std::abs(value))));
+  const QString form = section.left(sign - 1);
+  QString digits = FormatNumber(form, value / std::pow(10.0, exponent));
+  if (QString(digits).remove('-').startsWith("10"))  // 9.999 became 10.00
+    digits = FormatNumber(form, value / std::pow(10.0, ++exponent));
+  const QString mark = exponent < 0 ? "-" : section[sign] == '+' ? "+" : "";
+  return digits + section[sign - 1] + mark +
+         QString::number(std::abs(exponent)).rightJustified(end - sign - 1, '0') +
+         WithoutQuotes(section.mid(end));
+}
+
+}  // namespace
+
+// "#,##0.00" and "0.###", with sections for negative numbers and zero
 QString FormatNumber(const QString& form, double value) {
-  const QStringList sections = form.split(';');
-  if (value < 0 && sections.size() > 1) return FormatNumber(sections[1], -value);
-  const QString& section = sections[0];
+  const QStringList sections = SplitForm(form, ';');
+  if (value < 0 && sections.size() > 1 && !sections[1].isEmpty())
+    return FormatNumber(sections[1], -value);
+  const QString& section =
+      value == 0 && sections.size() > 2 && !sections[2].isEmpty() ? sections[2] : sections[0];
   if (section.isEmpty()) return FloatToText(value);
+  if (!section.contains('0') && !section.contains('#')) return WithoutQuotes(section);
+  for (qsizetype i = 1; i + 1 < section.size(); ++i)
+    if ((section[i] == '+' || section[i] == '-') && section[i - 1].toUpper() == 'E' &&
+        section[i + 1] == '0' && std::isfinite(value))
+      return FormatExponent(section, i, value);
   const qsizetype point = section.indexOf('.');
   const QString whole = section.left(point < 0 ? section.size() : point);
   const QString fraction = point < 0 ? QString() : section.mid(point + 1);
@@ -185,8 +227,10 @@ QString FormatNumber(const QString& form, double value) {
   qsizetype first = 0, last = section.size();
   while (first < last && !isDigit(section[first])) ++first;
   while (last > first && !isDigit(section[last - 1])) --last;
-  return (isNegative ? "-" : "") + section.left(first) + digits + section.mid(last);
+  return (isNegative ? "-" : "") + WithoutQuotes(section.left(first)) + digits +
+         WithoutQuotes(section.mid(last));
 }
+namespace {
 
 void AddTexts(TScripter& scripter) {
   scripter.AddRoutine("Length(Value): Integer", [](TScriptCall& call) {
@@ -344,6 +388,85 @@ void AddTexts(TScripter& scripter) {
   });
 }
 
+void AddMoreTexts(TScripter& scripter) {
+  scripter.AddRoutine("Concat(...): String", [](TScriptCall& call) {
+    TScriptValue result;
+    for (int i = 0; i < call.Count(); ++i)
+      result = Calculate(TScriptOperator::Join, result, call.Argument(i));
+    call.SetResult(std::move(result));
+  });
+  const auto countOf = [](TScriptCall& call, int argument) {
+    return std::clamp<std::int64_t>(call.Argument(argument).ToInteger(), 0, MaxScriptTextLength);
+  };
+  scripter.AddRoutine("LeftStr(Text, Count): String", [countOf](TScriptCall& call) {
+    call.SetResult(call.Text(0).left(countOf(call, 1)));
+  });
+  scripter.AddRoutine("RightStr(Text, Count): String", [countOf](TScriptCall& call) {
+    const QString text = call.Text(0);
+    call.SetResult(text.right(std::min<std::int64_t>(countOf(call, 1), text.size())));
+  });
+  scripter.AddRoutine("MidStr(Text, Index, Count): String", scripter.FindRoutine("copy")->Get);
+  scripter.AddRoutine("DupeString(Text, Count): String", [countOf](TScriptCall& call) {
+    const QString text = call.Text(0);
+    const std::int64_t count = countOf(call, 1);
+    if (text.size() * count > MaxScriptTextLength)
+      FailScript("_ScriptTextLength", "The text would be too long.");
+    call.SetResult(text.repeated(count));
+  });
+  scripter.AddRoutine("LastDelimiter(Delimiters, Text): Integer", [](TScriptCall& call) {
+    const QString delimiters = call.Text(0), text = call.Text(1);
+    qsizetype last = text.size();
+    while (last > 0 && !delimiters.contains(text[last - 1])) --last;
+    call.SetResult(std::int64_t(last));
+  });
+  // As "Str" and as "Text" without regard to case.
+  for (const bool isSensitive : {true, false}) {
+    const QString ending = isSensitive ? "Str" : "Text";
+    const auto sensitive = isSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    scripter.AddRoutine("Starts" + ending + "(Part, Text): Boolean", [=](TScriptCall& call) {
+      call.SetResult(call.Text(1).startsWith(call.Text(0), sensitive));
+    });
+    scripter.AddRoutine("Ends" + ending + "(Part, Text): Boolean", [=](TScriptCall& call) {
+      call.SetResult(call.Text(1).endsWith(call.Text(0), sensitive));
+    });
+    for (const char* prefix : {"", "Ansi"})
+      scripter.AddRoutine(prefix + ("Contains" + ending) + "(Text, Part): Boolean",
+                          [=](TScriptCall& call) {
+                            call.SetResult(call.Text(0).contains(call.Text(1), sensitive));
+                          });
+  }
+  // Str(Value:Width:Digits, Text): the compiler makes a call of the first argument.
+  scripter.AddRoutine("padded#(Value, Width, Digits?): String", [countOf](TScriptCall& call) {
+    const TScriptValue& value = call.Argument(0);
+    const QString text = call.Count() > 2 ? FormatFloat(value.ToFloat(), TFloatFormat::Fixed, 18,
+                                                        std::clamp(call.Integer(2), 0, 18))
+                                                .replace(UserFormat().DecimalSeparator, '.')
+                                          : value.ToText();
+    call.SetResult(text.rightJustified(countOf(call, 1)));
+  });
+  scripter.AddRoutine("Str(Value, var Text)", [](TScriptCall& call) {
+    const TScriptValue& value = call.Argument(0);
+    call.SetArgument(
+        1, TScriptValue(value.Type() == TScriptType::Float ? FloatToText(value.Float(), DotFormat())
+                                                           : value.ToText()));
+  });
+  const std::pair<const char*, TFloatFormat> forms[] = {{"ffGeneral", TFloatFormat::General},
+                                                        {"ffExponent", TFloatFormat::Exponent},
+                                                        {"ffFixed", TFloatFormat::Fixed},
+                                                        {"ffNumber", TFloatFormat::Number},
+                                                        {"ffCurrency", TFloatFormat::Currency}};
+  for (const auto& [name, form] : forms) scripter.SetConstant(name, TScriptValue(int(form)));
+  scripter.AddRoutine(
+      "FloatToStrF(Value, Format, Precision, Digits): String", [](TScriptCall& call) {
+        const int form = call.Integer(1);
+        if (form < int(TFloatFormat::General) || form > int(TFloatFormat::Currency))
+          FailScript("_ScriptFloatFormat", "FloatToStrF needs ffFixed or a format like it.");
+        call.SetResult(FormatFloat(call.Float(0), TFloatFormat(form),
+                                   std::clamp(call.Integer(2), 1, 18),
+                                   std::clamp(call.Integer(3), 0, 18)));
+      });
+}
+
 void AddConversions(TScripter& scripter) {
   for (const char* name : {"IntToStr", "FloatToStr", "VarToStr", "String", "CurrToStr"})
     scripter.AddRoutine(QString::fromLatin1(name) + "(Value): String",
@@ -398,6 +521,68 @@ void AddConversions(TScripter& scripter) {
   for (const char* name : {"StrToBool", "Boolean"})
     scripter.AddRoutine(QString::fromLatin1(name) + "(Value): Boolean",
                         [](TScriptCall& call) { call.SetResult(call.Boolean(0)); });
+  // TypeName(value) as a conversion.
+  for (const char* name : {"Byte", "Word", "Cardinal", "LongInt", "Int64"})
+    scripter.AddRoutine(QString::fromLatin1(name) + "(Value): Integer",
+                        [](TScriptCall& call) { call.SetResult(Ordinal(call.Argument(0))); });
+  for (const char* name : {"Single", "Extended", "Real", "Currency"})
+    scripter.AddRoutine(QString::fromLatin1(name) + "(Value): Float",
+                        [](TScriptCall& call) { call.SetResult(call.Float(0)); });
+  scripter.AddRoutine("Char(Code): Char", scripter.FindRoutine("chr")->Get);
+  scripter.AddRoutine("Variant(Value)",
+                      [](TScriptCall& call) { call.SetResult(call.Argument(0)); });
+  scripter.AddRoutine("TDateTime(Value): DateTime", [](TScriptCall& call) {
+    call.SetResult(TScriptValue::DateTime(call.Float(0)));
+  });
+  scripter.AddRoutine("TryStrToInt(Text, var Value): Boolean", [](TScriptCall& call) {
+    bool isGood = false;
+    const qlonglong number = call.Text(0).trimmed().toLongLong(&isGood);
+    if (isGood) call.SetArgument(1, TScriptValue(std::int64_t(number)));
+    call.SetResult(isGood);
+  });
+  scripter.AddRoutine("TryStrToFloat(Text, var Value): Boolean", [](TScriptCall& call) {
+    double number = 0;
+    const bool isGood = !call.Argument(0).IsNothing() && call.Argument(0).TryFloat(number);
+    if (isGood) call.SetArgument(1, TScriptValue(number));
+    call.SetResult(isGood);
+  });
+  scripter.AddRoutine("VarToStrDef(Value, Default): String", [](TScriptCall& call) {
+    call.SetResult(call.Text(call.Argument(0).Type() == TScriptType::Null ? 1 : 0));
+  });
+  scripter.AddRoutine("VarIsStr(Value): Boolean",
+                      [](TScriptCall& call) { call.SetResult(call.Argument(0).IsText()); });
+  scripter.AddRoutine("VarIsNumeric(Value): Boolean", [](TScriptCall& call) {
+    call.SetResult(call.Argument(0).IsNumber() || call.Argument(0).Type() == TScriptType::Boolean);
+  });
+  // The numbers are those that scripts of this family have always compared with.
+  const std::pair<const char*, int> types[] = {
+      {"varEmpty", 0},    {"varNull", 1},      {"varInteger", 3},  {"varDouble", 5},
+      {"varDate", 7},     {"varString", 8},    {"varDispatch", 9}, {"varBoolean", 11},
+      {"varVariant", 12}, {"varArray", 0x2000}};
+  for (const auto& [name, number] : types) scripter.SetConstant(name, TScriptValue(number));
+  scripter.AddRoutine("VarType(Value): Integer", [](TScriptCall& call) {
+    switch (call.Argument(0).Type()) {
+      case TScriptType::Empty:
+        return call.SetResult(0);
+      case TScriptType::Null:
+        return call.SetResult(1);
+      case TScriptType::Integer:
+        return call.SetResult(3);
+      case TScriptType::Float:
+        return call.SetResult(5);
+      case TScriptType::DateTime:
+        return call.SetResult(7);
+      case TScriptType::Boolean:
+        return call.SetResult(11);
+      case TScriptType::Object:
+        return call.SetResult(9);
+      case TScriptType::Array:
+      case TScriptType::Set:
+        return call.SetResult(0x2000 + 12);
+      default:
+        return call.SetResult(8);
+    }
+  });
   scripter.AddRoutine("VarIsNull(Value): Boolean", [](TScriptCall& call) {
     call.SetResult(call.Argument(0).Type() == TScriptType::Null);
   });
@@ -471,6 +656,38 @@ void AddDates(TScripter& scripter) {
     call.SetResult(
         TScriptValue::DateTime(AddMonths(call.Float(0), call.Count() > 1 ? call.Integer(1) : 1)));
   });
+  const auto addPart = [&](const char* name, int (*part)(const QDateTime&)) {
+    scripter.AddRoutine(QString::fromLatin1(name) + "(Value): Integer", [part](TScriptCall& call) {
+      call.SetResult(part(DaysToDateTime(call.Float(0))));
+    });
+  };
+  addPart("YearOf", [](const QDateTime& value) { return value.date().year(); });
+  addPart("MonthOf", [](const QDateTime& value) { return value.date().month(); });
+  addPart("DayOf", [](const QDateTime& value) { return value.date().day(); });
+  addPart("HourOf", [](const QDateTime& value) { return value.time().hour(); });
+  addPart("MinuteOf", [](const QDateTime& value) { return value.time().minute(); });
+  addPart("SecondOf", [](const QDateTime& value) { return value.time().second(); });
+  addPart("DayOfTheWeek", [](const QDateTime& value) { return value.date().dayOfWeek(); });
+  addPart("DaysInMonth", [](const QDateTime& value) { return value.date().daysInMonth(); });
+  const std::tuple<const char*, const char*, double> steps[] = {
+      {"IncWeek", "WeeksBetween", 7},
+      {"IncDay", "DaysBetween", 1},
+      {"IncHour", "HoursBetween", 1 / 24.0},
+      {"IncMinute", "MinutesBetween", 1 / 1440.0},
+      {"IncSecond", "SecondsBetween", 1 / 86400.0}};
+  for (const auto& [inc, between, days] : steps) {
+    scripter.AddRoutine(QString::fromLatin1(inc) + "(Value, Count?): DateTime",
+                        [days = days](TScriptCall& call) {
+                          const double count = call.Count() > 1 ? call.Float(1) : 1;
+                          call.SetResult(TScriptValue::DateTime(call.Float(0) + count * days));
+                        });
+    scripter.AddRoutine(QString::fromLatin1(between) + "(From, To): Integer",
+                        [days = days](TScriptCall& call) {
+                          // Half a millisecond more than the difference: dates are not exact.
+                          const double span = std::abs(call.Float(1) - call.Float(0));
+                          SetInteger(call, std::floor((span + 0.5 / 86400e3) / days));
+                        });
+  }
   scripter.AddRoutine("IsLeapYear(Year): Boolean", [](TScriptCall& call) {
     call.SetResult(QDate::isLeapYear(call.Integer(0)));
   });
@@ -550,6 +767,63 @@ void AddMathematics(TScripter& scripter) {
   };
   addChoice("Max", 1);
   addChoice("Min", -1);
+  add("Cotan", [](double x) { return 1 / std::tan(x); });
+  add("ArcSinh", [](double x) { return std::asinh(x); });
+  add("ArcCosh", [](double x) { return std::acosh(x); });
+  add("ArcTanh", [](double x) { return std::atanh(x); });
+  scripter.AddRoutine("SimpleRoundTo(X, Digit?): Float", [](TScriptCall& call) {
+    const int digit = call.Count() > 1 ? std::clamp(call.Integer(1), -18, 18) : -2;
+    const double size = std::pow(10, std::abs(digit)), x = call.Float(0);
+    // Halves away from zero, also those that the binary form puts just below.
+    const double scaled = (digit < 0 ? x * size : x / size) * (1 + 4e-16);
+    SetNumber(call, digit < 0 ? std::round(scaled) / size : std::round(scaled) * size);
+  });
+  scripter.AddRoutine("IfThen(Condition, WhenTrue, WhenFalse?)", [](TScriptCall& call) {
+    if (call.Boolean(0)) return call.SetResult(call.Argument(1));
+    if (call.Count() > 2) return call.SetResult(call.Argument(2));
+    call.SetResult(call.Argument(1).IsText() ? TScriptValue(QString()) : TScriptValue(0));
+  });
+  scripter.AddRoutine("InRange(Value, Least, Most): Boolean", [](TScriptCall& call) {
+    call.SetResult(call.Float(0) >= call.Float(1) && call.Float(0) <= call.Float(2));
+  });
+  scripter.AddRoutine("EnsureRange(Value, Least, Most)", [](TScriptCall& call) {
+    call.SetResult(call.Argument(call.Float(0) < call.Float(1)   ? 1
+                                 : call.Float(0) > call.Float(2) ? 2
+                                                                 : 0));
+  });
+  const auto isNear = [](double a, double b, double tolerance) {
+    if (tolerance <= 0) tolerance = std::max(std::min(std::abs(a), std::abs(b)), 1.0) * 1e-12;
+    return std::abs(a - b) <= tolerance;
+  };
+  scripter.AddRoutine("IsZero(X, Tolerance?): Boolean", [isNear](TScriptCall& call) {
+    call.SetResult(isNear(call.Float(0), 0, call.Float(1)));
+  });
+  scripter.AddRoutine("SameValue(A, B, Tolerance?): Boolean", [isNear](TScriptCall& call) {
+    call.SetResult(isNear(call.Float(0), call.Float(1), call.Float(2)));
+  });
+  scripter.AddRoutine("CompareValue(A, B, Tolerance?): Integer", [isNear](TScriptCall& call) {
+    const double a = call.Float(0), b = call.Float(1);
+    call.SetResult(isNear(a, b, call.Float(2)) ? 0 : a < b ? -1 : 1);
+  });
+  for (const char* name : {"Sum", "SumInt", "Mean", "MaxValue", "MinValue"})
+    scripter.AddRoutine(QString::fromLatin1(name) + "(Values)", [](TScriptCall& call) {
+      const TScriptValue& values = call.Argument(0);
+      const bool isSum = call.MemberName().startsWith("Sum");
+      if (values.Type() != TScriptType::Array || (values.Items().empty() && !isSum))
+        FailScript("_ScriptNoValues", "%1 needs an array with values.", {call.MemberName()});
+      if (!isSum && call.MemberName() != "Mean") {
+        const int wanted = call.MemberName() == "MaxValue" ? 1 : -1;
+        const TScriptValue* best = &values.Items().front();
+        for (const TScriptValue& value : values.Items())
+          if (Compare(value, *best) == wanted) best = &value;
+        return call.SetResult(*best);
+      }
+      TScriptValue sum(0);
+      for (const TScriptValue& value : values.Items())
+        sum = Calculate(TScriptOperator::Add, sum, value);
+      if (!isSum) sum = TScriptValue(sum.ToFloat() / double(values.Items().size()));
+      call.SetResult(std::move(sum));
+    });
   scripter.AddRoutine("Random(Range?)", [](TScriptCall& call) {
     QRandomGenerator& random = *QRandomGenerator::global();
     if (call.Count() == 0) return call.SetResult(random.generateDouble());
@@ -561,28 +835,48 @@ void AddMathematics(TScripter& scripter) {
                       [](TScriptCall& call) { call.SetResult(std::isnan(call.Float(0))); });
 }
 
+void SetLength(TScriptValue& value, TScriptCall& call, int argument, int end,
+               const TScriptValue& fresh) {
+  const std::int64_t length = call.Argument(argument).ToInteger();
+  if (value.IsText() && argument + 1 == end) {
+    if (length < 0 || length > MaxScriptTextLength)
+      FailScript("_ScriptTextLength", "The text would be too long.");
+    if (value.Type() == TScriptType::Char) value = TScriptValue(value.ToText());
+    value.OwnText().resize(length, ' ');
+    return;
+  }
+  if (length < 0 || length > MaxScriptArrayLength)
+    FailScript("_ScriptArrayLength", "An array cannot have %1 items.", {QString::number(length)},
+               "ERangeError");
+  if (value.Type() != TScriptType::Array) value = TScriptValue::Array({});
+  auto& items = value.OwnItems();
+  // Arrays often grow by one.
+  if (std::size_t(length) > items.capacity())
+    items.reserve(std::max(std::size_t(length), items.size() * 2));
+  if (argument + 1 == end) {
+    items.resize(std::size_t(length), fresh);
+    return;
+  }
+  items.resize(std::size_t(length));
+  for (TScriptValue& item : items) SetLength(item, call, argument + 1, end, fresh);
+}
+
+void SetLengths(TScriptCall& call, int end, const TScriptValue& fresh) {
+  if (end > 10) FailScript("_ScriptIndexes", "There are too many indexes.");
+  SetLength(call.Variable(0), call, 1, end, fresh);
+}
+
 void AddArrays(TScripter& scripter) {
+  // Of an array several lengths make one of several dimensions.
   scripter
-      .AddRoutine("SetLength(var Value, Length)",
+      .AddRoutine("SetLength(var Value, Length, ...)",
+                  [](TScriptCall& call) { SetLengths(call, call.Count(), {}); })
+      .BorrowsVariables = true;
+  // The same with the value of new items in the last place.
+  scripter
+      .AddRoutine("setlengths#(var Value, Length, ...)",
                   [](TScriptCall& call) {
-                    TScriptValue& value = call.Variable(0);
-                    const std::int64_t length = call.Argument(1).ToInteger();
-                    if (value.IsText()) {
-                      if (length < 0 || length > MaxScriptTextLength)
-                        FailScript("_ScriptTextLength", "The text would be too long.");
-                      if (value.Type() == TScriptType::Char) value = TScriptValue(value.ToText());
-                      value.OwnText().resize(length, ' ');
-                      return;
-                    }
-                    if (length < 0 || length > MaxScriptArrayLength)
-                      FailScript("_ScriptArrayLength", "An array cannot have %1 items.",
-                                 {QString::number(length)}, "ERangeError");
-                    if (value.Type() != TScriptType::Array) value = TScriptValue::Array({});
-                    auto& items = value.OwnItems();
-                    // Arrays often grow by one.
-                    if (std::size_t(length) > items.capacity())
-                      items.reserve(std::max(std::size_t(length), items.size() * 2));
-                    items.resize(std::size_t(length));
+                    SetLengths(call, call.Count() - 1, call.Argument(call.Count() - 1));
                   })
       .BorrowsVariables = true;
   for (const char* name : {"High", "VarArrayHighBound"})
@@ -639,6 +933,12 @@ void AddArrays(TScripter& scripter) {
         NewArray(call.Argument(0), call.Argument(1).ToInteger(), call.Argument(2).ToInteger()));
   });
 
+  scripter.AddRoutine("arrayfrom#(Items, Low): Array", [](TScriptCall& call) {
+    TScriptValue items = call.Argument(0);
+    items.SetLow(call.Argument(1).ToInteger());
+    call.SetResult(std::move(items));
+  });
+
   // The compiler turns these two into instructions; they are here for their signature.
   for (const char* name : {"Inc", "Dec"})
     scripter.AddRoutine(QString::fromLatin1(name) + "(var Value, By?)", [](TScriptCall&) {});
@@ -668,6 +968,10 @@ void AddErrors(TScripter& scripter) {
     call.SetResult(
         call.Scripter().ErrorObject(TScriptError("_ScriptRaised", "%1", {call.Text(0)})));
   });
+  type.ClassMethod("CreateFmt(Message, Values): Exception", [](TScriptCall& call) {
+    call.SetResult(call.Scripter().ErrorObject(
+        TScriptError("_ScriptRaised", "%1", {FormatText(call.Text(0), call.Argument(1))})));
+  });
   type.Property("Message: String",
                 [](TScriptCall& call) { call.SetResult(call.Self<TScriptError>().Message()); });
   type.Property("ClassName: String",
@@ -684,7 +988,7 @@ TScriptValue NewArray(const TScriptValue& item, std::int64_t low, std::int64_t h
       high - low + 1 > MaxScriptArrayLength)
     FailScript("_ScriptArrayBounds", "An array cannot go from %1 to %2.",
                {QString::number(low), QString::number(high)}, "ERangeError");
-  return TScriptValue::Array(std::vector<TScriptValue>(std::size_t(high - low + 1), item), low);
+  return TScriptValue::Array(TScriptItems(std::size_t(high - low + 1), item), low);
 }
 
 std::optional<double> TryReadDate(const QString& source) {
@@ -794,6 +1098,7 @@ QString FormatDate(const QString& form, double days) {
 
 void TStandardFunctions::Init(TScripter& scripter) {
   AddTexts(scripter);
+  AddMoreTexts(scripter);
   AddConversions(scripter);
   AddDates(scripter);
   AddMathematics(scripter);

@@ -10,8 +10,9 @@ class TStandardFunctions : public TScriptLibrary {
 };
 
 // Shared by both sets of functions.
-QString FormatDate(const QString& form, double days);  // "yyyy-mm-dd hh:nn:ss"
-double ReadDate(const QString& text);                  // in the user's format or as 2026-12-31
+QString FormatDate(const QString& form, double days);     // "yyyy-mm-dd hh:nn:ss"
+QString FormatNumber(const QString& form, double value);  // "#,##0.00"
+double ReadDate(const QString& text);                     // in the user's format or as 2026-12-31
 std::optional<double> TryReadDate(const QString& text);
 double EncodeDate(std::int64_t year, std::int64_t month, std::int64_t day);  // throws
 double AddMonths(double date, std::int64_t months);

@@ -229,7 +229,8 @@ void TBoundaryNode::RestoreSupplyFluid() {
 
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
   // What a known pressure adds is what the pipes take away beyond what they bring.
-  const bool mayFeed = FKind == bkKnownFlow || FKind == bkKnownPressure;
+  const bool mayFeed =
+      FKind == bkKnownFlow || (FKind == bkKnownPressure && FAttachedPipes.size() > 1);
   if (!mayFeed || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
   if (FExternalInflow.Fluid != FOriginal.Fluid) {
     const TPropertyValue cp =

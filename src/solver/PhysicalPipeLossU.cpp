@@ -165,6 +165,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
 bool TPhysicalPipe::UpdateChokedExit() {
   // Where several pipes meet at a known pressure, each expands to it outside its own exit.
   const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
+  if (FDemandNode->FKind == ConnectorKind) return UpdateChokedInside();
   if (FDemandNode->FKind != bkKnownPressure && (FDemandNode->FKind != bkKnownFlow || isShared))
     return false;
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
@@ -185,6 +186,27 @@ bool TPhysicalPipe::UpdateChokedExit() {
   }
   if (!isShared) boundary.SetChoked(choked.StagnationPressure);
   const double outlet = isShared ? boundary.FState.StagnationPressure : choked.StagnationPressure;
+  SetChokedState(choked, outlet);
+  return true;
+}
+
+// The same for a pipe that ends inside the network.
+bool TPhysicalPipe::UpdateChokedInside() {
+  const double outlet = FDemandNode->FState.StagnationPressure;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  // Cold liquid that passes for a gas because the pressure has run out is none.
+  if (!IsGasPhase(fluid.Phase(Inlet().Temperature, StandardAtmosphericPressure))) return false;
+  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+  if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet)) {
+    FSonicState = TSonicState::ssBelowSonic;
+    return false;
+  }
+  SetChokedState(choked, outlet);
+  return true;
+}
+
+// Gas leaves at the speed of sound and expands to the outlet pressure outside the pipe.
+void TPhysicalPipe::SetChokedState(const TChokedGasFlow& choked, double outlet) {
   FSonicState = TSonicState::ssPipeForceDuxbury;
 
   const TFluidState& in = Inlet();
@@ -196,7 +218,8 @@ bool TPhysicalPipe::UpdateChokedExit() {
   FReynoldsNo = choked.MassFlow * FDiameter / (FCSA * in.Viscosity);
   if (FFrictionLossEquation != 2) FFrictionFactor = FFriction(FReynoldsNo);
   FInletStaticDensity = choked.InletDensity;
-  FSupplyNode->FState.SonicVelocity = fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
+  FSupplyNode->FState.SonicVelocity =
+      TMixtureFluid(*FSupplyNode->FFluid).GasSonicVelocity(in.Temperature, in.StagnationPressure);
   FOut = in;
   FOut.StagnationPressure = outlet;
   FOut.StaticDensity = FOut.Density = choked.Density;
@@ -206,7 +229,6 @@ bool TPhysicalPipe::UpdateChokedExit() {
       in.Temperature - Gas().JouleThomsonCoefficient * (in.StagnationPressure - outlet);
   FExitStaticPressure = choked.StaticPressure;
   FExitStaticTemperature = choked.StaticTemperature;
-  return true;
 }
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
@@ -215,10 +237,11 @@ void TPhysicalPipe::ReleaseChokedExit() {
                          (FSupplyNode->FKind == bkKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
   if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
+  FSonicState = TSonicState::ssBelowSonic;
+  if (!hasTurned && FDemandNode->FKind == ConnectorKind) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == bkKnownFlow;
-  FSonicState = TSonicState::ssBelowSonic;
 }
 
 void TPhysicalPipe::UpdateGasFlowDerivative() {

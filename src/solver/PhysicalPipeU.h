@@ -64,6 +64,8 @@ class TPhysicalPipe final : public TResistancePipe {
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
   bool UpdateChokedExit();
+  bool UpdateChokedInside();
+  void SetChokedState(const TChokedGasFlow& choked, double outlet);
   void ReleaseChokedExit();
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();

@@ -74,6 +74,29 @@ TEST(WorkedNetworks, AirChokesAtAnOpenEnd) {
   EXPECT_LT(pipe.Float(fmOutTemperature), 20);
 }
 
+TEST(WorkedNetworks, AirChokesInsideTheNetwork) {
+  // Fanno flow with f·L/D = 4.7 from 10 bar passes 0.59 kg/s into a wider pipe, and no more for a
+  // user who asks for it.
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const bool asksForMore : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("in", 10, air).Junction("joint");
+    if (asksForMore) {
+      net.Flow("out", 0.7, air);
+    } else {
+      net.Pressure("out", 1.01325, air);
+    }
+    net.Pipe("in", "joint", Bore(25, 5)).Pipe("joint", "out", Bore(50, 5));
+    net.TrySolve();
+    EXPECT_NEAR(net.FlowOf("in-joint"), 0.59, 0.01);
+    EXPECT_NEAR(net.FlowOf("joint-out"), net.FlowOf("in-joint"), 1e-3);
+    EXPECT_EQ(net.Warnings("in-joint"), "53");
+    // At 245 K and the speed of sound
+    const double density = net.Result("in-joint", fmCalculatedOutDensity);
+    EXPECT_NEAR(net.Result("in-joint", fmOutStaticPressure), density * 287 * 245, 4000);
+  }
+}
+
 TEST(WorkedNetworks, HotOilInTheGround) {
   // 2π / (ln(0.419/0.319)/0.0288 + arcosh(2·1.2/0.419)/1) = 0.526 W/(m·K) takes 6.8 K in 20 km.
   const TPropertyValues oil{{fmFluid, "crude oil 25 API"}};

@@ -116,6 +116,10 @@ int ChooseMixingMode(TInPipes inPipes) {
 
 }  // namespace
 
+bool TBaseNode::IsLiquid() const {
+  return FState.PhaseState == psLiquid || FState.PhaseState == psFixedLiquid;
+}
+
 void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   FFluid = source.FFluid;
   const int phase = source.FState.PhaseState;

@@ -132,6 +132,7 @@ void TSolveRun::OrderByFlow() {
   };
   follow();
   // What is left runs in circles.
+  FFlowRunsInCircles = FFlowOrder.size() < pipes.size();
   for (TResistancePipe* pipe : pipes) {
     if (pipe->FHasChecked) continue;
     add(*pipe);
@@ -284,7 +285,6 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
-  if (!pipe.FWeightHasSettled) return false;
   const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) &&

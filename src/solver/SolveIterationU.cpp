@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/SolverSettingsU.h"
 #include "solver/SolveRunU.h"
@@ -17,6 +18,7 @@ constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
 constexpr double NegligibleShare = 1e-7;
+constexpr double LargestImbalance = 5e-7;  // of a node, as a share of the largest flow
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -306,6 +308,30 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
   return std::abs(pressure - old) < std::max(100 * FPressureTolerance, 1e-7 * std::abs(pressure));
 }
 
+bool TSolveRun::FlowsAreBalanced() {
+  FImbalance.assign(FObjects.Nodes.size(), 0.0);
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    FImbalance[pipe->FSupplyNode->FInternalNumber] -= pipe->FMassFlow;
+    FImbalance[pipe->FDemandNode->FInternalNumber] += pipe->FMassFlow;
+  }
+  bool isBalanced = true;
+  for (int i = 0; i < FUnknownCount; ++i) {
+    TBaseNode& node = *FObjects.Nodes[i];
+    // The flows of elements between two boundaries have just been set anew.
+    if (node.FKind == bkKnownFlow && node.FVirtual) continue;
+    if (node.FKind == bkKnownFlow)
+      FImbalance[i] -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
+    const int part = node.FSubnetNumber;
+    if (std::abs(FImbalance[i]) <= LargestImbalance * FLargestFlow[part]) continue;
+    isBalanced = false;
+    AddNonConverged(node);
+    FSubNetworkSolved[part] = false;
+    // Whole steps balance the flows.
+    FUnsettledSince[part] = std::numeric_limits<int>::max();
+  }
+  return isBalanced;
+}
+
 bool TSolveRun::CheckConvergence() {
   NonConverged.clear();
   RelaxTolerances();
@@ -352,6 +378,7 @@ bool TSolveRun::CheckConvergence() {
     if (!FSubNetworkFailed[part] && FContext.CanConverge() && FNoConvergeCount == 0)
       FSubNetworkSolved[part] = true;
   }
+  isDone = isDone && FlowsAreBalanced();
   const int objects = int(FObjects.Pipes.size() + FObjects.Nodes.size());
   ReportStage(ssPercentConverged,
               objects > 0 ? int(std::lround(100.0 * (objects - failures) / objects)) : 0);

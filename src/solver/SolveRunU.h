@@ -81,6 +81,8 @@ class TSolveRun {
   bool CheckConvergence();
   bool LinkHasConverged(const TResistancePipe& pipe, double largestFlow);
   bool NodeHasConverged(const TBaseNode& node) const;
+  // Whether every node passes on exactly what it gets. Parts in which one does not go on iterating.
+  bool FlowsAreBalanced();
   void AddNonConverged(const TSolverAbstractBase& object);
   void FindNodesFedByKnownFlow();
   void RelaxTolerances();
@@ -187,6 +189,7 @@ class TSolveRun {
   std::vector<char> FSubNetworkSolved;
   std::vector<char> FSubNetworkFailed;
   std::vector<double> FLargestFlow;  // of each part of the network
+  std::vector<double> FImbalance;    // of the nodes of unknown pressure, kg/s
   std::vector<double> FStep;         // share of the change that each part makes
   std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
   int FBlockedCount = 0;             // iterations in a row that made next to no step

@@ -18,7 +18,8 @@ constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
 constexpr double NegligibleShare = 1e-7;
-constexpr double LargestImbalance = 5e-7;  // of a node, as a share of the largest flow
+constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
+constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -288,10 +289,12 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
   const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
+  // In a narrow pipe even such a change may stand for some pressure.
+  const bool isNegligible =
+      change <= NegligibleShare * largestFlow &&
+      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
   // Not a number fails both.
-  if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) &&
-      !(change <= NegligibleShare * largestFlow))
-    return false;
+  if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
   if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= FTemperatureTolerance) return true;
   if (!FFedByKnownFlowIsValid) FindNodesFedByKnownFlow();
   return std::isfinite(pipe.FOut.Temperature) && FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber];

@@ -22,8 +22,8 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
-// Where gas and liquid meet, flows that still turn round by this iteration go only a share of the
-// way from then on.
+// Where gas and liquid meet, or warmth alone drives the flows, those that still turn round by this
+// iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
 // By this iteration the flows of liquids have found their directions. A pipe that goes on turning
@@ -151,15 +151,12 @@ double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
 
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
-  if (!pipe.FSupplyNode->IsLiquid() || !pipe.FDemandNode->IsLiquid()) {
-    if (FContext.IterationCount > UnsettledIteration)
-      FUnsettledSince[pipe.FSubnetNumber] =
-          std::min(FUnsettledSince[pipe.FSubnetNumber], FContext.IterationCount);
-    return;
-  }
+  if (FContext.IterationCount > UnsettledIteration)
+    FUnsettledSince[pipe.FSubnetNumber] =
+        std::min(FUnsettledSince[pipe.FSubnetNumber], FContext.IterationCount);
   const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
-  if (FContext.IterationCount > SettledIteration && pipe.IsPhysicalPipe() && !isIdle &&
-      ++pipe.FLateTurns > MostLateTurns)
+  if (FContext.IterationCount > SettledIteration && !isIdle && pipe.CarriesLiquid() &&
+      pipe.MayLackDirection() && ++pipe.FLateTurns > MostLateTurns)
     pipe.FCloseRequest = true;
 }
 

@@ -180,7 +180,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (FContext.IterationCount == SizedStatusIteration)
     physical.FPipeSizedStatus =
         std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
-  if (pipe.FSwapCount > MostSwaps || pipe.FCloseRequest) {
+  if ((pipe.FSwapCount > MostSwaps && pipe.MayLackDirection()) || pipe.FCloseRequest) {
     pipe.FStatus = esClosed;
     FClosedPipes.push_back(pipe.ElementId());
     return TLossOutcome::PipeClosed;

@@ -144,6 +144,12 @@ void TResistancePipe::UpdateWeight() {
   FMeanDensity = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
 }
 
+bool TResistancePipe::MayLackDirection() const {
+  if (!IsPhysicalPipe()) return false;
+  return !CarriesLiquid() || FSupplyNode->FAttachedPipes.size() == 2 ||
+         FDemandNode->FAttachedPipes.size() == 2;
+}
+
 double TResistancePipe::ElevationPressureDifference() const {
   return FMeanDensity * Context().Options.Gravity *
          (FSupplyNode->FElevation - FDemandNode->FElevation);

@@ -98,6 +98,11 @@ class TResistancePipe : public TSolverAbstractBase {
   void UpdateWeight();  // once in an iteration, when the fluids at both ends are known
   void SetOutTemperature(double temperature);
 
+  bool CarriesLiquid() const { return FSupplyNode->IsLiquid() && FDemandNode->IsLiquid(); }
+  // Whether the fluid from either end may drive the flow of a pipe back. With liquids only where a
+  // node has no other way to go, since it then changes all at once when the flow turns.
+  bool MayLackDirection() const;
+
   // --- What a kind of link defines
   // Pa at the present flow. Sets FPressureLoss, FDhfDq and the outlet.
   virtual double GetPressureLoss() { return GetZeroPressureLoss(); }

@@ -88,8 +88,9 @@ void Solve(benchmark::State& state, const TGridOptions& options) {
 
 void Water(benchmark::State& state) {
   const int pipes = int(state.range(0));
-  // More pipes than a square grid of the largest number of nodes has need diagonals.
-  const bool hasDiagonals = pipes > 39000;
+  // More pipes than a square grid of the largest number of nodes has need diagonals. A document
+  // holds 32,768.
+  const bool hasDiagonals = pipes > 30000;
   Solve(state, {.Side = int(std::lround(std::sqrt(pipes / (hasDiagonals ? 3.0 : 2.0)))),
                 .HasDiagonals = hasDiagonals});
 }
@@ -101,7 +102,7 @@ void Gas(benchmark::State& state) {
                 .OutflowPerNode = 0.01});
 }
 
-BENCHMARK(Water)->Arg(100)->Arg(1000)->Arg(10000)->Arg(30000)->Arg(59000)->Unit(
+BENCHMARK(Water)->Arg(100)->Arg(1000)->Arg(10000)->Arg(30000)->Arg(32768)->Unit(
     benchmark::kMillisecond);
 BENCHMARK(Gas)->Arg(1000)->Unit(benchmark::kMillisecond);
 

@@ -69,6 +69,27 @@ TEST(RandomNetworks, ConvergeOrSayWhatIsWrong) {
   EXPECT_GT(converged, 300);
 }
 
+// Warm water is lighter, and where it goes decides what drives it.
+TEST(RandomNetworks, WarmAndColdWaterMeetInFewIterations) {
+  for (const int side : {3, 8})
+    for (unsigned seed = 1; seed <= 8; ++seed) {
+      TSolverFixture net;
+      BuildGrid(net.Network, {.Side = side, .Seed = seed, .OutflowPerNode = 0.3, .SecondFeed = 70});
+      const TSolveResult result = net.Solve();
+      EXPECT_LE(result.TotalIterations, 20) << "side " << side << " seed " << seed;
+    }
+}
+
+TEST(RandomNetworks, FlowsDrivenByWarmthKeepEveryPipeOpen) {
+  for (const unsigned seed : {4, 6}) {
+    TSolverFixture net;
+    BuildGrid(net.Network, {.Side = 20, .Seed = seed, .SecondFeed = 70});
+    net.Solve();
+    for (const int id : net.Network.GetPipeNumbers())
+      EXPECT_GT(net.Network.Row(id).Float(fmInternalFlow), 0) << "seed " << seed << " pipe " << id;
+  }
+}
+
 TEST(RandomNetworks, LoopedGridsOfWaterTakeFewIterations) {
   for (const int side : {3, 8, 20, 45})
     for (unsigned seed = 1; seed <= 8; ++seed) {

@@ -14,6 +14,7 @@ struct TGridOptions {
   const char* Fluid = "water";
   double FeedPressure = 6;      // bar absolute
   double OutflowPerNode = 0.1;  // kg/s
+  double SecondFeed = 20;       // °C; the first one is at 20
 };
 
 inline void BuildGrid(TNetwork& network, const TGridOptions& options) {
@@ -29,9 +30,12 @@ inline void BuildGrid(TNetwork& network, const TGridOptions& options) {
   for (int i = 0; i < side * side; ++i) {
     const bool isFeed = i == 0 || i == side * side - 1;
     const bool isOutflow = !isFeed && i % 5 == 3;
-    TPropertyValues values{
-        {fmStatus, 1},    {fmElevation, between(0, 10)}, {fmElevationUnit, Metre},
-        {fmFluid, fluid}, {fmBoundaryTemperature, 20.0}, {fmBoundaryTemperatureUnit, Celsius}};
+    TPropertyValues values{{fmStatus, 1},
+                           {fmElevation, between(0, 10)},
+                           {fmElevationUnit, Metre},
+                           {fmFluid, fluid},
+                           {fmBoundaryTemperature, i == 0 ? 20.0 : options.SecondFeed},
+                           {fmBoundaryTemperatureUnit, Celsius}};
     if (isFeed) {
       values += {{fmBoundaryPressure, options.FeedPressure}, {fmBoundaryPressureUnit, BarAbsolute}};
     } else if (isOutflow) {

@@ -117,6 +117,25 @@ TEST(Solve, MixesWhatFlowsTogether) {
   EXPECT_NEAR(net.Result("mix-out", fmOutTemperature), 65, 0.2);
 }
 
+TEST(Solve, LiquidsMixByTheirHeatAtEveryPressure) {
+  // The cold water comes from above the critical pressure. No water gets as high as the second
+  // joint, below a vacuum, but its temperature must not suffer from that.
+  for (const double height : {0.0, 500.0}) {
+    TSolverFixture net;
+    net.Flow("cold", -1, {{fmBoundaryTemperature, 10.0}}).Junction("joint", height);
+    net.Flow("warm", -1, {{fmBoundaryTemperature, 60.0}}).Pressure("out", 20);
+    net.Pipe("cold", "joint", {{fmPipeDiameter, 10.0}, {fmPipeLength, 500.0}});
+    net.Pipe("warm", "joint", {{fmPipeLength, 500.0}});
+    net.Pipe("joint", "out", {{fmPipeLength, 500.0}});
+    const TSolveResult result = net.TrySolve();
+    EXPECT_TRUE(result.Converged) << height;
+    ExpectBalances(net.Network);
+    EXPECT_GT(net.Result("cold", fmStagnationPressure), 2.3e7);
+    EXPECT_EQ(net.Result("joint", fmStagnationPressure) < 0, height > 0);
+    EXPECT_NEAR(net.Result("joint", fmTemperature), 35.5, 1);
+  }
+}
+
 TEST(Solve, GasesThatMeetBecomeAMixture) {
   const TPropertyValues air{{fmFluid, "air"}};
   const TPropertyValues methane{{fmFluid, "methane"}};

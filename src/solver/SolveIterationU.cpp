@@ -84,7 +84,7 @@ bool TSolveRun::RunIteration() {
     const TStopwatch watch(Times.Equations);
     if (FObjects.Pipes.empty()) return FConverged = true;
     if (!AssembleAndSolve()) {
-      FErrors.push_back(ceNotConverged);
+      FErrors.push_back(ceNotSolvable);
       return FConverged = false;
     }
     // The flows asked for would take more than the whole pressure.

@@ -165,9 +165,7 @@ constexpr std::span<const TPickListItem> Lists[PickListCount] = {
 
 // The pressure-loss equation of list 27 was once spelled with an "x" after its pressure sign.
 QString CurrentLabel(const QString& label) {
-  return label.startsWith(QStringLiteral("§Px"), Qt::CaseInsensitive)
-             ? QStringLiteral("§P") + label.mid(3)
-             : label;
+  return label.startsWith("§Px", Qt::CaseInsensitive) ? QStringLiteral("§P") + label.mid(3) : label;
 }
 
 QString EnglishList(int index) {

@@ -11,13 +11,13 @@
 #include <QRegularExpression>
 
 #include "foundation/FileUtilsU.h"
+#include "foundation/ProgramVersionU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
 #include "program/DataConnectionU.h"
 
 namespace {
 
-constexpr int CurrentVersion = 3540;
 // Versions with a preferences folder of their own, the newest first.
 constexpr int EarlierVersions[] = {3530, 3520, 3510, 3500, 3470, 3460, 3450, 3440, 3430, 3420,
                                    3410, 3400, 3390, 3380, 3370, 3360, 3350, 3340, 3330, 3320};

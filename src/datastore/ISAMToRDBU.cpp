@@ -13,7 +13,7 @@
 namespace {
 
 QString TargetFile(const QString& folder, const TRDBTable& table) {
-  return FindPathIn(folder, QString::fromLatin1(table.Name) + QStringLiteral(".rdb"));
+  return FindPathIn(folder, QString::fromLatin1(table.Name) + ".rdb");
 }
 
 bool IsMissing(const QString& fileName) {
@@ -40,7 +40,7 @@ void ConvertISAMTable(const TTableEngine& engine, const TRDBTable& table, const 
 }
 
 void ConvertISAMPalette(const TTableEngine& engine, const QString& target) {
-  const QString name = QStringLiteral("PALETTE");
+  const QString name = "PALETTE";
   const QString fileName = TargetFile(target, PaletteTable);
   if (!IsMissing(fileName) || !engine.HasTable(name)) return;
   TPalette palette;
@@ -61,5 +61,5 @@ void ConvertISAMDataToRDB(const QString& sourceFolder, const QString& targetFold
     for (const TRDBTable& table : RDBTables()) ConvertISAMTable(engine, table, target);
     ConvertISAMPalette(engine, target);
   }
-  CopyFolderFiles(defaultDataFolder, target, false, QStringLiteral("rdb"));
+  CopyFolderFiles(defaultDataFolder, target, false, "rdb");
 }

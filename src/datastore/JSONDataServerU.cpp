@@ -3,13 +3,13 @@
 #include <QDir>
 #include <algorithm>
 
-#include "datastore/FileStampU.h"
 #include "datastore/RDBConvertU.h"
-#include "foundation/ExtIniFilesU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "foundation/SimpleIntegerArrayU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
+#include "platform/StringListU.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ TComponentKey KeyOf(const TJson& item) {
 
 TJson SelectMembers(const TJson* item, const QString& fields) {
   if (!item) return nullptr;
-  const QStringList names = CreateDelimitedList(fields, u';', false).Texts();
+  const QStringList names = SplitDelimited(fields, u';', TSplitRule::Strict);
   if (names.isEmpty()) return *item;
   TJson result = TJson::object();
   for (const QString& name : names) {
@@ -66,7 +66,7 @@ void TJSONDataServer::SetPrivateDirectory(const QString& directory, bool createI
 }
 
 QStringList TJSONDataServer::GetTableList() const {
-  return ListFiles(FDatabase.Folder(), QStringLiteral("*.rdb"));
+  return ListFiles(FDatabase.Folder(), "*.rdb");
 }
 
 // --- Whole tables
@@ -84,8 +84,7 @@ void TJSONDataServer::UpdateTable(const QString& tableName, const QString&,
                                   const TClientDataSet& data) {
   const TRDBTable* table = FindRDBTable(tableName);
   if (!table) {
-    throw TError(QStringLiteral("_DataNoTable"),
-                 QStringLiteral("The data cannot be saved: there is no table \"%1\"."),
+    throw TError("_DataNoTable", "The data cannot be saved: there is no table \"%1\".",
                  {tableName});
   }
   const QString fileName = FDatabase.GetFilename(table->Kind);
@@ -94,7 +93,7 @@ void TJSONDataServer::UpdateTable(const QString& tableName, const QString&,
   file.Check(fileName);
   TJson document = TJson::object();
   document["items"] = file.Items();
-  document["header"]["version"] = CurrentFileVersion;
+  document["header"]["version"] = CurrentVersion;
   SaveRDBText(fileName, JsonToText(document));
   FDatabase.Forget(table->Kind);
 }

@@ -43,7 +43,7 @@ bool IsUnlistedElementKind(int kind) {
 
 TPalette::TPalette() {
   FData.TakeData(*CreateTableDataSet(PaletteTable));
-  FData.SetIndexFieldNames(QStringLiteral("Name"));
+  FData.SetIndexFieldNames("Name");
 }
 
 bool TPalette::LoadFromFile(const QString& fileName) {

@@ -324,7 +324,7 @@ bool IsComponentTable(TRDBFileKind kind) {
 QString GetRDBTableName(TRDBFileKind kind, bool stripSuffix) {
   if (kind < 0 || kind >= RDBFileKindCount) return {};
   const QString name = QString::fromLatin1(KindNames[kind]).toUpper();
-  return stripSuffix ? name : name + QStringLiteral("RDB");
+  return stripSuffix ? name : name + "RDB";
 }
 
 TRDBFileKind GetRDBFileKindFromFileName(const QString& fileName) {

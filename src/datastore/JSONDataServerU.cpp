@@ -111,11 +111,7 @@ TDataServer::TTable TJSONDataServer::GetComponentPaletteData() {
 void TJSONDataServer::UpdateComponentPaletteData(const TClientDataSet& data) {
   TClientDataSet all;  // also what a filter hides
   all.SetData(data.Data());
-  TPalette palette;
-  palette.Data().CopyRowsFrom(all, true);
-  const int available = palette.Data().FieldIndexOrThrow(u"Available");
-  for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, available, true);
-  palette.SaveToFile(FDatabase.GetFilename(fkPaletteRDB));
+  SavePalette(all, FDatabase.GetFilename(fkPaletteRDB));
   FDatabase.LoadPalette();
 }
 

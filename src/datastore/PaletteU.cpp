@@ -90,6 +90,13 @@ TPicture TPalette::GetMetaFile(int kind) {
   return picture;
 }
 
+void SavePalette(const TClientDataSet& paletteData, const QString& fileName) {
+  TPalette palette;
+  palette.Data().CopyRowsFrom(paletteData, true);
+  for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, Available, true);
+  palette.SaveToFile(fileName);
+}
+
 // --- Icons
 
 TPicture CreateComponentMetafile(const TClientDataSet& paletteData, int kind) {

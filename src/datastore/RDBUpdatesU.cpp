@@ -9,7 +9,7 @@
 namespace {
 
 QString TableFile(const QString& folder, TRDBFileKind kind) {
-  return FindPathIn(folder, QString::fromLatin1(FindRDBTable(kind)->Name) + ".rdb");
+  return RDBTableFile(folder, *FindRDBTable(kind));
 }
 
 // --- 3530: bursting discs and their makers

@@ -1,6 +1,5 @@
 #include "program/ComponentDataU.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
@@ -39,13 +38,7 @@ constexpr TMaterial Materials3330[] = {{"Pipe Coating PVC", 0.17, utWattPerMetre
 // A copy of the data that this user alone works on. What another folder left there goes; the rest
 // is replaced file by file, since a second window of the program may be reading the copy.
 QString CopyPrivately(const QString& folder) {
-  const QString copy = GetCacheFolder() + "/Rivulet3/Data";
-  if (!QDir().mkpath(copy))
-    throw TError(
-        "_ErrCreateFolder",
-        "The folder %1 cannot be created. Check that you may write in the folder above it, "
-        "or choose another folder in the options.",
-        {copy});
+  const QString copy = CreateFolder(GetCacheFolder() + "/Rivulet3/Data");
   const QStringList names = ListFiles(folder, "*.*");
   for (const QString& name : names)
     ReplaceFile(copy + u'/' + name, ReadWholeFile(folder + u'/' + name));

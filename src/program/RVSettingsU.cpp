@@ -59,16 +59,6 @@ void Attempt(std::vector<TError>& problems, TStep step) {
   }
 }
 
-void CreateFolder(const QString& folder) {
-  EnsureFolderExists(folder);
-  if (!FolderExists(folder))
-    throw TError(
-        "_ErrCreateFolder",
-        "The folder %1 cannot be created. Check that you may write in the folder above it, "
-        "or choose another folder in the options.",
-        {folder});
-}
-
 // A crash of the machine can leave a file full of zero bytes. It would read as one without
 // settings, and nobody would learn why they are gone.
 std::optional<TError> SetDamagedFileAside(const QString& fileName) {

@@ -283,6 +283,32 @@ TEST(Scripter, StopsWhateverDoesNotEnd) {
   EXPECT_EQ(scripter.Execute().ToInteger(), 1);
 }
 
+TEST(Scripter, LimitsTheMemoryOfScripts) {
+  QString output;
+  const std::int64_t before = TScriptMemory::InUse();
+  {
+    TScripter scripter(TScriptLanguage::Pascal);
+    scripter.AddLibrary<TTestLibrary>(&output);
+    for (const char* source :
+         {"procedure P; begin for i := 1 to 1000 do begin SetLength(b, 4000000); b[0] := i;"
+          "SetLength(a, i); a[i - 1] := b end end;"
+          "begin try P except on E: EOutOfMemory do Print(E.Message) end end.",
+          "procedure P; begin s := StringOfChar('x', 30000000); SetLength(a, 1000);"
+          "for i := 1 to 999 do a[i] := s + 'x' end;"
+          "begin try P except on E: EOutOfMemory do Print(E.Message) end end.",
+          // What is shared takes no memory until it is changed.
+          "begin SetLength(b, 4000000); SetLength(a, 1000); for i := 0 to 999 do a[i] := b;"
+          "try for i := 0 to 999 do a[i][0] := 1 except on E: EOutOfMemory do Print(E.Message) end"
+          " end."}) {
+      output.clear();
+      scripter.SetSource(source);
+      EXPECT_EQ(ErrorOf([&] { scripter.Execute(); }), "no error") << source;
+      EXPECT_EQ(output, "The script needs more than 1024 MB of memory.\n") << source;
+    }
+  }
+  EXPECT_EQ(TScriptMemory::InUse(), before);
+}
+
 // What the address sanitizer watches: no order of events leaves a script with a dead object.
 TEST(Scripter, ObjectsLiveAsLongAsTheyAreHeld) {
   QString output;
@@ -310,6 +336,14 @@ TEST(Scripter, ObjectsLiveAsLongAsTheyAreHeld) {
                   "begin a := TBag.Create; Print(a.Visit('Drop')) end."),
               "no error");
     EXPECT_EQ(TBag::Alive, before);
+
+    // A part keeps the whole, until the script frees that.
+    EXPECT_EQ(run("function Part; begin b := TBag.Create; Result := b.Part['x'] end;"
+                  "begin p := Part; p.Size := 5; Print(p.Size) end."),
+              "no error");
+    EXPECT_EQ(output, "5\n");
+    EXPECT_THAT(run("begin b := TBag.Create; p := b.Part['x']; b.Free; Print(p.Size) end."),
+                HasSubstr("no longer exists"));
 
     // A plant that is closed by the script that walks over it.
     EXPECT_THAT(run("begin Plant.GetElements(ids); for id in ids do begin e := Plant.Element[id];"

@@ -371,7 +371,8 @@ void TScriptMachine::Hold() {
   FIsStepping = false;
   if (OnPauseChanged) OnPauseChanged();
   try {  // without anybody to resume it, it goes on
-    while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+    while (FIsPaused && !FIsHalting && OnHeld && OnHeld()) {
+    }
   } catch (...) {
     FIsPaused = false;
     throw;

@@ -29,7 +29,7 @@ class TPascalParser : public TParser {
       } else if (Accept("var") || Accept("threadvar")) {
         ReadVariables(FUnit->Variables);
       } else if (Is("procedure") || Is("function")) {
-        if (auto routine = ReadRoutine(isInterface)) FUnit->Routines.push_back(*std::move(routine));
+        if (auto routine = ReadRoutine(isInterface)) AddRoutine(FUnit->Routines, *routine);
       } else {
         break;
       }
@@ -261,6 +261,13 @@ class TPascalParser : public TParser {
     Expect(")");
   }
 
+  // After the routines that stood within it.
+  static void AddRoutine(std::vector<TRoutineNode>& routines, TRoutineNode& routine) {
+    for (TRoutineNode& inner : std::exchange(routine.Inner, {}))
+      routines.push_back(std::move(inner));
+    routines.push_back(std::move(routine));
+  }
+
   // Nothing for a heading alone, whose body follows later.
   std::optional<TRoutineNode> ReadRoutine(bool isHeading) {
     TRoutineNode routine;
@@ -294,6 +301,9 @@ class TPascalParser : public TParser {
         while (IsDeclaration()) routine.Constants.push_back(ReadConstant());
       } else if (Accept("type")) {
         while (IsDeclaration()) routine.Types.push_back(ReadTypeDeclaration());
+      } else if (Is("procedure") || Is("function")) {
+        const TDepth depth(*this);
+        if (auto inner = ReadRoutine(false)) AddRoutine(routine.Inner, *inner);
       } else {
         break;
       }
@@ -303,6 +313,7 @@ class TPascalParser : public TParser {
     routine.EndLine = Token().Line;
     Expect("end");
     Expect(";");
+    if (!routine.Inner.empty()) LiftInnerRoutines(routine, *FUnit);
     return routine;
   }
 

@@ -85,11 +85,8 @@ void TCompiler::CompileCall(const TNode* node, TRegister to) {
 
 void TCompiler::CheckCount(const TNode* node, const QString& name, int count, int least, int most) {
   if (count >= least && count <= most) return;
-  if (least == most)
-    Fail(node, "_ScriptArgumentCount", "%1 takes %2 arguments, not %3.",
-         {name, QString::number(least), QString::number(count)});
-  Fail(node, "_ScriptArgumentRange", "%1 takes %2 to %3 arguments, not %4.",
-       {name, QString::number(least), QString::number(most), QString::number(count)});
+  At(node);
+  FailArgumentCount(name, count, least, most);
 }
 
 void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode*>& arguments,

@@ -199,6 +199,9 @@ class TCompiler {
   // --- Expressions
   void Load(const TScriptValue& value, TRegister to);
 
+  // "If Err Then" and "Err <> 0" of Basic mean the property that stands for the object.
+  const TNode* Plain(const TNode* node);
+
   // A register that holds the value: a variable's own, or a temporary.
   TRegister Any(const TNode* node);
   // Whether computing it may give a variable another value. Routines of the program do that only

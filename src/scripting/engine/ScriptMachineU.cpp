@@ -16,7 +16,8 @@ constexpr int WatchTimeLimit = 1000;  // ms
 
 [[noreturn]] void FailNoObject(const TScriptValue& value, const QString& member) {
   if (value.Type() == TScriptType::Object)
-    FailScript("_ScriptGone", "The object whose \"%1\" is asked for no longer exists.", {member});
+    FailScript("_ScriptGone", "The object whose \"%1\" is asked for does not exist any more.",
+               {member});
   FailScript("_ScriptNotObject", "\"%1\" is asked of something that is no object.", {member});
 }
 

@@ -95,6 +95,7 @@ struct TRoutineNode {
   std::vector<TVariableNode> Constants;
   std::vector<std::pair<QString, TTypeNode*>> Types;
   TNode* Body = nullptr;
+  std::vector<TRoutineNode> Inner;  // until they stand beside it
 };
 
 struct TUseNode {

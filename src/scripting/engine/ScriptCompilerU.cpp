@@ -337,7 +337,8 @@ void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {
           result.insert(name, TScriptValue(0));
         for (const char* name : {"double", "single", "extended", "real", "currency"})
           result.insert(name, TScriptValue(0.0));
-        result.insert("string", TScriptValue(QString()));
+        for (const char* name : {"string", "ansistring", "widestring"})
+          result.insert(name, TScriptValue(QString()));
         result.insert("boolean", TScriptValue(false));
         return result;
       }();
@@ -455,6 +456,9 @@ void TCompiler::CompileRoutine(const TRoutineNode& node,
                                  "\" belongs to an outside library, which cannot be called "
                                  "here.")));
   } else {
+    for (std::size_t i = 0; i < node.Parameters.size(); ++i)
+      if (!routine->VarParameters[i] && IsTextType(node.Parameters[i].Type))
+        Emit(ToText, int(i), int(i));
     DeclareVariables(node.Constants, node.Variables);
     if (node.ResultType) Default(node.ResultType, routine->Parameters);
     InitialiseVariables(node.Constants, node.Variables);

@@ -183,6 +183,10 @@ class TCompiler {
   // The node itself, or the member of a With object that it stands for.
   const TNode* InWith(const TNode* node);
 
+  static bool IsText(const TNode* node);  // sure to give a text
+  // A variable declared as a text holds one: a number that it gets becomes its text.
+  bool IsTextType(TTypeNode* declared) const;
+
   static int FieldOf(const TTypeNode* record, const QString& key);
 
   // The declared type of a variable, field or item; nullptr when nothing is known.

@@ -602,6 +602,14 @@ DoNot:
   RA = Not(RB);
   DONE;
 
+DoToText:
+  SAVE;
+  if (RB.IsText())
+    RA = RB;
+  else
+    RA = TScriptValue(RB.ToText());
+  DONE;
+
 DoJump:
   JUMP;
 DoLoop:

@@ -120,6 +120,12 @@ const TNode* TCompiler::InWith(const TNode* node) {
   return member ? member : node;
 }
 
+bool TCompiler::IsTextType(TTypeNode* declared) const {
+  const TTypeNode* type = Resolve(declared);
+  return type && type->Kind == TTypeNode::Simple &&
+         (type->Key == "string" || type->Key == "ansistring" || type->Key == "widestring");
+}
+
 int TCompiler::FieldOf(const TTypeNode* record, const QString& key) {
   for (std::size_t i = 0; i < record->Fields.size(); ++i)
     if (record->Fields[i].first == key) return int(i);

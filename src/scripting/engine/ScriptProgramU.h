@@ -39,6 +39,7 @@
   X(MultiplyInteger, "wr-m")                   \
   X(Negate, "wr--")                            \
   X(Not, "wr--")                               \
+  X(ToText, "wr--")                            \
   X(Jump, "---j")                              \
   X(Loop, "---l")                              \
   X(JumpIf, "r--j")                            \

@@ -40,6 +40,7 @@ begin
   Print(Grid[2][3], Grid[0, 0], Length(Grid), Length(Grid[0]));
   for c := 'a' to 'e' do s := s + c;
   Print(s);
+  s := Plant.Element[1]['Size']; Print('D = ' + s);
   with TBag.Create do
   begin
     Value['a'] := 1;

@@ -134,6 +134,26 @@ TEST(Debugger, EvaluatesInTheHeldRoutine) {
   }
 }
 
+TEST(Debugger, SeesTheFieldsOfRecords) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(
+      "type TPoint = record X, Y: Double; end;\n"
+      "var all: array[1..2] of TPoint;\n"
+      "procedure Work(p: TPoint); var q: record Z: Integer; end; begin\n"
+      "  q.Z := 3;\n"
+      "  p.Y := 4;\n"
+      "end;\n"
+      "begin all[2].X := 5; Work(all[2]); end.");
+  scripter.Compile();
+  ASSERT_TRUE(scripter.ToggleBreakpoint(6));
+  EXPECT_THAT(Debug(scripter,
+                    [&] {
+                      EXPECT_EQ(scripter.Evaluate("all[2].X + q.Z * p.Y").ToFloat(), 17);
+                      scripter.Resume();
+                    }),
+              ElementsAre(6));
+}
+
 // Whatever the program does with a script that is held, it ends cleanly, be it with an error. The
 // address sanitizer watches.
 TEST(Debugger, BearsAllThatHappensWhileAScriptIsHeld) {

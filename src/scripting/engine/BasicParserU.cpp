@@ -333,6 +333,9 @@ class TBasicParser : public TParser {
       if (Is(end))
         FailAt(token.Line, token.Column, "_ScriptNoBlock", "\"%1\" has no block to belong to.",
                {token.Text});
+    if ((Is("class") || Is("type")) && Token(1).Kind == TTokenKind::Name)
+      FailAt(token.Line, token.Column, "_ScriptBasicType",
+             "Scripts declare no classes or types. Use an array.");
     if (Accept("call")) return New(TNodeKind::Evaluate, token, {ReadUnary()});
     return ReadCallOrAssignment(token);
   }

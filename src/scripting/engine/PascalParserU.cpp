@@ -90,7 +90,9 @@ class TPascalParser : public TParser {
     if (Accept("-")) return New(TNodeKind::Negate, token, {ReadExpression(3)});
     if (Accept("+")) return ReadExpression(3);
     if (Accept("not")) return New(TNodeKind::Not, token, {ReadUnary()});
-    return ReadOperand();
+    TNode* operand = ReadOperand();
+    while (Accept("as")) ReadName();  // every object knows what it is
+    return operand;
   }
 
  private:
@@ -199,6 +201,9 @@ class TPascalParser : public TParser {
       Expect("end");
       return type;
     }
+    if (Is("class"))
+      FailAt(Token().Line, Token().Column, "_ScriptClass",
+             "Scripts declare no classes. Use a record.");
     if (Accept("(")) {
       TTypeNode* type = NewType(TTypeNode::Enumeration);
       do {

@@ -228,7 +228,8 @@ void TCompiler::CallOutside(const TNode* node, TScriptCode code, int what,
 const TNode* TCompiler::RootOf(const TNode* node) {
   while (node->Kind == TNodeKind::Index || node->Kind == TNodeKind::Call || IsRecordField(node))
     node = InWith(node->Items[0]);
-  return node;
+  const TNode* name = node->Kind == TNodeKind::Member ? NameInUnit(node) : nullptr;
+  return name ? name : node;
 }
 
 bool TCompiler::CanWrite(const TNode* node) {
@@ -253,6 +254,11 @@ TTarget TCompiler::Target(const TNode* node) {
     steps.push_back(root);
     root = InWith(root->Items[0]);
   }
+  if (root->Kind == TNodeKind::Member)
+    if (const TNode* name = NameInUnit(root)) {
+      if (steps.empty()) return Target(name);
+      root = name;
+    }
   int count = 0;
   for (const TNode* step : steps)
     count += step->Kind == TNodeKind::Member ? 1 : int(step->Items.size()) - 1;
@@ -262,7 +268,6 @@ TTarget TCompiler::Target(const TNode* node) {
   target.Count = count;
   int extra = 0;
   if (root->Kind == TNodeKind::Member) {
-    if (const TNode* name = NameInUnit(root); name && steps.empty()) return Target(name);
     CheckMember(root, false);
     target.Kind = TTarget::Member;
     target.Name = root->Name;

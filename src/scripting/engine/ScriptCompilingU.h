@@ -138,6 +138,12 @@ class TCompiler {
 
   TTypeNode* Resolve(TTypeNode* type) const;
 
+  // Types as text, to be kept with the compiled unit, and back again.
+  QString TextOf(const TTypeNode* type, int depth = 0) const;
+  QString DescribeTypes(const TUnitNode& unit) const;
+  // Gives the description of the unit, or nothing. What is known already stays.
+  const TUnitNode* ReadTypes(const TScriptUnit& unit);
+
   // An enumeration's names are constants.
   void DeclareEnumerations(TTypeNode* type, int depth = 0);
 
@@ -350,6 +356,7 @@ class TCompiler {
   QHash<QString, int> FRoutineImports;
   QHash<QString, int> FSymbolImports;
   std::deque<TNode> FNodes;
+  std::vector<std::unique_ptr<TUnitNode>> FDescriptions;
   std::deque<TVariable> FTargets;
   // Undeclared variables that some statement changes, and those that are asked for a member. One
   // that only does the latter is a misspelt or missing object.

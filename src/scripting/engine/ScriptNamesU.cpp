@@ -140,6 +140,7 @@ TTypeNode* TCompiler::TypeOf(const TNode* node) {
       return Resolve(variable ? variable->Type : FResultTypes.value(node->Key));
     }
     case TNodeKind::Member: {
+      if (const TNode* name = NameInUnit(node)) return TypeOf(name);
       const TTypeNode* record = TypeOf(node->Items[0]);
       if (!record || record->Kind != TTypeNode::RecordOf) return nullptr;
       const int field = FieldOf(record, node->Key);
@@ -149,7 +150,7 @@ TTypeNode* TCompiler::TypeOf(const TNode* node) {
     case TNodeKind::Call: {
       TTypeNode* type = TypeOf(node->Items[0]);
       if (node->Items[0]->Kind == TNodeKind::Name && !FindVariable(node->Items[0]->Key) &&
-          FRoutines.contains(node->Items[0]->Key))
+          FindRoutine(node->Items[0]->Key) >= 0)
         return type;  // of what the routine gives
       for (std::size_t i = 1; i < node->Items.size(); ++i)
         type = type && type->Kind == TTypeNode::ArrayOf ? Resolve(type->ItemType) : nullptr;

@@ -30,7 +30,7 @@ QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
   QVector<int> ids;
   const auto collect = [&](int first, const QSet<int>& reserved) {
     ids.clear();
-    for (int id = first; id != range.End && ids.size() < count; id += range.Step)
+    for (int id = first; (range.End - id) * range.Step > 0 && ids.size() < count; id += range.Step)
       if (!GetIsElementValidById(id) && !reserved.contains(id)) ids.append(id);
     return ids.size() == count;
   };

@@ -209,9 +209,14 @@ void TBoundaryNode::RestoreOriginalFluid() {
   }
 }
 
+bool TBoundaryNode::OnlySupplies() const {
+  return !FAttachedPipes.empty() &&
+         std::all_of(FAttachedPipes.begin(), FAttachedPipes.end(),
+                     [this](const TResistancePipe* pipe) { return pipe->FSupplyNode == this; });
+}
+
 void TBoundaryNode::RestoreSupplyFluid() {
-  if (FKind != bkKnownPressure || FAttachedPipes.empty() || FAttachedPipes[0]->FSupplyNode != this)
-    return;
+  if (FKind != bkKnownPressure || !OnlySupplies()) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
       FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange ||
       FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
@@ -223,13 +228,24 @@ void TBoundaryNode::RestoreSupplyFluid() {
 }
 
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
-  if (FKind != bkKnownFlow || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
+  // What a known pressure adds is what the pipes take away beyond what they bring.
+  const bool mayFeed =
+      FKind == bkKnownFlow || (FKind == bkKnownPressure && FAttachedPipes.size() > 1);
+  if (!mayFeed || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
   if (FExternalInflow.Fluid != FOriginal.Fluid) {
     const TPropertyValue cp =
         FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,
                                  FOriginal.Temperature, AtmosphericPressure());
-    FExternalInflow = {FOriginal.Fluid, 0, FOriginal.Temperature,
-                       cp.Value > 0 ? cp.Value : FState.SpecificHeat};
+    const TSolidState* solid = FOriginal.Solid.get();
+    const double cw = solid ? solid->Cw(FPhases.LightDensity) : 0;
+    const double fluidHeat = cp.Value > 0 ? cp.Value : FState.SpecificHeat;
+    FExternalInflow = {.Fluid = FOriginal.Fluid,
+                       .Temperature = FOriginal.Temperature,
+                       .SpecificHeat = (1 - cw) * fluidHeat + cw * FPhases.HeavySpecificHeat,
+                       .PhaseState = FOriginal.PhaseState,
+                       .Quality = IsGasPhase(FOriginal.PhaseState) ? 1 : FOriginal.Quality,
+                       .Solid = solid,
+                       .SolidCw = cw};
   }
   FExternalInflow.MassFlow = -FMassFlow;
   return &FExternalInflow;
@@ -259,6 +275,8 @@ double TBoundaryNode::VolumeReferenceDensity() {
 
 double TBoundaryNode::GetBoundaryFlow() {
   if (FKind != bkKnownFlow) return FMassFlow;
+  // What is fed into a pipeline keeps the density that it came with.
+  if (FFlowDirection == -1 && FAttachedPipes.size() > 1) return FMassFlow;
   if (FState.PhaseState == psSlurry && FSolid) {
     UpdateSlurryFlows();
   } else if (FIsVolumeFlow && !FIsSonic && FDecomposedKind == TDecomposedKind::dkKnownFlow) {

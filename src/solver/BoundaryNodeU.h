@@ -49,6 +49,7 @@ class TBoundaryNode : public TBaseNode {
 
   // The fluid as entered, when the boundary feeds the network again.
   void RestoreOriginalFluid();
+  bool OnlySupplies() const;  // no link brings anything here
 
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;

@@ -88,6 +88,28 @@ double FrictionFactor(const TGasPipeInput& pipe, double viscosity) {
   return pipe.Friction(std::abs(pipe.MassFlow) / pipe.Area * pipe.Diameter / viscosity);
 }
 
+// The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
+// steeply there. The flow and the energy of the gas tell the state exactly.
+void SetSonicState(TChokedGasFlow& result, const TGasPipeInput& pipe, const TPipeFluid& fluid) {
+  double temperature = result.StaticTemperature;
+  double pressure = result.StaticPressure;
+  double density = result.Density;
+  for (int i = 0; i < 20; ++i) {
+    const double previous = temperature;
+    const double sonic = fluid.GasSonicVelocity(temperature, pressure);
+    temperature =
+        pipe.Temperature - Square(sonic) / (2 * fluid.GasSpecificHeat(temperature, pressure));
+    density = result.MassFlow / (pipe.Area * sonic);
+    if (!(temperature > AbsoluteZero && density > 0)) return;
+    pressure = GasPressure(fluid, temperature, density, pressure);
+    if (!(pressure > 0)) return;
+    if (std::abs(temperature - previous) < 1e-3) break;
+  }
+  result.StaticTemperature = temperature;
+  result.StaticPressure = pressure;
+  result.Density = density;
+}
+
 // One evaluation of a pipe.
 class TGasMarch {
  public:
@@ -109,6 +131,7 @@ class TGasMarch {
   bool Prepare();
   void March();
   void ExchangeHeat(TState& to, const TState& from, double length);
+  void CorrectPressure(TState& to, const TState& from, double frictionFactor);
   void Condense(TState& state);
   void Finish(const TState& end, bool isPastChoking, int completedSteps);
   void SetOutletTemperature(const TState& end);
@@ -206,9 +229,9 @@ void TGasMarch::March() {
     }
     if (FPipe.SonicState == TSonicState::ssUpstreamSonic) return;
 
-    const double length =
-        ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density}, FMassFlux,
-                        FPipe.Diameter, FrictionFactor(FPipe, FViscosity));
+    const double factor = FrictionFactor(FPipe, FViscosity);
+    const double length = ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density},
+                                          FMassFlux, FPipe.Diameter, factor);
     if (!std::isfinite(length)) return Choke(TDuxburyExit::deNegLength);
     const bool isPastChoking = length < 0;
     const bool isChokedInside = isPastChoking && std::abs(FPipe.OldFlow - FPipe.MassFlow) > 1e-12 &&
@@ -228,7 +251,10 @@ void TGasMarch::March() {
       to.Temperature = from.Temperature + share * (to.Temperature - from.Temperature);
     }
     to.Position = from.Position + inside;
-    if (HeatLossModel() != 0) ExchangeHeat(to, from, inside);
+    if (HeatLossModel() != 0) {
+      ExchangeHeat(to, from, inside);
+      CorrectPressure(to, from, factor);
+    }
     Condense(to);
     if (isEnd) return Finish(to, false, step);
     FViscosity = FFluid.GasViscosity(to.Temperature, to.Pressure);
@@ -281,6 +307,22 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
                       FMassFlux);
   to.Temperature = state.Temperature;
   to.Density = state.Density;
+}
+
+// A slow pipe is one long step, in which a gas may cool or heat up by far more than it expands. Its
+// loss follows the mean of its volumes.
+void TGasMarch::CorrectPressure(TState& to, const TState& from, double frictionFactor) {
+  const double heads = frictionFactor * (to.Position - from.Position) / (2 * FPipe.Diameter);
+  const double volume1 = 1 / from.Density;
+  for (int i = 0; i < 2; ++i) {
+    const double volume2 = 1 / to.Density;
+    const double pressure =
+        from.Pressure -
+        FMassFlux * FMassFlux * (heads * (volume1 + volume2) / 2 + volume2 - volume1);
+    if (!(pressure > 0)) return;
+    to.Density *= pressure / to.Pressure;
+    to.Pressure = pressure;
+  }
 }
 
 // A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
@@ -456,8 +498,7 @@ void TGasMarch::CalculateCraneChokedGasPressureLoss() {
     FResult.Temperature = FPipe.Temperature;
   }
   FResult.PhaseState = 3;
-  FResult.ExitStaticPressure =
-      FResult.StagnationPressure - choked.Density * Square(choked.SonicVelocity) / 2;
+  FResult.ExitStaticPressure = choked.StaticPressure;
   FResult.Viscosity = FPipe.Viscosity;
   FResult.SpecificHeat = FPipe.SpecificHeat;
 }
@@ -557,6 +598,7 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
     flow = (lower + upper) / 2;
   }
   if (result.MassFlow == 0) result.MassFlow = flow;
+  SetSonicState(result, pipe, fluid);
   result.SonicVelocity = fluid.GasSonicVelocity(result.StaticTemperature, result.StaticPressure);
   if (result.Density > pipe.Density) {
     result.Density =

@@ -58,11 +58,18 @@ const TPPFluid* FirstFluid(const TBaseNode& node) {
   return node.FFluid ? node.FFluid->Mixture().GetItem(0).Fluid : nullptr;
 }
 
+double Mix(double carrier, double solids, double solidShare) {
+  return (1 - solidShare) * carrier + solidShare * solids;
+}
+
+bool IsPure(const TNodeMixture* fluid, const TPPFluid* pure) {
+  return fluid && fluid->Count() == 1 && fluid->Mixture().GetItem(0).Fluid == pure;
+}
+
 bool InflowsCarrySamePureFluid(TInPipes inPipes) {
   const TPPFluid* first = FirstFluid(*inPipes[0]->FSupplyNode);
   return first && std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
-           const TBaseNode& node = *pipe->FSupplyNode;
-           return node.FFluid && node.FFluid->Count() == 1 && FirstFluid(node) == first;
+           return IsPure(pipe->FSupplyNode->FFluid, first);
          });
 }
 
@@ -127,6 +134,7 @@ void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   } else if (phase == psPulpStock && source.FSolid) {
     Solid().Name = source.FSolid->Name;
     FSolid->Fraction = source.FSolid->Fraction;
+    FSolid->Particles.Density = source.FSolid->Particles.Density;
     FState.PhaseState = phase;
   } else if (phase == psFixedLiquid) {
     FppFluidType = source.FppFluidType;
@@ -155,7 +163,17 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     FState.Quality = first.FOut.Quality;
     if (takesStaticState) takeStaticState();
   } else {
-    switch (ChooseMixingMode(inPipes)) {
+    int mode = ChooseMixingMode(inPipes);
+    if (const TExternalInflow* external = ExternalInflow()) {
+      if (external->Solid) {
+        mode = external->PhaseState;
+      } else if (mode == 0 &&
+                 (IsTwoPhase(external->PhaseState) ||
+                  IsGasPhase(external->PhaseState) != IsGasPhase(first.FOut.PhaseState))) {
+        mode = 9;
+      }
+    }
+    switch (mode) {
       case psSlurry:
         MixSolidsInflows(inPipes, psSlurry, criticalError);
         break;
@@ -210,7 +228,9 @@ void TBaseNode::MixGeneralInflows(TInPipes inPipes, bool isTwoPhase) {
 }
 
 void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
-  if (!InflowsCarrySamePureFluid(inPipes)) {
+  const TExternalInflow* external = ExternalInflow();
+  if (!InflowsCarrySamePureFluid(inPipes) ||
+      (external && !IsPure(external->Fluid, FirstFluid(*inPipes[0]->FSupplyNode)))) {
     MixGeneralInflows(inPipes, true);
     return;
   }
@@ -225,10 +245,7 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
   // Enthalpy above that of the liquid at 0 °C.
   double enthalpy = 0;
   double flow = 0;
-  for (const TResistancePipe* pipe : inPipes) {
-    const double m = std::abs(pipe->FMassFlow);
-    const double x = pipe->FOut.Quality;
-    const double temperature = pipe->FOut.Temperature;
+  const auto add = [&](double m, double x, double temperature) {
     flow += m;
     if (x >= 1) {
       enthalpy += m * (liquidCp * boiling + latent + vaporCp * (temperature - boiling));
@@ -237,7 +254,10 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
     } else {
       enthalpy += m * (liquidCp * boiling + x * latent);
     }
-  }
+  };
+  for (const TResistancePipe* pipe : inPipes)
+    add(std::abs(pipe->FMassFlow), pipe->FOut.Quality, pipe->FOut.Temperature);
+  if (external) add(external->MassFlow, external->Quality, external->Temperature);
   if (!(flow > 0)) return;
   const double liquid = flow * liquidCp * boiling;
   const double evaporation = flow * latent;
@@ -273,11 +293,15 @@ void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
 }
 
 void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError) {
-  if (!HaveSameCarrier(inPipes)) {
+  const TExternalInflow* external = ExternalInflow();
+  const bool hasOtherCarrier = external && external->Fluid->Mixture().GetItem(0).Fluid !=
+                                               FirstFluid(*inPipes[0]->FSupplyNode);
+  if (!HaveSameCarrier(inPipes) || hasOtherCarrier) {
     criticalError = feIncompatible;
     return;
   }
   const TBaseNode* source = FindSupplyInPhase(inPipes, phase);
+  const TSolidState* solid = source ? source->FSolid.get() : external ? external->Solid : nullptr;
   TInflow inflow;
   double solids = 0;
   double carrier = 0;
@@ -289,12 +313,17 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
     solids += cw * flow;
     carrier += (1 - cw) * flow;
   }
-  if (!(inflow.MassFlow > 0) || !source || !source->FSolid) return;
+  if (external) {
+    inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
+    solids += external->SolidCw * external->MassFlow;
+    carrier += (1 - external->SolidCw) * external->MassFlow;
+  }
+  if (!(inflow.MassFlow > 0) || !solid) return;
 
   FFluidChanged = FFluid && FFluid->Count() > 1;
-  FFluid = source->FFluid;
+  FFluid = source ? source->FFluid : external->Fluid;
   const TSolidState old = Solid();
-  *FSolid = *source->FSolid;
+  *FSolid = *solid;
   if (phase == psPulpStock) {
     FSolid->FlowBasis = old.FlowBasis;
   } else {
@@ -304,8 +333,10 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
   FSolid->Fraction = solids / (solids + carrier);
   FPhases.HeavyMassFlow = solids;
   FPhases.LightMassFlow = carrier;
-  FPhases.HeavyDensity = source->FPhases.HeavyDensity;
-  FPhases.HeavySpecificHeat = source->FPhases.HeavySpecificHeat;
+  if (source) {
+    FPhases.HeavyDensity = source->FPhases.HeavyDensity;
+    FPhases.HeavySpecificHeat = source->FPhases.HeavySpecificHeat;
+  }
   FState.PhaseState = phase;
   FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
 }
@@ -321,6 +352,8 @@ void TBaseNode::SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState) {
 }
 
 void TBaseNode::TakeLiquidProperties(const TLiquidProperties& liquid) {
+  // A gas that comes back has to be worked out again.
+  FEvaluated = {};
   FState.Density = liquid.Rho;
   FState.Viscosity = liquid.Mu;
   FState.Enthalpy = liquid.H;
@@ -452,7 +485,7 @@ int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, doub
       FPhases.LightSpecificHeat = liquid.Hc;
       FState.Enthalpy = liquid.H;
       FState.VaporPressure = liquid.Vp;
-      FState.SpecificHeat = liquid.Hc;
+      FState.SpecificHeat = Mix(liquid.Hc, FPhases.HeavySpecificHeat, SolidCw());
       FState.ThermalConductivity = liquid.Tk;
       const TSlurryMixture mixture = MixSlurry(liquid.Rho, liquid.Mu);
       FState.Density = mixture.Density;

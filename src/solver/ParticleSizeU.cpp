@@ -60,6 +60,29 @@ std::optional<TCurveFit> FitDistribution(std::span<const TSizePoint> points,
   return fit;
 }
 
+// Through the sieves that hold back some of the solids and let some pass, by least squares. Solids
+// so fine that the coarser sieves say nothing are too fine for the steps above.
+TCurveFit FitFineSolids(std::span<const TSizePoint> points) {
+  double sumX = 0, sumY = 0, sumXX = 0, sumXY = 0;
+  int count = 0;
+  for (const TSizePoint& point : points) {
+    if (!(point.Fraction >= 0.01 && point.Fraction <= 0.99)) continue;
+    const double x = std::log(point.Size);
+    const double y = std::log(-std::log(1 - point.Fraction));
+    sumX += x;
+    sumY += y;
+    sumXX += x * x;
+    sumXY += x * y;
+    ++count;
+  }
+  // All of it passes the finest sieve.
+  if (count == 0) return {points[0].Size / -std::log(0.01), 1};
+  const double exponent =
+      count > 1 ? (count * sumXY - sumX * sumY) / (count * sumXX - sumX * sumX) : 1;
+  if (!(exponent > 0.1)) return {std::exp((sumX - sumY) / count), 1};
+  return {std::exp((sumX - sumY / exponent) / count), exponent};
+}
+
 void FillFractions(TSizeCurve& curve) {
   for (int i = 0; i <= LastPoint; ++i) curve.Fraction[i] = i * CurveStep;
 }
@@ -157,6 +180,7 @@ TSizeFit FitRosinRammlerToSieveData(const TSieveAnalysis& sieves, TSizeCurve& cu
                                              {0.25, passing(sieves.M60)},
                                              {0.417, passing(sieves.M35)},
                                              {0.833, passing(sieves.M20)}}};
+  if (points[3].Fraction > 0.9) return FillCurve(FitFineSolids(points), curve);
   double d63 = 1.2 * points.back().Size;
   for (size_t i = 0; i < points.size(); ++i) {
     if (points[i].Fraction == 0.63) {

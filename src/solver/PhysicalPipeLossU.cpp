@@ -153,9 +153,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
   if (gas.VaporToLiquidMass > 0)
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
-  if (gas.PhaseState == 9) {
-    special.FlowPattern = TFlowPattern::AnnularMist;
-  }
+  if (gas.PhaseState == 9) special.FlowPattern = TFlowPattern::AnnularMist;
   // The column of gas has its weight too.
   FOut.StagnationPressure += ElevationPressureDifference();
   return FPressureLoss;
@@ -165,8 +163,10 @@ double TPhysicalPipe::GetGasPressureLoss() {
 // inlet pressure alone, and the pressure at the exit is whatever that flow has there, above the
 // boundary's own. False when the pipe does not choke.
 bool TPhysicalPipe::UpdateChokedExit() {
-  if (FDemandNode->FAttachedPipes.size() != 1 ||
-      (FDemandNode->FKind != bkKnownPressure && FDemandNode->FKind != bkKnownFlow))
+  // Where several pipes meet at a known pressure, each expands to it outside its own exit.
+  const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
+  if (FDemandNode->FKind == ConnectorKind) return UpdateChokedInside();
+  if (FDemandNode->FKind != bkKnownPressure && (FDemandNode->FKind != bkKnownFlow || isShared))
     return false;
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
   const bool isKnownFlow = boundary.FOriginalKind == bkKnownFlow;
@@ -178,35 +178,57 @@ bool TPhysicalPipe::UpdateChokedExit() {
   const bool isChoked = choked.MassFlow > 0 &&
                         (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow()
                                      : choked.StagnationPressure > boundary.FOriginal.Pressure);
-  if (isChoked != boundary.FIsSonic) FBoundaryHasChanged = isKnownFlow;
+  if (isChoked != boundary.FIsSonic && !isShared) FBoundaryHasChanged = isKnownFlow;
   if (!isChoked) {
     if (boundary.FIsSonic) boundary.ReleaseChoked();
     FSonicState = TSonicState::ssBelowSonic;
     return false;
   }
-  boundary.SetChoked(choked.StagnationPressure);
+  if (!isShared) boundary.SetChoked(choked.StagnationPressure);
+  const double outlet = isShared ? boundary.FState.StagnationPressure : choked.StagnationPressure;
+  SetChokedState(choked, outlet);
+  return true;
+}
+
+// The same for a pipe that ends inside the network.
+bool TPhysicalPipe::UpdateChokedInside() {
+  const double outlet = FDemandNode->FState.StagnationPressure;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  // Cold liquid that passes for a gas because the pressure has run out is none.
+  if (!IsGasPhase(fluid.Phase(Inlet().Temperature, StandardAtmosphericPressure))) return false;
+  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+  if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet)) {
+    FSonicState = TSonicState::ssBelowSonic;
+    return false;
+  }
+  SetChokedState(choked, outlet);
+  return true;
+}
+
+// Gas leaves at the speed of sound and expands to the outlet pressure outside the pipe.
+void TPhysicalPipe::SetChokedState(const TChokedGasFlow& choked, double outlet) {
   FSonicState = TSonicState::ssPipeForceDuxbury;
 
   const TFluidState& in = Inlet();
   FSonicFlow = choked.MassFlow;
   FDhfDq = FPrevDhfDq = choked.MassFlow / in.StagnationPressure;
   // Such that the equations turn the present flow into the choked one.
-  FPressureLoss = in.StagnationPressure - choked.StagnationPressure +
-                  ElevationPressureDifference() - (choked.MassFlow - FMassFlow) / FDhfDq;
+  FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference() -
+                  (choked.MassFlow - FMassFlow) / FDhfDq;
   FReynoldsNo = choked.MassFlow * FDiameter / (FCSA * in.Viscosity);
   if (FFrictionLossEquation != 2) FFrictionFactor = FFriction(FReynoldsNo);
   FInletStaticDensity = choked.InletDensity;
-  FSupplyNode->FState.SonicVelocity = fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
+  FSupplyNode->FState.SonicVelocity =
+      TMixtureFluid(*FSupplyNode->FFluid).GasSonicVelocity(in.Temperature, in.StagnationPressure);
   FOut = in;
-  FOut.StagnationPressure = choked.StagnationPressure;
+  FOut.StagnationPressure = outlet;
   FOut.StaticDensity = FOut.Density = choked.Density;
   FOut.SonicVelocity = FExitVelocity = choked.SonicVelocity;
   // As in a pipe that does not choke.
-  FOut.Temperature = in.Temperature - Gas().JouleThomsonCoefficient *
-                                          (in.StagnationPressure - choked.StagnationPressure);
+  FOut.Temperature =
+      in.Temperature - Gas().JouleThomsonCoefficient * (in.StagnationPressure - outlet);
   FExitStaticPressure = choked.StaticPressure;
   FExitStaticTemperature = choked.StaticTemperature;
-  return true;
 }
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
@@ -215,10 +237,11 @@ void TPhysicalPipe::ReleaseChokedExit() {
                          (FSupplyNode->FKind == bkKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
   if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
+  FSonicState = TSonicState::ssBelowSonic;
+  if (!hasTurned && FDemandNode->FKind == ConnectorKind) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == bkKnownFlow;
-  FSonicState = TSonicState::ssBelowSonic;
 }
 
 void TPhysicalPipe::UpdateGasFlowDerivative() {

@@ -20,6 +20,7 @@ enum TPipeWarning : int {
   pwHighVelocity = 2,
   pwShorterThanRise = 4,
   pwAboveMaxPressure = 16,
+  pwChokedExit = 53,
   pwSaltation = 76,
   pwCriticalRegime = 78,
   pwHazenWilliamsNotRound = 94,
@@ -116,6 +117,10 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
   if (FHeatLossModel != 0 && FSpecial) AssignHeatResults(element);
+  if (ExpandsOutside()) {
+    element.SetFloat(fmOutStaticPressure, FExitStaticPressure);
+    element.SetFloat(fmStaticPressureLoss, element.Float(fmStaticPressure) - FExitStaticPressure);
+  }
   AddMaxPressureWarning(element);
   element.SetValue(fmComponentWarnings, WarningText());
 
@@ -137,6 +142,11 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   element.SetInteger(fmResultHeatModel, usesEnteredCoefficient ? 5 : FHeatLossModel);
 }
 
+bool TPhysicalPipe::ExpandsOutside() const {
+  return IsGasPhase(FOut.PhaseState) && FOut.SonicVelocity > 0 &&
+         FExitVelocity >= FOut.SonicVelocity && FDemandNode->FAttachedPipes.size() > 1;
+}
+
 void TPhysicalPipe::AddWarnings() {
   const TSolveOptions& options = Context().Options;
   const int phase = Inlet().PhaseState;
@@ -155,6 +165,8 @@ void TPhysicalPipe::AddWarnings() {
   if (isSinglePhase && FReynoldsNo >= options.Friction.LaminarEnd &&
       FReynoldsNo < options.Friction.TurbulentStart)
     AddWarning(pwCriticalRegime);
+  // A boundary of its own tells so itself.
+  if (ExpandsOutside()) AddWarning(pwChokedExit);
   if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
     AddWarning(pwShorterThanRise);
   if (FFrictionLossEquation == 1 && FGeometry != 0) AddWarning(pwHazenWilliamsNotRound);

@@ -64,9 +64,13 @@ class TPhysicalPipe final : public TResistancePipe {
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
   bool UpdateChokedExit();
+  bool UpdateChokedInside();
+  void SetChokedState(const TChokedGasFlow& choked, double outlet);
   void ReleaseChokedExit();
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
+  // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.
+  bool ExpandsOutside() const;
   void AddWarnings();
   void AddMaxPressureWarning(const TElementRow& element);
   void AssignTwoPhaseResults(const TElementRow& element);

@@ -29,7 +29,6 @@ class TPipeFluid {
   virtual double GasPressureFromDensity(double temperature, double density,
                                         double tolerance) const = 0;
   virtual double GasSpecificHeat(double temperature, double pressure) const = 0;
-  virtual double GasEnthalpy(double temperature, double pressure) const = 0;
   virtual double GasViscosity(double temperature, double pressure) const = 0;
   virtual double GasSonicVelocity(double temperature, double pressure) const = 0;
 

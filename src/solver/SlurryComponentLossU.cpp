@@ -305,15 +305,30 @@ struct TMedium {
   double Viscosity = 0;
 };
 
-// size in mm
-double LiuSettlingVelocity(const TModel& model, double size, const TMedium& medium) {
-  const double buoyant = (model.Solid.Density / medium.Density - 1) * model.G;
-  const double nu = medium.Viscosity / medium.Density;
-  if (!(buoyant > 0 && nu > 0 && size > 0)) return 0;
-  const double a = 0.001 * size / (std::pow(nu, 2.0 / 3) / std::cbrt(buoyant));
-  const double root = std::sqrt(1 + 0.105587812 * std::pow(a, 1.5)) - 1;
-  return FiniteOr(std::cbrt(buoyant * nu) * 20.5209 * root * root / a, 0);
-}
+// Settling velocities in one medium. There are a thousand sizes to ask for, so what they share is
+// worked out once.
+class TLiuSettling {
+ public:
+  TLiuSettling(const TModel& model, const TMedium& medium) {
+    const double buoyant = std::cbrt((model.Solid.Density / medium.Density - 1) * model.G);
+    const double nu = std::cbrt(medium.Viscosity / medium.Density);
+    if (!(buoyant > 0 && nu > 0)) return;
+    FPerSize = 0.001 * buoyant / (nu * nu);
+    FScale = 20.5209 * buoyant * nu;
+  }
+
+  // size in mm
+  double operator()(double size) const {
+    const double a = FPerSize * size;
+    if (!(a > 0)) return 0;
+    const double root = std::sqrt(1 + 0.105587812 * a * std::sqrt(a)) - 1;
+    return FiniteOr(FScale * root * root / a, 0);
+  }
+
+ private:
+  double FPerSize = 0;
+  double FScale = 0;
+};
 
 struct TSuspendedLoad {
   double PseudoHomogeneous = 0;  // concentrations
@@ -335,8 +350,7 @@ TSuspendedLoad SplitLiuSuspendedLoad(const TModel& model, const TSizeCurve& curv
                            ? carrierViscosity * SafePower(1 - c, -2)
                            : carrierViscosity * DenseViscosityFactor(c, 0.3);
     if (!(viscosity > 0)) viscosity = carrierViscosity;
-    const double settling =
-        LiuSettlingVelocity(model, curve.Size[i], {model.Pipe.Density, viscosity});
+    const double settling = TLiuSettling(model, {model.Pipe.Density, viscosity})(curve.Size[i]);
     const double factor =
         LiuFrictionFactor(model, model.V * model.D * model.Pipe.Density / viscosity);
     const double ratio = std::pow(10, -1.8 * settling / (0.36 * model.V * std::sqrt(factor / 2)));
@@ -370,14 +384,16 @@ double LiuCriticalVelocity(const TModel& model, const TSizeCurve& curve, const T
            std::sqrt(2 * model.G * model.D * (density - mixtureDensity) / mixtureDensity) *
            SafePower(size / model.D, 1.0 / 6);
   }
-  const TMedium carrier{model.Pipe.CarrierDensity, model.Pipe.CarrierViscosity};
+  const TLiuSettling settlingInSuspension(model, suspension);
+  const TLiuSettling settlingInCarrier(model,
+                                       {model.Pipe.CarrierDensity, model.Pipe.CarrierViscosity});
   double inSuspension = 0;
   double inCarrier = 0;
   const int last = std::min<int>(spread.Fit.D99Index, int(curve.Size.size()) - 2);
   for (int i = 0; i < last; ++i) {
     const double share = curve.Fraction[i + 1] - curve.Fraction[i];
-    inSuspension += share * LiuSettlingVelocity(model, curve.Size[i + 1], suspension);
-    inCarrier += share * LiuSettlingVelocity(model, curve.Size[i + 1], carrier);
+    inSuspension += share * settlingInSuspension(curve.Size[i + 1]);
+    inCarrier += share * settlingInCarrier(curve.Size[i + 1]);
   }
   return 9.5 *
          std::cbrt((density - suspension.Density) / suspension.Density * model.G * model.D *
@@ -509,16 +525,15 @@ TSlurryLossResult CalculateFourComponentModelPressureLoss(const TSlurryInput& pi
   result.Iis = result.StratifiedComponentBB * 2 * solid.SlidingCoefficient * result.Cvs *
                (model.Ss - sh) * SafePower(result.Vsms / v, 0.25);
 
-  double lift = 0;
+  // The weight of the solids is no loss: it counts with the elevation.
   double verticalLoss = 0;
   if (settings.IncludeInclinedPipeCorrections) {
     result.Iih *= std::cos(model.Theta);
     result.Iis *= std::cos(model.Theta);
-    lift = solid.Cv * (model.Ss - model.Sl) * std::sin(model.Theta);
     verticalLoss = VerticalLoss(model).PressureLoss;
   }
   double loss =
-      FiniteOr(model.Loss(result.Iif + result.Iip + result.Iih + result.Iis + lift), carrierLoss);
+      FiniteOr(model.Loss(result.Iif + result.Iip + result.Iih + result.Iis), carrierLoss);
   if (std::abs(verticalLoss) > std::abs(loss)) loss = verticalLoss;
   result.PressureLoss = loss;
 
@@ -600,7 +615,7 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
     result.CorrelationName = name;
     return result;
   }
-  if (!solid.UseSizeDistribution) {
+  if (!solid.UseSizeDistribution && !solid.SizeDistributionDataInitialised) {
     const TSieveCurve sieves = BuildRosinRammlerSieveCurve(1000 * solid.D50, 1000 * solid.D85);
     if (sieves.Success) {
       solid.Sieves = sieves.Sieves;
@@ -666,13 +681,15 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
   parts.Heterogeneous = 0;
   if (!(load.SuspendedShare >= 0.8 && load.RatioAt95 >= 0.5)) {
     const double buoyant = solid.Density / suspension.Density - 1;
+    const TLiuSettling settlingInMixture(model, mixture);
     double sum = 0;
     for (int i = 1; i <= spread.Fit.D99Index; ++i) {
-      const double settling = LiuSettlingVelocity(model, curve.Size[i], mixture);
+      const double settling = settlingInMixture(curve.Size[i]);
       if (!(settling > 0)) continue;
       const double drag =
           buoyant * 1.33333333 * model.G * curve.Size[i] / 1000 / (settling * settling);
-      sum += ch / spread.Fit.D99Index * SafePower(drag, -0.75);
+      const double root = std::sqrt(drag);
+      sum += ch / spread.Fit.D99Index / (root * std::sqrt(root));  // to the power of -3/4
     }
     heterogeneous = (cp > ch ? 150 : 82) * homogeneous *
                     SafePower(buoyant * model.G * model.D / (model.V * model.V), 1.5) * sum;

@@ -53,18 +53,13 @@ bool TSolveRun::BuildNetwork() {
 
   CreateSubNetworks();
   if (!PropagateFluids()) return false;
-  if (const int element = FindUnsolvablePart()) {
+  if (const int element = FindUnsolvablePart(false)) {
     ReportError(ceMultipleSolutions, element);
     return false;
   }
   DecomposeBoundaryPairs();
-  // A pair of boundaries cuts the network in two, and flows alone determine no pressure.
-  if (const int element = FindUnsolvablePart()) {
-    ReportError(ceNotSolvable, element);
-    return false;
-  }
   Rebuild();
-  return true;
+  return FErrors.empty();
 }
 
 TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
@@ -337,7 +332,7 @@ void TSolveRun::CreateSubNetworks() {
   FStep.assign(FSubNetworkCount, 1.0);
 }
 
-int TSolveRun::FindUnsolvablePart() {
+int TSolveRun::FindUnsolvablePart(bool mayClose) {
   ReportStage(ssCheckSolvability);
   // Pairs of boundaries cut a part in two, so the parts are found afresh.
   std::vector<char> seen(FObjects.Nodes.size(), false);
@@ -357,7 +352,13 @@ int TSolveRun::FindUnsolvablePart() {
           part.push_back(next);
         }
     }
-    if (!hasPressure) return start->ElementId();
+    if (hasPressure) continue;
+    const bool isIdle = std::none_of(part.begin(), part.end(), [](const TBaseNode* node) {
+      return node->FKind == bkKnownFlow && node->FMassFlow != 0;
+    });
+    if (!isIdle || !mayClose) return start->ElementId();
+    for (const TBaseNode* node : part)
+      for (TResistancePipe* pipe : node->FAttachedPipes) pipe->FStatus = esClosed;
   }
   return 0;
 }

@@ -31,6 +31,11 @@ constexpr double UnsettledShare = 0.3;
 void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   RemoveClosedPipes();
+  if (const int element = FindUnsolvablePart(true)) {
+    ReportError(ceNotSolvable, element);
+    FErrors.push_back(ceNotSolvable);
+  }
+  RemoveClosedPipes();
   OrderNodesAndPipes();
   InitializeEquations();
 }
@@ -86,6 +91,7 @@ bool TSolveRun::AssembleAndSolve() {
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   for (size_t i = 0; i < pipes.size(); ++i) {
     TResistancePipe& pipe = *pipes[i];
+    pipe.UpdateWeight();
     const int supply = pipe.FSupplyNode->FInternalNumber;
     const int demand = pipe.FDemandNode->FInternalNumber;
     const double excess = pipe.FSupplyNode->FState.StagnationPressure -

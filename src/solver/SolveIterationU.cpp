@@ -12,7 +12,7 @@ namespace {
 
 constexpr double LargestIdleDerivative = 10000;
 // A pipe that turned round this often has no direction.
-constexpr int MostSwaps = 50;
+constexpr int MostSwaps = 15;
 constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
@@ -284,6 +284,7 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
+  if (!pipe.FWeightHasSettled) return false;
   const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) &&

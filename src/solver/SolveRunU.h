@@ -43,8 +43,9 @@ class TSolveRun {
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   void CreateSubNetworks();
-  // Every part of the network needs a known pressure. The element of a part that has none, or 0.
-  int FindUnsolvablePart();
+  // Flows alone determine no pressure. The element of a part of the network without a known one, or
+  // 0. With mayClose, a part in which nothing can flow is closed instead.
+  int FindUnsolvablePart(bool mayClose);
 
   // --- The equations (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change

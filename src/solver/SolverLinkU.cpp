@@ -140,9 +140,24 @@ double TResistancePipe::OutVelocityPressure() const {
   return OutletDensity() * velocity * velocity / 2;
 }
 
-double TResistancePipe::ElevationPressureDifference() const {
+void TResistancePipe::UpdateWeight() {
+  // In wide pipes the warmer leg of a loop may drive the flow that brings the warmth. Once the
+  // flows have had time to settle, the weight follows temperatures that rise and fall in smaller
+  // steps.
+  constexpr int directIterations = 8;
+  constexpr double step = 0.5;
   const double density = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
-  return density * Context().Options.Gravity * (FSupplyNode->FElevation - FDemandNode->FElevation);
+  const double change = density - FMeanDensity;
+  const bool isDirect = Context().IterationCount <= directIterations || FMeanDensity == 0 ||
+                        change * FDensityChange >= 0;
+  FDensityChange = isDirect ? change : step * change;
+  FMeanDensity = isDirect ? density : FMeanDensity + FDensityChange;
+  FWeightHasSettled = std::abs(density - FMeanDensity) <= 1e-5 * density;
+}
+
+double TResistancePipe::ElevationPressureDifference() const {
+  return FMeanDensity * Context().Options.Gravity *
+         (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 void TResistancePipe::SetOutTemperature(double temperature) {
@@ -204,7 +219,8 @@ void TResistancePipe::SwapNodes(bool force) {
   const bool demandHasSolids = demandPhase == psSlurry || demandPhase == psPulpStock;
   if (kind != bkKnownFlow && kind != bkKnownPressure) return;
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
-  if (kind != bkKnownPressure || demandHasSolids) boundary.RestoreOriginalFluid();
+  if ((kind != bkKnownPressure || demandHasSolids) && boundary.OnlySupplies())
+    boundary.RestoreOriginalFluid();
   const int entered = boundary.FOriginal.PhaseState;
   if (kind == bkKnownPressure && (entered == psSlurry || entered == psPulpStock) && FSwapCount > 1)
     AddWarning(SaltationWarning);
@@ -294,9 +310,9 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
     DoPropogateProperties();
     FExitVelocity = in.SonicVelocity;
   } else {
+    FOut.SpecificHeat = in.SpecificHeat;
     switch (FHeatLossModel) {
       case 1:
-        FOut.SpecificHeat = in.SpecificHeat;
         DoFixedTemperatureChangeHeatTransfer();
         break;
       case 2:

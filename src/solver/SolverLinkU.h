@@ -43,6 +43,9 @@ class TResistancePipe : public TSolverAbstractBase {
   double FOutCSA = 0;
   TFluidState FOut;  // the fluid as it leaves
   double FOldTemperature = 0;
+  double FMeanDensity = 0;    // gives the fluid's weight
+  double FDensityChange = 0;  // in the last iteration
+  bool FWeightHasSettled = true;
   double FOldPressureLoss = 0;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;
@@ -93,6 +96,7 @@ class TResistancePipe : public TSolverAbstractBase {
   // A level pipe has none, however high it lies and however its fluid expands. The density is the
   // mean of the two nodes', so that a flow about to turn meets no step.
   double ElevationPressureDifference() const;
+  void UpdateWeight();  // once in an iteration, when the fluids at both ends are known
   void SetOutTemperature(double temperature);
 
   // --- What a kind of link defines

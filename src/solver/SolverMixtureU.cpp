@@ -177,10 +177,6 @@ double TMixtureFluid::GasSpecificHeat(double temperature, double pressure) const
   return ValueOf(FMixture.PP().Cp(psGas, temperature, pressure));
 }
 
-double TMixtureFluid::GasEnthalpy(double temperature, double pressure) const {
-  return ValueOf(FMixture.PP().Enthalpy(psGas, temperature, pressure));
-}
-
 double TMixtureFluid::GasViscosity(double temperature, double pressure) const {
   return ValueOf(FMixture.PP().Viscosity(psGas, temperature, pressure));
 }

@@ -99,7 +99,6 @@ class TMixtureFluid final : public TPipeFluid {
   double GasPressureFromDensity(double temperature, double density,
                                 double tolerance) const override;
   double GasSpecificHeat(double temperature, double pressure) const override;
-  double GasEnthalpy(double temperature, double pressure) const override;
   double GasViscosity(double temperature, double pressure) const override;
   double GasSonicVelocity(double temperature, double pressure) const override;
   THeatProperties HeatProperties(int phase, double temperature, double pressure) const override;

@@ -95,6 +95,10 @@ class TBaseNode : public TSolverAbstractBase {
     double MassFlow = 0;
     double Temperature = 0;
     double SpecificHeat = 0;
+    int PhaseState = 1;
+    double Quality = 0;
+    const TSolidState* Solid = nullptr;
+    double SolidCw = 0;
   };
   virtual const TExternalInflow* ExternalInflow() { return nullptr; }
 

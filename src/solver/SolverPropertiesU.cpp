@@ -40,8 +40,10 @@ struct TSubject {
 using TGetter = QVariant (*)(const TSubject&);
 using TGetters = QHash<QString, TGetter>;
 
-#define RV_PROPERTY(name, value) \
-  { QStringLiteral(name).toLower(), [](const TSubject& s) -> QVariant { return value; } }
+#define RV_PROPERTY(name, value)                                                        \
+  {                                                                                     \
+    QStringLiteral(name).toLower(), [](const TSubject& s) -> QVariant { return value; } \
+  }
 
 const TGetters& CommonGetters() {
   static const TGetters getters = {

@@ -137,7 +137,9 @@ constexpr TSolverWarning Warnings[] = {
 
 }  // namespace
 
-std::span<const TSolverWarning> SolverWarnings() { return Warnings; }
+std::span<const TSolverWarning> SolverWarnings() {
+  return Warnings;
+}
 
 QString SolverWarningText(int number) {
   const auto* found = std::ranges::lower_bound(Warnings, number, {}, &TSolverWarning::Number);

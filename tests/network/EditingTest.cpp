@@ -1,5 +1,6 @@
 // Edits networks at random, the way users do, and checks after every step that the elements still
 // fit together. A failure names its step; the same seeds give the same steps again.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
@@ -230,7 +231,7 @@ class TRandomEditor {
       }
       case AddText: {
         const QPoint place = AnyPlace();
-        Network.AddGraphicObject(Below(2) ? 102 : 104, {place.x(), place.y(), 0, 0},
+        Network.AddGraphicObject(Below(2) ? 102 : 113, {place.x(), place.y(), 0, 0},
                                  "Verdana,9,clWindowText,[]", "a text");
         break;
       }
@@ -319,15 +320,15 @@ class TRandomEditor {
 
   // Whether everything that elements say of each other is true.
   void Check() {
-    std::map<int, QVector<int>> attached;
+    std::map<int, std::vector<int>> attached;
     for (int id : Network.GetPipeNumbers()) {
       const TElementRow pipe = Network.Row(id);
       const int node1 = pipe.Integer(fmPipeNode1), node2 = pipe.Integer(fmPipeNode2);
       ASSERT_TRUE(Network.GetIsElementValidById(node1)) << "pipe " << id << " node " << node1;
       ASSERT_TRUE(Network.GetIsElementValidById(node2)) << "pipe " << id << " node " << node2;
       EXPECT_NE(node1, node2);
-      attached[node1].append(id);
-      attached[node2].append(id);
+      attached[node1].push_back(id);
+      attached[node2].push_back(id);
       const TPipeLine line =
           ConnectNodes(Network.Row(node1).Rect(), Network.Row(node2).Rect(), Network.FSnap);
       EXPECT_EQ(pipe.Rect(), (TElementRect{line.P1.x(), line.P1.y(), line.P2.x(), line.P2.y()}))
@@ -336,12 +337,15 @@ class TRandomEditor {
       EXPECT_TRUE(exit == 0 || exit == node1 || exit == node2) << "pipe " << id;
     }
     for (int id : Network.GetNodeNumbers()) {
-      const QVector<int>& pipes = attached[id];
+      const std::vector<int>& pipes = attached[id];
       const TElementRow node = Network.Row(id);
       const int kind = node.Kind();
       EXPECT_GE(std::min(node.Rect().X1, node.Rect().Y1), 0) << "node " << id;
-      const auto isAttached = [&](int pipe) { return pipe == 0 || pipes.contains(pipe); };
-      EXPECT_EQ(Network.GetAttachedPipeNumbers(id), pipes) << "node " << id;
+      const auto isAttached = [&](int pipe) {
+        return pipe == 0 || std::count(pipes.begin(), pipes.end(), pipe) == 1;
+      };
+      EXPECT_THAT(Network.GetAttachedPipeNumbers(id), testing::ElementsAreArray(pipes))
+          << "node " << id;
       EXPECT_EQ(node.Integer(fmConnections), pipes.size()) << "node " << id << " of kind " << kind;
       if (HasExitPipe(kind)) {
         EXPECT_TRUE(isAttached(node.Integer(fmDirectionalExitPipeNumber)))

@@ -42,6 +42,14 @@ TEST(FluidKinds, PulpStock) {
   water.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
   water.Solve();
   EXPECT_GT(net.Result("in-out", fmPressureLoss), 3 * water.Result("in-out", fmPressureLoss));
+
+  // So fast that it flows like water, and the same beyond a junction.
+  TSolverFixture fast;
+  fast.Flow("in", -60, {{fmFluidType, 14}, {fmPPSolidPercent, 1.0}}).Junction("a");
+  fast.Pressure("out", 2).Pipe("in", "a").Pipe("a", "out");
+  fast.Solve();
+  EXPECT_EQ(fast["a-out"].Text(fmPressureLossCorrelationName), "Darcy");
+  EXPECT_NEAR(fast.Result("a-out", fmPressureLoss), fast.Result("in-a", fmPressureLoss), 500);
 }
 
 TEST(FluidKinds, WetSteam) {
@@ -111,6 +119,17 @@ TEST(FluidKinds, AGasChokesWhereItLeaves) {
   vacuum.Pipe("in", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
   vacuum.Solve();
   EXPECT_NEAR(vacuum.FlowOf("in-out"), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
+
+  // Two pipes into one vessel choke as either would alone.
+  TSolverFixture vessel;
+  vessel.Pressure("in", 10, air).Pressure("other", 10, air).Pressure("out", 1.01325, air);
+  for (const char* from : {"in", "other"})
+    vessel.Pipe(from, "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
+  vessel.Solve();
+  for (const char* pipe : {"in-out", "other-out"}) {
+    EXPECT_NEAR(vessel.FlowOf(pipe), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
+    EXPECT_TRUE(vessel.Warnings(pipe).split(';').contains("53"));
+  }
 
   // A flow that the pipe cannot pass becomes the one it can.
   TSolverFixture flow;

@@ -89,7 +89,11 @@ TEST(GasPipeLoss, ChokedFlowIsFannos) {
     from.Density = from.StagnationPressure / (air.R * (from.Temperature + 273.15));
     const TChokedGasFlow choked = CalculatePipeChokedGasFlow(from, air);
     EXPECT_NEAR(choked.MassFlow / pipe.MassFlow, 1, 0.01);
-    EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.SonicVelocity), 1, 0.05);
+    EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.SonicVelocity), 1, 1e-4);
+    EXPECT_NEAR(choked.StaticTemperature + 273.15, (from.Temperature + 273.15) / 1.2, 0.1);
+    // Fanno's critical pressure
+    EXPECT_NEAR(choked.StaticPressure / pipe.StaticPressure,
+                mach * std::sqrt((1 + 0.2 * mach * mach) / 1.2), 0.01 * mach);
   }
 }
 
@@ -153,6 +157,32 @@ TEST(GasPipeLoss, ExchangesHeat) {
   around.FixedHeatTransferred = 5000;
   result = CalculateDuxburyGasPressureLoss(pipe, air, history);
   EXPECT_NEAR(result.Temperature, pipe.Temperature + 5000 / (pipe.MassFlow * air.Cp), 0.001);
+}
+
+// However few steps a slow pipe takes, a gas that cools in it becomes denser and loses less.
+TEST(GasPipeLoss, CoolingLowersTheLoss) {
+  const TIdealGasFluid air;
+  TPipeSurroundings around;
+  around.HeatLossModel = 1;
+  around.TemperatureChange = -180;
+  for (const auto& [mach, tolerance] : {std::pair{0.01, 0.01}, {0.05, 0.01}, {0.1, 0.02}}) {
+    TGasPipeInput pipe = PipeAt(air, mach, 20, 500000, 200);
+    pipe.Surroundings = &around;
+    TGasPipeHistory history;
+    const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+    // p dp = -G²RT(f dx/2D + dρ/ρ), with the temperature falling evenly along the pipe
+    const double flux = pipe.MassFlow / pipe.Area;
+    const double inlet = pipe.Temperature + 273.15;
+    const double outlet = inlet - 180;
+    double square = pipe.StaticPressure * pipe.StaticPressure;
+    constexpr int steps = 10000;
+    for (int i = 0; i < steps; ++i) {
+      const double t = inlet + (outlet - inlet) * (i + 0.5) / steps;
+      square -= 2 * flux * flux * air.R * (t * 10 / steps + (outlet - inlet) / steps);
+    }
+    const double loss = pipe.StaticPressure - std::sqrt(square);
+    EXPECT_NEAR((pipe.StaticPressure - result.ExitStaticPressure) / loss, 1, tolerance) << mach;
+  }
 }
 
 TEST(GasPipeLoss, CondensingSteam) {

@@ -20,7 +20,6 @@ struct TIdealGasFluid : TPipeFluid {
     return rho * R * Kelvin(t);
   }
   double GasSpecificHeat(double, double) const override { return Cp; }
-  double GasEnthalpy(double t, double) const override { return Cp * t; }
   double GasViscosity(double, double) const override { return Mu; }
   double GasSonicVelocity(double t, double) const override {
     return std::sqrt(Cp / (Cp - R) * R * Kelvin(t));

@@ -230,6 +230,16 @@ TEST(Pulp, MollerChart) {
   const TPipeLossResult loss = CalculateMollerPressureLoss(PulpPipe(1), pulp);
   EXPECT_GT(loss.PressureLoss, 0);
   EXPECT_STREQ(loss.CorrelationName, "Moller");
+  // The curves run into their ends, and fast stock loses as much as water.
+  for (double roughness : {0.01, 0.0004, 0.0}) {
+    for (double end : {0.05, 7.0}) {
+      EXPECT_NEAR(PulpChartValue(roughness, end * 0.9999), PulpChartValue(roughness, end * 1.0001),
+                  0.01);
+    }
+  }
+  const TPulpInput fast = PulpPipe(10);
+  EXPECT_GE(CalculateMollerPressureLoss(fast, pulp).PressureLoss,
+            CalculateDarcyPressureLoss(fast.Pipe).PressureLoss);
   TPulpInput broken = PulpPipe(1);
   broken.Pipe.Density = NaN;
   EXPECT_EQ(CalculateMollerPressureLoss(broken, pulp).PressureLoss, 0);

@@ -1,26 +1,9 @@
 // From the shipped databases to a solved network.
-#include "solver/PrepareNetworkU.h"
-
 #include <gtest/gtest.h>
 
-#include "datastore/JSONDataServerU.h"
-#include "solver/SolverDataU.h"
-#include "solver/SolverFixture.h"
-#include "support/SourcePath.h"
+#include "solver/PreparedFixture.h"
 
 namespace {
-
-struct TPreparedFixture : TSolverFixture {
-  TPreparedFixture() {
-    const QString folder = SourcePath("data/default/data");
-    Server.ConnectToLocalServer({}, folder, {});
-    Solver.Data().UseDatabases(Database, Server);
-  }
-  TNetworkPreparation Prepare() { return PrepareNetworkFluids(Network, Solver, Database); }
-
-  TRDBServer Database;
-  TJSONDataServer Server{Database};
-};
 
 TEST(PrepareNetwork, LoadsMixturesWithTheirComponents) {
   TPreparedFixture net;

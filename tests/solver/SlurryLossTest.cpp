@@ -65,6 +65,19 @@ TEST(ParticleSize, SieveAnalysisGivesBackItsDistribution) {
   EXPECT_NEAR(c.Dh, direct.Dh, 0.03);
 }
 
+TEST(ParticleSize, FitsTailingsAsFineAsTheyCome) {
+  for (double d50 : {0.012, 0.02, 0.03, 0.05}) {
+    const auto coarser = [&](double sieve) {
+      return 100 * std::exp(-std::log(2) * std::pow(sieve / d50, 1.45251));
+    };
+    const TSizeFit fit =
+        CalculateSieveSizes({coarser(0.833), coarser(0.417), coarser(0.25), coarser(0.149),
+                             coarser(0.074), coarser(0.043), coarser(0.02)});
+    EXPECT_NEAR(fit.D50, d50, 0.2 * d50);
+    EXPECT_NEAR(fit.D85, 2 * d50, 0.4 * d50);
+  }
+}
+
 TEST(ParticleSize, SplitsWhateverItIsGiven) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   for (double value : {0.0, 100.0, -20.0, 250.0, nan}) {

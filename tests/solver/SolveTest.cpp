@@ -143,6 +143,41 @@ TEST(Solve, AFlowThatEntersAlongAPipeBringsItsHeat) {
   EXPECT_NEAR(net.Result("side-out", fmTemperature), 40, 0.2);
 }
 
+TEST(Solve, AHeaderPassesOnWhatItGets) {
+  // 4 kg/s of hot water reach a header at a fixed pressure, which others take water from.
+  for (const double demand : {1.0, 8.0}) {
+    TSolverFixture net;
+    net.Pressure("header", 3, {{fmBoundaryTemperature, 10.0}}).Flow("out", demand);
+    net.Flow("hot", -4, {{fmBoundaryTemperature, 50.0}});
+    net.Pipe("header", "out").Pipe("hot", "header");
+    net.Solve();
+    EXPECT_NEAR(net.Result("out", fmTemperature), demand < 4 ? 50 : 30, 0.2) << demand;
+  }
+}
+
+TEST(Solve, ColdWaterStaysLiquidWhereThePressureRunsOut) {
+  for (const double height : {18.0, 20.25, 20.35, 25.0}) {
+    TSolverFixture net;
+    net.Pressure("in", 2).Junction("top", height).Flow("out", 5).Pressure("back", 1.99);
+    net.Pipe("in", "top").Pipe("top", "out").Pipe("top", "back");
+    const TSolveResult result = net.Solve();
+    EXPECT_LE(result.TotalIterations, 60) << height;
+    EXPECT_NEAR(net.Result("top", fmTemperature), 20, 0.1) << height;
+    EXPECT_NEAR(net.Result("top", fmCalculatedDensity), 998, 2) << height;
+  }
+}
+
+TEST(Solve, WarmWaterBelowColdFindsAnEnd) {
+  // The inflows at top and bottom drive the water round the wide loop now one way, now the other.
+  TSolverFixture net;
+  net.Pressure("in", 4, {{fmElevation, 18.0}, {fmBoundaryTemperature, 10.0}});
+  net.Flow("hot", -0.5, {{fmElevation, 28.0}, {fmBoundaryTemperature, 50.0}});
+  net.Flow("out", 2, {{fmElevation, 9.0}}).Junction("low", 13);
+  const TPropertyValues wide{{fmPipeDiameter, 270.0}, {fmPipeLength, 270.0}};
+  net.Pipe("in", "hot", wide).Pipe("hot", "out", wide).Pipe("in", "low").Pipe("low", "out", wide);
+  EXPECT_LE(net.Solve().TotalIterations, 40);
+}
+
 TEST(Solve, SeparateNetworksAreSolvedAsIfAlone) {
   const auto add = [](TSolverFixture& net, const std::string& name, const char* fluid,
                       double pressure, double flow) {

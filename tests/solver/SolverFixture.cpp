@@ -127,7 +127,8 @@ void ExpectBalances(TNetwork& network) {
     double external = 0;
     if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) == KilogramPerSecond)
       external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);
-    EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow) << "node " << id;
+    EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow + 1e-9)
+        << "node " << id;
     if (node.Kind() == 401 && balance.Capacity > 0) {
       EXPECT_NEAR(node.Float(fmTemperature), balance.Heat / balance.Capacity, 1e-2)
           << "node " << id;

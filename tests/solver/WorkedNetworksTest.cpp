@@ -1,0 +1,241 @@
+// Networks as engineers draw them, with the figures that a hand calculation gives. Every result
+// that a user reads is worked out apart from the solver: textbook formulas, integrated where need
+// be.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+#include <cmath>
+
+#include "solver/PreparedFixture.h"
+
+namespace {
+
+constexpr int BarGauge = 1210;
+
+TPropertyValues Bore(double millimetres, double length) {
+  return {{fmPipeDiameter, millimetres}, {fmPipeLength, length}};
+}
+
+TEST(WorkedNetworks, TownLoopUnderAReservoir) {
+  // The loop closes (Hardy Cross, Colebrook-White, roughness 0.1 mm) with 17.86 kg/s to the west.
+  TSolverFixture net;
+  const auto user = [&](const char* name, double flow, double elevation) {
+    net.Flow(name, flow, {{fmElevation, elevation}});
+  };
+  net.Pressure("reservoir", 0, {{fmBoundaryPressureUnit, BarGauge}, {fmElevation, 60.0}});
+  net.Junction("gate", 20).Junction("west", 15).Junction("south", 10).Junction("east", 12);
+  user("mill", 10, 15);
+  user("town", 15, 10);
+  user("farm", 5, 12);
+  const auto pipe = [&](const char* from, const char* to, double bore, double length) {
+    net.Pipe(from, to, Bore(bore, length) + TPropertyValues{{fmPipeRoughness, 0.1}});
+  };
+  pipe("reservoir", "gate", 250, 1500);
+  pipe("gate", "west", 150, 500);
+  pipe("west", "south", 100, 400);
+  pipe("south", "east", 100, 600);
+  pipe("gate", "east", 150, 700);
+  pipe("west", "mill", 150, 1);
+  pipe("south", "town", 150, 1);
+  pipe("east", "farm", 100, 1);
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("gate-west"), 17.86, 0.01);
+  EXPECT_NEAR(net.FlowOf("west-south"), 7.86, 0.01);
+  EXPECT_NEAR(net.FlowOf("south-east"), -7.14, 0.01);
+  EXPECT_NEAR(net.Result("gate", fmStagnationPressure), 4.7175e5, 100);
+  EXPECT_NEAR(net.Result("south", fmStagnationPressure), 4.909e5, 100);
+}
+
+TEST(WorkedNetworks, GasPipeline) {
+  // dp/dx = f·G²/(2·ρ·D), integrated at 15 °C with the virial equation of methane: 16.42 bar
+  const TPropertyValues methane{{fmFluid, "methane"}, {fmBoundaryTemperature, 15.0}};
+  TSolverFixture net;
+  net.Pressure("in", 20, methane).Flow("out", 10, methane).Pipe("in", "out", Bore(300, 10000));
+  net.Solve();
+  EXPECT_NEAR(net.Result("in-out", fmOutStaticPressure), 16.42e5, 3000);
+  // Throttling cools by 0.5 K/bar.
+  EXPECT_NEAR(net.Result("in-out", fmOutTemperature), 13.2, 0.2);
+  EXPECT_NEAR(net.Result("in-out", fmSTPGasFlow) * 3600, 10 / 0.6797 * 3600, 30);
+}
+
+TEST(WorkedNetworks, AirChokesAtAnOpenEnd) {
+  // Fanno flow with f·L/D = 9.44 from 8 bar and 20 °C
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture net;
+  net.Pressure("in", 8, air).Pressure("out", 1.01325, air).Pipe("in", "out", Bore(25, 10));
+  net.Solve();
+  const TElementRow pipe = net["in-out"];
+  EXPECT_NEAR(net.FlowOf("in-out"), 0.3706, 0.003);
+  EXPECT_NEAR(pipe.Float(fmReynoldsNumber), 1.04e6, 2e4);
+  EXPECT_NEAR(pipe.Float(fmFrictionFactor), 0.0236, 1e-4);
+  EXPECT_NEAR(pipe.Float(fmMachNumber), 0.2394, 0.003);
+  EXPECT_NEAR(pipe.Float(fmVelocity), 81.7, 0.5);
+  EXPECT_NEAR(pipe.Float(fmOutStaticPressure), 1.69e5, 4000);
+  EXPECT_LT(pipe.Float(fmOutTemperature), 20);
+}
+
+TEST(WorkedNetworks, AirChokesInsideTheNetwork) {
+  // Fanno flow with f·L/D = 4.7 from 10 bar passes 0.59 kg/s into a wider pipe, and no more for a
+  // user who asks for it.
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const bool asksForMore : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("in", 10, air).Junction("joint");
+    if (asksForMore) {
+      net.Flow("out", 0.7, air);
+    } else {
+      net.Pressure("out", 1.01325, air);
+    }
+    net.Pipe("in", "joint", Bore(25, 5)).Pipe("joint", "out", Bore(50, 5));
+    net.TrySolve();
+    EXPECT_NEAR(net.FlowOf("in-joint"), 0.59, 0.01);
+    EXPECT_NEAR(net.FlowOf("joint-out"), net.FlowOf("in-joint"), 1e-3);
+    EXPECT_EQ(net.Warnings("in-joint"), "53");
+    // At 245 K and the speed of sound
+    const double density = net.Result("in-joint", fmCalculatedOutDensity);
+    EXPECT_NEAR(net.Result("in-joint", fmOutStaticPressure), density * 287 * 245, 4000);
+  }
+}
+
+TEST(WorkedNetworks, HotOilInTheGround) {
+  // 2π / (ln(0.419/0.319)/0.0288 + arcosh(2·1.2/0.419)/1) = 0.526 W/(m·K) takes 6.8 K in 20 km.
+  const TPropertyValues oil{{fmFluid, "crude oil 25 API"}};
+  TPreparedFixture net;
+  net.Pressure("in", 30, oil + TPropertyValues{{fmBoundaryTemperature, 70.0}}).Flow("out", 40, oil);
+  net.Pipe("in", "out",
+           Bore(303.2, 20000) + TPropertyValues{{fmPipeThickness, 7.9},
+                                                {fmHeatLossModel, 5},
+                                                {fmPipeThicknessUnit, 402},
+                                                {fmPipeBuriedDepth, 1200.0},
+                                                {fmPipeSoilType, "Soil-Clay"},
+                                                {fmUsePipeInsulation, 1},
+                                                {fmPipeInsulationType, "polyurethane"},
+                                                {fmPipeInsulationThickness1, 50.0}});
+  EXPECT_EQ(net.Prepare().MissingEquipment, 0);
+  net.Solve();
+  EXPECT_NEAR(net.Result("in-out", fmOutTemperature), 63.25, 0.15);
+}
+
+TEST(WorkedNetworks, FilmCoefficientsInsideAPipe) {
+  struct TCase {
+    const char* Fluid;
+    double Flow;
+    double Coefficient;  // of the inner surface
+  };
+  for (const TCase& test : {
+           // Re 24,600, Pr 2.98: Nu = 0.023·Re^0.8·Pr^⅓ = 107.6
+           TCase{"water", 1.3889, 457},
+           // Re 486, Pr 533, Gz = Re·Pr·D/L = 399: Hausen's Nu = 3.65 + 0.0668·Gz/(1 + 0.04·Gz^⅔)
+           {"lubricating oil ISO VG 100", 2, 10.0},
+       }) {
+    const TPropertyValues fluid{{fmFluid, test.Fluid}, {fmBoundaryTemperature, 60.0}};
+    TPreparedFixture net;
+    net.Pressure("in", 10, fluid).Flow("out", test.Flow, fluid);
+    net.Pipe("in", "out", PipeInTheOpen() + Bore(154.1, 100));
+    net.Prepare();
+    net.Solve();
+    // Reported for the outer surface
+    EXPECT_NEAR(net.Result("in-out", fmRinside) * 164.1 / 154.1, test.Coefficient,
+                0.02 * test.Coefficient)
+        << test.Fluid;
+  }
+}
+
+TEST(WorkedNetworks, APressureInTheMiddleOfALine) {
+  // 9.81 kg/s of 80 °C arrive; the rest of what leaves is its own, at 15 °C.
+  const double expected[2][2] = {{2, 80}, {20, (9.81 * 80 + 10.19 * 15) / 20}};
+  for (const auto& [flow, temperature] : expected)
+    for (const bool lastFirst : {false, true}) {
+      TSolverFixture net;
+      net.Pressure("hot", 6, {{fmBoundaryTemperature, 80.0}});
+      net.Pressure("tank", 4, {{fmBoundaryTemperature, 15.0}}).Flow("out", flow);
+      const TPropertyValues bore = Bore(52.5, 50);
+      if (lastFirst) net.Pipe("tank", "out", bore);
+      net.Pipe("hot", "tank", bore);
+      if (!lastFirst) net.Pipe("tank", "out", bore);
+      net.TrySolve();
+      EXPECT_NEAR(net.Result("tank-out", fmTemperature), temperature, 0.2) << flow;
+      EXPECT_NEAR(net.Result("tank", fmInternalFlow), std::abs(flow - 9.81), 0.02);
+    }
+}
+
+TEST(WorkedNetworks, WaterThinsASlurry) {
+  // 50 kg/s with 20 % sand and 30 kg/s of water at 60 °C: 12.5 % sand, and with 740 J/(kg·K) for
+  // the sand 36.7 °C, whether the water comes through a junction or straight into the line.
+  const TPropertyValues slurry{{fmFluidType, 4},   {fmNNSolid, "sand"}, {fmNNSolidPercent, 20.0},
+                               {fmNNSolidBy, 0},   {fmNNSizeD50, 0.2},  {fmNNSizeD85, 0.4},
+                               {fmNNSizeUnit, 402}};
+  for (const bool inLine : {false, true}) {
+    TPreparedFixture net;
+    net.Flow("sand", -50, slurry).Flow("water", -30, {{fmBoundaryTemperature, 60.0}});
+    net.Pressure("out", 2).Junction("joint");
+    const std::string joint = inLine ? "water" : "joint";
+    if (!inLine) net.Pipe("water", "joint", Bore(154.1, 20));
+    net.Pipe("sand", joint, Bore(154.1, 20)).Pipe(joint, "out", Bore(154.1, 20));
+    net.Prepare();
+    net.TrySolve();
+    const std::string last = joint + "-out";
+    EXPECT_TRUE(net[last].Text(fmResultFluid).contains("sand (m)=12.5%")) << inLine;
+    EXPECT_NEAR(net.Result(last, fmTemperature), 36.7, 0.1) << inLine;
+    EXPECT_NEAR(net.FlowOf(last), 80, 1e-6);
+    // 1.3·Cv^0.125·(1 - exp(-6.9·0.2))·√(2·g·D·1.65), with 5.1 % sand by volume
+    EXPECT_NEAR(net.Result(last, fmSchillerHerbichMinimumVelocity), 1.52, 0.02);
+  }
+}
+
+TEST(WorkedNetworks, AirAndWaterMeet) {
+  // Water from 3 bar keeps the joint just below the 2 bar of the air, which comes in slowly.
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture net;
+  net.Pressure("water", 3).Pressure("air", 2, air).Junction("joint").Pressure("out", 1.01);
+  net.Pipe("water", "joint", Bore(52.5, 20)).Pipe("air", "joint", Bore(52.5, 20));
+  net.Pipe("joint", "out", Bore(78, 20));
+  net.Solve();
+  // f·L/D·G²/(2·ρ) along the air pipe is what the joint lacks to 2 bar.
+  const double flux = net.FlowOf("air-joint") / (M_PI / 4 * 0.0525 * 0.0525);
+  const double loss = 0.0208 * 20 / 0.0525 * flux * flux / (2 * 2.33);
+  EXPECT_GT(loss, 5000);
+  EXPECT_NEAR(2e5 - net.Result("joint", fmStagnationPressure), loss, 0.05 * loss);
+  EXPECT_GT(net.FlowOf("water-joint"), 10);
+}
+
+TEST(WorkedNetworks, SharesOfANaturalGas) {
+  const TPropertyValues gas{{fmFluid, "natural gas mixture"}};
+  TPreparedFixture net;
+  net.Pressure("in", 20, gas).Flow("out", 1, gas).Pipe("in", "out");
+  net.Prepare();
+  net.Solve();
+  // As the database states them, by mole
+  const QString composition = net["in-out"].Text(fmResultFluid);
+  for (const char* share : {"methane (v)=93.000%", "propane (v)=0.750%", "nitrogen (v)=1.750%"})
+    EXPECT_TRUE(composition.contains(share)) << composition.toStdString();
+}
+
+TEST(WorkedNetworks, SolvedAgainAndFromItsFile) {
+  QTemporaryDir folder;
+  const TPropertyValues gas{{fmFluid, "LPG mixture"}};
+  TPreparedFixture net;
+  net.Pressure("a", 20, gas).Junction("b", 4).Flow("c", 5, gas);
+  net.Pressure("steam", 6, {{fmBoundaryTemperature, 200.0}}).Flow("user", 0.4);
+  net.Pipe("a", "b", Bore(80, 70)).Pipe("b", "c", Bore(60, 30));
+  net.Pipe("steam", "user", PipeInTheOpen());
+  const QString file = folder.filePath("network.R3C");
+  std::vector<double> first;
+  TNetwork opened;
+  for (TNetwork* network : {&net.Network, &net.Network, &opened}) {
+    if (network == &opened) {
+      ASSERT_TRUE(opened.Open(file));
+    }
+    PrepareNetworkFluids(*network, net.Solver, net.Database);
+    ASSERT_TRUE(net.Solver.Solve(*network).Converged);
+    std::vector<double> results;
+    for (const int pipe : network->GetPipeNumbers())
+      for (const int property : {fmInternalFlow, fmPressureLoss, fmOutTemperature, fmOutVelocity})
+        results.push_back(network->Row(pipe).Float(property));
+    if (first.empty()) first = results;
+    EXPECT_EQ(results, first);
+    net.Network.SaveAs(file);
+  }
+}
+
+}  // namespace

@@ -73,6 +73,8 @@ TEST(Scripter, ReportsErrorsWithTheirPlace) {
       {pascal, "begin\n  List := TStrings.Create;\nend.", 2, 11,
        "Unknown identifier: \"TStrings\""},
       {pascal, "procedure P(a); begin end;\nbegin P end.", 2, 7, "P takes 1 argument, not 0"},
+      {pascal, "procedure A(k);\n  procedure B(x); begin k := x; end;\nbegin B; end;\nbegin end.",
+       3, 7, "A.B takes 1 argument, not 0"},
       {basic, "Option Explicit\nDim valve\nvlave = 1", 3, 1, "\"vlave\" is not declared"},
       {basic, "x = 1\nEnd If", 2, 1, "no block"},
       {basic, "If x Then\nx = 1\n", 3, 1, "\"end\" is missing: the block that begins in line 1 "},

@@ -39,6 +39,7 @@ class TLifting {
         parameters.push_back({ParameterOf(inner, key), FVariables[key].Type, nullptr, true, false});
       auto& own = inner.Routine->Parameters;
       own.insert(own.begin(), parameters.begin(), parameters.end());
+      inner.Routine->Captured += int(parameters.size());
     }
     for (const TInner& inner : FInner)
       inner.Routine->Name = FOuter.Name + "." + inner.Routine->Name;

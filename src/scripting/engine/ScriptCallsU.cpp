@@ -92,7 +92,9 @@ void TCompiler::CheckCount(const TNode* node, const QString& name, int count, in
 void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode*>& arguments,
                            TRegister to) {
   const std::shared_ptr<TScriptRoutine> routine = FProgram.Routines[std::size_t(index)];
-  CheckCount(node, routine->Name, int(arguments.size()), routine->Required, routine->Parameters);
+  const int captured = FCaptured.value(index);
+  CheckCount(node, routine->Name, int(arguments.size()) - captured,
+             std::max(routine->Required - captured, 0), routine->Parameters - captured);
   const int count = routine->Parameters;
   std::vector<TScriptInstruction> places;
   std::vector<TReturned> returned;

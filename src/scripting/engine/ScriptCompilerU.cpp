@@ -501,6 +501,7 @@ void TCompiler::DeclareRoutine(const TRoutineNode& node) {
     routine->Defaults.push_back(value);
   }
   FRoutines.insert(key, int(FProgram.Routines.size()));
+  if (node.Captured > 0) FCaptured.insert(int(FProgram.Routines.size()), node.Captured);
   FResultTypes.insert(key, node.ResultType);
   FProgram.Routines.push_back(routine);
 }

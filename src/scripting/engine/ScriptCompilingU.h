@@ -350,6 +350,7 @@ class TCompiler {
   QHash<QString, TTypeNode*> FTypes;
   QHash<QString, int> FRoutines;
   QHash<QString, TTypeNode*> FResultTypes;
+  QHash<int, int> FCaptured;  // by routine
   QHash<QString, bool> FDeclared;
   QHash<QPair<int, QString>, int> FTexts;
   QHash<QString, int> FNames;

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr char Magic[] = "RVSC";
-constexpr std::uint16_t Version = 2;
+constexpr std::uint16_t Version = 1;
 
 [[noreturn]] void FailDamaged() {
   FailScript("_ScriptDamaged", "The compiled script is damaged. Compile it again from its source.");

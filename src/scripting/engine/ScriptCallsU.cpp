@@ -8,7 +8,11 @@ bool TCompiler::Place(const TNode* argument, int number, std::vector<TScriptInst
   const TVariable* variable = FindVariable(argument->Key);
   if (!variable && (FindRoutine(argument->Key) >= 0 || argument->Key.isEmpty())) return false;
   if (!variable) variable = FindInUnits(argument->Key);
-  if (!variable && IsKnown(argument)) return false;
+  if (!variable && IsKnown(argument)) {
+    // A routine that needs arguments is not meant: the script has a variable called Sum.
+    const TScriptMember* routine = FHost.FindRoutine(argument->Key);
+    if (FHost.FindSymbol(argument->Key) || !routine || routine->MinArguments == 0) return false;
+  }
   if (!variable) variable = ImplicitVariable(argument);
   if (variable->Constant) return false;
   FWritten.insert(argument->Key);

@@ -23,7 +23,9 @@ begin
   Items[n].Name := Name;
   Items[n].Flow := Flow;
 end;
+procedure Stats(a; var s, m); begin s := Sum(a); m := Mean(a); end;
 begin
+  Stats([1, 2, 6], sum, mean); Print(sum, mean);
   AddItem(1, 'Pump', 3.5);
   AddItem(2, 'Pipe', 1.25);
   AddItem(3, 'Tank', 2);

@@ -36,10 +36,6 @@ const TJson* FindPipe(const TRDBFile* file, int kind, int component) {
   return nullptr;
 }
 
-TComponentKey KeyOf(const TJson& item) {
-  return {JsonReadInt(item, "group"), JsonReadInt(item, "kind"), JsonReadInt(item, "component")};
-}
-
 TJson SelectMembers(const TJson* item, const QString& fields) {
   if (!item) return nullptr;
   const QStringList names = SplitDelimited(fields, u';', TSplitRule::Strict);
@@ -198,7 +194,7 @@ QByteArray TJSONDataServer::GetEquipmentData(int kind, const QString& name) {
   const auto file = FDatabase.Get(ComponentKindToRDBFileKind(kind));
   const TJson* item = file ? file->FindComponent(kind, 0, name) : nullptr;
   const TJson* addInfo = item ? JsonGetObject(*item, "addInfo") : nullptr;
-  return addInfo ? AddInfoFromJson(KeyOf(*item), *addInfo) : QByteArray();
+  return addInfo ? AddInfoFromJson(ComponentKeyOf(*item), *addInfo) : QByteArray();
 }
 
 TJson TJSONDataServer::GetEquipmentDataJson(int kind, const QString& name) {

@@ -250,6 +250,10 @@ const TRDBTable& TableOf(TRDBFileKind kind) {
 
 }  // namespace
 
+TComponentKey ComponentKeyOf(const TJson& item) {
+  return {JsonReadInt(item, "group"), JsonReadInt(item, "kind"), JsonReadInt(item, "component")};
+}
+
 QByteArray AddInfoFromJson(const TComponentKey& key, const TJson& addInfo) {
   QByteArray result;
   WithAddInfoOfKind(RecordKind(key), [&](auto record) {
@@ -293,8 +297,7 @@ void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRD
       table.Kind == fkPPDataRDB ? RowsFromJson(TJson::array(), MixtureTable) : QByteArray();
 
   for (const TJson& item : items) {
-    const TComponentKey key = {JsonReadInt(item, "group"), JsonReadInt(item, "kind"),
-                               JsonReadInt(item, "component")};
+    const TComponentKey key = ComponentKeyOf(item);
     dataSet.Append();
     for (const auto& [field, column] : defaults) {
       if (field->Type == TFieldType::Float) {

@@ -1,9 +1,16 @@
 #include "foundation/PickListsU.h"
 
+#include <span>
+
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/TextsU.h"
 
 namespace {
+
+struct TPickListItem {
+  int Value;
+  const char* Label;  // English, UTF-8
+};
 
 constexpr TPickListItem List0[] = {
     {1, "On"}, {0, "Off or Closed"}, {2, "Ignore Pressure/Heat Loss"}};
@@ -190,10 +197,6 @@ const TPickListItem* FindLabel(int index, const QString& label) {
 
 bool IsElementPickListIndex(int index) {
   return index >= 0 && index < PickListCount;
-}
-
-std::span<const TPickListItem> ElementPickListItems(int index) {
-  return IsElementPickListIndex(index) ? Lists[index] : std::span<const TPickListItem>();
 }
 
 QString GetElementPickList(int index, const QString& defaultText) {

@@ -107,14 +107,18 @@ int ChooseMixingMode(TInPipes inPipes) {
         break;
     }
   if (mode != 0) return mode;
-  const int phase = inPipes[0]->FOut.PhaseState;
-  const bool samePhase =
-      std::all_of(inPipes.begin(), inPipes.end(),
-                  [&](const TResistancePipe* pipe) { return pipe->FOut.PhaseState == phase; });
+  // Nothing boils where liquids above and below the critical pressure meet.
+  const auto isGas = [](const TResistancePipe* pipe) { return IsGasPhase(pipe->FOut.PhaseState); };
+  const bool samePhase = std::all_of(inPipes.begin(), inPipes.end(), isGas) ||
+                         std::none_of(inPipes.begin(), inPipes.end(), isGas);
   return !samePhase && InflowsCarrySamePureFluid(inPipes) ? 9 : 0;
 }
 
 }  // namespace
+
+bool TBaseNode::IsLiquid() const {
+  return FState.PhaseState == psLiquid || FState.PhaseState == psFixedLiquid;
+}
 
 void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   FFluid = source.FFluid;
@@ -236,7 +240,9 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
   }
   AssignFluidFrom(*inPipes[0]->FSupplyNode);
   const TPhysicalProperty property = FFluid->PP();
-  const double pressure = FState.StagnationPressure;
+  // Below a vacuum, where no real flow gets to, there is no boiling point.
+  const double pressure =
+      FState.StagnationPressure > 0 ? FState.StagnationPressure : AtmosphericPressure();
   const double boiling = property.BPtInC(pressure).Value;
   const double latent = property.VaporizationEnthalpy(boiling).Value;
   const double liquidCp = property.Cp(psLiquid, boiling - 5, pressure).Value;

@@ -22,9 +22,15 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
-// Flows that still turn round by this iteration go only a share of the way from then on.
+// Where gas and liquid meet, flows that still turn round by this iteration go only a share of the
+// way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
+// By this iteration the flows of liquids have found their directions. A pipe that goes on turning
+// round, since the fluid that it draws from either end drives it back, has none.
+constexpr int SettledIteration = 5;
+constexpr int MostLateTurns = 4;
+constexpr double IdleShare = 1e-5;  // of the largest flow; less may turn as it likes
 
 }  // namespace
 
@@ -111,6 +117,7 @@ bool TSolveRun::AssembleAndSolve() {
   }
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
+  if (FContext.IterationCount > 1) FollowTemperatures();
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     FChange[i] *= FStep[nodes[i]->FSubnetNumber];
@@ -142,6 +149,20 @@ double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
   return FUnsettledSince[pipe.FSubnetNumber] < FContext.IterationCount ? UnsettledShare : 1;
 }
 
+void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
+  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  if (!pipe.FSupplyNode->IsLiquid() || !pipe.FDemandNode->IsLiquid()) {
+    if (FContext.IterationCount > UnsettledIteration)
+      FUnsettledSince[pipe.FSubnetNumber] =
+          std::min(FUnsettledSince[pipe.FSubnetNumber], FContext.IterationCount);
+    return;
+  }
+  const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
+  if (FContext.IterationCount > SettledIteration && pipe.IsPhysicalPipe() && !isIdle &&
+      ++pipe.FLateTurns > MostLateTurns)
+    pipe.FCloseRequest = true;
+}
+
 void TSolveRun::UpdateFlows() {
   const auto changeOf = [this](const TBaseNode& node) {
     return node.FInternalNumber < FUnknownCount ? FChange[node.FInternalNumber] : 0.0;
@@ -157,12 +178,9 @@ void TSolveRun::UpdateFlows() {
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
     if (pipe->FMassFlow < 0) {
-      if (FContext.IterationCount > UnsettledIteration)
-        FUnsettledSince[pipe->FSubnetNumber] =
-            std::min(FUnsettledSince[pipe->FSubnetNumber], FContext.IterationCount);
       // A pipe is the same from either end; elements wait until the flows have some truth in them.
       pipe->SwapNodes(pipe->IsPhysicalPipe());
-      if (pipe->FMassFlow >= 0) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+      if (pipe->FMassFlow >= 0) PipeHasTurned(*pipe);
     }
     if (mayClose && std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
         pipe->FKind != GasRegulatorKind) {

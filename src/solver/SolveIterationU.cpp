@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/SolverSettingsU.h"
 #include "solver/SolveRunU.h"
@@ -17,6 +18,8 @@ constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
 constexpr double NegligibleShare = 1e-7;
+constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
+constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -132,6 +135,7 @@ void TSolveRun::OrderByFlow() {
   };
   follow();
   // What is left runs in circles.
+  FFlowRunsInCircles = FFlowOrder.size() < pipes.size();
   for (TResistancePipe* pipe : pipes) {
     if (pipe->FHasChecked) continue;
     add(*pipe);
@@ -284,12 +288,13 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
-  if (!pipe.FWeightHasSettled) return false;
   const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
+  // In a narrow pipe even such a change may stand for some pressure.
+  const bool isNegligible =
+      change <= NegligibleShare * largestFlow &&
+      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
   // Not a number fails both.
-  if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) &&
-      !(change <= NegligibleShare * largestFlow))
-    return false;
+  if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
   if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= FTemperatureTolerance) return true;
   if (!FFedByKnownFlowIsValid) FindNodesFedByKnownFlow();
   return std::isfinite(pipe.FOut.Temperature) && FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber];
@@ -304,6 +309,30 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
            std::abs(node.FState.Temperature - node.FOldTemperature) < FTemperatureTolerance &&
            !node.FFluidChanged;
   return std::abs(pressure - old) < std::max(100 * FPressureTolerance, 1e-7 * std::abs(pressure));
+}
+
+bool TSolveRun::FlowsAreBalanced() {
+  FImbalance.assign(FObjects.Nodes.size(), 0.0);
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    FImbalance[pipe->FSupplyNode->FInternalNumber] -= pipe->FMassFlow;
+    FImbalance[pipe->FDemandNode->FInternalNumber] += pipe->FMassFlow;
+  }
+  bool isBalanced = true;
+  for (int i = 0; i < FUnknownCount; ++i) {
+    TBaseNode& node = *FObjects.Nodes[i];
+    // The flows of elements between two boundaries have just been set anew.
+    if (node.FKind == bkKnownFlow && node.FVirtual) continue;
+    if (node.FKind == bkKnownFlow)
+      FImbalance[i] -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
+    const int part = node.FSubnetNumber;
+    if (std::abs(FImbalance[i]) <= LargestImbalance * FLargestFlow[part]) continue;
+    isBalanced = false;
+    AddNonConverged(node);
+    FSubNetworkSolved[part] = false;
+    // Whole steps balance the flows.
+    FUnsettledSince[part] = std::numeric_limits<int>::max();
+  }
+  return isBalanced;
 }
 
 bool TSolveRun::CheckConvergence() {
@@ -352,6 +381,7 @@ bool TSolveRun::CheckConvergence() {
     if (!FSubNetworkFailed[part] && FContext.CanConverge() && FNoConvergeCount == 0)
       FSubNetworkSolved[part] = true;
   }
+  isDone = isDone && FlowsAreBalanced();
   const int objects = int(FObjects.Pipes.size() + FObjects.Nodes.size());
   ReportStage(ssPercentConverged,
               objects > 0 ? int(std::lround(100.0 * (objects - failures) / objects)) : 0);

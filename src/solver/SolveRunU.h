@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "solver/LinearFixPointU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -56,8 +57,16 @@ class TSolveRun {
   void UpdateFlows();
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
+  void PipeHasTurned(TResistancePipe& pipe);
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
+
+  // --- What temperatures do to the flows (SolveWeightsU.cpp)
+  // Corrects the changes of pressures and flows that the equations have just given.
+  void FollowTemperatures();
+  bool PrepareNodeHeat();  // false when no node mixes liquids of different temperatures
+  void FindTemperatureChanges(std::span<const double> flowChanges);
+  void TakeTemperatureChanges();
 
   // --- Iterating (SolveIterationU.cpp)
   void Iterate();
@@ -72,6 +81,8 @@ class TSolveRun {
   bool CheckConvergence();
   bool LinkHasConverged(const TResistancePipe& pipe, double largestFlow);
   bool NodeHasConverged(const TBaseNode& node) const;
+  // Whether every node passes on exactly what it gets. Parts in which one does not go on iterating.
+  bool FlowsAreBalanced();
   void AddNonConverged(const TSolverAbstractBase& object);
   void FindNodesFedByKnownFlow();
   void RelaxTolerances();
@@ -152,6 +163,24 @@ class TSolveRun {
   };
   std::vector<TStep> FFlowOrder;
   bool FFlowOrderIsValid = false;
+  bool FFlowRunsInCircles = false;
+
+  // What the temperature of a node has to do with the flows, while these are corrected for it.
+  struct TNodeHeat {
+    double Capacity = 0;  // of all that arrives, W/K
+    double DensitySlope = 0;
+    double TemperatureChange = 0;
+    double NextChange = 0;
+    double DensityChange() const { return DensitySlope * TemperatureChange; }
+  };
+  std::vector<TNodeHeat> FNodeHeat;
+  TLinearFixPoint FFixPoint;
+  std::vector<double> FFlowChange;
+  std::vector<double> FNextFlowChange;
+  std::vector<double> FPlainFlowChange;  // with the weights held
+  std::vector<double> FPlainChange;
+  std::vector<int> FFlowPart;
+
   std::vector<int> FArrivals;
   std::vector<int> FQueue;
   std::vector<TResistancePipe*> FInPipes;
@@ -160,6 +189,7 @@ class TSolveRun {
   std::vector<char> FSubNetworkSolved;
   std::vector<char> FSubNetworkFailed;
   std::vector<double> FLargestFlow;  // of each part of the network
+  std::vector<double> FImbalance;    // of the nodes of unknown pressure, kg/s
   std::vector<double> FStep;         // share of the change that each part makes
   std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
   int FBlockedCount = 0;             // iterations in a row that made next to no step

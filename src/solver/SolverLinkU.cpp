@@ -141,18 +141,7 @@ double TResistancePipe::OutVelocityPressure() const {
 }
 
 void TResistancePipe::UpdateWeight() {
-  // In wide pipes the warmer leg of a loop may drive the flow that brings the warmth. Once the
-  // flows have had time to settle, the weight follows temperatures that rise and fall in smaller
-  // steps.
-  constexpr int directIterations = 8;
-  constexpr double step = 0.5;
-  const double density = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
-  const double change = density - FMeanDensity;
-  const bool isDirect = Context().IterationCount <= directIterations || FMeanDensity == 0 ||
-                        change * FDensityChange >= 0;
-  FDensityChange = isDirect ? change : step * change;
-  FMeanDensity = isDirect ? density : FMeanDensity + FDensityChange;
-  FWeightHasSettled = std::abs(density - FMeanDensity) <= 1e-5 * density;
+  FMeanDensity = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
 }
 
 double TResistancePipe::ElevationPressureDifference() const {

@@ -43,9 +43,7 @@ class TResistancePipe : public TSolverAbstractBase {
   double FOutCSA = 0;
   TFluidState FOut;  // the fluid as it leaves
   double FOldTemperature = 0;
-  double FMeanDensity = 0;    // gives the fluid's weight
-  double FDensityChange = 0;  // in the last iteration
-  bool FWeightHasSettled = true;
+  double FMeanDensity = 0;  // gives the fluid's weight
   double FOldPressureLoss = 0;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;
@@ -54,6 +52,7 @@ class TResistancePipe : public TSolverAbstractBase {
   bool FHasSizeChange = false;
   bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
   int FSwapCount = 0;
+  int FLateTurns = 0;  // of them, when the flows should have had their directions
   THeatHistory FHeatHistory;
   int FDataEntryError = 0;
   int FExitPipeNumber = 0;

@@ -62,6 +62,7 @@ class TBaseNode : public TSolverAbstractBase {
   TResistancePipe* GetOutPipe() const;
 
   bool IsBooster() const;
+  bool IsLiquid() const;
   bool IsDownstreamBoundaryNode() const;
   bool IsUpstreamBoundaryNode() const;
 
@@ -85,6 +86,11 @@ class TBaseNode : public TSolverAbstractBase {
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
+  // Of what enters the network here beside what the links bring, W/K.
+  double ExternalHeatCapacity() {
+    const TExternalInflow* external = ExternalInflow();
+    return external ? external->MassFlow * external->SpecificHeat : 0;
+  }
 
  protected:
   // A boundary that feeds the network delivers the fluid that the user entered.

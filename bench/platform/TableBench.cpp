@@ -1,6 +1,6 @@
 // The in-memory table beside the same work on a plain vector of structs with a hash map: 20,000
-// elements of 256 columns, as in a very large network. The program fails when the table is slower
-// than the ratios in `Limits` or takes more than 50 MB.
+// elements of 256 columns, as in a very large network. The program fails when the table is clearly
+// slower than the ratios in `Limits` or takes more than 50 MB.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>

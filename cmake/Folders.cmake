@@ -1,6 +1,7 @@
 # rv_folder(name libraries...): makes src/name a static library, tests/name its test program
-# name_tests, each bench/name/X.cpp a benchmark X and, with RV_FUZZ, each fuzz/name/X.cpp a fuzzer. Sources are found by themselves, so adding
-# a file needs no edit here; a folder without sources becomes an empty interface.
+# name_tests, each bench/name/X.cpp a benchmark X and, with RV_FUZZ, each fuzz/name/X.cpp a fuzzer.
+# Sources are found by themselves, so adding a file needs no edit here; a folder without sources
+# becomes an empty interface.
 include(GoogleTest)
 
 function(rv_folder name)

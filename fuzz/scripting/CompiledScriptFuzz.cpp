@@ -10,7 +10,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   scripter->OnRunning = [] { scripter->Halt(); };
   scripter->AddRoutine("Print(...)", [](TScriptCall&) {});
   // A good head, or no input would ever pass the checksum.
-  QByteArray code("RVSC\0\1\0\0\0\0", 10);
+  static const QByteArray head = TScripter(TScriptLanguage::Basic).SaveCode().left(10);
+  QByteArray code = head;
   qToBigEndian(quint32(crc32(0, data, uInt(size))), code.data() + 6);
   code.append(reinterpret_cast<const char*>(data), qsizetype(size));
   try {

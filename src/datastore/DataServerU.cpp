@@ -1,12 +1,12 @@
 #include "datastore/DataServerU.h"
 
-#include "foundation/ExtIniFilesU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/SimpleIntegerArrayU.h"
+#include "platform/StringListU.h"
 
 TConnectionData TConnectionData::Parse(const QString& text, QChar delimiter) {
   TConnectionData result;
-  for (const QString& item : CreateDelimitedList(text, delimiter, false).Texts()) {
+  for (const QString& item : SplitDelimited(text, delimiter, TSplitRule::Strict)) {
     const qsizetype equals = item.indexOf(u'=');
     if (equals < 0) continue;
     const QString key = item.left(equals).trimmed().toUpper();
@@ -31,7 +31,7 @@ std::optional<QString> RemoveIdsFromList(const QString& list, const QString& ids
     if (!removed.ValueExists(id)) left.Add(id);
   }
   if (left.Count() == all.Count()) return std::nullopt;
-  return left.GetDelimitedText(QStringLiteral(";"));
+  return left.GetDelimitedText(";");
 }
 
 QString QuotedForFilter(const QString& text) {
@@ -39,9 +39,9 @@ QString QuotedForFilter(const QString& text) {
 }
 
 QStringList SplitFluidList(const QString& fluidList, bool addAir) {
-  QStringList names = CreateDelimitedList(fluidList, u';', false).Texts();
+  QStringList names = SplitDelimited(fluidList, u';', TSplitRule::Strict);
   names.removeAll(QString());
-  const QString air = QStringLiteral("air");
+  const QString air = "air";
   if (addAir && !names.contains(air, Qt::CaseInsensitive)) names.append(air);
   return names;
 }
@@ -68,17 +68,17 @@ TDataServer::TTable TDataServer::GetComponents(int groupId, const QString& filte
   QString condition = filter;
   if (groupId != -1) {
     condition = QStringLiteral("(Group = %1)").arg(groupId);
-    if (!filter.isEmpty()) condition += QStringLiteral(" AND (") + filter + u')';
+    if (!filter.isEmpty()) condition += " AND (" + filter + u')';
   }
   return GetTableData(GetComponentsTablename(groupId), condition);
 }
 
 TDataServer::TTable TDataServer::GetPipeSizerData() {
   const TTable materials = GetMaterials();
-  const TTable selection = GetTableData(QStringLiteral("PipeSelection"));
+  const TTable selection = GetTableData("PipeSelection");
   if (!materials || !selection) return nullptr;
   auto result = std::make_unique<TClientDataSet>();
-  result->AddField(QStringLiteral("Name"), TFieldType::String, 40);
+  result->AddField("Name", TFieldType::String, 40);
   for (const TFieldDef& field : selection->Fields()) {
     result->AddField(field.Name, field.Type, field.Size);
   }
@@ -100,7 +100,7 @@ TDataServer::TTable TDataServer::GetFluidDataEx(const QString& fields, const QSt
   for (const QString& name : SplitFluidList(fluidList, addAir)) {
     conditions += QStringLiteral("(UPPER(Name) = %1)").arg(QuotedForFilter(name.toUpper()));
   }
-  return GetTableData(QStringLiteral("PPData"), conditions.join(QLatin1String(" OR ")), fields);
+  return GetTableData("PPData", conditions.join(QLatin1String(" OR ")), fields);
 }
 
 std::optional<TPipeProperties> TDataServer::GetPipeProperties(int pipeKind, int nominalSize,
@@ -108,7 +108,7 @@ std::optional<TPipeProperties> TDataServer::GetPipeProperties(int pipeKind, int 
   const auto found = GetPipePropertyCDS(pipeKind, nominalSize);
   if (!found || found->DiameterUnit == 0) return std::nullopt;
   TClientDataSet& sizes = *found->Sizes;
-  if (!sizes.Locate(QStringLiteral("ClassName"), {className}, {.CaseInsensitive = true})) {
+  if (!sizes.Locate("ClassName", {className}, {.CaseInsensitive = true})) {
     return std::nullopt;
   }
   return TPipeProperties{sizes.Value(u"InsideDiameter").toDouble(),

@@ -49,8 +49,8 @@ struct TPipeProperties {
 };
 
 struct TPipeSizes {
-  std::unique_ptr<TClientDataSet>
-      Sizes;  // ClassName, InsideDiameter, OutsideDiameter, MaxOpPressure
+  // ClassName, InsideDiameter, OutsideDiameter, MaxOpPressure
+  std::unique_ptr<TClientDataSet> Sizes;
   int DiameterUnit = 0;
   int MaxOpPressureUnit = 0;
 };

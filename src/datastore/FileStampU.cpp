@@ -5,14 +5,15 @@
 #include <cmath>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "platform/ErrorU.h"
 #include "platform/TextCodecU.h"
 #include "platform/VariantU.h"
 
 namespace {
 
-const QString Product = QStringLiteral("Channel Works Rivulet");
-const QString DefaultUser = QStringLiteral("Tarnwick");
+const QString Product = "Channel Works Rivulet";
+const QString DefaultUser = "Tarnwick";
 
 // The bytes: a text is its length (one byte) and room for its longest form.
 constexpr qsizetype ProductLength = 24;
@@ -48,7 +49,7 @@ std::optional<TFileStamp> FromBytes(const QVariant& value) {
 }  // namespace
 
 TFileStamp WriteFileStamp(const QString& user, int version) {
-  return {Product, version == -1 ? CurrentFileVersion : version, QDateTime::currentDateTime(),
+  return {Product, version == -1 ? CurrentVersion : version, QDateTime::currentDateTime(),
           user.left(UserLength)};
 }
 

@@ -10,9 +10,6 @@
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 
-// The version that this program writes.
-inline constexpr int CurrentFileVersion = 3540;
-
 struct TFileStamp {
   QString ProductName;
   int Version = 0;

@@ -17,8 +17,7 @@ QStringList KeysOf(const QString& keyFields) {
   QStringList keys;
   for (const QString& key : keyFields.split(u';', Qt::SkipEmptyParts)) keys.append(key.trimmed());
   if (keys.isEmpty()) {
-    throw TError(QStringLiteral("_SQLNoKey"),
-                 QStringLiteral("A table cannot be updated without key fields."));
+    throw TError("_SQLNoKey", "A table cannot be updated without key fields.");
   }
   return keys;
 }
@@ -42,8 +41,7 @@ std::vector<QVariant> KeyValues(const TClientDataSet& data, TClientDataSet::TRow
 
 TTableEngine& TISAMDataServer::Engine() const {
   if (!FEngine) {
-    throw TError(QStringLiteral("_SQLNotConnected"),
-                 QStringLiteral("The data server is not connected to a folder."));
+    throw TError("_SQLNotConnected", "The data server is not connected to a folder.");
   }
   return *FEngine;
 }
@@ -54,9 +52,9 @@ void TISAMDataServer::SaveLogFile(const QString& fileName) const {
 
 void TISAMDataServer::ConnectToServer(const TConnectionData& data) {
   if (data.ConnectionType != 0) {
-    throw TError(QStringLiteral("_SQLRemote"),
-                 QStringLiteral("The database \"%1\" cannot be opened: only folders of this "
-                                "computer or network are supported."),
+    throw TError("_SQLRemote",
+                 "The database \"%1\" cannot be opened: only folders of this "
+                 "computer or network are supported.",
                  {data.AliasName});
   }
   FEngine = std::make_unique<TTableEngine>(data.DataDirectory);
@@ -128,7 +126,7 @@ void TISAMDataServer::UpdateTable(const QString& tableName, const QString& keyFi
   QStringList marks;
   for (const QString& column : columns) {
     names.append(TTableEngine::Quoted(column));
-    marks.append(QStringLiteral("?"));
+    marks.append("?");
   }
   const QString insert = QStringLiteral("INSERT INTO %1 (%2) VALUES (%3)")
                              .arg(table, names.join(u','), marks.join(u','));
@@ -155,11 +153,11 @@ void TISAMDataServer::UpdateTableDeletedOnly(const QString& tableName, const QSt
 }
 
 TDataServer::TTable TISAMDataServer::GetComponentPaletteData() {
-  return GetTableData(QStringLiteral("PALETTE"));
+  return GetTableData("PALETTE");
 }
 
 void TISAMDataServer::UpdateComponentPaletteData(const TClientDataSet& palette) {
-  UpdateTable(QStringLiteral("PALETTE"), QStringLiteral("Kind"), palette);
+  UpdateTable("PALETTE", "Kind", palette);
 }
 
 // --- Look-ups
@@ -257,9 +255,9 @@ void TISAMDataServer::DeleteIdsFromLists(const QString& column, const QString& i
 }
 
 void TISAMDataServer::DeleteMaterialsFromComponents(const QString& ids) {
-  DeleteIdsFromLists(QStringLiteral("Materials"), ids);
+  DeleteIdsFromLists("Materials", ids);
 }
 
 void TISAMDataServer::DeleteApplicationsFromComponents(const QString& ids) {
-  DeleteIdsFromLists(QStringLiteral("Applications"), ids);
+  DeleteIdsFromLists("Applications", ids);
 }

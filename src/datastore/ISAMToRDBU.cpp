@@ -12,10 +12,6 @@
 
 namespace {
 
-QString TargetFile(const QString& folder, const TRDBTable& table) {
-  return FindPathIn(folder, QString::fromLatin1(table.Name) + QStringLiteral(".rdb"));
-}
-
 bool IsMissing(const QString& fileName) {
   return !QFileInfo::exists(fileName);
 }
@@ -25,7 +21,7 @@ void ConvertISAMTable(const TTableEngine& engine, const TRDBTable& table, const 
   const bool isComponents = IsComponentTable(table.Kind);
   const QString name =
       isComponents ? QStringLiteral("COMPONENTS") : QString::fromLatin1(table.Name);
-  const QString fileName = TargetFile(target, table);
+  const QString fileName = RDBTableFile(target, table);
   if (table.Compressed || !IsMissing(fileName) || !engine.HasTable(name)) return;
   QString filter;
   for (int group = 2; isComponents && group <= 14; ++group) {
@@ -40,14 +36,10 @@ void ConvertISAMTable(const TTableEngine& engine, const TRDBTable& table, const 
 }
 
 void ConvertISAMPalette(const TTableEngine& engine, const QString& target) {
-  const QString name = QStringLiteral("PALETTE");
-  const QString fileName = TargetFile(target, PaletteTable);
+  const QString name = "PALETTE";
+  const QString fileName = RDBTableFile(target, PaletteTable);
   if (!IsMissing(fileName) || !engine.HasTable(name)) return;
-  TPalette palette;
-  palette.Data().CopyRowsFrom(*engine.ReadTable(name), true);
-  const int available = palette.Data().FieldIndexOrThrow(u"Available");
-  for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, available, true);
-  palette.SaveToFile(fileName);
+  SavePalette(*engine.ReadTable(name), fileName);
 }
 
 }  // namespace
@@ -61,5 +53,5 @@ void ConvertISAMDataToRDB(const QString& sourceFolder, const QString& targetFold
     for (const TRDBTable& table : RDBTables()) ConvertISAMTable(engine, table, target);
     ConvertISAMPalette(engine, target);
   }
-  CopyFolderFiles(defaultDataFolder, target, false, QStringLiteral("rdb"));
+  CopyFolderFiles(defaultDataFolder, target, false, "rdb");
 }

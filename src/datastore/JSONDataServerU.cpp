@@ -3,13 +3,13 @@
 #include <QDir>
 #include <algorithm>
 
-#include "datastore/FileStampU.h"
 #include "datastore/RDBConvertU.h"
-#include "foundation/ExtIniFilesU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "foundation/SimpleIntegerArrayU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
+#include "platform/StringListU.h"
 
 namespace {
 
@@ -36,13 +36,9 @@ const TJson* FindPipe(const TRDBFile* file, int kind, int component) {
   return nullptr;
 }
 
-TComponentKey KeyOf(const TJson& item) {
-  return {JsonReadInt(item, "group"), JsonReadInt(item, "kind"), JsonReadInt(item, "component")};
-}
-
 TJson SelectMembers(const TJson* item, const QString& fields) {
   if (!item) return nullptr;
-  const QStringList names = CreateDelimitedList(fields, u';', false).Texts();
+  const QStringList names = SplitDelimited(fields, u';', TSplitRule::Strict);
   if (names.isEmpty()) return *item;
   TJson result = TJson::object();
   for (const QString& name : names) {
@@ -66,7 +62,7 @@ void TJSONDataServer::SetPrivateDirectory(const QString& directory, bool createI
 }
 
 QStringList TJSONDataServer::GetTableList() const {
-  return ListFiles(FDatabase.Folder(), QStringLiteral("*.rdb"));
+  return ListFiles(FDatabase.Folder(), "*.rdb");
 }
 
 // --- Whole tables
@@ -84,8 +80,7 @@ void TJSONDataServer::UpdateTable(const QString& tableName, const QString&,
                                   const TClientDataSet& data) {
   const TRDBTable* table = FindRDBTable(tableName);
   if (!table) {
-    throw TError(QStringLiteral("_DataNoTable"),
-                 QStringLiteral("The data cannot be saved: there is no table \"%1\"."),
+    throw TError("_DataNoTable", "The data cannot be saved: there is no table \"%1\".",
                  {tableName});
   }
   const QString fileName = FDatabase.GetFilename(table->Kind);
@@ -94,7 +89,7 @@ void TJSONDataServer::UpdateTable(const QString& tableName, const QString&,
   file.Check(fileName);
   TJson document = TJson::object();
   document["items"] = file.Items();
-  document["header"]["version"] = CurrentFileVersion;
+  document["header"]["version"] = CurrentVersion;
   SaveRDBText(fileName, JsonToText(document));
   FDatabase.Forget(table->Kind);
 }
@@ -112,11 +107,7 @@ TDataServer::TTable TJSONDataServer::GetComponentPaletteData() {
 void TJSONDataServer::UpdateComponentPaletteData(const TClientDataSet& data) {
   TClientDataSet all;  // also what a filter hides
   all.SetData(data.Data());
-  TPalette palette;
-  palette.Data().CopyRowsFrom(all, true);
-  const int available = palette.Data().FieldIndexOrThrow(u"Available");
-  for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, available, true);
-  palette.SaveToFile(FDatabase.GetFilename(fkPaletteRDB));
+  SavePalette(all, FDatabase.GetFilename(fkPaletteRDB));
   FDatabase.LoadPalette();
 }
 
@@ -203,7 +194,7 @@ QByteArray TJSONDataServer::GetEquipmentData(int kind, const QString& name) {
   const auto file = FDatabase.Get(ComponentKindToRDBFileKind(kind));
   const TJson* item = file ? file->FindComponent(kind, 0, name) : nullptr;
   const TJson* addInfo = item ? JsonGetObject(*item, "addInfo") : nullptr;
-  return addInfo ? AddInfoFromJson(KeyOf(*item), *addInfo) : QByteArray();
+  return addInfo ? AddInfoFromJson(ComponentKeyOf(*item), *addInfo) : QByteArray();
 }
 
 TJson TJSONDataServer::GetEquipmentDataJson(int kind, const QString& name) {

@@ -43,7 +43,7 @@ bool IsUnlistedElementKind(int kind) {
 
 TPalette::TPalette() {
   FData.TakeData(*CreateTableDataSet(PaletteTable));
-  FData.SetIndexFieldNames(QStringLiteral("Name"));
+  FData.SetIndexFieldNames("Name");
 }
 
 bool TPalette::LoadFromFile(const QString& fileName) {
@@ -88,6 +88,13 @@ TPicture TPalette::GetMetaFile(int kind) {
   const TPicture picture = CreateComponentMetafile(FData, kind);
   if (!picture.IsEmpty()) FMetaFiles.emplace(kind, picture);
   return picture;
+}
+
+void SavePalette(const TClientDataSet& paletteData, const QString& fileName) {
+  TPalette palette;
+  palette.Data().CopyRowsFrom(paletteData, true);
+  for (const auto row : palette.Data().Rows()) palette.Data().SetRowValue(row, Available, true);
+  palette.SaveToFile(fileName);
 }
 
 // --- Icons

@@ -46,6 +46,9 @@ class TPalette {
   std::map<int, TPicture> FMetaFiles;
 };
 
+// Writes the visible rows of a palette table as a palette file; all are available then.
+void SavePalette(const TClientDataSet& paletteData, const QString& fileName);
+
 // --- Pictures from any table of palette rows. Kind -1 is its current row. Empty without a picture.
 TPicture CreateComponentMetafile(const TClientDataSet& paletteData, int kind);
 QImage CreateComponentBitmap(const TClientDataSet& paletteData, int kind, int size);

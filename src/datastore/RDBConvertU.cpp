@@ -116,8 +116,7 @@ std::optional<TJson> ComponentTablesToJson(const TComponentKey& key, const QByte
   if (HasBoosterCurves(key.Kind)) {
     const auto curves = ReadBoosterCurvesFromBlob(key.Kind, bytes);
     if (!curves) {
-      throw TError(QStringLiteral("_RDBCurves"),
-                   QStringLiteral("The curves of component %1 are damaged."),
+      throw TError("_RDBCurves", "The curves of component %1 are damaged.",
                    {QString::number(key.Component)});
     }
     if (key.Kind == 504) return result;
@@ -244,13 +243,16 @@ std::optional<TJson> ToJson(TBlobForm form, const TComponentKey& key, const QByt
 const TRDBTable& TableOf(TRDBFileKind kind) {
   const TRDBTable* table = kind == fkPaletteRDB ? &PaletteTable : FindRDBTable(kind);
   if (!table) {
-    throw TError(QStringLiteral("_RDBNoTable"),
-                 QStringLiteral("There is no database table \"%1\"."), {GetRDBTableName(kind)});
+    throw TError("_RDBNoTable", "There is no database table \"%1\".", {GetRDBTableName(kind)});
   }
   return *table;
 }
 
 }  // namespace
+
+TComponentKey ComponentKeyOf(const TJson& item) {
+  return {JsonReadInt(item, "group"), JsonReadInt(item, "kind"), JsonReadInt(item, "component")};
+}
 
 QByteArray AddInfoFromJson(const TComponentKey& key, const TJson& addInfo) {
   QByteArray result;
@@ -295,8 +297,7 @@ void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRD
       table.Kind == fkPPDataRDB ? RowsFromJson(TJson::array(), MixtureTable) : QByteArray();
 
   for (const TJson& item : items) {
-    const TComponentKey key = {JsonReadInt(item, "group"), JsonReadInt(item, "kind"),
-                               JsonReadInt(item, "component")};
+    const TComponentKey key = ComponentKeyOf(item);
     dataSet.Append();
     for (const auto& [field, column] : defaults) {
       if (field->Type == TFieldType::Float) {
@@ -414,8 +415,7 @@ std::unique_ptr<TClientDataSet> SelectRows(std::unique_ptr<TClientDataSet> dataS
     }
   }
   if (result->FieldCount() == 0) {
-    throw TError(QStringLiteral("_RDBNoFields"),
-                 QStringLiteral("The table \"%1\" has none of the fields \"%2\"."),
+    throw TError("_RDBNoFields", "The table \"%1\" has none of the fields \"%2\".",
                  {dataSet->Name(), fields});
   }
   result->Open();
@@ -429,14 +429,13 @@ void CopyToDataSet(const TRDBFile& file, TClientDataSet& dataSet, bool emptyFirs
   const TRDBTable& table = TableOf(file.Header.Kind);
   if (emptyFirst) dataSet.EmptyDataSet();
   FillDataSetFromItems(dataSet, file.Items(), table);
-  dataSet.SetOptionalParam(QStringLiteral("header"),
-                           QString::fromUtf8(JsonToText(file.Header.ToJson())));
+  dataSet.SetOptionalParam("header", QString::fromUtf8(JsonToText(file.Header.ToJson())));
 }
 
 std::unique_ptr<TRDBFile> CreateRDBFileFromDataSet(const TClientDataSet& dataSet,
                                                    TRDBFileKind kind) {
   auto file = std::make_unique<TRDBFile>(kind);
-  const QString header = dataSet.OptionalParam(QStringLiteral("header")).toString();
+  const QString header = dataSet.OptionalParam("header").toString();
   file->Header.ReadFromJson(header.isEmpty() ? TJson::object() : JsonParse(header.toUtf8()));
   file->Header.Kind = kind;
   file->SetItems(ItemsFromDataSet(dataSet, TableOf(kind)));

@@ -42,5 +42,6 @@ struct TComponentKey {
   int Kind = 0;
   int Component = 0;  // 0 for the headings above the components of a kind, which carry no data
 };
+TComponentKey ComponentKeyOf(const nlohmann::ordered_json& item);
 QByteArray AddInfoFromJson(const TComponentKey& key, const nlohmann::ordered_json& addInfo);
 QByteArray PipeSizesFromJson(const nlohmann::ordered_json& blobData);

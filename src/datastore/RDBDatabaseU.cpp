@@ -1,7 +1,6 @@
 #include "datastore/RDBDatabaseU.h"
 
 #include "foundation/JsonValueU.h"
-#include "platform/FilesU.h"
 
 void TRDBDatabase::SetFolder(const QString& folder) {
   if (folder == FFolder) return;
@@ -12,10 +11,7 @@ void TRDBDatabase::SetFolder(const QString& folder) {
 
 QString TRDBDatabase::GetFilename(TRDBFileKind kind) const {
   const TRDBTable* table = kind == fkPaletteRDB ? &PaletteTable : FindRDBTable(kind);
-  if (!table) return {};
-  return FindPathIn(FFolder,
-                    QString::fromLatin1(table->Name) +
-                        (table->Compressed ? QStringLiteral(".rdz") : QStringLiteral(".rdb")));
+  return table ? RDBTableFile(FFolder, *table) : QString();
 }
 
 std::shared_ptr<const TRDBFile> TRDBDatabase::Get(TRDBFileKind kind, bool checkFileAge) {

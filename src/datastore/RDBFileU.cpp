@@ -23,14 +23,14 @@ bool IsContainer(const QString& fileName) {
 }
 
 QString EntryOf(const QString& fileName) {
-  return QFileInfo(fileName).completeBaseName() + QStringLiteral(".RDB");
+  return QFileInfo(fileName).completeBaseName() + ".RDB";
 }
 
 void CheckPassword(const QString& fileName) {
   if (!ContainerPassword.isEmpty()) return;
-  throw TError(QStringLiteral("_RDBNoPassword"),
-               QStringLiteral("The protected table \"%1\" cannot be used: no password is set. The "
-                              "administrator sets it as TableContainerPassword in CWRV.INI."),
+  throw TError("_RDBNoPassword",
+               "The protected table \"%1\" cannot be used: no password is set. The "
+               "administrator sets it as TableContainerPassword in CWRV.INI.",
                {fileName});
 }
 
@@ -74,8 +74,7 @@ bool Suits(const TRDBField& field, const TJson& value) {
 
 [[noreturn]] void FailItem(const QString& fileName, size_t index, const QString& name,
                            const QString& what) {
-  throw TError(QStringLiteral("_RDBItem"),
-               QStringLiteral("The table file \"%1\" cannot be used: item %2 (\"%3\") %4."),
+  throw TError("_RDBItem", "The table file \"%1\" cannot be used: item %2 (\"%3\") %4.",
                {fileName, QString::number(index + 1), name, what});
 }
 
@@ -157,12 +156,11 @@ void TRDBFile::Read(const QByteArray& text, const QString& fileName) {
   TJson document = JsonParse(text, fileName);
   TRDBFile read(Header.Kind);
   const auto fail = [&](const QString& what) {
-    throw TError(QStringLiteral("_RDBFile"),
-                 QStringLiteral("The table file \"%1\" cannot be used: %2."), {fileName, what});
+    throw TError("_RDBFile", "The table file \"%1\" cannot be used: %2.", {fileName, what});
   };
-  if (!document.is_object()) fail(QStringLiteral("it is no table"));
+  if (!document.is_object()) fail("it is no table");
   if (const auto items = document.find("items"); items != document.end() && !items->is_null()) {
-    if (!items->is_array()) fail(QStringLiteral("its items are no list"));
+    if (!items->is_array()) fail("its items are no list");
     *read.FItems = std::move(*items);
   }
   const TJson* header = JsonGetObject(document, "header");
@@ -192,7 +190,7 @@ void TRDBFile::Check(const QString& fileName) const {
   std::unordered_map<qint64, size_t> ids;  // by kind and id
   for (size_t i = 0; i < FItems->size(); ++i) {
     const TJson& item = (*FItems)[i];
-    if (!item.is_object()) FailItem(fileName, i, {}, QStringLiteral("is no record"));
+    if (!item.is_object()) FailItem(fileName, i, {}, "is no record");
     const auto name = [&] {
       const auto found = item.find(nameKey);
       return found == item.end() || !IsScalar(*found) ? QString() : JsonToString(*found);
@@ -217,7 +215,7 @@ void TRDBFile::Check(const QString& fileName) const {
     if (!table) continue;
     if (!hasName) FailItem(fileName, i, {}, QStringLiteral("has no \"%1\"").arg(nameKey));
     if (IsComponentTable() && !hasKind) {
-      FailItem(fileName, i, name(), QStringLiteral("has no \"kind\""));
+      FailItem(fileName, i, name(), "has no \"kind\"");
     }
     if (!hasIds || id == 0) continue;
     const auto [earlier, isNew] = ids.try_emplace(qint64(kind) << 32 | quint32(id), i);
@@ -264,7 +262,7 @@ int TRDBFile::Count() const {
 
 const TJson& TRDBFile::GetItem(int index) const {
   if (index < 0 || index >= Count()) {
-    throw TError(QStringLiteral("_RDBIndex"), QStringLiteral("The table %1 has no item %2."),
+    throw TError("_RDBIndex", "The table %1 has no item %2.",
                  {GetRDBTableName(Header.Kind), QString::number(index)});
   }
   return (*FItems)[size_t(index)];
@@ -361,8 +359,7 @@ void TRDBFile::Append(const TJson& items, TRDBDuplicateItemAction duplicates) {
   const char* const nameKey = GetNameFieldName();
   for (const TJson& item : items) {
     if (!item.is_object() || !item.contains(nameKey)) {
-      throw TError(QStringLiteral("_RDBAppend"),
-                   QStringLiteral("An item cannot be added to the table %1: it has no \"%2\"."),
+      throw TError("_RDBAppend", "An item cannot be added to the table %1: it has no \"%2\".",
                    {GetRDBTableName(Header.Kind), QString::fromLatin1(nameKey)});
     }
   }

@@ -3,6 +3,8 @@
 #include <QFileInfo>
 #include <algorithm>
 
+#include "platform/FilesU.h"
+
 namespace {
 
 constexpr TRDBField ComponentFields[] = {
@@ -324,7 +326,11 @@ bool IsComponentTable(TRDBFileKind kind) {
 QString GetRDBTableName(TRDBFileKind kind, bool stripSuffix) {
   if (kind < 0 || kind >= RDBFileKindCount) return {};
   const QString name = QString::fromLatin1(KindNames[kind]).toUpper();
-  return stripSuffix ? name : name + QStringLiteral("RDB");
+  return stripSuffix ? name : name + "RDB";
+}
+
+QString RDBTableFile(const QString& folder, const TRDBTable& table) {
+  return FindPathIn(folder, QString(table.Name) + (table.Compressed ? ".rdz" : ".rdb"));
 }
 
 TRDBFileKind GetRDBFileKindFromFileName(const QString& fileName) {

@@ -79,6 +79,8 @@ extern const TRDBTable PaletteTable;
 bool IsComponentTable(TRDBFileKind kind);
 // "PPDATA", or with its suffix "PPDATARDB".
 QString GetRDBTableName(TRDBFileKind kind, bool stripSuffix = true);
+// The file of a table in a data folder, found in any case.
+QString RDBTableFile(const QString& folder, const TRDBTable& table);
 TRDBFileKind GetRDBFileKindFromFileName(const QString& fileName);
 bool IsRDBFileName(const QString& fileName);
 TRDBFileKind ComponentKindToRDBFileKind(int componentKind);

@@ -9,7 +9,7 @@
 namespace {
 
 QString TableFile(const QString& folder, TRDBFileKind kind) {
-  return FindPathIn(folder, QString::fromLatin1(FindRDBTable(kind)->Name) + QStringLiteral(".rdb"));
+  return RDBTableFile(folder, *FindRDBTable(kind));
 }
 
 // --- 3530: bursting discs and their makers
@@ -83,10 +83,8 @@ void EditItems(const QString& folder, TRDBFileKind kind, int version,
   const QString fileName = TableFile(folder, kind);
   const auto file = TRDBFile::Load(fileName, kind);
   if (!file) {
-    throw TError(
-        QStringLiteral("_RDBUpdate"),
-        QStringLiteral("The table file \"%1\" cannot be brought up to date: it is missing."),
-        {fileName});
+    throw TError("_RDBUpdate", "The table file \"%1\" cannot be brought up to date: it is missing.",
+                 {fileName});
   }
   if (file->Header.Version >= version) return;
   for (const int id : ids) {
@@ -171,8 +169,8 @@ std::vector<TError> ApplyRDBDataUpdates(const QString& dataFolder) {
     void (*Apply)(const QString&);
   } updates[] = {
       {"3530", AddBurstingDiscs}, {"3531", CorrectInsulations}, {"3532", CorrectControlValves}};
-  const QString applied = QStringLiteral("Applied");
-  TIniFile log(FindPathIn(dataFolder, QStringLiteral("Updates3XX.INI")));
+  const QString applied = "Applied";
+  TIniFile log(FindPathIn(dataFolder, "Updates3XX.INI"));
   std::vector<TError> errors;
   for (const auto& [number, apply] : updates) {
     const QString section = QString::fromLatin1(number);

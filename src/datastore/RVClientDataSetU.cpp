@@ -7,7 +7,7 @@
 
 namespace {
 
-const QString StampParam = QStringLiteral("RV");
+const QString StampParam = "RV";
 
 bool IsText(const TFieldDef& field) {
   return field.Type == TFieldType::String || field.Type == TFieldType::Memo;

@@ -5,13 +5,14 @@
 #include <optional>
 
 #include "datastore/FileStampU.h"
+#include "foundation/ProgramVersionU.h"
 #include "platform/ClientDataSetU.h"
 
 class TStringIdList;
 
 class TRVClientDataSet : public TClientDataSet {
  public:
-  int DatasetVersionNo = CurrentFileVersion;  // written when the caller names no other
+  int DatasetVersionNo = CurrentVersion;  // written when the caller names no other
   // New records start with empty texts instead of nulls.
   bool InitialiseStringsAsBlanks = false;
 

@@ -14,7 +14,7 @@ namespace {
 constexpr int WaitForOthers = 5000;  // ms
 
 QString DatabaseFile(const QString& folder) {
-  return FindPathIn(folder, QStringLiteral("Tables.db"));
+  return FindPathIn(folder, "Tables.db");
 }
 
 int CompareAnyCase(void*, int sizeA, const void* a, int sizeB, const void* b) {
@@ -47,18 +47,18 @@ QString DeclarationOf(TFieldType type) {
   switch (type) {
     case TFieldType::SmallInt:
     case TFieldType::Integer:
-      return QStringLiteral("INTEGER");
+      return "INTEGER";
     case TFieldType::Boolean:
-      return QStringLiteral("BOOLEAN");
+      return "BOOLEAN";
     case TFieldType::Float:
-      return QStringLiteral("REAL");
+      return "REAL";
     case TFieldType::String:
     case TFieldType::Memo:
-      return QStringLiteral("TEXT");
+      return "TEXT";
     case TFieldType::Blob:
       break;
   }
-  return QStringLiteral("BLOB");
+  return "BLOB";
 }
 
 }  // namespace
@@ -77,10 +77,8 @@ class TTableEngine::TStatement {
     const bool isOne = !FHandle || QByteArray(rest).trimmed().isEmpty();
     if (!isOne || sqlite3_bind_parameter_count(FHandle) != int(values.size())) {
       sqlite3_finalize(FHandle);
-      throw TError(QStringLiteral("_SQLStatement"),
-                   isOne ? QStringLiteral("The statement \"%1\" needs another number of values.")
-                         : QStringLiteral("\"%1\" is more than one statement."),
-                   {sql});
+      if (!isOne) throw TError("_SQLStatements", "\"%1\" is more than one statement.", {sql});
+      throw TError("_SQLStatement", "The statement \"%1\" needs another number of values.", {sql});
     }
     for (size_t i = 0; i < values.size(); ++i) Bind(int(i) + 1, values[i]);
   }
@@ -150,7 +148,7 @@ TTableEngine::TTableEngine(const QString& folder) : FFileName(DatabaseFile(folde
   const int status = sqlite3_open_v2(FFileName.toUtf8().data(), &FDatabase,
                                      SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
   try {
-    if (status != SQLITE_OK) Fail(QStringLiteral("opening"));
+    if (status != SQLITE_OK) Fail("opening");
     sqlite3_busy_timeout(FDatabase, WaitForOthers);
     sqlite3_create_collation(FDatabase, "ANYCASE", SQLITE_UTF8, nullptr, CompareAnyCase);
     TableNames();  // reads the file, which opening does not
@@ -165,8 +163,7 @@ TTableEngine::~TTableEngine() {
 }
 
 void TTableEngine::Fail(const QString& what) const {
-  throw TError(QStringLiteral("_SQLFailed"),
-               QStringLiteral("The database \"%1\" reports: %2 (%3)."),
+  throw TError("_SQLFailed", "The database \"%1\" reports: %2 (%3).",
                {FFileName, QString::fromUtf8(sqlite3_errmsg(FDatabase)), what});
 }
 
@@ -177,8 +174,8 @@ QString TTableEngine::Quoted(const QString& name) {
 QStringList TTableEngine::TableNames() const {
   QStringList names;
   TStatement statement(*this,
-                       QStringLiteral("SELECT name FROM sqlite_master WHERE type = 'table' AND "
-                                      "name NOT LIKE 'sqlite_%' ORDER BY name"),
+                       "SELECT name FROM sqlite_master WHERE type = 'table' AND "
+                       "name NOT LIKE 'sqlite_%' ORDER BY name",
                        {});
   while (statement.Step()) names.append(statement.Value(0).toString());
   return names;
@@ -193,8 +190,7 @@ TTableEngine::TTable TTableEngine::Query(const QString& sql,
   TStatement statement(*this, sql, std::span(values.begin(), values.size()));
   const size_t columnCount = size_t(statement.ColumnCount());
   if (columnCount == 0) {
-    throw TError(QStringLiteral("_SQLNoQuery"),
-                 QStringLiteral("The statement \"%1\" asks for nothing."), {sql});
+    throw TError("_SQLNoQuery", "The statement \"%1\" asks for nothing.", {sql});
   }
   std::vector<QVariant> cells;
   while (statement.Step()) {
@@ -238,7 +234,7 @@ void TTableEngine::CreateTable(const QString& name, const QVector<TFieldDef>& fi
 }
 
 TTableEngine::TLock::TLock(TTableEngine& engine) : FEngine(engine) {
-  FEngine.Execute(QStringLiteral("BEGIN IMMEDIATE"));
+  FEngine.Execute("BEGIN IMMEDIATE");
 }
 
 TTableEngine::TLock::~TLock() {
@@ -246,6 +242,6 @@ TTableEngine::TLock::~TLock() {
 }
 
 void TTableEngine::TLock::Commit() {
-  FEngine.Execute(QStringLiteral("COMMIT"));
+  FEngine.Execute("COMMIT");
   FOpen = false;
 }

@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "foundation/ProgramVersionU.h"
 #include "foundation/PropertyIdsU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
@@ -88,7 +89,7 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
     throw TError("_NotAnEnvironmentSet",
                  "\"%1\" is missing or no environment set. Please choose another.", {path});
   }
-  if (*version < CurrentFileVersion) {
+  if (*version < CurrentVersion) {
     loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);
     SaveKeepingOld(*loaded, path);
   }

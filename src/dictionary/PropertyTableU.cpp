@@ -74,10 +74,6 @@ struct TRowTemplate {
 
 }  // namespace
 
-QString ResultUnitName(TResultUnit entry) {
-  return entry >= 0 && entry < ResultUnitCount ? QString(ResultUnitNames[entry]) : QString();
-}
-
 class TPropertyTableReader {
  public:
   TPropertyTable Read(const QString& text) {

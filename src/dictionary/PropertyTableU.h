@@ -34,7 +34,6 @@ enum TResultUnit : int {
   ruFlowCoefficient,
   ResultUnitCount
 };
-QString ResultUnitName(TResultUnit entry);  // "Area"
 
 struct TPropertyDefinition {
   int ComponentId = 0;  // element kind

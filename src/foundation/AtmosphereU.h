@@ -1,7 +1,7 @@
 // The pressure of the surrounding air, to which gauge pressures refer.
 #pragma once
 
-constexpr double StandardAtmosphericPressure = 101325;  // Pa
+#include "foundation/PhysicalConstantsU.h"
 
 // In Pa, at an elevation in m, for a place where it is `basePressure` at elevation 0.
 double AtmosphericPressureAtElevation(double elevation,

@@ -5,15 +5,13 @@
 #include <optional>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "foundation/SettingFieldsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/ErrorU.h"
 
 namespace {
-
-constexpr int CurrentVersion = 3540;
-constexpr int PascalUnit = 1151;
-constexpr int MetrePerSecondSquaredUnit = 1101;
 
 struct TLevel {
   const char* Text;
@@ -161,7 +159,7 @@ void TRVCalculationSettings::PrepareForSolve() {
 
 double TRVCalculationSettings::GetSIAtmosphericPressure(bool& atLimit) const {
   const double pressure =
-      AppUnitServer().Convert(AtmosphericPressureUnit, PascalUnit, AtmosphericPressure);
+      AppUnitServer().Convert(AtmosphericPressureUnit, utPascalAbsolute, AtmosphericPressure);
   atLimit = false;
   if (!std::isfinite(pressure)) return 101325;
   atLimit = pressure >= 1013250 || pressure <= 100;
@@ -169,8 +167,8 @@ double TRVCalculationSettings::GetSIAtmosphericPressure(bool& atLimit) const {
 }
 
 double TRVCalculationSettings::GetSIGravity() const {
-  const double gravity = AppUnitServer().Convert(GravityUnit, MetrePerSecondSquaredUnit, Gravity);
-  return std::isfinite(gravity) ? gravity : 9.80665;
+  const double gravity = AppUnitServer().Convert(GravityUnit, utMetrePerSecondSquared, Gravity);
+  return std::isfinite(gravity) ? gravity : StandardGravity;
 }
 
 QVariant TRVCalculationSettings::GetRttiProperty(const QString& name) const {
@@ -224,7 +222,7 @@ bool TRVCalculationSettings::ReadFromIniFile(const TExtIniFile& ini, const QStri
     PressureConvergenceTolerance = ctLevel1;
     TemperatureConvergenceTolerance = ctLevel6;
   }
-  if (ini.ReadInteger(section, "VersionNo") < 1 && Gravity == 9.81) Gravity = 9.80665;
+  if (ini.ReadInteger(section, "VersionNo") < 1 && Gravity == 9.81) Gravity = StandardGravity;
   IsKestrelVersion = ini.ReadInteger(section, "Kestrel");
   PumpNNCorrectionCorrelation = std::min(PumpNNCorrectionCorrelation, 2);
   DepositionVelocityCorrelation = PresentDepositionCorrelation(DepositionVelocityCorrelation);

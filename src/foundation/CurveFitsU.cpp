@@ -2,11 +2,11 @@
 
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double KelvinAtZeroC = 273.15;
 constexpr double LargestExponent = 150;
 
 // exp of an exponent strictly within the range, else 0.

@@ -1,6 +1,5 @@
 #include "foundation/ElementKindsU.h"
 
-#include <algorithm>
 #include <vector>
 
 namespace {
@@ -10,6 +9,7 @@ struct TKindName {
   const char* Name;
 };
 
+// In the order in which lists show them.
 constexpr TKindName KindNames[] = {
     {201, "Steel Pipe, Duct or Tube"},
     {202, "Stainless Pipe, Duct or Tube"},
@@ -27,18 +27,18 @@ constexpr TKindName KindNames[] = {
     {214, "Flexible Pipe, Duct, Tube or Hose"},
     {301, "Known Pressure Boundary"},
     {302, "Known Flow Boundary"},
+    {310, "Known Flow Boundary"},
     {303, "Accumulator"},
     {304, "Open Pipe Boundary"},
     {305, "Sprinkler"},
     {306, "Open Resistance Boundary"},
-    {309, "Connector for closed circuits"},
-    {310, "Known Flow Boundary"},
     {401, "Connector"},
     {402, "Bend"},
     {404, "Mitre Bend"},
     {405, "T Junction"},
     {407, "Y Junction"},
     {408, "Cross Junction"},
+    {309, "Connector for closed circuits"},
     {501, "Centrifugal Pump"},
     {502, "Positive Displacement Pump"},
     {503, "Centrifugal Compressor, Fan or Blower"},
@@ -68,11 +68,11 @@ constexpr TKindName KindNames[] = {
     {703, "Self Acting Pressure Sustainer"},
     {704, "Self Acting Diff Pressure Controller"},
     {705, "Self Acting Temperature Controller"},
+    {719, "Control Valve"},
     {707, "Flow Control Valve"},
     {708, "Pressure Control Valve"},
     {709, "Temperature Control Valve"},
     {710, "Level Control Valve"},
-    {719, "Control Valve"},
     {801, "Swing Type Check Valve"},
     {802, "Tilting Disk Check Valve"},
     {803, "Piston Check Valve"},
@@ -95,9 +95,9 @@ constexpr TKindName KindNames[] = {
     {1002, "Thick Orifice"},
     {1003, "Inline Nozzle"},
     {1004, "Venturi Tube"},
+    {1007, "Perforated Plate"},
     {1005, "Diffuser/Reducer"},
     {1006, "Abrupt Size Change"},
-    {1007, "Perforated Plate"},
     {1101, "Pressure Relief Valve"},
     {1102, "Bursting Disk"},
     {1103, "Flare Stack"},
@@ -189,7 +189,6 @@ std::span<const int> ElementKinds() {
   static const std::vector<int> kinds = [] {
     std::vector<int> result;
     for (const TKindName& entry : KindNames) result.push_back(entry.Kind);
-    std::sort(result.begin(), result.end());
     return result;
   }();
   return kinds;

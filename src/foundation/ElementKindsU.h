@@ -35,7 +35,7 @@ constexpr bool IsGraphicKind(int kind) {
 // English names; empty for a number without one. The language manager translates them.
 QString ElementKindName(int kind);
 QString ElementGroupName(int group);
-// All pipe and node kinds that have a name, ascending.
+// All pipe and node kinds that have a name, in the order in which lists show them.
 std::span<const int> ElementKinds();
 
 // How many pipes a kind needs; with canChange, how many it may grow to by changing its kind.

@@ -3,13 +3,13 @@
 #include <array>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "foundation/SettingFieldsU.h"
 #include "platform/ErrorU.h"
 #include "platform/VariantU.h"
 
 namespace {
 
-constexpr int CurrentVersion = 3540;
 constexpr int LastWarningId = 130;
 // These warnings are shown whatever the user chose.
 constexpr std::array AlwaysShownWarnings = {123, 124, 128, 129, 130};

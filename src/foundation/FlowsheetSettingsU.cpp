@@ -4,13 +4,12 @@
 #include <numeric>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "foundation/SettingFieldsU.h"
 #include "foundation/TextUtilsU.h"
 #include "platform/ErrorU.h"
 
 namespace {
-
-constexpr int CurrentVersion = 3540;
 
 int Clamped(int size) {
   return std::clamp(size, 1000, 25000);

@@ -1,9 +1,16 @@
 #include "foundation/PickListsU.h"
 
+#include <span>
+
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/TextsU.h"
 
 namespace {
+
+struct TPickListItem {
+  int Value;
+  const char* Label;  // English, UTF-8
+};
 
 constexpr TPickListItem List0[] = {
     {1, "On"}, {0, "Off or Closed"}, {2, "Ignore Pressure/Heat Loss"}};
@@ -165,9 +172,7 @@ constexpr std::span<const TPickListItem> Lists[PickListCount] = {
 
 // The pressure-loss equation of list 27 was once spelled with an "x" after its pressure sign.
 QString CurrentLabel(const QString& label) {
-  return label.startsWith(QStringLiteral("§Px"), Qt::CaseInsensitive)
-             ? QStringLiteral("§P") + label.mid(3)
-             : label;
+  return label.startsWith("§Px", Qt::CaseInsensitive) ? QStringLiteral("§P") + label.mid(3) : label;
 }
 
 QString EnglishList(int index) {
@@ -192,10 +197,6 @@ const TPickListItem* FindLabel(int index, const QString& label) {
 
 bool IsElementPickListIndex(int index) {
   return index >= 0 && index < PickListCount;
-}
-
-std::span<const TPickListItem> ElementPickListItems(int index) {
-  return IsElementPickListIndex(index) ? Lists[index] : std::span<const TPickListItem>();
 }
 
 QString GetElementPickList(int index, const QString& defaultText) {

@@ -2,18 +2,10 @@
 #pragma once
 
 #include <QString>
-#include <span>
 
 constexpr int PickListCount = 77;
 
-struct TPickListItem {
-  int Value;
-  const char* Label;  // English, UTF-8
-};
-
 bool IsElementPickListIndex(int index);
-// Empty for an index outside 0..76.
-std::span<const TPickListItem> ElementPickListItems(int index);
 
 // The list as one text of items "value=label" in double quotes, joined by ";".
 QString GetElementPickList(int index, const QString& defaultText = {});

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
@@ -226,7 +227,6 @@ std::vector<double> TRegressionFit::FitPoints(bool fitYieldStress, double yieldS
     return c;
   };
   const auto line = [&](auto transform) { return FitLine(Transform(FPoints, transform)); };
-  constexpr double kelvinAtZeroC = 273.15;
 
   switch (FType) {
     case fkLinear:
@@ -251,12 +251,12 @@ std::vector<double> TRegressionFit::FitPoints(bool fitYieldStress, double yieldS
     case fkViscosity:
       FOrder = 3;
       return polynomial(Transform(FPoints, [](TXYData p, TPtsArray& to) {
-        const double t = p.X + kelvinAtZeroC;
+        const double t = p.X + KelvinAtZeroC;
         to.push_back(p.Y > 0 ? TXYData{t, t * std::log(p.Y)} : p);
       }));
     case fkVaporPressure:
       return line([](TXYData p, auto& to) {
-        const double t = p.X + kelvinAtZeroC;
+        const double t = p.X + KelvinAtZeroC;
         to.push_back({t, p.Y > 0 ? t * std::log(p.Y) : 0});
       });
     case fkBinghamPlastic: {

@@ -200,8 +200,8 @@ class TExpressionParser {
     if (const auto number = TakeNumber()) return Emit({.Code = TCode::Number, .Value = *number}, 1);
     const QString name = TakeWord().toUpper();
     if (Peek() == u'(') return ParseCall(name);
-    if (name == QStringLiteral("TRUE")) return Emit({.Code = TCode::Number, .Value = 1}, 1);
-    if (name == QStringLiteral("FALSE")) return Emit({.Code = TCode::Number}, 1);
+    if (name == u"TRUE") return Emit({.Code = TCode::Number, .Value = 1}, 1);
+    if (name == u"FALSE") return Emit({.Code = TCode::Number}, 1);
     Emit({.Code = TCode::Variable, .Name = AddName(name)}, 1);
   }
 
@@ -383,17 +383,17 @@ QString TEvaluator::ErrorText() const {
     case eeNone:
       return {};
     case eeUnbalancedParentheses:
-      return QStringLiteral("Unbalanced Parentheses");
+      return "Unbalanced Parentheses";
     case eeInvalidExpression:
-      return QStringLiteral("Invalid Expression");
+      return "Invalid Expression";
     case eeUnrecognisedVariable:
-      return QStringLiteral("Unrecognized Variable: ") + FErrorName;
+      return "Unrecognized Variable: " + FErrorName;
     case eeDivideByZero:
-      return QStringLiteral("Divide By Zero");
+      return "Divide By Zero";
     case eeOverflow:
-      return QStringLiteral("Overflow");
+      return "Overflow";
     case eeMissingOperator:
-      return QStringLiteral("Missing Operator");
+      return "Missing Operator";
   }
   return {};
 }

@@ -3,15 +3,11 @@
 #include <algorithm>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/StringIdListU.h"
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
-
-constexpr int LoHi(int low, int high) {
-  return static_cast<int>((static_cast<quint32>(high) & 0xFFFF) << 16 |
-                          (static_cast<quint32>(low) & 0xFFFF));
-}
 
 template <class TTest>
 int FindWhere(const std::vector<int>& values, TTest test) {
@@ -59,11 +55,11 @@ int TSimpleIntegerArray::ValueCount(int value) const {
 }
 
 int TSimpleIntegerArray::AddLoHi(int low, int high) {
-  return Add(LoHi(low, high));
+  return Add(TStringIdList::Pack(low, high));
 }
 
 int TSimpleIntegerArray::FindLoHi(int low, int high) const {
-  return Find(LoHi(low, high));
+  return Find(TStringIdList::Pack(low, high));
 }
 
 int TSimpleIntegerArray::FindLo(int low) const {
@@ -75,7 +71,7 @@ int TSimpleIntegerArray::FindHi(int high) const {
 }
 
 int TSimpleIntegerArray::LoHiValueCount(int low, int high) const {
-  return ValueCount(LoHi(low, high));
+  return ValueCount(TStringIdList::Pack(low, high));
 }
 
 int TSimpleIntegerArray::LoValueCount(int low) const {

@@ -11,6 +11,8 @@
 #include <nlohmann/json_fwd.hpp>
 #include <string>
 
+#include "foundation/PhysicalConstantsU.h"
+
 class TSolverSettings {
  public:
   TSolverSettings();  // sets the fixed atmospheric pressure to 101325 Pa
@@ -38,7 +40,7 @@ class TSolverSettings {
   double DefaultViscosity = 0.00121;          // Pa·s
 
   int GasVolumeUnit = 1;  // 0 normal conditions (0 °C), 1 standard conditions (15 °C)
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
   int LaminarEnd = 2100;  // Reynolds numbers
   int TurbulentStart = 3100;
   bool UseColebrookWhite = true;

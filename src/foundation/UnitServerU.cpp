@@ -7,15 +7,15 @@
 #include <initializer_list>
 
 #include "foundation/ExtIniFilesU.h"
+#include "foundation/PhysicalConstantsU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double StandardGravity = 9.80665;
-
-const QString IniOptions = QStringLiteral("Options");
-const QString IniSort = QStringLiteral("Sort");
-const QString IniUnits = QStringLiteral("Units");
+const QString IniOptions = "Options";
+const QString IniSort = "Sort";
+const QString IniUnits = "Units";
 
 struct TBuiltInUnit {
   int Id;
@@ -29,38 +29,6 @@ struct TBuiltInGroup {
   int SIUnitId;
   std::initializer_list<TBuiltInUnit> Units;
 };
-
-enum TGroupId : int {
-  ugViscosityDynamic = 3,
-  ugViscosityKinematic = 8,
-  ugMassFlow = 11,
-  ugPressureDrop = 13,
-  ugTemperature = 14,
-  ugVolumeFlow = 18,
-  ugPressureAbsolute = 24,
-  ugPressureGauge = 25,
-  ugHeadAbsolute = 26,
-  ugHeadGauge = 27,
-  ugHeadDrop = 28,
-  ugFlow = 29,
-  ugViscosity = 30,
-  ugPressure = 31,
-  ugHead = 32,
-  ugPressureHead = 33,
-  ugPressureHeadDrop = 34,
-  ugPressureGradient = 35
-};
-
-enum TTemperatureUnit : int {
-  utKelvin = 651,
-  utCelsius = 652,
-  utFahrenheit = 653,
-  utRankine = 654
-};
-
-// Gradients of a fluid column, which need the density.
-constexpr int UnitFtFluidPerFt = 1407;
-constexpr int UnitMFluidPerM = 1408;
 
 // clang-format off
 const TBuiltInGroup BuiltInGroups[] = {
@@ -215,17 +183,17 @@ const TCombinedGroup CombinedGroups[] = {
 double ConvertTemperatureRaw(int from, int to, double value) {
   switch (from) {
     case utKelvin:
-      if (to == utCelsius) return value - 273.15;
-      if (to == utFahrenheit) return (value - 273.15) * 1.8 + 32;
+      if (to == utCelsius) return value - KelvinAtZeroC;
+      if (to == utFahrenheit) return (value - KelvinAtZeroC) * 1.8 + 32;
       if (to == utRankine) return value * 1.8;
       break;
     case utCelsius:
-      if (to == utKelvin) return value + 273.15;
+      if (to == utKelvin) return value + KelvinAtZeroC;
       if (to == utFahrenheit) return value * 1.8 + 32;
       if (to == utRankine) return value * 1.8 + 491.67;
       break;
     case utFahrenheit:
-      if (to == utKelvin) return (value - 32) * 5 / 9 + 273.15;
+      if (to == utKelvin) return (value - 32) * 5 / 9 + KelvinAtZeroC;
       if (to == utCelsius) return (value - 32) * 5 / 9;
       if (to == utRankine) return value + 459.67;
       break;
@@ -236,7 +204,7 @@ double ConvertTemperatureRaw(int from, int to, double value) {
       break;
   }
   // One unit: kept between absolute zero and what no flowsheet reaches.
-  return std::clamp(value, to == utFahrenheit ? -459.67 : -273.15, 1e10);
+  return std::clamp(value, to == utFahrenheit ? -459.67 : -KelvinAtZeroC, 1e10);
 }
 
 // Positive temperatures are rounded to five decimals, so that 100 C do not show as 212.00000000001.
@@ -499,7 +467,9 @@ double TUnitServer::CrossConvertRaw(int groupId, TFactor from, TFactor to, doubl
 }
 
 double TUnitServer::ConvertGradient(int fromUnitId, int toUnitId, double value, double rho) const {
-  const auto isFluid = [](int unit) { return unit == UnitFtFluidPerFt || unit == UnitMFluidPerM; };
+  const auto isFluid = [](int unit) {
+    return unit == utFootFluidPerFoot || unit == utMetreFluidPerMetre;
+  };
   if (!isFluid(fromUnitId) && !isFluid(toUnitId)) return Convert(fromUnitId, toUnitId, value);
   if (rho == 0) return value;
   const double column = rho * FGravity;

@@ -12,7 +12,7 @@ namespace {
 const int Node1Column = PropertyColumn(fmPipeNode1);
 const int Node2Column = PropertyColumn(fmPipeNode2);
 
-const QString ZoomName = QStringLiteral("Zoom");
+const QString ZoomName = "Zoom";
 
 constexpr std::pair<TFileBlock, const char*> Blocks[] = {
     {fbStamp, "RV"},
@@ -42,9 +42,9 @@ void CheckElements(const TClientDataSet& table) {
     for (int property : {fmX1, fmY1, fmX2, fmY2})
       isSound &= std::abs(qint64(table.RowInteger(row, PropertyColumn(property)))) < FarthestPlace;
     if (!isSound)
-      throw TError(QStringLiteral("strNetworkFileDamaged"),
-                   QStringLiteral("The network file is damaged: element %1 is not valid. Please "
-                                  "open a backup copy."),
+      throw TError("strNetworkFileDamaged",
+                   "The network file is damaged: element %1 is not valid. Please "
+                   "open a backup copy.",
                    {QString::number(id)});
     ids.insert(id);
   }

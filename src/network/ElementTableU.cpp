@@ -108,9 +108,9 @@ const std::array<TElementColumn, ElementColumnCount>& ElementColumns() {
 
 bool UpgradeElementTable(TClientDataSet& table) {
   if (!HasLeadingElementColumns(table))
-    throw TError(QStringLiteral("strNetworkTableForeign"),
-                 QStringLiteral("The file holds no network elements. Please choose a network "
-                                "file."));
+    throw TError("strNetworkTableForeign",
+                 "The file holds no network elements. Please choose a network "
+                 "file.");
   const int present = table.FieldCount();
   for (int i = present; i < ElementColumnCount; ++i)
     table.AddField(ElementColumns()[i].Name, ElementColumns()[i].Type);

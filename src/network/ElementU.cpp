@@ -1,16 +1,17 @@
 #include "network/ElementU.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/AtmosphereU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeRoutinesU.h"
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+#include "platform/StringListU.h"
 
 namespace {
-
-constexpr int Metres = 401;
 
 // What each group of entered values determines. Both accessors keep these in step.
 template <class TAccess>
@@ -21,7 +22,8 @@ void UpdateSiDiameter(const TAccess& element) {
       element.IsNull(section->Unit))
     return;
   const auto metres = [&](int property) {
-    return AppUnitServer().Convert(element.Integer(section->Unit), Metres, element.Float(property));
+    return AppUnitServer().Convert(element.Integer(section->Unit), utMetre,
+                                   element.Float(property));
   };
   element.SetFloat(fmPipeSiDiameter,
                    section->HydraulicDiameter(metres(section->Size1), metres(section->Size2)));
@@ -95,14 +97,6 @@ TFieldText SplitField(const QString& text) {
   const qsizetype valueEnd = type == u"0" ? -1 : text.indexOf(u':', typeEnd + 1);
   if (valueEnd < 0) return {type, text.mid(typeEnd + 1), {}};
   return {type, text.mid(typeEnd + 1, valueEnd - typeEnd - 1), text.mid(valueEnd)};
-}
-
-qsizetype FindField(const QStringList& lines, const QString& name) {
-  for (qsizetype i = 0; i < lines.size(); ++i) {
-    const qsizetype nameEnd = lines[i].indexOf(u'=');
-    if (nameEnd >= 0 && lines[i].left(nameEnd).compare(name, Qt::CaseInsensitive) == 0) return i;
-  }
-  return -1;
 }
 
 bool HasLineBreak(const QString& text) {
@@ -290,13 +284,7 @@ void TElement::SetImageData(int propertyId, const QString& fileName) {
     SetPropFromId(propertyId, {});
     return;
   }
-  QFile file(fileName);
-  if (!file.exists()) return;
-  if (!file.open(QIODevice::ReadOnly))
-    throw TError(QStringLiteral("strPictureUnreadable"),
-                 QStringLiteral("The file \"%1\" cannot be read: %2"),
-                 {fileName, file.errorString()});
-  SetPropFromId(propertyId, file.readAll());
+  if (QFileInfo::exists(fileName)) SetPropFromId(propertyId, ReadWholeFile(fileName));
 }
 
 TAddInfoPipeDisplay TElement::GetPipeChartData() const {
@@ -321,41 +309,40 @@ void TElement::SetResistanceChartData(const TAddInfoResistanceDisplay& curve) {
 
 QStringList TElement::GetUserDefinedFieldList() const {
   QString text = GetSPropFromId(fmUserDefinedFields);
-  return text.replace(QStringLiteral("\r\n"), QStringLiteral("\n"))
-      .split(u'\n', Qt::SkipEmptyParts);
+  return text.replace("\r\n", "\n").split(u'\n', Qt::SkipEmptyParts);
 }
 
 QVariant TElement::GetUDFFromName(const QString& name) const {
   const QStringList lines = GetUserDefinedFieldList();
-  const qsizetype index = FindField(lines, name);
+  const qsizetype index = IndexOfName(lines, name);
   if (index < 0) return {};
   const QString text = lines[index].mid(lines[index].indexOf(u'=') + 1);
   return text.isEmpty() ? QVariant() : QVariant(SplitField(text).Value);
 }
 
 bool TElement::UDFExists(const QString& name) const {
-  return FindField(GetUserDefinedFieldList(), name) >= 0;
+  return IndexOfName(GetUserDefinedFieldList(), name) >= 0;
 }
 
 void TElement::SetUDFFromName(const QString& name, const QVariant& value) {
   if (value.isNull()) return;
   const QString text = value.toString();
   if (HasLineBreak(name) || HasLineBreak(text) || name.contains(u'='))
-    throw TError(QStringLiteral("strUserDefinedFieldText"),
-                 QStringLiteral("The user-defined field \"%1\" cannot be set: its name and value "
-                                "must be single lines, the name without \"=\"."),
+    throw TError("strUserDefinedFieldText",
+                 "The user-defined field \"%1\" cannot be set: its name and value "
+                 "must be single lines, the name without \"=\".",
                  {name});
   QStringList lines = GetUserDefinedFieldList();
-  const qsizetype index = FindField(lines, name);
+  const qsizetype index = IndexOfName(lines, name);
   if (text.isEmpty()) {
     if (index >= 0) lines.removeAt(index);
   } else if (index < 0) {
-    lines.append(name + QStringLiteral("=0:") + text);
+    lines.append(name + "=0:" + text);
   } else {
     const qsizetype nameEnd = lines[index].indexOf(u'=') + 1;
     const TFieldText field = SplitField(lines[index].mid(nameEnd));
     lines[index] = lines[index].left(nameEnd) +
                    (field.Type.isEmpty() ? text : field.Type + u':' + text + field.Limits);
   }
-  SetPropFromId(fmUserDefinedFields, lines.join(QStringLiteral("\r\n")));
+  SetPropFromId(fmUserDefinedFields, lines.join("\r\n"));
 }

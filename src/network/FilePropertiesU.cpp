@@ -42,14 +42,6 @@ bool Is(const QString& name, const char* other) {
   return name.compare(QLatin1String(other), Qt::CaseInsensitive) == 0;
 }
 
-qsizetype FindLine(const QStringList& lines, const QString& name) {
-  for (qsizetype i = 0; i < lines.size(); ++i) {
-    const qsizetype nameEnd = lines[i].indexOf(u'=');
-    if (nameEnd >= 0 && lines[i].left(nameEnd).compare(name, Qt::CaseInsensitive) == 0) return i;
-  }
-  return -1;
-}
-
 QString DateTimeText(const QDateTime& time) {
   const TNumberFormat& format = UserFormat();
   return time.toString(format.ShortDate + u' ' + format.LongTime);
@@ -88,7 +80,7 @@ QVariant TFileProperties::GetProperty(const QString& name) const {
   if (Is(name, "User")) return FUser;
   if (Is(name, "Password")) return QString();
   if (const TFlag* flag = Find(Flags, name)) return this->*flag->Member;
-  if (const qsizetype line = FindLine(FAdditional, name); line >= 0) {
+  if (const qsizetype line = IndexOfName(FAdditional, name); line >= 0) {
     const QString text = FAdditional[line].mid(FAdditional[line].indexOf(u'=') + 1);
     return text.mid(text.indexOf(u':') + 1);
   }
@@ -104,7 +96,7 @@ void TFileProperties::SetProperty(const QString& name, const QVariant& value) {
     SetPassword(VarToText(value));
   } else if (const TFlag* flag = Find(Flags, name)) {
     this->*flag->Member = VarToBool(value);
-  } else if (const qsizetype line = FindLine(FAdditional, name); line >= 0) {
+  } else if (const qsizetype line = IndexOfName(FAdditional, name); line >= 0) {
     const qsizetype nameEnd = FAdditional[line].indexOf(u'=') + 1;
     const int type = FAdditional[line].mid(nameEnd).section(u':', 0, 0).toInt();
     // A line break would start another field.

@@ -18,11 +18,11 @@ void TNetworkClipboard::LoadFromFile(const QString& fileName) {
   file.LoadFromFile(fileName);
   UpgradeElementTable(file);
   Clear();
-  file.SetFilter(QStringLiteral("ComponentNumber <> 0"));
+  file.SetFilter("ComponentNumber <> 0");
   file.SetFiltered(true);
   FData.CopyRowsFrom(file, false);
   FData.RebuildPipeEnds();
-  FData.SetOptionalParam(QStringLiteral("Zoom"), file.OptionalParam(QStringLiteral("Zoom")));
+  FData.SetOptionalParam("Zoom", file.OptionalParam("Zoom"));
 }
 
 void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly) {
@@ -43,7 +43,7 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
   holder.Data().SetZoom(FZoom);
   {
     const TCursorKeeper keeper(FData);
-    FData.SetFilter(QStringLiteral("InternallySelected"));
+    FData.SetFilter("InternallySelected");
     FData.SetFiltered(true);
     holder.Data().CopyRowsFrom(FData, false);
   }
@@ -64,9 +64,9 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
         ids.append(id);
     const QVector<int> free = TakeIds(elementClass, int(ids.size()));
     if (free.size() < ids.size())
-      throw TError(QStringLiteral("strNetworkFull"),
-                   QStringLiteral("The elements cannot be pasted: the network has no room for so "
-                                  "many nodes or pipes."));
+      throw TError("strNetworkFull",
+                   "The elements cannot be pasted: the network has no room for so "
+                   "many nodes or pipes.");
     for (qsizetype i = 0; i < ids.size(); ++i) newIds[ids[i]] = free[i];
   }
   // A reference to something that was not pasted would later mean another element.

@@ -58,7 +58,7 @@ TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
   FUndo.OnBoundsRestored = [this](const QVector<int>& ids, const TFlowsheetZoom& zoom) {
     AdoptRestoredBounds(ids, zoom);
   };
-  FData.SetIndexFieldNames(QStringLiteral("ComponentNumber"));
+  FData.SetIndexFieldNames("ComponentNumber");
 }
 
 TNetwork::~TNetwork() = default;

@@ -1,5 +1,6 @@
 // What the solver needs to know before it starts, and what charts show along a flow path.
 #include "foundation/AtmosphereU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/CompositeChartU.h"
 #include "network/Network.Graph.h"
@@ -7,19 +8,13 @@
 
 namespace {
 
-constexpr int Metres = 401;
-constexpr int Pascal = 601;
-constexpr int PascalAbsolute = 1151;
-constexpr int MetresOfFluid = 1301;
-constexpr int PressureGroup = 33;
-
 double MetresOf(const TElementRow& element, int value, int unit) {
-  return AppUnitServer().Convert(element.Integer(unit), Metres, element.Float(value));
+  return AppUnitServer().Convert(element.Integer(unit), utMetre, element.Float(value));
 }
 
 double HeadOf(double pressure, double density) {
   if (pressure == 0 && density == 0) return 0;
-  return AppUnitServer().CrossConvert(PressureGroup, PascalAbsolute, MetresOfFluid, pressure,
+  return AppUnitServer().CrossConvert(ugPressureHead, utPascalAbsolute, utMetreFluidGauge, pressure,
                                       density, CurrentAtmosphere().At(0));
 }
 
@@ -182,7 +177,7 @@ TPathSeries TNetwork::ChartFlowPath(int startNode, int endNode, int pathType,
   const auto pressure = [&](int id, int property) {
     const TElementRow node = Row(id);
     if (!node) return 0.0;
-    return AppUnitServer().CrossConvert(PressureGroup, Pascal, displayPressureUnit,
+    return AppUnitServer().CrossConvert(ugPressureHead, utPascal, displayPressureUnit,
                                         node.Float(property), node.Float(fmCalculatedDensity),
                                         CurrentAtmosphere().At(0));
   };

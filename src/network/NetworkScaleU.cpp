@@ -96,7 +96,7 @@ void TNetwork::RescaleElement(const TElementRow& element, const TFlowsheetZoom& 
     element.SetRect({RoundToInt(bounds.X1 * ratio), RoundToInt(bounds.Y1 * ratio),
                      RoundToInt(bounds.X2 * ratio), RoundToInt(bounds.Y2 * ratio)});
     QString font = element.Text(fmTextOriginalFont);
-    if (font.isEmpty()) font = QStringLiteral("Verdana,9,clWindowText,[]");
+    if (font.isEmpty()) font = "Verdana,9,clWindowText,[]";
     const int size =
         ScaledFontSize(element.Integer(fmTextDefaultFontSize, DefaultFontSize), FZoom.ScalePercent);
     element.SetValue(fmTextFontName, WithFontSize(font, size));

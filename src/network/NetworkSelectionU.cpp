@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/NetworkIntf.h"
@@ -11,7 +12,6 @@
 
 namespace {
 
-constexpr int Metres = 401;
 constexpr int LongestRegion = 500;
 constexpr int DefaultTextBoxWidth = 145;
 
@@ -334,7 +334,7 @@ double TNetwork::NodeNormalisationElevation() const {
   double lowest = 1e21;
   for (int id : GetNodeNumbers()) {
     const TElementRow node = Peek(id);
-    lowest = std::min(lowest, AppUnitServer().Convert(node.Integer(fmElevationUnit), Metres,
+    lowest = std::min(lowest, AppUnitServer().Convert(node.Integer(fmElevationUnit), utMetre,
                                                       node.Float(fmElevation)));
   }
   return lowest < 1e21 ? lowest : 0;

@@ -3,18 +3,11 @@
 #include <QSet>
 #include <algorithm>
 
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
 #include "network/PipeRoutinesU.h"
-
-namespace {
-
-constexpr int Metres = 401;
-constexpr int Celsius = 652;
-constexpr int Watt = 551;
-
-}  // namespace
 
 QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
   struct TRange {
@@ -77,8 +70,8 @@ void TNetwork::WriteNewRowDefaults(TElement& element, int id, int kind) {
       {fmHeatLossModel, 0},
       {fmPPFluidType, 0},
       {fmHeatDirection, 1},
-      {fmTemperatureChangeUnit, Celsius},
-      {fmHeatTransferredUnit, Watt},
+      {fmTemperatureChangeUnit, utCelsius},
+      {fmHeatTransferredUnit, utWatt},
       {fmTemperatureChange, 0.0},
       {fmHeatTransferred, 0.0},
       {fmCanChange, true},
@@ -297,7 +290,7 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
 
   const auto length = [this](int pipe) {
     const TElementRow row = Row(pipe);
-    return AppUnitServer().Convert(row.Integer(fmPipeLengthUnit), Metres, row.Float(fmPipeLength));
+    return AppUnitServer().Convert(row.Integer(fmPipeLengthUnit), utMetre, row.Float(fmPipeLength));
   };
   const bool keepA =
       GetPipeHydraulicDiameter(Row(a.pipeNo)) >= GetPipeHydraulicDiameter(Row(b.pipeNo));
@@ -309,7 +302,8 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
   const TElementRow pipe = EditRow(kept);
   pipe.SetInteger(fmPipeNode1, farA);
   pipe.SetInteger(fmPipeNode2, farB);
-  pipe.SetFloat(fmPipeLength, AppUnitServer().Convert(Metres, pipe.Integer(fmPipeLengthUnit), sum));
+  pipe.SetFloat(fmPipeLength,
+                AppUnitServer().Convert(utMetre, pipe.Integer(fmPipeLengthUnit), sum));
   // The flow that was calculated left through the node that is gone.
   if (pipe.Integer(fmCalculatedExitNodeNumber) == node)
     pipe.SetInteger(fmCalculatedExitNodeNumber, kept == a.pipeNo ? farB : farA);

@@ -3,15 +3,12 @@
 #include <numbers>
 
 #include "foundation/AtmosphereU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeDatabaseU.h"
 
 namespace {
-
-constexpr int Metres = 401;
-constexpr int Pascal = 601;
-constexpr int PascalAbsolute = 1151;
 
 void Write(const TElementRow& element, const TPropertyValues& values) {
   for (const auto& [property, value] : values) element.SetValue(property, value);
@@ -72,12 +69,12 @@ void UpgradeJunction(const TElementRow& node) {
 void UpgradeReliefDevice(const TElementRow& node) {
   const double density = node.Float(fmCalculatedDensity);
   const double elevation =
-      AppUnitServer().Convert(node.Integer(fmElevationUnit), Metres, node.Float(fmElevation));
+      AppUnitServer().Convert(node.Integer(fmElevationUnit), utMetre, node.Float(fmElevation));
   node.SetFloat(fmComponentSiDesignPressure,
-                AppUnitServer().CrossConvert(33, node.Integer(fmComponentDesignPressureUnit),
-                                             PascalAbsolute, node.Float(fmComponentDesignPressure),
-                                             density != 0 ? density : 1000,
-                                             CurrentAtmosphere().At(elevation)));
+                AppUnitServer().CrossConvert(
+                    ugPressureHead, node.Integer(fmComponentDesignPressureUnit), utPascalAbsolute,
+                    node.Float(fmComponentDesignPressure), density != 0 ? density : 1000,
+                    CurrentAtmosphere().At(elevation)));
   Write(node, {{fmReliefDeviceMAWP, 1},
                {fmSelectionDesignFlow, 200.0},
                {fmSelectionDesignFlowUnit, 502},
@@ -98,7 +95,7 @@ void UpgradeAutoSizing(const TElementRow& node) {
     case 1304:
       Write(node, {{fmComponentKind, isGas ? 503 : 501},
                    {fmSelectionDesignPressureLoss, isGas ? 15000.0 : 30.0},
-                   {fmSelectionDesignPressureLossUnit, isGas ? Pascal : 1351},
+                   {fmSelectionDesignPressureLossUnit, isGas ? utPascal : utMetreFluid},
                    {fmAutoSize, 1},
                    {fmAutoSizeType, 0}});
       break;
@@ -116,8 +113,8 @@ void UpgradeAutoSizing(const TElementRow& node) {
   }
   if (node.IsNull(fmAutoSize)) node.SetInteger(fmAutoSize, 0);
   if (node.IsNull(fmSelectionDesignPressureLoss) && node.IsNull(fmSelectionDesignPressureLossUnit))
-    Write(node,
-          {{fmSelectionDesignPressureLoss, 15000.0}, {fmSelectionDesignPressureLossUnit, Pascal}});
+    Write(node, {{fmSelectionDesignPressureLoss, 15000.0},
+                 {fmSelectionDesignPressureLossUnit, utPascal}});
   if (node.IsNull(fmSelectionDesignFlow) && node.IsNull(fmSelectionDesignFlowUnit))
     Write(node, {{fmSelectionDesignFlow, 50.0}, {fmSelectionDesignFlowUnit, 861}});
 }
@@ -209,7 +206,7 @@ void TNetwork::DoBackCompatibility(int version, TDataServer* dataServer) {
     if (node.Kind() == 909)
       Write(node, {{fmExpansionLoopHeight, 2.0},
                    {fmExpansionLoopWidth, 1.0},
-                   {fmExpansionLoopDimensionsUnit, Metres}});
+                   {fmExpansionLoopDimensionsUnit, utMetre}});
   });
   forNodes(version < 3400, [&](const TElementRow& node) {
     if (node.Kind() != 701 && node.Kind() != 707) return;

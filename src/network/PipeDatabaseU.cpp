@@ -2,13 +2,11 @@
 
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeRoutinesU.h"
 
 namespace {
-
-constexpr int WattPerMetre = 701;
-constexpr int Celsius = 652;
 
 double ConductivityOf(const TJson* item, double temperature, double defaultValue) {
   if (!item || !JsonHas(*item, "tkData")) return defaultValue;
@@ -17,11 +15,11 @@ double ConductivityOf(const TJson* item, double temperature, double defaultValue
   const TUnitServer& units = AppUnitServer();
   switch (JsonReadInt(*item, "insulationType", -1)) {
     case 0:
-      return units.Convert(data.FixedTKUnit, WattPerMetre, data.FixedTKValue);
+      return units.Convert(data.FixedTKUnit, utWattPerMetreCelsius, data.FixedTKValue);
     case 1: {
       const TCurveFitRecord& curve = data.TKData;
-      const double x = units.Convert(Celsius, curve.XUnit, temperature);
-      return units.Convert(curve.YUnit, WattPerMetre,
+      const double x = units.Convert(utCelsius, curve.XUnit, temperature);
+      return units.Convert(curve.YUnit, utWattPerMetreCelsius,
                            EvaluateFit(curve.EqnType, curve.PolyOrder, curve.C, x));
     }
     default:

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 
@@ -24,7 +25,8 @@ double GetPipeHydraulicDiameter(const TElementRow& pipe) {
   const TPipeSection* section = PipeSectionOf(pipe.Integer(fmPipeGeometry));
   if (!section) return 0;
   const auto metres = [&](int property) {
-    return AppUnitServer().Convert(pipe.Integer(section->Unit, 402), 401, pipe.Float(property));
+    return AppUnitServer().Convert(pipe.Integer(section->Unit, utMillimetre), utMetre,
+                                   pipe.Float(property));
   };
   return section->HydraulicDiameter(metres(section->Size1), metres(section->Size2));
 }

@@ -10,8 +10,8 @@ bool TPolyFit::ReadFromStream(TExtStream& stream, double) {
   const int last = stream.ReadInteger();
   constexpr int pointSize = 16;
   if (last >= 0 && last >= stream.BytesLeft() / pointSize)
-    throw TError(QStringLiteral("strV2CurveDamaged"),
-                 QStringLiteral("The curve data ends too early. Please check the database file."));
+    throw TError("strV2CurveDamaged",
+                 "The curve data ends too early. Please check the database file.");
   for (int i = 0; i <= last; ++i) {
     const double x = stream.ReadDouble();
     FXYData.append({x, stream.ReadDouble()});

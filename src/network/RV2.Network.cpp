@@ -5,19 +5,15 @@
 #include <array>
 
 #include "foundation/ExtStreamU.h"
+#include "foundation/PhysicalConstantsU.h"
+#include "foundation/UnitIdsU.h"
 #include "network/PipeGeometryU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
 
 namespace {
 
-constexpr double Gravity = 9.80665;
-constexpr int Metres = 401;
-constexpr int Millimetres = 402;
-constexpr int CubicMetresPerHour = 861;
-constexpr int PascalAbsolute = 1151;
-constexpr int Celsius = 652;
-const QString ElementFont = QStringLiteral("Verdana,9,clWindowText,[]");
+const QString ElementFont = "Verdana,9,clWindowText,[]";
 
 // Ends the import when its receiver asks for it.
 struct TStopped {};
@@ -59,7 +55,7 @@ QSize NodeSize(int grid, int kind) {
 
 // The index of an orifice letter in its pick list.
 int OrificeIndex(const QString& text) {
-  const QString letters = QStringLiteral("DEFGHJKLMNPQRT");
+  const QString letters = "DEFGHJKLMNPQRT";
   return text.isEmpty() ? 0 : int(std::max(letters.indexOf(text[0].toUpper()), qsizetype(0)));
 }
 
@@ -136,16 +132,16 @@ class TImport {
   }
   void Skip(int bytes) { FStream.ReadBytes(bytes); }
   void SkipDoubles(int count) { Skip(8 * count); }
-  int Length(const QString& unit) const { return FLog.Number("LengthUnit", unit, Metres); }
+  int Length(const QString& unit) const { return FLog.Number("LengthUnit", unit, utMetre); }
   int Pressure(const QString& unit) const {
-    return FLog.Number("PressureUnit", unit, PascalAbsolute);
+    return FLog.Number("PressureUnit", unit, utPascalAbsolute);
   }
   void Report(int event, const QVariant& payload = {}) {
     if (FNetwork.DoEventOrCallback(event, payload)) throw TStopped();
   }
   // Design values are given as heads or volume flows in liquid networks.
   double SiPressure(double value, double density) const {
-    return FIsGas ? value : value * density * Gravity;
+    return FIsGas ? value : value * density * StandardGravity;
   }
 
   TNetwork& FNetwork;
@@ -269,7 +265,8 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
   const auto setName = [&](const QString& name) { set(fmComponentDBName, name); };
   const auto setTemperature = [&] {
     set(fmBoundaryTemperature, common.Temperature);
-    set(fmBoundaryTemperatureUnit, FLog.Number("TemperatureUnit", common.TemperatureUnit, Celsius));
+    set(fmBoundaryTemperatureUnit,
+        FLog.Number("TemperatureUnit", common.TemperatureUnit, utCelsius));
   };
   if (type == ntPressureBoundary) {
     setTemperature();
@@ -367,7 +364,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       }
       setExit();
       set(fmUserDefinedEquation, 0);
-      set(fmUserDefinedFlowUnit, CubicMetresPerHour);
+      set(fmUserDefinedFlowUnit, utCubicMetrePerHour);
       set(fmUserDefinedExponentN, 1.0);
       set(fmUserDefinedExponentM, 2.0);
       for (int kind : {fmUserDefinedKType, fmUserDefinedAType, fmUserDefinedBType,
@@ -494,7 +491,7 @@ void TImport::ReadPipe() {
   const int diameterUnit = Length(ReadText(10));
   const double siDiameter = FStream.ReadDouble();
   double roughness = FStream.ReadDouble();
-  int roughnessUnit = Metres;
+  int roughnessUnit = utMetre;
   Skip(10 * 8 + 4);
   if (version >= 100) {
     roughness = FStream.ReadDouble();
@@ -543,14 +540,14 @@ void TImport::ReadPipe() {
       {fmUsePipeInsulationDatabase, 0},
       {fmPipeInsulation, "mineral wool"},
       {fmPipeInsulationThickness, 25.4},
-      {fmPipeInsulationThicknessUnit, Millimetres},
+      {fmPipeInsulationThicknessUnit, utMillimetre},
       {fmPipeLocalAmbientTemperature, 15.0},
-      {fmPipeLocalAmbientTemperatureUnit, Celsius},
+      {fmPipeLocalAmbientTemperatureUnit, utCelsius},
       {fmPipeSurfaceEmissivity, 0.8},
       {fmPipeWindSpeed, 1.5},
       {fmPipeWindSpeedUnit, 901},
       {fmPipeMaxOpPressure, 0.0},
-      {fmPipeMaxOpPressureUnit, PascalAbsolute},
+      {fmPipeMaxOpPressureUnit, utPascalAbsolute},
       {fmUniqueName, common.Name},
       {fmStatus, isClosed ? 0 : 1},
       {fmPipeSiDiameter, siDiameter},
@@ -663,9 +660,9 @@ QString TRVV2Log::Text(const QString& section, const QString& oldText,
 
 QString TRVV2Log::ConvertFluid(const QString& oldName) const {
   if (oldName.compare(u"Acrylic Acid  CH2=CH.COOH", Qt::CaseInsensitive) == 0)
-    return QStringLiteral("acrylic acid");
+    return "acrylic acid";
   if (oldName.compare(u"Trichloroethylene CHCl=CCl2", Qt::CaseInsensitive) == 0)
-    return QStringLiteral("trichloroethylene");
+    return "trichloroethylene";
   return Text("Fluid", oldName, oldName);
 }
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double Kelvin = 273.15;
 constexpr double MolarMass = 28.9586;  // g/mol
 
 constexpr TFluidConstants PengRobinsonFluid(double Tc, double Pc, double omega) {
@@ -47,17 +47,17 @@ double EnhancementFactor(double PinPa, double TinC) {
 
 double WaterVaporMoleFraction(double humidity, double PinPa, double TinK) {
   if (humidity == 0) return 0;
-  const double fraction = humidity / 100 * EnhancementFactor(PinPa, TinK - Kelvin) *
+  const double fraction = humidity / 100 * EnhancementFactor(PinPa, TinK - KelvinAtZeroC) *
                           WaterVaporSaturationPressure(TinK) / PinPa;
   return std::clamp(FiniteOr(fraction, 0), 0.0, 1.0);
 }
 
 double AirCompressibility(double PinPa, double TinK) {
-  return PengRobinsonZ(DensityFluid, TPhaseSide::Vapor, PinPa, TinK - Kelvin).Z;
+  return PengRobinsonZ(DensityFluid, TPhaseSide::Vapor, PinPa, TinK - KelvinAtZeroC).Z;
 }
 
 double CalcHumidAirDensity(double humidity, double PinPa, double TinC) {
-  const double T = std::max(TinC, -243.15) + Kelvin;
+  const double T = std::max(TinC, -243.15) + KelvinAtZeroC;
   const double P = PinPa > 0 ? PinPa : 1000;  // no density is 0
   const double density = 0.003483112822 * P / (T * AirCompressibility(P, T));
   // Vapour is lighter than air by this part.
@@ -66,7 +66,7 @@ double CalcHumidAirDensity(double humidity, double PinPa, double TinC) {
 }
 
 double CalcHumidAirViscosity(double humidity, double PinPa, double TinC) {
-  const double T = TinC + Kelvin > 3 ? TinC + Kelvin : 20;
+  const double T = TinC + KelvinAtZeroC > 3 ? TinC + KelvinAtZeroC : 20;
   const double x = WaterVaporMoleFraction(humidity, PinPa, T);
   if (x == 0) {
     const double ratio = T / 273.11;
@@ -76,13 +76,13 @@ double CalcHumidAirViscosity(double humidity, double PinPa, double TinC) {
 }
 
 double CalcHumidAirThermalConductivity(double humidity, double PinPa, double TinC) {
-  const double T = TinC + Kelvin;
+  const double T = TinC + KelvinAtZeroC;
   const double x = WaterVaporMoleFraction(humidity, PinPa, T);
   return (60.054 + 1.846 * T + 2.06e-6 * T * T + (40 - 1.775e-4 * T) * x) * 4.1868e-5;
 }
 
 double AirCp(double TinC) {
-  return CpAt(std::clamp(TinC + Kelvin, CpLowest, CpHighest));
+  return CpAt(std::clamp(TinC + KelvinAtZeroC, CpLowest, CpHighest));
 }
 
 double AirCv(double TinC) {
@@ -94,8 +94,8 @@ double AirHeatCapacityRatio(double TinC) {
 }
 
 double AirEnthalpy(double PinPa, double TinC) {
-  const double T = TinC + Kelvin;
-  const double ideal = CpIntegral(T) - CpIntegral(Kelvin);
+  const double T = TinC + KelvinAtZeroC;
+  const double ideal = CpIntegral(T) - CpIntegral(KelvinAtZeroC);
   const TPengRobinsonState s = PengRobinsonZ(EnthalpyFluid, TPhaseSide::Vapor, PinPa, TinC);
   const double departure = PengRobinsonEnthalpyDeparture(s, T / EnthalpyFluid.CriticalTemperature);
   return FiniteOr(ideal - MolarGasConstant * T * departure * 1000 / MolarMass, 0);
@@ -111,7 +111,7 @@ THydrogenDensity NistHydrogenDensity(double PinPa, double TinC) {
       {9.588528e-05, 3.37, 3.0}, {-1.10904e-07, 3.75, 4.0},  {1.264403e-10, 4.0, 5.0}};
   // Beyond the range of temperature, and in a vacuum, the compressibility factor stays.
   const double p = PinPa > 0 ? std::min(PinPa * 1e-6, 200.0) : 0.002;
-  const double T = std::max(TinC + Kelvin, 20.0);
+  const double T = std::max(TinC + KelvinAtZeroC, 20.0);
   const double logT = std::log(100 / std::clamp(T, 200.0, 1000.0));
   const double logP = std::log(std::max(p, 0.002));
   double Z = 1;

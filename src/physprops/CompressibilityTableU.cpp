@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/PhysicalConstantsU.h"
+
 namespace {
 
 // clang-format off
@@ -111,7 +113,7 @@ TPlace FindPlace(const double (&grid)[Count], double value) {
 
 double GeneralisedCompressibilityFactor(double Vc, double Tc, double Pc, double PinPa,
                                         double TinC) {
-  const TPlace row = FindPlace(ReducedTemperatures, (TinC + 273.15) / Tc);
+  const TPlace row = FindPlace(ReducedTemperatures, (TinC + KelvinAtZeroC) / Tc);
   const TPlace column = FindPlace(ReducedPressures, PinPa / Pc);
 
   // The plain mean of the neighbouring cells, without weights. Where the row is a single one the

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
 constexpr double R = MolarGasConstant;
-constexpr double Kelvin = 273.15;
 constexpr double ReferenceOmega = 0.3978;
 
 // For what no gas or liquid can have. There is no limit above: a liquid at several hundred bar
@@ -183,7 +183,7 @@ TPengRobinsonState PengRobinsonZ(const TFluidConstants& fluid, TPhaseSide side, 
   const double Pc = fluid.CriticalPressure;
   const double omega = fluid.AcentricFactor;
   if (!(Tc > 0 && Pc > 0 && PinPa >= 0)) return state;
-  const double Tr = std::min((TinC + Kelvin) / Tc, 1e11);
+  const double Tr = std::min((TinC + KelvinAtZeroC) / Tc, 1e11);
   const double Pr = std::min(PinPa / Pc, 1e11);
 
   state.Kappa = 0.37464 + (1.54226 - 0.26992 * omega) * omega;
@@ -255,7 +255,7 @@ TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, dou
   s.E0 = (0.00645 - 0.022143 * omega * std::exp(-3.8 * omega)) * RTc3 * Tc * Tc * V;
   if (!(PinPa > 0)) return s;
 
-  const double T = TinC + Kelvin > 0 ? TinC + Kelvin : 20;
+  const double T = TinC + KelvinAtZeroC > 0 ? TinC + KelvinAtZeroC : 20;
   const double RT = R * T;
   const double T2 = T * T;
   const double second = s.B0 * RT - s.A0 + (-s.C0 + (s.D0 - s.E0 / T) / T) / T2;
@@ -304,7 +304,7 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
                            double TinC) {
   TLeeKeslerState state;
   if (!(fluid.CriticalTemperature > 0 && fluid.CriticalPressure > 0)) return state;
-  const double Tr = (TinC + Kelvin) / fluid.CriticalTemperature;
+  const double Tr = (TinC + KelvinAtZeroC) / fluid.CriticalTemperature;
   const double Pr = PinPa > 0 ? PinPa / fluid.CriticalPressure : 0.001;
   if (!(Tr > 0) || !AllFinite(Tr, Pr)) {
     state.Status = ppFailed;
@@ -356,7 +356,7 @@ TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(const TFluidConstants& fluid, T
                                                  double PinPa, double TinC) {
   const double Tc = fluid.CriticalTemperature > 0 ? fluid.CriticalTemperature : 1;
   const double Pc = fluid.CriticalPressure > 0 ? fluid.CriticalPressure : 1;
-  const double Tr = (TinC + Kelvin) / Tc;
+  const double Tr = (TinC + KelvinAtZeroC) / Tc;
   const double Pr = PinPa > 0 ? std::min(PinPa / Pc, 10.0) : 1e-4;
   if (!(Tr > 0)) return {NAN, NAN};
   const auto at = [&](const TLeeKeslerFluid& f) {
@@ -369,7 +369,7 @@ TLeeKeslerHeatDepartures LeeKeslerHeatDepartures(const TFluidConstants& fluid, T
 
 TLeeKeslerHeat LeeKeslerHeatCapacities(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
                                        double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const TLeeKeslerHeatDepartures departures = LeeKeslerHeatDepartures(fluid, side, PinPa, TinC);
   const double ideal = IdealGasCpPolynomial(fluid, TinK);
   const double perMass = 1000 / fluid.MolecularWeight;
@@ -400,7 +400,7 @@ double PengRobinsonJouleThomson(const TFluidConstants& fluid, double Z, double P
   const double Pc = fluid.CriticalPressure;
   if (!(Tc > 0 && Pc > 0)) return 0;
   const double P = PinPa > 0 ? PinPa : 1000;
-  const double T = TinC + Kelvin;
+  const double T = TinC + KelvinAtZeroC;
   const double omega = fluid.AcentricFactor;
   const double kappa = 0.37464 + (1.54226 - 0.26992 * omega) * omega;
   const double rootAlpha = 1 + kappa * (1 - std::sqrt(T / Tc));

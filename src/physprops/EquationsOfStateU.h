@@ -4,10 +4,9 @@
 // ideal gas and heat capacities. Temperatures in °C, pressures in Pa.
 #pragma once
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/PPFluidU.h"
 #include "physprops/PropertyCodesU.h"
-
-constexpr double MolarGasConstant = 8.314472;  // J/(mol·K)
 
 // Below the critical point an equation has a root for each side; the caller says which it wants. If
 // that side does not exist there, the root of the other one is given.

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "foundation/RegressionFitU.h"
 
 namespace {
@@ -16,7 +17,7 @@ constexpr TConversion Conversions[] = {{0.9167, 1.0019}, {0.5277, 1.0900}, {0.74
                                        {0.8008, 1.0355}};
 
 double ToRankine(double TinC) {
-  return (TinC + 273.15) * 1.8;
+  return (TinC + KelvinAtZeroC) * 1.8;
 }
 double FromRankine(double T) {
   return (T - 491.67) / 1.8;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
@@ -9,9 +10,6 @@
 #include "physprops/RoutedFluidU.h"
 
 namespace {
-
-constexpr double Kelvin = 273.15;
-constexpr double StandardPressure = 101325;
 
 TPropertyValue LiquidDensity(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) return DoPureLiquidDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
@@ -41,8 +39,8 @@ TDensityValue GasDensity(const TPPMixture& mixture, double TinC, double PinPa) {
       default:
         take(PengRobinsonZ(pseudo, TPhaseSide::Vapor, PinPa, TinC));
     }
-    result.Value =
-        PinPa * pseudo.MolecularWeight / (result.Z * MolarGasConstant * (TinC + Kelvin) * 1000);
+    result.Value = PinPa * pseudo.MolecularWeight /
+                   (result.Z * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
     if (result.Value >= 0 && std::isfinite(result.Value)) return result;
     return {0, ppFailed, 1};
   }
@@ -85,8 +83,8 @@ TDensityValue TPhysicalProperty::Density(int phase, double TinC, double PinPa) c
 
 TReferenceDensityValue TPhysicalProperty::ReferenceDensity(TKeptDensity& kept, double TinC) const {
   if (!kept.Known) {
-    kept.Value.PhaseState = Phase(TinC, StandardPressure);
-    const TDensityValue density = Density(kept.Value.PhaseState, TinC, StandardPressure);
+    kept.Value.PhaseState = Phase(TinC, StandardAtmosphericPressure);
+    const TDensityValue density = Density(kept.Value.PhaseState, TinC, StandardAtmosphericPressure);
     kept.Value.Value = density.Value;
     kept.Value.Status = density.Status;
     kept.Known = true;
@@ -124,7 +122,7 @@ std::vector<double> TPhysicalProperty::ComponentDensities(double TinC, double Pi
 
 double TPhysicalProperty::GetGasPressureFromDensity(double relativeTolerance, double TinC,
                                                     double rho) const {
-  const double ideal = rho * 8314.5 * (TinC + Kelvin) / MWt();
+  const double ideal = rho * 8314.5 * (TinC + KelvinAtZeroC) / MWt();
   if (!(ideal > 0) || !std::isfinite(ideal)) return std::isfinite(ideal) ? ideal : 0;
 
   // The density rises with the pressure and a gas is never far from ideal, so that scaling the

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/MeansU.h"
@@ -16,8 +17,6 @@
 namespace {
 
 constexpr double R = MolarGasConstant;
-constexpr double Kelvin = 273.15;
-constexpr double StandardPressure = 101325;
 
 TPhaseSide SideOf(int phase) {
   return phase == psLiquid || phase == psSupercriticalLiquid ? TPhaseSide::Liquid
@@ -30,17 +29,17 @@ double IdealEnthalpy(const TFluidConstants& f, double T) {
     return ((((f.IGCp4 / 5 * K + f.IGCp3 / 4) * K + f.IGCp2 / 3) * K + f.IGCp1 / 2) * K + f.IGCp0) *
            K;
   };
-  return integral(T) - integral(Kelvin);
+  return integral(T) - integral(KelvinAtZeroC);
 }
 double IdealEntropy(const TFluidConstants& f, double T) {
   const auto integral = [&f](double K) {
     return (((f.IGCp4 / 4 * K + f.IGCp3 / 3) * K + f.IGCp2 / 2) * K + f.IGCp1) * K;
   };
-  return f.IGCp0 * std::log(T / Kelvin) + integral(T) - integral(Kelvin);
+  return f.IGCp0 * std::log(T / KelvinAtZeroC) + integral(T) - integral(KelvinAtZeroC);
 }
 
 double PengRobinsonEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double K = TinK < 0 ? 2 : std::min(TinK, 4000.0);
   const TPengRobinsonState state = PengRobinsonZ(f, side, PinPa, TinC);
   const double departure = PengRobinsonEnthalpyDeparture(state, K / f.CriticalTemperature);
@@ -48,7 +47,7 @@ double PengRobinsonEnthalpy(const TFluidConstants& f, TPhaseSide side, double Ti
 }
 
 double LeeKeslerEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
-  const double K = TinC + Kelvin;
+  const double K = TinC + KelvinAtZeroC;
   const double Tr = K / f.CriticalTemperature;
   const TLeeKeslerState state = LeeKeslerZ(f, side, PinPa, TinC);
   const double departure =
@@ -58,7 +57,7 @@ double LeeKeslerEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC,
 }
 
 double BwrEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
-  const double K = TinC + Kelvin;
+  const double K = TinC + KelvinAtZeroC;
   const TBwrState s = BwrsZ(f, side, PinPa, TinC);
   const double rho = s.Density;
   const double rho2 = rho * rho;
@@ -239,9 +238,10 @@ TPropertyValue TPhysicalProperty::Cv(int phase, double TinC, double PinPa) const
 double TPhysicalProperty::IdealGasCp(double TinC) const {
   if (FMixture->Count() != 1) return 0;
   const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
-  if (IsWater(fluid)) return SteamState(StandardPressure, TinC).Cp;
+  if (IsWater(fluid)) return SteamState(StandardAtmosphericPressure, TinC).Cp;
   if (IsAir(fluid)) return AirCp(TinC);
-  return FiniteOr(IdealGasCpPolynomial(fluid, TinC + Kelvin) * 1000 / fluid.MolecularWeight, 0);
+  return FiniteOr(IdealGasCpPolynomial(fluid, TinC + KelvinAtZeroC) * 1000 / fluid.MolecularWeight,
+                  0);
 }
 
 TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa) const {
@@ -259,7 +259,7 @@ TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa)
     if (IsWater(first)) return {WaterEnthalpyOf(phase, TinC, PinPa), ppOk};
     if (first.FluidType == ftSimpleLiquid) {
       const TPropertyValue cp = Cp(phase, TinC, PinPa);
-      return {cp.Value * (TinC + Kelvin), cp.Status};
+      return {cp.Value * (TinC + KelvinAtZeroC), cp.Status};
     }
     if (first.FluidType != ftPure && first.FluidType != ftGas) return {0, ppOk};
     equation = constants.EquationOfState;
@@ -279,7 +279,7 @@ TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa)
       enthalpy += item.MassFraction * (IsAir(*item.Fluid) ? AirEnthalpy(PinPa, TinC)
                                        : IsWater(*item.Fluid)
                                            ? WaterEnthalpyOf(phase, TinC, PinPa)
-                                           : Cp(phase, TinC, PinPa).Value * (TinC + Kelvin));
+                                           : Cp(phase, TinC, PinPa).Value * (TinC + KelvinAtZeroC));
     }
     if (mass > 0) enthalpy /= mass;
   }
@@ -295,13 +295,13 @@ double TPhysicalProperty::Entropy(int phase, double TinC, double PinPa) const {
   const TFluidConstants& f =
       isSingle ? *FMixture->GetItem(0).Fluid : FMixture->Constants().PseudoFluid;
 
-  const double K = TinC + Kelvin;
+  const double K = TinC + KelvinAtZeroC;
   const double Tr = K / f.CriticalTemperature;
   const TLeeKeslerState state = LeeKeslerZ(f, SideOf(phase), PinPa, TinC);
   const double departure =
       MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Entropy,
                    LeeKeslerDepartures(true, Tr, state.VrReference).Entropy);
-  const double ideal = IdealEntropy(f, K) - R * std::log(PinPa / StandardPressure);
+  const double ideal = IdealEntropy(f, K) - R * std::log(PinPa / StandardAtmosphericPressure);
   return FiniteOr((ideal + R * departure) * 1000 / f.MolecularWeight, 0);
 }
 
@@ -316,7 +316,7 @@ TPropertyValue TPhysicalProperty::GetTemperatureFromEnthalpy(int phase, double t
   double errorA = error(a), errorB = error(b);
   if (a == b) {
     constexpr int widenings = 201;
-    for (int i = 1; i <= widenings && !(errorA * errorB < 0) && a > -Kelvin; ++i) {
+    for (int i = 1; i <= widenings && !(errorA * errorB < 0) && a > -KelvinAtZeroC; ++i) {
       a = middle - 5 * i;
       b = middle + 5 * i;
       errorA = error(a);

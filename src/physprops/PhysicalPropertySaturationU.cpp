@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PhysicalPropertyU.h"
@@ -10,8 +11,6 @@
 #include "physprops/WaterU.h"
 
 namespace {
-
-constexpr double Kelvin = 273.15;
 
 // The sum of a property over the components by their fractions, with the status of the last one
 // that was not in order.
@@ -55,7 +54,7 @@ TPropertyValue TPhysicalProperty::BPtInC(double PinPa) const {
 TPropertyValue TPhysicalProperty::GetPureVaporizationEnthalpy(const TFluidConstants& f,
                                                               double TinC) {
   const double Tc = f.CriticalTemperature;
-  const double Tr = (TinC + Kelvin) / Tc;
+  const double Tr = (TinC + KelvinAtZeroC) / Tc;
   const double perMass = 1000 / f.MolecularWeight;
   double heat = 0;
   if (f.HeatOfVaporizationType == 1 && f.HeatOfVaporization > 0) {
@@ -93,19 +92,20 @@ TPropertyValue TPhysicalProperty::VaporizationEnthalpy(double TinC) const {
 }
 
 TPropertyValue TPhysicalProperty::MPtInC() const {
-  if (FMixture->Count() == 1) return {FMixture->GetItem(0).Fluid->MeltingPoint - Kelvin, ppOk};
+  if (FMixture->Count() == 1)
+    return {FMixture->GetItem(0).Fluid->MeltingPoint - KelvinAtZeroC, ppOk};
   TPropertyValue sum = SumOfFractions(*FMixture, [](const TFluidConstants& fluid) {
     return TPropertyValue{fluid.MeltingPoint, fluid.MeltingPoint == 0 ? ppBelowRange : ppOk};
   });
-  sum.Value -= Kelvin;
+  sum.Value -= KelvinAtZeroC;
   return sum;
 }
 
 TPropertyValue TPhysicalProperty::TcInC() const {
   if (FMixture->Count() == 1) {
-    return {FMixture->GetItem(0).Fluid->CriticalTemperature - Kelvin, ppOk};
+    return {FMixture->GetItem(0).Fluid->CriticalTemperature - KelvinAtZeroC, ppOk};
   }
   const TMixtureConstants& constants = FMixture->Constants();
-  return {constants.PseudoFluid.CriticalTemperature - Kelvin,
+  return {constants.PseudoFluid.CriticalTemperature - KelvinAtZeroC,
           constants.HasPseudoCritical ? ppOk : ppBelowRange};
 }

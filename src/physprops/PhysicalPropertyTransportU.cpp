@@ -2,6 +2,7 @@
 // coefficient.
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
@@ -12,8 +13,6 @@
 #include "platform/FloatGuardU.h"
 
 namespace {
-
-constexpr double Kelvin = 273.15;
 
 TPropertyValue TwoPhaseConductivity(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) {
@@ -117,12 +116,12 @@ TSonicVelocity TPhysicalProperty::SonicVelocity(int phase, double TinC, double P
 }
 
 double TPhysicalProperty::IdealSonicVelocity(int phase, double TinC, double PinPa) const {
-  if (!(TinC > -Kelvin && PinPa > 0)) return 850;
+  if (!(TinC > -KelvinAtZeroC && PinPa > 0)) return 850;
   double k = Cp(phase, TinC, PinPa).Value / Cv(phase, TinC, PinPa).Value;
   if (!(k > 1)) k = 1.05;
   if (k > 2) k = 2;
   const double MW = MWt() > 0 ? MWt() : 29;
-  return std::sqrt(MolarGasConstant * 1000 * k * (TinC + Kelvin) / MW);
+  return std::sqrt(MolarGasConstant * 1000 * k * (TinC + KelvinAtZeroC) / MW);
 }
 
 double TPhysicalProperty::JouleThomson(double TinC, double PinPa, double Z, double Cp) const {
@@ -132,7 +131,8 @@ double TPhysicalProperty::JouleThomson(double TinC, double PinPa, double Z, doub
   const double value = PengRobinsonJouleThomson(fluid, Z, PinPa, TinC);
   // The routine divides by the heat capacity of the ideal gas. A gas near condensing has several
   // times that, and cools so much less.
-  const double idealCp = IdealGasCpPolynomial(fluid, TinC + Kelvin) * 1000 / fluid.MolecularWeight;
+  const double idealCp =
+      IdealGasCpPolynomial(fluid, TinC + KelvinAtZeroC) * 1000 / fluid.MolecularWeight;
   return idealCp > 0 && Cp > 0 ? FiniteOr(value * idealCp / Cp, 0) : value;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr double Kelvin = 273.15;
 constexpr double BoilingBand = 200;  // Pa around the vapour pressure that count as boiling
 constexpr double SteamTrapBand = 1200;
 
@@ -62,7 +62,7 @@ bool IsAllVapor(const TPPMixture& mixture, double TinC, double PinPa) {
     if (item.Fraction == 0 || IsAir(fluid)) continue;
     if (fluid.FluidType == ftGasOnly || fluid.FluidType == ftGas) continue;
     if (fluid.FluidType != ftPure && fluid.FluidType != ftPetroleum) return false;
-    if (TinC + Kelvin > fluid.CriticalTemperature) continue;
+    if (TinC + KelvinAtZeroC > fluid.CriticalTemperature) continue;
     const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
     if (!(vaporPressure > 0)) return false;
     saturation += item.Fraction * PinPa / vaporPressure;
@@ -93,7 +93,7 @@ int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double Ti
       return psLiquid;
   }
 
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const bool abovePc = PinPa > fluid.CriticalPressure;
   const int gasAboveTc = abovePc ? psSupercriticalGas : psGas;
   if (fluid.MeltingPoint > TinK) return psSolid;
@@ -134,7 +134,7 @@ bool TPhysicalProperty::IsSuperCriticalPhaseState(double TinC, double PinPa) con
   return std::any_of(FMixture->Items().begin(), FMixture->Items().end(), [&](const auto& item) {
     const TPPFluid& fluid = *item.Fluid;
     return (fluid.FluidType == ftPure || fluid.FluidType == ftPetroleum) &&
-           PinPa > fluid.CriticalPressure && fluid.CriticalTemperature < TinC + Kelvin;
+           PinPa > fluid.CriticalPressure && fluid.CriticalTemperature < TinC + KelvinAtZeroC;
   });
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/WaterU.h"
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr double R = MolarGasConstant;
-constexpr double Kelvin = 273.15;
 constexpr double Bar = 1e5;
 constexpr double Infinite = HUGE_VAL;
 constexpr double LiquidPressure = 1e11;  // of water as a mere liquid: beyond every vapour pressure
@@ -76,12 +76,12 @@ TPropertyValue TwoPointBoilingPoint(const TFluidConstants& f, double PinPa) {
   };
   const double P1 = pressure(T1);
   const double P2 = pressure(T2);
-  if (!(P1 > 0 && P2 > 0)) return {373.15 - Kelvin, ppOk};
+  if (!(P1 > 0 && P2 > 0)) return {373.15 - KelvinAtZeroC, ppOk};
   const double slope = std::log10(P2 / P1) / (1 / T1 - 1 / T2);
   const double offset = std::log10(P1 / Bar) + slope / T1;
   double T = slope / (offset - std::log10((PinPa > 0 ? PinPa : 1e-6) / Bar));
   if (T < 0) T = f.BoilingPoint;
-  return {std::min(T, f.CriticalTemperature) - Kelvin, ppOk};
+  return {std::min(T, f.CriticalTemperature) - KelvinAtZeroC, ppOk};
 }
 
 // Beyond the highest pressure that a curve can reach the fluid never boils; the caller's limit at
@@ -116,7 +116,7 @@ TPropertyValue RackettReferenceDensity(const TFluidConstants& f, double TinK, do
 }
 
 double DensityFromZ(const TFluidConstants& f, double Z, double TinC, double PinPa) {
-  return PinPa * f.MolecularWeight / (Z * R * (TinC + Kelvin) * 1000);
+  return PinPa * f.MolecularWeight / (Z * R * (TinC + KelvinAtZeroC) * 1000);
 }
 
 // --- Liquid viscosity
@@ -178,7 +178,7 @@ TPropertyValue LucasGasViscosity(const TFluidConstants& f, double TinK) {
 }
 
 TPropertyValue ChungGasThermalConductivity(const TFluidConstants& f, double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double Tr = TinK / f.CriticalTemperature;
   const double omega = f.AcentricFactor;
   const double alpha = (IdealGasCpPolynomial(f, TinK) - R) / R - 1.5;
@@ -247,7 +247,7 @@ TPropertyValue GuessedSurfaceTension(double value, double guess) {
 }  // namespace
 
 TPropertyValue CalcPureVaporPressure(const TFluidConstants& f, double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   switch (f.VpEquation) {
     case 0:
       return Result(LeeKeslerVaporPressure(f, TinK));
@@ -282,14 +282,15 @@ TPropertyValue CalcPureBoilingPoint(const TFluidConstants& f, double PinPa) {
   switch (f.VpEquation) {
     case 1: {
       const double TinK =
-          f.VpB / (f.VpA - std::log10(std::max(PinPa, 1e-6) / Bar)) - f.VpC + Kelvin;
-      result = {BoilingPointOrNever(TinK) - Kelvin,
+          f.VpB / (f.VpA - std::log10(std::max(PinPa, 1e-6) / Bar)) - f.VpC + KelvinAtZeroC;
+      result = {BoilingPointOrNever(TinK) - KelvinAtZeroC,
                 RangeStatus(TinK, f.VpMinTemperature, f.VpMaxTemperature)};
       break;
     }
     case 4:
-      result = {BoilingPointOrNever(f.VpA / (std::log(std::max(PinPa, 1.0)) - f.VpB)) - Kelvin,
-                ppOk};
+      result = {
+          BoilingPointOrNever(f.VpA / (std::log(std::max(PinPa, 1.0)) - f.VpB)) - KelvinAtZeroC,
+          ppOk};
       break;
     case 5:
       result = {WaterSaturationTemperature(PinPa), ppOk};
@@ -309,15 +310,15 @@ TPropertyValue CalcPureBoilingPoint(const TFluidConstants& f, double PinPa) {
       result = Undefined;
   }
   if (std::isnan(result.Value)) return Failed;
-  if (f.MeltingPoint > 0) result.Value = std::max(result.Value, f.MeltingPoint - Kelvin);
+  if (f.MeltingPoint > 0) result.Value = std::max(result.Value, f.MeltingPoint - KelvinAtZeroC);
   if (f.CriticalTemperature > 0) {
-    result.Value = std::min(result.Value, f.CriticalTemperature - Kelvin);
+    result.Value = std::min(result.Value, f.CriticalTemperature - KelvinAtZeroC);
   }
   return std::isfinite(result.Value) ? result : Failed;
 }
 
 TPropertyValue CalcPureLiquidDensity(const TFluidConstants& f, double TinC, double PinPa) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   TPropertyValue result;
   switch (f.LiquidDensityEquation) {
     case 0: {
@@ -401,7 +402,7 @@ TDensityValue CalcPureGasDensity(const TFluidConstants& f, double TinC, double P
       result.Value = CalcHumidAirDensity(0, PinPa, TinC);
       break;
     case 7:
-      result.Value = PinPa * f.MolecularWeight / (8314.5 * (TinC + Kelvin));
+      result.Value = PinPa * f.MolecularWeight / (8314.5 * (TinC + KelvinAtZeroC));
       break;
     case 8:
       result.Value = f.AcentricFactor;  // where records with a fixed gas density keep it
@@ -419,7 +420,7 @@ TDensityValue CalcPureGasDensity(const TFluidConstants& f, double TinC, double P
 }
 
 TPropertyValue CalcPureLiquidViscosity(const TFluidConstants& f, double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double A = f.LiquidViscosityCA, B = f.LiquidViscosityCB;
   const double C = f.LiquidViscosityCC, D = f.LiquidViscosityCD;
   const int range =
@@ -454,8 +455,8 @@ TPropertyValue CalcNonNewtonianViscosity(const TFluidConstants& f, double TinC, 
   const double coefficient = f.LiquidViscosityCC;
   const double exponent = f.LiquidViscosityCD - 1;
   const double rate = std::abs(shearRate);
-  int status =
-      RangeStatus(TinC + Kelvin, f.LiquidViscosityMinTemperature, f.LiquidViscosityMaxTemperature);
+  int status = RangeStatus(TinC + KelvinAtZeroC, f.LiquidViscosityMinTemperature,
+                           f.LiquidViscosityMaxTemperature);
   if (shearRate < f.MinShearRate()) status = ppShearRateLow;
   if (shearRate > f.MaxShearRate()) status = ppShearRateHigh;
 
@@ -481,7 +482,7 @@ TPropertyValue CalcNonNewtonianViscosity(const TFluidConstants& f, double TinC, 
 }
 
 TPropertyValue ChungGasViscosity(const TFluidConstants& f, double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double Tc = f.CriticalTemperature;
   const double Vc = f.CriticalVolume;
   const double T = 1.2593 * TinK / Tc;
@@ -498,7 +499,7 @@ TPropertyValue ChungGasViscosity(const TFluidConstants& f, double TinC) {
 
 // The switch for a pressure correction has no formula behind it.
 TPropertyValue CalcPureGasViscosity(const TFluidConstants& f, double TinC, double PinPa) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double A = f.GasViscosityA, B = f.GasViscosityB, C = f.GasViscosityC, D = f.GasViscosityD;
   const int range = RangeStatus(TinK, f.GasViscosityMinTemperature, f.GasViscosityMaxTemperature);
   switch (f.GasViscosityEquation) {
@@ -523,7 +524,7 @@ TPropertyValue CalcPureGasViscosity(const TFluidConstants& f, double TinC, doubl
 }
 
 TPropertyValue CalcPureGasThermalConductivity(const TFluidConstants& f, double TinC, double PinPa) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double A = f.GasThermalConductivityA, B = f.GasThermalConductivityB;
   const double C = f.GasThermalConductivityC, D = f.GasThermalConductivityD;
   const int range = RangeStatus(TinK, f.GasThermalConductivityMinTemperature,
@@ -548,7 +549,7 @@ TPropertyValue CalcPureGasThermalConductivity(const TFluidConstants& f, double T
 }
 
 TPropertyValue CalcPureLiquidThermalConductivity(const TFluidConstants& f, double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double Tc = f.CriticalTemperature;
   const double MW = f.MolecularWeight;
   const double A = f.LiquidThermalConductivityA, B = f.LiquidThermalConductivityB;
@@ -589,7 +590,7 @@ TPropertyValue CalcPureLiquidThermalConductivity(const TFluidConstants& f, doubl
 }
 
 TPropertyValue CalcPureLiquidCp(const TFluidConstants& f, double TinC, double PinPa) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double C0 = f.LiquidCpC0, C1 = f.LiquidCpC1, C2 = f.LiquidCpC2, C3 = f.LiquidCpC3;
   const int range = RangeStatus(TinK, f.LiquidCpMinTemperature, f.LiquidCpMaxTemperature);
   switch (f.LiquidCpEquation) {
@@ -618,7 +619,7 @@ TPropertyValue CalcPureLiquidCp(const TFluidConstants& f, double TinC, double Pi
 }
 
 TPropertyValue CalcIdealGasCp(const TFluidConstants& f, double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double molar = IdealGasCpPolynomial(f, TinK);
   return Result(f.MolecularWeight > 0 ? molar * 1000 / f.MolecularWeight : molar,
                 RangeStatus(TinK, f.IdealGasCpMinTemperature, f.IdealGasCpMaxTemperature));
@@ -639,14 +640,14 @@ TPropertyValue CalcPureGasCp(const TFluidConstants& f, double TinC, double PinPa
     case 6:
       return Result(f.IGCp0);
     case 7:
-      return Result(PetroleumIdealGasCp(f, TinC + Kelvin));
+      return Result(PetroleumIdealGasCp(f, TinC + KelvinAtZeroC));
     default:
       return Undefined;
   }
 }
 
 TPropertyValue CalcPureSurfaceTension(const TFluidConstants& f, double TinC) {
-  const double TinK = TinC + Kelvin;
+  const double TinK = TinC + KelvinAtZeroC;
   const double Tr = TinK / f.CriticalTemperature;
   const double A = f.LiquidSurfaceTensionA;
   switch (f.LiquidSurfaceTensionEquation) {

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <cstddef>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double R = 0.461526;  // kJ/(kg·K)
-constexpr double Kelvin = 273.15;
+constexpr double R = 0.461526;               // kJ/(kg·K)
 constexpr double CriticalPressure = 22.064;  // MPa
 constexpr double CriticalTemperature = 647.096;
 constexpr double HighestTemperature = 2000;  // °C
@@ -215,8 +215,8 @@ TWaterState StateInRegion3(double p, double T) {
 }  // namespace
 
 double WaterSaturationPressure(double TinC) {
-  const double T = TinC + Kelvin;
-  if (!(T >= Kelvin && T < CriticalTemperature)) return 0;
+  const double T = TinC + KelvinAtZeroC;
+  if (!(T >= KelvinAtZeroC && T < CriticalTemperature)) return 0;
   return FiniteOr(SaturationPressure(T) * 1e6, 0);
 }
 
@@ -229,7 +229,7 @@ double WaterSaturationTemperature(double PinPa) {
   const double d = 2 * g / (-f - std::sqrt(f * f - 4 * e * g));
   const double sum = N4[10] + d;
   const double T = (sum - std::sqrt(sum * sum - 4 * (N4[9] + N4[10] * d))) / 2;
-  return FiniteOr(T - Kelvin, 0);
+  return FiniteOr(T - KelvinAtZeroC, 0);
 }
 
 int WaterRegion(double& TinK, double& PinMPa) {
@@ -334,7 +334,7 @@ double Region3Density(double PinMPa, double TinK) {
 
 TWaterState WaterState(double PinPa, double TinC) {
   double p = PinPa * 1e-6;
-  double T = TinC + Kelvin;
+  double T = TinC + KelvinAtZeroC;
   switch (WaterRegion(T, p)) {
     case 1:
       return StateInRegion1(p, T);
@@ -354,7 +354,7 @@ TWaterState WaterState(double PinPa, double TinC) {
 
 TWaterState SteamState(double PinPa, double TinC) {
   double p = PinPa * 1e-6;
-  double T = TinC + Kelvin;
+  double T = TinC + KelvinAtZeroC;
   if (WaterRegion(T, p) != 1) return WaterState(PinPa, TinC);
   // The equation continues smoothly a little way beyond the vapour pressure and then fails badly.
   // Further on the compressibility factor stays, so that the density still rises with pressure.
@@ -367,7 +367,7 @@ TWaterState SteamState(double PinPa, double TinC) {
 
 TWaterState LiquidWaterState(double PinPa, double TinC) {
   double p = PinPa * 1e-6;
-  double T = TinC + Kelvin;
+  double T = TinC + KelvinAtZeroC;
   if (WaterRegion(T, p) != 2 || T > CriticalTemperature) return WaterState(PinPa, TinC);
   return StateInRegion1(SaturationPressure(T), T);
 }
@@ -390,7 +390,7 @@ double SteamHeatCapacityRatio(double TinC) {
 }
 
 double WaterThermalConductivityAt(double density, double TinC) {
-  const double T = (std::clamp(TinC, -243.15, HighestTemperature) + Kelvin) / 647.26;
+  const double T = (std::clamp(TinC, -243.15, HighestTemperature) + KelvinAtZeroC) / 647.26;
   const double rho = density / 317.7;
   const double rootT = std::sqrt(T);
   const double ideal = rootT * (((-0.00422464 * T + 0.0156146) * T + 0.0299621) * T + 0.0102811);
@@ -421,7 +421,7 @@ double WaterThermalConductivity(double PinPa, double TinC) {
 }
 
 double WaterViscosityAt(double density, double TinC) {
-  const double T = (std::clamp(TinC, -20.0, HighestTemperature) + Kelvin) / 647.226;
+  const double T = (std::clamp(TinC, -20.0, HighestTemperature) + KelvinAtZeroC) / 647.226;
   const double inverse = 1 / T;
   const double x = inverse - 1;
   const double y = density / 317.763 - 1;

@@ -84,17 +84,14 @@ struct TClientDataSet::TImpl final : TFilterSource {
 
   // The errors stand apart from the checks, which are in every inner loop.
   [[noreturn, gnu::cold]] void FailColumn(int column) const {
-    throw TError(QStringLiteral("_FieldNumber"),
-                 QStringLiteral("The table \"%1\" has no field number %2."),
+    throw TError("_FieldNumber", "The table \"%1\" has no field number %2.",
                  {Name, QString::number(column)});
   }
   [[noreturn, gnu::cold]] void FailClosed() const {
-    throw TError(QStringLiteral("_TableClosed"), QStringLiteral("The table \"%1\" is not open."),
-                 {Name});
+    throw TError("_TableClosed", "The table \"%1\" is not open.", {Name});
   }
   [[noreturn, gnu::cold]] void FailNotEditing() const {
-    throw TError(QStringLiteral("_TableNotEditing"),
-                 QStringLiteral("The table \"%1\" is not in edit or insert state."), {Name});
+    throw TError("_TableNotEditing", "The table \"%1\" is not in edit or insert state.", {Name});
   }
 
   TColumn& Column(int column) {
@@ -231,9 +228,9 @@ struct TClientDataSet::TImpl final : TFilterSource {
   [[gnu::noinline]] void MakeHash(int number) {
     TColumn& column = Columns[number];
     if (!column.IsInteger()) {
-      throw TError(QStringLiteral("_TableKeyField"),
-                   QStringLiteral("The table \"%1\" cannot be searched for numbers in the field "
-                                  "\"%2\"."),
+      throw TError("_TableKeyField",
+                   "The table \"%1\" cannot be searched for numbers in the field "
+                   "\"%2\".",
                    {Name, Fields[number].Name});
     }
     column.Hash = std::make_unique<TKeyHash>();
@@ -413,8 +410,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
   int IndexOrThrow(QStringView name) const {
     const int index = IndexOf(name);
     if (index < 0) {
-      throw TError(QStringLiteral("_FieldMissing"),
-                   QStringLiteral("The table \"%1\" has no field \"%2\"."),
+      throw TError("_FieldMissing", "The table \"%1\" has no field \"%2\".",
                    {Name, name.toString()});
     }
     return index;
@@ -474,9 +470,9 @@ TClientDataSet::~TClientDataSet() = default;
 
 int TClientDataSet::AddField(const QString& name, TFieldType type, int size) {
   if (!IsFieldName(name) || FImpl->IndexOf(name) >= 0) {
-    throw TError(QStringLiteral("_FieldTwice"),
-                 QStringLiteral("The field \"%2\" cannot be added to the table \"%1\": a field "
-                                "needs a name of its own, without \";\"."),
+    throw TError("_FieldTwice",
+                 "The field \"%2\" cannot be added to the table \"%1\": a field "
+                 "needs a name of its own, without \";\".",
                  {FImpl->Name, name});
   }
   const int index = int(FImpl->Fields.size());
@@ -516,8 +512,7 @@ int TClientDataSet::FieldIndexOrThrow(QStringView name) const {
 void TClientDataSet::Open() {
   if (Active()) return;
   if (FImpl->Fields.isEmpty()) {
-    throw TError(QStringLiteral("_TableWithoutFields"),
-                 QStringLiteral("The table \"%1\" cannot be opened: it has no fields."),
+    throw TError("_TableWithoutFields", "The table \"%1\" cannot be opened: it has no fields.",
                  {FImpl->Name});
   }
   FImpl->AdoptFields();
@@ -692,8 +687,7 @@ void TClientDataSet::Delete() {
   }
   Cancel();
   if (self.Current() == NoRow) {
-    throw TError(QStringLiteral("_TableNoRow"),
-                 QStringLiteral("The table \"%1\" has no record to delete."), {self.Name});
+    throw TError("_TableNoRow", "The table \"%1\" has no record to delete.", {self.Name});
   }
   const int row = self.Current();
   if (BeforeDelete) BeforeDelete();
@@ -849,9 +843,9 @@ bool TClientDataSet::FindKey(std::initializer_list<QVariant> key) {
   Post();
   TImpl& self = *FImpl;
   if (self.Keys.empty() || key.size() == 0 || key.size() > self.Keys.size()) {
-    throw TError(QStringLiteral("_TableKeySearch"),
-                 QStringLiteral("The table \"%1\" cannot be searched by %2 values while its index "
-                                "is \"%3\"."),
+    throw TError("_TableKeySearch",
+                 "The table \"%1\" cannot be searched by %2 values while its index "
+                 "is \"%3\".",
                  {self.Name, QString::number(key.size()), self.IndexText});
   }
   const std::vector<int> columns(self.Keys.begin(), self.Keys.begin() + key.size());
@@ -891,8 +885,7 @@ bool TClientDataSet::Locate(const QString& fields, std::initializer_list<QVarian
   TImpl& self = *FImpl;
   const std::vector<int> columns = self.IndexesOf(fields);
   if (columns.empty() || columns.size() != values.size()) {
-    throw TError(QStringLiteral("_TableLocate"),
-                 QStringLiteral("The table \"%1\" cannot be searched: \"%2\" are not %3 fields."),
+    throw TError("_TableLocate", "The table \"%1\" cannot be searched: \"%2\" are not %3 fields.",
                  {self.Name, fields, QString::number(values.size())});
   }
   std::vector<TCell> cells(columns.size());
@@ -999,8 +992,7 @@ void TClientDataSet::SetRowValue(TRow row, int column, const QVariant& value) {
   TImpl& self = *FImpl;
   TColumn& cells = self.Column(column);
   if (!self.IsRow(row)) {
-    throw TError(QStringLiteral("_TableRowGone"),
-                 QStringLiteral("The table \"%1\" has no such record any more."), {self.Name});
+    throw TError("_TableRowGone", "The table \"%1\" has no such record any more.", {self.Name});
   }
   TCell cell;
   cells.Convert(value, cell);
@@ -1141,8 +1133,8 @@ void TClientDataSet::LoadFromFile(const QString& fileName) {
   try {
     SetData(bytes);
   } catch (const TError& error) {
-    throw TError(QStringLiteral("_TableFileDamaged"),
-                 QStringLiteral("The file \"%1\" cannot be read: %2"), {fileName, error.Message()});
+    throw TError("_TableFileDamaged", "The file \"%1\" cannot be read: %2",
+                 {fileName, error.Message()});
   }
 }
 

@@ -66,6 +66,17 @@ void ReplaceFile(const QString& fileName, const QByteArray& content) {
                  {fileName, file.errorString()});
 }
 
+QString CreateFolder(const QString& folder) {
+  const QString path = FindPath(folder);
+  if (!QDir().mkpath(path))
+    throw TError(
+        "_ErrCreateFolder",
+        "The folder %1 cannot be created. Check that you may write in the folder above it, "
+        "or choose another folder in the options.",
+        {folder});
+  return path;
+}
+
 QString CreateTempFile(const QString& folder, const QString& extension) {
   QTemporaryFile file((folder.isEmpty() ? QDir::tempPath() : folder) + "/rvXXXXXX" + extension);
   file.setAutoRemove(false);

@@ -19,6 +19,10 @@ QByteArray ReadWholeFile(const QString& fileName);
 // when it is missing.
 void ReplaceFile(const QString& fileName, const QByteArray& content);
 
+// Makes the folder that `folder` means, with all missing parents, and returns its path. Throws when
+// it cannot be created.
+QString CreateFolder(const QString& folder);
+
 // A new, empty file with a name of its own, in the folder for temporary files when none is given.
 // Throws when it cannot be created.
 QString CreateTempFile(const QString& folder = {}, const QString& extension = {});

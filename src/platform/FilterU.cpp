@@ -141,7 +141,7 @@ class TFilter::TParser {
 
   std::unique_ptr<TNode> Parse() {
     auto root = ParseOr();
-    if (FToken != TToken::End) Fail(QStringLiteral("AND or OR is missing"));
+    if (FToken != TToken::End) Fail("AND or OR is missing");
     return root;
   }
   std::vector<int> Columns;
@@ -154,8 +154,7 @@ class TFilter::TParser {
   static constexpr int MaxDepth = 200;
 
   [[noreturn]] void Fail(const QString& what, int place = -1) const {
-    throw TError(QStringLiteral("_FilterFault"),
-                 QStringLiteral("The filter \"%1\" cannot be used: %2 at character %3."),
+    throw TError("_FilterFault", "The filter \"%1\" cannot be used: %2 at character %3.",
                  {FText, what, QString::number((place < 0 ? FPlace : place) + 1)});
   }
 
@@ -225,7 +224,7 @@ class TFilter::TParser {
       }
       FValue += FText[FNext];
     }
-    Fail(QStringLiteral("the closing ' is missing for the text that begins"));
+    Fail("the closing ' is missing for the text that begins");
   }
 
   bool Symbol(QStringView symbol) const { return FToken == TToken::Symbol && FValue == symbol; }
@@ -258,7 +257,7 @@ class TFilter::TParser {
   }
 
   std::unique_ptr<TNode> ParseOr() {
-    if (++FDepth > MaxDepth) Fail(QStringLiteral("too many brackets"));
+    if (++FDepth > MaxDepth) Fail("too many brackets");
     auto node = Make(TKind::Or);
     do node->Children.push_back(ParseAnd());
     while (TakeWord(u"or"));
@@ -289,7 +288,7 @@ class TFilter::TParser {
     const int place = FPlace;
     if (TakeWord(u"is")) {
       const bool negate = TakeWord(u"not");
-      if (!TakeWord(u"null")) Fail(QStringLiteral("NULL is missing"));
+      if (!TakeWord(u"null")) Fail("NULL is missing");
       auto node = Make(TKind::IsNull);
       node->Operands.push_back(std::move(left));
       return negate ? Not(std::move(node)) : std::move(node);
@@ -311,19 +310,19 @@ class TFilter::TParser {
       auto node = Make(TKind::Like);
       TOperand pattern = ParseOperand();
       if (left.Kind != TValueKind::Text || pattern.Kind != TValueKind::Text) {
-        Fail(QStringLiteral("LIKE compares texts only"), place);
+        Fail("LIKE compares texts only", place);
       }
       node->Operands.push_back(std::move(left));
       node->Operands.push_back(std::move(pattern));
       return negate ? Not(std::move(node)) : std::move(node);
     }
-    if (negate) Fail(QStringLiteral("IN or LIKE is missing"));
+    if (negate) Fail("IN or LIKE is missing");
 
     const QString symbol = FToken == TToken::Symbol ? FValue : QString();
     if (symbol != u"=" && symbol != u"<>" && symbol != u"<" && symbol != u"<=" && symbol != u">" &&
         symbol != u">=") {
       if (left.Kind != TValueKind::Boolean) {
-        Fail(QStringLiteral("a comparison is missing"));
+        Fail("a comparison is missing");
       }
       auto node = Make(TKind::IsTrue);
       node->Operands.push_back(std::move(left));
@@ -353,7 +352,7 @@ class TFilter::TParser {
     const bool negative = Symbol(u"-");
     if (negative || Symbol(u"+")) {
       ReadToken();
-      if (FToken != TToken::Number) Fail(QStringLiteral("a number is missing"));
+      if (FToken != TToken::Number) Fail("a number is missing");
     }
     if (FToken == TToken::Number) {
       result.Kind = TValueKind::Number;
@@ -365,15 +364,15 @@ class TFilter::TParser {
     } else if (Word(u"upper")) {
       ReadToken();
       Expect(u"(");
-      if (++FDepth > MaxDepth) Fail(QStringLiteral("too many brackets"));
+      if (++FDepth > MaxDepth) Fail("too many brackets");
       result = ParseOperand();
       --FDepth;
       if (result.Kind != TValueKind::Text) {
-        Fail(QStringLiteral("UPPER takes a text"), result.Place);
+        Fail("UPPER takes a text", result.Place);
       }
       result.Upper = true;
       result.Text = result.Text.toUpper();
-      if (!Symbol(u")")) Fail(QStringLiteral("\")\" is missing"));
+      if (!Symbol(u")")) Fail("\")\" is missing");
     } else if (Word(u"null")) {
       result.Kind = TValueKind::Null;
     } else if (FToken == TToken::Name) {
@@ -393,7 +392,7 @@ class TFilter::TParser {
         Fail(QStringLiteral("there is no column \"%1\"").arg(FValue));
       }
     } else {
-      Fail(QStringLiteral("a column or a value is missing"));
+      Fail("a column or a value is missing");
     }
     ReadToken();
     return result;
@@ -403,7 +402,7 @@ class TFilter::TParser {
   void Match(TOperand& left, TOperand& right, bool equality) const {
     if (left.Kind == TValueKind::Null || right.Kind == TValueKind::Null) return;
     if (left.Kind == TValueKind::Bytes || right.Kind == TValueKind::Bytes) {
-      Fail(QStringLiteral("bytes cannot be compared"), left.Place);
+      Fail("bytes cannot be compared", left.Place);
     }
     for (TOperand* constant : {&left, &right}) {
       const TOperand& other = constant == &left ? right : left;
@@ -422,7 +421,7 @@ class TFilter::TParser {
       }
     }
     if (left.Kind != right.Kind) {
-      Fail(QStringLiteral("the two sides are of different kinds"), right.Place);
+      Fail("the two sides are of different kinds", right.Place);
     }
     if (left.Kind != TValueKind::Text || !equality) return;
     for (TOperand* constant : {&left, &right}) {

@@ -78,6 +78,14 @@ QStringList SplitLines(const QString& text) {
   return lines;
 }
 
+qsizetype IndexOfName(const QStringList& lines, const QString& name) {
+  for (qsizetype i = 0; i < lines.size(); ++i) {
+    const qsizetype nameEnd = lines[i].indexOf(u'=');
+    if (nameEnd >= 0 && lines[i].left(nameEnd).compare(name, Qt::CaseInsensitive) == 0) return i;
+  }
+  return -1;
+}
+
 QString JoinLines(const QStringList& lines) {
   QString text;
   for (const QString& line : lines) text += line + "\r\n";

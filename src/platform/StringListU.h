@@ -33,5 +33,7 @@ QString QuoteText(const QString& text, QChar quote = u'"');
 
 // Lines separated by CR, LF or CR LF; a line break at the end starts no further line.
 QStringList SplitLines(const QString& text);
+// The line "name=…", the name in any case; -1 when there is none.
+qsizetype IndexOfName(const QStringList& lines, const QString& name);
 // Every line followed by CR LF.
 QString JoinLines(const QStringList& lines);

@@ -198,14 +198,12 @@ int TColumn::Compare(int row, const TCell& key) const {
 void TColumn::FailConversion(const QString& value) const {
   static const QStringView kinds[] = {u"a 16-bit integer", u"an integer", u"a Boolean", u"a number",
                                       u"a text",           u"a text",     u"bytes"};
-  throw TError(QStringLiteral("_FieldConversion"),
-               QStringLiteral("\"%1\" cannot be used for the field \"%2\", which holds %3."),
+  throw TError("_FieldConversion", "\"%1\" cannot be used for the field \"%2\", which holds %3.",
                {value.left(100), FName, kinds[int(FType)].toString()});
 }
 
 void TColumn::FailReading(const TCell& cell, const QString& wanted) const {
-  throw TError(QStringLiteral("_FieldReading"),
-               QStringLiteral("The field \"%1\" holds \"%2\", which is not %3."),
+  throw TError("_FieldReading", "The field \"%1\" holds \"%2\", which is not %3.",
                {FName, ToText(cell).left(100), wanted});
 }
 
@@ -304,12 +302,7 @@ void TColumn::Convert(const QVariant& value, TCell& cell) const {
       FromFloat(DateTimeToDays(value.toDateTime()), cell);
       return;
     default: {
-      if (type != QMetaType::Int && type != QMetaType::UInt && type != QMetaType::LongLong &&
-          type != QMetaType::ULongLong && type != QMetaType::Short && type != QMetaType::UShort &&
-          type != QMetaType::Long && type != QMetaType::ULong && type != QMetaType::Char &&
-          type != QMetaType::SChar && type != QMetaType::UChar) {
-        break;
-      }
+      if (!VarIsInteger(value)) break;
       const qlonglong number = value.toLongLong();
       if (number < std::numeric_limits<int>::min() || number > std::numeric_limits<int>::max()) {
         if (IsInteger()) break;
@@ -339,7 +332,7 @@ int TColumn::ToInteger(const TCell& cell) const {
   const double value = std::nearbyint(IsFloat() ? cell.Float : ToText(cell).toDouble(&good));
   if (!(good || IsFloat()) ||
       !(value >= std::numeric_limits<int>::min() && value <= std::numeric_limits<int>::max())) {
-    FailReading(cell, QStringLiteral("an integer"));
+    FailReading(cell, "an integer");
   }
   return int(value);
 }
@@ -349,7 +342,7 @@ double TColumn::ToFloat(const TCell& cell) const {
   if (IsInteger()) return cell.Integer;
   bool good = false;
   const double result = ToText(cell).toDouble(&good);
-  if (!good) FailReading(cell, QStringLiteral("a number"));
+  if (!good) FailReading(cell, "a number");
   return result;
 }
 
@@ -358,7 +351,7 @@ bool TColumn::ToBoolean(const TCell& cell) const {
   if (IsInteger()) return cell.Integer != 0;
   if (IsFloat()) return cell.Float != 0;
   const std::optional<bool> value = BooleanOf(ToText(cell));
-  if (!value) FailReading(cell, QStringLiteral("a Boolean"));
+  if (!value) FailReading(cell, "a Boolean");
   return *value;
 }
 

@@ -39,8 +39,7 @@ constexpr qsizetype MaxInflated = qsizetype(1) << 30;
 enum class TParamKind : quint8 { Null, Boolean, Integer, Float, Text, Bytes };
 
 [[noreturn]] void FailDamaged(const QString& what) {
-  throw TError(QStringLiteral("_TableDamaged"),
-               QStringLiteral("This is no table, or it is damaged: %1."), {what});
+  throw TError("_TableDamaged", "This is no table, or it is damaged: %1.", {what});
 }
 
 quint32 Checksum(const char* data, qsizetype size) {
@@ -70,8 +69,7 @@ class TWriter {
   }
   void PutBytes(const QByteArray& value) {
     if (value.size() > std::numeric_limits<qint32>::max()) {
-      throw TError(QStringLiteral("_TableValueTooLong"),
-                   QStringLiteral("A value of %1 bytes is too long for a table file."),
+      throw TError("_TableValueTooLong", "A value of %1 bytes is too long for a table file.",
                    {QString::number(value.size())});
     }
     Put(quint32(value.size()));
@@ -102,11 +100,11 @@ class TReader {
   // A number of things that take at least `size` bytes each.
   int GetCount(int size) {
     const quint32 count = Get<quint32>();
-    if (count > quint64(Left() / size)) FailDamaged(QStringLiteral("a count is too large"));
+    if (count > quint64(Left() / size)) FailDamaged("a count is too large");
     return int(count);
   }
   const char* Take(size_t size) {
-    if (size > size_t(Left())) FailDamaged(QStringLiteral("it ends too early"));
+    if (size > size_t(Left())) FailDamaged("it ends too early");
     const char* result = FNext;
     FNext += size;
     return result;
@@ -150,11 +148,11 @@ void PutColumn(TWriter& out, const TColumn& column, std::span<const int> rows, b
 
 void GetColumn(TReader& in, TColumn& column, int rowCount, bool always) {
   const quint8 stored = in.Get<quint8>();
-  if (stored > 1 || (always && !stored)) FailDamaged(QStringLiteral("a column is marked wrongly"));
+  if (stored > 1 || (always && !stored)) FailDamaged("a column is marked wrongly");
   if (!stored) return;
   const char* bits = in.Take((size_t(rowCount) + 7) / 8);
   if (rowCount % 8 != 0 && quint8(bits[rowCount / 8]) >> (rowCount % 8) != 0) {
-    FailDamaged(QStringLiteral("a column has more values than rows"));
+    FailDamaged("a column has more values than rows");
   }
   for (int row = 0; row < rowCount; ++row) {
     if (!(bits[row / 8] >> (row % 8) & 1)) continue;
@@ -240,13 +238,13 @@ QVariant GetParam(TReader& in) {
     case TParamKind::Bytes:
       return in.GetBytes();
   }
-  FailDamaged(QStringLiteral("a parameter is of an unknown kind"));
+  FailDamaged("a parameter is of an unknown kind");
 }
 
 void AddField(TTableContent& table, QSet<QString>& names, const TFieldDef& field) {
   const QString folded = field.Name.toCaseFolded();
   if (!IsFieldName(field.Name) || names.contains(folded)) {
-    FailDamaged(QStringLiteral("a field has no name of its own"));
+    FailDamaged("a field has no name of its own");
   }
   names.insert(folded);
   table.Fields.append(field);
@@ -258,21 +256,20 @@ TTableContent UnpackBytes(const QByteArray& data) {
   in.Take(Signature.size());
   const quint16 version = in.Get<quint16>();
   if (version > Version) {
-    throw TError(QStringLiteral("_TableNewer"),
-                 QStringLiteral("The table was written by a newer version of the program."));
+    throw TError("_TableNewer", "The table was written by a newer version of the program.");
   }
   in.Get<quint16>();
   if (in.Get<quint32>() != Checksum(data.data() + HeaderSize, data.size() - HeaderSize)) {
-    FailDamaged(QStringLiteral("its checksum is wrong"));
+    FailDamaged("its checksum is wrong");
   }
   TTableContent table;
   QSet<QString> names;
   const int fieldCount = in.GetCount(9);
-  if (fieldCount == 0) FailDamaged(QStringLiteral("it has no fields"));
+  if (fieldCount == 0) FailDamaged("it has no fields");
   for (int i = 0; i < fieldCount; ++i) {
     TFieldDef field;
     const quint8 type = in.Get<quint8>();
-    if (type >= TypeCount) FailDamaged(QStringLiteral("a field is of an unknown type"));
+    if (type >= TypeCount) FailDamaged("a field is of an unknown type");
     field.Type = TFieldType(type);
     field.Size = in.Get<qint32>();
     field.Name = in.GetText();
@@ -280,7 +277,7 @@ TTableContent UnpackBytes(const QByteArray& data) {
   }
   const quint32 rowCount = in.Get<quint32>();
   if (rowCount > quint64(in.Left()) * 8 || rowCount > quint32(std::numeric_limits<int>::max())) {
-    FailDamaged(QStringLiteral("it has fewer rows than it says"));
+    FailDamaged("it has fewer rows than it says");
   }
   table.RowCount = int(rowCount);
   for (int i = 0; i < fieldCount; ++i) {
@@ -291,7 +288,7 @@ TTableContent UnpackBytes(const QByteArray& data) {
     const QString name = in.GetText();
     table.Params.append({name, GetParam(in)});
   }
-  if (in.Left() != 0) FailDamaged(QStringLiteral("something follows its end"));
+  if (in.Left() != 0) FailDamaged("something follows its end");
   return table;
 }
 
@@ -311,22 +308,22 @@ QByteArray InflateBytes(const QByteArray& data) {
     result.resize(result.size() - stream.avail_out);
   }
   inflateEnd(&stream);
-  if (status != Z_STREAM_END) FailDamaged(QStringLiteral("its compressed bytes are damaged"));
+  if (status != Z_STREAM_END) FailDamaged("its compressed bytes are damaged");
   return result;
 }
 
 // --- XML. A value that XML cannot hold as text (control characters, bytes) stands there in Base64.
 
-const QString TableTag = QStringLiteral("table");
-const QString FieldTag = QStringLiteral("field");
-const QString RowTag = QStringLiteral("row");
-const QString ValueTag = QStringLiteral("value");
-const QString ParamTag = QStringLiteral("param");
-const QString NameKey = QStringLiteral("name");
-const QString TypeKey = QStringLiteral("type");
-const QString SizeKey = QStringLiteral("size");
-const QString FieldKey = QStringLiteral("field");
-const QString Base64Key = QStringLiteral("base64");
+const QString TableTag = "table";
+const QString FieldTag = "field";
+const QString RowTag = "row";
+const QString ValueTag = "value";
+const QString ParamTag = "param";
+const QString NameKey = "name";
+const QString TypeKey = "type";
+const QString SizeKey = "size";
+const QString FieldKey = "field";
+const QString Base64Key = "base64";
 const QStringList TypeNames = {"smallint", "integer", "boolean", "float", "string", "memo", "blob"};
 const QStringList ParamKinds = {"null", "boolean", "integer", "float", "text", "bytes"};
 
@@ -345,7 +342,7 @@ void WriteValue(QXmlStreamWriter& out, const QVariant& value) {
   if (plain) {
     out.writeCharacters(text);
   } else {
-    out.writeAttribute(Base64Key, QStringLiteral("1"));
+    out.writeAttribute(Base64Key, "1");
     const QByteArray bytes = isBytes ? value.toByteArray() : text.toUtf8();
     out.writeCharacters(QString::fromLatin1(bytes.toBase64()));
   }
@@ -357,7 +354,7 @@ QVariant ReadValue(QXmlStreamReader& in, bool isBytes) {
   if (!encoded) return isBytes ? QVariant(text.toUtf8()) : QVariant(text);
   const auto bytes =
       QByteArray::fromBase64Encoding(text.toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
-  if (!bytes) FailDamaged(QStringLiteral("a value is no Base64"));
+  if (!bytes) FailDamaged("a value is no Base64");
   return isBytes ? QVariant(*bytes) : QVariant(QString::fromUtf8(*bytes));
 }
 
@@ -385,7 +382,7 @@ QVariant ReadParam(QXmlStreamReader& in) {
     default:
       good = false;
   }
-  if (!good) FailDamaged(QStringLiteral("a parameter is wrong"));
+  if (!good) FailDamaged("a parameter is wrong");
   return result;
 }
 
@@ -394,13 +391,13 @@ TTableContent UnpackXml(const QByteArray& data) {
   TTableContent table;
   QSet<QString> names;
   if (!in.readNextStartElement() || in.name() != TableTag) {
-    FailDamaged(QStringLiteral("it is another kind of XML"));
+    FailDamaged("it is another kind of XML");
   }
   while (in.readNextStartElement()) {
     if (in.name() == FieldTag) {
-      if (table.RowCount > 0) FailDamaged(QStringLiteral("a field follows the rows"));
+      if (table.RowCount > 0) FailDamaged("a field follows the rows");
       const int type = int(TypeNames.indexOf(in.attributes().value(TypeKey).toString()));
-      if (type < 0) FailDamaged(QStringLiteral("a field is of an unknown type"));
+      if (type < 0) FailDamaged("a field is of an unknown type");
       AddField(table, names,
                {in.attributes().value(NameKey).toString(), TFieldType(type),
                 in.attributes().value(SizeKey).toInt()});
@@ -413,7 +410,7 @@ TTableContent UnpackXml(const QByteArray& data) {
         bool good = false;
         const int field = in.attributes().value(FieldKey).toInt(&good);
         if (!good || field < 0 || field >= table.Fields.size()) {
-          FailDamaged(QStringLiteral("a value belongs to no field"));
+          FailDamaged("a value belongs to no field");
         }
         TColumn& column = table.Columns[field];
         TCell cell;
@@ -428,7 +425,7 @@ TTableContent UnpackXml(const QByteArray& data) {
   if (in.hasError()) {
     FailDamaged(QStringLiteral("%1 in line %2").arg(in.errorString()).arg(in.lineNumber()));
   }
-  if (table.Fields.isEmpty()) FailDamaged(QStringLiteral("it has no fields"));
+  if (table.Fields.isEmpty()) FailDamaged("it has no fields");
   return table;
 }
 
@@ -504,7 +501,7 @@ TTableContent UnpackTable(const QByteArray& data) {
   } else if (data.startsWith("<?xml") || data.startsWith("\xEF\xBB\xBF<?xml")) {
     return UnpackXml(data);
   }
-  FailDamaged(QStringLiteral("it begins with something else"));
+  FailDamaged("it begins with something else");
 }
 
 QByteArray DeflateBytes(const QByteArray& data) {

@@ -252,10 +252,6 @@ double VarToFloatDef(const QVariant& value, double defaultValue) {
   return AsFloat(value).value_or(defaultValue);
 }
 
-bool VarToBoolDef(const QVariant& value, bool defaultValue) {
-  return AsBool(value).value_or(defaultValue);
-}
-
 QString VarToText(const QVariant& value) {
   return ToText(value, UserFormat());
 }
@@ -315,8 +311,4 @@ QVariant VarArrayItem(const QVariant& value, int index) {
 
 QVariant VarArrayItem(const QVariant& value, int row, int column) {
   return VarArrayItem(VarArrayItem(value, row), column);
-}
-
-QVariant VarArrayOf(std::initializer_list<QVariant> values) {
-  return QVariantList(values);
 }

@@ -68,7 +68,6 @@ bool VarToBool(const QVariant& value);
 // The same with a default in place of the error.
 int VarToIntDef(const QVariant& value, int defaultValue);
 double VarToFloatDef(const QVariant& value, double defaultValue);
-bool VarToBoolDef(const QVariant& value, bool defaultValue);
 // "" for nothing; numbers in the user's format, with 15 significant digits; Booleans "True" and
 // "False".
 QString VarToText(const QVariant& value);
@@ -87,4 +86,3 @@ QDateTime DaysToDateTime(double days);
 int VarArrayCount(const QVariant& value);  // of the first dimension; 0 for anything else
 QVariant VarArrayItem(const QVariant& value, int index);  // unassigned out of range
 QVariant VarArrayItem(const QVariant& value, int row, int column);
-QVariant VarArrayOf(std::initializer_list<QVariant> values);

@@ -63,12 +63,6 @@ TZipReader::TZipReader(const QString& fileName, const QString& password)
 
 TZipReader::~TZipReader() = default;
 
-bool TZipReader::HasEntry(const QString& name) const {
-  for (const TZipEntry& entry : FEntries)
-    if (entry.Name.compare(name, Qt::CaseInsensitive) == 0) return true;
-  return false;
-}
-
 QByteArray TZipReader::Read(const QString& name, qint64 maximumSize) const {
   for (int i = 0; i < FEntries.size(); ++i) {
     if (FEntries[i].Name.compare(name, Qt::CaseInsensitive) != 0) continue;

@@ -24,7 +24,6 @@ class TZipReader {
   TZipReader& operator=(const TZipReader&) = delete;
 
   const QVector<TZipEntry>& Entries() const { return FEntries; }
-  bool HasEntry(const QString& name) const;
   // Throws for a missing or damaged entry, a wrong password, and one that is larger than
   // `maximumSize` once unpacked.
   QByteArray Read(const QString& name, qint64 maximumSize = qint64(1) << 30) const;

@@ -1,6 +1,5 @@
 #include "program/ComponentDataU.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
@@ -13,6 +12,7 @@
 #include "datastore/RDBUpdatesU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/FileUtilsU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "program/DataConnectionU.h"
@@ -27,26 +27,18 @@ struct TMaterial {
   double Conductivity;
   int Unit;
 };
-constexpr int WattPerMetreUnit = 701;
-constexpr int BtuUnit = 702;
-constexpr TMaterial Materials3330[] = {{"Pipe Coating PVC", 0.17, WattPerMetreUnit},
-                                       {"Soil-Clay", 1.0, WattPerMetreUnit},
-                                       {"Soil-Permafrost", 1.4, WattPerMetreUnit},
-                                       {"Soil-Wet Sand", 2.0, WattPerMetreUnit},
-                                       {"Soil-Dry Sand", 0.7, WattPerMetreUnit},
-                                       {"polyurethane", 0.2, BtuUnit},
-                                       {"polystyrene", 0.35, BtuUnit}};
+constexpr TMaterial Materials3330[] = {{"Pipe Coating PVC", 0.17, utWattPerMetreCelsius},
+                                       {"Soil-Clay", 1.0, utWattPerMetreCelsius},
+                                       {"Soil-Permafrost", 1.4, utWattPerMetreCelsius},
+                                       {"Soil-Wet Sand", 2.0, utWattPerMetreCelsius},
+                                       {"Soil-Dry Sand", 0.7, utWattPerMetreCelsius},
+                                       {"polyurethane", 0.2, utBtuInchPerSquareFootHourFahrenheit},
+                                       {"polystyrene", 0.35, utBtuInchPerSquareFootHourFahrenheit}};
 
 // A copy of the data that this user alone works on. What another folder left there goes; the rest
 // is replaced file by file, since a second window of the program may be reading the copy.
 QString CopyPrivately(const QString& folder) {
-  const QString copy = GetCacheFolder() + "/Rivulet3/Data";
-  if (!QDir().mkpath(copy))
-    throw TError(
-        "_ErrCreateFolder",
-        "The folder %1 cannot be created. Check that you may write in the folder above it, "
-        "or choose another folder in the options.",
-        {copy});
+  const QString copy = CreateFolder(GetCacheFolder() + "/Rivulet3/Data");
   const QStringList names = ListFiles(folder, "*.*");
   for (const QString& name : names)
     ReplaceFile(copy + u'/' + name, ReadWholeFile(folder + u'/' + name));

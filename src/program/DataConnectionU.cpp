@@ -109,11 +109,7 @@ QStringList UnzipToFolder(const QString& zipName, const QString& folder) {
   };
   QStringList names;
   try {
-    if (!QDir().mkpath(aside))
-      throw TError("_ErrCreateFolder",
-                   "The folder %1 cannot be created. Check that you may write in the folder above "
-                   "it, or choose another folder in the options.",
-                   {aside});
+    CreateFolder(aside);
     for (const TZipEntry& entry : zip.Entries()) {
       if (entry.Name.endsWith(u'/')) continue;
       names += QFileInfo(zip.ExtractTo(entry.Name, aside)).fileName();

@@ -1,8 +1,8 @@
 #include "program/DataSetListsU.h"
 
-#include "foundation/ExtIniFilesU.h"
 #include "foundation/TextUtilsU.h"
 #include "platform/ClientDataSetU.h"
+#include "platform/StringListU.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ void ForEachRow(TClientDataSet& table, TFunction function) {
 }
 
 QStringList SplitNames(const QString& text) {
-  return CreateDelimitedList(TrimCharRight(text, u';'), u';', false).Texts();
+  return SplitDelimited(TrimCharRight(text, u';'), u';', TSplitRule::Strict);
 }
 
 }  // namespace

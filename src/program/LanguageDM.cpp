@@ -15,14 +15,6 @@
 namespace {
 
 constexpr int GroupOrder[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 14, 12};
-constexpr int KindOrder[] = {
-    201,  202,  203,  204,  205,  206,  207,  208,  209,  210,  211,  212,  213,  214,  301,
-    302,  310,  303,  304,  305,  306,  401,  402,  404,  405,  407,  408,  309,  501,  502,
-    503,  504,  505,  506,  507,  601,  602,  603,  604,  605,  606,  607,  608,  609,  610,
-    611,  612,  613,  614,  615,  620,  698,  701,  702,  703,  704,  705,  719,  707,  708,
-    709,  710,  801,  802,  803,  804,  805,  901,  902,  903,  904,  905,  906,  907,  908,
-    909,  910,  911,  912,  913,  1001, 1002, 1003, 1004, 1007, 1005, 1006, 1101, 1102, 1103,
-    1201, 1202, 1203, 1204, 1205, 1206, 1301, 1302, 1303, 1304, 1401};
 
 // Where a file dialog starts.
 enum TPlace { plLast, plDefaultFolder, plDataBackup, plKestrelBackup, plTemplates };
@@ -303,20 +295,12 @@ static TFileDialog Fill(const TKindOfFile& kind, const QString& textId, const QS
   return dialog;
 }
 
-TFileDialog TLanguageMgr::Prepared(TOpenFileKind kind, const QString& filter,
-                                   const QString& title) {
+template <class TKind>
+TFileDialog TLanguageMgr::Prepared(TKind kind, const QString& filter, const QString& title) {
   const TKindOfFile described = Describe(kind);
+  const QString textId = std::is_same_v<TKind, TOpenFileKind> ? "_OpenFile" : "_SaveFile";
   TFileDialog dialog =
-      Fill(described, "_OpenFile" + QString::number(static_cast<int>(kind)), filter, title);
-  dialog.StartFolder = StartFolder(described.Place);
-  return dialog;
-}
-
-TFileDialog TLanguageMgr::Prepared(TSaveFileKind kind, const QString& filter,
-                                   const QString& title) {
-  const TKindOfFile described = Describe(kind);
-  TFileDialog dialog =
-      Fill(described, "_SaveFile" + QString::number(static_cast<int>(kind)), filter, title);
+      Fill(described, textId + QString::number(static_cast<int>(kind)), filter, title);
   dialog.StartFolder = StartFolder(described.Place);
   return dialog;
 }
@@ -417,6 +401,6 @@ void TLanguageMgr::UpdateElementNames() {
   for (const int group : GroupOrder)
     FElementGroupNames.Add(GetGroupName(group, ElementGroupName(group)), group);
   FElementKindNames.clear();
-  for (const int kind : KindOrder)
+  for (const int kind : ElementKinds())
     FElementKindNames.Add(GetKindName(kind, ElementKindName(kind)), kind);
 }

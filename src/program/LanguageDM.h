@@ -122,8 +122,8 @@ class TLanguageMgr {
   bool Load(const QString& language, std::vector<TError>& problems);
   void UpdateUnits();
   void UpdateElementNames();
-  TFileDialog Prepared(TOpenFileKind kind, const QString& filter, const QString& title);
-  TFileDialog Prepared(TSaveFileKind kind, const QString& filter, const QString& title);
+  template <class TKind>
+  TFileDialog Prepared(TKind kind, const QString& filter, const QString& title);
   QString StartFolder(int place);
 
   TRVSettings& FSettings;
@@ -132,6 +132,6 @@ class TLanguageMgr {
   TLanguageTexts FTexts;
   TStringIdList FElementGroupNames;
   TStringIdList FElementKindNames;
-  bool FTemplatesPathUsed =
-      false;  // as a start folder; later dialogs start where the last one ended
+  // As a start folder; later dialogs start where the last one ended.
+  bool FTemplatesPathUsed = false;
 };

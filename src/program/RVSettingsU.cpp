@@ -11,13 +11,13 @@
 #include <QRegularExpression>
 
 #include "foundation/FileUtilsU.h"
+#include "foundation/ProgramVersionU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
 #include "program/DataConnectionU.h"
 
 namespace {
 
-constexpr int CurrentVersion = 3540;
 // Versions with a preferences folder of their own, the newest first.
 constexpr int EarlierVersions[] = {3530, 3520, 3510, 3500, 3470, 3460, 3450, 3440, 3430, 3420,
                                    3410, 3400, 3390, 3380, 3370, 3360, 3350, 3340, 3330, 3320};
@@ -57,16 +57,6 @@ void Attempt(std::vector<TError>& problems, TStep step) {
   } catch (const TError& error) {
     problems.push_back(error);
   }
-}
-
-void CreateFolder(const QString& folder) {
-  EnsureFolderExists(folder);
-  if (!FolderExists(folder))
-    throw TError(
-        "_ErrCreateFolder",
-        "The folder %1 cannot be created. Check that you may write in the folder above it, "
-        "or choose another folder in the options.",
-        {folder});
 }
 
 // A crash of the machine can leave a file full of zero bytes. It would read as one without

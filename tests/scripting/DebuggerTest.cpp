@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "scripting/engine/ScripterU.h"
+#include "TestLibrary.h"
 
 using testing::ElementsAre;
 
@@ -132,6 +132,92 @@ TEST(Debugger, EvaluatesInTheHeldRoutine) {
     EXPECT_THAT(states(), testing::Each(TScriptWatch::NotEvaluated));
     EXPECT_EQ(scripter.Evaluate("total").ToInteger(), 5);
   }
+}
+
+TEST(Debugger, SeesTheFieldsOfRecords) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  scripter.SetSource(
+      "type TPoint = record X, Y: Double; end;\n"
+      "var all: array[1..2] of TPoint;\n"
+      "procedure Work(p: TPoint); var q: record Z: Integer; end; begin\n"
+      "  q.Z := 3;\n"
+      "  p.Y := 4;\n"
+      "end;\n"
+      "begin all[2].X := 5; Work(all[2]); end.");
+  scripter.Compile();
+  ASSERT_TRUE(scripter.ToggleBreakpoint(6));
+  EXPECT_THAT(Debug(scripter,
+                    [&] {
+                      EXPECT_EQ(scripter.Evaluate("all[2].X + q.Z * p.Y").ToFloat(), 17);
+                      scripter.Resume();
+                    }),
+              ElementsAre(6));
+}
+
+// Whatever the program does with a script that is held, it ends cleanly, be it with an error. The
+// address sanitizer watches.
+TEST(Debugger, BearsAllThatHappensWhileAScriptIsHeld) {
+  const char* const source =
+      "var b; n: Integer;\n"
+      "procedure Inner; begin\n"
+      "  n := n + 1;\n"
+      "end;\n"
+      "procedure Work; var own; begin\n"
+      "  own := TBag.Create;\n"
+      "  try\n"
+      "    n := b.Visit('Inner');\n"
+      "    own['x'] := n;\n"
+      "  finally\n"
+      "    n := n + 100;\n"
+      "  end;\n"
+      "end;\n"
+      "begin b := TBag.Create; b['a'] := 1; Work; Result := n; end.";
+  QString output;
+  const int before = TBag::Alive;
+  using TWork = std::function<void(TScripter&)>;
+  const TWork cases[] = {
+      [](TScripter& scripter) { scripter.SetSource("procedure Inner; begin end; begin end."); },
+      [](TScripter& scripter) { scripter.Compile(); },
+      [](TScripter& scripter) { scripter.LoadCode(scripter.SaveCode()); },
+      [](TScripter& scripter) { EXPECT_THROW(scripter.Execute(), TScriptError); },
+      [](TScripter& scripter) { scripter.Call("Inner"); },
+      [](TScripter& scripter) {
+        scripter.SetCurrent(scripter.AddScript("Other"));
+        scripter.RemoveScript(*scripter.Scripts().front());
+      },
+      [](TScripter& scripter) { scripter.Evaluate("Inner"); },
+      [](TScripter& scripter) { scripter.Evaluate("b.Free"); },
+      [](TScripter& scripter) { EXPECT_THROW(scripter.Evaluate("b.Missing"), TScriptError); },
+      [](TScripter& scripter) { scripter.Halt(); }};
+  for (const TWork& work : cases)
+    for (const int line : {3, 8, 9, 11}) {
+      SCOPED_TRACE(std::to_string(&work - cases) + " in line " + std::to_string(line));
+      {
+        TScripter scripter(TScriptLanguage::Pascal);
+        scripter.AddLibrary<TTestLibrary>(&output);
+        scripter.SetSource(source);
+        scripter.Compile();
+        ASSERT_TRUE(scripter.ToggleBreakpoint(line));
+        bool isDone = false;
+        scripter.OnHeld = [&] {
+          if (!std::exchange(isDone, true)) {
+            EXPECT_EQ(scripter.NextLine(), line);
+            work(scripter);
+          }
+          scripter.Resume();
+        };
+        try {
+          scripter.Execute();
+        } catch (const TScriptError&) {  // of a routine or object that is gone
+        }
+        EXPECT_TRUE(isDone);
+        EXPECT_FALSE(scripter.IsRunning());
+        scripter.OnHeld = {};
+        scripter.SetSource("begin Result := 5 end.");
+        EXPECT_EQ(scripter.Execute().ToInteger(), 5);
+      }
+      EXPECT_EQ(TBag::Alive, before);
+    }
 }
 
 TEST(Debugger, EndsAWatchThatDoesNotEnd) {

@@ -68,6 +68,15 @@ TEST(Scripter, ReportsErrorsWithTheirPlace) {
       {pascal, "uses Missing; begin end;", 1, 6, "Missing was not found"},
       {pascal, "begin\n\n  x := 1 div 0;\nend;", 3, 10, "Division by zero"},
       {pascal, "begin Result := Err.Foo; end;", 1, 17, "Unknown identifier: \"Err\""},
+      {pascal, "begin\n  if x = 1 then y := 1;\n  else y := 2;\nend.", 3, 3, "no \";\" before it"},
+      {pascal, "begin\n  while x do begin\n  y := 1;\nend.", 4, 4, "in line 1 is still open"},
+      {pascal, "begin\n  List := TStrings.Create;\nend.", 2, 11,
+       "Unknown identifier: \"TStrings\""},
+      {pascal, "procedure P(a); begin end;\nbegin P end.", 2, 7, "P takes 1 argument, not 0"},
+      {pascal, "procedure A(k);\n  procedure B(x); begin k := x; end;\nbegin B; end;\nbegin end.",
+       3, 7, "A.B takes 1 argument, not 0"},
+      {basic, "Option Explicit\nDim valve\nvlave = 1", 3, 1, "\"vlave\" is not declared"},
+      {basic, "x = 1\nEnd If", 2, 1, "no block"},
       {basic, "If x Then\nx = 1\n", 3, 1, "\"end\" is missing: the block that begins in line 1 "},
       {basic, "x = 5\nx = 1 +\n", 2, 8, "A value expected, but the end of the line"},
       {basic, "Exit For", 1, 1, "no loop"},
@@ -283,6 +292,36 @@ TEST(Scripter, StopsWhateverDoesNotEnd) {
   EXPECT_EQ(scripter.Execute().ToInteger(), 1);
 }
 
+TEST(Scripter, LimitsTheMemoryOfScripts) {
+  QString output;
+  const std::int64_t before = TScriptMemory::InUse();
+  const std::int64_t limit = std::exchange(TScriptMemory::Limit, 32 << 20);
+  {
+    TScripter scripter(TScriptLanguage::Pascal);
+    scripter.AddLibrary<TTestLibrary>(&output);
+    for (const char* source :
+         {"procedure P; begin for i := 1 to 1000 do begin SetLength(b, 100000); b[0] := i;"
+          "SetLength(a, i); a[i - 1] := b end end;"
+          "begin try P except on E: EOutOfMemory do Print(E.Message) end end.",
+          "procedure P; begin s := StringOfChar('x', 1000000); SetLength(a, 1000);"
+          "for i := 1 to 999 do a[i] := s + 'x' end;"
+          "begin try P except on E: EOutOfMemory do Print(E.Message) end end.",
+          "procedure P; begin while True do a := [a, 1] end;"
+          "begin try P except on E: EOutOfMemory do begin a := 0; Print(E.Message) end end end.",
+          // What is shared takes no memory until it is changed.
+          "begin SetLength(b, 100000); SetLength(a, 1000); for i := 0 to 999 do a[i] := b;"
+          "try for i := 0 to 999 do a[i][0] := 1 except on E: EOutOfMemory do Print(E.Message) end"
+          " end."}) {
+      output.clear();
+      scripter.SetSource(source);
+      EXPECT_EQ(ErrorOf([&] { scripter.Execute(); }), "no error") << source;
+      EXPECT_EQ(output, "The script needs more than 32 MB of memory.\n") << source;
+    }
+  }
+  TScriptMemory::Limit = limit;
+  EXPECT_EQ(TScriptMemory::InUse(), before);
+}
+
 // What the address sanitizer watches: no order of events leaves a script with a dead object.
 TEST(Scripter, ObjectsLiveAsLongAsTheyAreHeld) {
   QString output;
@@ -311,13 +350,21 @@ TEST(Scripter, ObjectsLiveAsLongAsTheyAreHeld) {
               "no error");
     EXPECT_EQ(TBag::Alive, before);
 
+    // A part keeps the whole, until the script frees that.
+    EXPECT_EQ(run("function Part; begin b := TBag.Create; Result := b.Part['x'] end;"
+                  "begin p := Part; p.Size := 5; Print(p.Size) end."),
+              "no error");
+    EXPECT_EQ(output, "5\n");
+    EXPECT_THAT(run("begin b := TBag.Create; p := b.Part['x']; b.Free; Print(p.Size) end."),
+                HasSubstr("does not exist any more"));
+
     // A plant that is closed by the script that walks over it.
     EXPECT_THAT(run("begin Plant.GetElements(ids); for id in ids do begin e := Plant.Element[id];"
                     "if id = 3 then Plant.Close; Print(e.Id) end end."),
-                HasSubstr("\"Id\" is asked for no longer exists"));
+                HasSubstr("\"Id\" is asked for does not exist any more"));
     EXPECT_EQ(output, "1\n2\n");
     EXPECT_FALSE(library.Plant);
-    EXPECT_THAT(run("begin Plant.Close end."), HasSubstr("no longer exists"));
+    EXPECT_THAT(run("begin Plant.Close end."), HasSubstr("does not exist any more"));
   }
   EXPECT_EQ(TBag::Alive, before);
 
@@ -332,7 +379,7 @@ TEST(Scripter, ObjectsLiveAsLongAsTheyAreHeld) {
   {
     TScripter other(TScriptLanguage::Pascal);
     other.SetSource("begin Result := Input.Count end.");
-    EXPECT_THAT(ErrorOf([&] { other.Execute(kept); }), HasSubstr("no longer exists"));
+    EXPECT_THAT(ErrorOf([&] { other.Execute(kept); }), HasSubstr("does not exist any more"));
   }
   kept = {};
   EXPECT_EQ(TBag::Alive, before);

@@ -8,7 +8,11 @@
 
 // A record with named values, made and freed by scripts.
 struct TBag {
+  struct TPart {
+    double Size = 0;
+  };
   std::map<QString, TScriptValue> Values;
+  std::map<QString, TPart> Parts;
   static inline int Alive = 0;
   TBag() { ++Alive; }
   TBag(const TBag& other) : Values(other.Values) { ++Alive; }
@@ -56,6 +60,18 @@ class TTestLibrary : public TScriptLibrary {
         [](TScriptCall& call) { call.Self<TBag>().Values[call.Text(0)] = call.Value(); });
     bag.Property("Count: Integer",
                  [](TScriptCall& call) { call.SetResult(int(call.Self<TBag>().Values.size())); });
+    // A part that lives in the bag.
+    bag.Property("Part[Name]: TPart", [](TScriptCall& call) {
+      TBag* self = &call.Self<TBag>();
+      call.SetResult(call.Scripter().Found<TBag::TPart>(
+          [self, owner = call.SelfValue(), name = call.Text(0)]() -> TBag::TPart* {
+            return owner.Object()->Pointer() ? &self->Parts[name] : nullptr;
+          }));
+    });
+    auto& part = scripter.AddClass<TBag::TPart>("TPart");
+    part.Property(
+        "Size: Float", [](TScriptCall& call) { call.SetResult(call.Self<TBag::TPart>().Size); },
+        [](TScriptCall& call) { call.Self<TBag::TPart>().Size = call.Value().ToFloat(); });
     // Runs a script while it works on the bag.
     bag.Method("Visit(Routine): Integer", [](TScriptCall& call) {
       TBag& self = call.Self<TBag>();

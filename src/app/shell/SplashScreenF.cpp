@@ -2,6 +2,8 @@
 
 #include <QPainter>
 
+#include "foundation/ProgramVersionU.h"
+
 static QPixmap PaintPanel() {
   QPixmap panel(420, 200);
   panel.fill(QColor(24, 62, 92));
@@ -23,7 +25,8 @@ static QPixmap PaintPanel() {
   font.setPointSize(11);
   font.setBold(false);
   painter.setFont(font);
-  painter.drawText(QRect(40, 66, 340, 24), Qt::AlignLeft | Qt::AlignVCenter, "Version 3.54");
+  painter.drawText(QRect(40, 66, 340, 24), Qt::AlignLeft | Qt::AlignVCenter,
+                   QString("Version ") + VersionText);
   return panel;
 }
 

@@ -12,6 +12,7 @@
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
 #include "app/shell/SplashScreenF.h"
+#include "foundation/ProgramVersionU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 
@@ -61,7 +62,7 @@ int RunProgram(int argc, char** argv) {
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");
-  QApplication::setApplicationDisplayName("Rivulet 3.54");
+  QApplication::setApplicationDisplayName(QString("Rivulet ") + VersionText);
   InitProgramResource();
   QApplication::setWindowIcon(QIcon(":/program.svg"));
 

@@ -201,6 +201,7 @@ void AddConversions(TScripter& scripter) {
   });
   scripter.AddRoutine("IsNull(Value): Boolean", scripter.FindRoutine("varisnull")->Get);
   scripter.AddRoutine("IsEmpty(Value): Boolean", scripter.FindRoutine("varisempty")->Get);
+  scripter.AddRoutine("IsMissing(Value): Boolean", scripter.FindRoutine("varisempty")->Get);
   scripter.AddRoutine("IsArray(Value): Boolean", scripter.FindRoutine("varisarray")->Get);
   scripter.AddRoutine("IsObject(Value): Boolean", [](TScriptCall& call) {
     call.SetResult(call.Argument(0).Type() == TScriptType::Object);
@@ -261,7 +262,8 @@ void AddConversions(TScripter& scripter) {
                         if (value.Type() == TScriptType::DateTime)
                           call.SetResult(FormatDate(call.Text(1), value.Float()));
                         else if (value.TryFloat(number))
-                          call.SetResult(FormatNumber(call.Text(1), number));
+                          call.SetResult(FormatNumber(
+                              call.Text(1), call.Text(1).contains('%') ? number * 100 : number));
                         else
                           call.SetResult(value.ToText());
                       });

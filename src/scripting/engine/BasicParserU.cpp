@@ -329,6 +329,13 @@ class TBasicParser : public TParser {
       Expect("=");
       return New(TNodeKind::Assign, token, {target, ReadExpression()});
     }
+    for (const char* end : {"end", "next", "loop", "wend", "elseif", "else"})
+      if (Is(end))
+        FailAt(token.Line, token.Column, "_ScriptNoBlock", "\"%1\" has no block to belong to.",
+               {token.Text});
+    if ((Is("class") || Is("type")) && Token(1).Kind == TTokenKind::Name)
+      FailAt(token.Line, token.Column, "_ScriptBasicType",
+             "Scripts declare no classes or types. Use an array.");
     if (Accept("call")) return New(TNodeKind::Evaluate, token, {ReadUnary()});
     return ReadCallOrAssignment(token);
   }

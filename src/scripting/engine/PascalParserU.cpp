@@ -29,7 +29,7 @@ class TPascalParser : public TParser {
       } else if (Accept("var") || Accept("threadvar")) {
         ReadVariables(FUnit->Variables);
       } else if (Is("procedure") || Is("function")) {
-        if (auto routine = ReadRoutine(isInterface)) FUnit->Routines.push_back(*std::move(routine));
+        if (auto routine = ReadRoutine(isInterface)) AddRoutine(FUnit->Routines, *routine);
       } else {
         break;
       }
@@ -90,7 +90,9 @@ class TPascalParser : public TParser {
     if (Accept("-")) return New(TNodeKind::Negate, token, {ReadExpression(3)});
     if (Accept("+")) return ReadExpression(3);
     if (Accept("not")) return New(TNodeKind::Not, token, {ReadUnary()});
-    return ReadOperand();
+    TNode* operand = ReadOperand();
+    while (Accept("as")) ReadName();  // every object knows what it is
+    return operand;
   }
 
  private:
@@ -199,6 +201,9 @@ class TPascalParser : public TParser {
       Expect("end");
       return type;
     }
+    if (Is("class"))
+      FailAt(Token().Line, Token().Column, "_ScriptClass",
+             "Scripts declare no classes. Use a record.");
     if (Accept("(")) {
       TTypeNode* type = NewType(TTypeNode::Enumeration);
       do {
@@ -261,6 +266,13 @@ class TPascalParser : public TParser {
     Expect(")");
   }
 
+  // After the routines that stood within it.
+  static void AddRoutine(std::vector<TRoutineNode>& routines, TRoutineNode& routine) {
+    for (TRoutineNode& inner : std::exchange(routine.Inner, {}))
+      routines.push_back(std::move(inner));
+    routines.push_back(std::move(routine));
+  }
+
   // Nothing for a heading alone, whose body follows later.
   std::optional<TRoutineNode> ReadRoutine(bool isHeading) {
     TRoutineNode routine;
@@ -294,6 +306,9 @@ class TPascalParser : public TParser {
         while (IsDeclaration()) routine.Constants.push_back(ReadConstant());
       } else if (Accept("type")) {
         while (IsDeclaration()) routine.Types.push_back(ReadTypeDeclaration());
+      } else if (Is("procedure") || Is("function")) {
+        const TDepth depth(*this);
+        if (auto inner = ReadRoutine(false)) AddRoutine(routine.Inner, *inner);
       } else {
         break;
       }
@@ -303,6 +318,7 @@ class TPascalParser : public TParser {
     routine.EndLine = Token().Line;
     Expect("end");
     Expect(";");
+    if (!routine.Inner.empty()) LiftInnerRoutines(routine, *FUnit);
     return routine;
   }
 

@@ -8,7 +8,11 @@ bool TCompiler::Place(const TNode* argument, int number, std::vector<TScriptInst
   const TVariable* variable = FindVariable(argument->Key);
   if (!variable && (FindRoutine(argument->Key) >= 0 || argument->Key.isEmpty())) return false;
   if (!variable) variable = FindInUnits(argument->Key);
-  if (!variable && IsKnown(argument)) return false;
+  if (!variable && IsKnown(argument)) {
+    // A routine that needs arguments is not meant: the script has a variable called Sum.
+    const TScriptMember* routine = FHost.FindRoutine(argument->Key);
+    if (FHost.FindSymbol(argument->Key) || !routine || routine->MinArguments == 0) return false;
+  }
   if (!variable) variable = ImplicitVariable(argument);
   if (variable->Constant) return false;
   FWritten.insert(argument->Key);
@@ -85,17 +89,16 @@ void TCompiler::CompileCall(const TNode* node, TRegister to) {
 
 void TCompiler::CheckCount(const TNode* node, const QString& name, int count, int least, int most) {
   if (count >= least && count <= most) return;
-  if (least == most)
-    Fail(node, "_ScriptArgumentCount", "%1 takes %2 arguments, not %3.",
-         {name, QString::number(least), QString::number(count)});
-  Fail(node, "_ScriptArgumentRange", "%1 takes %2 to %3 arguments, not %4.",
-       {name, QString::number(least), QString::number(most), QString::number(count)});
+  At(node);
+  FailArgumentCount(name, count, least, most);
 }
 
 void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode*>& arguments,
                            TRegister to) {
   const std::shared_ptr<TScriptRoutine> routine = FProgram.Routines[std::size_t(index)];
-  CheckCount(node, routine->Name, int(arguments.size()), routine->Required, routine->Parameters);
+  const int captured = FCaptured.value(index);
+  CheckCount(node, routine->Name, int(arguments.size()) - captured,
+             std::max(routine->Required - captured, 0), routine->Parameters - captured);
   const int count = routine->Parameters;
   std::vector<TScriptInstruction> places;
   std::vector<TReturned> returned;
@@ -231,7 +234,8 @@ void TCompiler::CallOutside(const TNode* node, TScriptCode code, int what,
 const TNode* TCompiler::RootOf(const TNode* node) {
   while (node->Kind == TNodeKind::Index || node->Kind == TNodeKind::Call || IsRecordField(node))
     node = InWith(node->Items[0]);
-  return node;
+  const TNode* name = node->Kind == TNodeKind::Member ? NameInUnit(node) : nullptr;
+  return name ? name : node;
 }
 
 bool TCompiler::CanWrite(const TNode* node) {
@@ -256,6 +260,11 @@ TTarget TCompiler::Target(const TNode* node) {
     steps.push_back(root);
     root = InWith(root->Items[0]);
   }
+  if (root->Kind == TNodeKind::Member)
+    if (const TNode* name = NameInUnit(root)) {
+      if (steps.empty()) return Target(name);
+      root = name;
+    }
   int count = 0;
   for (const TNode* step : steps)
     count += step->Kind == TNodeKind::Member ? 1 : int(step->Items.size()) - 1;
@@ -265,7 +274,6 @@ TTarget TCompiler::Target(const TNode* node) {
   target.Count = count;
   int extra = 0;
   if (root->Kind == TNodeKind::Member) {
-    if (const TNode* name = NameInUnit(root); name && steps.empty()) return Target(name);
     CheckMember(root, false);
     target.Kind = TTarget::Member;
     target.Name = root->Name;

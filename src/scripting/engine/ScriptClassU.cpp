@@ -150,7 +150,7 @@ void* TScriptCall::ObjectOf(const TScriptValue& value, std::type_index type) con
 
 void* TScriptCall::SelfOf(std::type_index type) const {
   if (FSelf && FSelf->Type() == TScriptType::Object && !FSelf->Object()->Pointer())
-    FailScript("_ScriptGone", "The object whose \"%1\" is asked for no longer exists.",
+    FailScript("_ScriptGone", "The object whose \"%1\" is asked for does not exist any more.",
                {FMember.Name});
   void* result = FSelf ? ObjectOf(*FSelf, type) : nullptr;
   if (!result) FailScript("_ScriptNoObject", "%1 needs an object to act on.", {FMember.Name});

@@ -123,6 +123,9 @@ class TScriptCall {
   T& Self() const {
     return *static_cast<T*>(SelfOf(typeid(T)));
   }
+  // The same as scripts hold it. A value made of a part of the object keeps this one, and so all of
+  // it: Found<TPart>([self = call.SelfValue(), id] { … }).
+  const TScriptValue& SelfValue() const { return *FSelf; }
   // The value that a property is set to.
   const TScriptValue& Value() const { return FArguments[FCount]; }
 

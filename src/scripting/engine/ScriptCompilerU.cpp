@@ -1,4 +1,5 @@
 #include "scripting/engine/ScriptCompilingU.h"
+#include "scripting/engine/ScriptParserU.h"
 
 namespace ScriptCompiling {
 
@@ -25,6 +26,7 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
   self.Start = int(FOwnRoutines);
   self.Main = self.Start + 1;
   DeclareTypes(unit.Types, FTypes);
+  for (int i = FUnit - 1; i >= 0; --i) ReadTypes(FProgram.Units[std::size_t(i)]);
 
   TScope scope;
   scope.Routine = start;
@@ -47,6 +49,7 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
   FLine = unit.EndLine;
   Finish(ReturnMain);
   FGlobals = body.Names;
+  if (!unit.IsBasic) self.Types = DescribeTypes(unit);
   self.GlobalCount = std::max(start->FrameSize, main->FrameSize);
   FProgram.GlobalCount += self.GlobalCount;
 
@@ -68,13 +71,26 @@ void TCompiler::CompileExpression(const TUnitNode& unit, int scopeRoutine) {
   TScope scope;
   scope.Routine = routine;
   FScope = &scope;
+  const TScriptUnit& own = FProgram.Units[std::size_t(FUnit)];
+  const TUnitNode* types = ReadTypes(own);
+  for (int i = FUnit - 1; i >= 0; --i) ReadTypes(FProgram.Units[std::size_t(i)]);
+  QHash<QString, TTypeNode*> locals;
+  const int number = scopeRoutine - own.Start - 2;
+  if (types && number >= 0 && std::size_t(number) < types->Routines.size()) {
+    const TRoutineNode& routineTypes = types->Routines[std::size_t(number)];
+    for (const TVariableNode& variable : routineTypes.Variables)
+      locals.insert(variable.Name, variable.Type);
+    locals.insert("result", routineTypes.ResultType);
+  }
   if (!outer.IsMain)
-    for (const TScriptSymbol& symbol : outer.Symbols) NewVariable(symbol.Name);
+    for (const TScriptSymbol& symbol : outer.Symbols)
+      NewVariable(symbol.Name, locals.value(symbol.Name.toLower()));
   if (mainIndex >= 0)
     for (const TScriptSymbol& symbol : FProgram.Routines[std::size_t(mainIndex)]->Symbols) {
       TVariable& variable = FGlobals[symbol.Name.toLower()];
       variable.Name = symbol.Name;
       variable.Register = symbol.Register;
+      variable.Type = FResultTypes.value(symbol.Name.toLower());
     }
   for (const auto& [name, constant] : FProgram.Units[std::size_t(FUnit)].Constants) {
     TVariable& variable = FGlobals[name.toLower()];
@@ -216,6 +232,80 @@ TTypeNode* TCompiler::Resolve(TTypeNode* type) const {
   return type;
 }
 
+QString TCompiler::TextOf(const TTypeNode* type, int depth) const {
+  if (!type || depth > 20) return "variant";
+  switch (type->Kind) {
+    case TTypeNode::Simple:
+      return type->Key;
+    case TTypeNode::Enumeration:
+      return "integer";
+    case TTypeNode::SetOf:
+      return "set of byte";
+    case TTypeNode::ArrayOf: {
+      QString bounds;
+      if (type->Bounds.size() == 2) {
+        const auto low = Fold(type->Bounds[0]), high = Fold(type->Bounds[1]);
+        if (low && high && low->Type() == TScriptType::Integer &&
+            high->Type() == TScriptType::Integer)
+          bounds = "[" + low->ToText() + ".." + high->ToText() + "]";
+      }
+      return "array" + bounds + " of " + TextOf(type->ItemType, depth + 1);
+    }
+    case TTypeNode::RecordOf: {
+      QString text = "record ";
+      for (const auto& [name, field] : type->Fields)
+        text += name + ": " + TextOf(field, depth + 1) + "; ";
+      return text + "end";
+    }
+  }
+  return "variant";
+}
+
+QString TCompiler::DescribeTypes(const TUnitNode& unit) const {
+  QString text;
+  const auto addTypes = [&](const auto& types) {
+    for (const auto& [name, type] : types) text += "type " + name + " = " + TextOf(type) + ";\n";
+  };
+  const auto addVariable = [&](const QString& name, const TTypeNode* type) {
+    if (type && !name.contains('#')) text += "var " + name.toLower() + ": " + TextOf(type) + ";\n";
+  };
+  addTypes(unit.Types);
+  for (const TRoutineNode& routine : unit.Routines) addTypes(routine.Types);
+  for (const auto* list : {&unit.Constants, &unit.Variables})
+    for (const TVariableNode& variable : *list) addVariable(variable.Name, variable.Type);
+  for (const TRoutineNode& routine : unit.Routines) {
+    text += "function r: " + TextOf(routine.ResultType) + ";\n";
+    for (const TParameterNode& parameter : routine.Parameters)
+      addVariable(parameter.Name, parameter.Type);
+    for (const auto* list : {&routine.Constants, &routine.Variables})
+      for (const TVariableNode& variable : *list) addVariable(variable.Name, variable.Type);
+    text += "begin end;\n";
+  }
+  return text;
+}
+
+const TUnitNode* TCompiler::ReadTypes(const TScriptUnit& unit) {
+  if (unit.Types.isEmpty()) return nullptr;
+  try {
+    FDescriptions.push_back(ParsePascal(unit.Types));
+  } catch (const TScriptError&) {  // names that only this source could write
+    return nullptr;
+  }
+  const TUnitNode& types = *FDescriptions.back();
+  const auto add = [](QHash<QString, TTypeNode*>& known, const QString& key, TTypeNode* type) {
+    if (!known.contains(key)) known.insert(key, type);
+  };
+  for (const auto& [name, type] : types.Types) add(FTypes, name, type);
+  for (const TVariableNode& variable : types.Variables)
+    add(FResultTypes, variable.Name, variable.Type);
+  for (std::size_t i = 0; i < types.Routines.size(); ++i) {
+    const std::size_t index = std::size_t(unit.Start) + 2 + i;
+    if (unit.Start >= 0 && index < FProgram.Routines.size())
+      add(FResultTypes, FProgram.Routines[index]->Name.toLower(), types.Routines[i].ResultType);
+  }
+  return &types;
+}
+
 void TCompiler::DeclareEnumerations(TTypeNode* type, int depth) {
   if (!type || depth > 50) return;
   if (type->Kind == TTypeNode::Enumeration) {
@@ -337,7 +427,8 @@ void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {
           result.insert(name, TScriptValue(0));
         for (const char* name : {"double", "single", "extended", "real", "currency"})
           result.insert(name, TScriptValue(0.0));
-        result.insert("string", TScriptValue(QString()));
+        for (const char* name : {"string", "ansistring", "widestring"})
+          result.insert(name, TScriptValue(QString()));
         result.insert("boolean", TScriptValue(false));
         return result;
       }();
@@ -410,6 +501,7 @@ void TCompiler::DeclareRoutine(const TRoutineNode& node) {
     routine->Defaults.push_back(value);
   }
   FRoutines.insert(key, int(FProgram.Routines.size()));
+  if (node.Captured > 0) FCaptured.insert(int(FProgram.Routines.size()), node.Captured);
   FResultTypes.insert(key, node.ResultType);
   FProgram.Routines.push_back(routine);
 }
@@ -455,6 +547,9 @@ void TCompiler::CompileRoutine(const TRoutineNode& node,
                                  "\" belongs to an outside library, which cannot be called "
                                  "here.")));
   } else {
+    for (std::size_t i = 0; i < node.Parameters.size(); ++i)
+      if (!routine->VarParameters[i] && IsTextType(node.Parameters[i].Type))
+        Emit(ToText, int(i), int(i));
     DeclareVariables(node.Constants, node.Variables);
     if (node.ResultType) Default(node.ResultType, routine->Parameters);
     InitialiseVariables(node.Constants, node.Variables);

@@ -138,6 +138,12 @@ class TCompiler {
 
   TTypeNode* Resolve(TTypeNode* type) const;
 
+  // Types as text, to be kept with the compiled unit, and back again.
+  QString TextOf(const TTypeNode* type, int depth = 0) const;
+  QString DescribeTypes(const TUnitNode& unit) const;
+  // Gives the description of the unit, or nothing. What is known already stays.
+  const TUnitNode* ReadTypes(const TScriptUnit& unit);
+
   // An enumeration's names are constants.
   void DeclareEnumerations(TTypeNode* type, int depth = 0);
 
@@ -183,6 +189,10 @@ class TCompiler {
   // The node itself, or the member of a With object that it stands for.
   const TNode* InWith(const TNode* node);
 
+  static bool IsText(const TNode* node);  // sure to give a text
+  // A variable declared as a text holds one: a number that it gets becomes its text.
+  bool IsTextType(TTypeNode* declared) const;
+
   static int FieldOf(const TTypeNode* record, const QString& key);
 
   // The declared type of a variable, field or item; nullptr when nothing is known.
@@ -198,6 +208,9 @@ class TCompiler {
 
   // --- Expressions
   void Load(const TScriptValue& value, TRegister to);
+
+  // "If Err Then" and "Err <> 0" of Basic mean the property that stands for the object.
+  const TNode* Plain(const TNode* node);
 
   // A register that holds the value: a variable's own, or a temporary.
   TRegister Any(const TNode* node);
@@ -337,12 +350,14 @@ class TCompiler {
   QHash<QString, TTypeNode*> FTypes;
   QHash<QString, int> FRoutines;
   QHash<QString, TTypeNode*> FResultTypes;
+  QHash<int, int> FCaptured;  // by routine
   QHash<QString, bool> FDeclared;
   QHash<QPair<int, QString>, int> FTexts;
   QHash<QString, int> FNames;
   QHash<QString, int> FRoutineImports;
   QHash<QString, int> FSymbolImports;
   std::deque<TNode> FNodes;
+  std::vector<std::unique_ptr<TUnitNode>> FDescriptions;
   std::deque<TVariable> FTargets;
   // Undeclared variables that some statement changes, and those that are asked for a member. One
   // that only does the latter is a misspelt or missing object.

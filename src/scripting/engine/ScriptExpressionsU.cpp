@@ -10,6 +10,18 @@ void TCompiler::Load(const TScriptValue& value, TRegister to) {
     Emit(Constant, to, 0, 0, ConstantOf(value));
 }
 
+const TNode* TCompiler::Plain(const TNode* node) {
+  if (!FUnitNode->IsBasic || node->Kind != TNodeKind::Name || FindVariable(node->Key)) return node;
+  const TScriptValue* symbol = FHost.FindSymbol(node->Key);
+  if (!symbol || symbol->Type() != TScriptType::Object || symbol->Object()->IsClass) return node;
+  const TScriptMember* member = symbol->Object()->Class->Default();
+  if (!member || member->MaxArguments > 0) return node;
+  TNode* value = NewNode(TNodeKind::Member, node, {const_cast<TNode*>(node)});
+  value->Name = member->Name;
+  value->Key = member->Name.toLower();
+  return value;
+}
+
 TRegister TCompiler::Any(const TNode* node) {
   if (node->Kind == TNodeKind::Name && !node->Key.isEmpty()) {
     const auto found = FScope->Names.constFind(node->Key);
@@ -116,8 +128,8 @@ void TCompiler::To(const TNode* node, TRegister to) {
 
 void TCompiler::Binary(const TNode* node, TRegister to) {
   using enum TScriptOperator;
-  const TNode* left = node->Items[0];
-  const TNode* right = node->Items[1];
+  const TNode* left = Plain(node->Items[0]);
+  const TNode* right = Plain(node->Items[1]);
   if (node->Operator == In && right->Kind == TNodeKind::List) {
     std::vector<int> matches;
     Matches(Any(left), right, matches);
@@ -308,7 +320,7 @@ void TCompiler::Branch(const TNode* node, bool wanted, std::vector<int>& jumps) 
   }
   if (node->Kind == TNodeKind::Binary && node->Operator >= TScriptOperator::Equal &&
       node->Operator < TScriptOperator::In) {
-    const TRegister a = AnyBefore(node->Items[0], node->Items[1]);
+    const TRegister a = AnyBefore(Plain(node->Items[0]), node->Items[1]);
     if (const auto number = SmallInteger(node->Items[1])) {
       At(node);
       jumps.push_back(CompareInteger(node->Operator, a, *number, wanted));
@@ -323,7 +335,7 @@ void TCompiler::Branch(const TNode* node, bool wanted, std::vector<int>& jumps) 
     if (node->Value.ToBoolean() == wanted) jumps.push_back(Emit(Jump));
     return;
   }
-  const TRegister value = Any(node);
+  const TRegister value = Any(Plain(node));
   At(node);
   jumps.push_back(Emit(wanted ? JumpIf : JumpUnless, value));
 }

@@ -16,7 +16,8 @@ constexpr int WatchTimeLimit = 1000;  // ms
 
 [[noreturn]] void FailNoObject(const TScriptValue& value, const QString& member) {
   if (value.Type() == TScriptType::Object)
-    FailScript("_ScriptGone", "The object whose \"%1\" is asked for no longer exists.", {member});
+    FailScript("_ScriptGone", "The object whose \"%1\" is asked for does not exist any more.",
+               {member});
   FailScript("_ScriptNotObject", "\"%1\" is asked of something that is no object.", {member});
 }
 
@@ -371,7 +372,8 @@ void TScriptMachine::Hold() {
   FIsStepping = false;
   if (OnPauseChanged) OnPauseChanged();
   try {  // without anybody to resume it, it goes on
-    while (FIsPaused && !FIsHalting && OnHeld) OnHeld();
+    while (FIsPaused && !FIsHalting && OnHeld && OnHeld()) {
+    }
   } catch (...) {
     FIsPaused = false;
     throw;
@@ -598,6 +600,14 @@ DoNegate:
 DoNot:
   SAVE;
   RA = Not(RB);
+  DONE;
+
+DoToText:
+  SAVE;
+  if (RB.IsText())
+    RA = RB;
+  else
+    RA = TScriptValue(RB.ToText());
   DONE;
 
 DoJump:

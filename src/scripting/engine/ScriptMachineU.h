@@ -61,7 +61,7 @@ class TScriptMachine {
   void SetBreakpoints(std::set<int> lines);
 
   std::function<void()> OnRunning;  // now and then while a script runs
-  std::function<void()> OnHeld;     // again and again while it is held
+  std::function<bool()> OnHeld;     // again and again while it is held; false: nobody cares
   std::function<void()> OnPauseChanged;
 
   // The error that Basic's Err shows.

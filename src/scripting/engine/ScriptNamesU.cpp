@@ -120,6 +120,12 @@ const TNode* TCompiler::InWith(const TNode* node) {
   return member ? member : node;
 }
 
+bool TCompiler::IsTextType(TTypeNode* declared) const {
+  const TTypeNode* type = Resolve(declared);
+  return type && type->Kind == TTypeNode::Simple &&
+         (type->Key == "string" || type->Key == "ansistring" || type->Key == "widestring");
+}
+
 int TCompiler::FieldOf(const TTypeNode* record, const QString& key) {
   for (std::size_t i = 0; i < record->Fields.size(); ++i)
     if (record->Fields[i].first == key) return int(i);
@@ -134,6 +140,7 @@ TTypeNode* TCompiler::TypeOf(const TNode* node) {
       return Resolve(variable ? variable->Type : FResultTypes.value(node->Key));
     }
     case TNodeKind::Member: {
+      if (const TNode* name = NameInUnit(node)) return TypeOf(name);
       const TTypeNode* record = TypeOf(node->Items[0]);
       if (!record || record->Kind != TTypeNode::RecordOf) return nullptr;
       const int field = FieldOf(record, node->Key);
@@ -143,7 +150,7 @@ TTypeNode* TCompiler::TypeOf(const TNode* node) {
     case TNodeKind::Call: {
       TTypeNode* type = TypeOf(node->Items[0]);
       if (node->Items[0]->Kind == TNodeKind::Name && !FindVariable(node->Items[0]->Key) &&
-          FRoutines.contains(node->Items[0]->Key))
+          FindRoutine(node->Items[0]->Key) >= 0)
         return type;  // of what the routine gives
       for (std::size_t i = 1; i < node->Items.size(); ++i)
         type = type && type->Kind == TTypeNode::ArrayOf ? Resolve(type->ItemType) : nullptr;

@@ -13,6 +13,9 @@ std::unique_ptr<TUnitNode> ParseBasic(const QString& source);
 std::unique_ptr<TUnitNode> ParsePascalExpression(const QString& text);
 std::unique_ptr<TUnitNode> ParseBasicExpression(const QString& text);
 
+// Makes the routines within `outer` independent of it.
+void LiftInnerRoutines(TRoutineNode& outer, TUnitNode& unit);
+
 class TParser {
  public:
   TParser(const QString& source, bool isBasic)

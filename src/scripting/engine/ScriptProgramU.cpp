@@ -204,6 +204,7 @@ void DescribeProgram(TIo& io, TProgram& program) {
   DescribeList(io, program.Units, [&](auto& unit) {
     io(unit.Name);
     io(unit.Hash);
+    io(unit.Types);
     io(unit.FirstGlobal);
     io(unit.GlobalCount);
     io(unit.Start);

@@ -39,6 +39,7 @@
   X(MultiplyInteger, "wr-m")                   \
   X(Negate, "wr--")                            \
   X(Not, "wr--")                               \
+  X(ToText, "wr--")                            \
   X(Jump, "---j")                              \
   X(Loop, "---l")                              \
   X(JumpIf, "r--j")                            \
@@ -178,6 +179,9 @@ struct TScriptUnit {
   std::int32_t Start = -1;  // routine that gives the variables their first values
   std::int32_t Main = -1;
   std::vector<std::pair<QString, std::int32_t>> Constants;
+  // The types of all that is declared, as a Pascal source without statements: scripts that use the
+  // unit and watches need them to find the fields of records.
+  QString Types;
 };
 
 struct TScriptImport {

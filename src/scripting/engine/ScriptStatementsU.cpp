@@ -171,25 +171,39 @@ void TCompiler::StatementBody(const TNode* node) {
   }
 }
 
+bool TCompiler::IsText(const TNode* node) {
+  if (node->Kind == TNodeKind::Value) return node->Value.IsText();
+  return node->Kind == TNodeKind::Binary && (node->Operator == TScriptOperator::Join ||
+                                             (node->Operator == TScriptOperator::Add &&
+                                              IsText(node->Items[0]) && IsText(node->Items[1])));
+}
+
 void TCompiler::Assign(const TNode* node) {
   const TNode* value = node->Items[1];
   const TTarget target = Target(node->Items[0]);
   if (target.Kind == TTarget::Variable && !target.IsGlobal)
     if (auto type = ClassOf(value).Class)  // tells With and watches of members what it holds
       FScope->Names[target.Root->Name.toLower()].Class = type;
+  const bool isText = IsTextType(TypeOf(node->Items[0])) && !IsText(value);
+  const auto valueTo = [&](TRegister to) {
+    To(value, to);
+    if (isText) Emit(ToText, to, to);
+    return to;
+  };
+  const auto anyValue = [&] { return isText ? valueTo(NewTemporary()) : Any(value); };
   if (target.Kind == TTarget::Variable && !target.IsGlobal && !target.Root->IsVar) {
-    To(value, target.Root->Register);
+    valueTo(target.Root->Register);
   } else if (target.Kind == TTarget::Items && target.Count == 1 && !target.IsGlobal &&
              !target.Root->IsVar) {
-    const TRegister from = Any(value);
+    const TRegister from = anyValue();
     At(node);
     Emit(SetItem, target.Root->Register, target.First, from);
     return;
   } else if (target.Kind == TTarget::Variable) {
-    Write(target, Any(value));
+    Write(target, anyValue());
   } else {
     const TRegister from = target.First + target.Count + (target.Kind == TTarget::Member);
-    To(value, from);
+    valueTo(from);
     At(node);
     Write(target, from);
     return;

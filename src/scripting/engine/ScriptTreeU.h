@@ -95,6 +95,8 @@ struct TRoutineNode {
   std::vector<TVariableNode> Constants;
   std::vector<std::pair<QString, TTypeNode*>> Types;
   TNode* Body = nullptr;
+  std::vector<TRoutineNode> Inner;  // until they stand beside it
+  int Captured = 0;                 // of the parameters, the first ones that no script writes
 };
 
 struct TUseNode {

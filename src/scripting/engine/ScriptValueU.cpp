@@ -209,13 +209,15 @@ void FailScript(const char* textId, const char* english, const QStringList& argu
 
 void TScriptMemory::Fail(std::int64_t bytes) {
   // Small things still find room, so that the script can handle its error.
-  constexpr std::int64_t reserve = std::int64_t(1) << 26;
-  if (bytes < 4096 && Used + bytes <= Limit + reserve) return;
+  if (bytes < 4096 && Used + bytes <= Limit + Limit / 16) return;
   FailScript("_ScriptMemoryLimit", "The script needs more than %1 MB of memory.",
              {QString::number(Limit >> 20)}, "EOutOfMemory");
 }
 
 void FailArgumentCount(const QString& routine, int count, int least, int most) {
+  if (least == 1 && most == 1)
+    FailScript("_ScriptOneArgument", "%1 takes 1 argument, not %2.",
+               {routine, QString::number(count)});
   if (least == most)
     FailScript("_ScriptArgumentCount", "%1 takes %2 arguments, not %3.",
                {routine, QString::number(least), QString::number(count)});

@@ -35,7 +35,7 @@ enum class TScriptType : std::uint8_t {
 // so that a script without measure gets an error and the program lives on.
 class TScriptMemory {
  public:
-  static constexpr std::int64_t Limit = std::int64_t(1) << 30;
+  static inline std::int64_t Limit = std::int64_t(1) << 30;
   static void Take(std::int64_t bytes) {  // throws
     if (Used + bytes > Limit && bytes > 0) [[unlikely]]
       Fail(bytes);

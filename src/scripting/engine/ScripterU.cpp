@@ -16,8 +16,14 @@ bool TScript::HasRoutine(const QString& name) const {
 TScripter::TScripter(TScriptLanguage language)
     : FIsBasic(language == TScriptLanguage::Basic), FMachine(*this) {
   FCurrent = FScripts.emplace_back(std::make_shared<TScript>());
+  // Copies, because a hook may replace itself.
   FMachine.OnRunning = [this] {
-    if (OnRunning) OnRunning();
+    if (const auto hook = OnRunning) hook();
+  };
+  FMachine.OnHeld = [this] {
+    const auto hook = OnHeld;
+    if (hook) hook();
+    return bool(hook);
   };
   FMachine.OnPauseChanged = [this] {
     if (OnPauseChanged) OnPauseChanged();
@@ -275,7 +281,6 @@ template <class TWork>
 auto TScripter::Running(TWork work) {
   struct TRunning {
     explicit TRunning(TScripter& scripter) : Scripter(scripter) {
-      Scripter.FMachine.OnHeld = Scripter.OnHeld;
       if (++Scripter.FRunning == 1 && Scripter.OnRunningChanged) Scripter.OnRunningChanged();
     }
     ~TRunning() {

@@ -349,6 +349,7 @@ void AddTexts(TScripter& scripter) {
       FailScript("_ScriptTextLength", "The text would be too long.");
     call.SetResult(text.replace(old, fresh, sensitive));
   });
+  scripter.SetConstant("sLineBreak", TScriptValue(QString("\r\n")));
   scripter.SetConstant("rfReplaceAll", TScriptValue(0));
   scripter.SetConstant("rfIgnoreCase", TScriptValue(1));
   scripter.AddRoutine("StringOfChar(Character, Count): String", [](TScriptCall& call) {
@@ -831,6 +832,8 @@ void AddMathematics(TScripter& scripter) {
     call.SetResult(range <= 1 ? 0 : random.bounded(range));
   });
   scripter.AddRoutine("Randomize", [](TScriptCall&) {});  // it always is
+  scripter.SetConstant("MaxInt", TScriptValue(INT32_MAX));
+  scripter.SetConstant("MaxLongInt", TScriptValue(INT32_MAX));
   scripter.AddRoutine("IsNan(X): Boolean",
                       [](TScriptCall& call) { call.SetResult(std::isnan(call.Float(0))); });
 }
@@ -976,6 +979,21 @@ void AddErrors(TScripter& scripter) {
                 [](TScriptCall& call) { call.SetResult(call.Self<TScriptError>().Message()); });
   type.Property("ClassName: String",
                 [](TScriptCall& call) { call.SetResult(call.Self<TScriptError>().ClassName); });
+  // The kinds of errors that scripts raise themselves or tell apart.
+  const std::shared_ptr<TScriptClass> base = scripter.FindClass("Exception");
+  for (const char* name : {"EConvertError", "ERangeError", "EMathError", "EZeroDivide",
+                           "EDivByZero", "EOutOfMemory", "EAbort"}) {
+    TScriptClass& kind = scripter.AddClass<TScriptError>(name);
+    kind.SetBase<TScriptError, TScriptError>(base);
+    for (const char* create : {"Create(Message?)", "CreateFmt(Message, Values)"})
+      kind.ClassMethod(create + QStringLiteral(": Exception"), [name](TScriptCall& call) {
+        TScriptError error(
+            "_ScriptRaised", "%1",
+            {call.Count() > 1 ? FormatText(call.Text(0), call.Argument(1)) : call.Text(0)});
+        error.ClassName = QString::fromLatin1(name);
+        call.SetResult(call.Scripter().ErrorObject(error));
+      });
+  }
   scripter.AddRoutine("Abort", [](TScriptCall&) {
     FailScript("_ScriptAborted", "The script was ended by Abort.", {}, "EAbort");
   });
@@ -1055,7 +1073,14 @@ QString FormatDate(const QString& form, double days) {
     qsizetype count = 1;
     while (i + count < form.size() && form[i + count].toLower() == c) ++count;
     const int hour = value.time().hour();
+    const TNumberFormat& user = UserFormat();
     switch (c.unicode()) {
+      case 'c':
+        result += value.toString(user.ShortDate + " " + user.LongTime);
+        break;
+      case 't':
+        result += value.toString(count > 1 ? user.LongTime : QStringLiteral("HH:mm"));
+        break;
       case 'y':
         result += count <= 2 ? padded(value.date().year() % 100, 2)
                              : QString::number(value.date().year()).rightJustified(4, '0');
@@ -1070,7 +1095,8 @@ QString FormatDate(const QString& form, double days) {
                                : padded(value.date().month(), count);
         break;
       case 'd':
-        result += count >= 4   ? names.dayName(value.date().dayOfWeek())
+        result += count >= 5   ? value.toString(user.ShortDate)
+                  : count == 4 ? names.dayName(value.date().dayOfWeek())
                   : count == 3 ? names.dayName(value.date().dayOfWeek(), QLocale::ShortFormat)
                                : padded(value.date().day(), count);
         break;

@@ -180,6 +180,15 @@ class TSolveRun {
   std::vector<double> FPlainFlowChange;  // with the weights held
   std::vector<double> FPlainChange;
   std::vector<int> FFlowPart;
+  struct TCorrectedPart {
+    double LargestFlow = 0;
+    double PlainChange = 0;
+    double Correction = 0;
+    double Share = 1;
+    double Coldest = 1e300;
+    double Warmest = -1e300;
+  };
+  std::vector<TCorrectedPart> FCorrectedParts;
 
   std::vector<int> FArrivals;
   std::vector<int> FQueue;

@@ -142,29 +142,22 @@ void TSolveRun::FollowTemperatures() {
 void TSolveRun::TakeTemperatureChanges() {
   // Far from the solution the correction may be out of all proportion. What is added to balanced
   // flows is balanced too, and so is a share of it.
-  struct TPart {
-    double LargestFlow = 0;
-    double PlainChange = 0;
-    double Correction = 0;
-    double Share = 1;
-    double Coldest = 1e300;
-    double Warmest = -1e300;
-  };
-  std::vector<TPart> parts(FSubNetworkCount);
+  std::vector<TCorrectedPart>& parts = FCorrectedParts;
+  parts.assign(FSubNetworkCount, {});
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   for (size_t i = 0; i < pipes.size(); ++i) {
-    TPart& part = parts[FFlowPart[i]];
+    TCorrectedPart& part = parts[FFlowPart[i]];
     part.LargestFlow = std::max(part.LargestFlow, std::abs(pipes[i]->FMassFlow));
     part.PlainChange = std::max(part.PlainChange, std::abs(FPlainFlowChange[i]));
     part.Correction = std::max(part.Correction, std::abs(FNextFlowChange[i] - FPlainFlowChange[i]));
   }
-  for (TPart& part : parts) {
+  for (TCorrectedPart& part : parts) {
     const double most = part.PlainChange + TrustedFlowShare * part.LargestFlow;
     if (part.Correction > most) part.Share = most / part.Correction;
   }
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   for (const TBaseNode* node : nodes) {
-    TPart& part = parts[node->FSubnetNumber];
+    TCorrectedPart& part = parts[node->FSubnetNumber];
     part.Coldest = std::min(part.Coldest, node->FState.Temperature);
     part.Warmest = std::max(part.Warmest, node->FState.Temperature);
   }
@@ -186,7 +179,7 @@ void TSolveRun::TakeTemperatureChanges() {
   if (!FFlowRunsInCircles) return;
   for (size_t i = 0; i < nodes.size(); ++i) {
     if (FNodeHeat[i].DensitySlope == 0) continue;
-    const TPart& part = parts[nodes[i]->FSubnetNumber];
+    const TCorrectedPart& part = parts[nodes[i]->FSubnetNumber];
     double& temperature = nodes[i]->FState.Temperature;
     temperature =
         std::clamp(temperature + FNodeHeat[i].TemperatureChange, part.Coldest, part.Warmest);

@@ -149,7 +149,9 @@ void TSolveRun::RemoveUnconnectedNodes() {
 
 void TSolveRun::CloseDeadEnds() {
   for (TBaseNode* node : FObjects.Nodes) {
+    // Where nothing is drawn along a line, the line still goes on.
     const bool isIdleBoundary = node->FKind == bkKnownFlow && !node->FVirtual &&
+                                node->FAttachedPipes.size() < 2 &&
                                 static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() == 0;
     const bool isDeadEnd = node->FAttachedPipes.size() == 1 && !IsBoundaryKind(node->FKind);
     if (isIdleBoundary || isDeadEnd) {

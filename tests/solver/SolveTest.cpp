@@ -234,6 +234,14 @@ TEST(Solve, ClosedPipesAndDeadEndsCarryNothing) {
   EXPECT_EQ(net["a-end"].Integer(fmInternalStatus), 0);
 }
 
+TEST(Solve, ALineGoesOnWhereNothingIsDrawn) {
+  TSolverFixture net;
+  net.Pressure("in", 5).Flow("idle", 0).Flow("end", 6).Pipe("in", "idle").Pipe("idle", "end");
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("in-idle"), 6, 1e-6);
+  EXPECT_NEAR(net.FlowOf("idle-end"), 6, 1e-6);
+}
+
 TEST(Solve, AValveAtZeroIsShutUntilItOpens) {
   TSolverFixture net;
   net.Pressure("in", 3).Pressure("out", 2).Node("valve", 601, {{fmManualValveOpening, 0.0}});

@@ -379,7 +379,7 @@ double TBaseNode::PhasePressure(double pressure) const {
 }
 
 void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
-  FPPStatus = 0;
+  FPPStatus = FPhaseError = 0;
   RestoreSupplyFluid();
   if (!FFluid) {
     criticalError = feNoFluid;
@@ -413,7 +413,6 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (!isFixed && FFluid->FindLiquid(temperature, pressure, liquid)) {
     FState.PhaseState = psLiquid;
     TakeLiquidProperties(liquid);
-    if (criticalError == feSolidPhase || criticalError == feUndefinedPhase) criticalError = 0;
     return;
   }
   // Properties of gases cost most; they are worked out again only when something changed.
@@ -424,13 +423,12 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {
     if (!Context().CanConverge()) return;
     if (FState.PhaseState == psSolid) {
-      criticalError = feSolidPhase;
+      FPhaseError = feSolidPhase;
     } else if (FMassFlow != 0) {
-      criticalError = feUndefinedPhase;
+      FPhaseError = feUndefinedPhase;
     }
     return;
   }
-  if (criticalError == feSolidPhase || criticalError == feUndefinedPhase) criticalError = 0;
   FPPStatus = UpdatePropertiesOfPhase(temperature, pressure, shearRate);
   FEvaluated = now;
   FEvaluated.PhaseState = FState.PhaseState;

@@ -54,6 +54,8 @@ void TSolveRun::Iterate() {
       continue;
     if (!ReplaceFailedAutoSizeFlowElements()) return;
   }
+  // The last change has not been solved for.
+  FConverged = false;
 }
 
 bool TSolveRun::RunIteration() {

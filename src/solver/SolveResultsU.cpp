@@ -50,6 +50,14 @@ void TSolveRun::ReportCriticalErrors() {
   FResult = result;
 }
 
+void TSolveRun::ReportFluidErrors() {
+  if (FCriticalError > 0) ReportError(FCriticalError);
+  // Everything downstream of a frozen node is frozen too, so the first one says it all.
+  for (const TStep& step : FFlowOrder)
+    for (const TBaseNode* node : {step.Pipe->FSupplyNode, step.Pipe->FDemandNode})
+      if (node->FPhaseError > 0) return ReportError(node->FPhaseError, node->ElementId());
+}
+
 void TSolveRun::AssignNodeResults(bool defaults) {
   const auto write = [&](TBaseNode& node) {
     const TElementRow element = RowOf(node);

@@ -129,7 +129,7 @@ TSolveResult TSolveRun::Run() {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
-      if (FCriticalError > 0) ReportError(FCriticalError);
+      ReportFluidErrors();
     }
   } catch (const std::exception&) {
     FResult.Converged = false;

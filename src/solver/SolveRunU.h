@@ -107,6 +107,7 @@ class TSolveRun {
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
   void ReportCriticalErrors();
+  void ReportFluidErrors();
   void AssignNodeResults(bool defaults);
   void AssignPipeResults(bool defaults);
   void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) const;

@@ -39,7 +39,8 @@ class TBaseNode : public TSolverAbstractBase {
   bool FHasChecked = false;
   bool FFluidChanged = false;
   int FDataEntryError = 0;
-  int FPPStatus = 0;  // of the last property update
+  int FPPStatus = 0;    // of the last property update
+  int FPhaseError = 0;  // the fluid is frozen here or has no phase at all
   int FppFluidType = 0;
 
   std::vector<TResistancePipe*> FAttachedPipes;

@@ -295,6 +295,16 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
   }
 }
 
+TEST(Solve, FindsIceBesideANetworkOfWater) {
+  constexpr int SolidPhase = 9;
+  TSolverFixture net;
+  net.Pressure("ice", 5, {{fmBoundaryTemperature, -20.0}}).Flow("a", 5).Pipe("ice", "a");
+  net.Pressure("water", 5).Flow("b", 5).Pipe("water", "b");
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, SolidPhase);
+  EXPECT_EQ(result.ElementId, net.Id("ice"));
+}
+
 TEST(Solve, ACancelledSolveDoesNotClaimToHaveConverged) {
   struct TCanceller : TSolveObserver {
     bool OnIteration(int) override { return true; }

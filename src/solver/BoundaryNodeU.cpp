@@ -88,10 +88,15 @@ void TBoundaryNode::ReadPhase(const TElementRow& element) {
   }
 }
 
+void TBoundaryNode::ReadFluid(const TElementRow& element) {
+  FFluid = Context().Mixtures.Find(element);
+  FHasUnknownFluid = !FFluid && !element.Text(fmFluid).isEmpty();
+}
+
 void TBoundaryNode::ReadKnownFlow(const TElementRow& element) {
   FFlowDirection = element.Integer(fmBoundaryFlowDirection, 1);
   // An outflow takes what the network brings.
-  if (FFlowDirection != 1) FFluid = Context().Mixtures.Find(element);
+  if (FFlowDirection != 1) ReadFluid(element);
   FFlowUnit = element.Integer(fmBoundaryFlowUnit, KilogramPerSecond);
   FOriginalFlow = element.Float(fmBoundaryFlow);
   FIsVolumeFlow = Context().Units.GetUnitGroup(FFlowUnit) == VolumeFlowGroup;
@@ -101,7 +106,7 @@ void TBoundaryNode::ReadKnownFlow(const TElementRow& element) {
 
 void TBoundaryNode::ReadKnownPressure(const TElementRow& element) {
   const TUnitServer& units = Context().Units;
-  FFluid = Context().Mixtures.Find(element);
+  ReadFluid(element);
   FHead = element.Float(fmBoundaryPressure);
   FHeadUnit = element.Integer(fmBoundaryPressureUnit, PascalAbsolute);
   const int group = units.GetUnitGroup(FHeadUnit);

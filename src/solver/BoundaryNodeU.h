@@ -16,6 +16,7 @@ class TBoundaryNode : public TBaseNode {
   int FFlowUnit = 501;
   bool FIsVolumeFlow = false;
   bool FIsSonic = false;
+  bool FHasUnknownFluid = false;  // its element names one that the databases lack
   bool FIsStaticPressure = false;
   bool FIsAboveLevel = false;  // a reservoir's connection above its liquid
   // A pressure entered as a head follows the density.
@@ -60,6 +61,7 @@ class TBoundaryNode : public TBaseNode {
 
  private:
   void ReadPhase(const TElementRow& element);
+  void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);
   void ReadSlurrySolidData(const TElementRow& element);

@@ -276,6 +276,7 @@ bool TSolveRun::PropagateFluids() {
     if (!boundary) continue;
     const TBoundaryNode*& source = sources[node->FSubnetNumber];
     if (IsBetterSource(*boundary, source)) source = boundary;
+    if (boundary->FHasUnknownFluid) FUnknownFluids.push_back(boundary);
     if (node->FKind == bkKnownPressure) {
       double& pressure = pressures[node->FSubnetNumber];
       pressure = std::max(pressure, node->FState.StagnationPressure);
@@ -303,6 +304,15 @@ bool TSolveRun::PropagateFluids() {
     pipe->FDhfDq = pipe->FPrevDhfDq =
         InitialDerivative(*pipe, sources[pipe->FSubnetNumber]->FState);
   return FSubNetworkCount > 0;
+}
+
+void TSolveRun::CheckSupplyFluids() {
+  // Where the network flows out, the name does not matter.
+  for (const TBoundaryNode* boundary : FUnknownFluids) {
+    if (!(boundary->FMassFlow < 0)) continue;
+    ReportError(ceNoFluid, boundary->ElementId());
+    FErrors.push_back(ceNoFluid);
+  }
 }
 
 void TSolveRun::CreateSubNetworks() {

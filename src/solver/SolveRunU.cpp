@@ -119,6 +119,7 @@ TSolveResult TSolveRun::Run() {
       if (FHasTee) FTemperatureTolerance *= 10;
       FContext.IncludeTeeJunctionLoss = !FHasTee;
       Iterate();
+      CheckSupplyFluids();
       FResult.Converged = FConverged && FErrors.empty();
       // Relaxed tolerances are worth telling, but what they let pass is a solution.
       if (!FConverged && FErrors.empty()) {

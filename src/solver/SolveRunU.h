@@ -43,6 +43,8 @@ class TSolveRun {
   static bool IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best);
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
+  // Nothing can be said about a network that is fed with a fluid nobody knows.
+  void CheckSupplyFluids();
   void CreateSubNetworks();
   // Flows alone determine no pressure. The element of a part of the network without a known one, or
   // 0. With mayClose, a part in which nothing can flow is closed instead.
@@ -137,6 +139,8 @@ class TSolveRun {
   double FFlowTolerance = 0;
   double FPressureTolerance = 0;
   double FTemperatureTolerance = 0;
+
+  std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one
 
   // Elements that closed on the way and get results of their own at the end.
   struct TClosedElement {

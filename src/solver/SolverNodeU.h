@@ -135,6 +135,6 @@ class TBaseNode : public TSolverAbstractBase {
     }
   };
   TEvaluated FEvaluated;
-  int FBoilCount = 0;  // how often a liquid became something else here
+  int FBoilCount = 0;              // how often a liquid became something else here
   TNodeMixture* FBlend = nullptr;  // of inflows with different fluids
 };

@@ -274,6 +274,12 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
          net.Pressure("a", 5, {{fmFluid, "phlogiston"}}).Flow("b", 5).Pipe("a", "b");
        },
        ceNoFluid},
+      {"an unknown fluid beside a known one",
+       [](auto& net) {
+         net.Pressure("a", 5).Flow("b", -2, {{fmFluid, "phlogiston"}}).Flow("c", 5);
+         net.Junction("j").Pipe("a", "j").Pipe("b", "j").Pipe("j", "c");
+       },
+       ceNoFluid},
       {"nothing at all", [](auto&) {}, ceNoKnownPressure},
       {"a closed pressure",
        [](auto& net) {

@@ -340,12 +340,10 @@ void TBoundaryNode::ReleaseChoked() {
 }
 
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
-  const double flow = FMassFlow;
+  const bool isReservoir = FOriginalKind == bkReservoir;
+  if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(bwNoLiquidOutflow);
   TBaseNode::AssignDefaultResults(element);
-  if (FOriginalKind == bkReservoir) {
-    if (flow < 0 && FIsAboveLevel) AddWarning(bwNoLiquidOutflow);
-    element.SetFloat(fmAccumulatorNetFlow, 0);
-  }
+  if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
 }
 
 void TBoundaryNode::AssignResults(const TElementRow& element) {

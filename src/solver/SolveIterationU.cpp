@@ -227,6 +227,7 @@ void TSolveRun::UpdateControlElements() {
 void TSolveRun::CloseLinksAboveLevel() {
   if (!FContext.CanConverge()) return;
   bool hasClosed = false;
+  std::vector<TResistancePipe*> firstPipes;
   for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
     if (!boundary || !boundary->FIsAboveLevel || boundary->FAttachedPipes.empty()) continue;
@@ -236,9 +237,17 @@ void TSolveRun::CloseLinksAboveLevel() {
     hasClosed = true;
     // The first real pipe tells the user.
     while (pipe && pipe->FVirtual) pipe = pipe->FDemandNode->GetOutPipe();
-    if (pipe) pipe->AddWarning(InternallyClosedWarning);
+    if (pipe) firstPipes.push_back(pipe);
   }
-  if (hasClosed) Rebuild();
+  if (!hasClosed) return;
+  Rebuild();
+  for (TResistancePipe* pipe : firstPipes) {
+    if (pipe->FStatus == esClosed) {
+      FClosedPipes.push_back(pipe->ElementId());
+    } else {
+      pipe->AddWarning(InternallyClosedWarning);
+    }
+  }
 }
 
 void TSolveRun::ResetSolvedSubNetworks() {

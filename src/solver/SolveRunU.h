@@ -149,7 +149,7 @@ class TSolveRun {
     TDecomposedKind Kind = TDecomposedKind::dkUnknown;
   };
   std::vector<TClosedElement> FClosedControllers;
-  std::vector<int> FClosedPipes;  // that found no direction
+  std::vector<int> FClosedPipes;  // that found no direction or no liquid
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 

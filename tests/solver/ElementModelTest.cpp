@@ -53,6 +53,17 @@ class TPumpNode : public TBaseNode {
   }
 };
 
+// A vessel whose pipe ends above its liquid.
+class TDryConnection : public TBoundaryNode {
+ public:
+  using TBoundaryNode::TBoundaryNode;
+  void Init(const TElementRow& element) override {
+    TBoundaryNode::Init(element);
+    FKind = bkKnownPressure;
+    FIsAboveLevel = true;
+  }
+};
+
 // Moves the flow that its element asks for, whatever the pressures.
 class TFixedFlowPump : public TVirtualLinkBoundary {
  public:
@@ -84,6 +95,7 @@ const TElementModel Models[] = {
          [](TSolverNetwork& network, TBaseNode& node) {
            network.New<TVirtualAutoSizeFlow>().ReplaceNode(node, 0, {.Flow = SetFlow}, network);
          }},
+    {.FirstKind = 303, .LastKind = 303, .CreateNode = CreateNode<TDryConnection>},
     {.FirstKind = 901,
      .LastKind = 901,
      .CreateNode = CreateNode<TKNode>,
@@ -184,6 +196,20 @@ TEST(ElementModels, ARestrictionIsSizedForItsFlowWhereThePressureAllows) {
   EXPECT_LT(net.FlowOf("a-plate"), SetFlow);
   EXPECT_NEAR(net.FlowOf("a-plate"), net.FlowOf("plate-b"), 1e-6);
   EXPECT_EQ(net.Warnings("plate"), "110");
+}
+
+TEST(ElementModels, NoLiquidLeavesAVesselAboveItsLevel) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("in", 5).Flow("out", 10).Junction("j");
+  net.Node("vessel", 303,
+           {{fmFluid, "water"}, {fmBoundaryPressure, 6e5}, {fmBoundaryPressureUnit, 1151}});
+  net.Pipe("in", "j").Pipe("vessel", "j").Pipe("j", "out");
+  net.Solve();
+  EXPECT_EQ(net.FlowOf("vessel-j"), 0);
+  EXPECT_NEAR(net.FlowOf("in-j"), 10, 1e-5);
+  EXPECT_EQ(net.Warnings("vessel-j"), "88");
+  EXPECT_EQ(net.Warnings("vessel"), "77");
 }
 
 TEST(SolverWarnings, HaveTextsInOrderOfTheirNumbers) {

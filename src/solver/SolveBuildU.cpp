@@ -12,6 +12,9 @@ namespace {
 constexpr bool IsBoundaryKind(int kind) {
   return kind >= 301 && kind <= 398;
 }
+constexpr bool IsBoosterKind(int kind) {
+  return kind >= 501 && kind <= 598;
+}
 constexpr bool IsTeeKind(int kind) {
   return kind == 405 || kind == 407;
 }
@@ -34,6 +37,12 @@ bool IsShutValve(const TElementRow& element) {
          !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
 }
 
+bool HasBooster(const TBaseNode& node) {
+  return IsBoosterKind(node.FKind) ||
+         std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
+                     [](const TResistancePipe* pipe) { return IsBoosterKind(pipe->FKind); });
+}
+
 void ClearResults(const TElementRow& element) {
   element.SetFloat(fmInternalFlow, 0);
   element.SetInteger(fmInternalStatus, 0);
@@ -51,12 +60,14 @@ bool TSolveRun::BuildNetwork() {
   DecomposeNodes();
   RemoveClosedPipes();
 
-  CreateSubNetworks();
-  if (!PropagateFluids()) return false;
-  if (const int element = FindUnsolvablePart(false)) {
+  if (const int element = FindUnsolvablePart(true)) {
     ReportError(ceMultipleSolutions, element);
     return false;
   }
+  RemoveClosedPipes();
+
+  CreateSubNetworks();
+  if (!PropagateFluids()) return false;
   DecomposeBoundaryPairs();
   Rebuild();
   return FErrors.empty();
@@ -344,7 +355,7 @@ void TSolveRun::CreateSubNetworks() {
   FStep.assign(FSubNetworkCount, 1.0);
 }
 
-int TSolveRun::FindUnsolvablePart(bool mayClose) {
+int TSolveRun::FindUnsolvablePart(bool isBuilding) {
   ReportStage(ssCheckSolvability);
   // Pairs of boundaries cut a part in two, so the parts are found afresh.
   std::vector<char> seen(FObjects.Nodes.size(), false);
@@ -365,10 +376,13 @@ int TSolveRun::FindUnsolvablePart(bool mayClose) {
         }
     }
     if (hasPressure) continue;
-    const bool isIdle = std::none_of(part.begin(), part.end(), [](const TBaseNode* node) {
-      return node->FKind == bkKnownFlow && node->FMassFlow != 0;
+    // A circuit with a pump that was drawn without a pressure is a mistake; one that closing
+    // something has cut off is not.
+    const bool isIdle = std::none_of(part.begin(), part.end(), [=](const TBaseNode* node) {
+      return (node->FKind == bkKnownFlow && node->FMassFlow != 0) ||
+             (isBuilding && HasBooster(*node));
     });
-    if (!isIdle || !mayClose) return start->ElementId();
+    if (!isIdle) return start->ElementId();
     for (const TBaseNode* node : part)
       for (TResistancePipe* pipe : node->FAttachedPipes) pipe->FStatus = esClosed;
   }

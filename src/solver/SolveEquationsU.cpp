@@ -37,7 +37,7 @@ constexpr double IdleShare = 1e-5;  // of the largest flow; less may turn as it 
 void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   RemoveClosedPipes();
-  if (const int element = FindUnsolvablePart(true)) {
+  if (const int element = FindUnsolvablePart(false)) {
     ReportError(ceNotSolvable, element);
     FErrors.push_back(ceNotSolvable);
   }

@@ -47,8 +47,8 @@ class TSolveRun {
   void CheckSupplyFluids();
   void CreateSubNetworks();
   // Flows alone determine no pressure. The element of a part of the network without a known one, or
-  // 0. With mayClose, a part in which nothing can flow is closed instead.
-  int FindUnsolvablePart(bool mayClose);
+  // 0. A part in which nothing can flow is closed instead.
+  int FindUnsolvablePart(bool isBuilding);
 
   // --- The equations (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change

@@ -234,6 +234,16 @@ TEST(Solve, ClosedPipesAndDeadEndsCarryNothing) {
   EXPECT_EQ(net["a-end"].Integer(fmInternalStatus), 0);
 }
 
+TEST(Solve, ALoopThatIsCutOffStandsStill) {
+  TSolverFixture net;
+  net.Pressure("in", 5).Flow("out", 6).Junction("a").Junction("b").Flow("c", 0);
+  net.Pipe("in", "out").Pipe("in", "a", {{fmStatus, 0}});
+  net.Pipe("a", "b").Pipe("b", "c").Pipe("c", "a");
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("in-out"), 6, 1e-6);
+  EXPECT_EQ(net.FlowOf("a-b"), 0);
+}
+
 TEST(Solve, ALineGoesOnWhereNothingIsDrawn) {
   TSolverFixture net;
   net.Pressure("in", 5).Flow("idle", 0).Flow("end", 6).Pipe("in", "idle").Pipe("idle", "end");
@@ -267,6 +277,18 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
        [](auto& net) {
          net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b");
          net.Flow("c", -5).Flow("d", 5).Pipe("c", "d");
+       },
+       ceMultipleSolutions},
+      {"two outflows behind a closed pipe",
+       [](auto& net) {
+         net.Pressure("a", 5).Flow("b", 5).Junction("j").Flow("c", 1).Flow("d", 1);
+         net.Pipe("a", "b").Pipe("a", "j", {{fmStatus, 0}}).Pipe("j", "c").Pipe("j", "d");
+       },
+       ceMultipleSolutions},
+      {"a pump in a circuit without a pressure",
+       [](auto& net) {
+         net.Pressure("a", 5).Flow("b", 5).Junction("j").Junction("k").Node("pump", 501);
+         net.Pipe("a", "b").Pipe("pump", "j").Pipe("j", "k").Pipe("k", "pump");
        },
        ceMultipleSolutions},
       {"an unknown fluid",

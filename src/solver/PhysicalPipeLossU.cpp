@@ -238,7 +238,8 @@ void TPhysicalPipe::ReleaseChokedExit() {
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
   if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
   FSonicState = TSonicState::ssBelowSonic;
-  if (!hasTurned && FDemandNode->FKind == ConnectorKind) return;
+  const int end = FDemandNode->FKind;
+  if (!hasTurned && end != bkKnownPressure && end != bkKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == bkKnownFlow;

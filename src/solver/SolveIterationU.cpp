@@ -176,7 +176,8 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   }
   pipe.FOldPressureLoss = pipe.FPressureLoss;
   pipe.GetPressureLoss();
-  if (!pipe.IsPhysicalPipe()) return TLossOutcome::Done;
+  // The network that results are written for changes no more.
+  if (!pipe.IsPhysicalPipe() || FContext.IsFinal) return TLossOutcome::Done;
 
   auto& physical = static_cast<TPhysicalPipe&>(pipe);
   if (FContext.IterationCount == SizedStatusIteration)

@@ -173,7 +173,7 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
 
   if (particles.UseSizeDistribution) {
     if (!isRising) {
-      FDataEntryError = InconsistentSizes;
+      if (FStatus != esClosed) FDataEntryError = InconsistentSizes;
       return;
     }
     const TSizeFit fit = CalculateSieveSizes(particles.Sieves);

@@ -174,6 +174,12 @@ void TSolveRun::UpdateFlows() {
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
+    if (!std::isfinite(pipe->FMassFlow)) {
+      // No later iteration makes a number of it.
+      ReportError(ceNotSolvable, pipe->ElementId());
+      FErrors.push_back(ceNotSolvable);
+      return;
+    }
     if (pipe->FMassFlow < 0) {
       // A pipe is the same from either end; elements wait until the flows have some truth in them.
       pipe->SwapNodes(pipe->IsPhysicalPipe());

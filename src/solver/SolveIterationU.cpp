@@ -96,6 +96,7 @@ bool TSolveRun::RunIteration() {
       return FConverged = false;
     }
     UpdateFlows();
+    if (!FErrors.empty()) return FConverged = false;
   }
   UpdateControlElements();
   CloseLinksAboveLevel();

@@ -30,6 +30,21 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
 }
 
+TEST(FluidKinds, SieveDataMattersOnlyWhereSlurryMayFlow) {
+  for (const bool isOpen : {true, false}) {
+    TSolverFixture net;
+    // The shares have to rise from sieve to sieve.
+    net.Pressure("slurry", 5,
+                 {{fmFluidType, 4},
+                  {fmNNIncludeSizeDistribution, true},
+                  {fmNNSizeM20, 50.0},
+                  {fmNNSizeM35, 10.0},
+                  {fmStatus, isOpen ? 1 : 0}});
+    net.Pressure("water", 5).Flow("out", 5).Pipe("slurry", "out").Pipe("water", "out");
+    EXPECT_EQ(net.TrySolve().Error, isOpen ? ceInconsistentSolids : ceNone);
+  }
+}
+
 TEST(FluidKinds, PulpStock) {
   TSolverFixture net;
   net.Flow("in", -20, {{fmFluidType, 14}, {fmPPSolidPercent, 3.0}}).Pressure("out", 2);

@@ -308,6 +308,11 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
          net.Pressure("a", 5, {{fmStatus, 0}}).Flow("b", 5).Pipe("a", "b");
        },
        ceNoKnownPressure},
+      {"air from a vacuum",
+       [](auto& net) {
+         net.Pressure("a", 0, {{fmFluid, "air"}}).Flow("b", 1).Pipe("a", "b");
+       },
+       ceNotSolvable},
       {"a pipe without a bore",
        [](auto& net) {
          net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b", {{fmPipeDiameter, 0.0}});
@@ -320,6 +325,8 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
     const TSolveResult result = net.TrySolve();
     EXPECT_EQ(result.Error, test.Error) << test.Name;
     EXPECT_FALSE(result.Converged) << test.Name;
+    for (const int pipe : net.Network.GetPipeNumbers())
+      EXPECT_EQ(net.Network.Row(pipe).Float(fmInternalFlow), 0) << test.Name;
   }
 }
 

@@ -32,8 +32,14 @@ void TSolveRun::AssignAllResults() {
     FFlowOrderIsValid = false;
     CalculatePressureLosses();
   }
-  AssignNodeResults(hasFailed);
-  AssignPipeResults(hasFailed);
+  // What goes wrong with the results of one kind does not cost those of the others.
+  for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
+    try {
+      (this->*assign)(hasFailed);
+    } catch (const std::exception&) {
+      ReportError(ceCannotAssignResults);
+    }
+  }
   if (hasFailed) return;
   AssignClosedElementResults();
   MarkNonConvergedElements();

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "solver/GeneralResistanceU.h"
 #include "solver/SolverFixture.h"
@@ -53,6 +54,12 @@ class TPumpNode : public TBaseNode {
   }
 };
 
+class TMuteNode : public TBaseNode {
+ public:
+  using TBaseNode::TBaseNode;
+  void AssignResults(const TElementRow&) override { throw std::runtime_error("no results"); }
+};
+
 // A vessel whose pipe ends above its liquid.
 class TDryConnection : public TBoundaryNode {
  public:
@@ -95,6 +102,7 @@ const TElementModel Models[] = {
          [](TSolverNetwork& network, TBaseNode& node) {
            network.New<TVirtualAutoSizeFlow>().ReplaceNode(node, 0, {.Flow = SetFlow}, network);
          }},
+    {.FirstKind = 408, .LastKind = 408, .CreateNode = CreateNode<TMuteNode>},
     {.FirstKind = 303, .LastKind = 303, .CreateNode = CreateNode<TDryConnection>},
     {.FirstKind = 901,
      .LastKind = 901,
@@ -196,6 +204,15 @@ TEST(ElementModels, ARestrictionIsSizedForItsFlowWhereThePressureAllows) {
   EXPECT_LT(net.FlowOf("a-plate"), SetFlow);
   EXPECT_NEAR(net.FlowOf("a-plate"), net.FlowOf("plate-b"), 1e-6);
   EXPECT_EQ(net.Warnings("plate"), "110");
+}
+
+TEST(ElementModels, PipesHaveResultsEvenWhenANodeHasNone) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("in", 5).Flow("out", 10).Node("cross", 408);
+  net.Pipe("in", "cross").Pipe("cross", "out");
+  EXPECT_EQ(net.TrySolve().Error, ceCannotAssignResults);
+  EXPECT_NEAR(net.FlowOf("in-cross"), 10, 1e-6);
 }
 
 TEST(ElementModels, NoLiquidLeavesAVesselAboveItsLevel) {

@@ -259,8 +259,12 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   element.SetFloat(fmHomogeneousComponentAA, slurry.HomogeneousComponentAA);
   element.SetFloat(fmStratifiedComponentBB, slurry.StratifiedComponentBB);
   element.SetFloat(fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC);
-  if (settings.Correlation == 3 || settings.Correlation == 6 || settings.Correlation == 7) {
-    const TSizeFractions& part = solid.Components.Fractions;
+  const TSizeFractions& part = solid.Components.Fractions;
+  if (settings.Correlation == LiuDezhong) {
+    // Only carried and settling solids, as shares of the mixture.
+    element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
+    element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
+  } else if (settings.Correlation == 3 || settings.Correlation == 6 || settings.Correlation == 7) {
     element.SetFloat(fmFinesVolumePercent, 100 * part.CarrierFluid);
     element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
     element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);

@@ -28,6 +28,14 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_EQ(net["in-out"].Text(fmPressureLossCorrelationName), "Durand");
   EXPECT_GT(net.Result("in-out", fmPipeMaxDepositionVelocity), 0.5);
   EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
+
+  // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
+  net.Solver.Settings().NNSettlingSlurryCorrelation = 4;
+  net.Solve();
+  EXPECT_GT(net.Result("in-out", fmPseudoHomogeneousVolumePercent), 0.1);
+  EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +
+                  net.Result("in-out", fmHeterogeneousVolumePercent),
+              8.6, 0.1);
 }
 
 TEST(FluidKinds, PulpStock) {
@@ -99,6 +107,22 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred),
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
+}
+
+TEST(FluidKinds, AGasLeavesAtItsOwnDensityWhateverTheFrictionModel) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const int model : {0, 1, 2, 3}) {
+    TSolverFixture net;
+    net.Pressure("in", 10, air).Flow("out", 1, air);
+    net.Pipe("in", "out",
+             {{fmPipeFrictionModel, model},
+              {fmPipeHazenWilliamsCoefficient, 130.0},
+              {fmPipeFixedFrictionFactor, 0.02}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmCalculatedOutDensity),
+                net.Result("out", fmCalculatedDensity), 0.05)
+        << "friction model " << model;
+  }
 }
 
 TEST(FluidKinds, AGasChokesWhereItLeaves) {

@@ -211,6 +211,9 @@ void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
 void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurrySettings& settings = Context().Options.Slurry;
   TSpecialState& special = Special();
+  // Hazen-Williams and Shell-MIT know neither solids nor Darcy's friction factor.
+  const bool isDarcy = FFrictionLossEquation == 0 || FFrictionLossEquation == 2;
+  if (!isDarcy) TakeSolids();
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
   SetAll(element,
@@ -237,8 +240,10 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (slurry.SettlingSlurryAsNonSettling) return;
 
   const TSlurryInput input = SlurryInput();
-  const TDepositionVelocity deposition =
-      GetDepositionVelocity(input, solid, FFrictionFactor, settings);
+  const double factor = isDarcy ? FFrictionFactor
+                                : FFriction(CalculateReynoldsNo({input.Density, input.Viscosity,
+                                                                 input.Velocity, input.Diameter}));
+  const TDepositionVelocity deposition = GetDepositionVelocity(input, solid, factor, settings);
   constexpr int LiuDezhong = 4;
   const double highest = settings.Correlation == LiuDezhong ? slurry.V50 : deposition.VsMax;
   element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);

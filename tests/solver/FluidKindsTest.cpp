@@ -29,6 +29,15 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_GT(net.Result("in-out", fmPipeMaxDepositionVelocity), 0.5);
   EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
 
+  // The solids settle at the same velocity when the loss is Hazen and Williams'.
+  const double deposition = net.Result("in-out", fmPipeMaxDepositionVelocity);
+  net["in-out"].SetInteger(fmPipeFrictionModel, 1);
+  net["in-out"].SetFloat(fmPipeHazenWilliamsCoefficient, 130);
+  net.Solve();
+  EXPECT_NEAR(net.Result("in-out", fmPipeMaxDepositionVelocity), deposition, 0.01);
+  EXPECT_EQ(net.Warnings("in-out"), "");
+  net["in-out"].SetInteger(fmPipeFrictionModel, 0);
+
   // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
   net.Solver.Settings().NNSettlingSlurryCorrelation = 4;
   net.Solve();

@@ -304,8 +304,12 @@ void TPhysicalPipe::AssignHeatResults(const TElementRow& element) {
   element.SetFloat(fmVaporToLiquidMass, FSpecial->VaporToLiquidMass);
   if (FHeatLossModel != 3 && FHeatLossModel != 5) return;
   element.SetFloat(fmOutsideWallTemperature, heat.OutsideWallTemperature);
-  element.SetFloat(fmOverallHeatTransferCoefficient, heat.OverallHeatTransferCoefficient);
-  if (FHeatLossModel != 3 || FSpecial->Surroundings.UseFixedCoefficient) return;
+  const TPipeSurroundings& surroundings = FSpecial->Surroundings;
+  const bool isEntered = FHeatLossModel == 3 && surroundings.UseFixedCoefficient;
+  element.SetFloat(fmOverallHeatTransferCoefficient,
+                   isEntered ? surroundings.OverallHeatTransferCoefficient
+                             : heat.OverallHeatTransferCoefficient);
+  if (FHeatLossModel != 3 || isEntered) return;
   // A resistance that does not exist is no number, which the results list leaves blank.
   const auto write = [&](int property, double value) {
     element.SetFloat(property, value != 0 ? value : std::numeric_limits<double>::quiet_NaN());

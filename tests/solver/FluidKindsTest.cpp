@@ -116,6 +116,19 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred),
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
+
+  // An entered coefficient is reported as it is, of a gas too.
+  for (const char* fluid : {"water", "air"}) {
+    const TPropertyValues hot{{fmFluid, fluid}, {fmBoundaryTemperature, 90.0}};
+    TSolverFixture entered;
+    entered.Pressure("in", 5, hot).Flow("out", 0.5, hot);
+    entered.Pipe("in", "out",
+                 PipeInTheOpen() + TPropertyValues{{fmHeatTransferUSource, 1},
+                                                   {fmOverallHeatTransferCoeff, 10.0},
+                                                   {fmOverallHeatTransferCoeffUnit, 301}});
+    entered.Solve();
+    EXPECT_NEAR(entered.Result("in-out", fmOverallHeatTransferCoefficient), 10, 1e-6) << fluid;
+  }
 }
 
 TEST(FluidKinds, AGasLeavesAtItsOwnDensityWhateverTheFrictionModel) {

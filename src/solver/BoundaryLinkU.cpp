@@ -226,9 +226,10 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
   element.SetInteger(fmOutPhaseState, out.PhaseState);
   if (IsGasPhase(in.PhaseState) && supply.FFluid) {
     const TMixtureFluid fluid(*supply.FFluid);
-    const double sonic = in.SonicVelocity > 0
-                             ? in.SonicVelocity
-                             : fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
+    // The boundary's own is that of a pipe it feeds, and it feeds none.
+    const double pipeSonic = FSupplyPipe->FOut.SonicVelocity;
+    const double sonic =
+        pipeSonic > 0 ? pipeSonic : fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
     const double outSonic = out.SonicVelocity > 0
                                 ? out.SonicVelocity
                                 : fluid.GasSonicVelocity(out.Temperature, out.StagnationPressure);
@@ -238,15 +239,16 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
     element.SetFloat(fmMachNumber, sonic > 0 ? velocity / sonic : 0);
     element.SetFloat(fmOutMachNumber, outMach > 1 ? ChokedMachNumber : outMach);
   }
-  if (IsTwoPhase(out.PhaseState)) {
+  if (IsTwoPhase(in.PhaseState))
     element.SetFloat(fmTwoPhaseQuality, std::min(in.Quality, WettestVapor));
+  if (IsTwoPhase(out.PhaseState))
     element.SetFloat(fmOutTwoPhaseQuality, std::min(out.Quality, WettestVapor));
-  }
   element.SetFloat(fmPressureLoss, in.StagnationPressure - out.StagnationPressure);
   element.SetFloat(fmStaticPressureLoss, staticPressure - outStaticPressure);
   element.SetFloat(fmStagnationPressureLoss, in.StagnationPressure - out.StagnationPressure);
   element.SetInteger(fmInternalStatus, FElement.FStatus);
   element.SetValue(fmResultFluid, GetNodeFluidCompositionText(supply));
+  supply.AssignNormalStandardFlowResults(element);
 }
 
 void TVirtualLinkBoundary::ReplaceNode(TBaseNode& element, int exitPipeNumber,
@@ -275,7 +277,6 @@ double TVirtualLinkBoundary::GetStaticDifferentialPressure() const {
 void TVirtualLinkBoundary::AssignResults(const TElementRow& element) {
   TBoundaryNode::AssignResults(element);
   AssignPairResults(element);
-  AssignNormalStandardFlowResults(element);
 }
 
 void TVirtualLinkBoundary::AssignDefaultResults(const TElementRow& element) {

@@ -130,6 +130,7 @@ class TGasMarch {
 
   bool Prepare();
   void March();
+  double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
   void CorrectPressure(TState& to, const TState& from, double frictionFactor);
   void Condense(TState& state);
@@ -263,6 +264,17 @@ void TGasMarch::March() {
   Choke(TDuxburyExit::deNegLength);
 }
 
+// By a heat in J/kg. A step may be as long as the pipe, and the specific heat changes along it.
+double TGasMarch::TemperatureRise(double heat, const TState& from) const {
+  double rise = heat / FSpecificHeat;
+  for (int pass = 0; pass < 5; ++pass) {
+    const double end = FFluid.GasSpecificHeat(from.Temperature + rise, from.Pressure);
+    if (!(end > 0)) break;
+    rise = 2 * heat / (FSpecificHeat + end);
+  }
+  return rise;
+}
+
 void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
   const TPipeSurroundings& around = *FPipe.Surroundings;
   const double flow = std::abs(FPipe.MassFlow);
@@ -274,7 +286,7 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       FResult.HeatTransferred += std::abs(FSpecificHeat * flow * around.TemperatureChange * share);
       break;
     case 2:
-      stagnation += around.FixedHeatTransferred * share / (flow * FSpecificHeat);
+      stagnation += TemperatureRise(around.FixedHeatTransferred * share / flow, from);
       FResult.HeatTransferred += around.FixedHeatTransferred * share;
       break;
     case 3:
@@ -345,8 +357,11 @@ void TGasMarch::Finish(const TState& end, bool isPastChoking, int completedSteps
   const double velocity = FMassFlux / end.Density;
   FResult.HasOutlet = true;
   FResult.OutStaticDensity = end.Density;
-  FResult.Viscosity = FViscosity;
-  FResult.SpecificHeat = FSpecificHeat;
+  // Those of the last step hold at its start, which heat may have left far behind.
+  const bool isHeated = HeatLossModel() != 0;
+  FResult.Viscosity = isHeated ? FFluid.GasViscosity(end.Temperature, end.Pressure) : FViscosity;
+  FResult.SpecificHeat =
+      isHeated ? FFluid.GasSpecificHeat(end.Temperature, end.Pressure) : FSpecificHeat;
   FResult.ExitVelocity = velocity;
   FResult.ExitStaticPressure = end.Pressure;
   FResult.ExitStaticTemperature = end.Temperature;
@@ -382,7 +397,8 @@ void TGasMarch::SetOutletTemperature(const TState& end) {
   const TPipeSurroundings& around = *FPipe.Surroundings;
   if (model == 1) {
     FResult.Temperature = FPipe.Temperature + around.TemperatureChange;
-    FResult.HeatTransferred = std::abs(FPipe.SpecificHeat * flow * around.TemperatureChange);
+    const double specificHeat = (FPipe.SpecificHeat + FResult.SpecificHeat) / 2;
+    FResult.HeatTransferred = std::abs(specificHeat * flow * around.TemperatureChange);
     return;
   }
   if (model == 2) FResult.HeatTransferred = around.FixedHeatTransferred;

@@ -55,6 +55,19 @@ void TakeFlash(const THeatedFlow& flow, const TFlashResult& flash) {
   flow.Outlet.SpecificHeat = flash.SpecificHeat;
 }
 
+// Of a fluid on its way from the inlet to an outlet of the same phase. That of a gas may differ by
+// half between the two.
+double MeanSpecificHeat(const THeatedFlow& flow) {
+  const TFluidState& in = flow.Inlet;
+  const TFluidState& out = flow.Outlet;
+  const bool isGas = IsGasPhase(in.PhaseState);
+  if (!isGas && !IsLiquidPhase(in.PhaseState)) return (in.SpecificHeat + out.SpecificHeat) / 2;
+  const TPropertyValue outlet =
+      flow.Mixture.PP().Cp(isGas ? psGas : psLiquid, out.Temperature, out.StagnationPressure);
+  return outlet.Status == ppOk && outlet.Value > 0 ? (in.SpecificHeat + outlet.Value) / 2
+                                                   : in.SpecificHeat;
+}
+
 // The constants of boiling at the outlet pressure.
 struct TBoiling {
   double Temperature = 0;
@@ -92,7 +105,7 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHisto
   if (!isHeld && (out.PhaseState == in.PhaseState || KeepsPhase(in.PhaseState))) {
     if (history.Type != THeatTransferType::htNoPhaseChange) ++history.SwapCount;
     history.Type = THeatTransferType::htNoPhaseChange;
-    return (in.SpecificHeat + out.SpecificHeat) / 2 * m * (out.Temperature - in.Temperature);
+    return MeanSpecificHeat(flow) * m * (out.Temperature - in.Temperature);
   }
 
   const TBoiling boiling(flow);
@@ -139,20 +152,26 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   const TFluidState& in = flow.Inlet;
   TFluidState& out = flow.Outlet;
   const double m = flow.MassFlow;
-  const double capacity = m * (in.SpecificHeat + out.SpecificHeat) / 2;
-  if (!(capacity > 0)) return 0;
-  SetTemperature(out, in.Temperature + heat / capacity);
+  if (!(m * in.SpecificHeat > 0)) return 0;
+  SetTemperature(out, in.Temperature + heat / (m * in.SpecificHeat));
   out.Quality = in.Quality;
-  if (KeepsPhase(in.PhaseState)) {
-    out.PhaseState = in.PhaseState;
-    return heat;
-  }
-  out.PhaseState = flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
-  const int phase = out.PhaseState;
+  const bool keepsPhase = KeepsPhase(in.PhaseState);
   const bool wasTwoPhase = IsTwoPhase(in.PhaseState);
-  if (!wasTwoPhase && IsGasPhase(phase) == IsGasPhase(in.PhaseState) && !IsTwoPhase(phase)) {
-    out.Quality = IsGasPhase(phase) ? 1 : 0;
-    return heat;
+  // The specific heat follows from the temperature that it leads to.
+  constexpr int passes = 5;
+  for (int pass = 0;; ++pass) {
+    out.PhaseState = keepsPhase ? in.PhaseState
+                                : flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
+    const int phase = out.PhaseState;
+    const bool isSame =
+        keepsPhase ||
+        (!wasTwoPhase && IsGasPhase(phase) == IsGasPhase(in.PhaseState) && !IsTwoPhase(phase));
+    if (!isSame) break;
+    if (pass == passes) {
+      if (!keepsPhase) out.Quality = IsGasPhase(phase) ? 1 : 0;
+      return heat;
+    }
+    SetTemperature(out, in.Temperature + heat / (m * MeanSpecificHeat(flow)));
   }
 
   const TBoiling boiling(flow);

@@ -287,19 +287,23 @@ TSlurryInput TPhysicalPipe::SlurryInput() const {
           .Theta = FTheta};
 }
 
+void TPhysicalPipe::TakeSolids() {
+  const TSolidState* solid = FSupplyNode->FSolid.get();
+  if (!solid) return;
+  TSlurrySolid& own = Special().Solid;
+  // What was derived from the sizes holds as long as they stay.
+  const TSlurrySolid& entered = solid->Particles;
+  if (!own.SizeDistributionDataInitialised || entered.D50 != own.D50 || entered.D85 != own.D85 ||
+      entered.UseSizeDistribution != own.UseSizeDistribution)
+    own = entered;
+  own.Density = Phases().HeavyDensity;
+  own.Cv = FSupplyNode->SolidCv();
+}
+
 double TPhysicalPipe::GetSlurryPressureLoss() {
   TSpecialState& special = Special();
   SetPipeOrientation();
-  if (const TSolidState* solid = FSupplyNode->FSolid.get()) {
-    // What was derived from the sizes holds as long as they stay.
-    const TSlurrySolid& entered = solid->Particles;
-    if (!special.Solid.SizeDistributionDataInitialised || entered.D50 != special.Solid.D50 ||
-        entered.D85 != special.Solid.D85 ||
-        entered.UseSizeDistribution != special.Solid.UseSizeDistribution)
-      special.Solid = entered;
-    special.Solid.Density = Phases().HeavyDensity;
-    special.Solid.Cv = FSupplyNode->SolidCv();
-  }
+  TakeSolids();
   special.Slurry =
       CalculateSlurryPressureLoss(SlurryInput(), special.Solid, Context().Options.Slurry);
   return TakePipeLoss(special.Slurry);

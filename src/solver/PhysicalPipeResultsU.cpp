@@ -211,6 +211,9 @@ void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
 void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurrySettings& settings = Context().Options.Slurry;
   TSpecialState& special = Special();
+  // Hazen-Williams and Shell-MIT know neither solids nor Darcy's friction factor.
+  const bool isDarcy = FFrictionLossEquation == 0 || FFrictionLossEquation == 2;
+  if (!isDarcy) TakeSolids();
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
   SetAll(element,
@@ -237,8 +240,10 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (slurry.SettlingSlurryAsNonSettling) return;
 
   const TSlurryInput input = SlurryInput();
-  const TDepositionVelocity deposition =
-      GetDepositionVelocity(input, solid, FFrictionFactor, settings);
+  const double factor = isDarcy ? FFrictionFactor
+                                : FFriction(CalculateReynoldsNo({input.Density, input.Viscosity,
+                                                                 input.Velocity, input.Diameter}));
+  const TDepositionVelocity deposition = GetDepositionVelocity(input, solid, factor, settings);
   constexpr int LiuDezhong = 4;
   const double highest = settings.Correlation == LiuDezhong ? slurry.V50 : deposition.VsMax;
   element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);
@@ -259,8 +264,12 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   element.SetFloat(fmHomogeneousComponentAA, slurry.HomogeneousComponentAA);
   element.SetFloat(fmStratifiedComponentBB, slurry.StratifiedComponentBB);
   element.SetFloat(fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC);
-  if (settings.Correlation == 3 || settings.Correlation == 6 || settings.Correlation == 7) {
-    const TSizeFractions& part = solid.Components.Fractions;
+  const TSizeFractions& part = solid.Components.Fractions;
+  if (settings.Correlation == LiuDezhong) {
+    // Only carried and settling solids, as shares of the mixture.
+    element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
+    element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
+  } else if (settings.Correlation == 3 || settings.Correlation == 6 || settings.Correlation == 7) {
     element.SetFloat(fmFinesVolumePercent, 100 * part.CarrierFluid);
     element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
     element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
@@ -295,8 +304,12 @@ void TPhysicalPipe::AssignHeatResults(const TElementRow& element) {
   element.SetFloat(fmVaporToLiquidMass, FSpecial->VaporToLiquidMass);
   if (FHeatLossModel != 3 && FHeatLossModel != 5) return;
   element.SetFloat(fmOutsideWallTemperature, heat.OutsideWallTemperature);
-  element.SetFloat(fmOverallHeatTransferCoefficient, heat.OverallHeatTransferCoefficient);
-  if (FHeatLossModel != 3 || FSpecial->Surroundings.UseFixedCoefficient) return;
+  const TPipeSurroundings& surroundings = FSpecial->Surroundings;
+  const bool isEntered = FHeatLossModel == 3 && surroundings.UseFixedCoefficient;
+  element.SetFloat(fmOverallHeatTransferCoefficient,
+                   isEntered ? surroundings.OverallHeatTransferCoefficient
+                             : heat.OverallHeatTransferCoefficient);
+  if (FHeatLossModel != 3 || isEntered) return;
   // A resistance that does not exist is no number, which the results list leaves blank.
   const auto write = [&](int property, double value) {
     element.SetFloat(property, value != 0 ? value : std::numeric_limits<double>::quiet_NaN());

@@ -69,6 +69,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReleaseChokedExit();
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
+  void TakeSolids();  // of the slurry that enters
   // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.
   bool ExpandsOutside() const;
   void AddWarnings();

@@ -79,6 +79,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
   TPipeLossResult result;
   result.CorrelationName = "Hazen Williams";
   result.UpdateOutlet = true;
+  result.ForceGasOutlet = true;
   const double flow = std::abs(pipe.MassFlow / pipe.Density);
   if (!(flow > 0)) {
     result.HasLoss = false;
@@ -109,6 +110,7 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
                         std::pow(diameter, 5) * pipe.Length;
   result.Derivative = TLossDerivative::Quadratic;
   result.UpdateOutlet = true;
+  result.ForceGasOutlet = true;
   return result;
 }
 

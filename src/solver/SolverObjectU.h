@@ -70,6 +70,8 @@ class TSolverAbstractBase {
 
   virtual void AssignResults(const TElementRow& element) = 0;
   virtual void AssignDefaultResults(const TElementRow& element) = 0;
+  // Gas volume flows at normal and standard conditions.
+  void AssignNormalStandardFlowResults(const TElementRow& element) const;
 
  protected:
   explicit TSolverAbstractBase(TSolveContext& context) : FContext(context) {}
@@ -77,8 +79,6 @@ class TSolverAbstractBase {
   void ReadElement(const TElementRow& element);
   void CopyIdentity(const TSolverAbstractBase& source, int newNumber);
 
-  // Gas volume flows at normal and standard conditions.
-  void AssignNormalStandardFlowResults(const TElementRow& element) const;
   // Volume flows from the mass flow and densities already written.
   static void AssignInOutFlowResults(const TElementRow& element);
 

@@ -143,6 +143,34 @@ TEST(ElementModels, AResistanceInALineLosesItsK) {
       loss + net.Result("in-valve", fmPressureLoss) + net.Result("valve-out", fmPressureLoss), 1);
 }
 
+// The specific heat of methane grows by a quarter on the way.
+TEST(ElementModels, HeatForAGasRaisesItByItsMeanSpecificHeat) {
+  const TPropertyValues gas{{fmFluid, "methane"}, {fmBoundaryTemperature, 60.0}};
+  const TPropertyValues heat{{fmHeatLossModel, 2},
+                             {fmHeatDirection, -1},
+                             {fmHeatTransferred, 500000.0},
+                             {fmHeatTransferredUnit, 551}};
+  for (const char* heated : {"valve", "valve-out"}) {
+    TSolverFixture net;
+    net.Solver.SetElementModels(Models);
+    const bool isValve = std::string(heated) == "valve";
+    net.Pressure("in", 10, gas).Flow("out", 1, gas);
+    net.Node("valve", 901,
+             TPropertyValues{{fmEnteredKorKfValue, 8.0}} + (isValve ? heat : TPropertyValues{}));
+    net.Pipe("in", "valve").Pipe("valve", "out", isValve ? TPropertyValues{} : heat);
+    net.Solve();
+    const double in = net.Result(heated, fmCalculatedSpecificHeat);
+    const double out = net.Result(heated, fmOutCalculatedSpecificHeat);
+    EXPECT_GT(out, 1.2 * in) << heated;
+    EXPECT_NEAR(net.Result(heated, fmOutTemperature),
+                net.Result(heated, fmTemperature) + 500000 / ((in + out) / 2), 0.5)
+        << heated;
+    EXPECT_NEAR(net.Result(heated, fmCalculatedOutViscosity),
+                net.Result("out", fmCalculatedViscosity), 1e-7)
+        << heated;
+  }
+}
+
 TEST(ElementModels, APumpOfFixedFlowCutsTheNetwork) {
   TSolverFixture net;
   net.Solver.SetElementModels(Models);
@@ -194,6 +222,17 @@ TEST(ElementModels, ARestrictionIsSizedForItsFlowWhereThePressureAllows) {
     EXPECT_GT(net.Result("plate", fmStagnationPressure), 4.9e5);
     EXPECT_LT(net.Result("plate", fmOutStagnationPressure), 2.1e5);
   }
+  // Of a gas it also tells the volume flows and how fast it arrives.
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture gas;
+  gas.Solver.SetElementModels(Models);
+  gas.Pressure("a", 10, air).Pressure("b", 7, air).Node("plate", Orifice);
+  const TPropertyValues wide{{fmPipeDiameter, 300.0}, {fmPipeLength, 10.0}};
+  gas.Pipe("a", "plate", wide).Pipe("plate", "b", wide);
+  gas.Solve();
+  EXPECT_NEAR(gas.Result("plate", fmNTPGasFlow), SetFlow / 1.293, 0.01);
+  EXPECT_NEAR(gas.Result("plate", fmMachNumber), gas.Result("a-plate", fmOutMachNumber), 1e-6);
+
   // Long pipes lose more than there is at the flow: the plate stands open.
   TSolverFixture net;
   net.Solver.SetElementModels(Models);

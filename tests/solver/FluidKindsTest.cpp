@@ -28,6 +28,23 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_EQ(net["in-out"].Text(fmPressureLossCorrelationName), "Durand");
   EXPECT_GT(net.Result("in-out", fmPipeMaxDepositionVelocity), 0.5);
   EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
+
+  // The solids settle at the same velocity when the loss is Hazen and Williams'.
+  const double deposition = net.Result("in-out", fmPipeMaxDepositionVelocity);
+  net["in-out"].SetInteger(fmPipeFrictionModel, 1);
+  net["in-out"].SetFloat(fmPipeHazenWilliamsCoefficient, 130);
+  net.Solve();
+  EXPECT_NEAR(net.Result("in-out", fmPipeMaxDepositionVelocity), deposition, 0.01);
+  EXPECT_EQ(net.Warnings("in-out"), "");
+  net["in-out"].SetInteger(fmPipeFrictionModel, 0);
+
+  // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
+  net.Solver.Settings().NNSettlingSlurryCorrelation = 4;
+  net.Solve();
+  EXPECT_GT(net.Result("in-out", fmPseudoHomogeneousVolumePercent), 0.1);
+  EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +
+                  net.Result("in-out", fmHeterogeneousVolumePercent),
+              8.6, 0.1);
 }
 
 TEST(FluidKinds, SieveDataMattersOnlyWhereSlurryMayFlow) {
@@ -114,6 +131,35 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred),
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
+
+  // An entered coefficient is reported as it is, of a gas too.
+  for (const char* fluid : {"water", "air"}) {
+    const TPropertyValues hot{{fmFluid, fluid}, {fmBoundaryTemperature, 90.0}};
+    TSolverFixture entered;
+    entered.Pressure("in", 5, hot).Flow("out", 0.5, hot);
+    entered.Pipe("in", "out",
+                 PipeInTheOpen() + TPropertyValues{{fmHeatTransferUSource, 1},
+                                                   {fmOverallHeatTransferCoeff, 10.0},
+                                                   {fmOverallHeatTransferCoeffUnit, 301}});
+    entered.Solve();
+    EXPECT_NEAR(entered.Result("in-out", fmOverallHeatTransferCoefficient), 10, 1e-6) << fluid;
+  }
+}
+
+TEST(FluidKinds, AGasLeavesAtItsOwnDensityWhateverTheFrictionModel) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const int model : {0, 1, 2, 3}) {
+    TSolverFixture net;
+    net.Pressure("in", 10, air).Flow("out", 1, air);
+    net.Pipe("in", "out",
+             {{fmPipeFrictionModel, model},
+              {fmPipeHazenWilliamsCoefficient, 130.0},
+              {fmPipeFixedFrictionFactor, 0.02}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmCalculatedOutDensity),
+                net.Result("out", fmCalculatedDensity), 0.05)
+        << "friction model " << model;
+  }
 }
 
 TEST(FluidKinds, AGasChokesWhereItLeaves) {

@@ -302,6 +302,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
 
 bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
   if (node.FOriginalKind == PotOutletKind && node.FKind == bkKnownFlow) return true;
+  if (!(std::abs(node.FTemperatureGap) <= FTemperatureTolerance)) return false;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
   if (pressure > 0 && old > 0)

@@ -208,7 +208,6 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
           takeStaticState();
     }
   }
-  FHeldHeat = FTemperatureGap = 0;
   if (wasLiquid && FState.PhaseState == psLiquid && Context().IterationCount >= HoldingIteration)
     HoldTemperature(inPipes, oldTemperature);
   UpdatePhysicalProperties(criticalError, shearRate);

@@ -148,7 +148,10 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (!FFlowOrderIsValid) OrderByFlow();
   FCriticalError = 0;
   // Nodes that only give are not balanced on the way.
-  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = false;
+  for (TBaseNode* node : FObjects.Nodes) {
+    node->FHasChecked = false;
+    node->FHeldHeat = node->FTemperatureGap = 0;
+  }
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;
     TBaseNode& supply = *pipe.FSupplyNode;

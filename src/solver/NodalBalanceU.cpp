@@ -21,6 +21,11 @@ enum TFluidError : int {
 };
 
 constexpr int MostBoils = 2;
+// Where warm and cold liquid drive each other round, plain iterations may never settle. From this
+// one on a node holds as much liquid as this difference of density would drive through its pipes,
+// and the network approaches its steady state as it would in time.
+constexpr int HoldingIteration = 45;
+constexpr double HeldDensity = 0.0375;
 constexpr double AbsoluteZero = -273.15;
 constexpr double LargestJouleThomson = 2e-5;
 
@@ -150,6 +155,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   FFluidChanged = false;
   if (inPipes.empty()) return;
   const bool wasLiquid = FState.PhaseState == psLiquid;
+  const double oldTemperature = FState.Temperature;
   const TResistancePipe& first = *inPipes[0];
   const bool takesStaticState = FKind == ConnectorKind || FKind == ThreeWayValveKind;
   const auto takeStaticState = [&] {
@@ -202,8 +208,25 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
           takeStaticState();
     }
   }
+  if (wasLiquid && FState.PhaseState == psLiquid && Context().IterationCount >= HoldingIteration)
+    HoldTemperature(inPipes, oldTemperature);
   UpdatePhysicalProperties(criticalError, shearRate);
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
+}
+
+void TBaseNode::HoldTemperature(TInPipes inPipes, double oldTemperature) {
+  double capacity = ExternalHeatCapacity();
+  for (const TResistancePipe* pipe : inPipes)
+    capacity += std::abs(pipe->FMassFlow) * pipe->FOut.SpecificHeat;
+  if (!(capacity > 0)) return;
+  double drivenFlow = 0;
+  for (const TResistancePipe* pipe : FAttachedPipes)
+    drivenFlow += pipe->FDhfDq * HeldDensity * Context().Options.Gravity *
+                  std::abs(pipe->FSupplyNode->FElevation - pipe->FDemandNode->FElevation);
+  FHeldHeat = drivenFlow * FState.SpecificHeat;
+  const double change = capacity / (capacity + FHeldHeat) * (FState.Temperature - oldTemperature);
+  FTemperatureGap = FState.Temperature - oldTemperature - change;
+  FState.Temperature = oldTemperature + change;
 }
 
 void TBaseNode::MixGeneralInflows(TInPipes inPipes, bool isTwoPhase) {

@@ -151,7 +151,10 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (!FFlowOrderIsValid) OrderByFlow();
   FCriticalError = 0;
   // Nodes that only give are not balanced on the way.
-  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = false;
+  for (TBaseNode* node : FObjects.Nodes) {
+    node->FHasChecked = false;
+    node->FHeldHeat = node->FTemperatureGap = 0;
+  }
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;
     TBaseNode& supply = *pipe.FSupplyNode;
@@ -315,6 +318,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
 
 bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
   if (node.FOriginalKind == PotOutletKind && node.FKind == bkKnownFlow) return true;
+  if (!(std::abs(node.FTemperatureGap) <= FTemperatureTolerance)) return false;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
   if (pressure > 0 && old > 0)

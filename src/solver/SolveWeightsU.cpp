@@ -50,7 +50,7 @@ bool TSolveRun::PrepareNodeHeat() {
         step.Pipe->FMassFlow * step.Pipe->FOut.SpecificHeat;
   for (size_t i = 0; i < nodes.size(); ++i) {
     TBaseNode& node = *nodes[i];
-    FNodeHeat[i].Capacity += node.ExternalHeatCapacity();
+    FNodeHeat[i].Capacity += node.ExternalHeatCapacity() + node.FHeldHeat;
     if (node.IsLiquid() && node.FFluid && FNodeHeat[i].Capacity > 0)
       FNodeHeat[i].DensitySlope = DensitySlope(node);
   }
@@ -76,7 +76,8 @@ void TSolveRun::FindTemperatureChanges(std::span<const double> flowChanges) {
       node.NextChange +=
           pipe.FOut.SpecificHeat / node.Capacity *
           (pipe.FMassFlow * (FNodeHeat[supply.FInternalNumber].TemperatureChange + lag) +
-           excess * flowChanges[-pipe.FInternalNumber]);
+           excess *
+               (flowChanges[-pipe.FInternalNumber] + (demand.FHeldHeat > 0 ? pipe.FMassFlow : 0)));
       if (!step.CompletesNode) continue;
       moved = std::max(moved, std::abs(node.NextChange - node.TemperatureChange));
       node.TemperatureChange = node.NextChange;

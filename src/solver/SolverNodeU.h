@@ -35,6 +35,10 @@ class TBaseNode : public TSolverAbstractBase {
   double FOldTemperature = 0;
   double FElevation = 0;      // above the lowest node of its part of the network
   double FTrueElevation = 0;  // above sea level, for the atmospheric pressure
+  // What the node keeps of its last temperature while the network does not settle, as if it held
+  // liquid of its own, W/K; and how far it is from the temperature that its inflows ask for.
+  double FHeldHeat = 0;
+  double FTemperatureGap = 0;
   bool FConnected = false;
   bool FHasChecked = false;
   bool FFluidChanged = false;
@@ -117,6 +121,7 @@ class TBaseNode : public TSolverAbstractBase {
   void MixInflowsWithPhaseChange(TInPipes inPipes);
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
+  void HoldTemperature(TInPipes inPipes, double oldTemperature);
   void TakeLiquidProperties(const TLiquidProperties& liquid);
   int UpdatePropertiesOfPhase(double temperature, double pressure, double shearRate);
 

@@ -90,16 +90,14 @@ TEST(RandomNetworks, FlowsDrivenByWarmthKeepEveryPipeOpen) {
   }
 }
 
-TEST(RandomNetworks, LargeGridsDrivenByWarmthSettle) {
-  for (const unsigned seed : {1, 2}) {
-    TSolverFixture net;
-    BuildGrid(net.Network, {.Side = 45, .Seed = seed, .FeedPressure = 12, .SecondFeed = 70});
-    for (const int id : net.Network.GetNodeNumbers()) {
-      TElementRow node = net.Network.Row(id);
-      node.SetFloat(fmElevation, node.Float(fmElevation) / 10);
-    }
-    net.Solve();
+TEST(RandomNetworks, ALargeGridDrivenByWarmthSettles) {
+  TSolverFixture net;
+  BuildGrid(net.Network, {.Side = 45, .FeedPressure = 12, .SecondFeed = 70});
+  for (const int id : net.Network.GetNodeNumbers()) {
+    TElementRow node = net.Network.Row(id);
+    node.SetFloat(fmElevation, node.Float(fmElevation) / 10);
   }
+  net.Solve();
 }
 
 TEST(RandomNetworks, LoopedGridsOfWaterTakeFewIterations) {

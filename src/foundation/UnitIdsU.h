@@ -5,6 +5,7 @@
 enum TUnitId : int {
   utMetre = 401,
   utMillimetre = 402,
+  utKilogramPerSecond = 501,
   utWatt = 551,
   utPascal = 601,  // of a difference
   utKelvin = 651,
@@ -14,6 +15,7 @@ enum TUnitId : int {
   utWattPerMetreCelsius = 701,
   utBtuInchPerSquareFootHourFahrenheit = 702,
   utCubicMetrePerHour = 861,
+  utMetrePerSecond = 901,
   utMetrePerSecondSquared = 1101,
   utPascalAbsolute = 1151,
   utMetreFluidGauge = 1301,

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
@@ -13,7 +14,6 @@
 
 namespace {
 
-constexpr int KilogramPerSecond = 501;
 constexpr int FlowGroup = 29;
 constexpr int VolumeFlowGroup = 18;
 // Iterations before which a set heat is not yet applied.
@@ -310,9 +310,9 @@ void TVirtualAutoSizeFlow::Update() {
   const TUnitServer& units = context.Units;
   const double flow =
       units.GetUnitGroup(FSetFlow.Unit) == VolumeFlowGroup
-          ? units.CrossConvert(FlowGroup, FSetFlow.Unit, KilogramPerSecond, FSetFlow.Flow,
+          ? units.CrossConvert(FlowGroup, FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow,
                                GasVolumeToMassDensity(), AtmosphericPressure())
-          : units.Convert(FSetFlow.Unit, KilogramPerSecond, FSetFlow.Flow);
+          : units.Convert(FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow);
 
   FHasSwapped = false;
   const bool isReversed =

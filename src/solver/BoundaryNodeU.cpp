@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
@@ -12,10 +14,6 @@
 
 namespace {
 
-constexpr int Metre = 401;
-constexpr int KilogramPerSecond = 501;
-constexpr int Celsius = 652;
-constexpr int PascalAbsolute = 1151;
 constexpr int FlowGroup = 29;
 constexpr int PressureGroup = 33;
 constexpr int VolumeFlowGroup = 18;
@@ -23,7 +21,6 @@ constexpr int AbsoluteHeadGroup = 26;
 constexpr int GaugeHeadGroup = 27;
 
 constexpr int InconsistentSizes = 43;
-constexpr double ReferencePressure = 101325;
 
 enum TBoundaryWarning : int {
   bwPressureAboveEntered = 47,
@@ -42,7 +39,7 @@ void TBoundaryNode::Init(const TElementRow& element) {
   ReadPhase(element);
   if (!element.IsNull(fmBoundaryTemperature)) {
     FState.Temperature =
-        Context().Read(element, fmBoundaryTemperature, fmBoundaryTemperatureUnit, Celsius);
+        Context().Read(element, fmBoundaryTemperature, fmBoundaryTemperatureUnit, utCelsius);
     FState.StaticTemperature = FOldTemperature = FState.Temperature;
   }
   if (FKind == bkKnownFlow) {
@@ -97,7 +94,7 @@ void TBoundaryNode::ReadKnownFlow(const TElementRow& element) {
   FFlowDirection = element.Integer(fmBoundaryFlowDirection, 1);
   // An outflow takes what the network brings.
   if (FFlowDirection != 1) ReadFluid(element);
-  FFlowUnit = element.Integer(fmBoundaryFlowUnit, KilogramPerSecond);
+  FFlowUnit = element.Integer(fmBoundaryFlowUnit, utKilogramPerSecond);
   FOriginalFlow = element.Float(fmBoundaryFlow);
   FIsVolumeFlow = Context().Units.GetUnitGroup(FFlowUnit) == VolumeFlowGroup;
   FMassFlow = ToMassFlow(FState.Density);
@@ -108,13 +105,13 @@ void TBoundaryNode::ReadKnownPressure(const TElementRow& element) {
   const TUnitServer& units = Context().Units;
   ReadFluid(element);
   FHead = element.Float(fmBoundaryPressure);
-  FHeadUnit = element.Integer(fmBoundaryPressureUnit, PascalAbsolute);
+  FHeadUnit = element.Integer(fmBoundaryPressureUnit, utPascalAbsolute);
   const int group = units.GetUnitGroup(FHeadUnit);
   FIsHead = group == AbsoluteHeadGroup || group == GaugeHeadGroup;
   if (!element.IsNull(fmBoundaryPressure)) {
     // A head refers to the fluid's own density, which follows from its pressure.
     for (int pass = 0; pass < (FIsHead ? 3 : 1); ++pass) {
-      FState.StagnationPressure = units.CrossConvert(PressureGroup, FHeadUnit, PascalAbsolute,
+      FState.StagnationPressure = units.CrossConvert(PressureGroup, FHeadUnit, utPascalAbsolute,
                                                      FHead, FState.Density, AtmosphericPressure());
       int error = 0;
       if (FIsHead && FFluid) UpdatePhysicalProperties(error, 0);
@@ -181,8 +178,10 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
     particles.D85 = fit.D85 / 1000;
   } else {
     const bool isMissing = element.IsNull(fmNNSizeD50) || element.IsNull(fmNNSizeD85);
-    particles.D50 = isMissing ? 0.0003 : Context().Read(element, fmNNSizeD50, fmNNSizeUnit, Metre);
-    particles.D85 = isMissing ? 0.0004 : Context().Read(element, fmNNSizeD85, fmNNSizeUnit, Metre);
+    particles.D50 =
+        isMissing ? 0.0003 : Context().Read(element, fmNNSizeD50, fmNNSizeUnit, utMetre);
+    particles.D85 =
+        isMissing ? 0.0004 : Context().Read(element, fmNNSizeD85, fmNNSizeUnit, utMetre);
   }
   if (particles.D85 < particles.D50 && FStatus != esClosed) FDataEntryError = InconsistentSizes;
 }
@@ -257,7 +256,7 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
 }
 
 double TBoundaryNode::ToMassFlow(double density) const {
-  return std::abs(Context().Units.CrossConvert(FlowGroup, FFlowUnit, KilogramPerSecond,
+  return std::abs(Context().Units.CrossConvert(FlowGroup, FFlowUnit, utKilogramPerSecond,
                                                FOriginalFlow, density, AtmosphericPressure())) *
          FFlowDirection;
 }
@@ -269,12 +268,12 @@ double TBoundaryNode::VolumeReferenceDensity() {
   // Gas volumes are those at normal or standard conditions.
   const double temperature = Context().Options.GasVolumeUnit == 0 ? 0 : 15;
   const TPhysicalProperty property = FFluid->PP();
-  const int referencePhase = property.Phase(temperature, ReferencePressure);
+  const int referencePhase = property.Phase(temperature, StandardAtmosphericPressure);
   if (referencePhase <= psLiquid && !IsTwoPhase(phase)) return FState.Density;
-  const double density =
-      property
-          .Density(IsGasPhase(referencePhase) ? psGas : psLiquid, temperature, ReferencePressure)
-          .Value;
+  const double density = property
+                             .Density(IsGasPhase(referencePhase) ? psGas : psLiquid, temperature,
+                                      StandardAtmosphericPressure)
+                             .Value;
   return density > 0 ? density : FState.Density;
 }
 

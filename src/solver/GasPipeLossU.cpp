@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/TwoPhaseU.h"
 
 namespace {
 
-constexpr double AbsoluteZero = -273.15;
 constexpr double DensityStep = 0.0125;
 constexpr double LeastPressure = 100;
 // Iterations after which a choked pipe is no longer marched along.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/PipeTypesU.h"
@@ -12,7 +13,6 @@ namespace {
 
 constexpr double DefaultWallConductivity = 45;
 constexpr double DefaultInsulationConductivity = 0.075;
-constexpr double KelvinAtZero = 273.15;
 
 double Conductivity(const TConductivity& conductivity, double temperature, double fallback) {
   if (!conductivity) return fallback;
@@ -128,7 +128,7 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   double capacity = flow * input.Fluid.SpecificHeat;
   const double area = pipe.OutsideAreaPerLength * input.Length;
   if (!(std::abs(input.InletTemperature - ambient) >= tolerance) || !(capacity > 0) ||
-      !(area > 0) || !(pipe.InsideDiameter > 0) || !(input.InletTemperature >= -KelvinAtZero) ||
+      !(area > 0) || !(pipe.InsideDiameter > 0) || !(input.InletTemperature >= -KelvinAtZeroC) ||
       !AllFinite(capacity, area, ambient)) {
     return result;
   }
@@ -229,15 +229,16 @@ double GetOutsideRadiationCoefficient(double emissivity, double ambientTemperatu
                                       double temperature) {
   if (temperature == ambientTemperature) return 0;
   const auto power4 = [](double t) { return t * t * t * t; };
-  return std::abs(emissivity * 5.67e-8 *
-                  (power4(temperature + KelvinAtZero) - power4(ambientTemperature + KelvinAtZero)) /
-                  (temperature - ambientTemperature));
+  return std::abs(
+      emissivity * 5.67e-8 *
+      (power4(temperature + KelvinAtZeroC) - power4(ambientTemperature + KelvinAtZeroC)) /
+      (temperature - ambientTemperature));
 }
 
 double GetOutsideConvectionCoefficientASTM(const TConvectionInput& input) {
   // Stated in inches, miles per hour and degrees Rankine
-  const double t = (input.Temperature + KelvinAtZero) * 1.8;
-  const double ambient = (input.AmbientTemperature + KelvinAtZero) * 1.8;
+  const double t = (input.Temperature + KelvinAtZeroC) * 1.8;
+  const double ambient = (input.AmbientTemperature + KelvinAtZeroC) * 1.8;
   const double inches = std::min(input.Diameter / 0.0254, 24.0);
   const double wind = input.WindSpeed / 0.44704;
   constexpr double toSI = 5.678263341;
@@ -248,12 +249,11 @@ double GetOutsideConvectionCoefficientASTM(const TConvectionInput& input) {
 }
 
 double GetOutsideConvectionCoefficient(const TConvectionInput& input) {
-  constexpr double atmosphere = 101325;
   const double film = (input.Temperature + input.AmbientTemperature) / 2;
-  const double density = CalcHumidAirDensity(0, atmosphere, film);
-  const double viscosity = CalcHumidAirViscosity(0, atmosphere, film);
-  const double conductivity = CalcHumidAirThermalConductivity(0, atmosphere, film);
-  const double t = film + KelvinAtZero;
+  const double density = CalcHumidAirDensity(0, StandardAtmosphericPressure, film);
+  const double viscosity = CalcHumidAirViscosity(0, StandardAtmosphericPressure, film);
+  const double conductivity = CalcHumidAirThermalConductivity(0, StandardAtmosphericPressure, film);
+  const double t = film + KelvinAtZeroC;
   const double diffusivity =
       (2.254489164 +
        t * (-0.035935528 + t * (0.0004446843 + t * (-3.80588e-7 + t * 1.35569e-10)))) /

@@ -5,6 +5,7 @@
 
 #include <functional>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/PipeFluidU.h"
 
 // The conductivity of a material at a temperature, W/(m·K). Empty: a typical value.
@@ -36,7 +37,7 @@ struct TPipeSurroundings {
   double WindSpeed = 0;
   double SurfaceEmissivity = 0;
   bool UseCombinedConvection = false;  // else the ASTM form
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
 
   double BuriedDepth = 0;
   TWallLayer Coating;
@@ -56,7 +57,7 @@ struct TConvectionInput {
   double Diameter = 0;
   double AmbientTemperature = 0;
   double Temperature = 0;
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
 };
 double GetOutsideConvectionCoefficientASTM(const TConvectionInput& input);
 double GetOutsideConvectionCoefficient(const TConvectionInput& input);

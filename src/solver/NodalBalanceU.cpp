@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/PPMixtureU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
@@ -26,7 +27,6 @@ constexpr int MostBoils = 2;
 // and the network approaches its steady state as it would in time.
 constexpr int HoldingIteration = 45;
 constexpr double HeldDensity = 0.0375;
-constexpr double AbsoluteZero = -273.15;
 constexpr double LargestJouleThomson = 2e-5;
 
 using TInPipes = std::span<TResistancePipe* const>;

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/GasPipeLossU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/TwoPhaseU.h"
 
 namespace {
 
-constexpr double AbsoluteZero = -273.15;
 // What an outlet colder than that is shown as.
 constexpr double ColdestOutlet = -243.15;
 // Changes of phase behaviour after which a fluid keeps the phase of its inlet.

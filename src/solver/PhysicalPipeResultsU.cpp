@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "platform/FloatGuardU.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr int PascalAbsolute = 1151;
 constexpr int PressureGroup = 33;
 
 enum TPipeWarning : int {
@@ -183,7 +183,7 @@ void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
   const double entered = element.Float(fmPipeMaxOpPressure);
   if (!(entered > 0)) return;
   const double highest = Context().Units.CrossConvert(
-      PressureGroup, element.Integer(fmPipeMaxOpPressureUnit, PascalAbsolute), PascalAbsolute,
+      PressureGroup, element.Integer(fmPipeMaxOpPressureUnit, utPascalAbsolute), utPascalAbsolute,
       entered, Inlet().Density, FSupplyNode->AtmosphericPressure());
   if (Inlet().StagnationPressure > highest) AddWarning(pwAboveMaxPressure);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "solver/PhysicalPipeStateU.h"
@@ -10,9 +11,6 @@
 
 namespace {
 
-constexpr int Metre = 401;
-constexpr int MetrePerSecond = 901;
-constexpr int Celsius = 652;
 constexpr int WattPerSquareMetre = 301;
 constexpr double SoilTemperature = 15;
 constexpr double DegreesPerRadian = 57.29577951308232;
@@ -43,12 +41,12 @@ void TPhysicalPipe::Init(const TElementRow& element) {
 
   FSupplyNumber = element.Integer(fmPipeNode1);
   FDemandNumber = element.Integer(fmPipeNode2);
-  FLength = Context().Read(element, fmPipeLength, fmPipeLengthUnit, Metre);
+  FLength = Context().Read(element, fmPipeLength, fmPipeLengthUnit, utMetre);
   if (!(FLength > 0)) FLength = options.InternalZeroPipeLength;
   ReadGeometry(element);
   FAbsRoughness = element.IsNull(fmPipeRoughnessUnit)
                       ? 0
-                      : Context().Read(element, fmPipeRoughness, fmPipeRoughnessUnit, Metre);
+                      : Context().Read(element, fmPipeRoughness, fmPipeRoughnessUnit, utMetre);
   FFriction = TFrictionCurve(FDiameter, FAbsRoughness, options.Friction);
   FFrictionLossEquation = element.Integer(fmPipeFrictionModel);
   if (FFrictionLossEquation == 1) FHWCoeff = element.Float(fmPipeHazenWilliamsCoefficient);
@@ -59,8 +57,8 @@ void TPhysicalPipe::Init(const TElementRow& element) {
 void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
   const TUnitServer& units = Context().Units;
   FGeometry = element.Integer(fmPipeGeometry);
-  const int sizeUnit = element.Integer(fmPipeDiameterUnit, Metre);
-  const double wall = units.Convert(sizeUnit, Metre, element.Float(fmPipeThickness));
+  const int sizeUnit = element.Integer(fmPipeDiameterUnit, utMetre);
+  const double wall = units.Convert(sizeUnit, utMetre, element.Float(fmPipeThickness));
   const auto take = [this](double diameter, double area, double outsideDiameter) {
     FDiameter = diameter;
     FCSA = FOutCSA = area;
@@ -69,28 +67,26 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
   if (FGeometry == 1) {
     const bool isEntered =
         !element.IsNull(fmPipeRectangularUnit) && !element.IsNull(fmPipeRectangularWidth);
-    constexpr int Millimetre = 402;
     const int unit = isEntered ? element.Integer(fmPipeRectangularUnit)
-                               : element.Integer(fmPipeAnnulusUnit, Millimetre);
+                               : element.Integer(fmPipeAnnulusUnit, utMillimetre);
     FRectangularWidth = units.Convert(
-        unit, Metre, element.Float(isEntered ? fmPipeRectangularWidth : fmPipeAnnulusID));
+        unit, utMetre, element.Float(isEntered ? fmPipeRectangularWidth : fmPipeAnnulusID));
     FRectangularHeight = units.Convert(
-        unit, Metre, element.Float(isEntered ? fmPipeRectangularHeight : fmPipeAnnulusOD));
+        unit, utMetre, element.Float(isEntered ? fmPipeRectangularHeight : fmPipeAnnulusOD));
     const double area = FRectangularWidth * FRectangularHeight;
     const double diameter = 2 * area / (FRectangularWidth + FRectangularHeight);
     take(diameter, area, diameter + 2 * wall);
   } else if (FGeometry == 2) {
-    constexpr int Millimetre = 402;
-    const int unit = element.Integer(fmPipeAnnulusUnit, Millimetre);
-    const double inner = units.Convert(unit, Metre, element.Float(fmPipeAnnulusID));
-    const double outer = units.Convert(unit, Metre, element.Float(fmPipeAnnulusOD));
+    const int unit = element.Integer(fmPipeAnnulusUnit, utMillimetre);
+    const double inner = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusID));
+    const double outer = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusOD));
     take(std::abs(outer - inner), std::abs(AreaOf(outer) - AreaOf(inner)), outer + 2 * wall);
   } else {
-    const double bore = units.Convert(sizeUnit, Metre, element.Float(fmPipeDiameter));
+    const double bore = units.Convert(sizeUnit, utMetre, element.Float(fmPipeDiameter));
     const bool hasOutside =
         element.Boolean(fmUsePipeDatabaseProperties) && !element.IsNull(fmPipeOutsideDiameter);
     const double outside =
-        hasOutside ? units.Convert(sizeUnit, Metre, element.Float(fmPipeOutsideDiameter))
+        hasOutside ? units.Convert(sizeUnit, utMetre, element.Float(fmPipeOutsideDiameter))
                    : bore + 2 * wall;
     const double scale = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
     const double diameter = bore * (1 - scale);
@@ -123,7 +119,7 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   if (FHeatLossModel == 5) {
     const auto layer = [&](int used, int type, int thickness) -> TWallLayer {
       if (!element.Boolean(used)) return {};
-      const double thick = context.Read(element, thickness, fmPipeThicknessUnit, Metre);
+      const double thick = context.Read(element, thickness, fmPipeThicknessUnit, utMetre);
       layers += thick;
       return {thick, material(type)};
     };
@@ -131,23 +127,23 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
     pipe.BuriedInsulation =
         layer(fmUsePipeInsulation, fmPipeInsulationType, fmPipeInsulationThickness1);
     pipe.Backfill = layer(fmUsePipeBackfill, fmPipeBackfillType, fmPipeBackfillThickness);
-    pipe.BuriedDepth = context.Read(element, fmPipeBuriedDepth, fmPipeThicknessUnit, Metre);
+    pipe.BuriedDepth = context.Read(element, fmPipeBuriedDepth, fmPipeThicknessUnit, utMetre);
     pipe.SoilConductivity = material(fmPipeSoilType);
     pipe.AmbientTemperature =
         element.IsNull(fmPipeSoilTemperature)
             ? SoilTemperature
-            : context.Read(element, fmPipeSoilTemperature, fmPipeSoilTemperatureUnit, Celsius);
+            : context.Read(element, fmPipeSoilTemperature, fmPipeSoilTemperatureUnit, utCelsius);
   } else {
     if (element.Boolean(fmUsePipeInsulationDatabase)) {
       pipe.Insulation = {
-          context.Read(element, fmPipeInsulationThickness, fmPipeInsulationThicknessUnit, Metre),
+          context.Read(element, fmPipeInsulationThickness, fmPipeInsulationThicknessUnit, utMetre),
           material(fmPipeInsulation)};
       layers = pipe.Insulation.Thickness;
     }
     pipe.AmbientTemperature = context.Read(element, fmPipeLocalAmbientTemperature,
-                                           fmPipeLocalAmbientTemperatureUnit, Celsius);
+                                           fmPipeLocalAmbientTemperatureUnit, utCelsius);
     pipe.SurfaceEmissivity = element.Float(fmPipeSurfaceEmissivity);
-    pipe.WindSpeed = context.Read(element, fmPipeWindSpeed, fmPipeWindSpeedUnit, MetrePerSecond);
+    pipe.WindSpeed = context.Read(element, fmPipeWindSpeed, fmPipeWindSpeedUnit, utMetrePerSecond);
   }
   pipe.OutsideAreaPerLength = 4 * QuarterPi * (FOutsideDiameter + 2 * layers);
 }

@@ -2,6 +2,7 @@
 // water.
 #pragma once
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/PipeLossU.h"
 
 struct TPulpConstants {
@@ -24,7 +25,7 @@ struct TPulpInput {
   double Temperature = 0;  // °C
   double SolidCw = 0;      // mass fraction of oven-dry fibre
   int PipeKind = 0;        // 208 is a PVC pipe
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
 };
 
 TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpConstants& pulp);

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/ParticleSizeU.h"
 #include "solver/PipeLossU.h"
 
@@ -11,7 +12,7 @@ struct TSlurrySettings {
   // 0 Durand, 1 Wasp, 2 Wilson-Addie-Clift, 3 Sellgren, 4 Liu Dezhong, 5 Vsm, 6 V50, 7 4CM
   int Correlation = 0;
   int VsmCorrelation = 0;  // deposition velocity: 0, 1 or 2
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
   double DurandConstant = 82;
   double WaspConstant = 82;
   bool TreatAsSpheres = true;  // FNNIncludeNonSphericityInSettlingSlurry

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/FrictionU.h"
 #include "solver/PipeProfileU.h"
 #include "solver/PulpLossU.h"
@@ -19,7 +20,7 @@ class TUnitServer;
 
 // The solver's settings as plain numbers, taken over once at the start of a solve.
 struct TSolveOptions {
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
   double InitializationTemperature = 15;
   double InternalZeroPipeLength = 0.01;
   double AssumedZeroFlow = 1e-9;
@@ -30,7 +31,7 @@ struct TSolveOptions {
   int CanConvergeCount = 5;
 
   bool AdjustAtmosphericPressure = false;
-  double FixedAtmosphericPressure = 101325;
+  double FixedAtmosphericPressure = StandardAtmosphericPressure;
 
   int DefaultPhaseState = 1;
   double DefaultDensity = 1000;

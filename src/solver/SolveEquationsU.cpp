@@ -7,13 +7,13 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
 
 namespace {
 
-constexpr int PascalAbsolute = 1151;
 constexpr int PressureGroup = 33;
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
@@ -81,7 +81,7 @@ void TSolveRun::UpdateHeadBoundaries() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
     if (!boundary || !boundary->FIsHead || boundary->FKind != bkKnownPressure) continue;
     boundary->FState.StagnationPressure = FContext.Units.CrossConvert(
-        PressureGroup, boundary->FHeadUnit, PascalAbsolute, boundary->FHead,
+        PressureGroup, boundary->FHeadUnit, utPascalAbsolute, boundary->FHead,
         boundary->FState.Density, boundary->AtmosphericPressure());
   }
 }

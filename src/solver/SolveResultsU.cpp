@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "datastore/EngineeringRecordsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "solver/SolveRunU.h"
@@ -115,9 +116,8 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe,
   const double flow = std::abs(pipe.FMassFlow);
   if (pipe.FAutoSize == ByVelocity && !element.IsNull(fmPipeDesignVelocity) &&
       !element.IsNull(fmPipeDesignVelocityUnit)) {
-    constexpr int MetrePerSecond = 901;
     const double velocity =
-        FContext.Read(element, fmPipeDesignVelocity, fmPipeDesignVelocityUnit, MetrePerSecond);
+        FContext.Read(element, fmPipeDesignVelocity, fmPipeDesignVelocityUnit, utMetrePerSecond);
     element.SetFloat(fmPipeSizingVelocity, velocity);
     if (!(velocity > 0) || !(density > 0)) return;
     element.SetFloat(fmPipeExactVelocitySize, std::sqrt(flow / (density * QuarterPi * velocity)));

@@ -4,14 +4,13 @@
 
 #include "foundation/AtmosphereU.h"
 #include "foundation/SolverSettingsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 #include "solver/StopwatchU.h"
 
 namespace {
-
-constexpr int MetrePerSecond = 901;
 
 TSolveOptions OptionsOf(const TSolverSettings& settings, const TUnitServer& units) {
   TSolveOptions options;
@@ -62,7 +61,7 @@ TSolveOptions OptionsOf(const TSolverSettings& settings, const TUnitServer& unit
   slurry.UseExtendedWilsonCurves = settings.SlurryInclinedPipeCorrelationSelection == 1;
   slurry.VerticalPipeCorrelation = settings.SlurryVerticalPipeFrictionLossCorrelation;
   if (settings.SlurryV50Source != 0)
-    slurry.V50 = units.Convert(settings.SlurryV50Unit, MetrePerSecond, settings.SlurryV50);
+    slurry.V50 = units.Convert(settings.SlurryV50Unit, utMetrePerSecond, settings.SlurryV50);
   if (settings.SlurryStratificationRatioExponentMSource != 0)
     slurry.StratificationExponentM = settings.SlurryStratificationRatioExponentM;
   options.Pulp = {.K = settings.PPK,

@@ -5,6 +5,7 @@
 #include <limits>
 #include <unordered_set>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr double AbsoluteZero = -273.15;
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
 constexpr int SaltationWarning = 76;

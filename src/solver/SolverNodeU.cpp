@@ -4,14 +4,13 @@
 #include <cmath>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "solver/CompositionTextU.h"
 #include "solver/SolverLinkU.h"
 
 namespace {
-
-constexpr int Metre = 401;
 
 // Of air, water and the water that a gas carries, until the fluid is known.
 constexpr double AirDensity = 1.225;
@@ -65,7 +64,7 @@ double TSolidState::Cv(double carrierDensity) const {
 void TBaseNode::Init(const TElementRow& element) {
   ReadElement(element);
   const TSolveOptions& options = Context().Options;
-  FElevation = FTrueElevation = Context().Read(element, fmElevation, fmElevationUnit, Metre);
+  FElevation = FTrueElevation = Context().Read(element, fmElevation, fmElevationUnit, utMetre);
   FState.Temperature = FState.StaticTemperature = FOldTemperature =
       options.InitializationTemperature;
   FState.StagnationPressure = FOldStagnationPressure = AtmosphericPressure();

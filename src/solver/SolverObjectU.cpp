@@ -4,12 +4,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 
-namespace {
-constexpr int Watt = 551;
-}
+namespace {}
 
 void TSolverAbstractBase::ReadElement(const TElementRow& element) {
   FKind = FOriginalKind = element.Kind();
@@ -24,12 +23,11 @@ void TSolverAbstractBase::ReadElement(const TElementRow& element) {
   }
   if (FHeatLossModel == 0) return;
   FFixedHeattransferred =
-      FHeatDirection * FContext.Read(element, fmHeatTransferred, fmHeatTransferredUnit, Watt);
+      FHeatDirection * FContext.Read(element, fmHeatTransferred, fmHeatTransferredUnit, utWatt);
   FHeatTransferred = FFixedHeattransferred;
-  constexpr int Celsius = 652;
   FTemperatureChange = FHeatDirection * TUnitServer::ConvertTemperatureChange(
-                                            element.Integer(fmTemperatureChangeUnit, Celsius),
-                                            Celsius, element.Float(fmTemperatureChange));
+                                            element.Integer(fmTemperatureChangeUnit, utCelsius),
+                                            utCelsius, element.Float(fmTemperatureChange));
 }
 
 void TSolverAbstractBase::CopyIdentity(const TSolverAbstractBase& source, int newNumber) {

@@ -3,6 +3,7 @@
 // is the link's affair.
 #pragma once
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/FlashU.h"
 #include "solver/PipeLossU.h"
 #include "solver/PipeProfileU.h"
@@ -22,7 +23,7 @@ struct TTwoPhaseInput {
   double Theta = 0;  // degrees, positive upwards
   TPipeOrientation Orientation = TPipeOrientation::poHorizontal;
   double ElevationChange = 0;  // m, demand node - supply node
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
 
   int Correlation = 0;  // 0 to 11, as in the solver's settings
   double StagnationPressure = 0;

@@ -2,6 +2,7 @@
 // tells the flow pattern from the velocities.
 #pragma once
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/FrictionU.h"
 #include "solver/PipeFluidU.h"
 #include "solver/PipeTypesU.h"
@@ -48,7 +49,7 @@ struct TFlowPatternInput {
   double Area = 0;
   double Theta = 0;  // degrees, positive upwards
   TFrictionCurve Friction;
-  double Gravity = 9.80665;
+  double Gravity = StandardGravity;
 };
 
 // Besides the pattern, the geometry of the layers that its pressure loss needs.

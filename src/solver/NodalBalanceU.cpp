@@ -22,11 +22,6 @@ enum TFluidError : int {
 };
 
 constexpr int MostBoils = 2;
-// Where warm and cold liquid drive each other round, plain iterations may never settle. From this
-// one on a node holds as much liquid as this difference of density would drive through its pipes,
-// and the network approaches its steady state as it would in time.
-constexpr int HoldingIteration = 45;
-constexpr double HeldDensity = 0.0375;
 constexpr double LargestJouleThomson = 2e-5;
 
 using TInPipes = std::span<TResistancePipe* const>;
@@ -119,6 +114,13 @@ int ChooseMixingMode(TInPipes inPipes) {
   return !samePhase && InflowsCarrySamePureFluid(inPipes) ? 9 : 0;
 }
 
+template <class TFunction>
+double SlopeAt(double temperature, const TFunction& value) {
+  constexpr double step = 0.5;
+  const double slope = (value(temperature + step) - value(temperature - step)) / (2 * step);
+  return std::isfinite(slope) ? slope : 0;
+}
+
 }  // namespace
 
 bool TBaseNode::IsLiquid() const {
@@ -208,25 +210,24 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
           takeStaticState();
     }
   }
-  if (wasLiquid && FState.PhaseState == psLiquid && Context().IterationCount >= HoldingIteration)
-    HoldTemperature(inPipes, oldTemperature);
+  if (FHoldsTemperature && wasLiquid && FState.PhaseState == psLiquid)
+    FState.Temperature = oldTemperature;
   UpdatePhysicalProperties(criticalError, shearRate);
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
-void TBaseNode::HoldTemperature(TInPipes inPipes, double oldTemperature) {
-  double capacity = ExternalHeatCapacity();
-  for (const TResistancePipe* pipe : inPipes)
-    capacity += std::abs(pipe->FMassFlow) * pipe->FOut.SpecificHeat;
-  if (!(capacity > 0)) return;
-  double drivenFlow = 0;
-  for (const TResistancePipe* pipe : FAttachedPipes)
-    drivenFlow += pipe->FDhfDq * HeldDensity * Context().Options.Gravity *
-                  std::abs(pipe->FSupplyNode->FElevation - pipe->FDemandNode->FElevation);
-  FHeldHeat = drivenFlow * FState.SpecificHeat;
-  const double change = capacity / (capacity + FHeldHeat) * (FState.Temperature - oldTemperature);
-  FTemperatureGap = FState.Temperature - oldTemperature - change;
-  FState.Temperature = oldTemperature + change;
+double TBaseNode::DensitySlope() const {
+  const double pressure = std::max(FState.StagnationPressure, AtmosphericPressure());
+  return SlopeAt(FState.Temperature, [&](double temperature) {
+    return FFluid->PP().Density(psLiquid, temperature, pressure).Value;
+  });
+}
+
+double TBaseNode::ViscositySlope() const {
+  const double pressure = std::max(FState.StagnationPressure, AtmosphericPressure());
+  return SlopeAt(FState.Temperature, [&](double temperature) {
+    return std::log(FFluid->PP().Viscosity(psLiquid, temperature, pressure).Value);
+  });
 }
 
 void TBaseNode::MixGeneralInflows(TInPipes inPipes, bool isTwoPhase) {

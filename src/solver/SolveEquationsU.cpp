@@ -73,6 +73,8 @@ void TSolveRun::InitializeEquations() {
   FMatrix.Analyse(FUnknownCount, FPairs);
   FChange.assign(FUnknownCount, 0.0);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
+  for (TBaseNode* node : FObjects.Nodes) node->FHoldsTemperature = false;
+  FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FContext.IterationCount = 1;
 }
 
@@ -118,6 +120,7 @@ bool TSolveRun::AssembleAndSolve() {
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
   if (FContext.IterationCount > 1) FollowTemperatures();
+  if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     FChange[i] *= FStep[nodes[i]->FSubnetNumber];
@@ -146,17 +149,20 @@ void TSolveRun::LimitSteps() {
 }
 
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
+  if (FWarmFlows.Holds(pipe.FSubnetNumber)) return 1;
   return FUnsettledSince[pipe.FSubnetNumber] < FContext.IterationCount ? UnsettledShare : 1;
 }
 
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
   if (FContext.IterationCount > UnsettledIteration)
     FUnsettledSince[pipe.FSubnetNumber] =
         std::min(FUnsettledSince[pipe.FSubnetNumber], FContext.IterationCount);
   const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
   if (FContext.IterationCount > SettledIteration && !isIdle && pipe.CarriesLiquid() &&
-      pipe.MayLackDirection() && ++pipe.FLateTurns > MostLateTurns)
+      pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
+      ++pipe.FLateTurns > MostLateTurns)
     pipe.FCloseRequest = true;
 }
 

@@ -20,6 +20,9 @@ constexpr int MostBlockedIterations = 25;
 constexpr double NegligibleShare = 1e-7;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
+// Liquids of different temperatures that have not settled by then need more than plain iterations.
+constexpr int TakeOverIteration = 16;
+constexpr double WarmDifference = 0.1;
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -38,7 +41,9 @@ void TSolveRun::Iterate() {
     FResult.Iterations = FContext.IterationCount - 1;
     ++FResult.TotalIterations;
     if (FUserCancelled || !FErrors.empty()) return;
-    const bool mayGoOn = FContext.IterationCount <= FContext.Options.MaxIterations;
+    // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
+    const bool mayGoOn =
+        FContext.IterationCount <= FContext.Options.MaxIterations || FWarmFlows.IsActive();
     if (!isDone && mayGoOn) continue;
     if (isDone) {
       if (!FLateDecompositionDone && DecomposeLate()) {
@@ -103,6 +108,7 @@ bool TSolveRun::RunIteration() {
   UpdateBoundaryFlows();
 
   FConverged = CheckConvergence();
+  TakeOverWarmParts();
   ++FContext.IterationCount;
   FSettings.IterationCount = FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
@@ -151,10 +157,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (!FFlowOrderIsValid) OrderByFlow();
   FCriticalError = 0;
   // Nodes that only give are not balanced on the way.
-  for (TBaseNode* node : FObjects.Nodes) {
-    node->FHasChecked = false;
-    node->FHeldHeat = node->FTemperatureGap = 0;
-  }
+  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = false;
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;
     TBaseNode& supply = *pipe.FSupplyNode;
@@ -187,7 +190,9 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (FContext.IterationCount == SizedStatusIteration)
     physical.FPipeSizedStatus =
         std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
-  if ((pipe.FSwapCount > MostSwaps && pipe.MayLackDirection()) || pipe.FCloseRequest) {
+  const bool lacksDirection = pipe.FSwapCount > MostSwaps && pipe.MayLackDirection() &&
+                              !FWarmFlows.Holds(pipe.FSubnetNumber);
+  if (lacksDirection || pipe.FCloseRequest) {
     pipe.FStatus = esClosed;
     FClosedPipes.push_back(pipe.ElementId());
     return TLossOutcome::PipeClosed;
@@ -255,6 +260,28 @@ void TSolveRun::CloseLinksAboveLevel() {
   }
 }
 
+void TSolveRun::TakeOverWarmParts() {
+  if (FConverged) return;
+  if (FWarmFlows.IsActive() && FWarmFlows.Review())
+    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  if (FContext.IterationCount != TakeOverIteration) return;
+  std::vector<char> isWarm(FSubNetworkCount, false);
+  std::vector<char> isOther(FSubNetworkCount, false);
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    const int part = pipe->FSubnetNumber;
+    if (!pipe->CarriesLiquid()) isOther[part] = true;
+    if (std::abs(pipe->FSupplyNode->FState.Temperature - pipe->FDemandNode->FState.Temperature) >
+        WarmDifference)
+      isWarm[part] = true;
+  }
+  for (int part = 0; part < FSubNetworkCount; ++part) {
+    if (!isWarm[part] || isOther[part] || FSubNetworkSolved[part]) continue;
+    FWarmFlows.Begin(part);
+    for (TBaseNode* node : FObjects.Nodes)
+      if (node->FSubnetNumber == part) node->FHoldsTemperature = true;
+  }
+}
+
 void TSolveRun::ResetSolvedSubNetworks() {
   std::fill(FSubNetworkSolved.begin(), FSubNetworkSolved.end(), false);
 }
@@ -318,7 +345,6 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
 
 bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
   if (node.FOriginalKind == PotOutletKind && node.FKind == bkKnownFlow) return true;
-  if (!(std::abs(node.FTemperatureGap) <= FTemperatureTolerance)) return false;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
   if (pressure > 0 && old > 0)
@@ -370,7 +396,8 @@ bool TSolveRun::CheckConvergence() {
   }
   int failures = 0;
   for (int part = 0; part < FSubNetworkCount; ++part)
-    if (FStep[part] < 1) FSubNetworkFailed[part] = true;
+    if (FStep[part] < 1 || (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTemperatureTolerance)))
+      FSubNetworkFailed[part] = true;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;

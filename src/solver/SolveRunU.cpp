@@ -86,7 +86,8 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settin
       FScriptElements(scriptElements),
       FMixtures(solver.Properties(), settings.IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures),
-      FObjects(FContext) {
+      FObjects(FContext),
+      FWarmFlows(FContext, FObjects) {
   FContext.Options = OptionsOf(settings, solver.Units());
   FFlowTolerance = FContext.Options.FlowTolerance;
   FPressureTolerance = FContext.Options.PressureTolerance;

@@ -10,6 +10,7 @@
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverServerU.h"
 #include "solver/SparseLdltU.h"
+#include "solver/WarmFlowsU.h"
 
 constexpr int InternallyClosedWarning = 88;
 
@@ -60,6 +61,7 @@ class TSolveRun {
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
   void PipeHasTurned(TResistancePipe& pipe);
+  void TakeOverWarmParts();
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -152,6 +154,9 @@ class TSolveRun {
   std::vector<int> FClosedPipes;  // that found no direction or no liquid
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
+
+  // Takes over where warmth keeps the flows from settling.
+  TWarmFlows FWarmFlows;
 
   // The equations. Nodes of unknown pressure come first in the working list.
   int FUnknownCount = 0;

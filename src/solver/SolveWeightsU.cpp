@@ -6,9 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "physprops/PPMixtureU.h"
 #include "solver/SolveRunU.h"
-#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -21,24 +19,13 @@ constexpr double SweepTolerance = 1e-4;
 // The tangents hold for changes of this share of the largest flow at least.
 constexpr double TrustedFlowShare = 0.1;
 
-// Of temperature, kg/(m³·K).
-double DensitySlope(const TBaseNode& node) {
-  constexpr double step = 0.5;
-  const double pressure = std::max(node.FState.StagnationPressure, node.AtmosphericPressure());
-  const auto density = [&](double temperature) {
-    return node.FFluid->PP().Density(psLiquid, temperature, pressure).Value;
-  };
-  const double temperature = node.FState.Temperature;
-  const double slope = (density(temperature + step) - density(temperature - step)) / (2 * step);
-  return std::isfinite(slope) ? slope : 0;
-}
-
 }  // namespace
 
 bool TSolveRun::PrepareNodeHeat() {
-  const auto hasDifference = [](const TStep& step) {
+  const auto hasDifference = [this](const TStep& step) {
     const TBaseNode& node = *step.Pipe->FDemandNode;
-    return std::abs(step.Pipe->FOut.Temperature - node.FState.Temperature) >
+    return !FWarmFlows.Holds(node.FSubnetNumber) &&
+           std::abs(step.Pipe->FOut.Temperature - node.FState.Temperature) >
                LeastTemperatureDifference &&
            node.IsLiquid();
   };
@@ -50,9 +37,10 @@ bool TSolveRun::PrepareNodeHeat() {
         step.Pipe->FMassFlow * step.Pipe->FOut.SpecificHeat;
   for (size_t i = 0; i < nodes.size(); ++i) {
     TBaseNode& node = *nodes[i];
-    FNodeHeat[i].Capacity += node.ExternalHeatCapacity() + node.FHeldHeat;
-    if (node.IsLiquid() && node.FFluid && FNodeHeat[i].Capacity > 0)
-      FNodeHeat[i].DensitySlope = DensitySlope(node);
+    FNodeHeat[i].Capacity += node.ExternalHeat().Capacity;
+    if (node.IsLiquid() && node.FFluid && FNodeHeat[i].Capacity > 0 &&
+        !FWarmFlows.Holds(node.FSubnetNumber))
+      FNodeHeat[i].DensitySlope = node.DensitySlope();
   }
   return true;
 }
@@ -76,8 +64,7 @@ void TSolveRun::FindTemperatureChanges(std::span<const double> flowChanges) {
       node.NextChange +=
           pipe.FOut.SpecificHeat / node.Capacity *
           (pipe.FMassFlow * (FNodeHeat[supply.FInternalNumber].TemperatureChange + lag) +
-           excess *
-               (flowChanges[-pipe.FInternalNumber] + (demand.FHeldHeat > 0 ? pipe.FMassFlow : 0)));
+           excess * flowChanges[-pipe.FInternalNumber]);
       if (!step.CompletesNode) continue;
       moved = std::max(moved, std::abs(node.NextChange - node.TemperatureChange));
       node.TemperatureChange = node.NextChange;

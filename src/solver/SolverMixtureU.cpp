@@ -13,10 +13,6 @@ constexpr double LiquidRangeWidth = 5e5;  // Pa
 // Where the lowest range begins; nearer to a vacuum nothing is a liquid.
 constexpr double LowestPressure = 2e4;
 
-double Mix(double low, double high, double share) {
-  return low + share * (high - low);
-}
-
 // The correlations take a value that cannot be had as not a number.
 double ValueOf(const TPropertyValue& property) {
   const bool isUsable = property.Status == ppOk || property.Status == ppBelowRange ||
@@ -57,17 +53,21 @@ bool TNodeMixture::FindLiquid(double temperature, double pressure,
     if (property.Phase(temperature, low) == psLiquid &&
         property.Phase(temperature, high) == psLiquid &&
         property.GetLiquidPhysicalProperties(temperature, low, range.Low) == ppOk &&
+        property.GetLiquidPhysicalProperties(temperature, (low + high) / 2, range.Middle) == ppOk &&
         property.GetLiquidPhysicalProperties(temperature, high, range.High) == ppOk)
       range.State = TLiquidRange::Liquid;
   }
   if (range.State != TLiquidRange::Liquid) return false;
+  // A parabola through three points. A straight line is off by a millionth or two, and when that
+  // comes and goes with the first and second use of a temperature, slow flows do not settle.
   const double share = (pressure - low) / (high - low);
-  properties.Rho = Mix(range.Low.Rho, range.High.Rho, share);
-  properties.Mu = Mix(range.Low.Mu, range.High.Mu, share);
-  properties.H = Mix(range.Low.H, range.High.H, share);
-  properties.Vp = Mix(range.Low.Vp, range.High.Vp, share);
-  properties.Hc = Mix(range.Low.Hc, range.High.Hc, share);
-  properties.Tk = Mix(range.Low.Tk, range.High.Tk, share);
+  const double ofLow = (1 - share) * (1 - 2 * share);
+  const double ofMiddle = 4 * share * (1 - share);
+  const double ofHigh = share * (2 * share - 1);
+  for (const auto value : {&TLiquidProperties::Rho, &TLiquidProperties::Mu, &TLiquidProperties::H,
+                           &TLiquidProperties::Vp, &TLiquidProperties::Hc, &TLiquidProperties::Tk})
+    properties.*value =
+        ofLow * range.Low.*value + ofMiddle * range.Middle.*value + ofHigh * range.High.*value;
   return true;
 }
 

@@ -42,6 +42,7 @@ class TNodeMixture {
     int Index = -1;
     enum { Met, Liquid, Other } State = Met;
     TLiquidProperties Low;
+    TLiquidProperties Middle;
     TLiquidProperties High;
   };
 

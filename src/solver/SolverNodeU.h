@@ -35,13 +35,10 @@ class TBaseNode : public TSolverAbstractBase {
   double FOldTemperature = 0;
   double FElevation = 0;      // above the lowest node of its part of the network
   double FTrueElevation = 0;  // above sea level, for the atmospheric pressure
-  // What the node keeps of its last temperature while the network does not settle, as if it held
-  // liquid of its own, W/K; and how far it is from the temperature that its inflows ask for.
-  double FHeldHeat = 0;
-  double FTemperatureGap = 0;
   bool FConnected = false;
   bool FHasChecked = false;
   bool FFluidChanged = false;
+  bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
   int FDataEntryError = 0;
   int FPPStatus = 0;    // of the last property update
   int FPhaseError = 0;  // the fluid is frozen here or has no phase at all
@@ -91,10 +88,17 @@ class TBaseNode : public TSolverAbstractBase {
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
-  // Of what enters the network here beside what the links bring, W/K.
-  double ExternalHeatCapacity() {
+  double DensitySlope() const;    // of a liquid with its temperature, kg/(m³·K)
+  double ViscositySlope() const;  // likewise, as a share of the viscosity, 1/K
+  // What enters the network here beside what the links bring.
+  struct THeatSource {
+    double Capacity = 0;  // W/K
+    double Temperature = 0;
+  };
+  THeatSource ExternalHeat() {
     const TExternalInflow* external = ExternalInflow();
-    return external ? external->MassFlow * external->SpecificHeat : 0;
+    if (!external) return {};
+    return {external->MassFlow * external->SpecificHeat, external->Temperature};
   }
 
  protected:
@@ -121,7 +125,6 @@ class TBaseNode : public TSolverAbstractBase {
   void MixInflowsWithPhaseChange(TInPipes inPipes);
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
-  void HoldTemperature(TInPipes inPipes, double oldTemperature);
   void TakeLiquidProperties(const TLiquidProperties& liquid);
   int UpdatePropertiesOfPhase(double temperature, double pressure, double shearRate);
 

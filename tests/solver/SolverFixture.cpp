@@ -84,6 +84,7 @@ TPropertyValues PipeInTheOpen() {
 }
 
 void ExpectBalances(TNetwork& network) {
+  constexpr double TemperatureRange = 50;
   struct TNodeBalance {
     double Inflow = 0;
     double Outflow = 0;
@@ -130,7 +131,10 @@ void ExpectBalances(TNetwork& network) {
     EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow + 1e-9)
         << "node " << id;
     if (node.Kind() == 401 && balance.Capacity > 0) {
-      EXPECT_NEAR(node.Float(fmTemperature), balance.Heat / balance.Capacity, 1e-2)
+      // A hundredth of a degree, and where next to nothing flows no more heat than a millionth of
+      // the largest flow carries.
+      const double tolerance = 1e-2 + 1e-6 * largestFlow / balance.Inflow * TemperatureRange;
+      EXPECT_NEAR(node.Float(fmTemperature), balance.Heat / balance.Capacity, tolerance)
           << "node " << id;
     }
   }

@@ -1,0 +1,366 @@
+#include "solver/WarmFlowsU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "solver/SolveContextU.h"
+#include "solver/SolverNetworkU.h"
+
+namespace {
+
+// The ranges of flows in which liquids mix, as shares of the largest flow, and the factors between
+// them. All these numbers were tried on some hundred grids; none matters much.
+constexpr double FirstWidth = 0.1;
+constexpr double SmallestWidth = 2e-7;
+constexpr double FirstFactor = 4;
+constexpr double LargestFactor = 1e4;
+constexpr double SmallestFactor = 2.5;
+constexpr double DriftFactor = 6;  // when the smallest one led to no solution
+constexpr int EasySteps = 2;       // a solution found in so few allows a larger factor
+constexpr int NarrowingSteps = 8;
+
+// What nodes hold while they drift, as a share of what flows through them.
+constexpr double FirstHold = 1e-3;
+constexpr double DriftHold = 0.5;
+constexpr double LargestHold = 10;
+constexpr double SettledHold = 0.02;
+constexpr int DriftSteps = 60;
+
+constexpr double LargestTemperatureStep = 20;
+constexpr double SettledTemperatureStep = 1;
+constexpr double SettledFlowStep = 10;  // of the width
+constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are halved
+constexpr double FailedRatio = 0.9;
+
+}  // namespace
+
+void TWarmFlows::Restart(int unknownCount, int partCount) {
+  FUnknownCount = unknownCount;
+  FActiveCount = 0;
+  FHasPattern = false;
+  FParts.assign(partCount, {});
+}
+
+void TWarmFlows::Begin(int part) {
+  const size_t nodeCount = FNetwork.Nodes.size();
+  const size_t linkCount = FNetwork.Pipes.size();
+  if (!FHasPattern) {
+    std::vector<TSparsePattern::TPair> pairs;
+    pairs.reserve(linkCount);
+    for (const TResistancePipe* pipe : FNetwork.Pipes)
+      pairs.push_back({pipe->FSupplyNode->FInternalNumber, pipe->FDemandNode->FInternalNumber});
+    FMatrix.Analyse(int(nodeCount), pairs);
+    FNodes.assign(nodeCount, {});
+    FLinks.assign(linkCount, {});
+    FChanges.assign(nodeCount, {});
+    FSavedNodes.assign(nodeCount, {});
+    FSavedLinks.assign(linkCount, {});
+    FHasPattern = true;
+  }
+  ++FActiveCount;
+  Drift(part, FirstWidth, FirstHold);
+}
+
+void TWarmFlows::PrepareParts() {
+  for (TPart& part : FParts) {
+    part.LargestFlow = part.TemperatureChange = part.FlowChange = 0;
+    part.Coldest = 1e300;
+    part.Warmest = -1e300;
+  }
+  const auto widen = [](TPart& part, double temperature) {
+    part.Coldest = std::min(part.Coldest, temperature);
+    part.Warmest = std::max(part.Warmest, temperature);
+  };
+  for (const TResistancePipe* pipe : FNetwork.Pipes) {
+    TPart& part = FParts[pipe->FSubnetNumber];
+    const double flow = std::abs(pipe->FMassFlow);
+    part.LargestFlow = std::max(part.LargestFlow, flow);
+    if (flow > 0) widen(part, pipe->FOut.Temperature);
+  }
+  for (TBaseNode* node : FNetwork.Nodes) {
+    TPart& part = FParts[node->FSubnetNumber];
+    widen(part, node->FState.Temperature);
+    const TBaseNode::THeatSource external = node->ExternalHeat();
+    if (external.Capacity > 0) widen(part, external.Temperature);
+  }
+}
+
+void TWarmFlows::PrepareNodes() {
+  for (size_t i = 0; i < FNodes.size(); ++i) {
+    TBaseNode& node = *FNetwork.Nodes[i];
+    FNodes[i] = {};
+    if (!Holds(node.FSubnetNumber) || !node.IsLiquid() || !node.FFluid) continue;
+    FNodes[i].DensitySlope = node.DensitySlope();
+    FNodes[i].ViscositySlope = node.ViscositySlope();
+    // What feeds the network and gets nothing has the temperature that was entered.
+    FNodes[i].IsFixed = node.FKind == bkKnownPressure || node.ExternalHeat().Capacity > 0;
+  }
+  for (const TResistancePipe* pipe : FNetwork.Pipes) {
+    TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
+    if (pipe->FMassFlow != 0 && pipe->FDemandNode->IsLiquid() && Holds(pipe->FSubnetNumber))
+      node.IsFixed = false;
+  }
+}
+
+void TWarmFlows::PrepareLinks() {
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    const TResistancePipe& pipe = *FNetwork.Pipes[i];
+    const TPart& part = FParts[pipe.FSubnetNumber];
+    if (part.Stage == TStage::Idle) continue;
+    TLinkStep& link = FLinks[i];
+    link.Flow = pipe.FMassFlow;
+    link.FlowChange = pipe.FQwFlow - pipe.FMassFlow;
+    link.Arrival =
+        pipe.FMassFlow != 0 ? pipe.FOut.Temperature : pipe.FSupplyNode->FState.Temperature;
+    // Far from zero these are the flow and nothing.
+    const double width = 2 * part.Width * part.LargestFlow;
+    const double range = std::hypot(link.Flow, width);
+    const double slope = range > 0 ? link.Flow / range : 0;
+    link.Forward = (range + link.Flow) / 2;
+    link.Backward = width * width / (range + link.Flow) / 2;
+    link.ForwardSlope = (1 + slope) / 2;
+    link.BackwardSlope = (slope - 1) / 2;
+
+    const TNodeStep& supply = FNodes[pipe.FSupplyNode->FInternalNumber];
+    const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
+    const double weight = pipe.FDhfDq * FContext.Options.Gravity *
+                          (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation) / 2;
+    link.OfSupply = weight * supply.DensitySlope;
+    link.OfDemand = weight * demand.DensitySlope;
+    // Where the loss grows with less than the square of the flow, viscosity does the rest.
+    if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
+      link.OfSupply -=
+          supply.ViscositySlope * (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow));
+  }
+}
+
+void TWarmFlows::AddLink(int number) {
+  const TResistancePipe& pipe = *FNetwork.Pipes[number];
+  const TLinkStep& link = FLinks[number];
+  const int supply = pipe.FSupplyNode->FInternalNumber;
+  const int demand = pipe.FDemandNode->FInternalNumber;
+  const double derivative = pipe.FDhfDq;
+  const double specificHeat = pipe.FOut.SpecificHeat;
+
+  // What the equations of a node take of a change of flow.
+  struct TShares {
+    double Heat = 0;
+    double Mass = 0;
+    double Capacity = 0;  // of what the link brings there
+  };
+  const auto sharesOf = [&](int node, double mass, double arrival, double slope, double excess) {
+    TShares shares;
+    if (!FNodes[node].IsFixed) {
+      shares.Heat = -specificHeat * slope * excess;
+      shares.Capacity = specificHeat * arrival;
+      FNodes[node].ThroughFlow += shares.Capacity;
+      FChanges[node].First += shares.Capacity * excess - shares.Heat * link.FlowChange;
+    }
+    if (node < FUnknownCount) {
+      shares.Mass = mass;
+      FChanges[node].Second -= mass * (link.Flow + link.FlowChange);
+    }
+    return shares;
+  };
+  const double temperature = pipe.FDemandNode->FState.Temperature;
+  const TShares atSupply = sharesOf(supply, 1, link.Backward, link.BackwardSlope,
+                                    temperature - pipe.FSupplyNode->FState.Temperature);
+  const TShares atDemand =
+      sharesOf(demand, -1, link.Forward, link.ForwardSlope, link.Arrival - temperature);
+
+  const auto block = [](const TShares& of, double capacity, double temperatureSlope,
+                        double pressureSlope) {
+    return TBlock{of.Heat * temperatureSlope + capacity, of.Heat * pressureSlope,
+                  of.Mass * temperatureSlope, of.Mass * pressureSlope};
+  };
+  FMatrix.AddDiagonal(supply, block(atSupply, atSupply.Capacity, link.OfSupply, derivative));
+  FMatrix.AddDiagonal(demand, block(atDemand, atDemand.Capacity, link.OfDemand, -derivative));
+  FMatrix.AddPair(number, supply, demand,
+                  block(atSupply, -atSupply.Capacity, link.OfDemand, -derivative),
+                  block(atDemand, -atDemand.Capacity, link.OfSupply, derivative));
+}
+
+void TWarmFlows::AddNode(int number) {
+  TBaseNode& node = *FNetwork.Nodes[number];
+  const TNodeStep& step = FNodes[number];
+  TBlock own;
+  if (step.IsFixed) {
+    own.A = 1;
+  } else {
+    const TBaseNode::THeatSource external = node.ExternalHeat();
+    FChanges[number].First += external.Capacity * (external.Temperature - node.FState.Temperature);
+    own.A = external.Capacity +
+            FParts[node.FSubnetNumber].Hold * (step.ThroughFlow + external.Capacity);
+  }
+  if (!Holds(node.FSubnetNumber) || number >= FUnknownCount) {
+    own.D = 1;
+  } else if (node.FKind == bkKnownFlow) {
+    FChanges[number].Second -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
+  }
+  FMatrix.AddDiagonal(number, own);
+}
+
+double TWarmFlows::FlowChangeOf(int number) const {
+  const TResistancePipe& pipe = *FNetwork.Pipes[number];
+  const TLinkStep& link = FLinks[number];
+  const TValuePair& supply = FChanges[pipe.FSupplyNode->FInternalNumber];
+  const TValuePair& demand = FChanges[pipe.FDemandNode->FInternalNumber];
+  return link.FlowChange + pipe.FDhfDq * (supply.Second - demand.Second) +
+         link.OfSupply * supply.First + link.OfDemand * demand.First;
+}
+
+void TWarmFlows::Solve(std::span<double> pressureChanges) {
+  PrepareParts();
+  PrepareNodes();
+  PrepareLinks();
+  FMatrix.Clear();
+  std::fill(FChanges.begin(), FChanges.end(), TValuePair{});
+  for (size_t i = 0; i < FLinks.size(); ++i)
+    if (Holds(FNetwork.Pipes[i]->FSubnetNumber)) AddLink(int(i));
+  for (size_t i = 0; i < FNodes.size(); ++i) AddNode(int(i));
+  FMatrix.Factorise();
+  if (FMatrix.Solve(FChanges)) {
+    FindShares();
+    TakeChanges(pressureChanges);
+  } else {
+    // The flows that the pressures alone ask for are as good as any.
+    for (TPart& part : FParts)
+      part.TemperatureChange = part.FlowChange = std::numeric_limits<double>::max();
+  }
+}
+
+void TWarmFlows::FindShares() {
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    if (!Holds(FNetwork.Pipes[i]->FSubnetNumber)) continue;
+    TPart& part = FParts[FNetwork.Pipes[i]->FSubnetNumber];
+    part.FlowChange = std::max(part.FlowChange, std::abs(FlowChangeOf(int(i))));
+  }
+  for (size_t i = 0; i < FNodes.size(); ++i) {
+    TPart& part = FParts[FNetwork.Nodes[i]->FSubnetNumber];
+    part.TemperatureChange = std::max(part.TemperatureChange, std::abs(FChanges[i].First));
+  }
+  for (TPart& part : FParts) {
+    part.Share = std::min(1.0, LargestTemperatureStep / part.TemperatureChange);
+    if (part.IsHalfStep) part.Share /= 2;
+  }
+}
+
+void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    TResistancePipe& pipe = *FNetwork.Pipes[i];
+    if (!Holds(pipe.FSubnetNumber)) continue;
+    // The new flows are worked out from the pressures; what these do not tell is added here.
+    const double pressureChange = FChanges[pipe.FSupplyNode->FInternalNumber].Second -
+                                  FChanges[pipe.FDemandNode->FInternalNumber].Second;
+    pipe.FQwFlow = FLinks[i].Flow + FParts[pipe.FSubnetNumber].Share *
+                                        (FlowChangeOf(int(i)) - pipe.FDhfDq * pressureChange);
+  }
+  for (size_t i = 0; i < FNodes.size(); ++i) {
+    TBaseNode& node = *FNetwork.Nodes[i];
+    const TPart& part = FParts[node.FSubnetNumber];
+    if (part.Stage == TStage::Idle) continue;
+    if (int(i) < FUnknownCount) pressureChanges[i] = part.Share * FChanges[i].Second;
+    if (FNodes[i].IsFixed) continue;
+    node.FState.Temperature = std::clamp(node.FState.Temperature + part.Share * FChanges[i].First,
+                                         part.Coldest, part.Warmest);
+  }
+}
+
+void TWarmFlows::Save(int number) {
+  for (size_t i = 0; i < FNodes.size(); ++i) {
+    const TBaseNode& node = *FNetwork.Nodes[i];
+    if (node.FSubnetNumber == number)
+      FSavedNodes[i] = {node.FState.Temperature, node.FState.StagnationPressure};
+  }
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    const TResistancePipe& pipe = *FNetwork.Pipes[i];
+    if (pipe.FSubnetNumber == number) FSavedLinks[i] = {pipe.FSupplyNode, pipe.FMassFlow};
+  }
+}
+
+void TWarmFlows::SetBack(int number) {
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    TResistancePipe& pipe = *FNetwork.Pipes[i];
+    if (pipe.FSubnetNumber != number) continue;
+    if (pipe.FSupplyNode != FSavedLinks[i].Supply) pipe.SwapNodes(true);
+    pipe.FMassFlow = FSavedLinks[i].Flow;
+  }
+  for (size_t i = 0; i < FNodes.size(); ++i) {
+    TBaseNode& node = *FNetwork.Nodes[i];
+    if (node.FSubnetNumber != number) continue;
+    node.FState.Temperature = FSavedNodes[i].Temperature;
+    node.SetStagnationPressure(FSavedNodes[i].Pressure);
+  }
+  FHasSetBack = true;
+}
+
+void TWarmFlows::Drift(int number, double width, double hold) {
+  TPart& part = FParts[number];
+  part.Stage = TStage::Drifting;
+  part.Width = std::max(width, SmallestWidth);
+  part.Hold = hold;
+  part.Factor = FirstFactor;
+  part.Steps = 0;
+  part.IsHalfStep = false;
+}
+
+void TWarmFlows::Narrow(int number) {
+  TPart& part = FParts[number];
+  part.Stage = TStage::Narrowing;
+  part.Width = std::max(part.LastWidth / part.Factor, SmallestWidth);
+  part.Hold = 0;
+  part.Steps = 0;
+  part.IsHalfStep = false;
+}
+
+bool TWarmFlows::Review() {
+  FHasSetBack = false;
+  for (size_t part = 0; part < FParts.size(); ++part)
+    if (FParts[part].Stage != TStage::Idle) ReviewPart(int(part));
+  return FHasSetBack;
+}
+
+void TWarmFlows::ReviewPart(int number) {
+  TPart& part = FParts[number];
+  ++part.Steps;
+  const double change = part.TemperatureChange;
+  const bool isSettled =
+      change < SettledTemperatureStep &&
+      part.FlowChange < SettledFlowStep * std::max(part.Width, 1e-5) * part.LargestFlow;
+
+  if (part.Stage == TStage::Drifting) {
+    const bool isSteady = isSettled && part.Hold < SettledHold;
+    if (isSteady || part.Steps >= DriftSteps) {
+      Save(number);
+      if (isSteady || part.LastWidth == 0) part.LastWidth = part.Width;
+      Narrow(number);
+    } else if (change > LargestTemperatureStep) {
+      part.Hold = std::min(4 * part.Hold, LargestHold);
+    } else if (change < LargestTemperatureStep / 2) {
+      part.Hold /= 2;
+    }
+    return;
+  }
+
+  const bool isStuck = part.Steps > 1 && change > StuckRatio * part.LastChange;
+  const bool hasFailed = change > 5 * LargestTemperatureStep || part.Steps >= NarrowingSteps ||
+                         (part.Steps > 2 && change > FailedRatio * part.LastChange);
+  part.LastChange = change;
+  part.IsHalfStep = isStuck && !part.IsHalfStep;
+  if (isSettled) {
+    if (part.Stage == TStage::Exact) return;
+    Save(number);
+    part.LastWidth = part.Width;
+    if (part.Steps <= EasySteps) part.Factor = std::min(part.Factor * part.Factor, LargestFactor);
+    if (part.Width > SmallestWidth) return Narrow(number);
+    part.Stage = TStage::Exact;
+    part.Steps = 0;
+  } else if (hasFailed) {
+    SetBack(number);
+    if (part.Factor <= SmallestFactor)
+      return Drift(number, part.LastWidth / DriftFactor, DriftHold);
+    part.Factor = std::sqrt(part.Factor);
+    Narrow(number);
+  }
+}

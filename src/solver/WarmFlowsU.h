@@ -1,0 +1,129 @@
+// Steady flows that warmth drives. Where warm and cold liquid meet, the flows decide the
+// temperatures, these the weight of the liquid in every riser, and that drives the flows in turn.
+// Mostly the iteration settles all the same. Where it does not, this class takes over a part of the
+// network and solves for pressures and temperatures together.
+//
+// What makes such parts hard is that a small flow brings other liquid as soon as it turns round. So
+// the liquids on both sides of a link are first let mix over a wide range of flows, as if the link
+// conducted heat, and the range is narrowed step by step until nothing is left of it. A solution
+// may cease to exist on the way; then the network is left to find another one as it would in time,
+// its nodes holding liquid of their own.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "solver/SparseBlockLuU.h"
+
+class TBaseNode;
+class TResistancePipe;
+class TSolveContext;
+class TSolverNetwork;
+
+class TWarmFlows {
+ public:
+  TWarmFlows(const TSolveContext& context, TSolverNetwork& network)
+      : FContext(context), FNetwork(network) {}
+
+  // To be called when the structure has changed. The first nodes have unknown pressures.
+  void Restart(int unknownCount, int partCount);
+  bool IsActive() const { return FActiveCount > 0; }
+  // Whether it solves for a part of the network. The nodes there keep the temperatures that it
+  // gives them.
+  bool Holds(int part) const { return FParts[part].Stage != TStage::Idle; }
+  // Whether the part has become what it stands for, and its temperatures have settled.
+  bool IsExact(int part, double temperatureTolerance) const {
+    return FParts[part].Stage == TStage::Exact &&
+           FParts[part].TemperatureChange <= temperatureTolerance;
+  }
+  void Begin(int part);
+
+  // Puts the changes of pressure of these parts in the place of those given, gives their links
+  // the flows that belong to them, and changes the temperatures.
+  void Solve(std::span<double> pressureChanges);
+  // To be called with the new flows. True when some flows have been set back to earlier ones.
+  bool Review();
+
+ private:
+  enum class TStage {
+    Idle,
+    Drifting,   // towards a steady state, as in time
+    Narrowing,  // the range of flows in which liquids mix
+    Exact
+  };
+  struct TPart {
+    TStage Stage = TStage::Idle;
+    double Width = 0;      // the range, as a share of the largest flow
+    double LastWidth = 0;  // that the part was solved for
+    double Factor = 0;     // between the two
+    double Hold = 0;       // what nodes hold, as a share of what flows through them
+    int Steps = 0;
+    bool IsHalfStep = false;
+    double LastChange = 0;  // largest change of temperature in the step before
+
+    double LargestFlow = 0;
+    double TemperatureChange = 0;  // the largest, if it were made in full
+    double FlowChange = 0;
+    double Share = 1;
+    double Coldest = 0;
+    double Warmest = 0;
+  };
+  struct TNodeStep {
+    double DensitySlope = 0;
+    double ViscositySlope = 0;
+    double ThroughFlow = 0;  // W/K
+    bool IsFixed = true;     // its temperature
+  };
+  struct TLinkStep {
+    double Flow = 0;
+    double FlowChange = 0;  // with pressures and weights held
+    double Forward = 0;     // flow that brings liquid to the demand node, and its slope
+    double ForwardSlope = 0;
+    double Backward = 0;
+    double BackwardSlope = 0;
+    double Arrival = 0;  // temperature
+    // Change of flow with the temperatures at the ends: warm liquid is lighter and runs more
+    // easily.
+    double OfSupply = 0;
+    double OfDemand = 0;
+  };
+
+  void PrepareParts();
+  void PrepareNodes();
+  void PrepareLinks();
+  void AddLink(int number);
+  void AddNode(int number);
+  double FlowChangeOf(int number) const;
+  void FindShares();
+  void TakeChanges(std::span<double> pressureChanges);
+
+  void Save(int part);
+  void SetBack(int part);
+  void Drift(int part, double width, double hold);
+  void Narrow(int part);
+  void ReviewPart(int part);
+
+  const TSolveContext& FContext;
+  TSolverNetwork& FNetwork;
+  int FUnknownCount = 0;
+  int FActiveCount = 0;
+  bool FHasPattern = false;
+  bool FHasSetBack = false;
+  std::vector<TPart> FParts;
+  TSparseBlockLu FMatrix;
+  std::vector<TNodeStep> FNodes;
+  std::vector<TLinkStep> FLinks;
+  std::vector<TValuePair> FChanges;  // of temperature and pressure
+
+  // The last solution of each part.
+  struct TSavedNode {
+    double Temperature = 0;
+    double Pressure = 0;
+  };
+  struct TSavedLink {
+    const TBaseNode* Supply = nullptr;
+    double Flow = 0;
+  };
+  std::vector<TSavedNode> FSavedNodes;
+  std::vector<TSavedLink> FSavedLinks;
+};

@@ -73,7 +73,6 @@ void TSolveRun::InitializeEquations() {
   FMatrix.Analyse(FUnknownCount, FPairs);
   FChange.assign(FUnknownCount, 0.0);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
-  for (TBaseNode* node : FObjects.Nodes) node->FHoldsTemperature = false;
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FContext.IterationCount = 1;
 }
@@ -119,7 +118,6 @@ bool TSolveRun::AssembleAndSolve() {
   }
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
-  if (FContext.IterationCount > 1) FollowTemperatures();
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {

@@ -20,9 +20,10 @@ constexpr int MostBlockedIterations = 25;
 constexpr double NegligibleShare = 1e-7;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
-// Liquids of different temperatures that have not settled by then need more than plain iterations.
-constexpr int TakeOverIteration = 16;
-constexpr double WarmDifference = 0.1;
+// Once it is known which way the liquids go, their temperatures are solved for with the flows;
+// those that have not settled by the other one need more than that.
+constexpr int WarmFlowsIteration = 2;
+constexpr int WidenIteration = 16;
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -43,7 +44,7 @@ void TSolveRun::Iterate() {
     if (FUserCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
     const bool mayGoOn =
-        FContext.IterationCount <= FContext.Options.MaxIterations || FWarmFlows.IsActive();
+        FContext.IterationCount <= FContext.Options.MaxIterations || FWarmFlows.IsSearching();
     if (!isDone && mayGoOn) continue;
     if (isDone) {
       if (!FLateDecompositionDone && DecomposeLate()) {
@@ -108,7 +109,7 @@ bool TSolveRun::RunIteration() {
   UpdateBoundaryFlows();
 
   FConverged = CheckConvergence();
-  TakeOverWarmParts();
+  UpdateWarmFlows();
   ++FContext.IterationCount;
   FSettings.IterationCount = FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
@@ -260,26 +261,15 @@ void TSolveRun::CloseLinksAboveLevel() {
   }
 }
 
-void TSolveRun::TakeOverWarmParts() {
+void TSolveRun::UpdateWarmFlows() {
   if (FConverged) return;
   if (FWarmFlows.IsActive() && FWarmFlows.Review())
     FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
-  if (FContext.IterationCount != TakeOverIteration) return;
-  std::vector<char> isWarm(FSubNetworkCount, false);
-  std::vector<char> isOther(FSubNetworkCount, false);
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    const int part = pipe->FSubnetNumber;
-    if (!pipe->CarriesLiquid()) isOther[part] = true;
-    if (std::abs(pipe->FSupplyNode->FState.Temperature - pipe->FDemandNode->FState.Temperature) >
-        WarmDifference)
-      isWarm[part] = true;
-  }
-  for (int part = 0; part < FSubNetworkCount; ++part) {
-    if (!isWarm[part] || isOther[part] || FSubNetworkSolved[part]) continue;
-    FWarmFlows.Begin(part);
-    for (TBaseNode* node : FObjects.Nodes)
-      if (node->FSubnetNumber == part) node->FHoldsTemperature = true;
-  }
+  // Heat that the pipes exchange may make differences later.
+  if (FContext.IterationCount >= WarmFlowsIteration) FWarmFlows.Begin();
+  if (FContext.IterationCount != WidenIteration) return;
+  for (int part = 0; part < FSubNetworkCount; ++part)
+    if (!FSubNetworkSolved[part]) FWarmFlows.Widen(part);
 }
 
 void TSolveRun::ResetSolvedSubNetworks() {
@@ -396,7 +386,8 @@ bool TSolveRun::CheckConvergence() {
   }
   int failures = 0;
   for (int part = 0; part < FSubNetworkCount; ++part)
-    if (FStep[part] < 1 || (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTemperatureTolerance)))
+    if (FStep[part] < 1 ||
+        (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTemperatureTolerance)))
       FSubNetworkFailed[part] = true;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     const int part = pipe->FSubnetNumber;

@@ -4,7 +4,6 @@
 
 #include <vector>
 
-#include "solver/LinearFixPointU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -61,16 +60,8 @@ class TSolveRun {
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
   void PipeHasTurned(TResistancePipe& pipe);
-  void TakeOverWarmParts();
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
-
-  // --- What temperatures do to the flows (SolveWeightsU.cpp)
-  // Corrects the changes of pressures and flows that the equations have just given.
-  void FollowTemperatures();
-  bool PrepareNodeHeat();  // false when no node mixes liquids of different temperatures
-  void FindTemperatureChanges(std::span<const double> flowChanges);
-  void TakeTemperatureChanges();
 
   // --- Iterating (SolveIterationU.cpp)
   void Iterate();
@@ -80,6 +71,7 @@ class TSolveRun {
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void OrderByFlow();
+  void UpdateWarmFlows();
   void UpdateControlElements();
   void CloseLinksAboveLevel();
   bool CheckConvergence();
@@ -155,7 +147,7 @@ class TSolveRun {
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 
-  // Takes over where warmth keeps the flows from settling.
+  // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
 
   // The equations. Nodes of unknown pressure come first in the working list.
@@ -174,31 +166,6 @@ class TSolveRun {
   std::vector<TStep> FFlowOrder;
   bool FFlowOrderIsValid = false;
   bool FFlowRunsInCircles = false;
-
-  // What the temperature of a node has to do with the flows, while these are corrected for it.
-  struct TNodeHeat {
-    double Capacity = 0;  // of all that arrives, W/K
-    double DensitySlope = 0;
-    double TemperatureChange = 0;
-    double NextChange = 0;
-    double DensityChange() const { return DensitySlope * TemperatureChange; }
-  };
-  std::vector<TNodeHeat> FNodeHeat;
-  TLinearFixPoint FFixPoint;
-  std::vector<double> FFlowChange;
-  std::vector<double> FNextFlowChange;
-  std::vector<double> FPlainFlowChange;  // with the weights held
-  std::vector<double> FPlainChange;
-  std::vector<int> FFlowPart;
-  struct TCorrectedPart {
-    double LargestFlow = 0;
-    double PlainChange = 0;
-    double Correction = 0;
-    double Share = 1;
-    double Coldest = 1e300;
-    double Warmest = -1e300;
-  };
-  std::vector<TCorrectedPart> FCorrectedParts;
 
   std::vector<int> FArrivals;
   std::vector<int> FQueue;

@@ -17,6 +17,7 @@ constexpr double FirstFactor = 4;
 constexpr double LargestFactor = 1e4;
 constexpr double SmallestFactor = 2.5;
 constexpr double DriftFactor = 6;  // when the smallest one led to no solution
+constexpr int DirectSteps = 8;     // that a part gets to settle without all this
 constexpr int EasySteps = 2;       // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
 
@@ -27,6 +28,7 @@ constexpr double LargestHold = 10;
 constexpr double SettledHold = 0.02;
 constexpr int DriftSteps = 60;
 
+constexpr double LeastDifference = 0.01;  // of temperatures, worth solving for
 constexpr double LargestTemperatureStep = 20;
 constexpr double SettledTemperatureStep = 1;
 constexpr double SettledFlowStep = 10;  // of the width
@@ -37,29 +39,52 @@ constexpr double FailedRatio = 0.9;
 
 void TWarmFlows::Restart(int unknownCount, int partCount) {
   FUnknownCount = unknownCount;
-  FActiveCount = 0;
-  FHasPattern = false;
+  FIsActive = false;
   FParts.assign(partCount, {});
+  for (TBaseNode* node : FNetwork.Nodes) node->FHoldsTemperature = false;
 }
 
-void TWarmFlows::Begin(int part) {
-  const size_t nodeCount = FNetwork.Nodes.size();
-  const size_t linkCount = FNetwork.Pipes.size();
-  if (!FHasPattern) {
-    std::vector<TSparsePattern::TPair> pairs;
-    pairs.reserve(linkCount);
-    for (const TResistancePipe* pipe : FNetwork.Pipes)
-      pairs.push_back({pipe->FSupplyNode->FInternalNumber, pipe->FDemandNode->FInternalNumber});
-    FMatrix.Analyse(int(nodeCount), pairs);
-    FNodes.assign(nodeCount, {});
-    FLinks.assign(linkCount, {});
-    FChanges.assign(nodeCount, {});
-    FSavedNodes.assign(nodeCount, {});
-    FSavedLinks.assign(linkCount, {});
-    FHasPattern = true;
+void TWarmFlows::Begin() {
+  std::vector<char> isWarm(FParts.size(), false);
+  std::vector<char> isLiquid(FParts.size(), true);
+  for (const TResistancePipe* pipe : FNetwork.Pipes) {
+    if (!pipe->CarriesLiquid()) isLiquid[pipe->FSubnetNumber] = false;
+    const double difference =
+        pipe->FSupplyNode->FState.Temperature - pipe->FDemandNode->FState.Temperature;
+    if (std::abs(difference) > LeastDifference) isWarm[pipe->FSubnetNumber] = true;
   }
-  ++FActiveCount;
-  Drift(part, FirstWidth, FirstHold);
+  for (size_t part = 0; part < FParts.size(); ++part) {
+    if (!isWarm[part] || !isLiquid[part] || Holds(int(part))) continue;
+    if (!FIsActive) Prepare();
+    FIsActive = true;
+    FParts[part].Stage = TStage::Direct;
+    FParts[part].Width = SmallestWidth;
+    for (TBaseNode* node : FNetwork.Nodes)
+      if (node->FSubnetNumber == int(part)) node->FHoldsTemperature = true;
+  }
+}
+
+void TWarmFlows::Prepare() {
+  std::vector<TSparsePattern::TPair> pairs;
+  pairs.reserve(FNetwork.Pipes.size());
+  for (const TResistancePipe* pipe : FNetwork.Pipes)
+    pairs.push_back({pipe->FSupplyNode->FInternalNumber, pipe->FDemandNode->FInternalNumber});
+  FMatrix.Analyse(int(FNetwork.Nodes.size()), pairs);
+  FNodes.assign(FNetwork.Nodes.size(), {});
+  FLinks.assign(FNetwork.Pipes.size(), {});
+  FChanges.assign(FNetwork.Nodes.size(), {});
+  FSavedNodes.assign(FNetwork.Nodes.size(), {});
+  FSavedLinks.assign(FNetwork.Pipes.size(), {});
+}
+
+bool TWarmFlows::IsSearching() const {
+  return std::any_of(FParts.begin(), FParts.end(), [](const TPart& part) {
+    return part.Stage != TStage::Idle && part.Stage != TStage::Direct;
+  });
+}
+
+void TWarmFlows::Widen(int part) {
+  if (FParts[part].Stage == TStage::Direct) Drift(part, FirstWidth, FirstHold);
 }
 
 void TWarmFlows::PrepareParts() {
@@ -149,13 +174,14 @@ void TWarmFlows::AddLink(int number) {
     double Mass = 0;
     double Capacity = 0;  // of what the link brings there
   };
-  const auto sharesOf = [&](int node, double mass, double arrival, double slope, double excess) {
+  const auto sharesOf = [&](int node, double mass, double flow, double slope, double arrival) {
     TShares shares;
     if (!FNodes[node].IsFixed) {
-      shares.Heat = -specificHeat * slope * excess;
-      shares.Capacity = specificHeat * arrival;
-      FNodes[node].ThroughFlow += shares.Capacity;
-      FChanges[node].First += shares.Capacity * excess - shares.Heat * link.FlowChange;
+      shares.Heat = -specificHeat * slope * (arrival - FNodes[node].Reference);
+      shares.Capacity = specificHeat * flow;
+      FChanges[node].First +=
+          shares.Capacity * (arrival - FNetwork.Nodes[node]->FState.Temperature) -
+          shares.Heat * link.FlowChange;
     }
     if (node < FUnknownCount) {
       shares.Mass = mass;
@@ -163,11 +189,9 @@ void TWarmFlows::AddLink(int number) {
     }
     return shares;
   };
-  const double temperature = pipe.FDemandNode->FState.Temperature;
-  const TShares atSupply = sharesOf(supply, 1, link.Backward, link.BackwardSlope,
-                                    temperature - pipe.FSupplyNode->FState.Temperature);
-  const TShares atDemand =
-      sharesOf(demand, -1, link.Forward, link.ForwardSlope, link.Arrival - temperature);
+  const TShares atSupply =
+      sharesOf(supply, 1, link.Backward, link.BackwardSlope, pipe.FDemandNode->FState.Temperature);
+  const TShares atDemand = sharesOf(demand, -1, link.Forward, link.ForwardSlope, link.Arrival);
 
   const auto block = [](const TShares& of, double capacity, double temperatureSlope,
                         double pressureSlope) {
@@ -190,8 +214,7 @@ void TWarmFlows::AddNode(int number) {
   } else {
     const TBaseNode::THeatSource external = node.ExternalHeat();
     FChanges[number].First += external.Capacity * (external.Temperature - node.FState.Temperature);
-    own.A = external.Capacity +
-            FParts[node.FSubnetNumber].Hold * (step.ThroughFlow + external.Capacity);
+    own.A = external.Capacity + FParts[node.FSubnetNumber].Hold * step.ThroughFlow;
   }
   if (!Holds(node.FSubnetNumber) || number >= FUnknownCount) {
     own.D = 1;
@@ -199,6 +222,32 @@ void TWarmFlows::AddNode(int number) {
     FChanges[number].Second -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
   }
   FMatrix.AddDiagonal(number, own);
+}
+
+void TWarmFlows::MixArrivals() {
+  const auto add = [](TNodeStep& node, double capacity, double temperature) {
+    if (!(capacity > 0)) return;
+    node.ThroughFlow += capacity;
+    node.Mix += capacity / node.ThroughFlow * (temperature - node.Mix);
+  };
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    const TResistancePipe& pipe = *FNetwork.Pipes[i];
+    if (!Holds(pipe.FSubnetNumber)) continue;
+    const TLinkStep& link = FLinks[i];
+    const double specificHeat = pipe.FOut.SpecificHeat;
+    add(FNodes[pipe.FSupplyNode->FInternalNumber], specificHeat * link.Backward,
+        pipe.FDemandNode->FState.Temperature);
+    add(FNodes[pipe.FDemandNode->FInternalNumber], specificHeat * link.Forward, link.Arrival);
+  }
+  for (size_t i = 0; i < FNodes.size(); ++i) {
+    TBaseNode& node = *FNetwork.Nodes[i];
+    const TBaseNode::THeatSource external = node.ExternalHeat();
+    add(FNodes[i], external.Capacity, external.Temperature);
+    // Measured from its own temperature, a node that is wrong would at first be put right by
+    // letting nothing flow through it.
+    const bool isDirect = FParts[node.FSubnetNumber].Stage == TStage::Direct;
+    FNodes[i].Reference = isDirect ? FNodes[i].Mix : node.FState.Temperature;
+  }
 }
 
 double TWarmFlows::FlowChangeOf(int number) const {
@@ -214,6 +263,7 @@ void TWarmFlows::Solve(std::span<double> pressureChanges) {
   PrepareParts();
   PrepareNodes();
   PrepareLinks();
+  MixArrivals();
   FMatrix.Clear();
   std::fill(FChanges.begin(), FChanges.end(), TValuePair{});
   for (size_t i = 0; i < FLinks.size(); ++i)
@@ -241,8 +291,7 @@ void TWarmFlows::FindShares() {
     part.TemperatureChange = std::max(part.TemperatureChange, std::abs(FChanges[i].First));
   }
   for (TPart& part : FParts) {
-    part.Share = std::min(1.0, LargestTemperatureStep / part.TemperatureChange);
-    if (part.IsHalfStep) part.Share /= 2;
+    part.Share = part.Damping * std::min(1.0, LargestTemperatureStep / part.TemperatureChange);
   }
 }
 
@@ -302,7 +351,7 @@ void TWarmFlows::Drift(int number, double width, double hold) {
   part.Hold = hold;
   part.Factor = FirstFactor;
   part.Steps = 0;
-  part.IsHalfStep = false;
+  part.Damping = 1;
 }
 
 void TWarmFlows::Narrow(int number) {
@@ -311,7 +360,7 @@ void TWarmFlows::Narrow(int number) {
   part.Width = std::max(part.LastWidth / part.Factor, SmallestWidth);
   part.Hold = 0;
   part.Steps = 0;
-  part.IsHalfStep = false;
+  part.Damping = 1;
 }
 
 bool TWarmFlows::Review() {
@@ -347,9 +396,13 @@ void TWarmFlows::ReviewPart(int number) {
   const bool hasFailed = change > 5 * LargestTemperatureStep || part.Steps >= NarrowingSteps ||
                          (part.Steps > 2 && change > FailedRatio * part.LastChange);
   part.LastChange = change;
-  part.IsHalfStep = isStuck && !part.IsHalfStep;
+  part.Damping = isStuck && part.Damping == 1 ? 0.5 : 1;
+  if (part.Stage == TStage::Direct) {
+    if (part.Steps >= DirectSteps && change > SettledTemperatureStep) Widen(number);
+    return;
+  }
+  if (part.Stage == TStage::Exact && isSettled) return;
   if (isSettled) {
-    if (part.Stage == TStage::Exact) return;
     Save(number);
     part.LastWidth = part.Width;
     if (part.Steps <= EasySteps) part.Factor = std::min(part.Factor * part.Factor, LargestFactor);

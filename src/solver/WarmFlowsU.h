@@ -1,13 +1,13 @@
-// Steady flows that warmth drives. Where warm and cold liquid meet, the flows decide the
+// What warmth does to the flows of liquids. Where warm and cold liquid meet, the flows decide the
 // temperatures, these the weight of the liquid in every riser, and that drives the flows in turn.
-// Mostly the iteration settles all the same. Where it does not, this class takes over a part of the
-// network and solves for pressures and temperatures together.
+// Flows that follow the pressures alone creep or swing for a long time, so in such parts of a
+// network the pressures and temperatures are solved for together.
 //
-// What makes such parts hard is that a small flow brings other liquid as soon as it turns round. So
-// the liquids on both sides of a link are first let mix over a wide range of flows, as if the link
-// conducted heat, and the range is narrowed step by step until nothing is left of it. A solution
-// may cease to exist on the way; then the network is left to find another one as it would in time,
-// its nodes holding liquid of their own.
+// That is enough in most of them. What makes the others hard is that a small flow brings other
+// liquid as soon as it turns round. There the liquids on both sides of a link are first let mix
+// over a wide range of flows, as if the link conducted heat, and the range is narrowed step by step
+// until nothing is left of it. A solution may cease to exist on the way; then the network is left
+// to find another one as it would in time, its nodes holding liquid of their own.
 #pragma once
 
 #include <span>
@@ -27,16 +27,22 @@ class TWarmFlows {
 
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount, int partCount);
-  bool IsActive() const { return FActiveCount > 0; }
+  bool IsActive() const { return FIsActive; }
+  // Whether some part had to be solved over a wide range first.
+  bool IsSearching() const;
   // Whether it solves for a part of the network. The nodes there keep the temperatures that it
   // gives them.
   bool Holds(int part) const { return FParts[part].Stage != TStage::Idle; }
   // Whether the part has become what it stands for, and its temperatures have settled.
   bool IsExact(int part, double temperatureTolerance) const {
-    return FParts[part].Stage == TStage::Exact &&
+    const TStage stage = FParts[part].Stage;
+    return (stage == TStage::Direct || stage == TStage::Exact) &&
            FParts[part].TemperatureChange <= temperatureTolerance;
   }
-  void Begin(int part);
+  // Takes over the parts in which liquids of different temperatures meet.
+  void Begin();
+  // To be called for a part that does not settle.
+  void Widen(int part);
 
   // Puts the changes of pressure of these parts in the place of those given, gives their links
   // the flows that belong to them, and changes the temperatures.
@@ -47,6 +53,7 @@ class TWarmFlows {
  private:
   enum class TStage {
     Idle,
+    Direct,     // no range, as long as it does without
     Drifting,   // towards a steady state, as in time
     Narrowing,  // the range of flows in which liquids mix
     Exact
@@ -58,7 +65,7 @@ class TWarmFlows {
     double Factor = 0;     // between the two
     double Hold = 0;       // what nodes hold, as a share of what flows through them
     int Steps = 0;
-    bool IsHalfStep = false;
+    double Damping = 1;
     double LastChange = 0;  // largest change of temperature in the step before
 
     double LargestFlow = 0;
@@ -72,6 +79,8 @@ class TWarmFlows {
     double DensitySlope = 0;
     double ViscositySlope = 0;
     double ThroughFlow = 0;  // W/K
+    double Mix = 0;          // temperature of all that arrives
+    double Reference = 0;    // from which the heat that another flow brings is measured
     bool IsFixed = true;     // its temperature
   };
   struct TLinkStep {
@@ -88,9 +97,11 @@ class TWarmFlows {
     double OfDemand = 0;
   };
 
+  void Prepare();
   void PrepareParts();
   void PrepareNodes();
   void PrepareLinks();
+  void MixArrivals();
   void AddLink(int number);
   void AddNode(int number);
   double FlowChangeOf(int number) const;
@@ -106,8 +117,7 @@ class TWarmFlows {
   const TSolveContext& FContext;
   TSolverNetwork& FNetwork;
   int FUnknownCount = 0;
-  int FActiveCount = 0;
-  bool FHasPattern = false;
+  bool FIsActive = false;
   bool FHasSetBack = false;
   std::vector<TPart> FParts;
   TSparseBlockLu FMatrix;

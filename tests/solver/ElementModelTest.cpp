@@ -83,14 +83,14 @@ class TFixedFlowPump : public TVirtualLinkBoundary {
   }
 };
 
-// Finds out that it cannot hold its pressure when it is asked for the given time.
+// Finds out that it cannot hold its pressure when it is asked for the FK-th time.
 class TFailingController : public TResistancePipe {
  public:
   using TResistancePipe::TResistancePipe;
-  mutable int FLooks = 0;
+  mutable double FK = 0;
   double GetPressureLoss() override { return GetZeroPressureLoss(); }
   TControlState ControlState() const override {
-    return --FLooks > 0 ? TControlState::csInControl : TControlState::csControlFailedClosed;
+    return --FK > 0 ? TControlState::csInControl : TControlState::csControlFailedClosed;
   }
 };
 
@@ -102,6 +102,14 @@ TBaseNode* CreateNode(TSolverNetwork& network, const TElementRow& element) {
   T& node = network.New<T>();
   node.Init(element);
   return &node;
+}
+
+template <class T>
+T& ReplaceWithLink(TSolverNetwork& network, TBaseNode& node) {
+  T& link = network.New<T>();
+  link.ReplaceNode(node, 0, network);
+  link.FK = static_cast<TKNode&>(node).FK;
+  return link;
 }
 
 constexpr int Orifice = 1001;
@@ -118,21 +126,15 @@ const TElementModel Models[] = {
     {.FirstKind = 901,
      .LastKind = 901,
      .CreateNode = CreateNode<TKNode>,
-     .Decompose =
-         [](TSolverNetwork& network, TBaseNode& node) {
-           TKLink& link = network.New<TKLink>();
-           link.ReplaceNode(node, 0, network);
-           link.FK = static_cast<TKNode&>(node).FK;
-         }},
+     .Decompose = [](TSolverNetwork& network,
+                     TBaseNode& node) { ReplaceWithLink<TKLink>(network, node); }},
     {.FirstKind = 703,
      .LastKind = 703,
      .CreateNode = CreateNode<TKNode>,
      .Decompose =
          [](TSolverNetwork& network, TBaseNode& node) {
-           TFailingController& link = network.New<TFailingController>();
-           link.ReplaceNode(node, 0, network);
-           link.FLooks = int(static_cast<TKNode&>(node).FK);
-           network.PressureControllers.push_back(&link);
+           network.PressureControllers.push_back(
+               &ReplaceWithLink<TFailingController>(network, node));
          }},
     {.FirstKind = 502,
      .LastKind = 502,

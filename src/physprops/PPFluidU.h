@@ -170,6 +170,7 @@ struct TNodeFluid {
 struct TNodeFluidList {
   std::vector<TNodeFluid> Items;
   bool GasPropertiesDefined = false;
+  bool LacksComponent = false;  // one that nobody knows was left out
 
   int Count() const { return static_cast<int>(Items.size()); }
   void Clear() { Items.clear(); }

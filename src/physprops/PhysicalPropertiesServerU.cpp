@@ -76,6 +76,8 @@ TNodeFluidList TPhysicalPropertiesServer::BuildNodeFluidsFromElement(
     const double fraction = StrToFloatDot(parts[i + 1]);
     if (const TPPFluid* fluid = FFluids.FindByName(parts[i])) {
       mixture.Add(*fluid, mixType == fbMole ? fbMole : fbMass, fraction);
+    } else {
+      list.LacksComponent = true;
     }
   }
   for (const auto& item : mixture.Items()) list.Add(item.Fluid->FluidName, item.MassFraction);

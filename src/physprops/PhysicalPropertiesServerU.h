@@ -27,7 +27,8 @@ class TPhysicalPropertiesServer {
   bool AddFluidData(const QVariant& data);
   bool AddSolidData(const QVariant& data);
 
-  // The fluids of an element with their mass fractions; "air" when it names none.
+  // The fluids of an element with their mass fractions; "air" when it names none. Components of a
+  // mixture that are unknown are left out, and the list says so.
   TNodeFluidList BuildNodeFluidsFromElement(const TElementPropertyGetter& element) const;
 
   // Loads the fluids by name and notes in the list which have gas properties. False when one is

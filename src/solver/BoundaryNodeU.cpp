@@ -20,7 +20,8 @@ constexpr int VolumeFlowGroup = 18;
 constexpr int AbsoluteHeadGroup = 26;
 constexpr int GaugeHeadGroup = 27;
 
-constexpr int InconsistentSizes = 43;
+constexpr int NoProperties = 7;
+constexpr int InconsistentSolids = 43;
 
 enum TBoundaryWarning : int {
   bwPressureAboveEntered = 47,
@@ -51,6 +52,12 @@ void TBoundaryNode::Init(const TElementRow& element) {
   if (FFluid && (FState.PhaseState == 8 || FState.PhaseState == 9))
     FState.Temperature = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
   if (enteredType == psSlurry) ReadSlurrySolidData(element);
+  // What flows out brings its own solids.
+  const bool mayFeed = FFlowDirection != 1 && FStatus != esClosed;
+  const auto isShare = [](double value) { return value >= 0 && value <= 1; };
+  if (mayFeed && FSolid && !isShare(FSolid->Fraction)) FDataEntryError = InconsistentSolids;
+  if (mayFeed && IsTwoPhase(FState.PhaseState) && !isShare(FState.Quality))
+    FDataEntryError = NoProperties;
   if (FFluid && FFluid->Mixture().IsNonNewtonianNonSettling() && enteredType != psSlurry)
     FState.PhaseState = psNonNewtonian;
   if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
@@ -86,7 +93,7 @@ void TBoundaryNode::ReadPhase(const TElementRow& element) {
 }
 
 void TBoundaryNode::ReadFluid(const TElementRow& element) {
-  FFluid = Context().Mixtures.Find(element);
+  FFluid = Context().Mixtures.Find(element, FLacksComponent);
   FHasUnknownFluid = !FFluid && !element.Text(fmFluid).isEmpty();
 }
 
@@ -135,6 +142,7 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
     particles.BedVoidage = known->Density > 0 ? known->BulkDensity / known->Density : 0.6;
     FPhases.HeavySpecificHeat = known->SpecificHeat;
   } else {
+    FLacksComponent = FLacksComponent || !element.Text(fmNNSolid).isEmpty();
     particles.Density = 2651;
     particles.ShapeFactor = 0.26;
     particles.SlidingCoefficient = 0.4;
@@ -170,7 +178,7 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
 
   if (particles.UseSizeDistribution) {
     if (!isRising) {
-      if (FStatus != esClosed) FDataEntryError = InconsistentSizes;
+      if (FStatus != esClosed) FDataEntryError = InconsistentSolids;
       return;
     }
     const TSizeFit fit = CalculateSieveSizes(particles.Sieves);
@@ -183,7 +191,7 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
     particles.D85 =
         isMissing ? 0.0004 : Context().Read(element, fmNNSizeD85, fmNNSizeUnit, utMetre);
   }
-  if (particles.D85 < particles.D50 && FStatus != esClosed) FDataEntryError = InconsistentSizes;
+  if (particles.D85 < particles.D50 && FStatus != esClosed) FDataEntryError = InconsistentSolids;
 }
 
 void TBoundaryNode::InitVirtual(const TBaseNode& source, int newNumber) {
@@ -336,6 +344,17 @@ void TBoundaryNode::ReleaseChoked() {
   } else {
     FState.StagnationPressure = FOriginal.Pressure;
   }
+}
+
+bool TBoundaryNode::HasImpossiblePressure() const {
+  if (FKind != bkKnownPressure || FVirtual || FIsSonic) return false;
+  const double pressure = FIsStaticPressure ? FOriginal.Pressure : FState.StagnationPressure;
+  // Something may flow into a vacuum, but nothing comes out of it.
+  return FMassFlow < 0 ? !(pressure > 0) : FMassFlow > 0 && pressure < 0;
+}
+
+void TBoundaryNode::WarnOfMissingFlow() {
+  if (FOriginalKind == bkKnownFlow && EnteredFlow() > 0) AddWarning(bwFlowBelowEntered);
 }
 
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {

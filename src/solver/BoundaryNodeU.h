@@ -17,6 +17,8 @@ class TBoundaryNode : public TBaseNode {
   bool FIsVolumeFlow = false;
   bool FIsSonic = false;
   bool FHasUnknownFluid = false;  // its element names one that the databases lack
+  // A component of its mixture or its solid is unknown: it goes without, or with a common one.
+  bool FLacksComponent = false;
   bool FIsStaticPressure = false;
   bool FIsAboveLevel = false;  // a reservoir's connection above its liquid
   // A pressure entered as a head follows the density.
@@ -47,6 +49,10 @@ class TBoundaryNode : public TBaseNode {
   // flow again when the pipe can.
   void SetChoked(double pressure);
   void ReleaseChoked();
+  // For a boundary that the network can neither feed nor relieve.
+  void WarnOfMissingFlow();
+  // Whether something flows where the entered pressure allows no fluid.
+  bool HasImpossiblePressure() const;
 
   // The fluid as entered, when the boundary feeds the network again.
   void RestoreOriginalFluid();

@@ -17,6 +17,8 @@ struct TFluidState {
   double Quality = 0;  // mass fraction of vapour
   int PhaseState = 0;
   bool IsCondensing = false;
+  // More heat was taken out than the fluid has; the temperature only stands in for such a one.
+  bool IsBelowAbsoluteZero = false;
   double StaticDensity = 0;
   double StaticTemperature = 0;
   double VaporPressure = 0;

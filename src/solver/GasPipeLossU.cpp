@@ -567,6 +567,8 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
   double flow = largest / 4;
   TChokedGasFlow result;
   if (!(largest > 0) || !std::isfinite(largest)) return result;
+  // A gas that was cooled below absolute zero passes nothing, yet that is no choking.
+  if (!(pipe.Temperature > AbsoluteZero)) return result;
 
   for (int pass = 0; pass < maxPasses; ++pass) {
     const double flux = flow / pipe.Area;

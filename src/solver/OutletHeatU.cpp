@@ -27,7 +27,8 @@ bool KeepsPhase(int phase) {
 }
 
 void SetTemperature(TFluidState& fluid, double temperature) {
-  fluid.Temperature = temperature > AbsoluteZero ? temperature : ColdestOutlet;
+  fluid.IsBelowAbsoluteZero = !(temperature > AbsoluteZero);
+  fluid.Temperature = fluid.IsBelowAbsoluteZero ? ColdestOutlet : temperature;
 }
 
 void SetOutlet(const THeatedFlow& flow, double temperature, int phase, double quality) {
@@ -216,7 +217,7 @@ double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& en
   const double ratio = ends.OutletStaticPressure / ends.InletStaticPressure;
   const double cp = (in.SpecificHeat + out.SpecificHeat) / 2;
   if (!IsGasPhase(in.PhaseState) || !(flow.MassFlow > 0)) {
-    out.Temperature = in.Temperature;
+    SetTemperature(out, in.Temperature);
     return 0;
   }
   if (!(ratio > 0) || !(cp > 0) || !(ends.OutletStaticPressure > 0)) return 0;

@@ -104,7 +104,7 @@ bool TSolveRun::CreateNodes() {
     if (IsShutValve(element)) node->FStatus = esClosed;
     if (node->FStatus == esClosed) node->AssignDefaultResults(element);
     if (node->FDataEntryError > 0) {
-      ReportError(ceInconsistentSolids, id);
+      ReportError(node->FDataEntryError, id);
       return false;
     }
     FHasTee = FHasTee || IsTeeKind(node->FKind);
@@ -258,6 +258,9 @@ void TSolveRun::RemoveClosedPipes() {
     if (node->FDecomposedKind == TDecomposedKind::dkTeeJunction) {
       FClosedTees.push_back(element);
     } else if (!node->FVirtual) {
+      // What the user has cut off before the first iteration needs no warning.
+      auto* boundary = dynamic_cast<TBoundaryNode*>(node);
+      if (boundary && FContext.IterationCount > 0) boundary->WarnOfMissingFlow();
       node->AssignDefaultResults(RowOf(*node));
       if (IsBoundaryKind(node->FKind)) FClosedBoundaries.push_back(element);
     }
@@ -287,7 +290,7 @@ bool TSolveRun::PropagateFluids() {
     if (!boundary) continue;
     const TBoundaryNode*& source = sources[node->FSubnetNumber];
     if (IsBetterSource(*boundary, source)) source = boundary;
-    if (boundary->FHasUnknownFluid) FUnknownFluids.push_back(boundary);
+    if (boundary->FHasUnknownFluid || boundary->FLacksComponent) FUnknownFluids.push_back(boundary);
     if (node->FKind == bkKnownPressure) {
       double& pressure = pressures[node->FSubnetNumber];
       pressure = std::max(pressure, node->FState.StagnationPressure);
@@ -322,7 +325,7 @@ void TSolveRun::CheckSupplyFluids() {
   for (const TBoundaryNode* boundary : FUnknownFluids) {
     if (!(boundary->FMassFlow < 0)) continue;
     ReportError(ceNoFluid, boundary->ElementId());
-    FErrors.push_back(ceNoFluid);
+    if (boundary->FHasUnknownFluid) FErrors.push_back(ceNoFluid);
   }
 }
 

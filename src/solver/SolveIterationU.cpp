@@ -56,9 +56,11 @@ void TSolveRun::Iterate() {
     }
     // A network that does not settle may do so once an element has given up its task.
     ++changes;
-    if ((IncludeTeeJunctionLosses() || RunReplacementPasses()) && (mayGoOn || changes <= 1))
-      continue;
-    if (!ReplaceFailedAutoSizeFlowElements()) return;
+    const bool hasChanged = IncludeTeeJunctionLosses() || RunReplacementPasses();
+    if (hasChanged && (mayGoOn || changes <= 1)) continue;
+    if (ReplaceFailedAutoSizeFlowElements()) continue;
+    FConverged = FConverged && !hasChanged;
+    return;
   }
   // The last change has not been solved for.
   FConverged = false;

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "datastore/EngineeringRecordsU.h"
+#include "foundation/PhysicalConstantsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
@@ -25,7 +27,7 @@ TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
 }
 
 void TSolveRun::AssignAllResults() {
-  ReportCriticalErrors();
+  for (const int error : FErrors) ReportError(error);
   const bool hasFailed = !FErrors.empty();
   if (!hasFailed) {
     // Everything once more in full, from the flows and pressures as they are now.
@@ -46,18 +48,29 @@ void TSolveRun::AssignAllResults() {
   MarkNonConvergedElements();
 }
 
-void TSolveRun::ReportCriticalErrors() {
-  for (const int error : FErrors) ReportError(error);
-  // What the objects have to say does not change the outcome.
-  const TSolveResult result = FResult;
-  for (const TBaseNode* node : FObjects.Nodes)
-    if (node->FInternalCriticalErr > 0) ReportError(node->FInternalCriticalErr, node->ElementId());
-  for (const TResistancePipe* pipe : FObjects.Pipes)
-    if (pipe->FInternalCriticalErr > 0) ReportError(pipe->FInternalCriticalErr, pipe->ElementId());
-  FResult = result;
+void TSolveRun::ReportImpossibleStates() {
+  // In the order in which the fluid gets there, so that the outcome names where it began.
+  std::set<int> reported;
+  const auto report = [&](const TSolverAbstractBase& object) {
+    const TFluidState& state = object.Outlet();
+    int error = object.FInternalCriticalErr;
+    const auto* boundary = dynamic_cast<const TBoundaryNode*>(&object);
+    if (boundary && boundary->HasImpossiblePressure()) error = ceNegativePressure;
+    if (error == 0 && (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero)))
+      error = ceNegativeTemperature;
+    if (error > 0 && reported.insert(object.ElementId()).second)
+      ReportError(error, object.ElementId());
+  };
+  for (const TStep& step : FFlowOrder) {
+    if (step.Pipe->FMassFlow == 0) continue;
+    report(*step.Pipe->FSupplyNode);
+    report(*step.Pipe);
+    report(*step.Pipe->FDemandNode);
+  }
 }
 
 void TSolveRun::ReportFluidErrors() {
+  ReportImpossibleStates();
   if (FCriticalError > 0) ReportError(FCriticalError);
   // Everything downstream of a frozen node is frozen too, so the first one says it all.
   for (const TStep& step : FFlowOrder)

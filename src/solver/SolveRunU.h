@@ -43,7 +43,8 @@ class TSolveRun {
   static bool IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best);
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
-  // Nothing can be said about a network that is fed with a fluid nobody knows.
+  // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
+  // a component is solved without it, and the user told.
   void CheckSupplyFluids();
   void CreateSubNetworks();
   // Flows alone determine no pressure. The element of a part of the network without a known one, or
@@ -102,8 +103,8 @@ class TSolveRun {
 
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
-  void ReportCriticalErrors();
   void ReportFluidErrors();
+  void ReportImpossibleStates();  // below absolute zero or without pressure
   void AssignNodeResults(bool defaults);
   void AssignPipeResults(bool defaults);
   void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) const;
@@ -134,7 +135,7 @@ class TSolveRun {
   double FPressureTolerance = 0;
   double FTemperatureTolerance = 0;
 
-  std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one
+  std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
   // Elements that closed on the way and get results of their own at the end.
   struct TClosedElement {

@@ -99,9 +99,10 @@ const TNodeMixture* TMixturePool::Find(const QString& fluid) {
   return Find(fluids);
 }
 
-const TNodeMixture* TMixturePool::Find(const TElementRow& element) {
+const TNodeMixture* TMixturePool::Find(const TElementRow& element, bool& lacksComponent) {
   TNodeFluidList fluids = FServer.BuildNodeFluidsFromElement(
       [&element](int propertyId) { return element.Value(propertyId); });
+  lacksComponent = fluids.LacksComponent;
   return Find(fluids);
 }
 

@@ -62,7 +62,8 @@ class TMixturePool {
   // The mixture of these fluids; null when there is none or one of them is unknown.
   const TNodeMixture* Find(TNodeFluidList& fluids);
   const TNodeMixture* Find(const QString& fluid);
-  const TNodeMixture* Find(const TElementRow& element);  // as entered there
+  // As entered there. lacksComponent tells that a component nobody knows was left out.
+  const TNodeMixture* Find(const TElementRow& element, bool& lacksComponent);
 
   struct TPart {
     const TNodeMixture* Mixture = nullptr;

@@ -24,8 +24,10 @@ enum TCalculationError : int {
   ceNoFluid = 3,
   ceCannotDecompose = 4,
   ceCannotAssignResults = 5,
+  ceNoProperties = 7,
   ceNegativePressure = 10,
   ceNotSolvable = 22,
+  ceNegativeTemperature = 23,
   ceNotConverged = 24,
   ceMultipleSolutions = 25,
   ceUpstreamConditions = 41,
@@ -69,6 +71,8 @@ struct TSolveResult {
   int ElementId = 0;   // the element it concerns, 0 for none
   int Iterations = 0;  // of the last run without a structural change
   int TotalIterations = 0;
+  // The results solve the equations. An error beside it tells that they are not what was entered,
+  // or of a state that cannot exist.
   bool Converged = false;
 };
 

@@ -83,6 +83,17 @@ class TFixedFlowPump : public TVirtualLinkBoundary {
   }
 };
 
+// Finds out that it cannot hold its pressure when it is asked for the FK-th time.
+class TFailingController : public TResistancePipe {
+ public:
+  using TResistancePipe::TResistancePipe;
+  mutable double FK = 0;
+  double GetPressureLoss() override { return GetZeroPressureLoss(); }
+  TControlState ControlState() const override {
+    return --FK > 0 ? TControlState::csInControl : TControlState::csControlFailedClosed;
+  }
+};
+
 constexpr double PumpFlow = 5;
 constexpr double SetFlow = 5;
 
@@ -91,6 +102,14 @@ TBaseNode* CreateNode(TSolverNetwork& network, const TElementRow& element) {
   T& node = network.New<T>();
   node.Init(element);
   return &node;
+}
+
+template <class T>
+T& ReplaceWithLink(TSolverNetwork& network, TBaseNode& node) {
+  T& link = network.New<T>();
+  link.ReplaceNode(node, 0, network);
+  link.FK = static_cast<TKNode&>(node).FK;
+  return link;
 }
 
 constexpr int Orifice = 1001;
@@ -107,11 +126,15 @@ const TElementModel Models[] = {
     {.FirstKind = 901,
      .LastKind = 901,
      .CreateNode = CreateNode<TKNode>,
+     .Decompose = [](TSolverNetwork& network,
+                     TBaseNode& node) { ReplaceWithLink<TKLink>(network, node); }},
+    {.FirstKind = 703,
+     .LastKind = 703,
+     .CreateNode = CreateNode<TKNode>,
      .Decompose =
          [](TSolverNetwork& network, TBaseNode& node) {
-           TKLink& link = network.New<TKLink>();
-           link.ReplaceNode(node, 0, network);
-           link.FK = static_cast<TKNode&>(node).FK;
+           network.PressureControllers.push_back(
+               &ReplaceWithLink<TFailingController>(network, node));
          }},
     {.FirstKind = 502,
      .LastKind = 502,
@@ -243,6 +266,25 @@ TEST(ElementModels, ARestrictionIsSizedForItsFlowWhereThePressureAllows) {
   EXPECT_LT(net.FlowOf("a-plate"), SetFlow);
   EXPECT_NEAR(net.FlowOf("a-plate"), net.FlowOf("plate-b"), 1e-6);
   EXPECT_EQ(net.Warnings("plate"), "110");
+}
+
+// One controller closes after the other, and either may do so when no iterations are left.
+TEST(ElementModels, NothingCountsAsSolvedThatChangedAfterwards) {
+  for (int limit = 1; limit <= 20; ++limit) {
+    TSolverFixture net;
+    net.Solver.SetElementModels(Models);
+    net.Solver.Settings().MaxIterations = limit;
+    net.Pressure("in", 5).Junction("j").Flow("out", 10).Pipe("in", "j").Pipe("j", "out");
+    for (const char* name : {"first", "second"}) {
+      const int looks = name[0] == 'f' ? 1 : 2;
+      net.Node(name, 703, {{fmEnteredKorKfValue, double(looks)}});
+      net.Pipe("in", name).Pipe(name, "j");
+    }
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Converged, result.Error == ceNone) << limit;
+    if (result.Converged) ExpectBalances(net.Network);
+    EXPECT_TRUE(result.Converged || limit < 20);
+  }
 }
 
 TEST(ElementModels, PipesHaveResultsEvenWhenANodeHasNone) {

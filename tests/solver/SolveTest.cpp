@@ -313,6 +313,30 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
          net.Pressure("a", 0, {{fmFluid, "air"}}).Flow("b", 1).Pipe("a", "b");
        },
        ceNotSolvable},
+      {"more solids than slurry",
+       [](auto& net) {
+         net.Pressure("a", 5, {{fmFluidType, 4}, {fmNNSolidPercent, 120.0}}).Flow("b", 5);
+         net.Pipe("a", "b");
+       },
+       ceInconsistentSolids},
+      {"more solids than slurry by volume",
+       [](auto& net) {
+         net.Flow("a", -5, {{fmFluidType, 4}, {fmNNSolidPercent, 101.0}, {fmNNSolidBy, 1}});
+         net.Pressure("b", 5).Pipe("a", "b");
+       },
+       ceInconsistentSolids},
+      {"more fibres than pulp",
+       [](auto& net) {
+         net.Flow("a", -5, {{fmFluidType, 14}, {fmPPSolidPercent, 120.0}});
+         net.Pressure("b", 5).Pipe("a", "b");
+       },
+       ceInconsistentSolids},
+      {"less vapour than none",
+       [](auto& net) {
+         net.Pressure("a", 5, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, -0.5}}).Flow("b", 5);
+         net.Pipe("a", "b");
+       },
+       ceNoProperties},
       {"a pipe without a bore",
        [](auto& net) {
          net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b", {{fmPipeDiameter, 0.0}});
@@ -328,6 +352,96 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
     for (const int pipe : net.Network.GetPipeNumbers())
       EXPECT_EQ(net.Network.Row(pipe).Float(fmInternalFlow), 0) << test.Name;
   }
+}
+
+// The equations have a solution there, and the results show it, but no such fluid exists.
+TEST(Solve, SaysWhatIsColderThanAbsoluteZero) {
+  constexpr int LiquidOnly = 7;
+  const TPropertyValues water{{fmPPFluidType, LiquidOnly}};
+  const TPropertyValues gas{{fmFluid, "air"}};
+  const TPropertyValues frozen{{fmBoundaryTemperature, -300.0}};
+  enum { None, ByTemperature, ByHeat };
+  const std::tuple<TPropertyValues, int, const char*> cases[] = {
+      {water, ByTemperature, "in-j"}, {water, ByHeat, "in-j"}, {gas, ByTemperature, "in-j"},
+      {gas, ByHeat, "in-j"},          {frozen, None, "in"},
+  };
+  for (const auto& [fluid, cooling, culprit] : cases) {
+    TSolverFixture net;
+    net.Pressure("in", 5, fluid).Junction("j").Flow("out", 1, fluid).Pipe("j", "out");
+    net.Pipe("in", "j",
+             {{fmHeatLossModel, int(cooling)},
+              {fmHeatDirection, 1},
+              {fmTemperatureChange, 400.0},
+              {fmTemperatureChangeUnit, 652},
+              {fmHeatTransferred, 1e7},
+              {fmHeatTransferredUnit, 551}});
+    const TSolveResult result = net.TrySolve();
+    SCOPED_TRACE(std::string(culprit) + " cooling " + std::to_string(cooling));
+    EXPECT_EQ(result.Error, ceNegativeTemperature);
+    EXPECT_EQ(result.ElementId, net.Id(culprit));
+    EXPECT_NEAR(net.FlowOf("in-j"), 1, 1e-6);
+  }
+}
+
+TEST(Solve, SaysWhereWaterFlowsBelowAVacuum) {
+  struct TCase {
+    double From;  // bar, 50 m above the other end
+    double To;
+    bool IsStatic;
+    const char* Culprit;
+  };
+  for (const TCase& test : {TCase{0, 1, false, "in"}, TCase{-1, 1, false, "in"},
+                            TCase{-0.1, 1, true, "in"}, TCase{5, -1, false, "out"},
+                            // A vacuum may be what draws the water.
+                            TCase{5, 0, false, nullptr}}) {
+    TSolverFixture net;
+    net.Pressure("in", test.From, {{fmElevation, 50.0}, {fmIsStaticPressure, test.IsStatic}});
+    net.Pressure("out", test.To).Pipe("in", "out");
+    const TSolveResult result = net.TrySolve();
+    SCOPED_TRACE(std::to_string(test.From) + " to " + std::to_string(test.To));
+    EXPECT_EQ(result.Error, test.Culprit ? ceNegativePressure : ceNone);
+    EXPECT_EQ(result.ElementId, test.Culprit ? net.Id(test.Culprit) : 0);
+    EXPECT_GT(net.FlowOf("in-out"), 0);
+  }
+}
+
+TEST(Solve, TellsOfAComponentThatIsLeftOut) {
+  const auto mixture = [](const char* parts) {
+    return TPropertyValues{
+        {fmFluid, "own"}, {fmFluidMixtureType, 1}, {fmFluidMixtureFractions, parts}};
+  };
+  for (const bool isFed : {true, false}) {
+    TSolverFixture net;
+    net.Pressure("a", isFed ? 5 : 1, mixture("water;0.9;phlogiston;0.1")).Pressure("b", 2);
+    net.Pipe("a", "b");
+    const TSolveResult result = net.TrySolve();
+    EXPECT_TRUE(result.Converged);
+    EXPECT_EQ(result.Error, isFed ? ceNoFluid : ceNone);
+    EXPECT_EQ(result.ElementId, isFed ? net.Id("a") : 0);
+    EXPECT_NEAR(net.Result("a-b", fmCalculatedDensity), Density, 1);
+  }
+  // Sand takes the place of a solid that nobody knows.
+  for (const char* solid : {"", "phlogiston"}) {
+    TSolverFixture net;
+    net.Flow("in", -20, {{fmFluidType, 4}, {fmNNSolid, solid}}).Pressure("out", 2);
+    net.Pipe("in", "out");
+    EXPECT_EQ(net.TrySolve().Error, solid[0] ? ceNoFluid : ceNone);
+    EXPECT_GT(net.Result("in-out", fmCalculatedDensity), 1050);
+  }
+}
+
+TEST(Solve, WarnsOfAFlowThatCannotBeHad) {
+  // The first consumer takes all that the thin pipe passes.
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture net;
+  net.Pressure("in", 10, air).Flow("first", 1, air).Flow("second", 1, air).Flow("cut off", 1, air);
+  net.Pipe("in", "first", {{fmPipeDiameter, 20.0}, {fmPipeLength, 10000.0}});
+  net.Pipe("first", "second").Pipe("first", "cut off", {{fmStatus, 0}});
+  net.TrySolve();
+  EXPECT_EQ(net.FlowOf("first-second"), 0);
+  EXPECT_EQ(net.Warnings("first"), "48");
+  EXPECT_EQ(net.Warnings("second"), "48");
+  EXPECT_EQ(net.Warnings("cut off"), "");
 }
 
 TEST(Solve, FindsIceBesideANetworkOfWater) {

@@ -90,14 +90,19 @@ TEST(RandomNetworks, FlowsDrivenByWarmthKeepEveryPipeOpen) {
   }
 }
 
-TEST(RandomNetworks, ALargeGridDrivenByWarmthSettles) {
-  TSolverFixture net;
-  BuildGrid(net.Network, {.Side = 45, .FeedPressure = 12, .SecondFeed = 70});
-  for (const int id : net.Network.GetNodeNumbers()) {
-    TElementRow node = net.Network.Row(id);
-    node.SetFloat(fmElevation, node.Float(fmElevation) / 10);
-  }
-  net.Solve();
+TEST(RandomNetworks, GridsDrivenByWarmthSettle) {
+  // The lower the grid and the slower the flow, the more the weight of warm water decides.
+  for (const int side : {20, 45})
+    for (unsigned seed = 1; seed <= 4; ++seed) {
+      SCOPED_TRACE("side " + std::to_string(side) + " seed " + std::to_string(seed));
+      TSolverFixture net;
+      BuildGrid(net.Network, {.Side = side, .Seed = seed, .FeedPressure = 12, .SecondFeed = 70});
+      for (const int id : net.Network.GetNodeNumbers()) {
+        TElementRow node = net.Network.Row(id);
+        node.SetFloat(fmElevation, node.Float(fmElevation) / 10);
+      }
+      net.Solve();
+    }
 }
 
 TEST(RandomNetworks, LoopedGridsOfWaterTakeFewIterations) {

@@ -95,6 +95,13 @@ void Water(benchmark::State& state) {
                 .HasDiagonals = hasDiagonals});
 }
 
+// Water of 20 and 70 °C, so that its weight has a say in where it flows.
+void WarmWater(benchmark::State& state) {
+  Solve(state, {.Side = int(std::lround(std::sqrt(state.range(0) / 2.0))),
+                .OutflowPerNode = 0.4,
+                .SecondFeed = 70});
+}
+
 void Gas(benchmark::State& state) {
   Solve(state, {.Side = int(std::lround(std::sqrt(state.range(0) / 2.0))),
                 .Fluid = "methane",
@@ -104,6 +111,7 @@ void Gas(benchmark::State& state) {
 
 BENCHMARK(Water)->Arg(100)->Arg(1000)->Arg(10000)->Arg(30000)->Arg(32768)->Unit(
     benchmark::kMillisecond);
+BENCHMARK(WarmWater)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(Gas)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -25,28 +25,35 @@ void TSparseLdlt::Clear() {
 }
 
 void TSparseLdlt::Factorise() {
-  double* const work = FWork.data();
+  const int size = FPattern.Size;
+  const int* const columnStart = FPattern.ColumnStart.data();
+  const int* const entryRow = FPattern.EntryRow.data();
+  const int* const rowStart = FPattern.RowStart.data();
+  const int* const rowColumn = FPattern.RowColumn.data();
+  const int* const factorStart = FPattern.FactorStart.data();
   const int* const factorRow = FPattern.FactorRow.data();
+  int* const filled = FFilled.data();
+  double* const pivots = FPivot.data();
+  double* const work = FWork.data();
   double* const factor = FFactor.data();
-  std::copy(FPattern.FactorStart.begin(), FPattern.FactorStart.end() - 1, FFilled.begin());
-  for (int k = 0; k < FPattern.Size; ++k) {
-    for (int entry = FPattern.ColumnStart[k]; entry < FPattern.ColumnStart[k + 1]; ++entry)
-      work[FPattern.EntryRow[entry]] = FEntry[entry];
+  std::copy(factorStart, factorStart + size, filled);
+  for (int k = 0; k < size; ++k) {
+    for (int entry = columnStart[k]; entry < columnStart[k + 1]; ++entry)
+      work[entryRow[entry]] = FEntry[entry];
     double pivot = FDiagonal[k];
-    for (int place = FPattern.RowStart[k]; place < FPattern.RowStart[k + 1]; ++place) {
-      const int column = FPattern.RowColumn[place];
+    for (int place = rowStart[k]; place < rowStart[k + 1]; ++place) {
+      const int column = rowColumn[place];
       const double value = work[column];
       work[column] = 0.0;
-      const int end = FFilled[column];
-      for (int i = FPattern.FactorStart[column]; i < end; ++i)
-        work[factorRow[i]] -= factor[i] * value;
-      const double scaled = value / FPivot[column];
+      const int end = filled[column];
+      for (int i = factorStart[column]; i < end; ++i) work[factorRow[i]] -= factor[i] * value;
+      const double scaled = value / pivots[column];
       pivot -= scaled * value;
       factor[end] = scaled;
-      ++FFilled[column];
+      ++filled[column];
     }
     const bool isLost = std::abs(pivot) <= RoundingShare * std::abs(FDiagonal[k]);
-    FPivot[k] = isLost ? SmallestPivot : pivot;
+    pivots[k] = isLost ? SmallestPivot : pivot;
   }
 }
 

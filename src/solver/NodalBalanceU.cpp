@@ -157,6 +157,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   FFluidChanged = false;
   if (inPipes.empty()) return;
   const bool wasLiquid = FState.PhaseState == psLiquid;
+  const bool holdsTemperature = FHoldsTemperature && IsLiquid();
   const double oldTemperature = FState.Temperature;
   const TResistancePipe& first = *inPipes[0];
   const bool takesStaticState = FKind == ConnectorKind || FKind == ThreeWayValveKind;
@@ -210,8 +211,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
           takeStaticState();
     }
   }
-  if (FHoldsTemperature && wasLiquid && FState.PhaseState == psLiquid)
-    FState.Temperature = oldTemperature;
+  if (holdsTemperature && IsLiquid()) FState.Temperature = oldTemperature;
   UpdatePhysicalProperties(criticalError, shearRate);
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }

@@ -412,3 +412,14 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   SetOutTemperature(heat.OutletTemperature);
   FHeatTransferred = heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
 }
+
+TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
+  if ((FHeatLossModel != 3 && FHeatLossModel != 5) || !FSpecial)
+    return TResistancePipe::OutletSlopes();
+  // The difference from the surroundings dies away along the pipe, exponentially.
+  const double ambient = FSpecial->Surroundings.AmbientTemperature;
+  const double entering = Inlet().Temperature - ambient;
+  const double left = FOut.Temperature - ambient;
+  const double share = entering != 0 ? std::clamp(left / entering, 0.0, 1.0) : 1;
+  return {share, share > 0 ? -left * std::log(share) : 0};
+}

@@ -42,6 +42,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void SetSonicConditions() override;
   bool IsPhysicalPipe() const override { return true; }
   void DoFullHeatTransferCalculation() override;
+  TOutletSlopes OutletSlopes() const override;
   void SetPipeOrientation();
   // The state along the pipe, where its correlation followed the fluid.
   bool HasProfile() const;

@@ -259,6 +259,11 @@ void TResistancePipe::DoFixedHeatTransfer() {
   ApplyHeat(HeatedFlow(), FFixedHeattransferred);
 }
 
+TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {
+  // The same heat warms twice the flow by half as much.
+  return {.Flow = FHeatLossModel == 2 ? Inlet().Temperature - FOut.Temperature : 0};
+}
+
 void TResistancePipe::DoAdiabaticHeatTransfer() {
   FHeatTransferred =
       ApplyAdiabaticExpansion(HeatedFlow(), {.SpecificHeatRatio = Gas().SpecificHeatRatio,

@@ -109,6 +109,12 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual void SetSonicConditions();
   virtual bool IsPhysicalPipe() const { return false; }
   virtual void DoFullHeatTransferCalculation() { DoPropogateProperties(); }
+  // What the outlet temperature of a liquid depends on.
+  struct TOutletSlopes {
+    double Inlet = 1;  // K for each K at the inlet
+    double Flow = 0;   // K for a flow that is larger by its own size
+  };
+  virtual TOutletSlopes OutletSlopes() const;
   virtual TControlState ControlState() const { return TControlState::csInControl; }
   virtual TReliefAction UpdateRelief(TSolverNetwork&) { return TReliefAction::None; }
   // Puts a boundary pair that passes the choked flow in the link's place. False: it stays.

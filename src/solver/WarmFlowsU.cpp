@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "solver/SolveContextU.h"
+#include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -35,6 +36,12 @@ constexpr double SettledFlowStep = 10;  // of the width
 constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are halved
 constexpr double FailedRatio = 0.9;
 
+bool HaveSameFluid(const TResistancePipe& pipe) {
+  const TNodeMixture* const supply = pipe.FSupplyNode->FFluid;
+  const TNodeMixture* const demand = pipe.FDemandNode->FFluid;
+  return supply == demand || (supply && demand && supply->IsSameAs(*demand));
+}
+
 }  // namespace
 
 void TWarmFlows::Restart(int unknownCount, int partCount) {
@@ -48,13 +55,14 @@ void TWarmFlows::Begin() {
   std::vector<char> isWarm(FParts.size(), false);
   std::vector<char> isLiquid(FParts.size(), true);
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
-    if (!pipe->CarriesLiquid()) isLiquid[pipe->FSubnetNumber] = false;
+    if (!pipe->CarriesLiquid() || !HaveSameFluid(*pipe)) isLiquid[pipe->FSubnetNumber] = false;
     const double difference =
         pipe->FSupplyNode->FState.Temperature - pipe->FDemandNode->FState.Temperature;
     if (std::abs(difference) > LeastDifference) isWarm[pipe->FSubnetNumber] = true;
   }
   for (size_t part = 0; part < FParts.size(); ++part) {
-    if (!isWarm[part] || !isLiquid[part] || Holds(int(part))) continue;
+    if (!isLiquid[part]) LetGo(int(part));
+    if (!isWarm[part] || !isLiquid[part] || Holds(int(part)) || FParts[part].IsLetGo) continue;
     if (!FIsActive) Prepare();
     FIsActive = true;
     FParts[part].Stage = TStage::Direct;
@@ -62,6 +70,14 @@ void TWarmFlows::Begin() {
     for (TBaseNode* node : FNetwork.Nodes)
       if (node->FSubnetNumber == int(part)) node->FHoldsTemperature = true;
   }
+}
+
+void TWarmFlows::LetGo(int part) {
+  if (!Holds(part)) return;
+  FParts[part] = {};
+  FParts[part].IsLetGo = true;
+  for (TBaseNode* node : FNetwork.Nodes)
+    if (node->FSubnetNumber == part) node->FHoldsTemperature = false;
 }
 
 void TWarmFlows::Prepare() {
@@ -136,8 +152,6 @@ void TWarmFlows::PrepareLinks() {
     TLinkStep& link = FLinks[i];
     link.Flow = pipe.FMassFlow;
     link.FlowChange = pipe.FQwFlow - pipe.FMassFlow;
-    link.Arrival =
-        pipe.FMassFlow != 0 ? pipe.FOut.Temperature : pipe.FSupplyNode->FState.Temperature;
     // Far from zero these are the flow and nothing.
     const double width = 2 * part.Width * part.LargestFlow;
     const double range = std::hypot(link.Flow, width);
@@ -146,6 +160,21 @@ void TWarmFlows::PrepareLinks() {
     link.Backward = width * width / (range + link.Flow) / 2;
     link.ForwardSlope = (1 + slope) / 2;
     link.BackwardSlope = (slope - 1) / 2;
+
+    // What a pipe gives or takes goes with the real flow alone. However small that is, a fixed heat
+    // arrives once.
+    const double entering = pipe.FSupplyNode->FState.Temperature;
+    link.Arrival = entering;
+    link.ArrivalOfSupply = 1;
+    link.HeatOfFlow = link.ForwardSlope * entering;
+    if (link.Flow > 0) {
+      const TResistancePipe::TOutletSlopes outlet = pipe.OutletSlopes();
+      const double share = link.Flow / link.Forward;
+      const double gain = pipe.FOut.Temperature - entering;
+      link.Arrival += share * gain;
+      link.ArrivalOfSupply += share * (outlet.Inlet - 1);
+      link.HeatOfFlow += gain + outlet.Flow;
+    }
 
     const TNodeStep& supply = FNodes[pipe.FSupplyNode->FInternalNumber];
     const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
@@ -166,7 +195,7 @@ void TWarmFlows::AddLink(int number) {
   const int supply = pipe.FSupplyNode->FInternalNumber;
   const int demand = pipe.FDemandNode->FInternalNumber;
   const double derivative = pipe.FDhfDq;
-  const double specificHeat = pipe.FOut.SpecificHeat;
+  const double specificHeat = pipe.Inlet().SpecificHeat;
 
   // What the equations of a node take of a change of flow.
   struct TShares {
@@ -174,10 +203,11 @@ void TWarmFlows::AddLink(int number) {
     double Mass = 0;
     double Capacity = 0;  // of what the link brings there
   };
-  const auto sharesOf = [&](int node, double mass, double flow, double slope, double arrival) {
+  const auto sharesOf = [&](int node, double mass, double flow, double slope, double arrival,
+                            double heatOfFlow) {
     TShares shares;
     if (!FNodes[node].IsFixed) {
-      shares.Heat = -specificHeat * slope * (arrival - FNodes[node].Reference);
+      shares.Heat = -specificHeat * (heatOfFlow - slope * FNodes[node].Reference);
       shares.Capacity = specificHeat * flow;
       FChanges[node].First +=
           shares.Capacity * (arrival - FNetwork.Nodes[node]->FState.Temperature) -
@@ -189,9 +219,11 @@ void TWarmFlows::AddLink(int number) {
     }
     return shares;
   };
+  const double back = pipe.FDemandNode->FState.Temperature;
   const TShares atSupply =
-      sharesOf(supply, 1, link.Backward, link.BackwardSlope, pipe.FDemandNode->FState.Temperature);
-  const TShares atDemand = sharesOf(demand, -1, link.Forward, link.ForwardSlope, link.Arrival);
+      sharesOf(supply, 1, link.Backward, link.BackwardSlope, back, link.BackwardSlope * back);
+  const TShares atDemand =
+      sharesOf(demand, -1, link.Forward, link.ForwardSlope, link.Arrival, link.HeatOfFlow);
 
   const auto block = [](const TShares& of, double capacity, double temperatureSlope,
                         double pressureSlope) {
@@ -200,9 +232,9 @@ void TWarmFlows::AddLink(int number) {
   };
   FMatrix.AddDiagonal(supply, block(atSupply, atSupply.Capacity, link.OfSupply, derivative));
   FMatrix.AddDiagonal(demand, block(atDemand, atDemand.Capacity, link.OfDemand, -derivative));
-  FMatrix.AddPair(number, supply, demand,
-                  block(atSupply, -atSupply.Capacity, link.OfDemand, -derivative),
-                  block(atDemand, -atDemand.Capacity, link.OfSupply, derivative));
+  FMatrix.AddPair(
+      number, supply, demand, block(atSupply, -atSupply.Capacity, link.OfDemand, -derivative),
+      block(atDemand, -atDemand.Capacity * link.ArrivalOfSupply, link.OfSupply, derivative));
 }
 
 void TWarmFlows::AddNode(int number) {
@@ -234,7 +266,7 @@ void TWarmFlows::MixArrivals() {
     const TResistancePipe& pipe = *FNetwork.Pipes[i];
     if (!Holds(pipe.FSubnetNumber)) continue;
     const TLinkStep& link = FLinks[i];
-    const double specificHeat = pipe.FOut.SpecificHeat;
+    const double specificHeat = pipe.Inlet().SpecificHeat;
     add(FNodes[pipe.FSupplyNode->FInternalNumber], specificHeat * link.Backward,
         pipe.FDemandNode->FState.Temperature);
     add(FNodes[pipe.FDemandNode->FInternalNumber], specificHeat * link.Forward, link.Arrival);

@@ -60,6 +60,7 @@ class TWarmFlows {
   };
   struct TPart {
     TStage Stage = TStage::Idle;
+    bool IsLetGo = false;
     double Width = 0;      // the range, as a share of the largest flow
     double LastWidth = 0;  // that the part was solved for
     double Factor = 0;     // between the two
@@ -90,13 +91,19 @@ class TWarmFlows {
     double ForwardSlope = 0;
     double Backward = 0;
     double BackwardSlope = 0;
-    double Arrival = 0;  // temperature
+    // The temperature in which that liquid arrives, how it follows the one at the supply node, and
+    // how the heat follows the flow, K.
+    double Arrival = 0;
+    double ArrivalOfSupply = 1;
+    double HeatOfFlow = 0;
     // Change of flow with the temperatures at the ends: warm liquid is lighter and runs more
     // easily.
     double OfSupply = 0;
     double OfDemand = 0;
   };
 
+  // Gives up a part that has become something else.
+  void LetGo(int part);
   void Prepare();
   void PrepareParts();
   void PrepareNodes();

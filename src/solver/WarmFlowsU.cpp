@@ -18,8 +18,9 @@ constexpr double FirstFactor = 4;
 constexpr double LargestFactor = 1e4;
 constexpr double SmallestFactor = 2.5;
 constexpr double DriftFactor = 6;  // when the smallest one led to no solution
-constexpr int DirectSteps = 8;     // that a part gets to settle without all this
-constexpr int EasySteps = 2;       // a solution found in so few allows a larger factor
+constexpr double WidenFactor = 200;
+constexpr int DirectSteps = 8;  // that a part gets to settle without all this
+constexpr int EasySteps = 2;    // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
 
 // What nodes hold while they drift, as a share of what flows through them.
@@ -134,8 +135,9 @@ void TWarmFlows::PrepareNodes() {
     if (!Holds(node.FSubnetNumber) || !node.IsLiquid() || !node.FFluid) continue;
     FNodes[i].DensitySlope = node.DensitySlope();
     FNodes[i].ViscositySlope = node.ViscositySlope();
-    // What feeds the network and gets nothing has the temperature that was entered.
-    FNodes[i].IsFixed = node.FKind == bkKnownPressure || node.ExternalHeat().Capacity > 0;
+    // What feeds the network and gets nothing has the temperature that was entered, or that an
+    // element passes on from its other side.
+    FNodes[i].IsFixed = node.FKind == bkKnownPressure || node.FKind == bkKnownFlow;
   }
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
@@ -414,13 +416,15 @@ void TWarmFlows::ReviewPart(int number) {
     const bool isSteady = isSettled && part.Hold < SettledHold;
     if (isSteady || part.Steps >= DriftSteps) {
       Save(number);
-      if (isSteady || part.LastWidth == 0) part.LastWidth = part.Width;
+      // What has found no rest starts over from a wider range, or it would come back here for ever.
+      part.LastWidth = isSteady ? part.Width : std::min(WidenFactor * part.Width, FirstWidth);
       Narrow(number);
     } else if (change > LargestTemperatureStep) {
       part.Hold = std::min(4 * part.Hold, LargestHold);
     } else if (change < LargestTemperatureStep / 2) {
       part.Hold /= 2;
     }
+    part.Damping = part.Damping == 1 && part.Steps % 4 == 3 ? 0.5 : 1;
     return;
   }
 

@@ -214,6 +214,20 @@ TEST(ElementModels, APumpOfFixedFlowCutsTheNetwork) {
   EXPECT_EQ(blocked.TrySolve().Error, ceNotSolvable);
 }
 
+TEST(ElementModels, APumpPassesOnTheWarmthThatItGets) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("cold", 3).Pressure("warm", 3, {{fmBoundaryTemperature, 70.0}, {fmElevation, 1.0}});
+  net.Junction("mix", 5).Junction("joint", 8).Node("pump", 502);
+  net.Pressure("out", 6, {{fmElevation, 2.0}}).Flow("more", 1);
+  net.Pipe("cold", "mix").Pipe("warm", "mix").Pipe("mix", "pump").Pipe("pump", "joint");
+  net.Pipe("joint", "out").Pipe("joint", "more").Pipe("more", "out");
+  net["pump"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pump-joint"));
+  EXPECT_LE(net.Solve().TotalIterations, 20);
+  EXPECT_GT(net.Result("mix", fmTemperature), 30);
+  EXPECT_NEAR(net.Result("joint", fmTemperature), net.Result("mix", fmTemperature), 0.01);
+}
+
 TEST(ElementModels, AScriptGivesTheLossFromNamedProperties) {
   TSolverFixture net;
   net.Solver.SetElementModels(Models);

@@ -92,7 +92,10 @@ bool TSolveRun::RunIteration() {
 
   {
     const TStopwatch watch(Times.Equations);
-    if (FObjects.Pipes.empty()) return FConverged = true;
+    if (FObjects.Pipes.empty()) {
+      NonConverged.clear();
+      return FConverged = true;
+    }
     if (!AssembleAndSolve()) {
       FErrors.push_back(ceNotSolvable);
       return FConverged = false;
@@ -279,6 +282,7 @@ void TSolveRun::ResetSolvedSubNetworks() {
 }
 
 void TSolveRun::RelaxTolerances() {
+  if (FWarmFlows.IsSearching()) return;
   switch (FContext.IterationCount) {
     case 250:
     case 450:

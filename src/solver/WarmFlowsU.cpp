@@ -96,12 +96,15 @@ void TWarmFlows::Prepare() {
 
 bool TWarmFlows::IsSearching() const {
   return std::any_of(FParts.begin(), FParts.end(), [](const TPart& part) {
-    return part.Stage != TStage::Idle && part.Stage != TStage::Direct;
+    return part.Stage == TStage::Drifting || part.Stage == TStage::Narrowing ||
+           (part.Stage == TStage::Exact && part.Steps < NarrowingSteps);
   });
 }
 
 void TWarmFlows::Widen(int part) {
-  if (FParts[part].Stage == TStage::Direct) Drift(part, FirstWidth, FirstHold);
+  // Where the temperatures have settled, something else keeps the flows from it.
+  if (FParts[part].Stage == TStage::Direct && FParts[part].TemperatureChange > LeastDifference)
+    Drift(part, FirstWidth, FirstHold);
 }
 
 void TWarmFlows::PrepareParts() {

@@ -28,7 +28,7 @@ class TWarmFlows {
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount, int partCount);
   bool IsActive() const { return FIsActive; }
-  // Whether some part had to be solved over a wide range first.
+  // Whether some part is on its way from a wide range, and needs as long as that takes.
   bool IsSearching() const;
   // Whether it solves for a part of the network. The nodes there keep the temperatures that it
   // gives them.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <stdexcept>
 
@@ -10,6 +11,7 @@
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverPropertiesU.h"
 #include "solver/SolverWarningsU.h"
+#include "support/GridNetwork.h"
 
 namespace {
 
@@ -226,6 +228,22 @@ TEST(ElementModels, APumpPassesOnTheWarmthThatItGets) {
   EXPECT_LE(net.Solve().TotalIterations, 20);
   EXPECT_GT(net.Result("mix", fmTemperature), 30);
   EXPECT_NEAR(net.Result("joint", fmTemperature), net.Result("mix", fmTemperature), 0.01);
+}
+
+TEST(ElementModels, ARestlessElementEndsTheSolveInTime) {
+  // Whatever the grid beside it needed.
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  BuildGrid(net.Network, {.Side = 12, .FeedPressure = 12, .SecondFeed = 70});
+  net.Pressure("in", 3).Pressure("out", 2).Node("valve", 901);
+  net.Pipe("in", "valve").Pipe("valve", "out");
+  int calls = 0;
+  net.Solver.OnGetPressureLoss = [&](const TSolverAbstractBase&) {
+    return ++calls % 2 * 5e4 + 1e4;
+  };
+  const TSolveResult result = net.Solver.Solve(net.Network, std::array{net.Id("valve")});
+  EXPECT_FALSE(result.Converged);
+  EXPECT_EQ(result.Error, ceNotConverged);
 }
 
 TEST(ElementModels, AScriptGivesTheLossFromNamedProperties) {

@@ -237,6 +237,8 @@ void TSolveRun::RemoveClosedPipes() {
   for (size_t i = 0; i < closed.size(); ++i) {
     TResistancePipe& pipe = *closed[i];
     pipe.FMassFlow = 0;
+    if (pipe.FSubnetNumber >= 0 && !FSubNetworkSolved.empty())
+      FSubNetworkSolved[pipe.FSubnetNumber] = false;
     pipe.AssignDefaultResults(RowOf(pipe));
     for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
       std::erase(node->FAttachedPipes, &pipe);

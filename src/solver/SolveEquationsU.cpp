@@ -121,7 +121,9 @@ bool TSolveRun::AssembleAndSolve() {
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
-    FChange[i] *= FStep[nodes[i]->FSubnetNumber];
+    // A part that is solved stays as it is, however long the others take.
+    const int part = nodes[i]->FSubnetNumber;
+    FChange[i] *= FSubNetworkSolved[part] ? 0 : FStep[part];
     nodes[i]->SetStagnationPressure(nodes[i]->FState.StagnationPressure + FChange[i]);
   }
   return true;
@@ -173,6 +175,7 @@ void TSolveRun::UpdateFlows() {
   bool hasClosed = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FOldFlow = pipe->FMassFlow;
+    if (FSubNetworkSolved[pipe->FSubnetNumber]) continue;
     pipe->FMassFlow = pipe->FQwFlow +
                       pipe->FDhfDq * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where

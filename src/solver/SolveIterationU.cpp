@@ -43,8 +43,7 @@ void TSolveRun::Iterate() {
     ++FResult.TotalIterations;
     if (FUserCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
-    const bool mayGoOn =
-        FContext.IterationCount <= FContext.Options.MaxIterations || FWarmFlows.IsSearching();
+    const bool mayGoOn = FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching();
     if (!isDone && mayGoOn) continue;
     if (isDone) {
       if (!FLateDecompositionDone && DecomposeLate()) {
@@ -205,6 +204,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   }
   if (!physical.FBoundaryHasChanged) return TLossOutcome::Done;
   physical.FBoundaryHasChanged = false;
+  FSubNetworkSolved[pipe.FSubnetNumber] = false;
   return TLossOutcome::BoundaryChanged;
 }
 
@@ -277,12 +277,17 @@ void TSolveRun::UpdateWarmFlows() {
     if (!FSubNetworkSolved[part]) FWarmFlows.Widen(part);
 }
 
+bool TSolveRun::IsSearching() const {
+  for (int part = 0; part < FSubNetworkCount; ++part)
+    if (!FSubNetworkSolved[part] && FWarmFlows.IsSearching(part)) return true;
+  return false;
+}
+
 void TSolveRun::ResetSolvedSubNetworks() {
   std::fill(FSubNetworkSolved.begin(), FSubNetworkSolved.end(), false);
 }
 
 void TSolveRun::RelaxTolerances() {
-  if (FWarmFlows.IsSearching()) return;
   switch (FContext.IterationCount) {
     case 250:
     case 450:
@@ -392,8 +397,9 @@ bool TSolveRun::CheckConvergence() {
   }
   int failures = 0;
   for (int part = 0; part < FSubNetworkCount; ++part)
-    if (FStep[part] < 1 ||
-        (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTemperatureTolerance)))
+    if (!FSubNetworkSolved[part] &&
+        (FStep[part] < 1 ||
+         (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTemperatureTolerance))))
       FSubNetworkFailed[part] = true;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     const int part = pipe->FSubnetNumber;
@@ -419,7 +425,8 @@ bool TSolveRun::CheckConvergence() {
   }
   for (int part = 0; part < FSubNetworkCount; ++part) {
     if (FSubNetworkFailed[part]) isDone = false;
-    if (!FSubNetworkFailed[part] && FContext.CanConverge() && FNoConvergeCount == 0)
+    if (!FSubNetworkFailed[part] && FContext.CanConverge() && FNoConvergeCount == 0 &&
+        HeatTransferIterationsDone())
       FSubNetworkSolved[part] = true;
   }
   isDone = isDone && FlowsAreBalanced();

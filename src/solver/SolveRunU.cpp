@@ -87,7 +87,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settin
       FMixtures(solver.Properties(), settings.IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures),
       FObjects(FContext),
-      FWarmFlows(FContext, FObjects) {
+      FWarmFlows(FContext, FObjects, FSubNetworkSolved) {
   FContext.Options = OptionsOf(settings, solver.Units());
   FFlowTolerance = FContext.Options.FlowTolerance;
   FPressureTolerance = FContext.Options.PressureTolerance;

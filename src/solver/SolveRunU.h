@@ -73,6 +73,8 @@ class TSolveRun {
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void OrderByFlow();
   void UpdateWarmFlows();
+  // Whether a part of the network is still solved for step by step.
+  bool IsSearching() const;
   void UpdateControlElements();
   void CloseLinksAboveLevel();
   bool CheckConvergence();

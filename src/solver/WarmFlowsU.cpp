@@ -62,6 +62,7 @@ void TWarmFlows::Begin() {
     if (std::abs(difference) > LeastDifference) isWarm[pipe->FSubnetNumber] = true;
   }
   for (size_t part = 0; part < FParts.size(); ++part) {
+    if (FIsSolved[part]) continue;
     if (!isLiquid[part]) LetGo(int(part));
     if (!isWarm[part] || !isLiquid[part] || Holds(int(part)) || FParts[part].IsLetGo) continue;
     if (!FIsActive) Prepare();
@@ -92,13 +93,6 @@ void TWarmFlows::Prepare() {
   FChanges.assign(FNetwork.Nodes.size(), {});
   FSavedNodes.assign(FNetwork.Nodes.size(), {});
   FSavedLinks.assign(FNetwork.Pipes.size(), {});
-}
-
-bool TWarmFlows::IsSearching() const {
-  return std::any_of(FParts.begin(), FParts.end(), [](const TPart& part) {
-    return part.Stage == TStage::Drifting || part.Stage == TStage::Narrowing ||
-           (part.Stage == TStage::Exact && part.Steps < NarrowingSteps);
-  });
 }
 
 void TWarmFlows::Widen(int part) {
@@ -345,7 +339,7 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];
     const TPart& part = FParts[node.FSubnetNumber];
-    if (part.Stage == TStage::Idle) continue;
+    if (part.Stage == TStage::Idle || FIsSolved[node.FSubnetNumber]) continue;
     if (int(i) < FUnknownCount) pressureChanges[i] = part.Share * FChanges[i].Second;
     if (FNodes[i].IsFixed) continue;
     node.FState.Temperature = std::clamp(node.FState.Temperature + part.Share * FChanges[i].First,
@@ -403,7 +397,7 @@ void TWarmFlows::Narrow(int number) {
 bool TWarmFlows::Review() {
   FHasSetBack = false;
   for (size_t part = 0; part < FParts.size(); ++part)
-    if (FParts[part].Stage != TStage::Idle) ReviewPart(int(part));
+    if (Holds(int(part)) && !FIsSolved[part]) ReviewPart(int(part));
   return FHasSetBack;
 }
 

@@ -22,17 +22,19 @@ class TSolverNetwork;
 
 class TWarmFlows {
  public:
-  TWarmFlows(const TSolveContext& context, TSolverNetwork& network)
-      : FContext(context), FNetwork(network) {}
+  // isSolved tells of each part of the network whether it stays as it is.
+  TWarmFlows(const TSolveContext& context, TSolverNetwork& network,
+             const std::vector<char>& isSolved)
+      : FContext(context), FNetwork(network), FIsSolved(isSolved) {}
 
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount, int partCount);
   bool IsActive() const { return FIsActive; }
-  // Whether some part is on its way from a wide range, and needs as long as that takes.
-  bool IsSearching() const;
   // Whether it solves for a part of the network. The nodes there keep the temperatures that it
   // gives them.
   bool Holds(int part) const { return FParts[part].Stage != TStage::Idle; }
+  // Whether the part had to be solved over a wide range first, which takes its time.
+  bool IsSearching(int part) const { return Holds(part) && FParts[part].Stage != TStage::Direct; }
   // Whether the part has become what it stands for, and its temperatures have settled.
   bool IsExact(int part, double temperatureTolerance) const {
     const TStage stage = FParts[part].Stage;
@@ -60,7 +62,7 @@ class TWarmFlows {
   };
   struct TPart {
     TStage Stage = TStage::Idle;
-    bool IsLetGo = false;
+    bool IsLetGo = false;  // since it is not of one liquid
     double Width = 0;      // the range, as a share of the largest flow
     double LastWidth = 0;  // that the part was solved for
     double Factor = 0;     // between the two
@@ -123,6 +125,7 @@ class TWarmFlows {
 
   const TSolveContext& FContext;
   TSolverNetwork& FNetwork;
+  const std::vector<char>& FIsSolved;
   int FUnknownCount = 0;
   bool FIsActive = false;
   bool FHasSetBack = false;

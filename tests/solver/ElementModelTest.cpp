@@ -246,6 +246,27 @@ TEST(ElementModels, ARestlessElementEndsTheSolveInTime) {
   EXPECT_EQ(result.Error, ceNotConverged);
 }
 
+TEST(ElementModels, WhatClosesInOneNetworkLeavesTheOthersAlone) {
+  TSolverFixture alone;
+  TSolverFixture beside;
+  for (TSolverFixture* net : {&alone, &beside})
+    BuildGrid(net->Network, {.Side = 20, .FeedPressure = 12, .SecondFeed = 70});
+  const auto pipes = alone.Network.GetPipeNumbers();
+  beside.Solver.SetElementModels(Models);
+  for (const int asked : {1, 2, 3, 4}) {
+    const std::string name = std::to_string(asked);
+    beside.Pressure(name + "in", 3).Pressure(name + "out", 2);
+    beside.Node(name, 703, {{fmEnteredKorKfValue, double(asked)}});
+    beside.Pipe(name + "in", name).Pipe(name, name + "out");
+  }
+  alone.Solve();
+  EXPECT_TRUE(beside.TrySolve().Converged);
+  for (const int id : pipes)
+    EXPECT_NEAR(beside.Network.Row(id).Float(fmInternalFlow),
+                alone.Network.Row(id).Float(fmInternalFlow), 1e-3)
+        << id;
+}
+
 TEST(ElementModels, AScriptGivesTheLossFromNamedProperties) {
   TSolverFixture net;
   net.Solver.SetElementModels(Models);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
 #include "support/GridNetwork.h"
 
@@ -87,6 +88,33 @@ TEST(RandomNetworks, FlowsDrivenByWarmthKeepEveryPipeOpen) {
     net.Solve();
     for (const int id : net.Network.GetPipeNumbers())
       EXPECT_GT(net.Network.Row(id).Float(fmInternalFlow), 0) << "seed " << seed << " pipe " << id;
+  }
+}
+
+TEST(RandomNetworks, WarmWaterThatLosesHeatOnItsWaySettles) {
+  // The slower it flows, the less the outlet tells of the inlet.
+  for (const double outflow : {0.3, 0.003})
+    for (unsigned seed = 1; seed <= 8; ++seed) {
+      SCOPED_TRACE("outflow " + std::to_string(outflow) + " seed " + std::to_string(seed));
+      TSolverFixture net;
+      BuildGrid(net.Network,
+                {.Side = 8, .Seed = seed, .OutflowPerNode = outflow, .SecondFeed = 70});
+      int count = 0;
+      for (const int id : net.Network.GetPipeNumbers()) {
+        if (++count % 3 == 0) net.Network.Row(id).SetProperties(PipeInTheOpen());
+      }
+      EXPECT_LE(net.Solve().TotalIterations, 60);
+    }
+}
+
+TEST(RandomNetworks, WarmAlcoholAndColdWaterMeet) {
+  for (unsigned seed = 1; seed <= 8; ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    TSolverFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
+    BuildGrid(net.Network, {.Side = 5, .Seed = seed, .OutflowPerNode = 0.5, .SecondFeed = 50});
+    net.Network.Row(net.Network.GetNodeNumbers().back()).SetValue(fmFluid, "ethanol");
+    EXPECT_LE(net.Solve().TotalIterations, 60);
   }
 }
 

@@ -108,11 +108,11 @@ TEST(RandomNetworks, WarmWaterThatLosesHeatOnItsWaySettles) {
 }
 
 TEST(RandomNetworks, WarmAlcoholAndColdWaterMeet) {
-  for (unsigned seed = 1; seed <= 8; ++seed) {
+  for (unsigned seed = 1; seed <= 12; ++seed) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     TSolverFixture net;
     net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
-    BuildGrid(net.Network, {.Side = 5, .Seed = seed, .OutflowPerNode = 0.5, .SecondFeed = 50});
+    BuildGrid(net.Network, {.Side = 4, .Seed = seed, .SecondFeed = 50});
     net.Network.Row(net.Network.GetNodeNumbers().back()).SetValue(fmFluid, "ethanol");
     EXPECT_LE(net.Solve().TotalIterations, 60);
   }

@@ -22,7 +22,7 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
-// Where gas and liquid meet, or warmth alone drives the flows, those that still turn round by this
+// Where gas and liquid or different liquids meet, the flows that still turn round by this
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;

@@ -17,10 +17,10 @@ constexpr double SmallestWidth = 2e-7;
 constexpr double FirstFactor = 4;
 constexpr double LargestFactor = 1e4;
 constexpr double SmallestFactor = 2.5;
-constexpr double DriftFactor = 6;  // when the smallest one led to no solution
-constexpr double WidenFactor = 200;
-constexpr int DirectSteps = 8;  // that a part gets to settle without all this
-constexpr int EasySteps = 2;    // a solution found in so few allows a larger factor
+constexpr double DriftFactor = 6;    // when the smallest one led to no solution
+constexpr double WidenFactor = 200;  // after a drift that came to no end
+constexpr int DirectSteps = 8;       // that a part gets to settle without all this
+constexpr int EasySteps = 2;         // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
 
 // What nodes hold while they drift, as a share of what flows through them.
@@ -421,7 +421,8 @@ void TWarmFlows::ReviewPart(int number) {
     } else if (change < LargestTemperatureStep / 2) {
       part.Hold /= 2;
     }
-    part.Damping = part.Damping == 1 && part.Steps % 4 == 3 ? 0.5 : 1;
+    // Now and then a shorter step, which ends most circles.
+    part.Damping = part.Steps % 4 == 3 ? 0.5 : 1;
     return;
   }
 
@@ -440,6 +441,10 @@ void TWarmFlows::ReviewPart(int number) {
     part.LastWidth = part.Width;
     if (part.Steps <= EasySteps) part.Factor = std::min(part.Factor * part.Factor, LargestFactor);
     if (part.Width > SmallestWidth) return Narrow(number);
+    part.Stage = TStage::Exact;
+    part.Steps = 0;
+  } else if (hasFailed && part.Width <= SmallestWidth && change < SettledTemperatureStep) {
+    // Only a flow that all but stands still goes on turning, and no other range would stop it.
     part.Stage = TStage::Exact;
     part.Steps = 0;
   } else if (hasFailed) {

@@ -170,8 +170,14 @@ void TSolveRun::UpdateFlows() {
   const auto changeOf = [this](const TBaseNode& node) {
     return node.FInternalNumber < FUnknownCount ? FChange[node.FInternalNumber] : 0.0;
   };
-  const bool mayClose = FContext.IterationCount > CloseIdleIteration &&
-                        FObjects.KnockOutPots.empty() && !FObjects.HasReliefDevice;
+  // Where heat drives the flows, nothing moves before it has begun.
+  const auto exchangesHeat = [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != 0; };
+  const int iteration = FContext.IterationCount;
+  const bool mayClose =
+      iteration > CloseIdleIteration && FObjects.KnockOutPots.empty() &&
+      !FObjects.HasReliefDevice &&
+      (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
+       std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
   bool hasClosed = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FOldFlow = pipe->FMassFlow;
@@ -196,6 +202,8 @@ void TSolveRun::UpdateFlows() {
         pipe->FKind != GasRegulatorKind) {
       pipe->FStatus = esClosed;
       hasClosed = true;
+      // Heat that goes into a standing liquid makes no steady state.
+      if (pipe->FHeatLossModel == 2) FClosedPipes.push_back(pipe->ElementId());
     }
   }
   if (hasClosed) Rebuild();

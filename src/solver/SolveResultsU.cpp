@@ -13,6 +13,9 @@
 
 namespace {
 
+// °C, more than any pipe stands
+constexpr double HottestFluid = 1e4;
+
 constexpr int NotConvergedWarning = 54;
 constexpr double ClosedTemperature = 15;
 
@@ -58,6 +61,8 @@ void TSolveRun::ReportImpossibleStates() {
     if (boundary && boundary->HasImpossiblePressure()) error = ceNegativePressure;
     if (error == 0 && (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero)))
       error = ceNegativeTemperature;
+    // Heat that finds no way out of a ring warms it without end.
+    if (error == 0 && state.Temperature > HottestFluid) error = ceNotSolvable;
     if (error > 0 && reported.insert(object.ElementId()).second)
       ReportError(error, object.ElementId());
   };

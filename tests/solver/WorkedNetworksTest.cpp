@@ -16,6 +16,13 @@ TPropertyValues Bore(double millimetres, double length) {
   return {{fmPipeDiameter, millimetres}, {fmPipeLength, length}};
 }
 
+TPropertyValues CooledBy(double kelvin) {
+  return {{fmHeatLossModel, 1},
+          {fmHeatDirection, 1},
+          {fmTemperatureChange, kelvin},
+          {fmTemperatureChangeUnit, 652}};
+}
+
 TEST(WorkedNetworks, TownLoopUnderAReservoir) {
   // The loop closes (Hardy Cross, Colebrook-White, roughness 0.1 mm) with 17.86 kg/s to the west.
   TSolverFixture net;
@@ -44,6 +51,51 @@ TEST(WorkedNetworks, TownLoopUnderAReservoir) {
   EXPECT_NEAR(net.FlowOf("south-east"), -7.14, 0.01);
   EXPECT_NEAR(net.Result("gate", fmStagnationPressure), 4.7175e5, 100);
   EXPECT_NEAR(net.Result("south", fmStagnationPressure), 4.909e5, 100);
+}
+
+TEST(WorkedNetworks, WaterCirculatesByItsWarmth) {
+  // 10.2 kg/m³ between 70 and 50 °C, 10 m high, drive 0.222 kg/s through the radiator.
+  TSolverFixture net;
+  net.Pressure("store", 3, {{fmBoundaryTemperature, 70.0}}).Pressure("back", 3);
+  for (const char* end : {"in", "out"}) net.Junction(end, 10);
+  net.Pipe("store", "in", Bore(40, 12));
+  net.Pipe("in", "out", Bore(25, 6) + CooledBy(20));
+  net.Pipe("out", "back", Bore(40, 12));
+  const TSolveResult result = net.Solve();
+  EXPECT_LE(result.TotalIterations, 20);
+  for (const char* pipe : {"store-in", "in-out", "out-back"})
+    EXPECT_NEAR(net.FlowOf(pipe), 0.222, 0.002) << pipe;
+  EXPECT_NEAR(net.Result("back", fmTemperature), 50, 0.01);
+}
+
+TEST(WorkedNetworks, ACollectorWithoutAnythingToHeat) {
+  // No temperature is high enough for a ring that is heated and loses nothing.
+  TSolverFixture net;
+  net.Pressure("store", 3, {{fmElevation, 3.0}}).Junction("a").Junction("b");
+  net.Pipe("store", "a", Bore(25, 5));
+  net.Pipe("a", "b",
+           Bore(25, 6) + TPropertyValues{{fmHeatLossModel, 2},
+                                         {fmHeatDirection, -1},
+                                         {fmHeatTransferred, 2000.0},
+                                         {fmHeatTransferredUnit, 551}});
+  net.Pipe("b", "store", Bore(25, 5));
+  EXPECT_NE(net.TrySolve().Error, ceNone);
+}
+
+TEST(WorkedNetworks, DistrictHeatingWithATower) {
+  // With 0.1 bar between the mains, the colder return of the tower, 40 m high, more than doubles
+  // what drives its water. By hand: 0.192 kg/s for the house, 0.393 for the tower, 39.8 °C back.
+  TSolverFixture net;
+  net.Pressure("supply", 9, {{fmBoundaryTemperature, 90.0}}).Pressure("return", 8.9);
+  net.Junction("hot").Junction("cold").Junction("top", 40).Junction("end", 40);
+  net.Pipe("supply", "hot", Bore(50, 100)).Pipe("cold", "return", Bore(50, 100));
+  net.Pipe("hot", "cold", Bore(25, 60) + CooledBy(30));
+  net.Pipe("hot", "top", Bore(40, 50)).Pipe("end", "cold", Bore(40, 50));
+  net.Pipe("top", "end", Bore(25, 40) + CooledBy(60));
+  EXPECT_LE(net.Solve().TotalIterations, 20);
+  EXPECT_NEAR(net.FlowOf("hot-cold"), 0.192, 0.002);
+  EXPECT_NEAR(net.FlowOf("top-end"), 0.393, 0.01);
+  EXPECT_NEAR(net.Result("cold", fmTemperature), 39.85, 0.3);
 }
 
 TEST(WorkedNetworks, GasPipeline) {

@@ -173,11 +173,10 @@ void TSolveRun::UpdateFlows() {
   // Where heat drives the flows, nothing moves before it has begun.
   const auto exchangesHeat = [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != 0; };
   const int iteration = FContext.IterationCount;
-  const bool mayClose =
-      iteration > CloseIdleIteration && FObjects.KnockOutPots.empty() &&
-      !FObjects.HasReliefDevice &&
-      (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
-       std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
+  const bool mayClose = iteration > CloseIdleIteration && FObjects.KnockOutPots.empty() &&
+                        !FObjects.HasReliefDevice &&
+                        (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
+                         std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
   bool hasClosed = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FOldFlow = pipe->FMassFlow;

@@ -3,7 +3,6 @@
 #include <benchmark/benchmark.h>
 
 #include <cmath>
-#include <cstdio>
 
 #include "../../tests/support/GridNetwork.h"
 #include "foundation/SolverSettingsU.h"

@@ -127,6 +127,10 @@ bool TBaseNode::IsLiquid() const {
   return FState.PhaseState == psLiquid || FState.PhaseState == psFixedLiquid;
 }
 
+bool TBaseNode::HasFluidOf(const TBaseNode& other) const {
+  return FFluid == other.FFluid || (FFluid && other.FFluid && FFluid->IsSameAs(*other.FFluid));
+}
+
 void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   FFluid = source.FFluid;
   const int phase = source.FState.PhaseState;
@@ -168,8 +172,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
 
   if (inPipes.size() == 1 && !ExternalInflow()) {
     const TBaseNode& source = *first.FSupplyNode;
-    FFluidChanged =
-        FFluid != source.FFluid && !(FFluid && source.FFluid && FFluid->IsSameAs(*source.FFluid));
+    FFluidChanged = !HasFluidOf(source);
     AssignFluidFrom(source);
     FState.Temperature = first.FOut.Temperature;
     FState.PhaseState = first.FOut.PhaseState;

@@ -149,7 +149,6 @@ void TSolveRun::OrderByFlow() {
   };
   follow();
   // What is left runs in circles.
-  FFlowRunsInCircles = FFlowOrder.size() < pipes.size();
   for (TResistancePipe* pipe : pipes) {
     if (pipe->FHasChecked) continue;
     add(*pipe);
@@ -423,11 +422,14 @@ bool TSolveRun::CheckConvergence() {
     node->FOldStagnationPressure = node->FState.StagnationPressure;
     node->FOldTemperature = node->FState.Temperature;
   }
+  const bool maySettle =
+      FContext.CanConverge() && FNoConvergeCount == 0 && HeatTransferIterationsDone();
   for (int part = 0; part < FSubNetworkCount; ++part) {
-    if (FSubNetworkFailed[part]) isDone = false;
-    if (!FSubNetworkFailed[part] && FContext.CanConverge() && FNoConvergeCount == 0 &&
-        HeatTransferIterationsDone())
+    if (FSubNetworkFailed[part]) {
+      isDone = false;
+    } else if (maySettle) {
       FSubNetworkSolved[part] = true;
+    }
   }
   isDone = isDone && FlowsAreBalanced();
   const int objects = int(FObjects.Pipes.size() + FObjects.Nodes.size());

@@ -168,7 +168,6 @@ class TSolveRun {
   };
   std::vector<TStep> FFlowOrder;
   bool FFlowOrderIsValid = false;
-  bool FFlowRunsInCircles = false;
 
   std::vector<int> FArrivals;
   std::vector<int> FQueue;

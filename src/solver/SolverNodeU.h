@@ -65,6 +65,7 @@ class TBaseNode : public TSolverAbstractBase {
 
   bool IsBooster() const;
   bool IsLiquid() const;
+  bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;
   bool IsUpstreamBoundaryNode() const;
 

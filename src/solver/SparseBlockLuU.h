@@ -34,7 +34,6 @@ struct TValuePair {
 class TSparseBlockLu {
  public:
   void Analyse(int size, std::span<const TSparsePattern::TPair> pairs);
-  int Size() const { return FPattern.Size; }
 
   void Clear();
   void AddDiagonal(int node, const TBlock& value) { FDiagonal[FPattern.Place[node]] += value; }

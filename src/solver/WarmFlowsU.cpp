@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "solver/SolveContextU.h"
-#include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -37,12 +36,6 @@ constexpr double SettledFlowStep = 10;  // of the width
 constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are halved
 constexpr double FailedRatio = 0.9;
 
-bool HaveSameFluid(const TResistancePipe& pipe) {
-  const TNodeMixture* const supply = pipe.FSupplyNode->FFluid;
-  const TNodeMixture* const demand = pipe.FDemandNode->FFluid;
-  return supply == demand || (supply && demand && supply->IsSameAs(*demand));
-}
-
 }  // namespace
 
 void TWarmFlows::Restart(int unknownCount, int partCount) {
@@ -53,33 +46,43 @@ void TWarmFlows::Restart(int unknownCount, int partCount) {
 }
 
 void TWarmFlows::Begin() {
-  std::vector<char> isWarm(FParts.size(), false);
-  std::vector<char> isLiquid(FParts.size(), true);
+  for (TPart& part : FParts) {
+    part.IsOneLiquid = true;
+    part.HasDifference = false;
+  }
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
-    if (!pipe->CarriesLiquid() || !HaveSameFluid(*pipe)) isLiquid[pipe->FSubnetNumber] = false;
-    const double difference =
-        pipe->FSupplyNode->FState.Temperature - pipe->FDemandNode->FState.Temperature;
-    if (std::abs(difference) > LeastDifference) isWarm[pipe->FSubnetNumber] = true;
+    const TBaseNode& supply = *pipe->FSupplyNode;
+    const TBaseNode& demand = *pipe->FDemandNode;
+    TPart& part = FParts[pipe->FSubnetNumber];
+    if (!pipe->CarriesLiquid() || !supply.HasFluidOf(demand)) part.IsOneLiquid = false;
+    if (std::abs(supply.FState.Temperature - demand.FState.Temperature) > LeastDifference)
+      part.HasDifference = true;
   }
-  for (size_t part = 0; part < FParts.size(); ++part) {
-    if (FIsSolved[part]) continue;
-    if (!isLiquid[part]) LetGo(int(part));
-    if (!isWarm[part] || !isLiquid[part] || Holds(int(part)) || FParts[part].IsLetGo) continue;
-    if (!FIsActive) Prepare();
-    FIsActive = true;
-    FParts[part].Stage = TStage::Direct;
-    FParts[part].Width = SmallestWidth;
-    for (TBaseNode* node : FNetwork.Nodes)
-      if (node->FSubnetNumber == int(part)) node->FHoldsTemperature = true;
+  for (int number = 0; number < int(FParts.size()); ++number) {
+    if (FIsSolved[number]) continue;
+    TPart& part = FParts[number];
+    if (!part.IsOneLiquid) {
+      LetGo(number);
+    } else if (part.HasDifference && !Holds(number) && !part.IsLetGo) {
+      if (!FIsActive) Prepare();
+      FIsActive = true;
+      part.Stage = TStage::Direct;
+      part.Width = SmallestWidth;
+      HoldTemperatures(number, true);
+    }
   }
+}
+
+void TWarmFlows::HoldTemperatures(int part, bool holds) {
+  for (TBaseNode* node : FNetwork.Nodes)
+    if (node->FSubnetNumber == part) node->FHoldsTemperature = holds;
 }
 
 void TWarmFlows::LetGo(int part) {
   if (!Holds(part)) return;
   FParts[part] = {};
   FParts[part].IsLetGo = true;
-  for (TBaseNode* node : FNetwork.Nodes)
-    if (node->FSubnetNumber == part) node->FHoldsTemperature = false;
+  HoldTemperatures(part, false);
 }
 
 void TWarmFlows::Prepare() {
@@ -321,9 +324,8 @@ void TWarmFlows::FindShares() {
     TPart& part = FParts[FNetwork.Nodes[i]->FSubnetNumber];
     part.TemperatureChange = std::max(part.TemperatureChange, std::abs(FChanges[i].First));
   }
-  for (TPart& part : FParts) {
+  for (TPart& part : FParts)
     part.Share = part.Damping * std::min(1.0, LargestTemperatureStep / part.TemperatureChange);
-  }
 }
 
 void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
@@ -375,23 +377,22 @@ void TWarmFlows::SetBack(int number) {
   FHasSetBack = true;
 }
 
-void TWarmFlows::Drift(int number, double width, double hold) {
-  TPart& part = FParts[number];
-  part.Stage = TStage::Drifting;
+void TWarmFlows::Enter(TPart& part, TStage stage, double width, double hold) {
+  part.Stage = stage;
   part.Width = std::max(width, SmallestWidth);
   part.Hold = hold;
-  part.Factor = FirstFactor;
   part.Steps = 0;
   part.Damping = 1;
 }
 
+void TWarmFlows::Drift(int number, double width, double hold) {
+  FParts[number].Factor = FirstFactor;
+  Enter(FParts[number], TStage::Drifting, width, hold);
+}
+
 void TWarmFlows::Narrow(int number) {
   TPart& part = FParts[number];
-  part.Stage = TStage::Narrowing;
-  part.Width = std::max(part.LastWidth / part.Factor, SmallestWidth);
-  part.Hold = 0;
-  part.Steps = 0;
-  part.Damping = 1;
+  Enter(part, TStage::Narrowing, part.LastWidth / part.Factor, 0);
 }
 
 bool TWarmFlows::Review() {

@@ -62,11 +62,13 @@ class TWarmFlows {
   };
   struct TPart {
     TStage Stage = TStage::Idle;
-    bool IsLetGo = false;  // since it is not of one liquid
-    double Width = 0;      // the range, as a share of the largest flow
-    double LastWidth = 0;  // that the part was solved for
-    double Factor = 0;     // between the two
-    double Hold = 0;       // what nodes hold, as a share of what flows through them
+    bool IsOneLiquid = true;
+    bool HasDifference = false;  // of temperatures
+    bool IsLetGo = false;        // since it was not of one liquid
+    double Width = 0;            // the range, as a share of the largest flow
+    double LastWidth = 0;        // that the part was solved for
+    double Factor = 0;           // between the two
+    double Hold = 0;             // what nodes hold, as a share of what flows through them
     int Steps = 0;
     double Damping = 1;
     double LastChange = 0;  // largest change of temperature in the step before
@@ -106,6 +108,7 @@ class TWarmFlows {
 
   // Gives up a part that has become something else.
   void LetGo(int part);
+  void HoldTemperatures(int part, bool holds);
   void Prepare();
   void PrepareParts();
   void PrepareNodes();
@@ -119,6 +122,7 @@ class TWarmFlows {
 
   void Save(int part);
   void SetBack(int part);
+  static void Enter(TPart& part, TStage stage, double width, double hold);
   void Drift(int part, double width, double hold);
   void Narrow(int part);
   void ReviewPart(int part);

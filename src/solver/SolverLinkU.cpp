@@ -16,6 +16,9 @@
 
 namespace {
 
+// Light and heavy liquid pass each other in a pipe at about this share of √(g·D·Δρ/ρ).
+constexpr double ExchangeCoefficient = 0.5;
+
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
 constexpr int SaltationWarning = 76;
@@ -141,7 +144,28 @@ double TResistancePipe::OutVelocityPressure() const {
 }
 
 void TResistancePipe::UpdateWeight() {
-  FMeanDensity = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
+  const TFluidState& demand = FDemandNode->FState;
+  FColumn = {(FSupplyNode->FState.Density + demand.Density) / 2};
+  if (FSupplyNode->FElevation == FDemandNode->FElevation || !CarriesLiquid() || FMassFlow == 0)
+    return;
+  // A column holds what flows in, whatever that mixes with where it arrives. Only where it flows
+  // more slowly than light and heavy liquid pass each other does it hold something of both ends.
+  double difference = 0;
+  if (FOut.Temperature != demand.Temperature) {
+    const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
+    const double arriving =
+        FSupplyNode->FFluid->PP().Density(psLiquid, FOut.Temperature, pressure).Value;
+    if (arriving > 0) difference = arriving - demand.Density;
+  }
+  const double exchange =
+      FCSA * ExchangeCoefficient *
+      std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand.Density);
+  const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
+  if (!(range > 0)) return;
+  const double share = FMassFlow / range;
+  FColumn.Density += share * difference / 2;
+  FColumn.SupplyShare = (1 + share) / 2;
+  FColumn.OfFlow = (1 - std::pow(share, 4)) / range * difference / 2;
 }
 
 bool TResistancePipe::MayLackDirection() const {
@@ -151,7 +175,7 @@ bool TResistancePipe::MayLackDirection() const {
 }
 
 double TResistancePipe::ElevationPressureDifference() const {
-  return FMeanDensity * Context().Options.Gravity *
+  return FColumn.Density * Context().Options.Gravity *
          (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 

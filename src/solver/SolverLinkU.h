@@ -43,7 +43,13 @@ class TResistancePipe : public TSolverAbstractBase {
   double FOutCSA = 0;
   TFluidState FOut;  // the fluid as it leaves
   double FOldTemperature = 0;
-  double FMeanDensity = 0;  // gives the fluid's weight
+  // The fluid between the ends, which gives the link its weight.
+  struct TColumn {
+    double Density = 0;
+    double SupplyShare = 0.5;  // of it that follows the liquid at the supply node
+    double OfFlow = 0;         // change of density with the flow
+  };
+  TColumn FColumn;
   double FOldPressureLoss = 0;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;

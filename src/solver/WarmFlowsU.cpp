@@ -180,14 +180,18 @@ void TWarmFlows::PrepareLinks() {
 
     const TNodeStep& supply = FNodes[pipe.FSupplyNode->FInternalNumber];
     const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
-    const double weight = pipe.FDhfDq * FContext.Options.Gravity *
-                          (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation) / 2;
-    link.OfSupply = weight * supply.DensitySlope;
-    link.OfDemand = weight * demand.DensitySlope;
+    const double fall =
+        FContext.Options.Gravity * (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
+    const TResistancePipe::TColumn& column = pipe.FColumn;
+    const double stiffness = 1 - pipe.FDhfDq * fall * column.OfFlow;
+    link.Derivative = pipe.FDhfDq / stiffness;
+    link.FlowChange /= stiffness;
+    link.OfSupply = link.Derivative * fall * column.SupplyShare * supply.DensitySlope;
+    link.OfDemand = link.Derivative * fall * (1 - column.SupplyShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
-      link.OfSupply -=
-          supply.ViscositySlope * (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow));
+      link.OfSupply -= supply.ViscositySlope *
+                       (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow)) / stiffness;
   }
 }
 
@@ -196,7 +200,7 @@ void TWarmFlows::AddLink(int number) {
   const TLinkStep& link = FLinks[number];
   const int supply = pipe.FSupplyNode->FInternalNumber;
   const int demand = pipe.FDemandNode->FInternalNumber;
-  const double derivative = pipe.FDhfDq;
+  const double derivative = link.Derivative;
   const double specificHeat = pipe.Inlet().SpecificHeat;
 
   // What the equations of a node take of a change of flow.
@@ -289,7 +293,7 @@ double TWarmFlows::FlowChangeOf(int number) const {
   const TLinkStep& link = FLinks[number];
   const TValuePair& supply = FChanges[pipe.FSupplyNode->FInternalNumber];
   const TValuePair& demand = FChanges[pipe.FDemandNode->FInternalNumber];
-  return link.FlowChange + pipe.FDhfDq * (supply.Second - demand.Second) +
+  return link.FlowChange + link.Derivative * (supply.Second - demand.Second) +
          link.OfSupply * supply.First + link.OfDemand * demand.First;
 }
 

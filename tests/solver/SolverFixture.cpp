@@ -111,13 +111,22 @@ void ExpectBalances(TNetwork& network) {
 
     if (IsPipeKind(from.Kind()) || from.Kind() > 401 || to.Kind() > 401) continue;
     const double drop = from.Float(fmStagnationPressure) - to.Float(fmStagnationPressure);
-    const double density = (from.Float(fmCalculatedDensity) + to.Float(fmCalculatedDensity)) / 2;
     const double rise = to.Float(fmElevation) - from.Float(fmElevation);
     const double loss = pipe.Float(fmPressureLoss);
     ASSERT_TRUE(std::isfinite(loss)) << "pipe " << id;
+    // The column holds the liquid that came in, or where it creeps something of both ends.
+    const double ofNodes = (from.Float(fmCalculatedDensity) + to.Float(fmCalculatedDensity)) / 2;
+    const bool isLiquid = pipe.Integer(fmPhaseState) == 1 && pipe.Integer(fmOutPhaseState) == 1;
+    const bool mixes = std::abs(pipe.Float(fmOutTemperature) - to.Float(fmTemperature)) > 0.01;
+    const double ofPipe =
+        isLiquid && mixes
+            ? (pipe.Float(fmCalculatedDensity) + pipe.Float(fmCalculatedOutDensity)) / 2
+            : ofNodes;
+    const double density = (ofNodes + ofPipe) / 2;
+    const double range = 1e-3 * density + std::abs(ofNodes - ofPipe) / 2;
     EXPECT_NEAR(drop - density * gravity * rise, loss,
                 2e-3 * std::abs(loss) + 1e-5 * std::abs(from.Float(fmStagnationPressure)) +
-                    1e-3 * density * gravity * std::abs(rise))
+                    range * gravity * std::abs(rise))
         << "pipe " << id;
   }
   for (const auto& [id, balance] : balances) {

@@ -53,6 +53,25 @@ TEST(WorkedNetworks, TownLoopUnderAReservoir) {
   EXPECT_NEAR(net.Result("south", fmStagnationPressure), 4.909e5, 100);
 }
 
+TEST(WorkedNetworks, HotAndColdRisersMeetAtTheTop) {
+  // 34.4 kg/m³ over 100 m let the hot one carry 4.10 of 5 kg/s: each column weighs what its own
+  // water does, not what it mixes to.
+  for (const bool isDrawnDown : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("hot", 20, {{fmBoundaryTemperature, 90.0}});
+    net.Pressure("cold", 20, {{fmBoundaryTemperature, 10.0}});
+    net.Junction("mixer", 100).Flow("out", 5, {{fmElevation, 100.0}}).Pipe("mixer", "out");
+    for (const char* riser : {"hot", "cold"})
+      isDrawnDown ? net.Pipe("mixer", riser, Bore(60, 100))
+                  : net.Pipe(riser, "mixer", Bore(60, 100));
+    EXPECT_LE(net.Solve().TotalIterations, 20);
+    const double cold = isDrawnDown ? -net.FlowOf("mixer-cold") : net.FlowOf("cold-mixer");
+    EXPECT_NEAR(cold, 0.898, 0.015);
+    EXPECT_NEAR(net.Result("mixer", fmTemperature), 75.7, 0.3);
+    EXPECT_NEAR(net.Result("mixer", fmStagnationPressure), 10.165e5, 500);
+  }
+}
+
 TEST(WorkedNetworks, WaterCirculatesByItsWarmth) {
   // 10.2 kg/m³ between 70 and 50 °C, 10 m high, drive 0.222 kg/s through the radiator.
   TSolverFixture net;
@@ -94,8 +113,8 @@ TEST(WorkedNetworks, DistrictHeatingWithATower) {
   net.Pipe("top", "end", Bore(25, 40) + CooledBy(60));
   EXPECT_LE(net.Solve().TotalIterations, 20);
   EXPECT_NEAR(net.FlowOf("hot-cold"), 0.192, 0.002);
-  EXPECT_NEAR(net.FlowOf("top-end"), 0.393, 0.01);
-  EXPECT_NEAR(net.Result("cold", fmTemperature), 39.85, 0.3);
+  EXPECT_NEAR(net.FlowOf("top-end"), 0.393, 0.004);
+  EXPECT_NEAR(net.Result("cold", fmTemperature), 39.85, 0.1);
 }
 
 TEST(WorkedNetworks, GasPipeline) {

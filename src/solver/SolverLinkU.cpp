@@ -146,37 +146,46 @@ double TResistancePipe::OutVelocityPressure() const {
 void TResistancePipe::UpdateWeight() {
   const TFluidState& demand = FDemandNode->FState;
   FColumn = {(FSupplyNode->FState.Density + demand.Density) / 2};
-  if (FSupplyNode->FElevation == FDemandNode->FElevation || !CarriesLiquid() || FMassFlow == 0)
+  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
+  if (fall == 0 || !CarriesLiquid() || FMassFlow == 0 || FOut.Temperature == demand.Temperature)
     return;
-  // A column holds what flows in, whatever that mixes with where it arrives. Only where it flows
-  // more slowly than light and heavy liquid pass each other does it hold something of both ends.
-  double difference = 0;
-  if (FOut.Temperature != demand.Temperature) {
-    const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
-    const double arriving =
-        FSupplyNode->FFluid->PP().Density(psLiquid, FOut.Temperature, pressure).Value;
-    if (arriving > 0) difference = arriving - demand.Density;
+  // The column holds what flows in, whatever that mixes with where it arrives.
+  const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
+  const double arriving =
+      FSupplyNode->FFluid->PP().Density(psLiquid, FOut.Temperature, pressure).Value;
+  if (!(arriving > 0)) return;
+  const double difference = arriving - demand.Density;
+  if (fall * difference > 0) {
+    // This drives the flow on, so it never stands still.
+    FColumn = {FColumn.Density + difference / 2, 1};
+    return;
   }
+  // This drives the flow back. Where it is slower than light and heavy liquid pass each other, the
+  // column holds something of both ends, and so finds its rest.
   const double exchange =
       FCSA * ExchangeCoefficient *
       std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand.Density);
   const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
   if (!(range > 0)) return;
   const double share = FMassFlow / range;
-  FColumn.Density += share * difference / 2;
-  FColumn.SupplyShare = (1 + share) / 2;
-  FColumn.OfFlow = (1 - std::pow(share, 4)) / range * difference / 2;
+  FColumn = {FColumn.Density + share * difference / 2, (1 + share) / 2,
+             (1 - std::pow(share, 4)) / range * difference / 2};
+}
+
+double TResistancePipe::ElevationPressureDifference() const {
+  return FColumn.Density * Context().Options.Gravity *
+         (FSupplyNode->FElevation - FDemandNode->FElevation);
+}
+
+double TResistancePipe::Stiffness() const {
+  return 1 - FDhfDq * FColumn.OfFlow * Context().Options.Gravity *
+                 (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 bool TResistancePipe::MayLackDirection() const {
   if (!IsPhysicalPipe()) return false;
   return !CarriesLiquid() || FSupplyNode->FAttachedPipes.size() == 2 ||
          FDemandNode->FAttachedPipes.size() == 2;
-}
-
-double TResistancePipe::ElevationPressureDifference() const {
-  return FColumn.Density * Context().Options.Gravity *
-         (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 void TResistancePipe::SetOutTemperature(double temperature) {

@@ -50,6 +50,7 @@ class TResistancePipe : public TSolverAbstractBase {
     double OfFlow = 0;         // change of density with the flow
   };
   TColumn FColumn;
+  double Stiffness() const;
   double FOldPressureLoss = 0;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;

@@ -183,7 +183,7 @@ void TWarmFlows::PrepareLinks() {
     const double fall =
         FContext.Options.Gravity * (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     const TResistancePipe::TColumn& column = pipe.FColumn;
-    const double stiffness = 1 - pipe.FDhfDq * fall * column.OfFlow;
+    const double stiffness = pipe.Stiffness();
     link.Derivative = pipe.FDhfDq / stiffness;
     link.FlowChange /= stiffness;
     link.OfSupply = link.Derivative * fall * column.SupplyShare * supply.DensitySlope;

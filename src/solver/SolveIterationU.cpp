@@ -332,7 +332,7 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
   const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) *
-                        pipe.Stiffness();
+                        pipe.FColumn.Stiffness;
   // In a narrow pipe even such a change may stand for some pressure.
   const bool isNegligible =
       change <= NegligibleShare * largestFlow &&

@@ -168,18 +168,14 @@ void TResistancePipe::UpdateWeight() {
   const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
   if (!(range > 0)) return;
   const double share = FMassFlow / range;
+  const double gravity = Context().Options.Gravity;
   FColumn = {FColumn.Density + share * difference / 2, (1 + share) / 2,
-             (1 - std::pow(share, 4)) / range * difference / 2};
+             1 - FDhfDq * gravity * fall * difference / 2 * (1 - std::pow(share, 4)) / range};
 }
 
 double TResistancePipe::ElevationPressureDifference() const {
   return FColumn.Density * Context().Options.Gravity *
          (FSupplyNode->FElevation - FDemandNode->FElevation);
-}
-
-double TResistancePipe::Stiffness() const {
-  return 1 - FDhfDq * FColumn.OfFlow * Context().Options.Gravity *
-                 (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 bool TResistancePipe::MayLackDirection() const {

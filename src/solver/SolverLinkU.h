@@ -47,10 +47,9 @@ class TResistancePipe : public TSolverAbstractBase {
   struct TColumn {
     double Density = 0;
     double SupplyShare = 0.5;  // of it that follows the liquid at the supply node
-    double OfFlow = 0;         // change of density with the flow
+    double Stiffness = 1;      // how many times as much pressure a change of flow takes for it
   };
   TColumn FColumn;
-  double Stiffness() const;
   double FOldPressureLoss = 0;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;

@@ -33,8 +33,14 @@ constexpr double LeastDifference = 0.01;  // of temperatures, worth solving for
 constexpr double LargestTemperatureStep = 20;
 constexpr double SettledTemperatureStep = 1;
 constexpr double SettledFlowStep = 10;  // of the width
-constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are halved
+constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are cut
 constexpr double FailedRatio = 0.9;
+
+// Never the same for long, since equal shares lead in circles.
+double UnevenShare(int iteration) {
+  constexpr double goldenRatio = 0.618034;
+  return 0.3 + 0.4 * std::fmod(iteration * goldenRatio, 1.0);
+}
 
 }  // namespace
 
@@ -183,7 +189,7 @@ void TWarmFlows::PrepareLinks() {
     const double fall =
         FContext.Options.Gravity * (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     const TResistancePipe::TColumn& column = pipe.FColumn;
-    const double stiffness = pipe.Stiffness();
+    const double stiffness = column.Stiffness;
     link.Derivative = pipe.FDhfDq / stiffness;
     link.FlowChange /= stiffness;
     link.OfSupply = link.Derivative * fall * column.SupplyShare * supply.DensitySlope;
@@ -435,7 +441,7 @@ void TWarmFlows::ReviewPart(int number) {
   const bool hasFailed = change > 5 * LargestTemperatureStep || part.Steps >= NarrowingSteps ||
                          (part.Steps > 2 && change > FailedRatio * part.LastChange);
   part.LastChange = change;
-  part.Damping = isStuck && part.Damping == 1 ? 0.5 : 1;
+  part.Damping = isStuck && part.Damping == 1 ? UnevenShare(FContext.IterationCount) : 1;
   if (part.Stage == TStage::Direct) {
     if (part.Steps >= DirectSteps && change > SettledTemperatureStep) Widen(number);
     return;

@@ -21,6 +21,8 @@ constexpr double WidenFactor = 200;  // after a drift that came to no end
 constexpr int DirectSteps = 8;       // that a part gets to settle without all this
 constexpr int EasySteps = 2;         // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
+constexpr int MostExactSteps = 15;
+constexpr double EscapeWidth = 0.01;  // after so many
 
 // What nodes hold while they drift, as a share of what flows through them.
 constexpr double FirstHold = 1e-3;
@@ -82,6 +84,12 @@ void TWarmFlows::Begin() {
 void TWarmFlows::HoldTemperatures(int part, bool holds) {
   for (TBaseNode* node : FNetwork.Nodes)
     if (node->FSubnetNumber == part) node->FHoldsTemperature = holds;
+}
+
+bool TWarmFlows::IsExact(int number, double temperatureTolerance) const {
+  const TPart& part = FParts[number];
+  return (part.Stage == TStage::Direct || part.Stage == TStage::Exact) &&
+         part.TemperatureChange <= std::min(temperatureTolerance, LeastDifference);
 }
 
 void TWarmFlows::LetGo(int part) {
@@ -433,7 +441,7 @@ void TWarmFlows::ReviewPart(int number) {
       part.Hold /= 2;
     }
     // Now and then a shorter step, which ends most circles.
-    part.Damping = part.Steps % 4 == 3 ? 0.5 : 1;
+    part.Damping = part.Steps % 4 == 3 ? UnevenShare(FContext.IterationCount) : 1;
     return;
   }
 
@@ -445,6 +453,11 @@ void TWarmFlows::ReviewPart(int number) {
   if (part.Stage == TStage::Direct) {
     if (part.Steps >= DirectSteps && change > SettledTemperatureStep) Widen(number);
     return;
+  }
+  if (part.Stage == TStage::Exact && ++part.ExactSteps > MostExactSteps) {
+    // There is no solution where it looks for one, only flows that drive each other round.
+    part.ExactSteps = 0;
+    return Drift(number, EscapeWidth, DriftHold);
   }
   if (part.Stage == TStage::Exact && isSettled) return;
   if (isSettled) {

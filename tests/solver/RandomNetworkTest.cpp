@@ -103,7 +103,7 @@ TEST(RandomNetworks, WarmWaterThatLosesHeatOnItsWaySettles) {
       for (const int id : net.Network.GetPipeNumbers()) {
         if (++count % 3 == 0) net.Network.Row(id).SetProperties(PipeInTheOpen());
       }
-      EXPECT_LE(net.Solve().TotalIterations, 100);
+      EXPECT_LE(net.Solve().TotalIterations, 60);
     }
 }
 
@@ -114,7 +114,7 @@ TEST(RandomNetworks, WarmAlcoholAndColdWaterMeet) {
     net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
     BuildGrid(net.Network, {.Side = 4, .Seed = seed, .SecondFeed = 50});
     net.Network.Row(net.Network.GetNodeNumbers().back()).SetValue(fmFluid, "ethanol");
-    EXPECT_LE(net.Solve().TotalIterations, 100);
+    EXPECT_LE(net.Solve().TotalIterations, 60);
   }
 }
 

@@ -42,6 +42,7 @@ void TSolveRun::Rebuild() {
     FErrors.push_back(ceNotSolvable);
   }
   RemoveClosedPipes();
+  SetTemperatureLevels();
   OrderNodesAndPipes();
   InitializeEquations();
 }
@@ -201,8 +202,6 @@ void TSolveRun::UpdateFlows() {
         pipe->FKind != GasRegulatorKind) {
       pipe->FStatus = esClosed;
       hasClosed = true;
-      // Heat that goes into a standing liquid makes no steady state.
-      if (pipe->FHeatLossModel == 2) FClosedPipes.push_back(pipe->ElementId());
     }
   }
   if (hasClosed) Rebuild();

@@ -449,7 +449,7 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (!isFixed) {
     const bool wasLiquid = FState.PhaseState == psLiquid;
     FState.PhaseState = property.Phase(temperature, pressure);
-    // Temperatures on the way to the solution may be lower than any that it has.
+    // As at the outlet of a link.
     if (wasLiquid && FState.PhaseState == psSolid) {
       FState.PhaseState = psLiquid;
       FPhaseError = Context().CanConverge() ? feSolidPhase : 0;

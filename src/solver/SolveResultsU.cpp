@@ -63,6 +63,7 @@ void TSolveRun::ReportImpossibleStates() {
     if (boundary && boundary->HasImpossiblePressure()) error = ceNegativePressure;
     if (error == 0 && (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero)))
       error = ceNegativeTemperature;
+    if (error == 0 && state.PhaseState == psSolid) error = ceSolidPhase;
     // Heat that finds no way out of a ring warms it without end.
     if (error == 0 && state.Temperature > HottestFluid) error = ceNotSolvable;
     if (error > 0 && reported.insert(object.ElementId()).second)

@@ -66,6 +66,8 @@ class TSolveRun {
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
   void PipeHasTurned(TResistancePipe& pipe);
+  // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
+  void CloseIdlePipes();
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 

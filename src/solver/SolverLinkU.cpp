@@ -350,8 +350,9 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
     FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
 
-  // Whether it really freezes is for the node to say.
-  if (FOut.PhaseState == psSolid && in.PhaseState == psLiquid) FOut.PhaseState = psLiquid;
+  // Temperatures on the way to the solution may be lower than any that it has.
+  if (FOut.PhaseState == psSolid && in.PhaseState == psLiquid && !Context().IsFinal)
+    FOut.PhaseState = psLiquid;
 
   // A liquid well above its vapour pressure has nothing to boil off.
   constexpr double NearBoiling = 1.1;

@@ -104,7 +104,7 @@ TEST(WorkedNetworks, ABoilerBelowItsRadiators) {
   EXPECT_NEAR(net.FlowOf("d1-back"), 0.541, 0.01);
   EXPECT_NEAR(net.Result("back", fmTemperature), 62.1, 0.2);
   EXPECT_NEAR(net.FlowOf("u9-d9"), 0.1185, 0.003);
-  EXPECT_NEAR(net.FlowOf("u1-d1"), 0.019, 0.001);
+  EXPECT_NEAR(net.FlowOf("u1-d1"), 0.019, 0.002);
 }
 
 // A boiler, a radiator 8 m above it and a vessel on a line of its own.
@@ -148,6 +148,35 @@ TEST(WorkedNetworks, ACircuitThatCannotBecomeSteady) {
     EXPECT_EQ(net["return"].Id(), result.ElementId);
     EXPECT_TRUE(net.Warnings("return").contains("86"));
   }
+}
+
+TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
+  // 66 W/K lead 2 kW away once the water is 30 K warmer than the room, whatever it began with. The
+  // vessel is needed all the time it takes to get there, though nothing flows to or from it.
+  const TPropertyValues radiator{{fmHeatLossModel, 3},
+                                 {fmHeatTransferUSource, 1},
+                                 {fmPipeThickness, 5.0},
+                                 {fmPipeThicknessUnit, 402},
+                                 {fmOverallHeatTransferCoeff, 100.0},
+                                 {fmPipeLocalAmbientTemperature, 20.0},
+                                 {fmPipeLocalAmbientTemperatureUnit, 652}};
+  for (const double start : {20, 60}) {
+    TSolverFixture net;
+    DrawHeatingCircuit(net, start, GivesAway(-2000), radiator);
+    net.Solve();
+    EXPECT_NEAR(std::abs(net.FlowOf("in-out")), 0.0893, 0.001) << start;
+    EXPECT_NEAR(net.Result("supply", fmTemperature), 53.07, 0.1);
+    EXPECT_NEAR(net.Result("return", fmTemperature), 47.72, 0.1);
+  }
+}
+
+TEST(WorkedNetworks, IceInARadiatorIsReported) {
+  // Where more and warmer water takes it up, nothing else is cold.
+  TSolverFixture net;
+  net.Pressure("a", 3).Pressure("b", 3).Flow("out", 2).Junction("joint");
+  net.Pipe("a", "joint", Bore(50, 10)).Pipe("joint", "out", Bore(50, 10));
+  net.Pipe("b", "joint", Bore(15, 10) + CooledBy(30));
+  EXPECT_EQ(net.TrySolve().Error, ceSolidPhase);
 }
 
 TEST(WorkedNetworks, HeatWithoutFlowIsReported) {

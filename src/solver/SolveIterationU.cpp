@@ -23,9 +23,9 @@ constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the lar
 // Once it is known which way the liquids go, their temperatures are solved for with the flows;
 // those that have not settled by the other one need more than that.
 constexpr int WarmFlowsIteration = 2;
+constexpr int WidenIteration = 16;
 // The first one that has flows to heat.
 constexpr int FirstHeatIteration = 2;
-constexpr int WidenIteration = 16;
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {

@@ -161,7 +161,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   FFluidChanged = false;
   if (inPipes.empty()) return;
   const bool wasLiquid = FState.PhaseState == psLiquid;
-  const bool holdsTemperature = FHoldsTemperature && IsLiquid();
+  const bool holdsTemperature = (FHoldsTemperature || FSetsLevel) && IsLiquid();
   const double oldTemperature = FState.Temperature;
   const TResistancePipe& first = *inPipes[0];
   const bool takesStaticState = FKind == ConnectorKind || FKind == ThreeWayValveKind;
@@ -446,7 +446,15 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   const TEvaluated now{FFluid, FFluid->Version(), temperature, pressure, FState.PhaseState};
   if (IsGasPhase(FState.PhaseState) && FEvaluated.IsNearly(now) && !Context().IsFinal) return;
 
-  if (!isFixed) FState.PhaseState = property.Phase(temperature, pressure);
+  if (!isFixed) {
+    const bool wasLiquid = FState.PhaseState == psLiquid;
+    FState.PhaseState = property.Phase(temperature, pressure);
+    // As at the outlet of a link.
+    if (wasLiquid && FState.PhaseState == psSolid) {
+      FState.PhaseState = psLiquid;
+      FPhaseError = Context().CanConverge() ? feSolidPhase : 0;
+    }
+  }
   if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {
     if (!Context().CanConverge()) return;
     if (FState.PhaseState == psSolid) {

@@ -24,6 +24,8 @@ constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the lar
 // those that have not settled by the other one need more than that.
 constexpr int WarmFlowsIteration = 2;
 constexpr int WidenIteration = 16;
+// The first one that has flows to heat.
+constexpr int FirstHeatIteration = 2;
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -71,6 +73,7 @@ bool TSolveRun::RunIteration() {
     node->FFluidChanged = false;
   }
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FInternalCriticalErr = 0;
+  StirIdlePipes();
 
   TLossOutcome outcome;
   {
@@ -119,6 +122,25 @@ bool TSolveRun::RunIteration() {
   if (!FConverged && FSolver.Observer)
     FUserCancelled = FSolver.Observer->OnIteration(FContext.IterationCount);
   return FConverged;
+}
+
+void TSolveRun::StirIdlePipes() {
+  constexpr double idleLoss = 1;         // Pa
+  constexpr double smallestFlow = 1e-6;  // kg/s
+  const int iteration = FContext.IterationCount;
+  const int fixedHeatIteration = FContext.HeatTransferStartIteration();
+  if (iteration != FirstHeatIteration && iteration != fixedHeatIteration) return;
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    if (pipe->FHeatLossModel == 0 || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid()) continue;
+    const bool isFixed = pipe->FHeatLossModel == 2;
+    if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
+    const bool isIdle = pipe->FMassFlow == 0 || (isFixed && pipe->FPressureLoss < idleLoss);
+    if (!isIdle) continue;
+    if (pipe->FMassFlow == 0) pipe->FMassFlow = smallestFlow;
+    const double rise = pipe->FDemandNode->FElevation - pipe->FSupplyNode->FElevation;
+    if (rise * pipe->FHeatDirection < 0) pipe->SwapNodes(true);
+    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  }
 }
 
 void TSolveRun::OrderByFlow() {

@@ -285,7 +285,16 @@ void TResistancePipe::DoFixedHeatTransfer() {
     FOut.Quality = Inlet().Quality;
     return;
   }
-  ApplyHeat(HeatedFlow(), FFixedHeattransferred);
+  double heat = FFixedHeattransferred;
+  if (!Context().IsFinal) {
+    // Where warmth alone drives the flow there is next to none when the heat begins. All of it at
+    // once would freeze or boil away what there is, so it may change the temperature by 10 K, and
+    // ten times as much in each iteration after that.
+    const int steps = Context().IterationCount - Context().HeatTransferStartIteration();
+    const double largest = std::pow(10, steps + 1) * std::abs(FMassFlow) * Inlet().SpecificHeat;
+    heat = std::clamp(heat, -largest, largest);
+  }
+  ApplyHeat(HeatedFlow(), heat);
 }
 
 TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {
@@ -369,6 +378,10 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   const bool mayChange = in.PhaseState == 15 || in.PhaseState == 16;
   if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
     FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
+
+  // Temperatures on the way to the solution may be lower than any that it has.
+  if (FOut.PhaseState == psSolid && in.PhaseState == psLiquid && !Context().IsFinal)
+    FOut.PhaseState = psLiquid;
 
   // A liquid well above its vapour pressure has nothing to boil off.
   constexpr double NearBoiling = 1.1;

@@ -39,6 +39,7 @@ class TBaseNode : public TSolverAbstractBase {
   bool FHasChecked = false;
   bool FFluidChanged = false;
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
+  bool FSetsLevel = false;         // a liquid has its starting temperature here, whatever arrives
   int FDataEntryError = 0;
   int FPPStatus = 0;    // of the last property update
   int FPhaseError = 0;  // the fluid is frozen here or has no phase at all

@@ -156,7 +156,7 @@ void TWarmFlows::PrepareNodes() {
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
     if (pipe->FMassFlow != 0 && pipe->FDemandNode->IsLiquid() && Holds(pipe->FSubnetNumber))
-      node.IsFixed = false;
+      node.IsFixed = pipe->FDemandNode->FSetsLevel;
   }
 }
 

@@ -219,9 +219,9 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
-double TBaseNode::DensitySlope() const {
+double TBaseNode::DensitySlope(double at) const {
   const double pressure = std::max(FState.StagnationPressure, AtmosphericPressure());
-  return SlopeAt(FState.Temperature, [&](double temperature) {
+  return SlopeAt(at, [&](double temperature) {
     return FFluid->PP().Density(psLiquid, temperature, pressure).Value;
   });
 }

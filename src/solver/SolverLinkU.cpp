@@ -155,22 +155,20 @@ void TResistancePipe::UpdateWeight() {
       FSupplyNode->FFluid->PP().Density(psLiquid, FOut.Temperature, pressure).Value;
   if (!(arriving > 0)) return;
   const double difference = arriving - demand.Density;
-  if (fall * difference > 0) {
-    // This drives the flow on, so it never stands still.
-    FColumn = {FColumn.Density + difference / 2, 1};
-    return;
+  double share = 1;
+  // What drives the flow on never stands still.
+  if (fall * difference < 0) {
+    // Where the flow is slower than light and heavy liquid pass each other, the column holds
+    // something of both ends, and so finds its rest.
+    const double exchange =
+        FCSA * ExchangeCoefficient *
+        std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand.Density);
+    const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
+    share = FMassFlow / range;
+    FColumn.OfFlow = (1 - std::pow(share, 4)) / range * difference / 2;
   }
-  // This drives the flow back. Where it is slower than light and heavy liquid pass each other, the
-  // column holds something of both ends, and so finds its rest.
-  const double exchange =
-      FCSA * ExchangeCoefficient *
-      std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand.Density);
-  const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
-  if (!(range > 0)) return;
-  const double share = FMassFlow / range;
-  const double gravity = Context().Options.Gravity;
-  FColumn = {FColumn.Density + share * difference / 2, (1 + share) / 2,
-             1 - FDhfDq * gravity * fall * difference / 2 * (1 - std::pow(share, 4)) / range};
+  FColumn.Density += share * difference / 2;
+  FColumn.ArrivingShare = share / 2;
 }
 
 double TResistancePipe::ElevationPressureDifference() const {

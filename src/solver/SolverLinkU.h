@@ -46,8 +46,9 @@ class TResistancePipe : public TSolverAbstractBase {
   // The fluid between the ends, which gives the link its weight.
   struct TColumn {
     double Density = 0;
-    double SupplyShare = 0.5;  // of it that follows the liquid at the supply node
-    double Stiffness = 1;      // how many times as much pressure a change of flow takes for it
+    double ArrivingShare = 0;  // of it that is as warm as what leaves the link
+    double OfFlow = 0;         // how its density follows the flow, temperatures held
+    double Stiffness = 1;      // how many times as much pressure a change of flow takes for it all
   };
   TColumn FColumn;
   double FOldPressureLoss = 0;

@@ -147,7 +147,7 @@ void TWarmFlows::PrepareNodes() {
     TBaseNode& node = *FNetwork.Nodes[i];
     FNodes[i] = {};
     if (!Holds(node.FSubnetNumber) || !node.IsLiquid() || !node.FFluid) continue;
-    FNodes[i].DensitySlope = node.DensitySlope();
+    FNodes[i].DensitySlope = node.DensitySlope(node.FState.Temperature);
     FNodes[i].ViscositySlope = node.ViscositySlope();
     // What feeds the network and gets nothing has the temperature that was entered, or that an
     // element passes on from its other side.
@@ -162,7 +162,7 @@ void TWarmFlows::PrepareNodes() {
 
 void TWarmFlows::PrepareLinks() {
   for (size_t i = 0; i < FLinks.size(); ++i) {
-    const TResistancePipe& pipe = *FNetwork.Pipes[i];
+    TResistancePipe& pipe = *FNetwork.Pipes[i];
     const TPart& part = FParts[pipe.FSubnetNumber];
     if (part.Stage == TStage::Idle) continue;
     TLinkStep& link = FLinks[i];
@@ -183,8 +183,9 @@ void TWarmFlows::PrepareLinks() {
     link.Arrival = entering;
     link.ArrivalOfSupply = 1;
     link.HeatOfFlow = link.ForwardSlope * entering;
+    TResistancePipe::TOutletSlopes outlet;
     if (link.Flow > 0) {
-      const TResistancePipe::TOutletSlopes outlet = pipe.OutletSlopes();
+      outlet = pipe.OutletSlopes();
       const double share = link.Flow / link.Forward;
       const double gain = pipe.FOut.Temperature - entering;
       link.Arrival += share * gain;
@@ -196,16 +197,25 @@ void TWarmFlows::PrepareLinks() {
     const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
     const double fall =
         FContext.Options.Gravity * (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
-    const TResistancePipe::TColumn& column = pipe.FColumn;
-    const double stiffness = column.Stiffness;
-    link.Derivative = pipe.FDhfDq / stiffness;
-    link.FlowChange /= stiffness;
-    link.OfSupply = link.Derivative * fall * column.SupplyShare * supply.DensitySlope;
-    link.OfDemand = link.Derivative * fall * (1 - column.SupplyShare) * demand.DensitySlope;
+    TResistancePipe::TColumn& column = pipe.FColumn;
+    double arriving = 0;
+    if (column.ArrivingShare > 0) {
+      const double warming = pipe.FOut.Temperature == entering
+                               ? supply.DensitySlope
+                               : pipe.FSupplyNode->DensitySlope(pipe.FOut.Temperature);
+      arriving = column.ArrivingShare * warming;
+      column.OfFlow += arriving * outlet.Flow / link.Flow;
+    }
+    column.Stiffness = 1 - pipe.FDhfDq * fall * column.OfFlow;
+    link.Derivative = pipe.FDhfDq / column.Stiffness;
+    link.FlowChange /= column.Stiffness;
+    const double weight = link.Derivative * fall;
+    link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
+    link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
       link.OfSupply -= supply.ViscositySlope *
-                       (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow)) / stiffness;
+                       (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow)) / column.Stiffness;
   }
 }
 

@@ -31,6 +31,8 @@ constexpr double LargestHold = 10;
 constexpr double SettledHold = 0.02;
 constexpr int DriftSteps = 60;
 
+// Of a link whose heat drives it on. With none at all any flow would do.
+constexpr double LeastStiffness = 0.1;
 constexpr double LeastDifference = 0.01;  // of temperatures, worth solving for
 constexpr double LargestTemperatureStep = 20;
 constexpr double SettledTemperatureStep = 1;
@@ -206,7 +208,7 @@ void TWarmFlows::PrepareLinks() {
       arriving = column.ArrivingShare * warming;
       column.OfFlow += arriving * outlet.Flow / link.Flow;
     }
-    column.Stiffness = 1 - pipe.FDhfDq * fall * column.OfFlow;
+    column.Stiffness = std::max(LeastStiffness, 1 - pipe.FDhfDq * fall * column.OfFlow);
     link.Derivative = pipe.FDhfDq / column.Stiffness;
     link.FlowChange /= column.Stiffness;
     const double weight = link.Derivative * fall;

@@ -19,6 +19,9 @@ namespace {
 // Light and heavy liquid pass each other in a pipe at about this share of √(g·D·Δρ/ρ).
 constexpr double ExchangeCoefficient = 0.5;
 
+// Of a link whose heat drives it on. With none at all any flow would do.
+constexpr double LeastStiffness = 0.1;
+
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
 constexpr int SaltationWarning = 76;
@@ -143,22 +146,36 @@ double TResistancePipe::OutVelocityPressure() const {
   return OutletDensity() * velocity * velocity / 2;
 }
 
+double TResistancePipe::ArrivingDensity() const {
+  const TFluidState& demand = FDemandNode->FState;
+  const bool isLiquid = CarriesLiquid();
+  const bool isGas = IsGasPhase(Inlet().PhaseState) && IsGasPhase(demand.PhaseState);
+  if (!isLiquid && !isGas) {
+    const bool hasPhases = IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(demand.PhaseState);
+    return hasPhases ? demand.Density : FOut.Density;
+  }
+  if (FOut.Temperature == demand.Temperature && FSupplyNode->HasFluidOf(*FDemandNode))
+    return demand.Density;
+  const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
+  return FSupplyNode->FFluid->PP()
+      .Density(isLiquid ? psLiquid : psGas, FOut.Temperature, pressure)
+      .Value;
+}
+
 void TResistancePipe::UpdateWeight() {
   const TFluidState& demand = FDemandNode->FState;
   FColumn = {(FSupplyNode->FState.Density + demand.Density) / 2};
+  FTangent = FDhfDq;
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
-  if (fall == 0 || !CarriesLiquid() || FMassFlow == 0 || FOut.Temperature == demand.Temperature)
-    return;
+  if (fall == 0 || FMassFlow == 0) return;
   // The column holds what flows in, whatever that mixes with where it arrives.
-  const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
-  const double arriving =
-      FSupplyNode->FFluid->PP().Density(psLiquid, FOut.Temperature, pressure).Value;
-  if (!(arriving > 0)) return;
+  const double arriving = ArrivingDensity();
+  if (!(arriving > 0) || arriving == demand.Density) return;
   const double difference = arriving - demand.Density;
   double share = 1;
   // What drives the flow on never stands still.
   if (fall * difference < 0) {
-    // Where the flow is slower than light and heavy liquid pass each other, the column holds
+    // Where the flow is slower than light and heavy fluid pass each other, the column holds
     // something of both ends, and so finds its rest.
     const double exchange =
         FCSA * ExchangeCoefficient *
@@ -169,6 +186,13 @@ void TResistancePipe::UpdateWeight() {
   }
   FColumn.Density += share * difference / 2;
   FColumn.ArrivingShare = share / 2;
+  UpdateTangent();
+}
+
+void TResistancePipe::UpdateTangent() {
+  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
+  const double stiffness = 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow;
+  FTangent = FDhfDq / std::max(LeastStiffness, stiffness);
 }
 
 double TResistancePipe::ElevationPressureDifference() const {

@@ -90,8 +90,8 @@ class TBaseNode : public TSolverAbstractBase {
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
-  double DensitySlope(double temperature) const;    // of a liquid with its temperature, kg/(m³·K)
-  double ViscositySlope() const;  // likewise, as a share of the viscosity, 1/K
+  double DensitySlope(double temperature) const;  // of a liquid with its temperature, kg/(m³·K)
+  double ViscositySlope() const;                  // likewise, as a share of the viscosity, 1/K
   // What enters the network here beside what the links bring.
   struct THeatSource {
     double Capacity = 0;  // W/K

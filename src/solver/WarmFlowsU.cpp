@@ -31,8 +31,6 @@ constexpr double LargestHold = 10;
 constexpr double SettledHold = 0.02;
 constexpr int DriftSteps = 60;
 
-// Of a link whose heat drives it on. With none at all any flow would do.
-constexpr double LeastStiffness = 0.1;
 constexpr double LeastDifference = 0.01;  // of temperatures, worth solving for
 constexpr double LargestTemperatureStep = 20;
 constexpr double SettledTemperatureStep = 1;
@@ -197,27 +195,26 @@ void TWarmFlows::PrepareLinks() {
 
     const TNodeStep& supply = FNodes[pipe.FSupplyNode->FInternalNumber];
     const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
-    const double fall =
-        FContext.Options.Gravity * (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     TResistancePipe::TColumn& column = pipe.FColumn;
     double arriving = 0;
     if (column.ArrivingShare > 0) {
       const double warming = pipe.FOut.Temperature == entering
-                               ? supply.DensitySlope
-                               : pipe.FSupplyNode->DensitySlope(pipe.FOut.Temperature);
+                                 ? supply.DensitySlope
+                                 : pipe.FSupplyNode->DensitySlope(pipe.FOut.Temperature);
       arriving = column.ArrivingShare * warming;
       column.OfFlow += arriving * outlet.Flow / link.Flow;
     }
-    column.Stiffness = std::max(LeastStiffness, 1 - pipe.FDhfDq * fall * column.OfFlow);
-    link.Derivative = pipe.FDhfDq / column.Stiffness;
-    link.FlowChange /= column.Stiffness;
-    const double weight = link.Derivative * fall;
+    const double tangent = pipe.FTangent;
+    pipe.UpdateTangent();
+    link.FlowChange *= pipe.FTangent / tangent;
+    const double weight = pipe.FTangent * FContext.Options.Gravity *
+                          (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
     link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
-      link.OfSupply -= supply.ViscositySlope *
-                       (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow)) / column.Stiffness;
+      link.OfSupply -= supply.ViscositySlope * (2 * pipe.FPressureLoss * pipe.FTangent -
+                                                std::abs(link.Flow) * pipe.FTangent / pipe.FDhfDq);
   }
 }
 
@@ -226,7 +223,7 @@ void TWarmFlows::AddLink(int number) {
   const TLinkStep& link = FLinks[number];
   const int supply = pipe.FSupplyNode->FInternalNumber;
   const int demand = pipe.FDemandNode->FInternalNumber;
-  const double derivative = link.Derivative;
+  const double derivative = pipe.FTangent;
   const double specificHeat = pipe.Inlet().SpecificHeat;
 
   // What the equations of a node take of a change of flow.
@@ -319,7 +316,7 @@ double TWarmFlows::FlowChangeOf(int number) const {
   const TLinkStep& link = FLinks[number];
   const TValuePair& supply = FChanges[pipe.FSupplyNode->FInternalNumber];
   const TValuePair& demand = FChanges[pipe.FDemandNode->FInternalNumber];
-  return link.FlowChange + link.Derivative * (supply.Second - demand.Second) +
+  return link.FlowChange + pipe.FTangent * (supply.Second - demand.Second) +
          link.OfSupply * supply.First + link.OfDemand * demand.First;
 }
 
@@ -366,7 +363,7 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
     const double pressureChange = FChanges[pipe.FSupplyNode->FInternalNumber].Second -
                                   FChanges[pipe.FDemandNode->FInternalNumber].Second;
     pipe.FQwFlow = FLinks[i].Flow + FParts[pipe.FSubnetNumber].Share *
-                                        (FlowChangeOf(int(i)) - pipe.FDhfDq * pressureChange);
+                                        (FlowChangeOf(int(i)) - pipe.FTangent * pressureChange);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];

@@ -88,7 +88,6 @@ class TWarmFlows {
   struct TLinkStep {
     double Flow = 0;
     double FlowChange = 0;  // with pressures and temperatures held
-    double Derivative = 0;  // of the flow with the pressure difference
     double Forward = 0;     // flow that brings liquid to the demand node, and its slope
     double ForwardSlope = 0;
     double Backward = 0;

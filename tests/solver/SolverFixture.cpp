@@ -114,14 +114,10 @@ void ExpectBalances(TNetwork& network) {
     const double rise = to.Float(fmElevation) - from.Float(fmElevation);
     const double loss = pipe.Float(fmPressureLoss);
     ASSERT_TRUE(std::isfinite(loss)) << "pipe " << id;
-    // The column holds the liquid that came in, or where it creeps something of both ends.
+    // The column holds the fluid that came in, or where it creeps something of both ends.
     const double ofNodes = (from.Float(fmCalculatedDensity) + to.Float(fmCalculatedDensity)) / 2;
-    const bool isLiquid = pipe.Integer(fmPhaseState) == 1 && pipe.Integer(fmOutPhaseState) == 1;
-    const bool mixes = std::abs(pipe.Float(fmOutTemperature) - to.Float(fmTemperature)) > 0.01;
     const double ofPipe =
-        isLiquid && mixes
-            ? (pipe.Float(fmCalculatedDensity) + pipe.Float(fmCalculatedOutDensity)) / 2
-            : ofNodes;
+        (pipe.Float(fmCalculatedDensity) + pipe.Float(fmCalculatedOutDensity)) / 2;
     const double density = (ofNodes + ofPipe) / 2;
     const double range = 1e-3 * density + std::abs(ofNodes - ofPipe) / 2;
     EXPECT_NEAR(drop - density * gravity * rise, loss,

@@ -1,4 +1,5 @@
 #include "solver/SolverFixture.h"
+#include "solver/PipeTypesU.h"
 
 #include <gtest/gtest.h>
 
@@ -116,8 +117,13 @@ void ExpectBalances(TNetwork& network) {
     ASSERT_TRUE(std::isfinite(loss)) << "pipe " << id;
     // The column holds the fluid that came in, or where it creeps something of both ends.
     const double ofNodes = (from.Float(fmCalculatedDensity) + to.Float(fmCalculatedDensity)) / 2;
-    const double ofPipe =
-        (pipe.Float(fmCalculatedDensity) + pipe.Float(fmCalculatedOutDensity)) / 2;
+    // Where a gas leaves a pipe it is as dense as the pressure there makes it.
+    const double entering = pipe.Float(fmCalculatedDensity);
+    const double leaving =
+        IsGasPhase(pipe.Integer(fmOutPhaseState))
+            ? entering * to.Float(fmStagnationPressure) / from.Float(fmStagnationPressure)
+            : pipe.Float(fmCalculatedOutDensity);
+    const double ofPipe = (entering + leaving) / 2;
     const double density = (ofNodes + ofPipe) / 2;
     const double range = 1e-3 * density + std::abs(ofNodes - ofPipe) / 2;
     EXPECT_NEAR(drop - density * gravity * rise, loss,

@@ -257,7 +257,8 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
                        .PhaseState = FOriginal.PhaseState,
                        .Quality = IsGasPhase(FOriginal.PhaseState) ? 1 : FOriginal.Quality,
                        .Solid = solid,
-                       .SolidCw = cw};
+                       .SolidCw = cw,
+                       .SolidSpecificHeat = FPhases.HeavySpecificHeat};
   }
   FExternalInflow.MassFlow = -FMassFlow;
   return &FExternalInflow;
@@ -364,6 +365,19 @@ void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
 }
 
+void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
+  const TSlurrySolid& solid = FSolid->Particles;
+  // They depend neither on the pipe nor on the density.
+  constexpr double anyD015 = 1;
+  constexpr double anyDensity = 2.65;
+  const TFourComponents sizes = solid.UseSizeDistribution
+                                    ? FitSieveFourComponents(solid.Sieves, anyD015, anyDensity)
+                                    : SplitRosinRammlerFourComponents(
+                                          1000 * solid.D50, 1000 * solid.D85, anyD015, anyDensity);
+  element.SetFloat(fmMaximumParticleSizeD100, sizes.D100 / 1000);
+  element.SetFloat(fmD80Size, sizes.D80 / 1000);
+}
+
 void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   TBaseNode::AssignResults(element);
@@ -394,6 +408,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     } else if ((correlation == 0 || correlation == 2) && hasSizes) {
       AddWarning(bwSizeDistribution);
     }
+    AssignLargestSizes(element);
   }
   if (FIsSonic && FOriginalKind != bkKnownFlow) {
     const double excess =

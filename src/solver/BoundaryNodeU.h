@@ -66,6 +66,7 @@ class TBoundaryNode : public TBaseNode {
   const TExternalInflow* ExternalInflow() override;
 
  private:
+  void AssignLargestSizes(const TElementRow& element) const;
   void ReadPhase(const TElementRow& element);
   void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);

@@ -37,6 +37,10 @@ TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
   }
 }
 
+double TPipeLossInput::FlowArea() const {
+  return Area > 0 ? Area : QuarterPi * Diameter * Diameter;
+}
+
 TPipeLossResult CalculateZeroPipePressureLoss() {
   TPipeLossResult result;
   result.UpdateOutlet = true;
@@ -48,8 +52,7 @@ TPipeLossResult CalculateDarcyPressureLoss(const TPipeLossInput& pipe) {
   if (!(pipe.Diameter > 0)) return result;
   const double flow = pipe.MassFlow;
   const double secondFlow = SecondFlowRatio * flow;
-  const double circle = QuarterPi * pipe.Diameter * pipe.Diameter;
-  const double area = pipe.Area > 0 ? pipe.Area : circle;
+  const double area = pipe.FlowArea();
   const double perFlow =
       pipe.Viscosity > 0 ? pipe.Diameter / (area * pipe.Viscosity) : 0;  // Re of 1 kg/s
 
@@ -96,7 +99,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
 TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   TPipeLossResult result;
   result.CorrelationName = "Shell-MIT";
-  const double area = pipe.Area > 0 ? pipe.Area : QuarterPi * pipe.Diameter * pipe.Diameter;
+  const double area = pipe.FlowArea();
   result.ReynoldsNo = CalculateReynoldsNo(
       {pipe.Density, pipe.Viscosity, pipe.MassFlow / (pipe.Density * area), pipe.Diameter});
   if (!(result.ReynoldsNo > 0)) return result;
@@ -149,8 +152,9 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
     at.MassFlow *= flowRatio;
     friction = rheology.Equation == 13 ? CalculateBinghamFrictionFactor(at, rheology)
                                        : CalculatePowerLawFrictionFactor(at, rheology);
-    return EightOverPiSquared * friction.FrictionFactor * at.Length * at.MassFlow *
-           std::abs(at.MassFlow) / (at.Density * std::pow(at.Diameter, 5));
+    const double area = at.FlowArea();
+    return 0.5 * friction.FrictionFactor * at.Length * at.MassFlow * std::abs(at.MassFlow) /
+           (at.Density * at.Diameter * area * area);
   };
   TDarcyFriction friction;
   const double secondLoss = loss(SecondFlowRatio, friction);
@@ -171,7 +175,7 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
   const double k = rheology.ViscosityCoefficient;
   const double n = rheology.Exponent;
   if (!(flow > 0 && diameter > 0 && pipe.Density > 0 && k > 0 && n > 0)) return result;
-  const double velocity = flow / (pipe.Density * QuarterPi * diameter * diameter);
+  const double velocity = flow / (pipe.Density * pipe.FlowArea());
   const double reynoldsNo = 8 * std::pow(diameter, n) * std::pow(velocity, 2 - n) * pipe.Density /
                             (k * std::pow((3 * n + 1) * 2 / n, n));
   if (!(reynoldsNo > 0) || !std::isfinite(reynoldsNo)) return result;
@@ -197,7 +201,7 @@ TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
   const double diameter = pipe.Diameter;
   const double viscosity = rheology.ViscosityCoefficient;
   if (!(pipe.MassFlow > 0 && diameter > 0 && pipe.Density > 0 && viscosity > 0)) return result;
-  const double velocity = pipe.MassFlow / (QuarterPi * pipe.Density * diameter * diameter);
+  const double velocity = pipe.MassFlow / (pipe.Density * pipe.FlowArea());
   const double reynoldsNo = pipe.Density * velocity * diameter / viscosity;
   if (!(reynoldsNo > 0)) return result;
   result.ReynoldsNo = reynoldsNo;

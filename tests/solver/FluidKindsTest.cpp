@@ -9,17 +9,30 @@
 
 namespace {
 
-TEST(FluidKinds, SettlingSlurry) {
-  TSolverFixture net;
-  net.Properties.Solids().AddSolid(TPPSolid{.Name = "sand",
-                                            .Density = 2650,
-                                            .BulkDensity = 1590,
+struct TSlurryFixture : TSolverFixture {
+  TSlurryFixture() {
+    for (const auto& [name, density] : {std::pair{"sand", 2650.0}, {"magnetite", 5170.0}})
+      Properties.Solids().AddSolid(TPPSolid{.Name = name,
+                                            .Density = density,
+                                            .BulkDensity = 0.6 * density,
                                             .SpecificHeat = 830,
                                             .ShapeFactor = 0.26,
                                             .SlidingCoefficient = 0.4});
-  const TPropertyValues slurry{{fmFluidType, 4},   {fmNNSolid, "sand"}, {fmNNSolidPercent, 20.0},
-                               {fmNNSolidBy, 0},   {fmNNSizeD50, 0.2},  {fmNNSizeD85, 0.4},
-                               {fmNNSizeUnit, 402}};
+  }
+};
+
+// d50 in mm
+TPropertyValues Slurry(const char* solid = "sand", double weightPercent = 20, double d50 = 0.2) {
+  return {{fmFluidType, 4},   {fmNNSolid, solid}, {fmNNSolidPercent, weightPercent},
+          {fmNNSolidBy, 0},   {fmNNSizeD50, d50}, {fmNNSizeD85, 2 * d50},
+          {fmNNSizeUnit, 402}};
+}
+
+const TPropertyValues Paste{{fmFluid, "tailings paste 65 wt%"}};
+
+TEST(FluidKinds, SettlingSlurry) {
+  TSlurryFixture net;
+  const TPropertyValues slurry = Slurry();
   net.Flow("in", -60, slurry).Pressure("out", 2);
   net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
   net.Solve();
@@ -27,6 +40,9 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedDensity), 1 / (0.2 / 2650 + 0.8 / 998.3), 1);
   EXPECT_EQ(net["in-out"].Text(fmPressureLossCorrelationName), "Durand");
   EXPECT_GT(net.Result("in-out", fmPipeMaxDepositionVelocity), 0.5);
+  // 80 % are finer, in a distribution through 50 % at 0.2 mm and 85 % at 0.4 mm.
+  EXPECT_NEAR(net.Result("in", fmD80Size), 0.000357, 0.000002);
+  EXPECT_GT(net.Result("in", fmMaximumParticleSizeD100), 0.0008);
   EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
 
   // The solids settle at the same velocity when the loss is Hazen and Williams'.
@@ -45,6 +61,81 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +
                   net.Result("in-out", fmHeterogeneousVolumePercent),
               8.6, 0.1);
+}
+
+TEST(FluidKinds, DifferentSolidsMeet) {
+  double losses[2];
+  for (const bool sandFirst : {false, true}) {
+    TSlurryFixture net;
+    net.Flow("sand", -50, Slurry("sand", 30, 0.3)).Flow("iron", -50, Slurry("magnetite", 30, 0.05));
+    net.Junction("a").Pressure("out", 2);
+    for (const char* from : {sandFirst ? "sand" : "iron", sandFirst ? "iron" : "sand"})
+      net.Pipe(from, "a", {{fmPipeDiameter, 150.0}});
+    net.Pipe("a", "out", {{fmPipeDiameter, 200.0}, {fmPipeLength, 100.0}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("a-out", fmInFlow),
+                net.Result("sand-a", fmOutFlow) + net.Result("iron-a", fmOutFlow), 1e-5);
+    EXPECT_TRUE(net["a-out"].Text(fmResultFluid).contains("magnetite + sand (m)=30.0%"));
+    losses[sandFirst] = net.Result("a-out", fmPressureLoss);
+  }
+  EXPECT_NEAR(losses[0], losses[1], 1);
+}
+
+TEST(FluidKinds, PulpWithSandInItIsNeither) {
+  TSlurryFixture net;
+  net.Flow("pulp", -50, {{fmFluidType, 14}, {fmPPSolidPercent, 4.0}}).Flow("sand", -50, Slurry());
+  net.Junction("a").Pressure("out", 2).Pipe("pulp", "a").Pipe("sand", "a").Pipe("a", "out");
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, 32);
+  EXPECT_EQ(result.ElementId, net.Id("a"));
+}
+
+TEST(FluidKinds, PasteMixesWithWhatABoundaryAdds) {
+  TSolverFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+  net.Flow("in", -50, Paste).Pressure("out", 2, Paste);
+  net.Flow("warm", -50, Paste + TPropertyValues{{fmBoundaryTemperature, 50.0}});
+  net.Pipe("in", "warm").Pipe("warm", "out");
+  net.Solve();
+  EXPECT_NEAR(net.Result("out", fmTemperature), 35, 0.01);
+  net["warm"].SetValue(fmFluid, "water");
+  EXPECT_EQ(net.TrySolve().Error, 32);
+}
+
+TEST(FluidKinds, EveryLiquidWarnsOfATornColumn) {
+  for (const TPropertyValues& fluid :
+       {TPropertyValues{}, Slurry(), Paste, TPropertyValues{{fmFluidType, 14}}}) {
+    TSlurryFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+    const TPropertyValues pipe{{fmPipeDiameter, 300.0}, {fmPipeLength, 600.0}};
+    net.Flow("in", -150, fluid).Junction("hill", 80).Pressure("out", 1, fluid);
+    net.Pipe("in", "hill", pipe).Pipe("hill", "out", pipe);
+    net.Solve();
+    EXPECT_LT(net.Result("hill", fmStagnationPressure), 0);
+    EXPECT_TRUE(net.Warnings("in-hill").split(';').contains("72"));
+  }
+}
+
+// Over a range of velocities these fluids lose less the faster they flow, and branches then share
+// a flow in more than one way, or silt up. Whatever the flow, one of the ways is found.
+TEST(FluidKinds, BranchesOfSolidsSettle) {
+  for (const int correlation : {0, 5, 6}) {
+    for (double flow = 92; flow < 108; flow += 1) {
+      TSlurryFixture net;
+      net.Solver.Settings().NNSettlingSlurryCorrelation = correlation;
+      net.Flow("in", -flow, Slurry("sand", 30, 0.3)).Junction("a").Junction("b");
+      net.Pressure("out", 2);
+      const auto pipe = [&](const char* from, const char* to, double length) {
+        net.Pipe(from, to, {{fmPipeDiameter, 150.0}, {fmPipeLength, length}});
+      };
+      pipe("in", "a", 50);
+      pipe("a", "b", 100);
+      pipe("a", "out", 200);
+      pipe("b", "out", 90);
+      SCOPED_TRACE(testing::Message() << "correlation " << correlation << " flow " << flow);
+      net.Solve();
+    }
+  }
 }
 
 TEST(FluidKinds, SieveDataMattersOnlyWhereSlurryMayFlow) {

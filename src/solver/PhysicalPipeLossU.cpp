@@ -415,6 +415,8 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const TFluidState& in = Inlet();
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  // Of a slurry, stock or paste the mixture knows only the carrier.
+  const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = std::abs(FMassFlow),
                          .Length = FLength,
@@ -424,7 +426,7 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
                          .Fluid = {.Viscosity = in.Viscosity,
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
-                         .Properties = &fluid};
+                         .Properties = isPlain ? &fluid : nullptr};
   if (FHeatLossModel == 5) {
     FSpecial->Heat = CalculateBuriedPipeHeatTransfer(input, surroundings);
   } else if (surroundings.UseFixedCoefficient) {

@@ -113,6 +113,11 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   AddWarnings();
   const int phase = Inlet().PhaseState;
+  // The results list shows these of any fluid, unless they are 0.
+  SetAll(element,
+         {fmFinesVolumePercent, fmPseudoHomogeneousVolumePercent, fmHeterogeneousVolumePercent,
+          fmFullyStratifiedVolumePercent},
+         0);
   if (phase == psSlurry) AssignSlurryResults(element);
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
@@ -217,10 +222,10 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
   SetAll(element,
-         {fmFinesVolumePercent, fmPseudoHomogeneousVolumePercent, fmHeterogeneousVolumePercent,
-          fmFullyStratifiedVolumePercent, fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity,
-          fmSlurryVelocityRatio, fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
+         {fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity, fmSlurryVelocityRatio,
+          fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
          0);
+  element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
   element.SetFloat(fmV50, slurry.V50);
   element.SetFloat(fmStratificationRatioExponentM, slurry.MRatio);
   element.SetFloat(fmCarrierFluidComponentVolumeFraction, slurry.Cvf);
@@ -257,7 +262,6 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   element.SetFloat(fmWilsonVsm, deposition.WilsonVsm);
   element.SetFloat(fmThomasVsm, deposition.ThomasVsm);
   element.SetFloat(fmThomasVsm2015, deposition.ThomasVsm2015);
-  element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
   element.SetFloat(fmVsmh, slurry.Vsmh);
   element.SetFloat(fmVsms, slurry.Vsms);
   element.SetFloat(fmSolidD015, solid.D015 / 1000);

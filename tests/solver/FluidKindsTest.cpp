@@ -61,6 +61,10 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +
                   net.Result("in-out", fmHeterogeneousVolumePercent),
               8.6, 0.1);
+  // Nothing of that is left for the water that comes next.
+  net["in"].SetInteger(fmFluidType, 1);
+  net.Solve();
+  EXPECT_EQ(net.Result("in-out", fmHeterogeneousVolumePercent), 0);
 }
 
 TEST(FluidKinds, DifferentSolidsMeet) {
@@ -222,6 +226,16 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred),
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
+
+  // A slurry holds less heat than its water alone.
+  TSlurryFixture slurry;
+  slurry.Flow("in", -5, Slurry("sand", 40) + TPropertyValues{{fmBoundaryTemperature, 90.0}});
+  slurry.Pressure("out", 2).Pipe("in", "out", PipeInTheOpen());
+  slurry.Solve();
+  EXPECT_NEAR(slurry.Result("in-out", fmCalculatedHeatTransferred),
+              5 * slurry.Result("in-out", fmCalculatedSpecificHeat) *
+                  (90 - slurry.Result("in-out", fmOutTemperature)),
+              100);
 
   // An entered coefficient is reported as it is, of a gas too.
   for (const char* fluid : {"water", "air"}) {

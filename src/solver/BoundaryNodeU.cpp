@@ -204,6 +204,7 @@ void TBoundaryNode::KeepOriginal() {
   FOriginal.Fluid = FFluid;
   FOriginal.Temperature = FState.Temperature;
   FOriginal.Pressure = FState.StagnationPressure;
+  FOriginal.Density = FState.Density;
   FOriginal.PhaseState = FState.PhaseState;
   FOriginal.Quality = FState.Quality;
   if (FSolid) FOriginal.Solid = std::make_unique<TSolidState>(*FSolid);
@@ -397,9 +398,16 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     element.SetFloat(fmStaticPressure, staticPressure);
   }
   element.SetInteger(fmCalculatedFlowDirection, direction);
+  // What is fed into a pipeline is not what passes there.
+  const TExternalInflow* external = ExternalInflow();
+  if (external && !IsGasPhase(external->PhaseState) && !IsTwoPhase(external->PhaseState) &&
+      FOriginal.Density > 0)
+    for (const int property : {fmInFlow, fmOutFlow})
+      element.SetFloat(property, external->MassFlow / FOriginal.Density);
 
   if (FState.PhaseState == psSlurry && FSolid) {
-    element.SetFloat(fmResultSolidsDelivered, element.Float(fmInternalFlow) * SolidCw());
+    element.SetFloat(fmResultSolidsDelivered,
+                     element.Float(fmInternalFlow) * (external ? external->SolidCw : SolidCw()));
     const int correlation = Context().Options.Slurry.Correlation;
     const bool hasSizes = FSolid->Particles.UseSizeDistribution;
     const bool wantsSizes = correlation == 1 || correlation == 3 || correlation == 4;

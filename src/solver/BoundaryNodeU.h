@@ -32,6 +32,7 @@ class TBoundaryNode : public TBaseNode {
     const TNodeMixture* Fluid = nullptr;
     double Temperature = 0;
     double Pressure = 0;
+    double Density = 0;
     int PhaseState = 0;
     double Quality = 0;
     std::unique_ptr<TSolidState> Solid;

@@ -85,6 +85,21 @@ TEST(FluidKinds, DifferentSolidsMeet) {
   EXPECT_NEAR(losses[0], losses[1], 1);
 }
 
+TEST(FluidKinds, ABoundaryOnAPipelineReportsWhatItAdds) {
+  constexpr int cubicMetresPerHour = 861;
+  TSlurryFixture net;
+  net.Flow("water", -50).Pressure("out", 2);
+  net.Flow("sand", -30,
+           Slurry("sand", 60) + TPropertyValues{{fmBoundaryFlowUnit, cubicMetresPerHour}});
+  net.Pipe("water", "sand").Pipe("sand", "out");
+  net.Solve();
+  EXPECT_NEAR(3600 * net.Result("sand", fmInFlow), 30, 1e-6);
+  EXPECT_NEAR(net.Result("sand", fmResultSolidsDelivered), 0.6 * net.Result("sand", fmInternalFlow),
+              1e-6);
+  EXPECT_NEAR(net.Result("out", fmResultSolidsDelivered),
+              net.Result("sand", fmResultSolidsDelivered), 1e-4);
+}
+
 TEST(FluidKinds, PulpWithSandInItIsNeither) {
   TSlurryFixture net;
   net.Flow("pulp", -50, {{fmFluidType, 14}, {fmPPSolidPercent, 4.0}}).Flow("sand", -50, Slurry());

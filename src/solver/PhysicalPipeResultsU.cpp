@@ -216,9 +216,10 @@ void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
 void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurrySettings& settings = Context().Options.Slurry;
   TSpecialState& special = Special();
-  // Hazen-Williams and Shell-MIT know neither solids nor Darcy's friction factor.
-  const bool isDarcy = FFrictionLossEquation == 0 || FFrictionLossEquation == 2;
-  if (!isDarcy) TakeSolids();
+  // Hazen-Williams, Shell-MIT and pipes without losses never looked at the solids.
+  const bool hasLoss =
+      FStatus != esIgnoreLosses && (FFrictionLossEquation == 0 || FFrictionLossEquation == 2);
+  if (!hasLoss) TakeSolids();
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
   SetAll(element,
@@ -245,12 +246,16 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (slurry.SettlingSlurryAsNonSettling) return;
 
   const TSlurryInput input = SlurryInput();
-  const double factor = isDarcy ? FFrictionFactor
-                                : FFriction(CalculateReynoldsNo({input.Density, input.Viscosity,
-                                                                 input.Velocity, input.Diameter}));
+  // The one on show may be what the user fixed.
+  const double factor =
+      hasLoss && FFrictionLossEquation == 0
+          ? FFrictionFactor
+          : FFriction(CalculateReynoldsNo(
+                {input.CarrierDensity, input.CarrierViscosity, input.Velocity, input.Diameter}));
   const TDepositionVelocity deposition = GetDepositionVelocity(input, solid, factor, settings);
   constexpr int LiuDezhong = 4;
-  const double highest = settings.Correlation == LiuDezhong ? slurry.V50 : deposition.VsMax;
+  const double highest =
+      settings.Correlation == LiuDezhong && hasLoss ? slurry.V50 : deposition.VsMax;
   element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);
   element.SetFloat(fmPipeMaxDepositionVelocity, highest);
   if (highest > 0) element.SetFloat(fmSlurryVelocityRatio, Velocity() / highest);

@@ -45,14 +45,22 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_GT(net.Result("in", fmMaximumParticleSizeD100), 0.0008);
   EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
 
-  // The solids settle at the same velocity when the loss is Hazen and Williams'.
+  // The solids settle at the same velocity whatever gives the loss, or when there is none.
   const double deposition = net.Result("in-out", fmPipeMaxDepositionVelocity);
-  net["in-out"].SetInteger(fmPipeFrictionModel, 1);
-  net["in-out"].SetFloat(fmPipeHazenWilliamsCoefficient, 130);
-  net.Solve();
-  EXPECT_NEAR(net.Result("in-out", fmPipeMaxDepositionVelocity), deposition, 0.01);
+  const TElementRow pipe = net["in-out"];
+  pipe.SetFloat(fmPipeHazenWilliamsCoefficient, 130);
+  pipe.SetFloat(fmPipeFixedFrictionFactor, 0.05);
+  for (const int status : {1, 2}) {
+    pipe.SetInteger(fmStatus, status);
+    for (const int model : {1, 2, 3, 0}) {
+      pipe.SetInteger(fmPipeFrictionModel, model);
+      net.Solve();
+      EXPECT_NEAR(net.Result("in-out", fmPipeMaxDepositionVelocity), deposition, 1e-3)
+          << "status " << status << " model " << model;
+    }
+  }
   EXPECT_EQ(net.Warnings("in-out"), "");
-  net["in-out"].SetInteger(fmPipeFrictionModel, 0);
+  pipe.SetInteger(fmStatus, 1);
 
   // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
   net.Solver.Settings().NNSettlingSlurryCorrelation = 4;

@@ -160,8 +160,8 @@ void TSolveRun::OrderByFlow() {
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (!FFlowOrderIsValid) OrderByFlow();
   FCriticalError = FCriticalElement = 0;
-  // Nodes that only give are not balanced on the way.
-  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = false;
+  // Nodes that only give are not balanced on the way; whether a vapour condenses shows there.
+  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = node->FState.IsCondensing = false;
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;
     TBaseNode& supply = *pipe.FSupplyNode;

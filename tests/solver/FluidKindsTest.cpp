@@ -274,6 +274,29 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   }
 }
 
+// On the way to the solution pressures are so low that it boils, and condenses as it cools.
+TEST(FluidKinds, HotAlcoholIsNoWarmerFarther) {
+  const TPropertyValues alcohol{{fmFluid, "ethanol"}, {fmBoundaryTemperature, 80.0}};
+  TSolverFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
+  net.Flow("in", -3, alcohol).Junction("a").Junction("b", 5).Junction("c", 10).Junction("d", 15);
+  net.Junction("e", 11).Pressure("out", 2, alcohol).Pressure("other", 2, alcohol);
+  const auto pipe = [&](const char* from, const char* to, double diameter, double length) {
+    net.Pipe(from, to,
+             PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, diameter}, {fmPipeLength, length}});
+  };
+  pipe("in", "a", 150, 60);
+  pipe("b", "out", 150, 50);
+  pipe("d", "other", 150, 50);
+  pipe("b", "a", 150, 240);
+  pipe("b", "c", 150, 20);
+  pipe("c", "d", 100, 90);
+  pipe("c", "e", 150, 200);
+  pipe("d", "e", 100, 300);
+  net.Solve();
+  for (const char* node : {"b", "c", "d", "e"}) EXPECT_LT(net.Result(node, fmTemperature), 80);
+}
+
 TEST(FluidKinds, AGasLeavesAtItsOwnDensityWhateverTheFrictionModel) {
   const TPropertyValues air{{fmFluid, "air"}};
   for (const int model : {0, 1, 2, 3}) {

@@ -51,7 +51,8 @@ double TPhysicalPipe::GetPressureLoss() {
     case TPipeCorrelation::ShellMit:
       return TakePipeLoss(CalculateShellMitPressureLoss(LossInput()));
     case TPipeCorrelation::NonNewtonian:
-      return TakePipeLoss(CalculateNonNewtonianPressureLoss(LossInput(), FSupplyNode->FRheology));
+      TakePipeLoss(CalculateNonNewtonianPressureLoss(LossInput(), FSupplyNode->FRheology));
+      break;
     case TPipeCorrelation::CompressibleGas:
       return GetGasPressureLoss();
     case TPipeCorrelation::Slurry:
@@ -70,8 +71,8 @@ double TPhysicalPipe::GetPressureLoss() {
   return FPressureLoss;
 }
 
-// A pressure that just fails to keep solids moving lets the flow die away so slowly that no end
-// would come in sight. As long as a flow goes on in one direction, its steps become longer.
+// A pressure that just fails to keep solids or a paste moving lets the flow die away so slowly that
+// no end would come in sight. As long as a flow goes on in one direction, its steps become longer.
 void TPhysicalPipe::QuickenSlide() {
   constexpr int lateIteration = 7;
   constexpr double slowShare = 0.05;  // of the flow

@@ -84,6 +84,6 @@ class TPhysicalPipe final : public TResistancePipe {
 
   std::unique_ptr<TSpecialState> FSpecial;
   double FLastFlow = 0;  // at which the loss of a gas was last evaluated
-  double FLastStep = 0;  // by which the flow of solids last changed
+  double FLastStep = 0;  // by which the flow of solids or of a paste last changed
   double FPace = 1;
 };

@@ -147,21 +147,32 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
       return result;
   }
 
-  const auto loss = [&](double flowRatio, TDarcyFriction& friction) {
+  const auto lossAt = [&](double flow, TDarcyFriction& friction) {
     TPipeLossInput at = pipe;
-    at.MassFlow *= flowRatio;
+    at.MassFlow = flow;
     friction = rheology.Equation == 13 ? CalculateBinghamFrictionFactor(at, rheology)
                                        : CalculatePowerLawFrictionFactor(at, rheology);
     const double area = at.FlowArea();
-    return 0.5 * friction.FrictionFactor * at.Length * at.MassFlow * std::abs(at.MassFlow) /
+    return 0.5 * friction.FrictionFactor * at.Length * flow * std::abs(flow) /
            (at.Density * at.Diameter * area * area);
   };
   TDarcyFriction friction;
-  const double secondLoss = loss(SecondFlowRatio, friction);
-  result.PressureLoss = loss(1, friction);
+  TDarcyFriction secondFriction;
+  // A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
+  // creeps, so that the pressure across it is settled.
+  constexpr double plugVelocity = 1e-3;
+  const double creep = plugVelocity * pipe.Density * pipe.FlowArea();
+  const double share = std::abs(pipe.MassFlow) / creep;
+  if (rheology.Equation == 13 && rheology.YieldStress > 0 && share < 1) {
+    result.PressureLoss = share * lossAt(std::copysign(creep, pipe.MassFlow), friction);
+    result.SecondLoss = SecondFlowRatio * result.PressureLoss;
+  } else {
+    result.PressureLoss = lossAt(pipe.MassFlow, friction);
+    result.SecondLoss = DampedSecondLoss(result.PressureLoss,
+                                         lossAt(SecondFlowRatio * pipe.MassFlow, secondFriction));
+  }
   result.FrictionFactor = friction.FrictionFactor;
   result.ReynoldsNo = friction.ReynoldsNo;
-  result.SecondLoss = DampedSecondLoss(result.PressureLoss, secondLoss);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;

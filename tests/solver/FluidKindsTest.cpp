@@ -165,6 +165,25 @@ TEST(FluidKinds, BranchesOfSolidsSettle) {
   }
 }
 
+TEST(FluidKinds, PasteStandsWhereTheShorterWayIsEnough) {
+  for (const double flow : {4.0, 7.0, 10.0}) {
+    TSolverFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+    net.Flow("in", -flow, Paste)
+        .Junction("a")
+        .Junction("b")
+        .Junction("c")
+        .Pressure("out", 2, Paste);
+    net.Pipe("in", "a");
+    net.Pipe("a", "b", {{fmPipeDiameter, 75.0}, {fmPipeLength, 34.0}});
+    net.Pipe("b", "out", {{fmPipeLength, 132.0}});
+    net.Pipe("a", "c", {{fmPipeLength, 45.0}}).Pipe("c", "out", {{fmPipeLength, 200.0}});
+    net.Solve();
+    EXPECT_LT(net.Result("a-c", fmVelocity), 0.005) << flow;
+    EXPECT_GT(net.Result("a-c", fmPressureLoss), 50000) << flow;
+  }
+}
+
 TEST(FluidKinds, SieveDataMattersOnlyWhereSlurryMayFlow) {
   for (const bool isOpen : {true, false}) {
     TSolverFixture net;

@@ -180,6 +180,9 @@ void TPhysicalPipe::AddWarnings() {
   if (phase == psPulpStock && FSupplyNode->FSolid &&
       (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
     AddWarning(pwPulpConcentration);
+  // The pressure does not get the solids to move.
+  if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
+    AddWarning(pwSaltation);
   if (IsTwoPhase(phase) && FSpecial && !FSpecial->TwoPhaseIncrementalOK)
     AddWarning(pwTwoPhaseMethod);
 }

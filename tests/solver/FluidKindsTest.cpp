@@ -184,6 +184,22 @@ TEST(FluidKinds, PasteStandsWhereTheShorterWayIsEnough) {
   }
 }
 
+TEST(FluidKinds, APressureThatMovesNoSolidsWarnsOfBlockage) {
+  for (const TPropertyValues& fluid :
+       {Slurry(), TPropertyValues{{fmFluidType, 14}, {fmPPSolidPercent, 4.0}}}) {
+    for (const double pressure : {2.2, 6.0}) {
+      TSlurryFixture net;
+      net.Pressure("in", pressure, fluid);
+      net.Pressure("out", 2, fluid + TPropertyValues{{fmElevation, 1.0}});
+      net.Pipe("in", "out", {{fmPipeLength, 100.0}});
+      net.Solve();
+      const bool isBlocked = pressure < 3;
+      EXPECT_EQ(net.Result("in-out", fmVelocity) < 0.01, isBlocked);
+      EXPECT_EQ(net.Warnings("in-out"), isBlocked ? "76" : "");
+    }
+  }
+}
+
 TEST(FluidKinds, SieveDataMattersOnlyWhereSlurryMayFlow) {
   for (const bool isOpen : {true, false}) {
     TSolverFixture net;

@@ -181,9 +181,9 @@ void TSolveRun::OrderByFlow() {
 
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (!FFlowOrderIsValid) OrderByFlow();
-  FCriticalError = 0;
-  // Nodes that only give are not balanced on the way.
-  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = false;
+  FCriticalError = FCriticalElement = 0;
+  // Nodes that only give are not balanced on the way; whether a vapour condenses shows there.
+  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = node->FState.IsCondensing = false;
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;
     TBaseNode& supply = *pipe.FSupplyNode;
@@ -234,7 +234,9 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   for (TResistancePipe* pipe : node.FAttachedPipes)
     if (pipe->FDemandNode == &node && pipe->FMassFlow != 0) FInPipes.push_back(pipe);
   if (FInPipes.empty()) return;
+  const int errorBefore = FCriticalError;
   node.DoNodalBalance(FInPipes, FCriticalError, shearRate);
+  if (FCriticalError != errorBefore) FCriticalElement = node.ElementId();
   node.FHasChecked = true;
 }
 

@@ -102,7 +102,7 @@ void TSolveRun::ReportUnbalancedHeat() {
 
 void TSolveRun::ReportFluidErrors() {
   ReportImpossibleStates();
-  if (FCriticalError > 0) ReportError(FCriticalError);
+  if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
   // Everything downstream of a frozen node is frozen too, so the first one says it all.
   for (const TStep& step : FFlowOrder)
     for (const TBaseNode* node : {step.Pipe->FSupplyNode, step.Pipe->FDemandNode})

@@ -139,6 +139,7 @@ class TSolveRun {
   TSolveResult FResult;
   std::vector<int> FErrors;  // found while iterating; any of them ends it
   int FCriticalError = 0;    // of the last pass over the links
+  int FCriticalElement = 0;  // where two fluids that do not mix meet
   bool FUserCancelled = false;
   bool FConverged = false;
   bool FToleranceRelaxed = false;

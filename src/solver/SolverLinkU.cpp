@@ -24,7 +24,6 @@ constexpr double LeastStiffness = 0.1;
 
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
-constexpr int SaltationWarning = 76;
 
 double CircleArea(double diameter) {
   return QuarterPi * diameter * diameter;
@@ -267,9 +266,6 @@ void TResistancePipe::SwapNodes(bool force) {
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
   if ((kind != bkKnownPressure || demandHasSolids) && boundary.OnlySupplies())
     boundary.RestoreOriginalFluid();
-  const int entered = boundary.FOriginal.PhaseState;
-  if (kind == bkKnownPressure && (entered == psSlurry || entered == psPulpStock) && FSwapCount > 1)
-    AddWarning(SaltationWarning);
 }
 
 THeatedFlow TResistancePipe::HeatedFlow() {

@@ -116,6 +116,7 @@ class TBaseNode : public TSolverAbstractBase {
     double Quality = 0;
     const TSolidState* Solid = nullptr;
     double SolidCw = 0;
+    double SolidSpecificHeat = 0;
   };
   virtual const TExternalInflow* ExternalInflow() { return nullptr; }
 

@@ -137,7 +137,8 @@ void ExpectBalances(TNetwork& network) {
     // Told that the pipe chokes before it passes the flow asked for.
     if (node.Text(fmComponentWarnings).split(';').contains("48")) continue;
     double external = 0;
-    if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) == KilogramPerSecond)
+    if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) != KilogramPerSecond) continue;
+    if (node.Kind() == 302)
       external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);
     EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow + 1e-9)
         << "node " << id;

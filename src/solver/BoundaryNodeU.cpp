@@ -204,6 +204,7 @@ void TBoundaryNode::KeepOriginal() {
   FOriginal.Fluid = FFluid;
   FOriginal.Temperature = FState.Temperature;
   FOriginal.Pressure = FState.StagnationPressure;
+  FOriginal.Density = FState.Density;
   FOriginal.PhaseState = FState.PhaseState;
   FOriginal.Quality = FState.Quality;
   if (FSolid) FOriginal.Solid = std::make_unique<TSolidState>(*FSolid);
@@ -257,7 +258,8 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
                        .PhaseState = FOriginal.PhaseState,
                        .Quality = IsGasPhase(FOriginal.PhaseState) ? 1 : FOriginal.Quality,
                        .Solid = solid,
-                       .SolidCw = cw};
+                       .SolidCw = cw,
+                       .SolidSpecificHeat = FPhases.HeavySpecificHeat};
   }
   FExternalInflow.MassFlow = -FMassFlow;
   return &FExternalInflow;
@@ -364,6 +366,19 @@ void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
 }
 
+void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
+  const TSlurrySolid& solid = FSolid->Particles;
+  // They depend neither on the pipe nor on the density.
+  constexpr double anyD015 = 1;
+  constexpr double anyDensity = 2.65;
+  const TFourComponents sizes = solid.UseSizeDistribution
+                                    ? FitSieveFourComponents(solid.Sieves, anyD015, anyDensity)
+                                    : SplitRosinRammlerFourComponents(
+                                          1000 * solid.D50, 1000 * solid.D85, anyD015, anyDensity);
+  element.SetFloat(fmMaximumParticleSizeD100, sizes.D100 / 1000);
+  element.SetFloat(fmD80Size, sizes.D80 / 1000);
+}
+
 void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   TBaseNode::AssignResults(element);
@@ -383,9 +398,16 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     element.SetFloat(fmStaticPressure, staticPressure);
   }
   element.SetInteger(fmCalculatedFlowDirection, direction);
+  // What is fed into a pipeline is not what passes there.
+  const TExternalInflow* external = ExternalInflow();
+  if (external && !IsGasPhase(external->PhaseState) && !IsTwoPhase(external->PhaseState) &&
+      FOriginal.Density > 0)
+    for (const int property : {fmInFlow, fmOutFlow})
+      element.SetFloat(property, external->MassFlow / FOriginal.Density);
 
   if (FState.PhaseState == psSlurry && FSolid) {
-    element.SetFloat(fmResultSolidsDelivered, element.Float(fmInternalFlow) * SolidCw());
+    element.SetFloat(fmResultSolidsDelivered,
+                     element.Float(fmInternalFlow) * (external ? external->SolidCw : SolidCw()));
     const int correlation = Context().Options.Slurry.Correlation;
     const bool hasSizes = FSolid->Particles.UseSizeDistribution;
     const bool wantsSizes = correlation == 1 || correlation == 3 || correlation == 4;
@@ -394,6 +416,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     } else if ((correlation == 0 || correlation == 2) && hasSizes) {
       AddWarning(bwSizeDistribution);
     }
+    AssignLargestSizes(element);
   }
   if (FIsSonic && FOriginalKind != bkKnownFlow) {
     const double excess =

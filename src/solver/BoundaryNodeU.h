@@ -32,6 +32,7 @@ class TBoundaryNode : public TBaseNode {
     const TNodeMixture* Fluid = nullptr;
     double Temperature = 0;
     double Pressure = 0;
+    double Density = 0;
     int PhaseState = 0;
     double Quality = 0;
     std::unique_ptr<TSolidState> Solid;
@@ -66,6 +67,7 @@ class TBoundaryNode : public TBaseNode {
   const TExternalInflow* ExternalInflow() override;
 
  private:
+  void AssignLargestSizes(const TElementRow& element) const;
   void ReadPhase(const TElementRow& element);
   void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);

@@ -189,7 +189,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   if ((staticPressure < 0 || outStaticPressure < 0) && FStatus == esOpen) {
     if (IsTwoPhase(in.PhaseState)) {
       AddWarning(TwoPhaseChokingWarning);
-    } else if (in.PhaseState == psLiquid || in.PhaseState == psFixedLiquid) {
+    } else if (!IsGasPhase(in.PhaseState)) {
       AddWarning(NegativePressureWarning);
     }
   }

@@ -1,5 +1,6 @@
 // What arrives at a node: the fluids of its inflows, mixed, and the properties that follow.
 
+#include <QStringList>
 #include <algorithm>
 #include <cmath>
 
@@ -73,10 +74,13 @@ bool InflowsCarrySamePureFluid(TInPipes inPipes) {
          });
 }
 
-bool HaveSameCarrier(TInPipes inPipes) {
-  return std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
-    return FirstFluid(*pipe->FSupplyNode) == FirstFluid(*inPipes[0]->FSupplyNode);
-  });
+// The external fluid is that of a boundary; null where there is none.
+bool HaveSameCarrier(TInPipes inPipes, const TNodeMixture* external) {
+  const TPPFluid* first = FirstFluid(*inPipes[0]->FSupplyNode);
+  return (!external || external->Mixture().GetItem(0).Fluid == first) &&
+         std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
+           return FirstFluid(*pipe->FSupplyNode) == first;
+         });
 }
 
 const TBaseNode* FindSupplyInPhase(TInPipes inPipes, int phase) {
@@ -161,7 +165,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   FFluidChanged = false;
   if (inPipes.empty()) return;
   const bool wasLiquid = FState.PhaseState == psLiquid;
-  const bool holdsTemperature = FHoldsTemperature && IsLiquid();
+  const bool holdsTemperature = (FHoldsTemperature || FSetsLevel) && IsLiquid();
   const double oldTemperature = FState.Temperature;
   const TResistancePipe& first = *inPipes[0];
   const bool takesStaticState = FKind == ConnectorKind || FKind == ThreeWayValveKind;
@@ -181,7 +185,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   } else {
     int mode = ChooseMixingMode(inPipes);
     if (const TExternalInflow* external = ExternalInflow()) {
-      if (external->Solid) {
+      if (external->Solid || external->PhaseState == psNonNewtonian) {
         mode = external->PhaseState;
       } else if (mode == 0 &&
                  (IsTwoPhase(external->PhaseState) ||
@@ -219,9 +223,9 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
-double TBaseNode::DensitySlope() const {
+double TBaseNode::DensitySlope(double at) const {
   const double pressure = std::max(FState.StagnationPressure, AtmosphericPressure());
-  return SlopeAt(FState.Temperature, [&](double temperature) {
+  return SlopeAt(at, [&](double temperature) {
     return FFluid->PP().Density(psLiquid, temperature, pressure).Value;
   });
 }
@@ -310,66 +314,73 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
 }
 
 void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
-  const TBaseNode* source = FindSupplyInPhase(inPipes, psNonNewtonian);
-  if (!source) return;
-  if (!HaveSameCarrier(inPipes)) {
+  const TExternalInflow* external = ExternalInflow();
+  if (!HaveSameCarrier(inPipes, external ? external->Fluid : nullptr)) {
     criticalError = feIncompatible;
     return;
   }
   TInflow inflow;
   for (const TResistancePipe* pipe : inPipes) inflow.Add(*pipe, MeanSpecificHeat(*pipe));
+  if (external) inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
   if (!(inflow.MassFlow > 0)) return;
   FFluidChanged = FFluid && FFluid->Count() > 1;
-  AssignFluidFrom(*source);
+  FFluid = inPipes[0]->FSupplyNode->FFluid;
   FState.PhaseState = psNonNewtonian;
   FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
 }
 
 void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError) {
   const TExternalInflow* external = ExternalInflow();
-  const bool hasOtherCarrier = external && external->Fluid->Mixture().GetItem(0).Fluid !=
-                                               FirstFluid(*inPipes[0]->FSupplyNode);
-  if (!HaveSameCarrier(inPipes) || hasOtherCarrier) {
+  // Pulp with sand in it is neither stock nor slurry.
+  const int other = phase == psSlurry ? psPulpStock : psSlurry;
+  if (!HaveSameCarrier(inPipes, external ? external->Fluid : nullptr) ||
+      FindSupplyInPhase(inPipes, other) || (external && external->PhaseState == other)) {
     criticalError = feIncompatible;
     return;
   }
-  const TBaseNode* source = FindSupplyInPhase(inPipes, phase);
-  const TSolidState* solid = source ? source->FSolid.get() : external ? external->Solid : nullptr;
+  const QString separator = QStringLiteral(" + ");
+  std::vector<TSolidsPart>& parts = Context().Solids;
+  parts.clear();
   TInflow inflow;
   double solids = 0;
-  double carrier = 0;
+  double heat = 0;  // capacity of the solids
+  QStringList names;
+  const auto addSolids = [&](const TSolidState& solid, double specificHeat, double massFlow) {
+    parts.push_back({&solid.Particles, massFlow});
+    solids += massFlow;
+    heat += massFlow * specificHeat;
+    if (!Context().IsFinal || !(massFlow > 0)) return;
+    for (const QString& name : solid.Name.split(separator))
+      if (!names.contains(name)) names += name;
+  };
   for (const TResistancePipe* pipe : inPipes) {
+    const TBaseNode& source = *pipe->FSupplyNode;
     inflow.Add(*pipe, MeanSpecificHeat(*pipe));
-    const double flow = std::abs(pipe->FMassFlow);
-    const double cw =
-        pipe->Inlet().PhaseState == phase ? std::min(pipe->FSupplyNode->SolidCw(), 1.0) : 0;
-    solids += cw * flow;
-    carrier += (1 - cw) * flow;
+    if (source.FState.PhaseState == phase && source.FSolid)
+      addSolids(*source.FSolid, source.FPhases.HeavySpecificHeat,
+                std::min(source.SolidCw(), 1.0) * std::abs(pipe->FMassFlow));
   }
   if (external) {
     inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
-    solids += external->SolidCw * external->MassFlow;
-    carrier += (1 - external->SolidCw) * external->MassFlow;
+    if (external->Solid)
+      addSolids(*external->Solid, external->SolidSpecificHeat,
+                external->SolidCw * external->MassFlow);
   }
-  if (!(inflow.MassFlow > 0) || !solid) return;
+  if (!(inflow.MassFlow > 0) || parts.empty()) return;
 
   FFluidChanged = FFluid && FFluid->Count() > 1;
-  FFluid = source ? source->FFluid : external->Fluid;
-  const TSolidState old = Solid();
-  *FSolid = *solid;
-  if (phase == psPulpStock) {
-    FSolid->FlowBasis = old.FlowBasis;
-  } else {
-    FSolid->FlowBasis = 0;
-  }
-  FSolid->DefinedBy = TSolidDefinedBy::sdbWeight;
-  FSolid->Fraction = solids / (solids + carrier);
+  FFluid = inPipes[0]->FSupplyNode->FFluid;
+  TSolidState& mixed = Solid();
+  mixed.Particles = BlendSolids(parts);
+  names.sort();
+  if (!names.isEmpty()) mixed.Name = names.join(separator);
+  if (phase == psSlurry) mixed.FlowBasis = 0;
+  mixed.DefinedBy = TSolidDefinedBy::sdbWeight;
+  mixed.Fraction = solids / inflow.MassFlow;
   FPhases.HeavyMassFlow = solids;
-  FPhases.LightMassFlow = carrier;
-  if (source) {
-    FPhases.HeavyDensity = source->FPhases.HeavyDensity;
-    FPhases.HeavySpecificHeat = source->FPhases.HeavySpecificHeat;
-  }
+  FPhases.LightMassFlow = inflow.MassFlow - solids;
+  FPhases.HeavyDensity = mixed.Particles.Density;
+  if (solids > 0) FPhases.HeavySpecificHeat = heat / solids;
   FState.PhaseState = phase;
   FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
 }
@@ -446,7 +457,15 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   const TEvaluated now{FFluid, FFluid->Version(), temperature, pressure, FState.PhaseState};
   if (IsGasPhase(FState.PhaseState) && FEvaluated.IsNearly(now) && !Context().IsFinal) return;
 
-  if (!isFixed) FState.PhaseState = property.Phase(temperature, pressure);
+  if (!isFixed) {
+    const bool wasLiquid = FState.PhaseState == psLiquid;
+    FState.PhaseState = property.Phase(temperature, pressure);
+    // As at the outlet of a link.
+    if (wasLiquid && FState.PhaseState == psSolid) {
+      FState.PhaseState = psLiquid;
+      FPhaseError = Context().CanConverge() ? feSolidPhase : 0;
+    }
+  }
   if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {
     if (!Context().CanConverge()) return;
     if (FState.PhaseState == psSolid) {

@@ -16,6 +16,14 @@ constexpr double PseudoHomogeneousEnd = 0.2;  // mm
 // Steeper than any real solid; for a D85 that is not above the D50
 constexpr double SteepestRatio = 1.4;
 
+constexpr double Ln2 = 0.693147;
+
+// Of the distribution through the median and the 85 % size.
+double ExponentOf(double d50, double d85) {
+  if (d50 >= d85) d85 = SteepestRatio * d50;
+  return std::log(std::log(0.15) / -Ln2) / std::log(d85 / d50);
+}
+
 struct TSizePoint {
   double Size = 0;
   double Fraction = 0;  // passing
@@ -247,16 +255,17 @@ TSieveSpread FitSieveSizeDistribution(const TSieveAnalysis& sieves, TSizeCurve& 
   return result;
 }
 
+double FinerFraction(double size, double d50, double d85) {
+  return 1 - std::exp(-Ln2 * SafePower(size / d50, ExponentOf(d50, d85)));
+}
+
 TFourComponents SplitRosinRammlerFourComponents(double d50, double d85, double d015,
                                                 double solidSpecificGravity, TSizeCurve* curve) {
-  constexpr double ln2 = 0.693147;
   if (d50 >= d85) d85 = SteepestRatio * d50;
-  const double exponent = std::log10(std::log(0.15) / -ln2) / std::log10(d85 / d50);
-  const auto finer = [&](double size) {
-    return 1 - std::exp(-ln2 * SafePower(size / d50, exponent));
-  };
+  const double exponent = ExponentOf(d50, d85);
+  const auto finer = [&](double size) { return FinerFraction(size, d50, d85); };
   const auto sizeAt = [&](double fraction) {
-    return fraction < 1 ? d50 * SafePower(-std::log(1 - fraction) / ln2, 1 / exponent) : 0;
+    return fraction < 1 ? d50 * SafePower(-std::log(1 - fraction) / Ln2, 1 / exponent) : 0;
   };
 
   TFourComponents result;

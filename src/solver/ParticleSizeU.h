@@ -72,6 +72,8 @@ struct TSieveSpread {
 };
 TSieveSpread FitSieveSizeDistribution(const TSieveAnalysis& sieves, TSizeCurve& curve);
 
+// The share finer than a size, of solids with this median and 85 % size. Any unit serves.
+double FinerFraction(double size, double d50, double d85);
 // From the median and the 85 % size. curve, when given, takes the whole distribution.
 TFourComponents SplitRosinRammlerFourComponents(double d50, double d85, double d015,
                                                 double solidSpecificGravity,

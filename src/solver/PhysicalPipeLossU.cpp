@@ -51,19 +51,39 @@ double TPhysicalPipe::GetPressureLoss() {
     case TPipeCorrelation::ShellMit:
       return TakePipeLoss(CalculateShellMitPressureLoss(LossInput()));
     case TPipeCorrelation::NonNewtonian:
-      return TakePipeLoss(CalculateNonNewtonianPressureLoss(LossInput(), FSupplyNode->FRheology));
+      TakePipeLoss(CalculateNonNewtonianPressureLoss(LossInput(), FSupplyNode->FRheology));
+      break;
     case TPipeCorrelation::CompressibleGas:
       return GetGasPressureLoss();
     case TPipeCorrelation::Slurry:
-      return GetSlurryPressureLoss();
+      GetSlurryPressureLoss();
+      break;
     case TPipeCorrelation::TwoPhase:
       return GetTwoPhasePressureLoss();
     case TPipeCorrelation::PulpTappi:
-      return TakePipeLoss(CalculateTappiPressureLoss(PulpInput(), options.Pulp));
+      TakePipeLoss(CalculateTappiPressureLoss(PulpInput(), options.Pulp));
+      break;
     case TPipeCorrelation::PulpMoller:
-      return TakePipeLoss(CalculateMollerPressureLoss(PulpInput(), options.Pulp));
+      TakePipeLoss(CalculateMollerPressureLoss(PulpInput(), options.Pulp));
+      break;
   }
-  return 0;
+  QuickenSlide();
+  return FPressureLoss;
+}
+
+// A pressure that just fails to keep solids or a paste moving lets the flow die away so slowly that
+// no end would come in sight. As long as a flow goes on in one direction, its steps become longer.
+void TPhysicalPipe::QuickenSlide() {
+  constexpr int lateIteration = 7;
+  constexpr double slowShare = 0.05;  // of the flow
+  constexpr double growth = 1.4;
+  constexpr double largest = 10;
+  const double step = FMassFlow - FOldFlow;
+  const bool isSliding = Context().IterationCount > lateIteration && step * FLastStep > 0 &&
+                         std::abs(step) < slowShare * std::abs(FMassFlow);
+  FPace = isSliding ? std::min(growth * FPace, largest) : 1;
+  FLastStep = step;
+  FDhfDq *= FPace;
 }
 
 TPulpInput TPhysicalPipe::PulpInput() const {
@@ -291,11 +311,16 @@ void TPhysicalPipe::TakeSolids() {
   const TSolidState* solid = FSupplyNode->FSolid.get();
   if (!solid) return;
   TSlurrySolid& own = Special().Solid;
-  // What was derived from the sizes holds as long as they stay.
   const TSlurrySolid& entered = solid->Particles;
-  if (!own.SizeDistributionDataInitialised || entered.D50 != own.D50 || entered.D85 != own.D85 ||
-      entered.UseSizeDistribution != own.UseSizeDistribution)
-    own = entered;
+  // The sieves that were worked out for these sizes serve on.
+  const bool keepsSieves = own.SizeDistributionDataInitialised && !entered.UseSizeDistribution &&
+                           entered.D50 == own.D50 && entered.D85 == own.D85;
+  const TSieveAnalysis sieves = own.Sieves;
+  own = entered;
+  if (keepsSieves) {
+    own.Sieves = sieves;
+    own.SizeDistributionDataInitialised = true;
+  }
   own.Density = Phases().HeavyDensity;
   own.Cv = FSupplyNode->SolidCv();
 }
@@ -391,6 +416,8 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const TFluidState& in = Inlet();
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  // Of a slurry, stock or paste the mixture knows only the carrier.
+  const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = std::abs(FMassFlow),
                          .Length = FLength,
@@ -400,7 +427,7 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
                          .Fluid = {.Viscosity = in.Viscosity,
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
-                         .Properties = &fluid};
+                         .Properties = isPlain ? &fluid : nullptr};
   if (FHeatLossModel == 5) {
     FSpecial->Heat = CalculateBuriedPipeHeatTransfer(input, surroundings);
   } else if (surroundings.UseFixedCoefficient) {

@@ -113,6 +113,11 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   AddWarnings();
   const int phase = Inlet().PhaseState;
+  // The results list shows these of any fluid, unless they are 0.
+  SetAll(element,
+         {fmFinesVolumePercent, fmPseudoHomogeneousVolumePercent, fmHeterogeneousVolumePercent,
+          fmFullyStratifiedVolumePercent},
+         0);
   if (phase == psSlurry) AssignSlurryResults(element);
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
@@ -175,6 +180,9 @@ void TPhysicalPipe::AddWarnings() {
   if (phase == psPulpStock && FSupplyNode->FSolid &&
       (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
     AddWarning(pwPulpConcentration);
+  // The pressure does not get the solids to move.
+  if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
+    AddWarning(pwSaltation);
   if (IsTwoPhase(phase) && FSpecial && !FSpecial->TwoPhaseIncrementalOK)
     AddWarning(pwTwoPhaseMethod);
 }
@@ -211,16 +219,17 @@ void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
 void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurrySettings& settings = Context().Options.Slurry;
   TSpecialState& special = Special();
-  // Hazen-Williams and Shell-MIT know neither solids nor Darcy's friction factor.
-  const bool isDarcy = FFrictionLossEquation == 0 || FFrictionLossEquation == 2;
-  if (!isDarcy) TakeSolids();
+  // Hazen-Williams, Shell-MIT and pipes without losses never looked at the solids.
+  const bool hasLoss =
+      FStatus != esIgnoreLosses && (FFrictionLossEquation == 0 || FFrictionLossEquation == 2);
+  if (!hasLoss) TakeSolids();
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
   SetAll(element,
-         {fmFinesVolumePercent, fmPseudoHomogeneousVolumePercent, fmHeterogeneousVolumePercent,
-          fmFullyStratifiedVolumePercent, fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity,
-          fmSlurryVelocityRatio, fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
+         {fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity, fmSlurryVelocityRatio,
+          fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
          0);
+  element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
   element.SetFloat(fmV50, slurry.V50);
   element.SetFloat(fmStratificationRatioExponentM, slurry.MRatio);
   element.SetFloat(fmCarrierFluidComponentVolumeFraction, slurry.Cvf);
@@ -240,12 +249,16 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (slurry.SettlingSlurryAsNonSettling) return;
 
   const TSlurryInput input = SlurryInput();
-  const double factor = isDarcy ? FFrictionFactor
-                                : FFriction(CalculateReynoldsNo({input.Density, input.Viscosity,
-                                                                 input.Velocity, input.Diameter}));
+  // The one on show may be what the user fixed.
+  const double factor =
+      hasLoss && FFrictionLossEquation == 0
+          ? FFrictionFactor
+          : FFriction(CalculateReynoldsNo(
+                {input.CarrierDensity, input.CarrierViscosity, input.Velocity, input.Diameter}));
   const TDepositionVelocity deposition = GetDepositionVelocity(input, solid, factor, settings);
   constexpr int LiuDezhong = 4;
-  const double highest = settings.Correlation == LiuDezhong ? slurry.V50 : deposition.VsMax;
+  const double highest =
+      settings.Correlation == LiuDezhong && hasLoss ? slurry.V50 : deposition.VsMax;
   element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);
   element.SetFloat(fmPipeMaxDepositionVelocity, highest);
   if (highest > 0) element.SetFloat(fmSlurryVelocityRatio, Velocity() / highest);
@@ -257,7 +270,6 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   element.SetFloat(fmWilsonVsm, deposition.WilsonVsm);
   element.SetFloat(fmThomasVsm, deposition.ThomasVsm);
   element.SetFloat(fmThomasVsm2015, deposition.ThomasVsm2015);
-  element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
   element.SetFloat(fmVsmh, slurry.Vsmh);
   element.SetFloat(fmVsms, slurry.Vsms);
   element.SetFloat(fmSolidD015, solid.D015 / 1000);

@@ -71,6 +71,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters
+  void QuickenSlide();
   // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.
   bool ExpandsOutside() const;
   void AddWarnings();
@@ -83,4 +84,6 @@ class TPhysicalPipe final : public TResistancePipe {
 
   std::unique_ptr<TSpecialState> FSpecial;
   double FLastFlow = 0;  // at which the loss of a gas was last evaluated
+  double FLastStep = 0;  // by which the flow of solids or of a paste last changed
+  double FPace = 1;
 };

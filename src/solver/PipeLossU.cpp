@@ -37,6 +37,10 @@ TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
   }
 }
 
+double TPipeLossInput::FlowArea() const {
+  return Area > 0 ? Area : QuarterPi * Diameter * Diameter;
+}
+
 TPipeLossResult CalculateZeroPipePressureLoss() {
   TPipeLossResult result;
   result.UpdateOutlet = true;
@@ -48,8 +52,7 @@ TPipeLossResult CalculateDarcyPressureLoss(const TPipeLossInput& pipe) {
   if (!(pipe.Diameter > 0)) return result;
   const double flow = pipe.MassFlow;
   const double secondFlow = SecondFlowRatio * flow;
-  const double circle = QuarterPi * pipe.Diameter * pipe.Diameter;
-  const double area = pipe.Area > 0 ? pipe.Area : circle;
+  const double area = pipe.FlowArea();
   const double perFlow =
       pipe.Viscosity > 0 ? pipe.Diameter / (area * pipe.Viscosity) : 0;  // Re of 1 kg/s
 
@@ -96,7 +99,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
 TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   TPipeLossResult result;
   result.CorrelationName = "Shell-MIT";
-  const double area = pipe.Area > 0 ? pipe.Area : QuarterPi * pipe.Diameter * pipe.Diameter;
+  const double area = pipe.FlowArea();
   result.ReynoldsNo = CalculateReynoldsNo(
       {pipe.Density, pipe.Viscosity, pipe.MassFlow / (pipe.Density * area), pipe.Diameter});
   if (!(result.ReynoldsNo > 0)) return result;
@@ -144,20 +147,32 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
       return result;
   }
 
-  const auto loss = [&](double flowRatio, TDarcyFriction& friction) {
+  const auto lossAt = [&](double flow, TDarcyFriction& friction) {
     TPipeLossInput at = pipe;
-    at.MassFlow *= flowRatio;
+    at.MassFlow = flow;
     friction = rheology.Equation == 13 ? CalculateBinghamFrictionFactor(at, rheology)
                                        : CalculatePowerLawFrictionFactor(at, rheology);
-    return EightOverPiSquared * friction.FrictionFactor * at.Length * at.MassFlow *
-           std::abs(at.MassFlow) / (at.Density * std::pow(at.Diameter, 5));
+    const double area = at.FlowArea();
+    return 0.5 * friction.FrictionFactor * at.Length * flow * std::abs(flow) /
+           (at.Density * at.Diameter * area * area);
   };
   TDarcyFriction friction;
-  const double secondLoss = loss(SecondFlowRatio, friction);
-  result.PressureLoss = loss(1, friction);
+  TDarcyFriction secondFriction;
+  // A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
+  // creeps, so that the pressure across it is settled.
+  constexpr double plugVelocity = 1e-3;
+  const double creep = plugVelocity * pipe.Density * pipe.FlowArea();
+  const double share = std::abs(pipe.MassFlow) / creep;
+  if (rheology.Equation == 13 && rheology.YieldStress > 0 && share < 1) {
+    result.PressureLoss = share * lossAt(std::copysign(creep, pipe.MassFlow), friction);
+    result.SecondLoss = SecondFlowRatio * result.PressureLoss;
+  } else {
+    result.PressureLoss = lossAt(pipe.MassFlow, friction);
+    result.SecondLoss = DampedSecondLoss(result.PressureLoss,
+                                         lossAt(SecondFlowRatio * pipe.MassFlow, secondFriction));
+  }
   result.FrictionFactor = friction.FrictionFactor;
   result.ReynoldsNo = friction.ReynoldsNo;
-  result.SecondLoss = DampedSecondLoss(result.PressureLoss, secondLoss);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;
@@ -171,7 +186,7 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
   const double k = rheology.ViscosityCoefficient;
   const double n = rheology.Exponent;
   if (!(flow > 0 && diameter > 0 && pipe.Density > 0 && k > 0 && n > 0)) return result;
-  const double velocity = flow / (pipe.Density * QuarterPi * diameter * diameter);
+  const double velocity = flow / (pipe.Density * pipe.FlowArea());
   const double reynoldsNo = 8 * std::pow(diameter, n) * std::pow(velocity, 2 - n) * pipe.Density /
                             (k * std::pow((3 * n + 1) * 2 / n, n));
   if (!(reynoldsNo > 0) || !std::isfinite(reynoldsNo)) return result;
@@ -197,7 +212,7 @@ TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
   const double diameter = pipe.Diameter;
   const double viscosity = rheology.ViscosityCoefficient;
   if (!(pipe.MassFlow > 0 && diameter > 0 && pipe.Density > 0 && viscosity > 0)) return result;
-  const double velocity = pipe.MassFlow / (QuarterPi * pipe.Density * diameter * diameter);
+  const double velocity = pipe.MassFlow / (pipe.Density * pipe.FlowArea());
   const double reynoldsNo = pipe.Density * velocity * diameter / viscosity;
   if (!(reynoldsNo > 0)) return result;
   result.ReynoldsNo = reynoldsNo;

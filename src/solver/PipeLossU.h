@@ -68,6 +68,8 @@ struct TPipeLossInput {
   TFrictionCurve Friction;
   bool UseFixedFrictionFactor = false;
   double FixedFrictionFactor = 0;
+
+  double FlowArea() const;
 };
 
 TPipeLossResult CalculateZeroPipePressureLoss();

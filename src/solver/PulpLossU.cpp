@@ -33,18 +33,18 @@ constexpr TChartCurve Smooth = {
     3.5, 0.34, {0.1422, 3.8644, -4.699, 2.3653, -0.569, 0.0659, -0.002942245}};
 
 double ChartCurve(const TChartCurve& curve, double group) {
+  // A plug at rest never loses more than one that moves.
   constexpr double start = 0.05;
   if (group > 7) return curve.Above7;
-  if (group >= start) return Polynomial(curve.Coefficients, group);
-  const double share = group / start;
-  return (1 - share) * curve.Below005 + share * Polynomial(curve.Coefficients, start);
+  const double value =
+      std::max(Polynomial(curve.Coefficients, std::max(group, start)), curve.Below005);
+  return group < start ? curve.Below005 + group / start * (value - curve.Below005) : value;
 }
 
 // Of the same pipe with water in it. Fast stock is turbulent and flows like water.
 double WaterLoss(const TPipeLossInput& pipe, double speed) {
   TPipeLossInput water = pipe;
-  const double area = pipe.Area > 0 ? pipe.Area : QuarterPi * pipe.Diameter * pipe.Diameter;
-  water.MassFlow = speed * pipe.Density * area;
+  water.MassFlow = speed * pipe.Density * pipe.FlowArea();
   return CalculateDarcyPressureLoss(water).PressureLoss;
 }
 

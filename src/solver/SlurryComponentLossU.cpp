@@ -655,6 +655,7 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
     flow.MassFlow = std::abs(pipe.MassFlow);
     flow.Density = mixture.Density;
     flow.Diameter = pipe.Diameter;
+    flow.Area = pipe.Area;
     const TDarcyFriction friction = CalculateBinghamFrictionFactor(flow, plastic);
     factor = friction.FrictionFactor / 4;
     result.ReynoldsNo = friction.ReynoldsNo;

@@ -66,6 +66,34 @@ double ExtendedWilsonTerm(double sizeRatio, double theta) {
   return 0;
 }
 
+bool IsSameSolid(const TSlurrySolid& a, const TSlurrySolid& b) {
+  return a.Density == b.Density && a.D50 == b.D50 && a.D85 == b.D85 &&
+         a.ShapeFactor == b.ShapeFactor && a.SlidingCoefficient == b.SlidingCoefficient &&
+         a.BedVoidage == b.BedVoidage && a.UseSizeDistribution == b.UseSizeDistribution;
+}
+
+// The size, in m, than which a share of all the solids together is finer.
+double BlendedSize(std::span<const TSolidsPart> parts, double share) {
+  double low = parts[0].Solid->D50;
+  double high = low;
+  double mass = 0;
+  for (const TSolidsPart& part : parts) {
+    low = std::min(low, part.Solid->D50);
+    high = std::max({high, part.Solid->D50, part.Solid->D85});
+    mass += part.MassFlow;
+  }
+  if (!(low > 0)) return 0;
+  // Halves the interval down to a ten-thousandth of any span of sizes that solids have.
+  for (int i = 0; i < 20; ++i) {
+    const double size = std::sqrt(low * high);
+    double finer = 0;
+    for (const TSolidsPart& part : parts)
+      finer += part.MassFlow * FinerFraction(size, part.Solid->D50, part.Solid->D85);
+    (finer < share * mass ? low : high) = size;
+  }
+  return std::sqrt(low * high);
+}
+
 // Mass fractions of the seven sieve classes and the size that stands for each.
 struct TSieveClass {
   double Size = 0;  // m
@@ -84,7 +112,7 @@ std::array<TSieveClass, 7> SieveClasses(const TSieveAnalysis& s) {
 
 void CalculateWaspFractionsLoss(TSlurryLossResult& result, const TSlurryInput& pipe,
                                 const TSlurrySolid& solid, const TSlurrySettings& settings) {
-  constexpr int maxPasses = 100;  // two to five do
+  constexpr int maxPasses = 100;
   const std::array<TSieveClass, 7> classes = SieveClasses(solid.Sieves);
   std::array<double, 7> drag{};
   for (size_t i = 0; i < classes.size(); ++i) {
@@ -140,7 +168,8 @@ void CalculateWaspFractionsLoss(TSlurryLossResult& result, const TSlurryInput& p
     // The last good value stays.
     if (!std::isfinite(next)) break;
     head = next;
-    if (!(std::abs((head - previous) / head) >= 0.001)) break;
+    // So close that the loss has no steps where the number of passes changes.
+    if (!(std::abs((head - previous) / head) >= 1e-7)) break;
   }
   result.PressureLoss = FiniteOr(head * pipe.Density * g, result.PressureLoss);
 }
@@ -181,6 +210,44 @@ TSlurryLossResult RunCorrelation(const TSlurryInput& pipe, TSlurrySolid& solid,
 }
 
 }  // namespace
+
+TSlurrySolid BlendSolids(std::span<const TSolidsPart> parts) {
+  if (parts.empty()) return {};
+  TSlurrySolid blend = *parts[0].Solid;
+  const bool isAlike = std::all_of(parts.begin(), parts.end(), [&](const TSolidsPart& part) {
+    return IsSameSolid(*part.Solid, blend);
+  });
+  double mass = 0;
+  double volume = 0;
+  for (const TSolidsPart& part : parts) {
+    mass += part.MassFlow;
+    volume += part.MassFlow / part.Solid->Density;
+  }
+  if (isAlike || !(mass > 0) || !std::isfinite(volume)) return blend;
+
+  const auto mean = [&](double TSlurrySolid::*member) {
+    double sum = 0;
+    for (const TSolidsPart& part : parts)
+      sum += part.Solid->*member * part.MassFlow / part.Solid->Density;
+    return sum / volume;
+  };
+  blend = {};
+  blend.ShapeFactor = mean(&TSlurrySolid::ShapeFactor);
+  blend.SlidingCoefficient = mean(&TSlurrySolid::SlidingCoefficient);
+  blend.BedVoidage = mean(&TSlurrySolid::BedVoidage);
+  blend.Density = mass / volume;
+  blend.D50 = BlendedSize(parts, 0.5);
+  blend.D85 = BlendedSize(parts, 0.85);
+  blend.UseSizeDistribution = std::all_of(
+      parts.begin(), parts.end(), [](const auto& part) { return part.Solid->UseSizeDistribution; });
+  if (!blend.UseSizeDistribution) return blend;
+  for (const auto sieve :
+       {&TSieveAnalysis::M20, &TSieveAnalysis::M35, &TSieveAnalysis::M60, &TSieveAnalysis::M100,
+        &TSieveAnalysis::M200, &TSieveAnalysis::M325, &TSieveAnalysis::M625})
+    for (const TSolidsPart& part : parts)
+      blend.Sieves.*sieve += part.Solid->Sieves.*sieve * part.MassFlow / mass;
+  return blend;
+}
 
 TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                               const TSlurrySettings& settings) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "solver/ParticleSizeU.h"
@@ -38,6 +39,13 @@ struct TSlurrySolid {
   double D015 = 0;  // mm, of the pipe that Components were derived for
   TFourComponents Components;
 };
+
+struct TSolidsPart {
+  const TSlurrySolid* Solid = nullptr;
+  double MassFlow = 0;
+};
+// Solids that flow together, as one kind with the volume, the sizes and the shape of all of them.
+TSlurrySolid BlendSolids(std::span<const TSolidsPart> parts);
 
 struct TSlurryInput {
   double MassFlow = 0;   // signed

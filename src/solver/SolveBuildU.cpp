@@ -240,6 +240,7 @@ void TSolveRun::RemoveClosedPipes() {
     if (pipe.FSubnetNumber >= 0 && !FSubNetworkSolved.empty())
       FSubNetworkSolved[pipe.FSubnetNumber] = false;
     pipe.AssignDefaultResults(RowOf(pipe));
+    WarnOfIdleHeat(pipe);
     for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
       std::erase(node->FAttachedPipes, &pipe);
       if (node->FAttachedPipes.size() != 1) continue;
@@ -268,6 +269,12 @@ void TSolveRun::RemoveClosedPipes() {
     }
     return true;
   });
+}
+
+void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
+  const bool isIdle = std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
+  if (isIdle && pipe.FHeatLossModel == 2 && pipe.IsPhysicalPipe() && pipe.FOrigStatus != esClosed)
+    FClosedPipes.push_back(pipe.ElementId());
 }
 
 // Which boundary tells what flows in its part of the network: an inflow, else the highest pressure,
@@ -392,4 +399,34 @@ int TSolveRun::FindUnsolvablePart(bool isBuilding) {
       for (TResistancePipe* pipe : node->FAttachedPipes) pipe->FStatus = esClosed;
   }
   return 0;
+}
+
+void TSolveRun::SetTemperatureLevels() {
+  std::vector<TBaseNode*> levels(FSubNetworkCount, nullptr);
+  std::vector<char> isClosed(FSubNetworkCount, true);
+  for (TBaseNode* node : FObjects.Nodes) {
+    node->FSetsLevel = false;
+    const int part = node->FSubnetNumber;
+    if (node->FKind == bkKnownPressure) {
+      if (levels[part]) isClosed[part] = false;
+      levels[part] = node;
+    } else if (node->FKind == bkKnownFlow &&
+               (node->FVirtual || static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0)) {
+      isClosed[part] = false;
+    }
+  }
+  for (const TResistancePipe* pipe : FObjects.Pipes)
+    if (pipe->FHeatLossModel == 3 || pipe->FHeatLossModel == 5)
+      isClosed[pipe->FSubnetNumber] = false;
+  for (int part = 0; part < FSubNetworkCount; ++part) {
+    TBaseNode* node = levels[part];
+    if (!node || !isClosed[part]) continue;
+    // A vessel may stand at the end of a line that carries nothing.
+    const TResistancePipe* line = nullptr;
+    while (node->FAttachedPipes.size() == (line ? 2 : 1)) {
+      line = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
+      node = line->FSupplyNode == node ? line->FDemandNode : line->FSupplyNode;
+    }
+    node->FSetsLevel = true;
+  }
 }

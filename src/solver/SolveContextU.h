@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QString>
+#include <vector>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "solver/FrictionU.h"
@@ -83,6 +84,7 @@ class TSolveContext {
   // the next iteration needs.
   bool IsFinal = false;
   TPipeProfile Profile;
+  std::vector<TSolidsPart> Solids;  // scratch memory for those that flow together
 
   bool CanConverge() const { return IterationCount > Options.CanConvergeCount; }
   bool CanSwapNodes() const { return IterationCount >= Options.CanConvergeCount - 2; }

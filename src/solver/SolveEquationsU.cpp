@@ -42,6 +42,7 @@ void TSolveRun::Rebuild() {
     FErrors.push_back(ceNotSolvable);
   }
   RemoveClosedPipes();
+  SetTemperatureLevels();
   OrderNodesAndPipes();
   InitializeEquations();
 }
@@ -104,8 +105,8 @@ bool TSolveRun::AssembleAndSolve() {
     const double excess = pipe.FSupplyNode->FState.StagnationPressure -
                           pipe.FDemandNode->FState.StagnationPressure +
                           pipe.ElevationPressureDifference() - pipe.FPressureLoss;
-    pipe.FQwFlow = pipe.FMassFlow + pipe.FDhfDq * excess;
-    const double derivative = pipe.FDhfDq;
+    pipe.FQwFlow = pipe.FMassFlow + pipe.FTangent * excess;
+    const double derivative = pipe.FTangent;
     if (supply < FUnknownCount) {
       FMatrix.AddDiagonal(supply, derivative);
       FChange[supply] -= pipe.FQwFlow;
@@ -177,12 +178,11 @@ void TSolveRun::UpdateFlows() {
                         !FObjects.HasReliefDevice &&
                         (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
                          std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
-  bool hasClosed = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FOldFlow = pipe->FMassFlow;
     if (FSubNetworkSolved[pipe->FSubnetNumber]) continue;
-    pipe->FMassFlow = pipe->FQwFlow +
-                      pipe->FDhfDq * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));
+    pipe->FMassFlow = pipe->FQwFlow + pipe->FTangent * (changeOf(*pipe->FSupplyNode) -
+                                                        changeOf(*pipe->FDemandNode));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
@@ -197,13 +197,42 @@ void TSolveRun::UpdateFlows() {
       pipe->SwapNodes(pipe->IsPhysicalPipe());
       if (pipe->FMassFlow >= 0) PipeHasTurned(*pipe);
     }
-    if (mayClose && std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
-        pipe->FKind != GasRegulatorKind) {
-      pipe->FStatus = esClosed;
-      hasClosed = true;
-      // Heat that goes into a standing liquid makes no steady state.
-      if (pipe->FHeatLossModel == 2) FClosedPipes.push_back(pipe->ElementId());
-    }
+  }
+  if (mayClose) CloseIdlePipes();
+}
+
+void TSolveRun::CloseIdlePipes() {
+  const auto isIdle = [this](const TResistancePipe* pipe) {
+    return std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
+           pipe->FKind != GasRegulatorKind && !FSubNetworkSolved[pipe->FSubnetNumber];
+  };
+  const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
+  if (std::none_of(pipes.begin(), pipes.end(), isIdle)) return;
+
+  std::vector<char> hasPressure(FObjects.Nodes.size(), false);
+  FQueue.clear();
+  const auto add = [&](const TBaseNode& node) {
+    if (hasPressure[node.FInternalNumber]) return;
+    hasPressure[node.FInternalNumber] = true;
+    FQueue.push_back(node.FInternalNumber);
+  };
+  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) add(*FObjects.Nodes[i]);
+  for (size_t i = 0; i < FQueue.size(); ++i)
+    for (const TResistancePipe* pipe : FObjects.Nodes[FQueue[i]]->FAttachedPipes)
+      if (!isIdle(pipe)) {
+        add(*pipe->FSupplyNode);
+        add(*pipe->FDemandNode);
+      }
+  std::vector<char> needsIdle(FSubNetworkCount, false);
+  for (const TResistancePipe* pipe : pipes)
+    if (!isIdle(pipe) && !hasPressure[pipe->FSupplyNode->FInternalNumber])
+      needsIdle[pipe->FSubnetNumber] = true;
+
+  bool hasClosed = false;
+  for (TResistancePipe* pipe : pipes) {
+    if (!isIdle(pipe) || needsIdle[pipe->FSubnetNumber]) continue;
+    pipe->FStatus = esClosed;
+    hasClosed = true;
   }
   if (hasClosed) Rebuild();
 }

@@ -24,6 +24,8 @@ constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the lar
 // those that have not settled by the other one need more than that.
 constexpr int WarmFlowsIteration = 2;
 constexpr int WidenIteration = 16;
+// The first one that has flows to heat.
+constexpr int FirstHeatIteration = 2;
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -71,6 +73,7 @@ bool TSolveRun::RunIteration() {
     node->FFluidChanged = false;
   }
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FInternalCriticalErr = 0;
+  StirIdlePipes();
 
   TLossOutcome outcome;
   {
@@ -121,6 +124,25 @@ bool TSolveRun::RunIteration() {
   return FConverged;
 }
 
+void TSolveRun::StirIdlePipes() {
+  constexpr double idleLoss = 1;         // Pa
+  constexpr double smallestFlow = 1e-6;  // kg/s
+  const int iteration = FContext.IterationCount;
+  const int fixedHeatIteration = FContext.HeatTransferStartIteration();
+  if (iteration != FirstHeatIteration && iteration != fixedHeatIteration) return;
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    if (pipe->FHeatLossModel == 0 || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid()) continue;
+    const bool isFixed = pipe->FHeatLossModel == 2;
+    if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
+    const bool isIdle = pipe->FMassFlow == 0 || (isFixed && pipe->FPressureLoss < idleLoss);
+    if (!isIdle) continue;
+    if (pipe->FMassFlow == 0) pipe->FMassFlow = smallestFlow;
+    const double rise = pipe->FDemandNode->FElevation - pipe->FSupplyNode->FElevation;
+    if (rise * pipe->FHeatDirection < 0) pipe->SwapNodes(true);
+    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  }
+}
+
 void TSolveRun::OrderByFlow() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
@@ -159,9 +181,9 @@ void TSolveRun::OrderByFlow() {
 
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (!FFlowOrderIsValid) OrderByFlow();
-  FCriticalError = 0;
-  // Nodes that only give are not balanced on the way.
-  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = false;
+  FCriticalError = FCriticalElement = 0;
+  // Nodes that only give are not balanced on the way; whether a vapour condenses shows there.
+  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = node->FState.IsCondensing = false;
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;
     TBaseNode& supply = *pipe.FSupplyNode;
@@ -212,7 +234,9 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   for (TResistancePipe* pipe : node.FAttachedPipes)
     if (pipe->FDemandNode == &node && pipe->FMassFlow != 0) FInPipes.push_back(pipe);
   if (FInPipes.empty()) return;
+  const int errorBefore = FCriticalError;
   node.DoNodalBalance(FInPipes, FCriticalError, shearRate);
+  if (FCriticalError != errorBefore) FCriticalElement = node.ElementId();
   node.FHasChecked = true;
 }
 
@@ -331,7 +355,8 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
-  const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
+  const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) *
+                        std::max(1.0, pipe.FDhfDq / pipe.FTangent);
   // In a narrow pipe even such a change may stand for some pressure.
   const bool isNegligible =
       change <= NegligibleShare * largestFlow &&

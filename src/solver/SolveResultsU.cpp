@@ -14,9 +14,10 @@
 namespace {
 
 // °C, more than any pipe stands
-constexpr double HottestFluid = 1e4;
+constexpr double HottestFluid = 2000;
 
 constexpr int NotConvergedWarning = 54;
+constexpr int CircuitMismatchWarning = 86;
 constexpr double ClosedTemperature = 15;
 
 void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
@@ -37,6 +38,7 @@ void TSolveRun::AssignAllResults() {
     FContext.IsFinal = true;
     FFlowOrderIsValid = false;
     CalculatePressureLosses();
+    if (FConverged) ReportUnbalancedHeat();
   }
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
@@ -61,6 +63,7 @@ void TSolveRun::ReportImpossibleStates() {
     if (boundary && boundary->HasImpossiblePressure()) error = ceNegativePressure;
     if (error == 0 && (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero)))
       error = ceNegativeTemperature;
+    if (error == 0 && state.PhaseState == psSolid) error = ceSolidPhase;
     // Heat that finds no way out of a ring warms it without end.
     if (error == 0 && state.Temperature > HottestFluid) error = ceNotSolvable;
     if (error > 0 && reported.insert(object.ElementId()).second)
@@ -74,9 +77,32 @@ void TSolveRun::ReportImpossibleStates() {
   }
 }
 
+void TSolveRun::ReportUnbalancedHeat() {
+  constexpr double largestShare = 0.02;  // of the heat exchanged, which users enter rounded
+  struct TBalance {
+    double Exchanged = 0;
+    double Left = 0;
+  };
+  std::vector<TBalance> balances(FSubNetworkCount);
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    const TBaseNode& end = *pipe->FDemandNode;
+    const double capacity = std::abs(pipe->FMassFlow) * pipe->Inlet().SpecificHeat;
+    const double outlet = pipe->FOut.Temperature;
+    TBalance& balance = balances[pipe->FSubnetNumber];
+    balance.Exchanged += capacity * std::abs(outlet - pipe->Inlet().Temperature);
+    if (end.FSetsLevel) balance.Left += capacity * (outlet - end.FState.Temperature);
+  }
+  for (TBaseNode* node : FObjects.Nodes) {
+    const TBalance& balance = balances[node->FSubnetNumber];
+    if (!node->FSetsLevel || !(std::abs(balance.Left) > largestShare * balance.Exchanged)) continue;
+    node->AddWarning(CircuitMismatchWarning);
+    ReportError(ceNotSolvable, node->ElementId());
+  }
+}
+
 void TSolveRun::ReportFluidErrors() {
   ReportImpossibleStates();
-  if (FCriticalError > 0) ReportError(FCriticalError);
+  if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
   // Everything downstream of a frozen node is frozen too, so the first one says it all.
   for (const TStep& step : FFlowOrder)
     for (const TBaseNode* node : {step.Pipe->FSupplyNode, step.Pipe->FDemandNode})
@@ -180,6 +206,7 @@ void TSolveRun::AssignClosedElementResults() {
     element.SetFloat(fmCalculatedOutDensity, options.DefaultDensity);
     element.SetFloat(fmCalculatedOutViscosity, options.DefaultViscosity);
   }
+  for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
   for (const int pipe : FClosedPipes)
     FNetwork.Row(pipe).SetValue(fmComponentWarnings, QString::number(InternallyClosedWarning));
   for (const TClosedElement& closed : FClosedTees) {

@@ -40,6 +40,8 @@ class TSolveRun {
   void DecomposeBoundaryPairs();
   bool DecomposeLate();
   void RemoveClosedPipes();
+  // Heat that goes into a standing liquid makes no steady state.
+  void WarnOfIdleHeat(const TResistancePipe& pipe);
   static bool IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best);
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
@@ -50,6 +52,9 @@ class TSolveRun {
   // Flows alone determine no pressure. The element of a part of the network without a known one, or
   // 0. A part in which nothing can flow is closed instead.
   int FindUnsolvablePart(bool isBuilding);
+  // Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
+  // keeps the temperature that the user entered.
+  void SetTemperatureLevels();
 
   // --- The equations (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change
@@ -61,6 +66,8 @@ class TSolveRun {
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
   void PipeHasTurned(TResistancePipe& pipe);
+  // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
+  void CloseIdlePipes();
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -70,6 +77,9 @@ class TSolveRun {
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
+  // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
+  // is heated rises and what is cooled sinks.
+  void StirIdlePipes();
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void OrderByFlow();
   void UpdateWarmFlows();
@@ -107,6 +117,8 @@ class TSolveRun {
   void AssignAllResults();
   void ReportFluidErrors();
   void ReportImpossibleStates();  // below absolute zero or without pressure
+  // A closed circuit that is given more heat than is taken from it never stops growing warmer.
+  void ReportUnbalancedHeat();
   void AssignNodeResults(bool defaults);
   void AssignPipeResults(bool defaults);
   void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) const;
@@ -127,6 +139,7 @@ class TSolveRun {
   TSolveResult FResult;
   std::vector<int> FErrors;  // found while iterating; any of them ends it
   int FCriticalError = 0;    // of the last pass over the links
+  int FCriticalElement = 0;  // where two fluids that do not mix meet
   bool FUserCancelled = false;
   bool FConverged = false;
   bool FToleranceRelaxed = false;

@@ -16,9 +16,14 @@
 
 namespace {
 
+// Light and heavy liquid pass each other in a pipe at about this share of √(g·D·Δρ/ρ).
+constexpr double ExchangeCoefficient = 0.5;
+
+// Of a link whose heat drives it on. With none at all any flow would do.
+constexpr double LeastStiffness = 0.1;
+
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
-constexpr int SaltationWarning = 76;
 
 double CircleArea(double diameter) {
   return QuarterPi * diameter * diameter;
@@ -140,19 +145,64 @@ double TResistancePipe::OutVelocityPressure() const {
   return OutletDensity() * velocity * velocity / 2;
 }
 
+double TResistancePipe::ArrivingDensity() const {
+  const TFluidState& demand = FDemandNode->FState;
+  const bool isLiquid = CarriesLiquid();
+  const bool isGas = IsGasPhase(Inlet().PhaseState) && IsGasPhase(demand.PhaseState);
+  if (!isLiquid && !isGas) {
+    const bool hasPhases = IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(demand.PhaseState);
+    return hasPhases ? demand.Density : FOut.Density;
+  }
+  if (FOut.Temperature == demand.Temperature && FSupplyNode->HasFluidOf(*FDemandNode))
+    return demand.Density;
+  const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
+  return FSupplyNode->FFluid->PP()
+      .Density(isLiquid ? psLiquid : psGas, FOut.Temperature, pressure)
+      .Value;
+}
+
 void TResistancePipe::UpdateWeight() {
-  FMeanDensity = (FSupplyNode->FState.Density + FDemandNode->FState.Density) / 2;
+  const TFluidState& demand = FDemandNode->FState;
+  FColumn = {(FSupplyNode->FState.Density + demand.Density) / 2};
+  FTangent = FDhfDq;
+  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
+  if (fall == 0 || FMassFlow == 0) return;
+  // The column holds what flows in, whatever that mixes with where it arrives.
+  const double arriving = ArrivingDensity();
+  if (!(arriving > 0) || arriving == demand.Density) return;
+  const double difference = arriving - demand.Density;
+  double share = 1;
+  // What drives the flow on never stands still.
+  if (fall * difference < 0) {
+    // Where the flow is slower than light and heavy fluid pass each other, the column holds
+    // something of both ends, and so finds its rest.
+    const double exchange =
+        FCSA * ExchangeCoefficient *
+        std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand.Density);
+    const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
+    share = FMassFlow / range;
+    FColumn.OfFlow = (1 - std::pow(share, 4)) / range * difference / 2;
+  }
+  FColumn.Density += share * difference / 2;
+  FColumn.ArrivingShare = share / 2;
+  UpdateTangent();
+}
+
+void TResistancePipe::UpdateTangent() {
+  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
+  const double stiffness = 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow;
+  FTangent = FDhfDq / std::max(LeastStiffness, stiffness);
+}
+
+double TResistancePipe::ElevationPressureDifference() const {
+  return FColumn.Density * Context().Options.Gravity *
+         (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 bool TResistancePipe::MayLackDirection() const {
   if (!IsPhysicalPipe()) return false;
   return !CarriesLiquid() || FSupplyNode->FAttachedPipes.size() == 2 ||
          FDemandNode->FAttachedPipes.size() == 2;
-}
-
-double TResistancePipe::ElevationPressureDifference() const {
-  return FMeanDensity * Context().Options.Gravity *
-         (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 void TResistancePipe::SetOutTemperature(double temperature) {
@@ -216,9 +266,6 @@ void TResistancePipe::SwapNodes(bool force) {
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
   if ((kind != bkKnownPressure || demandHasSolids) && boundary.OnlySupplies())
     boundary.RestoreOriginalFluid();
-  const int entered = boundary.FOriginal.PhaseState;
-  if (kind == bkKnownPressure && (entered == psSlurry || entered == psPulpStock) && FSwapCount > 1)
-    AddWarning(SaltationWarning);
 }
 
 THeatedFlow TResistancePipe::HeatedFlow() {
@@ -256,7 +303,16 @@ void TResistancePipe::DoFixedHeatTransfer() {
     FOut.Quality = Inlet().Quality;
     return;
   }
-  ApplyHeat(HeatedFlow(), FFixedHeattransferred);
+  double heat = FFixedHeattransferred;
+  if (!Context().IsFinal) {
+    // Where warmth alone drives the flow there is next to none when the heat begins. All of it at
+    // once would freeze or boil away what there is, so it may change the temperature by 10 K, and
+    // ten times as much in each iteration after that.
+    const int steps = Context().IterationCount - Context().HeatTransferStartIteration();
+    const double largest = std::pow(10, steps + 1) * std::abs(FMassFlow) * Inlet().SpecificHeat;
+    heat = std::clamp(heat, -largest, largest);
+  }
+  ApplyHeat(HeatedFlow(), heat);
 }
 
 TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {
@@ -340,6 +396,10 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   const bool mayChange = in.PhaseState == 15 || in.PhaseState == 16;
   if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
     FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
+
+  // Temperatures on the way to the solution may be lower than any that it has.
+  if (FOut.PhaseState == psSolid && in.PhaseState == psLiquid && !Context().IsFinal)
+    FOut.PhaseState = psLiquid;
 
   // A liquid well above its vapour pressure has nothing to boil off.
   constexpr double NearBoiling = 1.1;

@@ -43,7 +43,14 @@ class TResistancePipe : public TSolverAbstractBase {
   double FOutCSA = 0;
   TFluidState FOut;  // the fluid as it leaves
   double FOldTemperature = 0;
-  double FMeanDensity = 0;  // gives the fluid's weight
+  // The fluid between the ends, which gives the link its weight.
+  struct TColumn {
+    double Density = 0;
+    double ArrivingShare = 0;  // of it that is as warm as what leaves the link
+    double OfFlow = 0;         // how its density follows the flow
+  };
+  TColumn FColumn;
+  double FTangent = 0;  // as FDhfDq, with what a change of flow does to the column
   double FOldPressureLoss = 0;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;
@@ -95,7 +102,10 @@ class TResistancePipe : public TSolverAbstractBase {
   // A level pipe has none, however high it lies and however its fluid expands. The density is the
   // mean of the two nodes', so that a flow about to turn meets no step.
   double ElevationPressureDifference() const;
-  void UpdateWeight();  // once in an iteration, when the fluids at both ends are known
+  void UpdateWeight();
+  void UpdateTangent();
+  double ArrivingDensity() const;  // of what the link brings, at the pressure there  // once in an
+                                   // iteration, when the fluids at both ends are known
   void SetOutTemperature(double temperature);
 
   bool CarriesLiquid() const { return FSupplyNode->IsLiquid() && FDemandNode->IsLiquid(); }

@@ -39,6 +39,7 @@ class TBaseNode : public TSolverAbstractBase {
   bool FHasChecked = false;
   bool FFluidChanged = false;
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
+  bool FSetsLevel = false;         // a liquid has its starting temperature here, whatever arrives
   int FDataEntryError = 0;
   int FPPStatus = 0;    // of the last property update
   int FPhaseError = 0;  // the fluid is frozen here or has no phase at all
@@ -89,8 +90,8 @@ class TBaseNode : public TSolverAbstractBase {
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
-  double DensitySlope() const;    // of a liquid with its temperature, kg/(m³·K)
-  double ViscositySlope() const;  // likewise, as a share of the viscosity, 1/K
+  double DensitySlope(double temperature) const;  // of a liquid with its temperature, kg/(m³·K)
+  double ViscositySlope() const;                  // likewise, as a share of the viscosity, 1/K
   // What enters the network here beside what the links bring.
   struct THeatSource {
     double Capacity = 0;  // W/K
@@ -115,6 +116,7 @@ class TBaseNode : public TSolverAbstractBase {
     double Quality = 0;
     const TSolidState* Solid = nullptr;
     double SolidCw = 0;
+    double SolidSpecificHeat = 0;
   };
   virtual const TExternalInflow* ExternalInflow() { return nullptr; }
 

@@ -25,6 +25,7 @@ enum TCalculationError : int {
   ceCannotDecompose = 4,
   ceCannotAssignResults = 5,
   ceNoProperties = 7,
+  ceSolidPhase = 9,
   ceNegativePressure = 10,
   ceNotSolvable = 22,
   ceNegativeTemperature = 23,

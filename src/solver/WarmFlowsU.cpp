@@ -21,6 +21,8 @@ constexpr double WidenFactor = 200;  // after a drift that came to no end
 constexpr int DirectSteps = 8;       // that a part gets to settle without all this
 constexpr int EasySteps = 2;         // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
+constexpr int MostExactSteps = 15;
+constexpr double EscapeWidth = 0.01;  // after so many
 
 // What nodes hold while they drift, as a share of what flows through them.
 constexpr double FirstHold = 1e-3;
@@ -33,8 +35,14 @@ constexpr double LeastDifference = 0.01;  // of temperatures, worth solving for
 constexpr double LargestTemperatureStep = 20;
 constexpr double SettledTemperatureStep = 1;
 constexpr double SettledFlowStep = 10;  // of the width
-constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are halved
+constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are cut
 constexpr double FailedRatio = 0.9;
+
+// Never the same for long, since equal shares lead in circles.
+double UnevenShare(int iteration) {
+  constexpr double goldenRatio = 0.618034;
+  return 0.3 + 0.4 * std::fmod(iteration * goldenRatio, 1.0);
+}
 
 }  // namespace
 
@@ -76,6 +84,12 @@ void TWarmFlows::Begin() {
 void TWarmFlows::HoldTemperatures(int part, bool holds) {
   for (TBaseNode* node : FNetwork.Nodes)
     if (node->FSubnetNumber == part) node->FHoldsTemperature = holds;
+}
+
+bool TWarmFlows::IsExact(int number, double temperatureTolerance) const {
+  const TPart& part = FParts[number];
+  return (part.Stage == TStage::Direct || part.Stage == TStage::Exact) &&
+         part.TemperatureChange <= std::min(temperatureTolerance, LeastDifference);
 }
 
 void TWarmFlows::LetGo(int part) {
@@ -133,7 +147,7 @@ void TWarmFlows::PrepareNodes() {
     TBaseNode& node = *FNetwork.Nodes[i];
     FNodes[i] = {};
     if (!Holds(node.FSubnetNumber) || !node.IsLiquid() || !node.FFluid) continue;
-    FNodes[i].DensitySlope = node.DensitySlope();
+    FNodes[i].DensitySlope = node.DensitySlope(node.FState.Temperature);
     FNodes[i].ViscositySlope = node.ViscositySlope();
     // What feeds the network and gets nothing has the temperature that was entered, or that an
     // element passes on from its other side.
@@ -142,13 +156,13 @@ void TWarmFlows::PrepareNodes() {
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
     if (pipe->FMassFlow != 0 && pipe->FDemandNode->IsLiquid() && Holds(pipe->FSubnetNumber))
-      node.IsFixed = false;
+      node.IsFixed = pipe->FDemandNode->FSetsLevel;
   }
 }
 
 void TWarmFlows::PrepareLinks() {
   for (size_t i = 0; i < FLinks.size(); ++i) {
-    const TResistancePipe& pipe = *FNetwork.Pipes[i];
+    TResistancePipe& pipe = *FNetwork.Pipes[i];
     const TPart& part = FParts[pipe.FSubnetNumber];
     if (part.Stage == TStage::Idle) continue;
     TLinkStep& link = FLinks[i];
@@ -169,8 +183,9 @@ void TWarmFlows::PrepareLinks() {
     link.Arrival = entering;
     link.ArrivalOfSupply = 1;
     link.HeatOfFlow = link.ForwardSlope * entering;
+    TResistancePipe::TOutletSlopes outlet;
     if (link.Flow > 0) {
-      const TResistancePipe::TOutletSlopes outlet = pipe.OutletSlopes();
+      outlet = pipe.OutletSlopes();
       const double share = link.Flow / link.Forward;
       const double gain = pipe.FOut.Temperature - entering;
       link.Arrival += share * gain;
@@ -180,14 +195,26 @@ void TWarmFlows::PrepareLinks() {
 
     const TNodeStep& supply = FNodes[pipe.FSupplyNode->FInternalNumber];
     const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
-    const double weight = pipe.FDhfDq * FContext.Options.Gravity *
-                          (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation) / 2;
-    link.OfSupply = weight * supply.DensitySlope;
-    link.OfDemand = weight * demand.DensitySlope;
+    TResistancePipe::TColumn& column = pipe.FColumn;
+    double arriving = 0;
+    if (column.ArrivingShare > 0) {
+      const double warming = pipe.FOut.Temperature == entering
+                                 ? supply.DensitySlope
+                                 : pipe.FSupplyNode->DensitySlope(pipe.FOut.Temperature);
+      arriving = column.ArrivingShare * warming;
+      column.OfFlow += arriving * outlet.Flow / link.Flow;
+    }
+    const double tangent = pipe.FTangent;
+    pipe.UpdateTangent();
+    link.FlowChange *= pipe.FTangent / tangent;
+    const double weight = pipe.FTangent * FContext.Options.Gravity *
+                          (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
+    link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
+    link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
-      link.OfSupply -=
-          supply.ViscositySlope * (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow));
+      link.OfSupply -= supply.ViscositySlope * (2 * pipe.FPressureLoss * pipe.FTangent -
+                                                std::abs(link.Flow) * pipe.FTangent / pipe.FDhfDq);
   }
 }
 
@@ -196,7 +223,7 @@ void TWarmFlows::AddLink(int number) {
   const TLinkStep& link = FLinks[number];
   const int supply = pipe.FSupplyNode->FInternalNumber;
   const int demand = pipe.FDemandNode->FInternalNumber;
-  const double derivative = pipe.FDhfDq;
+  const double derivative = pipe.FTangent;
   const double specificHeat = pipe.Inlet().SpecificHeat;
 
   // What the equations of a node take of a change of flow.
@@ -289,7 +316,7 @@ double TWarmFlows::FlowChangeOf(int number) const {
   const TLinkStep& link = FLinks[number];
   const TValuePair& supply = FChanges[pipe.FSupplyNode->FInternalNumber];
   const TValuePair& demand = FChanges[pipe.FDemandNode->FInternalNumber];
-  return link.FlowChange + pipe.FDhfDq * (supply.Second - demand.Second) +
+  return link.FlowChange + pipe.FTangent * (supply.Second - demand.Second) +
          link.OfSupply * supply.First + link.OfDemand * demand.First;
 }
 
@@ -336,7 +363,7 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
     const double pressureChange = FChanges[pipe.FSupplyNode->FInternalNumber].Second -
                                   FChanges[pipe.FDemandNode->FInternalNumber].Second;
     pipe.FQwFlow = FLinks[i].Flow + FParts[pipe.FSubnetNumber].Share *
-                                        (FlowChangeOf(int(i)) - pipe.FDhfDq * pressureChange);
+                                        (FlowChangeOf(int(i)) - pipe.FTangent * pressureChange);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];
@@ -423,7 +450,7 @@ void TWarmFlows::ReviewPart(int number) {
       part.Hold /= 2;
     }
     // Now and then a shorter step, which ends most circles.
-    part.Damping = part.Steps % 4 == 3 ? 0.5 : 1;
+    part.Damping = part.Steps % 4 == 3 ? UnevenShare(FContext.IterationCount) : 1;
     return;
   }
 
@@ -431,10 +458,15 @@ void TWarmFlows::ReviewPart(int number) {
   const bool hasFailed = change > 5 * LargestTemperatureStep || part.Steps >= NarrowingSteps ||
                          (part.Steps > 2 && change > FailedRatio * part.LastChange);
   part.LastChange = change;
-  part.Damping = isStuck && part.Damping == 1 ? 0.5 : 1;
+  part.Damping = isStuck && part.Damping == 1 ? UnevenShare(FContext.IterationCount) : 1;
   if (part.Stage == TStage::Direct) {
     if (part.Steps >= DirectSteps && change > SettledTemperatureStep) Widen(number);
     return;
+  }
+  if (part.Stage == TStage::Exact && ++part.ExactSteps > MostExactSteps) {
+    // There is no solution where it looks for one, only flows that drive each other round.
+    part.ExactSteps = 0;
+    return Drift(number, EscapeWidth, DriftHold);
   }
   if (part.Stage == TStage::Exact && isSettled) return;
   if (isSettled) {

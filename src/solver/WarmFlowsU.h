@@ -36,11 +36,7 @@ class TWarmFlows {
   // Whether the part had to be solved over a wide range first, which takes its time.
   bool IsSearching(int part) const { return Holds(part) && FParts[part].Stage != TStage::Direct; }
   // Whether the part has become what it stands for, and its temperatures have settled.
-  bool IsExact(int part, double temperatureTolerance) const {
-    const TStage stage = FParts[part].Stage;
-    return (stage == TStage::Direct || stage == TStage::Exact) &&
-           FParts[part].TemperatureChange <= temperatureTolerance;
-  }
+  bool IsExact(int part, double temperatureTolerance) const;
   // Takes over the parts in which liquids of different temperatures meet.
   void Begin();
   // To be called for a part that does not settle.
@@ -70,6 +66,7 @@ class TWarmFlows {
     double Factor = 0;           // between the two
     double Hold = 0;             // what nodes hold, as a share of what flows through them
     int Steps = 0;
+    int ExactSteps = 0;
     double Damping = 1;
     double LastChange = 0;  // largest change of temperature in the step before
 
@@ -90,7 +87,7 @@ class TWarmFlows {
   };
   struct TLinkStep {
     double Flow = 0;
-    double FlowChange = 0;  // with pressures and weights held
+    double FlowChange = 0;  // with pressures and temperatures held
     double Forward = 0;     // flow that brings liquid to the demand node, and its slope
     double ForwardSlope = 0;
     double Backward = 0;

@@ -9,17 +9,30 @@
 
 namespace {
 
-TEST(FluidKinds, SettlingSlurry) {
-  TSolverFixture net;
-  net.Properties.Solids().AddSolid(TPPSolid{.Name = "sand",
-                                            .Density = 2650,
-                                            .BulkDensity = 1590,
+struct TSlurryFixture : TSolverFixture {
+  TSlurryFixture() {
+    for (const auto& [name, density] : {std::pair{"sand", 2650.0}, {"magnetite", 5170.0}})
+      Properties.Solids().AddSolid(TPPSolid{.Name = name,
+                                            .Density = density,
+                                            .BulkDensity = 0.6 * density,
                                             .SpecificHeat = 830,
                                             .ShapeFactor = 0.26,
                                             .SlidingCoefficient = 0.4});
-  const TPropertyValues slurry{{fmFluidType, 4},   {fmNNSolid, "sand"}, {fmNNSolidPercent, 20.0},
-                               {fmNNSolidBy, 0},   {fmNNSizeD50, 0.2},  {fmNNSizeD85, 0.4},
-                               {fmNNSizeUnit, 402}};
+  }
+};
+
+// d50 in mm
+TPropertyValues Slurry(const char* solid = "sand", double weightPercent = 20, double d50 = 0.2) {
+  return {{fmFluidType, 4},   {fmNNSolid, solid}, {fmNNSolidPercent, weightPercent},
+          {fmNNSolidBy, 0},   {fmNNSizeD50, d50}, {fmNNSizeD85, 2 * d50},
+          {fmNNSizeUnit, 402}};
+}
+
+const TPropertyValues Paste{{fmFluid, "tailings paste 65 wt%"}};
+
+TEST(FluidKinds, SettlingSlurry) {
+  TSlurryFixture net;
+  const TPropertyValues slurry = Slurry();
   net.Flow("in", -60, slurry).Pressure("out", 2);
   net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
   net.Solve();
@@ -27,16 +40,27 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedDensity), 1 / (0.2 / 2650 + 0.8 / 998.3), 1);
   EXPECT_EQ(net["in-out"].Text(fmPressureLossCorrelationName), "Durand");
   EXPECT_GT(net.Result("in-out", fmPipeMaxDepositionVelocity), 0.5);
+  // 80 % are finer, in a distribution through 50 % at 0.2 mm and 85 % at 0.4 mm.
+  EXPECT_NEAR(net.Result("in", fmD80Size), 0.000357, 0.000002);
+  EXPECT_GT(net.Result("in", fmMaximumParticleSizeD100), 0.0008);
   EXPECT_TRUE(net["in-out"].Text(fmResultFluid).contains("sand (m)=20.0%"));
 
-  // The solids settle at the same velocity when the loss is Hazen and Williams'.
+  // The solids settle at the same velocity whatever gives the loss, or when there is none.
   const double deposition = net.Result("in-out", fmPipeMaxDepositionVelocity);
-  net["in-out"].SetInteger(fmPipeFrictionModel, 1);
-  net["in-out"].SetFloat(fmPipeHazenWilliamsCoefficient, 130);
-  net.Solve();
-  EXPECT_NEAR(net.Result("in-out", fmPipeMaxDepositionVelocity), deposition, 0.01);
+  const TElementRow pipe = net["in-out"];
+  pipe.SetFloat(fmPipeHazenWilliamsCoefficient, 130);
+  pipe.SetFloat(fmPipeFixedFrictionFactor, 0.05);
+  for (const int status : {1, 2}) {
+    pipe.SetInteger(fmStatus, status);
+    for (const int model : {1, 2, 3, 0}) {
+      pipe.SetInteger(fmPipeFrictionModel, model);
+      net.Solve();
+      EXPECT_NEAR(net.Result("in-out", fmPipeMaxDepositionVelocity), deposition, 1e-3)
+          << "status " << status << " model " << model;
+    }
+  }
   EXPECT_EQ(net.Warnings("in-out"), "");
-  net["in-out"].SetInteger(fmPipeFrictionModel, 0);
+  pipe.SetInteger(fmStatus, 1);
 
   // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
   net.Solver.Settings().NNSettlingSlurryCorrelation = 4;
@@ -45,6 +69,135 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +
                   net.Result("in-out", fmHeterogeneousVolumePercent),
               8.6, 0.1);
+  // Nothing of that is left for the water that comes next.
+  net["in"].SetInteger(fmFluidType, 1);
+  net.Solve();
+  EXPECT_EQ(net.Result("in-out", fmHeterogeneousVolumePercent), 0);
+}
+
+TEST(FluidKinds, DifferentSolidsMeet) {
+  double losses[2];
+  for (const bool sandFirst : {false, true}) {
+    TSlurryFixture net;
+    net.Flow("sand", -50, Slurry("sand", 30, 0.3)).Flow("iron", -50, Slurry("magnetite", 30, 0.05));
+    net.Junction("a").Pressure("out", 2);
+    for (const char* from : {sandFirst ? "sand" : "iron", sandFirst ? "iron" : "sand"})
+      net.Pipe(from, "a", {{fmPipeDiameter, 150.0}});
+    net.Pipe("a", "out", {{fmPipeDiameter, 200.0}, {fmPipeLength, 100.0}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("a-out", fmInFlow),
+                net.Result("sand-a", fmOutFlow) + net.Result("iron-a", fmOutFlow), 1e-5);
+    EXPECT_TRUE(net["a-out"].Text(fmResultFluid).contains("magnetite + sand (m)=30.0%"));
+    losses[sandFirst] = net.Result("a-out", fmPressureLoss);
+  }
+  EXPECT_NEAR(losses[0], losses[1], 1);
+}
+
+TEST(FluidKinds, ABoundaryOnAPipelineReportsWhatItAdds) {
+  constexpr int cubicMetresPerHour = 861;
+  TSlurryFixture net;
+  net.Flow("water", -50).Pressure("out", 2);
+  net.Flow("sand", -30,
+           Slurry("sand", 60) + TPropertyValues{{fmBoundaryFlowUnit, cubicMetresPerHour}});
+  net.Pipe("water", "sand").Pipe("sand", "out");
+  net.Solve();
+  EXPECT_NEAR(3600 * net.Result("sand", fmInFlow), 30, 1e-6);
+  EXPECT_NEAR(net.Result("sand", fmResultSolidsDelivered), 0.6 * net.Result("sand", fmInternalFlow),
+              1e-6);
+  EXPECT_NEAR(net.Result("out", fmResultSolidsDelivered),
+              net.Result("sand", fmResultSolidsDelivered), 1e-4);
+}
+
+TEST(FluidKinds, PulpWithSandInItIsNeither) {
+  TSlurryFixture net;
+  net.Flow("pulp", -50, {{fmFluidType, 14}, {fmPPSolidPercent, 4.0}}).Flow("sand", -50, Slurry());
+  net.Junction("a").Pressure("out", 2).Pipe("pulp", "a").Pipe("sand", "a").Pipe("a", "out");
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, 32);
+  EXPECT_EQ(result.ElementId, net.Id("a"));
+}
+
+TEST(FluidKinds, PasteMixesWithWhatABoundaryAdds) {
+  TSolverFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+  net.Flow("in", -50, Paste).Pressure("out", 2, Paste);
+  net.Flow("warm", -50, Paste + TPropertyValues{{fmBoundaryTemperature, 50.0}});
+  net.Pipe("in", "warm").Pipe("warm", "out");
+  net.Solve();
+  EXPECT_NEAR(net.Result("out", fmTemperature), 35, 0.01);
+  net["warm"].SetValue(fmFluid, "water");
+  EXPECT_EQ(net.TrySolve().Error, 32);
+}
+
+TEST(FluidKinds, EveryLiquidWarnsOfATornColumn) {
+  for (const TPropertyValues& fluid :
+       {TPropertyValues{}, Slurry(), Paste, TPropertyValues{{fmFluidType, 14}}}) {
+    TSlurryFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+    const TPropertyValues pipe{{fmPipeDiameter, 300.0}, {fmPipeLength, 600.0}};
+    net.Flow("in", -150, fluid).Junction("hill", 80).Pressure("out", 1, fluid);
+    net.Pipe("in", "hill", pipe).Pipe("hill", "out", pipe);
+    net.Solve();
+    EXPECT_LT(net.Result("hill", fmStagnationPressure), 0);
+    EXPECT_TRUE(net.Warnings("in-hill").split(';').contains("72"));
+  }
+}
+
+// Over a range of velocities these fluids lose less the faster they flow, and branches then share
+// a flow in more than one way, or silt up. Whatever the flow, one of the ways is found.
+TEST(FluidKinds, BranchesOfSolidsSettle) {
+  for (const int correlation : {0, 5, 6}) {
+    for (double flow = 92; flow < 108; flow += 1) {
+      TSlurryFixture net;
+      net.Solver.Settings().NNSettlingSlurryCorrelation = correlation;
+      net.Flow("in", -flow, Slurry("sand", 30, 0.3)).Junction("a").Junction("b");
+      net.Pressure("out", 2);
+      const auto pipe = [&](const char* from, const char* to, double length) {
+        net.Pipe(from, to, {{fmPipeDiameter, 150.0}, {fmPipeLength, length}});
+      };
+      pipe("in", "a", 50);
+      pipe("a", "b", 100);
+      pipe("a", "out", 200);
+      pipe("b", "out", 90);
+      SCOPED_TRACE(testing::Message() << "correlation " << correlation << " flow " << flow);
+      net.Solve();
+    }
+  }
+}
+
+TEST(FluidKinds, PasteStandsWhereTheShorterWayIsEnough) {
+  for (const double flow : {4.0, 7.0, 10.0}) {
+    TSolverFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+    net.Flow("in", -flow, Paste)
+        .Junction("a")
+        .Junction("b")
+        .Junction("c")
+        .Pressure("out", 2, Paste);
+    net.Pipe("in", "a");
+    net.Pipe("a", "b", {{fmPipeDiameter, 75.0}, {fmPipeLength, 34.0}});
+    net.Pipe("b", "out", {{fmPipeLength, 132.0}});
+    net.Pipe("a", "c", {{fmPipeLength, 45.0}}).Pipe("c", "out", {{fmPipeLength, 200.0}});
+    net.Solve();
+    EXPECT_LT(net.Result("a-c", fmVelocity), 0.005) << flow;
+    EXPECT_GT(net.Result("a-c", fmPressureLoss), 50000) << flow;
+  }
+}
+
+TEST(FluidKinds, APressureThatMovesNoSolidsWarnsOfBlockage) {
+  for (const TPropertyValues& fluid :
+       {Slurry(), TPropertyValues{{fmFluidType, 14}, {fmPPSolidPercent, 4.0}}}) {
+    for (const double pressure : {2.2, 6.0}) {
+      TSlurryFixture net;
+      net.Pressure("in", pressure, fluid);
+      net.Pressure("out", 2, fluid + TPropertyValues{{fmElevation, 1.0}});
+      net.Pipe("in", "out", {{fmPipeLength, 100.0}});
+      net.Solve();
+      const bool isBlocked = pressure < 3;
+      EXPECT_EQ(net.Result("in-out", fmVelocity) < 0.01, isBlocked);
+      EXPECT_EQ(net.Warnings("in-out"), isBlocked ? "76" : "");
+    }
+  }
 }
 
 TEST(FluidKinds, SieveDataMattersOnlyWhereSlurryMayFlow) {
@@ -132,6 +285,16 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
 
+  // A slurry holds less heat than its water alone.
+  TSlurryFixture slurry;
+  slurry.Flow("in", -5, Slurry("sand", 40) + TPropertyValues{{fmBoundaryTemperature, 90.0}});
+  slurry.Pressure("out", 2).Pipe("in", "out", PipeInTheOpen());
+  slurry.Solve();
+  EXPECT_NEAR(slurry.Result("in-out", fmCalculatedHeatTransferred),
+              5 * slurry.Result("in-out", fmCalculatedSpecificHeat) *
+                  (90 - slurry.Result("in-out", fmOutTemperature)),
+              100);
+
   // An entered coefficient is reported as it is, of a gas too.
   for (const char* fluid : {"water", "air"}) {
     const TPropertyValues hot{{fmFluid, fluid}, {fmBoundaryTemperature, 90.0}};
@@ -144,6 +307,29 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
     entered.Solve();
     EXPECT_NEAR(entered.Result("in-out", fmOverallHeatTransferCoefficient), 10, 1e-6) << fluid;
   }
+}
+
+// On the way to the solution pressures are so low that it boils, and condenses as it cools.
+TEST(FluidKinds, HotAlcoholIsNoWarmerFarther) {
+  const TPropertyValues alcohol{{fmFluid, "ethanol"}, {fmBoundaryTemperature, 80.0}};
+  TSolverFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
+  net.Flow("in", -3, alcohol).Junction("a").Junction("b", 5).Junction("c", 10).Junction("d", 15);
+  net.Junction("e", 11).Pressure("out", 2, alcohol).Pressure("other", 2, alcohol);
+  const auto pipe = [&](const char* from, const char* to, double diameter, double length) {
+    net.Pipe(from, to,
+             PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, diameter}, {fmPipeLength, length}});
+  };
+  pipe("in", "a", 150, 60);
+  pipe("b", "out", 150, 50);
+  pipe("d", "other", 150, 50);
+  pipe("b", "a", 150, 240);
+  pipe("b", "c", 150, 20);
+  pipe("c", "d", 100, 90);
+  pipe("c", "e", 150, 200);
+  pipe("d", "e", 100, 300);
+  net.Solve();
+  for (const char* node : {"b", "c", "d", "e"}) EXPECT_LT(net.Result(node, fmTemperature), 80);
 }
 
 TEST(FluidKinds, AGasLeavesAtItsOwnDensityWhateverTheFrictionModel) {

@@ -173,6 +173,14 @@ TEST(NonNewtonian, ReducesToKnownSolutions) {
       64 / re * (1 + he / (6 * re) - 64 * std::pow(he, 4) / (3 * std::pow(f, 3) * std::pow(re, 7))),
       0.01 * f);
   ExpectNearRelative(SolveBuckinghamReinerFrictionFactor(0, 500), 64.0 / 500, 1e-12);
+
+  // Through an annulus of three times the area, three times the flow loses the same.
+  TPipeLossInput annulus = pipe;
+  annulus.Area = 3 * pipe.FlowArea();
+  annulus.MassFlow *= 3;
+  for (const TPipeRheology& law : {thinning, plastic})
+    ExpectNearRelative(CalculateNonNewtonianPressureLoss(annulus, law).PressureLoss,
+                       CalculateNonNewtonianPressureLoss(pipe, law).PressureLoss, 1e-9);
 }
 
 TEST(NonNewtonian, GuardsItsInputs) {

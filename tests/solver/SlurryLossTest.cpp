@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -127,6 +128,41 @@ TEST(SlurryLoss, DurandAndWasp) {
     sand.Sieves = {0.406, 13.33, 38.35, 63.64, 84.91, 92.84, 97.58};
     EXPECT_NEAR(CalculateWaspPressureLoss(pipe, sand, {}).PressureLoss, c.Wasp, 0.01 * c.Wasp);
   }
+}
+
+TEST(SlurryLoss, WaspHasNoSteps) {
+  for (const double size : {0.00003, 0.00006, 0.0002, 0.0005}) {
+    TSlurrySolid sand = Sand();
+    sand.D50 = size;
+    sand.D85 = 3 * size;
+    const auto lossAt = [&](double velocity) {
+      return CalculateWaspPressureLoss(SandPipe(velocity), sand, {}).PressureLoss;
+    };
+    double last = lossAt(1);
+    for (double velocity = 1.001; velocity < 8; velocity += 0.001) {
+      const double loss = lossAt(velocity);
+      EXPECT_NEAR(loss / last, 1, 0.0023) << size << ' ' << velocity;
+      last = loss;
+    }
+  }
+}
+
+TEST(SlurryLoss, SolidsThatMeetBecomeOne) {
+  TSlurrySolid magnetite = Sand();
+  magnetite.Density = 5170;
+  magnetite.D50 = 0.00005;
+  magnetite.D85 = 0.0001;
+  const TSlurrySolid sand = Sand();
+  const TSlurrySolid both = BlendSolids(std::vector<TSolidsPart>{{&sand, 2}, {&magnetite, 1}});
+  // Volumes add up.
+  EXPECT_NEAR(3 / both.Density, 2.0 / 2650 + 1.0 / 5170, 1e-12);
+  const double finer = (2 * FinerFraction(both.D50, sand.D50, sand.D85) +
+                        FinerFraction(both.D50, magnetite.D50, magnetite.D85)) /
+                       3;
+  EXPECT_NEAR(finer, 0.5, 1e-3);
+  EXPECT_GT(both.D85, 0.0003);
+  EXPECT_LT(both.D85, sand.D85);
+  EXPECT_EQ(BlendSolids(std::vector<TSolidsPart>{{&sand, 2}, {&sand, 1}}).D85, sand.D85);
 }
 
 // All models describe the same pipe, so they may differ but not by much.

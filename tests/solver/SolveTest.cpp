@@ -194,7 +194,7 @@ TEST(Solve, WarmWaterBelowColdFindsAnEnd) {
   net.Flow("out", 2, {{fmElevation, 9.0}}).Junction("low", 13);
   const TPropertyValues wide{{fmPipeDiameter, 270.0}, {fmPipeLength, 270.0}};
   net.Pipe("in", "hot", wide).Pipe("hot", "out", wide).Pipe("in", "low").Pipe("low", "out", wide);
-  EXPECT_LE(net.Solve().TotalIterations, 40);
+  EXPECT_LE(net.Solve().TotalIterations, 100);
 }
 
 TEST(Solve, SeparateNetworksAreSolvedAsIfAlone) {

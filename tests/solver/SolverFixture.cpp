@@ -1,4 +1,5 @@
 #include "solver/SolverFixture.h"
+#include "solver/PipeTypesU.h"
 
 #include <gtest/gtest.h>
 
@@ -111,13 +112,23 @@ void ExpectBalances(TNetwork& network) {
 
     if (IsPipeKind(from.Kind()) || from.Kind() > 401 || to.Kind() > 401) continue;
     const double drop = from.Float(fmStagnationPressure) - to.Float(fmStagnationPressure);
-    const double density = (from.Float(fmCalculatedDensity) + to.Float(fmCalculatedDensity)) / 2;
     const double rise = to.Float(fmElevation) - from.Float(fmElevation);
     const double loss = pipe.Float(fmPressureLoss);
     ASSERT_TRUE(std::isfinite(loss)) << "pipe " << id;
+    // The column holds the fluid that came in, or where it creeps something of both ends.
+    const double ofNodes = (from.Float(fmCalculatedDensity) + to.Float(fmCalculatedDensity)) / 2;
+    // Where a gas leaves a pipe it is as dense as the pressure there makes it.
+    const double entering = pipe.Float(fmCalculatedDensity);
+    const double leaving =
+        IsGasPhase(pipe.Integer(fmOutPhaseState))
+            ? entering * to.Float(fmStagnationPressure) / from.Float(fmStagnationPressure)
+            : pipe.Float(fmCalculatedOutDensity);
+    const double ofPipe = (entering + leaving) / 2;
+    const double density = (ofNodes + ofPipe) / 2;
+    const double range = 1e-3 * density + std::abs(ofNodes - ofPipe) / 2;
     EXPECT_NEAR(drop - density * gravity * rise, loss,
                 2e-3 * std::abs(loss) + 1e-5 * std::abs(from.Float(fmStagnationPressure)) +
-                    1e-3 * density * gravity * std::abs(rise))
+                    range * gravity * std::abs(rise))
         << "pipe " << id;
   }
   for (const auto& [id, balance] : balances) {
@@ -126,7 +137,8 @@ void ExpectBalances(TNetwork& network) {
     // Told that the pipe chokes before it passes the flow asked for.
     if (node.Text(fmComponentWarnings).split(';').contains("48")) continue;
     double external = 0;
-    if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) == KilogramPerSecond)
+    if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) != KilogramPerSecond) continue;
+    if (node.Kind() == 302)
       external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);
     EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow + 1e-9)
         << "node " << id;

@@ -23,6 +23,13 @@ TPropertyValues CooledBy(double kelvin) {
           {fmTemperatureChangeUnit, 652}};
 }
 
+TPropertyValues GivesAway(double watt) {
+  return {{fmHeatLossModel, 2},
+          {fmHeatDirection, watt > 0 ? 1 : -1},
+          {fmHeatTransferred, std::abs(watt)},
+          {fmHeatTransferredUnit, 551}};
+}
+
 TEST(WorkedNetworks, TownLoopUnderAReservoir) {
   // The loop closes (Hardy Cross, Colebrook-White, roughness 0.1 mm) with 17.86 kg/s to the west.
   TSolverFixture net;
@@ -53,6 +60,25 @@ TEST(WorkedNetworks, TownLoopUnderAReservoir) {
   EXPECT_NEAR(net.Result("south", fmStagnationPressure), 4.909e5, 100);
 }
 
+TEST(WorkedNetworks, HotAndColdRisersMeetAtTheTop) {
+  // 34.4 kg/m³ over 100 m let the hot one carry 4.10 of 5 kg/s: each column weighs what its own
+  // water does, not what it mixes to.
+  for (const bool isDrawnDown : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("hot", 20, {{fmBoundaryTemperature, 90.0}});
+    net.Pressure("cold", 20, {{fmBoundaryTemperature, 10.0}});
+    net.Junction("mixer", 100).Flow("out", 5, {{fmElevation, 100.0}}).Pipe("mixer", "out");
+    for (const char* riser : {"hot", "cold"})
+      isDrawnDown ? net.Pipe("mixer", riser, Bore(60, 100))
+                  : net.Pipe(riser, "mixer", Bore(60, 100));
+    EXPECT_LE(net.Solve().TotalIterations, 20);
+    const double cold = isDrawnDown ? -net.FlowOf("mixer-cold") : net.FlowOf("cold-mixer");
+    EXPECT_NEAR(cold, 0.898, 0.015);
+    EXPECT_NEAR(net.Result("mixer", fmTemperature), 75.7, 0.3);
+    EXPECT_NEAR(net.Result("mixer", fmStagnationPressure), 10.165e5, 500);
+  }
+}
+
 TEST(WorkedNetworks, WaterCirculatesByItsWarmth) {
   // 10.2 kg/m³ between 70 and 50 °C, 10 m high, drive 0.222 kg/s through the radiator.
   TSolverFixture net;
@@ -73,13 +99,121 @@ TEST(WorkedNetworks, ACollectorWithoutAnythingToHeat) {
   TSolverFixture net;
   net.Pressure("store", 3, {{fmElevation, 3.0}}).Junction("a").Junction("b");
   net.Pipe("store", "a", Bore(25, 5));
-  net.Pipe("a", "b",
-           Bore(25, 6) + TPropertyValues{{fmHeatLossModel, 2},
-                                         {fmHeatDirection, -1},
-                                         {fmHeatTransferred, 2000.0},
-                                         {fmHeatTransferredUnit, 551}});
+  net.Pipe("a", "b", Bore(25, 6) + GivesAway(-2000));
   net.Pipe("b", "store", Bore(25, 5));
   EXPECT_NE(net.TrySolve().Error, ceNone);
+}
+
+TEST(WorkedNetworks, ABoilerBelowItsRadiators) {
+  // 2 kW on each of 9 floors. By hand, floor by floor: 0.541 kg/s come back with 62.1 °C, 0.1185 of
+  // them from the top and 0.019 from the first floor.
+  TSolverFixture net;
+  net.Pressure("hot", 6, {{fmBoundaryTemperature, 70.0}});
+  net.Pressure("back", 6, {{fmBoundaryTemperature, 70.0}});
+  std::string up = "hot", down = "back";
+  for (int floor = 1; floor <= 9; ++floor) {
+    const std::string number = std::to_string(floor);
+    net.Junction("u" + number, 3 * floor).Junction("d" + number, 3 * floor);
+    net.Pipe(up, "u" + number, Bore(50, 3)).Pipe("d" + number, down, Bore(50, 3));
+    up = "u" + number;
+    down = "d" + number;
+    net.Pipe(up, down, Bore(25, 6) + GivesAway(2000));
+  }
+  EXPECT_LE(net.Solve().TotalIterations, 20);
+  EXPECT_NEAR(net.FlowOf("d1-back"), 0.541, 0.01);
+  EXPECT_NEAR(net.Result("back", fmTemperature), 62.1, 0.2);
+  EXPECT_NEAR(net.FlowOf("u9-d9"), 0.1185, 0.003);
+  EXPECT_NEAR(net.FlowOf("u1-d1"), 0.019, 0.002);
+}
+
+// A boiler, a radiator 8 m above it and a vessel on a line of its own.
+void DrawHeatingCircuit(TSolverFixture& net, double temperature, const TPropertyValues& boiler,
+                        const TPropertyValues& radiator) {
+  net.Pressure("vessel", 3, {{fmBoundaryTemperature, temperature}}).Junction("return");
+  net.Junction("supply").Junction("in", 8).Junction("out", 8);
+  net.Pipe("vessel", "return", Bore(20, 2)).Pipe("return", "supply", Bore(40, 5) + boiler);
+  net.Pipe("supply", "in", Bore(40, 8)).Pipe("in", "out", Bore(25, 6) + radiator);
+  net.Pipe("out", "return", Bore(40, 8));
+}
+
+TEST(WorkedNetworks, ACircuitIsAsWarmAsItsVessel) {
+  struct TCase {
+    double Temperature;
+    TPropertyValues Boiler, Radiator;
+    double Flow;  // at which friction takes what the weights of the two risers differ by
+    double Supply;
+  };
+  for (const TCase& test : {TCase{60, GivesAway(-5000), GivesAway(5000), 0.1336, 68.94},
+                            {20, GivesAway(-5000), GivesAway(5000), 0.0989, 32.07},
+                            {60, CooledBy(-20), CooledBy(20), 0.2151, 80},
+                            {20, CooledBy(-20), CooledBy(20), 0.1431, 40}}) {
+    TSolverFixture net;
+    DrawHeatingCircuit(net, test.Temperature, test.Boiler, test.Radiator);
+    EXPECT_LE(net.Solve().TotalIterations, 20);
+    for (const char* pipe : {"return-supply", "supply-in", "in-out", "out-return"})
+      EXPECT_NEAR(std::abs(net.FlowOf(pipe)), test.Flow, 0.0005) << test.Temperature;
+    EXPECT_NEAR(net.Result("return", fmTemperature), test.Temperature, 0.02);
+    EXPECT_NEAR(net.Result("supply", fmTemperature), test.Supply, 0.05);
+  }
+}
+
+TEST(WorkedNetworks, ACircuitThatCannotBecomeSteady) {
+  // It grows warmer or colder without end.
+  for (const double taken : {0.0, 4000.0, 6000.0}) {
+    TSolverFixture net;
+    DrawHeatingCircuit(net, 60, GivesAway(-5000), GivesAway(taken));
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceNotSolvable) << taken;
+    EXPECT_EQ(net["return"].Id(), result.ElementId);
+    EXPECT_TRUE(net.Warnings("return").contains("86"));
+  }
+}
+
+TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
+  // 66 W/K lead 2 kW away once the water is 30 K warmer than the room, whatever it began with. The
+  // vessel is needed all the time it takes to get there, though nothing flows to or from it.
+  const TPropertyValues radiator{{fmHeatLossModel, 3},
+                                 {fmHeatTransferUSource, 1},
+                                 {fmPipeThickness, 5.0},
+                                 {fmPipeThicknessUnit, 402},
+                                 {fmOverallHeatTransferCoeff, 100.0},
+                                 {fmPipeLocalAmbientTemperature, 20.0},
+                                 {fmPipeLocalAmbientTemperatureUnit, 652}};
+  for (const double start : {20, 60}) {
+    TSolverFixture net;
+    DrawHeatingCircuit(net, start, GivesAway(-2000), radiator);
+    net.Solve();
+    EXPECT_NEAR(std::abs(net.FlowOf("in-out")), 0.0893, 0.001) << start;
+    EXPECT_NEAR(net.Result("supply", fmTemperature), 53.07, 0.1);
+    EXPECT_NEAR(net.Result("return", fmTemperature), 47.72, 0.1);
+  }
+}
+
+TEST(WorkedNetworks, IceInARadiatorIsReported) {
+  // Where more and warmer water takes it up, nothing else is cold.
+  TSolverFixture net;
+  net.Pressure("a", 3).Pressure("b", 3).Flow("out", 2).Junction("joint");
+  net.Pipe("a", "joint", Bore(50, 10)).Pipe("joint", "out", Bore(50, 10));
+  net.Pipe("b", "joint", Bore(15, 10) + CooledBy(30));
+  EXPECT_EQ(net.TrySolve().Error, ceSolidPhase);
+}
+
+TEST(WorkedNetworks, HeatWithoutFlowIsReported) {
+  // In a dead end, before a closed pipe, between equal pressures, and where nothing is drawn.
+  TSolverFixture net;
+  net.Pressure("in", 3).Pressure("out", 2).Pressure("same", 3).Flow("idle", 0);
+  for (const char* name : {"a", "end", "b", "c"}) net.Junction(name);
+  net.Pipe("in", "a", Bore(50, 10)).Pipe("a", "out", Bore(50, 10));
+  net.Pipe("b", "c", Bore(50, 10) + TPropertyValues{{fmStatus, 0}}).Pipe("c", "out", Bore(50, 10));
+  for (const auto& [from, to] : {std::pair("a", "end"), {"a", "b"}, {"in", "same"}, {"a", "idle"}})
+    net.Pipe(from, to, Bore(50, 10) + GivesAway(-2000));
+  net.Solve();
+  for (const char* pipe : {"a-end", "a-b", "in-same", "a-idle"}) {
+    EXPECT_EQ(net.FlowOf(pipe), 0) << pipe;
+    EXPECT_EQ(net.Warnings(pipe), "88") << pipe;
+  }
+  EXPECT_GT(net.FlowOf("in-a"), 5);
+  EXPECT_EQ(net.Warnings("b-c"), "");
 }
 
 TEST(WorkedNetworks, DistrictHeatingWithATower) {
@@ -94,8 +228,8 @@ TEST(WorkedNetworks, DistrictHeatingWithATower) {
   net.Pipe("top", "end", Bore(25, 40) + CooledBy(60));
   EXPECT_LE(net.Solve().TotalIterations, 20);
   EXPECT_NEAR(net.FlowOf("hot-cold"), 0.192, 0.002);
-  EXPECT_NEAR(net.FlowOf("top-end"), 0.393, 0.01);
-  EXPECT_NEAR(net.Result("cold", fmTemperature), 39.85, 0.3);
+  EXPECT_NEAR(net.FlowOf("top-end"), 0.393, 0.004);
+  EXPECT_NEAR(net.Result("cold", fmTemperature), 39.85, 0.1);
 }
 
 TEST(WorkedNetworks, GasPipeline) {

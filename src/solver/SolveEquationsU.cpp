@@ -105,8 +105,8 @@ bool TSolveRun::AssembleAndSolve() {
     const double excess = pipe.FSupplyNode->FState.StagnationPressure -
                           pipe.FDemandNode->FState.StagnationPressure +
                           pipe.ElevationPressureDifference() - pipe.FPressureLoss;
-    pipe.FQwFlow = pipe.FMassFlow + pipe.FTangent * excess;
-    const double derivative = pipe.FTangent;
+    pipe.FQwFlow = pipe.FMassFlow + pipe.Tangent() * excess;
+    const double derivative = pipe.Tangent();
     if (supply < FUnknownCount) {
       FMatrix.AddDiagonal(supply, derivative);
       FChange[supply] -= pipe.FQwFlow;
@@ -181,8 +181,8 @@ void TSolveRun::UpdateFlows() {
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FOldFlow = pipe->FMassFlow;
     if (FSubNetworkSolved[pipe->FSubnetNumber]) continue;
-    pipe->FMassFlow = pipe->FQwFlow + pipe->FTangent * (changeOf(*pipe->FSupplyNode) -
-                                                        changeOf(*pipe->FDemandNode));
+    pipe->FMassFlow = pipe->FQwFlow + pipe->Tangent() * (changeOf(*pipe->FSupplyNode) -
+                                                         changeOf(*pipe->FDemandNode));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);

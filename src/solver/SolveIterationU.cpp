@@ -355,8 +355,8 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
-  const double change = std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) *
-                        std::max(1.0, pipe.FDhfDq / pipe.FTangent);
+  const double change =
+      std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
   // In a narrow pipe even such a change may stand for some pressure.
   const bool isNegligible =
       change <= NegligibleShare * largestFlow &&

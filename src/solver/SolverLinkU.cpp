@@ -164,7 +164,7 @@ double TResistancePipe::ArrivingDensity() const {
 void TResistancePipe::UpdateWeight() {
   const TFluidState& demand = FDemandNode->FState;
   FColumn = {(FSupplyNode->FState.Density + demand.Density) / 2};
-  FTangent = FDhfDq;
+  FStiffness = 1;
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   if (fall == 0 || FMassFlow == 0) return;
   // The column holds what flows in, whatever that mixes with where it arrives.
@@ -185,13 +185,13 @@ void TResistancePipe::UpdateWeight() {
   }
   FColumn.Density += share * difference / 2;
   FColumn.ArrivingShare = share / 2;
-  UpdateTangent();
+  UpdateStiffness();
 }
 
-void TResistancePipe::UpdateTangent() {
+void TResistancePipe::UpdateStiffness() {
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
-  const double stiffness = 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow;
-  FTangent = FDhfDq / std::max(LeastStiffness, stiffness);
+  FStiffness =
+      std::max(LeastStiffness, 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow);
 }
 
 double TResistancePipe::ElevationPressureDifference() const {

@@ -50,7 +50,8 @@ class TResistancePipe : public TSolverAbstractBase {
     double OfFlow = 0;         // how its density follows the flow
   };
   TColumn FColumn;
-  double FTangent = 0;  // as FDhfDq, with what a change of flow does to the column
+  // How many times as much pressure a change of flow takes for what it does to the column.
+  double FStiffness = 1;
   double FOldPressureLoss = 0;
 
   TSonicState FSonicState = TSonicState::ssBelowSonic;
@@ -99,13 +100,12 @@ class TResistancePipe : public TSolverAbstractBase {
   double StaticPressure() const { return Inlet().StagnationPressure - VelocityPressure(); }
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
   // The weight of the fluid in the link between the heights of its two ends, positive downhill.
-  // A level pipe has none, however high it lies and however its fluid expands. The density is the
-  // mean of the two nodes', so that a flow about to turn meets no step.
+  // A level pipe has none, however high it lies and however its fluid expands.
   double ElevationPressureDifference() const;
+  // Once in an iteration, when the fluids at both ends are known.
   void UpdateWeight();
-  void UpdateTangent();
-  double ArrivingDensity() const;  // of what the link brings, at the pressure there  // once in an
-                                   // iteration, when the fluids at both ends are known
+  void UpdateStiffness();
+  double Tangent() const { return FDhfDq / FStiffness; }  // of the flow with the pressures
   void SetOutTemperature(double temperature);
 
   bool CarriesLiquid() const { return FSupplyNode->IsLiquid() && FDemandNode->IsLiquid(); }
@@ -172,6 +172,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void SetOutletPressure();
 
  private:
+  double ArrivingDensity() const;  // of what the link brings, at the pressure there
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
   void UpdateOutletProperties(bool forceGas);

@@ -204,17 +204,18 @@ void TWarmFlows::PrepareLinks() {
       arriving = column.ArrivingShare * warming;
       column.OfFlow += arriving * outlet.Flow / link.Flow;
     }
-    const double tangent = pipe.FTangent;
-    pipe.UpdateTangent();
-    link.FlowChange *= pipe.FTangent / tangent;
-    const double weight = pipe.FTangent * FContext.Options.Gravity *
+    link.FlowChange *= pipe.FStiffness;
+    pipe.UpdateStiffness();
+    link.FlowChange /= pipe.FStiffness;
+    const double weight = pipe.Tangent() * FContext.Options.Gravity *
                           (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
     link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
-      link.OfSupply -= supply.ViscositySlope * (2 * pipe.FPressureLoss * pipe.FTangent -
-                                                std::abs(link.Flow) * pipe.FTangent / pipe.FDhfDq);
+      link.OfSupply -= supply.ViscositySlope *
+                       (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow)) /
+                       pipe.FStiffness;
   }
 }
 
@@ -223,7 +224,7 @@ void TWarmFlows::AddLink(int number) {
   const TLinkStep& link = FLinks[number];
   const int supply = pipe.FSupplyNode->FInternalNumber;
   const int demand = pipe.FDemandNode->FInternalNumber;
-  const double derivative = pipe.FTangent;
+  const double derivative = pipe.Tangent();
   const double specificHeat = pipe.Inlet().SpecificHeat;
 
   // What the equations of a node take of a change of flow.
@@ -316,7 +317,7 @@ double TWarmFlows::FlowChangeOf(int number) const {
   const TLinkStep& link = FLinks[number];
   const TValuePair& supply = FChanges[pipe.FSupplyNode->FInternalNumber];
   const TValuePair& demand = FChanges[pipe.FDemandNode->FInternalNumber];
-  return link.FlowChange + pipe.FTangent * (supply.Second - demand.Second) +
+  return link.FlowChange + pipe.Tangent() * (supply.Second - demand.Second) +
          link.OfSupply * supply.First + link.OfDemand * demand.First;
 }
 
@@ -363,7 +364,7 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
     const double pressureChange = FChanges[pipe.FSupplyNode->FInternalNumber].Second -
                                   FChanges[pipe.FDemandNode->FInternalNumber].Second;
     pipe.FQwFlow = FLinks[i].Flow + FParts[pipe.FSubnetNumber].Share *
-                                        (FlowChangeOf(int(i)) - pipe.FTangent * pressureChange);
+                                        (FlowChangeOf(int(i)) - pipe.Tangent() * pressureChange);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];

@@ -32,6 +32,8 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
 double TPhysicalPipe::GetPressureLoss() {
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   if (FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
+  FLimitedFlow = 0;
+  FEndInfluence = 1;
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
   switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
@@ -78,10 +80,8 @@ TPulpInput TPhysicalPipe::PulpInput() const {
 
 TGasPipeInput TPhysicalPipe::GasInput() const {
   const TFluidState& in = Inlet();
-  const TGasState& gas = Gas();
   const TSolveOptions& options = Context().Options;
   return {.MassFlow = FMassFlow,
-          .OldFlow = FOldFlow,
           .Diameter = FDiameter,
           .Area = FCSA,
           .Length = FLength,
@@ -89,25 +89,13 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .UseFixedFrictionFactor = FFrictionLossEquation == 2,
           .FixedFrictionFactor = FFrictionFactor,
           .StagnationPressure = in.StagnationPressure,
-          .StaticPressure = StaticPressure(),
           .Temperature = in.Temperature,
           .Density = in.Density,
           .Viscosity = in.Viscosity,
           .SpecificHeat = in.SpecificHeat,
-          .SpecificHeatRatio = gas.SpecificHeatRatio,
           .ThermalConductivity = in.ThermalConductivity,
-          .JouleThomsonCoefficient = gas.JouleThomsonCoefficient,
+          .JouleThomsonCoefficient = Gas().JouleThomsonCoefficient,
           .Surroundings = FHeatLossModel != 0 && FSpecial ? &FSpecial->Surroundings : nullptr,
-          .SonicState = FSonicState,
-          .OutletStagnationPressure = FOut.StagnationPressure,
-          .SonicVelocity = in.SonicVelocity,
-          .PressureLoss = FPressureLoss,
-          .OldPressureLoss = FOldPressureLoss,
-          .SupplyIsKnownPressure = FSupplyNode->FKind == bkKnownPressure,
-          .DemandKind = FDemandNode->FOriginalKind,
-          .DemandStagnationPressure = FDemandNode->FState.StagnationPressure,
-          .CanConverge = Context().CanConverge(),
-          .FlowConvergenceTolerance = options.FlowTolerance,
           .IncludeSteamTraps = options.IncludeSteamTraps,
           .IncludeJTFixedTransferRate = options.IncludeJTFixedTransferRate,
           .IncludeJTDoHeatLoss = options.IncludeJTDoHeatLoss};
@@ -116,22 +104,39 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
 double TPhysicalPipe::GetGasPressureLoss() {
   FPressureLossCorrelationName = "Duxbury";
   if (FMassFlow == 0) return FPressureLoss;
-  if (FSonicState == TSonicState::ssPipeForceDuxbury && UpdateChokedExit()) return FPressureLoss;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const bool wasChoked = FSonicState == TSonicState::ssPipeForceDuxbury;
+  TChokedGasFlow choked;
+  if (wasChoked) {
+    choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+    if (UpdateChokedExit(choked)) return FPressureLoss;
+  }
 
   TSpecialState& special = Special();
   FSonicState = TSonicState::ssBelowSonic;
   const TGasPipeResult gas = CalculateDuxburyGasPressureLoss(
-      GasInput(), TMixtureFluid(*FSupplyNode->FFluid), special.GasHistory,
-      Context().IsFinal ? &special.Profile : nullptr);
+      GasInput(), fluid, Context().IsFinal ? &special.Profile : nullptr);
+  if (gas.IsChoked) {
+    if (!wasChoked) {
+      choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+      if (UpdateChokedExit(choked)) return FPressureLoss;
+    }
+    // Cold liquid that passes for a gas because the pressure has run out is none.
+    if (!(choked.MassFlow > 0) || !IsGasAtAtmosphere())
+      return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+    // The pressures drive less than this flow. The loss is that of the most that gets through.
+    SetChokedState(choked, choked.StagnationPressure);
+    FSonicState = TSonicState::ssBelowSonic;
+    UpdateGasFlowDerivative();
+    return FPressureLoss;
+  }
   if (FFrictionLossEquation != 2 && gas.FrictionFactor > 0) FFrictionFactor = gas.FrictionFactor;
   if (gas.ReynoldsNo > 0) FReynoldsNo = gas.ReynoldsNo;
   if (gas.StaticDensity > 0) FInletStaticDensity = gas.StaticDensity;
   if (gas.SonicVelocity > 0) FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
-  const bool hasChoked = gas.SonicFlow > 0 || gas.SonicState != TSonicState::ssBelowSonic;
-  if (hasChoked && UpdateChokedExit()) return FPressureLoss;
-
   FPressureLoss = gas.PressureLoss;
-  FSonicFlow = gas.SonicFlow;
+  FExitVelocity = gas.ExitVelocity;
+  FOut.SonicVelocity = gas.OutSonicVelocity;
   UpdateGasFlowDerivative();
   if (!gas.HasOutlet) return FPressureLoss;
 
@@ -159,22 +164,24 @@ double TPhysicalPipe::GetGasPressureLoss() {
   return FPressureLoss;
 }
 
+bool TPhysicalPipe::IsGasAtAtmosphere() const {
+  return IsGasPhase(
+      FSupplyNode->FFluid->PP().Phase(Inlet().Temperature, StandardAtmosphericPressure));
+}
+
 // A pipe that ends at a boundary passes at most what chokes at its exit. The flow then follows the
 // inlet pressure alone, and the pressure at the exit is whatever that flow has there, above the
 // boundary's own. False when the pipe does not choke.
-bool TPhysicalPipe::UpdateChokedExit() {
+bool TPhysicalPipe::UpdateChokedExit(const TChokedGasFlow& choked) {
   // Where several pipes meet at a known pressure, each expands to it outside its own exit.
   const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
-  if (FDemandNode->FKind == ConnectorKind) return UpdateChokedInside();
-  if (FDemandNode->FKind != bkKnownPressure && (FDemandNode->FKind != bkKnownFlow || isShared))
-    return false;
+  const int kind = FDemandNode->FKind;
+  if (kind != bkKnownPressure && (kind != bkKnownFlow || isShared))
+    return UpdateChokedInside(choked);
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
   const bool isKnownFlow = boundary.FOriginalKind == bkKnownFlow;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.
-  if (isKnownFlow && !IsGasPhase(fluid.Phase(Inlet().Temperature, StandardAtmosphericPressure)))
-    return false;
-  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+  if (isKnownFlow && !IsGasAtAtmosphere()) return false;
   const bool isChoked = choked.MassFlow > 0 &&
                         (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow()
                                      : choked.StagnationPressure > boundary.FOriginal.Pressure);
@@ -191,13 +198,9 @@ bool TPhysicalPipe::UpdateChokedExit() {
 }
 
 // The same for a pipe that ends inside the network.
-bool TPhysicalPipe::UpdateChokedInside() {
+bool TPhysicalPipe::UpdateChokedInside(const TChokedGasFlow& choked) {
   const double outlet = FDemandNode->FState.StagnationPressure;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  // Cold liquid that passes for a gas because the pressure has run out is none.
-  if (!IsGasPhase(fluid.Phase(Inlet().Temperature, StandardAtmosphericPressure))) return false;
-  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
-  if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet)) {
+  if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet) || !IsGasAtAtmosphere()) {
     FSonicState = TSonicState::ssBelowSonic;
     return false;
   }
@@ -210,11 +213,9 @@ void TPhysicalPipe::SetChokedState(const TChokedGasFlow& choked, double outlet) 
   FSonicState = TSonicState::ssPipeForceDuxbury;
 
   const TFluidState& in = Inlet();
-  FSonicFlow = choked.MassFlow;
+  FSonicFlow = FLimitedFlow = choked.MassFlow;
   FDhfDq = FPrevDhfDq = choked.MassFlow / in.StagnationPressure;
-  // Such that the equations turn the present flow into the choked one.
-  FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference() -
-                  (choked.MassFlow - FMassFlow) / FDhfDq;
+  FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
   FReynoldsNo = choked.MassFlow * FDiameter / (FCSA * in.Viscosity);
   if (FFrictionLossEquation != 2) FFrictionFactor = FFriction(FReynoldsNo);
   FInletStaticDensity = choked.InletDensity;
@@ -254,20 +255,22 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   if (FFrictionLossEquation != 2)
     exponent += std::log(FFriction(SecondFlowRatio * FReynoldsNo) / FFriction(FReynoldsNo)) /
                 std::log(SecondFlowRatio);
-  // Beyond what the inlet pressure can drive there is no expansion to speak of.
-  const double share = outlet > 0.05 * inlet ? 2 * outlet / (inlet + outlet) : 1;
-  double derivative = share * std::abs(FMassFlow) / (std::max(exponent, 1.0) * FPressureLoss);
-  // Near choking the loss rises faster than that. The last two evaluations tell how fast, once they
-  // are close enough to each other.
-  const double change = std::abs(FMassFlow) - std::abs(FLastFlow);
-  const double secant = change / (FPressureLoss - FOldPressureLoss);
-  const bool isNear =
-      std::abs(change) < 0.2 * std::abs(FMassFlow) && std::abs(change) > 1e-6 * std::abs(FMassFlow);
-  if (FExitVelocity > 0.4 * FOut.SonicVelocity && isNear && secant > 0)
-    derivative = std::clamp(secant, 0.05 * derivative, derivative);
-  FLastFlow = FMassFlow;
+  const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
+  const double flow = FLimitedFlow > 0 ? FLimitedFlow : std::abs(FMassFlow);
+  const double derivative = ExpandedPressure() * flow / (std::max(exponent, 1.0) * squares);
   FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
   FPrevDhfDq = FDhfDq;
+
+  // Near choking the flow hardly follows the pressure at the end. The last two evaluations tell how
+  // much it did between them.
+  const double mach = FOut.SonicVelocity > 0 ? FExitVelocity / FOut.SonicVelocity : 0;
+  if (mach > 0.3) {
+    const double secant = (flow - FLastFlow) / (FPressureLoss - FOldPressureLoss) / FDhfDq;
+    const bool isKnown = std::abs(flow - FLastFlow) < 0.5 * flow && secant > 0;
+    const double tangent = mach < 1 ? 1 - mach * mach : 0.5;
+    FEndInfluence = std::clamp(isKnown ? std::min(secant, tangent) : tangent, 0.001, 1.0);
+  }
+  FLastFlow = flow;
 }
 
 TSlurryInput TPhysicalPipe::SlurryInput() const {

@@ -10,7 +10,6 @@ struct TPhysicalPipe::TSpecialState {
   double HeatForCondensation = 0;
   double VaporToLiquidMass = 0;
 
-  TGasPipeHistory GasHistory;
   TPipeProfile Profile;
 
   TFlowPattern FlowPattern = TFlowPattern::Homogeneous;

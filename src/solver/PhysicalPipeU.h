@@ -64,8 +64,9 @@ class TPhysicalPipe final : public TResistancePipe {
   TGasPipeInput GasInput() const;
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
-  bool UpdateChokedExit();
-  bool UpdateChokedInside();
+  bool UpdateChokedExit(const TChokedGasFlow& choked);
+  bool UpdateChokedInside(const TChokedGasFlow& choked);
+  bool IsGasAtAtmosphere() const;
   void SetChokedState(const TChokedGasFlow& choked, double outlet);
   void ReleaseChokedExit();
   double GetGasPressureLoss();
@@ -82,5 +83,5 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;
-  double FLastFlow = 0;  // at which the loss of a gas was last evaluated
+  double FLastFlow = 0;  // of a gas, for which its loss was last worked out
 };

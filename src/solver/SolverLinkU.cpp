@@ -155,6 +155,13 @@ double TResistancePipe::ElevationPressureDifference() const {
          (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
+double TResistancePipe::ExpandedPressure() const {
+  constexpr double leastShare = 0.05;
+  const double inlet = std::abs(Inlet().StagnationPressure);
+  if (FSonicState == TSonicState::ssPipeForceDuxbury) return inlet;
+  return std::max(std::abs(inlet - FPressureLoss), leastShare * inlet);
+}
+
 void TResistancePipe::SetOutTemperature(double temperature) {
   FOut.Temperature = temperature < AbsoluteZero ? Inlet().Temperature : temperature;
 }

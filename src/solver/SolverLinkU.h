@@ -58,6 +58,11 @@ class TResistancePipe : public TSolverAbstractBase {
   int FExitPipeNumber = 0;
 
   double FSonicFlow = 0;  // at which the link chokes
+  // The most that gets through, when the last flow was more: the loss is that of this one.
+  double FLimitedFlow = 0;
+  // What is left of the influence of the end pressure on the flow: the nearer a gas comes to the
+  // speed of sound, the less.
+  double FEndInfluence = 1;
   double FSonicPressureLoss = 0;
   double FSonicArea = 0;
   double FSizeChangeExitDensity = 0;  // 0: the outlet density holds
@@ -95,6 +100,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // A level pipe has none, however high it lies and however its fluid expands. The density is the
   // mean of the two nodes', so that a flow about to turn meets no step.
   double ElevationPressureDifference() const;
+  // That of a gas at the outlet, or what little is left to reckon with when it would be none.
+  double ExpandedPressure() const;
   void UpdateWeight();  // once in an iteration, when the fluids at both ends are known
   void SetOutTemperature(double temperature);
 

@@ -159,8 +159,15 @@ double TPhysicalPipe::GetGasPressureLoss() {
   if (gas.VaporToLiquidMass > 0)
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
   if (gas.PhaseState == 9) special.FlowPattern = TFlowPattern::AnnularMist;
-  // The column of gas has its weight too.
-  FOut.StagnationPressure += ElevationPressureDifference();
+  // The column of gas has its weight too, and expands or is pressed together under it.
+  const double weight = ElevationPressureDifference();
+  FOut.StagnationPressure += weight;
+  const double share = 1 + weight / FExitStaticPressure;
+  if (weight != 0 && share > 0 && FOut.PhaseState != 9) {
+    FExitStaticPressure *= share;
+    FOut.StaticDensity = FOut.Density *= share;
+    FExitVelocity /= share;
+  }
   return FPressureLoss;
 }
 

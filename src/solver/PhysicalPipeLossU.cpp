@@ -365,12 +365,13 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   if (!result.HasOutlet) return FPressureLoss;
 
   SetOutletPressure();
+  if (FHeatLossModel != 0) return FPressureLoss;
   FOut.PhaseState = in.PhaseState;
   FOut.Quality = result.OutletQuality;
   FOut.Density = result.OutletDensity;
   FOut.Viscosity = result.OutletViscosity;
   FOut.SpecificHeat = result.OutletSpecificHeat;
-  if (FHeatLossModel == 0) FOut.Temperature = result.OutletTemperature;
+  FOut.Temperature = result.OutletTemperature;
   FExitStaticPressure = result.ExitStaticPressure;
   FExitStaticTemperature = result.ExitStaticTemperature;
   FExitVelocity = result.ExitVelocity;
@@ -401,10 +402,12 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const TFluidState& in = Inlet();
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const bool isBoiling = IsTwoPhase(in.PhaseState) && FSupplyNode->FFluid->Count() == 1;
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = std::abs(FMassFlow),
                          .Length = FLength,
                          .PhaseState = in.PhaseState,
+                         .KeepsTemperature = isBoiling,
                          .InletPressure = in.StagnationPressure,
                          .OutletPressure = FOut.StagnationPressure,
                          .Fluid = {.Viscosity = in.Viscosity,
@@ -421,6 +424,14 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const THeatResult& heat = FSpecial->Heat;
   SetOutTemperature(heat.OutletTemperature);
   FHeatTransferred = heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
+  const int phase = fluid.Phase(FOut.Temperature, FOut.StagnationPressure);
+  if (isBoiling || IsPhaseStateChange(in.PhaseState, phase)) {
+    ApplyHeat(HeatedFlow(), FHeatTransferred);
+    // No fluid gets past the temperature around it.
+    const double ambient = surroundings.AmbientTemperature;
+    FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, ambient)
+                                      : std::min(FOut.Temperature, ambient);
+  }
 }
 
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {

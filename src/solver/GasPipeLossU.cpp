@@ -111,7 +111,7 @@ class TGasMarch {
   double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
   void CorrectPressure(TState& to, const TState& from, double frictionFactor);
-  void Condense(TState& state);
+  void Condense(TState& state, const TState& from);
   void Finish(const TState& end);
   void SetOutletTemperature(const TState& end);
   void SetTwoPhaseOutlet(const TState& end);
@@ -208,7 +208,7 @@ TGasMarch::TState TGasMarch::March(double length) {
       ExchangeHeat(to, from, inside);
       CorrectPressure(to, from, factor);
     }
-    Condense(to);
+    Condense(to, from);
     if (isEnd) return to;
     FViscosity = FFluid.GasViscosity(to.Temperature, to.Pressure);
     from = to;
@@ -291,12 +291,20 @@ void TGasMarch::CorrectPressure(TState& to, const TState& from, double frictionF
 
 // A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
 // the heat set free is remembered.
-void TGasMarch::Condense(TState& state) {
+void TGasMarch::Condense(TState& state, const TState& from) {
   if (IsGasPhase(FFluid.Phase(state.Temperature, state.Pressure))) return;
   const double dewPoint = FFluid.BoilingPoint(state.Pressure) + 0.2;
   if (!(dewPoint > state.Temperature)) return;
   const double raised = dewPoint - state.Temperature;
-  FResult.HeatForCondensation += std::abs(FSpecificHeat * FPipe.MassFlow * raised);
+  double heat = FSpecificHeat * raised;  // J/kg
+  if (HeatLossModel() == 2) {
+    // Far below its dew point a gas has no specific heat to reckon with.
+    const double taken = -FPipe.Surroundings->FixedHeatTransferred / std::abs(FPipe.MassFlow) *
+                         (state.Position - from.Position) / FPipe.Length;
+    const double cp = (FSpecificHeat + FFluid.GasSpecificHeat(dewPoint, state.Pressure)) / 2;
+    heat = std::max(taken - cp * (from.Temperature - dewPoint), 0.0);
+  }
+  FResult.HeatForCondensation += heat * std::abs(FPipe.MassFlow);
   state.Temperature = dewPoint;
   state.StagnationTemperature += raised;
   const double density = FFluid.GasDensity(dewPoint, state.Pressure);
@@ -353,18 +361,28 @@ void TGasMarch::SetOutletTemperature(const TState& end) {
     return;
   }
   const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
-  if (latentHeat > 0) FResult.VaporToLiquidMass = FResult.HeatForCondensation / latentHeat;
+  if (latentHeat > 0)
+    FResult.VaporToLiquidMass = std::min(FResult.HeatForCondensation / latentHeat, flow);
 }
 
 void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
   const double flow = std::abs(FPipe.MassFlow);
   const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
   if (!(latentHeat > 0)) return;
-  const double quality =
-      std::clamp(1 - FResult.HeatForCondensation / (latentHeat * flow), 0.0, 1.0);
+  const double quality = 1 - FResult.HeatForCondensation / (latentHeat * flow);
   TGasLiquid both = FFluid.TwoPhaseProperties(end.Temperature, end.Pressure);
   if (!(both.LiquidDensity > 0 && both.GasDensity > 0)) return;
   DefaultTwoPhaseSpecificHeats(both);
+  if (quality < 0) {
+    // All of it has condensed, and the liquid cooled further.
+    FResult.PhaseState = 1;
+    FResult.Quality = 0;
+    FResult.Temperature = end.Temperature + quality * latentHeat / both.LiquidSpecificHeat;
+    const int model = HeatLossModel();
+    if (model == 3 || model == 5)
+      FResult.Temperature = std::max(FResult.Temperature, FPipe.Surroundings->AmbientTemperature);
+    return;
+  }
   FResult.PhaseState = 9;
   FResult.Quality = quality;
   FResult.TwoPhase = both;

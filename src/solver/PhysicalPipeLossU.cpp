@@ -145,7 +145,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FOut.StagnationPressure = gas.StagnationPressure;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = gas.OutStaticDensity;
-  FOut.Density = gas.PhaseState == 9 ? gas.Density : gas.OutStaticDensity;
+  FOut.Density = gas.Density > 0 ? gas.Density : gas.OutStaticDensity;
   FOut.SonicVelocity = gas.OutSonicVelocity;
   FOut.Viscosity = gas.Viscosity;
   FOut.SpecificHeat = gas.SpecificHeat;
@@ -153,6 +153,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FExitStaticPressure = gas.ExitStaticPressure;
   FExitStaticTemperature = gas.ExitStaticTemperature;
   FHeatTransferred = gas.HeatTransferred;
+  if (IsLiquidPhase(gas.PhaseState)) UpdateOutletProperties(false);
   special.HeatForCondensation = gas.HeatForCondensation;
   special.VaporToLiquidMass = gas.VaporToLiquidMass;
   if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
@@ -163,7 +164,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   const double weight = ElevationPressureDifference();
   FOut.StagnationPressure += weight;
   const double share = 1 + weight / FExitStaticPressure;
-  if (weight != 0 && share > 0 && FOut.PhaseState != 9) {
+  if (weight != 0 && share > 0 && IsGasPhase(FOut.PhaseState)) {
     FExitStaticPressure *= share;
     FOut.StaticDensity = FOut.Density *= share;
     FExitVelocity /= share;
@@ -429,8 +430,8 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
     ApplyHeat(HeatedFlow(), FHeatTransferred);
     // No fluid gets past the temperature around it.
     const double ambient = surroundings.AmbientTemperature;
-    FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, ambient)
-                                      : std::min(FOut.Temperature, ambient);
+    FOut.Temperature =
+        heat.IsCooling ? std::max(FOut.Temperature, ambient) : std::min(FOut.Temperature, ambient);
   }
 }
 

@@ -167,11 +167,11 @@ class TResistancePipe : public TSolverAbstractBase {
   THeatedFlow HeatedFlow();
   // Brings the outlet to the pressure that the loss leaves.
   void SetOutletPressure();
+  void UpdateOutletProperties(bool forceGas);
 
  private:
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
-  void UpdateOutletProperties(bool forceGas);
   bool HasOwnResults() const;
   void AssignPhaseResults(const TElementRow& element) const;
   void AssignMachNumbers(const TElementRow& element, double velocity, double outVelocity);

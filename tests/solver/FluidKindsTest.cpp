@@ -96,6 +96,48 @@ TEST(FluidKinds, WetSteam) {
   EXPECT_LT(net.Result("in-out", fmOutTemperature), net.Result("in-out", fmTemperature));
 }
 
+TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
+  // At its boiling point all the way, whatever it loses
+  TSolverFixture net;
+  net.Pressure("in", 5, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}}).Flow("out", 0.2);
+  net.Pipe("in", "out", PipeInTheOpen());
+  net.Solve();
+  const TElementRow pipe = net["in-out"];
+  EXPECT_NEAR(pipe.Float(fmOutTemperature), pipe.Float(fmTemperature), 3);
+  // Latent heat at 5 bar: 2108 kJ/kg
+  const double condensed = 0.9 - pipe.Float(fmOutTwoPhaseQuality);
+  EXPECT_GT(condensed, 0.1);
+  EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred) / (0.2 * 2.108e6 * condensed), 1, 0.03);
+}
+
+TEST(FluidKinds, SteamCondensesAndCools) {
+  // 1 kg/s at 5 bar and 170 °C gives off 41 kW down to its dew point, 2108 kW until it is water,
+  // and 4.2 kW for each further degree.
+  struct TCase {
+    double Heat;  // kW
+    double Quality;
+    double Temperature;
+  };
+  for (const TCase& test : {TCase{1000, 0.545, 151.8}, {2500, 0, 69}}) {
+    TSolverFixture net;
+    net.Solver.Settings().IncludeSteamTraps = false;
+    net.Pressure("in", 5, {{fmBoundaryTemperature, 170.0}}).Flow("out", 1);
+    net.Pipe("in", "out",
+             {{fmPipeDiameter, 150.0},
+              {fmHeatLossModel, 2},
+              {fmHeatDirection, 1},
+              {fmHeatTransferred, test.Heat},
+              {fmHeatTransferredUnit, 557}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmOutTwoPhaseQuality), test.Quality, 0.01) << test.Heat;
+    EXPECT_NEAR(net.Result("out", fmTemperature), test.Temperature, 5) << test.Heat;
+    // What the traps take cannot be more than there is.
+    net.Solver.Settings().IncludeSteamTraps = true;
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmVaporToLiquidMass), 1 - test.Quality, 0.01) << test.Heat;
+  }
+}
+
 TEST(FluidKinds, HeatEnteredForAPipe) {
   struct TCase {
     int Model;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "foundation/AtmosphereU.h"
+#include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverMixtureU.h"
@@ -415,24 +416,49 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = &fluid};
-  if (FHeatLossModel == 5) {
-    FSpecial->Heat = CalculateBuriedPipeHeatTransfer(input, surroundings);
-  } else if (surroundings.UseFixedCoefficient) {
-    FSpecial->Heat = CalculateFixedUOutletTemperature(input, surroundings);
-  } else {
-    FSpecial->Heat = CalculateAboveGroundPipeHeatTransfer(input, surroundings);
-  }
+  const auto exchange = [&](const THeatInput& piece) {
+    if (FHeatLossModel == 5) return CalculateBuriedPipeHeatTransfer(piece, surroundings);
+    return surroundings.UseFixedCoefficient
+               ? CalculateFixedUOutletTemperature(piece, surroundings)
+               : CalculateAboveGroundPipeHeatTransfer(piece, surroundings);
+  };
+  const auto gainOf = [](const THeatResult& heat) {
+    return heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
+  };
+  FSpecial->Heat = exchange(input);
   const THeatResult& heat = FSpecial->Heat;
   SetOutTemperature(heat.OutletTemperature);
-  FHeatTransferred = heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
+  FHeatTransferred = gainOf(heat);
   const int phase = fluid.Phase(FOut.Temperature, FOut.StagnationPressure);
-  if (isBoiling || IsPhaseStateChange(in.PhaseState, phase)) {
-    ApplyHeat(HeatedFlow(), FHeatTransferred);
-    // No fluid gets past the temperature around it.
-    const double ambient = surroundings.AmbientTemperature;
-    FOut.Temperature =
-        heat.IsCooling ? std::max(FOut.Temperature, ambient) : std::min(FOut.Temperature, ambient);
+  const bool startsToBoil = !isBoiling && IsPhaseStateChange(in.PhaseState, phase);
+  if (!isBoiling && !startsToBoil) return;
+
+  const double ambient = surroundings.AmbientTemperature;
+  if (startsToBoil) {
+    // The rest of the pipe heats the fluid at its boiling point.
+    THeatInput rest = input;
+    rest.InletTemperature = fluid.BoilingPoint(FOut.StagnationPressure);
+    rest.KeepsTemperature = true;
+    rest.PipeLength = FLength;
+    const double entering = in.Temperature - ambient;
+    const double reached = std::log(entering / (rest.InletTemperature - ambient)) /
+                           std::log(entering / (heat.OutletTemperature - ambient));
+    rest.Length = (1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0)) * FLength;
+    FHeatTransferred =
+        std::abs(FMassFlow) * in.SpecificHeat * (rest.InletTemperature - in.Temperature) +
+        gainOf(exchange(rest));
   }
+  ApplyHeat(HeatedFlow(), FHeatTransferred);
+  // No fluid gets past the temperature around it, nor takes more heat than that needs.
+  const double excess = FOut.Temperature - ambient;
+  if (heat.IsCooling ? excess >= 0 : excess <= 0) return;
+  const double boiling = fluid.BoilingPoint(FOut.StagnationPressure);
+  const double cp = fluid
+                        .HeatProperties(FOut.PhaseState, boiling + (heat.IsCooling ? -2 : 2),
+                                        FOut.StagnationPressure)
+                        .SpecificHeat;
+  FHeatTransferred -= std::abs(FMassFlow) * FiniteOr(cp, in.SpecificHeat) * excess;
+  FOut.Temperature = ambient;
 }
 
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {

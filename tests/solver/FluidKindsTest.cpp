@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "physprops/TestFluids.h"
-#include "solver/SolverFixture.h"
+#include "solver/PreparedFixture.h"
 
 namespace {
 
@@ -108,6 +108,27 @@ TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
   const double condensed = 0.9 - pipe.Float(fmOutTwoPhaseQuality);
   EXPECT_GT(condensed, 0.1);
   EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred) / (0.2 * 2.108e6 * condensed), 1, 0.03);
+}
+
+TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {
+  // Fifty metres take up much less than the latent heat of 190 kJ/kg, a kilometre all it needs to
+  // get as warm as the air: 415 kJ/kg.
+  const TPropertyValues nitrogen{{fmFluid, "nitrogen"}, {fmBoundaryTemperature, -195.0}};
+  for (const bool isLong : {false, true}) {
+    TPreparedFixture net;
+    net.Pressure("in", 3, nitrogen).Flow("out", 0.5, nitrogen);
+    net.Pipe("in", "out",
+             PipeInTheOpen() +
+                 TPropertyValues{{fmPipeDiameter, 50.0}, {fmPipeLength, isLong ? 1000.0 : 50.0}});
+    net.Prepare();
+    net.Solve();
+    const TElementRow pipe = net["in-out"];
+    EXPECT_EQ(pipe.Integer(fmOutPhaseState), isLong ? 3 : 9);
+    EXPECT_NEAR(pipe.Float(fmOutTemperature), isLong ? 10 : -185.3, 1);
+    if (isLong) {
+      EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred), 0.5 * 415e3, 20e3);
+    }
+  }
 }
 
 TEST(FluidKinds, SteamCondensesAndCools) {

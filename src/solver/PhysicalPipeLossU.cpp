@@ -35,6 +35,7 @@ double TPhysicalPipe::GetPressureLoss() {
   if (FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
   FLimitedFlow = 0;
   FEndInfluence = 1;
+  if (FSpecial) FSpecial->VaporToLiquidMass = 0;
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
   switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
@@ -155,7 +156,6 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FExitStaticTemperature = gas.ExitStaticTemperature;
   FHeatTransferred = gas.HeatTransferred;
   if (IsLiquidPhase(gas.PhaseState)) UpdateOutletProperties(false);
-  special.HeatForCondensation = gas.HeatForCondensation;
   special.VaporToLiquidMass = gas.VaporToLiquidMass;
   if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
   if (gas.VaporToLiquidMass > 0)
@@ -448,17 +448,20 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
         std::abs(FMassFlow) * in.SpecificHeat * (rest.InletTemperature - in.Temperature) +
         gainOf(exchange(rest));
   }
+  // No fluid gets past the temperature around it.
+  const double pressure = FOut.StagnationPressure;
+  const double boiling = fluid.BoilingPoint(pressure);
+  const int last = heat.IsCooling ? psLiquid : psGas;
+  const double lastCp =
+      fluid.HeatProperties(last, boiling + (heat.IsCooling ? -2 : 2), pressure).SpecificHeat;
+  const double left = heat.IsCooling ? in.Quality : 1 - in.Quality;
+  const double largest =
+      std::abs(FMassFlow) *
+      (left * fluid.VaporizationEnthalpy(boiling) +
+       in.SpecificHeat * std::abs(boiling - in.Temperature) + lastCp * std::abs(ambient - boiling));
+  if (std::abs(FHeatTransferred) > largest)
+    FHeatTransferred = std::copysign(largest, FHeatTransferred);
   ApplyHeat(HeatedFlow(), FHeatTransferred);
-  // No fluid gets past the temperature around it, nor takes more heat than that needs.
-  const double excess = FOut.Temperature - ambient;
-  if (heat.IsCooling ? excess >= 0 : excess <= 0) return;
-  const double boiling = fluid.BoilingPoint(FOut.StagnationPressure);
-  const double cp = fluid
-                        .HeatProperties(FOut.PhaseState, boiling + (heat.IsCooling ? -2 : 2),
-                                        FOut.StagnationPressure)
-                        .SpecificHeat;
-  FHeatTransferred -= std::abs(FMassFlow) * FiniteOr(cp, in.SpecificHeat) * excess;
-  FOut.Temperature = ambient;
 }
 
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {

@@ -7,7 +7,6 @@
 struct TPhysicalPipe::TSpecialState {
   TPipeSurroundings Surroundings;
   THeatResult Heat;
-  double HeatForCondensation = 0;
   double VaporToLiquidMass = 0;
 
   TPipeProfile Profile;

@@ -5,6 +5,7 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/PPMixtureU.h"
+#include "solver/FlashU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/TwoPhaseU.h"
@@ -214,9 +215,22 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
           takeStaticState();
     }
   }
+  if (ChangesPhaseHere()) MixInflowsWithPhaseChange(inPipes);
   if (holdsTemperature && IsLiquid()) FState.Temperature = oldTemperature;
   UpdatePhysicalProperties(criticalError, shearRate);
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
+}
+
+bool TBaseNode::ChangesPhaseHere() const {
+  const int phase = FState.PhaseState;
+  if (!FFluid || FFluid->Count() != 1 || (phase != psLiquid && phase != psGas)) return false;
+  // Most liquids are far from boiling.
+  constexpr double nearBoiling = 1.2;
+  const double pressure =
+      phase == psLiquid ? PhasePressure(FState.StagnationPressure) : FState.StagnationPressure;
+  if (!(pressure > 0) || (phase == psLiquid && pressure > nearBoiling * FState.VaporPressure))
+    return false;
+  return IsPhaseStateChange(phase, FFluid->PP().Phase(FState.Temperature, pressure));
 }
 
 double TBaseNode::DensitySlope() const {

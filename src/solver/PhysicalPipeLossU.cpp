@@ -9,6 +9,7 @@
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverMixtureU.h"
+#include "solver/TwoPhaseU.h"
 
 TPipeLossInput TPhysicalPipe::LossInput() const {
   const TFluidState& in = Inlet();
@@ -48,7 +49,7 @@ double TPhysicalPipe::GetPressureLoss() {
       return TakePipeLoss(CalculateZeroPipePressureLoss());
     case TPipeCorrelation::Darcy:
       FSonicState = TSonicState::ssBelowSonic;
-      return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+      return GetLiquidPressureLoss();
     case TPipeCorrelation::HazenWilliams:
       return TakePipeLoss(
           CalculateHazenWilliamsPressureLoss(LossInput(), FHWCoeff, options.Gravity));
@@ -321,43 +322,116 @@ double TPhysicalPipe::GetSlurryPressureLoss() {
   return TakePipeLoss(special.Slurry);
 }
 
+double TPhysicalPipe::GetLiquidPressureLoss() {
+  TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+  const bool startsToBoil = FHeatLossModel == 0 && FSupplyNode->IsLiquid() &&
+                            FOut.PhaseState == psTwoPhasePure && FSupplyNode->FFluid->Count() == 1;
+  if (!startsToBoil) return FPressureLoss;
+  // Once it boils, a liquid loses many times as much.
+  SetPipeOrientation();
+  FPressureLoss = BoilingLoss(FMassFlow);
+  // It grows with a high power of the flow. The derivative is that up to the flow at which the loss
+  // would fit the pressures at the two ends.
+  const double growth = BoilingLoss(SecondFlowRatio * FMassFlow) / FPressureLoss;
+  const double power = std::clamp(std::log(growth) / std::log(SecondFlowRatio), 1.5, 15.0);
+  const double driving = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure +
+                         ElevationPressureDifference();
+  const double fitting = FMassFlow * std::pow(std::max(driving / FPressureLoss, 0.01), 1 / power);
+  const bool isClose = std::abs(driving - FPressureLoss) < 0.001 * FPressureLoss;
+  const double derivative = isClose ? FMassFlow / (power * FPressureLoss)
+                                    : (fitting - FMassFlow) / (driving - FPressureLoss);
+  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
+  FPrevDhfDq = FDhfDq;
+  UpdateLinkOutletState(false);
+  return FPressureLoss;
+}
+
+// Of a liquid that starts to boil on its way: up to there the loss of the liquid, then in short
+// pieces, each with what has boiled before it.
+double TPhysicalPipe::BoilingLoss(double flow) const {
+  constexpr int pieces = 20;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const TFluidState& in = Inlet();
+  TPipeLossInput liquid = LossInput();
+  liquid.MassFlow = flow;
+  const double liquidLoss = CalculateDarcyPressureLoss(liquid).PressureLoss;
+  const double weight = ElevationPressureDifference();
+  const double boiling = FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
+  const double share =
+      std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0), 0.0, 1.0);
+
+  double loss = share * liquidLoss;
+  double pressure = in.StagnationPressure - share * (liquidLoss - weight);
+  const double least = 0.1 * pressure;
+  TTwoPhaseInput piece = TwoPhaseInput();
+  piece.MassFlow = flow;
+  piece.PhaseState = psTwoPhasePure;
+  piece.Quality = 0;
+  piece.Length = (1 - share) * FLength / pieces;
+  piece.ElevationChange *= (1 - share) / pieces;
+  for (int i = 0; i < pieces; ++i) {
+    piece.Temperature = fluid.BoilingPoint(pressure);
+    piece.Fluid = fluid.TwoPhaseProperties(piece.Temperature, pressure);
+    piece.Quality = std::clamp(in.SpecificHeat * (in.Temperature - piece.Temperature) /
+                                   fluid.VaporizationEnthalpy(piece.Temperature),
+                               0.0, 1.0);
+    piece.Density = CalculateHomogeneousDensity(piece.Fluid, piece.Quality);
+    piece.SpecificHeat = CalculateHomogeneousSpecificHeat(piece.Fluid, piece.Quality);
+    piece.StagnationPressure = piece.StaticPressure = pressure;
+    const double next = std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss);
+    const double fall = next - weight * (1 - share) / pieces;
+    if (pressure - fall < least) {
+      // So much cannot flow. The rest of the pipe counts like the part that it would get through.
+      const double part = (pressure - least) / fall;
+      return (loss + part * next) / (share + (1 - share) * (i + part) / pieces);
+    }
+    loss += next;
+    pressure -= fall;
+  }
+  return loss;
+}
+
+TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
+  const TFluidState& in = Inlet();
+  const TPhasePair& phases = Phases();
+  const TSolveOptions& options = Context().Options;
+  return {.MassFlow = FMassFlow,
+          .Quality = in.Quality,
+          .Fluid = {.LiquidDensity = phases.HeavyDensity,
+                    .GasDensity = phases.LightDensity,
+                    .LiquidViscosity = phases.HeavyViscosity,
+                    .GasViscosity = phases.LightViscosity,
+                    .LiquidSpecificHeat = phases.HeavySpecificHeat,
+                    .GasSpecificHeat = phases.LightSpecificHeat,
+                    .SurfaceTension = phases.SurfaceTension},
+          .Diameter = FDiameter,
+          .Area = FCSA,
+          .Length = FLength,
+          .Friction = FFriction,
+          .Limits = options.Friction,
+          .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+          .FixedFrictionFactor = FFrictionFactor,
+          .Theta = FShownTheta,  // negative also where the pipe falls straight down
+          .Orientation = FPipeOrientation,
+          .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
+          .Gravity = options.Gravity,
+          .Correlation = options.TwoPhaseCorrelation,
+          .StagnationPressure = in.StagnationPressure,
+          .StaticPressure = StaticPressure(),
+          .Temperature = in.Temperature,
+          .Density = in.Density,
+          .SpecificHeat = in.SpecificHeat,
+          .PhaseState = in.PhaseState,
+          .FromKnockOutPot = FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut};
+}
+
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
   TSpecialState& special = Special();
   SetPipeOrientation();
   const TFluidState& in = Inlet();
-  const TPhasePair& phases = Phases();
-  const TSolveOptions& options = Context().Options;
-  const TTwoPhaseInput input{
-      .MassFlow = FMassFlow,
-      .Quality = in.Quality,
-      .Fluid = {.LiquidDensity = phases.HeavyDensity,
-                .GasDensity = phases.LightDensity,
-                .LiquidViscosity = phases.HeavyViscosity,
-                .GasViscosity = phases.LightViscosity,
-                .LiquidSpecificHeat = phases.HeavySpecificHeat,
-                .GasSpecificHeat = phases.LightSpecificHeat,
-                .SurfaceTension = phases.SurfaceTension},
-      .Diameter = FDiameter,
-      .Area = FCSA,
-      .Length = FLength,
-      .Friction = FFriction,
-      .Limits = options.Friction,
-      .UseFixedFrictionFactor = FFrictionLossEquation == 2,
-      .FixedFrictionFactor = FFrictionFactor,
-      .Theta = FShownTheta,  // negative also where the pipe falls straight down
-      .Orientation = FPipeOrientation,
-      .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
-      .Gravity = options.Gravity,
-      .Correlation = options.TwoPhaseCorrelation,
-      .StagnationPressure = in.StagnationPressure,
-      .StaticPressure = StaticPressure(),
-      .Temperature = in.Temperature,
-      .Density = in.Density,
-      .SpecificHeat = in.SpecificHeat,
-      .PhaseState = in.PhaseState,
-      .FromKnockOutPot = FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut};
-  const TTwoPhaseLossResult result = CalculateTwoPhasePressureLoss(
-      input, TMixtureFluid(*FSupplyNode->FFluid), Context().IsFinal ? &special.Profile : nullptr);
+  const TTwoPhaseLossResult result =
+      CalculateTwoPhasePressureLoss(TwoPhaseInput(), TMixtureFluid(*FSupplyNode->FFluid),
+                                    Context().IsFinal ? &special.Profile : nullptr);
   special.FlowPattern = result.FlowPattern;
   special.TwoPhaseIncrementalOK = result.IncrementalOK;
   special.LiquidHoldup = result.LiquidHoldup;

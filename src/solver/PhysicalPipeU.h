@@ -69,6 +69,8 @@ class TPhysicalPipe final : public TResistancePipe {
   bool IsGasAtAtmosphere() const;
   void SetChokedState(const TChokedGasFlow& choked, double outlet);
   void ReleaseChokedExit();
+  double GetLiquidPressureLoss();
+  double BoilingLoss(double flow) const;
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters
@@ -80,6 +82,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void AssignSlurryResults(const TElementRow& element);
   void AssignWallResults(const TElementRow& element);
   void AssignHeatResults(const TElementRow& element);
+  TTwoPhaseInput TwoPhaseInput() const;
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;

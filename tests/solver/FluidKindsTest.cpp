@@ -110,6 +110,26 @@ TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
   EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred) / (0.2 * 2.108e6 * condensed), 1, 0.03);
 }
 
+TEST(FluidKinds, HotWaterBoilsOnItsWay) {
+  // Drawn as one pipe or as several, of which only the first carries water alone
+  double flows[2];
+  for (const bool isSplit : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("in", 5, {{fmBoundaryTemperature, 151.0}}).Pressure("out", 4);
+    const int pieces = isSplit ? 5 : 1;
+    std::string from = "in";
+    for (int i = 1; i <= pieces; ++i) {
+      const std::string to = i == pieces ? "out" : "joint" + std::to_string(i);
+      if (i < pieces) net.Junction(to);
+      net.Pipe(from, to, {{fmPipeDiameter, 30.0}, {fmPipeLength, 30.0 / pieces}});
+      from = to;
+    }
+    net.Solve();
+    flows[isSplit] = net.Result("out", fmInternalFlow);
+  }
+  EXPECT_NEAR(flows[0] / flows[1], 1, 0.04);
+}
+
 TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {
   // Fifty metres take up much less than the latent heat of 190 kJ/kg, a kilometre all it needs to
   // get as warm as the air: 415 kJ/kg.

@@ -164,8 +164,14 @@ bool TSolveRun::AssembleAndSolve() {
 
 void TSolveRun::FindGasParts() {
   std::fill(FIsGasPart.begin(), FIsGasPart.end(), true);
-  for (const TBaseNode* node : FObjects.Nodes)
-    if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[node->FSubnetNumber] = false;
+  const int iteration = FContext.IterationCount;
+  for (const TBaseNode* node : FObjects.Nodes) {
+    const int part = node->FSubnetNumber;
+    if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[part] = false;
+    // What boils loses more the lower its pressure, so that its flows may swing.
+    if (iteration == UnsettledIteration && IsTwoPhase(node->FState.PhaseState))
+      FUnsettledSince[part] = std::min(FUnsettledSince[part], iteration);
+  }
 }
 
 double TSolveRun::LargestChange(int node) const {

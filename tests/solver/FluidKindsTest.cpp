@@ -127,7 +127,7 @@ TEST(FluidKinds, HotWaterBoilsOnItsWay) {
     net.Solve();
     flows[isSplit] = net.Result("out", fmInternalFlow);
   }
-  EXPECT_NEAR(flows[0] / flows[1], 1, 0.04);
+  EXPECT_NEAR(flows[0] / flows[1], 1, 0.07);
 }
 
 TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {

@@ -503,8 +503,9 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const THeatResult& heat = FSpecial->Heat;
   SetOutTemperature(heat.OutletTemperature);
   FHeatTransferred = gainOf(heat);
-  const int phase = fluid.Phase(FOut.Temperature, FOut.StagnationPressure);
-  const bool startsToBoil = !isBoiling && IsPhaseStateChange(in.PhaseState, phase);
+  const bool startsToBoil = in.PhaseState == psLiquid && !heat.IsCooling &&
+                            FSupplyNode->FFluid->Count() == 1 &&
+                            IsGasPhase(fluid.Phase(FOut.Temperature, FOut.StagnationPressure));
   if (!isBoiling && !startsToBoil) return;
 
   const double ambient = surroundings.AmbientTemperature;

@@ -215,6 +215,16 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
 
+  // So does slurry, and stays one.
+  const TPropertyValues sand{{fmFluidType, 4}, {fmNNSolid, ""}, {fmNNSolidPercent, 20.0}};
+  TSolverFixture slurry;
+  slurry.Flow("in", -20, sand + TPropertyValues{{fmBoundaryTemperature, 90.0}}).Pressure("out", 2);
+  slurry.Pipe("in", "out", PipeInTheOpen());
+  slurry.Solve();
+  EXPECT_EQ(slurry["in-out"].Integer(fmOutPhaseState), 4);
+  EXPECT_LT(slurry.Result("in-out", fmOutTemperature), 89.9);
+  EXPECT_GT(slurry.Result("in-out", fmOutTemperature), 85);
+
   // An entered coefficient is reported as it is, of a gas too.
   for (const char* fluid : {"water", "air"}) {
     const TPropertyValues hot{{fmFluid, fluid}, {fmBoundaryTemperature, 90.0}};

@@ -111,7 +111,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   const bool wasChoked = FSonicState == TSonicState::ssPipeForceDuxbury;
   TChokedGasFlow choked;
   if (wasChoked) {
-    choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+    choked = ChokedFlow();
     if (UpdateChokedExit(choked)) return FPressureLoss;
   }
 
@@ -121,7 +121,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
       GasInput(), fluid, Context().IsFinal ? &special.Profile : nullptr);
   if (gas.IsChoked) {
     if (!wasChoked) {
-      choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+      choked = ChokedFlow();
       if (UpdateChokedExit(choked)) return FPressureLoss;
     }
     // Cold liquid that passes for a gas because the pressure has run out is none.
@@ -172,6 +172,13 @@ double TPhysicalPipe::GetGasPressureLoss() {
     FExitVelocity /= share;
   }
   return FPressureLoss;
+}
+
+TChokedGasFlow TPhysicalPipe::ChokedFlow() const {
+  TChokedGasFlow choked =
+      CalculatePipeChokedGasFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid));
+  choked.StagnationPressure += ElevationPressureDifference();
+  return choked;
 }
 
 bool TPhysicalPipe::IsGasAtAtmosphere() const {

@@ -64,6 +64,8 @@ class TPhysicalPipe final : public TResistancePipe {
   TGasPipeInput GasInput() const;
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
+  // The most that the inlet pressure drives through, with the weight of the gas at its end.
+  TChokedGasFlow ChokedFlow() const;
   bool UpdateChokedExit(const TChokedGasFlow& choked);
   bool UpdateChokedInside(const TChokedGasFlow& choked);
   bool IsGasAtAtmosphere() const;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <tuple>
 
 #include "physprops/TestFluids.h"
 #include "solver/PreparedFixture.h"
@@ -108,6 +109,22 @@ TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
   const double condensed = 0.9 - pipe.Float(fmOutTwoPhaseQuality);
   EXPECT_GT(condensed, 0.1);
   EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred) / (0.2 * 2.108e6 * condensed), 1, 0.03);
+}
+
+TEST(FluidKinds, WaterCoolsSteam) {
+  // From the steam tables, at 6 bar: (3062 + m·84.5)/(1 + m) kJ/kg
+  for (const auto& [water, temperature, quality] :
+       {std::tuple{0.05, 232.2, 1.0}, {0.3, 158.6, 0.817}}) {
+    TSolverFixture net;
+    net.Pressure("steam", 6, {{fmBoundaryTemperature, 300.0}}).Flow("water", -water);
+    net.Junction("mix").Flow("out", 1 + water);
+    net.Pipe("steam", "mix").Pipe("water", "mix").Pipe("mix", "out", {{fmPipeDiameter, 150.0}});
+    net.TrySolve();
+    EXPECT_NEAR(net.Result("mix", fmTemperature), temperature, 5);
+    if (quality < 1) {
+      EXPECT_NEAR(net.Result("mix-out", fmTwoPhaseQuality), quality, 0.006);
+    }
+  }
 }
 
 TEST(FluidKinds, HotWaterBoilsOnItsWay) {

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr double DensityStep = 0.0125;
-constexpr double LeastPressure = 100;
 
 double Square(double x) {
   return x * x;
@@ -161,7 +160,7 @@ bool TGasMarch::Prepare() {
     if (!(velocity <= FResult.SonicVelocity)) return false;
     FStart.Pressure = FPipe.StagnationPressure - FStart.Density * velocity * velocity / 2;
     FStart.Temperature = FPipe.Temperature - velocity * velocity / (2 * FSpecificHeat);
-    if (!(FStart.Pressure >= LeastPressure && FStart.Temperature > AbsoluteZero)) return false;
+    if (!(FStart.Pressure >= LeastGasPressure && FStart.Temperature > AbsoluteZero)) return false;
     const double previous = FStart.Density;
     FStart.Density = FFluid.GasDensity(FStart.Temperature, FStart.Pressure);
     if (!(FStart.Density > 0)) return false;
@@ -326,7 +325,7 @@ void TGasMarch::Finish(const TState& end) {
   FResult.ExitStaticTemperature = end.Temperature;
   FResult.StagnationPressure = end.Pressure + end.Density * velocity * velocity / 2;
   FResult.PhaseState = FFluid.IsSuperCritical(end.Temperature, end.Pressure) ? 16 : 3;
-  FResult.OutSonicVelocity = end.Pressure < LeastPressure
+  FResult.OutSonicVelocity = end.Pressure < LeastGasPressure
                                  ? FResult.SonicVelocity
                                  : FFluid.GasSonicVelocity(end.Temperature, end.Pressure);
   FResult.PressureLoss = std::abs(FPipe.StagnationPressure - FResult.StagnationPressure);

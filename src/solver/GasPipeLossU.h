@@ -7,6 +7,9 @@
 #include "solver/PipeLossU.h"
 #include "solver/PipeProfileU.h"
 
+// Pa. Thinner gases flow by other laws.
+constexpr double LeastGasPressure = 100;
+
 struct TGasPipeInput {
   double MassFlow = 0;
   double Diameter = 0;

@@ -22,8 +22,8 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
-// Where a flow cannot be had, the pressure falls until something gives way.
-constexpr double LeastGasPressure = 200;
+// Where a flow cannot be had, the pressure falls this far until something gives way.
+constexpr double LowestPressure = 1.1 * LeastGasPressure;
 // Where gas and liquid or different liquids meet, the flows that still turn round by this
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
@@ -152,8 +152,8 @@ bool TSolveRun::AssembleAndSolve() {
       const double largest = LargestChange(i);
       const double change = std::clamp(FChange[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
-      if (next < LeastGasPressure) FStep[part] = SmallestStep;  // no solution yet
-      nodes[i]->SetStagnationPressure(std::max(next, LeastGasPressure));
+      if (next < LowestPressure) FStep[part] = SmallestStep;  // no solution yet
+      nodes[i]->SetStagnationPressure(std::max(next, LowestPressure));
     } else {
       FChange[i] *= FStep[part];
       nodes[i]->SetStagnationPressure(pressure + FChange[i]);

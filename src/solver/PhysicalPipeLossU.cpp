@@ -280,14 +280,17 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
 
   // Near choking the flow hardly follows the pressure at the end. The last two evaluations tell how
   // much it did between them.
+  const TGasEnds ends = {flow, inlet * inlet / 2, outlet * std::abs(outlet) / 2};
   const double mach = FOut.SonicVelocity > 0 ? FExitVelocity / FOut.SonicVelocity : 0;
   if (mach > 0.3) {
-    const double secant = (flow - FLastFlow) / (FPressureLoss - FOldPressureLoss) / FDhfDq;
-    const bool isKnown = std::abs(flow - FLastFlow) < 0.5 * flow && secant > 0;
+    const double slope = FDhfDq / ExpandedPressure();
+    const double secant = ((ends.Inlet - FLastEnds.Inlet) - (ends.Flow - FLastEnds.Flow) / slope) /
+                          (ends.Outlet - FLastEnds.Outlet);
+    const bool isKnown = std::abs(ends.Flow - FLastEnds.Flow) < 0.5 * flow && secant > 0;
     const double tangent = mach < 1 ? 1 - mach * mach : 0.5;
     FEndInfluence = std::clamp(isKnown ? std::min(secant, tangent) : tangent, 0.001, 1.0);
   }
-  FLastFlow = flow;
+  FLastEnds = ends;
 }
 
 TSlurryInput TPhysicalPipe::SlurryInput() const {

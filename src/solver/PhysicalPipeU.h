@@ -88,5 +88,11 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;
-  double FLastFlow = 0;  // of a gas, for which its loss was last worked out
+  // Of a gas when its loss was last worked out: the flow and half the squares of its pressures.
+  struct TGasEnds {
+    double Flow = 0;
+    double Inlet = 0;
+    double Outlet = 0;
+  };
+  TGasEnds FLastEnds;
 };

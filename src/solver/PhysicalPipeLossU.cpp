@@ -339,7 +339,7 @@ double TPhysicalPipe::GetLiquidPressureLoss() {
   if (!startsToBoil) return FPressureLoss;
   // Once it boils, a liquid loses many times as much.
   SetPipeOrientation();
-  FPressureLoss = BoilingLoss(FMassFlow);
+  FPressureLoss = FiniteOr(BoilingLoss(FMassFlow), FPressureLoss);
   // It grows with a high power of the flow. The derivative is that up to the flow at which the loss
   // would fit the pressures at the two ends.
   const double growth = BoilingLoss(SecondFlowRatio * FMassFlow) / FPressureLoss;

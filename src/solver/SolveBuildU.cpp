@@ -319,6 +319,7 @@ bool TSolveRun::PropagateFluids() {
       node->FState.Quality = source->FState.Quality;
       // Another temperature would have to be washed out of every loop first.
       node->FState.Temperature = source->FState.Temperature;
+      if (IsGasPhase(source->FState.PhaseState)) node->FState.Density = source->FState.Density;
     }
     if (node->FKind != bkKnownPressure && pressures[node->FSubnetNumber] > 0)
       node->SetStagnationPressure(pressures[node->FSubnetNumber]);

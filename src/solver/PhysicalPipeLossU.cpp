@@ -306,7 +306,8 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
     const double slope = FDhfDq / ExpandedPressure();
     const double secant = ((ends.Inlet - FLastEnds.Inlet) - (ends.Flow - FLastEnds.Flow) / slope) /
                           (ends.Outlet - FLastEnds.Outlet);
-    const bool isKnown = std::abs(ends.Flow - FLastEnds.Flow) < 0.5 * flow && secant > 0;
+    const bool isKnown =
+        FOldFlow > 0 && std::abs(ends.Flow - FLastEnds.Flow) < 0.5 * flow && secant > 0;
     const double tangent = mach < 1 ? 1 - mach * mach : 0.5;
     FEndInfluence = std::clamp(isKnown ? std::min(secant, tangent) : tangent, 0.001, 1.0);
   }

@@ -258,7 +258,7 @@ void TResistancePipe::SwapNodes(bool force) {
   std::swap(FSupplyNode, FDemandNode);
   std::swap(FCSA, FOutCSA);
   FQwFlow = std::abs(FQwFlow);
-  FOldFlow = std::abs(FOldFlow);
+  FOldFlow = -FOldFlow;
   FMassFlow = std::abs(FMassFlow);
   FInletStaticDensity = 0;
   TPhasePair& phases = FSupplyNode->FPhases;

@@ -33,7 +33,7 @@ class TResistancePipe : public TSolverAbstractBase {
 
   TBaseNode* FSupplyNode = nullptr;
   TBaseNode* FDemandNode = nullptr;
-  double FOldFlow = 0;       // of the previous iteration
+  double FOldFlow = 0;       // of the previous iteration; negative when the link has turned since
   double FPressureLoss = 0;  // of stagnation pressure, in the direction of flow
   double FDhfDq = 0.05;      // change of flow with pressure loss, kg/(s·Pa)
   double FPrevDhfDq = 0.05;

@@ -264,6 +264,8 @@ void TSolveRun::RemoveClosedPipes() {
       // What the user has cut off before the first iteration needs no warning.
       auto* boundary = dynamic_cast<TBoundaryNode*>(node);
       if (boundary && FContext.IterationCount > 0) boundary->WarnOfMissingFlow();
+      // The last iteration may have left it at any temperature.
+      if (!boundary) node->FState.Temperature = FContext.Options.InitializationTemperature;
       node->AssignDefaultResults(RowOf(*node));
       if (IsBoundaryKind(node->FKind)) FClosedBoundaries.push_back(element);
     }

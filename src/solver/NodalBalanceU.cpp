@@ -212,6 +212,9 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
         break;
       default:
         MixGeneralInflows(inPipes, false);
+        // Whatever it was before: all of them bring gas, or none does.
+        if (mode == 0 && FFluid && FFluid->Count() == 1)
+          FState.PhaseState = IsGasPhase(first.FOut.PhaseState) ? psGas : psLiquid;
         if (takesStaticState &&
             std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
               return pipe->FOut.PhaseState == first.FOut.PhaseState;
@@ -464,7 +467,7 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   }
   const TPhysicalProperty property = FFluid->PP();
   if (FState.PhaseState == psLiquid) pressure = PhasePressure(pressure);
-  if (FState.IsCondensing) {
+  if (FState.IsCondensing && FState.PhaseState != psLiquid) {
     const double condensing = property.BPtInC(pressure).Value + 0.05;
     if (condensing > temperature) FState.Temperature = temperature = condensing;
   }

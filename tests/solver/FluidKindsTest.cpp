@@ -280,6 +280,19 @@ TEST(FluidKinds, WaterCoolsSteam) {
   }
 }
 
+TEST(FluidKinds, MuchWaterTurnsSteamIntoWater) {
+  // Though some has condensed on its way already: (2756 + 5·84.5)/6 kJ/kg at 6 bar
+  TSolverFixture net;
+  net.Pressure("steam", 6, {{fmBoundaryTemperature, 160.0}}).Flow("water", -5);
+  net.Junction("mix").Flow("out", 6).Pipe("mix", "out", {{fmPipeDiameter, 150.0}});
+  net.Pipe("steam", "mix", PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, 200.0}});
+  net.Pipe("water", "mix");
+  net.TrySolve();
+  EXPECT_GT(net.Result("steam-mix", fmVaporToLiquidMass), 0.01);
+  EXPECT_EQ(net["mix"].Integer(fmPhaseState), 1);
+  EXPECT_NEAR(net.Result("mix", fmTemperature), 126, 5);
+}
+
 TEST(FluidKinds, HotWaterBoilsOnItsWay) {
   // Drawn as one pipe or as several, of which only the first carries water alone
   double flows[2];

@@ -218,10 +218,10 @@ bool TPhysicalPipe::UpdateChokedExit(const TChokedGasFlow& choked) {
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
   const bool isKnownFlow = boundary.FOriginalKind == bkKnownFlow;
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.
-  if (isKnownFlow && !IsGasAtAtmosphere()) return false;
-  const bool isChoked = choked.MassFlow > 0 &&
-                        (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow()
-                                     : choked.StagnationPressure > boundary.FOriginal.Pressure);
+  const bool isChoked =
+      choked.MassFlow > 0 &&
+      (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow() && IsGasAtAtmosphere()
+                   : choked.StagnationPressure > boundary.FOriginal.Pressure);
   if (isChoked != boundary.FIsSonic && !isShared) FBoundaryHasChanged = isKnownFlow;
   if (!isChoked) {
     if (boundary.FIsSonic) boundary.ReleaseChoked();

@@ -131,7 +131,9 @@ void TSolveRun::StirIdlePipes() {
   const int fixedHeatIteration = FContext.HeatTransferStartIteration();
   if (iteration != FirstHeatIteration && iteration != fixedHeatIteration) return;
   for (TResistancePipe* pipe : FObjects.Pipes) {
-    if (pipe->FHeatLossModel == 0 || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid()) continue;
+    if (pipe->FHeatLossModel == 0 || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid() ||
+        FSubNetworkSolved[pipe->FSubnetNumber])
+      continue;
     const bool isFixed = pipe->FHeatLossModel == 2;
     if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
     const bool isIdle = pipe->FMassFlow == 0 || (isFixed && pipe->FPressureLoss < idleLoss);

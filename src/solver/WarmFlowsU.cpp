@@ -96,6 +96,8 @@ void TWarmFlows::LetGo(int part) {
   if (!Holds(part)) return;
   FParts[part] = {};
   FParts[part].IsLetGo = true;
+  FIsActive = std::any_of(FParts.begin(), FParts.end(),
+                          [](const TPart& other) { return other.Stage != TStage::Idle; });
   HoldTemperatures(part, false);
 }
 

@@ -119,6 +119,29 @@ int ChooseMixingMode(TInPipes inPipes) {
   return !samePhase && InflowsCarrySamePureFluid(inPipes) ? 9 : 0;
 }
 
+// The heat in a pure fluid that may boil.
+struct TBoilingFluid {
+  TPhysicalProperty Property;
+  double Pressure = 0;
+  double BoilingPoint = Property.BPtInC(Pressure).Value;
+  double Latent = Property.VaporizationEnthalpy(BoilingPoint).Value;
+  double LiquidCp = Property.Cp(psLiquid, BoilingPoint - 5, Pressure).Value;
+  double DryCp = Property.Cp(psGas, BoilingPoint + 5, Pressure).Value;
+
+  // Between the boiling point and a temperature. That of steam falls by a third above it.
+  double VaporCp(double temperature) const {
+    const TPropertyValue cp = Property.Cp(psGas, std::max(temperature, BoilingPoint + 5), Pressure);
+    return cp.Status == ppOk && cp.Value > 0 ? (DryCp + cp.Value) / 2 : DryCp;
+  }
+  // Above that of the liquid at 0 °C, J/kg.
+  double Enthalpy(double quality, double temperature) const {
+    if (quality <= 0) return LiquidCp * temperature;
+    const double saturated = LiquidCp * BoilingPoint + std::min(quality, 1.0) * Latent;
+    return quality < 1 ? saturated
+                       : saturated + VaporCp(temperature) * (temperature - BoilingPoint);
+  }
+};
+
 template <class TFunction>
 double SlopeAt(double temperature, const TFunction& value) {
   constexpr double step = 0.5;
@@ -287,55 +310,35 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
     return;
   }
   AssignFluidFrom(*inPipes[0]->FSupplyNode);
-  const TPhysicalProperty property = FFluid->PP();
   // Below a vacuum, where no real flow gets to, there is no boiling point.
-  const double pressure =
-      FState.StagnationPressure > 0 ? FState.StagnationPressure : AtmosphericPressure();
-  const double boiling = property.BPtInC(pressure).Value;
-  const double latent = property.VaporizationEnthalpy(boiling).Value;
-  const double liquidCp = property.Cp(psLiquid, boiling - 5, pressure).Value;
-  const double dryCp = property.Cp(psGas, boiling + 5, pressure).Value;
-  // Between the boiling point and a temperature. That of steam falls by a third above it.
-  const auto vaporCp = [&](double temperature) {
-    const TPropertyValue cp = property.Cp(psGas, std::max(temperature, boiling + 5), pressure);
-    return cp.Status == ppOk && cp.Value > 0 ? (dryCp + cp.Value) / 2 : dryCp;
-  };
-
-  // Enthalpy above that of the liquid at 0 °C.
-  double enthalpy = 0;
+  const TBoilingFluid fluid{FFluid->PP(), FState.StagnationPressure > 0 ? FState.StagnationPressure
+                                                                        : AtmosphericPressure()};
+  double heat = 0;
   double flow = 0;
-  const auto add = [&](double m, double x, double temperature) {
-    flow += m;
-    if (x >= 1) {
-      enthalpy +=
-          m * (liquidCp * boiling + latent + vaporCp(temperature) * (temperature - boiling));
-    } else if (x <= 0) {
-      enthalpy += m * liquidCp * temperature;
-    } else {
-      enthalpy += m * (liquidCp * boiling + x * latent);
-    }
+  const auto add = [&](double massFlow, double quality, double temperature) {
+    flow += massFlow;
+    heat += massFlow * fluid.Enthalpy(quality, temperature);
   };
   for (const TResistancePipe* pipe : inPipes)
     add(std::abs(pipe->FMassFlow), pipe->FOut.Quality, pipe->FOut.Temperature);
   if (external) add(external->MassFlow, external->Quality, external->Temperature);
   if (!(flow > 0)) return;
-  const double liquid = flow * liquidCp * boiling;
-  const double evaporation = flow * latent;
-  if (enthalpy < liquid) {
+  const double boiled = heat / flow - fluid.LiquidCp * fluid.BoilingPoint;
+  if (boiled < 0) {
     FState.Quality = 0;
     FState.PhaseState = psLiquid;
-    FState.Temperature = enthalpy / (flow * liquidCp);
-  } else if (enthalpy > liquid + evaporation) {
+    FState.Temperature = heat / (flow * fluid.LiquidCp);
+  } else if (boiled > fluid.Latent) {
     FState.Quality = 1;
     FState.PhaseState = psGas;
-    const double superheat = (enthalpy - liquid - evaporation) / flow;
-    FState.Temperature = superheat / dryCp + boiling;
+    const double superheat = boiled - fluid.Latent;
+    FState.Temperature = superheat / fluid.DryCp + fluid.BoilingPoint;
     for (int pass = 0; pass < 5; ++pass)
-      FState.Temperature = superheat / vaporCp(FState.Temperature) + boiling;
+      FState.Temperature = superheat / fluid.VaporCp(FState.Temperature) + fluid.BoilingPoint;
   } else {
-    FState.Quality = evaporation > 0 ? (enthalpy - liquid) / evaporation : 0;
+    FState.Quality = fluid.Latent > 0 ? boiled / fluid.Latent : 0;
     FState.PhaseState = psTwoPhasePure;
-    FState.Temperature = boiling;
+    FState.Temperature = fluid.BoilingPoint;
   }
 }
 

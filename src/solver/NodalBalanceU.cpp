@@ -251,6 +251,18 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
+TBaseNode::THeatSource TBaseNode::ExternalHeat() {
+  const TExternalInflow* external = ExternalInflow();
+  if (!external) return {};
+  if (external->Quality > 0 && external->Fluid->Count() == 1) {
+    const TBoilingFluid fluid{external->Fluid->PP(),
+                              std::max(FState.StagnationPressure, AtmosphericPressure())};
+    return {external->MassFlow * fluid.LiquidCp,
+            fluid.Enthalpy(external->Quality, external->Temperature) / fluid.LiquidCp};
+  }
+  return {external->MassFlow * external->SpecificHeat, external->Temperature};
+}
+
 bool TBaseNode::ChangesPhaseHere() const {
   const int phase = FState.PhaseState;
   if (!FFluid || FFluid->Count() != 1 || (phase != psLiquid && phase != psGas)) return false;

@@ -92,16 +92,13 @@ class TBaseNode : public TSolverAbstractBase {
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
   double DensitySlope(double temperature) const;  // of a liquid with its temperature, kg/(m³·K)
   double ViscositySlope() const;                  // likewise, as a share of the viscosity, 1/K
-  // What enters the network here beside what the links bring.
+  // What enters the network here beside what the links bring; of a vapour as the liquid that would
+  // bring as much heat.
   struct THeatSource {
     double Capacity = 0;  // W/K
     double Temperature = 0;
   };
-  THeatSource ExternalHeat() {
-    const TExternalInflow* external = ExternalInflow();
-    if (!external) return {};
-    return {external->MassFlow * external->SpecificHeat, external->Temperature};
-  }
+  THeatSource ExternalHeat();
 
  protected:
   // A boundary that feeds the network delivers the fluid that the user entered.

@@ -293,6 +293,17 @@ TEST(FluidKinds, MuchWaterTurnsSteamIntoWater) {
   EXPECT_NEAR(net.Result("mix", fmTemperature), 126, 5);
 }
 
+TEST(FluidKinds, SteamHeatsTheWaterThatItIsLetInto) {
+  // (84.1 + 0.1·2865)/1.1 kJ/kg at 3 bar, which is water of 80.5 °C
+  TSolverFixture net;
+  net.Flow("water", -1).Pressure("out", 3, {{fmElevation, 10.0}});
+  net.Flow("steam", -0.1, {{fmBoundaryTemperature, 200.0}});
+  net.Pipe("water", "steam").Pipe("steam", "out");
+  net.TrySolve();
+  EXPECT_NEAR(net.Result("steam", fmTemperature), 80.5, 2);
+  EXPECT_NEAR(net.Result("out", fmTemperature), 80.5, 2);
+}
+
 TEST(FluidKinds, HotWaterBoilsOnItsWay) {
   // Drawn as one pipe or as several, of which only the first carries water alone
   double flows[2];

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "platform/FloatGuardU.h"
@@ -99,9 +100,10 @@ class TGasMarch {
       : FPipe(pipe), FFluid(fluid), FProfile(profile) {}
 
   TGasPipeResult Run();
-  // Where the gas reaches the speed of sound, in a pipe without end.
+  // The last state before the gas reaches the speed of sound, in a pipe without end.
   TState FindChoking();
-  double InletDensity() const { return FStart.Density; }
+  // With the speed of sound at the outlet, which such a state is close to.
+  TGasPipeResult FinishChoked(const TState& last);
 
  private:
   bool Prepare();
@@ -125,6 +127,7 @@ class TGasMarch {
   double FMassFlux = 0;
   double FSpecificHeat = 0;
   double FViscosity = 0;
+  double FHeatForCondensation = 0;
 };
 
 TGasPipeResult TGasMarch::Run() {
@@ -303,7 +306,7 @@ void TGasMarch::Condense(TState& state, const TState& from) {
     const double cp = (FSpecificHeat + FFluid.GasSpecificHeat(dewPoint, state.Pressure)) / 2;
     heat = std::max(taken - cp * (from.Temperature - dewPoint), 0.0);
   }
-  FResult.HeatForCondensation += heat * std::abs(FPipe.MassFlow);
+  FHeatForCondensation += heat * std::abs(FPipe.MassFlow);
   state.Temperature = dewPoint;
   state.StagnationTemperature += raised;
   const double density = FFluid.GasDensity(dewPoint, state.Pressure);
@@ -313,8 +316,8 @@ void TGasMarch::Condense(TState& state, const TState& from) {
 void TGasMarch::Finish(const TState& end) {
   Record(end);
   const double velocity = FMassFlux / end.Density;
-  FResult.HasOutlet = true;
-  FResult.OutStaticDensity = end.Density;
+  FResult.MassFlow = std::abs(FPipe.MassFlow);
+  FResult.Density = end.Density;
   // Those of the last step hold at its start, which heat may have left far behind.
   const bool isHeated = HeatLossModel() != 0;
   FResult.Viscosity = isHeated ? FFluid.GasViscosity(end.Temperature, end.Pressure) : FViscosity;
@@ -354,21 +357,20 @@ void TGasMarch::SetOutletTemperature(const TState& end) {
       model == 2 ? FPipe.IncludeJTFixedTransferRate : FPipe.IncludeJTDoHeatLoss;
   if (hasExpansion) FResult.Temperature -= expansion;
 
-  if (!(FResult.HeatForCondensation > 0)) return;
+  if (!(FHeatForCondensation > 0)) return;
   if (!FPipe.IncludeSteamTraps) {
     SetTwoPhaseOutlet(end);
     return;
   }
   const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
-  if (latentHeat > 0)
-    FResult.VaporToLiquidMass = std::min(FResult.HeatForCondensation / latentHeat, flow);
+  if (latentHeat > 0) FResult.VaporToLiquidMass = std::min(FHeatForCondensation / latentHeat, flow);
 }
 
 void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
   const double flow = std::abs(FPipe.MassFlow);
   const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
   if (!(latentHeat > 0)) return;
-  const double quality = 1 - FResult.HeatForCondensation / (latentHeat * flow);
+  const double quality = 1 - FHeatForCondensation / (latentHeat * flow);
   TGasLiquid both = FFluid.TwoPhaseProperties(end.Temperature, end.Pressure);
   if (!(both.LiquidDensity > 0 && both.GasDensity > 0)) return;
   DefaultTwoPhaseSpecificHeats(both);
@@ -384,12 +386,36 @@ void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
   }
   FResult.PhaseState = 9;
   FResult.Quality = quality;
-  FResult.TwoPhase = both;
   FResult.Density = CalculateHomogeneousDensity(both, quality);
   FResult.Viscosity = CalculateTwoPhaseMixtureViscosity(both, quality);
   FResult.SpecificHeat = CalculateHomogeneousSpecificHeat(both, quality);
-  FResult.LiquidVelocity = (1 - quality) * FMassFlux / both.LiquidDensity;
-  FResult.GasVelocity = quality * FMassFlux / both.GasDensity;
+}
+
+// The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
+// steeply there. The flow and the energy of the gas tell the state exactly.
+TGasPipeResult TGasMarch::FinishChoked(const TState& last) {
+  const double stagnation =
+      last.Temperature + Square(FMassFlux / last.Density) /
+                             (2 * FFluid.GasSpecificHeat(last.Temperature, last.Pressure));
+  TState state = last;
+  for (int i = 0; i < 20; ++i) {
+    const double previous = state.Temperature;
+    const double sonic = FFluid.GasSonicVelocity(state.Temperature, state.Pressure);
+    const double temperature =
+        stagnation -
+        Square(sonic) / (2 * FFluid.GasSpecificHeat(state.Temperature, state.Pressure));
+    const double density = FMassFlux / sonic;
+    if (!(temperature > AbsoluteZero && density > 0)) break;
+    const double pressure = GasPressure(FFluid, temperature, density, state.Pressure);
+    if (!(pressure > 0)) break;
+    state.Temperature = temperature;
+    state.Density = density;
+    state.Pressure = pressure;
+    if (std::abs(temperature - previous) < 1e-3) break;
+  }
+  Finish(state);
+  FResult.OutSonicVelocity = FResult.ExitVelocity;
+  return FResult;
 }
 
 void TGasMarch::Record(const TState& state) {
@@ -405,37 +431,6 @@ void TGasMarch::Record(const TState& state) {
   FProfile->push_back(point);
 }
 
-// The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
-// steeply there. The flow and the energy of the gas tell the state exactly.
-void SetSonicState(TChokedGasFlow& result, const TGasPipeInput& pipe, const TPipeFluid& fluid,
-                   const TGasMarch::TState& end) {
-  const double flux = result.MassFlow / pipe.Area;
-  const double stagnation =
-      end.Temperature +
-      Square(flux / end.Density) / (2 * fluid.GasSpecificHeat(end.Temperature, end.Pressure));
-  TGasMarch::TState state = end;
-  double sonic = 0;
-  for (int i = 0; i < 20; ++i) {
-    const double previous = state.Temperature;
-    sonic = fluid.GasSonicVelocity(state.Temperature, state.Pressure);
-    const double temperature =
-        stagnation - Square(sonic) / (2 * fluid.GasSpecificHeat(state.Temperature, state.Pressure));
-    const double density = flux / sonic;
-    if (!(temperature > AbsoluteZero && density > 0)) break;
-    const double pressure = GasPressure(fluid, temperature, density, state.Pressure);
-    if (!(pressure > 0)) break;
-    state.Temperature = temperature;
-    state.Density = density;
-    state.Pressure = pressure;
-    if (std::abs(temperature - previous) < 1e-3) break;
-  }
-  result.StaticTemperature = state.Temperature;
-  result.StaticPressure = state.Pressure;
-  result.Density = state.Density;
-  result.SonicVelocity = sonic;
-  result.StagnationPressure = state.Pressure + state.Density * Square(sonic) / 2;
-}
-
 }  // namespace
 
 TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
@@ -443,15 +438,14 @@ TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const 
   return TGasMarch(pipe, fluid, profile).Run();
 }
 
-TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid) {
+TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid) {
   constexpr int maxPasses = 40;
   constexpr int fastPasses = 8;
   constexpr double tolerance = 1e-4;  // of the length, which is half of it in the flow
-  TChokedGasFlow result;
   // No nozzle passes more than this.
   double upper = 0.73 * std::sqrt(pipe.Density * pipe.StagnationPressure) * pipe.Area;
   // A gas that was cooled below absolute zero passes nothing, yet that is no choking.
-  if (!(upper > 0) || !std::isfinite(upper) || !(pipe.Temperature > AbsoluteZero)) return result;
+  if (!(upper > 0) || !std::isfinite(upper) || !(pipe.Temperature > AbsoluteZero)) return {};
 
   // The length that a flow gets through grows with 1/m², but for the room that the gas needs to
   // gather speed.
@@ -462,6 +456,7 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
   trial.MassFlow = pipe.Area * std::sqrt(pipe.Density * pipe.StagnationPressure * pipe.Diameter /
                                          (factor * wanted));
   double lower = 0;
+  std::optional<TGasMarch> best;
   TGasMarch::TState end;
   for (int pass = 0; pass < maxPasses; ++pass) {
     if (!(trial.MassFlow > lower && trial.MassFlow < upper) || pass > fastPasses)
@@ -469,8 +464,8 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
     TGasMarch march(trial, fluid, nullptr);
     const TGasMarch::TState choking = march.FindChoking();
     if (choking.Position >= pipe.Length) {
-      lower = result.MassFlow = trial.MassFlow;
-      result.InletDensity = march.InletDensity();
+      lower = trial.MassFlow;
+      best.emplace(march);
       end = choking;
     } else {
       upper = trial.MassFlow;
@@ -479,9 +474,9 @@ TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
     if (isExact || upper - lower <= 0.1 * tolerance * upper) break;
     trial.MassFlow *= std::sqrt((start + choking.Position) / wanted);
   }
-  if (!(result.MassFlow > 0)) return result;
-  SetSonicState(result, pipe, fluid, end);
-  return result;
+  if (!best) return {};
+  trial.MassFlow = lower;
+  return best->FinishChoked(end);
 }
 
 double ClampSpecificHeatRatio(double specificHeatRatio) {

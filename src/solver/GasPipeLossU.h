@@ -38,7 +38,7 @@ struct TGasPipeResult {
   // The gas reaches the speed of sound before the end of the pipe: so much cannot flow, and nothing
   // is known of the outlet.
   bool IsChoked = false;
-  bool HasOutlet = false;  // also false without flow
+  double MassFlow = 0;  // that gets through
   double PressureLoss = 0;
   double FrictionFactor = 0;
   double ReynoldsNo = 0;
@@ -46,11 +46,11 @@ struct TGasPipeResult {
   double StaticDensity = 0;  // at the inlet
 
   // The outlet
-  int PhaseState = 3;
+  int PhaseState = 3;  // 9 or 1 when some or all of it has condensed
   double Quality = 1;
   double StagnationPressure = 0;
   double Temperature = 0;  // stagnation
-  double OutStaticDensity = 0;
+  double Density = 0;
   double OutSonicVelocity = 0;
   double Viscosity = 0;
   double SpecificHeat = 0;
@@ -58,35 +58,17 @@ struct TGasPipeResult {
   double ExitStaticPressure = 0;
   double ExitStaticTemperature = 0;
 
-  // Heat
   double HeatTransferred = 0;
-  double HeatForCondensation = 0;
   double VaporToLiquidMass = 0;  // kg/s that the steam traps take
   THeatResult Coefficients;      // HasCoefficients tells whether they were calculated
-
-  // Two phases at the outlet, PhaseState 9
-  TGasLiquid TwoPhase;
-  double Density = 0;
-  double LiquidVelocity = 0;  // superficial
-  double GasVelocity = 0;
 };
 
 // profile may be null.
 TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
                                                TPipeProfile* profile = nullptr);
-
-// The most that a pipe can pass from its inlet state, and the state in which it leaves. MassFlow is
-// 0 when there is no such flow.
-struct TChokedGasFlow {
-  double MassFlow = 0;
-  double StagnationPressure = 0;
-  double StaticPressure = 0;
-  double SonicVelocity = 0;
-  double StaticTemperature = 0;
-  double Density = 0;
-  double InletDensity = 0;  // static
-};
-TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid);
+// The same for the most that the pipe can pass from its inlet state, whatever flow is given.
+// MassFlow is 0 when there is no such flow.
+TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid);
 
 double ClampSpecificHeatRatio(double specificHeatRatio);
 

@@ -127,18 +127,17 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
 double TPhysicalPipe::GetGasPressureLoss() {
   FPressureLossCorrelationName = "Duxbury";
   if (FMassFlow == 0) return FPressureLoss;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const bool wasChoked = FSonicState == TSonicState::ssPipeForceDuxbury;
-  TChokedGasFlow choked;
+  TGasPipeResult choked;
   if (wasChoked) {
     choked = ChokedFlow();
     if (UpdateChokedExit(choked)) return FPressureLoss;
   }
 
-  TSpecialState& special = Special();
   FSonicState = TSonicState::ssBelowSonic;
-  const TGasPipeResult gas = CalculateDuxburyGasPressureLoss(
-      GasInput(), fluid, Context().IsFinal ? &special.Profile : nullptr);
+  const TGasPipeResult gas =
+      CalculateDuxburyGasPressureLoss(GasInput(), TMixtureFluid(*FSupplyNode->FFluid),
+                                      Context().IsFinal ? &Special().Profile : nullptr);
   if (gas.IsChoked) {
     if (!wasChoked) {
       choked = ChokedFlow();
@@ -153,35 +152,9 @@ double TPhysicalPipe::GetGasPressureLoss() {
     UpdateGasFlowDerivative();
     return FPressureLoss;
   }
-  if (FFrictionLossEquation != 2 && gas.FrictionFactor > 0) FFrictionFactor = gas.FrictionFactor;
-  if (gas.ReynoldsNo > 0) FReynoldsNo = gas.ReynoldsNo;
-  if (gas.StaticDensity > 0) FInletStaticDensity = gas.StaticDensity;
-  if (gas.SonicVelocity > 0) FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
   FPressureLoss = gas.PressureLoss;
-  FExitVelocity = gas.ExitVelocity;
-  FOut.SonicVelocity = gas.OutSonicVelocity;
+  TakeGasOutlet(gas);
   UpdateGasFlowDerivative();
-  if (!gas.HasOutlet) return FPressureLoss;
-
-  FOut.PhaseState = gas.PhaseState;
-  FOut.Quality = gas.Quality;
-  FOut.StagnationPressure = gas.StagnationPressure;
-  FOut.Temperature = gas.Temperature;
-  FOut.StaticDensity = gas.OutStaticDensity;
-  FOut.Density = gas.Density > 0 ? gas.Density : gas.OutStaticDensity;
-  FOut.SonicVelocity = gas.OutSonicVelocity;
-  FOut.Viscosity = gas.Viscosity;
-  FOut.SpecificHeat = gas.SpecificHeat;
-  FExitVelocity = gas.ExitVelocity;
-  FExitStaticPressure = gas.ExitStaticPressure;
-  FExitStaticTemperature = gas.ExitStaticTemperature;
-  FHeatTransferred = gas.HeatTransferred;
-  if (IsLiquidPhase(gas.PhaseState)) UpdateOutletProperties(false);
-  special.VaporToLiquidMass = gas.VaporToLiquidMass;
-  if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
-  if (gas.VaporToLiquidMass > 0)
-    FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
-  if (gas.PhaseState == 9) special.FlowPattern = TFlowPattern::AnnularMist;
   // The column of gas has its weight too, and expands or is pressed together under it.
   const double weight = ElevationPressureDifference();
   FOut.StagnationPressure += weight;
@@ -194,8 +167,38 @@ double TPhysicalPipe::GetGasPressureLoss() {
   return FPressureLoss;
 }
 
-TChokedGasFlow TPhysicalPipe::ChokedFlow() const {
-  TChokedGasFlow choked =
+void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
+  if (FFrictionLossEquation != 2) FFrictionFactor = gas.FrictionFactor;
+  FReynoldsNo = gas.ReynoldsNo;
+  FInletStaticDensity = gas.StaticDensity;
+  FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
+
+  FOut = Inlet();
+  FOut.PhaseState = gas.PhaseState;
+  FOut.Quality = gas.Quality;
+  FOut.StagnationPressure = gas.StagnationPressure;
+  FOut.Temperature = gas.Temperature;
+  FOut.StaticDensity = FOut.Density = gas.Density;
+  FOut.SonicVelocity = gas.OutSonicVelocity;
+  FOut.Viscosity = gas.Viscosity;
+  FOut.SpecificHeat = gas.SpecificHeat;
+  FExitVelocity = gas.ExitVelocity;
+  FExitStaticPressure = gas.ExitStaticPressure;
+  FExitStaticTemperature = gas.ExitStaticTemperature;
+  if (IsLiquidPhase(gas.PhaseState)) UpdateOutletProperties(false);
+
+  FHeatTransferred = gas.HeatTransferred;
+  if (FHeatLossModel == 0) return;
+  TSpecialState& special = Special();
+  special.VaporToLiquidMass = gas.VaporToLiquidMass;
+  if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
+  if (gas.VaporToLiquidMass > 0)
+    FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
+  if (gas.PhaseState == psTwoPhasePure) special.FlowPattern = TFlowPattern::AnnularMist;
+}
+
+TGasPipeResult TPhysicalPipe::ChokedFlow() const {
+  TGasPipeResult choked =
       CalculatePipeChokedGasFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid));
   choked.StagnationPressure += ElevationPressureDifference();
   return choked;
@@ -209,7 +212,7 @@ bool TPhysicalPipe::IsGasAtAtmosphere() const {
 // A pipe that ends at a boundary passes at most what chokes at its exit. The flow then follows the
 // inlet pressure alone, and the pressure at the exit is whatever that flow has there, above the
 // boundary's own. False when the pipe does not choke.
-bool TPhysicalPipe::UpdateChokedExit(const TChokedGasFlow& choked) {
+bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   // Where several pipes meet at a known pressure, each expands to it outside its own exit.
   const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
   const int kind = FDemandNode->FKind;
@@ -235,7 +238,7 @@ bool TPhysicalPipe::UpdateChokedExit(const TChokedGasFlow& choked) {
 }
 
 // The same for a pipe that ends inside the network.
-bool TPhysicalPipe::UpdateChokedInside(const TChokedGasFlow& choked) {
+bool TPhysicalPipe::UpdateChokedInside(const TGasPipeResult& choked) {
   const double outlet = FDemandNode->FState.StagnationPressure;
   if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet) || !IsGasAtAtmosphere()) {
     FSonicState = TSonicState::ssBelowSonic;
@@ -246,27 +249,16 @@ bool TPhysicalPipe::UpdateChokedInside(const TChokedGasFlow& choked) {
 }
 
 // Gas leaves at the speed of sound and expands to the outlet pressure outside the pipe.
-void TPhysicalPipe::SetChokedState(const TChokedGasFlow& choked, double outlet) {
+void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) {
   FSonicState = TSonicState::ssPipeForceDuxbury;
 
   const TFluidState& in = Inlet();
   FSonicFlow = FLimitedFlow = choked.MassFlow;
   FDhfDq = FPrevDhfDq = choked.MassFlow / in.StagnationPressure;
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
-  FReynoldsNo = choked.MassFlow * FDiameter / (FCSA * in.Viscosity);
-  if (FFrictionLossEquation != 2) FFrictionFactor = FFriction(FReynoldsNo);
-  FInletStaticDensity = choked.InletDensity;
-  FSupplyNode->FState.SonicVelocity =
-      TMixtureFluid(*FSupplyNode->FFluid).GasSonicVelocity(in.Temperature, in.StagnationPressure);
-  FOut = in;
+  TakeGasOutlet(choked);
   FOut.StagnationPressure = outlet;
-  FOut.StaticDensity = FOut.Density = choked.Density;
-  FOut.SonicVelocity = FExitVelocity = choked.SonicVelocity;
-  // As in a pipe that does not choke.
-  FOut.Temperature =
-      in.Temperature - Gas().JouleThomsonCoefficient * (in.StagnationPressure - outlet);
-  FExitStaticPressure = choked.StaticPressure;
-  FExitStaticTemperature = choked.StaticTemperature;
+  FOut.Temperature -= Gas().JouleThomsonCoefficient * (choked.StagnationPressure - outlet);
 }
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.

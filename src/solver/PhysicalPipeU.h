@@ -65,15 +65,16 @@ class TPhysicalPipe final : public TResistancePipe {
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
   // The most that the inlet pressure drives through, with the weight of the gas at its end.
-  TChokedGasFlow ChokedFlow() const;
-  bool UpdateChokedExit(const TChokedGasFlow& choked);
-  bool UpdateChokedInside(const TChokedGasFlow& choked);
+  TGasPipeResult ChokedFlow() const;
+  bool UpdateChokedExit(const TGasPipeResult& choked);
+  bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
-  void SetChokedState(const TChokedGasFlow& choked, double outlet);
+  void SetChokedState(const TGasPipeResult& choked, double outlet);
   void ReleaseChokedExit();
   double GetLiquidPressureLoss();
   double BoilingLoss(double flow) const;
   double GetGasPressureLoss();
+  void TakeGasOutlet(const TGasPipeResult& gas);
   double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters
   void QuickenSlide();

@@ -397,6 +397,23 @@ TEST(FluidKinds, HeatEnteredForAPipe) {
   }
 }
 
+TEST(FluidKinds, GasIsHeatedOnItsWayToWhereItChokes) {
+  const TPropertyValues gas{{fmFluid, "methane"}};
+  TSolverFixture net;
+  net.Pressure("in", 3, gas).Pressure("out", 1, gas);
+  net.Pipe("in", "out",
+           PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, 50.0},
+                                             {fmPipeLength, 20.0},
+                                             {fmPipeLocalAmbientTemperature, 200.0}});
+  net.Solve();
+  const TElementRow pipe = net["in-out"];
+  EXPECT_NEAR(pipe.Float(fmOutMachNumber), 1, 0.01);
+  EXPECT_GT(pipe.Float(fmCalculatedHeatTransferred), 15000);
+  EXPECT_NEAR(pipe.Float(fmInternalFlow) * pipe.Float(fmCalculatedSpecificHeat) *
+                  (pipe.Float(fmOutTemperature) - pipe.Float(fmTemperature)),
+              pipe.Float(fmCalculatedHeatTransferred), 300);
+}
+
 TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   TSolverFixture net;
   net.Pressure("in", 5, {{fmBoundaryTemperature, 90.0}}).Flow("out", 0.5);

@@ -79,12 +79,12 @@ TEST(GasPipeLoss, ChokedFlowIsFannos) {
     const TGasPipeInput pipe = PipeAt(air, mach, lossCoefficient);
     TGasPipeInput from = pipe;
     from.Density = from.StagnationPressure / (air.R * (from.Temperature + 273.15));
-    const TChokedGasFlow choked = CalculatePipeChokedGasFlow(from, air);
+    const TGasPipeResult choked = CalculatePipeChokedGasFlow(from, air);
     EXPECT_NEAR(choked.MassFlow / pipe.MassFlow, 1, 0.01);
-    EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.SonicVelocity), 1, 1e-4);
-    EXPECT_NEAR(choked.StaticTemperature + 273.15, (from.Temperature + 273.15) / 1.2, 0.1);
+    EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.OutSonicVelocity), 1, 1e-4);
+    EXPECT_NEAR(choked.ExitStaticTemperature + 273.15, (from.Temperature + 273.15) / 1.2, 0.1);
     // Fanno's critical pressure
-    EXPECT_NEAR(choked.StaticPressure / EntryPressure,
+    EXPECT_NEAR(choked.ExitStaticPressure / EntryPressure,
                 mach * std::sqrt((1 + 0.2 * mach * mach) / 1.2), 0.01 * mach);
   }
 }
@@ -191,7 +191,7 @@ TEST(GasPipeLoss, EndsOnEveryInput) {
   const TIdealGasFluid air;
   const double nan = std::numeric_limits<double>::quiet_NaN();
   TGasPipeInput still = PipeAt(air, 0, 5);
-  EXPECT_FALSE(CalculateDuxburyGasPressureLoss(still, air).HasOutlet);
+  EXPECT_EQ(CalculateDuxburyGasPressureLoss(still, air).MassFlow, 0);
 
   double TGasPipeInput::*const members[] = {
       &TGasPipeInput::MassFlow,     &TGasPipeInput::Length,   &TGasPipeInput::StagnationPressure,

@@ -560,10 +560,10 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const double lastCp =
       fluid.HeatProperties(last, boiling + (heat.IsCooling ? -2 : 2), pressure).SpecificHeat;
   const double left = heat.IsCooling ? in.Quality : 1 - in.Quality;
+  const double sensible =
+      in.SpecificHeat * (boiling - in.Temperature) + lastCp * (ambient - boiling);
   const double largest =
-      std::abs(FMassFlow) *
-      (left * fluid.VaporizationEnthalpy(boiling) +
-       in.SpecificHeat * std::abs(boiling - in.Temperature) + lastCp * std::abs(ambient - boiling));
+      std::abs(FMassFlow) * (left * fluid.VaporizationEnthalpy(boiling) + std::abs(sensible));
   if (std::abs(FHeatTransferred) > largest)
     FHeatTransferred = std::copysign(largest, FHeatTransferred);
   ApplyHeat(HeatedFlow(), FHeatTransferred);

@@ -262,6 +262,13 @@ TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
   const double condensed = 0.9 - pipe.Float(fmOutTwoPhaseQuality);
   EXPECT_GT(condensed, 0.1);
   EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred) / (0.2 * 2.108e6 * condensed), 1, 0.03);
+
+  // All of it, and then no colder than the air, though its pressure rises on its way down
+  net["in"].SetFloat(fmElevation, 150);
+  net["out"].SetFloat(fmBoundaryFlow, 0.01);
+  net.Solve();
+  EXPECT_EQ(pipe.Integer(fmOutPhaseState), 1);
+  EXPECT_NEAR(pipe.Float(fmOutTemperature), 10, 0.01);
 }
 
 TEST(FluidKinds, WaterCoolsSteam) {

@@ -34,9 +34,9 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
 double TPhysicalPipe::GetPressureLoss() {
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   if (FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
-  FLimitedFlow = 0;
+  FSonicFlow = FLimitedFlow = 0;
   FEndInfluence = 1;
-  if (FSpecial) FSpecial->VaporToLiquidMass = 0;
+  if (FSpecial) FSpecial->Phases = {};
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
   switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
@@ -190,11 +190,11 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
   FHeatTransferred = gas.HeatTransferred;
   if (FHeatLossModel == 0) return;
   TSpecialState& special = Special();
-  special.VaporToLiquidMass = gas.VaporToLiquidMass;
+  special.Phases.VaporToLiquidMass = gas.VaporToLiquidMass;
   if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
   if (gas.VaporToLiquidMass > 0)
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
-  if (gas.PhaseState == psTwoPhasePure) special.FlowPattern = TFlowPattern::AnnularMist;
+  if (gas.PhaseState == psTwoPhasePure) special.Phases.FlowPattern = TFlowPattern::AnnularMist;
 }
 
 TGasPipeResult TPhysicalPipe::ChokedFlow() const {
@@ -460,11 +460,10 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   const TTwoPhaseLossResult result =
       CalculateTwoPhasePressureLoss(TwoPhaseInput(), TMixtureFluid(*FSupplyNode->FFluid),
                                     Context().IsFinal ? &special.Profile : nullptr);
-  special.FlowPattern = result.FlowPattern;
-  special.TwoPhaseIncrementalOK = result.IncrementalOK;
-  special.LiquidHoldup = result.LiquidHoldup;
-  special.LiquidVelocity = result.LiquidVelocity;
-  special.GasVelocity = result.GasVelocity;
+  special.Phases = {.FlowPattern = result.FlowPattern,
+                    .IncrementalOK = result.IncrementalOK,
+                    .LiquidVelocity = result.LiquidVelocity,
+                    .GasVelocity = result.GasVelocity};
   TakePipeLoss(result);
   if (!result.HasOutlet) return FPressureLoss;
 

@@ -183,7 +183,7 @@ void TPhysicalPipe::AddWarnings() {
   // The pressure does not get the solids to move.
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
     AddWarning(pwSaltation);
-  if (IsTwoPhase(phase) && FSpecial && !FSpecial->TwoPhaseIncrementalOK)
+  if (IsTwoPhase(phase) && FSpecial && !FSpecial->Phases.IncrementalOK)
     AddWarning(pwTwoPhaseMethod);
 }
 
@@ -197,22 +197,25 @@ void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
 }
 
 void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
-  TSpecialState& special = Special();
+  const TSpecialState::TPhases& phases = Special().Phases;
+  const int entering = Inlet().PhaseState;
+  const bool entersAlone = !IsTwoPhase(entering);
+  const double liquid = IsGasPhase(entering) ? 0 : Velocity();
   // What flows out may have boiled or expanded on its way.
   double outLiquid = 0;
   double outGas = 0;
   if (IsTwoPhase(FOut.PhaseState) && FOutCSA > 0) {
-    const TGasLiquid phases = TMixtureFluid(*FSupplyNode->FFluid)
-                                  .TwoPhaseProperties(FOut.Temperature, FOut.StagnationPressure);
+    const TGasLiquid out = TMixtureFluid(*FSupplyNode->FFluid)
+                               .TwoPhaseProperties(FOut.Temperature, FOut.StagnationPressure);
     const double flux = std::abs(FMassFlow) / FOutCSA;
-    outLiquid = FiniteOr((1 - FOut.Quality) * flux / phases.LiquidDensity, 0);
-    outGas = FiniteOr(FOut.Quality * flux / phases.GasDensity, 0);
+    outLiquid = FiniteOr((1 - FOut.Quality) * flux / out.LiquidDensity, 0);
+    outGas = FiniteOr(FOut.Quality * flux / out.GasDensity, 0);
   }
-  element.SetFloat(fmVsl, special.LiquidVelocity);
-  element.SetFloat(fmVsg, special.GasVelocity);
+  element.SetFloat(fmVsl, entersAlone ? liquid : phases.LiquidVelocity);
+  element.SetFloat(fmVsg, entersAlone ? Velocity() - liquid : phases.GasVelocity);
   element.SetFloat(fmOutVsl, outLiquid);
   element.SetFloat(fmOutVsg, outGas);
-  element.SetInteger(fmFlowRegime, int(special.FlowPattern));
+  element.SetInteger(fmFlowRegime, int(phases.FlowPattern));
   element.SetFloat(fmSurfaceTension, Phases().SurfaceTension);
 }
 
@@ -313,7 +316,7 @@ void TPhysicalPipe::AssignWallResults(const TElementRow& element) {
 
 void TPhysicalPipe::AssignHeatResults(const TElementRow& element) {
   const THeatResult& heat = FSpecial->Heat;
-  element.SetFloat(fmVaporToLiquidMass, FSpecial->VaporToLiquidMass);
+  element.SetFloat(fmVaporToLiquidMass, FSpecial->Phases.VaporToLiquidMass);
   if (FHeatLossModel != 3 && FHeatLossModel != 5) return;
   element.SetFloat(fmOutsideWallTemperature, heat.OutsideWallTemperature);
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;

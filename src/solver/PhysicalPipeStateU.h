@@ -7,15 +7,17 @@
 struct TPhysicalPipe::TSpecialState {
   TPipeSurroundings Surroundings;
   THeatResult Heat;
-  double VaporToLiquidMass = 0;
-
   TPipeProfile Profile;
 
-  TFlowPattern FlowPattern = TFlowPattern::Homogeneous;
-  bool TwoPhaseIncrementalOK = true;
-  double LiquidHoldup = 0;
-  double LiquidVelocity = 0;  // superficial, at the inlet
-  double GasVelocity = 0;
+  // Of gas and liquid together, each time anew.
+  struct TPhases {
+    double VaporToLiquidMass = 0;
+    TFlowPattern FlowPattern = TFlowPattern::Homogeneous;
+    bool IncrementalOK = true;
+    double LiquidVelocity = 0;  // superficial, at the inlet
+    double GasVelocity = 0;
+  };
+  TPhases Phases;
 
   // The solids as they came from the supply node, with what was derived from their sizes.
   TSlurrySolid Solid;

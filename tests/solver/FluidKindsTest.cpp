@@ -327,6 +327,8 @@ TEST(FluidKinds, HotWaterBoilsOnItsWay) {
     }
     net.Solve();
     flows[isSplit] = net.Result("out", fmInternalFlow);
+    const std::string first = isSplit ? "in-joint1" : "in-out";
+    EXPECT_EQ(net.Result(first, fmVsl), isSplit ? 0 : net.Result(first, fmVelocity));
   }
   EXPECT_NEAR(flows[0] / flows[1], 1, 0.07);
 }

@@ -254,10 +254,7 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       input.InletPressure = from.Pressure;
       input.OutletPressure = to.Pressure;
       input.Fluid = {FViscosity, FSpecificHeat, FPipe.ThermalConductivity};
-      const THeatResult heat =
-          around.HeatLossModel == 5    ? CalculateBuriedPipeHeatTransfer(input, around)
-          : around.UseFixedCoefficient ? CalculateFixedUOutletTemperature(input, around)
-                                       : CalculateAboveGroundPipeHeatTransfer(input, around);
+      const THeatResult heat = CalculatePipeHeatTransfer(input, around);
       stagnation = heat.OutletTemperature;
       FResult.HeatTransferred += heat.HeatTransferred;
       if (!FResult.Coefficients.HasCoefficients) FResult.Coefficients = heat;

@@ -315,3 +315,9 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
   result.ReachedAmbient = IsPast(result.OutletTemperature, ambient, result.IsCooling);
   return result;
 }
+
+THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe) {
+  if (pipe.HeatLossModel == 5) return CalculateBuriedPipeHeatTransfer(input, pipe);
+  return pipe.UseFixedCoefficient ? CalculateFixedUOutletTemperature(input, pipe)
+                                  : CalculateAboveGroundPipeHeatTransfer(input, pipe);
+}

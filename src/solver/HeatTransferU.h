@@ -89,6 +89,8 @@ struct THeatResult {
   double Hinsulation = 0;
   double Houtside = 0;
   double OverallHeatTransferCoefficient = 0;
+
+  double Gain() const { return IsCooling ? -HeatTransferred : HeatTransferred; }  // W
 };
 
 // A link leaves heat transfer out of its first iterations, while the flows are still far off.
@@ -97,3 +99,5 @@ THeatResult CalculateAboveGroundPipeHeatTransfer(const THeatInput& input,
 THeatResult CalculateBuriedPipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe);
 THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
                                              const TPipeSurroundings& pipe);
+// The one of them that the surroundings ask for.
+THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe);

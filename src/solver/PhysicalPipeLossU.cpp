@@ -519,42 +519,32 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = isPlain ? &fluid : nullptr};
-  const auto exchange = [&](const THeatInput& piece) {
-    if (FHeatLossModel == 5) return CalculateBuriedPipeHeatTransfer(piece, surroundings);
-    return surroundings.UseFixedCoefficient
-               ? CalculateFixedUOutletTemperature(piece, surroundings)
-               : CalculateAboveGroundPipeHeatTransfer(piece, surroundings);
-  };
-  const auto gainOf = [](const THeatResult& heat) {
-    return heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
-  };
-  FSpecial->Heat = exchange(input);
-  const THeatResult& heat = FSpecial->Heat;
+  const THeatResult heat = CalculatePipeHeatTransfer(input, surroundings);
+  FSpecial->Heat = heat;
   SetOutTemperature(heat.OutletTemperature);
-  FHeatTransferred = gainOf(heat);
+  FHeatTransferred = heat.Gain();
   const bool startsToBoil = in.PhaseState == psLiquid && !heat.IsCooling &&
                             FSupplyNode->FFluid->Count() == 1 &&
                             IsGasPhase(fluid.Phase(FOut.Temperature, FOut.StagnationPressure));
   if (!isBoiling && !startsToBoil) return;
 
   const double ambient = surroundings.AmbientTemperature;
+  const double pressure = FOut.StagnationPressure;
+  const double boiling = fluid.BoilingPoint(pressure);
   if (startsToBoil) {
     // The rest of the pipe heats the fluid at its boiling point.
     THeatInput rest = input;
-    rest.InletTemperature = fluid.BoilingPoint(FOut.StagnationPressure);
+    rest.InletTemperature = boiling;
     rest.KeepsTemperature = true;
     rest.PipeLength = FLength;
     const double entering = in.Temperature - ambient;
-    const double reached = std::log(entering / (rest.InletTemperature - ambient)) /
+    const double reached = std::log(entering / (boiling - ambient)) /
                            std::log(entering / (heat.OutletTemperature - ambient));
     rest.Length = (1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0)) * FLength;
-    FHeatTransferred =
-        std::abs(FMassFlow) * in.SpecificHeat * (rest.InletTemperature - in.Temperature) +
-        gainOf(exchange(rest));
+    FHeatTransferred = std::abs(FMassFlow) * in.SpecificHeat * (boiling - in.Temperature) +
+                       CalculatePipeHeatTransfer(rest, surroundings).Gain();
   }
   // No fluid gets past the temperature around it.
-  const double pressure = FOut.StagnationPressure;
-  const double boiling = fluid.BoilingPoint(pressure);
   const int last = heat.IsCooling ? psLiquid : psGas;
   const double lastCp =
       fluid.HeatProperties(last, boiling + (heat.IsCooling ? -2 : 2), pressure).SpecificHeat;

@@ -192,12 +192,6 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   const bool holdsTemperature = (FHoldsTemperature || FSetsLevel) && IsLiquid();
   const double oldTemperature = FState.Temperature;
   const TResistancePipe& first = *inPipes[0];
-  const bool takesStaticState = FKind == ConnectorKind || FKind == ThreeWayValveKind;
-  const auto takeStaticState = [&] {
-    FState.StaticDensity = first.FOut.StaticDensity;
-    FState.SonicVelocity = first.FOut.SonicVelocity;
-  };
-
   if (inPipes.size() == 1 && !ExternalInflow()) {
     const TBaseNode& source = *first.FSupplyNode;
     FFluidChanged = !HasFluidOf(source);
@@ -205,50 +199,53 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     FState.Temperature = first.FOut.Temperature;
     FState.PhaseState = first.FOut.PhaseState;
     FState.Quality = first.FOut.Quality;
-    if (takesStaticState) takeStaticState();
   } else {
-    int mode = ChooseMixingMode(inPipes);
-    if (const TExternalInflow* external = ExternalInflow()) {
-      if (external->Solid || external->PhaseState == psNonNewtonian) {
-        mode = external->PhaseState;
-      } else if (mode == 0 &&
-                 (IsTwoPhase(external->PhaseState) ||
-                  IsGasPhase(external->PhaseState) != IsGasPhase(first.FOut.PhaseState))) {
-        mode = 9;
-      }
-    }
-    switch (mode) {
-      case psSlurry:
-        MixSolidsInflows(inPipes, psSlurry, criticalError);
-        break;
-      case psPulpStock:
-        MixSolidsInflows(inPipes, psPulpStock, criticalError);
-        break;
-      case psNonNewtonian:
-        MixNonNewtonianInflows(inPipes, criticalError);
-        break;
-      case 8:
-        MixGeneralInflows(inPipes, true);
-        break;
-      case 9:
-        MixInflowsWithPhaseChange(inPipes);
-        break;
-      default:
-        MixGeneralInflows(inPipes, false);
-        // Whatever it was before: all of them bring gas, or none does.
-        if (mode == 0 && FFluid && FFluid->Count() == 1)
-          FState.PhaseState = IsGasPhase(first.FOut.PhaseState) ? psGas : psLiquid;
-        if (takesStaticState &&
-            std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
-              return pipe->FOut.PhaseState == first.FOut.PhaseState;
-            }))
-          takeStaticState();
-    }
+    MixInflows(inPipes, criticalError);
+  }
+  if ((FKind == ConnectorKind || FKind == ThreeWayValveKind) &&
+      std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
+        return pipe->FOut.PhaseState == first.FOut.PhaseState;
+      })) {
+    FState.StaticDensity = first.FOut.StaticDensity;
+    FState.SonicVelocity = first.FOut.SonicVelocity;
   }
   if (ChangesPhaseHere()) MixInflowsWithPhaseChange(inPipes);
   if (holdsTemperature && IsLiquid()) FState.Temperature = oldTemperature;
   UpdatePhysicalProperties(criticalError, shearRate);
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
+}
+
+void TBaseNode::MixInflows(TInPipes inPipes, int& criticalError) {
+  const int firstPhase = inPipes[0]->FOut.PhaseState;
+  int mode = ChooseMixingMode(inPipes);
+  if (const TExternalInflow* external = ExternalInflow()) {
+    if (external->Solid || external->PhaseState == psNonNewtonian) {
+      mode = external->PhaseState;
+    } else if (mode == 0 && (IsTwoPhase(external->PhaseState) ||
+                             IsGasPhase(external->PhaseState) != IsGasPhase(firstPhase))) {
+      mode = 9;
+    }
+  }
+  switch (mode) {
+    case psSlurry:
+    case psPulpStock:
+      MixSolidsInflows(inPipes, mode, criticalError);
+      break;
+    case psNonNewtonian:
+      MixNonNewtonianInflows(inPipes, criticalError);
+      break;
+    case 8:
+      MixGeneralInflows(inPipes, true);
+      break;
+    case 9:
+      MixInflowsWithPhaseChange(inPipes);
+      break;
+    default:
+      MixGeneralInflows(inPipes, false);
+      // Whatever it was before: all of them bring gas, or none does.
+      if (mode == 0 && FFluid && FFluid->Count() == 1)
+        FState.PhaseState = IsGasPhase(firstPhase) ? psGas : psLiquid;
+  }
 }
 
 TBaseNode::THeatSource TBaseNode::ExternalHeat() {

@@ -121,6 +121,7 @@ class TBaseNode : public TSolverAbstractBase {
   // Of a boundary what enters or leaves the network there, by however many pipes.
   double ThroughFlow() const;
   using TInPipes = std::span<TResistancePipe* const>;
+  void MixInflows(TInPipes inPipes, int& criticalError);
   void MixGeneralInflows(TInPipes inPipes, bool isTwoPhase);
   // Whether what arrives cannot stay the liquid or gas that it was at the pressure of the node.
   // Then only as much of it boils or condenses as its heat allows.

@@ -1,5 +1,4 @@
 #include "solver/SolverFixture.h"
-#include "solver/PipeTypesU.h"
 
 #include <gtest/gtest.h>
 
@@ -7,6 +6,7 @@
 
 #include "foundation/UnitServerU.h"
 #include "physprops/TestFluids.h"
+#include "solver/PipeTypesU.h"
 
 namespace {
 

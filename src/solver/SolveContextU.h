@@ -8,7 +8,6 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "solver/FrictionU.h"
-#include "solver/PipeProfileU.h"
 #include "solver/PulpLossU.h"
 #include "solver/SlurryLossU.h"
 
@@ -83,7 +82,6 @@ class TSolveContext {
   // Set while results are written: every property of an outlet is then worked out, not only what
   // the next iteration needs.
   bool IsFinal = false;
-  TPipeProfile Profile;
   std::vector<TSolidsPart> Solids;  // scratch memory for those that flow together
 
   bool CanConverge() const { return IterationCount > Options.CanConvergeCount; }

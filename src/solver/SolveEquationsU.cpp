@@ -110,6 +110,7 @@ bool TSolveRun::AssembleAndSolve() {
 
   FMatrix.Clear();
   FindGasParts();
+  if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   for (size_t i = 0; i < pipes.size(); ++i) {
     TResistancePipe& pipe = *pipes[i];
@@ -165,14 +166,18 @@ bool TSolveRun::AssembleAndSolve() {
 
 void TSolveRun::FindGasParts() {
   std::fill(FIsGasPart.begin(), FIsGasPart.end(), true);
-  const int iteration = FContext.IterationCount;
-  for (const TBaseNode* node : FObjects.Nodes) {
-    const int part = node->FSubnetNumber;
-    if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[part] = false;
-    // What boils loses more the lower its pressure, so that its flows may swing.
-    if (iteration == UnsettledIteration && IsTwoPhase(node->FState.PhaseState))
-      FUnsettledSince[part] = std::min(FUnsettledSince[part], iteration);
-  }
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[node->FSubnetNumber] = false;
+}
+
+void TSolveRun::SlowDownBoilingParts() {
+  // What boils loses more the lower its pressure, so that its flows may swing.
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (IsTwoPhase(node->FState.PhaseState)) HasNotSettled(node->FSubnetNumber);
+}
+
+void TSolveRun::HasNotSettled(int part) {
+  FUnsettledSince[part] = std::min(FUnsettledSince[part], FContext.IterationCount);
 }
 
 double TSolveRun::LargestChange(int node) const {
@@ -208,9 +213,7 @@ double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
-  if (FContext.IterationCount > UnsettledIteration)
-    FUnsettledSince[pipe.FSubnetNumber] =
-        std::min(FUnsettledSince[pipe.FSubnetNumber], FContext.IterationCount);
+  if (FContext.IterationCount > UnsettledIteration) HasNotSettled(pipe.FSubnetNumber);
   const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
   if (FContext.IterationCount > SettledIteration && !isIdle && pipe.CarriesLiquid() &&
       pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
@@ -234,6 +237,7 @@ void TSolveRun::UpdateFlows() {
     pipe->FOldFlow = pipe->FMassFlow;
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
+    // Warm flows may have changed the tangent since the equations were set up.
     const double slope = FIsGasPart[part] ? FSlope[i] : pipe->Tangent();
     pipe->FMassFlow =
         pipe->FQwFlow + slope * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));

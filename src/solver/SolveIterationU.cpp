@@ -184,7 +184,7 @@ void TSolveRun::OrderByFlow() {
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (!FFlowOrderIsValid) OrderByFlow();
   FCriticalError = FCriticalElement = 0;
-  // Nodes that only give are not balanced on the way; whether a vapour condenses shows there.
+  // The pipes in which a vapour condenses say so anew.
   for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = node->FState.IsCondensing = false;
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;

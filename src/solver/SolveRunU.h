@@ -62,6 +62,8 @@ class TSolveRun {
   void InitializeEquations();
   bool AssembleAndSolve();
   void FindGasParts();
+  void SlowDownBoilingParts();
+  void HasNotSettled(int part);          // whose flows then go only part of the way
   double LargestChange(int node) const;  // in one iteration, in the terms of FChange
   void LimitSteps();
   void UpdateFlows();

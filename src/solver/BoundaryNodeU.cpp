@@ -62,10 +62,14 @@ void TBoundaryNode::Init(const TElementRow& element) {
     FState.PhaseState = psNonNewtonian;
   if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
   FOriginal.Fluid = nullptr;  // nothing to restore yet
+  TakeEnteredState();
+}
+
+void TBoundaryNode::TakeEnteredState() {
   int error = 0;
   if (FFluid) UpdatePhysicalProperties(error, 0);
   KeepOriginal();
-  if (FKind == bkKnownFlow) GetBoundaryFlow();
+  if (FKind == bkKnownFlow) UpdateBoundaryFlow();
 }
 
 void TBoundaryNode::ReadPhase(const TElementRow& element) {
@@ -290,13 +294,16 @@ double TBoundaryNode::VolumeReferenceDensity() {
 double TBoundaryNode::GetBoundaryFlow() {
   if (FKind != bkKnownFlow) return FMassFlow;
   // What is fed into a pipeline keeps the density that it came with.
-  if (FFlowDirection == -1 && FAttachedPipes.size() > 1) return FMassFlow;
+  if (FFlowDirection != -1 || FAttachedPipes.size() <= 1) UpdateBoundaryFlow();
+  return FMassFlow;
+}
+
+void TBoundaryNode::UpdateBoundaryFlow() {
   if (FState.PhaseState == psSlurry && FSolid) {
     UpdateSlurryFlows();
   } else if (FIsVolumeFlow && !FIsSonic && FDecomposedKind == TDecomposedKind::dkKnownFlow) {
     FMassFlow = ToMassFlow(VolumeReferenceDensity());
   }
-  return FMassFlow;
 }
 
 void TBoundaryNode::UpdateSlurryFlows() {

@@ -44,6 +44,8 @@ class TBoundaryNode : public TBaseNode {
   void SetBoundaryFlow(double flow) { FMassFlow = flow; }
   void SetStagnationPressure(double pressure) override;
 
+  // The fluid as it enters at the present pressure, which tells hot water from steam.
+  void TakeEnteredState();
   // What the user entered: a flow's magnitude in kg/s, or a pressure.
   double EnteredFlow();
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a
@@ -76,6 +78,7 @@ class TBoundaryNode : public TBaseNode {
   void KeepOriginal();
   double ToMassFlow(double density) const;
   double VolumeReferenceDensity();
+  void UpdateBoundaryFlow();
   void UpdateSlurryFlows();
 
   TExternalInflow FExternalInflow;

@@ -325,6 +325,8 @@ bool TSolveRun::PropagateFluids() {
     }
     if (node->FKind != bkKnownPressure && pressures[node->FSubnetNumber] > 0)
       node->SetStagnationPressure(pressures[node->FSubnetNumber]);
+    if (node->FKind == bkKnownFlow && node->FMassFlow < 0 && !node->FVirtual)
+      static_cast<TBoundaryNode*>(node)->TakeEnteredState();
   }
   for (TResistancePipe* pipe : FObjects.Pipes)
     pipe->FDhfDq = pipe->FPrevDhfDq =

@@ -300,6 +300,19 @@ TEST(FluidKinds, MuchWaterTurnsSteamIntoWater) {
   EXPECT_NEAR(net.Result("mix", fmTemperature), 126, 5);
 }
 
+TEST(FluidKinds, HotWaterUnderPressureIsNoSteam) {
+  constexpr int cubicMetresPerHour = 861;
+  TSolverFixture net;
+  net.Flow("cold", -1).Pressure("out", 10);
+  net.Flow("hot", -3.6, {{fmBoundaryTemperature, 140.0}, {fmBoundaryFlowUnit, cubicMetresPerHour}});
+  net.Pipe("cold", "hot").Pipe("hot", "out");
+  net.Solve();
+  // 926 kg/m³
+  EXPECT_NEAR(net.Result("out", fmInternalFlow), 1.926, 0.003);
+  EXPECT_NEAR(net.Result("hot", fmTemperature), 78, 1);
+  EXPECT_NEAR(3600 * net.Result("hot", fmInFlow), 3.6, 1e-3);
+}
+
 TEST(FluidKinds, SteamHeatsTheWaterThatItIsLetInto) {
   // (84.1 + 0.1·2865)/1.1 kJ/kg at 3 bar, which is water of 80.5 °C
   TSolverFixture net;

@@ -222,6 +222,12 @@ void TBoundaryNode::RestoreOriginalFluid() {
   }
 }
 
+std::optional<double> TBoundaryNode::EnteredDensity() const {
+  const bool isEnd = FKind == bkKnownPressure && !FVirtual && FAttachedPipes.size() == 1;
+  if (!isEnd || !FOriginal.Fluid || !(FOriginal.Density > 0)) return std::nullopt;
+  return FOriginal.Density;
+}
+
 bool TBoundaryNode::OnlySupplies() const {
   return !FAttachedPipes.empty() &&
          std::all_of(FAttachedPipes.begin(), FAttachedPipes.end(),

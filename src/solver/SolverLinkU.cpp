@@ -162,15 +162,15 @@ double TResistancePipe::ArrivingDensity() const {
 }
 
 void TResistancePipe::UpdateWeight() {
-  const TFluidState& demand = FDemandNode->FState;
-  FColumn = {(FSupplyNode->FState.Density + demand.Density) / 2};
+  const double demand = FDemandNode->EnteredDensity().value_or(FDemandNode->FState.Density);
+  FColumn = {(FSupplyNode->FState.Density + demand) / 2};
   FStiffness = 1;
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   if (fall == 0 || FMassFlow == 0) return;
   // The column holds what flows in, whatever that mixes with where it arrives.
   const double arriving = ArrivingDensity();
-  if (!(arriving > 0) || arriving == demand.Density) return;
-  const double difference = arriving - demand.Density;
+  if (!(arriving > 0) || arriving == demand) return;
+  const double difference = arriving - demand;
   double share = 1;
   // What drives the flow on never stands still.
   if (fall * difference < 0) {
@@ -178,7 +178,7 @@ void TResistancePipe::UpdateWeight() {
     // something of both ends, and so finds its rest.
     const double exchange =
         FCSA * ExchangeCoefficient *
-        std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand.Density);
+        std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand);
     const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
     share = FMassFlow / range;
     FColumn.OfFlow = (1 - std::pow(share, 4)) / range * difference / 2;

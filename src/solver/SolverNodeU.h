@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "solver/SolverObjectU.h"
@@ -90,6 +91,8 @@ class TBaseNode : public TSolverAbstractBase {
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
+  // Of the fluid in which a small flow arrives: its own, unless the node stands for more of it.
+  virtual std::optional<double> EnteredDensity() const { return std::nullopt; }
   double DensitySlope(double temperature) const;  // of a liquid with its temperature, kg/(m³·K)
   double ViscositySlope() const;                  // likewise, as a share of the viscosity, 1/K
   // What enters the network here beside what the links bring.

@@ -166,6 +166,7 @@ void TWarmFlows::PrepareLinks() {
     const TPart& part = FParts[pipe.FSubnetNumber];
     if (part.Stage == TStage::Idle) continue;
     TLinkStep& link = FLinks[i];
+    link = {};
     link.Flow = pipe.FMassFlow;
     link.FlowChange = pipe.FQwFlow - pipe.FMassFlow;
     // Far from zero these are the flow and nothing.
@@ -210,7 +211,8 @@ void TWarmFlows::PrepareLinks() {
     const double weight = pipe.Tangent() * FContext.Options.Gravity *
                           (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
-    link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
+    if (!pipe.FDemandNode->EnteredDensity())
+      link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
       link.OfSupply -= supply.ViscositySlope *

@@ -222,10 +222,10 @@ void TBoundaryNode::RestoreOriginalFluid() {
   }
 }
 
-std::optional<double> TBoundaryNode::EnteredDensity() const {
+std::optional<TBaseNode::TStock> TBoundaryNode::Stock() const {
   const bool isEnd = FKind == bkKnownPressure && !FVirtual && FAttachedPipes.size() == 1;
   if (!isEnd || !FOriginal.Fluid || !(FOriginal.Density > 0)) return std::nullopt;
-  return FOriginal.Density;
+  return TStock{.Temperature = FOriginal.Temperature, .Density = FOriginal.Density};
 }
 
 bool TBoundaryNode::OnlySupplies() const {

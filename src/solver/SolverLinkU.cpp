@@ -162,7 +162,8 @@ double TResistancePipe::ArrivingDensity() const {
 }
 
 void TResistancePipe::UpdateWeight() {
-  const double demand = FDemandNode->EnteredDensity().value_or(FDemandNode->FState.Density);
+  const std::optional<TBaseNode::TStock> stock = FDemandNode->Stock();
+  const double demand = stock ? stock->Density : FDemandNode->FState.Density;
   FColumn = {(FSupplyNode->FState.Density + demand) / 2};
   FStiffness = 1;
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;

@@ -38,6 +38,12 @@ constexpr double SettledFlowStep = 10;  // of the width
 constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are cut
 constexpr double FailedRatio = 0.9;
 
+// In which liquid would come back from there.
+double ReturnTemperature(const TBaseNode& node) {
+  const std::optional<TBaseNode::TStock> stock = node.Stock();
+  return stock ? stock->Temperature : node.FState.Temperature;
+}
+
 // Never the same for long, since equal shares lead in circles.
 double UnevenShare(int iteration) {
   constexpr double goldenRatio = 0.618034;
@@ -83,7 +89,7 @@ void TWarmFlows::Begin() {
 
 void TWarmFlows::HoldTemperatures(int part, bool holds) {
   for (TBaseNode* node : FNetwork.Nodes)
-    if (node->FSubnetNumber == part) node->FHoldsTemperature = holds;
+    if (node->FSubnetNumber == part) node->FHoldsTemperature = holds && !node->Stock();
 }
 
 bool TWarmFlows::IsExact(int number, double temperatureTolerance) const {
@@ -156,7 +162,7 @@ void TWarmFlows::PrepareNodes() {
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
     if (pipe->FMassFlow != 0 && pipe->FDemandNode->IsLiquid() && Holds(pipe->FSubnetNumber))
-      node.IsFixed = pipe->FDemandNode->FSetsLevel;
+      node.IsFixed = pipe->FDemandNode->FSetsLevel || pipe->FDemandNode->Stock();
   }
 }
 
@@ -211,7 +217,7 @@ void TWarmFlows::PrepareLinks() {
     const double weight = pipe.Tangent() * FContext.Options.Gravity *
                           (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
-    if (!pipe.FDemandNode->EnteredDensity())
+    if (!pipe.FDemandNode->Stock())
       link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
@@ -251,7 +257,7 @@ void TWarmFlows::AddLink(int number) {
     }
     return shares;
   };
-  const double back = pipe.FDemandNode->FState.Temperature;
+  const double back = ReturnTemperature(*pipe.FDemandNode);
   const TShares atSupply =
       sharesOf(supply, 1, link.Backward, link.BackwardSlope, back, link.BackwardSlope * back);
   const TShares atDemand =
@@ -300,7 +306,7 @@ void TWarmFlows::MixArrivals() {
     const TLinkStep& link = FLinks[i];
     const double specificHeat = pipe.Inlet().SpecificHeat;
     add(FNodes[pipe.FSupplyNode->FInternalNumber], specificHeat * link.Backward,
-        pipe.FDemandNode->FState.Temperature);
+        ReturnTemperature(*pipe.FDemandNode));
     add(FNodes[pipe.FDemandNode->FInternalNumber], specificHeat * link.Forward, link.Arrival);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {

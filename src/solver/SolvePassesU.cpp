@@ -99,6 +99,23 @@ bool TSolveRun::CloseReversedBoosters() {
   return hasChanged;
 }
 
+bool TSolveRun::CloseStandingPipes() {
+  std::vector<int> tanks(FSubNetworkCount, 0);
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (node->FKind == bkKnownPressure) ++tanks[node->FSubnetNumber];
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    const bool hasTank = pipe->FSupplyNode->Stock() || pipe->FDemandNode->Stock();
+    if (!hasTank || !pipe->StandsStill() || !pipe->IsPhysicalPipe()) continue;
+    // One at a time: the others may then flow, and the last tank has to.
+    if (tanks[pipe->FSubnetNumber] < 2) continue;
+    pipe->FStatus = esClosed;
+    FClosedPipes.push_back(pipe->ElementId());
+    Rebuild();
+    return true;
+  }
+  return false;
+}
+
 bool TSolveRun::HeatTransferIterationsDone() const {
   if (FContext.IterationCount > FContext.HeatTransferStartIteration() + 2) return true;
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {

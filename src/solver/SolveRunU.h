@@ -101,6 +101,8 @@ class TSolveRun {
   // network, which then has to converge again.
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
+  // Light fluid stands on top of the heavy one of a tank, and neither gets past the other.
+  bool CloseStandingPipes();
   bool HeatTransferIterationsDone() const;
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();

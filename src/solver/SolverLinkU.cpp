@@ -185,6 +185,7 @@ void TResistancePipe::UpdateWeight() {
     FColumn.OfFlow = (1 - std::pow(share, 4)) / range * difference / 2;
   }
   FColumn.Density += share * difference / 2;
+  FColumn.Held = (1 - share) * difference / 2;
   FColumn.ArrivingShare = share / 2;
   UpdateStiffness();
 }
@@ -193,6 +194,13 @@ void TResistancePipe::UpdateStiffness() {
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   FStiffness =
       std::max(LeastStiffness, 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow);
+}
+
+bool TResistancePipe::StandsStill() const {
+  constexpr double least = 1;  // Pa
+  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
+  const double held = -FColumn.Held * Context().Options.Gravity * fall;
+  return held > std::max(FPressureLoss, least);
 }
 
 double TResistancePipe::ElevationPressureDifference() const {

@@ -48,6 +48,7 @@ class TResistancePipe : public TSolverAbstractBase {
     double Density = 0;
     double ArrivingShare = 0;  // of it that is as warm as what leaves the link
     double OfFlow = 0;         // how its density follows the flow
+    double Held = 0;           // of its density, what a slow flow owes to the other end
   };
   TColumn FColumn;
   // How many times as much pressure a change of flow takes for what it does to the column.
@@ -101,6 +102,8 @@ class TResistancePipe : public TSolverAbstractBase {
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
   // The weight of the fluid in the link between the heights of its two ends, positive downhill.
   // A level pipe has none, however high it lies and however its fluid expands.
+  // Whether the flow would end if the column held nothing but what flows in.
+  bool StandsStill() const;
   double ElevationPressureDifference() const;
   // Once in an iteration, when the fluids at both ends are known.
   void UpdateWeight();

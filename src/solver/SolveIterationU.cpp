@@ -52,7 +52,8 @@ void TSolveRun::Iterate() {
         ChangeDone();
         continue;
       }
-      if (CloseBackFlowElements() || CloseReversedBoosters() || !HeatTransferIterationsDone())
+      if (CloseBackFlowElements() || CloseReversedBoosters() || !HeatTransferIterationsDone() ||
+          SeparateFluidsAtTanks())
         continue;
     }
     // A network that does not settle may do so once an element has given up its task.

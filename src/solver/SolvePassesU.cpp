@@ -99,18 +99,16 @@ bool TSolveRun::CloseReversedBoosters() {
   return hasChanged;
 }
 
-bool TSolveRun::CloseStandingPipes() {
+bool TSolveRun::SeparateFluidsAtTanks() {
   std::vector<int> tanks(FSubNetworkCount, 0);
   for (const TBaseNode* node : FObjects.Nodes)
     if (node->FKind == bkKnownPressure) ++tanks[node->FSubnetNumber];
   for (TResistancePipe* pipe : FObjects.Pipes) {
     const bool hasTank = pipe->FSupplyNode->Stock() || pipe->FDemandNode->Stock();
-    if (!hasTank || !pipe->StandsStill() || !pipe->IsPhysicalPipe()) continue;
     // One at a time: the others may then flow, and the last tank has to.
-    if (tanks[pipe->FSubnetNumber] < 2) continue;
-    pipe->FStatus = esClosed;
-    FClosedPipes.push_back(pipe->ElementId());
-    Rebuild();
+    if (!hasTank || !pipe->IsDrivenByMixing() || tanks[pipe->FSubnetNumber] < 2) continue;
+    pipe->FHoldsOneFluid = true;
+    FSubNetworkSolved[pipe->FSubnetNumber] = false;
     return true;
   }
   return false;

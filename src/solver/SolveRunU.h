@@ -101,8 +101,9 @@ class TSolveRun {
   // network, which then has to converge again.
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
-  // Light fluid stands on top of the heavy one of a tank, and neither gets past the other.
-  bool CloseStandingPipes();
+  // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
+  // that seemed to carry some of both have to do without, or close.
+  bool SeparateFluidsAtTanks();
   bool HeatTransferIterationsDone() const;
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();

@@ -174,7 +174,7 @@ void TResistancePipe::UpdateWeight() {
   const double difference = arriving - demand;
   double share = 1;
   // What drives the flow on never stands still.
-  if (fall * difference < 0) {
+  if (fall * difference < 0 && !FHoldsOneFluid) {
     // Where the flow is slower than light and heavy fluid pass each other, the column holds
     // something of both ends, and so finds its rest.
     const double exchange =
@@ -196,7 +196,7 @@ void TResistancePipe::UpdateStiffness() {
       std::max(LeastStiffness, 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow);
 }
 
-bool TResistancePipe::StandsStill() const {
+bool TResistancePipe::IsDrivenByMixing() const {
   constexpr double least = 1;  // Pa
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   const double held = -FColumn.Held * Context().Options.Gravity * fall;

@@ -51,6 +51,7 @@ class TResistancePipe : public TSolverAbstractBase {
     double Held = 0;           // of its density, what a slow flow owes to the other end
   };
   TColumn FColumn;
+  bool FHoldsOneFluid = false;  // however slow the flow; once it turns round the link is closed
   // How many times as much pressure a change of flow takes for what it does to the column.
   double FStiffness = 1;
   double FOldPressureLoss = 0;
@@ -102,8 +103,8 @@ class TResistancePipe : public TSolverAbstractBase {
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
   // The weight of the fluid in the link between the heights of its two ends, positive downhill.
   // A level pipe has none, however high it lies and however its fluid expands.
-  // Whether the flow would end if the column held nothing but what flows in.
-  bool StandsStill() const;
+  // Whether the flow might end if the column held nothing but what flows in.
+  bool IsDrivenByMixing() const;
   double ElevationPressureDifference() const;
   // Once in an iteration, when the fluids at both ends are known.
   void UpdateWeight();

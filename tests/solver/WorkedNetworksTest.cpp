@@ -79,6 +79,49 @@ TEST(WorkedNetworks, HotAndColdRisersMeetAtTheTop) {
   }
 }
 
+TEST(WorkedNetworks, AColdRiserBesideAStrongHotOne) {
+  // 1618 Pa more weight keep the cold water down until the hot riser has lost as much. By hand:
+  // 0.0715 of 1.5 kg/s when the cold main has 400 Pa more than the other, none of 0.5 kg/s.
+  struct TCase {
+    double Outflow, ColdPressure, Cold;
+  };
+  for (const TCase& test : {TCase{0.5, 3, 0}, {0.5, 3.004, 0}, {1.5, 3.004, 0.0715}}) {
+    TSolverFixture net;
+    net.Pressure("hot", 3, {{fmBoundaryTemperature, 60.0}}).Junction("mixer", 10);
+    net.Pressure("cold", test.ColdPressure, {{fmBoundaryTemperature, 10.0}});
+    net.Flow("out", test.Outflow, {{fmElevation, 10.0}}).Pipe("mixer", "out");
+    for (const char* riser : {"hot", "cold"}) net.Pipe(riser, "mixer", Bore(50, 10));
+    EXPECT_LE(net.Solve().TotalIterations, 20);
+    EXPECT_NEAR(net.FlowOf("cold-mixer"), test.Cold, 0.001);
+    EXPECT_NEAR(net.Result("mixer", fmTemperature), 60 - 50 * test.Cold / test.Outflow, 0.05);
+    EXPECT_EQ(net.Warnings("cold-mixer").contains("88"), test.Cold == 0);
+  }
+}
+
+TEST(WorkedNetworks, AChimneyInWhateverOrderItIsDrawn) {
+  const auto gas = [](double temperature, double elevation) {
+    return TPropertyValues{
+        {fmFluid, "air"}, {fmBoundaryTemperature, temperature}, {fmElevation, elevation}};
+  };
+  for (const char* order : {"tfalnu", "tlanfu", "unlaft"}) {
+    SCOPED_TRACE(order);
+    TSolverFixture net;
+    for (const char* node = order; *node; ++node) {
+      if (*node == 't') net.Pressure("top", 1.011066, gas(10, 17.9));
+      if (*node == 'f') net.Junction("foot", 1);
+      if (*node == 'l') net.Junction("left", 2.5);
+      if (*node == 'a') net.Flow("fan", -0.30929, gas(10, 2.5));
+      if (*node == 'n') net.Junction("near", 3.7);
+      if (*node == 'u') net.Pressure("furnace", 1.013137, gas(363.6, 3.7));
+    }
+    net.Pipe("foot", "top", Bore(400, 17.9));
+    net.Pipe("fan", "left", Bore(200, 6.2)).Pipe("left", "foot", Bore(200, 7.6));
+    net.Pipe("furnace", "near", Bore(150, 3.5)).Pipe("near", "foot", Bore(400, 10));
+    EXPECT_LE(net.Solve().TotalIterations, 20);
+    EXPECT_NEAR(net.FlowOf("furnace-near"), 0.2317, 0.002);  // by hand
+  }
+}
+
 TEST(WorkedNetworks, WaterCirculatesByItsWarmth) {
   // 10.2 kg/m³ between 70 and 50 °C, 10 m high, drive 0.222 kg/s through the radiator.
   TSolverFixture net;

@@ -19,6 +19,7 @@ constexpr double SmallestFactor = 2.5;
 constexpr double DriftFactor = 6;    // when the smallest one led to no solution
 constexpr double WidenFactor = 200;  // after a drift that came to no end
 constexpr int DirectSteps = 8;       // that a part gets to settle without all this
+constexpr int FreeIterations = 4;   // longer each time
 constexpr int EasySteps = 2;         // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
 constexpr int MostExactSteps = 15;
@@ -77,7 +78,7 @@ void TWarmFlows::Begin() {
     TPart& part = FParts[number];
     if (!part.IsOneLiquid) {
       LetGo(number);
-    } else if (part.HasDifference && !Holds(number) && !part.IsLetGo) {
+    } else if (part.HasDifference && !Holds(number) && FContext.IterationCount >= part.FreeUntil) {
       if (!FIsActive) Prepare();
       FIsActive = true;
       part.Stage = TStage::Direct;
@@ -100,8 +101,10 @@ bool TWarmFlows::IsExact(int number, double temperatureTolerance) const {
 
 void TWarmFlows::LetGo(int part) {
   if (!Holds(part)) return;
+  const int times = FParts[part].LetGoTimes + 1;
   FParts[part] = {};
-  FParts[part].IsLetGo = true;
+  FParts[part].LetGoTimes = times;
+  FParts[part].FreeUntil = FContext.IterationCount + FreeIterations * times;
   HoldTemperatures(part, false);
 }
 

@@ -23,7 +23,7 @@ constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the lar
 // Once it is known which way the liquids go, their temperatures are solved for with the flows;
 // those that have not settled by the other one need more than that.
 constexpr int WarmFlowsIteration = 2;
-constexpr int WidenIteration = 16;
+constexpr int WidenIterations = 14;
 // The first one that has flows to heat.
 constexpr int FirstHeatIteration = 2;
 constexpr int PotOutletKind = KnockOutPotKind;
@@ -294,9 +294,11 @@ void TSolveRun::UpdateWarmFlows() {
   if (FConverged) return;
   if (FWarmFlows.IsActive() && FWarmFlows.Review())
     FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  // What cools without the heat that has yet to come would be solved for at a standstill.
+  const int start = HasFixedHeat() ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
-  if (FContext.IterationCount >= WarmFlowsIteration) FWarmFlows.Begin();
-  if (FContext.IterationCount != WidenIteration) return;
+  if (FContext.IterationCount >= start) FWarmFlows.Begin();
+  if (FContext.IterationCount != start + WidenIterations) return;
   for (int part = 0; part < FSubNetworkCount; ++part)
     if (!FSubNetworkSolved[part]) FWarmFlows.Widen(part);
 }

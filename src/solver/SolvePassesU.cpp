@@ -115,12 +115,15 @@ bool TSolveRun::SeparateFluidsAtTanks() {
 }
 
 bool TSolveRun::HeatTransferIterationsDone() const {
-  if (FContext.IterationCount > FContext.HeatTransferStartIteration() + 2) return true;
+  return FContext.IterationCount > FContext.HeatTransferStartIteration() + 2 || !HasFixedHeat();
+}
+
+bool TSolveRun::HasFixedHeat() const {
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
     return object->FHeatLossModel == 2;
   };
-  return std::none_of(FObjects.Nodes.begin(), FObjects.Nodes.end(), hasFixedHeat) &&
-         std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), hasFixedHeat);
+  return std::any_of(FObjects.Nodes.begin(), FObjects.Nodes.end(), hasFixedHeat) ||
+         std::any_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), hasFixedHeat);
 }
 
 bool TSolveRun::IncludeTeeJunctionLosses() {

@@ -105,6 +105,7 @@ class TSolveRun {
   // that seemed to carry some of both have to do without, or close.
   bool SeparateFluidsAtTanks();
   bool HeatTransferIterationsDone() const;
+  bool HasFixedHeat() const;  // which begins later than any other
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool OpenSaturatedFlowControlValves();

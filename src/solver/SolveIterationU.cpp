@@ -217,8 +217,9 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (FContext.IterationCount == SizedStatusIteration)
     physical.FPipeSizedStatus =
         std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
-  const bool lacksDirection = pipe.FSwapCount > MostSwaps && pipe.MayLackDirection() &&
-                              !FWarmFlows.Holds(pipe.FSubnetNumber);
+  const bool lacksDirection =
+      pipe.FSwapCount > MostSwaps &&
+      (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
   if (lacksDirection || pipe.FCloseRequest) {
     pipe.FStatus = esClosed;
     FClosedPipes.push_back(pipe.ElementId());

@@ -99,19 +99,25 @@ bool TSolveRun::CloseReversedBoosters() {
   return hasChanged;
 }
 
+bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
+  if (!pipe.FSupplyNode->Stock() && !pipe.FDemandNode->Stock()) return false;
+  // The last one gives the others their pressure.
+  return std::any_of(FObjects.Nodes.begin() + FUnknownCount, FObjects.Nodes.end(),
+                     [&pipe](const TBaseNode* node) {
+                       return node->FSubnetNumber == pipe.FSubnetNumber &&
+                              node != pipe.FSupplyNode && node != pipe.FDemandNode;
+                     });
+}
+
 bool TSolveRun::SeparateFluidsAtTanks() {
-  std::vector<int> tanks(FSubNetworkCount, 0);
-  for (const TBaseNode* node : FObjects.Nodes)
-    if (node->FKind == bkKnownPressure) ++tanks[node->FSubnetNumber];
-  for (TResistancePipe* pipe : FObjects.Pipes) {
-    const bool hasTank = pipe->FSupplyNode->Stock() || pipe->FDemandNode->Stock();
-    // One at a time: the others may then flow, and the last tank has to.
-    if (!hasTank || !pipe->IsDrivenByMixing() || tanks[pipe->FSubnetNumber] < 2) continue;
-    pipe->FHoldsOneFluid = true;
-    FSubNetworkSolved[pipe->FSubnetNumber] = false;
-    return true;
-  }
-  return false;
+  // One at a time, since the others may flow then.
+  const auto found = std::ranges::find_if(FObjects.Pipes, [this](const TResistancePipe* pipe) {
+    return pipe->IsDrivenByMixing() && MayCloseTank(*pipe);
+  });
+  if (found == FObjects.Pipes.end()) return false;
+  (*found)->FHoldsOneFluid = true;
+  FSubNetworkSolved[(*found)->FSubnetNumber] = false;
+  return true;
 }
 
 bool TSolveRun::HeatTransferIterationsDone() const {

@@ -104,6 +104,8 @@ class TSolveRun {
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, or close.
   bool SeparateFluidsAtTanks();
+  // Whether the pipe leads to a tank that the others can do without.
+  bool MayCloseTank(const TResistancePipe& pipe) const;
   bool HeatTransferIterationsDone() const;
   bool HasFixedHeat() const;  // which begins later than any other
   bool IncludeTeeJunctionLosses();

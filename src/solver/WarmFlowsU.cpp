@@ -146,6 +146,7 @@ void TWarmFlows::PrepareParts() {
   for (TBaseNode* node : FNetwork.Nodes) {
     TPart& part = FParts[node->FSubnetNumber];
     widen(part, node->FState.Temperature);
+    widen(part, ReturnTemperature(*node));
     const TBaseNode::THeatSource external = node->ExternalHeat();
     if (external.Capacity > 0) widen(part, external.Temperature);
   }

@@ -135,7 +135,9 @@ void TSolveRun::StirIdlePipes() {
     if (pipe->FHeatLossModel == 0 || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid()) continue;
     const bool isFixed = pipe->FHeatLossModel == 2;
     if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
-    const bool isIdle = pipe->FMassFlow == 0 || (isFixed && pipe->FPressureLoss < idleLoss);
+    // The loss is that of the flow before.
+    const double loss = pipe->FPressureLoss * pipe->FMassFlow;
+    const bool isIdle = pipe->FMassFlow == 0 || (isFixed && loss < idleLoss * pipe->FOldFlow);
     if (!isIdle) continue;
     if (pipe->FMassFlow == 0) pipe->FMassFlow = smallestFlow;
     const double rise = pipe->FDemandNode->FElevation - pipe->FSupplyNode->FElevation;

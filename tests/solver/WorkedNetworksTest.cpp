@@ -98,6 +98,20 @@ TEST(WorkedNetworks, AColdRiserBesideAStrongHotOne) {
   }
 }
 
+TEST(WorkedNetworks, AColdRiserBehindAJunction) {
+  // The cold water reaches 2.4 m high, where the hot water stands on it.
+  TSolverFixture net;
+  net.Pressure("cold", 3.28985, {{fmBoundaryTemperature, 10.0}});
+  net.Pressure("hot", 3.31925, {{fmBoundaryTemperature, 69.7}});
+  net.Junction("c", 3).Junction("h", 3).Junction("mixer", 4);
+  net.Flow("tap", 0.2, {{fmElevation, 4.0}}).Pipe("mixer", "tap", Bore(20, 1));
+  net.Pipe("cold", "c", Bore(40, 3)).Pipe("c", "mixer", Bore(15, 4.6));
+  net.Pipe("hot", "h", Bore(40, 3)).Pipe("h", "mixer", Bore(15, 2.6));
+  EXPECT_LE(net.Solve().TotalIterations, 60);
+  EXPECT_NEAR(net.FlowOf("cold-c"), 0, 1e-5);
+  EXPECT_NEAR(net.Result("mixer", fmTemperature), 69.7, 0.05);
+}
+
 TEST(WorkedNetworks, AChimneyInWhateverOrderItIsDrawn) {
   const auto gas = [](double temperature, double elevation) {
     return TPropertyValues{
@@ -230,6 +244,49 @@ TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
     EXPECT_NEAR(net.Result("supply", fmTemperature), 53.07, 0.1);
     EXPECT_NEAR(net.Result("return", fmTemperature), 47.72, 0.1);
   }
+}
+
+TEST(WorkedNetworks, ACircuitOfWhichTheRoomTakesTheRest) {
+  // The boiler gives 1000 W more than the upper radiator takes. With 32.3 W/K the lower one gives
+  // that to the room when its water is 31.0 K warmer.
+  TSolverFixture net;
+  net.Pressure("vessel", 2.6, {{fmBoundaryTemperature, 55.5}}).Junction("hot", 0.36);
+  net.Junction("in1", 2.87).Junction("out1", 2.76).Junction("in2", 5.74).Junction("out2", 5.28);
+  net.Pipe("vessel", "hot", Bore(42, 2) + GivesAway(-2467.6)).Pipe("hot", "in1", Bore(42, 2.87));
+  net.Pipe("out1", "vessel", Bore(42, 2.87));
+  net.Pipe("in1", "out1",
+           Bore(18, 5.02) + TPropertyValues{{fmHeatLossModel, 3},
+                                            {fmHeatTransferUSource, 1},
+                                            {fmPipeThickness, 5.0},
+                                            {fmPipeThicknessUnit, 402},
+                                            {fmOverallHeatTransferCoeff, 73.1},
+                                            {fmPipeLocalAmbientTemperature, 20.0},
+                                            {fmPipeLocalAmbientTemperatureUnit, 652}});
+  net.Pipe("in1", "in2", Bore(42, 2.87)).Pipe("out2", "out1", Bore(42, 2.87));
+  net.Pipe("in2", "out2", Bore(22, 8.4) + GivesAway(1467.6));
+  EXPECT_LE(net.Solve().TotalIterations, 20);
+  const TElementRow radiator = net["in1-out1"];
+  EXPECT_NEAR((radiator.Float(fmTemperature) + radiator.Float(fmOutTemperature)) / 2, 51.0, 0.3);
+}
+
+TEST(WorkedNetworks, CollectorsBelowAStore) {
+  // 1193.6 and 1346.1 W, of which every litre carries its share into the store.
+  TSolverFixture net;
+  net.Pressure("low", 2, {{fmElevation, 0.87}, {fmBoundaryTemperature, 33.95}});
+  net.Pressure("high", 1.86931, {{fmElevation, 2.216}, {fmBoundaryTemperature, 47.9}});
+  net.Junction("in").Junction("a").Junction("b").Junction("top", 1.543);
+  net.Junction("x", 0.57).Junction("y", 0.57);
+  net.Pipe("low", "in", Bore(28, 4.24))
+      .Pipe("in", "a", Bore(22, 1.2))
+      .Pipe("a", "b", Bore(22, 1.2));
+  net.Pipe("a", "x", Bore(15, 2.5) + GivesAway(-1193.6));
+  net.Pipe("b", "y", Bore(12, 2.5) + GivesAway(-1346.1));
+  net.Pipe("y", "x", Bore(22, 1.2)).Pipe("x", "top", Bore(22, 1.2));
+  net.Pipe("top", "high", Bore(28, 4.6));
+  EXPECT_LE(net.Solve().TotalIterations, 30);
+  EXPECT_NEAR(net.FlowOf("top-high") * 4179 * (net.Result("high", fmTemperature) - 33.95), 2539.7,
+              10);
+  EXPECT_GT(net.FlowOf("b-y"), 0.01);
 }
 
 TEST(WorkedNetworks, IceInARadiatorIsReported) {

@@ -40,6 +40,10 @@ TResistancePipe* NextPipe(const TResistancePipe& pipe) {
   return pipes[0] == &pipe ? pipes[1] : pipes[0];
 }
 
+bool IsAtTank(const TResistancePipe& pipe) {
+  return pipe.FSupplyNode->Stock() || pipe.FDemandNode->Stock();
+}
+
 bool HasDownstreamGasRegulator(const TResistancePipe& regulator) {
   const TResistancePipe* pipe = &regulator;
   for (int i = 0; i < RegulatorSearchNodes; ++i) {
@@ -100,7 +104,7 @@ bool TSolveRun::CloseReversedBoosters() {
 }
 
 bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
-  if (!pipe.FSupplyNode->Stock() && !pipe.FDemandNode->Stock()) return false;
+  if (!IsAtTank(pipe)) return false;
   // The last one gives the others their pressure.
   return std::any_of(FObjects.Nodes.begin() + FUnknownCount, FObjects.Nodes.end(),
                      [&pipe](const TBaseNode* node) {
@@ -111,8 +115,8 @@ bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
 
 bool TSolveRun::SeparateFluidsAtTanks() {
   // One at a time, since the others may flow then.
-  const auto found = std::ranges::find_if(FObjects.Pipes, [this](const TResistancePipe* pipe) {
-    return pipe->IsDrivenByMixing() && MayCloseTank(*pipe);
+  const auto found = std::ranges::find_if(FObjects.Pipes, [](const TResistancePipe* pipe) {
+    return pipe->IsDrivenByMixing() && IsAtTank(*pipe);
   });
   if (found == FObjects.Pipes.end()) return false;
   (*found)->FHoldsOneFluid = true;

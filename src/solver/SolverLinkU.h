@@ -51,7 +51,7 @@ class TResistancePipe : public TSolverAbstractBase {
     double Held = 0;           // of its density, what a slow flow owes to the other end
   };
   TColumn FColumn;
-  bool FHoldsOneFluid = false;  // however slow the flow; once it turns round the link is closed
+  bool FHoldsOneFluid = false;  // that which flows in, however slowly
   // How many times as much pressure a change of flow takes for what it does to the column.
   double FStiffness = 1;
   double FOldPressureLoss = 0;

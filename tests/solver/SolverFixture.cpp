@@ -125,9 +125,7 @@ void ExpectBalances(TNetwork& network) {
             : pipe.Float(fmCalculatedOutDensity);
     const double ofPipe = (entering + leaving) / 2;
     const double density = (ofNodes + ofPipe) / 2;
-    double range = 1e-3 * density + std::abs(ofNodes - ofPipe) / 2;
-    // What creeps into a tank meets the water of the tank in the pipe, cold or warm.
-    if (to.Kind() == 301 && pipe.Float(fmVelocity) < 0.3) range += 0.02 * density;
+    const double range = 1e-3 * density + std::abs(ofNodes - ofPipe) / 2;
     EXPECT_NEAR(drop - density * gravity * rise, loss,
                 2e-3 * std::abs(loss) + 1e-5 * std::abs(from.Float(fmStagnationPressure)) +
                     range * gravity * std::abs(rise))

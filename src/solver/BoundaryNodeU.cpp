@@ -223,7 +223,8 @@ void TBoundaryNode::RestoreOriginalFluid() {
 }
 
 std::optional<TBaseNode::TStock> TBoundaryNode::Stock() const {
-  const bool isEnd = FKind == bkKnownPressure && !FVirtual && FAttachedPipes.size() == 1;
+  const bool isEnd =
+      FKind == bkKnownPressure && !FVirtual && !FIsSonic && FAttachedPipes.size() == 1;
   if (!isEnd || !FOriginal.Fluid || !(FOriginal.Density > 0)) return std::nullopt;
   return TStock{.Temperature = FOriginal.Temperature, .Density = FOriginal.Density};
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "platform/FloatGuardU.h"
@@ -10,11 +11,6 @@
 namespace {
 
 constexpr double DensityStep = 0.0125;
-constexpr double LeastPressure = 100;
-// Iterations after which a choked pipe is no longer marched along.
-constexpr int ChokedIterationLimit = 30;
-constexpr int KnownPressureBoundary = 301;
-constexpr int Connector = 401;
 
 double Square(double x) {
   return x * x;
@@ -88,38 +84,9 @@ double FrictionFactor(const TGasPipeInput& pipe, double viscosity) {
   return pipe.Friction(std::abs(pipe.MassFlow) / pipe.Area * pipe.Diameter / viscosity);
 }
 
-// The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
-// steeply there. The flow and the energy of the gas tell the state exactly.
-void SetSonicState(TChokedGasFlow& result, const TGasPipeInput& pipe, const TPipeFluid& fluid) {
-  double temperature = result.StaticTemperature;
-  double pressure = result.StaticPressure;
-  double density = result.Density;
-  for (int i = 0; i < 20; ++i) {
-    const double previous = temperature;
-    const double sonic = fluid.GasSonicVelocity(temperature, pressure);
-    temperature =
-        pipe.Temperature - Square(sonic) / (2 * fluid.GasSpecificHeat(temperature, pressure));
-    density = result.MassFlow / (pipe.Area * sonic);
-    if (!(temperature > AbsoluteZero && density > 0)) return;
-    pressure = GasPressure(fluid, temperature, density, pressure);
-    if (!(pressure > 0)) return;
-    if (std::abs(temperature - previous) < 1e-3) break;
-  }
-  result.StaticTemperature = temperature;
-  result.StaticPressure = pressure;
-  result.Density = density;
-}
-
 // One evaluation of a pipe.
 class TGasMarch {
  public:
-  TGasMarch(const TGasPipeInput& pipe, const TPipeFluid& fluid, TGasPipeHistory& history,
-            TPipeProfile* profile)
-      : FPipe(pipe), FFluid(fluid), FHistory(history), FProfile(profile) {}
-
-  TGasPipeResult Run();
-
- private:
   struct TState {
     double Position = 0;
     double Pressure = 0;
@@ -128,27 +95,30 @@ class TGasMarch {
     double StagnationTemperature = 0;
   };
 
+  TGasMarch(const TGasPipeInput& pipe, const TPipeFluid& fluid, TPipeProfile* profile)
+      : FPipe(pipe), FFluid(fluid), FProfile(profile) {}
+
+  TGasPipeResult Run();
+  // Where the gas reaches the speed of sound, in a pipe without end.
+  TState FindChoking();
+  double InletDensity() const { return FStart.Density; }
+
+ private:
   bool Prepare();
-  void March();
+  // Up to a position. The state there, or the last one before the gas chokes.
+  TState March(double length);
   double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
   void CorrectPressure(TState& to, const TState& from, double frictionFactor);
-  void Condense(TState& state);
-  void Finish(const TState& end, bool isPastChoking, int completedSteps);
+  void Condense(TState& state, const TState& from);
+  void Finish(const TState& end);
   void SetOutletTemperature(const TState& end);
   void SetTwoPhaseOutlet(const TState& end);
-  void SetSonicOutlet(const TState& end);
-  void Choke(TDuxburyExit exit);
-  void ApplyChokedPipeLoss();
-  void CalculateCraneChokedGasPressureLoss();
-  double ChokedExpansionFactor() const;
-  double BackSolveUpstreamSonicPressure(double outletPressure) const;
   void Record(const TState& state);
   int HeatLossModel() const { return FPipe.Surroundings ? FPipe.Surroundings->HeatLossModel : 0; }
 
   const TGasPipeInput& FPipe;
   const TPipeFluid& FFluid;
-  TGasPipeHistory& FHistory;
   TPipeProfile* FProfile;
   TGasPipeResult FResult;
   TState FStart;
@@ -160,15 +130,19 @@ class TGasMarch {
 TGasPipeResult TGasMarch::Run() {
   if (FProfile) FProfile->clear();
   FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
-  FResult.PressureLoss = FPipe.PressureLoss;
-  FResult.SonicState = FPipe.SonicState;
-  if (!(FMassFlux > 0)) {
-    FHistory.LastDuxburyExit = TDuxburyExit::deZeroFlow;
-    return FResult;
+  if (!(FMassFlux > 0)) return FResult;
+  const TState end = Prepare() ? March(FPipe.Length) : TState();
+  if (end.Position >= FPipe.Length) {
+    Finish(end);
+  } else {
+    FResult.IsChoked = true;
   }
-  if (Prepare()) March();
-  FResult.PressureLoss = std::abs(FResult.PressureLoss);
   return FResult;
+}
+
+TGasMarch::TState TGasMarch::FindChoking() {
+  FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
+  return FMassFlux > 0 && Prepare() ? March(std::numeric_limits<double>::max()) : TState();
 }
 
 bool TGasMarch::Prepare() {
@@ -176,38 +150,29 @@ bool TGasMarch::Prepare() {
   FSpecificHeat = FPipe.SpecificHeat;
   FResult.ReynoldsNo = FMassFlux * FPipe.Diameter / FViscosity;
   FResult.FrictionFactor = FrictionFactor(FPipe, FViscosity);
-
-  const auto refuse = [this] {
-    const bool keepsLoss = FHistory.LastDuxburyExit == TDuxburyExit::deNormalLowCount;
-    Choke(TDuxburyExit::deNegativeP1);
-    if (keepsLoss) FResult.PressureLoss = FPipe.OldPressureLoss;
-    return false;
-  };
-  if (!(FPipe.StaticPressure >= LeastPressure)) return refuse();
   FResult.SonicVelocity = FFluid.GasSonicVelocity(FPipe.Temperature, FPipe.StagnationPressure);
-  const double velocity = FMassFlux / FPipe.Density;
-  FStart.Pressure = FPipe.StaticPressure;
-  FStart.Temperature = FPipe.Temperature - velocity * velocity / (2 * FSpecificHeat);
+
+  // The gas gathers speed as it enters.
   FStart.StagnationTemperature = FPipe.Temperature;
-  if (!(FStart.Temperature > AbsoluteZero && FResult.SonicVelocity >= velocity)) return refuse();
-  FStart.Density = std::min(FFluid.GasDensity(FStart.Temperature, FStart.Pressure), FPipe.Density);
-  if (!(FStart.Density > 0)) return refuse();
-  FResult.StaticDensity = FStart.Density;
-  FHistory.InitialDensity = FHistory.InitialDensity == 0
-                                ? FStart.Density
-                                : (FHistory.InitialDensity + FStart.Density) / 2;
-  if (FHistory.SonicOscillationCount > ChokedIterationLimit) {
-    CalculateCraneChokedGasPressureLoss();
-    return false;
+  FStart.Density = FPipe.Density;
+  for (int pass = 0; pass < 50; ++pass) {
+    const double velocity = FMassFlux / FStart.Density;
+    if (!(velocity <= FResult.SonicVelocity)) return false;
+    FStart.Pressure = FPipe.StagnationPressure - FStart.Density * velocity * velocity / 2;
+    FStart.Temperature = FPipe.Temperature - velocity * velocity / (2 * FSpecificHeat);
+    if (!(FStart.Pressure >= LeastGasPressure && FStart.Temperature > AbsoluteZero)) return false;
+    const double previous = FStart.Density;
+    FStart.Density = FFluid.GasDensity(FStart.Temperature, FStart.Pressure);
+    if (!(FStart.Density > 0)) return false;
+    if (std::abs(FStart.Density - previous) < 1e-6 * previous) break;
   }
+  FResult.StaticDensity = FStart.Density;
   return true;
 }
 
-void TGasMarch::March() {
+TGasMarch::TState TGasMarch::March(double length) {
   // Steps fall by a fixed share, so the density would be gone long before.
   constexpr int maxSteps = 5000;
-  const bool isForcedSonic = FHistory.SonicFixedPressureDuxburyCount > ChokedIterationLimit &&
-                             FPipe.DemandKind >= 301 && FPipe.DemandKind <= 398;
   TState from = FStart;
   for (int step = 0; step < maxSteps; ++step) {
     Record(from);
@@ -219,49 +184,35 @@ void TGasMarch::March() {
     // What the gas gains in speed it loses in enthalpy.
     to.Temperature =
         from.Temperature + (Square(velocity1) - Square(velocity2)) / (2 * FSpecificHeat);
-    if (!(to.Temperature >= AbsoluteZero && FResult.SonicVelocity >= velocity2)) {
-      return Choke(TDuxburyExit::deNegativeTemperature);
-    }
+    if (HeatLossModel() == 0)
+      to.Temperature -= FPipe.JouleThomsonCoefficient * DensityStep * from.Pressure;
+    if (!(to.Temperature >= AbsoluteZero && FResult.SonicVelocity >= velocity2)) return from;
     to.Pressure =
         GasPressure(FFluid, to.Temperature, to.Density, from.Pressure * (1 - DensityStep));
-    if (!(to.Pressure >= 0)) return Choke(TDuxburyExit::deNegativeP2);
-    if (FPipe.SonicState == TSonicState::ssPipeForceDuxbury) {
-      return Choke(TDuxburyExit::deForced);
-    }
-    if (FPipe.SonicState == TSonicState::ssUpstreamSonic) return;
-
     const double factor = FrictionFactor(FPipe, FViscosity);
-    const double length = ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density},
-                                          FMassFlux, FPipe.Diameter, factor);
-    if (!std::isfinite(length)) return Choke(TDuxburyExit::deNegLength);
-    const bool isPastChoking = length < 0;
-    const bool isChokedInside = isPastChoking && std::abs(FPipe.OldFlow - FPipe.MassFlow) > 1e-12 &&
-                                from.Position < 0.98 * FPipe.Length;
-    if (isChokedInside) ++FHistory.SonicFixedPressureDuxburyCount;
-    if (isChokedInside || isForcedSonic) return ApplyChokedPipeLoss();
-    FResult.DuxburyCount = step + 1;
-    // Where the gas chokes, the last state before it is that of the outlet.
-    if (isPastChoking) return Finish(from, true, step);
+    const double reach = ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density},
+                                         FMassFlux, FPipe.Diameter, factor);
+    if (!(reach > 0 && to.Pressure > 0)) return from;
 
-    const double inside = std::min(length, FPipe.Length - from.Position);
-    const bool isEnd = from.Position + length >= FPipe.Length;
+    const double inside = std::min(reach, length - from.Position);
+    const bool isEnd = from.Position + reach >= length;
     if (isEnd) {
-      const double share = inside / length;
+      const double share = inside / reach;
       to.Pressure = from.Pressure + share * (to.Pressure - from.Pressure);
       to.Density = from.Density + share * (to.Density - from.Density);
       to.Temperature = from.Temperature + share * (to.Temperature - from.Temperature);
     }
-    to.Position = from.Position + inside;
+    to.Position = isEnd ? length : from.Position + inside;
     if (HeatLossModel() != 0) {
       ExchangeHeat(to, from, inside);
       CorrectPressure(to, from, factor);
     }
-    Condense(to);
-    if (isEnd) return Finish(to, false, step);
+    Condense(to, from);
+    if (isEnd) return to;
     FViscosity = FFluid.GasViscosity(to.Temperature, to.Pressure);
     from = to;
   }
-  Choke(TDuxburyExit::deNegLength);
+  return from;
 }
 
 // By a heat in J/kg. A step may be as long as the pipe, and the specific heat changes along it.
@@ -339,21 +290,28 @@ void TGasMarch::CorrectPressure(TState& to, const TState& from, double frictionF
 
 // A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
 // the heat set free is remembered.
-void TGasMarch::Condense(TState& state) {
+void TGasMarch::Condense(TState& state, const TState& from) {
   if (IsGasPhase(FFluid.Phase(state.Temperature, state.Pressure))) return;
   const double dewPoint = FFluid.BoilingPoint(state.Pressure) + 0.2;
   if (!(dewPoint > state.Temperature)) return;
   const double raised = dewPoint - state.Temperature;
-  FResult.HeatForCondensation += std::abs(FSpecificHeat * FPipe.MassFlow * raised);
+  double heat = FSpecificHeat * raised;  // J/kg
+  if (HeatLossModel() == 2) {
+    // Far below its dew point a gas has no specific heat to reckon with.
+    const double taken = -FPipe.Surroundings->FixedHeatTransferred / std::abs(FPipe.MassFlow) *
+                         (state.Position - from.Position) / FPipe.Length;
+    const double cp = (FSpecificHeat + FFluid.GasSpecificHeat(dewPoint, state.Pressure)) / 2;
+    heat = std::max(taken - cp * (from.Temperature - dewPoint), 0.0);
+  }
+  FResult.HeatForCondensation += heat * std::abs(FPipe.MassFlow);
   state.Temperature = dewPoint;
   state.StagnationTemperature += raised;
   const double density = FFluid.GasDensity(dewPoint, state.Pressure);
   if (density > 0) state.Density = density;
 }
 
-void TGasMarch::Finish(const TState& end, bool isPastChoking, int completedSteps) {
+void TGasMarch::Finish(const TState& end) {
   Record(end);
-  if (isPastChoking) ++FHistory.SonicOscillationCount;
   const double velocity = FMassFlux / end.Density;
   FResult.HasOutlet = true;
   FResult.OutStaticDensity = end.Density;
@@ -367,21 +325,11 @@ void TGasMarch::Finish(const TState& end, bool isPastChoking, int completedSteps
   FResult.ExitStaticTemperature = end.Temperature;
   FResult.StagnationPressure = end.Pressure + end.Density * velocity * velocity / 2;
   FResult.PhaseState = FFluid.IsSuperCritical(end.Temperature, end.Pressure) ? 16 : 3;
-  FResult.OutSonicVelocity = end.Pressure < LeastPressure
+  FResult.OutSonicVelocity = end.Pressure < LeastGasPressure
                                  ? FResult.SonicVelocity
                                  : FFluid.GasSonicVelocity(end.Temperature, end.Pressure);
-  FResult.PressureLoss = FPipe.StagnationPressure - FResult.StagnationPressure;
-  FResult.SonicState = TSonicState::ssBelowSonic;
+  FResult.PressureLoss = std::abs(FPipe.StagnationPressure - FResult.StagnationPressure);
   SetOutletTemperature(end);
-
-  const bool isSonic = (isPastChoking || FHistory.LastDuxburyExit == TDuxburyExit::deNegLength) &&
-                       FPipe.CanConverge && !FPipe.SupplyIsKnownPressure;
-  if (isSonic) {
-    SetSonicOutlet(end);
-  } else {
-    FHistory.LastDuxburyExit =
-        completedSteps < 2 ? TDuxburyExit::deNormalLowCount : TDuxburyExit::deNormal;
-  }
 }
 
 void TGasMarch::SetOutletTemperature(const TState& end) {
@@ -412,18 +360,28 @@ void TGasMarch::SetOutletTemperature(const TState& end) {
     return;
   }
   const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
-  if (latentHeat > 0) FResult.VaporToLiquidMass = FResult.HeatForCondensation / latentHeat;
+  if (latentHeat > 0)
+    FResult.VaporToLiquidMass = std::min(FResult.HeatForCondensation / latentHeat, flow);
 }
 
 void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
   const double flow = std::abs(FPipe.MassFlow);
   const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
   if (!(latentHeat > 0)) return;
-  const double quality =
-      std::clamp(1 - FResult.HeatForCondensation / (latentHeat * flow), 0.0, 1.0);
+  const double quality = 1 - FResult.HeatForCondensation / (latentHeat * flow);
   TGasLiquid both = FFluid.TwoPhaseProperties(end.Temperature, end.Pressure);
   if (!(both.LiquidDensity > 0 && both.GasDensity > 0)) return;
   DefaultTwoPhaseSpecificHeats(both);
+  if (quality < 0) {
+    // All of it has condensed, and the liquid cooled further.
+    FResult.PhaseState = 1;
+    FResult.Quality = 0;
+    FResult.Temperature = end.Temperature + quality * latentHeat / both.LiquidSpecificHeat;
+    const int model = HeatLossModel();
+    if (model == 3 || model == 5)
+      FResult.Temperature = std::max(FResult.Temperature, FPipe.Surroundings->AmbientTemperature);
+    return;
+  }
   FResult.PhaseState = 9;
   FResult.Quality = quality;
   FResult.TwoPhase = both;
@@ -432,107 +390,6 @@ void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
   FResult.SpecificHeat = CalculateHomogeneousSpecificHeat(both, quality);
   FResult.LiquidVelocity = (1 - quality) * FMassFlux / both.LiquidDensity;
   FResult.GasVelocity = quality * FMassFlux / both.GasDensity;
-}
-
-// The outlet stays at sonic velocity, whatever lies downstream: the pressure upstream has to
-// follow the flow.
-void TGasMarch::SetSonicOutlet(const TState& end) {
-  FHistory.LastDuxburyExit = TDuxburyExit::deNormalSonic;
-  if (FPipe.DemandKind != KnownPressureBoundary) return;
-  FResult.StagnationPressure = FPipe.DemandStagnationPressure;
-  if (FHistory.BackSolvedUpstreamSonicPressure != 0) {
-    FResult.RequestKnownFlowAsPressure = true;
-  } else {
-    FHistory.BackSolvedUpstreamSonicPressure =
-        BackSolveUpstreamSonicPressure(FResult.StagnationPressure);
-    FResult.UpstreamStagnationPressure = FHistory.BackSolvedUpstreamSonicPressure;
-  }
-  FResult.PressureLoss = FHistory.BackSolvedUpstreamSonicPressure - FResult.StagnationPressure;
-  FResult.SonicState = TSonicState::ssSonicCanConverge;
-  FResult.OutStaticDensity = end.Density;
-}
-
-void TGasMarch::Choke(TDuxburyExit exit) {
-  ApplyChokedPipeLoss();
-  FHistory.LastDuxburyExit = exit;
-}
-
-void TGasMarch::ApplyChokedPipeLoss() {
-  if (FPipe.SonicState != TSonicState::ssPipeForceDuxbury) {
-    CalculateCraneChokedGasPressureLoss();
-    return;
-  }
-  double inlet = FPipe.StagnationPressure;
-  if (FPipe.StaticPressure < 0) {
-    inlet *= 2;
-    FResult.UpstreamStagnationPressure = inlet;
-  }
-  const double sonic = FPipe.SonicVelocity > 0
-                           ? FPipe.SonicVelocity
-                           : FFluid.GasSonicVelocity(FPipe.Temperature, FPipe.StaticPressure);
-  FResult.HasOutlet = true;
-  FResult.PressureLoss = inlet - FPipe.OutletStagnationPressure;
-  FResult.StagnationPressure = FPipe.OutletStagnationPressure;
-  FResult.Temperature = FPipe.Temperature;
-  FResult.OutStaticDensity = sonic > 0 ? FMassFlux / sonic : FPipe.Density;
-  FResult.OutSonicVelocity = sonic;
-  FResult.ExitVelocity = sonic;
-  FResult.ExitStaticPressure =
-      FPipe.OutletStagnationPressure - FResult.OutStaticDensity * sonic * sonic / 2;
-  FResult.ExitStaticTemperature = FPipe.Temperature - sonic * sonic / (2 * FPipe.SpecificHeat);
-  FResult.Viscosity = FPipe.Viscosity;
-  FResult.SpecificHeat = FPipe.SpecificHeat;
-}
-
-double TGasMarch::ChokedExpansionFactor() const {
-  const double k = FResult.FrictionFactor * FPipe.Length / FPipe.Diameter;
-  const double limited = std::clamp(k, 1.2, 100.0);
-  return ClampSpecificHeatRatio(FPipe.SpecificHeatRatio) > 1.35
-             ? GetChokedExpansionFactor14(limited)
-             : GetChokedExpansionFactor13(limited);
-}
-
-void TGasMarch::CalculateCraneChokedGasPressureLoss() {
-  const double y = ChokedExpansionFactor();
-  double loss = FResult.FrictionFactor * FPipe.Length / FPipe.Diameter * FMassFlux * FMassFlux /
-                (2 * y * y * FPipe.Density);
-  if (FPipe.DemandKind == Connector) loss *= 1.075;
-  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(FPipe, FFluid);
-  FResult.HasOutlet = true;
-  FResult.PressureLoss = FiniteOr(loss, FPipe.OldPressureLoss);
-  FResult.StagnationPressure = FPipe.StagnationPressure - FResult.PressureLoss;
-  FResult.SonicFlow = choked.MassFlow;
-  FResult.ExitVelocity = choked.SonicVelocity;
-  FResult.OutSonicVelocity = choked.SonicVelocity;
-  if (FPipe.StaticPressure > 0) {
-    FResult.ExitStaticTemperature = choked.StaticTemperature;
-    FResult.OutStaticDensity = choked.Density;
-    FResult.Temperature = FPipe.Temperature - FPipe.JouleThomsonCoefficient * FResult.PressureLoss;
-  } else {
-    FResult.ExitStaticTemperature = FPipe.Temperature;
-    FResult.OutStaticDensity = FPipe.Density;
-    FResult.Temperature = FPipe.Temperature;
-  }
-  FResult.PhaseState = 3;
-  FResult.ExitStaticPressure = choked.StaticPressure;
-  FResult.Viscosity = FPipe.Viscosity;
-  FResult.SpecificHeat = FPipe.SpecificHeat;
-}
-
-double TGasMarch::BackSolveUpstreamSonicPressure(double outletPressure) const {
-  const double y = ChokedExpansionFactor();
-  const double c =
-      FResult.FrictionFactor * FPipe.Length / FPipe.Diameter * FMassFlux * FMassFlux / (2 * y * y);
-  double density = FResult.StaticDensity > 0 ? FResult.StaticDensity : FPipe.Density;
-  double pressure = outletPressure + c / density;
-  double next = pressure;
-  for (int i = 0; i < 21; ++i) {
-    pressure = outletPressure + c / density;
-    density = FFluid.GasDensity(FPipe.Temperature, pressure);
-    next = outletPressure + c / density;
-    if (!(std::abs(pressure - next) >= 10)) break;
-  }
-  return FiniteOr((pressure + next) / 2, FPipe.StagnationPressure);
 }
 
 void TGasMarch::Record(const TState& state) {
@@ -548,91 +405,83 @@ void TGasMarch::Record(const TState& state) {
   FProfile->push_back(point);
 }
 
+// The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
+// steeply there. The flow and the energy of the gas tell the state exactly.
+void SetSonicState(TChokedGasFlow& result, const TGasPipeInput& pipe, const TPipeFluid& fluid,
+                   const TGasMarch::TState& end) {
+  const double flux = result.MassFlow / pipe.Area;
+  const double stagnation =
+      end.Temperature +
+      Square(flux / end.Density) / (2 * fluid.GasSpecificHeat(end.Temperature, end.Pressure));
+  TGasMarch::TState state = end;
+  double sonic = 0;
+  for (int i = 0; i < 20; ++i) {
+    const double previous = state.Temperature;
+    sonic = fluid.GasSonicVelocity(state.Temperature, state.Pressure);
+    const double temperature =
+        stagnation - Square(sonic) / (2 * fluid.GasSpecificHeat(state.Temperature, state.Pressure));
+    const double density = flux / sonic;
+    if (!(temperature > AbsoluteZero && density > 0)) break;
+    const double pressure = GasPressure(fluid, temperature, density, state.Pressure);
+    if (!(pressure > 0)) break;
+    state.Temperature = temperature;
+    state.Density = density;
+    state.Pressure = pressure;
+    if (std::abs(temperature - previous) < 1e-3) break;
+  }
+  result.StaticTemperature = state.Temperature;
+  result.StaticPressure = state.Pressure;
+  result.Density = state.Density;
+  result.SonicVelocity = sonic;
+  result.StagnationPressure = state.Pressure + state.Density * Square(sonic) / 2;
+}
+
 }  // namespace
 
 TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
-                                               TGasPipeHistory& history, TPipeProfile* profile) {
-  return TGasMarch(pipe, fluid, history, profile).Run();
+                                               TPipeProfile* profile) {
+  return TGasMarch(pipe, fluid, profile).Run();
 }
 
 TChokedGasFlow CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid) {
-  constexpr int maxPasses = 60;
-  constexpr int maxSteps = 501;
-  constexpr double step = 0.025;
-  const double staticPressure = pipe.StaticPressure > 0 ? pipe.StaticPressure : 60000;
-  // No nozzle passes more than this; a long pipe far less.
-  const double largest = 4 * 0.684 * std::sqrt(pipe.Density * staticPressure) * pipe.Area;
-  double lower = 0;
-  double upper = largest;
-  double flow = largest / 4;
+  constexpr int maxPasses = 40;
+  constexpr int fastPasses = 8;
+  constexpr double tolerance = 1e-4;  // of the length, which is half of it in the flow
   TChokedGasFlow result;
-  if (!(largest > 0) || !std::isfinite(largest)) return result;
+  // No nozzle passes more than this.
+  double upper = 0.73 * std::sqrt(pipe.Density * pipe.StagnationPressure) * pipe.Area;
   // A gas that was cooled below absolute zero passes nothing, yet that is no choking.
-  if (!(pipe.Temperature > AbsoluteZero)) return result;
+  if (!(upper > 0) || !std::isfinite(upper) || !(pipe.Temperature > AbsoluteZero)) return result;
 
+  // The length that a flow gets through grows with 1/m², but for the room that the gas needs to
+  // gather speed.
+  const double factor = FrictionFactor(pipe, pipe.Viscosity);
+  const double start = 1.5 * pipe.Diameter / factor;
+  const double wanted = start + (1 + tolerance / 2) * pipe.Length;
+  TGasPipeInput trial = pipe;
+  trial.MassFlow = pipe.Area * std::sqrt(pipe.Density * pipe.StagnationPressure * pipe.Diameter /
+                                         (factor * wanted));
+  double lower = 0;
+  TGasMarch::TState end;
   for (int pass = 0; pass < maxPasses; ++pass) {
-    const double flux = flow / pipe.Area;
-    const double inletVelocity = flux / pipe.Density;
-    double pressure = pipe.StagnationPressure - pipe.Density * Square(inletVelocity) / 2;
-    double temperature = pipe.Temperature - Square(inletVelocity) / (2 * pipe.SpecificHeat);
-    bool reachesEnd = false;
-    if (pressure > 0 && temperature > AbsoluteZero) {
-      const double inletDensity = std::min(fluid.GasDensity(temperature, pressure), pipe.Density);
-      double density = inletDensity;
-      double viscosity = pipe.Viscosity;
-      double position = 0;
-      for (int i = 0; i < maxSteps && density > 0; ++i) {
-        const double density2 = (1 - step) * density;
-        const double cp = fluid.GasSpecificHeat(temperature, pressure);
-        const double temperature2 =
-            temperature + (Square(flux / density) - Square(flux / density2)) / (2 * cp);
-        if (!(temperature2 > AbsoluteZero)) break;
-        const double pressure2 = GasPressure(fluid, temperature2, density2, pressure * (1 - step));
-        const double factor = pipe.UseFixedFrictionFactor
-                                  ? pipe.FixedFrictionFactor
-                                  : pipe.Friction(flux * pipe.Diameter / viscosity);
-        const double length =
-            ExpansionLength({pressure, pressure2, density, density2}, flux, pipe.Diameter, factor);
-        if (!(length > 0)) break;
-        position += length;
-        density = density2;
-        pressure = pressure2;
-        temperature = temperature2;
-        reachesEnd = position > pipe.Length;
-        if (reachesEnd) break;
-        viscosity = fluid.GasViscosity(temperature, pressure);
-      }
-      // The pipe's end at the largest flow that gets there is the choked state.
-      if (reachesEnd || result.MassFlow == 0) {
-        result.StaticPressure = pressure;
-        result.StaticTemperature = temperature;
-        result.Density = density;
-        result.InletDensity = inletDensity;
-      }
+    if (!(trial.MassFlow > lower && trial.MassFlow < upper) || pass > fastPasses)
+      trial.MassFlow = (lower + upper) / 2;
+    TGasMarch march(trial, fluid, nullptr);
+    const TGasMarch::TState choking = march.FindChoking();
+    if (choking.Position >= pipe.Length) {
+      lower = result.MassFlow = trial.MassFlow;
+      result.InletDensity = march.InletDensity();
+      end = choking;
+    } else {
+      upper = trial.MassFlow;
     }
-    if (reachesEnd) result.MassFlow = lower = flow;
-    if (!reachesEnd) upper = flow;
-    if (!(upper - lower > pipe.FlowConvergenceTolerance * upper)) break;
-    flow = (lower + upper) / 2;
+    const bool isExact = lower > 0 && end.Position - pipe.Length <= tolerance * pipe.Length;
+    if (isExact || upper - lower <= 0.1 * tolerance * upper) break;
+    trial.MassFlow *= std::sqrt((start + choking.Position) / wanted);
   }
-  if (result.MassFlow == 0) result.MassFlow = flow;
-  SetSonicState(result, pipe, fluid);
-  result.SonicVelocity = fluid.GasSonicVelocity(result.StaticTemperature, result.StaticPressure);
-  if (result.Density > pipe.Density) {
-    result.Density =
-        fluid.GasDensity(fluid.BoilingPoint(result.StaticPressure) + 2, result.StaticPressure);
-  }
-  result.StagnationPressure =
-      result.StaticPressure + result.Density * Square(result.SonicVelocity) / 2;
+  if (!(result.MassFlow > 0)) return result;
+  SetSonicState(result, pipe, fluid, end);
   return result;
-}
-
-double GetChokedExpansionFactor13(double lossCoefficient) {
-  return lossCoefficient > 15 ? 0.718 : 0.60974 + 0.04145 * std::log(lossCoefficient);
-}
-
-double GetChokedExpansionFactor14(double lossCoefficient) {
-  return lossCoefficient > 15 ? 0.71 : 0.58886 + 0.04337 * std::log(lossCoefficient);
 }
 
 double ClampSpecificHeatRatio(double specificHeatRatio) {

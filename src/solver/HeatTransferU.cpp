@@ -109,6 +109,13 @@ double ReynoldsNo(const THeatInput& input, const TPipeSurroundings& pipe, double
   return std::abs(input.MassFlow) / (QuarterPi * pipe.InsideDiameter * viscosity);
 }
 
+// W/K. What is taken up or given off as latent heat leaves the temperature as it is.
+double HeatCapacity(const THeatInput& input) {
+  constexpr double endless = 1e6;
+  return std::abs(input.MassFlow) * input.Fluid.SpecificHeat *
+         (input.KeepsTemperature ? endless : 1);
+}
+
 bool IsPast(double temperature, double ambient, bool isCooling) {
   return isCooling ? temperature <= ambient : temperature >= ambient;
 }
@@ -125,7 +132,7 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   result.OutletTemperature = input.InletTemperature;
   const double ambient = pipe.AmbientTemperature;
   const double flow = std::abs(input.MassFlow);
-  double capacity = flow * input.Fluid.SpecificHeat;
+  double capacity = HeatCapacity(input);
   const double area = pipe.OutsideAreaPerLength * input.Length;
   if (!(std::abs(input.InletTemperature - ambient) >= tolerance) || !(capacity > 0) ||
       !(area > 0) || !(pipe.InsideDiameter > 0) || !(input.InletTemperature >= -KelvinAtZeroC) ||
@@ -297,7 +304,7 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
   result.OutletTemperature = t1;
   result.IsCooling = t1 > ambient;
   result.OverallHeatTransferCoefficient = pipe.OverallHeatTransferCoefficient;
-  const double capacity = std::abs(input.MassFlow * input.Fluid.SpecificHeat);
+  const double capacity = HeatCapacity(input);
   if (!(capacity > 0)) return result;
   const double area = pipe.OutsideAreaPerLength * input.Length;
   const double left = std::exp(-pipe.OverallHeatTransferCoefficient * area / capacity);

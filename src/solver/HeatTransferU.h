@@ -68,6 +68,7 @@ struct THeatInput {
   double Length = 0;
   double PipeLength = 0;  // when Length is only a piece of it
   int PhaseState = 1;
+  bool KeepsTemperature = false;  // it boils or condenses all the way
   double InletPressure = 0;
   double OutletPressure = 0;
   THeatProperties Fluid;

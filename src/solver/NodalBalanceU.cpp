@@ -6,6 +6,7 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/PPMixtureU.h"
+#include "solver/FlashU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/TwoPhaseU.h"
@@ -218,9 +219,22 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
           takeStaticState();
     }
   }
+  if (ChangesPhaseHere()) MixInflowsWithPhaseChange(inPipes);
   if (holdsTemperature && IsLiquid()) FState.Temperature = oldTemperature;
   UpdatePhysicalProperties(criticalError, shearRate);
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
+}
+
+bool TBaseNode::ChangesPhaseHere() const {
+  const int phase = FState.PhaseState;
+  if (!FFluid || FFluid->Count() != 1 || (phase != psLiquid && phase != psGas)) return false;
+  // Most liquids are far from boiling.
+  constexpr double nearBoiling = 1.2;
+  const double pressure =
+      phase == psLiquid ? PhasePressure(FState.StagnationPressure) : FState.StagnationPressure;
+  if (!(pressure > 0) || (phase == psLiquid && pressure > nearBoiling * FState.VaporPressure))
+    return false;
+  return IsPhaseStateChange(phase, FFluid->PP().Phase(FState.Temperature, pressure));
 }
 
 double TBaseNode::DensitySlope(double at) const {
@@ -277,7 +291,12 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
   const double boiling = property.BPtInC(pressure).Value;
   const double latent = property.VaporizationEnthalpy(boiling).Value;
   const double liquidCp = property.Cp(psLiquid, boiling - 5, pressure).Value;
-  const double vaporCp = property.Cp(psGas, boiling + 5, pressure).Value;
+  const double dryCp = property.Cp(psGas, boiling + 5, pressure).Value;
+  // Between the boiling point and a temperature. That of steam falls by a third above it.
+  const auto vaporCp = [&](double temperature) {
+    const TPropertyValue cp = property.Cp(psGas, std::max(temperature, boiling + 5), pressure);
+    return cp.Status == ppOk && cp.Value > 0 ? (dryCp + cp.Value) / 2 : dryCp;
+  };
 
   // Enthalpy above that of the liquid at 0 °C.
   double enthalpy = 0;
@@ -285,7 +304,8 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
   const auto add = [&](double m, double x, double temperature) {
     flow += m;
     if (x >= 1) {
-      enthalpy += m * (liquidCp * boiling + latent + vaporCp * (temperature - boiling));
+      enthalpy +=
+          m * (liquidCp * boiling + latent + vaporCp(temperature) * (temperature - boiling));
     } else if (x <= 0) {
       enthalpy += m * liquidCp * temperature;
     } else {
@@ -305,7 +325,10 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
   } else if (enthalpy > liquid + evaporation) {
     FState.Quality = 1;
     FState.PhaseState = psGas;
-    FState.Temperature = (enthalpy - liquid - evaporation) / (flow * vaporCp) + boiling;
+    const double superheat = (enthalpy - liquid - evaporation) / flow;
+    FState.Temperature = superheat / dryCp + boiling;
+    for (int pass = 0; pass < 5; ++pass)
+      FState.Temperature = superheat / vaporCp(FState.Temperature) + boiling;
   } else {
     FState.Quality = evaporation > 0 ? (enthalpy - liquid) / evaporation : 0;
     FState.PhaseState = psTwoPhasePure;

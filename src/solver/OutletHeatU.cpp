@@ -176,10 +176,11 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   }
 
   const TBoiling boiling(flow);
-  const double sensible =
-      wasTwoPhase ? 0
-                  : m * (IsGasPhase(in.PhaseState) ? boiling.VaporCp : boiling.LiquidCp) *
-                        (boiling.Temperature - in.Temperature);
+  // A falling pressure sets heat free in what boils already.
+  const double specificHeat = wasTwoPhase                 ? in.SpecificHeat
+                              : IsGasPhase(in.PhaseState) ? boiling.VaporCp
+                                                          : boiling.LiquidCp;
+  const double sensible = m * specificHeat * (boiling.Temperature - in.Temperature);
   const double available = heat - sensible;  // for the change of phase
   if (heat > 0 && (IsBoilable(in.PhaseState) || wasTwoPhase)) {
     const double latent = m * boiling.Latent * (wasTwoPhase ? 1 - in.Quality : 1);

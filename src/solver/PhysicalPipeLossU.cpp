@@ -5,9 +5,11 @@
 #include <cmath>
 
 #include "foundation/AtmosphereU.h"
+#include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverMixtureU.h"
+#include "solver/TwoPhaseU.h"
 
 TPipeLossInput TPhysicalPipe::LossInput() const {
   const TFluidState& in = Inlet();
@@ -32,6 +34,9 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
 double TPhysicalPipe::GetPressureLoss() {
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   if (FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
+  FLimitedFlow = 0;
+  FEndInfluence = 1;
+  if (FSpecial) FSpecial->VaporToLiquidMass = 0;
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
   switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
@@ -44,7 +49,7 @@ double TPhysicalPipe::GetPressureLoss() {
       return TakePipeLoss(CalculateZeroPipePressureLoss());
     case TPipeCorrelation::Darcy:
       FSonicState = TSonicState::ssBelowSonic;
-      return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+      return GetLiquidPressureLoss();
     case TPipeCorrelation::HazenWilliams:
       return TakePipeLoss(
           CalculateHazenWilliamsPressureLoss(LossInput(), FHWCoeff, options.Gravity));
@@ -98,10 +103,8 @@ TPulpInput TPhysicalPipe::PulpInput() const {
 
 TGasPipeInput TPhysicalPipe::GasInput() const {
   const TFluidState& in = Inlet();
-  const TGasState& gas = Gas();
   const TSolveOptions& options = Context().Options;
   return {.MassFlow = FMassFlow,
-          .OldFlow = FOldFlow,
           .Diameter = FDiameter,
           .Area = FCSA,
           .Length = FLength,
@@ -109,25 +112,13 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .UseFixedFrictionFactor = FFrictionLossEquation == 2,
           .FixedFrictionFactor = FFrictionFactor,
           .StagnationPressure = in.StagnationPressure,
-          .StaticPressure = StaticPressure(),
           .Temperature = in.Temperature,
           .Density = in.Density,
           .Viscosity = in.Viscosity,
           .SpecificHeat = in.SpecificHeat,
-          .SpecificHeatRatio = gas.SpecificHeatRatio,
           .ThermalConductivity = in.ThermalConductivity,
-          .JouleThomsonCoefficient = gas.JouleThomsonCoefficient,
+          .JouleThomsonCoefficient = Gas().JouleThomsonCoefficient,
           .Surroundings = FHeatLossModel != 0 && FSpecial ? &FSpecial->Surroundings : nullptr,
-          .SonicState = FSonicState,
-          .OutletStagnationPressure = FOut.StagnationPressure,
-          .SonicVelocity = in.SonicVelocity,
-          .PressureLoss = FPressureLoss,
-          .OldPressureLoss = FOldPressureLoss,
-          .SupplyIsKnownPressure = FSupplyNode->FKind == bkKnownPressure,
-          .DemandKind = FDemandNode->FOriginalKind,
-          .DemandStagnationPressure = FDemandNode->FState.StagnationPressure,
-          .CanConverge = Context().CanConverge(),
-          .FlowConvergenceTolerance = options.FlowTolerance,
           .IncludeSteamTraps = options.IncludeSteamTraps,
           .IncludeJTFixedTransferRate = options.IncludeJTFixedTransferRate,
           .IncludeJTDoHeatLoss = options.IncludeJTDoHeatLoss};
@@ -136,22 +127,39 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
 double TPhysicalPipe::GetGasPressureLoss() {
   FPressureLossCorrelationName = "Duxbury";
   if (FMassFlow == 0) return FPressureLoss;
-  if (FSonicState == TSonicState::ssPipeForceDuxbury && UpdateChokedExit()) return FPressureLoss;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const bool wasChoked = FSonicState == TSonicState::ssPipeForceDuxbury;
+  TChokedGasFlow choked;
+  if (wasChoked) {
+    choked = ChokedFlow();
+    if (UpdateChokedExit(choked)) return FPressureLoss;
+  }
 
   TSpecialState& special = Special();
   FSonicState = TSonicState::ssBelowSonic;
   const TGasPipeResult gas = CalculateDuxburyGasPressureLoss(
-      GasInput(), TMixtureFluid(*FSupplyNode->FFluid), special.GasHistory,
-      Context().IsFinal ? &special.Profile : nullptr);
+      GasInput(), fluid, Context().IsFinal ? &special.Profile : nullptr);
+  if (gas.IsChoked) {
+    if (!wasChoked) {
+      choked = ChokedFlow();
+      if (UpdateChokedExit(choked)) return FPressureLoss;
+    }
+    // Cold liquid that passes for a gas because the pressure has run out is none.
+    if (!(choked.MassFlow > 0) || !IsGasAtAtmosphere())
+      return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+    // The pressures drive less than this flow. The loss is that of the most that gets through.
+    SetChokedState(choked, choked.StagnationPressure);
+    FSonicState = TSonicState::ssBelowSonic;
+    UpdateGasFlowDerivative();
+    return FPressureLoss;
+  }
   if (FFrictionLossEquation != 2 && gas.FrictionFactor > 0) FFrictionFactor = gas.FrictionFactor;
   if (gas.ReynoldsNo > 0) FReynoldsNo = gas.ReynoldsNo;
   if (gas.StaticDensity > 0) FInletStaticDensity = gas.StaticDensity;
   if (gas.SonicVelocity > 0) FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
-  const bool hasChoked = gas.SonicFlow > 0 || gas.SonicState != TSonicState::ssBelowSonic;
-  if (hasChoked && UpdateChokedExit()) return FPressureLoss;
-
   FPressureLoss = gas.PressureLoss;
-  FSonicFlow = gas.SonicFlow;
+  FExitVelocity = gas.ExitVelocity;
+  FOut.SonicVelocity = gas.OutSonicVelocity;
   UpdateGasFlowDerivative();
   if (!gas.HasOutlet) return FPressureLoss;
 
@@ -160,7 +168,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FOut.StagnationPressure = gas.StagnationPressure;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = gas.OutStaticDensity;
-  FOut.Density = gas.PhaseState == 9 ? gas.Density : gas.OutStaticDensity;
+  FOut.Density = gas.Density > 0 ? gas.Density : gas.OutStaticDensity;
   FOut.SonicVelocity = gas.OutSonicVelocity;
   FOut.Viscosity = gas.Viscosity;
   FOut.SpecificHeat = gas.SpecificHeat;
@@ -168,33 +176,49 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FExitStaticPressure = gas.ExitStaticPressure;
   FExitStaticTemperature = gas.ExitStaticTemperature;
   FHeatTransferred = gas.HeatTransferred;
-  special.HeatForCondensation = gas.HeatForCondensation;
+  if (IsLiquidPhase(gas.PhaseState)) UpdateOutletProperties(false);
   special.VaporToLiquidMass = gas.VaporToLiquidMass;
   if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
   if (gas.VaporToLiquidMass > 0)
     FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
   if (gas.PhaseState == 9) special.FlowPattern = TFlowPattern::AnnularMist;
-  // The column of gas has its weight too.
-  FOut.StagnationPressure += ElevationPressureDifference();
+  // The column of gas has its weight too, and expands or is pressed together under it.
+  const double weight = ElevationPressureDifference();
+  FOut.StagnationPressure += weight;
+  const double share = 1 + weight / FExitStaticPressure;
+  if (weight != 0 && share > 0 && IsGasPhase(FOut.PhaseState)) {
+    FExitStaticPressure *= share;
+    FOut.StaticDensity = FOut.Density *= share;
+    FExitVelocity /= share;
+  }
   return FPressureLoss;
+}
+
+TChokedGasFlow TPhysicalPipe::ChokedFlow() const {
+  TChokedGasFlow choked =
+      CalculatePipeChokedGasFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid));
+  choked.StagnationPressure += ElevationPressureDifference();
+  return choked;
+}
+
+bool TPhysicalPipe::IsGasAtAtmosphere() const {
+  return IsGasPhase(
+      FSupplyNode->FFluid->PP().Phase(Inlet().Temperature, StandardAtmosphericPressure));
 }
 
 // A pipe that ends at a boundary passes at most what chokes at its exit. The flow then follows the
 // inlet pressure alone, and the pressure at the exit is whatever that flow has there, above the
 // boundary's own. False when the pipe does not choke.
-bool TPhysicalPipe::UpdateChokedExit() {
+bool TPhysicalPipe::UpdateChokedExit(const TChokedGasFlow& choked) {
   // Where several pipes meet at a known pressure, each expands to it outside its own exit.
   const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
-  if (FDemandNode->FKind == ConnectorKind) return UpdateChokedInside();
-  if (FDemandNode->FKind != bkKnownPressure && (FDemandNode->FKind != bkKnownFlow || isShared))
-    return false;
+  const int kind = FDemandNode->FKind;
+  if (kind != bkKnownPressure && (kind != bkKnownFlow || isShared))
+    return UpdateChokedInside(choked);
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
   const bool isKnownFlow = boundary.FOriginalKind == bkKnownFlow;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.
-  if (isKnownFlow && !IsGasPhase(fluid.Phase(Inlet().Temperature, StandardAtmosphericPressure)))
-    return false;
-  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
+  if (isKnownFlow && !IsGasAtAtmosphere()) return false;
   const bool isChoked = choked.MassFlow > 0 &&
                         (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow()
                                      : choked.StagnationPressure > boundary.FOriginal.Pressure);
@@ -211,13 +235,9 @@ bool TPhysicalPipe::UpdateChokedExit() {
 }
 
 // The same for a pipe that ends inside the network.
-bool TPhysicalPipe::UpdateChokedInside() {
+bool TPhysicalPipe::UpdateChokedInside(const TChokedGasFlow& choked) {
   const double outlet = FDemandNode->FState.StagnationPressure;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  // Cold liquid that passes for a gas because the pressure has run out is none.
-  if (!IsGasPhase(fluid.Phase(Inlet().Temperature, StandardAtmosphericPressure))) return false;
-  const TChokedGasFlow choked = CalculatePipeChokedGasFlow(GasInput(), fluid);
-  if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet)) {
+  if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet) || !IsGasAtAtmosphere()) {
     FSonicState = TSonicState::ssBelowSonic;
     return false;
   }
@@ -230,11 +250,9 @@ void TPhysicalPipe::SetChokedState(const TChokedGasFlow& choked, double outlet) 
   FSonicState = TSonicState::ssPipeForceDuxbury;
 
   const TFluidState& in = Inlet();
-  FSonicFlow = choked.MassFlow;
+  FSonicFlow = FLimitedFlow = choked.MassFlow;
   FDhfDq = FPrevDhfDq = choked.MassFlow / in.StagnationPressure;
-  // Such that the equations turn the present flow into the choked one.
-  FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference() -
-                  (choked.MassFlow - FMassFlow) / FDhfDq;
+  FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
   FReynoldsNo = choked.MassFlow * FDiameter / (FCSA * in.Viscosity);
   if (FFrictionLossEquation != 2) FFrictionFactor = FFriction(FReynoldsNo);
   FInletStaticDensity = choked.InletDensity;
@@ -274,20 +292,25 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   if (FFrictionLossEquation != 2)
     exponent += std::log(FFriction(SecondFlowRatio * FReynoldsNo) / FFriction(FReynoldsNo)) /
                 std::log(SecondFlowRatio);
-  // Beyond what the inlet pressure can drive there is no expansion to speak of.
-  const double share = outlet > 0.05 * inlet ? 2 * outlet / (inlet + outlet) : 1;
-  double derivative = share * std::abs(FMassFlow) / (std::max(exponent, 1.0) * FPressureLoss);
-  // Near choking the loss rises faster than that. The last two evaluations tell how fast, once they
-  // are close enough to each other.
-  const double change = std::abs(FMassFlow) - std::abs(FLastFlow);
-  const double secant = change / (FPressureLoss - FOldPressureLoss);
-  const bool isNear =
-      std::abs(change) < 0.2 * std::abs(FMassFlow) && std::abs(change) > 1e-6 * std::abs(FMassFlow);
-  if (FExitVelocity > 0.4 * FOut.SonicVelocity && isNear && secant > 0)
-    derivative = std::clamp(secant, 0.05 * derivative, derivative);
-  FLastFlow = FMassFlow;
+  const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
+  const double flow = FLimitedFlow > 0 ? FLimitedFlow : std::abs(FMassFlow);
+  const double derivative = ExpandedPressure() * flow / (std::max(exponent, 1.0) * squares);
   FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
   FPrevDhfDq = FDhfDq;
+
+  // Near choking the flow hardly follows the pressure at the end. The last two evaluations tell how
+  // much it did between them.
+  const TGasEnds ends = {flow, inlet * inlet / 2, outlet * std::abs(outlet) / 2};
+  const double mach = FOut.SonicVelocity > 0 ? FExitVelocity / FOut.SonicVelocity : 0;
+  if (mach > 0.3) {
+    const double slope = FDhfDq / ExpandedPressure();
+    const double secant = ((ends.Inlet - FLastEnds.Inlet) - (ends.Flow - FLastEnds.Flow) / slope) /
+                          (ends.Outlet - FLastEnds.Outlet);
+    const bool isKnown = std::abs(ends.Flow - FLastEnds.Flow) < 0.5 * flow && secant > 0;
+    const double tangent = mach < 1 ? 1 - mach * mach : 0.5;
+    FEndInfluence = std::clamp(isKnown ? std::min(secant, tangent) : tangent, 0.001, 1.0);
+  }
+  FLastEnds = ends;
 }
 
 TSlurryInput TPhysicalPipe::SlurryInput() const {
@@ -334,43 +357,116 @@ double TPhysicalPipe::GetSlurryPressureLoss() {
   return TakePipeLoss(special.Slurry);
 }
 
+double TPhysicalPipe::GetLiquidPressureLoss() {
+  TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+  const bool startsToBoil = FHeatLossModel == 0 && FSupplyNode->IsLiquid() &&
+                            FOut.PhaseState == psTwoPhasePure && FSupplyNode->FFluid->Count() == 1;
+  if (!startsToBoil) return FPressureLoss;
+  // Once it boils, a liquid loses many times as much.
+  SetPipeOrientation();
+  FPressureLoss = FiniteOr(BoilingLoss(FMassFlow), FPressureLoss);
+  // It grows with a high power of the flow. The derivative is that up to the flow at which the loss
+  // would fit the pressures at the two ends.
+  const double growth = BoilingLoss(SecondFlowRatio * FMassFlow) / FPressureLoss;
+  const double power = std::clamp(std::log(growth) / std::log(SecondFlowRatio), 1.5, 15.0);
+  const double driving = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure +
+                         ElevationPressureDifference();
+  const double fitting = FMassFlow * std::pow(std::max(driving / FPressureLoss, 0.01), 1 / power);
+  const bool isClose = std::abs(driving - FPressureLoss) < 0.001 * FPressureLoss;
+  const double derivative = isClose ? FMassFlow / (power * FPressureLoss)
+                                    : (fitting - FMassFlow) / (driving - FPressureLoss);
+  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
+  FPrevDhfDq = FDhfDq;
+  UpdateLinkOutletState(false);
+  return FPressureLoss;
+}
+
+// Of a liquid that starts to boil on its way: up to there the loss of the liquid, then in short
+// pieces, each with what has boiled before it.
+double TPhysicalPipe::BoilingLoss(double flow) const {
+  constexpr int pieces = 20;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const TFluidState& in = Inlet();
+  TPipeLossInput liquid = LossInput();
+  liquid.MassFlow = flow;
+  const double liquidLoss = CalculateDarcyPressureLoss(liquid).PressureLoss;
+  const double weight = ElevationPressureDifference();
+  const double boiling = FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
+  const double share =
+      std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0), 0.0, 1.0);
+
+  double loss = share * liquidLoss;
+  double pressure = in.StagnationPressure - share * (liquidLoss - weight);
+  const double least = 0.1 * pressure;
+  TTwoPhaseInput piece = TwoPhaseInput();
+  piece.MassFlow = flow;
+  piece.PhaseState = psTwoPhasePure;
+  piece.Quality = 0;
+  piece.Length = (1 - share) * FLength / pieces;
+  piece.ElevationChange *= (1 - share) / pieces;
+  for (int i = 0; i < pieces; ++i) {
+    piece.Temperature = fluid.BoilingPoint(pressure);
+    piece.Fluid = fluid.TwoPhaseProperties(piece.Temperature, pressure);
+    piece.Quality = std::clamp(in.SpecificHeat * (in.Temperature - piece.Temperature) /
+                                   fluid.VaporizationEnthalpy(piece.Temperature),
+                               0.0, 1.0);
+    piece.Density = CalculateHomogeneousDensity(piece.Fluid, piece.Quality);
+    piece.SpecificHeat = CalculateHomogeneousSpecificHeat(piece.Fluid, piece.Quality);
+    piece.StagnationPressure = piece.StaticPressure = pressure;
+    const double next = std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss);
+    const double fall = next - weight * (1 - share) / pieces;
+    if (pressure - fall < least) {
+      // So much cannot flow. The rest of the pipe counts like the part that it would get through.
+      const double part = (pressure - least) / fall;
+      return (loss + part * next) / (share + (1 - share) * (i + part) / pieces);
+    }
+    loss += next;
+    pressure -= fall;
+  }
+  return loss;
+}
+
+TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
+  const TFluidState& in = Inlet();
+  const TPhasePair& phases = Phases();
+  const TSolveOptions& options = Context().Options;
+  return {.MassFlow = FMassFlow,
+          .Quality = in.Quality,
+          .Fluid = {.LiquidDensity = phases.HeavyDensity,
+                    .GasDensity = phases.LightDensity,
+                    .LiquidViscosity = phases.HeavyViscosity,
+                    .GasViscosity = phases.LightViscosity,
+                    .LiquidSpecificHeat = phases.HeavySpecificHeat,
+                    .GasSpecificHeat = phases.LightSpecificHeat,
+                    .SurfaceTension = phases.SurfaceTension},
+          .Diameter = FDiameter,
+          .Area = FCSA,
+          .Length = FLength,
+          .Friction = FFriction,
+          .Limits = options.Friction,
+          .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+          .FixedFrictionFactor = FFrictionFactor,
+          .Theta = FShownTheta,  // negative also where the pipe falls straight down
+          .Orientation = FPipeOrientation,
+          .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
+          .Gravity = options.Gravity,
+          .Correlation = options.TwoPhaseCorrelation,
+          .StagnationPressure = in.StagnationPressure,
+          .StaticPressure = StaticPressure(),
+          .Temperature = in.Temperature,
+          .Density = in.Density,
+          .SpecificHeat = in.SpecificHeat,
+          .PhaseState = in.PhaseState,
+          .FromKnockOutPot = FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut};
+}
+
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
   TSpecialState& special = Special();
   SetPipeOrientation();
   const TFluidState& in = Inlet();
-  const TPhasePair& phases = Phases();
-  const TSolveOptions& options = Context().Options;
-  const TTwoPhaseInput input{
-      .MassFlow = FMassFlow,
-      .Quality = in.Quality,
-      .Fluid = {.LiquidDensity = phases.HeavyDensity,
-                .GasDensity = phases.LightDensity,
-                .LiquidViscosity = phases.HeavyViscosity,
-                .GasViscosity = phases.LightViscosity,
-                .LiquidSpecificHeat = phases.HeavySpecificHeat,
-                .GasSpecificHeat = phases.LightSpecificHeat,
-                .SurfaceTension = phases.SurfaceTension},
-      .Diameter = FDiameter,
-      .Area = FCSA,
-      .Length = FLength,
-      .Friction = FFriction,
-      .Limits = options.Friction,
-      .UseFixedFrictionFactor = FFrictionLossEquation == 2,
-      .FixedFrictionFactor = FFrictionFactor,
-      .Theta = FShownTheta,  // negative also where the pipe falls straight down
-      .Orientation = FPipeOrientation,
-      .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
-      .Gravity = options.Gravity,
-      .Correlation = options.TwoPhaseCorrelation,
-      .StagnationPressure = in.StagnationPressure,
-      .StaticPressure = StaticPressure(),
-      .Temperature = in.Temperature,
-      .Density = in.Density,
-      .SpecificHeat = in.SpecificHeat,
-      .PhaseState = in.PhaseState,
-      .FromKnockOutPot = FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut};
-  const TTwoPhaseLossResult result = CalculateTwoPhasePressureLoss(
-      input, TMixtureFluid(*FSupplyNode->FFluid), Context().IsFinal ? &special.Profile : nullptr);
+  const TTwoPhaseLossResult result =
+      CalculateTwoPhasePressureLoss(TwoPhaseInput(), TMixtureFluid(*FSupplyNode->FFluid),
+                                    Context().IsFinal ? &special.Profile : nullptr);
   special.FlowPattern = result.FlowPattern;
   special.TwoPhaseIncrementalOK = result.IncrementalOK;
   special.LiquidHoldup = result.LiquidHoldup;
@@ -380,12 +476,13 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   if (!result.HasOutlet) return FPressureLoss;
 
   SetOutletPressure();
+  if (FHeatLossModel != 0) return FPressureLoss;
   FOut.PhaseState = in.PhaseState;
   FOut.Quality = result.OutletQuality;
   FOut.Density = result.OutletDensity;
   FOut.Viscosity = result.OutletViscosity;
   FOut.SpecificHeat = result.OutletSpecificHeat;
-  if (FHeatLossModel == 0) FOut.Temperature = result.OutletTemperature;
+  FOut.Temperature = result.OutletTemperature;
   FExitStaticPressure = result.ExitStaticPressure;
   FExitStaticTemperature = result.ExitStaticTemperature;
   FExitVelocity = result.ExitVelocity;
@@ -418,26 +515,65 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   // Of a slurry, stock or paste the mixture knows only the carrier.
   const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
+  const bool isBoiling = IsTwoPhase(in.PhaseState) && FSupplyNode->FFluid->Count() == 1;
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = std::abs(FMassFlow),
                          .Length = FLength,
                          .PhaseState = in.PhaseState,
+                         .KeepsTemperature = isBoiling,
                          .InletPressure = in.StagnationPressure,
                          .OutletPressure = FOut.StagnationPressure,
                          .Fluid = {.Viscosity = in.Viscosity,
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = isPlain ? &fluid : nullptr};
-  if (FHeatLossModel == 5) {
-    FSpecial->Heat = CalculateBuriedPipeHeatTransfer(input, surroundings);
-  } else if (surroundings.UseFixedCoefficient) {
-    FSpecial->Heat = CalculateFixedUOutletTemperature(input, surroundings);
-  } else {
-    FSpecial->Heat = CalculateAboveGroundPipeHeatTransfer(input, surroundings);
-  }
+  const auto exchange = [&](const THeatInput& piece) {
+    if (FHeatLossModel == 5) return CalculateBuriedPipeHeatTransfer(piece, surroundings);
+    return surroundings.UseFixedCoefficient
+               ? CalculateFixedUOutletTemperature(piece, surroundings)
+               : CalculateAboveGroundPipeHeatTransfer(piece, surroundings);
+  };
+  const auto gainOf = [](const THeatResult& heat) {
+    return heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
+  };
+  FSpecial->Heat = exchange(input);
   const THeatResult& heat = FSpecial->Heat;
   SetOutTemperature(heat.OutletTemperature);
-  FHeatTransferred = heat.IsCooling ? -heat.HeatTransferred : heat.HeatTransferred;
+  FHeatTransferred = gainOf(heat);
+  const bool startsToBoil = in.PhaseState == psLiquid && !heat.IsCooling &&
+                            FSupplyNode->FFluid->Count() == 1 &&
+                            IsGasPhase(fluid.Phase(FOut.Temperature, FOut.StagnationPressure));
+  if (!isBoiling && !startsToBoil) return;
+
+  const double ambient = surroundings.AmbientTemperature;
+  if (startsToBoil) {
+    // The rest of the pipe heats the fluid at its boiling point.
+    THeatInput rest = input;
+    rest.InletTemperature = fluid.BoilingPoint(FOut.StagnationPressure);
+    rest.KeepsTemperature = true;
+    rest.PipeLength = FLength;
+    const double entering = in.Temperature - ambient;
+    const double reached = std::log(entering / (rest.InletTemperature - ambient)) /
+                           std::log(entering / (heat.OutletTemperature - ambient));
+    rest.Length = (1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0)) * FLength;
+    FHeatTransferred =
+        std::abs(FMassFlow) * in.SpecificHeat * (rest.InletTemperature - in.Temperature) +
+        gainOf(exchange(rest));
+  }
+  // No fluid gets past the temperature around it.
+  const double pressure = FOut.StagnationPressure;
+  const double boiling = fluid.BoilingPoint(pressure);
+  const int last = heat.IsCooling ? psLiquid : psGas;
+  const double lastCp =
+      fluid.HeatProperties(last, boiling + (heat.IsCooling ? -2 : 2), pressure).SpecificHeat;
+  const double left = heat.IsCooling ? in.Quality : 1 - in.Quality;
+  const double largest =
+      std::abs(FMassFlow) *
+      (left * fluid.VaporizationEnthalpy(boiling) +
+       in.SpecificHeat * std::abs(boiling - in.Temperature) + lastCp * std::abs(ambient - boiling));
+  if (std::abs(FHeatTransferred) > largest)
+    FHeatTransferred = std::copysign(largest, FHeatTransferred);
+  ApplyHeat(HeatedFlow(), FHeatTransferred);
 }
 
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {

@@ -7,10 +7,8 @@
 struct TPhysicalPipe::TSpecialState {
   TPipeSurroundings Surroundings;
   THeatResult Heat;
-  double HeatForCondensation = 0;
   double VaporToLiquidMass = 0;
 
-  TGasPipeHistory GasHistory;
   TPipeProfile Profile;
 
   TFlowPattern FlowPattern = TFlowPattern::Homogeneous;

@@ -64,10 +64,15 @@ class TPhysicalPipe final : public TResistancePipe {
   TGasPipeInput GasInput() const;
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
-  bool UpdateChokedExit();
-  bool UpdateChokedInside();
+  // The most that the inlet pressure drives through, with the weight of the gas at its end.
+  TChokedGasFlow ChokedFlow() const;
+  bool UpdateChokedExit(const TChokedGasFlow& choked);
+  bool UpdateChokedInside(const TChokedGasFlow& choked);
+  bool IsGasAtAtmosphere() const;
   void SetChokedState(const TChokedGasFlow& choked, double outlet);
   void ReleaseChokedExit();
+  double GetLiquidPressureLoss();
+  double BoilingLoss(double flow) const;
   double GetGasPressureLoss();
   double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters
@@ -80,10 +85,17 @@ class TPhysicalPipe final : public TResistancePipe {
   void AssignSlurryResults(const TElementRow& element);
   void AssignWallResults(const TElementRow& element);
   void AssignHeatResults(const TElementRow& element);
+  TTwoPhaseInput TwoPhaseInput() const;
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;
-  double FLastFlow = 0;  // at which the loss of a gas was last evaluated
   double FLastStep = 0;  // by which the flow of solids or of a paste last changed
   double FPace = 1;
+  // Of a gas when its loss was last worked out: the flow and half the squares of its pressures.
+  struct TGasEnds {
+    double Flow = 0;
+    double Inlet = 0;
+    double Outlet = 0;
+  };
+  TGasEnds FLastEnds;
 };

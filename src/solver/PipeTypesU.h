@@ -15,19 +15,6 @@ enum class TSonicState {
 
 enum class TPipeOrientation { poHorizontal, poVerticalDown, poVerticalUp, poSlopeDown, poSlopeUp };
 
-// How the march along a gas pipe ended.
-enum class TDuxburyExit {
-  deNormal,
-  deNormalLowCount,
-  deForced,
-  deNormalSonic,
-  deNegativeP1,
-  deNegativeP2,
-  deNegativeTemperature,
-  deNegLength,
-  deZeroFlow
-};
-
 // Phase-state codes: 1, 2, 11 and 15 are liquids, 3, 12 and 16 gases, 4 a settling slurry,
 // 6 non-Newtonian, 8 to 10 two-phase, 14 pulp stock.
 constexpr bool IsGasPhase(int phase) {

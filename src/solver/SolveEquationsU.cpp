@@ -22,6 +22,8 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
+// Where a flow cannot be had, the pressure falls this far until something gives way.
+constexpr double LowestPressure = 1.1 * LeastGasPressure;
 // Where gas and liquid or different liquids meet, the flows that still turn round by this
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
@@ -31,6 +33,15 @@ constexpr double UnsettledShare = 0.3;
 constexpr int SettledIteration = 5;
 constexpr int MostLateTurns = 4;
 constexpr double IdleShare = 1e-5;  // of the largest flow; less may turn as it likes
+
+// The loss of a gas falls as its pressure rises: a flow decides the difference not of two pressures
+// but of their squares. Parts of a network that carry only gas are solved for in these.
+double HalfSquare(double pressure) {
+  return pressure * std::abs(pressure) / 2;
+}
+double FromHalfSquare(double square) {
+  return std::copysign(std::sqrt(2 * std::abs(square)), square);
+}
 
 }  // namespace
 
@@ -73,6 +84,8 @@ void TSolveRun::InitializeEquations() {
   }
   FMatrix.Analyse(FUnknownCount, FPairs);
   FChange.assign(FUnknownCount, 0.0);
+  FSlope.assign(FObjects.Pipes.size(), 0.0);
+  FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FContext.IterationCount = 1;
@@ -96,17 +109,25 @@ bool TSolveRun::AssembleAndSolve() {
                      : 0;
 
   FMatrix.Clear();
+  FindGasParts();
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   for (size_t i = 0; i < pipes.size(); ++i) {
     TResistancePipe& pipe = *pipes[i];
     pipe.UpdateWeight();
     const int supply = pipe.FSupplyNode->FInternalNumber;
     const int demand = pipe.FDemandNode->FInternalNumber;
-    const double excess = pipe.FSupplyNode->FState.StagnationPressure -
-                          pipe.FDemandNode->FState.StagnationPressure +
-                          pipe.ElevationPressureDifference() - pipe.FPressureLoss;
-    pipe.FQwFlow = pipe.FMassFlow + pipe.Tangent() * excess;
-    const double derivative = pipe.Tangent();
+    const double end = pipe.FDemandNode->FState.StagnationPressure;
+    const double arriving = pipe.FSupplyNode->FState.StagnationPressure +
+                            pipe.ElevationPressureDifference() - pipe.FPressureLoss;
+    double derivative = pipe.Tangent();
+    double excess = arriving - end;
+    if (FIsGasPart[pipe.FSubnetNumber]) {
+      derivative /= pipe.ExpandedPressure();
+      excess = HalfSquare(arriving) - HalfSquare(end);
+    }
+    FSlope[i] = derivative;
+    pipe.FQwFlow = (pipe.FLimitedFlow > 0 ? pipe.FLimitedFlow : pipe.FMassFlow) +
+                   pipe.FEndInfluence * derivative * excess;
     if (supply < FUnknownCount) {
       FMatrix.AddDiagonal(supply, derivative);
       FChange[supply] -= pipe.FQwFlow;
@@ -122,12 +143,45 @@ bool TSolveRun::AssembleAndSolve() {
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
-    // A part that is solved stays as it is, however long the others take.
     const int part = nodes[i]->FSubnetNumber;
-    FChange[i] *= FSubNetworkSolved[part] ? 0 : FStep[part];
-    nodes[i]->SetStagnationPressure(nodes[i]->FState.StagnationPressure + FChange[i]);
+    const double pressure = nodes[i]->FState.StagnationPressure;
+    // A part that is solved stays as it is, however long the others take.
+    if (FSubNetworkSolved[part]) {
+      FChange[i] = 0;
+    } else if (FIsGasPart[part]) {
+      // The flows are balanced all the same.
+      const double largest = LargestChange(i);
+      const double change = std::clamp(FChange[i], -largest, largest);
+      const double next = FromHalfSquare(HalfSquare(pressure) + change);
+      if (next < LowestPressure) FStep[part] = SmallestStep;  // no solution yet
+      nodes[i]->SetStagnationPressure(std::max(next, LowestPressure));
+    } else {
+      FChange[i] *= FStep[part];
+      nodes[i]->SetStagnationPressure(pressure + FChange[i]);
+    }
   }
   return true;
+}
+
+void TSolveRun::FindGasParts() {
+  std::fill(FIsGasPart.begin(), FIsGasPart.end(), true);
+  const int iteration = FContext.IterationCount;
+  for (const TBaseNode* node : FObjects.Nodes) {
+    const int part = node->FSubnetNumber;
+    if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[part] = false;
+    // What boils loses more the lower its pressure, so that its flows may swing.
+    if (iteration == UnsettledIteration && IsTwoPhase(node->FState.PhaseState))
+      FUnsettledSince[part] = std::min(FUnsettledSince[part], iteration);
+  }
+}
+
+double TSolveRun::LargestChange(int node) const {
+  const TFluidState& state = FObjects.Nodes[node]->FState;
+  if (!IsGasPhase(state.PhaseState)) return std::numeric_limits<double>::max();
+  const double pressure = std::abs(state.StagnationPressure);
+  const double share = FChange[node] < 0 ? -LargestFall : LargestRise;
+  if (!FIsGasPart[FObjects.Nodes[node]->FSubnetNumber]) return std::abs(share) * pressure;
+  return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
 
 void TSolveRun::LimitSteps() {
@@ -136,15 +190,12 @@ void TSolveRun::LimitSteps() {
   std::fill(FStep.begin(), FStep.end(), 1.0);
   double smallest = SmallestStep;
   for (int i = 0; i < FUnknownCount; ++i) {
-    const TBaseNode& node = *FObjects.Nodes[i];
-    if (!IsGasPhase(node.FState.PhaseState)) continue;
-    const double pressure = std::abs(node.FState.StagnationPressure);
-    const double largest = FChange[i] < 0 ? LargestFall * pressure : LargestRise * pressure;
-    double& step = FStep[node.FSubnetNumber];
+    const double largest = LargestChange(i);
+    double& step = FStep[FObjects.Nodes[i]->FSubnetNumber];
     if (std::abs(FChange[i]) * step > largest) step = largest / std::abs(FChange[i]);
     if (step >= smallest) continue;
     smallest = step;
-    FBlockedElement = node.ElementId();
+    FBlockedElement = FObjects.Nodes[i]->ElementId();
   }
   FBlockedCount = smallest < SmallestStep ? FBlockedCount + 1 : 0;
 }
@@ -178,11 +229,14 @@ void TSolveRun::UpdateFlows() {
                         !FObjects.HasReliefDevice &&
                         (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
                          std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
-  for (TResistancePipe* pipe : FObjects.Pipes) {
+  for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
+    TResistancePipe* pipe = FObjects.Pipes[i];
     pipe->FOldFlow = pipe->FMassFlow;
-    if (FSubNetworkSolved[pipe->FSubnetNumber]) continue;
-    pipe->FMassFlow = pipe->FQwFlow + pipe->Tangent() * (changeOf(*pipe->FSupplyNode) -
-                                                         changeOf(*pipe->FDemandNode));
+    const int part = pipe->FSubnetNumber;
+    if (FSubNetworkSolved[part]) continue;
+    const double slope = FIsGasPart[part] ? FSlope[i] : pipe->Tangent();
+    pipe->FMassFlow =
+        pipe->FQwFlow + slope * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);

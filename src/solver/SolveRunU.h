@@ -61,6 +61,8 @@ class TSolveRun {
   void OrderNodesAndPipes();
   void InitializeEquations();
   bool AssembleAndSolve();
+  void FindGasParts();
+  double LargestChange(int node) const;  // in one iteration, in the terms of FChange
   void LimitSteps();
   void UpdateFlows();
   // Of the change that the equations give a flow, what it makes in this iteration.
@@ -177,7 +179,11 @@ class TSolveRun {
   int FSubNetworkCount = 0;
   TSparseLdlt FMatrix;
   std::vector<TSparseLdlt::TPair> FPairs;
-  std::vector<double> FChange;  // right-hand side, then the change of each pressure
+  // The right-hand side, then the change of each pressure, or in a part that carries only gas of
+  // half its square; and how the flow of each link follows the difference of two of them.
+  std::vector<double> FChange;
+  std::vector<double> FSlope;
+  std::vector<char> FIsGasPart;
 
   // The order in which the fluid reaches the links. Each is followed by the balance of its demand
   // node when it is the last to arrive there.

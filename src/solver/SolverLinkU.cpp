@@ -214,6 +214,13 @@ bool TResistancePipe::MayLackDirection() const {
          FDemandNode->FAttachedPipes.size() == 2;
 }
 
+double TResistancePipe::ExpandedPressure() const {
+  constexpr double leastShare = 0.05;
+  const double inlet = std::abs(Inlet().StagnationPressure);
+  if (FSonicState == TSonicState::ssPipeForceDuxbury) return inlet;
+  return std::max(std::abs(inlet - FPressureLoss), leastShare * inlet);
+}
+
 void TResistancePipe::SetOutTemperature(double temperature) {
   FOut.Temperature = temperature < AbsoluteZero ? Inlet().Temperature : temperature;
 }

@@ -68,6 +68,11 @@ class TResistancePipe : public TSolverAbstractBase {
   int FExitPipeNumber = 0;
 
   double FSonicFlow = 0;  // at which the link chokes
+  // The most that gets through, when the last flow was more: the loss is that of this one.
+  double FLimitedFlow = 0;
+  // What is left of the influence of the end pressure on the flow: the nearer a gas comes to the
+  // speed of sound, the less.
+  double FEndInfluence = 1;
   double FSonicPressureLoss = 0;
   double FSonicArea = 0;
   double FSizeChangeExitDensity = 0;  // 0: the outlet density holds
@@ -110,6 +115,8 @@ class TResistancePipe : public TSolverAbstractBase {
   void UpdateWeight();
   void UpdateStiffness();
   double Tangent() const { return FDhfDq / FStiffness; }  // of the flow with the pressures
+  // That of a gas at the outlet, or what little is left to reckon with when it would be none.
+  double ExpandedPressure() const;
   void SetOutTemperature(double temperature);
 
   bool CarriesLiquid() const { return FSupplyNode->IsLiquid() && FDemandNode->IsLiquid(); }
@@ -174,12 +181,12 @@ class TResistancePipe : public TSolverAbstractBase {
   THeatedFlow HeatedFlow();
   // Brings the outlet to the pressure that the loss leaves.
   void SetOutletPressure();
+  void UpdateOutletProperties(bool forceGas);
 
  private:
   double ArrivingDensity() const;  // of what the link brings, at the pressure there
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
-  void UpdateOutletProperties(bool forceGas);
   bool HasOwnResults() const;
   void AssignPhaseResults(const TElementRow& element) const;
   void AssignMachNumbers(const TElementRow& element, double velocity, double outVelocity);

@@ -132,6 +132,9 @@ class TBaseNode : public TSolverAbstractBase {
   double ThroughFlow() const;
   using TInPipes = std::span<TResistancePipe* const>;
   void MixGeneralInflows(TInPipes inPipes, bool isTwoPhase);
+  // Whether what arrives cannot stay the liquid or gas that it was at the pressure of the node.
+  // Then only as much of it boils or condenses as its heat allows.
+  bool ChangesPhaseHere() const;
   void MixInflowsWithPhaseChange(TInPipes inPipes);
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);

@@ -3,9 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <tuple>
 
 #include "physprops/TestFluids.h"
-#include "solver/SolverFixture.h"
+#include "solver/PreparedFixture.h"
 
 namespace {
 
@@ -249,6 +250,105 @@ TEST(FluidKinds, WetSteam) {
   EXPECT_LT(net.Result("in-out", fmOutTemperature), net.Result("in-out", fmTemperature));
 }
 
+TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
+  // At its boiling point all the way, whatever it loses
+  TSolverFixture net;
+  net.Pressure("in", 5, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}}).Flow("out", 0.2);
+  net.Pipe("in", "out", PipeInTheOpen());
+  net.Solve();
+  const TElementRow pipe = net["in-out"];
+  EXPECT_NEAR(pipe.Float(fmOutTemperature), pipe.Float(fmTemperature), 3);
+  // Latent heat at 5 bar: 2108 kJ/kg
+  const double condensed = 0.9 - pipe.Float(fmOutTwoPhaseQuality);
+  EXPECT_GT(condensed, 0.1);
+  EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred) / (0.2 * 2.108e6 * condensed), 1, 0.03);
+}
+
+TEST(FluidKinds, WaterCoolsSteam) {
+  // From the steam tables, at 6 bar: (3062 + m·84.5)/(1 + m) kJ/kg
+  for (const auto& [water, temperature, quality] :
+       {std::tuple{0.05, 232.2, 1.0}, {0.3, 158.6, 0.817}}) {
+    TSolverFixture net;
+    net.Pressure("steam", 6, {{fmBoundaryTemperature, 300.0}}).Flow("water", -water);
+    net.Junction("mix").Flow("out", 1 + water);
+    net.Pipe("steam", "mix").Pipe("water", "mix").Pipe("mix", "out", {{fmPipeDiameter, 150.0}});
+    net.TrySolve();
+    EXPECT_NEAR(net.Result("mix", fmTemperature), temperature, 5);
+    if (quality < 1) {
+      EXPECT_NEAR(net.Result("mix-out", fmTwoPhaseQuality), quality, 0.006);
+    }
+  }
+}
+
+TEST(FluidKinds, HotWaterBoilsOnItsWay) {
+  // Drawn as one pipe or as several, of which only the first carries water alone
+  double flows[2];
+  for (const bool isSplit : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("in", 5, {{fmBoundaryTemperature, 151.0}}).Pressure("out", 4);
+    const int pieces = isSplit ? 5 : 1;
+    std::string from = "in";
+    for (int i = 1; i <= pieces; ++i) {
+      const std::string to = i == pieces ? "out" : "joint" + std::to_string(i);
+      if (i < pieces) net.Junction(to);
+      net.Pipe(from, to, {{fmPipeDiameter, 30.0}, {fmPipeLength, 30.0 / pieces}});
+      from = to;
+    }
+    net.Solve();
+    flows[isSplit] = net.Result("out", fmInternalFlow);
+  }
+  EXPECT_NEAR(flows[0] / flows[1], 1, 0.07);
+}
+
+TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {
+  // Fifty metres take up much less than the latent heat of 190 kJ/kg, a kilometre all it needs to
+  // get as warm as the air: 415 kJ/kg.
+  const TPropertyValues nitrogen{{fmFluid, "nitrogen"}, {fmBoundaryTemperature, -195.0}};
+  for (const bool isLong : {false, true}) {
+    TPreparedFixture net;
+    net.Pressure("in", 3, nitrogen).Flow("out", 0.5, nitrogen);
+    net.Pipe("in", "out",
+             PipeInTheOpen() +
+                 TPropertyValues{{fmPipeDiameter, 50.0}, {fmPipeLength, isLong ? 1000.0 : 50.0}});
+    net.Prepare();
+    net.Solve();
+    const TElementRow pipe = net["in-out"];
+    EXPECT_EQ(pipe.Integer(fmOutPhaseState), isLong ? 3 : 9);
+    EXPECT_NEAR(pipe.Float(fmOutTemperature), isLong ? 10 : -185.3, 1);
+    if (isLong) {
+      EXPECT_NEAR(pipe.Float(fmCalculatedHeatTransferred), 0.5 * 415e3, 20e3);
+    }
+  }
+}
+
+TEST(FluidKinds, SteamCondensesAndCools) {
+  // 1 kg/s at 5 bar and 170 °C gives off 41 kW down to its dew point, 2108 kW until it is water,
+  // and 4.2 kW for each further degree.
+  struct TCase {
+    double Heat;  // kW
+    double Quality;
+    double Temperature;
+  };
+  for (const TCase& test : {TCase{1000, 0.545, 151.8}, {2500, 0, 69}}) {
+    TSolverFixture net;
+    net.Solver.Settings().IncludeSteamTraps = false;
+    net.Pressure("in", 5, {{fmBoundaryTemperature, 170.0}}).Flow("out", 1);
+    net.Pipe("in", "out",
+             {{fmPipeDiameter, 150.0},
+              {fmHeatLossModel, 2},
+              {fmHeatDirection, 1},
+              {fmHeatTransferred, test.Heat},
+              {fmHeatTransferredUnit, 557}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmOutTwoPhaseQuality), test.Quality, 0.01) << test.Heat;
+    EXPECT_NEAR(net.Result("out", fmTemperature), test.Temperature, 5) << test.Heat;
+    // What the traps take cannot be more than there is.
+    net.Solver.Settings().IncludeSteamTraps = true;
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmVaporToLiquidMass), 1 - test.Quality, 0.01) << test.Heat;
+  }
+}
+
 TEST(FluidKinds, HeatEnteredForAPipe) {
   struct TCase {
     int Model;
@@ -294,6 +394,7 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
               5 * slurry.Result("in-out", fmCalculatedSpecificHeat) *
                   (90 - slurry.Result("in-out", fmOutTemperature)),
               100);
+  EXPECT_EQ(slurry["in-out"].Integer(fmOutPhaseState), 4);
 
   // An entered coefficient is reported as it is, of a gas too.
   for (const char* fluid : {"water", "air"}) {

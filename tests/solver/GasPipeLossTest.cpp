@@ -10,10 +10,11 @@
 namespace {
 
 constexpr double FrictionFactor = 0.02;
+constexpr double EntryPressure = 500000;
 
 // A pipe of 100 mm whose gas enters at a static state and a Mach number.
 TGasPipeInput PipeAt(const TIdealGasFluid& fluid, double machNo, double lossCoefficient,
-                     double pressure = 500000, double temperature = 20) {
+                     double pressure = EntryPressure, double temperature = 20) {
   TGasPipeInput pipe;
   pipe.Diameter = 0.1;
   pipe.Area = 0.00785398163;
@@ -22,14 +23,12 @@ TGasPipeInput PipeAt(const TIdealGasFluid& fluid, double machNo, double lossCoef
   pipe.FixedFrictionFactor = FrictionFactor;
   const double velocity = machNo * fluid.GasSonicVelocity(temperature, pressure);
   const double density = fluid.GasDensity(temperature, pressure);
-  pipe.MassFlow = pipe.OldFlow = velocity * density * pipe.Area;
-  pipe.StaticPressure = pressure;
+  pipe.MassFlow = velocity * density * pipe.Area;
   pipe.StagnationPressure = pressure + density * velocity * velocity / 2;
   pipe.Temperature = temperature + velocity * velocity / (2 * fluid.Cp);
   pipe.Density = density;
   pipe.Viscosity = fluid.Mu;
   pipe.SpecificHeat = fluid.Cp;
-  pipe.SpecificHeatRatio = 1.4;
   pipe.ThermalConductivity = 0.026;
   return pipe;
 }
@@ -38,15 +37,12 @@ TEST(GasPipeLoss, FollowsFanno) {
   const TIdealGasFluid air;
   // From Mach 0.3 to 0.5: 5.2993 - 1.0691 friction lengths, pressures 3.6191 to 2.1381
   const TGasPipeInput pipe = PipeAt(air, 0.3, 5.2993 - 1.0691);
-  TGasPipeHistory history;
   TPipeProfile profile;
-  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history, &profile);
-  EXPECT_NEAR(result.ExitStaticPressure, 500000 * 2.1381 / 3.6191, 1000);
+  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, &profile);
+  EXPECT_NEAR(result.ExitStaticPressure, EntryPressure * 2.1381 / 3.6191, 1000);
   EXPECT_NEAR(result.ExitVelocity / air.GasSonicVelocity(result.ExitStaticTemperature, 0), 0.5,
               0.002);
   EXPECT_NEAR(result.Temperature, pipe.Temperature, 1e-9);
-  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNormal);
-  EXPECT_EQ(result.SonicState, TSonicState::ssBelowSonic);
   ASSERT_GT(profile.size(), 10u);
   EXPECT_EQ(profile.front().Position, 0);
   EXPECT_NEAR(profile.back().Position, pipe.Length, 1e-9);
@@ -56,11 +52,9 @@ TEST(GasPipeLoss, FollowsFanno) {
 TEST(GasPipeLoss, ShortSlowPipeIsNearlyIncompressible) {
   const TIdealGasFluid air;
   const TGasPipeInput pipe = PipeAt(air, 0.02, 1);
-  TGasPipeHistory history;
-  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air);
   const double velocity = pipe.MassFlow / pipe.Density / pipe.Area;
   EXPECT_NEAR(result.PressureLoss / (pipe.Density * velocity * velocity / 2), 1, 0.01);
-  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNormalLowCount);
 }
 
 TEST(GasPipeLoss, LossIsASmoothFunctionOfFlow) {
@@ -68,9 +62,7 @@ TEST(GasPipeLoss, LossIsASmoothFunctionOfFlow) {
   double previous = 0;
   double previousStep = 0;
   for (double mach = 0.02; mach < 0.28; mach += 0.002) {
-    TGasPipeHistory history;
-    const double loss =
-        CalculateDuxburyGasPressureLoss(PipeAt(air, mach, 5), air, history).PressureLoss;
+    const double loss = CalculateDuxburyGasPressureLoss(PipeAt(air, mach, 5), air).PressureLoss;
     const double step = loss - previous;
     ASSERT_GT(step, 0) << mach;
     if (mach > 0.03) {
@@ -92,38 +84,30 @@ TEST(GasPipeLoss, ChokedFlowIsFannos) {
     EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.SonicVelocity), 1, 1e-4);
     EXPECT_NEAR(choked.StaticTemperature + 273.15, (from.Temperature + 273.15) / 1.2, 0.1);
     // Fanno's critical pressure
-    EXPECT_NEAR(choked.StaticPressure / pipe.StaticPressure,
+    EXPECT_NEAR(choked.StaticPressure / EntryPressure,
                 mach * std::sqrt((1 + 0.2 * mach * mach) / 1.2), 0.01 * mach);
   }
 }
 
-TEST(GasPipeLoss, ChokedPipeTakesTheLimitingLoss) {
+TEST(GasPipeLoss, PassesWhatDoesNotChoke) {
+  // Whatever heat does on the way, a little less than the choked flow gets through and a little
+  // more does not.
   const TIdealGasFluid air;
-  TGasPipeInput pipe = PipeAt(air, 0.3, 10);  // chokes half-way
-  pipe.OldFlow = 0;
-  TGasPipeHistory history;
-  const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
-  EXPECT_EQ(history.SonicFixedPressureDuxburyCount, 1);
-  EXPECT_TRUE(result.HasOutlet);
-  EXPECT_LT(result.SonicFlow, pipe.MassFlow);
-  const double velocity = pipe.MassFlow / pipe.Density / pipe.Area;
-  EXPECT_NEAR(
-      result.PressureLoss,
-      10 * pipe.Density * velocity * velocity / 2 / std::pow(GetChokedExpansionFactor14(10), 2), 1);
-
-  // Into a known pressure the upstream pressure is solved back once.
-  pipe.OldFlow = pipe.MassFlow;
-  pipe.DemandKind = 301;
-  pipe.DemandStagnationPressure = 101325;
-  pipe.CanConverge = true;
-  const TGasPipeResult solved = CalculateDuxburyGasPressureLoss(pipe, air, history);
-  EXPECT_EQ(solved.SonicState, TSonicState::ssSonicCanConverge);
-  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNormalSonic);
-  EXPECT_GT(solved.UpstreamStagnationPressure, 101325);
-  EXPECT_FALSE(solved.RequestKnownFlowAsPressure);
-  const TGasPipeResult again = CalculateDuxburyGasPressureLoss(pipe, air, history);
-  EXPECT_TRUE(again.RequestKnownFlowAsPressure);
-  EXPECT_EQ(again.PressureLoss, solved.PressureLoss);
+  TPipeSurroundings around;
+  around.HeatLossModel = 1;
+  for (const double warming : {0.0, 100.0, -100.0}) {
+    for (const double lossCoefficient : {1.0, 30.0, 3000.0}) {
+      TGasPipeInput pipe = PipeAt(air, 0.01, lossCoefficient, EntryPressure, 150);
+      around.TemperatureChange = warming;
+      if (warming != 0) pipe.Surroundings = &around;
+      const double choked = CalculatePipeChokedGasFlow(pipe, air).MassFlow;
+      for (const bool isMore : {false, true}) {
+        pipe.MassFlow = choked * (isMore ? 1.001 : 0.999);
+        EXPECT_EQ(CalculateDuxburyGasPressureLoss(pipe, air).IsChoked, isMore)
+            << lossCoefficient << " heads, " << warming << " K";
+      }
+    }
+  }
 }
 
 TEST(GasPipeLoss, ExchangesHeat) {
@@ -136,10 +120,9 @@ TEST(GasPipeLoss, ExchangesHeat) {
   around.HeatLossModel = 3;
   around.UseFixedCoefficient = true;
   around.OverallHeatTransferCoefficient = 20;
-  TGasPipeInput pipe = PipeAt(air, 0.05, 20, 500000, 80);
+  TGasPipeInput pipe = PipeAt(air, 0.05, 20, EntryPressure, 80);
   pipe.Surroundings = &around;
-  TGasPipeHistory history;
-  TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air);
   const double ntu = 20 * 3.14159 * 0.11 * pipe.Length / (pipe.MassFlow * air.Cp);
   EXPECT_NEAR(result.Temperature, 10 + (pipe.Temperature - 10) * std::exp(-ntu), 0.01);
   EXPECT_NEAR(result.HeatTransferred,
@@ -149,13 +132,13 @@ TEST(GasPipeLoss, ExchangesHeat) {
   around.HeatLossModel = 5;
   around.BuriedDepth = 1;
   around.SoilConductivity = [](double) { return 1.5; };
-  result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  result = CalculateDuxburyGasPressureLoss(pipe, air);
   EXPECT_LT(result.Temperature, pipe.Temperature - 1);
   EXPECT_GT(result.Temperature, 10);
 
   around.HeatLossModel = 2;
   around.FixedHeatTransferred = 5000;
-  result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+  result = CalculateDuxburyGasPressureLoss(pipe, air);
   EXPECT_NEAR(result.Temperature, pipe.Temperature + 5000 / (pipe.MassFlow * air.Cp), 0.001);
 }
 
@@ -166,22 +149,21 @@ TEST(GasPipeLoss, CoolingLowersTheLoss) {
   around.HeatLossModel = 1;
   around.TemperatureChange = -180;
   for (const auto& [mach, tolerance] : {std::pair{0.01, 0.01}, {0.05, 0.01}, {0.1, 0.02}}) {
-    TGasPipeInput pipe = PipeAt(air, mach, 20, 500000, 200);
+    TGasPipeInput pipe = PipeAt(air, mach, 20, EntryPressure, 200);
     pipe.Surroundings = &around;
-    TGasPipeHistory history;
-    const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air, history);
+    const TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, air);
     // p dp = -G²RT(f dx/2D + dρ/ρ), with the temperature falling evenly along the pipe
     const double flux = pipe.MassFlow / pipe.Area;
     const double inlet = pipe.Temperature + 273.15;
     const double outlet = inlet - 180;
-    double square = pipe.StaticPressure * pipe.StaticPressure;
+    double square = EntryPressure * EntryPressure;
     constexpr int steps = 10000;
     for (int i = 0; i < steps; ++i) {
       const double t = inlet + (outlet - inlet) * (i + 0.5) / steps;
       square -= 2 * flux * flux * air.R * (t * 10 / steps + (outlet - inlet) / steps);
     }
-    const double loss = pipe.StaticPressure - std::sqrt(square);
-    EXPECT_NEAR((pipe.StaticPressure - result.ExitStaticPressure) / loss, 1, tolerance) << mach;
+    const double loss = EntryPressure - std::sqrt(square);
+    EXPECT_NEAR((EntryPressure - result.ExitStaticPressure) / loss, 1, tolerance) << mach;
   }
 }
 
@@ -192,8 +174,7 @@ TEST(GasPipeLoss, CondensingSteam) {
   around.FixedHeatTransferred = -50000;
   TGasPipeInput pipe = PipeAt(steam, 0.05, 10, 101325, 105);
   pipe.Surroundings = &around;
-  TGasPipeHistory history;
-  TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, steam, history);
+  TGasPipeResult result = CalculateDuxburyGasPressureLoss(pipe, steam);
   EXPECT_EQ(result.PhaseState, 9);
   // What does not cool the steam condenses it.
   const double sensible = pipe.MassFlow * steam.Cp * (pipe.Temperature - result.Temperature);
@@ -201,7 +182,7 @@ TEST(GasPipeLoss, CondensingSteam) {
   EXPECT_GT(1 - result.Quality, 0.05);
 
   pipe.IncludeSteamTraps = true;
-  result = CalculateDuxburyGasPressureLoss(pipe, steam, history);
+  result = CalculateDuxburyGasPressureLoss(pipe, steam);
   EXPECT_EQ(result.PhaseState, 3);
   EXPECT_NEAR(result.VaporToLiquidMass, (50000 - sensible) / steam.LatentHeat, 0.001);
 }
@@ -209,27 +190,18 @@ TEST(GasPipeLoss, CondensingSteam) {
 TEST(GasPipeLoss, EndsOnEveryInput) {
   const TIdealGasFluid air;
   const double nan = std::numeric_limits<double>::quiet_NaN();
-  TGasPipeHistory history;
   TGasPipeInput still = PipeAt(air, 0, 5);
-  still.PressureLoss = 123;
-  EXPECT_EQ(CalculateDuxburyGasPressureLoss(still, air, history).PressureLoss, 123);
-  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deZeroFlow);
-
-  TGasPipeInput empty = PipeAt(air, 0.1, 5);
-  empty.StaticPressure = 99;
-  CalculateDuxburyGasPressureLoss(empty, air, history);
-  EXPECT_EQ(history.LastDuxburyExit, TDuxburyExit::deNegativeP1);
+  EXPECT_FALSE(CalculateDuxburyGasPressureLoss(still, air).HasOutlet);
 
   double TGasPipeInput::*const members[] = {
-      &TGasPipeInput::MassFlow,          &TGasPipeInput::Length,   &TGasPipeInput::StaticPressure,
-      &TGasPipeInput::Temperature,       &TGasPipeInput::Density,  &TGasPipeInput::Viscosity,
-      &TGasPipeInput::SpecificHeat,      &TGasPipeInput::Diameter, &TGasPipeInput::OldFlow,
-      &TGasPipeInput::StagnationPressure};
+      &TGasPipeInput::MassFlow,     &TGasPipeInput::Length,   &TGasPipeInput::StagnationPressure,
+      &TGasPipeInput::Temperature,  &TGasPipeInput::Density,  &TGasPipeInput::Viscosity,
+      &TGasPipeInput::SpecificHeat, &TGasPipeInput::Diameter, &TGasPipeInput::Area};
   for (auto member : members) {
     for (double value : {nan, 0.0, -1.0, 1e300, HUGE_VAL}) {
       TGasPipeInput pipe = PipeAt(air, 0.3, 5);
       pipe.*member = value;
-      CalculateDuxburyGasPressureLoss(pipe, air, history);
+      CalculateDuxburyGasPressureLoss(pipe, air);
     }
   }
 }

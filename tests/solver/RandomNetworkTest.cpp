@@ -67,7 +67,7 @@ TEST(RandomNetworks, ConvergeOrSayWhatIsWrong) {
     if (HasFailure()) break;
   }
   // Most of the others ask a pipe for more than any pressure could drive through it.
-  EXPECT_GT(converged, 300);
+  EXPECT_GT(converged, 350);
 }
 
 // Warm water is lighter, and where it goes decides what drives it.

@@ -344,6 +344,31 @@ TEST(WorkedNetworks, GasPipeline) {
   EXPECT_NEAR(net.Result("in-out", fmSTPGasFlow) * 3600, 10 / 0.6797 * 3600, 30);
 }
 
+TEST(WorkedNetworks, AVentThatNeedsSeveralTimesItsEndPressure) {
+  // P1² - P2² = G²RT·(f·L/D + 2·ln(P1/P2)) for 0.1 kg/s, f = 0.02406, from 0.81 bar (static) at the
+  // tip: 4.76 bar at the joint and 5.58 at the valve
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture net;
+  net.Flow("valve", -0.1, air).Junction("joint").Pressure("tip", 1.01325, air);
+  net.Pipe("valve", "joint", Bore(25, 25)).Pipe("joint", "tip", Bore(25, 62));
+  EXPECT_LE(net.Solve().TotalIterations, 10);
+  EXPECT_NEAR(net.Result("joint-tip", fmStaticPressure), 4.761e5, 3000);
+  EXPECT_NEAR(net.Result("valve-joint", fmStaticPressure), 5.582e5, 3000);
+}
+
+TEST(WorkedNetworks, AGasMayClimbAMountain) {
+  // The barometric formula from 3 bar: exp(-9.81·1500·0.01604/(8.314·293)) = 0.9077
+  const TPropertyValues methane{{fmFluid, "methane"}};
+  TSolverFixture net;
+  net.Pressure("valley", 3, methane)
+      .Flow("top", 0.01, methane + TPropertyValues{{fmElevation, 1500.0}});
+  net.Pipe("valley", "top", Bore(200, 3000));
+  EXPECT_LE(net.Solve().TotalIterations, 10);
+  EXPECT_NEAR(net.Result("top", fmStagnationPressure), 3e5 * 0.9077, 300);
+  EXPECT_NEAR(net.Result("valley-top", fmCalculatedOutDensity),
+              net.Result("top", fmCalculatedDensity), 0.005);
+}
+
 TEST(WorkedNetworks, AirChokesAtAnOpenEnd) {
   // Fanno flow with f·L/D = 9.44 from 8 bar and 20 °C
   const TPropertyValues air{{fmFluid, "air"}};

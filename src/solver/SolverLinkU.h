@@ -108,9 +108,9 @@ class TResistancePipe : public TSolverAbstractBase {
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
   // The weight of the fluid in the link between the heights of its two ends, positive downhill.
   // A level pipe has none, however high it lies and however its fluid expands.
+  double ElevationPressureDifference() const;
   // Whether the flow might end if the column held nothing but what flows in.
   bool IsDrivenByMixing() const;
-  double ElevationPressureDifference() const;
   // Once in an iteration, when the fluids at both ends are known.
   void UpdateWeight();
   void UpdateStiffness();

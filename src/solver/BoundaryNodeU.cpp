@@ -226,6 +226,13 @@ void TBoundaryNode::RestoreOriginalFluid() {
   }
 }
 
+std::optional<TBaseNode::TStock> TBoundaryNode::Stock() const {
+  const bool isEnd =
+      FKind == bkKnownPressure && !FVirtual && !FIsSonic && FAttachedPipes.size() == 1;
+  if (!isEnd || !FOriginal.Fluid || !(FOriginal.Density > 0)) return std::nullopt;
+  return TStock{.Temperature = FOriginal.Temperature, .Density = FOriginal.Density};
+}
+
 bool TBoundaryNode::OnlySupplies() const {
   return !FAttachedPipes.empty() &&
          std::all_of(FAttachedPipes.begin(), FAttachedPipes.end(),

@@ -59,6 +59,7 @@ class TBoundaryNode : public TBaseNode {
 
   // The fluid as entered, when the boundary feeds the network again.
   void RestoreOriginalFluid();
+  std::optional<TStock> Stock() const override;
   bool OnlySupplies() const;  // no link brings anything here
 
   void AssignResults(const TElementRow& element) override;

@@ -321,6 +321,7 @@ bool TSolveRun::PropagateFluids() {
       node->FState.Quality = source->FState.Quality;
       // Another temperature would have to be washed out of every loop first.
       node->FState.Temperature = source->FState.Temperature;
+      // A first column as heavy as water would drive a gas beyond recall.
       if (IsGasPhase(source->FState.PhaseState)) node->FState.Density = source->FState.Density;
     }
     if (node->FKind != bkKnownPressure && pressures[node->FSubnetNumber] > 0)

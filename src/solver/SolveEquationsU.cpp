@@ -251,6 +251,7 @@ void TSolveRun::UpdateFlows() {
       return;
     }
     if (pipe->FMassFlow < 0) {
+      if (pipe->FHoldsOneFluid && MayCloseTank(*pipe)) pipe->FCloseRequest = true;
       // A pipe is the same from either end; elements wait until the flows have some truth in them.
       pipe->SwapNodes(pipe->IsPhysicalPipe());
       if (pipe->FMassFlow >= 0) PipeHasTurned(*pipe);

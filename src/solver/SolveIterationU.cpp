@@ -23,7 +23,7 @@ constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the lar
 // Once it is known which way the liquids go, their temperatures are solved for with the flows;
 // those that have not settled by the other one need more than that.
 constexpr int WarmFlowsIteration = 2;
-constexpr int WidenIteration = 16;
+constexpr int WidenIterations = 14;
 // The first one that has flows to heat.
 constexpr int FirstHeatIteration = 2;
 constexpr int PotOutletKind = KnockOutPotKind;
@@ -52,7 +52,8 @@ void TSolveRun::Iterate() {
         ChangeDone();
         continue;
       }
-      if (CloseBackFlowElements() || CloseReversedBoosters() || !HeatTransferIterationsDone())
+      if (CloseBackFlowElements() || CloseReversedBoosters() || !HeatTransferIterationsDone() ||
+          SeparateFluidsAtTanks())
         continue;
     }
     // A network that does not settle may do so once an element has given up its task.
@@ -136,7 +137,9 @@ void TSolveRun::StirIdlePipes() {
       continue;
     const bool isFixed = pipe->FHeatLossModel == 2;
     if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
-    const bool isIdle = pipe->FMassFlow == 0 || (isFixed && pipe->FPressureLoss < idleLoss);
+    // The loss is that of the flow before.
+    const double loss = pipe->FPressureLoss * pipe->FMassFlow;
+    const bool isIdle = pipe->FMassFlow == 0 || (isFixed && loss < idleLoss * pipe->FOldFlow);
     if (!isIdle) continue;
     if (pipe->FMassFlow == 0) pipe->FMassFlow = smallestFlow;
     const double rise = pipe->FDemandNode->FElevation - pipe->FSupplyNode->FElevation;
@@ -218,8 +221,9 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (FContext.IterationCount == SizedStatusIteration)
     physical.FPipeSizedStatus =
         std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
-  const bool lacksDirection = pipe.FSwapCount > MostSwaps && pipe.MayLackDirection() &&
-                              !FWarmFlows.Holds(pipe.FSubnetNumber);
+  const bool lacksDirection =
+      pipe.FSwapCount > MostSwaps &&
+      (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
   if (lacksDirection || pipe.FCloseRequest) {
     pipe.FStatus = esClosed;
     FClosedPipes.push_back(pipe.ElementId());
@@ -295,9 +299,11 @@ void TSolveRun::UpdateWarmFlows() {
   if (FConverged) return;
   if (FWarmFlows.IsActive() && FWarmFlows.Review())
     FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  // What cools without the heat that has yet to come would be solved for at a standstill.
+  const int start = HasFixedHeat() ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
-  if (FContext.IterationCount >= WarmFlowsIteration) FWarmFlows.Begin();
-  if (FContext.IterationCount != WidenIteration) return;
+  if (FContext.IterationCount >= start) FWarmFlows.Begin();
+  if (FContext.IterationCount != start + WidenIterations) return;
   for (int part = 0; part < FSubNetworkCount; ++part)
     if (!FSubNetworkSolved[part]) FWarmFlows.Widen(part);
 }

@@ -40,6 +40,10 @@ TResistancePipe* NextPipe(const TResistancePipe& pipe) {
   return pipes[0] == &pipe ? pipes[1] : pipes[0];
 }
 
+bool IsAtTank(const TResistancePipe& pipe) {
+  return pipe.FSupplyNode->Stock() || pipe.FDemandNode->Stock();
+}
+
 bool HasDownstreamGasRegulator(const TResistancePipe& regulator) {
   const TResistancePipe* pipe = &regulator;
   for (int i = 0; i < RegulatorSearchNodes; ++i) {
@@ -99,13 +103,37 @@ bool TSolveRun::CloseReversedBoosters() {
   return hasChanged;
 }
 
+bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
+  if (!IsAtTank(pipe)) return false;
+  // The last one gives the others their pressure.
+  return std::any_of(FObjects.Nodes.begin() + FUnknownCount, FObjects.Nodes.end(),
+                     [&pipe](const TBaseNode* node) {
+                       return node->FSubnetNumber == pipe.FSubnetNumber &&
+                              node != pipe.FSupplyNode && node != pipe.FDemandNode;
+                     });
+}
+
+bool TSolveRun::SeparateFluidsAtTanks() {
+  // One at a time, since the others may flow then.
+  const auto found = std::ranges::find_if(FObjects.Pipes, [](const TResistancePipe* pipe) {
+    return pipe->IsDrivenByMixing() && IsAtTank(*pipe);
+  });
+  if (found == FObjects.Pipes.end()) return false;
+  (*found)->FHoldsOneFluid = true;
+  FSubNetworkSolved[(*found)->FSubnetNumber] = false;
+  return true;
+}
+
 bool TSolveRun::HeatTransferIterationsDone() const {
-  if (FContext.IterationCount > FContext.HeatTransferStartIteration() + 2) return true;
+  return FContext.IterationCount > FContext.HeatTransferStartIteration() + 2 || !HasFixedHeat();
+}
+
+bool TSolveRun::HasFixedHeat() const {
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
     return object->FHeatLossModel == 2;
   };
-  return std::none_of(FObjects.Nodes.begin(), FObjects.Nodes.end(), hasFixedHeat) &&
-         std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), hasFixedHeat);
+  return std::any_of(FObjects.Nodes.begin(), FObjects.Nodes.end(), hasFixedHeat) ||
+         std::any_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), hasFixedHeat);
 }
 
 bool TSolveRun::IncludeTeeJunctionLosses() {

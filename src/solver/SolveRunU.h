@@ -105,7 +105,13 @@ class TSolveRun {
   // network, which then has to converge again.
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
+  // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
+  // that seemed to carry some of both have to do without, and close where the flow then turns.
+  bool SeparateFluidsAtTanks();
+  // Whether the pipe leads to a tank that the others can do without.
+  bool MayCloseTank(const TResistancePipe& pipe) const;
   bool HeatTransferIterationsDone() const;
+  bool HasFixedHeat() const;  // which begins later than any other
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool OpenSaturatedFlowControlValves();

@@ -162,28 +162,30 @@ double TResistancePipe::ArrivingDensity() const {
 }
 
 void TResistancePipe::UpdateWeight() {
-  const TFluidState& demand = FDemandNode->FState;
-  FColumn = {(FSupplyNode->FState.Density + demand.Density) / 2};
+  const std::optional<TBaseNode::TStock> stock = FDemandNode->Stock();
+  const double demand = stock ? stock->Density : FDemandNode->FState.Density;
+  FColumn = {(FSupplyNode->FState.Density + demand) / 2};
   FStiffness = 1;
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   if (fall == 0 || FMassFlow == 0) return;
   // The column holds what flows in, whatever that mixes with where it arrives.
   const double arriving = ArrivingDensity();
-  if (!(arriving > 0) || arriving == demand.Density) return;
-  const double difference = arriving - demand.Density;
+  if (!(arriving > 0) || arriving == demand) return;
+  const double difference = arriving - demand;
   double share = 1;
   // What drives the flow on never stands still.
-  if (fall * difference < 0) {
+  if (fall * difference < 0 && !FHoldsOneFluid) {
     // Where the flow is slower than light and heavy fluid pass each other, the column holds
     // something of both ends, and so finds its rest.
     const double exchange =
         FCSA * ExchangeCoefficient *
-        std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand.Density);
+        std::sqrt(Context().Options.Gravity * FDiameter * std::abs(difference) * demand);
     const double range = std::sqrt(std::hypot(FMassFlow * FMassFlow, exchange * exchange));
     share = FMassFlow / range;
     FColumn.OfFlow = (1 - std::pow(share, 4)) / range * difference / 2;
   }
   FColumn.Density += share * difference / 2;
+  FColumn.Held = (1 - share) * difference / 2;
   FColumn.ArrivingShare = share / 2;
   UpdateStiffness();
 }
@@ -192,6 +194,13 @@ void TResistancePipe::UpdateStiffness() {
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   FStiffness =
       std::max(LeastStiffness, 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow);
+}
+
+bool TResistancePipe::IsDrivenByMixing() const {
+  constexpr double least = 1;  // Pa
+  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
+  const double held = -FColumn.Held * Context().Options.Gravity * fall;
+  return held > std::max(FPressureLoss, least);
 }
 
 double TResistancePipe::ElevationPressureDifference() const {

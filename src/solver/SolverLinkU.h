@@ -48,8 +48,10 @@ class TResistancePipe : public TSolverAbstractBase {
     double Density = 0;
     double ArrivingShare = 0;  // of it that is as warm as what leaves the link
     double OfFlow = 0;         // how its density follows the flow
+    double Held = 0;           // of its density, what a slow flow owes to the other end
   };
   TColumn FColumn;
+  bool FHoldsOneFluid = false;  // that which flows in, however slowly
   // How many times as much pressure a change of flow takes for what it does to the column.
   double FStiffness = 1;
   double FOldPressureLoss = 0;
@@ -107,6 +109,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // The weight of the fluid in the link between the heights of its two ends, positive downhill.
   // A level pipe has none, however high it lies and however its fluid expands.
   double ElevationPressureDifference() const;
+  // Whether the flow might end if the column held nothing but what flows in.
+  bool IsDrivenByMixing() const;
   // Once in an iteration, when the fluids at both ends are known.
   void UpdateWeight();
   void UpdateStiffness();

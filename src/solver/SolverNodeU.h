@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "solver/SolverObjectU.h"
@@ -90,6 +91,12 @@ class TBaseNode : public TSolverAbstractBase {
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
+  // Some nodes stand for a large amount of fluid, which what arrives there does not change.
+  struct TStock {
+    double Temperature = 0;
+    double Density = 0;
+  };
+  virtual std::optional<TStock> Stock() const { return std::nullopt; }
   double DensitySlope(double temperature) const;  // of a liquid with its temperature, kg/(m³·K)
   double ViscositySlope() const;                  // likewise, as a share of the viscosity, 1/K
   // What enters the network here beside what the links bring; of a vapour as the liquid that would

@@ -19,6 +19,7 @@ constexpr double SmallestFactor = 2.5;
 constexpr double DriftFactor = 6;    // when the smallest one led to no solution
 constexpr double WidenFactor = 200;  // after a drift that came to no end
 constexpr int DirectSteps = 8;       // that a part gets to settle without all this
+constexpr int FreeIterations = 4;    // longer each time
 constexpr int EasySteps = 2;         // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
 constexpr int MostExactSteps = 15;
@@ -37,6 +38,12 @@ constexpr double SettledTemperatureStep = 1;
 constexpr double SettledFlowStep = 10;  // of the width
 constexpr double StuckRatio = 0.7;      // of one change to the last, from which on steps are cut
 constexpr double FailedRatio = 0.9;
+
+// In which liquid would come back from there.
+double ReturnTemperature(const TBaseNode& node) {
+  const std::optional<TBaseNode::TStock> stock = node.Stock();
+  return stock ? stock->Temperature : node.FState.Temperature;
+}
 
 // Never the same for long, since equal shares lead in circles.
 double UnevenShare(int iteration) {
@@ -71,7 +78,7 @@ void TWarmFlows::Begin() {
     TPart& part = FParts[number];
     if (!part.IsOneLiquid) {
       LetGo(number);
-    } else if (part.HasDifference && !Holds(number) && !part.IsLetGo) {
+    } else if (part.HasDifference && !Holds(number) && FContext.IterationCount >= part.FreeUntil) {
       if (!FIsActive) Prepare();
       FIsActive = true;
       part.Stage = TStage::Direct;
@@ -83,7 +90,7 @@ void TWarmFlows::Begin() {
 
 void TWarmFlows::HoldTemperatures(int part, bool holds) {
   for (TBaseNode* node : FNetwork.Nodes)
-    if (node->FSubnetNumber == part) node->FHoldsTemperature = holds;
+    if (node->FSubnetNumber == part) node->FHoldsTemperature = holds && !node->Stock();
 }
 
 bool TWarmFlows::IsExact(int number, double temperatureTolerance) const {
@@ -94,8 +101,10 @@ bool TWarmFlows::IsExact(int number, double temperatureTolerance) const {
 
 void TWarmFlows::LetGo(int part) {
   if (!Holds(part)) return;
+  const int times = FParts[part].LetGoTimes + 1;
   FParts[part] = {};
-  FParts[part].IsLetGo = true;
+  FParts[part].LetGoTimes = times;
+  FParts[part].FreeUntil = FContext.IterationCount + FreeIterations * times;
   FIsActive = std::any_of(FParts.begin(), FParts.end(),
                           [](const TPart& other) { return other.Stage != TStage::Idle; });
   HoldTemperatures(part, false);
@@ -139,6 +148,7 @@ void TWarmFlows::PrepareParts() {
   for (TBaseNode* node : FNetwork.Nodes) {
     TPart& part = FParts[node->FSubnetNumber];
     widen(part, node->FState.Temperature);
+    widen(part, ReturnTemperature(*node));
     const TBaseNode::THeatSource external = node->ExternalHeat();
     if (external.Capacity > 0) widen(part, external.Temperature);
   }
@@ -158,7 +168,7 @@ void TWarmFlows::PrepareNodes() {
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
     if (pipe->FMassFlow != 0 && pipe->FDemandNode->IsLiquid() && Holds(pipe->FSubnetNumber))
-      node.IsFixed = pipe->FDemandNode->FSetsLevel;
+      node.IsFixed = pipe->FDemandNode->FSetsLevel || pipe->FDemandNode->Stock();
   }
 }
 
@@ -168,6 +178,7 @@ void TWarmFlows::PrepareLinks() {
     const TPart& part = FParts[pipe.FSubnetNumber];
     if (part.Stage == TStage::Idle) continue;
     TLinkStep& link = FLinks[i];
+    link = {};
     link.Flow = pipe.FMassFlow;
     link.FlowChange = pipe.FQwFlow - pipe.FMassFlow;
     // Far from zero these are the flow and nothing.
@@ -212,7 +223,8 @@ void TWarmFlows::PrepareLinks() {
     const double weight = pipe.Tangent() * FContext.Options.Gravity *
                           (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
     link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
-    link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
+    if (!pipe.FDemandNode->Stock())
+      link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
       link.OfSupply -= supply.ViscositySlope *
@@ -251,7 +263,7 @@ void TWarmFlows::AddLink(int number) {
     }
     return shares;
   };
-  const double back = pipe.FDemandNode->FState.Temperature;
+  const double back = ReturnTemperature(*pipe.FDemandNode);
   const TShares atSupply =
       sharesOf(supply, 1, link.Backward, link.BackwardSlope, back, link.BackwardSlope * back);
   const TShares atDemand =
@@ -300,7 +312,7 @@ void TWarmFlows::MixArrivals() {
     const TLinkStep& link = FLinks[i];
     const double specificHeat = pipe.Inlet().SpecificHeat;
     add(FNodes[pipe.FSupplyNode->FInternalNumber], specificHeat * link.Backward,
-        pipe.FDemandNode->FState.Temperature);
+        ReturnTemperature(*pipe.FDemandNode));
     add(FNodes[pipe.FDemandNode->FInternalNumber], specificHeat * link.Forward, link.Arrival);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {

@@ -60,7 +60,8 @@ class TWarmFlows {
     TStage Stage = TStage::Idle;
     bool IsOneLiquid = true;
     bool HasDifference = false;  // of temperatures
-    bool IsLetGo = false;        // since it was not of one liquid
+    int LetGoTimes = 0;          // since it was not of one liquid
+    int FreeUntil = 0;           // the iteration from which it may be taken over again
     double Width = 0;            // the range, as a share of the largest flow
     double LastWidth = 0;        // that the part was solved for
     double Factor = 0;           // between the two

@@ -79,6 +79,63 @@ TEST(WorkedNetworks, HotAndColdRisersMeetAtTheTop) {
   }
 }
 
+TEST(WorkedNetworks, AColdRiserBesideAStrongHotOne) {
+  // 1618 Pa more weight keep the cold water down until the hot riser has lost as much. By hand:
+  // 0.0715 of 1.5 kg/s when the cold main has 400 Pa more than the other, none of 0.5 kg/s.
+  struct TCase {
+    double Outflow, ColdPressure, Cold;
+  };
+  for (const TCase& test : {TCase{0.5, 3, 0}, {0.5, 3.004, 0}, {1.5, 3.004, 0.0715}}) {
+    TSolverFixture net;
+    net.Pressure("hot", 3, {{fmBoundaryTemperature, 60.0}}).Junction("mixer", 10);
+    net.Pressure("cold", test.ColdPressure, {{fmBoundaryTemperature, 10.0}});
+    net.Flow("out", test.Outflow, {{fmElevation, 10.0}}).Pipe("mixer", "out");
+    for (const char* riser : {"hot", "cold"}) net.Pipe(riser, "mixer", Bore(50, 10));
+    EXPECT_LE(net.Solve().TotalIterations, 20);
+    EXPECT_NEAR(net.FlowOf("cold-mixer"), test.Cold, 0.001);
+    EXPECT_NEAR(net.Result("mixer", fmTemperature), 60 - 50 * test.Cold / test.Outflow, 0.05);
+    EXPECT_EQ(net.Warnings("cold-mixer").contains("88"), test.Cold == 0);
+  }
+}
+
+TEST(WorkedNetworks, AColdRiserBehindAJunction) {
+  // The cold water reaches 2.4 m high, where the hot water stands on it.
+  TSolverFixture net;
+  net.Pressure("cold", 3.28985, {{fmBoundaryTemperature, 10.0}});
+  net.Pressure("hot", 3.31925, {{fmBoundaryTemperature, 69.7}});
+  net.Junction("c", 3).Junction("h", 3).Junction("mixer", 4);
+  net.Flow("tap", 0.2, {{fmElevation, 4.0}}).Pipe("mixer", "tap", Bore(20, 1));
+  net.Pipe("cold", "c", Bore(40, 3)).Pipe("c", "mixer", Bore(15, 4.6));
+  net.Pipe("hot", "h", Bore(40, 3)).Pipe("h", "mixer", Bore(15, 2.6));
+  EXPECT_LE(net.Solve().TotalIterations, 60);
+  EXPECT_NEAR(net.FlowOf("cold-c"), 0, 1e-5);
+  EXPECT_NEAR(net.Result("mixer", fmTemperature), 69.7, 0.05);
+}
+
+TEST(WorkedNetworks, AChimneyInWhateverOrderItIsDrawn) {
+  const auto gas = [](double temperature, double elevation) {
+    return TPropertyValues{
+        {fmFluid, "air"}, {fmBoundaryTemperature, temperature}, {fmElevation, elevation}};
+  };
+  for (const char* order : {"tfalnu", "tlanfu", "unlaft"}) {
+    SCOPED_TRACE(order);
+    TSolverFixture net;
+    for (const char* node = order; *node; ++node) {
+      if (*node == 't') net.Pressure("top", 1.011066, gas(10, 17.9));
+      if (*node == 'f') net.Junction("foot", 1);
+      if (*node == 'l') net.Junction("left", 2.5);
+      if (*node == 'a') net.Flow("fan", -0.30929, gas(10, 2.5));
+      if (*node == 'n') net.Junction("near", 3.7);
+      if (*node == 'u') net.Pressure("furnace", 1.013137, gas(363.6, 3.7));
+    }
+    net.Pipe("foot", "top", Bore(400, 17.9));
+    net.Pipe("fan", "left", Bore(200, 6.2)).Pipe("left", "foot", Bore(200, 7.6));
+    net.Pipe("furnace", "near", Bore(150, 3.5)).Pipe("near", "foot", Bore(400, 10));
+    EXPECT_LE(net.Solve().TotalIterations, 20);
+    EXPECT_NEAR(net.FlowOf("furnace-near"), 0.2317, 0.002);  // by hand
+  }
+}
+
 TEST(WorkedNetworks, WaterCirculatesByItsWarmth) {
   // 10.2 kg/m³ between 70 and 50 °C, 10 m high, drive 0.222 kg/s through the radiator.
   TSolverFixture net;
@@ -187,6 +244,49 @@ TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
     EXPECT_NEAR(net.Result("supply", fmTemperature), 53.07, 0.1);
     EXPECT_NEAR(net.Result("return", fmTemperature), 47.72, 0.1);
   }
+}
+
+TEST(WorkedNetworks, ACircuitOfWhichTheRoomTakesTheRest) {
+  // The boiler gives 1000 W more than the upper radiator takes. With 32.3 W/K the lower one gives
+  // that to the room when its water is 31.0 K warmer.
+  TSolverFixture net;
+  net.Pressure("vessel", 2.6, {{fmBoundaryTemperature, 55.5}}).Junction("hot", 0.36);
+  net.Junction("in1", 2.87).Junction("out1", 2.76).Junction("in2", 5.74).Junction("out2", 5.28);
+  net.Pipe("vessel", "hot", Bore(42, 2) + GivesAway(-2467.6)).Pipe("hot", "in1", Bore(42, 2.87));
+  net.Pipe("out1", "vessel", Bore(42, 2.87));
+  net.Pipe("in1", "out1",
+           Bore(18, 5.02) + TPropertyValues{{fmHeatLossModel, 3},
+                                            {fmHeatTransferUSource, 1},
+                                            {fmPipeThickness, 5.0},
+                                            {fmPipeThicknessUnit, 402},
+                                            {fmOverallHeatTransferCoeff, 73.1},
+                                            {fmPipeLocalAmbientTemperature, 20.0},
+                                            {fmPipeLocalAmbientTemperatureUnit, 652}});
+  net.Pipe("in1", "in2", Bore(42, 2.87)).Pipe("out2", "out1", Bore(42, 2.87));
+  net.Pipe("in2", "out2", Bore(22, 8.4) + GivesAway(1467.6));
+  EXPECT_LE(net.Solve().TotalIterations, 20);
+  const TElementRow radiator = net["in1-out1"];
+  EXPECT_NEAR((radiator.Float(fmTemperature) + radiator.Float(fmOutTemperature)) / 2, 51.0, 0.3);
+}
+
+TEST(WorkedNetworks, CollectorsBelowAStore) {
+  // 1193.6 and 1346.1 W, of which every litre carries its share into the store.
+  TSolverFixture net;
+  net.Pressure("low", 2, {{fmElevation, 0.87}, {fmBoundaryTemperature, 33.95}});
+  net.Pressure("high", 1.86931, {{fmElevation, 2.216}, {fmBoundaryTemperature, 47.9}});
+  net.Junction("in").Junction("a").Junction("b").Junction("top", 1.543);
+  net.Junction("x", 0.57).Junction("y", 0.57);
+  net.Pipe("low", "in", Bore(28, 4.24))
+      .Pipe("in", "a", Bore(22, 1.2))
+      .Pipe("a", "b", Bore(22, 1.2));
+  net.Pipe("a", "x", Bore(15, 2.5) + GivesAway(-1193.6));
+  net.Pipe("b", "y", Bore(12, 2.5) + GivesAway(-1346.1));
+  net.Pipe("y", "x", Bore(22, 1.2)).Pipe("x", "top", Bore(22, 1.2));
+  net.Pipe("top", "high", Bore(28, 4.6));
+  EXPECT_LE(net.Solve().TotalIterations, 30);
+  EXPECT_NEAR(net.FlowOf("top-high") * 4179 * (net.Result("high", fmTemperature) - 33.95), 2539.7,
+              10);
+  EXPECT_GT(net.FlowOf("b-y"), 0.01);
 }
 
 TEST(WorkedNetworks, IceInARadiatorIsReported) {

@@ -173,10 +173,10 @@ void TSolveRun::FindGasParts() {
 void TSolveRun::SlowDownBoilingParts() {
   // What boils loses more the lower its pressure, so that its flows may swing.
   for (const TBaseNode* node : FObjects.Nodes)
-    if (IsTwoPhase(node->FState.PhaseState)) HasNotSettled(node->FSubnetNumber);
+    if (IsTwoPhase(node->FState.PhaseState)) SlowDown(node->FSubnetNumber);
 }
 
-void TSolveRun::HasNotSettled(int part) {
+void TSolveRun::SlowDown(int part) {
   FUnsettledSince[part] = std::min(FUnsettledSince[part], FContext.IterationCount);
 }
 
@@ -213,7 +213,7 @@ double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
-  if (FContext.IterationCount > UnsettledIteration) HasNotSettled(pipe.FSubnetNumber);
+  if (FContext.IterationCount > UnsettledIteration) SlowDown(pipe.FSubnetNumber);
   const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
   if (FContext.IterationCount > SettledIteration && !isIdle && pipe.CarriesLiquid() &&
       pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&

@@ -139,7 +139,8 @@ void TSolveRun::StirIdlePipes() {
     if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
     // The loss is that of the flow before.
     const double loss = pipe->FPressureLoss * pipe->FMassFlow;
-    const bool isIdle = pipe->FMassFlow == 0 || (isFixed && loss < idleLoss * pipe->FOldFlow);
+    const bool isIdle =
+        pipe->FMassFlow == 0 || (isFixed && loss < idleLoss * std::abs(pipe->FOldFlow));
     if (!isIdle) continue;
     if (pipe->FMassFlow == 0) pipe->FMassFlow = smallestFlow;
     const double rise = pipe->FDemandNode->FElevation - pipe->FSupplyNode->FElevation;

@@ -63,7 +63,7 @@ class TSolveRun {
   bool AssembleAndSolve();
   void FindGasParts();
   void SlowDownBoilingParts();
-  void HasNotSettled(int part);          // whose flows then go only part of the way
+  void SlowDown(int part);               // its flows go only part of the way from now on
   double LargestChange(int node) const;  // in one iteration, in the terms of FChange
   void LimitSteps();
   void UpdateFlows();

@@ -66,28 +66,21 @@ void March(TInputs& in, const TPipeFluid& fluid) {
   const TPipeSurroundings around = Surroundings(in);
   TGasPipeInput gas;
   gas.MassFlow = in.Near(1);
-  gas.OldFlow = in.Near(1);
   gas.Diameter = in.Near(0.1);
   gas.Area = in.Near(0.008);
   gas.Length = in.Near(100);
   gas.StagnationPressure = in.Near(500000);
-  gas.StaticPressure = in.Near(500000);
   gas.Temperature = in.Near(100);
   gas.Density = in.Near(5);
   gas.Viscosity = in.Near(2e-5);
   gas.SpecificHeat = in.Near(1000);
-  gas.SpecificHeatRatio = in.Near(1.4);
   gas.ThermalConductivity = in.Near(0.03);
+  gas.JouleThomsonCoefficient = in.Near(5e-6);
   gas.Surroundings = in.Flag() ? &around : nullptr;
-  gas.SonicState = TSonicState(in.Choice(8));
-  gas.DemandKind = in.Flag() ? 301 : 401;
-  gas.CanConverge = in.Flag();
-  gas.FlowConvergenceTolerance = in.Near(1e-4);
-  TGasPipeHistory history;
-  history.SonicOscillationCount = in.Choice(31);
-  history.SonicFixedPressureDuxburyCount = in.Choice(31);
+  gas.IncludeSteamTraps = in.Flag();
   TPipeProfile profile;
-  CalculateDuxburyGasPressureLoss(gas, fluid, history, &profile);
+  CalculateDuxburyGasPressureLoss(gas, fluid, &profile);
+  CalculatePipeChokedGasFlow(gas, fluid);
 }
 
 void StepTwoPhase(TInputs& in, const TPipeFluid& fluid) {

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "physprops/PropertyCodesU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/TwoPhaseU.h"
 
@@ -111,6 +112,8 @@ class TGasMarch {
   TState March(double length);
   double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
+  THeatResult ExchangeWithSurroundings(double temperature, double length, bool condenses) const;
+  double HeatOfCondensation(const TState& state, const TState& from, double dewPoint);
   void CorrectPressure(TState& to, const TState& from, double frictionFactor);
   void Condense(TState& state, const TState& from);
   void Finish(const TState& end);
@@ -229,6 +232,19 @@ double TGasMarch::TemperatureRise(double heat, const TState& from) const {
   return rise;
 }
 
+THeatResult TGasMarch::ExchangeWithSurroundings(double temperature, double length,
+                                                bool condenses) const {
+  THeatInput input;
+  input.InletTemperature = temperature;
+  input.MassFlow = std::abs(FPipe.MassFlow);
+  input.Length = length;
+  input.PipeLength = FPipe.Length;
+  input.PhaseState = 3;
+  input.KeepsTemperature = condenses;
+  input.Fluid = {FViscosity, FSpecificHeat, FPipe.ThermalConductivity};
+  return CalculatePipeHeatTransfer(input, *FPipe.Surroundings);
+}
+
 void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
   const TPipeSurroundings& around = *FPipe.Surroundings;
   const double flow = std::abs(FPipe.MassFlow);
@@ -245,16 +261,7 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       break;
     case 3:
     case 5: {
-      THeatInput input;
-      input.InletTemperature = from.StagnationTemperature;
-      input.MassFlow = flow;
-      input.Length = length;
-      input.PipeLength = FPipe.Length;
-      input.PhaseState = 3;
-      input.InletPressure = from.Pressure;
-      input.OutletPressure = to.Pressure;
-      input.Fluid = {FViscosity, FSpecificHeat, FPipe.ThermalConductivity};
-      const THeatResult heat = CalculatePipeHeatTransfer(input, around);
+      const THeatResult heat = ExchangeWithSurroundings(from.StagnationTemperature, length, false);
       stagnation = heat.OutletTemperature;
       FResult.HeatTransferred += heat.HeatTransferred;
       if (!FResult.Coefficients.HasCoefficients) FResult.Coefficients = heat;
@@ -290,6 +297,28 @@ void TGasMarch::CorrectPressure(TState& to, const TState& from, double frictionF
 
 // A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
 // the heat set free is remembered.
+// W. What lies past the dew point goes on giving off heat at that temperature, until all of the gas
+// is liquid and as cold as its surroundings.
+double TGasMarch::HeatOfCondensation(const TState& state, const TState& from, double dewPoint) {
+  const double ambient = FPipe.Surroundings->AmbientTemperature;
+  const double flow = std::abs(FPipe.MassFlow);
+  const double entering = from.StagnationTemperature - ambient;
+  const double reached = std::log(entering / (dewPoint - ambient)) /
+                         std::log(entering / (state.StagnationTemperature - ambient));
+  const double share = 1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0);
+  const double given =
+      ExchangeWithSurroundings(dewPoint, share * (state.Position - from.Position), true)
+          .HeatTransferred;
+  double largest = FFluid.VaporizationEnthalpy(dewPoint);
+  if (!FPipe.IncludeSteamTraps)
+    largest += FFluid.HeatProperties(psLiquid, dewPoint - 2, state.Pressure).SpecificHeat *
+               std::max(dewPoint - ambient, 0.0);
+  const double heat = std::min(given, std::max(largest * flow - FHeatForCondensation, 0.0));
+  // The gas itself cools no further.
+  FResult.HeatTransferred += heat - FSpecificHeat * flow * (dewPoint - state.StagnationTemperature);
+  return heat;
+}
+
 void TGasMarch::Condense(TState& state, const TState& from) {
   if (IsGasPhase(FFluid.Phase(state.Temperature, state.Pressure))) return;
   const double dewPoint = FFluid.BoilingPoint(state.Pressure) + 0.2;
@@ -302,6 +331,8 @@ void TGasMarch::Condense(TState& state, const TState& from) {
                          (state.Position - from.Position) / FPipe.Length;
     const double cp = (FSpecificHeat + FFluid.GasSpecificHeat(dewPoint, state.Pressure)) / 2;
     heat = std::max(taken - cp * (from.Temperature - dewPoint), 0.0);
+  } else if (HeatLossModel() > 2 && FPipe.Surroundings->AmbientTemperature < dewPoint) {
+    heat = HeatOfCondensation(state, from, dewPoint) / std::abs(FPipe.MassFlow);
   }
   FHeatForCondensation += heat * std::abs(FPipe.MassFlow);
   state.Temperature = dewPoint;

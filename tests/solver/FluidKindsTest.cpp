@@ -367,6 +367,39 @@ TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {
   }
 }
 
+TEST(FluidKinds, ASteamMainThatLosesHeatCondenses) {
+  // 100 W/(m²·K) over 0.66 m² and 117 K take 7.7 kW, whatever the flow; 0.5 g/s hold only 1.08 kW
+  // until they are water, and 0.245 kW more until that is as cold as the room.
+  const TPropertyValues main{{fmPipeDiameter, 25.0},
+                             {fmPipeLength, 6.0},
+                             {fmPipeThickness, 5.0},
+                             {fmPipeThicknessUnit, 402},
+                             {fmHeatLossModel, 3},
+                             {fmHeatTransferUSource, 1},
+                             {fmOverallHeatTransferCoeff, 100.0},
+                             {fmPipeLocalAmbientTemperature, 20.0},
+                             {fmPipeLocalAmbientTemperatureUnit, 652}};
+  struct TCase {
+    double Flow;
+    bool HasTraps;
+    double Heat;
+    double Quality;
+  };
+  for (const TCase& test : {TCase{0.005, true, 7720, 0.29}, TCase{0.005, false, 7720, 0.29},
+                            TCase{0.0005, true, 1080, 0}, TCase{0.0005, false, 1325, 0}}) {
+    SCOPED_TRACE(testing::Message() << test.Flow << ' ' << test.HasTraps);
+    TSolverFixture net;
+    net.Solver.Settings().IncludeSteamTraps = test.HasTraps;
+    net.Pressure("in", 3.3, {{fmBoundaryTemperature, 138.0}}).Flow("out", test.Flow);
+    net.Pipe("in", "out", main);
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred) / test.Heat, 1, 0.02);
+    const double quality = test.HasTraps ? 1 - net.Result("in-out", fmVaporToLiquidMass) / test.Flow
+                                         : net.Result("in-out", fmOutTwoPhaseQuality);
+    EXPECT_NEAR(quality, test.Quality, 0.02);
+  }
+}
+
 TEST(FluidKinds, SteamCondensesAndCools) {
   // 1 kg/s at 5 bar and 170 °C gives off 41 kW down to its dew point, 2108 kW until it is water,
   // and 4.2 kW for each further degree.

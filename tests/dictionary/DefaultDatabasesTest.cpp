@@ -138,7 +138,7 @@ TEST(DefaultDatabases, HoldWhatNewElementsName) {
           case fmComponentDBName: {
             // All controllers share the data of control valves.
             const int dataKind = kind / 100 == 7 ? 719 : kind;
-            WithAddInfoOfKind(dataKind, [&](auto record) {
+            WithAddInfoOfKind(dataKind, [&, &name = name](auto record) {
               known = server.GetEquipmentData(dataKind, name).size() == record.Type().Size();
             });
             break;
@@ -177,7 +177,7 @@ TEST(DefaultDatabases, HoldWhatNewElementsName) {
       EXPECT_EQ(server.GetPipeNominalSizeIndex(kind, values.at(fmPipeDescription)), size);
       const auto pipe = server.GetPipeProperties(kind, size, values.at(fmPipeClass));
       ASSERT_TRUE(pipe) << kind;
-      const auto expected = [&](int property) {
+      const auto expected = [&pipe, &values = values](int property) {
         return AppUnitServer().Convert(values.at(fmPipeDiameterUnit).toInt(), pipe->DiameterUnit,
                                        values.at(property).toDouble());
       };

@@ -112,7 +112,7 @@ class TGasMarch {
   TState March(double length);
   double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
-  THeatResult ExchangeWithSurroundings(double temperature, double length, bool condenses) const;
+  THeatInput HeatInput(const TState& from, double length) const;
   double HeatOfCondensation(const TState& state, const TState& from, double dewPoint);
   void CorrectPressure(TState& to, const TState& from, double frictionFactor);
   void Condense(TState& state, const TState& from);
@@ -121,6 +121,8 @@ class TGasMarch {
   void SetTwoPhaseOutlet(const TState& end);
   void Record(const TState& state);
   int HeatLossModel() const { return FPipe.Surroundings ? FPipe.Surroundings->HeatLossModel : 0; }
+  // That cool or heat the gas.
+  bool HasSurroundings() const { return HeatLossModel() == 3 || HeatLossModel() == 5; }
 
   const TGasPipeInput& FPipe;
   const TPipeFluid& FFluid;
@@ -232,17 +234,15 @@ double TGasMarch::TemperatureRise(double heat, const TState& from) const {
   return rise;
 }
 
-THeatResult TGasMarch::ExchangeWithSurroundings(double temperature, double length,
-                                                bool condenses) const {
+THeatInput TGasMarch::HeatInput(const TState& from, double length) const {
   THeatInput input;
-  input.InletTemperature = temperature;
+  input.InletTemperature = from.StagnationTemperature;
   input.MassFlow = std::abs(FPipe.MassFlow);
   input.Length = length;
   input.PipeLength = FPipe.Length;
   input.PhaseState = 3;
-  input.KeepsTemperature = condenses;
   input.Fluid = {FViscosity, FSpecificHeat, FPipe.ThermalConductivity};
-  return CalculatePipeHeatTransfer(input, *FPipe.Surroundings);
+  return input;
 }
 
 void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
@@ -261,7 +261,7 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       break;
     case 3:
     case 5: {
-      const THeatResult heat = ExchangeWithSurroundings(from.StagnationTemperature, length, false);
+      const THeatResult heat = CalculatePipeHeatTransfer(HeatInput(from, length), around);
       stagnation = heat.OutletTemperature;
       FResult.HeatTransferred += heat.HeatTransferred;
       if (!FResult.Coefficients.HasCoefficients) FResult.Coefficients = heat;
@@ -295,19 +295,14 @@ void TGasMarch::CorrectPressure(TState& to, const TState& from, double frictionF
   }
 }
 
-// A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
-// the heat set free is remembered.
 // W. What lies past the dew point goes on giving off heat at that temperature, until all of the gas
 // is liquid and as cold as its surroundings.
 double TGasMarch::HeatOfCondensation(const TState& state, const TState& from, double dewPoint) {
   const double ambient = FPipe.Surroundings->AmbientTemperature;
   const double flow = std::abs(FPipe.MassFlow);
-  const double entering = from.StagnationTemperature - ambient;
-  const double reached = std::log(entering / (dewPoint - ambient)) /
-                         std::log(entering / (state.StagnationTemperature - ambient));
-  const double share = 1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0);
   const double given =
-      ExchangeWithSurroundings(dewPoint, share * (state.Position - from.Position), true)
+      CalculateHeatPast(dewPoint, state.StagnationTemperature,
+                        HeatInput(from, state.Position - from.Position), *FPipe.Surroundings)
           .HeatTransferred;
   double largest = FFluid.VaporizationEnthalpy(dewPoint);
   if (!FPipe.IncludeSteamTraps)
@@ -319,6 +314,8 @@ double TGasMarch::HeatOfCondensation(const TState& state, const TState& from, do
   return heat;
 }
 
+// A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
+// the heat set free is remembered.
 void TGasMarch::Condense(TState& state, const TState& from) {
   if (IsGasPhase(FFluid.Phase(state.Temperature, state.Pressure))) return;
   const double dewPoint = FFluid.BoilingPoint(state.Pressure) + 0.2;
@@ -331,7 +328,7 @@ void TGasMarch::Condense(TState& state, const TState& from) {
                          (state.Position - from.Position) / FPipe.Length;
     const double cp = (FSpecificHeat + FFluid.GasSpecificHeat(dewPoint, state.Pressure)) / 2;
     heat = std::max(taken - cp * (from.Temperature - dewPoint), 0.0);
-  } else if (HeatLossModel() > 2 && FPipe.Surroundings->AmbientTemperature < dewPoint) {
+  } else if (HasSurroundings() && FPipe.Surroundings->AmbientTemperature < dewPoint) {
     heat = HeatOfCondensation(state, from, dewPoint) / std::abs(FPipe.MassFlow);
   }
   FHeatForCondensation += heat * std::abs(FPipe.MassFlow);
@@ -407,8 +404,7 @@ void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
     FResult.PhaseState = 1;
     FResult.Quality = 0;
     FResult.Temperature = end.Temperature + quality * latentHeat / both.LiquidSpecificHeat;
-    const int model = HeatLossModel();
-    if (model == 3 || model == 5)
+    if (HasSurroundings())
       FResult.Temperature = std::max(FResult.Temperature, FPipe.Surroundings->AmbientTemperature);
     return;
   }

@@ -321,3 +321,17 @@ THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurrou
   return pipe.UseFixedCoefficient ? CalculateFixedUOutletTemperature(input, pipe)
                                   : CalculateAboveGroundPipeHeatTransfer(input, pipe);
 }
+
+THeatResult CalculateHeatPast(double temperature, double outletTemperature, const THeatInput& input,
+                              const TPipeSurroundings& pipe) {
+  // The difference from the surroundings dies away exponentially.
+  const double entering = input.InletTemperature - pipe.AmbientTemperature;
+  const double reached = std::log(entering / (temperature - pipe.AmbientTemperature)) /
+                         std::log(entering / (outletTemperature - pipe.AmbientTemperature));
+  THeatInput rest = input;
+  rest.InletTemperature = temperature;
+  rest.KeepsTemperature = true;
+  if (!(rest.PipeLength > 0)) rest.PipeLength = input.Length;
+  rest.Length = (1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0)) * input.Length;
+  return CalculatePipeHeatTransfer(rest, pipe);
+}

@@ -101,3 +101,7 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
                                              const TPipeSurroundings& pipe);
 // The one of them that the surroundings ask for.
 THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe);
+// What is left of the pipe when the fluid has reached the temperature at which it boils or
+// condenses. It would leave at the other one if it did neither.
+THeatResult CalculateHeatPast(double temperature, double outletTemperature, const THeatInput& input,
+                              const TPipeSurroundings& pipe);

@@ -531,19 +531,10 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const double ambient = surroundings.AmbientTemperature;
   const double pressure = FOut.StagnationPressure;
   const double boiling = fluid.BoilingPoint(pressure);
-  if (startsToBoil) {
-    // The rest of the pipe heats the fluid at its boiling point.
-    THeatInput rest = input;
-    rest.InletTemperature = boiling;
-    rest.KeepsTemperature = true;
-    rest.PipeLength = FLength;
-    const double entering = in.Temperature - ambient;
-    const double reached = std::log(entering / (boiling - ambient)) /
-                           std::log(entering / (heat.OutletTemperature - ambient));
-    rest.Length = (1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0)) * FLength;
-    FHeatTransferred = std::abs(FMassFlow) * in.SpecificHeat * (boiling - in.Temperature) +
-                       CalculatePipeHeatTransfer(rest, surroundings).Gain();
-  }
+  if (startsToBoil)
+    FHeatTransferred =
+        std::abs(FMassFlow) * in.SpecificHeat * (boiling - in.Temperature) +
+        CalculateHeatPast(boiling, heat.OutletTemperature, input, surroundings).Gain();
   // No fluid gets past the temperature around it.
   const int last = heat.IsCooling ? psLiquid : psGas;
   const double lastCp =

@@ -228,8 +228,7 @@ void TSolveRun::UpdateFlows() {
   // Where heat drives the flows, nothing moves before it has begun.
   const auto exchangesHeat = [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != 0; };
   const int iteration = FContext.IterationCount;
-  const bool mayClose = iteration > CloseIdleIteration && FObjects.KnockOutPots.empty() &&
-                        !FObjects.HasReliefDevice &&
+  const bool mayClose = iteration > CloseIdleIteration && CanDoWithoutIdlePipes() &&
                         (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
                          std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {

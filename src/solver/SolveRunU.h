@@ -72,6 +72,10 @@ class TSolveRun {
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
   void CloseIdlePipes();
+  // Separators and relief devices may need them later.
+  bool CanDoWithoutIdlePipes() const {
+    return FObjects.KnockOutPots.empty() && !FObjects.HasReliefDevice;
+  }
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 

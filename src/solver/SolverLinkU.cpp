@@ -191,21 +191,16 @@ void TResistancePipe::UpdateWeight() {
 }
 
 void TResistancePipe::UpdateStiffness() {
-  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
-  FStiffness =
-      std::max(LeastStiffness, 1 - FDhfDq * Context().Options.Gravity * fall * FColumn.OfFlow);
+  FStiffness = std::max(LeastStiffness, 1 - FDhfDq * WeightOf(FColumn.OfFlow));
 }
 
 bool TResistancePipe::IsDrivenByMixing() const {
   constexpr double least = 1;  // Pa
-  const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
-  const double held = -FColumn.Held * Context().Options.Gravity * fall;
-  return held > std::max(FPressureLoss, least);
+  return -WeightOf(FColumn.Held) > std::max(FPressureLoss, least);
 }
 
-double TResistancePipe::ElevationPressureDifference() const {
-  return FColumn.Density * Context().Options.Gravity *
-         (FSupplyNode->FElevation - FDemandNode->FElevation);
+double TResistancePipe::WeightOf(double density) const {
+  return density * Context().Options.Gravity * (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
 bool TResistancePipe::MayLackDirection() const {

@@ -108,7 +108,8 @@ class TResistancePipe : public TSolverAbstractBase {
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
   // The weight of the fluid in the link between the heights of its two ends, positive downhill.
   // A level pipe has none, however high it lies and however its fluid expands.
-  double ElevationPressureDifference() const;
+  double ElevationPressureDifference() const { return WeightOf(FColumn.Density); }
+  double WeightOf(double density) const;  // if the column had it
   // Whether the flow might end if the column held nothing but what flows in.
   bool IsDrivenByMixing() const;
   // Once in an iteration, when the fluids at both ends are known.

@@ -220,8 +220,7 @@ void TWarmFlows::PrepareLinks() {
     link.FlowChange *= pipe.FStiffness;
     pipe.UpdateStiffness();
     link.FlowChange /= pipe.FStiffness;
-    const double weight = pipe.Tangent() * FContext.Options.Gravity *
-                          (pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
+    const double weight = pipe.Tangent() * pipe.WeightOf(1);
     link.OfSupply = weight * (supply.DensitySlope / 2 + arriving * outlet.Inlet);
     if (!pipe.FDemandNode->Stock())
       link.OfDemand = weight * (0.5 - column.ArrivingShare) * demand.DensitySlope;

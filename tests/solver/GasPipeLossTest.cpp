@@ -185,6 +185,17 @@ TEST(GasPipeLoss, CondensingSteam) {
   result = CalculateDuxburyGasPressureLoss(pipe, steam);
   EXPECT_EQ(result.PhaseState, 3);
   EXPECT_NEAR(result.VaporToLiquidMass, (50000 - sensible) / steam.LatentHeat, 0.001);
+
+  // What expansion alone condenses gives nothing to the room.
+  around.HeatLossModel = 4;
+  around.AmbientTemperature = 20;
+  around.UseFixedCoefficient = true;
+  around.OverallHeatTransferCoefficient = 100;
+  around.OutsideAreaPerLength = 1;
+  pipe.Temperature = 99;
+  result = CalculateDuxburyGasPressureLoss(pipe, steam);
+  EXPECT_GT(result.VaporToLiquidMass, 0);
+  EXPECT_EQ(result.HeatTransferred, 0);
 }
 
 TEST(GasPipeLoss, EndsOnEveryInput) {

@@ -5,7 +5,7 @@
 
 #include <QString>
 
-#include "solver/SlurryLossU.h"
+#include "losses/SlurryLossU.h"
 #include "solver/SolverTypesU.h"
 
 struct TFluidState {

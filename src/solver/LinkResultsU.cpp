@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "foundation/ElementKindsU.h"
+#include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
 #include "solver/CompositionTextU.h"
-#include "solver/GeneralResistanceU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
 

@@ -5,11 +5,11 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/FlashU.h"
+#include "losses/TwoPhaseU.h"
 #include "physprops/PPMixtureU.h"
-#include "solver/FlashU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
-#include "solver/TwoPhaseU.h"
 
 namespace {
 

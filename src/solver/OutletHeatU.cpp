@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
-#include "solver/GasPipeLossU.h"
+#include "losses/GasPipeLossU.h"
+#include "losses/TwoPhaseU.h"
 #include "solver/SolverMixtureU.h"
-#include "solver/TwoPhaseU.h"
 
 namespace {
 

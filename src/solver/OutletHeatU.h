@@ -2,7 +2,7 @@
 // temperature change or heat, or lets it expand adiabatically. It may boil or condense on the way.
 #pragma once
 
-#include "solver/FlashU.h"
+#include "losses/FlashU.h"
 #include "solver/FluidStateU.h"
 
 class TNodeMixture;

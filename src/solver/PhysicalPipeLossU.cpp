@@ -5,11 +5,11 @@
 #include <cmath>
 
 #include "foundation/AtmosphereU.h"
+#include "losses/TwoPhaseU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverMixtureU.h"
-#include "solver/TwoPhaseU.h"
 
 TPipeLossInput TPhysicalPipe::LossInput() const {
   const TFluidState& in = Inlet();

@@ -2,9 +2,9 @@
 // gives its pressure loss.
 #pragma once
 
-#include "solver/GasPipeLossU.h"
+#include "losses/GasPipeLossU.h"
+#include "losses/TwoPhaseLossU.h"
 #include "solver/SolverLinkU.h"
-#include "solver/TwoPhaseLossU.h"
 
 struct TAddInfoPipeDisplay;
 

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "foundation/PhysicalConstantsU.h"
-#include "solver/FrictionU.h"
-#include "solver/PulpLossU.h"
-#include "solver/SlurryLossU.h"
+#include "losses/FrictionU.h"
+#include "losses/PulpLossU.h"
+#include "losses/SlurryLossU.h"
 
 class TElementRow;
 class TMixturePool;

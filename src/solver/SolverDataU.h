@@ -5,7 +5,7 @@
 #include <QString>
 #include <functional>
 
-#include "solver/HeatTransferU.h"
+#include "losses/HeatTransferU.h"
 
 class TDataServer;
 class TRDBDatabase;

@@ -6,13 +6,13 @@
 #include <unordered_set>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/GasPipeLossU.h"
+#include "losses/TwoPhaseU.h"
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
-#include "solver/GasPipeLossU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
-#include "solver/TwoPhaseU.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <memory>
 
 #include "foundation/CurveFitsU.h"
+#include "losses/PipeLossU.h"
 #include "solver/OutletHeatU.h"
-#include "solver/PipeLossU.h"
 #include "solver/SolverNodeU.h"
 
 class TBoundaryNode;

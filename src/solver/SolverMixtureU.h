@@ -10,8 +10,8 @@
 #include <span>
 #include <vector>
 
+#include "losses/PipeFluidU.h"
 #include "physprops/PPMixtureU.h"
-#include "solver/PipeFluidU.h"
 
 class TElementRow;
 class TPhysicalPropertiesServer;

@@ -1,7 +1,7 @@
 // The small vocabulary of the solver's objects.
 #pragma once
 
-#include "solver/PipeTypesU.h"
+#include "losses/PipeTypesU.h"
 
 // What an object stands for once the elements of a network have been turned into nodes and links.
 enum class TDecomposedKind : unsigned char {

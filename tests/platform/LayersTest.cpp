@@ -10,10 +10,12 @@
 #include "support/SourcePath.h"
 
 TEST(Layers, FoldersIncludeOnlyWhatLiesBelowThem) {
-  const QStringList order = {"platform", "foundation", "datastore", "physprops",
-                             "program",  "dictionary", "network",   "solver",
-                             "elements", "scripting",  "exchange",  "app"};
+  const QStringList order = {"platform", "scripter",   "foundation", "datastore", "physprops",
+                             "program",  "dictionary", "network",    "losses",    "solver",
+                             "elements", "document",   "exchange",   "scripting", "app"};
   const QDir source(SourcePath("src"));
+  for (const QString& folder : source.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+    EXPECT_TRUE(order.contains(folder)) << qPrintable(folder) << " has no place in the order";
   const QRegularExpression include(R"re(^\s*#include "([a-z]+)/)re",
                                    QRegularExpression::MultilineOption);
   int filesRead = 0;
@@ -27,11 +29,9 @@ TEST(Layers, FoldersIncludeOnlyWhatLiesBelowThem) {
       auto matches = include.globalMatch(QString::fromUtf8(file.readAll()));
       while (matches.hasNext()) {
         const QString used = matches.next().captured(1);
+        EXPECT_TRUE(order.contains(used)) << qPrintable(file.fileName());
         EXPECT_LE(order.indexOf(used), order.indexOf(folder))
             << qPrintable(file.fileName()) << " includes " << qPrintable(used);
-        if (file.fileName().contains("/scripting/engine/")) {
-          EXPECT_TRUE(used == "platform" || used == "scripting") << qPrintable(file.fileName());
-        }
       }
     }
   }

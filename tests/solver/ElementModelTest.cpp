@@ -6,7 +6,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "solver/GeneralResistanceU.h"
+#include "losses/GeneralResistanceU.h"
 #include "solver/SolverFixture.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverPropertiesU.h"

@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "foundation/UnitServerU.h"
+#include "losses/PipeTypesU.h"
 #include "physprops/TestFluids.h"
-#include "solver/PipeTypesU.h"
 
 namespace {
 

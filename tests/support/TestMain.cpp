@@ -2,8 +2,14 @@
 // work without a display, and numbers with "." whatever the machine's locale.
 #include <gtest/gtest.h>
 
-#include <QGuiApplication>
 #include <clocale>
+#ifdef RV_TEST_WIDGETS
+#include <QApplication>
+using TApplication = QApplication;
+#else
+#include <QGuiApplication>
+using TApplication = QGuiApplication;
+#endif
 
 #include "support/SourcePath.h"
 
@@ -14,7 +20,7 @@ QString SourcePath(const char* name) {
 int main(int argc, char** argv) {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   ::testing::InitGoogleTest(&argc, argv);
-  QGuiApplication app(argc, argv);
+  TApplication app(argc, argv);
   std::setlocale(LC_NUMERIC, "C");
   return RUN_ALL_TESTS();
 }

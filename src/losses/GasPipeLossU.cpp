@@ -1,0 +1,524 @@
+#include "losses/GasPipeLossU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+#include "foundation/PhysicalConstantsU.h"
+#include "losses/TwoPhaseU.h"
+#include "physprops/PropertyCodesU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+constexpr double DensityStep = 0.0125;
+
+double Square(double x) {
+  return x * x;
+}
+
+// The pressure at which the gas has a density, from a guess nearby.
+double GasPressure(const TPipeFluid& fluid, double temperature, double density, double guess) {
+  double a = guess;
+  double atA = fluid.GasDensity(temperature, a) - density;
+  double b = guess * density / (atA + density);
+  for (int i = 0; i < 8; ++i) {
+    const double atB = fluid.GasDensity(temperature, b) - density;
+    if (std::abs(atB) <= 1e-9 * density) return b;
+    const double next = b - atB * (b - a) / (atB - atA);
+    if (!(next > 0) || !std::isfinite(next)) break;
+    a = b;
+    atA = atB;
+    b = next;
+    if (std::abs(b - a) <= 1e-9 * b) return b;
+  }
+  return fluid.GasPressureFromDensity(temperature, density, 1e-6);
+}
+
+// The static state that belongs to a stagnation temperature at a static pressure. Empty-handed it
+// leaves the state as it was.
+struct TStaticState {
+  double Temperature = 0;
+  double Density = 0;
+  double Velocity = 0;
+};
+void SolveGasStaticState(TStaticState& state, const TPipeFluid& fluid, double pressure,
+                         double stagnationTemperature, double specificHeat, double massFlux) {
+  const auto temperature = [&](double density) {
+    return stagnationTemperature - Square(massFlux / density) / (2 * specificHeat);
+  };
+  const auto residual = [&](double density) {
+    return fluid.GasDensity(temperature(density), pressure) - density;
+  };
+  double a = state.Density;
+  double b = 1.01 * a;
+  double atA = residual(a);
+  for (int i = 0; i < 9; ++i) {
+    const double atB = residual(b);
+    const double next = atB == 0 ? b : b - (b - a) * atB / (atB - atA);
+    if (!(next > 0) || !std::isfinite(next)) return;
+    if (std::abs(1 - b / next) < 1e-6) {
+      state = {temperature(next), next, massFlux / next};
+      return;
+    }
+    a = b;
+    atA = atB;
+    b = next;
+  }
+}
+
+// The length over which friction and acceleration take up the pressure from one state to the
+// next. Negative where the gas cannot expand any further: it chokes.
+struct TExpansion {
+  double Pressure1, Pressure2, Density1, Density2;
+};
+double ExpansionLength(const TExpansion& e, double massFlux, double diameter,
+                       double frictionFactor) {
+  const double mean = (e.Density1 + e.Density2) / 2;
+  const double flux2 = massFlux * massFlux;
+  return (e.Pressure1 - e.Pressure2 - (1 / e.Density2 - 1 / e.Density1) * flux2) * 2 * diameter *
+         mean / (frictionFactor * flux2);
+}
+
+double FrictionFactor(const TGasPipeInput& pipe, double viscosity) {
+  if (pipe.UseFixedFrictionFactor) return pipe.FixedFrictionFactor;
+  return pipe.Friction(std::abs(pipe.MassFlow) / pipe.Area * pipe.Diameter / viscosity);
+}
+
+// One evaluation of a pipe.
+class TGasMarch {
+ public:
+  struct TState {
+    double Position = 0;
+    double Pressure = 0;
+    double Temperature = 0;
+    double Density = 0;
+    double StagnationTemperature = 0;
+  };
+
+  TGasMarch(const TGasPipeInput& pipe, const TPipeFluid& fluid, TPipeProfile* profile)
+      : FPipe(pipe), FFluid(fluid), FProfile(profile) {}
+
+  TGasPipeResult Run();
+  // The last state before the gas reaches the speed of sound, in a pipe without end.
+  TState FindChoking();
+  // With the speed of sound at the outlet, which such a state is close to.
+  TGasPipeResult FinishChoked(const TState& last);
+
+ private:
+  bool Prepare();
+  // Up to a position. The state there, or the last one before the gas chokes.
+  TState March(double length);
+  double TemperatureRise(double heat, const TState& from) const;
+  void ExchangeHeat(TState& to, const TState& from, double length);
+  THeatInput HeatInput(const TState& from, double length) const;
+  double HeatOfCondensation(const TState& state, const TState& from, double dewPoint);
+  void CorrectPressure(TState& to, const TState& from, double frictionFactor);
+  void Condense(TState& state, const TState& from);
+  void Finish(const TState& end);
+  void SetOutletTemperature(const TState& end);
+  void SetTwoPhaseOutlet(const TState& end);
+  void Record(const TState& state);
+  int HeatLossModel() const { return FPipe.Surroundings ? FPipe.Surroundings->HeatLossModel : 0; }
+  // That cool or heat the gas.
+  bool HasSurroundings() const { return HeatLossModel() == 3 || HeatLossModel() == 5; }
+
+  const TGasPipeInput& FPipe;
+  const TPipeFluid& FFluid;
+  TPipeProfile* FProfile;
+  TGasPipeResult FResult;
+  TState FStart;
+  double FMassFlux = 0;
+  double FSpecificHeat = 0;
+  double FViscosity = 0;
+  double FHeatForCondensation = 0;
+};
+
+TGasPipeResult TGasMarch::Run() {
+  if (FProfile) FProfile->clear();
+  FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
+  if (!(FMassFlux > 0)) return FResult;
+  const TState end = Prepare() ? March(FPipe.Length) : TState();
+  if (end.Position >= FPipe.Length) {
+    Finish(end);
+  } else {
+    FResult.IsChoked = true;
+  }
+  return FResult;
+}
+
+TGasMarch::TState TGasMarch::FindChoking() {
+  FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
+  return FMassFlux > 0 && Prepare() ? March(std::numeric_limits<double>::max()) : TState();
+}
+
+bool TGasMarch::Prepare() {
+  FViscosity = FPipe.Viscosity;
+  FSpecificHeat = FPipe.SpecificHeat;
+  FResult.ReynoldsNo = FMassFlux * FPipe.Diameter / FViscosity;
+  FResult.FrictionFactor = FrictionFactor(FPipe, FViscosity);
+  FResult.SonicVelocity = FFluid.GasSonicVelocity(FPipe.Temperature, FPipe.StagnationPressure);
+
+  // The gas gathers speed as it enters.
+  FStart.StagnationTemperature = FPipe.Temperature;
+  FStart.Density = FPipe.Density;
+  for (int pass = 0; pass < 50; ++pass) {
+    const double velocity = FMassFlux / FStart.Density;
+    if (!(velocity <= FResult.SonicVelocity)) return false;
+    FStart.Pressure = FPipe.StagnationPressure - FStart.Density * velocity * velocity / 2;
+    FStart.Temperature = FPipe.Temperature - velocity * velocity / (2 * FSpecificHeat);
+    if (!(FStart.Pressure >= LeastGasPressure && FStart.Temperature > AbsoluteZero)) return false;
+    const double previous = FStart.Density;
+    FStart.Density = FFluid.GasDensity(FStart.Temperature, FStart.Pressure);
+    if (!(FStart.Density > 0)) return false;
+    if (std::abs(FStart.Density - previous) < 1e-6 * previous) break;
+  }
+  FResult.StaticDensity = FStart.Density;
+  return true;
+}
+
+TGasMarch::TState TGasMarch::March(double length) {
+  // Steps fall by a fixed share, so the density would be gone long before.
+  constexpr int maxSteps = 5000;
+  TState from = FStart;
+  for (int step = 0; step < maxSteps; ++step) {
+    Record(from);
+    FSpecificHeat = FFluid.GasSpecificHeat(from.Temperature, from.Pressure);
+    const double velocity1 = FMassFlux / from.Density;
+    TState to = from;
+    to.Density = (1 - DensityStep) * from.Density;
+    const double velocity2 = FMassFlux / to.Density;
+    // What the gas gains in speed it loses in enthalpy.
+    to.Temperature =
+        from.Temperature + (Square(velocity1) - Square(velocity2)) / (2 * FSpecificHeat);
+    if (HeatLossModel() == 0)
+      to.Temperature -= FPipe.JouleThomsonCoefficient * DensityStep * from.Pressure;
+    if (!(to.Temperature >= AbsoluteZero && FResult.SonicVelocity >= velocity2)) return from;
+    to.Pressure =
+        GasPressure(FFluid, to.Temperature, to.Density, from.Pressure * (1 - DensityStep));
+    const double factor = FrictionFactor(FPipe, FViscosity);
+    const double reach = ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density},
+                                         FMassFlux, FPipe.Diameter, factor);
+    if (!(reach > 0 && to.Pressure > 0)) return from;
+
+    const double inside = std::min(reach, length - from.Position);
+    const bool isEnd = from.Position + reach >= length;
+    if (isEnd) {
+      const double share = inside / reach;
+      to.Pressure = from.Pressure + share * (to.Pressure - from.Pressure);
+      to.Density = from.Density + share * (to.Density - from.Density);
+      to.Temperature = from.Temperature + share * (to.Temperature - from.Temperature);
+    }
+    to.Position = isEnd ? length : from.Position + inside;
+    if (HeatLossModel() != 0) {
+      ExchangeHeat(to, from, inside);
+      CorrectPressure(to, from, factor);
+    }
+    Condense(to, from);
+    if (isEnd) return to;
+    FViscosity = FFluid.GasViscosity(to.Temperature, to.Pressure);
+    from = to;
+  }
+  return from;
+}
+
+// By a heat in J/kg. A step may be as long as the pipe, and the specific heat changes along it.
+double TGasMarch::TemperatureRise(double heat, const TState& from) const {
+  double rise = heat / FSpecificHeat;
+  for (int pass = 0; pass < 5; ++pass) {
+    const double end = FFluid.GasSpecificHeat(from.Temperature + rise, from.Pressure);
+    if (!(end > 0)) break;
+    rise = 2 * heat / (FSpecificHeat + end);
+  }
+  return rise;
+}
+
+THeatInput TGasMarch::HeatInput(const TState& from, double length) const {
+  THeatInput input;
+  input.InletTemperature = from.StagnationTemperature;
+  input.MassFlow = std::abs(FPipe.MassFlow);
+  input.Length = length;
+  input.PipeLength = FPipe.Length;
+  input.PhaseState = 3;
+  input.Fluid = {FViscosity, FSpecificHeat, FPipe.ThermalConductivity};
+  return input;
+}
+
+void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
+  const TPipeSurroundings& around = *FPipe.Surroundings;
+  const double flow = std::abs(FPipe.MassFlow);
+  const double share = length / FPipe.Length;
+  double stagnation = from.StagnationTemperature;
+  switch (around.HeatLossModel) {
+    case 1:
+      stagnation += around.TemperatureChange * share;
+      FResult.HeatTransferred += std::abs(FSpecificHeat * flow * around.TemperatureChange * share);
+      break;
+    case 2:
+      stagnation += TemperatureRise(around.FixedHeatTransferred * share / flow, from);
+      FResult.HeatTransferred += around.FixedHeatTransferred * share;
+      break;
+    case 3:
+    case 5: {
+      const THeatResult heat = CalculatePipeHeatTransfer(HeatInput(from, length), around);
+      stagnation = heat.OutletTemperature;
+      FResult.HeatTransferred += heat.HeatTransferred;
+      if (!FResult.Coefficients.HasCoefficients) FResult.Coefficients = heat;
+      FResult.Coefficients.IsCooling = heat.IsCooling;
+      break;
+    }
+    default:
+      return;
+  }
+  to.StagnationTemperature = FiniteOr(stagnation, from.StagnationTemperature);
+  TStaticState state{to.Temperature, to.Density, FMassFlux / to.Density};
+  SolveGasStaticState(state, FFluid, to.Pressure, to.StagnationTemperature, FSpecificHeat,
+                      FMassFlux);
+  to.Temperature = state.Temperature;
+  to.Density = state.Density;
+}
+
+// A slow pipe is one long step, in which a gas may cool or heat up by far more than it expands. Its
+// loss follows the mean of its volumes.
+void TGasMarch::CorrectPressure(TState& to, const TState& from, double frictionFactor) {
+  const double heads = frictionFactor * (to.Position - from.Position) / (2 * FPipe.Diameter);
+  const double volume1 = 1 / from.Density;
+  for (int i = 0; i < 2; ++i) {
+    const double volume2 = 1 / to.Density;
+    const double pressure =
+        from.Pressure -
+        FMassFlux * FMassFlux * (heads * (volume1 + volume2) / 2 + volume2 - volume1);
+    if (!(pressure > 0)) return;
+    to.Density *= pressure / to.Pressure;
+    to.Pressure = pressure;
+  }
+}
+
+// W. What lies past the dew point goes on giving off heat at that temperature, until all of the gas
+// is liquid and as cold as its surroundings.
+double TGasMarch::HeatOfCondensation(const TState& state, const TState& from, double dewPoint) {
+  const double ambient = FPipe.Surroundings->AmbientTemperature;
+  const double flow = std::abs(FPipe.MassFlow);
+  const double given =
+      CalculateHeatPast(dewPoint, state.StagnationTemperature,
+                        HeatInput(from, state.Position - from.Position), *FPipe.Surroundings)
+          .HeatTransferred;
+  double largest = FFluid.VaporizationEnthalpy(dewPoint);
+  if (!FPipe.IncludeSteamTraps)
+    largest += FFluid.HeatProperties(psLiquid, dewPoint - 2, state.Pressure).SpecificHeat *
+               std::max(dewPoint - ambient, 0.0);
+  const double heat = std::min(given, std::max(largest * flow - FHeatForCondensation, 0.0));
+  // The gas itself cools no further.
+  FResult.HeatTransferred += heat - FSpecificHeat * flow * (dewPoint - state.StagnationTemperature);
+  return heat;
+}
+
+// A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
+// the heat set free is remembered.
+void TGasMarch::Condense(TState& state, const TState& from) {
+  if (IsGasPhase(FFluid.Phase(state.Temperature, state.Pressure))) return;
+  const double dewPoint = FFluid.BoilingPoint(state.Pressure) + 0.2;
+  if (!(dewPoint > state.Temperature)) return;
+  const double raised = dewPoint - state.Temperature;
+  double heat = FSpecificHeat * raised;  // J/kg
+  if (HeatLossModel() == 2) {
+    // Far below its dew point a gas has no specific heat to reckon with.
+    const double taken = -FPipe.Surroundings->FixedHeatTransferred / std::abs(FPipe.MassFlow) *
+                         (state.Position - from.Position) / FPipe.Length;
+    const double cp = (FSpecificHeat + FFluid.GasSpecificHeat(dewPoint, state.Pressure)) / 2;
+    heat = std::max(taken - cp * (from.Temperature - dewPoint), 0.0);
+  } else if (HasSurroundings() && FPipe.Surroundings->AmbientTemperature < dewPoint) {
+    heat = HeatOfCondensation(state, from, dewPoint) / std::abs(FPipe.MassFlow);
+  }
+  FHeatForCondensation += heat * std::abs(FPipe.MassFlow);
+  state.Temperature = dewPoint;
+  state.StagnationTemperature += raised;
+  const double density = FFluid.GasDensity(dewPoint, state.Pressure);
+  if (density > 0) state.Density = density;
+}
+
+void TGasMarch::Finish(const TState& end) {
+  Record(end);
+  const double velocity = FMassFlux / end.Density;
+  FResult.MassFlow = std::abs(FPipe.MassFlow);
+  FResult.Density = end.Density;
+  // Those of the last step hold at its start, which heat may have left far behind.
+  const bool isHeated = HeatLossModel() != 0;
+  FResult.Viscosity = isHeated ? FFluid.GasViscosity(end.Temperature, end.Pressure) : FViscosity;
+  FResult.SpecificHeat =
+      isHeated ? FFluid.GasSpecificHeat(end.Temperature, end.Pressure) : FSpecificHeat;
+  FResult.ExitVelocity = velocity;
+  FResult.ExitStaticPressure = end.Pressure;
+  FResult.ExitStaticTemperature = end.Temperature;
+  FResult.StagnationPressure = end.Pressure + end.Density * velocity * velocity / 2;
+  FResult.PhaseState = FFluid.IsSuperCritical(end.Temperature, end.Pressure) ? 16 : 3;
+  FResult.OutSonicVelocity = end.Pressure < LeastGasPressure
+                                 ? FResult.SonicVelocity
+                                 : FFluid.GasSonicVelocity(end.Temperature, end.Pressure);
+  FResult.PressureLoss = std::abs(FPipe.StagnationPressure - FResult.StagnationPressure);
+  SetOutletTemperature(end);
+}
+
+void TGasMarch::SetOutletTemperature(const TState& end) {
+  const double flow = std::abs(FPipe.MassFlow);
+  const double expansion = FPipe.JouleThomsonCoefficient * FResult.PressureLoss;
+  const int model = HeatLossModel();
+  FResult.Temperature = end.StagnationTemperature;
+  if (model == 0) {
+    FResult.Temperature = FPipe.Temperature - expansion;
+    FResult.HeatTransferred = 0;
+    return;
+  }
+  const TPipeSurroundings& around = *FPipe.Surroundings;
+  if (model == 1) {
+    FResult.Temperature = FPipe.Temperature + around.TemperatureChange;
+    const double specificHeat = (FPipe.SpecificHeat + FResult.SpecificHeat) / 2;
+    FResult.HeatTransferred = std::abs(specificHeat * flow * around.TemperatureChange);
+    return;
+  }
+  if (model == 2) FResult.HeatTransferred = around.FixedHeatTransferred;
+  const bool hasExpansion =
+      model == 2 ? FPipe.IncludeJTFixedTransferRate : FPipe.IncludeJTDoHeatLoss;
+  if (hasExpansion) FResult.Temperature -= expansion;
+
+  if (!(FHeatForCondensation > 0)) return;
+  if (!FPipe.IncludeSteamTraps) {
+    SetTwoPhaseOutlet(end);
+    return;
+  }
+  const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
+  if (latentHeat > 0) FResult.VaporToLiquidMass = std::min(FHeatForCondensation / latentHeat, flow);
+}
+
+void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
+  const double flow = std::abs(FPipe.MassFlow);
+  const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
+  if (!(latentHeat > 0)) return;
+  const double quality = 1 - FHeatForCondensation / (latentHeat * flow);
+  TGasLiquid both = FFluid.TwoPhaseProperties(end.Temperature, end.Pressure);
+  if (!(both.LiquidDensity > 0 && both.GasDensity > 0)) return;
+  DefaultTwoPhaseSpecificHeats(both);
+  if (quality < 0) {
+    // All of it has condensed, and the liquid cooled further.
+    FResult.PhaseState = 1;
+    FResult.Quality = 0;
+    FResult.Temperature = end.Temperature + quality * latentHeat / both.LiquidSpecificHeat;
+    if (HasSurroundings())
+      FResult.Temperature = std::max(FResult.Temperature, FPipe.Surroundings->AmbientTemperature);
+    return;
+  }
+  FResult.PhaseState = 9;
+  FResult.Quality = quality;
+  FResult.Density = CalculateHomogeneousDensity(both, quality);
+  FResult.Viscosity = CalculateTwoPhaseMixtureViscosity(both, quality);
+  FResult.SpecificHeat = CalculateHomogeneousSpecificHeat(both, quality);
+}
+
+// The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
+// steeply there. The flow and the energy of the gas tell the state exactly.
+TGasPipeResult TGasMarch::FinishChoked(const TState& last) {
+  const double stagnation =
+      last.Temperature + Square(FMassFlux / last.Density) /
+                             (2 * FFluid.GasSpecificHeat(last.Temperature, last.Pressure));
+  TState state = last;
+  for (int i = 0; i < 20; ++i) {
+    const double previous = state.Temperature;
+    const double sonic = FFluid.GasSonicVelocity(state.Temperature, state.Pressure);
+    const double temperature =
+        stagnation -
+        Square(sonic) / (2 * FFluid.GasSpecificHeat(state.Temperature, state.Pressure));
+    const double density = FMassFlux / sonic;
+    if (!(temperature > AbsoluteZero && density > 0)) break;
+    const double pressure = GasPressure(FFluid, temperature, density, state.Pressure);
+    if (!(pressure > 0)) break;
+    state.Temperature = temperature;
+    state.Density = density;
+    state.Pressure = pressure;
+    if (std::abs(temperature - previous) < 1e-3) break;
+  }
+  Finish(state);
+  FResult.OutSonicVelocity = FResult.ExitVelocity;
+  return FResult;
+}
+
+void TGasMarch::Record(const TState& state) {
+  if (!FProfile) return;
+  TPipeProfilePoint point;
+  point.Position = state.Position;
+  point.Pressure = state.Pressure;
+  point.Temperature = state.Temperature;
+  point.Density = state.Density;
+  point.Velocity = FMassFlux / state.Density;
+  point.HeatTransferred = FResult.HeatTransferred;
+  point.Quality = 1;
+  FProfile->push_back(point);
+}
+
+}  // namespace
+
+TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
+                                               TPipeProfile* profile) {
+  return TGasMarch(pipe, fluid, profile).Run();
+}
+
+TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid) {
+  constexpr int maxPasses = 40;
+  constexpr int fastPasses = 8;
+  constexpr double tolerance = 1e-4;  // of the length, which is half of it in the flow
+  // No nozzle passes more than this.
+  double upper = 0.73 * std::sqrt(pipe.Density * pipe.StagnationPressure) * pipe.Area;
+  // A gas that was cooled below absolute zero passes nothing, yet that is no choking.
+  if (!(upper > 0) || !std::isfinite(upper) || !(pipe.Temperature > AbsoluteZero)) return {};
+
+  // The length that a flow gets through grows with 1/m², but for the room that the gas needs to
+  // gather speed.
+  const double factor = FrictionFactor(pipe, pipe.Viscosity);
+  const double start = 1.5 * pipe.Diameter / factor;
+  const double wanted = start + (1 + tolerance / 2) * pipe.Length;
+  TGasPipeInput trial = pipe;
+  trial.MassFlow = pipe.Area * std::sqrt(pipe.Density * pipe.StagnationPressure * pipe.Diameter /
+                                         (factor * wanted));
+  double lower = 0;
+  std::optional<TGasMarch> best;
+  TGasMarch::TState end;
+  for (int pass = 0; pass < maxPasses; ++pass) {
+    if (!(trial.MassFlow > lower && trial.MassFlow < upper) || pass > fastPasses)
+      trial.MassFlow = (lower + upper) / 2;
+    TGasMarch march(trial, fluid, nullptr);
+    const TGasMarch::TState choking = march.FindChoking();
+    if (choking.Position >= pipe.Length) {
+      lower = trial.MassFlow;
+      best.emplace(march);
+      end = choking;
+    } else {
+      upper = trial.MassFlow;
+    }
+    const bool isExact = lower > 0 && end.Position - pipe.Length <= tolerance * pipe.Length;
+    if (isExact || upper - lower <= 0.1 * tolerance * upper) break;
+    trial.MassFlow *= std::sqrt((start + choking.Position) / wanted);
+  }
+  if (!best) return {};
+  trial.MassFlow = lower;
+  return best->FinishChoked(end);
+}
+
+double ClampSpecificHeatRatio(double specificHeatRatio) {
+  return std::clamp(specificHeatRatio, 1.02, 2.0);
+}
+
+double CalculateDiameterForPressureLoss(const TDiameterForLoss& input) {
+  const double flow = std::abs(input.MassFlow);
+  double factor = input.FrictionFactor;
+  double diameter = 0;
+  // The factor hardly depends on the diameter, so a few rounds do.
+  for (int i = 0; i < 50; ++i) {
+    const double previous = diameter;
+    diameter = std::pow(
+        EightOverPiSquared * factor * flow * flow / (input.Density * input.PressureGradient), 0.2);
+    if (!(std::abs(diameter - previous) >= 1e-9)) break;
+    factor = GetFrictionFactorFromReynolds(flow / (QuarterPi * diameter * input.Viscosity),
+                                           diameter, input.Roughness, input.Limits);
+  }
+  return diameter;
+}

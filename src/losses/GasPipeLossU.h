@@ -1,0 +1,84 @@
+// Pressure loss of a gas that expands along its pipe: a march in small steps of density with the
+// energy balance, the equation of state and heat transfer at each, and the flow at which the pipe
+// chokes.
+#pragma once
+
+#include "losses/HeatTransferU.h"
+#include "losses/PipeLossU.h"
+#include "losses/PipeProfileU.h"
+
+// Pa. Thinner gases flow by other laws.
+constexpr double LeastGasPressure = 100;
+
+struct TGasPipeInput {
+  double MassFlow = 0;
+  double Diameter = 0;
+  double Area = 0;
+  double Length = 0;
+  TFrictionCurve Friction;
+  bool UseFixedFrictionFactor = false;
+  double FixedFrictionFactor = 0;
+
+  // The gas before it enters, at stagnation
+  double StagnationPressure = 0;
+  double Temperature = 0;
+  double Density = 0;
+  double Viscosity = 0;
+  double SpecificHeat = 0;
+  double ThermalConductivity = 0;
+  double JouleThomsonCoefficient = 0;  // °C/Pa
+
+  const TPipeSurroundings* Surroundings = nullptr;  // null: no heat is exchanged
+  bool IncludeSteamTraps = false;
+  bool IncludeJTFixedTransferRate = false;
+  bool IncludeJTDoHeatLoss = false;
+};
+
+struct TGasPipeResult {
+  // The gas reaches the speed of sound before the end of the pipe: so much cannot flow, and nothing
+  // is known of the outlet.
+  bool IsChoked = false;
+  double MassFlow = 0;  // that gets through
+  double PressureLoss = 0;
+  double FrictionFactor = 0;
+  double ReynoldsNo = 0;
+  double SonicVelocity = 0;  // at the inlet
+  double StaticDensity = 0;  // at the inlet
+
+  // The outlet
+  int PhaseState = 3;  // 9 or 1 when some or all of it has condensed
+  double Quality = 1;
+  double StagnationPressure = 0;
+  double Temperature = 0;  // stagnation
+  double Density = 0;
+  double OutSonicVelocity = 0;
+  double Viscosity = 0;
+  double SpecificHeat = 0;
+  double ExitVelocity = 0;
+  double ExitStaticPressure = 0;
+  double ExitStaticTemperature = 0;
+
+  double HeatTransferred = 0;
+  double VaporToLiquidMass = 0;  // kg/s that the steam traps take
+  THeatResult Coefficients;      // HasCoefficients tells whether they were calculated
+};
+
+// profile may be null.
+TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
+                                               TPipeProfile* profile = nullptr);
+// The same for the most that the pipe can pass from its inlet state, whatever flow is given.
+// MassFlow is 0 when there is no such flow.
+TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid);
+
+double ClampSpecificHeatRatio(double specificHeatRatio);
+
+struct TDiameterForLoss {
+  double MassFlow = 0;
+  double Density = 0;
+  double Viscosity = 0;
+  double FrictionFactor = 0.02;  // to start from
+  double Roughness = 0;
+  double PressureGradient = 0;  // Pa/m
+  TFrictionLimits Limits;
+};
+double CalculateDiameterForPressureLoss(const TDiameterForLoss& input);

@@ -1,0 +1,449 @@
+#include "losses/GeneralResistanceU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/CurveFitsU.h"
+#include "losses/PipeTypesU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+constexpr double TubeRoughness = 0.00005;
+constexpr double CoilRoughness = 0.0002;
+
+// What flows through a vessel loses its velocity head on entering and half of one on leaving.
+constexpr double EntryExitHeads = 1.5;
+
+double SignedSquare(double x) {
+  return x * std::abs(x);
+}
+
+double FlowArea(const TResistanceInput& link) {
+  return link.Area > 0 ? link.Area : QuarterPi * link.Diameter * link.Diameter;
+}
+
+// ½·m|m|/(ρA²)
+double VelocityHead(const TResistanceInput& link, double flow, double area) {
+  return 0.5 * SignedSquare(flow) / (link.Density * area * area);
+}
+
+double PipeReynoldsNo(const TResistanceInput& link, double flow) {
+  return std::abs(flow / (QuarterPi * link.Viscosity * link.Diameter));
+}
+
+// The loss at the flow and at the second point of the derivative's secant.
+template <class TLossAt>
+TResistanceResult Evaluate(const TResistanceInput& link, TLossAt lossAt) {
+  TResistanceResult result;
+  result.SecondLoss = FiniteOr(lossAt(SecondFlowRatio * link.MassFlow), 0);
+  result.PressureLoss = FiniteOr(lossAt(link.MassFlow), 0);
+  result.Derivative = TLossDerivative::Secant;
+  result.UpdateOutlet = true;
+  return result;
+}
+
+TResistanceResult LoseHeads(const TResistanceInput& link, double k) {
+  const double area = FlowArea(link);
+  TResistanceResult result = Evaluate(
+      link, [&](double flow) { return link.Quantity * k * VelocityHead(link, flow, area); });
+  result.K = k;
+  return result;
+}
+
+// Friction in the tubes and the heads lost at their ends and between passes.
+double TubeSideLoss(const TResistanceInput& link, const TTubeBundle& tubes, double flow,
+                    double extraHeads) {
+  const double d = tubes.TubeDiameter;
+  const double flux = tubes.PassCount / tubes.TubeCount * std::abs(flow) / (QuarterPi * d * d);
+  const double reynoldsNo = flux * d / link.Viscosity;
+  const double factor = GetFrictionFactorFromReynolds(reynoldsNo, d, TubeRoughness, link.Limits);
+  const double head = flux * flux / (2 * link.Density);
+  const double headsPerPass = reynoldsNo < link.Limits.LaminarEnd ? 3.25 : 2;
+  return head * (factor * tubes.PassCount * tubes.TubeLength / d + extraHeads +
+                 tubes.PassCount * headsPerPass - 1.5);
+}
+
+double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, double flow) {
+  const double flux = flow / link.Area;
+  const double reynoldsNo = std::abs(flux) * shell.HydraulicDiameter / link.Viscosity;
+  double factor;
+  if (reynoldsNo < 10) {
+    factor = 6;
+  } else if (reynoldsNo < 200) {
+    factor = 24.811 * std::pow(reynoldsNo, -0.692);
+  } else {
+    factor =
+        CalculateTubeBankFrictionFactor(shell.BaffleSpacing, shell.ShellInsideDiameter, reynoldsNo);
+  }
+  return factor * SignedSquare(flux) / 2 * (shell.BaffleCount + 1) * shell.ShellInsideDiameter /
+             (link.Density * shell.HydraulicDiameter) +
+         EntryExitHeads * VelocityHead(link, flow, QuarterPi * link.Diameter * link.Diameter);
+}
+
+TResistanceResult LoseConstant(const TResistanceInput& link, double loss,
+                               TLossDerivative derivative) {
+  TResistanceResult result;
+  result.PressureLoss = std::copysign(loss, loss * link.MassFlow);
+  result.SecondLoss = result.PressureLoss;
+  result.Derivative = derivative;
+  result.UpdateOutlet = true;
+  return result;
+}
+
+double ToCv(TFlowCoefficient unit, double coefficient) {
+  switch (unit) {
+    case TFlowCoefficient::Cv:
+      return coefficient;
+    case TFlowCoefficient::KvM3hKpa:
+      return 11.561 * coefficient;
+    case TFlowCoefficient::KvLminBar:
+      return 0.0693644 * coefficient;
+    case TFlowCoefficient::KvM3hBar:
+      return 1.1561 * coefficient;
+  }
+  return coefficient;
+}
+
+double CvToK(TFlowCoefficient unit, double diameter, double coefficient) {
+  const double cv = ToCv(unit, coefficient);
+  const double d2 = diameter * diameter;
+  return 2.1478e9 * d2 * d2 / (cv * cv);
+}
+
+}  // namespace
+
+double CorrectKForNonNewtonian(double k, const TResistanceInput& link) {
+  constexpr double turbulent = 500;
+  const double re = link.UpstreamReynoldsNo;
+  if (link.PhaseState != 6 || !(re > 0 && re <= turbulent)) return k;
+  return k * turbulent / std::max(re, 20.0);
+}
+
+TResistanceResult CalculateKLoss(const TResistanceInput& link, double k, const TLossBasis& basis) {
+  if (!(link.Diameter > 0)) return {};
+  double corrected = CorrectKForNonNewtonian(k, link);
+  if (basis.IsOutlet && basis.InletDiameter > 0 && basis.OutletDiameter > 0) {
+    corrected *= std::pow(basis.InletDiameter / basis.OutletDiameter, 4);
+  }
+  return LoseHeads(link, corrected);
+}
+
+TResistanceResult CalculateKfNodePressureLoss(const TResistanceInput& link, double kf) {
+  return CalculateKLoss(link, kf * GetFittingTurbulentFrictionFactor(link.Diameter));
+}
+
+TResistanceResult DoKvLoss(const TResistanceInput& link, const TKvReference& reference) {
+  if (!(reference.Flow > 0 && link.Density > 0)) return {};
+  const double n = reference.Exponent;
+  const double scale =
+      link.Quantity * reference.PressureDrop * SafePower(reference.Density / link.Density, n - 1);
+  return Evaluate(link, [&](double flow) {
+    return std::copysign(scale * SafePower(std::abs(flow) / reference.Flow, n), flow);
+  });
+}
+
+TResistanceResult CalculateFlowCoefficientLoss(const TResistanceInput& link, TFlowCoefficient unit,
+                                               double coefficient) {
+  if (!(coefficient > 0)) return {};
+  return Evaluate(link, [&](double flow) {
+    const double volume = flow / link.Density;
+    double loss = 0;
+    switch (unit) {
+      case TFlowCoefficient::Cv:
+        loss = 6894.757 * link.Density / 1000 * SignedSquare(15850.323242 * volume);
+        break;
+      case TFlowCoefficient::KvM3hKpa:
+        loss = link.Density * SignedSquare(3600 * volume);
+        break;
+      case TFlowCoefficient::KvLminBar:
+        loss = 100 * link.Density * SignedSquare(60000 * volume);
+        break;
+      case TFlowCoefficient::KvM3hBar:
+        loss = 100 * link.Density * SignedSquare(3600 * volume);
+        break;
+    }
+    return link.Quantity * loss / (coefficient * coefficient);
+  });
+}
+
+TResistanceResult CalculateValvePressureLoss(const TResistanceInput& link, int definedBy,
+                                             double coefficient, int curveUnit) {
+  constexpr int firstUnit = 1451;
+  constexpr int firstUnitDefinition = 5;
+  if (!(link.Diameter > 0 && link.MassFlow != 0 && coefficient > 0)) return {};
+  switch (definedBy) {
+    case 0:
+    case 3:
+      return CalculateKLoss(link, coefficient);
+    case 1:
+    case 4:
+      return CalculateKfNodePressureLoss(link, coefficient);
+    case 2:
+      definedBy = curveUnit - firstUnit + firstUnitDefinition;
+      break;
+    default:
+      break;
+  }
+  switch (definedBy) {
+    case 5:
+      return CalculateFlowCoefficientLoss(link, TFlowCoefficient::Cv, coefficient);
+    case 6:
+      return CalculateFlowCoefficientLoss(link, TFlowCoefficient::KvM3hKpa, coefficient);
+    case 7:
+      return CalculateFlowCoefficientLoss(link, TFlowCoefficient::KvLminBar, coefficient);
+    case 8:
+      return CalculateFlowCoefficientLoss(link, TFlowCoefficient::KvM3hBar, coefficient);
+    default:
+      return {};
+  }
+}
+
+TResistanceResult CalculateCheckValvePressureLoss(const TResistanceInput& link, int definedBy,
+                                                  double coefficient) {
+  TResistanceInput one = link;
+  one.Quantity = 1;
+  if (definedBy == 0) return CalculateKfNodePressureLoss(one, coefficient);
+  if (definedBy == 1) return CalculateKLoss(one, coefficient);
+  if (definedBy != 2 || !(link.Diameter > 0)) return {};
+  const double mm = 1000 * link.Diameter;
+  const double k = 1.1657498983 + mm * (0.0036825206 - 0.000001854 * mm);
+  const double area = FlowArea(link);
+  const auto kAt = [&](double flow) {
+    const double re = PipeReynoldsNo(link, flow);
+    return re > 0 && re < 100000 ? k + 530 * std::pow(k, 1.25) / re : k;
+  };
+  TResistanceResult result =
+      Evaluate(link, [&](double flow) { return kAt(flow) * VelocityHead(link, flow, area); });
+  result.K = kAt(link.MassFlow);
+  return result;
+}
+
+TResistanceResult CalculatePackedBedPressureLoss(const TResistanceInput& link,
+                                                 const TPackedBed& bed) {
+  const double voidage = bed.BedVoidage;
+  if (!(bed.BedDiameter > 0 && voidage > 0 && bed.ParticleDiameter > 0)) return {};
+  const double solid = 1 - voidage;
+  const double voidage3 = voidage * voidage * voidage;
+  const double d = bed.ParticleDiameter;
+  return Evaluate(link, [&](double flow) {
+    const double velocity = flow / (link.Density * QuarterPi * bed.BedDiameter * bed.BedDiameter);
+    return bed.BedHeight / voidage3 *
+           (150 * solid * solid * link.Viscosity * velocity / (d * d) +
+            1.75 * solid * link.Density * SignedSquare(velocity) / d);
+  });
+}
+
+TResistanceResult CalculateCyclonePressureLoss(const TResistanceInput& link,
+                                               const TCyclone& cyclone) {
+  const double outlet = cyclone.OutletDiameter;
+  const double inlet = cyclone.InletHydraulicDiameter;
+  if (!(outlet > 0 && inlet > 0)) return {};
+  const double inletOverOutlet = cyclone.HasRectangularInlet
+                                     ? cyclone.InletHeight * cyclone.InletWidth / (outlet * outlet)
+                                     : inlet * inlet / (outlet * outlet);
+  const double bodyOverOutlet = cyclone.BodyDiameter / outlet;
+  return Evaluate(link, [&](double flow) {
+    const double inletHead = VelocityHead(link, flow, QuarterPi * inlet * inlet);
+    switch (cyclone.CalculationDefinition) {
+      case 0:
+        return inletHead * (1 + 2 * (bodyOverOutlet - 1)) +
+               VelocityHead(link, flow, QuarterPi * outlet * outlet);
+      case 1:
+        return inletHead * bodyOverOutlet * bodyOverOutlet * cyclone.MillerK;
+      case 2:
+        return inletHead * cyclone.ShepherdK * inletOverOutlet;
+      case 3:
+        return inletHead * (11.3 * inletOverOutlet * inletOverOutlet + 3.33);
+      default:
+        return 0.0;
+    }
+  });
+}
+
+TResistanceResult CalculateExpansionJointPressureLoss(const TResistanceInput& link,
+                                                      const TExpansionJoint& joint) {
+  double k = 0;
+  switch (joint.Type) {
+    case 0:
+      k = 2 * link.Diameter + 1.6;
+      break;
+    case 1:
+      k = joint.UpstreamDiameter > 0
+              ? joint.PipeLength * joint.UpstreamFrictionFactor / joint.UpstreamDiameter +
+                    120 * GetFittingTurbulentFrictionFactor(link.Diameter)
+              : 4.25 * link.Diameter + 2.875;
+      break;
+    case 2:
+      k = 0.2;
+      break;
+    default:
+      break;
+  }
+  TResistanceInput one = link;
+  one.Quantity = 1;
+  return CalculateKLoss(one, k);
+}
+
+TResistanceResult CalculateLabyrinthPressureLoss(const TResistanceInput& link,
+                                                 const TLabyrinth& labyrinth) {
+  if (!(link.MassFlow != 0)) return {};
+  const double friction = 0.316 * std::pow(link.Viscosity / link.Density, 0.25) * labyrinth.Length /
+                          (labyrinth.Clearance54 * labyrinth.LeakageArea74);
+  const double ends = labyrinth.InOutCoefficient / labyrinth.LeakageArea2;
+  return Evaluate(link, [&](double flow) {
+    const double volume = std::abs(flow / link.Density);
+    return std::copysign(
+        0.5 * link.Density * (friction * std::pow(volume, 1.75) + ends * volume * volume), flow);
+  });
+}
+
+TResistanceResult CalculateConstantHeadLossPressureLoss(const TResistanceInput& link,
+                                                        double pressureLoss) {
+  return LoseConstant(link, link.Quantity * pressureLoss, TLossDerivative::Quadratic);
+}
+
+TResistanceResult CalculateCentrifugePressureLoss(const TResistanceInput& link, double multiplier) {
+  if (!(link.MassFlow != 0)) return {};
+  return LoseConstant(link, link.Density * multiplier, TLossDerivative::Keep);
+}
+
+TResistanceResult CalculateConstantGainPumpPressureLoss(const TResistanceInput& link,
+                                                        double pressureGain) {
+  if (!(std::abs(link.MassFlow) > 0)) return {};
+  TResistanceResult result;
+  result.PressureLoss = result.SecondLoss = -pressureGain;
+  result.UpdateOutlet = true;
+  return result;
+}
+
+TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, double coilLength,
+                                                double coilDiameter) {
+  const double d = link.Diameter;
+  if (!(d > 0)) return {};
+  const double rough = std::pow(CoilRoughness / d / 3.7, 1.11);
+  return Evaluate(link, [&](double flow) {
+    const double re = PipeReynoldsNo(link, flow);
+    double factor = 0.01;
+    if (re > 0) {
+      const double x = -1.8 * std::log10(rough + 6.9 / re);
+      factor = std::max(1 / (x * x), 0.32 * std::pow(re, -0.25) + 0.01 * d / coilDiameter);
+    }
+    return factor * coilLength / d * VelocityHead(link, flow, QuarterPi * d * d);
+  });
+}
+
+TResistanceResult CalculateAutoclavePressureLoss(const TResistanceInput& link,
+                                                 bool includeEntryExitLosses) {
+  if (!(link.Diameter > 0 && link.MassFlow != 0 && includeEntryExitLosses)) return {};
+  const double area = QuarterPi * link.Diameter * link.Diameter;
+  return Evaluate(link,
+                  [&](double flow) { return EntryExitHeads * VelocityHead(link, flow, area); });
+}
+
+TResistanceResult CalculateThroughTubeBundlePressureLoss(const TResistanceInput& link,
+                                                         const TTubeBundle& bundle) {
+  if (!(link.Diameter > 0 && bundle.TubeDiameter > 0 && bundle.TubeCount > 0)) return {};
+  return Evaluate(link, [&](double flow) { return TubeSideLoss(link, bundle, flow, 0); });
+}
+
+TResistanceResult CalculateAroundTubeBundlePressureLoss(const TResistanceInput& link,
+                                                        const TShellSide& shell) {
+  if (!(link.Diameter > 0 && link.Area > 0 && shell.HydraulicDiameter > 0)) return {};
+  return Evaluate(link, [&](double flow) { return ShellSideLoss(link, shell, flow); });
+}
+
+double CalculateTubeBankFrictionFactor(double baffleSpacing, double shellInsideDiameter,
+                                       double reynoldsNo) {
+  const double inches = shellInsideDiameter * 39.3701;
+  const double limited = std::min(inches, 23.25);
+  const double ln = std::log(reynoldsNo);
+  double e, f;
+  if (reynoldsNo < 1000) {
+    e = std::exp(0.092 * ln * ln - 1.48 * ln - 0.000526 * inches * inches + 0.0478 * inches -
+                 0.338);
+    f = std::exp(0.123 * ln * ln - 1.78 * ln - 0.00132 * limited * limited + 0.0678 * limited -
+                 1.34);
+  } else {
+    e = std::pow(reynoldsNo, -0.125) * (0.0076 + 0.000166 * inches);
+    f = std::pow(reynoldsNo, -0.157) * (0.0016 + 0.000058 * limited);
+  }
+  return FiniteOr(144 * (e - 1.25 * (1 - baffleSpacing / shellInsideDiameter) * (e - f)),
+                  std::exp(0.576 - 0.19 * ln));
+}
+
+TResistanceResult CalculateShellTubeExchangerPressureLoss(const TResistanceInput& link,
+                                                          const TExchangerLoss& model,
+                                                          bool isShellSide,
+                                                          const TTubeBundle& tubes,
+                                                          const TShellSide& shell) {
+  if (!(std::abs(link.MassFlow) > 0)) return {};
+  TResistanceInput one = link;
+  one.Quantity = 1;
+  switch (model.PressureLossModel) {
+    case 0:
+      if (isShellSide) return CalculateAroundTubeBundlePressureLoss(one, shell);
+      if (!(link.Diameter > 0 && tubes.TubeDiameter > 0 && tubes.TubeCount > 0)) return {};
+      return Evaluate(link,
+                      [&](double flow) { return TubeSideLoss(link, tubes, flow, EntryExitHeads); });
+    case 1:
+      return DoKvLoss(one, model.Reference);
+    case 2:
+      return LoseConstant(one, model.ConstantPressureLoss, TLossDerivative::Secant);
+    default:
+      return {};
+  }
+}
+
+TResistanceResult CalculatePlateExchangerPressureLoss(const TResistanceInput& link,
+                                                      const TExchangerLoss& model,
+                                                      double plateCount, double plateHeight,
+                                                      double hydraulicDiameter) {
+  if (!(std::abs(link.MassFlow) > 0)) return {};
+  TResistanceInput one = link;
+  one.Quantity = 1;
+  if (model.PressureLossModel == 1) return DoKvLoss(one, model.Reference);
+  if (model.PressureLossModel == 2) {
+    return LoseConstant(one, model.ConstantPressureLoss, TLossDerivative::Secant);
+  }
+  if (model.PressureLossModel != 0 ||
+      !(link.Diameter > 0 && link.Area > 0 && plateCount > 0 && hydraulicDiameter > 0)) {
+    return {};
+  }
+  const double nozzle = QuarterPi * link.Diameter * link.Diameter;
+  return Evaluate(link, [&](double flow) {
+    const double flux = flow / link.Area;
+    const double re = std::abs(hydraulicDiameter * flux / link.Viscosity);
+    const double factor = re > 0 ? 2.5 / std::pow(re, 0.3) : 1.3;
+    return SignedSquare(flux) * 0.203943242 * factor * plateHeight /
+               (link.Density * hydraulicDiameter) +
+           EntryExitHeads * VelocityHead(link, flow, nozzle);
+  });
+}
+
+TResistanceResult CalculateSprinklerPressureLoss(const TResistanceInput& link,
+                                                 const TLossCurve& curve) {
+  if (!curve) return {};
+  return Evaluate(link, [&](double flow) { return std::copysign(curve(std::abs(flow)), flow); });
+}
+
+TResistanceResult CalculateCoolingTowerPressureLoss(const TResistanceInput& link,
+                                                    double nozzleCount, const TLossCurve& curve) {
+  if (!(nozzleCount > 0 && link.MassFlow != 0)) return {};
+  return CalculateSprinklerPressureLoss(link,
+                                        [&](double flow) { return curve(flow / nozzleCount); });
+}
+
+double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, double coefficient) {
+  if (!(diameter > 0 && coefficient > 0)) return coefficient;
+  return 1 / std::sqrt(CvToK(unit, diameter, coefficient));
+}
+
+double KToLOverD(double diameter, double k) {
+  return k / GetTurbulentFrictionFactor(diameter);
+}
+
+double FlowCoefficientToLOverD(TFlowCoefficient unit, double diameter, double coefficient) {
+  if (!(diameter > 0 && coefficient > 0)) return coefficient;
+  return KToLOverD(diameter, CvToK(unit, diameter, coefficient));
+}

@@ -1,0 +1,337 @@
+#include "losses/HeatTransferU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/CurveFitsU.h"
+#include "foundation/PhysicalConstantsU.h"
+#include "losses/PipeTypesU.h"
+#include "physprops/AirU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+constexpr double DefaultWallConductivity = 45;
+constexpr double DefaultInsulationConductivity = 0.075;
+
+double Conductivity(const TConductivity& conductivity, double temperature, double fallback) {
+  if (!conductivity) return fallback;
+  const double value = conductivity(temperature);
+  return value > 0 && std::isfinite(value) ? value : fallback;
+}
+
+// Thermal resistances from the fluid outwards, of the outermost surface.
+struct TResistances {
+  double Inside = 0;
+  double Wall = 0;
+  double Layers = 0;   // insulation; below ground coating, insulation and backfill
+  double Outside = 0;  // air or soil
+  double Sum() const { return Inside + Wall + Layers + Outside; }
+};
+
+struct TSegment {
+  double Temperature = 0;  // of the fluid
+  double SurfaceTemperature = 0;
+  bool IsCooling = false;
+  double PipeLength = 0;
+  double ReynoldsNo = 0;
+  THeatProperties Fluid;
+};
+
+double InsideResistance(const TSegment& segment, const TPipeSurroundings& pipe,
+                        double outerDiameter) {
+  const double coefficient = GetInsideCoefficient(
+      segment.IsCooling, segment.Fluid.ThermalConductivity, segment.Fluid.Viscosity,
+      segment.Fluid.SpecificHeat, segment.ReynoldsNo, segment.PipeLength, pipe.InsideDiameter);
+  return outerDiameter / (pipe.InsideDiameter * coefficient);
+}
+
+double WallResistance(const TPipeSurroundings& pipe, double outerDiameter, double temperature) {
+  if (!(pipe.OutsideDiameter > pipe.InsideDiameter)) return 0;
+  return outerDiameter * std::log(pipe.OutsideDiameter / pipe.InsideDiameter) /
+         (2 * Conductivity(pipe.WallConductivity, temperature, DefaultWallConductivity));
+}
+
+// diameter grows by the layer.
+double LayerResistance(const TWallLayer& layer, double outerDiameter, double temperature,
+                       double& diameter) {
+  if (!(layer.Thickness > 0 && diameter > 0)) return 0;
+  const double outside = diameter + 2 * layer.Thickness;
+  const double resistance =
+      outerDiameter * std::log(outside / diameter) /
+      (2 * Conductivity(layer.Conductivity, temperature, DefaultInsulationConductivity));
+  diameter = outside;
+  return resistance;
+}
+
+TResistances CalculateAboveGroundResistances(const TSegment& segment,
+                                             const TPipeSurroundings& pipe) {
+  const double outer = pipe.OutsideDiameter + 2 * std::max(pipe.Insulation.Thickness, 0.0);
+  const double ambient = pipe.AmbientTemperature;
+  TResistances r;
+  r.Inside = InsideResistance(segment, pipe, outer);
+  r.Wall = WallResistance(pipe, outer, segment.Temperature);
+  double diameter = pipe.OutsideDiameter;
+  r.Layers = LayerResistance(pipe.Insulation, outer, (segment.Temperature + ambient) / 2, diameter);
+  const TConvectionInput air{pipe.IsHorizontal,          pipe.WindSpeed, outer, ambient,
+                             segment.SurfaceTemperature, pipe.Gravity};
+  const double outside =
+      GetOutsideRadiationCoefficient(pipe.SurfaceEmissivity, ambient, segment.SurfaceTemperature) +
+      (pipe.UseCombinedConvection ? GetOutsideConvectionCoefficient(air)
+                                  : GetOutsideConvectionCoefficientASTM(air));
+  if (outside > 0) r.Outside = 1 / outside;
+  return r;
+}
+
+TResistances CalculateBuriedResistances(const TSegment& segment, const TPipeSurroundings& pipe) {
+  const double mean = (segment.Temperature + pipe.AmbientTemperature) / 2;
+  double outer = pipe.OutsideDiameter;
+  for (const TWallLayer* layer : {&pipe.Coating, &pipe.BuriedInsulation, &pipe.Backfill}) {
+    outer += 2 * std::max(layer->Thickness, 0.0);
+  }
+  TResistances r;
+  r.Inside = InsideResistance(segment, pipe, outer);
+  r.Wall = WallResistance(pipe, outer, segment.Temperature);
+  double diameter = pipe.OutsideDiameter;
+  for (const TWallLayer* layer : {&pipe.Coating, &pipe.BuriedInsulation, &pipe.Backfill}) {
+    r.Layers += LayerResistance(*layer, outer, mean, diameter);
+  }
+  const double depth = pipe.BuriedDepth;
+  if (depth > 0 && diameter > 0) {
+    const double soil = Conductivity(pipe.SoilConductivity, mean, DefaultInsulationConductivity);
+    r.Outside =
+        depth > outer ? std::log(4 * depth / outer) * outer / 2 / soil : outer * 0.6931 / soil;
+  }
+  return r;
+}
+
+double ReynoldsNo(const THeatInput& input, const TPipeSurroundings& pipe, double viscosity) {
+  return std::abs(input.MassFlow) / (QuarterPi * pipe.InsideDiameter * viscosity);
+}
+
+// W/K. What is taken up or given off as latent heat leaves the temperature as it is.
+double HeatCapacity(const THeatInput& input) {
+  constexpr double endless = 1e6;
+  return std::abs(input.MassFlow) * input.Fluid.SpecificHeat *
+         (input.KeepsTemperature ? endless : 1);
+}
+
+bool IsPast(double temperature, double ambient, bool isCooling) {
+  return isCooling ? temperature <= ambient : temperature >= ambient;
+}
+
+// Divides the pipe into segments over which the fluid changes by some 2 °C. surfaceTolerance is
+// the change at which a segment's surface temperature counts as found.
+template <class TCalculateResistances>
+THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe, bool isBuried,
+                              double tolerance, double surfaceTolerance,
+                              TCalculateResistances calculateResistances) {
+  constexpr int maxSegments = 50;
+  constexpr int maxPasses = 11;
+  THeatResult result;
+  result.OutletTemperature = input.InletTemperature;
+  const double ambient = pipe.AmbientTemperature;
+  const double flow = std::abs(input.MassFlow);
+  double capacity = HeatCapacity(input);
+  const double area = pipe.OutsideAreaPerLength * input.Length;
+  if (!(std::abs(input.InletTemperature - ambient) >= tolerance) || !(capacity > 0) ||
+      !(area > 0) || !(pipe.InsideDiameter > 0) || !(input.InletTemperature >= -KelvinAtZeroC) ||
+      !AllFinite(capacity, area, ambient)) {
+    return result;
+  }
+  result.IsCooling = input.InletTemperature > ambient;
+
+  TSegment segment;
+  segment.Temperature = input.InletTemperature;
+  segment.IsCooling = result.IsCooling;
+  segment.PipeLength = input.PipeLength > 0 ? input.PipeLength : input.Length;
+  segment.Fluid = input.Fluid;
+  segment.ReynoldsNo = ReynoldsNo(input, pipe, input.Fluid.Viscosity);
+  const bool isInsulated =
+      isBuried ? pipe.BuriedInsulation.Thickness > 0 : pipe.Insulation.Thickness > 0;
+  segment.SurfaceTemperature = isInsulated ? 0.15 * input.InletTemperature : input.InletTemperature;
+  if (!result.IsCooling && !isBuried) segment.SurfaceTemperature = 0.99 * ambient;
+
+  // A first estimate tells how finely to divide.
+  const double difference = input.InletTemperature - ambient;
+  const double estimate =
+      std::min(area / (calculateResistances(segment).Sum() * capacity), 1.0) * std::abs(difference);
+  const int count =
+      int(std::nearbyint(std::clamp(FiniteOr(estimate / 2, 1), 1.0, double(maxSegments))));
+  const double segmentArea = area / count;
+
+  for (int i = 0; i < count; ++i) {
+    TResistances r;
+    double outlet = segment.Temperature;
+    for (int pass = 0; pass < maxPasses; ++pass) {
+      r = calculateResistances(segment);
+      const double sum = r.Sum();
+      outlet =
+          ambient + (segment.Temperature - ambient) * std::exp(-segmentArea / (sum * capacity));
+      const double flux = (segment.Temperature - outlet) * capacity / segmentArea;
+      const double previous = segment.SurfaceTemperature;
+      if (isBuried) {
+        segment.SurfaceTemperature = ambient + (segment.Temperature - ambient) * r.Outside / sum;
+      } else if (result.IsCooling) {
+        segment.SurfaceTemperature = segment.Temperature - flux * (sum - r.Outside);
+      } else {
+        segment.SurfaceTemperature = ambient + flux * r.Outside;
+      }
+      if (!(std::abs(segment.SurfaceTemperature - previous) > surfaceTolerance)) break;
+    }
+    if (!std::isfinite(outlet)) break;
+    if (i == 0) {
+      result.HasCoefficients = true;
+      result.OutsideWallTemperature = segment.SurfaceTemperature;
+      result.Hinside = r.Inside > 0 ? 1 / r.Inside : 0;
+      result.Hwall = r.Wall > 0 ? 1 / r.Wall : 0;
+      result.Hinsulation = r.Layers > 0 ? 1 / r.Layers : 0;
+      result.Houtside = r.Outside > 0 ? 1 / r.Outside : 0;
+      result.OverallHeatTransferCoefficient = r.Sum() > 0 ? 1 / r.Sum() : 0;
+    }
+    result.HeatTransferred += std::abs((segment.Temperature - outlet) * capacity);
+    segment.Temperature = outlet;
+    if (IsPast(outlet, ambient, result.IsCooling)) {
+      result.ReachedAmbient = true;
+      segment.Temperature = ambient;
+      break;
+    }
+    if (input.Properties && i + 1 < count) {
+      const double pressure =
+          input.InletPressure + (input.OutletPressure - input.InletPressure) * (i + 1) / count;
+      const THeatProperties next =
+          input.Properties->HeatProperties(input.PhaseState, outlet, pressure);
+      if (next.Viscosity > 0 && next.SpecificHeat > 0 && next.ThermalConductivity > 0 &&
+          AllFinite(next.Viscosity, next.SpecificHeat, next.ThermalConductivity)) {
+        segment.Fluid = next;
+        segment.ReynoldsNo = ReynoldsNo(input, pipe, next.Viscosity);
+        capacity = flow * next.SpecificHeat;
+      }
+    }
+  }
+  result.OutletTemperature = segment.Temperature;
+  result.TemperatureChange = input.InletTemperature - segment.Temperature;
+  return result;
+}
+
+}  // namespace
+
+double GetInsideCoefficient(bool isCooling, double thermalConductivity, double viscosity,
+                            double specificHeat, double reynoldsNo, double length,
+                            double diameter) {
+  const double prandtlNo = specificHeat * viscosity / thermalConductivity;
+  double nusseltNo;
+  if (reynoldsNo < 2000) {
+    // Hausen: the mean over a pipe in which the temperature profile has yet to develop
+    const double graetzNo = reynoldsNo * prandtlNo * diameter / length;
+    nusseltNo = 3.65 + 0.0668 * graetzNo / (1 + 0.04 * SafePower(graetzNo, 2.0 / 3));
+  } else {
+    nusseltNo = 0.023 * SafePower(reynoldsNo, 0.8) * SafePower(prandtlNo, isCooling ? 0.3333 : 0.4);
+  }
+  const double coefficient = nusseltNo * thermalConductivity / diameter;
+  return coefficient > 0 && std::isfinite(coefficient) ? coefficient : 1430;
+}
+
+double GetOutsideRadiationCoefficient(double emissivity, double ambientTemperature,
+                                      double temperature) {
+  if (temperature == ambientTemperature) return 0;
+  const auto power4 = [](double t) { return t * t * t * t; };
+  return std::abs(
+      emissivity * 5.67e-8 *
+      (power4(temperature + KelvinAtZeroC) - power4(ambientTemperature + KelvinAtZeroC)) /
+      (temperature - ambientTemperature));
+}
+
+double GetOutsideConvectionCoefficientASTM(const TConvectionInput& input) {
+  // Stated in inches, miles per hour and degrees Rankine
+  const double t = (input.Temperature + KelvinAtZeroC) * 1.8;
+  const double ambient = (input.AmbientTemperature + KelvinAtZeroC) * 1.8;
+  const double inches = std::min(input.Diameter / 0.0254, 24.0);
+  const double wind = input.WindSpeed / 0.44704;
+  constexpr double toSI = 5.678263341;
+  const double h = (input.IsHorizontal ? 1.016 : 1.235) * std::pow(1 / inches, 0.2) *
+                   std::pow(2 / (t + ambient), 0.181) * SafePower(std::abs(t - ambient), 0.266) *
+                   std::sqrt(1 + 1.277 * wind);
+  return FiniteOr(h * toSI, 20);
+}
+
+double GetOutsideConvectionCoefficient(const TConvectionInput& input) {
+  const double film = (input.Temperature + input.AmbientTemperature) / 2;
+  const double density = CalcHumidAirDensity(0, StandardAtmosphericPressure, film);
+  const double viscosity = CalcHumidAirViscosity(0, StandardAtmosphericPressure, film);
+  const double conductivity = CalcHumidAirThermalConductivity(0, StandardAtmosphericPressure, film);
+  const double t = film + KelvinAtZeroC;
+  const double diffusivity =
+      (2.254489164 +
+       t * (-0.035935528 + t * (0.0004446843 + t * (-3.80588e-7 + t * 1.35569e-10)))) /
+      1000000;
+  const double nu = viscosity / density;
+  const double prandtlNo = nu / diffusivity;
+  const double d = input.Diameter;
+  const double reynoldsNo = density * input.WindSpeed * d / viscosity;
+  const double rayleighNo = input.Gravity / t *
+                            std::abs(input.Temperature - input.AmbientTemperature) * d * d * d /
+                            (nu * diffusivity);
+  const double forced = 0.3 + 0.62 * std::sqrt(reynoldsNo) * std::pow(prandtlNo, 0.333333) /
+                                  std::pow(1 + std::pow(0.4 / prandtlNo, 0.666), 0.25) *
+                                  std::pow(1 + std::pow(reynoldsNo / 282000, 0.625), 0.8);
+  const double root = 0.6 + 0.387 * std::pow(rayleighNo, 0.1666666) /
+                                std::pow(1 + std::pow(0.559 / prandtlNo, 0.5625), 0.29629629);
+  const double natural = root * root;
+  const double h = std::pow(std::pow(forced, 4) + std::pow(natural, 4), 0.25) * conductivity / d;
+  return FiniteOr(h, 20);
+}
+
+THeatResult CalculateAboveGroundPipeHeatTransfer(const THeatInput& input,
+                                                 const TPipeSurroundings& pipe) {
+  return MarchHeatTransfer(input, pipe, false, 0.001, 0.01, [&](const TSegment& segment) {
+    return CalculateAboveGroundResistances(segment, pipe);
+  });
+}
+
+THeatResult CalculateBuriedPipeHeatTransfer(const THeatInput& input,
+                                            const TPipeSurroundings& pipe) {
+  return MarchHeatTransfer(input, pipe, true, 0.01, 0.1, [&](const TSegment& segment) {
+    return CalculateBuriedResistances(segment, pipe);
+  });
+}
+
+THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
+                                             const TPipeSurroundings& pipe) {
+  THeatResult result;
+  const double t1 = input.InletTemperature;
+  const double ambient = pipe.AmbientTemperature;
+  result.OutletTemperature = t1;
+  result.IsCooling = t1 > ambient;
+  result.OverallHeatTransferCoefficient = pipe.OverallHeatTransferCoefficient;
+  const double capacity = HeatCapacity(input);
+  if (!(capacity > 0)) return result;
+  const double area = pipe.OutsideAreaPerLength * input.Length;
+  const double left = std::exp(-pipe.OverallHeatTransferCoefficient * area / capacity);
+  if (!std::isfinite(left)) return result;
+  result.OutletTemperature = ambient + (t1 - ambient) * left;
+  result.TemperatureChange = t1 - result.OutletTemperature;
+  result.HeatTransferred = std::abs(capacity * result.TemperatureChange);
+  result.ReachedAmbient = IsPast(result.OutletTemperature, ambient, result.IsCooling);
+  return result;
+}
+
+THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe) {
+  if (pipe.HeatLossModel == 5) return CalculateBuriedPipeHeatTransfer(input, pipe);
+  return pipe.UseFixedCoefficient ? CalculateFixedUOutletTemperature(input, pipe)
+                                  : CalculateAboveGroundPipeHeatTransfer(input, pipe);
+}
+
+THeatResult CalculateHeatPast(double temperature, double outletTemperature, const THeatInput& input,
+                              const TPipeSurroundings& pipe) {
+  // The difference from the surroundings dies away exponentially.
+  const double entering = input.InletTemperature - pipe.AmbientTemperature;
+  const double reached = std::log(entering / (temperature - pipe.AmbientTemperature)) /
+                         std::log(entering / (outletTemperature - pipe.AmbientTemperature));
+  THeatInput rest = input;
+  rest.InletTemperature = temperature;
+  rest.KeepsTemperature = true;
+  if (!(rest.PipeLength > 0)) rest.PipeLength = input.Length;
+  rest.Length = (1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0)) * input.Length;
+  return CalculatePipeHeatTransfer(rest, pipe);
+}

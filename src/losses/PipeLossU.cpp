@@ -1,0 +1,248 @@
+#include "losses/PipeLossU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "losses/PipeTypesU.h"
+#include "platform/FloatGuardU.h"
+
+TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
+  if (choice.FrictionLossEquation == 1) return TPipeCorrelation::HazenWilliams;
+  if (choice.FrictionLossEquation == 3) return TPipeCorrelation::ShellMit;
+  if (choice.FrictionLossEquation != 0 && choice.FrictionLossEquation != 2) {
+    return TPipeCorrelation::None;
+  }
+  switch (choice.PhaseState) {
+    case 0:
+    case 7:
+      return TPipeCorrelation::Zero;
+    case 3:
+    case 12:
+    case 16:
+      return choice.GasPropertiesDefined ? TPipeCorrelation::CompressibleGas
+                                         : TPipeCorrelation::Darcy;
+    case 4:
+      return TPipeCorrelation::Slurry;
+    case 6:
+      return TPipeCorrelation::NonNewtonian;
+    case 8:
+    case 9:
+    case 10:
+      return TPipeCorrelation::TwoPhase;
+    case 14:
+      return choice.PulpCorrelation == 0 ? TPipeCorrelation::PulpTappi
+                                         : TPipeCorrelation::PulpMoller;
+    default:
+      return TPipeCorrelation::Darcy;
+  }
+}
+
+double TPipeLossInput::FlowArea() const {
+  return Area > 0 ? Area : QuarterPi * Diameter * Diameter;
+}
+
+TPipeLossResult CalculateZeroPipePressureLoss() {
+  TPipeLossResult result;
+  result.UpdateOutlet = true;
+  return result;
+}
+
+TPipeLossResult CalculateDarcyPressureLoss(const TPipeLossInput& pipe) {
+  TPipeLossResult result;
+  if (!(pipe.Diameter > 0)) return result;
+  const double flow = pipe.MassFlow;
+  const double secondFlow = SecondFlowRatio * flow;
+  const double area = pipe.FlowArea();
+  const double perFlow =
+      pipe.Viscosity > 0 ? pipe.Diameter / (area * pipe.Viscosity) : 0;  // Re of 1 kg/s
+
+  result.ReynoldsNo = std::abs(flow) * perFlow;
+  double secondFactor;
+  if (pipe.UseFixedFrictionFactor) {
+    result.CorrelationName = "Darcy [fixed friction factor]";
+    result.FrictionFactor = secondFactor = pipe.FixedFrictionFactor;
+  } else {
+    result.CorrelationName = "Darcy";
+    result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
+    // With the factor held, the derivative misses how it falls with the flow, and a network
+    // takes many more iterations.
+    secondFactor = pipe.Friction(SecondFlowRatio * result.ReynoldsNo);
+  }
+  const double k = 0.5 * pipe.Length / (pipe.Density * pipe.Diameter * area * area);
+  result.PressureLoss = k * result.FrictionFactor * flow * std::abs(flow);
+  result.SecondLoss = k * secondFactor * secondFlow * std::abs(secondFlow);
+  result.Derivative = TLossDerivative::Secant;
+  result.UpdateOutlet = true;
+  result.ForceGasOutlet = true;
+  return result;
+}
+
+TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, double coefficient,
+                                                   double gravity) {
+  TPipeLossResult result;
+  result.CorrelationName = "Hazen Williams";
+  result.UpdateOutlet = true;
+  result.ForceGasOutlet = true;
+  const double flow = std::abs(pipe.MassFlow / pipe.Density);
+  if (!(flow > 0)) {
+    result.HasLoss = false;
+    return result;
+  }
+  result.PressureLoss = 10.6529332248 * pipe.Length * std::pow(flow / coefficient, 1.852) *
+                        std::pow(1 / pipe.Diameter, 4.87) * pipe.Density * gravity;
+  constexpr double secondRatio = 1.0185988563895958;  // SecondFlowRatio^1.852
+  result.SecondLoss = secondRatio * result.PressureLoss;
+  result.Derivative = TLossDerivative::Secant;
+  return result;
+}
+
+TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
+  TPipeLossResult result;
+  result.CorrelationName = "Shell-MIT";
+  const double area = pipe.FlowArea();
+  result.ReynoldsNo = CalculateReynoldsNo(
+      {pipe.Density, pipe.Viscosity, pipe.MassFlow / (pipe.Density * area), pipe.Diameter});
+  if (!(result.ReynoldsNo > 0)) return result;
+  const double b = result.ReynoldsNo / 7742;
+  result.FrictionFactor =
+      result.ReynoldsNo < 2100 ? 0.00207 / b : 0.0018 + 0.00662 * std::pow(1 / b, 0.355);
+  const double flow = pipe.MassFlow / pipe.Density * 3600;
+  const double diameter = 1000 * pipe.Diameter;
+  // The factor is Fanning's: 16/Re in laminar flow. Hence the 4.
+  result.PressureLoss = 4 * 6.2191e10 * result.FrictionFactor * pipe.Density / 1000 * flow * flow /
+                        std::pow(diameter, 5) * pipe.Length;
+  result.Derivative = TLossDerivative::Quadratic;
+  result.UpdateOutlet = true;
+  result.ForceGasOutlet = true;
+  return result;
+}
+
+double DampedSecondLoss(double loss, double secondLoss) {
+  constexpr double leastGrowth = 1 + 0.75 * (SecondFlowRatio - 1);
+  const double least = leastGrowth * loss;
+  return std::abs(secondLoss) > std::abs(least) ? secondLoss : least;
+}
+
+TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
+                                                  const TPipeRheology& rheology) {
+  TPipeLossResult result;
+  if (!(pipe.Diameter > 0)) return result;
+  switch (rheology.Equation) {
+    case 10:
+      result.CorrelationName = "Casson";
+      break;
+    case 11:
+      result.CorrelationName = "Power Law";
+      break;
+    case 12:
+      result.CorrelationName = "Hershel Bulkley";
+      break;
+    case 13:
+      result.CorrelationName = "Bingham Plastic";
+      break;
+    default:
+      result = CalculateDarcyPressureLoss(pipe);
+      result.CorrelationName = "Undefined";
+      result.ForceGasOutlet = false;
+      return result;
+  }
+
+  const auto lossAt = [&](double flow, TDarcyFriction& friction) {
+    TPipeLossInput at = pipe;
+    at.MassFlow = flow;
+    friction = rheology.Equation == 13 ? CalculateBinghamFrictionFactor(at, rheology)
+                                       : CalculatePowerLawFrictionFactor(at, rheology);
+    const double area = at.FlowArea();
+    return 0.5 * friction.FrictionFactor * at.Length * flow * std::abs(flow) /
+           (at.Density * at.Diameter * area * area);
+  };
+  TDarcyFriction friction;
+  TDarcyFriction secondFriction;
+  // A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
+  // creeps, so that the pressure across it is settled.
+  constexpr double plugVelocity = 1e-3;
+  const double creep = plugVelocity * pipe.Density * pipe.FlowArea();
+  const double share = std::abs(pipe.MassFlow) / creep;
+  if (rheology.Equation == 13 && rheology.YieldStress > 0 && share < 1) {
+    result.PressureLoss = share * lossAt(std::copysign(creep, pipe.MassFlow), friction);
+    result.SecondLoss = SecondFlowRatio * result.PressureLoss;
+  } else {
+    result.PressureLoss = lossAt(pipe.MassFlow, friction);
+    result.SecondLoss = DampedSecondLoss(result.PressureLoss,
+                                         lossAt(SecondFlowRatio * pipe.MassFlow, secondFriction));
+  }
+  result.FrictionFactor = friction.FrictionFactor;
+  result.ReynoldsNo = friction.ReynoldsNo;
+  result.Derivative = TLossDerivative::Secant;
+  result.UpdateOutlet = true;
+  return result;
+}
+
+TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
+                                               const TPipeRheology& rheology) {
+  TDarcyFriction result;
+  const double flow = pipe.MassFlow;
+  const double diameter = pipe.Diameter;
+  const double k = rheology.ViscosityCoefficient;
+  const double n = rheology.Exponent;
+  if (!(flow > 0 && diameter > 0 && pipe.Density > 0 && k > 0 && n > 0)) return result;
+  const double velocity = flow / (pipe.Density * pipe.FlowArea());
+  const double reynoldsNo = 8 * std::pow(diameter, n) * std::pow(velocity, 2 - n) * pipe.Density /
+                            (k * std::pow((3 * n + 1) * 2 / n, n));
+  if (!(reynoldsNo > 0) || !std::isfinite(reynoldsNo)) return result;
+  result.ReynoldsNo = reynoldsNo;
+
+  const double laminar = 16 / reynoldsNo;
+  const double turbulent = 0.0682 / std::sqrt(n) / std::pow(reynoldsNo, 1 / (1.87 + 2.39 * n));
+  const double transition =
+      0.000179 * std::exp(-5.24 * n) * std::pow(reynoldsNo, 0.414 + 0.757 * n);
+  const double critical = 2100 + 875 * (1 - n);
+  const double distance = std::clamp(reynoldsNo - critical, -500.0, 500.0);
+  const double weight = 1 / (1 + std::pow(4, -distance));
+  const double joined = std::pow(std::pow(turbulent, -8) + std::pow(transition, -8), -1.0 / 8);
+  // Deep in laminar flow the turbulent part may be out of range and counts for nothing.
+  const double fanning = weight * FiniteOr(joined, 0) + (1 - weight) * laminar;
+  result.FrictionFactor = FiniteOr(4 * fanning, 0.1);
+  return result;
+}
+
+TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
+                                              const TPipeRheology& rheology) {
+  TDarcyFriction result;
+  const double diameter = pipe.Diameter;
+  const double viscosity = rheology.ViscosityCoefficient;
+  if (!(pipe.MassFlow > 0 && diameter > 0 && pipe.Density > 0 && viscosity > 0)) return result;
+  const double velocity = pipe.MassFlow / (pipe.Density * pipe.FlowArea());
+  const double reynoldsNo = pipe.Density * velocity * diameter / viscosity;
+  if (!(reynoldsNo > 0)) return result;
+  result.ReynoldsNo = reynoldsNo;
+
+  const double hedstromNo =
+      pipe.Density * diameter * diameter * rheology.YieldStress / (viscosity * viscosity);
+  const double a = -1.47 * (1 + 0.146 * std::exp(-0.00029 * hedstromNo));
+  const double turbulent = 4 * std::pow(10, a) * std::pow(reynoldsNo, -0.193);
+  const double laminar = SolveBuckinghamReinerFrictionFactor(hedstromNo, reynoldsNo);
+  const double exponent = 1.7 + 40000 / reynoldsNo;
+  const double joined =
+      std::abs(exponent) <= 20
+          ? std::pow(std::pow(laminar, exponent) + std::pow(turbulent, exponent), 1 / exponent)
+          : laminar;
+  result.FrictionFactor = FiniteOr(joined, 0.1);
+  return result;
+}
+
+double SolveBuckinghamReinerFrictionFactor(double hedstromNo, double reynoldsNo) {
+  const double re = std::max(reynoldsNo, 1e-49);
+  const double laminar = 64 / re;
+  const double linear = 1 + hedstromNo / (6 * re);
+  // He⁴/Re⁷ in an order that keeps it in range
+  const double ratio = hedstromNo / re;
+  const double yield = 64 * ratio * ratio * ratio * ratio / (3 * re * re * re);
+  double previous = laminar * linear;
+  double factor = previous;
+  for (int i = 0; i < 26; ++i) {
+    previous = factor;
+    factor = laminar * (linear - yield / (previous * previous * previous));
+  }
+  return (previous + factor) / 2;
+}

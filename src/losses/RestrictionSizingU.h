@@ -1,0 +1,62 @@
+// The bore or throat that a restriction needs to take up a given pressure drop at a given flow:
+// orifice plates, nozzles, venturi tubes and thick orifices.
+#pragma once
+
+#include "losses/FrictionU.h"
+
+// One value for each of the usual places of the pressure taps.
+struct TOrificeTappings {
+  double Corner = 0;
+  double Flange = 0;
+  double DAndHalfD = 0;
+};
+
+TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, double pipeDiameter,
+                                                           double bore);
+
+struct TExpansibilityInput {
+  int PhaseState = 1;
+  double StaticPressure = 0;
+  double SpecificHeatRatio = 0;
+  double PressureDrop = 0;
+  double DiameterRatio = 0;  // bore over pipe
+};
+double CalculateOrificeExpansibilityFactor(const TExpansibilityInput& input);
+
+struct TRestrictionInput {
+  int PhaseState = 1;
+  double MassFlow = 0;
+  double Density = 0;
+  double Viscosity = 0;
+  double SpecificHeatRatio = 0;
+  double StaticPressure = 0;      // upstream
+  double StagnationPressure = 0;  // upstream
+  double PressureDrop = 0;
+  double PipeDiameter = 0;
+  TFrictionLimits Limits;
+};
+
+struct TRestrictionSize {
+  double Size = 0;  // m; 0: none found
+  bool IsConverged = false;
+  bool IsChoked = false;
+  double PressureDropUsed = 0;
+  TOrificeTappings TapDifferential;  // orifice plates only
+};
+
+// At the pressure drop at which the flow chokes.
+TOrificeTappings CalculateCriticalPressureDrop(const TRestrictionInput& input, double bore);
+
+TRestrictionSize SizeOrificeBore(const TRestrictionInput& input);
+enum class TNozzle { Isa1932, LongRadius };
+TRestrictionSize SizeNozzleThroat(const TRestrictionInput& input, TNozzle nozzle);
+double CalculateNozzleDischargeCoefficient(TNozzle nozzle, double diameterRatio, double reynoldsNo);
+
+struct TVenturiShape {
+  double InletAngle = 21;  // degrees
+  double OutletAngle = 7;
+  double ThroatLength = 0;
+};
+TRestrictionSize SizeVenturiThroat(const TRestrictionInput& input, const TVenturiShape& shape);
+TRestrictionSize SizeThickOrificeBore(const TRestrictionInput& input, double plateThickness);
+double CalculateThickOrificeK(double diameterRatio, double thicknessRatio, double frictionFactor);

@@ -1,0 +1,374 @@
+// The class behind ScriptCompilerU.h, which its sources share: declarations and code in
+// ScriptCompilerU.cpp, names, expressions, calls and statements each in a file of their own.
+#pragma once
+
+#include <QHash>
+#include <QSet>
+#include <deque>
+#include <optional>
+
+#include "scripter/ScriptCompilerU.h"
+#include "scripter/ScriptErrorU.h"
+#include "scripter/ScriptLexerU.h"
+
+namespace ScriptCompiling {
+
+using enum TScriptCode;
+using TRegister = int;
+
+// Until a routine is complete its number of variables is unknown, so temporaries count from here.
+constexpr TRegister FirstTemporary = 0x8000;
+
+struct TVariable {
+  QString Name;
+  TRegister Register = 0;
+  bool IsVar = false;
+  bool IsImplicit = false;  // never declared
+  TTypeNode* Type = nullptr;
+  std::optional<TScriptValue> Constant;
+  std::shared_ptr<TScriptClass> Class;  // what it probably holds
+};
+
+struct TLoop {
+  QString Key;  // "for", "do" or "while", for Exit in Basic
+  std::size_t Finallys = 0;
+  std::vector<int> Breaks;
+  std::vector<int> Continues;
+};
+
+struct TFinally {
+  TRegister Place = 0;
+  std::vector<int> Jumps;
+};
+
+struct TWith {
+  TNode* Object = nullptr;
+  std::shared_ptr<TScriptClass> Class;
+  TTypeNode* Type = nullptr;
+  bool NeedsDot = false;
+};
+
+// All that belongs to the routine being compiled.
+struct TScope {
+  std::shared_ptr<TScriptRoutine> Routine;
+  const TRoutineNode* Node = nullptr;  // none for the main block
+  QHash<QString, TVariable> Names;
+  QHash<QString, TTypeNode*> Types;
+  std::vector<TScriptSymbol> Symbols;
+  int Variables = 0;
+  int Temporaries = 0;
+  int MostTemporaries = 0;
+  std::vector<TLoop> Loops;
+  std::vector<TFinally> Finallys;
+  std::vector<TWith> Withs;
+  std::vector<TRegister> Caught;
+  TRegister Resume = -1;
+  bool IsResuming = false;
+};
+
+struct TClassOf {
+  std::shared_ptr<TScriptClass> Class;
+  bool IsCertain = false;
+};
+
+// A place that can be written.
+struct TTarget {
+  enum TKind { Variable, Items, Member } Kind = Variable;
+  const TVariable* Root = nullptr;  // of a variable and its items
+  bool IsGlobal = false;
+  TRegister First = 0;  // indexes; of a member the object and then its indexes
+  int Count = 0;        // of indexes
+  QString Name;         // of a member
+};
+
+class TCompiler {
+ public:
+  TCompiler(TScriptHost& host, TScriptProgram& program) : FHost(host), FProgram(program) {}
+
+  void Compile(const TUnitNode& unit, const QString& name, std::uint32_t hash);
+
+  // Where it is at work.
+  int Line() const { return FLine; }
+  int Column() const { return FColumn; }
+
+  void CompileExpression(const TUnitNode& unit, int scopeRoutine);
+
+ private:
+  // --- Errors and instructions
+  [[noreturn]] void Fail(const TNode* node, const char* id, const char* english,
+                         const QStringList& arguments = {}) const;
+
+  int Emit(TScriptCode code, int a = 0, int b = 0, int c = 0, std::int32_t d = 0, int n = 0);
+  int Here() const { return int(FScope->Routine->Code.size()); }
+  void JumpHere(int jump);
+  void JumpHere(const std::vector<int>& jumps) {
+    for (const int jump : jumps) JumpHere(jump);
+  }
+
+  int ConstantOf(const TScriptValue& value);
+  int NameOf(const QString& name);
+  int ImportOf(const QString& key, bool isRoutine);
+
+  // --- Registers
+  TRegister NewTemporary(int count = 1);
+  // Frees the temporaries of a statement or an expression.
+  struct TTemporaries {
+    explicit TTemporaries(TScope* scope) : Scope(scope), Old(scope->Temporaries) {}
+    ~TTemporaries() { Scope->Temporaries = Old; }
+    TScope* Scope;
+    int Old;
+  };
+
+  TRegister NewVariable(const QString& name, TTypeNode* type = nullptr, bool isVar = false);
+
+  std::shared_ptr<TScriptRoutine> NewMain(const QString& name);
+
+  TRegister ResultRegister() const {
+    return FScope->Routine->IsMain ? 0 : FScope->Routine->Parameters;
+  }
+
+  // Much of what scripts call is short: no jump to the end, and no way by Result for a variable.
+  static void ShortenReturns(TScriptRoutine& routine);
+
+  void Finish(TScriptCode end, bool canHold = true);
+
+  // --- Types and declarations
+  void DeclareTypes(const std::vector<std::pair<QString, TTypeNode*>>& types,
+                    QHash<QString, TTypeNode*>& known);
+
+  TTypeNode* Resolve(TTypeNode* type) const;
+
+  // Types as text, to be kept with the compiled unit, and back again.
+  QString TextOf(const TTypeNode* type, int depth = 0) const;
+  QString DescribeTypes(const TUnitNode& unit) const;
+  // Gives the description of the unit, or nothing. What is known already stays.
+  const TUnitNode* ReadTypes(const TScriptUnit& unit);
+
+  // An enumeration's names are constants.
+  void DeclareEnumerations(TTypeNode* type, int depth = 0);
+
+  void DeclareVariables(const std::vector<TVariableNode>& constants,
+                        const std::vector<TVariableNode>& variables);
+
+  void InitialiseVariables(const std::vector<TVariableNode>& constants,
+                           const std::vector<TVariableNode>& variables);
+
+  // The first value of a variable as the declaration writes it. The type tells where an array
+  // begins and which field has which place.
+  void Initial(const TNode* value, TTypeNode* declared, TRegister to);
+
+  // Gives a variable the first value of its type. Variables of unknown types start empty.
+  void Default(TTypeNode* declared, TRegister to, int depth = 0);
+
+  void DeclareRoutine(const TRoutineNode& node);
+
+  // Whether a statement may give the variable another value.
+  static bool IsChanged(const TNode* node, const QString& key);
+
+  void CompileRoutine(const TRoutineNode& node, const std::shared_ptr<TScriptRoutine>& routine);
+
+  // --- Names
+  // A value known while compiling; nothing for all others.
+  std::optional<TScriptValue> Fold(const TNode* node) const;
+
+  // In this routine or among the script's own names.
+  const TVariable* FindVariable(const QString& key) const;
+  bool IsGlobal(const TVariable* variable) const;
+
+  // A global variable or constant of a unit that is used.
+  const TVariable* FindInUnits(const QString& key);
+  int OwnFirstGlobal() const { return FProgram.Units[std::size_t(FUnit)].FirstGlobal; }
+
+  int FindRoutine(const QString& key) const;
+
+  TNode* NewNode(TNodeKind kind, const TNode* at, std::vector<TNode*> items = {});
+
+  // The member of a With object that a name stands for, as a node; nullptr when it is none.
+  TNode* MemberOfWith(const TNode* name);
+
+  // The node itself, or the member of a With object that it stands for.
+  const TNode* InWith(const TNode* node);
+
+  static bool IsText(const TNode* node);  // sure to give a text
+  // A variable declared as a text holds one: a number that it gets becomes its text.
+  bool IsTextType(TTypeNode* declared) const;
+
+  static int FieldOf(const TTypeNode* record, const QString& key);
+
+  // The declared type of a variable, field or item; nullptr when nothing is known.
+  TTypeNode* TypeOf(const TNode* node);
+  bool IsRecordField(const TNode* node);
+
+  TClassOf ClassOf(const TNode* node);
+
+  // The member, when it can be known now. Fails when it cannot exist.
+  const TScriptMember* CheckMember(const TNode* node, bool isFollowedByMember);
+
+  const TVariable* ImplicitVariable(const TNode* name);
+
+  // --- Expressions
+  void Load(const TScriptValue& value, TRegister to);
+
+  // "If Err Then" and "Err <> 0" of Basic mean the property that stands for the object.
+  const TNode* Plain(const TNode* node);
+
+  // A register that holds the value: a variable's own, or a temporary.
+  TRegister Any(const TNode* node);
+  // Whether computing it may give a variable another value. Routines of the program do that only
+  // through arguments.
+  bool ChangesVariables(const TNode* node) const;
+  // The left side of an operator, out of reach of what the right side does.
+  TRegister AnyBefore(const TNode* node, const TNode* next);
+
+  // In Pascal a routine's own name calls it again, unless it is assigned to.
+  bool IsOwnCall(const TNode* name) const;
+
+  void Read(const TVariable& variable, TRegister to);
+
+  void To(const TNode* node, TRegister to);
+
+  void Binary(const TNode* node, TRegister to);
+  void At(const TNode* node);
+
+  // A constant that fits into the instruction.
+  std::optional<int> SmallInteger(const TNode* node) const;
+
+  void ListTo(const TNode* node, TRegister to);
+
+  void ReadName(const TNode* node, TRegister to);
+
+  // Whether anything outside the script's own source bears the name.
+  bool IsKnown(const TNode* name);
+  bool IsVariable(const TNode* name) {
+    return FindVariable(name->Key) || (FindRoutine(name->Key) < 0 && FindInUnits(name->Key));
+  }
+
+  // object.Name, value[index], record.Field
+  void ReadItem(const TNode* node, TRegister to);
+
+  TRegister IndexOfField(const TNode* node);
+
+  // UnitName.Something is what the unit declares under that name.
+  TNode* NameInUnit(const TNode* node);
+
+  // --- Calls
+  // What an argument's value comes back to after the call.
+  struct TReturned {
+    TTarget Target;
+    TRegister From = 0;
+    bool IsCertain = false;
+  };
+
+  // Describes the variable behind an argument. False when there is none.
+  bool Place(const TNode* argument, int number, std::vector<TScriptInstruction>& places);
+  static void PlaceRegister(TRegister at, int number, std::vector<TScriptInstruction>& places);
+  void EmitPlaces(const std::vector<TScriptInstruction>& places);
+
+  bool IsItem(const TNode* node);
+
+  // node: a name, a member, or a call or index of one of them
+  void CompileCall(const TNode* node, TRegister to);
+
+  void CheckCount(const TNode* node, const QString& name, int count, int least, int most);
+
+  void CallScript(const TNode* node, int index, const std::vector<TNode*>& arguments, TRegister to);
+
+  void CallNative(const TNode* node, const TNode* callee, const TScriptMember& member,
+                  const std::vector<TNode*>& arguments, TRegister to);
+
+  void CallObject(const TNode* node, const TNode* callee, const std::vector<TNode*>& arguments,
+                  TRegister to);
+
+  // Without `member` any variable among the arguments may get a value back.
+  void CallOutside(const TNode* node, TScriptCode code, int what, const TScriptMember* member,
+                   const std::vector<TNode*>& arguments, TRegister first, TRegister to);
+
+  // --- Places that can be written
+  const TNode* RootOf(const TNode* node);
+  bool CanWrite(const TNode* node);
+
+  TTarget Target(const TNode* node);
+
+  TTarget VariableTarget(const TNode* node, const TVariable* variable);
+
+  QString Hidden();
+
+  void ReadTarget(const TTarget& target, TRegister to);
+
+  void Write(const TTarget& target, TRegister from);
+
+  // --- Conditions
+  bool IsBoolean(const TNode* node) const;
+
+  // Adds the jumps that are taken when the condition is `wanted`; else the code goes on.
+  void Branch(const TNode* node, bool wanted, std::vector<int>& jumps);
+
+  int CompareJump(TScriptOperator op, TRegister a, TRegister b, bool wanted);
+  int CompareInteger(TScriptOperator op, TRegister a, int number, bool wanted);
+
+  // Jumps when the value is one of the labels.
+  void Matches(TRegister value, const TNode* labels, std::vector<int>& matches);
+
+  // --- Statements
+  void Statement(const TNode* node);
+
+  // An error in a condition that follows inner statements must not go back to them.
+  int ResumeAfter();
+
+  void StatementBody(const TNode* node);
+
+  void Assign(const TNode* node);
+
+  void BeginLoop(const TNode* node) {
+    FScope->Loops.push_back({node->Key, FScope->Finallys.size(), {}, {}});
+  }
+  void EndLoop(int resume);
+
+  void For(const TNode* node);
+
+  // A name for what an expression gives now.
+  TNode* Keep(const TNode* value);
+
+  // The variable, field or item that a node means here and now: the same wherever it is compiled.
+  TNode* Settle(const TNode* node);
+
+  void With(const TNode* node);
+
+  // Runs the finally blocks that lie between here and where a jump goes.
+  void LeaveFinallys(std::size_t keep);
+
+  void Try(const TNode* node);
+
+  TScriptHost& FHost;
+  TScriptProgram& FProgram;
+  const TUnitNode* FUnitNode = nullptr;
+  int FUnit = 0;
+  std::size_t FOwnRoutines = 0;
+  TScope* FScope = nullptr;
+  QHash<QString, TVariable> FGlobals;    // of the script, once its main block is compiled
+  QHash<QString, TVariable> FUnitNames;  // of used units, as far as they were asked for
+  QHash<QString, TTypeNode*> FTypes;
+  QHash<QString, int> FRoutines;
+  QHash<QString, TTypeNode*> FResultTypes;
+  QHash<int, int> FCaptured;  // by routine
+  QHash<QString, bool> FDeclared;
+  QHash<QPair<int, QString>, int> FTexts;
+  QHash<QString, int> FNames;
+  QHash<QString, int> FRoutineImports;
+  QHash<QString, int> FSymbolImports;
+  std::deque<TNode> FNodes;
+  std::vector<std::unique_ptr<TUnitNode>> FDescriptions;
+  std::deque<TVariable> FTargets;
+  // Undeclared variables that some statement changes, and those that are asked for a member. One
+  // that only does the latter is a misspelt or missing object.
+  QSet<QString> FWritten;
+  std::vector<const TNode*> FAsked;
+  QString FHiddenKey;
+  int FHidden = 0;
+  int FLine = 1;
+  int FColumn = 1;
+  bool FIsStatement = false;
+  bool FSeesResult = false;  // the globals hold the main block's own Result
+};
+
+}  // namespace ScriptCompiling

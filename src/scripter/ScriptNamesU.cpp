@@ -1,0 +1,219 @@
+// What a name means where it stands.
+#include "scripter/ScriptCompilingU.h"
+
+namespace ScriptCompiling {
+
+std::optional<TScriptValue> TCompiler::Fold(const TNode* node) const {
+  if (!node) return {};
+  if (node->Kind == TNodeKind::Value) return node->Value;
+  if (node->Kind == TNodeKind::Name) {
+    const TVariable* known = FindVariable(node->Key);
+    return known ? known->Constant : std::nullopt;
+  }
+  try {
+    if (node->Kind == TNodeKind::Negate || node->Kind == TNodeKind::Not) {
+      const auto value = Fold(node->Items[0]);
+      if (!value) return {};
+      return node->Kind == TNodeKind::Not ? ::Not(*value) : ::Negate(*value);
+    }
+    if (node->Kind == TNodeKind::Binary || node->Kind == TNodeKind::AndAlso ||
+        node->Kind == TNodeKind::OrElse) {
+      const auto left = Fold(node->Items[0]);
+      if (!left) return {};
+      const auto right = Fold(node->Items[1]);
+      if (!right) return {};
+      TScriptValue result = Calculate(node->Operator, *left, *right);
+      if (result.Type() <= TScriptType::Text) return result;
+    }
+  } catch (const TScriptError&) {  // left to happen when it runs
+  }
+  return {};
+}
+
+const TVariable* TCompiler::FindVariable(const QString& key) const {
+  const auto local = FScope->Names.constFind(key);
+  if (local != FScope->Names.constEnd()) return &*local;
+  const auto global = FGlobals.constFind(key);
+  // Variables that a Pascal main block uses without declaring them are its own.
+  if (global != FGlobals.constEnd() && (!global->IsImplicit || FUnitNode->IsBasic) &&
+      (FSeesResult || (key != "result" && key != "input")))
+    return &*global;
+  return nullptr;
+}
+
+bool TCompiler::IsGlobal(const TVariable* variable) const {
+  const auto local = FScope->Names.constFind(variable->Name.toLower());
+  return local == FScope->Names.constEnd() || &*local != variable;
+}
+
+const TVariable* TCompiler::FindInUnits(const QString& key) {
+  const auto known = FUnitNames.constFind(key);
+  if (known != FUnitNames.constEnd()) return &*known;
+  for (int i = FUnit - 1; i >= 0; --i) {
+    const TScriptUnit& unit = FProgram.Units[std::size_t(i)];
+    for (const auto& [name, constant] : unit.Constants)
+      if (name.compare(key, Qt::CaseInsensitive) == 0) {
+        TVariable& found = FUnitNames[key];
+        found.Name = name;
+        found.Constant = FProgram.Constants[std::size_t(constant)];
+        return &found;
+      }
+    if (unit.Main < 0 || key == "result" || key == "input") continue;
+    for (const TScriptSymbol& symbol : FProgram.Routines[std::size_t(unit.Main)]->Symbols)
+      if (symbol.Name.compare(key, Qt::CaseInsensitive) == 0) {
+        TVariable& found = FUnitNames[key];
+        found.Name = symbol.Name;
+        found.Register = unit.FirstGlobal + symbol.Register - OwnFirstGlobal();
+        return &found;
+      }
+  }
+  return nullptr;
+}
+
+int TCompiler::FindRoutine(const QString& key) const {
+  const auto own = FRoutines.constFind(key);
+  if (own != FRoutines.constEnd()) return *own;
+  for (int i = int(FOwnRoutines) - 1; i >= 0; --i)
+    if (FProgram.Routines[std::size_t(i)]->Name.compare(key, Qt::CaseInsensitive) == 0) return i;
+  return -1;
+}
+
+TNode* TCompiler::NewNode(TNodeKind kind, const TNode* at, std::vector<TNode*> items) {
+  TNode& node = FNodes.emplace_back();
+  node.Kind = kind;
+  node.Line = at->Line;
+  node.Column = at->Column;
+  node.Items = std::move(items);
+  return &node;
+}
+
+TNode* TCompiler::MemberOfWith(const TNode* name) {
+  if (name->Flag) return nullptr;  // settled already
+  for (std::size_t i = FScope->Withs.size(); i-- > 0;) {
+    const TWith& with = FScope->Withs[i];
+    bool isMember = name->Key.isEmpty();
+    if (isMember) return with.Object;
+    if (with.NeedsDot) continue;
+    if (with.Type) {
+      isMember = FieldOf(with.Type, name->Key) >= 0;
+    } else if (with.Class) {
+      isMember = with.Class->Find(name->Key) != nullptr;
+    } else {
+      // Nobody knows what it holds: what the script declares comes first.
+      const TVariable* known = FindVariable(name->Key);
+      isMember = !(known && !known->IsImplicit) && FindRoutine(name->Key) < 0 &&
+                 (FHost.IsMemberOfAny(name->Key) ||
+                  (!known && !FHost.FindSymbol(name->Key) && !FHost.FindRoutine(name->Key)));
+    }
+    if (!isMember) continue;
+    TNode* member = NewNode(TNodeKind::Member, name, {with.Object});
+    member->Name = name->Name;
+    member->Key = name->Key;
+    return member;
+  }
+  if (name->Key.isEmpty()) Fail(name, "_ScriptDot", "Nothing stands before this dot.");
+  return nullptr;
+}
+
+const TNode* TCompiler::InWith(const TNode* node) {
+  const TNode* member = node->Kind == TNodeKind::Name ? MemberOfWith(node) : nullptr;
+  return member ? member : node;
+}
+
+bool TCompiler::IsTextType(TTypeNode* declared) const {
+  const TTypeNode* type = Resolve(declared);
+  return type && type->Kind == TTypeNode::Simple &&
+         (type->Key == "string" || type->Key == "ansistring" || type->Key == "widestring");
+}
+
+int TCompiler::FieldOf(const TTypeNode* record, const QString& key) {
+  for (std::size_t i = 0; i < record->Fields.size(); ++i)
+    if (record->Fields[i].first == key) return int(i);
+  return -1;
+}
+
+TTypeNode* TCompiler::TypeOf(const TNode* node) {
+  switch (node->Kind) {
+    case TNodeKind::Name: {
+      if (const TNode* member = MemberOfWith(node)) return TypeOf(member);
+      const TVariable* variable = FindVariable(node->Key);
+      return Resolve(variable ? variable->Type : FResultTypes.value(node->Key));
+    }
+    case TNodeKind::Member: {
+      if (const TNode* name = NameInUnit(node)) return TypeOf(name);
+      const TTypeNode* record = TypeOf(node->Items[0]);
+      if (!record || record->Kind != TTypeNode::RecordOf) return nullptr;
+      const int field = FieldOf(record, node->Key);
+      return field < 0 ? nullptr : Resolve(record->Fields[std::size_t(field)].second);
+    }
+    case TNodeKind::Index:
+    case TNodeKind::Call: {
+      TTypeNode* type = TypeOf(node->Items[0]);
+      if (node->Items[0]->Kind == TNodeKind::Name && !FindVariable(node->Items[0]->Key) &&
+          FindRoutine(node->Items[0]->Key) >= 0)
+        return type;  // of what the routine gives
+      for (std::size_t i = 1; i < node->Items.size(); ++i)
+        type = type && type->Kind == TTypeNode::ArrayOf ? Resolve(type->ItemType) : nullptr;
+      return type;
+    }
+    default:
+      return nullptr;
+  }
+}
+
+bool TCompiler::IsRecordField(const TNode* node) {
+  if (node->Kind != TNodeKind::Member) return false;
+  const TTypeNode* type = TypeOf(node->Items[0]);
+  return type && type->Kind == TTypeNode::RecordOf;
+}
+
+TClassOf TCompiler::ClassOf(const TNode* node) {
+  switch (node->Kind) {
+    case TNodeKind::Name: {
+      if (const TNode* member = MemberOfWith(node)) return ClassOf(member);
+      if (const TVariable* variable = FindVariable(node->Key)) return {variable->Class, false};
+      const TScriptValue* symbol =
+          FindRoutine(node->Key) < 0 ? FHost.FindSymbol(node->Key) : nullptr;
+      if (symbol && symbol->Type() == TScriptType::Object) return {symbol->Object()->Class, true};
+      return {};
+    }
+    case TNodeKind::Member: {
+      const TClassOf object = ClassOf(node->Items[0]);
+      const TScriptMember* member = object.Class ? object.Class->Find(node->Key) : nullptr;
+      if (!member) return {};
+      return {FHost.FindClass(member->ResultType.toLower()), object.IsCertain};
+    }
+    case TNodeKind::Index:
+    case TNodeKind::Call: {
+      if (node->Items[0]->Kind == TNodeKind::Member) return ClassOf(node->Items[0]);
+      const TClassOf object = ClassOf(node->Items[0]);
+      const TScriptMember* member = object.Class ? object.Class->Default() : nullptr;
+      if (!member) return {};
+      return {FHost.FindClass(member->ResultType.toLower()), object.IsCertain};
+    }
+    default:
+      return {};
+  }
+}
+
+const TScriptMember* TCompiler::CheckMember(const TNode* node, bool isFollowedByMember) {
+  const TClassOf object = ClassOf(node->Items[0]);
+  if (!object.Class || !object.IsCertain) return nullptr;
+  if (const TScriptMember* member = object.Class->Find(node->Key)) return member;
+  if (node->Key == "free") return nullptr;
+  if (FHost.DeclareUnknown(node->Name, object.Class->Name(), isFollowedByMember))
+    if (const TScriptMember* member = object.Class->Find(node->Key)) return member;
+  Fail(node, "_ScriptUnknownMember", "Unknown identifier: \"%1\" is no member of %2.",
+       {node->Name, object.Class->Name()});
+}
+
+const TVariable* TCompiler::ImplicitVariable(const TNode* name) {
+  if (FUnitNode->IsExplicit)
+    Fail(name, "_ScriptExplicit", "The variable \"%1\" is not declared.", {name->Name});
+  NewVariable(name->Name);
+  TVariable& variable = FScope->Names[name->Key];
+  variable.IsImplicit = true;
+  return &variable;
+}
+
+}  // namespace ScriptCompiling

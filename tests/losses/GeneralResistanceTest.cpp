@@ -1,0 +1,127 @@
+#include "losses/GeneralResistanceU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <limits>
+
+namespace {
+
+// 1 m/s of water in 100 mm: a velocity head of 500 Pa
+TResistanceInput Link(double velocity = 1) {
+  TResistanceInput link;
+  link.Diameter = 0.1;
+  link.Area = 0.00785398163;
+  link.MassFlow = velocity * link.Area * 1000;
+  link.Density = 1000;
+  link.Viscosity = 0.001;
+  return link;
+}
+
+TEST(GeneralResistance, VelocityHeads) {
+  EXPECT_NEAR(CalculateKLoss(Link(), 3).PressureLoss, 1500, 1e-6);
+  EXPECT_NEAR(CalculateKLoss(Link(-1), 3).PressureLoss, -1500, 1e-6);
+  EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.1, 0.1}).PressureLoss, 1500, 1e-6);
+  EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.1, 0.05}).PressureLoss, 1500 * 16, 1e-6);
+  EXPECT_NEAR(CalculateKfNodePressureLoss(Link(), 30).PressureLoss, 30 * 0.0167325 * 500, 0.01);
+  EXPECT_NEAR(CalculateKLoss(Link(), 3).SecondLoss, 1500 * 1.0201, 1e-6);
+
+  TResistanceInput paste = Link();
+  paste.PhaseState = 6;
+  for (const auto& [reynoldsNo, factor] :
+       {std::pair{0.0, 1.0}, {5.0, 25.0}, {100.0, 5.0}, {500.0, 1.0}, {600.0, 1.0}}) {
+    paste.UpstreamReynoldsNo = reynoldsNo;
+    EXPECT_NEAR(CalculateKLoss(paste, 3).K, 3 * factor, 1e-9) << reynoldsNo;
+  }
+}
+
+TEST(GeneralResistance, FlowCoefficients) {
+  // 10 m³/h of water through a Kv of 10 takes 1 bar, in each of its units.
+  TResistanceInput link = Link();
+  link.MassFlow = 10000.0 / 3600;
+  const double kv = 10;
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 8, kv, 0).PressureLoss, 1e5, 1);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 6, kv / 10, 0).PressureLoss, 1e5, 1);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 7, kv * 1000 / 60, 0).PressureLoss, 1e5, 1);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 5, kv * 1.1561, 0).PressureLoss, 1e5, 50);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 2, kv, 1454).PressureLoss, 1e5, 1);
+  EXPECT_EQ(CalculateValvePressureLoss(link, 2, kv, 1460).PressureLoss, 0);
+  EXPECT_EQ(CalculateValvePressureLoss(link, 9, kv, 0).PressureLoss, 0);
+
+  const double inverseRootK = FlowCoefficientToInverseRootK(TFlowCoefficient::KvM3hBar, 0.1, kv);
+  EXPECT_NEAR(CalculateKLoss(link, 1 / (inverseRootK * inverseRootK)).PressureLoss, 1e5, 1000);
+  EXPECT_EQ(FlowCoefficientToInverseRootK(TFlowCoefficient::Cv, 0, 7), 7);
+}
+
+TEST(GeneralResistance, ReferencePoint) {
+  const TKvReference reference{2, 10000, 1000, 1.8};
+  TResistanceInput link = Link();
+  link.MassFlow = 4;
+  EXPECT_NEAR(DoKvLoss(link, reference).PressureLoss, 10000 * std::pow(2, 1.8), 1e-6);
+  link.MassFlow = -4;
+  EXPECT_NEAR(DoKvLoss(link, reference).PressureLoss, -10000 * std::pow(2, 1.8), 1e-6);
+  const TResistanceResult none = DoKvLoss(link, {0, 10000, 1000, 1.8});
+  EXPECT_EQ(none.PressureLoss, 0);
+  EXPECT_EQ(none.Derivative, TLossDerivative::Keep);
+}
+
+TEST(GeneralResistance, EquipmentByHand) {
+  // Ergun: 150·0.36·0.001·v·H/(d²·0.064) + 1.75·0.6·1000·v²·H/(d·0.064), v 0.1 m/s
+  TResistanceInput link = Link(1);
+  const double bed = 0.1 * std::sqrt(10);
+  EXPECT_NEAR(CalculatePackedBedPressureLoss(link, {bed, 1, 0.4, 0.005}).PressureLoss,
+              150 * 0.36 * 0.001 * 0.1 / (25e-6 * 0.064) + 1.75 * 0.6 * 10 / (0.005 * 0.064), 0.1);
+
+  EXPECT_EQ(CalculateExpansionJointPressureLoss(link, {2, 0, 0, 0}).K, 0.2);
+  EXPECT_NEAR(CalculateExpansionJointPressureLoss(link, {0, 0, 0, 0}).K, 1.8, 1e-12);
+  EXPECT_NEAR(CalculateExpansionJointPressureLoss(link, {1, 2, 0.02, 0.1}).K, 0.4 + 120 * 0.0167325,
+              1e-4);
+
+  TCyclone cyclone;
+  cyclone.CalculationDefinition = 3;
+  cyclone.InletHydraulicDiameter = cyclone.OutletDiameter = 0.1;
+  EXPECT_NEAR(CalculateCyclonePressureLoss(link, cyclone).PressureLoss, 14.63 * 500, 1e-3);
+  EXPECT_NEAR(CalculateAutoclavePressureLoss(link, true).PressureLoss, 750, 1e-3);
+  EXPECT_EQ(CalculateAutoclavePressureLoss(link, false).PressureLoss, 0);
+  EXPECT_EQ(CalculateConstantHeadLossPressureLoss(Link(-1), 100).PressureLoss, -100);
+  EXPECT_EQ(CalculateConstantGainPumpPressureLoss(link, 100).PressureLoss, -100);
+  const TLossCurve curve = [](double flow) { return 100 * flow * flow; };
+  EXPECT_NEAR(CalculateCoolingTowerPressureLoss(link, 10, curve).PressureLoss,
+              std::pow(0.785398, 2) * 100, 0.01);
+
+  // 100 tubes of 20 mm, two passes of 3 m: 0.5 m/s, Re 10,000, f 0.0339
+  const TTubeBundle tubes{100, 2, 0.02, 3};
+  link.MassFlow = 0.5 * 1000 * 50 * 0.785398 * 0.0004;
+  EXPECT_NEAR(CalculateThroughTubeBundlePressureLoss(link, tubes).PressureLoss,
+              125 * (0.0339 * 300 + 2.5), 20);
+  EXPECT_NEAR(CalculateShellTubeExchangerPressureLoss(link, {}, false, tubes, {}).PressureLoss,
+              125 * (0.0339 * 300 + 4), 20);
+}
+
+TEST(GeneralResistance, AnswersEverywhere) {
+  const double nan = std::numeric_limits<double>::quiet_NaN();
+  double TResistanceInput::*const members[] = {
+      &TResistanceInput::MassFlow, &TResistanceInput::Density, &TResistanceInput::Viscosity,
+      &TResistanceInput::Diameter, &TResistanceInput::Area};
+  const TTubeBundle tubes{100, 2, 0.02, 3};
+  const TShellSide shell{5, 0.2, 0.5, 0.02};
+  for (auto member : members) {
+    for (double value : {nan, 0.0, -1.0, 1e-12, 1e12}) {
+      TResistanceInput link = Link();
+      link.*member = value;
+      for (const TResistanceResult& result :
+           {CalculateKLoss(link, 2), CalculateKfNodePressureLoss(link, 2),
+            DoKvLoss(link, {1, 1000, 1000, 2}), CalculateValvePressureLoss(link, 5, 10, 0),
+            CalculateCheckValvePressureLoss(link, 2, 1), CalculatePipeCoilPressureLoss(link, 5, 1),
+            CalculateLabyrinthPressureLoss(link, {1, 1, 0.01, 0.01, 0.01}),
+            CalculateThroughTubeBundlePressureLoss(link, tubes),
+            CalculateAroundTubeBundlePressureLoss(link, shell),
+            CalculatePlateExchangerPressureLoss(link, {}, 10, 1, 0.008)}) {
+        EXPECT_TRUE(std::isfinite(result.PressureLoss)) << value;
+      }
+    }
+  }
+}
+
+}  // namespace

@@ -1,0 +1,263 @@
+#include "losses/HeatTransferU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "losses/FlashU.h"
+#include "losses/IdealGasFluid.h"
+#include "losses/TwoPhaseLossU.h"
+
+namespace {
+
+TPipeSurroundings Outdoors() {
+  TPipeSurroundings pipe;
+  pipe.HeatLossModel = 3;
+  pipe.InsideDiameter = 0.1;
+  pipe.OutsideDiameter = 0.11;
+  pipe.OutsideAreaPerLength = 3.14159265 * 0.11;
+  pipe.AmbientTemperature = 10;
+  pipe.WindSpeed = 3;
+  pipe.SurfaceEmissivity = 0.9;
+  return pipe;
+}
+
+THeatInput HotWater(double length, double massFlow = 5) {
+  THeatInput input;
+  input.InletTemperature = 80;
+  input.MassFlow = massFlow;
+  input.Length = length;
+  input.InletPressure = input.OutletPressure = 500000;
+  input.Fluid = {0.00035, 4190, 0.67};
+  return input;
+}
+
+TEST(HeatTransfer, Coefficients) {
+  EXPECT_NEAR(GetInsideCoefficient(false, 0.6, 0.001, 4187, 1e5, 10, 0.1),
+              0.023 * 1e4 * std::pow(6.9783, 0.4) * 6, 1);
+  EXPECT_EQ(GetInsideCoefficient(false, 0, 0, 0, 1e5, 10, 0), 1430);
+  // Re 2000 is turbulent.
+  EXPECT_GT(GetInsideCoefficient(false, 0.6, 0.001, 4187, 2000, 10, 0.1),
+            2 * GetInsideCoefficient(false, 0.6, 0.001, 4187, 1999, 10, 0.1));
+  EXPECT_NEAR(GetOutsideRadiationCoefficient(1, 19.9, 20.1), 4 * 5.67e-8 * std::pow(293.15, 3),
+              1e-4);
+  EXPECT_EQ(GetOutsideRadiationCoefficient(1, 20, 20), 0);
+  // A 0.1 m pipe at 80 °C: some 6 W/(m²·K) in still air, some 40 at 5 m/s
+  const TConvectionInput still{true, 0, 0.1, 20, 80, 9.80665};
+  const TConvectionInput windy{true, 5, 0.1, 20, 80, 9.80665};
+  EXPECT_NEAR(GetOutsideConvectionCoefficient(still), 6.5, 1.5);
+  EXPECT_NEAR(GetOutsideConvectionCoefficient(windy), 32, 8);
+  EXPECT_NEAR(GetOutsideConvectionCoefficientASTM(still), 6.5, 2);
+  EXPECT_EQ(GetOutsideConvectionCoefficientASTM({true, 0, 1, 20, 80, 9.8}),
+            GetOutsideConvectionCoefficientASTM({true, 0, 0.6096, 20, 80, 9.8}));
+}
+
+TEST(HeatTransfer, ExposedPipe) {
+  const THeatResult bare = CalculateAboveGroundPipeHeatTransfer(HotWater(100), Outdoors());
+  ASSERT_TRUE(bare.HasCoefficients);
+  EXPECT_TRUE(bare.IsCooling);
+  EXPECT_NEAR(bare.HeatTransferred, 5 * 4190 * bare.TemperatureChange, 1e-3);
+  // The coefficient and the heat belong together.
+  EXPECT_NEAR(bare.HeatTransferred, bare.OverallHeatTransferCoefficient * 34.5575 * (79.4 - 10),
+              0.02 * bare.HeatTransferred);
+  EXPECT_NEAR(bare.OutsideWallTemperature, 79, 1.5);
+
+  TPipeSurroundings lagged = Outdoors();
+  lagged.Insulation = {0.05, [](double) { return 0.04; }};
+  lagged.OutsideAreaPerLength = 3.14159265 * 0.21;
+  const THeatResult insulated = CalculateAboveGroundPipeHeatTransfer(HotWater(100), lagged);
+  // 2π·k·L·ΔT/ln(0.21/0.11), little less for the air
+  EXPECT_NEAR(insulated.HeatTransferred, 2 * 3.14159 * 0.04 * 100 * 70 / std::log(0.21 / 0.11),
+              200);
+  EXPECT_LT(insulated.OutsideWallTemperature, 20);
+}
+
+TEST(HeatTransfer, NeverPassesAmbient) {
+  for (double length : {1.0, 1e3, 1e5, 1e7}) {
+    for (double inlet : {80.0, -30.0, 10.0005}) {
+      for (bool isBuried : {false, true}) {
+        THeatInput input = HotWater(length, 0.5);
+        input.InletTemperature = inlet;
+        TPipeSurroundings pipe = Outdoors();
+        pipe.BuriedDepth = 1.2;
+        pipe.SoilConductivity = [](double) { return 1.0; };
+        const THeatResult heat = isBuried ? CalculateBuriedPipeHeatTransfer(input, pipe)
+                                          : CalculateAboveGroundPipeHeatTransfer(input, pipe);
+        EXPECT_LE(std::abs(heat.OutletTemperature - 10), std::abs(inlet - 10));
+        EXPECT_NEAR(heat.HeatTransferred, 0.5 * 4190 * std::abs(inlet - heat.OutletTemperature),
+                    1e-3);
+      }
+    }
+  }
+}
+
+TEST(HeatTransfer, BuriedPipe) {
+  TPipeSurroundings pipe = Outdoors();
+  pipe.BuriedDepth = 1.2;
+  pipe.SoilConductivity = [](double) { return 1.0; };
+  const THeatResult heat = CalculateBuriedPipeHeatTransfer(HotWater(100, 50), pipe);
+  // 2π·k·L·ΔT/ln(4Z/D)
+  EXPECT_NEAR(heat.HeatTransferred, 2 * 3.14159 * 100 * 70 / std::log(4 * 1.2 / 0.11), 150);
+}
+
+TEST(HeatTransfer, FixedCoefficient) {
+  TPipeSurroundings pipe = Outdoors();
+  pipe.AmbientTemperature = 0;
+  pipe.UseFixedCoefficient = true;
+  pipe.OverallHeatTransferCoefficient = 10;
+  THeatInput input = HotWater(0);
+  input.InletTemperature = 100;
+  input.Length = 1.2 * 5 * 4190 / (10 * pipe.OutsideAreaPerLength);
+  EXPECT_NEAR(CalculateFixedUOutletTemperature(input, pipe).OutletTemperature, 30.12, 0.01);
+}
+
+TFlashInput SaturatedWater() {
+  TFlashInput input;
+  input.MassFlow = 1;
+  input.InletPressure = 200000;
+  input.InletTemperature = Steam().BoilingPoint(200000);
+  input.OutletPressure = 101325;
+  input.PhaseState = 1;
+  input.LiquidSpecificHeat = 4216;
+  input.GasSpecificHeat = 2000;
+  return input;
+}
+
+TEST(Flash, AtConstantEnthalpy) {
+  const TIdealGasFluid steam = Steam();
+  TFlashInput input = SaturatedWater();
+  input.Quality = 0.5;  // of a liquid it does not count
+  const TFlashResult flashed = CalculateTwoPhaseFlash(input, steam);
+  EXPECT_EQ(flashed.PhaseState, 9);
+  EXPECT_TRUE(flashed.HasProperties);
+  EXPECT_NEAR(flashed.OutletTemperature, 100, 1e-9);
+  EXPECT_NEAR(flashed.Quality, 4216 * (input.InletTemperature - 100) / 2.257e6, 1e-9);
+
+  input.InletTemperature = 99.7;
+  EXPECT_EQ(CalculateTwoPhaseFlash(input, steam).PhaseState, 1);
+  input.ForceFlash = true;
+  EXPECT_EQ(CalculateTwoPhaseFlash(input, steam).PhaseState, 9);
+  input.OutletPressure = -1;
+  const TFlashResult none = CalculateTwoPhaseFlash(input, steam);
+  EXPECT_EQ(none.Density, 1000);
+  EXPECT_EQ(none.OutletTemperature, 99.7);
+
+  EXPECT_FALSE(IsPhaseStateChange(1, 15));
+  EXPECT_FALSE(IsPhaseStateChange(3, 12));
+  EXPECT_FALSE(IsPhaseStateChange(3, 9));
+  EXPECT_TRUE(IsPhaseStateChange(1, 3));
+}
+
+TEST(Flash, HeatBoilsAndCondenses) {
+  const TIdealGasFluid steam = Steam();
+  TFlashInput input = SaturatedWater();
+  input.OutletPressure = input.InletPressure;
+  const double boilingPoint = input.InletTemperature;
+  // Half the latent heat boils half of it.
+  const TFlashResult half = CalculateFixedHeatFlash(input, boilingPoint, 2.257e6 / 2, steam);
+  EXPECT_NEAR(half.Quality, 0.5, 1e-6);
+  EXPECT_EQ(half.PhaseState, 9);
+  const TFlashResult dry = CalculateFixedHeatFlash(input, boilingPoint, 2.257e6 + 20000, steam);
+  EXPECT_EQ(dry.PhaseState, 3);
+  EXPECT_NEAR(dry.OutletTemperature, boilingPoint + 10, 1e-6);
+
+  // Two phases that take up heat: boiling needs part of it, so the temperature rises less.
+  TFlashInput wet = input;
+  wet.PhaseState = 8;
+  wet.InletTemperature = boilingPoint - 50;
+  wet.Quality = 0;
+  const double heat = 0.25e6 + 2.257e6;
+  const TFlashResult boiled = CalculateFixedHeatFlash(wet, boilingPoint, heat, steam);
+  EXPECT_NEAR(boiled.OutletTemperature, wet.InletTemperature + 0.25e6 / 4216, 0.01);
+  const TFlashResult back =
+      CalculateFixedTemperatureChangeFlash(wet, wet.InletTemperature + 0.25e6 / 4216, 0, steam);
+  EXPECT_NEAR(back.HeatTransferred, heat, 1);
+}
+
+TEST(Flash, MixtureGivesOffItsHeat) {
+  const TIdealGasFluid steam = Steam();
+  TFlashInput input;
+  input.MassFlow = 1;
+  input.InletPressure = input.OutletPressure = 101325;
+  input.InletTemperature = 150;
+  input.PhaseState = 3;
+  // Cooled to 60 °C and, from that heat, back
+  const TMixtureHeatBalance cooled = CalculateMixtureTemperatureChangeHeat(input, 60, steam);
+  EXPECT_NEAR(cooled.HeatTransferred, 50 * 2000 + 2.257e6 + 40 * 4216, 1);
+  EXPECT_EQ(cooled.Quality, 0);
+  const TMixtureHeatBalance outlet =
+      CalculateMixtureOutletTemperature(input, cooled.HeatTransferred, steam);
+  EXPECT_NEAR(outlet.OutletTemperature, 60, 0.01);
+  EXPECT_EQ(outlet.Quality, 0);
+  // Half condensed it stays at its boiling point.
+  const TMixtureHeatBalance half =
+      CalculateMixtureOutletTemperature(input, 100000 + 2.257e6 / 2, steam);
+  EXPECT_NEAR(half.OutletTemperature, 100, 1e-6);
+  EXPECT_NEAR(half.Quality, 0.5, 1e-6);
+}
+
+TTwoPhaseInput WetSteamPipe(double length) {
+  const TIdealGasFluid steam = Steam();
+  TTwoPhaseInput pipe;
+  pipe.MassFlow = 1;
+  pipe.Quality = 0.1;
+  pipe.StaticPressure = pipe.StagnationPressure = 500000;
+  pipe.Temperature = steam.BoilingPoint(500000);
+  pipe.Fluid = steam.TwoPhaseProperties(pipe.Temperature, 500000);
+  pipe.Density = CalculateHomogeneousDensity(pipe.Fluid, 0.1);
+  pipe.SpecificHeat = 4000;
+  pipe.Diameter = 0.1;
+  pipe.Area = 0.00785398163;
+  pipe.Length = length;
+  pipe.Friction = TFrictionCurve(0.1, 0.00005);
+  return pipe;
+}
+
+TEST(TwoPhaseStepping, FollowsTheFallingPressure) {
+  const TIdealGasFluid steam = Steam();
+  TTwoPhaseInput pipe = WetSteamPipe(500);
+  pipe.Correlation = 4;
+  TPipeProfile profile;
+  const TTwoPhaseLossResult loss = CalculateTwoPhasePressureLoss(pipe, steam, &profile);
+  EXPECT_TRUE(loss.IncrementalOK);
+  EXPECT_FALSE(loss.NeedsOutletFlash);
+  ASSERT_TRUE(loss.HasOutlet);
+  // More vapour, and lighter vapour, towards the end: more loss than at the inlet's state
+  EXPECT_GT(loss.PressureLoss, 1.03 * CalculateFriedelPressureLoss(pipe).PressureLoss);
+  EXPECT_GT(loss.OutletQuality, 0.1);
+  EXPECT_NEAR(loss.ExitStaticPressure, 500000 - loss.PressureLoss, 1e-6);
+  EXPECT_NEAR(loss.ExitStaticTemperature, steam.BoilingPoint(loss.ExitStaticPressure), 0.2);
+  EXPECT_NEAR(profile.back().Position, 500, 1e-9);
+
+  // Too short for a step: the whole pipe's loss
+  const TTwoPhaseInput shorter = WetSteamPipe(1);
+  const TTwoPhaseLossResult whole = CalculateTwoPhasePressureLoss(shorter, steam, &profile);
+  EXPECT_TRUE(whole.NeedsOutletFlash);
+  EXPECT_EQ(profile.size(), 2u);
+}
+
+TEST(TwoPhaseStepping, EveryMethodAnswers) {
+  const TIdealGasFluid steam = Steam();
+  for (int correlation = 0; correlation <= 11; ++correlation) {
+    for (double length : {1.0, 300.0, 1e5}) {
+      TTwoPhaseInput pipe = WetSteamPipe(length);
+      pipe.Correlation = correlation;
+      const TTwoPhaseLossResult loss = CalculateTwoPhasePressureLoss(pipe, steam);
+      EXPECT_GT(loss.PressureLoss, 0) << correlation << ' ' << length;
+      EXPECT_NE(loss.CorrelationName, nullptr);
+      EXPECT_TRUE(std::isfinite(loss.PressureLoss));
+      // Only a march can get stuck, and only in a pipe too long for its flow.
+      EXPECT_TRUE(loss.IncrementalOK || length > 300) << correlation << ' ' << length;
+    }
+    TTwoPhaseInput broken = WetSteamPipe(100);
+    broken.Correlation = correlation;
+    broken.StaticPressure = std::numeric_limits<double>::quiet_NaN();
+    CalculateTwoPhasePressureLoss(broken, steam);  // ends
+    broken.StaticPressure = 500000;
+    broken.MassFlow = 0;
+    EXPECT_EQ(CalculateTwoPhasePressureLoss(broken, steam).PressureLoss, 0);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,135 @@
+#include "losses/RestrictionSizingU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+TRestrictionInput Water() {
+  TRestrictionInput input;
+  input.MassFlow = 10;
+  input.Density = 1000;
+  input.Viscosity = 0.001;
+  input.StaticPressure = input.StagnationPressure = 1000000;
+  input.PressureDrop = 50000;
+  input.PipeDiameter = 0.1;
+  return input;
+}
+
+TEST(RestrictionSizing, DischargeCoefficients) {
+  struct TCase {
+    double ReynoldsNo, Diameter, Bore, Corner, Flange, DAndHalfD;
+  };
+  const TCase cases[] = {{1e5, 0.1, 0.05, 0.60687, 0.60620, 0.60618},
+                         {1e6, 0.2, 0.14, 0.60230, 0.60347, 0.60949},
+                         {5e4, 0.05, 0.03, 0.61473, 0.61554, 0.61607}};
+  for (const TCase& c : cases) {
+    const TOrificeTappings taps =
+        CalculateReaderHarrisGallagherCoefficient(c.ReynoldsNo, c.Diameter, c.Bore);
+    EXPECT_NEAR(taps.Corner, c.Corner, 1e-5);
+    EXPECT_NEAR(taps.Flange, c.Flange, 1e-5);
+    EXPECT_NEAR(taps.DAndHalfD, c.DAndHalfD, 1e-5);
+  }
+  EXPECT_EQ(CalculateReaderHarrisGallagherCoefficient(1e5, 0.1, 0).Flange, 0.5961);
+
+  struct TNozzleCase {
+    double Ratio, ReynoldsNo, Isa1932, LongRadius;
+  };
+  const TNozzleCase nozzles[] = {
+      {0.5, 1e5, 0.97326, 0.98190}, {0.6, 1e6, 0.96191, 0.99144}, {0.7, 2e5, 0.93691, 0.98428}};
+  for (const TNozzleCase& c : nozzles) {
+    EXPECT_NEAR(CalculateNozzleDischargeCoefficient(TNozzle::Isa1932, c.Ratio, c.ReynoldsNo),
+                c.Isa1932, 1e-5);
+    EXPECT_NEAR(CalculateNozzleDischargeCoefficient(TNozzle::LongRadius, c.Ratio, c.ReynoldsNo),
+                c.LongRadius, 1e-5);
+  }
+  EXPECT_NEAR(CalculateOrificeExpansibilityFactor({3, 1e5, 1.4, 5e3, 0.5}), 0.98667, 1e-5);
+  EXPECT_NEAR(CalculateOrificeExpansibilityFactor({3, 1e5, 1.4, 1e4, 0.6}), 0.97102, 1e-5);
+  EXPECT_EQ(CalculateOrificeExpansibilityFactor({1, 1e5, 1.4, 1e4, 0.6}), 1);
+}
+
+TEST(RestrictionSizing, ThickOrificeK) {
+  EXPECT_NEAR(CalculateThickOrificeK(0.5, 0.5, 0), 1.7063, 1e-4);
+  EXPECT_NEAR(CalculateThickOrificeK(0.5, 1, 0), 1.1458, 1e-4);
+  EXPECT_NEAR(CalculateThickOrificeK(0.5, 1.4, 0), 1.0581, 1e-4);
+  EXPECT_NEAR(CalculateThickOrificeK(0.7, 1, 0), 0.6604, 1e-4);
+  EXPECT_NEAR(CalculateThickOrificeK(0.7, 1.4, 0), 0.6110, 1e-4);
+}
+
+TEST(RestrictionSizing, SizesGiveBackTheirDrop) {
+  const TRestrictionInput water = Water();
+  const TRestrictionSize orifice = SizeOrificeBore(water);
+  ASSERT_TRUE(orifice.IsConverged);
+  const double ratio = orifice.Size / 0.1;
+  EXPECT_NEAR(orifice.TapDifferential.Corner * (1 - std::pow(ratio, 1.9)), 50000, 5);
+
+  const TRestrictionSize thick = SizeThickOrificeBore(water, 0.02);
+  ASSERT_TRUE(thick.IsConverged);
+  const double velocity = 10 / (1000 * 0.785398 * thick.Size * thick.Size);
+  EXPECT_NEAR(CalculateThickOrificeK(thick.Size / 0.1, 0.02 / thick.Size, 0.015) * 500 * velocity *
+                  velocity,
+              50000, 500);
+
+  // The smoother the restriction, the smaller it must be for the same loss.
+  const TRestrictionSize nozzle = SizeNozzleThroat(water, TNozzle::Isa1932);
+  const TRestrictionSize venturi = SizeVenturiThroat(water, {21, 7, 0.03});
+  ASSERT_TRUE(nozzle.IsConverged);
+  ASSERT_TRUE(venturi.IsConverged);
+  EXPECT_LT(nozzle.Size, orifice.Size);
+  EXPECT_LT(venturi.Size, nozzle.Size);
+}
+
+TEST(RestrictionSizing, LimitsAndChoking) {
+  TRestrictionInput gas = Water();
+  gas.PhaseState = 3;
+  gas.MassFlow = 0.5;
+  gas.Density = 11.6;
+  gas.Viscosity = 1.8e-5;
+  gas.SpecificHeatRatio = 1.4;
+  gas.PressureDrop = 600000;
+  for (const TRestrictionSize& choked : {SizeOrificeBore(gas), SizeThickOrificeBore(gas, 0.01)}) {
+    EXPECT_TRUE(choked.IsChoked && choked.IsConverged);
+    EXPECT_NEAR(choked.PressureDropUsed, 1e6 * (1 - 0.52828), 100);
+    // G* = 0.6847·√(ρ0·P0)
+    EXPECT_NEAR(choked.Size, std::sqrt(4 * 0.5 / (3.14159 * 0.78 * 0.6847 * std::sqrt(11.6e6))),
+                1e-5);
+  }
+  EXPECT_TRUE(SizeNozzleThroat(gas, TNozzle::LongRadius).IsChoked);
+
+  TRestrictionInput liquid = Water();
+  liquid.PressureDrop = 900000;
+  const TRestrictionSize limited = SizeVenturiThroat(liquid, {});
+  EXPECT_FALSE(limited.IsChoked);
+  EXPECT_NEAR(limited.PressureDropUsed, 471700, 1);
+
+  liquid.PressureDrop = 100;  // more than the pipe can pass at so small a loss
+  EXPECT_FALSE(SizeOrificeBore(liquid).IsConverged);
+  EXPECT_NEAR(SizeVenturiThroat(liquid, {}).Size, 0.0775, 1e-9);
+  EXPECT_NEAR(SizeThickOrificeBore(liquid, 0.01).Size, 0.085, 1e-9);
+}
+
+TEST(RestrictionSizing, EndsOnEveryInput) {
+  double TRestrictionInput::*const members[] = {
+      &TRestrictionInput::MassFlow,         &TRestrictionInput::Density,
+      &TRestrictionInput::Viscosity,        &TRestrictionInput::StaticPressure,
+      &TRestrictionInput::PressureDrop,     &TRestrictionInput::PipeDiameter,
+      &TRestrictionInput::SpecificHeatRatio};
+  for (int phase : {1, 3}) {
+    for (auto member : members) {
+      for (double value : {std::numeric_limits<double>::quiet_NaN(), 0.0, -1.0, HUGE_VAL}) {
+        TRestrictionInput input = Water();
+        input.PhaseState = phase;
+        input.*member = value;
+        for (const TRestrictionSize& size :
+             {SizeOrificeBore(input), SizeNozzleThroat(input, TNozzle::Isa1932),
+              SizeVenturiThroat(input, {}), SizeThickOrificeBore(input, 0.01)}) {
+          EXPECT_FALSE(std::isnan(size.Size));
+        }
+      }
+    }
+  }
+}
+
+}  // namespace

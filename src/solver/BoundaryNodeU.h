@@ -78,6 +78,7 @@ class TBoundaryNode : public TBaseNode {
   void ReadSlurrySolidData(const TElementRow& element);
   void KeepOriginal();
   double ToMassFlow(double density) const;
+  double BoilingTemperature(double pressure) const;  // with the entered quality
   double VolumeReferenceDensity();
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();

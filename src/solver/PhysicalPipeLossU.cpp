@@ -387,7 +387,7 @@ double TPhysicalPipe::GetSlurryPressureLoss() {
 double TPhysicalPipe::GetLiquidPressureLoss() {
   TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
   const bool startsToBoil =
-      FHeatLossModel == hlNone && FSupplyNode->IsLiquid() && IsTwoPhase(FOut.PhaseState);
+      FSupplyNode->IsLiquid() && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
   if (!startsToBoil) return FPressureLoss;
   // Once it boils, a liquid loses many times as much.
   SetPipeOrientation();
@@ -422,8 +422,12 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
       fluid.IsMixture()
           ? BubblePressure(FSupplyNode->FFluid->Mixture(), in.Temperature, in.StagnationPressure)
           : FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
+  // Heat may let it boil anywhere.
+  const double heat = FHeatLossModel == hlNone ? 0 : FHeatTransferred / std::abs(flow);
   const double share =
-      std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0), 0.0, 1.0);
+      heat != 0 ? 0
+                : std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0),
+                             0.0, 1.0);
 
   double loss = share * liquidLoss;
   double pressure = in.StagnationPressure - share * (liquidLoss - weight);
@@ -435,14 +439,15 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
   piece.Length = (1 - share) * FLength / pieces;
   piece.ElevationChange *= (1 - share) / pieces;
   for (int i = 0; i < pieces; ++i) {
+    const double taken = heat * (i + 0.5) / pieces;
     if (fluid.IsMixture()) {
       const TFlashedMixture flashed =
-          fluid.Flash(in.Temperature, in.StagnationPressure, pressure, 0);
+          fluid.Flash(in.Temperature, in.StagnationPressure, pressure, taken);
       piece.Temperature = flashed.Temperature;
       piece.Quality = flashed.Quality;
     } else {
       piece.Temperature = fluid.BoilingPoint(pressure);
-      piece.Quality = std::clamp(in.SpecificHeat * (in.Temperature - piece.Temperature) /
+      piece.Quality = std::clamp((in.SpecificHeat * (in.Temperature - piece.Temperature) + taken) /
                                      fluid.VaporizationEnthalpy(piece.Temperature),
                                  0.0, 1.0);
     }
@@ -450,7 +455,9 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
     piece.Density = CalculateHomogeneousDensity(piece.Fluid, piece.Quality);
     piece.SpecificHeat = CalculateHomogeneousSpecificHeat(piece.Fluid, piece.Quality);
     piece.StagnationPressure = piece.StaticPressure = pressure;
-    const double next = std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss);
+    const double next = piece.Quality > 0
+                            ? std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss)
+                            : (1 - share) * liquidLoss / pieces;
     const double fall = next - weight * (1 - share) / pieces;
     if (pressure - fall < least) {
       // So much cannot flow. The rest of the pipe counts like the part that it would get through.

@@ -355,8 +355,8 @@ TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {
     TPreparedFixture net;
     net.Pressure("in", 3, nitrogen).Flow("out", 0.5, nitrogen);
     net.Pipe("in", "out",
-             PipeInTheOpen() +
-                 TPropertyValues{{fmPipeDiameter, 50.0}, {fmPipeLength, isLong ? 1000.0 : 50.0}});
+             PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, isLong ? 150.0 : 50.0},
+                                               {fmPipeLength, isLong ? 1000.0 : 50.0}});
     net.Prepare();
     net.Solve();
     const TElementRow pipe = net["in-out"];

@@ -440,3 +440,23 @@ double SelectCubicRoot(const TCubicRoots& roots, bool vapor, double smallest) {
   }
   return best;
 }
+
+// Kesler and Lee, 1976.
+TIdealGasCp PetroleumIdealGasCp(const TFluidConstants& f) {
+  const double K = f.IGCp0;
+  const double omega = f.AcentricFactor;
+  const double root = (12.8 - K) * (10 - K) / (10 * omega);
+  const double square = root * root;
+  const auto perKilogram = [](double value) { return 1000 * value; };
+  return {.C0 = perKilogram(-1.41779 + 0.11828 * K - square * (1.09223 - 2.48245 * omega)),
+          .C1 = perKilogram(-(6.99724 - 8.69326 * K + 0.27715 * K * K) * 1e-4 +
+                            square * (3.434 - 7.14 * omega) * 1e-3),
+          .C2 = perKilogram(-2.2582e-6 + square * (7.2661 - 9.2561 * omega) * 1e-7)};
+}
+
+TIdealGasCp IdealGasCpOf(const TFluidConstants& f) {
+  if (f.FluidType != ftPetroleum) return {f.IGCp0, f.IGCp1, f.IGCp2, f.IGCp3, f.IGCp4};
+  TIdealGasCp cp = PetroleumIdealGasCp(f);
+  for (double* c : {&cp.C0, &cp.C1, &cp.C2}) *c *= f.MolecularWeight / 1000;
+  return cp;
+}

@@ -47,11 +47,12 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
     const double z = item.Fraction;
     omega += z * fluid.AcentricFactor;
     pseudo.MolecularWeight += z * item.MolecularWeight;
-    pseudo.IGCp0 += z * fluid.IGCp0;
-    pseudo.IGCp1 += z * fluid.IGCp1;
-    pseudo.IGCp2 += z * fluid.IGCp2;
-    pseudo.IGCp3 += z * fluid.IGCp3;
-    pseudo.IGCp4 += z * fluid.IGCp4;
+    const TIdealGasCp cp = IdealGasCpOf(fluid);
+    pseudo.IGCp0 += z * cp.C0;
+    pseudo.IGCp1 += z * cp.C1;
+    pseudo.IGCp2 += z * cp.C2;
+    pseudo.IGCp3 += z * cp.C3;
+    pseudo.IGCp4 += z * cp.C4;
     pseudo.DipoleMoment += item.MassFraction * fluid.DipoleMoment;
     for (const auto& other : items) {
       const double sum = std::cbrt(fluid.CriticalVolume) + std::cbrt(other.Fluid->CriticalVolume);

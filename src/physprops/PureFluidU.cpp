@@ -212,17 +212,6 @@ double PetroleumLiquidCp(const TFluidConstants& f, double TinK) {
   return ((a3 * TinK + a2) * TinK + a1) * 1000;
 }
 
-double PetroleumIdealGasCp(const TFluidConstants& f, double TinK) {
-  const double K = f.IGCp0;
-  const double omega = f.AcentricFactor;
-  const double root = (12.8 - K) * (10 - K) / (10 * omega);
-  const double correction = 1.09223 - 2.48245 * omega - (3.434 - 7.14 * omega) * 1e-3 * TinK -
-                            (7.2661 - 9.2561 * omega) * 1e-7 * TinK * TinK;
-  return (-1.41779 + 0.11828 * K - (6.99724 - 8.69326 * K + 0.27715 * K * K) * 1e-4 * TinK -
-          2.2582e-6 * TinK * TinK - root * root * correction) *
-         1000;
-}
-
 // --- Surface tension
 
 // The mean of the estimates of Brock and Bird and of Curl and Pitzer.
@@ -640,7 +629,7 @@ TPropertyValue CalcPureGasCp(const TFluidConstants& f, double TinC, double PinPa
     case 6:
       return Result(f.IGCp0);
     case 7:
-      return Result(PetroleumIdealGasCp(f, TinC + KelvinAtZeroC));
+      return Result(PetroleumIdealGasCp(f)(TinC + KelvinAtZeroC));
     default:
       return Undefined;
   }

@@ -263,11 +263,8 @@ void TSolveRun::UpdateControlElements() {
     ChangeDone();
     return;
   }
-  for (const auto* list :
-       {&FObjects.FlowControllers, &FObjects.PositiveDisplacementPumps, &FObjects.AutoBoosters,
-        &FObjects.ChokedSizeChanges, &FObjects.OpenReliefValves})
-    for (TVirtualLinkBoundary* pair : *list) pair->Update();
-  for (TBaseNode* pot : FObjects.KnockOutPots) pot->UpdateOutlets();
+  for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
+  for (TBaseNode* separator : FObjects.Separators) separator->UpdateOutlets();
 }
 
 void TSolveRun::CloseLinksAboveLevel() {

@@ -118,13 +118,8 @@ void TSolveRun::AssignNodeResults(bool defaults) {
       node.AssignResults(element);
     }
   };
-  for (TBaseNode* node : FObjects.Nodes) {
-    const TDecomposedKind kind = node->FDecomposedKind;
-    const auto* pair = dynamic_cast<const TVirtualLinkBoundary*>(node);
-    if (!node->FVirtual || pair || kind == TDecomposedKind::dkAccumulator ||
-        kind == TDecomposedKind::dkTeeJunction || kind == TDecomposedKind::dkCrossJunction)
-      write(*node);
-  }
+  for (TBaseNode* node : FObjects.Nodes)
+    if (node->HasOwnResults()) write(*node);
   for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) write(*pair);
 }
 
@@ -138,9 +133,7 @@ void TSolveRun::AssignPipeResults(bool defaults) {
       continue;
     }
     pipe->AssignResults(element);
-    const TDecomposedKind kind = pipe->FDecomposedKind;
-    if (pipe->FMassFlow != 0 && kind != TDecomposedKind::dkTeeResistancePipe &&
-        kind != TDecomposedKind::dkCrossResistancePipe)
+    if (pipe->FMassFlow != 0 && pipe->HasOwnResults())
       element.SetValue(fmChartInfo,
                        TAddInfoResistanceDisplay{{}, pipe->SystemResistanceCurve()}.ToBytes());
     if (!pipe->IsPhysicalPipe()) continue;

@@ -130,13 +130,6 @@ TResistancePipe* TBaseNode::GetOutPipe() const {
   return nullptr;
 }
 
-bool TBaseNode::IsBooster() const {
-  return FDecomposedKind == TDecomposedKind::dkCentrifugalPump ||
-         FDecomposedKind == TDecomposedKind::dkRotaryPDPump ||
-         FDecomposedKind == TDecomposedKind::dkPDCompressor ||
-         FDecomposedKind == TDecomposedKind::dkFanCompressor;
-}
-
 bool TBaseNode::IsDownstreamBoundaryNode() const {
   switch (FKind) {
     case bkKnownPressure:

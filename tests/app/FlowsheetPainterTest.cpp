@@ -15,11 +15,11 @@ struct TDrawnNetwork : TNetworkBuilder {
     Settings.ShowNodeNumbers = Settings.ShowPipeNumbers = false;
     Settings.ShowUniqueName = true;
     Network.SetGridProperties(TSnapMode::Grid, 100, 38, 38, 5000, 5000);
-    const int a = Network.AddNode(100, 200, 301);
-    const int b = Network.AddNode(300, 200, 501);
-    const int c = Network.AddNode(500, 200, 302);
-    Network.AddPipe(a, b, 201);
-    Network.AddPipe(b, c, 201);
+    const int a = Network.AddNode(100, 200, 301, {{fmStatus, 1}});
+    const int b = Network.AddNode(300, 200, 501, {{fmStatus, 1}});
+    const int c = Network.AddNode(500, 200, 302, {{fmStatus, 1}});
+    Network.AddPipe(a, b, 201, {{fmStatus, 1}});
+    Network.AddPipe(b, c, 201, {{fmStatus, 1}});
     Pump = b;
     Network.ClearSelections();
   }

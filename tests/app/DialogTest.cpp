@@ -121,6 +121,7 @@ TEST_F(Dialog, GoesFromTheContentToTheButtonsByTab) {
   TDialog::OnShowHelp = [](int) {};
   TOptionsForm form;
   TDialog::OnShowHelp = nullptr;
+  form.Options.Reset();
   ShowActive(form);
   TakeScreenshot(form, "dialog-options");
   form.Phases->setFocus();
@@ -130,7 +131,7 @@ TEST_F(Dialog, GoesFromTheContentToTheButtonsByTab) {
     order += qobject_cast<QAbstractButton*>(QApplication::focusWidget())->text();
   }
   EXPECT_EQ(order, QStringList({"Default", "&OK", "&Cancel", "&Help"}));
-  const QRect place(40, 50, 700, 600);
+  const QRect place(40, 50, 800, 600);
   form.setGeometry(place);
   form.reject();
   TOptionsForm again;  // without help now
@@ -175,7 +176,7 @@ TEST_F(Dialog, PickerChoosesRowsOfATreeAndNotItsGroups) {
   ASSERT_TRUE(picker.SelectedRow());
   EXPECT_EQ(picker.SelectedRow()->value(0), "Sch 80");
   TakeScreenshot(picker, "picker-tree");
-  picker.FilterBox().setText("100 mm");  // a group's name keeps its rows
+  picker.FilterBox().setText("100");  // a group's name keeps its rows
   EXPECT_EQ(picker.SelectedRow()->value(1), 102.3);
   picker.List().setCurrentIndex(picker.List().model()->index(0, 0));
   EXPECT_FALSE(picker.SelectedRow());
@@ -187,7 +188,8 @@ TEST_F(Dialog, ShadowBeginsBehindTheCorners) {
   box.SetBrush(Qt::green);
   box.SetShadowColor(Qt::red);
   box.resize(100, 50);
-  const QImage image = box.grab().toImage();
+  QImage image(box.size(), QImage::Format_RGB32);
+  box.render(&image);
   const auto at = [&](int x, int y) { return image.pixelColor(x, y); };
   EXPECT_EQ(at(97, 47), Qt::black);
   EXPECT_EQ(at(96, 46), Qt::green);

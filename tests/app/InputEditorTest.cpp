@@ -238,6 +238,19 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   EXPECT_EQ(FEditor.CurrentRow()->Unit(), "m");
   EXPECT_TRUE(FEditor.CurrentRow()->IsChanged());
   TakeScreenshot(FEditor, "input-editor");
+  Show();
+  Enter("Length Unit");
+  Press(Qt::Key_F4);
+  ASSERT_TRUE(QApplication::activePopupWidget());
+  TakeScreenshot(FEditor, "input-editor-list");
+  TakeScreenshot(*QApplication::activePopupWidget(), "input-editor-popup");
+  QTest::keyClicks(QApplication::activePopupWidget(), "mm");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(InHand(), "mm");
+  Enter("Length");
+  EXPECT_EQ(FEditor.CurrentRow()->Unit(), "mm");
+  Enter("Roughness Description");
+  TakeScreenshot(FEditor, "input-editor-button");
 
   // What a pump and a pipe have in common.
   FEditor.MultiDisplayKinds(std::vector{201, 501, 201});
@@ -272,6 +285,7 @@ TEST_F(InputEditor, ResultsListFiltersAndSpreadsTexts) {
   EXPECT_EQ(list.RowText(list.model()->index(2, 1)), "Flow = 105.0 m3/h");
   EXPECT_EQ(list.columnSpan(1, 1), 2);
   EXPECT_EQ(list.columnSpan(2, 1), 1);
+  list.resize(370, 200);
   TakeScreenshot(list, "results-list");
   list.DisplayResultRows("M3/H");
   EXPECT_EQ(list.RowCount(), 2);

@@ -299,11 +299,6 @@ void TInputGrid::HideEditList() {
 
 // --- Events
 
-void TInputGrid::focusInEvent(QFocusEvent* event) {
-  QTableView::focusInEvent(event);
-  if (!FEditor) OpenEditor();
-}
-
 void TInputGrid::mousePressEvent(QMouseEvent* event) {
   const QModelIndex cell = indexAt(event->pos());
   FPressedOther = cell.isValid() && cell.row() != currentIndex().row();

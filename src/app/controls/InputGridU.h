@@ -82,7 +82,6 @@ class TInputGrid : public QTableView {
   virtual void RowEdited(TGridRow& row);
 
   void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
-  void focusInEvent(QFocusEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;

@@ -171,7 +171,9 @@ void Read(const QButtonGroup& buttons, int& value) {
 
 TNumberField* MakeNumberField(const TNumberOption& option, bool integer) {
   auto* field = new TNumberField;
-  field->setFixedWidth(Look::NumberFieldWidth);
+  const QString longest = "0." + QString(std::max(option.Decimals, 0), u'0');
+  field->setFixedWidth(
+      std::max(Look::NumberFieldWidth, field->fontMetrics().horizontalAdvance(longest) + 14));
   field->SetLimits({option.Min, option.Max, integer});
   field->SetDecimals(option.Decimals, option.Thousands);
   return field;

@@ -23,6 +23,29 @@ QStringList SplitFilterText(const QString& text, bool keepPhrase) {
   return SplitDelimited(text, u'|', TSplitRule::Loose);
 }
 
+// Texts in any case, numbers within them by their size: "DN 50" comes before "DN 100".
+static int CompareTexts(QStringView a, QStringView b) {
+  const auto digits = [](QStringView text, qsizetype from) {
+    qsizetype end = from;
+    while (end < text.size() && text[end].isDigit()) ++end;
+    return text.sliced(from, end - from);
+  };
+  qsizetype i = 0, j = 0;
+  while (i < a.size() && j < b.size()) {
+    const QStringView x = digits(a, i), y = digits(b, j);
+    if (x.isEmpty() || y.isEmpty()) {
+      const int order = a.sliced(i, 1).compare(b.sliced(j, 1), Qt::CaseInsensitive);
+      if (order != 0) return order;
+      ++i, ++j;
+      continue;
+    }
+    const double left = x.toDouble(), right = y.toDouble();
+    if (left != right) return left < right ? -1 : 1;
+    i += x.size(), j += y.size();
+  }
+  return static_cast<int>((a.size() - i) - (b.size() - j));
+}
+
 // Keeps the rows that hold one of the words in one of the filtered columns, and sorts texts without
 // regard to case.
 class TPickerFilter : public QSortFilterProxyModel {
@@ -55,7 +78,7 @@ class TPickerFilter : public QSortFilterProxyModel {
   bool lessThan(const QModelIndex& left, const QModelIndex& right) const override {
     const QVariant a = left.data(), b = right.data();
     if (VarIsNumber(a) && VarIsNumber(b)) return VarToFloat(a) < VarToFloat(b);
-    return VarToText(a).compare(VarToText(b), Qt::CaseInsensitive) < 0;
+    return CompareTexts(VarToText(a), VarToText(b)) < 0;
   }
 
  private:
@@ -65,7 +88,7 @@ class TPickerFilter : public QSortFilterProxyModel {
 
 namespace {
 
-// Rows with lines between them, as in a table, and numbers as the user writes them.
+// Numbers as the user writes them.
 class TPickerDelegate : public QStyledItemDelegate {
  public:
   using QStyledItemDelegate::QStyledItemDelegate;
@@ -74,16 +97,24 @@ class TPickerDelegate : public QStyledItemDelegate {
   }
   QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
     const QSize size = QStyledItemDelegate::sizeHint(option, index);
-    return {size.width() + 6, std::max(Look::PickerRow, option.fontMetrics.height() + 1)};
+    return {size.width() + 8, std::max(Look::PickerRow, option.fontMetrics.height() + 1)};
   }
-  void paint(QPainter* painter, const QStyleOptionViewItem& option,
-             const QModelIndex& index) const override {
-    QStyleOptionViewItem cell = option;
-    cell.rect.adjust(0, 0, -1, -1);
-    QStyledItemDelegate::paint(painter, cell, index);
+};
+
+// A tree with lines between rows and columns, as in a table.
+class TLinedTree : public QTreeView {
+ protected:
+  void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
+    QTreeView::drawRow(painter, option, index);
     painter->setPen(Look::GridLine);
-    painter->drawLine(option.rect.bottomLeft(), option.rect.bottomRight());
-    painter->drawLine(option.rect.topRight(), option.rect.bottomRight());
+    const int bottom = option.rect.bottom();
+    painter->drawLine(0, bottom, viewport()->width(), bottom);
+    for (int column = 0; column < header()->count(); ++column) {
+      const int right = header()->sectionViewportPosition(column) + header()->sectionSize(column);
+      if (!header()->isSectionHidden(column))
+        painter->drawLine(right - 1, option.rect.top(), right - 1, bottom);
+    }
   }
 };
 
@@ -93,7 +124,6 @@ void PrepareList(QTreeView& list) {
   list.setAllColumnsShowFocus(true);
   list.setEditTriggers(QAbstractItemView::NoEditTriggers);
   list.setSortingEnabled(true);
-  list.sortByColumn(0, Qt::AscendingOrder);
   QFont bold = list.header()->font();
   bold.setBold(true);
   list.header()->setFont(bold);
@@ -110,7 +140,7 @@ TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptio
       FModel(new QStandardItemModel(this)),
       FFilter(new TPickerFilter(FOptions, this)),
       FFilterBox(new QLineEdit),
-      FList(new QTreeView) {
+      FList(new TLinedTree) {
   QStringList titles;
   for (const TPickerColumn& column : FOptions.Columns) titles += column.Title;
   FModel->setHorizontalHeaderLabels(titles);
@@ -171,8 +201,12 @@ void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
   FList->setRootIsDecorated(!groups.isEmpty());
   if (!FFitted && !rows.empty()) {
     FFitted = true;
+    // Groups have an order of their own, such as sizes.
+    FList->sortByColumn(groups.isEmpty() ? 0 : -1, Qt::AscendingOrder);
     FList->expandAll();
-    for (int column = 0; column + 1 < FModel->columnCount(); ++column) {
+    const QHeaderView& header = *FList->header();
+    for (int column = 0; column < header.count(); ++column) {
+      if (column == header.logicalIndexAt(header.length() - 1)) break;  // fills what is left
       FList->resizeColumnToContents(column);
       FList->setColumnWidth(column, std::min(FList->columnWidth(column), 260));
     }

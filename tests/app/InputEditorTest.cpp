@@ -249,6 +249,14 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   EXPECT_EQ(InHand(), "mm");
   Enter("Length");
   EXPECT_EQ(FEditor.CurrentRow()->Unit(), "mm");
+  net.Pipe("pump", "a");
+  const std::vector pipes = {net.Id("a-pump"), net.Id("pump-a"), -99};
+  FEditor.OnEditChange = [&](const TRVInputRow& row) {
+    UpdateElementsFromInputRow(net.Network, pipes, row);
+  };
+  Type("7");
+  EXPECT_EQ(net["a-pump"].Float(fmPipeLength), 7);
+  EXPECT_EQ(net["pump-a"].Float(fmPipeLength), 7);
   Enter("Roughness Description");
   TakeScreenshot(FEditor, "input-editor-button");
 

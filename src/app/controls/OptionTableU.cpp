@@ -22,7 +22,10 @@ void TOptionGroup::AddRow(const QString& caption, QWidget* control, QWidget* beh
   auto* label = new QLabel(caption);
   label->setBuddy(control);
   FLayout->addWidget(label, FRow, FColumn);
-  FLayout->addWidget(control, FRow, FColumn + 1, 1, behind ? 1 : 2);
+  // Number fields stand in a column of their own; lists may be as wide as they need.
+  const bool isNumber = qobject_cast<TNumberField*>(control);
+  FLayout->setColumnStretch(FColumn + 2, 1);
+  FLayout->addWidget(control, FRow, FColumn + 1, 1, behind || isNumber ? 1 : 2);
   if (behind) FLayout->addWidget(behind, FRow, FColumn + 2);
   ++FRow;
 }
@@ -172,7 +175,7 @@ void Read(const QButtonGroup& buttons, int& value) {
 TNumberField* MakeNumberField(const TNumberOption& option, bool integer) {
   auto* field = new TNumberField;
   const QString longest = "0." + QString(std::max(option.Decimals, 0), u'0');
-  field->setFixedWidth(
+  field->setMinimumWidth(
       std::max(Look::NumberFieldWidth, field->fontMetrics().horizontalAdvance(longest) + 14));
   field->SetLimits({option.Min, option.Max, integer});
   field->SetDecimals(option.Decimals, option.Thousands);

@@ -116,6 +116,7 @@ TRVResultsList::TRVResultsList(QWidget* parent)
   setSelectionBehavior(SelectRows);
   setEditTriggers(NoEditTriggers);
   setTabKeyNavigation(false);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setWordWrap(false);
   verticalHeader()->hide();
   verticalHeader()->setMinimumSectionSize(1);
@@ -127,6 +128,7 @@ TRVResultsList::TRVResultsList(QWidget* parent)
   header->setSectionsClickable(true);
   setColumnWidth(0, 168);
   setColumnWidth(1, 106);
+  setColumnWidth(2, 40);  // at least; it fills what is left
   connect(header, &QHeaderView::sectionClicked, this, [this, header] {
     const bool again =
         header->isSortIndicatorShown() && header->sortIndicatorOrder() == Qt::AscendingOrder;
@@ -156,12 +158,12 @@ void TRVResultsList::Show(const TRVResultRowList& rows, const QString& filter) {
       AddLines(lines, row, ShowPropertyIds);
   }
   // A calculation shows the same rows anew: the user goes on reading where he was.
-  const QPoint place(horizontalOffset(), verticalOffset());
+  const int place = verticalScrollBar()->value();
   const bool byHeader = horizontalHeader()->isSortIndicatorShown();
   FModel->SetLines(std::move(lines), SortByRowNo && !byHeader);
   if (byHeader) FModel->sort(0, horizontalHeader()->sortIndicatorOrder());
   SetSpans();
-  verticalScrollBar()->setValue(place.y());
+  verticalScrollBar()->setValue(place);
 }
 
 void TRVResultsList::SetSpans() {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
@@ -20,7 +21,6 @@ constexpr int VolumeFlowGroup = 18;
 constexpr int HeatStartIteration = 3;
 // Reversed pressures in a row after which the two boundaries change places.
 constexpr int RequestsToSwap = 6;
-constexpr int InsufficientPressureWarning = 110;
 constexpr int OrificeKind = 1001;
 constexpr double ChokedMachNumber = 10000;
 constexpr double WettestVapor = 0.99999;
@@ -440,6 +440,6 @@ void TVirtualConnectingPipe::AssignResults(const TElementRow& element) {
   element.SetFloat(fmCalculatedSize, FDiameter);
   for (const int property : {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss})
     element.SetFloat(property, 0);
-  AddWarning(InsufficientPressureWarning);
+  AddWarning(swInsufficientPressureToSize);
   element.SetValue(fmComponentWarnings, WarningText());
 }

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "foundation/SolverSettingsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
 
@@ -288,7 +289,7 @@ void TSolveRun::CloseLinksAboveLevel() {
     if (pipe->FStatus == esClosed) {
       FClosedPipes.push_back(pipe->ElementId());
     } else {
-      pipe->AddWarning(InternallyClosedWarning);
+      pipe->AddWarning(swPipeClosedInternally);
     }
   }
 }

@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
 
-constexpr int FullyClosedWarning = 52;
 // Regulators in series lie at most this many nodes apart.
 constexpr int RegulatorSearchNodes = 21;
 
@@ -151,7 +151,7 @@ bool TSolveRun::CloseFailedPressureControllers() {
     controller->FStatus = esClosed;
     controller->FMassFlow = 0;
     FClosedControllers.push_back(
-        {controller->ElementId(), FullyClosedWarning, controller->FDecomposedKind});
+        {controller->ElementId(), swControlValveFullyClosed, controller->FDecomposedKind});
     hasChanged = true;
   }
   if (hasChanged) Rebuild();

@@ -12,8 +12,6 @@
 #include "solver/SparseLdltU.h"
 #include "solver/WarmFlowsU.h"
 
-constexpr int InternallyClosedWarning = 88;
-
 class TSolveRun {
  public:
   TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settings, TElementModels models,

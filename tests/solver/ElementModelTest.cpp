@@ -324,7 +324,8 @@ TEST(SolverWarnings, HaveTextsInOrderOfTheirNumbers) {
   EXPECT_TRUE(std::ranges::is_sorted(SolverWarnings(), {}, &TSolverWarning::Number));
   EXPECT_EQ(SolverWarningText(1), "Low Pipe Velocity");
   EXPECT_EQ(SolverWarningText(130), "Inappropriate Derating Method");
-  EXPECT_EQ(SolverWarningText(89), "89");
+  EXPECT_EQ(SolverWarningText(swFlashing), "Flashing is occurring");
+  EXPECT_EQ(SolverWarningText(126), "126");
 }
 
 }  // namespace

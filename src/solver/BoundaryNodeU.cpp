@@ -362,10 +362,6 @@ bool TBoundaryNode::HasImpossiblePressure() const {
   return FMassFlow < 0 ? !(pressure > 0) : FMassFlow > 0 && pressure < 0;
 }
 
-void TBoundaryNode::WarnOfMissingFlow() {
-  if (FOriginalKind == bkKnownFlow && EnteredFlow() > 0) AddWarning(swFlowBelowEntered);
-}
-
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   const bool isReservoir = FOriginalKind == bkReservoir;
   if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(swNoLiquidOutflow);

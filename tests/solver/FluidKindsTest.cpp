@@ -581,7 +581,9 @@ TEST(FluidKinds, AGasChokesWhereItLeaves) {
   TSolverFixture flow;
   flow.Pressure("in", 10, air).Flow("out", 20, air);
   flow.Pipe("in", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
-  flow.Solve();
+  const TSolveResult result = flow.TrySolve();
+  EXPECT_TRUE(result.Converged);
+  EXPECT_EQ(result.Error, ceChokedFlow);
   EXPECT_NEAR(flow.FlowOf("in-out"), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
   EXPECT_TRUE(flow.Warnings("out").split(';').contains("48"));
 }

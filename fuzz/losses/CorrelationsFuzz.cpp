@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "../../tests/solver/IdealGasFluid.h"
+#include "../../tests/losses/IdealGasFluid.h"
 #include "losses/GasPipeLossU.h"
 #include "losses/RestrictionSizingU.h"
 #include "losses/SlurryLossU.h"

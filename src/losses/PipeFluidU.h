@@ -3,6 +3,8 @@
 // Pa absolute. An answer that cannot be given is not a number.
 #pragma once
 
+#include "physprops/PropertyCodesU.h"
+
 struct TGasLiquid {
   double LiquidDensity = 0;
   double GasDensity = 0;
@@ -23,7 +25,7 @@ struct THeatProperties {
 struct TFlashedMixture {
   double Temperature = 0;
   double Quality = 0;
-  int PhaseState = 0;
+  int PhaseState = psNone;
 };
 
 class TPipeFluid {

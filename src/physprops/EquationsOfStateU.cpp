@@ -19,6 +19,7 @@ double PositiveZ(double Z) {
 
 // --- Lee-Kesler
 
+// Lee and Kesler, 1975.
 struct TLeeKeslerFluid {
   double b1, b2, b3, b4, c1, c2, c3, c4, d1, d2, Beta, Gamma;
   // A line just above the reduced density of the boiling liquid, from which its search starts.
@@ -235,6 +236,7 @@ double PengRobinsonEnthalpyDeparture(const TPengRobinsonState& s, double Tr) {
          (1 + s.Kappa * std::sqrt(Tr) / s.RootAlpha) * s.A / (2.828 * s.B) * std::log(argument);
 }
 
+// Han and Starling, 1972.
 TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, double TinC) {
   TBwrState s;
   const double omega = fluid.AcentricFactor;

@@ -26,8 +26,9 @@ int PredominantEquationOfState(const std::vector<TPPMixture::TItem>& items) {
   return static_cast<int>(std::max_element(counts, counts + 3) - counts);
 }
 
-// The mixture as one fluid, by the rules of Lee and Kesler and of Plöcker for the critical
-// constants. False when a component lacks one of them. One with a fraction of 0 is not there.
+// The mixture as one fluid, by the rules of Lee and Kesler, 1975, and of Plöcker, Knapp and
+// Prausnitz, 1978, for the critical constants. False when a component lacks one of them. One with a
+// fraction of 0 is not there.
 bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstants& pseudo) {
   double mass = 0;
   for (const auto& item : items) {

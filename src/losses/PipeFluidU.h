@@ -56,4 +56,7 @@ class TPipeFluid {
   // The state that a mixture comes to at another pressure when it takes up heat, J/kg.
   virtual TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
                                 double heat) const = 0;
+  // J/kg that it takes up on its way between two states.
+  virtual double HeatBetween(double temperature, double pressure, double outletTemperature,
+                             double outletPressure) const = 0;
 };

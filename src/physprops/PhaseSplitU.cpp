@@ -12,7 +12,7 @@ namespace {
 
 constexpr double NeverLiquid = 1e12;  // the ratio of a gas that does not condense
 constexpr double StrongDipole = 1;    // debye; water, alcohols and their like have more
-// What freezes out of a gas up to this mass fraction goes with it as if it were vapour.
+// What freezes out of a gas up to this mass fraction flies with it.
 constexpr double MostFrost = 0.02;
 
 struct TComponent {
@@ -262,20 +262,19 @@ void TSplitter::Refine() {
 void TSplitter::Freeze() {
   if (FVapor >= 1) return;
   const double TinK = FTinC + KelvinAtZeroC;
-  double frost = 0, all = 0;
-  for (TComponent& c : FComponents) {
+  double frost = 0, liquid = 0, all = 0;
+  for (const TComponent& c : FComponents) {
+    const double condensed = c.MassFraction * (1 - c.VaporShare(FVapor));
     all += c.MassFraction;
-    if (!IsFrozen(*c.Fluid, c.LiquidFraction(FVapor), TinK)) continue;
-    frost += c.MassFraction * (1 - c.VaporShare(FVapor));
-    c.K = NeverLiquid;
+    liquid += condensed;
+    if (IsFrozen(*c.Fluid, c.LiquidFraction(FVapor), TinK)) frost += condensed;
   }
   if (frost == 0) return;
   if (FVapor <= 0 || frost > MostFrost * all) {
     FPhaseState = psSolid;
-    return;
+  } else if (frost > liquid / 2) {
+    FPhaseState = psGas;
   }
-  FVapor = FindVaporShare(FComponents);
-  FPhaseState = FVapor >= 1 ? psGas : psTwoPhase;
 }
 
 TPhaseSplit TSplitter::Split() const {

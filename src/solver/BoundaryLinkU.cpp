@@ -93,13 +93,7 @@ double TBoundaryPair::GetDifferentialPressure() const {
 }
 
 double TBoundaryPair::GasVolumeToMassDensity() const {
-  const TBoundaryNode& node = *FSupplyNode;
-  const int unit = node.Context().Options.GasVolumeUnit;
-  if (IsGasPhase(node.FState.PhaseState)) {
-    if (unit == 0 && node.FGas.IsNTPGas) return node.FGas.NTPDensity;
-    if (unit == 1 && node.FGas.IsSTPGas) return node.FGas.STPDensity;
-  }
-  return node.FState.Density;
+  return FSupplyNode->VolumeToMassDensity();
 }
 
 void TBoundaryPair::DoHeatTransferUpdate() {

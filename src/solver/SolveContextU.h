@@ -58,6 +58,14 @@ struct TSolveOptions {
   double MinGasVelocity = 0;
   double MaxGasVelocity = 0;
 
+  // Control valves: openings outside these are worth a warning, per cent.
+  double MinLiquidOpening = 20;
+  double MaxLiquidOpening = 75;
+  double MinGasOpening = 30;
+  double MaxGasOpening = 85;
+  // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
+  bool IncludeValveReducers = true;
+
   TFrictionLimits Friction;
   TSlurrySettings Slurry;
   TPulpConstants Pulp;

@@ -90,6 +90,7 @@ void TSolveRun::InitializeEquations() {
   FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
+  FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
 }
 
@@ -144,6 +145,12 @@ bool TSolveRun::AssembleAndSolve() {
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
+  const bool isHeld = FControllers.Hold({.Matrix = FMatrix,
+                                         .Changes = FChange,
+                                         .Slopes = FSlope,
+                                         .IsGasPart = FIsGasPart,
+                                         .IsSolved = FSubNetworkSolved});
+  if (!isHeld) FNoConvergeCount = std::max(FNoConvergeCount, 1);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     const int part = nodes[i]->FSubnetNumber;

@@ -76,6 +76,10 @@ bool TSolveRun::RunIteration() {
   }
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FInternalCriticalErr = 0;
   StirIdlePipes();
+  if (FControllers.Review(FSubNetworkSolved)) {
+    FNoConvergeCount = std::max(FNoConvergeCount, 1);
+    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  }
 
   TLossOutcome outcome;
   {

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
@@ -178,6 +179,8 @@ class TSolveRun {
 
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
+  // Solves for links that hold a pressure or a flow.
+  TControllers FControllers;
 
   // The equations. Nodes of unknown pressure come first in the working list.
   int FUnknownCount = 0;

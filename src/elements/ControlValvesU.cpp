@@ -131,22 +131,16 @@ double TVirtualControlValve::OpenLoss(double massFlow) const {
   return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
 }
 
-double TVirtualControlValve::GetOpenPressureLoss() {
-  if (IsSized()) return GetZeroPressureLoss();
-  return TakeLoss({.PressureLoss = FiniteOr(OpenLoss(FMassFlow), FPressureLoss),
-                   .SecondLoss = OpenLoss(SecondFlowRatio * FMassFlow),
-                   .Derivative = TLossDerivative::Secant,
-                   .UpdateOutlet = true});
+bool TVirtualControlValve::IsNearChoking() const {
+  constexpr double nearChoking = 0.2;  // far from it, the loss of a gas tells its flow
+  return !IsSized() && HasGasLaw() && FStatus == esOpen &&
+         Point().Drop() > nearChoking * GasOpening().LargestDrop();
 }
 
-TControllerLink::TCondition TVirtualControlValve::OpenCondition() {
-  // As long as the gas is far from choking, its loss tells its flow.
-  constexpr double nearChoking = 0.2;
-  const double drop = PressureDrop();
-  if (IsSized() || !HasGasLaw() || !(drop > 0)) return {};
-  const TGasOpening opening = GasOpening();
-  if (drop < nearChoking * opening.LargestDrop()) return {};
-  const TGasOpening::TFlow at = opening.FlowAt(drop);
+TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
+  if (!IsNearChoking()) return TControllerLink::OpenCondition();
+  const double drop = Point().Drop();
+  const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
   const double pressure = Inlet().StagnationPressure;
   // At the same ratio of the pressures the flow grows with them.
   return {.OfSupply = -at.Flow / pressure - at.Slope * (1 - drop / pressure),
@@ -260,50 +254,61 @@ double TVirtualPressureControlValve::SetPressure() const {
                                       Inlet().Density, FSupplyNode->AtmosphericPressure());
 }
 
-double TVirtualPressureControlValve::MissingThrottling() const {
-  const double set = SetPressure();
+double TVirtualPressureControlValve::HeldVelocityPressure(double massFlow) const {
+  if (!FIsStatic || FHolds == THolds::Difference) return 0;
+  const bool isInlet = FHolds == THolds::Upstream;
+  const double area = isInlet ? FCSA : FOutCSA;
+  const double density = isInlet ? InletDensity() : OutletDensity();
+  return FiniteOr(massFlow * massFlow / (2 * density * area * area), 0);
+}
+
+double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) const {
+  const double set = SetPressure() + HeldVelocityPressure(point.Flow);
   switch (FHolds) {
     case THolds::Upstream:
-      return set + (FIsStatic ? VelocityPressure() : 0) - Inlet().StagnationPressure;
+      return set - point.Supply;
     case THolds::Downstream:
-      return FDemandNode->FState.StagnationPressure - set - (FIsStatic ? OutVelocityPressure() : 0);
+      return point.Demand - set;
     case THolds::Difference:
-      return set - PressureDrop();
+      return set - point.Drop();
   }
   return 0;
 }
 
-TControllerLink::TCondition TVirtualPressureControlValve::HeldCondition() {
-  const double missing = MissingThrottling();
-  if (FHolds == THolds::Difference) return {.OfSupply = 1, .OfDemand = -1, .Missing = missing};
-  // Half of the square of the flow is in the velocity pressure.
-  const double velocityPressure =
-      FHolds == THolds::Upstream ? VelocityPressure() : OutVelocityPressure();
-  const double ofFlow = FIsStatic && FMassFlow > 0 ? -2 * velocityPressure / FMassFlow : 0;
-  if (FHolds == THolds::Upstream) return {.OfSupply = 1, .OfFlow = ofFlow, .Missing = missing};
-  return {.OfDemand = 1, .OfFlow = ofFlow, .Missing = -missing};
-}
-
-TControllerLink::TRange TVirtualPressureControlValve::SuitableRange() {
-  if (FStatus == esIgnoreLosses) return TRange::Open;
-  const double tolerance = RangeTolerance * std::abs(Inlet().StagnationPressure);
-  switch (Range()) {
-    case TRange::Open:
-      if (FMassFlow < 0) SwapNodes(true);
-      return MissingThrottling() > tolerance ? TRange::Holding : TRange::Open;
-    case TRange::Holding:
-      if (FMassFlow < 0) return TRange::Shut;
-      return PressureDrop() < OpenLoss(FMassFlow) - tolerance ? TRange::Open : TRange::Holding;
-    case TRange::Shut:
-      // The fluid would come from the other side, if it were let through.
-      if (PressureDrop() < 0) SwapNodes(true);
-      return MissingThrottling() < -tolerance ? TRange::Holding : TRange::Shut;
+TControllerLink::TCondition TVirtualPressureControlValve::HeldCondition() const {
+  const double missing = MissingThrottling(Point());
+  const double ofFlow = FMassFlow != 0 ? -2 * HeldVelocityPressure(FMassFlow) / FMassFlow : 0;
+  switch (FHolds) {
+    case THolds::Upstream:
+      return {.OfSupply = 1, .OfFlow = ofFlow, .Missing = missing};
+    case THolds::Downstream:
+      return {.OfDemand = 1, .OfFlow = ofFlow, .Missing = -missing};
+    case THolds::Difference:
+      return {.OfSupply = 1, .OfDemand = -1, .Missing = missing};
   }
-  return Range();
+  return {};
 }
 
-TControllerLink::TRange TVirtualPressureControlValve::LastResort() {
-  return MissingThrottling() > 0 ? TRange::Shut : TRange::Open;
+TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const TPoint& point,
+                                                           bool isKept) const {
+  if (FStatus == esIgnoreLosses) return TRange::Open;
+  const double tolerance = RangeTolerance * std::abs(point.Supply);
+  const double missing = MissingThrottling(point);
+  switch (range) {
+    case TRange::Open:
+      // One that is passed the wrong way is about to be turned round.
+      return point.Flow > 0 && missing > tolerance ? TRange::Holding : TRange::Open;
+    case TRange::Holding:
+      if (!isKept) return missing > 0 ? TRange::Shut : TRange::Open;
+      if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
+      return point.Drop() < OpenLoss(point.Flow) - tolerance ? TRange::Open : TRange::Holding;
+    case TRange::Shut:
+      // Users behind it have nobody else.
+      if (!isKept) return point.Flow > 0 ? TRange::Holding : TRange::Open;
+      // With the higher pressure behind it, it has to be turned round first.
+      return point.Drop() > 0 && missing < -tolerance ? TRange::Holding : TRange::Shut;
+  }
+  return range;
 }
 
 TControlState TVirtualPressureControlValve::ControlState() const {
@@ -348,26 +353,25 @@ double TVirtualFlowControlValve::SetFlow() const {
                                                FSupplyNode->AtmosphericPressure()));
 }
 
-TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() {
+TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() const {
   return {.OfFlow = 1, .Missing = SetFlow() - FMassFlow};
 }
 
-TControllerLink::TRange TVirtualFlowControlValve::SuitableRange() {
+TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoint& point,
+                                                       bool isKept) const {
   const double set = SetFlow();
-  switch (Range()) {
+  switch (range) {
     case TRange::Open:
-      if (FMassFlow < 0) return TRange::Shut;
-      return FMassFlow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
+      if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
+      return point.Flow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
     case TRange::Holding:
-      return PressureDrop() < OpenLoss(set) ? TRange::Open : TRange::Holding;
+      if (!isKept) return point.Flow > set ? TRange::Shut : TRange::Open;
+      return point.Drop() < OpenLoss(set) ? TRange::Open : TRange::Holding;
     case TRange::Shut:
-      return PressureDrop() > 0 ? TRange::Open : TRange::Shut;
+      if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
+      return point.Drop() > RangeTolerance * point.Supply ? TRange::Open : TRange::Shut;
   }
-  return Range();
-}
-
-TControllerLink::TRange TVirtualFlowControlValve::LastResort() {
-  return FMassFlow > SetFlow() ? TRange::Shut : TRange::Open;
+  return range;
 }
 
 void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) {

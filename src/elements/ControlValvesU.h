@@ -21,9 +21,9 @@ class TVirtualControlValve : public TControllerLink {
   void ReadControlValve(const TElementRow& element);
   void ReadGasRegulator(const TElementRow& element, double share = 1);
 
-  TCondition OpenCondition() override;
-  double GetOpenPressureLoss() override;
-  double OpenLoss(double massFlow) const;  // Pa
+  double OpenLoss(double massFlow) const override;
+  bool IsNearChoking() const override;
+  TCondition OpenCondition() const override;
 
   // Writes the coefficient that the valve needs for its flow and how wide it opens for that.
   TRequiredCoefficient AssignRequiredSize(const TElementRow& element, double inletPressure,
@@ -33,7 +33,7 @@ class TVirtualControlValve : public TControllerLink {
   void AssignSurgeResults(const TElementRow& element) const;
 
   bool IsIdle() const;  // and reports the results of an element that does nothing
-  bool IsChoked() const { return GasOpening().IsChoked(PressureDrop()); }
+  bool IsChoked() const { return GasOpening().IsChoked(Point().Drop()); }
   // The valve is to be chosen for what it has to do here, so it never is too small.
   bool IsSized() const { return FAutoSize > 0; }
   double StaticPressureDrop() const { return StaticPressure() - OutStaticPressure(); }
@@ -58,21 +58,22 @@ class TVirtualPressureControlValve final : public TVirtualControlValve {
  public:
   using TVirtualControlValve::TVirtualControlValve;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  TRange SuitableRange() override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  bool HasDirection() const override { return false; }
   bool IsPressureController() const override { return true; }
   TControlState ControlState() const override;
   void AssignResults(const TElementRow& element) override;
 
  protected:
-  TCondition HeldCondition() override;
-  TRange LastResort() override;
+  TCondition HeldCondition() const override;
 
  private:
   enum class THolds { Upstream, Downstream, Difference };
   void ReadSetPoint(const TElementRow& element);
   double SetPressure() const;  // Pa
   // Pa by which the valve should take more than it does.
-  double MissingThrottling() const;
+  double MissingThrottling(const TPoint& point) const;
+  double HeldVelocityPressure(double massFlow) const;
 
   THolds FHolds = THolds::Downstream;
   bool FIsStatic = true;  // the pressure that it holds
@@ -85,15 +86,14 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
  public:
   using TVirtualControlValve::TVirtualControlValve;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  TRange SuitableRange() override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   TOneWay OneWay() const override { return TOneWay::OpenControlValve; }
   bool HasTurned() const override { return Range() == TRange::Shut; }
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
-  TCondition HeldCondition() override;
-  TRange LastResort() override;
+  TCondition HeldCondition() const override;
 
  private:
   double SetFlow() const;  // kg/s
@@ -107,7 +107,8 @@ class TVirtualFullyOpenGasReducer final : public TVirtualControlValve {
  public:
   using TVirtualControlValve::TVirtualControlValve;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  bool TurnsWithFlow() const override { return true; }
+  TRange Next(TRange, const TPoint&, bool) const override { return TRange::Open; }
+  bool HasDirection() const override { return false; }
   void AssignResults(const TElementRow& element) override;
 
  private:

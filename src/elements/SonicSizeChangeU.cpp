@@ -39,7 +39,12 @@ double TVirtualSonicSizeChange::ChokedFlow() const {
                       in.StagnationPressure);
 }
 
-TControllerLink::TCondition TVirtualSonicSizeChange::HeldCondition() {
+TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint&,
+                                                      bool isKept) const {
+  return isKept ? range : TRange::Shut;
+}
+
+TControllerLink::TCondition TVirtualSonicSizeChange::HeldCondition() const {
   const double pressure = Inlet().StagnationPressure;
   const double flow = ChokedFlow();
   if (!(pressure > 0) || !std::isfinite(flow)) return {.OfFlow = 1};

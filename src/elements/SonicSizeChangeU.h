@@ -22,6 +22,7 @@ class TVirtualSonicSizeChange : public TControllerLink {
                          TSolverNetwork& network);
 
   // Where more than the choked flow is asked for behind it, that cannot be had.
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   TOneWay OneWay() const override { return TOneWay::AtOnce; }
   bool HasTurned() const override { return Range() == TRange::Shut; }
   void AssignResults(const TElementRow& element) override;
@@ -29,8 +30,8 @@ class TVirtualSonicSizeChange : public TControllerLink {
  protected:
   // kg/s that the section passes at the present state before it; grows with the pressure there.
   virtual double ChokedFlow() const;
-  TCondition HeldCondition() override;
-  TRange LastResort() override { return TRange::Shut; }
+  TCondition HeldCondition() const override;
+  double OpenLoss(double) const override { return 0; }  // it never is
 
  private:
   void AssignTapLosses(const TElementRow& element) const;

@@ -124,17 +124,20 @@ void TVirtualCheckValve::Replace(TBaseNode& node, const TElementRow& element,
   FValve = ReadEquipmentData<TAddInfoCheckValve>(element);
 }
 
-TControllerLink::TRange TVirtualCheckValve::SuitableRange() {
-  const double noFlow = Context().Options.AssumedZeroFlow;
-  if (FMassFlow < -noFlow) return TRange::Shut;
-  if (Range() == TRange::Open) return TRange::Open;
+TControllerLink::TRange TVirtualCheckValve::Next(TRange range, const TPoint& point,
+                                                 bool isKept) const {
+  if (range == TRange::Open)
+    return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : TRange::Open;
   constexpr double opening = 1e-7;  // of the pressure
-  return PressureDrop() > opening * Inlet().StagnationPressure ? TRange::Open : TRange::Shut;
+  // Users behind it may have nobody else.
+  const bool opens = isKept ? point.Drop() > opening * point.Supply : point.Flow > 0;
+  return opens ? TRange::Open : TRange::Shut;
 }
 
-double TVirtualCheckValve::GetOpenPressureLoss() {
-  return TakeLoss(CalculateCheckValvePressureLoss(ResistanceInputOf(*this), FValve.DefinedBy,
-                                                  FValve.KOrKfValue));
+double TVirtualCheckValve::OpenLoss(double massFlow) const {
+  TResistanceInput input = ResistanceInputOf(*this);
+  input.MassFlow = massFlow;
+  return CalculateCheckValvePressureLoss(input, FValve.DefinedBy, FValve.KOrKfValue).PressureLoss;
 }
 
 void TVirtualCheckValve::AssignResults(const TElementRow& element) {

@@ -31,13 +31,13 @@ class TVirtualCheckValve final : public TControllerLink {
  public:
   using TControllerLink::TControllerLink;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  TRange SuitableRange() override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   TOneWay OneWay() const override { return TOneWay::AtOnce; }
   bool HasTurned() const override { return Range() == TRange::Shut; }
   void AssignResults(const TElementRow& element) override;
 
  protected:
-  double GetOpenPressureLoss() override;
+  double OpenLoss(double massFlow) const override;
 
  private:
   TAddInfoCheckValve FValve;

@@ -1,26 +1,11 @@
 #include "solver/ControllerLinkU.h"
 
-void TControllerLink::Enter(TRange range) {
-  FRange = range;
-  // A link without flow is not asked for its loss.
-  if (FMassFlow == 0) FPressureLoss = range == TRange::Open ? 0 : PressureDrop();
-}
+#include "platform/FloatGuardU.h"
 
-bool TControllerLink::HasGivenUp() const {
-  constexpr int mostRefusals = 3;
-  return FRefusals >= mostRefusals;
-}
-
-void TControllerLink::Refuse() {
-  if (HasGivenUp()) return;
-  ++FRefusals;
-  if (HasGivenUp() && FRange == TRange::Holding) Enter(LastResort());
-}
-
-TControllerLink::TCondition TControllerLink::RulingCondition() {
-  switch (FRange) {
+TControllerLink::TCondition TControllerLink::ConditionIn(TRange range) const {
+  switch (range) {
     case TRange::Open:
-      return FStatus == esIgnoreLosses ? TCondition{} : OpenCondition();
+      return OpenCondition();
     case TRange::Holding:
       return HeldCondition();
     case TRange::Shut:
@@ -29,13 +14,32 @@ TControllerLink::TCondition TControllerLink::RulingCondition() {
   return {};
 }
 
+TControllerLink::TCondition TControllerLink::OpenCondition() const {
+  constexpr double step = SecondFlowRatio - 1;
+  const double loss = FStatus == esIgnoreLosses ? 0 : OpenLoss(FMassFlow);
+  const double second = FStatus == esIgnoreLosses ? 0 : OpenLoss(SecondFlowRatio * FMassFlow);
+  const double slope = FMassFlow != 0 ? (second - loss) / (step * FMassFlow) : 0;
+  return {.OfSupply = 1, .OfDemand = -1, .OfFlow = -slope, .Missing = loss - Point().Drop()};
+}
+
+void TControllerLink::TakeDrop() {
+  constexpr double liquidTie = 0.05;  // kg/(s·Pa)
+  constexpr double gasTie = 5e-5;
+  FPressureLoss = Point().Drop();
+  FDhfDq = FPrevDhfDq = IsGasPhase(Inlet().PhaseState) ? gasTie : liquidTie;
+}
+
 double TControllerLink::GetPressureLoss() {
-  if (FRange == TRange::Open) {
-    if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-    if (OpenCondition().IsEmpty()) return GetOpenPressureLoss();
+  if (IsRuled()) {
+    TakeDrop();
+    UpdateLinkOutletState(false);
+    return FPressureLoss;
   }
-  // What the rest of the network leaves for it. The derivative only ties the two ends together.
-  FPressureLoss = PressureDrop();
-  UpdateLinkOutletState(false);
-  return FPressureLoss;
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  const double loss = OpenLoss(FMassFlow);
+  if (loss == 0) return GetZeroPressureLoss();
+  return TakeLoss({.PressureLoss = FiniteOr(loss, FPressureLoss),
+                   .SecondLoss = OpenLoss(SecondFlowRatio * FMassFlow),
+                   .Derivative = TLossDerivative::Secant,
+                   .UpdateOutlet = true});
 }

@@ -15,50 +15,56 @@ class TControllerLink : public TResistancePipe {
     Shut      // nothing flows
   };
   TRange Range() const { return FRange; }
-  void Enter(TRange range);
-  // For the flow and the pressures as they are now. Asked in each iteration; a link without a
-  // direction of its own may turn itself round there.
-  virtual TRange SuitableRange() { return FRange; }
+  void Enter(TRange range) { FRange = range; }
+
+  // A flow through the link, kg/s, and the stagnation pressures at its ends, Pa.
+  struct TPoint {
+    double Flow = 0;
+    double Supply = 0;
+    double Demand = 0;
+    double Drop() const { return Supply - Demand; }
+  };
+  TPoint Point() const {
+    return {FMassFlow, Inlet().StagnationPressure, FDemandNode->FState.StagnationPressure};
+  }
+  // Where it goes from a range in which it would come to this point. isKept tells whether the
+  // condition of the range can be kept: others may decide the flow or the pressure already.
+  virtual TRange Next(TRange range, const TPoint& point, bool isKept) const = 0;
 
   // OfSupply · Δp(supply node) + OfDemand · Δp(demand node) + OfFlow · Δflow = Missing, for the
-  // changes up to the next iteration; stagnation pressures in Pa, flow in kg/s.
+  // changes from the present point on.
   struct TCondition {
     double OfSupply = 0;
     double OfDemand = 0;
     double OfFlow = 0;
     double Missing = 0;
-
-    bool IsEmpty() const { return OfSupply == 0 && OfDemand == 0 && OfFlow == 0; }
   };
-  // What rules the link now. Empty: its loss and derivative, as for other links.
-  TCondition RulingCondition();
-  // The condition could not be kept, since others decide the flow or the pressure already. A link
-  // that was refused gets its turn before the others; after some times it gives up, until the
-  // structure of the network changes.
-  void Refuse();
-  int Refusals() const { return FRefusals; }
-  bool HasGivenUp() const;
-  void TryAgain() { FRefusals = 0; }
+  TCondition ConditionIn(TRange range) const;
+
+  // Whether conditions rule the link and not its loss and derivative, as with other links. The
+  // equations decide it for links that may leave their range.
+  bool IsRuled() const { return FIsWatched || FRange != TRange::Open || IsNearChoking(); }
+  void Watch(bool isWatched) { FIsWatched = isWatched; }
+  // Takes what the rest of the network leaves for it as the loss of a link that is ruled. The
+  // derivative then only ties the two ends together.
+  void TakeDrop();
+
+  // Pumps and check valves have a direction, others follow the fluid.
+  virtual bool HasDirection() const { return true; }
+  TOneWay OneWay() const override { return HasDirection() ? TOneWay::Held : TOneWay::No; }
+  bool TurnsWithFlow() const override { return !HasDirection() && FRange == TRange::Open; }
 
   double GetPressureLoss() override;
-  TOneWay OneWay() const override { return TOneWay::Held; }
-  bool TurnsWithFlow() const override { return false; }
 
  protected:
-  // While it is holding.
-  virtual TCondition HeldCondition() { return {}; }
-  // Where it goes when it cannot hold.
-  virtual TRange LastResort() { return TRange::Open; }
-  // While it is open. The loss of an opening does not tell the flow of a gas once that chokes, but
-  // a condition does.
-  virtual TCondition OpenCondition() { return {}; }
-  virtual double GetOpenPressureLoss() { return GetZeroPressureLoss(); }
-
-  double PressureDrop() const {
-    return Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
-  }
+  virtual double OpenLoss(double massFlow) const = 0;  // Pa
+  // The loss of an open valve does not tell the flow of a gas once that chokes, but a condition
+  // can.
+  virtual bool IsNearChoking() const { return false; }
+  virtual TCondition OpenCondition() const;
+  virtual TCondition HeldCondition() const { return {}; }
 
  private:
   TRange FRange = TRange::Open;
-  int FRefusals = 0;
+  bool FIsWatched = false;
 };

@@ -145,12 +145,12 @@ bool TSolveRun::AssembleAndSolve() {
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
-  const bool isHeld = FControllers.Hold({.Matrix = FMatrix,
-                                         .Changes = FChange,
-                                         .Slopes = FSlope,
-                                         .IsGasPart = FIsGasPart,
-                                         .IsSolved = FSubNetworkSolved});
-  if (!isHeld) FNoConvergeCount = std::max(FNoConvergeCount, 1);
+  const bool isSettled = FControllers.Solve({.Matrix = FMatrix,
+                                             .Changes = FChange,
+                                             .Slopes = FSlope,
+                                             .IsGasPart = FIsGasPart,
+                                             .IsSolved = FSubNetworkSolved});
+  if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     const int part = nodes[i]->FSubnetNumber;

@@ -76,10 +76,7 @@ bool TSolveRun::RunIteration() {
   }
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FInternalCriticalErr = 0;
   StirIdlePipes();
-  if (FControllers.Review(FSubNetworkSolved)) {
-    FNoConvergeCount = std::max(FNoConvergeCount, 1);
-    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
-  }
+  if (FControllers.Prepare()) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 
   TLossOutcome outcome;
   {

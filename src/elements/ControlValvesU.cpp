@@ -60,11 +60,12 @@ TElementModels ControlValveModels() {
 
 // --- Common to all
 
-void TVirtualControlValve::TakeValve(const TAddInfoControlValve& record) {
+void TVirtualControlValve::TakeValve(const TElementRow& element,
+                                     const TAddInfoControlValve& record) {
   FCvRec = record;
   const double open = record.FullyOpenValue > 1e-5 ? record.FullyOpenValue
                                                    : CurveFitRecordValueAt(record.CurveFit, 100);
-  FValve.Cv = FlowCoefficientToCv(record.CvDefinition, open);
+  FValve.Cv = ConvertFlowCoefficient(record.CvDefinition, open);
   FValve.Size = Context().Units.Convert(record.SizeUnit, utMetre, record.Size);
   const auto take = [](double& factor, double value) {
     if (value > 0) factor = value;
@@ -75,18 +76,15 @@ void TVirtualControlValve::TakeValve(const TAddInfoControlValve& record) {
   if (!(FValve.Cv > 0) && !IsSized())
     throw TError("_ValveWithoutCoefficient",
                  "The valve [%1] has no flow coefficient. Choose another component.",
-                 {QString::number(ElementId())});
+                 {QString::number(element.Id())});
 }
 
 void TVirtualControlValve::ReadControlValve(const TElementRow& element) {
-  constexpr double usualXt = 0.7;
-  if (IsSized()) {
-    TakeValve(TAddInfoControlValve(element.IsNull(fmAutoSizeValveType)
-                                       ? usualXt
-                                       : ValveStyleXtFactor(element.Integer(fmAutoSizeValveType))));
-  } else {
-    TakeValve(ReadEquipmentData<TAddInfoControlValve>(element));
-  }
+  constexpr int anyStyle = 4;
+  FAutoSize = element.Integer(fmAutoSize);
+  const double xt = ValveStyleXtFactor(element.Integer(fmAutoSizeValveType, anyStyle));
+  TakeValve(element, IsSized() ? TAddInfoControlValve(xt)
+                               : ReadEquipmentData<TAddInfoControlValve>(element));
 }
 
 void TVirtualControlValve::ReadGasRegulator(const TElementRow& element, double share) {
@@ -97,12 +95,14 @@ void TVirtualControlValve::ReadGasRegulator(const TElementRow& element, double s
   valve.SizeUnit = regulator.SizeUnit;
   FIsRegulator = true;
   if (regulator.CvEquation != 0) FCg = share * regulator.CgSizingCoefficient;
-  TakeValve(valve);
+  TakeValve(element, valve);
 }
 
 TValveFluid TVirtualControlValve::Fluid() const {
+  // The first flows may be faster than any that there are.
+  const double pressure = StaticPressure();
   return {.PhaseState = Inlet().PhaseState,
-          .Pressure = StaticPressure(),
+          .Pressure = pressure > 0 ? pressure : Inlet().StagnationPressure,
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = Gas().SpecificHeatRatio,
@@ -127,7 +127,7 @@ TGasOpening TVirtualControlValve::GasOpening() const {
 
 double TVirtualControlValve::OpenLoss(double massFlow) const {
   if (IsSized()) return 0;
-  if (!HasGasLaw()) return CalculateOpenValveLoss(FValve, Pipes(), Fluid(), massFlow);
+  if (!HasGasLaw()) return FullyOpenValvePressureLoss(FValve, Pipes(), Fluid(), massFlow);
   return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
 }
 
@@ -168,7 +168,8 @@ double TVirtualControlValve::FindOpening(double cv) {
     AddWarning(swValvePositionInaccurate);
     return 0;
   }
-  const TValvePosition position = CalculateValvePosition(FCvRec.CurveFit, FCvRec.CvDefinition, cv);
+  const TValvePosition position =
+      CalculateControlValveOpening(FCvRec.CurveFit, FCvRec.CvDefinition, cv);
   if (position.Warning != swNone) AddWarning(position.Warning);
   const TSolveOptions& options = Context().Options;
   const bool isGas = IsGasPhase(Inlet().PhaseState);
@@ -188,7 +189,7 @@ TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow&
   fluid.Pressure = inletPressure;
   fluid.Quality = (Inlet().Quality + FOut.Quality) / 2;
   const TRequiredCoefficient required =
-      CalculateRequiredCoefficient(FValve, Pipes(), fluid, FMassFlow, pressureDrop);
+      RequiredFlowCoefficient(FValve, Pipes(), fluid, FMassFlow, pressureDrop);
   if (!required.IsDetermined) AddWarning(swValvePositionAboveMaximum);
   element.SetFloat(fmCalculatedSize, required.IsDetermined ? required.Cv : 0);
   element.SetFloat(fmCalculatedValveOpening, FindOpening(required.Cv));
@@ -213,8 +214,14 @@ void TVirtualControlValve::AssignSurgeResults(const TElementRow& element) const 
 
 void TVirtualPressureControlValve::Replace(TBaseNode& node, const TElementRow& element,
                                            TSolverNetwork& network) {
+  const int kind = element.Kind();
+  if (kind == ckGasRegulator) {
+    ReadGasRegulator(element);
+  } else {
+    ReadControlValve(element);
+  }
   ReplaceNode(node, 0, network);
-  switch (FKind) {
+  switch (kind) {
     case ckSustainer:
       FHolds = THolds::Upstream;
       break;
@@ -227,11 +234,6 @@ void TVirtualPressureControlValve::Replace(TBaseNode& node, const TElementRow& e
       break;
     default:
       break;
-  }
-  if (FKind == ckGasRegulator) {
-    ReadGasRegulator(element);
-  } else {
-    ReadControlValve(element);
   }
   ReadSetPoint(element);
 }
@@ -317,6 +319,11 @@ TControlState TVirtualPressureControlValve::ControlState() const {
                                                       : TControlState::csInControl;
 }
 
+void TVirtualPressureControlValve::AssignDefaultResults(const TElementRow& element) {
+  if (ControlState() == TControlState::csControlFailedClosed) AddWarning(swControlValveFullyClosed);
+  TVirtualControlValve::AssignDefaultResults(element);
+}
+
 void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
@@ -340,8 +347,8 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
 
 void TVirtualFlowControlValve::Replace(TBaseNode& node, const TElementRow& element,
                                        TSolverNetwork& network) {
-  ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
   ReadControlValve(element);
+  ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
   FSetValue = element.Float(fmSelectionDesignFlow);
   FSetUnit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerSecond);
   if (FSetValue == 0) FStatus = esClosed;
@@ -400,9 +407,9 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
 
 void TVirtualFullyOpenGasReducer::Replace(TBaseNode& node, const TElementRow& element,
                                           TSolverNetwork& network) {
-  ReplaceNode(node, 0, network);
   ReadGasRegulator(element,
                    element.Integer(fmAutoSizeValveType) == rdLargestFlow ? RegulatingShare : 1);
+  ReplaceNode(node, 0, network);
   const auto record = ReadEquipmentData<TAddInfoGasRegulator>(element);
   const TUnitServer& units = Context().Units;
   FMinDifference =

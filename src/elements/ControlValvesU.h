@@ -17,7 +17,8 @@ class TVirtualControlValve : public TControllerLink {
   void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
-  // Throws when nobody knows how much the valve lets through.
+  // To be called before the element is replaced. Throws when nobody knows how much the valve lets
+  // through.
   void ReadControlValve(const TElementRow& element);
   void ReadGasRegulator(const TElementRow& element, double share = 1);
 
@@ -35,11 +36,11 @@ class TVirtualControlValve : public TControllerLink {
   bool IsIdle() const;  // and reports the results of an element that does nothing
   bool IsChoked() const { return GasOpening().IsChoked(Point().Drop()); }
   // The valve is to be chosen for what it has to do here, so it never is too small.
-  bool IsSized() const { return FAutoSize > 0; }
+  bool IsSized() const { return FAutoSize > 0 && !FIsRegulator; }
   double StaticPressureDrop() const { return StaticPressure() - OutStaticPressure(); }
 
  private:
-  void TakeValve(const TAddInfoControlValve& record);
+  void TakeValve(const TElementRow& element, const TAddInfoControlValve& record);
   bool HasGasLaw() const;
   TGasOpening GasOpening() const;
   TValveFluid Fluid() const;
@@ -63,6 +64,7 @@ class TVirtualPressureControlValve final : public TVirtualControlValve {
   bool IsPressureController() const override { return true; }
   TControlState ControlState() const override;
   void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
   TCondition HeldCondition() const override;

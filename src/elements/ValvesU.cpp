@@ -16,16 +16,12 @@ namespace {
 
 // How a valve's coefficient is defined. The first three are read from the curve over the opening,
 // the others hold for the open valve alone.
-enum TDefinedBy : int { dbK = 0, dbKf = 1, dbFlowCoefficient = 2, dbFixedK = 3, dbFixedKf = 4 };
+enum TDefinedBy : int { dbK = 0, dbKf = 1, dbFlowCoefficient = 2, dbFixedK = 3 };
 constexpr int FirstFlowCoefficientUnit = 1451;
 constexpr int FlowCoefficientUnitCount = 4;
 
 // A coefficient that cannot be one.
 constexpr double SuspectCoefficient = 0.001;
-
-constexpr bool IsLossFactor(int definedBy) {
-  return definedBy != dbFlowCoefficient && definedBy <= dbFixedKf;
-}
 
 bool IsMismatch(double size, double diameter) {
   return size > 0 && std::abs(size - diameter) > 0.1 * diameter;
@@ -70,15 +66,13 @@ void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
   const bool hasCurve = FValve.DefinedBy < dbFixedK;
   if (hasCurve && (FCoefficient > leastCoefficient || FOpen < fullyOpen))
     FCoefficient = CurveFitRecordValueAt(FValve.CurveFit, FOpen);
-  // Only a fixed factor may say that there is no loss.
-  const bool mayBeZero = !hasCurve && IsLossFactor(FValve.DefinedBy);
-  if (FCoefficient > 0 || (FCoefficient == 0 && mayBeZero)) return;
+  if (FCoefficient > 0) return;
   FCoefficient = SuspectCoefficient;
   AddWarning(swValveDataSuspect);
 }
 
 double TVirtualManualValve::GetPressureLoss() {
-  if (FStatus == esIgnoreLosses || FCoefficient == 0) return GetZeroPressureLoss();
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   return TakeLoss(CalculateValvePressureLoss(ResistanceInputOf(*this, FQuantity), FValve.DefinedBy,
                                              FCoefficient, FValve.CurveFit.YUnit));
 }
@@ -122,6 +116,8 @@ void TVirtualCheckValve::Replace(TBaseNode& node, const TElementRow& element,
                                  TSolverNetwork& network) {
   ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
   FValve = ReadEquipmentData<TAddInfoCheckValve>(element);
+  constexpr int bySize = 2;
+  if (FValve.DefinedBy != bySize && !(FValve.KOrKfValue > 0)) AddWarning(swValveDataSuspect);
 }
 
 TControllerLink::TRange TVirtualCheckValve::Next(TRange range, const TPoint& point,

@@ -48,8 +48,8 @@ double FittingHeads(double size, const TValvePipes& pipes) {
   return 0.5 * Square(1 - in) + Square(1 - out) + Square(out) - Square(in);
 }
 
-double RatioWithFittings(const TThrottleValve& valve, const TValvePipes& pipes,
-                         double geometryFactor) {
+double PressureDropRatioFactorWithFittings(const TThrottleValve& valve, const TValvePipes& pipes,
+                                           double geometryFactor) {
   constexpr double largestCorrection = 0.2;
   const double xt = valve.PressureDifferentialRatio;
   if (!(pipes.HasReducers && pipes.Upstream > 0 && valve.Size > 0 && geometryFactor > 0)) return xt;
@@ -59,9 +59,9 @@ double RatioWithFittings(const TThrottleValve& valve, const TValvePipes& pipes,
   return std::abs(xt - corrected) / xt > largestCorrection ? xt : corrected;
 }
 
-double RequiredGasCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
-                              const TValveFluid& fluid, double massFlow, double pressureDrop,
-                              bool& isChoked) {
+double GasFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
+                          const TValveFluid& fluid, double massFlow, double pressureDrop,
+                          bool& isChoked) {
   const double flow = 3600 * massFlow;
   const double heatFactor = SpecificHeatRatioFactor(fluid.SpecificHeatRatio);
   const double x = pressureDrop / fluid.Pressure;
@@ -72,8 +72,8 @@ double RequiredGasCoefficient(const TThrottleValve& valve, const TValvePipes& pi
     return flow / (N6Cv * geometryFactor * y * SquareRoot(pressureDrop / 1000 * fluid.Density));
   };
   const double first = coefficient(expansion(valve.PressureDifferentialRatio), 1);
-  const double geometryFactor = CalculatePipingGeometryFactor(valve, pipes, first);
-  const double ratio = RatioWithFittings(valve, pipes, geometryFactor);
+  const double geometryFactor = PipingGeometryFactor(valve, pipes, first);
+  const double ratio = PressureDropRatioFactorWithFittings(valve, pipes, geometryFactor);
   const double y = expansion(ratio);
   isChoked = y < ChokedExpansion;
   if (!isChoked) return coefficient(y, geometryFactor);
@@ -103,9 +103,9 @@ TRequiredCoefficient RequiredViscousCoefficient(const TThrottleValve& valve, dou
   return {.Cv = KvToCv * kv, .IsDetermined = false};
 }
 
-TRequiredCoefficient RequiredLiquidCoefficient(const TThrottleValve& valve,
-                                               const TValvePipes& pipes, const TValveFluid& fluid,
-                                               double massFlow, double pressureDrop) {
+TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
+                                           const TValveFluid& fluid, double massFlow,
+                                           double pressureDrop) {
   constexpr double turbulentReynoldsNo = 10000;
   constexpr double similarSize = 0.05;
   constexpr int mostSteps = 30;
@@ -150,14 +150,14 @@ TRequiredCoefficient RequiredLiquidCoefficient(const TThrottleValve& valve,
 }
 
 // The coefficient of the liquid in a mixture, which flows beside the gas.
-double RequiredWetCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
-                              double liquidDensity, double massFlow, double pressureDrop) {
+double TwoPhaseLiquidFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
+                                     double liquidDensity, double massFlow, double pressureDrop) {
   constexpr int mostSteps = 21;
   const double turbulent = massFlow / (GallonPerMinute * liquidDensity) *
                            std::sqrt(liquidDensity / 1000 * PascalPerPsi / pressureDrop);
   double cv = turbulent;
   for (int i = 0; i < mostSteps; ++i) {
-    const double next = turbulent / CalculatePipingGeometryFactor(valve, pipes, cv);
+    const double next = turbulent / PipingGeometryFactor(valve, pipes, cv);
     const bool isDone = std::abs(next - cv) < 0.01;
     cv = next;
     if (isDone) break;
@@ -167,8 +167,7 @@ double RequiredWetCoefficient(const TThrottleValve& valve, const TValvePipes& pi
 
 }  // namespace
 
-double CalculatePipingGeometryFactor(const TThrottleValve& valve, const TValvePipes& pipes,
-                                     double cv) {
+double PipingGeometryFactor(const TThrottleValve& valve, const TValvePipes& pipes, double cv) {
   constexpr double largestCv = 0.04;  // by the square of the size
   if (!pipes.HasReducers || !(valve.Size > 0) || !(cv > 0)) return 1;
   const double relative = std::min(cv / Square(1000 * valve.Size), largestCv);
@@ -176,41 +175,39 @@ double CalculatePipingGeometryFactor(const TThrottleValve& valve, const TValvePi
   return loss > 0 ? FiniteOr(1 / std::sqrt(loss), 1) : 1;
 }
 
-TRequiredCoefficient CalculateRequiredCoefficient(const TThrottleValve& valve,
-                                                  const TValvePipes& pipes,
-                                                  const TValveFluid& fluid, double massFlow,
-                                                  double pressureDrop) {
+TRequiredCoefficient RequiredFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
+                                             const TValveFluid& fluid, double massFlow,
+                                             double pressureDrop) {
   if (!(pressureDrop > 0)) return {};
   massFlow = std::abs(massFlow);
   TRequiredCoefficient result;
   if (IsGasPhase(fluid.PhaseState) || fluid.PhaseState == 2) {
-    result.Cv =
-        RequiredGasCoefficient(valve, pipes, fluid, massFlow, pressureDrop, result.IsChoked);
+    result.Cv = GasFlowCoefficient(valve, pipes, fluid, massFlow, pressureDrop, result.IsChoked);
   } else if (IsTwoPhase(fluid.PhaseState)) {
-    result.Cv = RequiredGasCoefficient(valve, pipes, fluid, fluid.Quality * massFlow, pressureDrop,
-                                       result.IsChoked) +
-                RequiredWetCoefficient(valve, pipes, fluid.LiquidDensity,
-                                       (1 - fluid.Quality) * massFlow, pressureDrop);
+    result.Cv = GasFlowCoefficient(valve, pipes, fluid, fluid.Quality * massFlow, pressureDrop,
+                                   result.IsChoked) +
+                TwoPhaseLiquidFlowCoefficient(valve, pipes, fluid.LiquidDensity,
+                                              (1 - fluid.Quality) * massFlow, pressureDrop);
   } else {
-    result = RequiredLiquidCoefficient(valve, pipes, fluid, massFlow, pressureDrop);
+    result = LiquidFlowCoefficient(valve, pipes, fluid, massFlow, pressureDrop);
   }
   if (!std::isfinite(result.Cv)) return {.IsDetermined = false};
   return result;
 }
 
-double CalculateOpenValveLoss(const TThrottleValve& valve, const TValvePipes& pipes,
-                              const TValveFluid& fluid, double massFlow) {
+double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes& pipes,
+                                  const TValveFluid& fluid, double massFlow) {
   if (massFlow == 0) return 0;
   const double flow = massFlow / (fluid.Density * GallonPerMinute);
-  const double cv = valve.Cv * CalculatePipingGeometryFactor(valve, pipes, valve.Cv);
+  const double cv = valve.Cv * PipingGeometryFactor(valve, pipes, valve.Cv);
   return PascalPerPsi * fluid.Density / 1000 * flow * std::abs(flow) / (cv * cv);
 }
 
 TGasOpening::TGasOpening(const TThrottleValve& valve, const TValvePipes& pipes,
                          const TValveFluid& fluid) {
-  const double geometryFactor = CalculatePipingGeometryFactor(valve, pipes, valve.Cv);
+  const double geometryFactor = PipingGeometryFactor(valve, pipes, valve.Cv);
   const double ratio = SpecificHeatRatioFactor(fluid.SpecificHeatRatio) *
-                       RatioWithFittings(valve, pipes, geometryFactor);
+                       PressureDropRatioFactorWithFittings(valve, pipes, geometryFactor);
   FLargestDrop = ratio * fluid.Pressure;
   FChokedFlow = N6Cv * ChokedExpansion * geometryFactor * valve.Cv *
                 SquareRoot(FLargestDrop / 1000 * fluid.Density) / 3600;
@@ -248,7 +245,7 @@ double TGasOpening::DropAt(double massFlow) const {
          Square(FIsRegulator ? angle * 2 / std::numbers::pi : 2 * std::sin(angle / 3));
 }
 
-double FlowCoefficientToCv(int cvDefinition, double coefficient) {
+double ConvertFlowCoefficient(int cvDefinition, double coefficient) {
   switch (cvDefinition) {
     case 1:
       return 11.56604 * coefficient;
@@ -261,9 +258,10 @@ double FlowCoefficientToCv(int cvDefinition, double coefficient) {
   }
 }
 
-TValvePosition CalculateValvePosition(const TCurveFitRecord& curve, int cvDefinition, double cv) {
+TValvePosition CalculateControlValveOpening(const TCurveFitRecord& curve, int cvDefinition,
+                                            double cv) {
   const TCurveSolution solution =
-      SolveCurveFitForX(curve, cv / FlowCoefficientToCv(cvDefinition, 1),
+      SolveCurveFitForX(curve, cv / ConvertFlowCoefficient(cvDefinition, 1),
                         {.Low = 0.01, .High = 100, .Tolerance = 0.001});
   TValvePosition position{.Opening = std::clamp(solution.X, 0.0, 100.0)};
   if (solution.Status == cssAtLowerLimit) position.Warning = swValvePositionBelowMinimum;

@@ -34,22 +34,20 @@ struct TValveFluid {
   double LiquidDensity = 0;  // of two phases
 };
 
-double CalculatePipingGeometryFactor(const TThrottleValve& valve, const TValvePipes& pipes,
-                                     double cv);
+double PipingGeometryFactor(const TThrottleValve& valve, const TValvePipes& pipes, double cv);
 
 struct TRequiredCoefficient {
   double Cv = 0;
   bool IsChoked = false;  // a gas
   bool IsDetermined = true;
 };
-TRequiredCoefficient CalculateRequiredCoefficient(const TThrottleValve& valve,
-                                                  const TValvePipes& pipes,
-                                                  const TValveFluid& fluid, double massFlow,
-                                                  double pressureDrop);
+TRequiredCoefficient RequiredFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
+                                             const TValveFluid& fluid, double massFlow,
+                                             double pressureDrop);
 
 // Pa that the fully open valve takes from a liquid or a mixture, or from a gas far from choking.
-double CalculateOpenValveLoss(const TThrottleValve& valve, const TValvePipes& pipes,
-                              const TValveFluid& fluid, double massFlow);
+double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes& pipes,
+                                  const TValveFluid& fluid, double massFlow);
 
 // How the flow of a gas through an opening follows the pressures at its ends. It grows with the
 // pressure drop up to that at which it chokes.
@@ -77,11 +75,12 @@ class TGasOpening {
 };
 
 // cvDefinition is the unit of a valve's coefficients as records store it, see TFlowCoefficient.
-double FlowCoefficientToCv(int cvDefinition, double coefficient);
+double ConvertFlowCoefficient(int cvDefinition, double coefficient);
 
 // How a valve that is known by its curve has to stand.
 struct TValvePosition {
   double Opening = 0;  // per cent
   int Warning = 0;     // of the solver, 0 for none
 };
-TValvePosition CalculateValvePosition(const TCurveFitRecord& curve, int cvDefinition, double cv);
+TValvePosition CalculateControlValveOpening(const TCurveFitRecord& curve, int cvDefinition,
+                                            double cv);

@@ -302,15 +302,6 @@ void TVirtualLinkBoundary::SetFlow(double flow) {
   FDemandNode->SetBoundaryFlow(-std::abs(flow));
 }
 
-double TVirtualLinkBoundary::GetStaticDifferentialPressure() const {
-  const double difference =
-      FSupplyNode->FState.StagnationPressure - FDemandNode->FState.StagnationPressure;
-  if (!FSupplyPipe || !FDemandPipe || FSupplyPipe->FDiameter == FDemandPipe->FDiameter ||
-      !(FSupplyPipe->FDiameter > 0) || !(FDemandPipe->FDiameter > 0))
-    return difference;
-  return difference - FSupplyPipe->OutVelocityPressure() + FDemandPipe->VelocityPressure();
-}
-
 void TVirtualLinkBoundary::AssignResults(const TElementRow& element) {
   TBoundaryNode::AssignResults(element);
   AssignPairResults(element);

@@ -160,8 +160,8 @@ void TControllers::SolveFlows() {
   Eliminate();
 }
 
-// Gauss and Jordan. Each link has to keep its condition by its own flow, with the others given; what
-// cannot be kept is left over at the end.
+// Gauss and Jordan. Each link has to keep its condition by its own flow, with the others given;
+// what cannot be kept is left over at the end.
 void TControllers::Eliminate() {
   const size_t count = FRowCount;
   const size_t width = count + 1;

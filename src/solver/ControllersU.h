@@ -26,8 +26,8 @@ class TControllers {
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount);
 
-  // To be called before each iteration. True when some link was turned round: shut ones may have the
-  // higher pressure behind them, and most can be passed either way.
+  // To be called before each iteration. True when some link was turned round: shut ones may have
+  // the higher pressure behind them, and most can be passed either way.
   bool Prepare();
 
   // How the equations see the links and the parts of the network.

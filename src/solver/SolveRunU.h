@@ -123,11 +123,9 @@ class TSolveRun {
   bool HasFixedHeat() const;  // which begins later than any other
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
-  bool OpenSaturatedFlowControlValves();
   bool CloseFailedPressureControllers();
   bool UpdateReliefDevices();
   bool ChokeSizeChanges();
-  bool ChokeGasRegulators();
   bool CloseReversedControlValves();
   bool ReplaceFailedAutoSizeFlowElements();
   void ChangeDone();  // closes what the change left without flow, and rebuilds

@@ -164,9 +164,9 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual TControlState ControlState() const { return TControlState::csInControl; }
   virtual bool IsReliefDevice() const { return false; }
   virtual TReliefAction UpdateRelief(TSolverNetwork&) { return TReliefAction::None; }
-  // Whether a gas can reach the speed of sound in the link, which then gives its place to a pair of
-  // boundaries that pass the choked flow. Of regulators in series only the last one does.
-  enum class TChoking { None, SizeChange, Regulator };
+  // Whether a gas can reach the speed of sound in the link, which then gives its place to one that
+  // passes the choked flow.
+  enum class TChoking { None, SizeChange };
   virtual TChoking Choking() const { return TChoking::None; }
   // False: it stays.
   virtual bool ReplaceWhenChoked(TSolverNetwork&) { return false; }

@@ -34,24 +34,34 @@ TEST(ControlValve, NeedsThePublishedCoefficientsForLiquids) {
                       .Viscosity = c.Viscosity,
                       .VaporPressure = c.Vapor};
     const TRequiredCoefficient needed =
-        CalculateRequiredCoefficient(valve, pipes, fluid, c.Flow / 3600 * c.Density, c.Drop);
+        RequiredFlowCoefficient(valve, pipes, fluid, c.Flow / 3600 * c.Density, c.Drop);
     EXPECT_TRUE(needed.IsDetermined) << c.Name;
     EXPECT_NEAR(needed.Cv, c.Kv * KvToCv, 0.003 * c.Kv) << c.Name;
   }
+}
+
+TEST(ControlValve, NeedsLittleMoreForAGasBetweenReducers) {
+  // Carbon dioxide, an example of the standard, which iterates the influence of the reducers and
+  // comes to 72.6.
+  const TThrottleValve valve{.Cv = 84, .Size = 0.05, .PressureDifferentialRatio = 0.6};
+  const TValveFluid gas{
+      .PhaseState = 3, .Pressure = 6.8e5, .Density = 8.41, .SpecificHeatRatio = 1.3};
+  EXPECT_NEAR(RequiredFlowCoefficient(valve, {true, 0.08, 0.1}, gas, 2.073, 3.7e5).Cv,
+              67.8 * KvToCv, 0.7);
 }
 
 TEST(ControlValve, HasNoCoefficientForTheImpossible) {
   const TThrottleValve valve{.Size = 0.05};
   const TValvePipes pipes{true, 0.1, 0.1};
   TValveFluid water{.Pressure = 5e5, .Density = 1000, .Viscosity = 0.001, .VaporPressure = 2300};
-  EXPECT_EQ(CalculateRequiredCoefficient(valve, pipes, water, 1, 0).Cv, 0);
-  EXPECT_EQ(CalculateRequiredCoefficient(valve, pipes, water, 0, 1e5).Cv, 0);
+  EXPECT_EQ(RequiredFlowCoefficient(valve, pipes, water, 1, 0).Cv, 0);
+  EXPECT_EQ(RequiredFlowCoefficient(valve, pipes, water, 0, 1e5).Cv, 0);
   // No valve of this size passes so much tar.
   water.Viscosity = 1e4;
-  EXPECT_FALSE(CalculateRequiredCoefficient(valve, pipes, water, 10, 1e4).IsDetermined);
+  EXPECT_FALSE(RequiredFlowCoefficient(valve, pipes, water, 10, 1e4).IsDetermined);
   // A liquid that boils already.
   water = {.Pressure = 1e5, .Density = 1000, .Viscosity = 0.001, .VaporPressure = 3e5};
-  EXPECT_TRUE(std::isfinite(CalculateRequiredCoefficient(valve, pipes, water, 1, 1e5).Cv));
+  EXPECT_TRUE(std::isfinite(RequiredFlowCoefficient(valve, pipes, water, 1, 1e5).Cv));
 }
 
 // The loss of the open valve and the coefficient that is needed are two sides of one law.
@@ -60,9 +70,9 @@ TEST(ControlValve, AnOpenValveLosesWhatItsCoefficientSays) {
   const TValvePipes pipes{true, 0.08, 0.1};
   const TValveFluid water{
       .Pressure = 8e5, .Density = 1000, .Viscosity = 0.001, .VaporPressure = 2300};
-  const double loss = CalculateOpenValveLoss(valve, pipes, water, 15);
-  EXPECT_NEAR(CalculateRequiredCoefficient(valve, pipes, water, 15, loss).Cv, 100, 0.5);
-  EXPECT_EQ(CalculateOpenValveLoss(valve, pipes, water, -15), -loss);
+  const double loss = FullyOpenValvePressureLoss(valve, pipes, water, 15);
+  EXPECT_NEAR(RequiredFlowCoefficient(valve, pipes, water, 15, loss).Cv, 100, 0.5);
+  EXPECT_EQ(FullyOpenValvePressureLoss(valve, pipes, water, -15), -loss);
 
   const TValveFluid gas{
       .PhaseState = 3, .Pressure = 8e5, .Density = 9, .Viscosity = 2e-5, .SpecificHeatRatio = 1.3};
@@ -73,14 +83,13 @@ TEST(ControlValve, AnOpenValveLosesWhatItsCoefficientSays) {
     EXPECT_NEAR(opening.DropAt(flow), drop, 1e-6 * drop);
     EXPECT_NEAR(opening.FlowAt(1.001 * drop).Flow, flow + opening.FlowAt(drop).Slope * drop / 1000,
                 1e-6 * flow);
-    const TRequiredCoefficient needed =
-        CalculateRequiredCoefficient(valve, straight, gas, flow, drop);
+    const TRequiredCoefficient needed = RequiredFlowCoefficient(valve, straight, gas, flow, drop);
     EXPECT_FALSE(needed.IsChoked);
     EXPECT_NEAR(needed.Cv, 100, 1) << drop;
   }
   EXPECT_TRUE(opening.IsChoked(5e5));
   EXPECT_EQ(opening.FlowAt(5e5).Flow, opening.FlowAt(8e5).Flow);
-  EXPECT_TRUE(CalculateRequiredCoefficient(valve, pipes, gas, 1, 5e5).IsChoked);
+  EXPECT_TRUE(RequiredFlowCoefficient(valve, pipes, gas, 1, 5e5).IsChoked);
 }
 
 TEST(ControlValve, ARegulatorPassesWhatItsMakerSays) {
@@ -100,10 +109,11 @@ TEST(ControlValve, StandsWhereItsCurvePasses) {
   curve.C = {0, 2};
   curve.EqnType = fkPolynomial;
   curve.PolyOrder = 1;
-  EXPECT_NEAR(CalculateValvePosition(curve, 3, 80 * KvToCv).Opening, 40, 0.1);
-  EXPECT_EQ(CalculateValvePosition(curve, 3, 300 * KvToCv).Warning, swValvePositionAboveMaximum);
-  EXPECT_NEAR(CalculateValvePosition(curve, 3, 300 * KvToCv).Opening, 100, 1e-3);
-  EXPECT_EQ(CalculateValvePosition(curve, 3, 1e-6).Warning, swValvePositionBelowMinimum);
+  EXPECT_NEAR(CalculateControlValveOpening(curve, 3, 80 * KvToCv).Opening, 40, 0.1);
+  EXPECT_EQ(CalculateControlValveOpening(curve, 3, 300 * KvToCv).Warning,
+            swValvePositionAboveMaximum);
+  EXPECT_NEAR(CalculateControlValveOpening(curve, 3, 300 * KvToCv).Opening, 100, 1e-3);
+  EXPECT_EQ(CalculateControlValveOpening(curve, 3, 1e-6).Warning, swValvePositionBelowMinimum);
 }
 
 }  // namespace

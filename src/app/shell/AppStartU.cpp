@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "datastore/JSONDataServerU.h"
+#include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/FilesU.h"
@@ -23,6 +24,10 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetRDBContainerPassword(FSettings->TableContainerPassword);
   Note(FSettings->CreatePreferences());
   Note(FSettings->LoadFromIni());
+
+  TRVBaseRowList::OnGetGlobalVariable = [this](const QString& name) {
+    return ConditionSetting(FSettings->Calculation, name);
+  };
 
   FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
   SetAppDataServer(FDataServer.get(), FDatabase.get());
@@ -68,6 +73,7 @@ TAppObjects::~TAppObjects() {
   FLanguageMgr.reset();
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
+  TRVBaseRowList::OnGetGlobalVariable = nullptr;
   FSettings->SaveToIni();
   SetAppSettings(nullptr);
 }

@@ -1,10 +1,12 @@
 #include "solver/BoundaryNodeU.h"
+#include "physprops/PhaseSplitU.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
@@ -22,14 +24,6 @@ constexpr int GaugeHeadGroup = 27;
 
 constexpr int NoProperties = 7;
 constexpr int InconsistentSolids = 43;
-
-enum TBoundaryWarning : int {
-  bwPressureAboveEntered = 47,
-  bwFlowBelowEntered = 48,
-  bwNoLiquidOutflow = 77,
-  bwNoSizeDistribution = 80,
-  bwSizeDistribution = 81
-};
 
 }  // namespace
 
@@ -49,8 +43,8 @@ void TBoundaryNode::Init(const TElementRow& element) {
     ReadKnownPressure(element);
   }
   const int enteredType = element.Integer(fmFluidType);
-  if (FFluid && (FState.PhaseState == 8 || FState.PhaseState == 9))
-    FState.Temperature = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
+  if (FFluid && IsTwoPhase(FState.PhaseState))
+    FState.Temperature = BoilingTemperature(FState.StagnationPressure);
   if (enteredType == psSlurry) ReadSlurrySolidData(element);
   // What flows out brings its own solids.
   const bool mayFeed = FFlowDirection != 1 && FStatus != esClosed;
@@ -74,9 +68,9 @@ void TBoundaryNode::TakeEnteredState() {
 
 void TBoundaryNode::ReadPhase(const TElementRow& element) {
   switch (element.Integer(fmFluidType)) {
-    case 8:
-    case 9:
-      FState.PhaseState = element.Integer(fmFluidType);
+    case psTwoPhase:
+    case psTwoPhasePure:
+      FState.PhaseState = psTwoPhasePure;
       FState.Quality = element.Float(fmTwoPhaseFlowInputQuality, 0.05);
       break;
     case psSlurry:
@@ -219,7 +213,7 @@ void TBoundaryNode::RestoreOriginalFluid() {
   FFluid = FOriginal.Fluid;
   FState.PhaseState = FOriginal.PhaseState;
   if (FOriginal.Solid) Solid() = *FOriginal.Solid;
-  if (IsTwoPhase(FOriginal.PhaseState)) {
+  if (FOriginal.PhaseState == psTwoPhasePure) {
     FState.Quality = FOriginal.Quality;
   } else {
     FState.Temperature = FOriginal.Temperature;
@@ -248,7 +242,7 @@ void TBoundaryNode::RestoreSupplyFluid() {
   FFluid = FOriginal.Fluid;
   FState.Temperature = FOriginal.Temperature;
   FState.PhaseState = FOriginal.PhaseState;
-  if (IsTwoPhase(FOriginal.PhaseState)) FState.Quality = FOriginal.Quality;
+  FState.Quality = FOriginal.Quality;
 }
 
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
@@ -334,12 +328,17 @@ void TBoundaryNode::UpdateSlurryFlows() {
   }
 }
 
+double TBoundaryNode::BoilingTemperature(double pressure) const {
+  return FFluid->Count() > 1 ? TemperatureAtQuality(FFluid->Mixture(), FState.Quality, pressure)
+                             : FFluid->PP().BPtInC(pressure).Value;
+}
+
 void TBoundaryNode::SetStagnationPressure(double pressure) {
   FState.StagnationPressure = pressure;
   // Boiling liquid enters at its boiling point.
   if (FKind == bkKnownFlow && FFlowDirection == -1 && FState.PhaseState == psTwoPhasePure &&
       FFluid && pressure > 0)
-    FState.Temperature = FFluid->PP().BPtInC(pressure).Value;
+    FState.Temperature = BoilingTemperature(pressure);
 }
 
 double TBoundaryNode::EnteredFlow() {
@@ -369,13 +368,9 @@ bool TBoundaryNode::HasImpossiblePressure() const {
   return FMassFlow < 0 ? !(pressure > 0) : FMassFlow > 0 && pressure < 0;
 }
 
-void TBoundaryNode::WarnOfMissingFlow() {
-  if (FOriginalKind == bkKnownFlow && EnteredFlow() > 0) AddWarning(bwFlowBelowEntered);
-}
-
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   const bool isReservoir = FOriginalKind == bkReservoir;
-  if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(bwNoLiquidOutflow);
+  if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(swNoLiquidOutflow);
   TBaseNode::AssignDefaultResults(element);
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
 }
@@ -402,7 +397,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (pipe && pipe->IsPhysicalPipe()) {
     const bool isSupply = pipe->FSupplyNode == this;
     const int phase = pipe->FOut.PhaseState;
-    double quality = phase == 2 || IsGasPhase(phase) ? 1 : 0;
+    double quality = phase == psSaturatedLiquid || IsGasPhase(phase) ? 1 : 0;
     if (IsTwoPhase(phase)) quality = isSupply ? pipe->Inlet().Quality : pipe->FOut.Quality;
     element.SetFloat(fmCalculatedQuality, quality);
     direction = isSupply ? -1 : 1;
@@ -426,9 +421,9 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     const bool hasSizes = FSolid->Particles.UseSizeDistribution;
     const bool wantsSizes = correlation == 1 || correlation == 3 || correlation == 4;
     if (wantsSizes && !hasSizes && direction == -1) {
-      AddWarning(bwNoSizeDistribution);
+      AddWarning(swSlurryWithoutSizeDistribution);
     } else if ((correlation == 0 || correlation == 2) && hasSizes) {
-      AddWarning(bwSizeDistribution);
+      AddWarning(swSlurryWithSizeDistribution);
     }
     AssignLargestSizes(element);
   }
@@ -436,10 +431,10 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     const double excess =
         (FIsStaticPressure ? staticPressure : FState.StagnationPressure) - FOriginal.Pressure;
     if (excess > (FIsStaticPressure ? 0 : 0.002 * FOriginal.Pressure))
-      AddWarning(bwPressureAboveEntered);
+      AddWarning(swPressureAboveEntered);
   }
   if (FIsSonic && FOriginalKind == bkKnownFlow && pipe &&
       std::abs(pipe->FMassFlow) <= 0.999 * EnteredFlow())
-    AddWarning(bwFlowBelowEntered);
+    AddWarning(swFlowBelowEntered);
   element.SetValue(fmComponentWarnings, WarningText());
 }

@@ -52,11 +52,11 @@ class TBoundaryNode : public TBaseNode {
   // flow again when the pipe can.
   void SetChoked(double pressure);
   void ReleaseChoked();
-  // For a boundary that the network can neither feed nor relieve.
-  void WarnOfMissingFlow();
   // Whether something flows where the entered pressure allows no fluid.
   bool HasImpossiblePressure() const;
 
+  // Takes the present fluid for the one entered.
+  void KeepOriginal();
   // The fluid as entered, when the boundary feeds the network again.
   void RestoreOriginalFluid();
   std::optional<TStock> Stock() const override;
@@ -76,8 +76,8 @@ class TBoundaryNode : public TBaseNode {
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);
   void ReadSlurrySolidData(const TElementRow& element);
-  void KeepOriginal();
   double ToMassFlow(double density) const;
+  double BoilingTemperature(double pressure) const;  // with the entered quality
   double VolumeReferenceDensity();
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();

@@ -48,7 +48,7 @@ double FromHalfSquare(double square) {
 void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   RemoveClosedPipes();
-  if (const int element = FindUnsolvablePart(false)) {
+  if (const int element = CloseCutOffParts(false)) {
     ReportError(ceNotSolvable, element);
     FErrors.push_back(ceNotSolvable);
   }
@@ -68,6 +68,8 @@ void TSolveRun::OrderNodesAndPipes() {
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
   FContext.PipeCount = int(FObjects.Pipes.size());
+  FContext.PressureControllerCount =
+      int(std::ranges::count_if(FObjects.Pipes, &TResistancePipe::IsPressureController));
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 }
 

@@ -65,7 +65,6 @@ class TBaseNode : public TSolverAbstractBase {
   TResistancePipe* GetInPipe() const;
   TResistancePipe* GetOutPipe() const;
 
-  bool IsBooster() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;
@@ -86,8 +85,12 @@ class TBaseNode : public TSolverAbstractBase {
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
-  // Of a separator, once in each iteration: what leaves by which outlet.
+  // A separator decides once in each iteration what leaves by which outlet.
+  virtual bool IsSeparator() const { return false; }
   virtual void UpdateOutlets() {}
+  // Whether the node writes the results of its element. Of virtual nodes only those do that stand
+  // for a whole one.
+  virtual bool HasOwnResults() const { return !FVirtual; }
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
@@ -130,6 +133,10 @@ class TBaseNode : public TSolverAbstractBase {
   using TInPipes = std::span<TResistancePipe* const>;
   void MixInflows(TInPipes inPipes, int& criticalError);
   void MixGeneralInflows(TInPipes inPipes, bool isTwoPhase);
+  // What boils of a mixture between a pipe's end and the node.
+  void FlashMixtureAtNode(const TFluidState& arriving);
+  // Liquids and gases that mix: the heat decides how much is vapour in the end.
+  void SettleMixedPhases(TInPipes inPipes, double massFlow, double heatCapacity);
   // Whether what arrives cannot stay the liquid or gas that it was at the pressure of the node.
   // Then only as much of it boils or condenses as its heat allows.
   bool ChangesPhaseHere() const;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "datastore/JSONDataServerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -59,10 +60,14 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   Note(FLanguageMgr->Problems());
   SetLanguageMgr(FLanguageMgr.get());
 
+  FDocumentObjects = std::make_unique<TDocumentObjects>(*FSettings, *FDataServer, *FDatabase);
+  Note(FDocumentObjects->Problems());
+
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
 }
 
 TAppObjects::~TAppObjects() {
+  FDocumentObjects.reset();
   // Where nothing can be saved from the start on, the start has said so.
   if (!FSettings->SaveToIni() && FSavesPreferences)
     LanguageMgr().WarningMessage(Text(

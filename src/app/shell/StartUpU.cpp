@@ -13,6 +13,7 @@
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
 #include "app/shell/SplashScreenF.h"
+#include "app/shell/StyleU.h"
 #include "foundation/ProgramVersionU.h"
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
@@ -72,6 +73,7 @@ int RunProgram(int argc, char** argv) {
   // A limit on the size of files must show as a failed save, not end the program.
   std::signal(SIGXFSZ, SIG_IGN);
   QApplication app(argc, argv);
+  ApplyProgramStyle(app);
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");

@@ -42,7 +42,7 @@ TFlyByOptions& TFlyByOptionsList::AddFlyByOptions(int groupId) {
 }
 
 QString TElementPropertyIds::SaveToString() const {
-  if (InputProperties.Count() == 0 && ResultProperties.Count() == 0) return {};
+  if (InputProperties.IsEmpty() && ResultProperties.IsEmpty()) return {};
   return InputProperties.GetDelimitedText(",") + u';' + ResultProperties.GetDelimitedText(",");
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "datastore/JSONDataServerU.h"
+#include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
@@ -27,6 +28,10 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   FSavesPreferences =
       FSettings->SavesPreferences() && IsFolderWriteable(FSettings->GetPreferencesPath());
   Note(FSettings->LoadFromIni());
+
+  TRVBaseRowList::OnGetGlobalVariable = [this](const QString& name) {
+    return ConditionSetting(FSettings->Calculation, name);
+  };
 
   FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
   SetAppDataServer(FDataServer.get(), FDatabase.get());
@@ -78,6 +83,7 @@ TAppObjects::~TAppObjects() {
   FLanguageMgr.reset();
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
+  TRVBaseRowList::OnGetGlobalVariable = nullptr;
   SetAppSettings(nullptr);
 }
 

@@ -12,6 +12,7 @@
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
 #include "app/shell/SplashScreenF.h"
+#include "app/shell/StyleU.h"
 #include "foundation/ProgramVersionU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -59,6 +60,7 @@ static void InitProgramResource() {
 
 int RunProgram(int argc, char** argv) {
   QApplication app(argc, argv);
+  ApplyProgramStyle(app);
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");

@@ -1,0 +1,96 @@
+#include "app/controls/DialogU.h"
+
+#include <QAction>
+#include <QHBoxLayout>
+#include <QPushButton>
+#include <QVBoxLayout>
+#include <algorithm>
+
+#include "app/controls/TWShadowBoxCU.h"
+#include "app/shell/LookU.h"
+#include "app/shell/WindowPosU.h"
+#include "foundation/TextsU.h"
+
+static QPushButton* MakeButton(const QString& caption) {
+  auto* button = new QPushButton(caption);
+  button->setMinimumWidth(Look::ButtonWidth);
+  return button;
+}
+
+TDialog::TDialog(const QString& caption, const TDialogPlace& place, QWidget* parent)
+    : QDialog(parent),
+      FPlace(place),
+      FPanel(new TTWShadowBox),
+      FContent(new QVBoxLayout(FPanel)),
+      FButtons(new QHBoxLayout),
+      FOk(MakeButton(Text("_DialogOK", "&OK"))),
+      FCancel(MakeButton(Text("_DialogCancel", "&Cancel"))),
+      FHelp(MakeButton(Text("_DialogHelp", "&Help"))) {
+  setWindowTitle(caption);
+  FContent->setContentsMargins(10, 10, 12, 12);
+  FButtons->addStretch();
+  for (QPushButton* button : {FOk, FCancel, FHelp}) FButtons->addWidget(button);
+  auto* layout = new QVBoxLayout(this);
+  layout->setSpacing(8);
+  layout->addWidget(FPanel, 1);
+  layout->addLayout(FButtons);
+
+  FOk->setDefault(true);
+  connect(FOk, &QPushButton::clicked, this, [this] { accept(); });
+  connect(FCancel, &QPushButton::clicked, this, [this] { reject(); });
+
+  const bool hasHelp = OnShowHelp && place.HelpTopic > 0;
+  FHelp->setVisible(hasHelp);
+  if (!hasHelp) return;
+  const auto show = [this] { OnShowHelp(FPlace.HelpTopic); };
+  connect(FHelp, &QPushButton::clicked, this, show);
+  auto* key = new QAction(this);
+  key->setShortcut(QKeySequence::HelpContents);
+  connect(key, &QAction::triggered, this, show);
+  addAction(key);
+}
+
+void TDialog::AddAtLeft(QWidget* widget) {
+  FButtons->insertWidget(FLeftCount++, widget);
+}
+
+QPushButton* TDialog::AddAtLeft(const QString& caption, std::function<void()> action) {
+  QPushButton* button = MakeButton(caption);
+  connect(button, &QPushButton::clicked, this, std::move(action));
+  AddAtLeft(button);
+  return button;
+}
+
+void TDialog::SetButtons(const QString& ok, const QString& cancel) {
+  FOk->setText(ok);
+  FOk->setVisible(!ok.isEmpty());
+  FCancel->setText(cancel);
+  FCancel->setVisible(!cancel.isEmpty());
+  (ok.isEmpty() ? FCancel : FOk)->setDefault(true);
+}
+
+// The content first, in the order in which it was made, then the buttons from left to right.
+void TDialog::OrderKeys() {
+  QList<QWidget*> order;
+  for (QWidget* widget = nextInFocusChain(); widget != this; widget = widget->nextInFocusChain())
+    if (FPanel->isAncestorOf(widget) && widget->focusPolicy() != Qt::NoFocus) order += widget;
+  QWidget* first = order.isEmpty() ? nullptr : order.first();
+  for (int i = 0; i < FButtons->count(); ++i)
+    if (QWidget* button = FButtons->itemAt(i)->widget()) order += button;
+  for (int i = 1; i < order.size(); ++i) setTabOrder(order[i - 1], order[i]);
+  if (!focusWidget() && first) first->setFocus();
+}
+
+void TDialog::setVisible(bool visible) {
+  if (visible && !FShown) {
+    FShown = true;
+    OrderKeys();
+    if (!FPlace.PosKey.isEmpty()) RestoreWindowPos(*this, FPlace.PosKey);
+  }
+  QDialog::setVisible(visible);
+}
+
+void TDialog::done(int result) {
+  if (!FPlace.PosKey.isEmpty()) StoreWindowPos(*this, FPlace.PosKey);
+  QDialog::done(result);
+}

@@ -1,0 +1,61 @@
+// What all dialogs have in common: a panel with the content, buttons below it, the place where the
+// user left the window, keyboard order and help.
+//
+//   class TExampleForm : public TDialog {
+//    public:
+//     explicit TExampleForm(QWidget* parent)
+//         : TDialog(Text("_ExampleCaption", "Example"), {"ExamplePos", 10200}, parent) {
+//       Content().addWidget(…);
+//     }
+//   };
+#pragma once
+
+#include <QDialog>
+#include <functional>
+
+class QBoxLayout;
+class QHBoxLayout;
+class QPushButton;
+class QVBoxLayout;
+class TTWShadowBox;
+
+struct TDialogPlace {
+  QString PosKey = {};  // under which the window's place is remembered; "" for always centred
+  int HelpTopic = 0;    // 0 for none
+};
+
+class TDialog : public QDialog {
+ public:
+  TDialog(const QString& caption, const TDialogPlace& place, QWidget* parent);
+
+  // Shows a topic of the help. Empty while there are no help files, and Help buttons are hidden.
+  inline static std::function<void(int topic)> OnShowHelp;
+
+  void setVisible(bool visible) override;
+  void done(int result) override;
+
+ protected:
+  QVBoxLayout& Content() { return *FContent; }  // inside the panel
+  TTWShadowBox& Panel() { return *FPanel; }
+  // What acts on the content, such as "New" or a "Default" box, stands at the left of the buttons.
+  void AddAtLeft(QWidget* widget);
+  QPushButton* AddAtLeft(const QString& caption, std::function<void()> action);
+
+  QPushButton& OkButton() { return *FOk; }
+  QPushButton& CancelButton() { return *FCancel; }
+  // Editors that write at once have "Save" and "Close", lists that are only shown "Close" alone.
+  void SetButtons(const QString& ok, const QString& cancel);
+
+ private:
+  void OrderKeys();
+
+  TDialogPlace FPlace;
+  TTWShadowBox* FPanel;
+  QVBoxLayout* FContent;
+  QHBoxLayout* FButtons;
+  int FLeftCount = 0;
+  QPushButton* FOk;
+  QPushButton* FCancel;
+  QPushButton* FHelp;
+  bool FShown = false;
+};

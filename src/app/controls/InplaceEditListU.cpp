@@ -1,0 +1,413 @@
+#include "app/controls/InplaceEditListU.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QKeyEvent>
+#include <QListWidget>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScreen>
+#include <QStyle>
+#include <memory>
+
+#include "app/controls/InputGridU.h"
+#include "app/shell/LookU.h"
+#include "foundation/TextUtilsU.h"
+
+namespace {
+
+constexpr int ListLines = 8;
+
+bool IsListEditor(TRVInputEditorType editor) {
+  return editor == etBoolean || editor == etEditList || editor == etPickList ||
+         editor == etUnitList;
+}
+
+bool IsDialogEditor(TRVInputEditorType editor) {
+  return editor == etFluidDialog || editor == etModelDialog || editor == etColorDialog ||
+         editor == etFontDialog || editor == etDialog || editor == etTextDialog;
+}
+
+// Drops characters that no value may hold, also from what is pasted.
+class TTextValidator : public QValidator {
+ public:
+  TTextValidator(const QString& invalid, QObject* parent) : QValidator(parent), FInvalid(invalid) {}
+  State validate(QString& text, int& position) const override {
+    const auto before = RemoveChars(text.left(position), FInvalid);
+    text = RemoveChars(text, FInvalid);
+    position = static_cast<int>(before.size());
+    return Acceptable;
+  }
+
+ private:
+  QString FInvalid;
+};
+
+}  // namespace
+
+TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget* parent)
+    : QLineEdit(parent), FGrid(grid), FRow(&row), FUnit(row.Unit()) {
+  const TRVInputEditorType editor = row.EditorType();
+  if (IsDialogEditor(editor)) FButton = TButton::Dialog;
+  if (IsListEditor(editor) && !row.Choices().isEmpty()) FButton = TButton::List;
+  setFrame(false);
+  setReadOnly(!CanType());
+  if (editor == etInteger || editor == etFloat)
+    setValidator(new TNumberValidator(editor == etInteger, this));
+  else
+    setValidator(new TTextValidator(grid.InvalidChars, this));
+  const int unit = FUnit.isEmpty() ? 0 : fontMetrics().horizontalAdvance(FUnit) + 4;
+  const int button =
+      FButton == TButton::None ? 0 : style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 4;
+  setTextMargins(0, 0, unit + button, 0);
+  ShowRow();
+  selectAll();
+  connect(this, &QLineEdit::textEdited, this, &TRVInplaceEditList::Typed);
+  connect(this, &QLineEdit::inputRejected, this, [] { QApplication::beep(); });
+}
+
+bool TRVInplaceEditList::CanType() const {
+  if (FGrid.IsReadOnly()) return false;
+  switch (FRow->EditorType()) {
+    case etText:
+    case etInteger:
+    case etFloat:
+    case etEditList:
+    case etTextDialog:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void TRVInplaceEditList::ShowRow() {
+  if (!FRow) return;
+  FTyped = false;
+  FEntered = FRow->Text();
+  if (text() == FEntered) return;
+  setText(FEntered);
+  if (hasFocus()) selectAll();
+  if (!hasFocus()) setCursorPosition(0);
+}
+
+void TRVInplaceEditList::Typed(const QString& text) {
+  if (!FRow) return;
+  FTyped = true;
+  FGrid.TakeText(*FRow, text);
+}
+
+void TRVInplaceEditList::ReplaceTyped(const QString& text) {
+  const QPointer<TRVInplaceEditList> self = this;
+  setText(text);
+  FGrid.TakeText(*FRow, text);
+  if (self) self->ShowRow();
+}
+
+bool TRVInplaceEditList::Restore() {
+  if (!FRow || !FTyped) return false;
+  const QPointer<TRVInplaceEditList> self = this;
+  FTyped = false;
+  setText(FEntered);
+  FGrid.TakeText(*FRow, FEntered);
+  if (self) self->selectAll();
+  return true;
+}
+
+// --- Choosing
+
+int TRVInplaceEditList::ChosenItem() const {
+  const QStringList choices = FRow->Choices();
+  const QString chosen = FRow->Text();
+  for (int i = 0; i < choices.size(); ++i)
+    if (choices[i].compare(chosen, Qt::CaseInsensitive) == 0) return i;
+  return -1;
+}
+
+void TRVInplaceEditList::Choose(int item) {
+  if (!FRow || FGrid.IsReadOnly()) return;
+  const QStringList choices = FRow->Choices();
+  if (item < 0 || item >= choices.size()) return;
+  const QPointer<TRVInplaceEditList> self = this;
+  FGrid.TakeText(*FRow, choices[item]);
+  if (self) self->ShowRow();
+}
+
+bool TRVInplaceEditList::IsSearching() const {
+  return FSinceLetter.isValid() && FSinceLetter.elapsed() < QApplication::keyboardInputInterval();
+}
+
+// As in any list: letters typed quickly make a word, and one letter again and again goes through
+// the items that begin with it.
+void TRVInplaceEditList::FindByFirstLetters(const QString& letters) {
+  const bool goesOn = IsSearching();
+  FSinceLetter.start();
+  FLetters =
+      goesOn && FLetters.compare(letters, Qt::CaseInsensitive) != 0 ? FLetters + letters : letters;
+  const QStringList choices = FRow->Choices();
+  const int start = ChosenItem() + (FLetters.size() == letters.size() ? 1 : 0);
+  for (int i = 0; i < choices.size(); ++i) {
+    const int item = static_cast<int>((std::max(start, 0) + i) % choices.size());
+    if (!choices[item].startsWith(FLetters, Qt::CaseInsensitive)) continue;
+    Choose(item);
+    return;
+  }
+  QApplication::beep();
+}
+
+void TRVInplaceEditList::ShowList() {
+  if (FGrid.IsReadOnly() || !FRow) return;
+  auto* list = new QListWidget(this);
+  FList = list;
+  list->setWindowFlags(Qt::Popup);
+  list->setAttribute(Qt::WA_DeleteOnClose);
+  // Else the click on the button that closes the list would open it again.
+  list->setAttribute(Qt::WA_NoMouseReplay);
+  list->setFont(font());
+  list->setMouseTracking(true);
+  list->setUniformItemSizes(true);
+  list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  list->addItems(FRow->Choices());
+  list->setCurrentRow(ChosenItem());
+  connect(list, &QListWidget::itemEntered, list,
+          [list](QListWidgetItem* item) { list->setCurrentItem(item); });
+  const auto choose = [this, list] {
+    const int item = list->currentRow();
+    list->close();
+    Choose(item);
+  };
+  connect(list, &QListWidget::itemClicked, this, choose);
+  connect(list, &QListWidget::itemActivated, this, choose);
+
+  const int lines = std::min(list->count(), ListLines);
+  const int frame = 2 * list->frameWidth();
+  const int scrollBar =
+      list->count() > lines ? list->style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
+  const QSize size(std::max(width(), list->sizeHintForColumn(0) + frame + scrollBar),
+                   lines * list->sizeHintForRow(0) + frame);
+  QPoint place = mapToGlobal(rect().bottomLeft() + QPoint(0, 1));
+  const QRect available = screen()->availableGeometry();
+  if (place.y() + size.height() > available.bottom())
+    place.setY(mapToGlobal(QPoint()).y() - size.height());
+  place.setX(std::clamp(place.x(), available.left(),
+                        std::max(available.left(), available.right() - size.width())));
+  list->setGeometry(QRect(place, size));
+  list->show();
+  list->setFocus();
+}
+
+void TRVInplaceEditList::HideList() {
+  if (FList) FList->close();
+}
+
+QRect TRVInplaceEditList::ButtonRect() const {
+  if (FButton == TButton::None) return {};
+  const int extent = style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 2;
+  return {width() - extent, 0, extent, height()};
+}
+
+void TRVInplaceEditList::PressButton() {
+  if (FButton == TButton::List) ShowList();
+  if (FButton == TButton::Dialog && FRow) FGrid.PressButton(*FRow);
+}
+
+// --- Clipboard
+
+void TRVInplaceEditList::Paste() {
+  if (isReadOnly() || !FRow) return;
+  const TNumberLimits limits = FRow->Limits();
+  const TRVInputEditorType editor = FRow->EditorType();
+  if (editor == etInteger || editor == etFloat) {
+    const QString pasted = QApplication::clipboard()->text().trimmed();
+    if (limits.Corrected(pasted) != pasted) {
+      QApplication::beep();
+      ShowLimitsHint(*this, rect(), limits);
+      return;
+    }
+  }
+  paste();
+}
+
+void TRVInplaceEditList::RemoveSelected(bool toClipboard) {
+  if (isReadOnly() || !FRow || !hasSelectedText()) return;
+  if (toClipboard) copy();
+  del();
+  const TRVInputEditorType editor = FRow ? FRow->EditorType() : etText;
+  if (!text().isEmpty() || (editor != etInteger && editor != etFloat)) return;
+  // No number at all is none that the row could take.
+  const TNumberLimits limits = FRow->Limits();
+  setText(FloatToText(limits.HasRange() ? limits.Limited(limits.Min) : 0));
+  selectAll();
+  Typed(text());
+}
+
+void TRVInplaceEditList::contextMenuEvent(QContextMenuEvent* event) {
+  const std::unique_ptr<QMenu> menu(createStandardContextMenu());
+  for (QAction* action : menu->actions()) {
+    const QString name = action->objectName();
+    const auto replace = [&](auto command) {
+      action->disconnect(SIGNAL(triggered(bool)));
+      connect(action, &QAction::triggered, this, command);
+    };
+    if (name == "edit-paste") replace([this] { Paste(); });
+    if (name == "edit-cut") replace([this] { RemoveSelected(true); });
+    if (name == "edit-delete") replace([this] { RemoveSelected(false); });
+  }
+  menu->exec(event->globalPos());
+}
+
+// --- Events
+
+bool TRVInplaceEditList::event(QEvent* event) {
+  // The main window's own keys, above all Delete, must not act on the flowsheet while a cell is in
+  // hand, even where there is nothing to type.
+  if (event->type() == QEvent::ShortcutOverride) {
+    const auto* key = static_cast<QKeyEvent*>(event);
+    const bool plain = !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    if ((plain && (!key->text().isEmpty() && key->key() != Qt::Key_Escape)) ||
+        (plain && key->key() == Qt::Key_Delete) || (key->key() == Qt::Key_Escape && FTyped) ||
+        key->matches(QKeySequence::Cut) || key->matches(QKeySequence::Copy) ||
+        key->matches(QKeySequence::Paste) || key->matches(QKeySequence::Undo) ||
+        key->matches(QKeySequence::SelectAll)) {
+      event->accept();
+      return true;
+    }
+  }
+  return QLineEdit::event(event);
+}
+
+void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
+  const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
+  const bool isList = FButton == TButton::List;
+  switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      if (modifiers == Qt::ControlModifier) {
+        PressButton();
+      } else {
+        FGrid.EnterKey();
+      }
+      return;
+    case Qt::Key_Escape:
+      if (!Restore()) event->ignore();  // closes the dialog
+      return;
+    case Qt::Key_F4:
+      PressButton();
+      return;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+      if (modifiers == Qt::AltModifier) {
+        PressButton();
+      } else if (modifiers == Qt::ControlModifier) {
+        FGrid.SelectLine(event->key() == Qt::Key_Up ? 0 : FGrid.model()->rowCount() - 1);
+      } else {
+        event->ignore();  // to the grid, which moves
+      }
+      return;
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+      event->ignore();
+      return;
+    case Qt::Key_Space:
+      if (!isReadOnly() || IsSearching()) break;
+      PressButton();
+      return;
+    default:
+      break;
+  }
+  if (event->matches(QKeySequence::Paste)) return Paste();
+  if (event->matches(QKeySequence::Cut)) return RemoveSelected(true);
+  const QString letters = event->text();
+  const bool isLetter = !letters.isEmpty() && letters[0].isPrint() &&
+                        !(modifiers & (Qt::ControlModifier | Qt::AltModifier));
+  if (isLetter && isList && isReadOnly()) {
+    if (FRow && !FGrid.IsReadOnly()) FindByFirstLetters(letters);
+    return;
+  }
+  // Before the selection is replaced by nothing.
+  if (isLetter && FGrid.InvalidChars.contains(letters[0])) return;
+  QLineEdit::keyPressEvent(event);
+  // Whatever is left belongs to no other widget.
+  if (isLetter || event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
+    event->accept();
+}
+
+void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
+  QLineEdit::focusInEvent(event);
+  if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+    selectAll();
+}
+
+void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {
+  QLineEdit::focusOutEvent(event);
+  if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+    FGrid.LeaveCell();
+}
+
+void TRVInplaceEditList::mousePressEvent(QMouseEvent* event) {
+  FPressed = event->button() == Qt::LeftButton && ButtonRect().contains(event->pos());
+  if (FPressed)
+    update();
+  else
+    QLineEdit::mousePressEvent(event);
+}
+
+void TRVInplaceEditList::mouseReleaseEvent(QMouseEvent* event) {
+  // The middle button would paste what is selected elsewhere, past all checks.
+  if (event->button() == Qt::MiddleButton) return;
+  if (!FPressed) return QLineEdit::mouseReleaseEvent(event);
+  FPressed = false;
+  update();
+  if (ButtonRect().contains(event->pos())) PressButton();
+}
+
+void TRVInplaceEditList::mouseMoveEvent(QMouseEvent* event) {
+  setCursor(ButtonRect().contains(event->pos()) || isReadOnly() ? Qt::ArrowCursor
+                                                                : Qt::IBeamCursor);
+  if (!FPressed) QLineEdit::mouseMoveEvent(event);
+}
+
+void TRVInplaceEditList::mouseDoubleClickEvent(QMouseEvent* event) {
+  if (ButtonRect().contains(event->pos())) return mousePressEvent(event);
+  if (FButton != TButton::List || !FRow) return QLineEdit::mouseDoubleClickEvent(event);
+  const auto count = static_cast<int>(FRow->Choices().size());
+  if (count > 0) Choose((ChosenItem() + 1) % count);
+}
+
+void TRVInplaceEditList::wheelEvent(QWheelEvent* event) {
+  event->ignore();  // never changes a value in passing
+}
+
+void TRVInplaceEditList::paintEvent(QPaintEvent* event) {
+  QLineEdit::paintEvent(event);
+  QPainter painter(this);
+  const QRect button = ButtonRect();
+  if (!FUnit.isEmpty()) {
+    painter.setPen(Look::Muted);
+    painter.drawText(rect().adjusted(0, 0, -button.width() - 3, 0),
+                     Qt::AlignRight | Qt::AlignVCenter, FUnit);
+  }
+  if (FButton == TButton::None) return;
+
+  const QColor light = palette().color(QPalette::Light), shadow = palette().color(QPalette::Dark);
+  painter.fillRect(button, palette().color(QPalette::Midlight));
+  painter.setPen(FPressed ? shadow : light);
+  painter.drawLine(button.topLeft(), button.topRight());
+  painter.drawLine(button.topLeft(), button.bottomLeft());
+  painter.setPen(FPressed ? light : shadow);
+  painter.drawLine(button.topRight(), button.bottomRight());
+  painter.drawLine(button.bottomLeft(), button.bottomRight());
+
+  const QColor glyph =
+      FGrid.IsReadOnly() ? palette().color(QPalette::Dark) : palette().color(QPalette::ButtonText);
+  const QPoint center = button.center() + (FPressed ? QPoint(1, 1) : QPoint());
+  if (FButton == TButton::List) {
+    for (int line = 0; line < 4; ++line)
+      painter.fillRect(center.x() - 3 + line, center.y() - 1 + line, 7 - 2 * line, 1, glyph);
+  } else {
+    const int side = std::max(button.width() / 8, 1);
+    for (const int step : {-2, 0, 2})
+      painter.fillRect(center.x() - 1 + step * side, center.y() - 1, side, side, glyph);
+  }
+}

@@ -1,0 +1,63 @@
+// The editor in the value cell in hand of an input grid: a line of text, with a button at its right
+// that opens a list or, as "…", a dialog.
+#pragma once
+
+#include <QElapsedTimer>
+#include <QLineEdit>
+#include <QPointer>
+
+class QListWidget;
+class TGridRow;
+class TInputGrid;
+
+class TRVInplaceEditList : public QLineEdit {
+ public:
+  TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget* parent);
+
+  TGridRow* Row() const { return FRow; }
+  bool IsModified() const { return FTyped; }  // by typing, since the cell was entered
+  // From now on it leaves its row alone, which may be about to go.
+  void Detach() { FRow = nullptr; }
+  void ShowRow();  // as the row has its value now
+  void ReplaceTyped(const QString& text);
+  bool Restore();
+  void HideList();
+  QRect ButtonRect() const;  // empty without a button
+  void PressButton();
+
+ protected:
+  bool event(QEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
+  void focusInEvent(QFocusEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+
+ private:
+  enum class TButton { None, List, Dialog };
+  bool CanType() const;
+  void Typed(const QString& text);
+  void Choose(int item);
+  int ChosenItem() const;
+  bool IsSearching() const;
+  void FindByFirstLetters(const QString& letters);
+  void ShowList();
+  void Paste();
+  void RemoveSelected(bool toClipboard);
+
+  TInputGrid& FGrid;
+  TGridRow* FRow;
+  TButton FButton = TButton::None;
+  bool FPressed = false;
+  bool FTyped = false;
+  QString FEntered;  // the text when the cell was entered
+  QString FUnit;
+  QPointer<QListWidget> FList;
+  QString FLetters;
+  QElapsedTimer FSinceLetter;
+};

@@ -1,0 +1,142 @@
+#include "app/controls/NumberInputU.h"
+
+#include <QApplication>
+#include <QFocusEvent>
+#include <QKeyEvent>
+#include <QRegularExpression>
+#include <QTimer>
+#include <QToolTip>
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
+#include "platform/NumberFormatU.h"
+
+double TNumberLimits::Limited(double value) const {
+  if (!HasRange()) return value;
+  if (!Integer) return std::clamp(value, Min, std::max(Min, Max));
+  const auto min = static_cast<double>(RoundEven(Min));
+  return std::clamp(value, min, std::max(min, static_cast<double>(RoundEven(Max))));
+}
+
+std::optional<double> TNumberLimits::Read(const QString& text) const {
+  if (Integer) return TextToInt(text);
+  const auto number = TextToFloat(text);
+  return number ? number : TextToFloat(text, DotFormat());
+}
+
+QString TNumberLimits::Corrected(const QString& text) const {
+  const auto number = Read(text);
+  if (!number) return "0";
+  const double limited = Limited(*number);
+  return limited == *number ? text : FloatToText(limited);
+}
+
+QString TNumberLimits::Describe() const {
+  if (!HasRange()) return {};
+  return TError::Format(Text("_NumberRange", "%1 to %2"),
+                        {FloatToText(Limited(Min)), FloatToText(Limited(Max))});
+}
+
+QValidator::State TNumberValidator::validate(QString& text, int& position) const {
+  static const QRegularExpression integer("^-?\\d*$");
+  static const QRegularExpression number("^[+-]?\\d*(\\.\\d*)?([eE][+-]?\\d*)?$");
+  // Blanks and line ends come along with what is pasted from tables.
+  const QString trimmed = text.trimmed();
+  if (trimmed.size() != text.size()) {
+    text = trimmed;
+    position = std::min(position, static_cast<int>(text.size()));
+  }
+  const QChar separator = UserFormat().DecimalSeparator;
+  QString dotted = text;
+  dotted.replace(separator, u'.');
+  if (!(FInteger ? integer : number).match(dotted).hasMatch()) return Invalid;
+  if (!FInteger) text.replace(u'.', separator);
+  return Acceptable;
+}
+
+void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits) {
+  if (!limits.HasRange()) return;
+  const QString hint =
+      TError::Format(Text("_ValueLimited", "Enter a value from %1."), {limits.Describe()});
+  // Later, because a change of focus and the end of a click hide hints, and led here.
+  constexpr int delay = 250;
+  QTimer::singleShot(delay, &beside, [&beside, place, hint] {
+    QToolTip::showText(beside.mapToGlobal(place.bottomLeft()), hint, &beside, {}, 4000);
+  });
+}
+
+TNumberField::TNumberField(QWidget* parent) : QLineEdit(parent) {
+  setAlignment(Qt::AlignRight);
+  SetLimits({});
+  SetValue(0);
+  connect(this, &QLineEdit::inputRejected, this, [] { QApplication::beep(); });
+  connect(this, &QLineEdit::textEdited, this, [this] {
+    FTyped = true;
+    Q_EMIT ValueChanged();
+  });
+}
+
+void TNumberField::SetLimits(const TNumberLimits& limits) {
+  FLimits = limits;
+  const QValidator* old = validator();
+  setValidator(new TNumberValidator(limits.Integer, this));
+  delete old;
+}
+
+void TNumberField::SetDecimals(int decimals, bool thousands) {
+  FDecimals = decimals;
+  FThousands = thousands;
+  if (!FTyped) SetValue(FValue);
+}
+
+void TNumberField::SetValue(double value) {
+  FValue = value;
+  FTyped = false;
+  const bool fixed = FDecimals >= 0 && !FLimits.Integer;
+  setText(fixed || FThousands
+              ? FormatFloat(value,
+                            FThousands && !hasFocus() ? TFloatFormat::Number : TFloatFormat::Fixed,
+                            15, std::max(FDecimals, 0))
+              : FloatToText(value));
+}
+
+double TNumberField::Value() const {
+  // The text may show fewer digits than the value has.
+  if (!FTyped) return FValue;
+  if (text().isEmpty()) return FLimits.HasRange() ? FLimits.Min : 0;
+  return FLimits.Limited(FLimits.Read(text()).value_or(FValue));
+}
+
+void TNumberField::focusInEvent(QFocusEvent* event) {
+  // Nobody can edit a text with thousands separators.
+  if (FThousands && !FTyped) SetValue(FValue);
+  QLineEdit::focusInEvent(event);
+  if (event->reason() == Qt::MouseFocusReason) QTimer::singleShot(0, this, &QLineEdit::selectAll);
+}
+
+void TNumberField::focusOutEvent(QFocusEvent* event) {
+  QLineEdit::focusOutEvent(event);
+  if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+    Leave();
+}
+
+void TNumberField::keyPressEvent(QKeyEvent* event) {
+  // The key may press the default button, which takes the values.
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) Leave();
+  QLineEdit::keyPressEvent(event);
+}
+
+void TNumberField::Leave() {
+  if (!FTyped) {
+    if (FThousands) SetValue(FValue);
+    return;
+  }
+  const auto typed = FLimits.Read(text());
+  const double value = Value();
+  SetValue(value);
+  if (typed && *typed == value) return;
+  QApplication::beep();
+  ShowLimitsHint(*this, rect(), FLimits);
+}

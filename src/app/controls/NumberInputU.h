@@ -1,0 +1,71 @@
+// Typing numbers: what may stand in a field while it is edited, and what becomes of it when the
+// user leaves the field. Grid cells and the number fields of dialogs share it.
+#pragma once
+
+#include <QLineEdit>
+#include <QValidator>
+#include <optional>
+
+// No limits when both are equal.
+struct TNumberLimits {
+  double Min = 0;
+  double Max = 0;
+  bool Integer = false;
+
+  bool HasRange() const { return Min != Max; }
+  double Limited(double value) const;
+  // What the text says; nothing for what is no number, or no whole one where only these count.
+  // "1.5" is understood beside the user's decimal separator.
+  std::optional<double> Read(const QString& text) const;
+  // The text that stays when the user leaves the field: itself when it is a number within the
+  // limits, else the nearest limit, and "0" for what is no number.
+  QString Corrected(const QString& text) const;
+  QString Describe() const;  // "1 to 100", for the user; "" without limits
+};
+
+// Refuses every key after which the text could no longer become a number. A "." is taken for the
+// user's decimal separator.
+class TNumberValidator : public QValidator {
+ public:
+  explicit TNumberValidator(bool integer, QObject* parent = nullptr)
+      : QValidator(parent), FInteger(integer) {}
+  State validate(QString& text, int& position) const override;
+
+ private:
+  bool FInteger;
+};
+
+// Tells the user beside the field which numbers it takes, after one was refused or limited.
+void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits);
+
+// A number field of a dialog. It shows its value with the given decimals but keeps all digits until
+// the user types another one, and brings what was typed into its limits when it is left.
+class TNumberField : public QLineEdit {
+  Q_OBJECT
+ public:
+  explicit TNumberField(QWidget* parent = nullptr);
+
+  void SetLimits(const TNumberLimits& limits);
+  const TNumberLimits& Limits() const { return FLimits; }
+  void SetDecimals(int decimals, bool thousands = false);  // −1 for as many as the number has
+
+  void SetValue(double value);
+  double Value() const;  // within the limits, also while the user is still typing
+
+ Q_SIGNALS:
+  void ValueChanged();  // by the user, with every key
+
+ protected:
+  void focusInEvent(QFocusEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  void Leave();
+
+  TNumberLimits FLimits;
+  int FDecimals = -1;
+  bool FThousands = false;
+  double FValue = 0;
+  bool FTyped = false;  // the text is the user's, not yet taken over
+};

@@ -1,0 +1,207 @@
+#include "app/controls/OptionTableU.h"
+
+#include <QGridLayout>
+#include <QStyleOptionButton>
+#include <QStylePainter>
+#include <QWheelEvent>
+#include <algorithm>
+
+#include "app/shell/LookU.h"
+#include "dictionary/InputRowU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/NumberFormatU.h"
+
+// --- Groups
+
+TOptionGroup::TOptionGroup(const QString& caption, QWidget* parent)
+    : QGroupBox(caption, parent), FLayout(new QGridLayout(this)) {
+  FLayout->setVerticalSpacing(4);
+}
+
+void TOptionGroup::AddRow(const QString& caption, QWidget* control, QWidget* behind) {
+  auto* label = new QLabel(caption);
+  label->setBuddy(control);
+  FLayout->addWidget(label, FRow, FColumn);
+  // Number fields stand in a column of their own; lists may be as wide as they need.
+  const bool isNumber = qobject_cast<TNumberField*>(control);
+  FLayout->setColumnStretch(FColumn + 2, 1);
+  FLayout->addWidget(control, FRow, FColumn + 1, 1, behind || isNumber ? 1 : 2);
+  if (behind) FLayout->addWidget(behind, FRow, FColumn + 2);
+  ++FRow;
+}
+
+void TOptionGroup::AddWide(QWidget* control) {
+  FLayout->addWidget(control, FRow++, FColumn, 1, 3);
+}
+
+void TOptionGroup::NextColumn() {
+  FRow = 0;
+  FColumn += 4;
+  FLayout->setColumnMinimumWidth(FColumn - 1, 10);
+}
+
+// --- Buttons with long texts
+
+template <class TButton>
+static QRect IndicatorOf(const TButton& button) {
+  QStyleOptionButton option;
+  option.initFrom(&button);
+  constexpr auto indicator = std::is_same_v<TButton, QCheckBox> ? QStyle::SE_CheckBoxIndicator
+                                                                : QStyle::SE_RadioButtonIndicator;
+  return button.style()->subElementRect(indicator, &option, &button);
+}
+
+template <class TButton>
+TWrapping<TButton>::TWrapping(const QString& text, QWidget* parent) : TButton(text, parent) {
+  QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Minimum);
+  policy.setHeightForWidth(true);
+  this->setSizePolicy(policy);
+}
+
+template <class TButton>
+int TWrapping<TButton>::TextLeft() const {
+  return IndicatorOf<TButton>(*this).right() + 7;
+}
+
+template <class TButton>
+int TWrapping<TButton>::heightForWidth(int width) const {
+  const QRect text =
+      this->fontMetrics().boundingRect(0, 0, std::max(width - TextLeft(), 1), 10000,
+                                       Qt::TextWordWrap | Qt::TextShowMnemonic, this->text());
+  return std::max(text.height() + 2, IndicatorOf<TButton>(*this).height() + 4);
+}
+
+template <class TButton>
+QSize TWrapping<TButton>::sizeHint() const {
+  constexpr int longestLine = 560;
+  const int text =
+      this->fontMetrics().size(Qt::TextShowMnemonic | Qt::TextSingleLine, this->text()).width();
+  const int width = TextLeft() + std::min(text + 2, longestLine);
+  return {width, heightForWidth(width)};
+}
+
+template <class TButton>
+QSize TWrapping<TButton>::minimumSizeHint() const {
+  return {std::min(sizeHint().width(), 200), IndicatorOf<TButton>(*this).height() + 4};
+}
+
+template <class TButton>
+void TWrapping<TButton>::paintEvent(QPaintEvent*) {
+  QStylePainter painter(this);
+  QStyleOptionButton option;
+  this->initStyleOption(&option);
+  const QRect whole = option.rect;
+  option.rect = IndicatorOf<TButton>(*this);
+  painter.drawPrimitive(std::is_same_v<TButton, QCheckBox> ? QStyle::PE_IndicatorCheckBox
+                                                           : QStyle::PE_IndicatorRadioButton,
+                        option);
+  const QRect text = whole.adjusted(TextLeft(), 0, 0, 0);
+  painter.drawItemText(text, Qt::AlignVCenter | Qt::TextWordWrap | Qt::TextShowMnemonic,
+                       option.palette, this->isEnabled(), this->text(), QPalette::WindowText);
+  if (!(option.state & QStyle::State_HasFocus)) return;
+  QStyleOptionFocusRect focus;
+  focus.initFrom(this);
+  focus.rect = text.adjusted(-3, 0, 0, 0);
+  painter.drawPrimitive(QStyle::PE_FrameFocusRect, focus);
+}
+
+template class TWrapping<QCheckBox>;
+template class TWrapping<QRadioButton>;
+
+// --- Controls and values
+
+namespace OptionControls {
+
+void Show(TNumberField& field, double value) {
+  field.SetValue(value);
+}
+
+void Read(const TNumberField& field, double& value) {
+  value = field.Value();
+}
+
+void Read(const TNumberField& field, int& value) {
+  value = static_cast<int>(field.Value());
+}
+
+void Show(QLineEdit& field, const QString& value) {
+  field.setText(value);
+}
+
+void Read(const QLineEdit& field, QString& value) {
+  value = field.text();
+}
+
+void Show(QComboBox& list, int value) {
+  list.setCurrentIndex(list.findData(value));
+}
+
+void Read(const QComboBox& list, int& value) {
+  if (list.currentIndex() >= 0) value = list.currentData().toInt();
+}
+
+void Show(QComboBox& list, const QString& value) {
+  list.setCurrentIndex(list.findText(value, Qt::MatchFixedString));
+}
+
+void Read(const QComboBox& list, QString& value) {
+  if (list.currentIndex() >= 0) value = list.currentText();
+}
+
+void Show(QCheckBox& box, int value) {
+  box.setChecked(value != 0);
+}
+
+void Read(const QCheckBox& box, int& value) {
+  if (box.isChecked() != (value != 0)) value = box.isChecked();
+}
+
+void Read(const QCheckBox& box, bool& value) {
+  value = box.isChecked();
+}
+
+void Show(QButtonGroup& buttons, int value) {
+  if (QAbstractButton* button = buttons.button(value)) return button->setChecked(true);
+  // A group cannot take its last check away by itself.
+  buttons.setExclusive(false);
+  for (QAbstractButton* button : buttons.buttons()) button->setChecked(false);
+  buttons.setExclusive(true);
+}
+
+void Read(const QButtonGroup& buttons, int& value) {
+  if (buttons.checkedId() >= 0) value = buttons.checkedId();
+}
+
+TNumberField* MakeNumberField(const TNumberOption& option, bool integer) {
+  auto* field = new TNumberField;
+  const QString longest = "0." + QString(std::max(option.Decimals, 0), u'0');
+  field->setMinimumWidth(
+      std::max(Look::NumberFieldWidth, field->fontMetrics().horizontalAdvance(longest) + 14));
+  field->SetLimits({option.Min, option.Max, integer});
+  field->SetDecimals(option.Decimals, option.Thousands);
+  return field;
+}
+
+namespace {
+
+// Turning the wheel over a page scrolls it and changes nothing.
+class TQuietComboBox : public QComboBox {
+ protected:
+  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
+
+}  // namespace
+
+QComboBox* MakeList(const TStringIntList& items) {
+  auto* list = new TQuietComboBox;
+  for (const TStringItem& item : items) list->addItem(item.Text, item.Id);
+  return list;
+}
+
+QComboBox* MakeUnitList(int unitGroupId) {
+  TRVPickList units;
+  units.AssignValues(AppUnitServer().GetUnitNamesAsString(unitGroupId, true, false));
+  return MakeList(units);
+}
+
+}  // namespace OptionControls

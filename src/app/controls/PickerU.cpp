@@ -1,0 +1,352 @@
+#include "app/controls/PickerU.h"
+
+#include <QApplication>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPainter>
+#include <QPushButton>
+#include <QSortFilterProxyModel>
+#include <QStandardItemModel>
+#include <QStyledItemDelegate>
+#include <QTreeView>
+#include <QVBoxLayout>
+#include <algorithm>
+
+#include "app/shell/LookU.h"
+#include "foundation/TextsU.h"
+#include "platform/VariantU.h"
+
+QStringList SplitFilterText(const QString& text, bool keepPhrase) {
+  if (keepPhrase && !text.contains(u'|') && text.contains(u' ')) return {text};
+  return SplitDelimited(text, u'|', TSplitRule::Loose);
+}
+
+// Texts in any case, numbers within them by their size: "DN 50" comes before "DN 100".
+static int CompareTexts(QStringView a, QStringView b) {
+  const auto digits = [](QStringView text, qsizetype from) {
+    qsizetype end = from;
+    while (end < text.size() && text[end].isDigit()) ++end;
+    return text.sliced(from, end - from);
+  };
+  qsizetype i = 0, j = 0;
+  while (i < a.size() && j < b.size()) {
+    const QStringView x = digits(a, i), y = digits(b, j);
+    if (x.isEmpty() || y.isEmpty()) {
+      const int order = a.sliced(i, 1).compare(b.sliced(j, 1), Qt::CaseInsensitive);
+      if (order != 0) return order;
+      ++i, ++j;
+      continue;
+    }
+    const double left = x.toDouble(), right = y.toDouble();
+    if (left != right) return left < right ? -1 : 1;
+    i += x.size(), j += y.size();
+  }
+  return static_cast<int>((a.size() - i) - (b.size() - j));
+}
+
+// Keeps the rows that hold one of the words in one of the filtered columns, and sorts texts without
+// regard to case.
+class TPickerFilter : public QSortFilterProxyModel {
+ public:
+  TPickerFilter(const TPickerOptions& options, QObject* parent)
+      : QSortFilterProxyModel(parent), FOptions(options) {
+    // A row stays in the tree below its group; a group whose name matches keeps all its rows.
+    setRecursiveFilteringEnabled(true);
+    setAutoAcceptChildRows(true);
+  }
+
+  void SetWords(const QStringList& words) {
+    FWords = words;
+    invalidateFilter();
+  }
+
+ protected:
+  bool filterAcceptsRow(int row, const QModelIndex& parent) const override {
+    if (FWords.isEmpty()) return true;
+    for (size_t column = 0; column < FOptions.Columns.size(); ++column) {
+      if (!FOptions.Columns[column].Filtered) continue;
+      const QString text =
+          VarToText(sourceModel()->index(row, static_cast<int>(column), parent).data());
+      for (const QString& word : FWords)
+        if (text.contains(word, FOptions.FilterCase)) return true;
+    }
+    return false;
+  }
+
+  bool lessThan(const QModelIndex& left, const QModelIndex& right) const override {
+    const QVariant a = left.data(), b = right.data();
+    if (VarIsNumber(a) && VarIsNumber(b)) return VarToFloat(a) < VarToFloat(b);
+    return CompareTexts(VarToText(a), VarToText(b)) < 0;
+  }
+
+ private:
+  const TPickerOptions& FOptions;
+  QStringList FWords;
+};
+
+namespace {
+
+// Numbers as the user writes them.
+class TPickerDelegate : public QStyledItemDelegate {
+ public:
+  using QStyledItemDelegate::QStyledItemDelegate;
+  QString displayText(const QVariant& value, const QLocale&) const override {
+    return VarToText(value);
+  }
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    const QSize size = QStyledItemDelegate::sizeHint(option, index);
+    return {size.width() + 8, std::max(Look::PickerRow, option.fontMetrics.height() + 1)};
+  }
+};
+
+// A tree with lines between rows and columns, as in a table.
+class TLinedTree : public QTreeView {
+ protected:
+  void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
+    QTreeView::drawRow(painter, option, index);
+    painter->setPen(Look::GridLine);
+    const int bottom = option.rect.bottom();
+    painter->drawLine(0, bottom, viewport()->width(), bottom);
+    for (int column = 0; column < header()->count(); ++column) {
+      const int right = header()->sectionViewportPosition(column) + header()->sectionSize(column);
+      if (!header()->isSectionHidden(column))
+        painter->drawLine(right - 1, option.rect.top(), right - 1, bottom);
+    }
+  }
+};
+
+void PrepareList(QTreeView& list) {
+  list.setItemDelegate(new TPickerDelegate(&list));
+  list.setUniformRowHeights(true);
+  list.setAllColumnsShowFocus(true);
+  list.setEditTriggers(QAbstractItemView::NoEditTriggers);
+  list.setSortingEnabled(true);
+  QFont bold = list.header()->font();
+  bold.setBold(true);
+  list.header()->setFont(bold);
+  list.header()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+  list.header()->setStretchLastSection(true);
+}
+
+}  // namespace
+
+TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptions options,
+                 QWidget* parent)
+    : TDialog(caption, place, parent),
+      FOptions(std::move(options)),
+      FModel(new QStandardItemModel(this)),
+      FFilter(new TPickerFilter(FOptions, this)),
+      FFilterBox(new QLineEdit),
+      FList(new TLinedTree) {
+  QStringList titles;
+  for (const TPickerColumn& column : FOptions.Columns) titles += column.Title;
+  FModel->setHorizontalHeaderLabels(titles);
+  FFilter->setSourceModel(FModel);
+  FList->setModel(FFilter);
+  PrepareList(*FList);
+  for (size_t column = 0; column < FOptions.Columns.size(); ++column)
+    FList->setColumnHidden(static_cast<int>(column), FOptions.Columns[column].Hidden);
+  FFilterBox->setPlaceholderText(Text("_Filter", "Filter"));
+  FFilterBox->setClearButtonEnabled(true);
+  Content().addWidget(FFilterBox);
+  Content().addWidget(FList, 1);
+  resize(560, 480);
+
+  FFilterBox->installEventFilter(this);
+  FList->installEventFilter(this);
+  connect(FFilterBox, &QLineEdit::textChanged, this, [this] { ApplyFilter(); });
+  connect(FList->selectionModel(), &QItemSelectionModel::currentChanged, this,
+          [this] { OkButton().setEnabled(SelectedRow().has_value()); });
+  connect(FList, &QTreeView::doubleClicked, this, [this] {
+    if (SelectedRow()) accept();
+  });
+  OkButton().setEnabled(false);
+}
+
+void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
+  // Sorting waits until all rows are there.
+  FFilter->setSourceModel(nullptr);
+  FModel->removeRows(0, FModel->rowCount());
+  QHash<QString, QStandardItem*> groups;
+  for (const TPickerRow& row : rows) {
+    QList<QStandardItem*> cells;
+    for (const QVariant& value : row.Values) {
+      auto* cell = new QStandardItem;
+      cell->setData(value, Qt::DisplayRole);
+      if (VarIsNumber(value)) cell->setTextAlignment(Qt::AlignRight | Qt::AlignVCenter);
+      cells += cell;
+    }
+    if (row.Group.isEmpty()) {
+      FModel->appendRow(cells);
+      continue;
+    }
+    QStandardItem*& group = groups[row.Group];
+    if (!group) FModel->appendRow(group = new QStandardItem(row.Group));
+    group->appendRow(cells);
+  }
+  for (int column = 0; column < FModel->columnCount(); ++column) {
+    const QStandardItem* first = FModel->item(0);
+    if (!first) break;
+    const QModelIndex cell =
+        first->hasChildren() ? FModel->index(0, column, first->index()) : FModel->index(0, column);
+    FModel->setHeaderData(column, Qt::Horizontal, cell.data(Qt::TextAlignmentRole),
+                          Qt::TextAlignmentRole);
+  }
+  FFilter->setSourceModel(FModel);
+  for (size_t column = 0; column < FOptions.Columns.size(); ++column)
+    FList->setColumnHidden(static_cast<int>(column), FOptions.Columns[column].Hidden);
+  FList->setRootIsDecorated(!groups.isEmpty());
+  if (!FFitted && !rows.empty()) {
+    FFitted = true;
+    // Groups have an order of their own, such as sizes.
+    FList->sortByColumn(groups.isEmpty() ? 0 : -1, Qt::AscendingOrder);
+    FList->expandAll();
+    const QHeaderView& header = *FList->header();
+    for (int column = 0; column < header.count(); ++column) {
+      if (column == header.logicalIndexAt(header.length() - 1)) break;  // fills what is left
+      FList->resizeColumnToContents(column);
+      FList->setColumnWidth(column, std::min(FList->columnWidth(column), 260));
+    }
+    FList->collapseAll();
+  }
+  SelectWanted();
+}
+
+bool TPicker::HasRows() const {
+  return FModel->rowCount() > 0;
+}
+
+QVariantList TPicker::ValuesOf(const QModelIndex& row) const {
+  QVariantList values;
+  for (int column = 0; column < FFilter->columnCount(); ++column)
+    values += row.siblingAtColumn(column).data();
+  return values;
+}
+
+std::optional<QVariantList> TPicker::SelectedRow() const {
+  const QModelIndex row = FList->currentIndex();
+  if (!row.isValid() || FFilter->hasChildren(row.siblingAtColumn(0))) return std::nullopt;
+  return ValuesOf(row);
+}
+
+QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& test) const {
+  for (int row = 0; row < FFilter->rowCount(); ++row) {
+    const QModelIndex top = FFilter->index(row, 0);
+    const int children = FFilter->rowCount(top);
+    if (children == 0 && test(ValuesOf(top))) return top;
+    for (int child = 0; child < children; ++child)
+      if (const QModelIndex index = FFilter->index(child, 0, top); test(ValuesOf(index)))
+        return index;
+  }
+  return {};
+}
+
+void TPicker::SelectWanted() {
+  QModelIndex row = FWanted ? FindRow(FWanted) : QModelIndex();
+  if (!row.isValid()) row = FindRow([](const QVariantList&) { return true; });
+  FList->setCurrentIndex(row);
+  if (row.isValid()) FList->scrollTo(row, QAbstractItemView::PositionAtCenter);
+  OkButton().setEnabled(SelectedRow().has_value());
+}
+
+void TPicker::SelectRow(std::function<bool(const QVariantList&)> wanted) {
+  FWanted = std::move(wanted);
+  SelectWanted();
+}
+
+void TPicker::SelectRow(int column, const QString& text) {
+  SelectRow([column, text](const QVariantList& values) {
+    return VarToText(values.value(column)).compare(text, Qt::CaseInsensitive) == 0;
+  });
+}
+
+void TPicker::ApplyFilter() {
+  const QStringList words = SplitFilterText(FFilterBox->text(), FOptions.KeepPhrase);
+  FFilter->SetWords(words);
+  // Groups that were filtered away come back closed.
+  if (!words.isEmpty()) FList->expandAll();
+  if (!SelectedRow()) SelectWanted();
+}
+
+bool TPicker::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return TDialog::eventFilter(object, event);
+  auto* key = static_cast<QKeyEvent*>(event);
+  if (object == FFilterBox) {
+    switch (key->key()) {
+      case Qt::Key_Up:
+      case Qt::Key_Down:
+      case Qt::Key_PageUp:
+      case Qt::Key_PageDown:
+        QApplication::sendEvent(FList, event);
+        return true;
+      default:
+        break;
+    }
+  } else if (const QString letters = key->text();
+             !letters.isEmpty() && letters[0].isPrint() && letters != " " &&
+             !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
+    FFilterBox->setFocus();
+    FFilterBox->selectAll();
+    QApplication::sendEvent(FFilterBox, event);
+    return true;
+  }
+  return TDialog::eventFilter(object, event);
+}
+
+void TPicker::showEvent(QShowEvent* event) {
+  TDialog::showEvent(event);
+  FList->setFocus();
+}
+
+// --- Plain lists
+
+bool PickListItems(const TStringIntList& items, QVector<int>& checkedIds, const QString& caption,
+                   bool readOnly, QWidget* parent) {
+  class TForm : public TDialog {
+   public:
+    TForm(const TStringIntList& given, const QVector<int>& checked, const QString& title,
+          bool isReadOnly, QWidget* owner)
+        : TDialog(title, {}, owner), List(new QListWidget) {
+      for (const TStringItem& item : given) {
+        auto* line = new QListWidgetItem(item.Text, List);
+        line->setData(Qt::UserRole, item.Id);
+        line->setCheckState(checked.contains(item.Id) ? Qt::Checked : Qt::Unchecked);
+        if (isReadOnly) line->setFlags(line->flags() & ~Qt::ItemIsUserCheckable);
+      }
+      Content().addWidget(List);
+      if (isReadOnly) {
+        SetButtons({}, Text("_DialogClose", "Close"));
+        return;
+      }
+      const auto checkAll = [this](Qt::CheckState state) {
+        for (int i = 0; i < List->count(); ++i) List->item(i)->setCheckState(state);
+      };
+      AddAtLeft(Text("_SelectAll", "Select All"), [=] { checkAll(Qt::Checked); });
+      AddAtLeft(Text("_ClearAll", "Clear All"), [=] { checkAll(Qt::Unchecked); });
+    }
+    QListWidget* List;
+  };
+  TForm form(items, checkedIds, caption, readOnly, parent);
+  if (form.exec() != QDialog::Accepted || readOnly) return false;
+  checkedIds.clear();
+  for (int i = 0; i < form.List->count(); ++i)
+    if (form.List->item(i)->checkState() == Qt::Checked)
+      checkedIds += form.List->item(i)->data(Qt::UserRole).toInt();
+  return true;
+}
+
+std::optional<int> PickListItem(const TStringIntList& items, int currentId, const QString& caption,
+                                QWidget* parent) {
+  TPicker picker(caption, {},
+                 {.Columns = {{Text("_ColumnName", "Name")}, {.Title = {}, .Hidden = true}}},
+                 parent);
+  std::vector<TPickerRow> rows;
+  for (const TStringItem& item : items) rows.push_back({{item.Text, item.Id}});
+  picker.SetRows(rows);
+  picker.SelectRow([currentId](const QVariantList& values) { return values[1] == currentId; });
+  if (picker.exec() != QDialog::Accepted) return std::nullopt;
+  return picker.SelectedRow()->value(1).toInt();
+}

@@ -1,0 +1,174 @@
+#include "app/controls/RVInputEditorCU.h"
+
+#include <QColorDialog>
+#include <QFontDialog>
+#include <algorithm>
+
+#include "network/NetworkIntf.h"
+#include "platform/ColorsU.h"
+#include "platform/NumberFormatU.h"
+#include "platform/VariantU.h"
+
+// An input row as the grid sees it.
+class TRVInputEditor::TLine : public TGridRow {
+ public:
+  TLine(TRVInputEditor& editor, TRVInputRow& row) : FEditor(editor), Row(row) {}
+
+  QString Name() const override {
+    return FEditor.FShowPropertyIds ? Row.Name + " [" + QString::number(Row.PropertyId) + u']'
+                                    : Row.Name;
+  }
+
+  QString Text() const override { return Row.ShownText(); }
+  bool SetText(const QString& text) override {
+    // Every key counts, also one that leaves a number unfinished.
+    return FEditor.FInputRows.SetRowText(Row, text) || !Row.IsChosen();
+  }
+
+  TRVInputEditorType EditorType() const override { return Row.EditorType; }
+  QStringList Choices() const override {
+    return Row.IsChosen() ? Row.PickList.Texts() : QStringList();
+  }
+  TNumberLimits Limits() const override {
+    return {Row.MinValue, Row.MaxValue, Row.EditorType == etInteger};
+  }
+  QString Unit() const override {
+    if (Row.EditorType != etFloat || Row.UnitGroupOrPickListLanguageId <= 0) return {};
+    const TRVInputRow* unit = FEditor.FInputRows.FindRow(Row.UnitGroupOrPickListLanguageId);
+    return unit && unit->EditorType == etUnitList ? unit->ShownText() : QString();
+  }
+  bool IsChanged() const override { return !Row.HasOriginalValue(); }
+
+ private:
+  TRVInputEditor& FEditor;
+
+ public:
+  TRVInputRow& Row;
+};
+
+TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
+  const auto forward = [](const auto& handler, TGridRow& row) {
+    if (handler) handler(static_cast<TLine&>(row).Row);
+  };
+  OnEnterKey = [this, forward](TGridRow& row) { forward(OnEnter, row); };
+  OnCellLeft = [this, forward](TGridRow& row) { forward(OnValidate, row); };
+  OnButtonClick = [this](TGridRow& line) {
+    TRVInputRow& row = static_cast<TLine&>(line).Row;
+    if (OnDialogButtonClick) return OnDialogButtonClick(row);
+    if (row.EditorType == etColorDialog) return DoDefaultColorButtonClick(row);
+    return row.EditorType == etFontDialog && DoDefaultFontButtonClick(row);
+  };
+}
+
+TRVInputEditor::~TRVInputEditor() {
+  ShowRows({});
+}
+
+void TRVInputEditor::Initialise(TCDSInputRow* definitions, TOnGetPickListEnumValues pickLists) {
+  FDefinitions = definitions;
+  FPickLists = std::move(pickLists);
+}
+
+TRVInputEditor::TLine& TRVInputEditor::LineFor(TRVInputRow& row) {
+  auto& line = FLines[&row];
+  if (!line) line = std::make_unique<TLine>(*this, row);
+  return *line;
+}
+
+TRVInputRow* TRVInputEditor::CurrentInputRow() const {
+  TGridRow* row = CurrentRow();
+  return row ? &static_cast<TLine*>(row)->Row : nullptr;
+}
+
+void TRVInputEditor::ClearInputRows() {
+  ShowRows({});
+  FLines.clear();
+  FInputRows.Clear();
+}
+
+void TRVInputEditor::LoadKindFromCDS(int kind) {
+  if (!FDefinitions) return;
+  FDefinitions->FilterForInputEditor(FInputRows, kind, FPickLists);
+  FInputRows.EvaluateConditions();
+}
+
+void TRVInputEditor::MultiDisplayKinds(std::span<const int> kinds) {
+  ClearInputRows();
+  if (!FDefinitions) return;
+  std::vector<int> seen;
+  for (const int kind : kinds) {
+    if (std::find(seen.begin(), seen.end(), kind) != seen.end()) continue;
+    if (seen.empty())
+      FDefinitions->FilterForInputEditor(FInputRows, kind, FPickLists);
+    else
+      FDefinitions->MultiFilterForInputEditor(FInputRows, kind, FPickLists);
+    seen.push_back(kind);
+  }
+  FInputRows.EvaluateConditions();
+}
+
+void TRVInputEditor::UpdateInputRowsFromElement(const TElementProperties& element) {
+  FInputRows.ReadFromElement(element);
+  UpdateRows();
+}
+
+void TRVInputEditor::SaveToCDS() {
+  if (FDefinitions) FDefinitions->EditFromInputRows(FInputRows);
+}
+
+void TRVInputEditor::DisplayInputRows() {
+  std::vector<TRVInputRow*> rows;
+  for (int i = 0; i < FInputRows.Count(); ++i)
+    if (FInputRows.GetRow(i)->Visible) rows.push_back(FInputRows.GetRow(i));
+  std::stable_sort(rows.begin(), rows.end(),
+                   [](const TRVInputRow* a, const TRVInputRow* b) { return a->RowNo < b->RowNo; });
+  std::vector<TGridRow*> lines;
+  for (TRVInputRow* row : rows) lines.push_back(&LineFor(*row));
+  ShowRows(lines);
+}
+
+void TRVInputEditor::FilterInputRows(bool displayAnyway) {
+  if (FInputRows.EvaluateConditions() > 0 || displayAnyway) DisplayInputRows();
+}
+
+void TRVInputEditor::SetInputRowValue(int propertyId, const QVariant& value) {
+  TRVInputRow* row = FInputRows.FindRow(propertyId);
+  if (!row) return;
+  FInputRows.SetRowValue(*row, value);
+  UpdateRows();
+}
+
+void TRVInputEditor::RowEdited(TGridRow& line) {
+  TInputGrid::RowEdited(line);
+  if (OnEditChange) OnEditChange(static_cast<TLine&>(line).Row);
+  FilterInputRows(false);
+}
+
+bool TRVInputEditor::DoDefaultColorButtonClick(TRVInputRow& row) {
+  if (IsReadOnly()) return false;
+  const QColor color = QColorDialog::getColor(ToQColor(VarToIntDef(row.Value, 0)), window());
+  if (!color.isValid()) return false;
+  row.Value = FromQColor(color);
+  return true;
+}
+
+bool TRVInputEditor::DoDefaultFontButtonClick(TRVInputRow& row) {
+  if (IsReadOnly()) return false;
+  TStoredFont stored;
+  StringToFont(stored, VarToText(row.Value));
+  bool ok = false;
+  const QFont font = QFontDialog::getFont(&ok, stored.ToQFont(), window());
+  if (!ok) return false;
+  row.Value = FontToString(TStoredFont::FromQFont(font, stored.Color));
+  return true;
+}
+
+void TRVInputEditor::SetShowPropertyIds(bool show) {
+  FShowPropertyIds = show;
+  viewport()->update();
+}
+
+void UpdateElementsFromInputRow(TNetwork& network, std::span<const int> elementIds,
+                                const TRVInputRow& row) {
+  for (const int id : elementIds) row.WriteToElement(network.EditRow(id));
+}

@@ -1,0 +1,123 @@
+#include "app/shell/StyleU.h"
+
+#include <QApplication>
+#include <QIcon>
+#include <QProxyStyle>
+#include <QStandardPaths>
+
+#include "app/shell/LookU.h"
+#include "foundation/Environment.Settings.h"
+
+namespace {
+
+class TProgramStyle : public QProxyStyle {
+ public:
+  TProgramStyle() : QProxyStyle("Fusion") {}
+
+  int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                  const QWidget* widget) const override {
+    switch (metric) {
+      case PM_ToolBarItemSpacing:
+        return 0;
+      case PM_ToolBarItemMargin:
+      case PM_ToolBarFrameWidth:
+        return 1;
+      case PM_ToolBarSeparatorExtent:
+      case PM_ToolBarHandleExtent:
+        return 7;
+      case PM_DockWidgetTitleMargin:
+        return 2;
+      case PM_DockWidgetSeparatorExtent:
+        return 5;
+      case PM_LayoutLeftMargin:
+      case PM_LayoutTopMargin:
+      case PM_LayoutRightMargin:
+      case PM_LayoutBottomMargin:
+        return 8;
+      case PM_LayoutHorizontalSpacing:
+      case PM_LayoutVerticalSpacing:
+        return 6;
+      case PM_TabBarTabHSpace:
+        return 16;
+      case PM_TabBarTabVSpace:
+        return 6;
+      case PM_SmallIconSize:
+        return 16;
+      default:
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+  }
+
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* data) const override {
+    switch (hint) {
+      case SH_Table_GridLineColor:
+        return static_cast<int>(Look::GridLine.rgba());
+      case SH_EtchDisabledText:
+      case SH_DialogButtonBox_ButtonsHaveIcons:
+      case SH_ComboBox_Popup:  // a list below the box, which scrolls: some have hundreds of entries
+        return 0;
+      default:
+        return QProxyStyle::styleHint(hint, option, widget, data);
+    }
+  }
+};
+
+QPalette ProgramPalette() {
+  const QColor text(0x1F, 0x23, 0x28);
+  QPalette palette;
+  const std::pair<QPalette::ColorRole, QColor> colors[] = {
+      {QPalette::Window, {0xF0, 0xF0, 0xF0}},
+      {QPalette::Base, Qt::white},
+      {QPalette::AlternateBase, {0xF6, 0xF8, 0xFA}},
+      {QPalette::WindowText, text},
+      {QPalette::Text, text},
+      {QPalette::ButtonText, text},
+      {QPalette::BrightText, Qt::white},
+      {QPalette::Button, {0xF6, 0xF6, 0xF6}},
+      {QPalette::Highlight, {0x2F, 0x80, 0xD0}},
+      {QPalette::HighlightedText, Qt::white},
+      {QPalette::Light, Qt::white},
+      {QPalette::Midlight, {0xE3, 0xE3, 0xE3}},
+      {QPalette::Mid, Look::Border},
+      {QPalette::Dark, Look::Outline},
+      {QPalette::Shadow, {0x69, 0x69, 0x69}},
+      {QPalette::ToolTipBase, {0xFF, 0xFF, 0xE1}},
+      {QPalette::ToolTipText, text},
+      {QPalette::PlaceholderText, Look::Muted},
+      {QPalette::Link, {0x00, 0x66, 0xCC}},
+      {QPalette::LinkVisited, {0x00, 0x66, 0xCC}}};
+  for (const auto& [role, color] : colors) palette.setColor(role, color);
+  for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+    palette.setColor(QPalette::Disabled, role, Look::Muted);
+  palette.setColor(QPalette::Disabled, QPalette::Highlight, Look::Border);
+  return palette;
+}
+
+}  // namespace
+
+void ApplyProgramStyle(QApplication& application) {
+  application.setStyle(new TProgramStyle);
+  // On dark desktops, too: the colours that files store need dark text.
+  application.setPalette(ProgramPalette());
+
+  // Some desktops, and none at all, name no folder of icons.
+  QStringList folders = QIcon::themeSearchPaths();
+  for (const QString& folder : QStandardPaths::locateAll(QStandardPaths::GenericDataLocation,
+                                                         "icons", QStandardPaths::LocateDirectory))
+    if (!folders.contains(folder)) folders += folder;
+  QIcon::setThemeSearchPaths(folders);
+  QIcon::setThemeName("breeze");
+}
+
+QString BarStyleSheet(int viewStyle) {
+  switch (viewStyle) {
+    case evsXP:
+      return "QToolBar{background:#F0F0F0;border:1px solid #C4C8CC;border-radius:2px} "
+             "QStatusBar QLabel{border:1px solid #C4C8CC}";
+    case evsFlat:
+      return "QToolBar{background:#F0F0F0;border:0}";
+    default:
+      return {};
+  }
+}

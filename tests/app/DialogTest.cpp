@@ -1,0 +1,206 @@
+#include "app/controls/DialogU.h"
+
+#include <QApplication>
+#include <QIcon>
+#include <QLabel>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTreeView>
+#include <QVBoxLayout>
+#include <QtTest/QTest>
+
+#include "WindowTest.h"
+#include "app/controls/OptionTableU.h"
+#include "app/controls/PickerU.h"
+#include "app/controls/TWShadowBoxCU.h"
+#include "foundation/CalculationSettingsU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+using TSettings = TRVCalculationSettings;
+
+// A page of options as the program has them.
+class TOptionsForm : public TDialog {
+ public:
+  TOptionsForm()
+      : TDialog("Calculation Options: Cooling Water.RV3", {"OptionsPos", 10200}, nullptr) {
+    auto* defaults = new TOptionGroup("Defaults");
+    Gravity = Options.Number(*defaults, "Gravity:", &TSettings::Gravity, {.Decimals = 3}, 23,
+                             &TSettings::GravityUnit);
+    Zero = Options.Number(*defaults, "Assumed Zero Flow:", &TSettings::AssumedZeroFlow,
+                          {.Decimals = 10, .Unit = "(kg/s)"});
+    defaults->NextColumn();
+    Laminar = Options.Number(*defaults, "Laminar Region End:", &TSettings::LaminarEnd,
+                             {.Min = 400, .Max = 3500, .Unit = "(1500 - 3500)"});
+    Aspect = Options.Number(*defaults, "Fiber Aspect Ratio:", &TSettings::PulpPaperFreeness,
+                            {.Min = 50, .Max = 8000, .Decimals = 0, .Thousands = true});
+    auto* inclusions = new TOptionGroup("Inclusions");
+    Options.Check(*inclusions,
+                  "Adjust Atmospheric Pressure at Boundaries and Pressure Controllers for "
+                  "elevation. This option allows for elevation effects on atmospheric pressure to "
+                  "be calculated.",
+                  &TSettings::DoAtmosphericPressureAdjustment);
+    Colebrook = Options.Check(*inclusions, "Iterate to a solution for friction factor.",
+                              &TSettings::UseColebrookWhite);
+    auto* heat = new TOptionGroup("Heat Transfer - Pipe Heat Loss Outside Coefficient");
+    Options.Radios(
+        *heat,
+        {"Use ASTM Standard C680 Correlation", "Use Heat Atlas (VDI Wärmeatlas) Correlations"},
+        &TSettings::PipeOutsideCoeffientCorrelation);
+    Phases = Options.List(*heat, "Two Phase Flow Correlation:", &TSettings::TwoPhaseCorrelation,
+                          {{"Whalley Criteria", 1}, {"Drift Flux Model", 2}});
+    auto* page = new QWidget;
+    auto* layout = new QVBoxLayout(page);
+    for (QWidget* group : {defaults, inclusions, heat}) layout->addWidget(group);
+    auto* pages = new QTabWidget;
+    pages->addTab(page, "Global Settings");
+    Content().addWidget(pages);
+    AddAtLeft(new QCheckBox("Default"));
+  }
+  using TDialog::CancelButton;
+  using TDialog::OkButton;
+  TOptionTable<TSettings> Options;
+  TNumberField* Gravity;
+  TNumberField* Zero;
+  TNumberField* Laminar;
+  TNumberField* Aspect;
+  QCheckBox* Colebrook;
+  QComboBox* Phases;
+};
+
+void ShowActive(QWidget& window) {
+  window.show();
+  window.activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+}
+
+void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+  QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+}
+
+class Dialog : public TWindowTest {};
+
+}  // namespace
+
+TEST_F(Dialog, OptionsWriteWhatTheUserChangedAndNothingElse) {
+  TSettings settings;
+  settings.Gravity = 9.80665;        // shown as 9.807
+  settings.AssumedZeroFlow = 1e-12;  // shown as 0
+  settings.TwoPhaseCorrelation = 9;  // not in the list
+  settings.GravityUnit = -5;
+  TOptionsForm form;
+  form.Options.Load(settings);
+  ShowActive(form);
+  EXPECT_EQ(form.Gravity->text(), "9.807");
+  EXPECT_EQ(form.Aspect->text(), "750");
+  form.Gravity->setFocus();
+  Press(Qt::Key_Tab);
+  const TSettings before = settings;
+  EXPECT_FALSE(form.Options.Save(settings));
+  EXPECT_EQ(settings.Gravity, before.Gravity);
+  EXPECT_EQ(settings.AssumedZeroFlow, 1e-12);
+  EXPECT_EQ(settings.TwoPhaseCorrelation, 9);
+
+  // The numbers count as limited even while the cursor is still in them.
+  form.Laminar->setFocus();
+  form.Laminar->selectAll();
+  QTest::keyClicks(form.Laminar, "99");
+  form.Colebrook->click();
+  EXPECT_TRUE(form.Options.Save(settings));
+  EXPECT_EQ(settings.LaminarEnd, 400);
+  EXPECT_TRUE(settings.UseColebrookWhite);
+  Press(Qt::Key_Tab);
+  EXPECT_EQ(form.Laminar->text(), "400");
+  form.Options.Reset();
+  EXPECT_EQ(form.Laminar->Value(), 2100);
+  EXPECT_EQ(form.Phases->currentData(), 1);
+}
+
+TEST_F(Dialog, GoesFromTheContentToTheButtonsByTab) {
+  TDialog::OnShowHelp = [](int) {};
+  TOptionsForm form;
+  TDialog::OnShowHelp = nullptr;
+  form.Options.Reset();
+  ShowActive(form);
+  TakeScreenshot(form, "dialog-options");
+  form.Phases->setFocus();
+  QStringList order;
+  for (int i = 0; i < 4; ++i) {
+    Press(Qt::Key_Tab);
+    order += qobject_cast<QAbstractButton*>(QApplication::focusWidget())->text();
+  }
+  EXPECT_EQ(order, QStringList({"Default", "&OK", "&Cancel", "&Help"}));
+  const QRect place(40, 50, 800, 600);
+  form.setGeometry(place);
+  form.reject();
+  TOptionsForm again;  // without help now
+  ShowActive(again);
+  EXPECT_EQ(again.geometry(), place);
+  for (const QPushButton* button : again.findChildren<QPushButton*>())
+    EXPECT_EQ(button->isVisible(), button->text() != "&Help");
+}
+
+TEST_F(Dialog, PickerFindsAmongThousandsInAFewKeys) {
+  TPicker picker("Select Fluid", {},
+                 {.Columns = {{"Name"}, {"Formula"}, {"Density"}, {"Id", false, true}}}, nullptr);
+  std::vector<TPickerRow> rows;
+  for (int i = 0; i < 5000; ++i)
+    rows.push_back({{"fluid " + QString::number(i), "C" + QString::number(i % 90), i * 0.5, i}});
+  rows.push_back({{"ethylene glycol solution 30 wt%", "C2H6O2+H2O", 1040.0, 5000}});
+  picker.SetRows(rows);
+  picker.SelectRow(0, "FLUID 17");
+  ShowActive(picker);
+  EXPECT_EQ(picker.SelectedRow()->value(3), 17);
+  TakeScreenshot(picker, "picker");
+
+  for (const char key : {'g', 'l', 'y'}) QTest::keyClick(QApplication::focusWidget(), key);
+  EXPECT_EQ(picker.SelectedRow()->value(3), 5000);
+  picker.FilterBox().clear();
+  picker.List().sortByColumn(2, Qt::DescendingOrder);  // 1000 before 999.5, as numbers
+  EXPECT_EQ(picker.List().model()->index(0, 2).data(), 4999 * 0.5);
+  picker.FilterBox().setText("fluid 12 | fluid 4999");
+  picker.FilterBox().setFocus();
+  Press(Qt::Key_Return);
+  EXPECT_EQ(picker.result(), QDialog::Accepted);
+}
+
+TEST_F(Dialog, PickerChoosesRowsOfATreeAndNotItsGroups) {
+  TPicker picker("Set Pipe Dimension", {},
+                 {.Columns = {{"Classification"}, {"Inside Diameter"}}, .KeepPhrase = false},
+                 nullptr);
+  picker.SetRows(
+      {{{"Sch 40", 52.5}, "50 mm"}, {{"Sch 80", 49.3}, "50 mm"}, {{"Sch 40", 102.3}, "100 mm"}});
+  picker.SelectRow([](const QVariantList& values) { return values[1] == 49.3; });
+  ShowActive(picker);
+  ASSERT_TRUE(picker.SelectedRow());
+  EXPECT_EQ(picker.SelectedRow()->value(0), "Sch 80");
+  TakeScreenshot(picker, "picker-tree");
+  picker.FilterBox().setText("100");  // a group's name keeps its rows
+  EXPECT_EQ(picker.SelectedRow()->value(1), 102.3);
+  picker.List().setCurrentIndex(picker.List().model()->index(0, 0));
+  EXPECT_FALSE(picker.SelectedRow());
+}
+
+TEST_F(Dialog, ShadowBeginsBehindTheCorners) {
+  TTWShadowBox box;
+  box.SetPen(QPen(Qt::black));
+  box.SetBrush(Qt::green);
+  box.SetShadowColor(Qt::red);
+  box.resize(100, 50);
+  QImage image(box.size(), QImage::Format_RGB32);
+  box.render(&image);
+  const auto at = [&](int x, int y) { return image.pixelColor(x, y); };
+  EXPECT_EQ(at(97, 47), Qt::black);
+  EXPECT_EQ(at(96, 46), Qt::green);
+  EXPECT_EQ(at(4, 48), Qt::red);
+  EXPECT_EQ(at(99, 4), Qt::red);
+  EXPECT_NE(at(3, 49), Qt::red);
+  EXPECT_NE(at(99, 3), Qt::red);
+}
+
+TEST_F(Dialog, IconsAreThoseOfTheTheme) {
+  for (const char* name :
+       {"document-new", "edit-undo", "media-playback-start", "edit-select-lasso"})
+    EXPECT_TRUE(QIcon::hasThemeIcon(name)) << name;
+}

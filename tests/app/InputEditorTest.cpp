@@ -1,0 +1,327 @@
+#include "app/controls/RVInputEditorCU.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QToolTip>
+#include <QVBoxLayout>
+#include <QtTest/QTest>
+
+#include "WindowTest.h"
+#include "app/controls/InplaceEditListU.h"
+#include "app/controls/RVResultsListCU.h"
+#include "foundation/PropertyIdsU.h"
+#include "platform/NumberFormatU.h"
+#include "support/NetworkBuilder.h"
+
+namespace {
+
+struct TLimitCase {
+  const char* Typed;
+  TNumberLimits Limits;
+  const char* Stays;
+};
+
+TRVEnvironmentDataSet& Definitions() {
+  static const auto set = BuildEnvironmentSet(TUnitSystem::SI);
+  return *set;
+}
+
+class InputEditor : public TWindowTest {
+ protected:
+  InputEditor() {
+    FEditor.resize(360, 300);
+    FEditor.OnEditChange = [this](TRVInputRow& row) {
+      FChanges += row.Name + u'=' + VarToText(row.Value);
+    };
+  }
+  TRVInputRowList& Rows() { return FEditor.InputRows(); }
+  // Puts the cursor into the row's value, as a user would.
+  void Enter(const QString& name) {
+    for (int line = 0; FEditor.RowAt(line); ++line)
+      if (FEditor.RowAt(line)->Name() == name) FEditor.SelectLine(line);
+    FEditor.setFocus();
+  }
+  void Show() {
+    FEditor.DisplayInputRows();
+    FEditor.show();
+    FEditor.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&FEditor));
+    FEditor.setFocus();
+  }
+  static void Type(const QString& text) { QTest::keyClicks(QApplication::focusWidget(), text); }
+  static void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+  }
+  QString InHand() const { return static_cast<QLineEdit*>(QApplication::focusWidget())->text(); }
+  QStringList Shown() const {
+    QStringList names;
+    for (int line = 0; FEditor.RowAt(line); ++line) names += FEditor.RowAt(line)->Name();
+    return names;
+  }
+  QStringList Changes() { return std::exchange(FChanges, {}); }
+
+  TRVInputEditor FEditor;
+  QStringList FChanges;
+};
+
+}  // namespace
+
+TEST(NumberInput, StaysWithinItsLimits) {
+  const TNumberLimits whole = {1, 100000, true}, percent = {0, 100}, any;
+  const TLimitCase cases[] = {{"42", whole, "42"},
+                              {"-5", whole, "1"},
+                              {"200000", whole, "100000"},
+                              {"1.5", whole, "0"},
+                              {"", whole, "0"},
+                              {"1.5e-3", percent, "1.5e-3"},
+                              {"-1", percent, "0"},
+                              {"100.01", percent, "100"},
+                              {"-1e9", any, "-1e9"},
+                              {"nan", percent, "0"},
+                              {"-", any, "0"}};
+  for (const auto& [typed, limits, stays] : cases)
+    EXPECT_EQ(limits.Corrected(typed), stays) << typed;
+}
+
+TEST(NumberInput, TakesOnlyKeysOfWhichANumberCanCome) {
+  const auto takes = [](QString text, bool integer = false) {
+    int position = static_cast<int>(text.size());
+    return TNumberValidator(integer).validate(text, position) != QValidator::Invalid;
+  };
+  for (const char* text : {"", "-", "+1", "-1.5e-3", ".5", "1e", "1E+"}) EXPECT_TRUE(takes(text));
+  for (const char* text : {"1-", "1.2.3", "1e2e3", "1e2.5", "a", "1,5"}) EXPECT_FALSE(takes(text));
+  EXPECT_TRUE(takes("-12", true));
+  for (const char* text : {"1.5", "+1", "1e3", "1-"}) EXPECT_FALSE(takes(text, true));
+
+  TNumberFormat format;
+  format.DecimalSeparator = u',';
+  const TUserFormatScope comma(format);
+  QString pasted = " 1.5\n";
+  int position = 5;
+  TNumberValidator(false).validate(pasted, position);
+  EXPECT_EQ(pasted, "1,5");
+}
+
+TEST_F(InputEditor, IsWorkedWithTheKeyboardAlone) {
+  Rows().AddFloatRow("Elevation", 0.5, 0, 0);
+  Rows().AddIntegerRow("Speed", 2900, 100, 3600);
+  Rows().AddBooleanRow("Status", false, "\"0=Off\";\"1=On\"");
+  Rows().AddTextRow("Note", "old");
+  Show();
+
+  Type("0.05");  // replaces; the text is not rewritten between the keys
+  EXPECT_EQ(InHand(), "0.05");
+  EXPECT_EQ(Changes(),
+            QStringList({"Elevation=0", "Elevation=0", "Elevation=0", "Elevation=0.05"}));
+  Press(Qt::Key_Escape);
+  EXPECT_EQ(InHand(), "0.5");
+  EXPECT_EQ(Changes(), QStringList({"Elevation=0.5"}));
+
+  Press(Qt::Key_Down);
+  Type("5");
+  Press(Qt::Key_Down);  // limited on leaving, with a word about it
+  EXPECT_TRUE(QTest::qWaitFor([] { return QToolTip::text().contains("100 to 3600"); }));
+  EXPECT_EQ(Changes(), QStringList({"Speed=5", "Speed=100"}));
+  EXPECT_EQ(FEditor.CurrentInputRow()->Name, "Status");
+  Type("o");  // from Off to the next with an O
+  Type("x");
+  EXPECT_EQ(InHand(), "On");
+  EXPECT_EQ(Changes(), QStringList({"Status=1"}));
+
+  Press(Qt::Key_Down);
+  Type("it's");
+  EXPECT_EQ(Rows().FindByName("Note")->Value, "its");
+  Press(Qt::Key_Up, Qt::ControlModifier);
+  EXPECT_EQ(FEditor.CurrentInputRow()->Name, "Elevation");
+}
+
+TEST_F(InputEditor, LeavesAValueAloneThatNobodyTyped) {
+  Rows().AddFloatRow("Imported", 250, 0, 100);
+  Rows().AddTextRow("Next", "");
+  Show();
+  Press(Qt::Key_Down);
+  Press(Qt::Key_Up);
+  EXPECT_EQ(Changes(), QStringList());
+  EXPECT_EQ(Rows().GetRow(0)->Value, 250.0);
+}
+
+TEST_F(InputEditor, PastesOnlyNumbersWithinTheLimits) {
+  Rows().AddIntegerRow("Count", 7, 1, 100);
+  Show();
+  for (const auto& [pasted, stays] : {std::pair("200", "7"), {"word", "7"}, {" 42\n", "42"}}) {
+    QApplication::clipboard()->setText(pasted);
+    Press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(InHand(), stays);
+  }
+  Press(Qt::Key_A, Qt::ControlModifier);
+  Press(Qt::Key_X, Qt::ControlModifier);
+  EXPECT_EQ(InHand(), "1");
+}
+
+TEST_F(InputEditor, KeepsTheCellInHandWhileRowsComeAndGo) {
+  Rows().AddTextRow("Last", "", {.RowNo = 9});
+  Rows().AddFloatRow("Length", 1, 0, 0, {.PropertyId = 7, .RowNo = 5});
+  for (int i = 0; i < 4; ++i)
+    Rows().AddTextRow("Long " + QString::number(i), "",
+                      {.RowNo = i, .VisibleCondition = "Value(7) > 9"});
+  FEditor.FilterInputRows(true);
+  Show();
+  EXPECT_EQ(Shown(), QStringList({"Length", "Last"}));
+  Enter("Length");
+  const QWidget* editor = QApplication::focusWidget();
+  Type("12");
+  EXPECT_EQ(Shown(), QStringList({"Long 0", "Long 1", "Long 2", "Long 3", "Length", "Last"}));
+  Type("0");
+  EXPECT_EQ(QApplication::focusWidget(), editor);
+  EXPECT_EQ(InHand(), "120");
+  Press(Qt::Key_Escape);
+  EXPECT_EQ(Shown(), QStringList({"Length", "Last"}));
+  EXPECT_EQ(QApplication::focusWidget(), editor);
+
+  // Also where it stands on the screen, when the list is longer than the window.
+  for (int i = 0; i < 40; ++i) Rows().AddTextRow("More " + QString::number(i), "", {.RowNo = 20});
+  for (int i = 0; i < 20; ++i) Rows().AddTextRow("First " + QString::number(i), "", {.RowNo = 0});
+  FEditor.DisplayInputRows();
+  FEditor.verticalScrollBar()->setValue(200);
+  const int place = editor->y();
+  Type("50");
+  EXPECT_EQ(Shown().size(), 66);
+  EXPECT_EQ(editor->y(), place);
+}
+
+TEST_F(InputEditor, SurvivesAHandlerThatLoadsOtherRows) {
+  Rows().AddTextRow("Name", "a");
+  Rows().AddModelRow("Model", "b");
+  Show();
+  const auto reload = [this] {
+    FEditor.ClearInputRows();
+    Rows().AddTextRow("Other", "");
+    Rows().AddModelRow("Model", "new");
+    FEditor.DisplayInputRows();
+  };
+  FEditor.OnDialogButtonClick = [&](TRVInputRow&) {
+    reload();
+    return false;
+  };
+  Press(Qt::Key_Down);
+  Press(Qt::Key_Space);
+  EXPECT_EQ(InHand(), "new");  // the row of the same name is in hand again, and has the focus
+  FEditor.OnEditChange = [&](TRVInputRow&) { reload(); };
+  Press(Qt::Key_Up);
+  Type("x");
+  EXPECT_EQ(FEditor.CurrentInputRow()->Name, "Other");
+}
+
+TEST_F(InputEditor, ReadOnlyOpensNothingButModels) {
+  Rows().AddFloatRow("Length", 1, 0, 0);
+  Rows().AddBooleanRow("Status", false, "\"0=Off\";\"1=On\"");
+  Rows().AddFluidRow("Fluid", "water");
+  Rows().AddModelRow("Model", "a");
+  QStringList opened;
+  FEditor.OnDialogButtonClick = [&](TRVInputRow& row) {
+    opened += row.Name;
+    return false;
+  };
+  FEditor.SetReadOnly(true);
+  Show();
+  Type("5");
+  for (int i = 0; i < 3; ++i) {
+    Press(Qt::Key_Down);
+    Press(Qt::Key_F4);
+    Type("o");
+  }
+  EXPECT_EQ(Changes(), QStringList());
+  EXPECT_EQ(opened, QStringList({"Model"}));
+}
+
+TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("pump", 501).Pipe("a", "pump", {{fmPipeLength, 12.5}});
+  TCDSInputRow definitions(Definitions());
+  FEditor.Initialise(&definitions);
+  FEditor.HighlightNonDefaults = true;
+  FEditor.LoadKindFromCDS(201);
+  FEditor.UpdateInputRowsFromElement(net["a-pump"]);
+  FEditor.FilterInputRows(true);
+  Enter("Length");
+  EXPECT_EQ(FEditor.CurrentRow()->Text(), "12.5");
+  EXPECT_EQ(FEditor.CurrentRow()->Unit(), "m");
+  EXPECT_TRUE(FEditor.CurrentRow()->IsChanged());
+  TakeScreenshot(FEditor, "input-editor");
+  Show();
+  Enter("Length Unit");
+  Press(Qt::Key_F4);
+  ASSERT_TRUE(QApplication::activePopupWidget());
+  TakeScreenshot(FEditor, "input-editor-list");
+  TakeScreenshot(*QApplication::activePopupWidget(), "input-editor-popup");
+  QTest::keyClicks(QApplication::activePopupWidget(), "mm");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(InHand(), "mm");
+  Enter("Length");
+  EXPECT_EQ(FEditor.CurrentRow()->Unit(), "mm");
+  net.Pipe("pump", "a");
+  const std::vector pipes = {net.Id("a-pump"), net.Id("pump-a"), -99};
+  FEditor.OnEditChange = [&](const TRVInputRow& row) {
+    UpdateElementsFromInputRow(net.Network, pipes, row);
+  };
+  Type("7");
+  EXPECT_EQ(net["a-pump"].Float(fmPipeLength), 7);
+  EXPECT_EQ(net["pump-a"].Float(fmPipeLength), 7);
+  Enter("Roughness Description");
+  TakeScreenshot(FEditor, "input-editor-button");
+
+  // What a pump and a pipe have in common.
+  FEditor.MultiDisplayKinds(std::vector{201, 501, 201});
+  FEditor.FilterInputRows(true);
+  EXPECT_TRUE(Shown().contains("Unique Name"));
+  EXPECT_FALSE(Shown().contains("Length"));
+}
+
+TEST_F(InputEditor, ResultsListShowsWhatHoldsForTheElement) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("b", 302).Pipe("a", "b", {{fmInternalFlow, 1.5}});
+  TCDSResultRow definitions(Definitions());
+  TRVResultsList list;
+  list.Initialise(&definitions);
+  list.LoadKindFromCDS(201);
+  list.DisplayElementResults(net["a-b"], {}, "kg/s");
+  list.resize(370, 300);
+  TakeScreenshot(list, "results-list-pipe");
+  ASSERT_GT(list.RowCount(), 1);
+  EXPECT_EQ(list.RowText(list.model()->index(1, 0)), "Flow = 1.5000 kg/s");
+}
+
+TEST_F(InputEditor, ResultsListFiltersAndSpreadsTexts) {
+  TRVResultsList list;
+  auto* number = list.Results().AddStringRow("Flow", "", {.RowNo = 3});
+  number->DataType = dtFloat;
+  number->Value = 105.04;
+  number->Digits = 1;
+  number->ToUnit = "m3/h";
+  list.Results().AddStringRow("Fluid Phase", "Liquid", {.RowNo = 2});
+  list.Results().AddStringsRow("Composition", "\"98=water\";\"salt\"", {.RowNo = 4});
+  list.Results().AddStringRow("-- ID --", "3", {.RowNo = 1});
+  list.Results().GetRow(2)->SetStrings("\"98=water\";\"salt\"", false);
+  const auto cells = [&](int line) {
+    QStringList texts;
+    for (int column = 0; column < 3; ++column)
+      texts += list.model()->index(line, column).data().toString();
+    return texts.join(u'|');
+  };
+  list.DisplayResultRows();
+  EXPECT_EQ(list.RowCount(), 5);
+  EXPECT_EQ(cells(0), "-- ID --|3|");
+  EXPECT_EQ(cells(2), "Flow|105.0|m3/h");
+  EXPECT_EQ(cells(3), "Composition|98|water");
+  EXPECT_EQ(cells(4), "|salt|");
+  EXPECT_EQ(list.RowText(list.model()->index(2, 1)), "Flow = 105.0 m3/h");
+  EXPECT_EQ(list.columnSpan(1, 1), 2);
+  EXPECT_EQ(list.columnSpan(2, 1), 1);
+  list.resize(370, 200);
+  TakeScreenshot(list, "results-list");
+  list.DisplayResultRows("M3/H");
+  EXPECT_EQ(list.RowCount(), 2);
+}

@@ -110,19 +110,9 @@ void AddTexts(TScripter& scripter) {
     });
   scripter.AddRoutine("ChrW(Code): Char", scripter.FindRoutine("chr")->Get);
   scripter.AddRoutine("Split(Text, Delimiter?, Count?): Array", [](TScriptCall& call) {
-    const QString delimiter = call.Count() > 1 ? call.Text(1) : QString(" ");
     const std::int64_t most = call.Count() > 2 ? call.Argument(2).ToInteger() : -1;
-    const QString text = call.Text(0);
-    TScriptItems items;
-    qsizetype from = 0;
-    if (!text.isEmpty()) {
-      for (qsizetype at; !delimiter.isEmpty() && std::int64_t(items.size()) + 1 != most &&
-                         (at = text.indexOf(delimiter, from)) >= 0;
-           from = at + delimiter.size())
-        items.emplace_back(text.mid(from, at - from));
-      items.emplace_back(text.mid(from));
-    }
-    call.SetResult(TScriptValue::Array(std::move(items)));
+    call.SetResult(SplitText(
+        call.Argument(0), call.IsNothing(1) ? TScriptValue(QChar(' ')) : call.Argument(1), most));
   });
   scripter.AddRoutine("Join(Values, Delimiter?): String", [](TScriptCall& call) {
     const TScriptValue& values = call.Argument(0);
@@ -427,7 +417,7 @@ void KeepItems(const TScriptValue& from, TScriptValue& to) {
   const std::int64_t low = std::max(from.Low(), to.Low());
   const std::int64_t end = std::min(from.Low() + std::int64_t(from.Items().size()),
                                     to.Low() + std::int64_t(to.Items().size()));
-  TScriptItems& items = to.OwnItems();
+  const auto items = to.OwnItems();
   for (std::int64_t i = low; i < end; ++i) {
     const TScriptValue& old = from.Items()[std::size_t(i - from.Low())];
     TScriptValue& item = items[std::size_t(i - to.Low())];
@@ -449,14 +439,26 @@ void AddArrays(TScripter& scripter) {
   scripter.AddRoutine("Erase(var Values)",
                       [](TScriptCall& call) { call.SetArgument(0, TScriptValue::Array({})); });
   // ReDim [Preserve]: the old array, whether it keeps its items, a new item, and the bounds.
-  scripter.AddRoutine("redim#(Values, Keeps, Item, Low, High, ...): Array", [](TScriptCall& call) {
-    const bool keeps = call.Boolean(1) && call.Argument(0).Type() == TScriptType::Array;
-    TScriptValue result = call.Argument(2);
-    for (int i = call.Count() - 2; i >= 3; i -= 2)
-      result = NewArray(result, call.Argument(i).ToInteger(), call.Argument(i + 1).ToInteger());
-    if (keeps) KeepItems(call.Argument(0), result);
-    call.SetResult(std::move(result));
-  });
+  scripter
+      .AddRoutine("redim#(var Values, Keeps, Item, Low, High, ...)",
+                  [](TScriptCall& call) {
+                    TScriptValue& values = call.Variable(0);
+                    const bool keeps = call.Boolean(1) && values.Type() == TScriptType::Array;
+                    const std::int64_t low = call.Argument(3).ToInteger();
+                    const std::int64_t high = call.Argument(4).ToInteger();
+                    if (keeps && call.Count() == 5 && low == values.Low() && high >= low) {
+                      CheckBounds(low, high);
+                      values.ResizeItems(std::size_t(high - low + 1), call.Argument(2));
+                      return;
+                    }
+                    TScriptValue result = call.Argument(2);
+                    for (int i = call.Count() - 2; i >= 3; i -= 2)
+                      result = NewArray(result, call.Argument(i).ToInteger(),
+                                        call.Argument(i + 1).ToInteger());
+                    if (keeps) KeepItems(values, result);
+                    values = std::move(result);
+                  })
+      .BorrowsVariables = true;
 }
 
 int NumberOf(const TScriptError& error) {

@@ -14,7 +14,7 @@ std::optional<TScriptValue> TCompiler::Fold(const TNode* node) const {
     if (node->Kind == TNodeKind::Negate || node->Kind == TNodeKind::Not) {
       const auto value = Fold(node->Items[0]);
       if (!value) return {};
-      return node->Kind == TNodeKind::Not ? ::Not(*value) : ::Negate(*value);
+      return node->Kind == TNodeKind::Not ? ::Not(*value) : ::Negate(*value, FUnitNode->IsBasic);
     }
     if (node->Kind == TNodeKind::Binary || node->Kind == TNodeKind::AndAlso ||
         node->Kind == TNodeKind::OrElse) {
@@ -22,8 +22,8 @@ std::optional<TScriptValue> TCompiler::Fold(const TNode* node) const {
       if (!left) return {};
       const auto right = Fold(node->Items[1]);
       if (!right) return {};
-      TScriptValue result = Calculate(node->Operator, *left, *right);
-      if (result.Type() <= TScriptType::Text) return result;
+      TScriptValue result = Calculate(node->Operator, *left, *right, FUnitNode->IsBasic);
+      if (!result.IsHeld() || result.IsText()) return result;
     }
   } catch (const TScriptError&) {  // left to happen when it runs
   }
@@ -144,6 +144,13 @@ TScriptType TCompiler::TypeGiven(const TNode* node) {
     const TVariable* variable = MemberOfWith(node) ? nullptr : FindVariable(node->Key);
     return variable && !variable->IsVar ? TypeHeld(variable->Type) : Empty;
   }
+  if (node->Kind == TNodeKind::Call && node->Items[0]->Kind == TNodeKind::Name) {
+    const QString& key = node->Items[0]->Key;
+    if (FindVariable(key) || FindRoutine(key) >= 0 || MemberOfWith(node->Items[0])) return Empty;
+    const TScriptMember* member = FHost.FindRoutine(key);
+    return member && (member->ResultType == "String" || member->ResultType == "Char") ? Text
+                                                                                      : Empty;
+  }
   if (node->Kind != TNodeKind::Binary) return Empty;
   if (node->Operator == TScriptOperator::Join) return Text;
   const TScriptType left = TypeGiven(node->Items[0]), right = TypeGiven(node->Items[1]);
@@ -214,7 +221,8 @@ TClassOf TCompiler::ClassOf(const TNode* node) {
       if (const TVariable* variable = FindVariable(node->Key)) return {variable->Class, false};
       const TScriptValue* symbol =
           FindRoutine(node->Key) < 0 ? FHost.FindSymbol(node->Key) : nullptr;
-      if (symbol && symbol->Type() == TScriptType::Object) return {symbol->Object()->Class, true};
+      if (symbol && symbol->Type() == TScriptType::Object)
+        return {symbol->Object()->Class->shared_from_this(), true};
       return {};
     }
     case TNodeKind::Member: {
@@ -236,12 +244,12 @@ TClassOf TCompiler::ClassOf(const TNode* node) {
   }
 }
 
-const TScriptMember* TCompiler::CheckMember(const TNode* node, bool isFollowedByMember) {
+const TScriptMember* TCompiler::CheckMember(const TNode* node) {
   const TClassOf object = ClassOf(node->Items[0]);
   if (!object.Class || !object.IsCertain) return nullptr;
   if (const TScriptMember* member = object.Class->Find(node->Key)) return member;
   if (node->Key == "free") return nullptr;
-  if (FHost.DeclareUnknown(node->Name, object.Class->Name(), isFollowedByMember))
+  if (FHost.DeclareUnknown(node->Name, object.Class->Name(), node->HasMember))
     if (const TScriptMember* member = object.Class->Find(node->Key)) return member;
   Fail(node, "_ScriptUnknownMember", "Unknown identifier: \"%1\" is no member of %2.",
        {node->Name, object.Class->Name()});

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::int64_t MostIndex = std::int64_t(1) << 40;
+constexpr std::int64_t MostIndex = std::int64_t(1) << 30;
 
 QDate DateOf(double days) {
   return DaysToDateTime(days).date();
@@ -37,18 +37,15 @@ void SetInteger(TScriptCall& call, double value) {
 
 std::int64_t Ordinal(const TScriptValue& value) {
   if (value.Type() == TScriptType::Char) return value.Integer();
-  if (value.Type() == TScriptType::Text && value.Text().size() == 1)
-    return value.Text()[0].unicode();
+  if (value.IsText() && value.View().size() == 1) return value.View()[0].unicode();
   return value.ToInteger();
 }
 
 // "%-10.2f" and the like, with the arguments of an array.
 QString FormatText(const QString& form, const TScriptValue& arguments) {
-  static const TScriptItems none;
-  const TScriptItems one{arguments};
-  const auto& values = arguments.Type() == TScriptType::Array ? arguments.Items()
-                       : arguments.IsNothing()                ? none
-                                                              : one;
+  const std::span<const TScriptValue> values =
+      arguments.Type() == TScriptType::Array ? arguments.Items()
+                                             : std::span(&arguments, arguments.IsNothing() ? 0 : 1);
   QString result;
   std::size_t next = 0;
   for (qsizetype i = 0; i < form.size(); ++i) {
@@ -243,7 +240,7 @@ void AddTexts(TScripter& scripter) {
     const std::int64_t first = call.Argument(1).ToInteger();
     const std::int64_t count = call.Count() > 2 ? call.Argument(2).ToInteger() : MostIndex;
     if (value.Type() == TScriptType::Array) {
-      const auto& items = value.Items();
+      const auto items = value.Items();
       const std::int64_t size = std::int64_t(items.size());
       const std::int64_t from = std::clamp<std::int64_t>(first, 0, size);
       const std::int64_t length = std::clamp<std::int64_t>(count, 0, size - from);
@@ -257,7 +254,7 @@ void AddTexts(TScripter& scripter) {
     if (length == 1)
       call.SetResult(TScriptValue(text[from]));
     else
-      call.SetResult(text.mid(from, length).toString());
+      call.SetResult(TScriptValue(text.mid(from, length)));
   });
   const auto find = [](TScriptCall& call) {
     const std::int64_t from = call.Count() > 2 ? call.Argument(2).ToInteger() : 1;
@@ -278,17 +275,18 @@ void AddTexts(TScripter& scripter) {
                     const std::int64_t first = call.Argument(1).ToInteger(),
                                        count = call.Argument(2).ToInteger();
                     if (text.Type() == TScriptType::Array) {
-                      auto& items = text.OwnItems();
-                      const std::int64_t size = std::int64_t(items.size());
+                      const std::int64_t size = std::int64_t(text.Items().size());
                       if (first < 0 || first >= size || count <= 0) return;
-                      items.erase(items.begin() + first,
-                                  items.begin() + first + std::min(count, size - first));
+                      const std::int64_t gone = std::min(count, size - first);
+                      const auto items = text.OwnItems();
+                      std::move(items.begin() + first + gone, items.end(), items.begin() + first);
+                      text.ResizeItems(std::size_t(size - gone));
                       return;
                     }
-                    if (text.Type() != TScriptType::Text) text = TScriptValue(text.ToText());
-                    if (first < 1 || first > text.Text().size() || count <= 0) return;
-                    text.OwnText().remove(first - 1,
-                                          std::min<std::int64_t>(count, text.Text().size()));
+                    if (!text.IsText()) text = TScriptValue(text.ToText());
+                    const std::int64_t size = text.View().size();
+                    if (first < 1 || first > size || count <= 0) return;
+                    text.OwnText().remove(first - 1, std::min(count, size));
                   })
       .BorrowsVariables = true;
   scripter
@@ -296,8 +294,8 @@ void AddTexts(TScripter& scripter) {
                   [](TScriptCall& call) {
                     const QString part = call.Text(0);
                     TScriptValue& text = call.Variable(1);
-                    if (text.Type() != TScriptType::Text) text = TScriptValue(text.ToText());
-                    const std::int64_t size = text.Text().size();
+                    if (!text.IsText()) text = TScriptValue(text.ToText());
+                    const std::int64_t size = text.View().size();
                     if (size + part.size() > MaxScriptTextLength)
                       FailScript("_ScriptTextLength", "The text would be too long.");
                     text.OwnText().insert(
@@ -852,16 +850,10 @@ void SetLength(TScriptValue& value, TScriptCall& call, int argument, int end,
     FailScript("_ScriptArrayLength", "An array cannot have %1 items.", {QString::number(length)},
                "ERangeError");
   if (value.Type() != TScriptType::Array) value = TScriptValue::Array({});
-  auto& items = value.OwnItems();
-  // Arrays often grow by one.
-  if (std::size_t(length) > items.capacity())
-    items.reserve(std::max(std::size_t(length), items.size() * 2));
-  if (argument + 1 == end) {
-    items.resize(std::size_t(length), fresh);
-    return;
-  }
-  items.resize(std::size_t(length));
-  for (TScriptValue& item : items) SetLength(item, call, argument + 1, end, fresh);
+  const bool isLast = argument + 1 == end;
+  value.ResizeItems(std::size_t(length), isLast ? fresh : TScriptValue());
+  if (isLast) return;
+  for (TScriptValue& item : value.OwnItems()) SetLength(item, call, argument + 1, end, fresh);
 }
 
 void SetLengths(TScriptCall& call, int end, const TScriptValue& fresh) {
@@ -927,7 +919,7 @@ void AddArrays(TScripter& scripter) {
                       FailScript("_ScriptArrayLength", "An array cannot have %1 items.",
                                  {QString::number(length)}, "ERangeError");
                     if (value.Type() != TScriptType::Array) value = TScriptValue::Array({});
-                    value.OwnItems().resize(std::size_t(length));
+                    value.ResizeItems(std::size_t(length));
                   })
       .BorrowsVariables = true;
   // What the compiler makes of declarations.
@@ -1001,12 +993,51 @@ void AddErrors(TScripter& scripter) {
 
 }  // namespace
 
-TScriptValue NewArray(const TScriptValue& item, std::int64_t low, std::int64_t high) {
+TScriptValue SplitText(const TScriptValue& value, const TScriptValue& by, std::int64_t most) {
+  const TScriptValue whole = ConvertTo(TScriptType::Text, value);
+  const TScriptValue delimiter = ConvertTo(TScriptType::Text, by);
+  const QStringView text = whole.IsText() ? whole.View() : QStringView();
+  const QStringView mark = delimiter.IsText() ? delimiter.View() : QStringView();
+  TScriptValue result = TScriptValue::Array({});
+  if (text.isEmpty()) return result;
+  // Texts are cut in pieces by the thousand, so the places are counted first and the array is made
+  // once.
+  const char16_t* const begin = text.utf16();
+  const char16_t* const end = begin + text.size();
+  const auto next = [&](const char16_t* from) {
+    if (mark.isEmpty()) return end;
+    if (mark.size() == 1) return std::find(from, end, mark.utf16()[0]);
+    const qsizetype at = text.indexOf(mark, from - begin);
+    return at < 0 ? end : begin + at;
+  };
+  std::size_t count = 1;
+  for (const char16_t* at = next(begin); at != end && std::int64_t(count) != most;
+       at = next(at + mark.size()))
+    ++count;
+  if (count > std::size_t(MaxScriptArrayLength))
+    FailScript("_ScriptArrayLength", "The array would be too long.");
+  result.ResizeItems(count);
+  const char16_t* from = begin;
+  for (TScriptValue& item : result.OwnItems()) {
+    const char16_t* to = &item == &result.Items().back() ? end : next(from);
+    item = TScriptValue(QStringView(from, to - from));
+    from = to + mark.size();
+  }
+  return result;
+}
+
+void CheckBounds(std::int64_t low, std::int64_t high) {
   if (std::abs(low) > MostIndex || std::abs(high) > MostIndex || high - low + 1 < 0 ||
       high - low + 1 > MaxScriptArrayLength)
     FailScript("_ScriptArrayBounds", "An array cannot go from %1 to %2.",
                {QString::number(low), QString::number(high)}, "ERangeError");
-  return TScriptValue::Array(TScriptItems(std::size_t(high - low + 1), item), low);
+}
+
+TScriptValue NewArray(const TScriptValue& item, std::int64_t low, std::int64_t high) {
+  CheckBounds(low, high);
+  TScriptValue result = TScriptValue::Array({}, low);
+  result.ResizeItems(std::size_t(high - low + 1), item);
+  return result;
 }
 
 std::optional<double> TryReadDate(const QString& source) {

@@ -16,4 +16,7 @@ double ReadDate(const QString& text);                     // in the user's forma
 std::optional<double> TryReadDate(const QString& text);
 double EncodeDate(std::int64_t year, std::int64_t month, std::int64_t day);  // throws
 double AddMonths(double date, std::int64_t months);
+// At most so many pieces; a negative number: all.
+TScriptValue SplitText(const TScriptValue& text, const TScriptValue& delimiter, std::int64_t most);
+void CheckBounds(std::int64_t low, std::int64_t high);  // throws for an impossible array
 TScriptValue NewArray(const TScriptValue& item, std::int64_t low, std::int64_t high);

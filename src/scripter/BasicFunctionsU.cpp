@@ -2,7 +2,6 @@
 
 #include <QDateTime>
 #include <QLocale>
-#include <QRandomGenerator>
 #include <cmath>
 
 #include "platform/NumberFormatU.h"
@@ -284,10 +283,6 @@ void AddMathematics(TScripter& scripter) {
       FailScript("_ScriptDigits", "Round takes 0 to 18 digits.", {}, "ERangeError");
     call.SetResult(RoundEvenTo(call.Float(0), digits));
   });
-  scripter.AddRoutine("Rnd(X?): Float", [](TScriptCall& call) {
-    call.SetResult(QRandomGenerator::global()->generateDouble());
-  });
-  scripter.AddRoutine("Randomize(Seed?)", [](TScriptCall&) {});
   scripter.AddRoutine("RGB(Red, Green, Blue): Integer", [](TScriptCall& call) {
     std::int64_t color = 0;
     for (int i = 2; i >= 0; --i)

@@ -61,6 +61,8 @@ void TCompiler::CompileCall(const TNode* node, TRegister to) {
   }
   if (const int routine = FindRoutine(callee->Key); routine >= 0)
     return CallScript(node, routine, arguments, to);
+  // Kind(number) of a declared type only tells the reader what the value is.
+  if (arguments.size() == 1 && FTypes.contains(callee->Key)) return To(arguments[0], to);
   if (!IsKnown(callee))
     Fail(callee, "_ScriptUnknown", "Unknown identifier: \"%1\".", {callee->Name});
   if (const TScriptMember* member = FHost.FindRoutine(callee->Key))
@@ -194,11 +196,14 @@ void TCompiler::ArgumentTo(const TNode* node, TRegister to, bool mayBeNative) {
 void TCompiler::CallNative(const TNode* node, const TNode* callee, const TScriptMember& member,
                            const std::vector<TNode*>& arguments, TRegister to) {
   const int count = int(arguments.size());
+  if (callee->Key == "copy" && count == 1 && arguments[0]->Kind != TNodeKind::Value)
+    return To(arguments[0], to);  // of an array, which is a value
   CheckCount(node, member.Name, count, member.MinArguments, member.MaxArguments);
   static const QHash<QString, TScriptMeasure> measures{
       {"length", TScriptMeasure::Length}, {"high", TScriptMeasure::High},
       {"ubound", TScriptMeasure::High},   {"low", TScriptMeasure::Low},
       {"lbound", TScriptMeasure::Low},    {"len", TScriptMeasure::Length}};
+  if (const auto end = Fold(node)) return Load(*end, to);  // Low(TKind)
   if (const auto measure = measures.constFind(callee->Key);
       measure != measures.constEnd() && count == 1) {
     const TNode* argument = InWith(arguments[0]);

@@ -56,6 +56,7 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
 
   for (std::size_t i = 0; i < unit.Routines.size(); ++i)
     CompileRoutine(unit.Routines[i], FProgram.Routines[FOwnRoutines + 2 + i]);
+  FAsked.insert(FAsked.end(), FRead.begin(), FRead.end());
   for (const TNode* asked : FAsked)
     if (!FWritten.contains(asked->Key))
       Fail(asked, "_ScriptUnknown", "Unknown identifier: \"%1\".", {asked->Name});
@@ -248,6 +249,47 @@ TTypeNode* TCompiler::Resolve(TTypeNode* type) const {
   return type;
 }
 
+std::optional<TScriptValue> TCompiler::EndOfType(const TNode* name, bool isHigh) const {
+  if (name->Kind != TNodeKind::Name || FindVariable(name->Key)) return {};
+  TTypeNode declared;
+  declared.Key = name->Key;
+  const TTypeNode* type = Resolve(&declared);
+  if (type->Kind == TTypeNode::Enumeration) {
+    // Numbers may be given, so any name may have the greatest.
+    std::optional<std::int64_t> end;
+    std::int64_t number = 0;
+    for (std::size_t i = 0; i < type->Fields.size(); ++i, ++number) {
+      if (const auto given = Fold(type->Bounds[i])) number = given->ToInteger();
+      if (!end || (isHigh ? number > *end : number < *end)) end = number;
+    }
+    return TScriptValue(end.value_or(0));
+  }
+  if (type->Kind != TTypeNode::Simple) return {};
+  if (type->Bounds.size() == 2) return Fold(type->Bounds[isHigh]);
+  static const QHash<QString, std::pair<std::int64_t, std::int64_t>> ends{
+      {"byte", {0, 255}},
+      {"shortint", {-128, 127}},
+      {"word", {0, 65535}},
+      {"smallint", {-32768, 32767}},
+      {"integer", {INT32_MIN, INT32_MAX}},
+      {"longint", {INT32_MIN, INT32_MAX}},
+      {"cardinal", {0, UINT32_MAX}},
+      {"longword", {0, UINT32_MAX}},
+      {"int64", {INT64_MIN, INT64_MAX}}};
+  if (type->Key == "boolean") return TScriptValue(isHigh);
+  if (type->Key == "char") return TScriptValue(QChar(char16_t(isHigh ? 255 : 0)));
+  const auto found = ends.constFind(type->Key);
+  if (found == ends.constEnd()) return {};
+  return TScriptValue(isHigh ? found->second : found->first);
+}
+
+std::optional<std::int64_t> TCompiler::Bound(const TNode* node) const {
+  const auto value = Fold(node);
+  if (!value || value->IsNothing()) return {};
+  if (value->Type() == TScriptType::Char) return value->Integer();
+  return value->IsText() ? std::nullopt : std::optional(value->ToInteger());
+}
+
 QString TCompiler::TextOf(const TTypeNode* type, int depth) const {
   if (!type || depth > 20) return "variant";
   switch (type->Kind) {
@@ -262,10 +304,8 @@ QString TCompiler::TextOf(const TTypeNode* type, int depth) const {
     case TTypeNode::ArrayOf: {
       QString bounds;
       if (type->Bounds.size() == 2) {
-        const auto low = Fold(type->Bounds[0]), high = Fold(type->Bounds[1]);
-        if (low && high && low->Type() == TScriptType::Integer &&
-            high->Type() == TScriptType::Integer)
-          bounds = "[" + low->ToText() + ".." + high->ToText() + "]";
+        const auto low = Bound(type->Bounds[0]), high = Bound(type->Bounds[1]);
+        if (low && high) bounds = "[" + QString::number(*low) + ".." + QString::number(*high) + "]";
       }
       return "array" + bounds + " of " + TextOf(type->ItemType, depth + 1);
     }
@@ -394,6 +434,13 @@ void TCompiler::InitialiseVariables(const std::vector<TVariableNode>& constants,
     }
 }
 
+void TCompiler::LoadBound(const TNode* bound, TRegister to) {
+  if (const auto number = Bound(bound))
+    Load(TScriptValue(*number), to);
+  else
+    To(bound, to);
+}
+
 void TCompiler::Initial(const TNode* value, TTypeNode* declared, TRegister to) {
   TTypeNode* type = Resolve(declared);
   const TTemporaries temporaries(FScope);
@@ -428,7 +475,7 @@ void TCompiler::Initial(const TNode* value, TTypeNode* declared, TRegister to) {
     Emit(Move, to, first, 0, 0, 1);
     return;
   }
-  To(type->Bounds[0], first + 1);
+  LoadBound(type->Bounds[0], first + 1);
   Emit(CallRoutine, to, 0, first, ImportOf("arrayfrom#", true), 2);
 }
 
@@ -483,8 +530,8 @@ void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {
       const TRegister first = NewTemporary(3);
       Load({}, first);
       Default(type->ItemType, first, depth + 1);
-      To(type->Bounds[0], first + 1);
-      To(type->Bounds[1], first + 2);
+      LoadBound(type->Bounds[0], first + 1);
+      LoadBound(type->Bounds[1], first + 2);
       Emit(CallRoutine, to, 0, first, ImportOf("newarray#", true), 3);
       return;
     }

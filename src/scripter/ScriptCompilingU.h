@@ -158,6 +158,10 @@ class TCompiler {
                     QHash<QString, TTypeNode*>& known);
 
   TTypeNode* Resolve(TTypeNode* type) const;
+  // The least or greatest value of the type that a name stands for; nothing for all other names.
+  std::optional<TScriptValue> EndOfType(const TNode* name, bool isHigh) const;
+  // The number of a value that may be the end of an array.
+  std::optional<std::int64_t> Bound(const TNode* node) const;
 
   // Types as text, to be kept with the compiled unit, and back again.
   QString TextOf(const TTypeNode* type, int depth = 0) const;
@@ -178,6 +182,7 @@ class TCompiler {
   // begins and which field has which place.
   void Initial(const TNode* value, TTypeNode* declared, TRegister to);
 
+  void LoadBound(const TNode* bound, TRegister to);
   TScriptValue FirstValue(const TTypeNode* type) const;
   bool IsOpenArray(TTypeNode* declared) const;
   // Gives a variable the first value of its type. Variables of unknown types start empty.
@@ -420,6 +425,7 @@ class TCompiler {
   // that only does the latter is a misspelt or missing object.
   QSet<QString> FWritten;
   std::vector<const TNode*> FAsked;
+  std::vector<const TNode*> FRead;  // undeclared names that may be misspelt constants
   QString FHiddenKey;
   int FHidden = 0;
   int FLine = 1;

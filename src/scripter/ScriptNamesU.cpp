@@ -10,6 +10,9 @@ std::optional<TScriptValue> TCompiler::Fold(const TNode* node) const {
     const TVariable* known = FindVariable(node->Key);
     return known ? known->Constant : std::nullopt;
   }
+  if (node->Kind == TNodeKind::Call && node->Items.size() == 2 &&
+      (node->Items[0]->Key == "low" || node->Items[0]->Key == "high"))
+    return EndOfType(node->Items[1], node->Items[0]->Key == "high");
   try {
     if (node->Kind == TNodeKind::Negate || node->Kind == TNodeKind::Not) {
       const auto value = Fold(node->Items[0]);
@@ -255,9 +258,16 @@ const TScriptMember* TCompiler::CheckMember(const TNode* node) {
        {node->Name, object.Class->Name()});
 }
 
+// clRed, mrOk, fmPipeLength: the names of the program's constants begin like this. One that nothing
+// gives a value is misspelt, or belongs to something that is not here.
+static bool IsLikeConstant(const QString& name) {
+  return name.size() > 3 && name[0].isLower() && name[1].isLower() && name[2].isUpper();
+}
+
 const TVariable* TCompiler::ImplicitVariable(const TNode* name) {
   if (FUnitNode->IsExplicit)
     Fail(name, "_ScriptExplicit", "The variable \"%1\" is not declared.", {name->Name});
+  if (IsLikeConstant(name->Name)) FRead.push_back(name);
   NewVariable(name->Name);
   TVariable& variable = FScope->Names[name->Key];
   variable.IsImplicit = true;

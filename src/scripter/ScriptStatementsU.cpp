@@ -276,6 +276,15 @@ bool TCompiler::AddTo(const TNode* node) {
 void TCompiler::Assign(const TNode* node) {
   if (AddTo(node)) return;
   const TNode* value = node->Items[1];
+  if (const TNode* name = node->Items[0]; name->Kind == TNodeKind::Name) {
+    const QString setter = name->Key + "#";  // of a variable of the program
+    if (!FindVariable(name->Key) && !MemberOfWith(name) && FHost.FindRoutine(setter)) {
+      const TRegister from = NewTemporary();
+      To(value, from);
+      Emit(CallRoutine, from, 0, from, ImportOf(setter, true), 1);
+      return;
+    }
+  }
   const TTarget target = Target(node->Items[0], TUse::AfterValue, value);
   if (target.Kind == TTarget::Variable && !target.IsGlobal)
     if (auto type = ClassOf(value).Class)  // tells With and watches of members what it holds

@@ -375,7 +375,17 @@ void TScriptValue::ReleaseCounted() {
   if (--count == 0) Destroy();
 }
 
+bool TScriptValue::ChangesPinned(const TScriptValue& other) {
+  if (Type() != TScriptType::Array || other.Type() != TScriptType::Array || FArray->Pins == 0 ||
+      FArray->Count > 1 || FArray == other.FArray || FArray->Size != other.FArray->Size)
+    return false;
+  const TScriptValue source = other;
+  std::copy_n(source.FArray->Items(), FArray->Size, FArray->Items());
+  return true;
+}
+
 void TScriptValue::CopyHeld(const TScriptValue& other) {
+  if (ChangesPinned(other)) return;
   if (other.Type() == TScriptType::Array && other.FArray->Pins > 0) {
     // Somebody changes the items without looking who else holds them.
     TScriptValue copy;

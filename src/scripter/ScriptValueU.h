@@ -130,7 +130,9 @@ class TScriptValue {
       CopyNumber(other);
     return *this;
   }
-  TScriptValue& operator=(TScriptValue&& other) noexcept {
+  TScriptValue& operator=(TScriptValue&& other) {
+    if (IsHeld() && other.IsHeld() && ChangesPinned(other)) [[unlikely]]
+      return *this;
     TWord head = other.FHead, bits = other.FBits;
     other.FHead = 0;
     Release();
@@ -245,6 +247,9 @@ class TScriptValue {
   // Apart, to keep the code around them small.
   void ReleaseCounted();
   void CopyHeld(const TScriptValue& other);
+  // Where a routine works on an item of this array, another array of the same size goes into its
+  // place. False, and nothing done, for all else.
+  bool ChangesPinned(const TScriptValue& other);
   void Destroy();
   void Reallocate(std::size_t capacity);
 

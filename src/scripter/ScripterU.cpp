@@ -159,10 +159,15 @@ std::shared_ptr<const TScriptProgram> TScripter::UseUnit(const QString& name) {
     for (const QString& library : program->Libraries) UseLibrary(library);
     return finish(program);
   }
-  // What these hold for scripts is always at hand.
-  static const QStringList standard{"system", "sysutils", "strutils", "math",
-                                    "types",  "variants", "dateutils"};
-  if (standard.contains(key)) return finish(CompileSource({}, name));
+  // Units that programs in this language name. What they hold for scripts is always at hand.
+  static const QSet<QString> usual{
+      "system",     "sysutils", "strutils", "math",     "types",    "variants", "dateutils",
+      "classes",    "contnrs",  "typinfo",  "windows",  "messages", "graphics", "controls",
+      "forms",      "dialogs",  "stdctrls", "extctrls", "comctrls", "buttons",  "menus",
+      "grids",      "checklst", "mask",     "printers", "clipbrd",  "registry", "inifiles",
+      "shellapi",   "comobj",   "activex",  "crt",      "dos",      "lclintf",  "lcltype",
+      "interfaces", "character"};
+  if (usual.contains(key.section('.', -1))) return finish(CompileSource({}, name));
   FailScript("_ScriptNoUnit", "The unit or library %1 was not found. Look at the script folders.",
              {name});
 }

@@ -95,6 +95,11 @@ class TScripter : private TScriptHost {
   }
   std::shared_ptr<TScriptClass> FindClass(const QString& name) const override;
   TScriptMember& AddRoutine(const QString& signature, TScriptHandler handler);
+  // A global that scripts read and write. The value to set is the first argument.
+  void AddVariable(const QString& name, TScriptHandler get, TScriptHandler set) {
+    AddRoutine(name, std::move(get));
+    AddRoutine(name + "#(Value)", std::move(set));
+  }
   // Replaces what bears the name; compiled scripts see the new value.
   void SetConstant(const QString& name, TScriptValue value);
   template <class T>

@@ -9,6 +9,10 @@ class TStandardFunctions : public TScriptLibrary {
   void Init(TScripter& scripter) override;
 };
 
+// Parts of it, each in a file of its own.
+void AddDateFunctions(TScripter& scripter);
+void AddNumberFunctions(TScripter& scripter);
+
 // Shared by both sets of functions.
 QString FormatDate(const QString& form, double days);     // "yyyy-mm-dd hh:nn:ss"
 QString FormatNumber(const QString& form, double value);  // "#,##0.00"

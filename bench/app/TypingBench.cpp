@@ -26,10 +26,11 @@ void Type(benchmark::State& state) {
   editor.Initialise(&accessor);
   editor.LoadKindFromCDS(201);
   editor.FilterInputRows(true);
+  int typed = 0;
   editor.OnEditChange = [&](const TRVInputRow& row) {
-    network.StartRecordingUndo(TUndoOp::uoTrackChanges);
+    const TUndoStep step(network, TUndoOp::uoTrackChanges, typed);
     UpdateElementsFromInputRow(network, pipes, row);
-    network.StopRecordingUndo();
+    typed = step.Number();
   };
   editor.show();
   for (int line = 0; editor.RowAt(line); ++line)

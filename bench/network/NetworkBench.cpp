@@ -93,7 +93,24 @@ void ReadSelection(benchmark::State& state) {
   for (int id = fmPipeRoughness; id < fmPipeRoughness + 25; ++id) properties.append(id);
   for (auto _ : state)
     for (const TSelectedElement& element : network.GetSelected())
-      benchmark::DoNotOptimize(network.GetElementById(element.Id).GetPropertyValues(properties));
+      benchmark::DoNotOptimize(network.Row(element.Id).GetPropertyValues(properties));
+}
+
+// One keystroke in the input editor while all pipes are selected.
+void EditSelectedPipes(benchmark::State& state) {
+  TFilled filled(state);
+  TNetwork& network = filled.Network;
+  const QVector<int> pipes = network.GetPipeNumbers();
+  double diameter = 100;
+  for (auto _ : state) {
+    network.StartRecordingUndo(TUndoOp::uoTrackChanges);
+    ++diameter;
+    for (int id : pipes) network.EditRow(id).SetProperty(fmPipeDiameter, diameter);
+    network.StopRecordingUndo();
+    state.PauseTiming();
+    network.Undo();
+    state.ResumeTiming();
+  }
 }
 
 void Zoom(benchmark::State& state) {
@@ -144,6 +161,7 @@ BENCHMARK_NETWORK(SelectAll);
 BENCHMARK_NETWORK(Move);
 BENCHMARK_NETWORK(Undo);
 BENCHMARK_NETWORK(ReadSelection);
+BENCHMARK_NETWORK(EditSelectedPipes);
 BENCHMARK_NETWORK(Zoom);
 BENCHMARK_NETWORK(Draw);
 BENCHMARK_NETWORK(CopyAndPaste);

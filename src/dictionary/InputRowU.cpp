@@ -69,7 +69,7 @@ void TRVInputRow::ReadFromElement(const TElementProperties& element) {
   }
 }
 
-void TRVInputRow::WriteToElement(TElementProperties& element) const {
+void TRVInputRow::WriteToElement(const TElementProperties& element) const {
   if (PropertyId <= 0) return;
   if (DataType == dtCompoundString)
     element.SetPropFromId(PropertyId, AsCompoundString(true, u'"', ";"));

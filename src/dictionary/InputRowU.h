@@ -50,7 +50,7 @@ struct TRVInputRow : TRVBaseRow {
 
   // Nothing when the row has no property or the element no value.
   void ReadFromElement(const TElementProperties& element);
-  void WriteToElement(TElementProperties& element) const;
+  void WriteToElement(const TElementProperties& element) const;
 
   bool ReadFromStream(TExtStream& stream, double verNo) override;
   void WriteToStream(TExtStream& stream) const override;

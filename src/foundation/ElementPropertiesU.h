@@ -1,5 +1,5 @@
 // One element's properties, as code sees them that knows no network: rows of the input editor and
-// the results list, node fluids, reports. The network's element accessor implements it.
+// the results list, node fluids, reports. The rows of a network implement it.
 #pragma once
 
 #include <QVariant>
@@ -15,8 +15,9 @@ class TElementProperties {
 
   // By property id (PropertyIdsU.h); a null variant for a value that is not set.
   virtual QVariant GetPropFromId(int propertyId) const = 0;
-  // Also brings the values up to date that depend on the one written.
-  virtual void SetPropFromId(int propertyId, const QVariant& value) = 0;
+  // Also brings the values up to date that depend on the one written. What is written is the
+  // element, not this view of it.
+  virtual void SetPropFromId(int propertyId, const QVariant& value) const = 0;
 
  protected:
   TElementProperties() = default;

@@ -5,14 +5,16 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/SettingFieldsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "platform/ErrorU.h"
 #include "platform/VariantU.h"
 
 namespace {
 
-constexpr int LastWarningId = 130;
 // These warnings are shown whatever the user chose.
-constexpr std::array AlwaysShownWarnings = {123, 124, 128, 129, 130};
+constexpr std::array AlwaysShownWarnings = {
+    swBoosterChokedAtInlet, swRegulatorAboveMaxVelocity, swPowerCorrectedForDerating,
+    swAboveFullSuspensionVelocity, swDeratingMethodInappropriate};
 
 using S = TRVEnvironmentSettings;
 
@@ -94,7 +96,7 @@ bool IsViews(const QString& name) {
 }  // namespace
 
 TRVEnvironmentSettings::TRVEnvironmentSettings() {
-  for (int id = 1; id <= LastWarningId; ++id) WarningIds.Add(id);
+  for (int id = 1; id <= swLast; ++id) WarningIds.Add(id);
 }
 
 bool TRVEnvironmentSettings::GetByIndex(int view) const {

@@ -5,21 +5,11 @@
 #include <iterator>
 #include <numbers>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "losses/PipeTypesU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
-
-enum TRangeWarning {
-  CraneRatio = 55,
-  IdelchikRatio,
-  MillerRatio,
-  SAERatio,
-  CraneAngle,
-  IdelchikAngle,
-  MillerAngle,
-  SAEAngle
-};
 
 // The constant last
 template <int N>
@@ -320,8 +310,8 @@ TFittingK CalculateIdelchikBendK(const TIdelchikBend& bend) {
   double r = bend.RDRatio;
   double angle = bend.Angle;
   if (r >= 3) return result;
-  Limit(angle, 0, 180, IdelchikAngle, result);
-  Limit(r, 0.5, 40, IdelchikRatio, result);
+  Limit(angle, 0, 180, swIdelchikAngleOutsideRange, result);
+  Limit(r, 0.5, 40, swIdelchikRatioOutsideRange, result);
   const double angleFactor =
       angle == 90 ? 1 : Polynomial({1.635e-7, -8.15811e-5, 0.0171418499, 0}, angle);
   const double radiusFactor =
@@ -359,8 +349,8 @@ TFittingK CalculateMillerBendK(double rdRatio, double angle) {
   TFittingK result;
   double r = rdRatio;
   double t = angle;
-  Limit(t, 10, 180, MillerAngle, result);
-  Limit(r, 0.5, 10, MillerRatio, result);
+  Limit(t, 10, 180, swMillerAngleOutsideRange, result);
+  Limit(r, 0.5, 10, swMillerRatioOutsideRange, result);
   if (r == 1) {
     result.K = t == 90
                    ? 0.24
@@ -388,7 +378,7 @@ TFittingK CalculateCraneBendK(bool isPipeBend, double rdRatio) {
                               {10, 30},  {12, 34}, {14, 38}, {16, 42}, {20, 50}};
   TFittingK result;
   double r = rdRatio;
-  Limit(r, 0.5, 20, CraneRatio, result);
+  Limit(r, 0.5, 20, swCraneRatioOutsideRange, result);
   if (r == 1) {
     result.K = isPipeBend ? 20 : 30;
     return result;
@@ -418,8 +408,8 @@ TFittingK CalculateSAEBendK(double rdRatio, double angle) {
   TFittingK result;
   double r = rdRatio;
   double t = angle;
-  Limit(t, 0, 180, SAEAngle, result);
-  Limit(r, 0.5, 10, SAERatio, result);
+  Limit(t, 0, 180, swSaeAngleOutsideRange, result);
+  Limit(r, 0.5, 10, swSaeRatioOutsideRange, result);
   result.K = Polynomial({1.61e-7, -8.19327e-5, 0.0172668335, -0.0154990464}, t) *
              Polynomial({2.43519e-5, -0.0008180556, 0.0109769587, -0.0749598389, 0.2747560324,
                          -0.50793143, 0.4958888891},
@@ -484,11 +474,11 @@ TBendLossResult CalculateBendPressureLoss(const TResistanceInput& link, const TB
 TFittingK CalculateMitreBendK(TMitreBend& bend) {
   TFittingK result;
   if (bend.DefinedBy == TFittingMethod::Miller) {
-    Limit(bend.Angle, 0, 120, MillerAngle, result);
+    Limit(bend.Angle, 0, 120, swMillerAngleOutsideRange, result);
     result.K =
         Polynomial({-2.84e-8, 5.1367e-6, -0.0001368939, 0.0039919192, 0.0088138528}, bend.Angle);
   } else if (bend.DefinedBy == TFittingMethod::Crane) {
-    Limit(bend.Angle, 0, 90, CraneAngle, result);
+    Limit(bend.Angle, 0, 90, swCraneAngleOutsideRange, result);
     result.K = Polynomial({0.007989418, -0.0928571429, 2.8095238095}, bend.Angle);
   }
   return result;

@@ -13,9 +13,8 @@
 
 namespace {
 
-// What each group of entered values determines. Both accessors keep these in step.
-template <class TAccess>
-void UpdateSiDiameter(const TAccess& element) {
+// What each group of entered values determines.
+void UpdateSiDiameter(const TElementRow& element) {
   if (element.IsNull(fmPipeGeometry)) return;
   const TPipeSection* section = PipeSectionOf(element.Integer(fmPipeGeometry));
   if (!section || element.IsNull(section->Size1) || element.IsNull(section->Size2) ||
@@ -44,8 +43,7 @@ constexpr TSiValue SiValues[] = {
     {fmSelectionDesignFlow, fmSelectionDesignFlowUnit, fmSelectionSiDesignFlow, 29, 501},
 };
 
-template <class TAccess>
-void UpdateDerivedValues(const TAccess& element, int propertyId) {
+void UpdateDerivedValues(const TElementRow& element, int propertyId) {
   switch (propertyId) {
     case fmPipeGeometry:
     case fmPipeDiameterUnit:
@@ -73,16 +71,6 @@ void UpdateDerivedValues(const TAccess& element, int propertyId) {
   }
 }
 
-// The row on which the table stands, being edited.
-struct TCursorAccess {
-  TCDSRivuletFile& Data;
-
-  bool IsNull(int id) const { return Data.IsNull(PropertyColumn(id)); }
-  int Integer(int id) const { return Data.AsInteger(PropertyColumn(id)); }
-  double Float(int id) const { return Data.AsFloat(PropertyColumn(id)); }
-  void SetFloat(int id, double value) const { Data.SetFloat(PropertyColumn(id), value); }
-};
-
 // A user-defined field is stored as type:value:limits, the text of a text field as 0:text.
 struct TFieldText {
   QString Type;
@@ -104,8 +92,6 @@ bool HasLineBreak(const QString& text) {
 }
 
 }  // namespace
-
-// --- TElementRow
 
 bool TElementRow::IsNull(int propertyId) const {
   const int column = Column(propertyId);
@@ -204,115 +190,52 @@ void TElementRow::CopyFrom(const TElementRow& source,
   }
 }
 
-// --- TElement
-
-QVariant TElement::GetPropFromId(int propertyId) const {
-  const int column = PropertyColumn(propertyId);
-  if (!FValid || column < 0 || FData.IsNull(column)) return {};
-  return FData.Value(column);
-}
-
-int TElement::GetIntegerProp(int propertyId, int defaultValue) const {
-  const int column = PropertyColumn(propertyId);
-  return !FValid || column < 0 || FData.IsNull(column) ? defaultValue : FData.AsInteger(column);
-}
-
-bool TElement::GetBooleanProp(int propertyId, bool defaultValue) const {
-  const int column = PropertyColumn(propertyId);
-  return !FValid || column < 0 || FData.IsNull(column) ? defaultValue : FData.AsBoolean(column);
-}
-
-double TElement::GetDoubleProp(int propertyId, double defaultValue) const {
-  const int column = PropertyColumn(propertyId);
-  return !FValid || column < 0 || FData.IsNull(column) ? defaultValue : FData.AsFloat(column);
-}
-
-QString TElement::GetStringProp(int propertyId, const QString& defaultValue) const {
-  const int column = PropertyColumn(propertyId);
-  return !FValid || column < 0 || FData.IsNull(column) ? defaultValue : FData.AsString(column);
-}
-
-QString TElement::GetSProp0HashCheckFromId(int propertyId) const {
-  return GetSPropFromId(propertyId).remove(QChar(0));
-}
-
-QVector<QVariant> TElement::GetPropertyValues(const QVector<int>& propertyIds) const {
-  if (!FValid) return {};
+QVector<QVariant> TElementRow::GetPropertyValues(const QVector<int>& propertyIds) const {
+  if (!*this) return {};
   QVector<QVariant> values;
   values.reserve(propertyIds.size());
   for (int id : propertyIds) {
-    QVariant value = GetPropFromId(id);
+    QVariant value = Value(id);
     if (id == fmFluidType && !value.isNull() && value.toInt() == 0) value = 1;
     values.append(std::move(value));
   }
   return values;
 }
 
-TElementRect TElement::Rect() const {
-  return {GetIPropFromId(fmX1), GetIPropFromId(fmY1), GetIPropFromId(fmX2), GetIPropFromId(fmY2)};
-}
-
-void TElement::SetPropFromId(int propertyId, const QVariant& value) {
-  const int column = PropertyColumn(propertyId);
-  if (!FValid || column < 0) return;
-  const bool posts = FData.State() == TDataSetState::Browse;
-  if (posts) FData.Edit();
-  try {
-    FData.SetValue(column, value);
-    UpdateDerivedValues(TCursorAccess{FData}, propertyId);
-  } catch (...) {
-    if (posts) FData.Cancel();
-    throw;
-  }
-  if (posts) FData.Post();
-}
-
-bool TElement::SetProperties(const TPropertyValues& values) {
-  if (!FValid) return false;
-  for (const auto& [propertyId, value] : values) SetPropFromId(propertyId, value);
-  return true;
-}
-
-std::optional<QByteArray> TElement::GetImageData(int propertyId) const {
-  const int column = PropertyColumn(propertyId);
-  if (!FValid || column < 0 || FData.IsNull(column)) return {};
-  return FData.AsBytes(column);
-}
-
-void TElement::SetImageData(int propertyId, const QString& fileName) {
+void TElementRow::SetImageData(int propertyId, const QString& fileName) const {
   if (fileName.isEmpty()) {
-    SetPropFromId(propertyId, {});
+    SetProperty(propertyId, {});
     return;
   }
-  if (QFileInfo::exists(fileName)) SetPropFromId(propertyId, ReadWholeFile(fileName));
+  if (QFileInfo::exists(fileName)) SetProperty(propertyId, ReadWholeFile(fileName));
 }
 
-TAddInfoPipeDisplay TElement::GetPipeChartData() const {
+TAddInfoPipeDisplay TElementRow::GetPipeChartData() const {
   TAddInfoPipeDisplay curves;
-  curves.FromBytes(GetImageData(fmPipeChartInfo).value_or(QByteArray()));
+  curves.FromBytes(Bytes(fmPipeChartInfo));
   return curves;
 }
 
-void TElement::SetPipeChartData(const TAddInfoPipeDisplay& curves) {
-  SetPropFromId(fmPipeChartInfo, curves.ToBytes());
+void TElementRow::SetPipeChartData(const TAddInfoPipeDisplay& curves) const {
+  SetProperty(fmPipeChartInfo, curves.ToBytes());
 }
 
-TAddInfoResistanceDisplay TElement::GetResistanceChartData() const {
+TAddInfoResistanceDisplay TElementRow::GetResistanceChartData() const {
   TAddInfoResistanceDisplay curve;
-  curve.FromBytes(GetImageData(fmChartInfo).value_or(QByteArray()));
+  curve.FromBytes(Bytes(fmChartInfo));
   return curve;
 }
 
-void TElement::SetResistanceChartData(const TAddInfoResistanceDisplay& curve) {
-  SetPropFromId(fmChartInfo, curve.ToBytes());
+void TElementRow::SetResistanceChartData(const TAddInfoResistanceDisplay& curve) const {
+  SetProperty(fmChartInfo, curve.ToBytes());
 }
 
-QStringList TElement::GetUserDefinedFieldList() const {
-  QString text = GetSPropFromId(fmUserDefinedFields);
+QStringList TElementRow::GetUserDefinedFieldList() const {
+  QString text = Text(fmUserDefinedFields);
   return text.replace("\r\n", "\n").split(u'\n', Qt::SkipEmptyParts);
 }
 
-QVariant TElement::GetUDFFromName(const QString& name) const {
+QVariant TElementRow::GetUDFFromName(const QString& name) const {
   const QStringList lines = GetUserDefinedFieldList();
   const qsizetype index = IndexOfName(lines, name);
   if (index < 0) return {};
@@ -320,11 +243,11 @@ QVariant TElement::GetUDFFromName(const QString& name) const {
   return text.isEmpty() ? QVariant() : QVariant(SplitField(text).Value);
 }
 
-bool TElement::UDFExists(const QString& name) const {
+bool TElementRow::UDFExists(const QString& name) const {
   return IndexOfName(GetUserDefinedFieldList(), name) >= 0;
 }
 
-void TElement::SetUDFFromName(const QString& name, const QVariant& value) {
+void TElementRow::SetUDFFromName(const QString& name, const QVariant& value) const {
   if (value.isNull()) return;
   const QString text = value.toString();
   if (HasLineBreak(name) || HasLineBreak(text) || name.contains(u'='))
@@ -344,5 +267,5 @@ void TElement::SetUDFFromName(const QString& name, const QVariant& value) {
     lines[index] = lines[index].left(nameEnd) +
                    (field.Type.isEmpty() ? text : field.Type + u':' + text + field.Limits);
   }
-  SetPropFromId(fmUserDefinedFields, lines.join("\r\n"));
+  SetProperty(fmUserDefinedFields, lines.join("\r\n"));
 }

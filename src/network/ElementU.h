@@ -1,6 +1,5 @@
-// Reading and writing the properties of network elements by property id. TElementRow names one
-// element directly and is what calculations and loops use; TElement is the network's accessor to
-// the element on which its table stands.
+// Reading and writing the properties of network elements by property id. A TElementRow stands for
+// one element, whatever else is looked up meanwhile.
 #pragma once
 
 #include <QRect>
@@ -13,9 +12,9 @@
 struct TAddInfoPipeDisplay;
 struct TAddInfoResistanceDisplay;
 
-// One element, without moving the table's cursor. Valid until the element is deleted; cheap to
-// copy. Reading a null gives the default. Writing to no element does nothing.
-class TElementRow {
+// One element of a network. Valid until the element is deleted; cheap to copy. A constant one still
+// writes to its element. Reading a null gives the default. Writing to no element does nothing.
+class TElementRow final : public TElementProperties {
  public:
   TElementRow() = default;
   // With `recorded`, writes are part of the undo step that is open.
@@ -37,6 +36,8 @@ class TElementRow {
   QString Text(int propertyId, const QString& defaultValue = {}) const;
   QByteArray Bytes(int propertyId) const;
   QVariant Value(int propertyId) const;
+  // Empty when there is no element. A fluid type of 0 is given as 1.
+  QVector<QVariant> GetPropertyValues(const QVector<int>& propertyIds) const;
 
   // These store the value and nothing else.
   void SetInteger(int propertyId, int value) const;
@@ -49,7 +50,30 @@ class TElementRow {
   // All columns but those of the properties to keep.
   void CopyFrom(const TElementRow& source, std::initializer_list<int> keptProperties) const;
 
+  // A picture or workbook from a file. An empty name clears it; that of a missing file changes
+  // nothing.
+  void SetImageData(int propertyId, const QString& fileName) const;
+
+  // The curves that charts draw; zeros when there are none.
+  TAddInfoPipeDisplay GetPipeChartData() const;
+  void SetPipeChartData(const TAddInfoPipeDisplay& curves) const;
+  TAddInfoResistanceDisplay GetResistanceChartData() const;
+  void SetResistanceChartData(const TAddInfoResistanceDisplay& curve) const;
+
+  // User-defined fields: lines name=type:value.
+  QVariant GetUDFFromName(const QString& name) const;  // null when absent or empty
+  bool UDFExists(const QString& name) const;
+  // Replaces the value and keeps the field's type and limits; an empty text removes the field.
+  void SetUDFFromName(const QString& name, const QVariant& value) const;
+  QStringList GetUserDefinedFieldList() const;
+
  private:
+  // Value and SetProperty, as code calls them that knows no network.
+  QVariant GetPropFromId(int propertyId) const override { return Value(propertyId); }
+  void SetPropFromId(int propertyId, const QVariant& value) const override {
+    SetProperty(propertyId, value);
+  }
+
   struct TRowTag {
     TClientDataSet::TRow Row;
   };
@@ -62,52 +86,4 @@ class TElementRow {
   TCDSRivuletFile* FTable = nullptr;
   TClientDataSet::TRow FRow = TClientDataSet::NoRow;
   bool FRecorded = false;
-};
-
-class TElement : public TElementProperties {
- public:
-  explicit TElement(TCDSRivuletFile& data) : FData(data) {}
-
-  // True while the table stands on an element; every look-up of the network sets it.
-  bool FValid = false;
-
-  QVariant GetPropFromId(int propertyId) const override;
-  int GetIntegerProp(int propertyId, int defaultValue) const;
-  bool GetBooleanProp(int propertyId, bool defaultValue) const;
-  double GetDoubleProp(int propertyId, double defaultValue) const;
-  QString GetStringProp(int propertyId, const QString& defaultValue) const;
-  int GetIPropFromId(int propertyId) const { return GetIntegerProp(propertyId, 0); }
-  bool GetBPropFromId(int propertyId) const { return GetBooleanProp(propertyId, false); }
-  double GetDPropFromId(int propertyId) const { return GetDoubleProp(propertyId, 0); }
-  QString GetSPropFromId(int propertyId) const { return GetStringProp(propertyId, {}); }
-  QString GetSProp0HashCheckFromId(int propertyId) const;  // without NUL characters
-  // Empty when there is no element. A fluid type of 0 is given as 1.
-  QVector<QVariant> GetPropertyValues(const QVector<int>& propertyIds) const;
-  TElementRect Rect() const;
-
-  // Posts, unless the caller is already editing the row. Also brings the values up to date that
-  // depend on the one written.
-  void SetPropFromId(int propertyId, const QVariant& value) override;
-  bool SetProperties(const TPropertyValues& values);  // false when there is no element
-
-  // The bytes of a picture or workbook; nothing when there are none.
-  std::optional<QByteArray> GetImageData(int propertyId) const;
-  // An empty name clears it; the name of a missing file changes nothing.
-  void SetImageData(int propertyId, const QString& fileName);
-
-  // The curves that charts draw; zeros when there are none.
-  TAddInfoPipeDisplay GetPipeChartData() const;
-  void SetPipeChartData(const TAddInfoPipeDisplay& curves);
-  TAddInfoResistanceDisplay GetResistanceChartData() const;
-  void SetResistanceChartData(const TAddInfoResistanceDisplay& curve);
-
-  // User-defined fields: lines name=type:value.
-  QVariant GetUDFFromName(const QString& name) const;  // null when absent or empty
-  bool UDFExists(const QString& name) const;
-  // Replaces the value and keeps the field's type and limits; an empty text removes the field.
-  void SetUDFFromName(const QString& name, const QVariant& value);
-  QStringList GetUserDefinedFieldList() const;
-
- private:
-  TCDSRivuletFile& FData;
 };

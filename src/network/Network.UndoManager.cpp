@@ -81,26 +81,6 @@ void TNetworkUndoManager::RecordAddition(int id) {
   if (RecordingUndo()) FSteps.back().Entries.push_back({id, TEntry::Added, {}});
 }
 
-void TNetworkUndoManager::BeforePost() {
-  if (!RecordingUndo()) return;
-  if (FData.State() == TDataSetState::Insert) {
-    RecordAddition(FData.AsInteger(IdColumn));
-    return;
-  }
-  const TClientDataSet::TRow row = FData.CurrentRow();
-  for (int column = 0; column < FData.FieldCount(); ++column) {
-    const bool isNull = FData.IsNull(column);
-    if (isNull != FData.RowIsNull(row, column) ||
-        (!isNull && FData.Value(column) != FData.RowValue(row, column)))
-      RecordWrite(row, column);
-  }
-  RecordRenumbering(FData.RowInteger(row, IdColumn), FData.AsInteger(IdColumn));
-}
-
-void TNetworkUndoManager::BeforeDelete() {
-  RecordDelete(FData.CurrentRow());
-}
-
 void TNetworkUndoManager::RecordDelete(TClientDataSet::TRow row) {
   if (!RecordingUndo() || row == TClientDataSet::NoRow) return;
   FSteps.back().Entries.push_back(

@@ -59,9 +59,7 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   // which these are meant.
   std::function<void(const QVector<int>& ids, const TFlowsheetZoom& zoom)> OnBoundsRestored;
 
-  // What the table reports.
-  void BeforePost();
-  void BeforeDelete();
+  // What an edit does. Writes and renumberings are reported by the rows.
   void RecordWrite(TClientDataSet::TRow row, int column) override;
   void RecordRenumbering(int oldId, int newId) override;
   void RecordAddition(int id);

@@ -6,7 +6,6 @@
 
 #include "dictionary/ResultRowU.h"
 #include "foundation/BlobFormsU.h"
-#include "network/ElementTableU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/RV2.Network.h"
@@ -15,17 +14,6 @@ namespace {
 
 // Files from before this version hold null texts and texts with zero characters.
 constexpr int FirstCleanTextVersion = 3530;
-
-// Every text of a new element is empty rather than null.
-void ClearTexts(TClientDataSet& data) {
-  static const QVector<int> columns = [] {
-    QVector<int> result;
-    for (int i = 0; i < ElementColumnCount; ++i)
-      if (ElementColumns()[i].Type == TFieldType::Memo) result.append(i);
-    return result;
-  }();
-  for (int column : columns) data.SetString(column, QString());
-}
 
 }  // namespace
 
@@ -46,14 +34,10 @@ bool HasStraightExit(int kind) {
 TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
     : FFilename(filename),
       FCallbackProc(std::move(callback)),
-      FElement(FData),
       FUndo(FData),
       FGraphicItems(std::make_unique<TGraphNodeList>()),
       FResultsList(std::make_unique<TRVResultRowList>()) {
   FillNetworkStatusRows();
-  FData.AfterInsert = [this] { ClearTexts(FData); };
-  FData.BeforePost = [this] { FUndo.BeforePost(); };
-  FData.BeforeDelete = [this] { FUndo.BeforeDelete(); };
   FData.Recorder = &FUndo;
   FUndo.OnBoundsRestored = [this](const QVector<int>& ids, const TFlowsheetZoom& zoom) {
     AdoptRestoredBounds(ids, zoom);
@@ -174,7 +158,6 @@ void TNetwork::Clear() {
   FilterReset();
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();
-  FElement.FValid = false;
   FNodeId = 0;
   FPipeId = 0;
   FTextId = FirstGraphicId - 1;
@@ -189,12 +172,6 @@ void TNetwork::UpdateNodePipeTextIdsFromData() {
     int& last = id < 0 ? FPipeId : id <= MaxNodeId ? FNodeId : FTextId;
     last = id < 0 ? std::min(last, id) : std::max(last, id);
   }
-}
-
-TElement& TNetwork::GetElementById(int id) {
-  const TClientDataSet::TRow row = FData.RowOf(id);
-  FElement.FValid = row != TClientDataSet::NoRow && FData.GoToRow(row);
-  return FElement;
 }
 
 QVector<int> TNetwork::ElementIds(int first, int last) const {
@@ -226,9 +203,4 @@ int TNetwork::PipeCount() const {
 
 int TNetwork::ElementCount() const {
   return CountIds(INT_MIN, INT_MAX);
-}
-
-bool TNetwork::Undo() {
-  FElement.FValid = false;
-  return FUndo.Undo();
 }

@@ -2,8 +2,8 @@
 // needs no window, so that calculations, scripts, imports and tests use it directly.
 //
 // Elements are named by id: nodes from 1, pipes from -1 downwards, texts and graphic objects from
-// 20001. Row() gives direct access to one; the Get... look-ups move the table to it and hand out
-// the accessor that shares its position.
+// 20001. EditRow() gives access to one for editing, Row() for calculations, whose results are no
+// part of an undo step.
 #pragma once
 
 #include <QHash>
@@ -188,24 +188,19 @@ class TNetwork {
   // --- Elements
   // False when there is none.
   bool GetIsElementValidById(int id) const { return FData.RowOf(id) != TClientDataSet::NoRow; }
-  // Direct access by id, without moving the table. What is written is no part of an undo step:
-  // this is the way of calculations.
+  // Reads and writes an element's properties. What is written is no part of an undo step: this is
+  // the way of calculations.
   TElementRow Row(int id) { return {FData, id}; }
   // The same for editing: an open undo step remembers what it overwrites.
   TElementRow EditRow(int id) { return {FData, id, true}; }
-  // Moves the table to the element. The accessor's FValid says whether there is one.
-  TElement& GetElementById(int id);
-  TElement& Element() { return FElement; }
   TCDSRivuletFile& Data() { return FData; }
 
   // The id of the element that a caller names in any form; 0 when there is none. Names are compared
   // exactly, a point is on a node or within 8 units of a pipe.
   int LocateElement(const TElementLocator& locator) const;
-  TElement& GetElement(const TElementLocator& locator) {
-    return GetElementById(LocateElement(locator));
-  }
-  // The first element of that name in any case.
-  TElement& GetElementByUniqueName(const QString& name);
+  TElementRow GetElement(const TElementLocator& locator) { return EditRow(LocateElement(locator)); }
+  // The first element of that name in any case, for editing.
+  TElementRow GetElementByUniqueName(const QString& name);
 
   void UpdateNodePipeTextIdsFromData();
 
@@ -403,7 +398,7 @@ class TNetwork {
   void StartRecordingUndo(TUndoOp op) { FUndo.StartRecordingUndo(op, FZoom); }
   void StopRecordingUndo() { FUndo.StopRecordingUndo(); }
   bool CanUndo() const { return FUndo.CanUndo(); }
-  bool Undo();
+  bool Undo() { return FUndo.Undo(); }
   TNetworkUndoManager& UndoManager() { return FUndo; }
 
  private:
@@ -424,9 +419,9 @@ class TNetwork {
   TElementRect CentredOnGrid(const TElementRect& bounds) const;
   int InsertGraphicRow(int kind, const TElementRect& bounds, const TPropertyValues& values);
   TPathNode GradeLinesAt(int id);
-  // Appends a row; the writer fills it through the accessor. False, and no row, when that fails.
-  bool InsertRow(const std::function<void(TElement&)>& write);
-  void WriteNewRowDefaults(TElement& element, int id, int kind);
+  // Appends a row, which the writer fills. False, and no row, when that fails.
+  bool InsertRow(int id, const std::function<void(const TElementRow&)>& write);
+  static void WriteNewRowDefaults(const TElementRow& element, int kind);
   void DeleteRow(int id);
 
   void IncrementConnectionCount(int node, int pipe, bool updateExits);
@@ -455,7 +450,6 @@ class TNetwork {
   TOpenResult ReadFile(const QString& fileName, const TOpenOptions& options);
 
   TCDSRivuletFile FData;
-  TElement FElement;
   TNetworkUndoManager FUndo;
   int FNodeId = 0;
   int FPipeId = 0;

@@ -46,14 +46,14 @@ int TNetwork::LocateElement(const TElementLocator& locator) const {
   return 0;
 }
 
-TElement& TNetwork::GetElementByUniqueName(const QString& name) {
+TElementRow TNetwork::GetElementByUniqueName(const QString& name) {
   for (TRow row : FData.Rows()) {
     const TElementRow element = PeekRow(row);
     if (!name.isEmpty() && element.Id() != 0 &&
         element.Text(fmUniqueName).compare(name, Qt::CaseInsensitive) == 0)
-      return GetElementById(element.Id());
+      return EditRow(element.Id());
   }
-  return GetElementById(0);
+  return {};
 }
 
 TElementHit TNetwork::isElementById(int id) const {

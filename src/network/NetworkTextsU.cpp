@@ -32,18 +32,27 @@ int TNetwork::InsertGraphicRow(int kind, const TElementRect& bounds,
   const int id = TakeId(TElementClass::Graphic);
   if (id == 0) return 0;
   const bool hasBorder = kind == SheetKind || kind == ChartKind || kind >= FirstShapeKind;
-  const bool added = InsertRow([&](TElement& element) {
+  const bool added = InsertRow(id, [&](const TElementRow& element) {
     element.SetProperties({
-        {fmComponentNumber, id},    {fmComponentKind, kind},
-        {fmX1, bounds.X1},          {fmY1, bounds.Y1},
-        {fmX2, bounds.X2},          {fmY2, bounds.Y2},
-        {fmSelected, true},         {fmInternallySelected, false},
-        {fmVisibility, evText},     {fmBackgroundColor, ColorWhite},
-        {fmTextAlignment, 0},       {fmTextLayout, 0},
-        {fmTextMargin, 2},          {fmBorderStyle, hasBorder ? 1 : 0},
-        {fmBorderColor, 0},         {fmBorderWidth, 1},
-        {fmFillStyle, 0},           {fmFillColor, ColorWhite},
-        {fmGraphicObjectSource, 1}, {fmGraphicObjectFit, 1},
+        {fmComponentKind, kind},
+        {fmX1, bounds.X1},
+        {fmY1, bounds.Y1},
+        {fmX2, bounds.X2},
+        {fmY2, bounds.Y2},
+        {fmSelected, true},
+        {fmInternallySelected, false},
+        {fmVisibility, evText},
+        {fmBackgroundColor, ColorWhite},
+        {fmTextAlignment, 0},
+        {fmTextLayout, 0},
+        {fmTextMargin, 2},
+        {fmBorderStyle, hasBorder ? 1 : 0},
+        {fmBorderColor, 0},
+        {fmBorderWidth, 1},
+        {fmFillStyle, 0},
+        {fmFillColor, ColorWhite},
+        {fmGraphicObjectSource, 1},
+        {fmGraphicObjectFit, 1},
         {fmImageOpacity, 100},
     });
     element.SetProperties(values);

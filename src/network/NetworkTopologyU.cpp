@@ -5,6 +5,7 @@
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementTableU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
 #include "network/PipeRoutinesU.h"
@@ -34,27 +35,33 @@ QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
   return collect(range.First, FUndo.ElementIds()) ? ids : QVector<int>();
 }
 
-bool TNetwork::InsertRow(const std::function<void(TElement&)>& write) {
-  FData.Append();
-  FElement.FValid = true;
+bool TNetwork::InsertRow(int id, const std::function<void(const TElementRow&)>& write) {
+  // Every text of a new element is empty rather than null.
+  static const QVector<QVariant> emptyTexts = [] {
+    QVector<QVariant> values(ElementColumnCount);
+    for (int i = 0; i < ElementColumnCount; ++i)
+      if (ElementColumns()[i].Type == TFieldType::Memo) values[i] = QString();
+    return values;
+  }();
+  QVector<QVariant> values = emptyTexts;
+  values[0] = id;
+  FData.AppendRecord(values);
+  const TElementRow element = Row(id);
   try {
-    write(FElement);
-    FData.Post();
+    write(element);
   } catch (const std::exception&) {
-    FData.Cancel();
-    FElement.FValid = false;
+    DeleteRow(id);
     return false;
   }
-  if (FElement.GetBPropFromId(fmSelected))
-    FSelectionOrder[FElement.GetIPropFromId(fmComponentNumber)] = ++FSelections;
+  FUndo.RecordAddition(id);
+  if (element.Boolean(fmSelected)) FSelectionOrder[id] = ++FSelections;
   return true;
 }
 
-void TNetwork::WriteNewRowDefaults(TElement& element, int id, int kind) {
-  const bool isNode = id > 0;
+void TNetwork::WriteNewRowDefaults(const TElementRow& element, int kind) {
+  const bool isNode = element.Id() > 0;
   const QSize size = DefaultNodeSize(kind);
   const TPropertyValues common = {
-      {fmComponentNumber, id},
       {fmComponentKind, kind},
       {fmVisibility, isNode ? evNode : evPipe},
       {fmSelected, isNode},
@@ -94,8 +101,8 @@ int TNetwork::AddNode(int x, int y, int kind, const TPropertyValues& defaultProp
   const QSize size = GetFlowsheetIconSize(kind);
   const QPoint corner = GetNodeSnapPoints({x, y}, size.width(), size.height());
   const bool isFitting = kind == 402 || kind == 404 || kind == 405 || kind == 407 || kind == 408;
-  const bool added = InsertRow([&](TElement& element) {
-    WriteNewRowDefaults(element, id, kind);
+  const bool added = InsertRow(id, [&](const TElementRow& element) {
+    WriteNewRowDefaults(element, kind);
     element.SetProperties({{fmX1, corner.x()},
                            {fmY1, corner.y()},
                            {fmX2, corner.x() + size.width()},
@@ -119,8 +126,8 @@ int TNetwork::AddPipe(int fromNodeNo, int toNodeNo, int pipeKind,
   const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FSnap);
   const int node1 = line.Swapped ? toNodeNo : fromNodeNo;
   const int node2 = line.Swapped ? fromNodeNo : toNodeNo;
-  const bool added = InsertRow([&](TElement& element) {
-    WriteNewRowDefaults(element, id, pipeKind);
+  const bool added = InsertRow(id, [&](const TElementRow& element) {
+    WriteNewRowDefaults(element, pipeKind);
     element.SetProperties({{fmX1, line.P1.x()},
                            {fmY1, line.P1.y()},
                            {fmX2, line.P2.x()},
@@ -250,9 +257,10 @@ void TNetwork::FixUpNodeConnectionCount() {
 // --- Deleting
 
 void TNetwork::DeleteRow(int id) {
-  if (!FData.GoToRow(FData.RowOf(id))) return;
+  const TRow row = FData.RowOf(id);
+  if (!FData.GoToRow(row)) return;
+  FUndo.RecordDelete(row);
   FData.Delete();
-  FElement.FValid = false;
 }
 
 QVector<int> TNetwork::DeleteElement(int id) {

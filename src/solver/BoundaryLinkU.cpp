@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
@@ -20,7 +21,6 @@ constexpr int VolumeFlowGroup = 18;
 constexpr int HeatStartIteration = 3;
 // Reversed pressures in a row after which the two boundaries change places.
 constexpr int RequestsToSwap = 6;
-constexpr int InsufficientPressureWarning = 110;
 constexpr int OrificeKind = 1001;
 constexpr double ChokedMachNumber = 10000;
 constexpr double WettestVapor = 0.99999;
@@ -51,6 +51,13 @@ void TBoundaryPair::Connect(TBaseNode& element, int exitPipeNumber, TSolverNetwo
   if (FDemandPipe->FDemandNode == &element) FDemandPipe->SwapNodes(true);
   FSupplyPipe->MoveEnd(element, *FSupplyNode);
   FDemandPipe->MoveEnd(element, *FDemandNode);
+  TakePipes();
+  FPairCSA = FSupplyPipe->FOutCSA;
+  FPairOutCSA = FDemandPipe->FCSA;
+  network.Remove(element);
+}
+
+void TBoundaryPair::TakePipes() {
   FSupplyNode->FAttachedPipes = {FSupplyPipe};
   FDemandNode->FAttachedPipes = {FDemandPipe};
   for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
@@ -60,9 +67,6 @@ void TBoundaryPair::Connect(TBaseNode& element, int exitPipeNumber, TSolverNetwo
   }
   FSupplyNode->FFlowDirection = 1;
   FDemandNode->FFlowDirection = -1;
-  FPairCSA = FSupplyPipe->FOutCSA;
-  FPairOutCSA = FDemandPipe->FCSA;
-  network.Remove(element);
 }
 
 double TBoundaryPair::InletDensity() const {
@@ -123,7 +127,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
           demand.FState.Temperature = boiling.Value + 0.1;
       } else if ((IsTwoPhase(in.PhaseState) || in.PhaseState == psLiquid ||
                   in.PhaseState == psSupercriticalLiquid) &&
-                 pressure > 0 && !demand.IsBooster() && !supply.IsBooster()) {
+                 pressure > 0 && !IsBooster()) {
         ApplyOutletFlash(flow);
       }
       break;
@@ -254,15 +258,56 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
 void TVirtualLinkBoundary::ReplaceNode(TBaseNode& element, int exitPipeNumber,
                                        TSolverNetwork& network) {
   InitVirtual(element, network.NextNodeNumber());
+  AddOutlet(element, network);
+  Connect(element, exitPipeNumber, network);
+}
+
+void TVirtualLinkBoundary::AddOutlet(const TBaseNode& source, TSolverNetwork& network) {
   TBoundaryNode& outlet = network.New<TBoundaryNode>();
-  outlet.InitVirtual(element, network.NextNodeNumber());
+  outlet.InitVirtual(source, network.NextNodeNumber());
   outlet.FDecomposedKind = TDecomposedKind::dkTandemBoundary;
   outlet.FParent = this;
   FSupplyNode = this;
   FDemandNode = &outlet;
-  Connect(element, exitPipeNumber, network);
   network.Nodes.push_back(this);
   network.Nodes.push_back(&outlet);
+  network.Pairs.push_back(this);
+}
+
+void TVirtualLinkBoundary::ReplaceLink(TResistancePipe& link, double flow,
+                                       TSolverNetwork& network) {
+  TBaseNode& in = *link.FSupplyNode;
+  TBaseNode& out = *link.FDemandNode;
+  const auto neighbour = [&](const TBaseNode& node) {
+    for (TResistancePipe* pipe : node.FAttachedPipes)
+      if (pipe != &link) return pipe;
+    throw TError("_DecomposePipeError", "Unable to find a pipe while decomposing a Resistance");
+  };
+  FSupplyPipe = neighbour(in);
+  FDemandPipe = neighbour(out);
+  InitVirtual(in, network.NextNodeNumber());
+  AddOutlet(out, network);
+  for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
+    node->FOrigNumber = link.FOrigNumber;
+    node->FOriginalKind = link.FOriginalKind;
+  }
+  FHeatLossModel = link.FHeatLossModel;
+  FExitPipeNumber = FDemandPipe->FUserNumber;
+  FSupplyPipe->MoveEnd(in, *FSupplyNode);
+  FDemandPipe->MoveEnd(out, *FDemandNode);
+  TakePipes();
+  FPairCSA = link.FCSA;
+  FPairOutCSA = link.FOutCSA;
+  link.FStatus = esClosed;
+  network.Remove(link);
+  network.Remove(in);
+  network.Remove(out);
+  SetFlow(flow);
+}
+
+void TVirtualLinkBoundary::SetFlow(double flow) {
+  FSupplyNode->SetBoundaryFlow(std::abs(flow));
+  FDemandNode->SetBoundaryFlow(-std::abs(flow));
 }
 
 double TVirtualLinkBoundary::GetStaticDifferentialPressure() const {
@@ -347,17 +392,22 @@ void TVirtualAutoSizeFlow::SwapBoundaries() {
 TResistancePipe* TVirtualAutoSizeFlow::ReplaceWithConnectingPipe(TSolverNetwork& network) {
   if (!FSupplyPipe || !FDemandPipe) return nullptr;
   TVirtualConnectingPipe& link = network.New<TVirtualConnectingPipe>();
-  link.InitVirtual(*this, network.NextPipeNumber());
-  link.FOrigNumber = FOrigNumber;
+  ReplaceWithLink(link, network);
   link.FKind = OrificeKind;
+  return &link;
+}
+
+void TBoundaryPair::ReplaceWithLink(TResistancePipe& link, TSolverNetwork& network) {
+  link.InitVirtual(*FSupplyNode, network.NextPipeNumber());
+  link.FOrigNumber = FElement.FOrigNumber;
+  link.FMassFlow = std::abs(FSupplyNode->GetBoundaryFlow());
   link.FCSA = FPairCSA;
   link.FOutCSA = FPairOutCSA;
   link.FDiameter = (FSupplyPipe->FDiameter + FDemandPipe->FDiameter) / 2;
   link.FStatus = esOpen;
   const auto join = [&](TBoundaryNode& boundary, TResistancePipe& pipe) {
-    TBaseNode& node = network.AddVirtualNode(*this);
-    node.FOrigNumber = FOrigNumber;
-    node.FState = boundary.FState;
+    TBaseNode& node = network.AddVirtualNode(boundary);
+    node.FOrigNumber = FElement.FOrigNumber;
     node.FFluid = boundary.FFluid;
     node.FMassFlow = 0;
     node.FStatus = esOpen;
@@ -370,7 +420,6 @@ TResistancePipe* TVirtualAutoSizeFlow::ReplaceWithConnectingPipe(TSolverNetwork&
   link.FSupplyNode = join(*FSupplyNode, *FSupplyPipe);
   link.FDemandNode = join(*FDemandNode, *FDemandPipe);
   network.Pipes.push_back(&link);
-  return &link;
 }
 
 void TVirtualAutoSizeFlow::AssignResults(const TElementRow& element) {
@@ -391,6 +440,6 @@ void TVirtualConnectingPipe::AssignResults(const TElementRow& element) {
   element.SetFloat(fmCalculatedSize, FDiameter);
   for (const int property : {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss})
     element.SetFloat(property, 0);
-  AddWarning(InsufficientPressureWarning);
+  AddWarning(swInsufficientPressureToSize);
   element.SetValue(fmComponentWarnings, WarningText());
 }

@@ -27,6 +27,8 @@ class TBoundaryPair {
   double GetDifferentialPressure() const;  // of stagnation pressure, inlet - outlet
   // For converting a gas volume flow to mass.
   double GasVolumeToMassDensity() const;
+  // Gives the pair's place to a link, which gets the pair's identity, sizes and state.
+  void ReplaceWithLink(TResistancePipe& link, TSolverNetwork& network);
 
  protected:
   // Whose heat model, temperature change and warnings apply.
@@ -35,9 +37,15 @@ class TBoundaryPair {
 
   // Joins the two boundaries to the pipes of the element's node.
   void Connect(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
+  // Pumps do not let their liquid boil.
+  virtual bool IsBooster() const { return false; }
   void DoHeatTransferUpdate();
   void AssignPairResults(const TElementRow& element);
   void AssignPairDefaultResults(const TElementRow& element);
+
+ protected:
+  // The two boundaries become known flows at the ends of the pair's pipes.
+  void TakePipes();
 
  private:
   TSolverAbstractBase& FElement;
@@ -52,17 +60,31 @@ class TVirtualLinkBoundary : public TBoundaryNode, public TBoundaryPair {
 
   // Takes the place of an inline element.
   void ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
+  virtual void Replace(TBaseNode& node, const TElementRow& /*element*/, TSolverNetwork& network) {
+    ReplaceNode(node, 0, network);
+  }
+  // Takes the place of an inline element's link, from now on with a fixed flow.
+  void ReplaceLink(TResistancePipe& link, double flow, TSolverNetwork& network);
 
+  // Once in each iteration: sets the flow of both boundaries.
   virtual void Update() { DoHeatTransferUpdate(); }
+  void SetFlow(double flow);  // kg/s through the element
+  virtual bool IsChokedSizeChange() const { return false; }
   double GetStaticDifferentialPressure() const;
 
   // --- Flow controllers. The state at 100 % opening, and the link that stands in for a valve that
   // cannot reach its flow even then; null when there is none.
+  virtual bool IsFlowController() const { return false; }
   virtual TControllerStatus ConfirmFlowAt100() { return TControllerStatus::csControlling; }
   virtual TResistancePipe* ReplaceWithOpenValve(TSolverNetwork&) { return nullptr; }
 
+  bool HasOwnResults() const override { return true; }
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
+
+ private:
+  // The boundary at the outlet, in the state of a node there.
+  void AddOutlet(const TBaseNode& source, TSolverNetwork& network);
 };
 
 // A restriction whose bore is to be found for a set flow. It stands beside its two boundaries,

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
@@ -22,14 +23,6 @@ constexpr int GaugeHeadGroup = 27;
 
 constexpr int NoProperties = 7;
 constexpr int InconsistentSolids = 43;
-
-enum TBoundaryWarning : int {
-  bwPressureAboveEntered = 47,
-  bwFlowBelowEntered = 48,
-  bwNoLiquidOutflow = 77,
-  bwNoSizeDistribution = 80,
-  bwSizeDistribution = 81
-};
 
 }  // namespace
 
@@ -370,12 +363,12 @@ bool TBoundaryNode::HasImpossiblePressure() const {
 }
 
 void TBoundaryNode::WarnOfMissingFlow() {
-  if (FOriginalKind == bkKnownFlow && EnteredFlow() > 0) AddWarning(bwFlowBelowEntered);
+  if (FOriginalKind == bkKnownFlow && EnteredFlow() > 0) AddWarning(swFlowBelowEntered);
 }
 
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   const bool isReservoir = FOriginalKind == bkReservoir;
-  if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(bwNoLiquidOutflow);
+  if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(swNoLiquidOutflow);
   TBaseNode::AssignDefaultResults(element);
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
 }
@@ -426,9 +419,9 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     const bool hasSizes = FSolid->Particles.UseSizeDistribution;
     const bool wantsSizes = correlation == 1 || correlation == 3 || correlation == 4;
     if (wantsSizes && !hasSizes && direction == -1) {
-      AddWarning(bwNoSizeDistribution);
+      AddWarning(swSlurryWithoutSizeDistribution);
     } else if ((correlation == 0 || correlation == 2) && hasSizes) {
-      AddWarning(bwSizeDistribution);
+      AddWarning(swSlurryWithSizeDistribution);
     }
     AssignLargestSizes(element);
   }
@@ -436,10 +429,10 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     const double excess =
         (FIsStaticPressure ? staticPressure : FState.StagnationPressure) - FOriginal.Pressure;
     if (excess > (FIsStaticPressure ? 0 : 0.002 * FOriginal.Pressure))
-      AddWarning(bwPressureAboveEntered);
+      AddWarning(swPressureAboveEntered);
   }
   if (FIsSonic && FOriginalKind == bkKnownFlow && pipe &&
       std::abs(pipe->FMassFlow) <= 0.999 * EnteredFlow())
-    AddWarning(bwFlowBelowEntered);
+    AddWarning(swFlowBelowEntered);
   element.SetValue(fmComponentWarnings, WarningText());
 }

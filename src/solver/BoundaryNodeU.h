@@ -57,6 +57,8 @@ class TBoundaryNode : public TBaseNode {
   // Whether something flows where the entered pressure allows no fluid.
   bool HasImpossiblePressure() const;
 
+  // Takes the present fluid for the one entered.
+  void KeepOriginal();
   // The fluid as entered, when the boundary feeds the network again.
   void RestoreOriginalFluid();
   std::optional<TStock> Stock() const override;
@@ -76,7 +78,6 @@ class TBoundaryNode : public TBaseNode {
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);
   void ReadSlurrySolidData(const TElementRow& element);
-  void KeepOriginal();
   double ToMassFlow(double density) const;
   double VolumeReferenceDensity();
   void UpdateBoundaryFlow();

@@ -4,25 +4,60 @@
 
 #include <span>
 
-class TBaseNode;
-class TElementRow;
-class TSolverNetwork;
+#include "solver/SolverNetworkU.h"
 
+class TElementRow;
+
+// T::Replace(node, element, network) reads the element and takes the node's place.
+template <class T>
+void Replace(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
+  network.New<T>().Replace(node, element, network);
+}
+template <class T>
+TBaseNode* CreateElementNode(TSolverNetwork& network, const TElementRow& element) {
+  T& node = network.New<T>();
+  node.Init(element);
+  return &node;
+}
+
+//
+// Most elements are one class of link that reads what it needs from the element's row:
+//
+//   constexpr TElementModel Models[] = {LinkModel<TVirtualCheckValve>(801, 805), ...};
+//
+// What becomes of it during a solve (closing, choking, lifting, its results) the solver asks the
+// link itself, see SolverLinkU.h. There is no list to enter it in.
 struct TElementModel {
   int FirstKind = 0;
   int LastKind = 0;  // inclusive
 
   // Makes and initialises the node; it is not yet in the working list. Null: a plain node.
   TBaseNode* (*CreateNode)(TSolverNetwork&, const TElementRow&) = nullptr;
-  // Replaces the node by links, and enters them in the network's lists. Null: it stays a node.
-  // Links made from an element carry its pressure-loss script, when it has one.
-  void (*Decompose)(TSolverNetwork&, TBaseNode&) = nullptr;
+  // Replaces the node by links. Null: it stays a node. Links made from an element carry its
+  // pressure-loss script, when it has one.
+  using TDecompose = void (*)(TSolverNetwork&, TBaseNode&, const TElementRow&);
+  TDecompose Decompose = nullptr;
   // Replaces the node by a pair of boundaries, after the fluids are known and the separate parts of
   // the network were found.
-  void (*DecomposePair)(TSolverNetwork&, TBaseNode&) = nullptr;
+  TDecompose DecomposePair = nullptr;
   // As DecomposePair, once the flows of a first solution are known.
-  void (*DecomposeLate)(TSolverNetwork&, TBaseNode&) = nullptr;
+  TDecompose DecomposeLate = nullptr;
 };
+
+// A link between the two pipes of the element, or a pair of boundaries in its place.
+template <class T>
+constexpr TElementModel LinkModel(int firstKind, int lastKind) {
+  return {.FirstKind = firstKind, .LastKind = lastKind, .Decompose = Replace<T>};
+}
+template <class T>
+constexpr TElementModel PairModel(int firstKind, int lastKind) {
+  return {.FirstKind = firstKind, .LastKind = lastKind, .DecomposePair = Replace<T>};
+}
+// A node with properties of its own.
+template <class T>
+constexpr TElementModel NodeModel(int firstKind, int lastKind) {
+  return {.FirstKind = firstKind, .LastKind = lastKind, .CreateNode = CreateElementNode<T>};
+}
 
 using TElementModels = std::span<const TElementModel>;
 const TElementModel* FindElementModel(TElementModels models, int kind);

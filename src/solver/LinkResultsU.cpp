@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
 #include "solver/CompositionTextU.h"
@@ -14,8 +15,6 @@ namespace {
 
 constexpr double TypicalSonicVelocity = 320;  // m/s, of a gas whose own is unknown
 constexpr double WettestVapor = 0.99999;
-constexpr int NegativePressureWarning = 72;
-constexpr int TwoPhaseChokingWarning = 99;
 
 void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
   for (const int property : properties) element.SetFloat(property, value);
@@ -188,9 +187,9 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
 
   if ((staticPressure < 0 || outStaticPressure < 0) && FStatus == esOpen) {
     if (IsTwoPhase(in.PhaseState)) {
-      AddWarning(TwoPhaseChokingWarning);
+      AddWarning(swTwoPhaseChoking);
     } else if (!IsGasPhase(in.PhaseState)) {
-      AddWarning(NegativePressureWarning);
+      AddWarning(swPressureBelowVaporPressure);
     }
   }
   element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*FSupplyNode));

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
@@ -14,25 +15,6 @@
 namespace {
 
 constexpr int PressureGroup = 33;
-
-enum TPipeWarning : int {
-  pwLowVelocity = 1,
-  pwHighVelocity = 2,
-  pwShorterThanRise = 4,
-  pwAboveMaxPressure = 16,
-  pwChokedExit = 53,
-  pwSaltation = 76,
-  pwCriticalRegime = 78,
-  pwHazenWilliamsNotRound = 94,
-  pwPulpConcentration = 97,
-  pwAboveBedConcentration = 98,
-  pwNonSettling = 100,
-  pwFixedFrictionFactor = 102,
-  pwTwoPhaseMethod = 119,
-  pwShellMit = 120,
-  pwLowShearRate = 121,
-  pwHighShearRate = 122
-};
 
 void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
   for (const int property : properties) element.SetFloat(property, value);
@@ -157,8 +139,8 @@ void TPhysicalPipe::AddWarnings() {
   const int phase = Inlet().PhaseState;
   const double velocity = Velocity();
   const auto checkVelocity = [&](double low, double high) {
-    if (velocity < low) AddWarning(pwLowVelocity);
-    if (high > 0 && velocity > high) AddWarning(pwHighVelocity);
+    if (velocity < low) AddWarning(swLowPipeVelocity);
+    if (high > 0 && velocity > high) AddWarning(swHighPipeVelocity);
   };
   if (phase == psLiquid || phase == psFixedLiquid) {
     checkVelocity(options.MinLiquidVelocity, options.MaxLiquidVelocity);
@@ -169,22 +151,22 @@ void TPhysicalPipe::AddWarnings() {
                              phase == psSupercriticalLiquid;
   if (isSinglePhase && FReynoldsNo >= options.Friction.LaminarEnd &&
       FReynoldsNo < options.Friction.TurbulentStart)
-    AddWarning(pwCriticalRegime);
+    AddWarning(swCriticalFlowRegime);
   // A boundary of its own tells so itself.
-  if (ExpandsOutside()) AddWarning(pwChokedExit);
+  if (ExpandsOutside()) AddWarning(swChokedAtPipeExit);
   if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
-    AddWarning(pwShorterThanRise);
-  if (FFrictionLossEquation == 1 && FGeometry != 0) AddWarning(pwHazenWilliamsNotRound);
-  if (FFrictionLossEquation == 2) AddWarning(pwFixedFrictionFactor);
-  if (FFrictionLossEquation == 3) AddWarning(pwShellMit);
+    AddWarning(swPipeShorterThanRise);
+  if (FFrictionLossEquation == 1 && FGeometry != 0) AddWarning(swHazenWilliamsNotCircular);
+  if (FFrictionLossEquation == 2) AddWarning(swFixedFrictionFactorMisused);
+  if (FFrictionLossEquation == 3) AddWarning(swShellMitMisused);
   if (phase == psPulpStock && FSupplyNode->FSolid &&
       (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
-    AddWarning(pwPulpConcentration);
+    AddWarning(swPulpConcentrationOutsideRange);
   // The pressure does not get the solids to move.
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
-    AddWarning(pwSaltation);
+    AddWarning(swSaltationOrBlockage);
   if (IsTwoPhase(phase) && FSpecial && !FSpecial->Phases.IncrementalOK)
-    AddWarning(pwTwoPhaseMethod);
+    AddWarning(swTwoPhaseMethodNotSuitable);
 }
 
 void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
@@ -193,7 +175,7 @@ void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
   const double highest = Context().Units.CrossConvert(
       PressureGroup, element.Integer(fmPipeMaxOpPressureUnit, utPascalAbsolute), utPascalAbsolute,
       entered, Inlet().Density, FSupplyNode->AtmosphericPressure());
-  if (Inlet().StagnationPressure > highest) AddWarning(pwAboveMaxPressure);
+  if (Inlet().StagnationPressure > highest) AddWarning(swMaxOperatingPressureExceeded);
 }
 
 void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
@@ -291,10 +273,10 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
     element.SetFloat(fmFullyStratifiedVolumePercent,
                      100 * (1 - part.CarrierFluid - part.PseudoHomogeneous - part.Heterogeneous));
   }
-  if (deposition.IsAboveBedConcentration) AddWarning(pwAboveBedConcentration);
+  if (deposition.IsAboveBedConcentration) AddWarning(swSolidsAboveBedVoidage);
   if (std::abs(FDemandNode->FElevation - FSupplyNode->FElevation) < 0.1 && highest > Velocity())
-    AddWarning(pwSaltation);
-  if (solid.D50 <= 8e-5) AddWarning(pwNonSettling);
+    AddWarning(swSaltationOrBlockage);
+  if (solid.D50 <= 8e-5) AddWarning(swPossiblyNonSettlingSlurry);
 }
 
 void TPhysicalPipe::AssignWallResults(const TElementRow& element) {
@@ -310,8 +292,8 @@ void TPhysicalPipe::AssignWallResults(const TElementRow& element) {
   element.SetFloat(fmNNFluidShearRate, rate);
   element.SetFloat(fmNNViscosity, rate > 0 ? stress / rate : 0);
   const TShearRateCheck check = property.CheckShearRate(nominalRate);
-  if (check.Status == ppShearRateLow) AddWarning(pwLowShearRate);
-  if (check.Status == ppShearRateHigh) AddWarning(pwHighShearRate);
+  if (check.Status == ppShearRateLow) AddWarning(swShearRateBelowMinimum);
+  if (check.Status == ppShearRateHigh) AddWarning(swShearRateAboveMaximum);
 }
 
 void TPhysicalPipe::AssignHeatResults(const TElementRow& element) {

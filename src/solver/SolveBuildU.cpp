@@ -108,6 +108,7 @@ bool TSolveRun::CreateNodes() {
       return false;
     }
     FHasTee = FHasTee || IsTeeKind(node->FKind);
+    if (node->IsSeparator()) FObjects.Separators.push_back(node);
     FObjects.Nodes.push_back(node);
   }
   return true;
@@ -182,13 +183,14 @@ void TSolveRun::DecomposeNodes() {
     const TElementModel* model = FindElementModel(FModels, node->FKind);
     if (!model || !model->Decompose || node->FStatus == esClosed) continue;
     try {
-      model->Decompose(FObjects, *node);
+      model->Decompose(FObjects, *node, RowOf(*node));
     } catch (const std::exception&) {
       ReportError(ceCannotDecompose, node->ElementId());
     }
   }
   for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe& link = *FObjects.Pipes[i];
+    FHasReliefDevice = FHasReliefDevice || link.IsReliefDevice();
     if (std::find(FScriptElements.begin(), FScriptElements.end(), link.ElementId()) !=
         FScriptElements.end())
       link.FOnGetPressureLoss = FSolver.OnGetPressureLoss;
@@ -202,7 +204,7 @@ void TSolveRun::DecomposeBoundaryPairs() {
     const TElementModel* model = FindElementModel(FModels, node->FKind);
     if (!model || !model->DecomposePair) continue;
     try {
-      model->DecomposePair(FObjects, *node);
+      model->DecomposePair(FObjects, *node, RowOf(*node));
     } catch (const std::exception&) {
       ReportError(ceCannotDecompose, node->ElementId());
     }
@@ -218,7 +220,7 @@ bool TSolveRun::DecomposeLate() {
     if (!model || !model->DecomposeLate || node->FAttachedPipes.size() != 2) continue;
     const size_t count = FObjects.AutoSizeFlows.size();
     try {
-      model->DecomposeLate(FObjects, *node);
+      model->DecomposeLate(FObjects, *node, RowOf(*node));
     } catch (const std::exception&) {
       ReportError(ceCannotDecompose, node->ElementId());
     }
@@ -258,7 +260,7 @@ void TSolveRun::RemoveClosedPipes() {
         node->FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange)
       return false;
     const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
-    if (node->FDecomposedKind == TDecomposedKind::dkTeeJunction) {
+    if (IsTeeKind(node->FOriginalKind) && node->HasOwnResults()) {
       FClosedTees.push_back(element);
     } else if (!node->FVirtual) {
       // What the user has cut off before the first iteration needs no warning.
@@ -329,9 +331,12 @@ bool TSolveRun::PropagateFluids() {
     if (node->FKind == bkKnownFlow && node->FMassFlow < 0 && !node->FVirtual)
       static_cast<TBoundaryNode*>(node)->TakeEnteredState();
   }
-  for (TResistancePipe* pipe : FObjects.Pipes)
+  for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FDhfDq = pipe->FPrevDhfDq =
         InitialDerivative(*pipe, sources[pipe->FSubnetNumber]->FState);
+    // An open end can only give back what the network carries.
+    if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
+  }
   return FSubNetworkCount > 0;
 }
 

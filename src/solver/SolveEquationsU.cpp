@@ -68,6 +68,8 @@ void TSolveRun::OrderNodesAndPipes() {
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
   FContext.PipeCount = int(FObjects.Pipes.size());
+  FContext.PressureControllerCount =
+      int(std::ranges::count_if(FObjects.Pipes, &TResistancePipe::IsPressureController));
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 }
 

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "foundation/SolverSettingsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
 
@@ -263,11 +264,8 @@ void TSolveRun::UpdateControlElements() {
     ChangeDone();
     return;
   }
-  for (const auto* list :
-       {&FObjects.FlowControllers, &FObjects.PositiveDisplacementPumps, &FObjects.AutoBoosters,
-        &FObjects.ChokedSizeChanges, &FObjects.OpenReliefValves})
-    for (TVirtualLinkBoundary* pair : *list) pair->Update();
-  for (TBaseNode* pot : FObjects.KnockOutPots) pot->UpdateOutlets();
+  for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
+  for (TBaseNode* separator : FObjects.Separators) separator->UpdateOutlets();
 }
 
 void TSolveRun::CloseLinksAboveLevel() {
@@ -291,7 +289,7 @@ void TSolveRun::CloseLinksAboveLevel() {
     if (pipe->FStatus == esClosed) {
       FClosedPipes.push_back(pipe->ElementId());
     } else {
-      pipe->AddWarning(InternallyClosedWarning);
+      pipe->AddWarning(swPipeClosedInternally);
     }
   }
 }

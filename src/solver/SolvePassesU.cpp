@@ -5,32 +5,19 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
 
-constexpr int FullyClosedWarning = 52;
 // Regulators in series lie at most this many nodes apart.
 constexpr int RegulatorSearchNodes = 21;
 
-template <class T>
-using TList = std::vector<T*>;
-
-// Closes and takes out of the list what `isToClose` says.
-template <class T, class TCondition>
-bool CloseWhere(TList<T>& list, const TCondition& isToClose) {
-  const size_t count = list.size();
-  std::erase_if(list, [&](T* link) {
-    if (!isToClose(*link)) return false;
-    link->FStatus = esClosed;
-    return true;
-  });
-  return list.size() != count;
-}
+using TOneWay = TResistancePipe::TOneWay;
+using TChoking = TResistancePipe::TChoking;
 
 bool IsRegulator(const TResistancePipe& pipe) {
-  return pipe.FDecomposedKind == TDecomposedKind::dkFullyOpenGasReducer ||
-         pipe.FDecomposedKind == TDecomposedKind::dkMaxFlowRegulator;
+  return pipe.Choking() == TChoking::Regulator;
 }
 
 // The link through which a node with two links passes on what came by one of them.
@@ -54,22 +41,6 @@ bool HasDownstreamGasRegulator(const TResistancePipe& regulator) {
   return false;
 }
 
-bool MayChoke(TDecomposedKind kind) {
-  switch (kind) {
-    case TDecomposedKind::dkOrifice:
-    case TDecomposedKind::dkNozzle:
-    case TDecomposedKind::dkAbruptSizeChange:
-    case TDecomposedKind::dkVenturi:
-    case TDecomposedKind::dkReducer:
-    case TDecomposedKind::dkPressureReliefValve:
-    case TDecomposedKind::dkBurstingDisk:
-    case TDecomposedKind::dkAutoSizePressureLoss:
-      return true;
-    default:
-      return false;
-  }
-}
-
 }  // namespace
 
 void TSolveRun::ChangeDone() {
@@ -77,27 +48,24 @@ void TSolveRun::ChangeDone() {
   Rebuild();
 }
 
+bool TSolveRun::CloseTurned(TOneWay kind) {
+  bool hasChanged = false;
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    if (pipe->OneWay() != kind || !pipe->HasTurned()) continue;
+    pipe->FStatus = esClosed;
+    hasChanged = true;
+  }
+  return hasChanged;
+}
+
 bool TSolveRun::CloseBackFlowElements() {
-  const bool closesOnBackFlow = FContext.Options.AutoCloseOnBackFlow;
-  const auto flowsIn = [&](const TResistancePipe& link) {
-    return closesOnBackFlow && link.FVirtualBoundary == link.FSupplyNode;
-  };
-  const auto hasTurned = [](const TResistancePipe& valve) {
-    const std::vector<TResistancePipe*>& pipes = valve.FDemandNode->FAttachedPipes;
-    return pipes.size() == 2 && pipes[0]->FUserNumber != valve.FExitPipeNumber &&
-           pipes[1]->FUserNumber != valve.FExitPipeNumber;
-  };
-  if (!CloseWhere(FObjects.ResistanceBoundaries, flowsIn) &&
-      !CloseWhere(FObjects.Sprinklers, flowsIn) && !CloseWhere(FObjects.CheckValves, hasTurned))
-    return false;
-  Rebuild();
-  return true;
+  const bool hasChanged = CloseTurned(TOneWay::AtOnce);
+  if (hasChanged) Rebuild();
+  return hasChanged;
 }
 
 bool TSolveRun::CloseReversedBoosters() {
-  const bool hasChanged = CloseWhere(FObjects.CentrifugalBoosters, [](const TResistancePipe& pump) {
-    return pump.FHasReversed && pump.FMassFlow < 0;
-  });
+  const bool hasChanged = CloseTurned(TOneWay::Booster);
   if (hasChanged) Rebuild();
   ResetSolvedSubNetworks();
   return hasChanged;
@@ -156,7 +124,8 @@ bool TSolveRun::OpenSaturatedFlowControlValves() {
   TVirtualLinkBoundary* candidate = nullptr;
   TControllerStatus status = TControllerStatus::csControlling;
   double lowest = 1.0;
-  for (TVirtualLinkBoundary* valve : FObjects.FlowControllers) {
+  for (TVirtualLinkBoundary* valve : FObjects.Pairs) {
+    if (!valve->IsFlowController()) continue;
     const TControllerStatus now = valve->ConfirmFlowAt100();
     const double pressure = valve->GetStaticDifferentialPressure();
     if (now == TControllerStatus::csControlling && pressure >= 0) continue;
@@ -167,34 +136,32 @@ bool TSolveRun::OpenSaturatedFlowControlValves() {
   }
   ResetSolvedSubNetworks();
   if (!candidate || status != TControllerStatus::csFullyOpen) return false;
-  TResistancePipe* open = candidate->ReplaceWithOpenValve(FObjects);
-  if (!open) return false;
-  FObjects.FullyOpenControlValves.push_back(open);
-  std::erase(FObjects.FlowControllers, candidate);
+  if (!candidate->ReplaceWithOpenValve(FObjects)) return false;
+  std::erase(FObjects.Pairs, candidate);
   ChangeDone();
   return true;
 }
 
 bool TSolveRun::CloseFailedPressureControllers() {
-  const bool hasChanged =
-      CloseWhere(FObjects.PressureControllers, [this](TResistancePipe& controller) {
-        if (controller.ControlState() != TControlState::csControlFailedClosed) return false;
-        controller.FMassFlow = 0;
-        FClosedControllers.push_back(
-            {controller.ElementId(), FullyClosedWarning, controller.FDecomposedKind});
-        return true;
-      });
+  bool hasChanged = false;
+  for (TResistancePipe* controller : FObjects.Pipes) {
+    if (!controller->IsPressureController() ||
+        controller->ControlState() != TControlState::csControlFailedClosed)
+      continue;
+    controller->FStatus = esClosed;
+    controller->FMassFlow = 0;
+    FClosedControllers.push_back(
+        {controller->ElementId(), swControlValveFullyClosed, controller->FDecomposedKind});
+    hasChanged = true;
+  }
   if (hasChanged) Rebuild();
   ResetSolvedSubNetworks();
   return hasChanged;
 }
 
 bool TSolveRun::UpdateReliefDevices() {
-  if (!FObjects.HasReliefDevice) return false;
   for (TResistancePipe* device : FObjects.Pipes) {
-    if (device->FDecomposedKind != TDecomposedKind::dkPressureReliefValve &&
-        device->FDecomposedKind != TDecomposedKind::dkBurstingDisk)
-      continue;
+    if (!device->IsReliefDevice()) continue;
     switch (device->UpdateRelief(FObjects)) {
       case TReliefAction::None:
         continue;
@@ -219,7 +186,7 @@ bool TSolveRun::ChokeSizeChanges() {
   bool hasChanged = false;
   const std::vector<TResistancePipe*> pipes = FObjects.Pipes;
   for (TResistancePipe* pipe : pipes) {
-    if (!MayChoke(pipe->FDecomposedKind)) continue;
+    if (pipe->Choking() != TChoking::SizeChange) continue;
     if (pipe->CheckForSonicChoking() == TSonicState::ssBelowSonic) continue;
     pipe->SetSonicConditions();
     hasChanged = pipe->ReplaceWhenChoked(FObjects) || hasChanged;
@@ -230,7 +197,7 @@ bool TSolveRun::ChokeSizeChanges() {
 }
 
 bool TSolveRun::ChokeGasRegulators() {
-  if (!FObjects.ChokedSizeChanges.empty()) return false;
+  if (std::ranges::any_of(FObjects.Pairs, &TVirtualLinkBoundary::IsChokedSizeChange)) return false;
   bool hasChanged = false;
   const std::vector<TResistancePipe*> pipes = FObjects.Pipes;
   for (TResistancePipe* pipe : pipes) {
@@ -246,9 +213,7 @@ bool TSolveRun::ChokeGasRegulators() {
 }
 
 bool TSolveRun::CloseReversedControlValves() {
-  const bool hasChanged =
-      CloseWhere(FObjects.FullyOpenControlValves,
-                 [](const TResistancePipe& valve) { return valve.FHasReversed; });
+  const bool hasChanged = CloseTurned(TOneWay::OpenControlValve);
   if (hasChanged) ChangeDone();
   ResetSolvedSubNetworks();
   return hasChanged;

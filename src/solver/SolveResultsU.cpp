@@ -6,6 +6,7 @@
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
@@ -16,8 +17,6 @@ namespace {
 // °C, more than any pipe stands
 constexpr double HottestFluid = 2000;
 
-constexpr int NotConvergedWarning = 54;
-constexpr int CircuitMismatchWarning = 86;
 constexpr double ClosedTemperature = 15;
 
 void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
@@ -95,7 +94,7 @@ void TSolveRun::ReportUnbalancedHeat() {
   for (TBaseNode* node : FObjects.Nodes) {
     const TBalance& balance = balances[node->FSubnetNumber];
     if (!node->FSetsLevel || !(std::abs(balance.Left) > largestShare * balance.Exchanged)) continue;
-    node->AddWarning(CircuitMismatchWarning);
+    node->AddWarning(swClosedCircuitMismatch);
     ReportError(ceNotSolvable, node->ElementId());
   }
 }
@@ -118,13 +117,8 @@ void TSolveRun::AssignNodeResults(bool defaults) {
       node.AssignResults(element);
     }
   };
-  for (TBaseNode* node : FObjects.Nodes) {
-    const TDecomposedKind kind = node->FDecomposedKind;
-    const auto* pair = dynamic_cast<const TVirtualLinkBoundary*>(node);
-    if (!node->FVirtual || pair || kind == TDecomposedKind::dkAccumulator ||
-        kind == TDecomposedKind::dkTeeJunction || kind == TDecomposedKind::dkCrossJunction)
-      write(*node);
-  }
+  for (TBaseNode* node : FObjects.Nodes)
+    if (node->HasOwnResults()) write(*node);
   for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) write(*pair);
 }
 
@@ -138,9 +132,7 @@ void TSolveRun::AssignPipeResults(bool defaults) {
       continue;
     }
     pipe->AssignResults(element);
-    const TDecomposedKind kind = pipe->FDecomposedKind;
-    if (pipe->FMassFlow != 0 && kind != TDecomposedKind::dkTeeResistancePipe &&
-        kind != TDecomposedKind::dkCrossResistancePipe)
+    if (pipe->FMassFlow != 0 && pipe->HasOwnResults())
       element.SetValue(fmChartInfo,
                        TAddInfoResistanceDisplay{{}, pipe->SystemResistanceCurve()}.ToBytes());
     if (!pipe->IsPhysicalPipe()) continue;
@@ -208,7 +200,7 @@ void TSolveRun::AssignClosedElementResults() {
   }
   for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
   for (const int pipe : FClosedPipes)
-    FNetwork.Row(pipe).SetValue(fmComponentWarnings, QString::number(InternallyClosedWarning));
+    FNetwork.Row(pipe).SetValue(fmComponentWarnings, QString::number(swPipeClosedInternally));
   for (const TClosedElement& closed : FClosedTees) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
     SetAll(element,
@@ -244,7 +236,7 @@ void TSolveRun::AssignClosedElementResults() {
 void TSolveRun::MarkNonConvergedElements() {
   for (const TSolver::TNonConverged& failed : NonConverged) {
     const TElementRow element = FNetwork.Row(failed.ElementId);
-    element.SetValue(fmComponentWarnings, element.Text(fmComponentWarnings) + ';' +
-                                              QString::number(NotConvergedWarning));
+    element.SetValue(fmComponentWarnings,
+                     element.Text(fmComponentWarnings) + ';' + QString::number(swNotConverged));
   }
 }

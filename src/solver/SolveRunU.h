@@ -4,14 +4,13 @@
 
 #include <vector>
 
+#include "solver/ElementModelU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverServerU.h"
 #include "solver/SparseLdltU.h"
 #include "solver/WarmFlowsU.h"
-
-constexpr int InternallyClosedWarning = 88;
 
 class TSolveRun {
  public:
@@ -73,9 +72,7 @@ class TSolveRun {
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
   void CloseIdlePipes();
   // Separators and relief devices may need them later.
-  bool CanDoWithoutIdlePipes() const {
-    return FObjects.KnockOutPots.empty() && !FObjects.HasReliefDevice;
-  }
+  bool CanDoWithoutIdlePipes() const { return FObjects.Separators.empty() && !FHasReliefDevice; }
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -107,6 +104,7 @@ class TSolveRun {
 
   // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
   // network, which then has to converge again.
+  bool CloseTurned(TResistancePipe::TOneWay kind);
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
@@ -158,6 +156,7 @@ class TSolveRun {
   bool FConverged = false;
   bool FToleranceRelaxed = false;
   bool FHasTee = false;
+  bool FHasReliefDevice = false;
   bool FLateDecompositionDone = false;
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   double FFlowTolerance = 0;

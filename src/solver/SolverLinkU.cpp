@@ -33,11 +33,6 @@ double VelocityOf(double massFlow, double area, double density) {
   return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;
 }
 
-bool IsKeptDirection(TDecomposedKind kind) {
-  return kind == TDecomposedKind::dkCentrifugalPump || kind == TDecomposedKind::dkFanCompressor ||
-         kind == TDecomposedKind::dkFullyOpenControlValve;
-}
-
 }  // namespace
 
 void TResistancePipe::ResetLink(const TFluidState& state) {
@@ -247,13 +242,13 @@ TSonicState TResistancePipe::CheckForSonicChoking() {
 }
 
 void TResistancePipe::SwapNodes(bool force) {
-  const bool isAutoPump = FDecomposedKind == TDecomposedKind::dkAutoPressureGainCentrifugalPump;
-  if (!force && (isAutoPump || !Context().CanSwapNodes())) return;
-  if (IsKeptDirection(FDecomposedKind)) {
+  const TOneWay oneWay = OneWay();
+  if (!force && (oneWay == TOneWay::Held || !Context().CanSwapNodes())) return;
+  if (oneWay == TOneWay::Booster || oneWay == TOneWay::OpenControlValve) {
     FHasReversed = true;
     return;
   }
-  if (FDecomposedKind == TDecomposedKind::dkAutoSizePressureLoss) ++FSwapCount;
+  if (!IsPhysicalPipe()) ++FSwapCount;
   // Nothing comes out of the end at which a flow leaves, unless other links bring it there.
   if (FDemandNode->FKind == bkKnownFlow && FDemandNode->FAttachedPipes.size() == 1 &&
       static_cast<TBoundaryNode*>(FDemandNode)->FFlowDirection == 1)

@@ -28,6 +28,11 @@ class TResistancePipe : public TSolverAbstractBase {
   // two pipes are joined. The fluid runs towards the exit pipe; 0 takes the element's second pipe.
   // Throws when the element has not two pipes or the exit pipe is neither of them.
   void ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
+  // The same for an element that does not care which way it is passed. Kinds of element read their
+  // own properties here.
+  virtual void Replace(TBaseNode& node, const TElementRow& /*element*/, TSolverNetwork& network) {
+    ReplaceNode(node, 0, network);
+  }
   // Starts in the state of a node, joined to nothing.
   void InitVirtual(const TBaseNode& source, int newNumber);
 
@@ -137,9 +142,29 @@ class TResistancePipe : public TSolverAbstractBase {
     double Flow = 0;   // K for a flow that is larger by its own size
   };
   virtual TOutletSlopes OutletSlopes() const;
+
+  // --- What the solver asks once the flows have settled. Each answer that changes something sends
+  // it back to iterate.
+  // How the link takes a flow that wants to turn.
+  enum class TOneWay {
+    No,                // it turns with it
+    AtOnce,            // check valves and open ends close, see HasTurned
+    Booster,           // pumps and fans are never turned round, and close
+    OpenControlValve,  // likewise, once the boosters are settled
+    Held               // keeps its direction and stays open
+  };
+  virtual TOneWay OneWay() const { return TOneWay::No; }
+  virtual bool HasTurned() const { return FHasReversed; }
+  // Controllers of pressure close when they say so.
+  virtual bool IsPressureController() const { return false; }
   virtual TControlState ControlState() const { return TControlState::csInControl; }
+  virtual bool IsReliefDevice() const { return false; }
   virtual TReliefAction UpdateRelief(TSolverNetwork&) { return TReliefAction::None; }
-  // Puts a boundary pair that passes the choked flow in the link's place. False: it stays.
+  // Whether a gas can reach the speed of sound in the link, which then gives its place to a pair of
+  // boundaries that pass the choked flow. Of regulators in series only the last one does.
+  enum class TChoking { None, SizeChange, Regulator };
+  virtual TChoking Choking() const { return TChoking::None; }
+  // False: it stays.
   virtual bool ReplaceWhenChoked(TSolverNetwork&) { return false; }
 
   double GetZeroPressureLoss();
@@ -177,6 +202,8 @@ class TResistancePipe : public TSolverAbstractBase {
   TCurveFitRecord SystemResistanceCurve();
   // Whether the outlet state behind a size change is the density noted there.
   virtual bool UsesSizeChangeDensity() const { return true; }
+  // Not so of the legs of a junction, whose results the junction writes.
+  virtual bool HasOwnResults() const;
 
  protected:
   THeatedFlow HeatedFlow();
@@ -188,7 +215,6 @@ class TResistancePipe : public TSolverAbstractBase {
   double ArrivingDensity() const;  // of what the link brings, at the pressure there
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
-  bool HasOwnResults() const;
   void AssignPhaseResults(const TElementRow& element) const;
   void AssignMachNumbers(const TElementRow& element, double velocity, double outVelocity);
   void UpdateGasOutlet();

@@ -22,3 +22,8 @@ void TSolverNetwork::Remove(TBaseNode& node) {
   const auto place = std::find(Nodes.begin(), Nodes.end(), &node);
   if (place != Nodes.end()) Nodes.erase(place);
 }
+
+void TSolverNetwork::Remove(TResistancePipe& pipe) {
+  const auto place = std::find(Pipes.begin(), Pipes.end(), &pipe);
+  if (place != Pipes.end()) Pipes.erase(place);
+}

@@ -22,22 +22,12 @@ class TSolverNetwork {
   std::vector<TBaseNode*> Nodes;
   std::vector<TResistancePipe*> Pipes;
 
-  // Elements that are looked at again after an iteration, by what has to be decided for them. The
-  // models of the element kinds enter their objects here.
-  std::vector<TResistancePipe*> CentrifugalBoosters;
-  std::vector<TResistancePipe*> CheckValves;
-  std::vector<TResistancePipe*> Sprinklers;
-  std::vector<TResistancePipe*> ResistanceBoundaries;
-  std::vector<TResistancePipe*> PressureControllers;
-  std::vector<TResistancePipe*> FullyOpenControlValves;
+  // Pairs of boundaries that stand for an element. They enter by themselves when they take its
+  // place.
+  std::vector<TVirtualLinkBoundary*> Pairs;
   std::vector<TVirtualAutoSizeFlow*> AutoSizeFlows;
-  std::vector<TVirtualLinkBoundary*> FlowControllers;
-  std::vector<TVirtualLinkBoundary*> PositiveDisplacementPumps;
-  std::vector<TVirtualLinkBoundary*> AutoBoosters;
-  std::vector<TVirtualLinkBoundary*> ChokedSizeChanges;
-  std::vector<TVirtualLinkBoundary*> OpenReliefValves;
-  std::vector<TBaseNode*> KnockOutPots;
-  bool HasReliefDevice = false;
+  // Nodes that say so themselves, see UpdateOutlets.
+  std::vector<TBaseNode*> Separators;
 
   template <class T>
   T& New() {
@@ -52,8 +42,9 @@ class TSolverNetwork {
 
   // A node in the state of another one, in the working list.
   TBaseNode& AddVirtualNode(const TBaseNode& source);
-  // Takes a node out of the working list.
+  // Takes an object out of its working list.
   void Remove(TBaseNode& node);
+  void Remove(TResistancePipe& pipe);
 
  private:
   TSolveContext& FContext;

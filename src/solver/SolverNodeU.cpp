@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
@@ -19,32 +20,29 @@ constexpr double AirSpecificHeat = 1006;
 constexpr double WaterSpecificHeat = 4187;
 constexpr double WaterSurfaceTension = 0.073;
 
-// The property calculator's status as a warning; 0 for none.
+// The property calculator's status as a warning.
 int CalculatorWarning(int status) {
   switch (status) {
     case 1:
-      return 33;
+      return swPropertyMathError;
     case 2:
-      return 34;
+      return swPropertyMethodNotSupported;
     case 3:
-      return 35;
+      return swInternalParameterIncorrect;
     case 6:
-      return 38;
+      return swCompressibilityFailed;
     case 7:
-      return 39;
+      return swViscosityNotCorrectedForPressure;
     case 8:
-      return 40;
+      return swNoTemperatureFromEnthalpy;
     case 9:
-      return 41;
+      return swNoTwoPhaseProperty;
     case 12:
-      return 83;
+      return swSurfaceTensionSuspect;
     default:
-      return 0;
+      return swNone;
   }
 }
-
-constexpr int NegativePressureWarning = 72;
-constexpr int TwoPhaseChokingWarning = 99;
 
 }  // namespace
 
@@ -130,13 +128,6 @@ TResistancePipe* TBaseNode::GetOutPipe() const {
   return nullptr;
 }
 
-bool TBaseNode::IsBooster() const {
-  return FDecomposedKind == TDecomposedKind::dkCentrifugalPump ||
-         FDecomposedKind == TDecomposedKind::dkRotaryPDPump ||
-         FDecomposedKind == TDecomposedKind::dkPDCompressor ||
-         FDecomposedKind == TDecomposedKind::dkFanCompressor;
-}
-
 bool TBaseNode::IsDownstreamBoundaryNode() const {
   switch (FKind) {
     case bkKnownPressure:
@@ -208,7 +199,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
 
   if (const int warning = CalculatorWarning(FPPStatus)) AddWarning(warning);
   if (staticPressure < 0 && FMassFlow != 0)
-    AddWarning(IsTwoPhase(FState.PhaseState) ? TwoPhaseChokingWarning : NegativePressureWarning);
+    AddWarning(IsTwoPhase(FState.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
   element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
   element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
   element.SetValue(fmComponentWarnings, WarningText());

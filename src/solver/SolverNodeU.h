@@ -65,7 +65,6 @@ class TBaseNode : public TSolverAbstractBase {
   TResistancePipe* GetInPipe() const;
   TResistancePipe* GetOutPipe() const;
 
-  bool IsBooster() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;
@@ -86,8 +85,12 @@ class TBaseNode : public TSolverAbstractBase {
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
-  // Of a separator, once in each iteration: what leaves by which outlet.
+  // A separator decides once in each iteration what leaves by which outlet.
+  virtual bool IsSeparator() const { return false; }
   virtual void UpdateOutlets() {}
+  // Whether the node writes the results of its element. Of virtual nodes only those do that stand
+  // for a whole one.
+  virtual bool HasOwnResults() const { return !FVirtual; }
   // Velocity at the node; pairs of boundaries that stand for an element have one.
   virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }

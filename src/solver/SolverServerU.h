@@ -8,10 +8,10 @@
 #include <span>
 #include <vector>
 
-#include "solver/ElementModelU.h"
 #include "solver/SolverObjectU.h"
 
 class TNetwork;
+struct TElementModel;
 class TPhysicalPropertiesServer;
 class TSolverData;
 class TSolverSettings;
@@ -66,6 +66,8 @@ class TSolveObserver {
   virtual void OnError(int /*error*/, int /*elementId*/) {}
   virtual void OnStage(int /*stage*/, int /*value*/) {}
 };
+
+using TElementModels = std::span<const TElementModel>;
 
 struct TSolveResult {
   int Error = ceNone;  // a TCalculationError

@@ -1,11 +1,13 @@
-// The warnings that the solver gives to elements: their numbers and their English texts.
+// The warnings that the solver gives to elements, with their English texts.
 #pragma once
 
 #include <QString>
 #include <span>
 
+#include "foundation/SolverWarningIdsU.h"
+
 struct TSolverWarning {
-  int Number = 0;
+  int Number = swNone;
   const char* English = "";
 };
 

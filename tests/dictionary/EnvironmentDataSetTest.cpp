@@ -29,7 +29,7 @@ class TFakeElement : public TElementProperties {
   QVariant GetPropFromId(int propertyId) const override {
     return FColumns.value(PropertyColumn(propertyId));
   }
-  void SetPropFromId(int propertyId, const QVariant& value) override {
+  void SetPropFromId(int propertyId, const QVariant& value) const override {
     FColumns[PropertyColumn(propertyId)] = value;
   }
   void Set(const TPropertyValues& values) {
@@ -37,7 +37,7 @@ class TFakeElement : public TElementProperties {
   }
 
  private:
-  QMap<int, QVariant> FColumns;
+  mutable QMap<int, QVariant> FColumns;
 };
 
 }  // namespace

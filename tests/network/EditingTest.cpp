@@ -250,8 +250,8 @@ class TRandomEditor {
         break;
       }
       case EditValue:
-        Network.GetElementById(Any(Network.GetElementNumbers()))
-            .SetPropFromId(fmUniqueName, QString::number(Below(1000)));
+        Network.EditRow(Any(Network.GetElementNumbers()))
+            .SetProperty(fmUniqueName, QString::number(Below(1000)));
         break;
       case ExchangeProperties: {
         const int source = Any(Network.GetElementNumbers());

@@ -57,7 +57,7 @@ TEST(ElementRows, EveryInputIsWrittenAndReadBack) {
   for (int kind : ElementKinds()) {
     int id = network.AddNode(100, 100, IsPipeKind(kind) ? 401 : kind);
     if (IsPipeKind(kind)) id = network.AddPipe(id, network.AddNode(900, 100, 401), kind);
-    TElement element = network.GetElementById(id);
+    const TElementRow element = network.EditRow(id);
     TRVInputRowList rows;
     TCDSInputRow(Dictionary()).FilterForInputEditor(rows, kind);
     for (int i = 0; i < rows.Count(); ++i) {
@@ -83,7 +83,7 @@ TEST(ElementRows, ShowTheResultsInTheirUnits) {
   TCDSResultRow(Dictionary()).FilterForResultsList(rows, 301);
   TRVResultRow* pressure = rows.FindRow(fmStagnationPressure);
   ASSERT_TRUE(pressure);
-  pressure->SetStoredValue(net.Network.GetElementById(1).GetPropFromId(fmStagnationPressure));
+  pressure->SetStoredValue(net["a"].Value(fmStagnationPressure));
   EXPECT_NEAR(pressure->Value.toDouble(),
               AppUnitServer().CrossConvert(31, 1151, pressure->ToUnitId, 201325, 1000, 101325),
               1e-6);

@@ -87,7 +87,7 @@ TEST(Pipes, KnowTheirHydraulicDiameter) {
 TEST(Element, KeepsChartCurves) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("b", 301).Pipe("a", "b");
-  TElement& element = net.Network.GetElementById(-1);
+  const TElementRow element = net.Network.EditRow(-1);
   EXPECT_EQ(element.GetPipeChartData().PressureFit.EqnType, 0);
   TAddInfoPipeDisplay curves;
   curves.VelocityFit.C[2] = 1.5;

@@ -73,8 +73,8 @@ TEST(Flowsheet, FindsWhatLiesUnderAPoint) {
   EXPECT_EQ(net.Network.LocateElement(QPoint(net.Id("b"), net.Id("a"))), net.Id("a-b"));
   EXPECT_EQ(net.Network.LocateElement(QString("b")), net.Id("b"));
   EXPECT_EQ(net.Network.LocateElement(QString("B")), 0);
-  EXPECT_TRUE(net.Network.GetElementByUniqueName("B").FValid);
-  EXPECT_FALSE(net.Network.GetElementByUniqueName("none").FValid);
+  EXPECT_TRUE(net.Network.GetElementByUniqueName("B"));
+  EXPECT_FALSE(net.Network.GetElementByUniqueName("none"));
 }
 
 TEST(Flowsheet, KeepsTheOrderOfSelecting) {

@@ -35,15 +35,14 @@ TEST(Network, JoinsElementsInTheOrderTheyAreDrawn) {
 TEST(Element, ReadsAndWritesByPropertyId) {
   TNetworkBuilder net;
   net.Node("a", 301);
-  TElement& element = net.Network.GetElementById(net.Id("a"));
-  ASSERT_TRUE(element.FValid);
-  EXPECT_EQ(element.GetIntegerProp(fmBoundaryPressureUnit, 7), 7);
-  element.SetPropFromId(fmBoundaryPressure, 2.5);
-  EXPECT_DOUBLE_EQ(net["a"].Float(fmBoundaryPressure), 2.5);
-
-  EXPECT_FALSE(net.Network.GetElementById(99).FValid);
-  EXPECT_EQ(element.GetIntegerProp(fmComponentKind, 7), 7);
-  element.SetPropFromId(fmBoundaryPressure, 3.0);
+  const TElementRow element = net.Network.EditRow(net.Id("a"));
+  ASSERT_TRUE(element);
+  EXPECT_EQ(element.Integer(fmBoundaryPressureUnit, 7), 7);
+  const TElementRow none = net.Network.EditRow(99);
+  EXPECT_FALSE(none);
+  EXPECT_EQ(none.Integer(fmComponentKind, 7), 7);
+  none.SetProperty(fmBoundaryPressure, 3.0);
+  element.SetProperty(fmBoundaryPressure, 2.5);
   EXPECT_DOUBLE_EQ(net["a"].Float(fmBoundaryPressure), 2.5);
 }
 
@@ -68,7 +67,7 @@ TEST(Element, KeepsSiDiameterInStep) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("b", 301).Pipe("a", "b");
   for (const auto& test : cases) {
-    net.Network.GetElementById(-1).SetProperties(test.Values);
+    net.Network.EditRow(-1).SetProperties(test.Values);
     EXPECT_NEAR(net["a-b"].Float(fmPipeSiDiameter), test.Diameter, 1e-12);
   }
 }
@@ -76,7 +75,7 @@ TEST(Element, KeepsSiDiameterInStep) {
 TEST(Element, ConvertsDesignPressureOnceTheDensityIsKnown) {
   TNetworkBuilder net;
   net.Node("valve", 1101, {{fmCalculatedDensity, QVariant()}});
-  TElement& element = net.Network.GetElementById(1);
+  const TElementRow element = net.Network.EditRow(1);
   element.SetProperties({{fmComponentDesignPressureUnit, 1160}, {fmComponentDesignPressure, 3.0}});
   EXPECT_TRUE(net["valve"].IsNull(fmComponentSiDesignPressure));
   element.SetProperties({{fmCalculatedDensity, 1000.0}, {fmComponentDesignPressure, 3.0}});
@@ -86,9 +85,8 @@ TEST(Element, ConvertsDesignPressureOnceTheDensityIsKnown) {
 TEST(Element, UserDefinedFieldsKeepTypeAndLimits) {
   TNetworkBuilder net;
   net.Node("a", 301);
-  TElement& element = net.Network.GetElementById(1);
-  element.SetPropFromId(fmUserDefinedFields,
-                        "Tag=0:P:101\r\nSize=1:5:0:9\r\nUnit=6:402:12\r\nOld=x");
+  const TElementRow element = net.Network.EditRow(1);
+  element.SetProperty(fmUserDefinedFields, "Tag=0:P:101\r\nSize=1:5:0:9\r\nUnit=6:402:12\r\nOld=x");
   EXPECT_EQ(element.GetUDFFromName("tag"), "P:101");
   EXPECT_EQ(element.GetUDFFromName("Unit"), "402");
   EXPECT_EQ(element.GetUDFFromName("Old"), "x");

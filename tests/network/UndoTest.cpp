@@ -60,17 +60,12 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
   ExpectUndone(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& n) {
     n.InsertNodeInPipeById(Net.Id("a-middle"), true, 171, 114, 601);
   });
-  for (const bool byAccessor : {true, false}) {
-    ExpectUndone(TUndoOp::uoAddNode, [&](TNetwork& n) {
-      const int id = n.AddNode(500, 500, 301);
-      n.AddPipe(Net.Id("b"), id, 201);
-      if (byAccessor)
-        n.GetElementById(id).SetPropFromId(fmComponentNumber, 70);
-      else
-        n.EditRow(id).SetInteger(fmComponentNumber, 70);
-      n.EditRow(70).SetInteger(fmStatus, 2);
-    });
-  }
+  ExpectUndone(TUndoOp::uoAddNode, [&](TNetwork& n) {
+    const int id = n.AddNode(500, 500, 301);
+    n.AddPipe(Net.Id("b"), id, 201);
+    n.EditRow(id).SetInteger(fmComponentNumber, 70);
+    n.EditRow(70).SetInteger(fmStatus, 2);
+  });
   ExpectUndone(TUndoOp::uoPaste, [](TNetwork& n) {
     TNetworkClipboard clipboard;
     n.InternalGetClipDataEx(clipboard, false);
@@ -78,9 +73,9 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
     n.InternalPasteClipDataEx(clipboard, {800, 400});
   });
   ExpectUndone(TUndoOp::uoTrackChanges, [&](TNetwork& n) {
-    TElement& element = n.GetElementById(Net.Id("a-middle"));
-    element.SetPropFromId(fmPipeDiameter, 50.0);
-    element.SetPropFromId(fmPipeDiameter, 60.0);
+    const TElementRow element = n.EditRow(Net.Id("a-middle"));
+    element.SetProperty(fmPipeDiameter, 50.0);
+    element.SetProperty(fmPipeDiameter, 60.0);
   });
 }
 

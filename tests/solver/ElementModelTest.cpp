@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "losses/GeneralResistanceU.h"
+#include "solver/ElementModelU.h"
 #include "solver/SolverFixture.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverPropertiesU.h"
@@ -20,6 +21,10 @@ class TKLink : public TResistancePipe {
   using TResistancePipe::TResistancePipe;
   double FK = 0;
 
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override {
+    ReplaceNode(node, 0, network);
+    FK = element.Float(fmEnteredKorKfValue);
+  }
   double GetPressureLoss() override {
     if (FOnGetPressureLoss) {
       if (const auto loss = FOnGetPressureLoss(*this))
@@ -33,26 +38,6 @@ class TKLink : public TResistancePipe {
                                     .PhaseState = Inlet().PhaseState,
                                     .Limits = Context().Options.Friction},
                                    FK));
-  }
-};
-
-class TKNode : public TBaseNode {
- public:
-  using TBaseNode::TBaseNode;
-  double FK = 0;
-  void Init(const TElementRow& element) override {
-    TBaseNode::Init(element);
-    FK = element.Float(fmEnteredKorKfValue);
-  }
-};
-
-class TPumpNode : public TBaseNode {
- public:
-  using TBaseNode::TBaseNode;
-  int FExitPipe = 0;
-  void Init(const TElementRow& element) override {
-    TBaseNode::Init(element);
-    FExitPipe = element.Integer(fmDirectionalExitPipeNumber);
   }
 };
 
@@ -73,14 +58,20 @@ class TDryConnection : public TBoundaryNode {
   }
 };
 
+constexpr double PumpFlow = 5;
+constexpr double SetFlow = 5;
+
 // Moves the flow that its element asks for, whatever the pressures.
 class TFixedFlowPump : public TVirtualLinkBoundary {
  public:
   using TVirtualLinkBoundary::TVirtualLinkBoundary;
-  double FSetFlow = 0;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override {
+    ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
+    Update();
+  }
+  bool IsBooster() const override { return true; }
   void Update() override {
-    FSupplyNode->SetBoundaryFlow(FSetFlow);
-    FDemandNode->SetBoundaryFlow(-FSetFlow);
+    SetFlow(PumpFlow);
     TVirtualLinkBoundary::Update();
   }
 };
@@ -90,29 +81,16 @@ class TFailingController : public TResistancePipe {
  public:
   using TResistancePipe::TResistancePipe;
   mutable double FK = 0;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override {
+    ReplaceNode(node, 0, network);
+    FK = element.Float(fmEnteredKorKfValue);
+  }
   double GetPressureLoss() override { return GetZeroPressureLoss(); }
+  bool IsPressureController() const override { return true; }
   TControlState ControlState() const override {
     return --FK > 0 ? TControlState::csInControl : TControlState::csControlFailedClosed;
   }
 };
-
-constexpr double PumpFlow = 5;
-constexpr double SetFlow = 5;
-
-template <class T>
-TBaseNode* CreateNode(TSolverNetwork& network, const TElementRow& element) {
-  T& node = network.New<T>();
-  node.Init(element);
-  return &node;
-}
-
-template <class T>
-T& ReplaceWithLink(TSolverNetwork& network, TBaseNode& node) {
-  T& link = network.New<T>();
-  link.ReplaceNode(node, 0, network);
-  link.FK = static_cast<TKNode&>(node).FK;
-  return link;
-}
 
 constexpr int Orifice = 1001;
 
@@ -120,35 +98,14 @@ const TElementModel Models[] = {
     {.FirstKind = Orifice,
      .LastKind = Orifice,
      .DecomposePair =
-         [](TSolverNetwork& network, TBaseNode& node) {
+         [](TSolverNetwork& network, TBaseNode& node, const TElementRow&) {
            network.New<TVirtualAutoSizeFlow>().ReplaceNode(node, 0, {.Flow = SetFlow}, network);
          }},
-    {.FirstKind = 408, .LastKind = 408, .CreateNode = CreateNode<TMuteNode>},
-    {.FirstKind = 303, .LastKind = 303, .CreateNode = CreateNode<TDryConnection>},
-    {.FirstKind = 901,
-     .LastKind = 901,
-     .CreateNode = CreateNode<TKNode>,
-     .Decompose = [](TSolverNetwork& network,
-                     TBaseNode& node) { ReplaceWithLink<TKLink>(network, node); }},
-    {.FirstKind = 703,
-     .LastKind = 703,
-     .CreateNode = CreateNode<TKNode>,
-     .Decompose =
-         [](TSolverNetwork& network, TBaseNode& node) {
-           network.PressureControllers.push_back(
-               &ReplaceWithLink<TFailingController>(network, node));
-         }},
-    {.FirstKind = 502,
-     .LastKind = 502,
-     .CreateNode = CreateNode<TPumpNode>,
-     .DecomposePair =
-         [](TSolverNetwork& network, TBaseNode& node) {
-           TFixedFlowPump& pump = network.New<TFixedFlowPump>();
-           pump.ReplaceNode(node, static_cast<TPumpNode&>(node).FExitPipe, network);
-           pump.FSetFlow = PumpFlow;
-           network.PositiveDisplacementPumps.push_back(&pump);
-           pump.Update();
-         }},
+    NodeModel<TMuteNode>(408, 408),
+    NodeModel<TDryConnection>(303, 303),
+    LinkModel<TKLink>(901, 901),
+    LinkModel<TFailingController>(703, 703),
+    PairModel<TFixedFlowPump>(502, 502),
 };
 
 TEST(ElementModels, AResistanceInALineLosesItsK) {
@@ -367,7 +324,8 @@ TEST(SolverWarnings, HaveTextsInOrderOfTheirNumbers) {
   EXPECT_TRUE(std::ranges::is_sorted(SolverWarnings(), {}, &TSolverWarning::Number));
   EXPECT_EQ(SolverWarningText(1), "Low Pipe Velocity");
   EXPECT_EQ(SolverWarningText(130), "Inappropriate Derating Method");
-  EXPECT_EQ(SolverWarningText(89), "89");
+  EXPECT_EQ(SolverWarningText(swFlashing), "Flashing is occurring");
+  EXPECT_EQ(SolverWarningText(126), "126");
 }
 
 }  // namespace

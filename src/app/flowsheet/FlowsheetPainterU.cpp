@@ -1,0 +1,513 @@
+#include "app/flowsheet/FlowsheetPainterU.h"
+
+#include <QFileInfo>
+#include <QFontMetrics>
+#include <QtMath>
+#include <algorithm>
+
+#include "datastore/PaletteU.h"
+#include "foundation/AtmosphereU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/Flowsheet.Graphic.Node.h"
+#include "platform/ErrorU.h"
+
+namespace {
+
+constexpr QColor OffColor(0xE3, 0xE3, 0xE3);
+constexpr QColor IconOutline(0x80, 0x80, 0x80);
+constexpr QColor BoxLine(0xA0, 0xA0, 0xA0);
+constexpr QColor ArrowColor(0, 255, 255);
+
+constexpr int LabelGap = 4;
+constexpr int PipeBand = 8;  // at either side of the line
+constexpr int SmallestGrid = 10;
+
+// Drawings are measured in pixels of a screen with 96 to the inch, also on paper.
+constexpr double PixelsPerPoint = 96.0 / 72;
+
+enum TLabelSide { lsTop = 1, lsBottom = 2, lsLeft = 3, lsRight = 4 };
+enum TTextKind { tkText = 102, tkImage = 110, tkChart = 111, tkTable = 112 };
+
+bool HasColor(int color) {
+  return color != 0 && color != ColorNone;
+}
+
+bool IsLevel(int slope) {
+  return slope == 0 || slope == 2;
+}
+
+// One pixel wide lines around the rectangle, inside it.
+void DrawFrame(QPainter& painter, const QRect& r) {
+  painter.drawRect(r.adjusted(0, 0, -1, -1));
+}
+
+// A block of text beside an element. Both drawing and measuring place it here.
+QRect PlaceBeside(const QRect& r, QSize size, int side) {
+  switch (side) {
+    case lsTop:
+      return {r.left(), r.top() - LabelGap - size.height(), size.width(), size.height()};
+    case lsLeft:
+      return {r.left() - LabelGap - size.width(), r.top(), size.width(), size.height()};
+    case lsRight:
+      return {r.left() + r.width() + LabelGap, r.top(), size.width(), size.height()};
+    default:
+      return {r.left(), r.top() + r.height() + LabelGap, size.width(), size.height()};
+  }
+}
+
+QRect ToQRect(const TElementRect& r) {
+  return {r.X1, r.Y1, r.Width(), r.Height()};
+}
+
+TElementRect ToElementRect(const QRect& r) {
+  return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()};
+}
+
+struct TFont {
+  QFont Font;
+  QColor Color;
+  QFontMetrics Metrics;
+};
+
+}  // namespace
+
+// One drawing of one area.
+struct TFlowsheetPainter::TPass {
+  TPass(TFlowsheetPainter& owner, const TFlowsheetDrawing& drawing, QPainter* painter)
+      : Owner(owner), Drawing(drawing), Painter(painter) {}
+
+  TFlowsheetPainter& Owner;
+  const TFlowsheetDrawing& Drawing;
+  QPainter* Painter;  // null while measuring
+  QRect Extents;
+
+  const TNetwork& Network() const { return Owner.FNetwork; }
+  const TRVFlowsheetSettings& Settings() const { return Owner.FSettings; }
+
+  TFont FontOf(const QString& text) const {
+    TStoredFont stored;
+    StringToFont(stored, text);
+    double size = ScaledFontSize(stored.Size, Network().ScalePercent());
+    if (Drawing.SmallestFont > 0) size = std::max(size, Drawing.SmallestFont / Drawing.FontScale);
+    QFont font = stored.ToQFont();
+    font.setPixelSize(std::max(1, qRound(size * PixelsPerPoint)));
+    return {font, ToQColor(stored.Color), QFontMetrics(font)};
+  }
+  const TFont& LabelFont() {
+    if (!FLabelFont) FLabelFont.emplace(FontOf(Settings().ComponentTextFont));
+    return *FLabelFont;
+  }
+  void Cover(const QRect& r) { Extents = Extents.isNull() ? r : Extents.united(r); }
+
+  QString Label(const QString& name, int id, bool showsNumber) const {
+    const QString shown = Settings().ShowUniqueName ? name : QString();
+    if (!showsNumber) return shown;
+    return shown.isEmpty() ? QString::number(id) : QStringLiteral("%1 (%2)").arg(shown).arg(id);
+  }
+  bool HasWarning(int id, TVisibleElementFlags flags) const {
+    return flags.testFlag(vfWarnings) && Settings().ShowWarningsHighlight && !Drawing.IsPrint &&
+           Owner.OnHasMessage && Owner.OnHasMessage(id);
+  }
+
+  // --- Nodes
+  bool IsMinimized(int kind) const {
+    return Settings().UseMinimizedNodeIcons && Settings().MinimizedKindIds.ValueExists(kind);
+  }
+
+  // Whether something lies under the icon, which is then multiplied with it.
+  bool DrawHighlight(const TVisibleNode& node, const QRect& r) {
+    QColor fill;
+    Qt::PenStyle line = Qt::SolidLine;
+    if (node.Flags.testFlag(vfSelected) && !Drawing.IsPrint) {
+      fill = ToQColor(Settings().HighlightColor);
+      if (node.Flags.testFlag(vfStatusIgnore)) line = Qt::DotLine;
+    } else if (HasWarning(node.Id, node.Flags)) {
+      fill = ToQColor(Settings().WarningColor);
+    } else if (node.Flags.testFlag(vfStatusOff)) {
+      fill = OffColor;
+    } else if (node.Flags.testFlag(vfStatusIgnore)) {
+      fill = OffColor;
+      line = Qt::DotLine;
+    } else if (HasColor(node.BackgroundColor)) {
+      fill = ToQColor(node.BackgroundColor);
+    } else {
+      return false;
+    }
+    Painter->setPen(QPen(IconOutline, 1, line));
+    Painter->setBrush(fill);
+    DrawFrame(*Painter, r);
+    return true;
+  }
+
+  void DrawIcon(const TVisibleNode& node, const QRect& r) {
+    TRDBServer& database = Owner.FDatabase;
+    // Drawn as finely as the device shows it.
+    const double fineness = Painter->device()->devicePixelRatioF() * Painter->transform().m11();
+    const QRect place(QPoint(), (QSizeF(r.size()) * fineness).toSize().expandedTo({1, 1}));
+    const QImage icon =
+        database.NodeIcons.GetNodeIconBitmap(database.Palette().Data(), node.Kind, place);
+    if (icon.isNull()) return;
+    const bool isCovered = !Drawing.IsScrolling && DrawHighlight(node, r);
+    if (IsMinimized(node.Kind)) {
+      constexpr double share = 0.1;  // of the icon, in each direction from its middle
+      Painter->setRenderHint(QPainter::Antialiasing);
+      Painter->setPen(IconOutline);
+      Painter->setBrush(OffColor);
+      Painter->drawEllipse(QRectF(r).center(), r.width() * share, r.height() * share);
+      Painter->setRenderHint(QPainter::Antialiasing, false);
+      return;
+    }
+    if (isCovered) Painter->setCompositionMode(QPainter::CompositionMode_Multiply);
+    if (node.RotationIndex < 1) {
+      Painter->drawImage(r, icon);
+    } else {
+      const int step = Settings().Snap == int(TSnapMode::Isometric) ? 30 : 90;
+      Painter->save();
+      Painter->setRenderHint(QPainter::SmoothPixmapTransform);
+      Painter->translate(QRectF(r).center());
+      Painter->rotate(node.RotationIndex * step);
+      Painter->drawImage(QRectF(-r.width() / 2.0, -r.height() / 2.0, r.width(), r.height()), icon);
+      Painter->restore();
+    }
+    if (isCovered) Painter->setCompositionMode(QPainter::CompositionMode_SourceOver);
+  }
+
+  void DrawNode(const TVisibleNode& node) {
+    const QRect r = ToQRect(node.R);
+    Cover(r);
+    if (Painter) DrawIcon(node, r);
+    if (Drawing.IsScrolling || IsMinimized(node.Kind)) return;
+    const QString label = Label(node.Name, node.Id, Settings().ShowNodeNumbers);
+    if (!label.isEmpty()) {
+      const TFont& font = LabelFont();
+      const QSize size(font.Metrics.horizontalAdvance(label), font.Metrics.height());
+      const QRect box = PlaceBeside(r, size, Settings().UniqueNameAlignment);
+      Cover(box);
+      if (Painter) {
+        Painter->fillRect(box, ToQColor(Settings().BackgroundColor));
+        DrawText(font, box, Qt::AlignLeft | Qt::AlignVCenter, label);
+      }
+    }
+    if (node.Flags.testFlag(vfShowElementText)) DrawPropertyBoxes(node.Id, r, false);
+  }
+
+  void DrawText(const TFont& font, const QRect& box, int alignment, const QString& text) {
+    Painter->setFont(font.Font);
+    Painter->setPen(font.Color);
+    Painter->drawText(box, alignment | Qt::TextSingleLine | Qt::TextDontClip, text);
+  }
+
+  // --- Pipes
+  QColor PipeColor(const TVisiblePipe& pipe) const {
+    const TColorCodingSettings& coding = Settings().ColorCoding;
+    const TColorCoding* bands = coding.GetColorCoding();
+    if (!bands) return ToQColor(pipe.Color);
+    enum { ByFlow = 1, ByPressure = 2 };
+    constexpr int flowGroup = 29, pressureGroup = 31;
+    const TUnitServer& units = AppUnitServer();
+    const double atmosphere = CurrentAtmosphere().At(0);
+    const double value = coding.Kind == ByFlow
+                             ? units.CrossConvert(flowGroup, utKilogramPerSecond, bands->KindUnit,
+                                                  pipe.Flow, pipe.CalculatedDensity, atmosphere)
+                         : coding.Kind == ByPressure
+                             ? units.CrossConvert(pressureGroup, utPascalAbsolute, bands->KindUnit,
+                                                  pipe.Pressure, pipe.CalculatedDensity, atmosphere)
+                             : units.Convert(utMetrePerSecond, bands->KindUnit, pipe.Velocity);
+    return ToQColor(bands->GetColor(pipe.Color, value));
+  }
+
+  void DrawBand(const TVisiblePipe& pipe) {
+    QColor fill;
+    if (pipe.Flags.testFlag(vfSelected) && !Drawing.IsPrint) {
+      fill = ToQColor(Settings().HighlightColor);
+    } else if (HasWarning(pipe.Id, pipe.Flags)) {
+      fill = ToQColor(Settings().WarningColor);
+    } else if (HasColor(pipe.BackgroundColor)) {
+      fill = ToQColor(pipe.BackgroundColor);
+    } else {
+      return;
+    }
+    const QPoint side = IsLevel(pipe.pSlope) ? QPoint(0, PipeBand) : QPoint(PipeBand, 0);
+    const QPoint corners[] = {pipe.P1 - side, pipe.P2 - side, pipe.P2 + side, pipe.P1 + side};
+    Painter->setPen(IconOutline);
+    Painter->setBrush(fill);
+    Painter->drawConvexPolygon(corners, 4);
+  }
+
+  void DrawLine(const TVisiblePipe& pipe) {
+    QPen pen(PipeColor(pipe), std::max(1, pipe.DrawWidth), Qt::SolidLine, Qt::FlatCap);
+    if (pipe.Flags.testFlag(vfStatusOff)) {
+      pen = QPen(Qt::gray, 1, Qt::DotLine, Qt::FlatCap);
+    } else if (pipe.Flags.testFlag(vfStatusIgnore)) {
+      pen.setWidth(1);
+      pen.setStyle(Qt::DotLine);
+    }
+    const bool isSlanted = pipe.P1.x() != pipe.P2.x() && pipe.P1.y() != pipe.P2.y();
+    Painter->setPen(pen);
+    if (isSlanted) Painter->setRenderHint(QPainter::Antialiasing);
+    const QPointF middle = isSlanted ? QPointF(0.5, 0.5) : QPointF();
+    Painter->drawLine(pipe.P1 + middle, pipe.P2 + middle);
+    if (isSlanted) Painter->setRenderHint(QPainter::Antialiasing, false);
+  }
+
+  void DrawPipe(const TVisiblePipe& pipe, int terminatorWidth) {
+    Cover(QRect(pipe.P1, pipe.P2).normalized());
+    const QPoint middle = (pipe.P1 + pipe.P2) / 2;
+    if (Painter) {
+      if (!Drawing.IsScrolling) DrawBand(pipe);
+      DrawLine(pipe);
+    }
+    const bool hasNumber = Settings().ShowPipeNumbers;
+    if (!Drawing.IsScrolling) {
+      if (const QString label = Label(pipe.Name, pipe.Id, hasNumber); !label.isEmpty()) {
+        const TFont& font = LabelFont();
+        const QSize size(font.Metrics.horizontalAdvance(label), font.Metrics.height());
+        const QPoint corner =
+            IsLevel(pipe.pSlope) ? QPoint(size.width() / 2, 6) : QPoint(6, size.height() / 2);
+        const QRect box = QRect(middle - corner, size).adjusted(-3, -3, 3, 3);
+        Cover(box);
+        if (Painter) {
+          Painter->setPen(Qt::black);
+          Painter->setBrush(Qt::white);
+          DrawFrame(*Painter, box);
+          DrawText(font, box, Qt::AlignCenter, label);
+        }
+      }
+      if (pipe.Flags.testFlag(vfShowElementText)) {
+        const int margin = Settings().ShowUniqueName || hasNumber ? 8 : 4;
+        DrawPropertyBoxes(pipe.Id, QRect(middle, middle).adjusted(-margin, -margin, margin, margin),
+                          true);
+      }
+    }
+    if (!Painter) return;
+    Painter->setRenderHint(QPainter::Antialiasing);
+    Painter->setPen(Qt::black);
+    const double radius = (pipe.DrawWidth + terminatorWidth + 1) / 2;
+    const QPointF half(0.5, 0.5);
+    for (const auto& [end, fill] : {std::pair(pipe.P1, pipe.P1Fill), {pipe.P2, pipe.P2Fill}}) {
+      Painter->setBrush(ToQColor(fill));
+      Painter->drawEllipse(end + half, radius, radius);
+    }
+    if (pipe.MassFlow != 0) {
+      const QPointF arrow[] = {pipe.A1 + half, pipe.A2 + half, pipe.A3 + half};
+      Painter->setBrush(ArrowColor);
+      Painter->drawConvexPolygon(arrow, 3);
+    }
+    Painter->setRenderHint(QPainter::Antialiasing, false);
+  }
+
+  // --- Property boxes
+  void DrawPropertyBoxes(int id, QRect anchor, bool isCentred) {
+    if (!Settings().ShowProperties || !Owner.OnGetPropertyBoxes) return;
+    const TElementPropertyBoxes boxes = Owner.OnGetPropertyBoxes(id);
+    if (boxes.IsEmpty()) return;
+    const TFont font = FontOf(boxes.Font);
+    const auto widthOf = [&](const QString& text) {
+      return font.Metrics.horizontalAdvance(' ' + text + QStringLiteral("  "));
+    };
+    // Both boxes get the same columns.
+    int nameWidth = 0;
+    int valueWidth = 0;
+    const auto measure = [&](const QVector<TElementPropertyBoxes::TRow>& rows, bool hasNames) {
+      for (const auto& row : rows) {
+        if (hasNames) nameWidth = std::max(nameWidth, widthOf(row.Name));
+        valueWidth = std::max(valueWidth, widthOf(row.Value));
+      }
+    };
+    measure(boxes.Inputs, Settings().ShowElementInputPropertyNames);
+    measure(boxes.Results, Settings().ShowElementResultPropertyNames);
+
+    const auto draw = [&](const QVector<TElementPropertyBoxes::TRow>& rows, TColor color) {
+      if (rows.isEmpty()) return;
+      const int rowHeight = font.Metrics.height() + 4;
+      const QSize size(nameWidth + valueWidth, rowHeight * int(rows.size()));
+      QRect box = PlaceBeside(anchor, size, boxes.Position);
+      const bool isStacked = boxes.Position == lsLeft || boxes.Position == lsRight;
+      if (isCentred && !isStacked) box.moveLeft(anchor.center().x() - size.width() / 2);
+      Cover(box);
+      // The next box stands behind this one.
+      if (isStacked) {
+        anchor.moveTop(box.top() + box.height() + 2);
+      } else {
+        anchor = QRect(anchor.left(), box.top(), anchor.width(), box.height());
+      }
+      if (Painter)
+        DrawBox(font, box, rows, nameWidth, rowHeight,
+                Settings().MakeElementPropertiesTransparent ? QColor() : ToQColor(color));
+    };
+    const auto drawInputs = [&] {
+      draw(boxes.Inputs, Settings().ElementInputPropertiesBackgroundColor);
+    };
+    const auto drawResults = [&] {
+      draw(boxes.Results, Settings().ElementResultPropertiesBackgroundColor);
+    };
+    // The inputs always come first to the eye.
+    if (boxes.Position == lsTop) {
+      drawResults();
+      drawInputs();
+    } else {
+      drawInputs();
+      drawResults();
+    }
+  }
+
+  void DrawBox(const TFont& font, const QRect& box,
+               const QVector<TElementPropertyBoxes::TRow>& rows, int nameWidth, int rowHeight,
+               const QColor& fill) {
+    Painter->setPen(BoxLine);
+    Painter->setBrush(fill.isValid() ? QBrush(fill) : QBrush(Qt::NoBrush));
+    DrawFrame(*Painter, box);
+    const int right = box.left() + box.width() - 1;
+    if (nameWidth > 0)
+      Painter->drawLine(box.left() + nameWidth, box.top(), box.left() + nameWidth,
+                        box.top() + box.height() - 1);
+    for (int i = 1; i < rows.size(); ++i)
+      Painter->drawLine(box.left(), box.top() + i * rowHeight, right, box.top() + i * rowHeight);
+    for (int i = 0; i < rows.size(); ++i) {
+      const QRect line(box.left(), box.top() + i * rowHeight, box.width(), rowHeight);
+      const int alignment = Qt::AlignLeft | Qt::AlignVCenter;
+      if (nameWidth > 0) DrawText(font, line, alignment, ' ' + rows[i].Name);
+      DrawText(font, line.adjusted(nameWidth, 0, 0, 0), alignment, ' ' + rows[i].Value);
+    }
+  }
+
+  // --- Texts and graphic objects, which lie under the network
+  bool IsShown(int kind) const {
+    switch (kind) {
+      case tkText:
+        return Settings().ShowText;
+      case tkImage:
+        return Settings().ShowImages;
+      case tkChart:
+        return Settings().ShowCharts;
+      case tkTable:
+        return Settings().ShowTables;
+      default:
+        return Settings().ShowGraphicObjects;
+    }
+  }
+
+  void DrawGraphicObjects() {
+    TGraphNodeList& items = Owner.FNetwork.GraphicItems();
+    items.Items.clear();
+    for (const TVisibleText& object : Network().GetVisibleTexts()) {
+      if (!IsShown(object.Kind)) continue;
+      TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
+      item.Font.Size = ScaledFontSize(item.Font.Size, Network().ScalePercent());
+      if (object.Kind == tkImage || object.Kind == tkTable)
+        item.Background = Owner.PictureOf(object);
+      if (Drawing.IsPrint) item.Selected = false;
+      if (item.Selected) {
+        item.IsFilled = true;
+        item.FillColor = Settings().HighlightColor;
+        if (object.Id == Drawing.ElementBeingSized) item.HasBorder = false;
+      }
+    }
+    items.SortByZOrder();
+    for (const TGraphNode& item : items.Items) {
+      Cover(item.Bounds());
+      if (!Painter) continue;
+      if (item.Selected) {
+        const int margin = item.Kind == tkText ? 1 : 4;
+        Painter->fillRect(item.Bounds().adjusted(-margin, -margin, margin, margin),
+                          ToQColor(Settings().HighlightColor));
+      }
+      item.Draw(*Painter);
+    }
+  }
+
+  void Run() {
+    const auto isLeftOut = [&](TVisibleElementFlags flags) {
+      return Drawing.SelectedOnly && !flags.testFlag(vfSelected);
+    };
+    if (!Drawing.IsScrolling) DrawGraphicObjects();
+    for (const TVisibleNode& node : Network().GetVisibleNodes(Drawing.IsScrolling))
+      if (!isLeftOut(node.Flags)) DrawNode(node);
+    const int terminatorWidth = Network().GetPipeTerminatorWidth();
+    for (const TVisiblePipe& pipe : Network().GetVisiblePipes(Drawing.IsScrolling))
+      if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
+  }
+
+ private:
+  std::optional<TFont> FLabelFont;
+};
+
+TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettings& settings,
+                                     TRDBServer& database)
+    : FNetwork(network), FSettings(settings), FDatabase(database) {}
+
+void TFlowsheetPainter::DrawBackground(QPainter& painter, const QRect& area) const {
+  painter.fillRect(area, ToQColor(FSettings.BackgroundColor));
+  const int thickness = FSettings.GridThickness;
+  const int width = FNetwork.Zoom().GridWidth;
+  const int height = FNetwork.Zoom().GridHeight;
+  const bool isIsometric = FSettings.Snap == int(TSnapMode::Isometric);
+  if (FSettings.Snap == 0 || thickness < 1 || thickness > 2 ||
+      FSettings.GetGridSize() < SmallestGrid)
+    return;
+  QVector<QRect> dots;
+  QVector<QRect> middleDots;
+  const auto dot = [&](int x, int y) {
+    return QRect(x - thickness, y - thickness, thickness, thickness);
+  };
+  for (int y = area.top() / height * height; y <= area.bottom() + height; y += height)
+    for (int x = area.left() / width * width; x <= area.right() + width; x += width) {
+      dots += dot(x, y);
+      if (isIsometric) middleDots += dot(x + width / 2 + 1, y + height / 2 + 1);
+    }
+  const bool isColored = isIsometric && thickness == 1;
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(isColored ? Qt::red : Qt::black);
+  painter.drawRects(dots);
+  painter.setBrush(isColored ? Qt::blue : Qt::black);
+  painter.drawRects(middleDots);
+}
+
+void TFlowsheetPainter::Draw(QPainter& painter, const QRect& area,
+                             const TFlowsheetDrawing& drawing) {
+  const TElementRect before = FNetwork.GetVisibleArea();
+  FNetwork.UpdateElementVisibility(ToElementRect(area));
+  TPass(*this, drawing, &painter).Run();
+  if (before != FNetwork.GetVisibleArea()) FNetwork.UpdateElementVisibility(before);
+}
+
+QRect TFlowsheetPainter::Extents(bool selectedOnly) {
+  const TElementRect before = FNetwork.GetVisibleArea();
+  FNetwork.UpdateElementVisibility({-FarthestPlace, -FarthestPlace, FarthestPlace, FarthestPlace});
+  const TFlowsheetDrawing drawing{.IsPrint = true, .SelectedOnly = selectedOnly};
+  TPass pass(*this, drawing, nullptr);
+  pass.Run();
+  FNetwork.UpdateElementVisibility(before);
+  return pass.Extents;
+}
+
+TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& drawing) {
+  return TPicture::Record(area.size(), [&](QPainter& painter) {
+    painter.translate(-area.topLeft());
+    Draw(painter, area, drawing);
+  });
+}
+
+const TPicture& TFlowsheetPainter::PictureOf(const TVisibleText& object) {
+  enum { Embedded = 0 };
+  const QString file =
+      object.Kind == tkTable ? object.SheetFilenameOrURI : object.ImageFilenameOrURI;
+  const bool isEmbedded = object.GraphicObjectSource == Embedded;
+  const QByteArray bytes =
+      isEmbedded ? FNetwork.Row(object.Id).Bytes(fmGraphicObjectEmbedded) : QByteArray();
+  const QString source =
+      isEmbedded ? QString::number(qHash(bytes)) + '/' + QString::number(bytes.size()) : file;
+  TStoredPicture& stored = FPictures[object.Id];
+  if (stored.Source == source) return stored.Picture;
+  stored.Source = source;
+  stored.Picture = {};
+  try {
+    // A picture that is gone or damaged leaves its frame.
+    stored.Picture = isEmbedded                 ? TPicture::FromBytes(bytes)
+                     : QFileInfo(file).isFile() ? TPicture::LoadFromFile(file)
+                                                : TPicture();
+  } catch (const TError&) {
+  }
+  return stored.Picture;
+}

@@ -1,0 +1,106 @@
+#include "app/flowsheet/FlowsheetPainterU.h"
+
+#include <gtest/gtest.h>
+
+#include "datastore/PaletteU.h"
+#include "support/NetworkBuilder.h"
+#include "support/SourcePath.h"
+
+namespace {
+
+// Two boundaries with a pump between them, 200 pixels apart.
+struct TDrawnNetwork : TNetworkBuilder {
+  TDrawnNetwork() {
+    Database.SetFolder(SourcePath("data/default/data"));
+    Settings.ShowNodeNumbers = Settings.ShowPipeNumbers = false;
+    Settings.ShowUniqueName = true;
+    Network.SetGridProperties(TSnapMode::Grid, 100, 38, 38, 5000, 5000);
+    const int a = Network.AddNode(100, 200, 301, {{fmStatus, 1}});
+    const int b = Network.AddNode(300, 200, 501, {{fmStatus, 1}});
+    const int c = Network.AddNode(500, 200, 302, {{fmStatus, 1}});
+    Network.AddPipe(a, b, 201, {{fmStatus, 1}});
+    Network.AddPipe(b, c, 201, {{fmStatus, 1}});
+    Pump = b;
+    Network.ClearSelections();
+  }
+  QImage Draw(const TFlowsheetDrawing& drawing = {}) {
+    QImage image(700, 400, QImage::Format_RGB32);
+    QPainter painter(&image);
+    Painter.DrawBackground(painter, image.rect());
+    Painter.Draw(painter, image.rect(), drawing);
+    return image;
+  }
+  QRect PlaceOf(int id) const {
+    const TElementRect r = Network.GetElementBoundsById(id);
+    return {r.X1, r.Y1, r.Width(), r.Height()};
+  }
+
+  TRDBServer Database;
+  TRVFlowsheetSettings Settings;
+  TFlowsheetPainter Painter{Network, Settings, Database};
+  int Pump = 0;
+};
+
+int CountOf(const QImage& image, const QRect& area, QRgb color) {
+  int count = 0;
+  for (int y = area.top(); y <= area.bottom(); ++y)
+    for (int x = area.left(); x <= area.right(); ++x) count += image.pixel(x, y) == color;
+  return count;
+}
+
+const QRgb Highlight = qRgb(174, 255, 255);
+
+TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
+  TDrawnNetwork net;
+  const QRect pump = net.PlaceOf(net.Pump);
+  EXPECT_EQ(CountOf(net.Draw(), pump, Highlight), 0);
+  net.Network.UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
+  const int area = pump.width() * pump.height();
+  EXPECT_GT(CountOf(net.Draw(), pump, Highlight), area / 10);
+  EXPECT_EQ(CountOf(net.Draw({.IsPrint = true}), pump, Highlight), 0);
+  EXPECT_EQ(CountOf(net.Draw({.IsScrolling = true}), pump, Highlight), 0);
+}
+
+TEST(FlowsheetPainter, ElementsCoverTheirPipesWithIcons) {
+  TDrawnNetwork net;
+  const QImage image = net.Draw();
+  const QRect pump = net.PlaceOf(net.Pump);
+  EXPECT_LT(CountOf(image, pump, qRgb(255, 255, 255)), pump.width() * pump.height() * 9 / 10);
+  // Halfway between two elements there is a line.
+  const QRect middle(pump.left() - 60, pump.top(), 3, pump.height());
+  EXPECT_GT(CountOf(image, middle, qRgb(0, 0, 0)), 0);
+}
+
+TEST(FlowsheetPainter, MeasuresLabelsAndPropertyBoxesWithTheElements) {
+  TDrawnNetwork net;
+  const QRect bare = net.Painter.Extents();
+  EXPECT_TRUE(bare.contains(net.PlaceOf(net.Pump)));
+  net.Network.EditRow(net.Pump).SetProperty(
+      fmUniqueName,
+      "A feed pump with a name that is longer than the plant, "
+      "so that it reaches far beyond the last element");
+  const QRect labelled = net.Painter.Extents();
+  EXPECT_GT(labelled.right(), bare.right());
+  EXPECT_LT(labelled.top(), bare.top());
+
+  net.Network.EditRow(net.Pump).SetProperty(fmShowElementText, 1);
+  net.Painter.OnGetPropertyBoxes = [](int) {
+    TElementPropertyBoxes boxes;
+    for (int i = 0; i < 20; ++i) boxes.Results.emplaceBack("Duty Flow", "105.0 m3/h");
+    return boxes;
+  };
+  EXPECT_GT(net.Painter.Extents().bottom(), bare.bottom() + 20 * 10);
+}
+
+// The same numbers lie at other places under another zoom.
+TEST(FlowsheetPainter, DrawsAtAnyZoom) {
+  TDrawnNetwork net;
+  const QRect before = net.PlaceOf(net.Pump);
+  net.Network.SetScalePercent(50);
+  const QRect pump = net.PlaceOf(net.Pump);
+  EXPECT_LT(pump.width(), before.width());
+  net.Network.UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
+  EXPECT_GT(CountOf(net.Draw(), pump, Highlight), 0);
+}
+
+}  // namespace

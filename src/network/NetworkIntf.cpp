@@ -74,6 +74,16 @@ void TNetwork::Adopt(TCDSRivuletFile& data) {
   FZoom = FData.GetZoom();
 }
 
+void TNetwork::TakeOver(TNetwork& other) {
+  other.FData.SetZoom(other.FZoom);
+  Adopt(other.FData);
+  FNonConvergedList = std::exchange(other.FNonConvergedList, {});
+  FSnap = other.FSnap;
+  FFilename = other.FFilename;
+  UpdateNodePipeTextIdsFromData();
+  FData.SetIsModified(false);
+}
+
 TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& options) {
   const QString extension = QFileInfo(fileName).suffix().toUpper();
   TOpenResult result;

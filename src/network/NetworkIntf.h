@@ -162,6 +162,9 @@ class TNetwork {
   // Opens a file in place of what is there. Until all of it was read the network stays as it is,
   // and so it does when the file cannot be opened. Throws when the file is damaged.
   TOpenResult Open(const QString& fileName, const TOpenOptions& options = {});
+  // The whole content of another network in place of what is there. The other one only serves to
+  // be destroyed afterwards.
+  void TakeOver(TNetwork& other);
   // Writes the file named FFilename, compressed when it ends in ".R3C". Throws when that fails.
   void Save() { SaveAs(FFilename); }
   void SaveAs(const QString& fileName);  // and takes the name over

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "datastore/JSONDataServerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
@@ -55,10 +56,14 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   Note(FLanguageMgr->Problems());
   SetLanguageMgr(FLanguageMgr.get());
 
+  FDocumentObjects = std::make_unique<TDocumentObjects>(*FSettings, *FDataServer, *FDatabase);
+  Note(FDocumentObjects->Problems());
+
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
 }
 
 TAppObjects::~TAppObjects() {
+  FDocumentObjects.reset();
   SetLanguageMgr(nullptr);
   FLanguageMgr.reset();
   SetAppDataServer(nullptr, nullptr);

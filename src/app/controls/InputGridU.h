@@ -43,7 +43,6 @@ class TInputGrid : public QTableView {
   // Rows that were there stay as they are, the cell in hand included.
   void ShowRows(const std::vector<TGridRow*>& rows);
   TGridRow* RowAt(int line) const;  // null where there is none
-  int LineOf(const TGridRow* row) const;
   TGridRow* CurrentRow() const { return RowAt(currentIndex().row()); }
   void SelectLine(int line);
   // To be called after the program has changed values: also the cell in hand shows them.
@@ -94,6 +93,7 @@ class TInputGrid : public QTableView {
   void PressButton(TGridRow& row);
   void EnterKey();
   void LeaveCell();
+  void NoteCellLeft();
   void OpenEditor();
   void CloseEditor();
   void UpdateRowHeight();

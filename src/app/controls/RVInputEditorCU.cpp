@@ -104,6 +104,7 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
 }
 
 TRVInputEditor::~TRVInputEditor() {
+  OnCellLeft = nullptr;  // the window that listened is going, too
   ShowRows({});
 }
 

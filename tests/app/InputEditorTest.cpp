@@ -286,6 +286,10 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   Type("7");
   EXPECT_EQ(net["a-pump"].Float(fmPipeLength), 7);
   EXPECT_EQ(net["pump-a"].Float(fmPipeLength), 7);
+  FEditor.OnRestore = [&](const TRVInputRow&) { net["pump-a"].SetFloat(fmPipeLength, 10); };
+  Press(Qt::Key_Escape);
+  EXPECT_EQ(net["a-pump"].Float(fmPipeLength), 12.5);
+  EXPECT_EQ(net["pump-a"].Float(fmPipeLength), 10);
   Enter("Roughness Description");
   TakeScreenshot(FEditor, "input-editor-button");
 

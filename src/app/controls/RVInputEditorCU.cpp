@@ -94,6 +94,7 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
     if (handler) handler(static_cast<TLine&>(row).Row);
   };
   OnEnterKey = [this, forward](TGridRow& row) { forward(OnEnter, row); };
+  OnRestored = [this, forward](TGridRow& row) { forward(OnRestore, row); };
   OnCellLeft = [this, forward](TGridRow& row) { forward(OnValidate, row); };
   OnButtonClick = [this](TGridRow& line) {
     TRVInputRow& row = static_cast<TLine&>(line).Row;

@@ -47,27 +47,35 @@ bool ChangesResults(TUndoOp step) {
          step != TUndoOp::uoAddGraphicObject;
 }
 
+class TFlag {
+ public:
+  explicit TFlag(bool& flag) : FFlag(flag) { FFlag = true; }
+  ~TFlag() { FFlag = false; }
+
+ private:
+  bool& FFlag;
+};
+
 }  // namespace
 
-bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit) {
+bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell) {
   if (TBusyGuard::IsHeld()) return false;
   if (FEditing) {  // part of the step that is open
     edit(FNetwork);
     return true;
   }
-  FEditing = true;
-  FNetwork.StartRecordingUndo(step);
-  try {
-    edit(FNetwork);
-  } catch (...) {
-    FEditing = false;
-    FNetwork.StopRecordingUndo();
-    FNetwork.Undo();
-    Changed(TDocumentChange::Elements);
-    throw;
+  {
+    const TFlag editing(FEditing);
+    TUndoStep undo(FNetwork, step, cell ? *cell : 0);
+    if (cell) *cell = undo.Number();
+    try {
+      edit(FNetwork);
+    } catch (...) {
+      undo.TakeBack();
+      Changed(TDocumentChange::Elements);
+      throw;
+    }
   }
-  FEditing = false;
-  FNetwork.StopRecordingUndo();
   if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
   Changed(TDocumentChange::Elements);
   return true;

@@ -132,7 +132,8 @@ class TDocument {
 
   // --- Editing. One undo step for what `edit` does to the elements; listeners hear of it once.
   // False, and nothing done, while the program is busy. When `edit` throws, the step is taken back.
-  bool Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit);
+  // All keys typed into one cell make one step: `cell` starts with 0 and is handed in each time.
+  bool Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell = nullptr);
   bool Undo();
   // Selecting is no edit. All views follow.
   void SelectOnly(const QVector<int>& ids);

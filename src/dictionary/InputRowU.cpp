@@ -75,10 +75,6 @@ bool TRVInputRow::SetText(const QString& text) {
   return true;
 }
 
-QString TRVInputRow::CorrectedText(const QString& text) const {
-  return IsTypedNumber() ? Limits().Corrected(text) : text;
-}
-
 QString TRVInputRow::AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const {
   return DataType == dtCompoundString ? PickList.AsFormattedString(includeId, quote, delimiter)
                                       : QString();

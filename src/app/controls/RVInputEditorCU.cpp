@@ -163,6 +163,5 @@ void TRVInputEditor::SetShowPropertyIds(bool show) {
 
 void UpdateElementsFromInputRow(TNetwork& network, std::span<const int> elementIds,
                                 const TRVInputRow& row) {
-  for (const int id : elementIds)
-    if (const TElementRow element = network.EditRow(id)) row.WriteToElement(element);
+  for (const int id : elementIds) row.WriteToElement(network.EditRow(id));
 }

@@ -384,6 +384,15 @@ bool TScriptValue::ChangesPinned(const TScriptValue& other) {
   return true;
 }
 
+TScriptValue& TScriptValue::MoveToHeld(TScriptValue& other) {
+  if (&other == this || ChangesPinned(other)) return *this;
+  TScriptValue old;
+  old.Take(*this);
+  Take(other);
+  other.FHead = 0;
+  return *this;
+}
+
 void TScriptValue::CopyHeld(const TScriptValue& other) {
   if (ChangesPinned(other)) return;
   if (other.Type() == TScriptType::Array && other.FArray->Pins > 0) {

@@ -72,7 +72,7 @@ struct TScope {
   // Constants that the outermost loop at work uses, each in a register of its own.
   std::vector<std::pair<TScriptValue, TRegister>> LoopConstants;
   bool HasLabels = false;  // by which a loop can be entered anywhere
-  TRegister Resume = -1;  // first of the registers that On Error needs
+  TRegister Resume = -1;   // first of the registers that On Error needs
 };
 
 struct TClassOf {
@@ -384,8 +384,8 @@ class TCompiler {
   // x := x + …, where x need not be read first. False for all others.
   bool AddTo(const TNode* node);
 
-  // Where a loop is entered, right before its first round: the constants in it are loaded once. Give
-  // EndLoop what it returns and where the loop goes on.
+  // Where a loop is entered, right before its first round: the constants in it are loaded once.
+  // Give EndLoop what it returns and where the loop goes on.
   int EnterLoop();
   void BeginLoop(const TNode* node) {
     FScope->Loops.push_back({node->Key, FScope->Finallys.size(), {}, {}});

@@ -248,7 +248,7 @@ class TScriptValue {
   void CopyHeld(const TScriptValue& other);
   TScriptValue& MoveToHeld(TScriptValue& other);
   // Where a routine works on an item of this array, another array of the same size goes into its
-  // place. False, and nothing done, for all else.
+  // place. False, and nothing done, for all else. Only for arrays.
   bool ChangesPinned(const TScriptValue& other);
   void Destroy();
   void Reallocate(std::size_t capacity);

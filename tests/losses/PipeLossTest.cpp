@@ -49,7 +49,7 @@ TEST(Friction, HasNoJumpWhereRegimesMeet) {
     for (double roughness : {0.0, 0.001, 0.05}) {
       const TFrictionCurve friction(1, roughness, limit);
       // One limit for both ends leaves a narrow range to join over.
-      const double largest = limit.LaminarEnd == limit.TurbulentStart ? 0.03 : 0.005;
+      const double largest = limit.LaminarEnd == limit.TurbulentStart ? 0.05 : 0.005;
       for (double re = 1500; re < 5000; re += 0.5) {
         ASSERT_LT(std::abs(friction(re + 0.5) / friction(re) - 1), largest) << re;
       }

@@ -2,29 +2,54 @@
 // calculation, and what scripts had to say. Each is held once; windows show a filtered view.
 #pragma once
 
+#include <QSet>
 #include <QString>
+#include <initializer_list>
 #include <set>
 #include <vector>
 
+#include "foundation/JsonU.h"
 #include "network/Network.Messages.h"
 
 class TDocumentMessages {
  public:
-  // In the order of their kinds, then of their elements.
-  const std::vector<TMessageItem>& Items() const { return FItems; }
+  // In the order of their kinds, then nodes before pipes by their ids.
+  const std::vector<TMessageItem>& Items() const;
+  int Count() const { return int(FItems.size()); }
+
   void Add(const TMessageItem& item);  // once
   void Clear(std::initializer_list<TMessageKind> kinds);
+  void Clear();
+  // All of an element but errors of the calculation, after its component was changed.
+  void RemoveElement(int elementId);
 
   // Components or fluids that no database knows: the network cannot be calculated.
   bool HasLinkErrors() const;
-  bool HasElementMessage(int elementId) const;
-  int Count() const { return int(FItems.size()); }
+  // Marks the element on the flowsheet. Errors of a whole calculation mark none.
+  bool HasElementMessage(int elementId) const { return FElements.contains(elementId); }
+
+  // {"messages": [...]} with kind, id, name and description; of all elements when none are named.
+  TJson ToJson(const QSet<int>& elementIds = {}) const;
 
  private:
-  std::vector<TMessageItem> FItems;
-  std::set<int> FElements;
+  void Rebuild();
+
+  mutable std::vector<TMessageItem> FItems;
+  mutable bool FSorted = true;
+  std::set<QString> FKeys;
+  QSet<int> FElements;
 };
 
+// The message as a line of a list: its text, and the element behind it.
+QString MessageCaption(const TMessageItem& item);
 // What the message means for an engineer and what to do about it; plain text, "" when there is
 // nothing to add.
 QString MessageNote(const TMessageItem& item);
+
+// --- Messages with the text that belongs to their number
+TMessageItem CalculationErrorMessage(int error, int elementId = 0);
+TMessageItem BuildErrorMessage(int error, int elementId);
+TMessageItem SolverWarningMessage(int warning, int elementId);
+// A component or a fluid of the element that no database has.
+TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name);
+TMessageItem MissingFluidMessage(int elementId, const QString& fluid);

@@ -7,12 +7,15 @@
 //   document.Network().EditRow(3).SetProperty(fmPipeLength, 20.0);
 //   if (document.Calculate() == crSolved) document.Save();
 //   for (const TMessageItem& message : document.Messages().Items()) …
+//
+// Documents share a solver and databases: TDocumentObjects must exist.
 #pragma once
 
-#include <QSet>
 #include <QString>
+#include <QVector>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "document/DocumentMessagesU.h"
 #include "foundation/CalculationSettingsU.h"
@@ -21,19 +24,22 @@
 #include "network/NetworkIntf.h"
 
 class TDocument;
+class TDocumentList;
 
 // Why a document changed: what its views have to bring up to date.
 enum class TDocumentChange {
   Elements,     // values, places or the elements themselves
   Selection,    // of elements
-  Calculation,  // results and messages
+  Calculation,  // status, results and messages
   Messages,
-  Settings,  // of the flowsheet or the calculation
+  Settings,  // of the flowsheet or the calculation; the document is to be saved
+  View,      // zoom, grid and what is shown: settings that nobody is asked to save
   FileName,
   Content  // everything, after a file was read
 };
 
-// Told by the document it listens to. All calls come on the thread of the windows.
+// Told by the document it listens to. All calls come on the thread of the windows, when the
+// document is no longer busy.
 class TDocumentListener {
  public:
   virtual void DocumentChanged(TDocument&, TDocumentChange) {}
@@ -44,20 +50,28 @@ class TDocumentListener {
   ~TDocumentListener() = default;
 };
 
-// What a calculation returns; any other positive number is the solver's error.
+// What a calculation returns. Any other positive number is an error of the solver; the messages
+// tell more about each. crSolved goes with the status csCalculationOK.
 enum TCalculationResult : int {
   crSolved = 0,
-  crNoDocument = -1,
+  crNoDocument = -1,  // for callers that have none
   crLinkErrors = -2,  // elements whose component or fluid no database knows
   crNoFluids = -3,
   crUnknownFluid = -4,
   crUnknownSolid = -5,
-  crCannotPrepare = 2,
-  crMissingEquipment = 15,
-  crBusy = -6
+  crBusy = -6,
+  crScriptsRefused = -7,  // the network needs its scripts, and the user does not let them run
+  crCannotPrepare = 2,    // connections, directions and diameters, or an internal failure
+  crMissingEquipment = 15
 };
 
-// How a calculation tells of its progress.
+// What a window says about a result below 0; "" for the others, whose details are messages.
+QString CalculationResultText(TDocument& document, int result);
+// "Calculation Complete" and its like; with the number of iterations unless that is -1.
+QString CalculationStatusText(TCalculationStatus status, int iterations = -1);
+
+// How a calculation tells of its progress. An exception ends the calculation and reaches its
+// caller.
 class TCalculationObserver {
  public:
   virtual ~TCalculationObserver() = default;
@@ -75,20 +89,20 @@ class TDocument {
   TDocument& operator=(const TDocument&) = delete;
 
   // It stays the same object when a file is read into it.
-  TNetwork& Network() const;
+  TNetwork& Network() { return FNetwork; }
 
-  // The document's own copies. After a change in place call Changed(TDocumentChange::Settings).
-  TRVFlowsheetSettings& FlowsheetSettings();
-  TRVCalculationSettings& CalculationSettings();
-  TCompositeChartObject& CompositeChart();
-  TDocumentMessages& Messages();
+  // The document's own copies. After a change in place call Changed.
+  TRVFlowsheetSettings& FlowsheetSettings() { return FFlowsheetSettings; }
+  TRVCalculationSettings& CalculationSettings() { return FCalculationSettings; }
+  TCompositeChartObject& CompositeChart() { return FCompositeChart; }
+  TDocumentMessages& Messages() { return FMessages; }
 
   // --- Files
-  const QString& FileName() const;
-  bool IsNewFile() const;  // never read from nor saved to a file
+  const QString& FileName() const { return FNetwork.FFilename; }
+  bool IsNewFile() const { return FIsNewFile; }  // never read from nor saved to a file
   // Of the previous major version: to be saved under another name.
   bool IsPreviousVersion() const;
-  bool IsModified() const;
+  bool IsModified() const { return FNetwork.FileModified(); }
   void SetModified(bool modified);
 
   struct TOpenRequest {
@@ -96,52 +110,74 @@ class TDocument {
     std::function<bool(const TFileProperties&)> MayOpen;
     std::function<bool(const QString& stage)> Progress;  // true stops
   };
-  // Native files of all versions. Throws a TError that says what is wrong and what to do; the
-  // document is then as it was.
-  void Open(const QString& fileName, const TOpenRequest& request = {});
-  // Under its own name, or a new one, which it takes when the file was written. Throws likewise.
+  // Native files of all versions. False when the user gave no password or stopped it; throws a
+  // TError that says what is wrong and what to do. The document is then as it was.
+  bool Open(const QString& fileName, const TOpenRequest& request = {});
+  // Under its own name, or a new one, which it takes when the file was written. Throws likewise;
+  // the old file is then as it was.
   void Save(const QString& fileName = {});
   // A copy, for mail or a crash report: name and modified mark stay.
   void SaveCopy(const QString& fileName);
 
   // --- Calculating
   int Calculate(TCalculationObserver* observer = nullptr);  // a TCalculationResult
-  TCalculationStatus CalculationStatus() const;
-  // After a change that makes the results out of date.
+  TCalculationStatus CalculationStatus() const {
+    return TCalculationStatus(FCalculationSettings.CalculationStatus);
+  }
+  // After a change that makes the results out of date. Edit does it by itself.
   void RequireCalculation();
-
-  // While it is calculated, opened, saved or closed. Nobody may edit it then.
-  bool IsBusy() const;
+  // Gravity and the pressure of the surrounding air are values of the whole program. Whoever shows
+  // or edits a document makes them its own.
+  void Activate();
 
   // --- Editing. One undo step for what `edit` does to the elements; listeners hear of it once.
-  // False, and nothing done, while the document is busy.
-  bool Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit,
-            TDocumentChange change = TDocumentChange::Elements);
+  // False, and nothing done, while the program is busy. When `edit` throws, the step is taken back.
+  // All keys typed into one cell make one step: `cell` starts with 0 and is handed in each time.
+  bool Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell = nullptr);
   bool Undo();
   // Selecting is no edit. All views follow.
   void SelectOnly(const QVector<int>& ids);
-  void ClearSelection();
+  void ClearSelection() { SelectOnly({}); }
 
-  // --- Listeners
-  void AddListener(TDocumentListener& listener);
+  // --- Listeners. They may add and remove themselves at any time.
+  void AddListener(TDocumentListener& listener) { FListeners.push_back(&listener); }
   void RemoveListener(TDocumentListener& listener);
   void Changed(TDocumentChange change);
 
  private:
-  struct TImpl;
-  std::unique_ptr<TImpl> FImpl;
+  friend class TDocumentList;
+  void Tell(const std::function<void(TDocumentListener&)>& tell);
+
+  void StoreBlocks();
+  int Prepare();
+  int Solve(TCalculationObserver* observer);
+  void ListWarnings();
+  void FillStatusRows();
+
+  TNetwork FNetwork;
+  TRVFlowsheetSettings FFlowsheetSettings;
+  TRVCalculationSettings FCalculationSettings;
+  TCompositeChartObject FCompositeChart;
+  TDocumentMessages FMessages;
+  bool FIsNewFile = true;
+  bool FEditing = false;
+  TDocumentList* FList = nullptr;
+  std::vector<TDocumentListener*> FListeners;
 };
 
 // The documents that are open in this program.
 class TDocumentList {
  public:
+  ~TDocumentList();
+
   TDocument& New();  // with the next number in its name
   // The one that holds the file, under whatever path; null when none does.
   TDocument* Find(const QString& fileName) const;
-  void Close(TDocument& document);
+  // False while the program is busy.
+  bool Close(TDocument& document);
   const std::vector<std::unique_ptr<TDocument>>& Items() const { return FItems; }
 
  private:
   std::vector<std::unique_ptr<TDocument>> FItems;
-  int FLastNumber = 0;
+  int FLastNumber = 0;  // starts again when all are closed
 };

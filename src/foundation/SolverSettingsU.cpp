@@ -1,9 +1,12 @@
 #include "foundation/SolverSettingsU.h"
 
 #include "foundation/AtmosphereU.h"
+#include "foundation/CalculationSettingsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/KeyedValuesU.h"
 #include "foundation/SettingFieldsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
 
 struct TSolverSettings::TFields {
   using S = TSolverSettings;
@@ -141,4 +144,86 @@ bool TSolverSettings::ReadFromJson(const TJson& object, const std::string& name)
   *this = read;
   SetCurrentAtmosphere({FAdjustAtmosphericPressure, FAtmosphericPressure});
   return true;
+}
+
+namespace {
+
+// Limits of velocities are entered in a unit of their own, which stands in the same text.
+QString WarningLimitsInSI(QString limits, const TUnitServer& units) {
+  constexpr struct { int Low, High, Unit; } velocities[] = {{1, 2, 7}, {3, 4, 14}, {5, 6, 15}};
+  for (const auto& velocity : velocities) {
+    const int unit = GetKeyedInteger(limits, velocity.Unit, utMetrePerSecond);
+    for (const int key : {velocity.Low, velocity.High})
+      SetKeyedFloat(limits, key,
+                    units.Convert(unit, utMetrePerSecond, GetKeyedFloat(limits, key, 0)));
+  }
+  return limits;
+}
+
+}  // namespace
+
+TSolverSettings MakeSolverSettings(const TRVCalculationSettings& from,
+                                   const TSolverOptions& options, const TUnitServer& units) {
+  TSolverSettings to;
+  to.MaxIterations = from.MaximumNumberOfIterations;
+  to.FlowConvergenceTolerance = ConvergenceLevelTolerance(from.FlowConvergenceTolerance);
+  to.PressureConvergenceTolerance = ConvergenceLevelTolerance(from.PressureConvergenceTolerance);
+  to.TemperatureConvergenceTolerance =
+      ConvergenceLevelTolerance(from.TemperatureConvergenceTolerance);
+  to.GasVolumeUnit = from.GasVolumeFlowUnits;
+  to.Gravity = from.GetSIGravity();
+  to.InitializationTemperature = from.InitializationTemperature;
+  to.InternalZeroPipeLength = from.InternalZeroPipeLength;
+  to.SetAssumedZeroFlow(from.AssumedZeroFlow);
+  to.LaminarEnd = from.LaminarEnd;
+  to.TurbulentStart = from.TurbulentStart;
+  to.DeltaDensity = from.DeltaDensity;
+  to.RelaxConvergence = from.RelaxConvergenceCriteria;
+  to.CanViscosityCorrect = from.IncludeViscosityCorrectionFactorForBoosters;
+  to.UseColebrookWhite = from.UseColebrookWhite;
+  to.PipeOutsideCoeffientCorrelation = from.PipeOutsideCoeffientCorrelation;
+
+  to.TwoPhaseFlowCorrelation = from.TwoPhaseCorrelation;
+  to.NNCassonCorrelation = from.CassonCorrelation;
+  to.NNPumpCorrectionCorrelation = from.PumpNNCorrectionCorrelation;
+
+  to.NNSettlingSlurryCorrelation = from.HeterogeneousSettlingSlurryCorrelation;
+  to.NNIncludeNonSphericityInSettlingSlurry = from.IncludeNonSphericityInSettlingSlurry != 0;
+  to.SettlingSlurryVsmCorrelation = from.DepositionVelocityCorrelation;
+  to.DurandConstant = from.SlurryDurandConstant;
+  to.WaspConstant = from.SlurryWaspConstant;
+  to.SettlingSlurryIncludeInclinedPipeCorrections =
+      from.SettlingSlurryIncludeInclinedPipeCorrections != 0;
+  to.SlurryV50Source = from.SlurryV50Source;
+  to.SlurryV50 = from.SlurryV50;
+  to.SlurryV50Unit = from.SlurryV50Unit;
+  to.SlurryStratificationRatioExponentMSource = from.SlurryStratificationRatioExponentMSource;
+  to.SlurryStratificationRatioExponentM = from.SlurryStratificationRatioExponentM;
+  to.SlurryVerticalPipeFrictionLossCorrelation = from.SlurryVerticalPipeFrictionLossCorrelation;
+  to.SlurryInclinedPipeCorrelationSelection = from.SlurryInclinedPipeCorrelationSelection;
+
+  to.PPLossCorrelation = from.PulpPaperLossCorrelation;
+  to.PPK = from.PulpPaperTAPPIK;
+  to.PPAlpha = from.PulpPaperTAPPIAlpha;
+  to.PPBeta = from.PulpPaperTAPPIBeta;
+  to.PPGamma = from.PulpPaperTAPPIGamma;
+  to.PPKDash = from.PulpPaperTAPPIKDash;
+  to.PPSigma = from.PulpPaperTAPPISigma;
+  to.PPFreeness = from.PulpPaperFreeness;
+  to.PPAspectRatio = from.PulpPaperAspectRatio;
+
+  to.IncludeJTFixedTransferRate = from.IncludeJTFixedTransferRate != 0;
+  to.IncludeJTDoHeatLoss = from.IncludeJTDoHeatLoss != 0;
+  to.IncludeSteamTraps = from.IncludeSteamTraps != 0;
+  to.IncludeImplicitReducersExpandersForControlValves =
+      from.IncludeImplicitReducersExpandersForControlValves;
+  to.AutoCloseOnBackFlow = from.AutoCloseOnBoundaryBackFlow != 0;
+  to.AutoIgnoreTees = from.AutoIgnoreTees != 0;
+
+  to.IsKestrel = options.IsKestrel;
+  to.MassDP = options.MassDP;
+  to.VolumeDP = options.VolumeDP;
+  if (!options.WarningLimits.isEmpty())
+    to.WarningLimits = WarningLimitsInSI(options.WarningLimits, units);
+  return to;
 }

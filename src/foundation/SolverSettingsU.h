@@ -13,6 +13,9 @@
 
 #include "foundation/PhysicalConstantsU.h"
 
+class TRVCalculationSettings;
+class TUnitServer;
+
 class TSolverSettings {
  public:
   TSolverSettings();  // sets the fixed atmospheric pressure to 101325 Pa
@@ -136,3 +139,16 @@ class TSolverSettings {
   double FAtmosphericPressure = 0;
   bool FAdjustAtmosphericPressure = false;
 };
+
+// What the solver needs to know beside a network's own options.
+struct TSolverOptions {
+  int MassDP = 1;  // decimal places of compositions
+  int VolumeDP = 3;
+  bool IsKestrel = false;
+  QString WarningLimits;  // of the environment, with the units of the velocities
+};
+
+// The calculation options of a network in the form and the units of the solver. The atmosphere is
+// no part of them.
+TSolverSettings MakeSolverSettings(const TRVCalculationSettings& settings,
+                                   const TSolverOptions& options, const TUnitServer& units);

@@ -100,8 +100,3 @@ bool TPhysicalPropertiesServer::LoadMixtureFromNodeFluids(TNodeFluidList& list,
   list.UpdateDefinedProperties();
   return isComplete;
 }
-
-TPhysicalPropertiesServer& PhysicalPropertiesServer() {
-  static TPhysicalPropertiesServer server;
-  return server;
-}

@@ -44,9 +44,6 @@ class TPhysicalPropertiesServer {
   TPPMixture FMixture;
 };
 
-// The program's own server, for the solver, scripts, charts and dialogs.
-TPhysicalPropertiesServer& PhysicalPropertiesServer();
-
 // Rows of the fluid and solid tables as JSON records; empty for a text or a null variant.
 TJson FluidDataToJsonArray(const QVariant& data);
 TJson SolidDataToJsonArray(const QVariant& data);

@@ -77,6 +77,7 @@ class TBoundaryNode : public TBaseNode {
   void ReadKnownPressure(const TElementRow& element);
   void ReadSlurrySolidData(const TElementRow& element);
   double ToMassFlow(double density) const;
+  double BoilingTemperature(double pressure) const;  // with the entered quality
   double VolumeReferenceDensity();
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();

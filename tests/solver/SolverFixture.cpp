@@ -144,7 +144,9 @@ void ExpectBalances(TNetwork& network) {
       external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);
     EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow + 1e-9)
         << "node " << id;
-    if (node.Kind() == 401 && balance.Capacity > 0) {
+    // What boils or condenses there takes its part of the heat.
+    const bool isBoiling = IsTwoPhase(node.Integer(fmPhaseState));
+    if (node.Kind() == 401 && balance.Capacity > 0 && !isBoiling) {
       // A hundredth of a degree, and where next to nothing flows no more heat than a millionth of
       // the largest flow carries.
       const double tolerance = 1e-2 + 1e-6 * largestFlow / balance.Inflow * TemperatureRange;

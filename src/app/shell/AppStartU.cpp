@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "datastore/JSONDataServerU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
@@ -22,6 +24,10 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetRDBContainerPassword(FSettings->TableContainerPassword);
   Note(FSettings->CreatePreferences());
   Note(FSettings->LoadFromIni());
+
+  TRVBaseRowList::OnGetGlobalVariable = [this](const QString& name) {
+    return ConditionSetting(FSettings->Calculation, name);
+  };
 
   FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
   SetAppDataServer(FDataServer.get(), FDatabase.get());
@@ -55,14 +61,19 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   Note(FLanguageMgr->Problems());
   SetLanguageMgr(FLanguageMgr.get());
 
+  FDocumentObjects = std::make_unique<TDocumentObjects>(*FSettings, *FDataServer, *FDatabase);
+  Note(FDocumentObjects->Problems());
+
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
 }
 
 TAppObjects::~TAppObjects() {
+  FDocumentObjects.reset();
   SetLanguageMgr(nullptr);
   FLanguageMgr.reset();
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
+  TRVBaseRowList::OnGetGlobalVariable = nullptr;
   FSettings->SaveToIni();
   SetAppSettings(nullptr);
 }

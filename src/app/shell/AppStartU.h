@@ -8,6 +8,7 @@
 
 #include "platform/ErrorU.h"
 
+class TDocumentObjects;
 class TJSONDataServer;
 class TLanguageMgr;
 class TRDBServer;
@@ -33,4 +34,5 @@ class TAppObjects {
   std::unique_ptr<TRVSettings> FSettings;
   std::unique_ptr<TJSONDataServer> FDataServer;
   std::unique_ptr<TLanguageMgr> FLanguageMgr;
+  std::unique_ptr<TDocumentObjects> FDocumentObjects;
 };

@@ -1,0 +1,153 @@
+#include "document/DocumentMessagesU.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "document/MessageTextsU.h"
+#include "foundation/ElementKindsU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
+#include "solver/SolverWarningsU.h"
+
+using enum TMessageKind;
+
+namespace {
+
+// What makes two messages the same.
+QString KeyOf(const TMessageItem& item) {
+  const QString key =
+      QStringLiteral("%1;%2;%3").arg(int(item.Kind)).arg(item.ElementId).arg(item.Id);
+  const bool isTold = item.Kind == mkDBError || (item.Kind == mkUser && item.ElementId == 0);
+  return isTold ? key + u';' + item.Text.toLower() : key;
+}
+
+auto Order(const TMessageItem& item) {
+  return std::tuple(item.Kind, ClassifyElementId(item.ElementId), item.ElementId);
+}
+
+bool IsAbout(const TMessageItem& item) {
+  return item.ElementId != 0 && item.Kind != mkCalculationError;
+}
+
+}  // namespace
+
+const std::vector<TMessageItem>& TDocumentMessages::Items() const {
+  if (!FSorted)
+    std::ranges::stable_sort(FItems,
+                             [](const auto& a, const auto& b) { return Order(a) < Order(b); });
+  FSorted = true;
+  return FItems;
+}
+
+void TDocumentMessages::Add(const TMessageItem& item) {
+  if (!FKeys.insert(KeyOf(item)).second) return;
+  FSorted = FSorted && (FItems.empty() || Order(FItems.back()) <= Order(item));
+  FItems.push_back(item);
+  if (IsAbout(item)) FElements.insert(item.ElementId);
+}
+
+void TDocumentMessages::Clear() {
+  FItems.clear();
+  Rebuild();
+}
+
+void TDocumentMessages::Clear(std::initializer_list<TMessageKind> kinds) {
+  std::erase_if(FItems, [&](const TMessageItem& item) {
+    return std::ranges::find(kinds, item.Kind) != kinds.end();
+  });
+  Rebuild();
+}
+
+void TDocumentMessages::RemoveElement(int elementId) {
+  std::erase_if(FItems, [&](const TMessageItem& item) {
+    return IsAbout(item) && item.ElementId == elementId;
+  });
+  Rebuild();
+}
+
+void TDocumentMessages::Rebuild() {
+  FKeys.clear();
+  FElements.clear();
+  for (const TMessageItem& item : FItems) {
+    FKeys.insert(KeyOf(item));
+    if (IsAbout(item)) FElements.insert(item.ElementId);
+  }
+}
+
+bool TDocumentMessages::HasLinkErrors() const {
+  return std::ranges::any_of(FItems, [](const auto& item) { return item.Kind == mkDBError; });
+}
+
+TJson TDocumentMessages::ToJson(const QSet<int>& elementIds) const {
+  TJson messages = TJson::array();
+  for (const TMessageItem& item : Items()) {
+    const int id = IsAbout(item) ? item.ElementId : 0;
+    if (!elementIds.isEmpty() && !elementIds.contains(id)) continue;
+    TJson message = TJson::object();
+    JsonWrite(message, "kind", int(item.Kind));
+    JsonWrite(message, "id", id);
+    JsonWrite(message, "name", MessageCaption(item));
+    JsonWrite(message, "description", MessageNote(item));
+    messages.push_back(std::move(message));
+  }
+  TJson result = TJson::object();
+  JsonWrite(result, "messages", std::move(messages));
+  return result;
+}
+
+QString MessageCaption(const TMessageItem& item) {
+  const bool isNamed = item.Kind == mkCalculationError && IsElementInErrorText(item.Id);
+  if (item.ElementId == 0 || isNamed) return item.Text;
+  return QStringLiteral("%1 [%2]").arg(item.Text).arg(item.ElementId);
+}
+
+QString MessageNote(const TMessageItem& item) {
+  const QString element = QString::number(item.ElementId);
+  switch (item.Kind) {
+    case mkDBError:
+      return TError::Format(
+          Text("_DBErrorNote0", "The data for Element %1 cannot be found in the current dataset."),
+          {element});
+    case mkBuildError:
+      return BuildErrorNote(item.Id);
+    case mkCalculationError:
+      return CalculationErrorNote(item.Id, item.ElementId);
+    case mkWarning:
+      return SolverWarningNote(item.Id);
+    case mkHint:
+    case mkUser:
+      return {};
+  }
+  return {};
+}
+
+TMessageItem CalculationErrorMessage(int error, int elementId) {
+  return {error, mkCalculationError, CalculationErrorText(error, elementId), elementId};
+}
+
+TMessageItem BuildErrorMessage(int error, int elementId) {
+  return {error, mkBuildError, BuildErrorText(error), elementId};
+}
+
+TMessageItem SolverWarningMessage(int warning, int elementId) {
+  return {warning, mkWarning, SolverWarningText(warning), elementId};
+}
+
+namespace {
+
+TMessageItem LinkErrorMessage(int elementId, int code, const QString& what, const QString& name) {
+  return {code, mkDBError, TError::Format(Text("_DBError0", "Cannot find %1 %2"), {what, name}),
+          elementId};
+}
+
+}  // namespace
+
+TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name) {
+  return LinkErrorMessage(elementId, kind,
+                          Text(QStringLiteral("strKind%1").arg(kind), ElementKindName(kind)), name);
+}
+
+TMessageItem MissingFluidMessage(int elementId, const QString& fluid) {
+  return LinkErrorMessage(elementId, 0, Text("_Fluid", "Fluid"), fluid);
+}

@@ -1,0 +1,41 @@
+#include "document/DocumentObjectsU.h"
+
+#include "datastore/DataServerU.h"
+#include "dictionary/EnvironmentSetsU.h"
+#include "elements/ElementModelsU.h"
+#include "foundation/UnitServerU.h"
+#include "program/RVSettingsU.h"
+#include "solver/SolverDataU.h"
+
+namespace {
+TDocumentObjects* Current = nullptr;
+}
+
+TDocumentObjects& AppDocumentObjects() {
+  if (!Current) throw TError("_ErrNoAppObject", "%1 does not exist yet.", {"What documents share"});
+  return *Current;
+}
+
+TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServer,
+                                   TRDBDatabase& database)
+    : Settings(settings),
+      DataServer(dataServer),
+      Database(database),
+      FSolver(FProperties, AppUnitServer()),
+      FEnvironmentSet(std::make_unique<TRVEnvironmentDataSet>()) {
+  FSolver.Data().UseDatabases(database, dataServer);
+  FSolver.SetElementModels(ElementModels());
+  try {
+    LoadEnvironmentSet(settings.Environment, *FEnvironmentSet,
+                       settings.GetPreferencesPathWithVersion(),
+                       settings.Environment.EnvironmentSetName);
+  } catch (const TError& error) {
+    FProblems.push_back(error);
+    FEnvironmentSet = BuildEnvironmentSet(TUnitSystem::SI);
+  }
+  Current = this;
+}
+
+TDocumentObjects::~TDocumentObjects() {
+  Current = nullptr;
+}

@@ -1,0 +1,141 @@
+#include "document/DocumentU.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+#include "dictionary/EditManagerU.h"
+#include "document/BusyGuardU.h"
+#include "document/DocumentObjectsU.h"
+#include "foundation/AtmosphereU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/FilesU.h"
+#include "program/RVSettingsU.h"
+
+TDocument::TDocument(const QString& name)
+    : FNetwork(name),
+      FFlowsheetSettings(AppDocumentObjects().Settings.Flowsheet),
+      FCalculationSettings(AppDocumentObjects().Settings.Calculation) {
+  FCalculationSettings.PrepareForSolve();
+  FNetwork.SetFileModified(false);
+}
+
+TDocument::~TDocument() {
+  Tell([this](TDocumentListener& listener) { listener.DocumentCloses(*this); });
+}
+
+void TDocument::SetModified(bool modified) {
+  FNetwork.SetFileModified(modified);
+}
+
+void TDocument::Activate() {
+  SetUnitServerGravity(AppUnitServer(), FCalculationSettings);
+  bool isLimited = false;
+  SetCurrentAtmosphere({FCalculationSettings.DoAtmosphericPressureAdjustment != 0,
+                        FCalculationSettings.GetSIAtmosphericPressure(isLimited)});
+}
+
+void TDocument::RequireCalculation() {
+  if (CalculationStatus() == csRecalculationRequired) return;
+  FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  Changed(TDocumentChange::Calculation);
+}
+
+namespace {
+
+bool ChangesResults(TUndoOp step) {
+  return step != TUndoOp::uoMove && step != TUndoOp::uoResize &&
+         step != TUndoOp::uoAddGraphicObject;
+}
+
+class TFlag {
+ public:
+  explicit TFlag(bool& flag) : FFlag(flag) { FFlag = true; }
+  ~TFlag() { FFlag = false; }
+
+ private:
+  bool& FFlag;
+};
+
+}  // namespace
+
+bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell) {
+  if (TBusyGuard::IsHeld()) return false;
+  if (FEditing) {  // part of the step that is open
+    edit(FNetwork);
+    return true;
+  }
+  {
+    const TFlag editing(FEditing);
+    TUndoStep undo(FNetwork, step, cell ? *cell : 0);
+    if (cell) *cell = undo.Number();
+    try {
+      edit(FNetwork);
+    } catch (...) {
+      undo.TakeBack();
+      Changed(TDocumentChange::Elements);
+      throw;
+    }
+  }
+  if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  Changed(TDocumentChange::Elements);
+  return true;
+}
+
+bool TDocument::Undo() {
+  if (TBusyGuard::IsHeld() || !FNetwork.Undo()) return false;
+  FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  Changed(TDocumentChange::Elements);
+  return true;
+}
+
+void TDocument::SelectOnly(const QVector<int>& ids) {
+  FNetwork.ClearSelections();
+  for (const int id : ids) FNetwork.UpdateElementSelectionStatus(id, TSelectAction::Select);
+  Changed(TDocumentChange::Selection);
+}
+
+void TDocument::RemoveListener(TDocumentListener& listener) {
+  std::erase(FListeners, &listener);
+}
+
+void TDocument::Tell(const std::function<void(TDocumentListener&)>& tell) {
+  const std::vector<TDocumentListener*> listeners = FListeners;
+  for (TDocumentListener* listener : listeners)
+    if (std::ranges::find(FListeners, listener) != FListeners.end()) tell(*listener);
+}
+
+void TDocument::Changed(TDocumentChange change) {
+  if (change == TDocumentChange::Settings) SetModified(true);
+  Tell([&](TDocumentListener& listener) { listener.DocumentChanged(*this, change); });
+}
+
+// --- The list of documents
+
+TDocumentList::~TDocumentList() = default;
+
+TDocument& TDocumentList::New() {
+  const QString name = AppDocumentObjects().Settings.GetByIndex(siDefaultFlowsheetName);
+  FItems.push_back(std::make_unique<TDocument>(name + QString::number(++FLastNumber)));
+  FItems.back()->FList = this;
+  return *FItems.back();
+}
+
+TDocument* TDocumentList::Find(const QString& fileName) const {
+  const QString path = QFileInfo(FindPath(fileName)).canonicalFilePath();
+  if (path.isEmpty()) return nullptr;
+  for (const auto& document : FItems)
+    if (!document->IsNewFile() &&
+        QFileInfo(FindPath(document->FileName())).canonicalFilePath() == path)
+      return document.get();
+  return nullptr;
+}
+
+bool TDocumentList::Close(TDocument& document) {
+  if (TBusyGuard::IsHeld()) return false;
+  const auto place = std::ranges::find(FItems, &document, &std::unique_ptr<TDocument>::get);
+  if (place == FItems.end()) return true;
+  const std::unique_ptr<TDocument> closed = std::move(*place);
+  FItems.erase(place);
+  if (FItems.empty()) FLastNumber = 0;
+  return true;
+}

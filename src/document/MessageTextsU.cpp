@@ -1,0 +1,162 @@
+#include "document/MessageTextsU.h"
+
+#include <algorithm>
+#include <span>
+
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+struct TNumberedText {
+  int Number;
+  const char* Text;
+  const char* Note;  // %1 is the element, %2 the address of the support
+};
+
+constexpr char SupportSentence[] =
+    " Send your network file to %2 and you will be contacted with a resolution.";
+
+constexpr TNumberedText CalculationErrors[] = {
+    {0, "Unknown Calculation Error", "Unknown Calculation Error.+"},
+    {1, "Known Pressure is missing, unconnected or closed",
+     "There are no known connected pressure node in the system, OR known pressures are identical, "
+     "OR the status of known pressures are closed. You must have at least one open, connected "
+     "known pressure in any network, otherwise multiple solutions exist."},
+    {2, "Unable to prepare network",
+     "An internal error occured while creating and preparing the network for solving. This is an "
+     "internal software error.+"},
+    {3, "Unable to assign a fluid",
+     "Data referring to one of the fluids used in the network could not be obtained OR there is no "
+     "flowpath (route for fluid to flow)."},
+    {4, "Unable to decompose element %1 correctly",
+     "An internal error occured while decomposing a resistance.+"},
+    {5, "Unable to Assign Results",
+     "An error occured while attempting to assign the calculation results.+"},
+    {6, "Unable to Assign Component Data",
+     "An error occured while attempting to assign data from the components database.+"},
+    {7, "Unable to update a physical property",
+     "An error occured while attempting to update a physical property.+"},
+    {8, "Unable to determine temperature from enthalpy",
+     "An error occured while attempting to determine temperature from enthalpy. This may be "
+     "critical - contact %2 for further advice."},
+    {9, "Solid Phase Detected",
+     "The temperature of a fluid is below its melting point which means that a solid phase exists. "
+     "Flow of solid phases only is not handled in this version of the software."},
+    {10, "Absolute Negative Pressure encountered",
+     "YOU CANNOT RELY ON ANY RESULTS. The absolute static pressure at some point in the network is "
+     "negative. This is physically impossible; the most likely cause is that a flow condition "
+     "above the maximum possible has been specified, also check booster inlet pressures and for "
+     "boosters operating past runout. Occasionally the Flow Convergence Criteria is set too low, "
+     "try relaxing the Flow Convergence Criteria"},
+    {15, "Unable to get data for element %1",
+     "Rivulet was unable to obtain information from the database for the element %1."},
+    {21, "Choked flow ambiguity. RESULTS MAY BE INCORRECT",
+     "Sonic choking exists at a network element(s) - check element %1 (if 0, multiple elements "
+     "possibly affected). This is because there are multiple downstream (or upstream) boundaries "
+     "where flow (or pressure) conditions cannot be realised. Adjust boundary conditions."},
+    {22, "Multiple solutions are possible",
+     "There are multiple solutions OR this network is not solvable. This is usually caused by "
+     "connecting 2 known flow nodes in series."},
+    {23, "Absolute Negative Temperature encountered",
+     "The absolute temperature at an element is negative. This is physically impossible, the most "
+     "likely cause is that a network element(s) using a Heat Transfer Model set to Fixed Transfer "
+     "Rate out of the network with the entered transfer rate set too high."},
+    {24, "This network has NOT converged",
+     "This network (or subnetwork) has NOT converged, within the maximum iteration setting. There "
+     "are many reasons why a network may not converge. See the help file for further information."},
+    {25, "Multiple solutions are possible",
+     "There are 2 known flows (or flow controllers) in series, OR 2 sonic choke points in series. "
+     "Consider redefining the problem using known pressure node(s). You will need to use a known "
+     "pressure node and a trial and error process to obtain a solution."},
+    {26, "Decomposition Error", "An internal error occured while decomposing a controller.+"},
+    {27,
+     "The value set for atmospheric pressure is incorrect. Reset via Calculation | Options Dialog",
+     "The value for atmospheric pressure is outside of the allowable range of 0.1 kPa to 1000 "
+     "kPa."},
+    {31, "No driving force OR a fluid is undefined",
+     "Either there is no pressure difference across the network OR a fluid is undefined. This may "
+     "be because a network is partially closed, in which case you can ignore this warning. If you "
+     "are unsure email your network to %2 for further advice."},
+    {32, "Cannot mix incompatible fluids",
+     "Rivulet cannot mix two or more fluids. An example of this is trying to mix a slurry with a "
+     "newtonian fluid that is not the carrier."},
+    {41, "Cannot solve with upstream conditions",
+     "Rivulet cannot uniquely solve this network with only known flow nodes upstream of a Safety "
+     "Relief Valve or a Bursting Disc. Remodel using known pressures upstream."},
+    {42, "Tolerances have been relaxed",
+     "The tolerances set in the Calculation Options dialog have been relaxed so that a converged "
+     "solution may be reached. The likely implications are that the pressures will not exactly "
+     "balance. You should check all results before ignoring this warning."},
+    {43, "Slurry Particle size Data is Inconsistent",
+     "Solids size distribution data at an input boundary has been entered incorrectly. For example "
+     "particle d85 size is less than d50 size OR sieve analysis data is incorrect, such as "
+     "%retained on a larger mesh is greater than %retained on a smaller mesh size."},
+};
+
+constexpr TNumberedText BuildErrors[] = {
+    {0, "Insufficient pipe connections",
+     "There are insufficient pipes connected to this component. You must make additional pipe "
+     "connection(s) to eliminate the build error before you can calculate."},
+    {1, "Data connection not found",
+     "The data corresponding to this component was not found in the currently connected components "
+     "database. You need to change data connections or change the component name to eliminate this "
+     "error."},
+    {2, "Directional Connection Error",
+     "The direction of this component has not been set. Use the Orientation Row in the Input "
+     "Editor to set the orientation. Red dot represents discharge outlet."},
+    {3, "Incorrect Pipe Diameter", "The pipe internal diameter been set to zero."},
+};
+
+const TNumberedText* Find(std::span<const TNumberedText> texts, int number) {
+  const auto found = std::ranges::lower_bound(texts, number, {}, &TNumberedText::Number);
+  return found != texts.end() && found->Number == number ? &*found : nullptr;
+}
+
+// The text of a number, in the language of the program.
+QString Translated(const char* prefix, int number, const QString& english) {
+  return Text(QString::fromLatin1(prefix) + QString::number(number), english);
+}
+
+QString Filled(const QString& text, int elementId) {
+  return TError::Format(text, {QString::number(elementId), AppSettings().SupportEMailAddress});
+}
+
+const TNumberedText& CalculationError(int error) {
+  const TNumberedText* found = Find(CalculationErrors, error);
+  return found ? *found : CalculationErrors[0];
+}
+
+}  // namespace
+
+QString CalculationErrorText(int error, int elementId) {
+  const TNumberedText& entry = CalculationError(error);
+  return Filled(Translated("_CalculationError", entry.Number, entry.Text), elementId);
+}
+
+QString CalculationErrorNote(int error, int elementId) {
+  const TNumberedText& entry = CalculationError(error);
+  QString english = QString::fromLatin1(entry.Note);
+  if (english.endsWith(u'+')) english = english.chopped(1) + SupportSentence;
+  return Filled(Translated("_CalculationErrorNote", entry.Number, english), elementId);
+}
+
+bool IsElementInErrorText(int error) {
+  return QByteArrayView(CalculationError(error).Text).contains("%1");
+}
+
+QString BuildErrorText(int error) {
+  const TNumberedText* entry = Find(BuildErrors, error);
+  return entry ? Translated("_BuildError", error, entry->Text) : QString::number(error);
+}
+
+QString BuildErrorNote(int error) {
+  const TNumberedText* entry = Find(BuildErrors, error);
+  return entry ? Translated("_BuildErrorNote", error, entry->Note) : QString();
+}
+
+QString SolverWarningNote(int) {
+  return {};
+}

@@ -1,0 +1,80 @@
+// What documents share, over the shipped databases, with preferences in a folder of the test's own.
+#pragma once
+
+#include <QTemporaryDir>
+
+#include "datastore/JSONDataServerU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/DocumentU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+#include "support/SourcePath.h"
+
+class TDocumentFixture {
+ public:
+  QTemporaryDir Folder;
+  QString Path(const QString& name) const { return Folder.filePath(name); }
+
+ private:
+  struct THome {
+    explicit THome(const QString& folder) { qputenv("RIVULET_HOME", folder.toUtf8()); }
+    ~THome() { qunsetenv("RIVULET_HOME"); }
+  } FHome{Folder.filePath("home")};
+
+ public:
+  TRVSettings Settings{SourcePath("data"), {}};
+  TRDBServer Database;
+  TJSONDataServer DataServer{Database};
+
+ private:
+  struct TInstalled {
+    explicit TInstalled(TDocumentFixture& fixture) {
+      SetAppSettings(&fixture.Settings);
+      fixture.DataServer.ConnectToLocalServer({}, SourcePath("data/default/data"), {});
+      SetAppDataServer(&fixture.DataServer, &fixture.Database);
+    }
+    ~TInstalled() {
+      SetAppDataServer(nullptr, nullptr);
+      SetAppSettings(nullptr);
+    }
+  } FInstalled{*this};
+
+ public:
+  TDocumentObjects Shared{Settings, DataServer, Database};
+};
+
+// A tank feeds a pipe that ends in the open: a network that can be calculated.
+struct TPipeline {
+  int Tank = 0, End = 0, Pipe = 0;
+
+  explicit TPipeline(TNetwork& network) {
+    Tank = network.AddNode(200, 200, 301,
+                           {{fmUniqueName, "tank"},
+                            {fmStatus, 1},
+                            {fmFluid, "water"},
+                            {fmElevationUnit, 401},
+                            {fmBoundaryTemperature, 20.0},
+                            {fmBoundaryTemperatureUnit, 652},
+                            {fmBoundaryPressure, 3.0},
+                            {fmBoundaryPressureUnit, 1160}});
+    End = network.AddNode(400, 200, 302,
+                          {{fmUniqueName, "end"},
+                           {fmStatus, 1},
+                           {fmFluid, "water"},
+                           {fmElevationUnit, 401},
+                           {fmBoundaryTemperature, 20.0},
+                           {fmBoundaryTemperatureUnit, 652},
+                           {fmBoundaryFlow, 5.0},
+                           {fmBoundaryFlowUnit, 501},
+                           {fmBoundaryFlowDirection, 1}});
+    Pipe = network.AddPipe(Tank, End, 201,
+                           {{fmStatus, 1},
+                            {fmPipeGeometry, 0},
+                            {fmPipeDiameterUnit, 402},
+                            {fmPipeDiameter, 100.0},
+                            {fmPipeLengthUnit, 401},
+                            {fmPipeLength, 50.0},
+                            {fmPipeRoughnessUnit, 402},
+                            {fmPipeRoughness, 0.05}});
+  }
+};

@@ -1,0 +1,192 @@
+#include "document/DocumentU.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "document/BusyGuardU.h"
+#include "document/DocumentFixture.h"
+
+namespace {
+
+class TDocumentTest : public ::testing::Test, protected TDocumentFixture {};
+
+struct TRecorder final : TDocumentListener {
+  std::vector<TDocumentChange> Changes;
+  bool HasClosed = false;
+  void DocumentChanged(TDocument&, TDocumentChange change) override { Changes.push_back(change); }
+  void DocumentCloses(TDocument&) override { HasClosed = true; }
+};
+
+TEST_F(TDocumentTest, IsEditedCalculatedSavedAndOpenedAgain) {
+  TDocument document;
+  TPipeline line(document.Network());
+  EXPECT_EQ(document.Calculate(), crSolved);
+  const double loss = document.Network().Row(line.Pipe).Float(fmPressureLoss);
+  EXPECT_GT(loss, 0);
+  EXPECT_EQ(document.CalculationStatus(), csCalculationOK);
+  document.Save(Path("Plant.RV3"));
+  EXPECT_FALSE(document.IsModified());
+
+  TDocument opened;
+  TNetwork& network = opened.Network();
+  ASSERT_TRUE(opened.Open(Path("Plant.RV3")));
+  EXPECT_EQ(&network, &opened.Network());
+  EXPECT_FALSE(opened.IsNewFile());
+  EXPECT_EQ(network.Row(line.Pipe).Float(fmPressureLoss), loss);
+  network.EditRow(line.Pipe).SetProperty(fmPipeLength, 100.0);
+  EXPECT_EQ(opened.Calculate(), crSolved);
+  EXPECT_NEAR(network.Row(line.Pipe).Float(fmPressureLoss), 2 * loss, 0.01 * loss);
+}
+
+TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
+  TRecorder recorder;
+  {
+    TDocument document;
+    TPipeline line(document.Network());
+    ASSERT_EQ(document.Calculate(), crSolved);
+    document.AddListener(recorder);
+    EXPECT_TRUE(document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+      network.EditRow(line.Pipe).SetProperty(fmPipeLength, 70.0);
+      network.EditRow(line.End).SetProperty(fmElevation, 7.0);
+    }));
+    EXPECT_EQ(document.CalculationStatus(), csRecalculationRequired);
+    EXPECT_TRUE(document.Undo());
+    EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmPipeLength), 50);
+    EXPECT_EQ(document.Network().Row(line.End).Float(fmElevation), 0);
+    document.SelectOnly({line.Pipe});
+    EXPECT_EQ(document.Network().GetSelectedElementNumbers(), QVector<int>{line.Pipe});
+    using enum TDocumentChange;
+    EXPECT_EQ(recorder.Changes, (std::vector{Elements, Elements, Selection}));
+  }
+  EXPECT_TRUE(recorder.HasClosed);
+}
+
+TEST_F(TDocumentTest, TakesBackAnEditThatFails) {
+  TDocument document;
+  TPipeline line(document.Network());
+  const auto failing = [&](TNetwork& network) {
+    network.EditRow(line.Pipe).SetProperty(fmPipeLength, 70.0);
+    throw TError("_Test", "Test");
+  };
+  EXPECT_THROW(document.Edit(TUndoOp::uoTrackChanges, failing), TError);
+  EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmPipeLength), 50);
+  EXPECT_TRUE(document.Edit(TUndoOp::uoTrackChanges, [](TNetwork&) {}));
+}
+
+// What windows and scripts try while a calculation lets waiting events run.
+struct TIntruder : TCalculationObserver {
+  TDocumentList& Documents;
+  TDocument& Document;
+  explicit TIntruder(TDocumentList& documents, TDocument& document)
+      : Documents(documents), Document(document) {}
+
+  bool OnIteration(int) override {
+    EXPECT_EQ(Document.Calculate(), crBusy);
+    EXPECT_FALSE(Document.Edit(TUndoOp::uoDelete, [](TNetwork& network) { network.Clear(); }));
+    EXPECT_FALSE(Document.Undo());
+    EXPECT_THROW(Document.Open("any.RV3"), TError);
+    EXPECT_THROW(Document.Save(), TError);
+    EXPECT_FALSE(Documents.Close(Document));
+    EXPECT_TRUE(TBusyGuard::IsHeld());
+    return true;  // and what must get through
+  }
+};
+
+TEST_F(TDocumentTest, LetsOnlyStopThroughWhileItIsCalculated) {
+  TDocumentList documents;
+  TDocument& document = documents.New();
+  TPipeline line(document.Network());
+  TIntruder intruder(documents, document);
+  EXPECT_EQ(document.Calculate(&intruder), ceNotConverged);
+  EXPECT_EQ(document.CalculationStatus(), csCalculationError);
+  EXPECT_FALSE(TBusyGuard::IsHeld());
+  EXPECT_EQ(document.Calculate(), crSolved);
+
+  struct TFailing : TCalculationObserver {
+    bool OnIteration(int) override { throw TError("_Test", "Test"); }
+  } failing;
+  EXPECT_THROW(document.Calculate(&failing), TError);
+  EXPECT_EQ(document.CalculationStatus(), csCalculationError);
+  EXPECT_TRUE(documents.Close(document));
+}
+
+TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
+  const struct {
+    const char* Case;
+    std::function<void(TDocument&, const TPipeline&)> Spoil;
+    int Result;
+    TCalculationStatus Status;
+    const char* Message;
+  } cases[] = {
+      {"fluid",
+       [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmFluid, "elixir"); },
+       crUnknownFluid, csCalculationError, "Unable to assign a fluid [1]"},
+      {"solid",
+       [](auto& d, auto& line) {
+         d.Network().Row(line.Tank).SetProperties(
+             {{fmFluidType, 4}, {fmNNSolid, "kryptonite"}, {fmNNSolidPercent, 10.0}});
+       },
+       crUnknownSolid, csCalculationError, "Unable to assign a fluid [1]"},
+      {"valve",
+       [](auto& d, auto& line) {
+         d.Network().Row(line.Tank).SetProperties({{fmComponentKind, 601}});
+       },
+       crMissingEquipment, csCalculationError, "Unable to get data for element 1"},
+      {"diameter",
+       [](auto& d, auto& line) { d.Network().Row(line.Pipe).SetProperty(fmPipeDiameter, 0.0); },
+       crCannotPrepare, csBuildError, "Incorrect Pipe Diameter [-1]"},
+      {"no pressure",
+       [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmStatus, 0); },
+       ceNoKnownPressure, csCalculationError, "Known Pressure is missing, unconnected or closed [2]"},
+      {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
+       csCalculationError,
+       "The value set for atmospheric pressure is incorrect. Reset via Calculation | Options "
+       "Dialog"},
+      {"scripts",
+       [](auto& d, auto& line) {
+         d.Network().Row(line.End).SetProperties(
+             {{fmComponentKind, 1301}, {fmPressureLossEventScript, "begin end"}});
+       },
+       crCannotPrepare, csBuildError, "Insufficient pipe connections [2]"},
+      {"link",
+       [](auto& d, auto& line) {
+         d.Messages().Add(MissingComponentMessage(line.Tank, 501, "P-101"));
+       },
+       crLinkErrors, csCalculationOK, "Cannot find Centrifugal Pump P-101 [1]"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Case);
+    TDocument document;
+    TPipeline line(document.Network());
+    test.Spoil(document, line);
+    EXPECT_EQ(document.Calculate(), test.Result);
+    EXPECT_EQ(document.CalculationStatus(), test.Status);
+    ASSERT_GE(document.Messages().Count(), 1);
+    EXPECT_EQ(MessageCaption(document.Messages().Items()[0]).toStdString(), test.Message);
+    EXPECT_NE(MessageNote(document.Messages().Items()[0]), QString());
+  }
+}
+
+TEST_F(TDocumentTest, IsFoundByItsFile) {
+  TDocumentList documents;
+  TDocument& document = documents.New();
+  EXPECT_EQ(document.FileName(), "Flowsheet1");
+  TPipeline line(document.Network());
+  document.Save(Path("Plant.RV3"));
+  QFile::link(Path("Plant.RV3"), Path("Other.RV3"));
+  EXPECT_EQ(documents.Find(Path("plant.rv3")), &document);
+  EXPECT_EQ(documents.Find(Path("Other.RV3")), &document);
+  EXPECT_EQ(documents.Find(Path("None.RV3")), nullptr);
+
+  TDocument& second = documents.New();
+  EXPECT_EQ(second.FileName(), "Flowsheet2");
+  TPipeline other(second.Network());
+  EXPECT_THROW(second.Save(Path("Other.RV3")), TError);
+  EXPECT_EQ(second.FileName(), "Flowsheet2");
+  documents.Close(document);
+  documents.Close(second);
+  EXPECT_EQ(documents.New().FileName(), "Flowsheet1");
+}
+
+}  // namespace

@@ -393,7 +393,7 @@ double TPhysicalPipe::GetSlurryPressureLoss() {
 void TPhysicalPipe::ReachOverTransition(double loss, double driving, double perPressure) {
   // The first pressures, and the first weights of warm and cold water, tell little.
   constexpr int firstIteration = 4;
-  if (FFrictionLossEquation != 0 || Context().IterationCount < firstIteration) return;
+  if (FFrictionLossEquation != fmoMoody || Context().IterationCount < firstIteration) return;
   const std::optional<double> growth = FFriction.GrowthOverTransition(FReynoldsNo, driving / loss);
   const double derivative = growth.value_or(0) * perPressure * std::abs(FMassFlow) / loss;
   if (derivative > 0 && std::isfinite(derivative)) FDhfDq = FPrevDhfDq = derivative;

@@ -153,6 +153,11 @@ void TElementRow::SetFloat(int propertyId, double value) const {
   if (BeginWrite(column)) FTable->SetRowFloat(FRow, column, value);
 }
 
+void TElementRow::SetText(int propertyId, const QString& value) const {
+  const int column = Column(propertyId);
+  if (BeginWrite(column)) FTable->SetRowString(FRow, column, value);
+}
+
 void TElementRow::SetValue(int propertyId, const QVariant& value) const {
   const int column = Column(propertyId);
   if (propertyId == fmComponentNumber) CheckNewId(VarToInt(value));

@@ -42,6 +42,7 @@ class TElementRow final : public TElementProperties {
   // These store the value and nothing else.
   void SetInteger(int propertyId, int value) const;
   void SetFloat(int propertyId, double value) const;
+  void SetText(int propertyId, const QString& value) const;
   void SetValue(int propertyId, const QVariant& value) const;
   void SetRect(const TElementRect& rect) const;
   // These also bring the values up to date that depend on the ones written.

@@ -239,6 +239,12 @@ struct TClientDataSet::TImpl final : TFilterSource {
     }
   }
 
+  // Whether a value may go straight in: no view and no hash reads the column, and the row was
+  // written before.
+  bool IsPlainCell(int row, const TColumn& column) const {
+    return !(column.Sorts | column.Filters) && !column.Hash && IsRow(row) && column.HasRoom(row);
+  }
+
   // Changes cells of a row through `write`; `sorts` and `filters` tell the views that read them.
   template <class TWrite>
   void Change(int row, quint32 sorts, quint32 filters, const TWrite& write) {
@@ -1001,11 +1007,26 @@ void TClientDataSet::SetRowValue(TRow row, int column, const QVariant& value) {
 }
 
 void TClientDataSet::SetRowInteger(TRow row, int column, int value) {
-  SetRowValue(row, column, value);
+  TImpl& self = *FImpl;
+  TColumn& cells = self.Column(column);
+  if (cells.Type() != TFieldType::Integer || !self.IsPlainCell(row, cells))
+    return SetRowValue(row, column, value);
+  self.Changes += cells.ReplaceInteger(row, value);
 }
 
 void TClientDataSet::SetRowFloat(TRow row, int column, double value) {
-  SetRowValue(row, column, value);
+  TImpl& self = *FImpl;
+  TColumn& cells = self.Column(column);
+  if (!cells.IsFloat() || !self.IsPlainCell(row, cells)) return SetRowValue(row, column, value);
+  self.Changes += cells.ReplaceFloat(row, value);
+}
+
+void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
+  TImpl& self = *FImpl;
+  TColumn& cells = self.Column(column);
+  if (!cells.TakesWhole(value) || !self.IsPlainCell(row, cells))
+    return SetRowValue(row, column, value);
+  self.Changes += cells.ReplaceText(row, value);
 }
 
 // --- Named parameters

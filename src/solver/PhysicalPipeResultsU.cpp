@@ -80,7 +80,7 @@ void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
     SetAll(element, {fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);
     element.SetInteger(fmFlowRegime, int(TFlowPattern::Homogeneous));
   }
-  if (FStatus == esClosed) element.SetValue(fmComponentWarnings, QString());
+  if (FStatus == esClosed) element.SetText(fmComponentWarnings, QString());
 }
 
 void TPhysicalPipe::AssignResults(const TElementRow& element) {
@@ -107,7 +107,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
     element.SetFloat(fmStaticPressureLoss, element.Float(fmStaticPressure) - FExitStaticPressure);
   }
   AddMaxPressureWarning(element);
-  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetText(fmComponentWarnings, WarningText());
 
   element.SetFloat(fmPipeSlopeAngle, FShownTheta);
   const bool ignoresLosses = FStatus == esIgnoreLosses;

@@ -58,7 +58,7 @@ void TSolveRun::ReportUnmetFlows() {
     const bool isCutOff = boundary->FAttachedPipes.empty();
     if (isCutOff) {
       boundary->AddWarning(swFlowBelowEntered);
-      RowOf(*boundary).SetValue(fmComponentWarnings, boundary->WarningText());
+      RowOf(*boundary).SetText(fmComponentWarnings, boundary->WarningText());
     }
     if (std::ranges::find(boundary->Warnings(), int(swFlowBelowEntered)) !=
         boundary->Warnings().end())
@@ -199,7 +199,7 @@ void TSolveRun::AssignClosedElementResults() {
   const double atmosphere = FContext.AtmosphericPressure(0);
   for (const TClosedElement& closed : FClosedControllers) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
-    element.SetValue(fmComponentWarnings, QString::number(closed.Warning));
+    element.SetText(fmComponentWarnings, QString::number(closed.Warning));
     SetAll(element,
            {fmPressureLoss, fmCalculatedSize, fmCalculatedValveOpening, fmInternalFlow, fmVelocity,
             fmOutVelocity, fmOutVelocityPressure},
@@ -213,7 +213,7 @@ void TSolveRun::AssignClosedElementResults() {
   }
   for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
   for (const int pipe : FClosedPipes)
-    FNetwork.Row(pipe).SetValue(fmComponentWarnings, QString::number(swPipeClosedInternally));
+    FNetwork.Row(pipe).SetText(fmComponentWarnings, QString::number(swPipeClosedInternally));
   for (const TClosedElement& closed : FClosedTees) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
     SetAll(element,
@@ -249,7 +249,7 @@ void TSolveRun::AssignClosedElementResults() {
 void TSolveRun::MarkNonConvergedElements() {
   for (const TSolver::TNonConverged& failed : NonConverged) {
     const TElementRow element = FNetwork.Row(failed.ElementId);
-    element.SetValue(fmComponentWarnings,
-                     element.Text(fmComponentWarnings) + ';' + QString::number(swNotConverged));
+    element.SetText(fmComponentWarnings,
+                    element.Text(fmComponentWarnings) + ';' + QString::number(swNotConverged));
   }
 }

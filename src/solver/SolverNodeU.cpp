@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
-#include "solver/CompositionTextU.h"
 #include "solver/SolverLinkU.h"
 
 namespace {
@@ -209,9 +207,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   if (const int warning = CalculatorWarning(FPPStatus)) AddWarning(warning);
   if (staticPressure < 0 && FMassFlow != 0)
     AddWarning(IsTwoPhase(FState.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
-  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
-  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
-  element.SetValue(fmComponentWarnings, WarningText());
+  AssignTexts(element, *this);
 }
 
 void TBaseNode::AssignDefaultResults(const TElementRow& element) {
@@ -229,7 +225,5 @@ void TBaseNode::AssignDefaultResults(const TElementRow& element) {
   element.SetFloat(fmCalculatedViscosity, FState.Viscosity);
   element.SetFloat(fmTemperature, FState.Temperature);
   element.SetInteger(fmInternalStatus, FStatus);
-  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
-  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
-  element.SetValue(fmComponentWarnings, WarningText());
+  AssignTexts(element, *this);
 }

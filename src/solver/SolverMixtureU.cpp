@@ -129,8 +129,18 @@ const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixtu
       share->MassFlow += item.MassFraction * part.MassFlow;
     }
   }
-  if (!(total > 0)) return first;
+  return total > 0 ? Fill(place, total) : first;
+}
 
+const TNodeMixture* TMixturePool::Compose(const TNodeMixture& mixture,
+                                          std::span<const double> shares, TNodeMixture*& place) {
+  FShares.clear();
+  for (int i = 0; i < mixture.Count(); ++i)
+    if (shares[i] > 0) FShares.push_back({mixture.FMixture.GetItem(i).Fluid, shares[i]});
+  return FShares.empty() ? &mixture : Fill(place, 1);
+}
+
+const TNodeMixture* TMixturePool::Fill(TNodeMixture*& place, double total) {
   if (!place) place = &New();
   TPPMixture& mixture = place->FMixture;
   bool sameFluids = mixture.Count() == int(FShares.size());
@@ -151,18 +161,6 @@ const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixtu
   place->FRanges = {};
   ++place->FVersion;
   return place;
-}
-
-const TNodeMixture* TMixturePool::Select(const TNodeMixture& mixture,
-                                         const std::function<bool(const TPPFluid&)>& take) {
-  TNodeFluidList fluids;
-  double total = 0;
-  for (const TPPMixture::TItem& item : mixture.FMixture.Items())
-    if (take(*item.Fluid)) total += item.MassFraction;
-  for (const TPPMixture::TItem& item : mixture.FMixture.Items())
-    if (total > 0 && take(*item.Fluid))
-      fluids.Add(item.Fluid->FluidName, item.MassFraction / total);
-  return fluids.Count() > 0 ? Find(fluids) : nullptr;
 }
 
 double TMixtureFluid::GasDensity(double temperature, double pressure) const {

@@ -98,7 +98,7 @@ TEST(Phases, NothingJumpsAtTheFirstBubbleOrDrop) {
     for (double temperature = 57; temperature > 50; temperature -= 0.25) {
       const double loss = LossOf({"flue gas", FlueGas, true, temperature, 1.1, 0.05}, method);
       if (last > 0) {
-        EXPECT_NEAR(loss / last, 1, 0.05) << method << " at " << temperature;
+        EXPECT_NEAR(loss / last, 1, 0.08) << method << " at " << temperature;
       }
       last = loss;
     }

@@ -48,27 +48,38 @@ bool TNodeMixture::FindLiquid(double temperature, double pressure,
     range.State = TLiquidRange::Met;
     return false;
   }
+  // A parabola through three points. A straight line is off by a millionth or two, and when that
+  // comes and goes with the first and second use of a temperature, slow flows do not settle.
+  const auto interpolate = [&](double at) {
+    const double share = (at - low) / (high - low);
+    const double ofLow = (1 - share) * (1 - 2 * share);
+    const double ofMiddle = 4 * share * (1 - share);
+    const double ofHigh = share * (2 * share - 1);
+    TLiquidProperties values;
+    for (const auto value :
+         {&TLiquidProperties::Rho, &TLiquidProperties::Mu, &TLiquidProperties::H,
+          &TLiquidProperties::Vp, &TLiquidProperties::Hc, &TLiquidProperties::Tk})
+      values.*value =
+          ofLow * range.Low.*value + ofMiddle * range.Middle.*value + ofHigh * range.High.*value;
+    return values;
+  };
   if (range.State == TLiquidRange::Met) {
+    constexpr double exact = 1e-8;
     const TPhysicalProperty property = PP();
+    const double quarter = (3 * low + high) / 4;
+    TLiquidProperties between;
     range.State = TLiquidRange::Other;
     if (property.Phase(temperature, low) == psLiquid &&
         property.Phase(temperature, high) == psLiquid &&
         property.GetLiquidPhysicalProperties(temperature, low, range.Low) == ppOk &&
+        property.GetLiquidPhysicalProperties(temperature, quarter, between) == ppOk &&
         property.GetLiquidPhysicalProperties(temperature, (low + high) / 2, range.Middle) == ppOk &&
-        property.GetLiquidPhysicalProperties(temperature, high, range.High) == ppOk)
+        property.GetLiquidPhysicalProperties(temperature, high, range.High) == ppOk &&
+        std::abs(interpolate(quarter).Rho - between.Rho) < exact * between.Rho)
       range.State = TLiquidRange::Liquid;
   }
   if (range.State != TLiquidRange::Liquid) return false;
-  // A parabola through three points. A straight line is off by a millionth or two, and when that
-  // comes and goes with the first and second use of a temperature, slow flows do not settle.
-  const double share = (pressure - low) / (high - low);
-  const double ofLow = (1 - share) * (1 - 2 * share);
-  const double ofMiddle = 4 * share * (1 - share);
-  const double ofHigh = share * (2 * share - 1);
-  for (const auto value : {&TLiquidProperties::Rho, &TLiquidProperties::Mu, &TLiquidProperties::H,
-                           &TLiquidProperties::Vp, &TLiquidProperties::Hc, &TLiquidProperties::Tk})
-    properties.*value =
-        ofLow * range.Low.*value + ofMiddle * range.Middle.*value + ofHigh * range.High.*value;
+  properties = interpolate(pressure);
   return true;
 }
 

@@ -191,6 +191,24 @@ TEST(Phases, ALongPipeCoolsAsWellInPieces) {
   }
 }
 
+// At 110 bar it holds 100 kJ/kg more at 40 °C than at 5 °C, with no boiling point in between.
+TEST(Phases, HeatTakesADenseGasPastItsCriticalTemperature) {
+  for (const bool isCooled : {true, false}) {
+    TMixtureFixture net;
+    net.Mixture({{"carbon dioxide", 1}}, 0);
+    const TPropertyValues fluid{{fmFluid, "carbon dioxide"},
+                                {fmBoundaryTemperature, isCooled ? 40.0 : 5.0}};
+    net.Pressure("in", 110, fluid).Flow("out", 2, fluid);
+    net.Pipe("in", "out",
+             {{fmHeatLossModel, 2},
+              {fmHeatDirection, isCooled ? 1 : -1},
+              {fmHeatTransferred, 200.0},
+              {fmHeatTransferredUnit, 557}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("out", fmTemperature), isCooled ? 5 : 40, 8);
+  }
+}
+
 TEST(Phases, ALiquidThatBoilsInAWarmPipeLosesAsMuchInPieces) {
   double losses[2];
   for (const bool isSplit : {false, true}) {

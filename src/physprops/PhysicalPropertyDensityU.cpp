@@ -11,10 +11,25 @@
 
 namespace {
 
+// Of a component within a liquid. One that would be a gas by itself is dissolved there and takes
+// the room of its boiling liquid, while an equation of state would answer with the gas.
+TPropertyValue ComponentLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
+  const bool isEquationOfState =
+      fluid.LiquidDensityEquation >= 4 && fluid.LiquidDensityEquation <= 6;
+  if (isEquationOfState && (TinC + KelvinAtZeroC >= fluid.CriticalTemperature ||
+                            PinPa < DoPureVaporPressure(fluid, TinC).Value)) {
+    TFluidConstants boiling = fluid;
+    boiling.LiquidDensityEquation = 1;
+    const TPropertyValue density = DoPureLiquidDensity(boiling, TinC, PinPa);
+    if (density.Value > 0) return density;
+  }
+  return DoPureLiquidDensity(fluid, TinC, PinPa);
+}
+
 TPropertyValue LiquidDensity(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) return DoPureLiquidDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
   return MeanDensity(mixture, [&](const TFluidConstants& fluid) {
-    return DoPureLiquidDensity(fluid, TinC, PinPa);
+    return ComponentLiquidDensity(fluid, TinC, PinPa);
   });
 }
 

@@ -30,12 +30,6 @@ bool NeedsEquipmentData(const TElementRow& element) {
          IsBetween(kind, 801, 805) || kind == 904 || kind == 1101 || kind == 1102 || kind == 1401;
 }
 
-// Under which kind the databases list the component.
-int ComponentKindOf(int kind) {
-  if (IsBetween(kind, 701, 798)) return 719;
-  return kind == 1204 ? 305 : kind;
-}
-
 class TFluidLoader {
  public:
   TFluidLoader(TRDBDatabase& database, TPhysicalPropertiesServer& server)

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "dictionary/BaseRowU.h"
+#include "foundation/NumberLimitsU.h"
 #include "platform/ColorsU.h"
 #include "platform/StringListU.h"
 
@@ -49,6 +50,9 @@ struct TRVInputRow : TRVBaseRow {
     return EditorType == etBoolean || EditorType == etEditList || EditorType == etPickList ||
            EditorType == etUnitList;
   }
+
+  bool IsTypedNumber() const { return EditorType == etInteger || EditorType == etFloat; }
+  TNumberLimits Limits() const { return {MinValue, MaxValue, EditorType == etInteger}; }
 
   // As the user sees the value: the text of a choice, a number in the user's format.
   QString ShownText() const;
@@ -116,7 +120,8 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
   // does, so that conditions and later writes find one value.
   void SetRowValue(TRVInputRow& row, const QVariant& value);
   bool SetRowText(TRVInputRow& row, const QString& text);  // see TRVInputRow::SetText
-  // The shown text of a number with its unit, which another row of the list holds.
+  // The unit of a number, which another row of the list holds; "" when there is none.
+  QString UnitText(const TRVInputRow& row) const;
   QString TextWithUnit(const TRVInputRow& row) const;
 
   // Translates the choices of pick lists that have a language id.

@@ -3,6 +3,7 @@
 #pragma once
 
 enum TUnitId : int {
+  utWattPerSquareMetreCelsius = 301,
   utMetre = 401,
   utMillimetre = 402,
   utKilogramPerSecond = 501,
@@ -20,6 +21,7 @@ enum TUnitId : int {
   utPascalAbsolute = 1151,
   utMetreFluidGauge = 1301,
   utMetreFluid = 1351,  // of a difference
+  utPascalPerMetre = 1401,
   utFootFluidPerFoot = 1407,
   utMetreFluidPerMetre = 1408
 };

@@ -70,7 +70,7 @@ double TFrictionCurve::Turbulent(double reynoldsNo) const {
   return 1 / (x * x);
 }
 
-// Rennels and Hudson's refit of Churchill's equation.
+// Rennels and Hudson, 2012, a refit of Churchill's equation of 1977.
 double TFrictionCurve::Transition(double reynoldsNo) const {
   const double r = FRelativeRoughness;
   const double turbulence =

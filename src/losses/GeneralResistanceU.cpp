@@ -116,7 +116,7 @@ double CvToK(TFlowCoefficient unit, double diameter, double coefficient) {
 double CorrectKForNonNewtonian(double k, const TResistanceInput& link) {
   constexpr double turbulent = 500;
   const double re = link.UpstreamReynoldsNo;
-  if (link.PhaseState != 6 || !(re > 0 && re <= turbulent)) return k;
+  if (link.PhaseState != psNonNewtonian || !(re > 0 && re <= turbulent)) return k;
   return k * turbulent / std::max(re, 20.0);
 }
 

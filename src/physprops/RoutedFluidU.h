@@ -26,7 +26,7 @@ TPropertyValue DoPureGasViscosity(const TFluidConstants& fluid, double TinC, dou
 TPropertyValue DoPureGasThermalConductivity(const TFluidConstants& fluid, double TinC,
                                             double PinPa);
 // The compressibility factor of steam and air, whose densities come without one.
-double SteamCompressibility(double TinC, double PinPa);
+double SteamCompressibility(double density, double TinC, double PinPa);
 double AirTableCompressibility(double TinC, double PinPa);
 
 struct TGasHeat {

@@ -97,15 +97,16 @@ const TScriptMember* TScriptClass::Default() const {
 QStringList TScriptClass::Completion() const {
   QStringList result;
   for (const auto& member : FOrder)
-    result += (member->IsProperty             ? "property "
-               : member->ResultType.isEmpty() ? "procedure "
-                                              : "function ") +
-              member->Signature;
+    if (!member->Name.contains('#'))
+      result += (member->IsProperty             ? "property "
+                 : member->ResultType.isEmpty() ? "procedure "
+                                                : "function ") +
+                member->Signature;
   if (FBase) result += FBase->Completion();
   return result;
 }
 
-void* TScriptClass::Cast(void* object, std::type_index type) const {
+void* TScriptClass::CastToBase(void* object, std::type_index type) const {
   for (const TScriptClass* from = this; from; from = from->FBase.get()) {
     if (from->FType == type) return object;
     if (from->FToBase) object = from->FToBase(object);
@@ -113,7 +114,7 @@ void* TScriptClass::Cast(void* object, std::type_index type) const {
   return nullptr;
 }
 
-const TScriptValue& TScriptCall::Argument(int index) const {
+const TScriptValue& TScriptCall::OtherArgument(int index) const {
   static const TScriptValue empty;
   if (index < 0 || index >= FCount) return empty;
   const TScriptValue& value = FArguments[index];

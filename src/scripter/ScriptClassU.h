@@ -88,10 +88,13 @@ class TScriptClass : public std::enable_shared_from_this<TScriptClass> {
     if (--FObjects == 0) FSelf.reset();
   }
   // The object as a `type`, which is this class or one it derives from; else nullptr.
-  void* Cast(void* object, std::type_index type) const;
+  void* Cast(void* object, std::type_index type) const {
+    return FType == type ? object : CastToBase(object, type);
+  }
 
  private:
   TScriptMember& Add(const QString& signature);
+  void* CastToBase(void* object, std::type_index type) const;
 
   TScripter* FScripter;
   QString FName;
@@ -119,7 +122,11 @@ class TScriptCall {
 
   // Arguments count from 0; of an indexed property they are the indexes. Those left out are empty.
   int Count() const { return FCount; }
-  const TScriptValue& Argument(int index) const;
+  const TScriptValue& Argument(int index) const {
+    if (index >= 0 && index < FCount && FArguments[index].Type() != TScriptType::Reference)
+      return FArguments[index];
+    return OtherArgument(index);
+  }
   bool IsNothing(int index) const { return Argument(index).IsNothing(); }
   int Integer(int index) const;
   double Float(int index) const { return Argument(index).ToFloat(); }
@@ -157,6 +164,7 @@ class TScriptCall {
       FResult = TScriptValue(double(value));
   }
   void SetResult(QString value) { FResult = TScriptValue(std::move(value)); }
+  void SetResult(const char* value) { FResult = TScriptValue(QString::fromUtf8(value)); }
   void SetResult(const QVariant& value) { FResult = TScriptValue::FromVariant(value); }
   // Hands a value back through a var argument.
   void SetArgument(int index, TScriptValue value);
@@ -167,6 +175,7 @@ class TScriptCall {
   std::uint32_t Written() const { return FWritten; }
 
  private:
+  const TScriptValue& OtherArgument(int index) const;
   void* ObjectOf(const TScriptValue& value, std::type_index type) const;
   void* SelfOf(std::type_index type) const;
 

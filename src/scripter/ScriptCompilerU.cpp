@@ -45,7 +45,7 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
   body.Symbols = scope.Symbols;
   body.Variables = scope.Variables;
   FScope = &body;
-  PrepareResume(unit.Body);
+  PrepareJumps(unit.Body);
   if (unit.Body) Statement(unit.Body);
   FLine = unit.EndLine;
   Finish(ReturnMain);
@@ -631,7 +631,7 @@ void TCompiler::CompileRoutine(const TRoutineNode& node,
         else
           Convert(TScriptType::Array, int(i));
       }
-    PrepareResume(node.Body);
+    PrepareJumps(node.Body);
     DeclareVariables(node.Constants, node.Variables);
     if (node.ResultType) Default(node.ResultType, routine->Parameters);
     InitialiseVariables(node.Constants, node.Variables);

@@ -69,7 +69,10 @@ struct TScope {
   std::vector<TWith> Withs;
   std::vector<TRegister> Caught;
   QHash<QString, TLabel> Labels;
-  TRegister Resume = -1;  // first of the registers that On Error needs
+  // Constants that the outermost loop at work uses, each in a register of its own.
+  std::vector<std::pair<TScriptValue, TRegister>> LoopConstants;
+  bool HasLabels = false;  // by which a loop can be entered anywhere
+  TRegister Resume = -1;   // first of the registers that On Error needs
 };
 
 struct TClassOf {
@@ -368,8 +371,8 @@ class TCompiler {
   // --- Statements
   void Statement(const TNode* node);
 
-  static bool HandlesErrors(const TNode* node);  // with On Error
-  void PrepareResume(const TNode* body);
+  static bool Has(const TNode* node, TNodeKind kind);
+  void PrepareJumps(const TNode* body);
   // An error in a condition that follows inner statements must not go back to them.
   int ResumeAfter();
   void JumpTo(const TNode* label, TScriptCode code, TRegister place = 0);
@@ -381,10 +384,15 @@ class TCompiler {
   // x := x + …, where x need not be read first. False for all others.
   bool AddTo(const TNode* node);
 
+  // Where a loop is entered, right before its first round: the constants in it are loaded once.
+  // Give EndLoop what it returns and where the loop goes on.
+  int EnterLoop();
   void BeginLoop(const TNode* node) {
     FScope->Loops.push_back({node->Key, FScope->Finallys.size(), {}, {}});
   }
-  void EndLoop(int resume);
+  void EndLoop(int resume, int enter, int start);
+  // The register of a constant that a loop uses; -1 outside of loops.
+  TRegister LoopConstant(const TNode* node);
 
   void For(const TNode* node);
 

@@ -29,6 +29,7 @@ TRegister TCompiler::Any(const TNode* node) {
         !MemberOfWith(node) && !IsOwnName(node))
       return found->Register;
   }
+  if (const TRegister constant = LoopConstant(node); constant >= 0) return constant;
   const TRegister to = NewTemporary();
   To(node, to);
   return to;

@@ -16,16 +16,17 @@ void TCompiler::Statement(const TNode* node) {
   if (place >= 0) JumpHere(place);
 }
 
-bool TCompiler::HandlesErrors(const TNode* node) {
+bool TCompiler::Has(const TNode* node, TNodeKind kind) {
   if (!node) return false;
-  if (node->Kind == TNodeKind::OnError) return true;
+  if (node->Kind == kind) return true;
   for (const TNode* item : node->Items)
-    if (HandlesErrors(item)) return true;
+    if (Has(item, kind)) return true;
   return false;
 }
 
-void TCompiler::PrepareResume(const TNode* body) {
-  if (!HandlesErrors(body)) return;
+void TCompiler::PrepareJumps(const TNode* body) {
+  FScope->HasLabels = Has(body, TNodeKind::Label);
+  if (!Has(body, TNodeKind::OnError)) return;
   FScope->Resume = NewVariable(Hidden());
   for (int i = 1; i < ScriptResumeRegisters; ++i) NewVariable(Hidden());
 }
@@ -104,22 +105,23 @@ void TCompiler::StatementBody(const TNode* node) {
     }
     case TNodeKind::While: {
       // The condition stands at the end, so that each round takes one jump.
-      const std::vector<int> enter{Emit(Jump)};
+      const int enter = Emit(Jump);
       const int start = Here();
       BeginLoop(node);
       Statement(node->Items[1]);
       JumpHere(FScope->Loops.back().Continues);
-      JumpHere(enter);
+      const int condition = Here();
       const int resume = ResumeAfter();
       At(node);
       FIsStatement = true;
       std::vector<int> again;
       Branch(node->Items[0], !node->Flag, again);
       JumpBack(again, start);
-      EndLoop(resume);
+      EndLoop(resume, enter, condition);
       return;
     }
     case TNodeKind::Repeat: {
+      const int enter = EnterLoop();
       const int start = Here();
       BeginLoop(node);
       Statement(node->Items[0]);
@@ -130,7 +132,7 @@ void TCompiler::StatementBody(const TNode* node) {
       std::vector<int> again;
       Branch(node->Items[1], node->Flag, again);
       JumpBack(again, start);
-      EndLoop(resume);
+      EndLoop(resume, enter, start);
       return;
     }
     case TNodeKind::For:
@@ -140,6 +142,7 @@ void TCompiler::StatementBody(const TNode* node) {
       const TRegister state = NewTemporary(2);  // the collection and the index
       To(node->Items[1], state);
       Load(TScriptValue(0), state + 1);
+      const int enter = EnterLoop();
       const int start = Here();
       const int resume = ResumeAfter();
       const TTarget target = Target(node->Items[0]);
@@ -152,7 +155,7 @@ void TCompiler::StatementBody(const TNode* node) {
       At(node);
       Emit(Loop, 0, 0, 0, start - Here());
       JumpHere(end);
-      EndLoop(resume);
+      EndLoop(resume, enter, start);
       Load({}, state);
       return;
     }
@@ -331,10 +334,45 @@ void TCompiler::Assign(const TNode* node) {
   }
 }
 
-void TCompiler::EndLoop(int resume) {
+int TCompiler::EnterLoop() {
+  return FScope->Loops.empty() && !FScope->HasLabels ? Emit(Jump) : -1;
+}
+
+void TCompiler::EndLoop(int resume, int enter, int start) {
   JumpHere(FScope->Loops.back().Breaks);
-  if (resume >= 0) JumpHere(resume);
   FScope->Loops.pop_back();
+  auto& constants = FScope->LoopConstants;
+  if (enter >= 0 && (constants.empty() || !FScope->Loops.empty())) {
+    FScope->Routine->Code[std::size_t(enter)].D = start - enter;
+  } else if (enter >= 0) {
+    const int over = Emit(Jump);
+    JumpHere(enter);
+    for (const auto& [value, place] : constants) Load(value, place);
+    Emit(Loop, 0, 0, 0, start - Here());
+    constants.clear();
+    JumpHere(over);
+  }
+  if (resume >= 0) JumpHere(resume);
+}
+
+TRegister TCompiler::LoopConstant(const TNode* node) {
+  if (FScope->Loops.empty() || FScope->HasLabels ||
+      (node->Kind != TNodeKind::Value && node->Kind != TNodeKind::Name))
+    return -1;
+  if (node->Kind == TNodeKind::Name && MemberOfWith(node)) return -1;
+  const auto value = Fold(node);
+  if (!value || value->IsNothing()) return -1;
+  const auto isSame = [&](const auto& known) {
+    return known.first.Type() == value->Type() &&
+           (value->IsText() ? known.first.View() == value->View()
+                            : known.first.Integer() == value->Integer());
+  };
+  auto& constants = FScope->LoopConstants;
+  const auto known = std::find_if(constants.begin(), constants.end(), isSame);
+  if (known != constants.end()) return known->second;
+  if (constants.size() >= 100) return -1;
+  constants.emplace_back(*value, NewVariable(Hidden()));
+  return constants.back().second;
 }
 
 void TCompiler::For(const TNode* node) {
@@ -352,6 +390,7 @@ void TCompiler::For(const TNode* node) {
   At(node);
   if (isDirect) Emit(Move, counter, state);
   const int end = Emit(ForCheck, counter, state + 1, state + 2);
+  const int enter = EnterLoop();
   const int start = Here();
   if (!isDirect) Write(target, counter);
   BeginLoop(node);
@@ -366,7 +405,7 @@ void TCompiler::For(const TNode* node) {
     Emit(ForLoop, counter, state + 1, state + 2, start - Here());
   if (!isDirect) Write(target, counter);
   JumpHere(end);
-  EndLoop(resume);
+  EndLoop(resume, enter, start);
 }
 
 TNode* TCompiler::Keep(const TNode* value) {

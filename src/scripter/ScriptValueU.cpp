@@ -376,16 +376,25 @@ void TScriptValue::ReleaseCounted() {
 }
 
 bool TScriptValue::ChangesPinned(const TScriptValue& other) {
-  if (Type() != TScriptType::Array || other.Type() != TScriptType::Array || FArray->Pins == 0 ||
-      FArray->Count > 1 || FArray == other.FArray || FArray->Size != other.FArray->Size)
+  if (other.Type() != TScriptType::Array || FArray->Pins == 0 || FArray->Count > 1 ||
+      FArray == other.FArray || FArray->Size != other.FArray->Size)
     return false;
   const TScriptValue source = other;
   std::copy_n(source.FArray->Items(), FArray->Size, FArray->Items());
   return true;
 }
 
+TScriptValue& TScriptValue::MoveToHeld(TScriptValue& other) {
+  if (&other == this || (Type() == TScriptType::Array && ChangesPinned(other))) return *this;
+  TScriptValue old;
+  old.Take(*this);
+  Take(other);
+  other.FHead = 0;
+  return *this;
+}
+
 void TScriptValue::CopyHeld(const TScriptValue& other) {
-  if (ChangesPinned(other)) return;
+  if (Type() == TScriptType::Array && ChangesPinned(other)) return;
   if (other.Type() == TScriptType::Array && other.FArray->Pins > 0) {
     // Somebody changes the items without looking who else holds them.
     TScriptValue copy;

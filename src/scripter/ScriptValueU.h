@@ -131,11 +131,10 @@ class TScriptValue {
     return *this;
   }
   TScriptValue& operator=(TScriptValue&& other) {
-    if (IsHeld() && other.IsHeld() && ChangesPinned(other)) [[unlikely]]
-      return *this;
+    if (IsHeld()) [[unlikely]]
+      return MoveToHeld(other);
     TWord head = other.FHead, bits = other.FBits;
     other.FHead = 0;
-    Release();
     Write(head, bits);
     return *this;
   }
@@ -247,8 +246,9 @@ class TScriptValue {
   // Apart, to keep the code around them small.
   void ReleaseCounted();
   void CopyHeld(const TScriptValue& other);
+  TScriptValue& MoveToHeld(TScriptValue& other);
   // Where a routine works on an item of this array, another array of the same size goes into its
-  // place. False, and nothing done, for all else.
+  // place. False, and nothing done, for all else. Only for arrays.
   bool ChangesPinned(const TScriptValue& other);
   void Destroy();
   void Reallocate(std::size_t capacity);

@@ -180,6 +180,9 @@ class TScripter : private TScriptHost {
   static QString Display(const TScriptValue& value);
   // What may follow "text." in an editor, or all global names for an empty text.
   QStringList Completion(const QString& text) const;
+  // What may be written at a place of a source that somebody works on: after a dot the members of
+  // what stands before it, else all names, the script's own first.
+  QStringList CompletionAt(const QString& source, qsizetype position) const;
 
   std::function<void()> OnRunningChanged;
   std::function<void()> OnPauseChanged;

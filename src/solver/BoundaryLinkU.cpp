@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr int FlowGroup = 29;
-constexpr int VolumeFlowGroup = 18;
 // Iterations before which a set heat is not yet applied.
 constexpr int HeatStartIteration = 3;
 // Reversed pressures in a row after which the two boundaries change places.
@@ -186,7 +184,7 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
   const double outStaticPressure = out.StagnationPressure - outVelocityPressure;
 
   element.SetFloat(fmCalculatedHeatTransferred,
-                   FElement.FHeatLossModel > 0 ? std::abs(FElement.FHeatTransferred) : 0);
+                   FElement.FHeatLossModel != hlNone ? std::abs(FElement.FHeatTransferred) : 0);
   element.SetFloat(fmPipeCrossSectionalArea, FPairCSA);
   element.SetFloat(fmOutCrossSectionalArea, FPairOutCSA);
   element.SetFloat(fmTemperature, in.Temperature);
@@ -337,8 +335,8 @@ void TVirtualAutoSizeFlow::Update() {
   const TSolveContext& context = Context();
   const TUnitServer& units = context.Units;
   const double flow =
-      units.GetUnitGroup(FSetFlow.Unit) == VolumeFlowGroup
-          ? units.CrossConvert(FlowGroup, FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow,
+      units.GetUnitGroup(FSetFlow.Unit) == ugVolumeFlow
+          ? units.CrossConvert(ugFlow, FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow,
                                GasVolumeToMassDensity(), AtmosphericPressure())
           : units.Convert(FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow);
 

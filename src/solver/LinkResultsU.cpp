@@ -31,7 +31,7 @@ double StaticTemperatureOf(double temperature, double velocity, double specificH
 }
 
 bool HasQuality(int phase) {
-  return phase == 2 || IsTwoPhase(phase);
+  return phase == psSaturatedLiquid || IsTwoPhase(phase);
 }
 
 }  // namespace
@@ -134,7 +134,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   element.SetFloat(fmStaticTemperature,
                    StaticTemperatureOf(in.Temperature, velocity, in.SpecificHeat));
   element.SetFloat(fmCalculatedHeatTransferred,
-                   FHeatLossModel > 0 ? std::abs(FHeatTransferred) : 0);
+                   FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0);
 
   // Behind a size change the gas expands further before it reaches the outlet pipe.
   const bool isGasOutlet = IsGasPhase(FOut.PhaseState);

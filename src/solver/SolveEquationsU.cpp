@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int PressureGroup = 33;
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
 constexpr int GasRegulatorKind = 1401;
@@ -97,7 +96,7 @@ void TSolveRun::UpdateHeadBoundaries() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
     if (!boundary || !boundary->FIsHead || boundary->FKind != bkKnownPressure) continue;
     boundary->FState.StagnationPressure = FContext.Units.CrossConvert(
-        PressureGroup, boundary->FHeadUnit, utPascalAbsolute, boundary->FHead,
+        ugPressureHead, boundary->FHeadUnit, utPascalAbsolute, boundary->FHead,
         boundary->FState.Density, boundary->AtmosphericPressure());
   }
 }
@@ -233,7 +232,9 @@ void TSolveRun::UpdateFlows() {
     return node.FInternalNumber < FUnknownCount ? FChange[node.FInternalNumber] : 0.0;
   };
   // Where heat drives the flows, nothing moves before it has begun.
-  const auto exchangesHeat = [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != 0; };
+  const auto exchangesHeat = [](const TResistancePipe* pipe) {
+    return pipe->FHeatLossModel != hlNone;
+  };
   const int iteration = FContext.IterationCount;
   const bool mayClose = iteration > CloseIdleIteration && CanDoWithoutIdlePipes() &&
                         (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||

@@ -74,7 +74,7 @@ bool TSolveRun::HeatTransferIterationsDone() const {
 
 bool TSolveRun::HasFixedHeat() const {
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
-    return object->FHeatLossModel == 2;
+    return object->FHeatLossModel == hlFixedHeat;
   };
   return std::any_of(FObjects.Nodes.begin(), FObjects.Nodes.end(), hasFixedHeat) ||
          std::any_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), hasFixedHeat);

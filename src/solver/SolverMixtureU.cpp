@@ -237,3 +237,9 @@ TFlashedMixture TMixtureFluid::Flash(double temperature, double pressure, double
       FlashMixture(FMixture, StartOf(FMixture, temperature, pressure), heat, outletPressure);
   return {flash.Temperature, flash.Split.Quality, flash.Split.PhaseState};
 }
+
+double TMixtureFluid::HeatBetween(double temperature, double pressure, double outletTemperature,
+                                  double outletPressure) const {
+  return ::HeatBetween(FMixture, StartOf(FMixture, temperature, pressure), outletTemperature,
+                       outletPressure);
+}

@@ -185,7 +185,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   const double velocityPressure = FState.Density * velocity * velocity / 2;
   const double staticPressure = FState.StagnationPressure - velocityPressure;
   element.SetFloat(fmCalculatedHeatTransferred,
-                   FHeatLossModel > 0 ? std::abs(FHeatTransferred) : 0);
+                   FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0);
   element.SetFloat(fmStagnationPressure, FState.StagnationPressure);
   element.SetFloat(fmStaticPressure, staticPressure);
   element.SetFloat(fmPiezometricPressure, staticPressure + ElevationPressure());

@@ -121,7 +121,7 @@ class TBaseNode : public TSolverAbstractBase {
     double MassFlow = 0;
     double Temperature = 0;
     double SpecificHeat = 0;
-    int PhaseState = 1;
+    int PhaseState = psLiquid;
     double Quality = 0;
     const TSolidState* Solid = nullptr;
     double SolidCw = 0;
@@ -154,7 +154,7 @@ class TBaseNode : public TSolverAbstractBase {
     int FluidVersion = 0;
     double Temperature = 0;
     double Pressure = 0;
-    int PhaseState = 0;
+    int PhaseState = psNone;
 
     bool IsNearly(const TEvaluated& other) const {
       return Fluid == other.Fluid && FluidVersion == other.FluidVersion &&

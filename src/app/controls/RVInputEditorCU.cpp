@@ -12,38 +12,29 @@
 // An input row as the grid sees it.
 class TRVInputEditor::TLine : public TGridRow {
  public:
-  TLine(TRVInputEditor& editor, TRVInputRow& row) : FEditor(editor), Row(row) {}
+  TLine(TRVInputEditor& editor, TRVInputRow& row) : Row(row), FEditor(editor) {}
 
   QString Name() const override {
     return FEditor.FShowPropertyIds ? Row.Name + " [" + QString::number(Row.PropertyId) + u']'
                                     : Row.Name;
   }
-
   QString Text() const override { return Row.ShownText(); }
   bool SetText(const QString& text) override {
-    // Every key counts, also one that leaves a number unfinished.
+    // What is typed counts although the row has it already: other selected elements may not.
     return FEditor.FInputRows.SetRowText(Row, text) || !Row.IsChosen();
   }
-
   TRVInputEditorType EditorType() const override { return Row.EditorType; }
   QStringList Choices() const override {
     return Row.IsChosen() ? Row.PickList.Texts() : QStringList();
   }
-  TNumberLimits Limits() const override {
-    return {Row.MinValue, Row.MaxValue, Row.EditorType == etInteger};
-  }
-  QString Unit() const override {
-    if (Row.EditorType != etFloat || Row.UnitGroupOrPickListLanguageId <= 0) return {};
-    const TRVInputRow* unit = FEditor.FInputRows.FindRow(Row.UnitGroupOrPickListLanguageId);
-    return unit && unit->EditorType == etUnitList ? unit->ShownText() : QString();
-  }
+  TNumberLimits Limits() const override { return Row.Limits(); }
+  QString Unit() const override { return FEditor.FInputRows.UnitText(Row); }
   bool IsChanged() const override { return !Row.HasOriginalValue(); }
+
+  TRVInputRow& Row;
 
  private:
   TRVInputEditor& FEditor;
-
- public:
-  TRVInputRow& Row;
 };
 
 TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
@@ -51,6 +42,7 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
     if (handler) handler(static_cast<TLine&>(row).Row);
   };
   OnEnterKey = [this, forward](TGridRow& row) { forward(OnEnter, row); };
+  OnRestored = [this, forward](TGridRow& row) { forward(OnRestore, row); };
   OnCellLeft = [this, forward](TGridRow& row) { forward(OnValidate, row); };
   OnButtonClick = [this](TGridRow& line) {
     TRVInputRow& row = static_cast<TLine&>(line).Row;
@@ -61,6 +53,7 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
 }
 
 TRVInputEditor::~TRVInputEditor() {
+  OnCellLeft = nullptr;  // the window that listened is going, too
   ShowRows({});
 }
 

@@ -204,14 +204,13 @@ struct TFlowsheetPainter::TPass {
     const TColorCoding* bands = coding.GetColorCoding();
     if (!bands) return ToQColor(pipe.Color);
     enum { ByFlow = 1, ByPressure = 2 };
-    constexpr int flowGroup = 29, pressureGroup = 31;
     const TUnitServer& units = AppUnitServer();
     const double atmosphere = CurrentAtmosphere().At(0);
     const double value = coding.Kind == ByFlow
-                             ? units.CrossConvert(flowGroup, utKilogramPerSecond, bands->KindUnit,
+                             ? units.CrossConvert(ugFlow, utKilogramPerSecond, bands->KindUnit,
                                                   pipe.Flow, pipe.CalculatedDensity, atmosphere)
                          : coding.Kind == ByPressure
-                             ? units.CrossConvert(pressureGroup, utPascalAbsolute, bands->KindUnit,
+                             ? units.CrossConvert(ugPressure, utPascalAbsolute, bands->KindUnit,
                                                   pipe.Pressure, pipe.CalculatedDensity, atmosphere)
                              : units.Convert(utMetrePerSecond, bands->KindUnit, pipe.Velocity);
     return ToQColor(bands->GetColor(pipe.Color, value));

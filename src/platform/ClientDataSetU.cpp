@@ -1152,7 +1152,8 @@ void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const 
 void TClientDataSet::LoadFromFile(const QString& fileName, qsizetype maximumSize) {
   const QByteArray bytes = ReadWholeFile(fileName);
   try {
-    SetData(bytes, maximumSize);
+    // Tables pack well, but a small file has no reason to unfold into all the memory there is.
+    SetData(bytes, std::min(maximumSize, (qsizetype(256) << 20) + 10 * bytes.size()));
   } catch (const TError& error) {
     throw TError("_TableFileDamaged", "The file \"%1\" cannot be read: %2",
                  {fileName, error.Message()});

@@ -9,7 +9,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
 #include "document/ElementScriptsU.h"
-#include "document/SupplyFluidsU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/SolverSettingsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"

@@ -6,6 +6,8 @@
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
+#include "document/FileProgressU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/ProgramVersionU.h"
@@ -22,42 +24,6 @@ QString ExtensionOf(const QString& fileName) {
 
 // Versions of the files in which a value got another meaning.
 constexpr int VersionOfTeeChoice = 3340;
-
-QString StageText(int event) {
-  switch (event) {
-    case neImportStarts:
-      return Text("_StatusFileOpen", "File Open: ");
-    case neImportNodes:
-      return Text("_StatusLoadingV2Nodes", "Loading v2.x nodes.");
-    case neImportPipes:
-      return Text("_StatusLoadingV2Pipes", "Loading v2.x pipes.");
-    case neImportConnections:
-      return Text("_StatusFixingUpPipeConnections",
-                  "Fixing up pipe connections and orientation...");
-    case neConvertPipes:
-      return Text("_StatusConvertingV2PipesToV3Pipes", "Converting v2 Pipes to v3 Pipes...");
-    case neRefreshElements:
-      return Text("_StatusCachingNetworkElements", "Caching Network Elements...");
-    case neRefreshStarts:
-      return Text("_StatusRefreshingEquipmentData", "Refreshing Equipment Data...");
-    case neOpenEnds:
-      return Text("_StatusFileLoadingComplete", "File Loading Complete");
-    case neOpenStarts:
-      return Text("_StatusFileLoadingInProgress", "File Loading in Progress...");
-    case neOpened:
-      return Text("_StatusOrganizingNetwork", "Organizing Network...");
-    default:
-      return {};
-  }
-}
-
-TRVCallbackProc ProgressCallback(const std::function<bool(const QString&)>& progress) {
-  if (!progress) return {};
-  return [progress, stage = QString()](int, int event, const QVariant&, QVariant& reply) mutable {
-    if (const QString text = StageText(event); !text.isEmpty()) stage = text;
-    reply = progress(stage);
-  };
-}
 
 void ThrowIfFailed(const TOpenResult& result, const QString& fileName) {
   switch (result.Code) {
@@ -115,6 +81,7 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
 
     TRVFlowsheetSettings flowsheet = shared.Settings.Flowsheet;
     TRVCalculationSettings calculation = shared.Settings.Calculation;
+    TDocumentMessages messages;
     const bool isImported = result.Imported.GridSize > 0;
     if (isImported) {
       calculation.FlowConvergenceTolerance = result.Imported.ConvergenceToleranceIdx;
@@ -122,6 +89,9 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
       calculation.IncludeViscosityCorrectionFactorForBoosters =
           result.Imported.IncViscosityCorrections;
       calculation.SetCalculationStatus(csRecalculationRequired);
+      MatchPipeSizesToDatabase(network);
+      RefreshFlowsheetData(network, {.KeepsBoosterSettings = false, .SkipsBoosters = true},
+                           messages);
     } else {
       VariantToExtObject(network.GetFileProperties(fbFlowsheetSettings), flowsheet, result.Version);
       VariantToExtObject(network.GetFileProperties(fbCalculationSettings), calculation,
@@ -141,7 +111,7 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
     FFlowsheetSettings = flowsheet;
     FCalculationSettings = calculation;
     FCompositeChart = {};
-    FMessages.Clear();
+    FMessages = messages;
     ListWarnings();
     FillStatusRows();
     FIsNewFile = false;
@@ -152,6 +122,11 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
 }
 
 void TDocument::StoreBlocks() {
+  try {
+    StoreFluidsAndSolids(FNetwork);
+  } catch (const TError&) {
+    // A damaged database must not keep the user from saving; the file keeps the records it has.
+  }
   TFileProperties properties;
   VariantToExtObject(FNetwork.GetFileProperties(fbFileProperties), properties, CurrentVersion);
   properties.FLastModified = QDateTime::currentDateTime();

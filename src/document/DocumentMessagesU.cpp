@@ -7,6 +7,7 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 #include "solver/SolverWarningsU.h"
 
@@ -64,6 +65,13 @@ void TDocumentMessages::RemoveElement(int elementId) {
     return IsAbout(item) && item.ElementId == elementId;
   });
   Rebuild();
+}
+
+void TDocumentMessages::RemoveMissing(const TNetwork& network) {
+  const auto isGone = [&](const TMessageItem& item) {
+    return IsAbout(item) && !network.GetIsElementValidById(item.ElementId);
+  };
+  if (std::erase_if(FItems, isGone) > 0) Rebuild();
 }
 
 void TDocumentMessages::Rebuild() {

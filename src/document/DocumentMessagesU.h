@@ -11,6 +11,8 @@
 #include "foundation/JsonU.h"
 #include "network/Network.Messages.h"
 
+class TNetwork;
+
 class TDocumentMessages {
  public:
   // In the order of their kinds, then nodes before pipes by their ids.
@@ -22,6 +24,7 @@ class TDocumentMessages {
   void Clear();
   // All of an element but errors of the calculation, after its component was changed.
   void RemoveElement(int elementId);
+  void RemoveMissing(const TNetwork& network);  // of elements that are gone
 
   // Components or fluids that no database knows: the network cannot be calculated.
   bool HasLinkErrors() const;

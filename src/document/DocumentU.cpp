@@ -1,11 +1,14 @@
 #include "document/DocumentU.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <algorithm>
 
 #include "dictionary/EditManagerU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/FileProgressU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/FilesU.h"
@@ -34,6 +37,10 @@ void TDocument::Activate() {
                         FCalculationSettings.GetSIAtmosphericPressure(isLimited)});
 }
 
+bool TDocument::IsBusy() {
+  return TBusyGuard::IsHeld();
+}
+
 void TDocument::RequireCalculation() {
   if (CalculationStatus() == csRecalculationRequired) return;
   FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
@@ -45,6 +52,10 @@ namespace {
 bool ChangesResults(TUndoOp step) {
   return step != TUndoOp::uoMove && step != TUndoOp::uoResize &&
          step != TUndoOp::uoAddGraphicObject;
+}
+
+bool ChangesOnlyValues(TUndoOp step) {
+  return step == TUndoOp::uoTrackChanges || !ChangesResults(step);
 }
 
 }  // namespace
@@ -69,6 +80,7 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit) {
   FEditing = false;
   FNetwork.StopRecordingUndo();
   if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  if (!ChangesOnlyValues(step) || FMessages.HasLinkErrors()) RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
 }
@@ -76,8 +88,36 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit) {
 bool TDocument::Undo() {
   if (TBusyGuard::IsHeld() || !FNetwork.Undo()) return false;
   FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
+}
+
+void TDocument::RefreshMessages() {
+  QVector<int> incomplete;
+  for (const TMessageItem& message : FMessages.Items()) {
+    const bool isLinkError = message.Kind == TMessageKind::mkDBError;
+    if (isLinkError && FNetwork.GetIsElementValidById(message.ElementId))
+      incomplete.append(message.ElementId);
+  }
+  FMessages.Clear({TMessageKind::mkDBError});
+  if (!incomplete.isEmpty()) ListMissingData(FNetwork, incomplete, FMessages);
+  FMessages.RemoveMissing(FNetwork);
+  ListWarnings();
+}
+
+bool TDocument::RefreshFromDatabases(const std::function<bool(const QString&)>& progress) {
+  bool isComplete = false;
+  {
+    const TBusyGuard busy;
+    FNetwork.FCallbackProc = ProgressCallback(progress);
+    const auto atEnd = qScopeGuard([this] { FNetwork.FCallbackProc = nullptr; });
+    isComplete = RefreshFlowsheetData(FNetwork, {}, FMessages);
+    FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+    FillStatusRows();
+  }
+  Changed(TDocumentChange::Elements);
+  return isComplete;
 }
 
 void TDocument::SelectOnly(const QVector<int>& ids) {

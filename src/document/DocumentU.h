@@ -126,9 +126,15 @@ class TDocument {
   }
   // After a change that makes the results out of date. Edit does it by itself.
   void RequireCalculation();
+  // All that the network took from the databases, anew; what they lack becomes messages. False when
+  // stopped.
+  bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});
   // Gravity and the pressure of the surrounding air are values of the whole program. Whoever shows
   // or edits a document makes them its own.
   void Activate();
+
+  // While the program calculates, opens, saves or closes any document: nobody may edit it then.
+  static bool IsBusy();
 
   // --- Editing. One undo step for what `edit` does to the elements; listeners hear of it once.
   // False, and nothing done, while the program is busy. When `edit` throws, the step is taken back.
@@ -151,6 +157,7 @@ class TDocument {
   int Prepare();
   int Solve(TCalculationObserver* observer);
   void ListWarnings();
+  void RefreshMessages();
   void FillStatusRows();
 
   TNetwork FNetwork;

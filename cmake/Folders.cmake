@@ -13,6 +13,8 @@ function(rv_folder name)
     set_target_properties(${name} PROPERTIES AUTORCC ON)
     if(name STREQUAL app)
       set_target_properties(${name} PROPERTIES AUTOMOC ON)
+      # Else moc overlooks files that are added to an existing build folder.
+      file(REMOVE ${PROJECT_BINARY_DIR}/${name}_autogen/timestamp)
     endif()
   else()
     add_library(${name} INTERFACE)

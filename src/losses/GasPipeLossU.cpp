@@ -6,8 +6,6 @@
 #include <optional>
 
 #include "foundation/PhysicalConstantsU.h"
-#include "losses/TwoPhaseU.h"
-#include "physprops/PropertyCodesU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
@@ -113,16 +111,14 @@ class TGasMarch {
   double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
   THeatInput HeatInput(const TState& from, double length) const;
-  double HeatOfCondensation(const TState& state, const TState& from, double dewPoint);
   void CorrectPressure(TState& to, const TState& from, double frictionFactor);
-  void Condense(TState& state, const TState& from);
+  void KeepAboveDewPoint(TState& state);
   void Finish(const TState& end);
   void SetOutletTemperature(const TState& end);
-  void SetTwoPhaseOutlet(const TState& end);
   void Record(const TState& state);
-  int HeatLossModel() const { return FPipe.Surroundings ? FPipe.Surroundings->HeatLossModel : 0; }
-  // That cool or heat the gas.
-  bool HasSurroundings() const { return HeatLossModel() == 3 || HeatLossModel() == 5; }
+  int HeatLossModel() const {
+    return FPipe.Surroundings ? FPipe.Surroundings->HeatLossModel : hlNone;
+  }
 
   const TGasPipeInput& FPipe;
   const TPipeFluid& FFluid;
@@ -132,7 +128,6 @@ class TGasMarch {
   double FMassFlux = 0;
   double FSpecificHeat = 0;
   double FViscosity = 0;
-  double FHeatForCondensation = 0;
 };
 
 TGasPipeResult TGasMarch::Run() {
@@ -192,7 +187,7 @@ TGasMarch::TState TGasMarch::March(double length) {
     // What the gas gains in speed it loses in enthalpy.
     to.Temperature =
         from.Temperature + (Square(velocity1) - Square(velocity2)) / (2 * FSpecificHeat);
-    if (HeatLossModel() == 0)
+    if (HeatLossModel() == hlNone)
       to.Temperature -= FPipe.JouleThomsonCoefficient * DensityStep * from.Pressure;
     if (!(to.Temperature >= AbsoluteZero && FResult.SonicVelocity >= velocity2)) return from;
     to.Pressure =
@@ -211,11 +206,11 @@ TGasMarch::TState TGasMarch::March(double length) {
       to.Temperature = from.Temperature + share * (to.Temperature - from.Temperature);
     }
     to.Position = isEnd ? length : from.Position + inside;
-    if (HeatLossModel() != 0) {
+    if (HeatLossModel() != hlNone) {
       ExchangeHeat(to, from, inside);
       CorrectPressure(to, from, factor);
     }
-    Condense(to, from);
+    KeepAboveDewPoint(to);
     if (isEnd) return to;
     FViscosity = FFluid.GasViscosity(to.Temperature, to.Pressure);
     from = to;
@@ -240,8 +235,10 @@ THeatInput TGasMarch::HeatInput(const TState& from, double length) const {
   input.MassFlow = std::abs(FPipe.MassFlow);
   input.Length = length;
   input.PipeLength = FPipe.Length;
-  input.PhaseState = 3;
+  input.PhaseState = psGas;
+  input.InletPressure = input.OutletPressure = from.Pressure;
   input.Fluid = {FViscosity, FSpecificHeat, FPipe.ThermalConductivity};
+  input.Properties = &FFluid;
   return input;
 }
 
@@ -251,16 +248,16 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
   const double share = length / FPipe.Length;
   double stagnation = from.StagnationTemperature;
   switch (around.HeatLossModel) {
-    case 1:
+    case hlTemperatureChange:
       stagnation += around.TemperatureChange * share;
       FResult.HeatTransferred += std::abs(FSpecificHeat * flow * around.TemperatureChange * share);
       break;
-    case 2:
+    case hlFixedHeat:
       stagnation += TemperatureRise(around.FixedHeatTransferred * share / flow, from);
       FResult.HeatTransferred += around.FixedHeatTransferred * share;
       break;
-    case 3:
-    case 5: {
+    case hlExposed:
+    case hlBuried: {
       const THeatResult heat = CalculatePipeHeatTransfer(HeatInput(from, length), around);
       stagnation = heat.OutletTemperature;
       FResult.HeatTransferred += heat.HeatTransferred;
@@ -295,45 +292,18 @@ void TGasMarch::CorrectPressure(TState& to, const TState& from, double frictionF
   }
 }
 
-// W. What lies past the dew point goes on giving off heat at that temperature, until all of the gas
-// is liquid and as cold as its surroundings.
-double TGasMarch::HeatOfCondensation(const TState& state, const TState& from, double dewPoint) {
-  const double ambient = FPipe.Surroundings->AmbientTemperature;
-  const double flow = std::abs(FPipe.MassFlow);
-  const double given =
-      CalculateHeatPast(dewPoint, state.StagnationTemperature,
-                        HeatInput(from, state.Position - from.Position), *FPipe.Surroundings)
-          .HeatTransferred;
-  double largest = FFluid.VaporizationEnthalpy(dewPoint);
-  if (!FPipe.IncludeSteamTraps)
-    largest += FFluid.HeatProperties(psLiquid, dewPoint - 2, state.Pressure).SpecificHeat *
-               std::max(dewPoint - ambient, 0.0);
-  const double heat = std::min(given, std::max(largest * flow - FHeatForCondensation, 0.0));
-  // The gas itself cools no further.
-  FResult.HeatTransferred += heat - FSpecificHeat * flow * (dewPoint - state.StagnationTemperature);
-  return heat;
-}
-
-// A gas pipe carries gas: where some of it would condense, the rest stays at its dew point and
-// the heat set free is remembered.
-void TGasMarch::Condense(TState& state, const TState& from) {
-  if (IsGasPhase(FFluid.Phase(state.Temperature, state.Pressure))) return;
+// A gas pipe carries gas. Where one fluid would condense, the rest of it stays at its dew point,
+// and whoever asked tells from the heat how much has become liquid.
+void TGasMarch::KeepAboveDewPoint(TState& state) {
+  if (FFluid.IsMixture()) return;
+  const int phase = FFluid.Phase(state.Temperature, state.Pressure);
+  // Above its critical pressure it turns into a liquid without condensing.
+  if (IsGasPhase(phase) || phase == psSupercriticalLiquid) return;
   const double dewPoint = FFluid.BoilingPoint(state.Pressure) + 0.2;
   if (!(dewPoint > state.Temperature)) return;
-  const double raised = dewPoint - state.Temperature;
-  double heat = FSpecificHeat * raised;  // J/kg
-  if (HeatLossModel() == 2) {
-    // Far below its dew point a gas has no specific heat to reckon with.
-    const double taken = -FPipe.Surroundings->FixedHeatTransferred / std::abs(FPipe.MassFlow) *
-                         (state.Position - from.Position) / FPipe.Length;
-    const double cp = (FSpecificHeat + FFluid.GasSpecificHeat(dewPoint, state.Pressure)) / 2;
-    heat = std::max(taken - cp * (from.Temperature - dewPoint), 0.0);
-  } else if (HasSurroundings() && FPipe.Surroundings->AmbientTemperature < dewPoint) {
-    heat = HeatOfCondensation(state, from, dewPoint) / std::abs(FPipe.MassFlow);
-  }
-  FHeatForCondensation += heat * std::abs(FPipe.MassFlow);
+  FResult.Condenses = true;
+  state.StagnationTemperature += dewPoint - state.Temperature;
   state.Temperature = dewPoint;
-  state.StagnationTemperature += raised;
   const double density = FFluid.GasDensity(dewPoint, state.Pressure);
   if (density > 0) state.Density = density;
 }
@@ -344,7 +314,7 @@ void TGasMarch::Finish(const TState& end) {
   FResult.MassFlow = std::abs(FPipe.MassFlow);
   FResult.Density = end.Density;
   // Those of the last step hold at its start, which heat may have left far behind.
-  const bool isHeated = HeatLossModel() != 0;
+  const bool isHeated = HeatLossModel() != hlNone;
   FResult.Viscosity = isHeated ? FFluid.GasViscosity(end.Temperature, end.Pressure) : FViscosity;
   FResult.SpecificHeat =
       isHeated ? FFluid.GasSpecificHeat(end.Temperature, end.Pressure) : FSpecificHeat;
@@ -352,7 +322,11 @@ void TGasMarch::Finish(const TState& end) {
   FResult.ExitStaticPressure = end.Pressure;
   FResult.ExitStaticTemperature = end.Temperature;
   FResult.StagnationPressure = end.Pressure + end.Density * velocity * velocity / 2;
-  FResult.PhaseState = FFluid.IsSuperCritical(end.Temperature, end.Pressure) ? 16 : 3;
+  if (FFluid.Phase(end.Temperature, end.Pressure) == psSupercriticalLiquid) {
+    FResult.PhaseState = psSupercriticalLiquid;
+  } else if (FFluid.IsSuperCritical(end.Temperature, end.Pressure)) {
+    FResult.PhaseState = psSupercriticalGas;
+  }
   FResult.OutSonicVelocity = end.Pressure < LeastGasPressure
                                  ? FResult.SonicVelocity
                                  : FFluid.GasSonicVelocity(end.Temperature, end.Pressure);
@@ -365,54 +339,22 @@ void TGasMarch::SetOutletTemperature(const TState& end) {
   const double expansion = FPipe.JouleThomsonCoefficient * FResult.PressureLoss;
   const int model = HeatLossModel();
   FResult.Temperature = end.StagnationTemperature;
-  if (model == 0) {
+  if (model == hlNone) {
     FResult.Temperature = FPipe.Temperature - expansion;
     FResult.HeatTransferred = 0;
     return;
   }
   const TPipeSurroundings& around = *FPipe.Surroundings;
-  if (model == 1) {
+  if (model == hlTemperatureChange) {
     FResult.Temperature = FPipe.Temperature + around.TemperatureChange;
     const double specificHeat = (FPipe.SpecificHeat + FResult.SpecificHeat) / 2;
     FResult.HeatTransferred = std::abs(specificHeat * flow * around.TemperatureChange);
     return;
   }
-  if (model == 2) FResult.HeatTransferred = around.FixedHeatTransferred;
+  if (model == hlFixedHeat) FResult.HeatTransferred = around.FixedHeatTransferred;
   const bool hasExpansion =
-      model == 2 ? FPipe.IncludeJTFixedTransferRate : FPipe.IncludeJTDoHeatLoss;
+      model == hlFixedHeat ? FPipe.IncludeJTFixedTransferRate : FPipe.IncludeJTDoHeatLoss;
   if (hasExpansion) FResult.Temperature -= expansion;
-
-  if (!(FHeatForCondensation > 0)) return;
-  if (!FPipe.IncludeSteamTraps) {
-    SetTwoPhaseOutlet(end);
-    return;
-  }
-  const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
-  if (latentHeat > 0) FResult.VaporToLiquidMass = std::min(FHeatForCondensation / latentHeat, flow);
-}
-
-void TGasMarch::SetTwoPhaseOutlet(const TState& end) {
-  const double flow = std::abs(FPipe.MassFlow);
-  const double latentHeat = FFluid.VaporizationEnthalpy(end.Temperature);
-  if (!(latentHeat > 0)) return;
-  const double quality = 1 - FHeatForCondensation / (latentHeat * flow);
-  TGasLiquid both = FFluid.TwoPhaseProperties(end.Temperature, end.Pressure);
-  if (!(both.LiquidDensity > 0 && both.GasDensity > 0)) return;
-  DefaultTwoPhaseSpecificHeats(both);
-  if (quality < 0) {
-    // All of it has condensed, and the liquid cooled further.
-    FResult.PhaseState = 1;
-    FResult.Quality = 0;
-    FResult.Temperature = end.Temperature + quality * latentHeat / both.LiquidSpecificHeat;
-    if (HasSurroundings())
-      FResult.Temperature = std::max(FResult.Temperature, FPipe.Surroundings->AmbientTemperature);
-    return;
-  }
-  FResult.PhaseState = 9;
-  FResult.Quality = quality;
-  FResult.Density = CalculateHomogeneousDensity(both, quality);
-  FResult.Viscosity = CalculateTwoPhaseMixtureViscosity(both, quality);
-  FResult.SpecificHeat = CalculateHomogeneousSpecificHeat(both, quality);
 }
 
 // The march ends a step before the gas is at sonic velocity, and the pressure falls ever more

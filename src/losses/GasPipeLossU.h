@@ -29,7 +29,6 @@ struct TGasPipeInput {
   double JouleThomsonCoefficient = 0;  // °C/Pa
 
   const TPipeSurroundings* Surroundings = nullptr;  // null: no heat is exchanged
-  bool IncludeSteamTraps = false;
   bool IncludeJTFixedTransferRate = false;
   bool IncludeJTDoHeatLoss = false;
 };
@@ -46,8 +45,9 @@ struct TGasPipeResult {
   double StaticDensity = 0;  // at the inlet
 
   // The outlet
-  int PhaseState = 3;  // 9 or 1 when some or all of it has condensed
-  double Quality = 1;
+  int PhaseState = psGas;
+  // One fluid reached its dew point, and was kept there.
+  bool Condenses = false;
   double StagnationPressure = 0;
   double Temperature = 0;  // stagnation
   double Density = 0;
@@ -59,8 +59,7 @@ struct TGasPipeResult {
   double ExitStaticTemperature = 0;
 
   double HeatTransferred = 0;
-  double VaporToLiquidMass = 0;  // kg/s that the steam traps take
-  THeatResult Coefficients;      // HasCoefficients tells whether they were calculated
+  THeatResult Coefficients;  // HasCoefficients tells whether they were calculated
 };
 
 // profile may be null.

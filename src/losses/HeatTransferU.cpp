@@ -116,6 +116,22 @@ double HeatCapacity(const THeatInput& input) {
          (input.KeepsTemperature ? endless : 1);
 }
 
+// On the way to an outlet temperature; 0 where that of the inlet will do. In dense gases it has a
+// peak many times as high.
+double MeanSpecificHeat(const THeatInput& input, double outletTemperature) {
+  constexpr double wide = 10;
+  constexpr int pieces = 10;
+  const double change = outletTemperature - input.InletTemperature;
+  if (!input.Properties || input.KeepsTemperature || !(std::abs(change) > wide)) return 0;
+  double sum = 0;
+  for (int i = 0; i < pieces; ++i) {
+    const double temperature = input.InletTemperature + (i + 0.5) / pieces * change;
+    sum += input.Properties->HeatProperties(input.PhaseState, temperature, input.InletPressure)
+               .SpecificHeat;
+  }
+  return FiniteOr(sum / pieces, 0);
+}
+
 bool IsPast(double temperature, double ambient, bool isCooling) {
   return isCooling ? temperature <= ambient : temperature >= ambient;
 }
@@ -304,12 +320,17 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
   result.OutletTemperature = t1;
   result.IsCooling = t1 > ambient;
   result.OverallHeatTransferCoefficient = pipe.OverallHeatTransferCoefficient;
-  const double capacity = HeatCapacity(input);
+  double capacity = HeatCapacity(input);
   if (!(capacity > 0)) return result;
   const double area = pipe.OutsideAreaPerLength * input.Length;
-  const double left = std::exp(-pipe.OverallHeatTransferCoefficient * area / capacity);
-  if (!std::isfinite(left)) return result;
-  result.OutletTemperature = ambient + (t1 - ambient) * left;
+  for (int pass = 0;; ++pass) {
+    const double left = std::exp(-pipe.OverallHeatTransferCoefficient * area / capacity);
+    if (!std::isfinite(left)) return result;
+    result.OutletTemperature = ambient + (t1 - ambient) * left;
+    const double mean = pass < 4 ? MeanSpecificHeat(input, result.OutletTemperature) : 0;
+    if (!(mean > 0)) break;
+    capacity = std::abs(input.MassFlow) * mean;
+  }
   result.TemperatureChange = t1 - result.OutletTemperature;
   result.HeatTransferred = std::abs(capacity * result.TemperatureChange);
   result.ReachedAmbient = IsPast(result.OutletTemperature, ambient, result.IsCooling);
@@ -317,21 +338,107 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
 }
 
 THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe) {
-  if (pipe.HeatLossModel == 5) return CalculateBuriedPipeHeatTransfer(input, pipe);
+  if (pipe.HeatLossModel == hlBuried) return CalculateBuriedPipeHeatTransfer(input, pipe);
   return pipe.UseFixedCoefficient ? CalculateFixedUOutletTemperature(input, pipe)
                                   : CalculateAboveGroundPipeHeatTransfer(input, pipe);
 }
 
-THeatResult CalculateHeatPast(double temperature, double outletTemperature, const THeatInput& input,
-                              const TPipeSurroundings& pipe) {
-  // The difference from the surroundings dies away exponentially.
-  const double entering = input.InletTemperature - pipe.AmbientTemperature;
-  const double reached = std::log(entering / (temperature - pipe.AmbientTemperature)) /
-                         std::log(entering / (outletTemperature - pipe.AmbientTemperature));
+namespace {
+
+void Append(THeatResult& sum, const THeatResult& next) {
+  const double heat = sum.HeatTransferred + next.HeatTransferred;
+  const double change = sum.TemperatureChange + next.TemperatureChange;
+  const double outlet = next.OutletTemperature;
+  if (!sum.HasCoefficients) sum = next;
+  sum.HeatTransferred = heat;
+  sum.TemperatureChange = change;
+  sum.OutletTemperature = outlet;
+  sum.ReachedAmbient = next.ReachedAmbient;
+  sum.ChangesPhase = true;
+}
+
+// In pieces, each with the heat capacity that the piece before it turned out to have.
+THeatResult HeatMixture(THeatInput piece, const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
+  constexpr int pieces = 12;
+  const double flow = std::abs(piece.MassFlow);
+  const double pressureStep = (piece.OutletPressure - piece.InletPressure) / pieces;
+  if (!(piece.PipeLength > 0)) piece.PipeLength = piece.Length;
+  piece.Length /= pieces;
+  piece.Properties = nullptr;
+  THeatResult sum;
+  for (int i = 0; i < pieces; ++i) {
+    const double inlet = piece.InletTemperature;
+    piece.OutletPressure = piece.InletPressure + pressureStep;
+    THeatResult heat;
+    TFlashedMixture flashed;
+    for (int pass = 0; pass < (i == 0 ? 3 : 1); ++pass) {
+      heat = CalculatePipeHeatTransfer(piece, pipe);
+      flashed = fluid.Flash(inlet, piece.InletPressure, piece.OutletPressure, heat.Gain() / flow);
+      const double apparent = heat.Gain() / (flow * (flashed.Temperature - inlet));
+      if (apparent > 0 && std::isfinite(apparent)) piece.Fluid.SpecificHeat = apparent;
+    }
+    heat.OutletTemperature = flashed.Temperature;
+    Append(sum, heat);
+    piece.InletTemperature = flashed.Temperature;
+    piece.InletPressure = piece.OutletPressure;
+  }
+  return sum;
+}
+
+}  // namespace
+
+THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
+                                        const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
+  THeatResult sum;
+  if (!IsTwoPhase(input.PhaseState)) {
+    sum = CalculatePipeHeatTransfer(input, pipe);
+    const int phase = fluid.Phase(sum.OutletTemperature, input.OutletPressure);
+    // Above its critical pressure a fluid turns into the other phase without boiling.
+    const bool isDense = phase == psSupercriticalLiquid || phase == psSupercriticalGas;
+    const bool isSame = IsGasPhase(input.PhaseState) ? IsGasPhase(phase) : IsLiquidPhase(phase);
+    if (isDense || isSame) return sum;
+  }
+  if (fluid.IsMixture()) return HeatMixture(input, fluid, pipe);
+
+  const double ambient = pipe.AmbientTemperature;
+  const double boiling = fluid.BoilingPoint(input.OutletPressure);
+  const double flow = std::abs(input.MassFlow);
   THeatInput rest = input;
-  rest.InletTemperature = temperature;
-  rest.KeepsTemperature = true;
   if (!(rest.PipeLength > 0)) rest.PipeLength = input.Length;
-  rest.Length = (1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0)) * input.Length;
-  return CalculatePipeHeatTransfer(rest, pipe);
+  if (!IsTwoPhase(input.PhaseState)) {
+    // The difference from the surroundings dies away exponentially.
+    const double entering = input.InletTemperature - ambient;
+    const double reached = std::log(entering / (boiling - ambient)) /
+                           std::log(entering / (sum.OutletTemperature - ambient));
+    const double change = input.InletTemperature - boiling;
+    sum.HeatTransferred *= FiniteOr(change / sum.TemperatureChange, 0);
+    sum.TemperatureChange = change;
+    rest.Length *= 1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0);
+    rest.InletTemperature = boiling;
+  }
+  rest.Properties = nullptr;
+  rest.KeepsTemperature = true;
+  THeatResult change = CalculatePipeHeatTransfer(rest, pipe);
+  const double latent = flow * fluid.VaporizationEnthalpy(boiling) *
+                        std::clamp(change.IsCooling ? quality : 1 - quality, 0.0, 1.0);
+  if (!(change.HeatTransferred > latent)) {
+    Append(sum, change);
+    return sum;
+  }
+  const double share = latent / change.HeatTransferred;
+  change.HeatTransferred = latent;
+  Append(sum, change);
+
+  // All of it has changed, and goes on as the other phase.
+  constexpr double beside = 2;  // K, where the equations of the phase hold for sure
+  rest.PhaseState = change.IsCooling ? psLiquid : psGas;
+  rest.InletTemperature = boiling;
+  rest.Length *= 1 - share;
+  rest.KeepsTemperature = false;
+  rest.InletPressure = input.OutletPressure;
+  rest.Properties = &fluid;
+  rest.Fluid = fluid.HeatProperties(
+      rest.PhaseState, boiling + (change.IsCooling ? -beside : beside), input.OutletPressure);
+  Append(sum, CalculatePipeHeatTransfer(rest, pipe));
+  return sum;
 }

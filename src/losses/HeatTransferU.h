@@ -7,6 +7,7 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/PipeFluidU.h"
+#include "losses/PipeTypesU.h"
 
 // The conductivity of a material at a temperature, W/(m·K). Empty: a typical value.
 using TConductivity = std::function<double(double)>;
@@ -18,18 +19,17 @@ struct TWallLayer {
 
 // Everything outside the fluid that heat transfer depends on. A link builds it once.
 struct TPipeSurroundings {
-  // 0 none, 1 fixed temperature change, 2 fixed heat, 3 exposed pipe, 5 buried pipe
-  int HeatLossModel = 0;
-  double TemperatureChange = 0;     // model 1, over the whole pipe
-  double FixedHeatTransferred = 0;  // model 2, W over the whole pipe
-  // Model 3: the coefficient as entered instead of the calculated one.
+  int HeatLossModel = hlNone;
+  double TemperatureChange = 0;     // over the whole pipe
+  double FixedHeatTransferred = 0;  // W over the whole pipe
+  // Of an exposed pipe: the coefficient as entered instead of the calculated one.
   bool UseFixedCoefficient = false;
   double OverallHeatTransferCoefficient = 0;
 
   double InsideDiameter = 0;
   double OutsideDiameter = 0;
   double OutsideAreaPerLength = 0;  // m²/m
-  double AmbientTemperature = 0;    // of the air, or of the soil for model 5
+  double AmbientTemperature = 0;    // of the air or the soil
   TConductivity WallConductivity;
   TWallLayer Insulation;
 
@@ -67,7 +67,7 @@ struct THeatInput {
   double MassFlow = 0;
   double Length = 0;
   double PipeLength = 0;  // when Length is only a piece of it
-  int PhaseState = 1;
+  int PhaseState = psLiquid;
   bool KeepsTemperature = false;  // it boils or condenses all the way
   double InletPressure = 0;
   double OutletPressure = 0;
@@ -82,6 +82,7 @@ struct THeatResult {
   double HeatTransferred = 0;    // W, its magnitude
   bool IsCooling = false;
   bool ReachedAmbient = false;
+  bool ChangesPhase = false;     // some of the fluid boils or condenses
   bool HasCoefficients = false;  // the values below were calculated
   double OutsideWallTemperature = 0;
   double Hinside = 0;
@@ -101,7 +102,9 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
                                              const TPipeSurroundings& pipe);
 // The one of them that the surroundings ask for.
 THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe);
-// What is left of the pipe when the fluid has reached the temperature at which it boils or
-// condenses. It would leave at the other one if it did neither.
-THeatResult CalculateHeatPast(double temperature, double outletTemperature, const THeatInput& input,
-                              const TPipeSurroundings& pipe);
+// The same for a fluid that may boil or condense on its way: it stays at its boiling point, or
+// glides from its bubble point to its dew point, until all of it has changed, and only then goes on
+// to warm or cool. quality is the mass fraction of vapour at the inlet. With ChangesPhase, the
+// outlet temperature is only near the one that follows from the heat.
+THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
+                                        const TPipeFluid& fluid, const TPipeSurroundings& pipe);

@@ -20,6 +20,12 @@ struct THeatProperties {
   double ThermalConductivity = 0;
 };
 
+struct TFlashedMixture {
+  double Temperature = 0;
+  double Quality = 0;
+  int PhaseState = 0;
+};
+
 class TPipeFluid {
  public:
   virtual ~TPipeFluid() = default;
@@ -42,14 +48,10 @@ class TPipeFluid {
   // Whether every component has gas properties.
   virtual bool IsVaporDefined() const = 0;
 
-  // The pure components, in any order.
-  virtual int ComponentCount() const = 0;
-  virtual double ComponentMassFraction(int component) const = 0;
-  virtual int ComponentPhase(int component, double temperature, double pressure) const = 0;
-  virtual double ComponentBoilingPoint(int component, double pressure) const = 0;
-  virtual double ComponentVaporizationEnthalpy(int component, double temperature) const = 0;
-  virtual double ComponentGasSpecificHeat(int component, double temperature,
-                                          double pressure) const = 0;
-  virtual double ComponentLiquidSpecificHeat(int component, double temperature,
-                                             double pressure) const = 0;
+  // Several fluids boil one after another, over a range of temperatures: there is no one boiling
+  // point to reckon with, but a state for each heat.
+  virtual bool IsMixture() const = 0;
+  // The state that a mixture comes to at another pressure when it takes up heat, J/kg.
+  virtual TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
+                                double heat) const = 0;
 };

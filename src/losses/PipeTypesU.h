@@ -1,6 +1,8 @@
 // The few types that the links of a network and the correlations share.
 #pragma once
 
+#include "physprops/PropertyCodesU.h"
+
 enum class TSonicState {
   ssBelowSonic,
   ssUpstreamSonic,
@@ -15,17 +17,26 @@ enum class TSonicState {
 
 enum class TPipeOrientation { poHorizontal, poVerticalDown, poVerticalUp, poSlopeDown, poSlopeUp };
 
-// Phase-state codes: 1, 2, 11 and 15 are liquids, 3, 12 and 16 gases, 4 a settling slurry,
-// 6 non-Newtonian, 8 to 10 two-phase, 14 pulp stock.
-constexpr bool IsGasPhase(int phase) {
-  return phase == 3 || phase == 12 || phase == 16;
+// How a pipe or element exchanges heat, as users choose it.
+enum THeatLossModel : int {
+  hlNone = 0,
+  hlTemperatureChange = 1,
+  hlFixedHeat = 2,
+  hlExposed = 3,  // in the air
+  hlAdiabatic = 4,
+  hlBuried = 5
+};
+// With the surroundings, whose temperature no fluid gets past.
+constexpr bool ExchangesHeat(int heatLossModel) {
+  return heatLossModel == hlExposed || heatLossModel == hlBuried;
 }
-constexpr bool IsLiquidPhase(int phase) {
-  return phase == 1 || phase == 2 || phase == 11 || phase == 15;
-}
-constexpr bool IsTwoPhase(int phase) {
-  return phase >= 8 && phase <= 10;
-}
+
+enum TFrictionModel : int {
+  fmoMoody = 0,
+  fmoHazenWilliams = 1,
+  fmoFixedFactor = 2,
+  fmoShellMit = 3
+};
 
 // 8/π²: f·L/D·ρ·v²/2 equals this times f·L·m²/(ρ·D⁵).
 inline constexpr double EightOverPiSquared = 0.8105694691387022;

@@ -23,9 +23,14 @@ constexpr const char* MethodName(int correlation) {
   return correlation >= 0 && correlation <= 11 ? names[correlation] : nullptr;
 }
 
-// Two phases in a pipe lose at least what either of them would without the other. Most methods fall
-// below that where one phase is nearly gone, some by a factor of a hundred.
-TTwoPhaseLossResult AtLeastOnePhase(TTwoPhaseLossResult result, const TTwoPhaseInput& pipe) {
+// Two phases in a pipe lose at least what either of them would without the other, and a trace of one
+// adds next to nothing to the loss of the other: no more than Chisholm's form of Lockhart and
+// Martinelli's relation has for it. Where one phase is nearly gone, most methods fall below the first
+// by up to a factor of a hundred, or rise above the second by half. In between they differ as they
+// like.
+TTwoPhaseLossResult JoinPhases(TTwoPhaseLossResult result, const TTwoPhaseInput& pipe) {
+  constexpr double turbulent = 20;
+  constexpr double freedom = 1500;
   const TGasLiquid& f = pipe.Fluid;
   const double flux = std::abs(pipe.MassFlow) / pipe.Area;
   const auto lossOf = [&](double phaseFlux, double density, double viscosity) {
@@ -33,11 +38,13 @@ TTwoPhaseLossResult AtLeastOnePhase(TTwoPhaseLossResult result, const TTwoPhaseI
     return FiniteOr(factor * phaseFlux * phaseFlux * pipe.Length / (2 * pipe.Diameter * density),
                     0);
   };
-  const double least =
-      std::max(lossOf(pipe.Quality * flux, f.GasDensity, f.GasViscosity),
-               lossOf((1 - pipe.Quality) * flux, f.LiquidDensity, f.LiquidViscosity));
-  if (!(std::abs(result.PressureLoss) >= least))
-    result.PressureLoss = std::copysign(least, pipe.MassFlow);
+  const double gas = lossOf(pipe.Quality * flux, f.GasDensity, f.GasViscosity);
+  const double liquid = lossOf((1 - pipe.Quality) * flux, f.LiquidDensity, f.LiquidViscosity);
+  const double least = std::max(gas, liquid);
+  const double most = least + turbulent * std::sqrt(gas * liquid) + freedom * std::min(gas, liquid);
+  const double loss = std::abs(result.PressureLoss);
+  if (!(loss >= least && loss <= most))
+    result.PressureLoss = std::copysign(loss > most ? most : least, pipe.MassFlow);
   return result;
 }
 
@@ -72,7 +79,7 @@ TTwoPhaseLossResult WholePipeMethod(int correlation, const TTwoPhaseInput& pipe,
 
 TTwoPhaseLossResult WholePipeLoss(int correlation, const TTwoPhaseInput& pipe,
                                   TFlowPattern pattern) {
-  return AtLeastOnePhase(WholePipeMethod(correlation, pipe, pattern), pipe);
+  return JoinPhases(WholePipeMethod(correlation, pipe, pattern), pipe);
 }
 
 // Friedel's method does not suit a liquid that is much thicker than the gas.
@@ -273,7 +280,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
         result.FlowPattern = pattern.Pattern;
         result.CorrelationName = MethodName(0);
       } else {
-        result = AtLeastOnePhase(CalculateMechanisticPatternLoss(pipe, pattern), pipe);
+        result = JoinPhases(CalculateMechanisticPatternLoss(pipe, pattern), pipe);
         result.NeedsOutletFlash = true;
         FillStraightProfile(pipe, result.PressureLoss, profile);
       }

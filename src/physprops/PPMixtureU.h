@@ -49,7 +49,7 @@ class TPPMixture {
 
   void SortByBPtInC(double PinPa, bool ascending);
 
-  bool IsGasOnlyPhase() const;             // some fluid never forms a liquid
+  bool IsGasOnlyPhase() const;             // no fluid ever forms a liquid
   bool IsNonNewtonianNonSettling() const;  // some fluid is a non-Newtonian liquid
   bool IsVaporDefined() const;             // false when some fluid has no vapour properties
 

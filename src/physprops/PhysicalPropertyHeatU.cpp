@@ -8,6 +8,7 @@
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/RoutedFluidU.h"
@@ -76,7 +77,7 @@ double BwrEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, doubl
 
 double WaterEnthalpyOf(int phase, double TinC, double PinPa) {
   if (phase == psTwoPhasePure) return WaterEnthalpy(PinPa, TinC);
-  const bool isGas = IsGasPhaseState(phase);
+  const bool isGas = IsGasPhase(phase);
   return isGas ? SteamState(PinPa, TinC).Enthalpy : LiquidWaterState(PinPa, TinC).Enthalpy;
 }
 
@@ -180,26 +181,13 @@ TPropertyValue TPhysicalProperty::Cp(int phase, double TinC, double PinPa) const
     const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
     return MeanOfTwo(CalcPureGasCp(fluid, TinC, PinPa), CalcPureLiquidCp(fluid, TinC, PinPa));
   }
-  TSideMean liquid, gas;
-  double liquidMass = 0, gasMass = 0;
-  for (const auto& item : FMixture->Items()) {
-    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
-    if (IsLiquidPhaseState(state)) {
-      liquid.Add(item.MassFraction, CalcPureLiquidCp(*item.Fluid, TinC, PinPa).Value);
-      liquidMass += item.MassFraction;
-    }
-    if (IsGasPhaseState(state)) {
-      gas.Add(item.MassFraction, CalcPureGasCp(*item.Fluid, TinC, PinPa).Value);
-      gasMass += item.MassFraction;
-    }
-  }
+  const TMixtureSides sides = SidesOf(*FMixture, TinC, PinPa);
+  const double liquid = sides.Liquid.PP().Cp(psLiquid, TinC, PinPa).Value;
+  const double gas = sides.Vapor.PP().Cp(psGas, TinC, PinPa).Value;
   // A side without members stays out of the mean.
-  const double liquidCp = liquid.Value(), gasCp = gas.Value();
-  if (liquidCp == 0 && gasCp == 0) return {0, ppMissingData};
-  if (liquidCp == 0) return {gasCp, ppOk};
-  if (gasCp == 0) return {liquidCp, ppOk};
-  const double quality = gasMass / (gasMass + liquidMass);
-  return {1 / (quality / gasCp + (1 - quality) / liquidCp), ppOk};
+  if (liquid == 0 && gas == 0) return {0, ppMissingData};
+  if (liquid == 0 || gas == 0) return {liquid + gas, ppOk};
+  return {1 / (sides.Quality / gas + (1 - sides.Quality) / liquid), ppOk};
 }
 
 TPropertyValue TPhysicalProperty::Cv(int phase, double TinC, double PinPa) const {
@@ -219,20 +207,12 @@ TPropertyValue TPhysicalProperty::Cv(int phase, double TinC, double PinPa) const
     const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
     return MeanOfTwo(DoPureGasHeat(fluid, TinC, PinPa).Cv, DoPureLiquidCp(fluid, TinC, PinPa));
   }
-  TSideMean liquid, gas;
-  for (const auto& item : FMixture->Items()) {
-    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
-    if (IsLiquidPhaseState(state)) {
-      liquid.Add(item.MassFraction, CalcPureLiquidCp(*item.Fluid, TinC, PinPa).Value);
-    }
-    if (IsGasPhaseState(state)) {
-      gas.Add(item.MassFraction, LeeKeslerCv(*item.Fluid, PinPa, TinC).Value);
-    }
-  }
-  const double liquidCv = liquid.Value(), gasCv = gas.Value();
-  if (liquidCv == 0 && gasCv == 0) return {0, ppMissingData};
-  if (liquidCv == 0 || gasCv == 0) return {liquidCv + gasCv, ppOk};
-  return {(liquidCv + gasCv) / 2, ppOk};
+  const TMixtureSides sides = SidesOf(*FMixture, TinC, PinPa);
+  const double liquid = sides.Liquid.PP().Cv(psLiquid, TinC, PinPa).Value;
+  const double gas = sides.Vapor.PP().Cv(psGas, TinC, PinPa).Value;
+  if (liquid == 0 && gas == 0) return {0, ppMissingData};
+  if (liquid == 0 || gas == 0) return {liquid + gas, ppOk};
+  return {(liquid + gas) / 2, ppOk};
 }
 
 double TPhysicalProperty::IdealGasCp(double TinC) const {

@@ -1,4 +1,5 @@
 // Vapour pressure, boiling point, heat of vaporisation, and the melting and critical temperatures.
+#include <algorithm>
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
@@ -12,6 +13,8 @@
 
 namespace {
 
+constexpr double WaterCriticalPoint = 373.946;  // °C
+
 // The sum of a property over the components by their fractions, with the status of the last one
 // that was not in order.
 template <class TProperty>
@@ -23,6 +26,17 @@ TPropertyValue SumOfFractions(const TPPMixture& mixture, TProperty property) {
     if (value.Status != ppOk) sum.Status = value.Status;
   }
   return sum;
+}
+
+// Of water, J/kg. Its formulation ends short of the critical point.
+double WaterVaporizationEnthalpy(double TinC) {
+  constexpr double last = 340;
+  const double T = std::clamp(TinC, 0.01, last);
+  const double pressure = WaterSaturationPressure(T);
+  const double heat = SteamState(pressure, T).Enthalpy - LiquidWaterState(pressure, T).Enthalpy;
+  return TinC > last
+             ? heat * SafePower((WaterCriticalPoint - TinC) / (WaterCriticalPoint - last), 0.38)
+             : heat;
 }
 
 // Watson's rule, from a temperature where the heat of vaporisation is known.
@@ -53,6 +67,7 @@ TPropertyValue TPhysicalProperty::BPtInC(double PinPa) const {
 
 TPropertyValue TPhysicalProperty::GetPureVaporizationEnthalpy(const TFluidConstants& f,
                                                               double TinC) {
+  if (IsWater(f) && TinC < WaterCriticalPoint) return {WaterVaporizationEnthalpy(TinC), ppOk};
   const double Tc = f.CriticalTemperature;
   const double Tr = (TinC + KelvinAtZeroC) / Tc;
   const double perMass = 1000 / f.MolecularWeight;

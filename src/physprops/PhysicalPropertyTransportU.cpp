@@ -6,6 +6,7 @@
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/RoutedFluidU.h"
@@ -21,22 +22,13 @@ TPropertyValue TwoPhaseConductivity(const TPPMixture& mixture, double TinC, doub
     const TPropertyValue liquid = CalcPureLiquidThermalConductivity(fluid, TinC);
     return {(gas.Value + liquid.Value) / 2, liquid.Status != ppOk ? liquid.Status : gas.Status};
   }
-  TSideMean liquid, gas;
-  for (const auto& item : mixture.Items()) {
-    const TPPFluid& fluid = *item.Fluid;
-    const int state = mixture.PP().GetPurePhaseState(fluid, TinC, PinPa);
-    if (IsLiquidPhaseState(state)) {
-      liquid.Add(item.Fraction, CalcPureLiquidThermalConductivity(fluid, TinC).Value);
-    }
-    if (IsGasPhaseState(state)) {
-      gas.Add(item.Fraction, CalcPureGasThermalConductivity(fluid, TinC, PinPa).Value);
-    }
-  }
+  const TMixtureSides sides = SidesOf(mixture, TinC, PinPa);
+  const double liquid = sides.Liquid.PP().ThermalConductivity(psLiquid, TinC, PinPa).Value;
+  const double gas = sides.Vapor.PP().ThermalConductivity(psGas, TinC, PinPa).Value;
   // A side without members stays out of the mean.
-  const double liquidValue = liquid.Value(), gasValue = gas.Value();
-  if (liquidValue == 0 && gasValue == 0) return {0, ppMissingData};
-  if (liquidValue == 0 || gasValue == 0) return {liquidValue + gasValue, ppOk};
-  return {(liquidValue + gasValue) / 2, ppOk};
+  if (liquid == 0 && gas == 0) return {0, ppMissingData};
+  if (liquid == 0 || gas == 0) return {liquid + gas, ppOk};
+  return {(liquid + gas) / 2, ppOk};
 }
 
 }  // namespace

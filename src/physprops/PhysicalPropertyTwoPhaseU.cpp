@@ -1,8 +1,7 @@
 // Non-Newtonian liquids, and both phases of a two-phase flow in one call.
 #include <cmath>
 
-#include "physprops/MeansU.h"
-#include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
 
@@ -78,43 +77,17 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
     return p;
   }
 
-  // The liquid mixes as it does without a gas beside it: volumes add up, heat goes by mass and
-  // viscosities by their logarithms.
-  TSideMean volumeLiquid, logMuLiquid, cpLiquid, surfaceTension, volumeGas, muGas, cpGas;
-  bool hasLiquid = false;
-  double mass = 0;
-  for (const auto& item : FMixture->Items()) {
-    const TPPFluid& fluid = *item.Fluid;
-    const double z = item.Fraction, w = item.MassFraction;
-    mass += w;
-    const int state = GetPurePhaseState(fluid, TinC, PinPa);
-    if (IsLiquidPhaseState(state)) {
-      const double rho = CalcPureLiquidDensity(fluid, TinC, PinPa).Value;
-      const double mu = CalcPureLiquidViscosity(fluid, TinC).Value;
-      volumeLiquid.Add(w, rho, 1 / rho);
-      logMuLiquid.Add(w, mu, std::log(mu));
-      cpLiquid.Add(w, CalcPureLiquidCp(fluid, TinC, PinPa).Value);
-      surfaceTension.Add(z, CalcPureSurfaceTension(fluid, TinC).Value);
-      const double boilingPoint = CalcPureBoilingPoint(fluid, PinPa).Value;
-      if (!hasLiquid || boilingPoint < p.BPt) p.BPt = boilingPoint;
-      hasLiquid = true;
-    }
-    if (IsGasPhaseState(state)) {
-      const double rho = CalcPureGasDensity(fluid, TinC, PinPa).Value;
-      volumeGas.Add(w, rho, 1 / rho);
-      muGas.Add(z, CalcPureGasViscosity(fluid, TinC, PinPa).Value);
-      cpGas.Add(w, CalcPureGasCp(fluid, TinC, PinPa).Value);
-      p.Quality += w;
-    }
-  }
-  if (mass > 0) p.Quality /= mass;
-  if (volumeLiquid.Weight > 0) p.RhoLiquid = 1 / volumeLiquid.Value();
-  if (logMuLiquid.Weight > 0) p.MuLiquid = std::exp(logMuLiquid.Value());
-  p.CpLiquid = cpLiquid.Value();
-  p.SurTension = surfaceTension.Value();
-  if (volumeGas.Weight > 0) p.RhoGas = 1 / volumeGas.Value();
-  p.MuGas = muGas.Value();
-  p.CpGas = cpGas.Value();
+  const TMixtureSides sides = SidesOf(*FMixture, TinC, PinPa);
+  const TPhysicalProperty liquid = sides.Liquid.PP(), gas = sides.Vapor.PP();
+  p.Quality = sides.Quality;
+  p.BPt = TinC;
+  p.RhoLiquid = liquid.Density(psLiquid, TinC, PinPa).Value;
+  p.MuLiquid = liquid.Viscosity(psLiquid, TinC, PinPa).Value;
+  p.CpLiquid = liquid.Cp(psLiquid, TinC, PinPa).Value;
+  p.SurTension = liquid.SurfaceTension(TinC);
+  p.RhoGas = gas.Density(psGas, TinC, PinPa).Value;
+  p.MuGas = gas.Viscosity(psGas, TinC, PinPa).Value;
+  p.CpGas = gas.Cp(psGas, TinC, PinPa).Value;
   FillGaps(p);
   return p;
 }

@@ -7,6 +7,7 @@
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/RoutedFluidU.h"
 #include "physprops/WaterU.h"
@@ -53,23 +54,6 @@ const TPPFluid* SingleFluid(const TPPMixture& mixture) {
   return mixture.Count() == 1 ? mixture.GetItem(0).Fluid : nullptr;
 }
 
-// Whether a mixture is above its dew point: in a gas a component has only its share of the
-// pressure, so that a trace stays vapour far above its own vapour pressure.
-bool IsAllVapor(const TPPMixture& mixture, double TinC, double PinPa) {
-  double saturation = 0;
-  for (const auto& item : mixture.Items()) {
-    const TPPFluid& fluid = *item.Fluid;
-    if (item.Fraction == 0 || IsAir(fluid)) continue;
-    if (fluid.FluidType == ftGasOnly || fluid.FluidType == ftGas) continue;
-    if (fluid.FluidType != ftPure && fluid.FluidType != ftPetroleum) return false;
-    if (TinC + KelvinAtZeroC > fluid.CriticalTemperature) continue;
-    const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
-    if (!(vaporPressure > 0)) return false;
-    saturation += item.Fraction * PinPa / vaporPressure;
-  }
-  return saturation < 1;
-}
-
 }  // namespace
 
 int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double TinC,
@@ -109,25 +93,7 @@ int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double Ti
 
 int TPhysicalProperty::Phase(double TinC, double PinPa) const {
   if (const TPPFluid* fluid = SingleFluid(*FMixture)) return GetPurePhaseState(*fluid, TinC, PinPa);
-
-  bool liquid = false, gas = false, solid = false, boiling = false;
-  for (const auto& item : FMixture->Items()) {
-    if (item.Fraction == 0) continue;
-    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
-    liquid |= state == psLiquid || state == psSupercriticalLiquid;
-    gas |= state == psGas || state == psSupercriticalGas;
-    solid |= state == psSolid;
-    boiling |= state == psTwoPhasePure;
-  }
-  if (solid) {
-    if (boiling || (liquid && gas)) return psNone;
-    if (liquid) return psSlurry;
-    return gas ? psSolidGas : psSolid;
-  }
-  if (gas && (liquid || boiling)) return IsAllVapor(*FMixture, TinC, PinPa) ? psGas : psTwoPhase;
-  if (boiling) return psTwoPhase;
-  if (liquid) return psLiquid;
-  return gas ? psGas : psNone;
+  return MixturePhaseState(*FMixture, TinC, PinPa);
 }
 
 bool TPhysicalProperty::IsSuperCriticalPhaseState(double TinC, double PinPa) const {
@@ -197,12 +163,8 @@ int TPhysicalProperty::GetNNLiquidPhysicalProperties(double TinC, double PinPa, 
 void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bool keepVapor,
                                                    TVaporProperties& set) const {
   double T = TinC;
-  if (keepVapor) {
-    const auto isGas = [](int phase) {
-      return phase == psGas || phase == psFixedGas || phase == psSupercriticalGas;
-    };
-    for (int step = 0; step < 20 && !isGas(Phase(T, PinPa)); ++step) T += 1;
-  }
+  if (keepVapor)
+    for (int step = 0; step < 20 && !IsGasPhase(Phase(T, PinPa)); ++step) T += 1;
 
   const TReferenceDensityValue normal = NTPDensity();
   const TReferenceDensityValue standard = STPDensity();

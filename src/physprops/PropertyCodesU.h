@@ -1,5 +1,6 @@
 // Phase states and status codes of the physical properties. The phase states travel through the
-// whole program (element properties, solver, files, reports): never renumber them.
+// whole program (element properties, solver, files, reports): never renumber them, and ask for them
+// by the names and questions below.
 #pragma once
 
 enum TPhaseState : int {
@@ -11,7 +12,7 @@ enum TPhaseState : int {
   psSolidGas = 5,
   psNonNewtonian = 6,
   psSolid = 7,
-  psTwoPhase = 8,      // a mixture of liquid and gas
+  psTwoPhase = 8,      // a mixture between its bubble and its dew point
   psTwoPhasePure = 9,  // one fluid on its vapour-pressure curve
   psFixedLiquid = 11,  // set by a caller, never worked out
   psFixedGas = 12,     // set by a caller, never worked out
@@ -20,18 +21,24 @@ enum TPhaseState : int {
   psSupercriticalGas = 16
 };
 
-// The sides on which a component of a two-phase mixture counts. A component on its vapour-pressure
-// curve counts on both.
-constexpr bool IsLiquidPhaseState(int state) {
-  return state == 1 || state == 2 || state == 8 || state == 9 || state == 11 || state == 15;
+constexpr bool IsLiquidPhase(int state) {
+  return state == psLiquid || state == psSaturatedLiquid || state == psFixedLiquid ||
+         state == psSupercriticalLiquid;
 }
-constexpr bool IsGasPhaseState(int state) {
-  return state == 2 || state == 3 || state == 8 || state == 9 || state == 12 || state == 16;
+constexpr bool IsGasPhase(int state) {
+  return state == psGas || state == psFixedGas || state == psSupercriticalGas;
 }
-
+constexpr bool IsTwoPhase(int state) {
+  return state == psTwoPhase || state == psTwoPhasePure;
+}
+// A liquid that carries solids.
+constexpr bool IsSuspension(int state) {
+  return state == psSlurry || state == psPulpStock;
+}
 // States that stay as the user or an element gave them, whatever temperature and pressure say.
 constexpr bool IsFixedPhaseState(int state) {
-  return state == 4 || state == 6 || state == 9 || state == 11 || state == 12 || state == 14;
+  return IsSuspension(state) || state == psNonNewtonian || state == psTwoPhasePure ||
+         state == psFixedLiquid || state == psFixedGas;
 }
 
 enum TPropertyStatus : int {

@@ -423,6 +423,21 @@ void AddDates(TScripter& scripter) {
   });
 }
 
+void KeepItems(const TScriptValue& from, TScriptValue& to) {
+  const std::int64_t low = std::max(from.Low(), to.Low());
+  const std::int64_t end = std::min(from.Low() + std::int64_t(from.Items().size()),
+                                    to.Low() + std::int64_t(to.Items().size()));
+  TScriptItems& items = to.OwnItems();
+  for (std::int64_t i = low; i < end; ++i) {
+    const TScriptValue& old = from.Items()[std::size_t(i - from.Low())];
+    TScriptValue& item = items[std::size_t(i - to.Low())];
+    if (old.Type() == TScriptType::Array && item.Type() == TScriptType::Array)
+      KeepItems(old, item);
+    else
+      item = old;
+  }
+}
+
 void AddArrays(TScripter& scripter) {
   scripter.AddRoutine("UBound(Values, Dimension?): Integer", scripter.FindRoutine("high")->Get);
   scripter.AddRoutine("LBound(Values, Dimension?): Integer", scripter.FindRoutine("low")->Get);
@@ -433,32 +448,13 @@ void AddArrays(TScripter& scripter) {
   });
   scripter.AddRoutine("Erase(var Values)",
                       [](TScriptCall& call) { call.SetArgument(0, TScriptValue::Array({})); });
-  // ReDim [Preserve]: the old array, whether it keeps its items, and the upper bounds.
-  scripter.AddRoutine("redim#(Values, Keeps, High, ...): Array", [](TScriptCall& call) {
+  // ReDim [Preserve]: the old array, whether it keeps its items, a new item, and the bounds.
+  scripter.AddRoutine("redim#(Values, Keeps, Item, Low, High, ...): Array", [](TScriptCall& call) {
     const bool keeps = call.Boolean(1) && call.Argument(0).Type() == TScriptType::Array;
-    TScriptValue result;
-    if (!keeps || call.Count() > 3) {
-      for (int i = call.Count() - 1; i >= 2; --i)
-        result = NewArray(result, 0, call.Argument(i).ToInteger());
-    }
-    if (!keeps) return call.SetResult(std::move(result));
-    if (call.Count() == 3) {
-      result = call.Argument(0);
-      const std::int64_t high = call.Argument(2).ToInteger();
-      NewArray({}, std::min(result.Low(), high + 1), high);  // fails for an impossible bound
-      result.OwnItems().resize(std::size_t(std::max<std::int64_t>(high - result.Low() + 1, 0)));
-      return call.SetResult(std::move(result));
-    }
-    if (call.Count() > 4)
-      FailScript("_ScriptPreserve", "ReDim Preserve works on arrays of one or two dimensions.");
-    const auto& old = call.Argument(0).Items();
-    auto& rows = result.OwnItems();
-    for (std::size_t row = 0; row < rows.size() && row < old.size(); ++row) {
-      if (old[row].Type() != TScriptType::Array) continue;
-      auto& items = rows[row].OwnItems();
-      for (std::size_t i = 0; i < items.size() && i < old[row].Items().size(); ++i)
-        items[i] = old[row].Items()[i];
-    }
+    TScriptValue result = call.Argument(2);
+    for (int i = call.Count() - 2; i >= 3; i -= 2)
+      result = NewArray(result, call.Argument(i).ToInteger(), call.Argument(i + 1).ToInteger());
+    if (keeps) KeepItems(call.Argument(0), result);
     call.SetResult(std::move(result));
   });
 }

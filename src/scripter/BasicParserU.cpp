@@ -8,7 +8,12 @@ namespace {
 
 class TBasicParser : public TParser {
  public:
-  explicit TBasicParser(const QString& source) : TParser(source, true) {}
+  explicit TBasicParser(const QString& source) : TParser(source, true) {
+    for (std::size_t i = 0; i + 1 < FTokens.size(); ++i)
+      if (Is("goto", i) || Is("resume", i) ||
+          (Is("then", i) && Token(i + 1).Kind == TTokenKind::Value))
+        FLabels += LabelOf(Token(i + 1));
+  }
 
   std::unique_ptr<TUnitNode> Read() {
     FUnit->Body = New(TNodeKind::Block, Token());
@@ -28,6 +33,7 @@ class TBasicParser : public TParser {
         ExpectLineEnd();
       } else if (Is("option") && !Is("=", 1)) {
         FUnit->IsExplicit |= Is("explicit", 1);
+        if (Is("base", 1)) FLeastIndex = Token(2).Text == "1";
         while (!IsStatementEnd()) Advance();
       } else if (FPlace > start && !Is("const") && !Is("dim")) {  // Public a, b
         ReadVariables(FUnit->Body);
@@ -94,8 +100,9 @@ class TBasicParser : public TParser {
 
   bool IsStatementEnd(std::size_t ahead = 0) const {
     return Token(ahead).Kind == TTokenKind::NewLine || Token(ahead).Kind == TTokenKind::End ||
-           Is(":", ahead) || Is("else", ahead);
+           Is(":", ahead) || Is("else", ahead) || Is("elseif", ahead) || IsEndIf(ahead);
   }
+  bool IsEndIf(std::size_t ahead = 0) const { return Is("end", ahead) && Is("if", ahead + 1); }
   // False at the end of the source.
   bool SkipSeparators() {
     while (Token().Kind == TTokenKind::NewLine || Is(":")) Advance();
@@ -105,59 +112,77 @@ class TBasicParser : public TParser {
     if (!IsStatementEnd()) FailHere("The end of the statement");
   }
 
-  TTypeNode* ReadType() {
-    if (!Accept("as")) return nullptr;
+  // "As Integer", or what a mark after the name says.
+  TTypeNode* ReadType(QChar mark = {}) {
+    static const QHash<QChar, QString> marks{{'%', "integer"}, {'&', "long"},     {'!', "single"},
+                                             {'#', "double"},  {'@', "currency"}, {'$', "string"}};
+    if (!Is("as") && !marks.contains(mark)) return nullptr;
     TTypeNode* type = NewType();
-    type->Key = ReadName(true).Key;
+    type->Key = Accept("as") ? ReadName(true).Key : marks.value(mark);
     return type;
   }
 
   TRoutineNode* Routine() { return FInRoutine ? &FRoutine : nullptr; }
 
-  void ReadVariables(TNode* block) {
+  // "3, 1 To 5)" as low and high by turns.
+  std::vector<TNode*> ReadBounds() {
+    std::vector<TNode*> bounds;
+    while (!Is(")")) {
+      TNode* low = NewValue(Token(), TScriptValue(FLeastIndex));
+      TNode* high = ReadExpression();
+      if (Accept("to")) low = std::exchange(high, ReadExpression());
+      bounds.insert(bounds.end(), {low, high});
+      if (!Accept(",")) break;
+    }
+    Expect(")");
+    return bounds;
+  }
+
+  void ReadVariables(TNode* block, bool isStatic = false) {
     do {
       const TToken& name = ReadName();
-      std::vector<TNode*> sizes;
-      bool isArray = false;
-      if (Accept("(")) {
-        isArray = true;
-        while (!Is(")")) {
-          sizes.push_back(ReadExpression());
-          if (Accept("to")) sizes.back() = ReadExpression();
-          if (!Accept(",")) break;
-        }
-        Expect(")");
+      if (isStatic) {
+        // A variable of the whole script, which no other routine can name.
+        const QString key = FRoutine.Name.toLower() + "#" + name.Key;
+        FRenamed.insert(name.Key, key);
       }
+      TNode* variableName = NewName(name);
+      std::vector<TNode*> bounds;
+      const bool isArray = Accept("(");
+      if (isArray) bounds = ReadBounds();
       const bool isNew = Is("as") && Is("new", 1);
-      TVariableNode variable{name.Text, nullptr, nullptr, name.Line, name.Column};
+      TVariableNode variable{variableName->Name, nullptr, nullptr, name.Line, name.Column};
       if (isNew) {  // Dim bag As New TBag
         Advance();
         const TToken& at = Token();
         TNode* value = ReadUnary();
-        Add(block, New(TNodeKind::Assign, at, {NewName(name), value}));
+        Add(block, New(TNodeKind::Assign, at, {variableName, value}));
       } else {
-        variable.Type = ReadType();
+        variable.Type = ReadType(name.Mark);
       }
       if (isArray) {
-        variable.Type = NewType(TTypeNode::ArrayOf);
         bool isConstant = true;
-        for (const TNode* size : sizes) isConstant &= size->Kind == TNodeKind::Value;
-        if (isConstant && !Routine()) {
-          TTypeNode* type = variable.Type;
-          for (std::size_t i = 0; i < sizes.size(); ++i) {
-            if (i > 0) type = type->ItemType = NewType(TTypeNode::ArrayOf);
-            type->Bounds = {NewValue(name, TScriptValue(0)), sizes[i]};
-          }
-        } else if (!sizes.empty()) {
-          sizes.insert(sizes.begin(), NewName(name));
-          Add(block, New(TNodeKind::Redim, name, std::move(sizes)));
+        for (const TNode* bound : bounds) isConstant &= bound->Kind == TNodeKind::Value;
+        TTypeNode* item = variable.Type;
+        for (std::size_t i = bounds.size(); i > 0; i -= 2) {
+          TTypeNode* type = NewType(TTypeNode::ArrayOf);
+          type->ItemType = std::exchange(item, type);
+          if (isConstant) type->Bounds = {bounds[i - 2], bounds[i - 1]};
+        }
+        variable.Type = item;
+        if (bounds.empty()) {
+          variable.Type = NewType(TTypeNode::ArrayOf);
+          variable.Type->ItemType = item;
+        } else if (!isConstant) {
+          bounds.insert(bounds.begin(), variableName);
+          Add(block, New(TNodeKind::Redim, name, std::move(bounds)));
         }
       }
-      (Routine() ? FRoutine.Variables : FUnit->Variables).push_back(variable);
+      (Routine() && !isStatic ? FRoutine.Variables : FUnit->Variables).push_back(variable);
       const TToken& assign = Token();
       if (Accept("=")) {
         TNode* value = ReadExpression();
-        Add(block, New(TNodeKind::Assign, assign, {NewName(name), value}));
+        Add(block, New(TNodeKind::Assign, assign, {variableName, value}));
       }
     } while (Accept(","));
     ExpectLineEnd();
@@ -177,9 +202,15 @@ class TBasicParser : public TParser {
         else if (!Is("byref"))
           break;
       }
-      parameter.Name = ReadName().Text;
-      if (Accept("(")) Expect(")");
-      parameter.Type = ReadType();
+      const TToken& name = ReadName();
+      parameter.Name = name.Text;
+      const bool isArray = Accept("(");
+      if (isArray) Expect(")");
+      parameter.Type = ReadType(name.Mark);
+      if (isArray) {
+        TTypeNode* type = NewType(TTypeNode::ArrayOf);
+        type->ItemType = std::exchange(parameter.Type, type);
+      }
       if (Accept("=")) parameter.Default = ReadExpression();
       FRoutine.Parameters.push_back(parameter);
     } while (Accept(","));
@@ -194,13 +225,14 @@ class TBasicParser : public TParser {
     FRoutine.Name = name.Text;
     FRoutine.Line = name.Line;
     FRoutine.Column = name.Column;
+    FMark = name.Mark;
   }
 
   void ReadRoutine() {
     const char* kind = Is("function") ? "function" : "sub";
     BeginRoutine();
     ReadParameters();
-    FRoutine.ResultType = ReadType();
+    FRoutine.ResultType = ReadType(FMark);
     ExpectLineEnd();
     FInRoutine = true;
     FRoutine.Body = ReadBlock({"end"});
@@ -209,6 +241,7 @@ class TBasicParser : public TParser {
     Expect(kind);
     ExpectLineEnd();
     FInRoutine = false;
+    FRenamed.clear();
     FUnit->Routines.push_back(std::move(FRoutine));
   }
 
@@ -238,9 +271,35 @@ class TBasicParser : public TParser {
     }
   }
 
+  static QString LabelOf(const TToken& token) {
+    return token.Kind == TTokenKind::Value ? token.Text : token.Key;
+  }
+  // Only what some GoTo names: "Show: Print 1" may call Show as well.
+  bool IsLabel() const {
+    const bool isFirst = FPlace == 0 || FTokens[FPlace - 1].Kind == TTokenKind::NewLine;
+    return isFirst &&
+           (Token().Kind == TTokenKind::Value ||
+            (Token().Kind == TTokenKind::Name && Is(":", 1) && FLabels.contains(Token().Key)));
+  }
+  void ReadLabel(TNode* node) {
+    if (Token().Kind != TTokenKind::Name && Token().Kind != TTokenKind::Value)
+      FailHere("The name of a label");
+    node->Key = LabelOf(Token());
+    node->Name = Token().Text;
+    Advance();
+  }
+
   void ReadStatementInto(TNode* block) {
-    if (Accept("dim")) {
+    if (IsLabel()) {
+      TNode* label = New(TNodeKind::Label, Token());
+      ReadLabel(label);
+      Add(block, label);
+      Accept(":");
+    } else if (Accept("dim")) {
       ReadVariables(block);
+    } else if (Is("static") && Token(1).Kind == TTokenKind::Name) {
+      Advance();
+      ReadVariables(block, Routine() != nullptr);
     } else if (Accept("const")) {
       do {
         const TToken& name = ReadName();
@@ -292,30 +351,32 @@ class TBasicParser : public TParser {
       node->Key = what;
       return node;
     }
-    if (Accept("redim")) {
-      const bool keeps = Accept("preserve");
-      TNode* node = New(TNodeKind::Redim, token);
-      node->Flag = keeps;
-      Add(node, NewName(ReadName()));
-      Expect("(");
-      do Add(node, ReadExpression());
-      while (Accept(","));
-      Expect(")");
-      ReadType();
-      return node;
-    }
+    if (Accept("redim")) return ReadRedim(token);
     if (Accept("on")) {
       Expect("error");
-      TNode* node = New(TNodeKind::ResumeNext, token);
+      TNode* node = New(TNodeKind::OnError, token);
       if (Accept("resume")) {
         Expect("next");
         node->Flag = true;
       } else {
         Expect("goto");
-        if (Token().Kind != TTokenKind::Value || Token().Text != "0")
-          FailHere("\"On Error Resume Next\" or \"On Error GoTo 0\"");
-        Advance();
+        const bool isEnd = Accept("-");  // GoTo -1 ends the handling of an error
+        ReadLabel(node);
+        if (isEnd || node->Key == "0") node->Key.clear();
       }
+      return node;
+    }
+    if (Is("goto") && !Is("=", 1)) {
+      Advance();
+      TNode* node = New(TNodeKind::GoTo, token);
+      ReadLabel(node);
+      return node;
+    }
+    if (Is("resume") && !Is("=", 1)) {
+      Advance();
+      TNode* node = New(TNodeKind::Resume, token);
+      node->Flag = Accept("next");
+      if (!IsStatementEnd()) ReadLabel(node);
       return node;
     }
     if (Is("return") && !Is("=", 1) && !Is(".", 1)) {
@@ -340,19 +401,34 @@ class TBasicParser : public TParser {
     return ReadCallOrAssignment(token);
   }
 
+  TNode* ReadRedim(const TToken& token) {
+    const bool keeps = Accept("preserve");
+    std::vector<TNode*> all;
+    do {
+      TNode* name = NewName(ReadName());
+      Expect("(");
+      std::vector<TNode*> items = ReadBounds();
+      if (items.empty()) FailHere("A number of items");
+      items.insert(items.begin(), name);
+      all.push_back(New(TNodeKind::Redim, token, std::move(items)));
+      all.back()->Flag = keeps;
+      ReadType();
+    } while (Accept(","));
+    return all.size() == 1 ? all.front() : New(TNodeKind::Block, token, std::move(all));
+  }
+
   // "Add a, b", "Add (a + b) * 2", "Add(a)", "Item(3).Name = 5": only what follows a closing
   // parenthesis tells whether it belongs to the name.
   TNode* ReadCallOrAssignment(const TToken& token) {
-    TNode* node = Is(".") ? NewWithObject() : NewName(ReadName());
-    for (;;) {
+    const bool isOfWith = Is(".");
+    TNode* node = isOfWith ? NewWithObject() : NewName(ReadName());
+    for (bool isFirst = isOfWith;; isFirst = false) {
       const TToken& next = Token();
       // In "Print .Count" the dot belongs to the object of With.
-      if (FWiths > 0 && Is(".") && IsApart()) break;
+      if (!isFirst && FWiths > 0 && Is(".") && IsApart()) break;
       if (Accept(".")) {
         const TToken& name = ReadName(true);
-        node = New(TNodeKind::Member, name, {node});
-        node->Name = name.Text;
-        node->Key = name.Key;
+        node = NewMember(name, node);
       } else if (Is("[") || (Is("(") && ClosesName())) {
         const bool isIndex = Is("[");
         Advance();
@@ -365,7 +441,7 @@ class TBasicParser : public TParser {
     if (Accept("=")) return New(TNodeKind::Assign, token, {node, ReadExpression()});
     if (!IsStatementEnd()) {
       node = New(TNodeKind::Call, token, {node});
-      do Add(node, ReadExpression());
+      do Add(node, ReadArgument());
       while (Accept(","));
       if (node->Items.size() > 200) FailHere("Fewer arguments");
     }
@@ -395,7 +471,16 @@ class TBasicParser : public TParser {
     Expect("then");
     if (Token().Kind != TTokenKind::NewLine) {
       Add(node, ReadLine());
+      while (Accept("elseif")) {
+        Add(node, ReadExpression());
+        Expect("then");
+        Add(node, ReadLine());
+      }
       if (Accept("else")) Add(node, ReadLine());
+      if (IsEndIf()) {  // allowed, though the line's end says it already
+        Advance();
+        Advance();
+      }
       return node;
     }
     for (;;) {
@@ -415,6 +500,11 @@ class TBasicParser : public TParser {
   // Statements joined by ":" up to "Else" or the end of the line.
   TNode* ReadLine() {
     TNode* block = New(TNodeKind::Block, Token());
+    if (Token().Kind == TTokenKind::Value) {  // Then 10
+      TNode* jump = New(TNodeKind::GoTo, Token());
+      ReadLabel(jump);
+      Add(block, jump);
+    }
     for (;;) {
       while (Accept(":")) {
       }
@@ -506,8 +596,11 @@ class TBasicParser : public TParser {
   }
 
   TRoutineNode FRoutine;
+  QChar FMark;  // after the name of the routine
   bool FInRoutine = false;
-  int FWiths = 0;  // With blocks around the statement
+  int FLeastIndex = 0;    // Option Base
+  QSet<QString> FLabels;  // that some statement names
+  int FWiths = 0;         // With blocks around the statement
 };
 
 }  // namespace

@@ -57,7 +57,7 @@ void TCompiler::CompileCall(const TNode* node, TRegister to) {
   if (callee->Kind == TNodeKind::Member && !IsRecordField(callee))
     return CallObject(node, callee, arguments, to);
   const bool isName = callee->Kind == TNodeKind::Name && !callee->Key.isEmpty();
-  if (!isName || (IsVariable(callee) && !IsOwnCall(callee))) {
+  if (!isName || (IsVariable(callee) && !IsOwnName(callee))) {
     if (arguments.empty() && node->Kind == TNodeKind::Call && !FUnitNode->IsBasic)
       Fail(node, "_ScriptNoRoutine", "\"%1\" is no routine.", {callee->Name});
     if (arguments.empty()) return To(callee, to);
@@ -103,7 +103,10 @@ void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode
   std::vector<TScriptInstruction> places;
   std::vector<TReturned> returned;
   const auto given = [&](int i) {
-    return std::size_t(i) < arguments.size() ? InWith(arguments[std::size_t(i)]) : nullptr;
+    const TNode* argument =
+        std::size_t(i) < arguments.size() ? InWith(arguments[std::size_t(i)]) : nullptr;
+    const bool isLeftOut = argument && argument->Kind == TNodeKind::Value && argument->Flag;
+    return isLeftOut ? nullptr : argument;
   };
   for (int i = 0; i < count; ++i) {
     if (!routine->IsVar(i)) continue;
@@ -244,9 +247,10 @@ bool TCompiler::CanWrite(const TNode* node) {
 }
 
 TTarget TCompiler::Target(const TNode* node) {
+  if (node->Kind == TNodeKind::Call) node = InWith(node);
   if (node->Kind == TNodeKind::Name) {
     if (TNode* member = MemberOfWith(node)) return Target(member);
-    if (IsOwnCall(node)) return VariableTarget(node, FindVariable("result"));
+    if (IsOwnResult(node)) return VariableTarget(node, FindVariable("result"));
     const TVariable* variable = FindVariable(node->Key);
     if (!variable && FindRoutine(node->Key) < 0) variable = FindInUnits(node->Key);
     if (!variable && FindRoutine(node->Key) < 0 && !FHost.FindSymbol(node->Key))
@@ -280,7 +284,7 @@ TTarget TCompiler::Target(const TNode* node) {
     extra = 1;
   } else {
     target.Kind = TTarget::Items;
-    if (root->Kind == TNodeKind::Name && IsOwnCall(root)) {
+    if (root->Kind == TNodeKind::Name && IsOwnResult(root)) {
       target.Root = FindVariable("result");
     } else if (root->Kind == TNodeKind::Name && IsVariable(root)) {
       target.Root = FindVariable(root->Key);

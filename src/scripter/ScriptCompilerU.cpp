@@ -45,6 +45,7 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
   body.Symbols = scope.Symbols;
   body.Variables = scope.Variables;
   FScope = &body;
+  PrepareResume(unit.Body);
   if (unit.Body) Statement(unit.Body);
   FLine = unit.EndLine;
   Finish(ReturnMain);
@@ -193,6 +194,9 @@ void TCompiler::ShortenReturns(TScriptRoutine& routine) {
 }
 
 void TCompiler::Finish(TScriptCode end, bool canHold) {
+  for (const TLabel& label : FScope->Labels)
+    if (label.Place < 0)
+      Fail(label.Asked, "_ScriptNoLabel", "There is no label \"%1\" here.", {label.Asked->Name});
   FIsStatement = canHold;
   Emit(end, ResultRegister());
   TScriptRoutine& routine = *FScope->Routine;
@@ -548,8 +552,10 @@ void TCompiler::CompileRoutine(const TRoutineNode& node,
                                  "here.")));
   } else {
     for (std::size_t i = 0; i < node.Parameters.size(); ++i)
-      if (!routine->VarParameters[i] && IsTextType(node.Parameters[i].Type))
-        Emit(ToText, int(i), int(i));
+      if (const auto type = TypeHeld(node.Parameters[i].Type);
+          !routine->VarParameters[i] && type != TScriptType::Empty)
+        Convert(type, int(i));
+    PrepareResume(node.Body);
     DeclareVariables(node.Constants, node.Variables);
     if (node.ResultType) Default(node.ResultType, routine->Parameters);
     InitialiseVariables(node.Constants, node.Variables);

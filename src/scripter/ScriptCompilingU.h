@@ -41,6 +41,12 @@ struct TFinally {
   std::vector<int> Jumps;
 };
 
+struct TLabel {
+  int Place = -1;  // -1 until it is met
+  std::vector<int> Jumps;
+  const TNode* Asked = nullptr;
+};
+
 struct TWith {
   TNode* Object = nullptr;
   std::shared_ptr<TScriptClass> Class;
@@ -62,8 +68,8 @@ struct TScope {
   std::vector<TFinally> Finallys;
   std::vector<TWith> Withs;
   std::vector<TRegister> Caught;
-  TRegister Resume = -1;
-  bool IsResuming = false;
+  QHash<QString, TLabel> Labels;
+  TRegister Resume = -1;  // first of the registers that On Error needs
 };
 
 struct TClassOf {
@@ -186,12 +192,15 @@ class TCompiler {
   // The member of a With object that a name stands for, as a node; nullptr when it is none.
   TNode* MemberOfWith(const TNode* name);
 
-  // The node itself, or the member of a With object that it stands for.
+  // The node itself, or the member of a With object that it stands for. "a()" of Basic is a.
   const TNode* InWith(const TNode* node);
 
-  static bool IsText(const TNode* node);  // sure to give a text
-  // A variable declared as a text holds one: a number that it gets becomes its text.
-  bool IsTextType(TTypeNode* declared) const;
+  // A variable declared as a text holds one: a number that it gets becomes its text. In Basic
+  // numbers, dates and Booleans keep their declared type, too. Empty: it may hold anything.
+  TScriptType TypeHeld(TTypeNode* declared) const;
+  // What an expression is sure to give; Empty when nobody knows.
+  TScriptType TypeGiven(const TNode* node);
+  void Convert(TScriptType type, TRegister value);
 
   static int FieldOf(const TTypeNode* record, const QString& key);
 
@@ -220,8 +229,10 @@ class TCompiler {
   // The left side of an operator, out of reach of what the right side does.
   TRegister AnyBefore(const TNode* node, const TNode* next);
 
-  // In Pascal a routine's own name calls it again, unless it is assigned to.
-  bool IsOwnCall(const TNode* name) const;
+  // The name of the routine itself. Of a function it means the result, where no arguments follow
+  // and it is no statement of its own.
+  bool IsOwnName(const TNode* name) const;
+  bool IsOwnResult(const TNode* name) const { return IsOwnName(name) && FScope->Node->IsFunction; }
 
   void Read(const TVariable& variable, TRegister to);
 
@@ -312,8 +323,12 @@ class TCompiler {
   // --- Statements
   void Statement(const TNode* node);
 
+  static bool HandlesErrors(const TNode* node);  // with On Error
+  void PrepareResume(const TNode* body);
   // An error in a condition that follows inner statements must not go back to them.
   int ResumeAfter();
+  void JumpTo(const TNode* label, TScriptCode code, TRegister place = 0);
+  void OnError(const TNode* node);
 
   void StatementBody(const TNode* node);
 

@@ -26,7 +26,7 @@ TRegister TCompiler::Any(const TNode* node) {
   if (node->Kind == TNodeKind::Name && !node->Key.isEmpty()) {
     const auto found = FScope->Names.constFind(node->Key);
     if (found != FScope->Names.constEnd() && !found->Constant && !found->IsVar &&
-        !MemberOfWith(node) && !IsOwnCall(node))
+        !MemberOfWith(node) && !IsOwnName(node))
       return found->Register;
   }
   const TRegister to = NewTemporary();
@@ -60,7 +60,7 @@ TRegister TCompiler::AnyBefore(const TNode* node, const TNode* next) {
   return copy;
 }
 
-bool TCompiler::IsOwnCall(const TNode* name) const {
+bool TCompiler::IsOwnName(const TNode* name) const {
   return FScope->Node && name->Key == FScope->Node->Name.toLower() &&
          !FScope->Names.contains(name->Key);
 }
@@ -214,7 +214,7 @@ void TCompiler::ListTo(const TNode* node, TRegister to) {
 void TCompiler::ReadName(const TNode* node, TRegister to) {
   if (TNode* member = MemberOfWith(node)) return To(member, to);
   const TVariable* variable = FindVariable(node->Key);
-  if (!variable && IsOwnCall(node) && FUnitNode->IsBasic) variable = FindVariable("result");
+  if (!variable && IsOwnResult(node)) variable = FindVariable("result");
   if (variable) return Read(*variable, to);
   if (FindRoutine(node->Key) >= 0 || !IsKnown(node)) {
     if (FindRoutine(node->Key) < 0) return Read(*ImplicitVariable(node), to);

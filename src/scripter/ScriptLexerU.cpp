@@ -1,6 +1,7 @@
 #include "scripter/ScriptLexerU.h"
 
 #include <QDateTime>
+#include <QSet>
 
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
@@ -139,9 +140,28 @@ class TReader {
     if (FIsBasic && token.Key == "rem") {
       FTokens.pop_back();
       SkipLine();
-    } else if (FIsBasic && (At() == '$' || At() == '%') && !At(1).isLetterOrNumber()) {
-      Next();  // a type mark, as in Left$
+    } else if (FIsBasic && IsTypeMark()) {
+      token.Mark = At();
+      Next();
     }
+  }
+
+  // After a name or number, as in Left$, i& and 1#. "a&b" joins texts.
+  bool IsTypeMark() const {
+    if (!QStringView(u"$%!#@&").contains(At()) || At().isNull()) return false;
+    if (At(1).isLetterOrNumber() || At(1) == '"' || At(1) == '_') return false;
+    if (At() != '&') return true;
+    qsizetype next = 1;
+    while (At(next) == ' ' || At(next) == '\t') ++next;
+    if (At(next).isLetter()) {
+      qsizetype end = next;
+      while (At(end).isLetterOrNumber() || At(end) == '_') ++end;
+      static const QSet<QString> operators{"to",  "step", "then", "as",   "and", "or",
+                                           "xor", "mod",  "is",   "else", "goto"};
+      return operators.contains(FSource.mid(FPlace + next, end - next).toLower());
+    }
+    return !At(next).isDigit() && !QStringView(u"\"(._#&").contains(At(next)) &&
+           FPlace + next <= FSource.size();
   }
 
   void ReadEscapedName() {
@@ -167,6 +187,17 @@ class TReader {
       isFloat = true;
       FPlace += 1 + sign;
       while (IsDigit(At())) Next();
+    }
+    if (FIsBasic && IsTypeMark()) {
+      const bool isWhole = At() == '&' || At() == '%';
+      Next();
+      const QString digits = FSource.mid(FStart, FPlace - FStart - 1);
+      const auto number = TextToFloat(digits, DotFormat());
+      if (!number)
+        FailAt(FTokenLine, FTokenColumn, "_ScriptNumber", "\"%1\" is not a number.", {digits});
+      Add(TTokenKind::Value).Value =
+          isWhole ? TScriptValue(std::int64_t(*number)) : TScriptValue(*number);
+      return;
     }
     if (At().isLetter() || At() == '_')
       FailAt(FTokenLine, FTokenColumn, "_ScriptNumber", "\"%1\" is not a number.",

@@ -14,6 +14,7 @@ struct TToken {
   QString Text;  // as written
   QString Key;   // a name in lower case, a symbol
   TScriptValue Value;
+  QChar Mark;  // of the type, after a name in Basic: i&
   int Line = 1;
   int Column = 1;
   bool IsEscaped = false;  // &name in Pascal: never a keyword

@@ -296,6 +296,25 @@ TScriptError TScriptMachine::Describe(const std::exception& exception) const {
   return result;
 }
 
+const TScriptStep* TScriptMachine::PlaceOf(const TFrame& frame, const TScriptValue& value,
+                                           bool isOwn) {
+  if (value.Type() != TScriptType::Integer) return nullptr;
+  const auto place = std::uint32_t(value.Integer() >> (isOwn ? 32 : 0));
+  const auto& steps = frame.Routine->Steps;
+  return place > 0 && place < steps.size() ? &steps[place] : nullptr;
+}
+
+const TScriptStep* TScriptMachine::Resume(TFrame& frame, TScriptResume how) {
+  TScriptValue* const state = frame.Base + frame.Routine->Resume;
+  const TScriptStep* next = PlaceOf(frame, state[2], how == TScriptResume::Again);
+  if (!next) FailScript("_ScriptNoError", "There is no error after which to go on.");
+  state[0] = std::move(state[3]);
+  state[2].Clear();
+  LastError = TScriptError("", "");
+  LastError.Number = 0;
+  return how == TScriptResume::Label ? &frame.Code[1] : next;
+}
+
 bool TScriptMachine::Handle(const TScriptError& error, const TFrame* entry) {
   for (; FFrame >= entry; LeaveFrame()) {
     TFrame& frame = *FFrame;
@@ -309,13 +328,16 @@ bool TScriptMachine::Handle(const TScriptError& error, const TFrame* entry) {
       return true;
     }
     if (frame.Routine->Resume < 0) continue;
-    const TScriptValue& next = frame.Base[frame.Routine->Resume];
-    if (next.Type() != TScriptType::Integer || next.Integer() <= 0 ||
-        next.Integer() >= std::int64_t(frame.Routine->Steps.size()))
-      continue;
+    TScriptValue* const state = frame.Base + frame.Routine->Resume;
+    const bool goesOn = state[0].Type() == TScriptType::Integer && state[0].Integer() < 0;
+    const TScriptStep* next = PlaceOf(frame, state[goesOn ? 1 : 0]);
+    if (!next) continue;
     frame.Held = int(TScriptType::Reference);
     LastError = error;
-    frame.Code = frame.Routine->Steps.data() + next.Integer();
+    frame.Code = next;
+    if (goesOn) return true;
+    state[2] = state[1];  // until Resume, another error leaves the routine
+    state[3] = std::move(state[0]);
     return true;
   }
   return false;
@@ -602,12 +624,14 @@ DoNot:
   RA = Not(RB);
   DONE;
 
-DoToText:
-  SAVE;
-  if (RB.IsText())
+DoConvert:
+  if (RB.Type() == TScriptType(code->D) || (code->D == int(Text) && RB.IsText())) {
+    held |= int(RB.Type());
     RA = RB;
-  else
-    RA = TScriptValue(RB.ToText());
+    DONE;
+  }
+  SAVE;
+  RA = ConvertTo(TScriptType(code->D), RB);
   DONE;
 
 DoJump:
@@ -887,16 +911,19 @@ DoIncludeRange : {
 }
 
 DoPlace:
-  RA.SetInteger(code->D);
+  RA.SetInteger((code - frame->Routine->Steps.data()) << 32 | code->D);
   DONE;
+DoResume:
+  COUNT_DOWN;
+  SAVE;
+  code = Resume(*frame, TScriptResume(code->D));
+  NEXT;
 DoGoToPlace : {
   COUNT_DOWN;
   SAVE;
   if (RA.Type() == Object) FScripter.RaiseValue(RA);
-  const std::int64_t place = RA.Type() == Integer ? RA.Integer() : -1;
-  if (place < 0 || place >= std::int64_t(frame->Routine->Steps.size()))
-    FailScript("_ScriptPlace", "The script cannot go on here.");
-  code = frame->Routine->Steps.data() + place;
+  code = PlaceOf(*frame, RA);
+  if (!code) FailScript("_ScriptPlace", "The script cannot go on here.");
   NEXT;
 }
 DoIsError:

@@ -89,6 +89,10 @@ class TScriptMachine {
   void LeaveFrame();
   // False when nothing down to the entry handles the error.
   bool Handle(const TScriptError& error, const TFrame* entry);
+  // The place that the instruction Place put into a value, or that of the instruction itself.
+  static const TScriptStep* PlaceOf(const TFrame& frame, const TScriptValue& value,
+                                    bool isOwn = false);
+  const TScriptStep* Resume(TFrame& frame, TScriptResume how);
   TScriptError Describe(const std::exception& exception) const;
   void Interrupt();
   void AtStatement(const TScriptPosition& position);

@@ -116,14 +116,54 @@ TNode* TCompiler::MemberOfWith(const TNode* name) {
 }
 
 const TNode* TCompiler::InWith(const TNode* node) {
+  if (FUnitNode->IsBasic && node->Kind == TNodeKind::Call && node->Items.size() == 1 &&
+      node->Items[0]->Kind == TNodeKind::Name && IsVariable(node->Items[0]))
+    node = node->Items[0];
   const TNode* member = node->Kind == TNodeKind::Name ? MemberOfWith(node) : nullptr;
   return member ? member : node;
 }
 
-bool TCompiler::IsTextType(TTypeNode* declared) const {
+TScriptType TCompiler::TypeHeld(TTypeNode* declared) const {
+  static const QHash<QString, TScriptType> types{
+      {"string", TScriptType::Text},     {"ansistring", TScriptType::Text},
+      {"widestring", TScriptType::Text}, {"byte", TScriptType::Integer},
+      {"integer", TScriptType::Integer}, {"long", TScriptType::Integer},
+      {"single", TScriptType::Float},    {"double", TScriptType::Float},
+      {"currency", TScriptType::Float},  {"boolean", TScriptType::Boolean},
+      {"date", TScriptType::DateTime}};
   const TTypeNode* type = Resolve(declared);
-  return type && type->Kind == TTypeNode::Simple &&
-         (type->Key == "string" || type->Key == "ansistring" || type->Key == "widestring");
+  if (!type || type->Kind != TTypeNode::Simple) return TScriptType::Empty;
+  const TScriptType result = types.value(type->Key, TScriptType::Empty);
+  return result == TScriptType::Text || FUnitNode->IsBasic ? result : TScriptType::Empty;
+}
+
+TScriptType TCompiler::TypeGiven(const TNode* node) {
+  using enum TScriptType;
+  if (node->Kind == TNodeKind::Value) return node->Value.IsText() ? Text : node->Value.Type();
+  if (node->Kind == TNodeKind::Name) {
+    const TVariable* variable = MemberOfWith(node) ? nullptr : FindVariable(node->Key);
+    return variable && !variable->IsVar ? TypeHeld(variable->Type) : Empty;
+  }
+  if (node->Kind != TNodeKind::Binary) return Empty;
+  if (node->Operator == TScriptOperator::Join) return Text;
+  const TScriptType left = TypeGiven(node->Items[0]), right = TypeGiven(node->Items[1]);
+  const bool isNumber = (left == Integer || left == Float) && (right == Integer || right == Float);
+  switch (node->Operator) {
+    case TScriptOperator::Add:
+      if (left == Text && right == Text) return Text;
+      [[fallthrough]];
+    case TScriptOperator::Subtract:
+    case TScriptOperator::Multiply:
+      return !isNumber ? Empty : left == Integer && right == Integer ? Integer : Float;
+    case TScriptOperator::Divide:
+      return isNumber ? Float : Empty;
+    default:
+      return Empty;
+  }
+}
+
+void TCompiler::Convert(TScriptType type, TRegister value) {
+  Emit(TScriptCode::Convert, value, value, 0, int(type));
 }
 
 int TCompiler::FieldOf(const TTypeNode* record, const QString& key) {

@@ -65,8 +65,19 @@ TNode* TParser::New(TNodeKind kind, const TToken& at, std::vector<TNode*> items)
 
 TNode* TParser::NewName(const TToken& token) {
   TNode* node = New(TNodeKind::Name, token);
-  node->Name = token.Text;
-  node->Key = token.Key;
+  const auto other = FRenamed.constFind(token.Key);
+  node->Name = other == FRenamed.constEnd() ? token.Text : *other;
+  node->Key = other == FRenamed.constEnd() ? token.Key : *other;
+  return node;
+}
+
+TNode* TParser::NewMember(const TToken& name, TNode* object) {
+  object->HasMember = true;
+  if (object->Kind == TNodeKind::Call || object->Kind == TNodeKind::Index)
+    object->Items[0]->HasMember = true;
+  TNode* node = New(TNodeKind::Member, name, {object});
+  node->Name = name.Text;
+  node->Key = name.Key;
   return node;
 }
 
@@ -127,9 +138,7 @@ TNode* TParser::ReadChain(TNode* node) {
     if (Is(".")) {
       Advance();
       const TToken& name = ReadName(true);
-      node = New(TNodeKind::Member, name, {node});
-      node->Name = name.Text;
-      node->Key = name.Key;
+      node = NewMember(name, node);
     } else if (Is("(")) {
       Advance();
       node = New(TNodeKind::Call, token, {node});
@@ -144,11 +153,18 @@ TNode* TParser::ReadChain(TNode* node) {
   }
 }
 
+TNode* TParser::ReadArgument() {
+  if (!FUnit->IsBasic || !(Is(",") || Is(")"))) return ReadExpression();
+  TNode* none = NewValue(Token(), {});
+  none->Flag = true;
+  return none;
+}
+
 void TParser::ReadArguments(TNode* call, const char* close) {
   if (Is("]")) FailHere("An index");
   if (Accept(close)) return;
   do {
-    TNode* argument = ReadExpression();
+    TNode* argument = ReadArgument();
     const TToken& colon = Token();
     if (!FUnit->IsBasic && Is(":")) {  // Str(Value:Width:Digits, Text)
       TNode* padded = New(TNodeKind::Name, colon);

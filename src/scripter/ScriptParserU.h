@@ -1,6 +1,7 @@
 // From source text to tree. The two parsers share tokens, places and the ladder of operators.
 #pragma once
 
+#include <QHash>
 #include <memory>
 
 #include "scripter/ScriptLexerU.h"
@@ -52,6 +53,7 @@ class TParser {
   // Members, indexes and arguments after `node`.
   TNode* ReadChain(TNode* node);
   void ReadArguments(TNode* call, const char* close);
+  TNode* ReadArgument();  // perhaps left out, as in "Show a, , b"
   TNode* ReadList();
 
   const TToken& Token(std::size_t ahead = 0) const {
@@ -72,11 +74,13 @@ class TParser {
   void Add(TNode* node, TNode* item) const;
   TNode* New(TNodeKind kind, const TToken& at, std::vector<TNode*> items = {});
   TNode* NewName(const TToken& token);
+  TNode* NewMember(const TToken& name, TNode* object);
   TNode* NewValue(const TToken& at, TScriptValue value);
   TTypeNode* NewType(TTypeNode::TKind kind = TTypeNode::Simple);
 
   std::unique_ptr<TUnitNode> FUnit;
   std::vector<TToken> FTokens;
+  QHash<QString, QString> FRenamed;  // names that mean another one here
   std::size_t FPlace = 0;
   int FDepth = 0;
 };

@@ -261,7 +261,7 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
   const auto checkVar = [&](std::int64_t index) {
     Require(index < routine.Parameters && routine.IsVar(int(index)));
   };
-  if (routine.Resume != -1) checkRegister(routine.Resume);
+  if (routine.Resume != -1) checkRun(routine.Resume, ScriptResumeRegisters);
   for (const TScriptSymbol& symbol : routine.Symbols)
     if (symbol.IsVar)
       checkVar(symbol.Register);
@@ -284,6 +284,9 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
         case 'r':
         case 'w':
           checkRegister(value);
+          break;
+        case 'R':
+          Require(value == routine.Resume);
           break;
         case 'v':
           checkVar(value);
@@ -343,6 +346,8 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
     if (code.Code == TScriptCode::GetSymbol || code.Code == TScriptCode::CallRoutine)
       Require(program.Imports[std::size_t(code.D)].IsRoutine ==
               (code.Code == TScriptCode::CallRoutine));
+    if (code.Code == TScriptCode::Convert)
+      Require(code.D >= int(TScriptType::Boolean) && code.D <= int(TScriptType::Text));
     if (code.Code == TScriptCode::Operate)
       Require(code.D >= 0 && code.D <= int(TScriptOperator::In));
     if (code.Code == TScriptCode::GetItems || code.Code == TScriptCode::SetItems ||

@@ -16,6 +16,7 @@
 
 // Name, then what A, B, C and D are:
 //   r register read        w register written     v register of a var parameter
+//   R first of the registers of On Error
 //   f first of N registers F … of N + 1           G … of N + 2
 //   a number of Argument instructions right before
 //   k constant   g global   c routine   i import   n name   m a number
@@ -39,7 +40,7 @@
   X(MultiplyInteger, "wr-m")                   \
   X(Negate, "wr--")                            \
   X(Not, "wr--")                               \
-  X(ToText, "wr--")                            \
+  X(Convert, "wr-m") /* to a TScriptType */    \
   X(Jump, "---j")                              \
   X(Loop, "---l")                              \
   X(JumpIf, "r--j")                            \
@@ -87,6 +88,7 @@
   X(IncludeRange, "wrr-")                      \
   X(Place, "w--p")                             \
   X(GoToPlace, "r---")                         \
+  X(Resume, "R--m")                            \
   X(IsError, "wr-k")                           \
   X(Raise, "r---")                             \
   X(Fail, "---k")                              \
@@ -103,7 +105,7 @@ constexpr int MaxScriptFrame = 0xFFFF / sizeof(TScriptValue);
 // The four letters of an instruction.
 const char* ScriptOperands(TScriptCode code);
 inline bool IsScriptRegister(char operand) {
-  return QByteArrayView("rwvfFG").contains(operand);
+  return QByteArrayView("rwvfFGR").contains(operand);
 }
 
 struct TScriptInstruction {
@@ -128,6 +130,9 @@ struct TScriptStep : TScriptInstruction {
 // one of these, and its register (C) or global (D).
 enum class TScriptPlace : std::uint16_t { Register, Global, Var };
 
+// Where Basic's Resume goes on.
+enum class TScriptResume { Again, Next, Label };
+
 struct TScriptPosition {
   std::int32_t Line = 0;
   std::uint16_t Column = 0;
@@ -147,6 +152,11 @@ struct TScriptTry {
   std::uint16_t Register = 0;  // receives the error
 };
 
+// What On Error keeps: what to do after an error (0 nothing, -1 go on with the next statement, else
+// the place of the handler), the statement at work, and while an error is handled the same two of
+// where it happened. Places are those that the instruction Place makes.
+constexpr int ScriptResumeRegisters = 4;
+
 struct TScriptRoutine {
   QString Name;
   std::int32_t Unit = 0;
@@ -154,7 +164,7 @@ struct TScriptRoutine {
   std::int32_t Required = 0;   // parameters that have no default
   std::int32_t Variables = 0;  // parameters, result and variables
   std::int32_t FrameSize = 0;
-  std::int32_t Resume = -1;  // register with the place to go on after an error, in Basic
+  std::int32_t Resume = -1;  // first of the ScriptResumeRegisters, in Basic with On Error
   bool IsMain = false;
   std::vector<bool> VarParameters;
   std::vector<std::int32_t> Defaults;  // constants, or -1 for empty, of the parameters

@@ -11,14 +11,47 @@ void TCompiler::Statement(const TNode* node) {
   const TTemporaries temporaries(FScope);
   At(node);
   FIsStatement = true;
-  const int place = FScope->Resume >= 0 ? Emit(TScriptCode::Place, FScope->Resume) : -1;
-  const bool isResuming = FScope->IsResuming;
+  const int place = ResumeAfter();
   StatementBody(node);
-  if (place >= 0 && isResuming) JumpHere(place);
+  if (place >= 0) JumpHere(place);
+}
+
+bool TCompiler::HandlesErrors(const TNode* node) {
+  if (!node) return false;
+  if (node->Kind == TNodeKind::OnError) return true;
+  for (const TNode* item : node->Items)
+    if (HandlesErrors(item)) return true;
+  return false;
+}
+
+void TCompiler::PrepareResume(const TNode* body) {
+  if (!HandlesErrors(body)) return;
+  FScope->Resume = NewVariable(Hidden());
+  for (int i = 1; i < ScriptResumeRegisters; ++i) NewVariable(Hidden());
 }
 
 int TCompiler::ResumeAfter() {
-  return FScope->Resume >= 0 && FScope->IsResuming ? Emit(TScriptCode::Place, FScope->Resume) : -1;
+  return FScope->Resume >= 0 ? Emit(TScriptCode::Place, FScope->Resume + 1) : -1;
+}
+
+void TCompiler::JumpTo(const TNode* node, TScriptCode code, TRegister place) {
+  TLabel& label = FScope->Labels[node->Key];
+  label.Asked = node;
+  if (label.Place < 0)
+    label.Jumps.push_back(Emit(code, place));
+  else if (code == Jump)
+    Emit(Loop, 0, 0, 0, label.Place - Here());
+  else
+    Emit(code, place, 0, 0, label.Place);
+}
+
+void TCompiler::OnError(const TNode* node) {
+  if (!node->Key.isEmpty())
+    JumpTo(node, TScriptCode::Place, FScope->Resume);
+  else
+    Load(TScriptValue(node->Flag ? -1 : 0), FScope->Resume);
+  const TRegister none = NewTemporary();
+  Emit(CallRoutine, none, 0, none, ImportOf("clearerror#", true), 0);
 }
 
 void TCompiler::StatementBody(const TNode* node) {
@@ -29,8 +62,11 @@ void TCompiler::StatementBody(const TNode* node) {
     case TNodeKind::Evaluate: {
       const TNode* what = node->Items[0];
       if (what->Kind == TNodeKind::Name && !what->Key.isEmpty() && !MemberOfWith(what) &&
-          !FindVariable(what->Key) && FindRoutine(what->Key) < 0 && !IsKnown(what))
-        Fail(what, "_ScriptUnknown", "Unknown identifier: \"%1\".", {what->Name});
+          !FindVariable(what->Key)) {
+        if (FindRoutine(what->Key) < 0 && !IsKnown(what))
+          Fail(what, "_ScriptUnknown", "Unknown identifier: \"%1\".", {what->Name});
+        if (FindRoutine(what->Key) >= 0) return CompileCall(what, NewTemporary());
+      }
       To(what, NewTemporary());
       return;
     }
@@ -150,32 +186,48 @@ void TCompiler::StatementBody(const TNode* node) {
     }
     case TNodeKind::Redim: {
       const TTarget target = Target(node->Items[0]);
-      const int count = int(node->Items.size()) + 1;
-      if (count > 20) Fail(node, "_ScriptIndexes", "There are too many indexes.");
+      const int count = int(node->Items.size()) + 2;
+      if (count > 40) Fail(node, "_ScriptIndexes", "There are too many indexes.");
       const TRegister first = NewTemporary(count);
       ReadTarget(target, first);
       Load(TScriptValue(node->Flag), first + 1);
-      for (std::size_t i = 1; i < node->Items.size(); ++i) To(node->Items[i], first + int(i) + 1);
+      Load({}, first + 2);
+      TTypeNode* item = TypeOf(node->Items[0]);
+      while (item && item->Kind == TTypeNode::ArrayOf) item = Resolve(item->ItemType);
+      Default(item, first + 2);
+      for (std::size_t i = 1; i < node->Items.size(); ++i) To(node->Items[i], first + int(i) + 2);
       const TRegister result = NewTemporary();
       Emit(CallRoutine, result, 0, first, ImportOf("redim#", true), count);
       Write(target, result);
       return;
     }
-    case TNodeKind::ResumeNext:
-      if (FScope->Resume < 0) FScope->Resume = NewVariable(Hidden());
-      FScope->IsResuming = node->Flag;
-      Emit(CallRoutine, NewTemporary(), 0, FScope->Resume, ImportOf("clearerror#", true), 0);
+    case TNodeKind::OnError:
+      OnError(node);
+      return;
+    case TNodeKind::Resume: {
+      if (FScope->Resume < 0)
+        Fail(node, "_ScriptResume", "\"Resume\" needs \"On Error GoTo\" in the same routine.");
+      Emit(TScriptCode::Resume, FScope->Resume, 0, 0,
+           int(!node->Key.isEmpty() ? TScriptResume::Label
+               : node->Flag         ? TScriptResume::Next
+                                    : TScriptResume::Again));
+      if (!node->Key.isEmpty()) JumpTo(node, Jump);
+      return;
+    }
+    case TNodeKind::Label: {
+      TLabel& label = FScope->Labels[node->Key];
+      if (label.Place >= 0)
+        Fail(node, "_ScriptLabelTwice", "The label \"%1\" is there twice.", {node->Name});
+      label.Place = Here();
+      JumpHere(std::exchange(label.Jumps, {}));
+      return;
+    }
+    case TNodeKind::GoTo:
+      JumpTo(node, Jump);
       return;
     default:
       Fail(node, "_ScriptStatement", "A statement is expected here.");
   }
-}
-
-bool TCompiler::IsText(const TNode* node) {
-  if (node->Kind == TNodeKind::Value) return node->Value.IsText();
-  return node->Kind == TNodeKind::Binary && (node->Operator == TScriptOperator::Join ||
-                                             (node->Operator == TScriptOperator::Add &&
-                                              IsText(node->Items[0]) && IsText(node->Items[1])));
 }
 
 void TCompiler::Assign(const TNode* node) {
@@ -184,13 +236,14 @@ void TCompiler::Assign(const TNode* node) {
   if (target.Kind == TTarget::Variable && !target.IsGlobal)
     if (auto type = ClassOf(value).Class)  // tells With and watches of members what it holds
       FScope->Names[target.Root->Name.toLower()].Class = type;
-  const bool isText = IsTextType(TypeOf(node->Items[0])) && !IsText(value);
+  const TScriptType held = TypeHeld(TypeOf(node->Items[0]));
+  const bool isOther = held != TScriptType::Empty && TypeGiven(value) != held;
   const auto valueTo = [&](TRegister to) {
     To(value, to);
-    if (isText) Emit(ToText, to, to);
+    if (isOther) Convert(held, to);
     return to;
   };
-  const auto anyValue = [&] { return isText ? valueTo(NewTemporary()) : Any(value); };
+  const auto anyValue = [&] { return isOther ? valueTo(NewTemporary()) : Any(value); };
   if (target.Kind == TTarget::Variable && !target.IsGlobal && !target.Root->IsVar) {
     valueTo(target.Root->Register);
   } else if (target.Kind == TTarget::Items && target.Count == 1 && !target.IsGlobal &&

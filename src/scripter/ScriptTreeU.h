@@ -9,7 +9,7 @@
 
 enum class TNodeKind : std::uint8_t {
   // expressions
-  Value,    // Value
+  Value,    // Value; Flag: an argument that was left out
   Name,     // Name
   Member,   // Items[0] . Name
   Index,    // Items[0] [ the rest ]
@@ -39,15 +39,19 @@ enum class TNodeKind : std::uint8_t {
   Exit,     // Items[0]: the result, or none
   Break,
   Continue,
-  Redim,       // Items[0]: variable, then the sizes; Flag: keeps the items
-  ResumeNext,  // Flag: on or off
-  Constant     // a constant declared among the statements: Name, Items[0]
+  Redim,    // Items[0]: variable, then low and high by turns; Flag: keeps the items
+  OnError,  // Flag: goes on with the next statement; else to the label Key, if any
+  Resume,   // the same where an error is handled; without both the statement is tried again
+  Label,    // Key
+  GoTo,
+  Constant  // a constant declared among the statements: Name, Items[0]
 };
 
 struct TNode {
   TNodeKind Kind = TNodeKind::Value;
   TScriptOperator Operator = TScriptOperator::Add;
   bool Flag = false;
+  bool HasMember = false;   // a member of it is asked for: this.Member
   std::uint16_t Depth = 0;  // levels below it
   int Line = 0;
   int Column = 0;

@@ -6,6 +6,7 @@
 #include "platform/VariantU.h"
 #include "scripter/ScriptClassU.h"
 #include "scripter/ScriptErrorU.h"
+#include "scripter/StandardFunctionsU.h"
 
 namespace {
 
@@ -626,6 +627,24 @@ TScriptValue Not(const TScriptValue& value) {
   if (value.Type() == TScriptType::Null) return value;
   if (value.Type() == TScriptType::Integer) return TScriptValue(~value.Integer());
   return TScriptValue(!value.ToBoolean());
+}
+
+TScriptValue ConvertTo(TScriptType type, const TScriptValue& value) {
+  if (value.Type() == TScriptType::Null || value.Type() >= TScriptType::Array) return value;
+  switch (type) {
+    case TScriptType::Boolean:
+      return TScriptValue(value.ToBoolean());
+    case TScriptType::Integer:
+      return TScriptValue(value.ToInteger());
+    case TScriptType::Float:
+      return TScriptValue(value.ToFloat());
+    case TScriptType::DateTime:
+      return TScriptValue::DateTime(value.IsText() ? ReadDate(value.ToText()) : value.ToFloat());
+    case TScriptType::Text:
+      return value.IsText() ? value : TScriptValue(value.ToText());
+    default:
+      return value;
+  }
 }
 
 TScriptValue ItemOf(const TScriptValue& value, std::int64_t index) {

@@ -302,6 +302,8 @@ enum class TScriptOperator : std::uint8_t {
 };
 
 TScriptValue Calculate(TScriptOperator op, const TScriptValue& a, const TScriptValue& b);
+// For a variable of that type. What is no scalar stays as it is.
+TScriptValue ConvertTo(TScriptType type, const TScriptValue& value);
 TScriptValue Negate(const TScriptValue& value);
 TScriptValue Not(const TScriptValue& value);
 // Nothing equals only nothing, but Empty also 0, "" and False.

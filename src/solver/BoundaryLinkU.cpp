@@ -115,16 +115,14 @@ void TBoundaryPair::DoHeatTransferUpdate() {
                          .MassFlow = std::abs(supply.FMassFlow),
                          .Outlet = demand.FState};
   switch (FElement.FHeatLossModel) {
-    case 0: {
+    case hlNone: {
       demand.FState.Temperature = in.Temperature;
       demand.FState.PhaseState = in.PhaseState;
       demand.FState.Quality = in.Quality;
       if (IsGasPhase(in.PhaseState)) {
-        demand.FState.Temperature -=
-            (in.StagnationPressure - pressure) * supply.FGas.JouleThomsonCoefficient;
-        const TPropertyValue boiling = supply.FFluid->PP().BPtInC(pressure);
-        if (boiling.Status == ppOk && demand.FState.Temperature < boiling.Value)
-          demand.FState.Temperature = boiling.Value + 0.1;
+        const double expanded = in.Temperature - (in.StagnationPressure - pressure) *
+                                                     supply.FGas.JouleThomsonCoefficient;
+        demand.FState.Temperature = KeptAboveDewPoint(*supply.FFluid, expanded, pressure);
       } else if ((IsTwoPhase(in.PhaseState) || in.PhaseState == psLiquid ||
                   in.PhaseState == psSupercriticalLiquid) &&
                  pressure > 0 && !IsBooster()) {
@@ -132,11 +130,11 @@ void TBoundaryPair::DoHeatTransferUpdate() {
       }
       break;
     }
-    case 1:
+    case hlTemperatureChange:
       FElement.FHeatTransferred =
           ApplyTemperatureChange(flow, FElement.FTemperatureChange, FHeatHistory);
       break;
-    case 2:
+    case hlFixedHeat:
       if (FElement.Context().IterationCount <= HeatStartIteration) {
         demand.FState.Temperature = in.Temperature;
         demand.FState.PhaseState = in.PhaseState;
@@ -144,7 +142,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
         ApplyHeat(flow, FElement.FFixedHeattransferred);
       }
       break;
-    case 4: {
+    case hlAdiabatic: {
       const double velocity = PairVelocity();
       const double outVelocity = PairOutVelocity();
       FElement.FHeatTransferred = ApplyAdiabaticExpansion(

@@ -1,4 +1,5 @@
 #include "solver/BoundaryNodeU.h"
+#include "physprops/PhaseSplitU.h"
 
 #include <algorithm>
 #include <array>
@@ -42,8 +43,8 @@ void TBoundaryNode::Init(const TElementRow& element) {
     ReadKnownPressure(element);
   }
   const int enteredType = element.Integer(fmFluidType);
-  if (FFluid && (FState.PhaseState == 8 || FState.PhaseState == 9))
-    FState.Temperature = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
+  if (FFluid && IsTwoPhase(FState.PhaseState))
+    FState.Temperature = BoilingTemperature(FState.StagnationPressure);
   if (enteredType == psSlurry) ReadSlurrySolidData(element);
   // What flows out brings its own solids.
   const bool mayFeed = FFlowDirection != 1 && FStatus != esClosed;
@@ -67,9 +68,9 @@ void TBoundaryNode::TakeEnteredState() {
 
 void TBoundaryNode::ReadPhase(const TElementRow& element) {
   switch (element.Integer(fmFluidType)) {
-    case 8:
-    case 9:
-      FState.PhaseState = element.Integer(fmFluidType);
+    case psTwoPhase:
+    case psTwoPhasePure:
+      FState.PhaseState = psTwoPhasePure;
       FState.Quality = element.Float(fmTwoPhaseFlowInputQuality, 0.05);
       break;
     case psSlurry:
@@ -212,7 +213,7 @@ void TBoundaryNode::RestoreOriginalFluid() {
   FFluid = FOriginal.Fluid;
   FState.PhaseState = FOriginal.PhaseState;
   if (FOriginal.Solid) Solid() = *FOriginal.Solid;
-  if (IsTwoPhase(FOriginal.PhaseState)) {
+  if (FOriginal.PhaseState == psTwoPhasePure) {
     FState.Quality = FOriginal.Quality;
   } else {
     FState.Temperature = FOriginal.Temperature;
@@ -241,7 +242,7 @@ void TBoundaryNode::RestoreSupplyFluid() {
   FFluid = FOriginal.Fluid;
   FState.Temperature = FOriginal.Temperature;
   FState.PhaseState = FOriginal.PhaseState;
-  if (IsTwoPhase(FOriginal.PhaseState)) FState.Quality = FOriginal.Quality;
+  FState.Quality = FOriginal.Quality;
 }
 
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
@@ -327,12 +328,17 @@ void TBoundaryNode::UpdateSlurryFlows() {
   }
 }
 
+double TBoundaryNode::BoilingTemperature(double pressure) const {
+  return FFluid->Count() > 1 ? TemperatureAtQuality(FFluid->Mixture(), FState.Quality, pressure)
+                             : FFluid->PP().BPtInC(pressure).Value;
+}
+
 void TBoundaryNode::SetStagnationPressure(double pressure) {
   FState.StagnationPressure = pressure;
   // Boiling liquid enters at its boiling point.
   if (FKind == bkKnownFlow && FFlowDirection == -1 && FState.PhaseState == psTwoPhasePure &&
       FFluid && pressure > 0)
-    FState.Temperature = FFluid->PP().BPtInC(pressure).Value;
+    FState.Temperature = BoilingTemperature(pressure);
 }
 
 double TBoundaryNode::EnteredFlow() {
@@ -360,10 +366,6 @@ bool TBoundaryNode::HasImpossiblePressure() const {
   const double pressure = FIsStaticPressure ? FOriginal.Pressure : FState.StagnationPressure;
   // Something may flow into a vacuum, but nothing comes out of it.
   return FMassFlow < 0 ? !(pressure > 0) : FMassFlow > 0 && pressure < 0;
-}
-
-void TBoundaryNode::WarnOfMissingFlow() {
-  if (FOriginalKind == bkKnownFlow && EnteredFlow() > 0) AddWarning(swFlowBelowEntered);
 }
 
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
@@ -395,7 +397,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (pipe && pipe->IsPhysicalPipe()) {
     const bool isSupply = pipe->FSupplyNode == this;
     const int phase = pipe->FOut.PhaseState;
-    double quality = phase == 2 || IsGasPhase(phase) ? 1 : 0;
+    double quality = phase == psSaturatedLiquid || IsGasPhase(phase) ? 1 : 0;
     if (IsTwoPhase(phase)) quality = isSupply ? pipe->Inlet().Quality : pipe->FOut.Quality;
     element.SetFloat(fmCalculatedQuality, quality);
     direction = isSupply ? -1 : 1;

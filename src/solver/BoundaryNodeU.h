@@ -52,8 +52,6 @@ class TBoundaryNode : public TBaseNode {
   // flow again when the pipe can.
   void SetChoked(double pressure);
   void ReleaseChoked();
-  // For a boundary that the network can neither feed nor relieve.
-  void WarnOfMissingFlow();
   // Whether something flows where the entered pressure allows no fluid.
   bool HasImpossiblePressure() const;
 
@@ -79,6 +77,7 @@ class TBoundaryNode : public TBaseNode {
   void ReadKnownPressure(const TElementRow& element);
   void ReadSlurrySolidData(const TElementRow& element);
   double ToMassFlow(double density) const;
+  double BoilingTemperature(double pressure) const;  // with the entered quality
   double VolumeReferenceDensity();
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();

@@ -7,7 +7,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/FlashU.h"
 #include "losses/TwoPhaseU.h"
-#include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
 
@@ -90,10 +90,10 @@ const TBaseNode* FindSupplyInPhase(TInPipes inPipes, int phase) {
   return nullptr;
 }
 
-// How inflows mix, from their phases: as slurry (4), non-Newtonian liquid (6), two phases (8), one
-// fluid that may boil or condense (9), fixed liquid (11), pulp (14), or 0 for everything else.
+// How inflows mix, named by a phase: psTwoPhasePure for one fluid that may boil or condense, psNone
+// for everything that needs no special care.
 int ChooseMixingMode(TInPipes inPipes) {
-  int mode = 0;
+  int mode = psNone;
   for (const TResistancePipe* pipe : inPipes) switch (pipe->FOut.PhaseState) {
       case psSlurry:
       case psPulpStock:
@@ -101,22 +101,21 @@ int ChooseMixingMode(TInPipes inPipes) {
       case psFixedLiquid:
         mode = pipe->FOut.PhaseState;
         break;
-      case 8:
-      case 10:
-        mode = 8;
+      case psTwoPhase:
+        mode = psTwoPhase;
         break;
-      case 9:
-        if (mode != 8) mode = 9;
+      case psTwoPhasePure:
+        if (mode != psTwoPhase) mode = psTwoPhasePure;
         break;
       default:
         break;
     }
-  if (mode != 0) return mode;
+  if (mode != psNone) return mode;
   // Nothing boils where liquids above and below the critical pressure meet.
   const auto isGas = [](const TResistancePipe* pipe) { return IsGasPhase(pipe->FOut.PhaseState); };
   const bool samePhase = std::all_of(inPipes.begin(), inPipes.end(), isGas) ||
                          std::none_of(inPipes.begin(), inPipes.end(), isGas);
-  return !samePhase && InflowsCarrySamePureFluid(inPipes) ? 9 : 0;
+  return !samePhase && InflowsCarrySamePureFluid(inPipes) ? psTwoPhasePure : psNone;
 }
 
 // The heat in a pure fluid that may boil.
@@ -199,6 +198,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     FState.Temperature = first.FOut.Temperature;
     FState.PhaseState = first.FOut.PhaseState;
     FState.Quality = first.FOut.Quality;
+    FlashMixtureAtNode(first.FOut);
   } else {
     MixInflows(inPipes, criticalError);
   }
@@ -221,9 +221,9 @@ void TBaseNode::MixInflows(TInPipes inPipes, int& criticalError) {
   if (const TExternalInflow* external = ExternalInflow()) {
     if (external->Solid || external->PhaseState == psNonNewtonian) {
       mode = external->PhaseState;
-    } else if (mode == 0 && (IsTwoPhase(external->PhaseState) ||
-                             IsGasPhase(external->PhaseState) != IsGasPhase(firstPhase))) {
-      mode = 9;
+    } else if (mode == psNone && (IsTwoPhase(external->PhaseState) ||
+                                  IsGasPhase(external->PhaseState) != IsGasPhase(firstPhase))) {
+      mode = psTwoPhasePure;
     }
   }
   switch (mode) {
@@ -234,16 +234,16 @@ void TBaseNode::MixInflows(TInPipes inPipes, int& criticalError) {
     case psNonNewtonian:
       MixNonNewtonianInflows(inPipes, criticalError);
       break;
-    case 8:
+    case psTwoPhase:
       MixGeneralInflows(inPipes, true);
       break;
-    case 9:
+    case psTwoPhasePure:
       MixInflowsWithPhaseChange(inPipes);
       break;
     default:
       MixGeneralInflows(inPipes, false);
       // Whatever it was before: all of them bring gas, or none does.
-      if (mode == 0 && FFluid && FFluid->Count() == 1)
+      if (mode == psNone && FFluid && FFluid->Count() == 1)
         FState.PhaseState = IsGasPhase(firstPhase) ? psGas : psLiquid;
   }
 }
@@ -309,6 +309,68 @@ void TBaseNode::MixGeneralInflows(TInPipes inPipes, bool isTwoPhase) {
   const bool staysLiquid = FState.PhaseState == psFixedLiquid && !isTwoPhase;
   if (FFluid && IsFixedPhaseState(FState.PhaseState) && !staysLiquid)
     FState.PhaseState = FFluid->PP().Phase(FState.Temperature, FState.StagnationPressure);
+  if (!FFluid) return;
+  if (FFluid->Count() > 1) {
+    SettleMixedPhases(inPipes, inflow.MassFlow, inflow.HeatCapacity);
+    return;
+  }
+  double vapor = 0;
+  for (const TResistancePipe* pipe : inPipes)
+    vapor += std::abs(pipe->FMassFlow) * VaporShare(pipe->FOut);
+  FState.Quality = vapor / inflow.MassFlow;
+}
+
+void TBaseNode::FlashMixtureAtNode(const TFluidState& arriving) {
+  const double pressure = FState.StagnationPressure;
+  if (!FFluid || FFluid->Count() == 1 || !IsTwoPhase(FState.PhaseState) || !(pressure > 0) ||
+      !(arriving.StagnationPressure > 0) || arriving.StagnationPressure == pressure)
+    return;
+  const TFlashedMixture flashed =
+      TMixtureFluid(*FFluid).Flash(arriving.Temperature, arriving.StagnationPressure, pressure, 0);
+  FState.Temperature = flashed.Temperature;
+  FState.PhaseState = flashed.PhaseState;
+  FState.Quality = flashed.Quality;
+}
+
+void TBaseNode::SettleMixedPhases(TInPipes inPipes, double massFlow, double heatCapacity) {
+  const double pressure = FState.StagnationPressure;
+  if (!(pressure > 0)) return;
+  const TPPMixture& blend = FFluid->Mixture();
+  std::vector<double> vapor(blend.Items().size(), 0.0);
+  bool hasLiquid = false, hasVapor = false;
+  const auto add = [&](const TNodeMixture& fluid, double flow, const TFluidState& state) {
+    const double share = VaporShare(state);
+    hasLiquid |= share < 1;
+    hasVapor |= share > 0;
+    if (!(share > 0)) return;
+    const TPPMixture& part = fluid.Mixture();
+    const bool isSplit = part.Count() > 1 && share < 1;
+    const TMixtureStart start =
+        isSplit ? StartOf(part, state.Temperature, state.StagnationPressure) : TMixtureStart();
+    for (int i = 0; i < part.Count(); ++i) {
+      const double mass = isSplit ? start.Vapor[i] : share * part.GetItem(i).MassFraction;
+      for (int j = 0; j < blend.Count(); ++j)
+        if (blend.GetItem(j).Fluid == part.GetItem(i).Fluid) vapor[j] += flow / massFlow * mass;
+    }
+  };
+  for (const TResistancePipe* pipe : inPipes)
+    if (pipe->FSupplyNode->FFluid)
+      add(*pipe->FSupplyNode->FFluid, std::abs(pipe->FMassFlow), pipe->FOut);
+  if (const TExternalInflow* external = ExternalInflow())
+    add(*external->Fluid, external->MassFlow,
+        {.StagnationPressure = pressure,
+         .Temperature = external->Temperature,
+         .Quality = external->Quality,
+         .PhaseState = external->PhaseState});
+
+  const int phase = MixturePhaseState(blend, FState.Temperature, pressure);
+  const bool isOnePhase = (!hasVapor && IsLiquidPhase(phase)) || (!hasLiquid && IsGasPhase(phase));
+  if (isOnePhase || phase == psNone) return;
+  const TMixtureFlash flash = FlashMixture(
+      blend, {FState.Temperature, heatCapacity / massFlow, std::move(vapor)}, 0, pressure);
+  FState.Temperature = flash.Temperature;
+  FState.PhaseState = flash.Split.PhaseState;
+  FState.Quality = flash.Split.Quality;
 }
 
 void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
@@ -548,7 +610,7 @@ int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, doub
       FState.VaporPressure = gas.Vp;
       FState.SpecificHeat = gas.Hc;
       FState.ThermalConductivity = gas.Tk;
-      FState.Quality = 1;
+      FState.Quality = FFluid->Count() > 1 ? 1 : VaporShare(FState);
       FPhases.LightSpecificHeat = gas.Hc;
       FGas = {
           .SpecificHeatRatio = gas.K,
@@ -591,9 +653,8 @@ int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, doub
                      .Exponent = law.Exponent};
       return ppOk;
     }
-    case 8:
-    case 9:
-    case 10: {
+    case psTwoPhase:
+    case psTwoPhasePure: {
       const TTwoPhaseProperties both = property.GetTwoPhaseProperties(temperature, pressure);
       if (both.Quality >= 0 && both.Quality <= 1 && FFluid->Count() > 1 &&
           FState.PhaseState == psTwoPhase)

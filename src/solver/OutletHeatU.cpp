@@ -4,8 +4,9 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/FlashU.h"
 #include "losses/GasPipeLossU.h"
-#include "losses/TwoPhaseU.h"
+#include "physprops/PhaseSplitU.h"
 #include "solver/SolverMixtureU.h"
 
 namespace {
@@ -15,15 +16,21 @@ constexpr double ColdestOutlet = -243.15;
 // Changes of phase behaviour after which a fluid keeps the phase of its inlet.
 constexpr int MostSwaps = 5;
 
-bool IsBoilable(int phase) {
-  return phase == 1 || phase == 2 || phase == 15;
-}
-bool IsCondensable(int phase) {
-  return phase == 3 || phase == 16;
+bool KeepsPhase(int phase) {
+  return phase == psNone || phase == psSolidGas || phase == psSolid ||
+         (IsFixedPhaseState(phase) && !IsTwoPhase(phase));
 }
 
-bool KeepsPhase(int phase) {
-  return phase == 0 || (phase >= 4 && phase <= 7) || phase == 11 || phase == 12 || phase == 14;
+bool IsDense(int phase) {
+  return phase == psSupercriticalLiquid || phase == psSupercriticalGas;
+}
+
+// Between two states without boiling or condensing. Above its critical pressure a fluid turns from
+// one phase into the other without either.
+bool IsOnePhase(int from, int to) {
+  if (IsTwoPhase(from) || IsTwoPhase(to)) return false;
+  return IsDense(to) ||
+         (IsGasPhase(from) ? IsGasPhase(to) : IsLiquidPhase(from) && IsLiquidPhase(to));
 }
 
 void SetTemperature(TFluidState& fluid, double temperature) {
@@ -37,36 +44,36 @@ void SetOutlet(const THeatedFlow& flow, double temperature, int phase, double qu
   flow.Outlet.Quality = quality;
 }
 
-TFlashInput FlashInputOf(const THeatedFlow& flow) {
-  return {.MassFlow = flow.MassFlow,
-          .InletPressure = flow.Inlet.StagnationPressure,
-          .InletTemperature = flow.Inlet.Temperature,
-          .OutletPressure = flow.Outlet.StagnationPressure,
-          .Quality = flow.Inlet.Quality,
-          .PhaseState = flow.Inlet.PhaseState,
-          .LiquidSpecificHeat = flow.InletPhases.HeavySpecificHeat,
-          .GasSpecificHeat = flow.InletPhases.LightSpecificHeat};
+bool IsMixture(const THeatedFlow& flow) {
+  return flow.Mixture.Count() > 1 && !KeepsPhase(flow.Inlet.PhaseState);
 }
 
-void TakeFlash(const THeatedFlow& flow, const TFlashResult& flash) {
-  SetOutlet(flow, flash.OutletTemperature, flash.PhaseState, flash.Quality);
-  if (!flash.HasProperties) return;
-  flow.Outlet.Density = flash.Density;
-  flow.Outlet.Viscosity = flash.Viscosity;
-  flow.Outlet.SpecificHeat = flash.SpecificHeat;
+TMixtureStart StartOf(const THeatedFlow& flow) {
+  const TFluidState& in = flow.Inlet;
+  TMixtureStart start = StartOf(flow.Mixture.Mixture(), in.Temperature, in.StagnationPressure);
+  if (in.SpecificHeat > 0) start.SpecificHeat = in.SpecificHeat;
+  return start;
 }
 
 // Of a fluid on its way from the inlet to an outlet of the same phase. That of a gas may differ by
-// half between the two.
+// half between the two, and near the critical point it has a peak in between.
 double MeanSpecificHeat(const THeatedFlow& flow) {
   const TFluidState& in = flow.Inlet;
   const TFluidState& out = flow.Outlet;
   const bool isGas = IsGasPhase(in.PhaseState);
   if (!isGas && !IsLiquidPhase(in.PhaseState)) return (in.SpecificHeat + out.SpecificHeat) / 2;
-  const TPropertyValue outlet =
-      flow.Mixture.PP().Cp(isGas ? psGas : psLiquid, out.Temperature, out.StagnationPressure);
-  return outlet.Status == ppOk && outlet.Value > 0 ? (in.SpecificHeat + outlet.Value) / 2
-                                                   : in.SpecificHeat;
+  const int pieces = IsDense(in.PhaseState) || IsDense(out.PhaseState) ? 12 : 1;
+  const TPhysicalProperty property = flow.Mixture.PP();
+  double sum = in.SpecificHeat / 2;
+  for (int i = 1; i <= pieces; ++i) {
+    const double share = double(i) / pieces;
+    const double temperature = in.Temperature + share * (out.Temperature - in.Temperature);
+    const TPropertyValue cp =
+        property.Cp(isGas ? psGas : psLiquid, temperature, out.StagnationPressure);
+    if (cp.Status != ppOk || !(cp.Value > 0)) return in.SpecificHeat;
+    sum += i < pieces ? cp.Value : cp.Value / 2;
+  }
+  return sum / pieces;
 }
 
 // The constants of boiling at the outlet pressure.
@@ -89,21 +96,60 @@ struct TBoiling {
   }
 };
 
+// The temperature of one phase that has taken up heat, J/kg, since it was at its boiling point.
+double GoOnFrom(double boiling, double heat, int phase, const THeatedFlow& flow) {
+  const double beside = phase == psGas ? 2 : -2;  // K, where the equations of the phase hold
+  const auto cpAt = [&](double temperature) {
+    return flow.Mixture.PP().Cp(phase, temperature, flow.Outlet.StagnationPressure).Value;
+  };
+  const double first = cpAt(boiling + beside);
+  double change = heat / first;
+  for (int pass = 0; pass < 4; ++pass) {
+    const double middle = cpAt(boiling + beside + change / 2),
+                 last = cpAt(boiling + beside + change);
+    const double mean = (first + 4 * middle + last) / 6;
+    if (!(mean > 0) || !std::isfinite(mean)) break;
+    change = heat / mean;
+  }
+  return boiling + change;
+}
+
 }  // namespace
+
+double VaporShare(const TFluidState& fluid) {
+  if (IsTwoPhase(fluid.PhaseState)) return fluid.Quality;
+  if (!IsGasPhase(fluid.PhaseState)) return 0;
+  return fluid.Quality > 0 ? fluid.Quality : 1;
+}
+
+double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure) {
+  if (mixture.Count() > 1) return temperature;
+  const int phase = mixture.PP().Phase(temperature, pressure);
+  if (IsGasPhase(phase) || IsDense(phase)) return temperature;
+  const TPropertyValue boiling = mixture.PP().BPtInC(pressure);
+  return boiling.Status == ppOk ? std::max(temperature, boiling.Value + 0.1) : temperature;
+}
 
 double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHistory& history) {
   const TFluidState& in = flow.Inlet;
   TFluidState& out = flow.Outlet;
   const double m = flow.MassFlow;
-  const TPhysicalProperty property = flow.Mixture.PP();
   SetTemperature(out, in.Temperature + change);
+  out.Quality = in.Quality;
+  if (IsMixture(flow)) {
+    const TPPMixture& mixture = flow.Mixture.Mixture();
+    const TPhaseSplit split = SplitPhases(mixture, out.Temperature, out.StagnationPressure);
+    out.PhaseState = split.PhaseState;
+    out.Quality = split.Quality;
+    return m * HeatBetween(mixture, StartOf(flow), out.Temperature, out.StagnationPressure);
+  }
   out.PhaseState = KeepsPhase(in.PhaseState)
                        ? in.PhaseState
-                       : property.Phase(out.Temperature, out.StagnationPressure);
-  out.Quality = in.Quality;
+                       : flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
 
   const bool isHeld = history.SwapCount > MostSwaps;
-  if (!isHeld && (out.PhaseState == in.PhaseState || KeepsPhase(in.PhaseState))) {
+  if (!isHeld && (KeepsPhase(in.PhaseState) || out.PhaseState == in.PhaseState ||
+                  IsOnePhase(in.PhaseState, out.PhaseState))) {
     if (history.Type != THeatTransferType::htNoPhaseChange) ++history.SwapCount;
     history.Type = THeatTransferType::htNoPhaseChange;
     return MeanSpecificHeat(flow) * m * (out.Temperature - in.Temperature);
@@ -126,25 +172,18 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHisto
   }
 
   const int phase = out.PhaseState;
+  const double vapor = VaporShare(in);
   const double toBoiling = boiling.Temperature - in.Temperature;
   const double fromBoiling = out.Temperature - boiling.Temperature;
-  if (change > 0 && (IsCondensable(phase) || phase == 8 || phase == 10)) {
+  if (change > 0 && IsGasPhase(phase)) {
     SetOutlet(flow, out.Temperature, psGas, 1);
-    const double evaporated = IsTwoPhase(in.PhaseState) ? 1 - in.Quality : 1;
     const double sensible = IsTwoPhase(in.PhaseState) ? 0 : boiling.LiquidCp * toBoiling;
-    return m * (sensible + evaporated * boiling.Latent + boiling.VaporCp * fromBoiling);
+    return m * (sensible + (1 - vapor) * boiling.Latent + boiling.VaporCp * fromBoiling);
   }
-  if (change <= 0 && IsBoilable(phase)) {
+  if (change <= 0 && IsLiquidPhase(phase)) {
     SetOutlet(flow, out.Temperature, psLiquid, 0);
-    const double condensed = IsTwoPhase(in.PhaseState) ? in.Quality : 1;
     const double sensible = IsTwoPhase(in.PhaseState) ? 0 : boiling.VaporCp * toBoiling;
-    return m * (sensible - condensed * boiling.Latent + boiling.LiquidCp * fromBoiling);
-  }
-  if (change <= 0 && in.PhaseState == psGas && IsTwoPhase(phase)) {
-    const TMixtureHeatBalance balance = CalculateMixtureTemperatureChangeHeat(
-        FlashInputOf(flow), out.Temperature, TMixtureFluid(flow.Mixture));
-    out.Quality = balance.Quality;
-    return -balance.HeatTransferred;
+    return m * (sensible - vapor * boiling.Latent + boiling.LiquidCp * fromBoiling);
   }
   return in.SpecificHeat * m * (out.Temperature - in.Temperature);
 }
@@ -154,59 +193,41 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   TFluidState& out = flow.Outlet;
   const double m = flow.MassFlow;
   if (!(m * in.SpecificHeat > 0)) return 0;
+  if (IsMixture(flow)) {
+    const TMixtureFlash flash =
+        FlashMixture(flow.Mixture.Mixture(), StartOf(flow), heat / m, out.StagnationPressure);
+    SetOutlet(flow, flash.Temperature, flash.Split.PhaseState, flash.Split.Quality);
+    return heat;
+  }
   SetTemperature(out, in.Temperature + heat / (m * in.SpecificHeat));
   out.Quality = in.Quality;
-  const bool keepsPhase = KeepsPhase(in.PhaseState);
-  const bool wasTwoPhase = IsTwoPhase(in.PhaseState);
   // The specific heat follows from the temperature that it leads to.
   constexpr int passes = 5;
   for (int pass = 0;; ++pass) {
+    const bool keepsPhase = KeepsPhase(in.PhaseState);
     out.PhaseState = keepsPhase ? in.PhaseState
                                 : flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
-    const int phase = out.PhaseState;
-    const bool isSame =
-        keepsPhase ||
-        (!wasTwoPhase && IsGasPhase(phase) == IsGasPhase(in.PhaseState) && !IsTwoPhase(phase));
-    if (!isSame) break;
-    if (pass == passes) {
-      if (!keepsPhase) out.Quality = IsGasPhase(phase) ? 1 : 0;
-      return heat;
-    }
+    if (!keepsPhase && !IsOnePhase(in.PhaseState, out.PhaseState)) break;
+    if (pass == passes) return heat;
     SetTemperature(out, in.Temperature + heat / (m * MeanSpecificHeat(flow)));
   }
 
   const TBoiling boiling(flow);
   // A falling pressure sets heat free in what boils already.
-  const double specificHeat = wasTwoPhase                 ? in.SpecificHeat
+  const double specificHeat = IsTwoPhase(in.PhaseState)   ? in.SpecificHeat
                               : IsGasPhase(in.PhaseState) ? boiling.VaporCp
                                                           : boiling.LiquidCp;
   const double sensible = m * specificHeat * (boiling.Temperature - in.Temperature);
-  const double available = heat - sensible;  // for the change of phase
-  if (heat > 0 && (IsBoilable(in.PhaseState) || wasTwoPhase)) {
-    const double latent = m * boiling.Latent * (wasTwoPhase ? 1 - in.Quality : 1);
-    if (available >= latent) {
-      SetOutlet(flow, boiling.Temperature + (available - latent) / (boiling.VaporCp * m), psGas, 1);
-      return heat;
-    }
-  } else if (heat <= 0 && (IsCondensable(in.PhaseState) || wasTwoPhase)) {
-    if (!wasTwoPhase && flow.Mixture.Count() > 1) {
-      const TMixtureHeatBalance balance =
-          CalculateMixtureOutletTemperature(FlashInputOf(flow), heat, TMixtureFluid(flow.Mixture));
-      SetOutlet(flow, balance.OutletTemperature, balance.PhaseState, balance.Quality);
-      return heat;
-    }
-    const double latent = m * boiling.Latent * (wasTwoPhase ? in.Quality : 1);
-    if (-available >= latent) {
-      SetOutlet(flow, boiling.Temperature + (available + latent) / (boiling.LiquidCp * m), psLiquid,
-                0);
-      return heat;
-    }
+  const double quality = VaporShare(in) + (heat - sensible) / (m * boiling.Latent);
+  if (quality >= 1) {
+    const double rest = (quality - 1) * boiling.Latent;
+    SetOutlet(flow, GoOnFrom(boiling.Temperature, rest, psGas, flow), psGas, 1);
+  } else if (quality > 0) {
+    SetOutlet(flow, boiling.Temperature, psTwoPhasePure, quality);
+  } else {
+    const double rest = quality * boiling.Latent;
+    SetOutlet(flow, GoOnFrom(boiling.Temperature, rest, psLiquid, flow), psLiquid, 0);
   }
-  // Part of the fluid boils or condenses.
-  TFlashInput input = FlashInputOf(flow);
-  if (!wasTwoPhase) input.Quality = IsGasPhase(in.PhaseState) ? 1 : 0;
-  TakeFlash(flow, CalculateFixedHeatFlash(input, boiling.Temperature, available,
-                                          TMixtureFluid(flow.Mixture)));
   return heat;
 }
 
@@ -231,8 +252,22 @@ double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& en
 }
 
 void ApplyOutletFlash(const THeatedFlow& flow) {
+  const TFluidState& in = flow.Inlet;
   const TFlashResult flash =
-      CalculateTwoPhaseFlash(FlashInputOf(flow), TMixtureFluid(flow.Mixture));
+      CalculateTwoPhaseFlash({.MassFlow = flow.MassFlow,
+                              .InletPressure = in.StagnationPressure,
+                              .InletTemperature = in.Temperature,
+                              .OutletPressure = flow.Outlet.StagnationPressure,
+                              .Quality = in.Quality,
+                              .PhaseState = in.PhaseState,
+                              .LiquidSpecificHeat = flow.InletPhases.HeavySpecificHeat,
+                              .GasSpecificHeat = flow.InletPhases.LightSpecificHeat},
+                             TMixtureFluid(flow.Mixture));
   const bool isPartial = flash.Quality > 0 && flash.Quality < 1;
-  if (isPartial || flash.PhaseState != flow.Inlet.PhaseState) TakeFlash(flow, flash);
+  if (!isPartial && flash.PhaseState == in.PhaseState) return;
+  SetOutlet(flow, flash.OutletTemperature, flash.PhaseState, flash.Quality);
+  if (!flash.HasProperties) return;
+  flow.Outlet.Density = flash.Density;
+  flow.Outlet.Viscosity = flash.Viscosity;
+  flow.Outlet.SpecificHeat = flash.SpecificHeat;
 }

@@ -2,7 +2,6 @@
 // temperature change or heat, or lets it expand adiabatically. It may boil or condense on the way.
 #pragma once
 
-#include "losses/FlashU.h"
 #include "solver/FluidStateU.h"
 
 class TNodeMixture;
@@ -22,6 +21,13 @@ struct THeatedFlow {
   // Its stagnation pressure is that of the outlet; the rest is worked out.
   TFluidState& Outlet;
 };
+
+// The mass fraction of vapour. Of a gas that is less than 1 where some of it has condensed on its
+// way and left by steam traps.
+double VaporShare(const TFluidState& fluid);
+
+// For one fluid that is to stay a gas as it expands, whatever little of it condenses.
+double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure);
 
 // Both return the heat taken up, W.
 double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHistory& history);

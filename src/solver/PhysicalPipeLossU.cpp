@@ -6,6 +6,7 @@
 
 #include "foundation/AtmosphereU.h"
 #include "losses/TwoPhaseU.h"
+#include "physprops/PhaseSplitU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
@@ -20,13 +21,13 @@ TPipeLossInput TPhysicalPipe::LossInput() const {
           .Area = FCSA,
           .Length = FLength,
           .Friction = FFriction,
-          .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+          .UseFixedFrictionFactor = FFrictionLossEquation == fmoFixedFactor,
           .FixedFrictionFactor = FFrictionFactor};
 }
 
 double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
   if (result.CorrelationName) FPressureLossCorrelationName = result.CorrelationName;
-  if (FFrictionLossEquation != 2) FFrictionFactor = result.FrictionFactor;
+  if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = result.FrictionFactor;
   FReynoldsNo = result.ReynoldsNo;
   return TakeLoss(result);
 }
@@ -109,7 +110,7 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .Area = FCSA,
           .Length = FLength,
           .Friction = FFriction,
-          .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+          .UseFixedFrictionFactor = FFrictionLossEquation == fmoFixedFactor,
           .FixedFrictionFactor = FFrictionFactor,
           .StagnationPressure = in.StagnationPressure,
           .Temperature = in.Temperature,
@@ -118,8 +119,7 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .SpecificHeat = in.SpecificHeat,
           .ThermalConductivity = in.ThermalConductivity,
           .JouleThomsonCoefficient = Gas().JouleThomsonCoefficient,
-          .Surroundings = FHeatLossModel != 0 && FSpecial ? &FSpecial->Surroundings : nullptr,
-          .IncludeSteamTraps = options.IncludeSteamTraps,
+          .Surroundings = FHeatLossModel != hlNone && FSpecial ? &FSpecial->Surroundings : nullptr,
           .IncludeJTFixedTransferRate = options.IncludeJTFixedTransferRate,
           .IncludeJTDoHeatLoss = options.IncludeJTDoHeatLoss};
 }
@@ -168,14 +168,14 @@ double TPhysicalPipe::GetGasPressureLoss() {
 }
 
 void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
-  if (FFrictionLossEquation != 2) FFrictionFactor = gas.FrictionFactor;
+  if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = gas.FrictionFactor;
   FReynoldsNo = gas.ReynoldsNo;
   FInletStaticDensity = gas.StaticDensity;
   FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
 
   FOut = Inlet();
   FOut.PhaseState = gas.PhaseState;
-  FOut.Quality = gas.Quality;
+  FOut.Quality = VaporShare(Inlet());
   FOut.StagnationPressure = gas.StagnationPressure;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = FOut.Density = gas.Density;
@@ -185,16 +185,50 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
   FExitVelocity = gas.ExitVelocity;
   FExitStaticPressure = gas.ExitStaticPressure;
   FExitStaticTemperature = gas.ExitStaticTemperature;
-  if (IsLiquidPhase(gas.PhaseState)) UpdateOutletProperties(false);
 
   FHeatTransferred = gas.HeatTransferred;
-  if (FHeatLossModel == 0) return;
-  TSpecialState& special = Special();
-  special.Phases.VaporToLiquidMass = gas.VaporToLiquidMass;
-  if (gas.Coefficients.HasCoefficients) special.Heat = gas.Coefficients;
-  if (gas.VaporToLiquidMass > 0)
-    FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
-  if (gas.PhaseState == psTwoPhasePure) special.Phases.FlowPattern = TFlowPattern::AnnularMist;
+  if (FHeatLossModel == hlNone) return;
+  if (gas.Coefficients.HasCoefficients) Special().Heat = gas.Coefficients;
+  const bool isMixture = FSupplyNode->FFluid->Count() > 1;
+  const bool condenses =
+      isMixture
+          ? !IsGasPhase(FSupplyNode->FFluid->PP().Phase(FOut.Temperature, FOut.StagnationPressure))
+          : gas.Condenses;
+  if (condenses) Condense();
+}
+
+// The loss of a gas pipe is that of a gas. What has become liquid in it follows from the heat that
+// it gives off.
+void TPhysicalPipe::Condense() {
+  const TFluidState gas = FOut;
+  switch (FHeatLossModel) {
+    case hlTemperatureChange:
+      DoFixedTemperatureChangeHeatTransfer();
+      break;
+    case hlFixedHeat:
+      FHeatTransferred = ApplyHeat(HeatedFlow(), FFixedHeattransferred);
+      break;
+    case hlExposed:
+    case hlBuried:
+      DoFullHeatTransferCalculation();
+      break;
+    default:
+      return;
+  }
+  TSpecialState::TPhases& phases = Special().Phases;
+  if (Context().Options.IncludeSteamTraps && FSupplyNode->FFluid->Count() == 1) {
+    // Traps take the liquid, and the rest flows on as a gas.
+    const double left = VaporShare(FOut);
+    phases.VaporToLiquidMass = std::max(VaporShare(Inlet()) - left, 0.0) * std::abs(FMassFlow);
+    if (left > 0) {
+      FOut = gas;
+      FOut.Quality = left;
+      FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
+      return;
+    }
+  }
+  if (IsTwoPhase(FOut.PhaseState)) phases.FlowPattern = TFlowPattern::AnnularMist;
+  UpdateOutletProperties(false);
 }
 
 TGasPipeResult TPhysicalPipe::ChokedFlow() const {
@@ -281,7 +315,7 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   const double inlet = Inlet().StagnationPressure;
   const double outlet = inlet - FPressureLoss;
   double exponent = 2;
-  if (FFrictionLossEquation != 2)
+  if (FFrictionLossEquation != fmoFixedFactor)
     exponent += std::log(FFriction(SecondFlowRatio * FReynoldsNo) / FFriction(FReynoldsNo)) /
                 std::log(SecondFlowRatio);
   const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
@@ -352,8 +386,8 @@ double TPhysicalPipe::GetSlurryPressureLoss() {
 
 double TPhysicalPipe::GetLiquidPressureLoss() {
   TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
-  const bool startsToBoil = FHeatLossModel == 0 && FSupplyNode->IsLiquid() &&
-                            FOut.PhaseState == psTwoPhasePure && FSupplyNode->FFluid->Count() == 1;
+  const bool startsToBoil =
+      FSupplyNode->IsLiquid() && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
   if (!startsToBoil) return FPressureLoss;
   // Once it boils, a liquid loses many times as much.
   SetPipeOrientation();
@@ -384,9 +418,16 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
   liquid.MassFlow = flow;
   const double liquidLoss = CalculateDarcyPressureLoss(liquid).PressureLoss;
   const double weight = ElevationPressureDifference();
-  const double boiling = FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
+  const double boiling =
+      fluid.IsMixture()
+          ? BubblePressure(FSupplyNode->FFluid->Mixture(), in.Temperature, in.StagnationPressure)
+          : FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
+  // Heat may let it boil anywhere.
+  const double heat = FHeatLossModel == hlNone ? 0 : FHeatTransferred / std::abs(flow);
   const double share =
-      std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0), 0.0, 1.0);
+      heat != 0 ? 0
+                : std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0),
+                             0.0, 1.0);
 
   double loss = share * liquidLoss;
   double pressure = in.StagnationPressure - share * (liquidLoss - weight);
@@ -398,15 +439,25 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
   piece.Length = (1 - share) * FLength / pieces;
   piece.ElevationChange *= (1 - share) / pieces;
   for (int i = 0; i < pieces; ++i) {
-    piece.Temperature = fluid.BoilingPoint(pressure);
+    const double taken = heat * (i + 0.5) / pieces;
+    if (fluid.IsMixture()) {
+      const TFlashedMixture flashed =
+          fluid.Flash(in.Temperature, in.StagnationPressure, pressure, taken);
+      piece.Temperature = flashed.Temperature;
+      piece.Quality = flashed.Quality;
+    } else {
+      piece.Temperature = fluid.BoilingPoint(pressure);
+      piece.Quality = std::clamp((in.SpecificHeat * (in.Temperature - piece.Temperature) + taken) /
+                                     fluid.VaporizationEnthalpy(piece.Temperature),
+                                 0.0, 1.0);
+    }
     piece.Fluid = fluid.TwoPhaseProperties(piece.Temperature, pressure);
-    piece.Quality = std::clamp(in.SpecificHeat * (in.Temperature - piece.Temperature) /
-                                   fluid.VaporizationEnthalpy(piece.Temperature),
-                               0.0, 1.0);
     piece.Density = CalculateHomogeneousDensity(piece.Fluid, piece.Quality);
     piece.SpecificHeat = CalculateHomogeneousSpecificHeat(piece.Fluid, piece.Quality);
     piece.StagnationPressure = piece.StaticPressure = pressure;
-    const double next = std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss);
+    const double next = piece.Quality > 0
+                            ? std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss)
+                            : (1 - share) * liquidLoss / pieces;
     const double fall = next - weight * (1 - share) / pieces;
     if (pressure - fall < least) {
       // So much cannot flow. The rest of the pipe counts like the part that it would get through.
@@ -437,7 +488,7 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
           .Length = FLength,
           .Friction = FFriction,
           .Limits = options.Friction,
-          .UseFixedFrictionFactor = FFrictionLossEquation == 2,
+          .UseFixedFrictionFactor = FFrictionLossEquation == fmoFixedFactor,
           .FixedFrictionFactor = FFrictionFactor,
           .Theta = FShownTheta,  // negative also where the pipe falls straight down
           .Orientation = FPipeOrientation,
@@ -468,8 +519,12 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   if (!result.HasOutlet) return FPressureLoss;
 
   SetOutletPressure();
-  if (FHeatLossModel != 0) return FPressureLoss;
+  if (FHeatLossModel != hlNone) return FPressureLoss;
   FOut.PhaseState = in.PhaseState;
+  if (FSupplyNode->FFluid->Count() > 1)
+    FOut.PhaseState = result.OutletQuality <= 0   ? psLiquid
+                      : result.OutletQuality >= 1 ? psGas
+                                                  : psTwoPhase;
   FOut.Quality = result.OutletQuality;
   FOut.Density = result.OutletDensity;
   FOut.Viscosity = result.OutletViscosity;
@@ -507,51 +562,35 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   // Of a slurry, stock or paste the mixture knows only the carrier.
   const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
-  const bool isBoiling = IsTwoPhase(in.PhaseState) && FSupplyNode->FFluid->Count() == 1;
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = std::abs(FMassFlow),
                          .Length = FLength,
                          .PhaseState = in.PhaseState,
-                         .KeepsTemperature = isBoiling,
                          .InletPressure = in.StagnationPressure,
                          .OutletPressure = FOut.StagnationPressure,
                          .Fluid = {.Viscosity = in.Viscosity,
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = isPlain ? &fluid : nullptr};
-  const THeatResult heat = CalculatePipeHeatTransfer(input, surroundings);
+  const THeatResult heat =
+      isPlain || IsTwoPhase(in.PhaseState)
+          ? CalculateHeatThroughBoiling(input, VaporShare(in), fluid, surroundings)
+          : CalculatePipeHeatTransfer(input, surroundings);
   FSpecial->Heat = heat;
-  SetOutTemperature(heat.OutletTemperature);
   FHeatTransferred = heat.Gain();
-  const bool startsToBoil = in.PhaseState == psLiquid && !heat.IsCooling &&
-                            FSupplyNode->FFluid->Count() == 1 &&
-                            IsGasPhase(fluid.Phase(FOut.Temperature, FOut.StagnationPressure));
-  if (!isBoiling && !startsToBoil) return;
-
-  const double ambient = surroundings.AmbientTemperature;
-  const double pressure = FOut.StagnationPressure;
-  const double boiling = fluid.BoilingPoint(pressure);
-  if (startsToBoil)
-    FHeatTransferred =
-        std::abs(FMassFlow) * in.SpecificHeat * (boiling - in.Temperature) +
-        CalculateHeatPast(boiling, heat.OutletTemperature, input, surroundings).Gain();
-  // No fluid gets past the temperature around it.
-  const int last = heat.IsCooling ? psLiquid : psGas;
-  const double lastCp =
-      fluid.HeatProperties(last, boiling + (heat.IsCooling ? -2 : 2), pressure).SpecificHeat;
-  const double left = heat.IsCooling ? in.Quality : 1 - in.Quality;
-  const double sensible =
-      in.SpecificHeat * (boiling - in.Temperature) + lastCp * (ambient - boiling);
-  const double largest =
-      std::abs(FMassFlow) * (left * fluid.VaporizationEnthalpy(boiling) + std::abs(sensible));
-  if (std::abs(FHeatTransferred) > largest)
-    FHeatTransferred = std::copysign(largest, FHeatTransferred);
+  if (!heat.ChangesPhase) {
+    SetOutTemperature(heat.OutletTemperature);
+    return;
+  }
   ApplyHeat(HeatedFlow(), FHeatTransferred);
+  // No fluid gets past the temperature around it.
+  const double ambient = surroundings.AmbientTemperature;
+  FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, std::min(ambient, in.Temperature))
+                                    : std::min(FOut.Temperature, std::max(ambient, in.Temperature));
 }
 
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
-  if ((FHeatLossModel != 3 && FHeatLossModel != 5) || !FSpecial)
-    return TResistancePipe::OutletSlopes();
+  if (!ExchangesHeat(FHeatLossModel) || !FSpecial) return TResistancePipe::OutletSlopes();
   // The difference from the surroundings dies away along the pipe, exponentially.
   const double ambient = FSpecial->Surroundings.AmbientTemperature;
   const double entering = Inlet().Temperature - ambient;

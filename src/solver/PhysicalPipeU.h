@@ -75,6 +75,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double BoilingLoss(double flow) const;
   double GetGasPressureLoss();
   void TakeGasOutlet(const TGasPipeResult& gas);
+  void Condense();
   double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters
   void QuickenSlide();

@@ -1,6 +1,7 @@
 // From the elements of a network to the nodes and links of the equations.
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 #include "foundation/ElementKindsU.h"
@@ -60,7 +61,7 @@ bool TSolveRun::BuildNetwork() {
   DecomposeNodes();
   RemoveClosedPipes();
 
-  if (const int element = FindUnsolvablePart(true)) {
+  if (const int element = CloseCutOffParts(true)) {
     ReportError(ceMultipleSolutions, element);
     return false;
   }
@@ -109,6 +110,11 @@ bool TSolveRun::CreateNodes() {
     }
     FHasTee = FHasTee || IsTeeKind(node->FKind);
     if (node->IsSeparator()) FObjects.Separators.push_back(node);
+    if (IsBoundaryKind(node->FKind) && node->FKind != bkKnownFlow) FHasKnownPressure = true;
+    if (node->FKind == bkKnownFlow && node->FStatus != esClosed) {
+      auto* boundary = dynamic_cast<TBoundaryNode*>(node);
+      if (boundary && boundary->EnteredFlow() > 0) FKnownFlows.push_back(boundary);
+    }
     FObjects.Nodes.push_back(node);
   }
   return true;
@@ -252,22 +258,22 @@ void TSolveRun::RemoveClosedPipes() {
       last.FStatus = esClosed;
       closed.push_back(&last);
     }
+    if (i + 1 == closed.size()) CloseCutPairs(closed);
   }
   std::erase_if(FObjects.Pipes,
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty() ||
-        node->FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange)
+        (node->FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange &&
+         node->FStatus != esClosed))
       return false;
     const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
     if (IsTeeKind(node->FOriginalKind) && node->HasOwnResults()) {
       FClosedTees.push_back(element);
     } else if (!node->FVirtual) {
-      // What the user has cut off before the first iteration needs no warning.
-      auto* boundary = dynamic_cast<TBoundaryNode*>(node);
-      if (boundary && FContext.IterationCount > 0) boundary->WarnOfMissingFlow();
       // The last iteration may have left it at any temperature.
-      if (!boundary) node->FState.Temperature = FContext.Options.InitializationTemperature;
+      if (!dynamic_cast<TBoundaryNode*>(node))
+        node->FState.Temperature = FContext.Options.InitializationTemperature;
       node->AssignDefaultResults(RowOf(*node));
       if (IsBoundaryKind(node->FKind)) FClosedBoundaries.push_back(element);
     }
@@ -310,7 +316,10 @@ bool TSolveRun::PropagateFluids() {
     }
   }
   // Nothing is connected or everything is closed.
-  if (FSubNetworkCount == 0) ReportError(ceNoKnownPressure);
+  if (FSubNetworkCount == 0) {
+    ReportUnmetFlows();
+    if (FResult.Error == ceNone) ReportError(ceNoKnownPressure);
+  }
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber];
     if (!source) {
@@ -378,12 +387,15 @@ void TSolveRun::CreateSubNetworks() {
   FStep.assign(FSubNetworkCount, 1.0);
 }
 
-int TSolveRun::FindUnsolvablePart(bool isBuilding) {
+int TSolveRun::CloseCutOffParts(bool isBuilding) {
   ReportStage(ssCheckSolvability);
   // Pairs of boundaries cut a part in two, so the parts are found afresh.
   std::vector<char> seen(FObjects.Nodes.size(), false);
   for (size_t i = 0; i < FObjects.Nodes.size(); ++i) FObjects.Nodes[i]->FInternalNumber = int(i);
   std::vector<const TBaseNode*> part;
+  const auto hasFlow = [](const TBaseNode* node) {
+    return node->FKind == bkKnownFlow && node->FMassFlow != 0;
+  };
   for (const TBaseNode* start : FObjects.Nodes) {
     if (seen[start->FInternalNumber] || start->FAttachedPipes.empty()) continue;
     seen[start->FInternalNumber] = true;
@@ -399,17 +411,45 @@ int TSolveRun::FindUnsolvablePart(bool isBuilding) {
         }
     }
     if (hasPressure) continue;
+    const bool isFed = std::ranges::any_of(
+        part, [&](const TBaseNode* node) { return hasFlow(node) && node->FVirtual; });
     // A circuit with a pump that was drawn without a pressure is a mistake; one that closing
     // something has cut off is not.
-    const bool isIdle = std::none_of(part.begin(), part.end(), [=](const TBaseNode* node) {
-      return (node->FKind == bkKnownFlow && node->FMassFlow != 0) ||
-             (isBuilding && HasBooster(*node));
-    });
-    if (!isIdle) return start->ElementId();
+    const auto booster =
+        isBuilding
+            ? std::ranges::find_if(part, [](const TBaseNode* node) { return HasBooster(*node); })
+            : part.end();
+    const bool isDrawnWithout = isBuilding && !FHasKnownPressure &&
+                                (booster != part.end() || std::ranges::any_of(part, hasFlow));
+    if (isFed || isDrawnWithout) return start->ElementId();
+    if (booster != part.end()) FStrandedBoosters.push_back((*booster)->ElementId());
     for (const TBaseNode* node : part)
       for (TResistancePipe* pipe : node->FAttachedPipes) pipe->FStatus = esClosed;
   }
   return 0;
+}
+
+void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
+  const auto closeIfCut = [&](const TBoundaryPair& pair, TBaseNode& element) {
+    const std::array<TBoundaryNode*, 2> ends = {pair.FSupplyNode, pair.FDemandNode};
+    if (std::ranges::none_of(ends,
+                             [](const TBaseNode* node) { return node->FAttachedPipes.empty(); }))
+      return false;
+    element.FStatus = esClosed;
+    for (TBoundaryNode* node : ends) {
+      node->FStatus = esClosed;
+      for (TResistancePipe* pipe : node->FAttachedPipes) {
+        if (pipe->FStatus != esClosed) closed.push_back(pipe);
+        pipe->FStatus = esClosed;
+      }
+    }
+    element.AssignDefaultResults(RowOf(element));
+    return true;
+  };
+  std::erase_if(FObjects.Pairs,
+                [&](TVirtualLinkBoundary* pair) { return closeIfCut(*pair, *pair); });
+  std::erase_if(FObjects.AutoSizeFlows,
+                [&](TVirtualAutoSizeFlow* pair) { return closeIfCut(*pair, *pair); });
 }
 
 void TSolveRun::SetTemperatureLevels() {

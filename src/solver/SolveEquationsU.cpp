@@ -48,7 +48,7 @@ double FromHalfSquare(double square) {
 void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   RemoveClosedPipes();
-  if (const int element = FindUnsolvablePart(false)) {
+  if (const int element = CloseCutOffParts(false)) {
     ReportError(ceNotSolvable, element);
     FErrors.push_back(ceNotSolvable);
   }

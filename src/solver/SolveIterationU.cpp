@@ -15,6 +15,7 @@ namespace {
 constexpr double LargestIdleDerivative = 10000;
 // A pipe that turned round this often has no direction.
 constexpr int MostSwaps = 15;
+constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
@@ -226,8 +227,15 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   const bool lacksDirection =
       pipe.FSwapCount > MostSwaps &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
-  if (lacksDirection || pipe.FCloseRequest) {
+  if ((lacksDirection || pipe.FCloseRequest) &&
+      (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
     pipe.FStatus = esClosed;
+    // The others turned in a network that is no more.
+    for (TResistancePipe* other : FObjects.Pipes) {
+      if (other->FSubnetNumber != pipe.FSubnetNumber) continue;
+      other->FSwapCount = other->FLateTurns = 0;
+      other->FCloseRequest = false;
+    }
     FClosedPipes.push_back(pipe.ElementId());
     return TLossOutcome::PipeClosed;
   }
@@ -235,6 +243,32 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   physical.FBoundaryHasChanged = false;
   FSubNetworkSolved[pipe.FSubnetNumber] = false;
   return TLossOutcome::BoundaryChanged;
+}
+
+bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) {
+  // Whether what is left on one side has a known flow and no pressure.
+  for (const TBaseNode* side : {pipe.FSupplyNode, pipe.FDemandNode}) {
+    std::vector<char> seen(FObjects.Nodes.size(), false);
+    FQueue.assign(1, side->FInternalNumber);
+    seen[side->FInternalNumber] = true;
+    bool hasFlow = false;
+    bool hasPressure = false;
+    for (size_t i = 0; i < FQueue.size() && !hasPressure; ++i) {
+      const TBaseNode& node = *FObjects.Nodes[FQueue[i]];
+      hasPressure = node.FKind == bkKnownPressure;
+      hasFlow = hasFlow || (node.FKind == bkKnownFlow && node.FMassFlow != 0);
+      for (const TResistancePipe* next : node.FAttachedPipes) {
+        if (next == &pipe) continue;
+        for (const TBaseNode* end : {next->FSupplyNode, next->FDemandNode}) {
+          if (seen[end->FInternalNumber]) continue;
+          seen[end->FInternalNumber] = true;
+          FQueue.push_back(end->FInternalNumber);
+        }
+      }
+    }
+    if (hasFlow && !hasPressure) return true;
+  }
+  return false;
 }
 
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {

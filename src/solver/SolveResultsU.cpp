@@ -50,6 +50,21 @@ void TSolveRun::AssignAllResults() {
   if (hasFailed) return;
   AssignClosedElementResults();
   MarkNonConvergedElements();
+  ReportUnmetFlows();
+}
+
+void TSolveRun::ReportUnmetFlows() {
+  for (TBoundaryNode* boundary : FKnownFlows) {
+    const bool isCutOff = boundary->FAttachedPipes.empty();
+    if (isCutOff) {
+      boundary->AddWarning(swFlowBelowEntered);
+      RowOf(*boundary).SetValue(fmComponentWarnings, boundary->WarningText());
+    }
+    if (std::ranges::find(boundary->Warnings(), int(swFlowBelowEntered)) !=
+        boundary->Warnings().end())
+      ReportError(isCutOff ? ceNoKnownPressure : ceChokedFlow, boundary->ElementId());
+  }
+  for (const int booster : FStrandedBoosters) ReportError(ceNoKnownPressure, booster);
 }
 
 void TSolveRun::ReportImpossibleStates() {

@@ -48,9 +48,13 @@ class TSolveRun {
   // a component is solved without it, and the user told.
   void CheckSupplyFluids();
   void CreateSubNetworks();
-  // Flows alone determine no pressure. The element of a part of the network without a known one, or
-  // 0. A part in which nothing can flow is closed instead.
-  int FindUnsolvablePart(bool isBuilding);
+  // Flows alone determine no pressure, so a part of the network without a known one is closed and
+  // the rest is solved. Not so where an element fixes the flow into that part: that flow and the
+  // others there contradict each other, and the result is one of their elements; else it is 0.
+  int CloseCutOffParts(bool isBuilding);
+  // What an element takes from one side of the network, it gives to the other: a pair of boundaries
+  // that has lost one of its pipes closes the other one.
+  void CloseCutPairs(std::vector<TResistancePipe*>& closed);
   // Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
   // keeps the temperature that the user entered.
   void SetTemperatureLevels();
@@ -82,6 +86,8 @@ class TSolveRun {
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
+  // Whether a flow that was asked for has no other way than this pipe.
+  bool CutsOffFlow(const TResistancePipe& pipe);
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
@@ -135,6 +141,8 @@ class TSolveRun {
   void AssignPipeResults(bool defaults);
   void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) const;
   void AssignClosedElementResults();
+  // Tells of the boundaries whose flow was not to be had, whatever the reason.
+  void ReportUnmetFlows();
   void MarkNonConvergedElements();
   TElementRow RowOf(const TSolverAbstractBase& object) const;
 
@@ -163,6 +171,9 @@ class TSolveRun {
   double FPressureTolerance = 0;
   double FTemperatureTolerance = 0;
 
+  std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that the user has closed
+  bool FHasKnownPressure = false;           // open or not
+  std::vector<int> FStrandedBoosters;       // in circuits without a known pressure
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
   // Elements that closed on the way and get results of their own at the end.

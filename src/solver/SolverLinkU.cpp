@@ -267,10 +267,9 @@ void TResistancePipe::SwapNodes(bool force) {
 
   const int kind = FSupplyNode->FKind;
   const int demandPhase = FDemandNode->FState.PhaseState;
-  const bool demandHasSolids = demandPhase == psSlurry || demandPhase == psPulpStock;
   if (kind != bkKnownFlow && kind != bkKnownPressure) return;
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
-  if ((kind != bkKnownPressure || demandHasSolids) && boundary.OnlySupplies())
+  if ((kind != bkKnownPressure || IsSuspension(demandPhase)) && boundary.OnlySupplies())
     boundary.RestoreOriginalFluid();
 }
 
@@ -323,7 +322,7 @@ void TResistancePipe::DoFixedHeatTransfer() {
 
 TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {
   // The same heat warms twice the flow by half as much.
-  return {.Flow = FHeatLossModel == 2 ? Inlet().Temperature - FOut.Temperature : 0};
+  return {.Flow = FHeatLossModel == hlFixedHeat ? Inlet().Temperature - FOut.Temperature : 0};
 }
 
 void TResistancePipe::DoAdiabaticHeatTransfer() {
@@ -367,24 +366,24 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   const TFluidState& in = Inlet();
   if (!FSupplyNode->FFluid) return;
   SetOutletPressure();
-  const bool hasSolids = in.PhaseState == psSlurry || in.PhaseState == psPulpStock;
-  if (!(FOut.StagnationPressure > 0) && !hasSolids && in.PhaseState != psNonNewtonian) {
+  if (!(FOut.StagnationPressure > 0) && !IsSuspension(in.PhaseState) &&
+      in.PhaseState != psNonNewtonian) {
     DoPropogateProperties();
     FExitVelocity = in.SonicVelocity;
   } else {
     FOut.SpecificHeat = in.SpecificHeat;
     switch (FHeatLossModel) {
-      case 1:
+      case hlTemperatureChange:
         DoFixedTemperatureChangeHeatTransfer();
         break;
-      case 2:
+      case hlFixedHeat:
         DoFixedHeatTransfer();
         break;
-      case 3:
-      case 5:
+      case hlExposed:
+      case hlBuried:
         DoFullHeatTransferCalculation();
         break;
-      case 4:
+      case hlAdiabatic:
         DoAdiabaticHeatTransfer();
         break;
       default:
@@ -399,7 +398,8 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   const TNodeMixture& mixture = *FSupplyNode->FFluid;
   const double pressure = FOut.StagnationPressure;
   const TPhysicalProperty property = mixture.PP();
-  const bool mayChange = in.PhaseState == 15 || in.PhaseState == 16;
+  const bool mayChange =
+      in.PhaseState == psSupercriticalLiquid || in.PhaseState == psSupercriticalGas;
   if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
     FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
 
@@ -409,20 +409,19 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
 
   // A liquid well above its vapour pressure has nothing to boil off.
   constexpr double NearBoiling = 1.1;
-  const bool mayFlash = IsTwoPhase(in.PhaseState) ? in.PhaseState != 10
-                                                  : (in.PhaseState == 1 || in.PhaseState == 15) &&
-                                                        FDemandNode->PhasePressure(pressure) <
-                                                            NearBoiling * in.VaporPressure;
-  if (FHeatLossModel == 0 && mayFlash) ApplyOutletFlash(HeatedFlow());
+  const bool mayFlash = IsTwoPhase(in.PhaseState) ||
+                        ((in.PhaseState == psLiquid || in.PhaseState == psSupercriticalLiquid) &&
+                         FDemandNode->PhasePressure(pressure) < NearBoiling * in.VaporPressure);
+  if (FHeatLossModel == hlNone && mayFlash) ApplyOutletFlash(HeatedFlow());
 
   switch (FOut.PhaseState) {
-    case 1:
-    case 2:
-    case 11:
-    case 15: {
+    case psLiquid:
+    case psSaturatedLiquid:
+    case psFixedLiquid:
+    case psSupercriticalLiquid: {
       FOut.Quality = 0;
       // Without heat the next iteration only needs what the inlet passed on.
-      if (FHeatLossModel == 0 && !Context().IsFinal) break;
+      if (FHeatLossModel == hlNone && !Context().IsFinal) break;
       TLiquidProperties liquid{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
       if (!mixture.FindLiquid(FOut.Temperature, pressure, liquid))
         property.GetLiquidPhysicalProperties(FOut.Temperature, pressure, liquid);
@@ -432,14 +431,14 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
       FOut.VaporPressure = FExitVapourPressure = liquid.Vp;
       break;
     }
-    case 3:
-    case 12:
-    case 16:
+    case psGas:
+    case psFixedGas:
+    case psSupercriticalGas:
       if (!IsPhysicalPipe() || FOut.PhaseState != in.PhaseState || forceGas) UpdateGasOutlet();
       break;
-    case 4:
-    case 14: {
-      if (FHeatLossModel == 0 && !Context().IsFinal) break;
+    case psSlurry:
+    case psPulpStock: {
+      if (FHeatLossModel == hlNone && !Context().IsFinal) break;
       TLiquidProperties liquid{.Rho = FSupplyNode->FPhases.LightDensity,
                                .Mu = FSupplyNode->FPhases.LightViscosity,
                                .Hc = FOut.SpecificHeat};
@@ -450,7 +449,7 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
       FOut.Viscosity = slurry.Viscosity;
       break;
     }
-    case 6: {
+    case psNonNewtonian: {
       FNNShearRate = FDiameter > 0 ? 8 * Velocity() / FDiameter : 0;
       const TPropertyValue viscosity = property.ApparentViscosity(in.Temperature, FNNShearRate);
       if (viscosity.Value > 0) FNNApparentViscosity = viscosity.Value;
@@ -458,8 +457,8 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
       FOut.Viscosity = FNNApparentViscosity;
       break;
     }
-    case 8:
-    case 9:
+    case psTwoPhase:
+    case psTwoPhasePure:
       UpdateTwoPhaseOutlet();
       break;
     default:
@@ -472,18 +471,16 @@ void TResistancePipe::UpdateGasOutlet() {
   const TPhysicalProperty property = FSupplyNode->FFluid->PP();
   const double pressure = FOut.StagnationPressure;
   if (!(FOut.Temperature > AbsoluteZero) || !(pressure > 0)) return;
-  if (FHeatLossModel == 0) {
-    FOut.Temperature = in.Temperature - Gas().JouleThomsonCoefficient * FPressureLoss;
-    const TPropertyValue boiling = property.BPtInC(pressure);
-    if (boiling.Status == ppOk && FOut.Temperature < boiling.Value)
-      FOut.Temperature = boiling.Value + 0.1;
-  }
+  if (FHeatLossModel == hlNone)
+    FOut.Temperature =
+        KeptAboveDewPoint(*FSupplyNode->FFluid,
+                          in.Temperature - Gas().JouleThomsonCoefficient * FPressureLoss, pressure);
   TVaporProperties gas{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
   property.GetVaporPhysicalProperties(FOut.Temperature, pressure, false, gas);
   FOut.Density = gas.Rho;
   FOut.Viscosity = gas.Mu;
   FOut.SpecificHeat = gas.Hc;
-  FOut.Quality = 1;
+  FOut.Quality = VaporShare(in) > 0 ? VaporShare(in) : 1;
 
   double velocity = VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density);
   for (const double sonic : {in.SonicVelocity, FOut.SonicVelocity})

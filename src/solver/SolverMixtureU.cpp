@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "network/ElementU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 
 namespace {
@@ -188,7 +189,7 @@ double TMixtureFluid::GasSonicVelocity(double temperature, double pressure) cons
 
 THeatProperties TMixtureFluid::HeatProperties(int phase, double temperature,
                                               double pressure) const {
-  const int formula = IsGasPhaseState(phase) && phase != psSaturatedLiquid ? psGas : psLiquid;
+  const int formula = IsGasPhase(phase) || IsTwoPhase(phase) ? psGas : psLiquid;
   const TPhysicalProperty property = FMixture.PP();
   return {ValueOf(property.Viscosity(formula, temperature, pressure)),
           ValueOf(property.Cp(formula, temperature, pressure)),
@@ -226,36 +227,13 @@ bool TMixtureFluid::IsVaporDefined() const {
   return FMixture.IsVaporDefined();
 }
 
-int TMixtureFluid::ComponentCount() const {
-  return FMixture.Count();
+bool TMixtureFluid::IsMixture() const {
+  return FMixture.Count() > 1;
 }
 
-double TMixtureFluid::ComponentMassFraction(int component) const {
-  return FMixture.GetItem(component).MassFraction;
-}
-
-int TMixtureFluid::ComponentPhase(int component, double temperature, double pressure) const {
-  return FMixture.PP().GetPurePhaseState(*FMixture.GetItem(component).Fluid, temperature, pressure);
-}
-
-double TMixtureFluid::ComponentBoilingPoint(int component, double pressure) const {
-  return ValueOf(
-      TPhysicalProperty::GetPureFluidBoilingPoint(*FMixture.GetItem(component).Fluid, pressure));
-}
-
-double TMixtureFluid::ComponentVaporizationEnthalpy(int component, double temperature) const {
-  return ValueOf(TPhysicalProperty::GetPureVaporizationEnthalpy(*FMixture.GetItem(component).Fluid,
-                                                                temperature));
-}
-
-double TMixtureFluid::ComponentGasSpecificHeat(int component, double temperature,
-                                               double pressure) const {
-  return ValueOf(
-      TPhysicalProperty::DoPureGasCp(*FMixture.GetItem(component).Fluid, temperature, pressure));
-}
-
-double TMixtureFluid::ComponentLiquidSpecificHeat(int component, double temperature,
-                                                  double pressure) const {
-  return ValueOf(
-      TPhysicalProperty::DoPureLiquidCp(*FMixture.GetItem(component).Fluid, temperature, pressure));
+TFlashedMixture TMixtureFluid::Flash(double temperature, double pressure, double outletPressure,
+                                     double heat) const {
+  const TMixtureFlash flash =
+      FlashMixture(FMixture, StartOf(FMixture, temperature, pressure), heat, outletPressure);
+  return {flash.Temperature, flash.Split.Quality, flash.Split.PhaseState};
 }

@@ -110,15 +110,9 @@ class TMixtureFluid final : public TPipeFluid {
   double VaporizationEnthalpy(double temperature) const override;
   TGasLiquid TwoPhaseProperties(double temperature, double pressure) const override;
   bool IsVaporDefined() const override;
-  int ComponentCount() const override;
-  double ComponentMassFraction(int component) const override;
-  int ComponentPhase(int component, double temperature, double pressure) const override;
-  double ComponentBoilingPoint(int component, double pressure) const override;
-  double ComponentVaporizationEnthalpy(int component, double temperature) const override;
-  double ComponentGasSpecificHeat(int component, double temperature,
-                                  double pressure) const override;
-  double ComponentLiquidSpecificHeat(int component, double temperature,
-                                     double pressure) const override;
+  bool IsMixture() const override;
+  TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
+                        double heat) const override;
 
  private:
   const TPPMixture& FMixture;

@@ -133,6 +133,10 @@ class TBaseNode : public TSolverAbstractBase {
   using TInPipes = std::span<TResistancePipe* const>;
   void MixInflows(TInPipes inPipes, int& criticalError);
   void MixGeneralInflows(TInPipes inPipes, bool isTwoPhase);
+  // What boils of a mixture between a pipe's end and the node.
+  void FlashMixtureAtNode(const TFluidState& arriving);
+  // Liquids and gases that mix: the heat decides how much is vapour in the end.
+  void SettleMixedPhases(TInPipes inPipes, double massFlow, double heatCapacity);
   // Whether what arrives cannot stay the liquid or gas that it was at the pressure of the node.
   // Then only as much of it boils or condenses as its heat allows.
   bool ChangesPhaseHere() const;

@@ -19,7 +19,7 @@ class TUnitServer;
 
 enum TCalculationError : int {
   ceNone = 0,
-  ceNoKnownPressure = 1,
+  ceNoKnownPressure = 1,  // nowhere, or only for the other parts of the network
   ceCannotPrepare = 2,
   ceNoFluid = 3,
   ceCannotDecompose = 4,
@@ -27,10 +27,13 @@ enum TCalculationError : int {
   ceNoProperties = 7,
   ceSolidPhase = 9,
   ceNegativePressure = 10,
+  ceChokedFlow = 21,  // less gets through than was asked for
   ceNotSolvable = 22,
   ceNegativeTemperature = 23,
   ceNotConverged = 24,
   ceMultipleSolutions = 25,
+  ceUndefinedFluid = 31,
+  ceIncompatibleFluids = 32,
   ceUpstreamConditions = 41,
   ceTolerancesRelaxed = 42,
   ceInconsistentSolids = 43
@@ -75,7 +78,8 @@ struct TSolveResult {
   int Iterations = 0;  // of the last run without a structural change
   int TotalIterations = 0;
   // The results solve the equations. An error beside it tells that they are not what was entered,
-  // or of a state that cannot exist.
+  // that a part of the network was cut off and takes no part in them, or of a state that cannot
+  // exist.
   bool Converged = false;
 };
 

@@ -4,6 +4,8 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QScrollBar>
+#include <QToolTip>
 #include <QVBoxLayout>
 #include <QtTest/QTest>
 
@@ -120,7 +122,8 @@ TEST_F(InputEditor, IsWorkedWithTheKeyboardAlone) {
 
   Press(Qt::Key_Down);
   Type("5");
-  Press(Qt::Key_Down);  // limited on leaving
+  Press(Qt::Key_Down);  // limited on leaving, with a word about it
+  EXPECT_TRUE(QTest::qWaitFor([] { return QToolTip::text().contains("100 to 3600"); }));
   EXPECT_EQ(Changes(), QStringList({"Speed=5", "Speed=100"}));
   EXPECT_EQ(FEditor.CurrentInputRow()->Name, "Status");
   Type("o");  // from Off to the next with an O
@@ -177,6 +180,16 @@ TEST_F(InputEditor, KeepsTheCellInHandWhileRowsComeAndGo) {
   Press(Qt::Key_Escape);
   EXPECT_EQ(Shown(), QStringList({"Length", "Last"}));
   EXPECT_EQ(QApplication::focusWidget(), editor);
+
+  // Also where it stands on the screen, when the list is longer than the window.
+  for (int i = 0; i < 40; ++i) Rows().AddTextRow("More " + QString::number(i), "", {.RowNo = 20});
+  for (int i = 0; i < 20; ++i) Rows().AddTextRow("First " + QString::number(i), "", {.RowNo = 0});
+  FEditor.DisplayInputRows();
+  FEditor.verticalScrollBar()->setValue(200);
+  const int place = editor->y();
+  Type("50");
+  EXPECT_EQ(Shown().size(), 66);
+  EXPECT_EQ(editor->y(), place);
 }
 
 TEST_F(InputEditor, SurvivesAHandlerThatLoadsOtherRows) {
@@ -265,6 +278,20 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   FEditor.FilterInputRows(true);
   EXPECT_TRUE(Shown().contains("Unique Name"));
   EXPECT_FALSE(Shown().contains("Length"));
+}
+
+TEST_F(InputEditor, ResultsListShowsWhatHoldsForTheElement) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("b", 302).Pipe("a", "b", {{fmInternalFlow, 1.5}});
+  TCDSResultRow definitions(Definitions());
+  TRVResultsList list;
+  list.Initialise(&definitions);
+  list.LoadKindFromCDS(201);
+  list.DisplayElementResults(net.Network.GetElementById(net.Id("a-b")), {}, "kg/s");
+  list.resize(370, 300);
+  TakeScreenshot(list, "results-list-pipe");
+  ASSERT_GT(list.RowCount(), 1);
+  EXPECT_EQ(list.RowText(list.model()->index(1, 0)), "Flow = 1.5000 kg/s");
 }
 
 TEST_F(InputEditor, ResultsListFiltersAndSpreadsTexts) {

@@ -149,52 +149,50 @@ TEST(Flash, AtConstantEnthalpy) {
   EXPECT_TRUE(IsPhaseStateChange(1, 3));
 }
 
-TEST(Flash, HeatBoilsAndCondenses) {
+// Steam at 110 °C cools to 100 °C, condenses there and cools on towards 20 °C. Each part takes its
+// share of the length.
+TEST(HeatTransfer, WhatCondensesOnItsWayCoolsOn) {
   const TIdealGasFluid steam = Steam();
-  TFlashInput input = SaturatedWater();
-  input.OutletPressure = input.InletPressure;
-  const double boilingPoint = input.InletTemperature;
-  // Half the latent heat boils half of it.
-  const TFlashResult half = CalculateFixedHeatFlash(input, boilingPoint, 2.257e6 / 2, steam);
-  EXPECT_NEAR(half.Quality, 0.5, 1e-6);
-  EXPECT_EQ(half.PhaseState, 9);
-  const TFlashResult dry = CalculateFixedHeatFlash(input, boilingPoint, 2.257e6 + 20000, steam);
-  EXPECT_EQ(dry.PhaseState, 3);
-  EXPECT_NEAR(dry.OutletTemperature, boilingPoint + 10, 1e-6);
-
-  // Two phases that take up heat: boiling needs part of it, so the temperature rises less.
-  TFlashInput wet = input;
-  wet.PhaseState = 8;
-  wet.InletTemperature = boilingPoint - 50;
-  wet.Quality = 0;
-  const double heat = 0.25e6 + 2.257e6;
-  const TFlashResult boiled = CalculateFixedHeatFlash(wet, boilingPoint, heat, steam);
-  EXPECT_NEAR(boiled.OutletTemperature, wet.InletTemperature + 0.25e6 / 4216, 0.01);
-  const TFlashResult back =
-      CalculateFixedTemperatureChangeFlash(wet, wet.InletTemperature + 0.25e6 / 4216, 0, steam);
-  EXPECT_NEAR(back.HeatTransferred, heat, 1);
-}
-
-TEST(Flash, MixtureGivesOffItsHeat) {
-  const TIdealGasFluid steam = Steam();
-  TFlashInput input;
-  input.MassFlow = 1;
+  constexpr double flow = 0.01, u = 10, area = 0.5;  // m²/m
+  TPipeSurroundings pipe;
+  pipe.HeatLossModel = hlExposed;
+  pipe.UseFixedCoefficient = true;
+  pipe.OverallHeatTransferCoefficient = u;
+  pipe.OutsideAreaPerLength = area;
+  pipe.AmbientTemperature = 20;
+  const double cooling = flow * steam.Cp * std::log(90.0 / 80) / (u * area);
+  const double condensing = flow * steam.LatentHeat / (u * area * 80);
+  THeatInput input;
+  input.MassFlow = flow;
+  input.InletTemperature = 110;
   input.InletPressure = input.OutletPressure = 101325;
-  input.InletTemperature = 150;
-  input.PhaseState = 3;
-  // Cooled to 60 °C and, from that heat, back
-  const TMixtureHeatBalance cooled = CalculateMixtureTemperatureChangeHeat(input, 60, steam);
-  EXPECT_NEAR(cooled.HeatTransferred, 50 * 2000 + 2.257e6 + 40 * 4216, 1);
-  EXPECT_EQ(cooled.Quality, 0);
-  const TMixtureHeatBalance outlet =
-      CalculateMixtureOutletTemperature(input, cooled.HeatTransferred, steam);
-  EXPECT_NEAR(outlet.OutletTemperature, 60, 0.01);
-  EXPECT_EQ(outlet.Quality, 0);
-  // Half condensed it stays at its boiling point.
-  const TMixtureHeatBalance half =
-      CalculateMixtureOutletTemperature(input, 100000 + 2.257e6 / 2, steam);
-  EXPECT_NEAR(half.OutletTemperature, 100, 1e-6);
-  EXPECT_NEAR(half.Quality, 0.5, 1e-6);
+  input.PhaseState = psGas;
+  input.Fluid = steam.HeatProperties(psGas, 110, 101325);
+  input.Properties = &steam;
+  const auto heatOver = [&](double length) {
+    input.Length = length;
+    return CalculateHeatThroughBoiling(input, 1, steam, pipe);
+  };
+  const double sensible = flow * steam.Cp * 10;
+  EXPECT_FALSE(heatOver(0.9 * cooling).ChangesPhase);
+  const THeatResult half = heatOver(cooling + condensing / 2);
+  EXPECT_TRUE(half.ChangesPhase);
+  EXPECT_NEAR(half.HeatTransferred, sensible + flow * steam.LatentHeat / 2, 1);
+  EXPECT_NEAR(half.OutletTemperature, 100, 0.01);
+  const THeatResult cold = heatOver(cooling + condensing + 10);
+  const double water = 20 + 80 * std::exp(-u * area * 10 / (flow * 4187));
+  EXPECT_NEAR(cold.OutletTemperature, water, 0.01);
+  EXPECT_NEAR(cold.HeatTransferred, sensible + flow * (steam.LatentHeat + 4187 * (100 - water)), 1);
+
+  // Wet steam in a hot room boils dry, and gets no warmer than the room.
+  input.PhaseState = psTwoPhasePure;
+  input.InletTemperature = 100;
+  pipe.AmbientTemperature = 200;
+  input.Length = 1e4;
+  const THeatResult dry = CalculateHeatThroughBoiling(input, 0.4, steam, pipe);
+  EXPECT_FALSE(dry.IsCooling);
+  EXPECT_NEAR(dry.OutletTemperature, 200, 0.01);
+  EXPECT_NEAR(dry.HeatTransferred, flow * (0.6 * steam.LatentHeat + 100 * steam.Cp), 1);
 }
 
 TTwoPhaseInput WetSteamPipe(double length) {

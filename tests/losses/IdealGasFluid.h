@@ -40,13 +40,8 @@ struct TIdealGasFluid : TPipeFluid {
   }
   bool IsVaporDefined() const override { return true; }
 
-  int ComponentCount() const override { return 1; }
-  double ComponentMassFraction(int) const override { return 1; }
-  int ComponentPhase(int, double t, double p) const override { return Phase(t, p); }
-  double ComponentBoilingPoint(int, double p) const override { return BoilingPoint(p); }
-  double ComponentVaporizationEnthalpy(int, double) const override { return LatentHeat; }
-  double ComponentGasSpecificHeat(int, double, double) const override { return Cp; }
-  double ComponentLiquidSpecificHeat(int, double, double) const override { return 4216; }
+  bool IsMixture() const override { return false; }
+  TFlashedMixture Flash(double t, double, double, double) const override { return {t, 0, 0}; }
 };
 
 inline TIdealGasFluid Steam() {

@@ -278,6 +278,24 @@ TEST(ElementModels, ARestrictionIsSizedForItsFlowWhereThePressureAllows) {
   EXPECT_EQ(net.Warnings("plate"), "110");
 }
 
+TEST(ElementModels, APumpThatIsCutOffMovesNothing) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("in", 5).Node("valve", 703, {{fmEnteredKorKfValue, 1.0}}).Node("pump", 502);
+  net.Junction("j").Pressure("out", 3).Flow("user", 2);
+  net.Pipe("in", "valve")
+      .Pipe("valve", "pump")
+      .Pipe("pump", "j")
+      .Pipe("j", "out")
+      .Pipe("j", "user");
+  net["pump"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pump-j"));
+  EXPECT_TRUE(net.TrySolve().Converged);
+  EXPECT_EQ(net.FlowOf("valve-pump"), 0);
+  EXPECT_EQ(net.FlowOf("pump-j"), 0);
+  EXPECT_EQ(net.Result("pump", fmInternalFlow), 0);
+  EXPECT_NEAR(net.FlowOf("j-out"), -2, 1e-6);
+}
+
 // One controller closes after the other, and either may do so when no iterations are left.
 TEST(ElementModels, NothingCountsAsSolvedThatChangedAfterwards) {
   for (int limit = 1; limit <= 20; ++limit) {

@@ -288,7 +288,7 @@ TEST(FluidKinds, WaterCoolsSteam) {
 }
 
 TEST(FluidKinds, MuchWaterTurnsSteamIntoWater) {
-  // Though some has condensed on its way already: (2756 + 5·84.5)/6 kJ/kg at 6 bar
+  // 2756 and 84.5 kJ/kg arrive, less what the steam has lost on its way already.
   TSolverFixture net;
   net.Pressure("steam", 6, {{fmBoundaryTemperature, 160.0}}).Flow("water", -5);
   net.Junction("mix").Flow("out", 6).Pipe("mix", "out", {{fmPipeDiameter, 150.0}});
@@ -297,7 +297,8 @@ TEST(FluidKinds, MuchWaterTurnsSteamIntoWater) {
   net.TrySolve();
   EXPECT_GT(net.Result("steam-mix", fmVaporToLiquidMass), 0.01);
   EXPECT_EQ(net["mix"].Integer(fmPhaseState), 1);
-  EXPECT_NEAR(net.Result("mix", fmTemperature), 126, 5);
+  const double lost = net.Result("steam-mix", fmCalculatedHeatTransferred) / 1000;
+  EXPECT_NEAR(net.Result("mix", fmTemperature), (2756 + 5 * 84.5 - lost) / 6 / 4.22, 2);
 }
 
 TEST(FluidKinds, HotWaterUnderPressureIsNoSteam) {
@@ -354,8 +355,8 @@ TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {
     TPreparedFixture net;
     net.Pressure("in", 3, nitrogen).Flow("out", 0.5, nitrogen);
     net.Pipe("in", "out",
-             PipeInTheOpen() +
-                 TPropertyValues{{fmPipeDiameter, 50.0}, {fmPipeLength, isLong ? 1000.0 : 50.0}});
+             PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, isLong ? 150.0 : 50.0},
+                                               {fmPipeLength, isLong ? 1000.0 : 50.0}});
     net.Prepare();
     net.Solve();
     const TElementRow pipe = net["in-out"];
@@ -369,7 +370,8 @@ TEST(FluidKinds, LiquidNitrogenBoilsInTheOpen) {
 
 TEST(FluidKinds, ASteamMainThatLosesHeatCondenses) {
   // 100 W/(m²·K) over 0.66 m² and 117 K take 7.7 kW, whatever the flow; 0.5 g/s hold only 1.08 kW
-  // until they are water, and 0.245 kW more until that is as cold as the room.
+  // until they are water, and 0.245 kW more until that is as cold as the room, with traps or
+  // without.
   const TPropertyValues main{{fmPipeDiameter, 25.0},
                              {fmPipeLength, 6.0},
                              {fmPipeThickness, 5.0},
@@ -386,7 +388,7 @@ TEST(FluidKinds, ASteamMainThatLosesHeatCondenses) {
     double Quality;
   };
   for (const TCase& test : {TCase{0.005, true, 7720, 0.29}, TCase{0.005, false, 7720, 0.29},
-                            TCase{0.0005, true, 1080, 0}, TCase{0.0005, false, 1325, 0}}) {
+                            TCase{0.0005, true, 1325, 0}, TCase{0.0005, false, 1325, 0}}) {
     SCOPED_TRACE(testing::Message() << test.Flow << ' ' << test.HasTraps);
     TSolverFixture net;
     net.Solver.Settings().IncludeSteamTraps = test.HasTraps;
@@ -579,7 +581,9 @@ TEST(FluidKinds, AGasChokesWhereItLeaves) {
   TSolverFixture flow;
   flow.Pressure("in", 10, air).Flow("out", 20, air);
   flow.Pipe("in", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 5.0}});
-  flow.Solve();
+  const TSolveResult result = flow.TrySolve();
+  EXPECT_TRUE(result.Converged);
+  EXPECT_EQ(result.Error, ceChokedFlow);
   EXPECT_NEAR(flow.FlowOf("in-out"), net.FlowOf("in-out"), 1e-3 * net.FlowOf("in-out"));
   EXPECT_TRUE(flow.Warnings("out").split(';').contains("48"));
 }

@@ -273,24 +273,6 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
   const TCase cases[] = {
       {"only flows", [](auto& net) { net.Flow("in", -5).Flow("out", 5).Pipe("in", "out"); },
        ceMultipleSolutions},
-      {"one of two parts without a pressure",
-       [](auto& net) {
-         net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b");
-         net.Flow("c", -5).Flow("d", 5).Pipe("c", "d");
-       },
-       ceMultipleSolutions},
-      {"two outflows behind a closed pipe",
-       [](auto& net) {
-         net.Pressure("a", 5).Flow("b", 5).Junction("j").Flow("c", 1).Flow("d", 1);
-         net.Pipe("a", "b").Pipe("a", "j", {{fmStatus, 0}}).Pipe("j", "c").Pipe("j", "d");
-       },
-       ceMultipleSolutions},
-      {"a pump in a circuit without a pressure",
-       [](auto& net) {
-         net.Pressure("a", 5).Flow("b", 5).Junction("j").Junction("k").Node("pump", 501);
-         net.Pipe("a", "b").Pipe("pump", "j").Pipe("j", "k").Pipe("k", "pump");
-       },
-       ceMultipleSolutions},
       {"an unknown fluid",
        [](auto& net) {
          net.Pressure("a", 5, {{fmFluid, "phlogiston"}}).Flow("b", 5).Pipe("a", "b");
@@ -430,18 +412,78 @@ TEST(Solve, TellsOfAComponentThatIsLeftOut) {
   }
 }
 
-TEST(Solve, WarnsOfAFlowThatCannotBeHad) {
+TEST(Solve, SolvesWhatIsLeftBesideAPartThatIsCutOff) {
+  struct TCase {
+    const char* Name;
+    std::function<void(TSolverFixture&)> Build;
+    std::vector<const char*> Told;  // of the flows that were asked for, the first one first
+  };
+  const TPropertyValues closed{{fmStatus, 0}};
+  const TCase cases[] = {
+      {"one consumer", [&](auto& net) { net.Flow("c", 1).Pipe("b", "c", closed); }, {"c"}},
+      {"two consumers",
+       [&](auto& net) {
+         net.Junction("j").Flow("c", 1).Flow("d", 1);
+         net.Pipe("a", "j", closed).Pipe("j", "c").Pipe("j", "d");
+       },
+       {"c", "d"}},
+      {"a feed and a consumer in a ring",
+       [&](auto& net) {
+         net.Flow("c", -1).Flow("d", 2).Flow("e", 0).Pipe("b", "c", closed);
+         net.Pipe("c", "d").Pipe("d", "e").Pipe("e", "c");
+       },
+       {"c", "d"}},
+      {"a consumer at a closed tank",
+       [&](auto& net) { net.Pressure("tank", 3, closed).Flow("c", 1).Pipe("tank", "c"); },
+       {"c"}},
+      {"a consumer without a pipe", [](auto& net) { net.Flow("c", 1); }, {"c"}},
+      {"a circuit with a pump",
+       [](auto& net) {
+         net.Junction("j").Junction("k").Node("pump", 501);
+         net.Pipe("pump", "j").Pipe("j", "k").Pipe("k", "pump");
+       },
+       {"pump"}},
+      {"nothing that anybody asked for",
+       [&](auto& net) {
+         net.Flow("c", 0).Flow("off", 1, closed).Junction("j");
+         net.Pipe("b", "c", closed).Pipe("b", "off").Pipe("c", "j");
+       },
+       {}},
+  };
+  for (const TCase& test : cases) {
+    SCOPED_TRACE(test.Name);
+    TSolverFixture net;
+    net.Pressure("a", 5).Flow("b", 5).Pipe("a", "b");
+    test.Build(net);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_TRUE(result.Converged);
+    EXPECT_EQ(result.Error, test.Told.empty() ? ceNone : ceNoKnownPressure);
+    EXPECT_EQ(result.ElementId, test.Told.empty() ? 0 : net.Id(test.Told[0]));
+    EXPECT_NEAR(net.FlowOf("a-b"), 5, 1e-6);
+    ExpectBalances(net.Network);
+    for (const int id : net.Network.GetNodeNumbers()) {
+      const TElementRow node = net.Network.Row(id);
+      const bool isTold = std::ranges::any_of(
+          test.Told, [&](const char* name) { return node.Kind() == 302 && net.Id(name) == id; });
+      EXPECT_EQ(node.Text(fmComponentWarnings), isTold ? "48" : "") << id;
+    }
+  }
+}
+
+TEST(Solve, TellsOfAFlowThatCannotBeHad) {
   // The first consumer takes all that the thin pipe passes.
   const TPropertyValues air{{fmFluid, "air"}};
   TSolverFixture net;
-  net.Pressure("in", 10, air).Flow("first", 1, air).Flow("second", 1, air).Flow("cut off", 1, air);
-  net.Pipe("in", "first", {{fmPipeDiameter, 20.0}, {fmPipeLength, 10000.0}});
-  net.Pipe("first", "second").Pipe("first", "cut off", {{fmStatus, 0}});
-  net.TrySolve();
+  net.Pressure("in", 10, air).Flow("first", 1, air).Flow("second", 1, air);
+  net.Pipe("in", "first", {{fmPipeDiameter, 20.0}, {fmPipeLength, 10000.0}})
+      .Pipe("first", "second");
+  const TSolveResult result = net.TrySolve();
+  EXPECT_TRUE(result.Converged);
+  EXPECT_EQ(result.Error, ceChokedFlow);
+  EXPECT_EQ(result.ElementId, net.Id("first"));
   EXPECT_EQ(net.FlowOf("first-second"), 0);
   EXPECT_EQ(net.Warnings("first"), "48");
   EXPECT_EQ(net.Warnings("second"), "48");
-  EXPECT_EQ(net.Warnings("cut off"), "");
 }
 
 TEST(Solve, FindsIceBesideANetworkOfWater) {

@@ -95,6 +95,11 @@ void ExpectBalances(TNetwork& network) {
   std::map<int, TNodeBalance> balances;
   double largestFlow = 0;
   const double gravity = 9.80665;
+  // Those that get nothing, too
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow node = network.Row(id);
+    if (node.Kind() == 302 && node.Boolean(fmStatus)) balances[id] = {};
+  }
   for (const int id : network.GetPipeNumbers()) {
     const TElementRow pipe = network.Row(id);
     const double flow = pipe.Float(fmInternalFlow);
@@ -131,7 +136,7 @@ void ExpectBalances(TNetwork& network) {
   for (const auto& [id, balance] : balances) {
     const TElementRow node = network.Row(id);
     if (node.Kind() != 401 && node.Kind() != 302) continue;
-    // Told that the pipe chokes before it passes the flow asked for.
+    // Told that the flow asked for is not to be had.
     if (node.Text(fmComponentWarnings).split(';').contains("48")) continue;
     double external = 0;
     if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) != KilogramPerSecond) continue;
@@ -139,7 +144,9 @@ void ExpectBalances(TNetwork& network) {
       external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);
     EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow + 1e-9)
         << "node " << id;
-    if (node.Kind() == 401 && balance.Capacity > 0) {
+    // What boils or condenses there takes its part of the heat.
+    const bool isBoiling = IsTwoPhase(node.Integer(fmPhaseState));
+    if (node.Kind() == 401 && balance.Capacity > 0 && !isBoiling) {
       // A hundredth of a degree, and where next to nothing flows no more heat than a millionth of
       // the largest flow carries.
       const double tolerance = 1e-2 + 1e-6 * largestFlow / balance.Inflow * TemperatureRange;

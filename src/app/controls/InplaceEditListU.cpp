@@ -134,11 +134,14 @@ void TRVInplaceEditList::Choose(int item) {
   if (self) self->ShowRow();
 }
 
+bool TRVInplaceEditList::IsSearching() const {
+  return FSinceLetter.isValid() && FSinceLetter.elapsed() < QApplication::keyboardInputInterval();
+}
+
 // As in any list: letters typed quickly make a word, and one letter again and again goes through
 // the items that begin with it.
 void TRVInplaceEditList::FindByFirstLetters(const QString& letters) {
-  const bool goesOn =
-      FSinceLetter.isValid() && FSinceLetter.elapsed() < QApplication::keyboardInputInterval();
+  const bool goesOn = IsSearching();
   FSinceLetter.start();
   FLetters =
       goesOn && FLetters.compare(letters, Qt::CaseInsensitive) != 0 ? FLetters + letters : letters;
@@ -222,23 +225,21 @@ void TRVInplaceEditList::Paste() {
       ShowLimitsHint(*this, rect(), limits);
       return;
     }
-    // The number as a whole, whatever the field holds: half of each would be neither.
-    selectAll();
   }
   paste();
 }
 
-void TRVInplaceEditList::CutOrClear(void (TRVInplaceEditList::*command)()) {
-  if (isReadOnly() || !FRow) return;
-  (this->*command)();
-  const TRVInputEditorType editor = FRow->EditorType();
+void TRVInplaceEditList::RemoveSelected(bool toClipboard) {
+  if (isReadOnly() || !FRow || !hasSelectedText()) return;
+  if (toClipboard) copy();
+  del();
+  const TRVInputEditorType editor = FRow ? FRow->EditorType() : etText;
   if (!text().isEmpty() || (editor != etInteger && editor != etFloat)) return;
+  // No number at all is none that the row could take.
   const TNumberLimits limits = FRow->Limits();
-  const QPointer<TRVInplaceEditList> self = this;
-  const QString least = FloatToText(limits.HasRange() ? limits.Limited(limits.Min) : 0);
-  setText(least);
-  Typed(least);
-  if (self) self->selectAll();
+  setText(FloatToText(limits.HasRange() ? limits.Limited(limits.Min) : 0));
+  selectAll();
+  Typed(text());
 }
 
 void TRVInplaceEditList::contextMenuEvent(QContextMenuEvent* event) {
@@ -250,8 +251,8 @@ void TRVInplaceEditList::contextMenuEvent(QContextMenuEvent* event) {
       connect(action, &QAction::triggered, this, command);
     };
     if (name == "edit-paste") replace([this] { Paste(); });
-    if (name == "edit-cut") replace([this] { CutOrClear(&TRVInplaceEditList::Cut); });
-    if (name == "edit-delete") replace([this] { CutOrClear(&TRVInplaceEditList::Clear); });
+    if (name == "edit-cut") replace([this] { RemoveSelected(true); });
+    if (name == "edit-delete") replace([this] { RemoveSelected(false); });
   }
   menu->exec(event->globalPos());
 }
@@ -309,14 +310,14 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
       event->ignore();
       return;
     case Qt::Key_Space:
-      if (!isReadOnly()) break;
+      if (!isReadOnly() || IsSearching()) break;
       PressButton();
       return;
     default:
       break;
   }
   if (event->matches(QKeySequence::Paste)) return Paste();
-  if (event->matches(QKeySequence::Cut)) return CutOrClear(&TRVInplaceEditList::Cut);
+  if (event->matches(QKeySequence::Cut)) return RemoveSelected(true);
   const QString letters = event->text();
   const bool isLetter = !letters.isEmpty() && letters[0].isPrint() &&
                         !(modifiers & (Qt::ControlModifier | Qt::AltModifier));

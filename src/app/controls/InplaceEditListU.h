@@ -44,12 +44,11 @@ class TRVInplaceEditList : public QLineEdit {
   void Typed(const QString& text);
   void Choose(int item);
   int ChosenItem() const;
+  bool IsSearching() const;
   void FindByFirstLetters(const QString& letters);
   void ShowList();
   void Paste();
-  void CutOrClear(void (TRVInplaceEditList::*command)());
-  void Cut() { cut(); }
-  void Clear() { del(); }
+  void RemoveSelected(bool toClipboard);
 
   TInputGrid& FGrid;
   TGridRow* FRow;

@@ -108,6 +108,14 @@ class TGridDelegate : public QStyledItemDelegate {
   }
   bool eventFilter(QObject*, QEvent*) override { return false; }
 
+  // Only where the text does not fit.
+  bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                 const QModelIndex& index) override {
+    const QString text = index.data().toString();
+    if (view->fontMetrics().horizontalAdvance(text) <= option.rect.width() - 5) return false;
+    return QStyledItemDelegate::helpEvent(event, view, option, index);
+  }
+
  private:
   TInputGrid& FGrid;
   TGridModel& FModel;
@@ -193,6 +201,7 @@ void TInputGrid::ShowRows(const std::vector<TGridRow*>& rows) {
   const int top = stays ? visualRect(currentIndex()).top() : 0;
   FModel->Change(rows);
   if (stays) {
+    executeDelayedItemsLayout();
     // Rows that came or went above must not move the cell away from under the eye.
     const int moved = visualRect(currentIndex()).top() - top;
     verticalScrollBar()->setValue(verticalScrollBar()->value() + moved);

@@ -60,8 +60,9 @@ void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& li
   if (!limits.HasRange()) return;
   const QString hint =
       TError::Format(Text("_ValueLimited", "Enter a value from %1."), {limits.Describe()});
-  // Later, because a change of focus hides hints and most often is what led here.
-  QTimer::singleShot(0, &beside, [&beside, place, hint] {
+  // Later, because a change of focus and the end of a click hide hints, and led here.
+  constexpr int delay = 250;
+  QTimer::singleShot(delay, &beside, [&beside, place, hint] {
     QToolTip::showText(beside.mapToGlobal(place.bottomLeft()), hint, &beside, {}, 4000);
   });
 }

@@ -85,7 +85,9 @@ class TResultsModel : public QAbstractTableModel {
     if (role == Qt::TextAlignmentRole)
       return QVariant(Qt::AlignVCenter |
                       (index.column() == 1 && !line.IsText ? Qt::AlignRight : Qt::AlignLeft));
-    if (role != Qt::DisplayRole && role != Qt::ToolTipRole) return {};
+    if (role == Qt::ToolTipRole)
+      return QString(line.RowName + " = " + line.Value + u' ' + line.Unit).trimmed();
+    if (role != Qt::DisplayRole) return {};
     return index.column() == 0 ? line.Name : index.column() == 1 ? line.Value : line.Unit;
   }
   QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
@@ -150,6 +152,14 @@ void TRVResultsList::LoadKindFromCDS(int kind) {
   if (FDefinitions) FDefinitions->FilterForResultsList(FResults, kind);
 }
 
+void TRVResultsList::DisplayElementResults(const TElementProperties& element,
+                                           const TResultConditions& conditions,
+                                           const QString& filter) {
+  FResults.ReadFromElement(element, conditions);
+  FResults.EvaluateConditions(&element);
+  DisplayResultRows(filter);
+}
+
 void TRVResultsList::Show(const TRVResultRowList& rows, const QString& filter) {
   std::vector<TLine> lines;
   for (int i = 0; i < rows.Count(); ++i) {
@@ -177,7 +187,5 @@ int TRVResultsList::RowCount() const {
 }
 
 QString TRVResultsList::RowText(const QModelIndex& at) const {
-  if (!at.isValid()) return {};
-  const TLine& line = FModel->Lines()[at.row()];
-  return (line.RowName + " = " + line.Value + u' ' + line.Unit).trimmed();
+  return at.data(Qt::ToolTipRole).toString();
 }

@@ -17,14 +17,17 @@ class TRVResultsList : public QTableView {
 
   TRVResultRowList& Results() { return FResults; }
   void ClearResultRows();
-  void LoadKindFromCDS(int kind);  // shown with the next DisplayResultRows
+  void LoadKindFromCDS(int kind);
+  // Fills the rows that were loaded and shows those whose conditions hold for the element.
+  void DisplayElementResults(const TElementProperties& element, const TResultConditions& conditions,
+                             const QString& filter = {});
   // Shows what is visible of the rows, or of those of somebody else. A row passes the filter by its
   // name, value or unit; rows such as "-- ID --" always do.
   void DisplayResultRows(const QString& filter = {}) { Show(FResults, filter); }
   void Show(const TRVResultRowList& rows, const QString& filter = {});
 
   int RowCount() const;                          // lines on the screen
-  QString RowText(const QModelIndex& at) const;  // "Flow = 105.0 m3/h"
+  QString RowText(const QModelIndex& at) const;  // "Flow = 105.0 m3/h", also the hint
 
   bool SortByRowNo = true;  // else by name. A click on the header sorts by name, too.
   bool ShowPropertyIds = false;

@@ -2,16 +2,13 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QFileInfo>
-#include <QFormLayout>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QVBoxLayout>
 
-#include "app/shell/WindowPosU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -19,9 +16,8 @@
 #include "program/LanguageDM.h"
 
 TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* parent)
-    : QDialog(parent), FConnection(connection) {
-  setWindowTitle(Text("_DataConnection", "Data Connection"));
-
+    : TDialog(Text("_DataConnection", "Data Connection"), {.PosKey = "DataConnectionPos"}, parent),
+      FConnection(connection) {
   FDataPaths = new QComboBox;
   FDataPaths->setEditable(true);
   // Else Return would put a folder into the history before it has been checked.
@@ -60,25 +56,12 @@ TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* p
   FReadOnly = new QCheckBox(Text("_OpenDataReadOnly", "Open DATA as Read-Only"));
   FReadOnly->setChecked(connection.ReadOnly);
 
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton(Text("_ButtonOK", "OK"), QDialogButtonBox::AcceptRole);
-  buttons->addButton(Text("_ButtonCancel", "Cancel"), QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, [this] { accept(); });
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-
-  auto* layout = new QVBoxLayout(this);
-  layout->addWidget(
+  Content().addWidget(
       new QLabel(Text("_SelectDataPath", "Please select the path to the DATA directory:")));
-  layout->addLayout(folder);
-  layout->addLayout(history);
-  layout->addLayout(backup);
-  layout->addWidget(FReadOnly);
-  layout->addWidget(buttons);
-  RestoreWindowPos(*this, "DataConnectionPos");
-}
-
-TDataConnectionForm::~TDataConnectionForm() {
-  StoreWindowPos(*this, "DataConnectionPos");
+  Content().addLayout(folder);
+  Content().addLayout(history);
+  Content().addLayout(backup);
+  Content().addWidget(FReadOnly);
 }
 
 void TDataConnectionForm::Browse() {
@@ -118,5 +101,5 @@ void TDataConnectionForm::accept() {
   }
   if (!checked.History.contains(checked.Folder)) checked.History += checked.Folder;
   FConnection = checked;
-  QDialog::accept();
+  TDialog::accept();
 }

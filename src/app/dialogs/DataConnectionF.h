@@ -3,17 +3,16 @@
 // folder that can be used.
 #pragma once
 
-#include <QDialog>
+#include "app/controls/DialogU.h"
 
 class QCheckBox;
 class QComboBox;
 class QSpinBox;
 class TDataConnection;
 
-class TDataConnectionForm : public QDialog {
+class TDataConnectionForm : public TDialog {
  public:
   TDataConnectionForm(TDataConnection& connection, QWidget* parent);
-  ~TDataConnectionForm() override;
 
   void accept() override;
 

@@ -1,0 +1,414 @@
+#include "physprops/PhaseSplitU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "foundation/PhysicalConstantsU.h"
+#include "physprops/EquationsOfStateU.h"
+#include "physprops/RoutedFluidU.h"
+
+namespace {
+
+constexpr double NeverLiquid = 1e12;  // the ratio of a gas that does not condense
+constexpr double StrongDipole = 1;    // debye; water, alcohols and their like have more
+// What freezes out of a gas up to this mass fraction goes with it as if it were vapour.
+constexpr double MostFrost = 0.02;
+
+struct TComponent {
+  const TPPFluid* Fluid = nullptr;
+  size_t Index = 0;     // in the mixture
+  double Fraction = 0;  // of the moles
+  double MassFraction = 0;
+  double K = 0;  // mole fraction in the vapour over that in the liquid
+  bool IsInGasOnly() const { return K >= NeverLiquid; }
+  double LiquidFraction(double vapor) const { return Fraction / (1 + vapor * (K - 1)); }
+  // The share of the component that is vapour.
+  double VaporShare(double vapor) const { return vapor * K / (1 + vapor * (K - 1)); }
+
+  // Of Peng and Robinson's equation at the temperature and pressure: √A and B.
+  double RootA = 0, B = 0;
+  double LogK = 0, Change = 0;
+};
+using TComponents = std::span<TComponent>;
+
+// Beyond the ends of its curve the logarithm of a vapour pressure goes on in a straight line over
+// 1/T, as Clausius and Clapeyron have it: above the critical temperature, and for water below 0 °C.
+double ExtendedVaporPressure(const TPPFluid& fluid, double TinK) {
+  const auto at = [&](double K) { return DoPureVaporPressure(fluid, K - KelvinAtZeroC).Value; };
+  constexpr double waterStart = KelvinAtZeroC + 0.01;
+  const double start = IsWater(fluid) ? waterStart : 0;
+  const double end = 0.99 * fluid.CriticalTemperature;
+  if (!(end > start) || (TinK >= start && TinK <= end)) return at(TinK);
+  const double last = TinK > end ? end : start;
+  const double inner = TinK > end ? 0.9 * end : start + 10;
+  const double atLast = at(last);
+  return atLast * std::pow(atLast / at(inner), (1 / last - 1 / TinK) / (1 / inner - 1 / last));
+}
+
+double EquilibriumRatio(const TPPFluid& fluid, double TinK, double PinPa) {
+  if (IsAir(fluid) || fluid.FluidType == ftGas || fluid.FluidType == ftGasOnly) return NeverLiquid;
+  if (fluid.FluidType != ftPure && fluid.FluidType != ftPetroleum) return 0;
+  const double ratio = ExtendedVaporPressure(fluid, TinK) / PinPa;
+  if (ratio > 0) return std::min(ratio, NeverLiquid);
+  return TinK > fluid.CriticalTemperature ? NeverLiquid : 0;
+}
+
+// The share of the moles that is vapour, between two shares (Rachford and Rice).
+double SolveVaporShare(std::span<const TComponent> components, double low, double high) {
+  double share = (low + high) / 2;
+  for (int step = 0; step < 100; ++step) {
+    double value = 0, slope = 0;
+    for (const TComponent& c : components) {
+      const double term = (c.K - 1) / (1 + share * (c.K - 1));
+      value += c.Fraction * term;
+      slope -= c.Fraction * term * term;
+    }
+    (value > 0 ? low : high) = share;
+    double next = share - value / slope;
+    if (!(next > low && next < high)) next = (low + high) / 2;
+    if (std::abs(next - share) < 1e-14) return next;
+    share = next;
+  }
+  return share;
+}
+
+// 0 for a liquid below its bubble point, 1 for a gas above its dew point.
+double FindVaporShare(std::span<const TComponent> components) {
+  double all = 0, boiling = 0, condensing = 0;
+  for (const TComponent& c : components) {
+    all += c.Fraction;
+    boiling += c.Fraction * c.K;
+    condensing += c.Fraction / c.K;
+  }
+  if (boiling <= all) return 0;
+  return condensing <= all ? 1 : SolveVaporShare(components, 0, 1);
+}
+
+// By the mean of the critical temperatures (Kay). False where a component has none.
+bool IsAboveCritical(std::span<const TComponent> components, double TinK) {
+  double mean = 0, all = 0;
+  for (const TComponent& c : components) {
+    if (!(c.Fluid->CriticalTemperature > 0)) return false;
+    mean += c.Fraction * c.Fluid->CriticalTemperature;
+    all += c.Fraction;
+  }
+  return TinK * all > mean;
+}
+
+// --- Hydrocarbons and their like in dense gases, by the equation of Peng and Robinson
+
+// The logarithms of the fugacity coefficients of the components of one phase, whose shares are
+// given by `fraction`, go to `take`.
+template <class TFraction, class TTake>
+void ForEachFugacity(TComponents components, TPhaseSide side, TFraction fraction, TTake take) {
+  double rootA = 0, B = 0, sum = 0;
+  for (const TComponent& c : components) {
+    const double x = fraction(c);
+    sum += x;
+    rootA += x * c.RootA;
+    B += x * c.B;
+  }
+  rootA /= sum;
+  B /= sum;
+  const double A = rootA * rootA;
+  const TCubicRoots roots = SolveCubic(((B + 1) * B - A) * B, A - (3 * B + 2) * B, B - 1, 1);
+  const double Z = side == TPhaseSide::Vapor ? roots.X[0] : SelectCubicRoot(roots, false, B);
+  constexpr double root2 = 1.4142135623730951;
+  const double free = std::log(Z - B);
+  const double bound =
+      A / (2 * root2 * B) * std::log((Z + (1 + root2) * B) / (Z + (1 - root2) * B));
+  for (TComponent& c : components)
+    take(c, c.B / B * (Z - 1) - free - bound * (2 * c.RootA / rootA - c.B / B));
+}
+
+enum class TRefined { Ratios, OnePhase };
+
+// Improves the ratios of the components that attract each other alike. OnePhase when liquid and
+// vapour turn out to be the same.
+TRefined RefineRatios(TComponents components, double TinC, double PinPa) {
+  for (TComponent& c : components) {
+    const TPengRobinsonState state = PengRobinsonZ(*c.Fluid, TPhaseSide::Vapor, PinPa, TinC);
+    c.RootA = std::sqrt(state.A);
+    c.B = state.B;
+    c.LogK = std::log(c.K);
+  }
+  constexpr int mostPasses = 200;
+  constexpr double exact = 1e-14, same = 1e-3;
+  double lastChange = 0;
+  for (int pass = 1; pass <= mostPasses; ++pass) {
+    const auto [least, most] =
+        std::minmax_element(components.begin(), components.end(),
+                            [](const TComponent& a, const TComponent& b) { return a.K < b.K; });
+    if (least->K >= 1 || most->K <= 1) break;
+    // Outside 0 to 1 it tells how far the mixture is from having two phases.
+    const double vapor = SolveVaporShare(components, 1 / (1 - most->K), 1 / (1 - least->K));
+    for (TComponent& c : components) c.Change = -c.LogK;
+    ForEachFugacity(
+        components, TPhaseSide::Liquid,
+        [vapor](const TComponent& c) { return c.LiquidFraction(vapor); },
+        [](TComponent& c, double value) { c.Change += value; });
+    ForEachFugacity(
+        components, TPhaseSide::Vapor,
+        [vapor](const TComponent& c) { return c.K * c.LiquidFraction(vapor); },
+        [](TComponent& c, double value) { c.Change -= value; });
+    double change = 0, difference = 0;
+    for (TComponent& c : components) {
+      if (c.IsInGasOnly()) continue;
+      change += c.Change * c.Change;
+      difference += c.LogK * c.LogK;
+    }
+    if (!std::isfinite(change)) return TRefined::Ratios;
+    if (difference < same) return TRefined::OnePhase;
+    // The changes shrink by the same share each time, so that their sum can be foretold.
+    const double shrinks = std::sqrt(change / lastChange);
+    const double steps = pass % 5 == 0 && shrinks < 0.95 ? 1 / (1 - shrinks) : 1;
+    lastChange = change;
+    for (TComponent& c : components) {
+      if (c.IsInGasOnly()) continue;
+      c.LogK += steps * c.Change;
+      c.K = std::exp(c.LogK);
+    }
+    if (change < exact) break;
+  }
+  return TRefined::Ratios;
+}
+
+// --- Freezing
+
+// Whether more of a solid would have to be dissolved than goes into a liquid. By the ideal law of
+// solubility with the heat of fusion of water, which most others exceed; the square lets solutions
+// of glycols and ammonia in water keep liquid for as long as they do.
+bool IsFrozen(const TPPFluid& fluid, double liquidFraction, double TinK) {
+  constexpr double fusionEntropy = 2.65;  // over R
+  constexpr double attraction = 5;
+  if (!(TinK < fluid.MeltingPoint)) return false;
+  const double others = 1 - liquidFraction;
+  return std::log(liquidFraction) - attraction * others * others >
+         -fusionEntropy * (fluid.MeltingPoint / TinK - 1);
+}
+
+class TSplitter {
+ public:
+  TSplitter(const TPPMixture& mixture, double TinC, double PinPa);
+  int PhaseState() const { return FPhaseState; }
+  TPhaseSplit Split() const;
+
+ private:
+  void Refine();
+  void Freeze();
+
+  double FTinC;
+  double FPinPa;
+  size_t FItemCount;
+  std::vector<TComponent> FComponents;  // those that are there
+  double FVapor = 0;
+  int FPhaseState = psNone;
+};
+
+TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
+    : FTinC(TinC), FPinPa(std::max(PinPa, 1.0)), FItemCount(mixture.Items().size()) {
+  const double TinK = std::max(TinC + KelvinAtZeroC, 1.0);
+  FComponents.reserve(mixture.Items().size());
+  for (size_t i = 0; i < mixture.Items().size(); ++i) {
+    const TPPMixture::TItem& item = mixture.Items()[i];
+    if (!(item.Fraction > 0)) continue;
+    const int type = item.Fluid->FluidType;
+    if (type == ftNonNewtonian || type == ftSlurry) return;
+    FComponents.push_back({.Fluid = item.Fluid,
+                           .Index = i,
+                           .Fraction = item.Fraction,
+                           .MassFraction = item.MassFraction,
+                           .K = EquilibriumRatio(*item.Fluid, TinK, FPinPa)});
+  }
+  if (FComponents.empty()) return;
+  FVapor = FindVaporShare(FComponents);
+  if (FVapor > 0 && FVapor < 1) Refine();
+  // Only pressed together, and not cold enough for a liquid.
+  if (FVapor <= 0 && IsAboveCritical(FComponents, TinK)) FVapor = 1;
+  FPhaseState = FVapor <= 0 ? psLiquid : FVapor >= 1 ? psGas : psTwoPhase;
+  Freeze();
+}
+
+void TSplitter::Refine() {
+  const auto isAlike = [](const TComponent& c) {
+    const TPPFluid& fluid = *c.Fluid;
+    return c.K > 0 && fluid.DipoleMoment < StrongDipole && fluid.CriticalTemperature > 0 &&
+           fluid.CriticalPressure > 0;
+  };
+  const auto end = std::stable_partition(FComponents.begin(), FComponents.end(), isAlike);
+  const TComponents alike(FComponents.begin(), end);
+  const double alone = FindVaporShare(alike);
+  if (alike.size() < 2 || alone <= 0 || alone >= 1) return;
+  if (RefineRatios(alike, FTinC, FPinPa) == TRefined::OnePhase) {
+    const bool isGas = IsAboveCritical(alike, FTinC + KelvinAtZeroC);
+    for (TComponent& c : alike) c.K = isGas ? NeverLiquid : 1 / NeverLiquid;
+  }
+  FVapor = FindVaporShare(FComponents);
+}
+
+void TSplitter::Freeze() {
+  if (FVapor >= 1) return;
+  const double TinK = FTinC + KelvinAtZeroC;
+  double frost = 0, all = 0;
+  for (TComponent& c : FComponents) {
+    all += c.MassFraction;
+    if (!IsFrozen(*c.Fluid, c.LiquidFraction(FVapor), TinK)) continue;
+    frost += c.MassFraction * (1 - c.VaporShare(FVapor));
+    c.K = NeverLiquid;
+  }
+  if (frost == 0) return;
+  if (FVapor <= 0 || frost > MostFrost * all) {
+    FPhaseState = psSolid;
+    return;
+  }
+  FVapor = FindVaporShare(FComponents);
+  FPhaseState = FVapor >= 1 ? psGas : psTwoPhase;
+}
+
+TPhaseSplit TSplitter::Split() const {
+  TPhaseSplit split;
+  split.PhaseState = FPhaseState;
+  split.Liquid.assign(FItemCount, 0);
+  split.Vapor.assign(FItemCount, 0);
+  double liquid = 0, vapor = 0, vaporMass = 0, mass = 0;
+  for (const TComponent& c : FComponents) {
+    const double inLiquid = c.MassFraction / (1 + FVapor * (c.K - 1));
+    liquid += split.Liquid[c.Index] = inLiquid;
+    vapor += split.Vapor[c.Index] = c.K * inLiquid;
+    vaporMass += c.MassFraction * c.VaporShare(FVapor);
+    mass += c.MassFraction;
+  }
+  for (double& share : split.Liquid) share /= liquid > 0 ? liquid : 1;
+  for (double& share : split.Vapor) share /= vapor > 0 ? vapor : 1;
+  if (mass > 0) split.Quality = FVapor >= 1 ? 1 : std::clamp(vaporMass / mass, 0.0, 1.0);
+  return split;
+}
+
+// Of liquid and vapour together.
+double SpecificHeat(const TPPMixture& mixture, double quality, double TinC, double PinPa) {
+  const TPhysicalProperty property = mixture.PP();
+  const double liquid = quality < 1 ? property.Cp(psLiquid, TinC, PinPa).Value : 0;
+  const double vapor = quality > 0 ? property.Cp(psGas, TinC, PinPa).Value : 0;
+  if (!(vapor > 0)) return liquid;
+  return liquid > 0 ? quality * vapor + (1 - quality) * liquid : vapor;
+}
+
+double HeatOfVaporization(const TPPFluid& fluid, double TinC) {
+  if (TinC + KelvinAtZeroC >= fluid.CriticalTemperature) return 0;
+  return TPhysicalProperty::GetPureVaporizationEnthalpy(fluid, TinC).Value;
+}
+
+// What warms the mixture, with the mean of its specific heats at both ends, and what boils it on
+// the way.
+double HeatTo(const TPPMixture& mixture, const TMixtureStart& start, const TPhaseSplit& split,
+              double TinC, double PinPa) {
+  const double cp = SpecificHeat(mixture, split.Quality, TinC, PinPa);
+  double heat =
+      (cp > 0 ? (start.SpecificHeat + cp) / 2 : start.SpecificHeat) * (TinC - start.Temperature);
+  const double middle = (start.Temperature + TinC) / 2;
+  for (size_t i = 0; i < start.Vapor.size(); ++i) {
+    const double boiled = split.Quality * split.Vapor[i] - start.Vapor[i];
+    if (boiled != 0) heat += boiled * HeatOfVaporization(*mixture.Items()[i].Fluid, middle);
+  }
+  return heat;
+}
+
+}  // namespace
+
+int MixturePhaseState(const TPPMixture& mixture, double TinC, double PinPa) {
+  return TSplitter(mixture, TinC, PinPa).PhaseState();
+}
+
+TPhaseSplit SplitPhases(const TPPMixture& mixture, double TinC, double PinPa) {
+  return TSplitter(mixture, TinC, PinPa).Split();
+}
+
+TMixtureSides SidesOf(const TPPMixture& mixture, double TinC, double PinPa) {
+  const TPhaseSplit split = SplitPhases(mixture, TinC, PinPa);
+  TMixtureSides sides;
+  sides.Quality = split.Quality;
+  for (size_t i = 0; i < split.Liquid.size(); ++i) {
+    const TPPFluid& fluid = *mixture.Items()[i].Fluid;
+    if (split.Liquid[i] > 0) sides.Liquid.Add(fluid, fbMass, split.Liquid[i]);
+    if (split.Vapor[i] > 0) sides.Vapor.Add(fluid, fbMass, split.Vapor[i]);
+  }
+  return sides;
+}
+
+TMixtureStart StartOf(const TPPMixture& mixture, double TinC, double PinPa) {
+  TPhaseSplit split = SplitPhases(mixture, TinC, PinPa);
+  for (double& share : split.Vapor) share *= split.Quality;
+  return {TinC, SpecificHeat(mixture, split.Quality, TinC, PinPa), std::move(split.Vapor)};
+}
+
+double HeatBetween(const TPPMixture& mixture, const TMixtureStart& start, double TinC,
+                   double PinPa) {
+  return HeatTo(mixture, start, SplitPhases(mixture, TinC, PinPa), TinC, PinPa);
+}
+
+TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start, double heat,
+                           double PinPa) {
+  struct TPoint {
+    double Temperature = 0;
+    double Excess = 0;  // of heat, J/kg
+    TPhaseSplit Split;
+  };
+  const auto at = [&](double TinC) {
+    TPoint point{.Temperature = TinC, .Split = SplitPhases(mixture, TinC, PinPa)};
+    point.Excess = HeatTo(mixture, start, point.Split, TinC, PinPa) - heat;
+    return point;
+  };
+  constexpr double exact = 0.01;  // J/kg
+  constexpr double coldest = 1 - KelvinAtZeroC;
+  const auto isClose = [](const TPoint& point) { return !(std::abs(point.Excess) > exact); };
+
+  // What boils or condenses takes its part of the heat, so that the temperature changes by less
+  // than it would without.
+  TPoint a = at(start.Temperature);
+  TPoint b = a;
+  double step = -1.1 * a.Excess / start.SpecificHeat;
+  for (int widening = 0; widening < 12 && !isClose(b) && a.Excess * b.Excess > 0; ++widening) {
+    a = std::move(b);
+    b = at(std::max(a.Temperature + step, coldest));
+    step *= 2;
+  }
+  if (isClose(b) || a.Excess * b.Excess > 0) return {b.Temperature, std::move(b.Split)};
+
+  // A falling straight line between the two, which every third step halves.
+  constexpr double narrow = 1e-10;  // K
+  double weightA = 1, weightB = 1;
+  for (int pass = 1; std::abs(b.Temperature - a.Temperature) > narrow; ++pass) {
+    const double ofA = weightA * a.Excess, ofB = weightB * b.Excess;
+    const double share = pass % 3 == 0 ? 0.5 : ofA / (ofA - ofB);
+    TPoint next = at(a.Temperature + share * (b.Temperature - a.Temperature));
+    if (isClose(next)) return {next.Temperature, std::move(next.Split)};
+    const bool replacesA = next.Excess * a.Excess > 0;
+    weightA = replacesA ? 1 : weightA / 2;
+    weightB = replacesA ? weightB / 2 : 1;
+    (replacesA ? a : b) = std::move(next);
+  }
+  // It boils at one temperature, like a pure fluid.
+  const double share = a.Excess / (a.Excess - b.Excess);
+  b.Split.Quality = a.Split.Quality + share * (b.Split.Quality - a.Split.Quality);
+  if (b.Split.Quality > 0 && b.Split.Quality < 1) b.Split.PhaseState = psTwoPhase;
+  return {b.Temperature, std::move(b.Split)};
+}
+
+double TemperatureAtQuality(const TPPMixture& mixture, double quality, double PinPa) {
+  double low = -250, high = 1000;
+  while (high - low > 1e-9) {
+    const double middle = (low + high) / 2;
+    (SplitPhases(mixture, middle, PinPa).Quality < quality ? low : high) = middle;
+  }
+  return high;
+}
+
+double BubblePressure(const TPPMixture& mixture, double TinC, double upper) {
+  double low = 0, high = upper;
+  while (high - low > 1e-6 * upper) {
+    const double middle = (low + high) / 2;
+    (MixturePhaseState(mixture, TinC, middle) == psLiquid ? high : low) = middle;
+  }
+  return high;
+}

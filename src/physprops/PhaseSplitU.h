@@ -1,0 +1,54 @@
+// How a mixture parts into liquid and vapour. Each component tends to either side by its vapour
+// pressure; in a dense gas, hydrocarbons and their like also by the company that they are in. What
+// would freeze alone is liquid in a liquid that dissolves it, and vapour below its dew point.
+#pragma once
+
+#include <vector>
+
+#include "physprops/PPMixtureU.h"
+
+struct TPhaseSplit {
+  // psLiquid, psGas or psTwoPhase; psSolid where much of it freezes, psNone where a component is
+  // something else than a liquid or a gas.
+  int PhaseState = 0;
+  double Quality = 0;  // mass fraction of the vapour
+  // Mass fractions of the components in each of the two; where there is only one, in the first
+  // trace of the other.
+  std::vector<double> Liquid, Vapor;
+};
+
+TPhaseSplit SplitPhases(const TPPMixture& mixture, double TinC, double PinPa);
+// The phase state alone.
+int MixturePhaseState(const TPPMixture& mixture, double TinC, double PinPa);
+
+// The liquid and the vapour as mixtures of their own.
+struct TMixtureSides {
+  TPPMixture Liquid, Vapor;
+  double Quality = 0;
+};
+TMixtureSides SidesOf(const TPPMixture& mixture, double TinC, double PinPa);
+
+// What a mixture was before it took up heat or its pressure fell.
+struct TMixtureStart {
+  double Temperature = 0;
+  double SpecificHeat = 0;
+  std::vector<double> Vapor;  // kg of each component that are vapour, in a kg of the mixture
+};
+TMixtureStart StartOf(const TPPMixture& mixture, double TinC, double PinPa);
+
+// The temperature at which so much of a mixture is vapour, by mass.
+double TemperatureAtQuality(const TPPMixture& mixture, double quality, double PinPa);
+// The pressure below which a liquid starts to boil, which is known to be less than `upper`.
+double BubblePressure(const TPPMixture& mixture, double TinC, double upper);
+
+struct TMixtureFlash {
+  double Temperature = 0;
+  TPhaseSplit Split;
+};
+// The state that a mixture comes to at a pressure when it takes up heat, J/kg. With none it boils
+// off what a lower pressure allows, and cools.
+TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start, double heat,
+                           double PinPa);
+// J/kg from a start to another temperature and pressure.
+double HeatBetween(const TPPMixture& mixture, const TMixtureStart& start, double TinC,
+                   double PinPa);

@@ -1,0 +1,169 @@
+#include "physprops/PhaseSplitU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "physprops/TestFluids.h"
+
+namespace {
+
+struct TPart {
+  const char* Name;
+  double Fraction;
+};
+TPPMixture MixtureOf(std::initializer_list<TPart> parts, int basis = fbMole) {
+  TPPMixture mixture;
+  for (const TPart& part : parts) mixture.Add(ShippedFluid(part.Name), basis, part.Fraction);
+  return mixture;
+}
+
+double VaporMoles(const TPPMixture& mixture, const TPhaseSplit& split) {
+  double vapor = 0, liquid = 0;
+  for (int i = 0; i < mixture.Count(); ++i) {
+    vapor += split.Quality * split.Vapor[i] / mixture.GetItem(i).MolecularWeight;
+    liquid += (1 - split.Quality) * split.Liquid[i] / mixture.GetItem(i).MolecularWeight;
+  }
+  return vapor / (vapor + liquid);
+}
+
+TPPMixture PipelineGas() {
+  return MixtureOf({{"methane", 0.86},
+                    {"ethane", 0.085},
+                    {"propane", 0.023},
+                    {"n-butane", 0.0085},
+                    {"nitrogen", 0.0235}});
+}
+TPPMixture RichGas() {
+  return MixtureOf({{"methane", 0.75}, {"ethane", 0.21}, {"propane", 0.04}});
+}
+TPPMixture LpgMixture() {
+  return MixtureOf({{"propane", 0.6}, {"n-butane", 0.4}});
+}
+TPPMixture WellFluid() {
+  return MixtureOf({{"methane", 0.6},
+                    {"ethane", 0.15},
+                    {"propane", 0.1},
+                    {"n-butane", 0.07},
+                    {"n-hexane", 0.08}});
+}
+
+}  // namespace
+
+// The shares of vapour are those of a separate program with the equation of Peng and Robinson.
+TEST(PhaseSplit, HydrocarbonsPartByTheirEquationOfState) {
+  struct TCase {
+    TPPMixture Mixture;
+    double Bar, TinC, Vapor;
+  };
+  const TCase cases[] = {{PipelineGas(), 20, -40, 0.9960}, {PipelineGas(), 40, -60, 0.8792},
+                         {PipelineGas(), 70, -40, 0.9658}, {PipelineGas(), 70, -28, 1},
+                         {PipelineGas(), 70, 10, 1},       {RichGas(), 40, -60, 0.5346},
+                         {RichGas(), 40, -28, 0.9739},     {RichGas(), 70, -40, 0.0478},
+                         {RichGas(), 90, 10, 1},           {LpgMixture(), 3, 0, 0.1779},
+                         {LpgMixture(), 5, 20, 0.3922},    {LpgMixture(), 8, 20, 0},
+                         {LpgMixture(), 3, 20, 1},         {WellFluid(), 20, 0, 0.758},
+                         {WellFluid(), 90, 30, 0.557}};
+  for (const TCase& c : cases) {
+    const TPhaseSplit split = SplitPhases(c.Mixture, c.TinC, c.Bar * 1e5);
+    EXPECT_NEAR(VaporMoles(c.Mixture, split), c.Vapor, 0.001) << c.Bar << " bar " << c.TinC;
+    EXPECT_EQ(split.PhaseState, c.Vapor == 0 ? psLiquid : c.Vapor == 1 ? psGas : psTwoPhase);
+  }
+}
+
+TEST(PhaseSplit, OthersPartByTheirVaporPressures) {
+  const TPPMixture flueGas =
+      MixtureOf({{"nitrogen", 0.73}, {"carbon dioxide", 0.12}, {"water", 0.15}});
+  // 15 % of 1.1 bar saturate at 56 °C. Far below, the vapour that is left saturates the gas.
+  EXPECT_EQ(SplitPhases(flueGas, 57, 1.1e5).PhaseState, psGas);
+  EXPECT_EQ(SplitPhases(flueGas, 55, 1.1e5).PhaseState, psTwoPhase);
+  const double left = 0.85 / (1 - 2339 / 1.1e5);
+  EXPECT_NEAR(VaporMoles(flueGas, SplitPhases(flueGas, 20, 1.1e5)), left, 0.002);
+
+  // Below the vapour pressure of its lightest part a solution still does not boil.
+  const TPPMixture spirit = MixtureOf({{"ethanol", 0.1}, {"water", 0.9}}, fbMass);
+  EXPECT_EQ(MixturePhaseState(spirit, 90, 1.4e5), psLiquid);
+  EXPECT_EQ(MixturePhaseState(spirit, 90, 0.72e5), psTwoPhase);
+  EXPECT_EQ(MixturePhaseState(spirit, 90, 0.6e5), psGas);
+  // What has no vapour stays behind.
+  const TPhaseSplit oil =
+      SplitPhases(MixtureOf({{"diesel fuel", 0.8}, {"nitrogen", 0.2}}, fbMass), 20, 1e5);
+  EXPECT_NEAR(oil.Quality, 0.2, 0.001);
+  EXPECT_EQ(oil.Vapor[0], 0);
+}
+
+TEST(PhaseSplit, ATraceChangesNothing) {
+  struct TCase {
+    const char* Fluid;
+    const char* Trace;
+    double TinC, Bar;
+    int Expected;
+  };
+  for (const TCase& c : {TCase{"methane", "water", -2, 20, psGas},
+                         {"water", "ethanol", 20, 2, psLiquid},
+                         {"water", "ethanol", 150, 2, psGas},
+                         {"propane", "methane", 20, 12, psLiquid},
+                         {"toluene", "water", -20, 3, psLiquid},
+                         {"nitrogen", "n-decane", 20, 5, psGas}}) {
+    const TPPMixture mixture = MixtureOf({{c.Fluid, 1 - 2e-5}, {c.Trace, 2e-5}});
+    EXPECT_EQ(MixturePhaseState(mixture, c.TinC, c.Bar * 1e5), c.Expected) << c.Fluid;
+  }
+}
+
+TEST(PhaseSplit, SolutionsFreezeLaterThanTheirParts) {
+  struct TCase {
+    const char* Name;
+    double MassFraction;  // the rest is water
+    double TinC;
+    int Expected;
+  };
+  // Freezing points from tables: -4, -36, -52, -22 and -27 °C
+  for (const TCase& c : {TCase{"ethanol", 0.1, -3, psLiquid},
+                         {"ethanol", 0.1, -10, psSolid},
+                         {"ethylene glycol", 0.5, -34, psLiquid},
+                         {"ethylene glycol", 0.5, -60, psSolid},
+                         {"propylene glycol", 0.6, -45, psLiquid},
+                         {"glycerol", 0.5, -20, psLiquid},
+                         {"acetic acid", 0.8, 10, psLiquid},
+                         {"acetic acid", 0.999, 10, psSolid}}) {
+    const TPPMixture mixture =
+        MixtureOf({{c.Name, c.MassFraction}, {"water", 1 - c.MassFraction}}, fbMass);
+    EXPECT_EQ(MixturePhaseState(mixture, c.TinC, 2e5), c.Expected) << c.Name << " " << c.TinC;
+  }
+  // Little frost flies with a gas; much of it stops the pipe.
+  EXPECT_EQ(MixturePhaseState(MixtureOf({{"methane", 0.99}, {"water", 0.01}}), -5, 1e5), psGas);
+  EXPECT_EQ(MixturePhaseState(MixtureOf({{"methane", 0.9}, {"water", 0.1}}), -5, 1e5), psSolid);
+}
+
+TEST(PhaseSplit, HeatBoilsAndCondenses) {
+  const TPPMixture lpg = LpgMixture();
+  for (const TPPMixture& mixture : {lpg, MixtureOf({{"water", 0.5}, {"ethanol", 0.5}}),
+                                    MixtureOf({{"water", 0.99999}, {"nitrogen", 0.00001}})}) {
+    const double pressure = 4e5;
+    const TMixtureStart cold = StartOf(mixture, -20 + 0.5 * 40, pressure);
+    double last = cold.Temperature;
+    double lastQuality = 0;
+    for (double heat = 0; heat < 4e6; heat += 5e4) {
+      const TMixtureFlash flash = FlashMixture(mixture, cold, heat, pressure);
+      EXPECT_GE(flash.Temperature, last - 1e-6);
+      EXPECT_GE(flash.Split.Quality, lastQuality - 1e-6);
+      last = flash.Temperature;
+      lastQuality = flash.Split.Quality;
+    }
+    EXPECT_EQ(lastQuality, 1);
+  }
+  // The latent heat of each part, in between what warms the liquid and the vapour
+  const TMixtureStart liquid = StartOf(lpg, 0, 5e5);
+  const double latent = lpg.PP().VaporizationEnthalpy(15).Value;
+  EXPECT_NEAR(HeatBetween(lpg, liquid, 30, 5e5), latent + 30 * 2100, 0.05 * latent);
+
+  // A lower pressure boils some of it off and cools the rest.
+  const TMixtureFlash flash = FlashMixture(lpg, StartOf(lpg, 20, 8e5), 0, 3e5);
+  EXPECT_NEAR(HeatBetween(lpg, StartOf(lpg, 20, 8e5), flash.Temperature, 3e5), 0, 1);
+  EXPECT_LT(flash.Temperature, 5);
+  EXPECT_GT(flash.Split.Quality, 0.1);
+  EXPECT_NEAR(SplitPhases(lpg, TemperatureAtQuality(lpg, 0.3, 5e5), 5e5).Quality, 0.3, 1e-6);
+  const double bubble = BubblePressure(lpg, 20, 9e5);
+  EXPECT_EQ(MixturePhaseState(lpg, 20, 1.001 * bubble), psLiquid);
+  EXPECT_EQ(MixturePhaseState(lpg, 20, 0.999 * bubble), psTwoPhase);
+}

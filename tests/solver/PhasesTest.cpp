@@ -1,0 +1,216 @@
+// Mixtures and fluids that change their phase on their way: what they lose and give off must not
+// depend on how a pipe is drawn, nor jump where the first bubble or drop appears.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "physprops/TestFluids.h"
+#include "solver/SolverFixture.h"
+
+namespace {
+
+struct TPart {
+  const char* Name;
+  double Share;
+};
+using TParts = std::vector<TPart>;
+
+struct TMixtureFixture : TSolverFixture {
+  // By mole, or else by mass.
+  TPropertyValues Mixture(const TParts& parts, double temperature, bool byMole = true) {
+    QString text;
+    for (const TPart& part : parts) {
+      const QString name = QString::fromLatin1(part.Name);
+      if (!Properties.Fluids().CanFindByName(name))
+        Properties.Fluids().AddFluid(ShippedFluid(name));
+      text += QStringLiteral("%1;%2;").arg(name).arg(part.Share, 0, 'g', 12);
+    }
+    return {{fmFluid, "a mixture"},
+            {fmFluidMixtureType, byMole ? 2 : 1},
+            {fmFluidMixtureFractions, text},
+            {fmBoundaryTemperature, temperature}};
+  }
+};
+
+struct TPipeCase {
+  const char* What;
+  TParts Parts;
+  bool ByMole;
+  double TinC, Bar, Flow;
+};
+
+// kPa over 100 m of DN 100
+double LossOf(const TPipeCase& c, int method = 1) {
+  TMixtureFixture net;
+  net.Solver.Settings().TwoPhaseFlowCorrelation = method;
+  const TPropertyValues fluid = net.Mixture(c.Parts, c.TinC, c.ByMole);
+  net.Pressure("in", c.Bar, fluid).Flow("out", c.Flow, fluid);
+  net.Pipe("in", "out", {{fmPipeLength, 100.0}});
+  net.Solve();
+  return net.Result("in-out", fmPressureLoss) / 1000;
+}
+
+const TParts Lpg = {{"propane", 0.6}, {"n-butane", 0.4}};
+const TParts FlueGas = {{"nitrogen", 0.73}, {"carbon dioxide", 0.12}, {"water", 0.15}};
+
+TEST(Phases, AMixtureOfOnePhaseLosesLikeAPureFluid) {
+  // By Darcy's formula, and by that of a gas at constant temperature, from densities and
+  // viscosities of tables
+  const std::pair<TPipeCase, double> cases[] = {
+      {{"LPG above its bubble point", Lpg, false, 20, 8, 10}, 26.4},
+      {{"spirit", {{"ethanol", 0.1}, {"water", 0.9}}, false, 90, 1.4, 3}, 1.55},
+      {{"xylenes", {{"o-xylene", 0.2}, {"m-xylene", 0.5}, {"p-xylene", 0.3}}, false, 10, 3, 5},
+       4.8},
+      {{"gas with 20 ppm of water", {{"methane", 0.99998}, {"water", 2e-5}}, true, -2, 20, 1},
+       9.35},
+      {{"gas with 500 ppm",
+        {{"methane", 0.9395}, {"ethane", 0.06}, {"water", 5e-4}},
+        true,
+        10,
+        60,
+        5},
+       69},
+      {{"frosty biogas",
+        {{"methane", 0.6}, {"carbon dioxide", 0.39}, {"water", 0.01}},
+        true,
+        -5,
+        1.2,
+        0.05},
+       0.315},
+      {{"water with air in it", {{"water", 0.99998}, {"air", 2e-5}}, false, 20, 5, 10}, 16.0}};
+  for (const auto& [test, loss] : cases) EXPECT_NEAR(LossOf(test) / loss, 1, 0.03) << test.What;
+}
+
+TEST(Phases, NothingJumpsAtTheFirstBubbleOrDrop) {
+  // From liquid to gas through both points
+  for (const int method : {0, 1, 5, 6, 8}) {
+    double last = 0;
+    for (double bar = 6.3; bar > 5.8; bar -= 0.02) {
+      const double loss = LossOf({"LPG", Lpg, true, 20, bar, 2}, method);
+      if (last > 0) {
+        EXPECT_NEAR(loss, last, 2.5) << method << " at " << bar;
+      }
+      last = loss;
+    }
+    last = 0;
+    for (double temperature = 57; temperature > 50; temperature -= 0.25) {
+      const double loss = LossOf({"flue gas", FlueGas, true, temperature, 1.1, 0.05}, method);
+      if (last > 0) {
+        EXPECT_NEAR(loss / last, 1, 0.05) << method << " at " << temperature;
+      }
+      last = loss;
+    }
+  }
+}
+
+TEST(Phases, WhatFreezesIsAnError) {
+  TMixtureFixture net;
+  const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);
+  net.Pressure("in", 3, fluid).Flow("out", 1, fluid).Pipe("in", "out");
+  EXPECT_EQ(net.TrySolve().Error, ceSolidPhase);
+}
+
+TEST(Phases, ColdLiquidsMixAboveTheFreezingPointsOfTheirParts) {
+  for (const bool hasGlycol : {true, false}) {
+    TMixtureFixture net;
+    const TParts spirit = {{"water", 0.6}, {"ethanol", 0.4}};
+    net.Flow(
+        "warm", -5,
+        hasGlycol ? TPropertyValues{{fmBoundaryTemperature, 2.0}} : net.Mixture(spirit, 10, false));
+    net.Flow("cold", -5,
+             net.Mixture(hasGlycol ? TParts{{"ethylene glycol", 1}} : spirit, hasGlycol ? -10 : -5,
+                         false));
+    net.Junction("mix").Pressure("out", 3).Pipe("warm", "mix").Pipe("cold", "mix");
+    net.Pipe("mix", "out", {{fmPipeLength, 100.0}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("mix", fmTemperature), hasGlycol ? -2.1 : 2.5, 0.3);
+    EXPECT_GT(net.Result("mix-out", fmPressureLoss), 15000);
+  }
+}
+
+struct TCooled {
+  double Temperature = 0;
+  double Heat = 0;  // kW
+};
+// In pieces of equal length, at 10 °C around
+TCooled CoolIn(int pieces, const char* fluid, const TPipeCase& c, double diameter, double length,
+               double coefficient) {
+  TMixtureFixture net;
+  TPropertyValues values = net.Mixture(fluid ? TParts{{fluid, 1}} : c.Parts, c.TinC);
+  if (fluid) values = {{fmFluid, fluid}, {fmBoundaryTemperature, c.TinC}};
+  net.Pressure("in", c.Bar, values);
+  TCooled result;
+  std::vector<std::string> pipes;
+  std::string from = "in";
+  for (int i = 1; i <= pieces; ++i) {
+    const std::string to = i == pieces ? "out" : "joint" + std::to_string(i);
+    if (i == pieces) {
+      net.Flow(to, c.Flow, values);
+    } else {
+      net.Junction(to);
+    }
+    net.Pipe(from, to,
+             PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, diameter},
+                                               {fmPipeLength, length / pieces},
+                                               {fmHeatTransferUSource, 1},
+                                               {fmOverallHeatTransferCoeff, coefficient},
+                                               {fmOverallHeatTransferCoeffUnit, 301}});
+    pipes.push_back(from + "-" + to);
+    from = to;
+  }
+  net.Solve();
+  for (const std::string& pipe : pipes)
+    result.Heat += net.Result(pipe, fmCalculatedHeatTransferred) / 1000;
+  result.Temperature = net.Result(pipes.back(), fmOutTemperature);
+  return result;
+}
+
+TEST(Phases, ALongPipeCoolsAsWellInPieces) {
+  struct TCase {
+    const char* Fluid;  // null: that of the mixture
+    TPipeCase Pipe;
+    double Diameter, Length, Coefficient;
+    TCooled Expected;
+  };
+  const TCase cases[] = {
+      // 2063 kJ/kg until it is water, which then goes on from 180 °C over what is left of the pipe
+      {"water", {"steam", {}, true, 200, 10, 1}, 200, 2000, 12, {82, 2455}},
+      // 290 kJ/kg at 78 °C, and 2.9 kJ/(kg·K) on both sides
+      {"propane", {"propane", {}, true, 90, 30, 0.5}, 80, 400, 50, {15, 217}},
+      // No boiling point to stop at above the critical pressure
+      {"carbon dioxide", {"dense gas", {}, true, 40, 110, 2}, 150, 20000, 10, {10, 170}},
+      {nullptr, {"flue gas", FlueGas, true, 120, 1.2, 0.5}, 300, 100, 10, {53, 58}}};
+  for (const TCase& c : cases) {
+    for (const int pieces : {1, 8}) {
+      const TCooled cooled = CoolIn(pieces, c.Fluid, c.Pipe, c.Diameter, c.Length, c.Coefficient);
+      EXPECT_NEAR(cooled.Temperature, c.Expected.Temperature, 2.5) << c.Pipe.What << pieces;
+      EXPECT_NEAR(cooled.Heat / c.Expected.Heat, 1, 0.03) << c.Pipe.What << pieces;
+    }
+  }
+}
+
+TEST(Phases, ALiquidThatBoilsInAWarmPipeLosesAsMuchInPieces) {
+  double losses[2];
+  for (const bool isSplit : {false, true}) {
+    TMixtureFixture net;
+    const TPropertyValues fluid = net.Mixture(Lpg, 10);
+    const TPropertyValues pipe =
+        PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, 50.0},
+                                          {fmPipeLength, isSplit ? 50.0 : 200.0},
+                                          {fmPipeLocalAmbientTemperature, 60.0}};
+    net.Pressure("in", 6, fluid).Junction("a").Junction("b").Junction("c").Flow("out", 0.3, fluid);
+    if (isSplit) {
+      net.Pipe("in", "a", pipe).Pipe("a", "b", pipe).Pipe("b", "c", pipe).Pipe("c", "out", pipe);
+    } else {
+      net.Pipe("in", "out", pipe);
+    }
+    net.Solve();
+    losses[isSplit] = 6e5 - net.Result("out", fmStagnationPressure);
+  }
+  EXPECT_GT(losses[0], 5000);
+  EXPECT_NEAR(losses[0] / losses[1], 1, 0.2);
+}
+
+}  // namespace

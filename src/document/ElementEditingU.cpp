@@ -31,8 +31,8 @@ int FittingKind(int kind, int pipes, bool canChange) {
   const bool hasMore = (kind == OpenPipe && pipes > 1) ||
                        (canChange && ((isBend && pipes > 2) || (isTee && pipes > 3)));
   if (hasMore) return pipes == 2 ? Bend : pipes == 3 ? Tee : pipes == 4 ? Cross : kind;
-  const bool hasLess = canChange && ((isBend && pipes < 2) || (isTee && pipes < 3) ||
-                                     (kind == Cross && pipes < 4));
+  const bool hasLess =
+      canChange && ((isBend && pipes < 2) || (isTee && pipes < 3) || (kind == Cross && pipes < 4));
   if (hasLess) return pipes == 1 ? OpenPipe : pipes == 2 ? Bend : pipes == 3 ? Tee : kind;
   return kind;
 }
@@ -45,8 +45,7 @@ class TNodeFitter {
   int Fit(int nodeId, int pipeNo) {
     const TElementRow node = FNetwork.Row(nodeId);
     const int kind = node.Kind();
-    const int newKind =
-        FittingKind(kind, node.Integer(fmConnections), node.Boolean(fmCanChange));
+    const int newKind = FittingKind(kind, node.Integer(fmConnections), node.Boolean(fmCanChange));
     if (newKind == kind) return kind;
     const TChange& change = ChangeOf(kind, newKind);
     // An open end changes also when its kind is fixed.
@@ -93,9 +92,8 @@ void FitNodesToPipes(TNetwork& network, const QVector<int>& nodes) {
 
 void DeleteSelection(TDocument& document, TUndoOp step) {
   if (!document.Network().isElementSelected()) return;
-  document.Edit(step, [](TNetwork& network) {
-    FitNodesToPipes(network, network.DeleteSelectedElements());
-  });
+  document.Edit(
+      step, [](TNetwork& network) { FitNodesToPipes(network, network.DeleteSelectedElements()); });
 }
 
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp step) {

@@ -36,8 +36,8 @@ int PipeComponent(const TElementRow& pipe, const QString& name) {
 
 bool SetPipe(const TElementRow& pipe, const QString& material, const QString& size) {
   const int component = PipeComponent(pipe, material);
-  const auto entry = component == 0 ? std::nullopt
-                                    : Server().GetPipeProperties(pipe.Kind(), component, size);
+  const auto entry =
+      component == 0 ? std::nullopt : Server().GetPipeProperties(pipe.Kind(), component, size);
   if (!entry) return false;
   pipe.SetProperties(
       {{fmPipeNominalSize, component}, {fmPipeClass, size}, {fmPipeDescription, material}});
@@ -203,7 +203,7 @@ bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& t
   const bool hasBoth = parts.size() == 2;
   const QString material =
       hasBoth || propertyId == fmPipeDescription ? parts[0] : pipe.Text(fmPipeDescription);
-  const QString size = hasBoth ? parts[1]
+  const QString size = hasBoth                     ? parts[1]
                        : propertyId == fmPipeClass ? text
                                                    : pipe.Text(fmPipeClass);
   SetPipe(pipe, material, size);
@@ -223,25 +223,37 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
       if (!SetUse(element, propertyId, VarToIntDef(value, 0), ApplyPipeDatabaseSize))
         element.SetProperty(propertyId, 0);
       return true;
-    case fmFluid: return SetNodeFluidByName(network, id, text);
+    case fmFluid:
+      return SetNodeFluidByName(network, id, text);
     case fmPipeClass:
-    case fmPipeDescription: return SetPipeFromText(network, id, propertyId, text);
+    case fmPipeDescription:
+      return SetPipeFromText(network, id, propertyId, text);
     case fmUsePipeDatabaseRoughness:
       return SetPipeUseDatabaseRoughness(network, id, VarToIntDef(value, 0));
-    case fmPipeDatabaseRoughnessName: return SetPipeRoughnessByName(network, id, text);
-    case fmComponentDBName: return SetElementComponentByName(network, id, text);
-    case fmPipeInsulation: return SetPipeInsulationByName(network, id, text);
+    case fmPipeDatabaseRoughnessName:
+      return SetPipeRoughnessByName(network, id, text);
+    case fmComponentDBName:
+      return SetElementComponentByName(network, id, text);
+    case fmPipeInsulation:
+      return SetPipeInsulationByName(network, id, text);
     case fmBoosterImpellerDiameter:
       return SetPumpImpellerDiameter(network, id, VarToFloatDef(value, 0));
     case fmBoosterOperatingSpeed:
       return SetPumpOperatingSpeed(network, id, VarToFloatDef(value, 0));
     case fmUsePipeDatabaseScaling:
       return SetPipeUseDatabaseScaling(network, id, VarToIntDef(value, 0));
-    case fmPipeDatabaseScalingName: return SetPipeScalingByName(network, id, text);
-    case fmNNSolid: return SetSlurrySolidByName(network, id, text);
-    case fmImageFilenameOrURI: return SetImageElementFile(network, id, text, isLinked);
-    case fmSheetFilenameOrURI: return SetSheetElementFile(network, id, text, isLinked);
-    case fmKrDatabaseName: return SetElementComponentByName(network, id, text, true);
-    default: element.SetProperty(propertyId, value); return true;
+    case fmPipeDatabaseScalingName:
+      return SetPipeScalingByName(network, id, text);
+    case fmNNSolid:
+      return SetSlurrySolidByName(network, id, text);
+    case fmImageFilenameOrURI:
+      return SetImageElementFile(network, id, text, isLinked);
+    case fmSheetFilenameOrURI:
+      return SetSheetElementFile(network, id, text, isLinked);
+    case fmKrDatabaseName:
+      return SetElementComponentByName(network, id, text, true);
+    default:
+      element.SetProperty(propertyId, value);
+      return true;
   }
 }

@@ -156,7 +156,3 @@ QString BuildErrorNote(int error) {
   const TNumberedText* entry = Find(BuildErrors, error);
   return entry ? Translated("_BuildErrorNote", error, entry->Note) : QString();
 }
-
-QString SolverWarningNote(int) {
-  return {};
-}

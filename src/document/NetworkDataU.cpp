@@ -55,8 +55,8 @@ void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
         Within(element.Float(fmBoosterImpellerDiameter), pump.MinImpeller, pump.MaxImpeller);
     pump.Speed = Within(element.Float(fmBoosterOperatingSpeed), pump.MinSpeed, pump.MaxSpeed);
   }
-  element.SetProperties({{fmBoosterImpellerDiameter, pump.Impeller},
-                         {fmBoosterOperatingSpeed, pump.Speed}});
+  element.SetProperties(
+      {{fmBoosterImpellerDiameter, pump.Impeller}, {fmBoosterOperatingSpeed, pump.Speed}});
 }
 
 }  // namespace
@@ -79,16 +79,16 @@ TJson GetEquipmentAddInfoJson(TNetwork& network) {
     const TElementRow element = network.Row(id);
     const int kind = element.Kind();
     if (kind == 504 || !NeedsEquipmentData(element)) continue;
-    const char* name = kind == 305 || kind == 1204                  ? "AddInfoSprinkler"
-                       : kind == 502 || kind == 505                 ? "AddInfoPDPump"
-                       : ElementGroup(kind) == 5                    ? "AddInfoPump"
-                       : ElementGroup(kind) == 6                    ? "AddInfoValve"
-                       : ElementGroup(kind) == 7                    ? "AddInfoControlValve"
-                       : ElementGroup(kind) == 8                    ? "AddInfoCheckValve"
-                       : kind == 904                                ? "AddInfoInlineFilter"
-                       : ElementGroup(kind) == 9                    ? "AddInfoGenericResistance"
-                       : ElementGroup(kind) == 11                   ? "AddInfoReliefValve"
-                                                                    : "AddInfoGasRegulator";
+    const char* name = kind == 305 || kind == 1204  ? "AddInfoSprinkler"
+                       : kind == 502 || kind == 505 ? "AddInfoPDPump"
+                       : ElementGroup(kind) == 5    ? "AddInfoPump"
+                       : ElementGroup(kind) == 6    ? "AddInfoValve"
+                       : ElementGroup(kind) == 7    ? "AddInfoControlValve"
+                       : ElementGroup(kind) == 8    ? "AddInfoCheckValve"
+                       : kind == 904                ? "AddInfoInlineFilter"
+                       : ElementGroup(kind) == 9    ? "AddInfoGenericResistance"
+                       : ElementGroup(kind) == 11   ? "AddInfoReliefValve"
+                                                    : "AddInfoGasRegulator";
     if (const TJson data = network.GetEquipmentDataJson(id, name); !data.is_null())
       result.push_back(data);
   }
@@ -299,8 +299,9 @@ bool MatchPipeSizesToDatabase(TNetwork& network) {
     const TElementRow pipe = network.Row(id);
     const int size = server.GetPipeNominalSizeIndex(pipe.Kind(), pipe.Text(fmPipeDescription));
     pipe.SetInteger(fmPipeNominalSize, size);
-    const auto entry =
-        size == 0 ? std::nullopt : server.GetPipeProperties(pipe.Kind(), size, pipe.Text(fmPipeClass));
+    const auto entry = size == 0
+                           ? std::nullopt
+                           : server.GetPipeProperties(pipe.Kind(), size, pipe.Text(fmPipeClass));
     const auto metres = [](int unit, double value) {
       return AppUnitServer().Convert(unit, utMetre, value);
     };

@@ -8,12 +8,15 @@
 #include <QTemporaryDir>
 
 #include "dictionary/PropertyTableU.h"
+#include "document/MessageTextsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "solver/SolverWarningsU.h"
 #include "support/FakeDialogs.h"
 #include "support/SourcePath.h"
 
@@ -76,6 +79,19 @@ void AddNumberedTexts(TTexts& texts) {
     texts.insert("strKind" + QString::number(kind.Id), kind.Text);
   for (const TPropertyDefinition& property : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
     PropertyDisplayName(property.PropertyNameId);
+  for (const TSolverWarning& warning : SolverWarnings()) {
+    SolverWarningText(warning.Number);
+    SolverWarningNote(warning.Number);
+  }
+  SetAppSettings(&settings);
+  constexpr int lastError = 50;
+  for (int i = 0; i <= lastError; ++i) {
+    CalculationErrorText(i, 0);
+    CalculationErrorNote(i, 0);
+    BuildErrorText(i);
+    BuildErrorNote(i);
+  }
+  SetAppSettings(nullptr);
   const TUnitServer units;
   for (const TRVUnitGroup& group : units.UnitGroups())
     for (const TRVUnit& unit : group.Units)

@@ -138,7 +138,8 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
        crCannotPrepare, csBuildError, "Incorrect Pipe Diameter [-1]"},
       {"no pressure",
        [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmStatus, 0); },
-       ceNoKnownPressure, csCalculationError, "Known Pressure is missing, unconnected or closed"},
+       ceNoKnownPressure, csCalculationError,
+       "Known Pressure is missing, unconnected or closed [2]"},
       {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
        csCalculationError,
        "The value set for atmospheric pressure is incorrect. Reset via Calculation | Options "

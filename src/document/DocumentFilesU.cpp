@@ -1,5 +1,6 @@
 // Opening and saving a document.
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -11,7 +12,7 @@
 #include "foundation/BlobFormsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/ProgramVersionU.h"
-#include "foundation/TextsU.h"
+#include "foundation/TextUtilsU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "program/RVSettingsU.h"
@@ -50,6 +51,50 @@ void ThrowIfFailed(const TOpenResult& result, const QString& fileName) {
   }
 }
 
+void AddImportedSettings(const TImportedSettings& imported, TRVCalculationSettings& settings) {
+  settings.FlowConvergenceTolerance = imported.ConvergenceToleranceIdx;
+  settings.TurbulentStart = imported.TurbulentStart;
+  settings.IncludeViscosityCorrectionFactorForBoosters = imported.IncViscosityCorrections;
+  settings.SetCalculationStatus(csRecalculationRequired);
+}
+
+// Files of some versions hold limits that leave no laminar flow or nothing else.
+void CorrectReynoldsLimits(TRVCalculationSettings& settings) {
+  const auto isWithin = [](int value, int low, int high) { return low <= value && value <= high; };
+  if (isWithin(settings.LaminarEnd, 400, 3500) && isWithin(settings.TurbulentStart, 500, 6000))
+    return;
+  settings.LaminarEnd = 2100;
+  settings.TurbulentStart = 3100;
+}
+
+bool IsSoundFile(const QString& fileName) {
+  try {
+    return TCDSRivuletFile().LoadFromFileEx(fileName).has_value();
+  } catch (const TError&) {
+    return false;
+  }
+}
+
+// One folder may collect the files of many users and folders.
+void CopyToBackupFolder(const QString& fileName) {
+  const TRVSettings& settings = AppDocumentObjects().Settings;
+  if (settings.AlwaysCreateBackupFolder.isEmpty()) return;
+  const QFileInfo file(FindPath(fileName));
+  QString name = settings.Username() + u'-' + file.absoluteFilePath();
+  for (const QChar separator : {u':', u'\\', u'/'}) name.replace(separator, u'_');
+  ReplaceFile(FindPath(settings.AlwaysCreateBackupFolder) + u'/' + name,
+              ReadWholeFile(file.filePath()));
+}
+
+void SaveScriptBeside(const QString& fileName, const QStringList& source) {
+  const TRVEnvironmentSettings& environment = AppDocumentObjects().Settings.Environment;
+  if (!environment.ScriptingAlsoSaveToFile || source.isEmpty()) return;
+  const QFileInfo file(FindPath(fileName));
+  SaveTextToFile(file.path() + u'/' + file.completeBaseName() +
+                     (environment.PascalScripting ? ".PSC" : ".BSC"),
+                 JoinLines(source));
+}
+
 }  // namespace
 
 bool TDocument::IsPreviousVersion() const {
@@ -58,64 +103,74 @@ bool TDocument::IsPreviousVersion() const {
 }
 
 bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
-  {
-    const TBusyGuard busy;
-    const TDocumentObjects& shared = AppDocumentObjects();
-    const QString path = FindPath(fileName);
-    if (!QFileInfo(path).isFile())
-      throw TError("_Error100", "Error: File does not exist: %1", {fileName});
-
-    // Everything is read apart, so that a damaged part leaves the document as it is.
-    TNetwork network({}, ProgressCallback(request.Progress));
-    bool wasRefused = false;
+  const TDocumentObjects& shared = AppDocumentObjects();
+  return Read(fileName, [&](TContent& content) {
+    content.Model = request.Model;
+    TNetwork& network = content.Network;
+    network.FCallbackProc = ProgressCallback(request.Progress);
+    const auto atEnd = qScopeGuard([&] { network.FCallbackProc = nullptr; });
+    bool isRefused = false;
     TOpenOptions options;
     options.MappingFile = FindPathIn(shared.Settings.ApplicationPath(), "RV2RV3Map.ini");
     if (request.MayOpen)
       options.MayOpen = [&](const TFileProperties& properties) {
-        wasRefused = !request.MayOpen(properties);
-        return !wasRefused;
+        isRefused = !request.MayOpen(properties);
+        return !isRefused;
       };
-    const TOpenResult result = network.Open(path, options);
-    if (wasRefused || result.Code == ocStopped) return false;
+    const TOpenResult result = network.Open(FindPath(fileName), options);
+    if (isRefused || result.Code == ocStopped) return false;
     ThrowIfFailed(result, fileName);
 
-    TRVFlowsheetSettings flowsheet = shared.Settings.Flowsheet;
-    TRVCalculationSettings calculation = shared.Settings.Calculation;
-    TDocumentMessages messages;
-    const bool isImported = result.Imported.GridSize > 0;
-    if (isImported) {
-      calculation.FlowConvergenceTolerance = result.Imported.ConvergenceToleranceIdx;
-      calculation.TurbulentStart = result.Imported.TurbulentStart;
-      calculation.IncludeViscosityCorrectionFactorForBoosters =
-          result.Imported.IncViscosityCorrections;
-      calculation.SetCalculationStatus(csRecalculationRequired);
+    content.Version = result.Version;
+    if (result.Imported.GridSize > 0) {
+      AddImportedSettings(result.Imported, content.Calculation);
       MatchPipeSizesToDatabase(network);
       RefreshFlowsheetData(network, {.KeepsBoosterSettings = false, .SkipsBoosters = true},
-                           messages);
-    } else {
-      VariantToExtObject(network.GetFileProperties(fbFlowsheetSettings), flowsheet, result.Version);
-      VariantToExtObject(network.GetFileProperties(fbCalculationSettings), calculation,
-                         result.Version);
-      network.DoBackCompatibility(result.Version, &shared.DataServer);
-      if (result.Version < VersionOfTeeChoice) calculation.AutoIgnoreTees = 1;
+                           content.Messages);
+      return true;
     }
-    if (calculation.LaminarEnd < 400 || calculation.LaminarEnd > 3500 ||
-        calculation.TurbulentStart < 500 || calculation.TurbulentStart > 6000) {
-      calculation.LaminarEnd = 2100;
-      calculation.TurbulentStart = 3100;
-    }
-    flowsheet.ScalePercent = network.ScalePercent();
+    const auto readBlock = [&](int block, TExtObject& object) {
+      VariantToExtObject(network.GetFileProperties(block), object, result.Version);
+    };
+    readBlock(fbFlowsheetSettings, content.Flowsheet);
+    readBlock(fbCalculationSettings, content.Calculation);
+    readBlock(fbScript, content.Script);
+    return true;
+  });
+}
 
-    network.FFilename = fileName;
-    FNetwork.TakeOver(network);
-    FFlowsheetSettings = flowsheet;
-    FCalculationSettings = calculation;
+bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&)>& read) {
+  {
+    const TBusyGuard busy;
+    const TDocumentObjects& shared = AppDocumentObjects();
+    if (!QFileInfo(FindPath(fileName)).isFile())
+      throw TError("_Error100", "Error: File does not exist: %1", {fileName});
+    // Everything is read apart, so that a damaged part leaves the document as it is.
+    TContent content;
+    content.Flowsheet = shared.Settings.Flowsheet;
+    content.Calculation = shared.Settings.Calculation;
+    if (!read(content)) return false;
+
+    if (content.Version > 0)
+      content.Network.DoBackCompatibility(content.Version, &shared.DataServer);
+    if (content.Version > 0 && content.Version < VersionOfTeeChoice)
+      content.Calculation.AutoIgnoreTees = 1;
+    CorrectReynoldsLimits(content.Calculation);
+    content.Flowsheet.ScalePercent = content.Network.ScalePercent();
+
+    content.Network.FFilename = content.IsForeign ? FileName() : fileName;
+    FNetwork.TakeOver(content.Network);
+    FFlowsheetSettings = content.Flowsheet;
+    FCalculationSettings = content.Calculation;
+    FScript = content.Script;
+    FMessages = content.Messages;
     FCompositeChart = {};
-    FMessages = messages;
+    FIsNewFile = content.IsForeign;
+    FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListWarnings();
     FillStatusRows();
-    FIsNewFile = false;
     FNetwork.SetFileModified(false);
+    FStationModel.FileOpened(content.Model);
   }
   Changed(TDocumentChange::Content);
   return true;
@@ -133,36 +188,82 @@ void TDocument::StoreBlocks() {
   FNetwork.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
   FNetwork.SetFileProperties(fbFlowsheetSettings, ExtObjectToVariant(FFlowsheetSettings));
   FNetwork.SetFileProperties(fbCalculationSettings, ExtObjectToVariant(FCalculationSettings));
+  FNetwork.SetFileProperties(fbScript, ExtObjectToVariant(FScript));
 }
 
-void TDocument::Save(const QString& fileName) {
+void TDocument::BackUp(const QString& fileName) const {
+  const QFileInfo file(FindPath(fileName));
+  if (!FFlowsheetSettings.AlwaysCreateBackup || !file.isFile() || file.size() == 0) return;
+  const QString backup = file.path() + u'/' + file.completeBaseName() + ".R3~";
+  if (file.suffix().compare(u"R3~", Qt::CaseInsensitive) == 0) return;
+  // The backup may be the only sound copy: what others left in the file's place must not replace it
+  // unseen.
+  if (TRDBFileLink::Of(file.filePath()) != FFile && QFileInfo(backup).size() > 0 &&
+      !IsSoundFile(file.filePath()))
+    return;
+  ReplaceFile(backup, ReadWholeFile(file.filePath()));
+}
+
+std::vector<TError> TDocument::Save(const QString& fileName) {
+  return Write(fileName, [this](const QString& target) { FNetwork.SaveAs(target); });
+}
+
+std::vector<TError> TDocument::Write(const QString& fileName,
+                                     const std::function<void(const QString&)>& write) {
   const QString target = fileName.isEmpty() ? FileName() : fileName;
+  std::vector<TError> problems;
+  const auto attempt = [&](const std::function<void()>& step) {
+    try {
+      step();
+    } catch (const TError& error) {
+      problems.push_back(error);
+    }
+  };
   {
     const TBusyGuard busy;
-    if (FNetwork.NodeCount() == 0)
-      throw TError("_Error253", "Unable to save file without any Nodes in it.");
-    if (!IsFolderWriteable(QFileInfo(FindPath(target)).path()))
-      throw TError("_ErrSaveFolder",
-                   "%1\nPath does not exist.\nPlease check the path and try again, or use the "
-                   "'File | Save As...' menu item.",
-                   {target});
-    if (const TDocument* other = FList ? FList->Find(target) : nullptr; other && other != this)
-      throw TError("_ErrSaveOverOpen",
-                   "%1 is open in another window. Close it there first, or choose another name.",
-                   {target});
+    CheckTarget(target);
     const bool wasModified = IsModified();
     const QString oldName = FileName();
-    auto onFailure = qScopeGuard([&] {
+    BackUp(target);
+    attempt([&] { FStationModel.BeforeSave(); });
+    try {
+      StoreBlocks();
+      write(FindPath(target));
+    } catch (...) {
       FNetwork.FFilename = oldName;
       FNetwork.SetFileModified(wasModified);
-    });
-    StoreBlocks();
-    FNetwork.SaveAs(target);
-    onFailure.dismiss();
+      attempt([&] { FStationModel.AfterSave(false); });
+      throw;
+    }
+    FNetwork.FFilename = target;
+    FNetwork.SetFileModified(false);
     FIsNewFile = false;
+    FFile = TRDBFileLink::Of(FindPath(target));
+    attempt([&] { FStationModel.AfterSave(true); });
+    attempt([&] { CopyToBackupFolder(target); });
+    attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
     FillStatusRows();
   }
   Changed(TDocumentChange::FileName);
+  return problems;
+}
+
+void TDocument::CheckTarget(const QString& target) const {
+  if (FNetwork.NodeCount() == 0)
+    throw TError("_Error253", "Unable to save file without any Nodes in it.");
+  if (!IsFolderWriteable(QFileInfo(FindPath(target)).path()))
+    throw TError("_ErrSaveFolder",
+                 "%1\nPath does not exist.\nPlease check the path and try again, or use the 'File | "
+                 "Save As...' menu item.",
+                 {target});
+  if (const TDocument* other = FList ? FList->Find(target) : nullptr; other && other != this)
+    throw TError("_ErrSaveOverOpen",
+                 "%1 is open in another window. Close it there first, or choose another name.",
+                 {target});
+  if (FStationModel.Protects(target))
+    throw TError("_ErrSaveOverModel",
+                 "Unable to overwrite: \"%1\" in Kestrel Folder. Please select another location.",
+                 {target});
 }
 
 void TDocument::SaveCopy(const QString& fileName) {
@@ -175,4 +276,14 @@ void TDocument::SaveCopy(const QString& fileName) {
   });
   StoreBlocks();
   FNetwork.SaveAs(fileName);
+}
+
+QString TDocument::FreeFileName(const QString& extension) const {
+  const QFileInfo file(FindPath(FileName()));
+  const QString base =
+      (file.isFile() ? file.path() : QDir::tempPath()) + u'/' + file.completeBaseName();
+  QString name = base + u'.' + extension;
+  for (int i = 2; QFileInfo::exists(name); ++i)
+    name = QStringLiteral("%1-%2.%3").arg(base).arg(i).arg(extension);
+  return name;
 }

@@ -2,6 +2,7 @@
 
 #include "datastore/DataServerU.h"
 #include "dictionary/EnvironmentSetsU.h"
+#include "document/StationModelU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"
@@ -22,7 +23,8 @@ TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServe
       DataServer(dataServer),
       Database(database),
       FSolver(FProperties, AppUnitServer()),
-      FEnvironmentSet(std::make_unique<TRVEnvironmentDataSet>()) {
+      FEnvironmentSet(std::make_unique<TRVEnvironmentDataSet>()),
+      FNoModels(std::make_unique<TModelArchive>()) {
   FSolver.Data().UseDatabases(database, dataServer);
   FSolver.SetElementModels(ElementModels());
   try {

@@ -11,6 +11,7 @@
 
 class TDataServer;
 class TElementScripts;
+class TModelArchive;
 class TRDBDatabase;
 class TRVEnvironmentDataSet;
 class TRVSettings;
@@ -31,6 +32,10 @@ class TDocumentObjects {
   // Runs the scripts of elements; set by whoever can, and must outlive this or be taken away.
   TElementScripts* ElementScripts = nullptr;
 
+  // The archive of station models, when there is one.
+  void SetModelArchive(TModelArchive* archive) { FModelArchive = archive; }
+  TModelArchive& ModelArchive() { return FModelArchive ? *FModelArchive : *FNoModels; }
+
   TSolver& Solver() { return FSolver; }
   TRVEnvironmentDataSet& EnvironmentSet() { return *FEnvironmentSet; }
 
@@ -38,6 +43,8 @@ class TDocumentObjects {
   TPhysicalPropertiesServer FProperties;
   TSolver FSolver;
   std::unique_ptr<TRVEnvironmentDataSet> FEnvironmentSet;
+  std::unique_ptr<TModelArchive> FNoModels;
+  TModelArchive* FModelArchive = nullptr;
   std::vector<TError> FProblems;
 };
 

@@ -10,7 +10,9 @@
 #include "document/FileProgressU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/AtmosphereU.h"
+#include "foundation/BlobFormsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "program/RVSettingsU.h"
 
@@ -19,6 +21,14 @@ TDocument::TDocument(const QString& name)
       FFlowsheetSettings(AppDocumentObjects().Settings.Flowsheet),
       FCalculationSettings(AppDocumentObjects().Settings.Calculation) {
   FCalculationSettings.PrepareForSolve();
+  const QStringList fields =
+      AppDocumentObjects().Settings.GetIniFile().ReadSectionValues("ProjectDescriptionFields");
+  if (!fields.isEmpty()) {
+    TFileProperties properties;
+    properties.FAdditional = fields;
+    FNetwork.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+  }
+  FillStatusRows();
   FNetwork.SetFileModified(false);
 }
 

@@ -244,7 +244,7 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   FEditor.Initialise(&definitions);
   FEditor.HighlightNonDefaults = true;
   FEditor.LoadKindFromCDS(201);
-  FEditor.UpdateInputRowsFromElement(net.Network.GetElementById(net.Id("a-pump")));
+  FEditor.UpdateInputRowsFromElement(net.Network.EditRow(net.Id("a-pump")));
   FEditor.FilterInputRows(true);
   Enter("Length");
   EXPECT_EQ(FEditor.CurrentRow()->Text(), "12.5");
@@ -287,7 +287,7 @@ TEST_F(InputEditor, ResultsListShowsWhatHoldsForTheElement) {
   TRVResultsList list;
   list.Initialise(&definitions);
   list.LoadKindFromCDS(201);
-  list.DisplayElementResults(net.Network.GetElementById(net.Id("a-b")), {}, "kg/s");
+  list.DisplayElementResults(net.Network.EditRow(net.Id("a-b")), {}, "kg/s");
   list.resize(370, 300);
   TakeScreenshot(list, "results-list-pipe");
   ASSERT_GT(list.RowCount(), 1);

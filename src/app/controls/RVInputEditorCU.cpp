@@ -214,21 +214,6 @@ void TRVInputEditor::SetShowPropertyIds(bool show) {
 
 void UpdateElementsFromInputRow(TNetwork& network, std::span<const int> elementIds,
                                 const TRVInputRow& row) {
-  // Rows of the table, without moving its cursor to each element.
-  class TProperties : public TElementProperties {
-   public:
-    explicit TProperties(const TElementRow& element) : FElement(element) {}
-    QVariant GetPropFromId(int propertyId) const override { return FElement.Value(propertyId); }
-    void SetPropFromId(int propertyId, const QVariant& value) override {
-      FElement.SetProperty(propertyId, value);
-    }
-
-   private:
-    TElementRow FElement;
-  };
   for (const int id : elementIds)
-    if (const TElementRow element = network.EditRow(id)) {
-      TProperties properties(element);
-      row.WriteToElement(properties);
-    }
+    if (const TElementRow element = network.EditRow(id)) row.WriteToElement(element);
 }

@@ -14,8 +14,8 @@
 struct TStationModel {
   int ModelId = 0;  // 0: the file belongs to none
   int Revision = 0;
-  QString ModifiedBy;
-  QDate ModifiedDate;
+  QString ModifiedBy = {};
+  QDate ModifiedDate = {};
   bool StoreFileCopy = false;
   bool IsReadOnly = false;
 };

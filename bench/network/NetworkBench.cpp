@@ -65,10 +65,11 @@ void MoveAndUndo(benchmark::State& state, bool timesUndo) {
   network.SelectAllElements();
   for (auto _ : state) {
     if (timesUndo) state.PauseTiming();
-    network.StartRecordingUndo(TUndoOp::uoMove);
-    network.MoveSelected(38, 38);
-    network.ResetDrag();
-    network.StopRecordingUndo();
+    {
+      const TUndoStep step(network, TUndoOp::uoMove);
+      network.MoveSelected(38, 38);
+      network.ResetDrag();
+    }
     if (timesUndo)
       state.ResumeTiming();
     else
@@ -102,14 +103,12 @@ void EditSelectedPipes(benchmark::State& state) {
   TNetwork& network = filled.Network;
   const QVector<int> pipes = network.GetPipeNumbers();
   double diameter = 100;
+  int cell = 0;
   for (auto _ : state) {
-    network.StartRecordingUndo(TUndoOp::uoTrackChanges);
+    const TUndoStep step(network, TUndoOp::uoTrackChanges, cell);
     ++diameter;
     for (int id : pipes) network.EditRow(id).SetProperty(fmPipeDiameter, diameter);
-    network.StopRecordingUndo();
-    state.PauseTiming();
-    network.Undo();
-    state.ResumeTiming();
+    cell = step.Number();
   }
 }
 

@@ -16,7 +16,7 @@ void Use(TNetwork& network) {
   network.GetFlowsheetExtents();
   network.PrepareForSolve();
   network.SetScalePercent(150);
-  network.StartRecordingUndo(TUndoOp::uoPaste);
+  TUndoStep step(network, TUndoOp::uoPaste);
   TNetworkClipboard clipboard;
   network.InternalGetClipDataEx(clipboard, false);
   network.InternalPasteClipDataEx(clipboard, {10, 10});
@@ -24,7 +24,7 @@ void Use(TNetwork& network) {
   network.MoveSelected(5, 5);
   network.ResetDrag();
   network.DeleteSelectedElements();
-  network.Undo();
+  step.TakeBack();
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include <optional>
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/PackedRecordU.h"
 #include "platform/ClientDataSetU.h"
 
@@ -309,32 +310,45 @@ struct TAddInfoValve : TPackedRecord<TAddInfoValve> {
 // kind without one.
 template <class F>
 bool WithAddInfoOfKind(int kind, F&& function) {
-  if (kind >= 200 && kind <= 299) {
-    function(TAddInfoPipe());
-  } else if (kind == 305) {
-    function(TAddInfoSprinkler());
-  } else if (kind == 501 || kind == 503 || kind == 504) {
-    function(TAddInfoPump(kind));
-  } else if (kind == 502 || kind == 505) {
-    function(TAddInfoPDPump(kind));
-  } else if (kind >= 601 && kind <= 620) {
-    function(TAddInfoValve(kind));
-  } else if (kind >= 701 && kind <= 799) {
-    function(TAddInfoControlValve());
-  } else if (kind >= 801 && kind <= 805) {
-    function(TAddInfoCheckValve());
-  } else if (kind >= 901 && kind <= 903) {
-    function(TAddInfoGenericResistance());
-  } else if (kind == 904) {
-    function(TAddInfoInlineFilter());
-  } else if (kind == 1101 || kind == 1102) {
-    function(TAddInfoReliefValve());
-  } else if (kind == 1401) {
-    function(TAddInfoGasRegulator());
-  } else {
-    return false;
+  switch (ElementKind(kind).Equipment) {
+    case TEquipment::Pipe:
+      function(TAddInfoPipe());
+      return true;
+    case TEquipment::Sprinkler:
+      function(TAddInfoSprinkler());
+      return true;
+    case TEquipment::Pump:
+      function(TAddInfoPump(kind));
+      return true;
+    case TEquipment::PDPump:
+      function(TAddInfoPDPump(kind));
+      return true;
+    case TEquipment::Valve:
+      function(TAddInfoValve(kind));
+      return true;
+    case TEquipment::ControlValve:
+      function(TAddInfoControlValve());
+      return true;
+    case TEquipment::CheckValve:
+      function(TAddInfoCheckValve());
+      return true;
+    case TEquipment::GenericResistance:
+      function(TAddInfoGenericResistance());
+      return true;
+    case TEquipment::InlineFilter:
+      function(TAddInfoInlineFilter());
+      return true;
+    case TEquipment::ReliefValve:
+      function(TAddInfoReliefValve());
+      return true;
+    case TEquipment::GasRegulator:
+      function(TAddInfoGasRegulator());
+      return true;
+    case TEquipment::JunctionFitting:  // no component: the network keeps it
+    case TEquipment::NoEquipment:
+      break;
   }
-  return true;
+  return false;
 }
 
 // The bytes of the kind's record as named values and back.

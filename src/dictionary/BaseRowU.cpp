@@ -89,25 +89,20 @@ TPropertyValues TRVBaseRowList::GetPropertiesAndValues() const {
   return values;
 }
 
-template <class TGreater>
-void TRVBaseRowList::SelectionSort(bool ascending, TGreater greater) {
-  for (int end = Count() - 1; end > 0; --end) {
-    int best = 0;
-    for (int i = 1; i <= end; ++i) {
-      if (ascending ? greater(*FRows[i], *FRows[best]) : greater(*FRows[best], *FRows[i])) best = i;
-    }
-    std::swap(FRows[best], FRows[end]);
-  }
+template <class TLess>
+void TRVBaseRowList::SortRows(bool ascending, TLess less) {
+  std::stable_sort(FRows.begin(), FRows.end(), [&](const auto& a, const auto& b) {
+    return ascending ? less(*a, *b) : less(*b, *a);
+  });
 }
 
 void TRVBaseRowList::SortByRowNo(bool ascending) {
-  SelectionSort(ascending,
-                [](const TRVBaseRow& a, const TRVBaseRow& b) { return a.RowNo > b.RowNo; });
+  SortRows(ascending, [](const TRVBaseRow& a, const TRVBaseRow& b) { return a.RowNo < b.RowNo; });
 }
 
 void TRVBaseRowList::SortByName(bool ascending) {
-  SelectionSort(ascending, [](const TRVBaseRow& a, const TRVBaseRow& b) {
-    return a.Name.compare(b.Name, Qt::CaseInsensitive) > 0;
+  SortRows(ascending, [](const TRVBaseRow& a, const TRVBaseRow& b) {
+    return a.Name.compare(b.Name, Qt::CaseInsensitive) < 0;
   });
 }
 
@@ -155,19 +150,13 @@ std::optional<double> TRVBaseRowList::EvaluateVariable(const QString& name, int 
 double TRVBaseRowList::EvaluateFunction(const QString& name,
                                         std::span<const TEvaluatorArgument> arguments,
                                         const TElementProperties* element) const {
-  if (arguments.size() == 1 && !arguments[0].Name) {
-    const int propertyId = static_cast<int>(arguments[0].Value);
-    if (const TRVBaseRow* row = FindByPropertyId(propertyId)) {
-      if (const auto value = RowQuantity(*row, name)) return *value;
-    } else if (element && name == u"VALUE") {
-      const QVariant value = element->GetPropFromId(propertyId);
-      if (!VarIsNothing(value)) return VarToFloatDef(value, 0);
-    }
-  }
-  if (!OnGetGlobalFunction) return 0;
-  QStringList texts;
-  for (const TEvaluatorArgument& argument : arguments) texts += argument.Text();
-  return OnGetGlobalFunction(name, texts.join(u','));
+  if (name == u"COMPSTRS" && arguments.size() == 2)
+    return arguments[0].Text().compare(arguments[1].Text(), Qt::CaseInsensitive) == 0;
+  if (arguments.size() != 1 || arguments[0].Name) return 0;
+  const int propertyId = static_cast<int>(arguments[0].Value);
+  if (const TRVBaseRow* row = FindByPropertyId(propertyId))
+    return RowQuantity(*row, name).value_or(0);
+  return element && name == u"VALUE" ? VarToFloatDef(element->GetPropFromId(propertyId), 0) : 0;
 }
 
 void TRVBaseRowList::KeepOnly(int flags) {

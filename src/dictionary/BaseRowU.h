@@ -59,7 +59,7 @@ class TRVBaseRowList : public TExtObject {
 
   TPropertyValues GetPropertiesAndValues() const;
 
-  // Rows with equal keys change their order: each time the first of them goes to the back.
+  // Rows with equal keys keep their order.
   void SortByRowNo(bool ascending = true);
   void SortByName(bool ascending = true);
   void Sort(bool byRowNo, bool ascending) {
@@ -68,7 +68,7 @@ class TRVBaseRowList : public TExtObject {
 
   // Shows and hides the rows that have a condition and returns how many these are. A condition that
   // cannot be evaluated hides its row. Many results depend on an input, which no list of results
-  // holds: its value is that of the element whose rows these are.
+  // holds: its value is that of the element whose rows these are, or 0.
   int EvaluateConditions(const TElementProperties* element = nullptr);
   void ApplyCondition(const QString& condition);  // one condition for all rows
 
@@ -77,12 +77,9 @@ class TRVBaseRowList : public TExtObject {
   void FilterForVisiblePrint(bool evaluateConditions, const TElementProperties* element = nullptr);
   void FilterForVisibleExcel(bool evaluateConditions, const TElementProperties* element = nullptr);
 
-  // Answer the names in conditions that belong to no row, such as
-  // CALCULATIONSETTINGS.SETTLINGSLURRYCORRELATION, and VALUE of a property that neither the list
-  // nor the element has. The main window installs them.
+  // Answers the names in conditions that belong to no row, such as
+  // CALCULATIONSETTINGS.SETTLINGSLURRYCORRELATION; see ConditionSetting. Start-up installs it.
   inline static std::function<std::optional<double>(const QString& name)> OnGetGlobalVariable;
-  inline static std::function<double(const QString& name, const QString& parameters)>
-      OnGetGlobalFunction;
 
  protected:
   // A quantity of a row by its upper-case name in conditions; nothing when rows have no such name.
@@ -93,8 +90,8 @@ class TRVBaseRowList : public TExtObject {
   std::optional<double> EvaluateVariable(const QString& name, int itemIndex) const;
   double EvaluateFunction(const QString& name, std::span<const TEvaluatorArgument> arguments,
                           const TElementProperties* element) const;
-  template <class TGreater>
-  void SelectionSort(bool ascending, TGreater greater);
+  template <class TLess>
+  void SortRows(bool ascending, TLess less);
   void KeepOnly(int flags);
 
  protected:

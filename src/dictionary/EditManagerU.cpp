@@ -122,6 +122,15 @@ TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
   return holdsOtherForm ? values : TPropertyValues();
 }
 
+std::optional<double> ConditionSetting(const TRVCalculationSettings& settings,
+                                       const QString& name) {
+  const QString prefix = "CALCULATIONSETTINGS.";
+  if (!name.startsWith(prefix, Qt::CaseInsensitive)) return {};
+  const QVariant value = settings.GetRttiProperty(name.mid(prefix.size()));
+  if (VarIsNothing(value)) return {};
+  return VarToFloat(value);
+}
+
 void SetUnitServerGravity(TUnitServer& unitServer, const TRVCalculationSettings& settings) {
   const double gravity = settings.GetSIGravity();
   if (std::isfinite(gravity) && gravity > 0) unitServer.SetGravity(gravity);

@@ -24,5 +24,9 @@ TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& se
 TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
                                          const TElementProperties& element);
 
+// The value of a condition's name like "CALCULATIONSETTINGS.SETTLINGSLURRYCORRELATION"; nothing for
+// any other name. For TRVBaseRowList::OnGetGlobalVariable.
+std::optional<double> ConditionSetting(const TRVCalculationSettings& settings, const QString& name);
+
 // Conversions between pressure and head use the gravity of the calculation.
 void SetUnitServerGravity(TUnitServer& unitServer, const TRVCalculationSettings& settings);

@@ -46,6 +46,11 @@ TUnitSystem UnitSystemOfSet(const QString& fileName) {
                                                                               : TUnitSystem::SI;
 }
 
+void SaveEnvironmentSet(const TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
+                        const QString& folder) {
+  SaveKeepingOld(dataset, SetPath(folder, settings.EnvironmentSetName));
+}
+
 void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system) {
   SaveKeepingOld(*BuildEnvironmentSet(system), fileName);
 }

@@ -24,6 +24,10 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
 void LoadEnvironmentSet(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                         const QString& folder, const QString& nameOrPath);
 
+// Saves the set in use under its name; its file as it was stays beside it as ".bak".
+void SaveEnvironmentSet(const TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
+                        const QString& folder);
+
 void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system);
 
 // The unit system that a set was made for: US when its name begins so.

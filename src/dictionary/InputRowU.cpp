@@ -1,10 +1,22 @@
 #include "dictionary/InputRowU.h"
 
+#include <algorithm>
+
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
+
+namespace {
+
+// In the user's format or with ".".
+std::optional<double> ReadNumber(const QString& text) {
+  const auto number = TextToFloat(text);
+  return number ? number : TextToFloat(text, DotFormat());
+}
+
+}  // namespace
 
 QString TRVPickList::GetStringOfId(int id) const {
   const int index = IndexOfId(id);
@@ -40,9 +52,53 @@ void TRVInputRow::SetValueFromPickList() {
 void TRVInputRow::OfferUnitInUse() {
   const int unitId = VarToIntDef(Value, -1);
   if (EditorType != etUnitList || PickList.IndexOfId(unitId) >= 0) return;
+  if (const int offered = PickList.IndexOfId(FOfferedUnit); offered >= 0) PickList.remove(offered);
   const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(UnitGroupId());
-  if (const TRVUnit* unit = group ? group->FindUnitById(unitId) : nullptr)
+  if (const TRVUnit* unit = group ? group->FindUnitById(unitId) : nullptr) {
     PickList.Add(unit->Name, unitId);
+    FOfferedUnit = unitId;
+  }
+}
+
+QString TRVInputRow::ShownText() const {
+  if (EditorType == etColorDialog) return ColorToString(VarToIntDef(Value, 0));
+  if (!IsChosen() || PickList.isEmpty()) return ValueAsStr();
+  const QString text = VarToText(Value);
+  const auto id = TextToInt(text);
+  const int entry = id ? PickList.IndexOfId(*id) : PickList.IndexOf(text);
+  return PickList[std::max(entry, 0)].Text;
+}
+
+bool TRVInputRow::SetText(const QString& text) {
+  QVariant value = text;
+  if (IsChosen()) {
+    const int entry = PickList.IndexOf(text);
+    if (entry < 0) return false;
+    value = PickList[entry].Id;
+  } else if (EditorType == etInteger) {
+    const auto number = TextToInt(text);
+    if (!number) return false;
+    value = *number;
+  } else if (EditorType == etFloat) {
+    const auto number = ReadNumber(text);
+    if (!number) return false;
+    value = *number;
+  }
+  if (VarSame(value, Value)) return false;
+  Value = value;
+  return true;
+}
+
+QString TRVInputRow::CorrectedText(const QString& text) const {
+  if (EditorType != etInteger && EditorType != etFloat) return text;
+  const bool isInteger = EditorType == etInteger;
+  const auto number = isInteger ? std::optional<double>(TextToInt(text)) : ReadNumber(text);
+  if (!number) return "0";
+  const auto limit = [&](double value) { return isInteger ? double(RoundEven(value)) : value; };
+  const double min = limit(MinValue);
+  const double max = limit(MaxValue);
+  if (min >= max || (min <= *number && *number <= max)) return text;
+  return FloatToText(*number < min ? min : max);
 }
 
 QString TRVInputRow::AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const {
@@ -73,10 +129,10 @@ void TRVInputRow::WriteToElement(const TElementProperties& element) const {
   if (PropertyId <= 0) return;
   if (DataType == dtCompoundString)
     element.SetPropFromId(PropertyId, AsCompoundString(true, u'"', ";"));
-  else if (DataType == dtFloat && VarIsText(Value))
-    element.SetPropFromId(PropertyId, VarToFloat(Value));
-  else
+  else if (DataType != dtFloat || !VarIsText(Value))
     element.SetPropFromId(PropertyId, Value);
+  else if (const auto number = ReadNumber(VarToText(Value)))  // a default as it was loaded
+    element.SetPropFromId(PropertyId, *number);
 }
 
 bool TRVInputRow::ReadFromStream(TExtStream& stream, double verNo) {
@@ -200,6 +256,43 @@ void TRVInputRowList::ReadFromElement(const TElementProperties& element) {
   for (int i = 0; i < Count(); ++i) GetRow(i)->ReadFromElement(element);
 }
 
+void TRVInputRowList::ResetValues() {
+  for (int i = 0; i < Count(); ++i) GetRow(i)->Value = GetRow(i)->OriginalValue;
+}
+
+void TRVInputRowList::EmptyValues() {
+  for (int i = 0; i < Count(); ++i) GetRow(i)->Value = DefaultValueForDataType(GetRow(i)->DataType);
+}
+
+void TRVInputRowList::SetRowValue(TRVInputRow& row, const QVariant& value) {
+  row.Value = value;
+  row.OfferUnitInUse();
+  ShareValue(row);
+}
+
+bool TRVInputRowList::SetRowText(TRVInputRow& row, const QString& text) {
+  if (!row.SetText(text)) return false;
+  ShareValue(row);
+  return true;
+}
+
+void TRVInputRowList::ShareValue(const TRVInputRow& row) {
+  const int column = PropertyColumn(row.PropertyId);
+  for (int i = 0; column >= 0 && i < Count(); ++i) {
+    TRVInputRow& other = *GetRow(i);
+    if (&other == &row || PropertyColumn(other.PropertyId) != column) continue;
+    other.Value = row.Value;
+    other.OfferUnitInUse();
+  }
+}
+
+QString TRVInputRowList::TextWithUnit(const TRVInputRow& row) const {
+  const TRVInputRow* unit =
+      row.EditorType == etFloat && row.UnitGroupId() > 0 ? FindRow(row.UnitGroupId()) : nullptr;
+  if (!unit || unit->EditorType != etUnitList) return row.ShownText();
+  return row.ShownText() + u' ' + unit->ShownText();
+}
+
 void TRVInputRowList::UpdateNames(const TStringIntList& languageStrings) {
   for (int i = 0; i < Count(); ++i) {
     TRVInputRow& row = *GetRow(i);
@@ -225,4 +318,10 @@ std::optional<double> TRVInputRowList::RowQuantity(const TRVBaseRow& row,
 QString TranslatedPickList(int pickListId, const QString& otherwise) {
   if (!IsElementPickListIndex(pickListId)) return otherwise;
   return Text("_Enum" + QString::number(pickListId), GetElementPickList(pickListId));
+}
+
+QString TranslatedPickListLabel(int pickListId, int value) {
+  TRVPickList choices;
+  choices.AssignValues(TranslatedPickList(pickListId));
+  return choices.GetStringOfId(value);
 }

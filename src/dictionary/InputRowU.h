@@ -41,9 +41,25 @@ struct TRVInputRow : TRVBaseRow {
   void AssignPickListValues(const QString& values, bool setIntegerValue);
   // A number that is not on the list becomes the first entry.
   void SetValueFromPickList();
-  // Adds the unit of the value to a unit list that lacks it because the user hid that unit. The
-  // editor would show the first unit of the list in its place.
+  // Adds the unit of the value to a unit list that lacks it because the user hid that unit, in
+  // place of the one that was added before. The editor would show the first unit of the list.
   void OfferUnitInUse();
+  // Whether the value is one of the choices.
+  bool IsChosen() const {
+    return EditorType == etBoolean || EditorType == etEditList || EditorType == etPickList ||
+           EditorType == etUnitList;
+  }
+
+  // As the user sees the value: the text of a choice, a number in the user's format.
+  QString ShownText() const;
+  // Takes what the user typed so far, or the text of a choice; whether it means another value. A
+  // number that is not finished, "-" or "1e", and a text that is no choice leave the value alone.
+  // Within a list use its SetRowText.
+  bool SetText(const QString& text);
+  // What stays of a typed text when the user is done with the row: of a number the nearest one
+  // within the limits, "0" for what is no number.
+  QString CorrectedText(const QString& text) const;
+
   // The entries of a compound row as an element stores them, and as they are shown.
   QString AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const;
   QString AsDisplayCompoundString() const;
@@ -54,6 +70,9 @@ struct TRVInputRow : TRVBaseRow {
 
   bool ReadFromStream(TExtStream& stream, double verNo) override;
   void WriteToStream(TExtStream& stream) const override;
+
+ private:
+  int FOfferedUnit = -1;  // in the list only because it is in use
 };
 
 // Where a new row belongs and when it is shown.
@@ -91,6 +110,17 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
                                  const TRowPlace& place = {});
 
   void ReadFromElement(const TElementProperties& element);
+  // Before the rows serve another element: values that it lacks are the defaults then, or, as texts
+  // show them, 0 and "".
+  void ResetValues();
+  void EmptyValues();
+
+  // These also change the rows that store in the same place, as another editor of the property
+  // does, so that conditions and later writes find one value.
+  void SetRowValue(TRVInputRow& row, const QVariant& value);
+  bool SetRowText(TRVInputRow& row, const QString& text);  // see TRVInputRow::SetText
+  // The shown text of a number with its unit, which another row of the list holds.
+  QString TextWithUnit(const TRVInputRow& row) const;
 
   // Translates the choices of pick lists that have a language id.
   void UpdateNames(const TStringIntList& languageStrings);
@@ -101,7 +131,9 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
  private:
   TRVInputRow* Add(const QString& name, const QVariant& value, TRVRowDataType type,
                    TRVInputEditorType editor, const TRowPlace& place);
+  void ShareValue(const TRVInputRow& row);
 };
 
 // The translated text of a pick list of PickListsU; `otherwise` for a number that has none.
 QString TranslatedPickList(int pickListId, const QString& otherwise = {});
+QString TranslatedPickListLabel(int pickListId, int value);  // "" when there is none

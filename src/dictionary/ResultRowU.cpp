@@ -42,10 +42,8 @@ QString TRVResultRow::ValueAsStr() const {
       return FormatFloat(VarToFloat(Value), TFloatFormat::Fixed, 15, Digits);
     case dtPickListValue: {
       if (!IsElementPickListIndex(PickListGroupId())) return {};
-      TRVPickList choices;
-      choices.AssignValues(TranslatedPickList(PickListGroupId()));
-      const int index = choices.IndexOfId(VarToIntDef(Value, 0));
-      return index < 0 ? QString("N/A") : choices[index].Text;
+      const QString label = TranslatedPickListLabel(PickListGroupId(), VarToIntDef(Value, 0));
+      return label.isEmpty() ? QString("N/A") : label;
     }
     case dtStrings:
       return Strings.Texts().join("\r\n");
@@ -115,6 +113,11 @@ void TRVResultRowList::ReadFromElement(const TElementProperties& element,
     const QVariant value = element.GetPropFromId(GetRow(i)->PropertyId);
     if (!VarIsNothing(value)) GetRow(i)->SetStoredValue(value, conditions);
   }
+}
+
+void TRVResultRowList::EmptyValues() {
+  for (int i = 0; i < Count(); ++i)
+    GetRow(i)->SetStoredValue(DefaultValueForDataType(GetRow(i)->DataType));
 }
 
 int TRVResultRowList::VisibleCount() const {

@@ -47,6 +47,9 @@ class TRVResultRowList : public TRVRowList<TRVResultRow> {
   // A row whose value the element lacks stays as it is.
   void ReadFromElement(const TElementProperties& element, const TResultConditions& conditions);
 
+  // Before the rows serve another element, which may lack some values.
+  void EmptyValues();
+
   // Lines on the screen.
   int VisibleCount() const;
   int VisibleInResultsListCount() const;

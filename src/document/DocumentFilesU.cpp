@@ -252,10 +252,11 @@ void TDocument::CheckTarget(const QString& target) const {
   if (FNetwork.NodeCount() == 0)
     throw TError("_Error253", "Unable to save file without any Nodes in it.");
   if (!IsFolderWriteable(QFileInfo(FindPath(target)).path()))
-    throw TError("_ErrSaveFolder",
-                 "%1\nPath does not exist.\nPlease check the path and try again, or use the 'File | "
-                 "Save As...' menu item.",
-                 {target});
+    throw TError(
+        "_ErrSaveFolder",
+        "%1\nPath does not exist.\nPlease check the path and try again, or use the 'File | "
+        "Save As...' menu item.",
+        {target});
   if (const TDocument* other = FList ? FList->Find(target) : nullptr; other && other != this)
     throw TError("_ErrSaveOverOpen",
                  "%1 is open in another window. Close it there first, or choose another name.",

@@ -9,9 +9,19 @@
 #include <vector>
 
 #include "foundation/JsonU.h"
-#include "network/Network.Messages.h"
-
 class TNetwork;
+
+// The order is that of the images in the list.
+enum class TMessageKind { mkDBError, mkBuildError, mkCalculationError, mkWarning, mkHint, mkUser };
+
+struct TMessageItem {
+  int Id = 0;  // number of the error or warning
+  TMessageKind Kind = TMessageKind::mkUser;
+  QString Text;
+  int ElementId = 0;  // 0 for none
+
+  bool operator==(const TMessageItem&) const = default;
+};
 
 class TDocumentMessages {
  public:

@@ -70,27 +70,27 @@ bool ChangesOnlyValues(TUndoOp step) {
 
 }  // namespace
 
-bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit) {
+bool TDocument::Edit(TUndoOp operation, const std::function<void(TNetwork&)>& edit,
+                     int* continued) {
   if (TBusyGuard::IsHeld()) return false;
   if (FEditing) {  // part of the step that is open
     edit(FNetwork);
     return true;
   }
-  FEditing = true;
-  FNetwork.StartRecordingUndo(step);
-  try {
-    edit(FNetwork);
-  } catch (...) {
-    FEditing = false;
-    FNetwork.StopRecordingUndo();
-    FNetwork.Undo();
-    Changed(TDocumentChange::Elements);
-    throw;
+  {
+    FEditing = true;
+    const auto atEnd = qScopeGuard([this] { FEditing = false; });
+    TUndoStep step(FNetwork, operation, continued ? *continued : 0);
+    try {
+      edit(FNetwork);
+    } catch (...) {
+      step.TakeBack();
+      throw;
+    }
+    if (continued) *continued = step.Number();
   }
-  FEditing = false;
-  FNetwork.StopRecordingUndo();
-  if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
-  if (!ChangesOnlyValues(step) || FMessages.HasLinkErrors()) RefreshMessages();
+  if (ChangesResults(operation)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  if (!ChangesOnlyValues(operation) || FMessages.HasLinkErrors()) RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
 }

@@ -128,8 +128,8 @@ class TDocument {
   // A name beside the file that nothing has yet, for exports.
   QString FreeFileName(const QString& extension) const;
 
-  // --- Files of other formats. All that has to do with opening and saving is done around them; they
-  // only read and write, and throw when they fail.
+  // --- Files of other formats. All that has to do with opening and saving is done around them;
+  // they only read and write, and throw when they fail.
   struct TContent {
     TNetwork Network;
     TRVFlowsheetSettings Flowsheet;  // the program's at first, like the other settings
@@ -165,7 +165,10 @@ class TDocument {
 
   // --- Editing. One undo step for what `edit` does to the elements; listeners hear of it once.
   // False, and nothing done, while the program is busy. When `edit` throws, the step is taken back.
-  bool Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit);
+  // `continued` holds the number of a step that goes on while it is the last one, so that all keys
+  // typed into one cell are undone together; 0 begins one.
+  bool Edit(TUndoOp operation, const std::function<void(TNetwork&)>& edit,
+            int* continued = nullptr);
   bool Undo();
   // Selecting is no edit. All views follow.
   void SelectOnly(const QVector<int>& ids);

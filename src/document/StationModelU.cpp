@@ -17,11 +17,10 @@ constexpr char BlockFile[] = "KESTREL_Model_Description.RVT";
 constexpr char UserPlaceholder[] = "KESTREL_USER";
 constexpr char PressurePlaceholder[] = "KESTREL_OUTLETPRESSURE";
 constexpr const char* Placeholders[] = {
-    UserPlaceholder,         "KESTREL_ZONE",         "KESTREL_REGION",
-    "KESTREL_STATION",       "KESTREL_STATION_TYPE", "KESTREL_RVID",
-    "KESTREL_FACILITY",      "KESTREL_MODELNAME",    "KESTREL_CREATED_BY",
-    "KESTREL_CREATED_DATE",  "KESTREL_MODIFIED_BY",  "KESTREL_MODIFIED_DATE",
-    "KESTREL_NOTES",         PressurePlaceholder};
+    UserPlaceholder,        "KESTREL_ZONE",         "KESTREL_REGION",      "KESTREL_STATION",
+    "KESTREL_STATION_TYPE", "KESTREL_RVID",         "KESTREL_FACILITY",    "KESTREL_MODELNAME",
+    "KESTREL_CREATED_BY",   "KESTREL_CREATED_DATE", "KESTREL_MODIFIED_BY", "KESTREL_MODIFIED_DATE",
+    "KESTREL_NOTES",        PressurePlaceholder};
 constexpr int GasRegulator = 1401;
 
 TRVSettings& Settings() {

@@ -1,5 +1,5 @@
-// Element ids and kinds: what an id or a kind code stands for, kind and group names, how many pipes
-// a kind takes and how large it is drawn.
+// Element ids and kinds: what an id or a kind code stands for, and one row for each kind with all
+// that the program must know of it.
 #pragma once
 
 #include <QSize>
@@ -32,19 +32,77 @@ constexpr bool IsGraphicKind(int kind) {
   return kind > 0 && kind < 200;
 }
 
-// English names; empty for a number without one. The language manager translates them.
-QString ElementKindName(int kind);
-QString ElementGroupName(int group);
-// All pipe and node kinds that have a name, in the order in which lists show them.
+// Through which of its pipes an element discharges, where that is not left to the flow.
+enum class TExits : quint8 {
+  NoExit,
+  Outlet,            // of a pump or valve that works in one direction
+  Branch,            // of a junction
+  BranchAndStraight  // of a cross junction or separator
+};
+
+// The record of component data that an element carries; datastore/AddInfoU.h has their types.
+enum class TEquipment : quint8 {
+  NoEquipment,
+  Pipe,
+  Sprinkler,
+  JunctionFitting,
+  Pump,
+  PDPump,
+  Valve,
+  ControlValve,
+  CheckValve,
+  GenericResistance,
+  InlineFilter,
+  ReliefValve,
+  GasRegulator
+};
+
+// What the program must know of a kind before anything is calculated. One row of ElementKindsU.cpp
+// describes each; what users enter and see of it stands in dictionary/properties.tbl.
+struct TElementKind {
+  int Kind;
+  const char* Name;  // in English; the language manager translates it
+  struct {
+    int Needed;
+    int Most;  // to which it may grow where it may change its kind
+  } Pipes;
+  struct {
+    int Width;
+    int Height;
+  } Size;  // on the flowsheet before scaling
+  TExits Exits = TExits::NoExit;
+  TEquipment Equipment = TEquipment::NoEquipment;
+  int ComponentKind = 0;  // under which the databases list its components; 0 for its own
+};
+
+// For a code that is no kind, one without name and pipes.
+const TElementKind& ElementKind(int kind);
+// All pipe and node kinds, in the order in which lists show them.
 std::span<const int> ElementKinds();
 
+// English names, also of texts and graphic objects; empty for a number without one.
+QString ElementKindName(int kind);
+QString ElementGroupName(int group);
+
 // How many pipes a kind needs; with canChange, how many it may grow to by changing its kind.
-int GetRequiredConnectionCount(int kind, bool canChange);
+inline int GetRequiredConnectionCount(int kind, bool canChange) {
+  const auto& pipes = ElementKind(kind).Pipes;
+  return canChange ? pipes.Most : pipes.Needed;
+}
+inline QSize DefaultNodeSize(int kind) {
+  return {ElementKind(kind).Size.Width, ElementKind(kind).Size.Height};
+}
 
-bool IsDirectionalElementKind(int kind);  // the user sets its exit pipe
-bool IsJunctionWithExitKind(int kind);
-bool IsCrossJunctionKind(int kind);
-bool IsFittingElementKind(int kind);
-
-// Width and height on the flowsheet before scaling.
-QSize DefaultNodeSize(int kind);
+// Which exits an element names: pumps, valves and junctions one, some a second.
+inline bool IsDirectionalElementKind(int kind) {
+  return ElementKind(kind).Exits == TExits::Outlet;
+}
+inline bool IsJunctionWithExitKind(int kind) {
+  return ElementKind(kind).Exits == TExits::Branch;
+}
+inline bool HasStraightExit(int kind) {
+  return ElementKind(kind).Exits == TExits::BranchAndStraight;
+}
+inline bool HasExitPipe(int kind) {
+  return ElementKind(kind).Exits != TExits::NoExit;
+}

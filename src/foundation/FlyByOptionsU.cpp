@@ -42,6 +42,7 @@ TFlyByOptions& TFlyByOptionsList::AddFlyByOptions(int groupId) {
 }
 
 QString TElementPropertyIds::SaveToString() const {
+  if (InputProperties.IsEmpty() && ResultProperties.IsEmpty()) return {};
   return InputProperties.GetDelimitedText(",") + u';' + ResultProperties.GetDelimitedText(",");
 }
 

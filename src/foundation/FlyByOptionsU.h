@@ -25,7 +25,8 @@ class TFlyByOptionsList : public TExtObjectList<TFlyByOptions> {
   TFlyByOptions& AddFlyByOptions(int groupId);  // the present one, or a new one
 };
 
-// The properties beside one element, as a text such as "1,2;7": inputs, then results.
+// The properties beside one element, as a text such as "1,2;7": inputs, then results. It is empty
+// when nothing is chosen.
 class TElementPropertyIds : public TFlyByOptions {
  public:
   QString SaveToString() const;

@@ -1,9 +1,7 @@
 #include "network/CDSRivuletFileU.h"
 
-#include <QSet>
 #include <algorithm>
 
-#include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "network/ElementTableU.h"
 #include "platform/ErrorU.h"
@@ -34,22 +32,6 @@ QString BlockName(int block) {
   return {};
 }
 
-void CheckElements(const TClientDataSet& table) {
-  QSet<int> ids;
-  for (TClientDataSet::TRow row : table.Rows()) {
-    const int id = table.RowInteger(row, 0);
-    bool isSound = id >= MinPipeId && id <= MaxGraphicId && !ids.contains(id);
-    for (int property : {fmX1, fmY1, fmX2, fmY2})
-      isSound &= std::abs(qint64(table.RowInteger(row, PropertyColumn(property)))) < FarthestPlace;
-    if (!isSound)
-      throw TError("strNetworkFileDamaged",
-                   "The network file is damaged: element %1 is not valid. Please "
-                   "open a backup copy.",
-                   {QString::number(id)});
-    ids.insert(id);
-  }
-}
-
 }  // namespace
 
 TCDSRivuletFile::TCDSRivuletFile() {
@@ -70,7 +52,7 @@ std::optional<int> TCDSRivuletFile::LoadFromFileEx(const QString& fileName,
   const std::optional<int> version = file.LoadFromFileEx(fileName, updateForVersionNo);
   if (!version) return {};
   UpgradeElementTable(file);
-  CheckElements(file);
+  if (const auto id = CheckElements(file)) ThrowDamagedElement(*id);
   TakeData(file);
   RebuildPipeEnds();
   SetIsModified(false);
@@ -78,6 +60,12 @@ std::optional<int> TCDSRivuletFile::LoadFromFileEx(const QString& fileName,
 }
 
 void TCDSRivuletFile::SaveToFileEx(const QString& fileName, int versionNo, bool compressed) {
+  // The file would not open again.
+  if (const auto id = CheckElements(*this))
+    throw TError("strNetworkElementInvalid",
+                 "The network cannot be saved: the number of element %1 is used twice or out of "
+                 "range. Please delete this element.",
+                 {QString::number(*id)});
   TRVClientDataSet::SaveToFileEx(fileName, versionNo, compressed);
   SetIsModified(false);
 }
@@ -91,7 +79,7 @@ void TCDSRivuletFile::SetPropertiesV(int block, const QVariant& value) {
   const QString name = BlockName(block);
   if (name.isEmpty()) return;
   SetOptionalParamEx(name, value);
-  FIsModified = true;
+  ++FBlockChanges;
 }
 
 TFlowsheetZoom TCDSRivuletFile::GetZoom() const {
@@ -108,6 +96,13 @@ void TCDSRivuletFile::SetZoom(const TFlowsheetZoom& zoom) {
   SetOptionalParam(
       ZoomName,
       QStringLiteral("%1;%2;%3").arg(zoom.ScalePercent).arg(zoom.GridWidth).arg(zoom.GridHeight));
+}
+
+TCDSRivuletFile::TRow TCDSRivuletFile::AppendElement(int id) {
+  QVector<QVariant> values = NewElementValues();
+  values[0] = id;
+  AppendRecord(values);
+  return RowOf(id);
 }
 
 QVector<QVariant> TCDSRivuletFile::RowValues(TRow row) const {
@@ -144,7 +139,9 @@ void TCDSRivuletFile::UpdatePipeEnds(TRow row) {
   const int id = RowInteger(row, 0);
   if (id >= 0) return;
   for (int column : {Node1Column, Node2Column}) {
-    QVector<int>& pipes = FPipesOfNode[RowInteger(row, column)];
+    const int node = RowInteger(row, column);
+    if (node == 0) continue;
+    QVector<int>& pipes = FPipesOfNode[node];
     const auto place = std::lower_bound(pipes.begin(), pipes.end(), id);
     if (place == pipes.end() || *place != id) pipes.insert(place, id);
   }
@@ -156,6 +153,5 @@ void TCDSRivuletFile::RebuildPipeEnds() {
 }
 
 void TCDSRivuletFile::SetIsModified(bool modified) {
-  FIsModified = modified;
-  if (!modified) FCleanCount = ChangeCount();
+  FCleanCount = modified ? ~0ull : EditCount();
 }

@@ -55,6 +55,7 @@ class TCDSRivuletFile : public TRVClientDataSet {
 
   // NoRow for an id that does not exist.
   TRow RowOf(int elementId) const { return FindRow(0, elementId); }
+  TRow AppendElement(int id);                   // with nothing but its id
   QVector<QVariant> RowValues(TRow row) const;  // by column
 
   // Ids of the pipes that join the node, ascending.
@@ -66,7 +67,11 @@ class TCDSRivuletFile : public TRVClientDataSet {
   // To be called when all rows were replaced.
   void RebuildPipeEnds();
 
-  bool GetIsModified() const { return FIsModified || ChangeCount() != FCleanCount; }
+  // Grows with every change of an element or a block, results included, but not while a
+  // TViewChange lasts: who compares two readings knows whether the document changed.
+  quint64 EditCount() const { return ChangeCount() + FBlockChanges - FViewChanges; }
+  // Since the last load or save.
+  bool GetIsModified() const { return EditCount() != FCleanCount; }
   void SetIsModified(bool modified);
 
   TRecorder* Recorder = nullptr;
@@ -75,21 +80,20 @@ class TCDSRivuletFile : public TRVClientDataSet {
   // Entries of pipes that are gone or joined elsewhere are dropped when they are met.
   mutable QHash<int, QVector<int>> FPipesOfNode;
   quint64 FCleanCount = 0;
-  bool FIsModified = false;
+  quint64 FBlockChanges = 0;
+  quint64 FViewChanges = 0;
+  friend class TViewChange;
 };
 
-// For what changes the view and not the document, such as selecting: the table is afterwards as
-// modified as it was before.
+// For what changes the view and not the document, such as selecting: it does not count as an edit.
 class TViewChange {
  public:
-  explicit TViewChange(TCDSRivuletFile& data) : FData(data), FWasModified(data.GetIsModified()) {}
-  ~TViewChange() {
-    if (!FWasModified) FData.SetIsModified(false);
-  }
+  explicit TViewChange(TCDSRivuletFile& data) : FData(data), FEditCount(data.EditCount()) {}
+  ~TViewChange() { FData.FViewChanges += FData.EditCount() - FEditCount; }
   TViewChange(const TViewChange&) = delete;
   TViewChange& operator=(const TViewChange&) = delete;
 
  private:
   TCDSRivuletFile& FData;
-  bool FWasModified;
+  quint64 FEditCount;
 };

@@ -1,5 +1,10 @@
 #include "network/ElementTableU.h"
 
+#include <QSet>
+
+#include "foundation/ElementKindsU.h"
+#include "foundation/PropertyIdsU.h"
+#include "network/Network.Types.h"
 #include "platform/ErrorU.h"
 
 namespace {
@@ -106,6 +111,16 @@ const std::array<TElementColumn, ElementColumnCount>& ElementColumns() {
   return columns;
 }
 
+const QVector<QVariant>& NewElementValues() {
+  static const QVector<QVariant> values = [] {
+    QVector<QVariant> result(ElementColumnCount);
+    for (int i = 0; i < ElementColumnCount; ++i)
+      if (ElementColumns()[i].Type == TFieldType::Memo) result[i] = QString();
+    return result;
+  }();
+  return values;
+}
+
 bool UpgradeElementTable(TClientDataSet& table) {
   if (!HasLeadingElementColumns(table))
     throw TError("strNetworkTableForeign",
@@ -115,4 +130,49 @@ bool UpgradeElementTable(TClientDataSet& table) {
   for (int i = present; i < ElementColumnCount; ++i)
     table.AddField(ElementColumns()[i].Name, ElementColumns()[i].Type);
   return present < ElementColumnCount;
+}
+
+std::optional<int> CheckElements(TClientDataSet& table) {
+  const auto boundsOf = [&](TClientDataSet::TRow row) {
+    const auto at = [&](int property) { return table.RowInteger(row, PropertyColumn(property)); };
+    return TElementRect{at(fmX1), at(fmY1), at(fmX2), at(fmY2)};
+  };
+  const auto setBounds = [&](TClientDataSet::TRow row, const TElementRect& bounds) {
+    const std::pair<int, int> values[] = {
+        {fmX1, bounds.X1}, {fmY1, bounds.Y1}, {fmX2, bounds.X2}, {fmY2, bounds.Y2}};
+    for (const auto& [property, value] : values)
+      table.SetRowInteger(row, PropertyColumn(property), value);
+  };
+  const auto isNear = [](int place) { return std::abs(qint64(place)) < FarthestPlace; };
+
+  QSet<int> ids;
+  QVector<TClientDataSet::TRow> farPipes;
+  for (TClientDataSet::TRow row : table.Rows()) {
+    const int id = table.RowInteger(row, 0);
+    if (id < MinPipeId || id > MaxGraphicId || ids.contains(id)) return id;
+    ids.insert(id);
+    const TElementRect bounds = boundsOf(row);
+    if (isNear(bounds.X1) && isNear(bounds.Y1) && isNear(bounds.X2) && isNear(bounds.Y2)) continue;
+    const QSize size = DefaultNodeSize(table.RowInteger(row, PropertyColumn(fmComponentKind)));
+    if (id < 0)
+      farPipes.append(row);
+    else
+      setBounds(row, {0, 0, size.width(), size.height()});
+  }
+  for (TClientDataSet::TRow pipe : farPipes) {
+    const auto end = [&](int property) {
+      const int node = table.RowInteger(pipe, PropertyColumn(property));
+      return boundsOf(table.FindRow(0, node)).Center();
+    };
+    const QPoint p1 = end(fmPipeNode1);
+    const QPoint p2 = end(fmPipeNode2);
+    setBounds(pipe, {p1.x(), p1.y(), p2.x(), p2.y()});
+  }
+  return {};
+}
+
+void ThrowDamagedElement(int id) {
+  throw TError("strNetworkFileDamaged",
+               "The network file is damaged: element %1 is not valid. Please open a backup copy.",
+               {QString::number(id)});
 }

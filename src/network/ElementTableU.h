@@ -16,6 +16,15 @@ struct TElementColumn {
 
 const std::array<TElementColumn, ElementColumnCount>& ElementColumns();
 
+// What a new row holds: every text is empty rather than null.
+const QVector<QVariant>& NewElementValues();
+
 // Gives a loaded table the current columns. Rows keep their values, parameters stay; new columns
 // are null. Returns whether anything was missing. Throws when the table is no element table.
 bool UpgradeElementTable(TClientDataSet& table);
+
+// Before elements are saved and after they were read: the first id that is out of range or stands
+// twice, if any. Elements that lie too far out are brought back to the corner of the flowsheet.
+std::optional<int> CheckElements(TClientDataSet& table);
+// That a file holds such an id.
+[[noreturn]] void ThrowDamagedElement(int id);

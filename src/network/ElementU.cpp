@@ -4,12 +4,15 @@
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/AtmosphereU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeRoutinesU.h"
+#include "network/UserDefinedFieldsU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "platform/StringListU.h"
+#include "platform/VariantU.h"
 
 namespace {
 
@@ -71,22 +74,6 @@ void UpdateDerivedValues(const TElementRow& element, int propertyId) {
   }
 }
 
-// A user-defined field is stored as type:value:limits, the text of a text field as 0:text.
-struct TFieldText {
-  QString Type;
-  QString Value;
-  QString Limits;  // with its leading colon
-};
-
-TFieldText SplitField(const QString& text) {
-  const qsizetype typeEnd = text.indexOf(u':');
-  if (typeEnd < 0) return {{}, text, {}};
-  const QString type = text.left(typeEnd);
-  const qsizetype valueEnd = type == u"0" ? -1 : text.indexOf(u':', typeEnd + 1);
-  if (valueEnd < 0) return {type, text.mid(typeEnd + 1), {}};
-  return {type, text.mid(typeEnd + 1, valueEnd - typeEnd - 1), text.mid(valueEnd)};
-}
-
 bool HasLineBreak(const QString& text) {
   return text.contains(u'\n') || text.contains(u'\r');
 }
@@ -128,6 +115,21 @@ bool TElementRow::BeginWrite(int column) const {
   return true;
 }
 
+void TElementRow::CheckNewId(int id) const {
+  const int oldId = Id();
+  if (!*this || id == oldId) return;
+  const bool isInRange = id >= MinPipeId && id <= MaxGraphicId && id != FirstGraphicId - 1 &&
+                         ClassifyElementId(id) == ClassifyElementId(oldId);
+  const bool isTaken = FTable->RowOf(id) != TClientDataSet::NoRow;
+  // Pipes and nodes would go on naming the old one.
+  const bool isNamed = oldId < 0 || !FTable->PipesOf(oldId).isEmpty();
+  if (isInRange && !isTaken && !isNamed) return;
+  throw TError("strElementNumberRefused",
+               "Element %1 cannot become number %2. Only texts, graphic objects and nodes without "
+               "pipes can get another number, which must be free.",
+               {QString::number(oldId), QString::number(id)});
+}
+
 void TElementRow::EndWrite(int column, int oldId) const {
   if (column == PropertyColumn(fmComponentNumber)) {
     if (FRecorded && FTable->Recorder) FTable->Recorder->RecordRenumbering(oldId, Id());
@@ -139,6 +141,7 @@ void TElementRow::EndWrite(int column, int oldId) const {
 
 void TElementRow::SetInteger(int propertyId, int value) const {
   const int column = Column(propertyId);
+  if (propertyId == fmComponentNumber) CheckNewId(value);
   const int oldId = Id();
   if (!BeginWrite(column)) return;
   FTable->SetRowInteger(FRow, column, value);
@@ -152,6 +155,7 @@ void TElementRow::SetFloat(int propertyId, double value) const {
 
 void TElementRow::SetValue(int propertyId, const QVariant& value) const {
   const int column = Column(propertyId);
+  if (propertyId == fmComponentNumber) CheckNewId(VarToInt(value));
   const int oldId = Id();
   if (!BeginWrite(column)) return;
   FTable->SetRowValue(FRow, column, value);
@@ -239,8 +243,8 @@ QVariant TElementRow::GetUDFFromName(const QString& name) const {
   const QStringList lines = GetUserDefinedFieldList();
   const qsizetype index = IndexOfName(lines, name);
   if (index < 0) return {};
-  const QString text = lines[index].mid(lines[index].indexOf(u'=') + 1);
-  return text.isEmpty() ? QVariant() : QVariant(SplitField(text).Value);
+  const TUserDefinedField field = TUserDefinedField::FromLine(lines[index]);
+  return field.Value.isEmpty() ? QVariant() : QVariant(field.Value);
 }
 
 bool TElementRow::UDFExists(const QString& name) const {
@@ -262,10 +266,9 @@ void TElementRow::SetUDFFromName(const QString& name, const QVariant& value) con
   } else if (index < 0) {
     lines.append(name + "=0:" + text);
   } else {
-    const qsizetype nameEnd = lines[index].indexOf(u'=') + 1;
-    const TFieldText field = SplitField(lines[index].mid(nameEnd));
-    lines[index] = lines[index].left(nameEnd) +
-                   (field.Type.isEmpty() ? text : field.Type + u':' + text + field.Limits);
+    TUserDefinedField field = TUserDefinedField::FromLine(lines[index]);
+    field.Value = text;
+    lines[index] = field.ToLine();
   }
   SetProperty(fmUserDefinedFields, lines.join("\r\n"));
 }

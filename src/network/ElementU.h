@@ -80,6 +80,7 @@ class TElementRow final : public TElementProperties {
   TElementRow(TCDSRivuletFile& table, TRowTag tag, bool recorded)
       : FTable(&table), FRow(tag.Row), FRecorded(recorded) {}
   int Column(int propertyId) const { return FTable ? PropertyColumn(propertyId) : -1; }
+  void CheckNewId(int id) const;  // throws when the element cannot get it
   bool BeginWrite(int column) const;
   void EndWrite(int column, int oldId) const;
 

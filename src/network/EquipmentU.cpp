@@ -11,7 +11,8 @@ const TPackedRecordType& TAddInfoJunctionFitting::Type() {
 }
 
 const TPackedRecordType* EquipmentTypeOf(int kind) {
-  if (kind >= 402 && kind <= 408) return &TAddInfoJunctionFitting::Type();
+  if (ElementKind(kind).Equipment == TEquipment::JunctionFitting)
+    return &TAddInfoJunctionFitting::Type();
   const TPackedRecordType* type = nullptr;
   if (kind >= 300) WithAddInfoOfKind(kind, [&](const auto& record) { type = &record.Type(); });
   return type;

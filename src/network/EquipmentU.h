@@ -1,6 +1,7 @@
 // Which record of equipment data the elements of a kind carry.
 #pragma once
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/PackedRecordU.h"
 
 // Of a bend or junction: kinds 402 to 408.
@@ -18,7 +19,7 @@ struct TAddInfoJunctionFitting : TPackedRecord<TAddInfoJunctionFitting> {
 // Null for a kind without equipment data. Kinds with the same record have the same type.
 const TPackedRecordType* EquipmentTypeOf(int kind);
 
-// Kinds 501, 503 and 504, which also carry a record adjusted to their speed and impeller.
-constexpr bool HasPumpData(int kind) {
-  return kind == 501 || kind == 503 || kind == 504;
+// Pumps, compressors and fans also carry a record adjusted to their speed and impeller.
+inline bool HasPumpData(int kind) {
+  return ElementKind(kind).Equipment == TEquipment::Pump;
 }

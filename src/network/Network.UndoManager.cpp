@@ -22,6 +22,10 @@ bool IsBoundsColumn(int column) {
   return column >= X1Column && column <= Y2Column;
 }
 
+bool IsPipeEndColumn(int column) {
+  return column >= Node1Column && column < SlopeColumn;
+}
+
 // Bounds mean something only together, since the zoom may have changed before the undo, and so do
 // the ends of a pipe, which a zoom may have swapped.
 std::pair<int, int> ColumnsTogetherWith(int column, bool isPipe) {
@@ -32,20 +36,38 @@ std::pair<int, int> ColumnsTogetherWith(int column, bool isPipe) {
 
 }  // namespace
 
-void TNetworkUndoManager::StartRecordingUndo(TUndoOp op, const TFlowsheetZoom& zoom) {
-  if (!FAvailable || FRecording) return;
-  FRecording = true;
-  FSteps.push_back({op, zoom, {}});
+int TNetworkUndoManager::BeginStep(TUndoOp op, int continued) {
+  if (!FAvailable || FOpenStep != 0) return 0;
+  const bool goesOn = continued != 0 && !FSteps.empty() && FSteps.back().Number == continued &&
+                      FSteps.back().Zoom == FZoom;
+  if (!goesOn) FSteps.push_back({++FLastNumber, op, FZoom, {}});
+  FOpenStep = FSteps.back().Number;
+  if (FRecordedStep != FOpenStep) FRecorded.clear();
+  FRecordedStep = FOpenStep;
+  return FOpenStep;
 }
 
-void TNetworkUndoManager::StopRecordingUndo() {
-  FRecording = false;
-  FRecorded = {};
+void TNetworkUndoManager::EndStep(int number) {
+  if (number == 0 || number != FOpenStep) return;
+  FOpenStep = 0;
+  if (!ChangedAnything(FSteps.back())) FSteps.pop_back();
+}
+
+void TNetworkUndoManager::TakeBackStep(int number) {
+  if (number != 0 && number == FOpenStep) Undo();
 }
 
 void TNetworkUndoManager::Clear() {
-  StopRecordingUndo();
+  FOpenStep = 0;
   FSteps.clear();
+}
+
+bool TNetworkUndoManager::ChangedAnything(const TStep& step) const {
+  return std::any_of(step.Entries.begin(), step.Entries.end(), [this](const TEntry& entry) {
+    const TClientDataSet::TRow row = FData.RowOf(entry.Id);
+    return entry.Column < 0 || row == TClientDataSet::NoRow ||
+           FData.RowValue(row, entry.Column) != entry.OldValue;
+  });
 }
 
 QSet<int> TNetworkUndoManager::ElementIds() const {
@@ -67,8 +89,7 @@ void TNetworkUndoManager::RecordWrite(TClientDataSet::TRow row, int column) {
   const auto [first, last] = ColumnsTogetherWith(column, id < 0);
   for (int i = first; i <= last; ++i) {
     recorded.set(i);
-    FSteps.back().Entries.push_back(
-        {id, i, FData.RowIsNull(row, i) ? QVariant() : FData.RowValue(row, i)});
+    FSteps.back().Entries.push_back({id, i, FData.RowValue(row, i)});
   }
 }
 
@@ -82,11 +103,18 @@ void TNetworkUndoManager::RecordAddition(int id) {
 }
 
 void TNetworkUndoManager::RecordDelete(TClientDataSet::TRow row) {
-  if (!RecordingUndo() || row == TClientDataSet::NoRow) return;
-  FSteps.back().Entries.push_back(
-      {FData.RowInteger(row, IdColumn), TEntry::Deleted, FData.RowValues(row)});
+  if (row == TClientDataSet::NoRow) return;
   // The table may use the row again for another element.
   if (row < int(FRecorded.size())) FRecorded[row].reset();
+  if (!RecordingUndo()) return;
+  // Undone from the last entry on: first the row comes back as a new one, then what it held.
+  const int id = FData.RowInteger(row, IdColumn);
+  const QVector<QVariant>& newRow = NewElementValues();
+  auto& entries = FSteps.back().Entries;
+  for (int column = IdColumn + 1; column < FData.FieldCount(); ++column)
+    if (QVariant value = FData.RowValue(row, column); value != newRow[column])
+      entries.push_back({id, column, std::move(value)});
+  entries.push_back({id, TEntry::Deleted, {}});
 }
 
 void TNetworkUndoManager::TakeBack(const TStep& step) {
@@ -95,21 +123,21 @@ void TNetworkUndoManager::TakeBack(const TStep& step) {
     if (entry->Column == TEntry::Added) {
       if (FData.GoToRow(FData.RowOf(entry->Id))) FData.Delete();
     } else if (entry->Column == TEntry::Deleted) {
-      const QVariantList values = entry->OldValue.toList();
-      FData.AppendRecord(std::span<const QVariant>(values.data(), values.size()));
+      FData.AppendElement(entry->Id);
       moved.insert(entry->Id);
     } else if (const TClientDataSet::TRow row = FData.RowOf(entry->Id);
                row != TClientDataSet::NoRow) {
       FData.SetRowValue(row, entry->Column, entry->OldValue);
       if (IsBoundsColumn(entry->Column)) moved.insert(entry->Id);
-      if (entry->Id < 0) FData.UpdatePipeEnds(row);
+      if (entry->Column == IdColumn || IsPipeEndColumn(entry->Column)) FData.UpdatePipeEnds(row);
     }
   }
   if (OnBoundsRestored && !moved.isEmpty())
     OnBoundsRestored(QVector<int>(moved.begin(), moved.end()), step.Zoom);
 }
 
-bool TNetworkUndoManager::UndoOne() {
+bool TNetworkUndoManager::Undo() {
+  FOpenStep = 0;
   if (!CanUndo()) return false;
   const TStep step = std::move(FSteps.back());
   FSteps.pop_back();
@@ -119,22 +147,4 @@ bool TNetworkUndoManager::UndoOne() {
     return false;
   }
   return true;
-}
-
-bool TNetworkUndoManager::Undo() {
-  StopRecordingUndo();
-  const TUndoOp op = GetLastOp();
-  bool done = UndoOne();
-  const auto undoFollowing = [&](int count) {
-    for (int i = 0; i < count && CanUndo(); ++i) done = UndoOne() && done;
-  };
-  if (op == TUndoOp::uoDragConnect) {
-    undoFollowing(2);
-    if (GetLastOp() == TUndoOp::uoMove) undoFollowing(1);
-  } else if (op == TUndoOp::uoDragConnectWithInsertNodeInPipe) {
-    if (GetLastOp() == TUndoOp::uoTrackChanges) undoFollowing(1);
-    undoFollowing(3);
-    if (GetLastOp() == TUndoOp::uoMove) undoFollowing(1);
-  }
-  return done;
 }

@@ -27,27 +27,30 @@ enum class TUndoOp : int {
   uoInsertNodeInPipe,
   uoInsertTemplate,
   uoTrackChanges,
-  // Markers behind the steps that connect an element by dragging; undone together with them.
   uoDragConnect,
   uoDragConnectWithInsertNodeInPipe
 };
 
 class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
  public:
-  explicit TNetworkUndoManager(TCDSRivuletFile& data) : FData(data) {}
+  TNetworkUndoManager(TCDSRivuletFile& data, const TFlowsheetZoom& zoom)
+      : FData(data), FZoom(zoom) {}
 
   // When false, nothing is recorded and nothing can be undone.
   bool Available() const { return FAvailable; }
   void SetAvailable(bool available) { FAvailable = available; }
 
-  // Ignored while a step is open, so that an outer step takes in everything.
-  void StartRecordingUndo(TUndoOp op, const TFlowsheetZoom& zoom);
-  void StopRecordingUndo();
-  bool RecordingUndo() const { return FAvailable && FRecording; }
+  // Opens a step and returns its number; 0 while one is open, so that an outer step takes in
+  // everything. When the last step has the number `continued`, it goes on instead.
+  int BeginStep(TUndoOp op, int continued = 0);
+  // Nothing unless that step is open. A step that left everything as it was is dropped.
+  void EndStep(int number);
+  void TakeBackStep(int number);  // instead of ending it
+  bool RecordingUndo() const { return FOpenStep != 0; }
 
   bool CanUndo() const { return FAvailable && !FSteps.empty(); }
-  // Takes back the last step, a marker together with the steps before it. False when there is none
-  // or when it failed.
+  // Takes back the last step, also when it is still open. False when there is none or when it
+  // failed.
   bool Undo();
   // The last step's operation, uoNone when there is none.
   TUndoOp GetLastOp() const { return FSteps.empty() ? TUndoOp::uoNone : FSteps.back().Op; }
@@ -73,21 +76,25 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
 
     int Id;
     int Column;
-    QVariant OldValue;  // of a deleted row the list of its values
+    QVariant OldValue;
   };
   struct TStep {
+    int Number;
     TUndoOp Op;
     TFlowsheetZoom Zoom;
     std::vector<TEntry> Entries;
   };
 
-  bool UndoOne();
+  bool ChangedAnything(const TStep& step) const;
   void TakeBack(const TStep& step);
 
   TCDSRivuletFile& FData;
+  const TFlowsheetZoom& FZoom;  // in which the table's coordinates are meant
   std::vector<TStep> FSteps;
-  // By row: the columns whose old value the open step holds already.
+  // By row: the columns whose old value that step holds already.
   std::vector<std::bitset<ElementColumnCount>> FRecorded;
+  int FRecordedStep = 0;
+  int FOpenStep = 0;
+  int FLastNumber = 0;
   bool FAvailable = true;
-  bool FRecording = false;
 };

@@ -17,6 +17,7 @@ void TNetworkClipboard::LoadFromFile(const QString& fileName) {
   TClientDataSet file;
   file.LoadFromFile(fileName);
   UpgradeElementTable(file);
+  if (const auto id = CheckElements(file)) ThrowDamagedElement(*id);
   Clear();
   file.SetFilter("ComponentNumber <> 0");
   file.SetFiltered(true);
@@ -82,7 +83,7 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
   for (TRow row : rows) {
     const TElementRow element = PeekRow(row);
     const int id = newIds[element.Id()];
-    element.SetInteger(fmComponentNumber, id);
+    FData.SetRowInteger(row, 0, id);
     FUndo.RecordAddition(id);
     pasted.append(id);
     if (id < 0) {

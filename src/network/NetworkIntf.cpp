@@ -23,18 +23,10 @@ int IndexOfMarkedPipe(int pipeId, const TMarkedPipes& pipes) {
   return -1;
 }
 
-bool HasExitPipe(int kind) {
-  return IsDirectionalElementKind(kind) || IsJunctionWithExitKind(kind) || HasStraightExit(kind);
-}
-
-bool HasStraightExit(int kind) {
-  return kind == 408 || kind == 1206;
-}
-
 TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
     : FFilename(filename),
       FCallbackProc(std::move(callback)),
-      FUndo(FData),
+      FUndo(FData, FZoom),
       FGraphicItems(std::make_unique<TGraphNodeList>()),
       FResultsList(std::make_unique<TRVResultRowList>()) {
   FillNetworkStatusRows();
@@ -80,8 +72,20 @@ void TNetwork::TakeOver(TNetwork& other) {
   FNonConvergedList = std::exchange(other.FNonConvergedList, {});
   FSnap = other.FSnap;
   FFilename = other.FFilename;
+  other.FData.AddFieldDefs();
+  other.FData.Open();
+  other.Clear();
   UpdateNodePipeTextIdsFromData();
   FData.SetIsModified(false);
+}
+
+void TNetwork::CopyDataToNetwork(TNetwork& destination) const {
+  TNetwork copy(FFilename);
+  copy.FData.SetData(FData.Data());
+  copy.FZoom = FZoom;
+  copy.FSnap = FSnap;
+  copy.FNonConvergedList = FNonConvergedList;
+  destination.TakeOver(copy);
 }
 
 TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& options) {
@@ -91,10 +95,7 @@ TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& opti
     TNetwork imported({}, FCallbackProc);
     result.Code = ImportV2Network(imported, fileName, options.MappingFile, result.Imported);
     if (!result) return result;
-    imported.FData.SetZoom(imported.FZoom);
-    Adopt(imported.FData);
-    FNonConvergedList.Clear();
-    FSnap = imported.FSnap;
+    TakeOver(imported);
     return result;
   }
   if (extension != u"RV3" && extension != u"R3C" && extension != u"R3~") return result;

@@ -3,7 +3,7 @@
 //
 // Elements are named by id: nodes from 1, pipes from -1 downwards, texts and graphic objects from
 // 20001. EditRow() gives access to one for editing, Row() for calculations, whose results are no
-// part of an undo step.
+// part of an undo step. Each section below names the source file that holds it.
 #pragma once
 
 #include <QHash>
@@ -21,7 +21,6 @@
 #include "network/CDSRivuletFileU.h"
 #include "network/ElementU.h"
 #include "network/EquipmentU.h"
-#include "network/Network.Messages.h"
 #include "network/Network.Types.h"
 #include "network/Network.UndoManager.h"
 #include "network/RVExcelImport.h"
@@ -61,10 +60,6 @@ constexpr int NetworkCallerId = 5000;
 // Told of progress; a reply of true stops what is going on.
 using TRVCallbackProc =
     std::function<void(int callerId, int eventId, const QVariant& payload, QVariant& reply)>;
-
-// Elements that name the pipe through which they discharge, and those that name a second one.
-bool HasExitPipe(int kind);
-bool HasStraightExit(int kind);
 
 // A font size at a zoom.
 int ScaledFontSize(int size, int scalePercent);
@@ -140,13 +135,6 @@ struct TFlowsheetExtents {
   TElementRect Grid;  // the same, widened to the grid
 };
 
-// A property that a filter text refers to by name.
-struct TPropertyReference {
-  int Position = 0;  // in the text, from 0
-  int Length = 0;
-  int PropertyId = 0;
-};
-
 class TNetwork {
  public:
   explicit TNetwork(const QString& filename = {}, TRVCallbackProc callback = {});
@@ -154,17 +142,21 @@ class TNetwork {
   TNetwork(const TNetwork&) = delete;
   TNetwork& operator=(const TNetwork&) = delete;
 
-  // --- The document
+  // --- The document (NetworkIntf.cpp)
   QString FFilename;
   TRVCallbackProc FCallbackProc;
   bool FileModified() const { return FData.GetIsModified(); }
   void SetFileModified(bool modified) { FData.SetIsModified(modified); }
+  // Grows with every change but those of selection, zoom and visibility. A view that keeps the
+  // number of its last look knows whether to look again.
+  quint64 EditCount() const { return FData.EditCount(); }
   // Opens a file in place of what is there. Until all of it was read the network stays as it is,
   // and so it does when the file cannot be opened. Throws when the file is damaged.
   TOpenResult Open(const QString& fileName, const TOpenOptions& options = {});
-  // The whole content of another network in place of what is there. The other one only serves to
-  // be destroyed afterwards.
+  // The whole content of another network, which is empty afterwards, in place of what is there.
   void TakeOver(TNetwork& other);
+  // A copy of the whole content, in place of what the destination has.
+  void CopyDataToNetwork(TNetwork& destination) const;
   // Writes the file named FFilename, compressed when it ends in ".R3C". Throws when that fails.
   void Save() { SaveAs(FFilename); }
   void SaveAs(const QString& fileName);  // and takes the name over
@@ -172,23 +164,22 @@ class TNetwork {
   QVariant GetFileProperties(int block) const { return FData.GetPropertiesV(block); }
   void SetFileProperties(int block, const QVariant& value) { FData.SetPropertiesV(block, value); }
   // Brings the values of elements up to date that a program of an earlier version wrote; 0 for an
-  // unknown version. Pipe sizes are looked up again where there is a data server.
+  // unknown version. Pipe sizes are looked up again where there is a data server
+  // (NetworkUpgradesU.cpp).
   void DoBackCompatibility(int version, TDataServer* dataServer = nullptr);
   // Reports an event; true when the receiver wants to stop.
   bool DoEventOrCallback(int event, const QVariant& payload = {});
 
   // --- What travels with the elements
   TSimpleIntegerArray FNonConvergedList;  // of the last calculation; saved with the file
-  TMessageItemList FMessages;
   TExcelInputList FExcelInputList;
   // The lines that the results list shows for the network as a whole.
   TRVResultRowList& ResultsList() { return *FResultsList; }
-  std::shared_ptr<void> FCompiledScripts;  // of whoever runs scripts
 
   // Removes every element and the undo history; ids start again.
   void Clear();
 
-  // --- Elements
+  // --- Elements (NetworkIntf.cpp; look-ups NetworkSelectionU.cpp)
   // False when there is none.
   bool GetIsElementValidById(int id) const { return FData.RowOf(id) != TClientDataSet::NoRow; }
   // Reads and writes an element's properties. What is written is no part of an undo step: this is
@@ -214,14 +205,15 @@ class TNetwork {
   QVector<int> GetElementKinds() const;                // those present, each once
   QVector<int> GetElementNumbers(int kind = 0) const;  // 0 for all kinds
   QVector<int> GetSelectedElementNumbers(int kind = 0) const;
-  // Elements that a filter text selects; empty when the text is faulty.
-  QVector<int> GetElementNumbersFilter(const QString& expression,
-                                       const QVector<TPropertyReference>& references = {});
+  QVector<int> GetSelectedKinds() const;  // each once, in the order of selecting
+  // Elements that a filter text selects, which names columns, or properties as ":PipeLength" or
+  // ":79"; empty when the text is faulty.
+  QVector<int> GetElementNumbersFilter(const QString& expression);
   int NodeCount() const;
   int PipeCount() const;
   int ElementCount() const;
 
-  // --- Adding. The properties are written over the defaults of the new row.
+  // --- Adding (NetworkTopologyU.cpp). The properties are written over the defaults of the new row.
   // The id of the new node, centred on the snapped point; 0 when it cannot be added. A node number
   // of 0 takes the next free one.
   int AddNode(int x, int y, int kind, const TPropertyValues& defaultProps = {}, int nodeNo = 0);
@@ -233,11 +225,14 @@ class TNetwork {
     return FData.PipeBetween(node1, node2) != 0;
   }
 
-  // --- Connections
+  // --- Connections (NetworkTopologyU.cpp)
   QVector<int> GetAttachedNodeNumbers(int pipeNo);
   QVector<int> GetAttachedPipeNumbers(int nodeNo) const { return FData.PipesOf(nodeNo); }
   int GetAttachedPipesCount(int nodeNo) const { return int(FData.PipesOf(nodeNo).size()); }
   TMarkedPipes GetMarkedPipes(int nodeNo);
+  // Joins the pipe to another node than the one at this end of it. False, and nothing changed, when
+  // the pipe does not end there or would lie on top of another.
+  bool MovePipeEnd(int pipeNo, int fromNode, int toNode);
   // Recomputes the pipe's ends, slope and node order from its two nodes.
   void RefreshPipeConnectionPoints(int pipeNo);
   void RefreshAllPipeConnectionPoints();
@@ -248,20 +243,22 @@ class TNetwork {
   void FixUpNodeConnectionCount(int nodeNo);
   void FixUpNodeConnectionCount();
 
-  // --- Direction. Pumps, valves and junctions name the pipe through which they discharge.
+  // --- Direction (NetworkTopologyU.cpp). Pumps, valves and junctions name the pipe through which
+  // they discharge.
   // Gives an element whose exit pipe is gone another one.
   void UpdateElementOrientation(int id);
   // Turns it to the next pipe and returns that.
   int ChangeElementOrientationById(int id);
   int ChangeCrossStraightOrientation(int id);
 
-  // --- Deleting. All return the nodes whose pipes changed. A node between two pipes leaves one
-  // pipe of their common length; any other node takes its pipes with it.
+  // --- Deleting (NetworkTopologyU.cpp). All return the nodes whose pipes changed. A node between
+  // two pipes leaves one pipe of their common length; any other node takes its pipes with it, and
+  // so does one between nodes that are joined already.
   QVector<int> DeleteElement(int id);
   QVector<int> DeleteElements(const QVector<int>& ids);
   QVector<int> DeleteSelectedElements() { return DeleteElements(GetSelectedElementNumbers()); }
 
-  // --- Changing. False when there is no such pipe or node.
+  // --- Changing (NetworkTopologyU.cpp). False when there is no such pipe or node.
   bool ChangePipeKindById(int id, int newKind, const TPropertyValues& defaultProps,
                           bool overwriteLength);
   // A node that may not change its kind stays as it is unless forced. `lastPipeNo` becomes the exit
@@ -273,11 +270,10 @@ class TNetwork {
                                      const TPropertyValues& defaultProps = {});
   // Everything but place, selection and connections, between elements of the same kind.
   bool CopyElementPropertiesById(int sourceId, int destId);
-  void CopyDataToNetwork(TNetwork& destination) const;
   void ClearWarnings();
 
-  // --- Selection. The order of selecting is kept: the last one selected is the one whose values
-  // are shown. Selecting does not count as a change of the document.
+  // --- Selection (NetworkSelectionU.cpp). The order of selecting is kept: the last one selected is
+  // the one whose values are shown. Selecting does not count as a change of the document.
   void UpdateElementSelectionStatus(int id, TSelectAction action);
   bool isElementSelectedById(int id) const;
   bool isElementSelected() const { return SelectedCount() > 0; }
@@ -294,7 +290,8 @@ class TNetwork {
   // The same for a polygon of less than 500 corners.
   void SelectRegion(const QPolygon& region, bool showingText);
 
-  // --- What lies under a point. Texts and graphic objects count when they were drawn last.
+  // --- What lies under a point (NetworkSelectionU.cpp). Texts and graphic objects count when they
+  // were drawn last.
   TElementHit isElementByPosition(QPoint point, int ignoreNode = 0,
                                   bool hasPipePrecedence = false) const;
   TElementHit isElementById(int id) const;
@@ -304,7 +301,7 @@ class TNetwork {
   // Filled anew by whoever draws, in the order of drawing.
   TGraphNodeList& GraphicItems() { return *FGraphicItems; }
 
-  // --- Place and size
+  // --- Place and size (NetworkSelectionU.cpp)
   TElementRect GetElementBoundsById(int id) const;
   void SetElementBoundsById(int id, const TElementRect& bounds, bool updateRescaleFactor);
   // Moves the selection; it is snapped to the grid by ResetDrag, at the end of the dragging.
@@ -312,10 +309,11 @@ class TNetwork {
   void ResetDrag();
   double NodeNormalisationElevation() const;  // the lowest node in m, 0 without nodes
 
-  // --- Zoom and grid. Coordinates are always those of the current zoom.
+  // --- Zoom and grid (NetworkScaleU.cpp). Coordinates are always those of the current zoom.
   int ScalePercent() const { return FZoom.ScalePercent; }
   const TFlowsheetZoom& Zoom() const { return FZoom; }
   void SetScalePercent(int percent);
+  // Grid steps are at least 2. Elements cannot be moved beyond the greatest width and height.
   void SetGridProperties(TSnapMode snap, int scalePercent, int gridWidth, int gridHeight,
                          int maxWidth, int maxHeight);
   // The size of a kind's icon at the current zoom; pipes and texts are not scaled.
@@ -328,9 +326,8 @@ class TNetwork {
   int FMinScale = 10;  // what the views offer
   int FMaxScale = 400;
   bool FScalePipeEnds = true;
-  bool FFileLoading = false;  // a zoom set meanwhile is only noted
 
-  // --- Drawing
+  // --- Drawing (NetworkSelectionU.cpp)
   // Marks what can be seen in the area and returns how many elements that are.
   int UpdateElementVisibility(const TElementRect& area);
   TElementRect GetVisibleArea() const { return FVisibility; }
@@ -341,7 +338,7 @@ class TNetwork {
   // Red at the node that discharges into the pipe, yellow at its straight exit, else white.
   int GetPipeEndFill(int pipeNo, int nodeNo) const;
 
-  // --- Texts and graphic objects. All return the id of the new one.
+  // --- Texts and graphic objects (NetworkTextsU.cpp). All return the id of the new one.
   // A text (kind 102) is centred on X1, Y1 and as large as its font needs it; other kinds keep
   // their bounds, and are 64 units wide or high where X2 or Y2 is 0.
   int AddGraphicObject(int kind, const TElementRect& bounds, const QString& fontString,
@@ -354,14 +351,14 @@ class TNetwork {
   std::optional<TVisibleText> GetTextAttributes(int id) const;
   TVisibleGraphicObjectArray GetVisibleTexts() const;
 
-  // --- Copying
+  // --- Copying (NetworkClipboardU.cpp)
   // Fills the clipboard with the selected or with all elements; a pipe brings its nodes.
   void InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly);
   // Pastes the content with its top-left corner at the point, selects it and returns its ids.
   QVector<int> InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint);
 
-  // --- Equipment data: the element's own copy of its component's record. Pumps, compressors and
-  // fans have a second one, adjusted to their speed and impeller.
+  // --- Equipment data (NetworkEquipmentU.cpp): the element's own copy of its component's record.
+  // Pumps, compressors and fans have a second one, adjusted to their speed and impeller.
   // Nothing for elements without a record and for bends and junctions.
   std::optional<QByteArray> GetEquipmentData(int id, bool adjusted = false) const;
   // False for data that is shorter than the kind's record.
@@ -375,9 +372,11 @@ class TNetwork {
   bool FillAccumulatorPipeConnectionData(int id, TAccumulatorAttachedPipesArray& pipes, bool fixUp);
   bool UpdateAccumulatorPipeConnectionData(int id, const TAccumulatorAttachedPipesArray& pipes);
 
-  // --- Calculating
+  // --- Calculating (NetworkPathsU.cpp)
   // Elements that make the network impossible to solve.
   QVector<TBuildError> PrepareForSolve();
+  // Centrifugal pumps, compressors and fans, whose curves can be combined.
+  QVector<int> GetCentrifugalBoosterIds(bool onlySwitchedOn) const;
   // The fluid of the first pressure boundary that has one.
   QString GetASupplyFluidName();
   void SetFluidMixture(const QString& fluidName, const QString& mixtureFractions);
@@ -391,15 +390,14 @@ class TNetwork {
   // the display unit.
   TPathSeries ChartFlowPath(int startNode, int endNode, int pathType, int displayPressureUnit);
 
-  // --- Order and filter of the table, for those who walk it by its cursor
+  // --- Order and filter of the table (NetworkScaleU.cpp), for those who walk it by its cursor
   void SortByNumber() { SortBy(TNetworkSortOrder::soNumber); }
   void SortBy(TNetworkSortOrder order);
   void ApplyFilterState(TFilterState state);
   void FilterReset() { ApplyFilterState(TFilterState::fsNone); }
 
-  // --- Undo. Editing opens no step by itself; the caller brackets it.
-  void StartRecordingUndo(TUndoOp op) { FUndo.StartRecordingUndo(op, FZoom); }
-  void StopRecordingUndo() { FUndo.StopRecordingUndo(); }
+  // --- Undo (Network.UndoManager.cpp). Editing opens no step by itself; the caller opens a
+  // TUndoStep.
   bool CanUndo() const { return FUndo.CanUndo(); }
   bool Undo() { return FUndo.Undo(); }
   TNetworkUndoManager& UndoManager() { return FUndo; }
@@ -448,7 +446,6 @@ class TNetwork {
   void RescaleElement(const TElementRow& row, const TFlowsheetZoom& from);
 
   void FillNetworkStatusRows();
-  // Takes over the elements that were read apart.
   void Adopt(TCDSRivuletFile& data);
   TOpenResult ReadFile(const QString& fileName, const TOpenOptions& options);
 
@@ -470,4 +467,29 @@ class TNetwork {
   int FMaxGridWidth = INT_MAX;
   int FMaxGridHeight = INT_MAX;
   TElementRect FVisibility;
+};
+
+// A step of undo: what is edited while it lasts is taken back at once. One that is opened within
+// another is part of that, and one that changes nothing leaves no trace. Must not outlive the
+// network.
+//
+//   const TUndoStep step(network, TUndoOp::uoDelete);
+//   network.DeleteSelectedElements();
+class TUndoStep {
+ public:
+  // With the number of an earlier step that is still the last one, goes on with that: so all keys
+  // typed into one cell make one step.
+  TUndoStep(TNetwork& network, TUndoOp op, int continued = 0)
+      : FUndo(network.UndoManager()), FNumber(FUndo.BeginStep(op, continued)) {}
+  ~TUndoStep() { FUndo.EndStep(FNumber); }
+  TUndoStep(const TUndoStep&) = delete;
+  TUndoStep& operator=(const TUndoStep&) = delete;
+
+  int Number() const { return FNumber; }  // 0 within another step
+  // Ends the step and takes back what was edited in it.
+  void TakeBack() { FUndo.TakeBackStep(FNumber); }
+
+ private:
+  TNetworkUndoManager& FUndo;
+  const int FNumber;
 };

@@ -3,6 +3,8 @@
 #include <QFileInfo>
 #include <algorithm>
 
+#include "platform/FilesU.h"
+
 QVector<TPropertiesClipboard::TProperty> TPropertiesClipboard::CheckedProperties() const {
   QVector<TProperty> checked;
   std::copy_if(FProperties.begin(), FProperties.end(), std::back_inserter(checked),
@@ -29,9 +31,14 @@ TNetwork* TNetworkManager::GetItem(int index) const {
 }
 
 TNetwork* TNetworkManager::GetItem(const QString& fileName) const {
+  // A new network has no file yet, only a name.
+  const auto pathOf = [](const QString& name) {
+    const QString path = QFileInfo(FindPath(name)).canonicalFilePath();
+    return path.isEmpty() ? name : path;
+  };
+  const QString path = pathOf(fileName);
   for (const auto& network : FNetworks)
-    if (QFileInfo(network->FFilename).fileName().compare(fileName, Qt::CaseInsensitive) == 0)
-      return network.get();
+    if (pathOf(network->FFilename) == path) return network.get();
   return nullptr;
 }
 

@@ -37,7 +37,7 @@ class TNetworkManager {
   void SetActiveIndex(int index);                   // ignored when there is no such network
   TNetwork* ActiveNetwork() const { return GetItem(FActiveIndex); }
   TNetwork* GetItem(int index) const;  // null when there is none
-  // By the name of its file without the folder, in any case.
+  // The one that holds this file, whatever way leads there.
   TNetwork* GetItem(const QString& fileName) const;
   int GetIndex(const TNetwork* network) const;  // -1 when it is not open here
 

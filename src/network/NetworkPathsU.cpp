@@ -3,6 +3,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/CompositeChartU.h"
+#include "network/ElementValuesU.h"
 #include "network/Network.Graph.h"
 #include "network/NetworkIntf.h"
 
@@ -54,6 +55,16 @@ QVector<TBuildError> TNetwork::PrepareForSolve() {
       errors.append({TBuildError::PipeDiameter, id});
   }
   return errors;
+}
+
+QVector<int> TNetwork::GetCentrifugalBoosterIds(bool onlySwitchedOn) const {
+  QVector<int> boosters = GetNodeNumbers();
+  boosters.removeIf([&](int id) {
+    const TElementRow node = Peek(id);
+    return (node.Kind() != 501 && node.Kind() != 503) ||
+           (onlySwitchedOn && node.Integer(fmStatus) != 1);
+  });
+  return boosters;
 }
 
 QString TNetwork::GetASupplyFluidName() {
@@ -129,7 +140,7 @@ TPathNode TNetwork::GradeLinesAt(int id) {
 
   TPathNode result;
   result.NodeId = id;
-  result.Elevation = MetresOf(node, fmElevation, fmElevationUnit);
+  result.Elevation = GetElevationInMetres(node);
   result.EGLIn = result.EGLOut = result.HGLIn = result.HGLOut = stagnationIn;
   const bool hasOneLevel =
       kind == 401 || kind == 405 || kind == 407 || kind == 408 || (kind > 300 && kind <= 398);

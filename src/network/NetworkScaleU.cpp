@@ -11,9 +11,10 @@ constexpr int SmallestIcon = 6;
 constexpr int SmallestFont = 2;
 constexpr int DefaultFontSize = 8;
 constexpr int DefaultGrid = 38;
+constexpr int SmallestGrid = 2;
 
 int GridOf(int size) {
-  return size > 0 ? size : DefaultGrid;
+  return size > 0 ? std::max(size, SmallestGrid) : DefaultGrid;
 }
 
 int ScaleOf(int percent) {
@@ -72,7 +73,7 @@ void TNetwork::SetGridProperties(TSnapMode snap, int scalePercent, int gridWidth
   FZoom = {ScaleOf(scalePercent), GridOf(gridWidth), GridOf(gridHeight)};
   FMaxGridWidth = maxWidth;
   FMaxGridHeight = maxHeight;
-  if (!FFileLoading && FZoom.ScalePercent != before.ScalePercent) Rescale(before);
+  if (FZoom.ScalePercent != before.ScalePercent) Rescale(before);
 }
 
 void TNetwork::SetScalePercent(int percent) {

@@ -4,8 +4,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "foundation/UnitIdsU.h"
-#include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
@@ -218,15 +217,20 @@ QVector<int> TNetwork::GetSelectedElementNumbers(int kind) const {
   return ids;
 }
 
-QVector<int> TNetwork::GetElementNumbersFilter(const QString& expression,
-                                               const QVector<TPropertyReference>& references) {
+QVector<int> TNetwork::GetSelectedKinds() const {
+  QVector<int> kinds;
+  for (const TSelectedElement& element : GetSelected())
+    if (!kinds.contains(element.Kind)) kinds.append(element.Kind);
+  return kinds;
+}
+
+QVector<int> TNetwork::GetElementNumbersFilter(const QString& expression) {
   QString filter = expression;
-  QVector<TPropertyReference> ordered = references;
-  std::sort(ordered.begin(), ordered.end(),
-            [](const auto& a, const auto& b) { return a.Position > b.Position; });
-  for (const TPropertyReference& reference : ordered)
-    if (const int column = PropertyColumn(reference.PropertyId); column >= 0)
-      filter.replace(reference.Position, reference.Length, FData.Field(column).Name);
+  const QVector<TPropertyReference> references = ParsePropertyReferences(expression);
+  // From the last one on, so that the places of the others stay true.
+  for (auto reference = references.rbegin(); reference != references.rend(); ++reference)
+    if (const int column = PropertyColumn(reference->PropertyId); column >= 0)
+      filter.replace(reference->Position, reference->Length, FData.Field(column).Name);
 
   const TCursorKeeper keeper(FData);
   QVector<int> ids;
@@ -331,13 +335,12 @@ void TNetwork::ResetDrag() {
 }
 
 double TNetwork::NodeNormalisationElevation() const {
-  double lowest = 1e21;
+  std::optional<double> lowest;
   for (int id : GetNodeNumbers()) {
-    const TElementRow node = Peek(id);
-    lowest = std::min(lowest, AppUnitServer().Convert(node.Integer(fmElevationUnit), utMetre,
-                                                      node.Float(fmElevation)));
+    const double elevation = GetElevationInMetres(Peek(id));
+    lowest = std::min(lowest.value_or(elevation), elevation);
   }
-  return lowest < 1e21 ? lowest : 0;
+  return lowest.value_or(0);
 }
 
 // --- Drawing

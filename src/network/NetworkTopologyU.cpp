@@ -5,7 +5,6 @@
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
-#include "network/ElementTableU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
 #include "network/PipeRoutinesU.h"
@@ -36,21 +35,12 @@ QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
 }
 
 bool TNetwork::InsertRow(int id, const std::function<void(const TElementRow&)>& write) {
-  // Every text of a new element is empty rather than null.
-  static const QVector<QVariant> emptyTexts = [] {
-    QVector<QVariant> values(ElementColumnCount);
-    for (int i = 0; i < ElementColumnCount; ++i)
-      if (ElementColumns()[i].Type == TFieldType::Memo) values[i] = QString();
-    return values;
-  }();
-  QVector<QVariant> values = emptyTexts;
-  values[0] = id;
-  FData.AppendRecord(values);
+  const TRow row = FData.AppendElement(id);
   const TElementRow element = Row(id);
   try {
     write(element);
   } catch (const std::exception&) {
-    DeleteRow(id);
+    if (FData.GoToRow(row)) FData.Delete();
     return false;
   }
   FUndo.RecordAddition(id);
@@ -201,6 +191,24 @@ void TNetwork::RefreshAllPipeConnectionPoints() {
   for (int pipe : GetPipeNumbers()) RefreshPipeConnectionPoints(pipe);
 }
 
+bool TNetwork::MovePipeEnd(int pipeNo, int fromNode, int toNode) {
+  const TElementRow pipe = EditRow(pipeNo);
+  const bool isFirst = pipe.Integer(fmPipeNode1) == fromNode;
+  if (pipeNo >= 0 || fromNode == 0 || ClassifyElementId(toNode) != TElementClass::Node ||
+      !GetIsElementValidById(toNode) || (!isFirst && pipe.Integer(fmPipeNode2) != fromNode))
+    return false;
+  const int otherNode = pipe.Integer(isFirst ? fmPipeNode2 : fmPipeNode1);
+  if (toNode == otherNode || PipeConnectionExists(toNode, otherNode)) return false;
+
+  pipe.SetInteger(isFirst ? fmPipeNode1 : fmPipeNode2, toNode);
+  if (pipe.Integer(fmCalculatedExitNodeNumber) == fromNode)
+    pipe.SetInteger(fmCalculatedExitNodeNumber, toNode);
+  DecrementConnectionCount(fromNode, pipeNo);
+  IncrementConnectionCount(toNode, pipeNo, true);
+  RefreshPipeConnectionPoints(pipe);
+  return true;
+}
+
 // --- References to pipes
 
 void TNetwork::ReplacePipeReferences(int node, int oldPipe, int newPipe) {
@@ -294,7 +302,8 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
                                  QVector<int>& affected) {
   const int farA = a.N1 == node ? a.N2 : a.N1;
   const int farB = b.N1 == node ? b.N2 : b.N1;
-  if (farA == farB) return false;  // the joined pipe would lead back to its own node
+  // The joined pipe would lead back to its own node, or lie on top of another one.
+  if (farA == farB || PipeConnectionExists(farA, farB)) return false;
 
   const auto length = [this](int pipe) {
     const TElementRow row = Row(pipe);
@@ -447,12 +456,6 @@ bool TNetwork::CopyElementPropertiesById(int sourceId, int destId) {
                            fmComponentXRescaleFactor, fmComponentYRescaleFactor});
   }
   return true;
-}
-
-void TNetwork::CopyDataToNetwork(TNetwork& destination) const {
-  destination.FData.CopyRowsFrom(FData, false);
-  destination.FData.RebuildPipeEnds();
-  destination.UpdateNodePipeTextIdsFromData();
 }
 
 void TNetwork::ClearWarnings() {

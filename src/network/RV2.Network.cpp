@@ -596,19 +596,23 @@ void TImport::PlaceNodes(int oldGrid) {
   const auto known = std::find_if(std::begin(Grids), std::end(Grids),
                                   [=](const TGrid& grid) { return grid.OldSize == oldGrid; });
   const TGrid& grid = known == std::end(Grids) ? OtherGrid : *known;
-  FNetwork.FFileLoading = true;
+  // Read first: setting the zoom moves what was placed at another one.
+  QHash<int, QPoint> oldPlaces;
+  for (int id : FNetwork.GetNodeNumbers()) {
+    const TElementRect old = FNetwork.Row(id).Rect();
+    oldPlaces[id] = {old.X1, old.Y1};
+  }
   FNetwork.SetGridProperties(TSnapMode::Grid, grid.ScalePercent, grid.Size, grid.Size, INT_MAX,
                              INT_MAX);
-  FNetwork.FFileLoading = false;
   const auto place = [&](int old) {
     return old / oldGrid * oldGrid / grid.Size * grid.Size + grid.Size / 2;
   };
   for (int id : FNetwork.GetNodeNumbers()) {
     const TElementRow node = FNetwork.Row(id);
     const QSize size = NodeSize(grid.Size, node.Kind());
-    const TElementRect old = node.Rect();
+    const QPoint old = oldPlaces[id];
     const QPoint corner =
-        FNetwork.GetNodeSnapPoints({place(old.X1), place(old.Y1)}, size.width(), size.height());
+        FNetwork.GetNodeSnapPoints({place(old.x()), place(old.y())}, size.width(), size.height());
     node.SetRect({corner.x(), corner.y(), corner.x() + size.width(), corner.y() + size.height()});
   }
   FNetwork.RefreshAllPipeConnectionPoints();

@@ -6,6 +6,7 @@
 #include <QMap>
 
 #include "dictionary/EditManagerU.h"
+#include "foundation/CalculationSettingsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
@@ -60,8 +61,9 @@ TEST(EnvironmentDataSet, KeepsTheDefinitions) {
 }
 
 TEST(EnvironmentDataSet, EveryConditionCanBeEvaluated) {
-  TRVBaseRowList::OnGetGlobalVariable = [](const QString& name) -> std::optional<double> {
-    return name.startsWith("CALCULATIONSETTINGS.") ? std::optional(0.0) : std::nullopt;
+  const TRVCalculationSettings settings;
+  TRVBaseRowList::OnGetGlobalVariable = [&](const QString& name) {
+    return ConditionSetting(settings, name);
   };
   for (const auto& definition : TPropertyTable::Shipped().Definitions(TUnitSystem::US)) {
     if (definition.VisibleCondition.isEmpty()) continue;
@@ -212,6 +214,14 @@ TEST(EnvironmentDataSet, RowsReadAndWriteAnElement) {
   fields.PickList.removeFirst();
   fields.WriteToElement(element);
   EXPECT_EQ(element.GetPropFromId(fmUserDefinedFields), "\"2=Valve\"");
+
+  // The same rows for an element that lacks the value.
+  EXPECT_EQ(inputs.TextWithUnit(*inputs.FindRow(fmPipeLength)), "7.25 m");
+  inputs.EmptyValues();
+  inputs.ReadFromElement(TFakeElement());
+  EXPECT_EQ(inputs.FindRow(fmPipeLength)->Value, 0.0);
+  inputs.ResetValues();
+  EXPECT_TRUE(inputs.FindRow(fmPipeLength)->HasOriginalValue());
 
   // Volume flows of what enters and of what leaves.
   element.SetPropFromId(fmInFlow, 1.0);

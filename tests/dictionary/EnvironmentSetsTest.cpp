@@ -57,6 +57,16 @@ TEST_F(EnvironmentSets, FirstStartWritesTheStandardSets) {
   EXPECT_EQ(Default(201, fmPipeLengthUnit), "401");
 }
 
+TEST_F(EnvironmentSets, ChangesAreSavedUnderTheName) {
+  LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), "US Basic");
+  SetDefault(FDataSet, {201, true, fmPipeLength, 0}, "12.5");
+  SaveEnvironmentSet(FSettings, FDataSet, FDirectory.path());
+  Load("System International");
+  Load("US Basic");
+  EXPECT_EQ(Default(201, fmPipeLength), "12.5");
+  EXPECT_TRUE(QFile::exists(Path("US Basic.rvs.bak")));
+}
+
 TEST_F(EnvironmentSets, WhatIsNoSetLeavesTheOneInUse) {
   WriteStandardEnvironmentSet(Path("Mine.rvs"), TUnitSystem::SI);
   Load("Mine");

@@ -3,6 +3,7 @@
 
 #include "dictionary/InputRowU.h"
 #include "dictionary/ResultRowU.h"
+#include "foundation/PropertyIdsU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
@@ -23,14 +24,8 @@ class TGlobalNames {
       if (name == "CALCULATIONSETTINGS.SETTLINGSLURRYCORRELATION") return 7;
       return std::nullopt;
     };
-    TRVBaseRowList::OnGetGlobalFunction = [](const QString& name, const QString& parameters) {
-      return name == "VALUE" && parameters == "21" ? 4.0 : 0.0;
-    };
   }
-  ~TGlobalNames() {
-    TRVBaseRowList::OnGetGlobalVariable = nullptr;
-    TRVBaseRowList::OnGetGlobalFunction = nullptr;
-  }
+  ~TGlobalNames() { TRVBaseRowList::OnGetGlobalVariable = nullptr; }
 };
 
 }  // namespace
@@ -48,9 +43,11 @@ TEST(Rows, ConditionsShowAndHide) {
                          {"Value(302)=", false},                    // cannot be read
                          {"MaxValue(105)=10", true},
                          {"(RowNo=7)&(PropertyId=99)", true},  // of the row itself
-                         {"(Value(21)=4)&(CalculationSettings.SettlingSlurryCorrelation=7)", true},
+                         {"(Value(302)=1)&(CalculationSettings.SettlingSlurryCorrelation=7)", true},
                          {"CalculationSettings.NoSuchSetting=0", false},
                          {"Value(1000)=0", true},
+                         {"CompStrs(Pump,pump)", true},
+                         {"CompStrs(Pump,Valve)", false},
                          {"0", false}};
   for (const TCase& item : cases) {
     TRVInputRowList rows;
@@ -77,8 +74,8 @@ TEST(Rows, FindingSortingAndFiltering) {
 
   rows.SortByName();
   EXPECT_EQ(Names(rows), QStringList({"Alpha", "beta", "delta", "gamma"}));
-  rows.SortByRowNo();  // of equals the first goes behind the others
-  EXPECT_EQ(Names(rows), QStringList({"Alpha", "gamma", "beta", "delta"}));
+  rows.SortByRowNo();
+  EXPECT_EQ(Names(rows), QStringList({"Alpha", "beta", "gamma", "delta"})) << "equals stay";
   rows.SortByName(false);
   EXPECT_EQ(Names(rows), QStringList({"gamma", "delta", "beta", "Alpha"}));
 
@@ -152,6 +149,54 @@ TEST(Rows, ValuesAsTheUserReadsThem) {
   EXPECT_TRUE(input.HasOriginalValue());
   input.Value = 1.6;
   EXPECT_FALSE(input.HasOriginalValue());
+}
+
+TEST(Rows, TakeWhatTheUserTypes) {
+  TNumberFormat comma = DotFormat();
+  comma.DecimalSeparator = u',';
+  const TUserFormatScope scope(comma);
+  TRVInputRowList rows;
+  TRVInputRow& length = *rows.AddFloatRow("Length", 2, 1, 1e5);
+  TRVInputRow& free = *rows.AddFloatRow("Any", 2, 0, 0);
+  TRVInputRow& count = *rows.AddIntegerRow("Count", 2, 1, 100);
+  TRVInputRow& state = *rows.AddBooleanRow("State", true, OnOff);
+  TRVInputRow& name = *rows.AddTextRow("Name", "x");
+
+  const struct {
+    TRVInputRow& Row;
+    const char* Typed;
+    QVariant Value;
+    const char* Corrected;
+  } cases[] = {{length, "1,5e3", 1500.0, "1,5e3"},
+               {length, "1e", 1500.0, "0"},
+               {length, "-", 1500.0, "0"},
+               {length, "", 1500.0, "0"},
+               {length, "0.5", 0.5, "1"},
+               {length, "2E5", 2e5, "100000"},
+               {free, "-12", -12.0, "-12"},
+               {count, "12", 12, "12"},
+               {count, "12,5", 12, "0"},
+               {count, "-5", -5, "1"},
+               {state, "off", 0, "off"},
+               {state, "neither", 0, "neither"},
+               {name, "1e", "1e", "1e"}};
+  for (const auto& test : cases) {
+    test.Row.SetText(test.Typed);
+    EXPECT_TRUE(VarSame(test.Row.Value, test.Value)) << test.Typed;
+    EXPECT_EQ(test.Row.CorrectedText(test.Typed), test.Corrected) << test.Typed;
+  }
+  EXPECT_EQ(state.ShownText(), "Off");
+  EXPECT_FALSE(state.SetText("Off")) << "nothing new";
+  EXPECT_EQ(length.ShownText(), "200000");
+}
+
+TEST(Rows, RowsOfOnePlaceHoldOneValue) {
+  TRVInputRowList rows;
+  TRVInputRow& angle = *rows.AddFloatRow("Angle", 90, 0, 0, {.PropertyId = fmJunctionBranchAngle});
+  TRVInputRow& list = *rows.AddPickList("Angle", 90, 0, {.PropertyId = fmJunctionBranchAngle});
+  list.AssignPickListValues("\"90=90\";\"45=45\"", false);
+  EXPECT_TRUE(rows.SetRowText(list, "45"));
+  EXPECT_EQ(VarToFloat(angle.Value), 45);
 }
 
 TEST(Rows, StreamsGiveTheRowsBack) {

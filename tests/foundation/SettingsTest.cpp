@@ -289,7 +289,7 @@ TEST(FlowsheetSettings, GridAndColourBands) {
 TEST(FlyByOptions, TextsAndPreferences) {
   const struct {
     const char *Text, *Stored;
-  } cases[] = {{"1,2,3", "1,2,3;"}, {";7", ";7"}, {"1;4,5", "1;4,5"}, {"", ";"}};
+  } cases[] = {{"1,2,3", "1,2,3;"}, {";7", ";7"}, {"1;4,5", "1;4,5"}, {"", ""}, {";", ""}};
   for (const auto& c : cases) {
     TElementPropertyIds ids;
     ids.LoadFromString(c.Text);

@@ -61,5 +61,9 @@ TEST(Clipboard, TemplatesTravelAsFilesAndFitAnyZoom) {
   EXPECT_EQ(other.GetElementBoundsById(2).X1, 164);
   EXPECT_EQ(other.Row(-1).Integer(fmX1), 90);
   EXPECT_ANY_THROW(loaded.LoadFromFile(folder.filePath("none.rvt")));
+  TCDSRivuletFile& data = clipboard.Data();
+  data.SetRowInteger(data.Rows()[0], 0, data.RowInteger(data.Rows()[1], 0));
+  clipboard.SaveToFile(folder.filePath("twice.rvt"));
+  EXPECT_ANY_THROW(loaded.LoadFromFile(folder.filePath("twice.rvt")));
   EXPECT_FALSE(loaded.IsEmpty());
 }

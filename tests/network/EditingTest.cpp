@@ -110,11 +110,6 @@ class TRandomEditor {
                                              TSelectAction::Toggle);
       return Check();
     }
-    if (action == DragConnect) {
-      FBefore.push_back(State());
-      if (!ConnectOpenEnd()) FBefore.pop_back();
-      return Check();
-    }
     static const std::map<int, TUndoOp> ops = {{AddNode, TUndoOp::uoAddNode},
                                                {AddPipe, TUndoOp::uoAddPipe},
                                                {Split, TUndoOp::uoInsertNodeInPipe},
@@ -125,59 +120,42 @@ class TRandomEditor {
                                                {Move, TUndoOp::uoMove},
                                                {Resize, TUndoOp::uoResize},
                                                {Paste, TUndoOp::uoPaste},
-                                               {AddText, TUndoOp::uoAddGraphicObject}};
+                                               {AddText, TUndoOp::uoAddGraphicObject},
+                                               {DragConnect, TUndoOp::uoDragConnect}};
     const auto op = ops.find(action);
     FBefore.push_back(State());
-    Network.StartRecordingUndo(op == ops.end() ? TUndoOp::uoTrackChanges : op->second);
-    Edit(action);
-    Network.StopRecordingUndo();
+    const TUndoOp step = op == ops.end() ? TUndoOp::uoTrackChanges : op->second;
+    int number = 0;
+    {
+      const TUndoStep recorded(Network, step);
+      number = recorded.Number();
+      Edit(action);
+    }
+    // One that changed nothing is gone again.
+    if (TUndoStep(Network, step, number).Number() != number) FBefore.pop_back();
     Check();
   }
 
-  void Step(TUndoOp op, const std::function<void()>& edit = {}) {
-    Network.StartRecordingUndo(op);
-    if (edit) edit();
-    Network.StopRecordingUndo();
-  }
-
-  // Drops the end of a pipe on another node, or on a pipe, into which it puts a bend. All its steps
-  // are undone as one.
-  bool ConnectOpenEnd() {
+  // Drops the end of a pipe on another node, or on a pipe, into which it puts a bend.
+  void ConnectOpenEnd() {
     const int pipe = AnyPipe();
-    if (pipe == 0) return false;
+    if (pipe == 0) return;
     const QVector<int> ends = Network.GetAttachedNodeNumbers(pipe);
     const int dropped = ends[Below(2)];
-    const int other = ends[0] == dropped ? ends[1] : ends[0];
-    if (Network.GetAttachedPipesCount(dropped) != 1) return false;
+    if (Network.GetAttachedPipesCount(dropped) != 1) return;
     const bool onPipe = Below(2);
     int target = onPipe ? AnyPipe() : AnyNode();
-    if (onPipe
-            ? target == pipe || Network.GetAttachedNodeNumbers(target).contains(other)
-            : target == dropped || target == other || Network.PipeConnectionExists(other, target))
-      return false;
-
     Network.ClearSelections();
     Network.UpdateElementSelectionStatus(dropped, TSelectAction::Select);
-    Step(TUndoOp::uoMove, [&] {
-      Network.MoveSelected(5, 5);
-      Network.ResetDrag();
-    });
-    if (onPipe)
-      Step(TUndoOp::uoInsertNodeInPipe, [&] {
-        const QPoint place = AnyPlace();
-        target = Network.InsertNodeInPipeById(target, true, place.x(), place.y(), 402).Id;
-      });
-    Step(TUndoOp::uoTrackChanges, [&] {
-      const TElementRow row = Network.EditRow(pipe);
-      row.SetInteger(row.Integer(fmPipeNode1) == dropped ? fmPipeNode1 : fmPipeNode2, target);
-      Network.FixUpNodeConnectionCount(target);
-      Network.RefreshPipeConnectionPoints(pipe);
-      Network.UpdateElementOrientation(target);
-    });
-    Step(TUndoOp::uoDelete, [&] { Network.DeleteElement(dropped); });
-    if (onPipe && Below(2)) Step(TUndoOp::uoTrackChanges);
-    Step(onPipe ? TUndoOp::uoDragConnectWithInsertNodeInPipe : TUndoOp::uoDragConnect);
-    return true;
+    Network.MoveSelected(5, 5);
+    Network.ResetDrag();
+    if (onPipe) {
+      const QPoint place = AnyPlace();
+      target = Network.InsertNodeInPipeById(target, true, place.x(), place.y(), 402).Id;
+    }
+    if (!Network.MovePipeEnd(pipe, dropped, target)) return;
+    Network.UpdateElementOrientation(target);
+    Network.DeleteElement(dropped);
   }
 
   void Edit(int action) {
@@ -252,6 +230,9 @@ class TRandomEditor {
       case EditValue:
         Network.EditRow(Any(Network.GetElementNumbers()))
             .SetProperty(fmUniqueName, QString::number(Below(1000)));
+        break;
+      case DragConnect:
+        ConnectOpenEnd();
         break;
       case ExchangeProperties: {
         const int source = Any(Network.GetElementNumbers());

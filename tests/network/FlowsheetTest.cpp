@@ -88,6 +88,7 @@ TEST(Flowsheet, KeepsTheOrderOfSelecting) {
   QVector<int> ids;
   for (const TSelectedElement& element : net.Network.GetSelected()) ids.append(element.Id);
   EXPECT_EQ(ids, (QVector<int>{net.Id("c"), net.Id("a-b"), net.Id("b")}));
+  EXPECT_EQ(net.Network.GetSelectedKinds(), (QVector<int>{301, 201}));
   EXPECT_FALSE(net.Network.FileModified());
 
   net.Network.SelectAllPipes();
@@ -140,6 +141,30 @@ TEST(Flowsheet, SnapsToTheGrid) {
   EXPECT_EQ(network.GetNodeSnapPoints({95, 80}, 0, 0), QPoint(95, 95)) << "a staggered lattice";
 }
 
+TEST(Flowsheet, AnyGridCanBeUsed) {
+  TNetworkBuilder net;
+  net.Node("a", 301);
+  for (const int step : {1, 0, -3}) {
+    net.Network.SetGridProperties(TSnapMode::Isometric, 100, step, step, 1000, 1000);
+    EXPECT_GE(net.Network.Zoom().GridWidth, 2);
+    net.Network.SetScalePercent(10);
+    net.Network.GetFlowsheetExtents();
+  }
+}
+
+TEST(Flowsheet, ViewsKnowWhetherAnElementChanged) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("b", 301).Pipe("a", "b");
+  TNetwork& network = net.Network;
+  const quint64 before = network.EditCount();
+  network.SelectAllElements();
+  network.UpdateElementVisibility({0, 0, 10, 10});
+  network.SetScalePercent(50);
+  EXPECT_EQ(network.EditCount(), before);
+  net["a"].SetFloat(fmElevation, 7);
+  EXPECT_GT(network.EditCount(), before);
+}
+
 TEST(Flowsheet, ShowsWhatReachesIntoTheArea) {
   TNetworkBuilder net;
   net.At(40, 114).Node("a", 301).At(800, 114).Node("b", 301).Pipe("a", "b");
@@ -155,9 +180,11 @@ TEST(Flowsheet, ShowsWhatReachesIntoTheArea) {
 TEST(Flowsheet, FiltersByPropertyNames) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("b", 401).Node("c", 301);
-  const QString text = "@ComponentKind = 301";
-  EXPECT_EQ(net.Network.GetElementNumbersFilter(text, {{0, 14, fmComponentKind}}),
-            (QVector<int>{1, 3}));
+  for (const char* text : {":Kind = 301", "( :1=301)", "ComponentKind = 301", ":fmKind = 301"})
+    EXPECT_EQ(net.Network.GetElementNumbersFilter(text),
+              QString(text) == ":fmKind = 301" ? QVector<int>() : QVector<int>({1, 3}))
+        << text;
+  EXPECT_EQ(net.Network.GetElementNumbersFilter(":UniqueName = ':Kind'"), QVector<int>());
   EXPECT_TRUE(net.Network.GetElementNumbersFilter("((").isEmpty());
   EXPECT_EQ(net.Network.GetElementNumbers().size(), 3) << "the filter is gone again";
 }

@@ -74,10 +74,14 @@ TEST_F(TNetworkFile, AFailedOpenChangesNothing) {
   Net.Network.SetFileProperties(fbFileProperties, half.Bytes());
   Net.Network.SaveAs(File("half.rv3"));
   Net.Network.SetFileProperties(fbFileProperties, {});
-  Net["b"].SetInteger(fmComponentNumber, Net.Id("a"));  // two elements of one id
-  Net.Network.SaveAs(File("twice.rv3"));
-  Net["a"].SetInteger(fmComponentNumber, 40000);
-  Net.Network.SaveAs(File("far.rv3"));
+  // Only by other means than the network's own can an id be out of range or stand twice.
+  TCDSRivuletFile& data = Net.Network.Data();
+  for (const auto& [name, id] : {std::pair("twice.rv3", Net.Id("a")), {"far.rv3", 40000}}) {
+    data.SetRowInteger(data.Rows()[2], 0, id);
+    EXPECT_ANY_THROW(Net.Network.SaveAs(File("refused.rv3")));
+    EXPECT_FALSE(QFile::exists(File("refused.rv3")));
+    data.TRVClientDataSet::SaveToFileEx(File(name));
+  }
 
   TNetworkBuilder other;
   other.Node("x", 301);
@@ -133,9 +137,8 @@ TEST_F(TNetworkFile, GainsTheColumnsOfLaterVersions) {
 TEST_F(TNetworkFile, OpeningEmptiesTheHistory) {
   Net.Network.SetScalePercent(50);
   Net.Network.SaveAs(File("a.rv3"));
-  Net.Network.StartRecordingUndo(TUndoOp::uoDelete);
+  const TUndoStep step(Net.Network, TUndoOp::uoDelete);
   Net.Network.DeleteElement(Net.Id("a"));
-  Net.Network.StopRecordingUndo();
   ASSERT_TRUE(Net.Network.Open(File("a.rv3")));
   EXPECT_FALSE(Net.Network.CanUndo());
   EXPECT_EQ(Net.Network.ElementCount(), 5);
@@ -143,6 +146,40 @@ TEST_F(TNetworkFile, OpeningEmptiesTheHistory) {
   ASSERT_TRUE(other.Open(File("a.rv3")));
   EXPECT_EQ(other.ScalePercent(), 50) << "coordinates mean nothing without their zoom";
   EXPECT_EQ(Net.Network.ResultsList().FindRow(16)->Name, "Flowsheet: Version");
+}
+
+TEST_F(TNetworkFile, BringsBackWhatLiesTooFarOut) {
+  Net["a"].SetRect({FarthestPlace + 5, 100, FarthestPlace + 45, 140});
+  Net.Network.SaveAs(File("far.rv3"));
+  TNetwork network;
+  ASSERT_TRUE(network.Open(File("far.rv3")));
+  EXPECT_EQ(network.Row(Net.Id("a")).Rect(), (TElementRect{0, 0, 40, 40}));
+  EXPECT_EQ(network.Row(Net.Id("b")).Rect(), Net["b"].Rect());
+}
+
+TEST_F(TNetworkFile, AnotherNetworkIsTakenOverOrCopiedWhole) {
+  Net.Network.SetFileProperties(fbPaths, "paths");
+  Net.Network.SetScalePercent(50);
+  Net.Network.FNonConvergedList = {1};
+  const TElementRect bounds = Net["a"].Rect();
+  const auto expectWhole = [&](TNetwork& network) {
+    EXPECT_EQ(network.ElementCount(), 5);
+    EXPECT_EQ(network.GetFileProperties(fbPaths).toString(), "paths");
+    EXPECT_EQ(network.ScalePercent(), 50);
+    EXPECT_EQ(network.Row(1).Rect(), bounds);
+    EXPECT_EQ(network.FNonConvergedList.Count(), 1);
+    EXPECT_EQ(network.GetAttachedPipeNumbers(2).size(), 2);
+    EXPECT_EQ(network.AddNode(500, 500, 301), 4);
+  };
+  TNetworkBuilder copy;
+  copy.Node("old", 301).Node("older", 301);
+  Net.Network.CopyDataToNetwork(copy.Network);
+  EXPECT_EQ(Net.Network.ElementCount(), 5);
+  TNetwork heir;
+  heir.TakeOver(Net.Network);
+  EXPECT_EQ(Net.Network.ElementCount(), 0);
+  expectWhole(copy.Network);
+  expectWhole(heir);
 }
 
 TEST_F(TNetworkFile, TheManagerKeepsTheActiveNetworkActive) {
@@ -154,7 +191,8 @@ TEST_F(TNetworkFile, TheManagerKeepsTheActiveNetworkActive) {
   manager.New("three");
   manager.SetActiveIndex(1);
   manager.SetActiveIndex(7);
-  EXPECT_EQ(manager.GetItem("two.RV3"), &two);
+  EXPECT_EQ(manager.GetItem("/some/folder/Two.rv3"), &two);
+  EXPECT_EQ(manager.GetItem("/other/folder/Two.rv3"), nullptr);
   EXPECT_EQ(manager.Open(File("none.rv3")), nullptr);
   EXPECT_EQ(manager.OpenSimple(File("none.rv3")), nullptr);
   EXPECT_EQ(manager.Close(5), -1);
@@ -166,6 +204,8 @@ TEST_F(TNetworkFile, TheManagerKeepsTheActiveNetworkActive) {
 
   TNetwork* saved = manager.Open(File("saved.rv3"));
   ASSERT_TRUE(saved);
+  EXPECT_EQ(manager.GetItem(File("x/../saved.rv3")), nullptr) << "no such folder";
+  EXPECT_EQ(manager.GetItem(File("./saved.rv3")), saved);
   saved->SelectAllElements();
   manager.Cut();
   EXPECT_EQ(saved->ElementCount(), 0);

@@ -86,15 +86,18 @@ TEST(Element, UserDefinedFieldsKeepTypeAndLimits) {
   TNetworkBuilder net;
   net.Node("a", 301);
   const TElementRow element = net.Network.EditRow(1);
-  element.SetProperty(fmUserDefinedFields, "Tag=0:P:101\r\nSize=1:5:0:9\r\nUnit=6:402:12\r\nOld=x");
+  element.SetProperty(fmUserDefinedFields,
+                      "Tag=0:P:101\r\nSize=1:5:0:9\r\nUnit=6:402:12\r\nOld=x\r\nPage=http://x");
   EXPECT_EQ(element.GetUDFFromName("tag"), "P:101");
   EXPECT_EQ(element.GetUDFFromName("Unit"), "402");
   EXPECT_EQ(element.GetUDFFromName("Old"), "x");
+  EXPECT_EQ(element.GetUDFFromName("Page"), "http://x") << "no type";
   EXPECT_TRUE(element.GetUDFFromName("None").isNull());
   element.SetUDFFromName("Size", 7);
   element.SetUDFFromName("Old", "");
   element.SetUDFFromName("New", "n");
-  EXPECT_EQ(element.GetUserDefinedFieldList(),
-            (QStringList{"Tag=0:P:101", "Size=1:7:0:9", "Unit=6:402:12", "New=0:n"}));
+  EXPECT_EQ(
+      element.GetUserDefinedFieldList(),
+      (QStringList{"Tag=0:P:101", "Size=1:7:0:9", "Unit=6:402:12", "Page=http://x", "New=0:n"}));
   EXPECT_ANY_THROW(element.SetUDFFromName("Size", "1\nEvil=1:2"));
 }

@@ -46,6 +46,38 @@ TEST(Topology, DeletingTwoCornersOfATriangleLeavesNoLoop) {
   EXPECT_EQ(net["a"].Integer(fmConnections), 0);
 }
 
+TEST(Topology, DeletingOneCornerOfATriangleLeavesOnePipe) {
+  TNetworkBuilder net;
+  net.Node("a", 401).Node("b", 401).Node("c", 401).Pipe("a", "b").Pipe("b", "c").Pipe("a", "c");
+  net.Network.DeleteElement(net.Id("c"));
+  EXPECT_EQ(net.Network.GetPipeNumbers(), QVector<int>{net.Id("a-b")});
+  EXPECT_EQ(net["a"].Integer(fmConnections), 1);
+}
+
+TEST(Topology, APipeMovesToAnotherNode) {
+  TNetworkBuilder net;
+  net.Node("a", 301).Node("pump", 501).Node("b", 304).At(342, 300).Node("valve", 801);
+  net.Pipe("a", "pump").Pipe("pump", "b").Pipe("a", "valve");
+  const int pipe = net.Id("pump-b");
+  net["pump-b"].SetInteger(fmCalculatedExitNodeNumber, net.Id("b"));
+  TNetwork& network = net.Network;
+  EXPECT_FALSE(network.MovePipeEnd(pipe, net.Id("a"), net.Id("valve"))) << "it does not end there";
+  EXPECT_FALSE(network.MovePipeEnd(pipe, net.Id("b"), net.Id("pump"))) << "its other end";
+  EXPECT_FALSE(network.MovePipeEnd(pipe, net.Id("b"), net.Id("a"))) << "a pipe is there already";
+  EXPECT_FALSE(network.MovePipeEnd(pipe, net.Id("b"), 77));
+  EXPECT_EQ(net["b"].Integer(fmConnections), 1);
+
+  EXPECT_TRUE(network.MovePipeEnd(pipe, net.Id("b"), net.Id("valve")));
+  EXPECT_EQ(net["b"].Integer(fmConnections), 0);
+  EXPECT_EQ(net["valve"].Integer(fmConnections), 2);
+  EXPECT_EQ(net["valve"].Integer(fmDirectionalExitPipeNumber), pipe);
+  EXPECT_EQ(net["pump-b"].Integer(fmCalculatedExitNodeNumber), net.Id("valve"));
+  EXPECT_GT(net["pump-b"].Integer(fmY2), 200) << "it is drawn to the valve";
+
+  EXPECT_TRUE(network.MovePipeEnd(pipe, net.Id("pump"), net.Id("b")));
+  EXPECT_EQ(net["pump"].Integer(fmDirectionalExitPipeNumber), 0) << "nothing leaves the pump";
+}
+
 TEST(Topology, DeletingAJunctionTakesItsPipes) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("t", 405).Node("pump", 501).Node("c", 301);

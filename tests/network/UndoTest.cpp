@@ -28,9 +28,10 @@ struct TUndoTest : testing::Test {
 
   void ExpectUndone(TUndoOp op, const std::function<void(TNetwork&)>& edit) {
     const auto before = Snapshot(Net.Network);
-    Net.Network.StartRecordingUndo(op);
-    edit(Net.Network);
-    Net.Network.StopRecordingUndo();
+    {
+      const TUndoStep step(Net.Network, op);
+      edit(Net.Network);
+    }
     EXPECT_NE(Snapshot(Net.Network), before);
     EXPECT_TRUE(Net.Network.Undo());
     EXPECT_EQ(Snapshot(Net.Network), before) << "operation " << int(op);
@@ -62,7 +63,6 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
   });
   ExpectUndone(TUndoOp::uoAddNode, [&](TNetwork& n) {
     const int id = n.AddNode(500, 500, 301);
-    n.AddPipe(Net.Id("b"), id, 201);
     n.EditRow(id).SetInteger(fmComponentNumber, 70);
     n.EditRow(70).SetInteger(fmStatus, 2);
   });
@@ -85,9 +85,10 @@ TEST_F(TUndoTest, LaterResultsAndZoomStay) {
   const TElementRect before = Net["pump"].Rect();
   network.ClearSelections();
   network.UpdateElementSelectionStatus(Net.Id("pump"), TSelectAction::Select);
-  network.StartRecordingUndo(TUndoOp::uoMove);
-  network.MoveSelected(0, 100);
-  network.StopRecordingUndo();
+  {
+    const TUndoStep step(network, TUndoOp::uoMove);
+    network.MoveSelected(0, 100);
+  }
   Net["pump"].SetFloat(fmInternalFlow, 3.5);
   network.SetScalePercent(200);
   EXPECT_TRUE(network.Undo());
@@ -97,48 +98,113 @@ TEST_F(TUndoTest, LaterResultsAndZoomStay) {
   EXPECT_EQ(Net["pump-b"].Integer(fmX1), before.X2 * 2) << "its pipe follows";
 }
 
-TEST_F(TUndoTest, NestsStepsAndStops) {
+TEST_F(TUndoTest, AnOuterStepTakesInEverything) {
   TNetwork& network = Net.Network;
-  network.StartRecordingUndo(TUndoOp::uoPaste);
-  network.StartRecordingUndo(TUndoOp::uoMove);
-  network.AddNode(500, 500, 301);
-  network.StopRecordingUndo();
+  {
+    const TUndoStep paste(network, TUndoOp::uoPaste);
+    {
+      const TUndoStep move(network, TUndoOp::uoMove);
+      network.AddNode(500, 500, 301);
+    }
+    network.AddNode(600, 500, 301);
+  }
   EXPECT_EQ(network.UndoManager().GetLastOp(), TUndoOp::uoPaste);
   EXPECT_TRUE(network.Undo());
+  EXPECT_EQ(network.NodeCount(), 4);
   EXPECT_FALSE(network.CanUndo());
   EXPECT_FALSE(network.Undo());
 
   network.UndoManager().SetAvailable(false);
-  network.StartRecordingUndo(TUndoOp::uoAddNode);
-  network.AddNode(500, 500, 301);
-  network.StopRecordingUndo();
+  {
+    const TUndoStep step(network, TUndoOp::uoAddNode);
+    network.AddNode(500, 500, 301);
+  }
   network.UndoManager().SetAvailable(true);
   EXPECT_FALSE(network.CanUndo());
 }
 
-TEST_F(TUndoTest, ADragConnectTakesItsStepsAlong) {
+TEST_F(TUndoTest, AStepThatChangesNothingLeavesNoTrace) {
   TNetwork& network = Net.Network;
-  const auto step = [&](TUndoOp op) {
-    network.StartRecordingUndo(op);
-    network.StopRecordingUndo();
+  network.SelectAllNodes();
+  const auto step = [&](const std::function<void()>& edit) {
+    const TUndoStep move(network, TUndoOp::uoMove);
+    edit();
   };
-  using enum TUndoOp;
-  for (TUndoOp op : {uoAddNode, uoMove, uoTrackChanges, uoDelete, uoDragConnect}) step(op);
-  network.Undo();
-  EXPECT_EQ(network.UndoManager().GetLastOp(), uoAddNode);
-  for (TUndoOp op : {uoMove, uoInsertNodeInPipe, uoTrackChanges, uoDelete, uoTrackChanges,
-                     uoDragConnectWithInsertNodeInPipe})
-    step(op);
-  network.Undo();
-  EXPECT_EQ(network.UndoManager().GetLastOp(), uoAddNode);
+  step([] {});
+  step([&] {
+    EXPECT_EQ(network.MoveSelected(-5000, 0), TMoveResult::Refused);
+    network.ResetDrag();
+  });
+  step([&] {
+    network.MoveSelected(38, 0);
+    network.MoveSelected(-38, 0);
+    network.ResetDrag();
+  });
+  EXPECT_FALSE(network.CanUndo());
+  step([&] { network.DeleteElement(Net.Id("pump")); });
+  EXPECT_TRUE(network.CanUndo());
+}
+
+TEST_F(TUndoTest, TheKeysOfOneCellMakeOneStep) {
+  TNetwork& network = Net.Network;
+  const int pipe = Net.Id("a-middle");
+  int cell = 0;
+  const auto type = [&](double diameter) {
+    const TUndoStep step(network, TUndoOp::uoTrackChanges, cell);
+    network.EditRow(pipe).SetProperty(fmPipeDiameter, diameter);
+    cell = step.Number();
+  };
+  type(1);
+  type(12);
+  type(125);
+  {
+    const TUndoStep step(network, TUndoOp::uoAddNode);
+    network.AddNode(500, 500, 301);
+  }
+  type(50);  // another command came between
+  EXPECT_TRUE(network.Undo());
+  EXPECT_EQ(network.Row(pipe).Float(fmPipeDiameter), 125);
+  EXPECT_TRUE(network.Undo());
+  type(60);
+  EXPECT_TRUE(network.Undo());
+  EXPECT_TRUE(network.Undo());
+  EXPECT_EQ(network.Row(pipe).Float(fmPipeDiameter), 100);
+  EXPECT_DOUBLE_EQ(network.Row(pipe).Float(fmPipeSiDiameter), 0.1);
+  EXPECT_FALSE(network.CanUndo());
+}
+
+TEST_F(TUndoTest, AnEditThatFailsIsTakenBackAlone) {
+  TNetwork& network = Net.Network;
+  {
+    const TUndoStep step(network, TUndoOp::uoAddNode);
+    network.AddNode(500, 500, 301);
+  }
+  for (const bool hasBegun : {false, true}) {
+    TUndoStep step(network, TUndoOp::uoDelete);
+    if (hasBegun) network.DeleteElement(Net.Id("a"));
+    step.TakeBack();
+    EXPECT_EQ(network.NodeCount(), 5);
+  }
+}
+
+TEST_F(TUndoTest, ElementsOnlyGetNumbersThatAreFree) {
+  TNetwork& network = Net.Network;
+  const int loose = network.AddNode(500, 500, 301);
+  const TElementRow node = network.EditRow(loose);
+  for (const int id : {Net.Id("a"), 0, -7, 20000, 20001, 99999})
+    EXPECT_ANY_THROW(node.SetInteger(fmComponentNumber, id)) << id;
+  EXPECT_ANY_THROW(Net["a"].SetValue(fmComponentNumber, 70)) << "its pipe names it";
+  node.SetInteger(fmComponentNumber, 70);
+  EXPECT_EQ(network.Row(70).Kind(), 301);
 }
 
 TEST_F(TUndoTest, IdsAreUsedAgainWhenTheyRunOut) {
   TNetwork& network = Net.Network;
   network.DeleteElement(Net.Id("pump"));  // for good: nothing records it
-  network.StartRecordingUndo(TUndoOp::uoDelete);
-  network.DeleteElement(Net.Id("b"));
-  network.StopRecordingUndo();
+  {
+    const TUndoStep step(network, TUndoOp::uoDelete);
+    network.DeleteElement(Net.Id("b"));
+  }
   ASSERT_EQ(network.AddNode(500, 500, 301, {}, MaxNodeId), MaxNodeId);
   network.UpdateNodePipeTextIdsFromData();
   EXPECT_EQ(network.AddNode(600, 500, 301), Net.Id("pump"));
@@ -148,7 +214,7 @@ TEST_F(TUndoTest, IdsAreUsedAgainWhenTheyRunOut) {
 }
 
 TEST_F(TUndoTest, AClearedNetworkHasNoHistory) {
-  Net.Network.StartRecordingUndo(TUndoOp::uoDelete);
+  const TUndoStep step(Net.Network, TUndoOp::uoDelete);
   Net.Network.DeleteElement(Net.Id("a"));
   Net.Network.Clear();
   EXPECT_FALSE(Net.Network.CanUndo());

@@ -1,0 +1,90 @@
+#include "network/ElementCaptionsU.h"
+
+#include "datastore/PaletteU.h"
+#include "dictionary/InputRowU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/NumberFormatU.h"
+#include "program/AppObjectsU.h"
+
+namespace {
+
+// The pick list from which a junction takes its type.
+int JunctionTypeList(int kind) {
+  switch (kind) {
+    case 402:
+    case 405:
+      return 38;
+    case 404:
+      return 40;
+    case 407:
+      return 41;
+    case 408:
+      return 43;
+    default:
+      return -1;
+  }
+}
+
+QString ComponentDetail(const TElementRow& element) {
+  return element.Integer(fmAutoSize) == 1 ? GetAutoSizeText(element)
+                                          : element.Text(fmComponentDBName);
+}
+
+QString PipeDetail(const TElementRow& pipe) {
+  if (pipe.Integer(fmUsePipeDatabaseProperties) != 0) return pipe.Text(fmPipeDescription);
+  return FloatToText(pipe.Float(fmPipeDiameter)) + u' ' +
+         AppUnitServer().GetUnitName(pipe.Integer(fmPipeDiameterUnit));
+}
+
+QString Detail(const TElementRow& element, int kind, bool kindOnly) {
+  if (kind == 302)
+    return element.Integer(fmBoundaryFlowDirection) == -1 ? Text("_KnownFlowDirectionIn", "(In)")
+                                                          : Text("_KnownFlowDirectionOut", "(Out)");
+  if (const int list = JunctionTypeList(kind); list >= 0)
+    return TranslatedPickListLabel(list, element.Integer(fmComponentNameIndex));
+  if (kind == 1101)
+    return element.Integer(fmReliefValveRole) == 1 ? TranslatedPickListLabel(73, 1)
+                                                   : ComponentDetail(element);
+  if (kindOnly) return {};
+  if (IsPipeKind(kind)) return PipeDetail(element);
+  // Only these may do without a component. Others keep something else in the property's place.
+  const bool mayLackComponent = kind >= 901 && kind <= 903;
+  return mayLackComponent && element.Integer(fmUseComponentDatabase) != 1
+             ? QString()
+             : ComponentDetail(element);
+}
+
+}  // namespace
+
+QString GetPaletteCaption(int kind) {
+  return Text("strKind" + QString::number(kind), AppRDBDatabase().Palette().GetName(kind));
+}
+
+QString GetAutoSizeText(const TElementRow& element) {
+  return element.Integer(fmAutoSizeType) == 1
+             ? Text("_AutoSizedOnPressureLossGain", "Sized on Pressure Loss/Gain")
+             : Text("_AutoSizedOnFlow", "Sized on Flow");
+}
+
+QString GetElementKindDescription(const TElementRow& element, int kind, bool kindOnly) {
+  const QString caption = GetPaletteCaption(kind);
+  const QString detail = kind == 304 ? QString() : Detail(element, kind, kindOnly);
+  return detail.isEmpty() ? caption : caption + " - " + detail;
+}
+
+QString GetElementDisplayName(const TElementRow& element) {
+  const QString name = element.Text(fmUniqueName);
+  return name.isEmpty() ? u'[' + GetElementDescription(element, false) + u']' : name;
+}
+
+QString GetGraphicObjectCaption(const TElementRow& element) {
+  const int kind = element.Kind();
+  return Text("strKind" + QString::number(kind), ElementKindName(kind)) + u'_' +
+         QString::number(element.Id());
+}
+
+QString GetElementsListCaption(const TElementRow& element, bool byDescription) {
+  if (IsGraphicKind(element.Kind())) return GetGraphicObjectCaption(element);
+  return byDescription ? GetElementDescription(element, false) : GetElementDisplayName(element);
+}

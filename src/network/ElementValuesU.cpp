@@ -1,0 +1,67 @@
+#include "network/ElementValuesU.h"
+
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+
+double GetCalculatedOutletDensity(const TElementRow& element, double defaultValue) {
+  const bool isBoundary = element.Kind() >= 301 && element.Kind() <= 398;
+  return element.Float(isBoundary ? fmCalculatedDensity : fmCalculatedOutDensity, defaultValue);
+}
+
+double GetElevationInMetres(const TElementRow& element) {
+  if (element.IsNull(fmElevation) || element.IsNull(fmElevationUnit)) return 0;
+  return AppUnitServer().Convert(element.Integer(fmElevationUnit), utMetre,
+                                 element.Float(fmElevation));
+}
+
+TResultConditions GetResultConditions(const TElementRow& element, const TAtmosphere& atmosphere) {
+  TResultConditions conditions;
+  // A calculation that failed leaves 0, by which nothing can be converted.
+  const auto orDefault = [](double density, double otherwise) {
+    return density > 0 ? density : otherwise;
+  };
+  conditions.Density = orDefault(element.Float(fmCalculatedDensity), conditions.Density);
+  conditions.OutDensity = orDefault(GetCalculatedOutletDensity(element, 0), conditions.Density);
+  conditions.AtmosphericPressure = atmosphere.At(GetElevationInMetres(element));
+  return conditions;
+}
+
+int FieldMapFieldByName(const QString& name) {
+  return name.compare(u"kind", Qt::CaseInsensitive) == 0 ? int(fmComponentKind)
+                                                         : PropertyIdFromName(name);
+}
+
+QVector<TPropertyReference> ParsePropertyReferences(const QString& text) {
+  QVector<TPropertyReference> references;
+  const auto isWordCharacter = [&](qsizetype i) {
+    return i < text.size() && (text[i].isLetterOrNumber() || text[i] == u'_');
+  };
+  qsizetype colon = -1;  // directly before the present place
+  for (qsizetype i = 0; i < text.size();) {
+    const QChar c = text[i];
+    if (c.isSpace()) {
+      ++i;
+    } else if (c == u':') {
+      colon = i++;
+    } else if (c == u'\'' || c == u'"') {
+      const qsizetype end = text.indexOf(c, i + 1);
+      i = end < 0 ? text.size() : end + 1;
+      colon = -1;
+    } else if (isWordCharacter(i)) {
+      const qsizetype start = i;
+      while (isWordCharacter(i) || (c.isDigit() && i < text.size() && text[i] == u'.')) ++i;
+      const QString word = text.mid(start, i - start);
+      bool isNumber = false;
+      const int number = word.toInt(&isNumber);
+      const bool isReference = isNumber ? number < fmEndOfPropertyIds : !c.isDigit();
+      if (colon >= 0 && isReference)
+        references.append(
+            {int(colon), int(i - colon), isNumber ? number : FieldMapFieldByName(word)});
+      colon = -1;
+    } else {
+      ++i;
+      colon = -1;
+    }
+  }
+  return references;
+}

@@ -1,0 +1,29 @@
+// What views, scripts and studies read of elements beside single properties, and the properties
+// that a text refers to.
+#pragma once
+
+#include <QVector>
+
+#include "dictionary/ResultRowU.h"
+#include "foundation/AtmosphereU.h"
+#include "network/ElementU.h"
+
+// In kg/m3; the default when it was not calculated. Boundaries have one density.
+double GetCalculatedOutletDensity(const TElementRow& element, double defaultValue);
+// 0 for an element without elevation.
+double GetElevationInMetres(const TElementRow& element);
+// For TRVResultRowList::ReadFromElement. The atmosphere is that of the element's own document.
+TResultConditions GetResultConditions(const TElementRow& element, const TAtmosphere& atmosphere);
+
+// "Kind" or the name of a property with or without "fm", in any case; -1 for no property.
+int FieldMapFieldByName(const QString& name);
+
+// A property that a text names, such as ":Elevation" or ":62" in a filter.
+struct TPropertyReference {
+  int Position = 0;  // of the colon
+  int Length = 0;
+  int PropertyId = 0;  // -1 for a name that is no property
+
+  bool operator==(const TPropertyReference&) const = default;
+};
+QVector<TPropertyReference> ParsePropertyReferences(const QString& text);

@@ -1,0 +1,18 @@
+// User-defined fields of elements: named values of the user's own choosing, one a line of the
+// property fmUserDefinedFields.
+#pragma once
+
+#include <QString>
+
+// A line is name=type:value, for some types followed by :limits.
+struct TUserDefinedField {
+  QString Name;
+  int Type = -1;  // a TRVInputEditorType; -1 when the line names none
+  QString Value;
+  // Minimum and maximum of a number as "0:9", the items of an edit list, the number of a pick list
+  // or unit group.
+  QString Limits;
+
+  static TUserDefinedField FromLine(const QString& line);
+  QString ToLine() const;
+};

@@ -9,6 +9,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
 #include "document/ElementScriptsU.h"
+#include "document/FormulaStatusU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/SolverSettingsU.h"
 #include "foundation/TextUtilsU.h"
@@ -194,6 +195,16 @@ void TDocument::FillStatusRows() {
   set(3, FNetwork.PipeCount());
   set(4, FCalculationSettings.ConvergenceCount);
   set(5, FCalculationSettings.WarningsCount);
+  const TFormulaStatus formulas = GetFormulaStatus(FCalculationSettings);
+  set(6, formulas.GasVolumeFlowUnits);
+  set(7, formulas.SettlingSlurryCorrelation);
+  set(8, formulas.PulpPaperLossCorrelation);
+  set(9, formulas.DepositionVelocityCorrelation);
+  set(10, formulas.TwoPhaseCorrelation);
+  set(11, formulas.VerticalPipeFrictionLossCorrelation);
+  set(12, formulas.InclinedPipeCorrelation);
+  set(13, formulas.StratificationRatioExponentMStatus);
+  set(14, formulas.V50Status);
   set(15, QFileInfo(FileName()).completeBaseName());
 }
 

@@ -1,8 +1,9 @@
 #include "document/DocumentObjectsU.h"
 
 #include "datastore/DataServerU.h"
+#include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
-#include "document/StationModelU.h"
+#include "document/DocumentU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"
@@ -35,9 +36,14 @@ TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServe
     FProblems.push_back(error);
     FEnvironmentSet = BuildEnvironmentSet(TUnitSystem::SI);
   }
+  TRVBaseRowList::OnGetGlobalVariable = [this](const QString& name) {
+    return ConditionSetting(
+        FActiveDocument ? FActiveDocument->CalculationSettings() : Settings.Calculation, name);
+  };
   Current = this;
 }
 
 TDocumentObjects::~TDocumentObjects() {
+  TRVBaseRowList::OnGetGlobalVariable = nullptr;
   Current = nullptr;
 }

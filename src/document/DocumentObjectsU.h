@@ -10,6 +10,7 @@
 #include "solver/SolverServerU.h"
 
 class TDataServer;
+class TDocument;
 class TElementScripts;
 class TModelArchive;
 class TRDBDatabase;
@@ -36,6 +37,10 @@ class TDocumentObjects {
   void SetModelArchive(TModelArchive* archive) { FModelArchive = archive; }
   TModelArchive& ModelArchive() { return FModelArchive ? *FModelArchive : *FNoModels; }
 
+  // Whose settings are in force; see TDocument::Activate.
+  TDocument* ActiveDocument() const { return FActiveDocument; }
+  void SetActiveDocument(TDocument* document) { FActiveDocument = document; }
+
   TSolver& Solver() { return FSolver; }
   TRVEnvironmentDataSet& EnvironmentSet() { return *FEnvironmentSet; }
 
@@ -45,6 +50,7 @@ class TDocumentObjects {
   std::unique_ptr<TRVEnvironmentDataSet> FEnvironmentSet;
   std::unique_ptr<TModelArchive> FNoModels;
   TModelArchive* FModelArchive = nullptr;
+  TDocument* FActiveDocument = nullptr;
   std::vector<TError> FProblems;
 };
 

@@ -33,6 +33,8 @@ TDocument::TDocument(const QString& name)
 }
 
 TDocument::~TDocument() {
+  TDocumentObjects& shared = AppDocumentObjects();
+  if (shared.ActiveDocument() == this) shared.SetActiveDocument(nullptr);
   Tell([this](TDocumentListener& listener) { listener.DocumentCloses(*this); });
 }
 
@@ -40,7 +42,18 @@ void TDocument::SetModified(bool modified) {
   FNetwork.SetFileModified(modified);
 }
 
+TDocumentScope::TDocumentScope(TDocument& document)
+    : FOther(AppDocumentObjects().ActiveDocument()) {
+  if (FOther != &document) document.Activate();
+  if (FOther == &document) FOther = nullptr;
+}
+
+TDocumentScope::~TDocumentScope() {
+  if (FOther) FOther->Activate();
+}
+
 void TDocument::Activate() {
+  AppDocumentObjects().SetActiveDocument(this);
   SetUnitServerGravity(AppUnitServer(), FCalculationSettings);
   bool isLimited = false;
   SetCurrentAtmosphere({FCalculationSettings.DoAtmosphericPressureAdjustment != 0,

@@ -98,6 +98,7 @@ class TDocument {
   // The document's own copies. After a change in place call Changed.
   TRVFlowsheetSettings& FlowsheetSettings() { return FFlowsheetSettings; }
   TRVCalculationSettings& CalculationSettings() { return FCalculationSettings; }
+  const TRVCalculationSettings& CalculationSettings() const { return FCalculationSettings; }
   TCompositeChartObject& CompositeChart() { return FCompositeChart; }
   TDocumentMessages& Messages() { return FMessages; }
   TRVScriptStore& Script() { return FScript; }
@@ -156,8 +157,8 @@ class TDocument {
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
   bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});
-  // Gravity and the pressure of the surrounding air are values of the whole program. Whoever shows
-  // or edits a document makes them its own.
+  // Gravity, the pressure of the surrounding air and the settings that conditions of rows speak of
+  // are values of the whole program. The document that the user works on makes them its own.
   void Activate();
 
   // While the program calculates, opens, saves or closes any document: nobody may edit it then.
@@ -204,6 +205,18 @@ class TDocument {
   bool FEditing = false;
   TDocumentList* FList = nullptr;
   std::vector<TDocumentListener*> FListeners;
+};
+
+// Activates a document while another one may be in use.
+class TDocumentScope {
+ public:
+  explicit TDocumentScope(TDocument& document);
+  ~TDocumentScope();
+  TDocumentScope(const TDocumentScope&) = delete;
+  TDocumentScope& operator=(const TDocumentScope&) = delete;
+
+ private:
+  TDocument* FOther;  // null when nothing changed
 };
 
 // The documents that are open in this program.

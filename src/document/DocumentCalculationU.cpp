@@ -17,6 +17,7 @@
 #include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"
 #include "solver/PrepareNetworkU.h"
+#include "solver/SolverWarningsU.h"
 
 namespace {
 
@@ -176,13 +177,19 @@ int TDocument::Solve(TCalculationObserver* observer) {
 
 void TDocument::ListWarnings() {
   FMessages.Clear({TMessageKind::mkWarning});
-  const TSimpleIntegerArray& shown = AppDocumentObjects().Settings.Environment.WarningIds;
+  // The texts of those that the user wants to see.
+  QHash<int, QString> texts;
+  for (const int warning : AppDocumentObjects().Settings.Environment.WarningIds)
+    texts.insert(warning, SolverWarningText(warning));
   for (const QVector<int>& ids : {FNetwork.GetNodeNumbers(), FNetwork.GetPipeNumbers()})
-    for (const int id : ids)
-      for (const QString& number :
-           FNetwork.Row(id).Text(fmComponentWarnings).split(u';', Qt::SkipEmptyParts))
-        if (shown.Find(number.toInt()) >= 0)
-          FMessages.Add(SolverWarningMessage(number.toInt(), id));
+    for (const int id : ids) {
+      const TElementRow element = FNetwork.Row(id);
+      if (element.IsNull(fmComponentWarnings)) continue;
+      for (const QStringView number :
+           QStringView(element.Text(fmComponentWarnings)).split(u';', Qt::SkipEmptyParts))
+        if (const auto text = texts.constFind(number.toInt()); text != texts.constEnd())
+          FMessages.Add({text.key(), TMessageKind::mkWarning, *text, id});
+    }
 }
 
 void TDocument::FillStatusRows() {

@@ -15,14 +15,6 @@ using enum TMessageKind;
 
 namespace {
 
-// What makes two messages the same.
-QString KeyOf(const TMessageItem& item) {
-  const QString key =
-      QStringLiteral("%1;%2;%3").arg(int(item.Kind)).arg(item.ElementId).arg(item.Id);
-  const bool isTold = item.Kind == mkDBError || (item.Kind == mkUser && item.ElementId == 0);
-  return isTold ? key + u';' + item.Text.toLower() : key;
-}
-
 auto Order(const TMessageItem& item) {
   return std::tuple(item.Kind, ClassifyElementId(item.ElementId), item.ElementId);
 }
@@ -33,6 +25,11 @@ bool IsAbout(const TMessageItem& item) {
 
 }  // namespace
 
+TDocumentMessages::TKey::TKey(const TMessageItem& item)
+    : Kind(item.Kind), Id(item.Id), ElementId(item.ElementId) {
+  if (Kind == mkDBError || (Kind == mkUser && ElementId == 0)) Text = item.Text.toLower();
+}
+
 const std::vector<TMessageItem>& TDocumentMessages::Items() const {
   if (!FSorted)
     std::ranges::stable_sort(FItems,
@@ -42,7 +39,9 @@ const std::vector<TMessageItem>& TDocumentMessages::Items() const {
 }
 
 void TDocumentMessages::Add(const TMessageItem& item) {
-  if (!FKeys.insert(KeyOf(item)).second) return;
+  const qsizetype count = FKeys.size();
+  FKeys.insert(TKey(item));
+  if (FKeys.size() == count) return;
   FSorted = FSorted && (FItems.empty() || Order(FItems.back()) <= Order(item));
   FItems.push_back(item);
   if (IsAbout(item)) FElements.insert(item.ElementId);
@@ -78,7 +77,7 @@ void TDocumentMessages::Rebuild() {
   FKeys.clear();
   FElements.clear();
   for (const TMessageItem& item : FItems) {
-    FKeys.insert(KeyOf(item));
+    FKeys.insert(TKey(item));
     if (IsAbout(item)) FElements.insert(item.ElementId);
   }
 }

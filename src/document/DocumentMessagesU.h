@@ -5,7 +5,6 @@
 #include <QSet>
 #include <QString>
 #include <initializer_list>
-#include <set>
 #include <vector>
 
 #include "foundation/JsonU.h"
@@ -45,11 +44,23 @@ class TDocumentMessages {
   TJson ToJson(const QSet<int>& elementIds = {}) const;
 
  private:
+  // What makes two messages the same.
+  struct TKey {
+    explicit TKey(const TMessageItem& item);
+    bool operator==(const TKey&) const = default;
+    friend size_t qHash(const TKey& key, size_t seed) {
+      return qHashMulti(seed, int(key.Kind), key.Id, key.ElementId, key.Text);
+    }
+    TMessageKind Kind;
+    int Id;
+    int ElementId;
+    QString Text;  // only where the number does not tell it
+  };
   void Rebuild();
 
   mutable std::vector<TMessageItem> FItems;
   mutable bool FSorted = true;
-  std::set<QString> FKeys;
+  QSet<TKey> FKeys;
   QSet<int> FElements;
 };
 

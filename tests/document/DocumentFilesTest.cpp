@@ -2,11 +2,11 @@
 
 #include <QFile>
 
-#include "document/DocumentFixture.h"
 #include "foundation/BlobFormsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Network.Clipboard.h"
 #include "platform/FilesU.h"
+#include "support/DocumentFixture.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "document/DocumentFixture.h"
 #include "foundation/JsonValueU.h"
 #include "solver/SolverWarningsU.h"
+#include "support/DocumentFixture.h"
 
 namespace {
 

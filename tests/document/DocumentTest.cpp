@@ -5,7 +5,7 @@
 #include <QFile>
 
 #include "document/BusyGuardU.h"
-#include "document/DocumentFixture.h"
+#include "support/DocumentFixture.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "dictionary/EnvironmentDataSetU.h"
-#include "document/DocumentFixture.h"
+#include "support/DocumentFixture.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "document/DocumentFixture.h"
 #include "document/NetworkDataU.h"
+#include "support/DocumentFixture.h"
 #include "support/NetworkBuilder.h"
 
 namespace {

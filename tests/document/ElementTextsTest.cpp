@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "document/BillOfMaterialsU.h"
-#include "document/DocumentFixture.h"
 #include "document/ElementTableU.h"
 #include "document/FormulaStatusU.h"
 #include "platform/NumberFormatU.h"
+#include "support/DocumentFixture.h"
 
 namespace {
 

@@ -27,9 +27,8 @@ void Type(benchmark::State& state) {
   editor.LoadKindFromCDS(201);
   editor.FilterInputRows(true);
   editor.OnEditChange = [&](const TRVInputRow& row) {
-    network.StartRecordingUndo(TUndoOp::uoTrackChanges);
+    const TUndoStep step(network, TUndoOp::uoTrackChanges);
     UpdateElementsFromInputRow(network, pipes, row);
-    network.StopRecordingUndo();
   };
   editor.show();
   for (int line = 0; editor.RowAt(line); ++line)

@@ -83,8 +83,7 @@ bool ChangesOnlyValues(TUndoOp step) {
 
 }  // namespace
 
-bool TDocument::Edit(TUndoOp operation, const std::function<void(TNetwork&)>& edit,
-                     int* continued) {
+bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell) {
   if (TBusyGuard::IsHeld()) return false;
   if (FEditing) {  // part of the step that is open
     edit(FNetwork);
@@ -93,17 +92,18 @@ bool TDocument::Edit(TUndoOp operation, const std::function<void(TNetwork&)>& ed
   {
     FEditing = true;
     const auto atEnd = qScopeGuard([this] { FEditing = false; });
-    TUndoStep step(FNetwork, operation, continued ? *continued : 0);
+    TUndoStep undo(FNetwork, step, cell ? *cell : 0);
+    if (cell) *cell = undo.Number();
     try {
       edit(FNetwork);
     } catch (...) {
-      step.TakeBack();
+      undo.TakeBack();
+      Changed(TDocumentChange::Elements);
       throw;
     }
-    if (continued) *continued = step.Number();
   }
-  if (ChangesResults(operation)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
-  if (!ChangesOnlyValues(operation) || FMessages.HasLinkErrors()) RefreshMessages();
+  if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  if (!ChangesOnlyValues(step) || FMessages.HasLinkErrors()) RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
 }

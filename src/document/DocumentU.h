@@ -166,10 +166,8 @@ class TDocument {
 
   // --- Editing. One undo step for what `edit` does to the elements; listeners hear of it once.
   // False, and nothing done, while the program is busy. When `edit` throws, the step is taken back.
-  // `continued` holds the number of a step that goes on while it is the last one, so that all keys
-  // typed into one cell are undone together; 0 begins one.
-  bool Edit(TUndoOp operation, const std::function<void(TNetwork&)>& edit,
-            int* continued = nullptr);
+  // All keys typed into one cell make one step: `cell` starts with 0 and is handed in each time.
+  bool Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell = nullptr);
   bool Undo();
   // Selecting is no edit. All views follow.
   void SelectOnly(const QVector<int>& ids);

@@ -11,13 +11,13 @@
 #include "document/ElementScriptsU.h"
 #include "document/FormulaStatusU.h"
 #include "document/NetworkDataU.h"
+#include "foundation/BlobFormsU.h"
 #include "foundation/SolverSettingsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"
 #include "solver/PrepareNetworkU.h"
-#include "solver/SolverWarningsU.h"
 
 namespace {
 
@@ -118,6 +118,18 @@ int TDocument::Calculate(TCalculationObserver* observer) {
   return result;
 }
 
+void TDocument::SetCalculationOptions(const TRVCalculationSettings& options) {
+  TRVCalculationSettings settings = options;
+  settings.CalculationStatus = FCalculationSettings.CalculationStatus;
+  settings.ConvergenceCount = FCalculationSettings.ConvergenceCount;
+  settings.WarningsCount = FCalculationSettings.WarningsCount;
+  if (ExtObjectToVariant(settings) == ExtObjectToVariant(FCalculationSettings)) return;
+  settings.CalculationStatus = csRecalculationRequired;
+  FCalculationSettings = settings;
+  FillStatusRows();
+  Changed(TDocumentChange::Settings);
+}
+
 int TDocument::Solve(TCalculationObserver* observer) {
   TDocumentObjects& shared = AppDocumentObjects();
   TSolver& solver = shared.Solver();
@@ -177,19 +189,10 @@ int TDocument::Solve(TCalculationObserver* observer) {
 
 void TDocument::ListWarnings() {
   FMessages.Clear({TMessageKind::mkWarning});
-  // The texts of those that the user wants to see.
-  QHash<int, QString> texts;
-  for (const int warning : AppDocumentObjects().Settings.Environment.WarningIds)
-    texts.insert(warning, SolverWarningText(warning));
-  for (const QVector<int>& ids : {FNetwork.GetNodeNumbers(), FNetwork.GetPipeNumbers()})
-    for (const int id : ids) {
-      const TElementRow element = FNetwork.Row(id);
-      if (element.IsNull(fmComponentWarnings)) continue;
-      for (const QStringView number :
-           QStringView(element.Text(fmComponentWarnings)).split(u';', Qt::SkipEmptyParts))
-        if (const auto text = texts.constFind(number.toInt()); text != texts.constEnd())
-          FMessages.Add({text.key(), TMessageKind::mkWarning, *text, id});
-    }
+  const auto& shown = AppDocumentObjects().Settings.Environment.WarningIds.Values();
+  const QSet<int> warnings(shown.begin(), shown.end());
+  for (const TMessageItem& message : GetSolverWarnings(FNetwork))
+    if (warnings.contains(message.Id)) FMessages.Add(message);
 }
 
 void TDocument::FillStatusRows() {
@@ -213,6 +216,7 @@ void TDocument::FillStatusRows() {
   set(13, formulas.StratificationRatioExponentMStatus);
   set(14, formulas.V50Status);
   set(15, QFileInfo(FileName()).completeBaseName());
+  set(16, FileVersion());
 }
 
 QString CalculationStatusText(TCalculationStatus status, int iterations) {

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include "datastore/FileStampU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
@@ -107,7 +108,10 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
   return Read(fileName, [&](TContent& content) {
     content.Model = request.Model;
     TNetwork& network = content.Network;
-    network.FCallbackProc = ProgressCallback(request.Progress);
+    bool isStopped = false;
+    if (request.Progress)
+      network.FCallbackProc = ProgressCallback(
+          [&](const QString& stage) { return isStopped = isStopped || request.Progress(stage); });
     const auto atEnd = qScopeGuard([&] { network.FCallbackProc = nullptr; });
     bool isRefused = false;
     TOpenOptions options;
@@ -118,7 +122,7 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
         return !isRefused;
       };
     const TOpenResult result = network.Open(FindPath(fileName), options);
-    if (isRefused || result.Code == ocStopped) return false;
+    if (isRefused || isStopped) return false;
     ThrowIfFailed(result, fileName);
 
     content.Version = result.Version;
@@ -127,7 +131,7 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
       MatchPipeSizesToDatabase(network);
       RefreshFlowsheetData(network, {.KeepsBoosterSettings = false, .SkipsBoosters = true},
                            content.Messages);
-      return true;
+      return !isStopped;
     }
     const auto readBlock = [&](int block, TExtObject& object) {
       VariantToExtObject(network.GetFileProperties(block), object, result.Version);
@@ -176,16 +180,29 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
   return true;
 }
 
+int TDocument::FileVersion() const {
+  return GetFileStampVersion(FNetwork.GetFileProperties(fbStamp), CurrentVersion);
+}
+
+TFileProperties TDocument::FileProperties() const {
+  TFileProperties properties;
+  VariantToExtObject(FNetwork.GetFileProperties(fbFileProperties), properties, FileVersion());
+  return properties;
+}
+
+void TDocument::SetFileProperties(const TFileProperties& properties) {
+  FNetwork.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+}
+
 void TDocument::StoreBlocks() {
   try {
     StoreFluidsAndSolids(FNetwork);
   } catch (const TError&) {
     // A damaged database must not keep the user from saving; the file keeps the records it has.
   }
-  TFileProperties properties;
-  VariantToExtObject(FNetwork.GetFileProperties(fbFileProperties), properties, CurrentVersion);
+  TFileProperties properties = FileProperties();
   properties.FLastModified = QDateTime::currentDateTime();
-  FNetwork.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+  SetFileProperties(properties);
   FNetwork.SetFileProperties(fbFlowsheetSettings, ExtObjectToVariant(FFlowsheetSettings));
   FNetwork.SetFileProperties(fbCalculationSettings, ExtObjectToVariant(FCalculationSettings));
   FNetwork.SetFileProperties(fbScript, ExtObjectToVariant(FScript));

@@ -59,7 +59,7 @@ void TDocumentMessages::Clear(std::initializer_list<TMessageKind> kinds) {
   Rebuild();
 }
 
-void TDocumentMessages::RemoveElement(int elementId) {
+void TDocumentMessages::RemoveElementMessages(int elementId) {
   std::erase_if(FItems, [&](const TMessageItem& item) {
     return IsAbout(item) && item.ElementId == elementId;
   });
@@ -117,11 +117,11 @@ QString MessageNote(const TMessageItem& item) {
           Text("_DBErrorNote0", "The data for Element %1 cannot be found in the current dataset."),
           {element});
     case mkBuildError:
-      return BuildErrorNote(item.Id);
+      return GetBuildErrorNote(item.Id);
     case mkCalculationError:
-      return CalculationErrorNote(item.Id, item.ElementId);
+      return GetCalculationErrorNote(item.Id, item.ElementId);
     case mkWarning:
-      return SolverWarningNote(item.Id);
+      return GetSolverWarningNote(item.Id);
     case mkHint:
     case mkUser:
       return {};
@@ -130,15 +130,33 @@ QString MessageNote(const TMessageItem& item) {
 }
 
 TMessageItem CalculationErrorMessage(int error, int elementId) {
-  return {error, mkCalculationError, CalculationErrorText(error, elementId), elementId};
+  return {error, mkCalculationError, GetCalculationErrorText(error, elementId), elementId};
 }
 
 TMessageItem BuildErrorMessage(int error, int elementId) {
-  return {error, mkBuildError, BuildErrorText(error), elementId};
+  return {error, mkBuildError, GetBuildErrorText(error), elementId};
 }
 
 TMessageItem SolverWarningMessage(int warning, int elementId) {
   return {warning, mkWarning, SolverWarningText(warning), elementId};
+}
+
+std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
+  std::vector<TMessageItem> messages;
+  QHash<int, QString> texts;
+  for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
+    for (const int id : ids) {
+      const TElementRow element = network.Row(id);
+      if (element.IsNull(fmComponentWarnings)) continue;
+      for (const QStringView part :
+           QStringView(element.Text(fmComponentWarnings)).split(u';', Qt::SkipEmptyParts)) {
+        const int warning = part.toInt();
+        QString& text = texts[warning];
+        if (text.isEmpty()) text = SolverWarningText(warning);
+        messages.push_back({warning, mkWarning, text, id});
+      }
+    }
+  return messages;
 }
 
 namespace {

@@ -32,7 +32,7 @@ class TDocumentMessages {
   void Clear(std::initializer_list<TMessageKind> kinds);
   void Clear();
   // All of an element but errors of the calculation, after its component was changed.
-  void RemoveElement(int elementId);
+  void RemoveElementMessages(int elementId);
   void RemoveMissing(const TNetwork& network);  // of elements that are gone
 
   // Components or fluids that no database knows: the network cannot be calculated.
@@ -74,6 +74,8 @@ QString MessageNote(const TMessageItem& item);
 TMessageItem CalculationErrorMessage(int error, int elementId = 0);
 TMessageItem BuildErrorMessage(int error, int elementId);
 TMessageItem SolverWarningMessage(int warning, int elementId);
+// All warnings of all elements, also those that the user does not want to see in the list.
+std::vector<TMessageItem> GetSolverWarnings(TNetwork& network);
 // A component or a fluid of the element that no database has.
 TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name);
 TMessageItem MissingFluidMessage(int elementId, const QString& fluid);

@@ -10,7 +10,6 @@
 #include "document/FileProgressU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/AtmosphereU.h"
-#include "foundation/BlobFormsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
@@ -26,7 +25,7 @@ TDocument::TDocument(const QString& name)
   if (!fields.isEmpty()) {
     TFileProperties properties;
     properties.FAdditional = fields;
-    FNetwork.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+    SetFileProperties(properties);
   }
   FillStatusRows();
   FNetwork.SetFileModified(false);

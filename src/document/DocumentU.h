@@ -147,6 +147,11 @@ class TDocument {
   std::vector<TError> Write(const QString& fileName,
                             const std::function<void(const QString& fileName)>& write);
 
+  // What the file says about itself: title, custom fields, password.
+  TFileProperties FileProperties() const;
+  void SetFileProperties(const TFileProperties& properties);
+  int FileVersion() const;  // of the program that wrote it
+
   // --- Calculating
   int Calculate(TCalculationObserver* observer = nullptr);  // a TCalculationResult
   TCalculationStatus CalculationStatus() const {
@@ -154,6 +159,9 @@ class TDocument {
   }
   // After a change that makes the results out of date. Edit does it by itself.
   void RequireCalculation();
+  // The options alone, as when those of one document are to hold for all: what the last calculation
+  // has come to stays, unless they differ.
+  void SetCalculationOptions(const TRVCalculationSettings& options);
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
   bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});

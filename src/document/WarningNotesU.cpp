@@ -458,7 +458,7 @@ constexpr TWarningNote Notes[] = {
 
 }  // namespace
 
-QString SolverWarningNote(int warning) {
+QString GetSolverWarningNote(int warning) {
   const auto* found = std::ranges::lower_bound(Notes, warning, {}, &TWarningNote::Warning);
   if (found == std::end(Notes) || found->Warning != warning) return {};
   return Text(QStringLiteral("_SolverWarningNote%1").arg(warning),

@@ -1039,8 +1039,8 @@ QByteArray TClientDataSet::Data() const {
   return PackTable(FImpl->All());
 }
 
-void TClientDataSet::SetData(const QByteArray& data) {
-  TTableContent content = UnpackTable(data);
+void TClientDataSet::SetData(const QByteArray& data, qsizetype maximumSize) {
+  TTableContent content = UnpackTable(data, maximumSize);
   TImpl& self = *FImpl;
   self.SetFields(content.Fields);
   self.State = TDataSetState::Browse;
@@ -1128,10 +1128,10 @@ void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const 
   ReplaceFile(fileName, bytes);
 }
 
-void TClientDataSet::LoadFromFile(const QString& fileName) {
+void TClientDataSet::LoadFromFile(const QString& fileName, qsizetype maximumSize) {
   const QByteArray bytes = ReadWholeFile(fileName);
   try {
-    SetData(bytes);
+    SetData(bytes, maximumSize);
   } catch (const TError& error) {
     throw TError("_TableFileDamaged", "The file \"%1\" cannot be read: %2",
                  {fileName, error.Message()});

@@ -112,8 +112,10 @@ class TRVSettings {
   bool IsKestrel() const;
   QString KestrelFolder() const { return FKestrelFolder; }
 
-  // --- The user's preferences file, opened on first use
+  // --- The user's preferences file, opened on first use. One that cannot be read is left alone:
+  // the standard preferences serve, and changes last until the program ends.
   TExtIniFile& GetIniFile() const;
+  bool SavesPreferences() const;
   // Creates the user's folders and fills them from the program's defaults and from the newest
   // earlier version. The user's own files stay; reports, examples and scripts are refreshed.
   // Failures do not stop the rest; they are returned.
@@ -160,6 +162,7 @@ class TRVSettings {
   mutable QString FKestrelFolder;
   mutable QString FReportsMetaFilename;
   mutable std::unique_ptr<TExtIniFile> FIniFile;
+  mutable std::vector<TError> FUnreadable;  // option files, until CreatePreferences tells of them
 };
 
 struct TPixelsPerMillimetre {

@@ -81,15 +81,16 @@ void AddNumberedTexts(TTexts& texts) {
     PropertyDisplayName(property.PropertyNameId);
   for (const TSolverWarning& warning : SolverWarnings()) {
     SolverWarningText(warning.Number);
-    SolverWarningNote(warning.Number);
+    GetSolverWarningNote(warning.Number);
   }
   SetAppSettings(&settings);
   constexpr int lastError = 50;
   for (int i = 0; i <= lastError; ++i) {
-    CalculationErrorText(i, 0);
-    CalculationErrorNote(i, 0);
-    BuildErrorText(i);
-    BuildErrorNote(i);
+    GetCalculationErrorText(i, 0);
+    GetCalculationErrorNote(i, 0);
+    GetBuildErrorText(i);
+    GetBuildErrorNote(i);
+    GetSolveStageText(i, 0);
   }
   SetAppSettings(nullptr);
   const TUnitServer units;

@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <QFile>
+#include <csignal>
 
 #include "foundation/BlobFormsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Network.Clipboard.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
+#include "support/OldNetworkFile.h"
 
 namespace {
 
@@ -38,6 +41,27 @@ TEST_F(TDocumentFiles, CarrySettingsAndScript) {
   EXPECT_FALSE(opened.FlowsheetSettings().ShowNodeNumbers);
   EXPECT_EQ(opened.Script().SourceCode, (QStringList{"begin", "end."}));
   EXPECT_FALSE(opened.IsModified());
+}
+
+TEST_F(TDocumentFiles, StayAsTheyAreWhenTheDiskIsFull) {
+  Document.FlowsheetSettings().AlwaysCreateBackup = false;
+  Document.Save(Path("Plant.RV3"));
+  Document.Network().EditRow(Line.Pipe).SetProperty(fmPipeLength, 70.0);
+  rlimit old{};
+  getrlimit(RLIMIT_FSIZE, &old);
+  const rlimit full{100, old.rlim_max};
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(Document.Save(), TError);
+  EXPECT_THROW(Document.Save(Path("Other.RV3")), TError);
+  setrlimit(RLIMIT_FSIZE, &old);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_EQ(Document.FileName(), Path("Plant.RV3"));
+  EXPECT_TRUE(Document.IsModified());
+  EXPECT_EQ(StoredLength("Plant.RV3"), 50);
+  EXPECT_FALSE(QFile::exists(Path("Other.RV3")));
+  EXPECT_TRUE(Document.Save().empty());
+  EXPECT_EQ(StoredLength("Plant.RV3"), 70);
 }
 
 TEST_F(TDocumentFiles, AreBackedUpBeforeTheyAreReplaced) {
@@ -83,6 +107,28 @@ TEST_F(TDocumentFiles, LeaveTheDocumentAloneWhenTheyCannotBeRead) {
     EXPECT_EQ(Document.FileName(), Path("Plant.RV3"));
     EXPECT_EQ(Document.Network().NodeCount(), 2);
   }
+}
+
+// Its pump is in no database, and its pipes differ from those listed.
+TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
+  ReplaceFile(Path("Old.RVL"), OldSample(1044).Stream.Bytes());
+  QStringList stages;
+  TDocument::TOpenRequest request;
+  request.Progress = [&](const QString& stage) {
+    if (!stages.contains(stage)) stages += stage;
+    return false;
+  };
+  ASSERT_TRUE(Document.Open(Path("Old.RVL"), request));
+  EXPECT_TRUE(Document.IsPreviousVersion());
+  EXPECT_EQ(Document.Network().NodeCount(), 5);
+  EXPECT_GE(stages.size(), 5);
+  ASSERT_TRUE(Document.Messages().HasLinkErrors());
+  EXPECT_EQ(MessageCaption(Document.Messages().Items()[0]), "Cannot find Centrifugal Pump P1 [2]");
+  EXPECT_EQ(Document.Calculate(), crLinkErrors);
+
+  request.Progress = [](const QString&) { return true; };
+  EXPECT_FALSE(Document.Open(Path("Old.RVL"), request));
+  EXPECT_EQ(Document.Network().NodeCount(), 5);
 }
 
 TEST_F(TDocumentFiles, OfOtherFormatsAreReadApart) {

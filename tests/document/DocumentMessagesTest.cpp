@@ -49,7 +49,7 @@ TEST_F(TMessages, AreHeldOnceInOrder) {
             "Low Pipe Velocity [-2]\n"
             "Done");
   EXPECT_FALSE(Messages.HasElementMessage(17));
-  Messages.RemoveElement(3);
+  Messages.RemoveElementMessages(3);
   EXPECT_FALSE(Messages.HasLinkErrors());
   EXPECT_TRUE(Messages.HasElementMessage(9));
   Messages.Clear({TMessageKind::mkWarning});

@@ -5,6 +5,7 @@
 #include <QFile>
 
 #include "document/BusyGuardU.h"
+#include "document/ElementScriptsU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -167,6 +168,42 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
     EXPECT_EQ(MessageCaption(document.Messages().Items()[0]).toStdString(), test.Message);
     EXPECT_NE(MessageNote(document.Messages().Items()[0]), QString());
   }
+}
+
+struct TFakeScripts final : TElementScripts {
+  bool IsAllowed = false;
+  QVector<int> Prepared;
+  int Finished = 0;
+  bool Prepare(TDocument&, std::span<const int> elementIds) override {
+    Prepared = {elementIds.begin(), elementIds.end()};
+    return IsAllowed;
+  }
+  std::optional<double> GetPressureLoss(TDocument&, TSolverAbstractBase&) override { return 5e4; }
+  void Finish(TDocument& document) override {
+    document.Messages().Add({0, TMessageKind::mkUser, "Lost half a bar", 0});
+    ++Finished;
+  }
+};
+
+TEST_F(TDocumentTest, AsksTheScriptsOfItsElements) {
+  TDocument document;
+  TNetwork& network = document.Network();
+  TPipeline line(network);
+  const int element = network.InsertNodeInPipeById(line.Pipe, true, 300, 200, 1301).Id;
+  network.Row(element).SetProperties(
+      {{fmStatus, 1}, {fmUserDefinedEquation, 2}, {fmPressureLossEventScript, "Result := 5e4"}});
+  network.UpdateElementOrientation(element);
+  EXPECT_EQ(document.Calculate(), crScriptsRefused);
+  TFakeScripts scripts;
+  Shared.ElementScripts = &scripts;
+  EXPECT_EQ(document.Calculate(), crScriptsRefused);
+  EXPECT_EQ(scripts.Prepared, QVector<int>{element});
+  EXPECT_EQ(scripts.Finished, 0);
+  scripts.IsAllowed = true;
+  document.Calculate();
+  EXPECT_EQ(scripts.Finished, 1);
+  EXPECT_EQ(document.Messages().Items().back().Text, "Lost half a bar");
+  Shared.ElementScripts = nullptr;
 }
 
 TEST_F(TDocumentTest, IsFoundByItsFile) {

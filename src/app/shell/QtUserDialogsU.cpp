@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QInputDialog>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -32,14 +34,14 @@ QString ExtensionOfNameFilter(const QString& nameFilter) {
   return firstMask.match(nameFilter).captured(1).toLower();
 }
 
-TAnswer TQtUserDialogs::ShowMessage(TMessageKind kind, const QString& text, bool includeCancel) {
+TAnswer TQtUserDialogs::ShowMessage(TMessageBoxKind kind, const QString& text, bool includeCancel) {
   QMessageBox box(QApplication::activeWindow());
   box.setWindowTitle(QApplication::applicationDisplayName());
   box.setText(text);
-  if (kind != TMessageKind::Confirm) {
-    box.setIcon(kind == TMessageKind::Info      ? QMessageBox::Information
-                : kind == TMessageKind::Warning ? QMessageBox::Warning
-                                                : QMessageBox::Critical);
+  if (kind != TMessageBoxKind::Confirm) {
+    box.setIcon(kind == TMessageBoxKind::Info      ? QMessageBox::Information
+                : kind == TMessageBoxKind::Warning ? QMessageBox::Warning
+                                                   : QMessageBox::Critical);
     box.addButton(Text("_ButtonOK", "OK"), QMessageBox::AcceptRole);
     box.exec();
     return TAnswer::OK;
@@ -55,6 +57,19 @@ TAnswer TQtUserDialogs::ShowMessage(TMessageKind kind, const QString& text, bool
   box.exec();
   if (box.clickedButton() == yes) return TAnswer::Yes;
   return cancel && box.clickedButton() == cancel ? TAnswer::Cancel : TAnswer::No;
+}
+
+std::optional<QString> TQtUserDialogs::AskText(const QString& question, const QString& text,
+                                               bool isPassword) {
+  QInputDialog dialog(QApplication::activeWindow());
+  dialog.setWindowTitle(QApplication::applicationDisplayName());
+  dialog.setLabelText(question);
+  dialog.setTextValue(text);
+  dialog.setTextEchoMode(isPassword ? QLineEdit::Password : QLineEdit::Normal);
+  dialog.setOkButtonText(Text("_ButtonOK", "OK"));
+  dialog.setCancelButtonText(Text("_ButtonCancel", "Cancel"));
+  if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+  return dialog.textValue();
 }
 
 QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {

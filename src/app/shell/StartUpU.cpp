@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 #include <functional>
 
@@ -15,6 +16,7 @@
 #include "app/shell/StyleU.h"
 #include "foundation/ProgramVersionU.h"
 #include "program/AppObjectsU.h"
+#include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
 
 namespace {
@@ -24,10 +26,14 @@ namespace {
 class TTrialDialogs : public TQtUserDialogs {
  public:
   int Count = 0;
-  TAnswer ShowMessage(TMessageKind, const QString& text, bool) override {
+  TAnswer ShowMessage(TMessageBoxKind, const QString& text, bool) override {
     std::fprintf(stderr, "%s\n", qPrintable(text));
     ++Count;
     return TAnswer::No;
+  }
+  std::optional<QString> AskText(const QString& question, const QString&, bool) override {
+    ShowMessage(TMessageBoxKind::Confirm, question, true);
+    return std::nullopt;
   }
 };
 
@@ -43,6 +49,11 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
   problems.removeDuplicates();  // several steps may fail for one file
   if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
+  try {
+    OfferTableRepair(dialogs, AppDataServer(), AppSettings());
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
 
   if (exitCode)
     QTimer::singleShot(0, &window,
@@ -59,6 +70,8 @@ static void InitProgramResource() {
 }
 
 int RunProgram(int argc, char** argv) {
+  // A limit on the size of files must show as a failed save, not end the program.
+  std::signal(SIGXFSZ, SIG_IGN);
   QApplication app(argc, argv);
   ApplyProgramStyle(app);
   // Libraries below Qt read and write numbers with the C locale's decimal point.
@@ -81,7 +94,7 @@ int RunProgram(int argc, char** argv) {
   try {
     return Run(app, dialogs, {});
   } catch (const TError& error) {
-    dialogs.ShowMessage(TMessageKind::Error, error.Message(), false);
+    dialogs.ShowMessage(TMessageBoxKind::Error, error.Message(), false);
     return 1;
   }
 }

@@ -2,6 +2,7 @@
 // reports becomes messages and a status.
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <algorithm>
 #include <exception>
 
 #include "dictionary/ResultRowU.h"
@@ -93,7 +94,7 @@ int TDocument::Calculate(TCalculationObserver* observer) {
   if (TBusyGuard::IsHeld()) return crBusy;
   if (FMessages.HasLinkErrors()) return crLinkErrors;
   int result = crCannotPrepare;
-  std::exception_ptr exception;
+  std::exception_ptr thrown;  // by the observer
   {
     const TBusyGuard busy;
     FCalculationSettings.PrepareForSolve();
@@ -102,19 +103,20 @@ int TDocument::Calculate(TCalculationObserver* observer) {
     FNetwork.ClearWarnings();
     FNetwork.FNonConvergedList.Clear();
     try {
-      result = Solve(observer);
-    } catch (...) {
-      exception = std::current_exception();
+      result = Solve(observer, thrown);
+    } catch (const std::exception& error) {
+      // A damaged database, for example.
+      FMessages.Add(CalculationErrorMessage(crCannotPrepare));
+      FMessages.Add({0, TMessageKind::mkHint, QString::fromUtf8(error.what()), 0});
     }
     if (FCalculationSettings.CalculationStatus != csBuildError)
       FCalculationSettings.SetCalculationStatus(result == crSolved ? csCalculationOK
                                                                    : csCalculationError);
     ListWarnings();
     FCalculationSettings.WarningsCount = FMessages.Count();
-    FillStatusRows();
   }
   Changed(TDocumentChange::Calculation);
-  if (exception) std::rethrow_exception(exception);
+  if (thrown) std::rethrow_exception(thrown);
   return result;
 }
 
@@ -126,16 +128,15 @@ void TDocument::SetCalculationOptions(const TRVCalculationSettings& options) {
   if (ExtObjectToVariant(settings) == ExtObjectToVariant(FCalculationSettings)) return;
   settings.CalculationStatus = csRecalculationRequired;
   FCalculationSettings = settings;
-  FillStatusRows();
   Changed(TDocumentChange::Settings);
 }
 
-int TDocument::Solve(TCalculationObserver* observer) {
+int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown) {
   TDocumentObjects& shared = AppDocumentObjects();
   TSolver& solver = shared.Solver();
   solver.Settings() =
       MakeSolverSettings(FCalculationSettings, SolverOptions(shared.Settings), solver.Units());
-  Activate();
+  const TDocumentScope scope(*this);
   TObserverLink link(observer);
   bool isLimited = false;
   FCalculationSettings.GetSIAtmosphericPressure(isLimited);
@@ -169,13 +170,17 @@ int TDocument::Solve(TCalculationObserver* observer) {
     };
   solver.Observer = &link;
   const TSolveResult solved = solver.Solve(FNetwork, prepared.ScriptElements);
-  if (link.Exception) std::rethrow_exception(link.Exception);
+  thrown = link.Exception;
 
   FCalculationSettings.ConvergenceCount = solved.Iterations;
   for (const TSolver::TNonConverged& element : solver.NonConvergedElements())
     FNetwork.FNonConvergedList.Add(element.ElementId);
   // That it has not converged is news only where nothing says why.
-  if (link.Errors.size() > 1)
+  const auto saysWhy = [](const auto& error) {
+    return error.Code != ceNotConverged && error.Code != ceTolerancesRelaxed &&
+           error.Code != AtmosphereLimited;
+  };
+  if (std::ranges::any_of(link.Errors, saysWhy))
     std::erase_if(link.Errors, [](const auto& error) { return error.Code == ceNotConverged; });
   int worst = crSolved;
   for (const auto& [code, elementId] : link.Errors) {

@@ -172,7 +172,6 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FIsNewFile = content.IsForeign;
     FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListWarnings();
-    FillStatusRows();
     FNetwork.SetFileModified(false);
     FStationModel.FileOpened(content.Model);
   }
@@ -222,6 +221,12 @@ void TDocument::BackUp(const QString& fileName) const {
 }
 
 std::vector<TError> TDocument::Save(const QString& fileName) {
+  // Only these can be opened again. What another version wrote stays as it is.
+  const QString extension = ExtensionOf(fileName.isEmpty() ? FileName() : fileName);
+  if (extension != u"RV3" && extension != u"R3C" && extension != u"R3~")
+    throw TError("_ErrSaveExtension",
+                 "%1 cannot be saved as a network. Choose a name that ends in .RV3 or .R3C.",
+                 {fileName.isEmpty() ? FileName() : fileName});
   return Write(fileName, [this](const QString& target) { FNetwork.SaveAs(target); });
 }
 
@@ -259,7 +264,6 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     attempt([&] { FStationModel.AfterSave(true); });
     attempt([&] { CopyToBackupFolder(target); });
     attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
-    FillStatusRows();
   }
   Changed(TDocumentChange::FileName);
   return problems;
@@ -285,7 +289,6 @@ void TDocument::CheckTarget(const QString& target) const {
 }
 
 void TDocument::SaveCopy(const QString& fileName) {
-  const TBusyGuard busy;
   const bool wasModified = IsModified();
   const QString name = FileName();
   const auto atEnd = qScopeGuard([&] {

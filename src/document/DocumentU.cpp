@@ -43,7 +43,7 @@ void TDocument::SetModified(bool modified) {
 
 TDocumentScope::TDocumentScope(TDocument& document)
     : FOther(AppDocumentObjects().ActiveDocument()) {
-  if (FOther != &document) document.Activate();
+  document.Activate();
   if (FOther == &document) FOther = nullptr;
 }
 
@@ -88,6 +88,7 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
     edit(FNetwork);
     return true;
   }
+  const quint64 editCount = FNetwork.EditCount();
   {
     FEditing = true;
     const auto atEnd = qScopeGuard([this] { FEditing = false; });
@@ -97,10 +98,12 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
       edit(FNetwork);
     } catch (...) {
       undo.TakeBack();
+      FEditing = false;
       Changed(TDocumentChange::Elements);
       throw;
     }
   }
+  if (FNetwork.EditCount() == editCount) return true;
   if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
   if (!ChangesOnlyValues(step) || FMessages.HasLinkErrors()) RefreshMessages();
   Changed(TDocumentChange::Elements);
@@ -136,7 +139,6 @@ bool TDocument::RefreshFromDatabases(const std::function<bool(const QString&)>& 
     const auto atEnd = qScopeGuard([this] { FNetwork.FCallbackProc = nullptr; });
     isComplete = RefreshFlowsheetData(FNetwork, {}, FMessages);
     FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
-    FillStatusRows();
   }
   Changed(TDocumentChange::Elements);
   return isComplete;
@@ -160,6 +162,7 @@ void TDocument::Tell(const std::function<void(TDocumentListener&)>& tell) {
 
 void TDocument::Changed(TDocumentChange change) {
   if (change == TDocumentChange::Settings) SetModified(true);
+  if (change != TDocumentChange::Selection && change != TDocumentChange::View) FillStatusRows();
   Tell([&](TDocumentListener& listener) { listener.DocumentChanged(*this, change); });
 }
 
@@ -167,11 +170,28 @@ void TDocument::Changed(TDocumentChange change) {
 
 TDocumentList::~TDocumentList() = default;
 
-TDocument& TDocumentList::New() {
-  const QString name = AppDocumentObjects().Settings.GetByIndex(siDefaultFlowsheetName);
-  FItems.push_back(std::make_unique<TDocument>(name + QString::number(++FLastNumber)));
+TDocument& TDocumentList::Add(const QString& name) {
+  FItems.push_back(std::make_unique<TDocument>(name));
   FItems.back()->FList = this;
   return *FItems.back();
+}
+
+TDocument& TDocumentList::New() {
+  const QString name = AppDocumentObjects().Settings.GetByIndex(siDefaultFlowsheetName);
+  return Add(name + QString::number(++FLastNumber));
+}
+
+TDocument* TDocumentList::Open(const QString& fileName, const TDocument::TOpenRequest& request) {
+  if (TDocument* open = Find(fileName)) return open;
+  TDocument& document = Add(fileName);
+  try {
+    if (document.Open(fileName, request)) return &document;
+  } catch (...) {
+    Close(document);
+    throw;
+  }
+  Close(document);
+  return nullptr;
 }
 
 TDocument* TDocumentList::Find(const QString& fileName) const {

@@ -13,6 +13,7 @@
 
 #include <QString>
 #include <QVector>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -124,7 +125,7 @@ class TDocument {
   // Under its own name, or a new one, which it takes when the file was written. Throws likewise;
   // the old file is then as it was. Returns what went wrong beside the file, such as the archive.
   std::vector<TError> Save(const QString& fileName = {});
-  // A copy, for mail or a crash report: name and modified mark stay.
+  // A copy, for mail or a crash report: name and modified mark stay. Works also while busy.
   void SaveCopy(const QString& fileName);
   // A name beside the file that nothing has yet, for exports.
   QString FreeFileName(const QString& extension) const;
@@ -165,6 +166,9 @@ class TDocument {
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
   bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});
+  // Warnings by the elements' results, after the user chose others to see; and whether data that
+  // were missing still are. Edit does it by itself where elements come and go.
+  void RefreshMessages();
   // Gravity, the pressure of the surrounding air and the settings that conditions of rows speak of
   // are values of the whole program. The document that the user works on makes them its own.
   void Activate();
@@ -193,10 +197,8 @@ class TDocument {
   void StoreBlocks();
   void CheckTarget(const QString& target) const;  // throws when it must not be written
   void BackUp(const QString& fileName) const;
-  int Prepare();
-  int Solve(TCalculationObserver* observer);
+  int Solve(TCalculationObserver* observer, std::exception_ptr& thrown);
   void ListWarnings();
-  void RefreshMessages();
   void FillStatusRows();
 
   TNetwork FNetwork;
@@ -231,6 +233,9 @@ class TDocumentList {
   ~TDocumentList();
 
   TDocument& New();  // with the next number in its name
+  // A document for the file: the one that holds it already, or a new one. Null when the user gave
+  // no password or stopped it.
+  TDocument* Open(const QString& fileName, const TDocument::TOpenRequest& request = {});
   // The one that holds the file, under whatever path; null when none does.
   TDocument* Find(const QString& fileName) const;
   // False while the program is busy.
@@ -238,6 +243,8 @@ class TDocumentList {
   const std::vector<std::unique_ptr<TDocument>>& Items() const { return FItems; }
 
  private:
+  TDocument& Add(const QString& name);
+
   std::vector<std::unique_ptr<TDocument>> FItems;
   int FLastNumber = 0;  // starts again when all are closed
 };

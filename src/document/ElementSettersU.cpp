@@ -1,5 +1,7 @@
 #include "document/ElementSettersU.h"
 
+#include <QFontMetrics>
+
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "datastore/RDBDatabaseU.h"
@@ -34,8 +36,7 @@ int PipeComponent(const TElementRow& pipe, const QString& name) {
   return Server().GetPipeNominalSizeIndex(pipe.Kind(), name);
 }
 
-bool SetPipe(const TElementRow& pipe, const QString& material, const QString& size) {
-  const int component = PipeComponent(pipe, material);
+bool SetPipe(const TElementRow& pipe, int component, const QString& material, const QString& size) {
   const auto entry =
       component == 0 ? std::nullopt : Server().GetPipeProperties(pipe.Kind(), component, size);
   if (!entry) return false;
@@ -44,6 +45,10 @@ bool SetPipe(const TElementRow& pipe, const QString& material, const QString& si
   // Entries without measures only name the pipe.
   if (entry->InsideDiameter > 0) ApplyPipeDatabaseSize(pipe, Server());
   return true;
+}
+
+bool SetPipe(const TElementRow& pipe, const QString& material, const QString& size) {
+  return SetPipe(pipe, PipeComponent(pipe, material), material, size);
 }
 
 // A choice whether the database gives a value, which is looked up at once.
@@ -128,6 +133,16 @@ bool SetPipeSizeByName(TNetwork& network, int id, const QString& className) {
   return SetPipe(pipe, pipe.Text(fmPipeDescription), className);
 }
 
+bool SetPipeDimension(TNetwork& network, int id, int nominalSize, const QString& className) {
+  const TElementRow pipe = network.EditRow(id);
+  const auto table = AppDocumentObjects().Database.Get(fkPipeRDB);
+  if (!pipe || !table) return false;
+  for (const int index : table->IndexesOfId(nominalSize))
+    if (JsonReadInt(table->GetItem(index), "kind") == pipe.Kind())
+      return SetPipe(pipe, nominalSize, table->GetName(index), className);
+  return false;
+}
+
 bool SetPipeUseDatabaseRoughness(TNetwork& network, int id, int use) {
   return SetUse(network.EditRow(id), fmUsePipeDatabaseRoughness, use, ApplyPipeDatabaseRoughness);
 }
@@ -193,6 +208,19 @@ bool SetTextElementFont(TNetwork& network, int id, const QString& font) {
   drawn.Size = ScaledFontSize(drawn.Size, network.ScalePercent());
   element.SetProperties({{fmTextFontName, FontToString(drawn)}, {fmTextFontSize, drawn.Size}});
   return true;
+}
+
+void FitTextElementToText(TNetwork& network, int id) {
+  const TElementRow element = network.EditRow(id);
+  if (!element) return;
+  TStoredFont font;
+  const QString name = element.Text(fmTextFontName);
+  StringToFont(font, name.isEmpty() ? QStringLiteral("Verdana,9,clWindowText,[]") : name);
+  const TElementRect box = element.Rect();
+  const QRect lines =
+      QFontMetrics(font.ToQFont())
+          .boundingRect(QRect(0, 0, box.Width(), 0), Qt::TextWordWrap, element.Text(fmText));
+  element.SetInteger(fmY2, box.Y1 + lines.height());
 }
 
 namespace {

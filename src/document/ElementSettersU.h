@@ -21,6 +21,8 @@ bool SetPumpOperatingSpeed(TNetwork& network, int id, double speed);
 // stays, so the pair must exist.
 bool SetPipeMaterialByName(TNetwork& network, int id, const QString& name);
 bool SetPipeSizeByName(TNetwork& network, int id, const QString& className);
+// By the number of the nominal size within the kind of pipe, as a list of sizes gives it.
+bool SetPipeDimension(TNetwork& network, int id, int nominalSize, const QString& className);
 bool SetPipeUseDatabaseRoughness(TNetwork& network, int id, int use);
 bool SetPipeRoughnessByName(TNetwork& network, int id, const QString& name);
 bool SetPipeUseDatabaseScaling(TNetwork& network, int id, int use);
@@ -36,3 +38,5 @@ bool SetSheetElementFile(TNetwork& network, int id, const QString& fileName, boo
 bool SetTextElementText(TNetwork& network, int id, const QString& text);
 // The font is that at 100 %; it is drawn at the size of the zoom.
 bool SetTextElementFont(TNetwork& network, int id, const QString& font);
+// The height of a text follows its lines; place and width stay.
+void FitTextElementToText(TNetwork& network, int id);

@@ -120,6 +120,7 @@ TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
   };
   ASSERT_TRUE(Document.Open(Path("Old.RVL"), request));
   EXPECT_TRUE(Document.IsPreviousVersion());
+  EXPECT_THROW(Document.Save(), TError);
   EXPECT_EQ(Document.Network().NodeCount(), 5);
   EXPECT_GE(stages.size(), 5);
   ASSERT_TRUE(Document.Messages().HasLinkErrors());

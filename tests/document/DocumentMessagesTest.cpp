@@ -82,7 +82,7 @@ TEST_F(TMessages, ListOnlyWarningsThatTheUserWants) {
   TPipeline line(document.Network());
   document.Network().Row(line.Pipe).SetProperty(fmComponentWarnings, "1;1;88;2");
   Settings.Environment.WarningIds = {1, 88};
-  document.Edit(TUndoOp::uoDelete, [](TNetwork&) {});
+  document.RefreshMessages();
   EXPECT_EQ(document.Messages().Count(), 2);
   document.SelectOnly({line.End});
   document.Edit(TUndoOp::uoDelete, [&](TNetwork& network) { network.DeleteElement(line.End); });

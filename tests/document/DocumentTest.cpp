@@ -222,6 +222,10 @@ TEST_F(TDocumentTest, IsFoundByItsFile) {
   TPipeline other(second.Network());
   EXPECT_THROW(second.Save(Path("Other.RV3")), TError);
   EXPECT_EQ(second.FileName(), "Flowsheet2");
+  EXPECT_EQ(documents.Open(Path("Other.RV3")), &document);
+  EXPECT_THROW(documents.Open(Path("None.RV3")), TError);
+  EXPECT_EQ(documents.Items().size(), 2u);
+  EXPECT_THROW(second.Save(), TError);  // it has no name yet
   documents.Close(document);
   documents.Close(second);
   EXPECT_EQ(documents.New().FileName(), "Flowsheet1");

@@ -34,6 +34,11 @@ TEST_F(TSetters, TakeTheDataOfAnEntryAlong) {
   EXPECT_EQ(pipe.Text(fmPipeClass), "Schedule 40");
   EXPECT_FALSE(Set("tank-pump", fmPipeDescription, "3 furlongs"));
 
+  const int size = pipe.Integer(fmPipeNominalSize);
+  EXPECT_TRUE(SetPipeDimension(Net.Network, pipe.Id(), size - 1, "Schedule 80"));
+  EXPECT_NE(pipe.Text(fmPipeDescription), "3 inch");
+  EXPECT_FALSE(SetPipeDimension(Net.Network, pipe.Id(), 9999, "Schedule 80"));
+
   EXPECT_TRUE(Set("tank-pump", fmPipeDatabaseRoughnessName, "cement mortar lined"));
   EXPECT_EQ(pipe.Float(fmPipeRoughness), 0.1);
   EXPECT_FALSE(Set("tank-pump", fmPipeDatabaseRoughnessName, "sandpaper"));
@@ -83,6 +88,12 @@ TEST_F(TSetters, DrawFontsAtTheSizeOfTheZoom) {
   EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,10,clRed,[fsBold]");
   EXPECT_TRUE(SetTextElementText(network, text, "6\" pipe"));
   EXPECT_EQ(network.Row(text).Text(fmText), "6' pipe");
+  SetTextElementText(network, text, "a");
+  FitTextElementToText(network, text);
+  const int oneLine = network.Row(text).Rect().Height();
+  SetTextElementText(network, text, "a\nb\nc");
+  FitTextElementToText(network, text);
+  EXPECT_NEAR(network.Row(text).Rect().Height(), 3 * oneLine, 4);
 }
 
 TEST_F(TSetters, RefreshListsWhatNobodyKnows) {

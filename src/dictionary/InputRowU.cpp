@@ -89,18 +89,6 @@ bool TRVInputRow::SetText(const QString& text) {
   return true;
 }
 
-QString TRVInputRow::CorrectedText(const QString& text) const {
-  if (EditorType != etInteger && EditorType != etFloat) return text;
-  const bool isInteger = EditorType == etInteger;
-  const auto number = isInteger ? std::optional<double>(TextToInt(text)) : ReadNumber(text);
-  if (!number) return "0";
-  const auto limit = [&](double value) { return isInteger ? double(RoundEven(value)) : value; };
-  const double min = limit(MinValue);
-  const double max = limit(MaxValue);
-  if (min >= max || (min <= *number && *number <= max)) return text;
-  return FloatToText(*number < min ? min : max);
-}
-
 QString TRVInputRow::AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const {
   return DataType == dtCompoundString ? PickList.AsFormattedString(includeId, quote, delimiter)
                                       : QString();

@@ -56,9 +56,6 @@ struct TRVInputRow : TRVBaseRow {
   // number that is not finished, "-" or "1e", and a text that is no choice leave the value alone.
   // Within a list use its SetRowText.
   bool SetText(const QString& text);
-  // What stays of a typed text when the user is done with the row: of a number the nearest one
-  // within the limits, "0" for what is no number.
-  QString CorrectedText(const QString& text) const;
 
   // The entries of a compound row as an element stores them, and as they are shown.
   QString AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const;

@@ -272,7 +272,8 @@ std::vector<TError> TDocument::Write(const QString& fileName,
 void TDocument::CheckTarget(const QString& target) const {
   if (FNetwork.NodeCount() == 0)
     throw TError("_Error253", "Unable to save file without any Nodes in it.");
-  if (!IsFolderWriteable(QFileInfo(FindPath(target)).path()))
+  // What else keeps a file from being written is told when that is tried.
+  if (!QFileInfo(QFileInfo(FindPath(target)).path()).isDir())
     throw TError(
         "_ErrSaveFolder",
         "%1\nPath does not exist.\nPlease check the path and try again, or use the 'File | "

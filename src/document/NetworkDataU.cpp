@@ -24,18 +24,38 @@ constexpr bool IsCentrifugalBooster(int kind) {
   return kind == 501 || kind == 503 || kind == 504;
 }
 
-// Elements whose component has a record of data.
-constexpr bool HasEquipmentRecord(int kind) {
-  const auto isBetween = [kind](int first, int last) { return first <= kind && kind <= last; };
-  return kind == 305 || kind == 1204 || isBetween(501, 505) || isBetween(601, 620) ||
-         isBetween(701, 799) || isBetween(801, 805) || isBetween(901, 904) || kind == 1101 ||
-         kind == 1102 || kind == 1401;
+// Elements whose component has a record of data. Bends and junctions keep theirs in themselves.
+bool HasEquipmentRecord(int kind) {
+  const TEquipment equipment = ElementKind(kind).Equipment;
+  return equipment > TEquipment::Pipe && equipment != TEquipment::JunctionFitting;
 }
 
-// Elements that name a component which is no more than a name.
-constexpr bool NeedsNoRecord(int kind) {
-  return kind == 304 || (402 <= kind && kind <= 408) || (1000 <= kind && kind <= 1099) ||
-         kind == 1301;
+// As exchange files call the record.
+const char* RecordName(int kind) {
+  switch (ElementKind(kind).Equipment) {
+    case TEquipment::Sprinkler:
+      return "AddInfoSprinkler";
+    case TEquipment::Pump:
+      return "AddInfoPump";
+    case TEquipment::PDPump:
+      return "AddInfoPDPump";
+    case TEquipment::Valve:
+      return "AddInfoValve";
+    case TEquipment::ControlValve:
+      return "AddInfoControlValve";
+    case TEquipment::CheckValve:
+      return "AddInfoCheckValve";
+    case TEquipment::GenericResistance:
+      return "AddInfoGenericResistance";
+    case TEquipment::InlineFilter:
+      return "AddInfoInlineFilter";
+    case TEquipment::ReliefValve:
+      return "AddInfoReliefValve";
+    case TEquipment::GasRegulator:
+      return "AddInfoGasRegulator";
+    default:
+      return "";
+  }
 }
 
 double Within(double value, double low, double high) {
@@ -64,8 +84,7 @@ void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
 bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QString& name,
                                     const TEquipmentChoice& choice) {
   const int kind = choice.Kind ? choice.Kind : network.Row(elementId).Kind();
-  if (NeedsNoRecord(kind)) return true;
-  if (!HasEquipmentRecord(kind)) return false;
+  if (!HasEquipmentRecord(kind)) return true;
   const QByteArray data =
       AppDocumentObjects().DataServer.GetEquipmentData(ComponentKindOf(kind), name);
   if (data.isEmpty()) return false;
@@ -77,19 +96,9 @@ TJson GetEquipmentAddInfoJson(TNetwork& network) {
   TJson result = TJson::array();
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
-    const int kind = element.Kind();
-    if (kind == 504 || !NeedsEquipmentData(element)) continue;
-    const char* name = kind == 305 || kind == 1204  ? "AddInfoSprinkler"
-                       : kind == 502 || kind == 505 ? "AddInfoPDPump"
-                       : ElementGroup(kind) == 5    ? "AddInfoPump"
-                       : ElementGroup(kind) == 6    ? "AddInfoValve"
-                       : ElementGroup(kind) == 7    ? "AddInfoControlValve"
-                       : ElementGroup(kind) == 8    ? "AddInfoCheckValve"
-                       : kind == 904                ? "AddInfoInlineFilter"
-                       : ElementGroup(kind) == 9    ? "AddInfoGenericResistance"
-                       : ElementGroup(kind) == 11   ? "AddInfoReliefValve"
-                                                    : "AddInfoGasRegulator";
-    if (const TJson data = network.GetEquipmentDataJson(id, name); !data.is_null())
+    if (element.Kind() == 504 || !NeedsEquipmentData(element)) continue;
+    if (const TJson data = network.GetEquipmentDataJson(id, RecordName(element.Kind()));
+        !data.is_null())
       result.push_back(data);
   }
   return result;
@@ -215,10 +224,9 @@ class TRefresher {
 
   void RefreshNode(int id) {
     const TElementRow node = FNetwork.Row(id);
-    const int kind = node.Kind();
-    const QString component = node.Text(fmComponentDBName);
-    if (!component.isEmpty() && HasEquipmentRecord(kind)) {
-      const QByteArray& data = DataOf(ComponentKindOf(kind), component);
+    const TComponentName component = ComponentOf(node);
+    if (!component.Name.isEmpty() && HasEquipmentRecord(node.Kind())) {
+      const QByteArray& data = DataOf(component);
       if (!data.isEmpty()) StoreEquipmentData(FNetwork, id, data, FChoice);
     }
     ListMissing(id);
@@ -227,10 +235,10 @@ class TRefresher {
   void ListMissing(int id) {
     const TElementRow node = FNetwork.Row(id);
     const int kind = node.Kind();
-    const QString component = node.Text(fmComponentDBName);
-    if (!component.isEmpty() && HasEquipmentRecord(kind) && NeedsEquipmentData(node) &&
-        !FNetwork.GetEquipmentData(id) && DataOf(ComponentKindOf(kind), component).isEmpty())
-      FMessages.Add(MissingComponentMessage(id, kind, component));
+    const TComponentName component = ComponentOf(node);
+    if (!component.Name.isEmpty() && NeedsEquipmentData(node) && !FNetwork.GetEquipmentData(id) &&
+        DataOf(component).isEmpty())
+      FMessages.Add(MissingComponentMessage(id, kind, component.Name));
     const QString fluid = node.Text(fmFluid);
     if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnownFluid(fluid))
       FMessages.Add(MissingFluidMessage(id, fluid));
@@ -245,7 +253,8 @@ class TRefresher {
   }
 
  private:
-  const QByteArray& DataOf(int kind, const QString& name) {
+  const QByteArray& DataOf(const TComponentName& component) {
+    const auto& [kind, name] = component;
     const auto key = std::pair(kind, name.toLower());
     const auto found = FData.constFind(key);
     if (found != FData.constEnd()) return *found;

@@ -2,12 +2,16 @@
 
 #include <vector>
 
+#include "elements/ControlValvesU.h"
+#include "elements/ValvesU.h"
+
 TElementModels ElementModels() {
   static const std::vector<TElementModel> models = [] {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        TElementModels{},
+        ControlValveModels(),
+        ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

@@ -437,7 +437,12 @@ std::vector<TError> TRVSettings::LoadFromIni() {
   std::vector<TError> problems;
   TExtIniFile& ini = GetIniFile();
   const auto load = [&](TExtObject& group, const char* section) {
-    Attempt(problems, [&] { group.LoadFromIniFile(ini, section); });
+    Attempt(problems, [&] {
+      const QStringList keys = ini.ReadSection(section);
+      for (const QString& key : keys)
+        FStored.WriteString(section, key, ini.ReadString(section, key));
+      group.LoadFromIniFile(ini, section);
+    });
   };
   load(Environment, "Environment");
   load(Flowsheet, "Flowsheet");
@@ -473,27 +478,50 @@ bool TRVSettings::SaveToIni() {
     batch.Commit();
     return SavesPreferences();
   } catch (const TError&) {
+    // The next attempt writes everything.
+    const QStringList sections = FStored.ReadSections();
+    for (const QString& section : sections) FStored.EraseSection(section);
     return false;
   }
 }
 
+void TRVSettings::SaveGroup(const TExtObject& group, const QString& section) {
+  TExtIniFile now{QString()};
+  group.SaveToIniFile(now, section);
+  TIniFile::TBatch batch(GetIniFile());
+  const QStringList keys = now.ReadSection(section);
+  for (const QString& key : keys) {
+    const QString value = now.ReadString(section, key);
+    if (!FStored.ValueExists(section, key) || FStored.ReadString(section, key) != value)
+      GetIniFile().WriteString(section, key, value);
+  }
+  batch.Commit();
+  group.SaveToIniFile(FStored, section);
+}
+
 void TRVSettings::SaveEnvironmentToIni() {
-  Environment.SaveToIniFile(GetIniFile(), "Environment");
+  SaveGroup(Environment, "Environment");
 }
 void TRVSettings::SaveFlowsheetToIni() {
-  Flowsheet.SaveToIniFile(GetIniFile(), "Flowsheet");
+  SaveGroup(Flowsheet, "Flowsheet");
 }
 void TRVSettings::SaveCalculationToIni() {
-  Calculation.SaveToIniFile(GetIniFile(), "Calculation");
+  SaveGroup(Calculation, "Calculation");
 }
 void TRVSettings::SaveFlyByOptionsToIni() {
-  FlyByOptions.SaveToIniFile(GetIniFile(), "FlyByOptions");
+  // A list is one thing: its items are numbered.
+  const QString section = "FlyByOptions";
+  TExtIniFile now{QString()};
+  FlyByOptions.SaveToIniFile(now, section);
+  if (now.ReadSectionValues(section) == FStored.ReadSectionValues(section)) return;
+  FlyByOptions.SaveToIniFile(GetIniFile(), section);
+  FlyByOptions.SaveToIniFile(FStored, section);
 }
 void TRVSettings::SavePrintToIni() {
-  PrintSettings.SaveToIniFile(GetIniFile(), "Print");
+  SaveGroup(PrintSettings, "Print");
 }
 void TRVSettings::SaveHytranToIni() {
-  HytranSettings.SaveToIniFile(GetIniFile(), "Hytran");
+  SaveGroup(HytranSettings, "Hytran");
 }
 
 QString TRVSettings::GetByIndex(int index) const {

@@ -122,6 +122,7 @@ class TRVSettings {
   std::vector<TError> CreatePreferences();
   // What cannot be read keeps its value and is returned; the file is then kept as RIVULET.INI.BAK.
   std::vector<TError> LoadFromIni();
+  // Write what this program has changed: what another window stored meanwhile stays.
   bool SaveToIni();  // false when the file cannot be written
   void SaveEnvironmentToIni();
   void SaveFlowsheetToIni();
@@ -148,6 +149,7 @@ class TRVSettings {
 
  private:
   void ReadCWRVINISettings();
+  void SaveGroup(const TExtObject& group, const QString& section);
   QString Expanded(const QString& folder) const;
   QString FindPreviousPreferencesFolder() const;
 
@@ -162,6 +164,7 @@ class TRVSettings {
   mutable QString FKestrelFolder;
   mutable QString FReportsMetaFilename;
   mutable std::unique_ptr<TExtIniFile> FIniFile;
+  TExtIniFile FStored{QString()};           // the groups as they were last read or written
   mutable std::vector<TError> FUnreadable;  // option files, until CreatePreferences tells of them
 };
 

@@ -86,6 +86,10 @@ const TScriptMember* TScriptClass::Find(const QString& key) const {
   return nullptr;
 }
 
+const TScriptMember* TScriptClass::Walked() const {
+  return Find(QStringLiteral("walked#"));
+}
+
 const TScriptMember* TScriptClass::Default() const {
   return FDefault ? FDefault : FBase ? FBase->Default() : nullptr;
 }
@@ -149,10 +153,19 @@ void* TScriptCall::ObjectOf(const TScriptValue& value, std::type_index type) con
 }
 
 void* TScriptCall::SelfOf(std::type_index type) const {
-  if (FSelf && FSelf->Type() == TScriptType::Object && !FSelf->Object()->Pointer())
+  if (!FSelf || FSelf->Type() != TScriptType::Object || FSelf->Object()->IsClass)
+    FailScript("_ScriptNoObject", "%1 needs an object to act on.", {FMember.Name});
+  void* object = FSelf->Object()->Pointer();
+  if (!object)
     FailScript("_ScriptGone", "The object whose \"%1\" is asked for does not exist any more.",
                {FMember.Name});
-  void* result = FSelf ? ObjectOf(*FSelf, type) : nullptr;
-  if (!result) FailScript("_ScriptNoObject", "%1 needs an object to act on.", {FMember.Name});
-  return result;
+  object = FSelf->Object()->Class->Cast(object, type);
+  if (!object) FailScript("_ScriptObjectType", "%1 needs another kind of object.", {FMember.Name});
+  return object;
+}
+
+int TScriptCall::NumberOf(int index, int (*find)(const QString&)) const {
+  const TScriptValue& text = Argument(index);
+  if (text.Type() != TScriptType::Text) return find(text.ToText());
+  return text.NumberOf(find);
 }

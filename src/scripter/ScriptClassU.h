@@ -45,7 +45,7 @@ struct TScriptMember {
 };
 
 // The members that scripts see of a native class.
-class TScriptClass {
+class TScriptClass : public std::enable_shared_from_this<TScriptClass> {
  public:
   TScriptClass(TScripter* scripter, QString name, std::type_index type)
       : FScripter(scripter), FName(std::move(name)), FType(type), FSerial(++LastSerial) {}
@@ -58,6 +58,10 @@ class TScriptClass {
   // The one behind object[index].
   TScriptMember& DefaultProperty(const QString& signature, TScriptHandler get,
                                  TScriptHandler set = {});
+  // What "for each" walks over: an array, or another object. Without it the items of the default
+  // property, as many as Count says.
+  void WalksOver(TScriptHandler handler) { Add("walked#").Get = std::move(handler); }
+  const TScriptMember* Walked() const;
   // Gives this class the members of `base`, which it derives from.
   template <class TDerived, class TBase>
   void SetBase(const std::shared_ptr<TScriptClass>& base) {
@@ -76,6 +80,13 @@ class TScriptClass {
   // nullptr after the scripter's end.
   TScripter* Scripter() const { return FScripter; }
   void Detach() { FScripter = nullptr; }
+  // It lives as long as an object of it.
+  void AddObject() {
+    if (FObjects++ == 0) FSelf = shared_from_this();
+  }
+  void RemoveObject() {
+    if (--FObjects == 0) FSelf.reset();
+  }
   // The object as a `type`, which is this class or one it derives from; else nullptr.
   void* Cast(void* object, std::type_index type) const;
 
@@ -92,6 +103,8 @@ class TScriptClass {
   QHash<QString, std::shared_ptr<TScriptMember>> FMembers;
   std::vector<std::shared_ptr<TScriptMember>> FOrder;
   TScriptMember* FDefault = nullptr;
+  int FObjects = 0;
+  std::shared_ptr<TScriptClass> FSelf;
 };
 
 // What a handler sees of the call it answers.
@@ -111,6 +124,9 @@ class TScriptCall {
   int Integer(int index) const;
   double Float(int index) const { return Argument(index).ToFloat(); }
   QString Text(int index) const { return Argument(index).ToText(); }
+  // The number that a text stands for, as the id of a property does for its name. Found once for
+  // each text that a script holds and kept with it, so `find` must always give the same.
+  int NumberOf(int index, int (*find)(const QString&)) const;
   bool Boolean(int index) const { return Argument(index).ToBoolean(); }
   QVariant Variant(int index) const { return Argument(index).ToVariant(); }
   // nullptr when the script passes nothing; throws for anything but a T.

@@ -1,6 +1,8 @@
 #include "scripter/ScriptMachineU.h"
 
+#include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <new>
 
 #include "scripter/ScripterU.h"
@@ -12,6 +14,8 @@ constexpr int LargestFrame = 1 << 16;
 constexpr int MostNesting = 60;       // each takes its part of the program's own stack
 constexpr int BudgetSize = 20000;     // jumps and calls; well under a millisecond
 constexpr int RunningInterval = 50;   // ms between two chances for the program
+constexpr int QuickWorks = 8;         // of unknown length between two looks at the clock
+constexpr int SlowWork = 4;           // ms, after which the next look comes at once
 constexpr int WatchTimeLimit = 1000;  // ms
 
 [[noreturn]] void FailNoObject(const TScriptValue& value, const QString& member) {
@@ -21,18 +25,92 @@ constexpr int WatchTimeLimit = 1000;  // ms
   FailScript("_ScriptNotObject", "\"%1\" is asked of something that is no object.", {member});
 }
 
-// s := s + text, without copying s each time
-bool AppendInPlace(TScriptValue& a, const TScriptValue& b, const TScriptValue& c) {
-  if (&a != &b || b.Type() != TScriptType::Text || &b == &c) return false;
-  QString& text = a.OwnText();
-  if (text.size() >= MaxScriptTextLength) return false;
-  if (c.Type() == TScriptType::Char)
-    text.append(QChar(char16_t(c.Integer())));
-  else if (c.Type() == TScriptType::Text && text.size() + c.Text().size() <= MaxScriptTextLength)
-    text.append(c.Text());
-  else
-    return false;
+// In ms, with steps of a few; a fifth of the price of the exact time.
+std::int64_t RoughTime() {
+#if defined(CLOCK_MONOTONIC_COARSE)
+  timespec now;
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+  return std::int64_t(now.tv_sec) * 1000 + now.tv_nsec / 1000000;
+#else
+  return std::chrono::duration_cast<std::chrono::milliseconds>(
+             std::chrono::steady_clock::now().time_since_epoch())
+      .count();
+#endif
+}
+
+// a := a + text, without copying a each time. False when there is more to it.
+bool AppendInPlace(TScriptValue& a, const TScriptValue& text) {
+  if (!a.IsText() || a.Type() == TScriptType::Char || !text.IsText() || &a == &text) return false;
+  const QStringView more = text.View();
+  const qsizetype size = a.View().size() + more.size();
+  if (size <= ShortTextLength || size > MaxScriptTextLength) return false;
+  a.OwnText().append(more);
   return true;
+}
+
+inline const TScriptValue* ItemIn(const TScriptValue& array, const TScriptValue& index,
+                                  std::int64_t low = 0) {
+  if (index.Type() != TScriptType::Integer) return nullptr;
+  const std::uint64_t place = std::uint64_t(index.Integer()) - std::uint64_t(low);
+  const auto items = array.Items();
+  return place < items.size() ? items.data() + place : nullptr;
+}
+// The item behind array[index] where that only means looking it up; else null. The array may be the
+// one behind a var parameter.
+inline const TScriptValue* FindItem(const TScriptValue& in, const TScriptValue& index) {
+  if (in.IsPlainArray()) [[likely]]
+    return ItemIn(in, index);
+  if (in.Type() == TScriptType::Array) return ItemIn(in, index, in.Low());
+  if (in.Type() != TScriptType::Reference) return nullptr;
+  const TScriptValue& array = *in.Reference();
+  if (array.IsPlainArray()) return ItemIn(array, index);
+  if (array.Type() != TScriptType::Array) return nullptr;
+  return ItemIn(array, index, in.IsOpen() ? 0 : array.Low());
+}
+// The same to change it: null when the array must be copied first.
+inline TScriptValue* FindOwnItem(TScriptValue& in, const TScriptValue& index) {
+  TScriptValue& array = in.Type() == TScriptType::Reference ? *in.Reference() : in;
+  const TScriptValue* item = FindItem(in, index);
+  return item && !array.IsShared() ? const_cast<TScriptValue*>(item) : nullptr;
+}
+
+void Give(TScriptValue& to, TScriptValue& from, bool takes) {
+  if (takes)
+    to = std::move(from);
+  else
+    to = from;
+}
+
+// What a register of a var parameter stands for.
+TScriptValue Behind(const TScriptValue& parameter) {
+  if (parameter.Type() != TScriptType::Reference) return parameter;
+  TScriptValue value = *parameter.Reference();
+  if (parameter.IsOpen() && value.Type() == TScriptType::Array) value.SetLow(0);
+  return value;
+}
+
+void SetBehind(const TScriptValue& parameter, TScriptValue value) {
+  TScriptValue& variable = *parameter.Reference();
+  if (parameter.IsOpen() && value.Type() == TScriptType::Array &&
+      variable.Type() == TScriptType::Array)
+    value.SetLow(variable.Low());
+  variable = std::move(value);
+}
+
+std::size_t PositionOf(const TScriptValue& array, std::int64_t index, std::int64_t low) {
+  const std::int64_t count = std::int64_t(array.Items().size());
+  if (index < low || index - low >= count) {
+    TScriptValue shown = array;
+    shown.SetLow(low);
+    ItemOf(shown, index);  // throws
+  }
+  return std::size_t(index - low);
+}
+
+// Arguments belong to their call: an array that nobody needs any more must not be copied for them.
+void LetGo(TScriptValue* arguments, int count) {
+  for (int i = 0; i < count; ++i)
+    if (arguments[i].IsHeld()) arguments[i].Clear();
 }
 
 // The place of the result may lie within the frame that ends.
@@ -77,7 +155,8 @@ bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScri
 
 }  // namespace
 
-TScriptMachine::TScriptMachine(TScripter& scripter) : FScripter(scripter) {
+TScriptMachine::TScriptMachine(TScripter& scripter)
+    : FScripter(scripter), FIsBasic(scripter.IsBasic()) {
   // Zeroes are empty values, and the system gives the pages only when they are used. The frame
   // before the first one is where a run begins.
   static_assert(int(TScriptType::Empty) == 0);
@@ -151,12 +230,12 @@ void TScriptMachine::Prepare(const TScriptProgram& program) {
       TScriptStep& step = routine->Steps.emplace_back(TScriptStep{code});
       step.Work = FWorks[int(code.Code)];
       const char* operands = ScriptOperands(code.Code);
-      std::uint16_t* const fields[] = {&step.A, &step.B, &step.C};
-      for (int i = 0; i < 3; ++i)
+      std::uint16_t* const fields[] = {&step.A, &step.B, &step.C, nullptr, &step.E};
+      for (int i = 0; operands[i]; ++i)
         if (IsScriptRegister(operands[i]) || (i == 2 && code.Code == TScriptCode::Argument))
           *fields[i] = std::uint16_t(*fields[i] * sizeof(TScriptValue));
       if (operands[3] == 'c') step.Routine = program.Routines[std::size_t(code.D)].get();
-      if (operands[3] == 'j' || operands[3] == 'l') step.D *= int(sizeof(TScriptStep));
+      if (QByteArrayView("jlb").contains(operands[3])) step.D *= int(sizeof(TScriptStep));
     }
   }
 }
@@ -172,10 +251,8 @@ TScriptValue TScriptMachine::RunWatch(TScriptInstance& instance, int index) {
   if (routine.Parameters > 0 && FFrame > FFrames) {
     const TFrame& frame = *FFrame;
     const auto& symbols = frame.Routine->Symbols;
-    for (std::size_t i = 0; i < symbols.size() && i < arguments.size(); ++i) {
-      const TScriptValue& value = frame.Base[symbols[i].Register];
-      arguments[i] = value.Type() == TScriptType::Reference ? *value.Reference() : value;
-    }
+    for (std::size_t i = 0; i < symbols.size() && i < arguments.size(); ++i)
+      arguments[i] = Behind(frame.Base[symbols[i].Register]);
   }
   struct TScope {
     explicit TScope(TScriptMachine& machine) : Machine(machine), IsPaused(machine.FIsPaused) {
@@ -218,7 +295,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
                                   : instance.Program->Constants[std::size_t(value)]);
   }
   for (int i = 0; i < routine.Parameters; ++i) {
-    frame.Base[i] = routine.IsVar(i) ? TScriptValue::Reference(&arguments[std::size_t(i)])
+    frame.Base[i] = routine.IsVar(i) ? TScriptValue::Reference(&arguments[std::size_t(i)], false)
                                      : arguments[std::size_t(i)];
     frame.Held |= int(frame.Base[i].Type());
   }
@@ -226,7 +303,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
     for (int i = routine.Parameters; i < routine.Variables; ++i) frame.Base[i].Clear();
 
   if (FNesting++ == 0) {
-    FSinceRunning.start();
+    FLastRunning = FLastLook = RoughTime();
     FLastFrame = nullptr;
   }
   struct TNesting {
@@ -350,7 +427,8 @@ void TScriptMachine::Interrupt() {
     return;
   }
   if (FIsHalting) throw THalted();
-  if (!OnRunning || FHookNesting >= FNesting || FSinceRunning.elapsed() < RunningInterval) return;
+  if (!OnRunning || FHookNesting >= FNesting || RoughTime() - FLastRunning < RunningInterval)
+    return;
   {
     // Not again while it works, but for a script that is started meanwhile.
     struct TInHook {
@@ -363,8 +441,17 @@ void TScriptMachine::Interrupt() {
     } inHook(*this);
     OnRunning();
   }
-  FSinceRunning.start();
+  FLastRunning = RoughTime();
   if (FIsHalting) throw THalted();
+}
+
+// After work of unknown length, often: a script that calls a slow routine must let the program have
+// its say as one that only computes does.
+void TScriptMachine::LookAtClock() {
+  const std::int64_t now = RoughTime();
+  FQuickWorks = now - FLastLook >= SlowWork ? 0 : QuickWorks;
+  FLastLook = now;
+  if (FIsHalting || FIsWatching || now - FLastRunning >= RunningInterval) Interrupt();
 }
 
 void TScriptMachine::AtStatement(const TScriptPosition& position) {
@@ -401,7 +488,7 @@ void TScriptMachine::Hold() {
     throw;
   }
   FIsPaused = false;
-  FSinceRunning.start();
+  FLastRunning = RoughTime();
   UpdateMode();
   if (OnPauseChanged) OnPauseChanged();
   if (FIsHalting) throw THalted();
@@ -436,6 +523,7 @@ bool TScriptMachine::Execute(const TFrame* entry) {
   TScriptValue* const globals = instance.Globals->data();
   TScriptValue* r = frame->Base;
   const TScriptStep* code = frame->Code;
+  const TScriptRoutine* callee = nullptr;
   using enum TScriptType;
   static const TScriptValue one(1);
   // A jump from one instruction to the next destroys nothing: no value that owns something may be
@@ -455,9 +543,14 @@ bool TScriptMachine::Execute(const TFrame* entry) {
 // PLACE alone where no register gets a value.
 #define PLACE (frame->Code = code, FFrame = frame)
 #define SAVE (PLACE, HELD)
+// After work whose length depends on the data.
+#define LOOK                          \
+  if (--FQuickWorks < 0) [[unlikely]] \
+  LookAtClock()
 // After anything that may have changed the mode.
 #define DONE_OUTSIDE                      \
   {                                       \
+    LOOK;                                 \
     ++code;                               \
     if (FIsChecking != IsChecking) LEAVE; \
     NEXT;                                 \
@@ -468,9 +561,40 @@ bool TScriptMachine::Execute(const TFrame* entry) {
     frame->Held = held; \
     return false;       \
   }
+// A pinned array may need memory for its copy.
+#define COPY(to, from)                  \
+  {                                     \
+    const TScriptValue& source = from;  \
+    if (source.IsHeld()) [[unlikely]] { \
+      SAVE;                             \
+      to = source;                      \
+    } else {                            \
+      to.CopyNumber(source);            \
+    }                                   \
+  }
+#define GIVE(to, from)                \
+  {                                   \
+    if ((from).IsHeld()) [[unlikely]] \
+      Give(to, from, code->N);        \
+    else                              \
+      (to).CopyNumber(from);          \
+  }
+// An item, to the value in C. An array that is not taken might hold itself afterwards.
+#define SET(item)                        \
+  {                                      \
+    if (!RC.IsHeld()) [[likely]] {       \
+      (item).CopyNumber(RC);             \
+      DONE;                              \
+    }                                    \
+    if (RC.Type() != Array || code->N) { \
+      Give(item, RC, code->N);           \
+      DONE;                              \
+    }                                    \
+  }
 #define RA At(r, code->A)
 #define RB At(r, code->B)
 #define RC At(r, code->C)
+#define RE At(r, code->E)
 // Must come first: the instruction may begin once more in the other mode.
 #define COUNT_DOWN                        \
   if (--budget < 0) [[unlikely]] {        \
@@ -484,10 +608,13 @@ bool TScriptMachine::Execute(const TFrame* entry) {
     code = reinterpret_cast<const TScriptStep*>(reinterpret_cast<const char*>(code) + code->D); \
     NEXT;                                                                                       \
   }
-#define JUMP_WHEN(condition) \
-  {                          \
-    if (condition) JUMP;     \
-    DONE;                    \
+#define JUMP_WHEN(condition)                               \
+  {                                                        \
+    if (condition) {                                       \
+      if (code->D < 0) COUNT_DOWN; /* a loop comes back */ \
+      JUMP;                                                \
+    }                                                      \
+    DONE;                                                  \
   }
 
   NEXT;
@@ -504,53 +631,65 @@ Check : {
 }
 
 DoMove:
-  held |= int(RB.Type());
-  RA = RB;
+  COPY(RA, RB);
   DONE;
 DoConstant:
-  held |= int(constants[code->D].Type());
-  RA = constants[code->D];
+  COPY(RA, constants[code->D]);
   DONE;
 DoInteger:
   RA.SetInteger(code->D);
   DONE;
 DoGetGlobal:
-  HELD;
-  RA = globals[code->D];
+  COPY(RA, globals[code->D]);
   DONE;
 DoSetGlobal:
-  globals[code->D] = RA;
+  PLACE;
+  GIVE(globals[code->D], RA);
   DONE;
 DoGetVar:
-  HELD;
-  RA = *RB.Reference();
+  if (RB.Reference()->IsHeld()) {
+    SAVE;
+    RA = Behind(RB);
+  } else {
+    RA.CopyNumber(*RB.Reference());
+  }
   DONE;
 DoSetVar:
-  *RB.Reference() = RA;
+  if (RA.IsHeld()) {
+    PLACE;
+    SetBehind(RB, code->N ? std::move(RA) : RA);
+  } else {
+    RB.Reference()->CopyNumber(RA);
+  }
   DONE;
 DoGetSymbol:
-  HELD;
+  SAVE;
   RA = *instance.Imports[std::size_t(code->D)].Symbol;
   DONE;
 
-#define ARITHMETIC(name, builtin, sign)                                                            \
-  Do##name : {                                                                                     \
-    const TScriptValue& b = RB;                                                                    \
-    const TScriptValue& c = RC;                                                                    \
-    std::int64_t result = 0;                                                                       \
-    if (b.Type() == Integer && c.Type() == Integer && !builtin(b.Integer(), c.Integer(), &result)) \
-        [[likely]] {                                                                               \
-      RA.SetInteger(result);                                                                       \
-      DONE;                                                                                        \
-    }                                                                                              \
-    if (IsNumber(b, c)) {                                                                          \
-      RA.SetFloat(NumberOf(b) sign NumberOf(c));                                                   \
-      DONE;                                                                                        \
-    }                                                                                              \
-    SAVE;                                                                                          \
-    if (TScriptOperator::name == TScriptOperator::Add && AppendInPlace(RA, b, c)) DONE;            \
-    RA = Calculate(TScriptOperator::name, b, c);                                                   \
-    DONE;                                                                                          \
+#define ARITHMETIC(name, builtin, sign)                                                           \
+  Do##name : {                                                                                    \
+    const TScriptValue& b = RB;                                                                   \
+    const TScriptValue& c = RC;                                                                   \
+    if (b.Type() == Float && c.Type() == Float) {                                                 \
+      RA.SetFloat(b.Float() sign c.Float());                                                      \
+      DONE;                                                                                       \
+    }                                                                                             \
+    std::int64_t result = 0;                                                                      \
+    if (b.Type() == Integer && c.Type() == Integer &&                                             \
+        !builtin(b.Integer(), c.Integer(), &result)) {                                            \
+      RA.SetInteger(result);                                                                      \
+      DONE;                                                                                       \
+    }                                                                                             \
+    if (IsNumber(b, c)) {                                                                         \
+      RA.SetFloat(NumberOf(b) sign NumberOf(c));                                                  \
+      DONE;                                                                                       \
+    }                                                                                             \
+    SAVE;                                                                                         \
+    LOOK;                                                                                         \
+    if (TScriptOperator::name == TScriptOperator::Add && &RA == &b && AppendInPlace(RA, c)) DONE; \
+    RA = Calculate(TScriptOperator::name, b, c, FIsBasic);                                        \
+    DONE;                                                                                         \
   }
   ARITHMETIC(Add, __builtin_add_overflow, +)
   ARITHMETIC(Subtract, __builtin_sub_overflow, -)
@@ -559,12 +698,16 @@ DoGetSymbol:
 DoDivide : {
   const TScriptValue& b = RB;
   const TScriptValue& c = RC;
+  if (b.Type() == Float && c.Type() == Float && c.Float() != 0) {
+    RA.SetFloat(b.Float() / c.Float());
+    DONE;
+  }
   if (IsNumber(b, c) && NumberOf(c) != 0) {
     RA.SetFloat(NumberOf(b) / NumberOf(c));
     DONE;
   }
   SAVE;
-  RA = Calculate(TScriptOperator::Divide, b, c);
+  RA = Calculate(TScriptOperator::Divide, b, c, FIsBasic);
   DONE;
 }
 DoModulo : {
@@ -575,13 +718,15 @@ DoModulo : {
     DONE;
   }
   SAVE;
-  RA = Calculate(TScriptOperator::Modulo, b, c);
+  RA = Calculate(TScriptOperator::Modulo, b, c, FIsBasic);
   DONE;
 }
 DoOperate:
   SAVE;
-  if (TScriptOperator(code->D) == TScriptOperator::Join && AppendInPlace(RA, RB, RC)) DONE;
-  RA = Calculate(TScriptOperator(code->D), RB, RC);
+  LOOK;
+  if (TScriptOperator(code->D) == TScriptOperator::Join && &RA == &RB && AppendInPlace(RA, RC))
+    DONE;
+  RA = Calculate(TScriptOperator(code->D), RB, RC, FIsBasic);
   DONE;
 DoAddInteger : {
   const TScriptValue& b = RB;
@@ -596,7 +741,7 @@ DoAddInteger : {
     DONE;
   }
   SAVE;
-  RA = Calculate(TScriptOperator::Add, b, TScriptValue(int(code->D)));
+  RA = Calculate(TScriptOperator::Add, b, TScriptValue(int(code->D)), FIsBasic);
   DONE;
 }
 DoMultiplyInteger : {
@@ -612,12 +757,22 @@ DoMultiplyInteger : {
     DONE;
   }
   SAVE;
-  RA = Calculate(TScriptOperator::Multiply, b, TScriptValue(int(code->D)));
+  RA = Calculate(TScriptOperator::Multiply, b, TScriptValue(int(code->D)), FIsBasic);
   DONE;
 }
+DoAddToVar:
+  PLACE;
+  LOOK;
+  AddTo(*RA.Reference(), RB, TScriptOperator(code->D));
+  DONE;
+DoAddToGlobal:
+  PLACE;
+  LOOK;
+  AddTo(globals[code->D], RB, TScriptOperator(code->C));
+  DONE;
 DoNegate:
   SAVE;
-  RA = Negate(RB);
+  RA = Negate(RB, FIsBasic);
   DONE;
 DoNot:
   SAVE;
@@ -625,13 +780,17 @@ DoNot:
   DONE;
 
 DoConvert:
-  if (RB.Type() == TScriptType(code->D) || (code->D == int(Text) && RB.IsText())) {
-    held |= int(RB.Type());
-    RA = RB;
+  if ((RB.Type() == TScriptType(code->D) && code->D != int(Array)) ||
+      (code->D == int(Text) && RB.IsText())) {
+    COPY(RA, RB);
     DONE;
   }
   SAVE;
-  RA = ConvertTo(TScriptType(code->D), RB);
+  RA = ConvertTo(TScriptType(code->D), RB, FIsBasic);
+  DONE;
+
+DoOpen:
+  RA.SetOpen();
   DONE;
 
 DoJump:
@@ -662,12 +821,17 @@ DoJumpIfEmpty:
       const std::int64_t left = a.Integer(), right = b.Integer();                       \
       JUMP_WHEN(expression);                                                            \
     }                                                                                   \
+    if (a.Type() == Float && b.Type() == Float) {                                       \
+      const double left = a.Float(), right = b.Float();                                 \
+      JUMP_WHEN(expression);                                                            \
+    }                                                                                   \
     if (IsNumber(a, b)) {                                                               \
       const double left = NumberOf(a), right = NumberOf(b);                             \
       JUMP_WHEN(expression);                                                            \
     }                                                                                   \
     PLACE;                                                                              \
-    const int found = Compare(a, b);                                                    \
+    LOOK;                                                                               \
+    const int found = Compare(a, b, FIsBasic);                                          \
     JUMP_WHEN(order);                                                                   \
   }
   COMPARE(Equal, left == right, found == 0)
@@ -677,21 +841,21 @@ DoJumpIfEmpty:
   COMPARE(LessOrEqual, left <= right, found <= 0)
   COMPARE(NotLessOrEqual, !(left <= right), found > 0)
 
-#define COMPARE_INTEGER(name, expression, order)       \
-  DoJump##name##Integer : {                            \
-    const TScriptValue& a = RA;                        \
-    const int right = std::int16_t(code->B);           \
-    if (a.Type() == Integer) [[likely]] {              \
-      const std::int64_t left = a.Integer();           \
-      JUMP_WHEN(expression);                           \
-    }                                                  \
-    if (a.Type() == Float) {                           \
-      const double left = a.Float();                   \
-      JUMP_WHEN(expression);                           \
-    }                                                  \
-    PLACE;                                             \
-    const int found = Compare(a, TScriptValue(right)); \
-    JUMP_WHEN(order);                                  \
+#define COMPARE_INTEGER(name, expression, order)                 \
+  DoJump##name##Integer : {                                      \
+    const TScriptValue& a = RA;                                  \
+    const int right = std::int16_t(code->B);                     \
+    if (a.Type() == Integer) [[likely]] {                        \
+      const std::int64_t left = a.Integer();                     \
+      JUMP_WHEN(expression);                                     \
+    }                                                            \
+    if (a.Type() == Float) {                                     \
+      const double left = a.Float();                             \
+      JUMP_WHEN(expression);                                     \
+    }                                                            \
+    PLACE;                                                       \
+    const int found = Compare(a, TScriptValue(right), FIsBasic); \
+    JUMP_WHEN(order);                                            \
   }
   COMPARE_INTEGER(Equal, left == right, found == 0)
   COMPARE_INTEGER(NotEqual, !(left == right), found != 0)
@@ -727,6 +891,7 @@ DoForLoop:
   JUMP_WHEN(IsAhead(RA, RB, RC));
 DoForEach : {
   SAVE;
+  LOOK;
   const std::int64_t index = RC.ToInteger();
   if (!NextItem(RB, index, RA)) JUMP;
   RC.SetInteger(index + 1);
@@ -734,6 +899,7 @@ DoForEach : {
 }
 
 DoCallFromMain : {
+  callee = code->Routine;
   // The variables of a main block do not lie on the stack.
   TScriptValue* const base = frame->Top;
   TScriptValue* const arguments = &RC;
@@ -747,24 +913,33 @@ DoCallFromMain : {
   r = base;
   goto EnterRoutine;
 }
+DoCallValue:
+  SAVE;
+  LOOK;
+  callee = PrepareCall(*frame, *code);
+  if (!callee) DONE_OUTSIDE;  // it was a routine of the program
+  frame->Held = held;
+  r = frame->Routine->IsMain ? frame->Top : &RC;
+  goto EnterRoutine;
 DoCall:
   // The arguments are the last registers in use, and the first ones of the routine.
+  callee = code->Routine;
   frame->Code = code;
   frame->Held = held;
   r = &RC;
 EnterRoutine : {
-  const TScriptRoutine& routine = *code->Routine;
+  const TScriptRoutine& routine = *callee;
   if (r > FStackEnd) [[unlikely]] {
     FFrame = frame;
     FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
   }
-  for (TScriptValue *variable = r + code->N, *end = r + routine.Variables; variable != end;
-       ++variable)
+  for (TScriptValue *variable = r + routine.Parameters, *end = r + routine.Variables;
+       variable != end; ++variable)
     variable->Clear();
   if (routine.HasVarParameters) [[unlikely]] {
     HELD;
     frame->Held = held;  // anything may come back
-    PassVariables(*frame, *code, r);
+    PassVariables(*frame, *code, r, routine);
   }
   ++frame;
   frame->Routine = &routine;
@@ -796,87 +971,115 @@ DoReturnMain:
 
 DoCallRoutine:
   SAVE;
-  CallOutside(*frame, *code);
+  CallRoutine(*frame, *code, *instance.Imports[std::size_t(code->D)].Routine);
   DONE_OUTSIDE;
 DoCallMember:
   SAVE;
   CallMember(*frame, *code);
-  if ((budget -= 200) < 0) {
-    budget = BudgetSize;
-    Interrupt();
-  }
   DONE_OUTSIDE;
 DoSetMember:
   SAVE;
   SetMember(*frame, *code);
-  if ((budget -= 200) < 0) {
-    budget = BudgetSize;
-    Interrupt();
-  }
   DONE_OUTSIDE;
 DoArgument:
   DONE;
 
 DoGetItem : {
+  if (const TScriptValue* item = FindItem(RB, RC)) [[likely]] {
+    COPY(RA, *item);
+    DONE;
+  }
   const TScriptValue& b = RB;
-  const TScriptValue& c = RC;
-  if (c.Type() == Integer) {
-    if (b.Type() == Array) {
-      const std::uint64_t index = std::uint64_t(c.Integer()) - std::uint64_t(b.Low());
-      if (index < b.Items().size()) [[likely]] {
-        held |= int(b.Items()[index].Type());
-        RA = b.Items()[index];
-        DONE;
-      }
-    } else if (b.Type() == Text && c.Integer() > 0 && c.Integer() <= b.Text().size()) {
-      const char16_t found = b.Text()[c.Integer() - 1].unicode();
+  if (b.IsText() && RC.Type() == Integer) {
+    const QStringView text = b.View();
+    if (std::uint64_t(RC.Integer()) - 1 < std::uint64_t(text.size())) {
+      const char16_t found = text[RC.Integer() - 1].unicode();
       RA.SetChar(found);
       DONE;
     }
   }
   SAVE;
-  RA = Item(b, &RC, 1);
+  if (b.Type() == Object)
+    RA = ItemOfObject(b, &RC);
+  else
+    RA = Item(b, &RC, 1);
   DONE_OUTSIDE;
 }
-DoGetItems:
-  SAVE;
-  RA = Item(RB, &RC, code->N);
-  DONE_OUTSIDE;
-DoSetItem : {
-  TScriptValue& a = RA;
-  const TScriptValue& b = RB;
-  if (a.Type() == Array && b.Type() == Integer) {
-    const std::uint64_t index = std::uint64_t(b.Integer()) - std::uint64_t(a.Low());
-    if (index < a.Items().size()) [[likely]] {
-      if (&a != &RC) {
-        PLACE;  // a copy may need more memory than there is
-        a.OwnItems()[index] = RC;
-        DONE;
-      }
+DoGetItem2 : {
+  if (const TScriptValue* row = FindItem(RB, RC)) [[likely]]
+    if (const TScriptValue* item = FindItem(*row, RE)) [[likely]] {
+      COPY(RA, *item);
+      DONE;
     }
+  SAVE;
+  RA = Item2(RB, RC, RE);
+  DONE_OUTSIDE;
+}
+DoGetGlobalItem:
+  if (const TScriptValue* item = FindItem(globals[code->D], RC)) [[likely]] {
+    COPY(RA, *item);
+    DONE;
   }
   SAVE;
-  SetItem(a, &RB, 1, RC);
+  RA = Item(globals[code->D], &RC, 1);
   DONE_OUTSIDE;
-}
-DoSetItems:
+DoGetGlobalItem2:
+  if (const TScriptValue* row = FindItem(globals[code->D], RC)) [[likely]]
+    if (const TScriptValue* item = FindItem(*row, RE)) [[likely]] {
+      COPY(RA, *item);
+      DONE;
+    }
   SAVE;
-  SetItem(RA, &RC, code->N, (&RC)[code->N]);
+  RA = Item2(globals[code->D], RC, RE);
   DONE_OUTSIDE;
-DoSetGlobalItems:
+DoSetItem:
+  if (TScriptValue* item = FindOwnItem(RA, RB)) [[likely]]
+    SET(*item);
   PLACE;
-  SetItem(globals[code->D], &RC, code->N, (&RC)[code->N]);
+  SetItem(RA, &RB, 1, code->N ? std::move(RC) : RC);
   DONE_OUTSIDE;
-DoSetVarItems:
+DoSetItem2:
+  if (TScriptValue* row = FindOwnItem(RA, RB)) [[likely]]
+    if (TScriptValue* item = FindOwnItem(*row, RE)) [[likely]]
+      SET(*item);
   PLACE;
-  SetItem(*RA.Reference(), &RC, code->N, (&RC)[code->N]);
+  SetItem2(RA, RB, RE, code->N ? std::move(RC) : RC);
+  DONE_OUTSIDE;
+DoSetGlobalItem:
+  if (TScriptValue* item = FindOwnItem(globals[code->D], RB)) [[likely]]
+    SET(*item);
+  PLACE;
+  SetItem(globals[code->D], &RB, 1, code->N ? std::move(RC) : RC);
+  DONE_OUTSIDE;
+DoSetGlobalItem2:
+  if (TScriptValue* row = FindOwnItem(globals[code->D], RB)) [[likely]]
+    if (TScriptValue* item = FindOwnItem(*row, RE)) [[likely]]
+      SET(*item);
+  PLACE;
+  SetItem2(globals[code->D], RB, RE, code->N ? std::move(RC) : RC);
+  DONE_OUTSIDE;
+DoGetItems:
+  SAVE;
+  RA = Item(Root(*frame, *code), &RC, code->N);
+  DONE_OUTSIDE;
+DoSetItems:
+  PLACE;
+  SetItem(Root(*frame, *code), &RC, code->N, std::move((&RC)[code->N]));
+  DONE_OUTSIDE;
+DoLendItem:
+  SAVE;
+  LendItem(Root(*frame, *code), &RC, code->N, RA, code->D);
+  DONE_OUTSIDE;
+DoReturnItem:
+  SAVE;
+  if (RA.Type() == Pin)
+    RA.Clear();
+  else if (!RA.IsNothing())
+    SetItem(Root(*frame, *code), &RC, code->N, std::move(RA));
   DONE_OUTSIDE;
 DoLength : {
-  const TScriptValue& b = RB;
   PLACE;
-  const std::int64_t length = b.Type() == Array  ? std::int64_t(b.Items().size())
-                              : b.Type() == Text ? b.Text().size()
-                                                 : b.ToText().size();
+  const std::int64_t length = Measure(RB, TScriptMeasure(code->D));
   RA.SetInteger(length);
   DONE;
 }
@@ -886,6 +1089,7 @@ DoList:
   DONE;
 DoAppend:
   SAVE;
+  LOOK;
   AppendItem(RA, RB);
   DONE;
 DoSet:
@@ -906,9 +1110,18 @@ DoIncludeRange : {
     if (ends[i]) last = i;
   if (Compare(RB, RC) <= 0)
     for (std::size_t i = first; i <= last; ++i) members.set(i);
-  RA = TScriptValue::Set(members);
+  RA = TScriptValue::Set(members, RB.Type() == Char || RA.IsOfCharacters());
   DONE;
 }
+
+DoRoutineOf:
+  SAVE;
+  RA = TScriptValue::Routine(code->D, instance.Program->Serial);
+  DONE;
+DoImportOf:
+  SAVE;
+  RA = TScriptValue::Routine(-1 - code->D, instance.Program->Serial);
+  DONE;
 
 DoPlace:
   RA.SetInteger((code - frame->Routine->Steps.data()) << 32 | code->D);
@@ -949,6 +1162,11 @@ DoFail:
 #undef RA
 #undef RB
 #undef RC
+#undef RE
+#undef COPY
+#undef GIVE
+#undef SET
+#undef LOOK
 #undef COUNT_DOWN
 #undef JUMP
 #undef JUMP_WHEN
@@ -966,14 +1184,25 @@ void TScriptMachine::AppendItem(TScriptValue& list, TScriptValue item) {
     FailScript("_ScriptNoArray", "The variable holds no array.");
   if (std::int64_t(list.Items().size()) >= MaxScriptArrayLength)
     FailScript("_ScriptArrayLength", "The array would be too long.");
-  list.OwnItems().push_back(std::move(item));
+  list.AppendItem(std::move(item));
 }
 
-void TScriptMachine::PassVariables(TFrame& frame, const TScriptStep& call,
-                                   TScriptValue* parameters) {
+void TScriptMachine::AddTo(TScriptValue& target, const TScriptValue& by, TScriptOperator op) {
+  if (op == TScriptOperator::Add && target.Type() == TScriptType::Float && by.IsNumber())
+    return target.SetFloat(target.Float() + NumberOf(by));
+  if ((op == TScriptOperator::Add || op == TScriptOperator::Join) && AppendInPlace(target, by))
+    return;
+  target = Calculate(op, target, by, FIsBasic);
+}
+
+void TScriptMachine::PassVariables(TFrame& frame, const TScriptStep& call, TScriptValue* parameters,
+                                   const TScriptRoutine& routine) {
   for (int i = 1; i <= call.B; ++i) {
     const TScriptStep& argument = *(&call - i);
-    parameters[argument.A] = TScriptValue::Reference(&Variable(frame, argument));
+    if (!routine.IsVar(argument.A)) continue;
+    const bool isOpen =
+        TScriptPlace(argument.B) == TScriptPlace::Var && At(frame.Base, argument.C).IsOpen();
+    parameters[argument.A] = TScriptValue::Reference(&Variable(frame, argument), isOpen);
   }
 }
 
@@ -983,9 +1212,52 @@ TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptStep& argumen
       return At(frame.Base, argument.C);
     case TScriptPlace::Global:
       return (*FInstance->Globals)[std::size_t(argument.D)];
+    case TScriptPlace::Item: {
+      // What LendItem left: a pinned array, or the value itself.
+      TScriptValue& lent = At(frame.Base, argument.C);
+      if (lent.Type() != TScriptType::Pin) return lent;
+      return const_cast<TScriptValue&>(lent.Items()[std::size_t(lent.Low())]);
+    }
     default:
       return *At(frame.Base, argument.C).Reference();
   }
+}
+
+const TScriptRoutine* TScriptMachine::PrepareCall(TFrame& frame, const TScriptStep& code) {
+  TScriptValue* arguments = &At(frame.Base, code.C);
+  const TScriptValue called = std::move(arguments[code.N]);
+  if (called.Type() != TScriptType::Routine)
+    FailScript("_ScriptNotCallable", "This value is no routine, so it cannot be called.");
+  const TScriptProgram& program = *FInstance->Program;
+  if (std::uint64_t(called.Integer()) != program.Serial)
+    FailScript("_ScriptOtherRoutine", "A routine of another script cannot be called here.");
+  if (called.Low() < 0) {
+    CallRoutine(frame, code, *FInstance->Imports[std::size_t(-1 - called.Low())].Routine);
+    return nullptr;
+  }
+  const TScriptRoutine& routine = *program.Routines[std::size_t(called.Low())];
+  int least = routine.Required;
+  for (int i = least; i < routine.Parameters; ++i)
+    if (routine.IsVar(i)) least = i + 1;
+  if (code.N < least || code.N > routine.Parameters)
+    FailArgumentCount(routine.Name, code.N, least, routine.Parameters);
+  std::uint64_t places[4] = {};
+  for (int i = 1; i <= code.B; ++i) {
+    const int argument = (&code - i)->A;
+    places[argument / 64] |= std::uint64_t(1) << argument % 64;
+  }
+  for (int i = 0; i < code.N; ++i)
+    if (routine.IsVar(i) && !(places[i / 64] >> i % 64 & 1))
+      FailScript("_ScriptVariableNeeded", "%1 needs a variable here.", {routine.Name});
+  if (frame.Routine->IsMain) {
+    std::move(arguments, arguments + code.N, frame.Top);
+    arguments = frame.Top;
+  }
+  for (int i = code.N; i < routine.Parameters; ++i) {
+    const int value = routine.Defaults[std::size_t(i)];
+    arguments[i] = value < 0 ? TScriptValue() : program.Constants[std::size_t(value)];
+  }
+  return &routine;
 }
 
 TScriptValue TScriptMachine::Invoke(const TScriptMember& member, const TScriptHandler& handler,
@@ -999,16 +1271,17 @@ TScriptValue TScriptMachine::Invoke(const TScriptMember& member, const TScriptHa
   return std::move(call.Result());
 }
 
-void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
-  const TScriptMember& member = *FInstance->Imports[std::size_t(code.D)].Routine;
+void TScriptMachine::CallRoutine(TFrame& frame, const TScriptStep& code,
+                                 const TScriptMember& member) {
   TScriptValue* const arguments = &At(frame.Base, code.C);
   const TScriptStep* const places = &code - code.B;
   std::uint32_t written = 0;
   if (!member.BorrowsVariables) {
     TScriptValue result = Invoke(member, member.Get, nullptr, arguments, code.N, &written);
-    for (int i = 0; i < code.B; ++i)
+    for (int i = 0; written && i < code.B; ++i)
       if (IsWritten(written, places[i].A))
         Variable(frame, places[i]) = std::move(arguments[places[i].A]);
+    LetGo(arguments, code.N);
     At(frame.Base, code.A) = std::move(result);
     return;
   }
@@ -1025,6 +1298,7 @@ void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
     throw;
   }
   giveBack();
+  LetGo(arguments, code.N);
   At(frame.Base, code.A) = std::move(result);
 }
 
@@ -1052,12 +1326,13 @@ const TScriptMember& TScriptMachine::FindMember(TScriptInstance& instance,
 }
 
 void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
-  const TScriptValue& object = At(frame.Base, code.C);
-  TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
+  TScriptValue& object = At(frame.Base, code.C);
+  TScriptValue* const arguments = &object + 1;
   if (object.Type() == TScriptType::Object && code.N == 0 &&
       IsFree(FInstance->Program->Names[std::size_t(code.D)]) &&
       !object.Object()->Class->Find(QStringLiteral("free"))) {
     Free(*object.Object());
+    object.Clear();
     At(frame.Base, code.A).Clear();
     return;
   }
@@ -1072,6 +1347,7 @@ void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
     const TScriptStep& place = *(&code - 1 - i);
     if (IsWritten(written, place.A)) Variable(frame, place) = std::move(arguments[place.A]);
   }
+  LetGo(&object, code.N + 1);
   At(frame.Base, code.A) = std::move(result);
 }
 
@@ -1106,33 +1382,97 @@ void TScriptMachine::Free(TScriptObject& object) {
   object.Owner.reset();
 }
 
+std::int64_t TScriptMachine::IndexOf(const TScriptValue& value) const {
+  // array['a'..'z'] of Pascal; a text with a number is one in Basic
+  return value.Type() == TScriptType::Char && !FIsBasic ? value.Integer() : value.ToInteger();
+}
+
+TScriptValue& TScriptMachine::Root(TFrame& frame, const TScriptStep& code) {
+  const TScriptStep& argument = *(&code - 1);
+  return TScriptPlace(argument.B) == TScriptPlace::Var ? At(frame.Base, argument.C)
+                                                       : Variable(frame, argument);
+}
+
 TScriptValue TScriptMachine::Item(const TScriptValue& base, TScriptValue* indexes, int count) {
-  TScriptValue value = base;
+  TScriptValue value = Behind(base);
   for (int i = 0; i < count;) {
     if (value.Type() != TScriptType::Object) {
-      value = ItemOf(value, indexes[i++].ToInteger());
+      value = ItemOf(value, IndexOf(indexes[i++]));
       continue;
     }
-    const TScriptMember* member =
-        value.Object()->Class->Scripter() ? value.Object()->Class->Default() : nullptr;
-    if (!member || !member->Get || value.Object()->IsClass)
-      FailScript("_ScriptNoDefault", "The object has no items.");
-    const int used = std::min(count - i, std::max(member->MaxArguments, 1));
-    value = Invoke(*member, member->Get, &value, indexes + i, used);
+    const TScriptMember& member = DefaultOf(value);
+    if (!member.Get) FailScript("_ScriptNoDefault", "The object has no items.");
+    const int used = std::min(count - i, std::max(member.MaxArguments, 1));
+    value = Invoke(member, member.Get, &value, indexes + i, used);
     i += used;
   }
   return value;
 }
 
+TScriptValue TScriptMachine::ItemOfObject(TScriptValue object, TScriptValue* index) {
+  const TScriptMember& member = DefaultOf(object);
+  if (!member.Get) FailScript("_ScriptNoDefault", "The object has no items.");
+  return Invoke(member, member.Get, &object, index, 1);
+}
+
+const TScriptMember& TScriptMachine::DefaultOf(const TScriptValue& object) {
+  const TScriptObject& held = *object.Object();
+  const TScriptMember* member = held.Class->Scripter() ? held.Class->Default() : nullptr;
+  if (!member || held.IsClass) FailScript("_ScriptNoDefault", "The object has no items.");
+  return *member;
+}
+
+TScriptValue TScriptMachine::Item2(const TScriptValue& base, const TScriptValue& first,
+                                   const TScriptValue& second) {
+  TScriptValue indexes[] = {first, second};
+  return Item(base, indexes, 2);
+}
+
+void TScriptMachine::SetItem2(TScriptValue& base, const TScriptValue& first,
+                              const TScriptValue& second, TScriptValue value) {
+  TScriptValue indexes[] = {first, second, {}};
+  SetItem(base, indexes, 2, std::move(value));
+}
+
+void TScriptMachine::LendItem(TScriptValue& base, TScriptValue* indexes, int count,
+                              TScriptValue& to, bool isNeeded) {
+  TScriptValue* place = base.Type() == TScriptType::Reference ? base.Reference() : &base;
+  bool isOpen = base.IsOpen() && place != &base;
+  for (int i = 0; place->Type() == TScriptType::Array; ++i, isOpen = false) {
+    const std::size_t position = PositionOf(*place, IndexOf(indexes[i]), isOpen ? 0 : place->Low());
+    if (i + 1 == count) {
+      to = TScriptValue::Pin(*place, position);
+      return;
+    }
+    place = &place->OwnItems()[position];
+  }
+  to = isNeeded ? Item(base, indexes, count) : TScriptValue();
+}
+
+std::int64_t TScriptMachine::Measure(const TScriptValue& base, TScriptMeasure measure) {
+  const TScriptValue& value = base.Type() == TScriptType::Reference ? *base.Reference() : base;
+  if (value.Type() == TScriptType::Array) {
+    const std::int64_t low =
+        base.Type() == TScriptType::Reference && base.IsOpen() ? 0 : value.Low();
+    const std::int64_t length = std::int64_t(value.Items().size());
+    return measure == TScriptMeasure::Length ? length
+           : measure == TScriptMeasure::Low  ? low
+                                             : low + length - 1;
+  }
+  if (measure == TScriptMeasure::Low) return 1;
+  return value.IsText() ? value.View().size() : value.ToText().size();
+}
+
 void TScriptMachine::SetItem(TScriptValue& base, TScriptValue* indexes, int count,
                              TScriptValue newValue) {
-  TScriptValue* place = &base;
-  for (int i = 0; i < count; ++i) {
+  TScriptValue* place = base.Type() == TScriptType::Reference ? base.Reference() : &base;
+  bool isOpen = base.IsOpen() && place != &base;
+  for (int i = 0; i < count; ++i, isOpen = false) {
     const bool isLast = i + 1 == count;
     if (place->Type() == TScriptType::Array) {
-      const std::int64_t index = indexes[i].ToInteger();
-      ItemOf(*place, index);  // throws when there is none
-      TScriptValue& item = place->OwnItems()[std::size_t(index - place->Low())];
+      const std::size_t position =
+          PositionOf(*place, IndexOf(indexes[i]), isOpen ? 0 : place->Low());
+      TScriptValue& item = place->OwnItems()[position];
       if (isLast)
         item = std::move(newValue);
       else
@@ -1143,16 +1483,12 @@ void TScriptMachine::SetItem(TScriptValue& base, TScriptValue* indexes, int coun
       const QString text = newValue.ToText();
       if (text.size() != 1)
         FailScript("_ScriptOneCharacter", "One character of a text can only become another one.");
-      if (place->Type() == TScriptType::Char) *place = TScriptValue(place->ToText());
       place->OwnText()[index - 1] = text[0];
     } else if (place->Type() == TScriptType::Object) {
       // A copy: what runs now may change the variable.
       const TScriptValue object = *place;
-      const TScriptMember* member =
-          object.Object()->Class->Scripter() ? object.Object()->Class->Default() : nullptr;
-      if (!member || object.Object()->IsClass)
-        FailScript("_ScriptNoDefault", "The object has no items.");
-      const int used = std::min(count - i, std::max(member->MaxArguments, 1));
+      const TScriptMember& member = DefaultOf(object);
+      const int used = std::min(count - i, std::max(member.MaxArguments, 1));
       if (i + used < count) {
         TScriptValue inner = Item(object, indexes + i, used);
         if (inner.Type() != TScriptType::Object)
@@ -1160,10 +1496,10 @@ void TScriptMachine::SetItem(TScriptValue& base, TScriptValue* indexes, int coun
         SetItem(inner, indexes + i + used, count - i - used, std::move(newValue));
         return;
       }
-      if (!member->Set) FailScript("_ScriptReadOnly", "%1 cannot be changed.", {member->Name});
+      if (!member.Set) FailScript("_ScriptReadOnly", "%1 cannot be changed.", {member.Name});
       std::vector<TScriptValue> values(indexes + i, indexes + count);
       values.push_back(std::move(newValue));
-      Invoke(*member, member->Set, &object, values.data(), used);
+      Invoke(member, member.Set, &object, values.data(), used);
       return;
     } else {
       FailScript(
@@ -1173,8 +1509,12 @@ void TScriptMachine::SetItem(TScriptValue& base, TScriptValue* indexes, int coun
   }
 }
 
-bool TScriptMachine::NextItem(const TScriptValue& collection, std::int64_t index,
-                              TScriptValue& item) {
+bool TScriptMachine::NextItem(TScriptValue& collection, std::int64_t index, TScriptValue& item) {
+  if (index == 0 && collection.Type() == TScriptType::Object && !collection.Object()->IsClass)
+    if (const TScriptMember* walked = collection.Object()->Class->Walked()) {
+      const TScriptValue object = std::move(collection);
+      collection = Invoke(*walked, walked->Get, &object, nullptr, 0);
+    }
   if (collection.IsNothing()) return false;
   if (collection.Type() == TScriptType::Array) {
     if (index >= std::int64_t(collection.Items().size())) return false;
@@ -1182,7 +1522,7 @@ bool TScriptMachine::NextItem(const TScriptValue& collection, std::int64_t index
     return true;
   }
   if (collection.IsText()) {
-    const QString text = collection.ToText();
+    const QStringView text = collection.View();
     if (index >= text.size()) return false;
     item = TScriptValue(text[index]);
     return true;
@@ -1190,7 +1530,8 @@ bool TScriptMachine::NextItem(const TScriptValue& collection, std::int64_t index
   if (collection.Type() == TScriptType::Set) {
     for (std::size_t i = 0; i < 256; ++i)
       if (collection.Members()[i] && index-- == 0) {
-        item = TScriptValue(int(i));
+        item =
+            collection.IsOfCharacters() ? TScriptValue(QChar(char16_t(i))) : TScriptValue(int(i));
         return true;
       }
     return false;

@@ -93,13 +93,7 @@ double TBoundaryPair::GetDifferentialPressure() const {
 }
 
 double TBoundaryPair::GasVolumeToMassDensity() const {
-  const TBoundaryNode& node = *FSupplyNode;
-  const int unit = node.Context().Options.GasVolumeUnit;
-  if (IsGasPhase(node.FState.PhaseState)) {
-    if (unit == 0 && node.FGas.IsNTPGas) return node.FGas.NTPDensity;
-    if (unit == 1 && node.FGas.IsSTPGas) return node.FGas.STPDensity;
-  }
-  return node.FState.Density;
+  return FSupplyNode->VolumeToMassDensity();
 }
 
 void TBoundaryPair::DoHeatTransferUpdate() {
@@ -306,15 +300,6 @@ void TVirtualLinkBoundary::ReplaceLink(TResistancePipe& link, double flow,
 void TVirtualLinkBoundary::SetFlow(double flow) {
   FSupplyNode->SetBoundaryFlow(std::abs(flow));
   FDemandNode->SetBoundaryFlow(-std::abs(flow));
-}
-
-double TVirtualLinkBoundary::GetStaticDifferentialPressure() const {
-  const double difference =
-      FSupplyNode->FState.StagnationPressure - FDemandNode->FState.StagnationPressure;
-  if (!FSupplyPipe || !FDemandPipe || FSupplyPipe->FDiameter == FDemandPipe->FDiameter ||
-      !(FSupplyPipe->FDiameter > 0) || !(FDemandPipe->FDiameter > 0))
-    return difference;
-  return difference - FSupplyPipe->OutVelocityPressure() + FDemandPipe->VelocityPressure();
 }
 
 void TVirtualLinkBoundary::AssignResults(const TElementRow& element) {

@@ -17,6 +17,14 @@ constexpr bool IsBetween(int kind, int first, int last) {
 
 }  // namespace
 
+TComponentName ComponentOf(const TElementRow& element) {
+  // A relief device is a valve or a bursting disk, and names both.
+  constexpr int disk = 1;
+  if (element.Kind() == 1101 && element.Integer(fmReliefValveRole) == disk)
+    return {1102, element.Text(fmKrDatabaseName)};
+  return {ComponentKindOf(element.Kind()), element.Text(fmComponentDBName)};
+}
+
 bool NeedsEquipmentData(const TElementRow& element) {
   const int kind = element.Kind();
   if (IsBetween(kind, 501, 505) || IsBetween(kind, 701, 704) || kind == 707)
@@ -102,8 +110,8 @@ bool AssignEquipmentData(TNetwork& network, const TElementRow& element, const TS
   if (!own.is_null()) {
     text = QString::fromUtf8(JsonToText(own));
   } else if (data.OnGetEquipmentDataJson) {
-    text = data.OnGetEquipmentDataJson(ComponentKindOf(element.Kind()),
-                                       element.Text(fmComponentDBName));
+    const TComponentName component = ComponentOf(element);
+    text = data.OnGetEquipmentDataJson(component.Kind, component.Name);
   }
   if (text.isEmpty()) return false;
   element.SetValue(fmAddInfoJson, text);

@@ -16,11 +16,12 @@ class TSolver;
 constexpr bool IsFluidSource(int kind) {
   return (301 <= kind && kind <= 303) || kind == 309;
 }
-// Under which kind the databases list the component of an element.
-constexpr int ComponentKindOf(int kind) {
-  if (701 <= kind && kind <= 798) return 719;
-  return kind == 1204 ? 305 : kind;
-}
+// The component that an element names, as the databases list it.
+struct TComponentName {
+  int Kind = 0;
+  QString Name;
+};
+TComponentName ComponentOf(const TElementRow& element);
 // Whether an element takes its data from a component, and not from what the user typed or from
 // being sized.
 bool NeedsEquipmentData(const TElementRow& element);

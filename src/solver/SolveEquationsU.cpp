@@ -68,8 +68,6 @@ void TSolveRun::OrderNodesAndPipes() {
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
   FContext.PipeCount = int(FObjects.Pipes.size());
-  FContext.PressureControllerCount =
-      int(std::ranges::count_if(FObjects.Pipes, &TResistancePipe::IsPressureController));
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 }
 
@@ -90,6 +88,7 @@ void TSolveRun::InitializeEquations() {
   FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
+  FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
 }
 
@@ -144,6 +143,12 @@ bool TSolveRun::AssembleAndSolve() {
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
+  const bool isSettled = FControllers.Solve({.Matrix = FMatrix,
+                                             .Changes = FChange,
+                                             .Slopes = FSlope,
+                                             .IsGasPart = FIsGasPart,
+                                             .IsSolved = FSubNetworkSolved});
+  if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     const int part = nodes[i]->FSubnetNumber;

@@ -77,6 +77,7 @@ bool TSolveRun::RunIteration() {
   }
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FInternalCriticalErr = 0;
   StirIdlePipes();
+  if (FControllers.Prepare()) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 
   TLossOutcome outcome;
   {

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
@@ -122,11 +123,9 @@ class TSolveRun {
   bool HasFixedHeat() const;  // which begins later than any other
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
-  bool OpenSaturatedFlowControlValves();
   bool CloseFailedPressureControllers();
   bool UpdateReliefDevices();
   bool ChokeSizeChanges();
-  bool ChokeGasRegulators();
   bool CloseReversedControlValves();
   bool ReplaceFailedAutoSizeFlowElements();
   void ChangeDone();  // closes what the change left without flow, and rebuilds
@@ -189,6 +188,8 @@ class TSolveRun {
 
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
+  // Solves for links that hold a pressure or a flow.
+  TControllers FControllers;
 
   // The equations. Nodes of unknown pressure come first in the working list.
   int FUnknownCount = 0;

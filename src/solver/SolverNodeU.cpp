@@ -163,6 +163,15 @@ double TBaseNode::ThroughFlow() const {
   return std::abs(inflow);
 }
 
+double TBaseNode::VolumeToMassDensity() const {
+  if (IsGasPhase(FState.PhaseState)) {
+    const int unit = Context().Options.GasVolumeUnit;
+    if (unit == 0 && FGas.IsNTPGas) return FGas.NTPDensity;
+    if (unit == 1 && FGas.IsSTPGas) return FGas.STPDensity;
+  }
+  return FState.Density;
+}
+
 void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetInteger(fmPhaseState, FState.PhaseState);
   element.SetInteger(fmOutPhaseState, FState.PhaseState);

@@ -65,6 +65,8 @@ class TBaseNode : public TSolverAbstractBase {
   TResistancePipe* GetInPipe() const;
   TResistancePipe* GetOutPipe() const;
 
+  // Of a volume flow that a user enters: that of a gas is meant at normal or standard conditions.
+  double VolumeToMassDensity() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;

@@ -9,6 +9,7 @@
 
 #include "dictionary/PropertyTableU.h"
 #include "document/MessageTextsU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -77,6 +78,8 @@ void AddNumberedTexts(TTexts& texts) {
     texts.insert("strGroup" + QString::number(group.Id), group.Text);
   for (const TStringItem& kind : language.ElementKindNames())
     texts.insert("strKind" + QString::number(kind.Id), kind.Text);
+  for (const int kind : {102, 110, 111, 112, 113, 114, 115})
+    texts.insert("strKind" + QString::number(kind), ElementKindName(kind));
   for (const TPropertyDefinition& property : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
     PropertyDisplayName(property.PropertyNameId);
   for (const TSolverWarning& warning : SolverWarnings()) {

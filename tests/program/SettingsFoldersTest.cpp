@@ -110,6 +110,30 @@ TEST_F(SettingsFolders, PreferencesAreReadGroupByGroup) {
   EXPECT_TRUE(ReadWholeFile(next.GetIniFilename() + ".BAK").contains("Gravity=strong"));
 }
 
+TEST_F(SettingsFolders, TwoWindowsKeepEachOthersOptions) {
+  ShipBasics();
+  TRVSettings(Program(), {}).CreatePreferences();
+  TRVSettings one(Program(), {}), two(Program(), {});
+  one.LoadFromIni();
+  two.LoadFromIni();
+  one.SaveToIni();
+  two.LoadFromIni();
+  one.Flowsheet.Snap = 2;
+  one.FlyByOptions.AddFlyByOptions(5).ShowWarnings = false;
+  two.Environment.PrintXPadding = 7;
+  {
+    const TSmallDisk disk(0);
+    EXPECT_FALSE(one.SaveToIni());
+  }
+  EXPECT_TRUE(one.SaveToIni());
+  EXPECT_TRUE(two.SaveToIni());
+  TRVSettings next(Program(), {});
+  next.LoadFromIni();
+  EXPECT_EQ(next.Flowsheet.Snap, 2);
+  EXPECT_EQ(next.Environment.PrintXPadding, 7);
+  EXPECT_TRUE(next.FlyByOptions.FindByGroupId(5));
+}
+
 TEST_F(SettingsFolders, ADamagedPreferencesFileIsReportedAndKept) {
   ShipBasics();
   const QByteArray zeros(500, '\0');

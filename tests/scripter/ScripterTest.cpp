@@ -223,9 +223,14 @@ TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
 TEST(Scripter, RefusesCodeThatIsNotSafe) {
   TScripter scripter(TScriptLanguage::Pascal);
   scripter.SetSource(R"(
-procedure Again; begin Change(y, 1); end;
-function Change(var a; b); begin a := b; while a < 3 do a := a + 1; end;
-begin x := Sin(1); y := Exception; Change(x, 2); end.)");
+var g: array of array of Double;
+procedure Again; begin Change(y, 1); g[1, 2] := g[2, 1]; Change(g[1, 2], 1); end;
+function Change(var a; b);
+begin
+  a := b; b := a; while a < 3 do a := a + 1;
+  for b in [1] do if b > 3 then Change(b, 1);
+end;
+begin x := Sin(1); y := Exception; Change(x, 2); f := Change; f(x, 3); end.)");
   const QByteArray code = scripter.SaveCode();
   const auto find = [](TScriptProgram& program, TScriptCode wanted) -> TScriptInstruction& {
     for (const auto& routine : program.Routines)
@@ -240,7 +245,14 @@ begin x := Sin(1); y := Exception; Change(x, 2); end.)");
       [&](auto& program) { find(program, TScriptCode::CallRoutine).C = 500; },
       [&](auto& program) { find(program, TScriptCode::Loop).D = 1; },
       [&](auto& program) { find(program, TScriptCode::Loop).D = -100; },
-      [&](auto& program) { find(program, TScriptCode::JumpNotLessInteger).D = -1; },
+      [&](auto& program) { find(program, TScriptCode::JumpLessInteger).D = 1000; },
+      [&](auto& program) { find(program, TScriptCode::JumpLessInteger).D = 0; },
+      [&](auto& program) { find(program, TScriptCode::GetGlobalItem2).E = 4000; },
+      [&](auto& program) { find(program, TScriptCode::SetGlobalItem2).D = -1; },
+      [&](auto& program) { find(program, TScriptCode::LendItem).B = 0; },
+      [&](auto& program) { find(program, TScriptCode::LendItem).N = 0; },
+      [&](auto& program) { find(program, TScriptCode::RoutineOf).D = 0; },  // a main block
+      [&](auto& program) { find(program, TScriptCode::CallValue).C = 0; },
       [&](auto& program) { find(program, TScriptCode::CallFromMain).N = 1; },
       [&](auto& program) { find(program, TScriptCode::CallFromMain).B = 0; },
       [&](auto& program) { find(program, TScriptCode::Argument).C = 4000; },

@@ -3,14 +3,38 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QFileInfo>
-#include <QInputDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QVBoxLayout>
 
+#include "app/controls/DialogU.h"
 #include "app/dialogs/DataConnectionF.h"
 #include "foundation/TextsU.h"
+
+namespace {
+
+class TTextForm : public TDialog {
+ public:
+  TTextForm(const QString& question, const QString& text, bool isPassword)
+      : TDialog(QApplication::applicationDisplayName(), {}, QApplication::activeWindow()),
+        FEdit(new QLineEdit(text)) {
+    auto* label = new QLabel(question);
+    label->setTextFormat(Qt::PlainText);
+    FEdit->setMinimumWidth(300);
+    if (isPassword) FEdit->setEchoMode(QLineEdit::Password);
+    Content().addWidget(label);
+    Content().addWidget(FEdit);
+  }
+  QString Text() const { return FEdit->text(); }
+
+ private:
+  QLineEdit* FEdit;
+};
+
+}  // namespace
 
 QStringList QtNameFilters(const QString& filter) {
   const QStringList parts = filter.split(u'|');
@@ -61,15 +85,8 @@ TAnswer TQtUserDialogs::ShowMessage(TMessageBoxKind kind, const QString& text, b
 
 std::optional<QString> TQtUserDialogs::AskText(const QString& question, const QString& text,
                                                bool isPassword) {
-  QInputDialog dialog(QApplication::activeWindow());
-  dialog.setWindowTitle(QApplication::applicationDisplayName());
-  dialog.setLabelText(question);
-  dialog.setTextValue(text);
-  dialog.setTextEchoMode(isPassword ? QLineEdit::Password : QLineEdit::Normal);
-  dialog.setOkButtonText(Text("_ButtonOK", "OK"));
-  dialog.setCancelButtonText(Text("_ButtonCancel", "Cancel"));
-  if (dialog.exec() != QDialog::Accepted) return std::nullopt;
-  return dialog.textValue();
+  TTextForm form(question, text, isPassword);
+  return form.exec() == QDialog::Accepted ? std::optional(form.Text()) : std::nullopt;
 }
 
 QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {

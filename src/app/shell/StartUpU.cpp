@@ -44,6 +44,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
 
   TRVMain window;
   window.show();
+  window.Commands().Run("mFileNew");
   splash.finish(&window);
   QStringList problems;
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);

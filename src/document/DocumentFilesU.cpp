@@ -254,14 +254,15 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     } catch (...) {
       FNetwork.FFilename = oldName;
       FNetwork.SetFileModified(wasModified);
-      attempt([&] { FStationModel.AfterSave(false); });
+      attempt([&] { FStationModel.ReturnBlock(); });
       throw;
     }
     FNetwork.FFilename = target;
     FNetwork.SetFileModified(false);
     FIsNewFile = false;
     FFile = TRDBFileLink::Of(FindPath(target));
-    attempt([&] { FStationModel.AfterSave(true); });
+    attempt([&] { FStationModel.Saved(); });
+    attempt([&] { FStationModel.ReturnBlock(); });
     attempt([&] { CopyToBackupFolder(target); });
     attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
   }

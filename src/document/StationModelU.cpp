@@ -76,14 +76,16 @@ bool TStationModelLink::Protects(const QString& fileName) const {
 
 void TStationModelLink::BeforeSave() {
   if (!HasModel()) return;
-  AddRevision();
   RemoveBlock();
+  AddRevision();
 }
 
-void TStationModelLink::AfterSave(bool isSaved) {
+void TStationModelLink::ReturnBlock() {
+  if (HasModel()) InsertBlock();
+}
+
+void TStationModelLink::Saved() {
   if (!HasModel()) return;
-  InsertBlock();
-  if (!isSaved) return;
   ++Model.Revision;
   Model.ModifiedBy = Settings().Username();
   Model.ModifiedDate = QDate::currentDate();

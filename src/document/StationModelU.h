@@ -58,8 +58,8 @@ class TStationModelLink {
   bool Protects(const QString& fileName) const;
   // The file as it is on disk becomes a revision; the describing block is no part of files.
   void BeforeSave();
-  // Also after a save that failed: the block returns.
-  void AfterSave(bool isSaved);
+  void Saved();        // tells the archive of the new revision
+  void ReturnBlock();  // also after a save that failed
 
  private:
   std::optional<QString> ValueOf(const QString& placeholder) const;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/NetworkDataU.h"
+#include "foundation/JsonValueU.h"
 #include "support/DocumentFixture.h"
 #include "support/NetworkBuilder.h"
 
@@ -63,6 +64,9 @@ TEST_F(TSetters, KeepPumpsWithinTheRangeOfTheirModel) {
   const TElementRow pump = Net["pump"];
   EXPECT_EQ(pump.Text(fmComponentDBName), Pump);
   EXPECT_EQ(pump.Float(fmBoosterImpellerDiameter), 160);
+  const TJson data = GetEquipmentAddInfoJson(Net.Network);
+  ASSERT_EQ(data.size(), 1u);
+  EXPECT_TRUE(JsonGetObject(data[0], "AddInfoPump"));
   EXPECT_TRUE(Set("pump", fmBoosterImpellerDiameter, 128.0));
   EXPECT_FALSE(Set("pump", fmBoosterImpellerDiameter, 127.9));
   EXPECT_FALSE(Set("pump", fmBoosterOperatingSpeed, 3000.0));

@@ -1080,6 +1080,7 @@ DoReturnItem:
 DoLength : {
   PLACE;
   const std::int64_t length = Measure(RB, TScriptMeasure(code->D));
+  if (code->N) RB.Clear();
   RA.SetInteger(length);
   DONE;
 }

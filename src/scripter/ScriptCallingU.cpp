@@ -89,6 +89,10 @@ TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptStep& argumen
 const TScriptRoutine* TScriptMachine::PrepareCall(TFrame& frame, const TScriptStep& code) {
   TScriptValue* arguments = &At(frame.Base, code.C);
   const TScriptValue called = std::move(arguments[code.N]);
+  if (called.Type() != TScriptType::Routine && code.N > 0) {  // some write items like this
+    At(frame.Base, code.A) = Item(called, arguments, code.N);
+    return nullptr;
+  }
   if (called.Type() != TScriptType::Routine)
     FailScript("_ScriptNotCallable", "This value is no routine, so it cannot be called.");
   const TScriptProgram& program = *FInstance->Program;

@@ -9,7 +9,7 @@ namespace {
 constexpr int BudgetSize = 20000;  // jumps and calls; well under a millisecond
 
 inline const TScriptValue* ItemIn(const TScriptValue& array, const TScriptValue& index,
-                                  std::int64_t low = 0) {
+                                  std::int64_t low) {
   if (index.Type() != TScriptType::Integer) return nullptr;
   const std::uint64_t place = std::uint64_t(index.Integer()) - std::uint64_t(low);
   const auto items = array.Items();
@@ -18,12 +18,10 @@ inline const TScriptValue* ItemIn(const TScriptValue& array, const TScriptValue&
 // The item behind array[index] where that only means looking it up; else null. The array may be the
 // one behind a var parameter.
 inline const TScriptValue* FindItem(const TScriptValue& in, const TScriptValue& index) {
-  if (in.IsPlainArray()) [[likely]]
-    return ItemIn(in, index);
-  if (in.Type() == TScriptType::Array) return ItemIn(in, index, in.Low());
+  if (in.Type() == TScriptType::Array) [[likely]]
+    return ItemIn(in, index, in.Low());
   if (in.Type() != TScriptType::Reference) return nullptr;
   const TScriptValue& array = *in.Reference();
-  if (array.IsPlainArray()) return ItemIn(array, index);
   if (array.Type() != TScriptType::Array) return nullptr;
   return ItemIn(array, index, in.IsOpen() ? 0 : array.Low());
 }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "elements/BoostersU.h"
 #include "elements/ControlValvesU.h"
 #include "elements/ValvesU.h"
 
@@ -10,6 +11,7 @@ TElementModels ElementModels() {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
+        BoosterModels(),
         ControlValveModels(),
         ValveModels(),
     };

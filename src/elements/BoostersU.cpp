@@ -133,15 +133,9 @@ TControllerLink::TCondition TVirtualPressureBooster::OpenCondition() const {
 
 TControllerLink::TRange TVirtualPressureBooster::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
-  if (range == TRange::Open)
-    return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : TRange::Open;
-  // Users behind it may have nobody else.
-  if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
-  constexpr double opening = 1e-7;  // of the pressure
   const TCondition open = OpenCondition();
-  const double dropWithoutFlow = Point().Drop() + open.Missing + open.OfFlow * FMassFlow;
-  return point.Drop() > dropWithoutFlow + opening * std::abs(point.Supply) ? TRange::Open
-                                                                           : TRange::Shut;
+  return NextOfOneWay(range, point, isKept,
+                      Point().Drop() + open.Missing + open.OfFlow * FMassFlow);
 }
 
 void TVirtualAutoSizePressureGainCentrifugalPump::Replace(TBaseNode& node,

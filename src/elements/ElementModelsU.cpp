@@ -4,6 +4,8 @@
 
 #include "elements/BoostersU.h"
 #include "elements/ControlValvesU.h"
+#include "elements/ProcessEquipmentU.h"
+#include "elements/SprinklersU.h"
 #include "elements/ValvesU.h"
 
 TElementModels ElementModels() {
@@ -11,9 +13,8 @@ TElementModels ElementModels() {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        BoosterModels(),
-        ControlValveModels(),
-        ValveModels(),
+        BoosterModels(),   ControlValveModels(), ProcessEquipmentModels(),
+        SprinklerModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

@@ -58,11 +58,15 @@ class TControllerLink : public TResistancePipe {
 
  protected:
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
-  // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a gas
-  // once that chokes, nor does the head of a pump where its curve is flat.
+  // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
+  // gas once that chokes, nor does the head of a pump where its curve is flat.
   virtual bool IsRuledWhenOpen() const { return false; }
   virtual TCondition OpenCondition() const;
   virtual TCondition HeldCondition() const { return {}; }
+  // Next of links that shut against a flow the wrong way: they open again as soon as the pressures
+  // differ by more than without any flow.
+  TRange NextOfOneWay(TRange range, const TPoint& point, bool isKept,
+                      double dropWithoutFlow = 0) const;
 
  private:
   TRange FRange = TRange::Open;

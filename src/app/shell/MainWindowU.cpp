@@ -152,6 +152,7 @@ void TRVMain::ActivateWindow(QMdiSubWindow* window) {
   }
   for (TDocumentView* view : FViews) view->ShowDocument(FActive);
   ShowFormulaStatus();
+  ShowCalculationStatus();
   FCommands.Refresh();
 }
 
@@ -181,6 +182,8 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
   if (change != TDocumentChange::Selection) UpdateCaption(document);
   if (change == TDocumentChange::Settings || change == TDocumentChange::Content)
     ShowFormulaStatus();
+  if (change != TDocumentChange::Selection && change != TDocumentChange::View)
+    ShowCalculationStatus();
   FCommands.Refresh();
 }
 
@@ -352,6 +355,14 @@ void TRVMain::CreateStatusBar() {
 
 void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
   FStatus[panel]->setText(text);
+}
+
+void TRVMain::ShowCalculationStatus(int iterations) {
+  if (!FActive || TBusyGuard::IsHeld()) return;
+  // An empty network has been calculated no more than a new one.
+  SetStatus(spCalculation, FActive->Network().NodeCount() == 0
+                               ? QString()
+                               : CalculationStatusText(FActive->CalculationStatus(), iterations));
 }
 
 bool TRVMain::event(QEvent* event) {

@@ -84,6 +84,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
   // --- Status bar
   void SetStatus(TStatusPanel panel, const QString& text);
+  void ShowCalculationStatus(int iterations = -1);  // of the active document; -1 shows none
 
   // --- For flowsheets
   int CurrentTool() const override { return FCurrentTool; }

@@ -73,17 +73,39 @@ double TFrictionCurve::Turbulent(double reynoldsNo) const {
   return 1 / (x * x);
 }
 
+double TFrictionCurve::Near(double reynoldsNo, double factor, double flowRatio) const {
+  if (!(std::min(reynoldsNo, reynoldsNo * flowRatio) >= FLimits.TurbulentStart))
+    return (*this)(flowRatio * reynoldsNo);
+  // How x = 1/√f changes with the logarithm of the Reynolds number.
+  constexpr double perDecade = 0.43429448190325176;
+  const double x = 1 / std::sqrt(factor);
+  double slope;
+  if (FLimits.UseColebrookWhite) {
+    const double b = 2.51 / reynoldsNo;
+    slope = 2 * perDecade * b * x / (FRelativeRoughness / 3.7 + b * (x + 2 * perDecade));
+  } else {
+    const double smooth = 6.9 / reynoldsNo;
+    slope = 1.8 * perDecade * smooth / (FHaalandTerm + smooth);
+  }
+  // As the logarithm to the second order
+  const double change = flowRatio - 1;
+  const double next = x + slope * change * (1 - change / 2);
+  return 1 / (next * next);
+}
+
 // Rennels and Hudson, 2012, a refit of Churchill's equation of 1977.
 double TFrictionCurve::Transition(double reynoldsNo) const {
   const double r = FRelativeRoughness;
-  const double turbulence =
-      0.883 * std::pow(std::log(reynoldsNo), 1.282) / std::pow(reynoldsNo, 1.007) + 0.27 * r -
-      110 * r / reynoldsNo;
+  // 0.883·(ln Re)^1.282 / Re^1.007 - …
+  const double logarithm = std::log(reynoldsNo);
+  const double turbulence = 0.883 * std::exp(1.282 * std::log(logarithm) - 1.007 * logarithm) +
+                            0.27 * r - 110 * r / reynoldsNo;
   const double a = Power16(0.8687 * std::log(1 / turbulence));
   const double b = Power16(13269 / reynoldsNo);
   const double laminar = 64 / reynoldsNo;
   const double laminar12 = Square(Square(laminar)) * Square(Square(Square(laminar)));
-  return std::pow(laminar12 + 1 / std::pow(a + b, 1.5), 1.0 / 12);
+  const double sum = a + b;
+  return std::pow(laminar12 + 1 / (sum * std::sqrt(sum)), 1.0 / 12);
 }
 
 double TFrictionCurve::ReynoldsNoOf(double loss) const {
@@ -122,7 +144,9 @@ std::optional<double> TFrictionCurve::GrowthOverTransition(double reynoldsNo,
                                                            double lossRatio) const {
   const double low = FLimits.LaminarEnd;
   const double high = FLimits.TurbulentStart;
-  if (!(reynoldsNo > 0) || !(lossRatio > 0)) return std::nullopt;
+  constexpr double settled = 1e-6;
+  if (!(reynoldsNo > 0) || !(lossRatio > 0) || std::abs(lossRatio - 1) < settled)
+    return std::nullopt;
   // Most pipes are far from it. The factor of a turbulent flow grows at most tenfold down to there.
   constexpr double largestGrowth = 10;
   if (reynoldsNo <= low && lossRatio * reynoldsNo <= low) return std::nullopt;

@@ -239,12 +239,6 @@ struct TClientDataSet::TImpl final : TFilterSource {
     }
   }
 
-  // Whether a value may go straight in: no view and no hash reads the column, and the row was
-  // written before.
-  bool IsPlainCell(int row, const TColumn& column) const {
-    return !(column.Sorts | column.Filters) && !column.Hash && IsRow(row) && column.HasRoom(row);
-  }
-
   // Changes cells of a row through `write`; `sorts` and `filters` tell the views that read them.
   template <class TWrite>
   void Change(int row, quint32 sorts, quint32 filters, const TWrite& write) {
@@ -1009,22 +1003,34 @@ void TClientDataSet::SetRowValue(TRow row, int column, const QVariant& value) {
 void TClientDataSet::SetRowInteger(TRow row, int column, int value) {
   TImpl& self = *FImpl;
   TColumn& cells = self.Column(column);
-  if (cells.Type() != TFieldType::Integer || !self.IsPlainCell(row, cells))
+  if (cells.Type() != TFieldType::Integer || !cells.HasInteger(row) || !cells.IsUnread() ||
+      !self.IsRow(row))
     return SetRowValue(row, column, value);
   self.Changes += cells.ReplaceInteger(row, value);
 }
 
 void TClientDataSet::SetRowFloat(TRow row, int column, double value) {
+  const TFloatCell cell{column, value};
+  SetRowFloats(row, {&cell, 1});
+}
+
+void TClientDataSet::SetRowFloats(TRow row, std::span<const TFloatCell> values) {
   TImpl& self = *FImpl;
-  TColumn& cells = self.Column(column);
-  if (!cells.IsFloat() || !self.IsPlainCell(row, cells)) return SetRowValue(row, column, value);
-  self.Changes += cells.ReplaceFloat(row, value);
+  const bool isRow = self.IsRow(row);
+  for (const TFloatCell& value : values) {
+    TColumn& cells = self.Column(value.Column);
+    if (isRow && cells.HasFloat(row) && cells.IsUnread()) {
+      self.Changes += cells.ReplaceFloat(row, value.Value);
+    } else {
+      SetRowValue(row, value.Column, value.Value);
+    }
+  }
 }
 
 void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
   TImpl& self = *FImpl;
   TColumn& cells = self.Column(column);
-  if (!cells.TakesWhole(value) || !self.IsPlainCell(row, cells))
+  if (!cells.TakesWhole(value) || !cells.HasText(row) || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
   self.Changes += cells.ReplaceText(row, value);
 }

@@ -6,7 +6,6 @@
 #include <QByteArray>
 #include <QString>
 #include <QVariant>
-#include <algorithm>
 #include <bit>
 #include <vector>
 
@@ -126,9 +125,11 @@ class alignas(64) TColumn {
     if (changes) cell = value;
     return FillAgain(row) || changes;
   }
-  bool HasRoom(size_t row) const {
-    return row < std::max({FFloats.size(), FIntegers.size(), FTexts.size()});
-  }
+  bool HasFloat(size_t row) const { return row < FFloats.size(); }
+  bool HasInteger(size_t row) const { return row < FIntegers.size(); }
+  bool HasText(size_t row) const { return row < FTexts.size(); }
+  // Whether a write concerns no view and no hash.
+  bool IsUnread() const { return !(Sorts | Filters) && !Hash; }
   // Whether a text is stored as it is, and not cut.
   bool TakesWhole(const QString& text) const {
     return IsText() && (FType == TFieldType::Memo || FSize <= 0 || text.size() <= FSize);

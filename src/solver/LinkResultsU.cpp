@@ -13,10 +13,6 @@ namespace {
 
 constexpr double TypicalSonicVelocity = 320;  // m/s, of a gas whose own is unknown
 
-void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
-  for (const int property : properties) element.SetFloat(property, value);
-}
-
 double FirstPositive(std::initializer_list<double> values) {
   for (const double value : values)
     if (value > 0) return value;
@@ -42,12 +38,12 @@ void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
   end.WriteInlet(element);
   end.Area = FOutCSA;
   end.WriteOutlet(element);
-  SetAll(element,
-         {fmCompressibilityFactorZ, fmMolecularWeightMW, fmSpecificHeatRatioCpCv, fmJTCoefficient,
-          fmNTPGasFlow, fmSTPGasFlow, fmResultKValue, fmEquivalentLength, fmPressureLoss,
-          fmResultPressureGradient, fmStaticPressureLoss, fmStagnationPressureLoss,
-          fmCalculatedHeatTransferred, fmInternalFlow},
-         0);
+  element.SetFloats(
+      {fmCompressibilityFactorZ, fmMolecularWeightMW, fmSpecificHeatRatioCpCv, fmJTCoefficient,
+       fmNTPGasFlow, fmSTPGasFlow, fmResultKValue, fmEquivalentLength, fmPressureLoss,
+       fmResultPressureGradient, fmStaticPressureLoss, fmStagnationPressureLoss,
+       fmCalculatedHeatTransferred, fmInternalFlow},
+      0);
   for (int property = fmV50; property <= fmFullSuspensionVelocity0015D; ++property)
     if (property != fmOroskarTurianCriticalVelocity) element.SetFloat(property, 0);
   element.SetInteger(fmInternalStatus, FStatus);

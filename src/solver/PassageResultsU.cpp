@@ -55,37 +55,37 @@ void WriteEnd(const TElementRow& element, const TEndProperties& to, const TPassa
   const double cooling =
       fluid.SpecificHeat > 0 ? end.Velocity * end.Velocity / (2 * fluid.SpecificHeat) : 0;
   element.SetInteger(to.PhaseState, fluid.PhaseState);
-  element.SetFloat(to.Area, end.Area);
-  element.SetFloat(to.Flow, end.Density > 0 ? massFlow / end.Density : 0);
-  element.SetFloat(to.Temperature, fluid.Temperature);
-  element.SetFloat(to.StaticTemperature, fluid.Temperature - cooling);
-  element.SetFloat(to.SpecificHeat, fluid.SpecificHeat);
-  element.SetFloat(to.StagnationPressure, end.StagnationPressure);
-  element.SetFloat(to.StaticPressure, staticPressure);
-  element.SetFloat(to.PiezometricPressure, staticPressure + end.ElevationPressure);
-  element.SetFloat(to.VelocityPressure, end.VelocityPressure());
-  element.SetFloat(to.Velocity, end.Velocity);
-  element.SetFloat(to.Density, end.Density);
-  element.SetFloat(to.Viscosity, end.Viscosity);
-  element.SetFloat(to.VaporPressure, fluid.VaporPressure);
-  element.SetFloat(to.MachNumber, end.MachNumber);
+  element.SetFloats({{to.Area, end.Area},
+                     {to.Flow, end.Density > 0 ? massFlow / end.Density : 0},
+                     {to.Temperature, fluid.Temperature},
+                     {to.StaticTemperature, fluid.Temperature - cooling},
+                     {to.SpecificHeat, fluid.SpecificHeat},
+                     {to.StagnationPressure, end.StagnationPressure},
+                     {to.StaticPressure, staticPressure},
+                     {to.PiezometricPressure, staticPressure + end.ElevationPressure},
+                     {to.VelocityPressure, end.VelocityPressure()},
+                     {to.Velocity, end.Velocity},
+                     {to.Density, end.Density},
+                     {to.Viscosity, end.Viscosity},
+                     {to.VaporPressure, fluid.VaporPressure},
+                     {to.MachNumber, end.MachNumber}});
   if (fluid.PhaseState == psSaturatedLiquid || IsTwoPhase(fluid.PhaseState))
     element.SetFloat(to.Quality, std::min(fluid.Quality, WettestVapor));
 }
 
 void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdleEnd& end) {
   element.SetInteger(to.PhaseState, end.PhaseState);
-  element.SetFloat(to.Area, end.Area);
-  for (const int property : {to.Temperature, to.StaticTemperature})
-    element.SetFloat(property, end.Temperature);
-  for (const int property : {to.StagnationPressure, to.StaticPressure, to.PiezometricPressure})
-    element.SetFloat(property, end.Pressure);
-  for (const int property :
-       {to.Flow, to.VelocityPressure, to.Velocity, to.VaporPressure, to.MachNumber})
-    element.SetFloat(property, 0);
-  element.SetFloat(to.SpecificHeat, end.SpecificHeat);
-  element.SetFloat(to.Density, end.Density);
-  element.SetFloat(to.Viscosity, end.Viscosity);
+  element.SetFloats({{to.Area, end.Area},
+                     {to.Temperature, end.Temperature},
+                     {to.StaticTemperature, end.Temperature},
+                     {to.SpecificHeat, end.SpecificHeat},
+                     {to.Density, end.Density},
+                     {to.Viscosity, end.Viscosity},
+                     {to.StagnationPressure, end.Pressure},
+                     {to.StaticPressure, end.Pressure},
+                     {to.PiezometricPressure, end.Pressure}});
+  element.SetFloats({to.Flow, to.VelocityPressure, to.Velocity, to.VaporPressure, to.MachNumber},
+                    0);
 }
 
 }  // namespace
@@ -93,15 +93,15 @@ void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdle
 void TPassage::Write(const TElementRow& element) const {
   WriteEnd(element, Inlet, In, MassFlow);
   WriteEnd(element, Outlet, Out, MassFlow);
-  element.SetFloat(fmInternalFlow, MassFlow);
-  element.SetFloat(fmPressureLoss, PressureLoss);
-  element.SetFloat(fmStaticPressureLoss, In.StaticPressure() - Out.StaticPressure());
-  element.SetFloat(fmStagnationPressureLoss, In.StagnationPressure - Out.StagnationPressure);
-  element.SetFloat(fmCalculatedHeatTransferred, HeatTransferred);
-  element.SetFloat(fmJTCoefficient, Gas.JouleThomsonCoefficient);
-  element.SetFloat(fmCompressibilityFactorZ, Gas.Compressibility);
-  element.SetFloat(fmMolecularWeightMW, Gas.MolecularWeight);
-  element.SetFloat(fmSpecificHeatRatioCpCv, Gas.SpecificHeatRatio);
+  element.SetFloats({{fmInternalFlow, MassFlow},
+                     {fmPressureLoss, PressureLoss},
+                     {fmStaticPressureLoss, In.StaticPressure() - Out.StaticPressure()},
+                     {fmStagnationPressureLoss, In.StagnationPressure - Out.StagnationPressure},
+                     {fmCalculatedHeatTransferred, HeatTransferred},
+                     {fmJTCoefficient, Gas.JouleThomsonCoefficient},
+                     {fmCompressibilityFactorZ, Gas.Compressibility},
+                     {fmMolecularWeightMW, Gas.MolecularWeight},
+                     {fmSpecificHeatRatioCpCv, Gas.SpecificHeatRatio}});
 }
 
 void TIdleEnd::WriteInlet(const TElementRow& element) const {

@@ -315,9 +315,11 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   const double inlet = Inlet().StagnationPressure;
   const double outlet = inlet - FPressureLoss;
   double exponent = 2;
-  if (FFrictionLossEquation != fmoFixedFactor)
-    exponent += std::log(FFriction(SecondFlowRatio * FReynoldsNo) / FFriction(FReynoldsNo)) /
+  if (FFrictionLossEquation != fmoFixedFactor) {
+    const double factor = FFriction(FReynoldsNo);
+    exponent += std::log(FFriction.Near(FReynoldsNo, factor, SecondFlowRatio) / factor) /
                 std::log(SecondFlowRatio);
+  }
   const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
   const double flow = FLimitedFlow > 0 ? FLimitedFlow : std::abs(FMassFlow);
   const double derivative = ExpandedPressure() * flow / (std::max(exponent, 1.0) * squares);

@@ -1,10 +1,12 @@
-// How long a looped grid takes from its rows to the results in them, and where the time goes:
+// How long a network takes from its rows to the results in them, and where the time goes:
 // building the objects, ordering the equations, pressure losses and fluids, solving, writing.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <functional>
 
 #include "../../tests/support/GridNetwork.h"
+#include "../../tests/support/TownNetwork.h"
 #include "foundation/SolverSettingsU.h"
 #include "foundation/UnitServerU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
@@ -51,12 +53,12 @@ TPPFluid MakeMethane() {
   return gas;
 }
 
-void Solve(benchmark::State& state, const TGridOptions& options) {
+void Solve(benchmark::State& state, const std::function<void(TNetwork&)>& build) {
   TPhysicalPropertiesServer properties;
   properties.Fluids().AddFluid(MakeWater());
   properties.Fluids().AddFluid(MakeMethane());
   TNetwork network;
-  BuildGrid(network, options);
+  build(network);
   TSolver solver(properties, AppUnitServer());
   TSolveResult result;
   TSolveTimes times;
@@ -85,29 +87,41 @@ void Solve(benchmark::State& state, const TGridOptions& options) {
       benchmark::Counter::kAvgIterations);
 }
 
+void SolveGrid(benchmark::State& state, const TGridOptions& options) {
+  Solve(state, [&](TNetwork& network) { BuildGrid(network, options); });
+}
+
+// What real networks of water look like.
+void Town(benchmark::State& state) {
+  Solve(state, [&](TNetwork& network) {
+    BuildTown(network, {.Pipes = int(state.range(0)), .Load = 0.5});
+  });
+}
+
 void Water(benchmark::State& state) {
   const int pipes = int(state.range(0));
   // More pipes than a square grid of the largest number of nodes has need diagonals. A document
   // holds 32,768.
   const bool hasDiagonals = pipes > 30000;
-  Solve(state, {.Side = int(std::lround(std::sqrt(pipes / (hasDiagonals ? 3.0 : 2.0)))),
-                .HasDiagonals = hasDiagonals});
+  SolveGrid(state, {.Side = int(std::lround(std::sqrt(pipes / (hasDiagonals ? 3.0 : 2.0)))),
+                    .HasDiagonals = hasDiagonals});
 }
 
 // Water of 20 and 70 °C, so that its weight has a say in where it flows.
 void WarmWater(benchmark::State& state) {
-  Solve(state, {.Side = int(std::lround(std::sqrt(state.range(0) / 2.0))),
-                .OutflowPerNode = 0.4,
-                .SecondFeed = 70});
+  SolveGrid(state, {.Side = int(std::lround(std::sqrt(state.range(0) / 2.0))),
+                    .OutflowPerNode = 0.4,
+                    .SecondFeed = 70});
 }
 
 void Gas(benchmark::State& state) {
-  Solve(state, {.Side = int(std::lround(std::sqrt(state.range(0) / 2.0))),
-                .Fluid = "methane",
-                .FeedPressure = 20,
-                .OutflowPerNode = 0.01});
+  SolveGrid(state, {.Side = int(std::lround(std::sqrt(state.range(0) / 2.0))),
+                    .Fluid = "methane",
+                    .FeedPressure = 20,
+                    .OutflowPerNode = 0.01});
 }
 
+BENCHMARK(Town)->Arg(1000)->Arg(4000)->Arg(15000)->Arg(30000)->Unit(benchmark::kMillisecond);
 BENCHMARK(Water)->Arg(100)->Arg(1000)->Arg(10000)->Arg(30000)->Arg(32768)->Unit(
     benchmark::kMillisecond);
 BENCHMARK(WarmWater)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);

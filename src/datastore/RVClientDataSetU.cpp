@@ -1,7 +1,6 @@
 #include "datastore/RVClientDataSetU.h"
 
 #include <QFileInfo>
-#include <algorithm>
 
 #include "foundation/StringIdListU.h"
 #include "foundation/TextUtilsU.h"
@@ -36,9 +35,7 @@ std::optional<int> TRVClientDataSet::LoadFromFileEx(const QString& fileName,
                                                     int updateForVersionNo) {
   if (!QFileInfo(fileName).isFile()) return std::nullopt;
   TClientDataSet loaded;
-  // A table packs well, but not a small file into all the memory there is.
-  const qsizetype unpacked = (qsizetype(256) << 20) + 10 * QFileInfo(fileName).size();
-  loaded.LoadFromFile(fileName, std::min(LargestFile, unpacked));
+  loaded.LoadFromFile(fileName, LargestFile);
   const auto version = ReadFileStampFromVariant(loaded.OptionalParam(StampParam));
   if (!version) return std::nullopt;
   if (*version < updateForVersionNo) CleanTexts(loaded);

@@ -74,8 +74,9 @@ char* TPackedRecordType::Pack(const void* record, char* to) const {
     const int size = SizeOf(field.FKind, nullptr);
     if (field.FKind == TPackedKind::FitKinds) {
       const auto& kinds = *static_cast<const std::bitset<256>*>(value);
-      for (int i = 0; i < 256; ++i)
-        if (kinds[i]) to[i / 8] = static_cast<char>(to[i / 8] | 1 << i % 8);
+      // Mostly there are a few small ones.
+      for (size_t i = kinds._Find_first(); i < kinds.size(); i = kinds._Find_next(i))
+        to[i / 8] = static_cast<char>(to[i / 8] | 1 << i % 8);
     } else {
       std::memcpy(to, value, size);
     }

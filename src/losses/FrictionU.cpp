@@ -11,6 +11,8 @@ namespace {
 constexpr double Undefined = 0.1;
 // The part of the transition range over which neighbouring regimes are joined.
 constexpr double JoinShare = 0.1;
+// Of its two ends. Where a factor jumps, no flow may fit the pressures.
+constexpr double NarrowestTransition = 1.1;
 
 double Square(double x) {
   return x * x;
@@ -28,6 +30,7 @@ double Mix(double from, double to, double share) {
 
 TFrictionCurve::TFrictionCurve(double diameter, double roughness, const TFrictionLimits& limits)
     : FLimits(limits) {
+  FLimits.TurbulentStart = std::max(limits.TurbulentStart, NarrowestTransition * limits.LaminarEnd);
   if (diameter > 0 && roughness > 0) {
     FRelativeRoughness = std::min(roughness / diameter, 0.05);
     FHaalandTerm = std::pow(FRelativeRoughness / 3.7, 1.11);
@@ -37,7 +40,7 @@ TFrictionCurve::TFrictionCurve(double diameter, double roughness, const TFrictio
 double TFrictionCurve::operator()(double reynoldsNo) const {
   if (!(reynoldsNo > 0)) return Undefined;
   double factor;
-  if (reynoldsNo >= FLimits.TurbulentStart && reynoldsNo > FLimits.LaminarEnd) {
+  if (reynoldsNo >= FLimits.TurbulentStart) {
     factor = Turbulent(reynoldsNo);
   } else if (reynoldsNo <= FLimits.LaminarEnd) {
     factor = 64 / reynoldsNo;
@@ -70,17 +73,92 @@ double TFrictionCurve::Turbulent(double reynoldsNo) const {
   return 1 / (x * x);
 }
 
+double TFrictionCurve::Near(double reynoldsNo, double factor, double flowRatio) const {
+  if (!(std::min(reynoldsNo, reynoldsNo * flowRatio) >= FLimits.TurbulentStart))
+    return (*this)(flowRatio * reynoldsNo);
+  // How x = 1/√f changes with the logarithm of the Reynolds number.
+  constexpr double perDecade = 0.43429448190325176;
+  const double x = 1 / std::sqrt(factor);
+  double slope;
+  if (FLimits.UseColebrookWhite) {
+    const double b = 2.51 / reynoldsNo;
+    slope = 2 * perDecade * b * x / (FRelativeRoughness / 3.7 + b * (x + 2 * perDecade));
+  } else {
+    const double smooth = 6.9 / reynoldsNo;
+    slope = 1.8 * perDecade * smooth / (FHaalandTerm + smooth);
+  }
+  // As the logarithm to the second order
+  const double change = flowRatio - 1;
+  const double next = x + slope * change * (1 - change / 2);
+  return 1 / (next * next);
+}
+
 // Rennels and Hudson, 2012, a refit of Churchill's equation of 1977.
 double TFrictionCurve::Transition(double reynoldsNo) const {
   const double r = FRelativeRoughness;
-  const double turbulence =
-      0.883 * std::pow(std::log(reynoldsNo), 1.282) / std::pow(reynoldsNo, 1.007) + 0.27 * r -
-      110 * r / reynoldsNo;
+  // 0.883·(ln Re)^1.282 / Re^1.007 - …
+  const double logarithm = std::log(reynoldsNo);
+  const double turbulence = 0.883 * std::exp(1.282 * std::log(logarithm) - 1.007 * logarithm) +
+                            0.27 * r - 110 * r / reynoldsNo;
   const double a = Power16(0.8687 * std::log(1 / turbulence));
   const double b = Power16(13269 / reynoldsNo);
   const double laminar = 64 / reynoldsNo;
   const double laminar12 = Square(Square(laminar)) * Square(Square(Square(laminar)));
-  return std::pow(laminar12 + 1 / std::pow(a + b, 1.5), 1.0 / 12);
+  const double sum = a + b;
+  return std::pow(laminar12 + 1 / (sum * std::sqrt(sum)), 1.0 / 12);
+}
+
+double TFrictionCurve::ReynoldsNoOf(double loss) const {
+  const auto lossAt = [this](double reynoldsNo) {
+    return (*this)(reynoldsNo)*reynoldsNo * reynoldsNo;
+  };
+  double low = FLimits.LaminarEnd;
+  if (loss <= 64 * low) return loss / 64;
+  double high = FLimits.TurbulentStart;
+  double atHigh = lossAt(high);
+  if (loss >= atHigh) {
+    // The factor hardly changes any more.
+    double reynoldsNo = high * std::sqrt(loss / atHigh);
+    for (int i = 0; i < 3; ++i) reynoldsNo = std::sqrt(loss / (*this)(reynoldsNo));
+    return reynoldsNo;
+  }
+  // Regula falsi, halving the weight of an end that stays (Illinois).
+  double fromLow = 64 * low - loss;
+  double fromHigh = atHigh - loss;
+  double reynoldsNo = high;
+  int lastSide = 0;
+  for (int i = 0; i < 50; ++i) {
+    reynoldsNo = (low * fromHigh - high * fromLow) / (fromHigh - fromLow);
+    const double difference = lossAt(reynoldsNo) - loss;
+    if (!(std::abs(difference) > 1e-10 * loss)) break;
+    const int side = difference < 0 ? -1 : 1;
+    (side < 0 ? low : high) = reynoldsNo;
+    (side < 0 ? fromLow : fromHigh) = difference;
+    if (side == lastSide) (side < 0 ? fromHigh : fromLow) /= 2;
+    lastSide = side;
+  }
+  return reynoldsNo;
+}
+
+std::optional<double> TFrictionCurve::GrowthOverTransition(double reynoldsNo,
+                                                           double lossRatio) const {
+  const double low = FLimits.LaminarEnd;
+  const double high = FLimits.TurbulentStart;
+  constexpr double settled = 1e-6;
+  if (!(reynoldsNo > 0) || !(lossRatio > 0) || std::abs(lossRatio - 1) < settled)
+    return std::nullopt;
+  // Most pipes are far from it. The factor of a turbulent flow grows at most tenfold down to there.
+  constexpr double largestGrowth = 10;
+  if (reynoldsNo <= low && lossRatio * reynoldsNo <= low) return std::nullopt;
+  if (reynoldsNo >= high &&
+      (lossRatio >= 1 || lossRatio * reynoldsNo * reynoldsNo > largestGrowth * high * high))
+    return std::nullopt;
+  // Nearer than this the difference would be rounding.
+  constexpr double nearest = 1e-4;
+  if (std::abs(lossRatio - 1) < nearest) lossRatio = lossRatio < 1 ? 1 - nearest : 1 + nearest;
+  const double next = ReynoldsNoOf(lossRatio * (*this)(reynoldsNo)*reynoldsNo * reynoldsNo);
+  if (reynoldsNo >= high && next >= high) return std::nullopt;
+  return (next / reynoldsNo - 1) / (lossRatio - 1);
 }
 
 double GetFrictionFactorFromReynolds(double reynoldsNo, double diameter, double roughness,

@@ -2,6 +2,8 @@
 // only on the pipe is worked out once, in TFrictionCurve, and kept with the pipe.
 #pragma once
 
+#include <optional>
+
 // Where laminar flow ends and turbulent flow starts, as Reynolds numbers.
 struct TFrictionLimits {
   double LaminarEnd = 2100;
@@ -21,9 +23,20 @@ class TFrictionCurve {
   // 0.1 for a Reynolds number of 0 and for one that is not a number.
   double operator()(double reynoldsNo) const;
 
+  // The factor at a flow that differs by less than some per cent, from the one at the Reynolds
+  // number. For turbulent flows it follows the tangent, which takes no logarithm.
+  double Near(double reynoldsNo, double factor, double flowRatio) const;
+
+  // How much the flow grows with the loss, both as shares, between the present flow and the one
+  // that loses `lossRatio` times as much, when the transition lies on the way there. In it the loss
+  // of a rough pipe grows with up to the twentieth power of the flow, so that a tangent tells
+  // nothing about the other side.
+  std::optional<double> GrowthOverTransition(double reynoldsNo, double lossRatio) const;
+
  private:
   double Turbulent(double reynoldsNo) const;
   double Transition(double reynoldsNo) const;
+  double ReynoldsNoOf(double loss) const;  // the loss in terms of f·Re²
 
   double FRelativeRoughness = 0;
   double FHaalandTerm = 0;

@@ -208,7 +208,6 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
     result.HeatTransferred += std::abs((segment.Temperature - outlet) * capacity);
     segment.Temperature = outlet;
     if (IsPast(outlet, ambient, result.IsCooling)) {
-      result.ReachedAmbient = true;
       segment.Temperature = ambient;
       break;
     }
@@ -333,7 +332,6 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
   }
   result.TemperatureChange = t1 - result.OutletTemperature;
   result.HeatTransferred = std::abs(capacity * result.TemperatureChange);
-  result.ReachedAmbient = IsPast(result.OutletTemperature, ambient, result.IsCooling);
   return result;
 }
 
@@ -353,7 +351,6 @@ void Append(THeatResult& sum, const THeatResult& next) {
   sum.HeatTransferred = heat;
   sum.TemperatureChange = change;
   sum.OutletTemperature = outlet;
-  sum.ReachedAmbient = next.ReachedAmbient;
   sum.Mixture = next.Mixture;
   sum.ChangesPhase = true;
 }

@@ -66,7 +66,7 @@ TPipeLossResult CalculateDarcyPressureLoss(const TPipeLossInput& pipe) {
     result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
     // With the factor held, the derivative misses how it falls with the flow, and a network
     // takes many more iterations.
-    secondFactor = pipe.Friction(SecondFlowRatio * result.ReynoldsNo);
+    secondFactor = pipe.Friction.Near(result.ReynoldsNo, result.FrictionFactor, SecondFlowRatio);
   }
   const double k = 0.5 * pipe.Length / (pipe.Density * pipe.Diameter * area * area);
   result.PressureLoss = k * result.FrictionFactor * flow * std::abs(flow);

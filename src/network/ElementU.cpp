@@ -1,6 +1,7 @@
 #include "network/ElementU.h"
 
 #include <QFileInfo>
+#include <array>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/AtmosphereU.h"
@@ -86,15 +87,25 @@ bool TElementRow::IsNull(int propertyId) const {
 }
 
 int TElementRow::Integer(int propertyId, int defaultValue) const {
-  return IsNull(propertyId) ? defaultValue : FTable->RowInteger(FRow, PropertyColumn(propertyId));
+  // A null reads as 0 by itself.
+  const int column = Column(propertyId);
+  if (column < 0 || !*this || (defaultValue != 0 && FTable->RowIsNull(FRow, column)))
+    return defaultValue;
+  return FTable->RowInteger(FRow, column);
 }
 
 double TElementRow::Float(int propertyId, double defaultValue) const {
-  return IsNull(propertyId) ? defaultValue : FTable->RowFloat(FRow, PropertyColumn(propertyId));
+  const int column = Column(propertyId);
+  if (column < 0 || !*this || (defaultValue != 0 && FTable->RowIsNull(FRow, column)))
+    return defaultValue;
+  return FTable->RowFloat(FRow, column);
 }
 
 bool TElementRow::Boolean(int propertyId, bool defaultValue) const {
-  return IsNull(propertyId) ? defaultValue : FTable->RowBoolean(FRow, PropertyColumn(propertyId));
+  const int column = Column(propertyId);
+  if (column < 0 || !*this || (defaultValue && FTable->RowIsNull(FRow, column)))
+    return defaultValue;
+  return FTable->RowBoolean(FRow, column);
 }
 
 QString TElementRow::Text(int propertyId, const QString& defaultValue) const {
@@ -142,7 +153,7 @@ void TElementRow::EndWrite(int column, int oldId) const {
 void TElementRow::SetInteger(int propertyId, int value) const {
   const int column = Column(propertyId);
   if (propertyId == fmComponentNumber) CheckNewId(value);
-  const int oldId = Id();
+  const int oldId = propertyId == fmComponentNumber ? Id() : 0;
   if (!BeginWrite(column)) return;
   FTable->SetRowInteger(FRow, column, value);
   EndWrite(column, oldId);
@@ -153,10 +164,38 @@ void TElementRow::SetFloat(int propertyId, double value) const {
   if (BeginWrite(column)) FTable->SetRowFloat(FRow, column, value);
 }
 
+void TElementRow::SetFloats(std::span<const TFloat> values) const {
+  std::array<TClientDataSet::TFloatCell, 32> cells;
+  size_t count = 0;
+  const auto store = [&] {
+    FTable->SetRowFloats(FRow, std::span(cells).first(count));
+    count = 0;
+  };
+  for (const TFloat& value : values) {
+    const int column = Column(value.PropertyId);
+    if (!BeginWrite(column)) continue;
+    cells[count++] = {column, value.Value};
+    if (count == cells.size()) store();
+  }
+  if (count > 0) store();
+}
+
+void TElementRow::SetFloats(std::initializer_list<int> propertyIds, double value) const {
+  std::vector<TFloat> values;
+  values.reserve(propertyIds.size());
+  for (const int propertyId : propertyIds) values.push_back({propertyId, value});
+  SetFloats(values);
+}
+
+void TElementRow::SetText(int propertyId, const QString& value) const {
+  const int column = Column(propertyId);
+  if (BeginWrite(column)) FTable->SetRowString(FRow, column, value);
+}
+
 void TElementRow::SetValue(int propertyId, const QVariant& value) const {
   const int column = Column(propertyId);
   if (propertyId == fmComponentNumber) CheckNewId(VarToInt(value));
-  const int oldId = Id();
+  const int oldId = propertyId == fmComponentNumber ? Id() : 0;
   if (!BeginWrite(column)) return;
   FTable->SetRowValue(FRow, column, value);
   EndWrite(column, oldId);

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <QRect>
+#include <initializer_list>
+#include <span>
 
 #include "foundation/ElementPropertiesU.h"
 #include "foundation/PropertyIdsU.h"
@@ -42,6 +44,17 @@ class TElementRow final : public TElementProperties {
   // These store the value and nothing else.
   void SetInteger(int propertyId, int value) const;
   void SetFloat(int propertyId, double value) const;
+  void SetText(int propertyId, const QString& value) const;
+  // Many at once, for what writes whole networks.
+  struct TFloat {
+    int PropertyId = 0;
+    double Value = 0;
+  };
+  void SetFloats(std::span<const TFloat> values) const;
+  void SetFloats(std::initializer_list<TFloat> values) const {
+    SetFloats(std::span(values.begin(), values.size()));
+  }
+  void SetFloats(std::initializer_list<int> propertyIds, double value) const;
   void SetValue(int propertyId, const QVariant& value) const;
   void SetRect(const TElementRect& rect) const;
   // These also bring the values up to date that depend on the ones written.

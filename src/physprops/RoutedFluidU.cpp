@@ -1,5 +1,6 @@
 #include "physprops/RoutedFluidU.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
@@ -23,6 +24,12 @@ TPropertyValue WithoutRangeWarning(const TFluidConstants& fluid, TPropertyValue 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
   if (IsWater(fluid)) return {WaterSaturationPressure(TinC), ppOk};
   return CalcPureVaporPressure(fluid, TinC);
+}
+
+double TemperatureInLiquid(const TFluidConstants& fluid, double TinC) {
+  constexpr double hottest = 0.95;  // of the critical temperature
+  const double Tc = fluid.CriticalTemperature;
+  return Tc > 0 ? std::min(TinC, hottest * Tc - KelvinAtZeroC) : TinC;
 }
 
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa) {

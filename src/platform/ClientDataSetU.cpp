@@ -1001,11 +1001,38 @@ void TClientDataSet::SetRowValue(TRow row, int column, const QVariant& value) {
 }
 
 void TClientDataSet::SetRowInteger(TRow row, int column, int value) {
-  SetRowValue(row, column, value);
+  TImpl& self = *FImpl;
+  TColumn& cells = self.Column(column);
+  if (cells.Type() != TFieldType::Integer || !cells.HasInteger(row) || !cells.IsUnread() ||
+      !self.IsRow(row))
+    return SetRowValue(row, column, value);
+  self.Changes += cells.ReplaceInteger(row, value);
 }
 
 void TClientDataSet::SetRowFloat(TRow row, int column, double value) {
-  SetRowValue(row, column, value);
+  const TFloatCell cell{column, value};
+  SetRowFloats(row, {&cell, 1});
+}
+
+void TClientDataSet::SetRowFloats(TRow row, std::span<const TFloatCell> values) {
+  TImpl& self = *FImpl;
+  const bool isRow = self.IsRow(row);
+  for (const TFloatCell& value : values) {
+    TColumn& cells = self.Column(value.Column);
+    if (isRow && cells.HasFloat(row) && cells.IsUnread()) {
+      self.Changes += cells.ReplaceFloat(row, value.Value);
+    } else {
+      SetRowValue(row, value.Column, value.Value);
+    }
+  }
+}
+
+void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
+  TImpl& self = *FImpl;
+  TColumn& cells = self.Column(column);
+  if (!cells.TakesWhole(value) || !cells.HasText(row) || !cells.IsUnread() || !self.IsRow(row))
+    return SetRowValue(row, column, value);
+  self.Changes += cells.ReplaceText(row, value);
 }
 
 // --- Named parameters
@@ -1131,7 +1158,8 @@ void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const 
 void TClientDataSet::LoadFromFile(const QString& fileName, qsizetype maximumSize) {
   const QByteArray bytes = ReadWholeFile(fileName);
   try {
-    SetData(bytes, maximumSize);
+    // Tables pack well, but a small file has no reason to unfold into all the memory there is.
+    SetData(bytes, std::min(maximumSize, (qsizetype(256) << 20) + 10 * bytes.size()));
   } catch (const TError& error) {
     throw TError("_TableFileDamaged", "The file \"%1\" cannot be read: %2",
                  {fileName, error.Message()});

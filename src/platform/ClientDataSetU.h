@@ -154,6 +154,12 @@ class TClientDataSet {
   void SetRowValue(TRow row, int column, const QVariant& value);
   void SetRowInteger(TRow row, int column, int value);
   void SetRowFloat(TRow row, int column, double value);
+  void SetRowString(TRow row, int column, const QString& value);
+  struct TFloatCell {
+    int Column = 0;
+    double Value = 0;
+  };
+  void SetRowFloats(TRow row, std::span<const TFloatCell> cells);
 
   // --- Hooks
   // An error in one of them reaches the caller. A new row is then given up, an edit goes on, a row

@@ -71,15 +71,8 @@ class alignas(64) TColumn {
   // Stores what was edited; tells whether the row held something else.
   bool StoreEdit(size_t row) {
     if (!IsFloat() || Edit.Null || row >= FFloats.size()) return StoreOtherEdit(int(row));
-    double& cell = FFloats[row];
-    quint64& filled = FFilled[row / 64];
-    const quint64 bit = quint64(1) << (row % 64);
-    const bool changes =
-        std::bit_cast<quint64>(cell) != std::bit_cast<quint64>(Edit.Float) || !(filled & bit);
-    cell = Edit.Float;
-    filled |= bit;
     Edited = false;
-    return changes;
+    return ReplaceFloat(row, Edit.Float);
   }
   void ForgetEdit() {
     Edited = false;
@@ -114,6 +107,33 @@ class alignas(64) TColumn {
     FIntegers[row] = value;
     Fill(row);
   }
+  // The same for rows that have been written before. They tell whether that changes anything.
+  bool ReplaceFloat(size_t row, double value) {
+    const bool changes = std::bit_cast<quint64>(FFloats[row]) != std::bit_cast<quint64>(value);
+    FFloats[row] = value;
+    return FillAgain(row) || changes;
+  }
+  bool ReplaceInteger(size_t row, qint32 value) {
+    const bool changes = FIntegers[row] != value;
+    FIntegers[row] = value;
+    return FillAgain(row) || changes;
+  }
+  bool ReplaceText(size_t row, const QString& value) {
+    QString& cell = FTexts[row];
+    // Texts that many rows share need no comparison.
+    const bool changes = cell.constData() != value.constData() && cell != value;
+    if (changes) cell = value;
+    return FillAgain(row) || changes;
+  }
+  bool HasFloat(size_t row) const { return row < FFloats.size(); }
+  bool HasInteger(size_t row) const { return row < FIntegers.size(); }
+  bool HasText(size_t row) const { return row < FTexts.size(); }
+  // Whether a write concerns no view and no hash.
+  bool IsUnread() const { return !(Sorts | Filters) && !Hash; }
+  // Whether a text is stored as it is, and not cut.
+  bool TakesWhole(const QString& text) const {
+    return IsText() && (FType == TFieldType::Memo || FSize <= 0 || text.size() <= FSize);
+  }
   void StoreText(int row, const QString& value);
   void StoreBytes(int row, const QByteArray& value);
   void ClearCell(int row);
@@ -146,6 +166,12 @@ class alignas(64) TColumn {
     FFilled.resize((needed + 63) / 64);
   }
   void Fill(size_t row) { FFilled[row / 64] |= quint64(1) << (row % 64); }
+  bool FillAgain(size_t row) {  // true when it was null
+    quint64& filled = FFilled[row / 64];
+    const quint64 before = filled;
+    filled |= quint64(1) << (row % 64);
+    return filled != before;
+  }
   bool FromText(const QString& text, TCell& cell) const;  // false when it makes no sense
   [[noreturn]] void FailConversion(const QString& value) const;
   [[noreturn]] void FailReading(const TCell& cell, const QString& wanted) const;

@@ -1,6 +1,6 @@
 #include "scripter/ScriptClassU.h"
 
-#include "scripter/ScriptErrorU.h"
+#include "scripter/ScripterU.h"
 
 TScriptMember::TScriptMember(const QString& signature) : Signature(signature) {
   const auto fail = [&] {
@@ -119,6 +119,10 @@ const TScriptValue& TScriptCall::OtherArgument(int index) const {
   if (index < 0 || index >= FCount) return empty;
   const TScriptValue& value = FArguments[index];
   return value.Type() == TScriptType::Reference ? *value.Reference() : value;
+}
+
+double TScriptCall::NumberOfBoolean(const TScriptValue& value) const {
+  return ConvertTo(TScriptType::Float, value, FScripter.IsBasic()).Float();
 }
 
 int TScriptCall::Integer(int index) const {

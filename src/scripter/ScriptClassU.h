@@ -129,7 +129,10 @@ class TScriptCall {
   }
   bool IsNothing(int index) const { return Argument(index).IsNothing(); }
   int Integer(int index) const;
-  double Float(int index) const { return Argument(index).ToFloat(); }
+  double Float(int index) const {
+    const TScriptValue& value = Argument(index);
+    return value.Type() == TScriptType::Boolean ? NumberOfBoolean(value) : value.ToFloat();
+  }
   QString Text(int index) const { return Argument(index).ToText(); }
   // The number that a text stands for, as the id of a property does for its name. Found once for
   // each text that a script holds and kept with it, so `find` must always give the same.
@@ -176,6 +179,7 @@ class TScriptCall {
 
  private:
   const TScriptValue& OtherArgument(int index) const;
+  double NumberOfBoolean(const TScriptValue& value) const;  // True is -1 in Basic
   void* ObjectOf(const TScriptValue& value, std::type_index type) const;
   void* SelfOf(std::type_index type) const;
 

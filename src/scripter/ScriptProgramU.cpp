@@ -359,6 +359,7 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
     if (operands[3] == 'i')
       Require(program.Imports[std::size_t(code.D)].IsRoutine ==
               (code.Code != TScriptCode::GetSymbol));
+    if (code.Code == TScriptCode::Length) Require(code.N == 0 || !routine.IsVar(code.B));
     if (code.Code == TScriptCode::Convert)
       Require(code.D >= int(TScriptType::Boolean) && code.D <= int(TScriptType::Array));
     if (code.Code == TScriptCode::Operate)

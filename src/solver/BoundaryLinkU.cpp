@@ -9,7 +9,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
-#include "solver/CompositionTextU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 
@@ -21,14 +21,9 @@ constexpr int HeatStartIteration = 3;
 constexpr int RequestsToSwap = 6;
 constexpr int OrificeKind = 1001;
 constexpr double ChokedMachNumber = 10000;
-constexpr double WettestVapor = 0.99999;
 
 double VelocityOf(double flow, double density, double area) {
   return density > 0 && area > 0 ? std::abs(flow) / (density * area) : 0;
-}
-
-double StaticTemperatureOf(double temperature, double velocity, double specificHeat) {
-  return specificHeat > 0 ? temperature - velocity * velocity / (2 * specificHeat) : temperature;
 }
 
 }  // namespace
@@ -155,20 +150,16 @@ void TBoundaryPair::DoHeatTransferUpdate() {
 
 void TBoundaryPair::AssignPairDefaultResults(const TElementRow& element) {
   const TFluidState& in = FSupplyNode->FState;
+  const TIdleEnd end{.Temperature = in.Temperature,
+                     .SpecificHeat = FElement.Context().Options.DefaultSpecificHeat,
+                     .Density = in.Density,
+                     .Viscosity = in.Viscosity,
+                     .Pressure = FSupplyNode->AtmosphericPressure(),
+                     .Area = FPairOutCSA,
+                     .PhaseState = in.PhaseState};
+  end.WriteOutlet(element);
   element.SetFloat(fmPipeCrossSectionalArea, FPairCSA);
-  element.SetFloat(fmOutCrossSectionalArea, FPairOutCSA);
-  element.SetInteger(fmOutPhaseState, in.PhaseState);
-  element.SetFloat(fmOutCalculatedSpecificHeat, FElement.Context().Options.DefaultSpecificHeat);
-  for (const int property :
-       {fmOutStagnationPressure, fmOutStaticPressure, fmOutPiezometricPressure})
-    element.SetFloat(property, FSupplyNode->AtmosphericPressure());
-  element.SetFloat(fmOutVelocityPressure, 0);
-  element.SetFloat(fmOutVelocity, 0);
-  element.SetFloat(fmCalculatedOutDensity, in.Density);
-  element.SetFloat(fmCalculatedOutViscosity, in.Viscosity);
-  element.SetFloat(fmOutTemperature, in.Temperature);
-  element.SetFloat(fmOutStaticTemperature, in.Temperature);
-  if (FElement.FStatus == esClosed) element.SetValue(fmComponentWarnings, QString());
+  if (FElement.FStatus == esClosed) element.SetText(fmComponentWarnings, {});
 }
 
 void TBoundaryPair::AssignPairResults(const TElementRow& element) {
@@ -176,73 +167,43 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
   const TBoundaryNode& demand = *FDemandNode;
   const TFluidState& in = supply.FState;
   const TFluidState& out = demand.FState;
-  const double velocity = PairVelocity();
-  const double outVelocity = PairOutVelocity();
-  const double velocityPressure = InletDensity() * velocity * velocity / 2;
-  const double outVelocityPressure = OutletDensity() * outVelocity * outVelocity / 2;
-  const double staticPressure = in.StagnationPressure - velocityPressure;
-  const double outStaticPressure = out.StagnationPressure - outVelocityPressure;
-
-  element.SetFloat(fmCalculatedHeatTransferred,
-                   FElement.FHeatLossModel != hlNone ? std::abs(FElement.FHeatTransferred) : 0);
-  element.SetFloat(fmPipeCrossSectionalArea, FPairCSA);
-  element.SetFloat(fmOutCrossSectionalArea, FPairOutCSA);
-  element.SetFloat(fmTemperature, in.Temperature);
-  element.SetFloat(fmStaticTemperature,
-                   StaticTemperatureOf(in.Temperature, velocity, in.SpecificHeat));
-  element.SetFloat(fmCalculatedSpecificHeat, in.SpecificHeat);
-  element.SetFloat(fmStagnationPressure, in.StagnationPressure);
-  element.SetFloat(fmStaticPressure, staticPressure);
-  element.SetFloat(fmPiezometricPressure, staticPressure + supply.ElevationPressure());
-  element.SetFloat(fmVelocityPressure, velocityPressure);
-  element.SetFloat(fmVelocity, velocity);
-  element.SetFloat(fmCalculatedDensity, InletDensity());
-  element.SetFloat(fmCalculatedViscosity, in.Viscosity);
-  element.SetFloat(fmInVaporPressure, in.VaporPressure);
-  element.SetFloat(fmJTCoefficient, supply.FGas.JouleThomsonCoefficient);
-  element.SetFloat(fmOutTemperature, out.Temperature);
-  element.SetFloat(fmOutStaticTemperature,
-                   StaticTemperatureOf(out.Temperature, outVelocity, out.SpecificHeat));
-  element.SetFloat(fmOutCalculatedSpecificHeat, out.SpecificHeat);
-  element.SetFloat(fmOutStagnationPressure, out.StagnationPressure);
-  element.SetFloat(fmOutStaticPressure, outStaticPressure);
-  element.SetFloat(fmOutPiezometricPressure, outStaticPressure + demand.ElevationPressure());
-  element.SetFloat(fmOutVelocityPressure, outVelocityPressure);
-  element.SetFloat(fmOutVelocity, outVelocity);
-  element.SetFloat(fmCalculatedOutDensity, OutletDensity());
-  element.SetFloat(fmCalculatedOutViscosity, out.Viscosity);
-  element.SetFloat(fmOutVaporPressure, out.VaporPressure);
-  const double flow = std::abs(supply.FMassFlow);
-  element.SetFloat(fmInternalFlow, flow);
-  element.SetFloat(fmInFlow, InletDensity() > 0 ? flow / InletDensity() : 0);
-  element.SetFloat(fmOutFlow, OutletDensity() > 0 ? flow / OutletDensity() : 0);
-  element.SetInteger(fmPhaseState, in.PhaseState);
-  element.SetInteger(fmOutPhaseState, out.PhaseState);
+  TPassage passage{.In = {.Fluid = in,
+                          .StagnationPressure = in.StagnationPressure,
+                          .ElevationPressure = supply.ElevationPressure(),
+                          .Density = InletDensity(),
+                          .Viscosity = in.Viscosity,
+                          .Velocity = PairVelocity(),
+                          .Area = FPairCSA},
+                   .Out = {.Fluid = out,
+                           .StagnationPressure = out.StagnationPressure,
+                           .ElevationPressure = demand.ElevationPressure(),
+                           .Density = OutletDensity(),
+                           .Viscosity = out.Viscosity,
+                           .Velocity = PairOutVelocity(),
+                           .Area = FPairOutCSA},
+                   .Gas = supply.FGas,
+                   .MassFlow = std::abs(supply.FMassFlow),
+                   .PressureLoss = in.StagnationPressure - out.StagnationPressure,
+                   .HeatTransferred =
+                       FElement.FHeatLossModel != hlNone ? std::abs(FElement.FHeatTransferred) : 0};
   if (IsGasPhase(in.PhaseState) && supply.FFluid) {
     const TMixtureFluid fluid(*supply.FFluid);
+    const auto machNumber = [&](const TPassageEnd& end, double sonic) {
+      if (!(sonic > 0))
+        sonic = fluid.GasSonicVelocity(end.Fluid.Temperature, end.StagnationPressure);
+      return sonic > 0 ? end.Velocity / sonic : 0;
+    };
     // The boundary's own is that of a pipe it feeds, and it feeds none.
-    const double pipeSonic = FSupplyPipe->FOut.SonicVelocity;
-    const double sonic =
-        pipeSonic > 0 ? pipeSonic : fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
-    const double outSonic = out.SonicVelocity > 0
-                                ? out.SonicVelocity
-                                : fluid.GasSonicVelocity(out.Temperature, out.StagnationPressure);
+    passage.In.MachNumber = machNumber(passage.In, FSupplyPipe->FOut.SonicVelocity);
     const double outMach = FDemandPipe->FSonicState != TSonicState::ssBelowSonic
                                ? 1
-                               : (outSonic > 0 ? outVelocity / outSonic : 0);
-    element.SetFloat(fmMachNumber, sonic > 0 ? velocity / sonic : 0);
-    element.SetFloat(fmOutMachNumber, outMach > 1 ? ChokedMachNumber : outMach);
+                               : machNumber(passage.Out, out.SonicVelocity);
+    passage.Out.MachNumber = outMach > 1 ? ChokedMachNumber : outMach;
   }
-  if (IsTwoPhase(in.PhaseState))
-    element.SetFloat(fmTwoPhaseQuality, std::min(in.Quality, WettestVapor));
-  if (IsTwoPhase(out.PhaseState))
-    element.SetFloat(fmOutTwoPhaseQuality, std::min(out.Quality, WettestVapor));
-  element.SetFloat(fmPressureLoss, in.StagnationPressure - out.StagnationPressure);
-  element.SetFloat(fmStaticPressureLoss, staticPressure - outStaticPressure);
-  element.SetFloat(fmStagnationPressureLoss, in.StagnationPressure - out.StagnationPressure);
-  element.SetInteger(fmInternalStatus, FElement.FStatus);
-  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(supply));
+  passage.Write(element);
   supply.AssignNormalStandardFlowResults(element);
+  element.SetInteger(fmInternalStatus, FElement.FStatus);
+  element.SetText(fmResultFluid, FElement.Context().Texts.Composition(supply));
 }
 
 void TVirtualLinkBoundary::ReplaceNode(TBaseNode& element, int exitPipeNumber,
@@ -406,8 +367,8 @@ void TBoundaryPair::ReplaceWithLink(TResistancePipe& link, TSolverNetwork& netwo
 void TVirtualAutoSizeFlow::AssignResults(const TElementRow& element) {
   FMassFlow = FSupplyNode->GetBoundaryFlow();
   AssignPairResults(element);
-  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
-  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetText(fmComponentKindStr, Context().Texts.KindName(FOriginalKind));
+  element.SetText(fmComponentWarnings, WarningText());
 }
 
 void TVirtualAutoSizeFlow::AssignDefaultResults(const TElementRow& element) {
@@ -417,10 +378,10 @@ void TVirtualAutoSizeFlow::AssignDefaultResults(const TElementRow& element) {
 
 void TVirtualConnectingPipe::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
-  element.SetValue(fmComponentKindStr, ElementKindName(OrificeKind));
+  element.SetText(fmComponentKindStr, ElementKindName(OrificeKind));
   element.SetFloat(fmCalculatedSize, FDiameter);
   for (const int property : {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss})
     element.SetFloat(property, 0);
   AddWarning(swInsufficientPressureToSize);
-  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetText(fmComponentWarnings, WarningText());
 }

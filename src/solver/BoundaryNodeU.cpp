@@ -430,5 +430,5 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FIsSonic && FOriginalKind == bkKnownFlow && pipe &&
       std::abs(pipe->FMassFlow) <= 0.999 * EnteredFlow())
     AddWarning(swFlowBelowEntered);
-  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetText(fmComponentWarnings, WarningText());
 }

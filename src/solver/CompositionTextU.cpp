@@ -4,11 +4,13 @@
 #include <cmath>
 #include <vector>
 
+#include "foundation/ElementKindsU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNodeU.h"
 
-QString GetNodeFluidCompositionText(const TBaseNode& node) {
-  if (!node.FFluid) return {};
+namespace {
+
+QString CompositionText(const TBaseNode& node, bool hasSolids) {
   const TSolveOptions& options = node.Context().Options;
   QStringList entries;
   const auto add = [&](const QString& name, double mass, double volume) {
@@ -21,8 +23,6 @@ QString GetNodeFluidCompositionText(const TBaseNode& node) {
   };
 
   const TPPMixture& mixture = node.FFluid->Mixture();
-  const bool hasSolids =
-      node.FState.PhaseState == psSlurry || node.FState.PhaseState == psPulpStock;
   const double cw = hasSolids ? node.SolidCw() : 0;
   const double cv = hasSolids ? node.SolidCv() : 0;
   // The carriers share what the solids leave.
@@ -47,4 +47,29 @@ QString GetNodeFluidCompositionText(const TBaseNode& node) {
   }
   if (hasSolids && node.FSolid) add(node.FSolid->Name, 100 * cw, 100 * cv);
   return entries.join(';');
+}
+
+}  // namespace
+
+const QString& TResultTexts::Composition(const TBaseNode& node) {
+  const int phase = node.FState.PhaseState;
+  const bool hasSolids = phase == psSlurry || phase == psPulpStock;
+  const bool isGas = IsGasPhase(phase);
+  const TNodeMixture* mixture = node.FFluid;
+  if (FMixture && FMixture == mixture && FVersion == mixture->Version() && FIsGas == isGas &&
+      !hasSolids)
+    return FComposition;
+  FComposition = mixture ? CompositionText(node, hasSolids) : QString();
+  // The volumes of several liquids depend on their temperature.
+  const bool isKept = mixture && !hasSolids && (isGas || mixture->Count() == 1);
+  FMixture = isKept ? mixture : nullptr;
+  FVersion = mixture ? mixture->Version() : 0;
+  FIsGas = isGas;
+  return FComposition;
+}
+
+const QString& TResultTexts::KindName(int elementKind) {
+  if (FKind != elementKind) FKindName = ElementKindName(elementKind);
+  FKind = elementKind;
+  return FKindName;
 }

@@ -1,9 +1,24 @@
-// What the fluid at a node consists of, as results show it: "Water (m)=100.0%";"Water
-// (v)=100.000%".
 #pragma once
 
 #include <QString>
 
 class TBaseNode;
+class TNodeMixture;
 
-QString GetNodeFluidCompositionText(const TBaseNode& node);
+// Texts that most elements of a network have in common. Each is kept until another one is asked
+// for.
+class TResultTexts {
+ public:
+  // The shares of the fluids at a node by mass and volume, in the form of the results list:
+  // "\"water (m)=100.0%\";\"water (v)=100.000%\"".
+  const QString& Composition(const TBaseNode& node);
+  const QString& KindName(int elementKind);
+
+ private:
+  QString FComposition;
+  const TNodeMixture* FMixture = nullptr;  // null: the text holds for one node only
+  int FVersion = 0;
+  bool FIsGas = false;
+  QString FKindName;
+  int FKind = 0;
+};

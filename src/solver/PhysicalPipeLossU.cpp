@@ -315,14 +315,19 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   const double inlet = Inlet().StagnationPressure;
   const double outlet = inlet - FPressureLoss;
   double exponent = 2;
-  if (FFrictionLossEquation != fmoFixedFactor)
-    exponent += std::log(FFriction(SecondFlowRatio * FReynoldsNo) / FFriction(FReynoldsNo)) /
+  if (FFrictionLossEquation != fmoFixedFactor) {
+    const double factor = FFriction(FReynoldsNo);
+    exponent += std::log(FFriction.Near(FReynoldsNo, factor, SecondFlowRatio) / factor) /
                 std::log(SecondFlowRatio);
+  }
   const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
   const double flow = FLimitedFlow > 0 ? FLimitedFlow : std::abs(FMassFlow);
   const double derivative = ExpandedPressure() * flow / (std::max(exponent, 1.0) * squares);
   FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
   FPrevDhfDq = FDhfDq;
+  const double end = FDemandNode->FState.StagnationPressure - ElevationPressureDifference();
+  if (!(FLimitedFlow > 0))
+    ReachOverTransition(squares, (inlet * inlet - end * std::abs(end)) / 2, ExpandedPressure());
 
   // Near choking the flow hardly follows the pressure at the end. The last two evaluations tell how
   // much it did between them.
@@ -384,8 +389,23 @@ double TPhysicalPipe::GetSlurryPressureLoss() {
   return TakePipeLoss(special.Slurry);
 }
 
+// Where the pressures drive the flow over the transition, the derivative is the one up to the flow
+// that they would drive. Loss and driving pressure are in the same terms, which change with the
+// pressure as `perPressure` says.
+void TPhysicalPipe::ReachOverTransition(double loss, double driving, double perPressure) {
+  // The first pressures, and the first weights of warm and cold water, tell little.
+  constexpr int firstIteration = 4;
+  if (FFrictionLossEquation != fmoMoody || Context().IterationCount < firstIteration) return;
+  const std::optional<double> growth = FFriction.GrowthOverTransition(FReynoldsNo, driving / loss);
+  const double derivative = growth.value_or(0) * perPressure * std::abs(FMassFlow) / loss;
+  if (derivative > 0 && std::isfinite(derivative)) FDhfDq = FPrevDhfDq = derivative;
+}
+
 double TPhysicalPipe::GetLiquidPressureLoss() {
   TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+  const double driving = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure +
+                         ElevationPressureDifference();
+  ReachOverTransition(FPressureLoss, driving, 1);
   const bool startsToBoil =
       FSupplyNode->IsLiquid() && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
   if (!startsToBoil) return FPressureLoss;
@@ -396,8 +416,6 @@ double TPhysicalPipe::GetLiquidPressureLoss() {
   // would fit the pressures at the two ends.
   const double growth = BoilingLoss(SecondFlowRatio * FMassFlow) / FPressureLoss;
   const double power = std::clamp(std::log(growth) / std::log(SecondFlowRatio), 1.5, 15.0);
-  const double driving = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure +
-                         ElevationPressureDifference();
   const double fitting = FMassFlow * std::pow(std::max(driving / FPressureLoss, 0.01), 1 / power);
   const bool isClose = std::abs(driving - FPressureLoss) < 0.001 * FPressureLoss;
   const double derivative = isClose ? FMassFlow / (power * FPressureLoss)

@@ -14,9 +14,7 @@
 
 namespace {
 
-void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
-  for (const int property : properties) element.SetFloat(property, value);
-}
+constexpr int PressureGroup = 33;
 
 // The shear rate at the wall from the stress there.
 double WallShearRate(const TRheology& law, double stress) {
@@ -48,39 +46,38 @@ double WallShearRate(const TRheology& law, double stress) {
 
 void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
   TResistancePipe::AssignDefaultResults(element);
-  SetAll(element,
-         {fmPipeCvdDepositionVelocity,
-          fmPipeMaxDepositionVelocity,
-          fmSlurryVelocityRatio,
-          fmPipeSpecificEnergy,
-          fmPipeSlopeAngle,
-          fmFrictionFactor,
-          fmReynoldsNumber,
-          fmVaporToLiquidMass,
-          fmFluidShearRate,
-          fmNNFluidShearRate,
-          fmNNViscosity,
-          fmPipeWallShearStress,
-          fmRinside,
-          fmRwall,
-          fmRinsulation,
-          fmRoutside,
-          fmOverallHeatTransferCoefficient,
-          fmOutsideWallTemperature,
-          fmFinesVolumePercent,
-          fmPseudoHomogeneousVolumePercent,
-          fmHeterogeneousVolumePercent,
-          fmFullyStratifiedVolumePercent},
-         0);
+  element.SetFloats({fmPipeCvdDepositionVelocity,
+                     fmPipeMaxDepositionVelocity,
+                     fmSlurryVelocityRatio,
+                     fmPipeSpecificEnergy,
+                     fmPipeSlopeAngle,
+                     fmFrictionFactor,
+                     fmReynoldsNumber,
+                     fmVaporToLiquidMass,
+                     fmFluidShearRate,
+                     fmNNFluidShearRate,
+                     fmNNViscosity,
+                     fmPipeWallShearStress,
+                     fmRinside,
+                     fmRwall,
+                     fmRinsulation,
+                     fmRoutside,
+                     fmOverallHeatTransferCoefficient,
+                     fmOutsideWallTemperature,
+                     fmFinesVolumePercent,
+                     fmPseudoHomogeneousVolumePercent,
+                     fmHeterogeneousVolumePercent,
+                     fmFullyStratifiedVolumePercent},
+                    0);
   element.SetInteger(fmResultAutoSize, 0);
   element.SetInteger(fmCalculatedExitNodeNumber, 0);
   element.SetFloat(fmSurfaceTension, 0.073);
   element.SetValue(fmPressureLossCorrelationName, QString());
   if (IsTwoPhase(Inlet().PhaseState)) {
-    SetAll(element, {fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);
+    element.SetFloats({fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);
     element.SetInteger(fmFlowRegime, int(TFlowPattern::Homogeneous));
   }
-  if (FStatus == esClosed) element.SetValue(fmComponentWarnings, QString());
+  if (FStatus == esClosed) element.SetText(fmComponentWarnings, QString());
 }
 
 void TPhysicalPipe::AssignResults(const TElementRow& element) {
@@ -94,10 +91,9 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   AddWarnings();
   const int phase = Inlet().PhaseState;
   // The results list shows these of any fluid, unless they are 0.
-  SetAll(element,
-         {fmFinesVolumePercent, fmPseudoHomogeneousVolumePercent, fmHeterogeneousVolumePercent,
-          fmFullyStratifiedVolumePercent},
-         0);
+  element.SetFloats({fmFinesVolumePercent, fmPseudoHomogeneousVolumePercent,
+                     fmHeterogeneousVolumePercent, fmFullyStratifiedVolumePercent},
+                    0);
   if (phase == psSlurry) AssignSlurryResults(element);
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
@@ -107,7 +103,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
     element.SetFloat(fmStaticPressureLoss, element.Float(fmStaticPressure) - FExitStaticPressure);
   }
   AddMaxPressureWarning(element);
-  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetText(fmComponentWarnings, WarningText());
 
   element.SetFloat(fmPipeSlopeAngle, FShownTheta);
   const bool ignoresLosses = FStatus == esIgnoreLosses;
@@ -210,10 +206,10 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (!hasLoss) TakeSolids();
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
-  SetAll(element,
-         {fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity, fmSlurryVelocityRatio,
-          fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
-         0);
+  element.SetFloats(
+      {fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity, fmSlurryVelocityRatio,
+       fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
+      0);
   element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
   element.SetFloat(fmV50, slurry.V50);
   element.SetFloat(fmStratificationRatioExponentM, slurry.MRatio);

@@ -72,6 +72,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   void ReleaseChokedExit();
   double GetLiquidPressureLoss();
+  void ReachOverTransition(double loss, double driving, double perPressure);
   double BoilingLoss(double flow) const;
   double GetGasPressureLoss();
   void TakeGasOutlet(const TGasPipeResult& gas);

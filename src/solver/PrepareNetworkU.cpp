@@ -15,12 +15,16 @@ constexpr bool IsBetween(int kind, int first, int last) {
   return first <= kind && kind <= last;
 }
 
-constexpr bool IsFluidSource(int kind) {
-  return IsBetween(kind, 301, 303) || kind == 309;
+}  // namespace
+
+TComponentName ComponentOf(const TElementRow& element) {
+  // A relief device is a valve or a bursting disk, and names both.
+  constexpr int disk = 1;
+  if (element.Kind() == 1101 && element.Integer(fmReliefValveRole) == disk)
+    return {1102, element.Text(fmKrDatabaseName)};
+  return {ComponentKindOf(element.Kind()), element.Text(fmComponentDBName)};
 }
 
-// Whether an element takes its data from a component, and not from what the user typed or from
-// being sized.
 bool NeedsEquipmentData(const TElementRow& element) {
   const int kind = element.Kind();
   if (IsBetween(kind, 501, 505) || IsBetween(kind, 701, 704) || kind == 707)
@@ -28,6 +32,22 @@ bool NeedsEquipmentData(const TElementRow& element) {
   if (IsBetween(kind, 901, 903)) return element.Integer(fmUseComponentDatabase) > 0;
   return kind == 305 || kind == 1204 || IsBetween(kind, 601, 620) || kind == 708 ||
          IsBetween(kind, 801, 805) || kind == 904 || kind == 1101 || kind == 1102 || kind == 1401;
+}
+
+namespace {
+
+bool IsGasOnlyType(int fluidType) {
+  return fluidType == ftGasOnly || fluidType == ftGas;
+}
+
+bool IsMixture(const TJson& record) {
+  const int type = JsonReadInt(record, "mixtureType");
+  return (type == 1 || type == 2) && !IsGasOnlyType(JsonReadInt(record, "fluidType"));
+}
+
+TJson Components(const TJson& record) {
+  const auto data = record.find("mixtureData");
+  return data != record.end() && data->is_array() ? *data : TJson::array();
 }
 
 class TFluidLoader {
@@ -43,9 +63,7 @@ class TFluidLoader {
     const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
     if (!record) return;
     FServer.Fluids().AddFluid(*record);
-    if (!IsMixture(*record)) return;
-    for (const TJson& component : Components(*record))
-      AddFluid(JsonReadString(component, "name"), depth + 1);
+    for (const QString& component : FluidComponents(*record)) AddFluid(component, depth + 1);
   }
 
   void AddSolid(const QString& name) {
@@ -54,36 +72,36 @@ class TFluidLoader {
       FServer.Solids().AddSolid(*record);
   }
 
-  // What the element has to say about its fluid: type, mixture type and "name;fraction;…".
-  void Describe(const QString& name, const TElementRow& element) const {
-    const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
-    if (!record) return;
-    const int type = JsonReadInt(*record, "fluidType");
-    QString composition;
-    if (IsMixture(*record))
-      for (const TJson& component : Components(*record))
-        composition += JsonReadString(component, "name") + ';' +
-                       QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) + ';';
-    element.SetInteger(fmPPFluidType, type);
-    element.SetInteger(fmFluidMixtureType,
-                       IsGasOnly(type) ? 0 : JsonReadInt(*record, "mixtureType"));
-    element.SetValue(fmFluidMixtureFractions, composition);
-  }
-
  private:
-  static bool IsGasOnly(int fluidType) { return fluidType == ftGasOnly || fluidType == ftGas; }
-  static bool IsMixture(const TJson& record) {
-    const int type = JsonReadInt(record, "mixtureType");
-    return (type == 1 || type == 2) && !IsGasOnly(JsonReadInt(record, "fluidType"));
-  }
-  static TJson Components(const TJson& record) {
-    const auto data = record.find("mixtureData");
-    return data != record.end() && data->is_array() ? *data : TJson::array();
-  }
-
   TRDBDatabase& FDatabase;
   TPhysicalPropertiesServer& FServer;
 };
+
+}  // namespace
+
+QStringList FluidComponents(const TJson& record) {
+  QStringList names;
+  if (IsMixture(record))
+    for (const TJson& component : Components(record)) names += JsonReadString(component, "name");
+  return names;
+}
+
+void DescribeFluid(const TElementRow& element, TRDBDatabase& database) {
+  const auto record = database.FindItemByName(fkPPDataRDB, element.Text(fmFluid));
+  if (!record) return;
+  const int type = JsonReadInt(*record, "fluidType");
+  QString composition;
+  if (IsMixture(*record))
+    for (const TJson& component : Components(*record))
+      composition += JsonReadString(component, "name") + ';' +
+                     QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) + ';';
+  element.SetInteger(fmPPFluidType, type);
+  element.SetInteger(fmFluidMixtureType,
+                     IsGasOnlyType(type) ? 0 : JsonReadInt(*record, "mixtureType"));
+  element.SetValue(fmFluidMixtureFractions, composition);
+}
+
+namespace {
 
 // False when the component is nowhere to be found.
 bool AssignEquipmentData(TNetwork& network, const TElementRow& element, const TSolverData& data) {
@@ -92,8 +110,8 @@ bool AssignEquipmentData(TNetwork& network, const TElementRow& element, const TS
   if (!own.is_null()) {
     text = QString::fromUtf8(JsonToText(own));
   } else if (data.OnGetEquipmentDataJson) {
-    text = data.OnGetEquipmentDataJson(ComponentKindOf(element.Kind()),
-                                       element.Text(fmComponentDBName));
+    const TComponentName component = ComponentOf(element);
+    text = data.OnGetEquipmentDataJson(component.Kind, component.Name);
   }
   if (text.isEmpty()) return false;
   element.SetValue(fmAddInfoJson, text);
@@ -113,9 +131,8 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
     const TElementRow element = network.Row(id);
     const int kind = element.Kind();
     if (IsFluidSource(kind)) {
-      const QString fluid = element.Text(fmFluid);
-      loader.AddFluid(fluid);
-      loader.Describe(fluid, element);
+      loader.AddFluid(element.Text(fmFluid));
+      DescribeFluid(element, database);
       if (element.Integer(fmFluidType) == psSlurry) loader.AddSolid(element.Text(fmNNSolid));
     }
     if (NeedsEquipmentData(element) && !AssignEquipmentData(network, element, solver.Data())) {

@@ -10,6 +10,7 @@
 #include "losses/FrictionU.h"
 #include "losses/PulpLossU.h"
 #include "losses/SlurryLossU.h"
+#include "solver/CompositionTextU.h"
 
 class TElementRow;
 class TMixturePool;
@@ -93,6 +94,7 @@ class TSolveContext {
   // Set while results are written: every property of an outlet is then worked out, not only what
   // the next iteration needs.
   bool IsFinal = false;
+  TResultTexts Texts;
   std::vector<TSolidsPart> Solids;  // scratch memory for those that flow together
 
   bool CanConverge() const { return IterationCount > Options.CanConvergeCount; }

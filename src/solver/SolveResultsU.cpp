@@ -19,10 +19,6 @@ constexpr double HottestFluid = 2000;
 
 constexpr double ClosedTemperature = 15;
 
-void SetAll(const TElementRow& element, std::initializer_list<int> properties, double value) {
-  for (const int property : properties) element.SetFloat(property, value);
-}
-
 }  // namespace
 
 TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
@@ -58,7 +54,7 @@ void TSolveRun::ReportUnmetFlows() {
     const bool isCutOff = boundary->FAttachedPipes.empty();
     if (isCutOff) {
       boundary->AddWarning(swFlowBelowEntered);
-      RowOf(*boundary).SetValue(fmComponentWarnings, boundary->WarningText());
+      RowOf(*boundary).SetText(fmComponentWarnings, boundary->WarningText());
     }
     if (std::ranges::find(boundary->Warnings(), int(swFlowBelowEntered)) !=
         boundary->Warnings().end())
@@ -143,7 +139,7 @@ void TSolveRun::AssignPipeResults(bool defaults) {
     const TElementRow element = RowOf(*pipe);
     if (defaults) {
       pipe->AssignDefaultResults(element);
-      if (pipe->IsPhysicalPipe()) SetAll(element, {fmEconomicVelocity, fmCalculatedSize}, 0);
+      if (pipe->IsPhysicalPipe()) element.SetFloats({fmEconomicVelocity, fmCalculatedSize}, 0);
       continue;
     }
     pipe->AssignResults(element);
@@ -199,34 +195,32 @@ void TSolveRun::AssignClosedElementResults() {
   const double atmosphere = FContext.AtmosphericPressure(0);
   for (const TClosedElement& closed : FClosedControllers) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
-    element.SetValue(fmComponentWarnings, QString::number(closed.Warning));
-    SetAll(element,
-           {fmPressureLoss, fmCalculatedSize, fmCalculatedValveOpening, fmInternalFlow, fmVelocity,
-            fmOutVelocity, fmOutVelocityPressure},
-           0);
-    SetAll(element,
-           {fmPiezometricPressure, fmStagnationPressure, fmStaticPressure, fmOutPiezometricPressure,
-            fmOutStagnationPressure, fmOutStaticPressure},
-           atmosphere);
+    element.SetText(fmComponentWarnings, QString::number(closed.Warning));
+    element.SetFloats({fmPressureLoss, fmCalculatedSize, fmCalculatedValveOpening, fmInternalFlow,
+                       fmVelocity, fmOutVelocity, fmOutVelocityPressure},
+                      0);
+    element.SetFloats({fmPiezometricPressure, fmStagnationPressure, fmStaticPressure,
+                       fmOutPiezometricPressure, fmOutStagnationPressure, fmOutStaticPressure},
+                      atmosphere);
     element.SetFloat(fmCalculatedOutDensity, options.DefaultDensity);
     element.SetFloat(fmCalculatedOutViscosity, options.DefaultViscosity);
   }
   for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
   for (const int pipe : FClosedPipes)
-    FNetwork.Row(pipe).SetValue(fmComponentWarnings, QString::number(swPipeClosedInternally));
+    FNetwork.Row(pipe).SetText(fmComponentWarnings, QString::number(swPipeClosedInternally));
   for (const TClosedElement& closed : FClosedTees) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
-    SetAll(element,
-           {fmPressureLoss, fmInternalFlow, fmJunctionStraightFlow, fmJunctionBranchFlow,
-            fmJunctionSide1Flow, fmJunctionSide2Flow, fmJunctionSide2Loss, fmJunctionSide1Loss,
-            fmJunctionBranchLoss, fmBranchJunctionK, fmJunctionStraightLoss, fmStraightJunctionK,
-            fmSide1JunctionK, fmSide2JunctionK, fmCalculatedHeatTransferred, fmVelocityPressure,
-            fmVelocity, fmNTPGasFlow, fmSTPGasFlow},
-           0);
+    element.SetFloats(
+        {fmPressureLoss, fmInternalFlow, fmJunctionStraightFlow, fmJunctionBranchFlow,
+         fmJunctionSide1Flow, fmJunctionSide2Flow, fmJunctionSide2Loss, fmJunctionSide1Loss,
+         fmJunctionBranchLoss, fmBranchJunctionK, fmJunctionStraightLoss, fmStraightJunctionK,
+         fmSide1JunctionK, fmSide2JunctionK, fmCalculatedHeatTransferred, fmVelocityPressure,
+         fmVelocity, fmNTPGasFlow, fmSTPGasFlow},
+        0);
     for (const int property : {fmJunctionSide2Reference, fmJunctionSide1Reference,
                                fmJunctionBranchReference, fmJunctionStraightReference})
       element.SetValue(property, QString());
-    SetAll(element, {fmStagnationPressure, fmStaticPressure, fmPiezometricPressure}, atmosphere);
+    element.SetFloats({fmStagnationPressure, fmStaticPressure, fmPiezometricPressure}, atmosphere);
     element.SetFloat(fmCalculatedDensity, options.DefaultDensity);
     element.SetFloat(fmCalculatedViscosity, options.DefaultViscosity);
     element.SetFloat(fmTemperature, ClosedTemperature);
@@ -239,7 +233,7 @@ void TSolveRun::AssignClosedElementResults() {
     element.SetFloat(fmCalculatedDensity, options.DefaultDensity);
     element.SetFloat(fmCalculatedViscosity, options.DefaultViscosity);
     if (closed.Kind == TDecomposedKind::dkKnownFlow) {
-      SetAll(element, {fmStagnationPressure, fmStaticPressure}, atmosphere);
+      element.SetFloats({fmStagnationPressure, fmStaticPressure}, atmosphere);
     } else if (closed.Kind == TDecomposedKind::dkKnownPressure) {
       element.SetFloat(fmStaticPressure, element.Float(fmStagnationPressure));
     }
@@ -249,7 +243,7 @@ void TSolveRun::AssignClosedElementResults() {
 void TSolveRun::MarkNonConvergedElements() {
   for (const TSolver::TNonConverged& failed : NonConverged) {
     const TElementRow element = FNetwork.Row(failed.ElementId);
-    element.SetValue(fmComponentWarnings,
-                     element.Text(fmComponentWarnings) + ';' + QString::number(swNotConverged));
+    element.SetText(fmComponentWarnings,
+                    element.Text(fmComponentWarnings) + ';' + QString::number(swNotConverged));
   }
 }

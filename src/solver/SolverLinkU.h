@@ -12,6 +12,7 @@
 
 class TBoundaryNode;
 class TSolverNetwork;
+struct TPassage;
 
 // What became of a relief device after an iteration.
 enum class TReliefAction {
@@ -220,7 +221,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
   void AssignPhaseResults(const TElementRow& element) const;
-  void AssignMachNumbers(const TElementRow& element, double velocity, double outVelocity);
+  void FindMachNumbers(TPassage& passage);
   void UpdateGasOutlet();
   void UpdateTwoPhaseOutlet();
 };

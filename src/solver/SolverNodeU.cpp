@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
-#include "solver/CompositionTextU.h"
 #include "solver/SolverLinkU.h"
 
 namespace {
@@ -184,52 +182,48 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   const double velocity = Velocity();
   const double velocityPressure = FState.Density * velocity * velocity / 2;
   const double staticPressure = FState.StagnationPressure - velocityPressure;
-  element.SetFloat(fmCalculatedHeatTransferred,
-                   FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0);
-  element.SetFloat(fmStagnationPressure, FState.StagnationPressure);
-  element.SetFloat(fmStaticPressure, staticPressure);
-  element.SetFloat(fmPiezometricPressure, staticPressure + ElevationPressure());
-  element.SetFloat(fmVelocityPressure, velocityPressure);
-  element.SetFloat(fmVelocity, velocity);
-  element.SetFloat(fmCalculatedDensity, FState.Density);
-  element.SetFloat(fmCalculatedViscosity, FState.Viscosity);
-  element.SetFloat(fmCalculatedSpecificHeat, FState.SpecificHeat);
-  element.SetFloat(fmTemperature, FState.Temperature);
-  if (!FAttachedPipes.empty()) element.SetFloat(fmInternalFlow, ThroughFlow());
   // Not fmStatus: that is the user's own switch.
   element.SetInteger(fmInternalStatus, FStatus);
-  const double volumeFlow =
-      FState.Density != 0 ? element.Float(fmInternalFlow) / FState.Density : 0;
-  element.SetFloat(fmInFlow, volumeFlow);
-  element.SetFloat(fmOutFlow, volumeFlow);
-  element.SetFloat(fmCompressibilityFactorZ, FGas.Compressibility);
-  element.SetFloat(fmMolecularWeightMW, FGas.MolecularWeight);
-  element.SetFloat(fmSpecificHeatRatioCpCv, FGas.SpecificHeatRatio);
+  const double flow = FAttachedPipes.empty() ? element.Float(fmInternalFlow) : ThroughFlow();
+  const double volumeFlow = FState.Density != 0 ? flow / FState.Density : 0;
+  element.SetFloats(
+      {{fmCalculatedHeatTransferred, FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0},
+       {fmStagnationPressure, FState.StagnationPressure},
+       {fmStaticPressure, staticPressure},
+       {fmPiezometricPressure, staticPressure + ElevationPressure()},
+       {fmVelocityPressure, velocityPressure},
+       {fmVelocity, velocity},
+       {fmCalculatedDensity, FState.Density},
+       {fmCalculatedViscosity, FState.Viscosity},
+       {fmCalculatedSpecificHeat, FState.SpecificHeat},
+       {fmTemperature, FState.Temperature},
+       {fmInternalFlow, flow},
+       {fmInFlow, volumeFlow},
+       {fmOutFlow, volumeFlow},
+       {fmCompressibilityFactorZ, FGas.Compressibility},
+       {fmMolecularWeightMW, FGas.MolecularWeight},
+       {fmSpecificHeatRatioCpCv, FGas.SpecificHeatRatio}});
 
   if (const int warning = CalculatorWarning(FPPStatus)) AddWarning(warning);
   if (staticPressure < 0 && FMassFlow != 0)
     AddWarning(IsTwoPhase(FState.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
-  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
-  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
-  element.SetValue(fmComponentWarnings, WarningText());
+  AssignTexts(element, *this);
 }
 
 void TBaseNode::AssignDefaultResults(const TElementRow& element) {
   FMassFlow = 0;
-  for (const int property :
-       {fmInFlow, fmOutFlow, fmCompressibilityFactorZ, fmMolecularWeightMW, fmSpecificHeatRatioCpCv,
-        fmInternalFlow, fmNTPGasFlow, fmSTPGasFlow, fmCalculatedHeatTransferred, fmVelocityPressure,
-        fmVelocity, fmInVaporPressure, fmJTCoefficient})
-    element.SetFloat(property, 0);
   element.SetInteger(fmPhaseState, FState.PhaseState);
-  element.SetFloat(fmCalculatedSpecificHeat, Context().Options.DefaultSpecificHeat);
-  for (const int property : {fmStagnationPressure, fmStaticPressure, fmPiezometricPressure})
-    element.SetFloat(property, AtmosphericPressure());
-  element.SetFloat(fmCalculatedDensity, FState.Density);
-  element.SetFloat(fmCalculatedViscosity, FState.Viscosity);
-  element.SetFloat(fmTemperature, FState.Temperature);
   element.SetInteger(fmInternalStatus, FStatus);
-  element.SetValue(fmComponentKindStr, ElementKindName(FOriginalKind));
-  element.SetValue(fmResultFluid, GetNodeFluidCompositionText(*this));
-  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetFloats(
+      {fmInFlow, fmOutFlow, fmCompressibilityFactorZ, fmMolecularWeightMW, fmSpecificHeatRatioCpCv,
+       fmInternalFlow, fmNTPGasFlow, fmSTPGasFlow, fmCalculatedHeatTransferred, fmVelocityPressure,
+       fmVelocity, fmInVaporPressure, fmJTCoefficient},
+      0);
+  element.SetFloats({fmStagnationPressure, fmStaticPressure, fmPiezometricPressure},
+                    AtmosphericPressure());
+  element.SetFloats({{fmCalculatedSpecificHeat, Context().Options.DefaultSpecificHeat},
+                     {fmCalculatedDensity, FState.Density},
+                     {fmCalculatedViscosity, FState.Viscosity},
+                     {fmTemperature, FState.Temperature}});
+  AssignTexts(element, *this);
 }

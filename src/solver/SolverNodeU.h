@@ -81,7 +81,7 @@ class TBaseNode : public TSolverAbstractBase {
   void AssignFluidFrom(const TBaseNode& source);
   // A carrier with this node's solids in it.
   TSlurryMixture MixSlurry(double carrierDensity, double carrierViscosity) const;
-  // Takes those fluids of the pot that are in the given phase here.
+  // Takes what is liquid or gas in the pot.
   void SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState);
 
   void AssignResults(const TElementRow& element) override;

@@ -8,8 +8,6 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 
-namespace {}
-
 void TSolverAbstractBase::ReadElement(const TElementRow& element) {
   FKind = FOriginalKind = element.Kind();
   FUserNumber = element.Id();
@@ -57,9 +55,17 @@ void TSolverAbstractBase::RemoveWarning(int warning) {
 }
 
 QString TSolverAbstractBase::WarningText() const {
+  if (FWarnings.empty()) return {};
   QStringList numbers;
   for (const int warning : FWarnings) numbers += QString::number(warning);
   return numbers.join(';');
+}
+
+void TSolverAbstractBase::AssignTexts(const TElementRow& element, const TBaseNode& fluid) const {
+  TResultTexts& texts = FContext.Texts;
+  element.SetText(fmComponentKindStr, texts.KindName(FOriginalKind));
+  element.SetText(fmResultFluid, texts.Composition(fluid));
+  element.SetText(fmComponentWarnings, WarningText());
 }
 
 void TSolverAbstractBase::AssignNormalStandardFlowResults(const TElementRow& element) const {

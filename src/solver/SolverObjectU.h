@@ -13,6 +13,7 @@
 
 class TElementRow;
 class TSolverAbstractBase;
+class TBaseNode;
 
 // The pressure loss of a user-defined element at its present flow, Pa; no value when the script
 // leaves it to the element.
@@ -79,6 +80,8 @@ class TSolverAbstractBase {
   void ReadElement(const TElementRow& element);
   void CopyIdentity(const TSolverAbstractBase& source, int newNumber);
 
+  // What kind of element it is, what flows in it and its warnings so far.
+  void AssignTexts(const TElementRow& element, const TBaseNode& fluid) const;
   // Volume flows from the mass flow and densities already written.
   static void AssignInOutFlowResults(const TElementRow& element);
 

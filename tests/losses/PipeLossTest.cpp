@@ -48,10 +48,10 @@ TEST(Friction, HasNoJumpWhereRegimesMeet) {
   for (const TFrictionLimits& limit : limits) {
     for (double roughness : {0.0, 0.001, 0.05}) {
       const TFrictionCurve friction(1, roughness, limit);
-      // With one limit for both ends there is no range to join over.
-      if (limit.LaminarEnd == limit.TurbulentStart) continue;
+      // One limit for both ends leaves a narrow range to join over.
+      const double largest = limit.LaminarEnd == limit.TurbulentStart ? 0.05 : 0.005;
       for (double re = 1500; re < 5000; re += 0.5) {
-        ASSERT_LT(std::abs(friction(re + 0.5) / friction(re) - 1), 0.005) << re;
+        ASSERT_LT(std::abs(friction(re + 0.5) / friction(re) - 1), largest) << re;
       }
     }
   }
@@ -61,6 +61,22 @@ TEST(Friction, ColebrookWhiteSolvesItsEquation) {
   const TFrictionCurve friction(0.2, 0.0002, {2100, 3100, true});
   const double x = 1 / std::sqrt(friction(2e5));
   EXPECT_NEAR(x, -2 * std::log10(0.001 / 3.7 + 2.51 * x / 2e5), 1e-5);
+}
+
+TEST(Friction, FindsTheFlowBeyondTheTransition) {
+  for (const double roughness : {0.0, 0.001, 0.05}) {
+    const TFrictionCurve friction(1, roughness);
+    const auto loss = [&](double re) { return friction(re) * re * re; };
+    for (const double from : {800.0, 2150.0, 2600.0, 3050.0, 5000.0})
+      for (const double to : {900.0, 2101.0, 2605.0, 3099.0, 3101.0, 20000.0}) {
+        const std::optional<double> growth =
+            friction.GrowthOverTransition(from, loss(to) / loss(from));
+        const bool isBeside = (from < 2100 && to < 2100) || (from > 3100 && to > 3100);
+        ASSERT_EQ(growth.has_value(), !isBeside) << from << " to " << to;
+        if (growth)
+          ExpectNearRelative(*growth, (to / from - 1) / (loss(to) / loss(from) - 1), 1e-3);
+      }
+  }
 }
 
 TEST(Friction, AlwaysAnswers) {

@@ -583,3 +583,14 @@ TEST(HeatCapacity, OfPetroleumVaporsIsThatOfAGas) {
     EXPECT_NEAR(gas.PP().ThermalConductivity(psGas, 200, 1e5).Value, 0.030, 0.005);
   }
 }
+
+// LPG with a little ethane, and water with carbon dioxide, take up the room of liquids.
+TEST(Density, OfALiquidHardlyFollowsWhatIsDissolvedInIt) {
+  for (const auto& [liquid, gas, T, P] : {std::tuple{"propane", "ethane", 40.0, 18e5},
+                                          {"water", "carbon dioxide", 20.0, 5e5},
+                                          {"n-decane", "methane", 40.0, 20e5}}) {
+    const double pure = MixtureOf({{liquid, 1}}).PP().Density(psLiquid, T, P).Value;
+    const TPPMixture solution = MixtureOf({{liquid, 0.99}, {gas, 0.01}});
+    EXPECT_NEAR(solution.PP().Density(psLiquid, T, P).Value / pure, 1, 0.03) << liquid;
+  }
+}

@@ -80,6 +80,15 @@ TEST(ShippedFluids, DenseLiquidsKeepTheirDensity) {
   }
 }
 
+TEST(ShippedFluids, DissolvedGasesTakeTheRoomOfALiquid) {
+  for (const char* gas : {"methane", "ethane", "carbon dioxide", "propane"}) {
+    TPPMixture mixture;
+    mixture.Add(ShippedFluid("n-decane"), fbMass, 0.97);
+    mixture.Add(ShippedFluid(gas), fbMass, 0.03);
+    EXPECT_GT(mixture.PP().Density(psLiquid, 40, 5e5).Value, 640) << gas;
+  }
+}
+
 // A boundary at its boiling point keeps its two phases only when vapour pressure and boiling point
 // are inverse to one another, from the normal boiling point to near the critical one.
 TEST(ShippedFluids, PureFluidsBoilWhereTheirVapourPressureSays) {

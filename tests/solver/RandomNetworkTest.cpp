@@ -8,6 +8,7 @@
 #include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
 #include "support/GridNetwork.h"
+#include "support/TownNetwork.h"
 
 namespace {
 
@@ -130,6 +131,40 @@ TEST(RandomNetworks, GridsDrivenByWarmthSettle) {
         node.SetFloat(fmElevation, node.Float(fmElevation) / 10);
       }
       net.Solve();
+    }
+}
+
+// Where the flow in a rough pipe turns turbulent, its loss doubles within a few per cent.
+TEST(RandomNetworks, OldPipesConvergeAtEveryLoad) {
+  struct TCase {
+    int Pipes;
+    double LoopShare;
+    double LeastRoughness;
+    int Loads;
+  };
+  for (const TCase& test : {TCase{20, 0.5, 1, 200}, TCase{300, 0.2, 0.01, 100},
+                            TCase{300, 0.4, 2, 100}, TCase{2000, 0.3, 0.01, 20}})
+    for (unsigned seed = 1; seed <= 2; ++seed) {
+      TSolverFixture net;
+      BuildTown(net.Network, {.Pipes = test.Pipes,
+                              .Seed = seed,
+                              .LoopShare = test.LoopShare,
+                              .LeastRoughness = test.LeastRoughness});
+      std::map<int, double> flows;
+      for (const int id : net.Network.GetNodeNumbers())
+        if (net.Network.Row(id).Kind() == 302)
+          flows[id] = net.Network.Row(id).Float(fmBoundaryFlow);
+      for (int i = 1; i <= test.Loads; ++i) {
+        // From a quiet night to half as much again as the pipes were made for
+        const double load = 0.003 * std::pow(500, double(i) / test.Loads);
+        for (const auto& [id, flow] : flows)
+          net.Network.Row(id).SetFloat(fmBoundaryFlow, load * flow);
+        SCOPED_TRACE("pipes " + std::to_string(test.Pipes) + " seed " + std::to_string(seed) +
+                     " load " + std::to_string(load));
+        const TSolveResult result = i % 10 == 0 ? net.Solve() : net.TrySolve();
+        ASSERT_TRUE(result.Converged);
+        ASSERT_LE(result.TotalIterations, 20);
+      }
     }
 }
 

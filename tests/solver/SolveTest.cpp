@@ -52,6 +52,21 @@ TEST(Solve, ParallelPipesShareTheLoss) {
   EXPECT_NEAR(DarcyLoss(narrow, 0.05, 80), DarcyLoss(12 - narrow, 0.08, 200), 50);
 }
 
+TEST(Solve, ARoughPipeFindsItsFlowInTheTransition) {
+  const TPropertyValues old{{fmPipeDiameter, 50.0}, {fmPipeLength, 50.0}, {fmPipeRoughness, 1.0}};
+  for (const char* fluid : {"water", "air"})
+    for (const double drop : {0.0004, 0.0007, 0.001, 0.0012, 0.0015, 0.002}) {
+      SCOPED_TRACE(std::string(fluid) + " " + std::to_string(drop));
+      const double share = fluid[0] == 'w' ? 1 : 0.3;
+      TSolverFixture net;
+      net.Pressure("in", 3 + share * drop, {{fmFluid, fluid}})
+          .Pressure("out", 3, {{fmFluid, fluid}});
+      net.Pipe("in", "out", old);
+      EXPECT_LE(net.Solve().TotalIterations, 10);
+      EXPECT_NEAR(net.Result("in-out", fmPressureLoss), share * drop * 1e5, 0.01);
+    }
+}
+
 TEST(Solve, ThreeReservoirsFindTheirDirections) {
   // The middle one is filled by the high one: heads 30, 20 and 5 m above the air.
   TSolverFixture net;

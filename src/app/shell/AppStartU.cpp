@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "datastore/JSONDataServerU.h"
-#include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
@@ -28,10 +27,6 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   FSavesPreferences =
       FSettings->SavesPreferences() && IsFolderWriteable(FSettings->GetPreferencesPath());
   Note(FSettings->LoadFromIni());
-
-  TRVBaseRowList::OnGetGlobalVariable = [this](const QString& name) {
-    return ConditionSetting(FSettings->Calculation, name);
-  };
 
   FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
   SetAppDataServer(FDataServer.get(), FDatabase.get());
@@ -83,7 +78,6 @@ TAppObjects::~TAppObjects() {
   FLanguageMgr.reset();
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
-  TRVBaseRowList::OnGetGlobalVariable = nullptr;
   SetAppSettings(nullptr);
 }
 

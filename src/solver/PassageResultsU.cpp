@@ -1,0 +1,113 @@
+#include "solver/PassageResultsU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "network/ElementU.h"
+
+namespace {
+
+constexpr double WettestVapor = 0.99999;
+
+// Where the values of one end stand in an element.
+struct TEndProperties {
+  int Area, PhaseState, Flow, Temperature, StaticTemperature, SpecificHeat, StagnationPressure,
+      StaticPressure, PiezometricPressure, VelocityPressure, Velocity, Density, Viscosity,
+      VaporPressure, MachNumber, Quality;
+};
+constexpr TEndProperties Inlet = {.Area = fmPipeCrossSectionalArea,
+                                  .PhaseState = fmPhaseState,
+                                  .Flow = fmInFlow,
+                                  .Temperature = fmTemperature,
+                                  .StaticTemperature = fmStaticTemperature,
+                                  .SpecificHeat = fmCalculatedSpecificHeat,
+                                  .StagnationPressure = fmStagnationPressure,
+                                  .StaticPressure = fmStaticPressure,
+                                  .PiezometricPressure = fmPiezometricPressure,
+                                  .VelocityPressure = fmVelocityPressure,
+                                  .Velocity = fmVelocity,
+                                  .Density = fmCalculatedDensity,
+                                  .Viscosity = fmCalculatedViscosity,
+                                  .VaporPressure = fmInVaporPressure,
+                                  .MachNumber = fmMachNumber,
+                                  .Quality = fmTwoPhaseQuality};
+constexpr TEndProperties Outlet = {.Area = fmOutCrossSectionalArea,
+                                   .PhaseState = fmOutPhaseState,
+                                   .Flow = fmOutFlow,
+                                   .Temperature = fmOutTemperature,
+                                   .StaticTemperature = fmOutStaticTemperature,
+                                   .SpecificHeat = fmOutCalculatedSpecificHeat,
+                                   .StagnationPressure = fmOutStagnationPressure,
+                                   .StaticPressure = fmOutStaticPressure,
+                                   .PiezometricPressure = fmOutPiezometricPressure,
+                                   .VelocityPressure = fmOutVelocityPressure,
+                                   .Velocity = fmOutVelocity,
+                                   .Density = fmCalculatedOutDensity,
+                                   .Viscosity = fmCalculatedOutViscosity,
+                                   .VaporPressure = fmOutVaporPressure,
+                                   .MachNumber = fmOutMachNumber,
+                                   .Quality = fmOutTwoPhaseQuality};
+
+void WriteEnd(const TElementRow& element, const TEndProperties& to, const TPassageEnd& end,
+              double massFlow) {
+  const TFluidState& fluid = end.Fluid;
+  const double staticPressure = end.StaticPressure();
+  const double cooling =
+      fluid.SpecificHeat > 0 ? end.Velocity * end.Velocity / (2 * fluid.SpecificHeat) : 0;
+  element.SetInteger(to.PhaseState, fluid.PhaseState);
+  element.SetFloats({{to.Area, end.Area},
+                     {to.Flow, end.Density > 0 ? massFlow / end.Density : 0},
+                     {to.Temperature, fluid.Temperature},
+                     {to.StaticTemperature, fluid.Temperature - cooling},
+                     {to.SpecificHeat, fluid.SpecificHeat},
+                     {to.StagnationPressure, end.StagnationPressure},
+                     {to.StaticPressure, staticPressure},
+                     {to.PiezometricPressure, staticPressure + end.ElevationPressure},
+                     {to.VelocityPressure, end.VelocityPressure()},
+                     {to.Velocity, end.Velocity},
+                     {to.Density, end.Density},
+                     {to.Viscosity, end.Viscosity},
+                     {to.VaporPressure, fluid.VaporPressure},
+                     {to.MachNumber, end.MachNumber}});
+  if (fluid.PhaseState == psSaturatedLiquid || IsTwoPhase(fluid.PhaseState))
+    element.SetFloat(to.Quality, std::min(fluid.Quality, WettestVapor));
+}
+
+void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdleEnd& end) {
+  element.SetInteger(to.PhaseState, end.PhaseState);
+  element.SetFloats({{to.Area, end.Area},
+                     {to.Temperature, end.Temperature},
+                     {to.StaticTemperature, end.Temperature},
+                     {to.SpecificHeat, end.SpecificHeat},
+                     {to.Density, end.Density},
+                     {to.Viscosity, end.Viscosity},
+                     {to.StagnationPressure, end.Pressure},
+                     {to.StaticPressure, end.Pressure},
+                     {to.PiezometricPressure, end.Pressure}});
+  element.SetFloats({to.Flow, to.VelocityPressure, to.Velocity, to.VaporPressure, to.MachNumber},
+                    0);
+}
+
+}  // namespace
+
+void TPassage::Write(const TElementRow& element) const {
+  WriteEnd(element, Inlet, In, MassFlow);
+  WriteEnd(element, Outlet, Out, MassFlow);
+  element.SetFloats({{fmInternalFlow, MassFlow},
+                     {fmPressureLoss, PressureLoss},
+                     {fmStaticPressureLoss, In.StaticPressure() - Out.StaticPressure()},
+                     {fmStagnationPressureLoss, In.StagnationPressure - Out.StagnationPressure},
+                     {fmCalculatedHeatTransferred, HeatTransferred},
+                     {fmJTCoefficient, Gas.JouleThomsonCoefficient},
+                     {fmCompressibilityFactorZ, Gas.Compressibility},
+                     {fmMolecularWeightMW, Gas.MolecularWeight},
+                     {fmSpecificHeatRatioCpCv, Gas.SpecificHeatRatio}});
+}
+
+void TIdleEnd::WriteInlet(const TElementRow& element) const {
+  WriteIdle(element, Inlet, *this);
+}
+
+void TIdleEnd::WriteOutlet(const TElementRow& element) const {
+  WriteIdle(element, Outlet, *this);
+}

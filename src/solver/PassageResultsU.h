@@ -1,0 +1,46 @@
+// The results of an element that fluid passes, whether it stands in the equations as a link or as a
+// pair of boundaries: the same values for each of its two ends, and what lies between them.
+#pragma once
+
+#include "solver/FluidStateU.h"
+
+class TElementRow;
+
+struct TPassageEnd {
+  const TFluidState& Fluid;
+  double StagnationPressure = 0;
+  double ElevationPressure = 0;
+  double Density = 0;  // as it flows
+  double Viscosity = 0;
+  double Velocity = 0;
+  double Area = 0;
+  double MachNumber = 0;
+
+  double VelocityPressure() const { return Density * Velocity * Velocity / 2; }
+  double StaticPressure() const { return StagnationPressure - VelocityPressure(); }
+};
+
+struct TPassage {
+  TPassageEnd In;
+  TPassageEnd Out;
+  const TGasState& Gas;
+  double MassFlow = 0;
+  double PressureLoss = 0;
+  double HeatTransferred = 0;
+
+  void Write(const TElementRow& element) const;
+};
+
+// Of an element through which nothing flows.
+struct TIdleEnd {
+  double Temperature = 0;
+  double SpecificHeat = 0;
+  double Density = 0;
+  double Viscosity = 0;
+  double Pressure = 0;
+  double Area = 0;
+  int PhaseState = 0;
+
+  void WriteInlet(const TElementRow& element) const;
+  void WriteOutlet(const TElementRow& element) const;
+};

@@ -3,6 +3,8 @@
 #include <vector>
 
 #include "elements/ControlValvesU.h"
+#include "elements/ResistancesU.h"
+#include "elements/UserResistanceU.h"
 #include "elements/ValvesU.h"
 
 TElementModels ElementModels() {
@@ -11,6 +13,8 @@ TElementModels ElementModels() {
     const TElementModels families[] = {
         // One line for each file of this folder.
         ControlValveModels(),
+        ResistanceModels(),
+        UserResistanceModels(),
         ValveModels(),
     };
     for (const TElementModels family : families)

@@ -2,7 +2,9 @@
 
 #include <vector>
 
+#include "elements/BendsU.h"
 #include "elements/ControlValvesU.h"
+#include "elements/JunctionsU.h"
 #include "elements/ResistancesU.h"
 #include "elements/UserResistanceU.h"
 #include "elements/ValvesU.h"
@@ -12,10 +14,8 @@ TElementModels ElementModels() {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        ControlValveModels(),
-        ResistanceModels(),
-        UserResistanceModels(),
-        ValveModels(),
+        BendModels(),       ControlValveModels(),   JunctionModels(),
+        ResistanceModels(), UserResistanceModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

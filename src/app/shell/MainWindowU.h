@@ -116,3 +116,4 @@ void AddFileCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
+void AddOptionCommands(TRVMain& main);

@@ -131,6 +131,7 @@ void AddFileCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
+void AddOptionCommands(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

@@ -55,15 +55,15 @@ TRVMain::TRVMain() {
   // Later, as a menu may be open that would go.
   LanguageMgr().OnChangeLanguage = [this] {
     QMetaObject::invokeMethod(
-        this,
-        [this] {
-          FPalette->Rebuild();
-          AddCommands();
-          BuildMenus();
-          if (FActive) FActive->Changed(TDocumentChange::Content);
-        },
-        Qt::QueuedConnection);
+        this, [this] { Renew(); }, Qt::QueuedConnection);
   };
+}
+
+void TRVMain::Renew() {
+  FPalette->Rebuild();
+  AddCommands();
+  BuildMenus();
+  if (FActive) FActive->Changed(TDocumentChange::Content);
 }
 
 // Also after a change of the language, for the new captions.
@@ -73,6 +73,8 @@ void TRVMain::AddCommands() {
   AddToolCommands(*this);
   AddViewCommands(*this);
   AddOptionCommands(*this);
+
+  AddDatabaseCommands(*this);
 }
 
 TRVMain::~TRVMain() {

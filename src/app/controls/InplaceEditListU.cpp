@@ -201,6 +201,10 @@ void TRVInplaceEditList::ShowList() {
   list->setFocus();
 }
 
+void TRVInplaceEditList::Validate() {
+  FGrid.ValidateCurrentCell();
+}
+
 void TRVInplaceEditList::HideList() {
   if (FList) FList->close();
 }

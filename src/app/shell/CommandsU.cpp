@@ -1,7 +1,10 @@
 #include "app/shell/CommandsU.h"
 
+#include <QApplication>
 #include <QIcon>
 #include <QToolBar>
+
+#include "app/controls/InplaceEditListU.h"
 
 QAction& TCommands::Add(TCommand command) {
   TEntry*& entry = FById[command.Id];
@@ -11,6 +14,9 @@ QAction& TCommands::Add(TCommand command) {
     entry->Action->setObjectName(command.Id);
     FWindow.addAction(entry->Action);
     QObject::connect(entry->Action, &QAction::triggered, &FWindow, [this, entry = entry] {
+      // Commands use what is being typed, and a menu leaves the cell in hand open.
+      if (auto* cell = dynamic_cast<TRVInplaceEditList*>(QApplication::focusWidget()))
+        cell->Validate();
       if (entry->Command.Run) entry->Command.Run();
       Refresh();
     });

@@ -15,6 +15,7 @@
 #include <QToolBar>
 #include <algorithm>
 
+#include "app/panels/PanelsU.h"
 #include "app/shell/LookU.h"
 #include "app/shell/MenusU.h"
 #include "foundation/TextsU.h"
@@ -44,6 +45,7 @@ TRVMain::TRVMain() {
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);
+  AddPanels(*this);
   BuildMenus();
 }
 
@@ -94,6 +96,7 @@ void TRVMain::CloseDocument(TDocument& document) {
   QWidget* window = flowsheet ? flowsheet->parentWidget() : nullptr;
   if (FActive == &document) ActivateWindow(nullptr);
   delete window;
+  FReaders.erase(&document);
   FDocuments.Close(document);
   ActivateWindow(FArea->activeSubWindow());
 }
@@ -285,10 +288,23 @@ void TRVMain::StepZoom(int steps) {
   flowsheet->ReScale(settings.IndexToScalePercent(index));
 }
 
-QVector<TFlyByRow> TRVMain::FlyByRows(TDocument&, int) {
-  return {};
+QVector<TFlyByRow> TRVMain::FlyByRows(TDocument& document, int elementId) {
+  TElementReader& reader = FReaders.try_emplace(&document, document).first->second;
+  QVector<TFlyByRow> rows;
+  for (const TElementLines& lines :
+       {reader.GetFlyByInputs(elementId), reader.GetFlyByResults(elementId)})
+    for (const TElementLine& line : lines) rows.append({line.Name, line.Text});
+  return rows;
 }
 
-TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument&, int) {
-  return {};
+TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument& document, int elementId) {
+  TElementReader& reader = FReaders.try_emplace(&document, document).first->second;
+  const auto block = reader.GetElementTextBlock(elementId);
+  if (!block) return {};
+  const auto rows = [](const TElementLines& lines) {
+    QVector<TElementPropertyBoxes::TRow> result;
+    for (const TElementLine& line : lines) result.append({line.Name, line.Text});
+    return result;
+  };
+  return {rows(block->Inputs), rows(block->Results), block->Font, int(block->Place)};
 }

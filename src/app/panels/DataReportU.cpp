@@ -52,6 +52,7 @@ class TReportModel : public QAbstractTableModel {
   int columnCount(const QModelIndex& parent = {}) const override {
     return parent.isValid() ? 0 : FColumnCount;
   }
+  QVariant headerData(int, Qt::Orientation, int) const override { return {}; }
   QVariant data(const QModelIndex& index, int role) const override {
     if (!index.isValid()) return {};
     const TElementTable::TSection& section = FTable->Sections()[SectionOf(index.row())];

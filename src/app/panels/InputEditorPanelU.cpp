@@ -6,9 +6,9 @@
 
 #include "app/controls/PickerU.h"
 #include "app/controls/RVInputEditorCU.h"
+#include "app/dialogs/RowDialogsU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
-#include "app/panels/RowDialogsU.h"
 #include "app/shell/KeyboardU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"

@@ -2,7 +2,10 @@
 
 #include <vector>
 
+#include "elements/BoostersU.h"
 #include "elements/ControlValvesU.h"
+#include "elements/ProcessEquipmentU.h"
+#include "elements/SprinklersU.h"
 #include "elements/ValvesU.h"
 
 TElementModels ElementModels() {
@@ -10,8 +13,8 @@ TElementModels ElementModels() {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        ControlValveModels(),
-        ValveModels(),
+        BoosterModels(),   ControlValveModels(), ProcessEquipmentModels(),
+        SprinklerModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

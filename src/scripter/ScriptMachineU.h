@@ -2,7 +2,8 @@
 //
 // One loop reads the instructions. While somebody debugs, each instruction first passes a check;
 // otherwise debugging costs nothing. Every jump backwards and every call counts down a budget, at
-// whose end the program gets its say, so that no script can run without a chance to stop it.
+// whose end the program gets its say, so that no script can run without a chance to stop it. Work
+// that may take long, as a routine of the program does, is followed by a look at the clock.
 #pragma once
 
 #include <QElapsedTimer>

@@ -6,6 +6,7 @@
 #include <QHeaderView>
 #include <QInputDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QTableView>
@@ -30,7 +31,9 @@ class Panels : public ::testing::Test {
   Panels() {
     SetLanguageMgr(&FLanguage);
     FObjects.Settings.Environment.ComponentsListGroups = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+    FObjects.Settings.Environment.ViewCalculationWatch = true;
     FMain = std::make_unique<TRVMain>();
+    ApplyViewSettings(*FMain);
     FMain->show();
     FMain->activateWindow();
     EXPECT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
@@ -147,21 +150,26 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
   EXPECT_EQ(Network().Row(other).Text(fmUniqueName), "");
   EXPECT_EQ(Editor().RowAt(0)->Text(), "");
   // What is typed goes to the elements that were shown, also when a menu selects others.
-  Document().SelectOnly({line.Pipe});
-  Enter("Scaling (0 to 50%)");
-  Type("70");
-  Run("mEditSelectNodes");
-  EXPECT_EQ(Network().Row(line.Pipe).Float(fmFlowScaleFactorPercent), 50);
+  const int bend = Place(404, 600, 200);
+  Document().SelectOnly({bend});
+  Enter(Editor().InputRows().FindRow(fmJunctionBranchAngle)->Name);
+  Type("170");
+  Run("mEditSelectPipes");
+  EXPECT_EQ(Network().Row(bend).Float(fmJunctionBranchAngle), 120);
 }
 
 // Every choice of every list, and a number in every field: what the editor shows afterwards is what
 // the element holds.
 TEST_F(Panels, ShowWhatTheElementHolds) {
   int tried = 0;
-  for (const int kind : ElementKinds()) {
+  std::vector<int> kinds(ElementKinds().begin(), ElementKinds().end());
+  for (const int kind : {tcText, tcImage, tcRectangle}) kinds.push_back(kind);
+  for (const int kind : kinds) {
     Network().Clear();
     int id = 0;
-    if (IsPipeKind(kind)) {
+    if (IsGraphicKind(kind)) {
+      id = Network().AddGraphicObject(kind, {200, 200, 0, 0}, "Verdana,9,clBlack,[]", "Text");
+    } else if (IsPipeKind(kind)) {
       id = Join(Place(301, 200, 200), Place(302, 400, 200), kind);
     } else {
       id = Place(kind, 200, 200);
@@ -187,13 +195,12 @@ TEST_F(Panels, ShowWhatTheElementHolds) {
     compare(" at first");
     for (int line = 0; Editor().RowAt(line); ++line) {
       Editor().SelectLine(line);
-      Editor().setFocus();
       TGridRow* row = Editor().RowAt(line);
       const QString name = row->Name();
       const TRVInputEditorType editor = row->EditorType();
       const QStringList choices = row->Choices();
       if (choices.isEmpty() && (editor == etInteger || editor == etFloat)) {
-        Type("3");
+        QTest::keyClicks(Editor().focusProxy(), "3");
         ++tried;
         compare(" after a number in " + name);
       }
@@ -201,17 +208,17 @@ TEST_F(Panels, ShowWhatTheElementHolds) {
         // The row may have gone and come back with another choice.
         if (!Editor().RowAt(line) || Editor().RowAt(line)->Name() != name) break;
         Editor().SelectLine(line);
-        Editor().setFocus();
-        Press(Qt::Key_F4);
-        QWidget* list = QApplication::activePopupWidget();
+        QTest::keyClick(Editor().focusProxy(), Qt::Key_F4);
+        auto* list = dynamic_cast<QListWidget*>(QApplication::activePopupWidget());
         ASSERT_TRUE(list) << kind << qPrintable(name);
-        QTest::keyClick(list, Qt::Key_Home);
-        for (int step = 0; step < i; ++step) QTest::keyClick(list, Qt::Key_Down);
+        list->setCurrentRow(i);
         QTest::keyClick(list, Qt::Key_Return);
         ++tried;
         compare(" after " + name + " = " + choices[i]);
       }
       if (HasFailure()) return;
+      // Cells and lists that wait for their end slow down every other one that goes.
+      QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
   }
   EXPECT_GT(tried, 4000);
@@ -346,6 +353,40 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   boxes[1]->setCurrentIndex(2);
   ASSERT_EQ(report.model()->rowCount(), 3);
   EXPECT_EQ(report.model()->index(2, 0).data().toString(), "-1");
+}
+
+TEST_F(Panels, WriteTexts) {
+  const auto add = [this](int y) {
+    return Network().AddGraphicObject(tcText, {300, y, 0, 0}, "Verdana,9,clBlack,[]", "old");
+  };
+  const QVector<int> texts = {add(100), add(200)};
+  Document().SelectOnly(texts);
+  Enter("Text");
+  Type("12\" pipes");
+  for (const int id : texts) EXPECT_EQ(Network().Row(id).Text(fmText), "12' pipes");
+  EXPECT_EQ(Document().CalculationStatus(), csCalculationOK);  // results stay
+  Press(Qt::Key_Escape);
+  EXPECT_EQ(Network().Row(texts[0]).Text(fmText), "old");
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+  Press(Qt::Key_Delete);
+  Press(Qt::Key_Return);  // nothing is left to see of them
+  QApplication::processEvents();
+  EXPECT_EQ(Network().TextCount(), 0);
+  EXPECT_FALSE(Editor().isVisible());
+}
+
+TEST_F(Panels, TellValuesBesideElements) {
+  const TPipeline line(Network());
+  Network().Row(line.Pipe).SetProperties(
+      {{fmShowElementText, 1},
+       {fmElementTextAlignment, 1},
+       {fmElementTextProperties, QString("%1;").arg(fmPipeLength)}});
+  const TElementPropertyBoxes boxes = FMain->PropertyBoxes(Document(), line.Pipe);
+  ASSERT_EQ(boxes.Inputs.size(), 1);
+  EXPECT_EQ(boxes.Inputs[0].Name + u'=' + boxes.Inputs[0].Value, "Length=50 m");
+  QStringList names;
+  for (const TFlyByRow& row : FMain->FlyByRows(Document(), line.Pipe)) names += row.Name;
+  EXPECT_TRUE(names.contains("Length")) << qPrintable(names.join(','));
 }
 
 TEST_F(Panels, CopyInputsAndFindElements) {

@@ -4,12 +4,10 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 
-#include "app/controls/PickerU.h"
 #include "app/controls/RVInputEditorCU.h"
 #include "app/dialogs/RowDialogsU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
-#include "app/shell/KeyboardU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
@@ -37,16 +35,11 @@ class TInputEditorPanel : public TDocumentPanel {
   void Enter(const TRVInputRow& row);
   void OfferPipeSizes();
 
-  void AddCommands();
-  void CopyInputsOfSelection();
-  void PasteInputsIntoSelection();
-
   TCDSInputRow FDefinitions{AppEnvironmentSet()};
   TRVInputEditor* FEditor;
   QVector<int> FElements;  // the ones shown; the values are those of the last
   int FCell = 0;           // the undo step of what is typed into the cell in hand
   bool FIsWriting = false;
-  QVector<int> FChosenInputs;  // of the last paste
 };
 
 TInputEditorPanel::TInputEditorPanel(TRVMain& main)
@@ -70,7 +63,6 @@ TInputEditorPanel::TInputEditorPanel(TRVMain& main)
     ReadValues();
   };
   FEditor->hide();
-  AddCommands();
 }
 
 void TInputEditorPanel::Renew(const TPendingChanges& changes) {
@@ -171,58 +163,9 @@ void TInputEditorPanel::Enter(const TRVInputRow& row) {
   QMetaObject::invokeMethod(
       this,
       [this] {
-        if (FDocument) DeleteSelection(*FDocument, TUndoOp::uoDelete);
+        if (FDocument) DeleteSelection(*FDocument);
       },
       Qt::QueuedConnection);
-}
-
-// --- Inputs from one element to others
-
-void TInputEditorPanel::AddCommands() {
-  const auto canCopy = [this] {
-    return FDocument && !TBusyGuard::IsHeld() && FDocument->Network().isElementSelected();
-  };
-  FMain.Commands().Add({.Id = "mEditCopyInputs",
-                        .Caption = Text("_mEditCopyInputs", "Copy &Inputs"),
-                        .Run = [this] { CopyInputsOfSelection(); },
-                        .IsEnabled = canCopy});
-  FMain.Commands().Add(
-      {.Id = "mEditPasteInputs",
-       .Caption = Text("_mEditPasteInputs", "Paste I&nputs..."),
-       .Run = [this] { PasteInputsIntoSelection(); },
-       .IsEnabled =
-           [canCopy] {
-             return !AppNetworkManager().InputsClipboard().Properties().isEmpty() && canCopy();
-           },
-       .Hint = Text("_HintPasteInputs",
-                    "Pastes the inputs that you choose; with Shift those of the last time")});
-}
-
-void TInputEditorPanel::CopyInputsOfSelection() {
-  if (!isVisible()) ShowSelection();
-  CopyInputs(FEditor->InputRows(), AppNetworkManager().InputsClipboard());
-}
-
-void TInputEditorPanel::PasteInputsIntoSelection() {
-  const auto& copied = AppNetworkManager().InputsClipboard().Properties();
-  if (!IsShiftDown() || FChosenInputs.isEmpty()) {
-    TStringIntList items;
-    QVector<int> chosen;
-    for (const auto& input : copied) {
-      items.Add(input.Name, input.Id);
-      chosen.append(input.Id);
-    }
-    if (!PickListItems(items, chosen, Text("_Caption_InputProperties", "Input Properties"), false,
-                       &FMain))
-      return;
-    FChosenInputs = chosen;
-  }
-  TPropertiesClipboard inputs;
-  for (auto input : copied) {
-    input.Checked = FChosenInputs.contains(input.Id);
-    inputs.AddProperty(input);
-  }
-  PasteInputs(*FDocument, inputs);
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 class TDocumentPanel;
 class TRVMain;
 
-// Adds them all, with the commands that belong to them.
+// Adds them all.
 void AddPanels(TRVMain& main);
 
 // Each makes one of them; AddPanels gives it to the window.

@@ -9,6 +9,7 @@
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QStatusBar>
 #include <QStatusTipEvent>
 #include <QTabWidget>
@@ -16,12 +17,18 @@
 #include <algorithm>
 
 #include "app/panels/PanelsU.h"
+#include "app/shell/ComponentPaletteU.h"
+#include "app/shell/FileCommandsU.h"
 #include "app/shell/LookU.h"
 #include "app/shell/MenusU.h"
+#include "document/BusyGuardU.h"
+#include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 
 TRVMain::TRVMain() {
-  setWindowTitle(QApplication::applicationDisplayName());
   setObjectName("RVMain");
   resize(1440, 900);
   setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
@@ -41,15 +48,36 @@ TRVMain::TRVMain() {
   CreateStatusBar();
   CreateBars();
 
+  FPalette = new TComponentPalette(*this);
+  AddPanels(*this);
+  AddCommands();
+  BuildMenus();
+  FStandardLayout = saveState();
+  setAcceptDrops(true);
+  // Later, as a menu may be open that would go.
+  LanguageMgr().OnChangeLanguage = [this] {
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+          FPalette->Rebuild();
+          AddCommands();
+          BuildMenus();
+          if (FActive) FActive->Changed(TDocumentChange::Content);
+        },
+        Qt::QueuedConnection);
+  };
+}
+
+// Also after a change of the language, for the new captions.
+void TRVMain::AddCommands() {
   AddFileCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);
-  AddPanels(*this);
-  BuildMenus();
 }
 
 TRVMain::~TRVMain() {
+  LanguageMgr().OnChangeLanguage = {};
   // Windows go before the documents that they show.
   FViews.clear();
   FArea->disconnect(this);
@@ -126,7 +154,17 @@ void TRVMain::ActivateWindow(QMdiSubWindow* window) {
     for (QLabel* label : FStatus) label->clear();
   }
   for (TDocumentView* view : FViews) view->ShowDocument(FActive);
+  ShowFormulaStatus();
   FCommands.Refresh();
+}
+
+void TRVMain::ShowFormulaStatus() {
+  if (!FActive) return;
+  const TFormulaStatus status = GetFormulaStatus(FActive->CalculationSettings());
+  SetStatus(spGasVolume, status.GasVolumeFlowUnits);
+  SetStatus(spSlurry, status.SettlingSlurryCorrelation);
+  SetStatus(spPulp, status.PulpPaperLossCorrelation);
+  SetStatus(spTwoPhase, status.TwoPhaseCorrelation);
 }
 
 void TRVMain::AddView(TDocumentView& view) {
@@ -144,10 +182,16 @@ void TRVMain::UpdateCaption(const TDocument& document) {
 
 void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
   if (change != TDocumentChange::Selection) UpdateCaption(document);
+  if (change == TDocumentChange::Settings || change == TDocumentChange::Content)
+    ShowFormulaStatus();
   FCommands.Refresh();
 }
 
 bool TRVMain::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() == QEvent::Close && qobject_cast<QDockWidget*>(object)) {
+    PanelClosed(object->objectName());
+    FCommands.Refresh();
+  }
   auto* window = qobject_cast<QMdiSubWindow*>(object);
   if (window && event->type() == QEvent::Close) {
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) {
@@ -164,7 +208,59 @@ bool TRVMain::eventFilter(QObject* object, QEvent* event) {
 }
 
 void TRVMain::closeEvent(QCloseEvent* event) {
-  event->setAccepted(CloseAll());
+  const bool closes = CloseAll();
+  if (closes) StoreLayout();
+  event->setAccepted(closes);
+}
+
+void TRVMain::dragEnterEvent(QDragEnterEvent* event) {
+  if (event->mimeData()->hasUrls() && !TBusyGuard::IsHeld()) event->acceptProposedAction();
+}
+
+void TRVMain::dropEvent(QDropEvent* event) {
+  event->acceptProposedAction();
+  QStringList files;
+  for (const QUrl& url : event->mimeData()->urls())
+    if (url.isLocalFile()) files += url.toLocalFile();
+  // The other program waits until the event is over.
+  QMetaObject::invokeMethod(
+      this,
+      [this, files] {
+        for (const QString& file : files) DropFile(*this, file);
+      },
+      Qt::QueuedConnection);
+}
+
+// --- Layout
+
+static QString LayoutFileName() {
+  const QFileInfo file(AppSettings().GetRivuletIniFilenameWithVersion());
+  return file.path() + u'/' + file.completeBaseName() + ".LAY";
+}
+
+void TRVMain::StoreLayout() const {
+  try {
+    TIniFile file(LayoutFileName());
+    TIniFile::TBatch batch(file);
+    file.WriteString("Layout", "Window", saveGeometry().toBase64());
+    file.WriteString("Layout", "Bars", saveState().toBase64());
+    batch.Commit();
+  } catch (const TError&) {
+    // Nothing that should keep the program from ending.
+  }
+}
+
+void TRVMain::RestoreLayout() {
+  const TIniFile file(LayoutFileName());
+  const auto read = [&](const char* key) {
+    return QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
+  };
+  restoreGeometry(read("Window"));
+  restoreState(read("Bars"));
+}
+
+void TRVMain::ResetLayout() {
+  restoreState(FStandardLayout);
 }
 
 // --- Menus and bars
@@ -213,6 +309,7 @@ QDockWidget& TRVMain::AddPanel(const QString& name, const QString& caption, QWid
   auto* panel = new QDockWidget(caption, this);
   panel->setObjectName(name);
   panel->setWidget(content);
+  panel->installEventFilter(this);
   addDockWidget(area, panel);
   return *panel;
 }

@@ -20,6 +20,7 @@ class QLabel;
 class QMdiArea;
 class QMdiSubWindow;
 class QTabWidget;
+class TComponentPalette;
 
 // A panel or a bar that shows the active document.
 class TDocumentView {
@@ -63,9 +64,16 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   std::function<bool(TDocument&)> OnMayClose;
   bool CloseAll();
 
+  QMdiArea& Area() { return *FArea; }
+
   // --- Commands
   TCommands& Commands() { return FCommands; }
   void BuildMenus();  // after commands were added or the language changed
+
+  // --- Places and sizes of bars and panels, as the user left them
+  void RestoreLayout();
+  void StoreLayout() const;
+  void ResetLayout();
 
   // --- Panels
   QDockWidget& AddPanel(const QString& name, const QString& caption, QWidget* content,
@@ -97,10 +105,14 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
  protected:
   void closeEvent(QCloseEvent* event) override;
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
   bool event(QEvent* event) override;
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
+  void AddCommands();
+  void ShowFormulaStatus();
   void CreateStatusBar();
   void CreateBars();
   void ActivateWindow(QMdiSubWindow* window);
@@ -116,6 +128,8 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   TCalculationObserver* FCalculationWatch = nullptr;
   QLabel* FStatus[StatusPanelCount] = {};
   int FCurrentTool = tcSelector;
+  TComponentPalette* FPalette = nullptr;
+  QByteArray FStandardLayout;
 };
 
 // Each adds the commands of its menu, and what they need.
@@ -123,3 +137,8 @@ void AddFileCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
+
+// Shows and hides bars, panels and pages as the user's settings say.
+void ApplyViewSettings(TRVMain& main);
+// The user closed a panel by its own button; the next start leaves it closed too.
+void PanelClosed(const QString& name);

@@ -2,7 +2,6 @@
 
 #include <QCoreApplication>
 
-#include "app/shell/ComponentPaletteU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
@@ -65,7 +64,6 @@ void AddToolCommands(TRVMain& main) {
                       },
                   .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
                   .IsChecked = [&main, code = tool.Code] { return main.CurrentTool() == code; }});
-  new TComponentPalette(main);
 
   auto stopRequested = std::make_shared<bool>(false);
   commands.Add({.Id = "mToolsCalculate",

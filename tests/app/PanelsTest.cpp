@@ -135,7 +135,7 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
   QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Down);
   QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
   EXPECT_EQ(Network().Row(other).Integer(fmPipeFrictionModel), 1);
-  Run("mEditUndo");
+  QTest::keyClick(Editor().focusProxy(), Qt::Key_Z, Qt::ControlModifier);  // nothing was typed
   EXPECT_EQ(Network().Row(other).Integer(fmPipeFrictionModel), 0);
   EXPECT_EQ(Network().Row(other).Float(fmPipeLength), 7.25);
   Run("mEditUndo");

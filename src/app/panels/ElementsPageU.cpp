@@ -123,6 +123,7 @@ void TElementsPage::FillGroups(QMenu& menu) {
   menu.addSeparator();
   QVector<std::pair<QAction*, int>> groups;
   for (const auto& group : LanguageMgr().ElementGroupNames()) {
+    if (ElementsListGroup(100 * group.Id + 1) != group.Id) continue;  // listed with another one
     QAction* action = menu.addAction(group.Text);
     action->setCheckable(true);
     action->setChecked(shown.ValueExists(group.Id));

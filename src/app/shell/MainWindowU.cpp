@@ -155,7 +155,16 @@ void TRVMain::ActivateWindow(QMdiSubWindow* window) {
   }
   for (TDocumentView* view : FViews) view->ShowDocument(FActive);
   ShowFormulaStatus();
+  ShowCalculationStatus();
   FCommands.Refresh();
+}
+
+void TRVMain::ShowCalculationStatus() {
+  if (!FActive) return;
+  // A new document is as complete as one that was calculated, but nobody has asked.
+  const bool isNew = FActive->CalculationStatus() == csCalculationOK &&
+                     FActive->CalculationSettings().ConvergenceCount == 0;
+  SetStatus(spCalculation, isNew ? QString() : CalculationStatusText(FActive->CalculationStatus()));
 }
 
 void TRVMain::ShowFormulaStatus() {
@@ -184,6 +193,7 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
   if (change != TDocumentChange::Selection) UpdateCaption(document);
   if (change == TDocumentChange::Settings || change == TDocumentChange::Content)
     ShowFormulaStatus();
+  ShowCalculationStatus();
   FCommands.Refresh();
 }
 

@@ -113,6 +113,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
  private:
   void AddCommands();
   void ShowFormulaStatus();
+  void ShowCalculationStatus();
   void CreateStatusBar();
   void CreateBars();
   void ActivateWindow(QMdiSubWindow* window);

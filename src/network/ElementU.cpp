@@ -164,6 +164,11 @@ void TElementRow::SetFloat(int propertyId, double value) const {
   if (BeginWrite(column)) FTable->SetRowFloat(FRow, column, value);
 }
 
+void TElementRow::SetBytes(int propertyId, const QByteArray& value) const {
+  const int column = Column(propertyId);
+  if (BeginWrite(column)) FTable->SetRowBytes(FRow, column, value);
+}
+
 void TElementRow::SetFloats(std::span<const TFloat> values) const {
   std::array<TClientDataSet::TFloatCell, 32> cells;
   size_t count = 0;

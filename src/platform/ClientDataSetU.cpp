@@ -1035,6 +1035,14 @@ void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
   self.Changes += cells.ReplaceText(row, value);
 }
 
+void TClientDataSet::SetRowBytes(TRow row, int column, const QByteArray& value) {
+  TImpl& self = *FImpl;
+  TColumn& cells = self.Column(column);
+  if (!cells.HasBytes(row) || !cells.IsUnread() || !self.IsRow(row))
+    return SetRowValue(row, column, value);
+  self.Changes += cells.ReplaceBytes(row, value);
+}
+
 // --- Named parameters
 
 void TClientDataSet::SetOptionalParam(const QString& name, const QVariant& value) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <vector>
 
 class TBaseNode;
 class TNodeMixture;
@@ -13,6 +14,8 @@ class TResultTexts {
   // "\"water (m)=100.0%\";\"water (v)=100.000%\"".
   const QString& Composition(const TBaseNode& node);
   const QString& KindName(int elementKind);
+  const QString& Correlation(const char* name);
+  const QString& Warnings(const std::vector<int>& numbers);  // joined by ";"
 
  private:
   QString FComposition;
@@ -21,4 +24,8 @@ class TResultTexts {
   bool FIsGas = false;
   QString FKindName;
   int FKind = 0;
+  QString FCorrelation;
+  const char* FCorrelationName = nullptr;
+  QString FWarningText = QStringLiteral("");
+  std::vector<int> FWarnings;
 };

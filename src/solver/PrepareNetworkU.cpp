@@ -1,5 +1,8 @@
 #include "solver/PrepareNetworkU.h"
 
+#include <QHash>
+#include <optional>
+
 #include "datastore/RDBDatabaseU.h"
 #include "foundation/JsonU.h"
 #include "foundation/JsonValueU.h"
@@ -61,22 +64,37 @@ class TFluidLoader {
   }
 
   // What the element has to say about its fluid: type, mixture type and "name;fraction;…".
-  void Describe(const QString& name, const TElementRow& element) const {
-    const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
-    if (!record) return;
-    const int type = JsonReadInt(*record, "fluidType");
-    QString composition;
-    if (IsMixture(*record))
-      for (const TJson& component : Components(*record))
-        composition += JsonReadString(component, "name") + ';' +
-                       QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) + ';';
-    element.SetInteger(fmPPFluidType, type);
-    element.SetInteger(fmFluidMixtureType,
-                       IsGasOnly(type) ? 0 : JsonReadInt(*record, "mixtureType"));
-    element.SetValue(fmFluidMixtureFractions, composition);
+  void Describe(const QString& name, const TElementRow& element) {
+    // Most elements of a network name the same fluid.
+    auto known = FDescriptions.find(name);
+    if (known == FDescriptions.end()) known = FDescriptions.insert(name, FindDescription(name));
+    if (!*known) return;
+    const TDescription& fluid = **known;
+    element.SetInteger(fmPPFluidType, fluid.FluidType);
+    element.SetInteger(fmFluidMixtureType, fluid.MixtureType);
+    element.SetText(fmFluidMixtureFractions, fluid.Composition);
   }
 
  private:
+  struct TDescription {
+    int FluidType = 0;
+    int MixtureType = 0;
+    QString Composition;
+  };
+  std::optional<TDescription> FindDescription(const QString& name) const {
+    const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
+    if (!record) return std::nullopt;
+    TDescription fluid;
+    fluid.FluidType = JsonReadInt(*record, "fluidType");
+    if (!IsGasOnly(fluid.FluidType)) fluid.MixtureType = JsonReadInt(*record, "mixtureType");
+    if (IsMixture(*record))
+      for (const TJson& component : Components(*record))
+        fluid.Composition += JsonReadString(component, "name") + ';' +
+                             QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) +
+                             ';';
+    return fluid;
+  }
+
   static bool IsGasOnly(int fluidType) { return fluidType == ftGasOnly || fluidType == ftGas; }
   static bool IsMixture(const TJson& record) {
     const int type = JsonReadInt(record, "mixtureType");
@@ -89,6 +107,7 @@ class TFluidLoader {
 
   TRDBDatabase& FDatabase;
   TPhysicalPropertiesServer& FServer;
+  QHash<QString, std::optional<TDescription>> FDescriptions;
 };
 
 // False when the component is nowhere to be found.

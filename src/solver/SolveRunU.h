@@ -2,6 +2,8 @@
 // calculation, so nothing of an earlier one can get in the way.
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "solver/ElementModelU.h"
@@ -12,6 +14,8 @@
 #include "solver/SparseLdltU.h"
 #include "solver/WarmFlowsU.h"
 
+class TThreadPool;
+
 class TSolveRun {
  public:
   TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settings, TElementModels models,
@@ -21,6 +25,7 @@ class TSolveRun {
 
   std::vector<TSolver::TNonConverged> NonConverged;
   TSolveTimes Times;
+  TThreadPool* Threads = nullptr;  // null: the solve keeps to its own thread
 
  private:
   // --- Reporting (SolveRunU.cpp)
@@ -64,6 +69,7 @@ class TSolveRun {
   void OrderNodesAndPipes();
   void InitializeEquations();
   bool AssembleAndSolve();
+  void Linearise(int link);  // once its loss and the fluids at both ends are known
   void FindGasParts();
   void SlowDownBoilingParts();
   void SlowDown(int part);               // its flows go only part of the way from now on
@@ -86,6 +92,8 @@ class TSolveRun {
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
+  void ReviewSize(TPhysicalPipe& pipe) const;
+  static void RestIdleLink(TResistancePipe& pipe);
   // Whether a flow that was asked for has no other way than this pipe.
   bool CutsOffFlow(const TResistancePipe& pipe);
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
@@ -108,6 +116,17 @@ class TSolveRun {
   void RelaxTolerances();
   void ResetSolvedSubNetworks();
 
+  // --- Networks of one liquid (SolveOneLiquidU.cpp)
+  void FindOneLiquid();
+  bool HasOneLiquid(const TBaseNode& node) const;
+  // The same as CalculatePressureLosses, and the linear links at once; nothing when the network
+  // turned out to carry more.
+  std::optional<TLossOutcome> CalculateOneLiquidLosses();
+  // False when the pipe has to be looked at more closely.
+  bool TakePlainLoss(TResistancePipe& pipe) const;
+  // Calls work(first, end) for ranges of items that do not depend on each other.
+  void ForAll(int count, const std::function<void(int, int)>& work);
+
   // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
   // network, which then has to converge again.
   bool CloseTurned(TResistancePipe::TOneWay kind);
@@ -119,7 +138,6 @@ class TSolveRun {
   // Whether the pipe leads to a tank that the others can do without.
   bool MayCloseTank(const TResistancePipe& pipe) const;
   bool HeatTransferIterationsDone() const;
-  bool HasFixedHeat() const;  // which begins later than any other
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool OpenSaturatedFlowControlValves();
@@ -134,7 +152,10 @@ class TSolveRun {
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
   void ReportFluidErrors();
-  void ReportImpossibleStates();  // below absolute zero or without pressure
+  // The error of an object below absolute zero or without pressure, 0 for others.
+  static int FindImpossibleState(const TSolverAbstractBase& object);
+  static int FindImpossibleState(const TBaseNode& node);
+  void ReportImpossibleStates();
   // A closed circuit that is given more heat than is taken from it never stops growing warmer.
   void ReportUnbalancedHeat();
   void AssignNodeResults(bool defaults);
@@ -187,6 +208,11 @@ class TSolveRun {
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 
+  bool FCarriesOneLiquid = false;
+  const TNodeMixture* FLiquid = nullptr;
+  double FLiquidTemperature = 0;
+  bool FHasFixedHeat = false;
+
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
 
@@ -196,9 +222,16 @@ class TSolveRun {
   TSparseLdlt FMatrix;
   std::vector<TSparseLdlt::TPair> FPairs;
   // The right-hand side, then the change of each pressure, or in a part that carries only gas of
-  // half its square; and how the flow of each link follows the difference of two of them.
+  // half its square.
   std::vector<double> FChange;
-  std::vector<double> FSlope;
+  // A link as the equations see it: its flow follows the difference of the changes at its nodes.
+  struct TLinearLink {
+    int Supply = 0;
+    int Demand = 0;
+    double Flow = 0;
+    double Slope = 0;
+  };
+  std::vector<TLinearLink> FLinks;
   std::vector<char> FIsGasPart;
 
   // The order in which the fluid reaches the links. Each is followed by the balance of its demand

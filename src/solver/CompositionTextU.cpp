@@ -75,13 +75,13 @@ const QString& TResultTexts::Correlation(const char* name) {
 }
 
 const QString& TResultTexts::Warnings(const std::vector<int>& numbers) {
-  if (numbers != FWarnings) {
+  const auto [text, isNew] = FWarnings.try_emplace(numbers);
+  if (isNew) {
     QStringList texts;
     for (const int number : numbers) texts += QString::number(number);
-    FWarningText = texts.join(';');
-    FWarnings = numbers;
+    text->second = texts.join(';');
   }
-  return FWarningText;
+  return text->second;
 }
 
 const QString& TResultTexts::KindName(int elementKind) {

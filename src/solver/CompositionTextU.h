@@ -1,13 +1,14 @@
 #pragma once
 
 #include <QString>
+#include <map>
 #include <vector>
 
 class TBaseNode;
 class TNodeMixture;
 
-// Texts that most elements of a network have in common. Each is kept until another one is asked
-// for.
+// Texts that many elements of a network have in common. Each is kept until another one is asked
+// for, the warnings to the end.
 class TResultTexts {
  public:
   // The shares of the fluids at a node by mass and volume, in the form of the results list:
@@ -26,6 +27,5 @@ class TResultTexts {
   int FKind = 0;
   QString FCorrelation;
   const char* FCorrelationName = nullptr;
-  QString FWarningText = QStringLiteral("");
-  std::vector<int> FWarnings;
+  std::map<std::vector<int>, QString> FWarnings;
 };

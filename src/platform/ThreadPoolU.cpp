@@ -4,7 +4,7 @@
 #include <utility>
 
 namespace {
-// For each thread, so that one that was held up leaves its share to the others.
+// For each thread, so that one that is held up leaves its share to the others.
 constexpr int RangesPerThread = 8;
 }  // namespace
 
@@ -17,51 +17,55 @@ TThreadPool::~TThreadPool() {
     const std::lock_guard lock(FMutex);
     FEnds = true;
   }
-  FHasWork.notify_all();
+  FHasJob.notify_all();
   for (std::thread& thread : FThreads) thread.join();
 }
 
 void TThreadPool::For(int count, const TWork& work) {
-  const int threads = int(FThreads.size()) + 1;
+  if (count <= 0) return;
+  TJob job;
   {
     const std::lock_guard lock(FMutex);
-    FWork = &work;
-    FCount = count;
-    FRange = std::max(1, count / (threads * RangesPerThread));
-    FNext = 0;
-    FWorking = int(FThreads.size());
-    ++FCall;
+    const int ranges = int(FThreads.size() + 1) * RangesPerThread;
+    FJob = {FJob.Number + 1, &work, count, std::max(1, count / ranges)};
+    job = FJob;
+    FDone = 0;
+    FNext = std::uint64_t(job.Number) << 32;
   }
-  FHasWork.notify_all();
-  TakeRanges();
-  std::unique_lock lock(FMutex);
-  FIsDone.wait(lock, [this] { return FWorking == 0; });
+  FHasJob.notify_all();
+  TakeRanges(job);
+  for (int done = FDone; done < count; done = FDone) FDone.wait(done);
+  const std::lock_guard lock(FMutex);
   if (FError) std::rethrow_exception(std::exchange(FError, nullptr));
 }
 
-void TThreadPool::TakeRanges() {
+void TThreadPool::TakeRanges(const TJob& job) {
+  std::uint64_t next = FNext;
   for (;;) {
-    const int first = FNext.fetch_add(FRange);
-    if (first >= FCount) return;
+    const int first = int(next & 0xffffffff);
+    if (next >> 32 != job.Number || first >= job.Count) return;
+    const int end = std::min(first + job.Range, job.Count);
+    if (!FNext.compare_exchange_weak(next, next + (end - first))) continue;
     try {
-      (*FWork)(first, std::min(first + FRange, FCount));
+      (*job.Work)(first, end);
     } catch (...) {
       const std::lock_guard lock(FMutex);
       if (!FError) FError = std::current_exception();
     }
+    if ((FDone += end - first) == job.Count) FDone.notify_one();
+    next = FNext;
   }
 }
 
 void TThreadPool::Run() {
-  for (int call = 0;;) {
+  TJob job;
+  for (;;) {
     {
       std::unique_lock lock(FMutex);
-      FHasWork.wait(lock, [&] { return FEnds || FCall != call; });
+      FHasJob.wait(lock, [&] { return FEnds || FJob.Number != job.Number; });
       if (FEnds) return;
-      call = FCall;
+      job = FJob;
     }
-    TakeRanges();
-    const std::lock_guard lock(FMutex);
-    if (--FWorking == 0) FIsDone.notify_one();
+    TakeRanges(job);
   }
 }

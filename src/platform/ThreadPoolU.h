@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <cstdint>
 #include <exception>
 #include <functional>
 #include <mutex>
@@ -19,25 +20,28 @@ class TThreadPool {
   TThreadPool& operator=(const TThreadPool&) = delete;
 
   // Calls work(first, end) for ranges that together hold 0 to count - 1, several at a time, and
-  // returns when all is done. The first exception reaches the caller.
+  // returns when all is done. The first exception reaches the caller. One caller at a time.
   using TWork = std::function<void(int first, int end)>;
   void For(int count, const TWork& work);
 
  private:
+  // Of one call. Threads that wake up when it is over find nothing left of it.
+  struct TJob {
+    std::uint32_t Number = 0;
+    const TWork* Work = nullptr;
+    int Count = 0;
+    int Range = 0;
+  };
   void Run();
-  void TakeRanges();
+  void TakeRanges(const TJob& job);
 
   std::vector<std::thread> FThreads;
   std::mutex FMutex;
-  std::condition_variable FHasWork;
-  std::condition_variable FIsDone;
-  int FCall = 0;     // counts the calls
-  int FWorking = 0;  // threads that are at it
+  std::condition_variable FHasJob;
+  TJob FJob;
   bool FEnds = false;
-
-  const TWork* FWork = nullptr;
-  int FCount = 0;
-  int FRange = 0;
-  std::atomic<int> FNext = 0;
   std::exception_ptr FError;
+
+  std::atomic<std::uint64_t> FNext = 0;  // the number of the job, then the next item to be done
+  std::atomic<int> FDone = 0;            // items
 };

@@ -47,12 +47,16 @@ double FromHalfSquare(double square) {
 
 void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
-  RemoveClosedPipes();
-  if (const int element = CloseCutOffParts(false)) {
-    ReportError(ceNotSolvable, element);
-    FErrors.push_back(ceNotSolvable);
+  const bool hasClosed = RemoveClosedPipes();
+  // Pairs of boundaries cut a part in two, too.
+  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.AutoSizeFlows.empty()) {
+    FindParts();
+    if (const int element = CloseCutOffParts(false)) {
+      ReportError(ceNotSolvable, element);
+      FErrors.push_back(ceNotSolvable);
+    }
+    RemoveClosedPipes();
   }
-  RemoveClosedPipes();
   SetTemperatureLevels();
   OrderNodesAndPipes();
   InitializeEquations();

@@ -37,13 +37,14 @@ class TSolveRun {
   bool BuildNetwork();
   bool CreateNodes();
   bool CreatePipes();
+  const TElementModel* ModelOf(int kind);
   TBaseNode* CreateNode(const TElementRow& element);
   void RemoveUnconnectedNodes();
   void CloseDeadEnds();
   void DecomposeNodes();
   void DecomposeBoundaryPairs();
   bool DecomposeLate();
-  void RemoveClosedPipes();
+  bool RemoveClosedPipes();  // false when there are none
   // Heat that goes into a standing liquid makes no steady state.
   void WarnOfIdleHeat(const TResistancePipe& pipe);
   static bool IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best);
@@ -52,6 +53,7 @@ class TSolveRun {
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
   // a component is solved without it, and the user told.
   void CheckSupplyFluids();
+  void FindParts();  // of the network that no link joins
   void CreateSubNetworks();
   // Flows alone determine no pressure, so a part of the network without a known one is closed and
   // the rest is solved. Not so where an element fixes the flow into that part: that flow and the
@@ -171,6 +173,8 @@ class TSolveRun {
   TNetwork& FNetwork;
   TSolverSettings& FSettings;
   TElementModels FModels;
+  int FLastKind = 0;
+  const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
 
   TMixturePool FMixtures;
@@ -219,6 +223,8 @@ class TSolveRun {
   // The equations. Nodes of unknown pressure come first in the working list.
   int FUnknownCount = 0;
   int FSubNetworkCount = 0;
+  std::vector<int> FPartOf;  // of a node in the working list
+  int FPartCount = 0;
   TSparseLdlt FMatrix;
   std::vector<TSparseLdlt::TPair> FPairs;
   // The right-hand side, then the change of each pressure, or in a part that carries only gas of

@@ -35,13 +35,10 @@ void Paint(benchmark::State& state) {
     QPainter painter(&image);
     painter.translate(-area.topLeft());
     plant.Painter.DrawBackground(painter, area);
-    plant.Painter.Draw(painter, area, {.IsScrolling = state.range(1) != 0});
+    plant.Painter.Draw(painter, area);
   }
 }
-BENCHMARK(Paint)
-    ->ArgNames({"zoom", "scrolling"})
-    ->ArgsProduct({{100, 50, 25}, {0, 1}})
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK(Paint)->ArgName("zoom")->Arg(100)->Arg(50)->Arg(25)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

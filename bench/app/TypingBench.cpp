@@ -26,9 +26,11 @@ void Type(benchmark::State& state) {
   editor.Initialise(&accessor);
   editor.LoadKindFromCDS(201);
   editor.FilterInputRows(true);
+  int typed = 0;
   editor.OnEditChange = [&](const TRVInputRow& row) {
-    const TUndoStep step(network, TUndoOp::uoTrackChanges);
+    const TUndoStep step(network, TUndoOp::uoTrackChanges, typed);
     UpdateElementsFromInputRow(network, pipes, row);
+    typed = step.Number();
   };
   editor.show();
   for (int line = 0; editor.RowAt(line); ++line)

@@ -1,7 +1,8 @@
-// Scripts beside the same work in the machine's python3: loops, calls, texts and arrays. Both are
-// measured by turns in one run and the best time of each counts, so that the ratio holds on a busy
-// machine too. The program fails when a ratio falls more than a fifth below its aim or when calling
-// a compiled routine of ten lines takes 2 µs.
+// Scripts beside the same work in the machine's python3: what engineers write, from loops to
+// elimination, sorting and reading the properties of elements. Both are measured by turns in one
+// run and the best time of each counts, so that the ratio holds on a busy machine too. The program
+// fails when a ratio falls more than a fifth below its aim or when calling a compiled routine of
+// ten lines takes 2 µs.
 #include <benchmark/benchmark.h>
 
 #include <QCoreApplication>
@@ -9,7 +10,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
-#include <map>
+#include <unordered_map>
 
 #include "scripter/ScripterU.h"
 
@@ -18,8 +19,9 @@ namespace {
 struct TWork {
   const char* Name;
   double Aim;  // how many times as fast as python3
-  const char* Pascal;
+  const char* Script;
   const char* Python;
+  TScriptLanguage Language = TScriptLanguage::Pascal;
 };
 
 constexpr TWork Works[] = {{"loops", 5,
@@ -142,7 +144,201 @@ end;)",
     n = 0
     for i in range(len(a)): n = n + a[i] * (i % 7)
     return n
-)"}};
+)"},
+                           {"elimination", 3,
+                            R"(var a: array of array of Double;
+procedure Fill(n: Integer);
+var i, j: Integer;
+begin
+  SetLength(a, n, n + 1);
+  for i := 0 to n - 1 do
+    for j := 0 to n do
+    begin
+      a[i, j] := (i * 37 + j * 17) mod 101;
+      if i = j then a[i, j] := a[i, j] + 200;
+    end;
+end;
+function Solve(n: Integer): Double;
+var i, j, k: Integer; f, s: Double; x: array of Double;
+begin
+  for k := 0 to n - 1 do
+    for i := k + 1 to n - 1 do
+    begin
+      f := a[i, k] / a[k, k];
+      for j := k to n do a[i, j] := a[i, j] - f * a[k, j];
+    end;
+  SetLength(x, n);
+  for i := n - 1 downto 0 do
+  begin
+    s := a[i, n];
+    for j := i + 1 to n - 1 do s := s - a[i, j] * x[j];
+    x[i] := s / a[i, i];
+  end;
+  Result := x[0];
+end;
+function Work;
+begin
+  Fill(100);
+  Result := Trunc(Solve(100) * 1E9);
+end;)",
+                            R"(def solve(a, n):
+    for k in range(n):
+        for i in range(k + 1, n):
+            f = a[i][k] / a[k][k]
+            for j in range(k, n + 1): a[i][j] = a[i][j] - f * a[k][j]
+    x = [0.0] * n
+    for i in range(n - 1, -1, -1):
+        s = a[i][n]
+        for j in range(i + 1, n): s = s - a[i][j] * x[j]
+        x[i] = s / a[i][i]
+    return x[0]
+def work():
+    a = [[(i * 37 + j * 17) % 101 + (200.0 if i == j else 0.0) for j in range(101)]
+         for i in range(100)]
+    return int(solve(a, 100) * 1e9)
+)"},
+                           {"quicksort", 3,
+                            R"(procedure Sort(var a: array of Integer; lo, hi: Integer);
+var i, j, p, t: Integer;
+begin
+  i := lo; j := hi; p := a[(lo + hi) div 2];
+  repeat
+    while a[i] < p do i := i + 1;
+    while a[j] > p do j := j - 1;
+    if i <= j then
+    begin
+      t := a[i]; a[i] := a[j]; a[j] := t;
+      i := i + 1; j := j - 1;
+    end;
+  until i > j;
+  if lo < j then Sort(a, lo, j);
+  if i < hi then Sort(a, i, hi);
+end;
+function Work;
+var i, r: Integer; a: array of Integer;
+begin
+  SetLength(a, 50000); r := 12345;
+  for i := 0 to High(a) do
+  begin
+    r := (r * 1103515245 + 12345) mod 2147483648; a[i] := r;
+  end;
+  Sort(a, 0, High(a));
+  Result := a[25000];
+end;)",
+                            R"(def sort(a, lo, hi):
+    i = lo; j = hi; p = a[(lo + hi) // 2]
+    while i <= j:
+        while a[i] < p: i = i + 1
+        while a[j] > p: j = j - 1
+        if i <= j:
+            t = a[i]; a[i] = a[j]; a[j] = t
+            i = i + 1; j = j - 1
+    if lo < j: sort(a, lo, j)
+    if i < hi: sort(a, i, hi)
+def work():
+    a = [0] * 50000; r = 12345
+    for i in range(50000):
+        r = (r * 1103515245 + 12345) % 2147483648; a[i] = r
+    sort(a, 0, 49999)
+    return a[25000]
+)"},
+                           {"sieve", 3,
+                            R"(function Work;
+var i, j, c: Integer; s: array of Boolean;
+begin
+  SetLength(s, 200001);
+  for i := 2 to 200000 do s[i] := True;
+  for i := 2 to 200000 do
+    if s[i] then
+    begin
+      c := c + 1;
+      j := i + i;
+      while j <= 200000 do begin s[j] := False; j := j + i end;
+    end;
+  Result := c;
+end;)",
+                            R"(def work():
+    s = [False] * 200001; c = 0
+    for i in range(2, 200001): s[i] = True
+    for i in range(2, 200001):
+        if s[i]:
+            c = c + 1
+            j = i + i
+            while j <= 200000: s[j] = False; j = j + i
+    return c
+)"},
+                           {"properties", 3,
+                            R"(function Work;
+var i, k: Integer; sum: Double;
+begin
+  for k := 1 to 300 do
+    for i := 1 to 100 do
+      sum := sum + Network.Element[i]['Length'] * Network.Element[i]['Size'];
+  Result := Trunc(sum);
+end;)",
+                            R"(class Element:
+    def __init__(self, values): self.values = values
+    def __getitem__(self, name): return self.values[name]
+class Network:
+    def __init__(self):
+        self.rows = {i: {'Length': 1.5, 'Size': float(i)} for i in range(1, 101)}
+    def element(self, i): return Element(self.rows[i])
+network = Network()
+def work():
+    sum = 0.0
+    for k in range(300):
+        for i in range(1, 101):
+            sum = sum + network.element(i)['Length'] * network.element(i)['Size']
+    return int(sum)
+)"},
+                           {"splitting", 1,
+                            R"(Function Work()
+  line = "12;pump station 4;100.25;DN 100;steel;0.045;north;2026-12-25"
+  For i = 1 To 20000
+    parts = Split(line, ";")
+    n = n + Len(parts(1)) + UBound(parts)
+  Next
+  Work = n
+End Function)",
+                            R"(def work():
+    line = '12;pump station 4;100.25;DN 100;steel;0.045;north;2026-12-25'; n = 0
+    for i in range(20000):
+        parts = line.split(';')
+        n = n + len(parts[1]) + len(parts) - 1
+    return n
+)",
+                            TScriptLanguage::Basic}};
+
+// What a script sees of a network: elements by id, their properties by name.
+struct TNetwork {
+  struct TElement {
+    double Values[2];
+  };
+  std::unordered_map<int, TElement> Elements;
+};
+
+int PropertyOf(const QString& name) {
+  static const QHash<QString, int> properties{{"length", 0}, {"size", 1}};
+  return properties.value(name.toLower(), -1);
+}
+
+void AddNetwork(TScripter& scripter, TNetwork& network) {
+  for (int i = 1; i <= 100; ++i) network.Elements[i] = {{1.5, double(i)}};
+  scripter.AddClass<TNetwork::TElement>("TElement")
+      .DefaultProperty("Value[Name]: Float", [](TScriptCall& call) {
+        const int property = call.NumberOf(0, PropertyOf);
+        if (property >= 0) call.SetResult(call.Self<TNetwork::TElement>().Values[property]);
+      });
+  scripter.AddClass<TNetwork>("TNetwork").Property("Element[Id]: TElement", [](TScriptCall& call) {
+    TNetwork* self = &call.Self<TNetwork>();
+    const int id = call.Integer(0);
+    call.SetResult(call.Scripter().Found<TNetwork::TElement>([self, id] {
+      const auto found = self->Elements.find(id);
+      return found == self->Elements.end() ? nullptr : &found->second;
+    }));
+  });
+  scripter.AddObject("Network", &network);
+}
 
 constexpr int Rounds = 7;
 
@@ -172,8 +368,10 @@ bool CompareWithPython() {
   bool isGood = true;
   for (std::size_t i = 0; i < std::size(Works); ++i) {
     const TWork& work = Works[i];
-    TScripter scripter(TScriptLanguage::Pascal);
-    scripter.SetSource(work.Pascal);
+    TNetwork network;
+    TScripter scripter(work.Language);
+    AddNetwork(scripter, network);
+    scripter.SetSource(work.Script);
     scripter.Compile();
     double own = 1e9, other = 1e9;
     for (int round = 0; round < Rounds; ++round) {

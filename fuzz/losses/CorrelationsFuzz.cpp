@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "../../tests/solver/IdealGasFluid.h"
+#include "../../tests/losses/IdealGasFluid.h"
 #include "losses/GasPipeLossU.h"
 #include "losses/RestrictionSizingU.h"
 #include "losses/SlurryLossU.h"
@@ -77,7 +77,6 @@ void March(TInputs& in, const TPipeFluid& fluid) {
   gas.ThermalConductivity = in.Near(0.03);
   gas.JouleThomsonCoefficient = in.Near(5e-6);
   gas.Surroundings = in.Flag() ? &around : nullptr;
-  gas.IncludeSteamTraps = in.Flag();
   TPipeProfile profile;
   CalculateDuxburyGasPressureLoss(gas, fluid, &profile);
   CalculatePipeChokedGasFlow(gas, fluid);
@@ -145,11 +144,13 @@ void ExchangeHeat(TInputs& in, const TPipeFluid& fluid) {
   heat.Properties = in.Flag() ? &fluid : nullptr;
   CalculateAboveGroundPipeHeatTransfer(heat, around);
   CalculateBuriedPipeHeatTransfer(heat, around);
+  heat.PhaseState = in.Flag() ? psGas : psTwoPhasePure;
+  CalculateHeatThroughBoiling(heat, in.Near(0.5), fluid, around);
 }
 
 void Size(TInputs& in) {
   TRestrictionInput input;
-  input.PhaseState = in.Flag() ? 1 : 3;
+  input.PhaseState = in.Flag() ? psLiquid : psGas;
   input.MassFlow = in.Near(5);
   input.Density = in.Near(100);
   input.Viscosity = in.Near(0.001);

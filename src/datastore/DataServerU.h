@@ -9,6 +9,7 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
@@ -63,6 +64,10 @@ class TDataServer {
 
   // Back ends that know the column "Flags1" write this into the rows they change, unless it is 0.
   int Flags1Value = 0;
+
+  // Called before the file of a table is written, with its name. It may throw, and then nothing is
+  // written: the one place that knows who changes which table.
+  std::function<void(const QString& fileName)> OnSaveTable;
 
   // --- Connection
   virtual void ConnectToServer(const TConnectionData& data) = 0;
@@ -154,6 +159,11 @@ class TDataServer {
   virtual void DeleteManufacturersFromComponents(const QString& ids) = 0;
   virtual void DeleteMaterialsFromComponents(const QString& ids) = 0;
   virtual void DeleteApplicationsFromComponents(const QString& ids) = 0;
+
+ protected:
+  void BeforeSaving(const QString& fileName) const {
+    if (OnSaveTable) OnSaveTable(fileName);
+  }
 };
 
 // A ";" list of ids without those of another; nothing when it holds none of them.

@@ -90,6 +90,7 @@ void TJSONDataServer::UpdateTable(const QString& tableName, const QString&,
   TJson document = TJson::object();
   document["items"] = file.Items();
   document["header"]["version"] = CurrentVersion;
+  BeforeSaving(fileName);
   SaveRDBText(fileName, JsonToText(document));
   FDatabase.Forget(table->Kind);
 }
@@ -107,7 +108,9 @@ TDataServer::TTable TJSONDataServer::GetComponentPaletteData() {
 void TJSONDataServer::UpdateComponentPaletteData(const TClientDataSet& data) {
   TClientDataSet all;  // also what a filter hides
   all.SetData(data.Data());
-  SavePalette(all, FDatabase.GetFilename(fkPaletteRDB));
+  const QString fileName = FDatabase.GetFilename(fkPaletteRDB);
+  BeforeSaving(fileName);
+  SavePalette(all, fileName);
   FDatabase.LoadPalette();
 }
 
@@ -154,10 +157,12 @@ std::optional<TPipeProperties> TJSONDataServer::GetPipeProperties(int pipeKind, 
   if (!sizes || !units) return std::nullopt;
   for (const TJson& size : *sizes) {
     if (JsonReadString(size, "className").compare(className, Qt::CaseInsensitive) != 0) continue;
-    return TPipeProperties{
-        JsonReadFloat(size, "insideDiameter"), JsonReadFloat(size, "outsideDiameter"),
-        JsonReadInt(*units, "diameterUnit"), JsonReadFloat(size, "maxOpPressure"),
-        JsonReadInt(*units, "maxOpPressureUnit")};
+    return file->ReadItem(*pipe, [&] {
+      return TPipeProperties{
+          JsonReadFloat(size, "insideDiameter"), JsonReadFloat(size, "outsideDiameter"),
+          JsonReadInt(*units, "diameterUnit"), JsonReadFloat(size, "maxOpPressure"),
+          JsonReadInt(*units, "maxOpPressureUnit")};
+    });
   }
   return std::nullopt;
 }
@@ -169,11 +174,13 @@ std::optional<TPipeSizes> TJSONDataServer::GetPipePropertyCDS(int pipeKind, int 
   if (!sizes) return std::nullopt;
   TPipeSizes result;
   result.Sizes = CreateTableDataSet(PipeSizeTable);
-  FillDataSetFromItems(*result.Sizes, *sizes, PipeSizeTable);
-  if (const TJson* units = JsonGetObject(*pipe, "addInfo")) {
-    result.DiameterUnit = JsonReadInt(*units, "diameterUnit");
-    result.MaxOpPressureUnit = JsonReadInt(*units, "maxOpPressureUnit");
-  }
+  file->ReadItem(*pipe, [&] {
+    FillDataSetFromItems(*result.Sizes, *sizes, PipeSizeTable);
+    if (const TJson* units = JsonGetObject(*pipe, "addInfo")) {
+      result.DiameterUnit = JsonReadInt(*units, "diameterUnit");
+      result.MaxOpPressureUnit = JsonReadInt(*units, "maxOpPressureUnit");
+    }
+  });
   return result;
 }
 
@@ -194,7 +201,8 @@ QByteArray TJSONDataServer::GetEquipmentData(int kind, const QString& name) {
   const auto file = FDatabase.Get(ComponentKindToRDBFileKind(kind));
   const TJson* item = file ? file->FindComponent(kind, 0, name) : nullptr;
   const TJson* addInfo = item ? JsonGetObject(*item, "addInfo") : nullptr;
-  return addInfo ? AddInfoFromJson(ComponentKeyOf(*item), *addInfo) : QByteArray();
+  if (!addInfo) return {};
+  return file->ReadItem(*item, [&] { return AddInfoFromJson(ComponentKeyOf(*item), *addInfo); });
 }
 
 TJson TJSONDataServer::GetEquipmentDataJson(int kind, const QString& name) {
@@ -232,6 +240,7 @@ void TJSONDataServer::EditComponents(const TEdit& edit) {
     }
     if (!changed) continue;
     file->Header.UpdateDates();
+    BeforeSaving(file->Filename());
     file->SaveToFile();
     FDatabase.Forget(kind);
   }

@@ -63,7 +63,7 @@ void TPalette::LoadFromBytes(const QByteArray& bytes) {
 
 void TPalette::Take(const TRDBFile& file) {
   const auto loaded = CreateTableDataSet(PaletteTable);
-  FillDataSetFromItems(*loaded, file.Items(), PaletteTable);
+  FillDataSetFromItems(*loaded, file.Items(), PaletteTable, &file);
   FData.TakeData(*loaded);
   FMetaFiles.clear();
 }

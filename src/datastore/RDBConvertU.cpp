@@ -277,7 +277,8 @@ std::unique_ptr<TClientDataSet> CreateTableDataSet(const TRDBTable& table) {
   return result;
 }
 
-void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRDBTable& table) {
+void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRDBTable& table,
+                          const TRDBFile* file) {
   struct TTarget {
     const TRDBField* Field;
     int Column;
@@ -296,7 +297,7 @@ void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRD
   const QByteArray noMixture =
       table.Kind == fkPPDataRDB ? RowsFromJson(TJson::array(), MixtureTable) : QByteArray();
 
-  for (const TJson& item : items) {
+  const auto append = [&](const TJson& item) {
     const TComponentKey key = ComponentKeyOf(item);
     dataSet.Append();
     for (const auto& [field, column] : defaults) {
@@ -335,6 +336,13 @@ void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRD
       }
     }
     dataSet.Post();
+  };
+  for (const TJson& item : items) {
+    if (file) {
+      file->ReadItem(item, [&] { append(item); });
+    } else {
+      append(item);
+    }
   }
 }
 
@@ -428,7 +436,7 @@ std::unique_ptr<TClientDataSet> SelectRows(std::unique_ptr<TClientDataSet> dataS
 void CopyToDataSet(const TRDBFile& file, TClientDataSet& dataSet, bool emptyFirst) {
   const TRDBTable& table = TableOf(file.Header.Kind);
   if (emptyFirst) dataSet.EmptyDataSet();
-  FillDataSetFromItems(dataSet, file.Items(), table);
+  FillDataSetFromItems(dataSet, file.Items(), table, &file);
   dataSet.SetOptionalParam("header", QString::fromUtf8(JsonToText(file.Header.ToJson())));
 }
 

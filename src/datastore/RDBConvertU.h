@@ -14,9 +14,9 @@
 std::unique_ptr<TClientDataSet> CreateTableDataSet(const TRDBTable& table);
 
 // Appends a record for each item. Missing texts are empty, missing numbers 0, other missing values
-// null.
+// null. Errors name the item and the file that it comes from, when that is given.
 void FillDataSetFromItems(TClientDataSet& dataSet, const nlohmann::ordered_json& items,
-                          const TRDBTable& table);
+                          const TRDBTable& table, const TRDBFile* file = nullptr);
 // All records as items, also those that a filter hides. Throws when the data set lacks a column of
 // the list: writing the rest would lose it.
 nlohmann::ordered_json ItemsFromDataSet(const TClientDataSet& dataSet, const TRDBTable& table);

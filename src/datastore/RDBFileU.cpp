@@ -38,18 +38,26 @@ bool IsScalar(const TJson& value) {
   return !value.is_object() && !value.is_array();
 }
 
+template <class TRead>
+bool CanRead(const TRead& read) {
+  try {
+    read();
+    return true;
+  } catch (const TError&) {
+    return false;
+  }
+}
+
 // Whether a member of an item can be what the table's column says.
-bool Suits(const TRDBField& field, const TJson& value) {
+bool Suits(const TRDBField& field, const TJson& item, const TJson& value) {
   if (value.is_null()) return true;
   switch (field.Type) {
     case TFieldType::SmallInt:
     case TFieldType::Integer:
-      if (value.is_string()) {
-        bool good = false;
-        JsonToString(value).toInt(&good);
-        return good || JsonToString(value).isEmpty();
-      }
-      return IsScalar(value);
+      return (value.is_string() && value.get_ref<const std::string&>().empty()) ||
+             (IsScalar(value) && CanRead([&] { JsonToInt(value); }));
+    case TFieldType::Boolean:
+      return CanRead([&] { JsonReadBool(item, field.Key); });
     case TFieldType::Blob:
       switch (field.Form) {
         case TBlobForm::None:
@@ -148,8 +156,15 @@ bool TRDBFile::LoadFromFile(const QString& fileName) {
   return true;
 }
 
-void TRDBFile::LoadFromString(const QByteArray& text) {
-  Read(text, FLink.Path);
+void TRDBFile::LoadFromString(const QByteArray& text, const QString& fileName) {
+  Read(text, fileName.isEmpty() ? FLink.Path : fileName);
+}
+
+void TRDBFile::FailWithin(const TJson& item, const TError& error) const {
+  size_t index = 0;
+  while (index < FItems->size() && &(*FItems)[index] != &item) ++index;
+  FailItem(FLink.Path.isEmpty() ? GetRDBTableName(Header.Kind) : FLink.Path, index,
+           JsonReadString(item, GetNameFieldName()), "is damaged: " + error.Message());
 }
 
 void TRDBFile::Read(const QByteArray& text, const QString& fileName) {
@@ -163,8 +178,12 @@ void TRDBFile::Read(const QByteArray& text, const QString& fileName) {
     if (!items->is_array()) fail("its items are no list");
     *read.FItems = std::move(*items);
   }
-  const TJson* header = JsonGetObject(document, "header");
-  read.Header.ReadFromJson(header ? *header : TJson::object());
+  try {
+    const TJson* header = JsonGetObject(document, "header");
+    read.Header.ReadFromJson(header ? *header : TJson::object());
+  } catch (const TError& error) {
+    fail("its header is damaged: " + error.Message());
+  }
   if (read.Header.Kind == fkUnknownRDB) read.Header.Kind = GetRDBFileKindFromFileName(fileName);
   if (read.Header.Kind == fkUnknownRDB) read.Header.Kind = Header.Kind;
   if (Header.Kind != fkUnknownRDB && Header.Kind != read.Header.Kind) {
@@ -201,7 +220,7 @@ void TRDBFile::Check(const QString& fileName) const {
     int kind = 0;
     for (const auto& [key, value] : item.items()) {
       if (const auto field = fields.find(key); field != fields.end()) {
-        if (!Suits(*field->second, value)) {
+        if (!Suits(*field->second, item, value)) {
           FailItem(fileName, i, name(), QStringLiteral("has a wrong \"%1\"").arg(key.c_str()));
         }
       }

@@ -16,6 +16,7 @@
 #include <nlohmann/json_fwd.hpp>
 
 #include "datastore/RDBTablesU.h"
+#include "platform/ErrorU.h"
 
 // What Append does with an item whose name is there already.
 enum TRDBDuplicateItemAction { diaIgnore, diaOverwrite, diaDuplicate };
@@ -60,7 +61,7 @@ class TRDBFile {
   // False, and nothing changed, when there is no such file. What is no table, or holds items that
   // cannot be used, throws with the file's name and the item, and changes nothing either.
   bool LoadFromFile(const QString& fileName);
-  void LoadFromString(const QByteArray& text);
+  void LoadFromString(const QByteArray& text, const QString& fileName = {});
   // Without a name under the one it was read from. Throws when it could not be read again.
   void SaveToFile(const QString& fileName = {});
   QByteArray ToJSON(bool compact = true) const;
@@ -82,6 +83,15 @@ class TRDBFile {
   void SetItems(nlohmann::ordered_json items);
   // Throws with the file's name and the item when there are items that no reader would accept.
   void Check(const QString& fileName) const;
+  // Runs code that reads the data within an item; its errors get the names of file and item.
+  template <class TRead>
+  auto ReadItem(const nlohmann::ordered_json& item, const TRead& read) const {
+    try {
+      return read();
+    } catch (const TError& error) {
+      FailWithin(item, error);
+    }
+  }
 
   // --- The first that matches, names in any case; nullptr when there is none.
   const nlohmann::ordered_json* FindByName(const QString& name) const;
@@ -99,6 +109,7 @@ class TRDBFile {
   void Append(const nlohmann::ordered_json& items, TRDBDuplicateItemAction duplicates);
 
  private:
+  [[noreturn]] void FailWithin(const nlohmann::ordered_json& item, const TError& error) const;
   void Read(const QByteArray& text, const QString& fileName);
   void MakeIndex() const;
   void AddItem(nlohmann::ordered_json item);

@@ -174,8 +174,8 @@ std::vector<TError> ApplyRDBDataUpdates(const QString& dataFolder) {
   std::vector<TError> errors;
   for (const auto& [number, apply] : updates) {
     const QString section = QString::fromLatin1(number);
-    if (log.ReadBool(section, applied)) continue;
     try {
+      if (log.ReadBool(section, applied)) continue;
       apply(dataFolder);
       log.WriteBool(section, applied, true);
     } catch (const TError& error) {

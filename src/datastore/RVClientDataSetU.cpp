@@ -35,7 +35,7 @@ std::optional<int> TRVClientDataSet::LoadFromFileEx(const QString& fileName,
                                                     int updateForVersionNo) {
   if (!QFileInfo(fileName).isFile()) return std::nullopt;
   TClientDataSet loaded;
-  loaded.LoadFromFile(fileName);
+  loaded.LoadFromFile(fileName, LargestFile);
   const auto version = ReadFileStampFromVariant(loaded.OptionalParam(StampParam));
   if (!version) return std::nullopt;
   if (*version < updateForVersionNo) CleanTexts(loaded);

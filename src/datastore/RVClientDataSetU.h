@@ -15,6 +15,8 @@ class TRVClientDataSet : public TClientDataSet {
   int DatasetVersionNo = CurrentVersion;  // written when the caller names no other
   // New records start with empty texts instead of nulls.
   bool InitialiseStringsAsBlanks = false;
+  // What a file may take in memory at most; a larger one is refused before it does.
+  qsizetype LargestFile = LargestTable;
 
   // An empty table with the columns of AddFieldDefs.
   virtual void CreateDataSetStructure();

@@ -14,7 +14,7 @@ namespace {
 constexpr int WaitForOthers = 5000;  // ms
 
 QString DatabaseFile(const QString& folder) {
-  return FindPathIn(folder, "Tables.db");
+  return FindPathIn(folder, TTableEngine::FileName());
 }
 
 int CompareAnyCase(void*, int sizeA, const void* a, int sizeB, const void* b) {

@@ -16,6 +16,7 @@ class TTableEngine {
  public:
   using TTable = std::unique_ptr<TClientDataSet>;
 
+  static QString FileName() { return "Tables.db"; }  // without its folder
   static bool ExistsIn(const QString& folder);
   // Opens the database of the folder, or makes an empty one. Throws when the folder is missing or
   // the file is something else.

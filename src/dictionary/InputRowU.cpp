@@ -8,16 +8,6 @@
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
-namespace {
-
-// In the user's format or with ".".
-std::optional<double> ReadNumber(const QString& text) {
-  const auto number = TextToFloat(text);
-  return number ? number : TextToFloat(text, DotFormat());
-}
-
-}  // namespace
-
 QString TRVPickList::GetStringOfId(int id) const {
   const int index = IndexOfId(id);
   return index < 0 ? QString() : at(index).Text;
@@ -75,30 +65,14 @@ bool TRVInputRow::SetText(const QString& text) {
     const int entry = PickList.IndexOf(text);
     if (entry < 0) return false;
     value = PickList[entry].Id;
-  } else if (EditorType == etInteger) {
-    const auto number = TextToInt(text);
+  } else if (IsTypedNumber()) {
+    const auto number = Limits().Read(text);
     if (!number) return false;
-    value = *number;
-  } else if (EditorType == etFloat) {
-    const auto number = ReadNumber(text);
-    if (!number) return false;
-    value = *number;
+    value = EditorType == etInteger ? QVariant(static_cast<int>(*number)) : QVariant(*number);
   }
   if (VarSame(value, Value)) return false;
   Value = value;
   return true;
-}
-
-QString TRVInputRow::CorrectedText(const QString& text) const {
-  if (EditorType != etInteger && EditorType != etFloat) return text;
-  const bool isInteger = EditorType == etInteger;
-  const auto number = isInteger ? std::optional<double>(TextToInt(text)) : ReadNumber(text);
-  if (!number) return "0";
-  const auto limit = [&](double value) { return isInteger ? double(RoundEven(value)) : value; };
-  const double min = limit(MinValue);
-  const double max = limit(MaxValue);
-  if (min >= max || (min <= *number && *number <= max)) return text;
-  return FloatToText(*number < min ? min : max);
 }
 
 QString TRVInputRow::AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const {
@@ -131,7 +105,8 @@ void TRVInputRow::WriteToElement(const TElementProperties& element) const {
     element.SetPropFromId(PropertyId, AsCompoundString(true, u'"', ";"));
   else if (DataType != dtFloat || !VarIsText(Value))
     element.SetPropFromId(PropertyId, Value);
-  else if (const auto number = ReadNumber(VarToText(Value)))  // a default as it was loaded
+  else if (const auto number =
+               TNumberLimits().Read(VarToText(Value)))  // a default as it was loaded
     element.SetPropFromId(PropertyId, *number);
 }
 
@@ -286,11 +261,15 @@ void TRVInputRowList::ShareValue(const TRVInputRow& row) {
   }
 }
 
-QString TRVInputRowList::TextWithUnit(const TRVInputRow& row) const {
+QString TRVInputRowList::UnitText(const TRVInputRow& row) const {
   const TRVInputRow* unit =
       row.EditorType == etFloat && row.UnitGroupId() > 0 ? FindRow(row.UnitGroupId()) : nullptr;
-  if (!unit || unit->EditorType != etUnitList) return row.ShownText();
-  return row.ShownText() + u' ' + unit->ShownText();
+  return unit && unit->EditorType == etUnitList ? unit->ShownText() : QString();
+}
+
+QString TRVInputRowList::TextWithUnit(const TRVInputRow& row) const {
+  const QString unit = UnitText(row);
+  return unit.isEmpty() ? row.ShownText() : row.ShownText() + u' ' + unit;
 }
 
 void TRVInputRowList::UpdateNames(const TStringIntList& languageStrings) {

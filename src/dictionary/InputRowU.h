@@ -4,6 +4,7 @@
 #pragma once
 
 #include "dictionary/BaseRowU.h"
+#include "foundation/NumberLimitsU.h"
 #include "platform/ColorsU.h"
 #include "platform/StringListU.h"
 
@@ -50,15 +51,15 @@ struct TRVInputRow : TRVBaseRow {
            EditorType == etUnitList;
   }
 
+  bool IsTypedNumber() const { return EditorType == etInteger || EditorType == etFloat; }
+  TNumberLimits Limits() const { return {MinValue, MaxValue, EditorType == etInteger}; }
+
   // As the user sees the value: the text of a choice, a number in the user's format.
   QString ShownText() const;
   // Takes what the user typed so far, or the text of a choice; whether it means another value. A
   // number that is not finished, "-" or "1e", and a text that is no choice leave the value alone.
   // Within a list use its SetRowText.
   bool SetText(const QString& text);
-  // What stays of a typed text when the user is done with the row: of a number the nearest one
-  // within the limits, "0" for what is no number.
-  QString CorrectedText(const QString& text) const;
 
   // The entries of a compound row as an element stores them, and as they are shown.
   QString AsCompoundString(bool includeId, QChar quote, const QString& delimiter) const;
@@ -119,7 +120,8 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
   // does, so that conditions and later writes find one value.
   void SetRowValue(TRVInputRow& row, const QVariant& value);
   bool SetRowText(TRVInputRow& row, const QString& text);  // see TRVInputRow::SetText
-  // The shown text of a number with its unit, which another row of the list holds.
+  // The unit of a number, which another row of the list holds; "" when there is none.
+  QString UnitText(const TRVInputRow& row) const;
   QString TextWithUnit(const TRVInputRow& row) const;
 
   // Translates the choices of pick lists that have a language id.

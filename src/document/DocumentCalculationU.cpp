@@ -2,6 +2,7 @@
 // reports becomes messages and a status.
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <algorithm>
 #include <exception>
 
 #include "dictionary/ResultRowU.h"
@@ -9,7 +10,9 @@
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
 #include "document/ElementScriptsU.h"
-#include "document/SupplyFluidsU.h"
+#include "document/FormulaStatusU.h"
+#include "document/NetworkDataU.h"
+#include "foundation/BlobFormsU.h"
 #include "foundation/SolverSettingsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
@@ -91,7 +94,7 @@ int TDocument::Calculate(TCalculationObserver* observer) {
   if (TBusyGuard::IsHeld()) return crBusy;
   if (FMessages.HasLinkErrors()) return crLinkErrors;
   int result = crCannotPrepare;
-  std::exception_ptr exception;
+  std::exception_ptr thrown;  // by the observer
   {
     const TBusyGuard busy;
     FCalculationSettings.PrepareForSolve();
@@ -100,28 +103,40 @@ int TDocument::Calculate(TCalculationObserver* observer) {
     FNetwork.ClearWarnings();
     FNetwork.FNonConvergedList.Clear();
     try {
-      result = Solve(observer);
-    } catch (...) {
-      exception = std::current_exception();
+      result = Solve(observer, thrown);
+    } catch (const std::exception& error) {
+      // A damaged database, for example.
+      FMessages.Add(CalculationErrorMessage(crCannotPrepare));
+      FMessages.Add({0, TMessageKind::mkHint, QString::fromUtf8(error.what()), 0});
     }
     if (FCalculationSettings.CalculationStatus != csBuildError)
       FCalculationSettings.SetCalculationStatus(result == crSolved ? csCalculationOK
                                                                    : csCalculationError);
     ListWarnings();
     FCalculationSettings.WarningsCount = FMessages.Count();
-    FillStatusRows();
   }
   Changed(TDocumentChange::Calculation);
-  if (exception) std::rethrow_exception(exception);
+  if (thrown) std::rethrow_exception(thrown);
   return result;
 }
 
-int TDocument::Solve(TCalculationObserver* observer) {
+void TDocument::SetCalculationOptions(const TRVCalculationSettings& options) {
+  TRVCalculationSettings settings = options;
+  settings.CalculationStatus = FCalculationSettings.CalculationStatus;
+  settings.ConvergenceCount = FCalculationSettings.ConvergenceCount;
+  settings.WarningsCount = FCalculationSettings.WarningsCount;
+  if (ExtObjectToVariant(settings) == ExtObjectToVariant(FCalculationSettings)) return;
+  settings.CalculationStatus = csRecalculationRequired;
+  FCalculationSettings = settings;
+  Changed(TDocumentChange::Settings);
+}
+
+int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown) {
   TDocumentObjects& shared = AppDocumentObjects();
   TSolver& solver = shared.Solver();
   solver.Settings() =
       MakeSolverSettings(FCalculationSettings, SolverOptions(shared.Settings), solver.Units());
-  Activate();
+  const TDocumentScope scope(*this);
   TObserverLink link(observer);
   bool isLimited = false;
   FCalculationSettings.GetSIAtmosphericPressure(isLimited);
@@ -155,13 +170,17 @@ int TDocument::Solve(TCalculationObserver* observer) {
     };
   solver.Observer = &link;
   const TSolveResult solved = solver.Solve(FNetwork, prepared.ScriptElements);
-  if (link.Exception) std::rethrow_exception(link.Exception);
+  thrown = link.Exception;
 
   FCalculationSettings.ConvergenceCount = solved.Iterations;
   for (const TSolver::TNonConverged& element : solver.NonConvergedElements())
     FNetwork.FNonConvergedList.Add(element.ElementId);
   // That it has not converged is news only where nothing says why.
-  if (link.Errors.size() > 1)
+  const auto saysWhy = [](const auto& error) {
+    return error.Code != ceNotConverged && error.Code != ceTolerancesRelaxed &&
+           error.Code != AtmosphereLimited;
+  };
+  if (std::ranges::any_of(link.Errors, saysWhy))
     std::erase_if(link.Errors, [](const auto& error) { return error.Code == ceNotConverged; });
   int worst = crSolved;
   for (const auto& [code, elementId] : link.Errors) {
@@ -175,13 +194,10 @@ int TDocument::Solve(TCalculationObserver* observer) {
 
 void TDocument::ListWarnings() {
   FMessages.Clear({TMessageKind::mkWarning});
-  const TSimpleIntegerArray& shown = AppDocumentObjects().Settings.Environment.WarningIds;
-  for (const QVector<int>& ids : {FNetwork.GetNodeNumbers(), FNetwork.GetPipeNumbers()})
-    for (const int id : ids)
-      for (const QString& number :
-           FNetwork.Row(id).Text(fmComponentWarnings).split(u';', Qt::SkipEmptyParts))
-        if (shown.Find(number.toInt()) >= 0)
-          FMessages.Add(SolverWarningMessage(number.toInt(), id));
+  const auto& shown = AppDocumentObjects().Settings.Environment.WarningIds.Values();
+  const QSet<int> warnings(shown.begin(), shown.end());
+  for (const TMessageItem& message : GetSolverWarnings(FNetwork))
+    if (warnings.contains(message.Id)) FMessages.Add(message);
 }
 
 void TDocument::FillStatusRows() {
@@ -194,7 +210,18 @@ void TDocument::FillStatusRows() {
   set(3, FNetwork.PipeCount());
   set(4, FCalculationSettings.ConvergenceCount);
   set(5, FCalculationSettings.WarningsCount);
+  const TFormulaStatus formulas = GetFormulaStatus(FCalculationSettings);
+  set(6, formulas.GasVolumeFlowUnits);
+  set(7, formulas.SettlingSlurryCorrelation);
+  set(8, formulas.PulpPaperLossCorrelation);
+  set(9, formulas.DepositionVelocityCorrelation);
+  set(10, formulas.TwoPhaseCorrelation);
+  set(11, formulas.VerticalPipeFrictionLossCorrelation);
+  set(12, formulas.InclinedPipeCorrelation);
+  set(13, formulas.StratificationRatioExponentMStatus);
+  set(14, formulas.V50Status);
   set(15, QFileInfo(FileName()).completeBaseName());
+  set(16, FileVersion());
 }
 
 QString CalculationStatusText(TCalculationStatus status, int iterations) {

@@ -1,15 +1,19 @@
 // Opening and saving a document.
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include "datastore/FileStampU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
+#include "document/FileProgressU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/ProgramVersionU.h"
-#include "foundation/TextsU.h"
+#include "foundation/TextUtilsU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "program/RVSettingsU.h"
@@ -22,42 +26,6 @@ QString ExtensionOf(const QString& fileName) {
 
 // Versions of the files in which a value got another meaning.
 constexpr int VersionOfTeeChoice = 3340;
-
-QString StageText(int event) {
-  switch (event) {
-    case neImportStarts:
-      return Text("_StatusFileOpen", "File Open: ");
-    case neImportNodes:
-      return Text("_StatusLoadingV2Nodes", "Loading v2.x nodes.");
-    case neImportPipes:
-      return Text("_StatusLoadingV2Pipes", "Loading v2.x pipes.");
-    case neImportConnections:
-      return Text("_StatusFixingUpPipeConnections",
-                  "Fixing up pipe connections and orientation...");
-    case neConvertPipes:
-      return Text("_StatusConvertingV2PipesToV3Pipes", "Converting v2 Pipes to v3 Pipes...");
-    case neRefreshElements:
-      return Text("_StatusCachingNetworkElements", "Caching Network Elements...");
-    case neRefreshStarts:
-      return Text("_StatusRefreshingEquipmentData", "Refreshing Equipment Data...");
-    case neOpenEnds:
-      return Text("_StatusFileLoadingComplete", "File Loading Complete");
-    case neOpenStarts:
-      return Text("_StatusFileLoadingInProgress", "File Loading in Progress...");
-    case neOpened:
-      return Text("_StatusOrganizingNetwork", "Organizing Network...");
-    default:
-      return {};
-  }
-}
-
-TRVCallbackProc ProgressCallback(const std::function<bool(const QString&)>& progress) {
-  if (!progress) return {};
-  return [progress, stage = QString()](int, int event, const QVariant&, QVariant& reply) mutable {
-    if (const QString text = StageText(event); !text.isEmpty()) stage = text;
-    reply = progress(stage);
-  };
-}
 
 void ThrowIfFailed(const TOpenResult& result, const QString& fileName) {
   switch (result.Code) {
@@ -84,6 +52,50 @@ void ThrowIfFailed(const TOpenResult& result, const QString& fileName) {
   }
 }
 
+void AddImportedSettings(const TImportedSettings& imported, TRVCalculationSettings& settings) {
+  settings.FlowConvergenceTolerance = imported.ConvergenceToleranceIdx;
+  settings.TurbulentStart = imported.TurbulentStart;
+  settings.IncludeViscosityCorrectionFactorForBoosters = imported.IncViscosityCorrections;
+  settings.SetCalculationStatus(csRecalculationRequired);
+}
+
+// Files of some versions hold limits that leave no laminar flow or nothing else.
+void CorrectReynoldsLimits(TRVCalculationSettings& settings) {
+  const auto isWithin = [](int value, int low, int high) { return low <= value && value <= high; };
+  if (isWithin(settings.LaminarEnd, 400, 3500) && isWithin(settings.TurbulentStart, 500, 6000))
+    return;
+  settings.LaminarEnd = 2100;
+  settings.TurbulentStart = 3100;
+}
+
+bool IsSoundFile(const QString& fileName) {
+  try {
+    return TCDSRivuletFile().LoadFromFileEx(fileName).has_value();
+  } catch (const TError&) {
+    return false;
+  }
+}
+
+// One folder may collect the files of many users and folders.
+void CopyToBackupFolder(const QString& fileName) {
+  const TRVSettings& settings = AppDocumentObjects().Settings;
+  if (settings.AlwaysCreateBackupFolder.isEmpty()) return;
+  const QFileInfo file(FindPath(fileName));
+  QString name = settings.Username() + u'-' + file.absoluteFilePath();
+  for (const QChar separator : {u':', u'\\', u'/'}) name.replace(separator, u'_');
+  ReplaceFile(FindPath(settings.AlwaysCreateBackupFolder) + u'/' + name,
+              ReadWholeFile(file.filePath()));
+}
+
+void SaveScriptBeside(const QString& fileName, const QStringList& source) {
+  const TRVEnvironmentSettings& environment = AppDocumentObjects().Settings.Environment;
+  if (!environment.ScriptingAlsoSaveToFile || source.isEmpty()) return;
+  const QFileInfo file(FindPath(fileName));
+  SaveTextToFile(file.path() + u'/' + file.completeBaseName() +
+                     (environment.PascalScripting ? ".PSC" : ".BSC"),
+                 JoinLines(source));
+}
+
 }  // namespace
 
 bool TDocument::IsPreviousVersion() const {
@@ -92,106 +104,193 @@ bool TDocument::IsPreviousVersion() const {
 }
 
 bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
-  {
-    const TBusyGuard busy;
-    const TDocumentObjects& shared = AppDocumentObjects();
-    const QString path = FindPath(fileName);
-    if (!QFileInfo(path).isFile())
-      throw TError("_Error100", "Error: File does not exist: %1", {fileName});
-
-    // Everything is read apart, so that a damaged part leaves the document as it is.
-    TNetwork network({}, ProgressCallback(request.Progress));
-    bool wasRefused = false;
+  const TDocumentObjects& shared = AppDocumentObjects();
+  return Read(fileName, [&](TContent& content) {
+    content.Model = request.Model;
+    TNetwork& network = content.Network;
+    bool isStopped = false;
+    if (request.Progress)
+      network.FCallbackProc = ProgressCallback(
+          [&](const QString& stage) { return isStopped = isStopped || request.Progress(stage); });
+    const auto atEnd = qScopeGuard([&] { network.FCallbackProc = nullptr; });
+    bool isRefused = false;
     TOpenOptions options;
     options.MappingFile = FindPathIn(shared.Settings.ApplicationPath(), "RV2RV3Map.ini");
     if (request.MayOpen)
       options.MayOpen = [&](const TFileProperties& properties) {
-        wasRefused = !request.MayOpen(properties);
-        return !wasRefused;
+        isRefused = !request.MayOpen(properties);
+        return !isRefused;
       };
-    const TOpenResult result = network.Open(path, options);
-    if (wasRefused || result.Code == ocStopped) return false;
+    const TOpenResult result = network.Open(FindPath(fileName), options);
+    if (isRefused || isStopped) return false;
     ThrowIfFailed(result, fileName);
 
-    TRVFlowsheetSettings flowsheet = shared.Settings.Flowsheet;
-    TRVCalculationSettings calculation = shared.Settings.Calculation;
-    const bool isImported = result.Imported.GridSize > 0;
-    if (isImported) {
-      calculation.FlowConvergenceTolerance = result.Imported.ConvergenceToleranceIdx;
-      calculation.TurbulentStart = result.Imported.TurbulentStart;
-      calculation.IncludeViscosityCorrectionFactorForBoosters =
-          result.Imported.IncViscosityCorrections;
-      calculation.SetCalculationStatus(csRecalculationRequired);
-    } else {
-      VariantToExtObject(network.GetFileProperties(fbFlowsheetSettings), flowsheet, result.Version);
-      VariantToExtObject(network.GetFileProperties(fbCalculationSettings), calculation,
-                         result.Version);
-      network.DoBackCompatibility(result.Version, &shared.DataServer);
-      if (result.Version < VersionOfTeeChoice) calculation.AutoIgnoreTees = 1;
+    content.Version = result.Version;
+    if (result.Imported.GridSize > 0) {
+      AddImportedSettings(result.Imported, content.Calculation);
+      MatchPipeSizesToDatabase(network);
+      RefreshFlowsheetData(network, {.KeepsBoosterSettings = false, .SkipsBoosters = true},
+                           content.Messages);
+      return !isStopped;
     }
-    if (calculation.LaminarEnd < 400 || calculation.LaminarEnd > 3500 ||
-        calculation.TurbulentStart < 500 || calculation.TurbulentStart > 6000) {
-      calculation.LaminarEnd = 2100;
-      calculation.TurbulentStart = 3100;
-    }
-    flowsheet.ScalePercent = network.ScalePercent();
+    const auto readBlock = [&](int block, TExtObject& object) {
+      VariantToExtObject(network.GetFileProperties(block), object, result.Version);
+    };
+    readBlock(fbFlowsheetSettings, content.Flowsheet);
+    readBlock(fbCalculationSettings, content.Calculation);
+    readBlock(fbScript, content.Script);
+    return true;
+  });
+}
 
-    network.FFilename = fileName;
-    FNetwork.TakeOver(network);
-    FFlowsheetSettings = flowsheet;
-    FCalculationSettings = calculation;
+bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&)>& read) {
+  {
+    const TBusyGuard busy;
+    const TDocumentObjects& shared = AppDocumentObjects();
+    if (!QFileInfo(FindPath(fileName)).isFile())
+      throw TError("_Error100", "Error: File does not exist: %1", {fileName});
+    // Everything is read apart, so that a damaged part leaves the document as it is.
+    TContent content;
+    content.Flowsheet = shared.Settings.Flowsheet;
+    content.Calculation = shared.Settings.Calculation;
+    if (!read(content)) return false;
+
+    if (content.Version > 0)
+      content.Network.DoBackCompatibility(content.Version, &shared.DataServer);
+    if (content.Version > 0 && content.Version < VersionOfTeeChoice)
+      content.Calculation.AutoIgnoreTees = 1;
+    CorrectReynoldsLimits(content.Calculation);
+    content.Flowsheet.ScalePercent = content.Network.ScalePercent();
+
+    content.Network.FFilename = content.IsForeign ? FileName() : fileName;
+    FNetwork.TakeOver(content.Network);
+    FFlowsheetSettings = content.Flowsheet;
+    FCalculationSettings = content.Calculation;
+    FScript = content.Script;
+    FMessages = content.Messages;
     FCompositeChart = {};
-    FMessages.Clear();
+    FIsNewFile = content.IsForeign;
+    FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListWarnings();
-    FillStatusRows();
-    FIsNewFile = false;
     FNetwork.SetFileModified(false);
+    FStationModel.FileOpened(content.Model);
   }
   Changed(TDocumentChange::Content);
   return true;
 }
 
-void TDocument::StoreBlocks() {
-  TFileProperties properties;
-  VariantToExtObject(FNetwork.GetFileProperties(fbFileProperties), properties, CurrentVersion);
-  properties.FLastModified = QDateTime::currentDateTime();
-  FNetwork.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
-  FNetwork.SetFileProperties(fbFlowsheetSettings, ExtObjectToVariant(FFlowsheetSettings));
-  FNetwork.SetFileProperties(fbCalculationSettings, ExtObjectToVariant(FCalculationSettings));
+int TDocument::FileVersion() const {
+  return GetFileStampVersion(FNetwork.GetFileProperties(fbStamp), CurrentVersion);
 }
 
-void TDocument::Save(const QString& fileName) {
+TFileProperties TDocument::FileProperties() const {
+  TFileProperties properties;
+  VariantToExtObject(FNetwork.GetFileProperties(fbFileProperties), properties, FileVersion());
+  return properties;
+}
+
+void TDocument::SetFileProperties(const TFileProperties& properties) {
+  FNetwork.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+}
+
+void TDocument::StoreBlocks() {
+  try {
+    StoreFluidsAndSolids(FNetwork);
+  } catch (const TError&) {
+    // A damaged database must not keep the user from saving; the file keeps the records it has.
+  }
+  TFileProperties properties = FileProperties();
+  properties.FLastModified = QDateTime::currentDateTime();
+  SetFileProperties(properties);
+  FNetwork.SetFileProperties(fbFlowsheetSettings, ExtObjectToVariant(FFlowsheetSettings));
+  FNetwork.SetFileProperties(fbCalculationSettings, ExtObjectToVariant(FCalculationSettings));
+  FNetwork.SetFileProperties(fbScript, ExtObjectToVariant(FScript));
+}
+
+void TDocument::BackUp(const QString& fileName) const {
+  const QFileInfo file(FindPath(fileName));
+  if (!FFlowsheetSettings.AlwaysCreateBackup || !file.isFile() || file.size() == 0) return;
+  const QString backup = file.path() + u'/' + file.completeBaseName() + ".R3~";
+  if (file.suffix().compare(u"R3~", Qt::CaseInsensitive) == 0) return;
+  // The backup may be the only sound copy: what others left in the file's place must not replace it
+  // unseen.
+  if (TRDBFileLink::Of(file.filePath()) != FFile && QFileInfo(backup).size() > 0 &&
+      !IsSoundFile(file.filePath()))
+    return;
+  ReplaceFile(backup, ReadWholeFile(file.filePath()));
+}
+
+std::vector<TError> TDocument::Save(const QString& fileName) {
+  // Only these can be opened again. What another version wrote stays as it is.
+  const QString extension = ExtensionOf(fileName.isEmpty() ? FileName() : fileName);
+  if (extension != u"RV3" && extension != u"R3C" && extension != u"R3~")
+    throw TError("_ErrSaveExtension",
+                 "%1 cannot be saved as a network. Choose a name that ends in .RV3 or .R3C.",
+                 {fileName.isEmpty() ? FileName() : fileName});
+  return Write(fileName, [this](const QString& target) { FNetwork.SaveAs(target); });
+}
+
+std::vector<TError> TDocument::Write(const QString& fileName,
+                                     const std::function<void(const QString&)>& write) {
   const QString target = fileName.isEmpty() ? FileName() : fileName;
+  std::vector<TError> problems;
+  const auto attempt = [&](const std::function<void()>& step) {
+    try {
+      step();
+    } catch (const TError& error) {
+      problems.push_back(error);
+    }
+  };
   {
     const TBusyGuard busy;
-    if (FNetwork.NodeCount() == 0)
-      throw TError("_Error253", "Unable to save file without any Nodes in it.");
-    if (!IsFolderWriteable(QFileInfo(FindPath(target)).path()))
-      throw TError("_ErrSaveFolder",
-                   "%1\nPath does not exist.\nPlease check the path and try again, or use the "
-                   "'File | Save As...' menu item.",
-                   {target});
-    if (const TDocument* other = FList ? FList->Find(target) : nullptr; other && other != this)
-      throw TError("_ErrSaveOverOpen",
-                   "%1 is open in another window. Close it there first, or choose another name.",
-                   {target});
+    CheckTarget(target);
     const bool wasModified = IsModified();
     const QString oldName = FileName();
-    auto onFailure = qScopeGuard([&] {
+    BackUp(target);
+    attempt([&] { FStationModel.BeforeSave(); });
+    try {
+      StoreBlocks();
+      write(FindPath(target));
+    } catch (...) {
       FNetwork.FFilename = oldName;
       FNetwork.SetFileModified(wasModified);
-    });
-    StoreBlocks();
-    FNetwork.SaveAs(target);
-    onFailure.dismiss();
+      attempt([&] { FStationModel.ReturnBlock(); });
+      throw;
+    }
+    FNetwork.FFilename = target;
+    FNetwork.SetFileModified(false);
     FIsNewFile = false;
-    FillStatusRows();
+    FFile = TRDBFileLink::Of(FindPath(target));
+    attempt([&] { FStationModel.Saved(); });
+    attempt([&] { FStationModel.ReturnBlock(); });
+    attempt([&] { CopyToBackupFolder(target); });
+    attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
   }
   Changed(TDocumentChange::FileName);
+  return problems;
+}
+
+void TDocument::CheckTarget(const QString& target) const {
+  if (FNetwork.NodeCount() == 0)
+    throw TError("_Error253", "Unable to save file without any Nodes in it.");
+  // What else keeps a file from being written is told when that is tried.
+  if (!QFileInfo(QFileInfo(FindPath(target)).path()).isDir())
+    throw TError(
+        "_ErrSaveFolder",
+        "%1\nPath does not exist.\nPlease check the path and try again, or use the 'File | "
+        "Save As...' menu item.",
+        {target});
+  if (const TDocument* other = FList ? FList->Find(target) : nullptr; other && other != this)
+    throw TError("_ErrSaveOverOpen",
+                 "%1 is open in another window. Close it there first, or choose another name.",
+                 {target});
+  if (FStationModel.Protects(target))
+    throw TError("_ErrSaveOverModel",
+                 "Unable to overwrite: \"%1\" in Kestrel Folder. Please select another location.",
+                 {target});
 }
 
 void TDocument::SaveCopy(const QString& fileName) {
-  const TBusyGuard busy;
   const bool wasModified = IsModified();
   const QString name = FileName();
   const auto atEnd = qScopeGuard([&] {
@@ -200,4 +299,14 @@ void TDocument::SaveCopy(const QString& fileName) {
   });
   StoreBlocks();
   FNetwork.SaveAs(fileName);
+}
+
+QString TDocument::FreeFileName(const QString& extension) const {
+  const QFileInfo file(FindPath(FileName()));
+  const QString base =
+      (file.isFile() ? file.path() : QDir::tempPath()) + u'/' + file.completeBaseName();
+  QString name = base + u'.' + extension;
+  for (int i = 2; QFileInfo::exists(name); ++i)
+    name = QStringLiteral("%1-%2.%3").arg(base).arg(i).arg(extension);
+  return name;
 }

@@ -7,20 +7,13 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 #include "solver/SolverWarningsU.h"
 
 using enum TMessageKind;
 
 namespace {
-
-// What makes two messages the same.
-QString KeyOf(const TMessageItem& item) {
-  const QString key =
-      QStringLiteral("%1;%2;%3").arg(int(item.Kind)).arg(item.ElementId).arg(item.Id);
-  const bool isTold = item.Kind == mkDBError || (item.Kind == mkUser && item.ElementId == 0);
-  return isTold ? key + u';' + item.Text.toLower() : key;
-}
 
 auto Order(const TMessageItem& item) {
   return std::tuple(item.Kind, ClassifyElementId(item.ElementId), item.ElementId);
@@ -32,6 +25,11 @@ bool IsAbout(const TMessageItem& item) {
 
 }  // namespace
 
+TDocumentMessages::TKey::TKey(const TMessageItem& item)
+    : Kind(item.Kind), Id(item.Id), ElementId(item.ElementId) {
+  if (Kind == mkDBError || (Kind == mkUser && ElementId == 0)) Text = item.Text.toLower();
+}
+
 const std::vector<TMessageItem>& TDocumentMessages::Items() const {
   if (!FSorted)
     std::ranges::stable_sort(FItems,
@@ -41,7 +39,9 @@ const std::vector<TMessageItem>& TDocumentMessages::Items() const {
 }
 
 void TDocumentMessages::Add(const TMessageItem& item) {
-  if (!FKeys.insert(KeyOf(item)).second) return;
+  const qsizetype count = FKeys.size();
+  FKeys.insert(TKey(item));
+  if (FKeys.size() == count) return;
   FSorted = FSorted && (FItems.empty() || Order(FItems.back()) <= Order(item));
   FItems.push_back(item);
   if (IsAbout(item)) FElements.insert(item.ElementId);
@@ -59,18 +59,25 @@ void TDocumentMessages::Clear(std::initializer_list<TMessageKind> kinds) {
   Rebuild();
 }
 
-void TDocumentMessages::RemoveElement(int elementId) {
+void TDocumentMessages::RemoveElementMessages(int elementId) {
   std::erase_if(FItems, [&](const TMessageItem& item) {
     return IsAbout(item) && item.ElementId == elementId;
   });
   Rebuild();
 }
 
+void TDocumentMessages::RemoveMissing(const TNetwork& network) {
+  const auto isGone = [&](const TMessageItem& item) {
+    return IsAbout(item) && !network.GetIsElementValidById(item.ElementId);
+  };
+  if (std::erase_if(FItems, isGone) > 0) Rebuild();
+}
+
 void TDocumentMessages::Rebuild() {
   FKeys.clear();
   FElements.clear();
   for (const TMessageItem& item : FItems) {
-    FKeys.insert(KeyOf(item));
+    FKeys.insert(TKey(item));
     if (IsAbout(item)) FElements.insert(item.ElementId);
   }
 }
@@ -110,11 +117,11 @@ QString MessageNote(const TMessageItem& item) {
           Text("_DBErrorNote0", "The data for Element %1 cannot be found in the current dataset."),
           {element});
     case mkBuildError:
-      return BuildErrorNote(item.Id);
+      return GetBuildErrorNote(item.Id);
     case mkCalculationError:
-      return CalculationErrorNote(item.Id, item.ElementId);
+      return GetCalculationErrorNote(item.Id, item.ElementId);
     case mkWarning:
-      return SolverWarningNote(item.Id);
+      return GetSolverWarningNote(item.Id);
     case mkHint:
     case mkUser:
       return {};
@@ -123,15 +130,33 @@ QString MessageNote(const TMessageItem& item) {
 }
 
 TMessageItem CalculationErrorMessage(int error, int elementId) {
-  return {error, mkCalculationError, CalculationErrorText(error, elementId), elementId};
+  return {error, mkCalculationError, GetCalculationErrorText(error, elementId), elementId};
 }
 
 TMessageItem BuildErrorMessage(int error, int elementId) {
-  return {error, mkBuildError, BuildErrorText(error), elementId};
+  return {error, mkBuildError, GetBuildErrorText(error), elementId};
 }
 
 TMessageItem SolverWarningMessage(int warning, int elementId) {
   return {warning, mkWarning, SolverWarningText(warning), elementId};
+}
+
+std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
+  std::vector<TMessageItem> messages;
+  QHash<int, QString> texts;
+  for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
+    for (const int id : ids) {
+      const TElementRow element = network.Row(id);
+      if (element.IsNull(fmComponentWarnings)) continue;
+      for (const QStringView part :
+           QStringView(element.Text(fmComponentWarnings)).split(u';', Qt::SkipEmptyParts)) {
+        const int warning = part.toInt();
+        QString& text = texts[warning];
+        if (text.isEmpty()) text = SolverWarningText(warning);
+        messages.push_back({warning, mkWarning, text, id});
+      }
+    }
+  return messages;
 }
 
 namespace {

@@ -5,11 +5,22 @@
 #include <QSet>
 #include <QString>
 #include <initializer_list>
-#include <set>
 #include <vector>
 
 #include "foundation/JsonU.h"
-#include "network/Network.Messages.h"
+class TNetwork;
+
+// The order is that of the images in the list.
+enum class TMessageKind { mkDBError, mkBuildError, mkCalculationError, mkWarning, mkHint, mkUser };
+
+struct TMessageItem {
+  int Id = 0;  // number of the error or warning
+  TMessageKind Kind = TMessageKind::mkUser;
+  QString Text;
+  int ElementId = 0;  // 0 for none
+
+  bool operator==(const TMessageItem&) const = default;
+};
 
 class TDocumentMessages {
  public:
@@ -21,7 +32,8 @@ class TDocumentMessages {
   void Clear(std::initializer_list<TMessageKind> kinds);
   void Clear();
   // All of an element but errors of the calculation, after its component was changed.
-  void RemoveElement(int elementId);
+  void RemoveElementMessages(int elementId);
+  void RemoveMissing(const TNetwork& network);  // of elements that are gone
 
   // Components or fluids that no database knows: the network cannot be calculated.
   bool HasLinkErrors() const;
@@ -32,11 +44,23 @@ class TDocumentMessages {
   TJson ToJson(const QSet<int>& elementIds = {}) const;
 
  private:
+  // What makes two messages the same.
+  struct TKey {
+    explicit TKey(const TMessageItem& item);
+    bool operator==(const TKey&) const = default;
+    friend size_t qHash(const TKey& key, size_t seed) {
+      return qHashMulti(seed, int(key.Kind), key.Id, key.ElementId, key.Text);
+    }
+    TMessageKind Kind;
+    int Id;
+    int ElementId;
+    QString Text;  // only where the number does not tell it
+  };
   void Rebuild();
 
   mutable std::vector<TMessageItem> FItems;
   mutable bool FSorted = true;
-  std::set<QString> FKeys;
+  QSet<TKey> FKeys;
   QSet<int> FElements;
 };
 
@@ -50,6 +74,8 @@ QString MessageNote(const TMessageItem& item);
 TMessageItem CalculationErrorMessage(int error, int elementId = 0);
 TMessageItem BuildErrorMessage(int error, int elementId);
 TMessageItem SolverWarningMessage(int warning, int elementId);
+// All warnings of all elements, also those that the user does not want to see in the list.
+std::vector<TMessageItem> GetSolverWarnings(TNetwork& network);
 // A component or a fluid of the element that no database has.
 TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name);
 TMessageItem MissingFluidMessage(int elementId, const QString& fluid);

@@ -1,7 +1,9 @@
 #include "document/DocumentObjectsU.h"
 
 #include "datastore/DataServerU.h"
+#include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
+#include "document/DocumentU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"
@@ -22,7 +24,8 @@ TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServe
       DataServer(dataServer),
       Database(database),
       FSolver(FProperties, AppUnitServer()),
-      FEnvironmentSet(std::make_unique<TRVEnvironmentDataSet>()) {
+      FEnvironmentSet(std::make_unique<TRVEnvironmentDataSet>()),
+      FNoModels(std::make_unique<TModelArchive>()) {
   FSolver.Data().UseDatabases(database, dataServer);
   FSolver.SetElementModels(ElementModels());
   try {
@@ -33,9 +36,14 @@ TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServe
     FProblems.push_back(error);
     FEnvironmentSet = BuildEnvironmentSet(TUnitSystem::SI);
   }
+  TRVBaseRowList::OnGetGlobalVariable = [this](const QString& name) {
+    return ConditionSetting(
+        FActiveDocument ? FActiveDocument->CalculationSettings() : Settings.Calculation, name);
+  };
   Current = this;
 }
 
 TDocumentObjects::~TDocumentObjects() {
+  TRVBaseRowList::OnGetGlobalVariable = nullptr;
   Current = nullptr;
 }

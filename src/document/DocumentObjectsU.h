@@ -10,7 +10,9 @@
 #include "solver/SolverServerU.h"
 
 class TDataServer;
+class TDocument;
 class TElementScripts;
+class TModelArchive;
 class TRDBDatabase;
 class TRVEnvironmentDataSet;
 class TRVSettings;
@@ -31,6 +33,14 @@ class TDocumentObjects {
   // Runs the scripts of elements; set by whoever can, and must outlive this or be taken away.
   TElementScripts* ElementScripts = nullptr;
 
+  // The archive of station models, when there is one.
+  void SetModelArchive(TModelArchive* archive) { FModelArchive = archive; }
+  TModelArchive& ModelArchive() { return FModelArchive ? *FModelArchive : *FNoModels; }
+
+  // Whose settings are in force; see TDocument::Activate.
+  TDocument* ActiveDocument() const { return FActiveDocument; }
+  void SetActiveDocument(TDocument* document) { FActiveDocument = document; }
+
   TSolver& Solver() { return FSolver; }
   TRVEnvironmentDataSet& EnvironmentSet() { return *FEnvironmentSet; }
 
@@ -38,6 +48,9 @@ class TDocumentObjects {
   TPhysicalPropertiesServer FProperties;
   TSolver FSolver;
   std::unique_ptr<TRVEnvironmentDataSet> FEnvironmentSet;
+  std::unique_ptr<TModelArchive> FNoModels;
+  TModelArchive* FModelArchive = nullptr;
+  TDocument* FActiveDocument = nullptr;
   std::vector<TError> FProblems;
 };
 

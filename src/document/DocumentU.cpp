@@ -1,13 +1,17 @@
 #include "document/DocumentU.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <algorithm>
 
 #include "dictionary/EditManagerU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/FileProgressU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitServerU.h"
+#include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "program/RVSettingsU.h"
 
@@ -16,10 +20,20 @@ TDocument::TDocument(const QString& name)
       FFlowsheetSettings(AppDocumentObjects().Settings.Flowsheet),
       FCalculationSettings(AppDocumentObjects().Settings.Calculation) {
   FCalculationSettings.PrepareForSolve();
+  const QStringList fields =
+      AppDocumentObjects().Settings.GetIniFile().ReadSectionValues("ProjectDescriptionFields");
+  if (!fields.isEmpty()) {
+    TFileProperties properties;
+    properties.FAdditional = fields;
+    SetFileProperties(properties);
+  }
+  FillStatusRows();
   FNetwork.SetFileModified(false);
 }
 
 TDocument::~TDocument() {
+  TDocumentObjects& shared = AppDocumentObjects();
+  if (shared.ActiveDocument() == this) shared.SetActiveDocument(nullptr);
   Tell([this](TDocumentListener& listener) { listener.DocumentCloses(*this); });
 }
 
@@ -27,11 +41,26 @@ void TDocument::SetModified(bool modified) {
   FNetwork.SetFileModified(modified);
 }
 
+TDocumentScope::TDocumentScope(TDocument& document)
+    : FOther(AppDocumentObjects().ActiveDocument()) {
+  document.Activate();
+  if (FOther == &document) FOther = nullptr;
+}
+
+TDocumentScope::~TDocumentScope() {
+  if (FOther) FOther->Activate();
+}
+
 void TDocument::Activate() {
+  AppDocumentObjects().SetActiveDocument(this);
   SetUnitServerGravity(AppUnitServer(), FCalculationSettings);
   bool isLimited = false;
   SetCurrentAtmosphere({FCalculationSettings.DoAtmosphericPressureAdjustment != 0,
                         FCalculationSettings.GetSIAtmosphericPressure(isLimited)});
+}
+
+bool TDocument::IsBusy() {
+  return TBusyGuard::IsHeld();
 }
 
 void TDocument::RequireCalculation() {
@@ -47,14 +76,9 @@ bool ChangesResults(TUndoOp step) {
          step != TUndoOp::uoAddGraphicObject;
 }
 
-class TFlag {
- public:
-  explicit TFlag(bool& flag) : FFlag(flag) { FFlag = true; }
-  ~TFlag() { FFlag = false; }
-
- private:
-  bool& FFlag;
-};
+bool ChangesOnlyValues(TUndoOp step) {
+  return step == TUndoOp::uoTrackChanges || !ChangesResults(step);
+}
 
 }  // namespace
 
@@ -64,19 +88,24 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
     edit(FNetwork);
     return true;
   }
+  const quint64 editCount = FNetwork.EditCount();
   {
-    const TFlag editing(FEditing);
+    FEditing = true;
+    const auto atEnd = qScopeGuard([this] { FEditing = false; });
     TUndoStep undo(FNetwork, step, cell ? *cell : 0);
     if (cell) *cell = undo.Number();
     try {
       edit(FNetwork);
     } catch (...) {
       undo.TakeBack();
+      FEditing = false;
       Changed(TDocumentChange::Elements);
       throw;
     }
   }
+  if (FNetwork.EditCount() == editCount) return true;
   if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  if (!ChangesOnlyValues(step) || FMessages.HasLinkErrors()) RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
 }
@@ -84,8 +113,35 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
 bool TDocument::Undo() {
   if (TBusyGuard::IsHeld() || !FNetwork.Undo()) return false;
   FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
+}
+
+void TDocument::RefreshMessages() {
+  QVector<int> incomplete;
+  for (const TMessageItem& message : FMessages.Items()) {
+    const bool isLinkError = message.Kind == TMessageKind::mkDBError;
+    if (isLinkError && FNetwork.GetIsElementValidById(message.ElementId))
+      incomplete.append(message.ElementId);
+  }
+  FMessages.Clear({TMessageKind::mkDBError});
+  if (!incomplete.isEmpty()) ListMissingData(FNetwork, incomplete, FMessages);
+  FMessages.RemoveMissing(FNetwork);
+  ListWarnings();
+}
+
+bool TDocument::RefreshFromDatabases(const std::function<bool(const QString&)>& progress) {
+  bool isComplete = false;
+  {
+    const TBusyGuard busy;
+    FNetwork.FCallbackProc = ProgressCallback(progress);
+    const auto atEnd = qScopeGuard([this] { FNetwork.FCallbackProc = nullptr; });
+    isComplete = RefreshFlowsheetData(FNetwork, {}, FMessages);
+    FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  }
+  Changed(TDocumentChange::Elements);
+  return isComplete;
 }
 
 void TDocument::SelectOnly(const QVector<int>& ids) {
@@ -106,6 +162,7 @@ void TDocument::Tell(const std::function<void(TDocumentListener&)>& tell) {
 
 void TDocument::Changed(TDocumentChange change) {
   if (change == TDocumentChange::Settings) SetModified(true);
+  if (change != TDocumentChange::Selection && change != TDocumentChange::View) FillStatusRows();
   Tell([&](TDocumentListener& listener) { listener.DocumentChanged(*this, change); });
 }
 
@@ -113,11 +170,28 @@ void TDocument::Changed(TDocumentChange change) {
 
 TDocumentList::~TDocumentList() = default;
 
-TDocument& TDocumentList::New() {
-  const QString name = AppDocumentObjects().Settings.GetByIndex(siDefaultFlowsheetName);
-  FItems.push_back(std::make_unique<TDocument>(name + QString::number(++FLastNumber)));
+TDocument& TDocumentList::Add(const QString& name) {
+  FItems.push_back(std::make_unique<TDocument>(name));
   FItems.back()->FList = this;
   return *FItems.back();
+}
+
+TDocument& TDocumentList::New() {
+  const QString name = AppDocumentObjects().Settings.GetByIndex(siDefaultFlowsheetName);
+  return Add(name + QString::number(++FLastNumber));
+}
+
+TDocument* TDocumentList::Open(const QString& fileName, const TDocument::TOpenRequest& request) {
+  if (TDocument* open = Find(fileName)) return open;
+  TDocument& document = Add(fileName);
+  try {
+    if (document.Open(fileName, request)) return &document;
+  } catch (...) {
+    Close(document);
+    throw;
+  }
+  Close(document);
+  return nullptr;
 }
 
 TDocument* TDocumentList::Find(const QString& fileName) const {

@@ -110,6 +110,42 @@ constexpr TNumberedText BuildErrors[] = {
     {3, "Incorrect Pipe Diameter", "The pipe internal diameter been set to zero."},
 };
 
+constexpr TNumberedText SolveStages[] = {
+    {1, "Initializing", ""},
+    {2, "Preparing for network creation", ""},
+    {3, "Creating nodes. Reading Blob data", ""},
+    {4, "Checking for solvability", ""},
+    {5, "Initializing Matrices", ""},
+    {6, "Starting Iteration", ""},
+    {7, "Creating pipes. Reading Insulation data", ""},
+    {8, "Assigning remote control points", ""},
+    {9, "Removing Unconnected Nodes", ""},
+    {10, "2nd Pass Decomposition", ""},
+    {11, "Removing Closed Pipes", ""},
+    {12, "Building Reference Lists", ""},
+    {13, "Creating SubNetworks", ""},
+    {14, "Ordering Node and Pipe Lists", ""},
+    {15, "Adding Fluids. Reading Fluid Properties", ""},
+    {16, "Updating PhysicalProperties", ""},
+    {17, "Processing heat balance", ""},
+    {18, "Processing fluid mass balance", ""},
+    {20, "Solving Equations... Iteration %1", ""},
+    {21, "%1% converged", ""},
+    {22, "3rd Pass Decomposition has occured", ""},
+    {23, "Choking detected. Setting flow condition", ""},
+    {24, "Choking detected. Setting pressure condition", ""},
+    {25, "Calculations complete. Assigning Results...", ""},
+    {26, "Destroying network. Freeing Memory...", ""},
+    {27,
+     "Switching gas pressure loss calculation to the Duxbury method, this simultaneously "
+     "backsolves "
+     "the EOS, together with the continuity, momemtum and energy equations",
+     ""},
+    {29, "Network converged, now including tees", ""},
+    {30, "Ignoring tee pressure losses for unstable tees", ""},
+    {31, "Checking minimum pipe lengths (if zero, setting to a default value.)", ""},
+};
+
 const TNumberedText* Find(std::span<const TNumberedText> texts, int number) {
   const auto found = std::ranges::lower_bound(texts, number, {}, &TNumberedText::Number);
   return found != texts.end() && found->Number == number ? &*found : nullptr;
@@ -131,12 +167,12 @@ const TNumberedText& CalculationError(int error) {
 
 }  // namespace
 
-QString CalculationErrorText(int error, int elementId) {
+QString GetCalculationErrorText(int error, int elementId) {
   const TNumberedText& entry = CalculationError(error);
   return Filled(Translated("_CalculationError", entry.Number, entry.Text), elementId);
 }
 
-QString CalculationErrorNote(int error, int elementId) {
+QString GetCalculationErrorNote(int error, int elementId) {
   const TNumberedText& entry = CalculationError(error);
   QString english = QString::fromLatin1(entry.Note);
   if (english.endsWith(u'+')) english = english.chopped(1) + SupportSentence;
@@ -147,16 +183,18 @@ bool IsElementInErrorText(int error) {
   return QByteArrayView(CalculationError(error).Text).contains("%1");
 }
 
-QString BuildErrorText(int error) {
+QString GetBuildErrorText(int error) {
   const TNumberedText* entry = Find(BuildErrors, error);
   return entry ? Translated("_BuildError", error, entry->Text) : QString::number(error);
 }
 
-QString BuildErrorNote(int error) {
+QString GetBuildErrorNote(int error) {
   const TNumberedText* entry = Find(BuildErrors, error);
   return entry ? Translated("_BuildErrorNote", error, entry->Note) : QString();
 }
 
-QString SolverWarningNote(int) {
-  return {};
+QString GetSolveStageText(int stage, int value) {
+  const TNumberedText* entry = Find(SolveStages, stage);
+  return entry ? TError::Format(Translated("_Watch", stage, entry->Text), {QString::number(value)})
+               : QString();
 }

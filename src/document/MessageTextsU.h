@@ -5,11 +5,15 @@
 #include <QString>
 
 // `elementId` is named by some of them.
-QString CalculationErrorText(int error, int elementId);
-QString CalculationErrorNote(int error, int elementId);
+QString GetCalculationErrorText(int error, int elementId);
+QString GetCalculationErrorNote(int error, int elementId);
 bool IsElementInErrorText(int error);
 
-QString BuildErrorText(int error);  // the number itself when it is unknown
-QString BuildErrorNote(int error);  // "" when there is none
+QString GetBuildErrorText(int error);  // the number itself when it is unknown
+QString GetBuildErrorNote(int error);  // "" when there is none
 
-QString SolverWarningNote(int warning);  // "" when there is none
+QString GetSolverWarningNote(int warning);  // "" when there is none
+
+// What the solver is doing; "" for stages that have no text. `value` is the iteration or the
+// percentage that comes with some.
+QString GetSolveStageText(int stage, int value);

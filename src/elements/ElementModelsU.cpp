@@ -2,12 +2,19 @@
 
 #include <vector>
 
+#include "elements/BoostersU.h"
+#include "elements/ControlValvesU.h"
+#include "elements/ProcessEquipmentU.h"
+#include "elements/SprinklersU.h"
+#include "elements/ValvesU.h"
+
 TElementModels ElementModels() {
   static const std::vector<TElementModel> models = [] {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        TElementModels{},
+        BoosterModels(),   ControlValveModels(), ProcessEquipmentModels(),
+        SprinklerModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

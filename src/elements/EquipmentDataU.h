@@ -7,7 +7,7 @@
 
 // The defaults of the record when the element has none.
 template <class T>
-T ReadEquipmentData(const TElementRow& element, T record = {}) {
+T ReadEquipmentData(const TElementRow& element, T record = T()) {
   record.ReadFromJSONText(element.Text(fmAddInfoJson));
   return record;
 }

@@ -93,6 +93,12 @@ inline QSize DefaultNodeSize(int kind) {
   return {ElementKind(kind).Size.Width, ElementKind(kind).Size.Height};
 }
 
+// Under which kind the databases list its components.
+inline int ComponentKindOf(int kind) {
+  const int other = ElementKind(kind).ComponentKind;
+  return other != 0 ? other : kind;
+}
+
 // Which exits an element names: pumps, valves and junctions one, some a second.
 inline bool IsDirectionalElementKind(int kind) {
   return ElementKind(kind).Exits == TExits::Outlet;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QString>
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -94,10 +95,11 @@ class TExtObjectList : public TExtObject {
                        const QString& /*postFix*/ = {}) override {
     Clear();
     const int count = ini.ReadInteger(section, "Count", 0);
+    // A wrong count must not fill the list with items that the file does not hold.
+    const QStringList keys = ini.ReadSection(section);
     for (int i = 0; i < count; ++i) {
       auto item = std::make_unique<T>();
-      // A wrong count must not fill the list with items that the file does not hold.
-      if (i >= MaximumIniItems || !item->ReadFromIniFile(ini, section, QString::number(i)))
+      if (!HasKeysOf(keys, i) || !item->ReadFromIniFile(ini, section, QString::number(i)))
         return false;
       FItems.push_back(std::move(item));
     }
@@ -113,6 +115,14 @@ class TExtObjectList : public TExtObject {
   }
 
  private:
-  static constexpr int MaximumIniItems = 100000;
+  // Whether a key ends in exactly this number.
+  static bool HasKeysOf(const QStringList& keys, int item) {
+    const QString number = QString::number(item);
+    return std::any_of(keys.begin(), keys.end(), [&](const QString& key) {
+      const qsizetype before = key.size() - number.size() - 1;
+      return key.endsWith(number) && (before < 0 || !key[before].isDigit());
+    });
+  }
+
   std::vector<std::unique_ptr<T>> FItems;
 };

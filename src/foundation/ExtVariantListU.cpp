@@ -62,19 +62,24 @@ bool TExtVariantList::Contains(const TExtVariantList* list) const {
   return false;
 }
 
+void TExtVariantList::TakeOver(const QString& name, const QVariant& handle) {
+  TExtVariantList* record = FromHandle(handle);
+  if (!record) return;
+  if (record->Contains(this))
+    throw TError("_ErrRecordInItself", "The record %1 cannot hold itself.", {name});
+  record->FIsOwned = true;
+}
+
 int TExtVariantList::AddVariant(const QString& name, const QVariant& value) {
   const bool isObject = name.startsWith(u'#');
-  if (isObject) {
-    const TExtVariantList* record = FromHandle(value);
-    if (record && record->Contains(this))
-      throw TError("_ErrRecordInItself", "The record %1 cannot hold itself.", {name.mid(1)});
-  }
+  if (isObject) TakeOver(name.mid(1), value);
   FFields.push_back({isObject ? name.mid(1) : name, value, isObject});
   return Count() - 1;
 }
 
 TExtVariantList& TExtVariantList::AddRecord(const QString& name) {
   auto* record = new TExtVariantList;  // freed by Clear, through its handle
+  record->FIsOwned = true;
   FFields.push_back({name, record->Handle(), true});
   return *record;
 }
@@ -144,10 +149,8 @@ void TExtVariantList::SetValue(int index, const QVariant& value) {
   TExtVariant& field = FFields[static_cast<size_t>(index)];
   if (field.IsObject) {
     TExtVariantList* old = FromHandle(field.Value);
-    const TExtVariantList* record = FromHandle(value);
-    if (old == record && old) return;
-    if (record && record->Contains(this))
-      throw TError("_ErrRecordInItself", "The record %1 cannot hold itself.", {field.Name});
+    if (old && old == FromHandle(value)) return;
+    TakeOver(field.Name, value);
     field.Value = value;
     delete old;
     return;

@@ -32,6 +32,8 @@ class TExtVariantList {
   // Scripts pass records as numbers. An unknown number gives nullptr.
   quint32 Handle() const;
   static TExtVariantList* FromHandle(const QVariant& handle);
+  // Whether this is a field of another record, which frees it.
+  bool IsOwned() const { return FIsOwned; }
 
   int Count() const { return static_cast<int>(FFields.size()); }
   const TExtVariant* GetVariant(int index) const;  // nullptr out of range
@@ -72,7 +74,9 @@ class TExtVariantList {
 
  private:
   bool Contains(const TExtVariantList* list) const;
+  void TakeOver(const QString& name, const QVariant& handle);  // the record of that handle
   std::vector<TExtVariant> FFields;
+  bool FIsOwned = false;
 };
 
 // Members above 31 are ignored.

@@ -73,17 +73,22 @@ void CopyFolderFiles(const QString& source, const QString& target, bool overwrit
                      const QString& extension) {
   const QString from = FindPath(source);
   const QString to = FindPath(target);
+  QStringList failed;
+  QString why;
   const QStringList names = ListFiles(from, extension.isEmpty() ? "*.*" : "*." + extension);
   for (const QString& name : names) {
     const QString newName = FindPathIn(to, name);
     if (QFileInfo::exists(newName) && !overwrite) continue;
     try {
-      // Through a temporary file: a failure must not leave the user without the old one.
       ReplaceFile(newName, ReadWholeFile(from + u'/' + name));
-    } catch (const TError&) {
-      continue;
+    } catch (const TError& error) {
+      failed += name;
+      if (why.isEmpty()) why = error.Message();
     }
   }
+  if (!failed.isEmpty())
+    throw TError("_ErrCopyFiles", "These files could not be copied to the folder %1: %2. %3",
+                 {to, failed.join(", "), why});
 }
 
 QString WithoutDelimiter(QString folder) {
@@ -92,7 +97,12 @@ QString WithoutDelimiter(QString folder) {
 }
 
 void EnsureFolderExists(const QString& folder) {
-  if (!folder.isEmpty()) QDir().mkpath(FindPath(folder));
+  if (folder.isEmpty()) return;
+  try {
+    CreateFolder(folder);
+  } catch (const TError&) {
+    // Whoever writes there says so.
+  }
 }
 
 qint64 GetFileSize64(const QString& fileName) {

@@ -1,5 +1,5 @@
 // Files, folders, the desktop and single bits: small services without state. Failures show in the
-// results; nothing here throws except creating a temporary file.
+// results; nothing here throws except creating a temporary file and copying.
 #pragma once
 
 #include <QString>
@@ -33,7 +33,8 @@ QString GetTempFileNameIn(const QString& folder);  // a new, empty file
 QStringList CreateFileNameList(const QString& mask);
 void DeleteFilesByExtension(const QString& folder, const QString& extension);
 QString ExtractFileNameWithoutExt(const QString& path);
-// The files with the extension, or all when it is empty. One that cannot be copied is skipped.
+// The files with the extension, or all when it is empty. When some cannot be copied, the others
+// are, and then an error names those that are missing.
 void CopyFolderFiles(const QString& source, const QString& target, bool overwrite,
                      const QString& extension = {});
 QString WithoutDelimiter(QString folder);  // without a "/" or "\" at its end

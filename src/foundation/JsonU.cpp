@@ -49,8 +49,10 @@ const TJson* Find(const TJson& object, const std::string& name) {
 
 QDateTime ParseIso(const QString& text, const std::string& name) {
   const QDateTime value = QDateTime::fromString(text.trimmed(), Qt::ISODateWithMs);
-  if (!value.isValid()) ThrowKind(name, "a date and time");
-  return value;
+  if (value.isValid()) return value;
+  const QDateTime clock = ClockTime(value.date(), value.time());
+  if (!clock.isValid()) ThrowKind(name, "a date and time");
+  return clock;
 }
 
 void Set(TJson& object, const std::string& name, TJson value) {
@@ -173,7 +175,7 @@ QDateTime JsonReadDateTime(const TJson& object, const std::string& name,
   const TJson* member = Find(object, name);
   if (!member || JsonToString(*member).isEmpty()) return defaultValue;
   const QDateTime value = ParseIso(JsonToString(*member), name);
-  return QDateTime(value.date(), value.time());
+  return ClockTime(value.date(), value.time());
 }
 
 QDateTime JsonReadISODate(const TJson& object, const std::string& name,
@@ -279,6 +281,6 @@ double NanToDefault(double defaultValue, double value) {
 }
 
 QString DateTimeToIsoText(const QDateTime& value) {
-  const QDateTime moment = value.isValid() ? value : DaysToDateTime(0);
+  const QDateTime moment = DaysToDateTime(DateTimeToDays(value));
   return moment.toString("yyyy-MM-ddTHH:mm:ss.zzz") + u'Z';
 }

@@ -79,6 +79,13 @@ class TPackedField {
     return field;
   }
 
+  // --- What an editor asks
+  const char* Name() const { return FName; }
+  TPackedKind Kind() const { return FKind; }
+  const TPackedRecordType& RecordType() const { return FType(); }  // of a Record
+  // Kept for later use, or another name of the field before it: nothing to edit.
+  bool IsSpare() const { return !FInJson || FOldSwitch; }
+
  private:
   friend class TPackedRecordType;
   const char* FName;
@@ -97,6 +104,8 @@ class TPackedRecordType {
  public:
   TPackedRecordType(std::initializer_list<TPackedField> fields);
 
+  // In their order. An editor reads and writes their values by name, through the variant list.
+  const std::vector<TPackedField>& Fields() const { return FFields; }
   int Size() const { return FSize; }  // of the packed bytes
   QByteArray ToBytes(const void* record) const;
   // Fewer bytes leave the rest 0, more are ignored.

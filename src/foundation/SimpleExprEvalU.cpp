@@ -32,6 +32,21 @@ double Factorial(double value) {
   return std::copysign(result, value);
 }
 
+double RoundedToText(double value) {
+  std::array<char, 32> text;
+  const char* end =
+      std::to_chars(text.begin(), text.end(), value, std::chars_format::general, 15).ptr;
+  std::from_chars(text.begin(), end, value);
+  return value;
+}
+
+// Compared are the numbers that a reader would see: 0.1+0.2 is 0.3.
+void RoundAlike(double& a, double& b) {
+  if (a == b || std::abs(a - b) > 2e-14 * std::abs(a)) return;
+  a = RoundedToText(a);
+  b = RoundedToText(b);
+}
+
 }  // namespace
 
 // Recursive descent over the text without its spaces. Stops at the first error.
@@ -313,8 +328,9 @@ double TEvaluator::Run(const TExpression& expression) {
         stack[top] = Factorial(stack[top]);
         break;
       default: {
-        const double b = stack[top--];
+        double b = stack[top--];
         double& a = stack[top];
+        if (step.Code >= TCode::Less) RoundAlike(a, b);
         switch (step.Code) {
           case TCode::Power:
             a = SafePower(a, b);

@@ -63,7 +63,7 @@ class TExpression {
     Add,
     Subtract,
     Or,
-    Less,
+    Less,  // from here on comparisons
     LessOrEqual,
     NotEqual,
     Equal,

@@ -1,6 +1,5 @@
 #include "foundation/TextUtilsU.h"
 
-#include <QFile>
 #include <QFileInfo>
 
 #include "platform/ErrorU.h"
@@ -172,12 +171,9 @@ void SaveTextToFile(const QString& fileName, const QString& text) {
 bool CanWriteToFolder(const QString& folder) {
   if (!QFileInfo(folder).isDir()) return false;
   try {
-    // A name of its own, so that two programs that test at once do not meet.
-    const QString fileName = CreateTempFile(folder, ".TMP");
-    QFile file(fileName);
-    const bool written = file.open(QIODevice::WriteOnly) && file.write("test") == 4;
-    file.close();
-    return QFile::remove(fileName) && written;
+    // Written as any file is, and taken away again.
+    TFileReplacer().Add(folder + "/rivulet.test", "test");
+    return true;
   } catch (const TError&) {
     return false;
   }

@@ -56,6 +56,7 @@ double StrToFloatDotDef(const QString& text, double defaultValue);
 QString LoadTextFromFile(const QString& fileName);
 // In Windows-1252 when that reads back as the same text, else in UTF-8 with a byte-order mark.
 void SaveTextToFile(const QString& fileName, const QString& text);
+// Tried out: it takes the right to write and room on the disk.
 bool CanWriteToFolder(const QString& folder);
 
 // --- Scrambler. Unscrambling with the same key gives the text again.

@@ -3,6 +3,7 @@
 #pragma once
 
 enum TUnitId : int {
+  utWattPerSquareMetreCelsius = 301,
   utMetre = 401,
   utMillimetre = 402,
   utKilogramPerSecond = 501,
@@ -14,12 +15,14 @@ enum TUnitId : int {
   utRankine = 654,
   utWattPerMetreCelsius = 701,
   utBtuInchPerSquareFootHourFahrenheit = 702,
+  utCubicMetrePerSecond = 851,
   utCubicMetrePerHour = 861,
   utMetrePerSecond = 901,
   utMetrePerSecondSquared = 1101,
   utPascalAbsolute = 1151,
   utMetreFluidGauge = 1301,
   utMetreFluid = 1351,  // of a difference
+  utPascalPerMetre = 1401,
   utFootFluidPerFoot = 1407,
   utMetreFluidPerMetre = 1408
 };

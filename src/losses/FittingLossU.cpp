@@ -119,6 +119,7 @@ TResult LoseHeads(const TResistanceInput& link, TKAt kAt) {
   return result;
 }
 
+// Idelchik, Handbook of Hydraulic Resistance, 3rd edition, chapter 7.
 double TeeIdelchikK(const TTee& tee, TTeeLeg leg) {
   const double q = tee.QbQc;
   const double cosine = tee.Angle == 90 ? 0 : CosineOf(tee.Angle);
@@ -305,6 +306,7 @@ double TeeSAEK(const TTee& tee, TTeeLeg leg) {
 
 }  // namespace
 
+// Idelchik, Handbook of Hydraulic Resistance, diagram 6-1.
 TFittingK CalculateIdelchikBendK(const TIdelchikBend& bend) {
   TFittingK result;
   double r = bend.RDRatio;
@@ -345,6 +347,7 @@ double CalculateCurvedPipeFrictionFactor(double rdRatio, double reynoldsNo) {
   return CalculateCurvedPipeTurbulentFrictionFactor(rdRatio, reynoldsNo);
 }
 
+// Miller, Internal Flow Systems, 1990.
 TFittingK CalculateMillerBendK(double rdRatio, double angle) {
   TFittingK result;
   double r = rdRatio;
@@ -370,6 +373,7 @@ TFittingK CalculateMillerBendK(double rdRatio, double angle) {
   return result;
 }
 
+// Crane, TP-410.
 TFittingK CalculateCraneBendK(bool isPipeBend, double rdRatio) {
   struct TPoint {
     double Ratio, N;
@@ -404,6 +408,7 @@ TFittingK CalculateCraneBendK(bool isPipeBend, double rdRatio) {
   return result;
 }
 
+// SAE AIR1168/1.
 TFittingK CalculateSAEBendK(double rdRatio, double angle) {
   TFittingK result;
   double r = rdRatio;

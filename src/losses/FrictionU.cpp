@@ -93,7 +93,7 @@ double TFrictionCurve::Near(double reynoldsNo, double factor, double flowRatio) 
   return 1 / (next * next);
 }
 
-// Rennels and Hudson's refit of Churchill's equation.
+// Rennels and Hudson, 2012, a refit of Churchill's equation of 1977.
 double TFrictionCurve::Transition(double reynoldsNo) const {
   const double r = FRelativeRoughness;
   // 0.883·(ln Re)^1.282 / Re^1.007 - …

@@ -8,6 +8,7 @@
 #include <functional>
 
 #include "losses/PipeLossU.h"
+#include "physprops/PropertyCodesU.h"
 
 struct TResistanceInput {
   double MassFlow = 0;  // signed
@@ -16,7 +17,7 @@ struct TResistanceInput {
   double Diameter = 0;
   double Area = 0;
   double Quantity = 1;
-  int PhaseState = 1;
+  int PhaseState = psLiquid;
   // Of the pipe upstream, for non-Newtonian fluids; 0: there is none
   double UpstreamReynoldsNo = 0;
   TFrictionLimits Limits;

@@ -208,7 +208,6 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
     result.HeatTransferred += std::abs((segment.Temperature - outlet) * capacity);
     segment.Temperature = outlet;
     if (IsPast(outlet, ambient, result.IsCooling)) {
-      result.ReachedAmbient = true;
       segment.Temperature = ambient;
       break;
     }
@@ -333,7 +332,6 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
   }
   result.TemperatureChange = t1 - result.OutletTemperature;
   result.HeatTransferred = std::abs(capacity * result.TemperatureChange);
-  result.ReachedAmbient = IsPast(result.OutletTemperature, ambient, result.IsCooling);
   return result;
 }
 
@@ -353,33 +351,35 @@ void Append(THeatResult& sum, const THeatResult& next) {
   sum.HeatTransferred = heat;
   sum.TemperatureChange = change;
   sum.OutletTemperature = outlet;
-  sum.ReachedAmbient = next.ReachedAmbient;
+  sum.Mixture = next.Mixture;
   sum.ChangesPhase = true;
 }
 
-// In pieces, each with the heat capacity that the piece before it turned out to have.
+// In pieces. The heat that is left until the mixture is as warm as its surroundings tells how much
+// it gives off, so that it never passes them.
 THeatResult HeatMixture(THeatInput piece, const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
   constexpr int pieces = 12;
   const double flow = std::abs(piece.MassFlow);
   const double pressureStep = (piece.OutletPressure - piece.InletPressure) / pieces;
+  const double ambient = pipe.AmbientTemperature;
   if (!(piece.PipeLength > 0)) piece.PipeLength = piece.Length;
   piece.Length /= pieces;
   piece.Properties = nullptr;
   THeatResult sum;
+  sum.OutletTemperature = piece.InletTemperature;
   for (int i = 0; i < pieces; ++i) {
     const double inlet = piece.InletTemperature;
     piece.OutletPressure = piece.InletPressure + pressureStep;
-    THeatResult heat;
-    TFlashedMixture flashed;
-    for (int pass = 0; pass < (i == 0 ? 3 : 1); ++pass) {
-      heat = CalculatePipeHeatTransfer(piece, pipe);
-      flashed = fluid.Flash(inlet, piece.InletPressure, piece.OutletPressure, heat.Gain() / flow);
-      const double apparent = heat.Gain() / (flow * (flashed.Temperature - inlet));
-      if (apparent > 0 && std::isfinite(apparent)) piece.Fluid.SpecificHeat = apparent;
-    }
-    heat.OutletTemperature = flashed.Temperature;
+    const double left =
+        fluid.HeatBetween(inlet, piece.InletPressure, ambient, piece.OutletPressure);
+    const double specificHeat = left / (ambient - inlet);
+    if (!(specificHeat > 0) || !std::isfinite(specificHeat)) break;
+    piece.Fluid.SpecificHeat = specificHeat;
+    THeatResult heat = CalculatePipeHeatTransfer(piece, pipe);
+    heat.Mixture =
+        fluid.Flash(inlet, piece.InletPressure, piece.OutletPressure, heat.Gain() / flow);
+    piece.InletTemperature = heat.OutletTemperature = heat.Mixture.Temperature;
     Append(sum, heat);
-    piece.InletTemperature = flashed.Temperature;
     piece.InletPressure = piece.OutletPressure;
   }
   return sum;

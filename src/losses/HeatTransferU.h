@@ -81,8 +81,8 @@ struct THeatResult {
   double TemperatureChange = 0;  // inlet - outlet
   double HeatTransferred = 0;    // W, its magnitude
   bool IsCooling = false;
-  bool ReachedAmbient = false;
   bool ChangesPhase = false;     // some of the fluid boils or condenses
+  TFlashedMixture Mixture;       // at the outlet, if it is one that does
   bool HasCoefficients = false;  // the values below were calculated
   double OutsideWallTemperature = 0;
   double Hinside = 0;

@@ -3,6 +3,8 @@
 // Pa absolute. An answer that cannot be given is not a number.
 #pragma once
 
+#include "physprops/PropertyCodesU.h"
+
 struct TGasLiquid {
   double LiquidDensity = 0;
   double GasDensity = 0;
@@ -23,7 +25,7 @@ struct THeatProperties {
 struct TFlashedMixture {
   double Temperature = 0;
   double Quality = 0;
-  int PhaseState = 0;
+  int PhaseState = psNone;
 };
 
 class TPipeFluid {
@@ -54,4 +56,7 @@ class TPipeFluid {
   // The state that a mixture comes to at another pressure when it takes up heat, J/kg.
   virtual TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
                                 double heat) const = 0;
+  // J/kg that it takes up on its way between two states.
+  virtual double HeatBetween(double temperature, double pressure, double outletTemperature,
+                             double outletPressure) const = 0;
 };

@@ -3,33 +3,33 @@
 #include <algorithm>
 #include <cmath>
 
-#include "losses/PipeTypesU.h"
 #include "platform/FloatGuardU.h"
 
 TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
-  if (choice.FrictionLossEquation == 1) return TPipeCorrelation::HazenWilliams;
-  if (choice.FrictionLossEquation == 3) return TPipeCorrelation::ShellMit;
-  if (choice.FrictionLossEquation != 0 && choice.FrictionLossEquation != 2) {
-    return TPipeCorrelation::None;
+  switch (choice.FrictionLossEquation) {
+    case fmoHazenWilliams:
+      return TPipeCorrelation::HazenWilliams;
+    case fmoShellMit:
+      return TPipeCorrelation::ShellMit;
+    case fmoMoody:
+    case fmoFixedFactor:
+      break;
+    default:
+      return TPipeCorrelation::None;
   }
+  if (IsGasPhase(choice.PhaseState))
+    return choice.GasPropertiesDefined ? TPipeCorrelation::CompressibleGas
+                                       : TPipeCorrelation::Darcy;
+  if (IsTwoPhase(choice.PhaseState)) return TPipeCorrelation::TwoPhase;
   switch (choice.PhaseState) {
-    case 0:
-    case 7:
+    case psNone:
+    case psSolid:
       return TPipeCorrelation::Zero;
-    case 3:
-    case 12:
-    case 16:
-      return choice.GasPropertiesDefined ? TPipeCorrelation::CompressibleGas
-                                         : TPipeCorrelation::Darcy;
-    case 4:
+    case psSlurry:
       return TPipeCorrelation::Slurry;
-    case 6:
+    case psNonNewtonian:
       return TPipeCorrelation::NonNewtonian;
-    case 8:
-    case 9:
-    case 10:
-      return TPipeCorrelation::TwoPhase;
-    case 14:
+    case psPulpStock:
       return choice.PulpCorrelation == 0 ? TPipeCorrelation::PulpTappi
                                          : TPipeCorrelation::PulpMoller;
     default:
@@ -128,16 +128,16 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   TPipeLossResult result;
   if (!(pipe.Diameter > 0)) return result;
   switch (rheology.Equation) {
-    case 10:
+    case rlCasson:
       result.CorrelationName = "Casson";
       break;
-    case 11:
+    case rlPowerLaw:
       result.CorrelationName = "Power Law";
       break;
-    case 12:
+    case rlHerschelBulkley:
       result.CorrelationName = "Hershel Bulkley";
       break;
-    case 13:
+    case rlBinghamPlastic:
       result.CorrelationName = "Bingham Plastic";
       break;
     default:
@@ -150,8 +150,9 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   const auto lossAt = [&](double flow, TDarcyFriction& friction) {
     TPipeLossInput at = pipe;
     at.MassFlow = flow;
-    friction = rheology.Equation == 13 ? CalculateBinghamFrictionFactor(at, rheology)
-                                       : CalculatePowerLawFrictionFactor(at, rheology);
+    friction = rheology.Equation == rlBinghamPlastic
+                   ? CalculateBinghamFrictionFactor(at, rheology)
+                   : CalculatePowerLawFrictionFactor(at, rheology);
     const double area = at.FlowArea();
     return 0.5 * friction.FrictionFactor * at.Length * flow * std::abs(flow) /
            (at.Density * at.Diameter * area * area);
@@ -163,7 +164,7 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   constexpr double plugVelocity = 1e-3;
   const double creep = plugVelocity * pipe.Density * pipe.FlowArea();
   const double share = std::abs(pipe.MassFlow) / creep;
-  if (rheology.Equation == 13 && rheology.YieldStress > 0 && share < 1) {
+  if (rheology.Equation == rlBinghamPlastic && rheology.YieldStress > 0 && share < 1) {
     result.PressureLoss = share * lossAt(std::copysign(creep, pipe.MassFlow), friction);
     result.SecondLoss = SecondFlowRatio * result.PressureLoss;
   } else {
@@ -206,6 +207,7 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
   return result;
 }
 
+// Darby, Mun and Boger, 1992, with 0.00029 in place of their 0.000029.
 TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
                                               const TPipeRheology& rheology) {
   TDarcyFriction result;

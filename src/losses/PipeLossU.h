@@ -3,6 +3,7 @@
 #pragma once
 
 #include "losses/FrictionU.h"
+#include "losses/PipeTypesU.h"
 
 // The second point of a secant lies at this multiple of the flow.
 inline constexpr double SecondFlowRatio = 1.01;
@@ -51,8 +52,8 @@ enum class TPipeCorrelation {
 };
 
 struct TPipeCorrelationChoice {
-  int FrictionLossEquation = 0;  // 0 Moody, 1 Hazen Williams, 2 fixed factor, 3 Shell-MIT
-  int PhaseState = 1;
+  int FrictionLossEquation = fmoMoody;
+  int PhaseState = psLiquid;
   bool GasPropertiesDefined = true;  // of the fluid at the supply node
   int PulpCorrelation = 0;           // 0 TAPPI, else Moller
 };
@@ -79,8 +80,8 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
 TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe);
 
 struct TPipeRheology {
-  int Equation = 0;        // 10 Casson, 11 power law, 12 Herschel Bulkley, 13 Bingham plastic
-  double YieldStress = 0;  // Pa
+  int Equation = 0;                 // of TRheologyLaw
+  double YieldStress = 0;           // Pa
   double ViscosityCoefficient = 0;  // Pa·sⁿ; the plastic viscosity of a Bingham plastic
   double Exponent = 1;
 };

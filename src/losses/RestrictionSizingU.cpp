@@ -129,6 +129,7 @@ double CalculateOrificeTappingTerm(double l1, double l2, double diameterMm, doub
 
 }  // namespace
 
+// ISO 5167-2.
 TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, double pipeDiameter,
                                                            double bore) {
   const double ratio = bore / pipeDiameter;
@@ -145,6 +146,7 @@ TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, do
           common + CalculateOrificeTappingTerm(1, 0.47, mm, a, ratio)};
 }
 
+// ISO 5167.
 double CalculateOrificeExpansibilityFactor(const TExpansibilityInput& input) {
   if (!IsGasPhase(input.PhaseState) || !(input.SpecificHeatRatio * input.StaticPressure > 0)) {
     return 1;
@@ -194,6 +196,7 @@ TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
   return result;
 }
 
+// ISO 5167-3.
 double CalculateNozzleDischargeCoefficient(TNozzle nozzle, double diameterRatio,
                                            double reynoldsNo) {
   const double b = diameterRatio;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "losses/FrictionU.h"
+#include "physprops/PropertyCodesU.h"
 
 // One value for each of the usual places of the pressure taps.
 struct TOrificeTappings {
@@ -15,7 +16,7 @@ TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, do
                                                            double bore);
 
 struct TExpansibilityInput {
-  int PhaseState = 1;
+  int PhaseState = psLiquid;
   double StaticPressure = 0;
   double SpecificHeatRatio = 0;
   double PressureDrop = 0;
@@ -24,7 +25,7 @@ struct TExpansibilityInput {
 double CalculateOrificeExpansibilityFactor(const TExpansibilityInput& input);
 
 struct TRestrictionInput {
-  int PhaseState = 1;
+  int PhaseState = psLiquid;
   double MassFlow = 0;
   double Density = 0;
   double Viscosity = 0;

@@ -274,7 +274,7 @@ double ShapeFactorCorrectionB(double shapeFactor) {
   return FiniteOr(0.05 * std::pow(psi, -0.6) - 0.045 - 0.0287 * std::pow(55000, psi - 0.524), psi);
 }
 
-// Clift, Grace and Weber; the shape after Wilson, Addie, Sellgren and Clift.
+// Clift, Grace and Weber, 1978; the shape after Wilson, Addie, Sellgren and Clift.
 TParticleSettling CalculateParticleSettlingVelocity(const TParticleInput& particle,
                                                     const TSlurrySettings& settings) {
   TParticleSettling result;
@@ -457,6 +457,7 @@ TSlurryLossResult CalculateVerticalSlurryPressureLoss(const TSlurryInput& pipe, 
   return result;
 }
 
+// Durand and Condolios, 1952.
 TSlurryLossResult CalculateDurandPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                               const TSlurrySettings& settings) {
   TSlurryLossResult result;
@@ -533,6 +534,7 @@ TSlurryLossResult CalculateWilsonAddieCliftPressureLoss(const TSlurryInput& pipe
   return result;
 }
 
+// Wasp, Kenny and Gandhi, 1977.
 TSlurryLossResult CalculateWaspPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                             const TSlurrySettings& settings) {
   if (solid.UseSizeDistribution) {

@@ -176,7 +176,8 @@ void SetBubbleLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe, cons
   result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor, f.LiquidDensity, liquidVelocity);
 }
 
-// Hagedorn and Brown's slugs, from curve fits in field units.
+// Hagedorn and Brown's slugs, from the curve fits of Guo, Lyons and Ghalambor, 2007, in field
+// units.
 void SetHagedornBrownLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe,
                           const TVelocities& v) {
   const TGasLiquid& f = pipe.Fluid;
@@ -213,6 +214,7 @@ void SetHagedornBrownLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pip
 
 }  // namespace
 
+// Beggs and Brill, 1973.
 TBeggsBrillPattern ClassifyBeggsBrillPattern(double liquidFraction, double froudeNo) {
   const TBeggsBrillLimits l(liquidFraction);
   if (liquidFraction < 0.01) {
@@ -243,6 +245,7 @@ TTwoPhaseLossResult CalculateMechanisticPressureLoss(const TTwoPhaseInput& pipe)
   return CalculateMechanisticPatternLoss(pipe, DetermineLinkFlowPattern(pipe));
 }
 
+// Petalas and Aziz, 2000.
 TTwoPhaseLossResult CalculateMechanisticPatternLoss(const TTwoPhaseInput& pipe,
                                                     const TFlowPatternResult& pattern) {
   const TVelocities v(pipe);
@@ -388,6 +391,7 @@ TTwoPhaseLossResult CalculateDriftFluxPressureLoss(const TTwoPhaseInput& pipe,
   return result;
 }
 
+// Beggs and Brill, 1973.
 TTwoPhaseLossResult CalculateBeggsBrillPressureLoss(const TTwoPhaseInput& pipe) {
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;
@@ -421,6 +425,7 @@ TTwoPhaseLossResult CalculateBeggsBrillPressureLoss(const TTwoPhaseInput& pipe) 
   return result;
 }
 
+// Friedel, 1979.
 TTwoPhaseLossResult CalculateFriedelPressureLoss(const TTwoPhaseInput& pipe) {
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;
@@ -464,6 +469,7 @@ TTwoPhaseLossResult CalculateFriedelPressureLoss(const TTwoPhaseInput& pipe) {
   return result;
 }
 
+// Müller-Steinhagen and Heck, 1986.
 TTwoPhaseLossResult CalculateMullerSteinhagenHeckPressureLoss(const TTwoPhaseInput& pipe) {
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;
@@ -481,6 +487,7 @@ TTwoPhaseLossResult CalculateMullerSteinhagenHeckPressureLoss(const TTwoPhaseInp
   return result;
 }
 
+// Chisholm, 1973.
 TTwoPhaseLossResult CalculateChisholmBaroczyPressureLoss(const TTwoPhaseInput& pipe) {
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;
@@ -512,6 +519,7 @@ TTwoPhaseLossResult CalculateChisholmBaroczyPressureLoss(const TTwoPhaseInput& p
   return result;
 }
 
+// Lockhart and Martinelli, 1949.
 TTwoPhaseLossResult CalculateLockhartMartinelliPressureLoss(const TTwoPhaseInput& pipe) {
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;
@@ -577,6 +585,7 @@ TTwoPhaseLossResult CalculateHomogeneousPressureLoss(const TTwoPhaseInput& pipe)
   return result;
 }
 
+// Hagedorn and Brown, 1965, with the limit of bubble flow of Griffith and Wallis, 1961.
 TTwoPhaseLossResult CalculateHagedornBrownPressureLoss(const TTwoPhaseInput& pipe) {
   // A tenth below the limit of bubble flow the two losses begin to pass into each other.
   constexpr double join = 0.1;
@@ -609,6 +618,7 @@ TTwoPhaseLossResult CalculateMorenoQuibenThomePressureLoss(const TTwoPhaseInput&
   return result;
 }
 
+// Harrison, 1975, in the form of Zhao, Lee and Freeston, 2000.
 TTwoPhaseLossResult CalculateHarrisonPressureLoss(const TTwoPhaseInput& pipe) {
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;

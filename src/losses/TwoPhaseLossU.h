@@ -9,6 +9,22 @@
 #include "losses/PipeProfileU.h"
 #include "losses/TwoPhaseU.h"
 
+// The methods as the solver's settings number them.
+enum TTwoPhaseMethod : int {
+  tmMechanistic = 0,
+  tmAutomatic = 1,
+  tmDriftFlux = 2,
+  tmBeggsBrill = 3,
+  tmFriedel = 4,
+  tmMullerSteinhagenHeck = 5,
+  tmChisholmBaroczy = 6,
+  tmLockhartMartinelli = 7,
+  tmHomogeneous = 8,
+  tmHagedornBrown = 9,
+  tmMorenoQuibenThome = 10,
+  tmHarrison = 11
+};
+
 struct TTwoPhaseInput {
   double MassFlow = 0;  // signed
   double Quality = 0;
@@ -25,13 +41,13 @@ struct TTwoPhaseInput {
   double ElevationChange = 0;  // m, demand node - supply node
   double Gravity = StandardGravity;
 
-  int Correlation = 0;  // 0 to 11, as in the solver's settings
+  int Correlation = tmMechanistic;
   double StagnationPressure = 0;
   double StaticPressure = 0;
   double Temperature = 0;
   double Density = 0;       // of the mixture
   double SpecificHeat = 0;  // of the mixture
-  int PhaseState = 9;
+  int PhaseState = psTwoPhasePure;
   bool FromKnockOutPot = false;
 };
 

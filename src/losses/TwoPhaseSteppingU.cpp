@@ -20,14 +20,14 @@ constexpr const char* MethodName(int correlation) {
                                    "Hagedorn Brown",
                                    "Moreno-Quibén and Thome",
                                    "Harrison"};
-  return correlation >= 0 && correlation <= 11 ? names[correlation] : nullptr;
+  return correlation >= tmMechanistic && correlation <= tmHarrison ? names[correlation] : nullptr;
 }
 
-// Two phases in a pipe lose at least what either of them would without the other, and a trace of one
-// adds next to nothing to the loss of the other: no more than Chisholm's form of Lockhart and
-// Martinelli's relation has for it. Where one phase is nearly gone, most methods fall below the first
-// by up to a factor of a hundred, or rise above the second by half. In between they differ as they
-// like.
+// Two phases in a pipe lose at least what either of them would without the other, and a trace of
+// one adds next to nothing to the loss of the other: no more than Chisholm's form of Lockhart and
+// Martinelli's relation has for it. Where one phase is nearly gone, most methods fall below the
+// first by up to a factor of a hundred, or rise above the second by half. In between they differ as
+// they like.
 TTwoPhaseLossResult JoinPhases(TTwoPhaseLossResult result, const TTwoPhaseInput& pipe) {
   constexpr double turbulent = 20;
   constexpr double freedom = 1500;
@@ -52,25 +52,25 @@ TTwoPhaseLossResult JoinPhases(TTwoPhaseLossResult result, const TTwoPhaseInput&
 TTwoPhaseLossResult WholePipeMethod(int correlation, const TTwoPhaseInput& pipe,
                                     TFlowPattern pattern) {
   switch (correlation) {
-    case 0:
+    case tmMechanistic:
       return CalculateMechanisticPressureLoss(pipe);
-    case 2:
+    case tmDriftFlux:
       return CalculateDriftFluxPressureLoss(pipe, pattern);
-    case 3:
+    case tmBeggsBrill:
       return CalculateBeggsBrillPressureLoss(pipe);
-    case 5:
+    case tmMullerSteinhagenHeck:
       return CalculateMullerSteinhagenHeckPressureLoss(pipe);
-    case 6:
+    case tmChisholmBaroczy:
       return CalculateChisholmBaroczyPressureLoss(pipe);
-    case 7:
+    case tmLockhartMartinelli:
       return CalculateLockhartMartinelliPressureLoss(pipe);
-    case 8:
+    case tmHomogeneous:
       return CalculateHomogeneousPressureLoss(pipe);
-    case 9:
+    case tmHagedornBrown:
       return CalculateHagedornBrownPressureLoss(pipe);
-    case 10:
+    case tmMorenoQuibenThome:
       return CalculateMorenoQuibenThomePressureLoss(pipe);
-    case 11:
+    case tmHarrison:
       return CalculateHarrisonPressureLoss(pipe);
     default:
       return CalculateFriedelPressureLoss(pipe);
@@ -86,15 +86,14 @@ TTwoPhaseLossResult WholePipeLoss(int correlation, const TTwoPhaseInput& pipe,
 int AutoSelectedCorrelation(const TTwoPhaseInput& pipe) {
   const double ratio =
       pipe.Fluid.GasViscosity > 0 ? pipe.Fluid.LiquidViscosity / pipe.Fluid.GasViscosity : 1;
-  if (ratio < 1000) return 4;
-  return std::abs(pipe.MassFlow) / pipe.Area > 100 ? 6 : 7;
+  if (ratio < 1000) return tmFriedel;
+  return std::abs(pipe.MassFlow) / pipe.Area > 100 ? tmChisholmBaroczy : tmLockhartMartinelli;
 }
 
 // The loss over one step, from its mean state. Some methods have no form for a step.
 TTwoPhaseLossResult StepLoss(int correlation, const TTwoPhaseInput& step, TFlowPattern pattern) {
-  constexpr int mullerSteinhagenHeck = 5;
-  const bool hasNoStep = correlation >= 9;
-  return WholePipeLoss(hasNoStep ? mullerSteinhagenHeck : correlation, step, pattern);
+  const bool hasNoStep = correlation >= tmHagedornBrown;
+  return WholePipeLoss(hasNoStep ? int(tmMullerSteinhagenHeck) : correlation, step, pattern);
 }
 
 TGasLiquid Mean(const TGasLiquid& a, const TGasLiquid& b) {
@@ -223,7 +222,8 @@ TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInp
   const TStepState end = Interpolate(from, to, pipe.Length);
   if (profile) profile->push_back(ProfilePoint(end, flux));
   TTwoPhaseLossResult result;
-  result.CorrelationName = correlation == 3 ? last.CorrelationName : MethodName(correlation);
+  result.CorrelationName =
+      correlation == tmBeggsBrill ? last.CorrelationName : MethodName(correlation);
   result.LiquidVelocity = (1 - pipe.Quality) * flux / pipe.Fluid.LiquidDensity;
   result.GasVelocity = pipe.Quality * flux / pipe.Fluid.GasDensity;
   result.FlowPattern = pattern;
@@ -252,7 +252,8 @@ TTwoPhaseLossResult StepTwoPhasePressureLoss(int correlation, const TTwoPhaseInp
 // turbulent flow meet it grows with up to the fourth power; taken for a square, a network would
 // swing about its solution.
 void SetSlope(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe) {
-  const int correlation = pipe.Correlation == 1 ? AutoSelectedCorrelation(pipe) : pipe.Correlation;
+  const int correlation =
+      pipe.Correlation == tmAutomatic ? AutoSelectedCorrelation(pipe) : pipe.Correlation;
   TTwoPhaseInput faster = pipe;
   faster.MassFlow *= SecondFlowRatio;
   const TTwoPhaseLossResult here = WholePipeLoss(correlation, pipe, result.FlowPattern);
@@ -273,12 +274,12 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
   TTwoPhaseLossResult result;
   if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return result;
   switch (pipe.Correlation) {
-    case 0: {
+    case tmMechanistic: {
       const TFlowPatternResult pattern = DetermineLinkFlowPattern(pipe);
       if (pattern.Pattern == TFlowPattern::Homogeneous || pattern.Pattern == TFlowPattern::Froth) {
-        result = StepTwoPhasePressureLoss(8, pipe, fluid, profile);
+        result = StepTwoPhasePressureLoss(tmHomogeneous, pipe, fluid, profile);
         result.FlowPattern = pattern.Pattern;
-        result.CorrelationName = MethodName(0);
+        result.CorrelationName = MethodName(tmMechanistic);
       } else {
         result = JoinPhases(CalculateMechanisticPatternLoss(pipe, pattern), pipe);
         result.NeedsOutletFlash = true;
@@ -286,10 +287,10 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
       }
       break;
     }
-    case 1: {
+    case tmAutomatic: {
       const int correlation = AutoSelectedCorrelation(pipe);
-      if (correlation == 4) {
-        result = StepTwoPhasePressureLoss(4, pipe, fluid, profile);
+      if (correlation == tmFriedel) {
+        result = StepTwoPhasePressureLoss(tmFriedel, pipe, fluid, profile);
       } else {
         result = WholePipeLoss(correlation, pipe, TFlowPattern::Homogeneous);
         result.NeedsOutletFlash = true;
@@ -297,23 +298,23 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
       }
       break;
     }
-    case 6:
-    case 7:
+    case tmChisholmBaroczy:
+    case tmLockhartMartinelli:
       result = WholePipeLoss(pipe.Correlation, pipe, TFlowPattern::Homogeneous);
       result.NeedsOutletFlash = true;
       FillStraightProfile(pipe, result.PressureLoss, profile);
       break;
-    case 8:
-      result = StepTwoPhasePressureLoss(8, pipe, fluid, profile);
+    case tmHomogeneous:
+      result = StepTwoPhasePressureLoss(tmHomogeneous, pipe, fluid, profile);
       result.NeedsOutletFlash = true;
       break;
-    case 2:
-    case 3:
-    case 4:
-    case 5:
-    case 9:
-    case 10:
-    case 11:
+    case tmDriftFlux:
+    case tmBeggsBrill:
+    case tmFriedel:
+    case tmMullerSteinhagenHeck:
+    case tmHagedornBrown:
+    case tmMorenoQuibenThome:
+    case tmHarrison:
       result = StepTwoPhasePressureLoss(pipe.Correlation, pipe, fluid, profile);
       break;
     default:

@@ -77,7 +77,7 @@ struct TFlowPatternResult {
   double TaylorBubbleVelocity = 0;
   double SmallBubbleVelocity = 0;
 };
-// Petalas and Aziz.
+// Petalas and Aziz, 2000.
 TFlowPatternResult DetermineMechanisticFlowPattern(const TFlowPatternInput& flow);
 
 // The distribution of velocity over the pipe that carries bubbles faster than the mixture.

@@ -49,6 +49,7 @@ void TCDSRivuletFile::AddFieldDefs() {
 std::optional<int> TCDSRivuletFile::LoadFromFileEx(const QString& fileName,
                                                    int updateForVersionNo) {
   TRVClientDataSet file;
+  file.LargestFile = LargestElementTable(fileName);
   const std::optional<int> version = file.LoadFromFileEx(fileName, updateForVersionNo);
   if (!version) return {};
   UpgradeElementTable(file);

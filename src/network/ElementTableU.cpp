@@ -1,5 +1,6 @@
 #include "network/ElementTableU.h"
 
+#include <QFileInfo>
 #include <QSet>
 
 #include "foundation/ElementKindsU.h"
@@ -119,6 +120,18 @@ const QVector<QVariant>& NewElementValues() {
     return result;
   }();
   return values;
+}
+
+qsizetype LargestElementTable(const QString& fileName) {
+  constexpr qsizetype rows = MaxNodeId - MinPipeId + (MaxGraphicId - FirstGraphicId + 1);
+  constexpr qsizetype bestPacking = 10;  // of texts; pictures hardly pack at all
+  qsizetype rowSize = 0;
+  for (const TElementColumn& column : ElementColumns())
+    rowSize += column.Type == TFieldType::Float ? sizeof(double)
+               : column.Type == TFieldType::Memo || column.Type == TFieldType::Blob
+                   ? sizeof(QString)
+                   : sizeof(int);
+  return rows * rowSize + bestPacking * QFileInfo(fileName).size();
 }
 
 bool UpgradeElementTable(TClientDataSet& table) {

@@ -19,6 +19,10 @@ const std::array<TElementColumn, ElementColumnCount>& ElementColumns();
 // What a new row holds: every text is empty rather than null.
 const QVector<QVariant>& NewElementValues();
 
+// How many bytes the elements of a file may take in memory: those of the largest network, and what
+// its texts and pictures unpack to. Only a hostile file asks for more.
+qsizetype LargestElementTable(const QString& fileName);
+
 // Gives a loaded table the current columns. Rows keep their values, parameters stay; new columns
 // are null. Returns whether anything was missing. Throws when the table is no element table.
 bool UpgradeElementTable(TClientDataSet& table);

@@ -15,7 +15,7 @@ void TNetworkClipboard::Clear() {
 
 void TNetworkClipboard::LoadFromFile(const QString& fileName) {
   TClientDataSet file;
-  file.LoadFromFile(fileName);
+  file.LoadFromFile(fileName, LargestElementTable(fileName));
   UpgradeElementTable(file);
   if (const auto id = CheckElements(file)) ThrowDamagedElement(*id);
   Clear();

@@ -90,7 +90,7 @@ int TNetwork::AddNode(int x, int y, int kind, const TPropertyValues& defaultProp
   if (id < 1 || id > MaxNodeId || GetIsElementValidById(id)) return 0;
   const QSize size = GetFlowsheetIconSize(kind);
   const QPoint corner = GetNodeSnapPoints({x, y}, size.width(), size.height());
-  const bool isFitting = kind == 402 || kind == 404 || kind == 405 || kind == 407 || kind == 408;
+  const bool isFitting = ElementKind(kind).Equipment == TEquipment::JunctionFitting;
   const bool added = InsertRow(id, [&](const TElementRow& element) {
     WriteNewRowDefaults(element, kind);
     element.SetProperties({{fmX1, corner.x()},

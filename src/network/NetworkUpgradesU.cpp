@@ -7,6 +7,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeDatabaseU.h"
+#include "physprops/PropertyCodesU.h"
 
 namespace {
 
@@ -90,7 +91,7 @@ void UpgradeReliefDevice(const TElementRow& node) {
 
 void UpgradeAutoSizing(const TElementRow& node) {
   const int phase = node.Integer(fmPhaseState);
-  const bool isGas = phase == 3 || phase == 12 || phase == 16;
+  const bool isGas = IsGasPhase(phase);
   switch (node.Kind()) {
     case 1304:
       Write(node, {{fmComponentKind, isGas ? 503 : 501},

@@ -37,6 +37,7 @@ double CpIntegral(double TinK) {
 
 }  // namespace
 
+// This and the next two: the CIPM formula for the density of moist air.
 double WaterVaporSaturationPressure(double TinK) {
   return std::exp((1.2378847e-5 * TinK - 1.9121316e-2) * TinK + 33.93711047 - 6343.1645 / TinK);
 }
@@ -65,6 +66,7 @@ double CalcHumidAirDensity(double humidity, double PinPa, double TinC) {
   return density > 0 && std::isfinite(density) ? density * vapor : P * MolarMass / (8314.4 * T);
 }
 
+// This and the conductivity: IEC 61094-2.
 double CalcHumidAirViscosity(double humidity, double PinPa, double TinC) {
   const double T = TinC + KelvinAtZeroC > 3 ? TinC + KelvinAtZeroC : 20;
   const double x = WaterVaporMoleFraction(humidity, PinPa, T);

@@ -19,6 +19,7 @@ double PositiveZ(double Z) {
 
 // --- Lee-Kesler
 
+// Lee and Kesler, 1975.
 struct TLeeKeslerFluid {
   double b1, b2, b3, b4, c1, c2, c3, c4, d1, d2, Beta, Gamma;
   // A line just above the reduced density of the boiling liquid, from which its search starts.
@@ -235,6 +236,7 @@ double PengRobinsonEnthalpyDeparture(const TPengRobinsonState& s, double Tr) {
          (1 + s.Kappa * std::sqrt(Tr) / s.RootAlpha) * s.A / (2.828 * s.B) * std::log(argument);
 }
 
+// Han and Starling, 1972.
 TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, double TinC) {
   TBwrState s;
   const double omega = fluid.AcentricFactor;
@@ -439,4 +441,24 @@ double SelectCubicRoot(const TCubicRoots& roots, bool vapor, double smallest) {
     if (roots.X[i] > smallest && roots.X[i] < best) best = roots.X[i];
   }
   return best;
+}
+
+// Kesler and Lee, 1976.
+TIdealGasCp PetroleumIdealGasCp(const TFluidConstants& f) {
+  const double K = f.IGCp0;
+  const double omega = f.AcentricFactor;
+  const double root = (12.8 - K) * (10 - K) / (10 * omega);
+  const double square = root * root;
+  const auto perKilogram = [](double value) { return 1000 * value; };
+  return {.C0 = perKilogram(-1.41779 + 0.11828 * K - square * (1.09223 - 2.48245 * omega)),
+          .C1 = perKilogram(-(6.99724 - 8.69326 * K + 0.27715 * K * K) * 1e-4 +
+                            square * (3.434 - 7.14 * omega) * 1e-3),
+          .C2 = perKilogram(-2.2582e-6 + square * (7.2661 - 9.2561 * omega) * 1e-7)};
+}
+
+TIdealGasCp IdealGasCpOf(const TFluidConstants& f) {
+  if (f.FluidType != ftPetroleum) return {f.IGCp0, f.IGCp1, f.IGCp2, f.IGCp3, f.IGCp4};
+  TIdealGasCp cp = PetroleumIdealGasCp(f);
+  for (double* c : {&cp.C0, &cp.C1, &cp.C2}) *c *= f.MolecularWeight / 1000;
+  return cp;
 }

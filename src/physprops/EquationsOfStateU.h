@@ -80,9 +80,19 @@ TCubicRoots SolveCubic(double a0, double a1, double a2, double a3);
 // molecules would fill the whole volume.
 double SelectCubicRoot(const TCubicRoots& roots, bool vapor, double smallest);
 
+// The heat capacity of an ideal gas, a polynomial in K. J/(mol·K), that of a petroleum fraction
+// from its Watson factor and acentric factor.
+struct TIdealGasCp {
+  double C0 = 0, C1 = 0, C2 = 0, C3 = 0, C4 = 0;
+  double operator()(double TinK) const {
+    return (((C4 * TinK + C3) * TinK + C2) * TinK + C1) * TinK + C0;
+  }
+};
+TIdealGasCp PetroleumIdealGasCp(const TFluidConstants& fluid);  // J/(kg·K)
+TIdealGasCp IdealGasCpOf(const TFluidConstants& fluid);
+
 inline double IdealGasCpPolynomial(const TFluidConstants& fluid, double TinK) {
-  return (((fluid.IGCp4 * TinK + fluid.IGCp3) * TinK + fluid.IGCp2) * TinK + fluid.IGCp1) * TinK +
-         fluid.IGCp0;  // J/(mol·K)
+  return IdealGasCpOf(fluid)(TinK);
 }
 // Below or above the range of an equation; limits of 0 put every temperature above it.
 inline int RangeStatus(double TinK, double minimum, double maximum) {

@@ -5,6 +5,7 @@
 
 #include "foundation/JsonValueU.h"
 #include "foundation/RegressionFitU.h"
+#include "physprops/PropertyCodesU.h"
 #include "platform/VariantU.h"
 
 namespace {
@@ -151,8 +152,8 @@ void TPPFluid::AssignFluid(const TPPFluid& fluid) {
 }
 
 void TPPFluid::ConvertToPowerLaw() const {
-  const bool isCasson = LiquidViscosityEquation == 10;
-  if (FHasHBCassonConverted || !(isCasson || LiquidViscosityEquation == 12)) return;
+  const bool isCasson = LiquidViscosityEquation == rlCasson;
+  if (FHasHBCassonConverted || !(isCasson || LiquidViscosityEquation == rlHerschelBulkley)) return;
   const TPowerLaw law =
       isCasson
           ? CassonToPowerLaw(LiquidViscosityCB, LiquidViscosityCC, MinShearRate(), MaxShearRate())

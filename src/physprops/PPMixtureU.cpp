@@ -26,8 +26,9 @@ int PredominantEquationOfState(const std::vector<TPPMixture::TItem>& items) {
   return static_cast<int>(std::max_element(counts, counts + 3) - counts);
 }
 
-// The mixture as one fluid, by the rules of Lee and Kesler and of Plöcker for the critical
-// constants. False when a component lacks one of them. One with a fraction of 0 is not there.
+// The mixture as one fluid, by the rules of Lee and Kesler, 1975, and of Plöcker, Knapp and
+// Prausnitz, 1978, for the critical constants. False when a component lacks one of them. One with a
+// fraction of 0 is not there.
 bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstants& pseudo) {
   double mass = 0;
   for (const auto& item : items) {
@@ -47,11 +48,12 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
     const double z = item.Fraction;
     omega += z * fluid.AcentricFactor;
     pseudo.MolecularWeight += z * item.MolecularWeight;
-    pseudo.IGCp0 += z * fluid.IGCp0;
-    pseudo.IGCp1 += z * fluid.IGCp1;
-    pseudo.IGCp2 += z * fluid.IGCp2;
-    pseudo.IGCp3 += z * fluid.IGCp3;
-    pseudo.IGCp4 += z * fluid.IGCp4;
+    const TIdealGasCp cp = IdealGasCpOf(fluid);
+    pseudo.IGCp0 += z * cp.C0;
+    pseudo.IGCp1 += z * cp.C1;
+    pseudo.IGCp2 += z * cp.C2;
+    pseudo.IGCp3 += z * cp.C3;
+    pseudo.IGCp4 += z * cp.C4;
     pseudo.DipoleMoment += item.MassFraction * fluid.DipoleMoment;
     for (const auto& other : items) {
       const double sum = std::cbrt(fluid.CriticalVolume) + std::cbrt(other.Fluid->CriticalVolume);

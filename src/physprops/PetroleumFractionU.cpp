@@ -116,6 +116,7 @@ TPetroleumFraction EstimatePetroleumFractionProperties(double Tb, double SG) {
   };
   take(f.MeanAverageBoilingPoint, Tb);
   take(f.WatsonFactor, std::cbrt(Tb * 1.8) / SG);
+  // Riazi and Daubert, 1987; the critical constants after Kesler and Lee, 1976.
   take(f.MolecularWeight, 42.965 * std::exp(2.097e-4 * Tb - 7.78712 * SG + 2.08476e-3 * Tb * SG) *
                               std::pow(Tb, 1.26007) * std::pow(SG, 4.98308));
   take(f.CriticalTemperature,

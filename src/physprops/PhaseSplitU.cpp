@@ -12,7 +12,7 @@ namespace {
 
 constexpr double NeverLiquid = 1e12;  // the ratio of a gas that does not condense
 constexpr double StrongDipole = 1;    // debye; water, alcohols and their like have more
-// What freezes out of a gas up to this mass fraction goes with it as if it were vapour.
+// What freezes out of a gas up to this mass fraction flies with it.
 constexpr double MostFrost = 0.02;
 
 struct TComponent {
@@ -54,9 +54,10 @@ double EquilibriumRatio(const TPPFluid& fluid, double TinK, double PinPa) {
   return TinK > fluid.CriticalTemperature ? NeverLiquid : 0;
 }
 
-// The share of the moles that is vapour, between two shares (Rachford and Rice).
-double SolveVaporShare(std::span<const TComponent> components, double low, double high) {
-  double share = (low + high) / 2;
+// The share of the moles that is vapour, between two shares and from a guess (Rachford and Rice).
+double SolveVaporShare(std::span<const TComponent> components, double low, double high,
+                       double guess) {
+  double share = guess > low && guess < high ? guess : (low + high) / 2;
   for (int step = 0; step < 100; ++step) {
     double value = 0, slope = 0;
     for (const TComponent& c : components) {
@@ -67,7 +68,8 @@ double SolveVaporShare(std::span<const TComponent> components, double low, doubl
     (value > 0 ? low : high) = share;
     double next = share - value / slope;
     if (!(next > low && next < high)) next = (low + high) / 2;
-    if (std::abs(next - share) < 1e-14) return next;
+    // The digits double with every step.
+    if (std::abs(next - share) < 1e-7 * std::min(std::abs(next), 1.0)) return next;
     share = next;
   }
   return share;
@@ -82,7 +84,7 @@ double FindVaporShare(std::span<const TComponent> components) {
     condensing += c.Fraction / c.K;
   }
   if (boiling <= all) return 0;
-  return condensing <= all ? 1 : SolveVaporShare(components, 0, 1);
+  return condensing <= all ? 1 : SolveVaporShare(components, 0, 1, 0.5);
 }
 
 // By the mean of the critical temperatures (Kay). False where a component has none.
@@ -134,15 +136,22 @@ TRefined RefineRatios(TComponents components, double TinC, double PinPa) {
     c.LogK = std::log(c.K);
   }
   constexpr int mostPasses = 200;
-  constexpr double exact = 1e-14, same = 1e-3;
-  double lastChange = 0;
+  constexpr double exact = 1e-14, same = 1e-2;
+  double lastChange = 0, lastVapor = 0.5;
+  int receding = 0;
   for (int pass = 1; pass <= mostPasses; ++pass) {
     const auto [least, most] =
         std::minmax_element(components.begin(), components.end(),
                             [](const TComponent& a, const TComponent& b) { return a.K < b.K; });
     if (least->K >= 1 || most->K <= 1) break;
     // Outside 0 to 1 it tells how far the mixture is from having two phases.
-    const double vapor = SolveVaporShare(components, 1 / (1 - most->K), 1 / (1 - least->K));
+    const double vapor =
+        SolveVaporShare(components, 1 / (1 - most->K), 1 / (1 - least->K), lastVapor);
+    // Mostly it moves away from two phases, and need not be followed to the end.
+    const bool isReceding = vapor > 1 ? vapor > lastVapor : vapor < 0 && vapor < lastVapor;
+    receding = pass > 1 && isReceding ? receding + 1 : 0;
+    lastVapor = vapor;
+    if (receding == 3) break;
     for (TComponent& c : components) c.Change = -c.LogK;
     ForEachFugacity(
         components, TPhaseSide::Liquid,
@@ -238,10 +247,13 @@ void TSplitter::Refine() {
   };
   const auto end = std::stable_partition(FComponents.begin(), FComponents.end(), isAlike);
   const TComponents alike(FComponents.begin(), end);
-  const double alone = FindVaporShare(alike);
+  double alone = FindVaporShare(alike);
   if (alike.size() < 2 || alone <= 0 || alone >= 1) return;
-  if (RefineRatios(alike, FTinC, FPinPa) == TRefined::OnePhase) {
-    const bool isGas = IsAboveCritical(alike, FTinC + KelvinAtZeroC);
+  const bool isOne = RefineRatios(alike, FTinC, FPinPa) == TRefined::OnePhase;
+  alone = FindVaporShare(alike);
+  // Then they do not go with what else may condense or boil.
+  if (isOne || alone <= 0 || alone >= 1) {
+    const bool isGas = alone >= 1 || IsAboveCritical(alike, FTinC + KelvinAtZeroC);
     for (TComponent& c : alike) c.K = isGas ? NeverLiquid : 1 / NeverLiquid;
   }
   FVapor = FindVaporShare(FComponents);
@@ -250,20 +262,19 @@ void TSplitter::Refine() {
 void TSplitter::Freeze() {
   if (FVapor >= 1) return;
   const double TinK = FTinC + KelvinAtZeroC;
-  double frost = 0, all = 0;
-  for (TComponent& c : FComponents) {
+  double frost = 0, liquid = 0, all = 0;
+  for (const TComponent& c : FComponents) {
+    const double condensed = c.MassFraction * (1 - c.VaporShare(FVapor));
     all += c.MassFraction;
-    if (!IsFrozen(*c.Fluid, c.LiquidFraction(FVapor), TinK)) continue;
-    frost += c.MassFraction * (1 - c.VaporShare(FVapor));
-    c.K = NeverLiquid;
+    liquid += condensed;
+    if (IsFrozen(*c.Fluid, c.LiquidFraction(FVapor), TinK)) frost += condensed;
   }
   if (frost == 0) return;
   if (FVapor <= 0 || frost > MostFrost * all) {
     FPhaseState = psSolid;
-    return;
+  } else if (frost > liquid / 2) {
+    FPhaseState = psGas;
   }
-  FVapor = FindVaporShare(FComponents);
-  FPhaseState = FVapor >= 1 ? psGas : psTwoPhase;
 }
 
 TPhaseSplit TSplitter::Split() const {
@@ -359,7 +370,7 @@ TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start
     point.Excess = HeatTo(mixture, start, point.Split, TinC, PinPa) - heat;
     return point;
   };
-  constexpr double exact = 0.01;  // J/kg
+  constexpr double exact = 0.1;  // J/kg
   constexpr double coldest = 1 - KelvinAtZeroC;
   const auto isClose = [](const TPoint& point) { return !(std::abs(point.Excess) > exact); };
 
@@ -375,12 +386,12 @@ TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start
   }
   if (isClose(b) || a.Excess * b.Excess > 0) return {b.Temperature, std::move(b.Split)};
 
-  // A falling straight line between the two, which every third step halves.
+  // By straight lines between the two, and by halves where there is a bend.
   constexpr double narrow = 1e-10;  // K
   double weightA = 1, weightB = 1;
   for (int pass = 1; std::abs(b.Temperature - a.Temperature) > narrow; ++pass) {
     const double ofA = weightA * a.Excess, ofB = weightB * b.Excess;
-    const double share = pass % 3 == 0 ? 0.5 : ofA / (ofA - ofB);
+    const double share = pass > 6 && pass % 2 == 0 ? 0.5 : ofA / (ofA - ofB);
     TPoint next = at(a.Temperature + share * (b.Temperature - a.Temperature));
     if (isClose(next)) return {next.Temperature, std::move(next.Split)};
     const bool replacesA = next.Excess * a.Excess > 0;

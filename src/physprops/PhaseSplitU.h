@@ -10,7 +10,7 @@
 struct TPhaseSplit {
   // psLiquid, psGas or psTwoPhase; psSolid where much of it freezes, psNone where a component is
   // something else than a liquid or a gas.
-  int PhaseState = 0;
+  int PhaseState = psNone;
   double Quality = 0;  // mass fraction of the vapour
   // Mass fractions of the components in each of the two; where there is only one, in the first
   // trace of the other.

@@ -11,11 +11,16 @@
 
 namespace {
 
+// Of a component in a liquid, also where it would be a gas alone: as dense as it boils.
+TPropertyValue DissolvedDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
+  const double T = TemperatureInLiquid(fluid, TinC);
+  return DoPureLiquidDensity(fluid, T, std::max(PinPa, DoPureVaporPressure(fluid, T).Value));
+}
+
 TPropertyValue LiquidDensity(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) return DoPureLiquidDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
-  return MeanDensity(mixture, [&](const TFluidConstants& fluid) {
-    return DoPureLiquidDensity(fluid, TinC, PinPa);
-  });
+  return MeanDensity(
+      mixture, [&](const TFluidConstants& fluid) { return DissolvedDensity(fluid, TinC, PinPa); });
 }
 
 TDensityValue GasDensity(const TPPMixture& mixture, double TinC, double PinPa) {
@@ -106,16 +111,13 @@ TPropertyValue TPhysicalProperty::SpecificVolume(int phase, double TinC, double 
 }
 
 std::vector<double> TPhysicalProperty::ComponentDensities(double TinC, double PinPa) const {
+  // What is dissolved in a liquid takes up the room of a liquid, whatever it would be alone.
+  const int phase = Phase(TinC, PinPa);
   std::vector<double> densities;
   for (const auto& item : FMixture->Items()) {
-    const int state = GetPurePhaseState(*item.Fluid, TinC, PinPa);
-    double density = 0;
-    if (state == psLiquid || state == psSupercriticalLiquid) {
-      density = DoPureLiquidDensity(*item.Fluid, TinC, PinPa).Value;
-    } else if (state == psGas || state == psSupercriticalGas) {
-      density = DoPureGasDensity(*item.Fluid, TinC, PinPa).Value;
-    }
-    densities.push_back(density);
+    const int state = IsTwoPhase(phase) ? GetPurePhaseState(*item.Fluid, TinC, PinPa) : phase;
+    densities.push_back(IsGasPhase(state) ? DoPureGasDensity(*item.Fluid, TinC, PinPa).Value
+                                          : DissolvedDensity(*item.Fluid, TinC, PinPa).Value);
   }
   return densities;
 }

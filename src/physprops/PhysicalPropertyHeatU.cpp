@@ -26,17 +26,18 @@ TPhaseSide SideOf(int phase) {
 
 // Integrals of the ideal-gas heat capacity over T and over ln T, from 0 °C; J/mol and J/(mol·K).
 double IdealEnthalpy(const TFluidConstants& f, double T) {
-  const auto integral = [&f](double K) {
-    return ((((f.IGCp4 / 5 * K + f.IGCp3 / 4) * K + f.IGCp2 / 3) * K + f.IGCp1 / 2) * K + f.IGCp0) *
-           K;
+  const TIdealGasCp c = IdealGasCpOf(f);
+  const auto integral = [&c](double K) {
+    return ((((c.C4 / 5 * K + c.C3 / 4) * K + c.C2 / 3) * K + c.C1 / 2) * K + c.C0) * K;
   };
   return integral(T) - integral(KelvinAtZeroC);
 }
 double IdealEntropy(const TFluidConstants& f, double T) {
-  const auto integral = [&f](double K) {
-    return (((f.IGCp4 / 4 * K + f.IGCp3 / 3) * K + f.IGCp2 / 2) * K + f.IGCp1) * K;
+  const TIdealGasCp c = IdealGasCpOf(f);
+  const auto integral = [&c](double K) {
+    return (((c.C4 / 4 * K + c.C3 / 3) * K + c.C2 / 2) * K + c.C1) * K;
   };
-  return f.IGCp0 * std::log(T / KelvinAtZeroC) + integral(T) - integral(KelvinAtZeroC);
+  return c.C0 * std::log(T / KelvinAtZeroC) + integral(T) - integral(KelvinAtZeroC);
 }
 
 double PengRobinsonEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
@@ -102,8 +103,9 @@ TBranch BranchOf(int phase) {
 
 TPropertyValue LiquidCp(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) return DoPureLiquidCp(*mixture.GetItem(0).Fluid, TinC, PinPa);
-  return MeanByMass(
-      mixture, [&](const TFluidConstants& fluid) { return DoPureLiquidCp(fluid, TinC, PinPa); });
+  return MeanByMass(mixture, [&](const TFluidConstants& fluid) {
+    return DoPureLiquidCp(fluid, TemperatureInLiquid(fluid, TinC), PinPa);
+  });
 }
 
 TPropertyValue MeanOfTwo(TPropertyValue a, TPropertyValue b) {

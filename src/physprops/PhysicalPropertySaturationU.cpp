@@ -75,7 +75,7 @@ TPropertyValue TPhysicalProperty::GetPureVaporizationEnthalpy(const TFluidConsta
   if (f.HeatOfVaporizationType == 1 && f.HeatOfVaporization > 0) {
     heat = Watson(1000 * f.HeatOfVaporization, Tr, f.HeatOfVaporizationTemperatureReference / Tc);
   } else if (f.HeatOfVaporizationType == 2) {
-    // Riedel, at the normal boiling point.
+    // Riedel, 1954, at the normal boiling point.
     const double boilingTr = f.BoilingPoint / Tc;
     const double atBoiling = 1.093 * MolarGasConstant * Tc * boilingTr *
                              (std::log(f.CriticalPressure / 1e5) - 1.013) / (0.93 - boilingTr) *

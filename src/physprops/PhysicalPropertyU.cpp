@@ -185,7 +185,7 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
     set.Hc = steam.Cp;
     set.K = SteamHeatCapacityRatio(T);
     set.Tk = WaterThermalConductivityAt(steam.Density, T);
-    set.Z = SteamCompressibility(T, PinPa);
+    set.Z = SteamCompressibility(steam.Density, T, PinPa);
     set.JT = steam.JT;
     return;
   }

@@ -14,7 +14,7 @@ struct TFluidConstants;
 struct TReferenceDensityValue {
   double Value = 0;
   int Status = ppOk;
-  int PhaseState = 0;
+  int PhaseState = psNone;
 };
 
 // The property sets keep a member that cannot be computed as it is, so that a caller holds on to
@@ -59,7 +59,7 @@ struct TTwoPhaseProperties {
 };
 
 struct TRheology {
-  int Equation = -1;  // 10 Casson, 11 power law, 12 Herschel-Bulkley, 13 Bingham plastic
+  int Equation = -1;  // of TRheologyLaw
   double YieldStress = 0;
   double Coefficient = 1;
   double Exponent = 1;

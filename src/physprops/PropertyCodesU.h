@@ -41,6 +41,14 @@ constexpr bool IsFixedPhaseState(int state) {
          state == psFixedLiquid || state == psFixedGas;
 }
 
+// The laws of non-Newtonian liquids, by the numbers of their viscosity equations.
+enum TRheologyLaw : int {
+  rlCasson = 10,
+  rlPowerLaw = 11,
+  rlHerschelBulkley = 12,
+  rlBinghamPlastic = 13
+};
+
 enum TPropertyStatus : int {
   ppOk = 0,
   ppFailed = 1,        // the formula has no finite result; the value is 0 or the stated fallback

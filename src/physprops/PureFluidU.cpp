@@ -39,6 +39,7 @@ double Cubic(double x, double c0, double c1, double c2, double c3) {
 
 // --- Vapour pressure
 
+// Lee and Kesler, 1975.
 double LeeKeslerVaporPressure(const TFluidConstants& f, double TinK) {
   const double Tr = (TinK > 0 ? TinK : 30) / f.CriticalTemperature;
   const double logTr = std::log(Tr);
@@ -92,6 +93,7 @@ double BoilingPointOrNever(double TinK) {
 
 // --- Liquid density
 
+// Yamada and Gunn, 1973.
 double RackettZ(const TFluidConstants& f) {
   return 0.29056 - 0.08775 * f.AcentricFactor;
 }
@@ -102,6 +104,7 @@ double RackettPhi(double Tr) {
   return Tr < 1 ? std::pow(1 - Tr, 2.0 / 7) : 0;
 }
 
+// Rackett's equation after Spencer and Danner, 1972.
 double RackettDensity(double referenceDensity, double Z, double Tr, double referenceTr) {
   return referenceDensity * std::pow(Z, RackettPhi(referenceTr) - RackettPhi(Tr));
 }
@@ -121,6 +124,7 @@ double DensityFromZ(const TFluidConstants& f, double Z, double TinC, double PinP
 
 // --- Liquid viscosity
 
+// Przezdziecki and Sridhar, 1985.
 TPropertyValue PrzezdzieckiViscosity(const TFluidConstants& f, double TinK) {
   const double Vc = f.CriticalVolume;
   const double Tc = f.CriticalTemperature;
@@ -140,6 +144,7 @@ TPropertyValue PrzezdzieckiViscosity(const TFluidConstants& f, double TinK) {
 
 // A petroleum fraction's specific gravity and boiling point are in its record; other fluids that
 // choose the method give them as coefficients.
+// Moharam, Al-Mehaideb and Fahim, 1995.
 TPropertyValue MoharamViscosity(const TFluidConstants& f, double TinK) {
   const bool isPetroleum = f.FluidType == ftPetroleum;
   const double gravity = isPetroleum ? f.LiquidReferenceDensity / 1000 : f.LiquidViscosityCA;
@@ -177,6 +182,7 @@ TPropertyValue LucasGasViscosity(const TFluidConstants& f, double TinK) {
                 RangeStatus(TinK, f.GasViscosityMinTemperature, f.GasViscosityMaxTemperature));
 }
 
+// Chung, Lee and Starling, 1984.
 TPropertyValue ChungGasThermalConductivity(const TFluidConstants& f, double TinC) {
   const double TinK = TinC + KelvinAtZeroC;
   const double Tr = TinK / f.CriticalTemperature;
@@ -202,6 +208,7 @@ double BondiLiquidCp(const TFluidConstants& f, double TinK) {
          1000 / f.MolecularWeight;
 }
 
+// Kesler and Lee, 1976.
 double PetroleumLiquidCp(const TFluidConstants& f, double TinK) {
   const double K = f.IGCp0;
   const double gravity = f.IGCp1;
@@ -210,17 +217,6 @@ double PetroleumLiquidCp(const TFluidConstants& f, double TinK) {
   const double a2 = (7.53624 + 6.21461 * K) * (1.12172 - 0.27634 / gravity) * 1e-4;
   const double a3 = -(1.35652 + 1.11863 * K) * (2.9027 - 0.70958 / gravity) * 1e-7;
   return ((a3 * TinK + a2) * TinK + a1) * 1000;
-}
-
-double PetroleumIdealGasCp(const TFluidConstants& f, double TinK) {
-  const double K = f.IGCp0;
-  const double omega = f.AcentricFactor;
-  const double root = (12.8 - K) * (10 - K) / (10 * omega);
-  const double correction = 1.09223 - 2.48245 * omega - (3.434 - 7.14 * omega) * 1e-3 * TinK -
-                            (7.2661 - 9.2561 * omega) * 1e-7 * TinK * TinK;
-  return (-1.41779 + 0.11828 * K - (6.99724 - 8.69326 * K + 0.27715 * K * K) * 1e-4 * TinK -
-          2.2582e-6 * TinK * TinK - root * root * correction) *
-         1000;
 }
 
 // --- Surface tension
@@ -461,26 +457,27 @@ TPropertyValue CalcNonNewtonianViscosity(const TFluidConstants& f, double TinC, 
   if (shearRate > f.MaxShearRate()) status = ppShearRateHigh;
 
   switch (f.LiquidViscosityEquation) {
-    case 10: {
+    case rlCasson: {
       if (!(shearRate > 0)) return Result(yieldStress, status);
       const double root = std::sqrt(yieldStress) + coefficient * std::sqrt(rate);
       return Result(root * root / rate, status);
     }
-    case 11:
+    case rlPowerLaw:
       if (!(std::abs(exponent) < 30)) return Failed;
       return Result(rate > 0 ? coefficient * std::pow(rate, exponent) : 0, status);
-    case 12:
+    case rlHerschelBulkley:
       if (!(std::abs(exponent) < 30)) return Failed;
       return Result(
           rate > 0 ? coefficient * std::pow(rate, exponent) + yieldStress / rate : yieldStress,
           status);
-    case 13:
+    case rlBinghamPlastic:
       return Result(std::abs(coefficient) + (rate > 0 ? yieldStress / rate : 0), status);
     default:
       return Failed;
   }
 }
 
+// Chung and others, 1984 and 1988, without their association factor.
 TPropertyValue ChungGasViscosity(const TFluidConstants& f, double TinC) {
   const double TinK = TinC + KelvinAtZeroC;
   const double Tc = f.CriticalTemperature;
@@ -640,7 +637,7 @@ TPropertyValue CalcPureGasCp(const TFluidConstants& f, double TinC, double PinPa
     case 6:
       return Result(f.IGCp0);
     case 7:
-      return Result(PetroleumIdealGasCp(f, TinC + KelvinAtZeroC));
+      return Result(PetroleumIdealGasCp(f)(TinC + KelvinAtZeroC));
     default:
       return Undefined;
   }

@@ -1,5 +1,9 @@
 #include "physprops/RoutedFluidU.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
 #include "physprops/CompressibilityTableU.h"
 #include "physprops/EquationsOfStateU.h"
@@ -20,6 +24,12 @@ TPropertyValue WithoutRangeWarning(const TFluidConstants& fluid, TPropertyValue 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
   if (IsWater(fluid)) return {WaterSaturationPressure(TinC), ppOk};
   return CalcPureVaporPressure(fluid, TinC);
+}
+
+double TemperatureInLiquid(const TFluidConstants& fluid, double TinC) {
+  constexpr double hottest = 0.95;  // of the critical temperature
+  const double Tc = fluid.CriticalTemperature;
+  return Tc > 0 ? std::min(TinC, hottest * Tc - KelvinAtZeroC) : TinC;
 }
 
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
@@ -47,8 +57,11 @@ TPropertyValue DoPureLiquidCp(const TFluidConstants& fluid, double TinC, double 
   return CalcPureLiquidCp(fluid, TinC, PinPa);
 }
 
-double SteamCompressibility(double TinC, double PinPa) {
-  return GeneralisedCompressibilityFactor(55.95, 647.1, 2.2064e7, PinPa, TinC);
+double SteamCompressibility(double density, double TinC, double PinPa) {
+  constexpr double molecularWeight = 18.0153;
+  const double Z =
+      PinPa * molecularWeight / (density * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
+  return Z > 0 && std::isfinite(Z) ? Z : 1;
 }
 
 double AirTableCompressibility(double TinC, double PinPa) {
@@ -57,7 +70,8 @@ double AirTableCompressibility(double TinC, double PinPa) {
 
 TDensityValue DoPureGasDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
   if (IsWater(fluid)) {
-    return {SteamState(PinPa, TinC).Density, ppOk, SteamCompressibility(TinC, PinPa)};
+    const double density = SteamState(PinPa, TinC).Density;
+    return {density, ppOk, SteamCompressibility(density, TinC, PinPa)};
   }
   if (IsAir(fluid)) {
     return {CalcHumidAirDensity(0, PinPa, TinC), ppOk, AirTableCompressibility(TinC, PinPa)};

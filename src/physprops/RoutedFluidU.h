@@ -15,6 +15,8 @@ inline bool IsAir(const TFluidConstants& fluid) {
 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC);
 
+// A gas that is dissolved in a liquid counts as the liquid that it is near its critical point.
+double TemperatureInLiquid(const TFluidConstants& fluid, double TinC);
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa);
 TPropertyValue DoPureLiquidViscosity(const TFluidConstants& fluid, double TinC, double PinPa);
 TPropertyValue DoPureLiquidThermalConductivity(const TFluidConstants& fluid, double TinC,
@@ -26,7 +28,7 @@ TPropertyValue DoPureGasViscosity(const TFluidConstants& fluid, double TinC, dou
 TPropertyValue DoPureGasThermalConductivity(const TFluidConstants& fluid, double TinC,
                                             double PinPa);
 // The compressibility factor of steam and air, whose densities come without one.
-double SteamCompressibility(double TinC, double PinPa);
+double SteamCompressibility(double density, double TinC, double PinPa);
 double AirTableCompressibility(double TinC, double PinPa);
 
 struct TGasHeat {

@@ -1078,8 +1078,8 @@ QByteArray TClientDataSet::Data() const {
   return PackTable(FImpl->All());
 }
 
-void TClientDataSet::SetData(const QByteArray& data) {
-  TTableContent content = UnpackTable(data);
+void TClientDataSet::SetData(const QByteArray& data, qsizetype maximumSize) {
+  TTableContent content = UnpackTable(data, maximumSize);
   TImpl& self = *FImpl;
   self.SetFields(content.Fields);
   self.State = TDataSetState::Browse;
@@ -1167,10 +1167,11 @@ void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const 
   ReplaceFile(fileName, bytes);
 }
 
-void TClientDataSet::LoadFromFile(const QString& fileName) {
+void TClientDataSet::LoadFromFile(const QString& fileName, qsizetype maximumSize) {
   const QByteArray bytes = ReadWholeFile(fileName);
   try {
-    SetData(bytes);
+    // Tables pack well, but a small file has no reason to unfold into all the memory there is.
+    SetData(bytes, std::min(maximumSize, (qsizetype(256) << 20) + 10 * bytes.size()));
   } catch (const TError& error) {
     throw TError("_TableFileDamaged", "The file \"%1\" cannot be read: %2",
                  {fileName, error.Message()});

@@ -44,6 +44,8 @@ class TClientDataSet {
   // filter and the index do. -1 is no row.
   using TRow = int;
   static constexpr TRow NoRow = -1;
+  // In bytes. A table of a million values stays far below.
+  static constexpr qsizetype LargestTable = qsizetype(1) << 30;
 
   TClientDataSet();
   virtual ~TClientDataSet();
@@ -178,9 +180,9 @@ class TClientDataSet {
 
   // --- Whole tables
   QByteArray Data() const;  // columns, rows and parameters
-  // Throws and changes nothing when the data is damaged. A filter or index that does not fit the
-  // new columns is given up.
-  void SetData(const QByteArray& data);
+  // Throws and changes nothing when the data is damaged or would take more than so many bytes of
+  // memory. A filter or index that does not fit the new columns is given up.
+  void SetData(const QByteArray& data, qsizetype maximumSize = LargestTable);
   // The same from another table, which gives its content away and is then closed.
   void TakeData(TClientDataSet& other);
   // The visible rows in their order with the chosen columns only.
@@ -190,7 +192,7 @@ class TClientDataSet {
   // Plain; as XML for a name ending in ".xml"; Compressed as one zlib stream. Loading recognises
   // the three by their content. A file is replaced as a whole.
   void SaveToFile(const QString& fileName, bool compressed = false) const;
-  void LoadFromFile(const QString& fileName);
+  void LoadFromFile(const QString& fileName, qsizetype maximumSize = LargestTable);
 
   // Counts posted changes; compare two readings to see whether the table was changed.
   quint64 ChangeCount() const;

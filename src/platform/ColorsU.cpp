@@ -1,6 +1,8 @@
 #include "platform/ColorsU.h"
 
+#include <QFontInfo>
 #include <QVector>
+#include <algorithm>
 #include <array>
 
 #include "platform/NumberFormatU.h"
@@ -134,7 +136,11 @@ std::optional<TColor> StringToColor(const QString& text) {
 
 QFont TStoredFont::ToQFont() const {
   QFont font(Name);
-  if (Size > 0) font.setPointSize(Size);
+  if (PixelHeight > 0) {
+    font.setPixelSize(PixelHeight);
+  } else if (Size > 0) {
+    font.setPointSize(Size);
+  }
   font.setBold(Bold);
   font.setItalic(Italic);
   font.setUnderline(Underline);
@@ -143,8 +149,14 @@ QFont TStoredFont::ToQFont() const {
 }
 
 TStoredFont TStoredFont::FromQFont(const QFont& font, TColor color) {
-  return {font.family(), font.pointSize(), color,           font.bold(),
-          font.italic(), font.underline(), font.strikeOut()};
+  return {.Name = font.family(),
+          .Size = font.pointSize() > 0 ? font.pointSize() : QFontInfo(font).pointSize(),
+          .Color = color,
+          .Bold = font.bold(),
+          .Italic = font.italic(),
+          .Underline = font.underline(),
+          .StrikeOut = font.strikeOut(),
+          .PixelHeight = std::max(font.pixelSize(), 0)};
 }
 
 QString FontToString(const TStoredFont& font) {

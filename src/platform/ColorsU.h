@@ -43,6 +43,7 @@ struct TStoredFont {
   bool Italic = false;
   bool Underline = false;
   bool StrikeOut = false;
+  int PixelHeight = 0;  // above 0 in place of the points, where a drawing is scaled; never stored
 
   QFont ToQFont() const;
   static TStoredFont FromQFont(const QFont& font, TColor color);

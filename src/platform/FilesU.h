@@ -4,8 +4,10 @@
 #pragma once
 
 #include <QByteArray>
+#include <QLockFile>
 #include <QString>
 #include <QStringList>
+#include <vector>
 
 // The path of the existing file or folder that `path` means, in any case and with "\" for "/".
 // Whatever part does not exist stays as given, so the result also serves for a new file.
@@ -15,12 +17,53 @@ QString FindPathIn(const QString& folder, const QString& name);
 
 // The whole content. Throws for a file that is missing or cannot be read.
 QByteArray ReadWholeFile(const QString& fileName);
+
+// --- Writing. Everything that the program writes goes through here: the disk has all of it before
+// the old content goes, and a full disk, a missing right or a file that is protected throws. In a
+// folder that a group or everybody may write, the others can replace what one user has saved.
+
 // Writes beside the file and renames, so that a failure leaves the old content. Creates the folder
 // when it is missing.
 void ReplaceFile(const QString& fileName, const QByteArray& content);
 
+// Several files at once, all or none.
+class TFileReplacer {
+ public:
+  TFileReplacer() = default;
+  ~TFileReplacer();  // without Commit, everything is as before
+  TFileReplacer(const TFileReplacer&) = delete;
+  TFileReplacer& operator=(const TFileReplacer&) = delete;
+
+  // Writes the new content beside the file.
+  void Add(const QString& fileName, const QByteArray& content);
+  void Commit();
+
+ private:
+  struct TItem {
+    QString Target;
+    QString New;  // the file with the new content, until it takes the target's place
+    QString Old;  // a second name of the old content while others are still replaced
+  };
+  void KeepOld(TItem& item);
+  std::vector<TItem> FItems;
+};
+
+// Adds to the end. A failure leaves the file as it was.
+void AppendToFile(const QString& fileName, const QByteArray& content);
+
+// Holds other programs back from a file that is read, changed and written again. Throws when they
+// do not let go of it for ten seconds. Where no lock can be made, the writing that follows says
+// why.
+class TFileLock {
+ public:
+  explicit TFileLock(const QString& fileName);
+
+ private:
+  QLockFile FLock;
+};
+
 // Makes the folder that `folder` means, with all missing parents, and returns its path. Throws when
-// it cannot be created.
+// it cannot be created. Below a shared folder it is shared, too.
 QString CreateFolder(const QString& folder);
 
 // A new, empty file with a name of its own, in the folder for temporary files when none is given.

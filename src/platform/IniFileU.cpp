@@ -1,6 +1,7 @@
 #include "platform/IniFileU.h"
 
 #include <QFileInfo>
+#include <utility>
 
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
@@ -42,7 +43,7 @@ TIniFile::TIniFile(const QString& fileName) : FFileName(FindPath(fileName)) {}
 TIniFile::~TIniFile() = default;
 
 void TIniFile::Refresh() const {
-  if (FUnsaved) return;
+  if (!FUnsaved.isEmpty() || FFileName.isEmpty()) return;
   const QFileInfo file(FFileName);
   if (!file.exists()) {
     FSections.clear();
@@ -57,10 +58,13 @@ void TIniFile::Refresh() const {
   const bool same = FFileSize >= 0 && content == FContent;
   FFileSize = file.size();
   FFileTime = time;
-  if (same) return;
+  if (!same) Read(content);
+}
+
+void TIniFile::Read(const QByteArray& content) const {
   FContent = content;
-  const QStringList lines = SplitLines(DecodeText(content));
   FSections.clear();
+  const QStringList lines = SplitLines(DecodeText(content));
   for (const QString& line : lines) {
     const QString trimmed = line.trimmed();
     if (trimmed.startsWith(u'[')) {
@@ -73,15 +77,21 @@ void TIniFile::Refresh() const {
   }
 }
 
-const TIniFile::TSection* TIniFile::FindSection(const QString& name) const {
-  Refresh();
-  for (const TSection& section : FSections)
-    if (!section.Name.isEmpty() && section.Name.compare(name.trimmed(), Qt::CaseInsensitive) == 0)
-      return &section;
-  return nullptr;
+qsizetype TIniFile::IndexOf(const QVector<TSection>& sections, const QString& name) {
+  for (qsizetype i = 0; i < sections.size(); ++i)
+    if (!sections[i].Name.isEmpty() &&
+        sections[i].Name.compare(name.trimmed(), Qt::CaseInsensitive) == 0)
+      return i;
+  return -1;
 }
 
-int TIniFile::FindLine(const TSection& section, const QString& key) const {
+const TIniFile::TSection* TIniFile::FindSection(const QString& name) const {
+  Refresh();
+  const qsizetype index = IndexOf(FSections, name);
+  return index < 0 ? nullptr : &FSections.at(index);
+}
+
+int TIniFile::FindLine(const TSection& section, const QString& key) {
   for (int i = 0; i < section.Lines.size(); ++i) {
     const QString& line = section.Lines[i];
     if (line.contains(u'=') && KeyOf(line).compare(key.trimmed(), Qt::CaseInsensitive) == 0)
@@ -157,28 +167,41 @@ double TIniFile::ReadFloat(const QString& section, const QString& key, double de
   return *value;
 }
 
-void TIniFile::WriteString(const QString& section, const QString& key, const QString& value) {
-  const TSection* found = FindSection(section);
-  const int line = found ? FindLine(*found, key) : -1;
-  const QString text = key.trimmed() + u'=' + StoredValue(value);
-  if (line >= 0 && found->Lines[line] == text) return;
-  if (!found) {
-    // An empty line keeps sections apart.
-    if (!FSections.isEmpty() && !FSections.last().Lines.isEmpty() &&
-        !FSections.last().Lines.last().trimmed().isEmpty())
-      FSections.last().Lines += QString();
-    FSections.append({section.trimmed(), {text}});
-  } else {
-    QStringList& lines = FSections[found - FSections.constData()].Lines;
-    if (line >= 0) {
-      lines[line] = text;
-    } else {
-      qsizetype end = lines.size();
-      while (end > 0 && lines[end - 1].trimmed().isEmpty()) --end;
-      lines.insert(end, text);
-    }
+// False when the sections are that way already.
+bool TIniFile::Apply(const TChange& change, QVector<TSection>& sections) {
+  const qsizetype index = IndexOf(sections, change.Section);
+  if (change.Key.isNull()) {
+    if (index >= 0) sections.removeAt(index);
+    return index >= 0;
   }
-  Changed();
+  const int line = index < 0 ? -1 : FindLine(sections.at(index), change.Key);
+  if (change.Line.isNull()) {
+    if (line >= 0) sections[index].Lines.removeAt(line);
+    return line >= 0;
+  }
+  if (line >= 0 && sections.at(index).Lines[line] == change.Line) return false;
+  if (index < 0) {
+    // An empty line keeps sections apart.
+    if (!sections.isEmpty() && !sections.last().Lines.isEmpty() &&
+        !sections.last().Lines.last().trimmed().isEmpty())
+      sections.last().Lines += QString();
+    sections.append({change.Section, {change.Line}});
+    return true;
+  }
+  QStringList& lines = sections[index].Lines;
+  if (line >= 0) {
+    lines[line] = change.Line;
+  } else {
+    qsizetype end = lines.size();
+    while (end > 0 && lines[end - 1].trimmed().isEmpty()) --end;
+    lines.insert(end, change.Line);
+  }
+  return true;
+}
+
+void TIniFile::WriteString(const QString& section, const QString& key, const QString& value) {
+  const QString name = key.trimmed();
+  Change({section.trimmed(), name.isNull() ? QString("") : name, name + u'=' + StoredValue(value)});
 }
 
 void TIniFile::WriteInteger(const QString& section, const QString& key, int value) {
@@ -194,30 +217,30 @@ void TIniFile::WriteFloat(const QString& section, const QString& key, double val
 }
 
 void TIniFile::DeleteKey(const QString& section, const QString& key) {
-  const TSection* found = FindSection(section);
-  const int line = found ? FindLine(*found, key) : -1;
-  if (line < 0) return;
-  FSections[found - FSections.constData()].Lines.removeAt(line);
-  Changed();
+  Change({section, key.isNull() ? QString("") : key, {}});
 }
 
 void TIniFile::EraseSection(const QString& section) {
-  const TSection* found = FindSection(section);
-  if (!found) return;
-  FSections.removeAt(found - FSections.constData());
-  Changed();
+  Change({section, {}, {}});
 }
 
-void TIniFile::Changed() {
-  FUnsaved = true;
+void TIniFile::Change(const TChange& change) {
+  Refresh();
+  if (!Apply(change, FSections)) return;
+  FUnsaved += change;
   if (FBatches == 0) Save();
 }
 
 void TIniFile::Save() {
-  if (!FUnsaved) return;
+  if (FUnsaved.isEmpty()) return;
+  const QVector<TChange> changes = std::exchange(FUnsaved, {});
+  if (FFileName.isEmpty()) return;
   // Whatever happens, the next read starts from the file again.
-  FUnsaved = false;
   FFileSize = -1;
+  // Another program may have written since: its keys stay.
+  const TFileLock lock(FFileName);
+  Read(QFileInfo::exists(FFileName) ? ReadWholeFile(FFileName) : QByteArray());
+  for (const TChange& change : changes) Apply(change, FSections);
   QString text;
   for (const TSection& section : FSections) {
     if (!section.Name.isEmpty()) text += u'[' + section.Name + "]\r\n";

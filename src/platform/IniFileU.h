@@ -1,6 +1,7 @@
 // INI files as people edit them: every write goes to the file at once, sections and keys are found
 // in any case, and the order of the file, its comments and whatever stands after the first "=" are
-// kept. Reading notices when another program has changed the file.
+// kept. Reading notices when another program has changed the file, and writing changes only the
+// keys written, so that two programs can share one.
 #pragma once
 
 #include <QDateTime>
@@ -10,7 +11,8 @@
 
 class TIniFile {
  public:
-  // The file need not exist; the first write creates it, with its folder.
+  // The file need not exist; the first write creates it, with its folder. Without a name everything
+  // is kept in memory only.
   explicit TIniFile(const QString& fileName);
   virtual ~TIniFile();
   TIniFile(const TIniFile&) = delete;
@@ -62,10 +64,18 @@ class TIniFile {
     QString Name;       // empty for the lines before the first section
     QStringList Lines;  // as in the file, comments and empty lines included
   };
+  struct TChange {
+    QString Section;
+    QString Key;   // null for the whole section, which goes
+    QString Line;  // null when the key goes
+  };
+  static qsizetype IndexOf(const QVector<TSection>& sections, const QString& name);
   const TSection* FindSection(const QString& name) const;
-  int FindLine(const TSection& section, const QString& key) const;
+  static int FindLine(const TSection& section, const QString& key);
+  static bool Apply(const TChange& change, QVector<TSection>& sections);
   void Refresh() const;
-  void Changed();
+  void Read(const QByteArray& content) const;
+  void Change(const TChange& change);
   void Save();
 
   QString FFileName;
@@ -75,5 +85,5 @@ class TIniFile {
   mutable qint64 FFileSize = -1;  // -1 when FSections is not what the file holds
   mutable bool FAtRest = false;
   int FBatches = 0;
-  bool FUnsaved = false;
+  QVector<TChange> FUnsaved;  // FSections has them already
 };

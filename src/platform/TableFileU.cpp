@@ -33,14 +33,34 @@ const QByteArray Signature("RVTB");
 constexpr quint16 Version = 1;
 constexpr qsizetype HeaderSize = 12;
 constexpr quint8 TypeCount = quint8(TFieldType::Blob) + 1;
-// What a compressed file may grow to. A table of a million values stays far below.
-constexpr qsizetype MaxInflated = qsizetype(1) << 30;
 
 enum class TParamKind : quint8 { Null, Boolean, Integer, Float, Text, Bytes };
 
 [[noreturn]] void FailDamaged(const QString& what) {
   throw TError("_TableDamaged", "This is no table, or it is damaged: %1.", {what});
 }
+
+[[noreturn]] void FailTooLarge(qsizetype maximumSize) {
+  throw TError("_TableTooLarge",
+               "It would take more than %1 MB of memory, which no sound file of this kind does.",
+               {QString::number(maximumSize >> 20)});
+}
+
+// The cells of a column take their room up to the last row that has a value.
+class TTableSize {
+ public:
+  explicit TTableSize(qsizetype maximum) : FMaximum(maximum) {}
+  void AddColumn(const TColumn& column) {
+    FRowSize += column.IsInteger() ? sizeof(qint32) : column.IsFloat() ? sizeof(double) : 24;
+  }
+  void Check(qsizetype rowCount) const {
+    if (FRowSize > 0 && rowCount > FMaximum / FRowSize) FailTooLarge(FMaximum);
+  }
+
+ private:
+  qsizetype FMaximum;
+  qsizetype FRowSize = 0;
+};
 
 quint32 Checksum(const char* data, qsizetype size) {
   return quint32(crc32_z(0, reinterpret_cast<const Bytef*>(data), size_t(size)));
@@ -146,10 +166,12 @@ void PutColumn(TWriter& out, const TColumn& column, std::span<const int> rows, b
   }
 }
 
-void GetColumn(TReader& in, TColumn& column, int rowCount, bool always) {
+void GetColumn(TReader& in, TColumn& column, int rowCount, bool always, TTableSize& size) {
   const quint8 stored = in.Get<quint8>();
   if (stored > 1 || (always && !stored)) FailDamaged("a column is marked wrongly");
   if (!stored) return;
+  size.AddColumn(column);
+  size.Check(rowCount);
   const char* bits = in.Take((size_t(rowCount) + 7) / 8);
   if (rowCount % 8 != 0 && quint8(bits[rowCount / 8]) >> (rowCount % 8) != 0) {
     FailDamaged("a column has more values than rows");
@@ -251,7 +273,7 @@ void AddField(TTableContent& table, QSet<QString>& names, const TFieldDef& field
   table.Columns.emplace_back(field);
 }
 
-TTableContent UnpackBytes(const QByteArray& data) {
+TTableContent UnpackBytes(const QByteArray& data, qsizetype maximumSize) {
   TReader in(data);
   in.Take(Signature.size());
   const quint16 version = in.Get<quint16>();
@@ -266,6 +288,7 @@ TTableContent UnpackBytes(const QByteArray& data) {
   QSet<QString> names;
   const int fieldCount = in.GetCount(9);
   if (fieldCount == 0) FailDamaged("it has no fields");
+  if (fieldCount > maximumSize / qsizetype(sizeof(TColumn))) FailTooLarge(maximumSize);
   for (int i = 0; i < fieldCount; ++i) {
     TFieldDef field;
     const quint8 type = in.Get<quint8>();
@@ -280,8 +303,9 @@ TTableContent UnpackBytes(const QByteArray& data) {
     FailDamaged("it has fewer rows than it says");
   }
   table.RowCount = int(rowCount);
+  TTableSize size(maximumSize);
   for (int i = 0; i < fieldCount; ++i) {
-    GetColumn(in, table.Columns[i], table.RowCount, i == 0 && rowCount > 0);
+    GetColumn(in, table.Columns[i], table.RowCount, i == 0 && rowCount > 0, size);
   }
   const int paramCount = in.GetCount(5);
   for (int i = 0; i < paramCount; ++i) {
@@ -292,22 +316,24 @@ TTableContent UnpackBytes(const QByteArray& data) {
   return table;
 }
 
-QByteArray InflateBytes(const QByteArray& data) {
+QByteArray InflateBytes(const QByteArray& data, qsizetype maximumSize) {
   z_stream stream = {};
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
   stream.avail_in = uInt(std::min<qsizetype>(data.size(), std::numeric_limits<uInt>::max()));
   if (inflateInit(&stream) != Z_OK) throw std::bad_alloc();
   QByteArray result;
   int status = Z_OK;
-  while (status == Z_OK && result.size() < MaxInflated) {
+  while (status == Z_OK && result.size() < maximumSize) {
     const qsizetype filled = result.size();
-    result.resize(std::max<qsizetype>(filled * 2, 65536));
+    result.resize(
+        std::clamp<qsizetype>(filled * 2, 65536, std::max<qsizetype>(maximumSize, 65536)));
     stream.next_out = reinterpret_cast<Bytef*>(result.data() + filled);
     stream.avail_out = uInt(result.size() - filled);
     status = inflate(&stream, Z_NO_FLUSH);
     result.resize(result.size() - stream.avail_out);
   }
   inflateEnd(&stream);
+  if (status == Z_OK) FailTooLarge(maximumSize);
   if (status != Z_STREAM_END) FailDamaged("its compressed bytes are damaged");
   return result;
 }
@@ -386,10 +412,12 @@ QVariant ReadParam(QXmlStreamReader& in) {
   return result;
 }
 
-TTableContent UnpackXml(const QByteArray& data) {
+TTableContent UnpackXml(const QByteArray& data, qsizetype maximumSize) {
   QXmlStreamReader in(data);
   TTableContent table;
   QSet<QString> names;
+  QSet<int> used;  // fields that have a value
+  TTableSize size(maximumSize);
   if (!in.readNextStartElement() || in.name() != TableTag) {
     FailDamaged("it is another kind of XML");
   }
@@ -413,6 +441,11 @@ TTableContent UnpackXml(const QByteArray& data) {
           FailDamaged("a value belongs to no field");
         }
         TColumn& column = table.Columns[field];
+        if (!used.contains(field)) {
+          used.insert(field);
+          size.AddColumn(column);
+        }
+        size.Check(table.RowCount);
         TCell cell;
         column.Convert(ReadValue(in, column.IsBlob()), cell);
         column.Store(table.RowCount, cell);
@@ -493,13 +526,13 @@ QByteArray TableToXml(const TTableExtract& table) {
   return result;
 }
 
-TTableContent UnpackTable(const QByteArray& data) {
-  if (data.startsWith(Signature)) return UnpackBytes(data);
+TTableContent UnpackTable(const QByteArray& data, qsizetype maximumSize) {
+  if (data.startsWith(Signature)) return UnpackBytes(data, maximumSize);
   if (data.startsWith('\x78')) {
-    const QByteArray inflated = InflateBytes(data);
-    if (inflated.startsWith(Signature)) return UnpackBytes(inflated);
+    const QByteArray inflated = InflateBytes(data, maximumSize);
+    if (inflated.startsWith(Signature)) return UnpackBytes(inflated, maximumSize);
   } else if (data.startsWith("<?xml") || data.startsWith("\xEF\xBB\xBF<?xml")) {
-    return UnpackXml(data);
+    return UnpackXml(data, maximumSize);
   }
   FailDamaged("it begins with something else");
 }

@@ -31,6 +31,8 @@ struct TTableExtract {
 
 QByteArray PackTable(const TTableExtract& table);
 QByteArray TableToXml(const TTableExtract& table);
-// Recognises bytes, a zlib stream of them, and XML. Throws when anything is wrong.
-TTableContent UnpackTable(const QByteArray& data);
+// Recognises bytes, a zlib stream of them, and XML. Throws when anything is wrong, and as soon as
+// the table would take more than so many bytes of memory: a small file can unfold into all there
+// is.
+TTableContent UnpackTable(const QByteArray& data, qsizetype maximumSize);
 QByteArray DeflateBytes(const QByteArray& data);

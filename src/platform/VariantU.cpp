@@ -277,8 +277,13 @@ bool VarSame(const QVariant& a, const QVariant& b) {
   return a.metaType() == b.metaType() && a == b;
 }
 
+QDateTime ClockTime(const QDate& date, const QTime& time) {
+  const QDateTime local(date, time);
+  return local.isValid() ? local : QDateTime(date, time, Qt::UTC);
+}
+
 double DateTimeToDays(const QDateTime& value) {
-  if (!value.isValid()) return 0;
+  if (!value.date().isValid() || !value.time().isValid()) return 0;
   const double days = static_cast<double>(FirstDay.daysTo(value.date()));
   const double time = static_cast<double>(value.time().msecsSinceStartOfDay()) / MillisecondsPerDay;
   // Before the first day the fraction still counts forwards from midnight.
@@ -293,7 +298,7 @@ QDateTime DaysToDateTime(double days) {
     time = 0;
     ++whole;
   }
-  return QDateTime(FirstDay.addDays(static_cast<qint64>(whole)),
+  return ClockTime(FirstDay.addDays(static_cast<qint64>(whole)),
                    QTime::fromMSecsSinceStartOfDay(static_cast<int>(time)));
 }
 

@@ -79,6 +79,9 @@ QString VarToTextDot(const QVariant& value);
 bool VarSame(const QVariant& a, const QVariant& b);
 
 // Days since 1899-12-30, the fraction being the time of day; 0 for an invalid date.
+// The time that a local clock shows, whatever the time zone of this machine: an hour that clocks
+// skip in spring was a time like others where the file was written.
+QDateTime ClockTime(const QDate& date, const QTime& time);
 double DateTimeToDays(const QDateTime& value);
 QDateTime DaysToDateTime(double days);
 

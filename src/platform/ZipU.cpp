@@ -2,7 +2,6 @@
 
 #include <zip.h>
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
@@ -28,10 +27,6 @@ QString ErrorText(int code) {
   const QString text = QString::fromUtf8(zip_error_strerror(&error));
   zip_error_fini(&error);
   return text;
-}
-
-QString BareName(const QString& entry) {
-  return QString(entry).replace(u'\\', u'/').section(u'/', -1);
 }
 
 }  // namespace
@@ -87,13 +82,11 @@ QByteArray TZipReader::Read(const QString& name, qint64 maximumSize) const {
   ThrowDamaged(FFileName, "it has no entry " + name);
 }
 
-QString TZipReader::ExtractTo(const QString& name, const QString& folder) const {
-  const QString bare = BareName(name);
+QString TZipReader::BareName(const QString& entry) const {
+  const QString bare = QString(entry).replace(u'\\', u'/').section(u'/', -1);
   if (bare.isEmpty() || bare == "." || bare == "..")
-    ThrowDamaged(FFileName, "its entry \"" + name + "\" is no file");
-  const QString target = FindPathIn(folder, bare);
-  ReplaceFile(target, Read(name));
-  return target;
+    ThrowDamaged(FFileName, "its entry \"" + entry + "\" is no file");
+  return bare;
 }
 
 void TZipWriter::Add(const QString& name, const QByteArray& content, const QDateTime& modified) {
@@ -110,34 +103,48 @@ void TZipWriter::Save() {
   if (FItems.isEmpty())
     throw TError("_ErrZipEmpty", "The archive %1 is not written: there are no files to put in it.",
                  {FFileName});
-  const QFileInfo target(FFileName);
-  QDir().mkpath(target.absolutePath());
-  // libzip writes a temporary file beside the archive and renames it on closing.
-  int code = 0;
-  zip_t* archive =
-      zip_open(QFile::encodeName(FFileName).constData(), ZIP_CREATE | ZIP_TRUNCATE, &code);
-  if (!archive) ThrowWrite(FFileName, ErrorText(code));
-  const auto fail = [&] {
-    const QString why = QString::fromUtf8(zip_strerror(archive));
-    zip_discard(archive);
-    ThrowWrite(FFileName, why);
+  // The archive is made in memory, so that it is written as every other file is.
+  zip_error_t error;
+  zip_error_init(&error);
+  zip_source_t* target = zip_source_buffer_create(nullptr, 0, 0, &error);
+  zip_t* archive = target ? zip_open_from_source(target, ZIP_TRUNCATE, &error) : nullptr;
+  const auto failed = [&](const char* why) {
+    const QString text = QString::fromUtf8(why);
+    if (archive) zip_discard(archive);
+    zip_source_free(target);
+    zip_error_fini(&error);
+    ThrowWrite(FFileName, text);
   };
+  if (!archive) failed(zip_error_strerror(&error));
+  zip_source_keep(target);  // closing the archive lets go of it
   const QByteArray password = FPassword.toUtf8();
   for (const TItem& item : FItems) {
     zip_source_t* source = zip_source_buffer(archive, item.Content.constData(),
                                              static_cast<zip_uint64_t>(item.Content.size()), 0);
-    if (!source) fail();
+    if (!source) failed(zip_strerror(archive));
     const zip_int64_t index =
         zip_file_add(archive, item.Name.toUtf8().constData(), source, ZIP_FL_ENC_UTF_8);
     if (index < 0) {
       zip_source_free(source);
-      fail();
+      failed(zip_strerror(archive));
     }
     const auto entry = static_cast<zip_uint64_t>(index);
     zip_file_set_mtime(archive, entry, item.Modified.toSecsSinceEpoch(), 0);
     if (!password.isEmpty() &&
         zip_file_set_encryption(archive, entry, ZIP_EM_TRAD_PKWARE, password.constData()) != 0)
-      fail();
+      failed(zip_strerror(archive));
   }
-  if (zip_close(archive) != 0) fail();
+  if (zip_close(archive) != 0) failed(zip_strerror(archive));
+  archive = nullptr;
+  zip_stat_t state;
+  zip_stat_init(&state);
+  if (zip_source_open(target) != 0 || zip_source_stat(target, &state) != 0)
+    failed(zip_error_strerror(zip_source_error(target)));
+  QByteArray content(static_cast<qsizetype>(state.size), Qt::Uninitialized);
+  const zip_int64_t read = zip_source_read(target, content.data(), state.size);
+  zip_source_close(target);
+  if (read != content.size()) failed(zip_error_strerror(zip_source_error(target)));
+  zip_source_free(target);
+  zip_error_fini(&error);
+  ReplaceFile(FFileName, content);
 }

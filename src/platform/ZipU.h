@@ -27,9 +27,9 @@ class TZipReader {
   // Throws for a missing or damaged entry, a wrong password, and one that is larger than
   // `maximumSize` once unpacked.
   QByteArray Read(const QString& name, qint64 maximumSize = qint64(1) << 30) const;
-  // Unpacks one entry into the folder under its bare file name, replacing a file as a whole. So no
-  // entry can leave the folder, whatever its name says. Returns the file name.
-  QString ExtractTo(const QString& name, const QString& folder) const;
+  // An entry's name without folders. Unpacked under it, no entry can leave the folder, whatever its
+  // name says. Throws when nothing is left.
+  QString BareName(const QString& entry) const;
 
  private:
   struct THandle;

@@ -1,8 +1,15 @@
 #include "program/ComponentDataU.h"
 
+#include <signal.h>
+
+#include <QCoreApplication>
+#include <QCryptographicHash>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QSysInfo>
 #include <algorithm>
+#include <cerrno>
 #include <limits>
 
 #include "datastore/AddInfoU.h"
@@ -10,13 +17,17 @@
 #include "datastore/ISAMToRDBU.h"
 #include "datastore/PaletteU.h"
 #include "datastore/RDBUpdatesU.h"
+#include "datastore/TableEngineU.h"
+#include "datastore/TableLockU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/FileUtilsU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "program/DataConnectionU.h"
 #include "program/DataSetListsU.h"
+#include "program/RVFolderMonitorU.h"
 #include "program/RVSettingsU.h"
 #include "program/UserDialogsU.h"
 
@@ -35,16 +46,49 @@ constexpr TMaterial Materials3330[] = {{"Pipe Coating PVC", 0.17, utWattPerMetre
                                        {"polyurethane", 0.2, utBtuInchPerSquareFootHourFahrenheit},
                                        {"polystyrene", 0.35, utBtuInchPerSquareFootHourFahrenheit}};
 
-// A copy of the data that this user alone works on. What another folder left there goes; the rest
-// is replaced file by file, since a second window of the program may be reading the copy.
-QString CopyPrivately(const QString& folder) {
-  const QString copy = CreateFolder(GetCacheFolder() + "/Rivulet3/Data");
-  const QStringList names = ListFiles(folder, "*.*");
-  for (const QString& name : names)
-    ReplaceFile(copy + u'/' + name, ReadWholeFile(folder + u'/' + name));
-  const QStringList copied = ListFiles(copy, "*.*");
-  for (const QString& name : copied)
+const QString UpdatesFile = "Updates3XX.INI";
+
+// Removes copies of programs that have ended on this computer. The folder's names are those that
+// CopyPrivately gives.
+void RemoveOldCopies(const QString& copies) {
+  const QString host = QSysInfo::machineHostName();
+  const QStringList names = QDir(copies).entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+  for (const QString& name : names) {
+    const pid_t process = name.section(u'-', -2, -2).toInt();
+    const bool isOurs = name.section(u'-', 0, -3) == host && process > 0;
+    if (isOurs && kill(process, 0) != 0 && errno == ESRCH)
+      QDir(copies + u'/' + name).removeRecursively();
+  }
+}
+
+// A copy of the data that this program alone works on; each folder has its own. A table that cannot
+// be read is left out.
+QString CopyPrivately(const QString& folder, std::vector<TError>& problems) {
+  const QString copies = CreateFolder(GetCacheFolder() + "/Rivulet3/Data");
+  RemoveOldCopies(copies);
+  const QByteArray path = QFileInfo(folder).canonicalFilePath().toUtf8();
+  const QString copy =
+      CreateFolder(copies + u'/' + QSysInfo::machineHostName() + u'-' +
+                   QString::number(QCoreApplication::applicationPid()) + u'-' +
+                   QCryptographicHash::hash(path, QCryptographicHash::Sha1).toHex().left(12));
+  QStringList names;
+  for (const QString& mask :
+       {QString("*.rdb"), QString("*.rdz"), UpdatesFile, TTableEngine::FileName()})
+    names += ListFiles(folder, mask);
+  const QStringList old = ListFiles(copy, "*.*");
+  for (const QString& name : old)
     if (!names.contains(name)) QFile::remove(copy + u'/' + name);
+  for (const QString& name : names) {
+    QByteArray content;
+    try {
+      content = ReadWholeFile(folder + u'/' + name);
+    } catch (const TError& error) {
+      problems.push_back(error);
+      QFile::remove(copy + u'/' + name);
+      continue;
+    }
+    ReplaceFile(copy + u'/' + name, content);
+  }
   return copy;
 }
 
@@ -68,29 +112,91 @@ int NextInsulationId(TClientDataSet& table) {
 std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& settings,
                                       const QString& folder) {
   const QString found = FindPath(folder);
-  const QString data = settings.GetReadOnlyData() ? CopyPrivately(found) : found;
-  // Tables that this user may only read are brought up to date by someone who may write them.
-  const bool canUpdate = IsFolderWriteable(data);
+  const bool readOnly = settings.GetReadOnlyData();
   std::vector<TError> problems;
+  QString data = found;
+  bool canUpdate = true;
+  if (readOnly) {
+    try {
+      data = CopyPrivately(found, problems);
+    } catch (const TError& error) {
+      // Without room for a copy the data is read where it is.
+      problems.push_back(error);
+      canUpdate = false;
+    }
+  }
+  // Tables that this user may only read are brought up to date by someone who may write them.
+  canUpdate = canUpdate && IsFolderWriteable(data);
+  std::vector<TError> updates;
   if (canUpdate) {
-    std::optional<TError> conversion;
     try {
       ConvertISAMDataToRDB(data, {}, settings.GetDefaultDataPath());
     } catch (const TError& error) {
-      conversion = error;
+      problems.push_back(error);
     }
-    problems = ApplyRDBDataUpdates(data);
-    if (conversion) problems.push_back(*conversion);
+    updates = ApplyRDBDataUpdates(data);
   }
   const QString work = GetCacheFolder() + "/Rivulet3/Temp";
   EnsureFolderExists(work);
   server.ConnectToLocalServer(work, data, "RVData");
+  server.OnSaveTable = nullptr;
   try {
     if (canUpdate) ApplyDataUpdates(server);
   } catch (const TError& error) {
-    problems.push_back(error);
+    updates.push_back(error);
   }
+  // Damaged tables are offered for repair and then brought up to date by the next start.
+  if (!updates.empty() && FindDamagedTables(data).isEmpty())
+    problems.insert(problems.end(), updates.begin(), updates.end());
+  server.OnSaveTable = [readOnly, data, user = settings.Username()](const QString& fileName) {
+    const QString name = QFileInfo(fileName).fileName();
+    if (readOnly)
+      throw TError("_ErrDataReadOnly",
+                   "The table %1 cannot be changed: the component data was opened as read-only.",
+                   {name});
+    TTableLock::Check(fileName);
+    TExtIniFile log(DataFolderLog(data));
+    NoteTableWriter(log, name, user);
+  };
   return problems;
+}
+
+void OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSettings& settings) {
+  const QString folder = server.GetConnectionDirectory();
+  std::optional<TError> reason;
+  const QStringList damaged = FindDamagedTables(folder, &reason);
+  if (damaged.isEmpty()) return;
+  const QString what = TError::Format(
+      MultilineText("_DamagedTables",
+                    "These tables in the data folder %1 cannot be used: %2.#13#10#13#10%3"),
+      {folder, damaged.join(", "), reason->Message()});
+  // What only other users may read or write is theirs to repair.
+  const bool canRepair = std::all_of(damaged.begin(), damaged.end(), [&](const QString& name) {
+    const QFileInfo file(folder + u'/' + name);
+    return file.isReadable() && file.isWritable();
+  });
+  if (!canRepair || !IsFolderWriteable(folder)) {
+    dialogs.ShowMessage(TMessageBoxKind::Warning, what, false);
+    return;
+  }
+  const QString question = MultilineText("_RepairTables",
+                                         "#13#10#13#10Do you want to replace them by the tables "
+                                         "that came with the program? Components "
+                                         "that were added to them are then missing, unless you "
+                                         "restore a backup. The damaged files are "
+                                         "kept with \".BAK\" behind their names.");
+  if (dialogs.ShowMessage(TMessageBoxKind::Confirm, what + question, false) != TAnswer::Yes) return;
+  TFileReplacer replacer;
+  TExtIniFile log(DataFolderLog(folder));
+  for (const QString& name : damaged) {
+    const QString fileName = folder + u'/' + name;
+    const QByteArray shipped = ReadWholeFile(FindPathIn(settings.GetDefaultDataPath(), name));
+    if (const QByteArray old = ReadWholeFile(fileName); !old.isEmpty())
+      replacer.Add(fileName + ".BAK", old);
+    replacer.Add(fileName, shipped);
+    NoteTableWriter(log, name, settings.Username());
+  }
+  replacer.Commit();
 }
 
 std::vector<TError> ConnectDataFolder(TDataServer& server, TRVSettings& settings,
@@ -120,12 +226,13 @@ std::optional<std::vector<TError>> ShowDataConnectionDialog(TUserDialogs& dialog
   if (apply) {
     problems = ConnectDataFolder(server, settings, connection.Folder, connection.ReadOnly);
     connection.Store(settings);
+    OfferTableRepair(dialogs, server, settings);
   }
   return problems;
 }
 
 void ApplyDataUpdates(TDataServer& server) {
-  TExtIniFile applied(FindPathIn(server.GetConnectionDirectory(), "Updates3XX.INI"));
+  TExtIniFile applied(FindPathIn(server.GetConnectionDirectory(), UpdatesFile));
   if (applied.ReadBool("3330", "Applied")) return;
   const auto table = server.GetInsulationMaterials();
   table->SetIndexFieldNames("Id");

@@ -17,9 +17,13 @@ class TRVSettings;
 class TUserDialogs;
 
 // Throws when the folder cannot be connected. Updates of its tables that failed are returned; they
-// are tried again next time.
+// are tried again next time. From then on the server notes for other users which table this one
+// saves, and refuses to save one that somebody else edits or that was opened as read-only.
 std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& settings,
                                       const QString& folder);
+// Tells of damaged tables in the connected folder and, when the user wants it, puts those that came
+// with the program in their place: all or none. Throws when they cannot be written.
+void OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSettings& settings);
 // Switches to another folder, or to a private copy of it, and remembers the choice. When that fails
 // the previous one is connected again, and the error thrown.
 std::vector<TError> ConnectDataFolder(TDataServer& server, TRVSettings& settings,
@@ -34,7 +38,8 @@ std::optional<std::vector<TError>> ShowDataConnectionDialog(TUserDialogs& dialog
 // Throws when that fails; it is then tried again next time.
 void ApplyDataUpdates(TDataServer& server);
 
-// Stores an edited table; returns how many changes it had. Throws when it cannot be stored.
+// Stores an edited table, as editors and scripts do; returns how many changes it had. Throws when
+// it cannot be stored.
 quint64 UpdateTableFromDataSet(TDataServer& server, const QString& tableName,
                                const TClientDataSet& table);
 

@@ -1,14 +1,19 @@
 #include "program/DataConnectionU.h"
 
 #include <QDate>
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
+#include <functional>
 
+#include "datastore/RDBFileU.h"
+#include "datastore/TableLockU.h"
+#include "foundation/ExtIniFilesU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextUtilsU.h"
 #include "platform/FilesU.h"
 #include "platform/ZipU.h"
+#include "program/RVFolderMonitorU.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -44,7 +49,7 @@ std::optional<TError> TDataConnection::Check() const {
   if (folder.isEmpty()) return TError("_Error101", "You must enter a valid Data Directory.");
   if (!QFileInfo(FindPath(folder)).isDir())
     return TError("_Error102", "The specified Data Directory does not exist.");
-  if (!CanWriteToFolder(FindPath(folder)))
+  if (!ReadOnly && !CanWriteToFolder(FindPath(folder)))
     return TError("_Error103",
                   "Invalid access rights (Create/Read/Write/Delete) to Data "
                   "Directory.#13#10#13#10Please contact your System Administrator to have these "
@@ -67,6 +72,22 @@ void TDataConnection::Store(TRVSettings& settings) const {
 
 bool IsDataFolder(const QString& folder) {
   return HoldsOneOf(folder, {"PALETTE.RDB", "COMPONENTS.DAT"});
+}
+
+QStringList FindDamagedTables(const QString& folder, std::optional<TError>* firstReason) {
+  QStringList damaged;
+  const QStringList names = ListFiles(folder, "*.rdb");
+  for (const QString& name : names) {
+    const TRDBFileKind kind = GetRDBFileKindFromFileName(name);
+    if (kind == fkUnknownRDB) continue;
+    try {
+      TRDBFile::Load(folder + u'/' + name, kind);
+    } catch (const TError& error) {
+      damaged += name;
+      if (firstReason && !*firstReason) *firstReason = error;
+    }
+  }
+  return damaged;
 }
 
 QString MakeBackupFileName(const QString& folder, const QString& prefix) {
@@ -96,40 +117,64 @@ void ZipRDBFiles(const QString& folder, const QString& zipName) {
               zipName);
 }
 
-QStringList UnzipToFolder(const QString& zipName, const QString& folder) {
-  const TZipReader zip(zipName);
-  EnsureFolderExists(folder);
-  // Everything is unpacked beside the files first: a damaged archive must not leave old and new
-  // tables mixed.
-  const QString target = FindPath(folder);
-  const QString aside = CreateTempFile(target) + ".restore";
-  const auto cleanUp = [&] {
-    QDir(aside).removeRecursively();
-    QFile::remove(aside.chopped(8));
-  };
+// Writes the entries beside the files that they will replace; returns their bare names.
+static QStringList AddEntries(TFileReplacer& replacer, const TZipReader& zip, const QString& folder,
+                              const std::function<void(const QString&, const QByteArray&)>& check) {
   QStringList names;
-  try {
-    CreateFolder(aside);
-    for (const TZipEntry& entry : zip.Entries()) {
-      if (entry.Name.endsWith(u'/')) continue;
-      names += QFileInfo(zip.ExtractTo(entry.Name, aside)).fileName();
-    }
-    for (const QString& name : names) {
-      const QString newName = FindPathIn(target, name);
-      ReplaceFile(newName, ReadWholeFile(aside + u'/' + name));
-    }
-  } catch (const TError&) {
-    cleanUp();
-    throw;
+  for (const TZipEntry& entry : zip.Entries()) {
+    if (entry.Name.endsWith(u'/')) continue;
+    const QString name = zip.BareName(entry.Name);
+    const QByteArray content = zip.Read(entry.Name);
+    if (check) check(name, content);
+    replacer.Add(FindPathIn(folder, name), content);
+    names += name;
   }
-  cleanUp();
   return names;
 }
 
-void RestoreDataFolder(const QString& zipName, const QString& folder) {
-  QStringList names;
+QStringList UnzipToFolder(const QString& zipName, const QString& folder) {
+  const TZipReader zip(zipName);
+  TFileReplacer replacer;
+  const QStringList names = AddEntries(replacer, zip, CreateFolder(folder), {});
+  replacer.Commit();
+  return names;
+}
+
+// Throws for a table that could not be read after it was restored.
+static void CheckTable(const QString& name, const QByteArray& content) {
+  if (name.endsWith(".rdz", Qt::CaseInsensitive)) {
+    // Protected: only that it is an archive can be told.
+    if (!content.startsWith("PK"))
+      throw TError("_ErrBackupTable", "The table %1 in the backup is damaged.", {name});
+    return;
+  }
+  const TRDBFileKind kind = GetRDBFileKindFromFileName(name);
+  if (kind != fkUnknownRDB) TRDBFile(kind).LoadFromString(content, name);
+}
+
+void RestoreDataFolder(const TRVSettings& settings, const QString& zipName) {
+  const QString folder = settings.GetByIndex(siDataPath);
+  if (settings.GetReadOnlyData())
+    throw TError("_ErrRestoreReadOnly",
+                 "The data folder %1 was opened as read-only, so no backup can be restored there.",
+                 {folder});
   try {
-    names = UnzipToFolder(zipName, folder);
+    const TZipReader zip(zipName);
+    TFileReplacer replacer;
+    const QStringList names = AddEntries(replacer, zip, folder, CheckTable);
+    const QStringList tables =
+        names.filter(QRegularExpression("\\.rd[bz]$", QRegularExpression::CaseInsensitiveOption));
+    if (tables.isEmpty())
+      throw TError("_ErrBackupEmpty", "The archive %1 holds no component data.", {zipName});
+    // Old tables must not count as updated.
+    const QString updates = FindPathIn(folder, UpdatesFile);
+    const bool hasUpdates = names.contains(UpdatesFile, Qt::CaseInsensitive);
+    if (!hasUpdates && QFileInfo::exists(updates)) replacer.Add(updates, {});
+    TExtIniFile log(DataFolderLog(folder));
+    for (const QString& table : tables) TTableLock::Check(FindPathIn(folder, table));
+    for (const QString& table : tables) NoteTableWriter(log, table, settings.Username());
+    replacer.Commit();
+    if (!hasUpdates) QFile::remove(updates);
   } catch (const TError& error) {
     throw TError(
         "_ErrRestoreData",
@@ -137,8 +182,6 @@ void RestoreDataFolder(const QString& zipName, const QString& folder) {
         "to the data folder - %1 - before attempting to restore data.#13#10#13#10%2",
         {folder, error.Message()});
   }
-  if (!names.contains(UpdatesFile, Qt::CaseInsensitive))
-    QFile::remove(FindPathIn(folder, UpdatesFile));
 }
 
 std::optional<TError> BackupDataIfDue(TRVSettings& settings) {
@@ -148,6 +191,8 @@ std::optional<TError> BackupDataIfDue(TRVSettings& settings) {
     // A disk that is not there today must not count as backed up. Data that this user may only read
     // is backed up by those who may write it.
     if (!IsDataFolder(data) || !IsFolderWriteable(data)) return std::nullopt;
+    // Damaged tables are offered for repair first: they could not be restored.
+    if (!FindDamagedTables(data).isEmpty()) return std::nullopt;
     ZipRDBFiles(data, MakeBackupFileName(FindPathIn(data, "BACKUP"), "DATA-"));
     settings.ResetDataBackupDate();
     return std::nullopt;

@@ -34,6 +34,8 @@ class TDataConnection {
 
 // Whether a folder holds component data.
 bool IsDataFolder(const QString& folder);
+// The table files of a folder that cannot be used, with the reason of the first.
+QStringList FindDamagedTables(const QString& folder, std::optional<TError>* firstReason = nullptr);
 
 // --- Backups: zip archives whose entries are bare file names
 // "DATA-25-12-2026.ZIP" in the folder, with -2, -3 … before the extension when that exists.
@@ -45,9 +47,10 @@ void ZipRDBFiles(const QString& folder, const QString& zipName);
 // Unpacks all entries into the folder, all or none, under their bare names; returns these. Throws
 // when the archive is damaged or the folder cannot be written.
 QStringList UnzipToFolder(const QString& zipName, const QString& folder);
-// UnzipToFolder for component data. The note of updates goes when the archive has none, or old
-// tables would count as updated.
-void RestoreDataFolder(const QString& zipName, const QString& folder);
+// UnzipToFolder for the data folder in use. Refused for data opened as read-only, for an archive
+// without tables or with damaged ones, and while somebody edits one. The note of updates goes when
+// the archive has none.
+void RestoreDataFolder(const TRVSettings& settings, const QString& zipName);
 // Backs the data folder up when the user's interval has passed. A failure is returned; the backup
 // is then tried again next time.
 std::optional<TError> BackupDataIfDue(TRVSettings& settings);

@@ -226,7 +226,7 @@ QString TLanguageMgr::GetMessage(const TError& error) const {
 }
 
 void TLanguageMgr::InfoMessage(const QString& message) const {
-  FDialogs.ShowMessage(TMessageKind::Info, message, false);
+  FDialogs.ShowMessage(TMessageBoxKind::Info, message, false);
 }
 
 void TLanguageMgr::InfoMessage(int messageId, const QString& english) const {
@@ -234,7 +234,7 @@ void TLanguageMgr::InfoMessage(int messageId, const QString& english) const {
 }
 
 void TLanguageMgr::WarningMessage(const QString& message) const {
-  FDialogs.ShowMessage(TMessageKind::Warning, message, false);
+  FDialogs.ShowMessage(TMessageBoxKind::Warning, message, false);
 }
 
 void TLanguageMgr::WarningMessage(int messageId, const QString& english) const {
@@ -242,7 +242,7 @@ void TLanguageMgr::WarningMessage(int messageId, const QString& english) const {
 }
 
 void TLanguageMgr::ErrorMessage(const QString& message) const {
-  FDialogs.ShowMessage(TMessageKind::Error, message, false);
+  FDialogs.ShowMessage(TMessageBoxKind::Error, message, false);
 }
 
 void TLanguageMgr::ErrorMessage(int messageId, const QString& english) const {
@@ -262,7 +262,12 @@ bool TLanguageMgr::ConfirmDialog(const QString& message) const {
 }
 
 TAnswer TLanguageMgr::ConfirmDialogEx(const QString& message, bool includeCancel) const {
-  return FDialogs.ShowMessage(TMessageKind::Confirm, message, includeCancel);
+  return FDialogs.ShowMessage(TMessageBoxKind::Confirm, message, includeCancel);
+}
+
+std::optional<QString> TLanguageMgr::InputText(const QString& question, const QString& text,
+                                               bool isPassword) const {
+  return FDialogs.AskText(question, text, isPassword);
 }
 
 QString TLanguageMgr::StartFolder(int place) {

@@ -98,6 +98,9 @@ class TLanguageMgr {
   void ErrorMessage(const TError& error) const;
   bool ConfirmDialog(const QString& message) const;
   TAnswer ConfirmDialogEx(const QString& message, bool includeCancel) const;
+  // A line of text; nothing when the user cancelled.
+  std::optional<QString> InputText(const QString& question, const QString& text = {},
+                                   bool isPassword = false) const;
 
   // --- File dialogs. An empty result means that the user cancelled. A filter and a title are used
   // by the kinds that have none of their own.

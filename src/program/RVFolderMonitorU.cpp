@@ -1,7 +1,6 @@
 #include "program/RVFolderMonitorU.h"
 
 #include <QFileInfo>
-#include <QLockFile>
 #include <QTimer>
 
 #include "foundation/ExtIniFilesU.h"
@@ -92,16 +91,20 @@ void TRVDataFolderMonitor::SetLogFilename(const QString& fileName) {
   FLogFile = fileName.isEmpty() ? nullptr : std::make_unique<TExtIniFile>(fileName);
 }
 
-void TRVDataFolderMonitor::UpdateLogFile(const QString& tableFileName) {
-  if (!FLogFile) return;
+QString DataFolderLog(const QString& folder) {
+  return FindPathIn(folder, "FILELOG.INI");
+}
+
+void NoteTableWriter(TExtIniFile& log, const QString& tableFileName, const QString& user) {
   try {
-    // Several users write the log; without the lock one would undo the other's entry.
-    QLockFile lock(LogFilename() + ".lock");
-    lock.tryLock(2000);
-    FLogFile->WriteString(tableFileName, "User", UserName);
+    log.WriteString(tableFileName, "User", user);
   } catch (const TError&) {
     // Others then take the change for somebody else's and offer to read it again.
   }
+}
+
+void TRVDataFolderMonitor::UpdateLogFile(const QString& tableFileName) {
+  if (FLogFile) NoteTableWriter(*FLogFile, tableFileName, UserName);
 }
 
 QString TRVDataFolderMonitor::GetLogFileEntry(const QString& tableFileName) const {

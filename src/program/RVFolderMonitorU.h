@@ -61,6 +61,12 @@ class TRVFolderMonitor {
   std::unique_ptr<QTimer> FTimer;
 };
 
+// The log of a data folder.
+QString DataFolderLog(const QString& folder);
+// Notes in the log of a data folder who writes a table, by the name of its file. To be called
+// before the file is written, so that nobody sees the change without its author.
+void NoteTableWriter(TExtIniFile& log, const QString& tableFileName, const QString& user);
+
 class TRVDataFolderMonitor : public TRVFolderMonitor {
  public:
   TRVDataFolderMonitor();
@@ -70,8 +76,7 @@ class TRVDataFolderMonitor : public TRVFolderMonitor {
   QString LogFilename() const;
   void SetLogFilename(const QString& fileName);
 
-  // Notes that this user writes a table, by the name of its file. To be called before the file is
-  // written, so that nobody sees the change without its author.
+  // NoteTableWriter for this user. Tables saved through the data server are noted already.
   void UpdateLogFile(const QString& tableFileName);
   QString GetLogFileEntry(const QString& tableFileName) const;  // "" when unknown
 

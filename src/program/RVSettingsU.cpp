@@ -6,9 +6,11 @@
 #include <QCoreApplication>
 #include <QDate>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QPaintDevice>
 #include <QRegularExpression>
+#include <utility>
 
 #include "foundation/FileUtilsU.h"
 #include "foundation/ProgramVersionU.h"
@@ -74,6 +76,22 @@ std::optional<TError> SetDamagedFileAside(const QString& fileName) {
                 {fileName, aside});
 }
 
+// A file that cannot be read must not keep the program from starting. Then everything has its
+// standard value, and what is written lasts until the program ends.
+std::unique_ptr<TExtIniFile> OpenIniFile(const QString& fileName, std::vector<TError>& problems) {
+  auto ini = std::make_unique<TExtIniFile>(fileName);
+  try {
+    ini->ReadSections();
+    return ini;
+  } catch (const TError& error) {
+    problems.push_back(TError("_ErrOptionsUnreadable",
+                              "%1 The program starts with standard values in place of that file, "
+                              "and does not save changed ones.",
+                              {error.Message()}));
+    return std::make_unique<TExtIniFile>(QString());
+  }
+}
+
 void CopyIfMissing(const QString& source, const QString& target, const QString& name) {
   const QString from = FindPathIn(source, name);
   const QString to = FindPathIn(target, name);
@@ -130,7 +148,8 @@ TRVSettings::~TRVSettings() {
 }
 
 void TRVSettings::ReadCWRVINISettings() {
-  const TExtIniFile ini(FCWRVINIFilename);
+  const auto file = OpenIniFile(FCWRVINIFilename, FUnreadable);
+  const TExtIniFile& ini = *file;
   const QString section = "Options";
   const QString documents = GetCommonDocumentsPath();
   const auto text = [&](const char* key, const QString& fallback) {
@@ -280,19 +299,23 @@ QString TRVSettings::GetEnvironmentDatasetIniFilename() const {
 }
 
 QString TRVSettings::GetReportsMetaFilename() const {
-  if (FReportsMetaFilename.isEmpty()) FReportsMetaFilename = GetReportsPath() + "/TWMETAFILE.EMF";
+  if (FReportsMetaFilename.isEmpty()) FReportsMetaFilename = GetReportsPath() + "/TWMETAFILE.PNG";
   return FReportsMetaFilename;
 }
 
 void TRVSettings::GenerateReportsMetaFilename() {
   // The name is unique because its file without the extension stays until the reports are cleared.
   FReportsMetaFilename = CreateTempFile(GetReportsPath(), ".TMP");
-  FReportsMetaFilename.replace(FReportsMetaFilename.size() - 4, 4, ".EMF");
+  FReportsMetaFilename.replace(FReportsMetaFilename.size() - 4, 4, ".PNG");
 }
 
 void TRVSettings::ClearReportsMetaFiles() {
-  DeleteFilesByExtension(GetReportsPath(), "EMF");
-  DeleteFilesByExtension(GetReportsPath(), "TMP");
+  // Only what the names above stand for: the user may keep pictures of his own there.
+  for (const char* mask : {"TWMETAFILE.PNG", "rv??????.PNG"}) {
+    const QStringList names = ListFiles(GetReportsPath(), mask);
+    for (const QString& name : names) QFile::remove(GetReportsPath() + u'/' + name);
+  }
+  for (const char* extension : {"EMF", "TMP"}) DeleteFilesByExtension(GetReportsPath(), extension);
 }
 
 bool TRVSettings::IsKestrel() const {
@@ -329,7 +352,7 @@ QString TRVSettings::GetHelpFilename() const {
 }
 
 TExtIniFile& TRVSettings::GetIniFile() const {
-  if (!FIniFile) FIniFile = std::make_unique<TExtIniFile>(GetIniFilename());
+  if (!FIniFile) FIniFile = OpenIniFile(GetIniFilename(), FUnreadable);
   return *FIniFile;
 }
 
@@ -342,7 +365,8 @@ QString TRVSettings::FindPreviousPreferencesFolder() const {
 }
 
 std::vector<TError> TRVSettings::CreatePreferences() {
-  std::vector<TError> problems;
+  GetIniFile();
+  std::vector<TError> problems = std::exchange(FUnreadable, {});
   // A mistyped name would otherwise show only in data and folders that are not the expected ones.
   if (FIniFromCommandLine && !QFileInfo(FCWRVINIFilename).isFile())
     problems.push_back(TError("_ErrProgramIniMissing",
@@ -354,19 +378,28 @@ std::vector<TError> TRVSettings::CreatePreferences() {
     CreateFolder(GetPreferencesPath());
     canWrite = IsFolderWriteable(GetPreferencesPath());
     if (!canWrite)
-      throw TError("_ErrPreferencesReadOnly",
-                   "Your preferences cannot be saved, because you may not write in the folder %1. "
-                   "The program works, but forgets changed options when it ends.",
-                   {GetPreferencesPath()});
-    if (const auto damaged = SetDamagedFileAside(GetIniFilename())) problems.push_back(*damaged);
-    CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false);
-    const QString versioned = GetPreferencesPathWithVersion();
-    CreateFolder(versioned);
-    const QString previous = FindPreviousPreferencesFolder();
-    for (const char* name : {"RIVULET.INI", "UNITS.INI", "RIVULET.BAR", "RIVULET.LAY"})
-      CopyIfMissing(previous, versioned, name);
-    CopyFolderFiles(previous, versioned, false, "RVS");
+      throw TError(
+          "_ErrPreferencesReadOnly",
+          "Your preferences cannot be saved in the folder %1. Check that you may write there "
+          "and that there is room on the disk. The program works, but forgets changed "
+          "options when it ends.",
+          {GetPreferencesPath()});
   });
+  if (canWrite) {
+    if (SavesPreferences())
+      Attempt(problems, [&] {
+        if (const auto damaged = SetDamagedFileAside(GetIniFilename()))
+          problems.push_back(*damaged);
+      });
+    Attempt(problems,
+            [&] { CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false); });
+    const QString versioned = GetPreferencesPathWithVersion();
+    const QString previous = FindPreviousPreferencesFolder();
+    Attempt(problems, [&] { CreateFolder(versioned); });
+    for (const char* name : {"RIVULET.INI", "UNITS.INI", "RIVULET.BAR", "RIVULET.LAY"})
+      Attempt(problems, [&] { CopyIfMissing(previous, versioned, name); });
+    Attempt(problems, [&] { CopyFolderFiles(previous, versioned, false, "RVS"); });
+  }
   Attempt(problems, [&] {
     QString data = GetByIndex(siDataPath);
     if (!FolderExists(data)) data = GetBaseDataFolder();
@@ -404,7 +437,12 @@ std::vector<TError> TRVSettings::LoadFromIni() {
   std::vector<TError> problems;
   TExtIniFile& ini = GetIniFile();
   const auto load = [&](TExtObject& group, const char* section) {
-    Attempt(problems, [&] { group.LoadFromIniFile(ini, section); });
+    Attempt(problems, [&] {
+      const QStringList keys = ini.ReadSection(section);
+      for (const QString& key : keys)
+        FStored.WriteString(section, key, ini.ReadString(section, key));
+      group.LoadFromIniFile(ini, section);
+    });
   };
   load(Environment, "Environment");
   load(Flowsheet, "Flowsheet");
@@ -424,6 +462,10 @@ std::vector<TError> TRVSettings::LoadFromIni() {
   return problems;
 }
 
+bool TRVSettings::SavesPreferences() const {
+  return !GetIniFile().FileName().isEmpty();
+}
+
 bool TRVSettings::SaveToIni() {
   try {
     TIniFile::TBatch batch(GetIniFile());
@@ -434,29 +476,52 @@ bool TRVSettings::SaveToIni() {
     SavePrintToIni();
     SaveHytranToIni();
     batch.Commit();
-    return true;
+    return SavesPreferences();
   } catch (const TError&) {
+    // The next attempt writes everything.
+    const QStringList sections = FStored.ReadSections();
+    for (const QString& section : sections) FStored.EraseSection(section);
     return false;
   }
 }
 
+void TRVSettings::SaveGroup(const TExtObject& group, const QString& section) {
+  TExtIniFile now{QString()};
+  group.SaveToIniFile(now, section);
+  TIniFile::TBatch batch(GetIniFile());
+  const QStringList keys = now.ReadSection(section);
+  for (const QString& key : keys) {
+    const QString value = now.ReadString(section, key);
+    if (!FStored.ValueExists(section, key) || FStored.ReadString(section, key) != value)
+      GetIniFile().WriteString(section, key, value);
+  }
+  batch.Commit();
+  group.SaveToIniFile(FStored, section);
+}
+
 void TRVSettings::SaveEnvironmentToIni() {
-  Environment.SaveToIniFile(GetIniFile(), "Environment");
+  SaveGroup(Environment, "Environment");
 }
 void TRVSettings::SaveFlowsheetToIni() {
-  Flowsheet.SaveToIniFile(GetIniFile(), "Flowsheet");
+  SaveGroup(Flowsheet, "Flowsheet");
 }
 void TRVSettings::SaveCalculationToIni() {
-  Calculation.SaveToIniFile(GetIniFile(), "Calculation");
+  SaveGroup(Calculation, "Calculation");
 }
 void TRVSettings::SaveFlyByOptionsToIni() {
-  FlyByOptions.SaveToIniFile(GetIniFile(), "FlyByOptions");
+  // A list is one thing: its items are numbered.
+  const QString section = "FlyByOptions";
+  TExtIniFile now{QString()};
+  FlyByOptions.SaveToIniFile(now, section);
+  if (now.ReadSectionValues(section) == FStored.ReadSectionValues(section)) return;
+  FlyByOptions.SaveToIniFile(GetIniFile(), section);
+  FlyByOptions.SaveToIniFile(FStored, section);
 }
 void TRVSettings::SavePrintToIni() {
-  PrintSettings.SaveToIniFile(GetIniFile(), "Print");
+  SaveGroup(PrintSettings, "Print");
 }
 void TRVSettings::SaveHytranToIni() {
-  HytranSettings.SaveToIniFile(GetIniFile(), "Hytran");
+  SaveGroup(HytranSettings, "Hytran");
 }
 
 QString TRVSettings::GetByIndex(int index) const {

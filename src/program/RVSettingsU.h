@@ -112,14 +112,17 @@ class TRVSettings {
   bool IsKestrel() const;
   QString KestrelFolder() const { return FKestrelFolder; }
 
-  // --- The user's preferences file, opened on first use
+  // --- The user's preferences file, opened on first use. One that cannot be read is left alone:
+  // the standard preferences serve, and changes last until the program ends.
   TExtIniFile& GetIniFile() const;
+  bool SavesPreferences() const;
   // Creates the user's folders and fills them from the program's defaults and from the newest
   // earlier version. The user's own files stay; reports, examples and scripts are refreshed.
   // Failures do not stop the rest; they are returned.
   std::vector<TError> CreatePreferences();
   // What cannot be read keeps its value and is returned; the file is then kept as RIVULET.INI.BAK.
   std::vector<TError> LoadFromIni();
+  // Write what this program has changed: what another window stored meanwhile stays.
   bool SaveToIni();  // false when the file cannot be written
   void SaveEnvironmentToIni();
   void SaveFlowsheetToIni();
@@ -146,6 +149,7 @@ class TRVSettings {
 
  private:
   void ReadCWRVINISettings();
+  void SaveGroup(const TExtObject& group, const QString& section);
   QString Expanded(const QString& folder) const;
   QString FindPreviousPreferencesFolder() const;
 
@@ -160,6 +164,8 @@ class TRVSettings {
   mutable QString FKestrelFolder;
   mutable QString FReportsMetaFilename;
   mutable std::unique_ptr<TExtIniFile> FIniFile;
+  TExtIniFile FStored{QString()};           // the groups as they were last read or written
+  mutable std::vector<TError> FUnreadable;  // option files, until CreatePreferences tells of them
 };
 
 struct TPixelsPerMillimetre {

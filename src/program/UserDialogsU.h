@@ -4,10 +4,11 @@
 
 #include <QString>
 #include <QStringList>
+#include <optional>
 
 class TDataConnection;
 
-enum class TMessageKind { Info, Warning, Error, Confirm };
+enum class TMessageBoxKind { Info, Warning, Error, Confirm };
 
 // The numbers that scripts and callers know.
 enum class TAnswer : int { OK = 1, Cancel = 2, Yes = 6, No = 7 };
@@ -27,7 +28,11 @@ class TUserDialogs {
   virtual ~TUserDialogs() = default;
 
   // Info, Warning and Error have an OK button; Confirm has Yes, No and, when asked for, Cancel.
-  virtual TAnswer ShowMessage(TMessageKind kind, const QString& text, bool includeCancel) = 0;
+  virtual TAnswer ShowMessage(TMessageBoxKind kind, const QString& text, bool includeCancel) = 0;
+  // A question for a line of text, which begins with the given one; nothing when cancelled. A
+  // password is not shown while it is typed.
+  virtual std::optional<QString> AskText(const QString& question, const QString& text,
+                                         bool isPassword) = 0;
   virtual QStringList OpenFiles(const TFileDialog& dialog) = 0;  // empty when cancelled
   virtual QString SaveFile(const TFileDialog& dialog) = 0;
   virtual QString SelectFolder(const QString& title, const QString& startFolder) = 0;

@@ -2,7 +2,6 @@
 
 #include <QDateTime>
 #include <QLocale>
-#include <QRandomGenerator>
 #include <cmath>
 
 #include "platform/NumberFormatU.h"
@@ -110,19 +109,9 @@ void AddTexts(TScripter& scripter) {
     });
   scripter.AddRoutine("ChrW(Code): Char", scripter.FindRoutine("chr")->Get);
   scripter.AddRoutine("Split(Text, Delimiter?, Count?): Array", [](TScriptCall& call) {
-    const QString delimiter = call.Count() > 1 ? call.Text(1) : QString(" ");
     const std::int64_t most = call.Count() > 2 ? call.Argument(2).ToInteger() : -1;
-    const QString text = call.Text(0);
-    TScriptItems items;
-    qsizetype from = 0;
-    if (!text.isEmpty()) {
-      for (qsizetype at; !delimiter.isEmpty() && std::int64_t(items.size()) + 1 != most &&
-                         (at = text.indexOf(delimiter, from)) >= 0;
-           from = at + delimiter.size())
-        items.emplace_back(text.mid(from, at - from));
-      items.emplace_back(text.mid(from));
-    }
-    call.SetResult(TScriptValue::Array(std::move(items)));
+    call.SetResult(SplitText(
+        call.Argument(0), call.IsNothing(1) ? TScriptValue(QChar(' ')) : call.Argument(1), most));
   });
   scripter.AddRoutine("Join(Values, Delimiter?): String", [](TScriptCall& call) {
     const TScriptValue& values = call.Argument(0);
@@ -294,10 +283,6 @@ void AddMathematics(TScripter& scripter) {
       FailScript("_ScriptDigits", "Round takes 0 to 18 digits.", {}, "ERangeError");
     call.SetResult(RoundEvenTo(call.Float(0), digits));
   });
-  scripter.AddRoutine("Rnd(X?): Float", [](TScriptCall& call) {
-    call.SetResult(QRandomGenerator::global()->generateDouble());
-  });
-  scripter.AddRoutine("Randomize(Seed?)", [](TScriptCall&) {});
   scripter.AddRoutine("RGB(Red, Green, Blue): Integer", [](TScriptCall& call) {
     std::int64_t color = 0;
     for (int i = 2; i >= 0; --i)
@@ -427,7 +412,7 @@ void KeepItems(const TScriptValue& from, TScriptValue& to) {
   const std::int64_t low = std::max(from.Low(), to.Low());
   const std::int64_t end = std::min(from.Low() + std::int64_t(from.Items().size()),
                                     to.Low() + std::int64_t(to.Items().size()));
-  TScriptItems& items = to.OwnItems();
+  const auto items = to.OwnItems();
   for (std::int64_t i = low; i < end; ++i) {
     const TScriptValue& old = from.Items()[std::size_t(i - from.Low())];
     TScriptValue& item = items[std::size_t(i - to.Low())];
@@ -449,14 +434,26 @@ void AddArrays(TScripter& scripter) {
   scripter.AddRoutine("Erase(var Values)",
                       [](TScriptCall& call) { call.SetArgument(0, TScriptValue::Array({})); });
   // ReDim [Preserve]: the old array, whether it keeps its items, a new item, and the bounds.
-  scripter.AddRoutine("redim#(Values, Keeps, Item, Low, High, ...): Array", [](TScriptCall& call) {
-    const bool keeps = call.Boolean(1) && call.Argument(0).Type() == TScriptType::Array;
-    TScriptValue result = call.Argument(2);
-    for (int i = call.Count() - 2; i >= 3; i -= 2)
-      result = NewArray(result, call.Argument(i).ToInteger(), call.Argument(i + 1).ToInteger());
-    if (keeps) KeepItems(call.Argument(0), result);
-    call.SetResult(std::move(result));
-  });
+  scripter
+      .AddRoutine("redim#(var Values, Keeps, Item, Low, High, ...)",
+                  [](TScriptCall& call) {
+                    TScriptValue& values = call.Variable(0);
+                    const bool keeps = call.Boolean(1) && values.Type() == TScriptType::Array;
+                    const std::int64_t low = call.Argument(3).ToInteger();
+                    const std::int64_t high = call.Argument(4).ToInteger();
+                    if (keeps && call.Count() == 5 && low == values.Low() && high >= low) {
+                      CheckBounds(low, high);
+                      values.ResizeItems(std::size_t(high - low + 1), call.Argument(2));
+                      return;
+                    }
+                    TScriptValue result = call.Argument(2);
+                    for (int i = call.Count() - 2; i >= 3; i -= 2)
+                      result = NewArray(result, call.Argument(i).ToInteger(),
+                                        call.Argument(i + 1).ToInteger());
+                    if (keeps) KeepItems(values, result);
+                    values = std::move(result);
+                  })
+      .BorrowsVariables = true;
 }
 
 int NumberOf(const TScriptError& error) {

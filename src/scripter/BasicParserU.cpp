@@ -91,6 +91,17 @@ class TBasicParser : public TParser {
       return ReadChain(create);
     }
     if (Is(".")) return ReadChain(NewWithObject());
+    if (Is("addressof") && Token(1).Kind == TTokenKind::Name) {
+      Advance();
+      return New(TNodeKind::Routine, token, {NewName(ReadName())});
+    }
+    if (Is("getref") && Is("(", 1) && Token(2).Value.IsText() && Is(")", 3)) {
+      TNode* name = New(TNodeKind::Name, Token(2));
+      name->Name = Token(2).Value.ToText();
+      name->Key = name->Name.toLower();
+      for (int i = 0; i < 4; ++i) Advance();
+      return New(TNodeKind::Routine, token, {name});
+    }
     return ReadOperand();
   }
 

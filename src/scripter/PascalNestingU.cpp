@@ -75,18 +75,23 @@ class TLifting {
     routine.Types.insert(routine.Types.begin(), FOuter.Types.begin(), FOuter.Types.end());
   }
 
-  // The result of the outer function, which inner routines set by either name.
-  bool IsOuterResult(const TInner& inner, const TNode* node, bool isTarget) const {
-    return FOuter.IsFunction && node->Kind == TNodeKind::Name && !inner.Own.contains(node->Key) &&
-           (node->Key == "result" || (isTarget && "#" + node->Key == FResult));
+  // Whether the first item of a node is a routine that it calls.
+  static bool IsCallOf(const TNode* node) {
+    return node->Kind == TNodeKind::Call || node->Kind == TNodeKind::Evaluate;
   }
 
-  void Use(TInner& inner, const TNode* node, bool isTarget = false) {
+  // The result of the outer function, which inner routines know by either name.
+  bool IsOuterResult(const TInner& inner, const TNode* node, bool isCalled) const {
+    return FOuter.IsFunction && node->Kind == TNodeKind::Name && !inner.Own.contains(node->Key) &&
+           (node->Key == "result" || (!isCalled && "#" + node->Key == FResult));
+  }
+
+  void Use(TInner& inner, const TNode* node, bool isCalled = false) {
     if (!node) return;
     for (std::size_t i = 0; i < node->Items.size(); ++i)
-      Use(inner, node->Items[i], node->Kind == TNodeKind::Assign && i == 0);
+      Use(inner, node->Items[i], IsCallOf(node) && i == 0);
     if (node->Kind != TNodeKind::Name) return;
-    const QString key = IsOuterResult(inner, node, isTarget) ? FResult : node->Key;
+    const QString key = IsOuterResult(inner, node, isCalled) ? FResult : node->Key;
     if (inner.Own.contains(key)) return;
     if (FVariables.contains(key)) {
       if (!inner.Captured.contains(key)) inner.Captured += key;
@@ -122,9 +127,16 @@ class TLifting {
     name->Key = name->Name.toLower();
   }
 
-  void Rewrite(TNode* node, const TInner* within, bool isTarget = false) {
+  // The name of a function within itself, which means its result.
+  static bool IsOwnResult(const TNode* node, const TInner* within) {
+    return within && within->Routine->IsFunction && node->Kind == TNodeKind::Name &&
+           node->Key == within->Routine->Name.toLower();
+  }
+
+  void Rewrite(TNode* node, const TInner* within, bool isCalled = false) {
     if (!node) return;
-    if (within && IsOuterResult(*within, node, isTarget)) {
+    if (IsOwnResult(node, within)) return Rename(node);
+    if (within && IsOuterResult(*within, node, isCalled)) {
       node->Name = node->Key = FResult;
       return;
     }
@@ -133,15 +145,15 @@ class TLifting {
       node->Kind = TNodeKind::Call;
       node->Items = {name};
     }
-    std::size_t first = 0;
-    if (node->Kind == TNodeKind::Assign && within && node->Items[0]->Kind == TNodeKind::Name &&
-        node->Items[0]->Key == within->Routine->Name.toLower()) {
-      Rename(node->Items[0]);  // the routine's own result
-      first = 1;
+    if (node->Kind == TNodeKind::Evaluate && IsInner(node->Items[0], within)) {
+      TNode* call = NewName(node, {});
+      call->Kind = TNodeKind::Call;
+      call->Items = {node->Items[0]};
+      node->Items[0] = call;
     }
     const bool isCall = node->Kind == TNodeKind::Call && IsInner(node->Items[0], within);
-    for (std::size_t i = first + isCall; i < node->Items.size(); ++i)
-      Rewrite(node->Items[i], within, node->Kind == TNodeKind::Assign && i == 0);
+    for (std::size_t i = isCall; i < node->Items.size(); ++i)
+      Rewrite(node->Items[i], within, IsCallOf(node) && i == 0);
     if (!isCall) return;
     std::vector<TNode*> captured;
     for (const QString& key : FInner[FIndexes.value(node->Items[0]->Key)].Captured)

@@ -14,6 +14,11 @@ class TPascalParser : public TParser {
     if (Accept("program") || Accept("unit") || Accept("library")) {
       ReadName(true);
       while (Accept(".")) ReadName(true);
+      if (Accept("(")) {  // program Name(input, output)
+        do ReadName(true);
+        while (Accept(","));
+        Expect(")");
+      }
       Expect(";");
     }
     bool isInterface = Accept("interface");
@@ -90,6 +95,7 @@ class TPascalParser : public TParser {
     if (Accept("-")) return New(TNodeKind::Negate, token, {ReadExpression(3)});
     if (Accept("+")) return ReadExpression(3);
     if (Accept("not")) return New(TNodeKind::Not, token, {ReadUnary()});
+    if (Accept("@")) return New(TNodeKind::Routine, token, {ReadOperand()});
     TNode* operand = ReadOperand();
     while (Accept("as")) ReadName();  // every object knows what it is
     return operand;
@@ -166,9 +172,7 @@ class TPascalParser : public TParser {
       TTypeNode* inner = type;
       if (Accept("[")) {
         for (;;) {
-          TNode* low = ReadExpression();
-          Expect("..");
-          inner->Bounds = {low, ReadExpression()};
+          inner->Bounds = ReadRange();
           if (!Accept(",")) break;
           inner = inner->ItemType = NewType(TTypeNode::ArrayOf);
         }
@@ -213,12 +217,18 @@ class TPascalParser : public TParser {
       Expect(")");
       return type;
     }
+    if (Accept("function") || Accept("procedure")) {
+      TRoutineNode heading;  // who calls it must know
+      ReadParameters(heading);
+      if (Accept(":")) ReadType();
+      if (Accept("of")) ReadName();  // object
+      return NewType(TTypeNode::RoutineOf);
+    }
     TTypeNode* type = NewType();
-    if (Token().Kind == TTokenKind::Value || Is("-")) {  // a range of numbers
-      ReadExpression(2);
-      Expect("..");
-      ReadExpression(2);
-      type->Key = "integer";
+    if (Token().Kind == TTokenKind::Value || Is("-") || Is("..", 1)) {  // a range
+      const bool isOfCharacters = Token().Value.Type() == TScriptType::Char;
+      type->Bounds = ReadRange();
+      type->Key = isOfCharacters ? "char" : "integer";
       return type;
     }
     type->Key = ReadName().Key;
@@ -228,6 +238,20 @@ class TPascalParser : public TParser {
       Expect("]");
     }
     return type;
+  }
+
+  // "1..10", or a type with so many values: both ends as numbers.
+  std::vector<TNode*> ReadRange() {
+    const TToken& token = Token();
+    TNode* low = ReadExpression(2);
+    if (Accept("..")) return {low, ReadExpression(2)};
+    std::vector<TNode*> ends;
+    for (const char* name : {"low", "high"}) {
+      TNode* routine = New(TNodeKind::Name, token);
+      routine->Name = routine->Key = QString::fromLatin1(name);
+      ends.push_back(New(TNodeKind::Call, token, {routine, low}));
+    }
+    return ends;
   }
 
   void ReadVariables(std::vector<TVariableNode>& variables) {

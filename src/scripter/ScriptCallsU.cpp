@@ -1,4 +1,4 @@
-// Calls, and everything that can be given a value: both must find the place behind an expression.
+// Calls of the script's own routines, of the program's and of those that a variable holds.
 #include "scripter/ScriptCompilingU.h"
 
 namespace ScriptCompiling {
@@ -37,12 +37,6 @@ void TCompiler::EmitPlaces(const std::vector<TScriptInstruction>& places) {
   for (const TScriptInstruction& place : places) Emit(Argument, place.A, place.B, place.C, place.D);
 }
 
-bool TCompiler::IsItem(const TNode* node) {
-  return node->Kind == TNodeKind::Index || IsRecordField(node) ||
-         (node->Kind == TNodeKind::Call && node->Items[0]->Kind == TNodeKind::Name &&
-          IsVariable(node->Items[0]));
-}
-
 void TCompiler::CompileCall(const TNode* node, TRegister to) {
   const TNode* callee = node;
   std::vector<TNode*> arguments;
@@ -58,8 +52,8 @@ void TCompiler::CompileCall(const TNode* node, TRegister to) {
     return CallObject(node, callee, arguments, to);
   const bool isName = callee->Kind == TNodeKind::Name && !callee->Key.isEmpty();
   if (!isName || (IsVariable(callee) && !IsOwnName(callee))) {
-    if (arguments.empty() && node->Kind == TNodeKind::Call && !FUnitNode->IsBasic)
-      Fail(node, "_ScriptNoRoutine", "\"%1\" is no routine.", {callee->Name});
+    if (node->Kind == TNodeKind::Call && IsCalled(callee))
+      return CallValue(node, callee, arguments, to);
     if (arguments.empty()) return To(callee, to);
     TNode* index = NewNode(TNodeKind::Index, node, {const_cast<TNode*>(callee)});
     index->Items.insert(index->Items.end(), arguments.begin(), arguments.end());
@@ -67,6 +61,8 @@ void TCompiler::CompileCall(const TNode* node, TRegister to) {
   }
   if (const int routine = FindRoutine(callee->Key); routine >= 0)
     return CallScript(node, routine, arguments, to);
+  // Kind(number) of a declared type only tells the reader what the value is.
+  if (arguments.size() == 1 && FTypes.contains(callee->Key)) return To(arguments[0], to);
   if (!IsKnown(callee))
     Fail(callee, "_ScriptUnknown", "Unknown identifier: \"%1\".", {callee->Name});
   if (const TScriptMember* member = FHost.FindRoutine(callee->Key))
@@ -93,6 +89,13 @@ void TCompiler::CheckCount(const TNode* node, const QString& name, int count, in
   FailArgumentCount(name, count, least, most);
 }
 
+const TNode* TCompiler::Given(const std::vector<TNode*>& arguments, int number) {
+  if (std::size_t(number) >= arguments.size()) return nullptr;
+  const TNode* argument = InWith(arguments[std::size_t(number)]);
+  const bool isLeftOut = argument->Kind == TNodeKind::Value && argument->Flag;
+  return isLeftOut ? nullptr : argument;
+}
+
 void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode*>& arguments,
                            TRegister to) {
   const std::shared_ptr<TScriptRoutine> routine = FProgram.Routines[std::size_t(index)];
@@ -100,29 +103,22 @@ void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode
   CheckCount(node, routine->Name, int(arguments.size()) - captured,
              std::max(routine->Required - captured, 0), routine->Parameters - captured);
   const int count = routine->Parameters;
+  const auto loadDefault = [&](int i, TRegister at) {
+    const int value = routine->Defaults[std::size_t(i)];
+    Load(value < 0 ? TScriptValue() : FProgram.Constants[std::size_t(value)], at);
+  };
   std::vector<TScriptInstruction> places;
   std::vector<TReturned> returned;
-  const auto given = [&](int i) {
-    const TNode* argument =
-        std::size_t(i) < arguments.size() ? InWith(arguments[std::size_t(i)]) : nullptr;
-    const bool isLeftOut = argument && argument->Kind == TNodeKind::Value && argument->Flag;
-    return isLeftOut ? nullptr : argument;
-  };
   for (int i = 0; i < count; ++i) {
     if (!routine->IsVar(i)) continue;
-    const TNode* argument = given(i);
+    const TNode* argument = Given(arguments, i);
     if (argument && Place(argument, i, places)) continue;
     const TRegister holder = NewTemporary();
-    if (!argument) {
-      const int value = routine->Defaults[std::size_t(i)];
-      Load(value < 0 ? TScriptValue() : FProgram.Constants[std::size_t(value)], holder);
-    } else if (IsItem(argument)) {
-      returned.push_back({Target(argument), holder, true});
-      ReadTarget(returned.back().Target, holder);
-    } else {
+    if (!argument)
+      loadDefault(i, holder);
+    else if (!Lend(argument, i, holder, true, places, returned))
       To(argument, holder);
-    }
-    PlaceRegister(holder, i, places);
+    if (places.empty() || places.back().A != i) PlaceRegister(holder, i, places);
   }
   // The routine's frame begins with the arguments, so they must be the last temporaries. The
   // result may take the place of the first one.
@@ -130,25 +126,91 @@ void TCompiler::CallScript(const TNode* node, int index, const std::vector<TNode
   const TRegister first = isLast ? (NewTemporary(count - 1), to) : NewTemporary(count);
   for (int i = 0; i < count; ++i) {
     if (routine->IsVar(i)) continue;
-    if (const TNode* argument = given(i)) {
-      To(argument, first + i);
-      continue;
-    }
-    const int value = routine->Defaults[std::size_t(i)];
-    Load(value < 0 ? TScriptValue() : FProgram.Constants[std::size_t(value)], first + i);
+    if (const TNode* argument = Given(arguments, i))
+      ArgumentTo(argument, first + i, true);
+    else
+      loadDefault(i, first + i);
   }
   At(node);
   EmitPlaces(places);
   Emit(FScope->Routine->IsMain ? CallFromMain : Call, to, int(places.size()), first, index, count);
-  for (const TReturned& item : returned) Write(item.Target, item.From);
+  GiveBack(returned);
+}
+
+void TCompiler::CallValue(const TNode* node, const TNode* callee,
+                          const std::vector<TNode*>& arguments, TRegister to) {
+  const int count = int(arguments.size());
+  std::vector<TScriptInstruction> places;
+  std::vector<TReturned> returned;
+  // Whether the routine changes an argument is not known, so each has a place.
+  std::vector<TRegister> holders;
+  for (int i = 0; i < count; ++i) {
+    holders.push_back(-1);
+    const TNode* argument = Given(arguments, i);
+    if (argument && Place(argument, i, places)) continue;
+    const TRegister holder = holders.back() = NewTemporary();
+    if (!argument)
+      Load({}, holder);
+    else
+      ArgumentTo(argument, holder, true);
+    PlaceRegister(holder, i, places);
+  }
+  const TRegister first = NewTemporary(count + 1);
+  for (int i = 0; i < count; ++i)
+    if (const TRegister holder = holders[std::size_t(i)]; holder >= 0)
+      Emit(Move, first + i, holder);
+    else
+      To(arguments[std::size_t(i)], first + i);
+  To(callee, first + count);
+  At(node);
+  EmitPlaces(places);
+  Emit(TScriptCode::CallValue, to, int(places.size()), first, 0, count);
+}
+
+int TCompiler::RoutineMeant(const TNode* node, bool& isNative) {
+  isNative = false;
+  if (node->Kind != TNodeKind::Name || node->Key.isEmpty() || MemberOfWith(node) ||
+      FindVariable(node->Key))
+    return -1;
+  const int routine = FindRoutine(node->Key);
+  if (routine >= 0) return FCaptured.value(routine) > 0 ? -1 : routine;
+  const TScriptMember* member = FHost.FindRoutine(node->Key);
+  if (!member || FindInUnits(node->Key) || FHost.FindSymbol(node->Key)) return -1;
+  isNative = true;
+  return ImportOf(node->Key, true);
+}
+
+void TCompiler::ArgumentTo(const TNode* node, TRegister to, bool mayBeNative) {
+  bool isNative = false;
+  const int routine = RoutineMeant(node, isNative);
+  // Without its arguments a routine that needs some can only be meant itself.
+  const int least = routine < 0 ? 0
+                    : isNative  ? FHost.FindRoutine(node->Key)->MinArguments
+                                : FProgram.Routines[std::size_t(routine)]->Required;
+  if (least > 0 && (mayBeNative || !isNative) && !IsOwnResult(node))
+    Emit(isNative ? TScriptCode::ImportOf : RoutineOf, to, 0, 0, routine);
+  else
+    To(node, to);
 }
 
 void TCompiler::CallNative(const TNode* node, const TNode* callee, const TScriptMember& member,
                            const std::vector<TNode*>& arguments, TRegister to) {
   const int count = int(arguments.size());
+  if (callee->Key == "copy" && count == 1 && arguments[0]->Kind != TNodeKind::Value)
+    return To(arguments[0], to);  // of an array, which is a value
   CheckCount(node, member.Name, count, member.MinArguments, member.MaxArguments);
-  if (callee->Key == "length" && count == 1) {
-    Emit(Length, to, Any(arguments[0]));
+  static const QHash<QString, TScriptMeasure> measures{
+      {"length", TScriptMeasure::Length}, {"high", TScriptMeasure::High},
+      {"ubound", TScriptMeasure::High},   {"low", TScriptMeasure::Low},
+      {"lbound", TScriptMeasure::Low},    {"len", TScriptMeasure::Length}};
+  if (const auto end = Fold(node)) return Load(*end, to);  // Low(TKind)
+  if (const auto measure = measures.constFind(callee->Key);
+      measure != measures.constEnd() && count == 1) {
+    const TNode* argument = InWith(arguments[0]);
+    const TVariable* variable = VariableOf(argument);
+    const bool isDirect = variable && !IsGlobal(variable);
+    const TRegister value = isDirect ? variable->Register : Any(argument);
+    Emit(Length, to, value, 0, int(*measure), value >= FirstTemporary);
     return;
   }
   if ((callee->Key == "inc" || callee->Key == "dec") && !FUnitNode->IsBasic) {
@@ -162,7 +224,7 @@ void TCompiler::CallNative(const TNode* node, const TNode* callee, const TScript
       Emit(AddInteger, value, value, 0, sign);
     else
       Emit(sign > 0 ? Add : Subtract, value, value, Any(arguments[1]));
-    Write(target, value);
+    Write(target, value, true);
     return;
   }
   if (callee->Key == "setlength") {
@@ -187,7 +249,7 @@ void TCompiler::CallNative(const TNode* node, const TNode* callee, const TScript
 
 void TCompiler::CallObject(const TNode* node, const TNode* callee,
                            const std::vector<TNode*>& arguments, TRegister to) {
-  const TScriptMember* member = CheckMember(callee, false);
+  const TScriptMember* member = CheckMember(callee);
   // Further arguments go to what the member gives, as in Items(3) of a list.
   if (member && !member->IsProperty && member->MaxArguments > 0)
     CheckCount(node, member->Name, int(arguments.size()), member->MinArguments,
@@ -206,179 +268,53 @@ void TCompiler::CallOutside(const TNode* node, TScriptCode code, int what,
   const TRegister values = first + (code == CallMember);
   std::vector<TScriptInstruction> places;
   std::vector<TReturned> returned;
+  const std::uint32_t written =
+      member               ? member->VarArguments
+      : code == CallMember ? FHost.VarArgumentsOfAny(FProgram.Names[std::size_t(what)].toLower())
+                           : 0;
   for (int i = 0; i < int(arguments.size()); ++i) {
     const TNode* argument = InWith(arguments[std::size_t(i)]);
-    const bool isVar = !member || member->IsVar(i);
-    if (isVar && Place(argument, i, places)) {
-      To(argument, values + i);
-    } else if (isVar && IsItem(argument) && CanWrite(argument)) {
-      const TRegister holder = NewTemporary();
-      returned.push_back({Target(argument), holder, member != nullptr});
-      if (member)
-        ReadTarget(returned.back().Target, holder);
-      else
-        Load({}, holder);
+    const bool isVar = i >= 32 || written >> i & 1;
+    if (isVar && !Place(argument, i, places) && IsItem(argument) &&
+        Lend(argument, i, NewTemporary(), false, places, returned))
       ReadTarget(returned.back().Target, values + i);
-      PlaceRegister(holder, i, places);
-    } else {
-      To(argument, values + i);
-    }
+    else
+      ArgumentTo(argument, values + i, false);
   }
   At(node);
   EmitPlaces(places);
   Emit(code, to, int(places.size()), first, what, int(arguments.size()));
+  GiveBack(returned);
+}
+
+bool TCompiler::Lend(const TNode* argument, int number, TRegister holder, bool isNeeded,
+                     std::vector<TScriptInstruction>& places, std::vector<TReturned>& returned) {
+  if (!IsItem(argument) && !(isNeeded && argument->Kind == TNodeKind::Index)) return false;
+  if (!isNeeded && !VariableOf(PathOf(argument).Root)) return false;
+  TReturned& item = returned.emplace_back();
+  item.Target = Target(argument, TUse::Lend);
+  item.From = holder;
+  item.IsNeeded = isNeeded;
+  if (item.Target.Kind != TTarget::Items) {
+    ReadTarget(item.Target, holder);
+    return true;
+  }
+  EmitRoot(item.Target);
+  Emit(LendItem, holder, 1, item.Target.First, isNeeded, item.Target.Count);
+  places.push_back({Argument, 0, std::uint16_t(number), std::uint16_t(TScriptPlace::Item),
+                    std::uint16_t(holder), 0});
+  return true;
+}
+
+void TCompiler::GiveBack(const std::vector<TReturned>& returned) {
   for (const TReturned& item : returned) {
-    const int skip = item.IsCertain ? -1 : Emit(JumpIfEmpty, item.From);
-    Write(item.Target, item.From);
-    if (skip >= 0) JumpHere(skip);
-  }
-}
-
-const TNode* TCompiler::RootOf(const TNode* node) {
-  while (node->Kind == TNodeKind::Index || node->Kind == TNodeKind::Call || IsRecordField(node))
-    node = InWith(node->Items[0]);
-  const TNode* name = node->Kind == TNodeKind::Member ? NameInUnit(node) : nullptr;
-  return name ? name : node;
-}
-
-bool TCompiler::CanWrite(const TNode* node) {
-  const TNode* root = RootOf(InWith(node));
-  return root->Kind == TNodeKind::Name && IsVariable(root) && !MemberOfWith(root);
-}
-
-TTarget TCompiler::Target(const TNode* node) {
-  if (node->Kind == TNodeKind::Call) node = InWith(node);
-  if (node->Kind == TNodeKind::Name) {
-    if (TNode* member = MemberOfWith(node)) return Target(member);
-    if (IsOwnResult(node)) return VariableTarget(node, FindVariable("result"));
-    const TVariable* variable = FindVariable(node->Key);
-    if (!variable && FindRoutine(node->Key) < 0) variable = FindInUnits(node->Key);
-    if (!variable && FindRoutine(node->Key) < 0 && !FHost.FindSymbol(node->Key))
-      variable = ImplicitVariable(node);
-    return VariableTarget(node, variable);
-  }
-  // Indexes and fields from the last variable or member on.
-  std::vector<const TNode*> steps;
-  const TNode* root = node;
-  while (root->Kind == TNodeKind::Index || root->Kind == TNodeKind::Call || IsRecordField(root)) {
-    steps.push_back(root);
-    root = InWith(root->Items[0]);
-  }
-  if (root->Kind == TNodeKind::Member)
-    if (const TNode* name = NameInUnit(root)) {
-      if (steps.empty()) return Target(name);
-      root = name;
-    }
-  int count = 0;
-  for (const TNode* step : steps)
-    count += step->Kind == TNodeKind::Member ? 1 : int(step->Items.size()) - 1;
-  if (count > 200) Fail(node, "_ScriptIndexes", "There are too many indexes.");
-
-  TTarget target;
-  target.Count = count;
-  int extra = 0;
-  if (root->Kind == TNodeKind::Member) {
-    CheckMember(root, false);
-    target.Kind = TTarget::Member;
-    target.Name = root->Name;
-    extra = 1;
-  } else {
-    target.Kind = TTarget::Items;
-    if (root->Kind == TNodeKind::Name && IsOwnResult(root)) {
-      target.Root = FindVariable("result");
-    } else if (root->Kind == TNodeKind::Name && IsVariable(root)) {
-      target.Root = FindVariable(root->Key);
-      if (!target.Root) target.Root = FindInUnits(root->Key);
-    } else if (count == 0) {
-      Fail(node, "_ScriptNotVariable", "This cannot be given a value.");
-    } else {  // an object that some expression gives
-      const TRegister holder = NewVariable(Hidden());
-      To(root, holder);
-      target.Root = FindVariable(FHiddenKey);
-    }
-    if (target.Root->Constant)
-      Fail(node, "_ScriptConstant", "\"%1\" is a constant.", {target.Root->Name});
-    // The variables' table may grow while the indexes are compiled.
-    FTargets.push_back(*target.Root);
-    target.IsGlobal = IsGlobal(target.Root);
-    target.Root = &FTargets.back();
-  }
-  // One more place for the value that is to be written.
-  target.First = NewTemporary(count + extra + 1);
-  if (extra) To(root->Items[0], target.First);
-  TRegister next = target.First + extra;
-  for (std::size_t i = steps.size(); i-- > 0;) {
-    const TNode* step = steps[i];
-    if (step->Kind == TNodeKind::Member) {
-      const TTemporaries temporaries(FScope);
-      Emit(Move, next++, IndexOfField(step));
+    if (item.Target.Kind == TTarget::Items) {
+      EmitRoot(item.Target);
+      Emit(ReturnItem, item.From, 1, item.Target.First, item.IsNeeded, item.Target.Count);
     } else {
-      for (std::size_t item = 1; item < step->Items.size(); ++item) To(step->Items[item], next++);
+      Write(item.Target, item.From, true);
     }
   }
-  return target;
-}
-
-TTarget TCompiler::VariableTarget(const TNode* node, const TVariable* variable) {
-  if (!variable || variable->Constant)
-    Fail(node, "_ScriptConstant", "\"%1\" cannot be given a value.", {node->Name});
-  FWritten.insert(node->Key);
-  FTargets.push_back(*variable);
-  TTarget target;
-  target.IsGlobal = IsGlobal(variable);
-  target.Root = &FTargets.back();
-  return target;
-}
-
-QString TCompiler::Hidden() {
-  FHiddenKey = "#" + QString::number(++FHidden);
-  return FHiddenKey;
-}
-
-void TCompiler::ReadTarget(const TTarget& target, TRegister to) {
-  const TTemporaries temporaries(FScope);
-  if (target.Kind == TTarget::Member) {
-    const TRegister first = NewTemporary(target.Count + 1);
-    for (int i = 0; i <= target.Count; ++i) Emit(Move, first + i, target.First + i);
-    Emit(CallMember, to, 0, first, NameOf(target.Name), target.Count);
-    return;
-  }
-  const TVariable& root = *target.Root;
-  TRegister from = root.Register;
-  if (target.IsGlobal || root.IsVar) {
-    from = target.Kind == TTarget::Variable ? to : NewTemporary();
-    if (target.IsGlobal)
-      Emit(GetGlobal, from, 0, 0, OwnFirstGlobal() + root.Register);
-    else
-      Emit(GetVar, from, root.Register);
-  }
-  if (target.Kind == TTarget::Items)
-    Emit(GetItems, to, from, target.First, 0, target.Count);
-  else if (from != to)
-    Emit(Move, to, from);
-}
-
-void TCompiler::Write(const TTarget& target, TRegister from) {
-  if (target.Kind == TTarget::Variable) {
-    if (target.IsGlobal)
-      Emit(SetGlobal, from, 0, 0, OwnFirstGlobal() + target.Root->Register);
-    else if (target.Root->IsVar)
-      Emit(SetVar, from, target.Root->Register);
-    else if (from != target.Root->Register)
-      Emit(Move, target.Root->Register, from);
-    return;
-  }
-  const TRegister value = target.First + target.Count + (target.Kind == TTarget::Member);
-  if (from != value) Emit(Move, value, from);
-  if (target.Kind == TTarget::Member)
-    Emit(SetMember, 0, 0, target.First, NameOf(target.Name), target.Count);
-  else if (target.IsGlobal)
-    Emit(SetGlobalItems, 0, 0, target.First, OwnFirstGlobal() + target.Root->Register,
-         target.Count);
-  else if (target.Root->IsVar)
-    Emit(SetVarItems, target.Root->Register, 0, target.First, 0, target.Count);
-  else
-    Emit(SetItems, target.Root->Register, 0, target.First, 0, target.Count);
 }
 
 }  // namespace ScriptCompiling

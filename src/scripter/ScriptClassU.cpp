@@ -1,6 +1,6 @@
 #include "scripter/ScriptClassU.h"
 
-#include "scripter/ScriptErrorU.h"
+#include "scripter/ScripterU.h"
 
 TScriptMember::TScriptMember(const QString& signature) : Signature(signature) {
   const auto fail = [&] {
@@ -86,6 +86,10 @@ const TScriptMember* TScriptClass::Find(const QString& key) const {
   return nullptr;
 }
 
+const TScriptMember* TScriptClass::Walked() const {
+  return Find(QStringLiteral("walked#"));
+}
+
 const TScriptMember* TScriptClass::Default() const {
   return FDefault ? FDefault : FBase ? FBase->Default() : nullptr;
 }
@@ -93,15 +97,16 @@ const TScriptMember* TScriptClass::Default() const {
 QStringList TScriptClass::Completion() const {
   QStringList result;
   for (const auto& member : FOrder)
-    result += (member->IsProperty             ? "property "
-               : member->ResultType.isEmpty() ? "procedure "
-                                              : "function ") +
-              member->Signature;
+    if (!member->Name.contains('#'))
+      result += (member->IsProperty             ? "property "
+                 : member->ResultType.isEmpty() ? "procedure "
+                                                : "function ") +
+                member->Signature;
   if (FBase) result += FBase->Completion();
   return result;
 }
 
-void* TScriptClass::Cast(void* object, std::type_index type) const {
+void* TScriptClass::CastToBase(void* object, std::type_index type) const {
   for (const TScriptClass* from = this; from; from = from->FBase.get()) {
     if (from->FType == type) return object;
     if (from->FToBase) object = from->FToBase(object);
@@ -109,11 +114,15 @@ void* TScriptClass::Cast(void* object, std::type_index type) const {
   return nullptr;
 }
 
-const TScriptValue& TScriptCall::Argument(int index) const {
+const TScriptValue& TScriptCall::OtherArgument(int index) const {
   static const TScriptValue empty;
   if (index < 0 || index >= FCount) return empty;
   const TScriptValue& value = FArguments[index];
   return value.Type() == TScriptType::Reference ? *value.Reference() : value;
+}
+
+double TScriptCall::NumberOfBoolean(const TScriptValue& value) const {
+  return ConvertTo(TScriptType::Float, value, FScripter.IsBasic()).Float();
 }
 
 int TScriptCall::Integer(int index) const {
@@ -149,10 +158,19 @@ void* TScriptCall::ObjectOf(const TScriptValue& value, std::type_index type) con
 }
 
 void* TScriptCall::SelfOf(std::type_index type) const {
-  if (FSelf && FSelf->Type() == TScriptType::Object && !FSelf->Object()->Pointer())
+  if (!FSelf || FSelf->Type() != TScriptType::Object || FSelf->Object()->IsClass)
+    FailScript("_ScriptNoObject", "%1 needs an object to act on.", {FMember.Name});
+  void* object = FSelf->Object()->Pointer();
+  if (!object)
     FailScript("_ScriptGone", "The object whose \"%1\" is asked for does not exist any more.",
                {FMember.Name});
-  void* result = FSelf ? ObjectOf(*FSelf, type) : nullptr;
-  if (!result) FailScript("_ScriptNoObject", "%1 needs an object to act on.", {FMember.Name});
-  return result;
+  object = FSelf->Object()->Class->Cast(object, type);
+  if (!object) FailScript("_ScriptObjectType", "%1 needs another kind of object.", {FMember.Name});
+  return object;
+}
+
+int TScriptCall::NumberOf(int index, int (*find)(const QString&)) const {
+  const TScriptValue& text = Argument(index);
+  if (text.Type() != TScriptType::Text) return find(text.ToText());
+  return text.NumberOf(find);
 }

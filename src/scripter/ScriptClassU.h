@@ -45,7 +45,7 @@ struct TScriptMember {
 };
 
 // The members that scripts see of a native class.
-class TScriptClass {
+class TScriptClass : public std::enable_shared_from_this<TScriptClass> {
  public:
   TScriptClass(TScripter* scripter, QString name, std::type_index type)
       : FScripter(scripter), FName(std::move(name)), FType(type), FSerial(++LastSerial) {}
@@ -58,6 +58,10 @@ class TScriptClass {
   // The one behind object[index].
   TScriptMember& DefaultProperty(const QString& signature, TScriptHandler get,
                                  TScriptHandler set = {});
+  // What "for each" walks over: an array, or another object. Without it the items of the default
+  // property, as many as Count says.
+  void WalksOver(TScriptHandler handler) { Add("walked#").Get = std::move(handler); }
+  const TScriptMember* Walked() const;
   // Gives this class the members of `base`, which it derives from.
   template <class TDerived, class TBase>
   void SetBase(const std::shared_ptr<TScriptClass>& base) {
@@ -76,11 +80,21 @@ class TScriptClass {
   // nullptr after the scripter's end.
   TScripter* Scripter() const { return FScripter; }
   void Detach() { FScripter = nullptr; }
+  // It lives as long as an object of it.
+  void AddObject() {
+    if (FObjects++ == 0) FSelf = shared_from_this();
+  }
+  void RemoveObject() {
+    if (--FObjects == 0) FSelf.reset();
+  }
   // The object as a `type`, which is this class or one it derives from; else nullptr.
-  void* Cast(void* object, std::type_index type) const;
+  void* Cast(void* object, std::type_index type) const {
+    return FType == type ? object : CastToBase(object, type);
+  }
 
  private:
   TScriptMember& Add(const QString& signature);
+  void* CastToBase(void* object, std::type_index type) const;
 
   TScripter* FScripter;
   QString FName;
@@ -92,6 +106,8 @@ class TScriptClass {
   QHash<QString, std::shared_ptr<TScriptMember>> FMembers;
   std::vector<std::shared_ptr<TScriptMember>> FOrder;
   TScriptMember* FDefault = nullptr;
+  int FObjects = 0;
+  std::shared_ptr<TScriptClass> FSelf;
 };
 
 // What a handler sees of the call it answers.
@@ -106,11 +122,21 @@ class TScriptCall {
 
   // Arguments count from 0; of an indexed property they are the indexes. Those left out are empty.
   int Count() const { return FCount; }
-  const TScriptValue& Argument(int index) const;
+  const TScriptValue& Argument(int index) const {
+    if (index >= 0 && index < FCount && FArguments[index].Type() != TScriptType::Reference)
+      return FArguments[index];
+    return OtherArgument(index);
+  }
   bool IsNothing(int index) const { return Argument(index).IsNothing(); }
   int Integer(int index) const;
-  double Float(int index) const { return Argument(index).ToFloat(); }
+  double Float(int index) const {
+    const TScriptValue& value = Argument(index);
+    return value.Type() == TScriptType::Boolean ? NumberOfBoolean(value) : value.ToFloat();
+  }
   QString Text(int index) const { return Argument(index).ToText(); }
+  // The number that a text stands for, as the id of a property does for its name. Found once for
+  // each text that a script holds and kept with it, so `find` must always give the same.
+  int NumberOf(int index, int (*find)(const QString&)) const;
   bool Boolean(int index) const { return Argument(index).ToBoolean(); }
   QVariant Variant(int index) const { return Argument(index).ToVariant(); }
   // nullptr when the script passes nothing; throws for anything but a T.
@@ -141,6 +167,7 @@ class TScriptCall {
       FResult = TScriptValue(double(value));
   }
   void SetResult(QString value) { FResult = TScriptValue(std::move(value)); }
+  void SetResult(const char* value) { FResult = TScriptValue(QString::fromUtf8(value)); }
   void SetResult(const QVariant& value) { FResult = TScriptValue::FromVariant(value); }
   // Hands a value back through a var argument.
   void SetArgument(int index, TScriptValue value);
@@ -151,6 +178,8 @@ class TScriptCall {
   std::uint32_t Written() const { return FWritten; }
 
  private:
+  const TScriptValue& OtherArgument(int index) const;
+  double NumberOfBoolean(const TScriptValue& value) const;  // True is -1 in Basic
   void* ObjectOf(const TScriptValue& value, std::type_index type) const;
   void* SelfOf(std::type_index type) const;
 

@@ -45,7 +45,7 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
   body.Symbols = scope.Symbols;
   body.Variables = scope.Variables;
   FScope = &body;
-  PrepareResume(unit.Body);
+  PrepareJumps(unit.Body);
   if (unit.Body) Statement(unit.Body);
   FLine = unit.EndLine;
   Finish(ReturnMain);
@@ -56,6 +56,7 @@ void TCompiler::Compile(const TUnitNode& unit, const QString& name, std::uint32_
 
   for (std::size_t i = 0; i < unit.Routines.size(); ++i)
     CompileRoutine(unit.Routines[i], FProgram.Routines[FOwnRoutines + 2 + i]);
+  FAsked.insert(FAsked.end(), FRead.begin(), FRead.end());
   for (const TNode* asked : FAsked)
     if (!FWritten.contains(asked->Key))
       Fail(asked, "_ScriptUnknown", "Unknown identifier: \"%1\".", {asked->Name});
@@ -113,11 +114,11 @@ void TCompiler::Fail(const TNode* node, const char* id, const char* english,
   FailAt(node ? node->Line : FLine, node ? node->Column : FColumn, id, english, arguments);
 }
 
-int TCompiler::Emit(TScriptCode code, int a, int b, int c, std::int32_t d, int n) {
+int TCompiler::Emit(TScriptCode code, int a, int b, int c, std::int32_t d, int n, int e) {
   TScriptRoutine& routine = *FScope->Routine;
   if (routine.Code.size() > 4'000'000) Fail(nullptr, "_ScriptSize", "The script is too long.");
-  routine.Code.push_back(
-      {code, std::uint8_t(n), std::uint16_t(a), std::uint16_t(b), std::uint16_t(c), d});
+  routine.Code.push_back({code, std::uint8_t(n), std::uint16_t(a), std::uint16_t(b),
+                          std::uint16_t(c), d, std::uint16_t(e)});
   routine.Positions.push_back({FLine, std::uint16_t(std::min(FColumn, 0xFFFF)), FIsStatement});
   FIsStatement = false;
   return int(routine.Code.size()) - 1;
@@ -128,12 +129,24 @@ void TCompiler::JumpHere(int jump) {
   code.D = code.Code == TScriptCode::Place ? Here() : Here() - jump;
 }
 
+void TCompiler::JumpBack(const std::vector<int>& jumps, int start) {
+  for (const int jump : jumps) {
+    TScriptInstruction& code = FScope->Routine->Code[std::size_t(jump)];
+    if (code.Code == Jump) code.Code = Loop;
+    code.D = start - jump;
+  }
+}
+
 int TCompiler::ConstantOf(const TScriptValue& value) {
   if (value.IsText()) {
     const auto key = qMakePair(int(value.Type()), value.ToText());
     const auto found = FTexts.constFind(key);
     if (found != FTexts.constEnd()) return *found;
     FTexts.insert(key, int(FProgram.Constants.size()));
+    if (value.Type() != TScriptType::Char) {
+      FProgram.Constants.push_back(TScriptValue::SharedText(value.ToText()));
+      return int(FProgram.Constants.size()) - 1;
+    }
   }
   FProgram.Constants.push_back(value);
   return int(FProgram.Constants.size()) - 1;
@@ -213,8 +226,8 @@ void TCompiler::Finish(TScriptCode end, bool canHold) {
   };
   for (TScriptInstruction& code : routine.Code) {
     const char* operands = ScriptOperands(code.Code);
-    std::uint16_t* const fields[] = {&code.A, &code.B, &code.C};
-    for (int i = 0; i < 3; ++i)
+    std::uint16_t* const fields[] = {&code.A, &code.B, &code.C, nullptr, &code.E};
+    for (int i = 0; operands[i]; ++i)
       if (IsScriptRegister(operands[i])) place(*fields[i]);
     if (code.Code == Argument) place(code.C);
   }
@@ -236,6 +249,47 @@ TTypeNode* TCompiler::Resolve(TTypeNode* type) const {
   return type;
 }
 
+std::optional<TScriptValue> TCompiler::EndOfType(const TNode* name, bool isHigh) const {
+  if (name->Kind != TNodeKind::Name || FindVariable(name->Key)) return {};
+  TTypeNode declared;
+  declared.Key = name->Key;
+  const TTypeNode* type = Resolve(&declared);
+  if (type->Kind == TTypeNode::Enumeration) {
+    // Numbers may be given, so any name may have the greatest.
+    std::optional<std::int64_t> end;
+    std::int64_t number = 0;
+    for (std::size_t i = 0; i < type->Fields.size(); ++i, ++number) {
+      if (const auto given = Fold(type->Bounds[i])) number = given->ToInteger();
+      if (!end || (isHigh ? number > *end : number < *end)) end = number;
+    }
+    return TScriptValue(end.value_or(0));
+  }
+  if (type->Kind != TTypeNode::Simple) return {};
+  if (type->Bounds.size() == 2) return Fold(type->Bounds[isHigh]);
+  static const QHash<QString, std::pair<std::int64_t, std::int64_t>> ends{
+      {"byte", {0, 255}},
+      {"shortint", {-128, 127}},
+      {"word", {0, 65535}},
+      {"smallint", {-32768, 32767}},
+      {"integer", {INT32_MIN, INT32_MAX}},
+      {"longint", {INT32_MIN, INT32_MAX}},
+      {"cardinal", {0, UINT32_MAX}},
+      {"longword", {0, UINT32_MAX}},
+      {"int64", {INT64_MIN, INT64_MAX}}};
+  if (type->Key == "boolean") return TScriptValue(isHigh);
+  if (type->Key == "char") return TScriptValue(QChar(char16_t(isHigh ? 255 : 0)));
+  const auto found = ends.constFind(type->Key);
+  if (found == ends.constEnd()) return {};
+  return TScriptValue(isHigh ? found->second : found->first);
+}
+
+std::optional<std::int64_t> TCompiler::Bound(const TNode* node) const {
+  const auto value = Fold(node);
+  if (!value || value->IsNothing()) return {};
+  if (value->Type() == TScriptType::Char) return value->Integer();
+  return value->IsText() ? std::nullopt : std::optional(value->ToInteger());
+}
+
 QString TCompiler::TextOf(const TTypeNode* type, int depth) const {
   if (!type || depth > 20) return "variant";
   switch (type->Kind) {
@@ -245,13 +299,13 @@ QString TCompiler::TextOf(const TTypeNode* type, int depth) const {
       return "integer";
     case TTypeNode::SetOf:
       return "set of byte";
+    case TTypeNode::RoutineOf:
+      return "procedure";
     case TTypeNode::ArrayOf: {
       QString bounds;
       if (type->Bounds.size() == 2) {
-        const auto low = Fold(type->Bounds[0]), high = Fold(type->Bounds[1]);
-        if (low && high && low->Type() == TScriptType::Integer &&
-            high->Type() == TScriptType::Integer)
-          bounds = "[" + low->ToText() + ".." + high->ToText() + "]";
+        const auto low = Bound(type->Bounds[0]), high = Bound(type->Bounds[1]);
+        if (low && high) bounds = "[" + QString::number(*low) + ".." + QString::number(*high) + "]";
       }
       return "array" + bounds + " of " + TextOf(type->ItemType, depth + 1);
     }
@@ -380,6 +434,13 @@ void TCompiler::InitialiseVariables(const std::vector<TVariableNode>& constants,
     }
 }
 
+void TCompiler::LoadBound(const TNode* bound, TRegister to) {
+  if (const auto number = Bound(bound))
+    Load(TScriptValue(*number), to);
+  else
+    To(bound, to);
+}
+
 void TCompiler::Initial(const TNode* value, TTypeNode* declared, TRegister to) {
   TTypeNode* type = Resolve(declared);
   const TTemporaries temporaries(FScope);
@@ -396,7 +457,7 @@ void TCompiler::Initial(const TNode* value, TTypeNode* declared, TRegister to) {
       const TRegister place = NewTemporary(), item = NewTemporary();
       Load(TScriptValue(index), place);
       Initial(field->Items[1], type->Fields[std::size_t(index)].second, item);
-      Emit(SetItem, to, place, item);
+      Emit(SetItem, to, place, item, 0, 1);
     }
     return;
   }
@@ -411,11 +472,28 @@ void TCompiler::Initial(const TNode* value, TTypeNode* declared, TRegister to) {
     Emit(Append, first, item);
   }
   if (type->Bounds.empty()) {
-    Emit(Move, to, first);
+    Emit(Move, to, first, 0, 0, 1);
     return;
   }
-  To(type->Bounds[0], first + 1);
+  LoadBound(type->Bounds[0], first + 1);
   Emit(CallRoutine, to, 0, first, ImportOf("arrayfrom#", true), 2);
+}
+
+TScriptValue TCompiler::FirstValue(const TTypeNode* type) const {
+  static const QHash<QString, TScriptValue> values = [] {
+    QHash<QString, TScriptValue> result;
+    for (const char* name : {"integer", "longint", "cardinal", "word", "byte", "smallint",
+                             "shortint", "int64", "long", "longword"})
+      result.insert(name, TScriptValue(0));
+    for (const char* name : {"double", "single", "extended", "real", "currency"})
+      result.insert(name, TScriptValue(0.0));
+    for (const char* name : {"string", "ansistring", "widestring"})
+      result.insert(name, TScriptValue(QString()));
+    result.insert("boolean", TScriptValue(false));
+    return result;
+  }();
+  if (type && type->Kind == TTypeNode::Enumeration) return TScriptValue(0);
+  return type && type->Kind == TTypeNode::Simple ? values.value(type->Key) : TScriptValue();
 }
 
 void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {
@@ -423,25 +501,11 @@ void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {
   if (!type || depth > 20) return;
   const TTemporaries temporaries(FScope);
   switch (type->Kind) {
-    case TTypeNode::Simple: {
-      static const QHash<QString, TScriptValue> values = [] {
-        QHash<QString, TScriptValue> result;
-        for (const char* name : {"integer", "longint", "cardinal", "word", "byte", "smallint",
-                                 "shortint", "int64", "long", "longword"})
-          result.insert(name, TScriptValue(0));
-        for (const char* name : {"double", "single", "extended", "real", "currency"})
-          result.insert(name, TScriptValue(0.0));
-        for (const char* name : {"string", "ansistring", "widestring"})
-          result.insert(name, TScriptValue(QString()));
-        result.insert("boolean", TScriptValue(false));
-        return result;
-      }();
-      const auto found = values.constFind(type->Key);
-      if (found != values.constEnd()) Load(*found, to);
-      return;
-    }
+    case TTypeNode::Simple:
     case TTypeNode::Enumeration:
-      Load(TScriptValue(0), to);
+    case TTypeNode::RoutineOf:
+      if (const TScriptValue value = FirstValue(type); value.Type() != TScriptType::Empty)
+        Load(value, to);
       return;
     case TTypeNode::SetOf:
       Emit(Set, to);
@@ -455,7 +519,7 @@ void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {
         Default(field.second, value, depth + 1);
         Emit(Append, list, value);
       }
-      Emit(Move, to, list);
+      Emit(Move, to, list, 0, 0, 1);
       return;
     }
     case TTypeNode::ArrayOf: {
@@ -466,8 +530,8 @@ void TCompiler::Default(TTypeNode* declared, TRegister to, int depth) {
       const TRegister first = NewTemporary(3);
       Load({}, first);
       Default(type->ItemType, first, depth + 1);
-      To(type->Bounds[0], first + 1);
-      To(type->Bounds[1], first + 2);
+      LoadBound(type->Bounds[0], first + 1);
+      LoadBound(type->Bounds[1], first + 2);
       Emit(CallRoutine, to, 0, first, ImportOf("newarray#", true), 3);
       return;
     }
@@ -508,6 +572,11 @@ void TCompiler::DeclareRoutine(const TRoutineNode& node) {
   if (node.Captured > 0) FCaptured.insert(int(FProgram.Routines.size()), node.Captured);
   FResultTypes.insert(key, node.ResultType);
   FProgram.Routines.push_back(routine);
+}
+
+bool TCompiler::IsOpenArray(TTypeNode* declared) const {
+  const TTypeNode* type = Resolve(declared);
+  return type && type->Kind == TTypeNode::ArrayOf && type->Bounds.empty();
 }
 
 bool TCompiler::IsChanged(const TNode* node, const QString& key) {
@@ -555,7 +624,14 @@ void TCompiler::CompileRoutine(const TRoutineNode& node,
       if (const auto type = TypeHeld(node.Parameters[i].Type);
           !routine->VarParameters[i] && type != TScriptType::Empty)
         Convert(type, int(i));
-    PrepareResume(node.Body);
+    for (std::size_t i = 0; i < node.Parameters.size(); ++i)
+      if (!FUnitNode->IsBasic && IsOpenArray(node.Parameters[i].Type)) {
+        if (routine->VarParameters[i])
+          Emit(Open, int(i));
+        else
+          Convert(TScriptType::Array, int(i));
+      }
+    PrepareJumps(node.Body);
     DeclareVariables(node.Constants, node.Variables);
     if (node.ResultType) Default(node.ResultType, routine->Parameters);
     InitialiseVariables(node.Constants, node.Variables);

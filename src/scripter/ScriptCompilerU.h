@@ -16,6 +16,8 @@ class TScriptHost {
   virtual const TScriptMember* FindRoutine(const QString& key) const = 0;
   virtual std::shared_ptr<TScriptClass> FindClass(const QString& key) const = 0;
   virtual bool IsMemberOfAny(const QString& key) const = 0;
+  // One bit each, of all members with the name; all bits when there is none.
+  virtual std::uint32_t VarArgumentsOfAny(const QString& member) const = 0;
   // The last chance to declare a name. The class is that of the expression before the dot.
   virtual bool DeclareUnknown(const QString& name, const QString& className,
                               bool isFollowedByMember) = 0;

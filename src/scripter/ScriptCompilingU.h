@@ -69,7 +69,10 @@ struct TScope {
   std::vector<TWith> Withs;
   std::vector<TRegister> Caught;
   QHash<QString, TLabel> Labels;
-  TRegister Resume = -1;  // first of the registers that On Error needs
+  // Constants that the outermost loop at work uses, each in a register of its own.
+  std::vector<std::pair<TScriptValue, TRegister>> LoopConstants;
+  bool HasLabels = false;  // by which a loop can be entered anywhere
+  TRegister Resume = -1;   // first of the registers that On Error needs
 };
 
 struct TClassOf {
@@ -77,15 +80,27 @@ struct TClassOf {
   bool IsCertain = false;
 };
 
+// value[index][index].Field, from the value on: fields are indexes, too.
+struct TPath {
+  const TNode* Root = nullptr;
+  std::vector<TNode*> Indexes;
+};
+
 // A place that can be written.
 struct TTarget {
   enum TKind { Variable, Items, Member } Kind = Variable;
   const TVariable* Root = nullptr;  // of a variable and its items
   bool IsGlobal = false;
-  TRegister First = 0;  // indexes; of a member the object and then its indexes
-  int Count = 0;        // of indexes
-  QString Name;         // of a member
+  TRegister First = 0;  // the first index; of a member the object, followed by the indexes
+  TRegister Second = 0;
+  bool IsRun = false;  // the indexes are in a row, with room for the value
+  int Count = 0;       // of indexes
+  QString Name;        // of a member
 };
+
+// When a target that is found now is read or written: with nothing between, after a certain value
+// was computed, or whenever. Lend: see LendItem.
+enum class TUse { AtOnce, AfterValue, Later, Lend };
 
 class TCompiler {
  public:
@@ -104,12 +119,15 @@ class TCompiler {
   [[noreturn]] void Fail(const TNode* node, const char* id, const char* english,
                          const QStringList& arguments = {}) const;
 
-  int Emit(TScriptCode code, int a = 0, int b = 0, int c = 0, std::int32_t d = 0, int n = 0);
+  int Emit(TScriptCode code, int a = 0, int b = 0, int c = 0, std::int32_t d = 0, int n = 0,
+           int e = 0);
   int Here() const { return int(FScope->Routine->Code.size()); }
   void JumpHere(int jump);
   void JumpHere(const std::vector<int>& jumps) {
     for (const int jump : jumps) JumpHere(jump);
   }
+
+  void JumpBack(const std::vector<int>& jumps, int start);
 
   int ConstantOf(const TScriptValue& value);
   int NameOf(const QString& name);
@@ -143,6 +161,10 @@ class TCompiler {
                     QHash<QString, TTypeNode*>& known);
 
   TTypeNode* Resolve(TTypeNode* type) const;
+  // The least or greatest value of the type that a name stands for; nothing for all other names.
+  std::optional<TScriptValue> EndOfType(const TNode* name, bool isHigh) const;
+  // The number of a value that may be the end of an array.
+  std::optional<std::int64_t> Bound(const TNode* node) const;
 
   // Types as text, to be kept with the compiled unit, and back again.
   QString TextOf(const TTypeNode* type, int depth = 0) const;
@@ -163,6 +185,9 @@ class TCompiler {
   // begins and which field has which place.
   void Initial(const TNode* value, TTypeNode* declared, TRegister to);
 
+  void LoadBound(const TNode* bound, TRegister to);
+  TScriptValue FirstValue(const TTypeNode* type) const;
+  bool IsOpenArray(TTypeNode* declared) const;
   // Gives a variable the first value of its type. Variables of unknown types start empty.
   void Default(TTypeNode* declared, TRegister to, int depth = 0);
 
@@ -211,7 +236,7 @@ class TCompiler {
   TClassOf ClassOf(const TNode* node);
 
   // The member, when it can be known now. Fails when it cannot exist.
-  const TScriptMember* CheckMember(const TNode* node, bool isFollowedByMember);
+  const TScriptMember* CheckMember(const TNode* node);
 
   const TVariable* ImplicitVariable(const TNode* name);
 
@@ -225,7 +250,9 @@ class TCompiler {
   TRegister Any(const TNode* node);
   // Whether computing it may give a variable another value. Routines of the program do that only
   // through arguments.
-  bool ChangesVariables(const TNode* node) const;
+  bool ChangesVariables(const TNode* node);
+  // The same of a variable that is none of the routine's own.
+  bool ChangesOutside(const TNode* node);
   // The left side of an operator, out of reach of what the right side does.
   TRegister AnyBefore(const TNode* node, const TNode* next);
 
@@ -234,7 +261,7 @@ class TCompiler {
   bool IsOwnName(const TNode* name) const;
   bool IsOwnResult(const TNode* name) const { return IsOwnName(name) && FScope->Node->IsFunction; }
 
-  void Read(const TVariable& variable, TRegister to);
+  void Read(const TVariable& variable, bool isGlobal, TRegister to);
 
   void To(const TNode* node, TRegister to);
 
@@ -254,11 +281,6 @@ class TCompiler {
     return FindVariable(name->Key) || (FindRoutine(name->Key) < 0 && FindInUnits(name->Key));
   }
 
-  // object.Name, value[index], record.Field
-  void ReadItem(const TNode* node, TRegister to);
-
-  TRegister IndexOfField(const TNode* node);
-
   // UnitName.Something is what the unit declares under that name.
   TNode* NameInUnit(const TNode* node);
 
@@ -267,7 +289,7 @@ class TCompiler {
   struct TReturned {
     TTarget Target;
     TRegister From = 0;
-    bool IsCertain = false;
+    bool IsNeeded = false;
   };
 
   // Describes the variable behind an argument. False when there is none.
@@ -275,7 +297,17 @@ class TCompiler {
   static void PlaceRegister(TRegister at, int number, std::vector<TScriptInstruction>& places);
   void EmitPlaces(const std::vector<TScriptInstruction>& places);
 
-  bool IsItem(const TNode* node);
+  // Prepares an item of a variable, or a property, for a var parameter. False for all else.
+  bool Lend(const TNode* argument, int number, TRegister holder, bool isNeeded,
+            std::vector<TScriptInstruction>& places, std::vector<TReturned>& returned);
+  void GiveBack(const std::vector<TReturned>& returned);
+
+  // The argument, or nothing when it was left out.
+  const TNode* Given(const std::vector<TNode*>& arguments, int number);
+  // A routine may be an argument by its name alone.
+  void ArgumentTo(const TNode* node, TRegister to, bool mayBeNative);
+  // Its number, or that of an import; -1 for all other names.
+  int RoutineMeant(const TNode* node, bool& isNative);
 
   // node: a name, a member, or a call or index of one of them
   void CompileCall(const TNode* node, TRegister to);
@@ -283,6 +315,10 @@ class TCompiler {
   void CheckCount(const TNode* node, const QString& name, int count, int least, int most);
 
   void CallScript(const TNode* node, int index, const std::vector<TNode*>& arguments, TRegister to);
+
+  // Of what a variable holds.
+  void CallValue(const TNode* node, const TNode* callee, const std::vector<TNode*>& arguments,
+                 TRegister to);
 
   void CallNative(const TNode* node, const TNode* callee, const TScriptMember& member,
                   const std::vector<TNode*>& arguments, TRegister to);
@@ -294,19 +330,31 @@ class TCompiler {
   void CallOutside(const TNode* node, TScriptCode code, int what, const TScriptMember* member,
                    const std::vector<TNode*>& arguments, TRegister first, TRegister to);
 
-  // --- Places that can be written
-  const TNode* RootOf(const TNode* node);
-  bool CanWrite(const TNode* node);
+  // --- Places
+  // An item of a variable or value, or a field of a record; not what a property gives.
+  bool IsItem(const TNode* node);
+  // Whether value(…) is a call: items have brackets in Pascal.
+  bool IsCalled(const TNode* callee);
+  TPath PathOf(const TNode* node);
+  TNode* NewFieldIndex(const TNode* node);
+  // Nothing for constants and whatever else is no variable.
+  const TVariable* VariableOf(const TNode* node);
 
-  TTarget Target(const TNode* node);
+  // object.Name, value[index], record.Field
+  void ReadItem(const TNode* node, TRegister to);
 
+  TTarget Target(const TNode* node, TUse use = TUse::Later, const TNode* value = nullptr);
   TTarget VariableTarget(const TNode* node, const TVariable* variable);
+  void SetRoot(TTarget& target, const TVariable& variable);
+  void PlaceIndexes(TTarget& target, const TPath& path, TUse use, const TNode* value = nullptr);
+  // Names the variable for the next instruction.
+  void EmitRoot(const TTarget& target);
 
   QString Hidden();
 
   void ReadTarget(const TTarget& target, TRegister to);
-
-  void Write(const TTarget& target, TRegister from);
+  // takes: nobody needs the register afterwards.
+  void Write(const TTarget& target, TRegister from, bool takes = false);
 
   // --- Conditions
   bool IsBoolean(const TNode* node) const;
@@ -323,8 +371,8 @@ class TCompiler {
   // --- Statements
   void Statement(const TNode* node);
 
-  static bool HandlesErrors(const TNode* node);  // with On Error
-  void PrepareResume(const TNode* body);
+  static bool Has(const TNode* node, TNodeKind kind);
+  void PrepareJumps(const TNode* body);
   // An error in a condition that follows inner statements must not go back to them.
   int ResumeAfter();
   void JumpTo(const TNode* label, TScriptCode code, TRegister place = 0);
@@ -333,11 +381,18 @@ class TCompiler {
   void StatementBody(const TNode* node);
 
   void Assign(const TNode* node);
+  // x := x + …, where x need not be read first. False for all others.
+  bool AddTo(const TNode* node);
 
+  // Where a loop is entered, right before its first round: the constants in it are loaded once.
+  // Give EndLoop what it returns and where the loop goes on.
+  int EnterLoop();
   void BeginLoop(const TNode* node) {
     FScope->Loops.push_back({node->Key, FScope->Finallys.size(), {}, {}});
   }
-  void EndLoop(int resume);
+  void EndLoop(int resume, int enter, int start);
+  // The register of a constant that a loop uses; -1 outside of loops.
+  TRegister LoopConstant(const TNode* node);
 
   void For(const TNode* node);
 
@@ -378,6 +433,7 @@ class TCompiler {
   // that only does the latter is a misspelt or missing object.
   QSet<QString> FWritten;
   std::vector<const TNode*> FAsked;
+  std::vector<const TNode*> FRead;  // undeclared names that may be misspelt constants
   QString FHiddenKey;
   int FHidden = 0;
   int FLine = 1;

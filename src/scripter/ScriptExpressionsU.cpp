@@ -29,12 +29,13 @@ TRegister TCompiler::Any(const TNode* node) {
         !MemberOfWith(node) && !IsOwnName(node))
       return found->Register;
   }
+  if (const TRegister constant = LoopConstant(node); constant >= 0) return constant;
   const TRegister to = NewTemporary();
   To(node, to);
   return to;
 }
 
-bool TCompiler::ChangesVariables(const TNode* node) const {
+bool TCompiler::ChangesVariables(const TNode* node) {
   if (!node) return false;
   // A routine reaches the variables of a main block, and those that it gets as var parameters.
   const auto isRisky = [&](int routine) {
@@ -44,11 +45,24 @@ bool TCompiler::ChangesVariables(const TNode* node) const {
   if (node->Kind == TNodeKind::Name) return isRisky(FindRoutine(node->Key));
   if (node->Kind == TNodeKind::Call && node->Items.size() > 1) {
     if (node->Items[0]->Kind == TNodeKind::Member) return true;
+    if (FindVariable(node->Items[0]->Key) && IsCalled(node->Items[0])) return true;
     const TScriptMember* member = FHost.FindRoutine(node->Items[0]->Key);
     if (member && member->VarArguments != 0) return true;
   }
   for (const TNode* item : node->Items)
     if (ChangesVariables(item)) return true;
+  return false;
+}
+
+bool TCompiler::ChangesOutside(const TNode* node) {
+  if (node->Kind == TNodeKind::Member) return true;
+  if (node->Kind == TNodeKind::Name)
+    return !FindVariable(node->Key) &&
+           (FindRoutine(node->Key) >= 0 || MemberOfWith(node) ||
+            (FHost.FindRoutine(node->Key) && FHost.FindRoutine(node->Key)->VarArguments != 0));
+  if (node->Kind == TNodeKind::Call && FindVariable(node->Items[0]->Key)) return true;
+  for (const TNode* item : node->Items)
+    if (ChangesOutside(item)) return true;
   return false;
 }
 
@@ -65,10 +79,10 @@ bool TCompiler::IsOwnName(const TNode* name) const {
          !FScope->Names.contains(name->Key);
 }
 
-void TCompiler::Read(const TVariable& variable, TRegister to) {
+void TCompiler::Read(const TVariable& variable, bool isGlobal, TRegister to) {
   if (variable.Constant)
     Load(*variable.Constant, to);
-  else if (IsGlobal(&variable))
+  else if (isGlobal)
     Emit(GetGlobal, to, 0, 0, OwnFirstGlobal() + variable.Register);
   else if (variable.IsVar)
     Emit(GetVar, to, variable.Register);
@@ -121,6 +135,14 @@ void TCompiler::To(const TNode* node, TRegister to) {
     case TNodeKind::List:
       ListTo(node, to);
       return;
+    case TNodeKind::Routine: {
+      bool isNative = false;
+      const int routine = RoutineMeant(node->Items[0], isNative);
+      if (routine < 0)
+        Fail(node, "_ScriptNoRoutine", "\"%1\" is no routine.", {node->Items[0]->Name});
+      Emit(isNative ? TScriptCode::ImportOf : RoutineOf, to, 0, 0, routine);
+      return;
+    }
     default:
       Fail(node, "_ScriptValueExpected", "A value is expected here.");
   }
@@ -208,19 +230,19 @@ void TCompiler::ListTo(const TNode* node, TRegister to) {
       Emit(isSet ? Include : Append, list, Any(item));
     }
   }
-  Emit(Move, to, list);
+  Emit(Move, to, list, 0, 0, 1);
 }
 
 void TCompiler::ReadName(const TNode* node, TRegister to) {
   if (TNode* member = MemberOfWith(node)) return To(member, to);
   const TVariable* variable = FindVariable(node->Key);
   if (!variable && IsOwnResult(node)) variable = FindVariable("result");
-  if (variable) return Read(*variable, to);
+  if (variable) return Read(*variable, IsGlobal(variable), to);
   if (FindRoutine(node->Key) >= 0 || !IsKnown(node)) {
-    if (FindRoutine(node->Key) < 0) return Read(*ImplicitVariable(node), to);
+    if (FindRoutine(node->Key) < 0) return Read(*ImplicitVariable(node), false, to);
     return CompileCall(node, to);
   }
-  if (const TVariable* other = FindInUnits(node->Key)) return Read(*other, to);
+  if (const TVariable* other = FindInUnits(node->Key)) return Read(*other, true, to);
   if (FHost.FindSymbol(node->Key)) {
     Emit(GetSymbol, to, 0, 0, ImportOf(node->Key, false));
     return;
@@ -230,45 +252,8 @@ void TCompiler::ReadName(const TNode* node, TRegister to) {
 
 bool TCompiler::IsKnown(const TNode* name) {
   return FindInUnits(name->Key) || FHost.FindSymbol(name->Key) || FHost.FindRoutine(name->Key) ||
-         (FHost.DeclareUnknown(name->Name, {}, false) &&
+         (FHost.DeclareUnknown(name->Name, {}, name->HasMember) &&
           (FHost.FindSymbol(name->Key) || FHost.FindRoutine(name->Key)));
-}
-
-void TCompiler::ReadItem(const TNode* node, TRegister to) {
-  if (node->Kind == TNodeKind::Member) {
-    if (IsRecordField(node)) {
-      const TRegister record = Any(node->Items[0]);
-      Emit(GetItem, to, record, IndexOfField(node));
-      return;
-    }
-    if (const TNode* name = NameInUnit(node)) return To(name, to);
-    return CompileCall(node, to);
-  }
-  const TNode* root = InWith(node->Items[0]);
-  if (root->Kind == TNodeKind::Member && !IsRecordField(root)) return CompileCall(node, to);
-  const int count = int(node->Items.size()) - 1;
-  if (count == 1) {
-    const TRegister value = AnyBefore(node->Items[0], node->Items[1]);
-    const TRegister index = Any(node->Items[1]);
-    At(node);
-    Emit(GetItem, to, value, index);
-    return;
-  }
-  const TRegister value = AnyBefore(node->Items[0], node);
-  const TRegister first = NewTemporary(count);
-  for (int i = 0; i < count; ++i) To(node->Items[std::size_t(i) + 1], first + i);
-  At(node);
-  Emit(GetItems, to, value, first, 0, count);
-}
-
-TRegister TCompiler::IndexOfField(const TNode* node) {
-  const int field = FieldOf(TypeOf(node->Items[0]), node->Key);
-  if (field < 0)
-    Fail(node, "_ScriptUnknownField", "Unknown identifier: the record has no field \"%1\".",
-         {node->Name});
-  const TRegister index = NewTemporary();
-  Load(TScriptValue(field), index);
-  return index;
 }
 
 TNode* TCompiler::NameInUnit(const TNode* node) {

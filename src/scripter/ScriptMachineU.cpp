@@ -1,8 +1,12 @@
+// Runs from their start to their end: frames, errors, time and the debugger.
 #include "scripter/ScriptMachineU.h"
 
+#include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <new>
 
+#include "scripter/ScriptExecutingU.h"
 #include "scripter/ScripterU.h"
 
 namespace {
@@ -10,74 +14,28 @@ namespace {
 constexpr int StackSize = 1 << 18;  // values; every frame takes at least one
 constexpr int LargestFrame = 1 << 16;
 constexpr int MostNesting = 60;       // each takes its part of the program's own stack
-constexpr int BudgetSize = 20000;     // jumps and calls; well under a millisecond
 constexpr int RunningInterval = 50;   // ms between two chances for the program
+constexpr int QuickWorks = 8;         // of unknown length between two looks at the clock
+constexpr int SlowWork = 4;           // ms, after which the next look comes at once
 constexpr int WatchTimeLimit = 1000;  // ms
 
-[[noreturn]] void FailNoObject(const TScriptValue& value, const QString& member) {
-  if (value.Type() == TScriptType::Object)
-    FailScript("_ScriptGone", "The object whose \"%1\" is asked for does not exist any more.",
-               {member});
-  FailScript("_ScriptNotObject", "\"%1\" is asked of something that is no object.", {member});
-}
-
-// s := s + text, without copying s each time
-bool AppendInPlace(TScriptValue& a, const TScriptValue& b, const TScriptValue& c) {
-  if (&a != &b || b.Type() != TScriptType::Text || &b == &c) return false;
-  QString& text = a.OwnText();
-  if (text.size() >= MaxScriptTextLength) return false;
-  if (c.Type() == TScriptType::Char)
-    text.append(QChar(char16_t(c.Integer())));
-  else if (c.Type() == TScriptType::Text && text.size() + c.Text().size() <= MaxScriptTextLength)
-    text.append(c.Text());
-  else
-    return false;
-  return true;
-}
-
-// The place of the result may lie within the frame that ends.
-void ReturnHeld(TScriptValue& result, TScriptValue& to, TScriptValue* first,
-                const TScriptValue* end) {
-  TScriptValue value = std::move(result);
-  for (; first != end; ++first) first->Clear();
-  to = std::move(value);
-}
-
-// A register by its distance from the first one.
-inline TScriptValue& At(TScriptValue* base, std::uint16_t distance) {
-  return *reinterpret_cast<TScriptValue*>(reinterpret_cast<char*>(base) + distance);
-}
-
-inline bool IsNumber(const TScriptValue& a, const TScriptValue& b) {
-  return a.IsNumber() && b.IsNumber();
-}
-inline double NumberOf(const TScriptValue& value) {
-  return value.Type() == TScriptType::Float ? value.Float() : double(value.Integer());
-}
-
-bool IsFree(const QString& name) {
-  return name.size() == 4 && name.compare(u"free", Qt::CaseInsensitive) == 0;
-}
-
-bool IsWritten(std::uint32_t written, int argument) {
-  return argument < 32 && (written >> argument & 1);
-}
-
-// Where a loop goes next; it may also walk over characters.
-TScriptValue StepOf(const TScriptValue& counter, const TScriptValue& step) {
-  if (counter.IsText() && counter.View().size() == 1 && step.Type() == TScriptType::Integer)
-    return TScriptValue(QChar(char16_t(counter.View()[0].unicode() + step.Integer())));
-  return Calculate(TScriptOperator::Add, counter, step);
-}
-
-bool IsAhead(const TScriptValue& counter, const TScriptValue& limit, const TScriptValue& step) {
-  const int order = Compare(counter, limit);
-  return order == 0 || order == (step.ToFloat() < 0 ? 1 : -1);
+// In ms, with steps of a few; a fifth of the price of the exact time.
+std::int64_t RoughTime() {
+#if defined(CLOCK_MONOTONIC_COARSE)
+  timespec now;
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+  return std::int64_t(now.tv_sec) * 1000 + now.tv_nsec / 1000000;
+#else
+  return std::chrono::duration_cast<std::chrono::milliseconds>(
+             std::chrono::steady_clock::now().time_since_epoch())
+      .count();
+#endif
 }
 
 }  // namespace
 
-TScriptMachine::TScriptMachine(TScripter& scripter) : FScripter(scripter) {
+TScriptMachine::TScriptMachine(TScripter& scripter)
+    : FScripter(scripter), FIsBasic(scripter.IsBasic()) {
   // Zeroes are empty values, and the system gives the pages only when they are used. The frame
   // before the first one is where a run begins.
   static_assert(int(TScriptType::Empty) == 0);
@@ -151,12 +109,12 @@ void TScriptMachine::Prepare(const TScriptProgram& program) {
       TScriptStep& step = routine->Steps.emplace_back(TScriptStep{code});
       step.Work = FWorks[int(code.Code)];
       const char* operands = ScriptOperands(code.Code);
-      std::uint16_t* const fields[] = {&step.A, &step.B, &step.C};
-      for (int i = 0; i < 3; ++i)
+      std::uint16_t* const fields[] = {&step.A, &step.B, &step.C, nullptr, &step.E};
+      for (int i = 0; operands[i]; ++i)
         if (IsScriptRegister(operands[i]) || (i == 2 && code.Code == TScriptCode::Argument))
           *fields[i] = std::uint16_t(*fields[i] * sizeof(TScriptValue));
       if (operands[3] == 'c') step.Routine = program.Routines[std::size_t(code.D)].get();
-      if (operands[3] == 'j' || operands[3] == 'l') step.D *= int(sizeof(TScriptStep));
+      if (QByteArrayView("jlb").contains(operands[3])) step.D *= int(sizeof(TScriptStep));
     }
   }
 }
@@ -172,10 +130,8 @@ TScriptValue TScriptMachine::RunWatch(TScriptInstance& instance, int index) {
   if (routine.Parameters > 0 && FFrame > FFrames) {
     const TFrame& frame = *FFrame;
     const auto& symbols = frame.Routine->Symbols;
-    for (std::size_t i = 0; i < symbols.size() && i < arguments.size(); ++i) {
-      const TScriptValue& value = frame.Base[symbols[i].Register];
-      arguments[i] = value.Type() == TScriptType::Reference ? *value.Reference() : value;
-    }
+    for (std::size_t i = 0; i < symbols.size() && i < arguments.size(); ++i)
+      arguments[i] = Behind(frame.Base[symbols[i].Register]);
   }
   struct TScope {
     explicit TScope(TScriptMachine& machine) : Machine(machine), IsPaused(machine.FIsPaused) {
@@ -218,7 +174,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
                                   : instance.Program->Constants[std::size_t(value)]);
   }
   for (int i = 0; i < routine.Parameters; ++i) {
-    frame.Base[i] = routine.IsVar(i) ? TScriptValue::Reference(&arguments[std::size_t(i)])
+    frame.Base[i] = routine.IsVar(i) ? TScriptValue::Reference(&arguments[std::size_t(i)], false)
                                      : arguments[std::size_t(i)];
     frame.Held |= int(frame.Base[i].Type());
   }
@@ -226,7 +182,7 @@ TScriptValue TScriptMachine::Enter(TScriptInstance& instance, const TScriptRouti
     for (int i = routine.Parameters; i < routine.Variables; ++i) frame.Base[i].Clear();
 
   if (FNesting++ == 0) {
-    FSinceRunning.start();
+    FLastRunning = FLastLook = RoughTime();
     FLastFrame = nullptr;
   }
   struct TNesting {
@@ -350,7 +306,8 @@ void TScriptMachine::Interrupt() {
     return;
   }
   if (FIsHalting) throw THalted();
-  if (!OnRunning || FHookNesting >= FNesting || FSinceRunning.elapsed() < RunningInterval) return;
+  if (!OnRunning || FHookNesting >= FNesting || RoughTime() - FLastRunning < RunningInterval)
+    return;
   {
     // Not again while it works, but for a script that is started meanwhile.
     struct TInHook {
@@ -363,8 +320,17 @@ void TScriptMachine::Interrupt() {
     } inHook(*this);
     OnRunning();
   }
-  FSinceRunning.start();
+  FLastRunning = RoughTime();
   if (FIsHalting) throw THalted();
+}
+
+// After work of unknown length, often: a script that calls a slow routine must let the program have
+// its say as one that only computes does.
+void TScriptMachine::LookAtClock() {
+  const std::int64_t now = RoughTime();
+  FQuickWorks = now - FLastLook >= SlowWork ? 0 : QuickWorks;
+  FLastLook = now;
+  if (FIsHalting || FIsWatching || now - FLastRunning >= RunningInterval) Interrupt();
 }
 
 void TScriptMachine::AtStatement(const TScriptPosition& position) {
@@ -401,810 +367,8 @@ void TScriptMachine::Hold() {
     throw;
   }
   FIsPaused = false;
-  FSinceRunning.start();
+  FLastRunning = RoughTime();
   UpdateMode();
   if (OnPauseChanged) OnPauseChanged();
   if (FIsHalting) throw THalted();
-}
-
-#if defined(__GNUC__)
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wpedantic"
-#endif
-
-// From the frame on top until the one at `entry` returns. Whatever may throw stores its place in
-// the frame first.
-template <bool IsChecking>
-bool TScriptMachine::Execute(const TFrame* entry) {
-  static const void* const works[] = {
-#define X(name, operands) &&Do##name,
-      SCRIPT_INSTRUCTIONS(X)
-#undef X
-  };
-  if (!entry) {  // only the places are wanted
-    FWorks = works;
-    return true;
-  }
-
-  TFrame* frame = FFrame;
-  int budget = BudgetSize;
-  // Most frames only ever hold numbers and need no clearing when they end. Whatever may leave
-  // something else in a register says so: SAVE does, or the instruction itself.
-  int held = frame->Held;
-  TScriptInstance& instance = *FInstance;
-  const TScriptValue* const constants = instance.Program->Constants.data();
-  TScriptValue* const globals = instance.Globals->data();
-  TScriptValue* r = frame->Base;
-  const TScriptStep* code = frame->Code;
-  using enum TScriptType;
-  static const TScriptValue one(1);
-  // A jump from one instruction to the next destroys nothing: no value that owns something may be
-  // declared between here and the end.
-
-#define NEXT                    \
-  {                             \
-    if (IsChecking) goto Check; \
-    goto * code->Work;          \
-  }
-#define DONE \
-  {          \
-    ++code;  \
-    NEXT;    \
-  }
-#define HELD held = int(Reference)
-// PLACE alone where no register gets a value.
-#define PLACE (frame->Code = code, FFrame = frame)
-#define SAVE (PLACE, HELD)
-// After anything that may have changed the mode.
-#define DONE_OUTSIDE                      \
-  {                                       \
-    ++code;                               \
-    if (FIsChecking != IsChecking) LEAVE; \
-    NEXT;                                 \
-  }
-#define LEAVE           \
-  {                     \
-    PLACE;              \
-    frame->Held = held; \
-    return false;       \
-  }
-#define RA At(r, code->A)
-#define RB At(r, code->B)
-#define RC At(r, code->C)
-// Must come first: the instruction may begin once more in the other mode.
-#define COUNT_DOWN                        \
-  if (--budget < 0) [[unlikely]] {        \
-    PLACE;                                \
-    budget = BudgetSize;                  \
-    Interrupt();                          \
-    if (FIsChecking != IsChecking) LEAVE; \
-  }
-#define JUMP                                                                                    \
-  {                                                                                             \
-    code = reinterpret_cast<const TScriptStep*>(reinterpret_cast<const char*>(code) + code->D); \
-    NEXT;                                                                                       \
-  }
-#define JUMP_WHEN(condition) \
-  {                          \
-    if (condition) JUMP;     \
-    DONE;                    \
-  }
-
-  NEXT;
-
-Check : {
-  const TScriptPosition& position =
-      frame->Routine->Positions[std::size_t(code - frame->Routine->Steps.data())];
-  if (position.IsStatement) {
-    SAVE;
-    AtStatement(position);
-    if (!FIsChecking) LEAVE;
-  }
-  goto* works[int(code->Code)];
-}
-
-DoMove:
-  held |= int(RB.Type());
-  RA = RB;
-  DONE;
-DoConstant:
-  held |= int(constants[code->D].Type());
-  RA = constants[code->D];
-  DONE;
-DoInteger:
-  RA.SetInteger(code->D);
-  DONE;
-DoGetGlobal:
-  HELD;
-  RA = globals[code->D];
-  DONE;
-DoSetGlobal:
-  globals[code->D] = RA;
-  DONE;
-DoGetVar:
-  HELD;
-  RA = *RB.Reference();
-  DONE;
-DoSetVar:
-  *RB.Reference() = RA;
-  DONE;
-DoGetSymbol:
-  HELD;
-  RA = *instance.Imports[std::size_t(code->D)].Symbol;
-  DONE;
-
-#define ARITHMETIC(name, builtin, sign)                                                            \
-  Do##name : {                                                                                     \
-    const TScriptValue& b = RB;                                                                    \
-    const TScriptValue& c = RC;                                                                    \
-    std::int64_t result = 0;                                                                       \
-    if (b.Type() == Integer && c.Type() == Integer && !builtin(b.Integer(), c.Integer(), &result)) \
-        [[likely]] {                                                                               \
-      RA.SetInteger(result);                                                                       \
-      DONE;                                                                                        \
-    }                                                                                              \
-    if (IsNumber(b, c)) {                                                                          \
-      RA.SetFloat(NumberOf(b) sign NumberOf(c));                                                   \
-      DONE;                                                                                        \
-    }                                                                                              \
-    SAVE;                                                                                          \
-    if (TScriptOperator::name == TScriptOperator::Add && AppendInPlace(RA, b, c)) DONE;            \
-    RA = Calculate(TScriptOperator::name, b, c);                                                   \
-    DONE;                                                                                          \
-  }
-  ARITHMETIC(Add, __builtin_add_overflow, +)
-  ARITHMETIC(Subtract, __builtin_sub_overflow, -)
-  ARITHMETIC(Multiply, __builtin_mul_overflow, *)
-
-DoDivide : {
-  const TScriptValue& b = RB;
-  const TScriptValue& c = RC;
-  if (IsNumber(b, c) && NumberOf(c) != 0) {
-    RA.SetFloat(NumberOf(b) / NumberOf(c));
-    DONE;
-  }
-  SAVE;
-  RA = Calculate(TScriptOperator::Divide, b, c);
-  DONE;
-}
-DoModulo : {
-  const TScriptValue& b = RB;
-  const TScriptValue& c = RC;
-  if (b.Type() == Integer && c.Type() == Integer && c.Integer() > 0) {
-    RA.SetInteger(b.Integer() % c.Integer());
-    DONE;
-  }
-  SAVE;
-  RA = Calculate(TScriptOperator::Modulo, b, c);
-  DONE;
-}
-DoOperate:
-  SAVE;
-  if (TScriptOperator(code->D) == TScriptOperator::Join && AppendInPlace(RA, RB, RC)) DONE;
-  RA = Calculate(TScriptOperator(code->D), RB, RC);
-  DONE;
-DoAddInteger : {
-  const TScriptValue& b = RB;
-  std::int64_t result = 0;
-  if (b.Type() == Integer && !__builtin_add_overflow(b.Integer(), std::int64_t(code->D), &result))
-      [[likely]] {
-    RA.SetInteger(result);
-    DONE;
-  }
-  if (b.Type() == Float) {
-    RA.SetFloat(b.Float() + code->D);
-    DONE;
-  }
-  SAVE;
-  RA = Calculate(TScriptOperator::Add, b, TScriptValue(int(code->D)));
-  DONE;
-}
-DoMultiplyInteger : {
-  const TScriptValue& b = RB;
-  std::int64_t result = 0;
-  if (b.Type() == Integer && !__builtin_mul_overflow(b.Integer(), std::int64_t(code->D), &result))
-      [[likely]] {
-    RA.SetInteger(result);
-    DONE;
-  }
-  if (b.Type() == Float) {
-    RA.SetFloat(b.Float() * code->D);
-    DONE;
-  }
-  SAVE;
-  RA = Calculate(TScriptOperator::Multiply, b, TScriptValue(int(code->D)));
-  DONE;
-}
-DoNegate:
-  SAVE;
-  RA = Negate(RB);
-  DONE;
-DoNot:
-  SAVE;
-  RA = Not(RB);
-  DONE;
-
-DoConvert:
-  if (RB.Type() == TScriptType(code->D) || (code->D == int(Text) && RB.IsText())) {
-    held |= int(RB.Type());
-    RA = RB;
-    DONE;
-  }
-  SAVE;
-  RA = ConvertTo(TScriptType(code->D), RB);
-  DONE;
-
-DoJump:
-  JUMP;
-DoLoop:
-  COUNT_DOWN;
-  JUMP;
-DoJumpIf:
-  if (RA.Type() == Boolean) JUMP_WHEN(RA.Integer());
-  PLACE;
-  JUMP_WHEN(RA.ToBoolean());
-DoJumpUnless:
-  if (RA.Type() == Boolean) JUMP_WHEN(!RA.Integer());
-  PLACE;
-  JUMP_WHEN(!RA.ToBoolean());
-DoJumpIfFalse:
-  JUMP_WHEN(RA.Type() == Boolean && !RA.Integer());
-DoJumpIfTrue:
-  JUMP_WHEN(RA.Type() == Boolean && RA.Integer());
-DoJumpIfEmpty:
-  JUMP_WHEN(RA.Type() == Empty);
-
-#define COMPARE(name, expression, order)                                                \
-  DoJump##name : {                                                                      \
-    const TScriptValue& a = RA;                                                         \
-    const TScriptValue& b = RB;                                                         \
-    if (a.Type() == b.Type() && (a.Type() == Integer || a.Type() == Char)) [[likely]] { \
-      const std::int64_t left = a.Integer(), right = b.Integer();                       \
-      JUMP_WHEN(expression);                                                            \
-    }                                                                                   \
-    if (IsNumber(a, b)) {                                                               \
-      const double left = NumberOf(a), right = NumberOf(b);                             \
-      JUMP_WHEN(expression);                                                            \
-    }                                                                                   \
-    PLACE;                                                                              \
-    const int found = Compare(a, b);                                                    \
-    JUMP_WHEN(order);                                                                   \
-  }
-  COMPARE(Equal, left == right, found == 0)
-  COMPARE(NotEqual, !(left == right), found != 0)
-  COMPARE(Less, left < right, found == -1)
-  COMPARE(NotLess, !(left < right), found != -1)
-  COMPARE(LessOrEqual, left <= right, found <= 0)
-  COMPARE(NotLessOrEqual, !(left <= right), found > 0)
-
-#define COMPARE_INTEGER(name, expression, order)       \
-  DoJump##name##Integer : {                            \
-    const TScriptValue& a = RA;                        \
-    const int right = std::int16_t(code->B);           \
-    if (a.Type() == Integer) [[likely]] {              \
-      const std::int64_t left = a.Integer();           \
-      JUMP_WHEN(expression);                           \
-    }                                                  \
-    if (a.Type() == Float) {                           \
-      const double left = a.Float();                   \
-      JUMP_WHEN(expression);                           \
-    }                                                  \
-    PLACE;                                             \
-    const int found = Compare(a, TScriptValue(right)); \
-    JUMP_WHEN(order);                                  \
-  }
-  COMPARE_INTEGER(Equal, left == right, found == 0)
-  COMPARE_INTEGER(NotEqual, !(left == right), found != 0)
-  COMPARE_INTEGER(Less, left < right, found == -1)
-  COMPARE_INTEGER(NotLess, !(left < right), found != -1)
-  COMPARE_INTEGER(Greater, left > right, found == 1)
-  COMPARE_INTEGER(NotGreater, !(left > right), found != 1)
-  COMPARE_INTEGER(LessOrEqual, left <= right, found <= 0)
-  COMPARE_INTEGER(NotLessOrEqual, !(left <= right), found > 0)
-  COMPARE_INTEGER(GreaterOrEqual, left >= right, found == 0 || found == 1)
-  COMPARE_INTEGER(NotGreaterOrEqual, !(left >= right), found != 0 && found != 1)
-
-DoForCheck:
-  PLACE;
-  if (RC.ToFloat() == 0) FailScript("_ScriptStep", "The step of a loop must not be 0.");
-  JUMP_WHEN(!IsAhead(RA, RB, RC));
-DoForUp : {
-  COUNT_DOWN;
-  TScriptValue& counter = RA;
-  if (counter.Type() == Integer && RB.Type() == Integer &&
-      counter.Integer() != std::numeric_limits<std::int64_t>::max()) [[likely]] {
-    counter.AddInteger(1);
-    JUMP_WHEN(counter.Integer() <= RB.Integer());
-  }
-  SAVE;
-  counter = StepOf(counter, one);
-  JUMP_WHEN(IsAhead(counter, RB, one));
-}
-DoForLoop:
-  COUNT_DOWN;
-  SAVE;
-  RA = StepOf(RA, RC);
-  JUMP_WHEN(IsAhead(RA, RB, RC));
-DoForEach : {
-  SAVE;
-  const std::int64_t index = RC.ToInteger();
-  if (!NextItem(RB, index, RA)) JUMP;
-  RC.SetInteger(index + 1);
-  DONE;
-}
-
-DoCallFromMain : {
-  // The variables of a main block do not lie on the stack.
-  TScriptValue* const base = frame->Top;
-  TScriptValue* const arguments = &RC;
-  frame->Code = code;
-  frame->Held = held;
-  held = 0;
-  for (int i = 0; i < code->N; ++i) {
-    held |= int(arguments[i].Type());
-    base[i] = std::move(arguments[i]);
-  }
-  r = base;
-  goto EnterRoutine;
-}
-DoCall:
-  // The arguments are the last registers in use, and the first ones of the routine.
-  frame->Code = code;
-  frame->Held = held;
-  r = &RC;
-EnterRoutine : {
-  const TScriptRoutine& routine = *code->Routine;
-  if (r > FStackEnd) [[unlikely]] {
-    FFrame = frame;
-    FailScript("_ScriptRecursion", "The script calls itself without end.", {}, "EStackOverflow");
-  }
-  for (TScriptValue *variable = r + code->N, *end = r + routine.Variables; variable != end;
-       ++variable)
-    variable->Clear();
-  if (routine.HasVarParameters) [[unlikely]] {
-    HELD;
-    frame->Held = held;  // anything may come back
-    PassVariables(*frame, *code, r);
-  }
-  ++frame;
-  frame->Routine = &routine;
-  frame->Base = r;
-  code = routine.Steps.data();
-  COUNT_DOWN;
-  NEXT;
-}
-DoReturn : {
-  if (frame == entry) {
-    SAVE;
-    return true;
-  }
-  TScriptValue* const base = r;
-  TScriptValue* const result = &RA;
-  --frame;
-  code = frame->Code;
-  r = frame->Base;
-  if (held & int(Reference)) [[unlikely]]
-    ReturnHeld(*result, RA, base, base + (frame + 1)->Routine->FrameSize);
-  else
-    RA.CopyNumber(*result);
-  held = frame->Held | int(RA.Type());
-  DONE;
-}
-DoReturnMain:
-  SAVE;
-  return true;
-
-DoCallRoutine:
-  SAVE;
-  CallOutside(*frame, *code);
-  DONE_OUTSIDE;
-DoCallMember:
-  SAVE;
-  CallMember(*frame, *code);
-  if ((budget -= 200) < 0) {
-    budget = BudgetSize;
-    Interrupt();
-  }
-  DONE_OUTSIDE;
-DoSetMember:
-  SAVE;
-  SetMember(*frame, *code);
-  if ((budget -= 200) < 0) {
-    budget = BudgetSize;
-    Interrupt();
-  }
-  DONE_OUTSIDE;
-DoArgument:
-  DONE;
-
-DoGetItem : {
-  const TScriptValue& b = RB;
-  const TScriptValue& c = RC;
-  if (c.Type() == Integer) {
-    if (b.Type() == Array) {
-      const std::uint64_t index = std::uint64_t(c.Integer()) - std::uint64_t(b.Low());
-      if (index < b.Items().size()) [[likely]] {
-        held |= int(b.Items()[index].Type());
-        RA = b.Items()[index];
-        DONE;
-      }
-    } else if (b.Type() == Text && c.Integer() > 0 && c.Integer() <= b.Text().size()) {
-      const char16_t found = b.Text()[c.Integer() - 1].unicode();
-      RA.SetChar(found);
-      DONE;
-    }
-  }
-  SAVE;
-  RA = Item(b, &RC, 1);
-  DONE_OUTSIDE;
-}
-DoGetItems:
-  SAVE;
-  RA = Item(RB, &RC, code->N);
-  DONE_OUTSIDE;
-DoSetItem : {
-  TScriptValue& a = RA;
-  const TScriptValue& b = RB;
-  if (a.Type() == Array && b.Type() == Integer) {
-    const std::uint64_t index = std::uint64_t(b.Integer()) - std::uint64_t(a.Low());
-    if (index < a.Items().size()) [[likely]] {
-      if (&a != &RC) {
-        PLACE;  // a copy may need more memory than there is
-        a.OwnItems()[index] = RC;
-        DONE;
-      }
-    }
-  }
-  SAVE;
-  SetItem(a, &RB, 1, RC);
-  DONE_OUTSIDE;
-}
-DoSetItems:
-  SAVE;
-  SetItem(RA, &RC, code->N, (&RC)[code->N]);
-  DONE_OUTSIDE;
-DoSetGlobalItems:
-  PLACE;
-  SetItem(globals[code->D], &RC, code->N, (&RC)[code->N]);
-  DONE_OUTSIDE;
-DoSetVarItems:
-  PLACE;
-  SetItem(*RA.Reference(), &RC, code->N, (&RC)[code->N]);
-  DONE_OUTSIDE;
-DoLength : {
-  const TScriptValue& b = RB;
-  PLACE;
-  const std::int64_t length = b.Type() == Array  ? std::int64_t(b.Items().size())
-                              : b.Type() == Text ? b.Text().size()
-                                                 : b.ToText().size();
-  RA.SetInteger(length);
-  DONE;
-}
-DoList:
-  HELD;
-  RA = TScriptValue::Array({});
-  DONE;
-DoAppend:
-  SAVE;
-  AppendItem(RA, RB);
-  DONE;
-DoSet:
-  HELD;
-  RA = TScriptValue::Set({});
-  DONE;
-DoInclude:
-  SAVE;
-  RA = Calculate(TScriptOperator::Add, RA, TScriptValue::Array({RB}));
-  DONE;
-DoIncludeRange : {
-  SAVE;
-  std::bitset<256> members = RA.ToSet();
-  const std::bitset<256> ends = TScriptValue::Array({RB, RC}).ToSet();
-  const std::size_t first = ends._Find_first();
-  std::size_t last = first;
-  for (std::size_t i = first; i < 256; ++i)
-    if (ends[i]) last = i;
-  if (Compare(RB, RC) <= 0)
-    for (std::size_t i = first; i <= last; ++i) members.set(i);
-  RA = TScriptValue::Set(members);
-  DONE;
-}
-
-DoPlace:
-  RA.SetInteger((code - frame->Routine->Steps.data()) << 32 | code->D);
-  DONE;
-DoResume:
-  COUNT_DOWN;
-  SAVE;
-  code = Resume(*frame, TScriptResume(code->D));
-  NEXT;
-DoGoToPlace : {
-  COUNT_DOWN;
-  SAVE;
-  if (RA.Type() == Object) FScripter.RaiseValue(RA);
-  code = PlaceOf(*frame, RA);
-  if (!code) FailScript("_ScriptPlace", "The script cannot go on here.");
-  NEXT;
-}
-DoIsError:
-  SAVE;
-  RA.SetBoolean(FScripter.IsError(RB, constants[code->D].ToText()));
-  DONE;
-DoRaise:
-  SAVE;
-  FScripter.RaiseValue(RA);
-  DONE;
-DoFail:
-  SAVE;
-  FailScript("_ScriptExternal", "%1", {constants[code->D].ToText()});
-  DONE;
-
-#undef NEXT
-#undef DONE
-#undef SAVE
-#undef PLACE
-#undef HELD
-#undef DONE_OUTSIDE
-#undef LEAVE
-#undef RA
-#undef RB
-#undef RC
-#undef COUNT_DOWN
-#undef JUMP
-#undef JUMP_WHEN
-#undef ARITHMETIC
-#undef COMPARE
-#undef COMPARE_INTEGER
-}
-
-#if defined(__GNUC__)
-#pragma GCC diagnostic pop
-#endif
-
-void TScriptMachine::AppendItem(TScriptValue& list, TScriptValue item) {
-  if (list.Type() != TScriptType::Array)
-    FailScript("_ScriptNoArray", "The variable holds no array.");
-  if (std::int64_t(list.Items().size()) >= MaxScriptArrayLength)
-    FailScript("_ScriptArrayLength", "The array would be too long.");
-  list.OwnItems().push_back(std::move(item));
-}
-
-void TScriptMachine::PassVariables(TFrame& frame, const TScriptStep& call,
-                                   TScriptValue* parameters) {
-  for (int i = 1; i <= call.B; ++i) {
-    const TScriptStep& argument = *(&call - i);
-    parameters[argument.A] = TScriptValue::Reference(&Variable(frame, argument));
-  }
-}
-
-TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptStep& argument) {
-  switch (TScriptPlace(argument.B)) {
-    case TScriptPlace::Register:
-      return At(frame.Base, argument.C);
-    case TScriptPlace::Global:
-      return (*FInstance->Globals)[std::size_t(argument.D)];
-    default:
-      return *At(frame.Base, argument.C).Reference();
-  }
-}
-
-TScriptValue TScriptMachine::Invoke(const TScriptMember& member, const TScriptHandler& handler,
-                                    const TScriptValue* self, TScriptValue* arguments, int count,
-                                    std::uint32_t* written) {
-  if (count < member.MinArguments || count > member.MaxArguments)
-    FailArgumentCount(member.Name, count, member.MinArguments, member.MaxArguments);
-  TScriptCall call(FScripter, member, self, arguments, count);
-  handler(call);
-  if (written) *written = call.Written();
-  return std::move(call.Result());
-}
-
-void TScriptMachine::CallOutside(TFrame& frame, const TScriptStep& code) {
-  const TScriptMember& member = *FInstance->Imports[std::size_t(code.D)].Routine;
-  TScriptValue* const arguments = &At(frame.Base, code.C);
-  const TScriptStep* const places = &code - code.B;
-  std::uint32_t written = 0;
-  if (!member.BorrowsVariables) {
-    TScriptValue result = Invoke(member, member.Get, nullptr, arguments, code.N, &written);
-    for (int i = 0; i < code.B; ++i)
-      if (IsWritten(written, places[i].A))
-        Variable(frame, places[i]) = std::move(arguments[places[i].A]);
-    At(frame.Base, code.A) = std::move(result);
-    return;
-  }
-  // Held by the variable and the argument, an array would be copied with every change.
-  for (int i = 0; i < code.B; ++i) Variable(frame, places[i]).Clear();
-  const auto giveBack = [&] {
-    for (int i = 0; i < code.B; ++i) Variable(frame, places[i]) = std::move(arguments[places[i].A]);
-  };
-  TScriptValue result;
-  try {
-    result = Invoke(member, member.Get, nullptr, arguments, code.N, &written);
-  } catch (...) {
-    giveBack();
-    throw;
-  }
-  giveBack();
-  At(frame.Base, code.A) = std::move(result);
-}
-
-const TScriptMember& TScriptMachine::FindMember(TScriptInstance& instance,
-                                                const TScriptValue& object, int name) {
-  const QString& asked = instance.Program->Names[std::size_t(name)];
-  if (object.Type() != TScriptType::Object) FailNoObject(object, asked);
-  const TScriptObject& held = *object.Object();
-  TScriptClass& type = *held.Class;
-  if (!type.Scripter()) FailNoObject(object, asked);
-  TScriptInstance::TKnownMember& known = instance.Members[std::size_t(name)];
-  if (known.Class != type.Serial()) {
-    const QString key = asked.toLower();
-    const TScriptMember* member = type.Find(key);
-    if (!member && FScripter.DeclareUnknown(asked, type.Name(), false)) member = type.Find(key);
-    if (!member)
-      FailScript("_ScriptUnknownMember", "Unknown identifier: \"%1\" is no member of %2.",
-                 {asked, type.Name()});
-    known = {type.Serial(), member};
-  }
-  if (held.IsClass && !known.Member->IsClassMethod)
-    FailScript("_ScriptClassMethod", "%1 needs an object, not the class %2.",
-               {known.Member->Name, type.Name()});
-  return *known.Member;
-}
-
-void TScriptMachine::CallMember(TFrame& frame, const TScriptStep& code) {
-  const TScriptValue& object = At(frame.Base, code.C);
-  TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
-  if (object.Type() == TScriptType::Object && code.N == 0 &&
-      IsFree(FInstance->Program->Names[std::size_t(code.D)]) &&
-      !object.Object()->Class->Find(QStringLiteral("free"))) {
-    Free(*object.Object());
-    At(frame.Base, code.A).Clear();
-    return;
-  }
-  const TScriptMember& member = FindMember(*FInstance, object, code.D);
-  if (!member.Get) FailScript("_ScriptWriteOnly", "%1 can only be given a value.", {member.Name});
-  // Items(3) of a member without arguments means an item of what it gives.
-  const int count = std::min(int(code.N), member.MaxArguments);
-  std::uint32_t written = 0;
-  TScriptValue result = Invoke(member, member.Get, &object, arguments, count, &written);
-  if (count < code.N) result = Item(result, arguments + count, code.N - count);
-  for (int i = 0; written && i < code.B; ++i) {
-    const TScriptStep& place = *(&code - 1 - i);
-    if (IsWritten(written, place.A)) Variable(frame, place) = std::move(arguments[place.A]);
-  }
-  At(frame.Base, code.A) = std::move(result);
-}
-
-void TScriptMachine::SetMember(TFrame& frame, const TScriptStep& code) {
-  const TScriptValue& object = At(frame.Base, code.C);
-  TScriptValue* const arguments = &At(frame.Base, code.C) + 1;
-  const TScriptMember& member = FindMember(*FInstance, object, code.D);
-  const int count = std::min(int(code.N), member.MaxArguments);
-  if (count == code.N) {
-    if (!member.Set) FailScript("_ScriptReadOnly", "%1 cannot be changed.", {member.Name});
-    Invoke(member, member.Set, &object, arguments, count);
-    return;
-  }
-  // An item of what the property gives. An array is a value, so it must be handed back.
-  if (!member.Get) FailScript("_ScriptWriteOnly", "%1 can only be given a value.", {member.Name});
-  TScriptValue whole = Invoke(member, member.Get, &object, arguments, count);
-  const bool isObject = whole.Type() == TScriptType::Object;
-  if (!isObject && !member.Set)
-    FailScript("_ScriptReadOnly", "%1 cannot be changed.", {member.Name});
-  SetItem(whole, arguments + count, code.N - count, arguments[code.N]);
-  if (isObject) return;
-  std::vector<TScriptValue> values(arguments, arguments + count);
-  values.push_back(std::move(whole));
-  Invoke(member, member.Set, &object, values.data(), count);
-}
-
-void TScriptMachine::Free(TScriptObject& object) {
-  if (object.IsClass || !object.Owner) return;  // the program's own
-  // A routine of the program further down may still be working on it.
-  if (FNesting > 1) FFreed.push_back(object.Owner);
-  const std::shared_ptr<void> last = std::move(object.Owner);
-  object.Owner.reset();
-}
-
-TScriptValue TScriptMachine::Item(const TScriptValue& base, TScriptValue* indexes, int count) {
-  TScriptValue value = base;
-  for (int i = 0; i < count;) {
-    if (value.Type() != TScriptType::Object) {
-      value = ItemOf(value, indexes[i++].ToInteger());
-      continue;
-    }
-    const TScriptMember* member =
-        value.Object()->Class->Scripter() ? value.Object()->Class->Default() : nullptr;
-    if (!member || !member->Get || value.Object()->IsClass)
-      FailScript("_ScriptNoDefault", "The object has no items.");
-    const int used = std::min(count - i, std::max(member->MaxArguments, 1));
-    value = Invoke(*member, member->Get, &value, indexes + i, used);
-    i += used;
-  }
-  return value;
-}
-
-void TScriptMachine::SetItem(TScriptValue& base, TScriptValue* indexes, int count,
-                             TScriptValue newValue) {
-  TScriptValue* place = &base;
-  for (int i = 0; i < count; ++i) {
-    const bool isLast = i + 1 == count;
-    if (place->Type() == TScriptType::Array) {
-      const std::int64_t index = indexes[i].ToInteger();
-      ItemOf(*place, index);  // throws when there is none
-      TScriptValue& item = place->OwnItems()[std::size_t(index - place->Low())];
-      if (isLast)
-        item = std::move(newValue);
-      else
-        place = &item;
-    } else if (place->IsText() && isLast) {
-      const std::int64_t index = indexes[i].ToInteger();
-      ItemOf(*place, index);
-      const QString text = newValue.ToText();
-      if (text.size() != 1)
-        FailScript("_ScriptOneCharacter", "One character of a text can only become another one.");
-      if (place->Type() == TScriptType::Char) *place = TScriptValue(place->ToText());
-      place->OwnText()[index - 1] = text[0];
-    } else if (place->Type() == TScriptType::Object) {
-      // A copy: what runs now may change the variable.
-      const TScriptValue object = *place;
-      const TScriptMember* member =
-          object.Object()->Class->Scripter() ? object.Object()->Class->Default() : nullptr;
-      if (!member || object.Object()->IsClass)
-        FailScript("_ScriptNoDefault", "The object has no items.");
-      const int used = std::min(count - i, std::max(member->MaxArguments, 1));
-      if (i + used < count) {
-        TScriptValue inner = Item(object, indexes + i, used);
-        if (inner.Type() != TScriptType::Object)
-          FailScript("_ScriptInnerItem", "Change a copy of this and give it back as a whole.");
-        SetItem(inner, indexes + i + used, count - i - used, std::move(newValue));
-        return;
-      }
-      if (!member->Set) FailScript("_ScriptReadOnly", "%1 cannot be changed.", {member->Name});
-      std::vector<TScriptValue> values(indexes + i, indexes + count);
-      values.push_back(std::move(newValue));
-      Invoke(*member, member->Set, &object, values.data(), used);
-      return;
-    } else {
-      FailScript(
-          "_ScriptNoArray",
-          "The variable holds no array. Give it one first, with a declaration or SetLength.");
-    }
-  }
-}
-
-bool TScriptMachine::NextItem(const TScriptValue& collection, std::int64_t index,
-                              TScriptValue& item) {
-  if (collection.IsNothing()) return false;
-  if (collection.Type() == TScriptType::Array) {
-    if (index >= std::int64_t(collection.Items().size())) return false;
-    item = collection.Items()[std::size_t(index)];
-    return true;
-  }
-  if (collection.IsText()) {
-    const QString text = collection.ToText();
-    if (index >= text.size()) return false;
-    item = TScriptValue(text[index]);
-    return true;
-  }
-  if (collection.Type() == TScriptType::Set) {
-    for (std::size_t i = 0; i < 256; ++i)
-      if (collection.Members()[i] && index-- == 0) {
-        item = TScriptValue(int(i));
-        return true;
-      }
-    return false;
-  }
-  if (collection.Type() == TScriptType::Object && collection.Object()->Class->Scripter() &&
-      !collection.Object()->IsClass) {
-    const TScriptValue object = collection;
-    const TScriptMember* count = object.Object()->Class->Find(QStringLiteral("count"));
-    if (count && count->Get && count->MinArguments == 0) {
-      if (index >= Invoke(*count, count->Get, &object, nullptr, 0).ToInteger()) return false;
-      TScriptValue position(index);
-      item = Item(object, &position, 1);
-      return true;
-    }
-  }
-  FailScript("_ScriptNoItems", "There is nothing to go through.");
 }

@@ -2,7 +2,8 @@
 //
 // One loop reads the instructions. While somebody debugs, each instruction first passes a check;
 // otherwise debugging costs nothing. Every jump backwards and every call counts down a budget, at
-// whose end the program gets its say, so that no script can run without a chance to stop it.
+// whose end the program gets its say, so that no script can run without a chance to stop it. Work
+// that may take long, as a routine of the program does, is followed by a look at the clock.
 #pragma once
 
 #include <QElapsedTimer>
@@ -57,6 +58,9 @@ class TScriptMachine {
   void Resume();
   void Halt();
   void Step(bool isInto);
+  bool IsHalting() const { return FIsHalting; }
+  // Gives the program its say, as between two statements. Throws when the run is to end.
+  void GiveWay() { LookAtClock(); }
   void Finish();  // after the last of the runs that belong together
   void SetBreakpoints(std::set<int> lines);
 
@@ -67,7 +71,7 @@ class TScriptMachine {
   // The error that Basic's Err shows.
   TScriptError LastError{"", ""};
 
-  // The value behind base[indexes].
+  // The value behind base[indexes], where base may be a var parameter.
   TScriptValue Item(const TScriptValue& base, TScriptValue* indexes, int count);
   void SetItem(TScriptValue& base, TScriptValue* indexes, int count, TScriptValue value);
 
@@ -95,21 +99,39 @@ class TScriptMachine {
   const TScriptStep* Resume(TFrame& frame, TScriptResume how);
   TScriptError Describe(const std::exception& exception) const;
   void Interrupt();
+  void LookAtClock();
   void AtStatement(const TScriptPosition& position);
   void Hold();
   void UpdateMode();
 
-  void CallOutside(TFrame& frame, const TScriptStep& code);
+  void CallRoutine(TFrame& frame, const TScriptStep& code, const TScriptMember& member);
+  // Of a routine as a value. Null when it belonged to the program and has done its work.
+  const TScriptRoutine* PrepareCall(TFrame& frame, const TScriptStep& code);
   void CallMember(TFrame& frame, const TScriptStep& code);
   void SetMember(TFrame& frame, const TScriptStep& code);
   const TScriptMember& FindMember(TScriptInstance& instance, const TScriptValue& object, int name);
   TScriptValue Invoke(const TScriptMember& member, const TScriptHandler& handler,
                       const TScriptValue* self, TScriptValue* arguments, int count,
                       std::uint32_t* written = nullptr);
-  void PassVariables(TFrame& frame, const TScriptStep& call, TScriptValue* parameters);
+  void PassVariables(TFrame& frame, const TScriptStep& call, TScriptValue* parameters,
+                     const TScriptRoutine& routine);
   TScriptValue& Variable(TFrame& frame, const TScriptStep& argument);
+  // The variable that the Argument before an instruction names; of a var parameter the reference.
+  TScriptValue& Root(TFrame& frame, const TScriptStep& code);
+  static const TScriptMember& DefaultOf(const TScriptValue& object);  // throws
+  TScriptValue ItemOfObject(TScriptValue object, TScriptValue* index);
+  std::int64_t IndexOf(const TScriptValue& value) const;
+  TScriptValue Item2(const TScriptValue& base, const TScriptValue& first,
+                     const TScriptValue& second);
+  void SetItem2(TScriptValue& base, const TScriptValue& first, const TScriptValue& second,
+                TScriptValue value);
+  void LendItem(TScriptValue& base, TScriptValue* indexes, int count, TScriptValue& to,
+                bool isNeeded);
+  void AddTo(TScriptValue& target, const TScriptValue& by, TScriptOperator op);
+  static std::int64_t Measure(const TScriptValue& base, TScriptMeasure measure);
   static void AppendItem(TScriptValue& list, TScriptValue item);
-  bool NextItem(const TScriptValue& collection, std::int64_t index, TScriptValue& item);
+  // The collection of an object may be another one; see TScriptClass::WalksOver.
+  bool NextItem(TScriptValue& collection, std::int64_t index, TScriptValue& item);
   void Free(TScriptObject& object);
 
   static inline const void* const* FWorks = nullptr;  // where each instruction is done
@@ -122,7 +144,11 @@ class TScriptMachine {
   int FNesting = 0;  // runs started by routines of the program that a script called
   std::vector<std::shared_ptr<void>> FFreed;
 
-  QElapsedTimer FSinceRunning;
+  const bool FIsBasic;
+  // Both in ms; see LookAtClock.
+  std::int64_t FLastRunning = 0;
+  std::int64_t FLastLook = 0;
+  int FQuickWorks = 0;
   QElapsedTimer FWatchTime;
   bool FIsWatching = false;
   int FHookNesting = 0;  // the run in which OnRunning is working

@@ -10,11 +10,14 @@ std::optional<TScriptValue> TCompiler::Fold(const TNode* node) const {
     const TVariable* known = FindVariable(node->Key);
     return known ? known->Constant : std::nullopt;
   }
+  if (node->Kind == TNodeKind::Call && node->Items.size() == 2 &&
+      (node->Items[0]->Key == "low" || node->Items[0]->Key == "high"))
+    return EndOfType(node->Items[1], node->Items[0]->Key == "high");
   try {
     if (node->Kind == TNodeKind::Negate || node->Kind == TNodeKind::Not) {
       const auto value = Fold(node->Items[0]);
       if (!value) return {};
-      return node->Kind == TNodeKind::Not ? ::Not(*value) : ::Negate(*value);
+      return node->Kind == TNodeKind::Not ? ::Not(*value) : ::Negate(*value, FUnitNode->IsBasic);
     }
     if (node->Kind == TNodeKind::Binary || node->Kind == TNodeKind::AndAlso ||
         node->Kind == TNodeKind::OrElse) {
@@ -22,8 +25,8 @@ std::optional<TScriptValue> TCompiler::Fold(const TNode* node) const {
       if (!left) return {};
       const auto right = Fold(node->Items[1]);
       if (!right) return {};
-      TScriptValue result = Calculate(node->Operator, *left, *right);
-      if (result.Type() <= TScriptType::Text) return result;
+      TScriptValue result = Calculate(node->Operator, *left, *right, FUnitNode->IsBasic);
+      if (!result.IsHeld() || result.IsText()) return result;
     }
   } catch (const TScriptError&) {  // left to happen when it runs
   }
@@ -144,6 +147,13 @@ TScriptType TCompiler::TypeGiven(const TNode* node) {
     const TVariable* variable = MemberOfWith(node) ? nullptr : FindVariable(node->Key);
     return variable && !variable->IsVar ? TypeHeld(variable->Type) : Empty;
   }
+  if (node->Kind == TNodeKind::Call && node->Items[0]->Kind == TNodeKind::Name) {
+    const QString& key = node->Items[0]->Key;
+    if (FindVariable(key) || FindRoutine(key) >= 0 || MemberOfWith(node->Items[0])) return Empty;
+    const TScriptMember* member = FHost.FindRoutine(key);
+    return member && (member->ResultType == "String" || member->ResultType == "Char") ? Text
+                                                                                      : Empty;
+  }
   if (node->Kind != TNodeKind::Binary) return Empty;
   if (node->Operator == TScriptOperator::Join) return Text;
   const TScriptType left = TypeGiven(node->Items[0]), right = TypeGiven(node->Items[1]);
@@ -214,7 +224,8 @@ TClassOf TCompiler::ClassOf(const TNode* node) {
       if (const TVariable* variable = FindVariable(node->Key)) return {variable->Class, false};
       const TScriptValue* symbol =
           FindRoutine(node->Key) < 0 ? FHost.FindSymbol(node->Key) : nullptr;
-      if (symbol && symbol->Type() == TScriptType::Object) return {symbol->Object()->Class, true};
+      if (symbol && symbol->Type() == TScriptType::Object)
+        return {symbol->Object()->Class->shared_from_this(), true};
       return {};
     }
     case TNodeKind::Member: {
@@ -236,20 +247,27 @@ TClassOf TCompiler::ClassOf(const TNode* node) {
   }
 }
 
-const TScriptMember* TCompiler::CheckMember(const TNode* node, bool isFollowedByMember) {
+const TScriptMember* TCompiler::CheckMember(const TNode* node) {
   const TClassOf object = ClassOf(node->Items[0]);
   if (!object.Class || !object.IsCertain) return nullptr;
   if (const TScriptMember* member = object.Class->Find(node->Key)) return member;
   if (node->Key == "free") return nullptr;
-  if (FHost.DeclareUnknown(node->Name, object.Class->Name(), isFollowedByMember))
+  if (FHost.DeclareUnknown(node->Name, object.Class->Name(), node->HasMember))
     if (const TScriptMember* member = object.Class->Find(node->Key)) return member;
   Fail(node, "_ScriptUnknownMember", "Unknown identifier: \"%1\" is no member of %2.",
        {node->Name, object.Class->Name()});
 }
 
+// clRed, mrOk, fmPipeLength: the names of the program's constants begin like this. One that nothing
+// gives a value is misspelt, or belongs to something that is not here.
+static bool IsLikeConstant(const QString& name) {
+  return name.size() > 3 && name[0].isLower() && name[1].isLower() && name[2].isUpper();
+}
+
 const TVariable* TCompiler::ImplicitVariable(const TNode* name) {
   if (FUnitNode->IsExplicit)
     Fail(name, "_ScriptExplicit", "The variable \"%1\" is not declared.", {name->Name});
+  if (IsLikeConstant(name->Name)) FRead.push_back(name);
   NewVariable(name->Name);
   TVariable& variable = FScope->Names[name->Key];
   variable.IsImplicit = true;

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr char Magic[] = "RVSC";
-constexpr std::uint16_t Version = 1;
+constexpr std::uint16_t Version = 2;
 
 [[noreturn]] void FailDamaged() {
   FailScript("_ScriptDamaged", "The compiled script is damaged. Compile it again from its source.");
@@ -131,15 +131,16 @@ void DescribeValue(TIo& io, TValue& value) {
         return;
       case TScriptType::Text:
         io(text);
-        value = TScriptValue(text);
+        value = TScriptValue::SharedText(text);
         return;
       default:
         FailDamaged();
     }
   } else {
-    io(std::uint8_t(value.Type()));
-    if (value.Type() == TScriptType::Text)
-      io(value.Text());
+    const bool isText = value.IsText() && value.Type() != TScriptType::Char;
+    io(std::uint8_t(isText ? TScriptType::Text : value.Type()));
+    if (isText)
+      io(value.ToText());
     else if (value.Type() == TScriptType::Float || value.Type() == TScriptType::DateTime)
       io(value.Float());
     else if (!value.IsNothing())
@@ -177,6 +178,7 @@ void DescribeRoutine(TIo& io, TRoutine& routine) {
     io(code.B);
     io(code.C);
     io(code.D);
+    io(code.E);
   });
   DescribeList(io, routine.Positions, [&](auto& position) {
     io(position.Line);
@@ -277,8 +279,8 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
     const TScriptInstruction& code = routine.Code[std::size_t(place)];
     Require(int(code.Code) < ScriptCodeCount);
     const char* operands = ScriptOperands(code.Code);
-    const std::int64_t values[] = {code.A, code.B, code.C, code.D};
-    for (int i = 0; i < 4; ++i) {
+    const std::int64_t values[] = {code.A, code.B, code.C, code.D, code.E};
+    for (int i = 0; operands[i]; ++i) {
       const std::int64_t value = values[i];
       switch (operands[i]) {
         case 'r':
@@ -287,6 +289,12 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
           break;
         case 'R':
           Require(value == routine.Resume);
+          break;
+        case 'q':
+          if (routine.IsVar(int(value)))
+            checkVar(value);
+          else
+            checkRegister(value);
           break;
         case 'v':
           checkVar(value);
@@ -318,6 +326,9 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
         case 'j':
           Require(value > 0 && place + value < count);
           break;
+        case 'b':
+          Require(value != 0 && place + value >= 0 && place + value < count);
+          break;
         case 'l':
           Require(value <= 0 && place + value >= 0);
           break;
@@ -335,6 +346,8 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
               Require(IsIndex(argument.D, isVariable) && isVariable[std::size_t(argument.D)]);
             else if (argument.B == std::uint16_t(TScriptPlace::Var))
               checkVar(argument.C);
+            else if (argument.B == std::uint16_t(TScriptPlace::Item))
+              checkRegister(argument.C);
             else
               FailDamaged();
           }
@@ -343,32 +356,41 @@ void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
           break;
       }
     }
-    if (code.Code == TScriptCode::GetSymbol || code.Code == TScriptCode::CallRoutine)
+    if (operands[3] == 'i')
       Require(program.Imports[std::size_t(code.D)].IsRoutine ==
-              (code.Code == TScriptCode::CallRoutine));
+              (code.Code != TScriptCode::GetSymbol));
+    if (code.Code == TScriptCode::Length) Require(code.N == 0 || !routine.IsVar(code.B));
     if (code.Code == TScriptCode::Convert)
-      Require(code.D >= int(TScriptType::Boolean) && code.D <= int(TScriptType::Text));
+      Require(code.D >= int(TScriptType::Boolean) && code.D <= int(TScriptType::Array));
     if (code.Code == TScriptCode::Operate)
       Require(code.D >= 0 && code.D <= int(TScriptOperator::In));
     if (code.Code == TScriptCode::GetItems || code.Code == TScriptCode::SetItems ||
-        code.Code == TScriptCode::SetGlobalItems || code.Code == TScriptCode::SetVarItems)
-      Require(code.N > 0);
+        code.Code == TScriptCode::LendItem || code.Code == TScriptCode::ReturnItem)
+      Require(code.N > 0 && code.B == 1);
     if (code.Code == TScriptCode::IsError || code.Code == TScriptCode::Fail)
       Require(program.Constants[std::size_t(code.D)].IsText());
+    // The frame of the routine begins with the arguments, so no variable may lie there.
+    if (code.Code == TScriptCode::Call || code.Code == TScriptCode::CallFromMain ||
+        code.Code == TScriptCode::CallValue) {
+      Require(code.C >= routine.Variables);
+      for (int i = 1; i <= code.B; ++i) {
+        const TScriptInstruction& argument = routine.Code[std::size_t(place - i)];
+        Require((argument.B != std::uint16_t(TScriptPlace::Register) &&
+                 argument.B != std::uint16_t(TScriptPlace::Item)) ||
+                argument.C < code.C);
+      }
+    }
+    if (code.Code == TScriptCode::RoutineOf)
+      Require(!program.Routines[std::size_t(code.D)]->IsMain);
     if (code.Code == TScriptCode::Return) Require(!routine.IsMain);
     if (code.Code == TScriptCode::ReturnMain) Require(routine.IsMain);
     if (code.Code == TScriptCode::Call || code.Code == TScriptCode::CallFromMain) {
       Require(routine.IsMain == (code.Code == TScriptCode::CallFromMain));
-      // Each var parameter gets the variable behind it, each other one a value. The frame of the
-      // routine begins with the arguments, so no variable may lie there.
+      // Each var parameter gets the variable behind it, each other one a value.
       const TScriptRoutine& callee = *program.Routines[std::size_t(code.D)];
-      Require(!callee.IsMain && code.N == callee.Parameters && code.C >= routine.Variables);
+      Require(!callee.IsMain && code.N == callee.Parameters);
       std::vector<bool> given(std::size_t(code.N));
-      for (int i = 1; i <= code.B; ++i) {
-        const TScriptInstruction& argument = routine.Code[std::size_t(place - i)];
-        given[argument.A] = true;
-        Require(argument.B != std::uint16_t(TScriptPlace::Register) || argument.C < code.C);
-      }
+      for (int i = 1; i <= code.B; ++i) given[routine.Code[std::size_t(place - i)].A] = true;
       for (int i = 0; i < code.N; ++i) Require(given[std::size_t(i)] == callee.IsVar(i));
     }
   }

@@ -14,85 +14,100 @@
 
 #include "scripter/ScriptValueU.h"
 
-// Name, then what A, B, C and D are:
+// Name, then what A, B, C, D and E are:
 //   r register read        w register written     v register of a var parameter
+//   q either r or v
 //   R first of the registers of On Error
 //   f first of N registers F … of N + 1           G … of N + 2
 //   a number of Argument instructions right before
 //   k constant   g global   c routine   i import   n name   m a number
-//   j jump forwards and l backwards, as a distance; p any place in the code, or 0
-#define SCRIPT_INSTRUCTIONS(X)                 \
-  X(Move, "wr--")                              \
-  X(Constant, "w--k")                          \
-  X(Integer, "w--m")                           \
-  X(GetGlobal, "w--g")                         \
-  X(SetGlobal, "r--g")                         \
-  X(GetVar, "wv--")                            \
-  X(SetVar, "rv--")                            \
-  X(GetSymbol, "w--i")                         \
-  X(Add, "wrr-")                               \
-  X(Subtract, "wrr-")                          \
-  X(Multiply, "wrr-")                          \
-  X(Divide, "wrr-")                            \
-  X(Modulo, "wrr-")                            \
-  X(Operate, "wrrm") /* any other operator */  \
-  X(AddInteger, "wr-m")                        \
-  X(MultiplyInteger, "wr-m")                   \
-  X(Negate, "wr--")                            \
-  X(Not, "wr--")                               \
-  X(Convert, "wr-m") /* to a TScriptType */    \
-  X(Jump, "---j")                              \
-  X(Loop, "---l")                              \
-  X(JumpIf, "r--j")                            \
-  X(JumpUnless, "r--j")                        \
-  X(JumpIfFalse, "r--j") /* a Boolean False */ \
-  X(JumpIfTrue, "r--j")                        \
-  X(JumpIfEmpty, "r--j")                       \
-  X(JumpEqual, "rr-j")                         \
-  X(JumpNotEqual, "rr-j")                      \
-  X(JumpLess, "rr-j")                          \
-  X(JumpNotLess, "rr-j")                       \
-  X(JumpLessOrEqual, "rr-j")                   \
-  X(JumpNotLessOrEqual, "rr-j")                \
-  X(JumpEqualInteger, "rm-j")                  \
-  X(JumpNotEqualInteger, "rm-j")               \
-  X(JumpLessInteger, "rm-j")                   \
-  X(JumpNotLessInteger, "rm-j")                \
-  X(JumpGreaterInteger, "rm-j")                \
-  X(JumpNotGreaterInteger, "rm-j")             \
-  X(JumpLessOrEqualInteger, "rm-j")            \
-  X(JumpNotLessOrEqualInteger, "rm-j")         \
-  X(JumpGreaterOrEqualInteger, "rm-j")         \
-  X(JumpNotGreaterOrEqualInteger, "rm-j")      \
-  X(ForCheck, "rrrj")                          \
-  X(ForLoop, "wrrl")                           \
-  X(ForUp, "wr-l")                             \
-  X(ForEach, "wrwj")                           \
-  X(Call, "wafc")                              \
-  X(CallFromMain, "wafc")                      \
-  X(CallRoutine, "wafi")                       \
-  X(CallMember, "waFn")                        \
-  X(SetMember, "--Gn")                         \
-  X(Argument, "----")                          \
-  X(GetItem, "wrr-")                           \
-  X(GetItems, "wrf-")                          \
-  X(SetItem, "wrr-")                           \
-  X(SetItems, "w-F-")                          \
-  X(SetGlobalItems, "--Fg")                    \
-  X(SetVarItems, "v-F-")                       \
-  X(Length, "wr--")                            \
-  X(List, "w---")                              \
-  X(Append, "wr--")                            \
-  X(Set, "w---")                               \
-  X(Include, "wr--")                           \
-  X(IncludeRange, "wrr-")                      \
-  X(Place, "w--p")                             \
-  X(GoToPlace, "r---")                         \
-  X(Resume, "R--m")                            \
-  X(IsError, "wr-k")                           \
-  X(Raise, "r---")                             \
-  X(Fail, "---k")                              \
-  X(Return, "r---")                            \
+//   j jump forwards, l backwards and b either way, as a distance; p any place in the code, or 0
+// Where N is 1 in instructions marked "takes", the value is taken from its register, not copied:
+// an array with one holder can be changed in place.
+#define SCRIPT_INSTRUCTIONS(X)                                                    \
+  X(Move, "wr--")                                                                 \
+  X(Constant, "w--k")                                                             \
+  X(Integer, "w--m")                                                              \
+  X(GetGlobal, "w--g")                                                            \
+  X(SetGlobal, "r--g") /* takes */                                                \
+  X(GetVar, "wv--")                                                               \
+  X(SetVar, "rv--") /* takes */                                                   \
+  X(GetSymbol, "w--i")                                                            \
+  X(Add, "wrr-")                                                                  \
+  X(Subtract, "wrr-")                                                             \
+  X(Multiply, "wrr-")                                                             \
+  X(Divide, "wrr-")                                                               \
+  X(Modulo, "wrr-")                                                               \
+  X(Operate, "wrrm") /* any other operator */                                     \
+  X(AddInteger, "wr-m")                                                           \
+  X(MultiplyInteger, "wr-m")                                                      \
+  X(AddToVar, "vr-m") /* A := A operator B */                                     \
+  X(AddToGlobal, "-rmg")                                                          \
+  X(Negate, "wr--")                                                               \
+  X(Not, "wr--")                                                                  \
+  X(Convert, "wr-m") /* to a TScriptType */                                       \
+  X(Open, "v---")    /* the array begins at 0, whatever it does */                \
+  X(Jump, "---j")                                                                 \
+  X(Loop, "---l")                                                                 \
+  X(JumpIf, "r--b")                                                               \
+  X(JumpUnless, "r--b")                                                           \
+  X(JumpIfFalse, "r--b") /* a Boolean False */                                    \
+  X(JumpIfTrue, "r--b")                                                           \
+  X(JumpIfEmpty, "r--j")                                                          \
+  X(JumpEqual, "rr-b")                                                            \
+  X(JumpNotEqual, "rr-b")                                                         \
+  X(JumpLess, "rr-b")                                                             \
+  X(JumpNotLess, "rr-b")                                                          \
+  X(JumpLessOrEqual, "rr-b")                                                      \
+  X(JumpNotLessOrEqual, "rr-b")                                                   \
+  X(JumpEqualInteger, "rm-b")                                                     \
+  X(JumpNotEqualInteger, "rm-b")                                                  \
+  X(JumpLessInteger, "rm-b")                                                      \
+  X(JumpNotLessInteger, "rm-b")                                                   \
+  X(JumpGreaterInteger, "rm-b")                                                   \
+  X(JumpNotGreaterInteger, "rm-b")                                                \
+  X(JumpLessOrEqualInteger, "rm-b")                                               \
+  X(JumpNotLessOrEqualInteger, "rm-b")                                            \
+  X(JumpGreaterOrEqualInteger, "rm-b")                                            \
+  X(JumpNotGreaterOrEqualInteger, "rm-b")                                         \
+  X(ForCheck, "rrrj")                                                             \
+  X(ForLoop, "wrrl")                                                              \
+  X(ForUp, "wr-l")                                                                \
+  X(ForEach, "wwwj")                                                              \
+  X(Call, "wafc")                                                                 \
+  X(CallFromMain, "wafc")                                                         \
+  X(CallRoutine, "wafi")                                                          \
+  X(CallMember, "waFn")                                                           \
+  X(CallValue, "waF-") /* the routine in the last register */                     \
+  X(SetMember, "--Gn")                                                            \
+  X(Argument, "----")                                                             \
+  X(GetItem, "wqr-")                                                              \
+  X(GetItem2, "wqr-r")                                                            \
+  X(GetGlobalItem, "w-rg")                                                        \
+  X(GetGlobalItem2, "w-rgr")                                                      \
+  X(SetItem, "qrr-")         /* takes */                                          \
+  X(SetItem2, "qrr-r")       /* the value in C; takes */                          \
+  X(SetGlobalItem, "-rrg")   /* takes */                                          \
+  X(SetGlobalItem2, "-rrgr") /* takes */                                          \
+  X(GetItems, "waf-")        /* of what the Argument before names */              \
+  X(SetItems, "-aF-")        /* takes */                                          \
+  X(LendItem, "wafm")        /* for an Argument; D: also when it is no array's */ \
+  X(ReturnItem, "waf-")                                                           \
+  X(Length, "wq-m") /* a TScriptMeasure; takes */                                 \
+  X(List, "w---")                                                                 \
+  X(Append, "wr--")                                                               \
+  X(Set, "w---")                                                                  \
+  X(Include, "wr--")                                                              \
+  X(IncludeRange, "wrr-")                                                         \
+  X(RoutineOf, "w--c")                                                            \
+  X(ImportOf, "w--i")                                                             \
+  X(Place, "w--p")                                                                \
+  X(GoToPlace, "r---")                                                            \
+  X(Resume, "R--m")                                                               \
+  X(IsError, "wr-k")                                                              \
+  X(Raise, "r---")                                                                \
+  X(Fail, "---k")                                                                 \
+  X(Return, "r---")                                                               \
   X(ReturnMain, "----")
 
 enum class TScriptCode : std::uint8_t {
@@ -102,10 +117,10 @@ enum class TScriptCode : std::uint8_t {
 };
 constexpr int ScriptCodeCount = int(TScriptCode::ReturnMain) + 1;
 constexpr int MaxScriptFrame = 0xFFFF / sizeof(TScriptValue);
-// The four letters of an instruction.
+// The letters of an instruction, four or five.
 const char* ScriptOperands(TScriptCode code);
 inline bool IsScriptRegister(char operand) {
-  return QByteArrayView("rwvfFGR").contains(operand);
+  return operand != 0 && QByteArrayView("rwvqfFGR").contains(operand);
 }
 
 struct TScriptInstruction {
@@ -115,6 +130,7 @@ struct TScriptInstruction {
   std::uint16_t B = 0;
   std::uint16_t C = 0;
   std::int32_t D = 0;
+  std::uint16_t E = 0;
 };
 
 struct TScriptRoutine;
@@ -127,8 +143,10 @@ struct TScriptStep : TScriptInstruction {
 };
 
 // Before a call, one Argument for each variable that a value may come back to: A the argument, B
-// one of these, and its register (C) or global (D).
-enum class TScriptPlace : std::uint16_t { Register, Global, Var };
+// one of these, and its register (C) or global (D). An Item is what LendItem made.
+enum class TScriptPlace : std::uint16_t { Register, Global, Var, Item };
+
+enum class TScriptMeasure { Length, Low, High };
 
 // Where Basic's Resume goes on.
 enum class TScriptResume { Again, Next, Label };
@@ -208,6 +226,8 @@ struct TScriptProgram {
   std::vector<QString> Names;  // of members, as the script writes them first
   QStringList Libraries;       // to be loaded first
   std::int32_t GlobalCount = 0;
+  // By which routines as values know it; a copy for a watch keeps it.
+  std::uint64_t Serial = ++LastSerial;
 
   const TScriptUnit& Self() const { return Units.back(); }
   int FindRoutine(const QString& name) const;  // -1; the script's own before those of its units
@@ -220,5 +240,6 @@ struct TScriptProgram {
   static std::shared_ptr<TScriptProgram> Load(const QByteArray& bytes);
 
  private:
+  static inline std::uint64_t LastSerial = 0;
   void Check() const;
 };

@@ -16,16 +16,17 @@ void TCompiler::Statement(const TNode* node) {
   if (place >= 0) JumpHere(place);
 }
 
-bool TCompiler::HandlesErrors(const TNode* node) {
+bool TCompiler::Has(const TNode* node, TNodeKind kind) {
   if (!node) return false;
-  if (node->Kind == TNodeKind::OnError) return true;
+  if (node->Kind == kind) return true;
   for (const TNode* item : node->Items)
-    if (HandlesErrors(item)) return true;
+    if (Has(item, kind)) return true;
   return false;
 }
 
-void TCompiler::PrepareResume(const TNode* body) {
-  if (!HandlesErrors(body)) return;
+void TCompiler::PrepareJumps(const TNode* body) {
+  FScope->HasLabels = Has(body, TNodeKind::Label);
+  if (!Has(body, TNodeKind::OnError)) return;
   FScope->Resume = NewVariable(Hidden());
   for (int i = 1; i < ScriptResumeRegisters; ++i) NewVariable(Hidden());
 }
@@ -103,32 +104,35 @@ void TCompiler::StatementBody(const TNode* node) {
       return;
     }
     case TNodeKind::While: {
+      // The condition stands at the end, so that each round takes one jump.
+      const int enter = Emit(Jump);
       const int start = Here();
-      std::vector<int> exits;
-      const int resume = ResumeAfter();
-      Branch(node->Items[0], node->Flag, exits);
       BeginLoop(node);
       Statement(node->Items[1]);
       JumpHere(FScope->Loops.back().Continues);
+      const int condition = Here();
+      const int resume = ResumeAfter();
       At(node);
-      Emit(Loop, 0, 0, 0, start - Here());
-      JumpHere(exits);
-      EndLoop(resume);
+      FIsStatement = true;
+      std::vector<int> again;
+      Branch(node->Items[0], !node->Flag, again);
+      JumpBack(again, start);
+      EndLoop(resume, enter, condition);
       return;
     }
     case TNodeKind::Repeat: {
+      const int enter = EnterLoop();
       const int start = Here();
       BeginLoop(node);
       Statement(node->Items[0]);
       JumpHere(FScope->Loops.back().Continues);
       const int resume = ResumeAfter();
-      std::vector<int> exits;
       At(node->Items[1]);
       FIsStatement = true;
-      Branch(node->Items[1], !node->Flag, exits);
-      Emit(Loop, 0, 0, 0, start - Here());
-      JumpHere(exits);
-      EndLoop(resume);
+      std::vector<int> again;
+      Branch(node->Items[1], node->Flag, again);
+      JumpBack(again, start);
+      EndLoop(resume, enter, start);
       return;
     }
     case TNodeKind::For:
@@ -138,19 +142,21 @@ void TCompiler::StatementBody(const TNode* node) {
       const TRegister state = NewTemporary(2);  // the collection and the index
       To(node->Items[1], state);
       Load(TScriptValue(0), state + 1);
+      const int enter = EnterLoop();
       const int start = Here();
       const int resume = ResumeAfter();
       const TTarget target = Target(node->Items[0]);
       const TRegister item = NewTemporary();
       const int end = Emit(ForEach, item, state, state + 1);
-      Write(target, item);
+      Write(target, item, true);
       BeginLoop(node);
       Statement(node->Items[2]);
       JumpHere(FScope->Loops.back().Continues);
       At(node);
       Emit(Loop, 0, 0, 0, start - Here());
       JumpHere(end);
-      EndLoop(resume);
+      EndLoop(resume, enter, start);
+      Load({}, state);
       return;
     }
     case TNodeKind::With:
@@ -185,20 +191,19 @@ void TCompiler::StatementBody(const TNode* node) {
       return;
     }
     case TNodeKind::Redim: {
-      const TTarget target = Target(node->Items[0]);
-      const int count = int(node->Items.size()) + 2;
-      if (count > 40) Fail(node, "_ScriptIndexes", "There are too many indexes.");
-      const TRegister first = NewTemporary(count);
-      ReadTarget(target, first);
-      Load(TScriptValue(node->Flag), first + 1);
-      Load({}, first + 2);
+      // The bounds go through nodes, as the variable lends itself to the routine.
       TTypeNode* item = TypeOf(node->Items[0]);
       while (item && item->Kind == TTypeNode::ArrayOf) item = Resolve(item->ItemType);
-      Default(item, first + 2);
-      for (std::size_t i = 1; i < node->Items.size(); ++i) To(node->Items[i], first + int(i) + 2);
-      const TRegister result = NewTemporary();
-      Emit(CallRoutine, result, 0, first, ImportOf("redim#", true), count);
-      Write(target, result);
+      TNode* keeps = NewNode(TNodeKind::Value, node);
+      keeps->Value = TScriptValue(node->Flag);
+      TNode* fresh = NewNode(TNodeKind::Value, node);
+      fresh->Value = FirstValue(item);
+      std::vector<TNode*> arguments = node->Items;
+      arguments.insert(arguments.begin() + 1, {keeps, fresh});
+      if (arguments.size() > 40) Fail(node, "_ScriptIndexes", "There are too many indexes.");
+      const QString key = QStringLiteral("redim#");
+      CallOutside(node, CallRoutine, ImportOf(key, true), FHost.FindRoutine(key), arguments,
+                  NewTemporary(int(arguments.size())), NewTemporary());
       return;
     }
     case TNodeKind::OnError:
@@ -230,36 +235,93 @@ void TCompiler::StatementBody(const TNode* node) {
   }
 }
 
+bool TCompiler::AddTo(const TNode* node) {
+  // s := s + a + b: first a and b are computed, then added one after the other.
+  const TNode* name = node->Items[0];
+  const TNode* sum = node->Items[1];
+  if (name->Kind != TNodeKind::Name || sum->Kind != TNodeKind::Binary) return false;
+  const TScriptOperator op = sum->Operator;
+  if (op != TScriptOperator::Add && op != TScriptOperator::Join) return false;
+  std::vector<const TNode*> parts;
+  while (sum->Kind == TNodeKind::Binary && sum->Operator == op) {
+    parts.insert(parts.begin(), sum->Items[1]);
+    sum = sum->Items[0];
+  }
+  if (sum->Kind != TNodeKind::Name || sum->Key != name->Key || MemberOfWith(name)) return false;
+  const TVariable* variable = VariableOf(name);
+  if (!variable || IsOwnName(name)) return false;
+  const bool isGlobal = IsGlobal(variable), isDirect = !isGlobal && !variable->IsVar;
+  // The first step must not succeed where a later one fails.
+  for (std::size_t i = 0; i < parts.size(); ++i) {
+    if (parts.size() > 1 && TypeGiven(parts[i]) != TScriptType::Text) return false;
+    if (isDirect ? ChangesVariables(parts[i]) : ChangesOutside(parts[i])) return false;
+  }
+  if (isDirect && parts.size() == 1) return false;  // no gain
+  const TScriptType held = TypeHeld(variable->Type);
+  if (held != TScriptType::Empty && TypeGiven(node->Items[1]) != held) return false;
+  FWritten.insert(name->Key);
+  const TVariable target = *variable;
+  std::vector<TRegister> values;
+  for (const TNode* part : parts) values.push_back(Any(part));
+  At(node);
+  for (const TRegister value : values)
+    if (isGlobal)
+      Emit(AddToGlobal, 0, value, int(op), OwnFirstGlobal() + target.Register);
+    else if (target.IsVar)
+      Emit(AddToVar, target.Register, value, 0, int(op));
+    else if (op == TScriptOperator::Add)
+      Emit(Add, target.Register, target.Register, value);
+    else
+      Emit(Operate, target.Register, target.Register, value, int(op));
+  return true;
+}
+
 void TCompiler::Assign(const TNode* node) {
+  if (AddTo(node)) return;
   const TNode* value = node->Items[1];
-  const TTarget target = Target(node->Items[0]);
+  if (const TNode* name = node->Items[0]; name->Kind == TNodeKind::Name) {
+    const QString setter = name->Key + "#";  // of a variable of the program
+    if (!FindVariable(name->Key) && !MemberOfWith(name) && FHost.FindRoutine(setter)) {
+      const TRegister from = NewTemporary();
+      To(value, from);
+      Emit(CallRoutine, from, 0, from, ImportOf(setter, true), 1);
+      return;
+    }
+  }
+  const TTarget target = Target(node->Items[0], TUse::AfterValue, value);
   if (target.Kind == TTarget::Variable && !target.IsGlobal)
     if (auto type = ClassOf(value).Class)  // tells With and watches of members what it holds
       FScope->Names[target.Root->Name.toLower()].Class = type;
-  const TScriptType held = TypeHeld(TypeOf(node->Items[0]));
+  TTypeNode* declared = TypeOf(node->Items[0]);
+  const TScriptType held = TypeHeld(declared);
   const bool isOther = held != TScriptType::Empty && TypeGiven(value) != held;
+  // A routine's name alone means the routine where it can be kept.
+  const bool mayBeRoutine =
+      !declared || declared->Kind == TTypeNode::RoutineOf || declared->Key == "variant";
   const auto valueTo = [&](TRegister to) {
-    To(value, to);
+    if (mayBeRoutine)
+      ArgumentTo(value, to, declared && declared->Kind == TTypeNode::RoutineOf);
+    else
+      To(value, to);
     if (isOther) Convert(held, to);
     return to;
   };
-  const auto anyValue = [&] { return isOther ? valueTo(NewTemporary()) : Any(value); };
   if (target.Kind == TTarget::Variable && !target.IsGlobal && !target.Root->IsVar) {
     valueTo(target.Root->Register);
-  } else if (target.Kind == TTarget::Items && target.Count == 1 && !target.IsGlobal &&
-             !target.Root->IsVar) {
-    const TRegister from = anyValue();
-    At(node);
-    Emit(SetItem, target.Root->Register, target.First, from);
-    return;
-  } else if (target.Kind == TTarget::Variable) {
-    Write(target, anyValue());
-  } else {
+  } else if (target.IsRun || target.Kind == TTarget::Member) {
     const TRegister from = target.First + target.Count + (target.Kind == TTarget::Member);
     valueTo(from);
     At(node);
-    Write(target, from);
+    Write(target, from, true);
     return;
+  } else {
+    const TRegister from =
+        isOther || (mayBeRoutine && value->Kind == TNodeKind::Name && !VariableOf(value))
+            ? valueTo(NewTemporary())
+            : Any(value);
+    At(node);
+    Write(target, from, true);
+    if (target.Kind == TTarget::Items) return;
   }
   const TTypeNode* type = Resolve(target.Root->Type);
   if (type && type->Kind == TTypeNode::SetOf && value->Kind == TNodeKind::List) {
@@ -268,14 +330,49 @@ void TCompiler::Assign(const TNode* node) {
     const TRegister list = NewTemporary();
     ReadTarget(target, list);
     Emit(Operate, set, set, list, int(TScriptOperator::Add));
-    Write(target, set);
+    Write(target, set, true);
   }
 }
 
-void TCompiler::EndLoop(int resume) {
+int TCompiler::EnterLoop() {
+  return FScope->Loops.empty() && !FScope->HasLabels ? Emit(Jump) : -1;
+}
+
+void TCompiler::EndLoop(int resume, int enter, int start) {
   JumpHere(FScope->Loops.back().Breaks);
-  if (resume >= 0) JumpHere(resume);
   FScope->Loops.pop_back();
+  auto& constants = FScope->LoopConstants;
+  if (enter >= 0 && (constants.empty() || !FScope->Loops.empty())) {
+    FScope->Routine->Code[std::size_t(enter)].D = start - enter;
+  } else if (enter >= 0) {
+    const int over = Emit(Jump);
+    JumpHere(enter);
+    for (const auto& [value, place] : constants) Load(value, place);
+    Emit(Loop, 0, 0, 0, start - Here());
+    constants.clear();
+    JumpHere(over);
+  }
+  if (resume >= 0) JumpHere(resume);
+}
+
+TRegister TCompiler::LoopConstant(const TNode* node) {
+  if (FScope->Loops.empty() || FScope->HasLabels ||
+      (node->Kind != TNodeKind::Value && node->Kind != TNodeKind::Name))
+    return -1;
+  if (node->Kind == TNodeKind::Name && MemberOfWith(node)) return -1;
+  const auto value = Fold(node);
+  if (!value || value->IsNothing()) return -1;
+  const auto isSame = [&](const auto& known) {
+    return known.first.Type() == value->Type() &&
+           (value->IsText() ? known.first.View() == value->View()
+                            : known.first.Integer() == value->Integer());
+  };
+  auto& constants = FScope->LoopConstants;
+  const auto known = std::find_if(constants.begin(), constants.end(), isSame);
+  if (known != constants.end()) return known->second;
+  if (constants.size() >= 100) return -1;
+  constants.emplace_back(*value, NewVariable(Hidden()));
+  return constants.back().second;
 }
 
 void TCompiler::For(const TNode* node) {
@@ -293,6 +390,7 @@ void TCompiler::For(const TNode* node) {
   At(node);
   if (isDirect) Emit(Move, counter, state);
   const int end = Emit(ForCheck, counter, state + 1, state + 2);
+  const int enter = EnterLoop();
   const int start = Here();
   if (!isDirect) Write(target, counter);
   BeginLoop(node);
@@ -307,7 +405,7 @@ void TCompiler::For(const TNode* node) {
     Emit(ForLoop, counter, state + 1, state + 2, start - Here());
   if (!isDirect) Write(target, counter);
   JumpHere(end);
-  EndLoop(resume);
+  EndLoop(resume, enter, start);
 }
 
 TNode* TCompiler::Keep(const TNode* value) {
@@ -342,7 +440,7 @@ void TCompiler::With(const TNode* node) {
     with.NeedsDot = node->Flag;
     with.Type = TypeOf(object);
     const bool isRecord = with.Type && with.Type->Kind == TTypeNode::RecordOf;
-    if (isRecord && CanWrite(object)) {
+    if (isRecord && VariableOf(PathOf(object).Root)) {
       with.Object = Settle(object);  // a record is a value; writing must reach the variable
     } else {
       if (!isRecord) with.Type = nullptr;

@@ -19,8 +19,9 @@ enum class TNodeKind : std::uint8_t {
   OrElse,
   Negate,
   Not,
-  List,   // [ Items ], some of them Ranges; Flag: a record's fields, as Assigns
-  Range,  // Items[0] .. Items[1]
+  List,     // [ Items ], some of them Ranges; Flag: a record's fields, as Assigns
+  Range,    // Items[0] .. Items[1]
+  Routine,  // the routine Items[0] itself, as a value
   // statements
   Block,     // Items
   Assign,    // Items[0] := Items[1]
@@ -62,7 +63,7 @@ struct TNode {
 };
 
 struct TTypeNode {
-  enum TKind { Simple, ArrayOf, RecordOf, SetOf, Enumeration } Kind = Simple;
+  enum TKind { Simple, ArrayOf, RecordOf, SetOf, Enumeration, RoutineOf } Kind = Simple;
   QString Key;  // of a simple type, its name
   // Low and high; none in a dynamic array. Of an enumeration the numbers, null where it counts on.
   std::vector<TNode*> Bounds;

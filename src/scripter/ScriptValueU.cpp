@@ -12,15 +12,18 @@ namespace {
 
 constexpr int MaxNesting = 100;      // of arrays in arrays, where a routine calls itself for each
 constexpr int MostArrays = 1 << 20;  // within one
+constexpr std::int64_t MostItems = 1 << 27;
 
 // Around each level of work on arrays in arrays. Arrays are shared until they are changed, so a few
 // lines make one that is tiny in memory and endless to walk through.
 class TNestedWork {
  public:
-  TNestedWork() {
-    if (Depth == 0) Count = 0;
+  explicit TNestedWork(std::span<const TScriptValue> items) {
+    if (Depth == 0) Count = Items = 0;
     if (Depth > MaxNesting) FailScript("_ScriptNesting", "The array is nested too deeply.");
-    if (++Count > MostArrays) FailScript("_ScriptArraySize", "The array is too large.");
+    Items += std::int64_t(items.size());
+    if (++Count > MostArrays || Items > MostItems)
+      FailScript("_ScriptArraySize", "The array is too large.");
     ++Depth;
   }
   ~TNestedWork() { --Depth; }
@@ -29,26 +32,45 @@ class TNestedWork {
  private:
   static inline thread_local int Depth = 0;
   static inline thread_local std::int64_t Count = 0;
+  static inline thread_local std::int64_t Items = 0;
 };
 
-// Freeing a value that holds a value that holds … must not exhaust the stack.
+// Freeing a value that holds a value that holds … must not exhaust the stack. Those beyond a depth
+// wait, which hardly ever happens: so only plain numbers are looked at.
+constinit thread_local int freeingDepth = 0;
+constinit thread_local int waitingToBeFreed = 0;
+
+template <class T>
+std::vector<T*>& Waiting() {
+  thread_local std::vector<T*> waiting;
+  return waiting;
+}
+
+template <class T>
+void FreeWaiting() {
+  while (!Waiting<T>().empty()) {
+    T* next = Waiting<T>().back();
+    Waiting<T>().pop_back();
+    --waitingToBeFreed;
+    ++freeingDepth;
+    delete next;
+    --freeingDepth;
+  }
+}
+
 template <class T>
 void DestroyCounted(T* item) {
-  thread_local int depth = 0;
-  thread_local std::vector<T*> waiting;
-  if (depth > MaxNesting) {
-    waiting.push_back(item);
+  if (freeingDepth > MaxNesting) {
+    Waiting<T>().push_back(item);
+    ++waitingToBeFreed;
     return;
   }
-  ++depth;
+  ++freeingDepth;
   delete item;
-  --depth;
-  while (depth == 0 && !waiting.empty()) {
-    T* next = waiting.back();
-    waiting.pop_back();
-    ++depth;
-    delete next;
-    --depth;
+  --freeingDepth;
+  while (freeingDepth == 0 && waitingToBeFreed > 0) {
+    FreeWaiting<TScriptArray>();
+    FreeWaiting<TScriptObject>();
   }
 }
 
@@ -66,6 +88,7 @@ QString TypeText(const TScriptValue& value) {
     case TScriptType::DateTime:
       return "a date";
     case TScriptType::Char:
+    case TScriptType::ShortText:
     case TScriptType::Text:
       return "'" + value.ToText().left(40) + "'";
     case TScriptType::Array:
@@ -74,7 +97,10 @@ QString TypeText(const TScriptValue& value) {
       return "a set";
     case TScriptType::Object:
       return "an object";
+    case TScriptType::Routine:
+      return "a routine";
     case TScriptType::Reference:
+    case TScriptType::Pin:
       break;
   }
   return "a variable";
@@ -108,12 +134,36 @@ TScriptValue JoinTexts(const TScriptValue& a, const TScriptValue& b) {
   const TScriptValue left = a.IsText() ? a : TScriptValue(a.ToText());
   const TScriptValue right = b.IsText() ? b : TScriptValue(b.ToText());
   const QStringView first = left.View(), second = right.View();
+  if (first.size() + second.size() <= ShortTextLength) {
+    char16_t both[ShortTextLength];
+    std::copy(first.utf16(), first.utf16() + first.size(), both);
+    std::copy(second.utf16(), second.utf16() + second.size(), both + first.size());
+    return TScriptValue(QStringView(both, first.size() + second.size()));
+  }
   if (first.size() + second.size() > MaxScriptTextLength)
     FailScript("_ScriptTextLength", "The text would be too long.");
   QString result(first.size() + second.size(), Qt::Uninitialized);
   std::copy(first.begin(), first.end(), result.begin());
   std::copy(second.begin(), second.end(), result.begin() + first.size());
-  return TScriptValue(std::move(result));
+  return TScriptValue::SharedText(std::move(result));
+}
+
+// What Basic calculates with.
+TScriptValue BasicNumber(const TScriptValue& value) {
+  return value.Type() == TScriptType::Boolean ? TScriptValue(value.Integer() ? -1 : 0) : value;
+}
+
+// Beside something that can be a number.
+bool HasBoolean(const TScriptValue& a, const TScriptValue& b) {
+  return (a.Type() == TScriptType::Boolean || b.Type() == TScriptType::Boolean) && !a.IsText() &&
+         !b.IsText();
+}
+
+// A set, or an array that may become one.
+bool IsOfCharacters(const TScriptValue& many) {
+  if (many.Type() == TScriptType::Set) return many.IsOfCharacters();
+  return many.Type() == TScriptType::Array && !many.Items().empty() &&
+         many.Items().front().Type() == TScriptType::Char;
 }
 
 // The set and array operators; nothing when neither side is one.
@@ -127,14 +177,17 @@ std::optional<TScriptValue> CalculateSets(TScriptOperator op, const TScriptValue
     if (a.Type() == TScriptType::Array && b.Type() == TScriptType::Array) {
       if (std::int64_t(a.Items().size() + b.Items().size()) > MaxScriptArrayLength)
         FailScript("_ScriptArrayLength", "The array would be too long.");
-      TScriptItems items = a.Items();
+      TScriptItems items(a.Items().begin(), a.Items().end());
       items.insert(items.end(), b.Items().begin(), b.Items().end());
       return TScriptValue::Array(std::move(items), a.Low());
     }
-    return TScriptValue::Set(a.ToSet() | b.ToSet());
+    return TScriptValue::Set(a.ToSet() | b.ToSet(), IsOfCharacters(a) || IsOfCharacters(b));
   }
-  if (op == TScriptOperator::Subtract) return TScriptValue::Set(a.ToSet() & ~b.ToSet());
-  if (op == TScriptOperator::Multiply) return TScriptValue::Set(a.ToSet() & b.ToSet());
+  const bool isOfCharacters = IsOfCharacters(a);
+  if (op == TScriptOperator::Subtract)
+    return TScriptValue::Set(a.ToSet() & ~b.ToSet(), isOfCharacters);
+  if (op == TScriptOperator::Multiply)
+    return TScriptValue::Set(a.ToSet() & b.ToSet(), isOfCharacters);
   return {};
 }
 
@@ -173,14 +226,13 @@ int CompareValues(const TScriptValue& a, const TScriptValue& b) {
   }
   if (a.Type() == Object && b.Type() == Object) {
     if (a.Object() == b.Object()) return 0;
-    const void* left = a.Object()->IsClass ? a.Object()->Class.get() : a.Object()->Pointer();
-    const void* right = b.Object()->IsClass ? b.Object()->Class.get() : b.Object()->Pointer();
+    const void* left = a.Object()->IsClass ? a.Object()->Class : a.Object()->Pointer();
+    const void* right = b.Object()->IsClass ? b.Object()->Class : b.Object()->Pointer();
     return left && left == right ? 0 : 2;
   }
   if (a.Type() == Array && b.Type() == Array) {
-    const TNestedWork work;
-    const auto& left = a.Items();
-    const auto& right = b.Items();
+    const auto left = a.Items(), right = b.Items();
+    const TNestedWork work(left.size() < right.size() ? left : right);
     for (std::size_t i = 0; i < left.size() && i < right.size(); ++i)
       if (const int order = CompareValues(left[i], right[i])) return order;
     return left.size() < right.size() ? -1 : left.size() > right.size();
@@ -192,6 +244,8 @@ int CompareValues(const TScriptValue& a, const TScriptValue& b) {
     if (left == right) return 0;
     return (left & right) == left ? -1 : (left & right) == right ? 1 : 2;
   }
+  if (a.Type() == Routine || b.Type() == Routine)
+    return a.Type() == b.Type() && a.Low() == b.Low() && a.Integer() == b.Integer() ? 0 : 2;
   double left = 0, right = 0;
   if (a.TryFloat(left) && b.TryFloat(right)) return CompareNumbers(left, right);
   if (a.Type() >= Array || b.Type() >= Array) return 2;
@@ -226,63 +280,70 @@ void FailArgumentCount(const QString& routine, int count, int least, int most) {
              {routine, QString::number(least), QString::number(most), QString::number(count)});
 }
 
-TScriptValue::TScriptValue(QString value)
-    : FText(new TScriptText(std::move(value))), FType(TScriptType::Text) {}
-
-namespace {
-
-// Blocks of one size, kept for the next text. A thread's list dies with it.
-struct TFreeTexts {
-  std::vector<void*> Blocks;
-  ~TFreeTexts() {
-    for (void* block : Blocks) ::operator delete(block);
-    Blocks.clear();
-    IsGone = true;
+TScriptValue::TScriptValue(QStringView value) {
+  if (value.size() > ShortTextLength) {
+    FText = new TScriptText(value.toString());
+    FHead = TWord(TScriptType::Text);
+    return;
   }
-  static inline thread_local bool IsGone = false;
-};
-thread_local TFreeTexts freeTexts;
-constexpr std::size_t MostFreeTexts = 256;
-
-}  // namespace
-
-void* TScriptText::operator new(std::size_t size) {
-  if (TFreeTexts::IsGone || freeTexts.Blocks.empty()) return ::operator new(size);
-  void* block = freeTexts.Blocks.back();
-  freeTexts.Blocks.pop_back();
-  return block;
+  TWord head = TWord(TScriptType::ShortText) | TWord(value.size()) << 8, bits = 0;
+  const char16_t* const text = value.utf16();
+  for (int i = 0; i < value.size(); ++i)
+    if (i < 3)
+      head |= TWord(text[i]) << (i + 1) * 16;
+    else
+      bits |= TWord(text[i]) << (i - 3) * 16;
+  Write(head, bits);
 }
 
-void TScriptText::operator delete(void* text) {
-  if (TFreeTexts::IsGone || freeTexts.Blocks.size() >= MostFreeTexts)
-    ::operator delete(text);
-  else
-    freeTexts.Blocks.push_back(text);
-}
+TScriptValue::TScriptValue(const QString& value)
+    : TScriptValue(value.size() > ShortTextLength ? SharedText(value)
+                                                  : TScriptValue(QStringView(value))) {}
 
-TScriptValue TScriptValue::Null() {
+TScriptValue TScriptValue::SharedText(QString text) {
   TScriptValue result;
-  result.FType = TScriptType::Null;
+  result.FText = new TScriptText(std::move(text));
+  result.FHead = TWord(TScriptType::Text);
   return result;
 }
 
 TScriptValue TScriptValue::DateTime(double days) {
   TScriptValue result(days);
-  result.FType = TScriptType::DateTime;
+  result.FHead = TWord(TScriptType::DateTime);
   return result;
+}
+
+TScriptArray* TScriptArray::New(std::size_t capacity) {
+  TScriptArray sizes{std::uint32_t(capacity)};
+  TScriptMemory::Take(sizes.Bytes());
+  try {
+    return new (::operator new(std::size_t(sizes.Bytes()))) TScriptArray(sizes);
+  } catch (...) {
+    TScriptMemory::Give(sizes.Bytes());
+    throw;
+  }
+}
+
+void TScriptArray::operator delete(TScriptArray* array, std::destroying_delete_t) {
+  std::destroy_n(array->Items(), array->Size);
+  TScriptMemory::Give(array->Bytes());
+  ::operator delete(array);
 }
 
 TScriptValue TScriptValue::Array(TScriptItems items, std::int64_t low) {
   TScriptValue result;
-  result.FArray = new TScriptArray{1, low, std::move(items)};
-  result.FType = TScriptType::Array;
+  result.FArray = TScriptArray::New(items.size());
+  result.FHead = TWord(TScriptType::Array);
+  std::uninitialized_move(items.begin(), items.end(), result.FArray->Items());
+  result.FArray->Size = std::uint32_t(items.size());
+  result.SetLow(low);
   return result;
 }
 
-TScriptValue TScriptValue::Set(const std::bitset<256>& members) {
+TScriptValue TScriptValue::Set(const std::bitset<256>& members, bool isOfCharacters) {
   TScriptValue result;
-  result.FSet = new TScriptSet{1, members};
-  result.FType = TScriptType::Set;
+  result.FSet = new TScriptSet(members, isOfCharacters);
+  result.FHead = TWord(TScriptType::Set);
   return result;
 }
 
@@ -291,33 +352,71 @@ TScriptValue TScriptValue::Object(TScriptObject* object) {
   TScriptValue result;
   result.FObject = object;
   ++object->Count;
-  result.FType = TScriptType::Object;
+  result.FHead = TWord(TScriptType::Object);
   return result;
 }
 
-TScriptValue TScriptValue::Reference(TScriptValue* variable) {
-  TScriptValue result;
+TScriptValue TScriptValue::Reference(TScriptValue* variable, bool isOpen) {
+  TScriptValue result(TScriptType::Reference, 0, isOpen);
   result.FReference = variable;
-  result.FType = TScriptType::Reference;
+  return result;
+}
+
+TScriptValue TScriptValue::Pin(TScriptValue& array, std::size_t position) {
+  array.OwnItems();
+  TScriptValue result(TScriptType::Pin, array.FBits, std::int32_t(position));
+  ++result.FArray->Pins;
   return result;
 }
 
 void TScriptValue::ReleaseCounted() {
-  if (IsCounted() && --*FCounter == 0) Destroy();
+  if (!IsCounted()) return;
+  std::uint32_t& count = Type() == TScriptType::Pin ? FArray->Pins : *FCounter;
+  if (--count == 0) Destroy();
+}
+
+bool TScriptValue::ChangesPinned(const TScriptValue& other) {
+  if (other.Type() != TScriptType::Array || FArray->Pins == 0 || FArray->Count > 1 ||
+      FArray == other.FArray || FArray->Size != other.FArray->Size)
+    return false;
+  const TScriptValue source = other;
+  std::copy_n(source.FArray->Items(), FArray->Size, FArray->Items());
+  return true;
+}
+
+TScriptValue& TScriptValue::MoveToHeld(TScriptValue& other) {
+  if (&other == this || (Type() == TScriptType::Array && ChangesPinned(other))) return *this;
+  TScriptValue old;
+  old.Take(*this);
+  Take(other);
+  other.FHead = 0;
+  return *this;
 }
 
 void TScriptValue::CopyHeld(const TScriptValue& other) {
-  if (other.IsCounted()) ++*other.FCounter;
+  if (Type() == TScriptType::Array && ChangesPinned(other)) return;
+  if (other.Type() == TScriptType::Array && other.FArray->Pins > 0) {
+    // Somebody changes the items without looking who else holds them.
+    TScriptValue copy;
+    copy.Take(other);
+    ++copy.FArray->Count;
+    copy.Reallocate(other.FArray->Size);
+    *this = std::move(copy);
+    return;
+  }
+  if (other.IsCounted())
+    ++(other.Type() == TScriptType::Pin ? other.FArray->Pins : *other.FCounter);
   CopyNumber(other);
 }
 
 void TScriptValue::Destroy() {
-  switch (FType) {
+  switch (Type()) {
     case TScriptType::Text:
       delete FText;
       break;
     case TScriptType::Array:
-      DestroyCounted(FArray);
+    case TScriptType::Pin:
+      if (FArray->Count == 0 && FArray->Pins == 0) DestroyCounted(FArray);
       break;
     case TScriptType::Set:
       delete FSet;
@@ -331,42 +430,93 @@ void TScriptValue::Destroy() {
 }
 
 QString& TScriptValue::OwnText() {
-  if (FText->Count > 1)
-    *this = TScriptValue(FText->Text);
+  if (Type() != TScriptType::Text || FText->Count > 1)
+    *this = SharedText(View().toString());
   else
     FText->Measure();
   return FText->Text;
 }
 
-TScriptItems& TScriptValue::OwnItems() {
-  if (FArray->Count > 1) *this = Array(FArray->Items, FArray->Low);
-  return FArray->Items;
+std::span<TScriptValue> TScriptValue::OwnItems() {
+  if (IsShared()) Reallocate(FArray->Size);
+  return {FArray->Items(), FArray->Size};
 }
 
-std::bitset<256>& TScriptValue::OwnMembers() {
-  if (FSet->Count > 1) *this = Set(FSet->Members);
-  return FSet->Members;
+// A block of its own, with all items that find room.
+void TScriptValue::Reallocate(std::size_t capacity) {
+  TScriptArray* const old = FArray;
+  TScriptArray* const fresh = TScriptArray::New(capacity);
+  const std::size_t count = std::min<std::size_t>(old->Size, capacity);
+  if (old->Count == 1 && old->Pins == 0) {
+    std::uninitialized_move_n(old->Items(), count, fresh->Items());
+  } else {
+    try {
+      std::uninitialized_copy_n(old->Items(), count, fresh->Items());
+    } catch (...) {
+      delete fresh;
+      throw;
+    }
+  }
+  fresh->Size = std::uint32_t(count);
+  FArray = fresh;
+  if (--old->Count == 0 && old->Pins == 0) DestroyCounted(old);
+}
+
+void TScriptValue::ResizeItems(std::size_t count, const TScriptValue& item) {
+  // What is pinned must not move.
+  if (count > FArray->Capacity)
+    Reallocate(FArray->Size == 0 ? count : std::max<std::size_t>(count, FArray->Size * 2));
+  else if (FArray->Count > 1 || FArray->Pins > 0 || count < FArray->Capacity / 4)
+    Reallocate(count);
+  TScriptValue* const items = FArray->Items();
+  while (FArray->Size > count) std::destroy_at(items + --FArray->Size);
+  if (!item.IsHeld()) {
+    std::uninitialized_fill(items + FArray->Size, items + count, item);
+    FArray->Size = std::uint32_t(count);
+  }
+  for (; FArray->Size < count; ++FArray->Size) std::construct_at(items + FArray->Size, item);
+}
+
+void TScriptValue::AppendItem(TScriptValue item) {
+  ResizeItems(FArray->Size + 1);
+  FArray->Items()[FArray->Size - 1] = std::move(item);
 }
 
 void TScriptValue::SetLow(std::int64_t low) {
-  OwnItems();
-  FArray->Low = low;
+  if (low != std::int32_t(low))
+    FailScript("_ScriptArrayLow", "No array can begin at %1.", {QString::number(low)},
+               "ERangeError");
+  FHead = TWord(TScriptType::Array) | TWord(std::uint32_t(low)) << 32;
+}
+
+TScriptObject::TScriptObject(TScriptClass& type, std::shared_ptr<void> owner,
+                             std::function<void*()> find)
+    : Class(&type), Owner(std::move(owner)), Find(std::move(find)) {
+  type.AddObject();
+}
+
+TScriptObject::~TScriptObject() {
+  // What the object owns goes before its class may.
+  Owner.reset();
+  Find = {};
+  Class->RemoveObject();
 }
 
 bool TScriptValue::TryFloat(double& result) const {
-  switch (FType) {
+  switch (Type()) {
     case TScriptType::Empty:
       result = 0;
       return true;
     case TScriptType::Boolean:
     case TScriptType::Integer:
-      result = double(FInteger);
+      result = double(Integer());
       return true;
     case TScriptType::Float:
     case TScriptType::DateTime:
       result = FFloat;
       return true;
     case TScriptType::Char:
+    case TScriptType::ShortText:
     case TScriptType::Text:
       if (const auto number = ReadFloat(ToText())) {
         result = *number;
@@ -385,17 +535,17 @@ double TScriptValue::ToFloat() const {
 }
 
 std::int64_t TScriptValue::ToInteger() const {
-  if (IsInteger(*this)) return FType == TScriptType::Empty ? 0 : FInteger;
-  if (FType == TScriptType::Text) {  // whole numbers beyond the precision of a float
+  if (IsInteger(*this)) return Type() == TScriptType::Empty ? 0 : Integer();
+  if (IsText()) {  // whole numbers beyond the precision of a float
     bool isGood = false;
-    const qlonglong number = FText->Text.trimmed().toLongLong(&isGood);
+    const qlonglong number = View().trimmed().toLongLong(&isGood);
     if (isGood) return number;
   }
   return RoundToInteger(*this, ToFloat());
 }
 
 bool TScriptValue::ToBoolean() const {
-  if (FType == TScriptType::Null) return false;
+  if (Type() == TScriptType::Null) return false;
   if (IsText()) {
     const QString text = ToText().trimmed();
     if (text.compare(u"true", Qt::CaseInsensitive) == 0) return true;
@@ -407,20 +557,21 @@ bool TScriptValue::ToBoolean() const {
 }
 
 QString TScriptValue::ToText() const {
-  switch (FType) {
+  switch (Type()) {
     case TScriptType::Empty:
     case TScriptType::Null:
       return {};
     case TScriptType::Boolean:
-      return FInteger ? QStringLiteral("True") : QStringLiteral("False");
+      return Integer() ? QStringLiteral("True") : QStringLiteral("False");
     case TScriptType::Integer:
-      return QString::number(FInteger);
+      return QString::number(Integer());
     case TScriptType::Float:
       return FloatToText(FFloat);
     case TScriptType::DateTime:
       return VarToText(ToVariant());
     case TScriptType::Char:
-      return QString(QChar(char16_t(FInteger)));
+    case TScriptType::ShortText:
+      return View().toString();
     case TScriptType::Text:
       return FText->Text;
     default:
@@ -429,7 +580,7 @@ QString TScriptValue::ToText() const {
 }
 
 std::bitset<256> TScriptValue::ToSet() const {
-  if (FType == TScriptType::Set) return FSet->Members;
+  if (Type() == TScriptType::Set) return FSet->Members;
   std::bitset<256> result;
   const auto add = [&](const TScriptValue& item) {
     const std::int64_t number =
@@ -439,10 +590,10 @@ std::bitset<256> TScriptValue::ToSet() const {
                  {QString::number(number)}, "ERangeError");
     result.set(std::size_t(number));
   };
-  if (FType == TScriptType::Array) {
-    for (const TScriptValue& item : FArray->Items) add(item);
-  } else if (FType == TScriptType::Integer) {  // one bit a member
-    for (int i = 0; i < 64; ++i) result[i] = FInteger >> i & 1;
+  if (Type() == TScriptType::Array) {
+    for (const TScriptValue& item : Items()) add(item);
+  } else if (Type() == TScriptType::Integer) {  // one bit a member
+    for (int i = 0; i < 64; ++i) result[i] = Integer() >> i & 1;
   } else if (!IsNothing()) {
     FailConversion(*this, "a set");
   }
@@ -450,28 +601,29 @@ std::bitset<256> TScriptValue::ToSet() const {
 }
 
 QVariant TScriptValue::ToVariant() const {
-  switch (FType) {
+  switch (Type()) {
     case TScriptType::Empty:
       return {};
     case TScriptType::Null:
       return NullVariant();
     case TScriptType::Boolean:
-      return FInteger != 0;
+      return Integer() != 0;
     case TScriptType::Integer:
-      if (FInteger == int(FInteger)) return int(FInteger);
-      return qlonglong(FInteger);
+      if (Integer() == int(Integer())) return int(Integer());
+      return qlonglong(Integer());
     case TScriptType::Float:
       return FFloat;
     case TScriptType::DateTime:
       return DaysToDateTime(FFloat);
     case TScriptType::Char:
+    case TScriptType::ShortText:
     case TScriptType::Text:
       return ToText();
     case TScriptType::Array: {
-      const TNestedWork work;
+      const TNestedWork work(Items());
       QVariantList list;
-      list.reserve(qsizetype(FArray->Items.size()));
-      for (const TScriptValue& item : FArray->Items) list.append(item.ToVariant());
+      list.reserve(qsizetype(Items().size()));
+      for (const TScriptValue& item : Items()) list.append(item.ToVariant());
       return list;
     }
     default:
@@ -516,12 +668,17 @@ bool IsEqual(const TScriptValue& a, const TScriptValue& b) {
   return Compare(a, b) == 0;
 }
 
-int Compare(const TScriptValue& a, const TScriptValue& b) {
+int Compare(const TScriptValue& a, const TScriptValue& b, bool isBasic) {
+  if (isBasic && HasBoolean(a, b)) return CompareValues(BasicNumber(a), BasicNumber(b));
   return CompareValues(a, b);
 }
 
-TScriptValue Calculate(TScriptOperator op, const TScriptValue& a, const TScriptValue& b) {
+TScriptValue Calculate(TScriptOperator op, const TScriptValue& a, const TScriptValue& b,
+                       bool isBasic) {
   using enum TScriptOperator;
+  const bool isLogical = op == And || op == Or || op == Xor;
+  if (isBasic && HasBoolean(a, b) && op != Join && op != In && !(isLogical && a.Type() == b.Type()))
+    return Calculate(op, BasicNumber(a), BasicNumber(b));
   switch (op) {
     case Equal:
       return TScriptValue(Compare(a, b) == 0);
@@ -617,7 +774,8 @@ TScriptValue Calculate(TScriptOperator op, const TScriptValue& a, const TScriptV
   return {};
 }
 
-TScriptValue Negate(const TScriptValue& value) {
+TScriptValue Negate(const TScriptValue& value, bool isBasic) {
+  if (isBasic && value.Type() == TScriptType::Boolean) return Negate(BasicNumber(value));
   if (value.Type() == TScriptType::Null) return value;
   if (IsInteger(value)) return CalculateIntegers(TScriptOperator::Subtract, 0, value.ToInteger());
   return TScriptValue(-value.ToFloat());
@@ -629,8 +787,15 @@ TScriptValue Not(const TScriptValue& value) {
   return TScriptValue(!value.ToBoolean());
 }
 
-TScriptValue ConvertTo(TScriptType type, const TScriptValue& value) {
-  if (value.Type() == TScriptType::Null || value.Type() >= TScriptType::Array) return value;
+TScriptValue ConvertTo(TScriptType type, const TScriptValue& value, bool isBasic) {
+  if (type == TScriptType::Array && value.Type() == TScriptType::Array) {
+    TScriptValue result = value;
+    result.SetLow(0);
+    return result;
+  }
+  if (value.Type() == TScriptType::Null || (value.IsHeld() && !value.IsText())) return value;
+  if (isBasic && value.Type() == TScriptType::Boolean && type != TScriptType::Text)
+    return ConvertTo(type, BasicNumber(value));
   switch (type) {
     case TScriptType::Boolean:
       return TScriptValue(value.ToBoolean());
@@ -657,7 +822,7 @@ TScriptValue ItemOf(const TScriptValue& value, std::int64_t index) {
     return value.Items()[std::size_t(index - low)];
   }
   if (value.IsText()) {
-    const QString text = value.ToText();
+    const QStringView text = value.View();
     if (index < 1 || index > text.size())
       FailScript("_ScriptTextIndex", "The text has %1 characters, not %2.",
                  {QString::number(text.size()), QString::number(index)}, "ERangeError");

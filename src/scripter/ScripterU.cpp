@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include <QFile>
+#include <atomic>
 
 #include "platform/FilesU.h"
 #include "scripter/BasicFunctionsU.h"
@@ -45,14 +46,14 @@ std::vector<TScripter::TRegistered>& TScripter::Registered() {
 
 // --- What scripts may use
 
-TScriptClass& TScripter::AddClass(const QString& name, std::type_index type) {
+TScriptClass& TScripter::AddClass(const QString& name, std::type_index type, std::size_t number) {
   auto& known = FClasses[name.toLower()];
   if (known) return *known;
   known = std::make_shared<TScriptClass>(this, name, type);
-  FClassOfType.emplace(type, known);
-  auto* object = new TScriptObject;
+  if (number >= FClassOfType.size()) FClassOfType.resize(number + 1);
+  if (!FClassOfType[number]) FClassOfType[number] = known;
+  auto* object = new TScriptObject(*known);
   object->IsClass = true;
-  object->Class = known;
   SetConstant(name, TScriptValue::Object(object));
   return *FClasses[name.toLower()];
 }
@@ -78,16 +79,13 @@ void TScripter::SetConstant(const QString& name, TScriptValue value) {
   *place = std::move(value);
 }
 
-TScriptValue TScripter::NewObject(std::type_index type, std::shared_ptr<void> owner,
-                                  std::function<void*()> find) {
-  const auto found = FClassOfType.find(type);
-  if (found == FClassOfType.end())
-    FailScript("_ScriptNoClass", "Scripts do not know objects of type %1.", {type.name()});
-  auto* object = new TScriptObject;
-  object->Class = found->second;
-  object->Owner = std::move(owner);
-  object->Find = std::move(find);
-  return TScriptValue::Object(object);
+std::size_t TScripter::NextNumber() {
+  static std::atomic<std::size_t> last = 0;
+  return last++;
+}
+
+void TScripter::FailNoClass(std::type_index type) {
+  FailScript("_ScriptNoClass", "Scripts do not know objects of type %1.", {type.name()});
 }
 
 const TScriptValue* TScripter::FindSymbol(const QString& key) const {
@@ -107,6 +105,17 @@ bool TScripter::IsMemberOfAny(const QString& key) const {
   for (const auto& type : FClasses)
     if (type->Find(key)) return true;
   return false;
+}
+
+std::uint32_t TScripter::VarArgumentsOfAny(const QString& member) const {
+  std::uint32_t result = 0;
+  bool isKnown = false;
+  for (const auto& type : FClasses)
+    if (const TScriptMember* found = type->Find(member)) {
+      result |= found->VarArguments;
+      isKnown = true;
+    }
+  return isKnown ? result : ~0u;
 }
 
 bool TScripter::UseLibrary(const QString& name) {
@@ -150,10 +159,15 @@ std::shared_ptr<const TScriptProgram> TScripter::UseUnit(const QString& name) {
     for (const QString& library : program->Libraries) UseLibrary(library);
     return finish(program);
   }
-  // What these hold for scripts is always at hand.
-  static const QStringList standard{"system", "sysutils", "strutils", "math",
-                                    "types",  "variants", "dateutils"};
-  if (standard.contains(key)) return finish(CompileSource({}, name));
+  // Units that programs in this language name. What they hold for scripts is always at hand.
+  static const QSet<QString> usual{
+      "system",     "sysutils", "strutils", "math",     "types",    "variants", "dateutils",
+      "classes",    "contnrs",  "typinfo",  "windows",  "messages", "graphics", "controls",
+      "forms",      "dialogs",  "stdctrls", "extctrls", "comctrls", "buttons",  "menus",
+      "grids",      "checklst", "mask",     "printers", "clipbrd",  "registry", "inifiles",
+      "shellapi",   "comobj",   "activex",  "crt",      "dos",      "lclintf",  "lcltype",
+      "interfaces", "character"};
+  if (usual.contains(key.section('.', -1))) return finish(CompileSource({}, name));
   FailScript("_ScriptNoUnit", "The unit or library %1 was not found. Look at the script folders.",
              {name});
 }
@@ -470,7 +484,7 @@ QStringList TScripter::Completion(const QString& text) const {
   names += name;
   const TScriptValue* symbol = FindSymbol(names.first().toLower());
   if (!symbol || symbol->Type() != TScriptType::Object) return result;
-  std::shared_ptr<TScriptClass> type = symbol->Object()->Class;
+  std::shared_ptr<TScriptClass> type = symbol->Object()->Class->shared_from_this();
   for (qsizetype i = 1; type && i < names.size(); ++i) {
     const TScriptMember* member = type->Find(names[i].toLower());
     type = member ? FindClass(member->ResultType) : nullptr;

@@ -91,10 +91,15 @@ class TScripter : private TScriptHost {
   // Two script names may stand for one native class; new objects get the first.
   template <class T>
   TScriptClass& AddClass(const QString& name) {
-    return AddClass(name, typeid(T));
+    return AddClass(name, typeid(T), NumberOf<T>());
   }
   std::shared_ptr<TScriptClass> FindClass(const QString& name) const override;
   TScriptMember& AddRoutine(const QString& signature, TScriptHandler handler);
+  // A global that scripts read and write. The value to set is the first argument.
+  void AddVariable(const QString& name, TScriptHandler get, TScriptHandler set) {
+    AddRoutine(name + ": Variant", std::move(get));
+    AddRoutine(name + "#(Value)", std::move(set));
+  }
   // Replaces what bears the name; compiled scripts see the new value.
   void SetConstant(const QString& name, TScriptValue value);
   template <class T>
@@ -109,25 +114,28 @@ class TScripter : private TScriptHost {
   }
   template <class T>
   TScriptValue Shared(std::shared_ptr<T> object) {
-    return object ? NewObject(typeid(T), std::move(object), {}) : TScriptValue::Null();
+    return object ? NewObject<T>(std::move(object), {}) : TScriptValue::Null();
   }
   // `life` ends with the object.
   template <class T>
   TScriptValue Borrowed(T* object, std::weak_ptr<const void> life) {
     if (!object) return TScriptValue::Null();
-    return NewObject(typeid(T), {}, [object, life = std::move(life)]() -> void* {
+    return NewObject<T>({}, [object, life = std::move(life)]() -> void* {
       return life.expired() ? nullptr : object;
     });
   }
   // Looked up before every use, as by an id.
-  template <class T>
-  TScriptValue Found(std::function<T*()> find) {
-    return NewObject(typeid(T), {}, [find = std::move(find)]() -> void* { return find(); });
+  template <class T, class TFind>
+  TScriptValue Found(TFind find) {
+    return NewObject<T>({}, [find = std::move(find)]() -> void* {
+      T* object = find();
+      return object;
+    });
   }
   template <class T>
   TScriptValue Permanent(T* object) {
     if (!object) return TScriptValue::Null();
-    return NewObject(typeid(T), {}, [object]() -> void* { return object; });
+    return NewObject<T>({}, [object]() -> void* { return object; });
   }
 
   // --- Scripts. There is always a current one, on which everything below works.
@@ -172,6 +180,9 @@ class TScripter : private TScriptHost {
   static QString Display(const TScriptValue& value);
   // What may follow "text." in an editor, or all global names for an empty text.
   QStringList Completion(const QString& text) const;
+  // What may be written at a place of a source that somebody works on: after a dot the members of
+  // what stands before it, else all names, the script's own first.
+  QStringList CompletionAt(const QString& source, qsizetype position) const;
 
   std::function<void()> OnRunningChanged;
   std::function<void()> OnPauseChanged;
@@ -196,6 +207,13 @@ class TScripter : private TScriptHost {
   [[noreturn]] void RaiseValue(const TScriptValue& value);
   TScriptError& LastError() { return FMachine.LastError; }
 
+  // --- For routines of the program that take long
+  // Lets the program have its say, as it has between two statements of a script, and does not
+  // return when the script was halted. Cheap, so it may stand in any loop.
+  void GiveWay() { FMachine.GiveWay(); }
+  // For those that must clean up themselves.
+  bool IsHalting() const { return FMachine.IsHalting(); }
+
  private:
   struct TRegistered {
     QString Name;
@@ -205,12 +223,26 @@ class TScripter : private TScriptHost {
   static std::vector<TRegistered>& Registered();
 
   bool IsMemberOfAny(const QString& key) const override;
+  std::uint32_t VarArgumentsOfAny(const QString& member) const override;
   bool UseLibrary(const QString& name) override;
   std::shared_ptr<const TScriptProgram> UseUnit(const QString& name) override;
 
-  TScriptClass& AddClass(const QString& name, std::type_index type);
-  TScriptValue NewObject(std::type_index type, std::shared_ptr<void> owner,
-                         std::function<void*()> find);
+  // Scripts get objects all the time, so the class of a type is found by a number.
+  static std::size_t NextNumber();
+  template <class T>
+  static std::size_t NumberOf() {
+    static const std::size_t number = NextNumber();
+    return number;
+  }
+  TScriptClass& AddClass(const QString& name, std::type_index type, std::size_t number);
+  template <class T>
+  TScriptValue NewObject(std::shared_ptr<void> owner, std::function<void*()> find) {
+    const std::size_t number = NumberOf<T>();
+    if (number >= FClassOfType.size() || !FClassOfType[number]) FailNoClass(typeid(T));
+    return TScriptValue::Object(
+        new TScriptObject(*FClassOfType[number], std::move(owner), std::move(find)));
+  }
+  [[noreturn]] static void FailNoClass(std::type_index type);
   std::shared_ptr<TScriptProgram> CompileSource(const QString& source, const QString& name);
   std::shared_ptr<TScriptInstance> Link(std::shared_ptr<const TScriptProgram> program);
   void Start(TScriptInstance& instance);
@@ -222,7 +254,7 @@ class TScripter : private TScriptHost {
   const bool FIsBasic;
   std::unordered_map<std::type_index, std::unique_ptr<TScriptLibrary>> FLibraries;
   QHash<QString, std::shared_ptr<TScriptClass>> FClasses;
-  std::unordered_map<std::type_index, std::shared_ptr<TScriptClass>> FClassOfType;
+  std::vector<std::shared_ptr<TScriptClass>> FClassOfType;
   // Compiled scripts hold the addresses.
   QHash<QString, std::shared_ptr<TScriptValue>> FSymbols;
   QHash<QString, std::shared_ptr<TScriptMember>> FRoutines;

@@ -1,8 +1,5 @@
 #include "scripter/StandardFunctionsU.h"
 
-#include <QDateTime>
-#include <QLocale>
-#include <QRandomGenerator>
 #include <cmath>
 
 #include "platform/NumberFormatU.h"
@@ -10,45 +7,19 @@
 
 namespace {
 
-constexpr std::int64_t MostIndex = std::int64_t(1) << 40;
-
-QDate DateOf(double days) {
-  return DaysToDateTime(days).date();
-}
-
-double DaysOf(const QDate& date) {
-  return DateTimeToDays(date.startOfDay());
-}
-
-// Finite, or the script learns that its formula has no value there.
-void SetNumber(TScriptCall& call, double value) {
-  if (!std::isfinite(value))
-    FailScript("_ScriptMath", "%1 has no value for these arguments.", {call.MemberName()},
-               "EMathError");
-  call.SetResult(value);
-}
-
-void SetInteger(TScriptCall& call, double value) {
-  if (!(std::abs(value) < 9.2e18))
-    FailScript("_ScriptMathRange", "The result of %1 is too large for an integer.",
-               {call.MemberName()}, "ERangeError");
-  call.SetResult(std::int64_t(value));
-}
+constexpr std::int64_t MostIndex = std::int64_t(1) << 30;
 
 std::int64_t Ordinal(const TScriptValue& value) {
   if (value.Type() == TScriptType::Char) return value.Integer();
-  if (value.Type() == TScriptType::Text && value.Text().size() == 1)
-    return value.Text()[0].unicode();
+  if (value.IsText() && value.View().size() == 1) return value.View()[0].unicode();
   return value.ToInteger();
 }
 
 // "%-10.2f" and the like, with the arguments of an array.
 QString FormatText(const QString& form, const TScriptValue& arguments) {
-  static const TScriptItems none;
-  const TScriptItems one{arguments};
-  const auto& values = arguments.Type() == TScriptType::Array ? arguments.Items()
-                       : arguments.IsNothing()                ? none
-                                                              : one;
+  const std::span<const TScriptValue> values =
+      arguments.Type() == TScriptType::Array ? arguments.Items()
+                                             : std::span(&arguments, arguments.IsNothing() ? 0 : 1);
   QString result;
   std::size_t next = 0;
   for (qsizetype i = 0; i < form.size(); ++i) {
@@ -202,7 +173,8 @@ QString FormatNumber(const QString& form, double value) {
     return found;
   };
   const int decimals = std::min(count(fraction, "0#"), 18);
-  const int least = count(fraction, "0");
+  // Up to the last "0" and from the first one on, digits are always shown.
+  const int least = std::min(count(fraction.left(fraction.lastIndexOf('0') + 1), "0#"), 18);
   QString digits = FormatFloat(
       value, whole.contains(',') ? TFloatFormat::Number : TFloatFormat::Fixed, 18, decimals);
   const QChar separator = UserFormat().DecimalSeparator;
@@ -216,7 +188,7 @@ QString FormatNumber(const QString& form, double value) {
   if (isNegative) digits.remove(0, 1);
   qsizetype end = digits.indexOf(separator);
   if (end < 0) end = digits.size();
-  const int zeros = count(whole, "0");
+  const int zeros = whole.contains('0') ? count(whole.mid(whole.indexOf('0')), "0#") : 0;
   if (zeros == 0 && digits.left(end) == "0" && decimals > 0) digits.remove(0, 1);
   while (end < zeros) {
     digits.prepend('0');
@@ -232,6 +204,15 @@ QString FormatNumber(const QString& form, double value) {
 }
 namespace {
 
+QString ReplaceAll(QString text, const QString& old, const QString& fresh,
+                   Qt::CaseSensitivity sensitive) {
+  if (old.isEmpty()) return text;
+  if (fresh.size() > old.size() &&
+      text.count(old, sensitive) * (fresh.size() - old.size()) + text.size() > MaxScriptTextLength)
+    FailScript("_ScriptTextLength", "The text would be too long.");
+  return text.replace(old, fresh, sensitive);
+}
+
 void AddTexts(TScripter& scripter) {
   scripter.AddRoutine("Length(Value): Integer", [](TScriptCall& call) {
     const TScriptValue& value = call.Argument(0);
@@ -243,7 +224,7 @@ void AddTexts(TScripter& scripter) {
     const std::int64_t first = call.Argument(1).ToInteger();
     const std::int64_t count = call.Count() > 2 ? call.Argument(2).ToInteger() : MostIndex;
     if (value.Type() == TScriptType::Array) {
-      const auto& items = value.Items();
+      const auto items = value.Items();
       const std::int64_t size = std::int64_t(items.size());
       const std::int64_t from = std::clamp<std::int64_t>(first, 0, size);
       const std::int64_t length = std::clamp<std::int64_t>(count, 0, size - from);
@@ -257,7 +238,7 @@ void AddTexts(TScripter& scripter) {
     if (length == 1)
       call.SetResult(TScriptValue(text[from]));
     else
-      call.SetResult(text.mid(from, length).toString());
+      call.SetResult(TScriptValue(text.mid(from, length)));
   });
   const auto find = [](TScriptCall& call) {
     const std::int64_t from = call.Count() > 2 ? call.Argument(2).ToInteger() : 1;
@@ -278,17 +259,18 @@ void AddTexts(TScripter& scripter) {
                     const std::int64_t first = call.Argument(1).ToInteger(),
                                        count = call.Argument(2).ToInteger();
                     if (text.Type() == TScriptType::Array) {
-                      auto& items = text.OwnItems();
-                      const std::int64_t size = std::int64_t(items.size());
+                      const std::int64_t size = std::int64_t(text.Items().size());
                       if (first < 0 || first >= size || count <= 0) return;
-                      items.erase(items.begin() + first,
-                                  items.begin() + first + std::min(count, size - first));
+                      const std::int64_t gone = std::min(count, size - first);
+                      const auto items = text.OwnItems();
+                      std::move(items.begin() + first + gone, items.end(), items.begin() + first);
+                      text.ResizeItems(std::size_t(size - gone));
                       return;
                     }
-                    if (text.Type() != TScriptType::Text) text = TScriptValue(text.ToText());
-                    if (first < 1 || first > text.Text().size() || count <= 0) return;
-                    text.OwnText().remove(first - 1,
-                                          std::min<std::int64_t>(count, text.Text().size()));
+                    if (!text.IsText()) text = TScriptValue(text.ToText());
+                    const std::int64_t size = text.View().size();
+                    if (first < 1 || first > size || count <= 0) return;
+                    text.OwnText().remove(first - 1, std::min(count, size));
                   })
       .BorrowsVariables = true;
   scripter
@@ -296,8 +278,8 @@ void AddTexts(TScripter& scripter) {
                   [](TScriptCall& call) {
                     const QString part = call.Text(0);
                     TScriptValue& text = call.Variable(1);
-                    if (text.Type() != TScriptType::Text) text = TScriptValue(text.ToText());
-                    const std::int64_t size = text.Text().size();
+                    if (!text.IsText()) text = TScriptValue(text.ToText());
+                    const std::int64_t size = text.View().size();
                     if (size + part.size() > MaxScriptTextLength)
                       FailScript("_ScriptTextLength", "The text would be too long.");
                     text.OwnText().insert(
@@ -338,16 +320,11 @@ void AddTexts(TScripter& scripter) {
     const QString old = call.Text(1), fresh = call.Text(2);
     const auto flags = call.Count() > 3 ? call.Argument(3).ToSet() : std::bitset<256>(1);
     const auto sensitive = flags[1] ? Qt::CaseInsensitive : Qt::CaseSensitive;
-    if (old.isEmpty()) return call.SetResult(text);
-    if (!flags[0]) {
+    if (!flags[0] && !old.isEmpty()) {
       const qsizetype place = text.indexOf(old, 0, sensitive);
       return call.SetResult(place < 0 ? text : text.replace(place, old.size(), fresh));
     }
-    if (fresh.size() > old.size() &&
-        text.count(old, sensitive) * (fresh.size() - old.size()) + text.size() >
-            MaxScriptTextLength)
-      FailScript("_ScriptTextLength", "The text would be too long.");
-    call.SetResult(text.replace(old, fresh, sensitive));
+    call.SetResult(ReplaceAll(std::move(text), old, fresh, sensitive));
   });
   scripter.SetConstant("sLineBreak", TScriptValue(QString("\r\n")));
   scripter.SetConstant("rfReplaceAll", TScriptValue(0));
@@ -424,18 +401,58 @@ void AddMoreTexts(TScripter& scripter) {
   for (const bool isSensitive : {true, false}) {
     const QString ending = isSensitive ? "Str" : "Text";
     const auto sensitive = isSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
-    scripter.AddRoutine("Starts" + ending + "(Part, Text): Boolean", [=](TScriptCall& call) {
-      call.SetResult(call.Text(1).startsWith(call.Text(0), sensitive));
-    });
-    scripter.AddRoutine("Ends" + ending + "(Part, Text): Boolean", [=](TScriptCall& call) {
-      call.SetResult(call.Text(1).endsWith(call.Text(0), sensitive));
-    });
+    for (const char* prefix : {"", "Ansi"}) {
+      scripter.AddRoutine(prefix + ("Starts" + ending) + "(Part, Text): Boolean",
+                          [=](TScriptCall& call) {
+                            call.SetResult(call.Text(1).startsWith(call.Text(0), sensitive));
+                          });
+      scripter.AddRoutine(prefix + ("Ends" + ending) + "(Part, Text): Boolean",
+                          [=](TScriptCall& call) {
+                            call.SetResult(call.Text(1).endsWith(call.Text(0), sensitive));
+                          });
+    }
     for (const char* prefix : {"", "Ansi"})
       scripter.AddRoutine(prefix + ("Contains" + ending) + "(Text, Part): Boolean",
                           [=](TScriptCall& call) {
                             call.SetResult(call.Text(0).contains(call.Text(1), sensitive));
                           });
   }
+  for (const char* prefix : {"", "Ansi"})
+    for (const auto sensitive : {Qt::CaseSensitive, Qt::CaseInsensitive}) {
+      const QString start = QString::fromLatin1(prefix);
+      const QString ending = sensitive == Qt::CaseSensitive ? "Str" : "Text";
+      scripter.AddRoutine(
+          start + "Replace" + ending + "(Text, Old, New): String", [sensitive](TScriptCall& call) {
+            call.SetResult(ReplaceAll(call.Text(0), call.Text(1), call.Text(2), sensitive));
+          });
+      const auto find = [sensitive](TScriptCall& call) {
+        const QString text = call.Text(0);
+        if (call.Argument(1).Type() == TScriptType::Array)
+          for (const TScriptValue& item : call.Argument(1).Items())
+            if (item.ToText().compare(text, sensitive) == 0)
+              return int(&item - call.Argument(1).Items().data());
+        return -1;
+      };
+      scripter.AddRoutine(start + "Index" + ending + "(Text, Values): Integer",
+                          [find](TScriptCall& call) { call.SetResult(find(call)); });
+      scripter.AddRoutine(start + "Match" + ending + "(Text, Values): Boolean",
+                          [find](TScriptCall& call) { call.SetResult(find(call) >= 0); });
+    }
+  scripter.AddRoutine("SplitString(Text, Delimiters): Array", [](TScriptCall& call) {
+    // Any of the characters ends a piece.
+    QString text = call.Text(0);
+    const QString delimiters = call.Text(1);
+    for (qsizetype i = 1; i < delimiters.size(); ++i) text.replace(delimiters[i], delimiters[0]);
+    call.SetResult(SplitText(TScriptValue(text), TScriptValue(delimiters.left(1)), -1));
+  });
+  scripter.AddRoutine("StuffString(Text, Index, Count, New): String", [](TScriptCall& call) {
+    const QString text = call.Text(0);
+    const std::int64_t from =
+        std::clamp<std::int64_t>(call.Argument(1).ToInteger() - 1, 0, text.size());
+    const std::int64_t count =
+        std::clamp<std::int64_t>(call.Argument(2).ToInteger(), 0, text.size() - from);
+    call.SetResult(text.left(from) + call.Text(3) + text.mid(from + count));
+  });
   // Str(Value:Width:Digits, Text): the compiler makes a call of the first argument.
   scripter.AddRoutine("padded#(Value, Width, Digits?): String", [countOf](TScriptCall& call) {
     const TScriptValue& value = call.Argument(0);
@@ -600,244 +617,6 @@ void AddConversions(TScripter& scripter) {
   });
 }
 
-void AddDates(TScripter& scripter) {
-  scripter.AddRoutine("Now: DateTime", [](TScriptCall& call) {
-    call.SetResult(TScriptValue::DateTime(DateTimeToDays(QDateTime::currentDateTime())));
-  });
-  scripter.AddRoutine("Date: DateTime", [](TScriptCall& call) {
-    call.SetResult(TScriptValue::DateTime(DaysOf(QDate::currentDate())));
-  });
-  scripter.AddRoutine("Time: DateTime", [](TScriptCall& call) {
-    call.SetResult(TScriptValue::DateTime(QTime::currentTime().msecsSinceStartOfDay() / 86400e3));
-  });
-  const auto addText = [&](const char* name, QString (*form)()) {
-    scripter.AddRoutine(QString::fromLatin1(name) + "(Value): String", [form](TScriptCall& call) {
-      call.SetResult(DaysToDateTime(call.Float(0)).toString(form()));
-    });
-  };
-  addText("DateToStr", [] { return UserFormat().ShortDate; });
-  addText("TimeToStr", [] { return UserFormat().LongTime; });
-  addText("DateTimeToStr", [] { return UserFormat().ShortDate + " " + UserFormat().LongTime; });
-  for (const char* name : {"StrToDate", "StrToTime", "StrToDateTime"})
-    scripter.AddRoutine(QString::fromLatin1(name) + "(Text): DateTime", [](TScriptCall& call) {
-      call.SetResult(TScriptValue::DateTime(ReadDate(call.Text(0))));
-    });
-  scripter.AddRoutine("FormatDateTime(Format, Value): String", [](TScriptCall& call) {
-    call.SetResult(FormatDate(call.Text(0), call.Float(1)));
-  });
-  scripter.AddRoutine("EncodeDate(Year, Month, Day): DateTime", [](TScriptCall& call) {
-    call.SetResult(
-        TScriptValue::DateTime(EncodeDate(call.Integer(0), call.Integer(1), call.Integer(2))));
-  });
-  scripter.AddRoutine(
-      "EncodeTime(Hour, Minute, Second, Millisecond?): DateTime", [](TScriptCall& call) {
-        const QTime time(call.Integer(0), call.Integer(1), call.Integer(2), call.Integer(3));
-        if (!time.isValid())
-          FailScript("_ScriptTime", "There is no such time.", {}, "EConvertError");
-        call.SetResult(TScriptValue::DateTime(time.msecsSinceStartOfDay() / 86400e3));
-      });
-  scripter.AddRoutine("DecodeDate(Value, var Year, var Month, var Day)", [](TScriptCall& call) {
-    const QDate date = DateOf(call.Float(0));
-    call.SetArgument(1, TScriptValue(date.year()));
-    call.SetArgument(2, TScriptValue(date.month()));
-    call.SetArgument(3, TScriptValue(date.day()));
-  });
-  scripter.AddRoutine("DecodeTime(Value, var Hour, var Minute, var Second, var Millisecond)",
-                      [](TScriptCall& call) {
-                        const QTime time = DaysToDateTime(call.Float(0)).time();
-                        call.SetArgument(1, TScriptValue(time.hour()));
-                        call.SetArgument(2, TScriptValue(time.minute()));
-                        call.SetArgument(3, TScriptValue(time.second()));
-                        call.SetArgument(4, TScriptValue(time.msec()));
-                      });
-  scripter.AddRoutine("DayOfWeek(Value): Integer", [](TScriptCall& call) {  // Sunday is 1
-    call.SetResult(DateOf(call.Float(0)).dayOfWeek() % 7 + 1);
-  });
-  scripter.AddRoutine("IncMonth(Value, Months?): DateTime", [](TScriptCall& call) {
-    call.SetResult(
-        TScriptValue::DateTime(AddMonths(call.Float(0), call.Count() > 1 ? call.Integer(1) : 1)));
-  });
-  const auto addPart = [&](const char* name, int (*part)(const QDateTime&)) {
-    scripter.AddRoutine(QString::fromLatin1(name) + "(Value): Integer", [part](TScriptCall& call) {
-      call.SetResult(part(DaysToDateTime(call.Float(0))));
-    });
-  };
-  addPart("YearOf", [](const QDateTime& value) { return value.date().year(); });
-  addPart("MonthOf", [](const QDateTime& value) { return value.date().month(); });
-  addPart("DayOf", [](const QDateTime& value) { return value.date().day(); });
-  addPart("HourOf", [](const QDateTime& value) { return value.time().hour(); });
-  addPart("MinuteOf", [](const QDateTime& value) { return value.time().minute(); });
-  addPart("SecondOf", [](const QDateTime& value) { return value.time().second(); });
-  addPart("DayOfTheWeek", [](const QDateTime& value) { return value.date().dayOfWeek(); });
-  addPart("DaysInMonth", [](const QDateTime& value) { return value.date().daysInMonth(); });
-  const std::tuple<const char*, const char*, double> steps[] = {
-      {"IncWeek", "WeeksBetween", 7},
-      {"IncDay", "DaysBetween", 1},
-      {"IncHour", "HoursBetween", 1 / 24.0},
-      {"IncMinute", "MinutesBetween", 1 / 1440.0},
-      {"IncSecond", "SecondsBetween", 1 / 86400.0}};
-  for (const auto& [inc, between, days] : steps) {
-    scripter.AddRoutine(QString::fromLatin1(inc) + "(Value, Count?): DateTime",
-                        [days = days](TScriptCall& call) {
-                          const double count = call.Count() > 1 ? call.Float(1) : 1;
-                          call.SetResult(TScriptValue::DateTime(call.Float(0) + count * days));
-                        });
-    scripter.AddRoutine(QString::fromLatin1(between) + "(From, To): Integer",
-                        [days = days](TScriptCall& call) {
-                          // Half a millisecond more than the difference: dates are not exact.
-                          const double span = std::abs(call.Float(1) - call.Float(0));
-                          SetInteger(call, std::floor((span + 0.5 / 86400e3) / days));
-                        });
-  }
-  scripter.AddRoutine("IsLeapYear(Year): Boolean", [](TScriptCall& call) {
-    call.SetResult(QDate::isLeapYear(call.Integer(0)));
-  });
-}
-
-void AddMathematics(TScripter& scripter) {
-  const auto add = [&](const char* name, double (*function)(double)) {
-    scripter.AddRoutine(QString::fromLatin1(name) + "(X): Float", [function](TScriptCall& call) {
-      SetNumber(call, function(call.Float(0)));
-    });
-  };
-  add("Sqrt", [](double x) { return std::sqrt(x); });
-  add("Sin", [](double x) { return std::sin(x); });
-  add("Cos", [](double x) { return std::cos(x); });
-  add("Tan", [](double x) { return std::tan(x); });
-  add("ArcSin", [](double x) { return std::asin(x); });
-  add("ArcCos", [](double x) { return std::acos(x); });
-  add("ArcTan", [](double x) { return std::atan(x); });
-  add("Sinh", [](double x) { return std::sinh(x); });
-  add("Cosh", [](double x) { return std::cosh(x); });
-  add("Tanh", [](double x) { return std::tanh(x); });
-  add("Exp", [](double x) { return std::exp(x); });
-  add("Ln", [](double x) { return std::log(x); });
-  add("Log10", [](double x) { return std::log10(x); });
-  add("Log2", [](double x) { return std::log2(x); });
-  add("Frac", [](double x) { return x - std::trunc(x); });
-  add("Int", [](double x) { return std::trunc(x); });
-  add("DegToRad", [](double x) { return x * 3.14159265358979323846 / 180; });
-  add("RadToDeg", [](double x) { return x * 180 / 3.14159265358979323846; });
-  scripter.AddRoutine("Pi: Float",
-                      [](TScriptCall& call) { call.SetResult(3.14159265358979323846); });
-  scripter.AddRoutine("ArcTan2(Y, X): Float", [](TScriptCall& call) {
-    SetNumber(call, std::atan2(call.Float(0), call.Float(1)));
-  });
-  scripter.AddRoutine("LogN(Base, X): Float", [](TScriptCall& call) {
-    SetNumber(call, std::log(call.Float(1)) / std::log(call.Float(0)));
-  });
-  for (const char* name : {"Power", "IntPower"})
-    scripter.AddRoutine(QString::fromLatin1(name) + "(X, Y): Float", [](TScriptCall& call) {
-      SetNumber(call, std::pow(call.Float(0), call.Float(1)));
-    });
-  scripter.AddRoutine("Hypot(X, Y): Float", [](TScriptCall& call) {
-    SetNumber(call, std::hypot(call.Float(0), call.Float(1)));
-  });
-  scripter.AddRoutine("Abs(X)", [](TScriptCall& call) {
-    const TScriptValue& value = call.Argument(0);
-    call.SetResult(value.ToFloat() < 0 ? Negate(value) : value);
-  });
-  scripter.AddRoutine("Sqr(X)", [](TScriptCall& call) {
-    call.SetResult(Calculate(TScriptOperator::Multiply, call.Argument(0), call.Argument(0)));
-  });
-  scripter.AddRoutine("Round(X): Integer",
-                      [](TScriptCall& call) { SetInteger(call, std::nearbyint(call.Float(0))); });
-  scripter.AddRoutine("RoundTo(X, Digit): Float", [](TScriptCall& call) {
-    call.SetResult(RoundEvenTo(call.Float(0), -std::clamp(call.Integer(1), -18, 18)));
-  });
-  scripter.AddRoutine("Trunc(X): Integer",
-                      [](TScriptCall& call) { SetInteger(call, std::trunc(call.Float(0))); });
-  scripter.AddRoutine("Ceil(X): Integer",
-                      [](TScriptCall& call) { SetInteger(call, std::ceil(call.Float(0))); });
-  scripter.AddRoutine("Floor(X): Integer",
-                      [](TScriptCall& call) { SetInteger(call, std::floor(call.Float(0))); });
-  scripter.AddRoutine("Sign(X): Integer", [](TScriptCall& call) {
-    const double x = call.Float(0);
-    call.SetResult(x < 0 ? -1 : int(x > 0));
-  });
-  scripter.AddRoutine("Odd(X): Boolean", [](TScriptCall& call) {
-    call.SetResult(call.Argument(0).ToInteger() % 2 != 0);
-  });
-  const auto addChoice = [&](const char* name, int wanted) {
-    scripter.AddRoutine(QString::fromLatin1(name) + "(A, B, ...)", [wanted](TScriptCall& call) {
-      int best = 0;
-      for (int i = 1; i < call.Count(); ++i)
-        if (Compare(call.Argument(i), call.Argument(best)) == wanted) best = i;
-      call.SetResult(call.Argument(best));
-    });
-  };
-  addChoice("Max", 1);
-  addChoice("Min", -1);
-  add("Cotan", [](double x) { return 1 / std::tan(x); });
-  add("ArcSinh", [](double x) { return std::asinh(x); });
-  add("ArcCosh", [](double x) { return std::acosh(x); });
-  add("ArcTanh", [](double x) { return std::atanh(x); });
-  scripter.AddRoutine("SimpleRoundTo(X, Digit?): Float", [](TScriptCall& call) {
-    const int digit = call.Count() > 1 ? std::clamp(call.Integer(1), -18, 18) : -2;
-    const double size = std::pow(10, std::abs(digit)), x = call.Float(0);
-    // Halves away from zero, also those that the binary form puts just below.
-    const double scaled = (digit < 0 ? x * size : x / size) * (1 + 4e-16);
-    SetNumber(call, digit < 0 ? std::round(scaled) / size : std::round(scaled) * size);
-  });
-  scripter.AddRoutine("IfThen(Condition, WhenTrue, WhenFalse?)", [](TScriptCall& call) {
-    if (call.Boolean(0)) return call.SetResult(call.Argument(1));
-    if (call.Count() > 2) return call.SetResult(call.Argument(2));
-    call.SetResult(call.Argument(1).IsText() ? TScriptValue(QString()) : TScriptValue(0));
-  });
-  scripter.AddRoutine("InRange(Value, Least, Most): Boolean", [](TScriptCall& call) {
-    call.SetResult(call.Float(0) >= call.Float(1) && call.Float(0) <= call.Float(2));
-  });
-  scripter.AddRoutine("EnsureRange(Value, Least, Most)", [](TScriptCall& call) {
-    call.SetResult(call.Argument(call.Float(0) < call.Float(1)   ? 1
-                                 : call.Float(0) > call.Float(2) ? 2
-                                                                 : 0));
-  });
-  const auto isNear = [](double a, double b, double tolerance) {
-    if (tolerance <= 0) tolerance = std::max(std::min(std::abs(a), std::abs(b)), 1.0) * 1e-12;
-    return std::abs(a - b) <= tolerance;
-  };
-  scripter.AddRoutine("IsZero(X, Tolerance?): Boolean", [isNear](TScriptCall& call) {
-    call.SetResult(isNear(call.Float(0), 0, call.Float(1)));
-  });
-  scripter.AddRoutine("SameValue(A, B, Tolerance?): Boolean", [isNear](TScriptCall& call) {
-    call.SetResult(isNear(call.Float(0), call.Float(1), call.Float(2)));
-  });
-  scripter.AddRoutine("CompareValue(A, B, Tolerance?): Integer", [isNear](TScriptCall& call) {
-    const double a = call.Float(0), b = call.Float(1);
-    call.SetResult(isNear(a, b, call.Float(2)) ? 0 : a < b ? -1 : 1);
-  });
-  for (const char* name : {"Sum", "SumInt", "Mean", "MaxValue", "MinValue"})
-    scripter.AddRoutine(QString::fromLatin1(name) + "(Values)", [](TScriptCall& call) {
-      const TScriptValue& values = call.Argument(0);
-      const bool isSum = call.MemberName().startsWith("Sum");
-      if (values.Type() != TScriptType::Array || (values.Items().empty() && !isSum))
-        FailScript("_ScriptNoValues", "%1 needs an array with values.", {call.MemberName()});
-      if (!isSum && call.MemberName() != "Mean") {
-        const int wanted = call.MemberName() == "MaxValue" ? 1 : -1;
-        const TScriptValue* best = &values.Items().front();
-        for (const TScriptValue& value : values.Items())
-          if (Compare(value, *best) == wanted) best = &value;
-        return call.SetResult(*best);
-      }
-      TScriptValue sum(0);
-      for (const TScriptValue& value : values.Items())
-        sum = Calculate(TScriptOperator::Add, sum, value);
-      if (!isSum) sum = TScriptValue(sum.ToFloat() / double(values.Items().size()));
-      call.SetResult(std::move(sum));
-    });
-  scripter.AddRoutine("Random(Range?)", [](TScriptCall& call) {
-    QRandomGenerator& random = *QRandomGenerator::global();
-    if (call.Count() == 0) return call.SetResult(random.generateDouble());
-    const int range = call.Integer(0);
-    call.SetResult(range <= 1 ? 0 : random.bounded(range));
-  });
-  scripter.AddRoutine("Randomize", [](TScriptCall&) {});  // it always is
-  scripter.SetConstant("MaxInt", TScriptValue(INT32_MAX));
-  scripter.SetConstant("MaxLongInt", TScriptValue(INT32_MAX));
-  scripter.AddRoutine("IsNan(X): Boolean",
-                      [](TScriptCall& call) { call.SetResult(std::isnan(call.Float(0))); });
-}
-
 void SetLength(TScriptValue& value, TScriptCall& call, int argument, int end,
                const TScriptValue& fresh) {
   const std::int64_t length = call.Argument(argument).ToInteger();
@@ -852,16 +631,10 @@ void SetLength(TScriptValue& value, TScriptCall& call, int argument, int end,
     FailScript("_ScriptArrayLength", "An array cannot have %1 items.", {QString::number(length)},
                "ERangeError");
   if (value.Type() != TScriptType::Array) value = TScriptValue::Array({});
-  auto& items = value.OwnItems();
-  // Arrays often grow by one.
-  if (std::size_t(length) > items.capacity())
-    items.reserve(std::max(std::size_t(length), items.size() * 2));
-  if (argument + 1 == end) {
-    items.resize(std::size_t(length), fresh);
-    return;
-  }
-  items.resize(std::size_t(length));
-  for (TScriptValue& item : items) SetLength(item, call, argument + 1, end, fresh);
+  const bool isLast = argument + 1 == end;
+  value.ResizeItems(std::size_t(length), isLast ? fresh : TScriptValue());
+  if (isLast) return;
+  for (TScriptValue& item : value.OwnItems()) SetLength(item, call, argument + 1, end, fresh);
 }
 
 void SetLengths(TScriptCall& call, int end, const TScriptValue& fresh) {
@@ -927,7 +700,7 @@ void AddArrays(TScripter& scripter) {
                       FailScript("_ScriptArrayLength", "An array cannot have %1 items.",
                                  {QString::number(length)}, "ERangeError");
                     if (value.Type() != TScriptType::Array) value = TScriptValue::Array({});
-                    value.OwnItems().resize(std::size_t(length));
+                    value.ResizeItems(std::size_t(length));
                   })
       .BorrowsVariables = true;
   // What the compiler makes of declarations.
@@ -965,6 +738,30 @@ void AddArrays(TScripter& scripter) {
   });
 }
 
+// What the program's number format is: scripts of this family change it to write files.
+void AddFormat(TScripter& scripter) {
+  const auto add = [&](const char* name, auto member) {
+    scripter.AddVariable(
+        name, [member](TScriptCall& call) { call.SetResult(TScriptValue(UserFormat().*member)); },
+        [member](TScriptCall& call) {
+          TNumberFormat format = UserFormat();
+          const QString text = call.Text(0);
+          if constexpr (std::is_same_v<decltype(member), QChar TNumberFormat::*>) {
+            if (text.size() != 1)
+              FailScript("_ScriptSeparator", "%1 must be one character.",
+                         {call.MemberName().chopped(1)});
+            format.*member = text[0];
+          } else {
+            format.*member = text;
+          }
+          SetUserFormat(format);
+        });
+  };
+  add("DecimalSeparator", &TNumberFormat::DecimalSeparator);
+  add("ThousandSeparator", &TNumberFormat::ThousandSeparator);
+  add("CurrencyString", &TNumberFormat::CurrencySymbol);
+}
+
 void AddErrors(TScripter& scripter) {
   TScriptClass& type = scripter.AddClass<TScriptError>("Exception");
   type.ClassMethod("Create(Message?): Exception", [](TScriptCall& call) {
@@ -982,7 +779,7 @@ void AddErrors(TScripter& scripter) {
   // The kinds of errors that scripts raise themselves or tell apart.
   const std::shared_ptr<TScriptClass> base = scripter.FindClass("Exception");
   for (const char* name : {"EConvertError", "ERangeError", "EMathError", "EZeroDivide",
-                           "EDivByZero", "EOutOfMemory", "EAbort"}) {
+                           "EDivByZero", "EOutOfMemory", "EAbort", "EAssertionFailed"}) {
     TScriptClass& kind = scripter.AddClass<TScriptError>(name);
     kind.SetBase<TScriptError, TScriptError>(base);
     for (const char* create : {"Create(Message?)", "CreateFmt(Message, Values)"})
@@ -994,6 +791,12 @@ void AddErrors(TScripter& scripter) {
         call.SetResult(call.Scripter().ErrorObject(error));
       });
   }
+  scripter.AddRoutine("Assert(Condition, Message?)", [](TScriptCall& call) {
+    if (call.Boolean(0)) return;
+    FailScript("_ScriptAssertion", "%1",
+               {call.Count() > 1 ? call.Text(1) : QStringLiteral("What must hold does not.")},
+               "EAssertionFailed");
+  });
   scripter.AddRoutine("Abort", [](TScriptCall&) {
     FailScript("_ScriptAborted", "The script was ended by Abort.", {}, "EAbort");
   });
@@ -1001,124 +804,50 @@ void AddErrors(TScripter& scripter) {
 
 }  // namespace
 
-TScriptValue NewArray(const TScriptValue& item, std::int64_t low, std::int64_t high) {
+TScriptValue SplitText(const TScriptValue& value, const TScriptValue& by, std::int64_t most) {
+  const TScriptValue whole = ConvertTo(TScriptType::Text, value);
+  const TScriptValue delimiter = ConvertTo(TScriptType::Text, by);
+  const QStringView text = whole.IsText() ? whole.View() : QStringView();
+  const QStringView mark = delimiter.IsText() ? delimiter.View() : QStringView();
+  TScriptValue result = TScriptValue::Array({});
+  if (text.isEmpty()) return result;
+  // Texts are cut in pieces by the thousand, so the places are counted first and the array is made
+  // once.
+  const char16_t* const begin = text.utf16();
+  const char16_t* const end = begin + text.size();
+  const auto next = [&](const char16_t* from) {
+    if (mark.isEmpty()) return end;
+    if (mark.size() == 1) return std::find(from, end, mark.utf16()[0]);
+    const qsizetype at = text.indexOf(mark, from - begin);
+    return at < 0 ? end : begin + at;
+  };
+  std::size_t count = 1;
+  for (const char16_t* at = next(begin); at != end && std::int64_t(count) != most;
+       at = next(at + mark.size()))
+    ++count;
+  if (count > std::size_t(MaxScriptArrayLength))
+    FailScript("_ScriptArrayLength", "The array would be too long.");
+  result.ResizeItems(count);
+  const char16_t* from = begin;
+  for (TScriptValue& item : result.OwnItems()) {
+    const char16_t* to = &item == &result.Items().back() ? end : next(from);
+    item = TScriptValue(QStringView(from, to - from));
+    from = to + mark.size();
+  }
+  return result;
+}
+
+void CheckBounds(std::int64_t low, std::int64_t high) {
   if (std::abs(low) > MostIndex || std::abs(high) > MostIndex || high - low + 1 < 0 ||
       high - low + 1 > MaxScriptArrayLength)
     FailScript("_ScriptArrayBounds", "An array cannot go from %1 to %2.",
                {QString::number(low), QString::number(high)}, "ERangeError");
-  return TScriptValue::Array(TScriptItems(std::size_t(high - low + 1), item), low);
 }
 
-std::optional<double> TryReadDate(const QString& source) {
-  const QString text = source.trimmed();
-  const TNumberFormat& user = UserFormat();
-  for (const QString& date : {user.ShortDate, QStringLiteral("yyyy-M-d")}) {
-    const QDate day = QDate::fromString(text, date);
-    if (day.isValid()) return DaysOf(day);
-    for (const QString& time : {user.LongTime, QStringLiteral("H:m:s"), QStringLiteral("H:m")}) {
-      const QDateTime both = QDateTime::fromString(text, date + " " + time);
-      if (both.isValid()) return DateTimeToDays(both);
-    }
-  }
-  for (const QString& form : {user.LongTime, QStringLiteral("H:m:s"), QStringLiteral("H:m")}) {
-    const QTime time = QTime::fromString(text, form);
-    if (time.isValid()) return time.msecsSinceStartOfDay() / 86400e3;
-  }
-  return {};
-}
-
-double ReadDate(const QString& text) {
-  const auto result = TryReadDate(text);
-  if (!result)
-    FailScript("_ScriptNotDate", "'%1' is not a date or time.", {text.left(40)}, "EConvertError");
-  return *result;
-}
-
-double EncodeDate(std::int64_t year, std::int64_t month, std::int64_t day) {
-  const QDate date{int(year), int(month), int(day)};
-  if (!date.isValid() || year < 1 || year > 9999)
-    FailScript("_ScriptNoDate", "There is no such date.", {}, "EConvertError");
-  return DaysOf(date);
-}
-
-double AddMonths(double date, std::int64_t months) {
-  if (std::abs(months) > 120000)
-    FailScript("_ScriptNoDate", "There is no such date.", {}, "EConvertError");
-  return DaysOf(DateOf(date).addMonths(int(months))) + (date - std::floor(date));
-}
-
-QString FormatDate(const QString& form, double days) {
-  const QDateTime value = DaysToDateTime(days);
-  const QLocale names = QLocale::c();
-  const bool isTwelve =
-      form.contains("am/pm", Qt::CaseInsensitive) || form.contains("a/p", Qt::CaseInsensitive);
-  const auto padded = [](int number, qsizetype count) {
-    return QString::number(number).rightJustified(std::min<qsizetype>(count, 3), '0');
-  };
-  QString result;
-  bool isAfterHour = false;
-  for (qsizetype i = 0; i < form.size();) {
-    const QChar c = form[i].toLower();
-    if (c == '\'' || c == '"') {
-      const qsizetype end = form.indexOf(form[i], i + 1);
-      result += form.mid(i + 1, (end < 0 ? form.size() : end) - i - 1);
-      i = end < 0 ? form.size() : end + 1;
-      continue;
-    }
-    if (QStringView(form).mid(i).startsWith(u"am/pm", Qt::CaseInsensitive)) {
-      result += value.time().hour() < 12 ? "AM" : "PM";
-      i += 5;
-      continue;
-    }
-    qsizetype count = 1;
-    while (i + count < form.size() && form[i + count].toLower() == c) ++count;
-    const int hour = value.time().hour();
-    const TNumberFormat& user = UserFormat();
-    switch (c.unicode()) {
-      case 'c':
-        result += value.toString(user.ShortDate + " " + user.LongTime);
-        break;
-      case 't':
-        result += value.toString(count > 1 ? user.LongTime : QStringLiteral("HH:mm"));
-        break;
-      case 'y':
-        result += count <= 2 ? padded(value.date().year() % 100, 2)
-                             : QString::number(value.date().year()).rightJustified(4, '0');
-        break;
-      case 'm':
-        if (isAfterHour) {
-          result += padded(value.time().minute(), count);
-          break;
-        }
-        result += count >= 4   ? names.monthName(value.date().month())
-                  : count == 3 ? names.monthName(value.date().month(), QLocale::ShortFormat)
-                               : padded(value.date().month(), count);
-        break;
-      case 'd':
-        result += count >= 5   ? value.toString(user.ShortDate)
-                  : count == 4 ? names.dayName(value.date().dayOfWeek())
-                  : count == 3 ? names.dayName(value.date().dayOfWeek(), QLocale::ShortFormat)
-                               : padded(value.date().day(), count);
-        break;
-      case 'h':
-        result += padded(isTwelve ? (hour + 11) % 12 + 1 : hour, count);
-        break;
-      case 'n':
-        result += padded(value.time().minute(), count);
-        break;
-      case 's':
-        result += padded(value.time().second(), count);
-        break;
-      case 'z':
-        result += padded(value.time().msec(), count);
-        break;
-      default:
-        result += form.mid(i, count);
-        break;
-    }
-    if (c.isLetter()) isAfterHour = c == 'h';
-    i += count;
-  }
+TScriptValue NewArray(const TScriptValue& item, std::int64_t low, std::int64_t high) {
+  CheckBounds(low, high);
+  TScriptValue result = TScriptValue::Array({}, low);
+  result.ResizeItems(std::size_t(high - low + 1), item);
   return result;
 }
 
@@ -1126,8 +855,9 @@ void TStandardFunctions::Init(TScripter& scripter) {
   AddTexts(scripter);
   AddMoreTexts(scripter);
   AddConversions(scripter);
-  AddDates(scripter);
-  AddMathematics(scripter);
+  AddDateFunctions(scripter);
+  AddNumberFunctions(scripter);
   AddArrays(scripter);
+  AddFormat(scripter);
   AddErrors(scripter);
 }

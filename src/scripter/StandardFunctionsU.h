@@ -9,6 +9,10 @@ class TStandardFunctions : public TScriptLibrary {
   void Init(TScripter& scripter) override;
 };
 
+// Parts of it, each in a file of its own.
+void AddDateFunctions(TScripter& scripter);
+void AddNumberFunctions(TScripter& scripter);
+
 // Shared by both sets of functions.
 QString FormatDate(const QString& form, double days);     // "yyyy-mm-dd hh:nn:ss"
 QString FormatNumber(const QString& form, double value);  // "#,##0.00"
@@ -16,4 +20,7 @@ double ReadDate(const QString& text);                     // in the user's forma
 std::optional<double> TryReadDate(const QString& text);
 double EncodeDate(std::int64_t year, std::int64_t month, std::int64_t day);  // throws
 double AddMonths(double date, std::int64_t months);
+// At most so many pieces; a negative number: all.
+TScriptValue SplitText(const TScriptValue& text, const TScriptValue& delimiter, std::int64_t most);
+void CheckBounds(std::int64_t low, std::int64_t high);  // throws for an impossible array
 TScriptValue NewArray(const TScriptValue& item, std::int64_t low, std::int64_t high);

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr int FlowGroup = 29;
-constexpr int VolumeFlowGroup = 18;
 // Iterations before which a set heat is not yet applied.
 constexpr int HeatStartIteration = 3;
 // Reversed pressures in a row after which the two boundaries change places.
@@ -88,13 +86,7 @@ double TBoundaryPair::GetDifferentialPressure() const {
 }
 
 double TBoundaryPair::GasVolumeToMassDensity() const {
-  const TBoundaryNode& node = *FSupplyNode;
-  const int unit = node.Context().Options.GasVolumeUnit;
-  if (IsGasPhase(node.FState.PhaseState)) {
-    if (unit == 0 && node.FGas.IsNTPGas) return node.FGas.NTPDensity;
-    if (unit == 1 && node.FGas.IsSTPGas) return node.FGas.STPDensity;
-  }
-  return node.FState.Density;
+  return FSupplyNode->VolumeToMassDensity();
 }
 
 void TBoundaryPair::DoHeatTransferUpdate() {
@@ -175,25 +167,25 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
   const TBoundaryNode& demand = *FDemandNode;
   const TFluidState& in = supply.FState;
   const TFluidState& out = demand.FState;
-  TPassage passage{
-      .In = {.Fluid = in,
-             .StagnationPressure = in.StagnationPressure,
-             .ElevationPressure = supply.ElevationPressure(),
-             .Density = InletDensity(),
-             .Viscosity = in.Viscosity,
-             .Velocity = PairVelocity(),
-             .Area = FPairCSA},
-      .Out = {.Fluid = out,
-              .StagnationPressure = out.StagnationPressure,
-              .ElevationPressure = demand.ElevationPressure(),
-              .Density = OutletDensity(),
-              .Viscosity = out.Viscosity,
-              .Velocity = PairOutVelocity(),
-              .Area = FPairOutCSA},
-      .Gas = supply.FGas,
-      .MassFlow = std::abs(supply.FMassFlow),
-      .PressureLoss = in.StagnationPressure - out.StagnationPressure,
-      .HeatTransferred = FElement.FHeatLossModel > 0 ? std::abs(FElement.FHeatTransferred) : 0};
+  TPassage passage{.In = {.Fluid = in,
+                          .StagnationPressure = in.StagnationPressure,
+                          .ElevationPressure = supply.ElevationPressure(),
+                          .Density = InletDensity(),
+                          .Viscosity = in.Viscosity,
+                          .Velocity = PairVelocity(),
+                          .Area = FPairCSA},
+                   .Out = {.Fluid = out,
+                           .StagnationPressure = out.StagnationPressure,
+                           .ElevationPressure = demand.ElevationPressure(),
+                           .Density = OutletDensity(),
+                           .Viscosity = out.Viscosity,
+                           .Velocity = PairOutVelocity(),
+                           .Area = FPairOutCSA},
+                   .Gas = supply.FGas,
+                   .MassFlow = std::abs(supply.FMassFlow),
+                   .PressureLoss = in.StagnationPressure - out.StagnationPressure,
+                   .HeatTransferred =
+                       FElement.FHeatLossModel != hlNone ? std::abs(FElement.FHeatTransferred) : 0};
   if (IsGasPhase(in.PhaseState) && supply.FFluid) {
     const TMixtureFluid fluid(*supply.FFluid);
     const auto machNumber = [&](const TPassageEnd& end, double sonic) {
@@ -269,15 +261,6 @@ void TVirtualLinkBoundary::SetFlow(double flow) {
   FDemandNode->SetBoundaryFlow(-std::abs(flow));
 }
 
-double TVirtualLinkBoundary::GetStaticDifferentialPressure() const {
-  const double difference =
-      FSupplyNode->FState.StagnationPressure - FDemandNode->FState.StagnationPressure;
-  if (!FSupplyPipe || !FDemandPipe || FSupplyPipe->FDiameter == FDemandPipe->FDiameter ||
-      !(FSupplyPipe->FDiameter > 0) || !(FDemandPipe->FDiameter > 0))
-    return difference;
-  return difference - FSupplyPipe->OutVelocityPressure() + FDemandPipe->VelocityPressure();
-}
-
 void TVirtualLinkBoundary::AssignResults(const TElementRow& element) {
   TBoundaryNode::AssignResults(element);
   AssignPairResults(element);
@@ -313,8 +296,8 @@ void TVirtualAutoSizeFlow::Update() {
   const TSolveContext& context = Context();
   const TUnitServer& units = context.Units;
   const double flow =
-      units.GetUnitGroup(FSetFlow.Unit) == VolumeFlowGroup
-          ? units.CrossConvert(FlowGroup, FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow,
+      units.GetUnitGroup(FSetFlow.Unit) == ugVolumeFlow
+          ? units.CrossConvert(ugFlow, FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow,
                                GasVolumeToMassDensity(), AtmosphericPressure())
           : units.Convert(FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow);
 

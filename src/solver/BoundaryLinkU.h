@@ -69,14 +69,6 @@ class TVirtualLinkBoundary : public TBoundaryNode, public TBoundaryPair {
   // Once in each iteration: sets the flow of both boundaries.
   virtual void Update() { DoHeatTransferUpdate(); }
   void SetFlow(double flow);  // kg/s through the element
-  virtual bool IsChokedSizeChange() const { return false; }
-  double GetStaticDifferentialPressure() const;
-
-  // --- Flow controllers. The state at 100 % opening, and the link that stands in for a valve that
-  // cannot reach its flow even then; null when there is none.
-  virtual bool IsFlowController() const { return false; }
-  virtual TControllerStatus ConfirmFlowAt100() { return TControllerStatus::csControlling; }
-  virtual TResistancePipe* ReplaceWithOpenValve(TSolverNetwork&) { return nullptr; }
 
   bool HasOwnResults() const override { return true; }
   void AssignResults(const TElementRow& element) override;

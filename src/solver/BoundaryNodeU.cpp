@@ -16,12 +16,6 @@
 
 namespace {
 
-constexpr int FlowGroup = 29;
-constexpr int PressureGroup = 33;
-constexpr int VolumeFlowGroup = 18;
-constexpr int AbsoluteHeadGroup = 26;
-constexpr int GaugeHeadGroup = 27;
-
 constexpr int NoProperties = 7;
 constexpr int InconsistentSolids = 43;
 
@@ -101,7 +95,7 @@ void TBoundaryNode::ReadKnownFlow(const TElementRow& element) {
   if (FFlowDirection != 1) ReadFluid(element);
   FFlowUnit = element.Integer(fmBoundaryFlowUnit, utKilogramPerSecond);
   FOriginalFlow = element.Float(fmBoundaryFlow);
-  FIsVolumeFlow = Context().Units.GetUnitGroup(FFlowUnit) == VolumeFlowGroup;
+  FIsVolumeFlow = Context().Units.GetUnitGroup(FFlowUnit) == ugVolumeFlow;
   FMassFlow = ToMassFlow(FState.Density);
   FDecomposedKind = TDecomposedKind::dkKnownFlow;
 }
@@ -112,11 +106,11 @@ void TBoundaryNode::ReadKnownPressure(const TElementRow& element) {
   FHead = element.Float(fmBoundaryPressure);
   FHeadUnit = element.Integer(fmBoundaryPressureUnit, utPascalAbsolute);
   const int group = units.GetUnitGroup(FHeadUnit);
-  FIsHead = group == AbsoluteHeadGroup || group == GaugeHeadGroup;
+  FIsHead = group == ugHeadAbsolute || group == ugHeadGauge;
   if (!element.IsNull(fmBoundaryPressure)) {
     // A head refers to the fluid's own density, which follows from its pressure.
     for (int pass = 0; pass < (FIsHead ? 3 : 1); ++pass) {
-      FState.StagnationPressure = units.CrossConvert(PressureGroup, FHeadUnit, utPascalAbsolute,
+      FState.StagnationPressure = units.CrossConvert(ugPressureHead, FHeadUnit, utPascalAbsolute,
                                                      FHead, FState.Density, AtmosphericPressure());
       int error = 0;
       if (FIsHead && FFluid) UpdatePhysicalProperties(error, 0);
@@ -271,7 +265,7 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
 }
 
 double TBoundaryNode::ToMassFlow(double density) const {
-  return std::abs(Context().Units.CrossConvert(FlowGroup, FFlowUnit, utKilogramPerSecond,
+  return std::abs(Context().Units.CrossConvert(ugFlow, FFlowUnit, utKilogramPerSecond,
                                                FOriginalFlow, density, AtmosphericPressure())) *
          FFlowDirection;
 }

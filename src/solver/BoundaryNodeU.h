@@ -33,7 +33,7 @@ class TBoundaryNode : public TBaseNode {
     double Temperature = 0;
     double Pressure = 0;
     double Density = 0;
-    int PhaseState = 0;
+    int PhaseState = psNone;
     double Quality = 0;
     std::unique_ptr<TSolidState> Solid;
   };

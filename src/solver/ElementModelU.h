@@ -4,6 +4,7 @@
 
 #include <span>
 
+#include "solver/InlineNodeU.h"
 #include "solver/SolverNetworkU.h"
 
 class TElementRow;
@@ -45,13 +46,23 @@ struct TElementModel {
 };
 
 // A link between the two pipes of the element, or a pair of boundaries in its place.
+constexpr TElementModel InlineModel(int firstKind, int lastKind,
+                                    TElementModel::TDecompose decompose) {
+  return {.FirstKind = firstKind,
+          .LastKind = lastKind,
+          .CreateNode = CreateElementNode<TInlineNode>,
+          .Decompose = decompose};
+}
 template <class T>
 constexpr TElementModel LinkModel(int firstKind, int lastKind) {
-  return {.FirstKind = firstKind, .LastKind = lastKind, .Decompose = Replace<T>};
+  return InlineModel(firstKind, lastKind, Replace<T>);
 }
 template <class T>
 constexpr TElementModel PairModel(int firstKind, int lastKind) {
-  return {.FirstKind = firstKind, .LastKind = lastKind, .DecomposePair = Replace<T>};
+  return {.FirstKind = firstKind,
+          .LastKind = lastKind,
+          .CreateNode = CreateElementNode<TInlineNode>,
+          .DecomposePair = Replace<T>};
 }
 // A node with properties of its own.
 template <class T>

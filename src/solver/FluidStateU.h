@@ -15,7 +15,7 @@ struct TFluidState {
   double Viscosity = 0;
   double SpecificHeat = 0;
   double Quality = 0;  // mass fraction of vapour
-  int PhaseState = 0;
+  int PhaseState = psNone;
   bool IsCondensing = false;
   // More heat was taken out than the fluid has; the temperature only stands in for such a one.
   bool IsBelowAbsoluteZero = false;

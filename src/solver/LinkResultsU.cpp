@@ -97,7 +97,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
                    .Gas = Gas(),
                    .MassFlow = flow,
                    .PressureLoss = FPressureLoss,
-                   .HeatTransferred = FHeatLossModel > 0 ? std::abs(FHeatTransferred) : 0};
+                   .HeatTransferred = FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0};
   FindMachNumbers(passage);
   passage.Write(element);
   AssignNormalStandardFlowResults(element);

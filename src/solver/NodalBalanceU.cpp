@@ -487,12 +487,12 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
 
 void TBaseNode::SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState) {
   if (!pot.FFluid) return;
-  const TPhysicalProperty property = pot.FFluid->PP();
-  const TNodeMixture* taken = Context().Mixtures.Select(*pot.FFluid, [&](const TPPFluid& fluid) {
-    return property.GetPurePhaseState(fluid, FState.Temperature, FState.StagnationPressure) ==
-           phaseState;
-  });
-  if (taken) FFluid = taken;
+  FFluid = pot.FFluid;
+  if (FFluid->Count() == 1) return;
+  const TPhaseSplit split =
+      SplitPhases(pot.FFluid->Mixture(), pot.FState.Temperature, pot.FState.StagnationPressure);
+  FFluid = Context().Mixtures.Compose(*pot.FFluid,
+                                      IsGasPhase(phaseState) ? split.Vapor : split.Liquid, FBlend);
 }
 
 void TBaseNode::TakeLiquidProperties(const TLiquidProperties& liquid) {

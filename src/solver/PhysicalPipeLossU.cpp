@@ -628,6 +628,12 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
     SetOutTemperature(heat.OutletTemperature);
     return;
   }
+  if (fluid.IsMixture()) {
+    SetOutTemperature(heat.Mixture.Temperature);
+    FOut.PhaseState = heat.Mixture.PhaseState;
+    FOut.Quality = heat.Mixture.Quality;
+    return;
+  }
   ApplyHeat(HeatedFlow(), FHeatTransferred);
   // No fluid gets past the temperature around it.
   const double ambient = surroundings.AmbientTemperature;

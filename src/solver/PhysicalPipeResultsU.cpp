@@ -21,19 +21,19 @@ double WallShearRate(const TRheology& law, double stress) {
   const double excess = stress - law.YieldStress;
   double rate = 0;
   switch (law.Equation) {
-    case 10:
+    case rlCasson:
       if (excess > 0 && law.Coefficient > 0)
         rate = std::pow((std::sqrt(stress) - std::sqrt(law.YieldStress)) / law.Coefficient, 2);
       break;
-    case 11:
+    case rlPowerLaw:
       if (law.Exponent > 0 && law.Coefficient > 0)
         rate = std::pow(stress / law.Coefficient, 1 / law.Exponent);
       break;
-    case 12:
+    case rlHerschelBulkley:
       if (excess > 0 && law.Exponent > 0 && law.Coefficient > 0)
         rate = std::pow(excess / law.Coefficient, 1 / law.Exponent);
       break;
-    case 13:
+    case rlBinghamPlastic:
       if (excess > 0 && law.Coefficient > 0) rate = excess / law.Coefficient;
       break;
     default:
@@ -97,7 +97,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   if (phase == psSlurry) AssignSlurryResults(element);
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
-  if (FHeatLossModel != 0 && FSpecial) AssignHeatResults(element);
+  if (FHeatLossModel != hlNone && FSpecial) AssignHeatResults(element);
   if (ExpandsOutside()) {
     element.SetFloat(fmOutStaticPressure, FExitStaticPressure);
     element.SetFloat(fmStaticPressureLoss, element.Float(fmStaticPressure) - FExitStaticPressure);
@@ -118,9 +118,10 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
                                                             : FPressureLossCorrelationName));
   element.SetInteger(fmPipeSizedStatus, FPipeSizedStatus);
   element.SetInteger(fmCalculatedExitNodeNumber, FDemandNode->ElementId());
+  // Only the coefficient of all is shown then, as of a buried pipe.
   const bool usesEnteredCoefficient =
-      FHeatLossModel == 3 && FSpecial && FSpecial->Surroundings.UseFixedCoefficient;
-  element.SetInteger(fmResultHeatModel, usesEnteredCoefficient ? 5 : FHeatLossModel);
+      FHeatLossModel == hlExposed && FSpecial && FSpecial->Surroundings.UseFixedCoefficient;
+  element.SetInteger(fmResultHeatModel, usesEnteredCoefficient ? hlBuried : FHeatLossModel);
 }
 
 bool TPhysicalPipe::ExpandsOutside() const {
@@ -150,9 +151,10 @@ void TPhysicalPipe::AddWarnings() {
   if (ExpandsOutside()) AddWarning(swChokedAtPipeExit);
   if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
     AddWarning(swPipeShorterThanRise);
-  if (FFrictionLossEquation == 1 && FGeometry != 0) AddWarning(swHazenWilliamsNotCircular);
-  if (FFrictionLossEquation == 2) AddWarning(swFixedFrictionFactorMisused);
-  if (FFrictionLossEquation == 3) AddWarning(swShellMitMisused);
+  if (FFrictionLossEquation == fmoHazenWilliams && FGeometry != 0)
+    AddWarning(swHazenWilliamsNotCircular);
+  if (FFrictionLossEquation == fmoFixedFactor) AddWarning(swFixedFrictionFactorMisused);
+  if (FFrictionLossEquation == fmoShellMit) AddWarning(swShellMitMisused);
   if (phase == psPulpStock && FSupplyNode->FSolid &&
       (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
     AddWarning(swPulpConcentrationOutsideRange);
@@ -167,7 +169,7 @@ void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
   const double entered = element.Float(fmPipeMaxOpPressure);
   if (!(entered > 0)) return;
   const double highest = Context().Units.CrossConvert(
-      PressureGroup, element.Integer(fmPipeMaxOpPressureUnit, utPascalAbsolute), utPascalAbsolute,
+      ugPressureHead, element.Integer(fmPipeMaxOpPressureUnit, utPascalAbsolute), utPascalAbsolute,
       entered, Inlet().Density, FSupplyNode->AtmosphericPressure());
   if (Inlet().StagnationPressure > highest) AddWarning(swMaxOperatingPressureExceeded);
 }
@@ -199,8 +201,8 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurrySettings& settings = Context().Options.Slurry;
   TSpecialState& special = Special();
   // Hazen-Williams, Shell-MIT and pipes without losses never looked at the solids.
-  const bool hasLoss =
-      FStatus != esIgnoreLosses && (FFrictionLossEquation == 0 || FFrictionLossEquation == 2);
+  const bool hasLoss = FStatus != esIgnoreLosses && (FFrictionLossEquation == fmoMoody ||
+                                                     FFrictionLossEquation == fmoFixedFactor);
   if (!hasLoss) TakeSolids();
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
@@ -230,7 +232,7 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurryInput input = SlurryInput();
   // The one on show may be what the user fixed.
   const double factor =
-      hasLoss && FFrictionLossEquation == 0
+      hasLoss && FFrictionLossEquation == fmoMoody
           ? FFrictionFactor
           : FFriction(CalculateReynoldsNo(
                 {input.CarrierDensity, input.CarrierViscosity, input.Velocity, input.Diameter}));
@@ -293,14 +295,14 @@ void TPhysicalPipe::AssignWallResults(const TElementRow& element) {
 void TPhysicalPipe::AssignHeatResults(const TElementRow& element) {
   const THeatResult& heat = FSpecial->Heat;
   element.SetFloat(fmVaporToLiquidMass, FSpecial->Phases.VaporToLiquidMass);
-  if (FHeatLossModel != 3 && FHeatLossModel != 5) return;
+  if (!ExchangesHeat(FHeatLossModel)) return;
   element.SetFloat(fmOutsideWallTemperature, heat.OutsideWallTemperature);
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;
-  const bool isEntered = FHeatLossModel == 3 && surroundings.UseFixedCoefficient;
+  const bool isEntered = FHeatLossModel == hlExposed && surroundings.UseFixedCoefficient;
   element.SetFloat(fmOverallHeatTransferCoefficient,
                    isEntered ? surroundings.OverallHeatTransferCoefficient
                              : heat.OverallHeatTransferCoefficient);
-  if (FHeatLossModel != 3 || isEntered) return;
+  if (FHeatLossModel != hlExposed || isEntered) return;
   // A resistance that does not exist is no number, which the results list leaves blank.
   const auto write = [&](int property, double value) {
     element.SetFloat(property, value != 0 ? value : std::numeric_limits<double>::quiet_NaN());

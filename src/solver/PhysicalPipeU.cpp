@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int WattPerSquareMetre = 301;
 constexpr double SoilTemperature = 15;
 constexpr double DegreesPerRadian = 57.29577951308232;
 
@@ -49,9 +48,11 @@ void TPhysicalPipe::Init(const TElementRow& element) {
                       : Context().Read(element, fmPipeRoughness, fmPipeRoughnessUnit, utMetre);
   FFriction = TFrictionCurve(FDiameter, FAbsRoughness, options.Friction);
   FFrictionLossEquation = element.Integer(fmPipeFrictionModel);
-  if (FFrictionLossEquation == 1) FHWCoeff = element.Float(fmPipeHazenWilliamsCoefficient);
-  if (FFrictionLossEquation == 2) FFrictionFactor = element.Float(fmPipeFixedFrictionFactor);
-  if (FHeatLossModel != 0) ReadSurroundings(element);
+  if (FFrictionLossEquation == fmoHazenWilliams)
+    FHWCoeff = element.Float(fmPipeHazenWilliamsCoefficient);
+  if (FFrictionLossEquation == fmoFixedFactor)
+    FFrictionFactor = element.Float(fmPipeFixedFrictionFactor);
+  if (FHeatLossModel != hlNone) ReadSurroundings(element);
 }
 
 void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
@@ -107,8 +108,9 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   pipe.TemperatureChange = FTemperatureChange;
   pipe.FixedHeatTransferred = FFixedHeattransferred;
   pipe.UseFixedCoefficient = element.Integer(fmHeatTransferUSource) != 0;
-  pipe.OverallHeatTransferCoefficient = context.Read(
-      element, fmOverallHeatTransferCoeff, fmOverallHeatTransferCoeffUnit, WattPerSquareMetre);
+  pipe.OverallHeatTransferCoefficient =
+      context.Read(element, fmOverallHeatTransferCoeff, fmOverallHeatTransferCoeffUnit,
+                   utWattPerSquareMetreCelsius);
   pipe.InsideDiameter = FDiameter;
   pipe.OutsideDiameter = FOutsideDiameter;
   pipe.Gravity = context.Options.Gravity;
@@ -116,7 +118,7 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   if (data.OnGetPipeWall) pipe.WallConductivity = data.OnGetPipeWall(FKind);
 
   double layers = 0;
-  if (FHeatLossModel == 5) {
+  if (FHeatLossModel == hlBuried) {
     const auto layer = [&](int used, int type, int thickness) -> TWallLayer {
       if (!element.Boolean(used)) return {};
       const double thick = context.Read(element, thickness, fmPipeThicknessUnit, utMetre);

@@ -21,7 +21,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double FAbsRoughness = 0;
   double FFrictionFactor = 0.08;
   double FReynoldsNo = 1000;
-  int FFrictionLossEquation = 0;  // 0 Moody, 1 Hazen-Williams, 2 fixed factor, 3 Shell-MIT
+  int FFrictionLossEquation = fmoMoody;
   double FHWCoeff = 0;
   const char* FPressureLossCorrelationName = "";
 

@@ -18,12 +18,16 @@ constexpr bool IsBetween(int kind, int first, int last) {
   return first <= kind && kind <= last;
 }
 
-constexpr bool IsFluidSource(int kind) {
-  return IsBetween(kind, 301, 303) || kind == 309;
+}  // namespace
+
+TComponentName ComponentOf(const TElementRow& element) {
+  // A relief device is a valve or a bursting disk, and names both.
+  constexpr int disk = 1;
+  if (element.Kind() == 1101 && element.Integer(fmReliefValveRole) == disk)
+    return {1102, element.Text(fmKrDatabaseName)};
+  return {ComponentKindOf(element.Kind()), element.Text(fmComponentDBName)};
 }
 
-// Whether an element takes its data from a component, and not from what the user typed or from
-// being sized.
 bool NeedsEquipmentData(const TElementRow& element) {
   const int kind = element.Kind();
   if (IsBetween(kind, 501, 505) || IsBetween(kind, 701, 704) || kind == 707)
@@ -33,10 +37,20 @@ bool NeedsEquipmentData(const TElementRow& element) {
          IsBetween(kind, 801, 805) || kind == 904 || kind == 1101 || kind == 1102 || kind == 1401;
 }
 
-// Under which kind the databases list the component.
-int ComponentKindOf(int kind) {
-  if (IsBetween(kind, 701, 798)) return 719;
-  return kind == 1204 ? 305 : kind;
+namespace {
+
+bool IsGasOnlyType(int fluidType) {
+  return fluidType == ftGasOnly || fluidType == ftGas;
+}
+
+bool IsMixture(const TJson& record) {
+  const int type = JsonReadInt(record, "mixtureType");
+  return (type == 1 || type == 2) && !IsGasOnlyType(JsonReadInt(record, "fluidType"));
+}
+
+TJson Components(const TJson& record) {
+  const auto data = record.find("mixtureData");
+  return data != record.end() && data->is_array() ? *data : TJson::array();
 }
 
 class TFluidLoader {
@@ -52,9 +66,7 @@ class TFluidLoader {
     const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
     if (!record) return;
     FServer.Fluids().AddFluid(*record);
-    if (!IsMixture(*record)) return;
-    for (const TJson& component : Components(*record))
-      AddFluid(JsonReadString(component, "name"), depth + 1);
+    for (const QString& component : FluidComponents(*record)) AddFluid(component, depth + 1);
   }
 
   void AddSolid(const QString& name) {
@@ -63,52 +75,57 @@ class TFluidLoader {
       FServer.Solids().AddSolid(*record);
   }
 
-  // What the element has to say about its fluid: type, mixture type and "name;fraction;…".
-  void Describe(const QString& name, const TElementRow& element) {
-    // Most elements of a network name the same fluid.
-    auto known = FDescriptions.find(name);
-    if (known == FDescriptions.end()) known = FDescriptions.insert(name, FindDescription(name));
-    if (!*known) return;
-    const TDescription& fluid = **known;
-    element.SetInteger(fmPPFluidType, fluid.FluidType);
-    element.SetInteger(fmFluidMixtureType, fluid.MixtureType);
-    element.SetText(fmFluidMixtureFractions, fluid.Composition);
-  }
-
  private:
-  struct TDescription {
-    int FluidType = 0;
-    int MixtureType = 0;
-    QString Composition;
-  };
-  std::optional<TDescription> FindDescription(const QString& name) const {
-    const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
-    if (!record) return std::nullopt;
-    TDescription fluid;
-    fluid.FluidType = JsonReadInt(*record, "fluidType");
-    if (!IsGasOnly(fluid.FluidType)) fluid.MixtureType = JsonReadInt(*record, "mixtureType");
-    if (IsMixture(*record))
-      for (const TJson& component : Components(*record))
-        fluid.Composition += JsonReadString(component, "name") + ';' +
-                             QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) +
-                             ';';
-    return fluid;
-  }
-
-  static bool IsGasOnly(int fluidType) { return fluidType == ftGasOnly || fluidType == ftGas; }
-  static bool IsMixture(const TJson& record) {
-    const int type = JsonReadInt(record, "mixtureType");
-    return (type == 1 || type == 2) && !IsGasOnly(JsonReadInt(record, "fluidType"));
-  }
-  static TJson Components(const TJson& record) {
-    const auto data = record.find("mixtureData");
-    return data != record.end() && data->is_array() ? *data : TJson::array();
-  }
-
   TRDBDatabase& FDatabase;
   TPhysicalPropertiesServer& FServer;
-  QHash<QString, std::optional<TDescription>> FDescriptions;
 };
+
+}  // namespace
+
+QStringList FluidComponents(const TJson& record) {
+  QStringList names;
+  if (IsMixture(record))
+    for (const TJson& component : Components(record)) names += JsonReadString(component, "name");
+  return names;
+}
+
+namespace {
+
+// What an element has to say about its fluid: type, mixture type and "name;fraction;…".
+struct TFluidDescription {
+  int FluidType = 0;
+  int MixtureType = 0;
+  QString Composition;
+};
+
+std::optional<TFluidDescription> FindDescription(const QString& name, TRDBDatabase& database) {
+  const auto record = database.FindItemByName(fkPPDataRDB, name);
+  if (!record) return std::nullopt;
+  TFluidDescription fluid;
+  fluid.FluidType = JsonReadInt(*record, "fluidType");
+  if (!IsGasOnlyType(fluid.FluidType)) fluid.MixtureType = JsonReadInt(*record, "mixtureType");
+  if (IsMixture(*record))
+    for (const TJson& component : Components(*record))
+      fluid.Composition += JsonReadString(component, "name") + ';' +
+                           QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) +
+                           ';';
+  return fluid;
+}
+
+void Describe(const std::optional<TFluidDescription>& fluid, const TElementRow& element) {
+  if (!fluid) return;
+  element.SetInteger(fmPPFluidType, fluid->FluidType);
+  element.SetInteger(fmFluidMixtureType, fluid->MixtureType);
+  element.SetText(fmFluidMixtureFractions, fluid->Composition);
+}
+
+}  // namespace
+
+void DescribeFluid(const TElementRow& element, TRDBDatabase& database) {
+  Describe(FindDescription(element.Text(fmFluid), database), element);
+}
+
+namespace {
 
 // False when the component is nowhere to be found.
 bool AssignEquipmentData(TNetwork& network, const TElementRow& element, const TSolverData& data) {
@@ -117,8 +134,8 @@ bool AssignEquipmentData(TNetwork& network, const TElementRow& element, const TS
   if (!own.is_null()) {
     text = QString::fromUtf8(JsonToText(own));
   } else if (data.OnGetEquipmentDataJson) {
-    text = data.OnGetEquipmentDataJson(ComponentKindOf(element.Kind()),
-                                       element.Text(fmComponentDBName));
+    const TComponentName component = ComponentOf(element);
+    text = data.OnGetEquipmentDataJson(component.Kind, component.Name);
   }
   if (text.isEmpty()) return false;
   element.SetValue(fmAddInfoJson, text);
@@ -134,13 +151,18 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
   server.ClearData();
   TFluidLoader loader(database, server);
   loader.AddFluid(QStringLiteral("air"));
+  // Most elements of a network name the same fluid.
+  QHash<QString, std::optional<TFluidDescription>> descriptions;
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
     const int kind = element.Kind();
     if (IsFluidSource(kind)) {
       const QString fluid = element.Text(fmFluid);
-      loader.AddFluid(fluid);
-      loader.Describe(fluid, element);
+      if (!descriptions.contains(fluid)) {
+        loader.AddFluid(fluid);
+        descriptions.insert(fluid, FindDescription(fluid, database));
+      }
+      Describe(descriptions[fluid], element);
       if (element.Integer(fmFluidType) == psSlurry) loader.AddSolid(element.Text(fmNNSolid));
     }
     if (NeedsEquipmentData(element) && !AssignEquipmentData(network, element, solver.Data())) {

@@ -6,10 +6,30 @@
 #include <QVector>
 #include <vector>
 
+#include "foundation/JsonU.h"
 #include "network/NetworkIntf.h"
 
 class TRDBDatabase;
 class TSolver;
+
+// Boundaries that bring fluid into a network, and the connector for closed circuits.
+constexpr bool IsFluidSource(int kind) {
+  return (301 <= kind && kind <= 303) || kind == 309;
+}
+// The component that an element names, as the databases list it.
+struct TComponentName {
+  int Kind = 0;
+  QString Name;
+};
+TComponentName ComponentOf(const TElementRow& element);
+// Whether an element takes its data from a component, and not from what the user typed or from
+// being sized.
+bool NeedsEquipmentData(const TElementRow& element);
+// Names of the fluids of a mixture by its record; none for any other fluid.
+QStringList FluidComponents(const TJson& record);
+// Writes into the element what the databases know of the fluid that it names: type, mixture type
+// and composition, "name;fraction;…".
+void DescribeFluid(const TElementRow& element, TRDBDatabase& database);
 
 struct TNetworkPreparation {
   // An element whose component is in no database; 0: none. The network cannot be solved then.

@@ -296,7 +296,8 @@ bool TSolveRun::RemoveClosedPipes() {
 
 void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
   const bool isIdle = std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
-  if (isIdle && pipe.FHeatLossModel == 2 && pipe.IsPhysicalPipe() && pipe.FOrigStatus != esClosed)
+  if (isIdle && pipe.FHeatLossModel == hlFixedHeat && pipe.IsPhysicalPipe() &&
+      pipe.FOrigStatus != esClosed)
     FClosedPipes.push_back(pipe.ElementId());
 }
 
@@ -485,8 +486,7 @@ void TSolveRun::SetTemperatureLevels() {
     }
   }
   for (const TResistancePipe* pipe : FObjects.Pipes)
-    if (pipe->FHeatLossModel == 3 || pipe->FHeatLossModel == 5)
-      isClosed[pipe->FSubnetNumber] = false;
+    if (ExchangesHeat(pipe->FHeatLossModel)) isClosed[pipe->FSubnetNumber] = false;
   for (int part = 0; part < FSubNetworkCount; ++part) {
     TBaseNode* node = levels[part];
     if (!node || !isClosed[part]) continue;

@@ -59,6 +59,17 @@ struct TSolveOptions {
   double MinGasVelocity = 0;
   double MaxGasVelocity = 0;
 
+  // Control valves: openings outside these are worth a warning, per cent.
+  double MinLiquidOpening = 20;
+  double MaxLiquidOpening = 75;
+  double MinGasOpening = 30;
+  double MaxGasOpening = 85;
+  // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
+  bool IncludeValveReducers = true;
+
+  // Pumps lose head and efficiency with viscous liquids.
+  bool CorrectPumpsForViscosity = false;
+
   TFrictionLimits Friction;
   TSlurrySettings Slurry;
   TPulpConstants Pulp;
@@ -79,8 +90,7 @@ class TSolveContext {
   // Starts again with 1 after every change to the structure of the network.
   int IterationCount = 0;
   bool IncludeTeeJunctionLoss = false;
-  int PipeCount = 0;                // links in the working list
-  int PressureControllerCount = 0;  // of them
+  int PipeCount = 0;  // links in the working list
   // Set while results are written: every property of an outlet is then worked out, not only what
   // the next iteration needs.
   bool IsFinal = false;

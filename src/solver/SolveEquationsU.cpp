@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int PressureGroup = 33;
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
 constexpr int GasRegulatorKind = 1401;
@@ -72,8 +71,6 @@ void TSolveRun::OrderNodesAndPipes() {
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
   FContext.PipeCount = int(FObjects.Pipes.size());
-  FContext.PressureControllerCount =
-      int(std::ranges::count_if(FObjects.Pipes, &TResistancePipe::IsPressureController));
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
     return object->FHeatLossModel == hlFixedHeat;
   };
@@ -96,9 +93,11 @@ void TSolveRun::InitializeEquations() {
   FMatrix.Analyse(FUnknownCount, FPairs);
   FChange.assign(FUnknownCount, 0.0);
   FLinks.assign(FObjects.Pipes.size(), {});
+  FSlope.assign(FObjects.Pipes.size(), 0.0);
   FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
+  FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
   FindOneLiquid();
 }
@@ -108,7 +107,7 @@ void TSolveRun::UpdateHeadBoundaries() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
     if (!boundary || !boundary->FIsHead || boundary->FKind != bkKnownPressure) continue;
     boundary->FState.StagnationPressure = FContext.Units.CrossConvert(
-        PressureGroup, boundary->FHeadUnit, utPascalAbsolute, boundary->FHead,
+        ugPressureHead, boundary->FHeadUnit, utPascalAbsolute, boundary->FHead,
         boundary->FState.Density, boundary->AtmosphericPressure());
   }
 }
@@ -129,8 +128,8 @@ void TSolveRun::Linearise(int number) {
                  pipe.FEndInfluence * derivative * excess;
   FLinks[number] = {.Supply = pipe.FSupplyNode->FInternalNumber,
                     .Demand = pipe.FDemandNode->FInternalNumber,
-                    .Flow = pipe.FQwFlow,
-                    .Slope = derivative};
+                    .Flow = pipe.FQwFlow};
+  FSlope[number] = derivative;
 }
 
 bool TSolveRun::AssembleAndSolve() {
@@ -148,19 +147,25 @@ bool TSolveRun::AssembleAndSolve() {
   for (size_t i = 0; i < FLinks.size(); ++i) {
     const TLinearLink& link = FLinks[i];
     if (link.Supply < FUnknownCount) {
-      FMatrix.AddDiagonal(link.Supply, link.Slope);
+      FMatrix.AddDiagonal(link.Supply, FSlope[i]);
       FChange[link.Supply] -= link.Flow;
     }
     if (link.Demand < FUnknownCount) {
-      FMatrix.AddDiagonal(link.Demand, link.Slope);
+      FMatrix.AddDiagonal(link.Demand, FSlope[i]);
       FChange[link.Demand] += link.Flow;
     }
     if (link.Supply < FUnknownCount && link.Demand < FUnknownCount)
-      FMatrix.AddPair(int(i), -link.Slope);
+      FMatrix.AddPair(int(i), -FSlope[i]);
   }
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
+  const bool isSettled = FControllers.Solve({.Matrix = FMatrix,
+                                             .Changes = FChange,
+                                             .Slopes = FSlope,
+                                             .IsGasPart = FIsGasPart,
+                                             .IsSolved = FSubNetworkSolved});
+  if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
   LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     const int part = nodes[i]->FSubnetNumber;
@@ -246,7 +251,9 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
 void TSolveRun::UpdateFlows() {
   const auto changeOf = [this](int node) { return node < FUnknownCount ? FChange[node] : 0.0; };
   // Where heat drives the flows, nothing moves before it has begun.
-  const auto exchangesHeat = [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != 0; };
+  const auto exchangesHeat = [](const TResistancePipe* pipe) {
+    return pipe->FHeatLossModel != hlNone;
+  };
   const int iteration = FContext.IterationCount;
   const bool mayClose = iteration > CloseIdleIteration && CanDoWithoutIdlePipes() &&
                         (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
@@ -258,7 +265,7 @@ void TSolveRun::UpdateFlows() {
     if (FSubNetworkSolved[part]) continue;
     // Warm flows may have changed the tangent since the equations were set up.
     const TLinearLink& link = FLinks[i];
-    const double slope = FIsGasPart[part] ? link.Slope : pipe->Tangent();
+    const double slope = FIsGasPart[part] ? FSlope[i] : pipe->Tangent();
     pipe->FMassFlow = pipe->FQwFlow + slope * (changeOf(link.Supply) - changeOf(link.Demand));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.

@@ -31,7 +31,7 @@ constexpr int FirstHeatIteration = 2;
 constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
-  return phase == 1 || phase == 4 || phase == 6 || phase == 11 || phase == 14 || phase == 15;
+  return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
 }
 
 }  // namespace
@@ -72,6 +72,7 @@ void TSolveRun::Iterate() {
 
 bool TSolveRun::RunIteration() {
   StirIdlePipes();
+  if (FControllers.Prepare()) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 
   TLossOutcome outcome;
   {
@@ -129,10 +130,10 @@ void TSolveRun::StirIdlePipes() {
   const int fixedHeatIteration = FContext.HeatTransferStartIteration();
   if (iteration != FirstHeatIteration && iteration != fixedHeatIteration) return;
   for (TResistancePipe* pipe : FObjects.Pipes) {
-    if (pipe->FHeatLossModel == 0 || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid() ||
+    if (pipe->FHeatLossModel == hlNone || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid() ||
         FSubNetworkSolved[pipe->FSubnetNumber])
       continue;
-    const bool isFixed = pipe->FHeatLossModel == 2;
+    const bool isFixed = pipe->FHeatLossModel == hlFixedHeat;
     if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
     // The loss is that of the flow before.
     const double loss = pipe->FPressureLoss * pipe->FMassFlow;
@@ -416,8 +417,8 @@ void TSolveRun::FindNodesFedByKnownFlow() {
 bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
   if (pipe.FMassFlow == 0) return true;
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
-  if (pipe.FHeatLossModel == 2 && std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow &&
-      CanDoWithoutIdlePipes())
+  if (pipe.FHeatLossModel == hlFixedHeat &&
+      std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow && CanDoWithoutIdlePipes())
     return false;
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);

@@ -10,35 +10,11 @@
 
 namespace {
 
-// Regulators in series lie at most this many nodes apart.
-constexpr int RegulatorSearchNodes = 21;
-
 using TOneWay = TResistancePipe::TOneWay;
 using TChoking = TResistancePipe::TChoking;
 
-bool IsRegulator(const TResistancePipe& pipe) {
-  return pipe.Choking() == TChoking::Regulator;
-}
-
-// The link through which a node with two links passes on what came by one of them.
-TResistancePipe* NextPipe(const TResistancePipe& pipe) {
-  const std::vector<TResistancePipe*>& pipes = pipe.FDemandNode->FAttachedPipes;
-  if (pipes.size() != 2) return nullptr;
-  return pipes[0] == &pipe ? pipes[1] : pipes[0];
-}
-
 bool IsAtTank(const TResistancePipe& pipe) {
   return pipe.FSupplyNode->Stock() || pipe.FDemandNode->Stock();
-}
-
-bool HasDownstreamGasRegulator(const TResistancePipe& regulator) {
-  const TResistancePipe* pipe = &regulator;
-  for (int i = 0; i < RegulatorSearchNodes; ++i) {
-    pipe = NextPipe(*pipe);
-    if (!pipe) return false;
-    if (IsRegulator(*pipe)) return true;
-  }
-  return false;
 }
 
 }  // namespace
@@ -105,33 +81,8 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 }
 
 bool TSolveRun::RunReplacementPasses() {
-  return OpenSaturatedFlowControlValves() || CloseFailedPressureControllers() ||
-         UpdateReliefDevices() || ChokeSizeChanges() || CloseReversedBoosters() ||
-         ChokeGasRegulators() || CloseReversedControlValves();
-}
-
-bool TSolveRun::OpenSaturatedFlowControlValves() {
-  // One at a time, since opening one may bring the others back into their range: the one that lacks
-  // most pressure, or the first when all have some.
-  TVirtualLinkBoundary* candidate = nullptr;
-  TControllerStatus status = TControllerStatus::csControlling;
-  double lowest = 1.0;
-  for (TVirtualLinkBoundary* valve : FObjects.Pairs) {
-    if (!valve->IsFlowController()) continue;
-    const TControllerStatus now = valve->ConfirmFlowAt100();
-    const double pressure = valve->GetStaticDifferentialPressure();
-    if (now == TControllerStatus::csControlling && pressure >= 0) continue;
-    if (candidate && pressure >= lowest) continue;
-    candidate = valve;
-    status = now;
-    lowest = std::min(lowest, pressure);
-  }
-  ResetSolvedSubNetworks();
-  if (!candidate || status != TControllerStatus::csFullyOpen) return false;
-  if (!candidate->ReplaceWithOpenValve(FObjects)) return false;
-  std::erase(FObjects.Pairs, candidate);
-  ChangeDone();
-  return true;
+  return CloseFailedPressureControllers() || UpdateReliefDevices() || ChokeSizeChanges() ||
+         CloseReversedBoosters() || CloseReversedControlValves();
 }
 
 bool TSolveRun::CloseFailedPressureControllers() {
@@ -180,22 +131,6 @@ bool TSolveRun::ChokeSizeChanges() {
   for (TResistancePipe* pipe : pipes) {
     if (pipe->Choking() != TChoking::SizeChange) continue;
     if (pipe->CheckForSonicChoking() == TSonicState::ssBelowSonic) continue;
-    pipe->SetSonicConditions();
-    hasChanged = pipe->ReplaceWhenChoked(FObjects) || hasChanged;
-  }
-  ResetSolvedSubNetworks();
-  if (hasChanged) ChangeDone();
-  return hasChanged;
-}
-
-bool TSolveRun::ChokeGasRegulators() {
-  if (std::ranges::any_of(FObjects.Pairs, &TVirtualLinkBoundary::IsChokedSizeChange)) return false;
-  bool hasChanged = false;
-  const std::vector<TResistancePipe*> pipes = FObjects.Pipes;
-  for (TResistancePipe* pipe : pipes) {
-    if (!IsRegulator(*pipe) || HasDownstreamGasRegulator(*pipe) ||
-        pipe->FSonicState == TSonicState::ssBelowSonic)
-      continue;
     pipe->SetSonicConditions();
     hasChanged = pipe->ReplaceWhenChoked(FObjects) || hasChanged;
   }

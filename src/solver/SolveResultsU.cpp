@@ -191,10 +191,8 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe,
   } else if (pipe.FAutoSize == ByPressureGradient &&
              !element.IsNull(fmPipeDesignPressureGradient) &&
              !element.IsNull(fmPipeDesignPressureGradientUnit)) {
-    constexpr int GradientGroup = 35;
-    constexpr int PascalPerMetre = 1401;
     const double gradient = FContext.Units.CrossConvert(
-        GradientGroup, element.Integer(fmPipeDesignPressureGradientUnit), PascalPerMetre,
+        ugPressureGradient, element.Integer(fmPipeDesignPressureGradientUnit), utPascalPerMetre,
         element.Float(fmPipeDesignPressureGradient), density,
         pipe.FSupplyNode->AtmosphericPressure());
     element.SetFloat(fmPipeSizingPressureGradient, gradient);

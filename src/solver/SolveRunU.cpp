@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "foundation/AtmosphereU.h"
+#include "foundation/KeyedValuesU.h"
 #include "foundation/SolverSettingsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -46,6 +47,12 @@ TSolveOptions OptionsOf(const TSolverSettings& settings, const TUnitServer& unit
   options.MaxLiquidVelocity = settings.GetWarningLimitFloat(2);
   options.MinGasVelocity = settings.GetWarningLimitFloat(3);
   options.MaxGasVelocity = settings.GetWarningLimitFloat(4);
+  options.IncludeValveReducers = settings.IncludeImplicitReducersExpandersForControlValves;
+  options.CorrectPumpsForViscosity = settings.CanViscosityCorrect;
+  options.MinLiquidOpening = GetKeyedFloat(settings.WarningLimits, 8, options.MinLiquidOpening);
+  options.MaxLiquidOpening = GetKeyedFloat(settings.WarningLimits, 9, options.MaxLiquidOpening);
+  options.MinGasOpening = GetKeyedFloat(settings.WarningLimits, 10, options.MinGasOpening);
+  options.MaxGasOpening = GetKeyedFloat(settings.WarningLimits, 11, options.MaxGasOpening);
   options.Friction = {.LaminarEnd = double(settings.LaminarEnd),
                       .TurbulentStart = double(settings.TurbulentStart),
                       .UseColebrookWhite = settings.UseColebrookWhite};
@@ -87,7 +94,8 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settin
       FMixtures(solver.Properties(), settings.IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures),
       FObjects(FContext),
-      FWarmFlows(FContext, FObjects, FSubNetworkSolved) {
+      FWarmFlows(FContext, FObjects, FSubNetworkSolved),
+      FControllers(FContext, FObjects) {
   FContext.Options = OptionsOf(settings, solver.Units());
   FFlowTolerance = FContext.Options.FlowTolerance;
   FPressureTolerance = FContext.Options.PressureTolerance;

@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
@@ -142,11 +143,9 @@ class TSolveRun {
   bool HeatTransferIterationsDone() const;
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
-  bool OpenSaturatedFlowControlValves();
   bool CloseFailedPressureControllers();
   bool UpdateReliefDevices();
   bool ChokeSizeChanges();
-  bool ChokeGasRegulators();
   bool CloseReversedControlValves();
   bool ReplaceFailedAutoSizeFlowElements();
   void ChangeDone();  // closes what the change left without flow, and rebuilds
@@ -219,6 +218,8 @@ class TSolveRun {
 
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
+  // Solves for links that hold a pressure or a flow.
+  TControllers FControllers;
 
   // The equations. Nodes of unknown pressure come first in the working list.
   int FUnknownCount = 0;
@@ -230,14 +231,15 @@ class TSolveRun {
   // The right-hand side, then the change of each pressure, or in a part that carries only gas of
   // half its square.
   std::vector<double> FChange;
-  // A link as the equations see it: its flow follows the difference of the changes at its nodes.
+  // A link as the equations see it, and how its flow follows the difference of the changes at its
+  // nodes.
   struct TLinearLink {
     int Supply = 0;
     int Demand = 0;
     double Flow = 0;
-    double Slope = 0;
   };
   std::vector<TLinearLink> FLinks;
+  std::vector<double> FSlope;
   std::vector<char> FIsGasPart;
 
   // The order in which the fluid reaches the links. Each is followed by the balance of its demand

@@ -86,6 +86,27 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
   network.Remove(element);
 }
 
+void TResistancePipe::TakePlaceOf(TResistancePipe& link, TSolverNetwork& network) {
+  CopyIdentity(link, network.NextPipeNumber());
+  FOrigNumber = link.ElementId();
+  FKind = link.FKind;
+  FDecomposedKind = link.FDecomposedKind;
+  FExitPipeNumber = link.FExitPipeNumber;
+  FSupplyNode = link.FSupplyNode;
+  FDemandNode = link.FDemandNode;
+  for (TBaseNode* node : {FSupplyNode, FDemandNode})
+    std::ranges::replace(node->FAttachedPipes, &link, this);
+  std::ranges::replace(network.Pipes, &link, this);
+  FOut = link.FOut;
+  FOldTemperature = link.FOldTemperature;
+  FPressureLoss = link.FPressureLoss;
+  FDhfDq = FPrevDhfDq = link.FDhfDq;
+  FDiameter = link.FDiameter;
+  FCSA = link.FCSA;
+  FOutCSA = link.FOutCSA;
+  FHasSizeChange = link.FHasSizeChange;
+}
+
 void TResistancePipe::MoveEnd(const TBaseNode& from, TBaseNode& to) {
   if (FDemandNode == &from) {
     FDemandNode = &to;
@@ -243,7 +264,7 @@ TSonicState TResistancePipe::CheckForSonicChoking() {
 
 void TResistancePipe::SwapNodes(bool force) {
   const TOneWay oneWay = OneWay();
-  if (!force && (oneWay == TOneWay::Held || !Context().CanSwapNodes())) return;
+  if (!force && (!TurnsWithFlow() || !Context().CanSwapNodes())) return;
   if (oneWay == TOneWay::Booster || oneWay == TOneWay::OpenControlValve) {
     FHasReversed = true;
     return;

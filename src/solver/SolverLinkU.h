@@ -34,6 +34,8 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual void Replace(TBaseNode& node, const TElementRow& /*element*/, TSolverNetwork& network) {
     ReplaceNode(node, 0, network);
   }
+  // Puts the link in the place of another one, which it stands for from now on.
+  void TakePlaceOf(TResistancePipe& link, TSolverNetwork& network);
   // Starts in the state of a node, joined to nothing.
   void InitVirtual(const TBaseNode& source, int newNumber);
 
@@ -155,15 +157,17 @@ class TResistancePipe : public TSolverAbstractBase {
     Held               // keeps its direction and stays open
   };
   virtual TOneWay OneWay() const { return TOneWay::No; }
+  // Whether the iteration turns it round where its flow becomes negative.
+  virtual bool TurnsWithFlow() const { return OneWay() != TOneWay::Held; }
   virtual bool HasTurned() const { return FHasReversed; }
   // Controllers of pressure close when they say so.
   virtual bool IsPressureController() const { return false; }
   virtual TControlState ControlState() const { return TControlState::csInControl; }
   virtual bool IsReliefDevice() const { return false; }
   virtual TReliefAction UpdateRelief(TSolverNetwork&) { return TReliefAction::None; }
-  // Whether a gas can reach the speed of sound in the link, which then gives its place to a pair of
-  // boundaries that pass the choked flow. Of regulators in series only the last one does.
-  enum class TChoking { None, SizeChange, Regulator };
+  // Whether a gas can reach the speed of sound in the link, which then gives its place to one that
+  // passes the choked flow.
+  enum class TChoking { None, SizeChange };
   virtual TChoking Choking() const { return TChoking::None; }
   // False: it stays.
   virtual bool ReplaceWhenChoked(TSolverNetwork&) { return false; }

@@ -48,27 +48,38 @@ bool TNodeMixture::FindLiquid(double temperature, double pressure,
     range.State = TLiquidRange::Met;
     return false;
   }
+  // A parabola through three points. A straight line is off by a millionth or two, and when that
+  // comes and goes with the first and second use of a temperature, slow flows do not settle.
+  const auto interpolate = [&](double at) {
+    const double share = (at - low) / (high - low);
+    const double ofLow = (1 - share) * (1 - 2 * share);
+    const double ofMiddle = 4 * share * (1 - share);
+    const double ofHigh = share * (2 * share - 1);
+    TLiquidProperties values;
+    for (const auto value :
+         {&TLiquidProperties::Rho, &TLiquidProperties::Mu, &TLiquidProperties::H,
+          &TLiquidProperties::Vp, &TLiquidProperties::Hc, &TLiquidProperties::Tk})
+      values.*value =
+          ofLow * range.Low.*value + ofMiddle * range.Middle.*value + ofHigh * range.High.*value;
+    return values;
+  };
   if (range.State == TLiquidRange::Met) {
+    constexpr double exact = 1e-8;
     const TPhysicalProperty property = PP();
+    const double quarter = (3 * low + high) / 4;
+    TLiquidProperties between;
     range.State = TLiquidRange::Other;
     if (property.Phase(temperature, low) == psLiquid &&
         property.Phase(temperature, high) == psLiquid &&
         property.GetLiquidPhysicalProperties(temperature, low, range.Low) == ppOk &&
+        property.GetLiquidPhysicalProperties(temperature, quarter, between) == ppOk &&
         property.GetLiquidPhysicalProperties(temperature, (low + high) / 2, range.Middle) == ppOk &&
-        property.GetLiquidPhysicalProperties(temperature, high, range.High) == ppOk)
+        property.GetLiquidPhysicalProperties(temperature, high, range.High) == ppOk &&
+        std::abs(interpolate(quarter).Rho - between.Rho) < exact * between.Rho)
       range.State = TLiquidRange::Liquid;
   }
   if (range.State != TLiquidRange::Liquid) return false;
-  // A parabola through three points. A straight line is off by a millionth or two, and when that
-  // comes and goes with the first and second use of a temperature, slow flows do not settle.
-  const double share = (pressure - low) / (high - low);
-  const double ofLow = (1 - share) * (1 - 2 * share);
-  const double ofMiddle = 4 * share * (1 - share);
-  const double ofHigh = share * (2 * share - 1);
-  for (const auto value : {&TLiquidProperties::Rho, &TLiquidProperties::Mu, &TLiquidProperties::H,
-                           &TLiquidProperties::Vp, &TLiquidProperties::Hc, &TLiquidProperties::Tk})
-    properties.*value =
-        ofLow * range.Low.*value + ofMiddle * range.Middle.*value + ofHigh * range.High.*value;
+  properties = interpolate(pressure);
   return true;
 }
 
@@ -129,8 +140,18 @@ const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixtu
       share->MassFlow += item.MassFraction * part.MassFlow;
     }
   }
-  if (!(total > 0)) return first;
+  return total > 0 ? Fill(place, total) : first;
+}
 
+const TNodeMixture* TMixturePool::Compose(const TNodeMixture& mixture,
+                                          std::span<const double> shares, TNodeMixture*& place) {
+  FShares.clear();
+  for (int i = 0; i < mixture.Count(); ++i)
+    if (shares[i] > 0) FShares.push_back({mixture.FMixture.GetItem(i).Fluid, shares[i]});
+  return FShares.empty() ? &mixture : Fill(place, 1);
+}
+
+const TNodeMixture* TMixturePool::Fill(TNodeMixture*& place, double total) {
   if (!place) place = &New();
   TPPMixture& mixture = place->FMixture;
   bool sameFluids = mixture.Count() == int(FShares.size());
@@ -151,18 +172,6 @@ const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixtu
   place->FRanges = {};
   ++place->FVersion;
   return place;
-}
-
-const TNodeMixture* TMixturePool::Select(const TNodeMixture& mixture,
-                                         const std::function<bool(const TPPFluid&)>& take) {
-  TNodeFluidList fluids;
-  double total = 0;
-  for (const TPPMixture::TItem& item : mixture.FMixture.Items())
-    if (take(*item.Fluid)) total += item.MassFraction;
-  for (const TPPMixture::TItem& item : mixture.FMixture.Items())
-    if (total > 0 && take(*item.Fluid))
-      fluids.Add(item.Fluid->FluidName, item.MassFraction / total);
-  return fluids.Count() > 0 ? Find(fluids) : nullptr;
 }
 
 double TMixtureFluid::GasDensity(double temperature, double pressure) const {
@@ -236,4 +245,10 @@ TFlashedMixture TMixtureFluid::Flash(double temperature, double pressure, double
   const TMixtureFlash flash =
       FlashMixture(FMixture, StartOf(FMixture, temperature, pressure), heat, outletPressure);
   return {flash.Temperature, flash.Split.Quality, flash.Split.PhaseState};
+}
+
+double TMixtureFluid::HeatBetween(double temperature, double pressure, double outletTemperature,
+                                  double outletPressure) const {
+  return ::HeatBetween(FMixture, StartOf(FMixture, temperature, pressure), outletTemperature,
+                       outletPressure);
 }

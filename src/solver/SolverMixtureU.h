@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -74,12 +73,13 @@ class TMixturePool {
   // What flows together. The mixture belongs to the caller's place, which is null at first and from
   // then on is filled again; it may also be one of the parts, when all are alike.
   const TNodeMixture* Blend(std::span<const TPart> parts, TNodeMixture*& place);
-  // Those fluids of a mixture that `take` names, in the shares that they have among each other.
-  const TNodeMixture* Select(const TNodeMixture& mixture,
-                             const std::function<bool(const TPPFluid&)>& take);
+  // The same fluids in other shares, which add up to 1; likewise in the caller's place.
+  const TNodeMixture* Compose(const TNodeMixture& mixture, std::span<const double> shares,
+                              TNodeMixture*& place);
 
  private:
   TNodeMixture& New();
+  const TNodeMixture* Fill(TNodeMixture*& place, double total);  // with FShares
 
   struct TShare {
     const TPPFluid* Fluid = nullptr;
@@ -113,6 +113,8 @@ class TMixtureFluid final : public TPipeFluid {
   bool IsMixture() const override;
   TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
                         double heat) const override;
+  double HeatBetween(double temperature, double pressure, double outletTemperature,
+                     double outletPressure) const override;
 
  private:
   const TPPMixture& FMixture;

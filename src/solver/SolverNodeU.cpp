@@ -161,6 +161,15 @@ double TBaseNode::ThroughFlow() const {
   return std::abs(inflow);
 }
 
+double TBaseNode::VolumeToMassDensity() const {
+  if (IsGasPhase(FState.PhaseState)) {
+    const int unit = Context().Options.GasVolumeUnit;
+    if (unit == 0 && FGas.IsNTPGas) return FGas.NTPDensity;
+    if (unit == 1 && FGas.IsSTPGas) return FGas.STPDensity;
+  }
+  return FState.Density;
+}
+
 void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetInteger(fmPhaseState, FState.PhaseState);
   element.SetInteger(fmOutPhaseState, FState.PhaseState);
@@ -178,7 +187,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   const double flow = FAttachedPipes.empty() ? element.Float(fmInternalFlow) : ThroughFlow();
   const double volumeFlow = FState.Density != 0 ? flow / FState.Density : 0;
   element.SetFloats(
-      {{fmCalculatedHeatTransferred, FHeatLossModel > 0 ? std::abs(FHeatTransferred) : 0},
+      {{fmCalculatedHeatTransferred, FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0},
        {fmStagnationPressure, FState.StagnationPressure},
        {fmStaticPressure, staticPressure},
        {fmPiezometricPressure, staticPressure + ElevationPressure()},

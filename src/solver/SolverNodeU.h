@@ -65,6 +65,8 @@ class TBaseNode : public TSolverAbstractBase {
   TResistancePipe* GetInPipe() const;
   TResistancePipe* GetOutPipe() const;
 
+  // Of a volume flow that a user enters: that of a gas is meant at normal or standard conditions.
+  double VolumeToMassDensity() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;
@@ -79,7 +81,7 @@ class TBaseNode : public TSolverAbstractBase {
   void AssignFluidFrom(const TBaseNode& source);
   // A carrier with this node's solids in it.
   TSlurryMixture MixSlurry(double carrierDensity, double carrierViscosity) const;
-  // Takes those fluids of the pot that are in the given phase here.
+  // Takes what is liquid or gas in the pot.
   void SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState);
 
   void AssignResults(const TElementRow& element) override;
@@ -119,7 +121,7 @@ class TBaseNode : public TSolverAbstractBase {
     double MassFlow = 0;
     double Temperature = 0;
     double SpecificHeat = 0;
-    int PhaseState = 1;
+    int PhaseState = psLiquid;
     double Quality = 0;
     const TSolidState* Solid = nullptr;
     double SolidCw = 0;
@@ -152,7 +154,7 @@ class TBaseNode : public TSolverAbstractBase {
     int FluidVersion = 0;
     double Temperature = 0;
     double Pressure = 0;
-    int PhaseState = 0;
+    int PhaseState = psNone;
 
     bool IsNearly(const TEvaluated& other) const {
       return Fluid == other.Fluid && FluidVersion == other.FluidVersion &&

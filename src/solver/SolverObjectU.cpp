@@ -19,7 +19,7 @@ void TSolverAbstractBase::ReadElement(const TElementRow& element) {
     FHeatDirection = -1;
     element.SetInteger(fmHeatDirection, 1);
   }
-  if (FHeatLossModel == 0) return;
+  if (FHeatLossModel == hlNone) return;
   FFixedHeattransferred =
       FHeatDirection * FContext.Read(element, fmHeatTransferred, fmHeatTransferredUnit, utWatt);
   FHeatTransferred = FFixedHeattransferred;

@@ -45,7 +45,7 @@ class TSolverAbstractBase {
   int FAutoSizeType = 0;
 
   // 0 none, 1 fixed temperature change, 2 fixed heat, 3 full calculation, 4 adiabatic, 5 buried
-  int FHeatLossModel = 0;
+  int FHeatLossModel = hlNone;
   int FHeatDirection = 1;            // of the entered values: +1 heats
   double FHeatTransferred = 0;       // W
   double FFixedHeattransferred = 0;  // W, as entered

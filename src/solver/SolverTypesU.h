@@ -86,14 +86,6 @@ enum class THeatTransferType : unsigned char {
   htTwoPhaseToVapor
 };
 
-// Of flow controllers.
-enum class TControllerStatus : unsigned char {
-  csControlling,
-  csReverseFlow,
-  csFullyOpen,
-  csFullyClosed,
-  csDecompositionError
-};
 // Of pressure controllers.
 enum class TControlState : unsigned char {
   csInControl,

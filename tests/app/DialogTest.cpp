@@ -156,6 +156,8 @@ TEST_F(Dialog, PickerFindsAmongThousandsInAFewKeys) {
 
   for (const char key : {'g', 'l', 'y'}) QTest::keyClick(QApplication::focusWidget(), key);
   EXPECT_EQ(picker.SelectedRow()->value(3), 5000);
+  picker.FilterBox().setText("d 49");
+  EXPECT_EQ(picker.SelectedRow()->value(3), 49);
   picker.FilterBox().clear();
   picker.List().sortByColumn(2, Qt::DescendingOrder);  // 1000 before 999.5, as numbers
   EXPECT_EQ(picker.List().model()->index(0, 2).data(), 4999 * 0.5);

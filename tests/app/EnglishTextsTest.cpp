@@ -8,12 +8,16 @@
 #include <QTemporaryDir>
 
 #include "dictionary/PropertyTableU.h"
+#include "document/MessageTextsU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "solver/SolverWarningsU.h"
 #include "support/FakeDialogs.h"
 #include "support/SourcePath.h"
 
@@ -74,8 +78,24 @@ void AddNumberedTexts(TTexts& texts) {
     texts.insert("strGroup" + QString::number(group.Id), group.Text);
   for (const TStringItem& kind : language.ElementKindNames())
     texts.insert("strKind" + QString::number(kind.Id), kind.Text);
+  for (const int kind : {102, 110, 111, 112, 113, 114, 115})
+    texts.insert("strKind" + QString::number(kind), ElementKindName(kind));
   for (const TPropertyDefinition& property : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
     PropertyDisplayName(property.PropertyNameId);
+  for (const TSolverWarning& warning : SolverWarnings()) {
+    SolverWarningText(warning.Number);
+    GetSolverWarningNote(warning.Number);
+  }
+  SetAppSettings(&settings);
+  constexpr int lastError = 50;
+  for (int i = 0; i <= lastError; ++i) {
+    GetCalculationErrorText(i, 0);
+    GetCalculationErrorNote(i, 0);
+    GetBuildErrorText(i);
+    GetBuildErrorNote(i);
+    GetSolveStageText(i, 0);
+  }
+  SetAppSettings(nullptr);
   const TUnitServer units;
   for (const TRVUnitGroup& group : units.UnitGroups())
     for (const TRVUnit& unit : group.Units)

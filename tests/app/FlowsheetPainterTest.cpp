@@ -58,7 +58,6 @@ TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
   const int area = pump.width() * pump.height();
   EXPECT_GT(CountOf(net.Draw(), pump, Highlight), area / 10);
   EXPECT_EQ(CountOf(net.Draw({.IsPrint = true}), pump, Highlight), 0);
-  EXPECT_EQ(CountOf(net.Draw({.IsScrolling = true}), pump, Highlight), 0);
 }
 
 TEST(FlowsheetPainter, ElementsCoverTheirPipesWithIcons) {

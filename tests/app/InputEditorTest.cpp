@@ -192,6 +192,22 @@ TEST_F(InputEditor, KeepsTheCellInHandWhileRowsComeAndGo) {
   EXPECT_EQ(editor->y(), place);
 }
 
+TEST_F(InputEditor, GoesToTheNeighbourOfARowThatHidesItself) {
+  Rows().AddTextRow("First", "", {.RowNo = 1});
+  Rows().AddFloatRow("Length", 1, 0, 0,
+                     {.PropertyId = 7, .RowNo = 2, .VisibleCondition = "Value(7) < 9"});
+  Rows().AddTextRow("Last", "", {.RowNo = 3});
+  QStringList left;
+  FEditor.OnValidate = [&](const TRVInputRow& row) { left += row.Name; };
+  Show();
+  Enter("Length");
+  Type("10");
+  EXPECT_EQ(Shown(), QStringList({"First", "Last"}));
+  EXPECT_EQ(left, QStringList("Length"));
+  Type("x");  // the focus stayed in the grid
+  EXPECT_EQ(Rows().FindByName(FEditor.CurrentInputRow()->Name)->Value, "x");
+}
+
 TEST_F(InputEditor, SurvivesAHandlerThatLoadsOtherRows) {
   Rows().AddTextRow("Name", "a");
   Rows().AddModelRow("Model", "b");
@@ -270,6 +286,10 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   Type("7");
   EXPECT_EQ(net["a-pump"].Float(fmPipeLength), 7);
   EXPECT_EQ(net["pump-a"].Float(fmPipeLength), 7);
+  FEditor.OnRestore = [&](const TRVInputRow&) { net["pump-a"].SetFloat(fmPipeLength, 10); };
+  Press(Qt::Key_Escape);
+  EXPECT_EQ(net["a-pump"].Float(fmPipeLength), 12.5);
+  EXPECT_EQ(net["pump-a"].Float(fmPipeLength), 10);
   Enter("Roughness Description");
   TakeScreenshot(FEditor, "input-editor-button");
 

@@ -1,12 +1,18 @@
 // The data server over a copy of the databases that ship with the program.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <QFileInfo>
+#include <QSysInfo>
 #include <QTemporaryDir>
+#include <functional>
 
 #include "datastore/AddInfoU.h"
 #include "datastore/CurveTablesU.h"
 #include "datastore/JSONDataServerU.h"
 #include "datastore/RDBConvertU.h"
+#include "datastore/TableLockU.h"
 #include "foundation/JsonValueU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
@@ -200,6 +206,64 @@ TEST_F(DataServer, EditorsMergeItemsIntoTheirTable) {
   cut.AddField("Name", TFieldType::Memo);
   cut.Open();
   EXPECT_THROW(FServer.UpdateTable("SlurrySolid", {}, cut), TError);
+}
+
+TEST_F(DataServer, DamageWithinAnItemIsReportedWithFileAndItem) {
+  const QString path = FFolder.filePath("Valve.rdb");
+  ReplaceFile(path, R"({"items":[
+      {"group":6,"kind":601,"component":1,"name":"A"},
+      {"group":6,"kind":601,"component":2,"name":"Ball 3","addInfo":{"sizeUnit":"wide"}}]})");
+  const std::function<void()> reads[] = {[&] { FServer.GetEquipmentData(601, "Ball 3"); },
+                                         [&] { FServer.GetTableData("Valve"); }};
+  for (const auto& read : reads) {
+    try {
+      read();
+      ADD_FAILURE();
+    } catch (const TError& error) {
+      for (const QString& part : {path, QString("item 2"), QString("Ball 3"), QString("sizeUnit")})
+        EXPECT_TRUE(error.Message().contains(part)) << error.what();
+    }
+  }
+}
+
+TEST_F(DataServer, EverySaveIsAnnouncedAndMayBeRefused) {
+  QStringList saved;
+  FServer.OnSaveTable = [&](const QString& fileName) { saved += QFileInfo(fileName).fileName(); };
+  FServer.UpdateTable("SlurrySolid", {}, *FServer.GetSolids());
+  FServer.UpdateComponentPaletteData(*FServer.GetComponentPaletteData());
+  FServer.DeleteManufacturersFromComponents("1");
+  EXPECT_TRUE(saved.contains("SlurrySolid.rdb"));
+  EXPECT_TRUE(saved.contains("Palette.rdb"));
+  const QByteArray before = ReadWholeFile(FFolder.filePath("SlurrySolid.rdb"));
+  const auto solids = FServer.GetSolids();
+  solids->First();
+  solids->Delete();
+  FServer.OnSaveTable = [](const QString&) { throw TError("", "no"); };
+  EXPECT_THROW(FServer.UpdateTable("SlurrySolid", {}, *solids), TError);
+  EXPECT_EQ(ReadWholeFile(FFolder.filePath("SlurrySolid.rdb")), before);
+}
+
+TEST_F(DataServer, ATableHasOneEditor) {
+  const QString table = FFolder.filePath("Valve.rdb");
+  {
+    const TTableLock lock(table);
+    EXPECT_NO_THROW(TTableLock::Check(table));  // the editor saves it
+    EXPECT_THROW(TTableLock{table}, TError);
+    const pid_t other = fork();
+    if (other == 0) {
+      try {
+        TTableLock::Check(table);
+        _exit(1);
+      } catch (const TError& error) {
+        _exit(error.Message().contains(QSysInfo::machineHostName()) ? 0 : 2);
+      }
+    }
+    int status = -1;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+  }
+  EXPECT_NO_THROW(TTableLock{table});
+  EXPECT_FALSE(QFileInfo::exists(table + ".lock"));
 }
 
 TEST_F(DataServer, ConnectionTexts) {

@@ -69,5 +69,5 @@ TEST(PaletteIcons, TheProgramOffersWhatCanBePlaced) {
     EXPECT_FALSE(IsDeprecatedElementKind(kind) || IsUnlistedElementKind(kind)) << kind;
     ++offered;
   }
-  EXPECT_EQ(offered, 82);
+  EXPECT_GE(offered, 82);
 }

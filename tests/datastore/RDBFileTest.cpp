@@ -85,6 +85,10 @@ TEST_F(RDBFile, DamagedTablesNameFileAndItem) {
       {"{\"items\":[{\"id\":\"x\",\"name\":\"A\"}]}", "\"A\""},
       {"{\"items\":[{\"id\":1,\"name\":[]}]}", "\"name\""},
       {"{\"header\":{\"kind\":12},\"items\":[]}", "PIPE"},
+      {"{\"header\":{\"kind\":\"x\"},\"items\":[]}", "header"},
+      {"{\"header\":[],\"items\":[]}", "header"},
+      {"{\"items\":[{\"id\":1e99,\"name\":\"A\"}]}", "\"A\""},
+      {"{\"items\":[{\"id\":1,\"name\":\"A\",\"canDelete\":\"maybe\"}]}", "canDelete"},
   };
   for (const auto& one : cases) {
     const QString path = Write("Material.rdb", one.Text);

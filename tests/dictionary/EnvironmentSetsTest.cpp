@@ -13,6 +13,10 @@
 
 namespace {
 
+qsizetype ShippedCount() {
+  return std::ssize(TPropertyTable::Shipped().Definitions(TUnitSystem::SI));
+}
+
 class EnvironmentSets : public ::testing::Test {
  protected:
   QString Path(const QString& name) const { return FDirectory.filePath(name); }
@@ -43,7 +47,7 @@ TEST_F(EnvironmentSets, FirstStartWritesTheStandardSets) {
   FSettings.EnvironmentSetName = "Default Environment";
   LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), FSettings.EnvironmentSetName);
   EXPECT_EQ(FSettings.EnvironmentSetName, "System International");
-  EXPECT_EQ(FDataSet.Rows().size(), 7176);
+  EXPECT_EQ(FDataSet.Rows().size(), ShippedCount());
   EXPECT_EQ(GetEnvironmentSetFiles(FDirectory.path(), true),
             QStringList({"System International", "US Basic"}));
   EXPECT_EQ(GetEnvironmentSetFiles(FDirectory.path(), false),
@@ -84,7 +88,7 @@ TEST_F(EnvironmentSets, WhatIsNoSetLeavesTheOneInUse) {
   for (const char* name : {"Cut", "Text", "Other", "Unsigned", "Missing"}) {
     EXPECT_THROW(Load(name), TError) << name;
     EXPECT_EQ(FSettings.EnvironmentSetName, "Mine");
-    EXPECT_EQ(FDataSet.Rows().size(), 7176);
+    EXPECT_EQ(FDataSet.Rows().size(), ShippedCount());
   }
 
   // At start a damaged standard set is written anew and kept beside it.

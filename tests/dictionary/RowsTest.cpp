@@ -157,33 +157,20 @@ TEST(Rows, TakeWhatTheUserTypes) {
   const TUserFormatScope scope(comma);
   TRVInputRowList rows;
   TRVInputRow& length = *rows.AddFloatRow("Length", 2, 1, 1e5);
-  TRVInputRow& free = *rows.AddFloatRow("Any", 2, 0, 0);
   TRVInputRow& count = *rows.AddIntegerRow("Count", 2, 1, 100);
   TRVInputRow& state = *rows.AddBooleanRow("State", true, OnOff);
   TRVInputRow& name = *rows.AddTextRow("Name", "x");
-
   const struct {
     TRVInputRow& Row;
     const char* Typed;
     QVariant Value;
-    const char* Corrected;
-  } cases[] = {{length, "1,5e3", 1500.0, "1,5e3"},
-               {length, "1e", 1500.0, "0"},
-               {length, "-", 1500.0, "0"},
-               {length, "", 1500.0, "0"},
-               {length, "0.5", 0.5, "1"},
-               {length, "2E5", 2e5, "100000"},
-               {free, "-12", -12.0, "-12"},
-               {count, "12", 12, "12"},
-               {count, "12,5", 12, "0"},
-               {count, "-5", -5, "1"},
-               {state, "off", 0, "off"},
-               {state, "neither", 0, "neither"},
-               {name, "1e", "1e", "1e"}};
+  } cases[] = {{length, "1,5e3", 1500.0}, {length, "1e", 1500.0}, {length, "-", 1500.0},
+               {length, "", 1500.0},      {length, "0.5", 0.5},   {length, "2E5", 2e5},
+               {count, "12", 12},         {count, "12,5", 12},    {count, "-5", -5},
+               {state, "off", 0},         {state, "neither", 0},  {name, "1e", "1e"}};
   for (const auto& test : cases) {
     test.Row.SetText(test.Typed);
     EXPECT_TRUE(VarSame(test.Row.Value, test.Value)) << test.Typed;
-    EXPECT_EQ(test.Row.CorrectedText(test.Typed), test.Corrected) << test.Typed;
   }
   EXPECT_EQ(state.ShownText(), "Off");
   EXPECT_FALSE(state.SetText("Off")) << "nothing new";

@@ -5,7 +5,8 @@
 #include <QFile>
 
 #include "document/BusyGuardU.h"
-#include "document/DocumentFixture.h"
+#include "document/ElementScriptsU.h"
+#include "support/DocumentFixture.h"
 
 namespace {
 
@@ -138,7 +139,8 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
        crCannotPrepare, csBuildError, "Incorrect Pipe Diameter [-1]"},
       {"no pressure",
        [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmStatus, 0); },
-       ceNoKnownPressure, csCalculationError, "Known Pressure is missing, unconnected or closed [2]"},
+       ceNoKnownPressure, csCalculationError,
+       "Known Pressure is missing, unconnected or closed [2]"},
       {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
        csCalculationError,
        "The value set for atmospheric pressure is incorrect. Reset via Calculation | Options "
@@ -168,6 +170,42 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
   }
 }
 
+struct TFakeScripts final : TElementScripts {
+  bool IsAllowed = false;
+  QVector<int> Prepared;
+  int Finished = 0;
+  bool Prepare(TDocument&, std::span<const int> elementIds) override {
+    Prepared = {elementIds.begin(), elementIds.end()};
+    return IsAllowed;
+  }
+  std::optional<double> GetPressureLoss(TDocument&, TSolverAbstractBase&) override { return 5e4; }
+  void Finish(TDocument& document) override {
+    document.Messages().Add({0, TMessageKind::mkUser, "Lost half a bar", 0});
+    ++Finished;
+  }
+};
+
+TEST_F(TDocumentTest, AsksTheScriptsOfItsElements) {
+  TDocument document;
+  TNetwork& network = document.Network();
+  TPipeline line(network);
+  const int element = network.InsertNodeInPipeById(line.Pipe, true, 300, 200, 1301).Id;
+  network.Row(element).SetProperties(
+      {{fmStatus, 1}, {fmUserDefinedEquation, 2}, {fmPressureLossEventScript, "Result := 5e4"}});
+  network.UpdateElementOrientation(element);
+  EXPECT_EQ(document.Calculate(), crScriptsRefused);
+  TFakeScripts scripts;
+  Shared.ElementScripts = &scripts;
+  EXPECT_EQ(document.Calculate(), crScriptsRefused);
+  EXPECT_EQ(scripts.Prepared, QVector<int>{element});
+  EXPECT_EQ(scripts.Finished, 0);
+  scripts.IsAllowed = true;
+  document.Calculate();
+  EXPECT_EQ(scripts.Finished, 1);
+  EXPECT_EQ(document.Messages().Items().back().Text, "Lost half a bar");
+  Shared.ElementScripts = nullptr;
+}
+
 TEST_F(TDocumentTest, IsFoundByItsFile) {
   TDocumentList documents;
   TDocument& document = documents.New();
@@ -184,6 +222,10 @@ TEST_F(TDocumentTest, IsFoundByItsFile) {
   TPipeline other(second.Network());
   EXPECT_THROW(second.Save(Path("Other.RV3")), TError);
   EXPECT_EQ(second.FileName(), "Flowsheet2");
+  EXPECT_EQ(documents.Open(Path("Other.RV3")), &document);
+  EXPECT_THROW(documents.Open(Path("None.RV3")), TError);
+  EXPECT_EQ(documents.Items().size(), 2u);
+  EXPECT_THROW(second.Save(), TError);  // it has no name yet
   documents.Close(document);
   documents.Close(second);
   EXPECT_EQ(documents.New().FileName(), "Flowsheet1");

@@ -7,7 +7,9 @@
 #include <QTemporaryDir>
 
 #include "foundation/FileUtilsU.h"
+#include "platform/ErrorU.h"
 #include "platform/FilesU.h"
+#include "support/SmallDisk.h"
 
 TEST(FileUtils, Bits) {
   EXPECT_EQ(IsBitSet(5, 32), IsBitSet(5, 0));
@@ -29,6 +31,19 @@ TEST(FileUtils, CopiesAndDeletesFilesOnly) {
   CopyFolderFiles(from, to, true);
   EXPECT_EQ(ReadWholeFile(to + "/A.rdb"), "new");  // no second file in other case
   EXPECT_EQ(ListFiles(to, "*.*"), QStringList({"A.rdb", "b.txt"}));
+  // What cannot be copied is named, and the rest is there.
+  ReplaceFile(from + "/big.txt", QByteArray(500, 'x'));
+  ReplaceFile(from + "/z.txt", "z");
+  try {
+    const TSmallDisk disk(100);
+    CopyFolderFiles(from, to, false);
+    ADD_FAILURE();
+  } catch (const TError& error) {
+    EXPECT_TRUE(error.Message().contains("big.txt"));
+    EXPECT_FALSE(error.Message().contains("z.txt"));
+  }
+  EXPECT_EQ(ListFiles(to, "*.*"), QStringList({"A.rdb", "b.txt", "z.txt"}));
+  for (const char* name : {"/big.txt", "/z.txt"}) QFile::remove(from + name);
   DeleteFilesByExtension(from, "RDB");
   EXPECT_EQ(CreateFileNameList(from + "\\*.*"), QStringList("b.txt"));
   EXPECT_TRUE(QFileInfo(from + "/c.rdb").isDir());

@@ -74,6 +74,18 @@ TEST(Json, DatesKeepTheirClockValue) {
   EXPECT_EQ(JsonReadDateTime(object, "date"), moment);
   JsonWrite(object, "date", "2024-05-28T09:30:00+02:00");
   EXPECT_EQ(JsonReadISODate(object, "date").time(), QTime(7, 30));
+  // An hour that the clocks here skip in spring was a time like others where it was written.
+  const QByteArray zone = qgetenv("TZ");
+  qputenv("TZ", "Europe/Berlin");
+  tzset();
+  for (const char* text : {"2024-03-31T02:30:00.000Z", "2024-03-31T02:30:00.000"}) {
+    JsonWrite(object, "date", text);
+    const QDateTime read = JsonReadDateTime(object, "date");
+    EXPECT_EQ(DateTimeToIsoText(read), "2024-03-31T02:30:00.000Z");
+    EXPECT_EQ(DateTimeToIsoText(DaysToDateTime(DateTimeToDays(read))), "2024-03-31T02:30:00.000Z");
+  }
+  zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+  tzset();
   JsonWrite(object, "date", "");
   EXPECT_EQ(JsonReadDateTime(object, "date", moment), moment);
   JsonWrite(object, "date", "soon");

@@ -224,6 +224,11 @@ TEST(ExtVariantList, RecordsWithinRecords) {
     EXPECT_EQ(copy.GetValueByName("b"), handle);
   }
   ASSERT_NE(TExtVariantList::FromHandle(handle), nullptr);  // the copy did not own it
+  EXPECT_TRUE(TExtVariantList::FromHandle(handle)->IsOwned());
+  EXPECT_FALSE(list.IsOwned());
+  auto* given = new TExtVariantList;
+  list.AddVariant("#given", given->Handle());
+  EXPECT_TRUE(given->IsOwned());
   EXPECT_THROW(TExtVariantList::FromHandle(handle)->AddVariant("#loop", list.Handle()), TError);
   list.Clear();
   EXPECT_EQ(TExtVariantList::FromHandle(handle), nullptr);

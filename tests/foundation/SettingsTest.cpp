@@ -309,6 +309,10 @@ TEST(FlyByOptions, TextsAndPreferences) {
   EXPECT_FALSE(read.FindByGroupId(3)->ShowWarnings);
   EXPECT_EQ(read.FindByGroupId(3)->InputProperties.Values(), (std::vector{5, 6}));
   EXPECT_TRUE(read.FindByGroupId(4)->ShowWarnings);
+  // A count that somebody mistyped.
+  TExtIniFile(folder.filePath("a.ini")).WriteInteger("FlyByOptions", "Count", 2000000000);
+  read.LoadFromIniFile(folder.filePath("a.ini"), "FlyByOptions");
+  EXPECT_EQ(read.Count(), 2);
 }
 
 TEST(PrintSettings, PageAndPreferences) {

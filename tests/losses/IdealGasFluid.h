@@ -42,6 +42,9 @@ struct TIdealGasFluid : TPipeFluid {
 
   bool IsMixture() const override { return false; }
   TFlashedMixture Flash(double t, double, double, double) const override { return {t, 0, 0}; }
+  double HeatBetween(double from, double, double to, double) const override {
+    return Cp * (to - from);
+  }
 };
 
 inline TIdealGasFluid Steam() {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 
 #include "dictionary/ResultRowU.h"
@@ -146,6 +147,17 @@ TEST_F(TNetworkFile, OpeningEmptiesTheHistory) {
   ASSERT_TRUE(other.Open(File("a.rv3")));
   EXPECT_EQ(other.ScalePercent(), 50) << "coordinates mean nothing without their zoom";
   EXPECT_EQ(Net.Network.ResultsList().FindRow(16)->Name, "Flowsheet: Version");
+}
+
+TEST_F(TNetworkFile, MayFillNoMoreMemoryThanTheLargestNetwork) {
+  TRVClientDataSet bomb;
+  for (const TElementColumn& column : ElementColumns()) bomb.AddField(column.Name, column.Type);
+  bomb.Open();
+  bomb.AppendRecord({1, 301});
+  bomb.SetOptionalParam("Script2", QByteArray(200 << 20, '\0'));
+  bomb.SaveToFileEx(File("bomb.r3c"), -1, true);
+  EXPECT_LT(QFileInfo(File("bomb.r3c")).size(), 1 << 20);
+  EXPECT_ANY_THROW(TNetwork().Open(File("bomb.r3c")));
 }
 
 TEST_F(TNetworkFile, BringsBackWhatLiesTooFarOut) {

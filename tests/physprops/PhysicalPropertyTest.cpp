@@ -549,3 +549,48 @@ TEST(EquationsOfState, CubicRootsAndTheirChoice) {
   EXPECT_NEAR(SelectCubicRoot(roots, false, 1.5), 2, 1e-9);
   EXPECT_NEAR(SolveCubic(-8, 12, -6, 1).X[0], 2, 1e-5);  // three times the same
 }
+
+TEST(Water, SteamHasTheCompressibilityOfItsDensity) {
+  const TPPMixture water = MixtureOf({{"water", 1}});
+  TVaporProperties set;
+  for (const auto& [T, P, Z] :
+       {std::tuple{50.0, 1e4, 0.998}, {200.0, 1e6, 0.942}, {300.0, 5e6, 0.857}}) {
+    EXPECT_NEAR(water.PP().Density(psGas, T, P).Z, Z, 0.002);
+    water.PP().GetVaporPhysicalProperties(T, P, false, set);
+    EXPECT_NEAR(set.Z, Z, 0.002);
+  }
+}
+
+// The record of a petroleum fraction has its Watson factor where others have a heat capacity.
+TEST(HeatCapacity, OfPetroleumVaporsIsThatOfAGas) {
+  TPPFluid naphtha;
+  naphtha.FluidType = ftPetroleum;
+  naphtha.MolecularWeight = 100;
+  naphtha.IGCp0 = 12.5;
+  naphtha.IGCp1 = 0.7;
+  naphtha.AcentricFactor = 0.35;
+  naphtha.CriticalTemperature = 540;
+  naphtha.CriticalPressure = 2.75e6;
+  naphtha.CriticalVolume = 430;
+  naphtha.BoilingPoint = 371;
+  naphtha.GasThermalConductivityEquation = 1;
+  // n-heptane at 200 °C
+  for (const int equation : {0, 1, 7}) {
+    naphtha.GasCpEquation = equation;
+    TPPMixture gas;
+    gas.Add(naphtha, fbMass, 1);
+    EXPECT_NEAR(gas.PP().Cp(psGas, 200, 1e5).Value, 2420, 120) << equation;
+    EXPECT_NEAR(gas.PP().ThermalConductivity(psGas, 200, 1e5).Value, 0.030, 0.005);
+  }
+}
+
+// LPG with a little ethane, and water with carbon dioxide, take up the room of liquids.
+TEST(Density, OfALiquidHardlyFollowsWhatIsDissolvedInIt) {
+  for (const auto& [liquid, gas, T, P] : {std::tuple{"propane", "ethane", 40.0, 18e5},
+                                          {"water", "carbon dioxide", 20.0, 5e5},
+                                          {"n-decane", "methane", 40.0, 20e5}}) {
+    const double pure = MixtureOf({{liquid, 1}}).PP().Density(psLiquid, T, P).Value;
+    const TPPMixture solution = MixtureOf({{liquid, 0.99}, {gas, 0.01}});
+    EXPECT_NEAR(solution.PP().Density(psLiquid, T, P).Value / pure, 1, 0.03) << liquid;
+  }
+}

@@ -54,6 +54,41 @@ TEST(ShippedFluids, GasesGiveTheirReferenceValues) {
   }
 }
 
+// What pipelines carry far above the boiling pressure, beside the reference equations of state; and
+// no jump where the critical temperature makes a gas of it.
+TEST(ShippedFluids, DenseLiquidsKeepTheirDensity) {
+  const struct {
+    const char* Name;
+    double T, P, Density;
+  } cases[] = {{"carbon dioxide", 20, 100e5, 856.1},   {"carbon dioxide", 30, 150e5, 846.9},
+               {"ethane", 25, 100e5, 384.7},           {"ethylene", 5, 100e5, 392.4},
+               {"propane", 20, 20e5, 503.5},           {"propane", 90, 100e5, 416.5},
+               {"n-butane", 120, 60e5, 457.3},         {"isobutane", 100, 80e5, 470.5},
+               {"n-hexane", 150, 100e5, 551.8},        {"methane", -90, 80e5, 302.9},
+               {"hydrogen sulfide", 50, 100e5, 734.1}, {"R134a", 25, 10e5, 1208}};
+  for (const auto& c : cases) {
+    const TPPFluid& fluid = ShippedFluid(c.Name);
+    TPPMixture mixture;
+    mixture.Add(fluid, fbMass, 1);
+    const TPhysicalProperty p = mixture.PP();
+    const auto density = [&](double T) { return p.Density(p.Phase(T, c.P), T, c.P).Value; };
+    EXPECT_NEAR(density(c.T), c.Density, 0.02 * c.Density) << c.Name;
+    const double critical = fluid.CriticalTemperature - 273.15;
+    if (c.P < 1.5 * fluid.CriticalPressure) continue;
+    EXPECT_NEAR(density(critical - 0.01), density(critical + 0.01), 0.02 * density(critical + 0.01))
+        << c.Name;
+  }
+}
+
+TEST(ShippedFluids, DissolvedGasesTakeTheRoomOfALiquid) {
+  for (const char* gas : {"methane", "ethane", "carbon dioxide", "propane"}) {
+    TPPMixture mixture;
+    mixture.Add(ShippedFluid("n-decane"), fbMass, 0.97);
+    mixture.Add(ShippedFluid(gas), fbMass, 0.03);
+    EXPECT_GT(mixture.PP().Density(psLiquid, 40, 5e5).Value, 640) << gas;
+  }
+}
+
 // A boundary at its boiling point keeps its two phases only when vapour pressure and boiling point
 // are inverse to one another, from the normal boiling point to near the critical one.
 TEST(ShippedFluids, PureFluidsBoilWhereTheirVapourPressureSays) {

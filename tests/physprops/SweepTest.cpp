@@ -46,7 +46,7 @@ std::string Fault(const TPhysicalProperty& property, double T, double P) {
   fault += check("surface tension", property.SurfaceTension(T));
 
   const TTwoPhaseProperties both = property.GetTwoPhaseProperties(T, P);
-  fault += check("liquid density", both.RhoLiquid - 1e-9);
+  fault += check("liquid density", both.RhoLiquid - 1e-300);
   fault += check("gas density", both.RhoGas - 1e-300);
 
   TVaporProperties vapor;

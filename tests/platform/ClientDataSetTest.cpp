@@ -538,6 +538,26 @@ TEST_F(TableFile, DamagedDataIsRefusedAndChangesNothing) {
   EXPECT_THROW(other.LoadFromFile(Folder.filePath("absent")), TError);
 }
 
+TEST_F(TableFile, ASmallFileCannotTakeAllMemory) {
+  // A few columns whose bits say that only the last of many rows has a value.
+  TClientDataSet sparse;
+  for (const char* name : {"A", "B", "C", "D"}) sparse.AddField(name, TFieldType::Memo);
+  sparse.Open();
+  constexpr int rowCount = 20000;
+  for (int i = 0; i < rowCount; ++i) sparse.Append(), sparse.Post();
+  sparse.Edit();
+  for (int i = 0; i < 4; ++i) sparse.SetString(i, "x");
+  sparse.Post();
+  const qsizetype needed = rowCount * 4 * 24;
+  for (const char* name : {"a.rv3", "a.r3c", "a.xml"}) {
+    const QString path = Folder.filePath(name);
+    sparse.SaveToFile(path, QString(name) == "a.r3c");
+    TClientDataSet other;
+    EXPECT_THROW(other.LoadFromFile(path, needed / 2), TError) << name;
+    EXPECT_NO_THROW(other.LoadFromFile(path, needed + 100000)) << name;
+  }
+}
+
 TEST_F(TableFile, VisibleRowsAndCopies) {
   Table.SetFilter("Kind=601");
   Table.SetFiltered(true);

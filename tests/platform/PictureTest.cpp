@@ -37,6 +37,10 @@ TEST(Colors, FontTexts) {
   EXPECT_EQ(FontToString(font), "Arial,12,clRed,[]");
   StringToFont(font, "Arial,big,clNoSuch,[FSBOLD]");
   EXPECT_EQ(FontToString(font), "Arial,8,clBlack,[fsBold]");
+  EXPECT_EQ(font.ToQFont().pointSize(), 8);
+  font.PixelHeight = 31;
+  EXPECT_EQ(font.ToQFont().pixelSize(), 31);
+  EXPECT_EQ(FontToString(font), "Arial,8,clBlack,[fsBold]");
 }
 
 static void PaintHalves(QPainter& painter) {

@@ -1,11 +1,14 @@
 #include "program/ComponentDataU.h"
 
+#include <QDir>
+
 #include "datastore/JSONDataServerU.h"
 #include "foundation/FileUtilsU.h"
 #include "program/DataConnectionU.h"
 #include "program/DataSetListsU.h"
 #include "program/ProgramFixture.h"
 #include "support/FakeDialogs.h"
+#include "support/SmallDisk.h"
 #include "support/SourcePath.h"
 
 class ComponentData : public TProgramTest {
@@ -53,13 +56,65 @@ TEST_F(ComponentData, UpdateAddsOnlyMissingMaterialsWithNewIds) {
 
 TEST_F(ComponentData, ReadOnlyDataIsChangedInAPrivateCopyOnly) {
   const auto before = ReadWholeFile(Path("data/Insulation.rdb"));
-  ReplaceFile(Path("home/cache/Rivulet3/Data/Old.rdb"), "of another folder");
+  ReplaceFile(Path("data/notes.txt"), "no table");
+  QDir(Path("data")).mkdir("BACKUP");
   Settings->SetReadOnlyData(true);
   EXPECT_TRUE(ConnectDataServer(Server, *Settings, Path("data")).empty());
-  EXPECT_TRUE(Server.GetConnectionDirectory().startsWith(Path("home/cache")));
+  const QString copy = Server.GetConnectionDirectory();
+  EXPECT_TRUE(copy.startsWith(Path("home/cache")));
+  EXPECT_FALSE(QFileInfo::exists(copy + "/notes.txt"));
   EXPECT_EQ(ReadWholeFile(Path("data/Insulation.rdb")), before);
   EXPECT_FALSE(QFileInfo::exists(Path("data/Updates3XX.INI")));
-  EXPECT_FALSE(QFileInfo::exists(Path("home/cache/Rivulet3/Data/Old.rdb")));
+  // What an editor saved would be gone with the copy.
+  EXPECT_THROW(UpdateTableFromDataSet(Server, "Valve", *Server.GetTableData("Valve")), TError);
+
+  // Another folder has its own copy, and one without any room for it is read as it is.
+  EnsureFolderExists(Path("other"));
+  CopyFolderFiles(Path("data"), Path("other"), true);
+  ConnectDataServer(Server, *Settings, Path("other"));
+  EXPECT_NE(Server.GetConnectionDirectory(), copy);
+  const TSmallDisk disk(0);
+  EXPECT_FALSE(ConnectDataServer(Server, *Settings, Path("data")).empty());
+  EXPECT_EQ(Server.GetConnectionDirectory(), Path("data"));
+  EXPECT_GT(Server.GetRecordCount("Valve"), 0);
+  EXPECT_THROW(UpdateTableFromDataSet(Server, "Valve", *Server.GetTableData("Valve")), TError);
+}
+
+TEST_F(ComponentData, ASavedTableIsNotedForOtherUsersAndRespectsTheirLocks) {
+  ConnectDataServer(Server, *Settings, Path("data"));
+  const auto table = Server.GetTableData("Valve");
+  UpdateTableFromDataSet(Server, "Valve", *table);
+  EXPECT_EQ(TIniFile(Path("data/FILELOG.INI")).ReadString("VALVE.RDB", "User"),
+            Settings->Username());
+  // A lock as another computer makes it.
+  ReplaceFile(Path("data/Valve.rdb.lock"), "4711\nCWRV\nfarhost\n");
+  try {
+    UpdateTableFromDataSet(Server, "Valve", *table);
+    ADD_FAILURE();
+  } catch (const TError& error) {
+    EXPECT_TRUE(error.Message().contains("farhost")) << error.what();
+  }
+}
+
+TEST_F(ComponentData, DamagedTablesAreOfferedForRepair) {
+  CopyFolderFiles(SourcePath("data/default/data"), Program("/Default/Data"), true);
+  ReplaceFile(Path("data/Valve.rdb"), "");
+  ReplaceFile(Path("data/Pipe.rdb"), R"({"items":[{"na)");
+  EXPECT_TRUE(ConnectDataServer(Server, *Settings, Path("data")).empty());
+  TFakeDialogs dialogs;
+  dialogs.Answer = TAnswer::No;
+  OfferTableRepair(dialogs, Server, *Settings);
+  ASSERT_EQ(dialogs.Messages.size(), 1);
+  EXPECT_TRUE(dialogs.Messages[0].contains("Pipe.rdb, Valve.rdb"))
+      << qPrintable(dialogs.Messages[0]);
+  EXPECT_EQ(ReadWholeFile(Path("data/Valve.rdb")), "");
+  dialogs.Answer = TAnswer::Yes;
+  OfferTableRepair(dialogs, Server, *Settings);
+  EXPECT_GT(Server.GetRecordCount("Valve"), 0);
+  EXPECT_GT(Server.GetRecordCount("Pipe"), 0);
+  EXPECT_EQ(ReadWholeFile(Path("data/Pipe.rdb.BAK")), R"({"items":[{"na)");
+  OfferTableRepair(dialogs, Server, *Settings);
+  EXPECT_EQ(dialogs.Messages.size(), 2);
 }
 
 TEST_F(ComponentData, ABadFolderKeepsThePreviousOne) {

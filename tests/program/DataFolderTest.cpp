@@ -10,6 +10,7 @@
 #include "program/DataLogU.h"
 #include "program/ProgramFixture.h"
 #include "program/RVFolderMonitorU.h"
+#include "support/SmallDisk.h"
 
 using DataFolder = TProgramTest;
 
@@ -45,7 +46,7 @@ TEST_F(DataFolder, BackupAndRestore) {
   TRVSettings settings(Program(), {});
   settings.CreatePreferences();
   const QString data = settings.GetByIndex(siDataPath);
-  ReplaceFile(data + "/Fluid.rdz", "fluids");
+  ReplaceFile(data + "/Fluid.rdz", "PK fluids");
   ReplaceFile(data + "/notes.txt", "mine");
   settings.GetIniFile().WriteString("DataBackup", "LastBackup", "01/01/2020");
   EXPECT_EQ(BackupDataIfDue(settings), std::nullopt);
@@ -57,28 +58,60 @@ TEST_F(DataFolder, BackupAndRestore) {
   ReplaceFile(data + "/Fluid.rdz", "damaged");
   ReplaceFile(data + "/Updates3XX.INI", "[3330]\nApplied=1\n");
   const QString zip = data + "/BACKUP/DATA-" + today + ".ZIP";
-  RestoreDataFolder(zip, data);
-  EXPECT_EQ(ReadWholeFile(data + "/Fluid.rdz"), "fluids");
+  RestoreDataFolder(settings, zip);
+  EXPECT_EQ(ReadWholeFile(data + "/Fluid.rdz"), "PK fluids");
   EXPECT_FALSE(QFile::exists(data + "/Updates3XX.INI"));  // the old tables want their updates
-  EXPECT_EQ(ListFiles(data, "*.*"), QStringList({"Fluid.rdz", "PALETTE.RDB", "notes.txt"}));
+  EXPECT_EQ(ListFiles(data, "*.*"),
+            QStringList({"FILELOG.INI", "Fluid.rdz", "PALETTE.RDB", "notes.txt"}));
+  // Or the restored tables would be reported as another user's work.
+  EXPECT_EQ(TIniFile(data + "/FILELOG.INI").ReadString("PALETTE.RDB", "User"), settings.Username());
+
+  EXPECT_EQ(UnzipToFolder(zip, Path("new/other")), QStringList({"PALETTE.RDB", "Fluid.rdz"}));
+  EXPECT_EQ(ReadWholeFile(Path("new/other/Fluid.rdz")), "PK fluids");
+
+  settings.SetReadOnlyData(true);
+  EXPECT_THROW(RestoreDataFolder(settings, zip), TError);
 }
 
-TEST_F(DataFolder, ADamagedBackupChangesNothing) {
-  const QString zip = Path("b.zip");
-  TZipWriter writer(zip);
-  writer.Add("a.rdb", "old a");
-  writer.Add("b.rdb", QByteArray(5000, 'b') + QByteArray::number(1.25));
-  writer.Save();
-  QByteArray bytes = ReadWholeFile(zip);
+TEST_F(DataFolder, ARestoreThatCannotBeCompleteChangesNothing) {
+  ShipBasics();
+  TRVSettings settings(Program(), {});
+  settings.CreatePreferences();
+  const QString data = settings.GetByIndex(siDataPath);
+  ReplaceFile(data + "/Pipe.rdb", "new");
+  const QByteArray good = EmptyTable;
+  const QString zipName = Path("b.zip");
+  const auto expectRefused = [&](const char* why) {
+    SCOPED_TRACE(why);
+    const QStringList before = QDir(data).entryList(QDir::AllEntries | QDir::Hidden);
+    EXPECT_THROW(RestoreDataFolder(settings, zipName), TError);
+    EXPECT_EQ(ReadWholeFile(data + "/Pipe.rdb"), "new");
+    EXPECT_EQ(QDir(data).entryList(QDir::AllEntries | QDir::Hidden), before);
+  };
+  const auto pack = [&](const QList<std::pair<QString, QByteArray>>& entries) {
+    TZipWriter writer(zipName);
+    for (const auto& [name, content] : entries) writer.Add(name, content);
+    writer.Save();
+  };
+  expectRefused("no archive");
+  pack({{"notes.txt", "x"}});
+  expectRefused("no table");
+  pack({{"Pipe.rdb", good}, {"Valve.rdb", good.left(5)}});
+  expectRefused("a damaged table");
+  pack({{"Pipe.rdb", good}, {"Valve.rdb", good}});
+  QDir(data).mkdir("Valve.rdb");
+  expectRefused("a table that cannot be written");
+  QDir(data).rmdir("Valve.rdb");
+  {
+    const TSmallDisk disk(10);
+    expectRefused("a full disk");
+  }
+  QByteArray bytes = ReadWholeFile(zipName);
   // Spoils the content of the second entry, not the directory at the end.
-  const qsizetype second = bytes.indexOf("b.rdb") + 5;
+  const qsizetype second = bytes.indexOf("Valve.rdb") + 9;
   bytes[second + 4] = static_cast<char>(~bytes[second + 4]);
-  ReplaceFile(zip, bytes);
-  ReplaceFile(Path("data/a.rdb"), "new a");
-  EXPECT_THROW(RestoreDataFolder(zip, Path("data")), TError);
-  EXPECT_EQ(ReadWholeFile(Path("data/a.rdb")), "new a");
-  EXPECT_EQ(QDir(Path("data")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size(), 1);
-  EXPECT_THROW(RestoreDataFolder(Path("none.zip"), Path("data")), TError);
+  ReplaceFile(zipName, bytes);
+  expectRefused("a damaged archive");
 }
 
 TEST_F(DataFolder, ChangesAreLoggedWhenAskedFor) {
@@ -95,6 +128,9 @@ TEST_F(DataFolder, ChangesAreLoggedWhenAskedFor) {
   ASSERT_EQ(lines.size(), 5);
   EXPECT_EQ(lines[0], "sep=,\r");
   EXPECT_TRUE(lines[3].startsWith('"' + settings.Username().toUtf8() + "\",\"Valves\",\""));
+  const TSmallDisk disk(static_cast<rlim_t>(QFileInfo(log).size() + 5));
+  EXPECT_THROW(AppendDataLog(settings, "Pumps"), TError);
+  EXPECT_EQ(ReadWholeFile(log).split('\n'), lines);
 }
 
 TEST_F(DataFolder, MonitorReportsEachChangeOnce) {

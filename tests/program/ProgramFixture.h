@@ -21,9 +21,11 @@ class TProgramTest : public ::testing::Test {
   // The shipped files that a first start needs.
   void ShipBasics() const {
     Ship("Default/Preferences/RIVULET.INI", "[Language]\r\nLanguage=English\r\n");
-    Ship("Default/Data/PALETTE.RDB", "palette");
+    Ship("Default/Data/PALETTE.RDB", EmptyTable);
     Ship("LANGUAGES/ENGLISH.SIB", "_Test=English text\n");
   }
+
+  static constexpr char EmptyTable[] = R"({"items":[]})";
 
  private:
   QTemporaryDir FRoot;

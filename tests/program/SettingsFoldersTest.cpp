@@ -4,6 +4,8 @@
 #include <QFileInfo>
 
 #include "program/ProgramFixture.h"
+#include "support/SmallDisk.h"
+#include "support/SourcePath.h"
 
 using SettingsFolders = TProgramTest;
 
@@ -15,7 +17,7 @@ TEST_F(SettingsFolders, FirstStartSeedsTheUsersFolders) {
   EXPECT_TRUE(settings.CreatePreferences().empty());
   EXPECT_TRUE(QFileInfo::exists(settings.GetIniFilename()));
   EXPECT_TRUE(QFileInfo::exists(settings.GetRivuletIniFilenameWithVersion()));
-  EXPECT_EQ(ReadWholeFile(settings.GetByIndex(siDataPath) + "/PALETTE.RDB"), "palette");
+  EXPECT_EQ(ReadWholeFile(settings.GetByIndex(siDataPath) + "/PALETTE.RDB"), EmptyTable);
   EXPECT_TRUE(settings.GetByIndex(siDataPath).startsWith(Path("home")));
 
   // The user's own templates stay, scripts are refreshed.
@@ -108,6 +110,30 @@ TEST_F(SettingsFolders, PreferencesAreReadGroupByGroup) {
   EXPECT_TRUE(ReadWholeFile(next.GetIniFilename() + ".BAK").contains("Gravity=strong"));
 }
 
+TEST_F(SettingsFolders, TwoWindowsKeepEachOthersOptions) {
+  ShipBasics();
+  TRVSettings(Program(), {}).CreatePreferences();
+  TRVSettings one(Program(), {}), two(Program(), {});
+  one.LoadFromIni();
+  two.LoadFromIni();
+  one.SaveToIni();
+  two.LoadFromIni();
+  one.Flowsheet.Snap = 2;
+  one.FlyByOptions.AddFlyByOptions(5).ShowWarnings = false;
+  two.Environment.PrintXPadding = 7;
+  {
+    const TSmallDisk disk(0);
+    EXPECT_FALSE(one.SaveToIni());
+  }
+  EXPECT_TRUE(one.SaveToIni());
+  EXPECT_TRUE(two.SaveToIni());
+  TRVSettings next(Program(), {});
+  next.LoadFromIni();
+  EXPECT_EQ(next.Flowsheet.Snap, 2);
+  EXPECT_EQ(next.Environment.PrintXPadding, 7);
+  EXPECT_TRUE(next.FlyByOptions.FindByGroupId(5));
+}
+
 TEST_F(SettingsFolders, ADamagedPreferencesFileIsReportedAndKept) {
   ShipBasics();
   const QByteArray zeros(500, '\0');
@@ -120,6 +146,70 @@ TEST_F(SettingsFolders, ADamagedPreferencesFileIsReportedAndKept) {
   EXPECT_EQ(ReadWholeFile(ini + ".BAK"), zeros);
   EXPECT_EQ(settings.GetByIndex(siLanguage), "English");
   EXPECT_TRUE(settings.CreatePreferences().empty());
+}
+
+TEST_F(SettingsFolders, ANewUserSeesAllGroupsOfElements) {
+  TRVSettings settings(SourcePath("data"), {});
+  EXPECT_TRUE(settings.CreatePreferences().empty());
+  EXPECT_TRUE(settings.LoadFromIni().empty());
+  EXPECT_EQ(settings.Environment.ComponentsListGroups.Count(), 12);
+}
+
+TEST_F(SettingsFolders, AnUnreadablePreferencesFileIsLeftAloneAndTheStandardServes) {
+  ShipBasics();
+  // Not even root can read a folder.
+  const QString ini = TRVSettings(Program(), {}).GetIniFilename();
+  ReplaceFile(ini + "/kept", "x");
+  QDir().mkdir(Program("/CWRV.INI"));
+  TRVSettings settings(Program(), {});
+  const auto problems = settings.CreatePreferences();
+  ASSERT_EQ(problems.size(), 2u);
+  EXPECT_TRUE(problems[0].Message().contains("CWRV.INI"));
+  EXPECT_TRUE(problems[1].Message().contains(ini));
+  EXPECT_TRUE(settings.LoadFromIni().empty());
+  EXPECT_EQ(settings.GetByIndex(siLanguage), "ENGLISH");
+  settings.SetReadOnlyData(true);  // lasts for this run
+  EXPECT_TRUE(settings.GetReadOnlyData());
+  EXPECT_FALSE(settings.SaveToIni());
+  EXPECT_TRUE(QFileInfo::exists(ini + "/kept"));
+}
+
+TEST_F(SettingsFolders, AFullDiskIsReportedAndLeavesNoHalfFiles) {
+  ShipBasics();
+  Ship("Default/Data/Valve.rdb", QByteArray(EmptyTable) + QByteArray(500, ' '));
+  const QString ini = TRVSettings(Program(), {}).GetIniFilename();
+  const QString data = TRVSettings(Program(), {}).GetByIndex(siDataPath);
+  {
+    const TSmallDisk disk(0);
+    TRVSettings settings(Program(), {});
+    EXPECT_GE(settings.CreatePreferences().size(), 2u);
+    EXPECT_FALSE(settings.SaveToIni());
+  }
+  EXPECT_FALSE(QFileInfo::exists(ini));
+  EXPECT_TRUE(ListFiles(data, "*.*").isEmpty());
+  {
+    const TSmallDisk disk(400);
+    const auto problems = TRVSettings(Program(), {}).CreatePreferences();
+    ASSERT_EQ(problems.size(), 1u);
+    EXPECT_TRUE(problems[0].Message().contains("Valve.rdb"));
+  }
+  EXPECT_EQ(ListFiles(data, "*.*"), QStringList("PALETTE.RDB"));
+  // The next start brings what was missing.
+  EXPECT_TRUE(TRVSettings(Program(), {}).CreatePreferences().empty());
+  EXPECT_EQ(ListFiles(data, "*.*").size(), 2);
+}
+
+TEST_F(SettingsFolders, OnlyPicturesMadeForReportsAreCleared) {
+  ShipBasics();
+  TRVSettings settings(Program(), {});
+  settings.CreatePreferences();
+  ReplaceFile(settings.GetReportsMetaFilename(), "x");
+  settings.GenerateReportsMetaFilename();
+  EXPECT_TRUE(settings.GetReportsMetaFilename().endsWith(".PNG"));
+  ReplaceFile(settings.GetReportsMetaFilename(), "x");
+  ReplaceFile(settings.GetReportsPath() + "/Plant.png", "mine");
+  settings.ClearReportsMetaFiles();
+  EXPECT_EQ(ListFiles(settings.GetReportsPath(), "*.*"), QStringList("Plant.png"));
 }
 
 TEST_F(SettingsFolders, AFolderThatCannotBeCreatedIsNamed) {

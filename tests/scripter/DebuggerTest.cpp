@@ -235,3 +235,38 @@ TEST(Debugger, CompletesNames) {
   EXPECT_TRUE(scripter.Completion("").contains("function Left(Text, Count): String"));
   EXPECT_TRUE(scripter.Completion("Missing.Name").isEmpty());
 }
+
+TEST(Debugger, CompletesWhatIsBeingWritten) {
+  struct TCase {
+    TScriptLanguage Language;
+    const char* Source;  // "|" is the cursor
+    const char* Offered;
+    const char* NotOffered;
+  };
+  const auto pascal = TScriptLanguage::Pascal, basic = TScriptLanguage::Basic;
+  const TCase cases[] = {
+      {pascal, "begin x := Plant.El| end.", "property Element[Id]: TElement", "var x"},
+      {pascal, "begin p := Plant.Element[i + 1]; if p.| end.", "property Id: Integer", "var p"},
+      {pascal, "var b: TBag;\nbegin\n  Print('a', b.V|", "property Count: Integer", "var b"},
+      {pascal, "procedure P(const Flow: Double; n);\nvar own: TBag;\nbegin\n  |\nend;\nbegin end.",
+       "var own", "var missing"},
+      {pascal, "procedure P(Flow: Double);\nbegin\n  Print(|\nend;\nbegin end.", "var Flow",
+       "var x"},
+      {pascal, "procedure P(Flow: Double);\nbegin\nend;\nvar total;\nbegin\n  |\nend.",
+       "procedure P(Flow: Double)", "var Flow"},
+      {pascal, "begin\n  s := 'open;\n  Plant.|\nend.", "procedure Close", "var s"},
+      {basic, "Set e = Plant.Element(1)\nPrint e.|", "property Id: Integer", "var e"},
+      {basic, "With Plant.Element(2)\n  .|\nEnd With", "property Id: Integer", "var e"},
+      {basic, "Function F(a, b)\nDim c\n|\nEnd Function", "var c", "var d"},
+      {basic, "a = b\nb = a\na.|", nullptr, "var a"}};
+  for (const TCase& test : cases) {
+    QString output;
+    TScripter scripter(test.Language);
+    scripter.AddLibrary<TTestLibrary>(&output);
+    const QString source = test.Source;
+    const QStringList names =
+        scripter.CompletionAt(QString(source).remove('|'), source.indexOf('|'));
+    EXPECT_TRUE(!test.Offered || names.contains(test.Offered)) << test.Source;
+    EXPECT_FALSE(names.contains(test.NotOffered)) << test.Source;
+  }
+}

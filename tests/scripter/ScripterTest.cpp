@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
+#include <QThread>
 
 #include "TestLibrary.h"
 #include "platform/FilesU.h"
@@ -144,6 +145,24 @@ TEST(Scripter, AsksForUnknownIdentifiers) {
   EXPECT_THAT(ErrorOf([&] { scripter.Execute(); }), HasSubstr("Unknown identifier: \"Missing\""));
 }
 
+TEST(Scripter, TellsWhetherAMemberFollows) {
+  TScripter scripter(TScriptLanguage::Pascal);
+  int element = 0;
+  scripter.AddClass<int>("TSolverElement");
+  scripter.AddObject("SolverElement", &element);
+  QStringList asked;
+  scripter.OnUnknownIdentifier = [&](const QString& name, const QString&, bool isFollowed) {
+    asked += name + (isFollowed ? "." : "");
+    return false;
+  };
+  for (const char* source : {"x := SolverElement.A", "x := SolverElement.B.C", "Unknown1(5)",
+                             "x := SolverElement.D[1].E", "SolverElement.F.G := 1"}) {
+    scripter.SetSource("begin " + QString(source) + " end.");
+    EXPECT_THROW(scripter.Compile(), TScriptError);
+  }
+  EXPECT_THAT(asked, ElementsAre("A", "B.", "Unknown1", "D.", "F."));
+}
+
 TEST(Scripter, HoldsALibraryOnce) {
   struct TOther : TScriptLibrary {
     void Init(TScripter& scripter) override {
@@ -223,9 +242,14 @@ TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
 TEST(Scripter, RefusesCodeThatIsNotSafe) {
   TScripter scripter(TScriptLanguage::Pascal);
   scripter.SetSource(R"(
-procedure Again; begin Change(y, 1); end;
-function Change(var a; b); begin a := b; while a < 3 do a := a + 1; end;
-begin x := Sin(1); y := Exception; Change(x, 2); end.)");
+var g: array of array of Double;
+procedure Again; begin Change(y, 1); g[1, 2] := g[2, 1]; Change(g[1, 2], 1); end;
+function Change(var a; b);
+begin
+  a := b; b := a; while a < 3 do a := a + 1;
+  for b in [1] do if b > 3 then Change(b, 1);
+end;
+begin x := Sin(1); y := Exception; Change(x, 2); f := Change; f(x, 3); end.)");
   const QByteArray code = scripter.SaveCode();
   const auto find = [](TScriptProgram& program, TScriptCode wanted) -> TScriptInstruction& {
     for (const auto& routine : program.Routines)
@@ -240,7 +264,14 @@ begin x := Sin(1); y := Exception; Change(x, 2); end.)");
       [&](auto& program) { find(program, TScriptCode::CallRoutine).C = 500; },
       [&](auto& program) { find(program, TScriptCode::Loop).D = 1; },
       [&](auto& program) { find(program, TScriptCode::Loop).D = -100; },
-      [&](auto& program) { find(program, TScriptCode::JumpNotLessInteger).D = -1; },
+      [&](auto& program) { find(program, TScriptCode::JumpLessInteger).D = 1000; },
+      [&](auto& program) { find(program, TScriptCode::JumpLessInteger).D = 0; },
+      [&](auto& program) { find(program, TScriptCode::GetGlobalItem2).E = 4000; },
+      [&](auto& program) { find(program, TScriptCode::SetGlobalItem2).D = -1; },
+      [&](auto& program) { find(program, TScriptCode::LendItem).B = 0; },
+      [&](auto& program) { find(program, TScriptCode::LendItem).N = 0; },
+      [&](auto& program) { find(program, TScriptCode::RoutineOf).D = 0; },  // a main block
+      [&](auto& program) { find(program, TScriptCode::CallValue).C = 0; },
       [&](auto& program) { find(program, TScriptCode::CallFromMain).N = 1; },
       [&](auto& program) { find(program, TScriptCode::CallFromMain).B = 0; },
       [&](auto& program) { find(program, TScriptCode::Argument).C = 4000; },
@@ -292,6 +323,32 @@ TEST(Scripter, StopsWhateverDoesNotEnd) {
   EXPECT_EQ(scripter.Execute().ToInteger(), 1);
 }
 
+// The program has its say in time, however long the work between two statements takes.
+TEST(Scripter, StopsScriptsThatDoSlowWork) {
+  QString output;
+  for (const char* source :
+       {"begin while True do Slow end.", "begin while True do Plant.Element[Slow].Id end.",
+        "begin while True do try Slow; StrToInt('x') except end end.", "begin Endless end.",
+        "begin s := StringOfChar('x', 3000000); while True do begin Pos('y', s); Slow end end."}) {
+    TScripter scripter(TScriptLanguage::Pascal);
+    scripter.AddLibrary<TTestLibrary>(&output);
+    int calls = 0;
+    scripter.AddRoutine("Slow: Integer", [&](TScriptCall& call) {
+      QThread::msleep(10);
+      ++calls;
+      call.SetResult(1);
+    });
+    // A routine that takes long lets the program have its say itself.
+    scripter.AddRoutine("Endless", [](TScriptCall& call) {
+      while (true) call.Scripter().GiveWay();
+    });
+    scripter.OnRunning = [&] { scripter.Halt(); };
+    scripter.SetSource(source);
+    scripter.Execute();
+    EXPECT_LT(calls, 40) << source;
+  }
+}
+
 TEST(Scripter, LimitsTheMemoryOfScripts) {
   QString output;
   const std::int64_t before = TScriptMemory::InUse();
@@ -320,6 +377,47 @@ TEST(Scripter, LimitsTheMemoryOfScripts) {
   }
   TScriptMemory::Limit = limit;
   EXPECT_EQ(TScriptMemory::InUse(), before);
+}
+
+// There is memory for the array, not for a copy of it.
+TEST(Scripter, ChangesArraysInPlace) {
+  const char* const declarations =
+      "type TRec = record Items: array of Integer; N: Integer; end;"
+      "var a: array of Integer; r: TRec; g: array of array of Integer;"
+      "procedure Swap(var x, y); var t; begin t := x; x := y; y := t end;"
+      "procedure Put(var v: array of Integer; i: Integer); begin v[i] := v[i] + 1 end;"
+      "procedure Deep(var v; i); begin if i > 0 then Deep(v, i - 1) else v[3] := 7 end;"
+      "function Last(v: array of Integer): Integer; begin Result := v[High(v)] end;"
+      "procedure Work; begin ";
+  const char* const pascal[] = {
+      "a[5] := a[5] + 1; a[6] := Last(a)",
+      "n := Length(a); a[1] := n; if High(a) > 3 then a[2] := Low(a)",
+      "x := Sum(a) + a[2]; a[1] := 1; b := a; b := 0; a[2] := 2",
+      "Put(a, 3); Deep(a, 3); Swap(a[1], a[2]); Inc(a[4]); a[1] := 3",
+      "for i := 0 to 9 do a[i] := i; for x in [1] do a[x] := 2",
+      "r.Items := a; a := 0; Put(r.Items, 4); r.Items[2] := 5; Deep(r.Items, 1)",
+      "g[1] := a; a := 0; Swap(g[1][2], g[1][3]); g[1][1] := 3; Put(g[1], 2)",
+      "try a[1] := StrToInt('x') except a[1] := 2 end; with r do a[2] := N",
+      "SetLength(a, Length(a) - 1); a[0] := 1; Delete(a, 0, 1); a[0] := 2"};
+  const std::int64_t limit = TScriptMemory::Limit;
+  const auto run = [&](TScriptLanguage language, const QString& source, const char* work) {
+    TScripter scripter(language);
+    scripter.SetSource(source);
+    TScriptMemory::Limit = TScriptMemory::InUse() + (24 << 20);
+    EXPECT_EQ(ErrorOf([&] { scripter.Execute(); }), "no error") << work;
+    TScriptMemory::Limit = limit;
+  };
+  for (const char* work : pascal)
+    run(TScriptLanguage::Pascal,
+        declarations + QString(work) +
+            " end; begin SetLength(a, 1000000); SetLength(g, 3); Work end.",
+        work);
+  run(TScriptLanguage::Basic,
+      "Dim a(1000000)\n"
+      "Sub Put(v, i)\n  v(i) = v(i) + 1\n  If i > 0 Then Put v, i - 1\nEnd Sub\n"
+      "Sub Work()\n  n = UBound(a)\n  a(3) = n\n  Put a, 3\n  Put a(), 2\nEnd Sub\n"
+      "Work\na(2) = a(1)\nWork",
+      "Basic");
 }
 
 // What the address sanitizer watches: no order of events leaves a script with a dead object.

@@ -40,6 +40,17 @@ class TTestLibrary : public TScriptLibrary {
       for (int i = 0; i < call.Count(); ++i) texts += TScripter::Display(call.Argument(i));
       *FOutput += texts.join(' ') + "\n";
     });
+    // As programs in Pascal print.
+    const auto write = [this](TScriptCall& call) {
+      for (int i = 0; i < call.Count(); ++i)
+        *FOutput +=
+            call.Argument(i).Type() == TScriptType::Boolean ? call.Text(i).toUpper() : call.Text(i);
+    };
+    scripter.AddRoutine("Write(...)", write);
+    scripter.AddRoutine("WriteLn(...)", [this, write](TScriptCall& call) {
+      write(call);
+      *FOutput += "\n";
+    });
     scripter.AddRoutine("Fail(Text)", [](TScriptCall& call) {
       throw std::runtime_error(call.Text(0).toStdString());
     });
@@ -103,6 +114,11 @@ class TTestLibrary : public TScriptLibrary {
       call.SetResult(int(ids.size()));
       call.SetArgument(0, TScriptValue::Array(std::move(ids)));
     });
+    plant.WalksOver([](TScriptCall& call) {
+      TScriptItems ids;
+      for (const auto& entry : call.Self<TPlant>().Elements) ids.emplace_back(entry.first);
+      call.SetResult(TScriptValue::Array(std::move(ids)));
+    });
     plant.Method("GetData(var Data): Boolean", [](TScriptCall& call) {
       auto* data = call.Object<TBag>(0);
       TScriptValue made;
@@ -119,6 +135,7 @@ class TTestLibrary : public TScriptLibrary {
     });
     plant.Method("Delete(Id)",
                  [](TScriptCall& call) { call.Self<TPlant>().Elements.erase(call.Integer(0)); });
+    plant.Property("Name: String", [](TScriptCall& call) { call.SetResult("Plant"); });
     plant.Method("Close", [this](TScriptCall& call) {
       call.Self<TPlant>();
       FLife.reset();

@@ -343,7 +343,7 @@ TEST(SolverWarnings, HaveTextsInOrderOfTheirNumbers) {
   EXPECT_EQ(SolverWarningText(1), "Low Pipe Velocity");
   EXPECT_EQ(SolverWarningText(130), "Inappropriate Derating Method");
   EXPECT_EQ(SolverWarningText(swFlashing), "Flashing is occurring");
-  EXPECT_EQ(SolverWarningText(126), "126");
+  EXPECT_EQ(SolverWarningText(131), "131");
 }
 
 }  // namespace

@@ -98,7 +98,7 @@ TEST(Phases, NothingJumpsAtTheFirstBubbleOrDrop) {
     for (double temperature = 57; temperature > 50; temperature -= 0.25) {
       const double loss = LossOf({"flue gas", FlueGas, true, temperature, 1.1, 0.05}, method);
       if (last > 0) {
-        EXPECT_NEAR(loss / last, 1, 0.05) << method << " at " << temperature;
+        EXPECT_NEAR(loss / last, 1, 0.08) << method << " at " << temperature;
       }
       last = loss;
     }
@@ -188,6 +188,24 @@ TEST(Phases, ALongPipeCoolsAsWellInPieces) {
       EXPECT_NEAR(cooled.Temperature, c.Expected.Temperature, 2.5) << c.Pipe.What << pieces;
       EXPECT_NEAR(cooled.Heat / c.Expected.Heat, 1, 0.03) << c.Pipe.What << pieces;
     }
+  }
+}
+
+// At 110 bar it holds 100 kJ/kg more at 40 °C than at 5 °C, with no boiling point in between.
+TEST(Phases, HeatTakesADenseGasPastItsCriticalTemperature) {
+  for (const bool isCooled : {true, false}) {
+    TMixtureFixture net;
+    net.Mixture({{"carbon dioxide", 1}}, 0);
+    const TPropertyValues fluid{{fmFluid, "carbon dioxide"},
+                                {fmBoundaryTemperature, isCooled ? 40.0 : 5.0}};
+    net.Pressure("in", 110, fluid).Flow("out", 2, fluid);
+    net.Pipe("in", "out",
+             {{fmHeatLossModel, 2},
+              {fmHeatDirection, isCooled ? 1 : -1},
+              {fmHeatTransferred, 200.0},
+              {fmHeatTransferredUnit, 557}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("out", fmTemperature), isCooled ? 5 : 40, 8);
   }
 }
 

@@ -6,6 +6,7 @@
 
 struct TFakeDialogs : TUserDialogs {
   TAnswer Answer = TAnswer::Yes;
+  std::optional<QString> Typed;  // nothing for Cancel
   QStringList Files;
   QString Folder;
   bool ConnectionOK = true;
@@ -15,9 +16,13 @@ struct TFakeDialogs : TUserDialogs {
   QStringList Messages;
   TFileDialog Asked;
 
-  TAnswer ShowMessage(TMessageKind, const QString& text, bool) override {
+  TAnswer ShowMessage(TMessageBoxKind, const QString& text, bool) override {
     Messages += text;
     return Answer;
+  }
+  std::optional<QString> AskText(const QString& question, const QString&, bool) override {
+    Messages += question;
+    return Typed;
   }
   QStringList OpenFiles(const TFileDialog& dialog) override {
     Asked = dialog;

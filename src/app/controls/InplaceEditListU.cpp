@@ -88,8 +88,10 @@ void TRVInplaceEditList::ShowRow() {
   FEntered = FRow->Text();
   if (text() == FEntered) return;
   setText(FEntered);
-  if (hasFocus()) selectAll();
-  if (!hasFocus()) setCursorPosition(0);
+  if (hasFocus())
+    selectAll();
+  else
+    setCursorPosition(0);
 }
 
 void TRVInplaceEditList::Typed(const QString& text) {
@@ -111,7 +113,9 @@ bool TRVInplaceEditList::Restore() {
   FTyped = false;
   setText(FEntered);
   FGrid.TakeText(*FRow, FEntered);
-  if (self) self->selectAll();
+  if (!self) return true;
+  selectAll();
+  if (FRow && FGrid.OnRestored) FGrid.OnRestored(*FRow);
   return true;
 }
 

@@ -184,12 +184,6 @@ TGridRow* TInputGrid::RowAt(int line) const {
   return line >= 0 && line < FModel->rowCount() ? FModel->Rows()[line] : nullptr;
 }
 
-int TInputGrid::LineOf(const TGridRow* row) const {
-  const auto& rows = FModel->Rows();
-  const auto found = std::find(rows.begin(), rows.end(), row);
-  return found == rows.end() ? -1 : static_cast<int>(found - rows.begin());
-}
-
 void TInputGrid::SelectLine(int line) {
   if (RowAt(line)) setCurrentIndex(FModel->index(line, 1));
 }
@@ -197,7 +191,11 @@ void TInputGrid::SelectLine(int line) {
 void TInputGrid::ShowRows(const std::vector<TGridRow*>& rows) {
   const TGridRow* current = CurrentRow();
   const bool stays = current && std::find(rows.begin(), rows.end(), current) != rows.end();
-  if (!stays && FEditor) FEditor->Detach();
+  const QString name = FLastName;
+  if (!stays) {
+    NoteCellLeft();
+    if (FEditor) FEditor->Detach();
+  }
   const int top = stays ? visualRect(currentIndex()).top() : 0;
   FModel->Change(rows);
   if (stays) {
@@ -205,10 +203,13 @@ void TInputGrid::ShowRows(const std::vector<TGridRow*>& rows) {
     // Rows that came or went above must not move the cell away from under the eye.
     const int moved = visualRect(currentIndex()).top() - top;
     verticalScrollBar()->setValue(verticalScrollBar()->value() + moved);
-  } else if (!rows.empty()) {
+  } else {
     const auto same = std::find_if(rows.begin(), rows.end(),
-                                   [&](const TGridRow* row) { return row->Name() == FLastName; });
-    SelectLine(same == rows.end() ? 0 : static_cast<int>(same - rows.begin()));
+                                   [&](const TGridRow* row) { return row->Name() == name; });
+    if (same != rows.end())
+      SelectLine(static_cast<int>(same - rows.begin()));
+    else if (!CurrentRow())  // else the neighbour of the one that went
+      SelectLine(0);
   }
   viewport()->update();
 }
@@ -264,7 +265,10 @@ void TInputGrid::TakeText(TGridRow& row, const QString& text) {
 
 void TInputGrid::PressButton(TGridRow& row) {
   if (!OnButtonClick || (FIsReadOnly && row.EditorType() != etModelDialog)) return;
-  if (OnButtonClick(row)) RowEdited(row);
+  if (OnButtonClick(row)) {
+    RowEdited(row);
+    if (FEditor) FEditor->ShowRow();  // in place of what was typed before
+  }
   UpdateRows();
 }
 
@@ -294,6 +298,10 @@ void TInputGrid::ValidateCurrentCell() {
 
 void TInputGrid::LeaveCell() {
   ValidateCurrentCell();
+  NoteCellLeft();
+}
+
+void TInputGrid::NoteCellLeft() {
   if (!std::exchange(FCellChanged, false) || !FEditor || !FEditor->Row()) return;
   if (OnCellLeft) OnCellLeft(*FEditor->Row());
 }

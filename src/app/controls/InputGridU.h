@@ -43,7 +43,6 @@ class TInputGrid : public QTableView {
   // Rows that were there stay as they are, the cell in hand included.
   void ShowRows(const std::vector<TGridRow*>& rows);
   TGridRow* RowAt(int line) const;  // null where there is none
-  int LineOf(const TGridRow* row) const;
   TGridRow* CurrentRow() const { return RowAt(currentIndex().row()); }
   void SelectLine(int line);
   // To be called after the program has changed values: also the cell in hand shows them.
@@ -57,6 +56,9 @@ class TInputGrid : public QTableView {
   std::function<void(TGridRow& row)> OnEnterKey;
   // The user goes on from a row that was changed: all its keys can make one step of undo.
   std::function<void(TGridRow& row)> OnCellLeft;
+  // Esc took back what was typed, after the old text was reported. Where one row stands for several
+  // elements that had values of their own, the handler gives them back, by undoing the step.
+  std::function<void(TGridRow& row)> OnRestored;
 
   // Brings what was typed into the limits of its row. This happens by itself when the cell is left;
   // commands that use the values while the cell is open, such as Save, call it first.
@@ -94,6 +96,7 @@ class TInputGrid : public QTableView {
   void PressButton(TGridRow& row);
   void EnterKey();
   void LeaveCell();
+  void NoteCellLeft();
   void OpenEditor();
   void CloseEditor();
   void UpdateRowHeight();

@@ -7,37 +7,10 @@
 #include <QTimer>
 #include <QToolTip>
 #include <algorithm>
-#include <cmath>
 
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
-
-double TNumberLimits::Limited(double value) const {
-  if (!HasRange()) return value;
-  if (!Integer) return std::clamp(value, Min, std::max(Min, Max));
-  const auto min = static_cast<double>(RoundEven(Min));
-  return std::clamp(value, min, std::max(min, static_cast<double>(RoundEven(Max))));
-}
-
-std::optional<double> TNumberLimits::Read(const QString& text) const {
-  if (Integer) return TextToInt(text);
-  const auto number = TextToFloat(text);
-  return number ? number : TextToFloat(text, DotFormat());
-}
-
-QString TNumberLimits::Corrected(const QString& text) const {
-  const auto number = Read(text);
-  if (!number) return "0";
-  const double limited = Limited(*number);
-  return limited == *number ? text : FloatToText(limited);
-}
-
-QString TNumberLimits::Describe() const {
-  if (!HasRange()) return {};
-  return TError::Format(Text("_NumberRange", "%1 to %2"),
-                        {FloatToText(Limited(Min)), FloatToText(Limited(Max))});
-}
 
 QValidator::State TNumberValidator::validate(QString& text, int& position) const {
   static const QRegularExpression integer("^-?\\d*$");

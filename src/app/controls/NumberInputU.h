@@ -4,24 +4,8 @@
 
 #include <QLineEdit>
 #include <QValidator>
-#include <optional>
 
-// No limits when both are equal.
-struct TNumberLimits {
-  double Min = 0;
-  double Max = 0;
-  bool Integer = false;
-
-  bool HasRange() const { return Min != Max; }
-  double Limited(double value) const;
-  // What the text says; nothing for what is no number, or no whole one where only these count.
-  // "1.5" is understood beside the user's decimal separator.
-  std::optional<double> Read(const QString& text) const;
-  // The text that stays when the user leaves the field: itself when it is a number within the
-  // limits, else the nearest limit, and "0" for what is no number.
-  QString Corrected(const QString& text) const;
-  QString Describe() const;  // "1 to 100", for the user; "" without limits
-};
+#include "foundation/NumberLimitsU.h"
 
 // Refuses every key after which the text could no longer become a number. A "." is taken for the
 // user's decimal separator.

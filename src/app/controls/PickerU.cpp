@@ -147,8 +147,7 @@ TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptio
   FFilter->setSourceModel(FModel);
   FList->setModel(FFilter);
   PrepareList(*FList);
-  for (size_t column = 0; column < FOptions.Columns.size(); ++column)
-    FList->setColumnHidden(static_cast<int>(column), FOptions.Columns[column].Hidden);
+  HideColumns();
   FFilterBox->setPlaceholderText(Text("_Filter", "Filter"));
   FFilterBox->setClearButtonEnabled(true);
   Content().addWidget(FFilterBox);
@@ -164,6 +163,11 @@ TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptio
     if (SelectedRow()) accept();
   });
   OkButton().setEnabled(false);
+}
+
+void TPicker::HideColumns() {
+  for (size_t column = 0; column < FOptions.Columns.size(); ++column)
+    FList->setColumnHidden(static_cast<int>(column), FOptions.Columns[column].Hidden);
 }
 
 void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
@@ -196,8 +200,7 @@ void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
                           Qt::TextAlignmentRole);
   }
   FFilter->setSourceModel(FModel);
-  for (size_t column = 0; column < FOptions.Columns.size(); ++column)
-    FList->setColumnHidden(static_cast<int>(column), FOptions.Columns[column].Hidden);
+  HideColumns();  // a new source shows all
   FList->setRootIsDecorated(!groups.isEmpty());
   if (!FFitted && !rows.empty()) {
     FFitted = true;
@@ -265,10 +268,12 @@ void TPicker::SelectRow(int column, const QString& text) {
 
 void TPicker::ApplyFilter() {
   const QStringList words = SplitFilterText(FFilterBox->text(), FOptions.KeepPhrase);
+  const QPersistentModelIndex inHand = FFilter->mapToSource(FList->currentIndex());
   FFilter->SetWords(words);
   // Groups that were filtered away come back closed.
   if (!words.isEmpty()) FList->expandAll();
-  if (!SelectedRow()) SelectWanted();
+  // Not to some neighbour of a row that was filtered away, but to the first that is left.
+  if (!SelectedRow() || FFilter->mapToSource(FList->currentIndex()) != inHand) SelectWanted();
 }
 
 bool TPicker::eventFilter(QObject* object, QEvent* event) {

@@ -64,6 +64,7 @@ class TPicker : public TDialog {
   void showEvent(QShowEvent* event) override;
 
  private:
+  void HideColumns();
   void ApplyFilter();
   void SelectWanted();
   QModelIndex FindRow(const std::function<bool(const QVariantList&)>& test) const;

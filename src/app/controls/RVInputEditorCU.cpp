@@ -9,84 +9,32 @@
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
 
-namespace {
-
-bool IsChosen(const TRVInputRow& row) {
-  return row.EditorType == etBoolean || row.EditorType == etEditList ||
-         row.EditorType == etPickList || row.EditorType == etUnitList;
-}
-
-// The entry that a value stands for, by its number or its text; else the first.
-int EntryOf(const TRVInputRow& row, const QVariant& value) {
-  const QString text = VarToText(value);
-  int entry = -1;
-  if (const auto id = TextToInt(text)) entry = row.PickList.IndexOfId(*id);
-  if (entry < 0) entry = row.PickList.IndexOf(text);
-  return entry < 0 && !row.PickList.isEmpty() ? 0 : entry;
-}
-
-}  // namespace
-
 // An input row as the grid sees it.
 class TRVInputEditor::TLine : public TGridRow {
  public:
-  TLine(const TRVInputEditor& editor, TRVInputRow& row) : FEditor(editor), Row(row) {}
+  TLine(TRVInputEditor& editor, TRVInputRow& row) : Row(row), FEditor(editor) {}
 
   QString Name() const override {
     return FEditor.FShowPropertyIds ? Row.Name + " [" + QString::number(Row.PropertyId) + u']'
                                     : Row.Name;
   }
-
-  QString Text() const override {
-    if (IsChosen(Row)) {
-      const int entry = EntryOf(Row, Row.Value);
-      return entry < 0 ? VarToText(Row.Value) : Row.PickList[entry].Text;
-    }
-    if (Row.EditorType == etColorDialog) return ColorToString(VarToIntDef(Row.Value, 0));
-    return VarToText(Row.Value);
-  }
-
+  QString Text() const override { return Row.ShownText(); }
   bool SetText(const QString& text) override {
-    if (IsChosen(Row)) {
-      const int entry = Row.PickList.IndexOf(text);
-      if (entry < 0 || VarToIntDef(Row.Value, -9999) == Row.PickList[entry].Id) return false;
-      Row.Value = Row.PickList[entry].Id;
-      return true;
-    }
-    if (Row.EditorType != etInteger && Row.EditorType != etFloat) {
-      Row.Value = text;
-      return true;
-    }
-    // While a number is not finished, "-" or "1e", the last one holds.
-    const auto number = Limits().Read(text);
-    if (number && Row.EditorType == etInteger)
-      Row.Value = static_cast<int>(*number);
-    else if (number)
-      Row.Value = *number;
-    return true;
+    // What is typed counts although the row has it already: other selected elements may not.
+    return FEditor.FInputRows.SetRowText(Row, text) || !Row.IsChosen();
   }
-
   TRVInputEditorType EditorType() const override { return Row.EditorType; }
   QStringList Choices() const override {
-    return IsChosen(Row) ? Row.PickList.Texts() : QStringList();
+    return Row.IsChosen() ? Row.PickList.Texts() : QStringList();
   }
-  TNumberLimits Limits() const override {
-    return {Row.MinValue, Row.MaxValue, Row.EditorType == etInteger};
-  }
-  QString Unit() const override {
-    if (Row.EditorType != etFloat || Row.UnitGroupOrPickListLanguageId <= 0) return {};
-    const TRVInputRow* unit = FEditor.FInputRows.FindRow(Row.UnitGroupOrPickListLanguageId);
-    if (!unit || unit->EditorType != etUnitList) return {};
-    const int entry = EntryOf(*unit, unit->Value);
-    return entry < 0 ? QString() : unit->PickList[entry].Text;
-  }
+  TNumberLimits Limits() const override { return Row.Limits(); }
+  QString Unit() const override { return FEditor.FInputRows.UnitText(Row); }
   bool IsChanged() const override { return !Row.HasOriginalValue(); }
 
- private:
-  const TRVInputEditor& FEditor;
-
- public:
   TRVInputRow& Row;
+
+ private:
+  TRVInputEditor& FEditor;
 };
 
 TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
@@ -94,6 +42,7 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
     if (handler) handler(static_cast<TLine&>(row).Row);
   };
   OnEnterKey = [this, forward](TGridRow& row) { forward(OnEnter, row); };
+  OnRestored = [this, forward](TGridRow& row) { forward(OnRestore, row); };
   OnCellLeft = [this, forward](TGridRow& row) { forward(OnValidate, row); };
   OnButtonClick = [this](TGridRow& line) {
     TRVInputRow& row = static_cast<TLine&>(line).Row;
@@ -104,6 +53,7 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
 }
 
 TRVInputEditor::~TRVInputEditor() {
+  OnCellLeft = nullptr;  // the window that listened is going, too
   ShowRows({});
 }
 
@@ -177,8 +127,7 @@ void TRVInputEditor::FilterInputRows(bool displayAnyway) {
 void TRVInputEditor::SetInputRowValue(int propertyId, const QVariant& value) {
   TRVInputRow* row = FInputRows.FindRow(propertyId);
   if (!row) return;
-  row->Value = value;
-  row->OfferUnitInUse();
+  FInputRows.SetRowValue(*row, value);
   UpdateRows();
 }
 
@@ -214,6 +163,5 @@ void TRVInputEditor::SetShowPropertyIds(bool show) {
 
 void UpdateElementsFromInputRow(TNetwork& network, std::span<const int> elementIds,
                                 const TRVInputRow& row) {
-  for (const int id : elementIds)
-    if (const TElementRow element = network.EditRow(id)) row.WriteToElement(element);
+  for (const int id : elementIds) row.WriteToElement(network.EditRow(id));
 }

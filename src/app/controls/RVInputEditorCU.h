@@ -56,6 +56,7 @@ class TRVInputEditor : public TInputGrid {
   std::function<bool(TRVInputRow& row)> OnDialogButtonClick;
   std::function<void(TRVInputRow& row)> OnEnter;
   std::function<void(TRVInputRow& row)> OnValidate;  // a changed cell was left
+  std::function<void(TRVInputRow& row)> OnRestore;   // see OnRestored of the grid
 
   bool DoDefaultColorButtonClick(TRVInputRow& row);
   bool DoDefaultFontButtonClick(TRVInputRow& row);

@@ -107,7 +107,7 @@ struct TFlowsheetPainter::TPass {
   }
   bool HasWarning(int id, TVisibleElementFlags flags) const {
     return flags.testFlag(vfWarnings) && Settings().ShowWarningsHighlight && !Drawing.IsPrint &&
-           Owner.OnHasMessage && Owner.OnHasMessage(id);
+           !Drawing.HidesLabels && Owner.OnHasMessage && Owner.OnHasMessage(id);
   }
 
   // --- Nodes
@@ -148,7 +148,7 @@ struct TFlowsheetPainter::TPass {
     const QImage icon =
         database.NodeIcons.GetNodeIconBitmap(database.Palette().Data(), node.Kind, place);
     if (icon.isNull()) return;
-    const bool isCovered = !Drawing.IsScrolling && DrawHighlight(node, r);
+    const bool isCovered = DrawHighlight(node, r);
     if (IsMinimized(node.Kind)) {
       constexpr double share = 0.1;  // of the icon, in each direction from its middle
       Painter->setRenderHint(QPainter::Antialiasing);
@@ -177,7 +177,7 @@ struct TFlowsheetPainter::TPass {
     const QRect r = ToQRect(node.R);
     Cover(r);
     if (Painter) DrawIcon(node, r);
-    if (Drawing.IsScrolling || IsMinimized(node.Kind)) return;
+    if (Drawing.HidesLabels || IsMinimized(node.Kind)) return;
     const QString label = Label(node.Name, node.Id, Settings().ShowNodeNumbers);
     if (!label.isEmpty()) {
       const TFont& font = LabelFont();
@@ -204,14 +204,13 @@ struct TFlowsheetPainter::TPass {
     const TColorCoding* bands = coding.GetColorCoding();
     if (!bands) return ToQColor(pipe.Color);
     enum { ByFlow = 1, ByPressure = 2 };
-    constexpr int flowGroup = 29, pressureGroup = 31;
     const TUnitServer& units = AppUnitServer();
     const double atmosphere = CurrentAtmosphere().At(0);
     const double value = coding.Kind == ByFlow
-                             ? units.CrossConvert(flowGroup, utKilogramPerSecond, bands->KindUnit,
+                             ? units.CrossConvert(ugFlow, utKilogramPerSecond, bands->KindUnit,
                                                   pipe.Flow, pipe.CalculatedDensity, atmosphere)
                          : coding.Kind == ByPressure
-                             ? units.CrossConvert(pressureGroup, utPascalAbsolute, bands->KindUnit,
+                             ? units.CrossConvert(ugPressure, utPascalAbsolute, bands->KindUnit,
                                                   pipe.Pressure, pipe.CalculatedDensity, atmosphere)
                              : units.Convert(utMetrePerSecond, bands->KindUnit, pipe.Velocity);
     return ToQColor(bands->GetColor(pipe.Color, value));
@@ -255,11 +254,11 @@ struct TFlowsheetPainter::TPass {
     Cover(QRect(pipe.P1, pipe.P2).normalized());
     const QPoint middle = (pipe.P1 + pipe.P2) / 2;
     if (Painter) {
-      if (!Drawing.IsScrolling) DrawBand(pipe);
+      DrawBand(pipe);
       DrawLine(pipe);
     }
     const bool hasNumber = Settings().ShowPipeNumbers;
-    if (!Drawing.IsScrolling) {
+    if (!Drawing.HidesLabels) {
       if (const QString label = Label(pipe.Name, pipe.Id, hasNumber); !label.isEmpty()) {
         const TFont& font = LabelFont();
         const QSize size(font.Metrics.horizontalAdvance(label), font.Metrics.height());
@@ -421,11 +420,11 @@ struct TFlowsheetPainter::TPass {
     const auto isLeftOut = [&](TVisibleElementFlags flags) {
       return Drawing.SelectedOnly && !flags.testFlag(vfSelected);
     };
-    if (!Drawing.IsScrolling) DrawGraphicObjects();
-    for (const TVisibleNode& node : Network().GetVisibleNodes(Drawing.IsScrolling))
+    DrawGraphicObjects();
+    for (const TVisibleNode& node : Network().GetVisibleNodes())
       if (!isLeftOut(node.Flags)) DrawNode(node);
     const int terminatorWidth = Network().GetPipeTerminatorWidth();
-    for (const TVisiblePipe& pipe : Network().GetVisiblePipes(Drawing.IsScrolling))
+    for (const TVisiblePipe& pipe : Network().GetVisiblePipes())
       if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
   }
 

@@ -32,7 +32,7 @@ struct TElementPropertyBoxes {
 
 struct TFlowsheetDrawing {
   bool IsPrint = false;      // without grid, selection and warnings
-  bool IsScrolling = false;  // icons and lines only
+  bool HidesLabels = false;  // and property boxes and warnings, while elements are dragged
   bool SelectedOnly = false;
   int SmallestFont = 0;       // points on paper, 0 for any
   double FontScale = 1;       // how much smaller the caller draws than it is

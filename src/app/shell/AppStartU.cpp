@@ -4,8 +4,9 @@
 #include <utility>
 
 #include "datastore/JSONDataServerU.h"
-#include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
+#include "foundation/FileUtilsU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
@@ -23,11 +24,9 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetAppSettings(FSettings.get());
   SetRDBContainerPassword(FSettings->TableContainerPassword);
   Note(FSettings->CreatePreferences());
+  FSavesPreferences =
+      FSettings->SavesPreferences() && IsFolderWriteable(FSettings->GetPreferencesPath());
   Note(FSettings->LoadFromIni());
-
-  TRVBaseRowList::OnGetGlobalVariable = [this](const QString& name) {
-    return ConditionSetting(FSettings->Calculation, name);
-  };
 
   FDataServer = std::make_unique<TJSONDataServer>(*FDatabase);
   SetAppDataServer(FDataServer.get(), FDatabase.get());
@@ -69,12 +68,16 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
 
 TAppObjects::~TAppObjects() {
   FDocumentObjects.reset();
+  // Where nothing can be saved from the start on, the start has said so.
+  if (!FSettings->SaveToIni() && FSavesPreferences)
+    LanguageMgr().WarningMessage(Text(
+        "_PreferencesNotSaved",
+        "Your preferences could not be saved, so the next start has the earlier ones. Check that "
+        "there is room on the disk."));
   SetLanguageMgr(nullptr);
   FLanguageMgr.reset();
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
-  TRVBaseRowList::OnGetGlobalVariable = nullptr;
-  FSettings->SaveToIni();
   SetAppSettings(nullptr);
 }
 

@@ -30,6 +30,7 @@ class TAppObjects {
   void Note(const std::vector<TError>& problems);
 
   std::vector<TError> FProblems;
+  bool FSavesPreferences = false;
   std::unique_ptr<TRDBServer> FDatabase;
   std::unique_ptr<TRVSettings> FSettings;
   std::unique_ptr<TJSONDataServer> FDataServer;

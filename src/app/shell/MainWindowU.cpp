@@ -1,23 +1,391 @@
 #include "app/shell/MainWindowU.h"
 
 #include <QApplication>
+#include <QCloseEvent>
+#include <QDockWidget>
+#include <QFileInfo>
+#include <QLabel>
 #include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QMenu>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QStatusBar>
+#include <QStatusTipEvent>
+#include <QTabWidget>
+#include <QToolBar>
+#include <algorithm>
+
+#include "app/shell/ComponentPaletteU.h"
+#include "app/shell/FileCommandsU.h"
+#include "app/shell/LookU.h"
+#include "app/shell/MenusU.h"
+#include "document/BusyGuardU.h"
+#include "document/FormulaStatusU.h"
+#include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 
 TRVMain::TRVMain() {
-  setWindowTitle(QApplication::applicationDisplayName());
-  resize(1280, 800);
-  FDocuments = new QMdiArea(this);
-  setCentralWidget(FDocuments);
-  CreateMenus();
-  statusBar()->showMessage(tr("Ready"));
+  setObjectName("RVMain");
+  resize(1440, 900);
+  setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
+  // The right side reaches from top to bottom.
+  setCorner(Qt::TopRightCorner, Qt::RightDockWidgetArea);
+  setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
+
+  FArea = new QMdiArea(this);
+  FArea->setBackground(Look::BehindDocuments);
+  FArea->setActivationOrder(QMdiArea::ActivationHistoryOrder);
+  setCentralWidget(FArea);
+  connect(FArea, &QMdiArea::subWindowActivated, this,
+          [this](QMdiSubWindow* window) { ActivateWindow(window); });
+
+  FDataPalette = new QTabWidget;
+  FDataPalette->setDocumentMode(true);
+  CreateStatusBar();
+  CreateBars();
+
+  FPalette = new TComponentPalette(*this);
+  AddCommands();
+  BuildMenus();
+  FStandardLayout = saveState();
+  setAcceptDrops(true);
+  // Later, as a menu may be open that would go.
+  LanguageMgr().OnChangeLanguage = [this] {
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+          FPalette->Rebuild();
+          AddCommands();
+          BuildMenus();
+          if (FActive) FActive->Changed(TDocumentChange::Content);
+        },
+        Qt::QueuedConnection);
+  };
 }
 
-void TRVMain::CreateMenus() {
-  QMenu* file = menuBar()->addMenu(tr("&File"));
-  file->addAction(tr("E&xit"), QKeySequence::Quit, this, &QWidget::close);
-  QMenu* window = menuBar()->addMenu(tr("&Window"));
-  window->addAction(tr("&Cascade"), FDocuments, &QMdiArea::cascadeSubWindows);
-  window->addAction(tr("&Tile"), FDocuments, &QMdiArea::tileSubWindows);
+// Also after a change of the language, for the new captions.
+void TRVMain::AddCommands() {
+  AddFileCommands(*this);
+  AddEditCommands(*this);
+  AddToolCommands(*this);
+  AddViewCommands(*this);
+}
+
+TRVMain::~TRVMain() {
+  LanguageMgr().OnChangeLanguage = {};
+  // Windows go before the documents that they show.
+  FViews.clear();
+  FArea->disconnect(this);
+  for (QMdiSubWindow* window : FArea->subWindowList()) delete window;
+  if (FActive) FActive->RemoveListener(*this);
+}
+
+// --- Documents
+
+TFlowsheet* TRVMain::ActiveFlowsheet() const {
+  return FActive ? FlowsheetOf(*FActive) : nullptr;
+}
+
+TDocument* TRVMain::ActiveDocument() const {
+  return FActive;
+}
+
+TFlowsheet* TRVMain::FlowsheetOf(const TDocument& document) const {
+  for (QMdiSubWindow* window : FArea->subWindowList()) {
+    auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget());
+    if (flowsheet && &flowsheet->Document() == &document) return flowsheet;
+  }
+  return nullptr;
+}
+
+TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
+  TFlowsheet* flowsheet = FlowsheetOf(document);
+  if (!flowsheet) {
+    flowsheet = new TFlowsheet(document, *this);
+    QMdiSubWindow* window = FArea->addSubWindow(flowsheet);
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    window->setWindowIcon(QApplication::windowIcon());
+    window->installEventFilter(this);
+    UpdateCaption(document);
+    window->showMaximized();
+  }
+  FArea->setActiveSubWindow(qobject_cast<QMdiSubWindow*>(flowsheet->parentWidget()));
+  flowsheet->setFocus();
+  return *flowsheet;
+}
+
+void TRVMain::CloseDocument(TDocument& document) {
+  TFlowsheet* flowsheet = FlowsheetOf(document);
+  QWidget* window = flowsheet ? flowsheet->parentWidget() : nullptr;
+  if (FActive == &document) ActivateWindow(nullptr);
+  delete window;
+  FDocuments.Close(document);
+  ActivateWindow(FArea->activeSubWindow());
+}
+
+bool TRVMain::CloseAll() {
+  while (!FDocuments.Items().empty()) {
+    TDocument& document = *FDocuments.Items().back();
+    if (OnMayClose && !OnMayClose(document)) return false;
+    CloseDocument(document);
+  }
+  return true;
+}
+
+void TRVMain::ActivateWindow(QMdiSubWindow* window) {
+  // Another program's window in front leaves the document active.
+  if (!window && !FArea->subWindowList().isEmpty() && FArea->currentSubWindow()) return;
+  auto* flowsheet = window ? dynamic_cast<TFlowsheet*>(window->widget()) : nullptr;
+  TDocument* document = flowsheet ? &flowsheet->Document() : nullptr;
+  if (document == FActive) return;
+  if (FActive) FActive->RemoveListener(*this);
+  FActive = document;
+  if (FActive) {
+    FActive->AddListener(*this);
+    FActive->Activate();
+    flowsheet->Activated();
+  } else {
+    for (QLabel* label : FStatus) label->clear();
+  }
+  for (TDocumentView* view : FViews) view->ShowDocument(FActive);
+  ShowFormulaStatus();
+  FCommands.Refresh();
+}
+
+void TRVMain::ShowFormulaStatus() {
+  if (!FActive) return;
+  const TFormulaStatus status = GetFormulaStatus(FActive->CalculationSettings());
+  SetStatus(spGasVolume, status.GasVolumeFlowUnits);
+  SetStatus(spSlurry, status.SettlingSlurryCorrelation);
+  SetStatus(spPulp, status.PulpPaperLossCorrelation);
+  SetStatus(spTwoPhase, status.TwoPhaseCorrelation);
+}
+
+void TRVMain::AddView(TDocumentView& view) {
+  FViews.push_back(&view);
+  view.ShowDocument(FActive);
+}
+
+void TRVMain::UpdateCaption(const TDocument& document) {
+  TFlowsheet* flowsheet = FlowsheetOf(document);
+  if (!flowsheet) return;
+  QWidget& window = *flowsheet->parentWidget();
+  window.setWindowTitle(QFileInfo(document.FileName()).fileName() + "[*]");
+  window.setWindowModified(document.IsModified());
+}
+
+void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
+  if (change != TDocumentChange::Selection) UpdateCaption(document);
+  if (change == TDocumentChange::Settings || change == TDocumentChange::Content)
+    ShowFormulaStatus();
+  FCommands.Refresh();
+}
+
+bool TRVMain::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() == QEvent::Close && qobject_cast<QDockWidget*>(object)) {
+    PanelClosed(object->objectName());
+    FCommands.Refresh();
+  }
+  auto* window = qobject_cast<QMdiSubWindow*>(object);
+  if (window && event->type() == QEvent::Close) {
+    if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) {
+      TDocument& document = flowsheet->Document();
+      event->ignore();
+      // The window may not end while it handles its own event.
+      if (!OnMayClose || OnMayClose(document))
+        QMetaObject::invokeMethod(
+            this, [this, &document] { CloseDocument(document); }, Qt::QueuedConnection);
+      return true;
+    }
+  }
+  return QMainWindow::eventFilter(object, event);
+}
+
+void TRVMain::closeEvent(QCloseEvent* event) {
+  const bool closes = CloseAll();
+  if (closes) StoreLayout();
+  event->setAccepted(closes);
+}
+
+void TRVMain::dragEnterEvent(QDragEnterEvent* event) {
+  if (event->mimeData()->hasUrls() && !TBusyGuard::IsHeld()) event->acceptProposedAction();
+}
+
+void TRVMain::dropEvent(QDropEvent* event) {
+  event->acceptProposedAction();
+  QStringList files;
+  for (const QUrl& url : event->mimeData()->urls())
+    if (url.isLocalFile()) files += url.toLocalFile();
+  // The other program waits until the event is over.
+  QMetaObject::invokeMethod(
+      this,
+      [this, files] {
+        for (const QString& file : files) DropFile(*this, file);
+      },
+      Qt::QueuedConnection);
+}
+
+// --- Layout
+
+static QString LayoutFileName() {
+  const QFileInfo file(AppSettings().GetRivuletIniFilenameWithVersion());
+  return file.path() + u'/' + file.completeBaseName() + ".LAY";
+}
+
+void TRVMain::StoreLayout() const {
+  try {
+    TIniFile file(LayoutFileName());
+    TIniFile::TBatch batch(file);
+    file.WriteString("Layout", "Window", saveGeometry().toBase64());
+    file.WriteString("Layout", "Bars", saveState().toBase64());
+    batch.Commit();
+  } catch (const TError&) {
+    // Nothing that should keep the program from ending.
+  }
+}
+
+void TRVMain::RestoreLayout() {
+  const TIniFile file(LayoutFileName());
+  const auto read = [&](const char* key) {
+    return QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
+  };
+  restoreGeometry(read("Window"));
+  restoreState(read("Bars"));
+}
+
+void TRVMain::ResetLayout() {
+  restoreState(FStandardLayout);
+}
+
+// --- Menus and bars
+
+void TRVMain::CreateBars() {
+  for (const TCommandGroup& group : MainBars()) {
+    QToolBar* bar = addToolBar(group.Caption);
+    bar->setObjectName(group.Id);
+    bar->setIconSize({22, 22});
+  }
+}
+
+void TRVMain::BuildMenus() {
+  menuBar()->clear();
+  for (const TCommandGroup& group : MainMenus()) {
+    auto* menu = new QMenu(group.Caption, menuBar());
+    menu->setObjectName(group.Id);
+    FCommands.Fill(*menu, group.Commands);
+    connect(menu, &QMenu::aboutToShow, this, [this] { FCommands.Refresh(); });
+    if (menu->isEmpty()) {
+      delete menu;
+    } else {
+      menuBar()->addMenu(menu);
+    }
+  }
+  for (const TCommandGroup& group : MainBars()) {
+    auto* bar = findChild<QToolBar*>(group.Id);
+    bar->setWindowTitle(group.Caption);
+    bar->clear();
+    FCommands.Fill(*bar, group.Commands);
+  }
+  FCommands.Refresh();
+}
+
+void TRVMain::ShowFlowsheetMenu(TFlowsheet&, QPoint onScreen) {
+  QMenu menu(this);
+  FCommands.Refresh();
+  FCommands.Fill(menu, FlowsheetMenu());
+  menu.exec(onScreen);
+}
+
+// --- Panels
+
+QDockWidget& TRVMain::AddPanel(const QString& name, const QString& caption, QWidget* content,
+                               Qt::DockWidgetArea area) {
+  auto* panel = new QDockWidget(caption, this);
+  panel->setObjectName(name);
+  panel->setWidget(content);
+  panel->installEventFilter(this);
+  addDockWidget(area, panel);
+  return *panel;
+}
+
+void TRVMain::AddDataPage(TDataPage page, const QString& caption, QWidget* content) {
+  content->setProperty("DataPage", page);
+  int place = 0;
+  while (place < FDataPalette->count() &&
+         FDataPalette->widget(place)->property("DataPage").toInt() < page)
+    ++place;
+  FDataPalette->insertTab(place, content, caption);
+}
+
+void TRVMain::ShowDataPage(TDataPage page) {
+  for (int i = 0; i < FDataPalette->count(); ++i)
+    if (FDataPalette->widget(i)->property("DataPage").toInt() == page &&
+        FDataPalette->isTabVisible(i))
+      FDataPalette->setCurrentIndex(i);
+}
+
+int TRVMain::CurrentDataPage() const {
+  const QWidget* page = FDataPalette->currentWidget();
+  return page ? page->property("DataPage").toInt() : -1;
+}
+
+// --- Status bar
+
+void TRVMain::CreateStatusBar() {
+  for (int i = 0; i < StatusPanelCount; ++i) {
+    if (i > 0) {
+      auto* line = new QWidget;
+      line->setFixedSize(1, 14);
+      line->setAutoFillBackground(true);
+      line->setBackgroundRole(QPalette::Mid);
+      statusBar()->addWidget(line);
+    }
+    FStatus[i] = new QLabel;
+    FStatus[i]->setContentsMargins(4, 0, 4, 0);
+    FStatus[i]->setMinimumWidth(i == spCoordinates ? 80 : 0);
+    statusBar()->addWidget(FStatus[i], i == spHint ? 1 : 0);
+  }
+}
+
+void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
+  FStatus[panel]->setText(text);
+}
+
+bool TRVMain::event(QEvent* event) {
+  // The bar's own way of showing hints hides all panels.
+  if (event->type() == QEvent::StatusTip) {
+    SetStatus(spHint, static_cast<QStatusTipEvent*>(event)->tip());
+    return true;
+  }
+  return QMainWindow::event(event);
+}
+
+// --- For flowsheets
+
+void TRVMain::SetCurrentTool(int tool) {
+  // Choosing a tool again puts it back.
+  FCurrentTool = tool;
+  for (QMdiSubWindow* window : FArea->subWindowList())
+    if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) flowsheet->ToolChanged();
+  FCommands.Refresh();
+}
+
+void TRVMain::StepZoom(int steps) {
+  TFlowsheet* flowsheet = ActiveFlowsheet();
+  if (!flowsheet) return;
+  const TRVFlowsheetSettings& settings = flowsheet->Settings();
+  const int index = std::clamp(settings.ScalePercentToIndex() - steps, 0,
+                               int(settings.ScalePercents.Count()) - 1);
+  flowsheet->ReScale(settings.IndexToScalePercent(index));
+}
+
+QVector<TFlyByRow> TRVMain::FlyByRows(TDocument&, int) {
+  return {};
+}
+
+TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument&, int) {
+  return {};
 }

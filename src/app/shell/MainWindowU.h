@@ -1,16 +1,137 @@
+// The main window: menus and bars, one window for each open document, panels around them and the
+// status bar.
+//
+// What it can do stands in files of their own, one for each menu (FileCommandsU.cpp and so on),
+// which add their commands here. Panels are views of the active document: they are told when it is
+// another one, and listen to it themselves.
 #pragma once
 
 #include <QMainWindow>
+#include <functional>
+#include <vector>
 
+#include "app/flowsheet/FlowsheetU.h"
+#include "app/shell/CommandsU.h"
+
+class QDockWidget;
+class QLabel;
 class QMdiArea;
+class QMdiSubWindow;
+class QTabWidget;
+class TComponentPalette;
 
-// The main window: menus, the area that holds one window for each open network, the status bar.
-class TRVMain : public QMainWindow {
+// A panel or a bar that shows the active document.
+class TDocumentView {
+ public:
+  // Null when no document is open. The view listens to it as long as it shows it.
+  virtual void ShowDocument(TDocument* document) = 0;
+
+ protected:
+  ~TDocumentView() = default;
+};
+
+enum TStatusPanel : int {
+  spCoordinates,
+  spGasVolume,
+  spSlurry,
+  spPulp,
+  spTwoPhase,
+  spCalculation,
+  spHint,
+  StatusPanelCount
+};
+
+// Pages of the data palette, by the numbers that settings know.
+enum TDataPage : int { dpMessages = 0, dpResults = 2, dpChart = 3, dpList = 4, dpWatch = 5 };
+
+class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListener {
  public:
   TRVMain();
+  ~TRVMain() override;
+
+  // --- Documents
+  TDocumentList& Documents() { return FDocuments; }
+  TDocument* ActiveDocument() const;  // null when none is open
+  TFlowsheet* ActiveFlowsheet() const;
+  TFlowsheet* FlowsheetOf(const TDocument& document) const;
+  // Opens a window for the document, or brings the one it has to the front.
+  TFlowsheet& ShowDocument(TDocument& document);
+  // Without any question.
+  void CloseDocument(TDocument& document);
+  // Asked before a document or the program is closed; false keeps it open.
+  std::function<bool(TDocument&)> OnMayClose;
+  bool CloseAll();
+
+  QMdiArea& Area() { return *FArea; }
+
+  // --- Commands
+  TCommands& Commands() { return FCommands; }
+  void BuildMenus();  // after commands were added or the language changed
+
+  // --- Places and sizes of bars and panels, as the user left them
+  void RestoreLayout();
+  void StoreLayout() const;
+  void ResetLayout();
+
+  // --- Panels
+  QDockWidget& AddPanel(const QString& name, const QString& caption, QWidget* content,
+                        Qt::DockWidgetArea area);
+  void AddDataPage(TDataPage page, const QString& caption, QWidget* content);
+  QTabWidget& DataPalette() { return *FDataPalette; }
+  void ShowDataPage(TDataPage page);
+  int CurrentDataPage() const;  // a TDataPage, -1 for none
+  void AddView(TDocumentView& view);
+
+  // --- Status bar
+  void SetStatus(TStatusPanel panel, const QString& text);
+
+  // --- For flowsheets
+  int CurrentTool() const override { return FCurrentTool; }
+  void SetCurrentTool(int tool) override;
+  void ShowCoordinates(const QString& text) override { SetStatus(spCoordinates, text); }
+  void ShowHint(const QString& text) override { SetStatus(spHint, text); }
+  void ShowFlowsheetMenu(TFlowsheet& flowsheet, QPoint onScreen) override;
+  void ShowResultsPage() override { ShowDataPage(dpResults); }
+  void StepZoom(int steps) override;
+  QVector<TFlyByRow> FlyByRows(TDocument& document, int elementId) override;
+  TElementPropertyBoxes PropertyBoxes(TDocument& document, int elementId) override;
+
+  void DocumentChanged(TDocument& document, TDocumentChange change) override;
+
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
+  bool event(QEvent* event) override;
+  bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  void CreateMenus();
+  void AddCommands();
+  void ShowFormulaStatus();
+  void CreateStatusBar();
+  void CreateBars();
+  void ActivateWindow(QMdiSubWindow* window);
+  void UpdateCaption(const TDocument& document);
 
-  QMdiArea* FDocuments = nullptr;
+  TCommands FCommands{*this};
+  TDocumentList FDocuments;
+  QMdiArea* FArea = nullptr;
+  QTabWidget* FDataPalette = nullptr;
+  std::vector<TDocumentView*> FViews;
+  TDocument* FActive = nullptr;
+  QLabel* FStatus[StatusPanelCount] = {};
+  int FCurrentTool = tcSelector;
+  TComponentPalette* FPalette = nullptr;
+  QByteArray FStandardLayout;
 };
+
+// Each adds the commands of its menu, and what they need.
+void AddFileCommands(TRVMain& main);
+void AddEditCommands(TRVMain& main);
+void AddToolCommands(TRVMain& main);
+void AddViewCommands(TRVMain& main);
+
+// Shows and hides bars, panels and pages as the user's settings say.
+void ApplyViewSettings(TRVMain& main);
+// The user closed a panel by its own button; the next start leaves it closed too.
+void PanelClosed(const QString& name);

@@ -3,12 +3,38 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QVBoxLayout>
 
+#include "app/controls/DialogU.h"
 #include "app/dialogs/DataConnectionF.h"
 #include "foundation/TextsU.h"
+
+namespace {
+
+class TTextForm : public TDialog {
+ public:
+  TTextForm(const QString& question, const QString& text, bool isPassword)
+      : TDialog(QApplication::applicationDisplayName(), {}, QApplication::activeWindow()),
+        FEdit(new QLineEdit(text)) {
+    auto* label = new QLabel(question);
+    label->setTextFormat(Qt::PlainText);
+    FEdit->setMinimumWidth(300);
+    if (isPassword) FEdit->setEchoMode(QLineEdit::Password);
+    Content().addWidget(label);
+    Content().addWidget(FEdit);
+  }
+  QString Text() const { return FEdit->text(); }
+
+ private:
+  QLineEdit* FEdit;
+};
+
+}  // namespace
 
 QStringList QtNameFilters(const QString& filter) {
   const QStringList parts = filter.split(u'|');
@@ -32,14 +58,14 @@ QString ExtensionOfNameFilter(const QString& nameFilter) {
   return firstMask.match(nameFilter).captured(1).toLower();
 }
 
-TAnswer TQtUserDialogs::ShowMessage(TMessageKind kind, const QString& text, bool includeCancel) {
+TAnswer TQtUserDialogs::ShowMessage(TMessageBoxKind kind, const QString& text, bool includeCancel) {
   QMessageBox box(QApplication::activeWindow());
   box.setWindowTitle(QApplication::applicationDisplayName());
   box.setText(text);
-  if (kind != TMessageKind::Confirm) {
-    box.setIcon(kind == TMessageKind::Info      ? QMessageBox::Information
-                : kind == TMessageKind::Warning ? QMessageBox::Warning
-                                                : QMessageBox::Critical);
+  if (kind != TMessageBoxKind::Confirm) {
+    box.setIcon(kind == TMessageBoxKind::Info      ? QMessageBox::Information
+                : kind == TMessageBoxKind::Warning ? QMessageBox::Warning
+                                                   : QMessageBox::Critical);
     box.addButton(Text("_ButtonOK", "OK"), QMessageBox::AcceptRole);
     box.exec();
     return TAnswer::OK;
@@ -55,6 +81,12 @@ TAnswer TQtUserDialogs::ShowMessage(TMessageKind kind, const QString& text, bool
   box.exec();
   if (box.clickedButton() == yes) return TAnswer::Yes;
   return cancel && box.clickedButton() == cancel ? TAnswer::Cancel : TAnswer::No;
+}
+
+std::optional<QString> TQtUserDialogs::AskText(const QString& question, const QString& text,
+                                               bool isPassword) {
+  TTextForm form(question, text, isPassword);
+  return form.exec() == QDialog::Accepted ? std::optional(form.Text()) : std::nullopt;
 }
 
 QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {

@@ -7,7 +7,9 @@
 
 class TQtUserDialogs : public TUserDialogs {
  public:
-  TAnswer ShowMessage(TMessageKind kind, const QString& text, bool includeCancel) override;
+  TAnswer ShowMessage(TMessageBoxKind kind, const QString& text, bool includeCancel) override;
+  std::optional<QString> AskText(const QString& question, const QString& text,
+                                 bool isPassword) override;
   QStringList OpenFiles(const TFileDialog& dialog) override;
   QString SaveFile(const TFileDialog& dialog) override;
   QString SelectFolder(const QString& title, const QString& startFolder) override;

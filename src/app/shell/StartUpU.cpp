@@ -1,20 +1,24 @@
 #include "app/shell/StartUpU.h"
 
-#include <QApplication>
+#include <QFileInfo>
 #include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 #include <functional>
 
 #include "app/shell/AppStartU.h"
+#include "app/shell/ApplicationU.h"
+#include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
 #include "app/shell/SplashScreenF.h"
 #include "app/shell/StyleU.h"
 #include "foundation/ProgramVersionU.h"
 #include "program/AppObjectsU.h"
+#include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
 
 namespace {
@@ -24,12 +28,23 @@ namespace {
 class TTrialDialogs : public TQtUserDialogs {
  public:
   int Count = 0;
-  TAnswer ShowMessage(TMessageKind, const QString& text, bool) override {
+  TAnswer ShowMessage(TMessageBoxKind, const QString& text, bool) override {
     std::fprintf(stderr, "%s\n", qPrintable(text));
     ++Count;
     return TAnswer::No;
   }
+  std::optional<QString> AskText(const QString& question, const QString&, bool) override {
+    ShowMessage(TMessageBoxKind::Confirm, question, true);
+    return std::nullopt;
+  }
 };
+
+// The first file of the command line that opens, or a new document.
+void OpenFirstDocument(TRVMain& window, const QStringList& arguments) {
+  for (const QString& argument : arguments)
+    if (QFileInfo(argument).isFile() && OpenFile(window, argument)) return;
+  window.Commands().Run("mFileNew");
+}
 
 int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& exitCode) {
   TSplashScreenForm splash;
@@ -37,12 +52,21 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   const TAppObjects objects(app.arguments(), dialogs);
 
   TRVMain window;
+  window.RestoreLayout();
+  ApplyViewSettings(window);
   window.show();
   splash.finish(&window);
   QStringList problems;
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
   problems.removeDuplicates();  // several steps may fail for one file
   if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
+  try {
+    OfferTableRepair(dialogs, AppDataServer(), AppSettings());
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
+
+  OpenFirstDocument(window, app.arguments().mid(1));
 
   if (exitCode)
     QTimer::singleShot(0, &window,
@@ -52,20 +76,15 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
 
 }  // namespace
 
-// Outside any namespace, as the macro demands. Without it the linker drops the resource of a static
-// library.
-static void InitProgramResource() {
-  Q_INIT_RESOURCE(program);
-}
-
 int RunProgram(int argc, char** argv) {
-  QApplication app(argc, argv);
+  // A limit on the size of files must show as a failed save, not end the program.
+  std::signal(SIGXFSZ, SIG_IGN);
+  TApplication app(argc, argv);
   ApplyProgramStyle(app);
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");
   QApplication::setApplicationDisplayName(QString("Rivulet ") + VersionText);
-  InitProgramResource();
   QApplication::setWindowIcon(QIcon(":/program.svg"));
 
   // A trial start, used by the build's checks: show the window once, then quit. It starts as on a
@@ -81,7 +100,7 @@ int RunProgram(int argc, char** argv) {
   try {
     return Run(app, dialogs, {});
   } catch (const TError& error) {
-    dialogs.ShowMessage(TMessageKind::Error, error.Message(), false);
+    dialogs.ShowMessage(TMessageBoxKind::Error, error.Message(), false);
     return 1;
   }
 }

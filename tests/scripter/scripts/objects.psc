@@ -4,6 +4,7 @@ begin
   Plant.Element[5]['Size'] := 100;
   Print(Plant.Element[5]['Size'], Plant.Element[4].Property['Size'], Plant.Element[3].Id);
   Print(Plant.GetElements(ids), ids);
+  for id in Plant do Write(id, ' '); WriteLn(Plant.Name);
   Print(Plant.GetElements(ids, 4), ids, Length(ids));
   Print(Plant.GetData(data), data.Count);
   Plant.GetData(data);

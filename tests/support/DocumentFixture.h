@@ -3,12 +3,12 @@
 
 #include <QTemporaryDir>
 
+#include "SourcePath.h"
 #include "datastore/JSONDataServerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
-#include "support/SourcePath.h"
 
 class TDocumentFixture {
  public:

@@ -1,0 +1,104 @@
+#include "app/shell/CommandsU.h"
+
+#include <QIcon>
+#include <QToolBar>
+#include <QWidgetAction>
+#include <utility>
+
+TCommands::TEntry& TCommands::EntryOf(const QString& id) {
+  TEntry*& entry = FById[id];
+  if (!entry) entry = FEntries.emplace_back(std::make_unique<TEntry>()).get();
+  return *entry;
+}
+
+QAction& TCommands::Add(TCommand command) {
+  TEntry& entry = EntryOf(command.Id);
+  if (!entry.Action) {
+    entry.Action = new QAction(&FWindow);
+    entry.Action->setObjectName(command.Id);
+    FWindow.addAction(entry.Action);
+    QObject::connect(entry.Action, &QAction::triggered, &FWindow, [this, &entry] {
+      // A copy: what it does may put another command in its place.
+      if (const auto run = entry.Command.Run) run();
+      Refresh();
+    });
+  }
+  QAction& action = *entry.Action;
+  action.setText(command.Caption);
+  action.setStatusTip(command.Hint.isEmpty() ? QString(command.Caption).remove('&') : command.Hint);
+  if (!command.Icon.isEmpty())
+    action.setIcon(command.Icon.startsWith(':') ? QIcon(command.Icon)
+                                                : QIcon::fromTheme(command.Icon));
+  action.setShortcut(command.Shortcut);
+  action.setCheckable(bool(command.IsChecked));
+  entry.Command = std::move(command);
+  return action;
+}
+
+QMenu& TCommands::AddMenu(const QString& id, const QString& caption,
+                          std::function<void(QMenu&)> fill) {
+  QAction& action = Add({.Id = id, .Caption = caption});
+  TEntry& entry = *FById[id];
+  entry.Menu = std::make_unique<QMenu>();
+  QMenu& menu = *entry.Menu;
+  action.setMenu(&menu);
+  QObject::connect(&menu, &QMenu::aboutToShow, &menu, [&menu, fill = std::move(fill)] {
+    menu.clear();
+    fill(menu);
+  });
+  return menu;
+}
+
+void TCommands::AddControl(const QString& id, QWidget* control, std::function<void()> refresh) {
+  TEntry& entry = EntryOf(id);
+  auto* action = new QWidgetAction(&FWindow);
+  action->setObjectName(id);
+  action->setDefaultWidget(control);
+  delete std::exchange(entry.Action, action);
+  entry.Refresh = std::move(refresh);
+}
+
+QAction* TCommands::Find(const QString& id) const {
+  const auto found = FById.find(id);
+  return found == FById.end() ? nullptr : found->second->Action;
+}
+
+void TCommands::Run(const QString& id) {
+  Refresh();
+  if (QAction* action = Find(id)) action->trigger();
+}
+
+void TCommands::Refresh() {
+  for (const auto& entry : FEntries) {
+    const TCommand& command = entry->Command;
+    if (entry->Refresh) entry->Refresh();
+    if (command.IsEnabled) entry->Action->setEnabled(command.IsEnabled());
+    if (command.IsChecked) entry->Action->setChecked(command.IsChecked());
+  }
+}
+
+template <class T>
+void TCommands::FillAny(T& target, const QStringList& ids) const {
+  bool needsLine = false;
+  bool hasItems = false;
+  for (const QString& id : ids) {
+    if (id == "-") {
+      needsLine = hasItems;
+      continue;
+    }
+    QAction* action = Find(id);
+    if (!action) continue;
+    if (needsLine) target.addSeparator();
+    needsLine = false;
+    hasItems = true;
+    target.addAction(action);
+  }
+}
+
+void TCommands::Fill(QMenu& menu, const QStringList& ids) const {
+  FillAny(menu, ids);
+}
+
+void TCommands::Fill(QToolBar& bar, const QStringList& ids) const {
+  FillAny(bar, ids);
+}

@@ -1,0 +1,97 @@
+#include "app/shell/MenusU.h"
+
+#include "foundation/TextsU.h"
+
+namespace {
+
+QStringList Ids(const char* text) {
+  return QString::fromLatin1(text).split(' ', Qt::SkipEmptyParts);
+}
+
+}  // namespace
+
+std::vector<TCommandGroup> MainMenus() {
+  return {
+      {"mFile", Text("_mFile", "&File"),
+       Ids("mFileNew mFileNewFromList mFileOpen mFileReopenMRUFilesList - mFileClose mFileCloseAll "
+           "- mFileSave mFileSaveAs mFileSaveAll - mFileInsertTemplate mFileTemplatesList "
+           "mFileSaveAsTemplate mFileSaveSelectedAsTemplate - mFileImport mFileExport "
+           "mExcelWriteToExcel mExcelReadFromExcel - mFileProjectDescription mFileToDoList "
+           "mFileBillOfMaterials - mFilePrintPreview mFilePrint mFilePrintContent "
+           "mFileExportToHTML - mFileSendToMailRecipient mFileSendToRecipients mFileKestrel - "
+           "mFileExit")},
+      {"mEdit", Text("_mEdit", "&Edit"),
+       Ids("mEditUndo mEditRedo - mEditCut mEditCopy mEditPaste mEditDelete - mEditCopyInputs "
+           "mEditPasteInputs - mEditSelectAll mEditSelectNodes mEditSelectPipes mEditSelectText "
+           "mEditFind - mEditChangeComponent mRotateIcon - mGraphicObjectBringToFront "
+           "mGraphicObjectSendToBack - mEditClearNetwork")},
+      {"mView", Text("_mView", "&View"),
+       Ids("mViewInputEditor mViewDataPalette mViewDataReport mViewScripting - mViewMessages "
+           "mViewResults mViewGraph mViewComponentsList mViewCalculationWatch - "
+           "mViewComponentsPalette mViewComponentsBar mHelpResources - mViewStyle - "
+           "mOptionsFlowsheetZoomIn mOptionsFlowsheetZoomOut - mViewResetMenus mViewResetLayout "
+           "mViewResetFormPositions")},
+      {"mDatabase", Text("_mDatabase", "&Database"),
+       Ids("mDatabaseFluids mDatabaseSolids - mDatabasePipes mDatabaseBoundaries "
+           "mDatabaseBoosters mDatabaseValves mDatabaseControllers mDatabaseCheckValves "
+           "mDatabaseGeneralResistances mDatabaseSizeChange mDatabaseReliefDevices "
+           "mDatabaseGasRegulators - mDatabasePipeRoughness mDatabasePipeScaling "
+           "mDatabaseInsulationMaterials mDatabasePipeThermalConductivity - "
+           "mDatabaseManufacturers mDatabaseMaterials mDatabaseApplications - "
+           "mDatabaseRefreshFlowsheetData - mDatabaseBackupData mDatabaseRestoreData "
+           "mDatabaseConnections")},
+      {"mComponents", Text("_mComponents", "&Components"),
+       Ids("mComponentsSelector - mComponents2 mComponents3 mComponents4 mComponents5 mComponents6 "
+           "mComponents7 mComponents8 mComponents9 mComponents10 mComponents11 mComponents12 - "
+           "mToolText mToolImage mToolChart mToolTable mToolRectangle mToolRoundRectangle "
+           "mToolEllipse")},
+      {"mOptions", Text("_mOptions", "&Options"),
+       Ids("mOptionsCalculation mOptionsFlowsheet mOptionsWarnings mOptionsPipeSizerProperties - "
+           "mOptionsComponentDefaults mOptionsResultUnits mOptionsVisibleUnits "
+           "mOptionsVisibleResults mOptionsFlyByOptions - mCurrentEnvironment "
+           "mOptionsOpenEnvironment mOptionsSaveEnvironment - mOptionsPrint mOptionsExport - "
+           "mLanguages")},
+      {"mTools", Text("_mTools", "&Tools"),
+       Ids("mToolsCalculate mToolsCalculateStop - mToolsColorCoding mColorCoding mFlyByAlignment - "
+           "mSetUpCompositePlot mShowEGLPlot mShowBoosterPlot mToolsPumpPerformance - "
+           "mToolsMultiCalc mToolsBackCalculateInput - mToolsRunScript mScriptListList - "
+           "mToolsList "
+           "mToolsConfigure")},
+      {"mWindow", Text("_mWindow", "&Window"),
+       Ids("mWindowTileHorizontally mWindowTileVertically mWindowCascade - mWindowsList")},
+      {"mHelp", Text("_mHelp", "&Help"),
+       Ids("mHelpHelp mHelpGuidedTour mHelpExamplesList mHelpDesignExamples mHelpFolder - "
+           "mHelpCheckForUpdates mHelpRivuletOnline mHelpEMailSupport mHelpEMailBugReport - "
+           "mHelpAbout")},
+      {"mShare", Text("_mShare", "Share"), Ids("mShareColleagues mShareFeedback")},
+  };
+}
+
+std::vector<TCommandGroup> MainBars() {
+  return {
+      {"dxBarManagerStandard", Text("_BarStandard", "Standard"),
+       Ids("mFileNew mFileOpen mFileSave - mEditUndo mEditCopy mEditPaste mEditDelete - mEditFind "
+           "- "
+           "mToolsCalculate mToolsCalculateStop")},
+      {"dxBarManagerFlowsheetTools", Text("_BarFlowsheetTools", "Flowsheet Tools"),
+       Ids("mToolSelector mToolMarkAnyArea mToolResize - mToolText mToolImage mToolChart "
+           "mToolTable "
+           "mToolRectangle mToolRoundRectangle mToolEllipse - mRotateIcon")},
+      {"dxBarManagerFlowsheetSettings", Text("_BarFlowsheetSettings", "Flowsheet Settings"),
+       Ids("mOptionsFlowsheetZoomOut dxBarScaleCombo mOptionsFlowsheetZoomIn - dxBarComboGrid "
+           "mOptionsFlowsheetOrthogonalCrossHairs mOptionsFlowsheetIsometricCrossHairs - "
+           "mOptionsFlowsheetShowUniqueName mOptionsFlowsheetShowNodeNumbers "
+           "mOptionsFlowsheetShowPipeNumbers mOptionsFlowsheetShowAttachedText "
+           "mOptionsFlowsheetShowText mOptionsFlowsheetShowWarningsHighlight "
+           "mOptionsFlowsheetShowFlyBy mOptionsFlowsheetUseMinimizedNodeIcons")},
+      {"dxBarManagerOptions", Text("_BarOptions", "Options"),
+       Ids("mOptionsCalculation mOptionsFlowsheet mOptionsResultUnits mOptionsWarnings")},
+  };
+}
+
+QStringList FlowsheetMenu() {
+  return Ids(
+      "mEditCut mEditCopy mEditPaste mEditDelete - mEditCopyInputs mEditPasteInputs - "
+      "mEditChangeComponent mRotateIcon mGraphicObjectBringToFront mGraphicObjectSendToBack - "
+      "mEditSelectAll mEditFind - mToolsCalculate");
+}

@@ -1,0 +1,83 @@
+// The tools for drawing, and the calculation.
+
+#include <QCoreApplication>
+
+#include "app/shell/MainWindowU.h"
+#include "document/BusyGuardU.h"
+#include "foundation/TextsU.h"
+
+namespace {
+
+// Shows how far a calculation is and stops it when asked to.
+class TProgress : public TCalculationObserver {
+ public:
+  TProgress(TRVMain& main, const bool& stopRequested) : FMain(main), FStop(stopRequested) {}
+  bool OnIteration(int iteration) override {
+    FMain.SetStatus(spCalculation, QString::number(iteration));
+    QCoreApplication::processEvents();
+    return FStop;
+  }
+
+ private:
+  TRVMain& FMain;
+  const bool& FStop;
+};
+
+}  // namespace
+
+void AddToolCommands(TRVMain& main) {
+  TCommands& commands = main.Commands();
+  struct TTool {
+    int Code;
+    const char* Id;
+    QString Caption;
+    const char* Icon;
+  };
+  const TTool tools[] = {
+      {tcSelector, "mToolSelector", Text("_mToolSelector", "Selector"), "edit-select"},
+      {tcMarkAnyArea, "mToolMarkAnyArea", Text("_mToolMarkAnyArea", "Mark Any Area"),
+       "edit-select-lasso"},
+      {tcResize, "mToolResize", Text("_mToolResize", "Resize"), "transform-scale"},
+      {tcText, "mToolText", Text("_mToolText", "Text"), "draw-text"},
+      {tcImage, "mToolImage", Text("_mToolImage", "Image"), "insert-image"},
+      {tcChart, "mToolChart", Text("_mToolChart", "Chart"), "office-chart-line"},
+      {tcTable, "mToolTable", Text("_mToolTable", "Table"), "insert-table"},
+      {tcRectangle, "mToolRectangle", Text("_mToolRectangle", "Rectangle"), "draw-rectangle"},
+      {tcRoundRectangle, "mToolRoundRectangle", Text("_mToolRoundRectangle", "Round Rectangle"),
+       "draw-rectangle-rounded"},
+      {tcEllipse, "mToolEllipse", Text("_mToolEllipse", "Circle"), "draw-ellipse"},
+  };
+  for (const TTool& tool : tools)
+    commands.Add({.Id = tool.Id,
+                  .Caption = tool.Caption,
+                  .Icon = tool.Icon,
+                  // Choosing a tool again puts it back.
+                  .Run =
+                      [&main, code = tool.Code] {
+                        main.SetCurrentTool(main.CurrentTool() == code ? int(tcSelector) : code);
+                      },
+                  .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
+                  .IsChecked = [&main, code = tool.Code] { return main.CurrentTool() == code; }});
+
+  auto stopRequested = std::make_shared<bool>(false);
+  commands.Add({.Id = "mToolsCalculate",
+                .Caption = Text("_mToolsCalculate", "&Calculate"),
+                .Icon = "media-playback-start",
+                .Shortcut = Qt::Key_F9,
+                .Run =
+                    [&main, stopRequested] {
+                      *stopRequested = false;
+                      TDocument& document = *main.ActiveDocument();
+                      main.SetStatus(spCalculation, Text("_StatusCalculating", "Calculating..."));
+                      TProgress progress(main, *stopRequested);
+                      document.Calculate(&progress);
+                      main.SetStatus(spCalculation,
+                                     CalculationStatusText(document.CalculationStatus()));
+                    },
+                .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
+  commands.Add({.Id = "mToolsCalculateStop",
+                .Caption = Text("_mToolsCalculateStop", "&Stop Calculation"),
+                .Icon = "media-playback-stop",
+                .Run = [stopRequested] { *stopRequested = true; },
+                .IsEnabled = [] { return TBusyGuard::IsHeld(); }});
+}

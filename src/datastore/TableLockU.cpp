@@ -1,0 +1,55 @@
+#include "datastore/TableLockU.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QSysInfo>
+
+#include "platform/ErrorU.h"
+
+namespace {
+
+QString LockName(const QString& tableFileName) {
+  return tableFileName + ".lock";
+}
+
+[[noreturn]] void FailLocked(const QLockFile& lock, const QString& tableFileName) {
+  qint64 process = 0;
+  QString host, program;
+  lock.getLockInfo(&process, &host, &program);
+  const QString user = QFileInfo(lock.fileName()).owner();
+  throw TError(
+      "_ErrTableLocked",
+      "The table %1 is being edited by %2 on the computer %3. Try again when that is done. "
+      "If nobody edits it, delete the file %4.",
+      {QFileInfo(tableFileName).fileName(), user.isEmpty() ? QString("?") : user,
+       host.isEmpty() ? QString("?") : host, lock.fileName()});
+}
+
+bool IsOurs(const QLockFile& lock) {
+  qint64 process = 0;
+  QString host, program;
+  return lock.getLockInfo(&process, &host, &program) &&
+         process == QCoreApplication::applicationPid() && host == QSysInfo::machineHostName();
+}
+
+}  // namespace
+
+TTableLock::TTableLock(const QString& tableFileName) : FLock(LockName(tableFileName)) {
+  // An editor may be open for hours. The lock of a program that ended is still known as such.
+  FLock.setStaleLockTime(0);
+  if (FLock.tryLock(0)) return;
+  if (FLock.error() == QLockFile::LockFailedError) FailLocked(FLock, tableFileName);
+  throw TError(
+      "_ErrTableLock",
+      "The table %1 cannot be edited. Check that you may write in its folder and that there "
+      "is room on the disk.",
+      {tableFileName});
+}
+
+void TTableLock::Check(const QString& tableFileName) {
+  if (!QFileInfo::exists(LockName(tableFileName))) return;
+  QLockFile lock(LockName(tableFileName));
+  lock.setStaleLockTime(0);
+  if (!lock.tryLock(0) && lock.error() == QLockFile::LockFailedError && !IsOurs(lock))
+    FailLocked(lock, tableFileName);
+}

@@ -1,0 +1,246 @@
+#include "document/ElementEditingU.h"
+
+#include <algorithm>
+#include <map>
+
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/ElementSettersU.h"
+#include "document/NetworkDataU.h"
+#include "network/Flowsheet.Graphic.Node.h"
+#include "network/PipeDatabaseU.h"
+#include "platform/VariantU.h"
+
+// --- Kinds and pipes
+
+namespace {
+
+enum TFitting : int {
+  OpenPipe = 304,
+  Bend = 402,
+  MitreBend = 404,
+  Tee = 405,
+  Wye = 407,
+  Cross = 408
+};
+
+// The kind that a node takes with so many pipes; the same when it stays.
+int FittingKind(int kind, int pipes, bool canChange) {
+  const bool isBend = kind == Bend || kind == MitreBend;
+  const bool isTee = kind == Tee || kind == Wye;
+  const bool hasMore = (kind == OpenPipe && pipes > 1) ||
+                       (canChange && ((isBend && pipes > 2) || (isTee && pipes > 3)));
+  if (hasMore) return pipes == 2 ? Bend : pipes == 3 ? Tee : pipes == 4 ? Cross : kind;
+  const bool hasLess =
+      canChange && ((isBend && pipes < 2) || (isTee && pipes < 3) || (kind == Cross && pipes < 4));
+  if (hasLess) return pipes == 1 ? OpenPipe : pipes == 2 ? Bend : pipes == 3 ? Tee : kind;
+  return kind;
+}
+
+// Fits nodes, and looks up only once what a change from one kind to another brings.
+class TNodeFitter {
+ public:
+  explicit TNodeFitter(TNetwork& network) : FNetwork(network) {}
+
+  int Fit(int nodeId, int pipeNo) {
+    const TElementRow node = FNetwork.Row(nodeId);
+    const int kind = node.Kind();
+    const int newKind = FittingKind(kind, node.Integer(fmConnections), node.Boolean(fmCanChange));
+    if (newKind == kind) return kind;
+    const TChange& change = ChangeOf(kind, newKind);
+    // An open end changes also when its kind is fixed.
+    FNetwork.ChangeNodeKindById(nodeId, newKind, pipeNo, kind == OpenPipe, change.Values,
+                                change.Component);
+    return newKind;
+  }
+
+ private:
+  struct TChange {
+    TPropertyValues Values;
+    QString Component;
+  };
+  const TChange& ChangeOf(int kind, int newKind) {
+    const auto [place, isNew] = FChanges.try_emplace({kind, newKind});
+    if (isNew) {
+      const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+      place->second.Values = GetDefaultNonCommonElementValues(definitions, kind, newKind);
+      if (newKind != OpenPipe)
+        place->second.Component = GetDefaultElementDBName(definitions, newKind);
+    }
+    return place->second;
+  }
+
+  TNetwork& FNetwork;
+  std::map<std::pair<int, int>, TChange> FChanges;
+};
+
+}  // namespace
+
+int AdjustNodeKind(TNetwork& network, int nodeId, int pipeNo) {
+  return TNodeFitter(network).Fit(nodeId, pipeNo);
+}
+
+void FitNodesToPipes(TNetwork& network, const QVector<int>& nodes) {
+  TNodeFitter fitter(network);
+  for (const int node : nodes) {
+    fitter.Fit(node, 0);
+    network.UpdateElementOrientation(node);
+  }
+}
+
+// --- The selection
+
+void DeleteSelection(TDocument& document, TUndoOp step) {
+  if (!document.Network().isElementSelected()) return;
+  document.Edit(
+      step, [](TNetwork& network) { FitNodesToPipes(network, network.DeleteSelectedElements()); });
+}
+
+void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp step) {
+  if (clipboard.IsEmpty()) return;
+  document.Edit(step, [&](TNetwork& network) {
+    for (const int id : network.InternalPasteClipDataEx(clipboard, at))
+      network.UpdateElementOrientation(id);
+  });
+}
+
+namespace {
+
+void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int newKind,
+                 const TPropertyValues& values) {
+  const QString component = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
+  for (const TSelectedElement& node : nodes) {
+    const QPoint centre = network.GetElementBoundsById(node.Id).Center();
+    network.ChangeNodeKindById(node.Id, newKind, 0, true, values, component);
+    ApplyEquipmentDataFromDatabase(network, node.Id, component);
+    const TElementRect bounds = network.GetElementBoundsById(node.Id);
+    const QPoint shift = centre - bounds.Center();
+    network.SetElementBoundsById(node.Id, bounds.Moved(shift.x(), shift.y()), false);
+  }
+}
+
+void ChangePipes(TNetwork& network, const TSelectedElementsArray& pipes, int newKind,
+                 const TPropertyValues& values, bool keepsCommonValues) {
+  for (const TSelectedElement& pipe : pipes) {
+    network.ChangePipeKindById(pipe.Id, newKind, values, !keepsCommonValues);
+    const TElementRow row = network.EditRow(pipe.Id);
+    if (row.Integer(fmUsePipeDatabaseProperties) == 1)
+      ApplyPipeDatabaseSize(row, AppDocumentObjects().DataServer);
+  }
+}
+
+}  // namespace
+
+void ChangeComponent(TDocument& document, int newKind, bool keepsCommonValues) {
+  const TSelectedElementsArray selected = document.Network().GetSelected();
+  if (selected.isEmpty()) return;
+  const int oldKind = selected[0].Kind;
+  const bool arePipes = IsPipeKind(oldKind);
+  for (const TSelectedElement& element : selected)
+    if (arePipes ? !IsPipeKind(element.Kind) : element.Kind != oldKind)
+      throw TError("_ErrMixedKinds",
+                   "The nodes you wish to change must be of the same element kind.");
+  const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+  const TPropertyValues values =
+      keepsCommonValues ? GetDefaultNonCommonElementValues(definitions, oldKind, newKind)
+                        : GetDefaultElementValues(definitions, newKind);
+  document.Edit(TUndoOp::uoChangeComponent, [&](TNetwork& network) {
+    if (arePipes)
+      ChangePipes(network, selected, newKind, values, keepsCommonValues);
+    else
+      ChangeNodes(network, selected, newKind, values);
+  });
+}
+
+void RotateSelection(TDocument& document) {
+  TNetwork& network = document.Network();
+  const TSelectedElementsArray selected = network.GetSelected();
+  if (document.IsBusy() || selected.isEmpty() || !IsNodeKind(selected[0].Kind)) return;
+  const int lastStep = document.FlowsheetSettings().Snap == 2 ? 11 : 3;
+  for (const TSelectedElement& element : selected) {
+    const TElementRow row = network.Row(element.Id);
+    const int step = row.Integer(fmndRotationIndex);
+    row.SetInteger(fmndRotationIndex, step >= lastStep ? 0 : step + 1);
+  }
+  document.Changed(TDocumentChange::Elements);
+}
+
+namespace {
+
+void MoveInOrder(TDocument& document, int direction) {
+  document.Edit(TUndoOp::uoResize, [direction](TNetwork& network) {
+    int order = 0;
+    for (const int id : network.GetGraphicObjectIds()) {
+      const int own = network.Row(id).Integer(fmZOrder);
+      order = direction > 0 ? std::max(order, own) : std::min(order, own);
+    }
+    for (const TSelectedElement& element : network.GetSelected())
+      if (IsGraphicKind(element.Kind))
+        network.EditRow(element.Id).SetInteger(fmZOrder, order += direction);
+  });
+}
+
+}  // namespace
+
+void BringSelectionToFront(TDocument& document) {
+  MoveInOrder(document, 1);
+}
+
+void SendSelectionToBack(TDocument& document) {
+  MoveInOrder(document, -1);
+}
+
+// --- Inputs
+
+bool IsCopyableInput(const TRVInputRow& row) {
+  if (row.EditorType <= etUnitList) return true;
+  constexpr int dialogs[] = {fmFluid,
+                             fmPipeClass,
+                             fmPipeDatabaseRoughnessName,
+                             fmComponentDBName,
+                             fmPipeDescription,
+                             fmPipeInsulation,
+                             fmBoosterImpellerDiameter,
+                             fmBoosterOperatingSpeed,
+                             fmElementTextFont,
+                             fmElementTextProperties,
+                             fmPipeDatabaseScalingName,
+                             fmNNSolid,
+                             fmImageFilenameOrURI,
+                             fmSheetFilenameOrURI,
+                             fmUserDefinedFields,
+                             fmKrDatabaseName};
+  return std::ranges::find(dialogs, row.PropertyId) != std::end(dialogs);
+}
+
+void CopyInputs(const TRVInputRowList& rows, TPropertiesClipboard& clipboard) {
+  clipboard.ClearEx();
+  for (int i = 0; i < rows.Count(); ++i) {
+    const TRVInputRow& row = *rows.GetRow(i);
+    if (row.Visible && IsCopyableInput(row))
+      clipboard.AddProperty({row.PropertyId, row.Name, VarToText(row.Value)});
+  }
+}
+
+void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
+  const auto properties = clipboard.CheckedProperties();
+  if (properties.isEmpty() || !document.Network().isElementSelected()) return;
+  TCDSInputRow definitions(AppEnvironmentSet());
+  std::map<int, TRVInputRowList> kinds;
+  document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    for (const TSelectedElement& element : network.GetSelected()) {
+      const auto [rows, isNew] = kinds.try_emplace(element.Kind);
+      if (isNew) definitions.FilterForInputEditor(rows->second, element.Kind);
+      for (const auto& property : properties) {
+        const TRVInputRow* row = rows->second.FindRow(property.Id);
+        if (!row || !IsCopyableInput(*row)) continue;
+        QVariant value = property.Value;
+        if (row->DataType == dtFloat) value = VarToFloatDef(value, 0);
+        if (row->DataType == dtInteger || row->DataType == dtPickListValue)
+          value = VarToIntDef(value, 0);
+        if (VarToText(network.Row(element.Id).Value(property.Id)) != property.Value)
+          SetElementPropertyValue(network, element.Id, property.Id, value);
+      }
+    }
+  });
+}

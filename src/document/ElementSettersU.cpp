@@ -1,0 +1,287 @@
+#include "document/ElementSettersU.h"
+
+#include <QFontMetrics>
+
+#include "datastore/AddInfoU.h"
+#include "datastore/DataServerU.h"
+#include "datastore/RDBDatabaseU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/NetworkDataU.h"
+#include "foundation/JsonValueU.h"
+#include "network/PipeDatabaseU.h"
+#include "platform/ColorsU.h"
+#include "platform/StringListU.h"
+#include "platform/VariantU.h"
+#include "solver/PrepareNetworkU.h"
+
+namespace {
+
+constexpr int BurstingDiskKind = 1102;
+constexpr char Embedded[] = "[Embedded]";
+
+TDataServer& Server() {
+  return AppDocumentObjects().DataServer;
+}
+
+// As the database writes it; nothing when there is no such component.
+std::optional<QString> StoredComponentName(int kind, const QString& name) {
+  const int databaseKind = ComponentKindOf(kind);
+  const auto table = AppDocumentObjects().Database.Get(ComponentKindToRDBFileKind(databaseKind));
+  const TJson* item = table ? table->FindComponent(databaseKind, 0, name) : nullptr;
+  return item ? std::optional(JsonReadString(*item, "name")) : std::nullopt;
+}
+
+// The entry of a nominal size within the kind of pipe; 0 when there is none.
+int PipeComponent(const TElementRow& pipe, const QString& name) {
+  return Server().GetPipeNominalSizeIndex(pipe.Kind(), name);
+}
+
+bool SetPipe(const TElementRow& pipe, int component, const QString& material, const QString& size) {
+  const auto entry =
+      component == 0 ? std::nullopt : Server().GetPipeProperties(pipe.Kind(), component, size);
+  if (!entry) return false;
+  pipe.SetProperties(
+      {{fmPipeNominalSize, component}, {fmPipeClass, size}, {fmPipeDescription, material}});
+  // Entries without measures only name the pipe.
+  if (entry->InsideDiameter > 0) ApplyPipeDatabaseSize(pipe, Server());
+  return true;
+}
+
+bool SetPipe(const TElementRow& pipe, const QString& material, const QString& size) {
+  return SetPipe(pipe, PipeComponent(pipe, material), material, size);
+}
+
+// A choice whether the database gives a value, which is looked up at once.
+bool SetUse(const TElementRow& element, int property, int use,
+            bool (*apply)(const TElementRow&, TDataServer&)) {
+  if (!element) return false;
+  element.SetProperty(property, use);
+  return use != 1 || apply(element, Server());
+}
+
+bool SetNameOf(const TElementRow& element, int property, const QString& name,
+               bool (*apply)(const TElementRow&, TDataServer&)) {
+  if (!element) return false;
+  const QString old = element.Text(property);
+  element.SetProperty(property, name);
+  if (apply(element, Server())) return true;
+  element.SetProperty(property, old);
+  return false;
+}
+
+bool SetFromRecord(const TElementRow& element, int property, const TJson& record) {
+  if (!element || record.is_null()) return false;
+  element.SetProperty(property, JsonReadString(record, "name"));
+  return true;
+}
+
+bool SetFile(const TElementRow& element, int property, const QString& fileName, bool isLinked) {
+  if (!element) return false;
+  element.SetProperty(property, isLinked ? fileName : QString::fromLatin1(Embedded));
+  if (isLinked) element.SetProperty(fmGraphicObjectEmbedded, {});
+  return true;
+}
+
+}  // namespace
+
+bool SetElementComponentByName(TNetwork& network, int id, const QString& name,
+                               bool isBurstingDisk) {
+  const TElementRow element = network.EditRow(id);
+  const int kind = isBurstingDisk ? BurstingDiskKind : element.Kind();
+  const auto stored = StoredComponentName(kind, name);
+  if (!element || !stored) return false;
+  if (!ApplyEquipmentDataFromDatabase(network, id, *stored, {.Kind = kind})) return false;
+  element.SetProperty(isBurstingDisk ? fmKrDatabaseName : fmComponentDBName, *stored);
+  return true;
+}
+
+bool SetPumpImpellerDiameter(TNetwork& network, int id, double diameter) {
+  const auto data = network.GetEquipmentData(id);
+  if (!data || !HasPumpData(network.Row(id).Kind())) return false;
+  TAddInfoPump pump(network.Row(id).Kind());
+  pump.FromBytes(*data);
+  const bool hasRange = pump.MinImpeller != 0 || pump.MaxImpeller != 0;
+  if (hasRange && (diameter < pump.MinImpeller || diameter > pump.MaxImpeller)) return false;
+  network.EditRow(id).SetProperty(fmBoosterImpellerDiameter, diameter);
+  return true;
+}
+
+bool SetPumpOperatingSpeed(TNetwork& network, int id, double speed) {
+  const auto data = network.GetEquipmentData(id);
+  const int kind = network.Row(id).Kind();
+  if (!data || ElementGroup(kind) != 5) return false;
+  double lowest = 0, highest = 0;
+  const auto readRange = [&](auto pump) {
+    pump.FromBytes(*data);
+    lowest = pump.MinSpeed;
+    highest = pump.MaxSpeed;
+  };
+  HasPumpData(kind) ? readRange(TAddInfoPump(kind)) : readRange(TAddInfoPDPump(kind));
+  const bool hasRange = lowest != 0 || highest != 0;
+  if (hasRange && (speed < lowest || speed > highest)) return false;
+  network.EditRow(id).SetProperty(fmBoosterOperatingSpeed, speed);
+  return true;
+}
+
+bool SetPipeMaterialByName(TNetwork& network, int id, const QString& name) {
+  const TElementRow pipe = network.EditRow(id);
+  return SetPipe(pipe, name, pipe.Text(fmPipeClass));
+}
+
+bool SetPipeSizeByName(TNetwork& network, int id, const QString& className) {
+  const TElementRow pipe = network.EditRow(id);
+  return SetPipe(pipe, pipe.Text(fmPipeDescription), className);
+}
+
+bool SetPipeDimension(TNetwork& network, int id, int nominalSize, const QString& className) {
+  const TElementRow pipe = network.EditRow(id);
+  const auto table = AppDocumentObjects().Database.Get(fkPipeRDB);
+  if (!pipe || !table) return false;
+  for (const int index : table->IndexesOfId(nominalSize))
+    if (JsonReadInt(table->GetItem(index), "kind") == pipe.Kind())
+      return SetPipe(pipe, nominalSize, table->GetName(index), className);
+  return false;
+}
+
+bool SetPipeUseDatabaseRoughness(TNetwork& network, int id, int use) {
+  return SetUse(network.EditRow(id), fmUsePipeDatabaseRoughness, use, ApplyPipeDatabaseRoughness);
+}
+
+bool SetPipeRoughnessByName(TNetwork& network, int id, const QString& name) {
+  return SetNameOf(network.EditRow(id), fmPipeDatabaseRoughnessName, name,
+                   ApplyPipeDatabaseRoughness);
+}
+
+bool SetPipeUseDatabaseScaling(TNetwork& network, int id, int use) {
+  return SetUse(network.EditRow(id), fmUsePipeDatabaseScaling, use, ApplyPipeDatabaseScaling);
+}
+
+bool SetPipeScalingByName(TNetwork& network, int id, const QString& name) {
+  return SetNameOf(network.EditRow(id), fmPipeDatabaseScalingName, name, ApplyPipeDatabaseScaling);
+}
+
+bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name) {
+  // The first entries are the walls of pipes.
+  constexpr int lastPipeWall = 15;
+  const auto table = AppDocumentObjects().Database.Get(fkInsulationRDB);
+  if (!table) return false;
+  for (const int index : table->IndexesOfName(name))
+    if (table->GetId(index) > lastPipeWall)
+      return SetFromRecord(network.EditRow(id), fmPipeInsulation, table->GetItem(index));
+  return false;
+}
+
+bool SetNodeFluidByName(TNetwork& network, int id, const QString& name) {
+  const TElementRow node = network.EditRow(id);
+  if (!SetFromRecord(node, fmFluid, Server().GetFluidDataExJsonObject(name))) return false;
+  DescribeFluid(node, AppDocumentObjects().Database);
+  return true;
+}
+
+bool SetSlurrySolidByName(TNetwork& network, int id, const QString& name) {
+  return SetFromRecord(network.EditRow(id), fmNNSolid, Server().GetSolidDataExJsonObject(name));
+}
+
+bool SetImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked) {
+  const TElementRow element = network.EditRow(id);
+  if (!isLinked) element.SetImageData(fmGraphicObjectEmbedded, fileName);
+  return SetFile(element, fmImageFilenameOrURI, fileName, isLinked);
+}
+
+bool SetSheetElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked) {
+  return SetFile(network.EditRow(id), fmSheetFilenameOrURI, fileName, isLinked);
+}
+
+bool SetTextElementText(TNetwork& network, int id, const QString& text) {
+  const TElementRow element = network.EditRow(id);
+  if (!element) return false;
+  element.SetProperty(fmText, QString(text).replace(u'"', u'\''));
+  return true;
+}
+
+bool SetTextElementFont(TNetwork& network, int id, const QString& font) {
+  const TElementRow element = network.EditRow(id);
+  if (!element) return false;
+  TStoredFont drawn;
+  StringToFont(drawn, font);
+  element.SetProperties({{fmTextOriginalFont, font}, {fmTextDefaultFontSize, drawn.Size}});
+  drawn.Size = ScaledFontSize(drawn.Size, network.ScalePercent());
+  element.SetProperties({{fmTextFontName, FontToString(drawn)}, {fmTextFontSize, drawn.Size}});
+  return true;
+}
+
+void FitTextElementToText(TNetwork& network, int id) {
+  const TElementRow element = network.EditRow(id);
+  if (!element) return;
+  TStoredFont font;
+  const QString name = element.Text(fmTextFontName);
+  StringToFont(font, name.isEmpty() ? QStringLiteral("Verdana,9,clWindowText,[]") : name);
+  const TElementRect box = element.Rect();
+  const QRect lines =
+      QFontMetrics(font.ToQFont())
+          .boundingRect(QRect(0, 0, box.Width(), 0), Qt::TextWordWrap, element.Text(fmText));
+  element.SetInteger(fmY2, box.Y1 + lines.height());
+}
+
+namespace {
+
+bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& text) {
+  const TElementRow pipe = network.EditRow(id);
+  const QStringList parts = text.split(u';');
+  const bool hasBoth = parts.size() == 2;
+  const QString material =
+      hasBoth || propertyId == fmPipeDescription ? parts[0] : pipe.Text(fmPipeDescription);
+  const QString size = hasBoth                     ? parts[1]
+                       : propertyId == fmPipeClass ? text
+                                                   : pipe.Text(fmPipeClass);
+  SetPipe(pipe, material, size);
+  // A size that the material does not come in changes nothing, but is no error.
+  return PipeComponent(pipe, material) != 0;
+}
+
+}  // namespace
+
+bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QVariant& value) {
+  const TElementRow element = network.EditRow(id);
+  if (!element) return false;
+  const QString text = VarToText(value);
+  const bool isLinked = element.Integer(fmGraphicObjectSource) == 1;
+  switch (propertyId) {
+    case fmUsePipeDatabaseProperties:
+      if (!SetUse(element, propertyId, VarToIntDef(value, 0), ApplyPipeDatabaseSize))
+        element.SetProperty(propertyId, 0);
+      return true;
+    case fmFluid:
+      return SetNodeFluidByName(network, id, text);
+    case fmPipeClass:
+    case fmPipeDescription:
+      return SetPipeFromText(network, id, propertyId, text);
+    case fmUsePipeDatabaseRoughness:
+      return SetPipeUseDatabaseRoughness(network, id, VarToIntDef(value, 0));
+    case fmPipeDatabaseRoughnessName:
+      return SetPipeRoughnessByName(network, id, text);
+    case fmComponentDBName:
+      return SetElementComponentByName(network, id, text);
+    case fmPipeInsulation:
+      return SetPipeInsulationByName(network, id, text);
+    case fmBoosterImpellerDiameter:
+      return SetPumpImpellerDiameter(network, id, VarToFloatDef(value, 0));
+    case fmBoosterOperatingSpeed:
+      return SetPumpOperatingSpeed(network, id, VarToFloatDef(value, 0));
+    case fmUsePipeDatabaseScaling:
+      return SetPipeUseDatabaseScaling(network, id, VarToIntDef(value, 0));
+    case fmPipeDatabaseScalingName:
+      return SetPipeScalingByName(network, id, text);
+    case fmNNSolid:
+      return SetSlurrySolidByName(network, id, text);
+    case fmImageFilenameOrURI:
+      return SetImageElementFile(network, id, text, isLinked);
+    case fmSheetFilenameOrURI:
+      return SetSheetElementFile(network, id, text, isLinked);
+    case fmKrDatabaseName:
+      return SetElementComponentByName(network, id, text, true);
+    default:
+      element.SetProperty(propertyId, value);
+      return true;
+  }
+}

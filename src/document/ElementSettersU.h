@@ -1,0 +1,42 @@
+// Inputs that name an entry of a database: writing one also takes the data of the entry over into
+// the element. What the user edits, pastes, scripts and imports write goes through these.
+//
+// They answer false, and change nothing, when there is no such element or entry. Names are found in
+// any case.
+#pragma once
+
+#include "network/NetworkIntf.h"
+
+// Any input, by its property id; inputs of the kinds above as their own routines do, others as they
+// are. "material;size" sets both of a pipe. False when the value does not exist.
+bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QVariant& value);
+
+// With isBurstingDisk the disk that a relief valve has beside its valve.
+bool SetElementComponentByName(TNetwork& network, int id, const QString& name,
+                               bool isBurstingDisk = false);
+// Only within the range of the component, where it has one.
+bool SetPumpImpellerDiameter(TNetwork& network, int id, double diameter);
+bool SetPumpOperatingSpeed(TNetwork& network, int id, double speed);
+// A nominal size, such as "2 inch", and its class, such as "Schedule 40". The other of the two
+// stays, so the pair must exist.
+bool SetPipeMaterialByName(TNetwork& network, int id, const QString& name);
+bool SetPipeSizeByName(TNetwork& network, int id, const QString& className);
+// By the number of the nominal size within the kind of pipe, as a list of sizes gives it.
+bool SetPipeDimension(TNetwork& network, int id, int nominalSize, const QString& className);
+bool SetPipeUseDatabaseRoughness(TNetwork& network, int id, int use);
+bool SetPipeRoughnessByName(TNetwork& network, int id, const QString& name);
+bool SetPipeUseDatabaseScaling(TNetwork& network, int id, int use);
+bool SetPipeScalingByName(TNetwork& network, int id, const QString& name);
+bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name);
+bool SetNodeFluidByName(TNetwork& network, int id, const QString& name);
+bool SetSlurrySolidByName(TNetwork& network, int id, const QString& name);
+
+// A file is linked, or its picture is taken into the network.
+bool SetImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked);
+bool SetSheetElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked);
+// Double quotes become single ones, which files need.
+bool SetTextElementText(TNetwork& network, int id, const QString& text);
+// The font is that at 100 %; it is drawn at the size of the zoom.
+bool SetTextElementFont(TNetwork& network, int id, const QString& font);
+// The height of a text follows its lines; place and width stay.
+void FitTextElementToText(TNetwork& network, int id);

@@ -1,0 +1,77 @@
+#include "document/ElementTableU.h"
+
+#include <algorithm>
+
+#include "network/ElementCaptionsU.h"
+
+TElementTable::TElementTable(TDocument& document, const TFilter& filter)
+    : FReader(document), FDocument(document), FFilter(filter) {
+  TNetwork& network = document.Network();
+  std::map<int, QVector<int>> kinds;
+  const auto add = [&](const QVector<int>& ids) {
+    for (const int id : ids) kinds[network.Row(id).Kind()].append(id);
+  };
+  if (filter.Elements != TElements::Pipes) add(network.GetNodeNumbers());
+  if (filter.Elements != TElements::Nodes) add(network.GetPipeNumbers());
+
+  for (const int kind : ElementKinds()) {
+    const auto found = kinds.find(kind);
+    if (found == kinds.end()) continue;
+    TSection section{kind, GetPaletteCaption(kind), {}, found->second};
+    const auto addColumns = [&](const auto& rows, bool areInputs) {
+      for (int i = 0; i < rows.Count(); ++i) {
+        const auto& row = *rows.GetRow(i);
+        if (!IsChosen(row)) continue;
+        TColumn column{row.Name, {}, row.PropertyId, areInputs, i};
+        if constexpr (std::is_same_v<std::decay_t<decltype(row)>, TRVResultRow>)
+          column.Unit = row.ToUnit;
+        section.Columns.append(column);
+      }
+    };
+    const int example = section.Elements.first();
+    if (filter.Properties != TProperties::Results) addColumns(FReader.Inputs(example), true);
+    if (filter.Properties != TProperties::Inputs) addColumns(FReader.Results(example), false);
+    FSections.push_back(std::move(section));
+  }
+}
+
+bool TElementTable::IsChosen(const TRVBaseRow& row) const {
+  // Shown numbers carry their unit with them.
+  const bool isUnit =
+      row.HasFlags(rfIsInput) && static_cast<const TRVInputRow&>(row).EditorType == etUnitList;
+  if (isUnit && FFilter.Form == TTextForm::Shown) return false;
+  switch (FFilter.Columns) {
+    case TColumnChoice::Print:
+      return row.HasFlags(rfAvailableInPrint | rfVisibleInPrint);
+    case TColumnChoice::Export:
+      return row.HasFlags(rfAvailableInExport | rfVisibleInExport);
+    case TColumnChoice::FlyBy:
+      return row.HasFlags(rfAvailableInFlyBy | rfVisibleInFlyBy);
+    case TColumnChoice::Default:
+      return row.HasFlags(rfAvailable);
+  }
+  return true;
+}
+
+QStringList TElementTable::RowTexts(const TSection& section, int elementId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  const TRVInputRowList* inputs = nullptr;
+  const TRVResultRowList* results = nullptr;
+  if (FFilter.Properties != TProperties::Results) inputs = &FReader.Inputs(elementId);
+  if (FFilter.Properties != TProperties::Inputs) results = &FReader.Results(elementId);
+  QStringList texts;
+  texts.reserve(section.Columns.size());
+  for (const TColumn& column : section.Columns) {
+    QString text;
+    if (column.IsInput) {
+      if (const TRVInputRow* row = inputs->GetRow(column.Row)) {
+        const TValueText value = GetInputValueText(element, *row, FFilter.Form);
+        text = FFilter.Form == TTextForm::Shown ? value.WithUnit() : value.Value;
+      }
+    } else if (const TRVResultRow* row = results->GetRow(column.Row)) {
+      text = GetResultValueText(element, *row, FFilter.Form).Value;
+    }
+    texts.append(text);
+  }
+  return texts;
+}

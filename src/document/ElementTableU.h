@@ -1,0 +1,49 @@
+// All elements of a network as tables, one for each kind, with the properties that the user has
+// chosen: for the data report, printed tables and workbooks. Texts are made when they are asked
+// for, so a table of 20,000 elements opens at once.
+#pragma once
+
+#include "document/ElementTextsU.h"
+
+class TElementTable {
+ public:
+  enum class TElements { All, Nodes, Pipes };
+  enum class TProperties { All, Inputs, Results };
+  enum class TColumnChoice { Default, Print, Export, FlyBy };
+
+  struct TFilter {
+    TElements Elements = TElements::All;
+    TProperties Properties = TProperties::All;
+    TColumnChoice Columns = TColumnChoice::Default;
+    TTextForm Form = TTextForm::Shown;
+  };
+  struct TColumn {
+    QString Name;
+    QString Unit;  // of results; every input has its own
+    int PropertyId = 0;
+    bool IsInput = true;
+    int Row = 0;  // of the reader's
+  };
+  struct TSection {
+    int Kind = 0;
+    QString Caption;
+    QVector<TColumn> Columns;  // behind that of the ids
+    QVector<int> Elements;
+  };
+
+  // The document must outlive it. Make a new table when elements
+  // are added or deleted, or when the definitions of properties change.
+  TElementTable(TDocument& document, const TFilter& filter);
+
+  const std::vector<TSection>& Sections() const { return FSections; }
+  // In the order of the section's columns.
+  QStringList RowTexts(const TSection& section, int elementId);
+
+ private:
+  bool IsChosen(const TRVBaseRow& row) const;
+
+  TElementReader FReader;
+  TDocument& FDocument;
+  TFilter FFilter;
+  std::vector<TSection> FSections;
+};

@@ -1,0 +1,201 @@
+#include "document/ElementTextsU.h"
+
+#include <QSet>
+
+#include "document/DocumentObjectsU.h"
+#include "foundation/FlyByOptionsU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
+#include "platform/NumberFormatU.h"
+#include "platform/StringListU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+constexpr char DefaultFont[] = "Verdana,9,clBlack,[]";
+
+bool IsNumber(const TRVBaseRow& row) {
+  return row.DataType == dtFloat || row.DataType == dtInteger || row.DataType == dtCurrency ||
+         row.DataType == dtPickListValue;
+}
+
+// Whether the row says nothing about this element: a condition hides it, or there is no value yet.
+bool IsMissing(const TElementRow& element, const TRVBaseRow& row) {
+  return !row.Visible || (IsNumber(row) && element.IsNull(row.PropertyId));
+}
+
+TValueText NotAvailable() {
+  return {Text("_NotAvailable", "N/A"), {}};
+}
+
+// Fields that the user has defined are stored as name=type:value:limits.
+QString UserDefinedFields(const TElementRow& element) {
+  QStringList lines;
+  for (const QString& field : element.GetUserDefinedFieldList()) {
+    const QString name = field.section(u'=', 0, 0);
+    lines += name + u'=' + VarToText(element.GetUDFFromName(name));
+  }
+  return lines.join(u'\n');
+}
+
+template <class TRows>
+void KeepOnly(TRows& rows, const QSet<int>& ids) {
+  for (int i = rows.Count() - 1; i >= 0; --i)
+    if (!ids.contains(rows.GetRow(i)->PropertyId)) rows.Delete(i);
+}
+
+template <class TRows>
+void Prepare(TRows& rows, bool isFlyBy) {
+  if (isFlyBy) rows.FilterForAvailableFlyBys();
+  rows.Sort(AppDocumentObjects().Settings.Environment.SortResultPropertiesByRowNo, true);
+}
+
+QSet<int> IdsOf(const QString& text, bool areInputs) {
+  TElementPropertyIds chosen;
+  chosen.LoadFromString(text);
+  const auto& ids = (areInputs ? chosen.InputProperties : chosen.ResultProperties).Values();
+  return {ids.begin(), ids.end()};
+}
+
+// A value of several lines has its name on the first.
+void AddLines(TElementLines& lines, const QString& name, const QString& text) {
+  const QStringList parts = text.split(u'\n');
+  for (qsizetype i = 0; i < parts.size(); ++i) lines.append({i == 0 ? name : QString(), parts[i]});
+}
+
+template <class TRows, class TTextOf>
+TElementLines LinesOf(const TElementRow& element, const TRows& rows, bool showNames,
+                      const TTextOf& textOf) {
+  TElementLines lines;
+  for (int i = 0; i < rows.Count(); ++i) {
+    const auto& row = *rows.GetRow(i);
+    AddLines(lines, showNames ? row.Name : QString(),
+             textOf(element, row, TTextForm::Shown).WithUnit());
+  }
+  return lines;
+}
+
+TBlockPlace PlaceOf(int alignment) {
+  switch (alignment) {
+    case 0:
+      return TBlockPlace::Above;
+    case 2:
+      return TBlockPlace::Left;
+    case 3:
+      return TBlockPlace::Right;
+    default:
+      return TBlockPlace::Below;
+  }
+}
+
+}  // namespace
+
+TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row, TTextForm form) {
+  if (IsMissing(element, row)) return NotAvailable();
+  if (row.PropertyId == fmUserDefinedFields) return {UserDefinedFields(element), {}};
+  TValueText text;
+  text.Value =
+      form == TTextForm::Export && row.EditorType == etFloat
+          ? FormatFloat(VarToFloatDef(row.Value, 0), TFloatFormat::Fixed, 15, 6, DotFormat())
+          : row.ShownText();
+  const bool hasUnit = row.EditorType == etFloat && row.UnitGroupId() > 0;
+  if (hasUnit && !element.IsNull(row.UnitGroupId()))
+    text.Unit = AppUnitServer().GetUnitName(element.Integer(row.UnitGroupId()));
+  return text;
+}
+
+TValueText GetResultValueText(const TElementRow& element, const TRVResultRow& row, TTextForm form) {
+  if (IsMissing(element, row)) return NotAvailable();
+  const TUserFormatScope format(form == TTextForm::Export ? DotFormat() : UserFormat());
+  const bool hasUnit =
+      row.UnitGroupId >= 0 && (row.DataType == dtFloat || row.DataType == dtInteger);
+  return {row.ValueAsStr().replace("\r\n", "\n"), hasUnit ? row.ToUnit : QString()};
+}
+
+// --- The reader
+
+void TElementReader::ForgetOldDefinitions() {
+  const quint64 changes = AppEnvironmentSet().ChangeCount();
+  if (changes == FDefinitionChanges) return;
+  FDefinitionChanges = changes;
+  FInputs.clear();
+  FResults.clear();
+}
+
+TRVInputRowList& TElementReader::ReadInputs(const TElementRow& element, const TChoice& choice) {
+  const TDocumentScope scope(FDocument);
+  ForgetOldDefinitions();
+  const auto [place, isNew] = FInputs.try_emplace(choice);
+  TRVInputRowList& rows = place->second;
+  if (isNew) {
+    TCDSInputRow(AppEnvironmentSet())
+        .FilterForInputEditor(rows, choice.Kind, OfferedChoices, choice.IsFlyBy);
+    if (!choice.Ids.isEmpty()) KeepOnly(rows, IdsOf(choice.Ids, true));
+    Prepare(rows, choice.IsFlyBy);
+  }
+  rows.EmptyValues();
+  rows.ReadFromElement(element);
+  rows.EvaluateConditions(&element);
+  return rows;
+}
+
+TRVResultRowList& TElementReader::ReadResults(const TElementRow& element, const TChoice& choice) {
+  const TDocumentScope scope(FDocument);
+  ForgetOldDefinitions();
+  const auto [place, isNew] = FResults.try_emplace(choice);
+  TRVResultRowList& rows = place->second;
+  if (isNew) {
+    TCDSResultRow(AppEnvironmentSet()).FilterForResultsList(rows, choice.Kind, choice.IsFlyBy);
+    if (!choice.Ids.isEmpty()) KeepOnly(rows, IdsOf(choice.Ids, false));
+    Prepare(rows, choice.IsFlyBy);
+  }
+  rows.EmptyValues();
+  rows.ReadFromElement(element, GetResultConditions(element, CurrentAtmosphere()));
+  rows.EvaluateConditions(&element);
+  return rows;
+}
+
+TRVInputRowList& TElementReader::Inputs(int elementId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  return ReadInputs(element, {.Kind = element.Kind()});
+}
+
+TRVResultRowList& TElementReader::Results(int elementId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  return ReadResults(element, {.Kind = element.Kind()});
+}
+
+std::optional<TElementTextBlock> TElementReader::GetElementTextBlock(int elementId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  const TRVFlowsheetSettings& settings = FDocument.FlowsheetSettings();
+  const TChoice choice{.Kind = element.Kind(), .Ids = element.Text(fmElementTextProperties)};
+  if (IdsOf(choice.Ids, true).isEmpty() && IdsOf(choice.Ids, false).isEmpty()) return {};
+  const QString font = element.Text(fmElementTextFont);
+  return TElementTextBlock{LinesOf(element, ReadInputs(element, choice),
+                                   settings.ShowElementInputPropertyNames, GetInputValueText),
+                           LinesOf(element, ReadResults(element, choice),
+                                   settings.ShowElementResultPropertyNames, GetResultValueText),
+                           PlaceOf(element.Integer(fmElementTextAlignment)),
+                           font.isEmpty() ? QString(DefaultFont) : font};
+}
+
+TElementLines TElementReader::GetFlyByInputs(int elementId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  return LinesOf(element, ReadInputs(element, {.Kind = element.Kind(), .IsFlyBy = true}),
+                 FDocument.FlowsheetSettings().ShowFlyByInputPropertyNames, GetInputValueText);
+}
+
+TElementLines TElementReader::GetFlyByResults(int elementId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  return LinesOf(element, ReadResults(element, {.Kind = element.Kind(), .IsFlyBy = true}),
+                 FDocument.FlowsheetSettings().ShowFlyByResultPropertyNames, GetResultValueText);
+}
+
+QString OfferedChoices(int pickListId, const QString& builtIn) {
+  constexpr int derating = 46, deratingWithVsm = 75, vsm = 5;
+  const TDocument* document = AppDocumentObjects().ActiveDocument();
+  const bool isVsm =
+      document && document->CalculationSettings().HeterogeneousSettlingSlurryCorrelation == vsm;
+  return pickListId == derating && isVsm ? TranslatedPickList(deratingWithVsm) : builtIn;
+}

@@ -1,0 +1,111 @@
+#include "document/FlowsheetEditsU.h"
+
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/ElementEditingU.h"
+
+namespace {
+
+constexpr int OpenPipeKind = 304;
+constexpr int KnownResistanceKind = 306;
+constexpr int BendKind = 402;
+
+TPropertyValues DefaultsOf(int kind) {
+  return GetDefaultElementValues(AppEnvironmentSet(), kind);
+}
+
+// The only pipe at an open end, with the node at its other end.
+struct TLoosePipe {
+  int Pipe = 0;
+  int FarNode = 0;
+};
+TLoosePipe LoosePipeOf(TNetwork& network, int openEnd) {
+  const QVector<int> pipes = network.GetAttachedPipeNumbers(openEnd);
+  if (network.Row(openEnd).Kind() != OpenPipeKind || pipes.size() != 1) return {};
+  const TElementRow pipe = network.Row(pipes[0]);
+  const int first = pipe.Integer(fmPipeNode1);
+  return {pipes[0], first == openEnd ? pipe.Integer(fmPipeNode2) : first};
+}
+
+// Where an open end may be joined: a node, or a pipe into which a bend is put.
+struct TDropTarget {
+  int Node = 0;
+  int Pipe = 0;
+  explicit operator bool() const { return Node != 0 || Pipe != 0; }
+};
+TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
+  const TLoosePipe loose = LoosePipeOf(network, openEnd);
+  if (loose.Pipe == 0) return {};
+  const int node = network.GetNodeByPosition(point, openEnd);
+  if (node > 0) {
+    const bool isFree = node != loose.FarNode && HasFreeConnection(network, node) &&
+                        !network.PipeConnectionExists(loose.FarNode, node);
+    return {.Node = isFree ? node : 0};
+  }
+  const int pipe = network.GetPipeByPosition(point, loose.Pipe);
+  if (pipe >= 0) return {};
+  const TElementRow row = network.Row(pipe);
+  const bool touches =
+      row.Integer(fmPipeNode1) == loose.FarNode || row.Integer(fmPipeNode2) == loose.FarNode;
+  return {.Pipe = touches ? 0 : pipe};
+}
+
+}  // namespace
+
+int PlaceElement(TNetwork& network, int kind, QPoint point) {
+  return network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind));
+}
+
+bool CanStandInPipe(int kind) {
+  return kind != OpenPipeKind && kind != KnownResistanceKind &&
+         GetRequiredConnectionCount(kind, true) >= 2;
+}
+
+int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool splitPipe) {
+  if (!CanStandInPipe(kind)) return 0;
+  const TInsertedNode inserted =
+      network.InsertNodeInPipeById(pipe, splitPipe, point.x(), point.y(), kind, DefaultsOf(kind));
+  // A pipe that is not shared out goes on in a new one of its kind.
+  if (!splitPipe && inserted.PipeNo != 0)
+    network.ChangePipeKindById(inserted.PipeNo, inserted.PipeKind, DefaultsOf(inserted.PipeKind),
+                               true);
+  return inserted.Id;
+}
+
+bool HasFreeConnection(TNetwork& network, int node) {
+  const TElementRow row = network.Row(node);
+  return row && row.Integer(fmConnections) <
+                    GetRequiredConnectionCount(row.Kind(), row.Boolean(fmCanChange));
+}
+
+TJoining CanJoin(TNetwork& network, int from, int to) {
+  if (from == to) return TJoining::SameNode;
+  if (network.PipeConnectionExists(from, to)) return TJoining::AlreadyJoined;
+  return HasFreeConnection(network, to) ? TJoining::Joined : TJoining::NoFreeConnection;
+}
+
+TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind) {
+  const TJoining result = CanJoin(network, from, to);
+  if (result != TJoining::Joined) return result;
+  const int pipe = network.AddPipe(from, to, pipeKind, DefaultsOf(pipeKind));
+  for (const int node : {from, to}) AdjustNodeKind(network, node, pipe);
+  return result;
+}
+
+bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point) {
+  return bool(DropTargetAt(network, openEnd, point));
+}
+
+bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe) {
+  const TDropTarget target = DropTargetAt(network, openEnd, point);
+  if (!target) return false;
+  const int pipe = LoosePipeOf(network, openEnd).Pipe;
+  const int node = target.Node != 0
+                       ? target.Node
+                       : PlaceElementInPipe(network, target.Pipe, BendKind, point, splitPipe);
+  if (node == 0 || !network.MovePipeEnd(pipe, openEnd, node)) return false;
+  AdjustNodeKind(network, node, pipe);
+  network.UpdateElementOrientation(node);
+  network.DeleteElement(openEnd);
+  return true;
+}

@@ -1,0 +1,23 @@
+// What drawing on a flowsheet does to a network: placing elements and joining them by pipes. All of
+// it is part of the undo step that the caller has open.
+#pragma once
+
+#include "network/NetworkIntf.h"
+
+// --- Placing. With the defaults of the kind; 0 when there is no room for it.
+int PlaceElement(TNetwork& network, int kind, QPoint point);
+// Into a pipe, which becomes two. 0 when the kind cannot stand in one.
+int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool splitPipe);
+bool CanStandInPipe(int kind);
+
+// --- Joining
+bool HasFreeConnection(TNetwork& network, int node);
+enum class TJoining { Joined, SameNode, AlreadyJoined, NoFreeConnection };
+TJoining CanJoin(TNetwork& network, int from, int to);
+// A pipe between two nodes, which take the kinds that fit their pipes.
+TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind);
+
+// An open end of a pipe that was dragged onto a node or another pipe is joined to it. False, and
+// nothing changed, where that is not possible.
+bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point);
+bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe);

@@ -1,0 +1,325 @@
+#include "document/NetworkDataU.h"
+
+#include <QSet>
+#include <algorithm>
+#include <cmath>
+
+#include "datastore/AddInfoU.h"
+#include "datastore/DataServerU.h"
+#include "datastore/RDBConvertU.h"
+#include "datastore/RDBDatabaseU.h"
+#include "document/DocumentMessagesU.h"
+#include "document/DocumentObjectsU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/PipeDatabaseU.h"
+#include "physprops/PropertyCodesU.h"
+#include "platform/VariantU.h"
+#include "solver/PrepareNetworkU.h"
+
+namespace {
+
+constexpr bool IsCentrifugalBooster(int kind) {
+  return kind == 501 || kind == 503 || kind == 504;
+}
+
+// Elements whose component has a record of data. Bends and junctions keep theirs in themselves.
+bool HasEquipmentRecord(int kind) {
+  const TEquipment equipment = ElementKind(kind).Equipment;
+  return equipment > TEquipment::Pipe && equipment != TEquipment::JunctionFitting;
+}
+
+// As exchange files call the record.
+const char* RecordName(int kind) {
+  switch (ElementKind(kind).Equipment) {
+    case TEquipment::Sprinkler:
+      return "AddInfoSprinkler";
+    case TEquipment::Pump:
+      return "AddInfoPump";
+    case TEquipment::PDPump:
+      return "AddInfoPDPump";
+    case TEquipment::Valve:
+      return "AddInfoValve";
+    case TEquipment::ControlValve:
+      return "AddInfoControlValve";
+    case TEquipment::CheckValve:
+      return "AddInfoCheckValve";
+    case TEquipment::GenericResistance:
+      return "AddInfoGenericResistance";
+    case TEquipment::InlineFilter:
+      return "AddInfoInlineFilter";
+    case TEquipment::ReliefValve:
+      return "AddInfoReliefValve";
+    case TEquipment::GasRegulator:
+      return "AddInfoGasRegulator";
+    default:
+      return "";
+  }
+}
+
+double Within(double value, double low, double high) {
+  return value < low ? low : value > high ? high : value;
+}
+
+void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
+                        const TEquipmentChoice& choice) {
+  const TElementRow element = network.EditRow(id);
+  if (IsCentrifugalBooster(element.Kind()) && choice.SkipsBoosters) return;
+  network.SetEquipmentData(id, data);
+  if (!IsCentrifugalBooster(element.Kind())) return;
+  TAddInfoPump pump(element.Kind());
+  pump.FromBytes(data);
+  if (choice.KeepsBoosterSettings) {
+    pump.Impeller =
+        Within(element.Float(fmBoosterImpellerDiameter), pump.MinImpeller, pump.MaxImpeller);
+    pump.Speed = Within(element.Float(fmBoosterOperatingSpeed), pump.MinSpeed, pump.MaxSpeed);
+  }
+  element.SetProperties(
+      {{fmBoosterImpellerDiameter, pump.Impeller}, {fmBoosterOperatingSpeed, pump.Speed}});
+}
+
+}  // namespace
+
+bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QString& name,
+                                    const TEquipmentChoice& choice) {
+  const int kind = choice.Kind ? choice.Kind : network.Row(elementId).Kind();
+  if (!HasEquipmentRecord(kind)) return true;
+  const QByteArray data =
+      AppDocumentObjects().DataServer.GetEquipmentData(ComponentKindOf(kind), name);
+  if (data.isEmpty()) return false;
+  StoreEquipmentData(network, elementId, data, choice);
+  return true;
+}
+
+TJson GetEquipmentAddInfoJson(TNetwork& network) {
+  TJson result = TJson::array();
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow element = network.Row(id);
+    if (element.Kind() == 504 || !NeedsEquipmentData(element)) continue;
+    if (const TJson data = network.GetEquipmentDataJson(id, RecordName(element.Kind()));
+        !data.is_null())
+      result.push_back(data);
+  }
+  return result;
+}
+
+// --- Fluids and solids
+
+namespace {
+
+TStringIntList SupplyNames(TNetwork& network, bool unique, int nameProperty, bool onlySlurries) {
+  TStringIntList names;
+  QSet<QString> known;
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow node = network.Row(id);
+    if (!IsFluidSource(node.Kind())) continue;
+    if (onlySlurries && node.Integer(fmFluidType) != psSlurry) continue;
+    const QString name = node.Text(nameProperty);
+    if (unique && known.contains(name.toLower())) continue;
+    known.insert(name.toLower());
+    names.Add(name, id);
+  }
+  std::ranges::stable_sort(names, [](const TStringItem& a, const TStringItem& b) {
+    return a.Text.compare(b.Text, Qt::CaseInsensitive) < 0;
+  });
+  return names;
+}
+
+// Stored records that the new ones do not replace are added to them.
+void StoreRecords(TNetwork& network, int block, const TJson& records, TRDBFileKind tableKind) {
+  const TRDBTable& table = *FindRDBTable(tableKind);
+  const auto data = CreateTableDataSet(table);
+  FillDataSetFromItems(*data, records, table);
+  const QVariant stored = network.GetFileProperties(block);
+  if (!VarIsNothing(stored) && !VarIsText(stored)) {
+    QSet<QString> known;
+    const int name = data->FieldIndexOrThrow(u"Name");
+    for (const auto row : data->Rows()) known.insert(data->RowString(row, name).toLower());
+    TClientDataSet old;
+    old.SetData(stored.toByteArray());
+    const int oldName = old.FieldIndexOrThrow(u"Name");
+    for (const auto row : old.Rows())
+      if (known.contains(old.RowString(row, oldName).toLower())) {
+        old.GoToRow(row);
+        old.Delete();
+      }
+    data->CopyRowsFrom(old, true);
+  }
+  if (data->IsEmpty()) return;
+  const QByteArray bytes = data->Data();
+  if (stored.toByteArray() != bytes) network.SetFileProperties(block, bytes);
+}
+
+}  // namespace
+
+TStringIntList GetSupplyFluidNames(TNetwork& network, bool unique) {
+  return SupplyNames(network, unique, fmFluid, false);
+}
+
+TStringIntList GetSupplySolidNames(TNetwork& network, bool unique) {
+  return SupplyNames(network, unique, fmNNSolid, true);
+}
+
+TJson GetNetworkFluidRecords(TNetwork& network) {
+  TRDBDatabase& database = AppDocumentObjects().Database;
+  TJson records = TJson::array();
+  QStringList pending{"air"};
+  pending += GetSupplyFluidNames(network, true).Texts();
+  QSet<QString> known;  // a mixture may contain itself
+  while (!pending.isEmpty()) {
+    const QString name = pending.takeFirst();
+    if (known.contains(name.toLower())) continue;
+    known.insert(name.toLower());
+    const auto record = database.FindItemByName(fkPPDataRDB, name);
+    if (!record) continue;
+    const QStringList components = FluidComponents(*record);
+    if (components.isEmpty()) records.push_back(*record);
+    pending += components;
+  }
+  return records;
+}
+
+TJson GetNetworkSolidRecords(TNetwork& network) {
+  TRDBDatabase& database = AppDocumentObjects().Database;
+  TJson records = TJson::array();
+  for (const TStringItem& solid : GetSupplySolidNames(network, true))
+    if (const auto record = database.FindItemByName(fkSlurrySolidRDB, solid.Text))
+      records.push_back(*record);
+  return records;
+}
+
+void StoreFluidsAndSolids(TNetwork& network) {
+  for (const int id : network.GetNodeNumbers())
+    if (const TElementRow node = network.Row(id); IsFluidSource(node.Kind()))
+      DescribeFluid(node, AppDocumentObjects().Database);
+  StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network), fkPPDataRDB);
+  StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network), fkSlurrySolidRDB);
+}
+
+// --- Refreshing
+
+namespace {
+
+// Names that the network carries in a block of its own.
+QSet<QString> StoredNames(TNetwork& network, int block) {
+  QSet<QString> names;
+  const QVariant stored = network.GetFileProperties(block);
+  if (VarIsNothing(stored) || VarIsText(stored)) return names;
+  TClientDataSet table;
+  table.SetData(stored.toByteArray());
+  const int name = table.FieldIndexOrThrow(u"Name");
+  for (const auto row : table.Rows()) names.insert(table.RowString(row, name).toLower());
+  return names;
+}
+
+class TRefresher {
+ public:
+  TRefresher(TNetwork& network, const TRefreshChoice& choice, TDocumentMessages& messages)
+      : FNetwork(network),
+        FChoice{.KeepsBoosterSettings = choice.KeepsBoosterSettings,
+                .SkipsBoosters = choice.SkipsBoosters},
+        FMessages(messages),
+        FOwnFluids(StoredNames(network, fbFluidData)) {}
+
+  void RefreshNode(int id) {
+    const TElementRow node = FNetwork.Row(id);
+    const TComponentName component = ComponentOf(node);
+    if (!component.Name.isEmpty() && HasEquipmentRecord(node.Kind())) {
+      const QByteArray& data = DataOf(component);
+      if (!data.isEmpty()) StoreEquipmentData(FNetwork, id, data, FChoice);
+    }
+    ListMissing(id);
+  }
+
+  void ListMissing(int id) {
+    const TElementRow node = FNetwork.Row(id);
+    const int kind = node.Kind();
+    const TComponentName component = ComponentOf(node);
+    if (!component.Name.isEmpty() && NeedsEquipmentData(node) && !FNetwork.GetEquipmentData(id) &&
+        DataOf(component).isEmpty())
+      FMessages.Add(MissingComponentMessage(id, kind, component.Name));
+    const QString fluid = node.Text(fmFluid);
+    if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnownFluid(fluid))
+      FMessages.Add(MissingFluidMessage(id, fluid));
+  }
+
+  void RefreshPipe(int id) {
+    TDataServer& server = AppDocumentObjects().DataServer;
+    const TElementRow pipe = FNetwork.Row(id);
+    if (pipe.Integer(fmUsePipeDatabaseProperties) == 1) ApplyPipeDatabaseSize(pipe, server);
+    if (pipe.Integer(fmUsePipeDatabaseRoughness) == 1) ApplyPipeDatabaseRoughness(pipe, server);
+    if (pipe.Integer(fmUsePipeDatabaseScaling) == 1) ApplyPipeDatabaseScaling(pipe, server);
+  }
+
+ private:
+  const QByteArray& DataOf(const TComponentName& component) {
+    const auto& [kind, name] = component;
+    const auto key = std::pair(kind, name.toLower());
+    const auto found = FData.constFind(key);
+    if (found != FData.constEnd()) return *found;
+    return *FData.insert(key, AppDocumentObjects().DataServer.GetEquipmentData(kind, name));
+  }
+  bool IsKnownFluid(const QString& name) const {
+    return FOwnFluids.contains(name.toLower()) ||
+           AppDocumentObjects().Database.FindItemByName(fkPPDataRDB, name);
+  }
+
+  TNetwork& FNetwork;
+  TEquipmentChoice FChoice;
+  TDocumentMessages& FMessages;
+  QSet<QString> FOwnFluids;
+  QHash<std::pair<int, QString>, QByteArray> FData;  // a network has few different components
+};
+
+}  // namespace
+
+bool RefreshFlowsheetData(TNetwork& network, const TRefreshChoice& choice,
+                          TDocumentMessages& messages) {
+  messages.Clear({TMessageKind::mkDBError});
+  TRefresher refresher(network, choice, messages);
+  bool isComplete = true;
+  const QVector<int> nodes = network.GetNodeNumbers();
+  network.DoEventOrCallback(neRefreshStarts);
+  network.DoEventOrCallback(neRefreshElements, int(nodes.size()));
+  for (const int id : nodes) {
+    refresher.RefreshNode(id);
+    if (network.DoEventOrCallback(neRefreshedElement, 1)) {
+      isComplete = false;
+      break;
+    }
+  }
+  for (const int id : network.GetPipeNumbers()) refresher.RefreshPipe(id);
+  network.DoEventOrCallback(neRefreshElementsDone);
+  network.DoEventOrCallback(neRefreshDone);
+  return isComplete;
+}
+
+void ListMissingData(TNetwork& network, const QVector<int>& nodes, TDocumentMessages& messages) {
+  TRefresher refresher(network, {}, messages);
+  for (const int id : nodes) refresher.ListMissing(id);
+}
+
+bool MatchPipeSizesToDatabase(TNetwork& network) {
+  TDataServer& server = AppDocumentObjects().DataServer;
+  const QVector<int> pipes = network.GetPipeNumbers();
+  network.DoEventOrCallback(neConvertPipes, int(pipes.size()));
+  for (const int id : pipes) {
+    const TElementRow pipe = network.Row(id);
+    const int size = server.GetPipeNominalSizeIndex(pipe.Kind(), pipe.Text(fmPipeDescription));
+    pipe.SetInteger(fmPipeNominalSize, size);
+    const auto entry = size == 0
+                           ? std::nullopt
+                           : server.GetPipeProperties(pipe.Kind(), size, pipe.Text(fmPipeClass));
+    const auto metres = [](int unit, double value) {
+      return AppUnitServer().Convert(unit, utMetre, value);
+    };
+    const double own = metres(pipe.Integer(fmPipeDiameterUnit), pipe.Float(fmPipeDiameter));
+    // Converting from one unit to the other leaves a difference in the last digits.
+    if (!entry || std::abs(metres(entry->DiameterUnit, entry->InsideDiameter) - own) > 1e-9 * own)
+      pipe.SetInteger(fmUsePipeDatabaseProperties, 0);
+    if (network.DoEventOrCallback(neConvertedPipe, 1)) return false;
+  }
+  network.DoEventOrCallback(neConvertPipesDone);
+  return true;
+}

@@ -1,0 +1,50 @@
+// The copies of database records that a network keeps, so that it can be calculated, saved and
+// exchanged on its own: the data of its equipment, and the fluids and solids that feed it.
+#pragma once
+
+#include "foundation/JsonU.h"
+#include "network/NetworkIntf.h"
+#include "platform/StringListU.h"
+
+class TDocumentMessages;
+
+// --- Equipment
+struct TEquipmentChoice {
+  int Kind = 0;  // of the component; 0 for the element's own
+  // Boosters keep their impeller and speed as far as the component allows; else they take its own.
+  bool KeepsBoosterSettings = false;
+  bool SkipsBoosters = false;
+};
+// Takes the data of the component over into the element. False, and nothing changed, when the
+// databases have no such component; true for kinds that need none.
+bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QString& name,
+                                    const TEquipmentChoice& choice = {});
+// The data that elements hold, for exchange: an array of objects such as {"AddInfoPump": {…}}.
+TJson GetEquipmentAddInfoJson(TNetwork& network);
+
+// --- Fluids and solids
+// The names that the network is fed with, sorted, each with its node; with `unique` each name once,
+// with the lowest node.
+TStringIntList GetSupplyFluidNames(TNetwork& network, bool unique);
+TStringIntList GetSupplySolidNames(TNetwork& network, bool unique);
+// Their records in the databases. A mixture gives those of its components; air is always there.
+TJson GetNetworkFluidRecords(TNetwork& network);
+TJson GetNetworkSolidRecords(TNetwork& network);
+// Puts the records into the file's blocks. Those that the databases do not know stay as they are.
+void StoreFluidsAndSolids(TNetwork& network);
+
+// --- Refreshing
+struct TRefreshChoice {
+  bool KeepsBoosterSettings = true;
+  bool SkipsBoosters = false;
+};
+// Renews all that the network took from the databases, and lists what they do not know and the
+// network has no copy of. False when the receiver of the network's events stopped it; pipes are
+// renewed all the same.
+bool RefreshFlowsheetData(TNetwork& network, const TRefreshChoice& choice,
+                          TDocumentMessages& messages);
+// The last part of that alone, for elements that were listed before and may be mended now.
+void ListMissingData(TNetwork& network, const QVector<int>& nodes, TDocumentMessages& messages);
+// Links pipes of the previous major version to the sizes in the database, by name; those that
+// differ from their entry keep their own diameter. False when stopped.
+bool MatchPipeSizesToDatabase(TNetwork& network);

@@ -1,0 +1,433 @@
+#include "elements/ControlValvesU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "elements/EquipmentDataU.h"
+#include "elements/SurgeCurveU.h"
+#include "foundation/AtmosphereU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "losses/GeneralResistanceU.h"
+#include "network/ElementU.h"
+#include "physprops/PropertyCodesU.h"
+#include "platform/ErrorU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+enum TControllerKind : int {
+  ckReducer = 702,
+  ckSustainer = 703,
+  ckDifference = 704,
+  ckPressureControlValve = 708,
+  ckGasRegulator = 1401
+};
+enum TRegulatorDuty : int { rdLocalRegulation, rdLargestFlow, rdFullyOpen };
+
+// Of what a regulator passes when fully open, the most that it still regulates.
+constexpr double RegulatingShare = 0.95;
+// A valve changes its range when a pressure or a flow is out by more than this share.
+constexpr double RangeTolerance = 1e-6;
+
+double NeighbourDiameter(const TResistancePipe& link, const TBaseNode& node) {
+  for (const TResistancePipe* pipe : node.FAttachedPipes)
+    if (pipe != &link && pipe->FDiameter > 0) return pipe->FDiameter;
+  return link.FDiameter;
+}
+
+void ReplaceGasRegulator(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
+  if (element.Integer(fmAutoSizeValveType) == rdLocalRegulation) {
+    Replace<TVirtualPressureControlValve>(network, node, element);
+  } else {
+    Replace<TVirtualFullyOpenGasReducer>(network, node, element);
+  }
+}
+
+}  // namespace
+
+TElementModels ControlValveModels() {
+  static constexpr TElementModel models[] = {
+      LinkModel<TVirtualFlowControlValve>(701, 701),
+      LinkModel<TVirtualPressureControlValve>(ckReducer, ckDifference),
+      LinkModel<TVirtualFlowControlValve>(707, 707),
+      LinkModel<TVirtualPressureControlValve>(ckPressureControlValve, ckPressureControlValve),
+      InlineModel(ckGasRegulator, ckGasRegulator, ReplaceGasRegulator),
+  };
+  return models;
+}
+
+// --- Common to all
+
+void TVirtualControlValve::TakeValve(const TElementRow& element,
+                                     const TAddInfoControlValve& record) {
+  FCvRec = record;
+  const double open = record.FullyOpenValue > 1e-5 ? record.FullyOpenValue
+                                                   : CurveFitRecordValueAt(record.CurveFit, 100);
+  FValve.Cv = ConvertFlowCoefficient(record.CvDefinition, open);
+  FValve.Size = Context().Units.Convert(record.SizeUnit, utMetre, record.Size);
+  const auto take = [](double& factor, double value) {
+    if (value > 0) factor = value;
+  };
+  take(FValve.PressureDifferentialRatio, record.PressureLossRatioFactor);
+  take(FValve.PressureRecovery, record.PressureRecoveryFactor);
+  take(FValve.StyleModifier, record.ValveStyleModifier);
+  if (!(FValve.Cv > 0) && !IsSized())
+    throw TError("_ValveWithoutCoefficient",
+                 "The valve [%1] has no flow coefficient. Choose another component.",
+                 {QString::number(element.Id())});
+}
+
+void TVirtualControlValve::ReadControlValve(const TElementRow& element) {
+  constexpr int anyStyle = 4;
+  FAutoSize = element.Integer(fmAutoSize);
+  const double xt = ValveStyleXtFactor(element.Integer(fmAutoSizeValveType, anyStyle));
+  TakeValve(element, IsSized() ? TAddInfoControlValve(xt)
+                               : ReadEquipmentData<TAddInfoControlValve>(element));
+}
+
+void TVirtualControlValve::ReadGasRegulator(const TElementRow& element, double share) {
+  const auto regulator = ReadEquipmentData<TAddInfoGasRegulator>(element);
+  TAddInfoControlValve valve(regulator.PressureDropRatioFactorXt);
+  valve.FullyOpenValue = share * regulator.FullyOpenCv;
+  valve.Size = regulator.Size;
+  valve.SizeUnit = regulator.SizeUnit;
+  FIsRegulator = true;
+  if (regulator.CvEquation != 0) FCg = share * regulator.CgSizingCoefficient;
+  TakeValve(element, valve);
+}
+
+TValveFluid TVirtualControlValve::Fluid() const {
+  // The first flows may be faster than any that there are.
+  const double pressure = StaticPressure();
+  return {.PhaseState = Inlet().PhaseState,
+          .Pressure = pressure > 0 ? pressure : Inlet().StagnationPressure,
+          .Density = InletDensity(),
+          .Viscosity = InletViscosity(),
+          .SpecificHeatRatio = Gas().SpecificHeatRatio,
+          .VaporPressure = Inlet().VaporPressure,
+          .Quality = Inlet().Quality,
+          .LiquidDensity = Phases().HeavyDensity};
+}
+
+TValvePipes TVirtualControlValve::Pipes() const {
+  return {.HasReducers = Context().Options.IncludeValveReducers,
+          .Upstream = NeighbourDiameter(*this, *FSupplyNode),
+          .Downstream = NeighbourDiameter(*this, *FDemandNode)};
+}
+
+bool TVirtualControlValve::HasGasLaw() const {
+  return FIsRegulator || IsGasPhase(Inlet().PhaseState);
+}
+
+TGasOpening TVirtualControlValve::GasOpening() const {
+  return FCg > 0 ? TGasOpening(FCg, FValve.Cv, Fluid()) : TGasOpening(FValve, Pipes(), Fluid());
+}
+
+double TVirtualControlValve::OpenLoss(double massFlow) const {
+  if (IsSized()) return 0;
+  if (!HasGasLaw()) return FullyOpenValvePressureLoss(FValve, Pipes(), Fluid(), massFlow);
+  return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
+}
+
+bool TVirtualControlValve::IsRuledWhenOpen() const {
+  constexpr double nearChoking = 0.2;  // far from it, the loss of a gas tells its flow
+  return !IsSized() && HasGasLaw() && FStatus == esOpen &&
+         Point().Drop() > nearChoking * GasOpening().LargestDrop();
+}
+
+TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
+  if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
+  const double drop = Point().Drop();
+  const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
+  const double pressure = Inlet().StagnationPressure;
+  // At the same ratio of the pressures the flow grows with them.
+  return {.OfSupply = -at.Flow / pressure - at.Slope * (1 - drop / pressure),
+          .OfDemand = at.Slope,
+          .OfFlow = 1,
+          .Missing = at.Flow - FMassFlow};
+}
+
+// --- Results
+
+bool TVirtualControlValve::IsIdle() const {
+  return FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow;
+}
+
+void TVirtualControlValve::AssignDefaultResults(const TElementRow& element) {
+  TResistancePipe::AssignDefaultResults(element);
+  element.SetFloat(fmCalculatedSize, 0);
+  element.SetFloat(fmCalculatedValveOpening, 0);
+}
+
+double TVirtualControlValve::FindOpening(double cv) {
+  if (FStatus == esIgnoreLosses) return 100;
+  if (FIsRegulator || IsSized()) return 0;
+  if (FCvRec.CurveFit.C[1] == 0 && FCvRec.CurveFit.EqnType == fkPolynomial) {
+    AddWarning(swValvePositionInaccurate);
+    return 0;
+  }
+  const TValvePosition position =
+      CalculateControlValveOpening(FCvRec.CurveFit, FCvRec.CvDefinition, cv);
+  if (position.Warning != swNone) AddWarning(position.Warning);
+  const TSolveOptions& options = Context().Options;
+  const bool isGas = IsGasPhase(Inlet().PhaseState);
+  if (!isGas && !IsLiquidPhase(Inlet().PhaseState)) return position.Opening;
+  if (position.Opening < (isGas ? options.MinGasOpening : options.MinLiquidOpening))
+    AddWarning(swValvePositionBelowMinimum);
+  if (position.Opening > (isGas ? options.MaxGasOpening : options.MaxLiquidOpening))
+    AddWarning(swValvePositionAboveMaximum);
+  return position.Opening;
+}
+
+TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow& element,
+                                                              double inletPressure,
+                                                              double pressureDrop) {
+  TValveFluid fluid = Fluid();
+  fluid.PhaseState = FIsRegulator ? int(psGas) : FOut.PhaseState;
+  fluid.Pressure = inletPressure;
+  fluid.Quality = (Inlet().Quality + FOut.Quality) / 2;
+  const TRequiredCoefficient required =
+      RequiredFlowCoefficient(FValve, Pipes(), fluid, FMassFlow, pressureDrop);
+  if (!required.IsDetermined) AddWarning(swValvePositionAboveMaximum);
+  element.SetFloat(fmCalculatedSize, required.IsDetermined ? required.Cv : 0);
+  element.SetFloat(fmCalculatedValveOpening, FindOpening(required.Cv));
+  return required;
+}
+
+void TVirtualControlValve::AssignOpenSize(const TElementRow& element) const {
+  element.SetFloat(fmCalculatedSize, FValve.Cv);
+  element.SetFloat(fmCalculatedValveOpening, 100);
+}
+
+void TVirtualControlValve::AssignSurgeResults(const TElementRow& element) const {
+  element.SetFloat(fmHytranDiameter, FDiameter);
+  element.SetValue(fmHytranCoeffs, SurgeCurve([this](double opening) {
+                     const double cv = CurveFitRecordValueAt(FCvRec.CurveFit, opening);
+                     return FlowCoefficientToLOverD(TFlowCoefficient(FCvRec.CvDefinition),
+                                                    FDiameter, cv);
+                   }));
+}
+
+// --- Pressure
+
+void TVirtualPressureControlValve::Replace(TBaseNode& node, const TElementRow& element,
+                                           TSolverNetwork& network) {
+  const int kind = element.Kind();
+  if (kind == ckGasRegulator) {
+    ReadGasRegulator(element);
+  } else {
+    ReadControlValve(element);
+  }
+  ReplaceNode(node, 0, network);
+  switch (kind) {
+    case ckSustainer:
+      FHolds = THolds::Upstream;
+      break;
+    case ckDifference:
+      FHolds = THolds::Difference;
+      break;
+    case ckPressureControlValve:
+      if (element.Integer(fmControlMeasurementLocation, 1) == 0) FHolds = THolds::Upstream;
+      FIsStatic = element.Integer(fmControlMeasurementType) == 1;
+      break;
+    default:
+      break;
+  }
+  ReadSetPoint(element);
+}
+
+void TVirtualPressureControlValve::ReadSetPoint(const TElementRow& element) {
+  if (element.IsNull(fmComponentDesignPressure)) {
+    FSetValue = element.Float(fmComponentSiDesignPressure);
+    FSetUnit = FHolds == THolds::Difference ? utPascal : utPascalAbsolute;
+  } else {
+    FSetValue = element.Float(fmComponentDesignPressure);
+    FSetUnit = element.Integer(fmComponentDesignPressureUnit,
+                               FHolds == THolds::Difference ? utPascal : utPascalAbsolute);
+  }
+}
+
+double TVirtualPressureControlValve::SetPressure() const {
+  const bool isDifference = FHolds == THolds::Difference;
+  return Context().Units.CrossConvert(isDifference ? ugPressureHeadDrop : ugPressureHead, FSetUnit,
+                                      isDifference ? utPascal : utPascalAbsolute, FSetValue,
+                                      Inlet().Density, FSupplyNode->AtmosphericPressure());
+}
+
+double TVirtualPressureControlValve::HeldVelocityPressure(double massFlow) const {
+  if (!FIsStatic || FHolds == THolds::Difference) return 0;
+  const bool isInlet = FHolds == THolds::Upstream;
+  const double area = isInlet ? FCSA : FOutCSA;
+  const double density = isInlet ? InletDensity() : OutletDensity();
+  return FiniteOr(massFlow * massFlow / (2 * density * area * area), 0);
+}
+
+double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) const {
+  const double set = SetPressure() + HeldVelocityPressure(point.Flow);
+  switch (FHolds) {
+    case THolds::Upstream:
+      return set - point.Supply;
+    case THolds::Downstream:
+      return point.Demand - set;
+    case THolds::Difference:
+      return set - point.Drop();
+  }
+  return 0;
+}
+
+TControllerLink::TCondition TVirtualPressureControlValve::HeldCondition() const {
+  const double missing = MissingThrottling(Point());
+  const double ofFlow = FMassFlow != 0 ? -2 * HeldVelocityPressure(FMassFlow) / FMassFlow : 0;
+  switch (FHolds) {
+    case THolds::Upstream:
+      return {.OfSupply = 1, .OfFlow = ofFlow, .Missing = missing};
+    case THolds::Downstream:
+      return {.OfDemand = 1, .OfFlow = ofFlow, .Missing = -missing};
+    case THolds::Difference:
+      return {.OfSupply = 1, .OfDemand = -1, .Missing = missing};
+  }
+  return {};
+}
+
+TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const TPoint& point,
+                                                           bool isKept) const {
+  if (FStatus == esIgnoreLosses) return TRange::Open;
+  const double tolerance = RangeTolerance * std::abs(point.Supply);
+  const double missing = MissingThrottling(point);
+  switch (range) {
+    case TRange::Open:
+      // One that is passed the wrong way is about to be turned round.
+      return point.Flow > 0 && missing > tolerance ? TRange::Holding : TRange::Open;
+    case TRange::Holding:
+      if (!isKept) return missing > 0 ? TRange::Shut : TRange::Open;
+      if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
+      return point.Drop() < OpenLoss(point.Flow) - tolerance ? TRange::Open : TRange::Holding;
+    case TRange::Shut:
+      // Users behind it have nobody else.
+      if (!isKept) return point.Flow > 0 ? TRange::Holding : TRange::Open;
+      // With the higher pressure behind it, it has to be turned round first.
+      return point.Drop() > 0 && missing < -tolerance ? TRange::Holding : TRange::Shut;
+  }
+  return range;
+}
+
+TControlState TVirtualPressureControlValve::ControlState() const {
+  if (Range() == TRange::Shut) return TControlState::csControlFailedClosed;
+  return Range() == TRange::Open && FStatus == esOpen ? TControlState::csControlFailedOpen
+                                                      : TControlState::csInControl;
+}
+
+void TVirtualPressureControlValve::AssignDefaultResults(const TElementRow& element) {
+  if (ControlState() == TControlState::csControlFailedClosed) AddWarning(swControlValveFullyClosed);
+  TVirtualControlValve::AssignDefaultResults(element);
+}
+
+void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
+  TResistancePipe::AssignResults(element);
+  if (IsIdle()) return;
+  const bool isDifferenceValve = FHolds == THolds::Difference && !IsSized();
+  const bool isOpen = ControlState() == TControlState::csControlFailedOpen && !isDifferenceValve;
+  if (isOpen) AddWarning(swAutoControllerFullyOpen);
+  if (isOpen && !IsSized()) {
+    AssignOpenSize(element);
+  } else if (isDifferenceValve) {
+    AssignRequiredSize(element, StaticPressure(), StaticPressureDrop());
+  } else {
+    AssignRequiredSize(element, IsSized() ? StaticPressure() : Inlet().StagnationPressure,
+                       std::abs(FPressureLoss));
+  }
+  element.SetValue(fmComponentWarnings, WarningText());
+  if (FKind == ckPressureControlValve || (!IsSized() && !isDifferenceValve))
+    AssignSurgeResults(element);
+}
+
+// --- Flow
+
+void TVirtualFlowControlValve::Replace(TBaseNode& node, const TElementRow& element,
+                                       TSolverNetwork& network) {
+  ReadControlValve(element);
+  ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
+  FSetValue = element.Float(fmSelectionDesignFlow);
+  FSetUnit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerSecond);
+  if (FSetValue == 0) FStatus = esClosed;
+}
+
+double TVirtualFlowControlValve::SetFlow() const {
+  return std::abs(Context().Units.CrossConvert(ugFlow, FSetUnit, utKilogramPerSecond, FSetValue,
+                                               FSupplyNode->VolumeToMassDensity(),
+                                               FSupplyNode->AtmosphericPressure()));
+}
+
+TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() const {
+  return {.OfFlow = 1, .Missing = SetFlow() - FMassFlow};
+}
+
+TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoint& point,
+                                                       bool isKept) const {
+  const double set = SetFlow();
+  switch (range) {
+    case TRange::Open:
+      if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
+      return point.Flow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
+    case TRange::Holding:
+      if (!isKept) return point.Flow > set ? TRange::Shut : TRange::Open;
+      return point.Drop() < OpenLoss(set) ? TRange::Open : TRange::Holding;
+    case TRange::Shut:
+      if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
+      return point.Drop() > RangeTolerance * point.Supply ? TRange::Open : TRange::Shut;
+  }
+  return range;
+}
+
+void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) {
+  if (HasTurned()) AddWarning(swFlowControllerDirectionIncorrect);
+  TVirtualControlValve::AssignDefaultResults(element);
+}
+
+void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
+  TResistancePipe::AssignResults(element);
+  if (IsIdle()) return;
+  if (Range() == TRange::Holding) {
+    if (AssignRequiredSize(element, StaticPressure(), StaticPressureDrop()).IsChoked)
+      AddWarning(swValveSeatMayChoke);
+  } else if (IsSized()) {
+    element.SetFloat(fmCalculatedSize, 0);
+    element.SetFloat(fmCalculatedValveOpening, 0);
+    AddWarning(swInsufficientSupplyPressure);
+  } else {
+    AssignOpenSize(element);
+    AddWarning(swCannotControlFlow);
+  }
+  element.SetValue(fmComponentWarnings, WarningText());
+}
+
+// --- Open gas regulators
+
+void TVirtualFullyOpenGasReducer::Replace(TBaseNode& node, const TElementRow& element,
+                                          TSolverNetwork& network) {
+  ReadGasRegulator(element,
+                   element.Integer(fmAutoSizeValveType) == rdLargestFlow ? RegulatingShare : 1);
+  ReplaceNode(node, 0, network);
+  const auto record = ReadEquipmentData<TAddInfoGasRegulator>(element);
+  const TUnitServer& units = Context().Units;
+  FMinDifference =
+      units.Convert(record.DifferentialPressureUnit, utPascal, record.MinPressureDifferential);
+  FMaxDifference =
+      units.Convert(record.DifferentialPressureUnit, utPascal, record.MaxPressureDifferential);
+  FMaxVelocity = units.Convert(record.VelocityUnit, utMetrePerSecond, record.MaxVelocity);
+}
+
+void TVirtualFullyOpenGasReducer::AssignResults(const TElementRow& element) {
+  TResistancePipe::AssignResults(element);
+  if (IsIdle()) return;
+  AssignOpenSize(element);
+  if (IsChoked()) AddWarning(swRegulatorChoked);
+  if (FMaxDifference > 0 && FPressureLoss > FMaxDifference)
+    AddWarning(swRegulatorAboveMaxDifferential);
+  if (FMinDifference > 0 && FPressureLoss < FMinDifference)
+    AddWarning(swRegulatorBelowMinDifferential);
+  if (FMaxVelocity > 0 && OutVelocity() > FMaxVelocity) AddWarning(swRegulatorAboveMaxVelocity);
+  element.SetValue(fmComponentWarnings, WarningText());
+}

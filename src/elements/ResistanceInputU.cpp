@@ -1,0 +1,27 @@
+#include "elements/ResistanceInputU.h"
+
+#include "physprops/PropertyCodesU.h"
+#include "solver/PhysicalPipeU.h"
+
+namespace {
+
+double UpstreamReynoldsNo(const TResistancePipe& link) {
+  for (const TResistancePipe* pipe : link.FSupplyNode->FAttachedPipes)
+    if (pipe->IsPhysicalPipe()) return static_cast<const TPhysicalPipe*>(pipe)->FReynoldsNo;
+  return 0;
+}
+
+}  // namespace
+
+TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity) {
+  const TFluidState& in = link.Inlet();
+  return {.MassFlow = link.FMassFlow,
+          .Density = in.Density,
+          .Viscosity = in.Viscosity,
+          .Diameter = link.FDiameter,
+          .Area = link.FCSA,
+          .Quantity = quantity,
+          .PhaseState = in.PhaseState,
+          .UpstreamReynoldsNo = in.PhaseState == psNonNewtonian ? UpstreamReynoldsNo(link) : 0,
+          .Limits = link.Context().Options.Friction};
+}

@@ -1,0 +1,81 @@
+#include "elements/SonicSizeChangeU.h"
+
+#include <cmath>
+
+#include "foundation/SolverWarningIdsU.h"
+#include "losses/GasPipeLossU.h"
+#include "losses/RestrictionSizingU.h"
+#include "network/ElementU.h"
+
+namespace {
+
+constexpr bool IsSizeChangeKind(int kind) {
+  return kind >= 1001 && kind <= 1098;
+}
+
+// Critical flow of an ideal gas through a square metre, kg/s.
+double CriticalFlux(double k, double density, double pressure) {
+  return std::sqrt(k * density * pressure * std::pow(2 / (k + 1), (k + 1) / (k - 1)));
+}
+
+}  // namespace
+
+void TVirtualSonicSizeChange::ReplaceChokedLink(TResistancePipe& link,
+                                                const TChokingSection& section,
+                                                TSolverNetwork& network) {
+  FSection = section;
+  FSonicVelocity = link.Inlet().SonicVelocity;
+  TakePlaceOf(link, network);
+  FSonicArea = link.FSonicArea;
+  FSonicState = TSonicState::ssSizeChangeChoked;
+  FMassFlow = link.FSonicFlow;
+  Enter(TRange::Holding);
+}
+
+double TVirtualSonicSizeChange::ChokedFlow() const {
+  const TFluidState& in = Inlet();
+  return FSection.DischargeCoefficient * FSonicArea *
+         CriticalFlux(ClampSpecificHeatRatio(Gas().SpecificHeatRatio), in.Density,
+                      in.StagnationPressure);
+}
+
+TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint&,
+                                                      bool isKept) const {
+  return isKept ? range : TRange::Shut;
+}
+
+TControllerLink::TCondition TVirtualSonicSizeChange::HeldCondition() const {
+  const double pressure = Inlet().StagnationPressure;
+  const double flow = ChokedFlow();
+  if (!(pressure > 0) || !std::isfinite(flow)) return {.OfFlow = 1};
+  return {.OfSupply = -flow / pressure, .OfFlow = 1, .Missing = flow - FMassFlow};
+}
+
+void TVirtualSonicSizeChange::AssignTapLosses(const TElementRow& element) const {
+  const TFluidState& in = Inlet();
+  const TOrificeTappings taps =
+      CalculateCriticalPressureDrop({.PhaseState = in.PhaseState,
+                                     .MassFlow = std::abs(FMassFlow),
+                                     .Density = in.Density,
+                                     .Viscosity = in.Viscosity,
+                                     .SpecificHeatRatio = Gas().SpecificHeatRatio,
+                                     .StaticPressure = StaticPressure(),
+                                     .StagnationPressure = in.StagnationPressure,
+                                     .PipeDiameter = FSection.LargeDiameter,
+                                     .Limits = Context().Options.Friction},
+                                    FSection.SmallDiameter);
+  element.SetFloat(fmOrificeCornerLoss, taps.Corner);
+  element.SetFloat(fmOrificeFlangeLoss, taps.Flange);
+  element.SetFloat(fmOrificeD2Loss, taps.DAndHalfD);
+}
+
+void TVirtualSonicSizeChange::AssignResults(const TElementRow& element) {
+  TControllerLink::AssignResults(element);
+  if (!IsSizeChangeKind(FOriginalKind)) return;
+  AssignTapLosses(element);
+  element.SetFloat(fmOutVelocityPressure, OutletDensity() * FSonicVelocity * FSonicVelocity / 2);
+  element.SetFloat(fmOutVelocity, FSonicVelocity);
+  element.SetFloat(fmOutMachNumber, 1);
+  AddWarning(swChokedAtSonicVelocity);
+  element.SetValue(fmComponentWarnings, WarningText());
+}

@@ -1,0 +1,9 @@
+// A valve's resistance over its opening as the export for surge analysis reads it: the shares open
+// from 0 to 1, each with its coefficient.
+#pragma once
+
+#include <QString>
+#include <functional>
+
+// The coefficient at an opening in per cent.
+QString SurgeCurve(const std::function<double(double)>& coefficientAt);

@@ -1,0 +1,222 @@
+#include "elements/ValvesU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "elements/EquipmentDataU.h"
+#include "elements/ResistanceInputU.h"
+#include "elements/SurgeCurveU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "platform/ErrorU.h"
+
+namespace {
+
+// How a valve's coefficient is defined. The first three are read from the curve over the opening,
+// the others hold for the open valve alone.
+enum TDefinedBy : int { dbK = 0, dbKf = 1, dbFlowCoefficient = 2, dbFixedK = 3 };
+constexpr int FirstFlowCoefficientUnit = 1451;
+constexpr int FlowCoefficientUnitCount = 4;
+
+// A coefficient that cannot be one.
+constexpr double SuspectCoefficient = 0.001;
+
+bool IsMismatch(double size, double diameter) {
+  return size > 0 && std::abs(size - diameter) > 0.1 * diameter;
+}
+
+double AreaOf(double diameter) {
+  return QuarterPi * diameter * diameter;
+}
+
+}  // namespace
+
+TElementModels ValveModels() {
+  static constexpr TElementModel models[] = {
+      LinkModel<TVirtualManualValve>(601, 614),
+      LinkModel<TVirtual3WayValve>(ThreeWayValveKind, ThreeWayValveKind),
+      LinkModel<TVirtualManualValve>(616, 699),
+      LinkModel<TVirtualCheckValve>(800, 899),
+  };
+  return models;
+}
+
+// --- Manual valves
+
+void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
+                                  TSolverNetwork& network) {
+  ReplaceNode(node, 0, network);
+  FValve = ReadEquipmentData<TAddInfoValve>(element);
+  if (element.IsNull(fmComponentQuantity)) element.SetInteger(fmComponentQuantity, FQuantity);
+  if (element.IsNull(fmManualValveOpening)) element.SetFloat(fmManualValveOpening, FOpen);
+  FQuantity = element.Integer(fmComponentQuantity);
+  FOpen = element.Float(fmManualValveOpening);
+  const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
+  FSizeMismatch = IsMismatch(size, FDiameter);
+  if (size > 0) {
+    FDiameter = size;
+    FCSA = FOutCSA = AreaOf(size);
+  }
+
+  constexpr double leastCoefficient = 0.01;
+  constexpr double fullyOpen = 100.1;
+  FCoefficient = FValve.FullyOpenKOrKfOrCv;
+  const bool hasCurve = FValve.DefinedBy < dbFixedK;
+  if (hasCurve && (FCoefficient > leastCoefficient || FOpen < fullyOpen))
+    FCoefficient = CurveFitRecordValueAt(FValve.CurveFit, FOpen);
+  if (FCoefficient > 0) return;
+  FCoefficient = SuspectCoefficient;
+  AddWarning(swValveDataSuspect);
+}
+
+double TVirtualManualValve::GetPressureLoss() {
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  return TakeLoss(CalculateValvePressureLoss(ResistanceInputOf(*this, FQuantity), FValve.DefinedBy,
+                                             FCoefficient, FValve.CurveFit.YUnit));
+}
+
+void TVirtualManualValve::WarnOfLimits() {
+  const double largest = Context().Units.CrossConvert(
+      ugPressure, FValve.OpPressureUnit, utPascalAbsolute, FValve.MaxOpPressure, Inlet().Density,
+      FSupplyNode->AtmosphericPressure());
+  if (FValve.MaxOpPressure > 0 && Inlet().StagnationPressure > largest)
+    AddWarning(swMaxOperatingPressureExceeded);
+  if (FOpen < FValve.CurveFit.MinLimit) AddWarning(swValvePositionBelowMinimum);
+  if (FOpen > FValve.CurveFit.MaxLimit) AddWarning(swValvePositionAboveMaximum);
+  if (FSizeMismatch) AddWarning(swSizeMismatch);
+}
+
+QString TVirtualManualValve::SurgeCoefficients() const {
+  const int unit = FValve.CurveFit.YUnit - FirstFlowCoefficientUnit;
+  const bool hasUnit = unit >= 0 && unit < FlowCoefficientUnitCount;
+  if (FValve.DefinedBy >= dbFixedK || (FValve.DefinedBy == dbFlowCoefficient && !hasUnit))
+    return {};
+  return SurgeCurve([&](double opening) {
+    const double value = CurveFitRecordValueAt(FValve.CurveFit, opening);
+    if (FValve.DefinedBy == dbK) return KToLOverD(FDiameter, value);
+    if (FValve.DefinedBy == dbKf) return value;
+    return FlowCoefficientToInverseRootK(TFlowCoefficient(unit), FDiameter, value);
+  });
+}
+
+void TVirtualManualValve::AssignResults(const TElementRow& element) {
+  TResistancePipe::AssignResults(element);
+  if (FOrigStatus != esOpen) return;
+  WarnOfLimits();
+  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetFloat(fmHytranDiameter, FDiameter);
+  element.SetValue(fmHytranCoeffs, SurgeCoefficients());
+}
+
+// --- Check valves
+
+void TVirtualCheckValve::Replace(TBaseNode& node, const TElementRow& element,
+                                 TSolverNetwork& network) {
+  ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
+  FValve = ReadEquipmentData<TAddInfoCheckValve>(element);
+  constexpr int bySize = 2;
+  if (FValve.DefinedBy != bySize && !(FValve.KOrKfValue > 0)) AddWarning(swValveDataSuspect);
+}
+
+double TVirtualCheckValve::OpenLoss(double massFlow) const {
+  TResistanceInput input = ResistanceInputOf(*this);
+  input.MassFlow = massFlow;
+  return CalculateCheckValvePressureLoss(input, FValve.DefinedBy, FValve.KOrKfValue).PressureLoss;
+}
+
+void TVirtualCheckValve::AssignResults(const TElementRow& element) {
+  TControllerLink::AssignResults(element);
+  element.SetFloat(fmHytranDiameter, FDiameter);
+  element.SetFloat(
+      fmCheckValveFullyOpenVelocity,
+      Context().Units.Convert(FValve.VelocityUnit, utMetrePerSecond, FValve.MinPipeVelocity));
+  const bool isKf = FValve.DefinedBy == 0;
+  element.SetFloat(fmHytranK, isKf
+                                  ? FValve.KOrKfValue * GetFittingTurbulentFrictionFactor(FDiameter)
+                                  : FValve.KOrKfValue);
+}
+
+// --- Three-way valves
+
+void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
+                                TSolverNetwork& network) {
+  constexpr int mixing = 1;
+  FValve = ReadEquipmentData<TAddInfoValve>(element);
+  FIsMixing = element.Integer(fm3WayValveDuty, mixing) == mixing;
+  FCoefficient = FIsMixing ? FValve.FullyOpenKOrKfOrCv : FValve.DivertKOrKfOrCv;
+  if (!(FCoefficient > 0)) {
+    FCoefficient = SuspectCoefficient;
+    AddWarning(swValveDataSuspect);
+  }
+  const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
+  std::vector<TResistancePipe*>& ports = node.FAttachedPipes;
+  FSizeMismatch = std::ranges::any_of(
+      ports, [&](const TResistancePipe* port) { return IsMismatch(size, port->FDiameter); });
+
+  if (ports.size() == 3) {
+    const int number = element.Integer(fmDirectionalExitPipeNumber);
+    const auto named = std::ranges::find(ports, number, &TResistancePipe::FUserNumber);
+    TResistancePipe& branch = named == ports.end() ? *ports[0] : **named;
+    if (FIsMixing) {
+      JoinPort(node, branch, network);
+    } else {
+      branch.FStatus = esClosed;
+      JoinPort(node, &branch == ports[0] ? *ports[1] : *ports[0], network);
+    }
+  } else {
+    // With the third way not drawn it is a valve like others.
+    ReplaceNode(node, 0, network);
+  }
+  if (size > 0) {
+    FDiameter = size;
+    FCSA = FOutCSA = AreaOf(size);
+  }
+}
+
+void TVirtual3WayValve::JoinPort(TBaseNode& valve, TResistancePipe& port, TSolverNetwork& network) {
+  InitVirtual(valve, network.NextPipeNumber());
+  FKind = valve.FKind;
+  FValveNode = &valve;
+  valve.FDecomposedKind = TDecomposedKind::dkOrig3Way;
+  valve.FHeatLossModel = 0;  // it is the link's
+  TBaseNode& end = network.AddVirtualNode(valve);
+  end.FStatus = esOpen;
+  end.FConnected = true;
+  end.FAttachedPipes = {this, &port};
+  port.MoveEnd(valve, end);
+  std::ranges::replace(valve.FAttachedPipes, &port, this);
+  FSupplyNode = &valve;
+  FDemandNode = &end;
+  FDiameter = port.FDiameter;
+  FCSA = FOutCSA = FSonicArea = AreaOf(FDiameter);
+  network.Pipes.push_back(this);
+}
+
+double TVirtual3WayValve::GetPressureLoss() {
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  return TakeLoss(CalculateValvePressureLoss(ResistanceInputOf(*this), FValve.DefinedBy,
+                                             FCoefficient, FValve.CurveFit.YUnit));
+}
+
+void TVirtual3WayValve::AssignMixedFlow(const TElementRow& element) {
+  double largest = 0;
+  int inflows = 0;
+  for (const TResistancePipe* port : FValveNode->FAttachedPipes) {
+    largest = std::max(largest, std::abs(port->FMassFlow));
+    if (port != this && port->FDemandNode == FValveNode) ++inflows;
+  }
+  // Two flows meet here, or one is divided.
+  if (inflows != 1) return;
+  AddWarning(swMixChannelIncorrect);
+  if (largest > 0) element.SetFloat(fmInternalFlow, largest);
+}
+
+void TVirtual3WayValve::AssignResults(const TElementRow& element) {
+  TResistancePipe::AssignResults(element);
+  if (FIsMixing && FValveNode && FValveNode->FAttachedPipes.size() == 3) AssignMixedFlow(element);
+  AssignInOutFlowResults(element);
+  if (FSizeMismatch) AddWarning(swSizeMismatch);
+  element.SetValue(fmComponentWarnings, WarningText());
+}

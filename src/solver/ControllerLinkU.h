@@ -1,0 +1,74 @@
+// Links whose flow does not follow from a resistance alone: valves that hold a pressure or a flow,
+// valves that shut against a flow the wrong way, openings in which a gas chokes. The equations find
+// their flow together with the rest of the network, see ControllersU.h.
+#pragma once
+
+#include "solver/SolverLinkU.h"
+
+class TControllerLink : public TResistancePipe {
+ public:
+  using TResistancePipe::TResistancePipe;
+
+  enum class TRange {
+    Open,     // fully: a resistance like others
+    Holding,  // takes whatever loss keeps its condition
+    Shut      // nothing flows
+  };
+  TRange Range() const { return FRange; }
+  void Enter(TRange range) { FRange = range; }
+
+  // A flow through the link, kg/s, and the stagnation pressures at its ends, Pa.
+  struct TPoint {
+    double Flow = 0;
+    double Supply = 0;
+    double Demand = 0;
+    double Drop() const { return Supply - Demand; }
+  };
+  TPoint Point() const {
+    return {FMassFlow, Inlet().StagnationPressure, FDemandNode->FState.StagnationPressure};
+  }
+  // Where it goes from a range in which it would come to this point. isKept tells whether the
+  // condition of the range can be kept: others may decide the flow or the pressure already.
+  virtual TRange Next(TRange range, const TPoint& point, bool isKept) const = 0;
+
+  // OfSupply · Δp(supply node) + OfDemand · Δp(demand node) + OfFlow · Δflow = Missing, for the
+  // changes from the present point on.
+  struct TCondition {
+    double OfSupply = 0;
+    double OfDemand = 0;
+    double OfFlow = 0;
+    double Missing = 0;
+  };
+  TCondition ConditionIn(TRange range) const;
+
+  // Whether conditions rule the link and not its loss and derivative, as with other links. The
+  // equations decide it for links that may leave their range.
+  bool IsRuled() const { return FIsWatched || FRange != TRange::Open || IsRuledWhenOpen(); }
+  void Watch(bool isWatched) { FIsWatched = isWatched; }
+  // Takes what the rest of the network leaves for it as the loss of a link that is ruled. The
+  // derivative then only ties the two ends together.
+  void TakeDrop();
+
+  // Pumps and check valves have a direction, others follow the fluid.
+  virtual bool HasDirection() const { return true; }
+  TOneWay OneWay() const override { return HasDirection() ? TOneWay::Held : TOneWay::No; }
+  bool TurnsWithFlow() const override { return !HasDirection() && FRange == TRange::Open; }
+
+  double GetPressureLoss() override;
+
+ protected:
+  virtual double OpenLoss(double massFlow) const = 0;  // Pa
+  // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
+  // gas once that chokes, nor does the head of a pump where its curve is flat.
+  virtual bool IsRuledWhenOpen() const { return false; }
+  virtual TCondition OpenCondition() const;
+  virtual TCondition HeldCondition() const { return {}; }
+  // Next of links that shut against a flow the wrong way: they open again as soon as the pressures
+  // differ by more than without any flow.
+  TRange NextOfOneWay(TRange range, const TPoint& point, bool isKept,
+                      double dropWithoutFlow = 0) const;
+
+ private:
+  TRange FRange = TRange::Open;
+  bool FIsWatched = false;
+};

@@ -1,0 +1,228 @@
+#include "solver/ControllersU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "solver/SolverNetworkU.h"
+
+namespace {
+
+// So often all links may go to other ranges at once. After that they do so one at a time, the first
+// of them first, which does not lead in circles.
+constexpr int FreeTrials = 8;
+constexpr int MostTrials = 200;
+// A link whose condition was not kept so often, whatever it tried, stays shut.
+constexpr int MostMisses = 4;
+// A condition on which the link's own flow has less influence than that cannot be kept by it.
+constexpr double LeastInfluence = 1e-9;
+// Who comes first when not all can be kept.
+constexpr double PriorityOfShut = 1e3;
+constexpr double PriorityOfMissed = 1e6;
+
+}  // namespace
+
+void TControllers::Restart(int unknownCount) {
+  FUnknownCount = unknownCount;
+  FLinks.clear();
+  for (TResistancePipe* pipe : FNetwork.Pipes) {
+    auto* link = pipe->IsPhysicalPipe() ? nullptr : dynamic_cast<TControllerLink*>(pipe);
+    if (!link) continue;
+    link->Watch(false);
+    FLinks.push_back(link);
+  }
+}
+
+bool TControllers::Prepare() {
+  constexpr double leastDrop = 1e-6;  // of the pressure
+  bool hasTurned = false;
+  for (TControllerLink* link : FLinks) {
+    const TPoint point = link->Point();
+    if (link->Range() == TRange::Shut && !link->HasDirection() &&
+        point.Drop() < -leastDrop * std::abs(point.Demand)) {
+      link->SwapNodes(true);
+      hasTurned = true;
+    }
+    // One without flow is not asked for its loss.
+    if (link->IsRuled()) link->TakeDrop();
+  }
+  return hasTurned;
+}
+
+bool TControllers::Solve(const TEquations& equations) {
+  FEquations = &equations;
+  FRowCount = 0;
+  for (TControllerLink* link : FLinks)
+    if (!equations.IsSolved[link->FSubnetNumber] && link->IsRuled()) AddRow(*link);
+  // The first flows tell which way the fluid runs, and little more.
+  if (FContext.CanSwapNodes()) {
+    do {
+      FindRanges();
+    } while (AddLinksThatLeaveTheirRange());
+  } else {
+    SolveFlows();
+  }
+
+  bool isSettled = true;
+  for (size_t i = 0; i < FRowCount; ++i) {
+    const TRow& row = FRows[i];
+    if (row.Range != row.Link->Range()) isSettled = false;
+    row.Link->Enter(row.Range);
+    row.Link->FQwFlow += FFlows[i];
+    for (int node = 0; node < FUnknownCount; ++node)
+      equations.Changes[node] += FFlows[i] * row.Response[node];
+  }
+  return isSettled;
+}
+
+void TControllers::AddRow(TControllerLink& link) {
+  if (FRows.size() == FRowCount) FRows.emplace_back();
+  TRow& row = FRows[FRowCount++];
+  row.Link = &link;
+  row.Range = link.Range();
+  row.Slope = FEquations->Slopes[-link.FInternalNumber];
+  row.IsGas = FEquations->IsGasPart[link.FSubnetNumber];
+  row.Misses = 0;
+  row.Response.assign(FUnknownCount, 0.0);
+  const int supply = link.FSupplyNode->FInternalNumber;
+  const int demand = link.FDemandNode->FInternalNumber;
+  if (supply < FUnknownCount) row.Response[supply] -= 1;
+  if (demand < FUnknownCount) row.Response[demand] += 1;
+  FEquations->Matrix.Solve(row.Response);
+}
+
+double TControllers::ChangeOf(const TBaseNode& node) const {
+  const int number = node.FInternalNumber;
+  if (number >= FUnknownCount) return 0;
+  double change = FEquations->Changes[number];
+  for (size_t i = 0; i < FRowCount; ++i) change += FFlows[i] * FRows[i].Response[number];
+  return change;
+}
+
+TControllers::TPoint TControllers::PointOf(const TControllerLink& link, double ownFlow) const {
+  const double supply = ChangeOf(*link.FSupplyNode);
+  const double demand = ChangeOf(*link.FDemandNode);
+  const bool isGas = FEquations->IsGasPart[link.FSubnetNumber];
+  const auto pressureOf = [isGas](const TBaseNode& node, double change) {
+    const double pressure = node.FState.StagnationPressure;
+    if (!isGas) return pressure + change;
+    const double square = pressure * std::abs(pressure) + 2 * change;
+    return std::copysign(std::sqrt(std::abs(square)), square);
+  };
+  const double slope = FEquations->Slopes[-link.FInternalNumber];
+  return {.Flow = link.FQwFlow + slope * (supply - demand) + ownFlow,
+          .Supply = pressureOf(*link.FSupplyNode, supply),
+          .Demand = pressureOf(*link.FDemandNode, demand)};
+}
+
+void TControllers::FillRow(size_t number) {
+  const TRow& row = FRows[number];
+  const TControllerLink& link = *row.Link;
+  TControllerLink::TCondition condition = link.ConditionIn(row.Range);
+  if (row.IsGas) {
+    // Half the squares change by the pressure times its change. Where the condition is that of one
+    // pressure, its step is known, and the mean pressure gives the exact change.
+    const auto scale = [&](double& own, double other, const TBaseNode& node) {
+      if (own == 0) return;
+      const double pressure = std::abs(node.FState.StagnationPressure);
+      const double change = other == 0 ? condition.Missing / own : 0;
+      own /= std::clamp(pressure + change / 2, 0.1 * pressure, 10 * pressure);
+    };
+    const TControllerLink::TCondition given = condition;
+    scale(condition.OfSupply, given.OfDemand, *link.FSupplyNode);
+    scale(condition.OfDemand, given.OfSupply, *link.FDemandNode);
+  }
+  // In the size of the link's own flow, so that the influence on it can be judged.
+  const double size = std::abs(condition.OfFlow) +
+                      (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Slope;
+  const auto effect = [&](double supply, double demand, double ownFlow) {
+    return (condition.OfSupply * supply + condition.OfDemand * demand +
+            condition.OfFlow * (row.Slope * (supply - demand) + ownFlow)) /
+           size;
+  };
+  const int supply = link.FSupplyNode->FInternalNumber;
+  const int demand = link.FDemandNode->FInternalNumber;
+  const auto at = [&](std::span<const double> changes, int node) {
+    return node < FUnknownCount ? changes[node] : 0.0;
+  };
+  double* const values = &FMatrix[number * (FRowCount + 1)];
+  for (size_t i = 0; i < FRowCount; ++i) {
+    const std::vector<double>& response = FRows[i].Response;
+    values[i] = effect(at(response, supply), at(response, demand), i == number ? 1 : 0);
+  }
+  const std::span<const double> changes = FEquations->Changes;
+  values[FRowCount] = condition.Missing / size - effect(at(changes, supply), at(changes, demand),
+                                                        link.FQwFlow - link.FMassFlow);
+}
+
+void TControllers::SolveFlows() {
+  FMatrix.resize(FRowCount * (FRowCount + 1));
+  for (size_t i = 0; i < FRowCount; ++i) FillRow(i);
+  Eliminate();
+}
+
+// Gauss and Jordan. Each link has to keep its condition by its own flow, with the others given;
+// what cannot be kept is left over at the end.
+void TControllers::Eliminate() {
+  const size_t count = FRowCount;
+  const size_t width = count + 1;
+  const auto at = [&](size_t row, size_t column) -> double& {
+    return FMatrix[row * width + column];
+  };
+  for (size_t i = 0; i < count; ++i) FRows[i].IsKept = false;
+  for (size_t step = 0; step < count; ++step) {
+    size_t pivot = count;
+    double largest = 0;
+    for (size_t i = 0; i < count; ++i) {
+      const double influence = std::abs(at(i, i));
+      if (FRows[i].IsKept || influence < LeastInfluence) continue;
+      const double priority = 1 + PriorityOfMissed * FRows[i].Misses +
+                              (FRows[i].Range == TRange::Shut ? PriorityOfShut : 0);
+      if (priority * influence <= largest) continue;
+      largest = priority * influence;
+      pivot = i;
+    }
+    if (pivot == count) break;
+    FRows[pivot].IsKept = true;
+    for (size_t row = 0; row < count; ++row) {
+      const double factor = at(row, pivot) / at(pivot, pivot);
+      if (row == pivot || factor == 0) continue;
+      for (size_t column = 0; column < width; ++column)
+        at(row, column) -= factor * at(pivot, column);
+    }
+  }
+  FFlows.assign(count, 0.0);
+  for (size_t i = 0; i < count; ++i)
+    if (FRows[i].IsKept) FFlows[i] = at(i, count) / at(i, i);
+}
+
+void TControllers::FindRanges() {
+  for (int trial = 0; trial < MostTrials; ++trial) {
+    SolveFlows();
+    bool hasChanged = false;
+    for (size_t i = 0; i < FRowCount; ++i) {
+      TRow& row = FRows[i];
+      TRange next = row.Link->Next(row.Range, PointOf(*row.Link, FFlows[i]), row.IsKept);
+      if (next == row.Range || (hasChanged && trial >= FreeTrials)) continue;
+      if (!row.IsKept && ++row.Misses > MostMisses) {
+        if (row.Range == TRange::Shut) continue;
+        next = TRange::Shut;
+      }
+      row.Range = next;
+      hasChanged = true;
+    }
+    if (!hasChanged) return;
+  }
+  SolveFlows();
+}
+
+bool TControllers::AddLinksThatLeaveTheirRange() {
+  const size_t count = FRowCount;
+  for (TControllerLink* link : FLinks) {
+    if (link->IsRuled() || FEquations->IsSolved[link->FSubnetNumber]) continue;
+    if (link->Next(link->Range(), PointOf(*link, 0), true) == link->Range()) continue;
+    link->Watch(true);
+    AddRow(*link);
+    FFlows.push_back(0);  // so far
+  }
+  return FRowCount != count;
+}

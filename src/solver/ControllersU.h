@@ -1,0 +1,79 @@
+// Solves for the links that keep a condition of their own, see ControllerLinkU.h.
+//
+// The equations of a network are symmetric and most of these conditions are not. So the network is
+// solved as if such a link were a plain resistance, and the flow that it has to pass beside that
+// follows from the conditions of all of them together: for each the equations at hand are solved
+// once more. A pressure is then held exactly in every iteration, however the network around it is
+// meshed.
+//
+// Which links are open, holding or shut is found in the same step, for the network as the equations
+// see it, since trying that out there costs next to nothing.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "solver/ControllerLinkU.h"
+#include "solver/SparseLdltU.h"
+
+class TSolverNetwork;
+
+class TControllers {
+ public:
+  TControllers(const TSolveContext& context, const TSolverNetwork& network)
+      : FContext(context), FNetwork(network) {}
+
+  // To be called when the structure has changed. The first nodes have unknown pressures.
+  void Restart(int unknownCount);
+
+  // To be called before each iteration. True when some link was turned round: shut ones may have
+  // the higher pressure behind them, and most can be passed either way.
+  bool Prepare();
+
+  // How the equations see the links and the parts of the network.
+  struct TEquations {
+    TSparseLdlt& Matrix;             // factorised
+    std::span<double> Changes;       // of pressure, or in a part with only gas of half its square
+    std::span<const double> Slopes;  // of the flow of each link with a difference of these
+    std::span<const char> IsGasPart;
+    std::span<const char> IsSolved;  // parts that stay as they are
+  };
+  // Changes the pressures, and the flows that the links have at no pressure difference, so that
+  // every condition is met. False when some link has gone to another range.
+  bool Solve(const TEquations& equations);
+
+ private:
+  using TRange = TControllerLink::TRange;
+  using TPoint = TControllerLink::TPoint;
+  struct TRow {
+    TControllerLink* Link = nullptr;
+    TRange Range = TRange::Open;
+    double Slope = 0;
+    bool IsGas = false;
+    bool IsKept = true;
+    int Misses = 0;                // trials in which its condition was not kept
+    std::vector<double> Response;  // of all pressures to a flow of 1 from its inlet to its outlet
+  };
+  void AddRow(TControllerLink& link);
+  // By what the equations ask for and the flows of the rows.
+  double ChangeOf(const TBaseNode& node) const;
+  // Where the link comes to by these changes.
+  TPoint PointOf(const TControllerLink& link, double ownFlow) const;
+  void FindRanges();
+  void SolveFlows();
+  void FillRow(size_t number);
+  void Eliminate();
+  bool AddLinksThatLeaveTheirRange();
+
+  const TSolveContext& FContext;
+  const TSolverNetwork& FNetwork;
+  int FUnknownCount = 0;
+  std::vector<TControllerLink*> FLinks;
+
+  // Of the present step.
+  const TEquations* FEquations = nullptr;
+  std::vector<TRow> FRows;  // only the first ones are in use
+  size_t FRowCount = 0;
+  std::vector<double> FMatrix;  // row by row, each with its right-hand side at the end
+  std::vector<double> FFlows;   // of the rows
+};

@@ -1,0 +1,227 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <QFile>
+#include <csignal>
+
+#include "foundation/BlobFormsU.h"
+#include "network/FilePropertiesU.h"
+#include "network/Network.Clipboard.h"
+#include "platform/FilesU.h"
+#include "support/DocumentFixture.h"
+#include "support/OldNetworkFile.h"
+
+namespace {
+
+class TDocumentFiles : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocument Document;
+  TPipeline Line{Document.Network()};
+
+  // A second save with other content than the first.
+  void SaveChanged() {
+    Document.Network().EditRow(Line.Pipe).SetProperty(fmPipeLength, 70.0);
+    Document.Save();
+  }
+  double StoredLength(const QString& fileName) {
+    TDocument stored;
+    stored.Open(Path(fileName));
+    return stored.Network().Row(Line.Pipe).Float(fmPipeLength);
+  }
+};
+
+TEST_F(TDocumentFiles, CarrySettingsAndScript) {
+  Document.CalculationSettings().MaximumNumberOfIterations = 77;
+  Document.FlowsheetSettings().ShowNodeNumbers = false;
+  Document.Script().SourceCode = {"begin", "end."};
+  Document.Save(Path("Plant.R3C"));
+  TDocument opened;
+  ASSERT_TRUE(opened.Open(Path("plant.r3c")));
+  EXPECT_EQ(opened.CalculationSettings().MaximumNumberOfIterations, 77);
+  EXPECT_FALSE(opened.FlowsheetSettings().ShowNodeNumbers);
+  EXPECT_EQ(opened.Script().SourceCode, (QStringList{"begin", "end."}));
+  EXPECT_FALSE(opened.IsModified());
+}
+
+TEST_F(TDocumentFiles, StayAsTheyAreWhenTheDiskIsFull) {
+  Document.FlowsheetSettings().AlwaysCreateBackup = false;
+  Document.Save(Path("Plant.RV3"));
+  Document.Network().EditRow(Line.Pipe).SetProperty(fmPipeLength, 70.0);
+  rlimit old{};
+  getrlimit(RLIMIT_FSIZE, &old);
+  const rlimit full{100, old.rlim_max};
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(Document.Save(), TError);
+  EXPECT_THROW(Document.Save(Path("Other.RV3")), TError);
+  setrlimit(RLIMIT_FSIZE, &old);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_EQ(Document.FileName(), Path("Plant.RV3"));
+  EXPECT_TRUE(Document.IsModified());
+  EXPECT_EQ(StoredLength("Plant.RV3"), 50);
+  EXPECT_FALSE(QFile::exists(Path("Other.RV3")));
+  EXPECT_TRUE(Document.Save().empty());
+  EXPECT_EQ(StoredLength("Plant.RV3"), 70);
+}
+
+TEST_F(TDocumentFiles, AreBackedUpBeforeTheyAreReplaced) {
+  Document.FlowsheetSettings().AlwaysCreateBackup = true;
+  Settings.AlwaysCreateBackupFolder = Path("backups");
+  Document.Save(Path("Plant.RV3"));
+  EXPECT_FALSE(QFile::exists(Path("Plant.R3~")));
+  SaveChanged();
+  EXPECT_EQ(StoredLength("Plant.R3~"), 50);
+  EXPECT_EQ(ListFiles(Path("backups"), "*").size(), 1);
+
+  // A file that others have damaged does not replace the last sound copy.
+  ReplaceFile(Path("Plant.RV3"), "damaged");
+  SaveChanged();
+  EXPECT_EQ(StoredLength("Plant.R3~"), 50);
+  EXPECT_EQ(StoredLength("Plant.RV3"), 70);
+}
+
+TEST_F(TDocumentFiles, AskForTheirPassword) {
+  TFileProperties properties;
+  properties.SetPassword("secret");
+  properties.FPasswordProtected = true;
+  Document.Network().SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+  Document.Save(Path("Plant.RV3"));
+  TDocument opened;
+  EXPECT_THROW(opened.Open(Path("Plant.RV3")), TError);
+  TDocument::TOpenRequest request;
+  request.MayOpen = [](const TFileProperties& asked) { return asked.AcceptsPassword("guess"); };
+  EXPECT_FALSE(opened.Open(Path("Plant.RV3"), request));
+  EXPECT_EQ(opened.Network().NodeCount(), 0);
+  request.MayOpen = [](const TFileProperties& asked) { return asked.AcceptsPassword("secret"); };
+  EXPECT_TRUE(opened.Open(Path("Plant.RV3"), request));
+}
+
+TEST_F(TDocumentFiles, LeaveTheDocumentAloneWhenTheyCannotBeRead) {
+  Document.Save(Path("Plant.RV3"));
+  const QByteArray sound = ReadWholeFile(Path("Plant.RV3"));
+  ReplaceFile(Path("Cut.RV3"), sound.left(sound.size() / 2));
+  ReplaceFile(Path("Text.RV3"), "no network");
+  ReplaceFile(Path("Empty.RV3"), {});
+  for (const char* name : {"Cut.RV3", "Text.RV3", "Empty.RV3", "Missing.RV3"}) {
+    EXPECT_THROW(Document.Open(Path(name)), TError) << name;
+    EXPECT_EQ(Document.FileName(), Path("Plant.RV3"));
+    EXPECT_EQ(Document.Network().NodeCount(), 2);
+  }
+}
+
+// Its pump is in no database, and its pipes differ from those listed.
+TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
+  ReplaceFile(Path("Old.RVL"), OldSample(1044).Stream.Bytes());
+  QStringList stages;
+  TDocument::TOpenRequest request;
+  request.Progress = [&](const QString& stage) {
+    if (!stages.contains(stage)) stages += stage;
+    return false;
+  };
+  ASSERT_TRUE(Document.Open(Path("Old.RVL"), request));
+  EXPECT_TRUE(Document.IsPreviousVersion());
+  EXPECT_THROW(Document.Save(), TError);
+  EXPECT_EQ(Document.Network().NodeCount(), 5);
+  EXPECT_GE(stages.size(), 5);
+  ASSERT_TRUE(Document.Messages().HasLinkErrors());
+  EXPECT_EQ(MessageCaption(Document.Messages().Items()[0]), "Cannot find Centrifugal Pump P1 [2]");
+  EXPECT_EQ(Document.Calculate(), crLinkErrors);
+
+  request.Progress = [](const QString&) { return true; };
+  EXPECT_FALSE(Document.Open(Path("Old.RVL"), request));
+  EXPECT_EQ(Document.Network().NodeCount(), 5);
+}
+
+TEST_F(TDocumentFiles, OfOtherFormatsAreReadApart) {
+  ReplaceFile(Path("Lines.PCF"), "lines");
+  const auto failing = [](TDocument::TContent& content) -> bool {
+    content.Network.AddNode(100, 100, 301);
+    throw TError("_Test", "Damaged");
+  };
+  EXPECT_THROW(Document.Read(Path("Lines.PCF"), failing), TError);
+  EXPECT_EQ(Document.Network().NodeCount(), 2);
+  const QString name = Document.FileName();
+  EXPECT_TRUE(Document.Read(Path("Lines.PCF"), [](TDocument::TContent& content) {
+    content.IsForeign = true;
+    content.Network.AddNode(100, 100, 301);
+    return true;
+  }));
+  EXPECT_EQ(Document.Network().NodeCount(), 1);
+  EXPECT_EQ(Document.FileName(), name);
+  EXPECT_TRUE(Document.IsNewFile());
+}
+
+TEST_F(TDocumentFiles, KeepFluidsThatTheDatabasesDoNotKnow) {
+  Document.Network().Row(Line.Tank).SetProperty(fmFluid, "natural gas mixture");
+  Document.Network().Row(Line.End).SetProperty(fmBoundaryFlow, 0.05);
+  Document.Save(Path("Plant.RV3"));
+  TDocument elsewhere;
+  ASSERT_TRUE(elsewhere.Open(Path("Plant.RV3")));
+  const QByteArray stored = elsewhere.Network().GetFileProperties(fbFluidData).toByteArray();
+  EXPECT_FALSE(stored.isEmpty());
+  // Another computer, whose database has other fluids: the copies stay in the file.
+  Database.SetFolder(Path("empty"));
+  elsewhere.Save();
+  EXPECT_EQ(elsewhere.Network().GetFileProperties(fbFluidData).toByteArray(), stored);
+  EXPECT_EQ(elsewhere.Calculate(), crSolved);
+}
+
+// --- The archive of station models
+
+struct TFakeArchive : TModelArchive {
+  QStringList Revisions;
+  int UpdatedRevision = -1;
+  std::optional<TStationModel> ModelOfFile(const QString& fileName) override {
+    if (!fileName.endsWith("Station.RV3")) return {};
+    return TStationModel{.ModelId = 7, .Revision = 2};
+  }
+  std::optional<QString> Substitute(const TStationModel&, const QString& name) override {
+    return name == "KESTREL_ZONE" ? std::optional<QString>("North") : std::nullopt;
+  }
+  void AddRevision(const TStationModel&, const QString& fileName) override {
+    Revisions += fileName;
+  }
+  void UpdateModel(const TStationModel& model, const QString&) override {
+    UpdatedRevision = model.Revision;
+  }
+};
+
+TEST_F(TDocumentFiles, OfStationModelsAreArchivedAndDescribed) {
+  Document.Save(Path("Station.RV3"));
+  EXPECT_EQ(Document.StationModel().Substitute("In %KESTREL_ZONE%"), "In %KESTREL_ZONE%");
+
+  const QString archiveFolder = CreateFolder(Settings.GetCommonDocumentsPath() + "/KESTREL");
+  TNetworkClipboard block;
+  TNetwork drawn;
+  drawn.AddGraphicObject(102, {10, 10, 0, 0}, "Verdana,9,clBlack,[]", "KESTREL_ZONE");
+  drawn.InternalGetClipDataEx(block, false);
+  CreateFolder(archiveFolder + "/TEMPLATES");
+  block.SaveToFile(archiveFolder + "/TEMPLATES/KESTREL_Model_Description.RVT");
+  Settings.KestrelArchivesFolder = Path("archive");
+  TFakeArchive archive;
+  Shared.SetModelArchive(&archive);
+
+  TDocument station;
+  ASSERT_TRUE(station.Open(Path("Station.RV3")));
+  EXPECT_EQ(station.StationModel().Substitute("In %KESTREL_ZONE% %KESTREL_NOTES%"),
+            "In North %KESTREL_NOTES%");
+  EXPECT_EQ(station.Network().TextCount(), 1);
+  EXPECT_FALSE(station.IsModified());
+  station.SelectOnly({Line.Pipe});
+  EXPECT_TRUE(station.Save().empty());
+  EXPECT_EQ(station.Network().TextCount(), 1);
+  EXPECT_EQ(station.Network().GetSelectedElementNumbers(), QVector<int>{Line.Pipe});
+  EXPECT_FALSE(station.IsModified());
+  EXPECT_EQ(archive.Revisions, QStringList{Path("archive/Station - 2.RV3")});
+  EXPECT_EQ(archive.UpdatedRevision, 3);
+  TNetwork stored;
+  ASSERT_TRUE(stored.Open(Path("Station.RV3")));
+  EXPECT_EQ(stored.TextCount(), 0);
+
+  station.StationModel().Model.IsReadOnly = true;
+  EXPECT_THROW(station.Save(), TError);
+  EXPECT_NO_THROW(station.Save(Path("Own.RV3")));
+  Shared.SetModelArchive(nullptr);
+}
+
+}  // namespace

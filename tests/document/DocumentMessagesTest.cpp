@@ -1,0 +1,92 @@
+#include "document/DocumentMessagesU.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/JsonValueU.h"
+#include "solver/SolverWarningsU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TMessages : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocumentMessages Messages;
+};
+
+TEST_F(TMessages, EveryWarningHasATextAndANote) {
+  ASSERT_EQ(SolverWarnings().size(), 130u);
+  for (const TSolverWarning& warning : SolverWarnings()) {
+    const TMessageItem item = SolverWarningMessage(warning.Number, 3);
+    EXPECT_NE(item.Text, QString::number(warning.Number));
+    EXPECT_GT(MessageNote(item).size(), 60) << warning.Number;
+  }
+  const QString unknown = MessageNote(CalculationErrorMessage(14));
+  for (const int error :
+       {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 15, 21, 22, 23, 24, 25, 26, 27, 31, 32, 41, 42, 43})
+    EXPECT_NE(MessageNote(CalculationErrorMessage(error)), unknown) << error;
+  EXPECT_TRUE(unknown.contains(Settings.SupportEMailAddress));
+}
+
+TEST_F(TMessages, AreHeldOnceInOrder) {
+  const TMessageItem script{0, TMessageKind::mkUser, "Done", 0};
+  Messages.Add(script);
+  Messages.Add(SolverWarningMessage(1, -2));
+  Messages.Add(SolverWarningMessage(1, 9));
+  Messages.Add(SolverWarningMessage(1, 9));
+  Messages.Add(SolverWarningMessage(2, 9));
+  Messages.Add(CalculationErrorMessage(4, 17));
+  Messages.Add(MissingFluidMessage(3, "brine"));
+  Messages.Add(MissingComponentMessage(3, 501, "P-101"));
+  Messages.Add(script);
+  QStringList captions;
+  for (const TMessageItem& item : Messages.Items()) captions += MessageCaption(item);
+  EXPECT_EQ(captions.join('\n').toStdString(),
+            "Cannot find Fluid brine [3]\n"
+            "Cannot find Centrifugal Pump P-101 [3]\n"
+            "Unable to decompose element 17 correctly\n"
+            "Low Pipe Velocity [9]\n"
+            "High Pipe Velocity [9]\n"
+            "Low Pipe Velocity [-2]\n"
+            "Done");
+  EXPECT_FALSE(Messages.HasElementMessage(17));
+  Messages.RemoveElementMessages(3);
+  EXPECT_FALSE(Messages.HasLinkErrors());
+  EXPECT_TRUE(Messages.HasElementMessage(9));
+  Messages.Clear({TMessageKind::mkWarning});
+  EXPECT_FALSE(Messages.HasElementMessage(9));
+  EXPECT_EQ(Messages.Count(), 2);
+  Messages.Add(SolverWarningMessage(1, 9));
+  const TJson json = Messages.ToJson({9});
+  ASSERT_EQ(json["messages"].size(), 1u);
+  EXPECT_EQ(JsonReadString(json["messages"][0], "name"), "Low Pipe Velocity [9]");
+}
+
+// What keeps a network from being calculated goes as soon as it is mended.
+TEST_F(TMessages, OfMissingDataFollowTheEdits) {
+  TDocument document;
+  TPipeline line(document.Network());
+  document.Network().EditRow(line.Tank).SetProperty(fmFluid, "elixir");
+  document.RefreshFromDatabases();
+  EXPECT_EQ(document.Calculate(), crLinkErrors);
+  document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    network.EditRow(line.Tank).SetProperty(fmFluid, "water");
+  });
+  EXPECT_EQ(document.Calculate(), crSolved);
+  document.Undo();
+  document.RefreshFromDatabases();
+  EXPECT_TRUE(document.Messages().HasLinkErrors());
+}
+
+TEST_F(TMessages, ListOnlyWarningsThatTheUserWants) {
+  TDocument document;
+  TPipeline line(document.Network());
+  document.Network().Row(line.Pipe).SetProperty(fmComponentWarnings, "1;1;88;2");
+  Settings.Environment.WarningIds = {1, 88};
+  document.RefreshMessages();
+  EXPECT_EQ(document.Messages().Count(), 2);
+  document.SelectOnly({line.End});
+  document.Edit(TUndoOp::uoDelete, [&](TNetwork& network) { network.DeleteElement(line.End); });
+  EXPECT_EQ(document.Messages().Count(), 0);
+}
+
+}  // namespace

@@ -1,0 +1,118 @@
+#include "document/ElementEditingU.h"
+
+#include <gtest/gtest.h>
+
+#include "dictionary/EnvironmentDataSetU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TEditing : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocument Document;
+  TNetwork& Network = Document.Network();
+
+  int Node(int kind, int x, int y = 200) {
+    return Network.AddNode(x, y, kind, {{fmCanChange, true}, {fmStatus, 1}});
+  }
+  int Pipe(int from, int to) { return Network.AddPipe(from, to, 201); }
+};
+
+// A node in the middle with so many pipes around it.
+TEST_F(TEditing, NodesFollowTheNumberOfTheirPipes) {
+  const struct {
+    int Kind, Pipes;
+    bool CanChange;
+    int NewKind;
+  } cases[] = {
+      {304, 1, true, 304}, {304, 2, false, 402}, {304, 3, false, 405}, {304, 5, true, 304},
+      {402, 1, true, 304}, {402, 1, false, 402}, {402, 0, true, 402},  {404, 3, true, 405},
+      {405, 2, true, 402}, {407, 4, true, 408},  {408, 3, true, 405},  {408, 2, true, 402},
+      {501, 1, true, 501},
+  };
+  for (const auto& test : cases) {
+    Network.Clear();
+    const int centre = Node(test.Kind, 500, 500);
+    for (int i = 0; i < test.Pipes; ++i) Pipe(centre, Node(304, 100 + 150 * i));
+    Network.Row(centre).SetValue(fmCanChange, test.CanChange);
+    EXPECT_EQ(AdjustNodeKind(Network, centre), test.NewKind) << test.Kind << " with " << test.Pipes;
+    EXPECT_EQ(Network.Row(centre).Kind(), test.NewKind);
+  }
+  EXPECT_EQ(AdjustNodeKind(Network, 999), 0);
+}
+
+TEST_F(TEditing, DeletingAndPastingAreOneStepEach) {
+  const int tee = Node(405, 300);
+  const int branch = Node(302, 300, 400);
+  Pipe(Node(301, 100), tee);
+  Pipe(tee, Node(302, 500));
+  Pipe(tee, branch);
+  Document.SelectOnly({branch});
+  DeleteSelection(Document);
+  EXPECT_EQ(Network.Row(tee).Kind(), 402);
+  EXPECT_TRUE(Document.Undo());
+  EXPECT_EQ(Network.Row(tee).Kind(), 405);
+  EXPECT_EQ(Network.PipeCount(), 3);
+
+  TNetworkClipboard clipboard;
+  Network.InternalGetClipDataEx(clipboard, false);
+  Paste(Document, clipboard, {800, 800});
+  EXPECT_EQ(Network.NodeCount(), 8);
+  EXPECT_TRUE(Document.Undo());
+  EXPECT_EQ(Network.NodeCount(), 4);
+}
+
+TEST_F(TEditing, ChangedNodesStayWhereTheyAre) {
+  const int first = Node(601, 300), second = Node(601, 500);
+  Network.Row(first).SetProperty(fmElevation, 7.0);
+  const QPoint centre = Network.GetElementBoundsById(first).Center();
+  Document.SelectOnly({first, second});
+  ChangeComponent(Document, 801, true);
+  EXPECT_EQ(Network.Row(first).Kind(), 801);
+  EXPECT_EQ(Network.Row(second).Kind(), 801);
+  EXPECT_EQ(Network.Row(first).Float(fmElevation), 7);
+  EXPECT_LE((Network.GetElementBoundsById(first).Center() - centre).manhattanLength(), 2);
+  EXPECT_TRUE(Document.Undo());
+  EXPECT_EQ(Network.Row(second).Kind(), 601);
+  Document.SelectOnly({first, Node(501, 700)});
+  EXPECT_THROW(ChangeComponent(Document, 801, true), TError);
+}
+
+TEST_F(TEditing, InputsArePastedIntoEachElement) {
+  const int from = Node(301, 100), to = Node(303, 300), other = Node(301, 500);
+  Network.Row(from).SetProperties({{fmElevation, 2.5}, {fmElevationUnit, 401}, {fmFluid, "air"}});
+  Network.Row(other).SetProperty(fmElevation, 2.5);
+  TRVInputRowList rows;
+  TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, 301);
+  rows.ReadFromElement(Network.Row(from));
+  TPropertiesClipboard clipboard;
+  CopyInputs(rows, clipboard);
+  Document.SelectOnly({to, other});
+  PasteInputs(Document, clipboard);
+  EXPECT_EQ(Network.Row(to).Float(fmElevation), 2.5);
+  EXPECT_EQ(Network.Row(to).Text(fmFluid), "air");
+  EXPECT_EQ(Network.Row(other).Text(fmFluid), "air");
+  EXPECT_TRUE(Document.Undo());
+  EXPECT_FALSE(Network.CanUndo());
+}
+
+TEST_F(TEditing, TurnsNodesAndOrdersTexts) {
+  const int node = Node(501, 100);
+  Document.SelectOnly({node});
+  for (const int step : {1, 2, 3, 0}) {
+    RotateSelection(Document);
+    EXPECT_EQ(Network.Row(node).Integer(fmndRotationIndex), step);
+  }
+  const auto text = [&] {
+    return Network.AddGraphicObject(102, {10, 10, 0, 0}, "Verdana,9,clBlack,[]", "x");
+  };
+  const int a = text(), b = text(), c = text();
+  Document.SelectOnly({c, a});
+  BringSelectionToFront(Document);
+  SendSelectionToBack(Document);
+  const auto order = [&](int id) { return Network.Row(id).Integer(fmZOrder); };
+  EXPECT_LT(order(a), order(c));
+  EXPECT_LT(order(c), order(b));
+}
+
+}  // namespace

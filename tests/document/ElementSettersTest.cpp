@@ -1,0 +1,115 @@
+#include "document/ElementSettersU.h"
+
+#include <gtest/gtest.h>
+
+#include "document/NetworkDataU.h"
+#include "foundation/JsonValueU.h"
+#include "support/DocumentFixture.h"
+#include "support/NetworkBuilder.h"
+
+namespace {
+
+constexpr char Pump[] = "End Suction 65-50-160 2900 rpm";  // impeller 128 to 160 mm
+
+class TSetters : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TNetworkBuilder Net;
+  TSetters() {
+    Net.Node("tank", 301).Node("pump", 501).Node("valve", 703).Node("end", 302);
+    Net.Pipe("tank", "pump").Pipe("pump", "valve").Pipe("valve", "end");
+  }
+  bool Set(const char* name, int property, const QVariant& value) {
+    return SetElementPropertyValue(Net.Network, Net.Id(name), property, value);
+  }
+};
+
+TEST_F(TSetters, TakeTheDataOfAnEntryAlong) {
+  // 2 inch: 52.5 mm inside, 60.3 mm outside.
+  EXPECT_TRUE(Set("tank-pump", fmPipeDescription, "2 inch;Schedule 40"));
+  const TElementRow pipe = Net["tank-pump"];
+  EXPECT_NEAR(pipe.Float(fmPipeDiameter), 52.5, 0.1);
+  EXPECT_NEAR(pipe.Float(fmPipeThickness), 3.9, 0.1);
+  EXPECT_TRUE(Set("tank-pump", fmPipeDescription, "3 inch"));
+  EXPECT_NEAR(pipe.Float(fmPipeDiameter), 77.9, 0.1);
+  EXPECT_TRUE(Set("tank-pump", fmPipeClass, "no such class"));
+  EXPECT_EQ(pipe.Text(fmPipeClass), "Schedule 40");
+  EXPECT_FALSE(Set("tank-pump", fmPipeDescription, "3 furlongs"));
+
+  const int size = pipe.Integer(fmPipeNominalSize);
+  EXPECT_TRUE(SetPipeDimension(Net.Network, pipe.Id(), size - 1, "Schedule 80"));
+  EXPECT_NE(pipe.Text(fmPipeDescription), "3 inch");
+  EXPECT_FALSE(SetPipeDimension(Net.Network, pipe.Id(), 9999, "Schedule 80"));
+
+  EXPECT_TRUE(Set("tank-pump", fmPipeDatabaseRoughnessName, "cement mortar lined"));
+  EXPECT_EQ(pipe.Float(fmPipeRoughness), 0.1);
+  EXPECT_FALSE(Set("tank-pump", fmPipeDatabaseRoughnessName, "sandpaper"));
+  EXPECT_EQ(pipe.Text(fmPipeDatabaseRoughnessName), "cement mortar lined");
+
+  EXPECT_TRUE(Set("tank-pump", fmPipeInsulation, "MINERAL WOOL"));
+  EXPECT_EQ(pipe.Text(fmPipeInsulation), "mineral wool");
+  EXPECT_FALSE(Set("tank-pump", fmPipeInsulation, "Copper"));  // the wall of a pipe
+
+  EXPECT_TRUE(Set("tank", fmFluid, "NATURAL GAS mixture"));
+  EXPECT_EQ(Net["tank"].Text(fmFluid), "natural gas mixture");
+  EXPECT_NE(Net["tank"].Text(fmFluidMixtureFractions), QString());
+  EXPECT_FALSE(Set("tank", fmFluid, "elixir"));
+
+  EXPECT_TRUE(Set("pump", fmPipeLength, 3.0));
+  EXPECT_FALSE(SetElementPropertyValue(Net.Network, 999, fmPipeLength, 3.0));
+}
+
+TEST_F(TSetters, KeepPumpsWithinTheRangeOfTheirModel) {
+  EXPECT_FALSE(Set("pump", fmBoosterImpellerDiameter, 150.0));  // of no model yet
+  EXPECT_TRUE(Set("pump", fmComponentDBName, QString(Pump).toUpper()));
+  const TElementRow pump = Net["pump"];
+  EXPECT_EQ(pump.Text(fmComponentDBName), Pump);
+  EXPECT_EQ(pump.Float(fmBoosterImpellerDiameter), 160);
+  const TJson data = GetEquipmentAddInfoJson(Net.Network);
+  ASSERT_EQ(data.size(), 1u);
+  EXPECT_TRUE(JsonGetObject(data[0], "AddInfoPump"));
+  EXPECT_TRUE(Set("pump", fmBoosterImpellerDiameter, 128.0));
+  EXPECT_FALSE(Set("pump", fmBoosterImpellerDiameter, 127.9));
+  EXPECT_FALSE(Set("pump", fmBoosterOperatingSpeed, 3000.0));
+  EXPECT_EQ(pump.Float(fmBoosterOperatingSpeed), 2900);
+
+  // A refresh keeps what the model allows.
+  const TEquipmentChoice keeps{.KeepsBoosterSettings = true};
+  EXPECT_TRUE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), Pump, keeps));
+  EXPECT_EQ(pump.Float(fmBoosterImpellerDiameter), 128);
+  pump.SetProperty(fmBoosterImpellerDiameter, 300.0);
+  EXPECT_TRUE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), Pump, keeps));
+  EXPECT_EQ(pump.Float(fmBoosterImpellerDiameter), 160);
+  EXPECT_FALSE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), "P-101"));
+}
+
+TEST_F(TSetters, DrawFontsAtTheSizeOfTheZoom) {
+  TNetwork& network = Net.Network;
+  const int text = network.AddGraphicObject(102, {10, 10, 0, 0}, "Verdana,9,clBlack,[]", "x");
+  network.SetScalePercent(200);
+  EXPECT_TRUE(SetTextElementFont(network, text, "Verdana,10,clRed,[fsBold]"));
+  EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,20,clRed,[fsBold]");
+  network.SetScalePercent(100);
+  EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,10,clRed,[fsBold]");
+  EXPECT_TRUE(SetTextElementText(network, text, "6\" pipe"));
+  EXPECT_EQ(network.Row(text).Text(fmText), "6' pipe");
+  SetTextElementText(network, text, "a");
+  FitTextElementToText(network, text);
+  const int oneLine = network.Row(text).Rect().Height();
+  SetTextElementText(network, text, "a\nb\nc");
+  FitTextElementToText(network, text);
+  EXPECT_NEAR(network.Row(text).Rect().Height(), 3 * oneLine, 4);
+}
+
+TEST_F(TSetters, RefreshListsWhatNobodyKnows) {
+  Set("pump", fmComponentDBName, Pump);
+  // The valve has a copy of its own; this model was never there.
+  Net["valve"].SetProperty(fmComponentDBName, "V-7");
+  Net["tank"].SetProperty(fmFluid, "elixir");
+  TDocumentMessages messages;
+  EXPECT_TRUE(RefreshFlowsheetData(Net.Network, {}, messages));
+  ASSERT_EQ(messages.Count(), 2);
+  EXPECT_EQ(MessageCaption(messages.Items()[0]), "Cannot find Fluid elixir [1]");
+  EXPECT_TRUE(MessageCaption(messages.Items()[1]).endsWith(" V-7 [3]"));
+}
+
+}  // namespace

@@ -1,0 +1,115 @@
+#include "document/ElementTextsU.h"
+
+#include <gtest/gtest.h>
+
+#include "document/BillOfMaterialsU.h"
+#include "document/ElementTableU.h"
+#include "document/FormulaStatusU.h"
+#include "platform/NumberFormatU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TTexts : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocument Document;
+  TPipeline Line{Document.Network()};
+  TElementReader Reader{Document};
+
+  std::string ResultOf(int id, int property, TTextForm form = TTextForm::Shown) {
+    TRVResultRowList& rows = Reader.Results(id);
+    return GetResultValueText(Document.Network().Row(id), *rows.FindRow(property), form)
+        .WithUnit()
+        .toStdString();
+  }
+};
+
+std::string Joined(const TElementLines& lines) {
+  QStringList texts;
+  for (const TElementLine& line : lines)
+    texts += line.Name.isEmpty() ? line.Text : line.Name + " = " + line.Text;
+  return texts.join("; ").toStdString();
+}
+
+TEST_F(TTexts, ShowValuesWithTheirUnits) {
+  Document.Network().Row(Line.Pipe).SetProperties({{fmUsePipeDatabaseRoughness, 0},
+                                                   {fmElementTextProperties, "79,102;46,50"},
+                                                   {fmElementTextAlignment, 3}});
+  const auto block = [&] { return Reader.GetElementTextBlock(Line.Pipe).value(); };
+  EXPECT_EQ(Joined(block().Inputs), "Length = 50 m; Use Database Roughness = No");
+  EXPECT_EQ(block().Place, TBlockPlace::Right);
+  EXPECT_EQ(block().Font, "Verdana,9,clBlack,[]");
+  EXPECT_EQ(ResultOf(Line.Pipe, fmPressureLoss), "N/A");
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const std::string results = Joined(block().Results);
+  EXPECT_NE(results.find("Flow = "), std::string::npos) << results;
+
+  Document.FlowsheetSettings().ShowElementInputPropertyNames = false;
+  TNumberFormat german;
+  german.DecimalSeparator = u',';
+  const TUserFormatScope format(german);
+  Document.Network().Row(Line.Pipe).SetProperty(fmPipeLength, 1.5);
+  EXPECT_EQ(Joined(block().Inputs), "1,5 m; No");
+  EXPECT_NE(ResultOf(Line.Pipe, fmPressureLoss).find(','), std::string::npos);
+  EXPECT_EQ(ResultOf(Line.Pipe, fmPressureLoss, TTextForm::Export).find(','), std::string::npos);
+  EXPECT_FALSE(Reader.GetElementTextBlock(Line.Tank));
+  EXPECT_FALSE(Reader.GetFlyByInputs(Line.Pipe).isEmpty());
+}
+
+// 3 bar absolute at a site with 0.8 bar, while another document has the standard atmosphere.
+TEST_F(TTexts, GaugePressuresBelongToTheSiteOfTheirDocument) {
+  Document.CalculationSettings().AtmosphericPressure = 0.8e5;
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  TDocument other;
+  other.Activate();
+  TResultUnitsRecord units = AppEnvironmentSet().GetResultUnits().value();
+  units.Set(ruPressure, 1210, 3);
+  AppEnvironmentSet().SetResultUnits(units);
+  EXPECT_EQ(ResultOf(Line.Tank, fmStagnationPressure), "2.200 bar g");
+  EXPECT_EQ(Shared.ActiveDocument(), &other);
+}
+
+TEST_F(TTexts, AllElementsStandInOneTableAKind) {
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  TElementTable table(Document, {.Properties = TElementTable::TProperties::Inputs});
+  ASSERT_EQ(table.Sections().size(), 3u);
+  const TElementTable::TSection& pipes = table.Sections()[0];
+  EXPECT_EQ(pipes.Elements, QVector<int>{Line.Pipe});
+  const QStringList texts = table.RowTexts(pipes, Line.Pipe);
+  ASSERT_EQ(texts.size(), pipes.Columns.size());
+  const auto length =
+      std::ranges::find(pipes.Columns, int(fmPipeLength), &TElementTable::TColumn::PropertyId);
+  EXPECT_EQ(texts[length - pipes.Columns.begin()], "50 m");
+  TElementTable nodes(Document, {.Elements = TElementTable::TElements::Nodes,
+                                 .Columns = TElementTable::TColumnChoice::Export,
+                                 .Form = TTextForm::Export});
+  EXPECT_EQ(nodes.Sections().size(), 2u);
+}
+
+TEST_F(TTexts, BillCountsWhatIsEqual) {
+  TNetwork& network = Document.Network();
+  const int tee = network.AddNode(300, 400, 402, {{fmComponentQuantity, 3}});
+  for (const int end : {Line.Tank, Line.End})
+    network.AddPipe(tee, end, 201,
+                    {{fmPipeDiameter, 100.0},
+                     {fmPipeDiameterUnit, 402},
+                     {fmPipeLength, 1.0},
+                     {fmPipeLengthUnit, 405}});
+  const TRVBillOfMaterials bill(network);
+  ASSERT_EQ(bill.Nodes.size(), 3u);
+  EXPECT_EQ(bill.Nodes[2].Quantity, 3);
+  ASSERT_EQ(bill.Pipes.size(), 1u);
+  EXPECT_EQ(bill.GetPipeLengthAsStr(bill.Pipes[0]).toStdString(), "50.61 m");
+}
+
+TEST_F(TTexts, FormulasAreNamed) {
+  TRVCalculationSettings settings;
+  EXPECT_EQ(GetFormulaStatus(settings).DepositionVelocityCorrelation, "GIW VSCALC 2023");
+  EXPECT_EQ(GetFormulaStatus(settings).V50Status, "");
+  settings.HeterogeneousSettlingSlurryCorrelation = 6;
+  EXPECT_EQ(GetFormulaStatus(settings).V50Status, "Calculated");
+  settings.TwoPhaseCorrelation = 99;
+  EXPECT_EQ(GetFormulaStatus(settings).TwoPhaseCorrelation, "");
+}
+
+}  // namespace

@@ -1,0 +1,424 @@
+#include "elements/ControlValvesU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "elements/ElementFixture.h"
+
+namespace {
+
+constexpr int BarAbsolute = 1160;
+constexpr double KvToCv = 1.1561;
+
+// A linear valve, in m³/h at 1 bar.
+TAddInfoControlValve Kv(double kv, double size = 0) {
+  TAddInfoControlValve valve;
+  valve.CvDefinition = 3;
+  valve.FullyOpenValue = kv;
+  valve.Size = size;
+  valve.CurveFit.C = {0, kv / 100};
+  valve.CurveFit.PolyOrder = 1;
+  return valve;
+}
+
+TPropertyValues Holds(double bar) {
+  return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, BarAbsolute}};
+}
+TPropertyValues Takes(double bar) {
+  return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, 610}};
+}
+const TPropertyValues Upstream{{fmControlMeasurementLocation, 0}};
+const TPropertyValues Sized{{fmAutoSize, 1}};
+const TAddInfoControlValve NoValve;
+
+TPropertyValues Passes(double flow) {
+  return {{fmSelectionDesignFlow, flow}, {fmSelectionDesignFlowUnit, 501}};
+}
+TPropertyValues At(double elevation) {
+  return {{fmElevation, elevation}};
+}
+
+struct TWaterNetwork : TElementFixture {
+  TWaterNetwork() {
+    Liquid(1000, 1);
+    Solver.Settings().UseColebrookWhite = false;
+  }
+};
+
+// Networks that another solver solved, and what the friction formula of this one makes of them.
+// None takes more iterations than pipes alone would.
+TEST(ControlValves, HoldPressuresInPublishedNetworks) {
+  {
+    TWaterNetwork net;
+    net.Equipment("v", 708, Kv(500), Holds(5));
+    net.Pressure("s", 9).Flow("b", 6).Flow("c", 9, At(5)).Flow("d", 4, At(10));
+    net.Line("s", "v", 400, 150).Line("v", "b", 250, 125).Line("b", "c", 300, 100);
+    net.Line("c", "d", 200, 80).Line("d", "b", 350, 80);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Bar("b"), 4.518, 0.002);
+    EXPECT_NEAR(net.Bar("c"), 3.634, 0.002);
+    EXPECT_NEAR(net.Bar("d"), 3.146, 0.002);
+    EXPECT_NEAR(net.Result("v", fmOutStagnationPressure), 5e5, 1);
+  }
+  {
+    TWaterNetwork net;
+    net.Equipment("v", 708, Kv(100), Holds(8));
+    net.Pressure("s", 6).Flow("b", 6).Flow("c", 13, At(5));
+    net.Line("s", "v", 400, 150).Line("v", "b", 250, 125).Line("b", "c", 300, 100);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Bar("b"), 4.745, 0.002);
+    EXPECT_NEAR(net.Bar("c"), 3.385, 0.002);
+    EXPECT_EQ(net.Warnings("v"), "69");
+    EXPECT_NEAR(net.Result("v", fmCalculatedSize), 100 * KvToCv, 0.1);
+    EXPECT_EQ(net.Result("v", fmCalculatedValveOpening), 100);
+  }
+  {
+    TWaterNetwork net;
+    net.Equipment("v", 708, Kv(500), Holds(4));
+    net.Pressure("s", 8).Flow("a", 7).Flow("b", 9).Pressure("t", 5);
+    net.Line("s", "a", 200, 100).Line("a", "v", 50, 100).Line("v", "b", 50, 100);
+    net.Line("b", "t", 150, 100);
+    EXPECT_LE(net.Solve().TotalIterations, 16);
+    EXPECT_NEAR(net.Bar("a"), 7.824, 0.002);
+    EXPECT_NEAR(net.Bar("b"), 4.786, 0.002);
+    EXPECT_EQ(net.Result("v", fmInternalFlow), 0);
+    EXPECT_EQ(net.Warnings("v"), "52");
+  }
+  {
+    TWaterNetwork net;
+    net.Equipment("v", 708, Kv(500), Holds(4.5) + Upstream + At(15));
+    net.Pressure("s", 7).Flow("a", 4, At(15)).Pressure("t", 3);
+    net.Line("s", "a", 400, 80).Line("a", "v", 20, 80).Line("v", "t", 250, 80);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Bar("a"), 4.509, 0.002);
+    EXPECT_NEAR(net.FlowOf("v-t"), 2.741, 0.002);
+  }
+  {
+    TWaterNetwork net;
+    net.Equipment("v", 704, Kv(5000), Takes(0.3));
+    net.Pressure("s", 7).Flow("b", 25);
+    net.Line("s", "v", 150, 100).Line("v", "b", 150, 100).Line("s", "b", 300, 100);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Bar("b"), 6.038, 0.002);
+    EXPECT_NEAR(net.FlowOf("v-b"), 11.297, 0.002);
+  }
+}
+
+TEST(ControlValves, HoldFlowsInPublishedNetworks) {
+  {
+    TWaterNetwork net;
+    net.Equipment("v", 707, Kv(500), Passes(5));
+    net.Pressure("s", 8).Junction("a").Flow("b", 20);
+    net.Line("s", "a", 200, 150).Line("a", "v", 150, 80).Line("v", "b", 150, 80);
+    net.Line("a", "b", 300, 100);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Bar("b"), 6.685, 0.002);
+    EXPECT_NEAR(net.FlowOf("a-b"), 15, 1e-6);
+  }
+  {
+    TWaterNetwork net;
+    net.Equipment("v", 707, Kv(90), Passes(20));
+    net.Pressure("s", 4).Pressure("t", 3);
+    net.Line("s", "v", 100, 100).Line("v", "t", 300, 100);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.FlowOf("v-t"), 10.821, 0.004);
+    EXPECT_EQ(net.Warnings("v"), "7");
+  }
+}
+
+// Valves that EPANET and a second solver agree on, with the pipes of Hazen and Williams.
+TEST(ControlValves, WorkTogether) {
+  const TPropertyValues hazenWilliams{{fmPipeFrictionModel, 1},
+                                      {fmPipeHazenWilliamsCoefficient, 130.0}};
+  {
+    TElementFixture net;
+    net.Equipment("v1", 708, Kv(700 / KvToCv), Holds(6) + At(15));
+    net.Equipment("v2", 708, Kv(400 / KvToCv), Holds(3.5));
+    net.Pressure("s", 9, At(20)).Junction("a", 15).Junction("b", 15).Junction("c").Flow("d", 15);
+    net.Flow("e", 5, At(-3));
+    net.Line("s", "a", 600, 200, hazenWilliams).Line("a", "v1", 0.1, 200).Line("v1", "b", 0.1, 200);
+    net.Line("b", "c", 900, 150, hazenWilliams).Line("c", "v2", 0.1, 150).Line("v2", "d", 0.1, 150);
+    net.Line("d", "e", 400, 100,
+             {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 120.0}});
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Bar("b"), 6, 0.01);
+    EXPECT_NEAR(net.Bar("c"), 6.625, 0.02);
+    EXPECT_NEAR(net.Result("v1", fmPressureLoss), 335.1e3, 3e3);
+    EXPECT_NEAR(net.Result("v2", fmPressureLoss), 312.5e3, 3e3);
+  }
+  {
+    TElementFixture net;
+    net.Equipment("v", 708, Kv(700 / KvToCv), Holds(4.5));
+    net.Pressure("s", 3, At(10)).Junction("a").Flow("b", 12).Flow("c", 8);
+    net.Line("s", "a", 800, 200, hazenWilliams).Line("a", "v", 0.1, 200).Line("v", "b", 0.1, 200);
+    net.Line("b", "c", 500, 150, hazenWilliams);
+    net.Solve();
+    EXPECT_NEAR(net.Result("v", fmPressureLoss), 1421, 15);
+    EXPECT_NEAR(net.Bar("c"), 3.694, 0.02);
+    EXPECT_EQ(net.Warnings("v"), "69");
+  }
+  {
+    // With too little head beside a throttled branch.
+    TElementFixture net;
+    TAddInfoValve throttle;
+    throttle.DefinedBy = 3;
+    throttle.FullyOpenKOrKfOrCv = 300;
+    net.Equipment("f", 707, Kv(300 / KvToCv), Passes(20) + At(8));
+    net.Equipment("tv", 604, throttle, At(8));
+    net.Pressure("s", 2.2, At(10)).Junction("a", 8).Junction("b", 8).Junction("c", 8);
+    net.Pressure("t", 1.01325, At(12)).Pressure("u", 1.01325, At(9));
+    net.Line("s", "a", 900, 150, hazenWilliams).Line("a", "f", 0.1, 150).Line("f", "b", 0.1, 150);
+    net.Line("b", "t", 600, 100, hazenWilliams).Line("a", "tv", 0.1, 80).Line("tv", "c", 0.1, 80);
+    net.Line("c", "u", 500, 80, hazenWilliams);
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("b-t"), 7.74, 0.04);
+    EXPECT_NEAR(net.FlowOf("c-u"), 3.301, 0.022);
+    EXPECT_NEAR(net.Bar("a"), 2.115, 0.02);
+    EXPECT_EQ(net.Warnings("f"), "7");
+  }
+}
+
+TEST(ControlValves, NeedThePublishedCoefficients) {
+  struct TCase {
+    const char* Name;
+    double Density, Viscosity, Flow, Inlet, Outlet;  // kg/m³, cP, kg/s, bar
+    double Size, Recovery, Style, Pipe;
+    double Cv;
+  };
+  const TCase cases[] = {
+      {"CV handbook", 500, 0.1, 25.24, 21.7, 19.976, 76.2, 0.83, 0.46, 203.2, 126.3},
+      {"viscous", 900, 100, 5, 8, 7, 50, 0.9, 0.46, 50, 24.67 * KvToCv},
+      {"no size", 977.1, 0.39, 15.41, 5, 4.3243, 0, 0.9, 0.46, 102.3, 78.97},
+  };
+  for (const TCase& c : cases) {
+    TElementFixture net;
+    net.Liquid(c.Density, c.Viscosity);
+    net.Solver.Settings().IncludeImplicitReducersExpandersForControlValves = true;
+    TAddInfoControlValve valve = Kv(1000, c.Size);
+    valve.PressureRecoveryFactor = c.Recovery;
+    valve.ValveStyleModifier = c.Style;
+    net.Equipment("v", 707, valve, Passes(c.Flow));
+    net.Pressure("s", c.Inlet).Pressure("t", c.Outlet);
+    net.Line("s", "v", 0.01, c.Pipe).Line("v", "t", 0.01, c.Pipe);
+    net.Solve();
+    EXPECT_NEAR(net.Result("v", fmCalculatedSize), c.Cv, 0.005 * c.Cv) << c.Name;
+  }
+}
+
+// Any of them, in a short line between two pressures.
+struct TLineWithValve : TElementFixture {
+  TLineWithValve(int kind, double inlet, double outlet, const TPropertyValues& values,
+                 const TAddInfoControlValve& valve = Kv(1000)) {
+    Liquid(1000, 1).Equipment("v", kind, valve, values);
+    Pressure("s", inlet).Pressure("t", outlet);
+    Line("s", "v", 50, 100).Line("v", "t", 50, 100);
+    if (kind == 707) (*this)["v"].SetInteger(fmDirectionalExitPipeNumber, Id("v-t"));
+  }
+};
+
+TEST(ControlValves, HoldTheStaticOrTheStagnationPressure) {
+  const auto isStatic = [](int type) { return TPropertyValues{{fmControlMeasurementType, type}}; };
+  struct TCase {
+    int Kind;
+    TPropertyValues Values;
+    double Bar;
+    int Held;
+  };
+  for (const TCase& c : {TCase{702, {}, 4, fmOutStaticPressure},
+                         {703, {}, 6, fmStaticPressure},
+                         {708, isStatic(0), 4, fmOutStagnationPressure},
+                         {708, isStatic(1), 4, fmOutStaticPressure},
+                         {708, isStatic(1) + Upstream, 6, fmStaticPressure}}) {
+    TLineWithValve net(c.Kind, 8, 2, Holds(c.Bar) + c.Values);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Result("v", c.Held), c.Bar * 1e5, 2) << c.Kind;
+  }
+  // As a head of the fluid above the atmosphere.
+  TLineWithValve net(708, 8, 2,
+                     {{fmComponentDesignPressure, 30.0}, {fmComponentDesignPressureUnit, 1301}});
+  net.Solve();
+  EXPECT_NEAR(net.Result("v", fmOutStagnationPressure), 101325 + 30 * 9806.65, 2);
+}
+
+TEST(ControlValves, OpenWhenTheyCannotHoldAndShutWhenTheyMay) {
+  struct TCase {
+    const char* Name;
+    int Kind;
+    double Inlet, Outlet;
+    TPropertyValues Values;
+    double Opening;  // 0: shut
+    const char* Warnings;
+  };
+  const TPropertyValues ten = Holds(10);
+  const TCase cases[] = {
+      {"set above the supply", 702, 8, 2, ten, 100, "69"},
+      {"nothing to sustain", 703, 8, 6, Holds(3), 100, "69"},
+      {"never so much pressure", 703, 8, 2, ten, 0, "52"},
+      {"more pressure behind", 702, 8, 6, Holds(4), 0, "52"},
+      {"difference not there", 704, 8, 6, Takes(4), 0, "52"},
+      {"flow not there", 707, 8, 6, Passes(500), 100, "7"},
+      {"flow the wrong way", 707, 6, 8, Passes(5), 0, "118"},
+      {"no flow asked for", 707, 8, 6, Passes(0), 0, ""},
+  };
+  for (const TCase& c : cases) {
+    TLineWithValve net(c.Kind, c.Inlet, c.Outlet, c.Values);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(net.Result("v", fmCalculatedValveOpening), c.Opening) << c.Name;
+    EXPECT_EQ(net.Result("v", fmInternalFlow) > 0, c.Opening > 0) << c.Name;
+    EXPECT_EQ(net.Warnings("v"), c.Warnings) << c.Name;
+    EXPECT_LE(result.TotalIterations, 18) << c.Name;
+  }
+  // One that is too small for what it should hold does not pass it all the same.
+  TLineWithValve net(702, 8, 2, Holds(5), Kv(20));
+  net.Solve();
+  EXPECT_LT(net.Result("v", fmOutStagnationPressure), 4e5);
+  EXPECT_EQ(net.Warnings("v"), "69");
+}
+
+TEST(ControlValves, AreSizedForWhatTheyHaveToDo) {
+  for (const auto& [kind, values] : {std::pair{702, Holds(5)},
+                                     {703, Holds(5)},
+                                     {704, Takes(1)},
+                                     {708, Holds(5)},
+                                     {707, Passes(20)}}) {
+    TLineWithValve net(kind, 8, 2, values + Sized, NoValve);
+    net.Solve();
+    const double flow = net.Result("v", fmInternalFlow) * 3.6;
+    const double kv = flow / std::sqrt(net.Result("v", fmStaticPressureLoss) / 1e5);
+    EXPECT_NEAR(net.Result("v", fmCalculatedSize), kv * KvToCv, 0.01 * kv) << kind;
+    EXPECT_EQ(net.Result("v", fmCalculatedValveOpening), 0);
+  }
+  TLineWithValve weak(702, 4, 2, Holds(5) + Sized, NoValve);
+  weak.Solve();
+  EXPECT_NEAR(weak.Result("v", fmPressureLoss), 0, 1);
+  EXPECT_EQ(weak.Warnings("v"), "69");
+  TLineWithValve slow(707, 4, 2, Passes(500) + Sized, NoValve);
+  slow.Solve();
+  EXPECT_EQ(slow.Result("v", fmCalculatedSize), 0);
+  EXPECT_EQ(slow.Warnings("v"), "51");
+}
+
+TEST(ControlValves, FollowTheFluidWhicheverWayTheyAreDrawn) {
+  // The user at m is fed by both sources in turn, through the same valve.
+  for (const double left : {8.0, 3.0}) {
+    TElementFixture net;
+    net.Equipment("v", 702, Kv(200), Holds(4));
+    net.Pressure("s", left).Pressure("t", 11 - left).Flow("a", 5).Flow("b", 5);
+    net.Line("s", "a", 50, 100).Line("a", "v", 50, 100).Line("v", "b", 50, 100);
+    net.Line("b", "t", 50, 100);
+    net.Solve();
+    EXPECT_EQ(net.FlowOf("a-v") > 0, left > 5);
+    EXPECT_NEAR(net.Result("v", fmOutStaticPressure), 4e5, 2);
+  }
+}
+
+TEST(ControlValves, PassEverythingWhenTheirLossesAreIgnored) {
+  TLineWithValve net(702, 8, 2, Holds(5) + TPropertyValues{{fmStatus, 2}});
+  net.Solve();
+  EXPECT_NEAR(net.Result("v", fmPressureLoss), 0, 1);
+  EXPECT_EQ(net.Result("v", fmCalculatedValveOpening), 100);
+
+  // And nothing of that is left once they are switched off.
+  net["v"].SetInteger(fmStatus, 0);
+  net.TrySolve();
+  for (const int property : {fmInternalFlow, fmCalculatedValveOpening, fmOutVelocity})
+    EXPECT_EQ(net.Result("v", property), 0);
+}
+
+TEST(ControlValves, MustBeKnown) {
+  // Without a component nobody can say what they pass.
+  for (const int kind : {702, 703, 704, 707, 708, 1401}) {
+    TElementFixture net;
+    net.Node("v", kind, Holds(4) + Passes(5));
+    net.Pressure("s", 8).Pressure("t", 2);
+    net.Line("s", "v", 50, 100).Line("v", "t", 50, 100);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceCannotDecompose) << kind;
+    EXPECT_EQ(result.ElementId, net.Id("v"));
+  }
+  // One without a curve holds its pressure, but nobody can say how wide it stands.
+  TAddInfoControlValve valve = Kv(1000);
+  valve.CurveFit.C = {};
+  TLineWithValve net(702, 8, 2, Holds(4), valve);
+  net.Solve();
+  EXPECT_EQ(net.Warnings("v"), "12");
+}
+
+const TPropertyValues Gas{{fmFluid, "methane"}};
+
+TEST(ControlValves, PassGasesUntilTheyChoke) {
+  for (const double outlet : {8.0, 5.0, 2.0, 1.1}) {
+    TElementFixture net;
+    net.IdealGas(16, 1.3).Equipment("v", 707, Kv(10), Passes(100));
+    net.Pressure("s", 10, Gas).Pressure("t", outlet, Gas);
+    net.Line("s", "v", 1, 200).Line("v", "t", 1, 200);
+    EXPECT_LE(net.Solve().TotalIterations, 9) << outlet;
+    // IEC 60534-2-1 by hand: xT 0.75, F 1.3 / 1.4.
+    const double limit = 0.75 * 1.3 / 1.4;
+    const double x = std::min(1 - outlet / 10, limit);
+    const double density = 10e5 * 16 / (8314 * 293.15);
+    const double flow = 2.73 * 10 * KvToCv * (1 - x / (3 * limit)) * std::sqrt(x * 1000 * density);
+    EXPECT_NEAR(net.Result("v", fmInternalFlow), flow / 3600, 0.01 * flow / 3600) << outlet;
+  }
+}
+
+TEST(GasRegulators, PassWhatTheirMakersSay) {
+  TAddInfoGasRegulator regulator;
+  regulator.CvEquation = 1;
+  regulator.CgSizingCoefficient = 1000;
+  regulator.FullyOpenCv = 31.25;
+  const TPropertyValues gas = Gas + TPropertyValues{{fmBoundaryTemperature, 15.0}};
+  for (const auto& [outlet, flow] : {std::pair{4.2, 0.3702}, {1.5, 0.5457}, {1.2, 0.5459}}) {
+    TElementFixture net;
+    net.IdealGas(17.67, 1.3);
+    net.Equipment("r", 1401, regulator, {{fmAutoSizeValveType, 2}});
+    net.Pressure("s", 5, gas).Pressure("t", outlet, gas);
+    net.Line("s", "r", 0.1, 200).Line("r", "t", 0.1, 200);
+    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_NEAR(net.Result("r", fmInternalFlow), flow, 0.005 * flow);
+    EXPECT_EQ(net.Warnings("r"), outlet < 1.4 ? "113" : "");
+  }
+}
+
+TEST(GasRegulators, StandInSeries) {
+  TAddInfoGasRegulator regulator;
+  regulator.FullyOpenCv = 40;
+  const auto build = [&](TElementFixture& net, int duty, double outlet) {
+    net.Pressure("s", 60, Gas);
+    outlet > 0 ? net.Pressure("t", outlet, Gas) : net.Flow("t", 0.3, Gas);
+    std::string last = "s";
+    for (const auto& [name, set] : {std::pair{"r1", 16.0}, {"r2", 4.0}, {"r3", 1.2}}) {
+      net.Equipment(name, 1401, regulator,
+                    Holds(set) + TPropertyValues{{fmAutoSizeValveType, duty}});
+      net.Line(last, name, 20, 150);
+      last = name;
+    }
+    net.Line(last, "t", 20, 300);
+  };
+  {
+    TElementFixture net;
+    build(net, 0, 0);
+    EXPECT_LE(net.Solve().TotalIterations, 14);
+    EXPECT_NEAR(net.Result("r1", fmOutStaticPressure), 16e5, 20);
+    EXPECT_NEAR(net.Result("r2", fmOutStaticPressure), 4e5, 20);
+    EXPECT_NEAR(net.Result("r3", fmOutStaticPressure), 1.2e5, 20);
+  }
+  // All of them open, only the last one chokes.
+  double open = 0;
+  for (const int duty : {2, 1}) {
+    TElementFixture net;
+    build(net, duty, 1.1);
+    EXPECT_LE(net.Solve().TotalIterations, 14);
+    EXPECT_EQ(net.Warnings("r1") + net.Warnings("r2") + net.Warnings("r3"), "113");
+    EXPECT_EQ(net.Warnings("r3"), "113");
+    const double flow = net.Result("r3", fmInternalFlow);
+    EXPECT_GT(flow, 1);
+    if (duty == 1) {
+      EXPECT_NEAR(flow / open, 0.95, 0.005);
+    }
+    open = flow;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,48 @@
+// A network with the program's own elements, drawn in a few lines.
+#pragma once
+
+#include "elements/ElementModelsU.h"
+#include "physprops/TestFluids.h"
+#include "solver/SolverFixture.h"
+
+struct TElementFixture : TSolverFixture {
+  TElementFixture() { Solver.SetElementModels(ElementModels()); }
+  double Bar(const std::string& name) { return Result(name, fmStagnationPressure) / 1e5; }
+
+  // An element with the data of its component.
+  template <class R>
+  TElementFixture& Equipment(const std::string& name, int kind, const R& record,
+                             const TPropertyValues& values = {}) {
+    Node(name, kind, TPropertyValues{{fmAddInfoJson, record.AsJSONString()}} + values);
+    return *this;
+  }
+  // As examples give it: length in m, bore in mm.
+  TElementFixture& Line(const std::string& from, const std::string& to, double length, double bore,
+                        const TPropertyValues& values = {}) {
+    Pipe(from, to,
+         TPropertyValues{{fmPipeLength, length}, {fmPipeDiameter, bore}, {fmPipeRoughness, 0.1}} +
+             values);
+    return *this;
+  }
+  // Makes the water of the network a liquid of constant density, kg/m³, and viscosity, cP.
+  TElementFixture& Liquid(double density, double viscosity) {
+    TPPFluid& fluid = *Properties.Fluids().FindByName(u"water");
+    fluid.ChemicalId = 0;
+    fluid.FluidType = ftSimpleLiquid;
+    fluid.LiquidDensityEquation = 10;
+    fluid.LiquidReferenceDensity = density;
+    fluid.LiquidViscosityEquation = 8;
+    fluid.LiquidViscosityCA = viscosity;
+    return *this;
+  }
+  // Makes its methane an ideal gas of this molecular weight and ratio of specific heats.
+  TElementFixture& IdealGas(double molecularWeight, double specificHeatRatio) {
+    TPPFluid& fluid = *Properties.Fluids().FindByName(u"methane");
+    fluid.MolecularWeight = molecularWeight;
+    fluid.GasDensityEquation = 7;
+    fluid.IGCp0 = specificHeatRatio / (specificHeatRatio - 1) * 8.314;
+    fluid.IGCp1 = fluid.IGCp2 = fluid.IGCp3 = fluid.IGCp4 = 0;
+    fluid.IdealGasCpEquation = fluid.GasCpEquation = 0;
+    return *this;
+  }
+};

@@ -1,0 +1,119 @@
+#include "losses/ControlValveU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "foundation/SolverWarningIdsU.h"
+
+namespace {
+
+constexpr double KvToCv = 1.1561;
+
+struct TLiquidCase {
+  const char* Name;
+  double Flow;  // m³/h
+  double Density, Viscosity, Drop, Pressure, Vapor;
+  double Size, Recovery, Style, Pipe;  // mm
+  double Kv;
+};
+
+TEST(ControlValve, NeedsThePublishedCoefficientsForLiquids) {
+  const TLiquidCase cases[] = {
+      {"wide open", 360, 965.4, 3.147e-4, 460e3, 680e3, 70.1e3, 150, 0.9, 0.46, 150, 164.9},
+      {"choked", 360, 965.4, 3.147e-4, 460e3, 680e3, 70.1e3, 100, 0.6, 0.98, 100, 238.0},
+      {"reducers", 200, 1000, 0.001, 100e3, 700e3, 2.3e3, 100, 0.9, 0.46, 150, 212.7},
+      {"laminar", 20, 900, 0.1, 100e3, 800e3, 2.3e3, 32, 0.9, 0.46, 32, 24.67},
+  };
+  for (const TLiquidCase& c : cases) {
+    const TThrottleValve valve{
+        .Size = c.Size / 1000, .PressureRecovery = c.Recovery, .StyleModifier = c.Style};
+    const TValvePipes pipes{true, c.Pipe / 1000, c.Pipe / 1000};
+    TValveFluid fluid{.Pressure = c.Pressure,
+                      .Density = c.Density,
+                      .Viscosity = c.Viscosity,
+                      .VaporPressure = c.Vapor};
+    const TRequiredCoefficient needed =
+        RequiredFlowCoefficient(valve, pipes, fluid, c.Flow / 3600 * c.Density, c.Drop);
+    EXPECT_TRUE(needed.IsDetermined) << c.Name;
+    EXPECT_NEAR(needed.Cv, c.Kv * KvToCv, 0.003 * c.Kv) << c.Name;
+  }
+}
+
+TEST(ControlValve, NeedsLittleMoreForAGasBetweenReducers) {
+  // Carbon dioxide, an example of the standard, which iterates the influence of the reducers and
+  // comes to 72.6.
+  const TThrottleValve valve{.Cv = 84, .Size = 0.05, .PressureDifferentialRatio = 0.6};
+  const TValveFluid gas{
+      .PhaseState = 3, .Pressure = 6.8e5, .Density = 8.41, .SpecificHeatRatio = 1.3};
+  EXPECT_NEAR(RequiredFlowCoefficient(valve, {true, 0.08, 0.1}, gas, 2.073, 3.7e5).Cv,
+              67.8 * KvToCv, 0.7);
+}
+
+TEST(ControlValve, HasNoCoefficientForTheImpossible) {
+  const TThrottleValve valve{.Size = 0.05};
+  const TValvePipes pipes{true, 0.1, 0.1};
+  TValveFluid water{.Pressure = 5e5, .Density = 1000, .Viscosity = 0.001, .VaporPressure = 2300};
+  EXPECT_EQ(RequiredFlowCoefficient(valve, pipes, water, 1, 0).Cv, 0);
+  EXPECT_EQ(RequiredFlowCoefficient(valve, pipes, water, 0, 1e5).Cv, 0);
+  // No valve of this size passes so much tar.
+  water.Viscosity = 1e4;
+  EXPECT_FALSE(RequiredFlowCoefficient(valve, pipes, water, 10, 1e4).IsDetermined);
+  // A liquid that boils already.
+  water = {.Pressure = 1e5, .Density = 1000, .Viscosity = 0.001, .VaporPressure = 3e5};
+  EXPECT_TRUE(std::isfinite(RequiredFlowCoefficient(valve, pipes, water, 1, 1e5).Cv));
+}
+
+// The loss of the open valve and the coefficient that is needed are two sides of one law.
+TEST(ControlValve, AnOpenValveLosesWhatItsCoefficientSays) {
+  const TThrottleValve valve{.Cv = 100, .Size = 0.05, .PressureDifferentialRatio = 0.6};
+  const TValvePipes pipes{true, 0.08, 0.1};
+  const TValveFluid water{
+      .Pressure = 8e5, .Density = 1000, .Viscosity = 0.001, .VaporPressure = 2300};
+  const double loss = FullyOpenValvePressureLoss(valve, pipes, water, 15);
+  EXPECT_NEAR(RequiredFlowCoefficient(valve, pipes, water, 15, loss).Cv, 100, 0.5);
+  EXPECT_EQ(FullyOpenValvePressureLoss(valve, pipes, water, -15), -loss);
+
+  const TValveFluid gas{
+      .PhaseState = 3, .Pressure = 8e5, .Density = 9, .Viscosity = 2e-5, .SpecificHeatRatio = 1.3};
+  const TValvePipes straight{false, 0.05, 0.05};
+  const TGasOpening opening(valve, straight, gas);
+  for (const double drop : {1e3, 1e5, 3e5}) {
+    const double flow = opening.FlowAt(drop).Flow;
+    EXPECT_NEAR(opening.DropAt(flow), drop, 1e-6 * drop);
+    EXPECT_NEAR(opening.FlowAt(1.001 * drop).Flow, flow + opening.FlowAt(drop).Slope * drop / 1000,
+                1e-6 * flow);
+    const TRequiredCoefficient needed = RequiredFlowCoefficient(valve, straight, gas, flow, drop);
+    EXPECT_FALSE(needed.IsChoked);
+    EXPECT_NEAR(needed.Cv, 100, 1) << drop;
+  }
+  EXPECT_TRUE(opening.IsChoked(5e5));
+  EXPECT_EQ(opening.FlowAt(5e5).Flow, opening.FlowAt(8e5).Flow);
+  EXPECT_TRUE(RequiredFlowCoefficient(valve, pipes, gas, 1, 5e5).IsChoked);
+}
+
+TEST(ControlValve, ARegulatorPassesWhatItsMakerSays) {
+  // Natural gas of 15 °C at 5 bar, Cg 1000, C1 32.
+  const TValveFluid gas{
+      .PhaseState = 3, .Pressure = 5e5, .Density = 3.688, .SpecificHeatRatio = 1.3};
+  const TGasOpening regulator(1000, 31.25, gas);
+  EXPECT_NEAR(regulator.FlowAt(0.8e5).Flow, 0.3703, 0.005);
+  EXPECT_NEAR(regulator.FlowAt(3.5e5).Flow, 0.5459, 0.005);
+  EXPECT_NEAR(regulator.DropAt(0.3), regulator.DropAt(regulator.FlowAt(regulator.DropAt(0.3)).Flow),
+              1e-3);
+}
+
+TEST(ControlValve, StandsWhereItsCurvePasses) {
+  // Twice its Kv per cent open, in m³/h at 1 bar.
+  TCurveFitRecord curve;
+  curve.C = {0, 2};
+  curve.EqnType = fkPolynomial;
+  curve.PolyOrder = 1;
+  EXPECT_NEAR(CalculateControlValveOpening(curve, 3, 80 * KvToCv).Opening, 40, 0.1);
+  EXPECT_EQ(CalculateControlValveOpening(curve, 3, 300 * KvToCv).Warning,
+            swValvePositionAboveMaximum);
+  EXPECT_NEAR(CalculateControlValveOpening(curve, 3, 300 * KvToCv).Opening, 100, 1e-3);
+  EXPECT_EQ(CalculateControlValveOpening(curve, 3, 1e-6).Warning, swValvePositionBelowMinimum);
+}
+
+}  // namespace

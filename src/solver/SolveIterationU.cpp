@@ -424,7 +424,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
   // In a narrow pipe even such a change may stand for some pressure.
   const bool isNegligible =
-      change <= NegligibleShare * largestFlow &&
+      change <= std::max(NegligibleShare * largestFlow, FContext.Options.AssumedZeroFlow) &&
       change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;

@@ -97,6 +97,7 @@ void TSolveRun::ReportImpossibleStates() {
 
 void TSolveRun::ReportUnbalancedHeat() {
   constexpr double largestShare = 0.02;  // of the heat exchanged, which users enter rounded
+  constexpr double leastHeat = 0.1;      // W, more than rounding makes where nothing flows
   struct TBalance {
     double Exchanged = 0;
     double Left = 0;
@@ -112,7 +113,8 @@ void TSolveRun::ReportUnbalancedHeat() {
   }
   for (TBaseNode* node : FObjects.Nodes) {
     const TBalance& balance = balances[node->FSubnetNumber];
-    if (!node->FSetsLevel || !(std::abs(balance.Left) > largestShare * balance.Exchanged)) continue;
+    const double largest = std::max(leastHeat, largestShare * balance.Exchanged);
+    if (!node->FSetsLevel || !(std::abs(balance.Left) > largest)) continue;
     node->AddWarning(swClosedCircuitMismatch);
     ReportError(ceNotSolvable, node->ElementId());
   }

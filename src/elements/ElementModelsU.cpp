@@ -6,6 +6,7 @@
 #include "elements/ControlValvesU.h"
 #include "elements/JunctionsU.h"
 #include "elements/ResistancesU.h"
+#include "elements/RestrictionsU.h"
 #include "elements/UserResistanceU.h"
 #include "elements/ValvesU.h"
 
@@ -14,8 +15,8 @@ TElementModels ElementModels() {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        BendModels(),       ControlValveModels(),   JunctionModels(),
-        ResistanceModels(), UserResistanceModels(), ValveModels(),
+        BendModels(),        ControlValveModels(),   JunctionModels(), ResistanceModels(),
+        RestrictionModels(), UserResistanceModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

@@ -232,6 +232,7 @@ bool TSolveRun::DecomposeLate() {
     }
     hasChanged = hasChanged || FObjects.AutoSizeFlows.size() != count;
   }
+  if (hasChanged) ResetSolvedSubNetworks();
   return hasChanged;
 }
 

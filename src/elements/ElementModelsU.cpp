@@ -5,6 +5,7 @@
 #include "elements/BendsU.h"
 #include "elements/ControlValvesU.h"
 #include "elements/JunctionsU.h"
+#include "elements/ReliefDevicesU.h"
 #include "elements/ResistancesU.h"
 #include "elements/RestrictionsU.h"
 #include "elements/UserResistanceU.h"
@@ -15,8 +16,8 @@ TElementModels ElementModels() {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        BendModels(),        ControlValveModels(),   JunctionModels(), ResistanceModels(),
-        RestrictionModels(), UserResistanceModels(), ValveModels(),
+        BendModels(),       ControlValveModels(), JunctionModels(),       ReliefDeviceModels(),
+        ResistanceModels(), RestrictionModels(),  UserResistanceModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

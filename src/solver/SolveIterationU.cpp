@@ -468,8 +468,21 @@ bool TSolveRun::FlowsAreBalanced() {
   return isBalanced;
 }
 
+// Where every way is shut, the pressures' last digits make flows of no size and no direction.
+void TSolveRun::StopIdleParts() {
+  constexpr double rounding = 1e-14;  // of the pressures
+  std::vector<char> isMoving(FSubNetworkCount, false);
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    const double noise = rounding * std::abs(pipe->Inlet().StagnationPressure) * pipe->FDhfDq;
+    if (!(std::abs(pipe->FMassFlow) <= noise)) isMoving[pipe->FSubnetNumber] = true;
+  }
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    if (!isMoving[pipe->FSubnetNumber]) pipe->FMassFlow = 0;
+}
+
 bool TSolveRun::CheckConvergence() {
   NonConverged.clear();
+  if (FContext.CanConverge()) StopIdleParts();
   RelaxTolerances();
   bool isDone = FContext.CanConverge();
   if (FNoConvergeCount > 0) {

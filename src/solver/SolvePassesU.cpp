@@ -28,7 +28,8 @@ bool TSolveRun::CloseTurned(TOneWay kind) {
   bool hasChanged = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     if (pipe->OneWay() != kind || !pipe->HasTurned()) continue;
-    pipe->FStatus = esClosed;
+    if (!pipe->GivesUpTask()) pipe->FStatus = esClosed;
+    FSubNetworkSolved[pipe->FSubnetNumber] = false;
     hasChanged = true;
   }
   return hasChanged;

@@ -109,6 +109,7 @@ class TSolveRun {
   bool IsSearching() const;
   void UpdateControlElements();
   void CloseLinksAboveLevel();
+  void StopIdleParts();
   bool CheckConvergence();
   bool LinkHasConverged(const TResistancePipe& pipe, double largestFlow);
   bool NodeHasConverged(const TBaseNode& node) const;

@@ -152,6 +152,7 @@ std::vector<TEditorCommand> EditorCommands() {
        Simple(ShowPipeScalingEditor), false},
       {"mOptionsPipeSizerProperties", Text("_mOptionsPipeSizerProperties", "&Pipe Sizing Data..."),
        Simple(ShowPipeSizeEditor)},
+      {"mDatabaseFluids", Text("_mDatabaseFluids", "&Fluids..."), Simple(ShowFluidEditor)},
       {"mDatabaseSolids", Text("_mDatabaseSolids", "So&lids..."), Simple(ShowSolidEditor)},
   };
 }

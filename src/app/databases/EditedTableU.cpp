@@ -10,6 +10,7 @@
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
+#include "program/ComponentFilesU.h"
 
 TEditedTable::TEditedTable(TDataServer& server, TTableForm form, bool readOnly)
     : FServer(server), FForm(std::move(form)) {
@@ -51,22 +52,18 @@ int TEditedTable::GroupOf(const TJson& row) const {
 
 // --- Points in a table of their own
 
-static std::string DetailPath(int property) {
-  return "/details/p" + std::to_string(property);
-}
-
 void TEditedTable::AttachDetails(TJson& row) const {
   for (const auto& [property, fit] : FForm.Details) {
-    if (FindValue(row, DetailPath(property))) continue;
-    SetValueAt(row, DetailPath(property), {{"tableData", TJson::array()}});
-    SetFitAt(row, DetailPath(property) + "/curveFit", fit);
+    if (FindValue(row, FluidPointsPath(property))) continue;
+    SetValueAt(row, FluidPointsPath(property), {{"tableData", TJson::array()}});
+    SetFitAt(row, FluidPointsPath(property) + "/curveFit", fit);
   }
 }
 
 void TEditedTable::LoadDetails() {
   const TRDBTable& table = *FindRDBTable(FForm.DetailKind);
   for (const TJson& item : ItemsFromDataSet(*FServer.GetTableData(table.Name), table)) {
-    const std::string path = DetailPath(IntegerAt(item, "/propertyId"));
+    const std::string path = FluidPointsPath(IntegerAt(item, "/propertyId"));
     const auto row = std::find_if(FRows.begin(), FRows.end(), [&](const TJson& candidate) {
       return IntegerAt(candidate, "/id") == IntegerAt(item, "/id");
     });
@@ -85,7 +82,7 @@ void TEditedTable::SaveDetails() {
   for (const TJson& item : FOtherDetails) items.push_back(item);
   for (const TJson& row : FRows)
     for (const auto& [property, fit] : FForm.Details) {
-      const TJson* detail = FindValue(row, DetailPath(property));
+      const TJson* detail = FindValue(row, FluidPointsPath(property));
       if (!detail || detail->at("tableData").empty()) continue;
       items.push_back({{"id", IntegerAt(row, "/id")},
                        {"propertyId", property},

@@ -14,6 +14,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "physprops/PureFluidU.h"
+#include "program/ComponentFilesU.h"
 
 namespace {
 
@@ -83,7 +84,7 @@ constexpr TStoredProperty StoredProperties[] = {
 };
 
 std::string PathOf(int property, const char* member) {
-  return "/details/p" + std::to_string(property) + '/' + member;
+  return FluidPointsPath(property) + '/' + member;
 }
 
 TCurveFitRecord MakeFit(int kind, int order, int unit, int siUnit) {

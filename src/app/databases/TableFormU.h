@@ -81,8 +81,8 @@ struct TTableForm {
   bool CanAdd = true;
   std::function<QString(const TJson& row)> FindFault =
       {};  // why it cannot be saved; "" when it can
-  // A table that holds the points of these rows, by id and property. They stand as
-  // "/details/p1/tableData" and "…/curveFit" within the row.
+  // A table that holds the points of these rows, by id and property. Within the row they stand
+  // where FluidPointsPath says, as "tableData" and "curveFit".
   TRDBFileKind DetailKind = fkUnknownRDB;
   std::vector<std::pair<int, TCurveFitRecord>> Details;  // by property, with the fit to begin with
   // Rows that others name by id: corrects these before rows go.

@@ -69,6 +69,7 @@ TRVMain::TRVMain() {
 // Also after a change of the language, for the new captions.
 void TRVMain::AddCommands() {
   AddFileCommands(*this);
+  AddPrintCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);

@@ -55,15 +55,15 @@ TRVMain::TRVMain() {
   // Later, as a menu may be open that would go.
   LanguageMgr().OnChangeLanguage = [this] {
     QMetaObject::invokeMethod(
-        this,
-        [this] {
-          FPalette->Rebuild();
-          AddCommands();
-          BuildMenus();
-          if (FActive) FActive->Changed(TDocumentChange::Content);
-        },
-        Qt::QueuedConnection);
+        this, [this] { Renew(); }, Qt::QueuedConnection);
   };
+}
+
+void TRVMain::Renew() {
+  FPalette->Rebuild();
+  AddCommands();
+  BuildMenus();
+  if (FActive) FActive->Changed(TDocumentChange::Content);
 }
 
 // Also after a change of the language, for the new captions.
@@ -73,6 +73,9 @@ void TRVMain::AddCommands() {
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);
+  AddOptionCommands(*this);
+
+  AddDatabaseCommands(*this);
 }
 
 TRVMain::~TRVMain() {
@@ -153,6 +156,7 @@ void TRVMain::ActivateWindow(QMdiSubWindow* window) {
   }
   for (TDocumentView* view : FViews) view->ShowDocument(FActive);
   ShowFormulaStatus();
+  ShowCalculationStatus();
   FCommands.Refresh();
 }
 
@@ -182,6 +186,8 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
   if (change != TDocumentChange::Selection) UpdateCaption(document);
   if (change == TDocumentChange::Settings || change == TDocumentChange::Content)
     ShowFormulaStatus();
+  if (change != TDocumentChange::Selection && change != TDocumentChange::View)
+    ShowCalculationStatus();
   FCommands.Refresh();
 }
 
@@ -353,6 +359,14 @@ void TRVMain::CreateStatusBar() {
 
 void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
   FStatus[panel]->setText(text);
+}
+
+void TRVMain::ShowCalculationStatus(int iterations) {
+  if (!FActive || TBusyGuard::IsHeld()) return;
+  // An empty network has been calculated no more than a new one.
+  SetStatus(spCalculation, FActive->Network().NodeCount() == 0
+                               ? QString()
+                               : CalculationStatusText(FActive->CalculationStatus(), iterations));
 }
 
 bool TRVMain::event(QEvent* event) {

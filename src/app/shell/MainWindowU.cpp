@@ -71,6 +71,7 @@ void TRVMain::Renew() {
 // Also after a change of the language, for the new captions.
 void TRVMain::AddCommands() {
   AddFileCommands(*this);
+  AddPrintCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);

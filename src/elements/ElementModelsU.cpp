@@ -6,6 +6,11 @@
 #include "elements/ControlValvesU.h"
 #include "elements/ProcessEquipmentU.h"
 #include "elements/SprinklersU.h"
+#include "elements/BendsU.h"
+#include "elements/ControlValvesU.h"
+#include "elements/JunctionsU.h"
+#include "elements/ResistancesU.h"
+#include "elements/UserResistanceU.h"
 #include "elements/ValvesU.h"
 
 TElementModels ElementModels() {
@@ -15,6 +20,8 @@ TElementModels ElementModels() {
         // One line for each file of this folder.
         BoosterModels(),   ControlValveModels(), ProcessEquipmentModels(),
         SprinklerModels(), ValveModels(),
+        BendModels(),       ControlValveModels(),   JunctionModels(),
+        ResistanceModels(), UserResistanceModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

@@ -25,3 +25,9 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity)
           .UpstreamReynoldsNo = in.PhaseState == psNonNewtonian ? UpstreamReynoldsNo(link) : 0,
           .Limits = link.Context().Options.Friction};
 }
+
+const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end) {
+  for (const TResistancePipe* pipe : end.FAttachedPipes)
+    if (pipe != &link && pipe->IsPhysicalPipe()) return pipe;
+  return nullptr;
+}

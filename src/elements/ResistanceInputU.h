@@ -3,6 +3,9 @@
 
 #include "losses/GeneralResistanceU.h"
 
+class TBaseNode;
 class TResistancePipe;
 
 TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity = 1);
+// The pipe at one end of a link; null when another element is there.
+const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end);

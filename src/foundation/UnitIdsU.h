@@ -3,6 +3,8 @@
 #pragma once
 
 enum TUnitId : int {
+  utSquareMetre = 1,
+  utPascalSecond = 101,
   utWattPerSquareMetreCelsius = 301,
   utMetre = 401,
   utMillimetre = 402,
@@ -18,6 +20,7 @@ enum TUnitId : int {
   utCubicMetrePerSecond = 851,
   utCubicMetrePerHour = 861,
   utMetrePerSecond = 901,
+  utKilogramPerCubicMetre = 951,
   utMetrePerSecondSquared = 1101,
   utPascalAbsolute = 1151,
   utMetreFluidGauge = 1301,

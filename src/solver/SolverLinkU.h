@@ -34,6 +34,9 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual void Replace(TBaseNode& node, const TElementRow& /*element*/, TSolverNetwork& network) {
     ReplaceNode(node, 0, network);
   }
+  // The same for an element at which the network ends: the link runs from the element's pipes to a
+  // boundary with the pressure outside, FVirtualBoundary.
+  void ReplaceOpenEnd(TBaseNode& element, double outsidePressure, TSolverNetwork& network);
   // Puts the link in the place of another one, which it stands for from now on.
   void TakePlaceOf(TResistancePipe& link, TSolverNetwork& network);
   // Starts in the state of a node, joined to nothing.

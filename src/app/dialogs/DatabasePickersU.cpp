@@ -51,12 +51,14 @@ class TDatabasePicker : public TPicker {
 
 // The one that the owner has under this caption. After a change of language it is another one.
 TDatabasePicker& KeptPicker(const QString& caption, const TDialogPlace& place,
-                            TPickerOptions options, QWidget& owner) {
+                            TPickerOptions options, QWidget& owner,
+                            void (*prepare)(TDatabasePicker&) = nullptr) {
   const auto kept = owner.findChildren<QDialog*>(caption, Qt::FindDirectChildrenOnly);
   for (QDialog* dialog : kept)
     if (auto* picker = dynamic_cast<TDatabasePicker*>(dialog)) return *picker;
   auto* picker = new TDatabasePicker(caption, place, std::move(options), &owner);
   picker->setObjectName(caption);
+  if (prepare) prepare(*picker);
   return *picker;
 }
 
@@ -150,22 +152,21 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
   const QString caption = Text("_SetPipeDimension", "Set Pipe Dimension");
   enum { Class, Inside, Outside, Pressure, DiameterUnit, PressureUnit, SizeNumber, Size };
   const TPickerColumn hidden = {.Title = {}, .Filtered = false, .Hidden = true};
-  TDatabasePicker& picker =
-      KeptPicker(caption, {"SetPipeDimensionPos", 40200},
-                 {.Columns = {{Text("_ColumnClassification", "Classification")},
-                              {Text("_ColumnInsideDiameter", "Inside Diameter")},
-                              {Text("_ColumnOutsideDiameter", "Outside Diameter")},
-                              {Text("_ColumnMaxOpPressure", "Max. Op. Pressure")},
-                              hidden,
-                              hidden,
-                              hidden,
-                              hidden},
-                  .KeepPhrase = false},
-                 owner);
-  if (!picker.HasRows()) {
-    picker.resize(700, 480);
-    picker.AddAtLeft(Text("_ExpandAll", "E&xpand All"), [&picker] { picker.List().expandAll(); });
-  }
+  TDatabasePicker& picker = KeptPicker(
+      caption, {"SetPipeDimensionPos", 40200},
+      {.Columns = {{Text("_ColumnClassification", "Classification")},
+                   {Text("_ColumnInsideDiameter", "Inside Diameter")},
+                   {Text("_ColumnOutsideDiameter", "Outside Diameter")},
+                   {Text("_ColumnMaxOpPressure", "Max. Op. Pressure")},
+                   hidden,
+                   hidden,
+                   hidden,
+                   hidden},
+       .KeepPhrase = false},
+      owner, [](TDatabasePicker& made) {
+        made.resize(700, 480);
+        made.AddAtLeft(Text("_ExpandAll", "E&xpand All"), [&made] { made.List().expandAll(); });
+      });
   picker.Load(fkPipeRDB, pipeKind, [&](const TJson& item, std::vector<TPickerRow>& rows) {
     if (JsonReadInt(item, "kind") != pipeKind) return;
     const QString name = JsonReadString(item, "name");

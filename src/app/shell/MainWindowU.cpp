@@ -57,15 +57,15 @@ TRVMain::TRVMain() {
   // Later, as a menu may be open that would go.
   LanguageMgr().OnChangeLanguage = [this] {
     QMetaObject::invokeMethod(
-        this,
-        [this] {
-          FPalette->Rebuild();
-          AddCommands();
-          BuildMenus();
-          if (FActive) FActive->Changed(TDocumentChange::Content);
-        },
-        Qt::QueuedConnection);
+        this, [this] { Renew(); }, Qt::QueuedConnection);
   };
+}
+
+void TRVMain::Renew() {
+  FPalette->Rebuild();
+  AddCommands();
+  BuildMenus();
+  if (FActive) FActive->Changed(TDocumentChange::Content);
 }
 
 // Also after a change of the language, for the new captions.
@@ -74,6 +74,9 @@ void TRVMain::AddCommands() {
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);
+  AddOptionCommands(*this);
+
+  AddDatabaseCommands(*this);
 }
 
 TRVMain::~TRVMain() {
@@ -159,14 +162,6 @@ void TRVMain::ActivateWindow(QMdiSubWindow* window) {
   FCommands.Refresh();
 }
 
-void TRVMain::ShowCalculationStatus() {
-  if (!FActive) return;
-  // A new document is as complete as one that was calculated, but nobody has asked.
-  const bool isNew = FActive->CalculationStatus() == csCalculationOK &&
-                     FActive->CalculationSettings().ConvergenceCount == 0;
-  SetStatus(spCalculation, isNew ? QString() : CalculationStatusText(FActive->CalculationStatus()));
-}
-
 void TRVMain::ShowFormulaStatus() {
   if (!FActive) return;
   const TFormulaStatus status = GetFormulaStatus(FActive->CalculationSettings());
@@ -193,7 +188,8 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
   if (change != TDocumentChange::Selection) UpdateCaption(document);
   if (change == TDocumentChange::Settings || change == TDocumentChange::Content)
     ShowFormulaStatus();
-  ShowCalculationStatus();
+  if (change != TDocumentChange::Selection && change != TDocumentChange::View)
+    ShowCalculationStatus();
   FCommands.Refresh();
 }
 
@@ -365,6 +361,14 @@ void TRVMain::CreateStatusBar() {
 
 void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
   FStatus[panel]->setText(text);
+}
+
+void TRVMain::ShowCalculationStatus(int iterations) {
+  if (!FActive || TBusyGuard::IsHeld()) return;
+  // An empty network has been calculated no more than a new one.
+  SetStatus(spCalculation, FActive->Network().NodeCount() == 0
+                               ? QString()
+                               : CalculationStatusText(FActive->CalculationStatus(), iterations));
 }
 
 bool TRVMain::event(QEvent* event) {

@@ -68,7 +68,8 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
   // --- Commands
   TCommands& Commands() { return FCommands; }
-  void BuildMenus();  // after commands were added or the language changed
+  void BuildMenus();  // after commands were added
+  void Renew();       // all of them and the palette, after the language or the data folder changed
 
   // --- Places and sizes of bars and panels, as the user left them
   void RestoreLayout();
@@ -89,6 +90,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
   // --- Status bar
   void SetStatus(TStatusPanel panel, const QString& text);
+  void ShowCalculationStatus(int iterations = -1);  // of the active document; -1 shows none
 
   // --- For flowsheets
   int CurrentTool() const override { return FCurrentTool; }
@@ -113,7 +115,6 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
  private:
   void AddCommands();
   void ShowFormulaStatus();
-  void ShowCalculationStatus();
   void CreateStatusBar();
   void CreateBars();
   void ActivateWindow(QMdiSubWindow* window);
@@ -138,6 +139,9 @@ void AddFileCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
+void AddOptionCommands(TRVMain& main);
+
+void AddDatabaseCommands(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

@@ -71,6 +71,7 @@ void TRVMain::Renew() {
 // Also after a change of the language, for the new captions.
 void TRVMain::AddCommands() {
   AddFileCommands(*this);
+  AddPrintCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);
@@ -365,10 +366,11 @@ void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
 
 void TRVMain::ShowCalculationStatus(int iterations) {
   if (!FActive || TBusyGuard::IsHeld()) return;
-  // An empty network has been calculated no more than a new one.
-  SetStatus(spCalculation, FActive->Network().NodeCount() == 0
-                               ? QString()
-                               : CalculationStatusText(FActive->CalculationStatus(), iterations));
+  // A new document is as complete as one that was calculated, but nobody has asked.
+  const bool isNew = FActive->CalculationStatus() == csCalculationOK &&
+                     FActive->CalculationSettings().ConvergenceCount == 0;
+  SetStatus(spCalculation,
+            isNew ? QString() : CalculationStatusText(FActive->CalculationStatus(), iterations));
 }
 
 bool TRVMain::event(QEvent* event) {

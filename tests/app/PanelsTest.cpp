@@ -314,6 +314,14 @@ TEST_F(Panels, FollowOneSelection) {
   EXPECT_EQ(Texts(list, 1), QStringList({"2", "1", "-1"}));
   clickId();
   EXPECT_EQ(Texts(list, 1), QStringList({"-1", "1", "2"}));
+  // A hidden page holds on to nothing of a document that was closed.
+  FMain->ShowDataPage(dpMessages);
+  TDocument& first = Document();
+  Run("mFileNew");
+  FMain->CloseDocument(first);
+  FMain->ShowDataPage(dpList);
+  EXPECT_EQ(list.model()->rowCount(), 0);
+  Join(Place(301, 200, 200), Place(302, 400, 200));
   FObjects.Settings.Environment.ComponentsListGroups = {2};
   filter.setText("1");
   EXPECT_EQ(Texts(list, 1), QStringList({"-1"}));

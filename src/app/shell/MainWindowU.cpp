@@ -15,6 +15,7 @@
 #include <QTabWidget>
 #include <QToolBar>
 #include <algorithm>
+#include <utility>
 
 #include "app/panels/PanelsU.h"
 #include "app/shell/ComponentPaletteU.h"
@@ -83,7 +84,7 @@ void TRVMain::AddCommands() {
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
   // Windows go before the documents that they show.
-  FViews.clear();
+  for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
   FArea->disconnect(this);
   for (QMdiSubWindow* window : FArea->subWindowList()) delete window;
   if (FActive) FActive->RemoveListener(*this);

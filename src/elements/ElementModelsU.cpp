@@ -10,14 +10,22 @@
 #include "elements/RestrictionsU.h"
 #include "elements/UserResistanceU.h"
 #include "elements/ValvesU.h"
+#include "elements/VesselsU.h"
 
 TElementModels ElementModels() {
   static const std::vector<TElementModel> models = [] {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        BendModels(),       ControlValveModels(), JunctionModels(),       ReliefDeviceModels(),
-        ResistanceModels(), RestrictionModels(),  UserResistanceModels(), ValveModels(),
+        BendModels(),            //
+        ControlValveModels(),    //
+        JunctionModels(),        //
+        ReliefDeviceModels(),    //
+        ResistanceModels(),      //
+        RestrictionModels(),     //
+        UserResistanceModels(),  //
+        ValveModels(),           //
+        VesselModels(),          //
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

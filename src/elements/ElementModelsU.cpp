@@ -2,6 +2,10 @@
 
 #include <vector>
 
+#include "elements/BoostersU.h"
+#include "elements/ControlValvesU.h"
+#include "elements/ProcessEquipmentU.h"
+#include "elements/SprinklersU.h"
 #include "elements/BendsU.h"
 #include "elements/ControlValvesU.h"
 #include "elements/JunctionsU.h"
@@ -26,6 +30,12 @@ TElementModels ElementModels() {
         UserResistanceModels(),  //
         ValveModels(),           //
         VesselModels(),          //
+        BoosterModels(),   ControlValveModels(), ProcessEquipmentModels(),
+        SprinklerModels(), ValveModels(),
+        BendModels(),       ControlValveModels(),   JunctionModels(),
+        ResistanceModels(), UserResistanceModels(), ValveModels(),
+        BendModels(),       ControlValveModels(), JunctionModels(),       ReliefDeviceModels(),
+        ResistanceModels(), RestrictionModels(),  UserResistanceModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

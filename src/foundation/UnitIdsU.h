@@ -18,6 +18,7 @@ enum TUnitId : int {
   utRankine = 654,
   utWattPerMetreCelsius = 701,
   utBtuInchPerSquareFootHourFahrenheit = 702,
+  utCubicMetrePerSecond = 851,
   utCubicMetrePerHour = 861,
   utMetrePerSecond = 901,
   utKilogramPerCubicMetre = 951,

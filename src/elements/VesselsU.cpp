@@ -251,7 +251,7 @@ void TKnockOutPot::Init(const TElementRow& element) {
                 : usualPressure;
 }
 
-void TKnockOutPot::AddOutlet(TOutlet& outlet, int phase, TSolverNetwork& network) {
+void TKnockOutPot::AddOutlet(TOutlet& outlet, TSolverNetwork& network) {
   auto& node = network.New<TBoundaryNode>();
   outlet.Node = &node;
   node.InitVirtual(*this, network.NextNodeNumber());
@@ -260,7 +260,6 @@ void TKnockOutPot::AddOutlet(TOutlet& outlet, int phase, TSolverNetwork& network
   node.FFlowDirection = -1;
   node.FStatus = esOpen;
   node.FConnected = true;
-  node.FState.PhaseState = phase;
   node.FParent = this;
   // What the pot parts leaves it.
   if (outlet.Pipe->FDemandNode == this) outlet.Pipe->SwapNodes(true);
@@ -283,19 +282,47 @@ void TKnockOutPot::Decompose(TSolverNetwork& network) {
                  "The knock-out pot [%1] needs a feed and its outlets for vapour and liquid.",
                  {QString::number(FUserNumber)});
   }
-  AddOutlet(FVapor, psFixedGas, network);
-  AddOutlet(FLiquid, psFixedLiquid, network);
+  AddOutlet(FVapor, network);
+  AddOutlet(FLiquid, network);
   FKind = bkKnownPressure;
   FDecomposedKind = TDecomposedKind::dkKnockOut;
   FConnected = true;
-  SetStagnationPressure(Pressure());
+  SetStagnationPressure(std::max(FFixedPressure.value_or(OutletPressure()), AtmosphericPressure()));
   if (FFeedPipe->FSupplyNode == this) FFeedPipe->SwapNodes(true);
 }
 
-double TKnockOutPot::Pressure() const {
-  const double outlets =
-      std::max(FVapor.Node->FState.StagnationPressure, FLiquid.Node->FState.StagnationPressure);
-  return std::max(FFixedPressure.value_or(outlets), AtmosphericPressure());
+double TKnockOutPot::OutletPressure() const {
+  return std::max({FVapor.Node->FState.StagnationPressure, FLiquid.Node->FState.StagnationPressure,
+                   AtmosphericPressure()});
+}
+
+// The pressure decides the feed, and that the pressure of the outlets, which is the pot's: the more
+// of the one, the less of the other. Each trial waits until the flows have followed the last one.
+void TKnockOutPot::FindPressure(double feed) {
+  constexpr double settled = 1e-3;
+  constexpr double exact = 1e-6;
+  const double outlets = OutletPressure();
+  const double leaving = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
+  const bool isSettled = std::abs(feed - leaving) <= settled * feed &&
+                         std::abs(outlets - FLastOutletPressure) <= settled * outlets;
+  FLastOutletPressure = outlets;
+  const double pressure = FState.StagnationPressure;
+  const double excess = outlets - pressure;
+  if (!isSettled || std::abs(excess) <= exact * pressure) return;
+  const bool isLow = excess > 0;
+  // An end that is kept again and again would hold the next trial back.
+  if (FLow.Pressure > 0 && FHigh.Pressure > 0 && isLow == FLastWasLow)
+    (isLow ? FHigh : FLow).Excess /= 2;
+  (isLow ? FLow : FHigh) = {pressure, excess};
+  FLastWasLow = isLow;
+  const double range = FHigh.Pressure - FLow.Pressure;
+  if (!(FLow.Pressure > 0 && FHigh.Pressure > 0)) {
+    SetStagnationPressure(outlets);
+  } else if (range > exact * pressure) {
+    SetStagnationPressure(FLow.Pressure + range * FLow.Excess / (FLow.Excess - FHigh.Excess));
+  } else {
+    FLow = FHigh = {};  // the rest of the network has changed meanwhile
+  }
 }
 
 void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature, int phase,
@@ -313,7 +340,7 @@ void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature,
 void TKnockOutPot::UpdateOutlets() {
   if (!FFeedPipe || !FFluid) return;
   const double feed = FFeedPipe->FDemandNode == this ? std::abs(FFeedPipe->FMassFlow) : 0;
-  SetStagnationPressure(Pressure());
+  if (!FFixedPressure) FindPressure(feed);
   if (!IsTwoPhase(FState.PhaseState)) {
     AddWarning(swPotFeedNotTwoPhase);
     const bool isGas = IsGasPhase(FState.PhaseState);

@@ -84,9 +84,20 @@ class TKnockOutPot final : public TBoundaryNode {
     TResistancePipe* Pipe = nullptr;
     TBoundaryNode* Node = nullptr;
   };
-  void AddOutlet(TOutlet& outlet, int phase, TSolverNetwork& network);
+  void AddOutlet(TOutlet& outlet, TSolverNetwork& network);
   void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
-  double Pressure() const;
+  double OutletPressure() const;  // that the flows leave at the outlets
+  void FindPressure(double feed);
+
+  // A pressure that was tried, and by how much that of the outlets was higher.
+  struct TTrial {
+    double Pressure = 0;
+    double Excess = 0;
+  };
+  TTrial FLow;   // the outlets had more
+  TTrial FHigh;  // they had less
+  bool FLastWasLow = false;
+  double FLastOutletPressure = 0;
 
   TOutlet FVapor;
   TOutlet FLiquid;

@@ -61,6 +61,18 @@ TEST(Reservoirs, ShareTheirFlowsAsPublished) {
   EXPECT_NEAR(hour * net.Result("b", fmAccumulatorNetFlow), -47.0, 0.5);
 }
 
+TEST(Reservoirs, RunEmptyAsPublished) {
+  // Through 3 and then 2 inch pipe; K 1.72 with the entrance, and 1.27 with the exit.
+  TVesselNet net;
+  net.Vessel("v", 3.505).Element("k", 901, {{fmEnteredKorKfValue, 1.72 - 0.5}});
+  net.Element("e", 306, {{fmEnteredKorKfValue, 1.27}});
+  const TPropertyValues steel{{fmPipeRoughness, 0.045}};
+  net.Line("v", "k", 3.05, 77.9, steel).Line("k", "e", 6.1, 52.5, steel);
+  net.Connect("v", "v-k", 0, 1);
+  net.TrySolve();
+  EXPECT_NEAR(net.FlowOf("v-k"), 8.79, 0.1);
+}
+
 TEST(Reservoirs, LoseAtTheirEntrances) {
   struct TCase {
     int Entrance, Ratio;

@@ -2,8 +2,7 @@
 
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
-#include "document/NodeKindsU.h"
-#include "network/Network.Clipboard.h"
+#include "document/ElementEditingU.h"
 
 namespace {
 
@@ -13,14 +12,6 @@ constexpr int BendKind = 402;
 
 TPropertyValues DefaultsOf(int kind) {
   return GetDefaultElementValues(AppEnvironmentSet(), kind);
-}
-
-// Nodes that lost pipes take the kinds that fit those left.
-void FitNodes(TNetwork& network, const QVector<int>& nodes) {
-  for (const int node : nodes) {
-    AdjustNodeKind(network, node);
-    network.UpdateElementOrientation(node);
-  }
 }
 
 // The only pipe at an open end, with the node at its other end.
@@ -117,29 +108,4 @@ bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe) {
   network.UpdateElementOrientation(node);
   network.DeleteElement(openEnd);
   return true;
-}
-
-void CopySelection(TDocument& document, TNetworkClipboard& clipboard) {
-  document.Network().InternalGetClipDataEx(clipboard, true);
-}
-
-void CutSelection(TDocument& document, TNetworkClipboard& clipboard) {
-  if (!document.Network().isElementSelected()) return;
-  document.Edit(TUndoOp::uoCut, [&](TNetwork& network) {
-    network.InternalGetClipDataEx(clipboard, true);
-    FitNodes(network, network.DeleteSelectedElements());
-  });
-}
-
-void DeleteSelection(TDocument& document) {
-  if (!document.Network().isElementSelected()) return;
-  document.Edit(TUndoOp::uoDelete,
-                [](TNetwork& network) { FitNodes(network, network.DeleteSelectedElements()); });
-}
-
-void PasteElements(TDocument& document, TNetworkClipboard& clipboard, QPoint point, TUndoOp step) {
-  document.Edit(step, [&](TNetwork& network) {
-    for (const int id : network.InternalPasteClipDataEx(clipboard, point))
-      network.UpdateElementOrientation(id);
-  });
 }

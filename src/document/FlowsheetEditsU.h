@@ -1,9 +1,8 @@
-// What drawing on a flowsheet does to a network: placing elements, joining them by pipes, taking
-// them out again. Functions over a network are part of the undo step that their caller has open;
-// those over a document are a step of their own.
+// What drawing on a flowsheet does to a network: placing elements and joining them by pipes. All of
+// it is part of the undo step that the caller has open.
 #pragma once
 
-#include "document/DocumentU.h"
+#include "network/NetworkIntf.h"
 
 // --- Placing. With the defaults of the kind; 0 when there is no room for it.
 int PlaceElement(TNetwork& network, int kind, QPoint point);
@@ -22,11 +21,3 @@ TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind);
 // nothing changed, where that is not possible.
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point);
 bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe);
-
-// --- The selection
-void CopySelection(TDocument& document, TNetworkClipboard& clipboard);
-void CutSelection(TDocument& document, TNetworkClipboard& clipboard);
-void DeleteSelection(TDocument& document);
-// With the top-left corner at the point; what was pasted is selected.
-void PasteElements(TDocument& document, TNetworkClipboard& clipboard, QPoint point,
-                   TUndoOp step = TUndoOp::uoPaste);

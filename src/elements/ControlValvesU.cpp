@@ -131,14 +131,14 @@ double TVirtualControlValve::OpenLoss(double massFlow) const {
   return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
 }
 
-bool TVirtualControlValve::IsNearChoking() const {
+bool TVirtualControlValve::IsRuledWhenOpen() const {
   constexpr double nearChoking = 0.2;  // far from it, the loss of a gas tells its flow
   return !IsSized() && HasGasLaw() && FStatus == esOpen &&
          Point().Drop() > nearChoking * GasOpening().LargestDrop();
 }
 
 TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
-  if (!IsNearChoking()) return TControllerLink::OpenCondition();
+  if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
   const double drop = Point().Drop();
   const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
   const double pressure = Inlet().StagnationPressure;

@@ -23,7 +23,7 @@ class TVirtualControlValve : public TControllerLink {
   void ReadGasRegulator(const TElementRow& element, double share = 1);
 
   double OpenLoss(double massFlow) const override;
-  bool IsNearChoking() const override;
+  bool IsRuledWhenOpen() const override;
   TCondition OpenCondition() const override;
 
   // Writes the coefficient that the valve needs for its flow and how wide it opens for that.

@@ -2,7 +2,17 @@
 
 #include <vector>
 
+#include "elements/BoostersU.h"
 #include "elements/ControlValvesU.h"
+#include "elements/ProcessEquipmentU.h"
+#include "elements/SprinklersU.h"
+#include "elements/BendsU.h"
+#include "elements/ControlValvesU.h"
+#include "elements/JunctionsU.h"
+#include "elements/ReliefDevicesU.h"
+#include "elements/ResistancesU.h"
+#include "elements/RestrictionsU.h"
+#include "elements/UserResistanceU.h"
 #include "elements/ValvesU.h"
 
 TElementModels ElementModels() {
@@ -10,8 +20,12 @@ TElementModels ElementModels() {
     std::vector<TElementModel> all;
     const TElementModels families[] = {
         // One line for each file of this folder.
-        ControlValveModels(),
-        ValveModels(),
+        BoosterModels(),   ControlValveModels(), ProcessEquipmentModels(),
+        SprinklerModels(), ValveModels(),
+        BendModels(),       ControlValveModels(),   JunctionModels(),
+        ResistanceModels(), UserResistanceModels(), ValveModels(),
+        BendModels(),       ControlValveModels(), JunctionModels(),       ReliefDeviceModels(),
+        ResistanceModels(), RestrictionModels(),  UserResistanceModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

@@ -120,16 +120,6 @@ void TVirtualCheckValve::Replace(TBaseNode& node, const TElementRow& element,
   if (FValve.DefinedBy != bySize && !(FValve.KOrKfValue > 0)) AddWarning(swValveDataSuspect);
 }
 
-TControllerLink::TRange TVirtualCheckValve::Next(TRange range, const TPoint& point,
-                                                 bool isKept) const {
-  if (range == TRange::Open)
-    return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : TRange::Open;
-  constexpr double opening = 1e-7;  // of the pressure
-  // Users behind it may have nobody else.
-  const bool opens = isKept ? point.Drop() > opening * point.Supply : point.Flow > 0;
-  return opens ? TRange::Open : TRange::Shut;
-}
-
 double TVirtualCheckValve::OpenLoss(double massFlow) const {
   TResistanceInput input = ResistanceInputOf(*this);
   input.MassFlow = massFlow;

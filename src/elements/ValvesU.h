@@ -31,7 +31,9 @@ class TVirtualCheckValve final : public TControllerLink {
  public:
   using TControllerLink::TControllerLink;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override {
+    return NextOfOneWay(range, point, isKept);
+  }
   TOneWay OneWay() const override { return TOneWay::AtOnce; }
   bool HasTurned() const override { return Range() == TRange::Shut; }
   void AssignResults(const TElementRow& element) override;

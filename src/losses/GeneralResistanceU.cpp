@@ -239,12 +239,13 @@ TResistanceResult CalculateCyclonePressureLoss(const TResistanceInput& link,
   const double outlet = cyclone.OutletDiameter;
   const double inlet = cyclone.InletHydraulicDiameter;
   if (!(outlet > 0 && inlet > 0)) return {};
-  const double inletOverOutlet = cyclone.HasRectangularInlet
-                                     ? cyclone.InletHeight * cyclone.InletWidth / (outlet * outlet)
-                                     : inlet * inlet / (outlet * outlet);
+  const double rectangle = cyclone.InletHeight * cyclone.InletWidth;
+  const bool isRectangular = cyclone.HasRectangularInlet && rectangle > 0;
+  const double inletArea = isRectangular ? rectangle : QuarterPi * inlet * inlet;
+  const double inletOverOutlet = (isRectangular ? rectangle : inlet * inlet) / (outlet * outlet);
   const double bodyOverOutlet = cyclone.BodyDiameter / outlet;
   return Evaluate(link, [&](double flow) {
-    const double inletHead = VelocityHead(link, flow, QuarterPi * inlet * inlet);
+    const double inletHead = VelocityHead(link, flow, inletArea);
     switch (cyclone.CalculationDefinition) {
       case 0:
         return inletHead * (1 + 2 * (bodyOverOutlet - 1)) +
@@ -415,8 +416,7 @@ TResistanceResult CalculatePlateExchangerPressureLoss(const TResistanceInput& li
     const double flux = flow / link.Area;
     const double re = std::abs(hydraulicDiameter * flux / link.Viscosity);
     const double factor = re > 0 ? 2.5 / std::pow(re, 0.3) : 1.3;
-    return SignedSquare(flux) * 0.203943242 * factor * plateHeight /
-               (link.Density * hydraulicDiameter) +
+    return SignedSquare(flux) * 2 * factor * plateHeight / (link.Density * hydraulicDiameter) +
            EntryExitHeads * VelocityHead(link, flow, nozzle);
   });
 }

@@ -2,7 +2,8 @@
 //
 // One loop reads the instructions. While somebody debugs, each instruction first passes a check;
 // otherwise debugging costs nothing. Every jump backwards and every call counts down a budget, at
-// whose end the program gets its say, so that no script can run without a chance to stop it.
+// whose end the program gets its say, so that no script can run without a chance to stop it. Work
+// that may take long, as a routine of the program does, is followed by a look at the clock.
 #pragma once
 
 #include <QElapsedTimer>
@@ -117,6 +118,8 @@ class TScriptMachine {
   TScriptValue& Variable(TFrame& frame, const TScriptStep& argument);
   // The variable that the Argument before an instruction names; of a var parameter the reference.
   TScriptValue& Root(TFrame& frame, const TScriptStep& code);
+  // Of a routine as a value, in a run of its own.
+  TScriptValue CallOf(const TScriptValue& called, std::vector<TScriptValue>& arguments);
   static const TScriptMember& DefaultOf(const TScriptValue& object);  // throws
   TScriptValue ItemOfObject(TScriptValue object, TScriptValue* index);
   std::int64_t IndexOf(const TScriptValue& value) const;

@@ -93,7 +93,7 @@
   X(SetItems, "-aF-")        /* takes */                                          \
   X(LendItem, "wafm")        /* for an Argument; D: also when it is no array's */ \
   X(ReturnItem, "waf-")                                                           \
-  X(Length, "wq-m") /* a TScriptMeasure; takes */                                        \
+  X(Length, "wq-m") /* a TScriptMeasure; takes */                                 \
   X(List, "w---")                                                                 \
   X(Append, "wr--")                                                               \
   X(Set, "w---")                                                                  \

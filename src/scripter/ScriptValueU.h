@@ -153,7 +153,6 @@ class TScriptValue {
   // The content as it is; only for the type that fits.
   std::int64_t Integer() const { return std::int64_t(FBits); }
   double Float() const { return FFloat; }
-  bool IsPlainArray() const { return FHead == TWord(TScriptType::Array); }  // it begins at 0
   QStringView View() const;  // of any text, as long as the value lives unchanged
   std::span<const TScriptValue> Items() const;
   std::int32_t Low() const { return std::int32_t(FHead >> 32); }  // the index of the first item

@@ -97,7 +97,7 @@ class TScripter : private TScriptHost {
   TScriptMember& AddRoutine(const QString& signature, TScriptHandler handler);
   // A global that scripts read and write. The value to set is the first argument.
   void AddVariable(const QString& name, TScriptHandler get, TScriptHandler set) {
-    AddRoutine(name, std::move(get));
+    AddRoutine(name + ": Variant", std::move(get));
     AddRoutine(name + "#(Value)", std::move(set));
   }
   // Replaces what bears the name; compiled scripts see the new value.

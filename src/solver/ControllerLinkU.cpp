@@ -1,5 +1,7 @@
 #include "solver/ControllerLinkU.h"
 
+#include <cmath>
+
 #include "platform/FloatGuardU.h"
 
 TControllerLink::TCondition TControllerLink::ConditionIn(TRange range) const {
@@ -20,6 +22,17 @@ TControllerLink::TCondition TControllerLink::OpenCondition() const {
   const double second = FStatus == esIgnoreLosses ? 0 : OpenLoss(SecondFlowRatio * FMassFlow);
   const double slope = FMassFlow != 0 ? (second - loss) / (step * FMassFlow) : 0;
   return {.OfSupply = 1, .OfDemand = -1, .OfFlow = -slope, .Missing = loss - Point().Drop()};
+}
+
+TControllerLink::TRange TControllerLink::NextOfOneWay(TRange range, const TPoint& point,
+                                                      bool isKept, double dropWithoutFlow) const {
+  if (range == TRange::Open)
+    return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : TRange::Open;
+  constexpr double opening = 1e-7;  // of the pressure
+  // Users behind it may have nobody else.
+  const bool opens =
+      isKept ? point.Drop() > dropWithoutFlow + opening * std::abs(point.Supply) : point.Flow > 0;
+  return opens ? TRange::Open : TRange::Shut;
 }
 
 void TControllerLink::TakeDrop() {

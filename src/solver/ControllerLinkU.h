@@ -32,18 +32,20 @@ class TControllerLink : public TResistancePipe {
   virtual TRange Next(TRange range, const TPoint& point, bool isKept) const = 0;
 
   // OfSupply · Δp(supply node) + OfDemand · Δp(demand node) + OfFlow · Δflow = Missing, for the
-  // changes from the present point on.
+  // changes from the present point on. The flow of another link may have its part in it.
   struct TCondition {
     double OfSupply = 0;
     double OfDemand = 0;
     double OfFlow = 0;
     double Missing = 0;
+    const TResistancePipe* Other = nullptr;
+    double OfOtherFlow = 0;
   };
   TCondition ConditionIn(TRange range) const;
 
   // Whether conditions rule the link and not its loss and derivative, as with other links. The
   // equations decide it for links that may leave their range.
-  bool IsRuled() const { return FIsWatched || FRange != TRange::Open || IsNearChoking(); }
+  bool IsRuled() const { return FIsWatched || FRange != TRange::Open || IsRuledWhenOpen(); }
   void Watch(bool isWatched) { FIsWatched = isWatched; }
   // Takes what the rest of the network leaves for it as the loss of a link that is ruled. The
   // derivative then only ties the two ends together.
@@ -58,11 +60,15 @@ class TControllerLink : public TResistancePipe {
 
  protected:
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
-  // The loss of an open valve does not tell the flow of a gas once that chokes, but a condition
-  // can.
-  virtual bool IsNearChoking() const { return false; }
+  // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
+  // gas once that chokes, nor does the head of a pump where its curve is flat.
+  virtual bool IsRuledWhenOpen() const { return false; }
   virtual TCondition OpenCondition() const;
   virtual TCondition HeldCondition() const { return {}; }
+  // Next of links that shut against a flow the wrong way: they open again as soon as the pressures
+  // differ by more than without any flow.
+  TRange NextOfOneWay(TRange range, const TPoint& point, bool isKept,
+                      double dropWithoutFlow = 0) const;
 
  private:
   TRange FRange = TRange::Open;

@@ -67,6 +67,9 @@ struct TSolveOptions {
   // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
   bool IncludeValveReducers = true;
 
+  // Pumps lose head and efficiency with viscous liquids.
+  bool CorrectPumpsForViscosity = false;
+
   TFrictionLimits Friction;
   TSlurrySettings Slurry;
   TPulpConstants Pulp;

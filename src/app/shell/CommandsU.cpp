@@ -1,27 +1,43 @@
 #include "app/shell/CommandsU.h"
 
+#include <QApplication>
 #include <QIcon>
 #include <QToolBar>
+#include <QWidgetAction>
+#include <utility>
+
+#include "app/controls/InplaceEditListU.h"
+
+TCommands::TEntry& TCommands::EntryOf(const QString& id) {
+  TEntry*& entry = FById[id];
+  if (!entry) entry = FEntries.emplace_back(std::make_unique<TEntry>()).get();
+  return *entry;
+}
 
 QAction& TCommands::Add(TCommand command) {
-  TEntry*& entry = FById[command.Id];
-  if (!entry) {
-    entry = FEntries.emplace_back(std::make_unique<TEntry>()).get();
-    entry->Action = new QAction(&FWindow);
-    entry->Action->setObjectName(command.Id);
-    FWindow.addAction(entry->Action);
-    QObject::connect(entry->Action, &QAction::triggered, &FWindow, [this, entry = entry] {
-      if (entry->Command.Run) entry->Command.Run();
+  TEntry& entry = EntryOf(command.Id);
+  if (!entry.Action) {
+    entry.Action = new QAction(&FWindow);
+    entry.Action->setObjectName(command.Id);
+    FWindow.addAction(entry.Action);
+    QObject::connect(entry.Action, &QAction::triggered, &FWindow, [this, &entry] {
+      // Commands use what is being typed, and a menu leaves the cell in hand open.
+      if (auto* cell = dynamic_cast<TRVInplaceEditList*>(QApplication::focusWidget()))
+        cell->Validate();
+      // A copy: what it does may put another command in its place.
+      if (const auto run = entry.Command.Run) run();
       Refresh();
     });
   }
-  QAction& action = *entry->Action;
+  QAction& action = *entry.Action;
   action.setText(command.Caption);
   action.setStatusTip(command.Hint.isEmpty() ? QString(command.Caption).remove('&') : command.Hint);
-  if (!command.Icon.isEmpty()) action.setIcon(QIcon::fromTheme(command.Icon));
+  if (!command.Icon.isEmpty())
+    action.setIcon(command.Icon.startsWith(':') ? QIcon(command.Icon)
+                                                : QIcon::fromTheme(command.Icon));
   action.setShortcut(command.Shortcut);
   action.setCheckable(bool(command.IsChecked));
-  entry->Command = std::move(command);
+  entry.Command = std::move(command);
   return action;
 }
 
@@ -39,6 +55,15 @@ QMenu& TCommands::AddMenu(const QString& id, const QString& caption,
   return menu;
 }
 
+void TCommands::AddControl(const QString& id, QWidget* control, std::function<void()> refresh) {
+  TEntry& entry = EntryOf(id);
+  auto* action = new QWidgetAction(&FWindow);
+  action->setObjectName(id);
+  action->setDefaultWidget(control);
+  delete std::exchange(entry.Action, action);
+  entry.Refresh = std::move(refresh);
+}
+
 QAction* TCommands::Find(const QString& id) const {
   const auto found = FById.find(id);
   return found == FById.end() ? nullptr : found->second->Action;
@@ -52,6 +77,7 @@ void TCommands::Run(const QString& id) {
 void TCommands::Refresh() {
   for (const auto& entry : FEntries) {
     const TCommand& command = entry->Command;
+    if (entry->Refresh) entry->Refresh();
     if (command.IsEnabled) entry->Action->setEnabled(command.IsEnabled());
     if (command.IsChecked) entry->Action->setChecked(command.IsChecked());
   }

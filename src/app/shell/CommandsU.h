@@ -22,7 +22,7 @@ class QToolBar;
 struct TCommand {
   QString Id;
   QString Caption = {};
-  QString Icon = {};  // its name in the icon theme
+  QString Icon = {};  // its name in the icon theme, or the program's own ":/name.svg"
   QKeySequence Shortcut = {};
   std::function<void()> Run = {};
   std::function<bool()> IsEnabled = {};  // without: always
@@ -41,6 +41,8 @@ class TCommands {
   QAction& Add(TCommand command);
   // A list of its own under a caption, filled each time it opens: recent files, windows.
   QMenu& AddMenu(const QString& id, const QString& caption, std::function<void(QMenu&)> fill);
+  // A control in a bar, such as a list of zooms; `refresh` brings it up to date.
+  void AddControl(const QString& id, QWidget* control, std::function<void()> refresh);
   QAction* Find(const QString& id) const;  // null when there is none
   void Run(const QString& id);             // nothing when it is greyed
 
@@ -57,7 +59,9 @@ class TCommands {
     TCommand Command;
     std::unique_ptr<QMenu> Menu;
     QAction* Action = nullptr;
+    std::function<void()> Refresh = {};
   };
+  TEntry& EntryOf(const QString& id);
   template <class T>
   void FillAny(T& target, const QStringList& ids) const;
 

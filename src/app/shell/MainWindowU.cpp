@@ -9,18 +9,26 @@
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QStatusBar>
 #include <QStatusTipEvent>
 #include <QTabWidget>
 #include <QToolBar>
 #include <algorithm>
 
+#include "app/panels/PanelsU.h"
+#include "app/shell/ComponentPaletteU.h"
+#include "app/shell/FileCommandsU.h"
 #include "app/shell/LookU.h"
 #include "app/shell/MenusU.h"
+#include "document/BusyGuardU.h"
+#include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 
 TRVMain::TRVMain() {
-  setWindowTitle(QApplication::applicationDisplayName());
   setObjectName("RVMain");
   resize(1440, 900);
   setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
@@ -40,15 +48,40 @@ TRVMain::TRVMain() {
   CreateStatusBar();
   CreateBars();
 
+  FPalette = new TComponentPalette(*this);
+  AddPanels(*this);
+  AddCommands();
+  BuildMenus();
+  FStandardLayout = saveState();
+  setAcceptDrops(true);
+  // Later, as a menu may be open that would go.
+  LanguageMgr().OnChangeLanguage = [this] {
+    QMetaObject::invokeMethod(
+        this, [this] { Renew(); }, Qt::QueuedConnection);
+  };
+}
+
+void TRVMain::Renew() {
+  FPalette->Rebuild();
+  AddCommands();
+  BuildMenus();
+  if (FActive) FActive->Changed(TDocumentChange::Content);
+}
+
+// Also after a change of the language, for the new captions.
+void TRVMain::AddCommands() {
   AddFileCommands(*this);
+  AddPrintCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);
   AddOptionCommands(*this);
-  BuildMenus();
+
+  AddDatabaseCommands(*this);
 }
 
 TRVMain::~TRVMain() {
+  LanguageMgr().OnChangeLanguage = {};
   // Windows go before the documents that they show.
   FViews.clear();
   FArea->disconnect(this);
@@ -95,6 +128,7 @@ void TRVMain::CloseDocument(TDocument& document) {
   QWidget* window = flowsheet ? flowsheet->parentWidget() : nullptr;
   if (FActive == &document) ActivateWindow(nullptr);
   delete window;
+  FReaders.erase(&document);
   FDocuments.Close(document);
   ActivateWindow(FArea->activeSubWindow());
 }
@@ -124,7 +158,18 @@ void TRVMain::ActivateWindow(QMdiSubWindow* window) {
     for (QLabel* label : FStatus) label->clear();
   }
   for (TDocumentView* view : FViews) view->ShowDocument(FActive);
+  ShowFormulaStatus();
+  ShowCalculationStatus();
   FCommands.Refresh();
+}
+
+void TRVMain::ShowFormulaStatus() {
+  if (!FActive) return;
+  const TFormulaStatus status = GetFormulaStatus(FActive->CalculationSettings());
+  SetStatus(spGasVolume, status.GasVolumeFlowUnits);
+  SetStatus(spSlurry, status.SettlingSlurryCorrelation);
+  SetStatus(spPulp, status.PulpPaperLossCorrelation);
+  SetStatus(spTwoPhase, status.TwoPhaseCorrelation);
 }
 
 void TRVMain::AddView(TDocumentView& view) {
@@ -142,10 +187,18 @@ void TRVMain::UpdateCaption(const TDocument& document) {
 
 void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
   if (change != TDocumentChange::Selection) UpdateCaption(document);
+  if (change == TDocumentChange::Settings || change == TDocumentChange::Content)
+    ShowFormulaStatus();
+  if (change != TDocumentChange::Selection && change != TDocumentChange::View)
+    ShowCalculationStatus();
   FCommands.Refresh();
 }
 
 bool TRVMain::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() == QEvent::Close && qobject_cast<QDockWidget*>(object)) {
+    PanelClosed(object->objectName());
+    FCommands.Refresh();
+  }
   auto* window = qobject_cast<QMdiSubWindow*>(object);
   if (window && event->type() == QEvent::Close) {
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) {
@@ -162,7 +215,59 @@ bool TRVMain::eventFilter(QObject* object, QEvent* event) {
 }
 
 void TRVMain::closeEvent(QCloseEvent* event) {
-  event->setAccepted(CloseAll());
+  const bool closes = CloseAll();
+  if (closes) StoreLayout();
+  event->setAccepted(closes);
+}
+
+void TRVMain::dragEnterEvent(QDragEnterEvent* event) {
+  if (event->mimeData()->hasUrls() && !TBusyGuard::IsHeld()) event->acceptProposedAction();
+}
+
+void TRVMain::dropEvent(QDropEvent* event) {
+  event->acceptProposedAction();
+  QStringList files;
+  for (const QUrl& url : event->mimeData()->urls())
+    if (url.isLocalFile()) files += url.toLocalFile();
+  // The other program waits until the event is over.
+  QMetaObject::invokeMethod(
+      this,
+      [this, files] {
+        for (const QString& file : files) DropFile(*this, file);
+      },
+      Qt::QueuedConnection);
+}
+
+// --- Layout
+
+static QString LayoutFileName() {
+  const QFileInfo file(AppSettings().GetRivuletIniFilenameWithVersion());
+  return file.path() + u'/' + file.completeBaseName() + ".LAY";
+}
+
+void TRVMain::StoreLayout() const {
+  try {
+    TIniFile file(LayoutFileName());
+    TIniFile::TBatch batch(file);
+    file.WriteString("Layout", "Window", saveGeometry().toBase64());
+    file.WriteString("Layout", "Bars", saveState().toBase64());
+    batch.Commit();
+  } catch (const TError&) {
+    // Nothing that should keep the program from ending.
+  }
+}
+
+void TRVMain::RestoreLayout() {
+  const TIniFile file(LayoutFileName());
+  const auto read = [&](const char* key) {
+    return QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
+  };
+  restoreGeometry(read("Window"));
+  restoreState(read("Bars"));
+}
+
+void TRVMain::ResetLayout() {
+  restoreState(FStandardLayout);
 }
 
 // --- Menus and bars
@@ -211,6 +316,7 @@ QDockWidget& TRVMain::AddPanel(const QString& name, const QString& caption, QWid
   auto* panel = new QDockWidget(caption, this);
   panel->setObjectName(name);
   panel->setWidget(content);
+  panel->installEventFilter(this);
   addDockWidget(area, panel);
   return *panel;
 }
@@ -258,6 +364,15 @@ void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
   FStatus[panel]->setText(text);
 }
 
+void TRVMain::ShowCalculationStatus(int iterations) {
+  if (!FActive || TBusyGuard::IsHeld()) return;
+  // A new document is as complete as one that was calculated, but nobody has asked.
+  const bool isNew = FActive->CalculationStatus() == csCalculationOK &&
+                     FActive->CalculationSettings().ConvergenceCount == 0;
+  SetStatus(spCalculation,
+            isNew ? QString() : CalculationStatusText(FActive->CalculationStatus(), iterations));
+}
+
 bool TRVMain::event(QEvent* event) {
   // The bar's own way of showing hints hides all panels.
   if (event->type() == QEvent::StatusTip) {
@@ -286,10 +401,23 @@ void TRVMain::StepZoom(int steps) {
   flowsheet->ReScale(settings.IndexToScalePercent(index));
 }
 
-QVector<TFlyByRow> TRVMain::FlyByRows(TDocument&, int) {
-  return {};
+QVector<TFlyByRow> TRVMain::FlyByRows(TDocument& document, int elementId) {
+  TElementReader& reader = FReaders.try_emplace(&document, document).first->second;
+  QVector<TFlyByRow> rows;
+  for (const TElementLines& lines :
+       {reader.GetFlyByInputs(elementId), reader.GetFlyByResults(elementId)})
+    for (const TElementLine& line : lines) rows.append({line.Name, line.Text});
+  return rows;
 }
 
-TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument&, int) {
-  return {};
+TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument& document, int elementId) {
+  TElementReader& reader = FReaders.try_emplace(&document, document).first->second;
+  const auto block = reader.GetElementTextBlock(elementId);
+  if (!block) return {};
+  const auto rows = [](const TElementLines& lines) {
+    QVector<TElementPropertyBoxes::TRow> result;
+    for (const TElementLine& line : lines) result.append({line.Name, line.Text});
+    return result;
+  };
+  return {rows(block->Inputs), rows(block->Results), block->Font, int(block->Place)};
 }

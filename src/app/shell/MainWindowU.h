@@ -8,16 +8,19 @@
 
 #include <QMainWindow>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/shell/CommandsU.h"
+#include "document/ElementTextsU.h"
 
 class QDockWidget;
 class QLabel;
 class QMdiArea;
 class QMdiSubWindow;
 class QTabWidget;
+class TComponentPalette;
 
 // A panel or a bar that shows the active document.
 class TDocumentView {
@@ -61,9 +64,17 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   std::function<bool(TDocument&)> OnMayClose;
   bool CloseAll();
 
+  QMdiArea& Area() { return *FArea; }
+
   // --- Commands
   TCommands& Commands() { return FCommands; }
-  void BuildMenus();  // after commands were added or the language changed
+  void BuildMenus();  // after commands were added
+  void Renew();       // all of them and the palette, after the language or the data folder changed
+
+  // --- Places and sizes of bars and panels, as the user left them
+  void RestoreLayout();
+  void StoreLayout() const;
+  void ResetLayout();
 
   // --- Panels
   QDockWidget& AddPanel(const QString& name, const QString& caption, QWidget* content,
@@ -73,9 +84,13 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void ShowDataPage(TDataPage page);
   int CurrentDataPage() const;  // a TDataPage, -1 for none
   void AddView(TDocumentView& view);
+  // Told of every calculation that the user starts; null for nobody.
+  void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
+  TCalculationObserver* CalculationWatch() const { return FCalculationWatch; }
 
   // --- Status bar
   void SetStatus(TStatusPanel panel, const QString& text);
+  void ShowCalculationStatus(int iterations = -1);  // of the active document; -1 shows none
 
   // --- For flowsheets
   int CurrentTool() const override { return FCurrentTool; }
@@ -92,10 +107,14 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
  protected:
   void closeEvent(QCloseEvent* event) override;
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
   bool event(QEvent* event) override;
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
+  void AddCommands();
+  void ShowFormulaStatus();
   void CreateStatusBar();
   void CreateBars();
   void ActivateWindow(QMdiSubWindow* window);
@@ -107,13 +126,25 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   QTabWidget* FDataPalette = nullptr;
   std::vector<TDocumentView*> FViews;
   TDocument* FActive = nullptr;
+  std::map<const TDocument*, TElementReader> FReaders;  // of texts on the flowsheets
+  TCalculationObserver* FCalculationWatch = nullptr;
   QLabel* FStatus[StatusPanelCount] = {};
   int FCurrentTool = tcSelector;
+  TComponentPalette* FPalette = nullptr;
+  QByteArray FStandardLayout;
 };
 
 // Each adds the commands of its menu, and what they need.
 void AddFileCommands(TRVMain& main);
+void AddPrintCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
 void AddOptionCommands(TRVMain& main);
+
+void AddDatabaseCommands(TRVMain& main);
+
+// Shows and hides bars, panels and pages as the user's settings say.
+void ApplyViewSettings(TRVMain& main);
+// The user closed a panel by its own button; the next start leaves it closed too.
+void PanelClosed(const QString& name);

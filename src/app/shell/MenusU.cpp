@@ -52,7 +52,7 @@ std::vector<TCommandGroup> MainMenus() {
            "mOptionsOpenEnvironment mOptionsSaveEnvironment - mOptionsPrint mOptionsExport - "
            "mLanguages")},
       {"mTools", Text("_mTools", "&Tools"),
-       Ids("mToolsCalculate mToolsCalculateStop - mToolsColorCoding mColorCoding - "
+       Ids("mToolsCalculate mToolsCalculateStop - mToolsColorCoding mColorCoding mFlyByAlignment - "
            "mSetUpCompositePlot mShowEGLPlot mShowBoosterPlot mToolsPumpPerformance - "
            "mToolsMultiCalc mToolsBackCalculateInput - mToolsRunScript mScriptListList - "
            "mToolsList "

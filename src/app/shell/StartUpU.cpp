@@ -1,6 +1,6 @@
 #include "app/shell/StartUpU.h"
 
-#include <QApplication>
+#include <QFileInfo>
 #include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -10,6 +10,8 @@
 #include <functional>
 
 #include "app/shell/AppStartU.h"
+#include "app/shell/ApplicationU.h"
+#include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
 #include "app/shell/SplashScreenF.h"
@@ -37,14 +39,22 @@ class TTrialDialogs : public TQtUserDialogs {
   }
 };
 
+// The first file of the command line that opens, or a new document.
+void OpenFirstDocument(TRVMain& window, const QStringList& arguments) {
+  for (const QString& argument : arguments)
+    if (QFileInfo(argument).isFile() && OpenFile(window, argument)) return;
+  window.Commands().Run("mFileNew");
+}
+
 int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& exitCode) {
   TSplashScreenForm splash;
   if (!exitCode) splash.show();
   const TAppObjects objects(app.arguments(), dialogs);
 
   TRVMain window;
+  window.RestoreLayout();
+  ApplyViewSettings(window);
   window.show();
-  window.Commands().Run("mFileNew");
   splash.finish(&window);
   QStringList problems;
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
@@ -56,6 +66,8 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
     LanguageMgr().ErrorMessage(error);
   }
 
+  OpenFirstDocument(window, app.arguments().mid(1));
+
   if (exitCode)
     QTimer::singleShot(0, &window,
                        [&] { QApplication::exit(window.isVisible() ? exitCode() : 1); });
@@ -64,22 +76,15 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
 
 }  // namespace
 
-// Outside any namespace, as the macro demands. Without it the linker drops the resource of a static
-// library.
-static void InitProgramResource() {
-  Q_INIT_RESOURCE(program);
-}
-
 int RunProgram(int argc, char** argv) {
   // A limit on the size of files must show as a failed save, not end the program.
   std::signal(SIGXFSZ, SIG_IGN);
-  QApplication app(argc, argv);
+  TApplication app(argc, argv);
   ApplyProgramStyle(app);
   // Libraries below Qt read and write numbers with the C locale's decimal point.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setApplicationName("CWRV");
   QApplication::setApplicationDisplayName(QString("Rivulet ") + VersionText);
-  InitProgramResource();
   QApplication::setWindowIcon(QIcon(":/program.svg"));
 
   // A trial start, used by the build's checks: show the window once, then quit. It starts as on a

@@ -96,7 +96,14 @@ QPalette ProgramPalette() {
 
 }  // namespace
 
+// Outside any namespace, as the macro demands. Without it the linker drops the resource of a static
+// library.
+static void InitProgramResource() {
+  Q_INIT_RESOURCE(program);
+}
+
 void ApplyProgramStyle(QApplication& application) {
+  InitProgramResource();
   application.setStyle(new TProgramStyle);
   // On dark desktops, too: the colours that files store need dark text.
   application.setPalette(ProgramPalette());

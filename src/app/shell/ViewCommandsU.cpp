@@ -1,9 +1,216 @@
-// How the active flowsheet is shown, and which bars and panels are.
+// How the active flowsheet is shown, which bars and panels are, and the windows of the documents.
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QTabWidget>
+#include <QToolBar>
 
 #include "app/shell/MainWindowU.h"
+#include "app/shell/StyleU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 
-void AddViewCommands(TRVMain& main) {
+namespace {
+
+// A panel, a bar or a page of the data palette, and the setting that remembers whether it shows.
+struct TViewSwitch {
+  const char* Id;
+  QString Caption;
+  bool TRVEnvironmentSettings::*Setting;
+  const char* Panel;  // its object name; null for a page
+  int Page = -1;
+};
+
+std::vector<TViewSwitch> ViewSwitches() {
+  using S = TRVEnvironmentSettings;
+  return {
+      {"mViewInputEditor", Text("_mViewInputEditor", "&Input Editor"), &S::ViewInputEditor,
+       "DockPanelInputEditor"},
+      {"mViewDataPalette", Text("_mViewDataPalette", "&Data Palette"), &S::ViewDataPalette,
+       "DockPanelDataPalette"},
+      {"mViewDataReport", Text("_mViewDataReport", "Data &Report"), &S::ViewDataReport,
+       "DockPanelDataReport"},
+      {"mViewComponentsPalette", Text("_mViewComponentsPalette", "Components &Palette"),
+       &S::ViewComponentsPalette, "dxBarManagerComponentPalette"},
+      {"mViewMessages", Text("_mViewMessages", "&Messages"), &S::ViewMessages, nullptr, dpMessages},
+      {"mViewResults", Text("_mViewResults", "R&esults"), &S::ViewResults, nullptr, dpResults},
+      {"mViewGraph", Text("_mViewGraph", "&Chart"), &S::ViewGraph, nullptr, dpChart},
+      {"mViewComponentsList", Text("_mViewComponentsList", "&List"), &S::ViewComponentsList,
+       nullptr, dpList},
+      {"mViewCalculationWatch", Text("_mViewCalculationWatch", "&Watch"), &S::ViewCalculationWatch,
+       nullptr, dpWatch},
+  };
+}
+
+// The page that a switch stands for; -1 when there is none.
+int PageIndex(TRVMain& main, int page) {
+  const QTabWidget& pages = main.DataPalette();
+  for (int i = 0; i < pages.count(); ++i)
+    if (pages.widget(i)->property("DataPage").toInt() == page) return i;
+  return -1;
+}
+
+void Apply(TRVMain& main, const TViewSwitch& item) {
+  const bool isOn = AppSettings().Environment.*item.Setting;
+  if (item.Panel) {
+    if (auto* panel = main.findChild<QWidget*>(item.Panel)) panel->setVisible(isOn);
+    return;
+  }
+  QTabWidget& pages = main.DataPalette();
+  const int index = PageIndex(main, item.Page);
+  if (index < 0) return;
+  const bool wasShown = index == pages.currentIndex();
+  pages.setTabVisible(index, isOn);
+  // The nearest page before takes the place of the one that went.
+  for (int i = index; !isOn && wasShown && i >= 0; --i)
+    if (pages.isTabVisible(i)) {
+      pages.setCurrentIndex(i);
+      break;
+    }
+}
+
+void AddPanelSwitches(TRVMain& main) {
+  for (const TViewSwitch& item : ViewSwitches()) {
+    const bool exists = item.Panel ? main.findChild<QWidget*>(item.Panel) != nullptr
+                                   : PageIndex(main, item.Page) >= 0;
+    if (!exists) continue;
+    main.Commands().Add({.Id = item.Id,
+                         .Caption = item.Caption,
+                         .Run =
+                             [&main, item] {
+                               bool& isOn = AppSettings().Environment.*item.Setting;
+                               isOn = !isOn;
+                               Apply(main, item);
+                             },
+                         .IsChecked = [item] { return AppSettings().Environment.*item.Setting; }});
+  }
+}
+
+void AddFlowsheetSwitches(TRVMain& main) {
+  struct TSwitch {
+    const char* Id;
+    QString Caption;
+    const char* Icon;
+    bool TRVFlowsheetSettings::*Setting;
+  };
+  using S = TRVFlowsheetSettings;
+  const TSwitch switches[] = {
+      {"mOptionsFlowsheetShowUniqueName", Text("_mOptionsShowUniqueName", "Show Unique Names"),
+       "tag", &S::ShowUniqueName},
+      {"mOptionsFlowsheetShowNodeNumbers", Text("_mOptionsShowNodeNumbers", "Show Node Numbers"),
+       ":/node-numbers.svg", &S::ShowNodeNumbers},
+      {"mOptionsFlowsheetShowPipeNumbers", Text("_mOptionsShowPipeNumbers", "Show Pipe Numbers"),
+       ":/pipe-numbers.svg", &S::ShowPipeNumbers},
+      {"mOptionsFlowsheetShowAttachedText", Text("_mOptionsShowAttachedText", "Show Properties"),
+       "view-list-details", &S::ShowProperties},
+      {"mOptionsFlowsheetShowText", Text("_mOptionsShowText", "Show Text"), "draw-text",
+       &S::ShowText},
+      {"mOptionsFlowsheetShowWarningsHighlight",
+       Text("_mOptionsShowWarnings", "Highlight Warnings"), "data-warning",
+       &S::ShowWarningsHighlight},
+      {"mOptionsFlowsheetShowFlyBy", Text("_mOptionsShowFlyBy", "Show Fly-By"), "help-hint",
+       &S::ShowFlyBy},
+      {"mOptionsFlowsheetUseMinimizedNodeIcons",
+       Text("_mOptionsMinimizedIcons", "Use Minimized Node Icons"), ":/small-nodes.svg",
+       &S::UseMinimizedNodeIcons},
+  };
+  for (const TSwitch& item : switches)
+    main.Commands().Add({.Id = item.Id,
+                         .Caption = item.Caption,
+                         .Icon = item.Icon,
+                         .Run =
+                             [&main, setting = item.Setting] {
+                               TDocument& document = *main.ActiveDocument();
+                               bool& value = document.FlowsheetSettings().*setting;
+                               value = !value;
+                               document.Changed(TDocumentChange::View);
+                             },
+                         .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
+                         .IsChecked =
+                             [&main, setting = item.Setting] {
+                               return main.ActiveDocument() &&
+                                      main.ActiveDocument()->FlowsheetSettings().*setting;
+                             }});
+}
+
+// A switch for one value of a number among the settings of the active flowsheet. Choosing it again
+// sets `off`.
+template <class TRead, class TWrite>
+void AddChoice(TRVMain& main, const QString& id, const QString& caption, const QString& icon,
+               int value, int off, TRead read, TWrite write) {
+  main.Commands().Add({.Id = id,
+                       .Caption = caption,
+                       .Icon = icon,
+                       .Run =
+                           [=, &main] {
+                             TDocument& document = *main.ActiveDocument();
+                             TRVFlowsheetSettings& settings = document.FlowsheetSettings();
+                             write(settings, read(settings) == value ? off : value);
+                             document.Changed(TDocumentChange::View);
+                           },
+                       .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
+                       .IsChecked =
+                           [=, &main] {
+                             return main.ActiveDocument() &&
+                                    read(main.ActiveDocument()->FlowsheetSettings()) == value;
+                           }});
+}
+
+void AddFlowsheetChoices(TRVMain& main) {
+  using S = TRVFlowsheetSettings;
+  const auto snap = [](const S& settings) { return settings.Snap; };
+  const auto setSnap = [](S& settings, int value) { settings.Snap = value; };
+  AddChoice(main, "mOptionsFlowsheetOrthogonalCrossHairs",
+            Text("_mOrthogonalCrossHairs", "Orthogonal Cross-Hairs"), ":/orthogonal.svg", 1, 0,
+            snap, setSnap);
+  AddChoice(main, "mOptionsFlowsheetIsometricCrossHairs",
+            Text("_mIsometricCrossHairs", "Isometric Cross-Hairs"), ":/isometric.svg", 2, 0, snap,
+            setSnap);
+
+  const auto coding = [](const S& settings) { return settings.ColorCoding.Kind; };
+  const auto setCoding = [](S& settings, int kind) { settings.ColorCoding.Kind = kind; };
+  const std::pair<const char*, QString> codings[] = {
+      {"mColorCodingOff", Text("_mColorCodingOff", "&Off")},
+      {"mColorCodingFlow", Text("_mColorCodingFlow", "&Flow")},
+      {"mColorCodingPressure", Text("_mColorCodingPressure", "&Pressure")},
+      {"mColorCodingVelocity", Text("_mColorCodingVelocity", "&Velocity")}};
+  int value = 0;
+  for (const auto& [id, caption] : codings) {
+    AddChoice(main, id, caption, {}, value, value, coding, setCoding);
+    ++value;
+  }
+  main.Commands().AddMenu(
+      "mColorCoding", Text("_mColorCoding", "C&olour Pipes By"), [&main](QMenu& menu) {
+        main.Commands().Refresh();
+        main.Commands().Fill(menu, {"mColorCodingOff", "mColorCodingFlow", "mColorCodingPressure",
+                                    "mColorCodingVelocity"});
+      });
+
+  const auto place = [](const S& settings) { return settings.FlyByWindowAlignment; };
+  const auto setPlace = [](S& settings, int corner) { settings.FlyByWindowAlignment = corner; };
+  const std::pair<const char*, QString> places[] = {
+      {"mFlyByAlignmentTopLeft", Text("_mFlyByTopLeft", "Top &Left")},
+      {"mFlyByAlignmentTopRight", Text("_mFlyByTopRight", "Top &Right")},
+      {"mFlyByAlignmentBottomLeft", Text("_mFlyByBottomLeft", "&Bottom Left")},
+      {"mFlyByAlignmentBottomRight", Text("_mFlyByBottomRight", "B&ottom Right")}};
+  value = 0;
+  for (const auto& [id, caption] : places) {
+    AddChoice(main, id, caption, {}, value, value, place, setPlace);
+    ++value;
+  }
+  main.Commands().AddMenu(
+      "mFlyByAlignment", Text("_mFlyByAlignment", "&Fly-By Place"), [&main](QMenu& menu) {
+        main.Commands().Refresh();
+        main.Commands().Fill(menu, {"mFlyByAlignmentTopLeft", "mFlyByAlignmentTopRight",
+                                    "mFlyByAlignmentBottomLeft", "mFlyByAlignmentBottomRight"});
+      });
+}
+
+void AddZoom(TRVMain& main) {
   TCommands& commands = main.Commands();
   const auto hasDocument = [&main] { return main.ActiveDocument() != nullptr; };
   commands.Add({.Id = "mOptionsFlowsheetZoomIn",
@@ -19,47 +226,143 @@ void AddViewCommands(TRVMain& main) {
                 .Run = [&main] { main.StepZoom(-1); },
                 .IsEnabled = hasDocument});
 
-  struct TSwitch {
-    const char* Id;
-    QString Caption;
-    const char* Icon;
-    bool TRVFlowsheetSettings::*Setting;
-  };
-  using S = TRVFlowsheetSettings;
-  const TSwitch switches[] = {
-      {"mOptionsFlowsheetShowUniqueName", Text("_mOptionsShowUniqueName", "Show Unique Names"),
-       "draw-text", &S::ShowUniqueName},
-      {"mOptionsFlowsheetShowNodeNumbers", Text("_mOptionsShowNodeNumbers", "Show Node Numbers"),
-       "", &S::ShowNodeNumbers},
-      {"mOptionsFlowsheetShowPipeNumbers", Text("_mOptionsShowPipeNumbers", "Show Pipe Numbers"),
-       "", &S::ShowPipeNumbers},
-      {"mOptionsFlowsheetShowAttachedText", Text("_mOptionsShowAttachedText", "Show Properties"),
-       "view-list-details", &S::ShowProperties},
-      {"mOptionsFlowsheetShowText", Text("_mOptionsShowText", "Show Text"), "", &S::ShowText},
-      {"mOptionsFlowsheetShowWarningsHighlight",
-       Text("_mOptionsShowWarnings", "Highlight Warnings"), "data-warning",
-       &S::ShowWarningsHighlight},
-      {"mOptionsFlowsheetShowFlyBy", Text("_mOptionsShowFlyBy", "Show Fly-By"), "help-hint",
-       &S::ShowFlyBy},
-      {"mOptionsFlowsheetUseMinimizedNodeIcons",
-       Text("_mOptionsMinimizedIcons", "Use Minimized Node Icons"), "", &S::UseMinimizedNodeIcons},
-  };
-  for (const TSwitch& item : switches)
-    commands.Add({.Id = item.Id,
-                  .Caption = item.Caption,
-                  .Icon = item.Icon,
-                  .Run =
-                      [&main, setting = item.Setting] {
-                        TDocument& document = *main.ActiveDocument();
-                        bool& value = document.FlowsheetSettings().*setting;
-                        value = !value;
-                        document.Changed(TDocumentChange::View);
-                      },
-                  .IsEnabled = hasDocument,
-                  .IsChecked =
-                      [&main, setting = item.Setting] {
-                        const TDocument* document = main.ActiveDocument();
-                        return document &&
-                               const_cast<TDocument*>(document)->FlowsheetSettings().*setting;
-                      }});
+  auto* scale = new QComboBox;
+  scale->setEditable(true);
+  scale->setInsertPolicy(QComboBox::NoInsert);
+  scale->setFocusPolicy(Qt::ClickFocus);
+  scale->setToolTip(Text("_ScaleHint", "Scale of the flowsheet"));
+  const TRVFlowsheetSettings standard;
+  for (int i = 0; i < standard.ScalePercents.Count(); ++i)
+    scale->addItem(QString::number(standard.IndexToScalePercent(i)) + u'%');
+  scale->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+  QObject::connect(scale, &QComboBox::textActivated, &main, [&main](QString text) {
+    TFlowsheet* flowsheet = main.ActiveFlowsheet();
+    if (!flowsheet) return;
+    bool isNumber = false;
+    const int percent = text.remove(u'%').trimmed().toInt(&isNumber);
+    flowsheet->ReScale(isNumber ? percent : 100);
+    flowsheet->setFocus();
+  });
+  commands.AddControl("dxBarScaleCombo", scale, [&main, scale] {
+    const TFlowsheet* flowsheet = main.ActiveFlowsheet();
+    scale->setEnabled(flowsheet);
+    if (flowsheet && !scale->lineEdit()->hasFocus())
+      scale->setCurrentText(
+          QString::number(main.ActiveDocument()->FlowsheetSettings().ScalePercent) + u'%');
+  });
+
+  auto* grid = new QComboBox;
+  grid->setFocusPolicy(Qt::ClickFocus);
+  grid->setToolTip(Text("_GridHint", "Grid of the flowsheet"));
+  grid->addItems(
+      {Text("_GridHide", "Hide"), Text("_GridFine", "Fine"), Text("_GridCoarse", "Coarse")});
+  QObject::connect(grid, &QComboBox::activated, &main, [&main](int thickness) {
+    if (TDocument* document = main.ActiveDocument()) {
+      document->FlowsheetSettings().GridThickness = thickness;
+      document->Changed(TDocumentChange::View);
+    }
+  });
+  commands.AddControl("dxBarComboGrid", grid, [&main, grid] {
+    TDocument* document = main.ActiveDocument();
+    grid->setEnabled(document);
+    if (document) grid->setCurrentIndex(document->FlowsheetSettings().GridThickness);
+  });
+}
+
+// Side by side, or one below the other.
+void Tile(QMdiArea& area, Qt::Orientation along) {
+  const QList<QMdiSubWindow*> windows = area.subWindowList();
+  const QSize size = area.viewport()->size();
+  const int count = int(windows.size());
+  for (int i = 0; i < count; ++i) {
+    windows[i]->showNormal();
+    const auto part = [&](int whole) { return whole * i / count; };
+    const auto next = [&](int whole) { return whole * (i + 1) / count; };
+    windows[i]->setGeometry(along == Qt::Horizontal
+                                ? QRect(QPoint(part(size.width()), 0),
+                                        QPoint(next(size.width()) - 1, size.height() - 1))
+                                : QRect(QPoint(0, part(size.height())),
+                                        QPoint(size.width() - 1, next(size.height()) - 1)));
+  }
+}
+
+void AddWindowMenu(TRVMain& main) {
+  TCommands& commands = main.Commands();
+  const auto hasDocument = [&main] { return main.ActiveDocument() != nullptr; };
+  commands.Add({.Id = "mWindowTileHorizontally",
+                .Caption = Text("_mWindowTileHorizontally", "Tile &Horizontally"),
+                .Run = [&main] { Tile(main.Area(), Qt::Vertical); },
+                .IsEnabled = hasDocument});
+  commands.Add({.Id = "mWindowTileVertically",
+                .Caption = Text("_mWindowTileVertically", "Tile &Vertically"),
+                .Run = [&main] { Tile(main.Area(), Qt::Horizontal); },
+                .IsEnabled = hasDocument});
+  commands.Add({.Id = "mWindowCascade",
+                .Caption = Text("_mWindowCascade", "&Cascade"),
+                .Run = [&main] { main.Area().cascadeSubWindows(); },
+                .IsEnabled = hasDocument});
+  commands.AddMenu("mWindowsList", Text("_mWindowsList", "&Windows"), [&main](QMenu& menu) {
+    for (const auto& item : main.Documents().Items()) {
+      TDocument* document = item.get();
+      QAction* action = menu.addAction(QString(document->FileName()).replace('&', "&&"),
+                                       [&main, document] { main.ShowDocument(*document); });
+      action->setCheckable(true);
+      action->setChecked(document == main.ActiveDocument());
+    }
+  });
+}
+
+}  // namespace
+
+void ApplyViewSettings(TRVMain& main) {
+  for (const TViewSwitch& item : ViewSwitches()) Apply(main, item);
+  main.setStyleSheet(BarStyleSheet(AppSettings().Environment.ViewStyle));
+  main.Commands().Refresh();
+}
+
+void PanelClosed(const QString& name) {
+  for (const TViewSwitch& item : ViewSwitches())
+    if (item.Panel && name == item.Panel) AppSettings().Environment.*item.Setting = false;
+}
+
+void AddViewCommands(TRVMain& main) {
+  AddPanelSwitches(main);
+  AddFlowsheetSwitches(main);
+  AddFlowsheetChoices(main);
+  AddZoom(main);
+  AddWindowMenu(main);
+
+  TCommands& commands = main.Commands();
+  commands.Add({.Id = "mViewResetLayout",
+                .Caption = Text("_mViewResetLayout", "Reset &Layout"),
+                .Run = [&main] {
+                  main.ResetLayout();
+                  // What is open stays open.
+                  ApplyViewSettings(main);
+                }});
+  commands.Add({.Id = "mViewResetFormPositions",
+                .Caption = Text("_mViewResetFormPositions", "Reset &Window Positions"),
+                .Run = [] { AppSettings().GetIniFile().EraseSection("WindowPos"); }});
+  const std::pair<int, QString> styles[] = {{evsOffice, Text("_mViewStyleOffice", "&Office")},
+                                            {evsXP, Text("_mViewStyleXP", "&XP")},
+                                            {evsFlat, Text("_mViewStyleFlat", "&Flat")}};
+  commands.AddMenu("mViewStyle", Text("_mViewStyle", "&Style"), [&main, styles](QMenu& menu) {
+    for (const auto& [style, caption] : styles) {
+      QAction* action = menu.addAction(caption, [&main, style = style] {
+        AppSettings().Environment.ViewStyle = style;
+        main.setStyleSheet(BarStyleSheet(style));
+      });
+      action->setCheckable(true);
+      action->setChecked(AppSettings().Environment.ViewStyle == style);
+    }
+  });
+  commands.AddMenu("mLanguages", Text("_mLanguages", "&Languages"), [](QMenu& menu) {
+    const QString current = AppSettings().GetByIndex(siLanguage);
+    for (const QString& language : LanguageMgr().GetLanguages()) {
+      QAction* action =
+          menu.addAction(language, [language] { LanguageMgr().ChangeLanguage(language); });
+      action->setCheckable(true);
+      action->setChecked(language.compare(current, Qt::CaseInsensitive) == 0);
+    }
+  });
 }

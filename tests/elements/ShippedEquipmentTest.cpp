@@ -1,4 +1,4 @@
-// Every valve of the shipped databases, in a line with a fluid that suits it.
+// Every valve, booster and nozzle of the shipped databases, in a line with a fluid that suits it.
 #include <gtest/gtest.h>
 
 #include "datastore/RDBFileU.h"
@@ -15,12 +15,12 @@ struct TTable {
   double Inlet, Outlet;  // bar
 };
 
-TEST(ShippedValves, PassTheirFluid) {
-  const TTable tables[] = {{fkValveRDB, 0, "water", 4, 3.9},
-                           {fkCheckValveRDB, 0, "water", 4, 3.9},
-                           {fkControllerRDB, 702, "water", 4, 2},
-                           {fkControllerRDB, 707, "water", 4, 2},
-                           {fkGasRegulatorRDB, 0, "methane", 8, 2}};
+TEST(ShippedEquipment, PassesItsFluid) {
+  const TTable tables[] = {
+      {fkValveRDB, 0, "water", 4, 3.9},        {fkCheckValveRDB, 0, "water", 4, 3.9},
+      {fkControllerRDB, 702, "water", 4, 2},   {fkControllerRDB, 707, "water", 4, 2},
+      {fkGasRegulatorRDB, 0, "methane", 8, 2}, {fkBoosterRDB, 0, "water", 4, 3.9},
+      {fkBoundaryRDB, 0, "water", 4, 3.9}};
   TPreparedFixture data;
   int count = 0;
   for (const TTable& table : tables) {
@@ -32,12 +32,14 @@ TEST(ShippedValves, PassTheirFluid) {
       TSolverFixture net;
       net.Solver.SetElementModels(ElementModels());
       net.Solver.Data().UseDatabases(data.Database, data.Server);
-      const TPropertyValues fluid{{fmFluid, table.Fluid}};
+      const bool isForGas = kind == 503 || kind == 505;
+      const TPropertyValues fluid{{fmFluid, isForGas ? "methane" : table.Fluid}};
       net.Pressure("s", table.Inlet, fluid).Pressure("t", table.Outlet, fluid);
       net.Node("v", kind,
                {{fmComponentDBName, name},
                 {fmComponentDesignPressure, 3.0},
                 {fmComponentDesignPressureUnit, 1160},
+                {fmBoosterOperatingSpeed, 400.0},
                 {fmSelectionDesignFlow, 1.0},
                 {fmSelectionDesignFlowUnit, 501}});
       net.Pipe("s", "v", {{fmPipeDiameter, 100.0}}).Pipe("v", "t", {{fmPipeDiameter, 100.0}});

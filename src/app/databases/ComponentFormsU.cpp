@@ -1,0 +1,496 @@
+// The forms of all kinds of components: which values each has, in which units, and its curves.
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/databases/RowCurvesU.h"
+#include "app/databases/TableFormU.h"
+#include "datastore/AddInfoU.h"
+#include "datastore/DataServerU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "program/ComponentDataU.h"
+
+namespace {
+
+constexpr int FirstFlowCoefficient = 1451;  // units of Cv and its relatives, four of them
+constexpr int LastFlowCoefficient = 1454;
+constexpr int NoUnit = -1;
+constexpr double Unlimited = 1e9;
+
+TFormField Number(const QString& caption, const std::string& path, const std::string& unit = {},
+                  double max = Unlimited) {
+  return {.Caption = caption, .Paths = {path}, .Min = 0, .Max = max, .Unit = unit};
+}
+
+TFormField Unit(const QString& caption, std::vector<std::string> paths, int group = 0) {
+  return {.Caption = caption, .Paths = std::move(paths), .Editor = etUnitList, .UnitGroup = group};
+}
+
+TFormField Choice(const QString& caption, const std::string& path, const TStringIntList& choices) {
+  return {.Caption = caption, .Paths = {path}, .Editor = etPickList, .Choices = choices};
+}
+
+TFormField YesNo(const QString& caption, const std::string& path) {
+  return {.Caption = caption, .Paths = {path}, .Editor = etBoolean};
+}
+
+TFormField Percent(const QString& caption, const std::string& path) {
+  return {.Caption = caption, .Paths = {path}, .Min = 0, .Max = 100, .FixedUnit = "%"};
+}
+
+TFormField When(TFormField field, std::function<bool(const TJson&)> isShown) {
+  field.IsShown = std::move(isShown);
+  return field;
+}
+
+// Most components state the highest pressure they stand.
+void AddOperatingPressure(TRowForm& form, const std::string& value = "/addInfo/maxOpPressure",
+                          const std::string& unit = "/addInfo/opPressureUnit", int group = 0) {
+  form.Fields.push_back(Number(Text("_DBMaxPressure", "Max. Operating Pressure"), value, unit));
+  form.Fields.push_back(Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), {unit}, group));
+}
+
+void AddSize(TRowForm& form) {
+  form.Fields.push_back(Number(Text("_DBSize", "Size"), "/addInfo/size", "/addInfo/sizeUnit"));
+  form.Fields.push_back(Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"}));
+}
+
+// --- Boosters
+
+TRowForm PumpForm(int kind) {
+  const bool isPump = kind == 501;
+  const QString head = isPump ? Text("_DBHead", "Head") : Text("_DBPressureRise", "Pressure Rise");
+  TRowForm form;
+  form.Fields = {
+      Number(Text("_DBImpeller", "Impeller Diameter"), "/addInfo/impeller",
+             "/addInfo/impellerUnit"),
+      Number(Text("_DBMinImpeller", "Min. Impeller Diameter"), "/addInfo/minImpeller",
+             "/addInfo/impellerUnit"),
+      Number(Text("_DBMaxImpeller", "Max. Impeller Diameter"), "/addInfo/maxImpeller",
+             "/addInfo/impellerUnit"),
+      Unit(Text("_DBImpellerUnit", "Impeller Unit"), {"/addInfo/impellerUnit"}),
+      Number(Text("_DBSpeed", "Speed (rpm)"), "/addInfo/speed"),
+      Number(Text("_DBMinSpeed", "Min. Speed (rpm)"), "/addInfo/minSpeed"),
+      Number(Text("_DBMaxSpeed", "Max. Speed (rpm)"), "/addInfo/maxSpeed"),
+      Number(Text("_DBInletSize", "Inlet Size"), "/addInfo/inletSize", "/addInfo/sizeUnit"),
+      Number(Text("_DBOutletSize", "Outlet Size"), "/addInfo/outletSize", "/addInfo/sizeUnit"),
+      Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
+  AddOperatingPressure(form);
+  form.Fields.push_back(
+      Unit(Text("_DBFlowUnit", "Flow Unit"),
+           {"/addInfo/cCurveFit/xUnit", "/addInfo/eCurveFit/xUnit", "/addInfo/nCurveFit/xUnit"}));
+  form.Fields.push_back(Unit(
+      isPump ? Text("_DBHeadUnit", "Head Unit") : Text("_DBPressureRiseUnit", "Pressure Rise Unit"),
+      {"/addInfo/cCurveFit/yUnit"}));
+  if (isPump)
+    form.Fields.push_back(Unit(Text("_DBNPSHUnit", "NPSH Unit"), {"/addInfo/nCurveFit/yUnit"}));
+  // Below it a pump runs hot or shakes; the calculation warns.
+  form.Fields.push_back(Number(Text("_DBMinFlow", "Min. Flow"), "/addInfo/cCurveFit/minLimit",
+                               "/addInfo/cCurveFit/xUnit"));
+
+  form.XCaption = Text("_DBFlow", "Flow");
+  form.Curves = {{.Caption = head, .Points = "/blobData/capacity", .Fit = "/addInfo/cCurveFit"},
+                 {.Caption = Text("_DBEfficiency", "Efficiency"),
+                  .Points = "/blobData/efficiency",
+                  .Fit = "/addInfo/eCurveFit",
+                  .Unit = "%",
+                  .AtRight = true}};
+  if (isPump)
+    form.Curves.push_back({.Caption = Text("_DBNPSH", "NPSH"),
+                           .Points = "/blobData/npsh",
+                           .Fit = "/addInfo/nCurveFit"});
+  form.CurveChanged = [](TJson& row) {
+    double flow = 0, most = 0;
+    for (const TXYData& point : PointsAt(row, "/blobData/capacity")) {
+      flow = std::max(flow, point.X);
+      most = std::max(most, point.Y);
+    }
+    SetValueAt(row, "/addInfo/maxCurveFlow", flow);
+    SetValueAt(row, "/addInfo/maxCurveHead", most);
+  };
+  return form;
+}
+
+TRowForm DisplacementForm(int kind) {
+  const bool isPump = kind == 502;
+  TRowForm form;
+  form.Fields = {
+      Number(isPump ? Text("_DBVolumePerTurn", "Volume per Revolution")
+                    : Text("_DBVolumePerStroke", "Volume per Stroke"),
+             "/addInfo/cylinderVolume", "/addInfo/volumeUnit"),
+      Unit(Text("_DBVolumeUnit", "Volume Unit"), {"/addInfo/volumeUnit"}),
+      Number(Text("_DBMinSpeed", "Min. Speed (rpm)"), "/addInfo/minSpeed"),
+      Number(Text("_DBMaxSpeed", "Max. Speed (rpm)"), "/addInfo/maxSpeed"),
+      Percent(Text("_DBEfficiency", "Efficiency"), "/addInfo/efficiencyPercent"),
+      Number(Text("_DBInletSize", "Inlet Size"), "/addInfo/inletSize", "/addInfo/sizeUnit"),
+      Number(Text("_DBOutletSize", "Outlet Size"), "/addInfo/outletSize", "/addInfo/sizeUnit"),
+      Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
+  AddOperatingPressure(form);
+  if (isPump) {
+    form.Fields.push_back(
+        Unit(Text("_DBViscosityUnit", "Viscosity Unit"), {"/addInfo/slipData/xUnit"}));
+    form.Fields.push_back(Unit(Text("_DBSlipUnit", "Slip Unit"), {"/addInfo/slipData/yUnit"}));
+    form.XCaption = Text("_DBViscosity", "Viscosity");
+    form.Curves = {{.Caption = Text("_DBSlip", "Slip"),
+                    .Points = "/blobData/slipData",
+                    .Fit = "/addInfo/slipData"}};
+  } else {
+    form.XCaption = Text("_DBSpeed", "Speed (rpm)");
+    form.Curves = {{.Caption = Text("_DBPerformance", "Performance Factor"),
+                    .Points = "/blobData/performanceFactor",
+                    .Fit = "/addInfo/slipData"}};
+    form.Fields.push_back(YesNo(Text("_DBUsePerformance", "Correct by Performance Factor"),
+                                "/addInfo/usePerformanceCorrection"));
+    form.HasCurves = [](const TJson& row) {
+      return IntegerAt(row, "/addInfo/usePerformanceCorrection") != 0;
+    };
+  }
+  return form;
+}
+
+// --- Valves
+
+enum TValveDefinition : int { vdK, vdKf, vdFlowCoefficient, vdFixedK, vdFixedKf, vdFixedCv };
+
+bool HasValveCurve(const TJson& row) {
+  return IntegerAt(row, "/addInfo/definedBy") < vdFixedK;
+}
+
+TStringIntList FlowCoefficients(int firstId) {
+  TStringIntList list;
+  for (int unit = FirstFlowCoefficient; unit <= LastFlowCoefficient; ++unit)
+    list.Add(AppUnitServer().GetUnitName(unit), firstId + unit - FirstFlowCoefficient);
+  return list;
+}
+
+TRowForm ValveForm(int kind) {
+  constexpr int threeWay = 615;
+  TStringIntList definitions = {
+      {Text("_DBKCurve", "K over opening"), vdK},
+      {Text("_DBKfCurve", "Kf (length in diameters) over opening"), vdKf},
+      {Text("_DBCvCurve", "Flow coefficient over opening"), vdFlowCoefficient},
+      {Text("_DBFixedK", "K, fully open"), vdFixedK},
+      {Text("_DBFixedKf", "Kf (length in diameters), fully open"), vdFixedKf}};
+  for (const TStringItem& item : FlowCoefficients(vdFixedCv))
+    definitions.Add(Text("_DBFixedCv", "Flow coefficient, fully open") + ", " + item.Text, item.Id);
+
+  TRowForm form;
+  form.Fields = {Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy", definitions)};
+  const auto fixed = [](const TJson& row) { return !HasValveCurve(row); };
+  form.Fields.push_back(
+      When(Number(Text("_DBFullyOpen", "Value Fully Open"), "/addInfo/fullyOpenKOrKfOrCv"), fixed));
+  if (kind == threeWay)
+    form.Fields.push_back(
+        Number(Text("_DBDivertValue", "Value When Diverting"), "/addInfo/divertKOrKfOrCv"));
+  form.Fields.push_back(When(
+      Unit(Text("_DBCvUnit", "Flow Coefficient Unit"), {"/addInfo/curveFit/yUnit"}),
+      [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") == vdFlowCoefficient; }));
+  AddSize(form);
+  AddOperatingPressure(form);
+  form.XCaption = Text("_DBOpening", "Opening");
+  form.XUnit = "%";
+  form.Curves = {{.Caption = Text("_DBCoefficient", "Coefficient"),
+                  .Points = "/blobData",
+                  .Fit = "/addInfo/curveFit"}};
+  form.HasCurves = HasValveCurve;
+  form.Complete = [](TJson& row) {
+    // K and Kf have no unit, a flow coefficient must have one.
+    const bool hasUnit = IntegerAt(row, "/addInfo/definedBy") == vdFlowCoefficient;
+    const int unit = IntegerAt(row, "/addInfo/curveFit/yUnit");
+    const bool isUnit = unit >= FirstFlowCoefficient && unit <= LastFlowCoefficient;
+    if (hasUnit == isUnit) return;
+    constexpr int flowCoefficients = 36;
+    SetValueAt(row, "/addInfo/curveFit/yUnit", hasUnit ? FirstFlowCoefficient : NoUnit);
+    SetValueAt(row, "/addInfo/curveFit/ySiUnit", hasUnit ? FirstFlowCoefficient : NoUnit);
+    SetValueAt(row, "/addInfo/curveFit/yGroup", hasUnit ? flowCoefficients : NoUnit);
+  };
+  form.CurveChanged = [](TJson& row) {
+    SetValueAt(row, "/addInfo/fullyOpenKOrKfOrCv",
+               CurveFitRecordValueAt(FitAt(row, "/addInfo/curveFit"), 100));
+  };
+  return form;
+}
+
+TRowForm ControlValveForm() {
+  TRowForm form;
+  form.Fields = {
+      Choice(Text("_DBCvUnit", "Flow Coefficient Unit"), "/addInfo/cvDefinition",
+             FlowCoefficients(0)),
+      Number(Text("_DBFullyOpenCv", "Flow Coefficient Fully Open"), "/addInfo/fullyOpenValue")};
+  AddSize(form);
+  const std::pair<QString, std::string> factors[] = {
+      {Text("_DBXt", "Pressure Drop Ratio Factor xT"), "/addInfo/pressureLossRatioFactor"},
+      {Text("_DBFl", "Pressure Recovery Factor FL"), "/addInfo/pressureRecoveryFactor"},
+      {Text("_DBFd", "Valve Style Modifier Fd"), "/addInfo/valveStyleModifier"}};
+  for (const auto& [caption, path] : factors) form.Fields.push_back(Number(caption, path, {}, 10));
+  const std::pair<QString, std::string> uses[] = {
+      {Text("_DBForFlow", "For Flow Control"), "/addInfo/useForFlowControl"},
+      {Text("_DBForPressure", "For Pressure Control"), "/addInfo/useForPressureControl"},
+      {Text("_DBForLiquids", "For Liquids"), "/addInfo/useForLiquids"},
+      {Text("_DBForGases", "For Gases"), "/addInfo/useForGases"},
+      {Text("_DBForSteam", "For Steam"), "/addInfo/useForSteam"}};
+  for (const auto& [caption, path] : uses) form.Fields.push_back(YesNo(caption, path));
+  AddOperatingPressure(form);
+  form.XCaption = Text("_DBOpening", "Opening");
+  form.XUnit = "%";
+  form.Curves = {{.Caption = Text("_DBFlowCoefficient", "Flow Coefficient"),
+                  .Points = "/blobData",
+                  .Fit = "/addInfo/CurveFit"}};
+  form.Complete = [](TJson& row) {
+    SetValueAt(row, "/addInfo/CurveFit/yUnit",
+               FirstFlowCoefficient + IntegerAt(row, "/addInfo/cvDefinition"));
+  };
+  form.CurveChanged = [](TJson& row) {
+    SetValueAt(row, "/addInfo/fullyOpenValue",
+               CurveFitRecordValueAt(FitAt(row, "/addInfo/CurveFit"), 100));
+  };
+  return form;
+}
+
+TRowForm CheckValveForm() {
+  constexpr int bySize = 2;
+  TRowForm form;
+  form.Fields = {
+      Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy",
+             {{Text("_DBKf", "Kf (length in diameters)"), 0},
+              {Text("_DBK", "K"), 1},
+              {Text("_DBBySize", "Its size"), bySize}}),
+      When(Number(Text("_DBValue", "Value"), "/addInfo/kOrKfValue"),
+           [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") != bySize; }),
+      Number(Text("_DBFullLiftVelocity", "Velocity for Full Lift"), "/addInfo/minPipeVelocity",
+             "/addInfo/velocityUnit"),
+      Unit(Text("_DBVelocityUnit", "Velocity Unit"), {"/addInfo/velocityUnit"})};
+  AddOperatingPressure(form);
+  return form;
+}
+
+TRowForm GasRegulatorForm() {
+  TRowForm form;
+  form.Fields = {Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/cvEquation",
+                        {{Text("_DBByCv", "Cv and xT"), 0}, {Text("_DBByCg", "Cg"), 1}}),
+                 Number(Text("_DBOpenCv", "Cv Fully Open"), "/addInfo/fullyOpenCv"),
+                 Number(Text("_DBCg", "Gas Sizing Coefficient Cg"), "/addInfo/cgSizingCoefficient"),
+                 Number(Text("_DBXt", "Pressure Drop Ratio Factor xT"),
+                        "/addInfo/pressureDropRatioFactorXt", {}, 10)};
+  AddSize(form);
+  AddOperatingPressure(form, "/addInfo/maxOperatingPressure", "/addInfo/operatingPressureUnit",
+                       ugPressure);
+  const std::string difference = "/addInfo/differentialPressureUnit";
+  for (TFormField& field : std::vector<TFormField>{
+           Number(Text("_DBMinDifference", "Min. Pressure Difference"),
+                  "/addInfo/minPressureDifferential", difference),
+           Number(Text("_DBMaxDifference", "Max. Pressure Difference"),
+                  "/addInfo/maxPressureDifferential", difference),
+           Unit(Text("_DBDifferenceUnit", "Pressure Difference Unit"), {difference}),
+           Number(Text("_DBMaxVelocity", "Max. Velocity"), "/addInfo/maxVelocity",
+                  "/addInfo/velocityUnit"),
+           Unit(Text("_DBVelocityUnit", "Velocity Unit"), {"/addInfo/velocityUnit"})})
+    form.Fields.push_back(std::move(field));
+  return form;
+}
+
+// --- Others
+
+TRowForm ResistanceForm(int kind) {
+  TRowForm form;
+  if (kind == 903) {
+    form.Fields = {
+        Number(Text("_DBFlow", "Flow"), "/addInfo/flow", "/addInfo/flowUnit"),
+        Unit(Text("_DBFlowUnit", "Flow Unit"), {"/addInfo/flowUnit"}),
+        Number(Text("_DBPressureLoss", "Pressure Loss"), "/addInfo/pressureDrop",
+               "/addInfo/pressureDropUnit"),
+        Unit(Text("_DBPressureLossUnit", "Pressure Loss Unit"), {"/addInfo/pressureDropUnit"}),
+        Number(Text("_DBDensity", "Density"), "/addInfo/referenceDensity",
+               "/addInfo/referenceDensityUnit"),
+        Unit(Text("_DBDensityUnit", "Density Unit"), {"/addInfo/referenceDensityUnit"}),
+        Number(Text("_DBExponent", "Exponent of Flow"), "/addInfo/exponent", {}, 10)};
+  } else {
+    form.Fields = {
+        Number(kind == 901 ? Text("_DBK", "K") : Text("_DBKf", "Kf (length in diameters)"),
+               "/addInfo/korKfValue")};
+  }
+  AddOperatingPressure(form);
+  return form;
+}
+
+TRowForm FilterForm() {
+  TRowForm form;
+  form.Fields = {
+      Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy",
+             {{Text("_DBKOverArea", "K over the open area"), 0}, {Text("_DBK", "K"), 1}}),
+      When(Number(Text("_DBK", "K"), "/addInfo/kValue"),
+           [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") != 0; })};
+  AddOperatingPressure(form);
+  form.XCaption = Text("_DBOpenArea", "Open Area Ratio");
+  form.Curves = {{.Caption = Text("_DBK", "K"), .Points = "/blobData", .Fit = "/addInfo/curveFit"}};
+  form.HasCurves = [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") == 0; };
+  return form;
+}
+
+TRowForm ReliefForm(int kind) {
+  TRowForm form;
+  if (kind == 1102) {
+    form.Fields = {Number(Text("_DBKr", "Certified Resistance Coefficient Kr"),
+                          "/addInfo/certifiedResistanceCoefficientKr")};
+  } else {
+    form.Fields = {
+        Number(Text("_DBKd", "Discharge Coefficient Kd"), "/addInfo/designCoefficientKd", {}, 1),
+        Percent(Text("_DBOverPressure", "Max. Overpressure"),
+                "/addInfo/maxAllowableOverPressurePercent")};
+  }
+  for (TFormField& field : std::vector<TFormField>{
+           YesNo(Text("_DBForLiquids", "For Liquids"), "/addInfo/useForLiquids"),
+           YesNo(Text("_DBForGases", "For Gases"), "/addInfo/useForGases"),
+           YesNo(Text("_DBForSteam", "For Steam"), "/addInfo/useForSteam"),
+           Number(Text("_DBInletSize", "Inlet Size"), "/addInfo/inletSize", "/addInfo/sizeUnit"),
+           Number(Text("_DBOutletSize", "Outlet Size"), "/addInfo/outletSize", "/addInfo/sizeUnit"),
+           Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})})
+    form.Fields.push_back(std::move(field));
+  return form;
+}
+
+TRowForm SprinklerForm() {
+  const auto byK = [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") == 0; };
+  const std::string pressure = "/addInfo/curveFit/yUnit";
+  TRowForm form;
+  form.Fields = {
+      Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy",
+             {{Text("_DBK", "K"), 0}, {Text("_DBLossOverFlow", "Pressure loss over flow"), 1}}),
+      When(Number(Text("_DBNominalK", "Nominal K"), "/addInfo/nominalK"), byK),
+      Unit(Text("_DBFlowUnit", "Flow Unit"), {"/addInfo/flowUnit", "/addInfo/curveFit/xUnit"}),
+      Unit(Text("_DBPressureLossUnit", "Pressure Loss Unit"),
+           {"/addInfo/pressureLossUnit", pressure}),
+      Number(Text("_DBMinNozzlePressure", "Min. Pressure"), "/addInfo/curveFit/minLimit",
+             "/addInfo/opPressureUnit"),
+      Number(Text("_DBMaxNozzlePressure", "Max. Pressure"), "/addInfo/curveFit/maxLimit",
+             "/addInfo/opPressureUnit"),
+      Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), {"/addInfo/opPressureUnit"}),
+      Number(Text("_DBSize", "Size"), "/addInfo/nominalSize", "/addInfo/sizeUnit"),
+      Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
+  form.XCaption = Text("_DBFlow", "Flow");
+  form.Curves = {{.Caption = Text("_DBPressureLoss", "Pressure Loss"),
+                  .Points = "/blobData",
+                  .Fit = "/addInfo/curveFit",
+                  .HasYLimits = true}};
+  form.HasCurves = [byK](const TJson& row) { return !byK(row); };
+  // Elements that know no K take the curve.
+  form.Complete = [byK](TJson& row) {
+    const double k = NumberAt(row, "/addInfo/nominalK");
+    if (!byK(row) || !(k > 0)) return;
+    TCurveFitRecord fit = FitAt(row, "/addInfo/curveFit");
+    fit.EqnType = fkPolynomial;
+    fit.PolyOrder = 2;
+    fit.C = {0, 0, 1 / (k * k)};
+    SetFitAt(row, "/addInfo/curveFit", fit);
+    constexpr int steps = 8;
+    TPtsArray points;
+    for (int i = 0; i <= steps; ++i) {
+      const double loss = fit.MinLimit + (fit.MaxLimit - fit.MinLimit) * i / steps;
+      points.push_back({k * std::sqrt(std::max(loss, 0.0)), loss});
+    }
+    SetPointsAt(row, "/blobData", points);
+  };
+  return form;
+}
+
+TRowForm PipeForm() {
+  TRowForm form;
+  form.Fields = {Unit(Text("_DBDiameterUnit", "Diameter Unit"), {"/addInfo/diameterUnit"}),
+                 Unit(Text("_DBPressureUnit", "Operating Pressure Unit"),
+                      {"/addInfo/maxOpPressureUnit"}, ugPressure)};
+  form.List = "/blobData";
+  form.Columns = {{.Caption = Text("_DBClass", "Class"), .Key = "className", .IsText = true},
+                  {.Caption = Text("_DBInside", "Inside Diameter"),
+                   .Key = "insideDiameter",
+                   .Unit = "/addInfo/diameterUnit"},
+                  {.Caption = Text("_DBOutside", "Outside Diameter"),
+                   .Key = "outsideDiameter",
+                   .Unit = "/addInfo/diameterUnit"},
+                  {.Caption = Text("_DBMaxPressure", "Max. Operating Pressure"),
+                   .Key = "maxOpPressure",
+                   .Unit = "/addInfo/maxOpPressureUnit"}};
+  return form;
+}
+
+TRowForm FormOfKind(int kind) {
+  switch (ElementKind(kind).Equipment) {
+    case TEquipment::Pipe:
+      return PipeForm();
+    case TEquipment::Sprinkler:
+      return SprinklerForm();
+    case TEquipment::Pump:
+      return PumpForm(kind);
+    case TEquipment::PDPump:
+      return DisplacementForm(kind);
+    case TEquipment::Valve:
+      return ValveForm(kind);
+    case TEquipment::ControlValve:
+      return ControlValveForm();
+    case TEquipment::CheckValve:
+      return CheckValveForm();
+    case TEquipment::GenericResistance:
+      return ResistanceForm(kind);
+    case TEquipment::InlineFilter:
+      return FilterForm();
+    case TEquipment::ReliefValve:
+      return ReliefForm(kind);
+    case TEquipment::GasRegulator:
+      return GasRegulatorForm();
+    case TEquipment::JunctionFitting:
+    case TEquipment::NoEquipment:
+      break;
+  }
+  return {};
+}
+
+}  // namespace
+
+TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
+                              const QString& omittedKinds, const QString& caption) {
+  TTableForm form;
+  form.Kind = FindRDBTable(tableName)->Kind;
+  form.Caption = caption;
+  form.GroupBy = "kind";
+  for (const QString& kind : SplitDelimited(omittedKinds, u';', TSplitRule::Strict))
+    form.Omitted.append(kind.toInt());
+  const TStringIntList manufacturers = ReadManufacturerList(server);
+  const TStringIntList materials = ReadMaterialList(server);
+  const TStringIntList applications = ReadApplicabilityList(server);
+  form.MakeRowForm = [=](const TJson& item) {
+    TRowForm row = FormOfKind(IntegerAt(item, "/kind"));
+    const TFormField common[] = {
+        {.Caption = Text("_DBName", "Name"), .Paths = {"/name"}, .Editor = etText},
+        Choice(Text("_DBManufacturer", "Manufacturer"), "/manufacturer", manufacturers),
+        {.Caption = Text("_DBMaterials", "Materials"),
+         .Paths = {"/materials"},
+         .Editor = etDialog,
+         .Choices = materials},
+        {.Caption = Text("_DBApplications", "Applications"),
+         .Paths = {"/applications"},
+         .Editor = etDialog,
+         .Choices = applications}};
+    row.Fields.insert(row.Fields.begin(), std::begin(common), std::end(common));
+    return row;
+  };
+  form.Initialise = [](TJson& row) {
+    const int kind = IntegerAt(row, "/kind");
+    SetValueAt(row, "/group", ElementGroup(kind));
+    SetValueAt(row, "/parent", kind);
+    SetValueAt(row, "/manufacturer", 1);
+    SetValueAt(row, "/materials", "1");
+    SetValueAt(row, "/applications", "1");
+    TJson info = TJson::object();
+    WithAddInfoOfKind(kind, [&](const auto& record) { record.WriteToJSON(info); });
+    SetValueAt(row, "/addInfo", std::move(info));
+    // The lowest orders that follow such curves; higher ones swing between the points.
+    for (const TFormCurve& curve : FormOfKind(kind).Curves) {
+      TCurveFitRecord fit = FitAt(row, curve.Fit);
+      fit.PolyOrder = curve.AtRight ? 3 : 2;
+      SetFitAt(row, curve.Fit, fit);
+    }
+  };
+  return form;
+}

@@ -1,0 +1,555 @@
+#include "app/databases/DatabaseEditorF.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QHeaderView>
+#include <QIcon>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSignalBlocker>
+#include <QSplitter>
+#include <QToolButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+#include <algorithm>
+#include <cmath>
+
+#include "app/controls/PickerU.h"
+#include "app/databases/CurveChartU.h"
+#include "app/databases/FieldRowU.h"
+#include "app/databases/PointsGridU.h"
+#include "app/databases/RowCurvesU.h"
+#include "datastore/PaletteU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+enum TItemData : int { idTable = Qt::UserRole, idGroup, idRow };
+
+QString WithUnit(const QString& caption, const QString& unit) {
+  return unit.isEmpty() ? caption : caption + " (" + unit + u')';
+}
+
+QIcon KindIcon(int kind, const QWidget& window) {
+  constexpr int size = 16;
+  const qreal scale = window.devicePixelRatioF();
+  QImage image =
+      CreateComponentBitmap(AppRDBDatabase().Palette().Data(), kind, qRound(size * scale));
+  image.setDevicePixelRatio(scale);
+  return QIcon(QPixmap::fromImage(image));
+}
+
+TPtsArray LineOf(const TCurveFitRecord& fit, const TPtsArray& points, bool isLogarithmic) {
+  if (points.size() < 2) return {};
+  const auto [low, high] = std::minmax_element(
+      points.begin(), points.end(), [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
+  constexpr int steps = 120;
+  TPtsArray line;
+  for (int i = 0; i <= steps; ++i) {
+    const double part = double(i) / steps;
+    const double x = isLogarithmic ? low->X * std::pow(high->X / low->X, part)
+                                   : low->X + (high->X - low->X) * part;
+    line.push_back({x, ValueAt(fit, x)});
+  }
+  return line;
+}
+
+// Over the limits of the fit, which are in its SI unit until there are points.
+TPtsArray LineWithoutPoints(const TJson& row, const TFormCurve& curve, const TCurveFitRecord& fit) {
+  constexpr int steps = 50;
+  TPtsArray line;
+  for (int i = 0; i <= steps; ++i) {
+    const double x = fit.MinLimit + (fit.MaxLimit - fit.MinLimit) * i / steps;
+    const double y = curve.ValueWithoutPoints(row, x);
+    if (y > 0)
+      line.push_back({AppUnitServer().Convert(fit.XSiUnit, fit.XUnit, x),
+                      AppUnitServer().Convert(fit.YSiUnit, fit.YUnit, y)});
+  }
+  return line;
+}
+
+}  // namespace
+
+TDatabaseEditorForm::TDatabaseEditorForm(const QString& caption, std::vector<TEditedTable> tables,
+                                         bool readOnly, QWidget* parent)
+    : TDialog(readOnly ? caption + Text("_DBReadOnly", " (read-only)") : caption,
+              {"DatabaseEditorPos", 0}, parent),
+      FTables(std::move(tables)),
+      FReadOnly(readOnly) {
+  setMinimumSize(1000, 660);
+  FGrid = new TInputGrid;
+  FGrid->SetReadOnly(readOnly);
+  FGrid->InvalidChars.clear();
+  FGrid->SetNameWidth(230);
+  FGrid->OnRowEdited = [this](TGridRow& row) { FieldEdited(static_cast<TFieldRow&>(row)); };
+  FGrid->OnButtonClick = [this](TGridRow& row) {
+    auto& field = static_cast<TFieldRow&>(row);
+    QVector<int> ids = field.Ids();
+    if (!PickListItems(field.Field().Choices, ids, field.Name(), FReadOnly, this)) return false;
+    field.SetIds(ids);
+    return true;
+  };
+
+  auto* right = new QSplitter(Qt::Vertical);
+  right->addWidget(FGrid);
+  right->addWidget(MakePoints());
+  right->setSizes({280, 400});
+  auto* parts = new QSplitter;
+  parts->addWidget(MakeList());
+  parts->addWidget(right);
+  parts->setStretchFactor(1, 1);
+  parts->setSizes({280, 780});
+  parts->setChildrenCollapsible(false);
+  Content().addWidget(parts, 1);
+
+  FNew = AddAtLeft(Text("_DBNew", "&New"), [this] { New(); });
+  FCopy = AddAtLeft(Text("_DBCopy", "Co&py"), [this] { Copy(); });
+  FDelete = AddAtLeft(Text("_DBDelete", "&Delete"), [this] { Delete(); });
+  QPushButton* import = AddAtLeft(Text("_DBImport", "&Import..."), [this] { Import(); });
+  FExport = AddAtLeft(Text("_DBExport", "&Export..."), [this] { Export(); });
+  SetButtons(readOnly ? QString() : Text("_DBSave", "&Save"), Text("_DBClose", "&Close"));
+  for (QPushButton* button : {FNew, FCopy, FDelete, import}) button->setVisible(!readOnly);
+  // Return ends the typing of a value; it must not save.
+  for (QPushButton* button : findChildren<QPushButton*>()) {
+    button->setDefault(false);
+    button->setAutoDefault(false);
+  }
+  FillList();
+}
+
+TDatabaseEditorForm::~TDatabaseEditorForm() {
+  FGrid->OnRowEdited = nullptr;
+  FGrid->ShowRows({});
+}
+
+QWidget* TDatabaseEditorForm::MakeList() {
+  FFilter = new QLineEdit;
+  FFilter->setPlaceholderText(Text("_DBFilter", "Filter"));
+  FFilter->setClearButtonEnabled(true);
+  connect(FFilter, &QLineEdit::textChanged, this, [this] { FilterList(); });
+  FList = new QTreeWidget;
+  FList->setHeaderHidden(true);
+  FList->setUniformRowHeights(true);
+  connect(FList, &QTreeWidget::currentItemChanged, this, [this] { ShowRow(); });
+  auto* panel = new QWidget;
+  auto* layout = new QVBoxLayout(panel);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(FFilter);
+  layout->addWidget(FList);
+  return panel;
+}
+
+QWidget* TDatabaseEditorForm::MakePoints() {
+  FPoints = new TPointsGrid;
+  FPoints->SetReadOnly(FReadOnly);
+  FPoints->OnEdited = [this] { PointsEdited(); };
+  connect(FPoints, &QTableWidget::currentCellChanged, this, [this] {
+    ShowFit();
+    ShowChart();
+  });
+  FFitLabel = new QLabel;
+  FFit = new QComboBox;
+  FFit->setEnabled(!FReadOnly);
+  FFit->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+  connect(FFit, &QComboBox::activated, this, [this] {
+    const int choice = FFit->currentData().toInt();
+    ChangeFit(*FRow, FForm.Curves[CurveInHand()], choice / 16, choice % 16);
+    if (FForm.CurveChanged) FForm.CurveChanged(*FRow);
+    RowChanged();
+    ShowChart();
+  });
+  const auto button = [this](const QString& icon, const QString& hint, void (TPointsGrid::*run)()) {
+    auto* result = new QToolButton;
+    result->setIcon(QIcon::fromTheme(icon));
+    result->setToolTip(hint);
+    result->setAutoRaise(true);
+    result->setVisible(!FReadOnly);
+    connect(result, &QToolButton::clicked, this, [this, run] { (FPoints->*run)(); });
+    return result;
+  };
+  auto* bar = new QHBoxLayout;
+  bar->addWidget(
+      button("list-add", Text("_DBInsertLine", "Insert a line"), &TPointsGrid::InsertLine));
+  bar->addWidget(
+      button("list-remove", Text("_DBRemoveLines", "Remove lines"), &TPointsGrid::RemoveLines));
+  bar->addStretch();
+  bar->addWidget(FFitLabel);
+  bar->addWidget(FFit);
+  auto* left = new QWidget;
+  auto* layout = new QVBoxLayout(left);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addLayout(bar);
+  layout->addWidget(FPoints);
+
+  FChart = new TCurveChart;
+  auto* panel = new QSplitter;
+  panel->addWidget(left);
+  panel->addWidget(FChart);
+  panel->setSizes({400, 380});
+  panel->setChildrenCollapsible(false);
+  FPointsPanel = panel;
+  return panel;
+}
+
+// --- List
+
+void TDatabaseEditorForm::FillList() {
+  const QSignalBlocker blocker(FList);
+  FList->clear();
+  for (size_t i = 0; i < FTables.size(); ++i) {
+    TEditedTable& table = FTables[i];
+    const auto add = [&](QTreeWidgetItem* parent, const QString& text, int group, TJson* row) {
+      auto* item = parent ? new QTreeWidgetItem(parent) : new QTreeWidgetItem(FList);
+      item->setText(0, text);
+      item->setData(0, idTable, int(i));
+      item->setData(0, idGroup, group);
+      item->setData(0, idRow, QVariant::fromValue<void*>(row));
+      return item;
+    };
+    const int firstGroup = table.Groups().isEmpty() ? 0 : table.Groups().first().Id;
+    QTreeWidgetItem* root = add(nullptr, table.Form().Caption, firstGroup, nullptr);
+    root->setExpanded(true);
+    QHash<int, QTreeWidgetItem*> groups;
+    for (const TStringItem& group : table.Groups()) {
+      groups[group.Id] = add(root, group.Text, group.Id, nullptr);
+      if (IsComponentTable(table.Form().Kind))
+        groups[group.Id]->setIcon(0, KindIcon(group.Id, *this));
+    }
+    for (TJson& row : table.Rows())
+      add(groups.value(table.GroupOf(row), root), table.NameOf(row), table.GroupOf(row), &row);
+    if (groups.size() == 1) root->child(0)->setExpanded(true);
+  }
+  FilterList();
+  QTreeWidgetItem* first = FList->topLevelItem(0);
+  while (first && first->childCount() > 0) first = first->child(0);
+  FList->setCurrentItem(first);
+  ShowRow();
+}
+
+void TDatabaseEditorForm::FilterList() {
+  const QStringList words = SplitFilterText(FFilter->text(), true);
+  const auto fits = [&](const QString& text) {
+    return words.isEmpty() || std::any_of(words.begin(), words.end(), [&](const QString& word) {
+             return text.contains(word, Qt::CaseInsensitive);
+           });
+  };
+  const std::function<bool(QTreeWidgetItem&)> show = [&](QTreeWidgetItem& item) {
+    bool visible = PlaceOf(&item).Row ? fits(item.text(0)) : words.isEmpty();
+    for (int i = 0; i < item.childCount(); ++i) visible |= show(*item.child(i));
+    item.setHidden(!visible);
+    if (!words.isEmpty() && item.childCount() > 0) item.setExpanded(true);
+    return visible;
+  };
+  for (int i = 0; i < FList->topLevelItemCount(); ++i) {
+    show(*FList->topLevelItem(i));
+    FList->topLevelItem(i)->setHidden(false);
+  }
+}
+
+TDatabaseEditorForm::TPlace TDatabaseEditorForm::PlaceOf(const QTreeWidgetItem* item) const {
+  if (!item) return {};
+  return {const_cast<TEditedTable*>(&FTables[item->data(0, idTable).toInt()]),
+          static_cast<TJson*>(item->data(0, idRow).value<void*>()), item->data(0, idGroup).toInt()};
+}
+
+TDatabaseEditorForm::TPlace TDatabaseEditorForm::Current() const {
+  return PlaceOf(FList->currentItem());
+}
+
+void TDatabaseEditorForm::GoTo(const TJson& row) {
+  for (QTreeWidgetItemIterator item(FList); *item; ++item)
+    if (PlaceOf(*item).Row == &row) {
+      (*item)->setHidden(false);
+      FList->setCurrentItem(*item);
+      return;
+    }
+}
+
+bool TDatabaseEditorForm::SelectRow(const QString& name) {
+  for (TEditedTable& table : FTables)
+    for (const TJson& row : table.Rows())
+      if (TextAt(row, "/name").compare(name, Qt::CaseInsensitive) == 0) {
+        GoTo(row);
+        return true;
+      }
+  return false;
+}
+
+void TDatabaseEditorForm::SelectGroup(int group) {
+  for (QTreeWidgetItemIterator item(FList); *item; ++item)
+    if ((*item)->parent() && !PlaceOf(*item).Row && PlaceOf(*item).Group == group) {
+      (*item)->setExpanded(true);
+      FList->setCurrentItem(*item);
+      return;
+    }
+}
+
+// --- The row in hand
+
+void TDatabaseEditorForm::ShowRow() {
+  FPoints->CommitCell();
+  FGrid->ValidateCurrentCell();
+  const TPlace place = Current();
+  FTable = place.Table;
+  FRow = place.Row;
+  FForm = FRow ? FTable->Form().MakeRowForm(*FRow) : TRowForm();
+  const std::vector<std::unique_ptr<TFieldRow>> before = std::move(FFields);
+  FFields.clear();
+  if (FRow) {
+    const auto fields = FindRDBTable(FTable->Form().Kind)->Fields;
+    for (const TFormField& field : FForm.Fields) {
+      const auto column = std::find_if(fields.begin(), fields.end(), [&](const TRDBField& item) {
+        return field.Paths.front() == std::string("/") + item.Key;
+      });
+      FFields.push_back(
+          std::make_unique<TFieldRow>(field, *FRow, column == fields.end() ? 0 : column->Size));
+    }
+  }
+  ShowFields();
+  ShowPoints();
+  UpdateButtons();
+}
+
+void TDatabaseEditorForm::ShowFields() {
+  std::vector<TGridRow*> rows;
+  for (const auto& field : FFields)
+    if (field->IsShown()) rows.push_back(field.get());
+  FGrid->ShowRows(rows);
+}
+
+void TDatabaseEditorForm::ShowPoints() {
+  const bool hasCurves = FRow && HasCurves(*FRow, FForm);
+  const bool hasList = FRow && !hasCurves && !FForm.List.empty();
+  FPointsPanel->setVisible(hasCurves || hasList);
+  FChart->setVisible(hasCurves);
+  FFit->setVisible(hasCurves);
+  FFitLabel->setVisible(hasCurves);
+  if (!hasCurves && !hasList) return;
+  const auto title = [](const QString& caption, const QString& unit) {
+    return caption + u'\n' + unit;
+  };
+  std::vector<TGridColumn> columns;
+  if (hasCurves) {
+    const int xUnit = FitAt(*FRow, FForm.Curves.front().Fit).XUnit;
+    columns.push_back({title(FForm.XCaption, xUnit > 0 ? UnitNameOf(xUnit) : FForm.XUnit)});
+    for (const TFormCurve& curve : FForm.Curves) {
+      const int unit = FitAt(*FRow, curve.Fit).YUnit;
+      columns.push_back({title(curve.Caption, unit > 0 ? UnitNameOf(unit) : curve.Unit)});
+    }
+  } else {
+    for (const TFormColumn& column : FForm.Columns)
+      columns.push_back(
+          {title(column.Caption, column.Unit.empty() ? column.FixedUnit
+                                                     : UnitNameOf(IntegerAt(*FRow, column.Unit))),
+           column.IsText, column.Choices});
+  }
+  FPoints->ShowLines(columns, LinesOf(*FRow, FForm));
+  ShowFit();
+  ShowChart();
+}
+
+int TDatabaseEditorForm::CurveInHand() const {
+  return std::clamp(FPoints->currentColumn() - 1, 0, int(FForm.Curves.size()) - 1);
+}
+
+void TDatabaseEditorForm::ShowFit() {
+  if (!FRow || !HasCurves(*FRow, FForm)) return;
+  const TFormCurve& curve = FForm.Curves[CurveInHand()];
+  const TCurveFitRecord fit = FitAt(*FRow, curve.Fit);
+  FFitLabel->setText(FForm.Curves.size() > 1 ? Text("_DBFitOf", "Fit of %1:").arg(curve.Caption)
+                                             : Text("_DBFit", "Fit:"));
+  FFit->clear();
+  for (const TStringItem& choice : FitChoices(fit)) FFit->addItem(choice.Text, choice.Id);
+  FFit->setCurrentIndex(FFit->findData(FitChoiceOf(fit)));
+}
+
+void TDatabaseEditorForm::ShowChart() {
+  if (!FRow || !HasCurves(*FRow, FForm)) return;
+  TChartAxes axes;
+  std::vector<TChartCurve> curves;
+  QStringList left, right, leftUnits, rightUnits;
+  const TFormCurve* inHand = &FForm.Curves[CurveInHand()];
+  for (const TFormCurve& curve : FForm.Curves) {
+    if (FForm.ChartsOneCurve && &curve != inHand) continue;
+    const TCurveFitRecord fit = FitAt(*FRow, curve.Fit);
+    const TPtsArray points = PointsAt(*FRow, curve.Points);
+    if (curves.empty()) {
+      axes.X = WithUnit(FForm.XCaption, fit.XUnit > 0 ? UnitNameOf(fit.XUnit) : FForm.XUnit);
+      // Viscosities reach over several powers of ten.
+      double low = 0, high = 0;
+      for (const TXYData& point : points) {
+        low = curves.empty() && low == 0 ? point.X : std::min(low, point.X);
+        high = std::max(high, point.X);
+      }
+      axes.IsXLogarithmic = low > 0 && high > 100 * low;
+    }
+    (curve.AtRight ? right : left) += curve.Caption;
+    (curve.AtRight ? rightUnits : leftUnits) += fit.YUnit > 0 ? UnitNameOf(fit.YUnit) : curve.Unit;
+    TPtsArray line = LineOf(fit, points, axes.IsXLogarithmic);
+    if (points.empty() && curve.ValueWithoutPoints) line = LineWithoutPoints(*FRow, curve, fit);
+    curves.push_back({curve.Caption, points, line, curve.AtRight});
+  }
+  leftUnits.removeDuplicates();
+  axes.Left = WithUnit(left.join(", "), leftUnits.join(", "));
+  axes.Right = right.isEmpty() ? QString() : WithUnit(right.join(", "), rightUnits.first());
+  const QTableWidgetItem* x = FPoints->item(FPoints->currentRow(), 0);
+  FChart->ShowCurves(axes, curves, x ? TNumberLimits().Read(x->text()) : std::nullopt);
+}
+
+void TDatabaseEditorForm::RowChanged() {
+  FTable->Touch();
+  FGrid->UpdateRows();
+  UpdateButtons();
+}
+
+void TDatabaseEditorForm::FieldEdited(TFieldRow& field) {
+  if (FForm.Complete) FForm.Complete(*FRow);
+  if (field.IsName()) {
+    FList->currentItem()->setText(0, field.Text());
+  } else {
+    ShowFields();
+    ShowPoints();
+  }
+  RowChanged();
+}
+
+void TDatabaseEditorForm::PointsEdited() {
+  if (!FRow || !SetLines(*FRow, FForm, FPoints->Lines())) return;
+  RowChanged();
+  ShowChart();
+}
+
+// --- Buttons
+
+void TDatabaseEditorForm::UpdateButtons() {
+  const bool canAdd = FTable && FTable->Form().CanAdd;
+  FNew->setEnabled(canAdd);
+  FCopy->setEnabled(FRow && canAdd);
+  FDelete->setEnabled(FRow && TEditedTable::CanRemove(*FRow));
+  FExport->setEnabled(FTable);
+  OkButton().setEnabled(IsChanged());
+}
+
+bool TDatabaseEditorForm::IsChanged() const {
+  return std::any_of(FTables.begin(), FTables.end(),
+                     [](const TEditedTable& table) { return table.IsChanged(); });
+}
+
+void TDatabaseEditorForm::New() {
+  const TPlace place = Current();
+  if (!place.Table) return;
+  const TJson& row = place.Table->Add(place.Group);
+  FillList();
+  GoTo(row);
+  FGrid->SelectLine(0);
+  FGrid->setFocus();
+}
+
+void TDatabaseEditorForm::Copy() {
+  FPoints->CommitCell();
+  FGrid->ValidateCurrentCell();
+  const TJson& row = FTable->Copy(*FRow);
+  FillList();
+  GoTo(row);
+  FGrid->SelectLine(0);
+  FGrid->setFocus();
+}
+
+void TDatabaseEditorForm::Delete() {
+  const TJson* row = FRow;
+  TEditedTable& table = *FTable;
+  const QTreeWidgetItem* item = FList->currentItem();
+  QTreeWidgetItem* parent = item->parent();
+  const int place = parent->indexOfChild(const_cast<QTreeWidgetItem*>(item));
+  // The neighbour takes its place, so nothing shows the row when it goes.
+  QTreeWidgetItem* next = parent->child(place + 1);
+  if (!next) next = place > 0 ? parent->child(place - 1) : parent;
+  FList->setCurrentItem(next);
+  delete item;
+  table.Remove(*row);
+  UpdateButtons();
+}
+
+void TDatabaseEditorForm::Import() {
+  TEditedTable* table = Current().Table;
+  if (!table) return;
+  const QString fileName = LanguageMgr().GetOpenFilename(TOpenFileKind::ofkImportDatabase);
+  if (fileName.isEmpty()) return;
+  const TAnswer answer = LanguageMgr().ConfirmDialogEx(
+      Text("_DBReplaceImported",
+           "Do you want entries of the file to replace those with the same name? With \"No\" only "
+           "new ones are added."),
+      true);
+  if (answer == TAnswer::Cancel) return;
+  try {
+    // The rows in hand go.
+    FList->setCurrentItem(nullptr);
+    FHasImported |= table->Import(fileName, answer == TAnswer::Yes ? diaOverwrite : diaIgnore) > 0;
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
+  FillList();
+}
+
+void TDatabaseEditorForm::Export() {
+  FPoints->CommitCell();
+  FGrid->ValidateCurrentCell();
+  const TPlace place = Current();
+  const bool isRoot = !FList->currentItem()->parent();
+  const QString name = FList->currentItem()->text(0).remove(u'/');
+  const QString fileName =
+      LanguageMgr().GetSaveFilename(TSaveFileKind::sfkNone, name + ".rdb",
+                                    Text("_DBExportFilter", "Rivulet Database (*.rdb)") + "|*.RDB",
+                                    Text("_DBExportTitle", "Export Rivulet Database"));
+  if (fileName.isEmpty()) return;
+  QList<const TJson*> rows;
+  for (const TJson& row : place.Table->Rows())
+    if (&row == place.Row || (!place.Row && (isRoot || place.Table->GroupOf(row) == place.Group)))
+      rows += &row;
+  try {
+    place.Table->Export(rows, fileName, AppSettings().Username());
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
+}
+
+bool TDatabaseEditorForm::Save() {
+  FPoints->CommitCell();
+  FGrid->ValidateCurrentCell();
+  if (!IsChanged()) return true;
+  for (const TEditedTable& table : FTables) {
+    QString reason;
+    const TJson* fault = table.FindFault(reason);
+    if (!fault) continue;
+    GoTo(*fault);
+    LanguageMgr().WarningMessage(reason);
+    return false;
+  }
+  try {
+    for (TEditedTable& table : FTables) table.Save();
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+    return false;
+  }
+  ++FOutcome.Saved;
+  FOutcome.Imported |= std::exchange(FHasImported, false);
+  UpdateButtons();
+  return true;
+}
+
+void TDatabaseEditorForm::reject() {
+  FPoints->CommitCell();
+  FGrid->ValidateCurrentCell();
+  if (IsChanged()) {
+    const TAnswer answer = LanguageMgr().ConfirmDialogEx(
+        Text("_DBSaveChanges", "Do you want to save your changes?"), true);
+    if (answer == TAnswer::Cancel || (answer == TAnswer::Yes && !Save())) return;
+  }
+  TDialog::reject();
+}

@@ -1,0 +1,89 @@
+#include "app/databases/DatabaseEditorsU.h"
+
+#include "app/databases/DatabaseEditorF.h"
+#include "datastore/DataServerU.h"
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+
+static int Edit(const TEditorPlace& place, const QString& caption,
+                const std::vector<TTableForm>& forms, bool* imported = nullptr, int group = 0) {
+  bool readOnly = place.ReadOnly;
+  const auto open = [&] {
+    std::vector<TEditedTable> tables;
+    for (const TTableForm& form : forms) tables.emplace_back(place.Server, form, readOnly);
+    return tables;
+  };
+  std::vector<TEditedTable> tables;
+  try {
+    try {
+      tables = open();
+    } catch (const TError& error) {
+      if (readOnly) throw;
+      // Somebody else has one of them.
+      LanguageMgr().WarningMessage(LanguageMgr().GetMessage(error));
+      readOnly = true;
+      tables = open();
+    }
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+    return -1;
+  }
+  TDatabaseEditorForm form(caption, std::move(tables), readOnly, place.Parent);
+  if (group != 0) form.SelectGroup(group);
+  form.exec();
+  if (imported) *imported = form.Outcome().Imported;
+  if (readOnly) return 0;
+  return form.Outcome().Saved > 0 ? form.Outcome().Saved : -1;
+}
+
+int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName,
+                       const QString& omittedKinds, const QString& caption, bool* imported,
+                       int kind) {
+  return Edit(place, caption, {ComponentTableForm(place.Server, tableName, omittedKinds, caption)},
+              imported, kind);
+}
+
+int ShowPerformanceViewer(const TEditorPlace& place, int kind) {
+  const QString table = place.Server.GetComponentsTablename(kind);
+  return ShowDatabaseEditor({place.Server, true, place.Parent}, table, {},
+                            Text("_DBPerformanceCaption", "Equipment Performance"), nullptr, kind);
+}
+
+int ShowSizeChangeEditor(const TEditorPlace& place) {
+  return Edit(place, Text("_DBSizeChangeCaption", "Size Change Database"), {SizeChangeTableForm()});
+}
+
+int ShowPipeRoughnessEditor(const TEditorPlace& place) {
+  return Edit(place, Text("_DBRoughnessCaption", "Pipe Roughness Database"),
+              {RoughnessTableForm(place.Server)});
+}
+
+int ShowPipeScalingEditor(const TEditorPlace& place) {
+  return Edit(place, Text("_DBScalingCaption", "Pipe Scaling Database"),
+              {ScalingTableForm(place.Server)});
+}
+
+int ShowPipeSizeEditor(const TEditorPlace& place) {
+  return Edit(place, Text("_DBPipeSizing", "Pipe Sizing Data"),
+              {PipeSelectionTableForm(place.Server)});
+}
+
+int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials) {
+  return Edit(place, Text("_DBInsulationCaption", "Thermal Conductivity Database"),
+              {InsulationTableForm(pipeMaterials)});
+}
+
+int ShowFluidEditor(const TEditorPlace& place) {
+  return Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm(place.Server)});
+}
+
+int ShowSolidEditor(const TEditorPlace& place) {
+  return Edit(place, Text("_DBSolidsCaption", "Solids Database"),
+              {SolidTableForm(), PulpTableForm()});
+}
+
+int EditLookupTable(const TEditorPlace& place, const QString& tableName, const QString& caption) {
+  return Edit(place, caption, {LookupTableForm(place.Server, tableName, caption)});
+}

@@ -1,0 +1,33 @@
+// Opens the editors of the component data. Each returns −1 when nothing was saved, 0 when the data
+// was only shown, otherwise a positive number. A table that somebody else edits is only shown.
+#pragma once
+
+#include <QString>
+
+class QWidget;
+class TDataServer;
+
+struct TEditorPlace {
+  TDataServer& Server;
+  bool ReadOnly = false;
+  QWidget* Parent = nullptr;
+};
+
+// A table of components without the kinds of a ";" list. `imported` tells whether components of
+// another file were saved with it; `kind` is the one to begin with.
+int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName,
+                       const QString& omittedKinds, const QString& caption,
+                       bool* imported = nullptr, int kind = 0);
+
+// The curves of a kind of components, only to look at.
+int ShowPerformanceViewer(const TEditorPlace& place, int kind);
+
+int ShowSizeChangeEditor(const TEditorPlace& place);
+int ShowPipeRoughnessEditor(const TEditorPlace& place);
+int ShowPipeScalingEditor(const TEditorPlace& place);
+int ShowPipeSizeEditor(const TEditorPlace& place);  // what sizing goes by
+int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials);
+int ShowFluidEditor(const TEditorPlace& place);
+int ShowSolidEditor(const TEditorPlace& place);
+// Manufacturers, materials, applications.
+int EditLookupTable(const TEditorPlace& place, const QString& tableName, const QString& caption);

@@ -1,0 +1,267 @@
+#include "app/databases/EditedTableU.h"
+
+#include <algorithm>
+
+#include "app/databases/RowCurvesU.h"
+#include "datastore/DataServerU.h"
+#include "datastore/RDBConvertU.h"
+#include "datastore/TableLockU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
+#include "program/ComponentFilesU.h"
+
+TEditedTable::TEditedTable(TDataServer& server, TTableForm form, bool readOnly)
+    : FServer(server), FForm(std::move(form)) {
+  const auto lock = [&](TRDBFileKind kind) {
+    return std::make_unique<TTableLock>(
+        RDBTableFile(server.GetConnectionDirectory(), *FindRDBTable(kind)));
+  };
+  const bool hasDetails = FForm.DetailKind != fkUnknownRDB;
+  if (!readOnly) FLock = lock(FForm.Kind);
+  if (!readOnly && hasDetails) FDetailLock = lock(FForm.DetailKind);
+  // Only now nobody changes it any more.
+  const auto table = server.GetTableData(Table().Name);
+  TakeRows(ItemsFromDataSet(*table, Table()));
+  if (hasDetails) LoadDetails();
+}
+
+TEditedTable::~TEditedTable() = default;
+TEditedTable::TEditedTable(TEditedTable&&) noexcept = default;
+
+void TEditedTable::TakeRows(const TJson& items) {
+  FRows.clear();
+  FHidden.clear();
+  const bool isComponents = IsComponentTable(FForm.Kind);
+  if (isComponents) FForm.Groups.clear();
+  for (const TJson& item : items) {
+    const int group = GroupOf(item);
+    const bool isHeading = isComponents && IntegerAt(item, "/component") == 0;
+    if (isHeading && !FForm.Omitted.contains(group)) FForm.Groups.Add(TextAt(item, "/name"), group);
+    if (isHeading || FForm.Omitted.contains(group) || (FForm.IsShown && !FForm.IsShown(item)))
+      FHidden.push_back(item);
+    else
+      AttachDetails(FRows.emplace_back(item));
+  }
+}
+
+int TEditedTable::GroupOf(const TJson& row) const {
+  return FForm.GroupBy.empty() ? 0 : IntegerAt(row, "/" + FForm.GroupBy);
+}
+
+// --- Points in a table of their own
+
+void TEditedTable::AttachDetails(TJson& row) const {
+  for (const auto& [property, fit] : FForm.Details) {
+    if (FindValue(row, FluidPointsPath(property))) continue;
+    SetValueAt(row, FluidPointsPath(property), {{"tableData", TJson::array()}});
+    SetFitAt(row, FluidPointsPath(property) + "/curveFit", fit);
+  }
+}
+
+void TEditedTable::LoadDetails() {
+  const TRDBTable& table = *FindRDBTable(FForm.DetailKind);
+  for (const TJson& item : ItemsFromDataSet(*FServer.GetTableData(table.Name), table)) {
+    const std::string path = FluidPointsPath(IntegerAt(item, "/propertyId"));
+    const auto row = std::find_if(FRows.begin(), FRows.end(), [&](const TJson& candidate) {
+      return IntegerAt(candidate, "/id") == IntegerAt(item, "/id");
+    });
+    if (row == FRows.end() || !FindValue(*row, path)) {
+      FOtherDetails.push_back(item);
+      continue;
+    }
+    for (const char* member : {"/tableData", "/curveFit"})
+      if (const TJson* value = FindValue(item, member)) SetValueAt(*row, path + member, *value);
+  }
+}
+
+void TEditedTable::SaveDetails() {
+  const TRDBTable& table = *FindRDBTable(FForm.DetailKind);
+  TJson items = TJson::array();
+  for (const TJson& item : FOtherDetails) items.push_back(item);
+  for (const TJson& row : FRows)
+    for (const auto& [property, fit] : FForm.Details) {
+      const TJson* detail = FindValue(row, FluidPointsPath(property));
+      if (!detail || detail->at("tableData").empty()) continue;
+      items.push_back({{"id", IntegerAt(row, "/id")},
+                       {"propertyId", property},
+                       {"tableData", detail->at("tableData")},
+                       {"curveFit", detail->at("curveFit")}});
+    }
+  const auto data = CreateTableDataSet(table);
+  FillDataSetFromItems(*data, items, table);
+  if (data->Data() != FServer.GetTableData(table.Name)->Data())
+    FServer.UpdateTable(table.Name, {}, *data);
+}
+
+// --- Ids
+
+const char* TEditedTable::IdMember() const {
+  if (IsComponentTable(FForm.Kind)) return "component";
+  const auto fields = Table().Fields;
+  const bool hasId = std::any_of(fields.begin(), fields.end(), [](const TRDBField& field) {
+    return std::string_view(field.Key) == "id";
+  });
+  return hasId ? "id" : nullptr;
+}
+
+int TEditedTable::NextId() const {
+  const std::string member = std::string("/") + IdMember();
+  int last = 0;
+  for (const TJson& row : FRows) last = std::max(last, IntegerAt(row, member));
+  for (const TJson& row : FHidden) last = std::max(last, IntegerAt(row, member));
+  return last + 1;
+}
+
+// --- Names
+
+QString TEditedTable::NameOf(const TJson& row) const {
+  if (row.contains("name")) return TextAt(row, "/name");
+  const int index = FForm.Names.IndexOfId(IntegerAt(row, "/id"));
+  return index < 0 ? QString::number(IntegerAt(row, "/id")) : FForm.Names[index].Text;
+}
+
+bool TEditedTable::IsNameTaken(const TJson& row, const QString& name) const {
+  return std::any_of(FRows.begin(), FRows.end(), [&](const TJson& other) {
+    return &other != &row && GroupOf(other) == GroupOf(row) &&
+           TextAt(other, "/name").compare(name, Qt::CaseInsensitive) == 0;
+  });
+}
+
+QString TEditedTable::FreeName(const TJson& row, const QString& name) const {
+  QString result = name;
+  for (int number = 2; IsNameTaken(row, result); ++number) {
+    const QString suffix = QStringLiteral(" (%1)").arg(number);
+    constexpr int longest = 40;  // of the name column
+    result = name.left(longest - suffix.size()) + suffix;
+  }
+  return result;
+}
+
+const TJson* TEditedTable::FindFault(QString& reason) const {
+  // From the end, so that of two with one name the newer is found.
+  for (auto place = FRows.rbegin(); place != FRows.rend(); ++place) {
+    const TJson& row = *place;
+    if (!row.contains("name")) continue;
+    const QString name = TextAt(row, "/name").trimmed();
+    if (name.isEmpty()) {
+      reason = Text("_DBNoName", "Every entry needs a name.");
+      return &row;
+    }
+    if (IsNameTaken(row, name)) {
+      reason = Text("_DBNameTaken", "The name \"%1\" is there twice.").arg(name);
+      return &row;
+    }
+    if (FForm.FindFault) reason = FForm.FindFault(row);
+    if (!reason.isEmpty()) return &row;
+  }
+  return nullptr;
+}
+
+// --- Rows
+
+TJson& TEditedTable::Add(int group) {
+  TJson row = TJson::object();
+  for (const TRDBField& field : Table().Fields) {
+    switch (field.Type) {
+      case TFieldType::String:
+      case TFieldType::Memo:
+        row[field.Key] = "";
+        break;
+      case TFieldType::Boolean:
+        row[field.Key] = false;
+        break;
+      case TFieldType::Float:
+        row[field.Key] = 0.0;
+        break;
+      case TFieldType::SmallInt:
+      case TFieldType::Integer:
+        row[field.Key] = 0;
+        break;
+      case TFieldType::Blob:
+        break;
+    }
+  }
+  if (const char* id = IdMember()) row[id] = NextId();
+  if (!FForm.GroupBy.empty()) row[FForm.GroupBy] = group;
+  if (row.contains("canDelete")) row["canDelete"] = true;
+  AttachDetails(row);
+  if (FForm.Initialise) FForm.Initialise(row);
+  FRows.push_back(std::move(row));
+  TJson& added = FRows.back();
+  if (added.contains("name")) JsonWrite(added, "name", FreeName(added, Text("_DBNewName", "New")));
+  Touch();
+  return added;
+}
+
+TJson& TEditedTable::Copy(const TJson& row) {
+  TJson copy = row;
+  if (const char* id = IdMember()) copy[id] = NextId();
+  if (copy.contains("canDelete")) copy["canDelete"] = true;
+  const auto place =
+      std::find_if(FRows.begin(), FRows.end(), [&](const TJson& other) { return &other == &row; });
+  TJson& added = *FRows.insert(std::next(place), std::move(copy));
+  JsonWrite(added, "name", FreeName(added, TextAt(row, "/name")));
+  Touch();
+  return added;
+}
+
+void TEditedTable::Remove(const TJson& row) {
+  if (const char* id = IdMember()) FDeletedIds += QString::number(JsonReadInt(row, id));
+  FRows.remove_if([&](const TJson& other) { return &other == &row; });
+  Touch();
+}
+
+// --- Files
+
+TJson TEditedTable::AllItems() const {
+  TJson items = TJson::array();
+  for (const TJson& row : FHidden) items.push_back(row);
+  for (const TJson& row : FRows) items.push_back(row);
+  if (FForm.GroupBy.empty()) return items;
+  // The heading of a kind stands before its components.
+  std::stable_sort(items.begin(), items.end(),
+                   [this](const TJson& a, const TJson& b) { return GroupOf(a) < GroupOf(b); });
+  return items;
+}
+
+void TEditedTable::Save() {
+  if (!FIsChanged) return;
+  if (FForm.BeforeDelete && !FDeletedIds.isEmpty()) FForm.BeforeDelete(FDeletedIds.join(u';'));
+  FDeletedIds.clear();
+  const auto table = CreateTableDataSet(Table());
+  FillDataSetFromItems(*table, AllItems(), Table());
+  // First the points: should the second table fail, the fluids are still as they were.
+  if (FForm.DetailKind != fkUnknownRDB) SaveDetails();
+  FServer.UpdateTable(Table().Name, {}, *table);
+  FIsChanged = false;
+}
+
+int TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplicates) {
+  const auto file = TRDBFile::Load(fileName, FForm.Kind);
+  if (!file) return 0;
+  file->Check(fileName);
+  TRDBFile merged(FForm.Kind);
+  merged.SetItems(AllItems());
+  TJson items = file->Items();
+  // What came with the program may be replaced but not removed, what is new both.
+  for (TJson& item : items) {
+    const auto same = std::find_if(FRows.begin(), FRows.end(), [&](const TJson& row) {
+      return GroupOf(row) == GroupOf(item) &&
+             TextAt(row, "/name").compare(TextAt(item, "/name"), Qt::CaseInsensitive) == 0;
+    });
+    item["canDelete"] = same == FRows.end() || CanRemove(*same);
+  }
+  merged.Append(items, duplicates);
+  TakeRows(merged.Items());
+  Touch();
+  return file->Count();
+}
+
+void TEditedTable::Export(const QList<const TJson*>& rows, const QString& fileName,
+                          const QString& user) const {
+  TJson items = TJson::array();
+  for (const TJson* row : rows) items.push_back(*row);
+  CreateRDBFileWithItems(items, fileName, FForm.Kind, user, CurrentVersion);
+}

@@ -1,0 +1,39 @@
+// A value of a database row as a line of the input grid.
+#pragma once
+
+#include "app/controls/InputGridU.h"
+#include "app/databases/TableFormU.h"
+
+class TFieldRow : public TGridRow {
+ public:
+  // The row outlives it.
+  TFieldRow(TFormField field, TJson& row, int maxLength)
+      : FField(std::move(field)), FRow(row), FMaxLength(maxLength) {}
+
+  const TFormField& Field() const { return FField; }
+  bool IsShown() const { return !FField.IsShown || FField.IsShown(FRow); }
+  bool IsName() const { return FField.Paths.front() == "/name"; }
+
+  // Of a value that holds several entries.
+  QVector<int> Ids() const;
+  void SetIds(const QVector<int>& ids);
+
+  QString Name() const override { return FField.Caption; }
+  QString Text() const override;
+  bool SetText(const QString& text) override;
+  TRVInputEditorType EditorType() const override { return FField.Editor; }
+  QStringList Choices() const override;
+  TNumberLimits Limits() const override;
+  QString Unit() const override;
+
+ private:
+  int UnitGroup() const;
+  void Write(const TJson& value);
+
+  TFormField FField;
+  TJson& FRow;
+  int FMaxLength;
+};
+
+// Of a unit id; "" for none.
+QString UnitNameOf(int unit);

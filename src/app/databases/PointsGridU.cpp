@@ -1,0 +1,190 @@
+#include "app/databases/PointsGridU.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QCompleter>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
+#include <QStyledItemDelegate>
+
+#include "app/controls/NumberInputU.h"
+#include "app/shell/LookU.h"
+
+class TPointDelegate : public QStyledItemDelegate {
+ public:
+  explicit TPointDelegate(TPointsGrid& grid) : QStyledItemDelegate(&grid), FGrid(grid) {}
+
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&,
+                        const QModelIndex& index) const override {
+    const TGridColumn& column = FGrid.FColumns[index.column()];
+    auto* editor = new QLineEdit(parent);
+    editor->setFrame(false);
+    if (!column.IsText) {
+      editor->setAlignment(Qt::AlignRight);
+      editor->setValidator(new TNumberValidator(false, editor));
+    } else if (!column.Choices.isEmpty()) {
+      auto* completer = new QCompleter(column.Choices, editor);
+      completer->setCaseSensitivity(Qt::CaseInsensitive);
+      completer->setFilterMode(Qt::MatchContains);
+      editor->setCompleter(completer);
+    }
+    return editor;
+  }
+
+ private:
+  TPointsGrid& FGrid;
+};
+
+TPointsGrid::TPointsGrid(QWidget* parent) : QTableWidget(parent) {
+  setItemDelegate(new TPointDelegate(*this));
+  verticalHeader()->hide();
+  verticalHeader()->setMinimumSectionSize(1);
+  verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()));
+  horizontalHeader()->setHighlightSections(false);
+  setWordWrap(false);
+  connect(this, &QTableWidget::itemChanged, this, [this] { Edited(); });
+  SetReadOnly(false);
+}
+
+void TPointsGrid::SetReadOnly(bool readOnly) {
+  FIsReadOnly = readOnly;
+  setEditTriggers(readOnly ? NoEditTriggers : AnyKeyPressed | DoubleClicked | EditKeyPressed);
+}
+
+void TPointsGrid::ShowLines(const std::vector<TGridColumn>& columns, const TTextLines& lines) {
+  const QScopedValueRollback filling(FIsFilling, true);
+  FColumns = columns;
+  setRowCount(0);
+  setColumnCount(static_cast<int>(columns.size()));
+  for (int i = 0; i < columnCount(); ++i) {
+    auto* title = new QTableWidgetItem(columns[i].Title);
+    title->setTextAlignment(columns[i].IsText ? Qt::AlignLeft : Qt::AlignRight);
+    setHorizontalHeaderItem(i, title);
+  }
+  for (const QStringList& line : lines) AppendLine(line);
+  KeepEmptyLine();
+  // Many columns are scrolled rather than cut.
+  constexpr int most = 4;
+  horizontalHeader()->setSectionResizeMode(columnCount() > most ? QHeaderView::ResizeToContents
+                                                                : QHeaderView::Stretch);
+  if (columnCount() > 0) setCurrentCell(0, 0);
+}
+
+void TPointsGrid::AppendLine(const QStringList& texts) {
+  const int line = rowCount();
+  insertRow(line);
+  for (int i = 0; i < columnCount(); ++i) {
+    auto* cell = new QTableWidgetItem(texts.value(i));
+    cell->setTextAlignment((FColumns[i].IsText ? Qt::AlignLeft : Qt::AlignRight) |
+                           Qt::AlignVCenter);
+    setItem(line, i, cell);
+  }
+}
+
+void TPointsGrid::KeepEmptyLine() {
+  if (FIsReadOnly) return;
+  const TTextLines lines = Lines();
+  if (lines.empty() || !lines.back().join(QString()).isEmpty()) AppendLine({});
+}
+
+TTextLines TPointsGrid::Lines() const {
+  TTextLines lines;
+  for (int line = 0; line < rowCount(); ++line) {
+    QStringList texts;
+    for (int i = 0; i < columnCount(); ++i) {
+      const QTableWidgetItem* cell = item(line, i);
+      texts += cell ? cell->text() : QString();
+    }
+    lines.push_back(texts);
+  }
+  return lines;
+}
+
+void TPointsGrid::Edited() {
+  if (FIsFilling) return;
+  {
+    const QScopedValueRollback filling(FIsFilling, true);
+    KeepEmptyLine();
+  }
+  if (OnEdited) OnEdited();
+}
+
+void TPointsGrid::CommitCell() {
+  if (state() != EditingState) return;
+  // Leaving the cell takes over its text.
+  const QModelIndex cell = currentIndex();
+  setCurrentIndex({});
+  setCurrentIndex(cell);
+}
+
+void TPointsGrid::InsertLine() {
+  const int line = std::max(currentRow(), 0);
+  {
+    const QScopedValueRollback filling(FIsFilling, true);
+    TTextLines lines = Lines();
+    lines.insert(lines.begin() + line, QStringList());
+    ShowLines(std::vector(FColumns), lines);
+  }
+  setCurrentCell(line, 0);
+  setFocus();
+}
+
+void TPointsGrid::RemoveLines() {
+  TTextLines lines = Lines();
+  const int first = currentRow();
+  for (int line = rowCount() - 1; line >= 0; --line) {
+    bool selected = line == first;
+    for (int i = 0; i < columnCount(); ++i) selected = selected || item(line, i)->isSelected();
+    if (selected) lines.erase(lines.begin() + line);
+  }
+  ShowLines(std::vector(FColumns), lines);
+  setCurrentCell(std::min(first, rowCount() - 1), 0);
+  Edited();
+}
+
+// --- Keys
+
+void TPointsGrid::Copy() const {
+  QStringList lines;
+  for (const QTableWidgetSelectionRange& range : selectedRanges())
+    for (int line = range.topRow(); line <= range.bottomRow(); ++line) {
+      QStringList texts;
+      for (int i = range.leftColumn(); i <= range.rightColumn(); ++i)
+        texts += item(line, i)->text();
+      lines += texts.join(u'\t');
+    }
+  QApplication::clipboard()->setText(lines.join(u'\n'));
+}
+
+void TPointsGrid::Paste() {
+  const QStringList lines = SplitLines(QApplication::clipboard()->text());
+  const int left = std::max(currentColumn(), 0);
+  int line = std::max(currentRow(), 0);
+  {
+    const QScopedValueRollback filling(FIsFilling, true);
+    for (const QString& text : lines) {
+      if (line >= rowCount()) AppendLine({});
+      const QStringList texts = text.split(u'\t');
+      for (int i = 0; i < texts.size() && left + i < columnCount(); ++i)
+        item(line, left + i)->setText(texts[i].trimmed());
+      ++line;
+    }
+  }
+  Edited();
+}
+
+void TPointsGrid::ClearCells() {
+  {
+    const QScopedValueRollback filling(FIsFilling, true);
+    for (QTableWidgetItem* cell : selectedItems()) cell->setText({});
+  }
+  Edited();
+}
+
+void TPointsGrid::keyPressEvent(QKeyEvent* event) {
+  if (event->matches(QKeySequence::Copy)) return Copy();
+  if (!FIsReadOnly && event->matches(QKeySequence::Paste)) return Paste();
+  if (!FIsReadOnly && event->matches(QKeySequence::Delete)) return ClearCells();
+  QTableWidget::keyPressEvent(event);
+}

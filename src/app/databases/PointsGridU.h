@@ -1,0 +1,44 @@
+// A grid in which points are typed, or pasted from a spreadsheet. There is always an empty line at
+// the end for the next one.
+#pragma once
+
+#include <QTableWidget>
+#include <functional>
+
+#include "app/databases/RowCurvesU.h"
+
+struct TGridColumn {
+  QString Title;
+  bool IsText = false;
+  QStringList Choices = {};  // offered while a text is typed
+};
+
+class TPointsGrid : public QTableWidget {
+ public:
+  explicit TPointsGrid(QWidget* parent = nullptr);
+
+  void ShowLines(const std::vector<TGridColumn>& columns, const TTextLines& lines);
+  TTextLines Lines() const;
+  void SetReadOnly(bool readOnly);
+  void InsertLine();
+  void RemoveLines();  // those with selected cells
+  void CommitCell();   // takes over what is being typed
+
+  std::function<void()> OnEdited;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  friend class TPointDelegate;
+  void AppendLine(const QStringList& texts);
+  void KeepEmptyLine();
+  void Edited();
+  void Copy() const;
+  void Paste();
+  void ClearCells();
+
+  std::vector<TGridColumn> FColumns;
+  bool FIsFilling = false;
+  bool FIsReadOnly = false;
+};

@@ -1,0 +1,218 @@
+#include "app/databases/RowCurvesU.h"
+
+#include <algorithm>
+
+#include "foundation/JsonValueU.h"
+#include "foundation/NumberLimitsU.h"
+#include "foundation/PackedRecordU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+struct TRange {
+  double Low = 0, High = 0;
+};
+
+TRange RangeOf(const TPtsArray& points, bool ofY) {
+  const auto value = [ofY](const TXYData& point) { return ofY ? point.Y : point.X; };
+  const auto [low, high] =
+      std::minmax_element(points.begin(), points.end(),
+                          [&](const TXYData& a, const TXYData& b) { return value(a) < value(b); });
+  return {value(*low), value(*high)};
+}
+
+void Fit(TCurveFitRecord& fit, const TPtsArray& points) {
+  TPtsArray converted = points;
+  if (fit.DoFitAsSI)
+    for (TXYData& point : converted)
+      point = {AppUnitServer().Convert(fit.XUnit, fit.XSiUnit, point.X),
+               AppUnitServer().Convert(fit.YUnit, fit.YSiUnit, point.Y)};
+  TRegressionFit regression;
+  regression.AssignXYData(converted);
+  regression.DoFit(fit.EqnType, fit.PolyOrder);
+  fit.C = regression.GetCurveFitConsts();
+}
+
+std::optional<double> Read(const QString& text) {
+  return TNumberLimits().Read(text);
+}
+
+}  // namespace
+
+bool HasCurves(const TJson& row, const TRowForm& form) {
+  return !form.Curves.empty() && (!form.HasCurves || form.HasCurves(row));
+}
+
+double ValueAt(const TCurveFitRecord& fit, double x) {
+  if (!fit.DoFitAsSI) return CurveFitRecordValueAt(fit, x);
+  const double value =
+      CurveFitRecordValueAt(fit, AppUnitServer().Convert(fit.XUnit, fit.XSiUnit, x));
+  return AppUnitServer().Convert(fit.YSiUnit, fit.YUnit, value);
+}
+
+TPtsArray PointsAt(const TJson& row, const std::string& path) {
+  const TJson* points = FindValue(row, path);
+  return points && points->is_array() ? XYDataFromJson(*points) : TPtsArray();
+}
+
+void SetPointsAt(TJson& row, const std::string& path, const TPtsArray& points) {
+  TJson values = TJson::array();
+  for (const TXYData& point : points) {
+    values.push_back(point.X);
+    values.push_back(point.Y);
+  }
+  SetValueAt(row, path, std::move(values));
+}
+
+TCurveFitRecord FitAt(const TJson& row, const std::string& path) {
+  TCurveFitRecord fit;
+  if (const TJson* object = FindValue(row, path)) CurveFitRecordReadFromJSON(fit, *object, {});
+  return fit;
+}
+
+void SetFitAt(TJson& row, const std::string& path, const TCurveFitRecord& fit) {
+  TJson object = TJson::object();
+  CurveFitRecordWriteToJSON(fit, object, {});
+  SetValueAt(row, path, std::move(object));
+}
+
+void ChangePoints(TJson& row, const TFormCurve& curve, const TPtsArray& points) {
+  const TPtsArray old = PointsAt(row, curve.Points);
+  TCurveFitRecord fit = FitAt(row, curve.Fit);
+  if (!points.empty()) {
+    const TRange now = RangeOf(points, curve.HasYLimits);
+    if (old.empty()) {
+      fit.MinLimit = now.Low;
+      fit.MaxLimit = now.High;
+    } else {
+      const TRange before = RangeOf(old, curve.HasYLimits);
+      fit.MinLimit =
+          fit.MinLimit <= before.Low ? now.Low : std::clamp(fit.MinLimit, now.Low, now.High);
+      fit.MaxLimit =
+          fit.MaxLimit >= before.High ? now.High : std::clamp(fit.MaxLimit, now.Low, now.High);
+    }
+  }
+  Fit(fit, points);
+  SetPointsAt(row, curve.Points, points);
+  SetFitAt(row, curve.Fit, fit);
+}
+
+void ChangeFit(TJson& row, const TFormCurve& curve, int kind, int order) {
+  TCurveFitRecord fit = FitAt(row, curve.Fit);
+  fit.EqnType = kind;
+  fit.PolyOrder = order;
+  Fit(fit, PointsAt(row, curve.Points));
+  SetFitAt(row, curve.Fit, fit);
+}
+
+TStringIntList FitChoices(const TCurveFitRecord& fit) {
+  const std::pair<int, QString> names[] = {
+      {fkLinear, Text("_DBFitLinear", "Straight line")},
+      {fkPolynomial, Text("_DBFitPolynomial", "Polynomial, order %1")},
+      {fkLogLinear, Text("_DBFitLogLinear", "Logarithm")},
+      {fkLinearLog, Text("_DBFitLinearLog", "Exponential")},
+      {fkLogLog, Text("_DBFitLogLog", "Power law")},
+      {fkReciprocal, Text("_DBFitReciprocal", "Reciprocal")},
+      {fkLogPolynomial, Text("_DBFitLogPolynomial", "Polynomial of the logarithm, order %1")},
+      {fkViscosity, Text("_DBFitViscosity", "Viscosity over temperature")},
+      {fkVaporPressure, Text("_DBFitVaporPressure", "Vapour pressure over temperature")}};
+  TStringIntList result;
+  for (const auto& [kind, name] : names) {
+    if (!fit.AllowableFit.test(kind)) continue;
+    if (kind != fkPolynomial && kind != fkLogPolynomial) {
+      result.Add(name, kind * 16);
+      continue;
+    }
+    for (int order = 1; order <= std::clamp(fit.MaxAllowablePolyOrder, 1, 5); ++order)
+      result.Add(name.arg(order), kind * 16 + order);
+  }
+  return result;
+}
+
+// --- Lines
+
+static TTextLines ListLines(const TJson& row, const TRowForm& form) {
+  TTextLines lines;
+  const TJson* items = FindValue(row, form.List);
+  if (!items || !items->is_array()) return lines;
+  for (const TJson& item : *items) {
+    QStringList line;
+    for (const TFormColumn& column : form.Columns)
+      line += column.IsText ? JsonReadString(item, column.Key)
+                            : FloatToText(JsonReadFloat(item, column.Key));
+    lines.push_back(line);
+  }
+  return lines;
+}
+
+TTextLines LinesOf(const TJson& row, const TRowForm& form) {
+  if (!HasCurves(row, form)) return ListLines(row, form);
+  // Curves may have points at different places, and several at one.
+  struct TLine {
+    double X;
+    QStringList Texts;
+  };
+  std::vector<TLine> lines;
+  const auto count = static_cast<qsizetype>(form.Curves.size());
+  for (qsizetype i = 0; i < count; ++i) {
+    for (const TXYData& point : PointsAt(row, form.Curves[i].Points)) {
+      const auto free = std::find_if(lines.begin(), lines.end(), [&](const TLine& line) {
+        return line.X == point.X && line.Texts[i + 1].isEmpty();
+      });
+      const QString text = FloatToText(point.Y);
+      if (free != lines.end()) {
+        free->Texts[i + 1] = text;
+        continue;
+      }
+      TLine line{point.X, QStringList(count + 1)};
+      line.Texts[0] = FloatToText(point.X);
+      line.Texts[i + 1] = text;
+      lines.push_back(line);
+    }
+  }
+  std::stable_sort(lines.begin(), lines.end(),
+                   [](const TLine& a, const TLine& b) { return a.X < b.X; });
+  TTextLines result;
+  for (const TLine& line : lines) result.push_back(line.Texts);
+  return result;
+}
+
+static bool SetListLines(TJson& row, const TRowForm& form, const TTextLines& lines) {
+  TJson items = TJson::array();
+  for (const QStringList& line : lines) {
+    if (line.value(0).trimmed().isEmpty()) continue;
+    TJson item = TJson::object();
+    for (size_t i = 0; i < form.Columns.size(); ++i) {
+      const QString text = line.value(static_cast<qsizetype>(i)).trimmed();
+      if (form.Columns[i].IsText)
+        JsonWrite(item, form.Columns[i].Key, text);
+      else
+        JsonWrite(item, form.Columns[i].Key, Read(text).value_or(0));
+    }
+    items.push_back(std::move(item));
+  }
+  const TJson* old = FindValue(row, form.List);
+  if (old && *old == items) return false;
+  SetValueAt(row, form.List, std::move(items));
+  return true;
+}
+
+bool SetLines(TJson& row, const TRowForm& form, const TTextLines& lines) {
+  const bool isList = !HasCurves(row, form);
+  bool changed = isList && SetListLines(row, form, lines);
+  for (size_t i = 0; !isList && i < form.Curves.size(); ++i) {
+    TPtsArray points;
+    for (const QStringList& line : lines) {
+      const auto x = Read(line.value(0));
+      const auto y = Read(line.value(static_cast<qsizetype>(i) + 1));
+      if (x && y) points.push_back({*x, *y});
+    }
+    if (points == PointsAt(row, form.Curves[i].Points)) continue;
+    ChangePoints(row, form.Curves[i], points);
+    changed = true;
+  }
+  if (changed && form.CurveChanged) form.CurveChanged(row);
+  return changed;
+}

@@ -1,0 +1,35 @@
+#include "app/databases/TableFormU.h"
+
+#include "foundation/JsonValueU.h"
+
+static TJson::json_pointer PointerTo(const std::string& path) {
+  return TJson::json_pointer(path);
+}
+
+const TJson* FindValue(const TJson& row, const std::string& path) {
+  const TJson::json_pointer pointer = PointerTo(path);
+  return row.contains(pointer) ? &row.at(pointer) : nullptr;
+}
+
+double NumberAt(const TJson& row, const std::string& path) {
+  const TJson* value = FindValue(row, path);
+  return value ? JsonToFloat(*value) : 0;
+}
+
+int IntegerAt(const TJson& row, const std::string& path) {
+  const TJson* value = FindValue(row, path);
+  return value ? JsonToInt(*value) : 0;
+}
+
+QString TextAt(const TJson& row, const std::string& path) {
+  const TJson* value = FindValue(row, path);
+  return value ? JsonToString(*value) : QString();
+}
+
+void SetValueAt(TJson& row, const std::string& path, TJson value) {
+  const TJson::json_pointer pointer = PointerTo(path);
+  const TJson::json_pointer parent = pointer.parent_pointer();
+  if (!parent.empty() && !(row.contains(parent) && row.at(parent).is_object()))
+    row[parent] = TJson::object();
+  row[pointer] = std::move(value);
+}

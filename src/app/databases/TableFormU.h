@@ -1,0 +1,113 @@
+// What the database editor shows of a table. Each table is described by the values that a row has,
+// with their units, limits and choices, and by its curves or its list of sizes; the editor knows no
+// table by name. A row is the JSON object that the table's file holds, and its values are found by
+// paths such as "/addInfo/impeller".
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "datastore/RDBTablesU.h"
+#include "dictionary/RowTypesU.h"
+#include "foundation/CurveFitsU.h"
+#include "foundation/JsonU.h"
+#include "platform/StringListU.h"
+
+class TDataServer;
+
+struct TFormField {
+  QString Caption;
+  std::vector<std::string> Paths;  // the first is shown; the others always have the same value
+  TRVInputEditorType Editor = etFloat;
+  double Min = 0;
+  double Max = 0;               // no limits when both are equal
+  std::string Unit = {};        // of a number: where its unit stands
+  QString FixedUnit = {};       // or the unit itself
+  int UnitGroup = 0;            // of a list of units; 0 for that of the present unit
+  TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
+  std::function<bool(const TJson& row)> IsShown = {};  // without: always
+};
+
+struct TFormCurve {
+  QString Caption;
+  std::string Points;    // x0, y0, x1, y1 ...
+  std::string Fit;       // the record of the fitted curve
+  QString Unit = {};     // where the fit names none
+  bool AtRight = false;  // its axis
+  // The value by the row's own data where it has no points; x and result in the fit's SI units.
+  std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
+  bool HasYLimits = false;  // the limits of the fit are values, not places
+};
+
+// Of a list within the row, such as the wall thicknesses of a pipe size.
+struct TFormColumn {
+  QString Caption;
+  std::string Key;
+  bool IsText = false;
+  std::string Unit = {};
+  QString FixedUnit = {};
+  QStringList Choices = {};
+};
+
+struct TRowForm {
+  std::vector<TFormField> Fields;
+
+  // --- Curves over a common x, or a list
+  QString XCaption;
+  QString XUnit;  // where the fits name none
+  std::vector<TFormCurve> Curves;
+  std::function<bool(const TJson& row)> HasCurves;  // without: always; else the list
+  bool ChartsOneCurve = false;                      // the one in hand, as they share no scale
+  std::string List;
+  std::vector<TFormColumn> Columns;
+
+  // Called after a value was changed, and after the points or the list were: what follows from
+  // them.
+  std::function<void(TJson& row)> Complete;
+  std::function<void(TJson& row)> CurveChanged;
+};
+
+struct TTableForm {
+  TRDBFileKind Kind;
+  QString Caption;
+  std::string GroupBy;    // the member by which rows are grouped, if any
+  TStringIntList Groups;  // names and values of it; component tables hold theirs
+  QVector<int> Omitted;   // groups that are not shown
+  std::function<TRowForm(const TJson& row)> MakeRowForm;
+  std::function<void(TJson& row)> Initialise;     // a new row, which has its id and empty values
+  TStringIntList Names;                           // by id, of rows without a name of their own
+  std::function<bool(const TJson& row)> IsShown;  // without: all
+  bool CanAdd = true;
+  std::function<QString(const TJson& row)> FindFault =
+      {};  // why it cannot be saved; "" when it can
+  // A table that holds the points of these rows, by id and property. Within the row they stand
+  // where FluidPointsPath says, as "tableData" and "curveFit".
+  TRDBFileKind DetailKind = fkUnknownRDB;
+  std::vector<std::pair<int, TCurveFitRecord>> Details;  // by property, with the fit to begin with
+  // Rows that others name by id: corrects these before rows go.
+  std::function<void(const QString& ids)> BeforeDelete;
+};
+
+// --- Values by their path; a missing one reads as 0 or ""
+const TJson* FindValue(const TJson& row, const std::string& path);
+double NumberAt(const TJson& row, const std::string& path);
+int IntegerAt(const TJson& row, const std::string& path);
+QString TextAt(const TJson& row, const std::string& path);
+void SetValueAt(TJson& row, const std::string& path, TJson value);
+
+// --- Descriptions
+// A table of components, without the kinds of a ";" list.
+TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
+                              const QString& omittedKinds, const QString& caption);
+// Tables of names: manufacturers, materials, applications.
+TTableForm LookupTableForm(TDataServer& server, const QString& tableName, const QString& caption);
+TTableForm RoughnessTableForm(TDataServer& server);
+TTableForm ScalingTableForm(TDataServer& server);
+TTableForm SizeChangeTableForm();
+// What pipes are made of, or what is put around them.
+TTableForm InsulationTableForm(bool pipeMaterials);
+TTableForm PipeSelectionTableForm(TDataServer& server);
+TTableForm FluidTableForm(TDataServer& server);
+TTableForm SolidTableForm();
+TTableForm PulpTableForm();

@@ -1,0 +1,250 @@
+// The Database menu: editors of the component data, its backups and its folder, and the watch over
+// what other users change there.
+
+#include <array>
+#include <memory>
+
+#include "app/databases/DatabaseEditorsU.h"
+#include "app/shell/MainWindowU.h"
+#include "app/shell/QtUserDialogsU.h"
+#include "datastore/DataServerU.h"
+#include "document/BusyGuardU.h"
+#include "foundation/FileUtilsU.h"
+#include "foundation/TextsU.h"
+#include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
+#include "program/ComponentDataU.h"
+#include "program/DataConnectionU.h"
+#include "program/DataLogU.h"
+#include "program/LanguageDM.h"
+#include "program/RVFolderMonitorU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+QString DataFolder() {
+  return FindPath(AppSettings().GetByIndex(siDataPath));
+}
+
+// Tells the user when somebody else has changed a table. New look-ups see the change at once, open
+// networks when they are refreshed.
+class TDataFolderWatch {
+ public:
+  explicit TDataFolderWatch(TRVMain& main) : FMain(main) { Start(); }
+
+  void Start() {
+    FMonitor.reset();
+    // Read-only data is a copy that nobody else changes.
+    if (AppSettings().GetReadOnlyData()) return;
+    FMonitor = std::make_unique<TRVDataFolderMonitor>();
+    FMonitor->Folder = DataFolder();
+    FMonitor->FileSpec = "*.RDB";
+    FMonitor->SetLogFilename(DataFolderLog(FMonitor->Folder));
+    FMonitor->UserName = AppSettings().Username();
+    FMonitor->SetInterval(AppSettings().DataFolderMonitorInterval * 1000);
+    FMonitor->OnGetChange = [this](TFolderMonitorAction, const QString& fileName,
+                                   const QString& user) {
+      FMain.SetStatus(spHint,
+                      Text("_StatusDataModified",
+                           "\"%1\" modified by \"%2\". Select 'Database | Refresh Flowsheet Data'")
+                          .arg(fileName, user));
+    };
+    FMonitor->Start();
+  }
+  void Pause() {
+    if (FMonitor) FMonitor->Pause();
+  }
+  void Resume() {
+    if (FMonitor) FMonitor->Resume();
+  }
+
+ private:
+  TRVMain& FMain;
+  std::unique_ptr<TRVDataFolderMonitor> FMonitor;
+};
+
+// Errors become messages: a command has nobody above it.
+void Try(const std::function<void()>& action) {
+  try {
+    action();
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
+}
+
+void Refresh(TRVMain& main) {
+  if (!main.ActiveDocument()) return;
+  main.SetStatus(spHint, Text("_StatusCheckingElementDBLinks", "Checking Element DB Links"));
+  main.ActiveDocument()->RefreshFromDatabases();
+  main.SetStatus(spHint, {});
+}
+
+struct TEditorCommand {
+  const char* Id;
+  QString Caption;
+  // As the functions of DatabaseEditorsU.h return it.
+  std::function<int(const TEditorPlace& place, bool& imported)> Show;
+  // Networks hold copies of this data.
+  bool Refreshes = true;
+};
+
+std::function<int(const TEditorPlace&, bool&)> Components(int group, const QString& caption,
+                                                          const char* omitted = "") {
+  return [=](const TEditorPlace& place, bool& imported) {
+    return ShowDatabaseEditor(place, place.Server.GetComponentsTablename(group), omitted, caption,
+                              &imported);
+  };
+}
+
+std::function<int(const TEditorPlace&, bool&)> Simple(int (*show)(const TEditorPlace&)) {
+  return [=](const TEditorPlace& place, bool&) { return show(place); };
+}
+
+std::function<int(const TEditorPlace&, bool&)> Lookup(const char* table, const QString& caption) {
+  return [=](const TEditorPlace& place, bool&) { return EditLookupTable(place, table, caption); };
+}
+
+std::function<int(const TEditorPlace&, bool&)> Insulation(bool pipeMaterials) {
+  return
+      [=](const TEditorPlace& place, bool&) { return ShowInsulationEditor(place, pipeMaterials); };
+}
+
+std::vector<TEditorCommand> EditorCommands() {
+  return {
+      {"mDatabasePipes", Text("_mDatabasePipes", "&Pipes..."),
+       Components(2, Text("_DBPipesCaption", "Pipes Database"))},
+      {"mDatabaseBoundaries", Text("_mDatabaseBoundaries", "&Boundaries..."),
+       Components(3, Text("_DBBoundariesCaption", "Boundaries Database"),
+                  "301;302;303;304;306;307;308;309")},
+      {"mDatabaseBoosters", Text("_mDatabaseBoosters", "B&oosters..."),
+       Components(5, Text("_DBBoostersCaption", "Boosters Database"), "504;506")},
+      {"mDatabaseValves", Text("_mDatabaseValves", "&Valves..."),
+       Components(6, Text("_DBValvesCaption", "Valves Database"))},
+      {"mDatabaseControllers", Text("_mDatabaseControllers", "&Controllers..."),
+       Components(7, Text("_DBControllersCaption", "Controllers Database"))},
+      {"mDatabaseCheckValves", Text("_mDatabaseCheckValves", "C&heck Valves..."),
+       Components(8, Text("_DBCheckValvesCaption", "Check Valves Database"))},
+      {"mDatabaseGeneralResistances",
+       Text("_mDatabaseGeneralResistances", "&General Resistances..."),
+       Components(9, Text("_DBGeneralResistancesCaption", "General Resistances Database"),
+                  "905;906;907;908;909;910;911;912;913;1301")},
+      {"mDatabaseSizeChange", Text("_mDatabaseSizeChange", "&Size Change..."),
+       Simple(ShowSizeChangeEditor)},
+      {"mDatabaseReliefDevices", Text("_mDatabaseReliefDevices", "&Relief Devices..."),
+       Components(11, Text("_DBReliefDevicesCaption", "Relief Valves Database"), "1103")},
+      {"mDatabaseGasRegulators", Text("_mDatabaseGasRegulators", "G&as Regulators..."),
+       Components(14, Text("_DBGasRegulatorsCaption", "Gas Regulators Database"))},
+      {"mDatabaseManufacturers", Text("_mDatabaseManufacturers", "&Manufacturers..."),
+       Lookup("Manufacturer", Text("_DBManufacturersCaption", "Manufacturers Database")), false},
+      {"mDatabaseMaterials", Text("_mDatabaseMaterials", "M&aterials..."),
+       Lookup("Material", Text("_DBMaterialsCaption", "Materials Database")), false},
+      {"mDatabaseApplications", Text("_mDatabaseApplications", "&Applications..."),
+       Lookup("Applicability", Text("_DBApplicationsCaption", "Applications Database")), false},
+      {"mDatabaseInsulationMaterials",
+       Text("_mDatabaseInsulationMaterials", "&Insulation Materials Thermal Conductivity..."),
+       Insulation(false)},
+      {"mDatabasePipeThermalConductivity",
+       Text("_mDatabasePipeThermalConductivity", "Pipe Materials &Thermal Conductivity..."),
+       Insulation(true), false},
+      {"mDatabasePipeRoughness", Text("_mPipeDBRoughness", "Pipe &Roughness..."),
+       Simple(ShowPipeRoughnessEditor), false},
+      {"mDatabasePipeScaling", Text("_mPipeDBScaling", "Pipe Scalin&g..."),
+       Simple(ShowPipeScalingEditor), false},
+      {"mOptionsPipeSizerProperties", Text("_mOptionsPipeSizerProperties", "&Pipe Sizing Data..."),
+       Simple(ShowPipeSizeEditor)},
+      {"mDatabaseFluids", Text("_mDatabaseFluids", "&Fluids..."), Simple(ShowFluidEditor)},
+      {"mDatabaseSolids", Text("_mDatabaseSolids", "So&lids..."), Simple(ShowSolidEditor)},
+  };
+}
+
+void RunEditor(TRVMain& main, TDataFolderWatch& watch, const TEditorCommand& editor) {
+  watch.Pause();
+  Try([&] {
+    bool imported = false;
+    const int result =
+        editor.Show({AppDataServer(), AppSettings().GetReadOnlyData(), &main}, imported);
+    if (!editor.Refreshes || result <= 0) return;
+    if (!imported) AppendDataLog(AppSettings(), QString(editor.Caption).remove(u'&').remove(u'.'));
+    Refresh(main);
+  });
+  watch.Resume();
+}
+
+void BackUpData() {
+  const QString folder = DataFolder();
+  const QString fileName = LanguageMgr().GetSaveFilename(
+      TSaveFileKind::sfkBackupData, MakeBackupFileName(CreateFolder(folder + "/BACKUP"), "DATA-"));
+  if (!fileName.isEmpty()) ZipRDBFiles(folder, fileName);
+}
+
+void RestoreData(TRVMain& main) {
+  const QString fileName = LanguageMgr().GetOpenFilename(TOpenFileKind::ofkRestoreData);
+  if (fileName.isEmpty()) return;
+  const QString question =
+      MultilineText("_RestoreDataQuestion",
+                    "Restore DATA from \"%1\"?#13#10#13#10Note, this will overwrite the data file "
+                    "in your \"%2\" folder.")
+          .arg(fileName, DataFolder());
+  if (!LanguageMgr().ConfirmDialog(question)) return;
+  RestoreDataFolder(AppSettings(), fileName);
+  Refresh(main);
+}
+
+void ChangeConnection(TRVMain& main, TDataFolderWatch& watch) {
+  main.SetCurrentTool(tcSelector);
+  TQtUserDialogs dialogs;
+  const auto problems = ShowDataConnectionDialog(dialogs, AppDataServer(), AppSettings(), true);
+  if (!problems) return;
+  watch.Start();
+  QStringList texts;
+  for (const TError& problem : *problems) texts += LanguageMgr().GetMessage(problem);
+  if (!texts.isEmpty()) LanguageMgr().WarningMessage(texts.join("\n\n"));
+  Refresh(main);
+  // The folder has a palette of its own. Later, as this command is still running.
+  QMetaObject::invokeMethod(
+      &main, [&main] { main.Renew(); }, Qt::QueuedConnection);
+}
+
+}  // namespace
+
+void AddDatabaseCommands(TRVMain& main) {
+  TCommands& commands = main.Commands();
+  const auto watch = std::make_shared<TDataFolderWatch>(main);
+  const auto isIdle = [] { return !TBusyGuard::IsHeld(); };
+  const auto mayWrite = [] { return !TBusyGuard::IsHeld() && !AppSettings().GetReadOnlyData(); };
+  for (const TEditorCommand& editor : EditorCommands())
+    commands.Add({.Id = editor.Id,
+                  .Caption = editor.Caption,
+                  .Run = [&main, watch, editor] { RunEditor(main, *watch, editor); },
+                  .IsEnabled = isIdle});
+  const std::pair<QString, int> viewers[] = {
+      {Text("_mToolsPumps", "&Pump..."), 501},
+      {Text("_mToolsFans", "&Fan..."), 503},
+      {Text("_mToolsControlValves", "&Control Valve..."), 719},
+      {Text("_mToolsSprinklers", "&Sprinkler..."), 305}};
+  commands.AddMenu("mToolsPumpPerformance",
+                   Text("_mToolsPumpPerformance", "&Equipment Performance"),
+                   [&main, viewers = std::to_array(viewers)](QMenu& menu) {
+                     for (const auto& [caption, kind] : viewers)
+                       menu.addAction(caption, &main, [&main, kind = kind] {
+                         ShowPerformanceViewer({AppDataServer(), true, &main}, kind);
+                       });
+                   });
+  commands.Add({.Id = "mDatabaseRefreshFlowsheetData",
+                .Caption = Text("_mDatabaseRefreshFlowsheetData", "Refresh &Flowsheet Data"),
+                .Icon = "view-refresh",
+                .Run = [&main] { Try([&] { Refresh(main); }); },
+                .IsEnabled = [&main, isIdle] { return isIdle() && main.ActiveDocument(); }});
+  commands.Add({.Id = "mDatabaseBackupData",
+                .Caption = Text("_mDatabaseBackupData", "Bac&kup Data..."),
+                .Run = [] { Try(BackUpData); },
+                .IsEnabled = mayWrite});
+  commands.Add({.Id = "mDatabaseRestoreData",
+                .Caption = Text("_mDatabaseRestoreData", "R&estore Data..."),
+                .Run = [&main] { Try([&] { RestoreData(main); }); },
+                .IsEnabled = mayWrite});
+  commands.Add({.Id = "mDatabaseConnections",
+                .Caption = Text("_mDatabaseConnections", "C&onnections..."),
+                .Run = [&main, watch] { Try([&] { ChangeConnection(main, *watch); }); },
+                .IsEnabled = isIdle});
+}

@@ -1,0 +1,19 @@
+// What the File menu does, for whoever else opens and saves: the command line, files dropped on the
+// window, lists of examples. All of it tells the user what went wrong.
+#pragma once
+
+#include <QString>
+
+class TDocument;
+class TRVMain;
+
+// In a window of its own, or the one that it has. False when the user gave no password, or it
+// failed.
+bool OpenFile(TRVMain& main, const QString& fileName);
+// Under its own name, if it has one that it may keep. False when it was not saved.
+bool SaveFile(TRVMain& main, TDocument& document);
+bool SaveFileAs(TRVMain& main, TDocument& document);
+// The next click on the flowsheet places what the template holds.
+void InsertTemplate(TRVMain& main, const QString& fileName);
+// What kind of file it is decides what happens; files of no use here are left alone.
+void DropFile(TRVMain& main, const QString& fileName);

@@ -1,0 +1,539 @@
+#include "elements/BoostersU.h"
+
+#include <algorithm>
+
+#include "elements/EquipmentDataU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "losses/PumpDeratingU.h"
+#include "network/ElementU.h"
+#include "physprops/PropertyCodesU.h"
+#include "platform/ErrorU.h"
+
+namespace {
+
+enum TBoosterKind : int { bkPump = 501, bkPDPump = 502, bkFan = 503, bkPDCompressor = 505 };
+
+constexpr double LightestLiquid = 350;  // kg/m³
+// Of air, for which the curves of fans are drawn.
+constexpr double FanCurveDensity = 1.229;
+
+double AreaOf(double diameter) {
+  return QuarterPi * diameter * diameter;
+}
+
+const TResistancePipe* NeighbourOf(const TResistancePipe& link, const TBaseNode& node) {
+  for (const TResistancePipe* pipe : node.FAttachedPipes)
+    if (pipe != &link) return pipe;
+  return nullptr;
+}
+
+void ReplaceBooster(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
+  const int kind = element.Kind();
+  const bool isDisplacing = kind == bkPDPump || kind == bkPDCompressor;
+  if (element.Integer(fmAutoSize) != 0) {
+    if (isDisplacing || element.Integer(fmAutoSizeType) == 0) {
+      Replace<TVirtualAutoBoosterFlow>(network, node, element);
+    } else {
+      Replace<TVirtualAutoSizePressureGainCentrifugalPump>(network, node, element);
+    }
+  } else if (kind == bkPump) {
+    Replace<TVirtualCentrifugalPump>(network, node, element);
+  } else if (kind == bkFan) {
+    Replace<TVirtualFanCompressor>(network, node, element);
+  } else if (kind == bkPDPump) {
+    Replace<TVirtualPDPump>(network, node, element);
+  } else {
+    Replace<TVirtualPDCompressor>(network, node, element);
+  }
+}
+
+// The numbers of a pump's head curve are heads of whatever it pumps, even where its unit is that of
+// a pressure or of water.
+void ReadAsHeadOfFluid(TAddInfoPump& pump) {
+  enum { KiloPascal = 606, FootWater = 613, MetreWater = 614, FootFluid = 1355 };
+  const int unit = pump.cCurveFit.YUnit;
+  if (unit == KiloPascal || unit == MetreWater)
+    pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = utMetreFluid;
+  if (unit == FootWater) pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = FootFluid;
+}
+
+}  // namespace
+
+TElementModels BoosterModels() {
+  static constexpr TElementModel models[] = {
+      InlineModel(bkPump, bkFan, ReplaceBooster),
+      InlineModel(bkPDCompressor, bkPDCompressor, ReplaceBooster),
+  };
+  return models;
+}
+
+// --- Common to all
+
+void TVirtualBooster::TakeSizes(double inletSize, double outletSize, int unit) {
+  const TUnitServer& units = Context().Units;
+  if (inletSize > 0) {
+    FDiameter = units.Convert(unit, utMetre, inletSize);
+    FCSA = AreaOf(FDiameter);
+  }
+  if (outletSize > 0) FOutCSA = AreaOf(units.Convert(unit, utMetre, outletSize));
+}
+
+double TVirtualBooster::NPSHAvailable() const {
+  const TFluidState& in = Inlet();
+  const bool isLiquid = IsLiquidPhase(in.PhaseState) || IsSuspension(in.PhaseState) ||
+                        in.PhaseState == psNonNewtonian;
+  return in.StagnationPressure - (isLiquid ? in.VaporPressure : 0);
+}
+
+double TVirtualBooster::VolumeFlow() const {
+  return Inlet().Density > 0 ? std::abs(FMassFlow) / Inlet().Density : 0;
+}
+
+void TVirtualBooster::AssignResults(const TElementRow& element) {
+  TControllerLink::AssignResults(element);
+  if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return;
+  element.SetInteger(fmResultAutoSize, ResultAutoSize());
+  element.SetFloat(fmPressureLoss, PressureRise());
+  element.SetFloat(fmBoosterNPSHa, NPSHAvailable());
+  AssignDuty(element);
+  element.SetValue(fmComponentWarnings, WarningText());
+}
+
+void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
+  if (Range() == TRange::Shut) AddWarning(ShutWarning());
+  TControllerLink::AssignDefaultResults(element);
+  element.SetInteger(fmResultAutoSize, ResultAutoSize());
+  for (const int property : {fmBoosterDutyEfficiency, fmBoosterDutyPower, fmBoosterDutyNPSHR,
+                             fmBoosterNPSHa, fmBoosterHydraulicPower})
+    element.SetFloat(property, 0);
+  element.SetValue(fmAdjustedAddInfo, QVariant());
+}
+
+// --- Boosters that add a pressure
+
+TControllerLink::TCondition TVirtualPressureBooster::OpenCondition() const {
+  if (FStatus == esIgnoreLosses) return TControllerLink::OpenCondition();
+  // A tangent to the curve. At a standstill it would say nothing about what happens at any other
+  // flow, so there it is the line to the usual one.
+  constexpr double standstill = 1e-3;  // of the usual flow
+  const double usual = UsualFlow();
+  const double flow = std::clamp(FMassFlow, 0.0, LargestFlow() / SecondFlowRatio);
+  const double second = flow > standstill * usual ? SecondFlowRatio * flow : usual;
+  const double loss = OpenLoss(flow);
+  // Where the head rises with the flow, the rest of the network has to settle it.
+  const double slope = std::max((OpenLoss(second) - loss) / (second - flow), 0.0);
+  return {.OfSupply = 1,
+          .OfDemand = -1,
+          .OfFlow = -slope,
+          .Missing = loss + slope * (FMassFlow - flow) - Point().Drop()};
+}
+
+TControllerLink::TCondition TVirtualPressureBooster::HeldCondition() const {
+  return {.OfSupply = 1, .OfDemand = -1, .Missing = OpenLoss(LargestFlow()) - Point().Drop()};
+}
+
+// Holding is what it does when more flows than it can drive.
+TControllerLink::TRange TVirtualPressureBooster::Next(TRange range, const TPoint& point,
+                                                      bool isKept) const {
+  if (FStatus == esIgnoreLosses) return NextOfOneWay(range, point, isKept);
+  const bool isOverrun = isKept && point.Flow > LargestFlow();
+  if (range == TRange::Holding) return isOverrun ? TRange::Holding : TRange::Open;
+  constexpr double tolerance = 1e-7;  // of the pressure
+  if (range == TRange::Open && isOverrun &&
+      point.Drop() > OpenLoss(LargestFlow()) + tolerance * std::abs(point.Supply))
+    return TRange::Holding;
+  const TCondition open = OpenCondition();
+  return NextOfOneWay(range, point, isKept,
+                      Point().Drop() + open.Missing + open.OfFlow * FMassFlow);
+}
+
+void TVirtualAutoSizePressureGainCentrifugalPump::Replace(TBaseNode& node,
+                                                          const TElementRow& element,
+                                                          TSolverNetwork& network) {
+  ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
+  FDecomposedKind = TDecomposedKind::dkAutoPressureGainCentrifugalPump;
+  FConstantPressureGain = element.Float(fmSelectionDesignPressureLoss);
+  FConstantPressureGainUnit = element.Integer(fmSelectionDesignPressureLossUnit, utPascal);
+}
+
+double TVirtualAutoSizePressureGainCentrifugalPump::OpenLoss(double) const {
+  return -Context().Units.CrossConvert(ugPressureHeadDrop, FConstantPressureGainUnit, utPascal,
+                                       FConstantPressureGain, Inlet().Density,
+                                       FSupplyNode->AtmosphericPressure());
+}
+
+void TVirtualAutoSizePressureGainCentrifugalPump::AssignDuty(const TElementRow& element) {
+  element.SetFloat(fmBoosterHydraulicPower, HydraulicPower());
+}
+
+// --- Pumps with a curve
+
+void TVirtualCentrifugalPump::Replace(TBaseNode& node, const TElementRow& element,
+                                      TSolverNetwork& network) {
+  ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
+  const bool isPump = element.Kind() == bkPump;
+  FDecomposedKind = isPump ? TDecomposedKind::dkCentrifugalPump : TDecomposedKind::dkFanCompressor;
+  FPumpRec = ReadEquipmentData(element, TAddInfoPump(element.Kind()));
+  if (isPump) ReadAsHeadOfFluid(FPumpRec);
+  TakeSizes(FPumpRec.InletSize, FPumpRec.OutletSize, FPumpRec.SizeUnit);
+
+  const double impeller = element.Float(fmBoosterImpellerDiameter);
+  FImpellerDiameter = Context().Units.Convert(FPumpRec.ImpellerUnit, utMetre,
+                                              impeller > 0 ? impeller : FPumpRec.Impeller);
+  const double speed = element.Float(fmBoosterOperatingSpeed);
+  if (!element.IsNull(fmBoosterOperatingSpeed) && !(speed > 0)) FStatus = esClosed;
+  FAffinityLawCorrector =
+      TBoosterAffinityCorrection(Context().Units, FPumpRec, speed, impeller, isPump);
+  const double atEnd = FAffinityLawCorrector.HeadAt(FAffinityLawCorrector.MaxFlow());
+  if (!(FAffinityLawCorrector.MaxFlow() > 0 && FAffinityLawCorrector.MaxHead() > 0))
+    throw TError("_BoosterWithoutCurve",
+                 "The pump or fan [%1] has no performance curve. Choose another component.",
+                 {QString::number(element.Id())});
+  if (!(atEnd < FAffinityLawCorrector.MaxHead()))
+    throw TError("_BoosterCurveRises",
+                 "The curve of the pump or fan [%1] rises up to its largest flow. Correct its "
+                 "points.",
+                 {QString::number(element.Id())});
+
+  FSolidsDerationBy = TDerating(element.Integer(fmPumpSolidDerationBy));
+  if (FSolidsDerationBy == TDerating::Fixed) {
+    FSolidsDeration = element.Float(fmSlurryPumpDerationFactor, FSolidsDeration);
+    FSolidsEfficiencyDeration =
+        element.Float(fmSolidsEfficiencyDeration, FSolidsEfficiencyDeration);
+  }
+}
+
+double TVirtualCentrifugalPump::CurveDensity() const {
+  const TFluidState& in = Inlet();
+  if (in.Density >= LightestLiquid) return in.Density;
+  // Of gas and liquid together, the liquid is pumped.
+  return std::max(IsTwoPhase(in.PhaseState) ? Phases().HeavyDensity : 0, LightestLiquid);
+}
+
+double TVirtualCentrifugalPump::HeadToPressure() const {
+  return Context().Units.CrossConvert(ugPressureHeadDrop, FPumpRec.cCurveFit.YUnit, utPascal, 1,
+                                      CurveDensity(), FSupplyNode->AtmosphericPressure());
+}
+
+double TVirtualCentrifugalPump::MassFlowOf(double curveFlow) const {
+  return CurveDensity() *
+         Context().Units.Convert(FPumpRec.cCurveFit.XUnit, utCubicMetrePerSecond, curveFlow);
+}
+
+double TVirtualCentrifugalPump::UsualFlow() const {
+  constexpr double share = 0.8;  // of the largest
+  return share * MassFlowOf(FAffinityLawCorrector.MaxFlow());
+}
+
+double TVirtualCentrifugalPump::LargestFlow() const {
+  return MassFlowOf(FAffinityLawCorrector.FlowAtLeastHead());
+}
+
+double TVirtualCentrifugalPump::OpenLoss(double massFlow) const {
+  const double flow = Context().Units.Convert(utCubicMetrePerSecond, FPumpRec.cCurveFit.XUnit,
+                                              massFlow / CurveDensity());
+  return -HeadToPressure() * FAffinityLawCorrector.HeadAt(flow);
+}
+
+double TVirtualCentrifugalPump::GetPressureLoss() {
+  if (FStatus != esIgnoreLosses) CorrectCurves();
+  return TVirtualPressureBooster::GetPressureLoss();
+}
+
+void TVirtualCentrifugalPump::CorrectCurves() {
+  constexpr double thinnest = 4.3;  // cSt, that matters
+  const TFluidState& in = Inlet();
+  FAffinityLawCorrector.Reset();
+  const double viscosity = 1e6 * in.Viscosity / in.Density;
+  if (Context().Options.CorrectPumpsForViscosity && IsLiquidPhase(in.PhaseState) &&
+      viscosity > thinnest)
+    FAffinityLawCorrector.DoViscosityCorrections(Context().Units, in.Density, viscosity);
+  DerateForSolids();
+}
+
+// --- Solids in the pumped liquid
+
+void TVirtualCentrifugalPump::DerateForSolids() {
+  if (FSolidsDerationBy == TDerating::None) return;
+  if (FSolidsDerationBy != TDerating::Fixed)
+    FSolidsDeration = FSolidsEfficiencyDeration = SolidsHeadRatio();
+  FAffinityLawCorrector.DoSolidsCorrections(Context().Units, FSolidsDeration);
+}
+
+double TVirtualCentrifugalPump::SolidsHeadRatio() const {
+  const TSolidState* solid = FSupplyNode->FSolid.get();
+  if (!solid || Inlet().PhaseState != psSlurry) return 1;
+  const TSlurrySolid& particles = solid->Particles;
+  TPumpedSolids solids{.Density = Phases().HeavyDensity,
+                       .Cv = FSupplyNode->SolidCv(),
+                       .D50 = particles.D50,
+                       .ImpellerDiameter = FImpellerDiameter};
+  if (FSolidsDerationBy == TDerating::King) return KingHeadRatio(solids);
+  if (FSolidsDerationBy == TDerating::HydraulicInstitute)
+    return HydraulicInstituteHeadRatio(solids);
+
+  const TSlurrySettings& settings = Context().Options.Slurry;
+  constexpr int singleSize = 5;  // of the correlations of settling slurries
+  if (FSolidsDerationBy == TDerating::Monosize && settings.Correlation == singleSize) {
+    solids.D50 = 0.001;
+    return MonosizeHeadRatio(solids, 0);
+  }
+  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
+  const TResistancePipe* outlet = NeighbourOf(*this, *FDemandNode);
+  constexpr double coarse = 15;  // mm for each m of the pipe's diameter
+  const double largest = coarse * (inlet ? inlet->FDiameter : FDiameter);
+  const double gravity = solids.Density / 1000;
+  const TFourComponents components =
+      particles.UseSizeDistribution
+          ? FitSieveFourComponents(particles.Sieves, largest, gravity)
+          : SplitRosinRammlerFourComponents(1000 * particles.D50, 1000 * particles.D85, largest,
+                                            gravity);
+  if (FSolidsDerationBy == TDerating::Monosize)
+    return MonosizeHeadRatio(solids, components.FinerThan75Microns);
+  return FourComponentHeadRatio(solids, {.Components = components,
+                                         .CarrierDensity = Phases().LightDensity,
+                                         .CarrierViscosity = Phases().LightViscosity,
+                                         .ShapeFactor = particles.ShapeFactor,
+                                         .SlidingCoefficient = particles.SlidingCoefficient,
+                                         .OutletDiameter = outlet ? outlet->FDiameter : FDiameter,
+                                         .OutletVelocity = FOutCSA > 0 ? VolumeFlow() / FOutCSA : 0,
+                                         .TreatAsSpheres = settings.TreatAsSpheres,
+                                         .Gravity = settings.Gravity});
+}
+
+// --- Results of pumps and fans
+
+double TVirtualCentrifugalPump::EfficiencyAt(double volumeFlow) const {
+  const TCurveFitRecord& curve = FAffinityLawCorrector.Curves().eCurveFit;
+  double efficiency = CurveFitRecordValueAt(
+      curve, Context().Units.Convert(utCubicMetrePerSecond, curve.XUnit, volumeFlow));
+  if (FSolidsDerationBy != TDerating::None) efficiency *= std::min(FSolidsEfficiencyDeration, 1.0);
+  return efficiency > 0 && efficiency <= 100 ? efficiency : 0;
+}
+
+void TVirtualCentrifugalPump::AssignEfficiency(const TElementRow& element) {
+  const double efficiency = FStatus == esOpen ? EfficiencyAt(VolumeFlow()) : 0;
+  element.SetFloat(fmBoosterDutyEfficiency, efficiency);
+  element.SetFloat(fmBoosterDutyPower, efficiency > 0 ? HydraulicPower() * 100 / efficiency : 0);
+}
+
+void TVirtualCentrifugalPump::WarnOfLimits() {
+  const TCurveFitRecord& curve = FPumpRec.cCurveFit;
+  const double flow = Context().Units.Convert(utCubicMetrePerSecond, curve.XUnit, VolumeFlow());
+  if (flow < curve.MinLimit) AddWarning(swDutyFlowBelowMinimum);
+  if (flow > curve.MaxLimit) AddWarning(swDutyFlowAboveMaximum);
+}
+
+void TVirtualCentrifugalPump::AssignAdjustedRecord(const TElementRow& element,
+                                                   bool isAdjusted) const {
+  if (!isAdjusted) {
+    element.SetValue(fmAdjustedAddInfo, QVariant());
+    return;
+  }
+  TAddInfoPump record = FPumpRec;
+  const TCorrectedCurves& curves = FAffinityLawCorrector.Curves();
+  record.cCurveFit = curves.cCurveFit;
+  record.eCurveFit = curves.eCurveFit;
+  record.nCurveFit = curves.nCurveFit;
+  element.SetValue(fmAdjustedAddInfo, record.ToBytes());
+}
+
+void TVirtualCentrifugalPump::AssignSystemCurve(const TElementRow& element) const {
+  double lowest = std::numeric_limits<double>::max();
+  for (const TBaseNode* node : GetUpstreamBoundaryNodes(std::numeric_limits<int>::max()))
+    lowest = std::min(lowest, node->TotalPressure());
+  double highest = std::numeric_limits<double>::lowest();
+  for (const TBaseNode* node : GetDownstreamBoundaryNodes())
+    highest = std::max(highest, node->TotalPressure());
+  const double column = Inlet().Density * Context().Options.Gravity;
+  const bool hasBoth = lowest < std::numeric_limits<double>::max() &&
+                       highest > std::numeric_limits<double>::lowest();
+  const double lift = hasBoth ? (highest - lowest) / column : 0;
+  const double flow = VolumeFlow();
+  element.SetFloat(fmBoosterStaticLift, lift);
+  element.SetFloat(fmSystemCurveK, (PressureRise() / column - lift) / (flow * flow));
+}
+
+void TVirtualCentrifugalPump::AssignNPSH(const TElementRow& element) {
+  const TCurveFitRecord& curve = FAffinityLawCorrector.Curves().nCurveFit;
+  const double value = CurveFitRecordValueAt(
+      curve, Context().Units.Convert(utCubicMetrePerSecond, curve.XUnit, VolumeFlow()));
+  const double required =
+      value > 0 ? Context().Units.CrossConvert(ugHeadDrop, curve.YUnit, utPascal, value,
+                                               Inlet().Density, FSupplyNode->AtmosphericPressure())
+                : 0;
+  element.SetFloat(fmBoosterDutyNPSHR, required);
+  if (NPSHAvailable() < required) AddWarning(swInsufficientNPSH);
+}
+
+void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
+  const TBoosterAffinityCorrection& corrector = FAffinityLawCorrector;
+  if (FPressureLoss > 0) AddWarning(swPumpActsAsTurbine);
+  AssignEfficiency(element);
+  element.SetFloat(fmBoosterHydraulicPower,
+                   element.Float(fmBoosterDutyEfficiency) > 0 ? HydraulicPower() : 0);
+  AssignNPSH(element);
+  element.SetFloat(fmSolidsDeration, FSolidsDeration);
+  element.SetFloat(fmSolidsEfficiencyDeration, FSolidsEfficiencyDeration);
+  AssignAdjustedRecord(element, corrector.IsAffinityCorrected() ||
+                                    corrector.IsViscosityCorrected() ||
+                                    corrector.IsSolidsCorrected());
+  WarnOfLimits();
+  if (corrector.IsViscosityCorrected()) AddWarning(swViscosityLawCorrected);
+  if (corrector.IsAffinityCorrected()) AddWarning(swAffinityLawCorrected);
+  if (corrector.IsSolidsCorrected()) AddWarning(swPumpCorrectedForSolids);
+  if (FSolidsDerationBy != TDerating::None && FSolidsEfficiencyDeration < 1)
+    AddWarning(swPowerCorrectedForDerating);
+  if (Inlet().PhaseState == psNonNewtonian && FSolidsDerationBy > TDerating::Fixed)
+    AddWarning(swDeratingMethodInappropriate);
+  AssignSystemCurve(element);
+}
+
+// --- Fans
+
+double TVirtualFanCompressor::CurveDensity() const {
+  return Inlet().Density;
+}
+
+double TVirtualFanCompressor::HeadToPressure() const {
+  return Context().Units.Convert(FAffinityLawCorrector.Curves().cCurveFit.YUnit, utPascal, 1);
+}
+
+void TVirtualFanCompressor::CorrectCurves() {
+  FAffinityLawCorrector.Reset();
+  FAffinityLawCorrector.DoDensityCorrections(Inlet().Density / FanCurveDensity);
+}
+
+void TVirtualFanCompressor::AssignDuty(const TElementRow& element) {
+  AssignEfficiency(element);
+  AssignAdjustedRecord(element, true);
+  WarnOfLimits();
+  if (FAffinityLawCorrector.IsAffinityCorrected()) AddWarning(swAffinityLawCorrected);
+  AssignSystemCurve(element);
+}
+
+// --- Boosters that pass a flow
+
+void TVirtualFlowBooster::Replace(TBaseNode& node, const TElementRow& element,
+                                  TSolverNetwork& network) {
+  ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
+  ReadBooster(element);
+  Enter(TRange::Holding);
+}
+
+TControllerLink::TRange TVirtualFlowBooster::Next(TRange, const TPoint&, bool isKept) const {
+  // Where the flow is somebody else's, no pressure of this one's follows from it.
+  return isKept ? TRange::Holding : TRange::Shut;
+}
+
+TControllerLink::TCondition TVirtualFlowBooster::HeldCondition() const {
+  return {.OfFlow = 1, .Missing = DeliveryMassFlow() - FMassFlow};
+}
+
+void TVirtualAutoBoosterFlow::ReadBooster(const TElementRow& element) {
+  FDecomposedKind = TDecomposedKind::dkAutoFlowBooster;
+  FDesignFlow = element.Float(fmSelectionDesignFlow);
+  FDesignFlowUnit = element.Integer(fmSelectionDesignFlowUnit, utCubicMetrePerHour);
+  if (FDesignFlow == 0) FStatus = esClosed;
+}
+
+double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
+  return std::abs(Context().Units.CrossConvert(ugFlow, FDesignFlowUnit, utKilogramPerSecond,
+                                               FDesignFlow, FSupplyNode->VolumeToMassDensity(),
+                                               FSupplyNode->AtmosphericPressure()));
+}
+
+bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
+  constexpr double nearlySonic = 0.8;
+  const bool isForGas = FOriginalKind == bkFan || FOriginalKind == bkPDCompressor;
+  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
+  return isForGas && inlet && IsGasPhase(Inlet().PhaseState) && inlet->FOut.SonicVelocity > 0 &&
+         inlet->OutVelocity() > nearlySonic * inlet->FOut.SonicVelocity;
+}
+
+void TVirtualAutoBoosterFlow::AssignDuty(const TElementRow& element) {
+  element.SetFloat(fmBoosterHydraulicPower, HydraulicPower());
+  if (IsChokedAtInlet()) AddWarning(swBoosterChokedAtInlet);
+}
+
+// --- Positive displacement
+
+void TVirtualPDPump::ReadBooster(const TElementRow& element) {
+  FDecomposedKind = TDecomposedKind::dkRotaryPDPump;
+  FPDRec = ReadEquipmentData(element, TAddInfoPDPump(element.Kind()));
+  if (FPDRec.InletSize > 0 && FPDRec.OutletSize > 0)
+    TakeSizes(FPDRec.InletSize, FPDRec.OutletSize, FPDRec.SizeUnit);
+  FOperatingSpeed = element.Float(fmBoosterOperatingSpeed);
+  if (!(DisplacedFlow() > 0)) FStatus = esClosed;
+}
+
+double TVirtualPDPump::DisplacedFlow() const {
+  enum { Litres = 1501, UsGallons, UkGallons };
+  enum { LitrePerMinute = 858, UsGallonPerMinute, UkGallonPerMinute };
+  const int unit = FPDRec.VolumeUnit == UsGallons   ? UsGallonPerMinute
+                   : FPDRec.VolumeUnit == UkGallons ? UkGallonPerMinute
+                                                    : LitrePerMinute;
+  return Context().Units.Convert(unit, utCubicMetrePerSecond,
+                                 FOperatingSpeed * FPDRec.CylinderVolume);
+}
+
+double TVirtualPDPump::SlipCoefficient() const {
+  constexpr int squareMetrePerSecond = 351;
+  constexpr int litrePerMinuteBar = 1551;
+  constexpr double toSi = 1e-3 / 60 / 1e5;
+  const TCurveFitRecord& curve = FPDRec.SlipData;
+  const double viscosity = Context().Units.Convert(squareMetrePerSecond, curve.XUnit,
+                                                   Inlet().Viscosity / Inlet().Density);
+  const double slip = CurveFitRecordValueAt(curve, viscosity);
+  return toSi * std::max(Context().Units.Convert(curve.YUnit, litrePerMinuteBar, slip), 0.0);
+}
+
+TVirtualPDPump::TDelivery TVirtualPDPump::Delivery() const {
+  constexpr double leastShare = 0.1;
+  const double displaced = DisplacedFlow();
+  const double slip = SlipCoefficient();
+  const double flow = displaced + slip * Point().Drop();
+  if (flow < leastShare * displaced) return {.Flow = leastShare * displaced, .IsLeast = true};
+  return {.Flow = flow, .Slip = slip};
+}
+
+double TVirtualPDPump::DeliveryMassFlow() const {
+  return Inlet().Density * Delivery().Flow;
+}
+
+TControllerLink::TCondition TVirtualPDPump::HeldCondition() const {
+  const double slip = Inlet().Density * Delivery().Slip;
+  return {
+      .OfSupply = -slip, .OfDemand = slip, .OfFlow = 1, .Missing = DeliveryMassFlow() - FMassFlow};
+}
+
+void TVirtualPDPump::AssignDuty(const TElementRow& element) {
+  element.SetFloat(fmPressureLoss, std::abs(StaticPressure() - OutStaticPressure()));
+  element.SetFloat(fmBoosterDutyEfficiency,
+                   std::min(100 * Delivery().Flow / DisplacedFlow(), 100.0));
+  if (IsGasPhase(Inlet().PhaseState)) element.SetFloat(fmBoosterNPSHa, 0);
+  if (Delivery().IsLeast) AddWarning(swSpeedTooLowOrSlipTooHigh);
+  if (FPDRec.MaxSpeed > 0 && FOperatingSpeed > FPDRec.MaxSpeed)
+    AddWarning(swMaxOperatingSpeedExceeded);
+}
+
+double TVirtualPDCompressor::DisplacedFlow() const {
+  constexpr int cubicMetre = 801;
+  constexpr double secondsPerMinute = 60;
+  const TUnitServer& units = Context().Units;
+  const double factor = FPDRec.UsePerformanceCorrection >= 1
+                            ? CurveFitRecordValueAt(FPDRec.SlipData, FOperatingSpeed)
+                            : 1;
+  const double volume = FOperatingSpeed * FPDRec.CylinderVolume * factor;
+  if (units.GetUnitGroup(FPDRec.VolumeUnit) != units.GetUnitGroup(cubicMetre)) return volume;
+  return units.Convert(FPDRec.VolumeUnit, cubicMetre, volume) / secondsPerMinute;
+}
+
+TControllerLink::TCondition TVirtualPDCompressor::HeldCondition() const {
+  const double flow = DeliveryMassFlow();
+  const double pressure = Inlet().StagnationPressure;
+  // The same volume holds less gas the lower its pressure.
+  const bool isGas = IsGasPhase(Inlet().PhaseState) && pressure > 0;
+  return {.OfSupply = isGas ? -flow / pressure : 0, .OfFlow = 1, .Missing = flow - FMassFlow};
+}

@@ -1,0 +1,273 @@
+#include "elements/ProcessEquipmentU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "elements/EquipmentDataU.h"
+#include "elements/ResistanceInputU.h"
+#include "elements/SprinklersU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+
+namespace {
+
+double Length(const TSolveContext& context, const TElementRow& element, int property, int unit) {
+  return context.Read(element, property, unit, utMetre);
+}
+
+TTubeBundle ReadTubes(const TSolveContext& context, const TElementRow& element) {
+  return {.TubeCount = double(element.Integer(fmExchangerTubeCount)),
+          .PassCount = double(element.Integer(fmExchangerPassCount, 1)),
+          .TubeDiameter =
+              Length(context, element, fmExchangerTubeDiameter, fmExchangerTubeDiameterUnit),
+          .TubeLength = Length(context, element, fmExchangerTubeLength, fmExchangerTubeLengthUnit)};
+}
+
+TShellGeometry ReadShell(const TSolveContext& context, const TElementRow& element) {
+  constexpr int inLine = 0;
+  const double pitch = Length(context, element, fmExchangerPitchSize, fmExchangerPitchTubeSizeUnit);
+  const double tube = Length(context, element, fmExchangerTubeOD, fmExchangerPitchTubeSizeUnit);
+  TShellGeometry result;
+  TShellSide& shell = result.Shell;
+  shell.BaffleCount = element.Integer(fmExchangerBaffleCount);
+  shell.BaffleSpacing =
+      Length(context, element, fmExchangerBaffleDistance, fmExchangerBaffleShellDistanceUnit);
+  shell.ShellInsideDiameter =
+      Length(context, element, fmExchangerShellID, fmExchangerBaffleShellDistanceUnit);
+  result.IsPitchTooSmall = tube > pitch;
+  if (!(tube > 0 && pitch > 0)) return result;
+  const double gap = result.IsPitchTooSmall ? 0.8 * pitch : pitch - tube;
+  result.Area = shell.ShellInsideDiameter * shell.BaffleSpacing * gap / pitch;
+  // Four times the free area between the tubes over what the fluid wets of them.
+  const double tubeArea = QuarterPi * tube * tube;
+  const double wetted = std::numbers::pi * tube;
+  shell.HydraulicDiameter = element.Integer(fmExchangerPitchType) == inLine
+                                ? 4 * (pitch * pitch - tubeArea) / wetted
+                                : 4 * (0.43 * pitch * pitch - tubeArea / 2) / (wetted / 2);
+  return result;
+}
+
+}  // namespace
+
+TElementModels ProcessEquipmentModels() {
+  static constexpr TElementModel models[] = {
+      LinkModel<TVirtualInlineFilter>(904, 904),
+      LinkModel<TVirtualPackedBed>(905, 905),
+      LinkModel<TVirtualCyclone>(906, 906),
+      LinkModel<TVirtualCentrifuge>(908, 908),
+      LinkModel<TVirtualPipeCoil>(910, 910),
+      LinkModel<TVirtualThroughTubeBundle>(911, 911),
+      LinkModel<TVirtualAroundTubeBundle>(912, 912),
+      LinkModel<TVirtualShellandTubeHeatExchanger>(1201, 1201),
+      LinkModel<TVirtualPlateHeatExchanger>(1202, 1202),
+      LinkModel<TVirtualCoolingTower>(1204, 1204),
+      LinkModel<TVirtualAutoclave>(1205, 1205),
+  };
+  return models;
+}
+
+void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& element,
+                                       TSolverNetwork& network) {
+  ReplaceNode(node, 0, network);
+  ReadEquipment(element);
+}
+
+double TVirtualProcessEquipment::GetPressureLoss() {
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  return TakeLoss(Loss(ResistanceInputOf(*this)));
+}
+
+void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
+  AddWarnings();
+  TResistancePipe::AssignResults(element);
+}
+
+void TVirtualProcessEquipment::AssignDefaultResults(const TElementRow& element) {
+  if (LosesMoreThanThereIs()) AddWarning(swLossAboveAvailablePressure);
+  TResistancePipe::AssignDefaultResults(element);
+}
+
+bool TVirtualProcessEquipment::LosesMoreThanThereIs() const {
+  constexpr double tolerance = 5;  // Pa
+  constexpr double share = 0.99;   // the rest may be that the pressures have not quite settled
+  return share * FPressureLoss - tolerance >
+         Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
+}
+
+void TVirtualProcessEquipment::TakeArea(double area) {
+  if (area > 0) FCSA = FOutCSA = area;
+}
+
+// --- Filters, beds and separators
+
+void TVirtualInlineFilter::ReadEquipment(const TElementRow& element) {
+  const auto filter = ReadEquipmentData<TAddInfoInlineFilter>(element);
+  FDecomposedKind = TDecomposedKind::dkInlineFilter;
+  FQuantity = element.Integer(fmComponentQuantity, FQuantity);
+  FKValue = CurveFitRecordValueAt(filter.CurveFit, element.Float(fmInlineFilterHoleAreaRatio));
+}
+
+TResistanceResult TVirtualInlineFilter::Loss(const TResistanceInput& link) const {
+  TResistanceInput all = link;
+  all.Quantity = FQuantity;
+  return CalculateKLoss(all, FKValue);
+}
+
+void TVirtualInlineFilter::AddWarnings() {
+  if (!(FKValue > 0)) AddWarning(swKValueSuspect);
+}
+
+void TVirtualPackedBed::ReadEquipment(const TElementRow& element) {
+  const TSolveContext& context = Context();
+  FDecomposedKind = TDecomposedKind::dkPackedBed;
+  FBed = {
+      .BedDiameter = Length(context, element, fmPackedBedDiameter, fmPackedBedDiameterUnit),
+      .BedHeight = Length(context, element, fmPackedBedHeight, fmPackedBedHeightUnit),
+      .BedVoidage = element.Float(fmVoidFraction),
+      .ParticleDiameter = Length(context, element, fmMeanParticleDiameter, fmParticleDiameterUnit)};
+}
+
+void TVirtualCyclone::ReadEquipment(const TElementRow& element) {
+  const auto size = [&](int property) {
+    return Length(Context(), element, property, fmCycloneSizeUnit);
+  };
+  FDecomposedKind = TDecomposedKind::dkCyclone;
+  FCyclone = {.CalculationDefinition = element.Integer(fmCycloneCalculationDefinition),
+              .HasRectangularInlet = element.Integer(fmCycloneInletGeometry) != 0,
+              .MillerK = element.Float(fmCycloneK),
+              .ShepherdK = element.Float(fmCycloneLappleK),
+              .InletHeight = size(fmCyloneInletHeight),
+              .InletWidth = size(fmCycloneInletWidth),
+              .InletHydraulicDiameter = size(fmCycloneInletDiameter),
+              .OutletDiameter = size(fmCycloneOutletDiameter),
+              .BodyDiameter = size(fmCycloneDiameter)};
+  const double height = FCyclone.InletHeight;
+  const double width = FCyclone.InletWidth;
+  if (FCyclone.HasRectangularInlet && height > 0 && width > 0)
+    FCyclone.InletHydraulicDiameter = 2 * height * width / (height + width);
+}
+
+void TVirtualCentrifuge::ReadEquipment(const TElementRow& element) {
+  constexpr double radiansPerSecond = std::numbers::pi / 30;  // for one revolution a minute
+  const double outer = Length(Context(), element, fmCentrifugeRadiusE, fmCentrifugeRadiusUnit);
+  const double inner = Length(Context(), element, fmCentrifugeRadiusI, fmCentrifugeRadiusUnit);
+  const double speed =
+      element.Float(fmCentrifugeCoefficient) * radiansPerSecond * element.Float(fmCentrifugeSpeed);
+  FIncorrectDiameters = inner >= outer;
+  FMultiplier = speed * speed * std::abs(outer * outer - inner * inner) / 2;
+}
+
+void TVirtualCentrifuge::AddWarnings() {
+  if (FIncorrectDiameters) AddWarning(swIncorrectEntryRadius);
+  if (LosesMoreThanThereIs()) AddWarning(swLossAboveAvailablePressure);
+}
+
+// --- Tubes
+
+void TVirtualPipeCoil::ReadEquipment(const TElementRow& element) {
+  FDecomposedKind = TDecomposedKind::dkPipeCoil;
+  FCoilLength = Length(Context(), element, fmCoilLength, fmCoilSizeUnit);
+  FCoilDiameter = Length(Context(), element, fmCoilDiameter, fmCoilSizeUnit);
+}
+
+void TVirtualThroughTubeBundle::ReadEquipment(const TElementRow& element) {
+  FDecomposedKind = TDecomposedKind::dkThroughTubeBundle;
+  FTubes = ReadTubes(Context(), element);
+}
+
+void TVirtualAroundTubeBundle::ReadEquipment(const TElementRow& element) {
+  FDecomposedKind = TDecomposedKind::dkAroundTubeBundle;
+  FGeometry = ReadShell(Context(), element);
+  TakeArea(FGeometry.Area);
+}
+
+void TVirtualAroundTubeBundle::AddWarnings() {
+  if (FGeometry.IsPitchTooSmall) AddWarning(swTubePitchIncorrect);
+}
+
+// --- Exchangers
+
+void TVirtualHeatExchanger::ReadEquipment(const TElementRow& element) {
+  constexpr int kilogramPerCubicMetre = 951;
+  const TUnitServer& units = Context().Units;
+  const double atmosphere = FSupplyNode->AtmosphericPressure();
+  FDecomposedKind = TDecomposedKind::dkHeatExchanger;
+  FModel.PressureLossModel = element.Integer(fmHeatExchangerPressureLossModel);
+  TKvReference& reference = FModel.Reference;
+  reference.Density =
+      Context().Read(element, fmKvRefDensity, fmKvRefDensityUnit, kilogramPerCubicMetre);
+  reference.Exponent = element.Float(fmKvExponent, reference.Exponent);
+  reference.Flow = units.CrossConvert(ugFlow, element.Integer(fmKvFlowUnit, utKilogramPerSecond),
+                                      utKilogramPerSecond, element.Float(fmKvFlow),
+                                      reference.Density, atmosphere);
+  reference.PressureDrop =
+      units.CrossConvert(ugPressureHeadDrop, element.Integer(fmKvPressureLossUnit, utPascal),
+                         utPascal, element.Float(fmKvPressureLoss), reference.Density, atmosphere);
+  const bool isEntered = !element.IsNull(fmConstantHeadLoss);
+  FConstantLoss = element.Float(isEntered ? fmConstantHeadLoss : fmConstantSiHeadLoss);
+  FConstantLossUnit = isEntered ? element.Integer(fmConstantHeadLossUnit, utPascal) : utPascal;
+}
+
+TExchangerLoss TVirtualHeatExchanger::Model(double density) const {
+  TExchangerLoss model = FModel;
+  model.ConstantPressureLoss =
+      Context().Units.CrossConvert(ugPressureHeadDrop, FConstantLossUnit, utPascal, FConstantLoss,
+                                   density, FSupplyNode->AtmosphericPressure());
+  return model;
+}
+
+void TVirtualShellandTubeHeatExchanger::ReadEquipment(const TElementRow& element) {
+  TVirtualHeatExchanger::ReadEquipment(element);
+  FIsShellSide = element.Integer(fmExchangerFluidSide) == 1;
+  FTubes = ReadTubes(Context(), element);
+  FGeometry = ReadShell(Context(), element);
+  if (!HasGeometry()) return;
+  if (FIsShellSide) {
+    TakeArea(FGeometry.Area);
+  } else if (FTubes.TubeCount >= 1 && FTubes.PassCount >= 1) {
+    TakeArea(QuarterPi * FTubes.TubeDiameter * FTubes.TubeDiameter * FTubes.TubeCount /
+             FTubes.PassCount);
+  }
+}
+
+TResistanceResult TVirtualShellandTubeHeatExchanger::Loss(const TResistanceInput& link) const {
+  return CalculateShellTubeExchangerPressureLoss(link, Model(link.Density), FIsShellSide, FTubes,
+                                                 FGeometry.Shell);
+}
+
+void TVirtualShellandTubeHeatExchanger::AddWarnings() {
+  if (HasGeometry() && FIsShellSide && FGeometry.IsPitchTooSmall) AddWarning(swTubePitchIncorrect);
+}
+
+void TVirtualPlateHeatExchanger::ReadEquipment(const TElementRow& element) {
+  TVirtualHeatExchanger::ReadEquipment(element);
+  const auto size = [&](int property, int unit) {
+    return Length(Context(), element, property, unit);
+  };
+  FPlateCount = element.Integer(fmPlateExchangerNumberOfPlates);
+  FPlateHeight = size(fmPlateExchangerHeight, fmPlateExchangerDimensionUnit);
+  const double width = size(fmPlateExchangerWidth, fmPlateExchangerDimensionUnit);
+  const double gap = size(fmPlateExchangerPlateGap, fmPlateExchangerPlateGapUnit);
+  FHydraulicDiameter = width > 0 && gap > 0 ? 2 * width * gap / (width + gap) : FDiameter;
+  // Every other channel belongs to the other fluid.
+  if (HasGeometry()) TakeArea(gap * width * (FPlateCount / 2));
+}
+
+TResistanceResult TVirtualPlateHeatExchanger::Loss(const TResistanceInput& link) const {
+  return CalculatePlateExchangerPressureLoss(link, Model(link.Density), FPlateCount, FPlateHeight,
+                                             FHydraulicDiameter);
+}
+
+void TVirtualCoolingTower::ReadEquipment(const TElementRow& element) {
+  FDecomposedKind = TDecomposedKind::dkHeatExchanger;
+  FNozzleCount = element.Integer(fmCoolingTowerNozzleCount);
+  FNozzle = ReadEquipmentData<TAddInfoSprinkler>(element);
+  CheckNozzle(element, FNozzle);
+}
+
+TResistanceResult TVirtualCoolingTower::Loss(const TResistanceInput& link) const {
+  return CalculateCoolingTowerPressureLoss(link, FNozzleCount, NozzleLoss(*this, FNozzle));
+}

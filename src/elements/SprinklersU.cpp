@@ -1,0 +1,152 @@
+#include "elements/SprinklersU.h"
+
+#include <cmath>
+
+#include "elements/EquipmentDataU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "platform/ErrorU.h"
+
+namespace {
+
+constexpr int SprinklerKind = 305;
+constexpr int DefinedByK = 0;
+
+// One that is yet to be chosen takes a known flow.
+TBaseNode* CreateSprinkler(TSolverNetwork& network, const TElementRow& element) {
+  if (element.Integer(fmAutoSize) == 1) return CreateElementNode<TBoundaryNode>(network, element);
+  return CreateElementNode<TBaseNode>(network, element);
+}
+
+double ExitPressure(const TBaseNode& node, const TElementRow& element) {
+  const double atmosphere = node.AtmosphericPressure();
+  if (element.IsNull(fmComponentDesignPressure))
+    return element.Float(fmComponentSiDesignPressure, atmosphere);
+  const TSolveContext& context = node.Context();
+  const double density =
+      node.FState.Density > 0 ? node.FState.Density : context.Options.DefaultDensity;
+  return context.Units.CrossConvert(
+      ugPressureHead, element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute),
+      utPascalAbsolute, element.Float(fmComponentDesignPressure), density, atmosphere);
+}
+
+}  // namespace
+
+TElementModels SprinklerModels() {
+  static constexpr TElementModel models[] = {{.FirstKind = SprinklerKind,
+                                              .LastKind = SprinklerKind,
+                                              .CreateNode = CreateSprinkler,
+                                              .Decompose = Replace<TVirtualSprinkler>}};
+  return models;
+}
+
+TLossCurve NozzleLoss(const TResistancePipe& link, const TAddInfoSprinkler& nozzle) {
+  const bool hasK = nozzle.DefinedBy == DefinedByK;
+  const TUnitServer& units = link.Context().Units;
+  const double density = link.Inlet().Density;
+  const double atmosphere = link.FSupplyNode->AtmosphericPressure();
+  const double toFlow =
+      units.CrossConvert(ugFlow, utKilogramPerSecond,
+                         hasK ? nozzle.FlowUnit : nozzle.CurveFit.XUnit, 1, density, atmosphere);
+  const double toPascal =
+      units.CrossConvert(ugPressureHeadDrop, hasK ? nozzle.PressureLossUnit : nozzle.CurveFit.YUnit,
+                         utPascal, 1, density, atmosphere);
+  return [&nozzle, hasK, toFlow, toPascal](double massFlow) {
+    const double flow = toFlow * massFlow;
+    const double root = flow / nozzle.NominalK;
+    return toPascal * (hasK ? root * root : CurveFitRecordValueAt(nozzle.CurveFit, flow));
+  };
+}
+
+void CheckNozzle(const TElementRow& element, const TAddInfoSprinkler& nozzle) {
+  const bool isKnown = nozzle.DefinedBy == DefinedByK
+                           ? nozzle.NominalK > 0
+                           : CurveFitRecordValueAt(nozzle.CurveFit, 1) > 0;
+  if (!isKnown)
+    throw TError("_NozzleWithoutK",
+                 "The nozzle of [%1] has neither a K nor a curve. Choose another component.",
+                 {QString::number(element.Id())});
+}
+
+void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
+                                TSolverNetwork& network) {
+  FData = ReadEquipmentData<TAddInfoSprinkler>(element);
+  CheckNozzle(element, FData);
+  InitVirtual(node, network.NextPipeNumber());
+  FKind = node.FKind;
+  FDecomposedKind = TDecomposedKind::dkSprinkler;
+
+  TBaseNode& inlet = network.AddVirtualNode(node);
+  TBoundaryNode& outlet = network.New<TBoundaryNode>();
+  outlet.InitVirtual(node, network.NextNodeNumber());
+  outlet.FKind = bkKnownPressure;
+  outlet.FDecomposedKind = TDecomposedKind::dkSprinkler;
+  outlet.SetStagnationPressure(ExitPressure(node, element));
+  outlet.KeepOriginal();
+  network.Nodes.push_back(&outlet);
+  for (TBaseNode* end : {&inlet, static_cast<TBaseNode*>(&outlet)}) {
+    end->FStatus = esOpen;
+    end->FConnected = true;
+    end->FAttachedPipes = {this};
+  }
+  for (TResistancePipe* pipe : node.FAttachedPipes) {
+    pipe->MoveEnd(node, inlet);
+    inlet.FAttachedPipes.push_back(pipe);
+  }
+  FSupplyNode = &inlet;
+  FDemandNode = FVirtualBoundary = &outlet;
+
+  const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
+  FDiameter = size > 0 ? size : node.FAttachedPipes.at(0)->FDiameter;
+  FCSA = FOutCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
+  network.Pipes.push_back(this);
+  network.Remove(node);
+}
+
+double TVirtualSprinkler::OpenLoss(double massFlow) const {
+  return std::copysign(NozzleLoss(*this, FData)(std::abs(massFlow)), massFlow);
+}
+
+double TVirtualSprinkler::LimitPressure(double limit) const {
+  return Context().Units.CrossConvert(ugPressure, FData.OpPressureUnit, utPascalAbsolute, limit,
+                                      Inlet().Density, FSupplyNode->AtmosphericPressure());
+}
+
+bool TVirtualSprinkler::IsChoked() const {
+  if (!IsGasPhase(Inlet().PhaseState)) return false;
+  const double density = FOut.Density;
+  const double sonic =
+      std::sqrt(Gas().SpecificHeatRatio * FDemandNode->FState.StagnationPressure / density);
+  return std::abs(FMassFlow) / (density * FOutCSA) > sonic;
+}
+
+void TVirtualSprinkler::AssignResults(const TElementRow& element) {
+  TControllerLink::AssignResults(element);
+  element.SetFloat(fmOutVelocity, 0);  // it has become a spray
+  const double rated = LimitPressure(FData.CurveFit.MaxLimit);
+  const double threshold = LimitPressure(FData.CurveFit.MinLimit);
+  element.SetFloat(fmSprinklerRatedPressure, rated);
+  element.SetFloat(fmSprinklerThresholdPressure, threshold);
+  element.SetFloat(fmHytranK, FData.NominalK);
+  if (FData.DefinedBy == DefinedByK) element.SetFloat(fmResultKValue, FData.NominalK);
+  if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return;
+
+  if (IsChoked()) {
+    element.SetValue(fmComponentWarnings, QString::number(swSonicChoking));
+    return;
+  }
+  const double pressure = Inlet().StagnationPressure;
+  if (FData.CurveFit.MinLimit > 0 && pressure < threshold) {
+    AddWarning(swSprinklerBelowMinPressure);
+  } else if (FData.CurveFit.MaxLimit > 0 && pressure > rated) {
+    AddWarning(swSprinklerAboveMaxPressure);
+  }
+  element.SetValue(fmComponentWarnings, WarningText());
+}
+
+void TVirtualSprinkler::AssignDefaultResults(const TElementRow& element) {
+  if (Range() == TRange::Shut) AddWarning(swIncorrectFlowDirection);
+  TControllerLink::AssignDefaultResults(element);
+}

@@ -1,0 +1,79 @@
+// The Database menu on the component data of a new user.
+
+#include <QApplication>
+#include <QDir>
+#include <QFile>
+#include <QTimer>
+
+#include "WindowTest.h"
+#include "app/databases/DatabaseEditorF.h"
+#include "app/databases/PointsGridU.h"
+#include "app/shell/AppStartU.h"
+#include "app/shell/MainWindowU.h"
+#include "datastore/AddInfoU.h"
+#include "datastore/DataServerU.h"
+#include "document/ElementSettersU.h"
+#include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+#include "support/FakeDialogs.h"
+
+namespace {
+
+class DatabaseCommands : public ::testing::Test {
+ protected:
+  struct THome {
+    QTemporaryDir Folder;
+    THome() { qputenv("RIVULET_HOME", Folder.path().toLocal8Bit()); }
+    ~THome() { qunsetenv("RIVULET_HOME"); }
+  } FHome;
+  TFakeDialogs FDialogs;
+  TAppObjects FObjects{QStringList(), FDialogs};
+  TRVMain FMain;
+
+  QString Table(const char* name) const {
+    return QDir(AppDataServer().GetConnectionDirectory()).filePath(name);
+  }
+};
+
+TEST_F(DatabaseCommands, TakesAnEditedPumpOverIntoTheOpenNetwork) {
+  FMain.Commands().Run("mFileNew");
+  TNetwork& network = FMain.ActiveDocument()->Network();
+  const int pump = network.AddNode(100, 100, 501);
+  ASSERT_TRUE(SetElementComponentByName(network, pump, "8196 2x3x6"));
+  const auto head = [&] {
+    TAddInfoPump record;
+    record.FromBytes(network.Row(pump).Bytes(fmAddInfoAsBlob));
+    return CurveFitRecordValueAt(record.cCurveFit, 0);
+  };
+  EXPECT_NEAR(head(), 23.75, 0.01);
+  QTimer::singleShot(0, [] {
+    auto& editor = dynamic_cast<TDatabaseEditorForm&>(*QApplication::activeModalWidget());
+    EXPECT_TRUE(editor.SelectRow("8196 2x3x6"));
+    auto& points = *editor.findChild<TPointsGrid*>();
+    for (int line = 0; line < points.rowCount() - 1; ++line)
+      points.item(line, 1)->setText(QString::number(2 * points.item(line, 1)->text().toDouble()));
+    EXPECT_TRUE(editor.Save());
+    editor.reject();
+  });
+  FMain.Commands().Run("mDatabaseBoosters");
+  EXPECT_NEAR(head(), 47.5, 0.01);
+}
+
+TEST_F(DatabaseCommands, RestoresWhatWasBackedUp) {
+  const QByteArray valves = ReadWholeFile(Table("Valve.rdb"));
+  FDialogs.Files = {FHome.Folder.filePath("Backup.ZIP")};
+  FMain.Commands().Run("mDatabaseBackupData");
+  EXPECT_TRUE(FDialogs.Asked.FileName.contains("DATA-")) << FDialogs.Asked.FileName.toStdString();
+  ASSERT_TRUE(QFile::exists(FDialogs.Files[0]));
+
+  ReplaceFile(Table("Valve.rdb"), "{\"items\": []}");
+  FDialogs.Answer = TAnswer::No;
+  FMain.Commands().Run("mDatabaseRestoreData");
+  EXPECT_NE(ReadWholeFile(Table("Valve.rdb")), valves);
+  FDialogs.Answer = TAnswer::Yes;
+  FMain.Commands().Run("mDatabaseRestoreData");
+  EXPECT_EQ(ReadWholeFile(Table("Valve.rdb")), valves);
+}
+
+}  // namespace

@@ -1,0 +1,281 @@
+#include <QApplication>
+#include <QClipboard>
+#include <QDir>
+#include <QFile>
+#include <QPushButton>
+#include <QTimer>
+#include <QtTest/QTest>
+
+#include "WindowTest.h"
+#include "app/controls/InputGridU.h"
+#include "app/databases/DatabaseEditorF.h"
+#include "app/databases/DatabaseEditorsU.h"
+#include "app/databases/PointsGridU.h"
+#include "datastore/AddInfoU.h"
+#include "datastore/TableLockU.h"
+#include "document/ElementSettersU.h"
+#include "foundation/JsonValueU.h"
+#include "physprops/PureFluidU.h"
+#include "program/ComponentDataU.h"
+#include "program/LanguageDM.h"
+#include "solver/PrepareNetworkU.h"
+#include "support/DocumentFixture.h"
+#include "support/FakeDialogs.h"
+
+namespace {
+
+// The shipped tables in a folder where they may be changed.
+class DatabaseEditor : public ::testing::Test {
+ protected:
+  DatabaseEditor() {
+    const QDir shipped(SourcePath("data/default/data"));
+    QDir(FFixture.Folder.path()).mkdir("data");
+    for (const QString& name : shipped.entryList(QDir::Files)) {
+      QFile::copy(shipped.filePath(name), FFixture.Path("data/" + name));
+      QFile(FFixture.Path("data/" + name)).setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    }
+    FFixture.DataServer.ConnectToLocalServer({}, FFixture.Path("data"), {});
+    SetLanguageMgr(&FLanguage);
+  }
+  ~DatabaseEditor() override { SetLanguageMgr(nullptr); }
+
+  std::unique_ptr<TDatabaseEditorForm> Open(const QString& table) {
+    return Open(ComponentTableForm(FFixture.DataServer, table, {}, table));
+  }
+  std::unique_ptr<TDatabaseEditorForm> Open(const TTableForm& form) {
+    std::vector<TEditedTable> tables;
+    tables.emplace_back(FFixture.DataServer, form, false);
+    return std::make_unique<TDatabaseEditorForm>(form.Caption, std::move(tables), false, nullptr);
+  }
+
+  static void Press(QWidget& form, const QString& caption) {
+    for (QPushButton* button : form.findChildren<QPushButton*>())
+      if (button->text().remove(u'&') == caption) return button->click();
+    FAIL() << "no button " << caption.toStdString();
+  }
+  // Types a value into the line with that name.
+  static void Type(QWidget& form, const QString& name, const QString& text) {
+    auto& grid = *form.findChild<TInputGrid*>();
+    for (int line = 0; grid.RowAt(line); ++line)
+      if (grid.RowAt(line)->Name() == name) {
+        grid.SelectLine(line);
+        grid.setFocus();
+        QWidget* editor = grid.focusProxy();
+        QTest::keyClick(editor, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(editor, text);
+        return grid.ValidateCurrentCell();
+      }
+    FAIL() << "no line " << name.toStdString();
+  }
+  static void Choose(QWidget& form, const QString& name, const QString& text) {
+    auto& grid = *form.findChild<TInputGrid*>();
+    for (int line = 0; TGridRow* row = grid.RowAt(line); ++line)
+      if (row->Name() == name) {
+        ASSERT_TRUE(row->SetText(text)) << text.toStdString();
+        return grid.OnRowEdited(*row);
+      }
+    FAIL() << "no line " << name.toStdString();
+  }
+
+  TDocumentFixture FFixture;
+  TFakeDialogs FDialogs;
+  TLanguageMgr FLanguage{FFixture.Settings, FDialogs};
+};
+
+TEST_F(DatabaseEditor, MakesAPumpFromItsPointsAndTheFlowsheetTakesIt) {
+  {
+    const auto form = Open("Booster");
+    form->show();
+    form->SelectGroup(501);
+    Press(*form, "New");
+    Type(*form, "Name", "Maker's 65-200");
+    Choose(*form, "Flow Unit", "l/s");
+    auto& points = *form->findChild<TPointsGrid*>();
+    // Pasted from a spreadsheet; the third head has its digits changed round.
+    QApplication::clipboard()->setText(
+        "0\t60\t0\t2\n10\t59\t40\t2.2\n20\t65\t65\t2.8\n30\t51\t75\t3.8\n40\t44\t70\t5.2");
+    points.setCurrentCell(0, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+    TakeScreenshot(*form, "database-pump-mistyped");
+    points.item(2, 1)->setText("56");
+    TakeScreenshot(*form, "database-pump");
+    ASSERT_TRUE(form->Save());
+    EXPECT_EQ(form->Outcome().Saved, 1);
+  }
+  // As the solver reads it.
+  TAddInfoPump pump;
+  pump.FromBytes(FFixture.DataServer.GetEquipmentData(501, "Maker's 65-200"));
+  EXPECT_EQ(pump.cCurveFit.XUnit, 863);
+  EXPECT_EQ(pump.eCurveFit.XUnit, 863);
+  EXPECT_NEAR(CurveFitRecordValueAt(pump.cCurveFit, 25), 53.7, 0.3);
+  EXPECT_NEAR(CurveFitRecordValueAt(pump.eCurveFit, 30), 75, 1);
+  EXPECT_DOUBLE_EQ(pump.cCurveFit.MaxLimit, 40);
+  EXPECT_DOUBLE_EQ(pump.MaxCurveFlow, 40);
+  EXPECT_DOUBLE_EQ(pump.MaxCurveHead, 60);
+
+  TDocument document;
+  TNetwork& network = document.Network();
+  const int node = network.AddNode(100, 100, 501);
+  ASSERT_TRUE(SetElementComponentByName(network, node, "Maker's 65-200"));
+}
+
+// What is not edited must come back from the disk as it was, whatever the table holds.
+TEST_F(DatabaseEditor, KeepsAllOtherEntriesAsTheyWere) {
+  TDataServer& server = FFixture.DataServer;
+  std::vector<TTableForm> forms = {RoughnessTableForm(server),
+                                   ScalingTableForm(server),
+                                   SizeChangeTableForm(),
+                                   InsulationTableForm(false),
+                                   FluidTableForm(server),
+                                   SolidTableForm(),
+                                   PulpTableForm(),
+                                   LookupTableForm(server, "Manufacturer", "Manufacturers"),
+                                   LookupTableForm(server, "Material", "Materials")};
+  for (const char* table : {"Booster", "Boundary", "CheckValve", "Controller", "GasRegulator",
+                            "GeneralResistance", "Pipe", "ReliefDevice", "Valve"})
+    forms.push_back(ComponentTableForm(server, table, {}, table));
+  for (const TTableForm& form : forms) {
+    const QString name = FindRDBTable(form.Kind)->Name;
+    SCOPED_TRACE(name.toStdString());
+    const QByteArray before = server.GetTableData(name)->Data();
+    const auto editor = Open(form);
+    TakeScreenshot(*editor, "database-" + name);
+    Press(*editor, "New");
+    Press(*editor, "Delete");
+    ASSERT_TRUE(editor->Save());
+    EXPECT_EQ(editor->Outcome().Saved, 1);
+    EXPECT_EQ(server.GetTableData(name)->Data(), before);
+  }
+}
+
+TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
+  const auto paste = [](TDatabaseEditorForm& form, const QString& text) {
+    auto& points = *form.findChild<TPointsGrid*>();
+    QApplication::clipboard()->setText(text);
+    points.setCurrentCell(0, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+  };
+  const auto record = [this](const char* name) {
+    TPPFluid fluid;
+    fluid.ReadFromRecord(FFixture.DataServer.GetFluidDataExJsonObject(name));
+    return fluid;
+  };
+  {
+    const auto form = Open(FluidTableForm(FFixture.DataServer));
+    form->show();
+    ASSERT_TRUE(form->SelectRow("ethanol"));
+    TakeScreenshot(*form, "database-fluid-shipped");
+    Press(*form, "New");
+    Type(*form, "Name", "thermal oil");
+    Choose(*form, "Temperature Unit", "F");
+    // Density and viscosity over °F, one specific heat, conductivity as it was.
+    paste(*form, "32\t900\t100\t2000\n122\t870\t20\n212\t840\t6\n302\t810\t2.5");
+    TakeScreenshot(*form, "database-fluid");
+    ASSERT_TRUE(form->Save());
+
+    Press(*form, "New");
+    Type(*form, "Name", "my mixture");
+    Choose(*form, "Composition", "Mixture, by mass");
+    paste(*form, "water\t60\nethanol\t30");
+    EXPECT_FALSE(form->Save());
+    EXPECT_TRUE(FDialogs.Messages.value(0).contains("90 %")) << FDialogs.Messages[0].toStdString();
+    paste(*form, "water\t60\nethanol\t40");
+    TakeScreenshot(*form, "database-mixture");
+    ASSERT_TRUE(form->Save());
+  }
+  const TPPFluid oil = record("thermal oil");
+  EXPECT_NEAR(CalcPureLiquidDensity(oil, 75, 1e5).Value, 855, 0.1);
+  EXPECT_NEAR(CalcPureLiquidViscosity(oil, 50).Value, 0.020, 0.0005);
+  EXPECT_DOUBLE_EQ(CalcPureLiquidCp(oil, 80, 1e5).Value, 2000);
+  EXPECT_EQ(record("my mixture").MixType, 1);
+  EXPECT_EQ(FluidComponents(FFixture.DataServer.GetFluidDataExJsonObject("my mixture")),
+            QStringList({"water", "ethanol"}));
+
+  // The points are there again, in their units.
+  const auto form = Open(FluidTableForm(FFixture.DataServer));
+  ASSERT_TRUE(form->SelectRow("thermal oil"));
+  const TTextLines lines = form->findChild<TPointsGrid*>()->Lines();
+  ASSERT_GE(lines.size(), 4u);
+  EXPECT_EQ(lines[1].mid(0, 3), QStringList({"122", "870", "20"}));
+}
+
+// A fluid takes its points along, a pump its curves.
+TEST_F(DatabaseEditor, GivesEntriesToAnotherFolder) {
+  const QString fluids = FFixture.Path("fluids.rdb"), pumps = FFixture.Path("pumps.rdb");
+  {
+    const auto form = Open(FluidTableForm(FFixture.DataServer));
+    Press(*form, "New");
+    Type(*form, "Name", "my oil");
+    FDialogs.Files = {fluids};
+    Press(*form, "Export...");
+  }
+  {
+    const auto form = Open("Booster");
+    ASSERT_TRUE(form->SelectRow("8196 2x3x6"));
+    Press(*form, "Copy");
+    Type(*form, "Name", "my pump");
+    FDialogs.Files = {pumps};
+    Press(*form, "Export...");
+  }
+  {
+    const auto form = Open("Booster");
+    FDialogs.Files = {fluids};
+    Press(*form, "Import...");
+    EXPECT_EQ(FDialogs.Messages.size(), 2);  // the question, and that it is another table
+    FDialogs.Files = {pumps};
+    Press(*form, "Import...");
+    ASSERT_TRUE(form->Save());
+    EXPECT_TRUE(form->Outcome().Imported);
+  }
+  EXPECT_EQ(FFixture.DataServer.GetEquipmentData(501, "my pump"),
+            FFixture.DataServer.GetEquipmentData(501, "8196 2x3x6"));
+  const auto form = Open(FluidTableForm(FFixture.DataServer));
+  EXPECT_FALSE(form->SelectRow("my oil"));
+  FDialogs.Files = {fluids};
+  Press(*form, "Import...");
+  ASSERT_TRUE(form->SelectRow("my oil"));
+  EXPECT_EQ(form->findChild<TPointsGrid*>()->Lines()[0][1], "1000");
+}
+
+TEST_F(DatabaseEditor, OnlyShowsATableThatSomebodyElseEdits) {
+  const TTableLock other(FFixture.Path("data/Valve.rdb"));
+  QTimer::singleShot(0, [] {
+    QWidget* editor = QApplication::activeModalWidget();
+    for (QPushButton* button : editor->findChildren<QPushButton*>())
+      EXPECT_EQ(button->isVisible(), button->text() == "&Close" || button->text() == "&Export...");
+    editor->close();
+  });
+  EXPECT_EQ(ShowDatabaseEditor({FFixture.DataServer}, "Valve", {}, "Valves"), 0);
+  ASSERT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_TRUE(FDialogs.Messages[0].contains("Valve.rdb"));
+}
+
+TEST_F(DatabaseEditor, LeavesNoTraceWhenItIsCancelled) {
+  const auto before = FFixture.DataServer.GetTableData("Valve")->Data();
+  const auto form = Open("Valve");
+  form->show();
+  ASSERT_TRUE(form->SelectRow("Generic Needle Valve"));
+  Press(*form, "Copy");
+  Type(*form, "Name", "Mine");
+  FDialogs.Answer = TAnswer::Cancel;
+  form->reject();
+  EXPECT_TRUE(form->isVisible());
+  FDialogs.Answer = TAnswer::No;
+  form->reject();
+  EXPECT_FALSE(form->isVisible());
+  EXPECT_EQ(form->Outcome().Saved, 0);
+  EXPECT_EQ(FFixture.DataServer.GetTableData("Valve")->Data(), before);
+}
+
+TEST_F(DatabaseEditor, RefusesANameThatIsThereAndNamesIt) {
+  const auto form = Open("Valve");
+  form->show();
+  ASSERT_TRUE(form->SelectRow("Generic Needle Valve"));
+  Press(*form, "Copy");
+  Type(*form, "Name", "generic needle valve");
+  EXPECT_FALSE(form->Save());
+  ASSERT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_TRUE(FDialogs.Messages[0].contains("needle valve"));
+}
+
+}  // namespace

@@ -1,0 +1,218 @@
+// The main window as a whole: documents in it, and what its commands do to them.
+
+#include "app/shell/MainWindowU.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QDialog>
+#include <QFile>
+#include <QPrintPreviewWidget>
+#include <QPushButton>
+#include <QTimer>
+#include <QTreeWidget>
+#include <QtTest/QTest>
+
+#include "WindowTest.h"
+#include "app/shell/AppStartU.h"
+#include "app/shell/FileCommandsU.h"
+#include "document/BusyGuardU.h"
+#include "document/FlowsheetEditsU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+#include "program/RecentFilesU.h"
+#include "support/FakeDialogs.h"
+
+namespace {
+
+class MainWindowTest : public ::testing::Test {
+ protected:
+  MainWindowTest() {
+    qputenv("RIVULET_HOME", FHome.path().toLocal8Bit());
+    FObjects = std::make_unique<TAppObjects>(QStringList(), FDialogs);
+    FMain = std::make_unique<TRVMain>();
+    FMain->show();
+  }
+  ~MainWindowTest() override {
+    FMain.reset();
+    FObjects.reset();
+    qunsetenv("RIVULET_HOME");
+  }
+
+  void Run(const char* command) { FMain->Commands().Run(command); }
+  bool IsEnabled(const char* command) {
+    FMain->Commands().Refresh();
+    return FMain->Commands().Find(command)->isEnabled();
+  }
+  TDocument& Drawn() {
+    Run("mFileNew");
+    TDocument& document = *FMain->ActiveDocument();
+    document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+      PlaceElement(network, 301, {200, 200});
+    });
+    return document;
+  }
+  QString File(const char* name) const { return FHome.filePath(name); }
+
+  QTemporaryDir FHome;
+  TFakeDialogs FDialogs;
+  std::unique_ptr<TAppObjects> FObjects;
+  std::unique_ptr<TRVMain> FMain;
+};
+
+TEST_F(MainWindowTest, SavesClosesAndReopens) {
+  TDocument& document = Drawn();
+  FDialogs.Files = {File("Plant.RV3")};
+  Run("mFileSave");  // asks for a name, once
+  EXPECT_EQ(document.FileName(), File("Plant.RV3"));
+  EXPECT_FALSE(document.IsModified());
+  EXPECT_EQ(RecentNetworks(AppSettings()).Items(), QStringList(File("Plant.RV3")));
+  FDialogs.Files.clear();
+  Run("mFileSave");
+  EXPECT_TRUE(QFile::exists(File("Plant.RV3")));
+
+  Run("mFileClose");
+  EXPECT_EQ(FMain->ActiveDocument(), nullptr);
+  EXPECT_FALSE(IsEnabled("mFileSave"));
+
+  EXPECT_TRUE(OpenFile(*FMain, File("Plant.RV3")));
+  TDocument* reopened = FMain->ActiveDocument();
+  EXPECT_EQ(reopened->Network().NodeCount(), 1);
+  Run("mFileNew");
+  EXPECT_TRUE(OpenFile(*FMain, File("Plant.RV3")));
+  EXPECT_EQ(FMain->ActiveDocument(), reopened);  // its window, no second one
+  EXPECT_EQ(FDialogs.Messages, QStringList());
+
+  EXPECT_FALSE(OpenFile(*FMain, File("Missing.RV3")));
+  EXPECT_TRUE(FDialogs.Messages.value(0).startsWith("Error: File does not exist: "));
+}
+
+TEST_F(MainWindowTest, AsksBeforeChangesAreLost) {
+  Drawn();
+  FDialogs.Answer = TAnswer::Cancel;
+  EXPECT_FALSE(FMain->CloseAll());
+  EXPECT_EQ(FDialogs.Messages.size(), 1);
+  // Yes, and then no name: nothing is lost either.
+  FDialogs.Answer = TAnswer::Yes;
+  EXPECT_FALSE(FMain->CloseAll());
+  EXPECT_NE(FMain->ActiveDocument(), nullptr);
+  {
+    const TBusyGuard busy;
+    FDialogs.Answer = TAnswer::No;
+    EXPECT_FALSE(FMain->CloseAll());
+    EXPECT_FALSE(IsEnabled("mFileSave"));
+  }
+  EXPECT_TRUE(FMain->CloseAll());
+
+  // Nothing drawn is nothing to lose.
+  FDialogs.Messages.clear();
+  Run("mFileNew");
+  EXPECT_TRUE(FMain->CloseAll());
+  EXPECT_EQ(FDialogs.Messages, QStringList());
+}
+
+TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
+  TDocument& document = Drawn();
+  FDialogs.Files = {File("Part.RVT")};
+  Run("mFileSaveAsTemplate");
+  DropFile(*FMain, File("Part.RVT"));
+  EXPECT_EQ(FMain->CurrentTool(), tcInsertTemplate);
+  QTest::mouseClick(FMain->ActiveFlowsheet()->viewport(), Qt::LeftButton, {}, {400, 300});
+  EXPECT_EQ(document.Network().NodeCount(), 2);
+  EXPECT_EQ(RecentTemplates(AppSettings()).Items().value(0), File("Part.RVT"));
+}
+
+TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {
+  TDocument& document = Drawn();
+  const bool numbers = document.FlowsheetSettings().ShowNodeNumbers;
+  Run("mOptionsFlowsheetShowNodeNumbers");
+  EXPECT_NE(document.FlowsheetSettings().ShowNodeNumbers, numbers);
+  Run("mOptionsFlowsheetIsometricCrossHairs");
+  EXPECT_EQ(document.FlowsheetSettings().Snap, 2);
+  Run("mOptionsFlowsheetIsometricCrossHairs");
+  EXPECT_EQ(document.FlowsheetSettings().Snap, 0);
+  const int scale = document.FlowsheetSettings().ScalePercent;
+  Run("mOptionsFlowsheetZoomIn");
+  EXPECT_GT(document.FlowsheetSettings().ScalePercent, scale);
+  TakeScreenshot(*FMain, "MainWindow");
+}
+
+// What a dialog that waits for its user is to do, once it is there.
+void WhenAsked(const std::function<void(QDialog&)>& act) {
+  QTimer::singleShot(0, [act] {
+    auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    act(*dialog);
+    dialog->close();
+  });
+}
+QPushButton* ButtonOf(const QDialog& dialog, const QString& caption) {
+  for (auto* button : dialog.findChildren<QPushButton*>())
+    if (button->text().remove('&') == caption) return button;
+  ADD_FAILURE() << "no button " << caption.toStdString();
+  return new QPushButton;
+}
+
+TEST_F(MainWindowTest, PrintsWhatIsChosen) {
+  TDocument& document = Drawn();
+  document.Save(File("Plant.RV3"));
+  WhenAsked([](QDialog& dialog) {
+    TakeScreenshot(dialog, "PrintContent");
+    for (auto* box : dialog.findChildren<QCheckBox*>()) box->setChecked(false);
+    EXPECT_FALSE(ButtonOf(dialog, "Print...")->isEnabled());
+    ButtonOf(dialog, "OK")->click();
+  });
+  Run("mFilePrintContent");
+  EXPECT_FALSE(AppSettings().PrintSettings.CanPrint());
+  Run("mFilePrintPreview");
+  EXPECT_TRUE(FDialogs.Messages.value(0).startsWith("Nothing selected to Preview."));
+
+  AppSettings().PrintSettings.PrintWarnings = true;
+  Run("mFileExportToHTML");
+  Run("mFileExportToHTML");
+  EXPECT_TRUE(QFile::exists(File("Plant.HTM")));
+  EXPECT_TRUE(QFile::exists(File("Plant-2.HTM")));
+
+  // Old results are printed only when the user says so.
+  FDialogs.Answer = TAnswer::No;
+  Run("mFilePrint");
+  EXPECT_TRUE(FDialogs.Messages.value(1).startsWith("Warning: Recalculation Required!"));
+
+  AppSettings().PrintSettings.PrintFlowsheet = true;
+  WhenAsked([](QDialog& dialog) {
+    QTest::qWait(200);
+    TakeScreenshot(dialog, "PrintPreview");
+    auto* pages = dialog.findChild<QPrintPreviewWidget*>();
+    ASSERT_TRUE(pages);
+    EXPECT_EQ(pages->pageCount(), 2);
+    pages->setLandscapeOrientation();
+    EXPECT_EQ(pages->pageCount(), 2);
+  });
+  Run("mFilePrintPreview");
+  EXPECT_EQ(AppSettings().PrintSettings.Orientation, 1);
+}
+
+TEST_F(MainWindowTest, BillOfMaterialsIsCopiedAndSaved) {
+  TDocument& document = Drawn();
+  document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    PlaceElement(network, 301, {300, 200});
+  });
+  FDialogs.Files = {File("Bill.csv")};
+  WhenAsked([](QDialog& dialog) {
+    TakeScreenshot(dialog, "BillOfMaterials");
+    ButtonOf(dialog, "Copy")->click();
+    ButtonOf(dialog, "Save...")->click();
+    dialog.findChild<QTreeWidget*>()->setColumnWidth(0, 333);
+  });
+  Run("mFileBillOfMaterials");
+  EXPECT_EQ(QGuiApplication::clipboard()->text(),
+            "Nodes\r\nKnown Pressure Boundary\t2\r\n\r\nPipes\r\n");
+  QFile file(File("Bill.csv"));
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  EXPECT_TRUE(file.readAll().contains("\"Known Pressure Boundary\",\"2\"\r\n"));
+  WhenAsked(
+      [](QDialog& dialog) { EXPECT_EQ(dialog.findChild<QTreeWidget*>()->columnWidth(0), 333); });
+  Run("mFileBillOfMaterials");
+}
+
+}  // namespace

@@ -1,0 +1,332 @@
+#include "elements/BoostersU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "elements/ElementFixture.h"
+#include "foundation/RegressionFitU.h"
+
+namespace {
+
+void Fit(TCurveFitRecord& curve, const TPtsArray& points, int flowUnit) {
+  TRegressionFit fit;
+  fit.AssignXYData(points);
+  fit.DoFit(fkPolynomial);
+  curve.C = fit.GetCurveFitConsts();
+  curve.PolyOrder = fit.Order();
+  curve.XUnit = flowUnit;
+  curve.MaxLimit = points.back().X;
+}
+
+constexpr int LitresPerSecond = 863;
+constexpr int CubicMetresPerHour = 861;
+
+TAddInfoPump Pump(const TPtsArray& heads, const TPtsArray& efficiencies = {},
+                  int flowUnit = CubicMetresPerHour, int kind = 501) {
+  TAddInfoPump pump(kind);
+  pump.MaxCurveFlow = heads.back().X;
+  Fit(pump.cCurveFit, heads, flowUnit);
+  if (!efficiencies.empty()) Fit(pump.eCurveFit, efficiencies, flowUnit);
+  return pump;
+}
+
+// 20 − 0.08·Q²
+TAddInfoPump SmallPump(double shutOffHead = 20) {
+  return Pump(
+      {{0, shutOffHead}, {5, shutOffHead - 2}, {10, shutOffHead - 8}, {15, shutOffHead - 18}},
+      {{0, 0}, {5, 40}, {10, 60}, {15, 50}}, LitresPerSecond);
+}
+
+constexpr double Atmosphere = 1.01325;
+
+struct TBoosterFixture : TElementFixture {
+  TBoosterFixture() { Solver.Settings().CanViscosityCorrect = true; }
+  // Two open reservoirs and what the water loses between them, K at a bore of 100 mm.
+  TBoosterFixture& Lift(double height, double k) {
+    TAddInfoValve valve;
+    valve.DefinedBy = 3;
+    valve.FullyOpenKOrKfOrCv = k;
+    Pressure("low", Atmosphere).Pressure("high", Atmosphere, {{fmElevation, height}});
+    Equipment("k", 601, valve);
+    Line("k", "high", 0.1, 100);
+    return *this;
+  }
+  double Metres(const std::string& name) {
+    return Result(name, fmPressureLoss) / (Result(name, fmCalculatedDensity) * 9.80665);
+  }
+  double Litres(const std::string& name) { return 1000 * Result(name, fmInFlow); }
+};
+
+TEST(Pumps, RunWhereTheirCurveMeetsThatOfTheNetwork) {
+  TBoosterFixture one;
+  one.Liquid(1000, 1).Equipment("p", 501, SmallPump());
+  one.Lift(15, 36.3).Line("low", "p", 0.1, 100).Line("p", "k", 0.1, 100);
+  EXPECT_LE(one.Solve().TotalIterations, 12);
+  EXPECT_NEAR(one.Litres("p"), 6.74, 0.03);
+  EXPECT_NEAR(one.Metres("p"), 20 - 0.08 * std::pow(one.Litres("p"), 2), 0.001);
+  EXPECT_NEAR(one.Result("p", fmBoosterStaticLift), 15, 0.02);
+  const double hydraulic = one.Result("p", fmInFlow) * one.Result("p", fmPressureLoss);
+  EXPECT_NEAR(one.Result("p", fmBoosterHydraulicPower), hydraulic, 1e-6);
+  EXPECT_NEAR(one.Result("p", fmBoosterDutyPower) * one.Result("p", fmBoosterDutyEfficiency) / 100,
+              hydraulic, 1e-6);
+
+  TBoosterFixture series;
+  series.Liquid(1000, 1).Equipment("p", 501, SmallPump()).Equipment("q", 501, SmallPump());
+  series.Lift(15, 36.3).Line("low", "p", 0.1, 100).Line("p", "q", 0.1, 100);
+  series.Line("q", "k", 0.1, 100).Solve();
+  EXPECT_NEAR(series.Litres("p"), 11.47, 0.05);
+
+  // 20 − 0.08·(Q/2)² = 15 + 0.03·Q²
+  TBoosterFixture parallel;
+  parallel.Liquid(1000, 1).Equipment("p", 501, SmallPump()).Equipment("q", 501, SmallPump());
+  parallel.Lift(15, 36.3).Line("low", "p", 0.1, 100).Line("low", "q", 0.1, 100);
+  parallel.Junction("j");
+  parallel.Line("p", "j", 0.1, 100).Line("q", "j", 0.1, 100);
+  parallel.Line("j", "k", 0.1, 100).Solve();
+  EXPECT_NEAR(parallel.Litres("p"), std::sqrt(5 / 0.05) / 2, 0.05);
+  EXPECT_NEAR(parallel.Litres("q"), parallel.Litres("p"), 1e-4);
+}
+
+TEST(Pumps, HaveThePublishedDutyPoints) {
+  const struct {
+    TAddInfoPump Pump;
+    double Lift, K, Flow, Head;  // m, of 100 mm, l/s, m
+  } cases[] = {{Pump({{0, 115.82}, {34.07, 100.74}, {45.42, 90.22}, {68.14, 60.96}}), 80.775,
+                // the pipe's 382.5 m of 102.26 mm at a friction factor of 0.02, and K 3.79
+                (0.02 * 382.5 / 0.10226 + 3.79) * std::pow(100 / 102.26, 4), 45.4 / 3.6, 90.2},
+               {Pump({{0, 24}, {2.8, 23.2}, {3.9, 21.3}, {5, 18.9}, {5.6, 15.2}, {5.9, 11}}, {},
+                     LitresPerSecond),
+                10, 266.8, 5.45, 16.56}};
+  for (const auto& test : cases) {
+    TBoosterFixture net;
+    net.Lift(test.Lift, test.K).Equipment("p", 501, test.Pump);
+    net.Line("low", "p", 0.1, 100).Line("p", "k", 0.1, 100).Solve();
+    EXPECT_NEAR(net.Litres("p"), test.Flow, 0.01 * test.Flow);
+    EXPECT_NEAR(net.Metres("p"), test.Head, 0.01 * test.Head);
+  }
+}
+
+TEST(Pumps, StandStillWhereTheyCannotLift) {
+  // Of two in parallel the weaker one stays below the head of the other.
+  TBoosterFixture unequal;
+  unequal.Liquid(1000, 1).Equipment("p", 501, SmallPump()).Equipment("q", 501, SmallPump(15.5));
+  unequal.Lift(15, 36.3).Line("low", "p", 0.1, 100).Line("low", "q", 0.1, 100);
+  unequal.Junction("j");
+  unequal.Line("p", "j", 0.1, 100).Line("q", "j", 0.1, 100);
+  unequal.Line("j", "k", 0.1, 100).Solve();
+  EXPECT_NEAR(unequal.Litres("p"), 6.74, 0.03);
+  EXPECT_EQ(unequal.Result("q", fmInternalFlow), 0);
+  EXPECT_EQ(unequal.Warnings("q"), "27");
+  EXPECT_EQ(unequal.Result("q", fmBoosterDutyPower), 0);
+
+  TBoosterFixture second;
+  second.Equipment("p", 501, Pump({{0, 25}, {30, 22}, {60, 13}}));
+  second.Pressure("low", Atmosphere, {{fmElevation, 5.0}});
+  second.Pressure("high", Atmosphere, {{fmElevation, 45.0}});
+  second.Flow("j", 6, {{fmElevation, 5.0}}).Flow("k", 4, {{fmElevation, 8.0}});
+  second["p"].SetFloat(fmElevation, 5);
+  second.Line("low", "p", 0.1, 150).Line("p", "j", 0.1, 150);
+  second.Line("high", "k", 1500, 150).Line("k", "j", 700, 100).Solve();
+  EXPECT_EQ(second.Result("p", fmInternalFlow), 0);
+  EXPECT_NEAR(second.FlowOf("high-k"), 10, 1e-4);
+
+  // Nothing runs back through one that is turned round, and no user counts as served by it.
+  TBoosterFixture turned;
+  turned.Equipment("p", 501, SmallPump()).Pressure("low", Atmosphere).Pressure("high", 5);
+  turned.Line("p", "low", 1, 100).Line("high", "p", 1, 100);
+  turned["p"].SetInteger(fmDirectionalExitPipeNumber, turned.Id("high-p"));
+  turned.TrySolve();
+  EXPECT_EQ(turned.Result("p", fmInternalFlow), 0);
+}
+
+TEST(Pumps, FollowTheAffinityLaws) {
+  // 90.85 m³/h and 38.4 m at 3500 rpm; the network takes the same point at 1700.
+  TAddInfoPump pump = Pump({{0, 50}, {45, 47}, {90.85, 38.4}, {120, 29}},
+                           {{0, 0}, {45, 60}, {90.85, 72.83}, {120, 65}});
+  pump.Speed = 3500;
+  const double ratio = 1700.0 / 3500;
+  TBoosterFixture net;
+  net.Liquid(999, 1).Equipment("p", 501, pump, {{fmBoosterOperatingSpeed, 1700.0}});
+  net.Pressure("s", 2).Flow("t", 999 * ratio * 90.85 / 3600);
+  net.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).Solve();
+  EXPECT_NEAR(net.Metres("p"), 38.4 * ratio * ratio, 0.01);
+  EXPECT_NEAR(net.Result("p", fmBoosterDutyPower), 1490, 15);
+  EXPECT_EQ(net.Warnings("p"), "25");
+  EXPECT_FALSE(net["p"].IsNull(fmAdjustedAddInfo));
+
+  net["p"].SetFloat(fmBoosterOperatingSpeed, 0);
+  EXPECT_NE(net.TrySolve().Error, ceNone);  // nobody serves the user
+}
+
+TEST(Pumps, LoseHeadWithViscousLiquids) {
+  const TAddInfoPump pump =
+      Pump({{0, 36}, {102.2, 34.75}, {136.3, 32.92}, {170.3, 30.48}, {204.4, 26.21}},
+           {{0, 0}, {102.2, 72.5}, {136.3, 80}, {170.3, 82}, {204.4, 79.5}});
+  const struct {
+    double Flow, Head, Efficiency, Power;
+  } points[] = {{97.0, 33.4, 47.0, 16900},
+                {129.5, 30.9, 51.9, 18900},
+                {161.7, 28.0, 53.2, 20800},
+                {194.2, 23.3, 51.6, 21600}};
+  for (const auto& point : points) {
+    TBoosterFixture net;
+    net.Liquid(900, 198).Equipment("p", 501, pump);
+    net.Pressure("s", 3).Flow("t", 900 * point.Flow / 3600);
+    net.Line("s", "p", 0.1, 200).Line("p", "t", 0.1, 200).Solve();
+    EXPECT_NEAR(net.Metres("p"), point.Head, 0.01 * point.Head);
+    EXPECT_NEAR(net.Result("p", fmBoosterDutyEfficiency), point.Efficiency, 0.6);
+    EXPECT_NEAR(net.Result("p", fmBoosterDutyPower), point.Power, 0.015 * point.Power);
+    EXPECT_TRUE(net.Warnings("p").contains("26"));
+  }
+}
+
+TEST(Pumps, LoseHeadWithSolids) {
+  const auto ratio = [](int method, const TPropertyValues& values = {}) {
+    TBoosterFixture net;
+    net.Equipment(
+        "p", 501, SmallPump(),
+        TPropertyValues{{fmPumpSolidDerationBy, method}, {fmBoosterImpellerDiameter, 200.0}} +
+            values);
+    net.Pressure("s", 3,
+                 {{fmFluidType, 4},
+                  {fmNNSolidPercent, 20.0},
+                  {fmNNSolidBy, 1},
+                  {fmNNSizeD50, 1.0},
+                  {fmNNSizeD85, 1.5},
+                  {fmNNSizeUnit, 402}});
+    net.Flow("t", 8);
+    net.Line("s", "p", 0.1, 100).Line("p", "t", 0.1, 100).Solve();
+    const double clean = 20 - 0.08 * std::pow(net.Litres("p"), 2);
+    EXPECT_NEAR(net.Metres("p") / clean, net.Result("p", fmSolidsDeration), 1e-4) << method;
+    EXPECT_EQ(net.Warnings("p").contains("75"), method > 0);
+    return net.Result("p", fmSolidsDeration);
+  };
+  EXPECT_EQ(ratio(0), 1);
+  EXPECT_EQ(ratio(1, {{fmSlurryPumpDerationFactor, 0.9}, {fmSolidsEfficiencyDeration, 0.8}}), 0.9);
+  EXPECT_NEAR(ratio(2), 0.9406, 1e-3);
+  for (const int method : {3, 4, 5}) {
+    const double value = ratio(method);
+    EXPECT_GT(value, 0.6) << method;
+    EXPECT_LT(value, 0.95) << method;
+  }
+}
+
+TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
+  TAddInfoPump pump = SmallPump();
+  Fit(pump.nCurveFit, {{0, 2}, {5, 3}, {10, 6}, {15, 11}}, LitresPerSecond);
+  for (const double depth : {0.0, 7.0}) {
+    TBoosterFixture net;
+    net.Equipment("p", 501, pump, {{fmElevation, depth}});
+    net.Pressure("s", Atmosphere).Flow("t", 10);
+    net.Line("s", "p", 0.1, 150, {{fmPipeLength, 8.0}}).Line("p", "t", 0.1, 150).Solve();
+    EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), 6 * 998.2 * 9.80665, 300);
+    EXPECT_EQ(net.Warnings("p").contains("22"), depth > 0);
+  }
+}
+
+TEST(Pumps, RefuseCurvesThatAreNone) {
+  for (const TAddInfoPump& pump : {TAddInfoPump(), Pump({{0, 10}, {5, 12}, {10, 15}})}) {
+    TBoosterFixture net;
+    net.Equipment("p", 501, pump).Pressure("s", 3).Flow("t", 1);
+    net.Line("s", "p", 1, 100).Line("p", "t", 1, 100);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_NE(result.Error, ceNone);
+    EXPECT_EQ(result.ElementId, net.Id("p"));
+  }
+}
+
+TEST(Fans, FollowTheDensityOfTheirGas) {
+  TAddInfoPump fan =
+      Pump({{0, 224.2}, {424.8, 236.6}, {849.5, 224.2}, {1274, 186.8}, {1699, 99.6}, {2039, 0}}, {},
+           CubicMetresPerHour, 503);
+  fan.cCurveFit.YUnit = 601;
+  TBoosterFixture net;
+  const TPropertyValues air{{fmFluid, "methane"}, {fmBoundaryTemperature, 25.0}};
+  net.IdealGas(28.96, 1.4).Equipment("f", 503, fan);
+  net.Pressure("s", Atmosphere, air).Pressure("t", Atmosphere, air);
+  TAddInfoValve valve;
+  valve.DefinedBy = 3;
+  valve.FullyOpenKOrKfOrCv = 5.2;
+  net.Equipment("k", 601, valve);
+  net.Line("s", "k", 13.4, 230, {{fmPipeRoughness, 0.15}}).Line("k", "f", 0.1, 230);
+  net.Line("f", "t", 0.1, 230).Solve();
+  EXPECT_NEAR(3600 * net.Result("f", fmInFlow), 1087, 11);
+  EXPECT_NEAR(net.Result("f", fmPressureLoss), 200.5, 3);
+}
+
+TEST(FlowBoosters, PassWhatTheyDisplace) {
+  TAddInfoPDPump pump;
+  pump.CylinderVolume = 0.1;
+  pump.SlipData.C = {0.1429};
+  const auto solve = [&](double speed, double pressure) {
+    auto net = std::make_unique<TBoosterFixture>();
+    net->Equipment("p", 502, pump, {{fmBoosterOperatingSpeed, speed}});
+    net->Pressure("s", 2).Pressure("t", pressure);
+    net->Line("s", "p", 0.1, 50).Line("p", "t", 0.1, 50).Solve();
+    return net;
+  };
+  auto net = solve(1000, 72);
+  EXPECT_NEAR(60 * net->Litres("p"), 90, 0.1);
+  EXPECT_NEAR(net->Result("p", fmBoosterDutyEfficiency), 90, 0.1);
+  EXPECT_EQ(net->Warnings("p"), "");
+  net = solve(1300, 2);
+  EXPECT_NEAR(60 * net->Litres("p"), 130, 0.1);
+  EXPECT_EQ(net->Warnings("p"), "93");
+  net = solve(90, 72);
+  EXPECT_NEAR(60 * net->Litres("p"), 0.9, 0.01);
+  EXPECT_EQ(net->Warnings("p"), "45");
+
+  TAddInfoPDPump compressor(505);
+  compressor.CylinderVolume = 28.24;
+  compressor.UsePerformanceCorrection = 1;
+  compressor.SlipData.C = {0.9372};
+  TBoosterFixture gas;
+  const TPropertyValues air{{fmFluid, "methane"}, {fmBoundaryTemperature, 16.0}};
+  gas.IdealGas(28.96, 1.4);
+  gas.Equipment("c", 505, compressor, {{fmBoosterOperatingSpeed, 240.0}});
+  gas.Pressure("s", 1.013, air).Pressure("t", 5, air);
+  gas.Line("s", "c", 0.1, 300).Line("c", "t", 10, 200).Solve();
+  EXPECT_NEAR(gas.Result("c", fmInternalFlow), 0.1294, 0.0006);
+}
+
+TPropertyValues SizedFor(int type, double value, int unit) {
+  return {{fmAutoSize, 1},
+          {fmAutoSizeType, type},
+          {fmSelectionDesignFlow, value},
+          {fmSelectionDesignFlowUnit, unit},
+          {fmSelectionDesignPressureLoss, value},
+          {fmSelectionDesignPressureLossUnit, unit}};
+}
+
+TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
+  for (const bool isForFlow : {true, false}) {
+    TBoosterFixture net;
+    net.Liquid(1000, 1).Node("p", 501,
+                             isForFlow ? SizedFor(0, 20, LitresPerSecond) : SizedFor(1, 5, 1351));
+    net.Lift(isForFlow ? 22 : 3, 36.3).Line("low", "p", 0.1, 100).Line("p", "k", 0.1, 100).Solve();
+    EXPECT_NEAR(net.Litres("p"), isForFlow ? 20 : std::sqrt(2 / 0.03), 0.06);
+    EXPECT_NEAR(net.Metres("p"), isForFlow ? 22 + 0.03 * 400 : 5, 0.1);
+    EXPECT_EQ(net.Result("p", fmResultAutoSize), isForFlow ? 1 : 2);
+    EXPECT_NEAR(net.Result("p", fmBoosterHydraulicPower),
+                net.Result("p", fmInFlow) * net.Result("p", fmPressureLoss), 1e-6);
+  }
+  // Without regard to their pressure they are a piece of pipe, for gas as well.
+  for (const char* fluid : {"water", "methane"})
+    for (const int status : {1, 2}) {
+      TBoosterFixture line;
+      line.Node("p", 503, SizedFor(1, 5000, 601) + TPropertyValues{{fmStatus, status}});
+      line.Pressure("s", 3, {{fmFluid, fluid}}).Pressure("t", 2.99, {{fmFluid, fluid}});
+      line.Line("s", "p", 20, 100).Line("p", "t", 20, 100).Solve();
+      EXPECT_NEAR(line.Result("p", fmPressureLoss), status == 1 ? 5000 : 0, 1) << fluid;
+      EXPECT_GT(line.Result("p", fmInternalFlow), 0);
+    }
+  // A user with a flow of its own leaves no pressure to be found.
+  TBoosterFixture net;
+  net.Node("p", 502, SizedFor(1, 20, LitresPerSecond));
+  net.Pressure("s", 2).Flow("t", 15);
+  net.Line("s", "p", 1, 100).Line("p", "t", 1, 100);
+  EXPECT_NE(net.TrySolve().Error, ceNone);
+}
+
+}  // namespace

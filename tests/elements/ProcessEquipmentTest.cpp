@@ -1,0 +1,153 @@
+#include "elements/ProcessEquipmentU.h"
+
+#include <gtest/gtest.h>
+
+#include "elements/ElementFixture.h"
+
+namespace {
+
+// An element between two short pipes.
+struct TCase {
+  const char* Name;
+  int Kind;
+  TPropertyValues Values;
+  double Density, Viscosity;  // kg/m³, cP
+  double Flow, Bore;          // kg/s, mm
+  double Loss;                // kPa
+  const char* Warnings = "";
+};
+
+constexpr int Millimetre = 402;
+
+std::vector<TCase> Cases() {
+  const TPropertyValues shell = {{fmExchangerShellID, 539.75},
+                                 {fmExchangerBaffleDistance, 127.0},
+                                 {fmExchangerBaffleShellDistanceUnit, Millimetre},
+                                 {fmExchangerBaffleCount, 37},
+                                 {fmExchangerPitchSize, 31.75},
+                                 {fmExchangerTubeOD, 25.4},
+                                 {fmExchangerPitchTubeSizeUnit, Millimetre},
+                                 {fmExchangerFluidSide, 1}};
+  const TPropertyValues tubes = {{fmExchangerTubeCount, 158},
+                                 {fmExchangerPassCount, 4},
+                                 {fmExchangerTubeDiameter, 20.574},
+                                 {fmExchangerTubeDiameterUnit, Millimetre},
+                                 {fmExchangerTubeLength, 4.877}};
+  const TPropertyValues plates = {{fmPlateExchangerNumberOfPlates, 97},
+                                  {fmPlateExchangerWidth, 0.5},
+                                  {fmPlateExchangerHeight, 1.5},
+                                  {fmPlateExchangerPlateGap, 3.0},
+                                  {fmPlateExchangerPlateGapUnit, Millimetre}};
+  const TPropertyValues cyclone = {
+      {fmCycloneCalculationDefinition, 2}, {fmCycloneInletGeometry, 1},
+      {fmCyloneInletHeight, 1.3716},       {fmCycloneInletWidth, 0.5779},
+      {fmCycloneOutletDiameter, 1.1558},   {fmCycloneLappleK, 16.0}};
+  const TPropertyValues maker = {{fmHeatExchangerPressureLossModel, 1},
+                                 {fmKvFlow, 36.0},
+                                 {fmKvFlowUnit, 861},
+                                 {fmKvPressureLoss, 20000.0},
+                                 {fmKvRefDensity, 1000.0}};
+  const TPropertyValues constant = {{fmHeatExchangerPressureLossModel, 2},
+                                    {fmConstantHeadLoss, 2.0},
+                                    {fmConstantHeadLossUnit, 1351}};
+  return {
+      {"shell side", 1201, shell, 730, 0.40, 5.519, 154, 9.1},
+      {"bundle in a shell", 912, shell, 730, 0.40, 5.519, 154, 9.1},
+      {"tubes that overlap", 912, shell + TPropertyValues{{fmExchangerTubeOD, 32.0}}, 730, 0.40,
+       5.519, 154, 2.64, "107"},
+      {"tube side", 1201, tubes, 830, 3.6, 18.774, 200, 51.4},
+      {"plates", 1202, plates, 750, 0.34, 27.8, 100, 30.2},
+      {"as its maker says", 1201, maker, 1000, 1, 5, 100, 5},
+      {"a constant head", 1202, constant, 900, 1, 5, 100, 2 * 900 * 9.80665 / 1000},
+      {"packed bed",
+       905,
+       {{fmPackedBedDiameter, 1.0},
+        {fmPackedBedHeight, 1.0},
+        {fmVoidFraction, 0.4},
+        {fmMeanParticleDiameter, 0.8},
+        {fmParticleDiameterUnit, Millimetre}},
+       1000,
+       1,
+       0.7854,
+       100,
+       1.339},
+      {"cyclone", 906, cyclone, 1000, 1, 17.58, 1000, 1.95 * 1.2014 / 1000},
+      {"centrifuge",
+       908,
+       {{fmCentrifugeSpeed, 488.0},
+        {fmCentrifugeCoefficient, 1.0},
+        {fmCentrifugeRadiusE, 304.8},
+        {fmCentrifugeRadiusI, 101.6},
+        {fmCentrifugeRadiusUnit, Millimetre}},
+       1000,
+       1,
+       1,
+       100,
+       107.6},
+      {"coil",
+       910,
+       {{fmCoilLength, 20.0}, {fmCoilDiameter, 0.5}},
+       998.2,
+       1.003,
+       0.4991,
+       26.6,
+       11.30},
+      {"jacketed vessel", 1205, {}, 1000, 1, 7.854, 100, 0.75},
+  };
+}
+
+TEST(ProcessEquipment, LosesWhatIsPublished) {
+  for (const TCase& test : Cases()) {
+    for (const int status : {1, 2}) {
+      TElementFixture net;
+      net.Liquid(test.Density, test.Viscosity);
+      net.Node("e", test.Kind, test.Values + TPropertyValues{{fmStatus, status}});
+      net.Pressure("s", 9).Flow("t", test.Flow);
+      net.Line("s", "e", 0.1, test.Bore).Line("e", "t", 0.1, test.Bore).Solve();
+      const double loss = status == 1 ? test.Loss : 0;
+      EXPECT_NEAR(net.Result("e", fmPressureLoss) / 1000, loss, 0.015 * loss + 1e-9) << test.Name;
+      EXPECT_EQ(net.Warnings("e"), test.Warnings) << test.Name;
+    }
+  }
+}
+
+TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
+  TElementFixture net;
+  net.Node("e", 1201,
+           {{fmHeatExchangerPressureLossModel, 2},
+            {fmConstantHeadLoss, 20000.0},
+            {fmHeatLossModel, 2},
+            {fmHeatDirection, 1},
+            {fmHeatTransferred, 418000.0}});
+  net.Pressure("s", 4).Pressure("t", 3);
+  net.Line("s", "e", 50, 100).Line("e", "t", 50, 100).Solve();
+  const double change = net.Result("e", fmOutTemperature) - net.Result("e", fmTemperature);
+  EXPECT_NEAR(std::abs(change) * net.Result("e", fmInternalFlow) * 4180, 418000, 3000);
+  EXPECT_NEAR(net.Result("e", fmCalculatedHeatTransferred), 418000, 1);
+  EXPECT_NEAR(net.Result("e", fmPressureLoss), 20000, 1);
+}
+
+TEST(ProcessEquipment, TellsWhenItsLossLeavesNoFlow) {
+  for (const double outlet : {1.5, 0.5}) {
+    TElementFixture net;
+    net.Node("e", 1202, {{fmHeatExchangerPressureLossModel, 2}, {fmConstantHeadLoss, 1e5}});
+    net.Pressure("s", 2).Pressure("t", outlet);
+    net.Line("s", "e", 50, 100).Line("e", "t", 50, 100).Solve();
+    EXPECT_EQ(net.Result("e", fmInternalFlow) > 0, outlet < 1);
+    EXPECT_EQ(net.Warnings("e"), outlet < 1 ? "" : "50");
+  }
+}
+
+TEST(ProcessEquipment, SpraysThroughNozzles) {
+  TAddInfoSprinkler nozzle;
+  nozzle.NominalK = 80;
+  nozzle.FlowUnit = 858;
+  nozzle.PressureLossUnit = 610;
+  TElementFixture net;
+  net.Liquid(1000, 1).Equipment("e", 1204, nozzle, {{fmCoolingTowerNozzleCount, 10}});
+  net.Pressure("s", 4).Flow("t", 800 / 60.0);
+  net.Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 100).Solve();
+  EXPECT_NEAR(net.Result("e", fmPressureLoss), 1e5, 10);
+}
+
+}  // namespace

@@ -177,6 +177,8 @@ TRVInputRow* TRVInputRowList::AddUnitList(const QString& name, int unitGroupId, 
                                           const TRowPlace& place) {
   TRVInputRow* row = Add(name, unitId, dtInteger, etUnitList, place);
   row->UnitGroupOrPickListLanguageId = unitGroupId;
+  row->PickList.AssignValues(AppUnitServer().GetUnitNamesAsString(unitGroupId, true, true));
+  row->OfferUnitInUse();
   return row;
 }
 

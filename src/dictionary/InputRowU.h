@@ -94,6 +94,7 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
   TRVInputRow* AddFloatRow(const QString& name, double value, double minValue, double maxValue,
                            const TRowPlace& place = {});
   TRVInputRow* AddTextRow(const QString& name, const QString& value, const TRowPlace& place = {});
+  // With the units that the user wants to see.
   TRVInputRow* AddUnitList(const QString& name, int unitGroupId, int unitId,
                            const TRowPlace& place = {});
   // The caller fills the choices.

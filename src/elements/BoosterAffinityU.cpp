@@ -61,9 +61,10 @@ void Refit(TCurveFitRecord& curve, TPtsArray points) {
 TBoosterAffinityCorrection::TBoosterAffinityCorrection(const TUnitServer& units,
                                                        const TAddInfoPump& pump,
                                                        double operatingSpeed,
-                                                       double impellerDiameter)
+                                                       double impellerDiameter, bool resists)
     : FClean{pump.cCurveFit, pump.eCurveFit, pump.nCurveFit},
-      FMultiplier(RatioOf(operatingSpeed, pump.Speed) * RatioOf(impellerDiameter, pump.Impeller)) {
+      FMultiplier(RatioOf(operatingSpeed, pump.Speed) * RatioOf(impellerDiameter, pump.Impeller)),
+      FResists(resists) {
   // All of them over the flow of the head curve.
   const int flowUnit = pump.cCurveFit.XUnit;
   for (TCurveFitRecord* curve : {&FClean.eCurveFit, &FClean.nCurveFit}) {
@@ -101,13 +102,24 @@ void TBoosterAffinityCorrection::FindEnd() {
     FLastFlow = flow;
     FLastHead = head;
   }
+
+  double low = 0;
+  double high = FLastFlow + std::max(FLastHead - LeastHead(), 0.0) / FMaxHead * FMaxFlow;
+  constexpr int halvings = 40;
+  for (int i = 0; i < halvings; ++i) {
+    const double middle = (low + high) / 2;
+    (ContinuedHead(middle) > LeastHead() ? low : high) = middle;
+  }
+  FFlowAtLeastHead = high;
+}
+
+double TBoosterAffinityCorrection::ContinuedHead(double flow) const {
+  if (flow > FLastFlow) return FLastHead - FMaxHead * (flow - FLastFlow) / FMaxFlow;
+  return CurveFitRecordValueAt(FCorrectedCurves.cCurveFit, std::max(flow, 0.0));
 }
 
 double TBoosterAffinityCorrection::HeadAt(double flow) const {
-  const double head = flow <= FLastFlow
-                          ? CurveFitRecordValueAt(FCorrectedCurves.cCurveFit, std::max(flow, 0.0))
-                          : FLastHead - FMaxHead * (flow - FLastFlow) / FMaxFlow;
-  return std::clamp(head, -std::abs(FMaxHead), std::abs(FMaxHead));
+  return std::max(ContinuedHead(std::min(flow, FFlowAtLeastHead)), LeastHead());
 }
 
 TBoosterAffinityCorrection::TChartPoint TBoosterAffinityCorrection::BestPoint(

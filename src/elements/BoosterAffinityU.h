@@ -15,14 +15,16 @@ struct TCorrectedCurves {
 class TBoosterAffinityCorrection {
  public:
   TBoosterAffinityCorrection() = default;
-  // In the units of the record; what is not known (0) counts as that of the record.
+  // In the units of the record; what is not known (0) counts as that of the record. Where more
+  // flows than the machine can drive, a pump resists with as much head as it has, a fan does not.
   TBoosterAffinityCorrection(const TUnitServer& units, const TAddInfoPump& pump,
-                             double operatingSpeed, double impellerDiameter);
+                             double operatingSpeed, double impellerDiameter, bool resists);
 
   const TCorrectedCurves& Curves() const { return FCorrectedCurves; }
-  double BestEfficiencyFlow() const { return FBestEfficiencyFlow; }
   double MaxFlow() const { return FMaxFlow; }
   double MaxHead() const { return FMaxHead; }
+  double LeastHead() const { return FResists ? -FMaxHead : 0; }
+  double FlowAtLeastHead() const { return FFlowAtLeastHead; }
   bool IsAffinityCorrected() const { return FMultiplier != 1; }
   bool IsViscosityCorrected() const { return FViscosityCorrected; }
   bool IsSolidsCorrected() const { return FIsSolidsCorrected; }
@@ -46,6 +48,7 @@ class TBoosterAffinityCorrection {
   };
   TChartPoint BestPoint(const TUnitServer& units, double density) const;
   void FindEnd();
+  double ContinuedHead(double flow) const;
 
   TCorrectedCurves FClean;  // at its speed and with its impeller
   TCorrectedCurves FCorrectedCurves;
@@ -57,6 +60,8 @@ class TBoosterAffinityCorrection {
   // From here on the head falls along a line.
   double FLastFlow = 0;
   double FLastHead = 0;
+  double FFlowAtLeastHead = 0;
+  bool FResists = true;
   bool FViscosityCorrected = false;
   bool FIsSolidsCorrected = false;
 };

@@ -1,7 +1,6 @@
 #include "elements/BoostersU.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "elements/EquipmentDataU.h"
 #include "foundation/UnitIdsU.h"
@@ -96,7 +95,6 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
   if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return;
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   element.SetFloat(fmPressureLoss, PressureRise());
-  element.SetFloat(fmBoosterHydraulicPower, VolumeFlow() * PressureRise());
   element.SetFloat(fmBoosterNPSHa, NPSHAvailable());
   AssignDuty(element);
   element.SetValue(fmComponentWarnings, WarningText());
@@ -120,7 +118,7 @@ TControllerLink::TCondition TVirtualPressureBooster::OpenCondition() const {
   // flow, so there it is the line to the usual one.
   constexpr double standstill = 1e-3;  // of the usual flow
   const double usual = UsualFlow();
-  const double flow = std::max(FMassFlow, 0.0);
+  const double flow = std::clamp(FMassFlow, 0.0, LargestFlow() / SecondFlowRatio);
   const double second = flow > standstill * usual ? SecondFlowRatio * flow : usual;
   const double loss = OpenLoss(flow);
   // Where the head rises with the flow, the rest of the network has to settle it.
@@ -131,8 +129,20 @@ TControllerLink::TCondition TVirtualPressureBooster::OpenCondition() const {
           .Missing = loss + slope * (FMassFlow - flow) - Point().Drop()};
 }
 
+TControllerLink::TCondition TVirtualPressureBooster::HeldCondition() const {
+  return {.OfSupply = 1, .OfDemand = -1, .Missing = OpenLoss(LargestFlow()) - Point().Drop()};
+}
+
+// Holding is what it does when more flows than it can drive.
 TControllerLink::TRange TVirtualPressureBooster::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
+  if (FStatus == esIgnoreLosses) return NextOfOneWay(range, point, isKept);
+  const bool isOverrun = isKept && point.Flow > LargestFlow();
+  if (range == TRange::Holding) return isOverrun ? TRange::Holding : TRange::Open;
+  constexpr double tolerance = 1e-7;  // of the pressure
+  if (range == TRange::Open && isOverrun &&
+      point.Drop() > OpenLoss(LargestFlow()) + tolerance * std::abs(point.Supply))
+    return TRange::Holding;
   const TCondition open = OpenCondition();
   return NextOfOneWay(range, point, isKept,
                       Point().Drop() + open.Missing + open.OfFlow * FMassFlow);
@@ -153,6 +163,10 @@ double TVirtualAutoSizePressureGainCentrifugalPump::OpenLoss(double) const {
                                        FSupplyNode->AtmosphericPressure());
 }
 
+void TVirtualAutoSizePressureGainCentrifugalPump::AssignDuty(const TElementRow& element) {
+  element.SetFloat(fmBoosterHydraulicPower, HydraulicPower());
+}
+
 // --- Pumps with a curve
 
 void TVirtualCentrifugalPump::Replace(TBaseNode& node, const TElementRow& element,
@@ -169,7 +183,8 @@ void TVirtualCentrifugalPump::Replace(TBaseNode& node, const TElementRow& elemen
                                               impeller > 0 ? impeller : FPumpRec.Impeller);
   const double speed = element.Float(fmBoosterOperatingSpeed);
   if (!element.IsNull(fmBoosterOperatingSpeed) && !(speed > 0)) FStatus = esClosed;
-  FAffinityLawCorrector = TBoosterAffinityCorrection(Context().Units, FPumpRec, speed, impeller);
+  FAffinityLawCorrector =
+      TBoosterAffinityCorrection(Context().Units, FPumpRec, speed, impeller, isPump);
   const double atEnd = FAffinityLawCorrector.HeadAt(FAffinityLawCorrector.MaxFlow());
   if (!(FAffinityLawCorrector.MaxFlow() > 0 && FAffinityLawCorrector.MaxHead() > 0))
     throw TError("_BoosterWithoutCurve",
@@ -201,11 +216,18 @@ double TVirtualCentrifugalPump::HeadToPressure() const {
                                       CurveDensity(), FSupplyNode->AtmosphericPressure());
 }
 
+double TVirtualCentrifugalPump::MassFlowOf(double curveFlow) const {
+  return CurveDensity() *
+         Context().Units.Convert(FPumpRec.cCurveFit.XUnit, utCubicMetrePerSecond, curveFlow);
+}
+
 double TVirtualCentrifugalPump::UsualFlow() const {
   constexpr double share = 0.8;  // of the largest
-  return share * CurveDensity() *
-         Context().Units.Convert(FPumpRec.cCurveFit.XUnit, utCubicMetrePerSecond,
-                                 FAffinityLawCorrector.MaxFlow());
+  return share * MassFlowOf(FAffinityLawCorrector.MaxFlow());
+}
+
+double TVirtualCentrifugalPump::LargestFlow() const {
+  return MassFlowOf(FAffinityLawCorrector.FlowAtLeastHead());
 }
 
 double TVirtualCentrifugalPump::OpenLoss(double massFlow) const {
@@ -293,8 +315,7 @@ double TVirtualCentrifugalPump::EfficiencyAt(double volumeFlow) const {
 void TVirtualCentrifugalPump::AssignEfficiency(const TElementRow& element) {
   const double efficiency = FStatus == esOpen ? EfficiencyAt(VolumeFlow()) : 0;
   element.SetFloat(fmBoosterDutyEfficiency, efficiency);
-  element.SetFloat(fmBoosterDutyPower,
-                   efficiency > 0 ? VolumeFlow() * PressureRise() * 100 / efficiency : 0);
+  element.SetFloat(fmBoosterDutyPower, efficiency > 0 ? HydraulicPower() * 100 / efficiency : 0);
 }
 
 void TVirtualCentrifugalPump::WarnOfLimits() {
@@ -350,7 +371,8 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
   const TBoosterAffinityCorrection& corrector = FAffinityLawCorrector;
   if (FPressureLoss > 0) AddWarning(swPumpActsAsTurbine);
   AssignEfficiency(element);
-  if (element.Float(fmBoosterDutyEfficiency) == 0) element.SetFloat(fmBoosterHydraulicPower, 0);
+  element.SetFloat(fmBoosterHydraulicPower,
+                   element.Float(fmBoosterDutyEfficiency) > 0 ? HydraulicPower() : 0);
   AssignNPSH(element);
   element.SetFloat(fmSolidsDeration, FSolidsDeration);
   element.SetFloat(fmSolidsEfficiencyDeration, FSolidsEfficiencyDeration);
@@ -376,10 +398,6 @@ double TVirtualFanCompressor::CurveDensity() const {
 
 double TVirtualFanCompressor::HeadToPressure() const {
   return Context().Units.Convert(FAffinityLawCorrector.Curves().cCurveFit.YUnit, utPascal, 1);
-}
-
-double TVirtualFanCompressor::OpenLoss(double massFlow) const {
-  return std::min(TVirtualCentrifugalPump::OpenLoss(massFlow), 0.0);
 }
 
 void TVirtualFanCompressor::CorrectCurves() {
@@ -434,7 +452,8 @@ bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
          inlet->OutVelocity() > nearlySonic * inlet->FOut.SonicVelocity;
 }
 
-void TVirtualAutoBoosterFlow::AssignDuty(const TElementRow&) {
+void TVirtualAutoBoosterFlow::AssignDuty(const TElementRow& element) {
+  element.SetFloat(fmBoosterHydraulicPower, HydraulicPower());
   if (IsChokedAtInlet()) AddWarning(swBoosterChokedAtInlet);
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cmath>
+#include <limits>
 
 #include "elements/BoosterAffinityU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -26,8 +27,9 @@ class TVirtualBooster : public TControllerLink {
   double NPSHAvailable() const;  // Pa; of a gas its whole pressure
   double VolumeFlow() const;     // m³/s
   double PressureRise() const { return std::abs(FPressureLoss); }
+  double HydraulicPower() const { return VolumeFlow() * PressureRise(); }  // W
   // The results beyond those of every link, once something flows.
-  virtual void AssignDuty(const TElementRow& /*element*/) {}
+  virtual void AssignDuty(const TElementRow& element) = 0;
   // 0 of a machine with its own data, 1 sized for a flow, 2 for a pressure
   virtual int ResultAutoSize() const { return 0; }
   // What the user is told when nothing flows.
@@ -43,8 +45,11 @@ class TVirtualPressureBooster : public TVirtualBooster {
  protected:
   bool IsRuledWhenOpen() const override { return true; }
   TCondition OpenCondition() const override;
+  TCondition HeldCondition() const override;
   // kg/s at which the machine is likely to run; tells how its loss changes where it stands still.
   virtual double UsualFlow() const = 0;
+  // From this flow on, driven by others, it loses no more than it does there.
+  virtual double LargestFlow() const { return std::numeric_limits<double>::max(); }
 };
 
 class TVirtualCentrifugalPump : public TVirtualPressureBooster {
@@ -56,9 +61,11 @@ class TVirtualCentrifugalPump : public TVirtualPressureBooster {
  protected:
   double OpenLoss(double massFlow) const override;
   double UsualFlow() const override;
+  double LargestFlow() const override;
   void AssignDuty(const TElementRow& element) override;
 
   virtual void CorrectCurves();
+  double MassFlowOf(double curveFlow) const;
   virtual double HeadToPressure() const;  // Pa for 1 in the unit of the curve
   virtual double CurveDensity() const;    // kg/m³, by which a flow is a volume on the curve
   double EfficiencyAt(double volumeFlow) const;
@@ -89,7 +96,6 @@ class TVirtualFanCompressor final : public TVirtualCentrifugalPump {
   using TVirtualCentrifugalPump::TVirtualCentrifugalPump;
 
  protected:
-  double OpenLoss(double massFlow) const override;
   void CorrectCurves() override;
   double HeadToPressure() const override;
   double CurveDensity() const override;
@@ -105,6 +111,7 @@ class TVirtualAutoSizePressureGainCentrifugalPump final : public TVirtualPressur
  protected:
   double OpenLoss(double massFlow) const override;
   double UsualFlow() const override { return 1; }
+  void AssignDuty(const TElementRow& element) override;
   int ResultAutoSize() const override { return 2; }
 
  private:

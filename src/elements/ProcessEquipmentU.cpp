@@ -85,6 +85,18 @@ void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
 }
 
+void TVirtualProcessEquipment::AssignDefaultResults(const TElementRow& element) {
+  if (LosesMoreThanThereIs()) AddWarning(swLossAboveAvailablePressure);
+  TResistancePipe::AssignDefaultResults(element);
+}
+
+bool TVirtualProcessEquipment::LosesMoreThanThereIs() const {
+  constexpr double tolerance = 5;  // Pa
+  constexpr double share = 0.99;   // the rest may be that the pressures have not quite settled
+  return share * FPressureLoss - tolerance >
+         Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
+}
+
 void TVirtualProcessEquipment::TakeArea(double area) {
   if (area > 0) FCSA = FOutCSA = area;
 }
@@ -149,10 +161,8 @@ void TVirtualCentrifuge::ReadEquipment(const TElementRow& element) {
 }
 
 void TVirtualCentrifuge::AddWarnings() {
-  constexpr double tolerance = 5;  // Pa
   if (FIncorrectDiameters) AddWarning(swIncorrectEntryRadius);
-  if (FPressureLoss - tolerance > Inlet().StagnationPressure - FOut.StagnationPressure)
-    AddWarning(swLossAboveAvailablePressure);
+  if (LosesMoreThanThereIs()) AddWarning(swLossAboveAvailablePressure);
 }
 
 // --- Tubes

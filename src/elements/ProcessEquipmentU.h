@@ -16,12 +16,15 @@ class TVirtualProcessEquipment : public TResistancePipe {
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
   // The link knows its pipes already and may take other sizes.
   virtual void ReadEquipment(const TElementRow& element) = 0;
   virtual TResistanceResult Loss(const TResistanceInput& link) const = 0;
   virtual void AddWarnings() {}
+  // Some lose the same at any flow, and there may be none.
+  bool LosesMoreThanThereIs() const;
   void TakeArea(double area);
 };
 

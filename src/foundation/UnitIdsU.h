@@ -3,10 +3,13 @@
 #pragma once
 
 enum TUnitId : int {
+  utSquareMetre = 1,
+  utPascalSecond = 101,
   utWattPerSquareMetreCelsius = 301,
   utMetre = 401,
   utMillimetre = 402,
   utKilogramPerSecond = 501,
+  utKilogramPerHour = 503,
   utWatt = 551,
   utPascal = 601,  // of a difference
   utKelvin = 651,
@@ -18,6 +21,7 @@ enum TUnitId : int {
   utCubicMetrePerSecond = 851,
   utCubicMetrePerHour = 861,
   utMetrePerSecond = 901,
+  utKilogramPerCubicMetre = 951,
   utMetrePerSecondSquared = 1101,
   utPascalAbsolute = 1151,
   utMetreFluidGauge = 1301,

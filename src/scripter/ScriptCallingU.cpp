@@ -89,7 +89,7 @@ TScriptValue& TScriptMachine::Variable(TFrame& frame, const TScriptStep& argumen
 const TScriptRoutine* TScriptMachine::PrepareCall(TFrame& frame, const TScriptStep& code) {
   TScriptValue* arguments = &At(frame.Base, code.C);
   const TScriptValue called = std::move(arguments[code.N]);
-  if (called.Type() != TScriptType::Routine && code.N > 0) {  // some write items like this
+  if (called.Type() != TScriptType::Routine && (code.N > 0 || FIsBasic)) {  // an array after all
     At(frame.Base, code.A) = Item(called, arguments, code.N);
     return nullptr;
   }
@@ -263,6 +263,10 @@ TScriptValue& TScriptMachine::Root(TFrame& frame, const TScriptStep& code) {
 TScriptValue TScriptMachine::Item(const TScriptValue& base, TScriptValue* indexes, int count) {
   TScriptValue value = Behind(base);
   for (int i = 0; i < count;) {
+    if (value.Type() == TScriptType::Routine) {  // in Basic a call looks the same
+      std::vector<TScriptValue> arguments(indexes + i, indexes + count);
+      return CallOf(value, arguments);
+    }
     if (value.Type() != TScriptType::Object) {
       value = ItemOf(value, IndexOf(indexes[i++]));
       continue;
@@ -274,6 +278,17 @@ TScriptValue TScriptMachine::Item(const TScriptValue& base, TScriptValue* indexe
     i += used;
   }
   return value;
+}
+
+TScriptValue TScriptMachine::CallOf(const TScriptValue& called,
+                                    std::vector<TScriptValue>& arguments) {
+  const TScriptProgram& program = *FInstance->Program;
+  if (std::uint64_t(called.Integer()) != program.Serial)
+    FailScript("_ScriptOtherRoutine", "A routine of another script cannot be called here.");
+  if (called.Low() >= 0)
+    return Enter(*FInstance, *program.Routines[std::size_t(called.Low())], arguments);
+  const TScriptMember& member = *FInstance->Imports[std::size_t(-1 - called.Low())].Routine;
+  return Invoke(member, member.Get, nullptr, arguments.data(), int(arguments.size()));
 }
 
 TScriptValue TScriptMachine::ItemOfObject(TScriptValue object, TScriptValue* index) {

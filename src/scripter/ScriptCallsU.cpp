@@ -52,7 +52,8 @@ void TCompiler::CompileCall(const TNode* node, TRegister to) {
     return CallObject(node, callee, arguments, to);
   const bool isName = callee->Kind == TNodeKind::Name && !callee->Key.isEmpty();
   if (!isName || (IsVariable(callee) && !IsOwnName(callee))) {
-    if (node->Kind == TNodeKind::Call && IsCalled(callee))
+    if (node->Kind == TNodeKind::Call &&
+        (IsCalled(callee) || (FUnitNode->IsBasic && arguments.empty())))
       return CallValue(node, callee, arguments, to);
     if (arguments.empty()) return To(callee, to);
     TNode* index = NewNode(TNodeKind::Index, node, {const_cast<TNode*>(callee)});

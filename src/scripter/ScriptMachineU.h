@@ -118,6 +118,8 @@ class TScriptMachine {
   TScriptValue& Variable(TFrame& frame, const TScriptStep& argument);
   // The variable that the Argument before an instruction names; of a var parameter the reference.
   TScriptValue& Root(TFrame& frame, const TScriptStep& code);
+  // Of a routine as a value, in a run of its own.
+  TScriptValue CallOf(const TScriptValue& called, std::vector<TScriptValue>& arguments);
   static const TScriptMember& DefaultOf(const TScriptValue& object);  // throws
   TScriptValue ItemOfObject(TScriptValue object, TScriptValue* index);
   std::int64_t IndexOf(const TScriptValue& value) const;

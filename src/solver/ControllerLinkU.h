@@ -32,12 +32,14 @@ class TControllerLink : public TResistancePipe {
   virtual TRange Next(TRange range, const TPoint& point, bool isKept) const = 0;
 
   // OfSupply · Δp(supply node) + OfDemand · Δp(demand node) + OfFlow · Δflow = Missing, for the
-  // changes from the present point on.
+  // changes from the present point on. The flow of another link may have its part in it.
   struct TCondition {
     double OfSupply = 0;
     double OfDemand = 0;
     double OfFlow = 0;
     double Missing = 0;
+    const TResistancePipe* Other = nullptr;
+    double OfOtherFlow = 0;
   };
   TCondition ConditionIn(TRange range) const;
 

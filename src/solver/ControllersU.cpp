@@ -144,14 +144,27 @@ void TControllers::FillRow(size_t number) {
   const auto at = [&](std::span<const double> changes, int node) {
     return node < FUnknownCount ? changes[node] : 0.0;
   };
+  const auto ofOther = [&](std::span<const double> changes, double ownFlow) {
+    const TResistancePipe* other = condition.Other;
+    if (!other) return 0.0;
+    const double drop = at(changes, other->FSupplyNode->FInternalNumber) -
+                        at(changes, other->FDemandNode->FInternalNumber);
+    const double slope = FEquations->Slopes[-other->FInternalNumber];
+    return condition.OfOtherFlow * (slope * drop + ownFlow) / size;
+  };
   double* const values = &FMatrix[number * (FRowCount + 1)];
   for (size_t i = 0; i < FRowCount; ++i) {
     const std::vector<double>& response = FRows[i].Response;
-    values[i] = effect(at(response, supply), at(response, demand), i == number ? 1 : 0);
+    values[i] = effect(at(response, supply), at(response, demand), i == number ? 1 : 0) +
+                ofOther(response, FRows[i].Link == condition.Other ? 1 : 0);
   }
   const std::span<const double> changes = FEquations->Changes;
-  values[FRowCount] = condition.Missing / size - effect(at(changes, supply), at(changes, demand),
-                                                        link.FQwFlow - link.FMassFlow);
+  const double otherFlow =
+      condition.Other ? condition.Other->FQwFlow - condition.Other->FMassFlow : 0;
+  values[FRowCount] =
+      condition.Missing / size -
+      effect(at(changes, supply), at(changes, demand), link.FQwFlow - link.FMassFlow) -
+      ofOther(changes, otherFlow);
 }
 
 void TControllers::SolveFlows() {

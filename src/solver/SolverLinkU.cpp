@@ -86,6 +86,38 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
   network.Remove(element);
 }
 
+void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
+                                     TSolverNetwork& network) {
+  if (element.FAttachedPipes.empty())
+    throw TError("_DecomposePipeError", "Unable to find a pipe while decomposing a Resistance");
+  InitVirtual(element, network.NextPipeNumber());
+  TBaseNode& end = network.AddVirtualNode(element);
+  TBoundaryNode& outside = network.New<TBoundaryNode>();
+  outside.InitVirtual(element, network.NextNodeNumber());
+  outside.FKind = bkKnownPressure;
+  outside.SetStagnationPressure(outsidePressure);
+  outside.FOldStagnationPressure = outsidePressure;
+  outside.KeepOriginal();
+  network.Nodes.push_back(&outside);
+  for (TBaseNode* node : {&end, static_cast<TBaseNode*>(&outside)}) {
+    node->FStatus = esOpen;
+    node->FConnected = true;
+    node->FAttachedPipes = {this};
+  }
+  for (TResistancePipe* pipe : element.FAttachedPipes) {
+    pipe->MoveEnd(element, end);
+    end.FAttachedPipes.push_back(pipe);
+  }
+  FSupplyNode = &end;
+  FDemandNode = FVirtualBoundary = &outside;
+  FDiameter = element.FAttachedPipes[0]->FDiameter;
+  FCSA = FOutCSA = FSonicArea = CircleArea(FDiameter);
+  FStatus = element.FStatus;
+  FKind = element.FKind;
+  network.Pipes.push_back(this);
+  network.Remove(element);
+}
+
 void TResistancePipe::TakePlaceOf(TResistancePipe& link, TSolverNetwork& network) {
   CopyIdentity(link, network.NextPipeNumber());
   FOrigNumber = link.ElementId();
@@ -171,7 +203,8 @@ double TResistancePipe::ArrivingDensity() const {
   }
   if (FOut.Temperature == demand.Temperature && FSupplyNode->HasFluidOf(*FDemandNode))
     return demand.Density;
-  const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
+  const double least = isLiquid ? FDemandNode->AtmosphericPressure() : LeastGasPressure;
+  const double pressure = std::max(demand.StagnationPressure, least);
   return FSupplyNode->FFluid->PP()
       .Density(isLiquid ? psLiquid : psGas, FOut.Temperature, pressure)
       .Value;

@@ -34,6 +34,9 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual void Replace(TBaseNode& node, const TElementRow& /*element*/, TSolverNetwork& network) {
     ReplaceNode(node, 0, network);
   }
+  // The same for an element at which the network ends: the link runs from the element's pipes to a
+  // boundary with the pressure outside, FVirtualBoundary.
+  void ReplaceOpenEnd(TBaseNode& element, double outsidePressure, TSolverNetwork& network);
   // Puts the link in the place of another one, which it stands for from now on.
   void TakePlaceOf(TResistancePipe& link, TSolverNetwork& network);
   // Starts in the state of a node, joined to nothing.
@@ -160,6 +163,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether the iteration turns it round where its flow becomes negative.
   virtual bool TurnsWithFlow() const { return OneWay() != TOneWay::Held; }
   virtual bool HasTurned() const { return FHasReversed; }
+  // What cannot do its task may give it up instead of closing, and stand open from now on.
+  virtual bool GivesUpTask() { return false; }
   // Controllers of pressure close when they say so.
   virtual bool IsPressureController() const { return false; }
   virtual TControlState ControlState() const { return TControlState::csInControl; }

@@ -88,6 +88,25 @@ TEST(Pumps, RunWhereTheirCurveMeetsThatOfTheNetwork) {
   EXPECT_NEAR(parallel.Litres("q"), parallel.Litres("p"), 1e-4);
 }
 
+TEST(Pumps, HaveThePublishedDutyPoints) {
+  const struct {
+    TAddInfoPump Pump;
+    double Lift, K, Flow, Head;  // m, of 100 mm, l/s, m
+  } cases[] = {{Pump({{0, 115.82}, {34.07, 100.74}, {45.42, 90.22}, {68.14, 60.96}}), 80.775,
+                // the pipe's 382.5 m of 102.26 mm at a friction factor of 0.02, and K 3.79
+                (0.02 * 382.5 / 0.10226 + 3.79) * std::pow(100 / 102.26, 4), 45.4 / 3.6, 90.2},
+               {Pump({{0, 24}, {2.8, 23.2}, {3.9, 21.3}, {5, 18.9}, {5.6, 15.2}, {5.9, 11}}, {},
+                     LitresPerSecond),
+                10, 266.8, 5.45, 16.56}};
+  for (const auto& test : cases) {
+    TBoosterFixture net;
+    net.Lift(test.Lift, test.K).Equipment("p", 501, test.Pump);
+    net.Line("low", "p", 0.1, 100).Line("p", "k", 0.1, 100).Solve();
+    EXPECT_NEAR(net.Litres("p"), test.Flow, 0.01 * test.Flow);
+    EXPECT_NEAR(net.Metres("p"), test.Head, 0.01 * test.Head);
+  }
+}
+
 TEST(Pumps, StandStillWhereTheyCannotLift) {
   // Of two in parallel the weaker one stays below the head of the other.
   TBoosterFixture unequal;
@@ -292,6 +311,16 @@ TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
     EXPECT_NEAR(net.Result("p", fmBoosterHydraulicPower),
                 net.Result("p", fmInFlow) * net.Result("p", fmPressureLoss), 1e-6);
   }
+  // Without regard to their pressure they are a piece of pipe, for gas as well.
+  for (const char* fluid : {"water", "methane"})
+    for (const int status : {1, 2}) {
+      TBoosterFixture line;
+      line.Node("p", 503, SizedFor(1, 5000, 601) + TPropertyValues{{fmStatus, status}});
+      line.Pressure("s", 3, {{fmFluid, fluid}}).Pressure("t", 2.99, {{fmFluid, fluid}});
+      line.Line("s", "p", 20, 100).Line("p", "t", 20, 100).Solve();
+      EXPECT_NEAR(line.Result("p", fmPressureLoss), status == 1 ? 5000 : 0, 1) << fluid;
+      EXPECT_GT(line.Result("p", fmInternalFlow), 0);
+    }
   // A user with a flow of its own leaves no pressure to be found.
   TBoosterFixture net;
   net.Node("p", 502, SizedFor(1, 20, LitresPerSecond));

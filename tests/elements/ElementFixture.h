@@ -9,6 +9,11 @@ struct TElementFixture : TSolverFixture {
   TElementFixture() { Solver.SetElementModels(ElementModels()); }
   double Bar(const std::string& name) { return Result(name, fmStagnationPressure) / 1e5; }
 
+  // Node(), to be followed by the methods of this fixture.
+  TElementFixture& Element(const std::string& name, int kind, const TPropertyValues& values = {}) {
+    Node(name, kind, values);
+    return *this;
+  }
   // An element with the data of its component.
   template <class R>
   TElementFixture& Equipment(const std::string& name, int kind, const R& record,

@@ -127,6 +127,17 @@ TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
   EXPECT_NEAR(net.Result("e", fmPressureLoss), 20000, 1);
 }
 
+TEST(ProcessEquipment, TellsWhenItsLossLeavesNoFlow) {
+  for (const double outlet : {1.5, 0.5}) {
+    TElementFixture net;
+    net.Node("e", 1202, {{fmHeatExchangerPressureLossModel, 2}, {fmConstantHeadLoss, 1e5}});
+    net.Pressure("s", 2).Pressure("t", outlet);
+    net.Line("s", "e", 50, 100).Line("e", "t", 50, 100).Solve();
+    EXPECT_EQ(net.Result("e", fmInternalFlow) > 0, outlet < 1);
+    EXPECT_EQ(net.Warnings("e"), outlet < 1 ? "" : "50");
+  }
+}
+
 TEST(ProcessEquipment, SpraysThroughNozzles) {
   TAddInfoSprinkler nozzle;
   nozzle.NominalK = 80;

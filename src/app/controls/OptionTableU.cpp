@@ -22,11 +22,14 @@ void TOptionGroup::AddRow(const QString& caption, QWidget* control, QWidget* beh
   auto* label = new QLabel(caption);
   label->setBuddy(control);
   FLayout->addWidget(label, FRow, FColumn);
-  // Number fields stand in a column of their own; lists may be as wide as they need.
-  const bool isNumber = qobject_cast<TNumberField*>(control);
+  // Fields of one width stand in a column of their own; lists may be as wide as they need.
+  const bool isNarrow = qobject_cast<TNumberField*>(control) || dynamic_cast<TColorField*>(control);
   FLayout->setColumnStretch(FColumn + 2, 1);
-  FLayout->addWidget(control, FRow, FColumn + 1, 1, behind || isNumber ? 1 : 2);
-  if (behind) FLayout->addWidget(behind, FRow, FColumn + 2);
+  const auto alignment = [](const QWidget* widget) {
+    return qobject_cast<const QPushButton*>(widget) ? Qt::AlignLeft : Qt::Alignment();
+  };
+  FLayout->addWidget(control, FRow, FColumn + 1, 1, behind || isNarrow ? 1 : 2, alignment(control));
+  if (behind) FLayout->addWidget(behind, FRow, FColumn + 2, alignment(behind));
   ++FRow;
 }
 
@@ -38,6 +41,24 @@ void TOptionGroup::NextColumn() {
   FRow = 0;
   FColumn += 4;
   FLayout->setColumnMinimumWidth(FColumn - 1, 10);
+}
+
+std::vector<QWidget*> TOptionGroup::RowOf(const QWidget& control) const {
+  int row = 0, column = 0, rows = 0, columns = 0;
+  FLayout->getItemPosition(FLayout->indexOf(&control), &row, &column, &rows, &columns);
+  std::vector<QWidget*> widgets;
+  for (const int place : {column - 1, column, column + 1})
+    if (const QLayoutItem* item = FLayout->itemAtPosition(row, place))
+      widgets.push_back(item->widget());
+  return widgets;
+}
+
+void TOptionGroup::SetRowVisible(const QWidget& control, bool visible) {
+  for (QWidget* widget : RowOf(control)) widget->setVisible(visible);
+}
+
+void TOptionGroup::SetRowEnabled(const QWidget& control, bool enabled) {
+  for (QWidget* widget : RowOf(control)) widget->setEnabled(enabled);
 }
 
 // --- Buttons with long texts
@@ -122,6 +143,14 @@ void Read(const TNumberField& field, double& value) {
 
 void Read(const TNumberField& field, int& value) {
   value = static_cast<int>(field.Value());
+}
+
+void Show(TColorField& field, int value) {
+  field.SetColor(value);
+}
+
+void Read(const TColorField& field, int& value) {
+  value = field.Color();
 }
 
 void Show(QLineEdit& field, const QString& value) {

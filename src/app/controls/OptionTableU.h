@@ -20,6 +20,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "app/controls/ColorFieldU.h"
 #include "app/controls/NumberInputU.h"
 #include "platform/StringListU.h"
 
@@ -43,7 +44,13 @@ class TOptionGroup : public QGroupBox {
   void AddWide(QWidget* control);  // over the whole width of the column
   void NextColumn();
 
+  // A control with its caption and what stands behind it.
+  void SetRowVisible(const QWidget& control, bool visible);
+  void SetRowEnabled(const QWidget& control, bool enabled);
+
  private:
+  std::vector<QWidget*> RowOf(const QWidget& control) const;
+
   QGridLayout* FLayout;
   int FRow = 0;
   int FColumn = 0;
@@ -75,6 +82,8 @@ namespace OptionControls {
 void Show(TNumberField& field, double value);
 void Read(const TNumberField& field, double& value);
 void Read(const TNumberField& field, int& value);
+void Show(TColorField& field, int value);
+void Read(const TColorField& field, int& value);
 void Show(QLineEdit& field, const QString& value);
 void Read(const QLineEdit& field, QString& value);
 void Show(QComboBox& list, int value);  // by the number of an item; no selection without one
@@ -144,6 +153,13 @@ class TOptionTable {
     group.AddWide(box);
     Bind(*box, member);
     return box;
+  }
+  template <class TValue>
+  TColorField* Color(TOptionGroup& group, const QString& caption, TValue TSettings::*member) {
+    auto* field = new TColorField;
+    group.AddRow(caption, field);
+    Bind(*field, member);
+    return field;
   }
   // One button for each caption; the first stands for 0.
   QButtonGroup* Radios(TOptionGroup& group, const QStringList& captions, int TSettings::*member) {

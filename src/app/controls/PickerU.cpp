@@ -207,11 +207,18 @@ void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
     // Groups have an order of their own, such as sizes.
     FList->sortByColumn(groups.isEmpty() ? 0 : -1, Qt::AscendingOrder);
     FList->expandAll();
-    const QHeaderView& header = *FList->header();
+    QHeaderView& header = *FList->header();
+    const int last = header.logicalIndexAt(header.length() - 1);
+    // What is left over goes to the last column, or to the names where that one holds numbers.
+    const bool endsWithNumbers = last > 0 && VarIsNumber(rows.front().Values.value(last));
     for (int column = 0; column < header.count(); ++column) {
-      if (column == header.logicalIndexAt(header.length() - 1)) break;  // fills what is left
+      if (column == last && !endsWithNumbers) break;
       FList->resizeColumnToContents(column);
       FList->setColumnWidth(column, std::min(FList->columnWidth(column), 260));
+    }
+    if (endsWithNumbers) {
+      header.setStretchLastSection(false);
+      header.setSectionResizeMode(0, QHeaderView::Stretch);
     }
     FList->collapseAll();
   }
@@ -247,8 +254,18 @@ QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& tes
   return {};
 }
 
+// "water" means water and not heavy water, which comes before it.
+QModelIndex TPicker::RowNamedByFilter() const {
+  const QString typed = FFilterBox->text();
+  if (typed.isEmpty()) return {};
+  return FindRow([&](const QVariantList& values) {
+    return VarToText(values[0]).startsWith(typed, Qt::CaseInsensitive);
+  });
+}
+
 void TPicker::SelectWanted() {
   QModelIndex row = FWanted ? FindRow(FWanted) : QModelIndex();
+  if (!row.isValid()) row = RowNamedByFilter();
   if (!row.isValid()) row = FindRow([](const QVariantList&) { return true; });
   FList->setCurrentIndex(row);
   if (row.isValid()) FList->scrollTo(row, QAbstractItemView::PositionAtCenter);
@@ -257,6 +274,7 @@ void TPicker::SelectWanted() {
 
 void TPicker::SelectRow(std::function<bool(const QVariantList&)> wanted) {
   FWanted = std::move(wanted);
+  if (FFilterBox->text().isEmpty()) FList->collapseAll();  // but for the group of the row
   SelectWanted();
 }
 
@@ -272,6 +290,10 @@ void TPicker::ApplyFilter() {
   FFilter->SetWords(words);
   // Groups that were filtered away come back closed.
   if (!words.isEmpty()) FList->expandAll();
+  if (const QModelIndex named = RowNamedByFilter(); named.isValid()) {
+    FList->setCurrentIndex(named);
+    return;
+  }
   // Not to some neighbour of a row that was filtered away, but to the first that is left.
   if (!SelectedRow() || FFilter->mapToSource(FList->currentIndex()) != inHand) SelectWanted();
 }

@@ -66,6 +66,7 @@ class TPicker : public TDialog {
  private:
   void HideColumns();
   void ApplyFilter();
+  QModelIndex RowNamedByFilter() const;
   void SelectWanted();
   QModelIndex FindRow(const std::function<bool(const QVariantList&)>& test) const;
   QVariantList ValuesOf(const QModelIndex& row) const;

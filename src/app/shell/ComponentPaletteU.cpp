@@ -4,8 +4,8 @@
 #include <QToolBar>
 #include <map>
 
+#include "app/controls/ListedKindsU.h"
 #include "app/shell/MainWindowU.h"
-#include "datastore/PaletteU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -15,20 +15,6 @@ namespace {
 
 constexpr int IconSize = 18;
 constexpr int PaletteHeight = 52;
-constexpr int GasRegulatorKind = 1401;
-constexpr int ControllerGroup = 7;
-
-QIcon IconOf(TPalette& palette, int kind) {
-  const TPicture picture = palette.GetMetaFile(kind);
-  if (picture.IsEmpty()) return {};
-  QIcon icon;
-  for (const int fineness : {1, 2, 3}) {
-    QImage image = picture.ToImage(QSize(IconSize, IconSize) * fineness);
-    image.setDevicePixelRatio(fineness);
-    icon.addPixmap(QPixmap::fromImage(image));
-  }
-  return icon;
-}
 
 }  // namespace
 
@@ -49,45 +35,25 @@ TComponentPalette::TComponentPalette(TRVMain& main) : FMain(main) {
 }
 
 void TComponentPalette::Rebuild() {
-  TPalette& palette = AppRDBDatabase().Palette();
-  const TClientDataSet& data = palette.Data();
-  const int group = data.FieldIndexOrThrow(u"Group");
-  const int kind = data.FieldIndexOrThrow(u"Kind");
-  const int parent = data.FieldIndexOrThrow(u"Parent");
-  const int name = data.FieldIndexOrThrow(u"Name");
-  const int available = data.FieldIndexOrThrow(u"Available");
-
   const QSignalBlocker quiet(this);
   while (count() > 0) delete widget(0);
   TCommands& commands = FMain.Commands();
   std::map<int, QStringList> kindsOfGroup;
-  std::vector<int> groups;
-  for (const auto row : data.Rows()) {
-    if (data.RowInteger(row, parent) == -1) {
-      groups.push_back(data.RowInteger(row, group));
-      continue;
-    }
-    const int code = data.RowInteger(row, kind);
-    if (!data.RowBoolean(row, available) || IsUnlistedElementKind(code)) continue;
-    const QString caption = LanguageMgr().GetKindName(code, data.RowString(row, name));
+  for (const TListedKind& kind : ListedKinds()) {
     QAction& action = commands.Add(
-        {.Id = PlacingCommandId(code),
-         .Caption = caption,
+        {.Id = PlacingCommandId(kind.Kind),
+         .Caption = kind.Name,
          .Run =
-             [this, code] {
+             [this, code = kind.Kind] {
                FMain.SetCurrentTool(FMain.CurrentTool() == code ? int(tcSelector) : code);
              },
          .IsEnabled = [this] { return FMain.ActiveDocument() != nullptr; },
-         .IsChecked = [this, code] { return FMain.CurrentTool() == code; },
-         .Hint = caption});
-    action.setIcon(IconOf(palette, code));
-    kindsOfGroup[code == GasRegulatorKind ? ControllerGroup : data.RowInteger(row, parent)] +=
-        PlacingCommandId(code);
+         .IsChecked = [this, code = kind.Kind] { return FMain.CurrentTool() == code; },
+         .Hint = kind.Name});
+    action.setIcon(kind.Icon);
+    kindsOfGroup[kind.Group] += PlacingCommandId(kind.Kind);
   }
-  std::ranges::sort(groups);
-  for (const int id : groups) {
-    const QStringList& kinds = kindsOfGroup[id];
-    if (kinds.isEmpty()) continue;
+  for (const auto& [id, kinds] : kindsOfGroup) {
     auto* bar = new QToolBar;
     bar->setIconSize({IconSize, IconSize});
     bar->setStyleSheet("QToolBar{background:white;border:0}");
@@ -95,6 +61,6 @@ void TComponentPalette::Rebuild() {
     addTab(bar, LanguageMgr().GetGroupName(id, ElementGroupName(id)));
     commands.AddMenu(QStringLiteral("mComponents%1").arg(id),
                      LanguageMgr().GetGroupName(id, ElementGroupName(id)),
-                     [&commands, kinds](QMenu& menu) { commands.Fill(menu, kinds); });
+                     [&commands, kinds = kinds](QMenu& menu) { commands.Fill(menu, kinds); });
   }
 }

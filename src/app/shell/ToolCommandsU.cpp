@@ -1,10 +1,13 @@
 // The tools for drawing, and the calculation.
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 
 #include "app/shell/MainWindowU.h"
 #include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 
 namespace {
 
@@ -13,15 +16,38 @@ class TProgress : public TCalculationObserver {
  public:
   TProgress(TRVMain& main, const bool& stopRequested) : FMain(main), FStop(stopRequested) {}
   bool OnIteration(int iteration) override {
-    FMain.SetStatus(spCalculation, QString::number(iteration));
+    // Painting each of hundreds of short iterations would take longer than they do.
+    if (FLastShown.isValid() && FLastShown.elapsed() < 50) return FStop;
+    FLastShown.start();
+    FMain.SetStatus(spCalculation, Text("_StatusIteration", "Calculating... %1").arg(iteration));
+    FMain.Commands().Refresh();
     QCoreApplication::processEvents();
     return FStop;
   }
+  void OnStage(int stage, int value) override {
+    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnStage(stage, value);
+  }
+  void OnError(int error, int elementId) override {
+    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnError(error, elementId);
+  }
 
  private:
+  QElapsedTimer FLastShown;
   TRVMain& FMain;
   const bool& FStop;
 };
+
+void Calculate(TRVMain& main, const bool& stopRequested) {
+  TDocument& document = *main.ActiveDocument();
+  main.SetStatus(spCalculation, Text("_StatusCalculating", "Calculating..."));
+  TProgress progress(main, stopRequested);
+  const int result = document.Calculate(&progress);
+  main.ShowCalculationStatus(document.CalculationSettings().ConvergenceCount);
+  if (result == crSolved) return;
+  main.ShowDataPage(dpMessages);
+  const QString text = CalculationResultText(document, result);
+  if (!text.isEmpty()) LanguageMgr().ErrorMessage(text);
+}
 
 }  // namespace
 
@@ -67,12 +93,7 @@ void AddToolCommands(TRVMain& main) {
                 .Run =
                     [&main, stopRequested] {
                       *stopRequested = false;
-                      TDocument& document = *main.ActiveDocument();
-                      main.SetStatus(spCalculation, Text("_StatusCalculating", "Calculating..."));
-                      TProgress progress(main, *stopRequested);
-                      document.Calculate(&progress);
-                      main.SetStatus(spCalculation,
-                                     CalculationStatusText(document.CalculationStatus()));
+                      Calculate(main, *stopRequested);
                     },
                 .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   commands.Add({.Id = "mToolsCalculateStop",

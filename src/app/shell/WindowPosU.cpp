@@ -9,7 +9,7 @@
 void RestoreWindowPos(QWidget& window, const QString& key) {
   const QScreen* screen = window.screen();
   if (!screen) return;
-  window.adjustSize();
+  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
   const TWindowLimits limits = {window.size(), window.minimumSize(), screen->availableSize(),
                                 screen->availableVirtualSize()};
   const auto place = AppSettings().ReadWindowPos(key, limits);

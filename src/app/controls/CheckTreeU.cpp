@@ -1,0 +1,84 @@
+#include "app/controls/CheckTreeU.h"
+
+#include <QSignalBlocker>
+
+#include "foundation/TextUtilsU.h"
+
+TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
+  setHeaderHidden(true);
+  setUniformRowHeights(true);
+  setIconSize({18, 18});
+  connect(this, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
+    if (OnChecked && item->parent())
+      OnChecked(indexOfTopLevelItem(item->parent()), item->data(0, Qt::UserRole).toInt(),
+                item->checkState(0) == Qt::Checked);
+  });
+  connect(this, &QTreeWidget::itemDoubleClicked, this, [](QTreeWidgetItem* item) {
+    if (item->parent())
+      item->setCheckState(0, item->checkState(0) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+  });
+}
+
+void TCheckTree::AddGroup(const QString& caption, const std::vector<TCheckItem>& items) {
+  const QSignalBlocker quiet(this);
+  auto* group = new QTreeWidgetItem(this, {caption});
+  group->setFlags(group->flags() | Qt::ItemIsUserCheckable | Qt::ItemIsAutoTristate);
+  for (const TCheckItem& item : items) {
+    auto* line = new QTreeWidgetItem({item.Text});
+    line->setData(0, Qt::UserRole, item.Id);
+    line->setIcon(0, item.Icon);
+    line->setCheckState(0, item.Checked ? Qt::Checked : Qt::Unchecked);
+    group->addChild(line);
+  }
+}
+
+void TCheckTree::Clear() {
+  const QSignalBlocker quiet(this);
+  clear();
+}
+
+template <class TAction>
+void TCheckTree::ForEachItem(TAction action) const {
+  for (int i = 0; i < topLevelItemCount(); ++i)
+    for (int j = 0; j < topLevelItem(i)->childCount(); ++j) action(topLevelItem(i)->child(j));
+}
+
+QVector<int> TCheckTree::CheckedIds(int group) const {
+  QVector<int> ids;
+  ForEachItem([&](const QTreeWidgetItem* item) {
+    if (item->parent() == topLevelItem(group) && item->checkState(0) == Qt::Checked)
+      ids += item->data(0, Qt::UserRole).toInt();
+  });
+  return ids;
+}
+
+void TCheckTree::CheckAll(bool checked) {
+  ForEachItem([&](QTreeWidgetItem* item) {
+    item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+  });
+}
+
+void TCheckTree::CheckOnly(const QVector<int>& ids) {
+  ForEachItem([&](QTreeWidgetItem* item) {
+    const bool checked = ids.contains(item->data(0, Qt::UserRole).toInt());
+    item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+  });
+}
+
+void TCheckTree::Filter(const QString& text) {
+  const auto matches = [&](const QTreeWidgetItem& item) {
+    return text.trimmed().isEmpty() || ContainsTextAny(text, item.text(0));
+  };
+  for (int i = 0; i < topLevelItemCount(); ++i) {
+    QTreeWidgetItem* group = topLevelItem(i);
+    const bool isWhole = matches(*group);
+    bool isSeen = isWhole;
+    for (int j = 0; j < group->childCount(); ++j) {
+      const bool shown = isWhole || matches(*group->child(j));
+      group->child(j)->setHidden(!shown);
+      isSeen |= shown;
+    }
+    group->setHidden(!isSeen);
+    if (!text.isEmpty()) group->setExpanded(true);
+  }
+}

@@ -1,0 +1,45 @@
+#include "app/controls/ListedKindsU.h"
+
+#include "datastore/PaletteU.h"
+#include "foundation/ElementKindsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+
+static QIcon IconOf(TPalette& palette, int kind) {
+  constexpr int iconSize = 18;
+  const TPicture picture = palette.GetMetaFile(kind);
+  if (picture.IsEmpty()) return {};
+  QIcon icon;
+  for (const int fineness : {1, 2, 3}) {
+    QImage image = picture.ToImage(QSize(iconSize, iconSize) * fineness);
+    image.setDevicePixelRatio(fineness);
+    icon.addPixmap(QPixmap::fromImage(image));
+  }
+  return icon;
+}
+
+std::vector<TListedKind> ListedKinds() {
+  constexpr int gasRegulator = 1401;
+  constexpr int controllers = 7;
+  TPalette& palette = AppRDBDatabase().Palette();
+  const TClientDataSet& data = palette.Data();
+  const int kind = data.FieldIndexOrThrow(u"Kind");
+  const int parent = data.FieldIndexOrThrow(u"Parent");
+  const int name = data.FieldIndexOrThrow(u"Name");
+  const int available = data.FieldIndexOrThrow(u"Available");
+  std::vector<TListedKind> kinds;
+  for (const auto row : data.Rows()) {
+    const int code = data.RowInteger(row, kind);
+    const int group = data.RowInteger(row, parent);
+    const bool isGroup = group == -1;
+    if (isGroup || !data.RowBoolean(row, available) || IsUnlistedElementKind(code)) continue;
+    kinds.push_back({code, code == gasRegulator ? controllers : group,
+                     LanguageMgr().GetKindName(code, data.RowString(row, name)),
+                     IconOf(palette, code)});
+  }
+  return kinds;
+}
+
+QString GroupCaption(int group) {
+  return LanguageMgr().GetGroupName(group, ElementGroupName(group));
+}

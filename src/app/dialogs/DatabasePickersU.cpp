@@ -1,0 +1,213 @@
+#include "app/dialogs/DatabasePickersU.h"
+
+#include <QGuiApplication>
+#include <QTreeView>
+
+#include "app/controls/PickerU.h"
+#include "datastore/PaletteU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/VariantU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+struct TWaitCursor {
+  TWaitCursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }
+  ~TWaitCursor() { QGuiApplication::restoreOverrideCursor(); }
+};
+
+// A picker over one table.
+class TDatabasePicker : public TPicker {
+ public:
+  using TReadItem = std::function<void(const TJson& item, std::vector<TPickerRow>& rows)>;
+
+  using TPicker::AddAtLeft;
+  using TPicker::TPicker;
+
+  // `kind` is that of the pipes whose entries are shown; 0 where the table has one list.
+  void Load(TRDBFileKind tableKind, int kind, const TReadItem& readItem) {
+    const auto latest = AppRDBDatabase().Get(tableKind);
+    const bool isSame = latest && latest == FTable && kind == FKind;
+    if (isSame && !AppSettings().AlwaysReloadRDBData) return;
+    const TWaitCursor wait;
+    std::vector<TPickerRow> rows;
+    if (latest)
+      for (const TJson& item : latest->Items())
+        latest->ReadItem(item, [&] { readItem(item, rows); });
+    SetRows(rows);
+    FTable = latest;
+    FKind = kind;
+  }
+
+  std::optional<QVariantList> Pick() { return exec() == Accepted ? SelectedRow() : std::nullopt; }
+
+ private:
+  std::shared_ptr<const TRDBFile> FTable;
+  int FKind = 0;
+};
+
+// The one that the owner has under this caption. After a change of language it is another one.
+TDatabasePicker& KeptPicker(const QString& caption, const TDialogPlace& place,
+                            TPickerOptions options, QWidget& owner,
+                            void (*prepare)(TDatabasePicker&) = nullptr) {
+  const auto kept = owner.findChildren<QDialog*>(caption, Qt::FindDirectChildrenOnly);
+  for (QDialog* dialog : kept)
+    if (auto* picker = dynamic_cast<TDatabasePicker*>(dialog)) return *picker;
+  auto* picker = new TDatabasePicker(caption, place, std::move(options), &owner);
+  picker->setObjectName(caption);
+  if (prepare) prepare(*picker);
+  return *picker;
+}
+
+// Surfaces are listed by the material of the pipe.
+int MaterialOfPipes(int pipeKind) {
+  return 201 <= pipeKind && pipeKind <= 214 ? pipeKind - 199 : 0;
+}
+
+QString NameTitle() {
+  return Text("_ColumnName", "Name");
+}
+
+}  // namespace
+
+std::optional<TFluidChoice> ShowSelectFluidForm(const QString& name, QWidget& owner) {
+  TDatabasePicker& picker =
+      KeptPicker(Text("_SelectFluid", "Select Fluid"), {"SelectFluidPos", 30600},
+                 {.Columns = {{NameTitle()},
+                              {Text("_ColumnFormula", "Formula")},
+                              {Text("_ColumnAlternateNames", "Alternate Name(s)")},
+                              {.Title = {}, .Filtered = false, .Hidden = true},
+                              {.Title = {}, .Filtered = false, .Hidden = true}}},
+                 owner);
+  picker.Load(fkPPDataRDB, 0, [](const TJson& item, std::vector<TPickerRow>& rows) {
+    rows.push_back({{JsonReadString(item, "name"), JsonReadString(item, "formula"),
+                     JsonReadString(item, "alternateName"), JsonReadInt(item, "fluidType"),
+                     JsonReadInt(item, "mixtureType")}});
+  });
+  picker.SelectRow(0, name);
+  const auto row = picker.Pick();
+  if (!row) return std::nullopt;
+  return TFluidChoice{row->at(0).toString(), row->at(3).toInt(), row->at(4).toInt()};
+}
+
+std::optional<TRoughnessChoice> ShowSelectPipeRoughnessForm(const QString& name, int pipeKind,
+                                                            QWidget& owner) {
+  TDatabasePicker& picker =
+      KeptPicker(Text("_SelectPipeRoughness", "Select Pipe Roughness Model"),
+                 {"SelectPipeRoughnessPos", 30900},
+                 {.Columns = {{NameTitle()},
+                              {Text("_ColumnRoughness", "Roughness")},
+                              {Text("_ColumnUnit", "Unit"), false},
+                              {.Title = {}, .Filtered = false, .Hidden = true}}},
+                 owner);
+  const int material = MaterialOfPipes(pipeKind);
+  picker.Load(fkRoughnessRDB, pipeKind, [=](const TJson& item, std::vector<TPickerRow>& rows) {
+    if (JsonReadInt(item, "material") != material) return;
+    const int unit = JsonReadInt(item, "absoluteRoughnessUnit");
+    rows.push_back({{JsonReadString(item, "name"), JsonReadFloat(item, "absoluteRoughness"),
+                     AppUnitServer().GetUnitName(unit), unit}});
+  });
+  picker.SelectRow(0, name);
+  const auto row = picker.Pick();
+  if (!row) return std::nullopt;
+  return TRoughnessChoice{row->at(0).toString(), row->at(1).toDouble(), row->at(3).toInt()};
+}
+
+std::optional<TScalingChoice> ShowSelectPipeScalingForm(const QString& name, int pipeKind,
+                                                        QWidget& owner) {
+  TDatabasePicker& picker = KeptPicker(
+      Text("_SelectPipeScaling", "Select Pipe Scaling Model"), {"SelectPipeScalingPos", 40000},
+      {.Columns = {{NameTitle()}, {Text("_ColumnPercent", "Percent")}},
+       .FilterCase = Qt::CaseSensitive},
+      owner);
+  const int material = MaterialOfPipes(pipeKind);
+  picker.Load(fkScalingRDB, pipeKind, [=](const TJson& item, std::vector<TPickerRow>& rows) {
+    if (JsonReadInt(item, "material") == material)
+      rows.push_back({{JsonReadString(item, "name"), JsonReadFloat(item, "scalingPercent")}});
+  });
+  picker.SelectRow(0, name);
+  const auto row = picker.Pick();
+  if (!row) return std::nullopt;
+  return TScalingChoice{row->at(0).toString(), row->at(1).toDouble()};
+}
+
+std::optional<QString> ShowSelectPipeInsulationForm(const QString& name, QWidget& owner) {
+  TDatabasePicker& picker = KeptPicker(
+      Text("_SelectPipeInsulation", "Select Pipe Insulation"), {"SelectPipeInsulationPos", 30800},
+      {.Columns = {{NameTitle()}}, .FilterCase = Qt::CaseSensitive}, owner);
+  picker.Load(fkInsulationRDB, 0, [](const TJson& item, std::vector<TPickerRow>& rows) {
+    constexpr int lastPipeWall = 15;
+    if (JsonReadInt(item, "id") > lastPipeWall) rows.push_back({{JsonReadString(item, "name")}});
+  });
+  picker.SelectRow(0, name);
+  const auto row = picker.Pick();
+  return row ? std::optional(row->at(0).toString()) : std::nullopt;
+}
+
+std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nominalSize,
+                                                        const QString& className, QWidget& owner) {
+  const QString caption = Text("_SetPipeDimension", "Set Pipe Dimension");
+  enum { Class, Inside, Outside, Pressure, DiameterUnit, PressureUnit, SizeNumber, Size };
+  const TPickerColumn hidden = {.Title = {}, .Filtered = false, .Hidden = true};
+  TDatabasePicker& picker = KeptPicker(
+      caption, {"SetPipeDimensionPos", 40200},
+      {.Columns = {{Text("_ColumnClassification", "Classification")},
+                   {Text("_ColumnInsideDiameter", "Inside Diameter")},
+                   {Text("_ColumnOutsideDiameter", "Outside Diameter")},
+                   {Text("_ColumnMaxOpPressure", "Max. Op. Pressure")},
+                   hidden,
+                   hidden,
+                   hidden,
+                   hidden},
+       .KeepPhrase = false},
+      owner, [](TDatabasePicker& made) {
+        made.resize(700, 480);
+        made.AddAtLeft(Text("_ExpandAll", "E&xpand All"), [&made] { made.List().expandAll(); });
+      });
+  picker.Load(fkPipeRDB, pipeKind, [&](const TJson& item, std::vector<TPickerRow>& rows) {
+    if (JsonReadInt(item, "kind") != pipeKind) return;
+    const QString name = JsonReadString(item, "name");
+    const int component = JsonReadInt(item, "component");
+    if (component == 0) {
+      if (JsonReadInt(item, "parent") != -1) picker.setWindowTitle(caption + ": " + name);
+      return;
+    }
+    const TJson* classes = JsonGetArray(item, "blobData");
+    const TJson* units = JsonGetObject(item, "addInfo");
+    if (!classes) return;
+    for (const TJson& entry : *classes)
+      rows.push_back(
+          {{JsonReadString(entry, "className"), JsonReadFloat(entry, "insideDiameter"),
+            JsonReadFloat(entry, "outsideDiameter"), JsonReadFloat(entry, "maxOpPressure"),
+            units ? JsonReadInt(*units, "diameterUnit") : 0,
+            units ? JsonReadInt(*units, "maxOpPressureUnit") : 0, component, name},
+           name});
+  });
+  picker.SelectRow([&](const QVariantList& row) {
+    return row[SizeNumber] == nominalSize && row[Class].toString() == className;
+  });
+  const auto row = picker.Pick();
+  if (!row) return std::nullopt;
+  return TPipeSizeChoice{.NominalSize = row->at(SizeNumber).toInt(),
+                         .Size = row->at(Size).toString(),
+                         .Class = row->at(Class).toString(),
+                         .InsideDiameter = row->at(Inside).toDouble(),
+                         .OutsideDiameter = row->at(Outside).toDouble(),
+                         .DiameterUnit = row->at(DiameterUnit).toInt(),
+                         .MaxOpPressure = row->at(Pressure).toDouble(),
+                         .MaxOpPressureUnit = row->at(PressureUnit).toInt()};
+}
+
+std::optional<QString> PickDatabaseItem(TRDBFileKind table, const QString& caption,
+                                        const QString& name, QWidget& owner) {
+  TDatabasePicker& picker = KeptPicker(caption, {}, {.Columns = {{NameTitle()}}}, owner);
+  picker.Load(table, 0, [](const TJson& item, std::vector<TPickerRow>& rows) {
+    rows.push_back({{JsonReadString(item, "name")}});
+  });
+  picker.SelectRow(0, name);
+  const auto row = picker.Pick();
+  return row ? std::optional(row->at(0).toString()) : std::nullopt;
+}

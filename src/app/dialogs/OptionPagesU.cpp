@@ -1,0 +1,35 @@
+#include "app/dialogs/OptionPagesU.h"
+
+#include <QHBoxLayout>
+#include <QVBoxLayout>
+
+TOptionPages::TOptionPages(const QString& applyToAll, const QString& reset,
+                           std::function<void()> onReset)
+    : FLine(new QWidget), FForAll(new QCheckBox(applyToAll)) {
+  auto* resetButton = new QPushButton(reset);
+  resetButton->setAutoDefault(false);
+  connect(resetButton, &QPushButton::clicked, this, std::move(onReset));
+  auto* line = new QHBoxLayout(FLine);
+  line->setContentsMargins(0, 0, 0, 0);
+  line->addWidget(FForAll);
+  line->addStretch();
+  line->addWidget(resetButton);
+}
+
+void TOptionPages::AddPage(const QString& caption, std::initializer_list<QWidget*> boxes) {
+  auto* page = new QWidget;
+  auto* layout = new QVBoxLayout(page);
+  for (QWidget* box : boxes) layout->addWidget(box);
+  layout->addStretch(1);
+  addTab(page, caption);
+}
+
+void TOptionPages::Finish() {
+  MoveLine();
+  connect(this, &QTabWidget::currentChanged, this, [this] { MoveLine(); });
+}
+
+void TOptionPages::MoveLine() {
+  static_cast<QVBoxLayout*>(currentWidget()->layout())->addWidget(FLine);
+  FLine->show();
+}

@@ -1,0 +1,99 @@
+#include "app/dialogs/ResultUnitsF.h"
+
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QSpinBox>
+#include <QVBoxLayout>
+#include <array>
+
+#include "app/controls/DialogU.h"
+#include "app/controls/OptionTableU.h"
+#include "dictionary/InputRowU.h"
+#include "foundation/TextsU.h"
+
+namespace {
+
+class TResultUnitsForm : public TDialog {
+ public:
+  TResultUnitsForm(const TResultUnitsRecord& units, QWidget* parent)
+      : TDialog(Text("_SetResultUnits", "Set Result Units"), {"ResultUnitsPos"}, parent),
+        FOld(units) {
+    const std::array<QString, ResultUnitCount> names = {
+        Text("_ResultArea", "Area"),
+        Text("_ResultDensity", "Density"),
+        Text("_ResultFlow", "Flow"),
+        Text("_ResultLength", "Length"),
+        Text("_ResultPipeSize", "Pipe Size"),
+        Text("_ResultPower", "Power"),
+        Text("_ResultPressure", "Pressure"),
+        Text("_ResultPressureDrop", "Pressure Drop"),
+        Text("_ResultTemperature", "Temperature"),
+        Text("_ResultVelocity", "Velocity"),
+        Text("_ResultViscosity", "Viscosity"),
+        Text("_ResultGasVolume", "Gas Volume Flow"),
+        Text("_ResultNPSH", "NPSH"),
+        Text("_ResultHeatTransfer", "Heat Transfer Coefficient"),
+        Text("_ResultSolidsFlow", "Solids Flow"),
+        Text("_ResultSpecificHeat", "Specific Heat"),
+        Text("_ResultPressureGradient", "Pressure Gradient"),
+        Text("_ResultFlowCoefficient", "Flow Coefficient")};
+    auto* grid = new QGridLayout;
+    grid->setVerticalSpacing(4);
+    const QString titles[] = {Text("_ResultQuantity", "Quantity"), Text("_ColumnUnit", "Unit"),
+                              Text("_ResultDecimals", "Decimals")};
+    for (int column = 0; column < 3; ++column) {
+      auto* title = new QLabel("<b>" + titles[column].toHtmlEscaped() + "</b>");
+      grid->addWidget(title, 0, column);
+    }
+    for (int i = 0; i < ResultUnitCount; ++i) {
+      const auto entry = static_cast<TResultUnit>(i);
+      FUnits[i] = OptionControls::MakeList(OfferedUnits(entry));
+      FUnits[i]->setCurrentIndex(FUnits[i]->findData(units.UnitId(entry)));
+      FUnits[i]->setMinimumWidth(160);
+      FDigits[i] = new QSpinBox;
+      FDigits[i]->setRange(0, 15);
+      FDigits[i]->setValue(units.Entries[i].Digits);
+      auto* name = new QLabel(names[i]);
+      name->setBuddy(FUnits[i]);
+      grid->addWidget(name, i + 1, 0);
+      grid->addWidget(FUnits[i], i + 1, 1);
+      grid->addWidget(FDigits[i], i + 1, 2);
+    }
+    grid->setColumnStretch(1, 1);
+    Content().addLayout(grid);
+  }
+
+  TResultUnitsRecord Units() const {
+    TResultUnitsRecord units = FOld;
+    for (int i = 0; i < ResultUnitCount; ++i) {
+      const auto entry = static_cast<TResultUnit>(i);
+      const int unit =
+          FUnits[i]->currentIndex() < 0 ? FOld.UnitId(entry) : FUnits[i]->currentData().toInt();
+      const int digits = FDigits[i]->value();
+      if (unit != FOld.UnitId(entry) || digits != FOld.Entries[i].Digits)
+        units.Set(entry, unit, digits);
+    }
+    return units;
+  }
+
+ private:
+  // Those that the user wants to see, and the one in use.
+  TStringIntList OfferedUnits(TResultUnit entry) const {
+    TRVInputRowList rows;
+    return rows.AddUnitList({}, ResultUnitGroup(entry), FOld.UnitId(entry))->PickList;
+  }
+
+  const TResultUnitsRecord FOld;
+  std::array<QComboBox*, ResultUnitCount> FUnits;
+  std::array<QSpinBox*, ResultUnitCount> FDigits;
+};
+
+}  // namespace
+
+std::optional<TResultUnitsRecord> EditResultUnits(const TResultUnitsRecord& units,
+                                                  QWidget* parent) {
+  TResultUnitsForm form(units, parent);
+  if (form.exec() != QDialog::Accepted || form.Units() == units) return std::nullopt;
+  return form.Units();
+}

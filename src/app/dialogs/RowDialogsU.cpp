@@ -1,0 +1,144 @@
+#include "app/dialogs/RowDialogsU.h"
+
+#include <algorithm>
+
+#include "app/dialogs/DatabasePickersU.h"
+#include "app/dialogs/SetComponentF.h"
+#include "app/shell/MainWindowU.h"
+#include "dictionary/InputRowU.h"
+#include "document/ElementSettersU.h"
+#include "foundation/TextsU.h"
+#include "platform/VariantU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+
+namespace {
+
+// What the handlers of all rows need.
+struct TRowEdit {
+  TRVMain& Main;
+  TDocument& Document;
+  TRVInputRow& Row;
+  const TSelectedElementsArray Selected = Document.Network().GetSelected();
+
+  QString Text() const { return VarToText(Row.Value); }
+  int Kind() const { return Selected[0].Kind; }
+  TElementRow First() const { return Document.Network().Row(Selected[0].Id); }
+  TElementRow Last() const { return Document.Network().Row(Selected.last().Id); }
+
+  // Otherwise the user is told why not.
+  bool IsOneKind(int messageId, const QString& english) const {
+    const bool isOne = std::ranges::all_of(
+        Selected, [this](const auto& element) { return element.Kind == Kind(); });
+    if (!isOne) LanguageMgr().ErrorMessage(messageId, english);
+    return isOne;
+  }
+  bool IsOneElement(int messageId, const QString& english) const {
+    if (Selected.size() == 1) return true;
+    LanguageMgr().ErrorMessage(messageId, english);
+    return false;
+  }
+
+  // The row takes the choice, and the editor writes it.
+  bool Take(const std::optional<QString>& choice) const {
+    if (!choice || *choice == Text()) return false;
+    Row.Value = *choice;
+    return true;
+  }
+  // Writes more than one value into each element, in one step.
+  bool Apply(const std::function<void(TNetwork&, int id)>& write) const {
+    Document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+      for (const TSelectedElement& element : Selected) write(network, element.Id);
+    });
+    return false;
+  }
+};
+
+bool EditPipeSize(const TRowEdit& edit) {
+  if (!edit.IsOneKind(260, "You can only change this property for identical Pipe Materials."))
+    return false;
+  const TElementRow last = edit.Last();
+  const auto choice = ShowSetPipeDimensionForm(edit.Kind(), last.Integer(fmPipeNominalSize, -1),
+                                               last.Text(fmPipeClass), edit.Main);
+  return choice && edit.Apply([&](TNetwork& network, int id) {
+    SetPipeDimension(network, id, choice->NominalSize, choice->Class);
+  });
+}
+
+bool EditRoughness(const TRowEdit& edit) {
+  if (!edit.IsOneKind(263,
+                      "You can only change Roughness Descriptions for identical Element Kinds."))
+    return false;
+  const auto choice = ShowSelectPipeRoughnessForm(edit.Text(), edit.Kind(), edit.Main);
+  return choice && edit.Apply([&](TNetwork& network, int id) {
+    SetPipeRoughnessByName(network, id, choice->Name);
+  });
+}
+
+bool EditScaling(const TRowEdit& edit) {
+  if (!edit.IsOneKind(264, "You can only change Scaling Descriptions for identical Element Kinds."))
+    return false;
+  const auto choice = ShowSelectPipeScalingForm(edit.Text(), edit.Kind(), edit.Main);
+  return choice && edit.Apply([&](TNetwork& network, int id) {
+    SetPipeScalingByName(network, id, choice->Name);
+  });
+}
+
+bool EditComponent(const TRowEdit& edit) {
+  if (!edit.IsOneKind(261, "You can only change Models for identical Element Kinds.")) return false;
+  const bool isBurstingDisk = edit.Row.PropertyId == fmKrDatabaseName;
+  constexpr int burstingDisks = 1102;
+  const auto choice =
+      ShowSetComponentForm(isBurstingDisk ? burstingDisks : edit.Kind(), edit.Text(), &edit.Main);
+  return choice && edit.Apply([&](TNetwork& network, int id) {
+    SetElementComponentByName(network, id, *choice, isBurstingDisk);
+  });
+}
+
+bool EditFluid(const TRowEdit& edit) {
+  const auto choice = ShowSelectFluidForm(edit.Text(), edit.Main);
+  return choice && edit.Apply([&](TNetwork& network, int id) {
+    SetNodeFluidByName(network, id, choice->Name);
+  });
+}
+
+bool TurnElement(const TRowEdit& edit, int (TNetwork::*turn)(int)) {
+  return edit.IsOneElement(250, "You can only change orientation on one component at a time.") &&
+         edit.Apply([&](TNetwork& network, int id) { (network.*turn)(id); });
+}
+
+}  // namespace
+
+bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
+  const TRowEdit edit{main, document, row};
+  if (edit.Selected.isEmpty() || TDocument::IsBusy()) return false;
+  switch (row.PropertyId) {
+    case fmPipeClass:
+    case fmPipeDescription:
+      return EditPipeSize(edit);
+    case fmPipeDatabaseRoughnessName:
+      return EditRoughness(edit);
+    case fmPipeDatabaseScalingName:
+      return EditScaling(edit);
+    case fmComponentDBName:
+    case fmKrDatabaseName:
+      return EditComponent(edit);
+    case fmPipeInsulation:
+    case fmPipeCoatingType:
+    case fmPipeInsulationType:
+    case fmPipeBackfillType:
+    case fmPipeSoilType:
+      return edit.Take(ShowSelectPipeInsulationForm(edit.Text(), main));
+    case fmFluid:
+      return EditFluid(edit);
+    case fmNNSolid:
+      return edit.Take(PickDatabaseItem(
+          fkSlurrySolidRDB, Text("_Caption100", "Select Slurry Solid"), edit.Text(), main));
+    case fmDirectionalExitPipeNumber:
+      return TurnElement(edit, &TNetwork::ChangeElementOrientationById);
+    case fmCrossStraightPipeExitNumber:
+      return TurnElement(edit, &TNetwork::ChangeCrossStraightOrientation);
+    default:
+      return false;
+  }
+}

@@ -1,0 +1,13 @@
+// The buttons of the input editor: which dialog belongs to which input, and what its choice does to
+// the selected elements.
+#pragma once
+
+class TDocument;
+struct TRVInputRow;
+class TRVMain;
+
+// Opens the dialog of the row. True when the row has a new value that is still to be written into
+// the selection, as if it had been typed. Where a choice means more than one value it has been
+// applied to the selected elements, in one undo step, and the result is false: the editor follows
+// the document.
+bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row);

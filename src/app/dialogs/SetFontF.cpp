@@ -1,0 +1,89 @@
+#include "app/dialogs/SetFontF.h"
+
+#include <QFontComboBox>
+#include <QSpinBox>
+#include <QVBoxLayout>
+
+#include "app/controls/DialogU.h"
+#include "app/controls/OptionTableU.h"
+#include "foundation/TextsU.h"
+
+namespace {
+
+class TSetFontForm : public TDialog {
+ public:
+  TSetFontForm(const QString& font, QWidget* parent)
+      : TDialog(Text("_SetFont", "Set Font"), {}, parent),
+        FName(new QFontComboBox),
+        FColor(new TColorField),
+        FSize(new QSpinBox),
+        FPreview(new QLabel) {
+    StringToFont(FFont, font);
+    FName->setCurrentFont(QFont(FFont.Name));
+    // A font that this computer lacks is kept until the user chooses another one.
+    FName->setEditText(FFont.Name);
+    FSize->setRange(0, 72);
+    FSize->setValue(FFont.Size);
+    FColor->SetColor(FFont.Color);
+    auto* group = new TOptionGroup({});
+    group->AddRow(Text("_FontName", "&Font:"), FName);
+    group->AddRow(Text("_FontColor", "Co&lor:"), FColor);
+    group->AddRow(Text("_FontSize", "&Size:"), FSize);
+    FPreview->setAlignment(Qt::AlignCenter);
+    FPreview->setMinimumSize(360, 60);
+    FPreview->setAutoFillBackground(true);
+    FPreview->setBackgroundRole(QPalette::Base);
+    Content().addWidget(group);
+    Content().addWidget(FPreview, 1);
+    connect(FName, &QFontComboBox::currentTextChanged, this, [this](const QString& name) {
+      if (!name.trimmed().isEmpty()) FFont.Name = name;
+      ShowPreview();
+    });
+    connect(FSize, &QSpinBox::valueChanged, this, [this](int size) {
+      FFont.Size = size;
+      ShowPreview();
+    });
+    FColor->OnChosen = [this] {
+      FFont.Color = FColor->Color();
+      ShowPreview();
+    };
+    ShowPreview();
+  }
+  QString Font() const { return FontToString(FFont); }
+
+ private:
+  void ShowPreview() {
+    FPreview->setText(Font());
+    FPreview->setFont(FFont.ToQFont());
+    QPalette colors = FPreview->palette();
+    colors.setColor(QPalette::WindowText, ToQColor(FFont.Color));
+    FPreview->setPalette(colors);
+  }
+
+  TStoredFont FFont;
+  QFontComboBox* FName;
+  TColorField* FColor;
+  QSpinBox* FSize;
+  QLabel* FPreview;
+};
+
+}  // namespace
+
+std::optional<QString> ShowSetFontForm(const QString& font, QWidget* parent) {
+  TSetFontForm form(font, parent);
+  return form.exec() == QDialog::Accepted ? std::optional(form.Font()) : std::nullopt;
+}
+
+TFontField::TFontField() {
+  setReadOnly(true);
+  setMinimumWidth(240);
+}
+
+QWidget* TFontField::MakeButton() {
+  auto* button = new QPushButton(Text("_FontButton", "Font..."));
+  button->setAutoDefault(false);
+  connect(button, &QPushButton::clicked, this, [this] {
+    if (const auto font = ShowSetFontForm(text(), window())) setText(*font);
+  });
+  return button;
+}

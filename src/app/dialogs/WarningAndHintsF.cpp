@@ -1,0 +1,144 @@
+#include "app/dialogs/WarningAndHintsF.h"
+
+#include <QHeaderView>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QVBoxLayout>
+#include <algorithm>
+#include <array>
+
+#include "app/controls/DialogU.h"
+#include "app/controls/RVInputEditorCU.h"
+#include "foundation/KeyedValuesU.h"
+#include "foundation/TextUtilsU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/VariantU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+#include "solver/SolverWarningsU.h"
+
+namespace {
+
+// All others are always reported.
+constexpr int Switchable[] = {1,  2,  3,  4,  9,  13,  16,  17,  18,  19,  20, 21,
+                              25, 26, 28, 29, 30, 31,  32,  36,  37,  49,  63, 71,
+                              78, 79, 84, 85, 89, 102, 115, 116, 117, 121, 122};
+
+// The numbers of the limits, as the settings keep them.
+struct TPhase {
+  int MinVelocity, MaxVelocity, VelocityUnit, MinOpening, MaxOpening;
+};
+constexpr TPhase Phases[] = {{1, 2, 7, 8, 9}, {3, 4, 14, 10, 11}, {5, 6, 15, 12, 13}};
+
+class TWarningsHintsForm : public TDialog {
+ public:
+  explicit TWarningsHintsForm(QWidget* parent)
+      : TDialog(Text("_WarningsAndHints", "Warnings and Hints"), {"WarningsHintsPos"}, parent),
+        FMessages(new QListWidget) {
+    auto* pages = new QTabWidget;
+    pages->addTab(FMessages, Text("_WarningsMessages", "Messages"));
+    FillMessages();
+    const QString captions[] = {Text("_LiquidLimits", "Liquid Limits"),
+                                Text("_GasLimits", "Gas Limits"),
+                                Text("_TwoPhaseLimits", "Two Phase Limits")};
+    for (size_t i = 0; i < FLimits.size(); ++i) {
+      FLimits[i] = new TRVInputEditor;
+      FillLimits(*FLimits[i], Phases[i]);
+      pages->addTab(FLimits[i], captions[i]);
+    }
+    Content().addWidget(pages);
+    QPushButton* selectAll =
+        AddAtLeft(Text("_SelectAll", "Select All"), [this] { CheckAll(true); });
+    QPushButton* clearAll = AddAtLeft(Text("_ClearAll", "Clear All"), [this] { CheckAll(false); });
+    connect(pages, &QTabWidget::currentChanged, this, [=](int page) {
+      selectAll->setEnabled(page == 0);
+      clearAll->setEnabled(page == 0);
+    });
+    resize(520, 520);
+  }
+
+  // What it changed goes into the settings.
+  bool Save() {
+    TRVEnvironmentSettings& settings = AppSettings().Environment;
+    const QString oldIds = settings.WarningIds.GetDelimitedText(";"),
+                  oldLimits = settings.WarningLimits;
+    for (int i = 0; i < FMessages->count(); ++i) {
+      const QListWidgetItem& item = *FMessages->item(i);
+      const int number = item.data(Qt::UserRole).toInt();
+      if (item.checkState() == Qt::Checked)
+        settings.WarningIds.AddUnique(number);
+      else
+        settings.WarningIds.DeleteValue(number);
+    }
+    settings.WarningIds.Sort(true);
+    QStringList limits;
+    for (const TRVInputEditor* editor : FLimits)
+      for (int i = 0; i < editor->InputRows().Count(); ++i) {
+        const TRVInputRow& row = *editor->InputRows().GetRow(i);
+        limits += QString::number(row.PropertyId) + u'=' + VarToTextDot(row.Value);
+      }
+    settings.WarningLimits = limits.join(u';') + ";999=End";
+    return oldIds != settings.WarningIds.GetDelimitedText(";") ||
+           oldLimits != settings.WarningLimits;
+  }
+
+  void accept() override {
+    for (TRVInputEditor* editor : FLimits) editor->ValidateCurrentCell();
+    TDialog::accept();
+  }
+
+ private:
+  void FillMessages() {
+    const TSimpleIntegerArray& chosen = AppSettings().Environment.WarningIds;
+    for (const TSolverWarning& warning : SolverWarnings()) {
+      if (*warning.English == '\0') continue;
+      auto* item = new QListWidgetItem(SolverWarningText(warning.Number), FMessages);
+      item->setData(Qt::UserRole, warning.Number);
+      const bool canSwitch = std::ranges::find(Switchable, warning.Number) != std::end(Switchable);
+      const bool isOn = !canSwitch || chosen.ValueExists(warning.Number);
+      item->setCheckState(isOn ? Qt::Checked : Qt::Unchecked);
+      if (!canSwitch) item->setFlags(item->flags() & ~Qt::ItemIsEnabled);
+    }
+    FMessages->sortItems();
+  }
+
+  void CheckAll(bool checked) {
+    for (int i = 0; i < FMessages->count(); ++i)
+      if (QListWidgetItem& item = *FMessages->item(i); item.flags() & Qt::ItemIsEnabled)
+        item.setCheckState(checked ? Qt::Checked : Qt::Unchecked);
+  }
+
+  static void FillLimits(TRVInputEditor& editor, const TPhase& phase) {
+    constexpr int velocityUnits = 19;
+    const QString& limits = AppSettings().Environment.WarningLimits;
+    const auto value = [&](int id, double otherwise) {
+      return GetKeyedFloat(limits, id, otherwise);
+    };
+    const auto place = [](int id) { return TRowPlace{.PropertyId = id}; };
+    TRVInputRowList& rows = editor.InputRows();
+    rows.AddFloatRow(Text("_MinPipeVelocity", "Min. Pipe Velocity"), value(phase.MinVelocity, 0), 0,
+                     0, place(phase.MinVelocity));
+    rows.AddFloatRow(Text("_MaxPipeVelocity", "Max. Pipe Velocity"), value(phase.MaxVelocity, 0), 0,
+                     0, place(phase.MaxVelocity));
+    rows.AddUnitList(AppUnitServer().GetGroupName(velocityUnits), velocityUnits,
+                     GetKeyedInteger(limits, phase.VelocityUnit, 0), place(phase.VelocityUnit));
+    rows.AddFloatRow(Text("_MinValveOpening", "Min. Opening Control Valve (%)"),
+                     value(phase.MinOpening, 20), 0, 100, place(phase.MinOpening));
+    rows.AddFloatRow(Text("_MaxValveOpening", "Max. Opening Control Valve (%)"),
+                     value(phase.MaxOpening, 100), 0, 100, place(phase.MaxOpening));
+    editor.SetNameWidth(240);
+    editor.DisplayInputRows();
+  }
+
+  QListWidget* FMessages;
+  std::array<TRVInputEditor*, std::size(Phases)> FLimits = {};
+};
+
+}  // namespace
+
+bool ShowWarningsHintsForm(QWidget* parent) {
+  TWarningsHintsForm form(parent);
+  return form.exec() == QDialog::Accepted && form.Save();
+}

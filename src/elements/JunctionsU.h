@@ -1,0 +1,102 @@
+// Tees, wyes and crosses. A tee loses pressure in its legs, by how its flow divides or combines; a
+// cross only mixes.
+#pragma once
+
+#include <array>
+
+#include "losses/FittingLossU.h"
+#include "solver/ControllerLinkU.h"
+#include "solver/ElementModelU.h"
+
+TElementModels JunctionModels();
+
+class TCrossJunction final : public TBaseNode {
+ public:
+  using TBaseNode::TBaseNode;
+  void Init(const TElementRow& element) override;
+  void AssignResults(const TElementRow& element) override;
+
+ private:
+  int FStraightPipeNo = 0;
+};
+
+class TTeeJunctionResistancePipe;
+
+// Its node joins three legs, each of them a link to the pipe there.
+class TTeeJunction final : public TBaseNode {
+ public:
+  using TBaseNode::TBaseNode;
+  void Init(const TElementRow& element) override;
+  // Without losses, or with another number of pipes, the tee stays a point at which these meet.
+  void Decompose(TSolverNetwork& network);
+  void AssignResults(const TElementRow& element) override;
+
+  // Once in an iteration, looks whether the flows have settled.
+  void RefreshTee();
+  // Of a leg, in the direction of its link.
+  struct TLegLoss {
+    double Loss = 0;
+    double Slope = 0;  // Pa·s/kg, with the flow in the leg
+    const TResistancePipe* Other = nullptr;
+    double OtherSlope = 0;  // with the flow in another leg
+  };
+  TLegLoss LossOf(const TTeeJunctionResistancePipe& leg) const;
+  // Whether its losses decide the flows so much that they have to be solved for together.
+  bool IsDecisive() const { return FIsDecisive; }
+
+ private:
+  enum TLeg { Branch, Run1, Run2, LegCount };
+  using TLegValues = std::array<double, LegCount>;
+  // Which way the tee is run through.
+  struct TPattern {
+    TTeeFlow Flow = TTeeFlow::CombineInRun;
+    TLeg Channel = Run1;  // has the whole flow
+    bool IsInRun() const { return Channel != Branch; }
+    TLeg Straight() const { return Channel == Run1 ? Run2 : Run1; }
+  };
+
+  TLegValues Flows() const;  // kg/s towards the tee
+  static TPattern PatternOf(const TLegValues& flows);
+  bool HasTwoLegs() const;  // the third is closed
+  TTee TeeWith(const TLegValues& flows, const TPattern& pattern, TLeg leg) const;
+  double Coefficient(const TLegValues& flows, const TPattern& pattern, TLeg leg) const;
+  // By how much the pressures at the ends of the legs exceed the one in the middle.
+  TLegValues RisesOfPattern(const TLegValues& flows) const;
+  TLegValues Rises(const TLegValues& flows) const;
+  bool IsOutsideMethod(const TPattern& pattern) const;
+  QString Reference(const TPattern& pattern, TLeg leg) const;
+  void AssignRunResults(const TElementRow& element, const TPattern& pattern) const;
+  void AssignSideResults(const TElementRow& element, const TPattern& pattern) const;
+
+  TFittingMethod FDefinedBy = TFittingMethod::Idelchik;
+  int FConstruction = 1;
+  double FBranchAngle = 90;
+  int FBranchPipeNo = 0;
+
+  // What carries the flow of each leg: its own link, else the pipe.
+  std::array<TResistancePipe*, LegCount> FLegs = {};
+  std::array<const TResistancePipe*, LegCount> FPipes = {};
+  std::array<TTeeJunctionResistancePipe*, LegCount> FLinks = {};
+  int FTeeHeatModel = 0;
+
+  int FIterationCount = 0;
+  int FLossIterations = 0;
+  bool FIsDecisive = false;
+};
+
+class TTeeJunctionResistancePipe final : public TControllerLink {
+ public:
+  using TControllerLink::TControllerLink;
+  void Join(TTeeJunction& tee, TResistancePipe& pipe, TSolverNetwork& network);
+  TRange Next(TRange range, const TPoint&, bool) const override { return range; }
+  bool HasDirection() const override { return false; }
+  double GetPressureLoss() override;
+
+ protected:
+  double OpenLoss(double) const override { return FPressureLoss; }
+  bool IsRuledWhenOpen() const override { return FJunction->IsDecisive(); }
+  TCondition OpenCondition() const override;
+
+ private:
+  TTeeJunction* FJunction = nullptr;
+};

@@ -1,0 +1,277 @@
+#include "elements/ResistancesU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "elements/EquipmentDataU.h"
+#include "elements/ResistanceInputU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "platform/ErrorU.h"
+#include "solver/PhysicalPipeU.h"
+
+namespace {
+
+constexpr int OpenPipeKind = 304;
+constexpr int KnownResistanceKind = 306;
+
+int QuantityOf(const TElementRow& element) {
+  return element.Integer(fmComponentQuantity, 1);
+}
+
+// Throws for a negative one, which would drive the flow.
+double CoefficientOf(const TElementRow& element) {
+  const double value = element.Integer(fmUseComponentDatabase) != 0
+                           ? ReadEquipmentData<TAddInfoGenericResistance>(element).KorKfValue
+                           : element.Float(fmEnteredKorKfValue);
+  if (value < 0)
+    throw TError("_NegativeResistance", "The resistance of [%1] is negative. Enter another value.",
+                 {QString::number(element.Id())});
+  return value;
+}
+
+}  // namespace
+
+TElementModels ResistanceModels() {
+  static constexpr TElementModel models[] = {
+      InlineModel(OpenPipeKind, OpenPipeKind, Replace<TVirtualKnownResistanceBoundary>),
+      InlineModel(KnownResistanceKind, KnownResistanceKind,
+                  Replace<TVirtualKnownResistanceBoundary>),
+      LinkModel<TVirtualKNode>(901, 901),
+      LinkModel<TVirtualKfNode>(902, 902),
+      LinkModel<TVirtualKvNode>(903, 903),
+      LinkModel<TVirtualLabyrinth>(907, 907),
+      LinkModel<TVirtualExpansionJoint>(909, 909),
+      LinkModel<TVirtualConstantHeadLoss>(913, 913),
+  };
+  return models;
+}
+
+double TResistanceLink::GetPressureLoss() {
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  const TResistanceResult loss = Loss();
+  return loss.PressureLoss == 0 ? GetZeroPressureLoss() : TakeLoss(loss);
+}
+
+// --- K, Kf and Kv
+
+void TVirtualKNode::Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) {
+  FK = CoefficientOf(element);
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = TDecomposedKind::dkKNode;
+  FQuantity = QuantityOf(element);
+  FIsOfOutlet = element.Integer(fmKLossBasis) > 0;
+}
+
+TResistanceResult TVirtualKNode::Loss() {
+  const TResistancePipe* before = PipeAt(*this, *FSupplyNode);
+  const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
+  return CalculateKLoss(ResistanceInputOf(*this, FQuantity), KValue(),
+                        {.IsOutlet = FIsOfOutlet,
+                         .InletDiameter = before ? before->FDiameter : 0,
+                         .OutletDiameter = behind ? behind->FDiameter : 0});
+}
+
+void TVirtualKNode::AssignResults(const TElementRow& element) {
+  TResistanceLink::AssignResults(element);
+  if (!HasOwnResults()) return;
+  element.SetFloat(fmResultKValue, FK);
+  element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, FK));
+}
+
+void TVirtualKfNode::Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) {
+  FKf = CoefficientOf(element);
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = TDecomposedKind::dkKfNode;
+  FQuantity = QuantityOf(element);
+}
+
+TResistanceResult TVirtualKfNode::Loss() {
+  return CalculateKfNodePressureLoss(ResistanceInputOf(*this, FQuantity), FKf);
+}
+
+TAddInfoGenericResistance ReadKvPoint(const TElementRow& element) {
+  TAddInfoGenericResistance data;
+  data.Flow = element.Float(fmKvFlow);
+  data.FlowUnit = element.Integer(fmKvFlowUnit, data.FlowUnit);
+  data.PressureDrop = element.Float(fmKvPressureLoss);
+  data.PressureDropUnit = element.Integer(fmKvPressureLossUnit, data.PressureDropUnit);
+  data.ReferenceDensity = element.Float(fmKvRefDensity, data.ReferenceDensity);
+  data.ReferenceDensityUnit = element.Integer(fmKvRefDensityUnit, data.ReferenceDensityUnit);
+  data.Exponent = element.Float(fmKvExponent, data.Exponent);
+  return data;
+}
+
+TKvReference KvReferenceOf(const TAddInfoGenericResistance& data, const TBaseNode& place) {
+  const TUnitServer& units = place.Context().Units;
+  const double density =
+      units.Convert(data.ReferenceDensityUnit, utKilogramPerCubicMetre, data.ReferenceDensity);
+  const double atmosphere = place.AtmosphericPressure();
+  return {.Flow = units.CrossConvert(ugFlow, data.FlowUnit, utKilogramPerSecond, data.Flow, density,
+                                     atmosphere),
+          .PressureDrop = units.CrossConvert(ugPressureHeadDrop, data.PressureDropUnit, utPascal,
+                                             data.PressureDrop, density, atmosphere),
+          .Density = density,
+          .Exponent = data.Exponent};
+}
+
+void TVirtualKvNode::Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) {
+  const bool isComponent = element.Integer(fmUseComponentDatabase) != 0;
+  TAddInfoGenericResistance data;
+  if (isComponent || element.IsNull(fmKvFlow)) {
+    data = ReadEquipmentData<TAddInfoGenericResistance>(element);
+  } else {
+    data = ReadKvPoint(element);
+  }
+  if (!isComponent && element.IsNull(fmKvFlow)) {
+    // From now on the user sees what the element is calculated with.
+    element.SetFloats({{fmKvFlow, data.Flow},
+                       {fmKvPressureLoss, data.PressureDrop},
+                       {fmKvExponent, data.Exponent},
+                       {fmKvRefDensity, data.ReferenceDensity}});
+    element.SetInteger(fmKvFlowUnit, data.FlowUnit);
+    element.SetInteger(fmKvPressureLossUnit, data.PressureDropUnit);
+    element.SetInteger(fmKvRefDensityUnit, data.ReferenceDensityUnit);
+  }
+  FReference = KvReferenceOf(data, node);
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = TDecomposedKind::dkKvNode;
+  FQuantity = QuantityOf(element);
+  if (!(FReference.Flow > 0 && FReference.PressureDrop > 0)) AddWarning(swKValueSuspect);
+}
+
+TResistanceResult TVirtualKvNode::Loss() {
+  return DoKvLoss(ResistanceInputOf(*this, FQuantity), FReference);
+}
+
+// --- Labyrinth seals and expansion joints
+
+void TVirtualLabyrinth::Replace(TBaseNode& node, const TElementRow& element,
+                                TSolverNetwork& network) {
+  ReplaceNode(node, 0, network);
+  const auto length = [&](int property) {
+    return Context().Read(element, property, fmLabyrinthLengthUnit, utMetre);
+  };
+  const double clearance = length(fmLabyrinthRadialClearance);
+  const double area =
+      Context().Read(element, fmLabyrinthLeakageArea, fmLabyrinthAreaUnit, utSquareMetre);
+  FLabyrinth = {.Length = length(fmLabyrinthTotalLength),
+                .InOutCoefficient = element.Float(fmLabyrinthInOutCoefficient),
+                .Clearance54 = std::pow(clearance, 1.25),
+                .LeakageArea74 = std::pow(area, 1.75),
+                .LeakageArea2 = area * area};
+  if (!(clearance > 0 && area > 0)) AddWarning(swKValueSuspect);
+}
+
+TResistanceResult TVirtualLabyrinth::Loss() {
+  return CalculateLabyrinthPressureLoss(ResistanceInputOf(*this), FLabyrinth);
+}
+
+void TVirtualExpansionJoint::Replace(TBaseNode& node, const TElementRow& element,
+                                     TSolverNetwork& network) {
+  constexpr int loop = 1;
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = TDecomposedKind::dkExpansionJoint;
+  FJoint.Type = element.Integer(fmExpansionJointType);
+  if (FJoint.Type != loop || element.IsNull(fmExpansionLoopDimensionsUnit)) return;
+  const auto size = [&](int property) {
+    return Context().Read(element, property, fmExpansionLoopDimensionsUnit, utMetre);
+  };
+  FJoint.PipeLength = 2 * size(fmExpansionLoopHeight) + size(fmExpansionLoopWidth);
+}
+
+TResistanceResult TVirtualExpansionJoint::Loss() {
+  if (const TResistancePipe* pipe = PipeAt(*this, *FSupplyNode)) {
+    FJoint.UpstreamFrictionFactor = static_cast<const TPhysicalPipe*>(pipe)->FFrictionFactor;
+    FJoint.UpstreamDiameter = pipe->FDiameter;
+  }
+  return CalculateExpansionJointPressureLoss(ResistanceInputOf(*this), FJoint);
+}
+
+// --- Constant losses
+
+double TThresholdLink::LossWithoutFlow() const {
+  return FStatus == esIgnoreLosses ? 0 : OpenLoss(Context().Options.AssumedZeroFlow);
+}
+
+TControllerLink::TRange TThresholdLink::Next(TRange range, const TPoint& point, bool isKept) const {
+  return NextOfOneWay(range, point, isKept, LossWithoutFlow());
+}
+
+void TThresholdLink::AssignDefaultResults(const TElementRow& element) {
+  if (Range() == TRange::Shut) AddWarning(swLossAboveAvailablePressure);
+  TControllerLink::AssignDefaultResults(element);
+}
+
+void TVirtualConstantHeadLoss::Replace(TBaseNode& node, const TElementRow& element,
+                                       TSolverNetwork& network) {
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = TDecomposedKind::dkConstantHeadLoss;
+  FConstantPressureLoss = element.Float(fmConstantHeadLoss, FConstantPressureLoss);
+  FConstantPressureLossUnit = element.Integer(fmConstantHeadLossUnit, utPascal);
+  FQuantity = QuantityOf(element);
+}
+
+double TVirtualConstantHeadLoss::OpenLoss(double massFlow) const {
+  // A head weighs what the fluid does.
+  const double loss = Context().Units.CrossConvert(ugPressureHeadDrop, FConstantPressureLossUnit,
+                                                   utPascal, FConstantPressureLoss, Inlet().Density,
+                                                   FSupplyNode->AtmosphericPressure());
+  return std::copysign(FQuantity * std::max(loss, 0.0), massFlow);
+}
+
+// --- Open ends
+
+void TVirtualKnownResistanceBoundary::Replace(TBaseNode& node, const TElementRow& element,
+                                              TSolverNetwork& network) {
+  if (element.Kind() == KnownResistanceKind) FK = CoefficientOf(element);
+  ReplaceOpenEnd(node, node.AtmosphericPressure(), network);
+  FDecomposedKind = TDecomposedKind::dkKnownResistanceBoundary;
+}
+
+bool TVirtualKnownResistanceBoundary::HasDirection() const {
+  return Context().Options.AutoCloseOnBackFlow;
+}
+
+double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
+  TResistanceInput input = ResistanceInputOf(*this);
+  input.MassFlow = massFlow;
+  return CalculateKLoss(input, FK).PressureLoss;
+}
+
+TControllerLink::TRange TVirtualKnownResistanceBoundary::Next(TRange range, const TPoint& point,
+                                                              bool isKept) const {
+  if (FStatus == esIgnoreLosses) return TRange::Open;
+  if (IsGasPhase(Inlet().PhaseState) && range != TRange::Shut) {
+    const double choked = ChokedFlow();
+    if (range == TRange::Open && point.Flow > choked) return TRange::Holding;
+    if (range == TRange::Holding)
+      return point.Drop() > OpenLoss(choked) ? TRange::Holding : TRange::Open;
+  }
+  if (range == TRange::Holding) return TRange::Open;
+  return HasDirection() ? NextOfOneWay(range, point, isKept) : TRange::Open;
+}
+
+void TVirtualKnownResistanceBoundary::AssignDefaultResults(const TElementRow& element) {
+  if (Range() == TRange::Shut) AddWarning(swIncorrectFlowDirection);
+  TControllerLink::AssignDefaultResults(element);
+}
+
+void TVirtualKnownResistanceBoundary::AssignResults(const TElementRow& element) {
+  TControllerLink::AssignResults(element);
+  const bool isInflow = FSupplyNode == FVirtualBoundary;
+  if (Range() == TRange::Holding) {
+    const double sonic = std::sqrt(Gas().SpecificHeatRatio * ExpandedPressure() / OutletDensity());
+    element.SetFloat(fmOutMachNumber, 1);
+    element.SetFloat(fmOutVelocity, sonic);
+    element.SetFloat(fmOutStaticPressure,
+                     FOut.StagnationPressure - OutletDensity() * sonic * sonic / 2);
+    AddWarning(swPressureAboveEntered);
+  }
+  if (Inlet().PhaseState == psSlurry)
+    element.SetFloat(fmResultSolidsDelivered, FSupplyNode->SolidCw() * std::abs(FMassFlow));
+  if (isInflow && FMassFlow != 0) AddWarning(swIncorrectFlowDirection);
+  element.SetText(fmComponentWarnings, WarningText());
+}

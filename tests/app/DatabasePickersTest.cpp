@@ -1,0 +1,184 @@
+#include "app/dialogs/DatabasePickersU.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTreeView>
+
+#include "DialogTester.h"
+#include "app/controls/PickerU.h"
+#include "app/dialogs/RowDialogsU.h"
+#include "app/dialogs/SetComponentF.h"
+#include "app/shell/MainWindowU.h"
+#include "dictionary/InputRowU.h"
+
+namespace {
+
+class DatabasePickers : public TDialogTest {
+ protected:
+  static QVariant InHand(const TPicker& picker) {
+    const auto row = picker.SelectedRow();
+    return row ? row->at(0) : QVariant();
+  }
+};
+
+}  // namespace
+
+TEST_F(DatabasePickers, FindAFluidInAFewKeys) {
+  std::optional<TFluidChoice> choice;
+  const auto open = [&] { choice = ShowSelectFluidForm("WATER", Owner); };
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    EXPECT_EQ(InHand(picker), "water");
+    TakeScreenshot(picker, "fluid-picker");
+    PressOk(picker);
+  });
+  ASSERT_TRUE(choice);
+  EXPECT_EQ(choice->Name, "water");
+  WithDialog<TPicker>(open, [&](TPicker&) {
+    Type("propane");
+    Press(Qt::Key_Return);
+  });
+  EXPECT_EQ(choice->Name, "propane");
+  // The filter is as it was left, and gives the name passed in back when it is cleared.
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    EXPECT_EQ(InHand(picker), "propane");
+    picker.FilterBox().clear();
+  });
+  EXPECT_FALSE(choice);
+}
+
+TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
+  std::optional<TRoughnessChoice> roughness;
+  int steel = 0;
+  WithDialog<TPicker>([&] { roughness = ShowSelectPipeRoughnessForm("galvanised", 201, Owner); },
+                      [&](TPicker& picker) {
+                        steel = picker.List().model()->rowCount();
+                        TakeScreenshot(picker, "roughness-picker");
+                        PressOk(picker);
+                      });
+  ASSERT_TRUE(roughness);
+  EXPECT_EQ(roughness->Name, "Galvanised");
+  EXPECT_EQ(roughness->Roughness, 0.15);
+  EXPECT_EQ(roughness->RoughnessUnit, 402);
+  WithDialog<TPicker>([&] { ShowSelectPipeRoughnessForm("", 214, Owner); },
+                      [&](TPicker& picker) {
+                        EXPECT_LT(picker.List().model()->rowCount(), steel);
+                        EXPECT_GT(picker.List().model()->rowCount(), 0);
+                      });
+  WithDialog<TPicker>([&] { ShowSelectPipeRoughnessForm("", 501, Owner); },
+                      [&](TPicker& picker) {
+                        EXPECT_FALSE(picker.HasRows());
+                        PressOk(picker);
+                        EXPECT_TRUE(picker.isVisible());
+                      });
+  std::optional<TScalingChoice> scaling;
+  WithDialog<TPicker>([&] { scaling = ShowSelectPipeScalingForm("Heavy", 202, Owner); },
+                      [&](TPicker& picker) {
+                        TakeScreenshot(picker, "scaling-picker");
+                        PressOk(picker);
+                      });
+  ASSERT_TRUE(scaling);
+  EXPECT_EQ(scaling->Percent, 6);
+  std::optional<QString> insulation;
+  WithDialog<TPicker>([&] { insulation = ShowSelectPipeInsulationForm("mineral wool", Owner); },
+                      [&](TPicker& picker) {
+                        TakeScreenshot(picker, "insulation-picker");
+                        picker.FilterBox().setText("Not specified");  // a pipe wall
+                        EXPECT_FALSE(picker.SelectedRow());
+                        picker.FilterBox().clear();
+                        EXPECT_EQ(InHand(picker), "mineral wool");
+                        PressOk(picker);
+                      });
+  EXPECT_EQ(insulation, "mineral wool");
+}
+
+TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
+  std::optional<TPipeSizeChoice> size;
+  const auto open = [&] { size = ShowSetPipeDimensionForm(201, 2, "Schedule 40", Owner); };
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    TakeScreenshot(picker, "pipe-size-picker");
+    EXPECT_TRUE(picker.windowTitle().endsWith(": Steel Pipe or Duct"));
+    PressOk(picker);
+  });
+  ASSERT_TRUE(size);
+  EXPECT_EQ(size->NominalSize, 2);
+  EXPECT_EQ(size->Size, "1/4 inch");
+  EXPECT_EQ(size->Class, "Schedule 40");
+  EXPECT_EQ(size->DiameterUnit, 402);
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    EXPECT_EQ(picker.findChildren<QPushButton*>().size(), 4);  // "Expand All" once
+  });
+}
+
+TEST_F(DatabasePickers, OrganizeComponents) {
+  std::optional<QString> choice;
+  const auto open = [&](const QString& name) {
+    return [&, name] { choice = ShowSetComponentForm(501, name, &Owner); };
+  };
+  WithDialog<TPicker>(open("8196 2X3X6"), [&](TPicker& picker) {
+    EXPECT_EQ(InHand(picker), "8196 2x3x6");
+    auto* organizeBy = picker.findChild<QComboBox*>();
+    organizeBy->setCurrentIndex(organizeBy->findText("Application"));
+    EXPECT_EQ(InHand(picker), "8196 2x3x6");
+    TakeScreenshot(picker, "component-picker");
+    PressOk(picker);
+  });
+  EXPECT_EQ(choice, "8196 2x3x6");
+  // Without a present component none is taken by chance.
+  WithDialog<TPicker>(open("gone"), [&](TPicker& picker) {
+    EXPECT_EQ(picker.findChild<QComboBox*>()->currentText(), "Application");
+    EXPECT_FALSE(picker.SelectedRow());
+    PressOk(picker);
+    EXPECT_TRUE(picker.isVisible());
+    Type("8196 2x3x6");
+    Press(Qt::Key_Return);
+  });
+  EXPECT_EQ(choice, "8196 2x3x6");
+}
+
+TEST_F(DatabasePickers, ChangeTheSelectedElementsInOneStep) {
+  TRVMain main;
+  TDocument document;
+  const TPipeline ids(document.Network());
+  TNetwork& network = document.Network();
+  const auto edit = [&](int element, int property, const std::function<void(TPicker&)>& act) {
+    document.SelectOnly({element});
+    TRVInputRow row;
+    row.PropertyId = property;
+    row.Value = network.Row(element).Text(property);
+    bool result = false;
+    WithDialog<TPicker>([&] { result = EditRowWithDialog(main, document, row); }, act);
+    return result ? row.Value : QVariant();
+  };
+  EXPECT_FALSE(edit(ids.Tank, fmFluid, [](TPicker&) {}).isValid());
+  EXPECT_EQ(network.Row(ids.Tank).Text(fmFluid), "water");
+  EXPECT_FALSE(network.CanUndo());
+
+  edit(ids.Tank, fmFluid, [](TPicker&) {
+    Type("propane");
+    Press(Qt::Key_Return);
+  });
+  EXPECT_EQ(network.Row(ids.Tank).Text(fmFluid), "propane");
+  edit(ids.Pipe, fmPipeClass, [](TPicker& picker) {
+    picker.SelectRow(
+        [](const QVariantList& row) { return row[6] == 2 && row[0] == "Schedule 40"; });
+    PressOk(picker);
+  });
+  EXPECT_EQ(network.Row(ids.Pipe).Text(fmPipeDescription), "1/4 inch");
+  EXPECT_EQ(network.Row(ids.Pipe).Float(fmPipeDiameter), 9.22);
+  EXPECT_TRUE(document.Undo());
+  EXPECT_EQ(network.Row(ids.Pipe).Float(fmPipeDiameter), 100);
+  // A single value is for the editor to write.
+  EXPECT_EQ(edit(ids.Pipe, fmPipeInsulation,
+                 [](TPicker& picker) {
+                   picker.SelectRow(0, "mineral wool");
+                   PressOk(picker);
+                 }),
+            "mineral wool");
+
+  document.SelectOnly({ids.Tank, ids.End});
+  TRVInputRow model;
+  model.PropertyId = fmComponentDBName;
+  EXPECT_FALSE(EditRowWithDialog(main, document, model));
+  EXPECT_EQ(Messages.Messages.size(), 1);
+}

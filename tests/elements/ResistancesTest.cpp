@@ -1,0 +1,248 @@
+#include "elements/ResistancesU.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+
+#include "elements/ElementFixture.h"
+#include "solver/SolverPropertiesU.h"
+
+namespace {
+
+constexpr int UsGpm = 859;
+constexpr int Psi = 608;
+constexpr int CubicMetrePerSecond = 851;
+const TPropertyValues Air{{fmFluid, "methane"}};
+
+TPropertyValues K(double value) {
+  return {{fmEnteredKorKfValue, value}};
+}
+
+struct TPublished {
+  const char* What;
+  int Kind;
+  TPropertyValues Values;
+  double Bore, Density, Flow, Loss;  // mm, kg/m³, kg/s, kPa
+};
+
+TEST(Resistances, LoseWhatIsPublished) {
+  const TPropertyValues point{{fmKvFlow, 226.0},
+                              {fmKvFlowUnit, UsGpm},
+                              {fmKvPressureLoss, 5.0},
+                              {fmKvPressureLossUnit, Psi}};
+  const TPropertyValues psi{{fmUserDefinedFlowUnit, UsGpm}, {fmUserDefinedPressureDropUnit, Psi}};
+  const TPropertyValues si{{fmUserDefinedFlowUnit, CubicMetrePerSecond},
+                           {fmUserDefinedPressureDropUnit, 601}};
+  const double gpm = 6.30902e-5 * 1000;
+  const TPublished cases[] = {
+      {"Kv", 903, point, 100, 1000, 505 * gpm, 172.1},
+      {"measured point", 1301, TPropertyValues{{fmUserDefinedEquation, 1}} + point, 100, 1000,
+       505 * gpm, 172.1},
+      {"equation", 1301,
+       psi + TPropertyValues{{fmUserDefinedA, 0.03189},
+                             {fmUserDefinedB, 1.0},
+                             {fmUserDefinedExponentN, 2.0}},
+       50, 1000, 24 * gpm, 126.6},
+      {"equation with the density", 1301,
+       si + TPropertyValues{{fmUserDefinedAType, 1},
+                            {fmUserDefinedADensityUnit, 951},
+                            {fmUserDefinedB, 12158.0},
+                            {fmUserDefinedExponentN, 2.0}},
+       100, 998, 0.03115 * 998, 11.77},
+      {"K", 901, K(8) + TPropertyValues{{fmComponentQuantity, 2}}, 100, 1000, 7.854, 8},
+      {"Kf", 902, K(100), 102.3, 1000, 8.2194, 0.8323},
+      {"stuffing box", 909, {{fmExpansionJointType, 2}}, 100, 1000, 7.854, 0.1},
+      {"constant",
+       913,
+       {{fmConstantHeadLoss, 3.0}, {fmConstantHeadLossUnit, 1351}},
+       100,
+       1000,
+       5,
+       29.42},
+  };
+  for (const TPublished& known : cases) {
+    TElementFixture net;
+    net.Liquid(known.Density, 1).Element("e", known.Kind, known.Values);
+    net.Pressure("s", 9).Flow("t", known.Flow);
+    net.Line("s", "e", 0.1, known.Bore).Line("e", "t", 0.1, known.Bore);
+    EXPECT_LE(net.Solve().TotalIterations, 10) << known.What;
+    EXPECT_NEAR(net.Result("e", fmPressureLoss), 1000 * known.Loss, 10 * known.Loss) << known.What;
+    EXPECT_EQ(net.Warnings("e"), "") << known.What;
+  }
+}
+
+TEST(Resistances, KeepTheirLossWhateverTheWayThrough) {
+  const std::pair<int, TPropertyValues> kinds[] = {{901, K(50)},
+                                                   {902, K(3000)},
+                                                   {903,
+                                                    {{fmKvFlow, 10.0},
+                                                     {fmKvFlowUnit, 861},
+                                                     {fmKvPressureLoss, 20000.0},
+                                                     {fmKvPressureLossUnit, 601}}},
+                                                   {907,
+                                                    {{fmLabyrinthTotalLength, 0.5},
+                                                     {fmLabyrinthRadialClearance, 0.01},
+                                                     {fmLabyrinthLengthUnit, 401},
+                                                     {fmLabyrinthInOutCoefficient, 1.5},
+                                                     {fmLabyrinthLeakageArea, 0.001},
+                                                     {fmLabyrinthAreaUnit, 1}}},
+                                                   {909,
+                                                    {{fmExpansionJointType, 1},
+                                                     {fmExpansionLoopHeight, 2.0},
+                                                     {fmExpansionLoopWidth, 1.0},
+                                                     {fmExpansionLoopDimensionsUnit, 401}}},
+                                                   {913, {{fmConstantHeadLoss, 30000.0}}},
+                                                   {1301,
+                                                    {{fmUserDefinedK, 20000.0},
+                                                     {fmUserDefinedA, 1000.0},
+                                                     {fmUserDefinedB, 1.0},
+                                                     {fmUserDefinedExponentN, 2.0}}}};
+  for (const auto& [kind, values] : kinds) {
+    double flows[2] = {};
+    for (const bool isTurned : {false, true}) {
+      TElementFixture net;
+      net.Element("e", kind, values);
+      net.Pressure("a", isTurned ? 2 : 3).Pressure("b", isTurned ? 3 : 2);
+      net.Line("a", "e", 50, 80).Line("e", "b", 50, 80);
+      EXPECT_LE(net.Solve().TotalIterations, 15) << kind;
+      flows[isTurned] = net.FlowOf("a-e");
+      EXPECT_GT(net.Result("e", fmPressureLoss), 0) << kind;
+    }
+    EXPECT_GT(flows[0], 1) << kind;
+    EXPECT_NEAR(flows[0], -flows[1], 1e-3 * flows[0]) << kind;
+
+    // Told to ignore its loss it is not there.
+    TElementFixture ignored;
+    ignored.Element("e", kind, values + TPropertyValues{{fmStatus, 2}});
+    ignored.Pressure("a", 3).Pressure("b", 2);
+    ignored.Line("a", "e", 50, 80).Line("e", "b", 50, 80);
+    ignored.Solve();
+    EXPECT_GT(ignored.FlowOf("a-e"), flows[0]) << kind;
+    EXPECT_NEAR(ignored.Result("e", fmPressureLoss), 0, 5) << kind;
+
+    // A gas takes the same way.
+    if (kind == 913 || kind == 1301) continue;
+    TElementFixture gas;
+    gas.Element("e", kind, values);
+    gas.Pressure("a", 3, {{fmFluid, "air"}}).Pressure("b", 2.9, {{fmFluid, "air"}});
+    gas.Line("a", "e", 50, 80).Line("e", "b", 50, 80);
+    gas.Solve();
+    EXPECT_GT(gas.FlowOf("a-e"), 0) << kind;
+  }
+}
+
+TEST(Resistances, ReferToTheVelocityAtEitherEnd) {
+  for (const int basis : {0, 1}) {
+    TElementFixture net;
+    net.Liquid(1000, 1).Element("e", 901, K(2) + TPropertyValues{{fmKLossBasis, basis}});
+    net.Pressure("s", 5).Flow("t", 10);
+    net.Line("s", "e", 1, 100).Line("e", "t", 1, 50);
+    net.Solve();
+    const double head = std::pow(net.Result(basis ? "e-t" : "s-e", fmVelocity), 2) * 500;
+    EXPECT_NEAR(net.Result("e", fmPressureLoss), 2 * head, 0.01 * head) << basis;
+  }
+}
+
+TEST(Resistances, ThatAreNegativeAreRefused) {
+  TElementFixture net;
+  net.Element("e", 901, K(-5)).Pressure("s", 3).Pressure("t", 2);
+  net.Line("s", "e", 10, 80).Line("e", "t", 10, 80);
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, ceCannotDecompose);
+  EXPECT_EQ(result.ElementId, net.Id("e"));
+}
+
+TEST(ConstantHeadLoss, TakesItsShareOfTwoWays) {
+  TElementFixture net;
+  net.Liquid(1000, 1).Element("e", 913, {{fmConstantHeadLoss, 30000.0}});
+  net.Solver.Settings().UseColebrookWhite = false;
+  net.Pressure("s", 7).Flow("b", 25);
+  net.Line("s", "e", 150, 100).Line("e", "b", 150, 100).Line("s", "b", 300, 100);
+  EXPECT_LE(net.Solve().TotalIterations, 12);
+  EXPECT_NEAR(net.Bar("b"), 6.038, 0.005);
+  EXPECT_NEAR(net.FlowOf("s-e"), 11.297, 0.02);
+}
+
+TEST(ConstantHeadLoss, LetsNothingPassWithLessPressure) {
+  TElementFixture net;
+  net.Element("e", 913, {{fmConstantHeadLoss, 3e5}}).Junction("j");
+  net.Pressure("s", 4).Pressure("t", 2).Flow("u", 3);
+  net.Line("s", "e", 50, 80).Line("e", "t", 50, 80).Line("s", "j", 5, 80).Line("j", "u", 5, 80);
+  net.Solve();
+  EXPECT_EQ(net.Result("e", fmInternalFlow), 0);
+  EXPECT_EQ(net.Warnings("e"), "50");
+
+  // Users behind it get their flow all the same.
+  TElementFixture user;
+  user.Element("e", 913, {{fmConstantHeadLoss, 3e5}}).Pressure("s", 4).Flow("u", 3);
+  user.Line("s", "e", 50, 80).Line("e", "u", 50, 80);
+  user.Solve();
+  EXPECT_NEAR(user.Result("e", fmPressureLoss), 3e5, 300);
+}
+
+TEST(UserDefinedResistance, AsksItsScriptForTwoFlows) {
+  TElementFixture net;
+  net.Element("e", 1301, {{fmUserDefinedEquation, 2}, {fmUserDefinedA, 700.0}});
+  net.Pressure("s", 3).Pressure("t", 2);
+  net.Line("s", "e", 10, 80).Line("e", "t", 10, 80);
+  net.Solver.OnGetPressureLoss = [](TSolverAbstractBase& link) {
+    return GetSolverProperty(link, u"a").toDouble() * link.FMassFlow * link.FMassFlow;
+  };
+  const TSolveResult result = net.Solver.Solve(net.Network, std::array{net.Id("e")});
+  EXPECT_TRUE(result.Converged);
+  EXPECT_LE(result.TotalIterations, 12);
+  const double flow = net.FlowOf("s-e");
+  EXPECT_NEAR(net.Result("e", fmPressureLoss), 700 * flow * flow, 50);
+
+  // Without one it loses nothing.
+  net.Solve();
+  EXPECT_NEAR(net.Result("e", fmPressureLoss), 0, 5);
+}
+
+TEST(OpenEnds, LetTheFluidOut) {
+  // Air of 1.23 kg/m³ from 1 kPa above the atmosphere.
+  TElementFixture net;
+  net.IdealGas(28.96, 1.4).Element("e", 306, K(1.05));
+  net.Pressure("s", 1.02325, Air + TPropertyValues{{fmBoundaryTemperature, 16.5}});
+  net.Line("s", "e", 0.01, 120);
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("s-e"), 0.5474, 0.01);
+
+  // An open pipe has K 1, whatever else was entered, and may join several.
+  TElementFixture drain;
+  drain.Element("e", 304, K(77)).Pressure("s", 2).Pressure("r", 2);
+  drain.Line("s", "e", 10, 50).Line("r", "e", 10, 50);
+  drain.Solve();
+  EXPECT_NEAR(drain.Result("e", fmInternalFlow), 2 * drain.FlowOf("s-e"), 1e-3);
+  EXPECT_NEAR(drain.Result("e", fmOutStagnationPressure), 101325, 100);
+  EXPECT_NEAR(drain.Result("e", fmResultKValue), 1, 0.01);
+}
+
+TEST(OpenEnds, ShutAgainstWhatWouldComeIn) {
+  for (const bool mayClose : {true, false}) {
+    TElementFixture net;
+    net.Solver.Settings().AutoCloseOnBackFlow = mayClose;
+    net.Element("e", 304).Pressure("s", 0.8).Pressure("t", 3).Flow("u", 1);
+    net.Line("s", "e", 10, 50).Line("t", "u", 10, 50);
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_EQ(net.Warnings("e"), "95");
+    EXPECT_EQ(net.FlowOf("s-e") < 0, !mayClose);
+  }
+}
+
+TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  TElementFixture net;
+  net.Element("e", 304).Pressure("s", 8, air);
+  net.Line("s", "e", 5, 50);
+  net.Solve();
+  const double pressure = net.Result("e", fmStagnationPressure);
+  const double most = 0.0404 * QuarterPi * 0.05 * 0.05 * pressure / std::sqrt(293.15);
+  EXPECT_LE(net.FlowOf("s-e"), 1.01 * most);
+  EXPECT_GT(net.FlowOf("s-e"), 0.8 * most);
+  EXPECT_EQ(net.Warnings("e"), "47");
+  EXPECT_EQ(net.Result("e", fmOutMachNumber), 1);
+}
+
+}  // namespace

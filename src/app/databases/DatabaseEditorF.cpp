@@ -303,10 +303,13 @@ void TDatabaseEditorForm::ShowRow() {
   FFields.clear();
   if (FRow) {
     const auto fields = FindRDBTable(FTable->Form().Kind)->Fields;
-    for (const TFormField& field : FForm.Fields) {
+    for (TFormField field : FForm.Fields) {
       const auto column = std::find_if(fields.begin(), fields.end(), [&](const TRDBField& item) {
         return field.Paths.front() == std::string("/") + item.Key;
       });
+      // New elements and many networks look for what came with the program by its name.
+      if (field.Paths.front() == "/name" && !TEditedTable::CanRemove(*FRow))
+        field.Editor = etInformation;
       FFields.push_back(
           std::make_unique<TFieldRow>(field, *FRow, column == fields.end() ? 0 : column->Size));
     }

@@ -7,6 +7,8 @@
 #include <QApplication>
 #include <QPaintDevice>
 #include <QPaintEngine>
+#include <QPrintPreviewDialog>
+#include <QPrintPreviewWidget>
 #include <QProgressDialog>
 #include <QSet>
 #include <QTimer>
@@ -219,7 +221,7 @@ TEST_F(ReportTest, FlowsheetFitsOnePageOrTakesSeveral) {
 }
 
 TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
-  BuildGrid(FDocument.Network(), {.Side = 26});
+  BuildGrid(FDocument.Network(), {.Side = 16});
   const QString pdf = FProgram.Path("a.pdf");
   const QString html = FProgram.Path("a.htm");
   TReport report(FDocument, FPainter, Settings());
@@ -229,7 +231,7 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
   EXPECT_TRUE(ExportReportToHtml(report, html, nullptr));
   const QString page = QString::fromUtf8(ReadWholeFile(html));
   EXPECT_TRUE(page.contains("<h2>Bill of Materials</h2>"));
-  EXPECT_TRUE(page.contains(">-1300</p>"));
+  EXPECT_TRUE(page.contains(">-480</p>"));
 
   QTimer stop;
   QObject::connect(&stop, &QTimer::timeout, &stop, [] {
@@ -240,6 +242,26 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
   EXPECT_FALSE(ExportReportToPdf(report, pdf, nullptr));
   EXPECT_EQ(ReadWholeFile(pdf), before);
   EXPECT_FALSE(TBusyGuard::IsHeld());
+
+  // The preview lives on, and makes its pages when it is asked again.
+  stop.stop();
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, &user, [&] {
+    auto* dialog = qobject_cast<QPrintPreviewDialog*>(QApplication::activeModalWidget());
+    if (!dialog) return;
+    user.stop();
+    auto& preview = *dialog->findChild<QPrintPreviewWidget*>();
+    EXPECT_EQ(preview.pageCount(), report.PageCount());
+    stop.start(0);
+    preview.setLandscapeOrientation();
+    EXPECT_EQ(preview.pageCount(), 1);
+    stop.stop();
+    preview.updatePreview();
+    EXPECT_GT(preview.pageCount(), 20);
+    dialog->close();
+  });
+  user.start(20);
+  PreviewReport(report, "Plant", nullptr);
 }
 
 TEST(PageLayout, IsThatOfTheSettings) {

@@ -164,20 +164,20 @@ QWidget* TDatabaseEditorForm::MakePoints() {
     RowChanged();
     ShowChart();
   });
-  const auto button = [this](const QString& icon, const QString& hint, void (TPointsGrid::*run)()) {
+  const auto button = [this](const QString& icon, const QString& hint, auto run) {
     auto* result = new QToolButton;
     result->setIcon(QIcon::fromTheme(icon));
     result->setToolTip(hint);
     result->setAutoRaise(true);
     result->setVisible(!FReadOnly);
-    connect(result, &QToolButton::clicked, this, [this, run] { (FPoints->*run)(); });
+    connect(result, &QToolButton::clicked, this, run);
     return result;
   };
   auto* bar = new QHBoxLayout;
-  bar->addWidget(
-      button("list-add", Text("_DBInsertLine", "Insert a line"), &TPointsGrid::InsertLine));
-  bar->addWidget(
-      button("list-remove", Text("_DBRemoveLines", "Remove lines"), &TPointsGrid::RemoveLines));
+  bar->addWidget(button("list-add", Text("_DBInsertLine", "Insert a line"),
+                        [this] { FPoints->InsertLine(); }));
+  bar->addWidget(button("list-remove", Text("_DBRemoveLines", "Remove lines"),
+                        [this] { FPoints->RemoveLines(); }));
   bar->addStretch();
   bar->addWidget(FFitLabel);
   bar->addWidget(FFit);

@@ -100,7 +100,8 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
 
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
   FDiameter = size > 0 ? size : node.FAttachedPipes.at(0)->FDiameter;
-  FCSA = FOutCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
+  FCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
+  FOutCSA = 0;  // outside is a spray, which has no velocity
   network.Pipes.push_back(this);
   network.Remove(node);
 }
@@ -119,12 +120,11 @@ bool TVirtualSprinkler::IsChoked() const {
   const double density = FOut.Density;
   const double sonic =
       std::sqrt(Gas().SpecificHeatRatio * FDemandNode->FState.StagnationPressure / density);
-  return std::abs(FMassFlow) / (density * FOutCSA) > sonic;
+  return std::abs(FMassFlow) / (density * FCSA) > sonic;
 }
 
 void TVirtualSprinkler::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
-  element.SetFloat(fmOutVelocity, 0);  // it has become a spray
   const double rated = LimitPressure(FData.CurveFit.MaxLimit);
   const double threshold = LimitPressure(FData.CurveFit.MinLimit);
   element.SetFloat(fmSprinklerRatedPressure, rated);

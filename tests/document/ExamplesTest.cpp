@@ -38,6 +38,11 @@ constexpr int SwingCheckValve = 801;
 constexpr int PlateExchanger = 1202;
 constexpr int GasRegulator = 1401;
 
+constexpr int JunctionGroup = 4;
+
+// Where an element shows its name
+enum TNamePlace : int { Above = 0, Below = 1, Beside = 3 };
+
 // Draws as the mouse does; every input goes through the function that the input editor uses.
 class TDrawing {
  public:
@@ -47,6 +52,10 @@ class TDrawing {
     const int id = PlaceElement(FNetwork, kind, at);
     FIds[name] = id;
     Set(id, {{fmUniqueName, name}});
+    if (ElementGroup(kind) != JunctionGroup)
+      Set(id, {{fmShowElementText, 1},
+               {fmElementTextProperties, QString("%1;").arg(fmUniqueName)},
+               {fmElementTextAlignment, Below}});
     Set(id, values);
     return *this;
   }
@@ -105,6 +114,9 @@ TPropertyValues Fluid(const QString& name, double temperature) {
   return {{fmFluid, name},
           {fmBoundaryTemperatureUnit, utCelsius},
           {fmBoundaryTemperature, temperature}};
+}
+TPropertyValues Named(TNamePlace place) {
+  return {{fmElementTextAlignment, int(place)}};
 }
 TPropertyValues Model(const QString& name) {
   return {{fmComponentDBName, name}};
@@ -325,9 +337,11 @@ const std::vector<TExample>& AllExamples() {
         {"Exchanger - Expansion tank", fmOutTemperature, 1, 1},
         {"Boiler - Exchanger", fmCalculatedHeatTransferred, ToKiloWatt, 1}},
        [](TDrawing& draw) {
-         draw.Node("Expansion tank", ClosedCircuit, {100, 560}, Holding(2) + Fluid("water", 80));
-         draw.Node("Pump", Pump, {100, 440}, Model("End Suction 65-50-125 2900 rpm"));
-         draw.Node("Boiler", PlateExchanger, {100, 320}, Exchanging(-206));
+         draw.Node("Expansion tank", ClosedCircuit, {100, 560},
+                   Holding(2) + Fluid("water", 80) + Named(Beside));
+         draw.Node("Pump", Pump, {100, 440},
+                   Model("End Suction 65-50-125 2900 rpm") + Named(Beside));
+         draw.Node("Boiler", PlateExchanger, {100, 320}, Exchanging(-206) + Named(Above));
          draw.Node("Exchanger", PlateExchanger, {600, 320}, Exchanging(200));
          draw.Pipe("Expansion tank", "Pump", "2 1/2 inch", 3);
          draw.Pipe("Pump", "Boiler", "2 1/2 inch", 3);
@@ -437,6 +451,7 @@ void DrawExample(const TExample& example) {
     TDrawing draw(network);
     example.Draw(draw);
   });
+  document.FlowsheetSettings().ShowElementInputPropertyNames = false;
   ExpectSolved(document);
   document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
     QString text = QString::fromUtf8(example.Text);

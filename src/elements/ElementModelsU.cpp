@@ -9,7 +9,9 @@
 #include "elements/BendsU.h"
 #include "elements/ControlValvesU.h"
 #include "elements/JunctionsU.h"
+#include "elements/ReliefDevicesU.h"
 #include "elements/ResistancesU.h"
+#include "elements/RestrictionsU.h"
 #include "elements/UserResistanceU.h"
 #include "elements/ValvesU.h"
 
@@ -22,6 +24,8 @@ TElementModels ElementModels() {
         SprinklerModels(), ValveModels(),
         BendModels(),       ControlValveModels(),   JunctionModels(),
         ResistanceModels(), UserResistanceModels(), ValveModels(),
+        BendModels(),       ControlValveModels(), JunctionModels(),       ReliefDeviceModels(),
+        ResistanceModels(), RestrictionModels(),  UserResistanceModels(), ValveModels(),
     };
     for (const TElementModels family : families)
       all.insert(all.end(), family.begin(), family.end());

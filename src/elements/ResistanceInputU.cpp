@@ -31,3 +31,10 @@ const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end)
     if (pipe != &link && pipe->IsPhysicalPipe()) return pipe;
   return nullptr;
 }
+
+double KOfPipeBefore(const TResistancePipe& link, double loss) {
+  const TResistancePipe* pipe = PipeAt(link, *link.FSupplyNode);
+  const double velocity = pipe ? pipe->OutVelocity() : link.Velocity();
+  const double head = link.Inlet().Density * velocity * velocity / 2;
+  return head > 0 ? loss / head : 0;
+}

@@ -92,10 +92,6 @@ struct TSolverSettings::TFields {
   static constexpr TSettingFields All = std::span<const TSettingField>(Table);
 };
 
-TSolverSettings::TSolverSettings() {
-  SetCurrentAtmosphere({CurrentAtmosphere().AdjustForElevation, StandardAtmosphericPressure});
-}
-
 void TSolverSettings::SetAssumedZeroFlow(double value) {
   if (value >= 0 && value < 0.001) FAssumedZeroFlow = value;
 }

@@ -18,8 +18,6 @@ class TUnitServer;
 
 class TSolverSettings {
  public:
-  TSolverSettings();  // sets the fixed atmospheric pressure to 101325 Pa
-
   double InitializationTemperature = 15.0;  // °C, given to nodes and links at the start
 
   // --- Convergence: relative changes between two iterations

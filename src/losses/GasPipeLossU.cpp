@@ -179,7 +179,9 @@ TGasMarch::TState TGasMarch::March(double length) {
   TState from = FStart;
   for (int step = 0; step < maxSteps; ++step) {
     Record(from);
-    FSpecificHeat = FFluid.GasSpecificHeat(from.Temperature, from.Pressure);
+    // Outside the range of its formula the last one has to serve.
+    FSpecificHeat =
+        FiniteOr(FFluid.GasSpecificHeat(from.Temperature, from.Pressure), FSpecificHeat);
     const double velocity1 = FMassFlux / from.Density;
     TState to = from;
     to.Density = (1 - DensityStep) * from.Density;
@@ -200,10 +202,21 @@ TGasMarch::TState TGasMarch::March(double length) {
     const double inside = std::min(reach, length - from.Position);
     const bool isEnd = from.Position + reach >= length;
     if (isEnd) {
-      const double share = inside / reach;
-      to.Pressure = from.Pressure + share * (to.Pressure - from.Pressure);
-      to.Density = from.Density + share * (to.Density - from.Density);
-      to.Temperature = from.Temperature + share * (to.Temperature - from.Temperature);
+      const TState whole = to;
+      const auto take = [&](double share) {
+        to.Pressure = from.Pressure + share * (whole.Pressure - from.Pressure);
+        to.Density = from.Density + share * (whole.Density - from.Density);
+        to.Temperature = from.Temperature + share * (whole.Temperature - from.Temperature);
+      };
+      // The gas is denser in the first part of a step than in all of it, and gets further there.
+      double share = inside / reach;
+      for (int pass = 0; pass < 3; ++pass) {
+        take(share);
+        const double part = ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density},
+                                            FMassFlux, FPipe.Diameter, factor);
+        if (part > 0) share = std::min(share * inside / part, 1.0);
+      }
+      take(share);
     }
     to.Position = isEnd ? length : from.Position + inside;
     if (HeatLossModel() != hlNone) {
@@ -212,7 +225,7 @@ TGasMarch::TState TGasMarch::March(double length) {
     }
     KeepAboveDewPoint(to);
     if (isEnd) return to;
-    FViscosity = FFluid.GasViscosity(to.Temperature, to.Pressure);
+    FViscosity = FiniteOr(FFluid.GasViscosity(to.Temperature, to.Pressure), FViscosity);
     from = to;
   }
   return from;
@@ -314,10 +327,13 @@ void TGasMarch::Finish(const TState& end) {
   FResult.MassFlow = std::abs(FPipe.MassFlow);
   FResult.Density = end.Density;
   // Those of the last step hold at its start, which heat may have left far behind.
-  const bool isHeated = HeatLossModel() != hlNone;
-  FResult.Viscosity = isHeated ? FFluid.GasViscosity(end.Temperature, end.Pressure) : FViscosity;
-  FResult.SpecificHeat =
-      isHeated ? FFluid.GasSpecificHeat(end.Temperature, end.Pressure) : FSpecificHeat;
+  FResult.Viscosity = FViscosity;
+  FResult.SpecificHeat = FSpecificHeat;
+  if (HeatLossModel() != hlNone) {
+    FResult.Viscosity = FiniteOr(FFluid.GasViscosity(end.Temperature, end.Pressure), FViscosity);
+    FResult.SpecificHeat =
+        FiniteOr(FFluid.GasSpecificHeat(end.Temperature, end.Pressure), FSpecificHeat);
+  }
   FResult.ExitVelocity = velocity;
   FResult.ExitStaticPressure = end.Pressure;
   FResult.ExitStaticTemperature = end.Temperature;

@@ -12,6 +12,8 @@ namespace {
 constexpr double DegreesToRadians = std::numbers::pi / 180;
 // Above this share of liquid the film closes the pipe.
 constexpr double MaxAnnularHoldup = 0.24;
+// Of the volume; below it there is no room for the bubbles.
+constexpr double LeastLiquidAroundBubbles = 0.48;
 
 double HarmonicMean(double gas, double liquid, double quality) {
   if (!(gas > 0 && liquid > 0)) return liquid;
@@ -290,12 +292,13 @@ TFlowPattern ClassifyIntermittentFlow(const TFlow& flow, TFlowPatternResult& res
   result.TaylorBubbleVelocity = taylor;
   result.SmallBubbleVelocity = small;
 
-  if (slugHoldup <= 0.48) return TFlowPattern::Froth;
+  if (slugHoldup <= LeastLiquidAroundBubbles) return TFlowPattern::Froth;
   double holdup = (slugHoldup * taylor + (1 - slugHoldup) * small - flow.GasVelocity) / taylor;
   if (holdup > 1) holdup = flow.LiquidVelocity / flow.Mixture;
   if (holdup > MaxAnnularHoldup) {
     return slugHoldup < 0.9 ? TFlowPattern::Slug : TFlowPattern::ElongatedBubble;
   }
+  if (flow.LiquidVelocity < LeastLiquidAroundBubbles * flow.Mixture) return TFlowPattern::Froth;
   const double smallestDiameter =
       19 * std::sqrt(flow.Lighter * f.SurfaceTension /
                      (f.LiquidDensity * f.LiquidDensity * flow.Gravity));

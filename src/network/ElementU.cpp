@@ -164,27 +164,37 @@ void TElementRow::SetFloat(int propertyId, double value) const {
   if (BeginWrite(column)) FTable->SetRowFloat(FRow, column, value);
 }
 
+void TElementRow::SetBytes(int propertyId, const QByteArray& value) const {
+  const int column = Column(propertyId);
+  if (BeginWrite(column)) FTable->SetRowBytes(FRow, column, value);
+}
+
 void TElementRow::SetFloats(std::span<const TFloat> values) const {
+  if (!*this) return;
   std::array<TClientDataSet::TFloatCell, 32> cells;
   size_t count = 0;
-  const auto store = [&] {
-    FTable->SetRowFloats(FRow, std::span(cells).first(count));
-    count = 0;
-  };
   for (const TFloat& value : values) {
-    const int column = Column(value.PropertyId);
-    if (!BeginWrite(column)) continue;
+    const int column = PropertyColumn(value.PropertyId);
+    if (column < 0) continue;
+    if (FRecorded) BeginWrite(column);
     cells[count++] = {column, value.Value};
-    if (count == cells.size()) store();
+    if (count < cells.size()) continue;
+    FTable->SetRowFloats(FRow, cells);
+    count = 0;
   }
-  if (count > 0) store();
+  FTable->SetRowFloats(FRow, std::span(cells).first(count));
 }
 
 void TElementRow::SetFloats(std::initializer_list<int> propertyIds, double value) const {
-  std::vector<TFloat> values;
-  values.reserve(propertyIds.size());
-  for (const int propertyId : propertyIds) values.push_back({propertyId, value});
-  SetFloats(values);
+  std::array<TFloat, 32> values;
+  size_t count = 0;
+  for (const int propertyId : propertyIds) {
+    values[count++] = {propertyId, value};
+    if (count < values.size()) continue;
+    SetFloats(values);
+    count = 0;
+  }
+  SetFloats(std::span(values).first(count));
 }
 
 void TElementRow::SetText(int propertyId, const QString& value) const {

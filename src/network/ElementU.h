@@ -45,6 +45,7 @@ class TElementRow final : public TElementProperties {
   void SetInteger(int propertyId, int value) const;
   void SetFloat(int propertyId, double value) const;
   void SetText(int propertyId, const QString& value) const;
+  void SetBytes(int propertyId, const QByteArray& value) const;
   // Many at once, for what writes whole networks.
   struct TFloat {
     int PropertyId = 0;

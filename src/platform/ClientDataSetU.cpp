@@ -1017,14 +1017,18 @@ void TClientDataSet::SetRowFloat(TRow row, int column, double value) {
 void TClientDataSet::SetRowFloats(TRow row, std::span<const TFloatCell> values) {
   TImpl& self = *FImpl;
   const bool isRow = self.IsRow(row);
+  TColumn* const columns = self.Columns.data();
+  const size_t count = self.Columns.size();
+  quint64 changes = 0;
   for (const TFloatCell& value : values) {
-    TColumn& cells = self.Column(value.Column);
-    if (isRow && cells.HasFloat(row) && cells.IsUnread()) {
-      self.Changes += cells.ReplaceFloat(row, value.Value);
+    if (isRow && size_t(value.Column) < count && columns[value.Column].HasFloat(row) &&
+        columns[value.Column].IsUnread()) {
+      changes += columns[value.Column].ReplaceFloat(row, value.Value);
     } else {
       SetRowValue(row, value.Column, value.Value);
     }
   }
+  self.Changes += changes;
 }
 
 void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
@@ -1033,6 +1037,14 @@ void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
   if (!cells.TakesWhole(value) || !cells.HasText(row) || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
   self.Changes += cells.ReplaceText(row, value);
+}
+
+void TClientDataSet::SetRowBytes(TRow row, int column, const QByteArray& value) {
+  TImpl& self = *FImpl;
+  TColumn& cells = self.Column(column);
+  if (!cells.HasBytes(row) || !cells.IsUnread() || !self.IsRow(row))
+    return SetRowValue(row, column, value);
+  self.Changes += cells.ReplaceBytes(row, value);
 }
 
 // --- Named parameters

@@ -155,6 +155,7 @@ class TClientDataSet {
   void SetRowInteger(TRow row, int column, int value);
   void SetRowFloat(TRow row, int column, double value);
   void SetRowString(TRow row, int column, const QString& value);
+  void SetRowBytes(TRow row, int column, const QByteArray& value);
   struct TFloatCell {
     int Column = 0;
     double Value = 0;

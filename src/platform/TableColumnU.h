@@ -125,6 +125,13 @@ class alignas(64) TColumn {
     if (changes) cell = value;
     return FillAgain(row) || changes;
   }
+  bool ReplaceBytes(size_t row, const QByteArray& value) {
+    QByteArray& cell = FBytes[row];
+    const bool changes = cell.constData() != value.constData() && cell != value;
+    if (changes) cell = value;
+    return FillAgain(row) || changes;
+  }
+  bool HasBytes(size_t row) const { return row < FBytes.size(); }
   bool HasFloat(size_t row) const { return row < FFloats.size(); }
   bool HasInteger(size_t row) const { return row < FIntegers.size(); }
   bool HasText(size_t row) const { return row < FTexts.size(); }

@@ -68,6 +68,22 @@ const QString& TResultTexts::Composition(const TBaseNode& node) {
   return FComposition;
 }
 
+const QString& TResultTexts::Correlation(const char* name) {
+  if (FCorrelationName != name) FCorrelation = QString::fromUtf8(name);
+  FCorrelationName = name;
+  return FCorrelation;
+}
+
+const QString& TResultTexts::Warnings(const std::vector<int>& numbers) {
+  const auto [text, isNew] = FWarnings.try_emplace(numbers);
+  if (isNew) {
+    QStringList texts;
+    for (const int number : numbers) texts += QString::number(number);
+    text->second = texts.join(';');
+  }
+  return text->second;
+}
+
 const QString& TResultTexts::KindName(int elementKind) {
   if (FKind != elementKind) FKindName = ElementKindName(elementKind);
   FKind = elementKind;

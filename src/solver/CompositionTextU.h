@@ -1,18 +1,22 @@
 #pragma once
 
 #include <QString>
+#include <map>
+#include <vector>
 
 class TBaseNode;
 class TNodeMixture;
 
-// Texts that most elements of a network have in common. Each is kept until another one is asked
-// for.
+// Texts that many elements of a network have in common. Each is kept until another one is asked
+// for, the warnings to the end.
 class TResultTexts {
  public:
   // The shares of the fluids at a node by mass and volume, in the form of the results list:
   // "\"water (m)=100.0%\";\"water (v)=100.000%\"".
   const QString& Composition(const TBaseNode& node);
   const QString& KindName(int elementKind);
+  const QString& Correlation(const char* name);
+  const QString& Warnings(const std::vector<int>& numbers);  // joined by ";"
 
  private:
   QString FComposition;
@@ -21,4 +25,7 @@ class TResultTexts {
   bool FIsGas = false;
   QString FKindName;
   int FKind = 0;
+  QString FCorrelation;
+  const char* FCorrelationName = nullptr;
+  std::map<std::vector<int>, QString> FWarnings;
 };

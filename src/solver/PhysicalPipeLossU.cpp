@@ -401,10 +401,38 @@ void TPhysicalPipe::ReachOverTransition(double loss, double driving, double perP
   if (derivative > 0 && std::isfinite(derivative)) FDhfDq = FPrevDhfDq = derivative;
 }
 
+double TPhysicalPipe::DrivingPressure() const {
+  return Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure +
+         ElevationPressureDifference();
+}
+
+bool TPhysicalPipe::TakePlainLiquidLoss() {
+  constexpr double nearBoiling = 1.2;
+  const bool isPlain =
+      FStatus == esOpen && FHeatLossModel == hlNone && !FSpecial &&
+      (FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor);
+  if (!isPlain) return false;
+  FOldPressureLoss = FPressureLoss;
+  TPipeLossResult loss = CalculateDarcyPressureLoss(LossInput());
+  loss.UpdateOutlet = false;
+  TakePipeLoss(loss);
+  ReachOverTransition(FPressureLoss, DrivingPressure(), 1);
+  SetOutletPressure();
+  DoPropogateProperties();
+  if (Context().IsFinal) {
+    // It leaves as it is at the node that it reaches.
+    const TFluidState& end = FDemandNode->FState;
+    FOut.Density = end.Density;
+    FOut.Viscosity = end.Viscosity;
+    FOut.SpecificHeat = end.SpecificHeat;
+    FOut.VaporPressure = end.VaporPressure;
+  }
+  return FDemandNode->PhasePressure(FOut.StagnationPressure) > nearBoiling * FOut.VaporPressure;
+}
+
 double TPhysicalPipe::GetLiquidPressureLoss() {
   TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
-  const double driving = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure +
-                         ElevationPressureDifference();
+  const double driving = DrivingPressure();
   ReachOverTransition(FPressureLoss, driving, 1);
   const bool startsToBoil =
       FSupplyNode->IsLiquid() && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));

@@ -72,7 +72,7 @@ void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
   element.SetInteger(fmResultAutoSize, 0);
   element.SetInteger(fmCalculatedExitNodeNumber, 0);
   element.SetFloat(fmSurfaceTension, 0.073);
-  element.SetValue(fmPressureLossCorrelationName, QString());
+  element.SetText(fmPressureLossCorrelationName, {});
   if (IsTwoPhase(Inlet().PhaseState)) {
     element.SetFloats({fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);
     element.SetInteger(fmFlowRegime, int(TFlowPattern::Homogeneous));
@@ -105,17 +105,17 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   AddMaxPressureWarning(element);
   element.SetText(fmComponentWarnings, WarningText());
 
-  element.SetFloat(fmPipeSlopeAngle, FShownTheta);
   const bool ignoresLosses = FStatus == esIgnoreLosses;
   const double reynoldsNo =
       ignoresLosses ? CalculateReynoldsNo({InletDensity(), InletViscosity(), Velocity(), FDiameter})
                     : FReynoldsNo;
-  element.SetFloat(fmFrictionFactor, ignoresLosses ? 0 : FFrictionFactor);
-  element.SetFloat(fmReynoldsNumber, reynoldsNo);
-  element.SetFloat(fmResultPressureGradient, ignoresLosses ? 0 : FPressureLoss / FLength);
-  element.SetValue(
-      fmPressureLossCorrelationName,
-      QString::fromUtf8(ignoresLosses ? "Losses are Ignored" : FPressureLossCorrelationName));
+  element.SetFloats({{fmPipeSlopeAngle, FShownTheta},
+                     {fmFrictionFactor, ignoresLosses ? 0 : FFrictionFactor},
+                     {fmReynoldsNumber, reynoldsNo},
+                     {fmResultPressureGradient, ignoresLosses ? 0 : FPressureLoss / FLength}});
+  element.SetText(fmPressureLossCorrelationName,
+                  Context().Texts.Correlation(ignoresLosses ? "Losses are Ignored"
+                                                            : FPressureLossCorrelationName));
   element.SetInteger(fmPipeSizedStatus, FPipeSizedStatus);
   element.SetInteger(fmCalculatedExitNodeNumber, FDemandNode->ElementId());
   // Only the coefficient of all is shown then, as of a buried pipe.

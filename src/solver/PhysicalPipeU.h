@@ -39,6 +39,10 @@ class TPhysicalPipe final : public TResistancePipe {
   int FPipeSizedStatus = 0;
 
   double GetPressureLoss() override;
+  // The same for a pipe that carries a liquid and does nothing but rub it. False when it may do
+  // more, or when the liquid may boil; GetPressureLoss tells then. Reads nothing but the pipe and
+  // its nodes, and changes only the pipe.
+  bool TakePlainLiquidLoss();
   void SetSonicConditions() override;
   bool IsPhysicalPipe() const override { return true; }
   void DoFullHeatTransferCalculation() override;
@@ -72,6 +76,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   void ReleaseChokedExit();
   double GetLiquidPressureLoss();
+  double DrivingPressure() const;
   void ReachOverTransition(double loss, double driving, double perPressure);
   double BoilingLoss(double flow) const;
   double GetGasPressureLoss();

@@ -1,5 +1,8 @@
 #include "solver/PrepareNetworkU.h"
 
+#include <QHash>
+#include <optional>
+
 #include "datastore/RDBDatabaseU.h"
 #include "foundation/JsonU.h"
 #include "foundation/JsonValueU.h"
@@ -86,19 +89,40 @@ QStringList FluidComponents(const TJson& record) {
   return names;
 }
 
-void DescribeFluid(const TElementRow& element, TRDBDatabase& database) {
-  const auto record = database.FindItemByName(fkPPDataRDB, element.Text(fmFluid));
-  if (!record) return;
-  const int type = JsonReadInt(*record, "fluidType");
-  QString composition;
+namespace {
+
+// What an element has to say about its fluid: type, mixture type and "name;fraction;…".
+struct TFluidDescription {
+  int FluidType = 0;
+  int MixtureType = 0;
+  QString Composition;
+};
+
+std::optional<TFluidDescription> FindDescription(const QString& name, TRDBDatabase& database) {
+  const auto record = database.FindItemByName(fkPPDataRDB, name);
+  if (!record) return std::nullopt;
+  TFluidDescription fluid;
+  fluid.FluidType = JsonReadInt(*record, "fluidType");
+  if (!IsGasOnlyType(fluid.FluidType)) fluid.MixtureType = JsonReadInt(*record, "mixtureType");
   if (IsMixture(*record))
     for (const TJson& component : Components(*record))
-      composition += JsonReadString(component, "name") + ';' +
-                     QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) + ';';
-  element.SetInteger(fmPPFluidType, type);
-  element.SetInteger(fmFluidMixtureType,
-                     IsGasOnlyType(type) ? 0 : JsonReadInt(*record, "mixtureType"));
-  element.SetValue(fmFluidMixtureFractions, composition);
+      fluid.Composition += JsonReadString(component, "name") + ';' +
+                           QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) +
+                           ';';
+  return fluid;
+}
+
+void Describe(const std::optional<TFluidDescription>& fluid, const TElementRow& element) {
+  if (!fluid) return;
+  element.SetInteger(fmPPFluidType, fluid->FluidType);
+  element.SetInteger(fmFluidMixtureType, fluid->MixtureType);
+  element.SetText(fmFluidMixtureFractions, fluid->Composition);
+}
+
+}  // namespace
+
+void DescribeFluid(const TElementRow& element, TRDBDatabase& database) {
+  Describe(FindDescription(element.Text(fmFluid), database), element);
 }
 
 namespace {
@@ -127,12 +151,18 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
   server.ClearData();
   TFluidLoader loader(database, server);
   loader.AddFluid(QStringLiteral("air"));
+  // Most elements of a network name the same fluid.
+  QHash<QString, std::optional<TFluidDescription>> descriptions;
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
     const int kind = element.Kind();
     if (IsFluidSource(kind)) {
-      loader.AddFluid(element.Text(fmFluid));
-      DescribeFluid(element, database);
+      const QString fluid = element.Text(fmFluid);
+      if (!descriptions.contains(fluid)) {
+        loader.AddFluid(fluid);
+        descriptions.insert(fluid, FindDescription(fluid, database));
+      }
+      Describe(descriptions[fluid], element);
       if (element.Integer(fmFluidType) == psSlurry) loader.AddSolid(element.Text(fmNNSolid));
     }
     if (NeedsEquipmentData(element) && !AssignEquipmentData(network, element, solver.Data())) {

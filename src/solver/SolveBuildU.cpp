@@ -61,11 +61,12 @@ bool TSolveRun::BuildNetwork() {
   DecomposeNodes();
   RemoveClosedPipes();
 
+  FindParts();
   if (const int element = CloseCutOffParts(true)) {
     ReportError(ceMultipleSolutions, element);
     return false;
   }
-  RemoveClosedPipes();
+  if (RemoveClosedPipes()) FindParts();
 
   CreateSubNetworks();
   if (!PropagateFluids()) return false;
@@ -74,9 +75,16 @@ bool TSolveRun::BuildNetwork() {
   return FErrors.empty();
 }
 
+const TElementModel* TSolveRun::ModelOf(int kind) {
+  // Nodes of one kind often stand together.
+  if (kind != FLastKind) FLastModel = FindElementModel(FModels, kind);
+  FLastKind = kind;
+  return FLastModel;
+}
+
 TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
   const int kind = element.Kind();
-  const TElementModel* model = FindElementModel(FModels, kind);
+  const TElementModel* model = ModelOf(kind);
   if (model && model->CreateNode) return model->CreateNode(FObjects, element);
   const bool isBoundary =
       kind == bkKnownPressure || kind == bkKnownFlow || kind == bkReservoir || kind == bkCirculator;
@@ -122,6 +130,7 @@ bool TSolveRun::CreateNodes() {
 
 bool TSolveRun::CreatePipes() {
   ReportStage(ssCreatePipes);
+  constexpr size_t usualPipes = 4;  // of a node
   std::vector<TBaseNode*> nodeOfId(MaxNodeId + 1, nullptr);
   for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
   const auto find = [&](int id) { return id > 0 && id <= MaxNodeId ? nodeOfId[id] : nullptr; };
@@ -146,8 +155,10 @@ bool TSolveRun::CreatePipes() {
       return false;
     }
     pipe.FSupplyNode->FConnected = pipe.FDemandNode->FConnected = true;
-    pipe.FSupplyNode->FAttachedPipes.push_back(&pipe);
-    pipe.FDemandNode->FAttachedPipes.push_back(&pipe);
+    for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
+      if (node->FAttachedPipes.empty()) node->FAttachedPipes.reserve(usualPipes);
+      node->FAttachedPipes.push_back(&pipe);
+    }
     FObjects.Pipes.push_back(&pipe);
     const bool isFedFromDemand =
         pipe.FDemandNode->FKind == bkKnownFlow &&
@@ -186,7 +197,7 @@ void TSolveRun::DecomposeNodes() {
   const std::vector<TBaseNode*> nodes = FObjects.Nodes;
   const size_t firstLink = FObjects.Pipes.size();
   for (TBaseNode* node : nodes) {
-    const TElementModel* model = FindElementModel(FModels, node->FKind);
+    const TElementModel* model = ModelOf(node->FKind);
     if (!model || !model->Decompose || node->FStatus == esClosed) continue;
     try {
       model->Decompose(FObjects, *node, RowOf(*node));
@@ -207,7 +218,7 @@ void TSolveRun::DecomposeBoundaryPairs() {
   ReportStage(ssDecomposePairs);
   const std::vector<TBaseNode*> nodes = FObjects.Nodes;
   for (TBaseNode* node : nodes) {
-    const TElementModel* model = FindElementModel(FModels, node->FKind);
+    const TElementModel* model = ModelOf(node->FKind);
     if (!model || !model->DecomposePair) continue;
     try {
       model->DecomposePair(FObjects, *node, RowOf(*node));
@@ -222,7 +233,7 @@ bool TSolveRun::DecomposeLate() {
   bool hasChanged = false;
   const std::vector<TBaseNode*> nodes = FObjects.Nodes;
   for (TBaseNode* node : nodes) {
-    const TElementModel* model = FindElementModel(FModels, node->FKind);
+    const TElementModel* model = ModelOf(node->FKind);
     if (!model || !model->DecomposeLate || node->FAttachedPipes.size() != 2) continue;
     const size_t count = FObjects.AutoSizeFlows.size();
     try {
@@ -232,14 +243,16 @@ bool TSolveRun::DecomposeLate() {
     }
     hasChanged = hasChanged || FObjects.AutoSizeFlows.size() != count;
   }
+  if (hasChanged) ResetSolvedSubNetworks();
   return hasChanged;
 }
 
-void TSolveRun::RemoveClosedPipes() {
+bool TSolveRun::RemoveClosedPipes() {
   std::vector<TResistancePipe*> closed;
   for (TResistancePipe* pipe : FObjects.Pipes)
     if (pipe->FStatus == esClosed) closed.push_back(pipe);
   ReportStage(ssRemoveClosed);
+  if (closed.empty()) return false;
 
   // Closing a link may leave its neighbour without a way on, so that closes too.
   for (size_t i = 0; i < closed.size(); ++i) {
@@ -279,6 +292,7 @@ void TSolveRun::RemoveClosedPipes() {
     }
     return true;
   });
+  return true;
 }
 
 void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
@@ -359,29 +373,41 @@ void TSolveRun::CheckSupplyFluids() {
   }
 }
 
-void TSolveRun::CreateSubNetworks() {
-  FSubNetworkCount = 0;
-  for (TBaseNode* node : FObjects.Nodes) node->FSubnetNumber = -1;
-  std::vector<TBaseNode*> part;
-  for (TBaseNode* start : FObjects.Nodes) {
-    if (start->FSubnetNumber >= 0) continue;
-    part.assign(1, start);
-    start->FSubnetNumber = FSubNetworkCount;
-    double lowest = std::numeric_limits<double>::max();
-    for (size_t i = 0; i < part.size(); ++i) {
-      lowest = std::min(lowest, part[i]->FTrueElevation);
-      for (TResistancePipe* pipe : part[i]->FAttachedPipes) {
-        pipe->FSubnetNumber = FSubNetworkCount;
-        for (TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
-          if (next->FSubnetNumber >= 0) continue;
-          next->FSubnetNumber = FSubNetworkCount;
-          part.push_back(next);
+void TSolveRun::FindParts() {
+  const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
+  for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
+  FPartOf.assign(nodes.size(), -1);
+  FPartCount = 0;
+  for (size_t start = 0; start < nodes.size(); ++start) {
+    if (FPartOf[start] >= 0) continue;
+    FPartOf[start] = FPartCount;
+    FQueue.assign(1, int(start));
+    for (size_t i = 0; i < FQueue.size(); ++i)
+      for (const TResistancePipe* pipe : nodes[FQueue[i]]->FAttachedPipes)
+        for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
+          int& part = FPartOf[next->FInternalNumber];
+          if (part >= 0) continue;
+          part = FPartCount;
+          FQueue.push_back(next->FInternalNumber);
         }
-      }
-    }
-    for (TBaseNode* node : part) node->FElevation = node->FTrueElevation - lowest;
-    ++FSubNetworkCount;
+    ++FPartCount;
   }
+}
+
+void TSolveRun::CreateSubNetworks() {
+  FSubNetworkCount = FPartCount;
+  std::vector<double> lowest(FPartCount, std::numeric_limits<double>::max());
+  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
+    double& elevation = lowest[FPartOf[i]];
+    elevation = std::min(elevation, FObjects.Nodes[i]->FTrueElevation);
+  }
+  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
+    TBaseNode& node = *FObjects.Nodes[i];
+    node.FSubnetNumber = FPartOf[i];
+    node.FElevation = node.FTrueElevation - lowest[FPartOf[i]];
+  }
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    pipe->FSubnetNumber = FPartOf[pipe->FSupplyNode->FInternalNumber];
   FSubNetworkSolved.assign(FSubNetworkCount, false);
   FSubNetworkFailed.assign(FSubNetworkCount, false);
   FLargestFlow.assign(FSubNetworkCount, 0.0);
@@ -390,43 +416,36 @@ void TSolveRun::CreateSubNetworks() {
 
 int TSolveRun::CloseCutOffParts(bool isBuilding) {
   ReportStage(ssCheckSolvability);
-  // Pairs of boundaries cut a part in two, so the parts are found afresh.
-  std::vector<char> seen(FObjects.Nodes.size(), false);
-  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) FObjects.Nodes[i]->FInternalNumber = int(i);
-  std::vector<const TBaseNode*> part;
-  const auto hasFlow = [](const TBaseNode* node) {
-    return node->FKind == bkKnownFlow && node->FMassFlow != 0;
+  struct TPart {
+    bool HasPressure = false;
+    bool HasFlow = false;
+    bool IsFed = false;  // by an element
+    int FirstElement = 0;
+    int Booster = 0;
   };
-  for (const TBaseNode* start : FObjects.Nodes) {
-    if (seen[start->FInternalNumber] || start->FAttachedPipes.empty()) continue;
-    seen[start->FInternalNumber] = true;
-    part.assign(1, start);
-    bool hasPressure = false;
-    for (size_t i = 0; i < part.size(); ++i) {
-      hasPressure = hasPressure || part[i]->FKind == bkKnownPressure;
-      for (const TResistancePipe* pipe : part[i]->FAttachedPipes)
-        for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
-          if (seen[next->FInternalNumber]) continue;
-          seen[next->FInternalNumber] = true;
-          part.push_back(next);
-        }
-    }
-    if (hasPressure) continue;
-    const bool isFed = std::ranges::any_of(
-        part, [&](const TBaseNode* node) { return hasFlow(node) && node->FVirtual; });
+  std::vector<TPart> parts(FPartCount);
+  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
+    const TBaseNode& node = *FObjects.Nodes[i];
+    TPart& part = parts[FPartOf[i]];
+    const bool hasFlow = node.FKind == bkKnownFlow && node.FMassFlow != 0;
+    part.HasPressure = part.HasPressure || node.FKind == bkKnownPressure;
+    part.HasFlow = part.HasFlow || hasFlow;
+    part.IsFed = part.IsFed || (hasFlow && node.FVirtual);
+    if (part.FirstElement == 0) part.FirstElement = node.ElementId();
     // A circuit with a pump that was drawn without a pressure is a mistake; one that closing
     // something has cut off is not.
-    const auto booster =
-        isBuilding
-            ? std::ranges::find_if(part, [](const TBaseNode* node) { return HasBooster(*node); })
-            : part.end();
-    const bool isDrawnWithout = isBuilding && !FHasKnownPressure &&
-                                (booster != part.end() || std::ranges::any_of(part, hasFlow));
-    if (isFed || isDrawnWithout) return start->ElementId();
-    if (booster != part.end()) FStrandedBoosters.push_back((*booster)->ElementId());
-    for (const TBaseNode* node : part)
-      for (TResistancePipe* pipe : node->FAttachedPipes) pipe->FStatus = esClosed;
+    if (isBuilding && part.Booster == 0 && HasBooster(node)) part.Booster = node.ElementId();
   }
+  if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
+  for (const TPart& part : parts) {
+    if (part.HasPressure) continue;
+    const bool isDrawnWithout =
+        isBuilding && !FHasKnownPressure && (part.Booster != 0 || part.HasFlow);
+    if (part.IsFed || isDrawnWithout) return part.FirstElement;
+    if (part.Booster != 0) FStrandedBoosters.push_back(part.Booster);
+  }
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    if (!parts[FPartOf[pipe->FSupplyNode->FInternalNumber]].HasPressure) pipe->FStatus = esClosed;
   return 0;
 }
 

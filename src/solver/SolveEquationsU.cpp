@@ -46,12 +46,16 @@ double FromHalfSquare(double square) {
 
 void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
-  RemoveClosedPipes();
-  if (const int element = CloseCutOffParts(false)) {
-    ReportError(ceNotSolvable, element);
-    FErrors.push_back(ceNotSolvable);
+  const bool hasClosed = RemoveClosedPipes();
+  // Pairs of boundaries cut a part in two, too.
+  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.AutoSizeFlows.empty()) {
+    FindParts();
+    if (const int element = CloseCutOffParts(false)) {
+      ReportError(ceNotSolvable, element);
+      FErrors.push_back(ceNotSolvable);
+    }
+    RemoveClosedPipes();
   }
-  RemoveClosedPipes();
   SetTemperatureLevels();
   OrderNodesAndPipes();
   InitializeEquations();
@@ -67,6 +71,11 @@ void TSolveRun::OrderNodesAndPipes() {
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
   FContext.PipeCount = int(FObjects.Pipes.size());
+  const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
+    return object->FHeatLossModel == hlFixedHeat;
+  };
+  FHasFixedHeat =
+      std::ranges::any_of(nodes, hasFixedHeat) || std::ranges::any_of(FObjects.Pipes, hasFixedHeat);
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 }
 
@@ -83,12 +92,14 @@ void TSolveRun::InitializeEquations() {
   }
   FMatrix.Analyse(FUnknownCount, FPairs);
   FChange.assign(FUnknownCount, 0.0);
+  FLinks.assign(FObjects.Pipes.size(), {});
   FSlope.assign(FObjects.Pipes.size(), 0.0);
   FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
+  FindOneLiquid();
 }
 
 void TSolveRun::UpdateHeadBoundaries() {
@@ -101,6 +112,26 @@ void TSolveRun::UpdateHeadBoundaries() {
   }
 }
 
+void TSolveRun::Linearise(int number) {
+  TResistancePipe& pipe = *FObjects.Pipes[number];
+  pipe.UpdateWeight();
+  const double end = pipe.FDemandNode->FState.StagnationPressure;
+  const double arriving = pipe.FSupplyNode->FState.StagnationPressure +
+                          pipe.ElevationPressureDifference() - pipe.FPressureLoss;
+  double derivative = pipe.Tangent();
+  double excess = arriving - end;
+  if (FIsGasPart[pipe.FSubnetNumber]) {
+    derivative /= pipe.ExpandedPressure();
+    excess = HalfSquare(arriving) - HalfSquare(end);
+  }
+  pipe.FQwFlow = (pipe.FLimitedFlow > 0 ? pipe.FLimitedFlow : pipe.FMassFlow) +
+                 pipe.FEndInfluence * derivative * excess;
+  FLinks[number] = {.Supply = pipe.FSupplyNode->FInternalNumber,
+                    .Demand = pipe.FDemandNode->FInternalNumber,
+                    .Flow = pipe.FQwFlow};
+  FSlope[number] = derivative;
+}
+
 bool TSolveRun::AssembleAndSolve() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   for (int i = 0; i < FUnknownCount; ++i)
@@ -111,33 +142,20 @@ bool TSolveRun::AssembleAndSolve() {
   FMatrix.Clear();
   FindGasParts();
   if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
-  const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
-  for (size_t i = 0; i < pipes.size(); ++i) {
-    TResistancePipe& pipe = *pipes[i];
-    pipe.UpdateWeight();
-    const int supply = pipe.FSupplyNode->FInternalNumber;
-    const int demand = pipe.FDemandNode->FInternalNumber;
-    const double end = pipe.FDemandNode->FState.StagnationPressure;
-    const double arriving = pipe.FSupplyNode->FState.StagnationPressure +
-                            pipe.ElevationPressureDifference() - pipe.FPressureLoss;
-    double derivative = pipe.Tangent();
-    double excess = arriving - end;
-    if (FIsGasPart[pipe.FSubnetNumber]) {
-      derivative /= pipe.ExpandedPressure();
-      excess = HalfSquare(arriving) - HalfSquare(end);
+  if (!FCarriesOneLiquid)
+    for (size_t i = 0; i < FLinks.size(); ++i) Linearise(int(i));
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    const TLinearLink& link = FLinks[i];
+    if (link.Supply < FUnknownCount) {
+      FMatrix.AddDiagonal(link.Supply, FSlope[i]);
+      FChange[link.Supply] -= link.Flow;
     }
-    FSlope[i] = derivative;
-    pipe.FQwFlow = (pipe.FLimitedFlow > 0 ? pipe.FLimitedFlow : pipe.FMassFlow) +
-                   pipe.FEndInfluence * derivative * excess;
-    if (supply < FUnknownCount) {
-      FMatrix.AddDiagonal(supply, derivative);
-      FChange[supply] -= pipe.FQwFlow;
+    if (link.Demand < FUnknownCount) {
+      FMatrix.AddDiagonal(link.Demand, FSlope[i]);
+      FChange[link.Demand] += link.Flow;
     }
-    if (demand < FUnknownCount) {
-      FMatrix.AddDiagonal(demand, derivative);
-      FChange[demand] += pipe.FQwFlow;
-    }
-    if (supply < FUnknownCount && demand < FUnknownCount) FMatrix.AddPair(int(i), -derivative);
+    if (link.Supply < FUnknownCount && link.Demand < FUnknownCount)
+      FMatrix.AddPair(int(i), -FSlope[i]);
   }
   FMatrix.Factorise();
   if (!FMatrix.Solve(FChange)) return false;
@@ -171,7 +189,8 @@ bool TSolveRun::AssembleAndSolve() {
 }
 
 void TSolveRun::FindGasParts() {
-  std::fill(FIsGasPart.begin(), FIsGasPart.end(), true);
+  std::fill(FIsGasPart.begin(), FIsGasPart.end(), !FCarriesOneLiquid);
+  if (FCarriesOneLiquid) return;
   for (const TBaseNode* node : FObjects.Nodes)
     if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[node->FSubnetNumber] = false;
 }
@@ -199,6 +218,8 @@ void TSolveRun::LimitSteps() {
   // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
   // the network in which some pressure would fall or rise too far goes only part of the way.
   std::fill(FStep.begin(), FStep.end(), 1.0);
+  FBlockedCount = FCarriesOneLiquid ? 0 : FBlockedCount;
+  if (FCarriesOneLiquid) return;
   double smallest = SmallestStep;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
@@ -228,9 +249,7 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
 }
 
 void TSolveRun::UpdateFlows() {
-  const auto changeOf = [this](const TBaseNode& node) {
-    return node.FInternalNumber < FUnknownCount ? FChange[node.FInternalNumber] : 0.0;
-  };
+  const auto changeOf = [this](int node) { return node < FUnknownCount ? FChange[node] : 0.0; };
   // Where heat drives the flows, nothing moves before it has begun.
   const auto exchangesHeat = [](const TResistancePipe* pipe) {
     return pipe->FHeatLossModel != hlNone;
@@ -245,9 +264,9 @@ void TSolveRun::UpdateFlows() {
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
     // Warm flows may have changed the tangent since the equations were set up.
+    const TLinearLink& link = FLinks[i];
     const double slope = FIsGasPart[part] ? FSlope[i] : pipe->Tangent();
-    pipe->FMassFlow =
-        pipe->FQwFlow + slope * (changeOf(*pipe->FSupplyNode) - changeOf(*pipe->FDemandNode));
+    pipe->FMassFlow = pipe->FQwFlow + slope * (changeOf(link.Supply) - changeOf(link.Demand));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);

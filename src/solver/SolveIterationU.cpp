@@ -71,11 +71,6 @@ void TSolveRun::Iterate() {
 }
 
 bool TSolveRun::RunIteration() {
-  for (TBaseNode* node : FObjects.Nodes) {
-    node->FInternalCriticalErr = 0;
-    node->FFluidChanged = false;
-  }
-  for (TResistancePipe* pipe : FObjects.Pipes) pipe->FInternalCriticalErr = 0;
   StirIdlePipes();
   if (FControllers.Prepare()) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 
@@ -83,7 +78,7 @@ bool TSolveRun::RunIteration() {
   {
     const TStopwatch watch(Times.Losses);
     outcome = CalculatePressureLosses();
-    UpdateHeadBoundaries();
+    if (!FCarriesOneLiquid) UpdateHeadBoundaries();
   }
   ReportStage(ssLossesDone, FContext.IterationCount);
   if (outcome == TLossOutcome::PipeClosed) {
@@ -189,19 +184,27 @@ void TSolveRun::OrderByFlow() {
 }
 
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
+  if (FCarriesOneLiquid) {
+    if (const std::optional<TLossOutcome> outcome = CalculateOneLiquidLosses()) return *outcome;
+    FCarriesOneLiquid = false;
+  }
   if (!FFlowOrderIsValid) OrderByFlow();
   FCriticalError = FCriticalElement = 0;
-  // The pipes in which a vapour condenses say so anew.
-  for (TBaseNode* node : FObjects.Nodes) node->FHasChecked = node->FState.IsCondensing = false;
+  for (TBaseNode* node : FObjects.Nodes) {
+    node->FInternalCriticalErr = 0;
+    // The pipes in which a vapour condenses say so anew.
+    node->FHasChecked = node->FFluidChanged = node->FState.IsCondensing = false;
+  }
   for (const TStep& step : FFlowOrder) {
     TResistancePipe& pipe = *step.Pipe;
+    pipe.FInternalCriticalErr = 0;
     TBaseNode& supply = *pipe.FSupplyNode;
     if (!supply.FHasChecked) {
       supply.UpdatePhysicalProperties(FCriticalError, 0);
       supply.FHasChecked = true;
     }
     if (pipe.FMassFlow == 0) {
-      pipe.FDhfDq = std::clamp(pipe.FDhfDq, 0.0, LargestIdleDerivative);
+      RestIdleLink(pipe);
     } else {
       const TLossOutcome outcome = EvaluatePipe(pipe);
       if (outcome != TLossOutcome::Done) return outcome;
@@ -222,9 +225,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (!pipe.IsPhysicalPipe() || FContext.IsFinal) return TLossOutcome::Done;
 
   auto& physical = static_cast<TPhysicalPipe&>(pipe);
-  if (FContext.IterationCount == SizedStatusIteration)
-    physical.FPipeSizedStatus =
-        std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
+  ReviewSize(physical);
   const bool lacksDirection =
       pipe.FSwapCount > MostSwaps &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
@@ -244,6 +245,24 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   physical.FBoundaryHasChanged = false;
   FSubNetworkSolved[pipe.FSubnetNumber] = false;
   return TLossOutcome::BoundaryChanged;
+}
+
+void TSolveRun::ReviewSize(TPhysicalPipe& pipe) const {
+  if (FContext.IterationCount == SizedStatusIteration)
+    pipe.FPipeSizedStatus =
+        std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
+}
+
+void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
+  pipe.FDhfDq = std::clamp(pipe.FDhfDq, 0.0, LargestIdleDerivative);
+}
+
+bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {
+  if (!pipe.IsPhysicalPipe() || pipe.FSwapCount > MostSwaps || pipe.FCloseRequest) return false;
+  auto& physical = static_cast<TPhysicalPipe&>(pipe);
+  if (!physical.TakePlainLiquidLoss()) return false;
+  ReviewSize(physical);
+  return true;
 }
 
 bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) {
@@ -330,11 +349,11 @@ void TSolveRun::CloseLinksAboveLevel() {
 }
 
 void TSolveRun::UpdateWarmFlows() {
-  if (FConverged) return;
+  if (FConverged || FCarriesOneLiquid) return;
   if (FWarmFlows.IsActive() && FWarmFlows.Review())
     FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   // What cools without the heat that has yet to come would be solved for at a standstill.
-  const int start = HasFixedHeat() ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
+  const int start = FHasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
   if (FContext.IterationCount >= start) FWarmFlows.Begin();
   if (FContext.IterationCount != start + WidenIterations) return;
@@ -405,7 +424,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
   // In a narrow pipe even such a change may stand for some pressure.
   const bool isNegligible =
-      change <= NegligibleShare * largestFlow &&
+      change <= std::max(NegligibleShare * largestFlow, FContext.Options.AssumedZeroFlow) &&
       change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
@@ -449,8 +468,21 @@ bool TSolveRun::FlowsAreBalanced() {
   return isBalanced;
 }
 
+// Where every way is shut, the pressures' last digits make flows of no size and no direction.
+void TSolveRun::StopIdleParts() {
+  constexpr double rounding = 1e-14;  // of the pressures
+  std::vector<char> isMoving(FSubNetworkCount, false);
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    const double noise = rounding * std::abs(pipe->Inlet().StagnationPressure) * pipe->FDhfDq;
+    if (!(std::abs(pipe->FMassFlow) <= noise)) isMoving[pipe->FSubnetNumber] = true;
+  }
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    if (!isMoving[pipe->FSubnetNumber]) pipe->FMassFlow = 0;
+}
+
 bool TSolveRun::CheckConvergence() {
   NonConverged.clear();
+  if (FContext.CanConverge()) StopIdleParts();
   RelaxTolerances();
   bool isDone = FContext.CanConverge();
   if (FNoConvergeCount > 0) {

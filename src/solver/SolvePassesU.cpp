@@ -28,7 +28,8 @@ bool TSolveRun::CloseTurned(TOneWay kind) {
   bool hasChanged = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     if (pipe->OneWay() != kind || !pipe->HasTurned()) continue;
-    pipe->FStatus = esClosed;
+    if (!pipe->GivesUpTask()) pipe->FStatus = esClosed;
+    FSubNetworkSolved[pipe->FSubnetNumber] = false;
     hasChanged = true;
   }
   return hasChanged;
@@ -69,15 +70,7 @@ bool TSolveRun::SeparateFluidsAtTanks() {
 }
 
 bool TSolveRun::HeatTransferIterationsDone() const {
-  return FContext.IterationCount > FContext.HeatTransferStartIteration() + 2 || !HasFixedHeat();
-}
-
-bool TSolveRun::HasFixedHeat() const {
-  const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
-    return object->FHeatLossModel == hlFixedHeat;
-  };
-  return std::any_of(FObjects.Nodes.begin(), FObjects.Nodes.end(), hasFixedHeat) ||
-         std::any_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), hasFixedHeat);
+  return FContext.IterationCount > FContext.HeatTransferStartIteration() + 2 || !FHasFixedHeat;
 }
 
 bool TSolveRun::IncludeTeeJunctionLosses() {

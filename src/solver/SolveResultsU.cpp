@@ -33,7 +33,7 @@ void TSolveRun::AssignAllResults() {
     FContext.IsFinal = true;
     FFlowOrderIsValid = false;
     CalculatePressureLosses();
-    if (FConverged) ReportUnbalancedHeat();
+    if (FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
   }
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
@@ -63,19 +63,27 @@ void TSolveRun::ReportUnmetFlows() {
   for (const int booster : FStrandedBoosters) ReportError(ceNoKnownPressure, booster);
 }
 
+int TSolveRun::FindImpossibleState(const TSolverAbstractBase& object) {
+  const TFluidState& state = object.Outlet();
+  if (object.FInternalCriticalErr > 0) return object.FInternalCriticalErr;
+  if (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero))
+    return ceNegativeTemperature;
+  if (state.PhaseState == psSolid) return ceSolidPhase;
+  // Heat that finds no way out of a ring warms it without end.
+  return state.Temperature > HottestFluid ? ceNotSolvable : ceNone;
+}
+
+int TSolveRun::FindImpossibleState(const TBaseNode& node) {
+  const bool isBoundary = node.FKind == bkKnownPressure;
+  if (isBoundary && static_cast<const TBoundaryNode&>(node).HasImpossiblePressure())
+    return ceNegativePressure;
+  return FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
+}
+
 void TSolveRun::ReportImpossibleStates() {
-  // In the order in which the fluid gets there, so that the outcome names where it began.
   std::set<int> reported;
-  const auto report = [&](const TSolverAbstractBase& object) {
-    const TFluidState& state = object.Outlet();
-    int error = object.FInternalCriticalErr;
-    const auto* boundary = dynamic_cast<const TBoundaryNode*>(&object);
-    if (boundary && boundary->HasImpossiblePressure()) error = ceNegativePressure;
-    if (error == 0 && (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero)))
-      error = ceNegativeTemperature;
-    if (error == 0 && state.PhaseState == psSolid) error = ceSolidPhase;
-    // Heat that finds no way out of a ring warms it without end.
-    if (error == 0 && state.Temperature > HottestFluid) error = ceNotSolvable;
+  const auto report = [&](const auto& object) {
+    const int error = FindImpossibleState(object);
     if (error > 0 && reported.insert(object.ElementId()).second)
       ReportError(error, object.ElementId());
   };
@@ -89,6 +97,7 @@ void TSolveRun::ReportImpossibleStates() {
 
 void TSolveRun::ReportUnbalancedHeat() {
   constexpr double largestShare = 0.02;  // of the heat exchanged, which users enter rounded
+  constexpr double leastHeat = 0.1;      // W, more than rounding makes where nothing flows
   struct TBalance {
     double Exchanged = 0;
     double Left = 0;
@@ -104,13 +113,25 @@ void TSolveRun::ReportUnbalancedHeat() {
   }
   for (TBaseNode* node : FObjects.Nodes) {
     const TBalance& balance = balances[node->FSubnetNumber];
-    if (!node->FSetsLevel || !(std::abs(balance.Left) > largestShare * balance.Exchanged)) continue;
+    const double largest = std::max(leastHeat, largestShare * balance.Exchanged);
+    if (!node->FSetsLevel || !(std::abs(balance.Left) > largest)) continue;
     node->AddWarning(swClosedCircuitMismatch);
     ReportError(ceNotSolvable, node->ElementId());
   }
 }
 
 void TSolveRun::ReportFluidErrors() {
+  const bool isSound =
+      std::ranges::none_of(FObjects.Nodes,
+                           [](const TBaseNode* node) {
+                             return FindImpossibleState(*node) > 0 || node->FPhaseError > 0;
+                           }) &&
+      std::ranges::none_of(FObjects.Pipes, [](const TResistancePipe* pipe) {
+        return FindImpossibleState(*pipe) > 0;
+      });
+  if (isSound && FCriticalError == 0) return;
+  // In the order in which the fluid gets there, so that the outcome names where it began.
+  if (!FFlowOrderIsValid) OrderByFlow();
   ReportImpossibleStates();
   if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
   // Everything downstream of a frozen node is frozen too, so the first one says it all.
@@ -144,12 +165,12 @@ void TSolveRun::AssignPipeResults(bool defaults) {
     }
     pipe->AssignResults(element);
     if (pipe->FMassFlow != 0 && pipe->HasOwnResults())
-      element.SetValue(fmChartInfo,
+      element.SetBytes(fmChartInfo,
                        TAddInfoResistanceDisplay{{}, pipe->SystemResistanceCurve()}.ToBytes());
     if (!pipe->IsPhysicalPipe()) continue;
     const auto& physical = static_cast<const TPhysicalPipe&>(*pipe);
     AssignPipeSizingResults(physical, element);
-    element.SetValue(fmPipeChartInfo,
+    element.SetBytes(fmPipeChartInfo,
                      physical.HasProfile() ? physical.ProfileCurves().ToBytes() : noProfile);
   }
 }

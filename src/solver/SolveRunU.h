@@ -2,6 +2,8 @@
 // calculation, so nothing of an earlier one can get in the way.
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "solver/ControllersU.h"
@@ -13,6 +15,8 @@
 #include "solver/SparseLdltU.h"
 #include "solver/WarmFlowsU.h"
 
+class TThreadPool;
+
 class TSolveRun {
  public:
   TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settings, TElementModels models,
@@ -22,6 +26,7 @@ class TSolveRun {
 
   std::vector<TSolver::TNonConverged> NonConverged;
   TSolveTimes Times;
+  TThreadPool* Threads = nullptr;  // null: the solve keeps to its own thread
 
  private:
   // --- Reporting (SolveRunU.cpp)
@@ -33,13 +38,14 @@ class TSolveRun {
   bool BuildNetwork();
   bool CreateNodes();
   bool CreatePipes();
+  const TElementModel* ModelOf(int kind);
   TBaseNode* CreateNode(const TElementRow& element);
   void RemoveUnconnectedNodes();
   void CloseDeadEnds();
   void DecomposeNodes();
   void DecomposeBoundaryPairs();
   bool DecomposeLate();
-  void RemoveClosedPipes();
+  bool RemoveClosedPipes();  // false when there are none
   // Heat that goes into a standing liquid makes no steady state.
   void WarnOfIdleHeat(const TResistancePipe& pipe);
   static bool IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best);
@@ -48,6 +54,7 @@ class TSolveRun {
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
   // a component is solved without it, and the user told.
   void CheckSupplyFluids();
+  void FindParts();  // of the network that no link joins
   void CreateSubNetworks();
   // Flows alone determine no pressure, so a part of the network without a known one is closed and
   // the rest is solved. Not so where an element fixes the flow into that part: that flow and the
@@ -65,6 +72,7 @@ class TSolveRun {
   void OrderNodesAndPipes();
   void InitializeEquations();
   bool AssembleAndSolve();
+  void Linearise(int link);  // once its loss and the fluids at both ends are known
   void FindGasParts();
   void SlowDownBoilingParts();
   void SlowDown(int part);               // its flows go only part of the way from now on
@@ -87,6 +95,8 @@ class TSolveRun {
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
+  void ReviewSize(TPhysicalPipe& pipe) const;
+  static void RestIdleLink(TResistancePipe& pipe);
   // Whether a flow that was asked for has no other way than this pipe.
   bool CutsOffFlow(const TResistancePipe& pipe);
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
@@ -99,6 +109,7 @@ class TSolveRun {
   bool IsSearching() const;
   void UpdateControlElements();
   void CloseLinksAboveLevel();
+  void StopIdleParts();
   bool CheckConvergence();
   bool LinkHasConverged(const TResistancePipe& pipe, double largestFlow);
   bool NodeHasConverged(const TBaseNode& node) const;
@@ -108,6 +119,17 @@ class TSolveRun {
   void FindNodesFedByKnownFlow();
   void RelaxTolerances();
   void ResetSolvedSubNetworks();
+
+  // --- Networks of one liquid (SolveOneLiquidU.cpp)
+  void FindOneLiquid();
+  bool HasOneLiquid(const TBaseNode& node) const;
+  // The same as CalculatePressureLosses, and the linear links at once; nothing when the network
+  // turned out to carry more.
+  std::optional<TLossOutcome> CalculateOneLiquidLosses();
+  // False when the pipe has to be looked at more closely.
+  bool TakePlainLoss(TResistancePipe& pipe) const;
+  // Calls work(first, end) for ranges of items that do not depend on each other.
+  void ForAll(int count, const std::function<void(int, int)>& work);
 
   // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
   // network, which then has to converge again.
@@ -120,7 +142,6 @@ class TSolveRun {
   // Whether the pipe leads to a tank that the others can do without.
   bool MayCloseTank(const TResistancePipe& pipe) const;
   bool HeatTransferIterationsDone() const;
-  bool HasFixedHeat() const;  // which begins later than any other
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
@@ -133,7 +154,10 @@ class TSolveRun {
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
   void ReportFluidErrors();
-  void ReportImpossibleStates();  // below absolute zero or without pressure
+  // The error of an object below absolute zero or without pressure, 0 for others.
+  static int FindImpossibleState(const TSolverAbstractBase& object);
+  static int FindImpossibleState(const TBaseNode& node);
+  void ReportImpossibleStates();
   // A closed circuit that is given more heat than is taken from it never stops growing warmer.
   void ReportUnbalancedHeat();
   void AssignNodeResults(bool defaults);
@@ -149,6 +173,8 @@ class TSolveRun {
   TNetwork& FNetwork;
   TSolverSettings& FSettings;
   TElementModels FModels;
+  int FLastKind = 0;
+  const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
 
   TMixturePool FMixtures;
@@ -186,6 +212,11 @@ class TSolveRun {
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 
+  bool FCarriesOneLiquid = false;
+  const TNodeMixture* FLiquid = nullptr;
+  double FLiquidTemperature = 0;
+  bool FHasFixedHeat = false;
+
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
   // Solves for links that hold a pressure or a flow.
@@ -194,11 +225,21 @@ class TSolveRun {
   // The equations. Nodes of unknown pressure come first in the working list.
   int FUnknownCount = 0;
   int FSubNetworkCount = 0;
+  std::vector<int> FPartOf;  // of a node in the working list
+  int FPartCount = 0;
   TSparseLdlt FMatrix;
   std::vector<TSparseLdlt::TPair> FPairs;
   // The right-hand side, then the change of each pressure, or in a part that carries only gas of
-  // half its square; and how the flow of each link follows the difference of two of them.
+  // half its square.
   std::vector<double> FChange;
+  // A link as the equations see it, and how its flow follows the difference of the changes at its
+  // nodes.
+  struct TLinearLink {
+    int Supply = 0;
+    int Demand = 0;
+    double Flow = 0;
+  };
+  std::vector<TLinearLink> FLinks;
   std::vector<double> FSlope;
   std::vector<char> FIsGasPart;
 

@@ -203,7 +203,8 @@ double TResistancePipe::ArrivingDensity() const {
   }
   if (FOut.Temperature == demand.Temperature && FSupplyNode->HasFluidOf(*FDemandNode))
     return demand.Density;
-  const double pressure = std::max(demand.StagnationPressure, FDemandNode->AtmosphericPressure());
+  const double least = isLiquid ? FDemandNode->AtmosphericPressure() : LeastGasPressure;
+  const double pressure = std::max(demand.StagnationPressure, least);
   return FSupplyNode->FFluid->PP()
       .Density(isLiquid ? psLiquid : psGas, FOut.Temperature, pressure)
       .Value;

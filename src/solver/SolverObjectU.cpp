@@ -55,10 +55,7 @@ void TSolverAbstractBase::RemoveWarning(int warning) {
 }
 
 QString TSolverAbstractBase::WarningText() const {
-  if (FWarnings.empty()) return {};
-  QStringList numbers;
-  for (const int warning : FWarnings) numbers += QString::number(warning);
-  return numbers.join(';');
+  return FContext.Texts.Warnings(FWarnings);
 }
 
 void TSolverAbstractBase::AssignTexts(const TElementRow& element, const TBaseNode& fluid) const {

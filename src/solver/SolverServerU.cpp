@@ -1,6 +1,8 @@
 #include "solver/SolverServerU.h"
 
 #include "foundation/SolverSettingsU.h"
+#include "network/NetworkIntf.h"
+#include "platform/ThreadPoolU.h"
 #include "solver/SolveRunU.h"
 #include "solver/SolverDataU.h"
 
@@ -12,10 +14,11 @@ struct TSolver::TImpl {
   TElementModels Models;
   std::vector<TNonConverged> NonConverged;
   TSolveTimes Times;
+  std::unique_ptr<TThreadPool> Threads;
 };
 
 TSolver::TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units)
-    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}}) {}
+    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}, {}}) {}
 TSolver::~TSolver() = default;
 
 TSolverSettings& TSolver::Settings() {
@@ -43,6 +46,13 @@ const TSolveTimes& TSolver::Times() const {
 
 TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElements) {
   TSolveRun run(*this, network, FImpl->Settings, FImpl->Models, scriptElements);
+  constexpr int largeNetwork = 2000;
+  if (ThreadCount != 1 && network.GetPipeNumbers().size() >= largeNetwork) {
+    if (!FImpl->Threads)
+      FImpl->Threads = std::make_unique<TThreadPool>(
+          ThreadCount > 0 ? ThreadCount : int(std::thread::hardware_concurrency()));
+    run.Threads = FImpl->Threads.get();
+  }
   const TSolveResult result = run.Run();
   FImpl->NonConverged = std::move(run.NonConverged);
   FImpl->Times = run.Times;

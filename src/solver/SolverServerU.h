@@ -108,6 +108,8 @@ class TSolver {
   // For elements whose loss a script gives.
   TOnGetPressureLossFunc OnGetPressureLoss;
   TSolveObserver* Observer = nullptr;
+  // For large networks; 0 uses all cores. Set before the first solve. The results are the same.
+  int ThreadCount = 0;
 
   // scriptElements take their pressure loss from OnGetPressureLoss.
   TSolveResult Solve(TNetwork& network, std::span<const int> scriptElements = {});

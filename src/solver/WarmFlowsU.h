@@ -8,6 +8,34 @@
 // over a wide range of flows, as if the link conducted heat, and the range is narrowed step by step
 // until nothing is left of it. A solution may cease to exist on the way; then the network is left
 // to find another one as it would in time, its nodes holding liquid of their own.
+//
+// What is solved for: at each node i the changes of its temperature and its pressure, dT and dP,
+// that make both of its balances come out at once, as Newton's method finds them.
+//
+//   heat   sum over links of m·cp·(Tarriving - Ti), and what a boundary feeds in, is 0
+//   mass   sum over links of m is the flow that leaves the network there
+//
+// A link from s to d, whose flow m is worked out from its friction and its column, follows both:
+//
+//   dm = dm0 + S·(dPs - dPd) + Ws·dTs + Wd·dTd
+//
+// dm0 is what the flow lacks to fit the present pressures, S = dm/dloss the slope that the nodal
+// equations use as well, and W = S·g·(zs - zd)·(d rho/dT), each end with its share of the column,
+// and what a thinner liquid adds. What arrives is Ts, or with heat exchanged on the way a part of
+// it (TOutletSlopes).
+//
+// The matrix: one block of two by two for each node and two for each link, rows heat and mass,
+// columns T and P, in the pattern of the nodal equations. It is not symmetric, since heat travels
+// with the flow only, hence TSparseBlockLu. Where W is 0 the pressures fall out of it as from the
+// nodal equations alone.
+//
+// Why: solved for in turn, an error dT of the temperatures comes back as W·dT in the flows, and
+// that as an error of the temperatures of the nodes downstream. Where the weight of the columns
+// drives more than friction holds back, each turn adds to it.
+//
+// The heat balance has a kink where a flow turns round: then the other node's liquid arrives. The
+// range mentioned above smooths it, m being replaced by (m + sqrt(m² + w²))/2 forwards and what is
+// left of it backwards, where w is the width of the range.
 #pragma once
 
 #include <span>

@@ -72,8 +72,10 @@ TEST(SolverSettings, JsonCarriesTheSharedAtmosphere) {
   settings.WriteToJson(object, "solver");
   EXPECT_EQ(object["solver"].size(), 70u);
 
+  // Another instance changes nothing for the program.
   TSolverSettings read;
-  EXPECT_EQ(read.AtmosphericPressure(0), 101325);
+  EXPECT_EQ(CurrentAtmosphere().Pressure, 90000);
+  SetCurrentAtmosphere({});
   EXPECT_FALSE(read.ReadFromJson(object, "other"));
   EXPECT_TRUE(read.ReadFromJson(object, "solver"));
   EXPECT_EQ(read.MaxIterations, 77);

@@ -177,6 +177,23 @@ TEST(TwoPhaseLoss, MechanisticPatterns) {
   ExpectNearRelative(loss.PressureLoss, 31.27);
 }
 
+// Where one pattern gives way to the next, their losses differ, but not many times over.
+TEST(TwoPhaseLoss, MechanisticPatternsMeet) {
+  for (const double theta : {-90.0, -5.0, 0.0, 5.0, 45.0, 90.0})
+    for (const double gasShare : {0.3, 0.6, 0.9, 0.99, 0.999, 0.9999}) {
+      double previous = 0;
+      for (double velocity = 0.5; velocity < 50; velocity *= 1.02) {
+        const TTwoPhaseLossResult loss = CalculateMechanisticPressureLoss(
+            PipeAt((1 - gasShare) * velocity, gasShare * velocity, theta));
+        if (previous > 0) {
+          EXPECT_LT(loss.PressureLoss, 6 * previous) << theta << ' ' << gasShare << ' ' << velocity;
+          EXPECT_LT(previous, 6 * loss.PressureLoss) << theta << ' ' << gasShare << ' ' << velocity;
+        }
+        previous = loss.PressureLoss;
+      }
+    }
+}
+
 // A loss that jumps keeps the flows of a network from settling.
 TEST(TwoPhaseLoss, GrowsSteadilyWithTheFlow) {
   TTwoPhaseLossResult (*const methods[])(const TTwoPhaseInput&) = {

@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <cmath>
 
+#include "physprops/TestFluids.h"
 #include "solver/PreparedFixture.h"
 
 namespace {
@@ -367,6 +368,65 @@ TEST(WorkedNetworks, AGasMayClimbAMountain) {
   EXPECT_NEAR(net.Result("top", fmStagnationPressure), 3e5 * 0.9077, 300);
   EXPECT_NEAR(net.Result("valley-top", fmCalculatedOutDensity),
               net.Result("top", fmCalculatedDensity), 0.005);
+}
+
+TEST(WorkedNetworks, ThinAirWeighsLittle) {
+  // A column of 30 m at 0.1 bar weighs 3.5 Pa: f·L/D·ρ·v²/2 is 20.3 and 11.6 Pa, half of it each
+  // way
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture net;
+  net.Pressure("top", 0.1, air + TPropertyValues{{fmElevation, 30.0}}).Pressure("low", 0.1, air);
+  net.Flow("joint", 0.02, air)
+      .Pipe("top", "joint", Bore(100, 30))
+      .Pipe("low", "joint", Bore(100, 30));
+  net.Solve();
+  EXPECT_NEAR(net.Result("top-joint", fmPressureLoss) - net.Result("low-joint", fmPressureLoss), 35,
+              0.5);
+  EXPECT_NEAR(net.FlowOf("top-joint"), 0.0114, 1e-4);
+  EXPECT_NEAR(net.FlowOf("low-joint"), 0.0086, 1e-4);
+}
+
+TEST(WorkedNetworks, AGasMainOfLowPressure) {
+  // Isothermal: P1² - P2² = P1/ρ1 · f·L/D · G²
+  const TPropertyValues methane{{fmFluid, "methane"}};
+  for (const double flow : {0.002, 0.006, 0.02}) {
+    TSolverFixture net;
+    net.Pressure("in", 1.1, methane).Flow("out", flow, methane).Pipe("in", "out", Bore(100, 100));
+    net.Solve();
+    const double flux = flow / (M_PI / 400);
+    const double squares = 1.1e5 / net.Result("in", fmCalculatedDensity) *
+                           net.Result("in-out", fmFrictionFactor) * 1000 * flux * flux;
+    const double loss = 1.1e5 - std::sqrt(1.1e5 * 1.1e5 - squares);
+    EXPECT_NEAR(net.Result("in-out", fmPressureLoss), loss, 3e-4 * loss) << flow;
+  }
+}
+
+TEST(WorkedNetworks, AGasRingAtRestIsSolved) {
+  const TPropertyValues air{{fmFluid, "air"}, {fmBoundaryTemperature, 5.0}};
+  for (const char* end : {"in", "a"})
+    for (const double height : {0.03, 4.0, 20.0, 59.0}) {
+      SCOPED_TRACE(end + std::to_string(height));
+      TSolverFixture net;
+      net.Pressure("in", 20, air).Junction("a", height).Junction("b").Junction("c", height / 2);
+      net.Pipe("in", "a", Bore(50, 50)).Pipe("a", "b", Bore(50, 50)).Pipe("b", "c", Bore(50, 50));
+      net.Pipe("c", end, Bore(50, 50));
+      net.Solve();
+      // Columns count with the mean density of their ends, which is not quite that of the gas.
+      EXPECT_NEAR(net.FlowOf("a-b"), 0, 2e-4);
+    }
+}
+
+TEST(WorkedNetworks, HydrogenHotterThanAnyPipe) {
+  // No formula holds at 3,000 °C. What is asked for is still told, with the last specific heat
+  // known.
+  const TPropertyValues hydrogen{{fmFluid, "hydrogen"}};
+  TSolverFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("hydrogen"));
+  net.Pressure("in", 5, hydrogen).Flow("out", 0.1, hydrogen);
+  net.Pipe("in", "out",
+           {{fmHeatLossModel, 1}, {fmHeatDirection, -1}, {fmTemperatureChange, 3000.0}});
+  EXPECT_EQ(net.TrySolve().Error, ceNotSolvable);
+  EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred), 4.3e6, 3e5);
 }
 
 TEST(WorkedNetworks, AirChokesAtAnOpenEnd) {

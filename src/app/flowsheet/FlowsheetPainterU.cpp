@@ -471,10 +471,9 @@ void TFlowsheetPainter::Draw(QPainter& painter, const QRect& area,
   if (before != FNetwork.GetVisibleArea()) FNetwork.UpdateElementVisibility(before);
 }
 
-QRect TFlowsheetPainter::Extents(bool selectedOnly) {
+QRect TFlowsheetPainter::Extents(const TFlowsheetDrawing& drawing) {
   const TElementRect before = FNetwork.GetVisibleArea();
   FNetwork.UpdateElementVisibility({-FarthestPlace, -FarthestPlace, FarthestPlace, FarthestPlace});
-  const TFlowsheetDrawing drawing{.IsPrint = true, .SelectedOnly = selectedOnly};
   TPass pass(*this, drawing, nullptr);
   pass.Run();
   FNetwork.UpdateElementVisibility(before);

@@ -1,0 +1,89 @@
+// Most networks carry one liquid of one temperature. Nothing that flows from one node to the next
+// changes it, so its links may be looked at in any order and on all cores at once, while others are
+// followed along the flow. What a link loses depends on its own nodes alone, which makes the
+// results the same for any number of threads.
+
+#include <atomic>
+
+#include "platform/ThreadPoolU.h"
+#include "solver/SolveRunU.h"
+
+namespace {
+// Fewer items are done before the other threads have woken up.
+constexpr int WorthSharing = 2000;
+// Of the vapour pressure. Nearer to it the liquid may boil on its way.
+constexpr double NearBoiling = 1.2;
+}  // namespace
+
+void TSolveRun::ForAll(int count, const std::function<void(int, int)>& work) {
+  if (Threads && count >= WorthSharing) {
+    Threads->For(count, work);
+  } else {
+    work(0, count);
+  }
+}
+
+bool TSolveRun::HasOneLiquid(const TBaseNode& node) const {
+  const TFluidState& state = node.FState;
+  return node.FFluid == FLiquid && state.PhaseState == psLiquid &&
+         state.Temperature == FLiquidTemperature &&
+         node.PhasePressure(state.StagnationPressure) > NearBoiling * state.VaporPressure;
+}
+
+void TSolveRun::FindOneLiquid() {
+  FCarriesOneLiquid = false;
+  if (FObjects.Nodes.empty() || !FObjects.Separators.empty()) return;
+  FLiquid = FObjects.Nodes[0]->FFluid;
+  FLiquidTemperature = FObjects.Nodes[0]->FState.Temperature;
+  if (!FLiquid || FLiquid->Count() != 1) return;
+  const auto mayChange = [this](const TBaseNode* node) {
+    if (node->FHeatLossModel != hlNone || node->FFluid != FLiquid ||
+        node->FState.Temperature != FLiquidTemperature)
+      return true;
+    if (node->FKind != bkKnownPressure && node->FKind != bkKnownFlow) return false;
+    // What a boundary brings when the flow there turns round.
+    const TBoundaryNode::TOriginal& entered = static_cast<const TBoundaryNode*>(node)->FOriginal;
+    return entered.Fluid && (entered.Fluid != FLiquid || entered.Temperature != FLiquidTemperature);
+  };
+  FCarriesOneLiquid = std::ranges::none_of(FObjects.Nodes, mayChange) &&
+                      std::ranges::none_of(FObjects.Pipes, [](const TResistancePipe* pipe) {
+                        return pipe->FHeatLossModel != hlNone;
+                      });
+}
+
+std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
+  FCriticalError = FCriticalElement = 0;
+  for (TBaseNode* node : FObjects.Nodes) {
+    node->FInternalCriticalErr = 0;
+    node->FFluidChanged = false;
+    node->UpdatePhysicalProperties(FCriticalError, 0);
+    if (!HasOneLiquid(*node)) return std::nullopt;
+  }
+  UpdateHeadBoundaries();
+  const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
+  std::atomic<bool> arePlain = true;
+  ForAll(int(pipes.size()), [&](int first, int end) {
+    for (int i = first; i < end; ++i) {
+      TResistancePipe& pipe = *pipes[i];
+      pipe.FInternalCriticalErr = 0;
+      pipe.FHasChecked = pipe.FMassFlow == 0 || TakePlainLoss(pipe);
+      if (pipe.FMassFlow == 0) RestIdleLink(pipe);
+      if (pipe.FHasChecked) {
+        Linearise(i);
+      } else {
+        arePlain = false;
+      }
+    }
+  });
+  if (arePlain) return TLossOutcome::Done;
+  for (size_t i = 0; i < pipes.size(); ++i) {
+    TResistancePipe& pipe = *pipes[i];
+    if (pipe.FHasChecked) continue;
+    const TLossOutcome outcome = EvaluatePipe(pipe);
+    if (outcome != TLossOutcome::Done) return outcome;
+    if (pipe.FOut.PhaseState != psLiquid || pipe.FOut.Temperature != FLiquidTemperature)
+      return std::nullopt;
+    Linearise(int(i));
+  }
+  return TLossOutcome::Done;
+}

@@ -67,7 +67,8 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
   if (size > 0) FDiameter = size;
-  FCSA = FOutCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
+  FCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
+  FOutCSA = 0;  // outside is a spray, which has no velocity
 }
 
 double TVirtualSprinkler::OpenLoss(double massFlow) const {
@@ -84,12 +85,11 @@ bool TVirtualSprinkler::IsChoked() const {
   const double density = FOut.Density;
   const double sonic =
       std::sqrt(Gas().SpecificHeatRatio * FDemandNode->FState.StagnationPressure / density);
-  return std::abs(FMassFlow) / (density * FOutCSA) > sonic;
+  return std::abs(FMassFlow) / (density * FCSA) > sonic;
 }
 
 void TVirtualSprinkler::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
-  element.SetFloat(fmOutVelocity, 0);  // it has become a spray
   const double rated = LimitPressure(FData.CurveFit.MaxLimit);
   const double threshold = LimitPressure(FData.CurveFit.MinLimit);
   element.SetFloat(fmSprinklerRatedPressure, rated);

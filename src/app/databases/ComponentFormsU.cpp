@@ -448,6 +448,10 @@ TRowForm FormOfKind(int kind) {
 
 }  // namespace
 
+TRowForm EquipmentForm(int kind) {
+  return FormOfKind(kind);
+}
+
 TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
                               const QString& omittedKinds, const QString& caption) {
   TTableForm form;

@@ -19,7 +19,7 @@
 #include "app/databases/CurveChartU.h"
 #include "app/databases/FieldRowU.h"
 #include "app/databases/PointsGridU.h"
-#include "app/databases/RowCurvesU.h"
+#include "app/databases/RowChartU.h"
 #include "datastore/PaletteU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
@@ -32,10 +32,6 @@ namespace {
 
 enum TItemData : int { idTable = Qt::UserRole, idGroup, idRow };
 
-QString WithUnit(const QString& caption, const QString& unit) {
-  return unit.isEmpty() ? caption : caption + " (" + unit + u')';
-}
-
 QIcon KindIcon(int kind, const QWidget& window) {
   constexpr int size = 16;
   const qreal scale = window.devicePixelRatioF();
@@ -43,35 +39,6 @@ QIcon KindIcon(int kind, const QWidget& window) {
       CreateComponentBitmap(AppRDBDatabase().Palette().Data(), kind, qRound(size * scale));
   image.setDevicePixelRatio(scale);
   return QIcon(QPixmap::fromImage(image));
-}
-
-TPtsArray LineOf(const TCurveFitRecord& fit, const TPtsArray& points, bool isLogarithmic) {
-  if (points.size() < 2) return {};
-  const auto [low, high] = std::minmax_element(
-      points.begin(), points.end(), [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
-  constexpr int steps = 120;
-  TPtsArray line;
-  for (int i = 0; i <= steps; ++i) {
-    const double part = double(i) / steps;
-    const double x = isLogarithmic ? low->X * std::pow(high->X / low->X, part)
-                                   : low->X + (high->X - low->X) * part;
-    line.push_back({x, ValueAt(fit, x)});
-  }
-  return line;
-}
-
-// Over the limits of the fit, which are in its SI unit until there are points.
-TPtsArray LineWithoutPoints(const TJson& row, const TFormCurve& curve, const TCurveFitRecord& fit) {
-  constexpr int steps = 50;
-  TPtsArray line;
-  for (int i = 0; i <= steps; ++i) {
-    const double x = fit.MinLimit + (fit.MaxLimit - fit.MinLimit) * i / steps;
-    const double y = curve.ValueWithoutPoints(row, x);
-    if (y > 0)
-      line.push_back({AppUnitServer().Convert(fit.XSiUnit, fit.XUnit, x),
-                      AppUnitServer().Convert(fit.YSiUnit, fit.YUnit, y)});
-  }
-  return line;
 }
 
 }  // namespace
@@ -374,35 +341,9 @@ void TDatabaseEditorForm::ShowFit() {
 
 void TDatabaseEditorForm::ShowChart() {
   if (!FRow || !HasCurves(*FRow, FForm)) return;
-  TChartAxes axes;
-  std::vector<TChartCurve> curves;
-  QStringList left, right, leftUnits, rightUnits;
-  const TFormCurve* inHand = &FForm.Curves[CurveInHand()];
-  for (const TFormCurve& curve : FForm.Curves) {
-    if (FForm.ChartsOneCurve && &curve != inHand) continue;
-    const TCurveFitRecord fit = FitAt(*FRow, curve.Fit);
-    const TPtsArray points = PointsAt(*FRow, curve.Points);
-    if (curves.empty()) {
-      axes.X = WithUnit(FForm.XCaption, fit.XUnit > 0 ? UnitNameOf(fit.XUnit) : FForm.XUnit);
-      // Viscosities reach over several powers of ten.
-      double low = 0, high = 0;
-      for (const TXYData& point : points) {
-        low = curves.empty() && low == 0 ? point.X : std::min(low, point.X);
-        high = std::max(high, point.X);
-      }
-      axes.IsXLogarithmic = low > 0 && high > 100 * low;
-    }
-    (curve.AtRight ? right : left) += curve.Caption;
-    (curve.AtRight ? rightUnits : leftUnits) += fit.YUnit > 0 ? UnitNameOf(fit.YUnit) : curve.Unit;
-    TPtsArray line = LineOf(fit, points, axes.IsXLogarithmic);
-    if (points.empty() && curve.ValueWithoutPoints) line = LineWithoutPoints(*FRow, curve, fit);
-    curves.push_back({curve.Caption, points, line, curve.AtRight});
-  }
-  leftUnits.removeDuplicates();
-  axes.Left = WithUnit(left.join(", "), leftUnits.join(", "));
-  axes.Right = right.isEmpty() ? QString() : WithUnit(right.join(", "), rightUnits.first());
   const QTableWidgetItem* x = FPoints->item(FPoints->currentRow(), 0);
-  FChart->ShowCurves(axes, curves, x ? TNumberLimits().Read(x->text()) : std::nullopt);
+  ShowRowCurves(*FChart, *FRow, FForm, CurveInHand(),
+                x ? TNumberLimits().Read(x->text()) : std::nullopt);
 }
 
 void TDatabaseEditorForm::RowChanged() {

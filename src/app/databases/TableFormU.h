@@ -100,6 +100,8 @@ void SetValueAt(TJson& row, const std::string& path, TJson value);
 // A table of components, without the kinds of a ";" list.
 TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
                               const QString& omittedKinds, const QString& caption);
+// What describes the equipment of one kind alone.
+TRowForm EquipmentForm(int kind);
 // Tables of names: manufacturers, materials, applications.
 TTableForm LookupTableForm(TDataServer& server, const QString& tableName, const QString& caption);
 TTableForm RoughnessTableForm(TDataServer& server);

@@ -25,15 +25,16 @@ void AddPanels(TRVMain& main) {
       "DockPanelDataReport", Text("_DataReport", "Data Report"), report, Qt::BottomDockWidgetArea);
   TDocumentPanel* messages = NewMessagesPage(main);
   TDocumentPanel* results = NewResultsPage(main);
+  TDocumentPanel* chart = NewChartPage(main);
   TDocumentPanel* elements = NewElementsPage(main);
   TDocumentPanel* watch = NewWatchPage(main);
   main.AddDataPage(dpMessages, Text("_PageMessages", "Messages"), messages);
   main.AddDataPage(dpResults, Text("_PageResults", "Results"), results);
-  main.AddDataPage(dpChart, Text("_PageChart", "Chart"), new QWidget);
+  main.AddDataPage(dpChart, Text("_PageChart", "Chart"), chart);
   main.AddDataPage(dpList, Text("_PageList", "List"), elements);
   main.AddDataPage(dpWatch, Text("_PageWatch", "Watch"), watch);
   main.ShowDataPage(dpResults);
-  for (TDocumentPanel* panel : {editor, report, messages, results, elements, watch})
+  for (TDocumentPanel* panel : {editor, report, messages, results, chart, elements, watch})
     main.AddView(*panel);
 
   main.resizeDocks({&editorPanel, &palette}, {SideWidth, SideWidth}, Qt::Horizontal);

@@ -11,6 +11,7 @@ void AddPanels(TRVMain& main);
 TDocumentPanel* NewInputEditorPanel(TRVMain& main);
 TDocumentPanel* NewMessagesPage(TRVMain& main);
 TDocumentPanel* NewResultsPage(TRVMain& main);
+TDocumentPanel* NewChartPage(TRVMain& main);
 TDocumentPanel* NewElementsPage(TRVMain& main);
 TDocumentPanel* NewWatchPage(TRVMain& main);
 TDocumentPanel* NewDataReport(TRVMain& main);

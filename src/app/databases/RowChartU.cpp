@@ -1,0 +1,107 @@
+#include "app/databases/RowChartU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/databases/FieldRowU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+
+namespace {
+
+QString WithUnit(const QString& caption, const QString& unit) {
+  return unit.isEmpty() ? caption : caption + " (" + unit + u')';
+}
+
+TPtsArray LineOf(const TCurveFitRecord& fit, const TPtsArray& points, bool isLogarithmic) {
+  if (points.size() < 2) return {};
+  const auto [low, high] = std::minmax_element(
+      points.begin(), points.end(), [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
+  constexpr int steps = 120;
+  TPtsArray line;
+  for (int i = 0; i <= steps; ++i) {
+    const double part = double(i) / steps;
+    const double x = isLogarithmic ? low->X * std::pow(high->X / low->X, part)
+                                   : low->X + (high->X - low->X) * part;
+    line.push_back({x, ValueAt(fit, x)});
+  }
+  return line;
+}
+
+// Over the limits of the fit, which are in its SI unit until there are points.
+TPtsArray LineWithoutPoints(const TJson& row, const TFormCurve& curve, const TCurveFitRecord& fit) {
+  constexpr int steps = 50;
+  TPtsArray line;
+  for (int i = 0; i <= steps; ++i) {
+    const double x = fit.MinLimit + (fit.MaxLimit - fit.MinLimit) * i / steps;
+    const double y = curve.ValueWithoutPoints(row, x);
+    if (y > 0)
+      line.push_back({AppUnitServer().Convert(fit.XSiUnit, fit.XUnit, x),
+                      AppUnitServer().Convert(fit.YSiUnit, fit.YUnit, y)});
+  }
+  return line;
+}
+
+struct TRowChart {
+  TChartAxes Axes;
+  std::vector<TChartCurve> Curves;
+};
+
+TRowChart ChartOf(const TJson& row, const TRowForm& form, int curveInHand) {
+  TRowChart chart;
+  TChartAxes& axes = chart.Axes;
+  QStringList left, right, leftUnits, rightUnits;
+  for (int i = 0; i < int(form.Curves.size()); ++i) {
+    if (form.ChartsOneCurve && i != curveInHand) continue;
+    const TFormCurve& curve = form.Curves[i];
+    const TCurveFitRecord fit = FitAt(row, curve.Fit);
+    const TPtsArray points = PointsAt(row, curve.Points);
+    if (chart.Curves.empty()) {
+      axes.X = WithUnit(form.XCaption, fit.XUnit > 0 ? UnitNameOf(fit.XUnit) : form.XUnit);
+      // Viscosities reach over several powers of ten.
+      const auto [low, high] =
+          std::minmax_element(points.begin(), points.end(),
+                              [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
+      axes.IsXLogarithmic = !points.empty() && low->X > 0 && high->X > 100 * low->X;
+    }
+    (curve.AtRight ? right : left) += curve.Caption;
+    (curve.AtRight ? rightUnits : leftUnits) += fit.YUnit > 0 ? UnitNameOf(fit.YUnit) : curve.Unit;
+    TPtsArray line = LineOf(fit, points, axes.IsXLogarithmic);
+    if (points.empty() && curve.ValueWithoutPoints) line = LineWithoutPoints(row, curve, fit);
+    chart.Curves.push_back({curve.Caption, points, line, curve.AtRight});
+  }
+  leftUnits.removeDuplicates();
+  axes.Left = WithUnit(left.join(", "), leftUnits.join(", "));
+  axes.Right = right.isEmpty() ? QString() : WithUnit(right.join(", "), rightUnits.first());
+  return chart;
+}
+
+}  // namespace
+
+void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, int curveInHand,
+                   std::optional<double> markedX) {
+  const TRowChart content = ChartOf(row, form, curveInHand);
+  chart.ShowCurves(content.Axes, content.Curves, markedX);
+}
+
+bool ShowEquipmentCurves(TCurveChart& chart, int kind, const TJson& equipment,
+                         std::optional<double> flow) {
+  const TRowForm form = EquipmentForm(kind);
+  const TJson row = {{"kind", kind}, {"addInfo", equipment}};
+  if (form.Curves.empty() || !HasCurves(row, form)) return false;
+  TRowChart content = ChartOf(row, form, 0);
+  std::erase_if(content.Curves, [](const TChartCurve& curve) { return curve.Line.empty(); });
+  if (content.Curves.empty()) return false;
+  std::optional<double> duty;
+  if (flow) {
+    const TCurveFitRecord fit = FitAt(row, form.Curves.front().Fit);
+    duty = AppUnitServer().Convert(fit.XSiUnit, fit.XUnit, *flow);
+    for (const TFormCurve& curve : form.Curves)
+      for (TChartCurve& drawn : content.Curves)
+        // Only the points at work: those of the maker are in the database.
+        if (drawn.Name == curve.Caption)
+          drawn.Points = {{*duty, ValueAt(FitAt(row, curve.Fit), *duty)}};
+  }
+  chart.ShowCurves(content.Axes, content.Curves, duty);
+  return true;
+}

@@ -7,6 +7,7 @@
 
 #include "app/controls/RVInputEditorCU.h"
 #include "app/shell/StyleU.h"
+#include "document/ElementEditingU.h"
 #include "foundation/PropertyIdsU.h"
 #include "network/NetworkIntf.h"
 
@@ -29,7 +30,7 @@ void Type(benchmark::State& state) {
   int typed = 0;
   editor.OnEditChange = [&](const TRVInputRow& row) {
     const TUndoStep step(network, TUndoOp::uoTrackChanges, typed);
-    UpdateElementsFromInputRow(network, pipes, row);
+    WriteInputRow(network, pipes, row);
     typed = step.Number();
   };
   editor.show();

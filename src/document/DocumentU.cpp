@@ -118,6 +118,16 @@ bool TDocument::Undo() {
   return true;
 }
 
+void TDocument::TakeBackCell(int& cell) {
+  if (TBusyGuard::IsHeld() || cell == 0) return;
+  {
+    TUndoStep step(FNetwork, TUndoOp::uoTrackChanges, cell);
+    step.TakeBack();
+  }
+  cell = 0;
+  Changed(TDocumentChange::Elements);
+}
+
 void TDocument::RefreshMessages() {
   QVector<int> incomplete;
   for (const TMessageItem& message : FMessages.Items()) {

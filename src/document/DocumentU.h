@@ -181,6 +181,8 @@ class TDocument {
   // All keys typed into one cell make one step: `cell` starts with 0 and is handed in each time.
   bool Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell = nullptr);
   bool Undo();
+  // Takes back what was typed into a cell, unless something else was edited since.
+  void TakeBackCell(int& cell);
   // Selecting is no edit. All views follow.
   void SelectOnly(const QVector<int>& ids);
   void ClearSelection() { SelectOnly({}); }

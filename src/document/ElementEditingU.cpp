@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "datastore/PaletteU.h"
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
@@ -10,6 +11,7 @@
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
 #include "platform/VariantU.h"
+#include "program/AppObjectsU.h"
 
 // --- Kinds and pipes
 
@@ -190,7 +192,86 @@ void SendSelectionToBack(TDocument& document) {
   MoveInOrder(document, -1);
 }
 
+QVector<int> GetChangeableKinds(TNetwork& network, bool anyPipes) {
+  const TSelectedElementsArray selected = network.GetSelected();
+  if (selected.isEmpty() || IsGraphicKind(selected[0].Kind)) return {};
+  const int current = selected[0].Kind;
+  const int pipes = network.GetAttachedPipesCount(selected[0].Id);
+  const auto fits = [&](int kind) {
+    if (IsPipeKind(current)) return IsPipeKind(kind);
+    if (!IsNodeKind(kind) || kind == current) return false;
+    if (anyPipes) return true;
+    const int most = GetRequiredConnectionCount(kind, true);
+    const bool isFixed = kind == OpenPipe || kind == Bend || kind == MitreBend || kind == Tee ||
+                         kind == Wye || kind == Cross;
+    return isFixed ? GetRequiredConnectionCount(kind, false) == pipes : most >= pipes;
+  };
+  TPalette& palette = AppRDBDatabase().Palette();
+  QVector<int> kinds;
+  for (const int kind : ElementKinds())
+    if (palette.Find(kind) && !IsDeprecatedElementKind(kind) && !IsUnlistedElementKind(kind) &&
+        fits(kind))
+      kinds.append(kind);
+  return kinds;
+}
+
+void ClearNetwork(TDocument& document) {
+  if (TDocument::IsBusy()) return;
+  document.Network().Clear();
+  document.Messages().Clear();
+  document.CalculationSettings().SetCalculationStatus(csRecalculationRequired);
+  document.SetModified(true);
+  document.Changed(TDocumentChange::Elements);
+}
+
 // --- Inputs
+
+void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row) {
+  if (row.EditorType == etText && elementIds.size() > 1) return;
+  const auto forEach = [&](const auto& write) {
+    for (const int id : elementIds) write(id);
+  };
+  switch (row.PropertyId) {
+    case fmText:
+      return forEach([&](int id) {
+        SetTextElementText(network, id, VarToText(row.Value));
+        FitTextElementToText(network, id);
+      });
+    case fmTextFontName:
+      return forEach([&](int id) {
+        SetTextElementFont(network, id, VarToText(row.Value));
+        FitTextElementToText(network, id);
+      });
+    case fmUserDefinedEquation:
+      return forEach([&](int id) {
+        const TElementRow element = network.EditRow(id);
+        row.WriteToElement(element);
+        element.SetProperties(GetDefaultEquationValues(AppEnvironmentSet(), element));
+      });
+    default:
+      break;
+  }
+  // What is chosen in a dialog names an entry of a database, whose data come along.
+  const bool isLookedUp = (row.EditorType == etModelDialog || row.EditorType == etFluidDialog ||
+                           row.PropertyId == fmUsePipeDatabaseProperties ||
+                           row.PropertyId == fmUsePipeDatabaseRoughness ||
+                           row.PropertyId == fmUsePipeDatabaseScaling) &&
+                          row.DataType != dtCompoundString;
+  forEach([&](int id) {
+    if (isLookedUp)
+      SetElementPropertyValue(network, id, row.PropertyId, row.Value);
+    else
+      row.WriteToElement(network.EditRow(id));
+  });
+}
+
+bool IsOnlyForDrawing(const TRVInputRow& row) {
+  constexpr int properties[] = {fmPipeVisualThickness,  fmPipeVisualColor,      fmUniqueName,
+                                fmShowElementText,      fmElementTextAlignment, fmElementTextFont,
+                                fmElementTextProperties};
+  return IsGraphicKind(row.ComponentId) ||
+         std::ranges::find(properties, row.PropertyId) != std::end(properties);
+}
 
 bool IsCopyableInput(const TRVInputRow& row) {
   if (row.EditorType <= etUnitList) return true;

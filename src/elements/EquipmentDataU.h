@@ -8,6 +8,7 @@
 // The defaults of the record when the element has none.
 template <class T>
 T ReadEquipmentData(const TElementRow& element, T record = T()) {
-  record.ReadFromJSONText(element.Text(fmAddInfoJson));
+  const QString text = element.Text(fmAddInfoJson);
+  if (!text.isEmpty()) record.ReadFromJSONText(text);
   return record;
 }

@@ -2,10 +2,12 @@
 
 #include <cmath>
 
+#include "elements/ResistanceInputU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "losses/GasPipeLossU.h"
 #include "losses/RestrictionSizingU.h"
 #include "network/ElementU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -19,6 +21,21 @@ double CriticalFlux(double k, double density, double pressure) {
 }
 
 }  // namespace
+
+void FindSonicConditions(TResistancePipe& link) {
+  TFluidState& in = link.FSupplyNode->FState;
+  if (!link.FSupplyNode->FFluid) return;
+  // Pressures on the way to the solution may be no gas's.
+  const double pressure =
+      in.StagnationPressure > 0 ? in.StagnationPressure : link.FSupplyNode->AtmosphericPressure();
+  const double k = ClampSpecificHeatRatio(link.Gas().SpecificHeatRatio);
+  const double throat = pressure * std::pow(2 / (k + 1), k / (k - 1));
+  const TSonicVelocity sonic =
+      link.FSupplyNode->FFluid->PP().SonicVelocity(psGas, in.Temperature, pressure, throat);
+  in.SonicVelocity = sonic.Value;
+  link.FSonicFlow = sonic.Value * sonic.Rho2 * link.FSonicArea;
+  link.FSonicPressureLoss = pressure - throat;
+}
 
 void TVirtualSonicSizeChange::ReplaceChokedLink(TResistancePipe& link,
                                                 const TChokingSection& section,
@@ -71,6 +88,9 @@ void TVirtualSonicSizeChange::AssignTapLosses(const TElementRow& element) const 
 
 void TVirtualSonicSizeChange::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
+  const double k = KOfPipeBefore(*this, FPressureLoss);
+  element.SetFloat(fmResultKValue, k);
+  element.SetFloat(fmEquivalentLength, KToLOverD(FSection.LargeDiameter, k));
   if (!IsSizeChangeKind(FOriginalKind)) return;
   AssignTapLosses(element);
   element.SetFloat(fmOutVelocityPressure, OutletDensity() * FSonicVelocity * FSonicVelocity / 2);

@@ -13,6 +13,9 @@ struct TChokingSection {
   double LargeDiameter = 0;  // the pipe
 };
 
+// Finds the flow at which a gas is as fast as sound in the link's smallest section, FSonicArea.
+void FindSonicConditions(TResistancePipe& link);
+
 class TVirtualSonicSizeChange : public TControllerLink {
  public:
   using TControllerLink::TControllerLink;

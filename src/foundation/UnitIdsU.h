@@ -9,6 +9,7 @@ enum TUnitId : int {
   utMetre = 401,
   utMillimetre = 402,
   utKilogramPerSecond = 501,
+  utKilogramPerHour = 503,
   utWatt = 551,
   utPascal = 601,  // of a difference
   utKelvin = 651,

@@ -10,8 +10,9 @@
 namespace {
 
 constexpr double UsualCriticalRatio = 0.5283;
-// Contraction of a choked jet
+// Contraction of a choked jet behind a sharp edge and in a rounded throat
 constexpr double ChokedCoefficient = 0.78;
+constexpr double ChokedThroatCoefficient = 0.98;
 constexpr double LargestOrificeRatio = 0.775;
 constexpr double LargestThickOrificeRatio = 0.85;
 
@@ -40,11 +41,11 @@ double PipeReynoldsNo(const TRestrictionInput& input) {
 }
 
 // The size through which a choked gas passes the flow.
-double ChokedSize(const TRestrictionInput& input) {
+double ChokedSize(const TRestrictionInput& input, double coefficient = ChokedCoefficient) {
   const double k = input.SpecificHeatRatio;
   const double flux = std::sqrt(std::abs(k * input.Density * input.StagnationPressure *
                                          std::pow(2 / (k + 1), (k + 1) / (k - 1))));
-  return FiniteOr(std::sqrt(input.MassFlow / (QuarterPi * ChokedCoefficient * flux)), 0);
+  return FiniteOr(std::sqrt(input.MassFlow / (QuarterPi * coefficient * flux)), 0);
 }
 
 // The size that passes the flow asked for, by halving: a restriction passes more the wider it is,
@@ -78,19 +79,6 @@ double TapDifferential(const TRestrictionInput& input, double bore, double coeff
   return EightOverPiSquared * flow * flow * (1 - ratio4) / (input.Density * Power4(bore));
 }
 
-TOrificeTappings TapDifferentials(const TRestrictionInput& input, double bore,
-                                  double pressureDrop) {
-  const TOrificeTappings c =
-      CalculateReaderHarrisGallagherCoefficient(PipeReynoldsNo(input), input.PipeDiameter, bore);
-  const double expansibility = CalculateOrificeExpansibilityFactor(
-      {input.PhaseState, input.StaticPressure, input.SpecificHeatRatio, pressureDrop,
-       bore / input.PipeDiameter});
-  const TOrificeTappings result{TapDifferential(input, bore, c.Corner, expansibility),
-                                TapDifferential(input, bore, c.Flange, expansibility),
-                                TapDifferential(input, bore, c.DAndHalfD, expansibility)};
-  return AllFinite(result.Corner, result.Flange, result.DAndHalfD) ? result : TOrificeTappings{};
-}
-
 TRestrictionSize SizeChokedOrificeBore(const TRestrictionInput& input) {
   TRestrictionSize result;
   result.Size = ChokedSize(input);
@@ -113,6 +101,16 @@ TRestrictionInput LimitDrop(const TRestrictionInput& input, TRestrictionSize& re
   }
   result.PressureDropUsed = limited.PressureDrop;
   return limited;
+}
+
+// What a nozzle or a venturi loses for good says little about the pressure in its throat, where a gas
+// may choke all the same.
+void WidenChokedThroat(const TRestrictionInput& input, TRestrictionSize& result) {
+  if (!IsGasPhase(input.PhaseState) || !(result.Size > 0)) return;
+  const double choked = ChokedSize(input, ChokedThroatCoefficient);
+  if (result.Size >= choked) return;
+  result.Size = choked;
+  result.IsChoked = true;
 }
 
 // ISO 5167-2, the part of the coefficient that depends on where the taps are.
@@ -159,8 +157,22 @@ double CalculateOrificeExpansibilityFactor(const TExpansibilityInput& input) {
   return factor >= 0 && factor <= 1 ? factor : 1;
 }
 
+TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore) {
+  const TOrificeTappings c =
+      CalculateReaderHarrisGallagherCoefficient(PipeReynoldsNo(input), input.PipeDiameter, bore);
+  const double expansibility = CalculateOrificeExpansibilityFactor(
+      {input.PhaseState, input.StaticPressure, input.SpecificHeatRatio, input.PressureDrop,
+       bore / input.PipeDiameter});
+  const TOrificeTappings result{TapDifferential(input, bore, c.Corner, expansibility),
+                                TapDifferential(input, bore, c.Flange, expansibility),
+                                TapDifferential(input, bore, c.DAndHalfD, expansibility)};
+  return AllFinite(result.Corner, result.Flange, result.DAndHalfD) ? result : TOrificeTappings{};
+}
+
 TOrificeTappings CalculateCriticalPressureDrop(const TRestrictionInput& input, double bore) {
-  return TapDifferentials(input, bore, CriticalDrop(input, 0));
+  TRestrictionInput critical = input;
+  critical.PressureDrop = CriticalDrop(input, 0);
+  return CalculateTapDifferentials(critical, bore);
 }
 
 TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
@@ -192,7 +204,7 @@ TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
   if (result.IsConverged && isGas && tapDrop(ratio) > critical) {
     return SizeChokedOrificeBore(input);
   }
-  result.TapDifferential = TapDifferentials(input, bore, input.PressureDrop);
+  result.TapDifferential = CalculateTapDifferentials(input, bore);
   return result;
 }
 
@@ -222,6 +234,7 @@ TRestrictionSize SizeNozzleThroat(const TRestrictionInput& input, TNozzle nozzle
     const double tapDrop = limited.PressureDrop * (root + jet) / (root - jet);
     return c * JetFlow(input, size, tapDrop) / root;
   });
+  WidenChokedThroat(input, result);
   result.IsConverged = result.Size > 0;
   return result;
 }
@@ -260,6 +273,7 @@ TRestrictionSize SizeVenturiThroat(const TRestrictionInput& input, const TVentur
     }
     return expansibility * JetFlow(input, size, limited.PressureDrop / k);
   });
+  WidenChokedThroat(input, result);
   result.IsConverged = result.Size > 0;
   return result;
 }

@@ -45,6 +45,8 @@ struct TRestrictionSize {
   TOrificeTappings TapDifferential;  // orifice plates only
 };
 
+// Between the taps of an orifice plate, at the flow and the pressure drop given.
+TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore);
 // At the pressure drop at which the flow chokes.
 TOrificeTappings CalculateCriticalPressureDrop(const TRestrictionInput& input, double bore);
 

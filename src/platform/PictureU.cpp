@@ -150,6 +150,10 @@ void TPicture::Draw(QPainter& painter, const QRectF& target) const {
         painter.scale(target.width() / FContent->Size.width(),
                       target.height() / FContent->Size.height());
       QPicture picture = FContent->Picture;  // playing it back is no const operation
+      // It would grow with the resolution of a printer, and the target says the size already.
+      if (const QPaintDevice* device = painter.device())
+        painter.scale(double(picture.logicalDpiX()) / device->logicalDpiX(),
+                      double(picture.logicalDpiY()) / device->logicalDpiY());
       picture.play(&painter);
       break;
     }

@@ -19,7 +19,6 @@ namespace {
 constexpr int HeatStartIteration = 3;
 // Reversed pressures in a row after which the two boundaries change places.
 constexpr int RequestsToSwap = 6;
-constexpr int OrificeKind = 1001;
 constexpr double ChokedMachNumber = 10000;
 
 double VelocityOf(double flow, double density, double area) {
@@ -335,7 +334,7 @@ TResistancePipe* TVirtualAutoSizeFlow::ReplaceWithConnectingPipe(TSolverNetwork&
   if (!FSupplyPipe || !FDemandPipe) return nullptr;
   TVirtualConnectingPipe& link = network.New<TVirtualConnectingPipe>();
   ReplaceWithLink(link, network);
-  link.FKind = OrificeKind;
+  link.FKind = FOriginalKind;
   return &link;
 }
 
@@ -378,7 +377,6 @@ void TVirtualAutoSizeFlow::AssignDefaultResults(const TElementRow& element) {
 
 void TVirtualConnectingPipe::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
-  element.SetText(fmComponentKindStr, ElementKindName(OrificeKind));
   element.SetFloat(fmCalculatedSize, FDiameter);
   for (const int property : {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss})
     element.SetFloat(property, 0);

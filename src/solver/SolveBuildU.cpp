@@ -243,6 +243,7 @@ bool TSolveRun::DecomposeLate() {
     }
     hasChanged = hasChanged || FObjects.AutoSizeFlows.size() != count;
   }
+  if (hasChanged) ResetSolvedSubNetworks();
   return hasChanged;
 }
 

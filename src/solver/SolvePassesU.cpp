@@ -28,7 +28,8 @@ bool TSolveRun::CloseTurned(TOneWay kind) {
   bool hasChanged = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     if (pipe->OneWay() != kind || !pipe->HasTurned()) continue;
-    pipe->FStatus = esClosed;
+    if (!pipe->GivesUpTask()) pipe->FStatus = esClosed;
+    FSubNetworkSolved[pipe->FSubnetNumber] = false;
     hasChanged = true;
   }
   return hasChanged;
@@ -109,6 +110,7 @@ bool TSolveRun::UpdateReliefDevices() {
       case TReliefAction::None:
         continue;
       case TReliefAction::Lifted:
+        ForgetTurns(device->FSubnetNumber);
         FNoConvergeCount = 2;
         return true;
       case TReliefAction::Close:

@@ -3,18 +3,22 @@
 #include <QDir>
 #include <QFile>
 #include <QPushButton>
-#include <QTreeWidget>
+#include <QTimer>
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
 #include "app/controls/InputGridU.h"
 #include "app/databases/DatabaseEditorF.h"
+#include "app/databases/DatabaseEditorsU.h"
 #include "app/databases/PointsGridU.h"
 #include "datastore/AddInfoU.h"
+#include "datastore/TableLockU.h"
 #include "document/ElementSettersU.h"
-#include "platform/ErrorU.h"
+#include "foundation/JsonValueU.h"
+#include "physprops/PureFluidU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
+#include "solver/PrepareNetworkU.h"
 #include "support/DocumentFixture.h"
 #include "support/FakeDialogs.h"
 
@@ -122,6 +126,7 @@ TEST_F(DatabaseEditor, KeepsAllOtherEntriesAsTheyWere) {
                                    ScalingTableForm(server),
                                    SizeChangeTableForm(),
                                    InsulationTableForm(false),
+                                   FluidTableForm(server),
                                    SolidTableForm(),
                                    PulpTableForm(),
                                    LookupTableForm(server, "Manufacturer", "Manufacturers"),
@@ -141,6 +146,110 @@ TEST_F(DatabaseEditor, KeepsAllOtherEntriesAsTheyWere) {
     EXPECT_EQ(editor->Outcome().Saved, 1);
     EXPECT_EQ(server.GetTableData(name)->Data(), before);
   }
+}
+
+TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
+  const auto paste = [](TDatabaseEditorForm& form, const QString& text) {
+    auto& points = *form.findChild<TPointsGrid*>();
+    QApplication::clipboard()->setText(text);
+    points.setCurrentCell(0, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+  };
+  const auto record = [this](const char* name) {
+    TPPFluid fluid;
+    fluid.ReadFromRecord(FFixture.DataServer.GetFluidDataExJsonObject(name));
+    return fluid;
+  };
+  {
+    const auto form = Open(FluidTableForm(FFixture.DataServer));
+    form->show();
+    ASSERT_TRUE(form->SelectRow("ethanol"));
+    TakeScreenshot(*form, "database-fluid-shipped");
+    Press(*form, "New");
+    Type(*form, "Name", "thermal oil");
+    Choose(*form, "Temperature Unit", "F");
+    // Density and viscosity over °F, one specific heat, conductivity as it was, vapour.
+    paste(*form, "32\t900\t100\t2000\n122\t870\t20\n212\t840\t6\t\t\t1\n302\t810\t2.5\t\t\t10");
+    TakeScreenshot(*form, "database-fluid");
+    ASSERT_TRUE(form->Save());
+
+    Press(*form, "New");
+    Type(*form, "Name", "my mixture");
+    Choose(*form, "Composition", "Mixture, by mass");
+    paste(*form, "water\t60\nethanol\t30");
+    EXPECT_FALSE(form->Save());
+    EXPECT_TRUE(FDialogs.Messages.value(0).contains("90 %")) << FDialogs.Messages[0].toStdString();
+    paste(*form, "water\t60\nethanol\t40");
+    TakeScreenshot(*form, "database-mixture");
+    ASSERT_TRUE(form->Save());
+  }
+  const TPPFluid oil = record("thermal oil");
+  EXPECT_NEAR(CalcPureLiquidDensity(oil, 75, 1e5).Value, 855, 0.1);
+  EXPECT_NEAR(CalcPureLiquidViscosity(oil, 50).Value, 0.020, 0.0005);
+  EXPECT_DOUBLE_EQ(CalcPureLiquidCp(oil, 80, 1e5).Value, 2000);
+  EXPECT_NEAR(CalcPureVaporPressure(oil, 100).Value, 1000, 1);
+  EXPECT_NEAR(CalcPureVaporPressure(oil, CalcPureBoilingPoint(oil, 50000).Value).Value, 50000, 50);
+  EXPECT_EQ(record("my mixture").MixType, 1);
+  EXPECT_EQ(FluidComponents(FFixture.DataServer.GetFluidDataExJsonObject("my mixture")),
+            QStringList({"water", "ethanol"}));
+
+  // The points are there again, in their units.
+  const auto form = Open(FluidTableForm(FFixture.DataServer));
+  ASSERT_TRUE(form->SelectRow("thermal oil"));
+  const TTextLines lines = form->findChild<TPointsGrid*>()->Lines();
+  ASSERT_GE(lines.size(), 4u);
+  EXPECT_EQ(lines[1].mid(0, 3), QStringList({"122", "870", "20"}));
+}
+
+// A fluid takes its points along, a pump its curves.
+TEST_F(DatabaseEditor, GivesEntriesToAnotherFolder) {
+  const QString fluids = FFixture.Path("fluids.rdb"), pumps = FFixture.Path("pumps.rdb");
+  {
+    const auto form = Open(FluidTableForm(FFixture.DataServer));
+    Press(*form, "New");
+    Type(*form, "Name", "my oil");
+    FDialogs.Files = {fluids};
+    Press(*form, "Export...");
+  }
+  {
+    const auto form = Open("Booster");
+    ASSERT_TRUE(form->SelectRow("8196 2x3x6"));
+    Press(*form, "Copy");
+    Type(*form, "Name", "my pump");
+    FDialogs.Files = {pumps};
+    Press(*form, "Export...");
+  }
+  {
+    const auto form = Open("Booster");
+    FDialogs.Files = {fluids};
+    Press(*form, "Import...");
+    EXPECT_EQ(FDialogs.Messages.size(), 2);  // the question, and that it is another table
+    FDialogs.Files = {pumps};
+    Press(*form, "Import...");
+    ASSERT_TRUE(form->Save());
+    EXPECT_TRUE(form->Outcome().Imported);
+  }
+  EXPECT_EQ(FFixture.DataServer.GetEquipmentData(501, "my pump"),
+            FFixture.DataServer.GetEquipmentData(501, "8196 2x3x6"));
+  const auto form = Open(FluidTableForm(FFixture.DataServer));
+  EXPECT_FALSE(form->SelectRow("my oil"));
+  FDialogs.Files = {fluids};
+  Press(*form, "Import...");
+  ASSERT_TRUE(form->SelectRow("my oil"));
+  EXPECT_EQ(form->findChild<TPointsGrid*>()->Lines()[0][1], "1000");
+}
+
+TEST_F(DatabaseEditor, OnlyShowsATableThatSomebodyElseEdits) {
+  const TTableLock other(FFixture.Path("data/Valve.rdb"));
+  QTimer::singleShot(0, [] {
+    QWidget* editor = QApplication::activeModalWidget();
+    for (QPushButton* button : editor->findChildren<QPushButton*>())
+      EXPECT_EQ(button->isVisible(), button->text() == "&Close" || button->text() == "&Export...");
+    editor->close();
+  });
+  EXPECT_EQ(ShowDatabaseEditor({FFixture.DataServer}, "Valve", {}, "Valves"), 0);
+  ASSERT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_TRUE(FDialogs.Messages[0].contains("Valve.rdb"));
 }
 
 TEST_F(DatabaseEditor, LeavesNoTraceWhenItIsCancelled) {

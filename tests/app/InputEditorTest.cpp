@@ -12,6 +12,7 @@
 #include "WindowTest.h"
 #include "app/controls/InplaceEditListU.h"
 #include "app/controls/RVResultsListCU.h"
+#include "document/ElementEditingU.h"
 #include "foundation/PropertyIdsU.h"
 #include "platform/NumberFormatU.h"
 #include "support/NetworkBuilder.h"
@@ -280,9 +281,7 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   EXPECT_EQ(FEditor.CurrentRow()->Unit(), "mm");
   net.Pipe("pump", "a");
   const std::vector pipes = {net.Id("a-pump"), net.Id("pump-a"), -99};
-  FEditor.OnEditChange = [&](const TRVInputRow& row) {
-    UpdateElementsFromInputRow(net.Network, pipes, row);
-  };
+  FEditor.OnEditChange = [&](const TRVInputRow& row) { WriteInputRow(net.Network, pipes, row); };
   Type("7");
   EXPECT_EQ(net["a-pump"].Float(fmPipeLength), 7);
   EXPECT_EQ(net["pump-a"].Float(fmPipeLength), 7);

@@ -2,17 +2,26 @@
 
 #include "app/shell/MainWindowU.h"
 
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QDialog>
 #include <QFile>
+#include <QPrintPreviewWidget>
+#include <QPushButton>
+#include <QTimer>
+#include <QTreeWidget>
 #include <QtTest/QTest>
 
-#include "support/FakeDialogs.h"
 #include "WindowTest.h"
 #include "app/shell/AppStartU.h"
 #include "app/shell/FileCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/FlowsheetEditsU.h"
 #include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
 #include "program/RecentFilesU.h"
+#include "support/FakeDialogs.h"
 
 namespace {
 
@@ -126,6 +135,84 @@ TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {
   Run("mOptionsFlowsheetZoomIn");
   EXPECT_GT(document.FlowsheetSettings().ScalePercent, scale);
   TakeScreenshot(*FMain, "MainWindow");
+}
+
+// What a dialog that waits for its user is to do, once it is there.
+void WhenAsked(const std::function<void(QDialog&)>& act) {
+  QTimer::singleShot(0, [act] {
+    auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    act(*dialog);
+    dialog->close();
+  });
+}
+QPushButton* ButtonOf(const QDialog& dialog, const QString& caption) {
+  for (auto* button : dialog.findChildren<QPushButton*>())
+    if (button->text().remove('&') == caption) return button;
+  ADD_FAILURE() << "no button " << caption.toStdString();
+  return new QPushButton;
+}
+
+TEST_F(MainWindowTest, PrintsWhatIsChosen) {
+  TDocument& document = Drawn();
+  document.Save(File("Plant.RV3"));
+  WhenAsked([](QDialog& dialog) {
+    TakeScreenshot(dialog, "PrintContent");
+    for (auto* box : dialog.findChildren<QCheckBox*>()) box->setChecked(false);
+    EXPECT_FALSE(ButtonOf(dialog, "Print...")->isEnabled());
+    ButtonOf(dialog, "OK")->click();
+  });
+  Run("mFilePrintContent");
+  EXPECT_FALSE(AppSettings().PrintSettings.CanPrint());
+  Run("mFilePrintPreview");
+  EXPECT_TRUE(FDialogs.Messages.value(0).startsWith("Nothing selected to Preview."));
+
+  AppSettings().PrintSettings.PrintWarnings = true;
+  Run("mFileExportToHTML");
+  Run("mFileExportToHTML");
+  EXPECT_TRUE(QFile::exists(File("Plant.HTM")));
+  EXPECT_TRUE(QFile::exists(File("Plant-2.HTM")));
+
+  // Old results are printed only when the user says so.
+  FDialogs.Answer = TAnswer::No;
+  Run("mFilePrint");
+  EXPECT_TRUE(FDialogs.Messages.value(1).startsWith("Warning: Recalculation Required!"));
+
+  AppSettings().PrintSettings.PrintFlowsheet = true;
+  WhenAsked([](QDialog& dialog) {
+    QTest::qWait(200);
+    TakeScreenshot(dialog, "PrintPreview");
+    auto* pages = dialog.findChild<QPrintPreviewWidget*>();
+    ASSERT_TRUE(pages);
+    EXPECT_EQ(pages->pageCount(), 2);
+    pages->setLandscapeOrientation();
+    EXPECT_EQ(pages->pageCount(), 2);
+  });
+  Run("mFilePrintPreview");
+  EXPECT_EQ(AppSettings().PrintSettings.Orientation, 1);
+}
+
+TEST_F(MainWindowTest, BillOfMaterialsIsCopiedAndSaved) {
+  TDocument& document = Drawn();
+  document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    PlaceElement(network, 301, {300, 200});
+  });
+  FDialogs.Files = {File("Bill.csv")};
+  WhenAsked([](QDialog& dialog) {
+    TakeScreenshot(dialog, "BillOfMaterials");
+    ButtonOf(dialog, "Copy")->click();
+    ButtonOf(dialog, "Save...")->click();
+    dialog.findChild<QTreeWidget*>()->setColumnWidth(0, 333);
+  });
+  Run("mFileBillOfMaterials");
+  EXPECT_EQ(QGuiApplication::clipboard()->text(),
+            "Nodes\r\nKnown Pressure Boundary\t2\r\n\r\nPipes\r\n");
+  QFile file(File("Bill.csv"));
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  EXPECT_TRUE(file.readAll().contains("\"Known Pressure Boundary\",\"2\"\r\n"));
+  WhenAsked(
+      [](QDialog& dialog) { EXPECT_EQ(dialog.findChild<QTreeWidget*>()->columnWidth(0), 333); });
+  Run("mFileBillOfMaterials");
 }
 
 }  // namespace

@@ -116,3 +116,23 @@ TEST_F(TEditing, TurnsNodesAndOrdersTexts) {
 }
 
 }  // namespace
+
+TEST_F(TEditing, OffersTheKindsThatFitThePipes) {
+  const int tee = Node(405, 300);
+  const int pipe = Pipe(Node(301, 100), tee);
+  Pipe(tee, Node(302, 500));
+  Pipe(tee, Node(302, 300, 400));
+  Document.SelectOnly({tee});
+  const QVector<int> fitting = GetChangeableKinds(Network, false);
+  const QVector<int> all = GetChangeableKinds(Network, true);
+  EXPECT_TRUE(fitting.contains(407));  // a wye
+  for (const int kind : {304, 402, 404, 408}) {
+    EXPECT_FALSE(fitting.contains(kind)) << kind;
+    EXPECT_TRUE(all.contains(kind)) << kind;
+  }
+  EXPECT_FALSE(all.contains(405));
+  EXPECT_FALSE(all.contains(504));  // of old networks only
+  Document.SelectOnly({pipe});
+  EXPECT_TRUE(GetChangeableKinds(Network, false).contains(201));
+  EXPECT_FALSE(GetChangeableKinds(Network, false).contains(405));
+}

@@ -61,6 +61,17 @@ TEST(Picture, EveryKindIsDrawnStretchedAndKeepsItsBytes) {
     EXPECT_EQ(image.pixelColor(10, 16), QColor(Qt::red)) << name;
     EXPECT_EQ(image.pixelColor(54, 16), QColor(Qt::blue)) << name;
   }
+  // The resolution of a device changes nothing: the target says the size.
+  QImage fine(40, 40, QImage::Format_RGB32);
+  fine.fill(Qt::white);
+  fine.setDotsPerMeterX(4 * fine.dotsPerMeterX());
+  fine.setDotsPerMeterY(4 * fine.dotsPerMeterY());
+  {
+    QPainter painter(&fine);
+    recorded.Draw(painter, {0, 0, 20, 20});
+  }
+  EXPECT_EQ(fine.pixelColor(15, 10), QColor(Qt::blue));
+  EXPECT_EQ(fine.pixelColor(30, 30), QColor(Qt::white));
   EXPECT_EQ(MetafileToBitmap(BitmapToMetafile(recorded.ToImage({8, 4})), 32).size(), QSize(32, 32));
 }
 

@@ -201,6 +201,10 @@ void TRVInplaceEditList::ShowList() {
   list->setFocus();
 }
 
+void TRVInplaceEditList::Validate() {
+  FGrid.ValidateCurrentCell();
+}
+
 void TRVInplaceEditList::HideList() {
   if (FList) FList->close();
 }
@@ -272,7 +276,8 @@ bool TRVInplaceEditList::event(QEvent* event) {
     if ((plain && (!key->text().isEmpty() && key->key() != Qt::Key_Escape)) ||
         (plain && key->key() == Qt::Key_Delete) || (key->key() == Qt::Key_Escape && FTyped) ||
         key->matches(QKeySequence::Cut) || key->matches(QKeySequence::Copy) ||
-        key->matches(QKeySequence::Paste) || key->matches(QKeySequence::Undo) ||
+        key->matches(QKeySequence::Paste) ||
+        (key->matches(QKeySequence::Undo) && isUndoAvailable()) ||
         key->matches(QKeySequence::SelectAll)) {
       event->accept();
       return true;

@@ -22,6 +22,7 @@ class TRVInplaceEditList : public QLineEdit {
   void ReplaceTyped(const QString& text);
   bool Restore();
   void HideList();
+  void Validate();           // see ValidateCurrentCell of the grid
   QRect ButtonRect() const;  // empty without a button
   void PressButton();
 

@@ -4,7 +4,6 @@
 #include <QFontDialog>
 #include <algorithm>
 
-#include "network/NetworkIntf.h"
 #include "platform/ColorsU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
@@ -159,9 +158,4 @@ bool TRVInputEditor::DoDefaultFontButtonClick(TRVInputRow& row) {
 void TRVInputEditor::SetShowPropertyIds(bool show) {
   FShowPropertyIds = show;
   viewport()->update();
-}
-
-void UpdateElementsFromInputRow(TNetwork& network, std::span<const int> elementIds,
-                                const TRVInputRow& row) {
-  for (const int id : elementIds) row.WriteToElement(network.EditRow(id));
 }

@@ -14,8 +14,6 @@
 #include "app/controls/InputGridU.h"
 #include "dictionary/EnvironmentDataSetU.h"
 
-class TNetwork;
-
 class TRVInputEditor : public TInputGrid {
  public:
   explicit TRVInputEditor(QWidget* parent = nullptr);
@@ -76,8 +74,3 @@ class TRVInputEditor : public TInputGrid {
   std::unordered_map<const TRVInputRow*, std::unique_ptr<TLine>> FLines;
   bool FShowPropertyIds = false;
 };
-
-// Writes the value of the row into these elements, as part of the undo step that is open. Fast
-// enough to follow every key with 20,000 pipes selected.
-void UpdateElementsFromInputRow(TNetwork& network, std::span<const int> elementIds,
-                                const TRVInputRow& row);

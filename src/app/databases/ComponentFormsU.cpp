@@ -459,8 +459,8 @@ TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
   const TStringIntList manufacturers = ReadManufacturerList(server);
   const TStringIntList materials = ReadMaterialList(server);
   const TStringIntList applications = ReadApplicabilityList(server);
-  form.MakeRowForm = [=](int kind) {
-    TRowForm row = FormOfKind(kind);
+  form.MakeRowForm = [=](const TJson& item) {
+    TRowForm row = FormOfKind(IntegerAt(item, "/kind"));
     const TFormField common[] = {
         {.Caption = Text("_DBName", "Name"), .Paths = {"/name"}, .Editor = etText},
         Choice(Text("_DBManufacturer", "Manufacturer"), "/manufacturer", manufacturers),

@@ -23,6 +23,7 @@
 #include "datastore/PaletteU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
@@ -54,7 +55,21 @@ TPtsArray LineOf(const TCurveFitRecord& fit, const TPtsArray& points, bool isLog
     const double part = double(i) / steps;
     const double x = isLogarithmic ? low->X * std::pow(high->X / low->X, part)
                                    : low->X + (high->X - low->X) * part;
-    line.push_back({x, CurveFitRecordValueAt(fit, x)});
+    line.push_back({x, ValueAt(fit, x)});
+  }
+  return line;
+}
+
+// Over the limits of the fit, which are in its SI unit until there are points.
+TPtsArray LineWithoutPoints(const TJson& row, const TFormCurve& curve, const TCurveFitRecord& fit) {
+  constexpr int steps = 50;
+  TPtsArray line;
+  for (int i = 0; i <= steps; ++i) {
+    const double x = fit.MinLimit + (fit.MaxLimit - fit.MinLimit) * i / steps;
+    const double y = curve.ValueWithoutPoints(row, x);
+    if (y > 0)
+      line.push_back({AppUnitServer().Convert(fit.XSiUnit, fit.XUnit, x),
+                      AppUnitServer().Convert(fit.YSiUnit, fit.YUnit, y)});
   }
   return line;
 }
@@ -149,20 +164,20 @@ QWidget* TDatabaseEditorForm::MakePoints() {
     RowChanged();
     ShowChart();
   });
-  const auto button = [this](const QString& icon, const QString& hint, void (TPointsGrid::*run)()) {
+  const auto button = [this](const QString& icon, const QString& hint, auto run) {
     auto* result = new QToolButton;
     result->setIcon(QIcon::fromTheme(icon));
     result->setToolTip(hint);
     result->setAutoRaise(true);
     result->setVisible(!FReadOnly);
-    connect(result, &QToolButton::clicked, this, [this, run] { (FPoints->*run)(); });
+    connect(result, &QToolButton::clicked, this, run);
     return result;
   };
   auto* bar = new QHBoxLayout;
-  bar->addWidget(
-      button("list-add", Text("_DBInsertLine", "Insert a line"), &TPointsGrid::InsertLine));
-  bar->addWidget(
-      button("list-remove", Text("_DBRemoveLines", "Remove lines"), &TPointsGrid::RemoveLines));
+  bar->addWidget(button("list-add", Text("_DBInsertLine", "Insert a line"),
+                        [this] { FPoints->InsertLine(); }));
+  bar->addWidget(button("list-remove", Text("_DBRemoveLines", "Remove lines"),
+                        [this] { FPoints->RemoveLines(); }));
   bar->addStretch();
   bar->addWidget(FFitLabel);
   bar->addWidget(FFit);
@@ -176,7 +191,7 @@ QWidget* TDatabaseEditorForm::MakePoints() {
   auto* panel = new QSplitter;
   panel->addWidget(left);
   panel->addWidget(FChart);
-  panel->setSizes({360, 420});
+  panel->setSizes({400, 380});
   panel->setChildrenCollapsible(false);
   FPointsPanel = panel;
   return panel;
@@ -247,7 +262,7 @@ TDatabaseEditorForm::TPlace TDatabaseEditorForm::Current() const {
   return PlaceOf(FList->currentItem());
 }
 
-void TDatabaseEditorForm::SelectRow(const TJson& row) {
+void TDatabaseEditorForm::GoTo(const TJson& row) {
   for (QTreeWidgetItemIterator item(FList); *item; ++item)
     if (PlaceOf(*item).Row == &row) {
       (*item)->setHidden(false);
@@ -260,7 +275,7 @@ bool TDatabaseEditorForm::SelectRow(const QString& name) {
   for (TEditedTable& table : FTables)
     for (const TJson& row : table.Rows())
       if (TextAt(row, "/name").compare(name, Qt::CaseInsensitive) == 0) {
-        SelectRow(row);
+        GoTo(row);
         return true;
       }
   return false;
@@ -283,15 +298,18 @@ void TDatabaseEditorForm::ShowRow() {
   const TPlace place = Current();
   FTable = place.Table;
   FRow = place.Row;
-  FForm = FRow ? FTable->Form().MakeRowForm(place.Group) : TRowForm();
+  FForm = FRow ? FTable->Form().MakeRowForm(*FRow) : TRowForm();
   const std::vector<std::unique_ptr<TFieldRow>> before = std::move(FFields);
   FFields.clear();
   if (FRow) {
     const auto fields = FindRDBTable(FTable->Form().Kind)->Fields;
-    for (const TFormField& field : FForm.Fields) {
+    for (TFormField field : FForm.Fields) {
       const auto column = std::find_if(fields.begin(), fields.end(), [&](const TRDBField& item) {
         return field.Paths.front() == std::string("/") + item.Key;
       });
+      // New elements and many networks look for what came with the program by its name.
+      if (field.Paths.front() == "/name" && !TEditedTable::CanRemove(*FRow))
+        field.Editor = etInformation;
       FFields.push_back(
           std::make_unique<TFieldRow>(field, *FRow, column == fields.end() ? 0 : column->Size));
     }
@@ -309,9 +327,8 @@ void TDatabaseEditorForm::ShowFields() {
 }
 
 void TDatabaseEditorForm::ShowPoints() {
-  const bool hasCurves =
-      FRow && !FForm.Curves.empty() && (!FForm.HasCurves || FForm.HasCurves(*FRow));
-  const bool hasList = FRow && !FForm.List.empty();
+  const bool hasCurves = FRow && HasCurves(*FRow, FForm);
+  const bool hasList = FRow && !hasCurves && !FForm.List.empty();
   FPointsPanel->setVisible(hasCurves || hasList);
   FChart->setVisible(hasCurves);
   FFit->setVisible(hasCurves);
@@ -345,21 +362,24 @@ int TDatabaseEditorForm::CurveInHand() const {
 }
 
 void TDatabaseEditorForm::ShowFit() {
-  if (!FRow || FForm.Curves.empty()) return;
+  if (!FRow || !HasCurves(*FRow, FForm)) return;
   const TFormCurve& curve = FForm.Curves[CurveInHand()];
   const TCurveFitRecord fit = FitAt(*FRow, curve.Fit);
-  FFitLabel->setText(Text("_DBFitOf", "Fit of %1:").arg(curve.Caption));
+  FFitLabel->setText(FForm.Curves.size() > 1 ? Text("_DBFitOf", "Fit of %1:").arg(curve.Caption)
+                                             : Text("_DBFit", "Fit:"));
   FFit->clear();
   for (const TStringItem& choice : FitChoices(fit)) FFit->addItem(choice.Text, choice.Id);
   FFit->setCurrentIndex(FFit->findData(FitChoiceOf(fit)));
 }
 
 void TDatabaseEditorForm::ShowChart() {
-  if (!FRow || FForm.Curves.empty()) return;
+  if (!FRow || !HasCurves(*FRow, FForm)) return;
   TChartAxes axes;
   std::vector<TChartCurve> curves;
   QStringList left, right, leftUnits, rightUnits;
+  const TFormCurve* inHand = &FForm.Curves[CurveInHand()];
   for (const TFormCurve& curve : FForm.Curves) {
+    if (FForm.ChartsOneCurve && &curve != inHand) continue;
     const TCurveFitRecord fit = FitAt(*FRow, curve.Fit);
     const TPtsArray points = PointsAt(*FRow, curve.Points);
     if (curves.empty()) {
@@ -374,8 +394,9 @@ void TDatabaseEditorForm::ShowChart() {
     }
     (curve.AtRight ? right : left) += curve.Caption;
     (curve.AtRight ? rightUnits : leftUnits) += fit.YUnit > 0 ? UnitNameOf(fit.YUnit) : curve.Unit;
-    curves.push_back(
-        {curve.Caption, points, LineOf(fit, points, axes.IsXLogarithmic), curve.AtRight});
+    TPtsArray line = LineOf(fit, points, axes.IsXLogarithmic);
+    if (points.empty() && curve.ValueWithoutPoints) line = LineWithoutPoints(*FRow, curve, fit);
+    curves.push_back({curve.Caption, points, line, curve.AtRight});
   }
   leftUnits.removeDuplicates();
   axes.Left = WithUnit(left.join(", "), leftUnits.join(", "));
@@ -428,7 +449,7 @@ void TDatabaseEditorForm::New() {
   if (!place.Table) return;
   const TJson& row = place.Table->Add(place.Group);
   FillList();
-  SelectRow(row);
+  GoTo(row);
   FGrid->SelectLine(0);
   FGrid->setFocus();
 }
@@ -438,7 +459,7 @@ void TDatabaseEditorForm::Copy() {
   FGrid->ValidateCurrentCell();
   const TJson& row = FTable->Copy(*FRow);
   FillList();
-  SelectRow(row);
+  GoTo(row);
   FGrid->SelectLine(0);
   FGrid->setFocus();
 }
@@ -509,7 +530,7 @@ bool TDatabaseEditorForm::Save() {
     QString reason;
     const TJson* fault = table.FindFault(reason);
     if (!fault) continue;
-    SelectRow(*fault);
+    GoTo(*fault);
     LanguageMgr().WarningMessage(reason);
     return false;
   }

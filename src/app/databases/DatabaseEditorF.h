@@ -54,7 +54,7 @@ class TDatabaseEditorForm : public TDialog {
   QWidget* MakePoints();
   void FillList();
   void FilterList();
-  void SelectRow(const TJson& row);
+  void GoTo(const TJson& row);
 
   void ShowRow();
   void ShowFields();

@@ -1,6 +1,7 @@
 #include "app/databases/DatabaseEditorsU.h"
 
 #include "app/databases/DatabaseEditorF.h"
+#include "datastore/DataServerU.h"
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
 #include "program/AppObjectsU.h"
@@ -44,6 +45,12 @@ int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName,
               imported, kind);
 }
 
+int ShowPerformanceViewer(const TEditorPlace& place, int kind) {
+  const QString table = place.Server.GetComponentsTablename(kind);
+  return ShowDatabaseEditor({place.Server, true, place.Parent}, table, {},
+                            Text("_DBPerformanceCaption", "Equipment Performance"), nullptr, kind);
+}
+
 int ShowSizeChangeEditor(const TEditorPlace& place) {
   return Edit(place, Text("_DBSizeChangeCaption", "Size Change Database"), {SizeChangeTableForm()});
 }
@@ -66,6 +73,10 @@ int ShowPipeSizeEditor(const TEditorPlace& place) {
 int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials) {
   return Edit(place, Text("_DBInsulationCaption", "Thermal Conductivity Database"),
               {InsulationTableForm(pipeMaterials)});
+}
+
+int ShowFluidEditor(const TEditorPlace& place) {
+  return Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm(place.Server)});
 }
 
 int ShowSolidEditor(const TEditorPlace& place) {

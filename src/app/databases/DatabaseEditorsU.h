@@ -19,11 +19,15 @@ int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName,
                        const QString& omittedKinds, const QString& caption,
                        bool* imported = nullptr, int kind = 0);
 
+// The curves of a kind of components, only to look at.
+int ShowPerformanceViewer(const TEditorPlace& place, int kind);
+
 int ShowSizeChangeEditor(const TEditorPlace& place);
 int ShowPipeRoughnessEditor(const TEditorPlace& place);
 int ShowPipeScalingEditor(const TEditorPlace& place);
 int ShowPipeSizeEditor(const TEditorPlace& place);  // what sizing goes by
 int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials);
+int ShowFluidEditor(const TEditorPlace& place);
 int ShowSolidEditor(const TEditorPlace& place);
 // Manufacturers, materials, applications.
 int EditLookupTable(const TEditorPlace& place, const QString& tableName, const QString& caption);

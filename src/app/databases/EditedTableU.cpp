@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/databases/RowCurvesU.h"
 #include "datastore/DataServerU.h"
 #include "datastore/RDBConvertU.h"
 #include "datastore/TableLockU.h"
@@ -9,14 +10,21 @@
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
+#include "program/ComponentFilesU.h"
 
 TEditedTable::TEditedTable(TDataServer& server, TTableForm form, bool readOnly)
     : FServer(server), FForm(std::move(form)) {
-  if (!readOnly)
-    FLock = std::make_unique<TTableLock>(RDBTableFile(server.GetConnectionDirectory(), Table()));
+  const auto lock = [&](TRDBFileKind kind) {
+    return std::make_unique<TTableLock>(
+        RDBTableFile(server.GetConnectionDirectory(), *FindRDBTable(kind)));
+  };
+  const bool hasDetails = FForm.DetailKind != fkUnknownRDB;
+  if (!readOnly) FLock = lock(FForm.Kind);
+  if (!readOnly && hasDetails) FDetailLock = lock(FForm.DetailKind);
   // Only now nobody changes it any more.
   const auto table = server.GetTableData(Table().Name);
   TakeRows(ItemsFromDataSet(*table, Table()));
+  if (hasDetails) LoadDetails();
 }
 
 TEditedTable::~TEditedTable() = default;
@@ -34,13 +42,60 @@ void TEditedTable::TakeRows(const TJson& items) {
     if (isHeading || FForm.Omitted.contains(group) || (FForm.IsShown && !FForm.IsShown(item)))
       FHidden.push_back(item);
     else
-      FRows.push_back(item);
+      AttachDetails(FRows.emplace_back(item));
   }
 }
 
 int TEditedTable::GroupOf(const TJson& row) const {
   return FForm.GroupBy.empty() ? 0 : IntegerAt(row, "/" + FForm.GroupBy);
 }
+
+// --- Points in a table of their own
+
+void TEditedTable::AttachDetails(TJson& row) const {
+  for (const auto& [property, fit] : FForm.Details) {
+    if (FindValue(row, FluidPointsPath(property))) continue;
+    SetValueAt(row, FluidPointsPath(property), {{"tableData", TJson::array()}});
+    SetFitAt(row, FluidPointsPath(property) + "/curveFit", fit);
+  }
+}
+
+void TEditedTable::LoadDetails() {
+  const TRDBTable& table = *FindRDBTable(FForm.DetailKind);
+  for (const TJson& item : ItemsFromDataSet(*FServer.GetTableData(table.Name), table)) {
+    const std::string path = FluidPointsPath(IntegerAt(item, "/propertyId"));
+    const auto row = std::find_if(FRows.begin(), FRows.end(), [&](const TJson& candidate) {
+      return IntegerAt(candidate, "/id") == IntegerAt(item, "/id");
+    });
+    if (row == FRows.end() || !FindValue(*row, path)) {
+      FOtherDetails.push_back(item);
+      continue;
+    }
+    for (const char* member : {"/tableData", "/curveFit"})
+      if (const TJson* value = FindValue(item, member)) SetValueAt(*row, path + member, *value);
+  }
+}
+
+void TEditedTable::SaveDetails() {
+  const TRDBTable& table = *FindRDBTable(FForm.DetailKind);
+  TJson items = TJson::array();
+  for (const TJson& item : FOtherDetails) items.push_back(item);
+  for (const TJson& row : FRows)
+    for (const auto& [property, fit] : FForm.Details) {
+      const TJson* detail = FindValue(row, FluidPointsPath(property));
+      if (!detail || detail->at("tableData").empty()) continue;
+      items.push_back({{"id", IntegerAt(row, "/id")},
+                       {"propertyId", property},
+                       {"tableData", detail->at("tableData")},
+                       {"curveFit", detail->at("curveFit")}});
+    }
+  const auto data = CreateTableDataSet(table);
+  FillDataSetFromItems(*data, items, table);
+  if (data->Data() != FServer.GetTableData(table.Name)->Data())
+    FServer.UpdateTable(table.Name, {}, *data);
+}
+
+// --- Ids
 
 const char* TEditedTable::IdMember() const {
   if (IsComponentTable(FForm.Kind)) return "component";
@@ -98,6 +153,8 @@ const TJson* TEditedTable::FindFault(QString& reason) const {
       reason = Text("_DBNameTaken", "The name \"%1\" is there twice.").arg(name);
       return &row;
     }
+    if (FForm.FindFault) reason = FForm.FindFault(row);
+    if (!reason.isEmpty()) return &row;
   }
   return nullptr;
 }
@@ -129,6 +186,7 @@ TJson& TEditedTable::Add(int group) {
   if (const char* id = IdMember()) row[id] = NextId();
   if (!FForm.GroupBy.empty()) row[FForm.GroupBy] = group;
   if (row.contains("canDelete")) row["canDelete"] = true;
+  AttachDetails(row);
   if (FForm.Initialise) FForm.Initialise(row);
   FRows.push_back(std::move(row));
   TJson& added = FRows.back();
@@ -174,6 +232,8 @@ void TEditedTable::Save() {
   FDeletedIds.clear();
   const auto table = CreateTableDataSet(Table());
   FillDataSetFromItems(*table, AllItems(), Table());
+  // First the points: should the second table fail, the fluids are still as they were.
+  if (FForm.DetailKind != fkUnknownRDB) SaveDetails();
   FServer.UpdateTable(Table().Name, {}, *table);
   FIsChanged = false;
 }
@@ -184,7 +244,16 @@ int TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplic
   file->Check(fileName);
   TRDBFile merged(FForm.Kind);
   merged.SetItems(AllItems());
-  merged.Append(file->Items(), duplicates);
+  TJson items = file->Items();
+  // What came with the program may be replaced but not removed, what is new both.
+  for (TJson& item : items) {
+    const auto same = std::find_if(FRows.begin(), FRows.end(), [&](const TJson& row) {
+      return GroupOf(row) == GroupOf(item) &&
+             TextAt(row, "/name").compare(TextAt(item, "/name"), Qt::CaseInsensitive) == 0;
+    });
+    item["canDelete"] = same == FRows.end() || CanRemove(*same);
+  }
+  merged.Append(items, duplicates);
   TakeRows(merged.Items());
   Touch();
   return file->Count();

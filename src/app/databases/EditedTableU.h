@@ -50,12 +50,17 @@ class TEditedTable {
   bool IsNameTaken(const TJson& row, const QString& name) const;
   void TakeRows(const TJson& items);
   TJson AllItems() const;
+  void AttachDetails(TJson& row) const;
+  void LoadDetails();
+  void SaveDetails();
 
   TDataServer& FServer;
   TTableForm FForm;
   std::unique_ptr<TTableLock> FLock;
+  std::unique_ptr<TTableLock> FDetailLock;
   std::list<TJson> FHidden;  // headings, and kinds that are not shown
   std::list<TJson> FRows;
+  std::list<TJson> FOtherDetails;  // of rows that there are no more
   QStringList FDeletedIds;
   bool FIsChanged = false;
 };

@@ -41,7 +41,6 @@ TPointsGrid::TPointsGrid(QWidget* parent) : QTableWidget(parent) {
   verticalHeader()->hide();
   verticalHeader()->setMinimumSectionSize(1);
   verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()));
-  horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
   horizontalHeader()->setHighlightSections(false);
   setWordWrap(false);
   connect(this, &QTableWidget::itemChanged, this, [this] { Edited(); });
@@ -65,6 +64,10 @@ void TPointsGrid::ShowLines(const std::vector<TGridColumn>& columns, const TText
   }
   for (const QStringList& line : lines) AppendLine(line);
   KeepEmptyLine();
+  // Many columns are scrolled rather than cut.
+  constexpr int most = 4;
+  horizontalHeader()->setSectionResizeMode(columnCount() > most ? QHeaderView::ResizeToContents
+                                                                : QHeaderView::Stretch);
   if (columnCount() > 0) setCurrentCell(0, 0);
 }
 
@@ -177,6 +180,12 @@ void TPointsGrid::ClearCells() {
     for (QTableWidgetItem* cell : selectedItems()) cell->setText({});
   }
   Edited();
+}
+
+void TPointsGrid::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
+  QTableWidget::closeEditor(editor, hint);
+  if (hint == QAbstractItemDelegate::SubmitModelCache && currentRow() + 1 < rowCount())
+    setCurrentCell(currentRow() + 1, currentColumn());
 }
 
 void TPointsGrid::keyPressEvent(QKeyEvent* event) {

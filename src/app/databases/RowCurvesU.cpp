@@ -6,6 +6,7 @@
 #include "foundation/NumberLimitsU.h"
 #include "foundation/PackedRecordU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
@@ -23,8 +24,13 @@ TRange RangeOf(const TPtsArray& points, bool ofY) {
 }
 
 void Fit(TCurveFitRecord& fit, const TPtsArray& points) {
+  TPtsArray converted = points;
+  if (fit.DoFitAsSI)
+    for (TXYData& point : converted)
+      point = {AppUnitServer().Convert(fit.XUnit, fit.XSiUnit, point.X),
+               AppUnitServer().Convert(fit.YUnit, fit.YSiUnit, point.Y)};
   TRegressionFit regression;
-  regression.AssignXYData(points);
+  regression.AssignXYData(converted);
   regression.DoFit(fit.EqnType, fit.PolyOrder);
   fit.C = regression.GetCurveFitConsts();
 }
@@ -34,6 +40,17 @@ std::optional<double> Read(const QString& text) {
 }
 
 }  // namespace
+
+bool HasCurves(const TJson& row, const TRowForm& form) {
+  return !form.Curves.empty() && (!form.HasCurves || form.HasCurves(row));
+}
+
+double ValueAt(const TCurveFitRecord& fit, double x) {
+  if (!fit.DoFitAsSI) return CurveFitRecordValueAt(fit, x);
+  const double value =
+      CurveFitRecordValueAt(fit, AppUnitServer().Convert(fit.XUnit, fit.XSiUnit, x));
+  return AppUnitServer().Convert(fit.YSiUnit, fit.YUnit, value);
+}
 
 TPtsArray PointsAt(const TJson& row, const std::string& path) {
   const TJson* points = FindValue(row, path);
@@ -99,7 +116,8 @@ TStringIntList FitChoices(const TCurveFitRecord& fit) {
       {fkLogLog, Text("_DBFitLogLog", "Power law")},
       {fkReciprocal, Text("_DBFitReciprocal", "Reciprocal")},
       {fkLogPolynomial, Text("_DBFitLogPolynomial", "Polynomial of the logarithm, order %1")},
-      {fkViscosity, Text("_DBFitViscosity", "Viscosity over temperature")}};
+      {fkViscosity, Text("_DBFitViscosity", "Viscosity over temperature")},
+      {fkVaporPressure, Text("_DBFitVaporPressure", "Vapour pressure over temperature")}};
   TStringIntList result;
   for (const auto& [kind, name] : names) {
     if (!fit.AllowableFit.test(kind)) continue;
@@ -130,7 +148,7 @@ static TTextLines ListLines(const TJson& row, const TRowForm& form) {
 }
 
 TTextLines LinesOf(const TJson& row, const TRowForm& form) {
-  if (form.Curves.empty()) return ListLines(row, form);
+  if (!HasCurves(row, form)) return ListLines(row, form);
   // Curves may have points at different places, and several at one.
   struct TLine {
     double X;
@@ -182,9 +200,9 @@ static bool SetListLines(TJson& row, const TRowForm& form, const TTextLines& lin
 }
 
 bool SetLines(TJson& row, const TRowForm& form, const TTextLines& lines) {
-  if (form.Curves.empty()) return SetListLines(row, form, lines);
-  bool changed = false;
-  for (size_t i = 0; i < form.Curves.size(); ++i) {
+  const bool isList = !HasCurves(row, form);
+  bool changed = isList && SetListLines(row, form, lines);
+  for (size_t i = 0; !isList && i < form.Curves.size(); ++i) {
     TPtsArray points;
     for (const QStringList& line : lines) {
       const auto x = Read(line.value(0));

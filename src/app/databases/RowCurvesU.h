@@ -10,6 +10,11 @@ void SetPointsAt(TJson& row, const std::string& path, const TPtsArray& points);
 TCurveFitRecord FitAt(const TJson& row, const std::string& path);
 void SetFitAt(TJson& row, const std::string& path, const TCurveFitRecord& fit);
 
+// Whether the row shows its curves, or its list.
+bool HasCurves(const TJson& row, const TRowForm& form);
+// In the units in which the points are typed, whatever those of the equation.
+double ValueAt(const TCurveFitRecord& fit, double x);
+
 // Takes the points and fits the curve to them anew. Limits at the ends of the old points follow to
 // the ends of the new ones.
 void ChangePoints(TJson& row, const TFormCurve& curve, const TPtsArray& points);

@@ -41,7 +41,7 @@ TTableForm MakeForm(TRDBFileKind kind, const QString& caption, const TRowForm& r
   TTableForm form;
   form.Kind = kind;
   form.Caption = caption;
-  form.MakeRowForm = [row](int) { return row; };
+  form.MakeRowForm = [row](const TJson&) { return row; };
   return form;
 }
 

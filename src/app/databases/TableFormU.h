@@ -10,6 +10,7 @@
 
 #include "datastore/RDBTablesU.h"
 #include "dictionary/RowTypesU.h"
+#include "foundation/CurveFitsU.h"
 #include "foundation/JsonU.h"
 #include "platform/StringListU.h"
 
@@ -30,10 +31,12 @@ struct TFormField {
 
 struct TFormCurve {
   QString Caption;
-  std::string Points;       // x0, y0, x1, y1 ...
-  std::string Fit;          // the record of the fitted curve
-  QString Unit = {};        // where the fit names none
-  bool AtRight = false;     // its axis
+  std::string Points;    // x0, y0, x1, y1 ...
+  std::string Fit;       // the record of the fitted curve
+  QString Unit = {};     // where the fit names none
+  bool AtRight = false;  // its axis
+  // The value by the row's own data where it has no points; x and result in the fit's SI units.
+  std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
   bool HasYLimits = false;  // the limits of the fit are values, not places
 };
 
@@ -50,15 +53,17 @@ struct TFormColumn {
 struct TRowForm {
   std::vector<TFormField> Fields;
 
-  // --- Curves over a common x, or else a list
+  // --- Curves over a common x, or a list
   QString XCaption;
   QString XUnit;  // where the fits name none
   std::vector<TFormCurve> Curves;
-  std::function<bool(const TJson& row)> HasCurves;  // without: always
+  std::function<bool(const TJson& row)> HasCurves;  // without: always; else the list
+  bool ChartsOneCurve = false;                      // the one in hand, as they share no scale
   std::string List;
   std::vector<TFormColumn> Columns;
 
-  // Called after a value was changed, and after a curve was: values that follow from others.
+  // Called after a value was changed, and after the points or the list were: what follows from
+  // them.
   std::function<void(TJson& row)> Complete;
   std::function<void(TJson& row)> CurveChanged;
 };
@@ -69,11 +74,17 @@ struct TTableForm {
   std::string GroupBy;    // the member by which rows are grouped, if any
   TStringIntList Groups;  // names and values of it; component tables hold theirs
   QVector<int> Omitted;   // groups that are not shown
-  std::function<TRowForm(int group)> MakeRowForm;
+  std::function<TRowForm(const TJson& row)> MakeRowForm;
   std::function<void(TJson& row)> Initialise;     // a new row, which has its id and empty values
   TStringIntList Names;                           // by id, of rows without a name of their own
   std::function<bool(const TJson& row)> IsShown;  // without: all
   bool CanAdd = true;
+  std::function<QString(const TJson& row)> FindFault =
+      {};  // why it cannot be saved; "" when it can
+  // A table that holds the points of these rows, by id and property. Within the row they stand
+  // where FluidPointsPath says, as "tableData" and "curveFit".
+  TRDBFileKind DetailKind = fkUnknownRDB;
+  std::vector<std::pair<int, TCurveFitRecord>> Details;  // by property, with the fit to begin with
   // Rows that others name by id: corrects these before rows go.
   std::function<void(const QString& ids)> BeforeDelete;
 };
@@ -97,5 +108,6 @@ TTableForm SizeChangeTableForm();
 // What pipes are made of, or what is put around them.
 TTableForm InsulationTableForm(bool pipeMaterials);
 TTableForm PipeSelectionTableForm(TDataServer& server);
+TTableForm FluidTableForm(TDataServer& server);
 TTableForm SolidTableForm();
 TTableForm PulpTableForm();

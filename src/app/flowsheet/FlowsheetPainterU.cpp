@@ -394,6 +394,7 @@ struct TFlowsheetPainter::TPass {
       if (!IsShown(object.Kind)) continue;
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
       item.Font.Size = ScaledFontSize(item.Font.Size, Network().ScalePercent());
+      item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));
       if (object.Kind == tkImage || object.Kind == tkTable)
         item.Background = Owner.PictureOf(object);
       if (Drawing.IsPrint) item.Selected = false;
@@ -471,10 +472,9 @@ void TFlowsheetPainter::Draw(QPainter& painter, const QRect& area,
   if (before != FNetwork.GetVisibleArea()) FNetwork.UpdateElementVisibility(before);
 }
 
-QRect TFlowsheetPainter::Extents(bool selectedOnly) {
+QRect TFlowsheetPainter::Extents(const TFlowsheetDrawing& drawing) {
   const TElementRect before = FNetwork.GetVisibleArea();
   FNetwork.UpdateElementVisibility({-FarthestPlace, -FarthestPlace, FarthestPlace, FarthestPlace});
-  const TFlowsheetDrawing drawing{.IsPrint = true, .SelectedOnly = selectedOnly};
   TPass pass(*this, drawing, nullptr);
   pass.Run();
   FNetwork.UpdateElementVisibility(before);

@@ -55,7 +55,7 @@ class TFlowsheetPainter {
   void Draw(QPainter& painter, const QRect& area, const TFlowsheetDrawing& drawing = {});
 
   // Everything with its labels and property boxes; empty without elements.
-  QRect Extents(bool selectedOnly = false);
+  QRect Extents(const TFlowsheetDrawing& drawing = {.IsPrint = true});
   // A picture of the whole flowsheet, or of an area.
   TPicture Picture(const QRect& area, const TFlowsheetDrawing& drawing = {.IsPrint = true});
 

@@ -1,9 +1,12 @@
 #include "app/shell/CommandsU.h"
 
+#include <QApplication>
 #include <QIcon>
 #include <QToolBar>
 #include <QWidgetAction>
 #include <utility>
+
+#include "app/controls/InplaceEditListU.h"
 
 TCommands::TEntry& TCommands::EntryOf(const QString& id) {
   TEntry*& entry = FById[id];
@@ -18,6 +21,9 @@ QAction& TCommands::Add(TCommand command) {
     entry.Action->setObjectName(command.Id);
     FWindow.addAction(entry.Action);
     QObject::connect(entry.Action, &QAction::triggered, &FWindow, [this, &entry] {
+      // Commands use what is being typed, and a menu leaves the cell in hand open.
+      if (auto* cell = dynamic_cast<TRVInplaceEditList*>(QApplication::focusWidget()))
+        cell->Validate();
       // A copy: what it does may put another command in its place.
       if (const auto run = entry.Command.Run) run();
       Refresh();

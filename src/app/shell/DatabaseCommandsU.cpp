@@ -1,7 +1,7 @@
 // The Database menu: editors of the component data, its backups and its folder, and the watch over
 // what other users change there.
 
-#include <QFileInfo>
+#include <array>
 #include <memory>
 
 #include "app/databases/DatabaseEditorsU.h"
@@ -152,6 +152,7 @@ std::vector<TEditorCommand> EditorCommands() {
        Simple(ShowPipeScalingEditor), false},
       {"mOptionsPipeSizerProperties", Text("_mOptionsPipeSizerProperties", "&Pipe Sizing Data..."),
        Simple(ShowPipeSizeEditor)},
+      {"mDatabaseFluids", Text("_mDatabaseFluids", "&Fluids..."), Simple(ShowFluidEditor)},
       {"mDatabaseSolids", Text("_mDatabaseSolids", "So&lids..."), Simple(ShowSolidEditor)},
   };
 }
@@ -216,6 +217,19 @@ void AddDatabaseCommands(TRVMain& main) {
                   .Caption = editor.Caption,
                   .Run = [&main, watch, editor] { RunEditor(main, *watch, editor); },
                   .IsEnabled = isIdle});
+  const std::pair<QString, int> viewers[] = {
+      {Text("_mToolsPumps", "&Pump..."), 501},
+      {Text("_mToolsFans", "&Fan..."), 503},
+      {Text("_mToolsControlValves", "&Control Valve..."), 719},
+      {Text("_mToolsSprinklers", "&Sprinkler..."), 305}};
+  commands.AddMenu("mToolsPumpPerformance",
+                   Text("_mToolsPumpPerformance", "&Equipment Performance"),
+                   [&main, viewers = std::to_array(viewers)](QMenu& menu) {
+                     for (const auto& [caption, kind] : viewers)
+                       menu.addAction(caption, &main, [&main, kind = kind] {
+                         ShowPerformanceViewer({AppDataServer(), true, &main}, kind);
+                       });
+                   });
   commands.Add({.Id = "mDatabaseRefreshFlowsheetData",
                 .Caption = Text("_mDatabaseRefreshFlowsheetData", "Refresh &Flowsheet Data"),
                 .Icon = "view-refresh",

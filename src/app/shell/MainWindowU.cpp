@@ -15,7 +15,9 @@
 #include <QTabWidget>
 #include <QToolBar>
 #include <algorithm>
+#include <utility>
 
+#include "app/panels/PanelsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/LookU.h"
@@ -48,6 +50,7 @@ TRVMain::TRVMain() {
   CreateBars();
 
   FPalette = new TComponentPalette(*this);
+  AddPanels(*this);
   AddCommands();
   BuildMenus();
   FStandardLayout = saveState();
@@ -69,6 +72,7 @@ void TRVMain::Renew() {
 // Also after a change of the language, for the new captions.
 void TRVMain::AddCommands() {
   AddFileCommands(*this);
+  AddPrintCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddViewCommands(*this);
@@ -80,7 +84,7 @@ void TRVMain::AddCommands() {
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
   // Windows go before the documents that they show.
-  FViews.clear();
+  for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
   FArea->disconnect(this);
   for (QMdiSubWindow* window : FArea->subWindowList()) delete window;
   if (FActive) FActive->RemoveListener(*this);
@@ -125,6 +129,7 @@ void TRVMain::CloseDocument(TDocument& document) {
   QWidget* window = flowsheet ? flowsheet->parentWidget() : nullptr;
   if (FActive == &document) ActivateWindow(nullptr);
   delete window;
+  FReaders.erase(&document);
   FDocuments.Close(document);
   ActivateWindow(FArea->activeSubWindow());
 }
@@ -362,10 +367,11 @@ void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
 
 void TRVMain::ShowCalculationStatus(int iterations) {
   if (!FActive || TBusyGuard::IsHeld()) return;
-  // An empty network has been calculated no more than a new one.
-  SetStatus(spCalculation, FActive->Network().NodeCount() == 0
-                               ? QString()
-                               : CalculationStatusText(FActive->CalculationStatus(), iterations));
+  // A new document is as complete as one that was calculated, but nobody has asked.
+  const bool isNew = FActive->CalculationStatus() == csCalculationOK &&
+                     FActive->CalculationSettings().ConvergenceCount == 0;
+  SetStatus(spCalculation,
+            isNew ? QString() : CalculationStatusText(FActive->CalculationStatus(), iterations));
 }
 
 bool TRVMain::event(QEvent* event) {
@@ -396,10 +402,23 @@ void TRVMain::StepZoom(int steps) {
   flowsheet->ReScale(settings.IndexToScalePercent(index));
 }
 
-QVector<TFlyByRow> TRVMain::FlyByRows(TDocument&, int) {
-  return {};
+QVector<TFlyByRow> TRVMain::FlyByRows(TDocument& document, int elementId) {
+  TElementReader& reader = FReaders.try_emplace(&document, document).first->second;
+  QVector<TFlyByRow> rows;
+  for (const TElementLines& lines :
+       {reader.GetFlyByInputs(elementId), reader.GetFlyByResults(elementId)})
+    for (const TElementLine& line : lines) rows.append({line.Name, line.Text});
+  return rows;
 }
 
-TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument&, int) {
-  return {};
+TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument& document, int elementId) {
+  TElementReader& reader = FReaders.try_emplace(&document, document).first->second;
+  const auto block = reader.GetElementTextBlock(elementId);
+  if (!block) return {};
+  const auto rows = [](const TElementLines& lines) {
+    QVector<TElementPropertyBoxes::TRow> result;
+    for (const TElementLine& line : lines) result.append({line.Name, line.Text});
+    return result;
+  };
+  return {rows(block->Inputs), rows(block->Results), block->Font, int(block->Place)};
 }

@@ -8,10 +8,12 @@
 
 #include <QMainWindow>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/shell/CommandsU.h"
+#include "document/ElementTextsU.h"
 
 class QDockWidget;
 class QLabel;
@@ -82,6 +84,9 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void ShowDataPage(TDataPage page);
   int CurrentDataPage() const;  // a TDataPage, -1 for none
   void AddView(TDocumentView& view);
+  // Told of every calculation that the user starts; null for nobody. Part of this window.
+  void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
+  TCalculationObserver* CalculationWatch() const { return FCalculationWatch; }
 
   // --- Status bar
   void SetStatus(TStatusPanel panel, const QString& text);
@@ -121,6 +126,8 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   QTabWidget* FDataPalette = nullptr;
   std::vector<TDocumentView*> FViews;
   TDocument* FActive = nullptr;
+  std::map<const TDocument*, TElementReader> FReaders;  // of texts on the flowsheets
+  TCalculationObserver* FCalculationWatch = nullptr;
   QLabel* FStatus[StatusPanelCount] = {};
   int FCurrentTool = tcSelector;
   TComponentPalette* FPalette = nullptr;
@@ -129,6 +136,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
 // Each adds the commands of its menu, and what they need.
 void AddFileCommands(TRVMain& main);
+void AddPrintCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);

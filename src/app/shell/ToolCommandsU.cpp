@@ -24,6 +24,12 @@ class TProgress : public TCalculationObserver {
     QCoreApplication::processEvents();
     return FStop;
   }
+  void OnStage(int stage, int value) override {
+    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnStage(stage, value);
+  }
+  void OnError(int error, int elementId) override {
+    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnError(error, elementId);
+  }
 
  private:
   QElapsedTimer FLastShown;

@@ -1,0 +1,222 @@
+// The data report: all elements of the document as one table, under a heading for each kind.
+#include <QCache>
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QHeaderView>
+#include <QLabel>
+#include <QStyledItemDelegate>
+#include <QTableView>
+#include <QToolButton>
+#include <algorithm>
+
+#include "app/panels/DocumentPanelU.h"
+#include "app/panels/ElementsModelU.h"
+#include "app/panels/PanelsU.h"
+#include "app/shell/LookU.h"
+#include "document/ElementTableU.h"
+#include "foundation/TextsU.h"
+
+namespace {
+
+class TReportModel : public QAbstractTableModel {
+ public:
+  enum class TLine { Heading, Columns, Element };
+
+  void SetTable(std::unique_ptr<TElementTable> table) {
+    beginResetModel();
+    FTexts.clear();
+    FTable = std::move(table);
+    FStarts.clear();
+    FLineCount = 0;
+    FColumnCount = 0;
+    if (FTable)
+      for (const TElementTable::TSection& section : FTable->Sections()) {
+        FStarts.push_back(FLineCount);
+        FLineCount += int(section.Elements.size()) + ElementsFrom;
+        FColumnCount = std::max(FColumnCount, int(section.Columns.size()) + 1);
+      }
+    endResetModel();
+  }
+  // After values have changed.
+  void ForgetTexts() { FTexts.clear(); }
+
+  const std::vector<int>& Headings() const { return FStarts; }
+  TLine KindOf(int line) const {
+    const int place = line - FStarts[SectionOf(line)];
+    return place == 0 ? TLine::Heading : place == 1 ? TLine::Columns : TLine::Element;
+  }
+
+  int rowCount(const QModelIndex& parent = {}) const override {
+    return parent.isValid() ? 0 : FLineCount;
+  }
+  int columnCount(const QModelIndex& parent = {}) const override {
+    return parent.isValid() ? 0 : FColumnCount;
+  }
+  QVariant headerData(int, Qt::Orientation, int) const override { return {}; }
+  QVariant data(const QModelIndex& index, int role) const override {
+    if (!index.isValid()) return {};
+    const TElementTable::TSection& section = FTable->Sections()[SectionOf(index.row())];
+    const int column = index.column() - 1;  // behind the ids
+    const TLine line = KindOf(index.row());
+    if (role == Qt::TextAlignmentRole) {
+      const bool isNumber = column >= 0 && column < section.Columns.size() &&
+                            !section.Columns[column].IsInput && line != TLine::Heading;
+      return QVariant(Qt::AlignVCenter | (isNumber ? Qt::AlignRight : Qt::AlignLeft));
+    }
+    if (role != Qt::DisplayRole && role != Qt::ToolTipRole) return {};
+    if (line == TLine::Heading) return column < 0 ? section.Caption : QString();
+    if (column >= section.Columns.size()) return {};
+    if (line == TLine::Columns) {
+      if (column < 0) return Text("_ColumnId", "Id");
+      const TElementTable::TColumn& title = section.Columns[column];
+      return title.Unit.isEmpty() ? title.Name : title.Name + " (" + title.Unit + u')';
+    }
+    const int id = section.Elements[index.row() - FStarts[SectionOf(index.row())] - ElementsFrom];
+    return column < 0 ? QString::number(id) : TextsOf(section, id).value(column);
+  }
+
+ private:
+  static constexpr int ElementsFrom = 2;  // behind the heading and the names of the columns
+
+  size_t SectionOf(int line) const {
+    return size_t(std::ranges::upper_bound(FStarts, line) - FStarts.begin()) - 1;
+  }
+  // A row is read as a whole, and asked for cell by cell.
+  const QStringList& TextsOf(const TElementTable::TSection& section, int id) const {
+    if (const QStringList* texts = FTexts.object(id)) return *texts;
+    auto* texts = new QStringList(FTable->RowTexts(section, id));
+    FTexts.insert(id, texts);
+    return *texts;
+  }
+
+  std::unique_ptr<TElementTable> FTable;
+  std::vector<int> FStarts;  // the line of each section's heading
+  int FLineCount = 0;
+  int FColumnCount = 0;
+  mutable QCache<int, QStringList> FTexts{500};  // by element
+};
+
+class TReportDelegate : public QStyledItemDelegate {
+ public:
+  TReportDelegate(TReportModel& model, QObject* parent)
+      : QStyledItemDelegate(parent), FModel(model) {}
+
+ protected:
+  void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+    QStyledItemDelegate::initStyleOption(option, index);
+    const TReportModel::TLine line = FModel.KindOf(index.row());
+    if (line == TReportModel::TLine::Element) return;
+    const bool isHeading = line == TReportModel::TLine::Heading;
+    option->font.setBold(isHeading);
+    option->backgroundBrush =
+        isHeading ? QBrush(Look::DialogPanel) : option->palette.brush(QPalette::Window);
+  }
+
+ private:
+  TReportModel& FModel;
+};
+
+class TDataReport : public TDocumentPanel {
+ public:
+  explicit TDataReport(TRVMain& main);
+
+ private:
+  void Renew(const TPendingChanges& changes) override;
+  void Leave() override { FModel->SetTable(nullptr); }
+  void MakeTable();
+  QComboBox* AddFilter(QHBoxLayout& bar, const QString& name, const QStringList& choices);
+
+  TReportModel* FModel;
+  QTableView* FGrid;
+  QComboBox* FElements;
+  QComboBox* FProperties;
+  QComboBox* FEnvironment;
+  size_t FStamp = 0;  // of the elements in the table
+};
+
+TDataReport::TDataReport(TRVMain& main)
+    : TDocumentPanel(main), FModel(new TReportModel), FGrid(new QTableView) {
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(4, 0, 4, 4);
+  layout->setSpacing(4);
+  auto* bar = new QHBoxLayout;
+  layout->addLayout(bar);
+  layout->addWidget(FGrid, 1);
+  FElements = AddFilter(
+      *bar, Text("_ReportElements", "Elements:"),
+      {Text("_AllElements", "All Elements"), Text("_Nodes", "Nodes"), Text("_Pipes", "Pipes")});
+  FProperties = AddFilter(*bar, Text("_ReportProperties", "Properties:"),
+                          {Text("_AllProperties", "All Properties"), Text("_Input", "Input"),
+                           Text("_Results", "Results")});
+  FEnvironment =
+      AddFilter(*bar, Text("_ReportEnvironment", "Environment:"),
+                {Text("_EnvironmentDefault", "Default"), Text("_PrintColumns", "Print Columns"),
+                 Text("_ExcelColumns", "Excel Columns"), Text("_FlyByOptions", "Fly By Options")});
+  auto* refresh = new QToolButton;
+  refresh->setIcon(QIcon::fromTheme("view-refresh"));
+  refresh->setIconSize({16, 16});
+  refresh->setAutoRaise(true);
+  refresh->setToolTip(Text("_Refresh", "Refresh"));
+  connect(refresh, &QToolButton::clicked, this, [this] { MakeTable(); });
+  bar->addWidget(refresh);
+  bar->addStretch(1);
+
+  FModel->setParent(FGrid);
+  FGrid->setObjectName("DataReport");
+  FGrid->setModel(FModel);
+  FGrid->setItemDelegate(new TReportDelegate(*FModel, FGrid));
+  FGrid->setEditTriggers(QTableView::NoEditTriggers);
+  FGrid->setTabKeyNavigation(false);
+  FGrid->setWordWrap(false);
+  FGrid->setHorizontalScrollMode(QTableView::ScrollPerPixel);
+  FGrid->verticalHeader()->hide();
+  FGrid->verticalHeader()->setMinimumSectionSize(1);
+  FGrid->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+  FGrid->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()));
+  // The names of the columns change from kind to kind and stand in the grid: here remains the
+  // handle between them.
+  FGrid->horizontalHeader()->setFixedHeight(Look::HeaderStrip);
+  FGrid->horizontalHeader()->setDefaultSectionSize(130);
+}
+
+QComboBox* TDataReport::AddFilter(QHBoxLayout& bar, const QString& name,
+                                  const QStringList& choices) {
+  auto* label = new QLabel(name);
+  auto* box = new QComboBox;
+  box->addItems(choices);
+  label->setBuddy(box);
+  connect(box, &QComboBox::currentIndexChanged, this, [this] { MakeTable(); });
+  bar.addWidget(label);
+  bar.addWidget(box);
+  return box;
+}
+
+void TDataReport::Renew(const TPendingChanges& changes) {
+  using enum TDocumentChange;
+  if (changes.Has(Settings) || ElementsStamp(FDocument) != FStamp) return MakeTable();
+  if (!changes.HasAny(Elements, Calculation)) return;
+  FModel->ForgetTexts();
+  FGrid->viewport()->update();
+}
+
+void TDataReport::MakeTable() {
+  std::unique_ptr<TElementTable> table;
+  if (FDocument)
+    table = std::make_unique<TElementTable>(
+        *FDocument, TElementTable::TFilter{
+                        .Elements = TElementTable::TElements(FElements->currentIndex()),
+                        .Properties = TElementTable::TProperties(FProperties->currentIndex()),
+                        .Columns = TElementTable::TColumnChoice(FEnvironment->currentIndex())});
+  FStamp = ElementsStamp(FDocument);
+  FModel->SetTable(std::move(table));
+  FGrid->clearSpans();
+  if (FModel->columnCount() > 1)
+    for (const int line : FModel->Headings()) FGrid->setSpan(line, 0, 1, FModel->columnCount());
+  FGrid->setColumnWidth(0, 60);
+}
+
+}  // namespace
+
+TDocumentPanel* NewDataReport(TRVMain& main) {
+  return new TDataReport(main);
+}

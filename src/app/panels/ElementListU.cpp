@@ -1,0 +1,109 @@
+#include "app/panels/ElementListU.h"
+
+#include <QHeaderView>
+#include <QScopedValueRollback>
+#include <QSet>
+
+TElementList::TElementList(TRVMain& main, TElementListModel& model, int rowHeight)
+    : FMain(main), FModel(model) {
+  model.setParent(this);
+  setModel(&model);
+  setSelectionBehavior(SelectRows);
+  setSelectionMode(ExtendedSelection);
+  setEditTriggers(NoEditTriggers);
+  setTabKeyNavigation(false);
+  setWordWrap(false);
+  verticalHeader()->hide();
+  verticalHeader()->setMinimumSectionSize(1);
+  verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+  verticalHeader()->setDefaultSectionSize(rowHeight);
+  horizontalHeader()->setHighlightSections(false);
+  horizontalHeader()->setStretchLastSection(true);
+  connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex& line) {
+    TFlowsheet* flowsheet = FMain.ActiveFlowsheet();
+    const int element = FModel.ElementAt(line.row());
+    if (!flowsheet || element == 0) return;
+    flowsheet->ScrollTo(element);
+    flowsheet->setFocus();
+  });
+}
+
+void TElementList::FollowSelection() {
+  if (FIsSelecting) return;
+  const QScopedValueRollback following(FIsFollowing, true);
+  const QVector<int> ids =
+      FDocument ? FDocument->Network().GetSelectedElementNumbers() : QVector<int>();
+  QSet<int> wanted(ids.begin(), ids.end());
+  // One selection of ranges: line by line, 20,000 take most of a minute.
+  QItemSelection lines;
+  int last = -1;  // of the range that is open
+  const auto close = [&](int first) {
+    if (last >= 0) lines.append(QItemSelectionRange(FModel.index(first, 0), FModel.index(last, 0)));
+    last = -1;
+  };
+  int first = -1;
+  for (int line = FModel.rowCount() - 1; line >= 0 && !wanted.isEmpty(); --line) {
+    const int element = FModel.ElementAt(line);
+    // Of several messages about an element one is enough.
+    if (element != 0 && wanted.remove(element)) {
+      if (last < 0) last = line;
+      first = line;
+    } else {
+      close(first);
+    }
+  }
+  close(first);
+  selectionModel()->select(lines, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+  if (first < 0) return;
+  selectionModel()->setCurrentIndex(FModel.index(first, 0), QItemSelectionModel::NoUpdate);
+}
+
+QItemSelectionModel::SelectionFlags TElementList::selectionCommand(const QModelIndex& index,
+                                                                   const QEvent* event) const {
+  const auto flags = QTableView::selectionCommand(index, event);
+  FKeepsOthers = !flags.testFlag(QItemSelectionModel::Clear);
+  return flags;
+}
+
+void TElementList::selectionChanged(const QItemSelection& selected,
+                                    const QItemSelection& deselected) {
+  QTableView::selectionChanged(selected, deselected);
+  if (FDocument && !FIsFollowing) SelectInDocument(selected);
+}
+
+void TElementList::SelectInDocument(const QItemSelection& added) {
+  QSet<int> selected, listed;
+  for (const QItemSelectionRange& range : selectionModel()->selection())
+    for (int line = range.top(); line <= range.bottom(); ++line)
+      selected.insert(FModel.ElementAt(line));
+  selected.remove(0);
+  if (FKeepsOthers)
+    for (int line = 0; line < FModel.rowCount(); ++line) listed.insert(FModel.ElementAt(line));
+
+  // Elements stay in the order in which they were selected; the last one is shown in detail.
+  QVector<int> ids;
+  for (const TSelectedElement& element : FDocument->Network().GetSelected())
+    if (selected.remove(element.Id) || (FKeepsOthers && !listed.contains(element.Id)))
+      ids.append(element.Id);
+  for (const QItemSelectionRange& range : added)
+    for (int line = range.top(); line <= range.bottom(); ++line)
+      if (const int element = FModel.ElementAt(line); selected.remove(element)) ids.append(element);
+
+  const QScopedValueRollback selecting(FIsSelecting, true);
+  FDocument->SelectOnly(ids);
+  TFlowsheet* flowsheet = FMain.ActiveFlowsheet();
+  if (!added.isEmpty() && !ids.isEmpty() && flowsheet &&
+      flowsheet->Settings().AutoScrollOnListClick)
+    flowsheet->ScrollTo(ids.last());
+}
+
+void TElementList::SelectElements(bool select) {
+  if (!FDocument) return;
+  QSet<int> listed;
+  for (int line = 0; line < FModel.rowCount(); ++line) listed.insert(FModel.ElementAt(line));
+  QVector<int> ids;
+  for (const TSelectedElement& element : FDocument->Network().GetSelected())
+    if (!listed.contains(element.Id)) ids.append(element.Id);
+  for (int line = 0; select && line < FModel.rowCount(); ++line) ids.append(FModel.ElementAt(line));
+  FDocument->SelectOnly(ids);  // and the list follows
+}

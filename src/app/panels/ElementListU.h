@@ -1,0 +1,40 @@
+// Lists whose lines stand for elements: of messages, of all elements, of those that have not
+// converged. They show the document's selection, and selecting a line selects its element.
+#pragma once
+
+#include <QTableView>
+#include <functional>
+
+#include "app/shell/MainWindowU.h"
+
+class TElementListModel : public QAbstractTableModel {
+ public:
+  using QAbstractTableModel::QAbstractTableModel;
+  virtual int ElementAt(int line) const = 0;  // 0 for none
+};
+
+class TElementList : public QTableView {
+ public:
+  TElementList(TRVMain& main, TElementListModel& model, int rowHeight);
+
+  void ShowDocument(TDocument* document) { FDocument = document; }
+  // Selects the lines of the selected elements, after lines or selection have changed.
+  void FollowSelection();
+  // Adds all elements of the list to the selection, or takes them out of it.
+  void SelectElements(bool select);
+
+ protected:
+  void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+  QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index,
+                                                       const QEvent* event) const override;
+
+ private:
+  void SelectInDocument(const QItemSelection& added);
+
+  TRVMain& FMain;
+  TElementListModel& FModel;
+  TDocument* FDocument = nullptr;
+  bool FIsFollowing = false;
+  bool FIsSelecting = false;
+  mutable bool FKeepsOthers = false;  // the user adds to the selection
+};

@@ -1,0 +1,46 @@
+#include "app/panels/FilteredPageU.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QHBoxLayout>
+#include <QLineEdit>
+#include <QToolButton>
+
+#include "foundation/TextsU.h"
+
+TFilteredPage::TFilteredPage(TRVMain& main)
+    : TDocumentPanel(main),
+      FLayout(new QVBoxLayout(this)),
+      FBar(new QHBoxLayout),
+      FFilter(new QLineEdit) {
+  FLayout->setContentsMargins(4, 4, 4, 4);
+  FLayout->setSpacing(4);
+  FBar->setSpacing(2);
+  FFilter->setPlaceholderText(Text("_Filter", "Filter"));
+  FFilter->setClearButtonEnabled(true);
+  connect(FFilter, &QLineEdit::textChanged, this, [this] { FilterChanged(); });
+  FBar->addWidget(FFilter, 1);
+  FLayout->addLayout(FBar);
+}
+
+QString TFilteredPage::Filter() const {
+  return FFilter->text();
+}
+
+QToolButton& TFilteredPage::AddButton(const QString& icon, const QString& hint) {
+  auto* button = new QToolButton;
+  button->setIcon(QIcon::fromTheme(icon));
+  button->setIconSize({16, 16});
+  button->setAutoRaise(true);
+  button->setToolTip(hint);
+  FBar->addWidget(button);
+  return *button;
+}
+
+void CopyLines(const QStringList& lines) {
+  if (!lines.isEmpty()) QGuiApplication::clipboard()->setText(lines.join("\r\n") + "\r\n");
+}
+
+QString QuotedField(const QString& text) {
+  return u'"' + text + u'"';
+}

@@ -1,0 +1,30 @@
+// A page of the data palette: a filter box on top, buttons beside it, the list below.
+#pragma once
+
+#include "app/panels/DocumentPanelU.h"
+
+class QHBoxLayout;
+class QLineEdit;
+class QToolButton;
+class QVBoxLayout;
+
+class TFilteredPage : public TDocumentPanel {
+ public:
+  explicit TFilteredPage(TRVMain& main);
+
+ protected:
+  virtual void FilterChanged() = 0;
+  QString Filter() const;
+  QToolButton& AddButton(const QString& icon, const QString& hint);
+  QVBoxLayout& Layout() { return *FLayout; }
+
+ private:
+  QVBoxLayout* FLayout;
+  QHBoxLayout* FBar;
+  QLineEdit* FFilter;
+};
+
+// Lines of fields, each in double quotes, as copied lists have them; nothing is copied of an empty
+// list.
+void CopyLines(const QStringList& lines);
+QString QuotedField(const QString& text);

@@ -1,0 +1,187 @@
+// The input editor beside the flowsheet: the inputs of the selected elements, or what these have in
+// common with the values of the one selected last.
+#include <QScopedValueRollback>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+#include "app/controls/RVInputEditorCU.h"
+#include "app/dialogs/RowDialogsU.h"
+#include "app/dialogs/SetFontF.h"
+#include "app/panels/DocumentPanelU.h"
+#include "app/panels/PanelsU.h"
+#include "document/BusyGuardU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/ElementEditingU.h"
+#include "document/ElementSettersU.h"
+#include "document/ElementTextsU.h"
+#include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+class TInputEditorPanel : public TDocumentPanel {
+ public:
+  explicit TInputEditorPanel(TRVMain& main);
+
+ private:
+  void Renew(const TPendingChanges& changes) override;
+  // What was typed belongs to the elements that are still shown.
+  void Leave() override { FEditor->ValidateCurrentCell(); }
+
+  void ShowSelection();
+  void ReadValues();
+  void Write(const TRVInputRow& row);
+  bool PressButton(TRVInputRow& row);
+  void Enter(const TRVInputRow& row);
+  void OfferPipeSizes();
+
+  TCDSInputRow FDefinitions{AppEnvironmentSet()};
+  TRVInputEditor* FEditor;
+  QVector<int> FElements;  // the ones shown; the values are those of the last
+  int FCell = 0;           // the undo step of what is typed into the cell in hand
+  bool FIsWriting = false;
+};
+
+TInputEditorPanel::TInputEditorPanel(TRVMain& main)
+    : TDocumentPanel(main), FEditor(new TRVInputEditor(this)) {
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(FEditor);
+  setFocusProxy(FEditor);
+  FEditor->setObjectName("InputEditor");
+  FEditor->HighlightNonDefaults = true;
+  FEditor->UseMouseWheel = true;
+  FEditor->Initialise(&FDefinitions, OfferedChoices);
+  FEditor->OnEditChange = [this](TRVInputRow& row) { Write(row); };
+  FEditor->OnDialogButtonClick = [this](TRVInputRow& row) { return PressButton(row); };
+  FEditor->OnEnter = [this](TRVInputRow& row) { Enter(row); };
+  FEditor->OnValidate = [this](TRVInputRow&) { FCell = 0; };
+  FEditor->OnRestore = [this](TRVInputRow&) {
+    // Other elements than the last may have had values of their own.
+    const QScopedValueRollback writing(FIsWriting, true);
+    if (FDocument) FDocument->TakeBackCell(FCell);
+    ReadValues();
+  };
+  FEditor->hide();
+}
+
+void TInputEditorPanel::Renew(const TPendingChanges& changes) {
+  using enum TDocumentChange;
+  if (FIsWriting || !changes.HasAny(Elements, Selection, Calculation, Settings)) return;
+  // Another selection leaves the cell. Where values changed, what was typed before is out of date.
+  if (!changes.HasAny(Elements, Calculation, Settings)) FEditor->ValidateCurrentCell();
+  ShowSelection();
+}
+
+void TInputEditorPanel::ShowSelection() {
+  const TSelectedElementsArray selected =
+      FDocument ? FDocument->Network().GetSelected() : TSelectedElementsArray();
+  std::vector<int> kinds;
+  QVector<int> elements;
+  elements.reserve(selected.size());
+  for (const TSelectedElement& element : selected) {
+    elements.append(element.Id);
+    if (std::ranges::find(kinds, element.Kind) == kinds.end()) kinds.push_back(element.Kind);
+  }
+  const bool areSame = elements == FElements;
+  const int place = FEditor->verticalScrollBar()->value();
+  FEditor->ClearInputRows();
+  FElements = elements;
+  FCell = 0;
+  FEditor->setVisible(!elements.isEmpty());
+  if (elements.isEmpty()) return;
+  FEditor->SetShowPropertyIds(AppSettings().Environment.ScriptingDataPalettePropertyIds);
+  FEditor->MultiDisplayKinds(kinds);
+  ReadValues();
+  FEditor->FilterInputRows(true);
+  if (areSame) FEditor->verticalScrollBar()->setValue(place);
+}
+
+void TInputEditorPanel::ReadValues() {
+  if (!FDocument || FElements.isEmpty()) return;
+  FEditor->InputRows().EmptyValues();  // what an element lacks counts as 0
+  FEditor->UpdateInputRowsFromElement(FDocument->Network().Row(FElements.last()));
+}
+
+void TInputEditorPanel::Write(const TRVInputRow& row) {
+  if (!FDocument || FElements.isEmpty()) return;
+  const bool usesSizes =
+      row.PropertyId == fmUsePipeDatabaseProperties && VarToIntDef(row.Value, 0) == 1;
+  const TUndoOp step =
+      IsOnlyForDrawing(row) ? TUndoOp::uoAddGraphicObject : TUndoOp::uoTrackChanges;
+  {
+    const QScopedValueRollback writing(FIsWriting, true);
+    FDocument->Edit(
+        step, [&](TNetwork& network) { WriteInputRow(network, FElements, row); }, &FCell);
+  }
+  // One input may change others, and some elements do not take every value.
+  ReadValues();
+  // When the grid has finished with the row.
+  if (usesSizes)
+    QMetaObject::invokeMethod(
+        this, [this] { OfferPipeSizes(); }, Qt::QueuedConnection);
+}
+
+void TInputEditorPanel::OfferPipeSizes() {
+  if (!FDocument) return;
+  QVector<int> others;
+  QStringList names;
+  for (const int id : FElements)
+    if (FDocument->Network().Row(id).Integer(fmUsePipeDatabaseProperties) != 1) {
+      others.append(id);
+      names.append(QString::number(id));
+    }
+  if (others.isEmpty()) return;
+  constexpr int mostNames = 50;
+  if (names.size() > mostNames) names = names.first(mostNames) << QString::fromUtf8("…");
+  const QString question = TError::Format(
+      MultilineText(
+          "_ConfirmPipeSizes",
+          "There are some non-compatible pipes in your highlighted items.\n\nPipe Id(s): %1\n\nDo "
+          "you wish to make a new selection for all these pipes from the database?"),
+      {names.join(", ")});
+  if (!LanguageMgr().ConfirmDialog(question)) return;
+  FDocument->SelectOnly(others);
+  TRVInputRow* size = FEditor->InputRows().FindRow(fmPipeDescription);
+  const quint64 edits = FDocument->Network().EditCount();
+  if (size) EditRowWithDialog(FMain, *FDocument, *size);
+  if (FDocument->Network().EditCount() == edits) return;  // cancelled
+  FDocument->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    for (const int id : others)
+      SetElementPropertyValue(network, id, fmUsePipeDatabaseProperties, 1);
+  });
+}
+
+bool TInputEditorPanel::PressButton(TRVInputRow& row) {
+  if (!FDocument || FElements.isEmpty() || TBusyGuard::IsHeld()) return false;
+  if (row.EditorType == etColorDialog) return FEditor->DoDefaultColorButtonClick(row);
+  if (row.EditorType == etFontDialog) {
+    // A text is drawn in the size of the zoom; the user chooses the one at 100 %.
+    const bool isText = row.PropertyId == fmTextFontName;
+    const TElementRow element = FDocument->Network().Row(FElements.last());
+    const auto font =
+        ShowSetFontForm(isText ? element.Text(fmTextOriginalFont) : VarToText(row.Value), &FMain);
+    if (font) row.Value = *font;
+    return font.has_value();
+  }
+  return EditRowWithDialog(FMain, *FDocument, row);
+}
+
+void TInputEditorPanel::Enter(const TRVInputRow& row) {
+  if (!FDocument || row.EditorType != etTextDialog || !VarToText(row.Value).isEmpty()) return;
+  // A text without letters cannot be seen. The grid is still at work with its row.
+  QMetaObject::invokeMethod(
+      this,
+      [this] {
+        if (FDocument) DeleteSelection(*FDocument);
+      },
+      Qt::QueuedConnection);
+}
+
+}  // namespace
+
+TDocumentPanel* NewInputEditorPanel(TRVMain& main) {
+  return new TInputEditorPanel(main);
+}

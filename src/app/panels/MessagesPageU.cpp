@@ -1,0 +1,153 @@
+// The Messages page: what is wrong with the document, each message with its explanation.
+#include <QHeaderView>
+#include <QIcon>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QSplitter>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "app/panels/ElementListU.h"
+#include "app/panels/FilteredPageU.h"
+#include "app/panels/PanelsU.h"
+#include "app/shell/LookU.h"
+#include "foundation/TextUtilsU.h"
+#include "foundation/TextsU.h"
+
+namespace {
+
+class TMessagesModel : public TElementListModel {
+ public:
+  TMessagesModel() {
+    for (const char* icon : {"network-disconnect", "data-error", "emblem-error", "data-warning",
+                             "data-information", "dialog-scripts"})
+      FIcons.push_back(QIcon::fromTheme(icon));
+  }
+
+  const std::vector<TMessageItem>& Items() const { return FItems; }
+
+  void SetItems(std::vector<TMessageItem> items) {
+    if (items == FItems) return;
+    beginResetModel();
+    FItems = std::move(items);
+    endResetModel();
+  }
+
+  int ElementAt(int line) const override {
+    const TMessageItem& item = FItems[line];
+    return item.Kind == TMessageKind::mkCalculationError ? 0 : item.ElementId;
+  }
+  int rowCount(const QModelIndex& parent = {}) const override {
+    return parent.isValid() ? 0 : int(FItems.size());
+  }
+  int columnCount(const QModelIndex& parent = {}) const override {
+    return parent.isValid() ? 0 : 1;
+  }
+  QVariant data(const QModelIndex& index, int role) const override {
+    if (!index.isValid()) return {};
+    const TMessageItem& item = FItems[index.row()];
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole) return MessageCaption(item);
+    return role == Qt::DecorationRole ? FIcons[size_t(item.Kind)] : QVariant();
+  }
+
+ private:
+  std::vector<TMessageItem> FItems;
+  std::vector<QIcon> FIcons;  // by TMessageKind
+};
+
+class TMessagesPage : public TFilteredPage {
+ public:
+  explicit TMessagesPage(TRVMain& main);
+
+ private:
+  void Renew(const TPendingChanges& changes) override;
+  void Leave() override { FList->ShowDocument(nullptr); }
+  void FilterChanged() override { ShowMessages(); }
+  void ShowMessages();
+  void Describe(const QModelIndex& line);
+  void Copy() const;
+
+  TMessagesModel& FModel;
+  TElementList* FList;
+  QPlainTextEdit* FDescription;
+};
+
+TMessagesPage::TMessagesPage(TRVMain& main)
+    : TFilteredPage(main),
+      FModel(*new TMessagesModel),
+      FList(new TElementList(main, FModel, Look::MessageRow)),
+      FDescription(new QPlainTextEdit) {
+  FList->setObjectName("Messages");
+  FList->horizontalHeader()->hide();
+  FList->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  connect(FList->selectionModel(), &QItemSelectionModel::currentChanged, this,
+          [this](const QModelIndex& line) { Describe(line); });
+  connect(&AddButton("edit-copy", Text("_CopyMessages", "Copy the list")), &QToolButton::clicked,
+          this, [this] { Copy(); });
+
+  FDescription->setObjectName("Description");
+  FDescription->setReadOnly(true);
+  auto* below = new QWidget;
+  auto* layout = new QVBoxLayout(below);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(4);
+  layout->addWidget(new QLabel(Text("_Description", "Description")));
+  layout->addWidget(FDescription);
+  auto* splitter = new QSplitter(Qt::Vertical);
+  splitter->setChildrenCollapsible(false);
+  splitter->addWidget(FList);
+  splitter->addWidget(below);
+  splitter->setSizes({300, 110});
+  splitter->setStretchFactor(0, 1);
+  splitter->setStretchFactor(1, 0);
+  Layout().addWidget(splitter, 1);
+}
+
+void TMessagesPage::Renew(const TPendingChanges& changes) {
+  using enum TDocumentChange;
+  FList->ShowDocument(FDocument);
+  if (changes.HasAny(Elements, Calculation, Messages, Settings))
+    ShowMessages();
+  else if (changes.Has(Selection))
+    FList->FollowSelection();
+}
+
+void TMessagesPage::ShowMessages() {
+  std::vector<TMessageItem> items;
+  if (FDocument) items = FDocument->Messages().Items();
+  if (const QString filter = Filter(); !filter.isEmpty())
+    std::erase_if(items, [&](const TMessageItem& item) {
+      const QString caption = MessageCaption(item);
+      return item.Kind != TMessageKind::mkUser && !caption.startsWith("--") &&
+             !ContainsTextAny(filter, caption);
+    });
+  FModel.SetItems(std::move(items));
+  FList->FollowSelection();
+  Describe(FList->currentIndex());
+}
+
+void TMessagesPage::Describe(const QModelIndex& line) {
+  QString text;
+  if (line.isValid()) {
+    const TMessageItem& item = FModel.Items()[line.row()];
+    text = MessageCaption(item) + "\n\n" + MessageNote(item);
+  }
+  if (text != FDescription->toPlainText()) FDescription->setPlainText(text.trimmed());
+}
+
+void TMessagesPage::Copy() const {
+  QStringList lines;
+  for (int line = 0; line < FModel.rowCount(); ++line) {
+    const TMessageItem& item = FModel.Items()[line];
+    lines.append(QuotedField(MessageCaption(item)) + u',' +
+                 QuotedField(QString::number(int(item.Kind))) + u',' +
+                 QuotedField(QString::number(FModel.ElementAt(line))));
+  }
+  CopyLines(lines);
+}
+
+}  // namespace
+
+TDocumentPanel* NewMessagesPage(TRVMain& main) {
+  return new TMessagesPage(main);
+}

@@ -1,0 +1,79 @@
+// The Results page: the results of the selected element, or a summary of the network when none or
+// several are selected.
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "app/controls/RVResultsListCU.h"
+#include "app/panels/FilteredPageU.h"
+#include "app/panels/PanelsU.h"
+#include "document/DocumentObjectsU.h"
+#include "foundation/TextsU.h"
+#include "network/ElementValuesU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+class TResultsPage : public TFilteredPage {
+ public:
+  explicit TResultsPage(TRVMain& main);
+
+ private:
+  void Renew(const TPendingChanges& changes) override;
+  void FilterChanged() override { ShowResults(); }
+  void ShowResults();
+  void Copy() const;
+
+  TCDSResultRow FDefinitions{AppEnvironmentSet()};
+  TRVResultsList* FList;
+};
+
+TResultsPage::TResultsPage(TRVMain& main) : TFilteredPage(main), FList(new TRVResultsList) {
+  FList->setObjectName("Results");
+  FList->Initialise(&FDefinitions);
+  connect(&AddButton("edit-copy", Text("_CopyResults", "Copy the list")), &QToolButton::clicked,
+          this, [this] { Copy(); });
+  Layout().addWidget(FList, 1);
+}
+
+void TResultsPage::Renew(const TPendingChanges& changes) {
+  using enum TDocumentChange;
+  if (changes.HasAny(Elements, Selection, Calculation, Settings, FileName)) ShowResults();
+}
+
+void TResultsPage::ShowResults() {
+  const TRVEnvironmentSettings& settings = AppSettings().Environment;
+  FList->SortByRowNo = settings.SortResultPropertiesByRowNo;
+  FList->ShowPropertyIds = settings.ScriptingDataPalettePropertyIds;
+  if (!FDocument) return FList->ClearResultRows();
+  TNetwork& network = FDocument->Network();
+  const QVector<int> selected = network.GetSelectedElementNumbers();
+  if (selected.size() == 1) {
+    const TElementRow element = network.Row(selected[0]);
+    FList->LoadKindFromCDS(element.Kind());
+    // Texts and pictures have no results.
+    if (FList->Results().Count() > 0)
+      return FList->DisplayElementResults(
+          element, GetResultConditions(element, CurrentAtmosphere()), Filter());
+  }
+  network.ResultsList().EvaluateConditions();
+  FList->Show(network.ResultsList(), Filter());
+}
+
+void TResultsPage::Copy() const {
+  const QAbstractItemModel& model = *FList->model();
+  QStringList lines;
+  for (int line = 0; line < model.rowCount(); ++line) {
+    QStringList fields;
+    for (int column = 0; column < model.columnCount(); ++column)
+      fields.append(QuotedField(model.index(line, column).data().toString()));
+    lines.append(fields.join(u','));
+  }
+  CopyLines(lines);
+}
+
+}  // namespace
+
+TDocumentPanel* NewResultsPage(TRVMain& main) {
+  return new TResultsPage(main);
+}

@@ -1,0 +1,112 @@
+// The Watch page: what a calculation is doing, and the elements that have not converged.
+#include <QHeaderView>
+#include <QLabel>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QVBoxLayout>
+
+#include "app/panels/DocumentPanelU.h"
+#include "app/panels/ElementsModelU.h"
+#include "app/panels/PanelsU.h"
+#include "app/shell/LookU.h"
+#include "document/MessageTextsU.h"
+#include "foundation/TextsU.h"
+#include "solver/SolverServerU.h"
+
+namespace {
+
+class TWatchPage : public TDocumentPanel, public TCalculationObserver {
+ public:
+  explicit TWatchPage(TRVMain& main);
+
+ private:
+  void Renew(const TPendingChanges& changes) override;
+  void Leave() override {
+    FModel.SetElements(nullptr, {}, {});
+    FList->ShowDocument(nullptr);
+  }
+  void OnStage(int stage, int value) override;
+  void OnError(int error, int elementId) override;
+
+  QPlainTextEdit* FLines;
+  QLabel* FPercent;
+  TElementsModel& FModel;
+  TElementList* FList;
+};
+
+TWatchPage::TWatchPage(TRVMain& main)
+    : TDocumentPanel(main),
+      FLines(new QPlainTextEdit),
+      FPercent(new QLabel),
+      FModel(*new TElementsModel),
+      FList(new TElementList(main, FModel, Look::GridRow(fontMetrics()))) {
+  FLines->setObjectName("WatchLines");
+  FLines->setReadOnly(true);
+  FLines->setMaximumBlockCount(5000);
+  FList->setObjectName("NonConverged");
+  FList->horizontalHeader()->setStretchLastSection(false);
+  FList->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
+  FList->horizontalHeader()->resizeSection(1, 60);
+  FList->setContextMenuPolicy(Qt::ActionsContextMenu);
+  const auto addAction = [this](const QString& caption, bool select) {
+    auto* action = new QAction(caption, FList);
+    connect(action, &QAction::triggered, FList, [this, select] { FList->SelectElements(select); });
+    FList->addAction(action);
+  };
+  addAction(Text("_SelectAll", "Select All"), true);
+  addAction(Text("_ClearAll", "Clear All"), false);
+
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(4, 4, 4, 4);
+  layout->setSpacing(4);
+  layout->addWidget(FLines, 1);
+  layout->addWidget(FPercent);
+  layout->addWidget(new QLabel(Text("_NonConvergedElements", "Elements that have not converged")));
+  layout->addWidget(FList, 1);
+  main.SetCalculationWatch(this);
+}
+
+void TWatchPage::Renew(const TPendingChanges& changes) {
+  using enum TDocumentChange;
+  FList->ShowDocument(FDocument);
+  if (changes.HasAny(Elements, Calculation)) {
+    QVector<int> ids;
+    if (FDocument)
+      for (const int id : FDocument->Network().FNonConvergedList.Values())
+        if (FDocument->Network().GetIsElementValidById(id)) ids.append(id);
+    FModel.SetElements(FDocument, ids, {});
+  }
+  FList->FollowSelection();
+}
+
+void TWatchPage::OnStage(int stage, int value) {
+  constexpr int starts = 1, percentage = 21, assigning = 25, switching = 27;
+  const QString text = GetSolveStageText(stage, value);
+  if (stage == percentage) {
+    FPercent->setText(text);
+    if (!isVisible()) FMain.SetStatus(spHint, text);
+    return;
+  }
+  if (!isVisible()) {
+    if (stage == assigning) FMain.SetStatus(spHint, {});
+    return;
+  }
+  if (stage == starts) FLines->clear();
+  if (text.isEmpty()) return;
+  const bool standsOut = stage == assigning || stage == switching;
+  FLines->appendPlainText(standsOut ? u'\n' + text : text);
+  if (stage == assigning)
+    FMain.SetStatus(spHint, Text("_StatusCalculationsComplete", "Calculations Complete"));
+}
+
+void TWatchPage::OnError(int error, int elementId) {
+  if (!isVisible() || error == ceTolerancesRelaxed) return;
+  FLines->appendPlainText(Text("_WatchCriticialError", "A critical error occured in the solver"));
+  FLines->appendPlainText(GetCalculationErrorText(error, elementId));
+}
+
+}  // namespace
+
+TDocumentPanel* NewWatchPage(TRVMain& main) {
+  return new TWatchPage(main);
+}

@@ -1,0 +1,103 @@
+#include "app/printing/BillOfMaterialsF.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QHeaderView>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+#include "app/controls/DialogU.h"
+#include "app/flowsheet/FlowsheetU.h"
+#include "app/printing/PrintingU.h"
+#include "app/shell/LookU.h"
+#include "foundation/TextsU.h"
+#include "platform/FilesU.h"
+#include "platform/StringListU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+constexpr const char* Section = "BillOfMaterialsUI";
+constexpr const char* NameWidthKey = "NameWidth";
+constexpr int NameWidth = 425;
+constexpr int QuantityWidth = 100;
+
+class TBillOfMaterialsForm : public TDialog {
+ public:
+  TBillOfMaterialsForm(TFlowsheet& flowsheet, QWidget* parent)
+      : TDialog(Text("_BillOfMaterials", "Bill Of Materials"), {"BillOfMaterialsPos", 10100},
+                parent),
+        FFlowsheet(flowsheet),
+        FTables(MakeBillTables(flowsheet.Network())),
+        FList(new QTreeWidget) {
+    FList->setRootIsDecorated(false);
+    FList->setIndentation(0);
+    FList->setUniformRowHeights(true);
+    FList->setAllColumnsShowFocus(true);
+    FList->setHeaderLabels({Text("_BillName", "Name"), Text("_BillQuantity", "Quantity")});
+    FList->headerItem()->setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
+    FList->setColumnWidth(0,
+                          AppSettings().GetIniFile().ReadInteger(Section, NameWidthKey, NameWidth));
+    FList->setMinimumSize(320, 200);
+    for (const TReportTable& table : FTables) {
+      if (FList->topLevelItemCount() > 0) new QTreeWidgetItem(FList);
+      new QTreeWidgetItem(FList, {table.Caption});
+      for (const QStringList& row : table.Rows) {
+        auto* item = new QTreeWidgetItem(FList, {"    " + row[0], row[1]});
+        item->setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
+      }
+    }
+    FList->topLevelItem(0)->setSizeHint(0, {0, Look::GridRow(fontMetrics())});
+    Content().addWidget(FList);
+    resize(NameWidth + QuantityWidth + 60, 480);
+
+    SetButtons({}, Text("_Close", "&Close"));
+    AddAtLeft(Text("_BillPreview", "Pre&view..."), [this] { Preview(); });
+    AddAtLeft(Text("_BillCopy", "C&opy"),
+              [this] { QGuiApplication::clipboard()->setText(ToText(u'\t')); });
+    AddAtLeft(Text("_BillSave", "&Save..."), [this] { Save(); });
+  }
+  ~TBillOfMaterialsForm() override {
+    AppSettings().GetIniFile().WriteInteger(Section, NameWidthKey, FList->columnWidth(0));
+  }
+
+ private:
+  QString ToText(QChar delimiter) const {
+    QStringList lines;
+    for (const TReportTable& table : FTables) {
+      if (!lines.isEmpty()) lines += QString();
+      lines += table.Caption;
+      for (const QStringList& row : table.Rows)
+        lines += delimiter == u'\t' ? row.join(delimiter)
+                                    : QuoteText(row[0]) + delimiter + QuoteText(row[1]);
+    }
+    return JoinLines(lines);
+  }
+
+  void Preview() {
+    TRVPrintSettings settings = AppSettings().PrintSettings;
+    settings.PrintProjectTitle = settings.PrintFlowsheet = settings.PrintTable =
+        settings.PrintWarnings = false;
+    settings.PrintBillOfMaterials = true;
+    TReport report(FFlowsheet.Document(), FFlowsheet.Painter(), settings);
+    PreviewReport(report, windowTitle(), this);
+  }
+
+  void Save() {
+    const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkCSV);
+    // With a mark, as spreadsheets take the file for one of the local code page otherwise.
+    if (!fileName.isEmpty()) ReplaceFile(fileName, "\xEF\xBB\xBF" + ToText(u',').toUtf8());
+  }
+
+  TFlowsheet& FFlowsheet;
+  std::vector<TReportTable> FTables;
+  QTreeWidget* FList;
+};
+
+}  // namespace
+
+void ShowBillOfMaterialsForm(TFlowsheet& flowsheet, QWidget* parent) {
+  TBillOfMaterialsForm(flowsheet, parent).exec();
+}

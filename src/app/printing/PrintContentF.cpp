@@ -1,0 +1,112 @@
+#include "app/printing/PrintContentF.h"
+
+#include <QPageSize>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "app/controls/DialogU.h"
+#include "app/controls/OptionTableU.h"
+#include "app/printing/PrintingU.h"
+#include "foundation/TextsU.h"
+
+namespace {
+
+class TPrintContentForm : public TDialog {
+ public:
+  TPrintContentForm(TRVPrintSettings& settings, QWidget* parent)
+      : TDialog(Text("_PrintContent", "Print Content"), {.PosKey = "PrintContentPos"}, parent),
+        FSettings(settings) {
+    using S = TRVPrintSettings;
+    auto* parts = new TOptionGroup(Text("_PrintParts", "Parts of the Report"));
+    for (QCheckBox* part :
+         {FOptions.Check(*parts, Text("_PrintProject", "Project and calculation"),
+                         &S::PrintProjectTitle),
+          FOptions.Check(*parts, Text("_PrintFlowsheet", "Flowsheet"), &S::PrintFlowsheet),
+          FOptions.Check(*parts, Text("_PrintTables", "Tables of all elements"), &S::PrintTable),
+          FOptions.Check(*parts, Text("_PrintBill", "Bill of materials"), &S::PrintBillOfMaterials),
+          FOptions.Check(*parts, Text("_PrintWarnings", "Warnings"), &S::PrintWarnings)}) {
+      FParts.push_back(part);
+      connect(part, &QCheckBox::toggled, this, [this] { ShowActions(); });
+    }
+
+    auto* flowsheet = new TOptionGroup(Text("_PrintHow", "Flowsheet and Tables"));
+    FOptions.Check(*flowsheet, Text("_PrintSelectedOnly", "Selected elements only"),
+                   &S::PrintSelectedElementsOnly);
+    FOptions.Check(*flowsheet, Text("_PrintFitToPage", "Fit the flowsheet to one page"),
+                   &S::FlowsheetFitToPage);
+    FOptions.Number(*flowsheet, Text("_PrintSmallestFont", "Smallest text then:"),
+                    &S::MinimumFontSizeForFitToPage,
+                    {.Min = 1, .Max = 72, .Unit = Text("_PrintPoints", "points")});
+
+    auto* page = new TOptionGroup(Text("_PrintPage", "Page"));
+    TStringIntList sizes;
+    for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A5,
+                          QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid})
+      sizes.Add(QPageSize::name(id), QPageSize::windowsId(id));
+    if (sizes.IndexOfId(settings.PaperSize) < 0)
+      sizes.Add(PageLayoutOf(settings).pageSize().name(), settings.PaperSize);
+    FOptions.List(*page, Text("_PrintPaper", "Paper:"), &S::PaperSize, sizes);
+    FOptions.List(
+        *page, Text("_PrintOrientation", "Orientation:"), &S::Orientation,
+        {{Text("_PrintPortrait", "Portrait"), 0}, {Text("_PrintLandscape", "Landscape"), 1}});
+    const TNumberOption margin{.Min = 0, .Max = 100, .Unit = "mm"};
+    FOptions.Number(*page, Text("_PrintLeft", "Left margin:"), &S::LeftMargin, margin);
+    FOptions.Number(*page, Text("_PrintRight", "Right margin:"), &S::RightMargin, margin);
+    FOptions.Number(*page, Text("_PrintTop", "Top margin:"), &S::TopMargin, margin);
+    FOptions.Number(*page, Text("_PrintBottom", "Bottom margin:"), &S::BottomMargin, margin);
+    FOptions.Check(*page, Text("_PrintHeader", "File name at the top"), &S::PrintHeader);
+    FOptions.Check(*page, Text("_PrintFooter", "Status and page number at the bottom"),
+                   &S::PrintFooter);
+
+    auto* left = new QVBoxLayout;
+    left->addWidget(parts);
+    left->addWidget(flowsheet);
+    left->addStretch();
+    auto* columns = new QHBoxLayout;
+    columns->setSpacing(12);
+    columns->addLayout(left);
+    columns->addWidget(page, 0, Qt::AlignTop);
+    Content().addLayout(columns);
+
+    AddAction(Text("_PrintActionPreview", "Pre&view"), TPrintAction::Preview);
+    AddAction(Text("_PrintActionPrint", "&Print..."), TPrintAction::Print);
+    AddAction(Text("_PrintActionPdf", "P&DF..."), TPrintAction::ExportToPdf);
+    AddAction(Text("_PrintActionHtml", "HT&ML"), TPrintAction::ExportToHtml);
+    FOptions.Load(settings);
+    ShowActions();
+  }
+
+  TPrintAction Action() const { return FAction; }
+
+  void accept() override {
+    if (FOptions.Save(FSettings)) SetPageLayout(FSettings, PageLayoutOf(FSettings));
+    TDialog::accept();
+  }
+
+ private:
+  void AddAction(const QString& caption, TPrintAction action) {
+    FActions.push_back(AddAtLeft(caption, [this, action] {
+      FAction = action;
+      accept();
+    }));
+  }
+  // There is nothing to print without a part.
+  void ShowActions() {
+    const bool hasParts = std::ranges::any_of(FParts, &QCheckBox::isChecked);
+    for (QPushButton* button : FActions) button->setEnabled(hasParts);
+  }
+
+  TRVPrintSettings& FSettings;
+  TOptionTable<TRVPrintSettings> FOptions;
+  std::vector<QCheckBox*> FParts;
+  std::vector<QPushButton*> FActions;
+  TPrintAction FAction = TPrintAction::None;
+};
+
+}  // namespace
+
+std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings, QWidget* parent) {
+  TPrintContentForm form(settings, parent);
+  if (form.exec() != QDialog::Accepted) return std::nullopt;
+  return form.Action();
+}

@@ -1,0 +1,190 @@
+#include "app/printing/PrintingU.h"
+
+#include <QApplication>
+#include <QBuffer>
+#include <QElapsedTimer>
+#include <QPaintEngine>
+#include <QPdfWriter>
+#include <QPrintDialog>
+#include <QPrintPreviewDialog>
+#include <QPrinter>
+#include <QProgressDialog>
+
+#include "document/BusyGuardU.h"
+#include "foundation/TextsU.h"
+#include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+constexpr double PixelsPerInch = 96;
+constexpr int CustomPaper = 256;
+
+struct TStopped {};  // by the user
+
+// While it works nobody edits the document. The dialog comes when the work takes longer than a
+// moment.
+class TReportWork {
+ public:
+  explicit TReportWork(QWidget* parent)
+      : FDialog(Text("_StatusPreparingReport", "Preparing Report... Please wait"),
+                Text("_Stop", "&Stop"), 0, 1000, parent) {
+    FDialog.setWindowTitle(QApplication::applicationDisplayName());
+    FDialog.setWindowModality(Qt::ApplicationModal);
+    FDialog.setAutoReset(false);
+    FDialog.setMinimumDuration(500);
+    FDialog.setMinimumWidth(360);
+    FDialog.setValue(0);
+    FSinceEvents.start();
+  }
+  void operator()(const QString& stage, double done) {
+    if (FSinceEvents.elapsed() < 50) return;
+    if (FDialog.labelText() != stage) FDialog.setLabelText(stage);
+    FDialog.setValue(int(done * 999));
+    QApplication::processEvents();
+    FSinceEvents.restart();
+    if (FDialog.wasCanceled()) throw TStopped();
+  }
+
+ private:
+  TBusyGuard FBusy;
+  QProgressDialog FDialog;
+  QElapsedTimer FSinceEvents;
+};
+
+// False when the user stopped it.
+bool Work(QWidget* parent, const std::function<void(const TReportProgress&)>& work) {
+  TReportWork progress(parent);
+  try {
+    work(std::ref(progress));
+    return true;
+  } catch (const TStopped&) {
+    return false;
+  }
+}
+
+QSizeF ContentSize(const QPageLayout& layout) {
+  return layout.paintRect(QPageLayout::Inch).size() * PixelsPerInch;
+}
+
+bool IsChosen(const QPagedPaintDevice& device, int page) {
+  const auto* printer = dynamic_cast<const QPrinter*>(&device);
+  return !printer || printer->printRange() != QPrinter::PageRange ||
+         printer->pageRanges().contains(page + 1);
+}
+
+void DrawPages(const TReport& report, QPagedPaintDevice& device, const TReportProgress& progress) {
+  QPainter painter;
+  bool isFirst = true;
+  if (!painter.begin(&device))
+    throw TError("_ErrPrint",
+                 "The printer does not answer. Check that it is switched on and try "
+                 "again.");
+  for (int page = 0; page < report.PageCount(); ++page) {
+    if (!IsChosen(device, page)) continue;
+    progress(
+        Text("_StatusPrintingPage", "Printing Page %1 of %2").arg(page + 1).arg(report.PageCount()),
+        double(page) / report.PageCount());
+    if (!std::exchange(isFirst, false)) device.newPage();
+    painter.save();
+    painter.scale(device.logicalDpiX() / PixelsPerInch, device.logicalDpiY() / PixelsPerInch);
+    report.DrawPage(painter, page);
+    painter.restore();
+  }
+}
+
+void PreparePrinter(QPrinter& printer, const QString& name) {
+  printer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
+  printer.setDocName(name);
+}
+
+}  // namespace
+
+QPageLayout PageLayoutOf(const TRVPrintSettings& settings) {
+  const QPageSize::PageSizeId id = QPageSize::id(settings.PaperSize);
+  const QPageSize size =
+      id == QPageSize::Custom
+          ? QPageSize(QSizeF(settings.PaperWidth, settings.PaperHeight), QPageSize::Millimeter)
+          : QPageSize(id);
+  return {size.isValid() ? size : QPageSize(QPageSize::A4),
+          settings.Orientation == 1 ? QPageLayout::Landscape : QPageLayout::Portrait,
+          {settings.LeftMargin, settings.TopMargin, settings.RightMargin, settings.BottomMargin},
+          QPageLayout::Millimeter};
+}
+
+void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout) {
+  const QPageSize size = layout.pageSize();
+  const QSizeF paper = size.size(QPageSize::Millimeter);
+  const QMarginsF margins = layout.margins(QPageLayout::Millimeter);
+  settings.PaperSize = size.windowsId() > 0 ? size.windowsId() : CustomPaper;
+  settings.PaperWidth = paper.width();
+  settings.PaperHeight = paper.height();
+  settings.Orientation = layout.orientation() == QPageLayout::Landscape ? 1 : 0;
+  settings.LeftMargin = margins.left();
+  settings.TopMargin = margins.top();
+  settings.RightMargin = margins.right();
+  settings.BottomMargin = margins.bottom();
+}
+
+void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
+  QPrinter printer(QPrinter::HighResolution);
+  PreparePrinter(printer, name);
+  const QPageLayout before = printer.pageLayout();
+  QPageLayout prepared;
+  const auto prepare = [&](const QPageLayout& layout, const TReportProgress& progress) {
+    if (prepared == layout) return;
+    prepared = {};
+    report.Prepare(ContentSize(layout), progress);
+    prepared = layout;
+  };
+  if (!Work(parent, [&](const auto& progress) { prepare(before, progress); })) return;
+
+  QPrintPreviewDialog preview(&printer, parent, Qt::Window);
+  preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
+  preview.resize(1100, 800);
+  QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {
+    const bool isDone = Work(&preview, [&](const auto& progress) {
+      prepare(target->pageLayout(), progress);
+      DrawPages(report, *target, progress);
+    });
+    // The pages so far would not be all, and those before do not fit the paper any more.
+    const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
+    if (!isDone && isPreview) QPainter emptyPage(target);
+  });
+  preview.exec();
+  if (printer.pageLayout() == before) return;
+  SetPageLayout(AppSettings().PrintSettings, printer.pageLayout());
+  AppSettings().SavePrintToIni();
+}
+
+void PrintReport(TReport& report, const QString& name, QWidget* parent) {
+  QPrinter printer(QPrinter::HighResolution);
+  PreparePrinter(printer, name);
+  QPrintDialog dialog(&printer, parent);
+  if (dialog.exec() != QDialog::Accepted) return;
+  Work(parent, [&](const auto& progress) {
+    report.Prepare(ContentSize(printer.pageLayout()), progress);
+    DrawPages(report, printer, progress);
+  });
+}
+
+bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent) {
+  QBuffer pdf;
+  pdf.open(QIODevice::WriteOnly);
+  const bool isDone = Work(parent, [&](const auto& progress) {
+    QPdfWriter writer(&pdf);
+    writer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
+    report.Prepare(ContentSize(writer.pageLayout()), progress);
+    DrawPages(report, writer, progress);
+  });
+  if (isDone) ReplaceFile(fileName, pdf.data());
+  return isDone;
+}
+
+bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* parent) {
+  QByteArray html;
+  const bool isDone = Work(parent, [&](const auto& progress) { html = report.ToHtml(progress); });
+  if (isDone) ReplaceFile(fileName, html);
+  return isDone;
+}

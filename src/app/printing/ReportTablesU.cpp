@@ -1,0 +1,150 @@
+#include "app/printing/ReportTablesU.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+#include "document/BillOfMaterialsU.h"
+#include "document/FormulaStatusU.h"
+#include "foundation/TextsU.h"
+#include "network/FilePropertiesU.h"
+
+namespace {
+
+using enum TMessageKind;
+
+void AddLine(TReportTable& table, const QString& name, const QString& value) {
+  if (!value.isEmpty()) table.Rows.append({name, value});
+}
+
+QString TypeOf(TMessageKind kind) {
+  switch (kind) {
+    case mkDBError:
+    case mkBuildError:
+    case mkCalculationError:
+      return Text("_ReportError", "Error");
+    case mkWarning:
+      return Text("_ReportWarning", "Warning");
+    default:
+      return Text("_ReportHint", "Hint");
+  }
+}
+
+// Typed values have their units with them, and are texts for all that.
+bool HasNumbers(const TReportTable& table, int column) {
+  return std::ranges::all_of(table.Rows, [&](const QStringList& row) {
+    const QString& text = row[column];
+    return !text.isEmpty() && (text[0].isDigit() || (text[0] == u'-' && text.size() > 1));
+  });
+}
+
+}  // namespace
+
+bool TReportTable::HasHeadings() const {
+  return std::ranges::any_of(Columns, [](const TColumn& column) { return !column.Name.isEmpty(); });
+}
+
+std::vector<TReportTable> MakeTitleTables(TDocument& document) {
+  const TFileProperties properties = document.FileProperties();
+  TReportTable project{Text("_ReportProject", "Project"), {{}, {}}, {}, 0};
+  AddLine(project, Text("_ReportTitle", "Title"), properties.FTitle);
+  AddLine(project, Text("_ReportSubject", "Subject"), properties.FSubject);
+  AddLine(project, Text("_ReportAuthor", "Author"), properties.FAuthor);
+  AddLine(project, Text("_ReportCompany", "Company"), properties.FCompany);
+  for (const QString& field : properties.FAdditional) {  // name=type:value
+    const QString value = field.section(u'=', 1);
+    AddLine(project, field.section(u'=', 0, 0), value.section(u':', 1));
+  }
+  AddLine(project, Text("_ReportComments", "Comments"), properties.FComments);
+  AddLine(project, Text("_ReportFile", "File"), document.FileName());
+  AddLine(project, Text("_ReportCreated", "Created"), properties.DateCreatedText());
+  AddLine(project, Text("_ReportModified", "Last Modified"), properties.LastModifiedText());
+
+  TReportTable calculation{Text("_ReportCalculation", "Calculation"), {{}, {}}, {}, 0};
+  const TFormulaStatus formulas = GetFormulaStatus(document.CalculationSettings());
+  const TNetwork& network = document.Network();
+  AddLine(calculation, Text("_ReportStatus", "Status"),
+          CalculationStatusText(document.CalculationStatus()));
+  AddLine(calculation, Text("_Nodes", "Nodes"), QString::number(network.NodeCount()));
+  AddLine(calculation, Text("_Pipes", "Pipes"), QString::number(network.PipeCount()));
+  AddLine(calculation, Text("_ReportGasVolume", "Gas Volume Flow"), formulas.GasVolumeFlowUnits);
+  AddLine(calculation, Text("_ReportTwoPhase", "Two-Phase Flow"), formulas.TwoPhaseCorrelation);
+  AddLine(calculation, Text("_ReportSlurry", "Settling Slurry"),
+          formulas.SettlingSlurryCorrelation);
+  AddLine(calculation, Text("_ReportPulp", "Pulp and Paper Stock"),
+          formulas.PulpPaperLossCorrelation);
+  return {project, calculation};
+}
+
+std::vector<TReportTable> MakeBillTables(TNetwork& network) {
+  const TRVBillOfMaterials bill(network);
+  const QString name = Text("_BillName", "Name");
+  TReportTable nodes{
+      Text("_Nodes", "Nodes"), {{name}, {Text("_BillQuantity", "Quantity"), true}}, {}, 0};
+  for (const auto& item : bill.Nodes)
+    nodes.Rows.append({item.Description, QString::number(item.Quantity)});
+  TReportTable pipes{
+      Text("_Pipes", "Pipes"), {{name}, {Text("_BillLength", "Length"), true}}, {}, 0};
+  for (const auto& item : bill.Pipes)
+    pipes.Rows.append({item.Description, bill.GetPipeLengthAsStr(item)});
+  return {nodes, pipes};
+}
+
+TReportTable MakeMessageTable(TDocument& document) {
+  TReportTable table{Text("_ReportWarnings", "Warnings"),
+                     {{Text("_ColumnId", "Id"), true},
+                      {Text("_ReportType", "Type")},
+                      {Text("_ReportMessage", "Message")}},
+                     {},
+                     0};
+  for (const TMessageItem& item : document.Messages().Items())
+    if (item.Kind != mkUser)
+      table.Rows.append({item.ElementId == 0 ? QString() : QString::number(item.ElementId),
+                         TypeOf(item.Kind), item.Text});
+  if (table.Rows.isEmpty())
+    table.Rows.append({{}, {}, Text("_ReportNoWarnings", "There are no warnings.")});
+  return table;
+}
+
+std::vector<TReportTable> MakeElementTables(TDocument& document,
+                                            const TElementTable::TFilter& filter, bool selectedOnly,
+                                            const TReportProgress& progress) {
+  TNetwork& network = document.Network();
+  TElementTable elements(document, filter);
+  const int count = std::max(1, network.NodeCount() + network.PipeCount());
+  int done = 0;
+  std::vector<TReportTable> tables;
+  for (const TElementTable::TSection& section : elements.Sections()) {
+    TReportTable table{section.Caption, {{Text("_ColumnId", "Id"), true}}, {}, 1};
+    // The element's own name stands beside its number, in every part of a wide table.
+    QVector<int> order;
+    for (int i = 0; i < section.Columns.size(); ++i) {
+      const int property = section.Columns[i].PropertyId;
+      if (property == fmUniqueName) {
+        order.prepend(i);
+        table.KeyColumns = 2;
+      } else if (property != fmComponentNumber) {
+        order.append(i);
+      }
+    }
+    for (const int i : order) {
+      const TElementTable::TColumn& column = section.Columns[i];
+      table.Columns.append({column.Name, !column.IsInput});
+      // A unit is not torn apart.
+      if (!column.Unit.isEmpty())
+        table.Columns.back().Name += " (" + QString(column.Unit).replace(u' ', QChar::Nbsp) + u')';
+    }
+    for (const int id : section.Elements) {
+      progress(Text("_StatusBuildingTablePages", "Building Table Pages"), double(done++) / count);
+      if (selectedOnly && !network.isElementSelectedById(id)) continue;
+      const QStringList texts = elements.RowTexts(section, id);
+      QStringList& row = table.Rows.emplaceBack(QString::number(id));
+      row.reserve(order.size() + 1);
+      for (const int i : order) row.append(texts[i]);
+    }
+    if (table.Rows.isEmpty()) continue;
+    for (int i = 0; i < table.Columns.size(); ++i)
+      table.Columns[i].IsNumber = table.Columns[i].IsNumber || HasNumbers(table, i);
+    tables.push_back(std::move(table));
+  }
+  return tables;
+}

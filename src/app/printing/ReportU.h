@@ -1,0 +1,51 @@
+// The report of a document: title page, flowsheet, tables of all elements, bill of materials and
+// warnings, as the print settings choose. The same report goes to the preview, to paper, into a PDF
+// file and into one for browsers.
+//
+//   TReport report(document, flowsheet.Painter(), AppSettings().PrintSettings);
+//   report.Prepare(pageSize, progress);
+//   for (int page = 0; page < report.PageCount(); ++page) report.DrawPage(painter, page);
+//
+// It shows the document as it was when it was prepared, but for the flowsheet, so nothing may be
+// edited until it is drawn.
+#pragma once
+
+#include "app/flowsheet/FlowsheetPainterU.h"
+#include "app/printing/TablePagesU.h"
+#include "foundation/PrintSettingsU.h"
+
+class TReport {
+ public:
+  TReport(TDocument& document, TFlowsheetPainter& flowsheet, const TRVPrintSettings& settings,
+          const TElementTable::TFilter& tables = {.Columns = TElementTable::TColumnChoice::Print});
+
+  // For pages of this size, without their margins, in pixels of 1/96 inch.
+  void Prepare(QSizeF pageSize, const TReportProgress& progress);
+  int PageCount() const { return int(FPages.size()); }
+  // The painter stands at the corner between the margins and draws in the same pixels.
+  void DrawPage(QPainter& painter, int page) const;
+
+  // One file with everything in it.
+  QByteArray ToHtml(const TReportProgress& progress);
+
+ private:
+  struct TPage {
+    QString Part;  // of the report, for the head of the page
+    TPageDrawing Draw;
+  };
+  bool SelectedOnly() const;
+  QString Title() const;
+  void AddFlowsheet(QSizeF size);
+  QString FlowsheetToHtml();
+  // The chosen parts but for the flowsheet, which stands behind the title page.
+  void ForEachPart(const TReportProgress& progress, const std::function<void()>& flowsheet,
+                   const std::function<void(const QString& name,
+                                            const std::vector<TReportTable>& tables)>& tables);
+
+  TDocument& FDocument;
+  TFlowsheetPainter& FFlowsheet;
+  TRVPrintSettings FSettings;
+  TElementTable::TFilter FTables;
+  QSizeF FPageSize;
+  std::vector<TPage> FPages;
+};

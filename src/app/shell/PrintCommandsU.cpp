@@ -1,0 +1,89 @@
+// Printing, preview and export of reports.
+#include <QFileInfo>
+
+#include "app/printing/BillOfMaterialsF.h"
+#include "app/printing/PrintContentF.h"
+#include "app/printing/PrintingU.h"
+#include "app/shell/MainWindowU.h"
+#include "document/BusyGuardU.h"
+#include "foundation/FileUtilsU.h"
+#include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+void RunPrintAction(TRVMain& main, TPrintAction action) {
+  const TRVPrintSettings& settings = AppSettings().PrintSettings;
+  if (!settings.CanPrint()) {
+    LanguageMgr().InfoMessage(104,
+                              "Nothing selected to Preview. Please see the 'File - Print "
+                              "Content...' menu item.");
+    return;
+  }
+  TDocument& document = *main.ActiveDocument();
+  TReport report(document, main.ActiveFlowsheet()->Painter(), settings);
+  const QString name = QFileInfo(document.FileName()).fileName();
+  switch (action) {
+    case TPrintAction::None:
+      break;
+    case TPrintAction::Preview:
+      PreviewReport(report, name, &main);
+      break;
+    case TPrintAction::Print:
+      if (document.CalculationStatus() == csCalculationOK ||
+          LanguageMgr().ConfirmDialog(Text(
+              "_PrintOldResults", "Warning: Recalculation Required!\nContinue with Printing?")))
+        PrintReport(report, name, &main);
+      break;
+    case TPrintAction::ExportToPdf: {
+      const QString fileName =
+          LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
+      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, &main)) ShellOpen(fileName);
+      break;
+    }
+    case TPrintAction::ExportToHtml: {
+      const QString fileName = document.FreeFileName("HTM");
+      if (ExportReportToHtml(report, fileName, &main)) ShellOpen(fileName);
+      break;
+    }
+  }
+}
+
+}  // namespace
+
+void AddPrintCommands(TRVMain& main) {
+  TCommands& commands = main.Commands();
+  const auto hasDocument = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); };
+  const auto add = [&](const char* id, const QString& caption, const char* icon,
+                       const QKeySequence& shortcut, TPrintAction action) {
+    commands.Add({.Id = id,
+                  .Caption = caption,
+                  .Icon = icon,
+                  .Shortcut = shortcut,
+                  .Run = [&main, action] { RunPrintAction(main, action); },
+                  .IsEnabled = hasDocument});
+  };
+  add("mFilePrintPreview", Text("_mFilePrintPreview", "Print Pre&view..."),
+      "document-print-preview", {}, TPrintAction::Preview);
+  add("mFilePrint", Text("_mFilePrint", "&Print"), "document-print", QKeySequence::Print,
+      TPrintAction::Print);
+  add("mFileExportToHTML", Text("_mFileExportToHTML", "Export to &HTML"), "", {},
+      TPrintAction::ExportToHtml);
+  commands.Add({.Id = "mFilePrintContent",
+                .Caption = Text("_mFilePrintContent", "Print Content..."),
+                .Run =
+                    [&main] {
+                      TRVSettings& settings = AppSettings();
+                      const auto action = EditPrintContent(settings.PrintSettings, &main);
+                      if (!action) return;
+                      settings.SavePrintToIni();
+                      if (*action != TPrintAction::None) RunPrintAction(main, *action);
+                    },
+                .IsEnabled = hasDocument});
+  commands.Add({.Id = "mFileBillOfMaterials",
+                .Caption = Text("_mFileBillOfMaterials", "&Bill of Materials..."),
+                .Run = [&main] { ShowBillOfMaterialsForm(*main.ActiveFlowsheet(), &main); },
+                .IsEnabled = hasDocument});
+}

@@ -1,0 +1,302 @@
+#include "elements/ReliefDevicesU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "elements/EquipmentDataU.h"
+#include "elements/ResistanceInputU.h"
+#include "elements/SonicSizeChangeU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
+#include "platform/ErrorU.h"
+#include "solver/SolverMixtureU.h"
+#include "solver/SolverServerU.h"
+
+namespace {
+
+constexpr int ReliefValveKind = 1101;
+constexpr int BurstingDiskKind = 1102;
+enum TRole : int { rrValve, rrDisk, rrValveAndDisk };
+
+struct TOrifice {
+  double Area;  // mm²
+  double Most;  // that a valve may need to get it
+  const char* Name;
+};
+constexpr TOrifice Orifices[] = {
+    {71, 71, "D - 0.11 in2 (71 mm2)"},           {127, 126, "E - 0.196 in2 (127 mm2)"},
+    {198, 198, "F - 0.307 in2 (198 mm2)"},       {325, 325, "G - 0.503 in2 (325 mm2)"},
+    {506, 506, "H - 0.785 in2 (506 mm2)"},       {830, 830, "J - 1.287 in2 (830 mm2)"},
+    {1185, 1185, "K - 1.838 in2 (1185 mm2)"},    {1840, 1840, "L - 2.853 in2 (1840 mm2)"},
+    {2320, 2320, "M - 3.6 in2 (2320 mm2)"},      {2800, 2800, "N - 4.34 in2 (2800 mm2)"},
+    {4116, 4120, "P - 6.38 in2 (4116 mm2)"},     {7130, 7130, "Q - 11.05 in2 (7130 mm2)"},
+    {10300, 10300, "R - 16.0 in2  (10300 mm2)"}, {16770, 16770, "T - 26 in2 (16770 mm2)"}};
+constexpr double SquareMillimetre = 1e-6;
+
+double AreaOfLetter(int letter) {
+  const bool isKnown = letter > 0 && letter < int(std::size(Orifices));
+  return SquareMillimetre * Orifices[isKnown ? letter : 0].Area;
+}
+
+// By how much the pressure may rise above the set one, as a share of its gauge value.
+double OverPressure(int overPressureClass) {
+  constexpr double shares[] = {0, 0.1, 0.16, 0.21};
+  const bool isKnown = overPressureClass >= 0 && overPressureClass < int(std::size(shares));
+  return isKnown ? shares[overPressureClass] : 0;
+}
+
+double DischargeCoefficientOfInlet(int inletType) {
+  constexpr double coefficients[] = {1, 0.73, 0.8, 0.68, 0.62};
+  const bool isKnown = inletType > 0 && inletType < int(std::size(coefficients));
+  return coefficients[isKnown ? inletType : 0];
+}
+
+bool IsWater(const TBaseNode& node) {
+  if (!node.FFluid || node.FFluid->Count() != 1) return false;
+  const TPPMixture& mixture = node.FFluid->Mixture();
+  return mixture.GetItem(0).Fluid->FluidName.compare(QLatin1String("water"), Qt::CaseInsensitive) ==
+         0;
+}
+
+}  // namespace
+
+TElementModels ReliefDeviceModels() {
+  static constexpr TElementModel models[] = {
+      LinkModel<TVirtualReliefDevice>(ReliefValveKind, BurstingDiskKind)};
+  return models;
+}
+
+QString GetReliefOrificeDesignation(double area) {
+  for (const TOrifice& orifice : Orifices)
+    if (area < SquareMillimetre * orifice.Most) return QString::fromLatin1(orifice.Name);
+  return QStringLiteral("Special Size Required");
+}
+
+void TVirtualReliefDevice::ReadDisk(const TElementRow& element) {
+  FDesignCoefficientKd = DischargeCoefficientOfInlet(element.Integer(fmPipeOutletType, 1));
+  FKrValue = element.Boolean(fmUseKrFromDatabase) ? FData.CertifiedResistanceCoefficientKr
+                                                  : element.Float(fmEnteredKrValue, 2.4);
+  FQuantity = element.Integer(fmComponentQuantity, FQuantity);
+  FIsOfOutlet = element.Integer(fmKLossBasis) > 0;
+}
+
+void TVirtualReliefDevice::ReadValve(const TElementRow& element) {
+  FAutoSize = element.Integer(fmAutoSize);
+  FIsIso = element.Integer(fmReliefValveEquation) != 0;
+  FDesignCoefficientKd = FData.DesignCoefficientKd;
+  if (FAutoSize != 0) FDesignCoefficientKd = element.Float(fmReliefValveKd, FDesignCoefficientKd);
+  if (element.Integer(fmReliefValveRole) == rrValveAndDisk)
+    FDesignCoefficientKc = element.Float(fmReliefDeviceKc, 1);
+  const double correction = element.Float(fmReliefDeviceKb, 1);
+  if (correction > 0) FBackPressureCorrectionFactor = std::min(correction, 1.0);
+  FReliefArea = element.Boolean(fmUseComponentDatabase)
+                    ? Context().Read(element, fmOrificeSize, fmOrificeSizeUnit, utSquareMetre)
+                    : AreaOfLetter(element.Integer(fmReliefValveOrificeLetter));
+  FOriginalDesignFlow = element.Float(fmSelectionDesignFlow, 200);
+  FDesignFlowUnit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerHour);
+}
+
+void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
+                                   TSolverNetwork& network) {
+  FData = ReadEquipmentData<TAddInfoReliefValve>(element);
+  const int role = element.Integer(fmReliefValveRole);
+  FIsReliefValve = role != rrDisk && element.Kind() != BurstingDiskKind;
+  FSetPressure = DesignPressureOf(node, element, 0);
+  const double atmosphere = node.AtmosphericPressure();
+  const double overPressure = OverPressure(element.Integer(fmReliefDeviceMAWP));
+  FMAWP = FSetPressure + overPressure * std::max(FSetPressure - atmosphere, 0.0);
+  if (FIsReliefValve) {
+    ReadValve(element);
+  } else {
+    ReadDisk(element);
+  }
+  const bool isComplete = FSetPressure > 0 && FDesignCoefficientKd > 0 &&
+                          FDesignCoefficientKc > 0 &&
+                          (!FIsReliefValve || FAutoSize != 0 || FReliefArea > 0);
+  if (!isComplete)
+    throw TError("_ReliefDeviceIncomplete",
+                 "The relief device [%1] lacks its set pressure, its size or its coefficient.",
+                 {QString::number(element.Id())});
+
+  ReplaceNode(node, 0, network);
+  FOriginalKind = FIsReliefValve ? ReliefValveKind : BurstingDiskKind;
+  FDecomposedKind =
+      FIsReliefValve ? TDecomposedKind::dkPressureReliefValve : TDecomposedKind::dkBurstingDisk;
+  if (FStatus == esIgnoreLosses) FStatus = esOpen;  // that would leave it open for good
+  if (FIsReliefValve) {
+    const auto take = [&](double& area, double size) {
+      const double metres = Context().Units.Convert(FData.SizeUnit, utMetre, size);
+      if (metres > 0) area = QuarterPi * metres * metres;
+    };
+    take(FCSA, FData.InletSize);
+    take(FOutCSA, FData.OutletSize);
+    const double narrower = std::min(FCSA, FOutCSA);
+    if (FAutoSize == 0 && FReliefArea > narrower) {
+      FReliefArea = narrower;
+      AddWarning(swReliefLargerThanInletPipe);
+    }
+  }
+  FSonicArea = FIsReliefValve ? FReliefArea : std::min(FCSA, FOutCSA);
+  Enter(TRange::Shut);
+}
+
+TReliefAction TVirtualReliefDevice::UpdateRelief(TSolverNetwork&) {
+  if (FHasLifted) return TReliefAction::None;
+  // A flow that has no other way lifts it, too.
+  const bool isForced = std::abs(FMassFlow) > Context().Options.AssumedZeroFlow;
+  if (!(StaticPressure() > FSetPressure) && !isForced) return TReliefAction::None;
+  FHasLifted = true;
+  Enter(FIsReliefValve ? TRange::Holding : TRange::Open);
+  if (!FIsReliefValve) GetZeroPressureLoss();  // so that the flow can begin
+  return TReliefAction::Lifted;
+}
+
+// --- Bursting disks
+
+double TVirtualReliefDevice::OpenLoss(double massFlow) const {
+  TResistanceInput input = ResistanceInputOf(*this, FQuantity);
+  input.MassFlow = massFlow;
+  const TResistancePipe* before = PipeAt(*this, *FSupplyNode);
+  const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
+  return CalculateKLoss(input, FKrValue,
+                        {.IsOutlet = FIsOfOutlet,
+                         .InletDiameter = before ? before->FDiameter : 0,
+                         .OutletDiameter = behind ? behind->FDiameter : 0})
+      .PressureLoss;
+}
+
+void TVirtualReliefDevice::SetSonicConditions() {
+  FindSonicConditions(*this);
+}
+
+TResistancePipe::TChoking TVirtualReliefDevice::Choking() const {
+  return FHasLifted && !FIsReliefValve ? TChoking::SizeChange : TChoking::None;
+}
+
+bool TVirtualReliefDevice::ReplaceWhenChoked(TSolverNetwork& network) {
+  network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
+      *this,
+      {.DischargeCoefficient = FDesignCoefficientKd,
+       .SmallDiameter = FDiameter,
+       .LargeDiameter = FDiameter},
+      network);
+  return true;
+}
+
+// --- Relief valves
+
+double TVirtualReliefDevice::LiquidViscosity() const {
+  const int phase = Inlet().PhaseState;
+  return IsGasPhase(phase) || IsTwoPhase(phase) ? 0 : InletViscosity();
+}
+
+TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPressure) const {
+  const TFluidState& in = Inlet();
+  return {.PhaseState = in.PhaseState,
+          .HasVaporBehind = IsTwoPhase(FOut.PhaseState),
+          .IsSteam = IsGasPhase(in.PhaseState) && IsWater(*FSupplyNode),
+          .IsIso = FIsIso,
+          .RelievingPressure = FMAWP,
+          .InletPressure = inletPressure,
+          .BackPressure = backPressure,
+          .AtmosphericPressure = FSupplyNode->AtmosphericPressure(),
+          .Temperature = in.Temperature,
+          .Density = in.Density,
+          .SpecificHeatRatio = Gas().SpecificHeatRatio,
+          .MolecularWeight = Gas().MolecularWeight,
+          .SpecificHeat = in.SpecificHeat,
+          .VaporPressure = in.VaporPressure,
+          .Quality = in.Quality,
+          .DischargeCoefficient = FDesignCoefficientKd,
+          .BackPressureCorrection = FBackPressureCorrectionFactor,
+          .CombinationCoefficient = FDesignCoefficientKc};
+}
+
+TReliefFlux TVirtualReliefDevice::FluxAt(double inletPressure, double backPressure) const {
+  return CalculateReliefFlux(InputAt(inletPressure, backPressure),
+                             TMixtureFluid(*FSupplyNode->FFluid));
+}
+
+double TVirtualReliefDevice::DesignFlow() const {
+  return std::abs(Context().Units.CrossConvert(
+      ugFlow, FDesignFlowUnit, utKilogramPerSecond, FOriginalDesignFlow,
+      FSupplyNode->VolumeToMassDensity(), FSupplyNode->AtmosphericPressure()));
+}
+
+double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressure) const {
+  if (FAutoSize != 0) return DesignFlow();
+  // Nothing flows against a higher pressure.
+  if (!FSupplyNode->FFluid || !(inletPressure > backPressure)) return 0;
+  const TReliefFlux flux = FluxAt(inletPressure, backPressure);
+  double rated = flux.AtRelieving;
+  const bool isLiquid = InputAt(0, 0).IsLiquid();
+  if (isLiquid) rated = FIsIso ? std::min(rated, flux.AtInlet) : flux.AtInlet;
+  return CalculateRatedFlow(FReliefArea, rated, LiquidViscosity());
+}
+
+TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
+  constexpr double step = 1e-4;
+  const TPoint point = Point();
+  const double flow = LiftedFlow(point.Supply, point.Demand);
+  if (FAutoSize != 0) return {.OfFlow = 1, .Missing = flow - FMassFlow};
+  const double change = step * std::abs(point.Supply);
+  return {.OfSupply = -(LiftedFlow(point.Supply + change, point.Demand) - flow) / change,
+          .OfDemand = -(LiftedFlow(point.Supply, point.Demand + change) - flow) / change,
+          .OfFlow = 1,
+          .Missing = flow - FMassFlow};
+}
+
+double TVirtualReliefDevice::GetPressureLoss() {
+  TControllerLink::GetPressureLoss();
+  if (Context().IsFinal && Range() == TRange::Holding) {
+    constexpr double tolerance = 0.01;
+    const TPoint point = Point();
+    const double flow = LiftedFlow(point.Supply, point.Demand);
+    // Where all that flows is known already, the valve has no say.
+    if (std::abs(FMassFlow - flow) > tolerance * flow) FInternalCriticalErr = ceUpstreamConditions;
+  }
+  return FPressureLoss;
+}
+
+// --- Results
+
+bool TVirtualReliefDevice::IsUnsuitable() const {
+  const int phase = Inlet().PhaseState;
+  if (!FIsReliefValve || FAutoSize != 0) return false;
+  if (!IsGasPhase(phase)) return !FData.UseForLiquids;
+  return IsWater(*FSupplyNode) ? !FData.UseForSteam : !FData.UseForGases;
+}
+
+void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
+  const TReliefFlux flux = FluxAt(StaticPressure(), OutStaticPressure());
+  if (flux.Warning != swNone) AddWarning(flux.Warning);
+  if (FIsIso && InputAt(0, 0).Boils()) AddWarning(swReliefOnlyApiSupported);
+  if (FAutoSize == 0) return;
+  const double flow = std::abs(FMassFlow);
+  const double needed = CalculateReliefArea(flow, flux.AtInlet, LiquidViscosity());
+  const double relieving = CalculateReliefArea(flow, flux.AtRelieving, LiquidViscosity());
+  element.SetFloat(fmReliefDeviceCalculatedSize, needed);
+  element.SetFloat(fmReliefDeviceMAWPSize, relieving);
+  if (FIsIso) {
+    element.SetText(fmReliefDeviceOrificeLetter, QStringLiteral("No Predefined Sizes"));
+  } else if (needed > 0 && relieving > 0) {
+    // The orifice has to do at either pressure.
+    element.SetText(fmReliefDeviceOrificeLetter,
+                    GetReliefOrificeDesignation(std::max(needed, relieving)));
+  }
+}
+
+void TVirtualReliefDevice::AssignResults(const TElementRow& element) {
+  element.SetFloats({fmReliefDeviceCalculatedSize, fmReliefDeviceMAWPSize}, 0);
+  element.SetText(fmReliefDeviceOrificeLetter, {});
+  const bool isFlowing = FHasLifted && FMassFlow != 0;
+  if (isFlowing && FIsReliefValve) AssignSizes(element);
+  if (isFlowing && IsUnsuitable()) AddWarning(swReliefValveUnsuitable);
+  TControllerLink::AssignResults(element);
+  element.SetFloats({{fmResultKValue, FIsReliefValve ? FDesignCoefficientKd : FKrValue},
+                     {fmCertifiedResistanceCoefficientKr, FIsReliefValve ? 0 : FKrValue},
+                     {fmDischargeCoefficientKd, FDesignCoefficientKd},
+                     {fmReliefValveDiameter, std::sqrt(FReliefArea / QuarterPi)}});
+}

@@ -1,0 +1,64 @@
+// Relief valves and bursting disks. They are shut until the pressure before them exceeds their set
+// pressure.
+#pragma once
+
+#include "datastore/AddInfoU.h"
+#include "losses/ReliefSizingU.h"
+#include "solver/ControllerLinkU.h"
+#include "solver/ElementModelU.h"
+
+TElementModels ReliefDeviceModels();
+
+// The designation of the smallest standard orifice with this area, m².
+QString GetReliefOrificeDesignation(double area);
+
+// A valve that has lifted passes the flow that it is rated for, or the one that it is to be sized
+// for; a disk that has burst is a resistance.
+class TVirtualReliefDevice final : public TControllerLink {
+ public:
+  using TControllerLink::TControllerLink;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  TRange Next(TRange range, const TPoint&, bool) const override { return range; }
+  bool HasDirection() const override { return FHasLifted && FIsReliefValve; }
+  bool IsReliefDevice() const override { return true; }
+  TReliefAction UpdateRelief(TSolverNetwork&) override;
+  double GetPressureLoss() override;
+  void SetSonicConditions() override;
+  TChoking Choking() const override;
+  bool ReplaceWhenChoked(TSolverNetwork& network) override;
+  void AssignResults(const TElementRow& element) override;
+
+ protected:
+  double OpenLoss(double massFlow) const override;
+  TCondition HeldCondition() const override;
+
+ private:
+  void ReadDisk(const TElementRow& element);
+  void ReadValve(const TElementRow& element);
+  bool IsUnsuitable() const;  // for the phase that it gets
+  // For static pressures at either side.
+  TReliefInput InputAt(double inletPressure, double backPressure) const;
+  TReliefFlux FluxAt(double inletPressure, double backPressure) const;
+  double LiftedFlow(double inletPressure, double backPressure) const;
+  double DesignFlow() const;
+  double LiquidViscosity() const;  // 0 of others
+  void AssignSizes(const TElementRow& element);
+
+  TAddInfoReliefValve FData;
+  bool FIsReliefValve = true;
+  bool FHasLifted = false;
+  bool FIsIso = false;
+  double FSetPressure = 0;
+  double FMAWP = 0;  // at which the vessel is relieved
+  double FDesignCoefficientKd = 1;
+  double FDesignCoefficientKc = 1;
+  double FBackPressureCorrectionFactor = 1;
+  double FReliefArea = 0;
+  double FOriginalDesignFlow = 0;
+  int FDesignFlowUnit = 0;
+
+  // Of a disk
+  double FKrValue = 0;
+  int FQuantity = 1;
+  bool FIsOfOutlet = false;  // the coefficient refers to the velocity behind it
+};

@@ -1,0 +1,373 @@
+#include "elements/RestrictionsU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "elements/ResistanceInputU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "losses/GasPipeLossU.h"
+#include "network/ElementU.h"
+#include "platform/ErrorU.h"
+#include "solver/SolverDataU.h"
+
+namespace {
+
+enum TRestrictionKind : int {
+  rkThinOrifice = 1001,
+  rkThickOrifice = 1002,
+  rkNozzle = 1003,
+  rkVenturi = 1004,
+  rkReducer = 1005,
+  rkAbruptSizeChange = 1006
+};
+enum TAutoSizeType : int { SizeForFlow, SizeForPressureLoss };
+
+// Ratios of bore and pipe between which the coefficients are known.
+constexpr double LeastBeta = 0.15;
+constexpr double LargestBeta = 0.68;
+
+double AreaOf(double diameter) {
+  return QuarterPi * diameter * diameter;
+}
+
+// Which of its parts stands for the element follows from what the user wants to have sized.
+void ReplaceRestriction(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
+  if (element.Integer(fmAutoSize) == 0) {
+    Replace<TVirtualOrifice>(network, node, element);
+  } else if (element.Integer(fmAutoSizeType) == SizeForPressureLoss) {
+    Replace<TVirtualAutoSizePressureLoss>(network, node, element);
+  }
+}
+void ReplaceRestrictionLate(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
+  if (node.FStatus != esIgnoreLosses) Replace<TVirtualAutoSizeFlowOrifice>(network, node, element);
+}
+
+void AssignTaps(const TElementRow& element, const TOrificeTappings& taps) {
+  element.SetFloats({{fmOrificeCornerLoss, taps.Corner},
+                     {fmOrificeFlangeLoss, taps.Flange},
+                     {fmOrificeD2Loss, taps.DAndHalfD}});
+}
+
+// Before the link, in its pipe.
+TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressureDrop) {
+  const TFluidState& in = link.Inlet();
+  const TResistancePipe* pipe = PipeAt(link, *link.FSupplyNode);
+  const double velocity = pipe ? pipe->OutVelocity() : 0;
+  return {.PhaseState = in.PhaseState,
+          .MassFlow = std::abs(link.FMassFlow),
+          .Density = in.Density,
+          .Viscosity = link.InletViscosity(),
+          .SpecificHeatRatio = link.Gas().SpecificHeatRatio,
+          .StaticPressure = in.StagnationPressure - in.Density * velocity * velocity / 2,
+          .StagnationPressure = in.StagnationPressure,
+          .PressureDrop = pressureDrop,
+          .PipeDiameter = pipe ? pipe->FDiameter : link.FDiameter,
+          .Limits = link.Context().Options.Friction};
+}
+
+double CriticalShare(const TGasState& gas) {
+  const double k = ClampSpecificHeatRatio(gas.SpecificHeatRatio);
+  return 1 - std::pow(2 / (k + 1), k / (k - 1));
+}
+
+}  // namespace
+
+TElementModels RestrictionModels() {
+  static constexpr TElementModel models[] = {
+      {.FirstKind = rkThinOrifice,
+       .LastKind = rkVenturi,
+       .CreateNode = CreateElementNode<TInlineNode>,
+       .Decompose = ReplaceRestriction,
+       .DecomposeLate = ReplaceRestrictionLate},
+      LinkModel<TVirtualReducer>(rkReducer, rkAbruptSizeChange)};
+  return models;
+}
+
+TRestrictionShape::TRestrictionShape(const TElementRow& element, const TSolveContext& context)
+    : Kind(element.Kind()) {
+  const auto length = [&](int property, double whenUnknown) {
+    return element.IsNull(property) || element.IsNull(fmOrificeSizeUnit)
+               ? whenUnknown
+               : context.Read(element, property, fmOrificeSizeUnit, utMetre);
+  };
+  if (element.Integer(fmOrificeEqn) == int(TNozzle::LongRadius)) Nozzle = TNozzle::LongRadius;
+  Thickness = length(fmThickOrificeLength, 0);
+  Venturi = {.InletAngle = element.Float(fmVenturiInletAngle, 21),
+             .OutletAngle = element.Float(fmVenturiOutletAngle, 15),
+             .ThroatLength = length(fmVenturiThroatLength, 0.00333)};
+}
+
+TOrificeLoss TRestrictionShape::LossOf(const TRestrictionInput& input, double bore) const {
+  switch (Kind) {
+    case rkThickOrifice:
+      return {.Loss = CalculateThickOrificeLoss(input, bore, Thickness)};
+    case rkNozzle:
+      return {.Loss = CalculateNozzleLoss(input, bore, Nozzle)};
+    case rkVenturi:
+      return {.Loss = CalculateVenturiLoss(input, bore, Venturi)};
+    default:
+      return CalculateOrificeLoss(input, bore);
+  }
+}
+
+TRestrictionSize TRestrictionShape::SizeFor(const TRestrictionInput& input) const {
+  switch (Kind) {
+    case rkThickOrifice:
+      return SizeThickOrificeBore(input, Thickness);
+    case rkNozzle:
+      return SizeNozzleThroat(input, Nozzle);
+    case rkVenturi:
+      return SizeVenturiThroat(input, Venturi);
+    default:
+      return SizeOrificeBore(input);
+  }
+}
+
+// --- Of a known size
+
+void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
+                              TSolverNetwork& network) {
+  FShape = TRestrictionShape(element, Context());
+  FOrificeDiameter = Context().Read(element, fmOrificeSize, fmOrificeSizeUnit, utMetre);
+  if (!(FOrificeDiameter > 0))
+    throw TError("_RestrictionWithoutBore", "The restriction [%1] has no bore. Enter its size.",
+                 {QString::number(element.Id())});
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = FShape.Kind == rkNozzle    ? TDecomposedKind::dkNozzle
+                    : FShape.Kind == rkVenturi ? TDecomposedKind::dkVenturi
+                                               : TDecomposedKind::dkOrifice;
+  FSonicArea = FCSA = FOutCSA = AreaOf(FOrificeDiameter);
+}
+
+TOrificeLoss TVirtualOrifice::LossAt(double massFlow) const {
+  const double critical = Inlet().StagnationPressure * CriticalShare(Gas());
+  TRestrictionInput input =
+      RestrictionInputOf(*this, std::clamp(FPressureLoss, 0.0, std::max(critical, 0.0)));
+  input.MassFlow = std::abs(massFlow);
+  return FShape.LossOf(input, FOrificeDiameter);
+}
+
+double TVirtualOrifice::GetPressureLoss() {
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  const TOrificeLoss second = LossAt(SecondFlowRatio * FMassFlow);
+  const TOrificeLoss loss = LossAt(FMassFlow);
+  FTaps = loss.Taps;
+  if (loss.Loss == 0) return GetZeroPressureLoss();
+  return TakeLoss({.PressureLoss = std::copysign(loss.Loss, FMassFlow),
+                   .SecondLoss = std::copysign(second.Loss, FMassFlow),
+                   .Derivative = TLossDerivative::Secant,
+                   .UpdateOutlet = true});
+}
+
+bool TVirtualOrifice::ReplaceWhenChoked(TSolverNetwork& network) {
+  const bool isSharp = FDecomposedKind == TDecomposedKind::dkOrifice;
+  network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
+      *this,
+      {.DischargeCoefficient = isSharp ? 0.78 : 0.98,
+       .SmallDiameter = FOrificeDiameter,
+       .LargeDiameter = FDiameter},
+      network);
+  return true;
+}
+
+void TVirtualOrifice::AssignResults(const TElementRow& element) {
+  const double beta = FOrificeDiameter / FDiameter;
+  if (beta < LeastBeta || beta > LargestBeta) AddWarning(swOrificeBetaOutsideLimits);
+  TResistancePipe::AssignResults(element);
+  const double k = KOfPipeBefore(*this, FPressureLoss);
+  element.SetFloat(fmResultKValue, k);
+  element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
+  element.SetFloat(fmCalculatedSize, 0);
+  AssignTaps(element, FTaps);
+}
+
+// --- Sized for a flow
+
+void TVirtualAutoSizeFlowOrifice::Replace(TBaseNode& node, const TElementRow& element,
+                                          TSolverNetwork& network) {
+  FShape = TRestrictionShape(element, Context());
+  ReplaceNode(node, 0,
+              {.Flow = element.Float(fmSelectionDesignFlow),
+               .Unit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerSecond)},
+              network);
+}
+
+void TVirtualAutoSizeFlowOrifice::AssignResults(const TElementRow& element) {
+  const TFluidState& in = FSupplyNode->FState;
+  const double velocity = FSupplyPipe->OutVelocity();
+  const double head = InletDensity() * velocity * velocity / 2;
+  const double drop = GetDifferentialPressure();
+  const double pipe = FSupplyPipe->FDiameter;
+  const TRestrictionSize size =
+      FShape.SizeFor({.PhaseState = in.PhaseState,
+                      .MassFlow = std::abs(FSupplyNode->GetBoundaryFlow()),
+                      .Density = in.Density,
+                      .Viscosity = in.Viscosity,
+                      .SpecificHeatRatio = FSupplyNode->FGas.SpecificHeatRatio,
+                      .StaticPressure = in.StagnationPressure - head,
+                      .StagnationPressure = in.StagnationPressure,
+                      .PressureDrop = drop,
+                      .PipeDiameter = pipe,
+                      .Limits = Context().Options.Friction});
+  if (!(size.Size > 0)) {
+    AddWarning(swCannotAutoSize);
+  } else {
+    FPairCSA = FPairOutCSA = AreaOf(size.Size);
+    if (size.IsChoked) AddWarning(swChokedAtSonicVelocity);
+    if (!size.IsConverged) AddWarning(swCannotSizeAccurately);
+  }
+  TVirtualAutoSizeFlow::AssignResults(element);
+  element.SetFloat(fmCalculatedSize, size.Size > 0 ? size.Size : pipe);
+  AssignTaps(element, size.TapDifferential);
+  if (!(size.Size > 0)) return;
+  const double k = head > 0 ? drop / head : 0;
+  element.SetFloat(fmPressureLoss, drop);
+  element.SetFloat(fmResultKValue, k);
+  element.SetFloat(fmEquivalentLength, KToLOverD(pipe, k));
+  if (size.IsChoked) element.SetFloat(fmOutMachNumber, 1);
+}
+
+// --- Sized for a pressure loss
+
+void TVirtualAutoSizePressureLoss::Replace(TBaseNode& node, const TElementRow& element,
+                                           TSolverNetwork& network) {
+  FShape = TRestrictionShape(element, Context());
+  FConstantPressureLoss = Context().Read(element, fmSelectionDesignPressureLoss,
+                                         fmSelectionDesignPressureLossUnit, utPascal);
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = TDecomposedKind::dkAutoSizePressureLoss;
+}
+
+double TVirtualAutoSizePressureLoss::OpenLoss(double massFlow) const {
+  return IsGivenUp() ? 0 : std::copysign(std::max(FConstantPressureLoss, 0.0), massFlow);
+}
+
+bool TVirtualAutoSizePressureLoss::IsRuledWhenOpen() const {
+  return !IsGivenUp() && FConstantPressureLoss > 0 && TThresholdLink::IsRuledWhenOpen();
+}
+
+TControllerLink::TRange TVirtualAutoSizePressureLoss::Next(TRange range, const TPoint& point,
+                                                           bool isKept) const {
+  return IsGivenUp() ? TRange::Open : TThresholdLink::Next(range, point, isKept);
+}
+
+bool TVirtualAutoSizePressureLoss::GivesUpTask() {
+  FPressureLossSetTooHigh = true;
+  Enter(TRange::Open);
+  GetZeroPressureLoss();  // without a flow nobody asks for it
+  return true;
+}
+
+TResistancePipe::TChoking TVirtualAutoSizePressureLoss::Choking() const {
+  return IsGivenUp() ? TChoking::None : TChoking::SizeChange;
+}
+
+void TVirtualAutoSizePressureLoss::SetSonicConditions() {
+  FSonicPressureLoss = Inlet().StagnationPressure * CriticalShare(Gas());
+  // Whatever flows is too much when it loses more than that.
+  FSonicFlow = FConstantPressureLoss > FSonicPressureLoss ? 0 : HUGE_VAL;
+}
+
+bool TVirtualAutoSizePressureLoss::ReplaceWhenChoked(TSolverNetwork&) {
+  FPressureLossIsSonic = true;
+  Enter(TRange::Open);
+  return true;
+}
+
+void TVirtualAutoSizePressureLoss::AssignDefaultResults(const TElementRow& element) {
+  AddWarning(swInsufficientPressureToSize);
+  TControllerLink::AssignDefaultResults(element);
+  element.SetFloat(fmCalculatedSize, 0);
+  AssignTaps(element, {});
+}
+
+void TVirtualAutoSizePressureLoss::AssignResults(const TElementRow& element) {
+  TRestrictionSize size;
+  if (FPressureLossIsSonic) {
+    AddWarning(swCannotSizeWhenChoked);
+  } else if (FPressureLossSetTooHigh) {
+    AddWarning(swInsufficientPressureToSize);
+  } else {
+    size = FShape.SizeFor(RestrictionInputOf(*this, FConstantPressureLoss));
+    if (!(size.Size > 0)) {
+      AddWarning(swCannotAutoSize);
+    } else {
+      FCSA = FOutCSA = AreaOf(size.Size);
+      if (size.IsChoked) AddWarning(swChokedAtSonicVelocity);
+      if (!size.IsConverged) AddWarning(swCannotSizeAccurately);
+    }
+  }
+  TThresholdLink::AssignResults(element);
+  element.SetFloat(fmCalculatedSize, size.Size > 0 ? size.Size : FDiameter);
+  AssignTaps(element, size.TapDifferential);
+  const double k = KOfPipeBefore(*this, FPressureLoss);
+  element.SetFloat(fmResultKValue, k);
+  element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
+  if (size.IsChoked) element.SetFloat(fmOutMachNumber, 1);
+}
+
+// --- Reducers, expanders and steps
+
+void TVirtualReducer::Replace(TBaseNode& node, const TElementRow& element,
+                              TSolverNetwork& network) {
+  constexpr int eccentric = 1;
+  ReplaceNode(node, 0, network);
+  FIsAbrupt = element.Kind() == rkAbruptSizeChange;
+  FChange.IsEccentric = element.Integer(fmReducerType) == eccentric;
+  const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
+  const double out = PipeAt(*this, *FDemandNode)->FDiameter;
+  FSonicArea = AreaOf(std::min(in, out));
+  if (!FIsAbrupt && element.Integer(fmUseComponentDatabase) != 0) {
+    const auto& standardLength = Context().Data.OnGetStandardReducerLength;
+    FChange.Length = standardLength ? standardLength(std::max(in, out)) : 0;
+    FIsAbrupt = !(FChange.Length > 0);  // none of this size is made
+  } else if (!FIsAbrupt) {
+    FChange.Length = Context().Read(element, fmReducerLength, fmReducerLengthUnit, utMetre);
+  }
+  FDecomposedKind = FIsAbrupt ? TDecomposedKind::dkAbruptSizeChange : TDecomposedKind::dkReducer;
+}
+
+TSizeChangeLoss TVirtualReducer::LossAt(double massFlow) const {
+  const TResistancePipe& before = *PipeAt(*this, *FSupplyNode);
+  const TResistancePipe& behind = *PipeAt(*this, *FDemandNode);
+  TSizeChange change = FChange;
+  change.InletDiameter = before.FDiameter;
+  change.InletArea = before.FCSA;
+  change.OutletDiameter = behind.FDiameter;
+  change.OutletArea = behind.FCSA;
+  const double density = Inlet().Density;
+  return FIsAbrupt ? CalculateAbruptSizeChangeLoss(massFlow, density, InletViscosity(), change)
+                   : CalculateReducerLoss(massFlow, density, change);
+}
+
+double TVirtualReducer::GetPressureLoss() {
+  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  const TSizeChangeLoss loss = LossAt(FMassFlow);
+  FResultK = loss.K;
+  if (loss.Loss == 0) return GetZeroPressureLoss();
+  return TakeLoss({.PressureLoss = std::copysign(loss.Loss, FMassFlow),
+                   .SecondLoss = std::copysign(LossAt(SecondFlowRatio * FMassFlow).Loss, FMassFlow),
+                   .Derivative = TLossDerivative::Secant,
+                   .UpdateOutlet = true});
+}
+
+bool TVirtualReducer::ReplaceWhenChoked(TSolverNetwork& network) {
+  const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
+  const double out = PipeAt(*this, *FDemandNode)->FDiameter;
+  network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
+      *this,
+      {.DischargeCoefficient = FIsAbrupt ? 0.62 : 0.72,
+       .SmallDiameter = std::min(in, out),
+       .LargeDiameter = std::max(in, out)},
+      network);
+  return true;
+}
+
+void TVirtualReducer::AssignResults(const TElementRow& element) {
+  TResistancePipe::AssignResults(element);
+  if (!FIsAbrupt) return;
+  element.SetFloat(fmResultKValue, FResultK);
+  element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, FResultK));
+}

@@ -1,0 +1,95 @@
+// Orifice plates, nozzles and venturi tubes, and where a pipe changes its size. A restriction may
+// be sized by the calculation, for a flow or for a pressure loss.
+#pragma once
+
+#include "elements/ResistancesU.h"
+#include "losses/RestrictionLossU.h"
+
+TElementModels RestrictionModels();
+
+// One of the four kinds of restriction; all but the bore.
+struct TRestrictionShape {
+  TRestrictionShape() = default;
+  TRestrictionShape(const TElementRow& element, const TSolveContext& context);
+
+  int Kind = 0;
+  TNozzle Nozzle = TNozzle::Isa1932;
+  double Thickness = 0;
+  TVenturiShape Venturi;
+
+  TOrificeLoss LossOf(const TRestrictionInput& input, double bore) const;
+  TRestrictionSize SizeFor(const TRestrictionInput& input) const;
+};
+
+class TVirtualOrifice final : public TResistancePipe {
+ public:
+  using TResistancePipe::TResistancePipe;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  double GetPressureLoss() override;
+  void SetSonicConditions() override { FindSonicConditions(*this); }
+  TChoking Choking() const override { return TChoking::SizeChange; }
+  bool ReplaceWhenChoked(TSolverNetwork& network) override;
+  void AssignResults(const TElementRow& element) override;
+
+ private:
+  TOrificeLoss LossAt(double massFlow) const;
+
+  TRestrictionShape FShape;
+  double FOrificeDiameter = 0;
+  TOrificeTappings FTaps;
+};
+
+// Has its flow set; the rest of the network leaves it a pressure difference to be sized for.
+class TVirtualAutoSizeFlowOrifice final : public TVirtualAutoSizeFlow {
+ public:
+  using TVirtualAutoSizeFlow::TVirtualAutoSizeFlow;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network);
+  void AssignResults(const TElementRow& element) override;
+
+ private:
+  TRestrictionShape FShape;
+};
+
+// Has its loss set, and is sized for the flow that it gets with that.
+class TVirtualAutoSizePressureLoss final : public TThresholdLink {
+ public:
+  using TThresholdLink::TThresholdLink;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  bool GivesUpTask() override;
+  TChoking Choking() const override;
+  void SetSonicConditions() override;
+  bool ReplaceWhenChoked(TSolverNetwork& network) override;
+  void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
+
+ protected:
+  double OpenLoss(double massFlow) const override;
+  bool IsRuledWhenOpen() const override;
+
+ private:
+  bool IsGivenUp() const { return FPressureLossSetTooHigh || FPressureLossIsSonic; }
+
+  TRestrictionShape FShape;
+  double FConstantPressureLoss = 0;
+  bool FPressureLossSetTooHigh = false;
+  bool FPressureLossIsSonic = false;
+};
+
+class TVirtualReducer final : public TResistancePipe {
+ public:
+  using TResistancePipe::TResistancePipe;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  double GetPressureLoss() override;
+  void SetSonicConditions() override { FindSonicConditions(*this); }
+  TChoking Choking() const override { return TChoking::SizeChange; }
+  bool ReplaceWhenChoked(TSolverNetwork& network) override;
+  void AssignResults(const TElementRow& element) override;
+
+ private:
+  TSizeChangeLoss LossAt(double massFlow) const;
+
+  TSizeChange FChange;
+  bool FIsAbrupt = false;
+  double FResultK = 0;
+};

@@ -1,0 +1,145 @@
+#include "losses/RestrictionLossU.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "losses/PipeTypesU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+double Power4(double x) {
+  return x * x * x * x;
+}
+
+bool IsPossible(const TRestrictionInput& input, double bore) {
+  return bore > 0 && bore < input.PipeDiameter && input.Density > 0 && input.Viscosity > 0 &&
+         input.MassFlow > 0;
+}
+
+double ReynoldsNo(const TRestrictionInput& input, double diameter) {
+  return input.MassFlow / (QuarterPi * input.Viscosity * diameter);
+}
+
+double VelocityHead(double massFlow, double density, double area) {
+  const double flux = massFlow / area;
+  return flux * flux / (2 * density);
+}
+
+double CircleArea(double diameter) {
+  return QuarterPi * diameter * diameter;
+}
+
+// Of nozzles and venturis, after the first edition of ISO 5167.
+double Expansibility(const TRestrictionInput& input, double ratio4) {
+  if (!IsGasPhase(input.PhaseState)) return 1;
+  const double factor =
+      1 - (0.41 + 0.35 * ratio4) * input.PressureDrop / (1.3 * input.StaticPressure);
+  return factor > 0 && factor <= 1 ? factor : 1;
+}
+
+}  // namespace
+
+// ISO 5167-2.
+TOrificeLoss CalculateOrificeLoss(const TRestrictionInput& input, double bore) {
+  if (!IsPossible(input, bore)) return {};
+  const TOrificeTappings taps = CalculateTapDifferentials(input, bore);
+  return {.Loss = (1 - std::pow(bore / input.PipeDiameter, 1.9)) * taps.Corner, .Taps = taps};
+}
+
+// Idelchik, Handbook of Hydraulic Resistance, diagram 4-15.
+double CalculateThickOrificeLoss(const TRestrictionInput& input, double bore, double thickness) {
+  constexpr double roughness = 0.00001;
+  if (!IsPossible(input, bore)) return 0;
+  const double factor =
+      GetFrictionFactorFromReynolds(ReynoldsNo(input, bore), bore, roughness, input.Limits);
+  const double k = CalculateThickOrificeK(bore / input.PipeDiameter, thickness / bore, factor);
+  return FiniteOr(k * VelocityHead(input.MassFlow, input.Density, CircleArea(bore)), 0);
+}
+
+// ISO 5167-3.
+double CalculateNozzleLoss(const TRestrictionInput& input, double throat, TNozzle nozzle) {
+  if (!IsPossible(input, throat)) return 0;
+  const double ratio = throat / input.PipeDiameter;
+  const double ratio4 = Power4(ratio);
+  const double c =
+      CalculateNozzleDischargeCoefficient(nozzle, ratio, ReynoldsNo(input, input.PipeDiameter));
+  const double flow = c * Expansibility(input, ratio4);
+  const double tapDrop = (1 - ratio4) *
+                         VelocityHead(input.MassFlow, input.Density, CircleArea(throat)) /
+                         (flow * flow);
+  const double root = std::sqrt(1 - ratio4);
+  const double jet = c * ratio * ratio;
+  return FiniteOr(tapDrop * (root - jet) / (root + jet), 0);
+}
+
+double CalculateVenturiLoss(const TRestrictionInput& input, double throat,
+                            const TVenturiShape& shape) {
+  constexpr double roughness = 0.0002;
+  if (!IsPossible(input, throat)) return 0;
+  const double ratio2 = throat * throat / (input.PipeDiameter * input.PipeDiameter);
+  const double ratio4 = ratio2 * ratio2;
+  const auto friction = [&](double diameter) {
+    return GetFrictionFactorFromReynolds(ReynoldsNo(input, diameter), diameter, roughness,
+                                         input.Limits);
+  };
+  const auto halfAngle = [](double degrees) { return degrees * std::numbers::pi / 360; };
+  const double inPipe = (1 - ratio4) * friction(input.PipeDiameter) / 8;
+  const double k =
+      inPipe / std::sin(halfAngle(shape.InletAngle)) +
+      friction(throat) * shape.ThroatLength / throat +
+      8.3 * std::pow(std::tan(halfAngle(shape.OutletAngle)), 1.75) * (1 - ratio2) * (1 - ratio2) +
+      inPipe / std::sin(halfAngle(shape.OutletAngle));
+  const double expansibility = Expansibility(input, ratio4);
+  return FiniteOr(k * VelocityHead(input.MassFlow, input.Density, CircleArea(throat)) /
+                      (expansibility * expansibility),
+                  0);
+}
+
+// Crane, TP-410.
+TSizeChangeLoss CalculateReducerLoss(double massFlow, double density, const TSizeChange& change) {
+  if (!change.IsPossible() || !(density > 0)) return {};
+  constexpr double gentle = std::numbers::pi / 4;
+  constexpr double eccentricity = 1.2;
+  const double in = change.InletDiameter;
+  const double out = change.OutletDiameter;
+  const double angle = change.Length > 0 ? 2 * std::atan(std::abs(in - out) / (2 * change.Length))
+                                         : std::numbers::pi;
+  const double sine = std::sin(angle / 2);
+  double k = 0;
+  if (in > out) {
+    const double b2 = out * out / (in * in);
+    k = (1 - b2) / (b2 * b2) * (angle <= gentle ? 0.8 * sine : 0.5 * std::sqrt(sine));
+  } else {
+    const double opening = 1 - in * in / (out * out);
+    k = opening * opening * (angle <= gentle ? 2.6 * sine : 1);
+  }
+  if (change.IsEccentric) k *= eccentricity;
+  return {.K = k, .Loss = k * VelocityHead(massFlow, density, change.InletArea)};
+}
+
+// Borda and Carnot; slow flows after Idelchik.
+TSizeChangeLoss CalculateAbruptSizeChangeLoss(double massFlow, double density, double viscosity,
+                                              const TSizeChange& change) {
+  if (!change.IsPossible() || !(density > 0)) return {};
+  constexpr double turbulent = 3300;
+  const double in = change.InletDiameter;
+  const double out = change.OutletDiameter;
+  if (in > out) {
+    const double k = 0.5 * (1 - out * out / (in * in));
+    return {.K = k, .Loss = k * VelocityHead(massFlow, density, CircleArea(out))};
+  }
+  const double x = 1 - in * in / (out * out);
+  const double x2 = x * x;
+  const double x4 = x2 * x2;
+  const double re = std::abs(massFlow) / (QuarterPi * viscosity * in);
+  double k = x2;
+  if (re < turbulent) {
+    const double log = std::log10(re);
+    k = FiniteOr(-8.44556 - 26.163 * x2 - 5.38086 * x4 +
+                     (6.007 + 18.5372 * x2 + 3.9978 * x4) * log +
+                     (-1.02318 - 3.0916 * x2 - 0.680943 * x4) * log * log,
+                 x2);
+  }
+  return {.K = k, .Loss = k * VelocityHead(massFlow, density, CircleArea(in))};
+}

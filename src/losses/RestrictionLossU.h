@@ -1,0 +1,39 @@
+// The pressure that a fluid loses for good in a restriction or where the pipe changes its size.
+#pragma once
+
+#include "losses/RestrictionSizingU.h"
+
+// Pa at the flow of the input, whose pressure drop tells how far a gas expands on the way: that of
+// the last evaluation will do. 0 for a bore that is not smaller than the pipe.
+struct TOrificeLoss {
+  double Loss = 0;
+  TOrificeTappings Taps = {};
+};
+TOrificeLoss CalculateOrificeLoss(const TRestrictionInput& input, double bore);
+double CalculateThickOrificeLoss(const TRestrictionInput& input, double bore, double thickness);
+double CalculateNozzleLoss(const TRestrictionInput& input, double throat, TNozzle nozzle);
+double CalculateVenturiLoss(const TRestrictionInput& input, double throat,
+                            const TVenturiShape& shape);
+
+struct TSizeChange {
+  double InletDiameter = 0;
+  double InletArea = 0;
+  double OutletDiameter = 0;
+  double OutletArea = 0;
+  double Length = 0;  // 0: a step
+  bool IsEccentric = false;
+
+  bool IsPossible() const {
+    return InletDiameter > 0 && OutletDiameter > 0 && InletDiameter != OutletDiameter &&
+           InletArea > 0 && OutletArea > 0;
+  }
+};
+struct TSizeChangeLoss {
+  double K = 0;
+  double Loss = 0;
+};
+// K is that of the inlet pipe.
+TSizeChangeLoss CalculateReducerLoss(double massFlow, double density, const TSizeChange& change);
+// K is that of the smaller pipe.
+TSizeChangeLoss CalculateAbruptSizeChangeLoss(double massFlow, double density, double viscosity,
+                                              const TSizeChange& change);

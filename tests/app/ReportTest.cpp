@@ -1,0 +1,279 @@
+// What a report says and where it stands on the paper, read from what it paints.
+
+#include "app/printing/ReportU.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QPaintDevice>
+#include <QPaintEngine>
+#include <QPrintPreviewDialog>
+#include <QPrintPreviewWidget>
+#include <QProgressDialog>
+#include <QSet>
+#include <QTimer>
+#include <algorithm>
+#include <deque>
+
+#include "app/printing/PrintingU.h"
+#include "document/BusyGuardU.h"
+#include "platform/FilesU.h"
+#include "support/DocumentFixture.h"
+#include "support/GridNetwork.h"
+
+namespace {
+
+// A paper that notes the texts that are painted on it, as fine as that of a printer. Places are in
+// pixels of 1/96 inch.
+class TReadPaper : public QPaintDevice {
+ public:
+  explicit TReadPaper(QSize size) : FSize(size) {}
+
+  struct TText {
+    QString Text;
+    QRectF Place;
+  };
+  std::vector<TText> Texts;
+  static constexpr int Fineness = 4;
+
+  QPaintEngine* paintEngine() const override { return &FEngine; }
+  bool Has(const QString& text) const {
+    return std::ranges::any_of(Texts, [&](const TText& item) { return item.Text == text; });
+  }
+
+ protected:
+  int metric(PaintDeviceMetric metric) const override {
+    switch (metric) {
+      case PdmWidth:
+        return FSize.width() * Fineness;
+      case PdmHeight:
+        return FSize.height() * Fineness;
+      case PdmWidthMM:
+        return FSize.width() * 254 / 960;
+      case PdmHeightMM:
+        return FSize.height() * 254 / 960;
+      case PdmDpiX:
+      case PdmDpiY:
+      case PdmPhysicalDpiX:
+      case PdmPhysicalDpiY:
+        return 96 * Fineness;
+      case PdmDevicePixelRatioScaled:
+        return int(devicePixelRatioFScale());
+      default:
+        return 1;
+    }
+  }
+
+ private:
+  class TEngine : public QPaintEngine {
+   public:
+    explicit TEngine(TReadPaper& paper) : QPaintEngine(AllFeatures), FPaper(paper) {}
+    bool begin(QPaintDevice*) override { return true; }
+    bool end() override { return true; }
+    Type type() const override { return User; }
+    void updateState(const QPaintEngineState&) override {}
+    void drawPixmap(const QRectF&, const QPixmap&, const QRectF&) override {}
+    void drawPath(const QPainterPath&) override {}
+    void drawPolygon(const QPointF*, int, PolygonDrawMode) override {}
+    void drawTextItem(const QPointF& point, const QTextItem& item) override {
+      const QRectF place(point - QPointF(0, item.ascent()),
+                         QSizeF(item.width(), item.ascent() + item.descent()));
+      FPaper.Texts.push_back(
+          {item.text().trimmed(), (painter()->transform() * ToPixels).mapRect(place)});
+    }
+
+   private:
+    const QTransform ToPixels = QTransform::fromScale(1.0 / Fineness, 1.0 / Fineness);
+    TReadPaper& FPaper;
+  };
+  QSize FSize;
+  mutable TEngine FEngine{*this};
+};
+
+void NoProgress(const QString&, double) {}
+
+class ReportTest : public ::testing::Test {
+ protected:
+  ReportTest() { Settings().PrintProjectTitle = Settings().PrintWarnings = true; }
+
+  TRVPrintSettings& Settings() { return FProgram.Settings.PrintSettings; }
+  void PrintOnly(bool TRVPrintSettings::*part) {
+    for (auto other : {&TRVPrintSettings::PrintProjectTitle, &TRVPrintSettings::PrintFlowsheet,
+                       &TRVPrintSettings::PrintTable, &TRVPrintSettings::PrintBillOfMaterials,
+                       &TRVPrintSettings::PrintWarnings})
+      Settings().*other = other == part;
+  }
+  std::deque<TReadPaper> Print(const TElementTable::TFilter& tables) {
+    TReport report(FDocument, FPainter, Settings(), tables);
+    report.Prepare(PaperSize, NoProgress);
+    std::deque<TReadPaper> pages;
+    for (int i = 0; i < report.PageCount(); ++i) {
+      QPainter painter(&pages.emplace_back(PaperSize));
+      painter.scale(TReadPaper::Fineness, TReadPaper::Fineness);
+      report.DrawPage(painter, i);
+    }
+    return pages;
+  }
+  std::deque<TReadPaper> Print() { return Print({.Columns = TElementTable::TColumnChoice::Print}); }
+  static void ExpectOnPaper(const std::deque<TReadPaper>& pages) {
+    for (const TReadPaper& page : pages)
+      for (const TReadPaper::TText& text : page.Texts)
+        EXPECT_TRUE(QRectF({0, 0}, PaperSize).adjusted(-1, -1, 1, 1).contains(text.Place) &&
+                    text.Place.height() < 30)
+            << text.Text.toStdString();
+  }
+
+  static constexpr QSize PaperSize{718, 1046};  // A4 without its margins
+  TDocumentFixture FProgram;
+  TDocument FDocument{"Plant.RV3"};
+  TFlowsheetPainter FPainter{FDocument.Network(), FDocument.FlowsheetSettings(), FProgram.Database};
+};
+
+TEST_F(ReportTest, HasItsPartsInOrderAndSaysWhatTheScreenSays) {
+  const TPipeline line(FDocument.Network());
+  FDocument.Network().AddGraphicObject(102, {200, 300, 500, 360}, "Verdana,10,clWindowText,[]",
+                                       "Cooling water");
+  ASSERT_EQ(FDocument.Calculate(), crSolved);
+  const auto pages = Print();
+  ExpectOnPaper(pages);
+  const char* parts[] = {"Project", "Flowsheet", "Tables", "Bill of Materials", "Warnings"};
+  ASSERT_EQ(pages.size(), std::size(parts));
+  for (size_t i = 0; i < pages.size(); ++i) {
+    EXPECT_TRUE(pages[i].Has(parts[i])) << parts[i];
+    EXPECT_TRUE(pages[i].Has("Plant.RV3"));
+    EXPECT_TRUE(pages[i].Has("Calculation Complete"));
+    EXPECT_TRUE(pages[i].Has(QString("Page %1 of 5").arg(i + 1)));
+  }
+  EXPECT_TRUE(pages[1].Has("Cooling water"));
+  TElementTable table(FDocument, {.Columns = TElementTable::TColumnChoice::Print});
+  for (const TElementTable::TSection& section : table.Sections()) {
+    EXPECT_TRUE(pages[2].Has(section.Caption));
+    for (const int id : section.Elements)
+      for (const QString& text : table.RowTexts(section, id))
+        for (const QString& textLine : text.split('\n'))
+          EXPECT_TRUE(pages[2].Has(textLine)) << textLine.toStdString();
+  }
+  EXPECT_TRUE(pages[3].Has("50.00 m"));
+  EXPECT_TRUE(pages[4].Has("There are no warnings."));
+}
+
+TEST_F(ReportTest, LongTablesGoOnWithTheirHeadingsAndLoseNoRow) {
+  BuildGrid(FDocument.Network(), {.Side = 20});
+  PrintOnly(&TRVPrintSettings::PrintTable);
+  const auto pages = Print();
+  EXPECT_GT(pages.size(), 15U);
+  ExpectOnPaper(pages);
+  QHash<QString, int> counts;
+  for (const TReadPaper& page : pages) {
+    EXPECT_TRUE(page.Has("Id"));
+    qreal above = 0;
+    for (const TReadPaper::TText& text : page.Texts) {
+      bool isNumber = false;
+      text.Text.toInt(&isNumber);
+      if (!isNumber || text.Place.right() > 45) continue;  // the first column
+      ++counts[text.Text];
+      EXPECT_GE(text.Place.top(), above);
+      above = text.Place.bottom();
+    }
+  }
+  const TNetwork& network = FDocument.Network();
+  for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
+    for (const int id : ids) EXPECT_EQ(counts.value(QString::number(id)), 1) << id;
+}
+
+TEST_F(ReportTest, ColumnsThatAreTooManyTakeSeveralTables) {
+  const TPipeline line(FDocument.Network());
+  PrintOnly(&TRVPrintSettings::PrintTable);
+  const TElementTable::TFilter everything;
+  const auto pages = Print(everything);
+  ExpectOnPaper(pages);
+  QString all;  // without blanks, as headings take several lines
+  for (const TReadPaper& page : pages)
+    for (const TReadPaper::TText& text : page.Texts) all += text.Text;
+  all.remove(' ').remove(QChar::Nbsp);
+  // The name of the tank leads every table that has more of it.
+  EXPECT_GT(all.count("tank"), 1);
+  TElementTable table(FDocument, everything);
+  for (const TElementTable::TSection& section : table.Sections())
+    for (const TElementTable::TColumn& column : section.Columns)
+      if (column.PropertyId != fmComponentNumber) {  // each row begins with it
+        EXPECT_TRUE(all.contains(QString(column.Name).remove(' '))) << column.Name.toStdString();
+      }
+}
+
+TEST_F(ReportTest, FlowsheetFitsOnePageOrTakesSeveral) {
+  BuildGrid(FDocument.Network(), {.Side = 20});
+  PrintOnly(&TRVPrintSettings::PrintFlowsheet);
+  const auto nodes = [](const std::deque<TReadPaper>& pages) {
+    QSet<QString> found;
+    for (const TReadPaper& page : pages)
+      for (const TReadPaper::TText& text : page.Texts) found += text.Text;
+    return std::ranges::count_if(found, [](const QString& text) { return text.toInt() > 0; });
+  };
+  const auto several = Print();
+  EXPECT_EQ(several.size(), 4U);
+  EXPECT_EQ(nodes(several), 400);
+  Settings().FlowsheetFitToPage = true;
+  const auto one = Print();
+  EXPECT_EQ(one.size(), 1U);
+  EXPECT_EQ(nodes(one), 400);
+  ExpectOnPaper(one);
+}
+
+TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
+  BuildGrid(FDocument.Network(), {.Side = 16});
+  const QString pdf = FProgram.Path("a.pdf");
+  const QString html = FProgram.Path("a.htm");
+  TReport report(FDocument, FPainter, Settings());
+  EXPECT_TRUE(ExportReportToPdf(report, pdf, nullptr));
+  const QByteArray before = ReadWholeFile(pdf);
+  EXPECT_EQ(before.count("/Type /Page\n"), report.PageCount());
+  EXPECT_TRUE(ExportReportToHtml(report, html, nullptr));
+  const QString page = QString::fromUtf8(ReadWholeFile(html));
+  EXPECT_TRUE(page.contains("<h2>Bill of Materials</h2>"));
+  EXPECT_TRUE(page.contains(">-480</p>"));
+
+  QTimer stop;
+  QObject::connect(&stop, &QTimer::timeout, &stop, [] {
+    for (QWidget* window : QApplication::topLevelWidgets())
+      if (auto* progress = qobject_cast<QProgressDialog*>(window)) progress->cancel();
+  });
+  stop.start(0);
+  EXPECT_FALSE(ExportReportToPdf(report, pdf, nullptr));
+  EXPECT_EQ(ReadWholeFile(pdf), before);
+  EXPECT_FALSE(TBusyGuard::IsHeld());
+
+  // The preview lives on, and makes its pages when it is asked again.
+  stop.stop();
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, &user, [&] {
+    auto* dialog = qobject_cast<QPrintPreviewDialog*>(QApplication::activeModalWidget());
+    if (!dialog) return;
+    user.stop();
+    auto& preview = *dialog->findChild<QPrintPreviewWidget*>();
+    EXPECT_EQ(preview.pageCount(), report.PageCount());
+    stop.start(0);
+    preview.setLandscapeOrientation();
+    EXPECT_EQ(preview.pageCount(), 1);
+    stop.stop();
+    preview.updatePreview();
+    EXPECT_GT(preview.pageCount(), 20);
+    dialog->close();
+  });
+  user.start(20);
+  PreviewReport(report, "Plant", nullptr);
+}
+
+TEST(PageLayout, IsThatOfTheSettings) {
+  TRVPrintSettings settings;
+  settings.Orientation = 1;
+  settings.LeftMargin = 25;
+  const QPageLayout layout = PageLayoutOf(settings);
+  EXPECT_EQ(layout.pageSize().id(), QPageSize::A4);
+  EXPECT_NEAR(layout.paintRect(QPageLayout::Millimeter).width(), 297 - 35, 0.5);
+  TRVPrintSettings back;
+  SetPageLayout(back, layout);
+  EXPECT_EQ(back.ToParamStr(), settings.ToParamStr());
+}
+
+}  // namespace

@@ -1,0 +1,188 @@
+#include "elements/ReliefDevicesU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "elements/ElementFixture.h"
+#include "losses/IdealGasFluid.h"
+
+namespace {
+
+constexpr int BarAbsolute = 1160;
+constexpr int KilogramPerHour = 503;
+constexpr double Atmosphere = 1.01325;
+
+TPropertyValues SetAt(double bar, const TPropertyValues& values = {}) {
+  return TPropertyValues{{fmComponentDesignPressure, bar},
+                         {fmComponentDesignPressureUnit, BarAbsolute},
+                         {fmReliefDeviceMAWP, 1}} +
+         values;
+}
+
+TPropertyValues Sized(double kilogramPerHour, double kd) {
+  return {{fmAutoSize, 1},
+          {fmSelectionDesignFlow, kilogramPerHour},
+          {fmSelectionDesignFlowUnit, KilogramPerHour},
+          {fmReliefValveKd, kd}};
+}
+
+TEST(ReliefValves, NeedThePublishedArea) {
+  {
+    TElementFixture net;
+    net.IdealGas(56.67, 1.11);
+    const TPropertyValues gas{{fmFluid, "methane"}, {fmBoundaryTemperature, 75.0}};
+    net.Element("v", 1101, SetAt(5.17 + Atmosphere, Sized(24270, 0.975)));
+    net.Pressure("s", 6.7, gas).Pressure("t", 1, gas);
+    net.Line("s", "v", 0.1, 300).Line("v", "t", 0.1, 400);
+    net.Solve();
+    EXPECT_NEAR(1e6 * net.Result("v", fmReliefDeviceCalculatedSize), 3695, 20);
+    EXPECT_EQ(net["v"].Text(fmReliefDeviceOrificeLetter), "P - 6.38 in2 (4116 mm2)");
+    EXPECT_NEAR(net.Result("v", fmInternalFlow), 24270 / 3600.0, 1e-4);
+  }
+  struct TLiquid {
+    double Viscosity, Area;
+  };
+  for (const TLiquid& known : {TLiquid{1, 3067}, TLiquid{396, 3171}}) {
+    TElementFixture net;
+    net.Liquid(900, known.Viscosity);
+    net.Element("v", 1101,
+                SetAt(17.24 + Atmosphere,
+                      Sized(6814 * 0.06 * 900, 0.65) + TPropertyValues{{fmReliefDeviceKb, 0.97}}));
+    net.Pressure("s", 18.96 + Atmosphere).Pressure("t", 3.45 + Atmosphere);
+    net.Line("s", "v", 0.1, 600).Line("v", "t", 0.1, 600);
+    net.Solve();
+    EXPECT_NEAR(1e6 * net.Result("v", fmReliefDeviceCalculatedSize), known.Area, 0.01 * known.Area);
+  }
+  {
+    TElementFixture net;
+    net.Element("v", 1101, SetAt(110.32 + Atmosphere, Sized(69615, 0.975)));
+    const TPropertyValues steam{{fmBoundaryTemperature, 328.0}};
+    net.Pressure("s", 122.4, steam).Pressure("t", 1, steam);
+    net.Line("s", "v", 0.1, 200).Line("v", "t", 0.1, 300);
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_NEAR(1e6 * net.Result("v", fmReliefDeviceCalculatedSize), 1099, 15);
+  }
+}
+
+TEST(ReliefValves, PassWhatTheyAreRatedFor) {
+  TElementFixture net;
+  net.IdealGas(28.964, 1.4);
+  const TPropertyValues air{{fmFluid, "methane"}, {fmBoundaryTemperature, 15.6}};
+  net.Equipment("v", 1101, TAddInfoReliefValve(),
+                SetAt(41.369 + Atmosphere, {{fmReliefValveOrificeLetter, 5}}));
+  net.Pressure("s", 46.6, air).Pressure("t", 1, air);
+  net.Line("s", "v", 0.1, 200).Line("v", "t", 0.1, 300);
+  net.Solve();
+  EXPECT_NEAR(net.Result("v", fmInternalFlow), 8.962, 0.02 * 8.962);
+  EXPECT_NEAR(net.Result("v", fmReliefValveDiameter), std::sqrt(830e-6 / QuarterPi), 1e-5);
+}
+
+TEST(ReliefValves, StayShutBelowTheirSetPressure) {
+  for (const char* fluid : {"water", "air"}) {
+    for (const double set : {4.0, 6.0}) {
+      TElementFixture net;
+      const TPropertyValues what{{fmFluid, fluid}};
+      // A user, and two valves of which one may lift.
+      net.Pressure("s", 5.2, what).Junction("j").Flow("u", 1, what);
+      net.Element("v", 1101, SetAt(set, Sized(1000, 0.9))).Pressure("t", 1, what);
+      net.Element("w", 1101, SetAt(4.5, Sized(500, 0.9))).Pressure("x", 1, what);
+      net.Line("s", "j", 10, 80).Line("j", "u", 10, 80);
+      net.Line("j", "v", 1, 50).Line("v", "t", 5, 80).Line("j", "w", 1, 50).Line("w", "x", 5, 80);
+      net.Solve();
+      const double expected = set < 5 ? 1000 / 3600.0 : 0;
+      EXPECT_NEAR(net.Result("v", fmInternalFlow), expected, 1e-4) << fluid << set;
+      EXPECT_NEAR(net.Result("w", fmInternalFlow), 500 / 3600.0, 1e-4) << fluid << set;
+      EXPECT_NEAR(net.FlowOf("s-j"), 1 + expected + 500 / 3600.0, 1e-3) << fluid << set;
+    }
+  }
+}
+
+TEST(ReliefValves, AreNotSizedForAFlowThatTheyCannotDecide) {
+  TElementFixture net;
+  net.Element("v", 1101, SetAt(4, Sized(1000, 0.9))).Flow("s", -2).Pressure("t", 1);
+  net.Line("s", "v", 5, 80).Line("v", "t", 5, 80);
+  EXPECT_EQ(net.TrySolve().Error, ceUpstreamConditions);
+}
+
+TEST(ReliefValves, WithoutASetPressureAreRefused) {
+  TElementFixture net;
+  net.Element("v", 1101).Pressure("s", 4).Pressure("t", 1);
+  net.Line("s", "v", 5, 80).Line("v", "t", 5, 80);
+  EXPECT_EQ(net.TrySolve().Error, ceCannotDecompose);
+}
+
+TEST(ReliefValves, RelieveALiquidThatBoils) {
+  // Hot water that flashes behind the valve needs several times the area of a cold one.
+  double areas[2] = {};
+  for (const bool isHot : {false, true}) {
+    TElementFixture net;
+    const TPropertyValues what{{fmBoundaryTemperature, isHot ? 175.0 : 20.0}};
+    net.Element("v", 1101, SetAt(9.2, Sized(20000, 0.85)));
+    net.Pressure("s", 10, what).Pressure("t", 1.5, what);
+    net.Line("s", "v", 0.1, 150).Line("v", "t", 0.1, 300);
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
+    areas[isHot] = net.Result("v", fmReliefDeviceCalculatedSize);
+  }
+  EXPECT_GT(areas[0], 1e-4);
+  EXPECT_GT(areas[1], 2 * areas[0]);
+}
+
+TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
+  for (const double set : {5.0, 9.0}) {
+    TElementFixture net;
+    net.Liquid(998, 1).Element("d", 1101,
+                               SetAt(set, {{fmReliefValveRole, 1}, {fmEnteredKrValue, 1.5}}));
+    net.Pressure("s", 8).Pressure("t", 7.8826);
+    net.Line("s", "d", 0.01, 100).Line("d", "t", 0.01, 100);
+    net.Solve();
+    EXPECT_NEAR(net.Result("d", fmInternalFlow), set < 8 ? 31.04 : 0, 0.3) << set;
+    EXPECT_EQ(net.Result("d", fmCertifiedResistanceCoefficientKr), 1.5);
+  }
+  // A gas leaves no faster than sound.
+  TElementFixture net;
+  const TPropertyValues air{{fmFluid, "air"}};
+  net.Element("d", 1101, SetAt(5, {{fmReliefValveRole, 1}})).Pressure("s", 8, air);
+  net.Pressure("t", 1, air);
+  net.Line("s", "d", 1, 50).Line("d", "t", 1, 100);
+  net.Solve();
+  const double most = 0.0404 * QuarterPi * 25e-4 * 8e5 / std::sqrt(293.15);
+  EXPECT_LT(net.FlowOf("s-d"), most);
+  EXPECT_GT(net.FlowOf("s-d"), 0.5 * most);
+}
+
+TEST(ReliefSizing, FindsTheNextOrifice) {
+  const std::pair<double, const char*> cases[] = {{70.9, "D - 0.11 in2 (71 mm2)"},
+                                                  {71, "E - 0.196 in2 (127 mm2)"},
+                                                  {126.5, "F - 0.307 in2 (198 mm2)"},
+                                                  {4118, "P - 6.38 in2 (4116 mm2)"},
+                                                  {16770, "Special Size Required"}};
+  for (const auto& [area, name] : cases)
+    EXPECT_EQ(GetReliefOrificeDesignation(1e-6 * area), name) << area;
+}
+
+TEST(ReliefSizing, FollowsThePublishedTables) {
+  EXPECT_EQ(GetSteamSuperheatFactor(205, 5), 0.991);
+  EXPECT_EQ(GetSteamSuperheatFactor(500, 215), 0.724);
+  EXPECT_EQ(GetSteamSuperheatFactor(900, 400), 0.627);
+  EXPECT_EQ(GetSteamSuperheatFactor(200, 100), 1);
+  EXPECT_LT(GetSteamSuperheatFactor(250, 25), 0.97);
+
+  for (const auto& [omega, ratio] : {std::pair(0.5, 0.515), {2, 0.679}, {10, 0.8485}})
+    EXPECT_NEAR(CalculateOmegaCriticalRatio(omega), ratio, 0.01);
+  // lb/(s·ft²), psi and lb/ft³
+  const double flux = 4.88243;
+  const double psi = 6894.757;
+  const double density = 16.0185;
+  EXPECT_NEAR(CalculateTwoPhaseFlux({2, 100 * psi, 10 * psi, 2 * density}), 462.5 * flux, 5 * flux);
+  EXPECT_NEAR(CalculateTwoPhaseFlux({2, 100 * psi, 80 * psi, 2 * density}), 450.5 * flux, 5 * flux);
+  EXPECT_NEAR(CalculateSubcooledFlux({10, 150 * psi, 15 * psi, 60 * density}, 0.98 * 150 * psi),
+              1790 * flux, 20 * flux);
+  // 216560 kg/h of a mixture that expands from 0.01945 to 0.02265 m³/kg
+  const double omega = 9 * (0.02265 / 0.01945 - 1);
+  const double area =
+      216560 / 3600.0 / 0.85 / CalculateTwoPhaseFlux({omega, 5.564e5, 2.045e5, 1 / 0.01945});
+  EXPECT_NEAR(1e6 * area, 24400, 0.035 * 24400);
+}
+
+}  // namespace

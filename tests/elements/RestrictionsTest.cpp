@@ -1,0 +1,188 @@
+#include "elements/RestrictionsU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "elements/ElementFixture.h"
+
+namespace {
+
+constexpr int KiloPascal = 606;
+const TPropertyValues Air{{fmFluid, "methane"}};  // made an ideal gas like air
+
+TPropertyValues Bore(double millimetres) {
+  return {{fmOrificeSize, millimetres}, {fmOrificeSizeUnit, 402}};
+}
+
+struct TPublished {
+  const char* What;
+  int Kind;
+  TPropertyValues Values;
+  double In, Out, Flow, Density, Viscosity;  // mm, kg/s, kg/m³, cP
+  int Result;
+  double Value;
+};
+
+TEST(Restrictions, LoseWhatIsPublished) {
+  const TPropertyValues thick = Bore(50) + TPropertyValues{{fmThickOrificeLength, 50.0}};
+  const TPropertyValues venturi = Bore(80) + TPropertyValues{{fmVenturiThroatLength, 80.0},
+                                                             {fmVenturiInletAngle, 21.0},
+                                                             {fmVenturiOutletAngle, 7.0}};
+  const auto length = [](double metres) {
+    return TPropertyValues{{fmReducerLength, metres}, {fmReducerLengthUnit, 401}};
+  };
+  const TPublished cases[] = {
+      {"step up", 1006, {}, 40, 50, 2, 1000, 1, fmPressureLoss, 164.1},
+      {"step down", 1006, {}, 100, 50, 20, 1000, 1, fmResultKValue, 0.375},
+      {"step down", 1006, {}, 150, 100, 45, 1000, 1, fmResultKValue, 0.2778},
+      {"expander", 1005, length(0.08507), 60, 90, 19.79, 1000, 1, fmPressureLoss, 3413},
+      {"reducer", 1005, length(0.15), 150, 100, 20, 1000, 1, fmResultKValue, 0.3699},
+      {"thick orifice", 1002, thick, 100, 100, 11.78, 1000, 1, fmResultKValue, 18.33},
+      {"orifice", 1001, Bore(50.8), 102.26, 102.26, 6.681, 999, 1.1, fmOrificeD2Loss, 13870},
+      {"orifice", 1001, Bore(30), 40, 40, 2.436, 788.4, 0.586, fmOrificeCornerLoss, 14100},
+      {"orifice", 1001, Bore(25), 75, 75, 0.3, 1000, 1, fmOrificeCornerLoss, 493.4},
+      {"nozzle", 1003, Bore(60.96) + TPropertyValues{{fmOrificeEqn, 1}}, 154.05, 154.05, 14.18, 999,
+       1.1, fmPressureLoss, 8691},
+      {"venturi", 1004, venturi, 150, 150, 35.34, 1000, 1, fmPressureLoss, 2768},
+  };
+  for (const TPublished& known : cases) {
+    TElementFixture net;
+    net.Liquid(known.Density, known.Viscosity).Element("e", known.Kind, known.Values);
+    net.Pressure("s", 9).Flow("t", known.Flow);
+    const TPropertyValues roughness{{fmPipeRoughness, 0.0457}};
+    net.Line("s", "e", 0.1, known.In, roughness).Line("e", "t", 0.1, known.Out, roughness);
+    net.Solve();
+    EXPECT_NEAR(net.Result("e", known.Result), known.Value, 0.01 * known.Value) << known.What;
+  }
+}
+
+TEST(Restrictions, PassNoMoreThanTheSpeedOfSoundAllows) {
+  struct TCase {
+    double Bore, Pipe, Temperature, In, Out, Flow;
+  };
+  const TCase cases[] = {{4, 100, 25, 3.14, 1, 0.009054}, {35.68, 300, 86.85, 10, 5, 2.087}};
+  for (const TCase& known : cases) {
+    TElementFixture net;
+    net.IdealGas(28.97, 1.4).Element("e", 1003, Bore(known.Bore));
+    net.Pressure("s", known.In, Air + TPropertyValues{{fmBoundaryTemperature, known.Temperature}});
+    net.Pressure("t", known.Out, Air);
+    net.Line("s", "e", 0.1, known.Pipe).Line("e", "t", 0.1, known.Pipe);
+    net.Solve();
+    EXPECT_NEAR(net.Result("e", fmInternalFlow), known.Flow, 0.01 * known.Flow);
+    EXPECT_EQ(net.Warnings("e").contains("46"), true);
+  }
+  // A step to a wider pipe chokes in the narrower one, whichever comes first.
+  for (const bool isFirst : {true, false}) {
+    TElementFixture net;
+    net.Element("e", 1006)
+        .Pressure("s", 10, {{fmFluid, "air"}})
+        .Pressure("t", 1, {{fmFluid, "air"}});
+    net.Line("s", "e", 0.2, isFirst ? 20 : 100).Line("e", "t", 0.2, isFirst ? 100 : 20);
+    net.Solve();
+    const double pressure = net.Result("s", fmStagnationPressure);
+    const double most = 0.0404 * QuarterPi * 4e-4 * pressure / std::sqrt(293.15);
+    EXPECT_LE(net.FlowOf("s-e"), 1.01 * most) << isFirst;
+    EXPECT_GT(net.FlowOf("s-e"), 0.5 * most) << isFirst;
+  }
+}
+
+TEST(Restrictions, WithoutABoreAreRefused) {
+  TElementFixture net;
+  net.Element("e", 1001, Bore(0)).Pressure("s", 3).Pressure("t", 2);
+  net.Line("s", "e", 1, 80).Line("e", "t", 1, 80);
+  EXPECT_EQ(net.TrySolve().Error, ceCannotDecompose);
+}
+
+TPropertyValues SizedFor(double flow, double loss) {
+  return {{fmAutoSize, 1},
+          {fmAutoSizeType, flow > 0 ? 0 : 1},
+          {fmSelectionDesignFlow, flow},
+          {fmSelectionDesignFlowUnit, 501},
+          {fmSelectionDesignPressureLoss, loss},
+          {fmSelectionDesignPressureLossUnit, KiloPascal},
+          {fmOrificeSizeUnit, 402},
+          {fmThickOrificeLength, 10.0},
+          {fmVenturiThroatLength, 40.0},
+          {fmVenturiOutletAngle, 7.0}};
+}
+
+// The size found, as one entered, gives what was asked for.
+TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
+  for (const char* fluid : {"water", "air"}) {
+    const bool isGas = std::string(fluid) == "air";
+    for (const int kind : {1001, 1002, 1003, 1004}) {
+      for (const bool isForFlow : {true, false}) {
+        const double flow = isGas ? 0.4 : 8;
+        const double loss = isGas ? 40 : 30;
+        const auto solve = [&](const TPropertyValues& values) {
+          auto net = std::make_unique<TElementFixture>();
+          const TPropertyValues what{{fmFluid, fluid}};
+          net->Element("e", kind, values).Pressure("s", 5, what).Pressure("t", 4.4, what);
+          net->Line("s", "e", 20, 80).Line("e", "t", 20, 80);
+          net->Solve();
+          return net;
+        };
+        const TPropertyValues asked = isForFlow ? SizedFor(flow, 0) : SizedFor(0, loss);
+        auto sized = solve(asked);
+        // The throat of a venturi is much narrower than its small loss tells.
+        EXPECT_EQ(sized->Warnings("e"), isGas && kind == 1004 ? "46" : "")
+            << kind << fluid << isForFlow;
+        const double bore = 1000 * sized->Result("e", fmCalculatedSize);
+        EXPECT_GT(bore, 10);
+        EXPECT_LT(bore, 79);
+        const double found = sized->Result("e", fmInternalFlow);
+        if (isForFlow) {
+          EXPECT_NEAR(found, flow, 1e-4 * flow);
+        } else {
+          EXPECT_NEAR(sized->Result("e", fmPressureLoss), 1000 * loss, loss);
+        }
+        auto entered = solve(asked + TPropertyValues{{fmAutoSize, 0}} + Bore(bore));
+        EXPECT_NEAR(entered->Result("e", fmInternalFlow), found, 0.04 * found)
+            << kind << fluid << isForFlow;
+      }
+    }
+  }
+}
+
+TEST(AutoSize, FindsThePublishedBore) {
+  TElementFixture net;
+  net.Liquid(999, 1.1).Element("e", 1001, SizedFor(0, 23.51)).Pressure("s", 5).Flow("t", 219.9);
+  net.Line("s", "e", 0.1, 303.2).Line("e", "t", 0.1, 303.2);
+  net.Solve();
+  EXPECT_NEAR(net.Result("e", fmCalculatedSize), 0.2072, 0.002);
+}
+
+TEST(AutoSize, TellsWhenNoSizeWillDo) {
+  struct TCase {
+    double Flow, Loss;
+    const char *Fluid, *Warning;
+  };
+  // More flow than the pipes pass, more loss than there is, and more than a gas can lose.
+  const TCase cases[] = {
+      {500, 0, "water", "110"}, {0, 900, "water", "110"}, {0, 300, "air", "114"}};
+  for (const TCase& known : cases) {
+    TElementFixture net;
+    const TPropertyValues what{{fmFluid, known.Fluid}};
+    net.Element("e", 1001, SizedFor(known.Flow, known.Loss));
+    net.Pressure("s", 5, what).Pressure("t", known.Fluid[0] == 'a' ? 1.5 : 4, what);
+    net.Line("s", "e", 20, 80).Line("e", "t", 20, 80);
+    net.Solve();
+    EXPECT_EQ(net.Warnings("e"), known.Warning);
+    EXPECT_GT(net.FlowOf("s-e"), 0.1) << known.Warning;  // it stands open
+    EXPECT_NEAR(net.Result("e", fmCalculatedSize), 0.08, 1e-6);
+  }
+}
+
+TEST(AutoSize, OfAReducerLeavesItOpenBelowItsPressure) {
+  TElementFixture net;
+  net.Element(
+      "e", 702,
+      {{fmAutoSize, 1}, {fmComponentDesignPressure, 6.0}, {fmComponentDesignPressureUnit, 1160}});
+  net.Pressure("s", 4).Flow("t", 5);
+  net.Line("s", "e", 10, 80).Line("e", "t", 10, 80);
+  net.Solve();
+  EXPECT_NEAR(net.Result("e", fmPressureLoss), 0, 10);
+}
+
+}  // namespace

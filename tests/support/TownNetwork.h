@@ -33,7 +33,8 @@ inline void BuildTown(TNetwork& network, const TTownOptions& options) {
   constexpr int BarAbsolute = 1160;
 
   // Streets join the neighbours on a square: first a tree that reaches all, then loops.
-  const int count = std::max(2, int((1 - options.LoopShare) * options.Pipes) + 1);
+  const int count =
+      std::clamp(int((1 - options.LoopShare) * options.Pipes) + 1, 2, MaxNodeId - MaxNodeId / 20);
   const int side = int(std::ceil(std::sqrt(count)));
   struct TStreet {
     int From;

@@ -10,9 +10,10 @@ TKindTree::TKindTree(QWidget* parent) : QTreeWidget(parent) {
   setIconSize({18, 18});
   setMinimumWidth(240);
   std::map<int, QTreeWidgetItem*> groups;
-  for (const TListedKind& kind : ListedKinds()) groups[kind.Group] = nullptr;
+  const std::vector<TListedKind> kinds = ListedKinds();
+  for (const TListedKind& kind : kinds) groups[kind.Group] = nullptr;
   for (auto& [group, item] : groups) item = new QTreeWidgetItem(this, {GroupCaption(group)});
-  for (const TListedKind& kind : ListedKinds()) {
+  for (const TListedKind& kind : kinds) {
     auto* item = new QTreeWidgetItem(groups[kind.Group], {kind.Name});
     item->setIcon(0, kind.Icon);
     item->setData(0, Qt::UserRole, kind.Kind);

@@ -134,7 +134,7 @@ class TColorBands : public TDocumentPanel {
   void AddBand(double limit, TColor color) {
     const int row = FBands->rowCount();
     FBands->setRowCount(row + 1);
-    auto* item = new QTableWidgetItem(FloatToText(limit));
+    auto* item = new QTableWidgetItem(FormatFloat(limit, TFloatFormat::General, 6, 0));
     item->setTextAlignment(Qt::AlignRight | Qt::AlignVCenter);
     item->setData(Qt::UserRole, limit);
     item->setData(Qt::UserRole + 1, item->text());

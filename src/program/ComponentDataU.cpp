@@ -302,3 +302,18 @@ TStringIdList CreateFluidList(TDataServer& server, bool withAlternateNames, bool
     });
   return list;
 }
+
+void StoreKindIcons(TDataServer& server, const std::map<int, TPicture>& icons) {
+  if (icons.empty()) return;
+  // Saving replaces the whole table, so it starts from what others have stored meanwhile.
+  const auto palette = server.GetComponentPaletteData();
+  const int kindColumn = palette->FieldIndexOrThrow(u"Kind");
+  for (const auto& [kind, picture] : icons) {
+    const auto row = palette->FindRow(kindColumn, kind);
+    if (row == TClientDataSet::NoRow) continue;
+    palette->SetRowBytes(row, palette->FieldIndexOrThrow(u"BlobData"), picture.ToBytes());
+    // A higher number would announce a list of pictures.
+    palette->SetRowValue(row, palette->FieldIndexOrThrow(u"Cost"), 1);
+  }
+  server.UpdateComponentPaletteData(*palette);
+}

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QString>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -13,6 +14,7 @@
 
 class TClientDataSet;
 class TDataServer;
+class TPicture;
 class TRVSettings;
 class TUserDialogs;
 
@@ -45,6 +47,10 @@ quint64 UpdateTableFromDataSet(TDataServer& server, const QString& tableName,
 
 // The palette with the kinds marked that can be placed on a flowsheet.
 std::unique_ptr<TClientDataSet> ReadComponentPalette(TDataServer& server);
+
+// Gives kinds of the palette other icons, for all users of the data. Kinds that it lacks are left
+// out. Throws when the palette cannot be saved.
+void StoreKindIcons(TDataServer& server, const std::map<int, TPicture>& icons);
 
 // --- Pick lists, sorted by name
 TStringIdList ReadManufacturerList(TDataServer& server);

@@ -38,7 +38,8 @@ constexpr char BackCalcFilter[] = "Rivulet Back Calc Files (*.rbc)|*.RBC|All Fil
 constexpr char TemplateFilter[] = "Rivulet Template Files (*.rvt)|*.RVT|All Files (*.*)|*.*";
 constexpr char BackupFilter[] = "Backup Files (*.zip)|*.ZIP";
 constexpr char CsvFilter[] = "CSV Files (*.csv)|*.CSV|All Files (*.*)|*.*";
-constexpr char IconFilter[] = "EMF Files (*.emf)|*.EMF|WMF Files (*.wmf)|*.WMF";
+constexpr char IconFilter[] =
+    "SVG Drawings (*.svg)|*.SVG|PNG Pictures (*.png)|*.PNG|Bitmaps (*.bmp)|*.BMP";
 
 TKindOfFile Describe(TOpenFileKind kind) {
   switch (kind) {
@@ -73,7 +74,7 @@ TKindOfFile Describe(TOpenFileKind kind) {
               "(*.*)|*.*",
               "Select Path"};
     case oftComponentIcon:
-      return {"EMF", IconFilter, "Select Icon"};
+      return {"SVG", IconFilter, "Select Icon"};
     case oftOpenJson:
       return {"JSON", "Rivulet JSON Files (*.json)|*.JSON|All Files (*.*)|*.*",
               "Open Rivulet JSON File"};
@@ -128,7 +129,7 @@ TKindOfFile Describe(TSaveFileKind kind) {
     case sfkHytran:
       return {"DAT", "Hytran DAT Files (*.dat)|*.DAT", "Save Hytran DAT File"};
     case sfkComponentIcon:
-      return {"EMF", IconFilter, "Export Icon"};
+      return {"SVG", IconFilter, "Export Icon"};
     case sftExportRV:
       return {"TXT", "Text Files (*.txt)|*.TXT|All Files (*.*)|*.*", "Export Rivulet Text File"};
     case sftExportHTML:

@@ -39,7 +39,8 @@ class TDialogTest : public ::testing::Test {
       auto* form = dynamic_cast<TForm*>(QApplication::activeModalWidget());
       ASSERT_TRUE(form) << "no such dialog";
       seen = true;
-      EXPECT_TRUE(QTest::qWaitForWindowActive(form));
+      form->activateWindow();
+      EXPECT_TRUE(QTest::qWaitFor([=] { return QApplication::activeWindow() == form; }));
       act(*form);
       if (form->isVisible()) form->reject();
     });

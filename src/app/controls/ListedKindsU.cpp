@@ -5,9 +5,8 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 
-static QIcon IconOf(TPalette& palette, int kind) {
+QIcon KindIconOf(const TPicture& picture) {
   constexpr int iconSize = 18;
-  const TPicture picture = palette.GetMetaFile(kind);
   if (picture.IsEmpty()) return {};
   QIcon icon;
   for (const int fineness : {1, 2, 3}) {
@@ -35,7 +34,7 @@ std::vector<TListedKind> ListedKinds() {
     if (isGroup || !data.RowBoolean(row, available) || IsUnlistedElementKind(code)) continue;
     kinds.push_back({code, code == gasRegulator ? controllers : group,
                      LanguageMgr().GetKindName(code, data.RowString(row, name)),
-                     IconOf(palette, code)});
+                     KindIconOf(palette.GetMetaFile(code))});
   }
   return kinds;
 }

@@ -5,6 +5,8 @@
 #include <QString>
 #include <vector>
 
+class TPicture;
+
 struct TListedKind {
   int Kind = 0;
   int Group = 0;  // under which lists show it
@@ -16,3 +18,5 @@ struct TListedKind {
 std::vector<TListedKind> ListedKinds();
 
 QString GroupCaption(int group);
+// As lists show it; none for an empty picture.
+QIcon KindIconOf(const TPicture& picture);

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "app/controls/PickerU.h"
+#include "app/dialogs/ChangeComponentF.h"
 #include "app/shell/KeyboardU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/BusyGuardU.h"
@@ -46,12 +47,9 @@ void ChangeKind(TRVMain& main) {
           Text("_ErrMixedKinds", "The nodes you wish to change must be of the same element kind."));
     return;
   }
-  TStringIntList kinds;
-  for (const int other : GetChangeableKinds(document.Network(), IsCtrlDown()))
-    kinds.Add(GetPaletteCaption(other), other);
-  const auto chosen =
-      PickListItem(kinds, kind, Text("_CaptionChangeComponent", "Change Component"), &main);
-  if (chosen) ChangeComponent(document, *chosen, true);
+  const auto choice =
+      ShowChangeComponentForm(GetChangeableKinds(document.Network(), IsCtrlDown()), &main);
+  if (choice) ChangeComponent(document, choice->Kind, choice->KeepsCommonValues);
 }
 
 void CopyInputsOfSelection(TRVMain& main) {

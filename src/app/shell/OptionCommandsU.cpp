@@ -1,23 +1,35 @@
-// The Options menu: the dialogs in which the user adapts the program, and what becomes of their
-// choices.
+// The dialogs in which the user adapts the program or describes a project, and what becomes of
+// their choices.
+
+#include <QMenu>
 
 #include "app/dialogs/CalculationOptionsF.h"
+#include "app/dialogs/ColorCodingF.h"
+#include "app/dialogs/ComponentDefaultsF.h"
+#include "app/dialogs/ExportPropertiesF.h"
 #include "app/dialogs/FlowsheetOptionsF.h"
+#include "app/dialogs/ProjectDescriptionF.h"
 #include "app/dialogs/ResultUnitsF.h"
+#include "app/dialogs/SaveOpenEnvironmentF.h"
+#include "app/dialogs/ToDoListF.h"
+#include "app/dialogs/VisibleUnitsF.h"
 #include "app/dialogs/WarningAndHintsF.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/EnvironmentSetsU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
+#include "foundation/BlobFormsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
 
 namespace {
 
 // After a change that holds for the whole program.
 void RefreshDocuments(TRVMain& main) {
-  for (const auto& document : main.Documents().Items()) document->Changed(TDocumentChange::View);
+  for (const auto& document : main.Documents().Items())
+    document->Changed(TDocumentChange::Calculation);
 }
 
 void SetFlowsheetSettings(TRVMain& main, TDocument& document, TRVFlowsheetSettings settings) {
@@ -68,6 +80,79 @@ void EditUnitsOfResults(TRVMain& main) {
   RefreshDocuments(main);
 }
 
+void EditDefaults(TRVMain& main) {
+  const TDefaultsResult result = ShowComponentDefaultsForm(&main);
+  if (result.IconsChanged) return main.Renew();
+  if (result.Confirmed) RefreshDocuments(main);
+}
+
+template <TExportMode Mode>
+void EditOutput(TRVMain& main) {
+  int kind = -1;
+  if (main.ActiveDocument())
+    if (const auto selected = main.ActiveDocument()->Network().GetSelected(); selected.size() == 1)
+      kind = selected[0].Kind;
+  if (ShowExportPropertiesForm(Mode, kind, &main)) RefreshDocuments(main);
+}
+
+void EditVisibleUnits(TRVMain& main) {
+  if (ShowVisibleUnitsForm(&main)) main.Renew();
+}
+
+// --- Sets of property definitions
+
+void OpenEnvironment(TRVMain& main, const QString& name) {
+  try {
+    LoadEnvironmentSetFile(AppSettings().Environment, AppEnvironmentSet(),
+                           AppSettings().GetPreferencesPathWithVersion(), name);
+  } catch (const TError& error) {
+    return LanguageMgr().ErrorMessage(error);
+  }
+  for (const auto& document : main.Documents().Items()) document->Changed(TDocumentChange::Content);
+}
+
+void ChooseEnvironment(TRVMain& main) {
+  const auto name =
+      ShowSaveOpenEnvironmentForm(true, AppSettings().Environment.EnvironmentSetName, &main);
+  if (name) OpenEnvironment(main, *name);
+}
+
+void SaveEnvironment(TRVMain& main) {
+  QString& current = AppSettings().Environment.EnvironmentSetName;
+  const auto name = ShowSaveOpenEnvironmentForm(false, current, &main);
+  if (!name) return;
+  const QString old = std::exchange(current, *name);
+  try {
+    SaveEnvironmentSet(AppSettings().Environment, AppEnvironmentSet(),
+                       AppSettings().GetPreferencesPathWithVersion());
+  } catch (const TError& error) {
+    current = old;
+    LanguageMgr().ErrorMessage(error);
+  }
+}
+
+// --- The project
+
+void DescribeProject(TRVMain& main) {
+  TDocument& document = *main.ActiveDocument();
+  const auto properties =
+      ShowProjectDescriptionForm(document.FileName(), document.FileProperties(), &main);
+  if (!properties) return;
+  document.SetFileProperties(*properties);
+  document.Changed(TDocumentChange::Settings);
+}
+
+void EditToDoList(TRVMain& main) {
+  TDocument& document = *main.ActiveDocument();
+  TToDoList list;
+  VariantToExtObject(document.Network().GetFileProperties(fbToDoList), list,
+                     document.FileVersion());
+  const auto edited = ShowToDoListForm(list, &main);
+  if (!edited || ExtObjectToVariant(*edited) == ExtObjectToVariant(list)) return;
+  document.Network().SetFileProperties(fbToDoList, ExtObjectToVariant(*edited));
+  document.Changed(TDocumentChange::Settings);
+}
+
 }  // namespace
 
 void AddOptionCommands(TRVMain& main) {
@@ -89,4 +174,49 @@ void AddOptionCommands(TRVMain& main) {
       EditWarnings);
   add("mOptionsResultUnits", Text("_mOptionsResultUnits", "&Result Units..."), "measure", {},
       EditUnitsOfResults);
+  add("mOptionsComponentDefaults", Text("_mOptionsComponentDefaults", "Component &Defaults..."), {},
+      {}, EditDefaults);
+  add("mOptionsExport", Text("_mOptionsExport", "&Excel Columns..."), {}, Qt::Key_F5,
+      EditOutput<TExportMode::emExcel>);
+  add("mOptionsFlyByOptions", Text("_mOptionsFlyByOptions", "&FlyBy Options..."), {}, Qt::Key_F6,
+      EditOutput<TExportMode::emFlyBy>);
+  add("mOptionsPrint", Text("_mOptionsPrint", "Re&port Columns..."), {}, Qt::Key_F7,
+      EditOutput<TExportMode::emPrint>);
+  add("mOptionsVisibleResults", Text("_mOptionsVisibleResults", "&Visible Results..."), {},
+      Qt::Key_F8, EditOutput<TExportMode::emResults>);
+  if (AppSettings().IsKestrel())
+    add("mOptionsVisibleUnits", Text("_mOptionsVisibleUnits", "Visible Units..."), {}, {},
+        EditVisibleUnits);
+
+  commands.AddMenu("mCurrentEnvironment", Text("_mCurrentEnvironment", "Current E&nvironment"),
+                   [&main](QMenu& menu) {
+                     const QString current = AppSettings().Environment.EnvironmentSetName;
+                     const QString folder = AppSettings().GetPreferencesPathWithVersion();
+                     for (const QString& name : GetEnvironmentSetFiles(folder, true)) {
+                       QAction* action =
+                           menu.addAction(name, [&main, name] { OpenEnvironment(main, name); });
+                       action->setCheckable(true);
+                       action->setChecked(name.compare(current, Qt::CaseInsensitive) == 0);
+                     }
+                   });
+  add("mOptionsOpenEnvironment", Text("_mOptionsOpenEnvironment", "&Open Environment..."), {}, {},
+      ChooseEnvironment);
+  add("mOptionsSaveEnvironment", Text("_mOptionsSaveEnvironment", "&Save Environment..."), {}, {},
+      SaveEnvironment);
+
+  const auto addForDocument = [&](const char* id, const QString& caption, const char* icon,
+                                  void (*run)(TRVMain&)) {
+    commands.Add({.Id = id,
+                  .Caption = caption,
+                  .Icon = icon,
+                  .Run = [&main, run] { run(main); },
+                  .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
+  };
+  addForDocument("mToolsColorCoding", Text("_mToolsColorCoding", "C&olor Coding..."),
+                 "color-management", ShowColorCodingForm);
+  addForDocument("mFileProjectDescription",
+                 Text("_mFileProjectDescription", "Pro&ject Description..."), "document-properties",
+                 DescribeProject);
+  addForDocument("mFileToDoList", Text("_mFileToDoList", "&To Do List..."), "view-task",
+                 EditToDoList);
 }

@@ -1,0 +1,185 @@
+#include "app/dialogs/ColorCodingF.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QHeaderView>
+#include <QLabel>
+#include <QPushButton>
+#include <QTableWidget>
+
+#include "app/controls/ColorFieldU.h"
+#include "app/controls/DialogU.h"
+#include "app/controls/OptionTableU.h"
+#include "app/panels/DocumentPanelU.h"
+#include "foundation/BlobFormsU.h"
+#include "foundation/TextUtilsU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+struct TKind {
+  int UnitGroup = 0;
+  int Unit = 0;  // of a coding that has none yet
+};
+constexpr TKind Kinds[] = {
+    {}, {ugFlow, utKilogramPerSecond}, {ugPressureHead, utPascalAbsolute}, {19, utMetrePerSecond}};
+
+class TColorBands : public TDocumentPanel {
+ public:
+  explicit TColorBands(TRVMain& main)
+      : TDocumentPanel(main),
+        FKind(new QComboBox),
+        FUnit(new QComboBox),
+        FBands(new QTableWidget(0, 2)) {
+    FKind->addItems({Text("_CodingOff", "Off"), Text("_CodingFlow", "Flow"),
+                     Text("_CodingPressure", "Pressure"), Text("_CodingVelocity", "Velocity")});
+    FBands->setHorizontalHeaderLabels(
+        {Text("_CodingValue", "Value (Less Than)"), Text("_CodingColor", "Color")});
+    FBands->horizontalHeader()->setStretchLastSection(true);
+    FBands->horizontalHeader()->resizeSection(0, 150);
+    FBands->verticalHeader()->hide();
+    auto* insert = new QPushButton(Text("_CodingInsert", "&Insert"));
+    auto* remove = new QPushButton(Text("_CodingDelete", "&Delete"));
+    auto* choice = new QHBoxLayout;
+    const auto add = [&](const QString& caption, QComboBox* list) {
+      auto* label = new QLabel(caption);
+      label->setBuddy(list);
+      choice->addWidget(label);
+      choice->addWidget(list, 1);
+    };
+    add(Text("_CodingKind", "&Kind"), FKind);
+    add(Text("_CodingUnits", "&Units"), FUnit);
+    auto* buttons = new QHBoxLayout;
+    for (QPushButton* button : {insert, remove}) {
+      button->setAutoDefault(false);
+      buttons->addWidget(button);
+    }
+    buttons->addStretch();
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addLayout(choice);
+    layout->addWidget(FBands, 1);
+    layout->addLayout(buttons);
+
+    connect(FKind, &QComboBox::activated, this, [this](int kind) {
+      if (!FDocument) return;
+      TakeBands();  // what was typed for the old kind stays with it
+      Coding().Kind = kind;
+      FDocument->Changed(TDocumentChange::View);
+    });
+    connect(insert, &QPushButton::clicked, this, [this] {
+      AddBand(0, ColorBlack);
+      FBands->setCurrentCell(FBands->rowCount() - 1, 0);
+      FBands->setFocus();
+    });
+    connect(remove, &QPushButton::clicked, this,
+            [this] { FBands->removeRow(FBands->currentRow()); });
+  }
+
+  // Into the document, when they differ from its own.
+  void TakeBands() {
+    TColorCoding* coding = FDocument ? Coding().GetColorCoding() : nullptr;
+    if (!coding || Coding().Kind != FShownKind) return;
+    TColorCoding bands;
+    bands.KindUnit = FUnit->currentIndex() < 0 ? coding->KindUnit : FUnit->currentData().toInt();
+    for (int row = 0; row < FBands->rowCount(); ++row) {
+      const QTableWidgetItem* item = FBands->item(row, 0);
+      // A limit that nobody typed keeps the digits that are not shown.
+      const bool isOld = item->text() == item->data(Qt::UserRole + 1).toString();
+      bands.Values.Add(isOld ? item->data(Qt::UserRole).toDouble()
+                             : StrToFloatDotDef(item->text(), 0));
+      bands.Colors.Add(static_cast<TColorField*>(FBands->cellWidget(row, 1))->Color());
+    }
+    bands.Sort();
+    if (coding->KindUnit == 0 && bands.Values.IsEmpty()) return;
+    if (ExtObjectToVariant(bands) == ExtObjectToVariant(*coding)) return;
+    *coding = bands;
+    ShowBands();
+    FDocument->Changed(TDocumentChange::Settings);
+  }
+
+ protected:
+  void Renew(const TPendingChanges& changes) override {
+    setEnabled(FDocument);
+    const bool isOther = changes.Has(TDocumentChange::Content);
+    if (FDocument && (isOther || Coding().Kind != FShownKind)) ShowBands();
+  }
+
+ private:
+  TColorCodingSettings& Coding() { return FDocument->FlowsheetSettings().ColorCoding; }
+
+  void ShowBands() {
+    FShownKind = Coding().Kind;
+    const TColorCoding* coding = Coding().GetColorCoding();
+    FKind->setCurrentIndex(FShownKind);
+    FUnit->clear();
+    FBands->setRowCount(0);
+    FBands->setVisible(coding);
+    if (!coding) {
+      FUnit->addItem("N/A");
+      return;
+    }
+    TRVInputRowList rows;
+    const TKind& kind = Kinds[FShownKind];
+    const int unit = coding->KindUnit == 0 ? kind.Unit : coding->KindUnit;
+    for (const TStringItem& item : rows.AddUnitList({}, kind.UnitGroup, unit)->PickList)
+      FUnit->addItem(item.Text, item.Id);
+    FUnit->setCurrentIndex(FUnit->findData(unit));
+    for (int i = 0; i < coding->Values.Count(); ++i)
+      AddBand(coding->Values.GetValue(i), coding->Colors.GetValue(i));
+  }
+
+  void AddBand(double limit, TColor color) {
+    const int row = FBands->rowCount();
+    FBands->setRowCount(row + 1);
+    auto* item = new QTableWidgetItem(FormatFloat(limit, TFloatFormat::General, 6, 0));
+    item->setTextAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    item->setData(Qt::UserRole, limit);
+    item->setData(Qt::UserRole + 1, item->text());
+    FBands->setItem(row, 0, item);
+    auto* field = new TColorField;
+    field->SetColor(color);
+    FBands->setCellWidget(row, 1, field);
+  }
+
+  int FShownKind = -1;
+  QComboBox* FKind;
+  QComboBox* FUnit;
+  QTableWidget* FBands;
+};
+
+class TColorCodingForm : public TDialog {
+ public:
+  explicit TColorCodingForm(TRVMain& main)
+      : TDialog(Text("_ColorCoding", "Color Coding"), {"ColorCodingPos", 60400}, &main),
+        FColorBands(new TColorBands(main)) {
+    SetButtons(Text("_RefreshFlowsheet", "&Refresh Flowsheet"), Text("_CrossClose", "&Close"));
+    Content().addWidget(FColorBands);
+    resize(400, 380);
+    main.AddView(*FColorBands);
+  }
+
+  void accept() override { FColorBands->TakeBands(); }
+  void reject() override {
+    FColorBands->TakeBands();
+    TDialog::reject();
+  }
+
+ private:
+  TColorBands* FColorBands;
+};
+
+}  // namespace
+
+void ShowColorCodingForm(TRVMain& main) {
+  const QString name = "ColorCodingForm";
+  auto* form = main.findChild<QDialog*>(name, Qt::FindDirectChildrenOnly);
+  if (!form) {
+    form = new TColorCodingForm(main);
+    form->setObjectName(name);
+  }
+  form->show();
+  form->activateWindow();
+}

@@ -1,0 +1,293 @@
+#include "app/dialogs/ComponentDefaultsF.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <map>
+
+#include "app/controls/DialogU.h"
+#include "app/controls/KindTreeU.h"
+#include "app/controls/ListedKindsU.h"
+#include "app/controls/RVInputEditorCU.h"
+#include "app/dialogs/DatabasePickersU.h"
+#include "app/dialogs/ElementPropertiesF.h"
+#include "app/dialogs/JunctionNomenclatureF.h"
+#include "app/dialogs/SetComponentF.h"
+#include "app/dialogs/SetFontF.h"
+#include "app/dialogs/SetPumpChangesF.h"
+#include "app/dialogs/SetTextF.h"
+#include "app/dialogs/UserDefinedFieldsF.h"
+#include "datastore/AddInfoU.h"
+#include "datastore/DataServerU.h"
+#include "datastore/PaletteU.h"
+#include "dictionary/EnvironmentSetsU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/ElementTextsU.h"
+#include "foundation/TextsU.h"
+#include "network/EquipmentU.h"
+#include "program/AppObjectsU.h"
+#include "program/ComponentDataU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+class TComponentDefaultsForm : public TDialog {
+ public:
+  explicit TComponentDefaultsForm(QWidget* parent)
+      : TDialog(Text("_ComponentDefaults", "Component Defaults"), {"ComponentDefaultsPos", 10400},
+                parent),
+        FKinds(new TKindTree),
+        FCaption(new QLabel),
+        FIcon(new QLabel),
+        FEditor(new TRVInputEditor) {
+    FDefinitions.SetData(AppEnvironmentSet().Data());
+    FEditor->Initialise(&FRows, OfferedChoices);
+    FEditor->SetTitles(Text("_PropertyTitle", "Property"), Text("_ValueTitle", "Value"));
+    FEditor->SetNameWidth(220);
+    FEditor->OnEditChange = [this](TRVInputRow&) { FEditor->SaveToCDS(); };
+    FEditor->OnDialogButtonClick = [this](TRVInputRow& row) { return PressButton(row); };
+
+    QFont bold = FCaption->font();
+    bold.setBold(true);
+    FCaption->setFont(bold);
+    auto* heading = new QHBoxLayout;
+    heading->addWidget(FIcon);
+    heading->addWidget(FCaption, 1);
+    const auto addButton = [&](const QString& caption, void (TComponentDefaultsForm::*run)()) {
+      auto* button = new QPushButton(caption);
+      button->setAutoDefault(false);
+      connect(button, &QPushButton::clicked, this, [this, run] { (this->*run)(); });
+      heading->addWidget(button);
+    };
+    addButton(Text("_ChangeIcon", "Change"), &TComponentDefaultsForm::ChangeIcon);
+    addButton(Text("_ExportIcon", "Export"), &TComponentDefaultsForm::ExportIcon);
+    auto* right = new QVBoxLayout;
+    right->addLayout(heading);
+    right->addWidget(FEditor, 1);
+    auto* both = new QHBoxLayout;
+    both->addWidget(FKinds, 2);
+    both->addLayout(right, 3);
+    Content().addLayout(both);
+    resize(800, 560);
+
+    FKinds->OnKindChanged = [this] { ShowKind(); };
+    FKinds->SelectKind(-1);
+  }
+
+  // Defaults that the user changed go into the set in use.
+  void Save() {
+    if (!FIsChanged) return;
+    AppEnvironmentSet().TakeData(FDefinitions);
+    SaveEnvironmentSet(AppSettings().Environment, AppEnvironmentSet(),
+                       AppSettings().GetPreferencesPathWithVersion());
+  }
+  const std::map<int, TPicture>& ChangedIcons() const { return FIcons; }
+
+  void accept() override {
+    FEditor->ValidateCurrentCell();
+    FIsChanged = FDefinitions.Data() != AppEnvironmentSet().Data();
+    TDialog::accept();
+  }
+
+ private:
+  void ShowKind() {
+    FEditor->ClearInputRows();
+    FEditor->LoadKindFromCDS(FKinds->Kind());
+    FEditor->FilterInputRows(true);
+    FCaption->setText(FKinds->GroupName() + ": " + FKinds->KindName());
+    FIcon->setPixmap(FKinds->KindIcon().pixmap(18));
+  }
+
+  // --- Rows with a button. True when the row has a new value, which is then saved.
+  QVariant ValueOf(int property) const {
+    const TRVInputRow* row = FEditor->InputRows().FindRow(property);
+    return row ? row->Value : QVariant();
+  }
+
+  // Values that belong together, also where no row shows them.
+  bool Set(const TPropertyValues& values) {
+    for (const auto& [property, value] : values) {
+      if (FEditor->InputRows().FindRow(property)) {
+        FEditor->SetInputRowValue(property, value);
+        continue;
+      }
+      const auto row = FDefinitions.FindDefinition({FKinds->Kind(), true, property, 0});
+      if (row != TClientDataSet::NoRow)
+        FDefinitions.SetRowValue(row, dcPropertyValue, VarToTextDot(value));
+    }
+    FEditor->SaveToCDS();
+    FEditor->FilterInputRows(false);
+    return false;
+  }
+
+  static bool Take(TRVInputRow& row, const std::optional<QString>& choice) {
+    if (!choice) return false;
+    row.Value = *choice;
+    return true;
+  }
+
+  static bool Refuse(const QString& message) {
+    LanguageMgr().ErrorMessage(message);
+    return false;
+  }
+
+  bool PressButton(TRVInputRow& row) {
+    const QString text = VarToText(row.Value);
+    const int kind = FKinds->Kind();
+    if (row.EditorType == etColorDialog) return FEditor->DoDefaultColorButtonClick(row);
+    if (row.EditorType == etFontDialog) return Take(row, ShowSetFontForm(text, this));
+    switch (row.PropertyId) {
+      case fmDirectionalExitPipeNumber:
+      case fmCrossStraightPipeExitNumber:
+        return Refuse(Text("_ErrorMessageChangeOrientation",
+                           "Cannot set defaults. You can only change orientation after pipes have "
+                           "been connected."));
+      case fmVesselConnections:
+        return Refuse(Text("_ErrorMessageVesselConnections",
+                           "Cannot set defaults. You can only set the vessel connection data "
+                           "after pipes have been connected."));
+      case fmText:
+        return Take(row, ShowSetTextDefaultsForm(text, this));
+      case fmUserDefinedFields:
+        return Take(row, ShowUserDefinedFieldsForm(text, this));
+      case fmNNSolid:
+        return Take(row, PickDatabaseItem(fkSlurrySolidRDB,
+                                          Text("_Caption100", "Select Slurry Solid"), text, *this));
+      case fmFluid:
+        if (const auto fluid = ShowSelectFluidForm(text, *this))
+          return Set({{fmFluid, fluid->Name},
+                      {fmFluidType, fluid->FluidType},
+                      {fmFluidMixtureType, fluid->MixtureType}});
+        return false;
+      case fmPipeClass:
+      case fmPipeDescription:
+        return PickPipeSize(kind);
+      case fmPipeDatabaseRoughnessName:
+        if (const auto surface = ShowSelectPipeRoughnessForm(text, kind, *this))
+          return Set({{fmPipeDatabaseRoughnessName, surface->Name},
+                      {fmPipeRoughness, surface->Roughness},
+                      {fmPipeRoughnessUnit, surface->RoughnessUnit}});
+        return false;
+      case fmPipeDatabaseScalingName:
+        if (const auto scaling = ShowSelectPipeScalingForm(text, kind, *this))
+          return Set({{fmPipeDatabaseScalingName, scaling->Name},
+                      {fmFlowScaleFactorPercent, scaling->Percent}});
+        return false;
+      case fmComponentDBName:
+        return PickComponent(kind, text);
+      case fmKrDatabaseName:
+        return Take(row, ShowSetComponentForm(1102, text, this));
+      case fmPipeInsulation:
+      case fmPipeCoatingType:
+      case fmPipeInsulationType:
+      case fmPipeBackfillType:
+      case fmPipeSoilType:
+        return Take(row, ShowSelectPipeInsulationForm(text, *this));
+      case fmBoosterImpellerDiameter:
+      case fmBoosterOperatingSpeed:
+        if (const auto booster =
+                ShowSetPumpChangesForm(kind, VarToText(ValueOf(fmComponentDBName)),
+                                       {VarToFloatDef(ValueOf(fmBoosterImpellerDiameter), 0),
+                                        VarToFloatDef(ValueOf(fmBoosterOperatingSpeed), 0)},
+                                       this))
+          return Set({{fmBoosterImpellerDiameter, booster->Impeller},
+                      {fmBoosterOperatingSpeed, booster->Speed}});
+        return false;
+      case fmElementTextProperties:
+        return Take(row, ShowElementPropertiesForm(kind, text, this));
+      case fmJunctionNomenclature:
+        ShowJunctionNomenclatureForm(this);
+        return false;
+      case fmCrossNomenclature:
+        ShowCrossNomenclatureForm(this);
+        return false;
+      default:
+        return false;
+    }
+  }
+
+  bool PickPipeSize(int kind) {
+    const auto size = ShowSetPipeDimensionForm(kind, VarToIntDef(ValueOf(fmPipeNominalSize), -1),
+                                               VarToText(ValueOf(fmPipeClass)), *this);
+    if (!size) return false;
+    return Set({{fmPipeClass, size->Class},
+                {fmPipeDescription, size->Size},
+                {fmPipeNominalSize, size->NominalSize},
+                {fmPipeDiameter, size->InsideDiameter},
+                {fmPipeDiameterUnit, size->DiameterUnit},
+                {fmPipeOutsideDiameter, size->OutsideDiameter},
+                {fmPipeMaxOpPressure, size->MaxOpPressure},
+                {fmPipeMaxOpPressureUnit, size->MaxOpPressureUnit},
+                {fmPipeThickness, (size->OutsideDiameter - size->InsideDiameter) / 2}});
+  }
+
+  bool PickComponent(int kind, const QString& text) {
+    const auto name = ShowSetComponentForm(kind, text, this);
+    if (!name) return false;
+    TPropertyValues values = {{fmComponentDBName, *name}};
+    const QByteArray data = AppDataServer().GetEquipmentData(kind, *name);
+    if (!data.isEmpty() && HasPumpData(kind)) {
+      TAddInfoPump pump(kind);
+      pump.FromBytes(data);
+      values += {{fmBoosterImpellerDiameter, pump.Impeller}, {fmBoosterOperatingSpeed, pump.Speed}};
+    } else if (!data.isEmpty() && ElementKind(kind).Equipment == TEquipment::PDPump) {
+      TAddInfoPDPump pump(kind);
+      pump.FromBytes(data);
+      values += {{fmBoosterOperatingSpeed, double(qRound(0.8 * pump.MaxSpeed))}};
+    }
+    return Set(values);
+  }
+
+  // --- Icons
+  void ChangeIcon() {
+    const QString fileName = LanguageMgr().GetOpenFilename(TOpenFileKind::oftComponentIcon);
+    if (fileName.isEmpty()) return;
+    try {
+      const TPicture picture = TPicture::LoadFromFile(fileName);
+      FIcons.insert_or_assign(FKinds->Kind(), picture);
+      FKinds->SetKindIcon(KindIconOf(picture));
+      FIcon->setPixmap(FKinds->KindIcon().pixmap(18));
+    } catch (const TError& error) {
+      LanguageMgr().ErrorMessage(error);
+    }
+  }
+
+  void ExportIcon() {
+    const auto changed = FIcons.find(FKinds->Kind());
+    const TPicture picture = changed != FIcons.end()
+                                 ? changed->second
+                                 : AppRDBDatabase().Palette().GetMetaFile(FKinds->Kind());
+    if (picture.IsEmpty()) return;
+    const QString fileName =
+        LanguageMgr().GetSaveFilename(TSaveFileKind::sfkComponentIcon, FKinds->KindName());
+    if (fileName.isEmpty()) return;
+    try {
+      picture.SaveToFile(fileName);
+    } catch (const TError& error) {
+      LanguageMgr().ErrorMessage(error);
+    }
+  }
+
+  // A copy: until OK nobody else sees what is changed here.
+  TRVEnvironmentDataSet FDefinitions;
+  TCDSInputRow FRows{FDefinitions};
+  bool FIsChanged = false;
+  std::map<int, TPicture> FIcons;
+  TKindTree* FKinds;
+  QLabel* FCaption;
+  QLabel* FIcon;
+  TRVInputEditor* FEditor;
+};
+
+}  // namespace
+
+TDefaultsResult ShowComponentDefaultsForm(QWidget* parent) {
+  TComponentDefaultsForm form(parent);
+  TDefaultsResult result;
+  result.Confirmed = form.exec() == QDialog::Accepted;
+  if (result.Confirmed) form.Save();
+  StoreKindIcons(AppDataServer(), form.ChangedIcons());
+  result.IconsChanged = !form.ChangedIcons().empty();
+  return result;
+}

@@ -1,0 +1,92 @@
+#include "app/dialogs/SaveOpenEnvironmentF.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "app/controls/DialogU.h"
+#include "dictionary/EnvironmentSetsU.h"
+#include "foundation/TextsU.h"
+#include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+class TSaveOpenEnvironmentForm : public TDialog {
+ public:
+  TSaveOpenEnvironmentForm(bool open, const QString& name, QWidget* parent)
+      : TDialog(open ? Text("_OpenEnvironmentCaption", "Open Environment")
+                     : Text("_SaveEnvironmentCaption", "Save Environment"),
+                {"SaveOpenEnvironmentPos", open ? 20775 : 30250}, parent),
+        FFolder(AppSettings().GetPreferencesPathWithVersion()),
+        FFiles(new QListWidget),
+        FName(new QLineEdit(name)) {
+    SetButtons(open ? Text("_OpenButton", "&Open") : Text("_SaveButton", "&Save"),
+               Text("_DialogCancel", "&Cancel"));
+    auto* folder = new QLabel(FFolder);
+    folder->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    auto* label = new QLabel(Text("_EnvironmentFilename", "&Filename:"));
+    label->setBuddy(FName);
+    Content().addWidget(folder);
+    Content().addWidget(FFiles, 1);
+    Content().addWidget(label);
+    Content().addWidget(FName);
+    FDelete = AddAtLeft(Text("_EnvironmentDelete", "Delete"), [this] { Delete(); });
+    connect(FName, &QLineEdit::textChanged, this,
+            [this] { OkButton().setEnabled(!Name().isEmpty()); });
+    connect(FFiles, &QListWidget::currentItemChanged, this, [this](const QListWidgetItem* item) {
+      FDelete->setEnabled(item);
+      if (item) FName->setText(item->text());
+    });
+    connect(FFiles, &QListWidget::itemDoubleClicked, this, [this] { accept(); });
+    Fill();
+    FName->setText(name);
+    const auto present = FFiles->findItems(name, Qt::MatchFixedString);
+    if (!present.isEmpty()) FFiles->setCurrentItem(present[0]);
+    resize(420, 380);
+  }
+
+  QString Name() const {
+    QString name = QFileInfo(FName->text().replace(u'\\', u'/')).fileName().trimmed();
+    if (name.endsWith(".rvs", Qt::CaseInsensitive)) name.chop(4);
+    return name;
+  }
+
+ private:
+  void Fill() {
+    FFiles->clear();
+    FFiles->addItems(GetEnvironmentSetFiles(FFolder, true));
+    FDelete->setEnabled(FFiles->currentItem());
+  }
+
+  void Delete() {
+    const QString name = FFiles->currentItem()->text();
+    if (!LanguageMgr().ConfirmDialog(Text("_DeleteFilename", "Delete %s?").replace("%s", name)))
+      return;
+    const QString path = FindPathIn(FFolder, name + ".rvs");
+    if (!QFile::remove(path))
+      return LanguageMgr().ErrorMessage(
+          TError("_ErrDeleteFile", "%1 cannot be deleted. Check your rights to it.", {path}));
+    Fill();
+    FName->clear();
+  }
+
+  const QString FFolder;
+  QListWidget* FFiles;
+  QLineEdit* FName;
+  QPushButton* FDelete = nullptr;
+};
+
+}  // namespace
+
+std::optional<QString> ShowSaveOpenEnvironmentForm(bool open, const QString& name,
+                                                   QWidget* parent) {
+  TSaveOpenEnvironmentForm form(open, name, parent);
+  return form.exec() == QDialog::Accepted ? std::optional(form.Name()) : std::nullopt;
+}

@@ -1,0 +1,289 @@
+#include <QComboBox>
+#include <QFile>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTableWidget>
+#include <QTextEdit>
+
+#include "DialogTester.h"
+#include "app/controls/CheckTreeU.h"
+#include "app/controls/KindTreeU.h"
+#include "app/controls/RVInputEditorCU.h"
+#include "app/dialogs/ColorCodingF.h"
+#include "app/dialogs/ComponentDefaultsF.h"
+#include "app/dialogs/ExportPropertiesF.h"
+#include "app/dialogs/ProjectDescriptionF.h"
+#include "app/dialogs/SaveOpenEnvironmentF.h"
+#include "app/dialogs/ToDoListF.h"
+#include "app/dialogs/VisibleUnitsF.h"
+#include "app/shell/MainWindowU.h"
+#include "datastore/PaletteU.h"
+#include "dictionary/EditManagerU.h"
+#include "dictionary/EnvironmentSetsU.h"
+#include "foundation/BlobFormsU.h"
+#include "foundation/ExtIniFilesU.h"
+#include "foundation/UnitServerU.h"
+
+namespace {
+
+class ProgramDialogs : public TDialogTest {
+ protected:
+  static QVariant DefaultOf(int kind, int property) {
+    for (const auto& [id, value] : GetDefaultElementValues(AppEnvironmentSet(), kind))
+      if (id == property) return value;
+    return {};
+  }
+  // The grid of a dialog with a cursor in the row of that name.
+  static TRVInputEditor& Enter(const QDialog& form, const QString& name) {
+    for (QTableView* view : form.findChildren<QTableView*>()) {
+      auto* editor = dynamic_cast<TRVInputEditor*>(view);
+      for (int line = 0; editor && editor->RowAt(line); ++line)
+        if (editor->RowAt(line)->Name() == name) {
+          editor->SelectLine(line);
+          editor->setFocus();
+          return *editor;
+        }
+    }
+    throw std::runtime_error("no row " + name.toStdString());
+  }
+};
+
+}  // namespace
+
+TEST_F(ProgramDialogs, DefaultsHoldForNewElementsAfterOk) {
+  const QByteArray before = AppEnvironmentSet().Data();
+  TDefaultsResult result;
+  const auto open = [&] { result = ShowComponentDefaultsForm(nullptr); };
+  WithDialog(open, [&](QDialog& form) {
+    TakeScreenshot(form, "component-defaults");
+    Button(form, "&OK").click();
+  });
+  EXPECT_TRUE(result.Confirmed);
+  EXPECT_EQ(AppEnvironmentSet().Data(), before);
+  const auto change = [&](const char* button) {
+    return [&, button](QDialog& form) {
+      Enter(form, "Length");
+      Type("123");
+      Button(form, button).click();
+    };
+  };
+  WithDialog(open, change("&Cancel"));
+  EXPECT_EQ(AppEnvironmentSet().Data(), before);
+  const QVariant diameter = DefaultOf(201, fmPipeDiameter);
+  WithDialog(open, change("&OK"));
+  EXPECT_EQ(DefaultOf(201, fmPipeLength), 123);
+  EXPECT_EQ(DefaultOf(201, fmPipeDiameter), diameter);
+}
+
+TEST_F(ProgramDialogs, IconsAreStoredForAllUsers) {
+  QTemporaryDir data;
+  for (const QString& file : QDir(SourcePath("data/default/data")).entryList(QDir::Files))
+    QFile::copy(QDir(SourcePath("data/default/data")).filePath(file), data.filePath(file));
+  Program.DataServer.ConnectToLocalServer({}, data.path(), {});
+  Messages.Files = {SourcePath("data/icons/601.svg")};
+  TDefaultsResult result;
+  WithDialog([&] { result = ShowComponentDefaultsForm(nullptr); },
+             [&](QDialog& form) { Button(form, "Change").click(); });
+  EXPECT_FALSE(result.Confirmed);
+  EXPECT_TRUE(result.IconsChanged);
+  TPalette& palette = Program.Database.Palette();
+  EXPECT_EQ(palette.GetMetaFile(201).ToBytes(),
+            TPicture::LoadFromFile(Messages.Files[0]).ToBytes());
+  EXPECT_FALSE(palette.GetMetaFile(501).IsEmpty());
+}
+
+TEST_F(ProgramDialogs, OutputsShowWhatWasTicked) {
+  const QByteArray before = AppEnvironmentSet().Data();
+  bool changed = true;
+  const auto open = [&](TExportMode mode) {
+    return [&, mode] { changed = ShowExportPropertiesForm(mode, 501, nullptr); };
+  };
+  WithDialog(open(TExportMode::emFlyBy), [&](QDialog& form) {
+    TakeScreenshot(form, "fly-by-properties");
+    Button(form, "&OK").click();
+  });
+  EXPECT_FALSE(changed);
+  const auto visible = [&](int kind, int property, bool input) {
+    const auto& set = AppEnvironmentSet();
+    return set.RowBoolean(set.FindDefinition({kind, input, property, 0}), dcVisibleInResultsList);
+  };
+  ASSERT_TRUE(visible(501, fmTemperature, false));
+  WithDialog(open(TExportMode::emResults), [&](QDialog& form) {
+    auto* tree = dynamic_cast<TCheckTree*>(form.findChildren<QTreeWidget*>()[1]);
+    ASSERT_TRUE(tree);
+    EXPECT_EQ(tree->topLevelItemCount(), 1);
+    QTreeWidgetItem* results = tree->topLevelItem(0);
+    for (int i = 0; i < results->childCount(); ++i)
+      if (results->child(i)->data(0, Qt::UserRole) == fmTemperature)
+        results->child(i)->setCheckState(0, Qt::Unchecked);
+    Button(form, "&OK").click();
+  });
+  EXPECT_TRUE(changed);
+  EXPECT_FALSE(visible(501, fmTemperature, false));
+  EXPECT_TRUE(visible(503, fmTemperature, false));
+}
+
+TEST_F(ProgramDialogs, ColourBandsFollowTheActiveDocument) {
+  TRVMain main;
+  TDocument& document = main.Documents().New();
+  main.ShowDocument(document);
+  TColorCodingSettings& coding = document.FlowsheetSettings().ColorCoding;
+  coding.Kind = 1;
+  coding.Flow.KindUnit = 501;
+  for (const double limit : {10.0 / 3, 50.0})
+    coding.Flow.Values.Add(limit), coding.Flow.Colors.Add(255);
+  const QVariant before = ExtObjectToVariant(coding);
+  ShowColorCodingForm(main);
+  auto* form = main.findChild<QDialog*>("ColorCodingForm");
+  TakeScreenshot(*form, "color-coding");
+  auto* bands = form->findChild<QTableWidget*>();
+  ASSERT_EQ(bands->rowCount(), 2);
+  Button(*form, "&Refresh").click();
+  EXPECT_EQ(ExtObjectToVariant(coding), before);
+  Button(*form, "&Insert").click();
+  bands->item(2, 0)->setText("20");
+  Button(*form, "&Refresh").click();
+  EXPECT_EQ(coding.Flow.Values.Count(), 3);
+  EXPECT_EQ(coding.Flow.Values.GetValue(0), 10.0 / 3);
+  EXPECT_EQ(coding.Flow.Values.GetValue(1), 20);  // sorted
+  EXPECT_EQ(coding.Flow.Colors.GetValue(1), ColorBlack);
+  EXPECT_EQ(bands->item(1, 0)->text(), "20");
+  main.Commands().Run("mColorCodingVelocity");
+  EXPECT_EQ(bands->rowCount(), 0);
+  EXPECT_EQ(At<QComboBox>(*form, "&Units").currentText(), "m/s");
+  main.CloseDocument(document);
+  Button(*form, "&Close").click();
+  EXPECT_FALSE(form->isVisible());
+}
+
+TEST_F(ProgramDialogs, EnvironmentSetsAreOpenedSavedAndDeleted) {
+  TRVMain main;
+  const QString folder = Program.Settings.GetPreferencesPathWithVersion();
+  WithDialog([&] { main.Commands().Run("mOptionsSaveEnvironment"); },
+             [&](QDialog& form) {
+               auto* name = form.findChild<QLineEdit*>();
+               name->selectAll();
+               Type("Mine 1.2");
+               if (name->text() != "Mine 1.2") name->setText("Mine 1.2");
+               TakeScreenshot(form, "save-environment");
+               Button(form, "&Save").click();
+             });
+  EXPECT_TRUE(GetEnvironmentSetFiles(folder, true).contains("Mine 1.2"));
+  EXPECT_EQ(Program.Settings.Environment.EnvironmentSetName, "Mine 1.2");
+  WithDialog([&] { ShowSaveOpenEnvironmentForm(true, "Mine 1.2", nullptr); },
+             [&](QDialog& form) {
+               Button(form, "Delete").click();
+               EXPECT_FALSE(Button(form, "&Open").isEnabled());
+             });
+  EXPECT_FALSE(GetEnvironmentSetFiles(folder, true).contains("Mine 1.2"));
+}
+
+TEST_F(ProgramDialogs, OneUnitOfAQuantityStaysVisible) {
+  const auto before = AppUnitServer().UnitGroups();
+  QDir().mkpath(Program.Settings.GetPreferencesPathWithVersion());
+  QString group;
+  WithDialog([&] { EXPECT_TRUE(ShowVisibleUnitsForm(nullptr)); },
+             [&](QDialog& form) {
+               TakeScreenshot(form, "visible-units");
+               group = form.findChild<QComboBox*>()->currentText();
+               Button(form, "Clear All").click();
+               Button(form, "&OK").click();
+             });
+  int visible = 0;
+  for (const TRVUnit& unit :
+       AppUnitServer().FindUnitGroupById(AppUnitServer().GetGroupId(group))->Units)
+    visible += unit.Visible;
+  EXPECT_EQ(visible, 1);
+  AppUnitServer().UnitGroups() = before;
+}
+
+TEST_F(ProgramDialogs, ProjectsKeepTheirDescription) {
+  TFileProperties properties;
+  properties.FAdditional = {"Client=0:a:b", "Cost=2:1.5"};
+  properties.FComments = "{\\rtf1 old\\par}";
+  properties.SetPassword("secret");
+  properties.FPasswordProtected = true;
+  std::optional<TFileProperties> changed;
+  const auto open = [&] {
+    changed = ShowProjectDescriptionForm("/plant/net.rv3", properties, nullptr);
+  };
+  WithDialog(open, [&](QDialog& form) {
+    TakePages(form, "description-");
+    Button(form, "&OK").click();
+  });
+  EXPECT_FALSE(changed);
+  WithDialog(open, [&](QDialog& form) {
+    form.findChild<QTabWidget*>()->setCurrentIndex(1);
+    Enter(form, "Cost");
+    Type("2.5");
+    Button(form, "&OK").click();
+  });
+  ASSERT_TRUE(changed);
+  EXPECT_EQ(changed->FAdditional, QStringList({"Client=0:a:b", "Cost=2:2.5"}));
+  EXPECT_EQ(changed->FComments, properties.FComments);
+  EXPECT_TRUE(changed->AcceptsPassword("secret"));
+  EXPECT_FALSE(changed->AcceptsPassword(""));
+
+  // A new field of all projects reaches the next one.
+  properties = {};
+  WithDialog(open, [&](QDialog& form) {
+    form.findChild<QTabWidget*>()->setCurrentIndex(1);
+    WithDialog([&] { Button(form, "&Add").click(); },
+               [&](QDialog& field) {
+                 At<QLineEdit>(field, "&Name:").setText("a=b");
+                 Button(field, "&OK").click();
+                 EXPECT_TRUE(field.isVisible());
+                 At<QLineEdit>(field, "&Name:").setText("Area");
+                 Button(field, "Make").click();
+                 TakeScreenshot(field, "custom-field");
+                 Button(field, "&OK").click();
+               });
+    EXPECT_FALSE(Button(form, "&Remove").isEnabled());
+    form.findChild<QTabWidget*>()->setCurrentIndex(0);
+    Button(form, "Password-protected").click();
+    Button(form, "&OK").click();  // without a password
+    EXPECT_TRUE(form.isVisible());
+    Button(form, "Password-protected").click();
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList("Area=0:"));
+}
+
+TEST_F(ProgramDialogs, ToDoListsAreEditedByKeys) {
+  TToDoList list;
+  for (const char* text : {"check sizes", "ask supplier", "print"}) {
+    TToDo item;
+    item.FActionItem = text;
+    list.Add(item);
+  }
+  std::optional<TToDoList> edited;
+  const auto open = [&] { edited = ShowToDoListForm(list, nullptr); };
+  WithDialog(open, [&](QDialog& form) { Button(form, "&OK").click(); });
+  ASSERT_TRUE(edited);
+  EXPECT_EQ(ExtObjectToVariant(*edited), ExtObjectToVariant(list));
+  WithDialog(open, [&](QDialog& form) {
+    auto* tree = form.findChild<QTreeWidget*>();
+    tree->setFocus();
+    Press(Qt::Key_Space);  // done
+    tree->setCurrentItem(tree->topLevelItem(2));
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(tree->currentItem()->text(0), "ask supplier");
+    WithDialog([&] { Press(Qt::Key_Insert); },
+               [&](QDialog& item) {
+                 Type("later");
+                 At<QComboBox>(item, "O&wner:").setCurrentText("Kim");
+                 TakeScreenshot(item, "to-do-item");
+                 Button(item, "&OK").click();
+               });
+    TakeScreenshot(form, "to-do-list");
+    Button(form, "&OK").click();
+  });
+  ASSERT_EQ(edited->Count(), 3);
+  EXPECT_EQ((*edited)[0].FStatus, TToDoStatus::tsDone);
+  EXPECT_EQ((*edited)[2].FActionItem, "later");
+  EXPECT_EQ(edited->FOwners, QStringList("Kim"));
+}

@@ -406,7 +406,7 @@ void TDatabaseEditorForm::ShowChart() {
 }
 
 void TDatabaseEditorForm::RowChanged() {
-  FTable->Touch();
+  FTable->Touch(*FRow);
   FGrid->UpdateRows();
   UpdateButtons();
 }

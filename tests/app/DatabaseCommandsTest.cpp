@@ -3,7 +3,11 @@
 #include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QLabel>
+#include <QStatusBar>
 #include <QTimer>
+#include <QtTest/QTest>
+#include <algorithm>
 
 #include "WindowTest.h"
 #include "app/databases/DatabaseEditorF.h"
@@ -13,8 +17,10 @@
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "document/ElementSettersU.h"
+#include "foundation/ExtIniFilesU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
+#include "program/RVFolderMonitorU.h"
 #include "program/RVSettingsU.h"
 #include "support/FakeDialogs.h"
 
@@ -58,6 +64,21 @@ TEST_F(DatabaseCommands, TakesAnEditedPumpOverIntoTheOpenNetwork) {
   });
   FMain.Commands().Run("mDatabaseBoosters");
   EXPECT_NEAR(head(), 47.5, 0.01);
+}
+
+TEST_F(DatabaseCommands, TellsWhoChangedATable) {
+  AppSettings().DataFolderMonitorInterval = 1;
+  TRVMain main;
+  const auto tells = [&] {
+    const auto labels = main.statusBar()->findChildren<QLabel*>();
+    return std::any_of(labels.begin(), labels.end(), [](const QLabel* label) {
+      return label->text().startsWith("\"Valve.rdb\" modified by \"anna\"");
+    });
+  };
+  TExtIniFile log(DataFolderLog(AppDataServer().GetConnectionDirectory()));
+  NoteTableWriter(log, "Valve.rdb", "anna");
+  ReplaceFile(Table("Valve.rdb"), "{\"items\": []}");
+  EXPECT_TRUE(QTest::qWaitFor(tells, 5000));
 }
 
 TEST_F(DatabaseCommands, RestoresWhatWasBackedUp) {

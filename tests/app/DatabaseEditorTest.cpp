@@ -269,6 +269,15 @@ TEST_F(DatabaseEditor, LeavesNoTraceWhenItIsCancelled) {
   EXPECT_EQ(FFixture.DataServer.GetTableData("Valve")->Data(), before);
 }
 
+TEST_F(DatabaseEditor, RefusesPointsThatMakeNoCurve) {
+  const auto form = Open("Booster");
+  ASSERT_TRUE(form->SelectRow("8196 2x3x6"));
+  auto& points = *form->findChild<TPointsGrid*>();
+  for (int line = 0; line < points.rowCount() - 1; ++line) points.item(line, 0)->setText("10");
+  EXPECT_FALSE(form->Save());
+  EXPECT_TRUE(FDialogs.Messages.value(0).contains("Head of \"8196 2x3x6\""));
+}
+
 TEST_F(DatabaseEditor, RefusesANameThatIsThereAndNamesIt) {
   const auto form = Open("Valve");
   form->show();

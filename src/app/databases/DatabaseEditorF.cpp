@@ -347,7 +347,7 @@ void TDatabaseEditorForm::ShowChart() {
 }
 
 void TDatabaseEditorForm::RowChanged() {
-  FTable->Touch();
+  FTable->Touch(*FRow);
   FGrid->UpdateRows();
   UpdateButtons();
 }

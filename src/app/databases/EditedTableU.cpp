@@ -31,6 +31,7 @@ TEditedTable::~TEditedTable() = default;
 TEditedTable::TEditedTable(TEditedTable&&) noexcept = default;
 
 void TEditedTable::TakeRows(const TJson& items) {
+  FTouched.clear();
   FRows.clear();
   FHidden.clear();
   const bool isComponents = IsComponentTable(FForm.Kind);
@@ -139,6 +140,24 @@ QString TEditedTable::FreeName(const TJson& row, const QString& name) const {
   return result;
 }
 
+// A curve that could not be fitted is 0 everywhere, and a pump would have no head.
+QString TEditedTable::FindCurveFault(const TJson& row) const {
+  const TRowForm form = FForm.MakeRowForm(row);
+  if (!HasCurves(row, form)) return {};
+  for (const TFormCurve& curve : form.Curves)
+    if (!CanFit(row, curve))
+      return Text("_DBNoFit",
+                  "No curve of the chosen kind runs through the points of %1 of \"%2\". Correct "
+                  "the points, or choose another curve.")
+          .arg(curve.Caption, NameOf(row));
+  return {};
+}
+
+void TEditedTable::Touch(const TJson& row) {
+  FTouched.insert(&row);
+  FIsChanged = true;
+}
+
 const TJson* TEditedTable::FindFault(QString& reason) const {
   // From the end, so that of two with one name the newer is found.
   for (auto place = FRows.rbegin(); place != FRows.rend(); ++place) {
@@ -154,6 +173,7 @@ const TJson* TEditedTable::FindFault(QString& reason) const {
       return &row;
     }
     if (FForm.FindFault) reason = FForm.FindFault(row);
+    if (reason.isEmpty() && FTouched.contains(&row)) reason = FindCurveFault(row);
     if (!reason.isEmpty()) return &row;
   }
   return nullptr;
@@ -191,7 +211,7 @@ TJson& TEditedTable::Add(int group) {
   FRows.push_back(std::move(row));
   TJson& added = FRows.back();
   if (added.contains("name")) JsonWrite(added, "name", FreeName(added, Text("_DBNewName", "New")));
-  Touch();
+  FIsChanged = true;
   return added;
 }
 
@@ -203,14 +223,15 @@ TJson& TEditedTable::Copy(const TJson& row) {
       std::find_if(FRows.begin(), FRows.end(), [&](const TJson& other) { return &other == &row; });
   TJson& added = *FRows.insert(std::next(place), std::move(copy));
   JsonWrite(added, "name", FreeName(added, TextAt(row, "/name")));
-  Touch();
+  FIsChanged = true;
   return added;
 }
 
 void TEditedTable::Remove(const TJson& row) {
   if (const char* id = IdMember()) FDeletedIds += QString::number(JsonReadInt(row, id));
+  FTouched.erase(&row);
   FRows.remove_if([&](const TJson& other) { return &other == &row; });
-  Touch();
+  FIsChanged = true;
 }
 
 // --- Files
@@ -255,7 +276,7 @@ int TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplic
   }
   merged.Append(items, duplicates);
   TakeRows(merged.Items());
-  Touch();
+  FIsChanged = true;
   return file->Count();
 }
 

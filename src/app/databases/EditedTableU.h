@@ -4,6 +4,7 @@
 
 #include <list>
 #include <memory>
+#include <set>
 
 #include "app/databases/TableFormU.h"
 #include "datastore/RDBFileU.h"
@@ -31,7 +32,7 @@ class TEditedTable {
   static bool CanRemove(const TJson& row) { return IntegerAt(row, "/canDelete") != 0; }
   void Remove(const TJson& row);
 
-  void Touch() { FIsChanged = true; }  // a row was edited
+  void Touch(const TJson& row);  // it was edited
   bool IsChanged() const { return FIsChanged; }
   // A row that cannot be saved, with the reason; null when there is none.
   const TJson* FindFault(QString& reason) const;
@@ -46,6 +47,7 @@ class TEditedTable {
   const TRDBTable& Table() const { return *FindRDBTable(FForm.Kind); }
   const char* IdMember() const;
   int NextId() const;
+  QString FindCurveFault(const TJson& row) const;
   QString FreeName(const TJson& row, const QString& name) const;
   bool IsNameTaken(const TJson& row, const QString& name) const;
   void TakeRows(const TJson& items);
@@ -62,5 +64,6 @@ class TEditedTable {
   std::list<TJson> FRows;
   std::list<TJson> FOtherDetails;  // of rows that there are no more
   QStringList FDeletedIds;
+  std::set<const TJson*> FTouched;
   bool FIsChanged = false;
 };

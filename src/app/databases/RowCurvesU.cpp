@@ -23,7 +23,7 @@ TRange RangeOf(const TPtsArray& points, bool ofY) {
   return {value(*low), value(*high)};
 }
 
-void Fit(TCurveFitRecord& fit, const TPtsArray& points) {
+bool Fit(TCurveFitRecord& fit, const TPtsArray& points) {
   TPtsArray converted = points;
   if (fit.DoFitAsSI)
     for (TXYData& point : converted)
@@ -31,8 +31,9 @@ void Fit(TCurveFitRecord& fit, const TPtsArray& points) {
                AppUnitServer().Convert(fit.YUnit, fit.YSiUnit, point.Y)};
   TRegressionFit regression;
   regression.AssignXYData(converted);
-  regression.DoFit(fit.EqnType, fit.PolyOrder);
+  const bool fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
   fit.C = regression.GetCurveFitConsts();
+  return fits;
 }
 
 std::optional<double> Read(const QString& text) {
@@ -105,6 +106,12 @@ void ChangeFit(TJson& row, const TFormCurve& curve, int kind, int order) {
   fit.PolyOrder = order;
   Fit(fit, PointsAt(row, curve.Points));
   SetFitAt(row, curve.Fit, fit);
+}
+
+bool CanFit(const TJson& row, const TFormCurve& curve) {
+  const TPtsArray points = PointsAt(row, curve.Points);
+  TCurveFitRecord fit = FitAt(row, curve.Fit);
+  return points.empty() || Fit(fit, points);
 }
 
 TStringIntList FitChoices(const TCurveFitRecord& fit) {

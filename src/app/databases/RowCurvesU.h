@@ -21,6 +21,9 @@ void ChangePoints(TJson& row, const TFormCurve& curve, const TPtsArray& points);
 // Fits another kind of curve, or a polynomial of another order.
 void ChangeFit(TJson& row, const TFormCurve& curve, int kind, int order);
 
+// Whether the points determine such a curve. Without points there is none to determine.
+bool CanFit(const TJson& row, const TFormCurve& curve);
+
 // The curves that the user may choose, each with the id kind * 16 + order.
 TStringIntList FitChoices(const TCurveFitRecord& fit);
 inline int FitChoiceOf(const TCurveFitRecord& fit) {

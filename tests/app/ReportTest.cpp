@@ -97,12 +97,7 @@ class ReportTest : public ::testing::Test {
   ReportTest() { Settings().PrintProjectTitle = Settings().PrintWarnings = true; }
 
   TRVPrintSettings& Settings() { return FProgram.Settings.PrintSettings; }
-  void PrintOnly(bool TRVPrintSettings::*part) {
-    for (auto other : {&TRVPrintSettings::PrintProjectTitle, &TRVPrintSettings::PrintFlowsheet,
-                       &TRVPrintSettings::PrintTable, &TRVPrintSettings::PrintBillOfMaterials,
-                       &TRVPrintSettings::PrintWarnings})
-      Settings().*other = other == part;
-  }
+  void PrintOnly(bool TRVPrintSettings::*part) { Settings() = SettingsForPart(part); }
   std::deque<TReadPaper> Print(const TElementTable::TFilter& tables) {
     TReport report(FDocument, FPainter, Settings(), tables);
     report.Prepare(PaperSize, NoProgress);

@@ -148,6 +148,7 @@ TEST_F(ReportTest, HasItsPartsInOrderAndSaysWhatTheScreenSays) {
         for (const QString& textLine : text.split('\n'))
           EXPECT_TRUE(pages[2].Has(textLine)) << textLine.toStdString();
   }
+  EXPECT_TRUE(pages[2].Has("tank"));
   EXPECT_TRUE(pages[3].Has("50.00 m"));
   EXPECT_TRUE(pages[4].Has("There are no warnings."));
 }
@@ -191,7 +192,8 @@ TEST_F(ReportTest, ColumnsThatAreTooManyTakeSeveralTables) {
   TElementTable table(FDocument, everything);
   for (const TElementTable::TSection& section : table.Sections())
     for (const TElementTable::TColumn& column : section.Columns)
-      if (column.PropertyId != fmComponentNumber) {  // each row begins with it
+      // Rows begin with number and name.
+      if (column.PropertyId != fmComponentNumber && column.PropertyId != fmUniqueName) {
         EXPECT_TRUE(all.contains(QString(column.Name).remove(' '))) << column.Name.toStdString();
       }
 }

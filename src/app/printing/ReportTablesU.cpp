@@ -128,9 +128,9 @@ std::vector<TReportTable> MakeElementTables(TDocument& document,
       if (column.PropertyId == fmUniqueName || column.PropertyId == fmComponentNumber) continue;
       order.append(i);
       table.Columns.append({column.Name, !column.IsInput});
-      // A unit is not torn apart.
+      // On a line of its own, where it is not torn apart.
       if (!column.Unit.isEmpty())
-        table.Columns.back().Name += " (" + QString(column.Unit).replace(u' ', QChar::Nbsp) + u')';
+        table.Columns.back().Name += "\n(" + QString(column.Unit).replace(u' ', QChar::Nbsp) + u')';
     }
     for (const int id : section.Elements) {
       progress(Text("_StatusBuildingTablePages", "Building Table Pages"), double(done++) / count);

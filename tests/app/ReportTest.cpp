@@ -215,6 +215,9 @@ TEST_F(ReportTest, FlowsheetFitsOnePageOrTakesSeveral) {
   EXPECT_EQ(one.size(), 1U);
   EXPECT_EQ(nodes(one), 400);
   ExpectOnPaper(one);
+  // However large the texts have to be.
+  Settings().MinimumFontSizeForFitToPage = 12;
+  ExpectOnPaper(Print());
 }
 
 TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {

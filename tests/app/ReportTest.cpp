@@ -97,12 +97,7 @@ class ReportTest : public ::testing::Test {
   ReportTest() { Settings().PrintProjectTitle = Settings().PrintWarnings = true; }
 
   TRVPrintSettings& Settings() { return FProgram.Settings.PrintSettings; }
-  void PrintOnly(bool TRVPrintSettings::*part) {
-    for (auto other : {&TRVPrintSettings::PrintProjectTitle, &TRVPrintSettings::PrintFlowsheet,
-                       &TRVPrintSettings::PrintTable, &TRVPrintSettings::PrintBillOfMaterials,
-                       &TRVPrintSettings::PrintWarnings})
-      Settings().*other = other == part;
-  }
+  void PrintOnly(bool TRVPrintSettings::*part) { Settings() = SettingsForPart(part); }
   std::deque<TReadPaper> Print(const TElementTable::TFilter& tables) {
     TReport report(FDocument, FPainter, Settings(), tables);
     report.Prepare(PaperSize, NoProgress);
@@ -153,6 +148,7 @@ TEST_F(ReportTest, HasItsPartsInOrderAndSaysWhatTheScreenSays) {
         for (const QString& textLine : text.split('\n'))
           EXPECT_TRUE(pages[2].Has(textLine)) << textLine.toStdString();
   }
+  EXPECT_TRUE(pages[2].Has("tank"));
   EXPECT_TRUE(pages[3].Has("50.00 m"));
   EXPECT_TRUE(pages[4].Has("There are no warnings."));
 }
@@ -196,7 +192,8 @@ TEST_F(ReportTest, ColumnsThatAreTooManyTakeSeveralTables) {
   TElementTable table(FDocument, everything);
   for (const TElementTable::TSection& section : table.Sections())
     for (const TElementTable::TColumn& column : section.Columns)
-      if (column.PropertyId != fmComponentNumber) {  // each row begins with it
+      // Rows begin with number and name.
+      if (column.PropertyId != fmComponentNumber && column.PropertyId != fmUniqueName) {
         EXPECT_TRUE(all.contains(QString(column.Name).remove(' '))) << column.Name.toStdString();
       }
 }
@@ -218,6 +215,9 @@ TEST_F(ReportTest, FlowsheetFitsOnePageOrTakesSeveral) {
   EXPECT_EQ(one.size(), 1U);
   EXPECT_EQ(nodes(one), 400);
   ExpectOnPaper(one);
+  // However large the texts have to be.
+  Settings().MinimumFontSizeForFitToPage = 12;
+  ExpectOnPaper(Print());
 }
 
 TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {

@@ -12,6 +12,7 @@
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/ElementsModelU.h"
 #include "app/panels/PanelsU.h"
+#include "app/printing/PrintingU.h"
 #include "app/shell/LookU.h"
 #include "document/ElementTableU.h"
 #include "foundation/TextsU.h"
@@ -124,6 +125,8 @@ class TDataReport : public TDocumentPanel {
   void Renew(const TPendingChanges& changes) override;
   void Leave() override { FModel->SetTable(nullptr); }
   void MakeTable();
+  void Preview();
+  TElementTable::TFilter Filter() const;
   QComboBox* AddFilter(QHBoxLayout& bar, const QString& name, const QStringList& choices);
 
   TReportModel* FModel;
@@ -152,13 +155,18 @@ TDataReport::TDataReport(TRVMain& main)
       AddFilter(*bar, Text("_ReportEnvironment", "Environment:"),
                 {Text("_EnvironmentDefault", "Default"), Text("_PrintColumns", "Print Columns"),
                  Text("_ExcelColumns", "Excel Columns"), Text("_FlyByOptions", "Fly By Options")});
-  auto* refresh = new QToolButton;
-  refresh->setIcon(QIcon::fromTheme("view-refresh"));
-  refresh->setIconSize({16, 16});
-  refresh->setAutoRaise(true);
-  refresh->setToolTip(Text("_Refresh", "Refresh"));
-  connect(refresh, &QToolButton::clicked, this, [this] { MakeTable(); });
-  bar->addWidget(refresh);
+  const auto addButton = [&](const char* icon, const QString& hint, auto run) {
+    auto* button = new QToolButton;
+    button->setIcon(QIcon::fromTheme(icon));
+    button->setIconSize({16, 16});
+    button->setAutoRaise(true);
+    button->setToolTip(hint);
+    connect(button, &QToolButton::clicked, this, run);
+    bar->addWidget(button);
+  };
+  addButton("view-refresh", Text("_Refresh", "Refresh"), [this] { MakeTable(); });
+  addButton("document-print-preview", Text("_PrintPreview", "Print Preview"),
+            [this] { Preview(); });
   bar->addStretch(1);
 
   FModel->setParent(FGrid);
@@ -199,14 +207,22 @@ void TDataReport::Renew(const TPendingChanges& changes) {
   FGrid->viewport()->update();
 }
 
+TElementTable::TFilter TDataReport::Filter() const {
+  return {.Elements = TElementTable::TElements(FElements->currentIndex()),
+          .Properties = TElementTable::TProperties(FProperties->currentIndex()),
+          .Columns = TElementTable::TColumnChoice(FEnvironment->currentIndex())};
+}
+
+void TDataReport::Preview() {
+  if (!FDocument) return;
+  TReport report(*FDocument, FMain.FlowsheetOf(*FDocument)->Painter(),
+                 SettingsForPart(&TRVPrintSettings::PrintTable), Filter());
+  PreviewReport(report, Text("_DataReport", "Data Report"), &FMain);
+}
+
 void TDataReport::MakeTable() {
   std::unique_ptr<TElementTable> table;
-  if (FDocument)
-    table = std::make_unique<TElementTable>(
-        *FDocument, TElementTable::TFilter{
-                        .Elements = TElementTable::TElements(FElements->currentIndex()),
-                        .Properties = TElementTable::TProperties(FProperties->currentIndex()),
-                        .Columns = TElementTable::TColumnChoice(FEnvironment->currentIndex())});
+  if (FDocument) table = std::make_unique<TElementTable>(*FDocument, Filter());
   FStamp = ElementsStamp(FDocument);
   FModel->SetTable(std::move(table));
   FGrid->clearSpans();

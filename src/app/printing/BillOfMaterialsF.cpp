@@ -77,11 +77,8 @@ class TBillOfMaterialsForm : public TDialog {
   }
 
   void Preview() {
-    TRVPrintSettings settings = AppSettings().PrintSettings;
-    settings.PrintProjectTitle = settings.PrintFlowsheet = settings.PrintTable =
-        settings.PrintWarnings = false;
-    settings.PrintBillOfMaterials = true;
-    TReport report(FFlowsheet.Document(), FFlowsheet.Painter(), settings);
+    TReport report(FFlowsheet.Document(), FFlowsheet.Painter(),
+                   SettingsForPart(&TRVPrintSettings::PrintBillOfMaterials));
     PreviewReport(report, windowTitle(), this);
   }
 

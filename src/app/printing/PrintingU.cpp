@@ -127,6 +127,16 @@ void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout) {
   settings.BottomMargin = margins.bottom();
 }
 
+TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part) {
+  using S = TRVPrintSettings;
+  S settings = AppSettings().PrintSettings;
+  for (const auto other : {&S::PrintProjectTitle, &S::PrintFlowsheet, &S::PrintTable,
+                           &S::PrintBillOfMaterials, &S::PrintWarnings})
+    settings.*other = other == part;
+  settings.PrintSelectedElementsOnly = false;
+  return settings;
+}
+
 void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
   QPrinter printer(QPrinter::HighResolution);
   PreparePrinter(printer, name);

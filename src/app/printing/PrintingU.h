@@ -12,6 +12,9 @@ class QWidget;
 QPageLayout PageLayoutOf(const TRVPrintSettings& settings);
 void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout);
 
+// The user's page with one part of the report alone, of all elements.
+TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part);
+
 // The user may change the page there and print from it. A changed page is remembered.
 void PreviewReport(TReport& report, const QString& name, QWidget* parent);
 // After the user has chosen a printer. Once pages are on their way, Stop ends behind the present

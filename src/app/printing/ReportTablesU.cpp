@@ -114,31 +114,31 @@ std::vector<TReportTable> MakeElementTables(TDocument& document,
   int done = 0;
   std::vector<TReportTable> tables;
   for (const TElementTable::TSection& section : elements.Sections()) {
+    // Number and name lead every part of a wide table, whatever columns are chosen.
     TReportTable table{section.Caption, {{Text("_ColumnId", "Id"), true}}, {}, 1};
-    // The element's own name stands beside its number, in every part of a wide table.
+    const bool hasNames = std::ranges::any_of(
+        section.Elements, [&](int id) { return !network.Row(id).Text(fmUniqueName).isEmpty(); });
+    if (hasNames) {
+      table.Columns.append({Text("_ColumnName", "Name")});
+      table.KeyColumns = 2;
+    }
     QVector<int> order;
     for (int i = 0; i < section.Columns.size(); ++i) {
-      const int property = section.Columns[i].PropertyId;
-      if (property == fmUniqueName) {
-        order.prepend(i);
-        table.KeyColumns = 2;
-      } else if (property != fmComponentNumber) {
-        order.append(i);
-      }
-    }
-    for (const int i : order) {
       const TElementTable::TColumn& column = section.Columns[i];
+      if (column.PropertyId == fmUniqueName || column.PropertyId == fmComponentNumber) continue;
+      order.append(i);
       table.Columns.append({column.Name, !column.IsInput});
-      // A unit is not torn apart.
+      // On a line of its own, where it is not torn apart.
       if (!column.Unit.isEmpty())
-        table.Columns.back().Name += " (" + QString(column.Unit).replace(u' ', QChar::Nbsp) + u')';
+        table.Columns.back().Name += "\n(" + QString(column.Unit).replace(u' ', QChar::Nbsp) + u')';
     }
     for (const int id : section.Elements) {
       progress(Text("_StatusBuildingTablePages", "Building Table Pages"), double(done++) / count);
       if (selectedOnly && !network.isElementSelectedById(id)) continue;
       const QStringList texts = elements.RowTexts(section, id);
       QStringList& row = table.Rows.emplaceBack(QString::number(id));
-      row.reserve(order.size() + 1);
+      row.reserve(table.Columns.size());
+      if (hasNames) row.append(network.Row(id).Text(fmUniqueName));
       for (const int i : order) row.append(texts[i]);
     }
     if (table.Rows.isEmpty()) continue;

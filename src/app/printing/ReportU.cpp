@@ -4,7 +4,6 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <algorithm>
-#include <cmath>
 
 #include "app/shell/LookU.h"
 #include "document/DocumentU.h"
@@ -15,6 +14,7 @@ namespace {
 
 constexpr int HeaderHeight = 28;
 constexpr int FooterHeight = 24;
+constexpr QSizeF SmallestBody(150, 200);
 
 QFont FontOf(int pixels, bool isBold = false) {
   QFont font = QGuiApplication::font();
@@ -88,9 +88,11 @@ void TReport::ForEachPart(
 void TReport::Prepare(QSizeF pageSize, const TReportProgress& progress) {
   FPages.clear();
   FPageSize = pageSize;
-  const QSizeF body(pageSize.width(), pageSize.height() -
-                                          (FSettings.PrintHeader ? HeaderHeight : 0) -
-                                          (FSettings.PrintFooter ? FooterHeight : 0));
+  // Margins may leave nothing of a small paper.
+  const QSizeF body =
+      QSizeF(pageSize.width(), pageSize.height() - (FSettings.PrintHeader ? HeaderHeight : 0) -
+                                   (FSettings.PrintFooter ? FooterHeight : 0))
+          .expandedTo(SmallestBody);
   const auto addTables = [&](const QString& name, const std::vector<TReportTable>& tables) {
     TTablePages pages(body);
     if (FSettings.PrintProjectTitle && FPages.empty()) pages.AddTitle(Title());
@@ -113,16 +115,22 @@ void TReport::AddFlowsheet(QSizeF size) {
   const int width = int(size.width());
   const int height = int(size.height());
   if (FSettings.FlowsheetFitToPage || (extents.width() <= width && extents.height() <= height)) {
-    drawing.SmallestFont = FSettings.MinimumFontSizeForFitToPage;
-    // Texts that must stay readable take more room the smaller the rest becomes.
-    double scale = 1;
-    for (int i = 0; i < 8; ++i) {
-      const double fitting =
-          std::min({scale, size.width() / extents.width(), size.height() / extents.height()});
-      if (i > 0 && fitting == scale) break;
-      drawing.FontScale = scale = fitting;
+    if (FSettings.FlowsheetFitToPage) {
+      drawing.SmallestFont = FSettings.MinimumFontSizeForFitToPage;
       extents = FFlowsheet.Extents(drawing);
     }
+    // Texts that must stay readable take more room the smaller the rest becomes.
+    double scale = 1;
+    const auto fits = [&] {
+      const double before = scale;
+      scale = std::min({scale, size.width() / extents.width(), size.height() / extents.height()});
+      return scale == before;
+    };
+    for (int i = 0; i < 8 && !fits(); ++i) {
+      drawing.FontScale = scale;
+      extents = FFlowsheet.Extents(drawing);
+    }
+    fits();
     FPages.push_back({name, [this, drawing, extents, scale](QPainter& painter) {
                         painter.scale(scale, scale);
                         painter.translate(-extents.topLeft());

@@ -37,10 +37,12 @@ std::vector<qreal> ColumnWidths(const TReportTable& table, qreal pageWidth) {
   std::vector<qreal> widths;
   for (int column = 0; column < table.Columns.size(); ++column) {
     // Headings may take lines of their own words.
-    const QString& heading = table.Columns[column].Name;
-    qreal width = bold.horizontalAdvance(heading) / 2;
-    for (const QString& word : heading.split(u' '))
-      width = std::max(width, bold.horizontalAdvance(word));
+    qreal width = 0;
+    for (const QString& line : table.Columns[column].Name.split(u'\n')) {
+      width = std::max(width, bold.horizontalAdvance(line) / 2);
+      for (const QString& word : line.split(u' '))
+        width = std::max(width, bold.horizontalAdvance(word));
+    }
     qsizetype longest = 0;
     for (const QStringList& row : table.Rows)
       for (const QString& line : row[column].split(u'\n')) {

@@ -16,6 +16,7 @@
 #include <QToolBar>
 #include <algorithm>
 
+#include "app/controls/DialogU.h"
 #include "app/panels/PanelsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
@@ -78,10 +79,12 @@ void TRVMain::AddCommands() {
   AddOptionCommands(*this);
 
   AddDatabaseCommands(*this);
+  AddHelpCommands(*this);
 }
 
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
+  TDialog::OnShowHelp = {};
   // Windows go before the documents that they show.
   FViews.clear();
   FArea->disconnect(this);

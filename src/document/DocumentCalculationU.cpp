@@ -247,16 +247,18 @@ QString CalculationResultText(TDocument& document, int result) {
     case crNoDocument:
       return Text("_Error255", "Invalid Flowsheet");
     case crLinkErrors:
-      return Text("_Error256",
-                  "Cannot calculate - there are elements that are not fully defined.\n\nSee the "
-                  "Messages List for complete details.");
+      return MultilineText(
+          "_Error256",
+          "Cannot calculate - there are elements that are not fully defined.\n\nSee the "
+          "Messages List for complete details.");
     case crNoFluids:
       return Text("_Error257", "Unable to Assign a Database Fluid.");
     case crUnknownFluid:
     case crUnknownSolid: {
-      QString text = Text("_ErrUnknownFluids",
-                          "Cannot find a Database Fluid (or Solid).\n\nPlease check that the "
-                          "Fluids at the following Nodes are in the Fluids Database: \n");
+      QString text =
+          MultilineText("_ErrUnknownFluids",
+                        "Cannot find a Database Fluid (or Solid).\n\nPlease check that the "
+                        "Fluids at the following Nodes are in the Fluids Database: \n");
       for (const TStringItem& name : result == crUnknownFluid
                                          ? GetSupplyFluidNames(document.Network(), false)
                                          : GetSupplySolidNames(document.Network(), false))

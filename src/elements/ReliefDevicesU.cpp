@@ -53,14 +53,6 @@ double DischargeCoefficientOfInlet(int inletType) {
   return coefficients[isKnown ? inletType : 0];
 }
 
-double ReadSetPressure(const TBaseNode& node, const TElementRow& element) {
-  if (element.IsNull(fmComponentDesignPressure)) return element.Float(fmComponentSiDesignPressure);
-  return node.Context().Units.CrossConvert(
-      ugPressureHead, element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute),
-      utPascalAbsolute, element.Float(fmComponentDesignPressure), node.FState.Density,
-      node.AtmosphericPressure());
-}
-
 bool IsWater(const TBaseNode& node) {
   if (!node.FFluid || node.FFluid->Count() != 1) return false;
   const TPPMixture& mixture = node.FFluid->Mixture();
@@ -111,7 +103,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   FData = ReadEquipmentData<TAddInfoReliefValve>(element);
   const int role = element.Integer(fmReliefValveRole);
   FIsReliefValve = role != rrDisk && element.Kind() != BurstingDiskKind;
-  FSetPressure = ReadSetPressure(node, element);
+  FSetPressure = DesignPressureOf(node, element, 0);
   const double atmosphere = node.AtmosphericPressure();
   const double overPressure = OverPressure(element.Integer(fmReliefDeviceMAWP));
   FMAWP = FSetPressure + overPressure * std::max(FSetPressure - atmosphere, 0.0);

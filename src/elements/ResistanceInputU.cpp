@@ -1,5 +1,8 @@
 #include "elements/ResistanceInputU.h"
 
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementU.h"
 #include "physprops/PropertyCodesU.h"
 #include "solver/PhysicalPipeU.h"
 
@@ -37,4 +40,16 @@ double KOfPipeBefore(const TResistancePipe& link, double loss) {
   const double velocity = pipe ? pipe->OutVelocity() : link.Velocity();
   const double head = link.Inlet().Density * velocity * velocity / 2;
   return head > 0 ? loss / head : 0;
+}
+
+double DesignPressureOf(const TBaseNode& node, const TElementRow& element, double whenUnknown) {
+  if (element.IsNull(fmComponentDesignPressure))
+    return element.Float(fmComponentSiDesignPressure, whenUnknown);
+  const TSolveContext& context = node.Context();
+  const double density =
+      node.FState.Density > 0 ? node.FState.Density : context.Options.DefaultDensity;
+  return context.Units.CrossConvert(
+      ugPressureHead, element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute),
+      utPascalAbsolute, element.Float(fmComponentDesignPressure), density,
+      node.AtmosphericPressure());
 }

@@ -1,9 +1,11 @@
-// What the correlations of GeneralResistanceU want to know about a link.
+// What the correlations of GeneralResistanceU want to know about a link, and other questions that
+// many elements ask.
 #pragma once
 
 #include "losses/GeneralResistanceU.h"
 
 class TBaseNode;
+class TElementRow;
 class TResistancePipe;
 
 TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity = 1);
@@ -11,3 +13,5 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity 
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end);
 // Of a loss in velocity heads of the pipe that brings the fluid; 0 when there is no flow.
 double KOfPipeBefore(const TResistancePipe& link, double loss);
+// That the user entered for an element, Pa absolute.
+double DesignPressureOf(const TBaseNode& node, const TElementRow& element, double whenUnknown);

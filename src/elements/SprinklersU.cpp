@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "elements/EquipmentDataU.h"
+#include "elements/ResistanceInputU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -18,18 +19,6 @@ constexpr int DefinedByK = 0;
 TBaseNode* CreateSprinkler(TSolverNetwork& network, const TElementRow& element) {
   if (element.Integer(fmAutoSize) == 1) return CreateElementNode<TBoundaryNode>(network, element);
   return CreateElementNode<TBaseNode>(network, element);
-}
-
-double ExitPressure(const TBaseNode& node, const TElementRow& element) {
-  const double atmosphere = node.AtmosphericPressure();
-  if (element.IsNull(fmComponentDesignPressure))
-    return element.Float(fmComponentSiDesignPressure, atmosphere);
-  const TSolveContext& context = node.Context();
-  const double density =
-      node.FState.Density > 0 ? node.FState.Density : context.Options.DefaultDensity;
-  return context.Units.CrossConvert(
-      ugPressureHead, element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute),
-      utPascalAbsolute, element.Float(fmComponentDesignPressure), density, atmosphere);
 }
 
 }  // namespace
@@ -74,36 +63,12 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
                                 TSolverNetwork& network) {
   FData = ReadEquipmentData<TAddInfoSprinkler>(element);
   CheckNozzle(element, FData);
-  InitVirtual(node, network.NextPipeNumber());
-  FKind = node.FKind;
+  ReplaceOpenEnd(node, DesignPressureOf(node, element, node.AtmosphericPressure()), network);
   FDecomposedKind = TDecomposedKind::dkSprinkler;
-
-  TBaseNode& inlet = network.AddVirtualNode(node);
-  TBoundaryNode& outlet = network.New<TBoundaryNode>();
-  outlet.InitVirtual(node, network.NextNodeNumber());
-  outlet.FKind = bkKnownPressure;
-  outlet.FDecomposedKind = TDecomposedKind::dkSprinkler;
-  outlet.SetStagnationPressure(ExitPressure(node, element));
-  outlet.KeepOriginal();
-  network.Nodes.push_back(&outlet);
-  for (TBaseNode* end : {&inlet, static_cast<TBaseNode*>(&outlet)}) {
-    end->FStatus = esOpen;
-    end->FConnected = true;
-    end->FAttachedPipes = {this};
-  }
-  for (TResistancePipe* pipe : node.FAttachedPipes) {
-    pipe->MoveEnd(node, inlet);
-    inlet.FAttachedPipes.push_back(pipe);
-  }
-  FSupplyNode = &inlet;
-  FDemandNode = FVirtualBoundary = &outlet;
-
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
-  FDiameter = size > 0 ? size : node.FAttachedPipes.at(0)->FDiameter;
+  if (size > 0) FDiameter = size;
   FCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
   FOutCSA = 0;  // outside is a spray, which has no velocity
-  network.Pipes.push_back(this);
-  network.Remove(node);
 }
 
 double TVirtualSprinkler::OpenLoss(double massFlow) const {

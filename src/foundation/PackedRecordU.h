@@ -170,7 +170,7 @@ struct TPackedRecord {
     R::Type().ReadFromVariantList(Self(), list);
   }
 
-  bool operator==(const TPackedRecord&) const = default;
+  bool operator==(const TPackedRecord& other) const { return ToBytes() == other.ToBytes(); }
 
  private:
   const R* Self() const { return static_cast<const R*>(this); }

@@ -18,8 +18,9 @@ inline const TScriptValue* ItemIn(const TScriptValue& array, const TScriptValue&
 // The item behind array[index] where that only means looking it up; else null. The array may be the
 // one behind a var parameter.
 inline const TScriptValue* FindItem(const TScriptValue& in, const TScriptValue& index) {
-  if (in.Type() == TScriptType::Array) [[likely]]
-    return ItemIn(in, index, in.Low());
+  if (in.IsPlainArray()) [[likely]]
+    return ItemIn(in, index, 0);
+  if (in.Type() == TScriptType::Array) return ItemIn(in, index, in.Low());
   if (in.Type() != TScriptType::Reference) return nullptr;
   const TScriptValue& array = *in.Reference();
   if (array.Type() != TScriptType::Array) return nullptr;

@@ -156,6 +156,7 @@ class TScriptValue {
   QStringView View() const;  // of any text, as long as the value lives unchanged
   std::span<const TScriptValue> Items() const;
   std::int32_t Low() const { return std::int32_t(FHead >> 32); }  // the index of the first item
+  bool IsPlainArray() const { return FHead == TWord(TScriptType::Array); }  // it begins at 0
   const std::bitset<256>& Members() const;
   bool IsOfCharacters() const;  // a set
   TScriptObject* Object() const { return FObject; }

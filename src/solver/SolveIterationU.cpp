@@ -21,6 +21,7 @@ constexpr int MostBlockedIterations = 25;
 // Changes below this share of the largest flow are rounding, however small the link's own flow.
 constexpr double NegligibleShare = 1e-7;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
+constexpr double IdleShare = 1e-5;           // of the largest flow
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
 // Once it is known which way the liquids go, their temperatures are solved for with the flows;
 // those that have not settled by the other one need more than that.
@@ -226,18 +227,15 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
 
   auto& physical = static_cast<TPhysicalPipe&>(pipe);
   ReviewSize(physical);
+  // A relief device may yet need a pipe that nothing but rounding moves.
+  const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
   const bool lacksDirection =
-      pipe.FSwapCount > MostSwaps &&
+      pipe.FSwapCount > MostSwaps && (!isIdle || CanDoWithoutIdlePipes()) &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
   if ((lacksDirection || pipe.FCloseRequest) &&
       (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
     pipe.FStatus = esClosed;
-    // The others turned in a network that is no more.
-    for (TResistancePipe* other : FObjects.Pipes) {
-      if (other->FSubnetNumber != pipe.FSubnetNumber) continue;
-      other->FSwapCount = other->FLateTurns = 0;
-      other->FCloseRequest = false;
-    }
+    ForgetTurns(pipe.FSubnetNumber);
     FClosedPipes.push_back(pipe.ElementId());
     return TLossOutcome::PipeClosed;
   }
@@ -245,6 +243,15 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   physical.FBoundaryHasChanged = false;
   FSubNetworkSolved[pipe.FSubnetNumber] = false;
   return TLossOutcome::BoundaryChanged;
+}
+
+// The pipes turned in a network that is no more.
+void TSolveRun::ForgetTurns(int part) {
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    if (pipe->FSubnetNumber != part) continue;
+    pipe->FSwapCount = pipe->FLateTurns = 0;
+    pipe->FCloseRequest = false;
+  }
 }
 
 void TSolveRun::ReviewSize(TPhysicalPipe& pipe) const {
@@ -426,6 +433,9 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   const bool isNegligible =
       change <= std::max(NegligibleShare * largestFlow, FContext.Options.AssumedZeroFlow) &&
       change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
+  // Whatever the temperatures are at the ends of a pipe through which nothing flows.
+  const double zero = FContext.Options.AssumedZeroFlow;
+  if (std::abs(pipe.FMassFlow) < zero && change < zero) return true;
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
   if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= FTemperatureTolerance) return true;

@@ -110,6 +110,7 @@ bool TSolveRun::UpdateReliefDevices() {
       case TReliefAction::None:
         continue;
       case TReliefAction::Lifted:
+        ForgetTurns(device->FSubnetNumber);
         FNoConvergeCount = 2;
         return true;
       case TReliefAction::Close:

@@ -11,6 +11,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "solver/SolveRunU.h"
+#include "solver/SolverDataU.h"
 
 namespace {
 
@@ -178,12 +179,21 @@ void TSolveRun::AssignPipeResults(bool defaults) {
 void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe,
                                         const TElementRow& element) const {
   enum { ByVelocity = 1, ByPressureGradient = 2 };
-  enum { NotSized = 0, SizedForVelocity = 2, SizedForGradient = 3 };
+  enum { NotSized = 0, SizedForCosts = 1, SizedForVelocity = 2, SizedForGradient = 3 };
   element.SetInteger(fmResultAutoSize, NotSized);
   const double density = pipe.Inlet().Density;
   const double flow = std::abs(pipe.FMassFlow);
-  if (pipe.FAutoSize == ByVelocity && !element.IsNull(fmPipeDesignVelocity) &&
-      !element.IsNull(fmPipeDesignVelocityUnit)) {
+  const int phase = pipe.Inlet().PhaseState;
+  const auto& costsOf = FContext.Data.OnGetPipeCosts;
+  if (pipe.FAutoSize == 0 && costsOf && (IsGasPhase(phase) || IsLiquidPhase(phase))) {
+    TEconomicSize size;
+    if (const std::optional<TPipeCosts> costs = costsOf(pipe.FKind))
+      size = CalculateEconomicPipeSize(*costs, flow, pipe.Inlet().Viscosity, density);
+    element.SetInteger(fmResultAutoSize, SizedForCosts);
+    element.SetFloat(fmEconomicVelocity, size.Velocity);
+    element.SetFloat(fmCalculatedSize, size.Diameter);
+  } else if (pipe.FAutoSize == ByVelocity && !element.IsNull(fmPipeDesignVelocity) &&
+             !element.IsNull(fmPipeDesignVelocityUnit)) {
     const double velocity =
         FContext.Read(element, fmPipeDesignVelocity, fmPipeDesignVelocityUnit, utMetrePerSecond);
     element.SetFloat(fmPipeSizingVelocity, velocity);

@@ -97,6 +97,7 @@ class TSolveRun {
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
   void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
+  void ForgetTurns(int part);
   // Whether a flow that was asked for has no other way than this pipe.
   bool CutsOffFlow(const TResistancePipe& pipe);
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what

@@ -4,6 +4,7 @@
 
 #include "datastore/DataServerU.h"
 #include "datastore/RDBDatabaseU.h"
+#include "foundation/JsonValueU.h"
 #include "network/PipeDatabaseU.h"
 
 void TSolverData::UseDatabases(TRDBDatabase& tables, TDataServer& server) {
@@ -19,6 +20,24 @@ void TSolverData::UseDatabases(TRDBDatabase& tables, TDataServer& server) {
     return [table, material](double temperature) {
       return GetPipeWallConductivity(material, temperature);
     };
+  };
+  OnGetPipeCosts = [&tables](int pipeKind) -> std::optional<TPipeCosts> {
+    const auto table = tables.Get(fkPipeSelectionRDB);
+    const TJson* item = table ? table->FindById(pipeKind - 199) : nullptr;
+    if (!item) return std::nullopt;
+    const auto read = [item](const char* name) { return JsonReadFloat(*item, name); };
+    return TPipeCosts{.X = read("x"),
+                      .N = read("n"),
+                      .F = read("f"),
+                      .A = read("a"),
+                      .B = read("b"),
+                      .E = read("e"),
+                      .K = read("k"),
+                      .Y = read("y"),
+                      .P = read("p"),
+                      .Le = read("le"),
+                      .Z = read("z"),
+                      .Phi = read("phi")};
   };
   OnGetEquipmentDataJson = [&server](int kind, const QString& name) {
     const TJson record = server.GetEquipmentDataJson(kind, name);

@@ -4,7 +4,9 @@
 
 #include <QString>
 #include <functional>
+#include <optional>
 
+#include "losses/EconomicPipeSizeU.h"
 #include "losses/HeatTransferU.h"
 
 class TDataServer;
@@ -18,6 +20,8 @@ class TSolverData {
   std::function<TConductivity(int pipeKind)> OnGetPipeWall;
   // The record of a component as JSON text; empty when there is none.
   std::function<QString(int kind, const QString& name)> OnGetEquipmentDataJson;
+  // Of a kind of pipe; nothing when nobody knows them.
+  std::function<std::optional<TPipeCosts>(int pipeKind)> OnGetPipeCosts;
   // Both in m.
   std::function<double(double largeConnectionSize)> OnGetStandardReducerLength;
 

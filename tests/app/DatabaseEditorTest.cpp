@@ -168,8 +168,8 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
     Press(*form, "New");
     Type(*form, "Name", "thermal oil");
     Choose(*form, "Temperature Unit", "F");
-    // Density and viscosity over °F, one specific heat, conductivity as it was.
-    paste(*form, "32\t900\t100\t2000\n122\t870\t20\n212\t840\t6\n302\t810\t2.5");
+    // Density and viscosity over °F, one specific heat, conductivity as it was, vapour.
+    paste(*form, "32\t900\t100\t2000\n122\t870\t20\n212\t840\t6\t\t\t1\n302\t810\t2.5\t\t\t10");
     TakeScreenshot(*form, "database-fluid");
     ASSERT_TRUE(form->Save());
 
@@ -187,6 +187,8 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
   EXPECT_NEAR(CalcPureLiquidDensity(oil, 75, 1e5).Value, 855, 0.1);
   EXPECT_NEAR(CalcPureLiquidViscosity(oil, 50).Value, 0.020, 0.0005);
   EXPECT_DOUBLE_EQ(CalcPureLiquidCp(oil, 80, 1e5).Value, 2000);
+  EXPECT_NEAR(CalcPureVaporPressure(oil, 100).Value, 1000, 1);
+  EXPECT_NEAR(CalcPureVaporPressure(oil, CalcPureBoilingPoint(oil, 50000).Value).Value, 50000, 50);
   EXPECT_EQ(record("my mixture").MixType, 1);
   EXPECT_EQ(FluidComponents(FFixture.DataServer.GetFluidDataExJsonObject("my mixture")),
             QStringList({"water", "ethanol"}));

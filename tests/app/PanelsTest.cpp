@@ -14,6 +14,7 @@
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
+#include "app/controls/PickerU.h"
 #include "app/controls/RVInputEditorCU.h"
 #include "app/controls/RVResultsListCU.h"
 #include "app/shell/MainWindowU.h"
@@ -313,6 +314,14 @@ TEST_F(Panels, FollowOneSelection) {
   EXPECT_EQ(Texts(list, 1), QStringList({"2", "1", "-1"}));
   clickId();
   EXPECT_EQ(Texts(list, 1), QStringList({"-1", "1", "2"}));
+  // A hidden page holds on to nothing of a document that was closed.
+  FMain->ShowDataPage(dpMessages);
+  TDocument& first = Document();
+  Run("mFileNew");
+  FMain->CloseDocument(first);
+  FMain->ShowDataPage(dpList);
+  EXPECT_EQ(list.model()->rowCount(), 0);
+  Join(Place(301, 200, 200), Place(302, 400, 200));
   FObjects.Settings.Environment.ComponentsListGroups = {2};
   filter.setText("1");
   EXPECT_EQ(Texts(list, 1), QStringList({"-1"}));
@@ -353,6 +362,42 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   boxes[1]->setCurrentIndex(2);
   ASSERT_EQ(report.model()->rowCount(), 3);
   EXPECT_EQ(report.model()->index(2, 0).data().toString(), "-1");
+}
+
+TEST_F(Panels, OfferSizesToPipesThatHaveNone) {
+  const int known = Join(Place(301, 200, 200), Place(302, 400, 200));
+  const int unknown = Join(Place(301, 200, 400), Place(302, 400, 400));
+  Network().Row(known).SetProperty(fmUsePipeDatabaseProperties, 0);
+  Network().Row(unknown).SetProperties({{fmUsePipeDatabaseProperties, 0}, {fmPipeClass, "of old"}});
+  const auto useDatabase = [&] {
+    Document().SelectOnly({known, unknown});
+    Enter("Use Database Size");
+    QTest::keyClick(Editor().focusProxy(), Qt::Key_F4);
+    auto* list = static_cast<QListWidget*>(QApplication::activePopupWidget());
+    list->setCurrentItem(list->findItems("Yes", Qt::MatchExactly).value(0));
+    QTest::keyClick(list, Qt::Key_Return);
+    QApplication::processEvents();
+  };
+  FDialogs.Answer = TAnswer::No;
+  useDatabase();
+  ASSERT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_TRUE(FDialogs.Messages[0].contains(QString("Pipe Id(s): %1").arg(unknown)));
+  EXPECT_EQ(Network().Row(known).Integer(fmUsePipeDatabaseProperties), 1);
+  EXPECT_EQ(Network().Row(unknown).Integer(fmUsePipeDatabaseProperties), 0);
+
+  FDialogs.Answer = TAnswer::Yes;
+  QTimer::singleShot(50, [] {
+    auto* picker = dynamic_cast<TPicker*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(picker && QTest::qWaitForWindowActive(picker));
+    picker->SelectRow([](const QVariantList& values) { return values.contains("Schedule 80"); });
+    EXPECT_TRUE(picker->SelectedRow());
+    QTest::keyClick(picker, Qt::Key_Return);
+    if (picker->isVisible()) picker->reject();
+  });
+  useDatabase();
+  EXPECT_EQ(Selected(), QVector<int>{unknown});
+  EXPECT_EQ(Network().Row(unknown).Text(fmPipeClass), "Schedule 80");
+  EXPECT_EQ(Network().Row(unknown).Integer(fmUsePipeDatabaseProperties), 1);
 }
 
 TEST_F(Panels, WriteTexts) {

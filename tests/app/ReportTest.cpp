@@ -7,6 +7,8 @@
 #include <QApplication>
 #include <QPaintDevice>
 #include <QPaintEngine>
+#include <QPrintPreviewDialog>
+#include <QPrintPreviewWidget>
 #include <QProgressDialog>
 #include <QSet>
 #include <QTimer>
@@ -21,7 +23,8 @@
 
 namespace {
 
-// A paper that notes the texts that are painted on it.
+// A paper that notes the texts that are painted on it, as fine as that of a printer. Places are in
+// pixels of 1/96 inch.
 class TReadPaper : public QPaintDevice {
  public:
   explicit TReadPaper(QSize size) : FSize(size) {}
@@ -31,6 +34,7 @@ class TReadPaper : public QPaintDevice {
     QRectF Place;
   };
   std::vector<TText> Texts;
+  static constexpr int Fineness = 4;
 
   QPaintEngine* paintEngine() const override { return &FEngine; }
   bool Has(const QString& text) const {
@@ -41,9 +45,9 @@ class TReadPaper : public QPaintDevice {
   int metric(PaintDeviceMetric metric) const override {
     switch (metric) {
       case PdmWidth:
-        return FSize.width();
+        return FSize.width() * Fineness;
       case PdmHeight:
-        return FSize.height();
+        return FSize.height() * Fineness;
       case PdmWidthMM:
         return FSize.width() * 254 / 960;
       case PdmHeightMM:
@@ -52,7 +56,7 @@ class TReadPaper : public QPaintDevice {
       case PdmDpiY:
       case PdmPhysicalDpiX:
       case PdmPhysicalDpiY:
-        return 96;
+        return 96 * Fineness;
       case PdmDevicePixelRatioScaled:
         return int(devicePixelRatioFScale());
       default:
@@ -74,10 +78,12 @@ class TReadPaper : public QPaintDevice {
     void drawTextItem(const QPointF& point, const QTextItem& item) override {
       const QRectF place(point - QPointF(0, item.ascent()),
                          QSizeF(item.width(), item.ascent() + item.descent()));
-      FPaper.Texts.push_back({item.text().trimmed(), painter()->transform().mapRect(place)});
+      FPaper.Texts.push_back(
+          {item.text().trimmed(), (painter()->transform() * ToPixels).mapRect(place)});
     }
 
    private:
+    const QTransform ToPixels = QTransform::fromScale(1.0 / Fineness, 1.0 / Fineness);
     TReadPaper& FPaper;
   };
   QSize FSize;
@@ -103,6 +109,7 @@ class ReportTest : public ::testing::Test {
     std::deque<TReadPaper> pages;
     for (int i = 0; i < report.PageCount(); ++i) {
       QPainter painter(&pages.emplace_back(PaperSize));
+      painter.scale(TReadPaper::Fineness, TReadPaper::Fineness);
       report.DrawPage(painter, i);
     }
     return pages;
@@ -111,7 +118,8 @@ class ReportTest : public ::testing::Test {
   static void ExpectOnPaper(const std::deque<TReadPaper>& pages) {
     for (const TReadPaper& page : pages)
       for (const TReadPaper::TText& text : page.Texts)
-        EXPECT_TRUE(QRectF({0, 0}, PaperSize).adjusted(-1, -1, 1, 1).contains(text.Place))
+        EXPECT_TRUE(QRectF({0, 0}, PaperSize).adjusted(-1, -1, 1, 1).contains(text.Place) &&
+                    text.Place.height() < 30)
             << text.Text.toStdString();
   }
 
@@ -123,6 +131,8 @@ class ReportTest : public ::testing::Test {
 
 TEST_F(ReportTest, HasItsPartsInOrderAndSaysWhatTheScreenSays) {
   const TPipeline line(FDocument.Network());
+  FDocument.Network().AddGraphicObject(102, {200, 300, 500, 360}, "Verdana,10,clWindowText,[]",
+                                       "Cooling water");
   ASSERT_EQ(FDocument.Calculate(), crSolved);
   const auto pages = Print();
   ExpectOnPaper(pages);
@@ -134,6 +144,7 @@ TEST_F(ReportTest, HasItsPartsInOrderAndSaysWhatTheScreenSays) {
     EXPECT_TRUE(pages[i].Has("Calculation Complete"));
     EXPECT_TRUE(pages[i].Has(QString("Page %1 of 5").arg(i + 1)));
   }
+  EXPECT_TRUE(pages[1].Has("Cooling water"));
   TElementTable table(FDocument, {.Columns = TElementTable::TColumnChoice::Print});
   for (const TElementTable::TSection& section : table.Sections()) {
     EXPECT_TRUE(pages[2].Has(section.Caption));
@@ -210,7 +221,7 @@ TEST_F(ReportTest, FlowsheetFitsOnePageOrTakesSeveral) {
 }
 
 TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
-  BuildGrid(FDocument.Network(), {.Side = 26});
+  BuildGrid(FDocument.Network(), {.Side = 16});
   const QString pdf = FProgram.Path("a.pdf");
   const QString html = FProgram.Path("a.htm");
   TReport report(FDocument, FPainter, Settings());
@@ -220,7 +231,7 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
   EXPECT_TRUE(ExportReportToHtml(report, html, nullptr));
   const QString page = QString::fromUtf8(ReadWholeFile(html));
   EXPECT_TRUE(page.contains("<h2>Bill of Materials</h2>"));
-  EXPECT_TRUE(page.contains(">-1300</p>"));
+  EXPECT_TRUE(page.contains(">-480</p>"));
 
   QTimer stop;
   QObject::connect(&stop, &QTimer::timeout, &stop, [] {
@@ -231,6 +242,26 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
   EXPECT_FALSE(ExportReportToPdf(report, pdf, nullptr));
   EXPECT_EQ(ReadWholeFile(pdf), before);
   EXPECT_FALSE(TBusyGuard::IsHeld());
+
+  // The preview lives on, and makes its pages when it is asked again.
+  stop.stop();
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, &user, [&] {
+    auto* dialog = qobject_cast<QPrintPreviewDialog*>(QApplication::activeModalWidget());
+    if (!dialog) return;
+    user.stop();
+    auto& preview = *dialog->findChild<QPrintPreviewWidget*>();
+    EXPECT_EQ(preview.pageCount(), report.PageCount());
+    stop.start(0);
+    preview.setLandscapeOrientation();
+    EXPECT_EQ(preview.pageCount(), 1);
+    stop.stop();
+    preview.updatePreview();
+    EXPECT_GT(preview.pageCount(), 20);
+    dialog->close();
+  });
+  user.start(20);
+  PreviewReport(report, "Plant", nullptr);
 }
 
 TEST(PageLayout, IsThatOfTheSettings) {

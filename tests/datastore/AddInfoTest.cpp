@@ -212,3 +212,10 @@ TEST(EngineeringRecords, ChartSettingsAsText) {
   chart.FromString("1;2;x;4;5", ';');
   EXPECT_EQ(chart.ToString(';'), "1;2;0;4;5;0;0;0;0;0;0;0;0");
 }
+
+TEST(AddInfo, RecordsAreEqualByTheirFields) {
+  TAddInfoPump one, other;
+  EXPECT_EQ(one, other);
+  other.Speed += 1;
+  EXPECT_NE(one, other);
+}

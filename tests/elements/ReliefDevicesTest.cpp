@@ -60,7 +60,7 @@ TEST(ReliefValves, NeedThePublishedArea) {
     const TPropertyValues steam{{fmBoundaryTemperature, 328.0}};
     net.Pressure("s", 122.4, steam).Pressure("t", 1, steam);
     net.Line("s", "v", 0.1, 200).Line("v", "t", 0.1, 300);
-    net.TrySolve();
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
     EXPECT_NEAR(1e6 * net.Result("v", fmReliefDeviceCalculatedSize), 1099, 15);
   }
 }
@@ -121,7 +121,7 @@ TEST(ReliefValves, RelieveALiquidThatBoils) {
     net.Element("v", 1101, SetAt(9.2, Sized(20000, 0.85)));
     net.Pressure("s", 10, what).Pressure("t", 1.5, what);
     net.Line("s", "v", 0.1, 150).Line("v", "t", 0.1, 300);
-    net.TrySolve();
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
     areas[isHot] = net.Result("v", fmReliefDeviceCalculatedSize);
   }
   EXPECT_GT(areas[0], 1e-4);

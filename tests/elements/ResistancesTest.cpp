@@ -245,4 +245,43 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   EXPECT_EQ(net.Result("e", fmOutMachNumber), 1);
 }
 
+// Pipes and fittings in a row, by their published loss or flow.
+TEST(ShortSystems, FlowAsPublished) {
+  {
+    // 18.29 m of smooth 3/4 inch pipe with four elbows, a valve and a tap, 6.1 m up
+    TElementFixture net;
+    net.Liquid(999.8, 1.12);
+    const TPropertyValues smooth{{fmPipeRoughness, 0.0}, {fmPipeDiameter, 19.05}};
+    net.Element("k", 901, K(4 * 1.5 + 10 + 2)).Element("e", 306, K(5.06)).Flow("s", -0.756);
+    net["e"].SetFloat(fmElevation, 6.1);
+    net.Line("s", "k", 9, 19.05, smooth).Line("k", "e", 9.29, 19.05, smooth);
+    net.Solve();
+    EXPECT_NEAR(net.Result("s", fmStagnationPressure) - 101325, 213200, 2200);
+  }
+  {
+    // Oil through a valve of Kf 8 and fittings, 15.24 m up
+    TElementFixture net;
+    net.Liquid(869.1, 130).Element("k", 902, K(8 + 150 + 20));
+    net.Pressure("s", 9).Flow("t", 21.93, {{fmElevation, 15.24}});
+    net.Line("s", "k", 45.72, 128.2).Line("k", "t", 45.72, 128.2);
+    net.Solve();
+    EXPECT_NEAR(9e5 - net.Result("t", fmStagnationPressure), 179800, 1800);
+  }
+  {
+    // A widening and two bends on the way up
+    TElementFixture net;
+    net.Liquid(999.1, 1.138);
+    net.Element("w", 1005, {{fmReducerLength, 48.3}, {fmReducerLengthUnit, 402}});
+    net.Element("b", 402,
+                {{fmComponentNameIndex, 3}, {fmJunctionRD, 1.5}, {fmComponentQuantity, 2}});
+    net.Pressure("s", 9).Flow("t", 24.98, {{fmElevation, 22.0}});
+    const TPropertyValues steel{{fmPipeRoughness, 0.0457}};
+    net.Line("s", "w", 34, 102.3, steel).Line("w", "b", 30, 128.2, steel);
+    net.Line("b", "t", 37, 128.2, steel);
+    net.Solve();
+    EXPECT_NEAR(net.Result("s-w", fmStaticPressure) - net.Result("b-t", fmOutStaticPressure),
+                258800, 4000);
+  }
+}
+
 }  // namespace

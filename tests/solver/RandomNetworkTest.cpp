@@ -168,6 +168,23 @@ TEST(RandomNetworks, OldPipesConvergeAtEveryLoad) {
     }
 }
 
+TEST(RandomNetworks, ThreadsChangeNoResult) {
+  std::vector<double> flows;
+  for (const int threads : {1, 3, 8}) {
+    TSolverFixture net;
+    net.Solver.ThreadCount = threads;
+    BuildTown(net.Network, {.Pipes = 4000, .Load = 0.4});
+    net.Solve();
+    size_t count = 0;
+    for (const int id : net.Network.GetPipeNumbers())
+      for (const int property : {fmInternalFlow, fmPressureLoss, fmOutStaticPressure}) {
+        const double value = net.Network.Row(id).Float(property);
+        if (threads == 1) flows.push_back(value);
+        ASSERT_EQ(value, flows[count++]) << "pipe " << id << " threads " << threads;
+      }
+  }
+}
+
 TEST(RandomNetworks, LoopedGridsOfWaterTakeFewIterations) {
   for (const int side : {3, 8, 20, 45})
     for (unsigned seed = 1; seed <= 8; ++seed) {

@@ -164,20 +164,20 @@ QWidget* TDatabaseEditorForm::MakePoints() {
     RowChanged();
     ShowChart();
   });
-  const auto button = [this](const QString& icon, const QString& hint, void (TPointsGrid::*run)()) {
+  const auto button = [this](const QString& icon, const QString& hint, auto run) {
     auto* result = new QToolButton;
     result->setIcon(QIcon::fromTheme(icon));
     result->setToolTip(hint);
     result->setAutoRaise(true);
     result->setVisible(!FReadOnly);
-    connect(result, &QToolButton::clicked, this, [this, run] { (FPoints->*run)(); });
+    connect(result, &QToolButton::clicked, this, run);
     return result;
   };
   auto* bar = new QHBoxLayout;
-  bar->addWidget(
-      button("list-add", Text("_DBInsertLine", "Insert a line"), &TPointsGrid::InsertLine));
-  bar->addWidget(
-      button("list-remove", Text("_DBRemoveLines", "Remove lines"), &TPointsGrid::RemoveLines));
+  bar->addWidget(button("list-add", Text("_DBInsertLine", "Insert a line"),
+                        [this] { FPoints->InsertLine(); }));
+  bar->addWidget(button("list-remove", Text("_DBRemoveLines", "Remove lines"),
+                        [this] { FPoints->RemoveLines(); }));
   bar->addStretch();
   bar->addWidget(FFitLabel);
   bar->addWidget(FFit);
@@ -303,10 +303,13 @@ void TDatabaseEditorForm::ShowRow() {
   FFields.clear();
   if (FRow) {
     const auto fields = FindRDBTable(FTable->Form().Kind)->Fields;
-    for (const TFormField& field : FForm.Fields) {
+    for (TFormField field : FForm.Fields) {
       const auto column = std::find_if(fields.begin(), fields.end(), [&](const TRDBField& item) {
         return field.Paths.front() == std::string("/") + item.Key;
       });
+      // New elements and many networks look for what came with the program by its name.
+      if (field.Paths.front() == "/name" && !TEditedTable::CanRemove(*FRow))
+        field.Editor = etInformation;
       FFields.push_back(
           std::make_unique<TFieldRow>(field, *FRow, column == fields.end() ? 0 : column->Size));
     }

@@ -182,6 +182,12 @@ void TPointsGrid::ClearCells() {
   Edited();
 }
 
+void TPointsGrid::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
+  QTableWidget::closeEditor(editor, hint);
+  if (hint == QAbstractItemDelegate::SubmitModelCache && currentRow() + 1 < rowCount())
+    setCurrentCell(currentRow() + 1, currentColumn());
+}
+
 void TPointsGrid::keyPressEvent(QKeyEvent* event) {
   if (event->matches(QKeySequence::Copy)) return Copy();
   if (!FIsReadOnly && event->matches(QKeySequence::Paste)) return Paste();

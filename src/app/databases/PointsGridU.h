@@ -28,6 +28,8 @@ class TPointsGrid : public QTableWidget {
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
+  // Return goes on to the cell below, as in a spreadsheet.
+  void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
 
  private:
   friend class TPointDelegate;

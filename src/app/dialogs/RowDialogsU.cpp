@@ -3,7 +3,13 @@
 #include <algorithm>
 
 #include "app/dialogs/DatabasePickersU.h"
+#include "app/dialogs/DefinePipeConnectionsF.h"
+#include "app/dialogs/ElementPropertiesF.h"
+#include "app/dialogs/JunctionNomenclatureF.h"
 #include "app/dialogs/SetComponentF.h"
+#include "app/dialogs/SetPumpChangesF.h"
+#include "app/dialogs/SetTextF.h"
+#include "app/dialogs/UserDefinedFieldsF.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementSettersU.h"
@@ -102,6 +108,68 @@ bool EditFluid(const TRowEdit& edit) {
   });
 }
 
+// What the selection's first element has is where the user starts.
+bool EditBooster(const TRowEdit& edit) {
+  if (!edit.IsOneKind(262,
+                      "You can only change booster impeller size, or operating speed, for "
+                      "identical Element Kinds."))
+    return false;
+  const TElementRow first = edit.First();
+  const TBoosterSettings present = {first.Float(fmBoosterImpellerDiameter),
+                                    first.Float(fmBoosterOperatingSpeed)};
+  const auto choice =
+      ShowSetPumpChangesForm(edit.Kind(), first.Text(fmComponentDBName), present, &edit.Main);
+  return choice && *choice != present && edit.Apply([&](TNetwork& network, int id) {
+    if (choice->Impeller != present.Impeller)
+      SetPumpImpellerDiameter(network, id, choice->Impeller);
+    if (choice->Speed != present.Speed) SetPumpOperatingSpeed(network, id, choice->Speed);
+  });
+}
+
+bool EditShownProperties(const TRowEdit& edit) {
+  return edit.IsOneKind(265, "You can only change Properties for identical Element Kinds.") &&
+         edit.Take(ShowElementPropertiesForm(edit.Kind(), edit.Text(), &edit.Main));
+}
+
+bool EditVesselPipes(const TRowEdit& edit) {
+  if (!edit.IsOneElement(252,
+                         "You can only change these properties for a single vessel at a time."))
+    return false;
+  TNetwork& network = edit.Document.Network();
+  if (network.GetAttachedPipeNumbers(edit.Selected[0].Id).isEmpty()) {
+    LanguageMgr().ErrorMessage(251, "You must first connect a pipe.");
+    return false;
+  }
+  const auto pipes = ShowDefinePipeConnectionsForm(network, edit.Selected[0].Id, &edit.Main);
+  TAccumulatorAttachedPipesArray present;
+  network.FillAccumulatorPipeConnectionData(edit.Selected[0].Id, present, true);
+  return pipes && *pipes != present && edit.Apply([&](TNetwork& changed, int id) {
+    changed.UpdateAccumulatorPipeConnectionData(id, *pipes);
+  });
+}
+
+bool EditText(const TRowEdit& edit) {
+  if (!edit.IsOneElement(266, "You can only change one element at a time for this property."))
+    return false;
+  const TElementRow text = edit.First();
+  const TTextChoice present = {text.Text(fmText), text.Text(fmTextOriginalFont)};
+  const auto choice = ShowSetTextForm(present, &edit.Main);
+  if (!choice || *choice == present) return false;
+  edit.Main.ResetToSelector();
+  return edit.Apply([&](TNetwork& network, int id) {
+    if (choice->Text != present.Text) SetTextElementText(network, id, choice->Text);
+    if (choice->Font != present.Font) SetTextElementFont(network, id, choice->Font);
+    FitTextElementToText(network, id);
+  });
+}
+
+bool EditPicture(const TRowEdit& edit, const QString& fileName,
+                 bool (*set)(TNetwork&, int, const QString&, bool)) {
+  const bool isLinked = edit.First().Integer(fmGraphicObjectSource) == 1;
+  return !fileName.isEmpty() &&
+         edit.Apply([&](TNetwork& network, int id) { set(network, id, fileName, isLinked); });
+}
+
 bool TurnElement(const TRowEdit& edit, int (TNetwork::*turn)(int)) {
   return edit.IsOneElement(250, "You can only change orientation on one component at a time.") &&
          edit.Apply([&](TNetwork& network, int id) { (network.*turn)(id); });
@@ -134,6 +202,29 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
     case fmNNSolid:
       return edit.Take(PickDatabaseItem(
           fkSlurrySolidRDB, Text("_Caption100", "Select Slurry Solid"), edit.Text(), main));
+    case fmBoosterImpellerDiameter:
+    case fmBoosterOperatingSpeed:
+      return EditBooster(edit);
+    case fmElementTextProperties:
+      return EditShownProperties(edit);
+    case fmUserDefinedFields:
+      return edit.Take(ShowUserDefinedFieldsForm(edit.First().Text(fmUserDefinedFields), &main));
+    case fmVesselConnections:
+      return EditVesselPipes(edit);
+    case fmText:
+      return EditText(edit);
+    case fmImageFilenameOrURI:
+      return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
+                         SetImageElementFile);
+    case fmSheetFilenameOrURI:
+      return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
+                         SetSheetElementFile);
+    case fmJunctionNomenclature:
+      ShowJunctionNomenclatureForm(&main);
+      return false;
+    case fmCrossNomenclature:
+      ShowCrossNomenclatureForm(&main);
+      return false;
     case fmDirectionalExitPipeNumber:
       return TurnElement(edit, &TNetwork::ChangeElementOrientationById);
     case fmCrossStraightPipeExitNumber:

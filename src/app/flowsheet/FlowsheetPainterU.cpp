@@ -394,6 +394,7 @@ struct TFlowsheetPainter::TPass {
       if (!IsShown(object.Kind)) continue;
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
       item.Font.Size = ScaledFontSize(item.Font.Size, Network().ScalePercent());
+      item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));
       if (object.Kind == tkImage || object.Kind == tkTable)
         item.Background = Owner.PictureOf(object);
       if (Drawing.IsPrint) item.Selected = false;

@@ -122,6 +122,7 @@ class TDataReport : public TDocumentPanel {
 
  private:
   void Renew(const TPendingChanges& changes) override;
+  void Leave() override { FModel->SetTable(nullptr); }
   void MakeTable();
   QComboBox* AddFilter(QHBoxLayout& bar, const QString& name, const QStringList& choices);
 

@@ -36,7 +36,8 @@ class TDocumentPanel : public QWidget, public TDocumentView, public TDocumentLis
  protected:
   // FDocument is null when none is open.
   virtual void Renew(const TPendingChanges& changes) = 0;
-  // Before another document takes the place of FDocument.
+  // Before another document takes the place of FDocument, which may end then. Also while the panel
+  // cannot be seen.
   virtual void Leave() {}
   void showEvent(QShowEvent*) override;
 

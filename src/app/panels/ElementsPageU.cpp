@@ -40,6 +40,10 @@ class TElementsPage : public TFilteredPage {
 
  private:
   void Renew(const TPendingChanges& changes) override;
+  void Leave() override {
+    FModel.SetElements(nullptr, {}, {});
+    FList->ShowDocument(nullptr);
+  }
   void FilterChanged() override { ShowElements(); }
   void ShowElements();
   void SortBy(TElementsOrder order);

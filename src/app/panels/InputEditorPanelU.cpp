@@ -6,11 +6,13 @@
 
 #include "app/controls/RVInputEditorCU.h"
 #include "app/dialogs/RowDialogsU.h"
+#include "app/dialogs/SetFontF.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
+#include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -135,14 +137,21 @@ void TInputEditorPanel::OfferPipeSizes() {
   constexpr int mostNames = 50;
   if (names.size() > mostNames) names = names.first(mostNames) << QString::fromUtf8("…");
   const QString question = TError::Format(
-      Text("_ConfirmPipeSizes",
-           "There are some non-compatible pipes in your highlighted items.\n\nPipe Id(s): %1\n\nDo "
-           "you wish to make a new selection for all these pipes from the database?"),
+      MultilineText(
+          "_ConfirmPipeSizes",
+          "There are some non-compatible pipes in your highlighted items.\n\nPipe Id(s): %1\n\nDo "
+          "you wish to make a new selection for all these pipes from the database?"),
       {names.join(", ")});
   if (!LanguageMgr().ConfirmDialog(question)) return;
   FDocument->SelectOnly(others);
-  if (TRVInputRow* size = FEditor->InputRows().FindRow(fmPipeDescription))
-    EditRowWithDialog(FMain, *FDocument, *size);
+  TRVInputRow* size = FEditor->InputRows().FindRow(fmPipeDescription);
+  const quint64 edits = FDocument->Network().EditCount();
+  if (size) EditRowWithDialog(FMain, *FDocument, *size);
+  if (FDocument->Network().EditCount() == edits) return;  // cancelled
+  FDocument->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    for (const int id : others)
+      SetElementPropertyValue(network, id, fmUsePipeDatabaseProperties, 1);
+  });
 }
 
 bool TInputEditorPanel::PressButton(TRVInputRow& row) {
@@ -150,9 +159,12 @@ bool TInputEditorPanel::PressButton(TRVInputRow& row) {
   if (row.EditorType == etColorDialog) return FEditor->DoDefaultColorButtonClick(row);
   if (row.EditorType == etFontDialog) {
     // A text is drawn in the size of the zoom; the user chooses the one at 100 %.
-    if (row.PropertyId == fmTextFontName)
-      row.Value = FDocument->Network().Row(FElements.last()).Text(fmTextOriginalFont);
-    return FEditor->DoDefaultFontButtonClick(row);
+    const bool isText = row.PropertyId == fmTextFontName;
+    const TElementRow element = FDocument->Network().Row(FElements.last());
+    const auto font =
+        ShowSetFontForm(isText ? element.Text(fmTextOriginalFont) : VarToText(row.Value), &FMain);
+    if (font) row.Value = *font;
+    return font.has_value();
   }
   return EditRowWithDialog(FMain, *FDocument, row);
 }

@@ -61,6 +61,7 @@ class TMessagesPage : public TFilteredPage {
 
  private:
   void Renew(const TPendingChanges& changes) override;
+  void Leave() override { FList->ShowDocument(nullptr); }
   void FilterChanged() override { ShowMessages(); }
   void ShowMessages();
   void Describe(const QModelIndex& line);

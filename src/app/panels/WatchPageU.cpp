@@ -18,10 +18,13 @@ namespace {
 class TWatchPage : public TDocumentPanel, public TCalculationObserver {
  public:
   explicit TWatchPage(TRVMain& main);
-  ~TWatchPage() override { FMain.SetCalculationWatch(nullptr); }
 
  private:
   void Renew(const TPendingChanges& changes) override;
+  void Leave() override {
+    FModel.SetElements(nullptr, {}, {});
+    FList->ShowDocument(nullptr);
+  }
   void OnStage(int stage, int value) override;
   void OnError(int error, int elementId) override;
 

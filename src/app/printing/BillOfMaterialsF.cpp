@@ -9,6 +9,7 @@
 #include "app/controls/DialogU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/printing/PrintingU.h"
+#include "app/shell/LookU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "platform/StringListU.h"
@@ -34,6 +35,7 @@ class TBillOfMaterialsForm : public TDialog {
     FList->setRootIsDecorated(false);
     FList->setIndentation(0);
     FList->setUniformRowHeights(true);
+    FList->setAllColumnsShowFocus(true);
     FList->setHeaderLabels({Text("_BillName", "Name"), Text("_BillQuantity", "Quantity")});
     FList->headerItem()->setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
     FList->setColumnWidth(0,
@@ -47,6 +49,7 @@ class TBillOfMaterialsForm : public TDialog {
         item->setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
       }
     }
+    FList->topLevelItem(0)->setSizeHint(0, {0, Look::GridRow(fontMetrics())});
     Content().addWidget(FList);
     resize(NameWidth + QuantityWidth + 60, 480);
 

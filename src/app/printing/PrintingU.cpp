@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QElapsedTimer>
+#include <QPaintEngine>
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
@@ -147,7 +148,9 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
       prepare(target->pageLayout(), progress);
       DrawPages(report, *target, progress);
     });
-    if (!isDone) target->abort();
+    // The pages so far would not be all, and those before do not fit the paper any more.
+    const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
+    if (!isDone && isPreview) QPainter emptyPage(target);
   });
   preview.exec();
   if (printer.pageLayout() == before) return;
@@ -160,11 +163,10 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent) {
   PreparePrinter(printer, name);
   QPrintDialog dialog(&printer, parent);
   if (dialog.exec() != QDialog::Accepted) return;
-  const bool isDone = Work(parent, [&](const auto& progress) {
+  Work(parent, [&](const auto& progress) {
     report.Prepare(ContentSize(printer.pageLayout()), progress);
     DrawPages(report, printer, progress);
   });
-  if (!isDone) printer.abort();
 }
 
 bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent) {

@@ -14,7 +14,8 @@ void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout);
 
 // The user may change the page there and print from it. A changed page is remembered.
 void PreviewReport(TReport& report, const QString& name, QWidget* parent);
-// After the user has chosen a printer.
+// After the user has chosen a printer. Once pages are on their way, Stop ends behind the present
+// one.
 void PrintReport(TReport& report, const QString& name, QWidget* parent);
 // These replace the file. False when the user stopped it; the file is then as it was.
 bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent);

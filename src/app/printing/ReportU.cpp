@@ -195,7 +195,8 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
   const QString title = Title().toHtmlEscaped();
   QString html = "<!DOCTYPE html>\n<html><head><meta charset=\"utf-8\"><title>" + title +
                  "</title>\n<style>body{font:13px sans-serif;margin:24px} p{margin:0} "
-                 "table{border-collapse:collapse} img{max-width:100%}</style></head><body>\n<h1>" +
+                 "h3{margin:16px 0 4px} td{vertical-align:top} "
+                 "img{max-width:100%}</style></head><body>\n<h1>" +
                  title + "</h1>\n";
   ForEachPart(
       progress, [&] { html += FlowsheetToHtml(); },

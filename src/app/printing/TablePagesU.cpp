@@ -255,12 +255,14 @@ QString TableToHtml(const TReportTable& table) {
   QVector<int> columns(table.Columns.size());
   std::iota(columns.begin(), columns.end(), 0);
   FillDocument(document, table,
-               {.Columns = columns, .RowCount = int(table.Rows.size()), .Top = Gap});
+               {.Columns = columns, .RowCount = int(table.Rows.size()), .HasCaption = false});
   QString html = document.toHtml();
-  // Only the content; and what each cell repeats stands once in the head of the file.
-  html = html.mid(html.indexOf(u'>', html.indexOf("<body")) + 1);
-  html.truncate(html.indexOf("</body>"));
-  return html.remove(
+  // Without what every cell repeats.
+  const qsizetype start = html.indexOf("<table");
+  html = html.mid(start, html.lastIndexOf("</table>") + 8 - start);
+  html.remove(
       " margin-top:0px; margin-bottom:0px; margin-left:0px; margin-right:0px; "
       "-qt-block-indent:0; text-indent:0px;");
+  html.remove(" style=\"\"");
+  return "<h3>" + table.Caption.toHtmlEscaped() + "</h3>\n" + html + u'\n';
 }

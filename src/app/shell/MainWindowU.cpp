@@ -15,6 +15,7 @@
 #include <QTabWidget>
 #include <QToolBar>
 #include <algorithm>
+#include <utility>
 
 #include "app/controls/DialogU.h"
 #include "app/panels/PanelsU.h"
@@ -86,7 +87,7 @@ TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
   TDialog::OnShowHelp = {};
   // Windows go before the documents that they show.
-  FViews.clear();
+  for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
   FArea->disconnect(this);
   for (QMdiSubWindow* window : FArea->subWindowList()) delete window;
   if (FActive) FActive->RemoveListener(*this);

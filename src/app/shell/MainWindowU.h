@@ -84,7 +84,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void ShowDataPage(TDataPage page);
   int CurrentDataPage() const;  // a TDataPage, -1 for none
   void AddView(TDocumentView& view);
-  // Told of every calculation that the user starts; null for nobody.
+  // Told of every calculation that the user starts; null for nobody. Part of this window.
   void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
   TCalculationObserver* CalculationWatch() const { return FCalculationWatch; }
 

@@ -1,0 +1,101 @@
+#include "app/dialogs/ChangeComponentF.h"
+
+#include <QCheckBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "app/controls/DialogU.h"
+#include "app/controls/ListedKindsU.h"
+#include "foundation/ExtIniFilesU.h"
+#include "foundation/TextUtilsU.h"
+#include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+constexpr char Section[] = "ChangeComponent";
+constexpr char KeepKey[] = "KeepCommonPropertyValues";
+
+class TChangeComponentForm : public TDialog {
+ public:
+  TChangeComponentForm(const QVector<int>& kinds, QWidget* parent)
+      : TDialog(Text("_ChangeComponent", "Change Component"), {"ChangeComponentPos", 10300},
+                parent),
+        FFilter(new QLineEdit),
+        FList(new QListWidget),
+        FKeep(new QCheckBox(Text("_KeepCommonValues", "Keep all common property values"))) {
+    for (const TListedKind& kind : ListedKinds()) {
+      if (!kinds.contains(kind.Kind)) continue;
+      auto* item = new QListWidgetItem(kind.Icon, kind.Name, FList);
+      item->setData(Qt::UserRole, kind.Kind);
+    }
+    FList->sortItems();
+    FFilter->setPlaceholderText(Text("_Filter", "Filter"));
+    FFilter->setClearButtonEnabled(true);
+    FFilter->installEventFilter(this);
+    FKeep->setChecked(AppSettings().GetIniFile().ReadBool(Section, KeepKey, true));
+    Content().addWidget(FFilter);
+    Content().addWidget(FList, 1);
+    Content().addWidget(FKeep);
+    OkButton().setEnabled(false);
+    resize(380, 460);
+    connect(FFilter, &QLineEdit::textChanged, this, [this] { ApplyFilter(); });
+    connect(FList, &QListWidget::itemSelectionChanged, this,
+            [this] { OkButton().setEnabled(!FList->selectedItems().isEmpty()); });
+    connect(FList, &QListWidget::itemDoubleClicked, this, [this] { accept(); });
+  }
+
+  TChangeComponentChoice Choice() const {
+    return {FList->selectedItems().value(0)->data(Qt::UserRole).toInt(), FKeep->isChecked()};
+  }
+
+  void accept() override {
+    AppSettings().GetIniFile().WriteBool(Section, KeepKey, FKeep->isChecked());
+    TDialog::accept();
+  }
+
+ protected:
+  // The arrows go from the filter into the list.
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (object == FFilter && event->type() == QEvent::KeyPress &&
+        static_cast<QKeyEvent*>(event)->key() == Qt::Key_Down) {
+      for (int i = 0; i < FList->count(); ++i) {
+        if (FList->item(i)->isHidden()) continue;
+        FList->setCurrentRow(i);
+        FList->setFocus();
+        return true;
+      }
+    }
+    return TDialog::eventFilter(object, event);
+  }
+
+ private:
+  void ApplyFilter() {
+    bool hasRows = false;
+    for (int i = 0; i < FList->count(); ++i) {
+      QListWidgetItem& item = *FList->item(i);
+      const bool shown = FFilter->text().isEmpty() || ContainsTextAny(FFilter->text(), item.text());
+      item.setHidden(!shown);
+      hasRows |= shown;
+    }
+    FList->setEnabled(hasRows);
+    FList->setCurrentItem(nullptr);
+    FList->clearSelection();
+  }
+
+  QLineEdit* FFilter;
+  QListWidget* FList;
+  QCheckBox* FKeep;
+};
+
+}  // namespace
+
+std::optional<TChangeComponentChoice> ShowChangeComponentForm(const QVector<int>& kinds,
+                                                              QWidget* parent) {
+  TChangeComponentForm form(kinds, parent);
+  return form.exec() == QDialog::Accepted ? std::optional(form.Choice()) : std::nullopt;
+}

@@ -1,0 +1,69 @@
+#include "app/dialogs/SetTextF.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+#include "app/controls/DialogU.h"
+#include "app/dialogs/SetFontF.h"
+#include "foundation/TextsU.h"
+#include "platform/ColorsU.h"
+
+namespace {
+
+class TSetTextForm : public TDialog {
+ public:
+  TSetTextForm(const TTextChoice& present, bool hasFont, QWidget* parent)
+      : TDialog(Text("_SetText", "Set Text and Text Properties"), {"SetTextPos", 40400}, parent),
+        FOld(present.Text),
+        FText(new QPlainTextEdit(present.Text)),
+        FFont(new QLabel) {
+    auto* button = new QPushButton(Text("_SetTextFont", "&Font..."));
+    button->setEnabled(hasFont);
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, this, [this] {
+      if (const auto font = ShowSetFontForm(FFont->text(), this)) ShowFont(*font);
+    });
+    auto* line = new QHBoxLayout;
+    line->addWidget(FFont, 1);
+    line->addWidget(button);
+    FText->setTabChangesFocus(true);
+    Content().addWidget(FText, 1);
+    Content().addLayout(line);
+    if (hasFont) ShowFont(present.Font);
+    resize(460, 300);
+  }
+
+  TTextChoice Choice() const {
+    // Only what was typed has new line breaks.
+    return {FText->document()->isModified() ? FText->toPlainText() : FOld, FFont->text()};
+  }
+
+ private:
+  void ShowFont(const QString& text) {
+    TStoredFont font;
+    StringToFont(font, text);
+    FFont->setText(text);
+    FText->setFont(font.ToQFont());
+    QPalette colors = FText->palette();
+    colors.setColor(QPalette::Text, ToQColor(font.Color));
+    FText->setPalette(colors);
+  }
+
+  const QString FOld;
+  QPlainTextEdit* FText;
+  QLabel* FFont;
+};
+
+}  // namespace
+
+std::optional<TTextChoice> ShowSetTextForm(const TTextChoice& present, QWidget* parent) {
+  TSetTextForm form(present, true, parent);
+  return form.exec() == QDialog::Accepted ? std::optional(form.Choice()) : std::nullopt;
+}
+
+std::optional<QString> ShowSetTextDefaultsForm(const QString& text, QWidget* parent) {
+  TSetTextForm form({text, {}}, false, parent);
+  return form.exec() == QDialog::Accepted ? std::optional(form.Choice().Text) : std::nullopt;
+}

@@ -1,0 +1,398 @@
+#include "elements/VesselsU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "datastore/EngineeringRecordsU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "losses/FlashU.h"
+#include "network/ElementU.h"
+#include "platform/ErrorU.h"
+#include "solver/PhysicalPipeU.h"
+#include "solver/SolverMixtureU.h"
+
+namespace {
+
+constexpr double SharpEntrance = 0.5;
+constexpr double Exit = 1;
+
+double EntranceK(const TAccumulatorAttachedPipe& connection) {
+  constexpr double rounded[] = {0.5, 0.28, 0.24, 0.15, 0.09, 0.04};
+  enum { None, Sharp, Bellmouth, Projecting, Sloping };
+  switch (connection.EntranceType) {
+    case Sharp:
+      return SharpEntrance;
+    case Bellmouth: {
+      const int ratio = connection.RDRatio;
+      return ratio >= 0 && ratio < int(std::size(rounded)) ? rounded[ratio] : 0;
+    }
+    case Projecting:
+      return 0.78;
+    case Sloping:
+      return 0.62;
+    default:
+      return 0;
+  }
+}
+
+// That of the pipe; at the bottom when nothing was entered for it.
+TAccumulatorAttachedPipe ReadConnection(const TElementRow& element, int pipeNumber) {
+  const QByteArray data = element.Bytes(fmAccumulatorAttachedPipeData);
+  const int size = TAccumulatorAttachedPipe::Type().Size();
+  for (int i = 0; i + size <= data.size(); i += size) {
+    TAccumulatorAttachedPipe connection;
+    connection.FromBytes(data.mid(i, size));
+    if (connection.PipeNumber == pipeNumber) return connection;
+  }
+  return {};
+}
+
+}  // namespace
+
+TElementModels VesselModels() {
+  static constexpr TElementModel models[] = {
+      {.FirstKind = bkReservoir,
+       .LastKind = bkReservoir,
+       .CreateNode = CreateElementNode<TReservoir>,
+       .Decompose =
+           [](TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
+             static_cast<TReservoir&>(node).Decompose(element, network);
+           }},
+      NodeModel<TCirculator>(bkCirculator, bkCirculator),
+      {.FirstKind = KnockOutPotKind,
+       .LastKind = KnockOutPotKind,
+       .CreateNode = CreateElementNode<TKnockOutPot>,
+       .DecomposePair = [](TSolverNetwork& network, TBaseNode& node, const TElementRow&) {
+         static_cast<TKnockOutPot&>(node).Decompose(network);
+       }}};
+  return models;
+}
+
+// --- Circulators
+
+void TCirculator::AssignResults(const TElementRow& element) {
+  // Nothing enters or leaves a closed circuit.
+  if (std::abs(FMassFlow) > 2 * Context().Options.FlowTolerance)
+    AddWarning(swClosedCircuitMismatch);
+  TBoundaryNode::AssignResults(element);
+  constexpr double unknownDiameter = 1000;
+  element.SetFloat(fmHytranDiameter, FAttachedPipes.empty() ? unknownDiameter : 0);
+}
+
+// --- Reservoirs
+
+void TReservoir::Init(const TElementRow& element) {
+  TBoundaryNode::Init(element);
+  FFluidLevel = Context().Read(element, fmLiquidLevel, fmLiquidLevelUnit, utMetre);
+}
+
+void TReservoir::Decompose(const TElementRow& element, TSolverNetwork& network) {
+  for (TResistancePipe* pipe : FAttachedPipes) {
+    const TAccumulatorAttachedPipe record = ReadConnection(element, pipe->FUserNumber);
+    const double height =
+        Context().Units.Convert(record.BranchHeightUnit, utMetre, record.BranchHeight);
+    auto& connection = network.New<TVirtualReservoirBoundary>();
+    connection.Join(*this, *pipe, height, FFluidLevel, network);
+    connection.FIsFirst = FConnections.empty();
+    FConnections.push_back(&connection);
+    if (const double k = EntranceK(record); k > 0) connection.AddEntrance(k, network);
+  }
+  FAttachedPipes.clear();
+  network.Remove(*this);
+}
+
+TReservoir::TFlows TReservoir::Flows() const {
+  TFlows flows;
+  for (const TVirtualReservoirBoundary* connection : FConnections) {
+    if (connection->FAttachedPipes.empty()) continue;
+    const TResistancePipe& link = *connection->FAttachedPipes[0];
+    const double flow = std::abs(link.FMassFlow);
+    const bool isOutflow = link.FSupplyNode == connection;
+    const double density = isOutflow ? link.Inlet().Density : link.FOut.Density;
+    flows.Mass += isOutflow ? -flow : flow;
+    if (density > 0) (isOutflow ? flows.VolumeOut : flows.VolumeIn) += flow / density;
+  }
+  return flows;
+}
+
+bool TReservoir::FeedsGasToLiquid() const {
+  return std::ranges::any_of(FConnections, [](const TVirtualReservoirBoundary* connection) {
+    if (!connection->FIsAboveLevel || connection->FAttachedPipes.empty()) return false;
+    const TResistancePipe& link = *connection->FAttachedPipes[0];
+    return link.FSupplyNode == connection && link.FMassFlow > 0 &&
+           std::ranges::any_of(link.GetDownstreamBoundaryNodes(), [](const TBaseNode* end) {
+             return !IsGasPhase(end->FState.PhaseState);
+           });
+  });
+}
+
+void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, double height,
+                                     double level, TSolverNetwork& network) {
+  FVessel = &vessel;
+  InitVirtual(vessel, network.NextNodeNumber());
+  FKind = bkKnownPressure;
+  FDecomposedKind = TDecomposedKind::dkAccumulator;
+  FHasUnknownFluid = vessel.FHasUnknownFluid;
+  FLacksComponent = vessel.FLacksComponent;
+  FStatus = esOpen;
+  FConnected = true;
+  FAttachedPipes = {&pipe};
+  pipe.MoveEnd(vessel, *this);
+  network.Nodes.push_back(this);
+
+  const bool isBoiling = IsBoiling();
+  FIsAboveLevel = height > level;
+  if (FIsAboveLevel) {
+    FElevation += height;
+    FTrueElevation += height;
+    if (isBoiling) {
+      FState.PhaseState = psFixedGas;
+    } else {
+      TakeGas();
+    }
+  } else {
+    FState.StagnationPressure += level * FState.Density * Context().Options.Gravity;
+    if (isBoiling) FState.PhaseState = psFixedLiquid;
+  }
+  FOldStagnationPressure = FState.StagnationPressure;
+  KeepOriginal();  // what it delivers, from which the properties follow
+  int error = 0;
+  if (FFluid) UpdatePhysicalProperties(error, 0);
+  KeepOriginal();
+  if (!pipe.IsPhysicalPipe()) return;
+  const double rise = std::abs(pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
+  constexpr double slack = 1.01;
+  if (slack * static_cast<const TPhysicalPipe&>(pipe).FLength + level < rise)
+    pipe.AddWarning(swPipeShorterThanRise);
+}
+
+bool TVirtualReservoirBoundary::IsBoiling() const {
+  constexpr double range = 2;  // K
+  const int phase = FState.PhaseState;
+  if (!FFluid || (!IsLiquidPhase(phase) && !IsTwoPhase(phase))) return false;
+  const double boilingPoint = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
+  return std::abs(boilingPoint - FState.Temperature) < range;
+}
+
+// Over a liquid that does not boil there is air.
+void TVirtualReservoirBoundary::TakeGas() {
+  if (IsGasPhase(FState.PhaseState)) return;
+  const TNodeMixture* air = Context().Mixtures.Find(QStringLiteral("air"));
+  if (!air) return;
+  FFluid = air;
+  FSolid.reset();
+  FOriginal.Solid.reset();
+  FState.PhaseState = psFixedGas;
+}
+
+void TVirtualReservoirBoundary::AddEntrance(double k, TSolverNetwork& network) {
+  network.New<TVirtualTankKNode>().Join(*this, k, network);
+}
+
+std::optional<TBaseNode::TStock> TVirtualReservoirBoundary::Stock() const {
+  if (FIsSonic || !FOriginal.Fluid || !(FOriginal.Density > 0)) return std::nullopt;
+  return TStock{.Temperature = FOriginal.Temperature, .Density = FOriginal.Density};
+}
+
+void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
+  if (FVessel->FeedsGasToLiquid()) AddWarning(swNoLiquidOutflow);
+  TBoundaryNode::AssignResults(element);
+  const TReservoir::TFlows flows = FVessel->Flows();
+  element.SetFloats({{fmAccumulatorNetFlow, flows.Mass},
+                     {fmInFlow, flows.VolumeIn},
+                     {fmOutFlow, flows.VolumeOut}});
+}
+
+void TVirtualTankKNode::Join(TVirtualReservoirBoundary& vessel, double k, TSolverNetwork& network) {
+  FK = k;
+  TResistancePipe& pipe = *vessel.FAttachedPipes.at(0);
+  InitVirtual(vessel, network.NextPipeNumber());
+  FDecomposedKind = TDecomposedKind::dkVirtualAccumulatorConnector;
+  FHeatLossModel = hlNone;
+  TBaseNode& connector = network.AddVirtualNode(vessel);
+  connector.FDecomposedKind = TDecomposedKind::dkVirtualAccumulatorConnector;
+  connector.FOrigNumber = FOrigNumber = vessel.FOrigNumber;
+  connector.FStatus = esOpen;
+  connector.FConnected = true;
+  connector.FAttachedPipes = {this, &pipe};
+  pipe.MoveEnd(vessel, connector);
+  vessel.FAttachedPipes = {this};
+  FSupplyNode = &vessel;
+  FDemandNode = &connector;
+  FDiameter = pipe.FDiameter;
+  FCSA = FOutCSA = FSonicArea = pipe.FCSA;
+  FStatus = pipe.FStatus;
+  network.Pipes.push_back(this);
+}
+
+double TVirtualTankKNode::KValue() const {
+  const bool isEntering = FDemandNode->FKind == bkKnownPressure;
+  return isEntering && FK == SharpEntrance ? Exit : FK;
+}
+
+// --- Knock-out pots
+
+void TKnockOutPot::Init(const TElementRow& element) {
+  constexpr int fixed = 1;
+  constexpr double usualPressure = 111457.5;
+  TBaseNode::Init(element);
+  FVapor.PipeNumber = element.Integer(fmCrossStraightPipeExitNumber);
+  FLiquid.PipeNumber = element.Integer(fmDirectionalExitPipeNumber);
+  if (element.Integer(fmKOPotPressureModel) != fixed) return;
+  constexpr double density = 1000;
+  const bool isEntered =
+      !element.IsNull(fmBoundaryPressure) && !element.IsNull(fmBoundaryPressureUnit);
+  FFixedPressure =
+      isEntered ? Context().Units.CrossConvert(
+                      ugPressureHead, element.Integer(fmBoundaryPressureUnit), utPascalAbsolute,
+                      element.Float(fmBoundaryPressure), density, AtmosphericPressure())
+                : usualPressure;
+}
+
+void TKnockOutPot::AddOutlet(TOutlet& outlet, TSolverNetwork& network) {
+  auto& node = network.New<TBoundaryNode>();
+  outlet.Node = &node;
+  node.InitVirtual(*this, network.NextNodeNumber());
+  node.FDecomposedKind = TDecomposedKind::dkKnockOut;
+  node.FKind = bkKnownFlow;
+  node.FFlowDirection = -1;
+  node.FStatus = esOpen;
+  node.FConnected = true;
+  node.FParent = this;
+  // What the pot parts leaves it.
+  if (outlet.Pipe->FDemandNode == this) outlet.Pipe->SwapNodes(true);
+  outlet.Pipe->MoveEnd(*this, node);
+  node.FAttachedPipes = {outlet.Pipe};
+  std::erase(FAttachedPipes, outlet.Pipe);
+  network.Nodes.push_back(&node);
+}
+
+void TKnockOutPot::Decompose(TSolverNetwork& network) {
+  for (TResistancePipe* pipe : FAttachedPipes) {
+    const int number = pipe->FUserNumber;
+    (number == FVapor.PipeNumber    ? FVapor.Pipe
+     : number == FLiquid.PipeNumber ? FLiquid.Pipe
+                                    : FFeedPipe) = pipe;
+  }
+  if (FAttachedPipes.size() != 3 || !FVapor.Pipe || !FLiquid.Pipe || !FFeedPipe) {
+    FFeedPipe = nullptr;
+    throw TError("_PotWithoutPipes",
+                 "The knock-out pot [%1] needs a feed and its outlets for vapour and liquid.",
+                 {QString::number(FUserNumber)});
+  }
+  AddOutlet(FVapor, network);
+  AddOutlet(FLiquid, network);
+  FKind = bkKnownPressure;
+  FDecomposedKind = TDecomposedKind::dkKnockOut;
+  FConnected = true;
+  SetStagnationPressure(std::max(FFixedPressure.value_or(OutletPressure()), AtmosphericPressure()));
+  if (FFeedPipe->FSupplyNode == this) FFeedPipe->SwapNodes(true);
+}
+
+double TKnockOutPot::OutletPressure() const {
+  return std::max({FVapor.Node->FState.StagnationPressure, FLiquid.Node->FState.StagnationPressure,
+                   AtmosphericPressure()});
+}
+
+// The pressure decides the feed, and that the pressure of the outlets, which is the pot's: the more
+// of the one, the less of the other. Each trial waits until the flows have followed the last one.
+void TKnockOutPot::FindPressure(double feed) {
+  constexpr double settled = 1e-3;
+  constexpr double exact = 1e-6;
+  const double outlets = OutletPressure();
+  const double leaving = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
+  const bool isSettled = std::abs(feed - leaving) <= settled * feed &&
+                         std::abs(outlets - FLastOutletPressure) <= settled * outlets;
+  FLastOutletPressure = outlets;
+  const double pressure = FState.StagnationPressure;
+  const double excess = outlets - pressure;
+  if (!isSettled || std::abs(excess) <= exact * pressure) return;
+  const bool isLow = excess > 0;
+  // An end that is kept again and again would hold the next trial back.
+  if (FLow.Pressure > 0 && FHigh.Pressure > 0 && isLow == FLastWasLow)
+    (isLow ? FHigh : FLow).Excess /= 2;
+  (isLow ? FLow : FHigh) = {pressure, excess};
+  FLastWasLow = isLow;
+  const double range = FHigh.Pressure - FLow.Pressure;
+  if (!(FLow.Pressure > 0 && FHigh.Pressure > 0)) {
+    SetStagnationPressure(outlets);
+  } else if (range > exact * pressure) {
+    SetStagnationPressure(FLow.Pressure + range * FLow.Excess / (FLow.Excess - FHigh.Excess));
+  } else {
+    FLow = FHigh = {};  // the rest of the network has changed meanwhile
+  }
+}
+
+void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature, int phase,
+                           double quality) {
+  TBoundaryNode& node = *outlet.Node;
+  node.SetBoundaryFlow(-massFlow);
+  node.SeparateTwoPhaseMixture(*this, IsGasPhase(phase) ? psGas : psLiquid);
+  node.FState.Temperature = temperature;
+  node.FState.PhaseState = phase;
+  node.FState.Quality = quality;
+  int error = 0;
+  node.UpdatePhysicalProperties(error, 0);
+}
+
+void TKnockOutPot::UpdateOutlets() {
+  if (!FFeedPipe || !FFluid) return;
+  const double feed = FFeedPipe->FDemandNode == this ? std::abs(FFeedPipe->FMassFlow) : 0;
+  if (!FFixedPressure) FindPressure(feed);
+  if (!IsTwoPhase(FState.PhaseState)) {
+    AddWarning(swPotFeedNotTwoPhase);
+    const bool isGas = IsGasPhase(FState.PhaseState);
+    FCalculatedQuality = isGas ? 1 : 0;
+    // All of it leaves by the one outlet, a little below its boiling point.
+    constexpr double subcooling = 0.5;
+    const double temperature = FState.Temperature;
+    FLiquid.Node->SetBoundaryFlow(0);
+    FVapor.Node->SetBoundaryFlow(0);
+    if (isGas) {
+      Deliver(FVapor, feed, temperature, psGas, 1);
+    } else {
+      Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);
+    }
+    return;
+  }
+  RemoveWarning(swPotFeedNotTwoPhase);
+  const TFluidState& in = FFeedPipe->FOut;
+  const double pressure = FState.StagnationPressure;
+  const TFlashResult flash =
+      CalculateTwoPhaseFlash({.MassFlow = feed,
+                              .InletPressure = std::max(in.StagnationPressure, pressure),
+                              .InletTemperature = in.Temperature,
+                              .OutletPressure = pressure,
+                              .Quality = in.Quality,
+                              .PhaseState = in.PhaseState,
+                              .LiquidSpecificHeat = FPhases.HeavySpecificHeat,
+                              .GasSpecificHeat = FPhases.LightSpecificHeat,
+                              .ForceFlash = true},
+                             TMixtureFluid(*FFluid));
+  FCalculatedQuality = std::clamp(flash.Quality, 0.0, 1.0);
+  FState.Temperature = flash.OutletTemperature;
+  const double vapor = FCalculatedQuality * feed;
+  // One fluid leaves at its boiling point, and would be either of the two there.
+  const bool isMixture = FFluid->Count() > 1;
+  constexpr double traceOfVapor = 1e-5;
+  constexpr double superheat = 0.25;
+  Deliver(FLiquid, feed - vapor, flash.OutletTemperature, isMixture ? psLiquid : psTwoPhasePure,
+          isMixture ? 0 : traceOfVapor);
+  Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : superheat), psGas, 1);
+}
+
+void TKnockOutPot::AssignResults(const TElementRow& element) {
+  if (FFeedPipe) {
+    if (FFeedPipe->FSupplyNode == this) {
+      AddWarning(swPotFeedPathIncorrect);
+    } else if (FLiquid.Pipe->FDemandNode == FLiquid.Node) {
+      AddWarning(swPotLiquidPathIncorrect);
+    } else if (FVapor.Pipe->FDemandNode == FVapor.Node) {
+      AddWarning(swPotVaporPathIncorrect);
+    }
+  }
+  TBoundaryNode::AssignResults(element);
+  element.SetFloat(fmCalculatedQuality, FCalculatedQuality);
+}

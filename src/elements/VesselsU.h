@@ -1,0 +1,107 @@
+// Vessels at which pipes end: reservoirs with a liquid level, and knock-out pots that part a
+// boiling feed into its vapour and its liquid. Likewise the point that gives a closed circuit its
+// pressure.
+#pragma once
+
+#include "elements/ResistancesU.h"
+#include "solver/BoundaryNodeU.h"
+#include "solver/ElementModelU.h"
+
+TElementModels VesselModels();
+
+class TCirculator final : public TBoundaryNode {
+ public:
+  using TBoundaryNode::TBoundaryNode;
+  void AssignResults(const TElementRow& element) override;
+};
+
+class TVirtualReservoirBoundary;
+
+// Each pipe that is joined to it ends at a boundary of its own.
+class TReservoir final : public TBoundaryNode {
+ public:
+  using TBoundaryNode::TBoundaryNode;
+  void Init(const TElementRow& element) override;
+  void Decompose(const TElementRow& element, TSolverNetwork& network);
+
+  struct TFlows {
+    double Mass = 0;  // net, positive when the vessel fills
+    double VolumeIn = 0;
+    double VolumeOut = 0;
+  };
+  TFlows Flows() const;
+  // Where a line for liquid begins above the level, it gets what is there.
+  bool FeedsGasToLiquid() const;
+
+ private:
+  double FFluidLevel = 0;
+  std::vector<TVirtualReservoirBoundary*> FConnections;
+};
+
+class TVirtualReservoirBoundary final : public TBoundaryNode {
+ public:
+  using TBoundaryNode::TBoundaryNode;
+  // At a height above the bottom of the vessel.
+  void Join(TReservoir& vessel, TResistancePipe& pipe, double height, double level,
+            TSolverNetwork& network);
+  void AddEntrance(double k, TSolverNetwork& network);
+  std::optional<TStock> Stock() const override;
+  // One of them writes the results of the whole vessel.
+  bool HasOwnResults() const override { return FIsFirst; }
+  void AssignResults(const TElementRow& element) override;
+  bool FIsFirst = false;
+
+ private:
+  bool IsBoiling() const;
+  void TakeGas();
+
+  const TReservoir* FVessel = nullptr;
+};
+
+// Where a pipe enters a vessel or leaves it.
+class TVirtualTankKNode final : public TVirtualKNode {
+ public:
+  using TVirtualKNode::TVirtualKNode;
+  void Join(TVirtualReservoirBoundary& vessel, double k, TSolverNetwork& network);
+
+ protected:
+  double KValue() const override;
+};
+
+class TKnockOutPot final : public TBoundaryNode {
+ public:
+  using TBoundaryNode::TBoundaryNode;
+  void Init(const TElementRow& element) override;
+  // Throws when one of its three pipes is missing.
+  void Decompose(TSolverNetwork& network);
+  bool IsSeparator() const override { return true; }
+  void UpdateOutlets() override;
+  void AssignResults(const TElementRow& element) override;
+
+ private:
+  struct TOutlet {
+    int PipeNumber = 0;
+    TResistancePipe* Pipe = nullptr;
+    TBoundaryNode* Node = nullptr;
+  };
+  void AddOutlet(TOutlet& outlet, TSolverNetwork& network);
+  void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
+  double OutletPressure() const;  // that the flows leave at the outlets
+  void FindPressure(double feed);
+
+  // A pressure that was tried, and by how much that of the outlets was higher.
+  struct TTrial {
+    double Pressure = 0;
+    double Excess = 0;
+  };
+  TTrial FLow;   // the outlets had more
+  TTrial FHigh;  // they had less
+  bool FLastWasLow = false;
+  double FLastOutletPressure = 0;
+
+  TOutlet FVapor;
+  TOutlet FLiquid;
+  TResistancePipe* FFeedPipe = nullptr;
+  std::optional<double> FFixedPressure;  // none: it takes that of its outlets
+  double FCalculatedQuality = 0;
+};

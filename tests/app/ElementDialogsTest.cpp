@@ -1,0 +1,206 @@
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QSpinBox>
+
+#include "DialogTester.h"
+#include "app/controls/CheckTreeU.h"
+#include "app/controls/InputGridU.h"
+#include "app/dialogs/ChangeComponentF.h"
+#include "app/dialogs/DefinePipeConnectionsF.h"
+#include "app/dialogs/ElementPropertiesF.h"
+#include "app/dialogs/JunctionNomenclatureF.h"
+#include "app/dialogs/RowDialogsU.h"
+#include "app/dialogs/SetPumpChangesF.h"
+#include "app/dialogs/SetTextF.h"
+#include "app/dialogs/UserDefinedFieldsF.h"
+#include "app/shell/MainWindowU.h"
+#include "dictionary/InputRowU.h"
+#include "document/ElementSettersU.h"
+
+namespace {
+
+class ElementDialogs : public TDialogTest {};
+
+}  // namespace
+
+TEST_F(ElementDialogs, ChangeComponentFindsAKindByItsName) {
+  std::optional<TChangeComponentChoice> choice;
+  const auto open = [&] { choice = ShowChangeComponentForm({402, 404, 405, 407}, nullptr); };
+  WithDialog(open, [&](QDialog& form) {
+    TakeScreenshot(form, "change-component");
+    Press(Qt::Key_Return);  // nothing is chosen yet
+    EXPECT_TRUE(form.isVisible());
+    Type("mitre");
+    Press(Qt::Key_Down);
+    Button(form, "Keep").click();
+    Press(Qt::Key_Return);
+  });
+  ASSERT_TRUE(choice);
+  EXPECT_EQ(choice->Kind, 404);
+  EXPECT_FALSE(choice->KeepsCommonValues);
+  WithDialog(open, [&](QDialog& form) { EXPECT_FALSE(Button(form, "Keep").isChecked()); });
+}
+
+TEST_F(ElementDialogs, JunctionsAreExplained) {
+  WithDialog([] { ShowJunctionNomenclatureForm(nullptr); },
+             [](QDialog& form) {
+               TakePages(form, "junction-");
+               PressOk(form);
+               EXPECT_FALSE(form.isVisible());
+             });
+  WithDialog([] { ShowCrossNomenclatureForm(nullptr); },
+             [](QDialog& form) {
+               TakeScreenshot(form, "cross");
+               PressOk(form);
+               EXPECT_FALSE(form.isVisible());
+             });
+}
+
+TEST_F(ElementDialogs, PropertiesBesideElementsKeepTheirText) {
+  std::optional<QString> choice;
+  const QString stored = "79,17;50,47";
+  const auto open = [&](const QString& text) {
+    return [&, text] { choice = ShowElementPropertiesForm(201, text, nullptr); };
+  };
+  WithDialog(open(stored), [&](QDialog& form) {
+    auto* tree = form.findChild<QTreeWidget*>();
+    EXPECT_EQ(tree->topLevelItem(0)->checkState(0), Qt::PartiallyChecked);
+    tree->topLevelItem(0)->setExpanded(true);
+    TakeScreenshot(form, "element-properties");
+    PressOk(form);
+  });
+  EXPECT_EQ(choice, stored);
+  WithDialog(open("79;"), [&](QDialog& form) {
+    auto* tree = form.findChild<QTreeWidget*>();
+    tree->topLevelItem(1)->setCheckState(0, Qt::Checked);
+    PressOk(form);
+  });
+  EXPECT_TRUE(choice->startsWith("79;"));
+  EXPECT_GT(choice->count(','), 10);
+  WithDialog(open(stored), [&](QDialog& form) {
+    Button(form, "Clear All").click();
+    PressOk(form);
+  });
+  EXPECT_EQ(choice, "");
+}
+
+TEST_F(ElementDialogs, BoosterChangesStayWithinTheModel) {
+  std::optional<TBoosterSettings> choice;
+  const TBoosterSettings present = {5.5049, 2850};
+  const auto open = [&] { choice = ShowSetPumpChangesForm(501, "8196 2x3x6", present, nullptr); };
+  WithDialog(open, [&](QDialog& form) {
+    TakeScreenshot(form, "booster-changes");
+    PressOk(form);
+  });
+  EXPECT_EQ(choice, present);
+  WithDialog(open, [&](QDialog& form) {
+    auto& speed = At<TNumberField>(form, "Operating Speed:");
+    speed.setFocus();
+    speed.selectAll();
+    Type("9000");
+    PressOk(form);
+  });
+  EXPECT_EQ(choice, (TBoosterSettings{5.5049, 3550}));
+  EXPECT_FALSE(ShowSetPumpChangesForm(501, "gone", present, nullptr));
+  EXPECT_EQ(Messages.Messages.size(), 1);
+}
+
+TEST_F(ElementDialogs, TextsKeepTheirFont) {
+  const TTextChoice present = {"Line 1\r\nLine 2", "Verdana,9,clNavy,[fsItalic]"};
+  std::optional<TTextChoice> choice;
+  const auto open = [&] { choice = ShowSetTextForm(present, nullptr); };
+  WithDialog(open, [&](QDialog& form) {
+    TakeScreenshot(form, "text");
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(choice, present);
+  WithDialog(open, [&](QDialog& form) {
+    form.findChild<QPlainTextEdit*>()->selectAll();
+    Type("new");
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(choice, (TTextChoice{"new", present.Font}));
+}
+
+TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {
+  const QString stored =
+      "Link=0:http://x:8\r\nCount=1:5:0:9\r\nCost=2:1.5\r\nDone=3:1\r\n"
+      "Grade=4:1:\"0=A\";\"1=B\"\r\nStatus=5:1:1\r\nWidth=6:401:9\r\nCount=1:7\r\nOdd=17:x\r\n";
+  std::optional<QString> fields;
+  const auto open = [&] { fields = ShowUserDefinedFieldsForm(stored, nullptr); };
+  WithDialog(open, [&](QDialog& form) {
+    TakePages(form, "fields-");
+    PressOk(form);
+    if (form.isVisible()) Button(form, "&OK").click();
+  });
+  EXPECT_EQ(fields, stored);
+  WithDialog(open, [&](QDialog& form) {
+    auto* editor = static_cast<TInputGrid*>(form.findChild<QTabWidget*>()->widget(0));
+    editor->SelectLine(1);
+    editor->setFocus();
+    Type("12");  // above the limit
+    editor->SelectLine(0);
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(fields, QString(stored).replace("Count=1:5:0:9", "Count=1:9:0:9"));
+}
+
+TEST_F(ElementDialogs, VesselsShowTheirPipes) {
+  TRVMain main;
+  TDocument document;
+  TNetwork& network = document.Network();
+  const int vessel = network.AddNode(200, 200, 303,
+                                     {{fmVesselHeight, 5.0},
+                                      {fmVesselHeightDiameterUnit, 401},
+                                      {fmLiquidLevel, 3.0},
+                                      {fmLiquidLevelUnit, 401},
+                                      {fmElevationUnit, 401}});
+  const int end = network.AddNode(400, 200, 302);
+  const int pipe = network.AddPipe(vessel, end, 201);
+  document.SelectOnly({vessel});
+  TRVInputRow row;
+  row.PropertyId = fmVesselConnections;
+  const auto open = [&] { EXPECT_FALSE(EditRowWithDialog(main, document, row)); };
+  WithDialog(open, [&](QDialog& form) { Button(form, "&OK").click(); });
+  const auto stored = [&] {
+    TAccumulatorAttachedPipesArray pipes;
+    network.FillAccumulatorPipeConnectionData(vessel, pipes, true);
+    return *std::ranges::find(pipes, pipe, &TAccumulatorAttachedPipe::PipeNumber);
+  };
+  EXPECT_EQ(stored().BranchHeight, 0);
+  WithDialog(open, [&](QDialog& form) {
+    auto* grid = static_cast<TInputGrid*>(form.findChild<QTableView*>());
+    grid->SelectLine(0);
+    grid->setFocus();
+    Type("2.5");
+    TakeScreenshot(form, "vessel");
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(stored().BranchHeight, 2.5);
+  EXPECT_TRUE(document.Undo());
+  EXPECT_EQ(stored().BranchHeight, 0);
+}
+
+TEST_F(ElementDialogs, RowsOfTextsAndPumpsAreEditedInOneStep) {
+  TRVMain main;
+  TDocument document;
+  TNetwork& network = document.Network();
+  const int pumps[] = {network.AddNode(200, 200, 501), network.AddNode(300, 200, 501)};
+  for (const int pump : pumps) {
+    ASSERT_TRUE(SetElementComponentByName(network, pump, "8196 2x3x6"));
+    ASSERT_TRUE(SetPumpOperatingSpeed(network, pump, 2850));
+  }
+  ASSERT_TRUE(SetPumpImpellerDiameter(network, pumps[1], 5));
+  document.SelectOnly({pumps[0], pumps[1]});
+  TRVInputRow speed;
+  speed.PropertyId = fmBoosterOperatingSpeed;
+  WithDialog([&] { EditRowWithDialog(main, document, speed); },
+             [&](QDialog& form) {
+               At<TNumberField>(form, "Operating Speed:").SetValue(3000);
+               PressOk(form);
+             });
+  for (const int pump : pumps) EXPECT_EQ(network.Row(pump).Float(fmBoosterOperatingSpeed), 3000);
+  EXPECT_EQ(network.Row(pumps[1]).Float(fmBoosterImpellerDiameter), 5);  // nobody touched it
+}

@@ -1,0 +1,210 @@
+#include "elements/VesselsU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "datastore/EngineeringRecordsU.h"
+#include "elements/ElementFixture.h"
+#include "losses/EconomicPipeSizeU.h"
+
+namespace {
+
+constexpr int BarAbsolute = 1160;
+
+// A vessel with a level in m and its surface at a pressure in bar.
+struct TVesselNet : TElementFixture {
+  TVesselNet& Vessel(const std::string& name, double level, double pressure = 1.01325,
+                     const TPropertyValues& values = {}) {
+    Node(name, 303,
+         TPropertyValues{{fmFluid, "water"},
+                         {fmLiquidLevel, level},
+                         {fmLiquidLevelUnit, 401},
+                         {fmBoundaryPressure, pressure},
+                         {fmBoundaryPressureUnit, BarAbsolute},
+                         {fmBoundaryTemperature, 20.0},
+                         {fmBoundaryTemperatureUnit, 652}} +
+             values);
+    return *this;
+  }
+  void Connect(const std::string& vessel, const std::string& pipe, double height, int entrance,
+               int ratio = 0) {
+    const int id = Id(vessel);
+    TAccumulatorAttachedPipesArray pipes;
+    Network.FillAccumulatorPipeConnectionData(id, pipes, false);
+    for (TAccumulatorAttachedPipe& record : pipes) {
+      if (record.PipeNumber != 0 && record.PipeNumber != Id(pipe)) continue;
+      record.PipeNumber = Id(pipe);
+      record.BranchHeight = height;
+      record.EntranceType = entrance;
+      record.RDRatio = ratio;
+      break;
+    }
+    Network.UpdateAccumulatorPipeConnectionData(id, pipes);
+  }
+};
+
+TEST(Reservoirs, ShareTheirFlowsAsPublished) {
+  // Three of them, whose levels stand at 20, 100 and 40 m.
+  TVesselNet net;
+  net.Vessel("a", 1, 1.01325, {{fmElevation, 19.0}}).Vessel("b", 1, 1.01325, {{fmElevation, 99.0}});
+  net.Vessel("c", 1, 1.01325, {{fmElevation, 39.0}}).Junction("j");
+  net.Line("a", "j", 100, 80, {{fmPipeRoughness, 0.24}});
+  net.Line("b", "j", 150, 60, {{fmPipeRoughness, 0.12}});
+  net.Line("c", "j", 80, 40, {{fmPipeRoughness, 0.20}});
+  net.Solve();
+  const double hour = 3600 / 998.2;
+  EXPECT_NEAR(hour * net.FlowOf("a-j"), -52.8, 0.6);
+  EXPECT_NEAR(hour * net.FlowOf("b-j"), 47.0, 0.5);
+  EXPECT_NEAR(hour * net.FlowOf("c-j"), 5.8, 0.2);
+  EXPECT_NEAR(hour * net.Result("a", fmAccumulatorNetFlow), 52.8, 0.6);
+  EXPECT_NEAR(hour * net.Result("b", fmAccumulatorNetFlow), -47.0, 0.5);
+}
+
+TEST(Reservoirs, RunEmptyAsPublished) {
+  // Through 3 and then 2 inch pipe; K 1.72 with the entrance, and 1.27 with the exit.
+  TVesselNet net;
+  net.Vessel("v", 3.505).Element("k", 901, {{fmEnteredKorKfValue, 1.72 - 0.5}});
+  net.Element("e", 306, {{fmEnteredKorKfValue, 1.27}});
+  const TPropertyValues steel{{fmPipeRoughness, 0.045}};
+  net.Line("v", "k", 3.05, 77.9, steel).Line("k", "e", 6.1, 52.5, steel);
+  net.Connect("v", "v-k", 0, 1);
+  net.TrySolve();
+  EXPECT_NEAR(net.FlowOf("v-k"), 8.79, 0.1);
+}
+
+TEST(Reservoirs, LoseAtTheirEntrances) {
+  struct TCase {
+    int Entrance, Ratio;
+    double Out, In;
+  };
+  for (const TCase& known :
+       {TCase{1, 0, 0.5, 1}, {2, 3, 0.15, 0.15}, {3, 0, 0.78, 0.78}, {0, 0, 0, 0}}) {
+    for (const double flow : {10.0, -10.0}) {
+      TVesselNet net;
+      net.Vessel("v", 2, 3).Flow("u", flow);
+      net.Line("v", "u", 1, 80);
+      net.Connect("v", "v-u", 0, known.Entrance, known.Ratio);
+      net.TrySolve();
+      const double velocity = net.Result("v-u", fmVelocity);
+      const double head = net.Result("v-u", fmCalculatedDensity) * velocity * velocity / 2;
+      const double bottom = 3e5 + 2 * 998.3 * 9.80665;
+      const double end = net.Result("u", fmStagnationPressure);
+      const double lost = std::abs(bottom - end) - net.Result("v-u", fmPressureLoss);
+      EXPECT_NEAR(lost / head, flow > 0 ? known.Out : known.In, 0.05)
+          << known.Entrance << ' ' << flow;
+    }
+  }
+}
+
+TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
+  TVesselNet net;
+  net.Vessel("v", 2, 3).Pressure("s", 2.5).Flow("u", 2).Junction("j");
+  net.Line("v", "j", 20, 50).Line("s", "j", 20, 50).Line("j", "u", 20, 50);
+  net.Connect("v", "v-j", 2.5, 1);
+  net.TrySolve();
+  // The air that is there gets into the line.
+  EXPECT_EQ(net.Warnings("v"), "77");
+  EXPECT_TRUE(IsGasPhase(net["v-j"].Integer(fmPhaseState)));
+
+  // Into it is another matter.
+  TVesselNet fed;
+  fed.Vessel("v", 2, 1).Pressure("s", 2.5);
+  fed.Line("s", "v", 20, 50);
+  fed.Connect("v", "s-v", 2.5, 1);
+  fed.TrySolve();
+  EXPECT_GT(fed.FlowOf("s-v"), 1);
+  EXPECT_GT(fed.Result("v", fmAccumulatorNetFlow), 1);
+
+  // And so is the air there.
+  TVesselNet vent;
+  vent.Vessel("v", 2, 1.2).Pressure("t", 1.1, {{fmFluid, "air"}});
+  vent.Line("v", "t", 20, 50);
+  vent.Connect("v", "v-t", 2.5, 1);
+  vent.TrySolve();
+  EXPECT_GT(vent.FlowOf("v-t"), 0.01);
+  EXPECT_LT(vent.FlowOf("v-t"), 1);
+}
+
+TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
+  for (const double feed : {0.0, 0.5}) {
+    TElementFixture net;
+    net.Element("e", 309,
+                {{fmFluid, "water"},
+                 {fmBoundaryPressure, 3.0},
+                 {fmBoundaryPressureUnit, BarAbsolute},
+                 {fmBoundaryTemperature, 20.0},
+                 {fmBoundaryTemperatureUnit, 652}});
+    net.Junction("j").Flow("u", feed).Flow("w", -1).Flow("x", 1);
+    net.Line("e", "j", 10, 80).Line("j", "u", 10, 80).Line("w", "e", 10, 80).Line("j", "x", 10, 80);
+    net.Solve();
+    EXPECT_EQ(net.Warnings("e"), feed > 0 ? "86" : "");
+    EXPECT_NEAR(net.Bar("e"), 3, 1e-6);
+  }
+}
+
+TEST(KnockOutPots, PartTheirFeed) {
+  TElementFixture net;
+  // Water that boils at 8.013 bar
+  net.Pressure("feed", 8.013, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 1e-4}});
+  net.Element("pot", 1206,
+              {{fmKOPotPressureModel, 1},
+               {fmBoundaryPressure, 1.013},
+               {fmBoundaryPressureUnit, BarAbsolute}});
+  net.Pressure("steam", 0.9).Pressure("water", 0.9);
+  net.Line("feed", "pot", 30, 50).Line("pot", "steam", 5, 300).Line("pot", "water", 5, 100);
+  net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-steam"));
+  net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-water"));
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, ceNone);
+  const double quality = net.Result("pot", fmCalculatedQuality);
+  EXPECT_NEAR(quality, 0.134, 0.005);
+  const double feed = net.FlowOf("feed-pot");
+  EXPECT_GT(feed, 0.1);
+  EXPECT_NEAR(net.FlowOf("pot-steam"), quality * feed, 1e-3 * feed);
+  EXPECT_NEAR(net.FlowOf("pot-water"), (1 - quality) * feed, 1e-3 * feed);
+  EXPECT_EQ(net.Warnings("pot"), "");
+}
+
+TEST(KnockOutPots, PassOnAFeedOfOnePhase) {
+  for (const char* fluid : {"water", "air"}) {
+    TElementFixture net;
+    const TPropertyValues what{{fmFluid, fluid}};
+    net.Element("pot", 1206).Pressure("feed", 3, what).Pressure("top", 1.5, what);
+    net.Pressure("bottom", 1.5, what);
+    net.Line("feed", "pot", 30, 50).Line("pot", "top", 5, 80).Line("pot", "bottom", 5, 80);
+    net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-top"));
+    net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-bottom"));
+    net.TrySolve();
+    const bool isGas = fluid[0] == 'a';
+    const double feed = net.FlowOf("feed-pot");
+    EXPECT_GT(feed, 0.1);
+    EXPECT_NEAR(net.FlowOf(isGas ? "pot-top" : "pot-bottom"), feed, 1e-3 * feed) << fluid;
+    EXPECT_TRUE(net.Warnings("pot").startsWith("32"));
+  }
+  TElementFixture net;
+  net.Element("pot", 1206).Pressure("feed", 3).Pressure("top", 1.5);
+  net.Line("feed", "pot", 30, 50).Line("pot", "top", 5, 80);
+  EXPECT_EQ(net.TrySolve().Error, ceCannotDecompose);
+}
+
+TEST(EconomicPipeSize, IsThePublishedOne) {
+  const TPipeCosts steel{6.607, 1.472, 6.5, 0.2, 0.4, 0.5, 0.07, 365, 150, 2.74, 0.1, 0.55};
+  const TPipeCosts stainless{30.7, 0.924, 7.4, 0.2, 0.4, 0.5, 0.07, 365, 150, 2.74, 0.1, 0.55};
+  struct TCase {
+    const TPipeCosts& Costs;
+    double Flow, Diameter, Velocity;
+  };
+  for (const TCase& known : {TCase{steel, 1, 0.03438, 1.077},
+                             {steel, 10, 0.1020, 1.223},
+                             {steel, 100, 0.3181, 1.258},
+                             {stainless, 10, 0.07326, 2.372}}) {
+    const TEconomicSize size = CalculateEconomicPipeSize(known.Costs, known.Flow, 0.001, 1000);
+    EXPECT_NEAR(size.Diameter, known.Diameter, 1e-3 * known.Diameter);
+    EXPECT_NEAR(size.Velocity, known.Velocity, 2e-3 * known.Velocity);
+  }
+  EXPECT_EQ(CalculateEconomicPipeSize({}, 10, 0.001, 1000).Diameter, 0);
+  EXPECT_EQ(CalculateEconomicPipeSize(steel, 0, 0.001, 1000).Diameter, 0);
+}
+
+}  // namespace

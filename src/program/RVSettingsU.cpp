@@ -183,7 +183,6 @@ void TRVSettings::ReadCWRVINISettings() {
   UpdateDataLogFile = flag("UpdateDataLogFile");
   CheckForUpdate = flag("CheckForUpdate");
   DisableCheckForUpdates = flag("DisableCheckForUpdates");
-  UseBrowserHTMLHelp = flag("UseBrowserHTMLHelp");
   SupportEMailAddress = text("SupportEMailAddress", SupportEMailAddress);
   CWRVINILanguage = text("Language", CWRVINILanguage);
   DataFolderMonitorInterval =
@@ -341,14 +340,16 @@ void TRVSettings::SetHelpPath(const QString& folder) {
   GetIniFile().WriteString("Help", "Folder", folder);
 }
 
-QString TRVSettings::GetHelpFilename() const {
-  const QString language = GetByIndex(siLanguage);
-  if (UseBrowserHTMLHelp)
-    return FindPathIn(GetHelpPath(),
-                      "RV" + (language.isEmpty() ? QString("ENGLISH") : language) + "/index.html");
-  const QString own = FindPathIn(GetHelpPath(), "RV" + language + ".CHM");
-  return !language.isEmpty() && QFileInfo::exists(own) ? own
-                                                       : FindPathIn(GetHelpPath(), "RVENGLISH.CHM");
+QString TRVSettings::GetHelpPage(int topic) const {
+  const QString page = FindPathIn(GetHelpPath(), QString::number(topic) + ".html");
+  if (QFileInfo(page).isFile()) return page;
+  const QString contents = FindPathIn(GetHelpPath(), "index.html");
+  return QFileInfo(contents).isFile() ? contents : QString();
+}
+
+QString TRVSettings::GetQuickStartPage() const {
+  const QString page = FindPathIn(GetHelpPath(), "QuickStart/index.html");
+  return QFileInfo(page).isFile() ? page : QString();
 }
 
 TExtIniFile& TRVSettings::GetIniFile() const {
@@ -418,7 +419,8 @@ std::vector<TError> TRVSettings::CreatePreferences() {
     });
     Attempt(problems, [&] {
       CreateFolder(GetExamplesPath());
-      CopyFolderFiles(GetDefaultExamplesPath(), GetExamplesPath(), true);
+      // What the user made of an example is kept.
+      CopyFolderFiles(GetDefaultExamplesPath(), GetExamplesPath(), false);
     });
     Attempt(problems, [&] {
       CreateFolder(GetScriptsPath());

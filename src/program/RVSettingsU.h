@@ -54,7 +54,6 @@ class TRVSettings {
   bool UpdateDataLogFile = false;  // every change of the component data is logged
   bool CheckForUpdate = false;
   bool DisableCheckForUpdates = false;
-  bool UseBrowserHTMLHelp = false;
   bool AlwaysReloadRDBData = false;
   QString TableContainerPassword;      // of component tables that are kept encrypted
   int DataFolderMonitorInterval = 60;  // seconds
@@ -106,7 +105,9 @@ class TRVSettings {
   QString GetDefaultLanguageFilename() const;
   QString GetHelpPath() const;
   void SetHelpPath(const QString& folder);
-  QString GetHelpFilename() const;
+  // The page of a topic, or the contents where the topic has none; "" without help files.
+  QString GetHelpPage(int topic) const;
+  QString GetQuickStartPage() const;
 
   // Whether the archive of station models is installed, and where.
   bool IsKestrel() const;

@@ -27,7 +27,6 @@ constexpr int SteelPipe = 201;
 constexpr int KnownPressure = 301;
 constexpr int KnownFlow = 302;
 constexpr int Sprinkler = 305;
-constexpr int ClosedCircuit = 309;
 constexpr int Connector = 401;
 constexpr int Bend = 402;
 constexpr int Tee = 405;
@@ -39,9 +38,7 @@ constexpr int PlateExchanger = 1202;
 constexpr int GasRegulator = 1401;
 
 constexpr int JunctionGroup = 4;
-
-// Where an element shows its name
-enum TNamePlace : int { Above = 0, Below = 1, Beside = 3 };
+constexpr int NameBelow = 1;
 
 // Draws as the mouse does; every input goes through the function that the input editor uses.
 class TDrawing {
@@ -55,7 +52,7 @@ class TDrawing {
     if (ElementGroup(kind) != JunctionGroup)
       Set(id, {{fmShowElementText, 1},
                {fmElementTextProperties, QString("%1;").arg(fmUniqueName)},
-               {fmElementTextAlignment, Below}});
+               {fmElementTextAlignment, NameBelow}});
     Set(id, values);
     return *this;
   }
@@ -115,9 +112,6 @@ TPropertyValues Fluid(const QString& name, double temperature) {
           {fmBoundaryTemperatureUnit, utCelsius},
           {fmBoundaryTemperature, temperature}};
 }
-TPropertyValues Named(TNamePlace place) {
-  return {{fmElementTextAlignment, int(place)}};
-}
 TPropertyValues Model(const QString& name) {
   return {{fmComponentDBName, name}};
 }
@@ -131,14 +125,6 @@ TPropertyValues InTheOpen(double insulation) {
           {fmPipeLocalAmbientTemperature, 5.0},
           {fmPipeWindSpeedUnit, utMetrePerSecond},
           {fmPipeWindSpeed, 3.0}};
-}
-
-// Gives away so many kW, or takes them up; loses 0.3 bar.
-TPropertyValues Exchanging(double heat) {
-  return {{fmHeatExchangerPressureLossModel, 2}, {fmConstantHeadLossUnit, utPascal},
-          {fmConstantHeadLoss, 30000.0},         {fmHeatLossModel, 2},
-          {fmHeatDirection, heat > 0 ? 1 : -1},  {fmHeatTransferredUnit, KiloWatt},
-          {fmHeatTransferred, std::abs(heat)}};
 }
 
 // --- The examples
@@ -180,12 +166,12 @@ const std::vector<TExample>& AllExamples() {
   static const std::vector<TExample> examples = {
       {"First Network",
        "A reservoir 10 m above two taps. Water runs down by its own weight through 100 m of "
-       "3 inch pipe, a gate valve, a bend and a tee.\n"
+       "3 inch pipe, a gate valve and a tee.\n"
        "\n"
        "The reservoir gives %1 kg/s: %2 kg/s to the near tap and %3 kg/s to the far one.\n"
        "The main pipe loses %4 bar of the 0.98 bar that 10 m of water weigh.\n"
        "\n"
-       "Try: select the valve, set Valve Opening to 30, press F9 and compare.",
+       "Try: select the valve, set % Open to 30, press F9 and compare.",
        {{"Reservoir - Valve", fmInternalFlow, 1, 2},
         {"Tee - Near tap", fmInternalFlow, 1, 2},
         {"Tee - Far tap", fmInternalFlow, 1, 2},
@@ -193,13 +179,11 @@ const std::vector<TExample>& AllExamples() {
        [](TDrawing& draw) {
          draw.Node("Reservoir", KnownPressure, {100, 300}, Holding(0, 10));
          draw.Node("Valve", GateValve, {260, 300});
-         draw.Node("Bend", Bend, {420, 300});
-         draw.Node("Tee", Tee, {420, 440});
-         draw.Node("Far tap", KnownPressure, {420, 580}, Holding(0));
-         draw.Node("Near tap", KnownPressure, {620, 440}, Holding(0));
-         draw.Pipe("Reservoir", "Valve", "3 inch", 100).Pipe("Valve", "Bend", "3 inch", 5);
-         draw.Pipe("Bend", "Tee", "3 inch", 5).Pipe("Tee", "Far tap", "3 inch", 150);
-         draw.Pipe("Tee", "Near tap", "2 inch", 30);
+         draw.Node("Tee", Tee, {400, 300});
+         draw.Node("Far tap", KnownPressure, {620, 300}, Holding(0));
+         draw.Node("Near tap", KnownPressure, {400, 460}, Holding(0));
+         draw.Pipe("Reservoir", "Valve", "3 inch", 100).Pipe("Valve", "Tee", "3 inch", 5);
+         draw.Pipe("Tee", "Far tap", "3 inch", 150).Pipe("Tee", "Near tap", "2 inch", 30);
        },
        {{{"Valve", fmManualValveOpening, 30.0}}, {"Valve", fmInternalFlow}, 0.9}},
       {"Water Supply",
@@ -323,35 +307,38 @@ const std::vector<TExample>& AllExamples() {
         3.38,
         "Fully Open"}},
       {"Hot Water Loop",
-       "A boiler heats the water of a closed loop with 206 kW. Through 150 m of insulated pipe in "
-       "the open it comes to a heat exchanger, which takes 200 kW, and back.\n"
+       "A boiler sends water of 85 C through 150 m of insulated pipe in the open to a heat "
+       "exchanger, which takes 200 kW, and back. The loop is drawn open at the boiler: its outlet "
+       "and its inlet are boundaries of the same pressure, and the pump drives the water from one "
+       "to the other.\n"
        "\n"
-       "%1 kg/s run round the loop. The water leaves the boiler with %2 C, reaches the exchanger "
-       "with %3 C and comes home with %4 C. On its way out it gives %5 kW to the cold air.\n"
+       "%1 kg/s run round the loop. The water reaches the exchanger with %2 C and comes home with "
+       "%3 C. On its way out the pipe gives %4 kW to the cold air.\n"
        "\n"
-       "The temperature settles where the pipes lose what the boiler gives too much. Try: halve "
-       "the insulation (Insulation Thickness 20), and see how much colder the loop becomes.",
+       "Try: halve the Insulation Thickness of the pipe to the exchanger, and see what it costs.",
        {{"Pump", fmInternalFlow, 1, 2},
-        {"Boiler", fmOutTemperature, 1, 1},
-        {"Boiler - Exchanger", fmOutTemperature, 1, 1},
-        {"Exchanger - Expansion tank", fmOutTemperature, 1, 1},
-        {"Boiler - Exchanger", fmCalculatedHeatTransferred, ToKiloWatt, 1}},
+        {"Pump - Exchanger", fmOutTemperature, 1, 1},
+        {"Exchanger - Boiler inlet", fmOutTemperature, 1, 1},
+        {"Pump - Exchanger", fmCalculatedHeatTransferred, ToKiloWatt, 1}},
        [](TDrawing& draw) {
-         draw.Node("Expansion tank", ClosedCircuit, {100, 560},
-                   Holding(2) + Fluid("water", 80) + Named(Beside));
-         draw.Node("Pump", Pump, {100, 440},
-                   Model("End Suction 65-50-125 2900 rpm") + Named(Beside));
-         draw.Node("Boiler", PlateExchanger, {100, 320}, Exchanging(-206) + Named(Above));
-         draw.Node("Exchanger", PlateExchanger, {600, 320}, Exchanging(200));
-         draw.Pipe("Expansion tank", "Pump", "2 1/2 inch", 3);
-         draw.Pipe("Pump", "Boiler", "2 1/2 inch", 3);
-         draw.Pipe("Boiler", "Exchanger", "2 1/2 inch", 150, InTheOpen(40));
-         draw.Pipe("Exchanger", "Expansion tank", "2 1/2 inch", 150, InTheOpen(40));
+         draw.Node("Boiler outlet", KnownPressure, {100, 320}, Holding(2) + Fluid("water", 85));
+         draw.Node("Pump", Pump, {240, 320}, Model("End Suction 65-50-125 2900 rpm"));
+         draw.Node("Exchanger", PlateExchanger, {600, 400},
+                   {{fmHeatExchangerPressureLossModel, 2},
+                    {fmConstantHeadLossUnit, utPascal},
+                    {fmConstantHeadLoss, 30000.0},
+                    {fmHeatLossModel, 2},
+                    {fmHeatDirection, 1},
+                    {fmHeatTransferredUnit, KiloWatt},
+                    {fmHeatTransferred, 200.0}});
+         draw.Node("Boiler inlet", KnownPressure, {100, 480}, Holding(2));
+         draw.Pipe("Boiler outlet", "Pump", "2 1/2 inch", 3);
+         draw.Pipe("Pump", "Exchanger", "2 1/2 inch", 150, InTheOpen(40));
+         draw.Pipe("Exchanger", "Boiler inlet", "2 1/2 inch", 150, InTheOpen(40));
        },
-       {{{"Boiler - Exchanger", fmPipeInsulationThickness, 20.0},
-         {"Exchanger - Expansion tank", fmPipeInsulationThickness, 20.0}},
-        {"Boiler", fmOutTemperature},
-        0.7}},
+       {{{"Pump - Exchanger", fmPipeInsulationThickness, 20.0}},
+        {"Pump - Exchanger", fmCalculatedHeatTransferred},
+        1.6}},
       {"Slurry Line",
        "Water carries sand from a dredger to a settling pond, 800 m away.\n"
        "\n"

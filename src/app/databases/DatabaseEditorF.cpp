@@ -46,7 +46,7 @@ QIcon KindIcon(int kind, const QWidget& window) {
 TDatabaseEditorForm::TDatabaseEditorForm(const QString& caption, std::vector<TEditedTable> tables,
                                          bool readOnly, QWidget* parent)
     : TDialog(readOnly ? caption + Text("_DBReadOnly", " (read-only)") : caption,
-              {"DatabaseEditorPos", 0}, parent),
+              {"DatabaseEditorPos", 52300}, parent),
       FTables(std::move(tables)),
       FReadOnly(readOnly) {
   setMinimumSize(1000, 660);

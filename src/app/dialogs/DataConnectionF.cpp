@@ -16,7 +16,7 @@
 #include "program/LanguageDM.h"
 
 TDataConnectionForm::TDataConnectionForm(TDataConnection& connection, QWidget* parent)
-    : TDialog(Text("_DataConnection", "Data Connection"), {.PosKey = "DataConnectionPos"}, parent),
+    : TDialog(Text("_DataConnection", "Data Connection"), {"DataConnectionPos", 52400}, parent),
       FConnection(connection) {
   FDataPaths = new QComboBox;
   FDataPaths->setEditable(true);

@@ -17,7 +17,7 @@ namespace {
 class TResultUnitsForm : public TDialog {
  public:
   TResultUnitsForm(const TResultUnitsRecord& units, QWidget* parent)
-      : TDialog(Text("_SetResultUnits", "Set Result Units"), {"ResultUnitsPos"}, parent),
+      : TDialog(Text("_SetResultUnits", "Set Result Units"), {"ResultUnitsPos", 52100}, parent),
         FOld(units) {
     const std::array<QString, ResultUnitCount> names = {
         Text("_ResultArea", "Area"),

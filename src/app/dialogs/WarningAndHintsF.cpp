@@ -35,7 +35,8 @@ constexpr TPhase Phases[] = {{1, 2, 7, 8, 9}, {3, 4, 14, 10, 11}, {5, 6, 15, 12,
 class TWarningsHintsForm : public TDialog {
  public:
   explicit TWarningsHintsForm(QWidget* parent)
-      : TDialog(Text("_WarningsAndHints", "Warnings and Hints"), {"WarningsHintsPos"}, parent),
+      : TDialog(Text("_WarningsAndHints", "Warnings and Hints"), {"WarningsHintsPos", 52200},
+                parent),
         FMessages(new QListWidget) {
     auto* pages = new QTabWidget;
     pages->addTab(FMessages, Text("_WarningsMessages", "Messages"));

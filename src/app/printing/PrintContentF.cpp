@@ -14,7 +14,7 @@ namespace {
 class TPrintContentForm : public TDialog {
  public:
   TPrintContentForm(TRVPrintSettings& settings, QWidget* parent)
-      : TDialog(Text("_PrintContent", "Print Content"), {.PosKey = "PrintContentPos"}, parent),
+      : TDialog(Text("_PrintContent", "Print Content"), {"PrintContentPos", 52500}, parent),
         FSettings(settings) {
     using S = TRVPrintSettings;
     auto* parts = new TOptionGroup(Text("_PrintParts", "Parts of the Report"));

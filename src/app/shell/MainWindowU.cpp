@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/controls/DialogU.h"
 #include "app/panels/PanelsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
@@ -79,10 +80,12 @@ void TRVMain::AddCommands() {
   AddOptionCommands(*this);
 
   AddDatabaseCommands(*this);
+  AddHelpCommands(*this);
 }
 
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
+  TDialog::OnShowHelp = {};
   // Windows go before the documents that they show.
   for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
   FArea->disconnect(this);

@@ -143,6 +143,7 @@ void AddViewCommands(TRVMain& main);
 void AddOptionCommands(TRVMain& main);
 
 void AddDatabaseCommands(TRVMain& main);
+void AddHelpCommands(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/databases/FieldRowU.h"
+#include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 
@@ -100,7 +101,7 @@ bool ShowEquipmentCurves(TCurveChart& chart, int kind, const TJson& equipment,
       for (TChartCurve& drawn : content.Curves)
         // Only the points at work: those of the maker are in the database.
         if (drawn.Name == curve.Caption)
-          drawn.Points = {{*duty, ValueAt(FitAt(row, curve.Fit), *duty)}};
+          drawn.Points = TPtsArray{TXYData{*duty, ValueAt(FitAt(row, curve.Fit), *duty)}};
   }
   chart.ShowCurves(content.Axes, content.Curves, duty);
   return true;

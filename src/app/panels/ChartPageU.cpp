@@ -6,6 +6,7 @@
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
 #include "foundation/ElementKindsU.h"
+#include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "app/databases/FieldRowU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
 namespace {
@@ -90,19 +91,31 @@ bool ShowEquipmentCurves(TCurveChart& chart, int kind, const TJson& equipment,
   const TRowForm form = EquipmentForm(kind);
   const TJson row = {{"kind", kind}, {"addInfo", equipment}};
   if (form.Curves.empty() || !HasCurves(row, form)) return false;
-  TRowChart content = ChartOf(row, form, 0);
-  std::erase_if(content.Curves, [](const TChartCurve& curve) { return curve.Line.empty(); });
-  if (content.Curves.empty()) return false;
+  const TCurveFitRecord first = FitAt(row, form.Curves.front().Fit);
   std::optional<double> duty;
-  if (flow) {
-    const TCurveFitRecord fit = FitAt(row, form.Curves.front().Fit);
-    duty = AppUnitServer().Convert(fit.XSiUnit, fit.XUnit, *flow);
-    for (const TFormCurve& curve : form.Curves)
-      for (TChartCurve& drawn : content.Curves)
-        // Only the points at work: those of the maker are in the database.
-        if (drawn.Name == curve.Caption)
-          drawn.Points = TPtsArray{TXYData{*duty, ValueAt(FitAt(row, curve.Fit), *duty)}};
+  if (flow) duty = AppUnitServer().Convert(utCubicMetrePerSecond, first.XUnit, *flow);
+  double longest = 1.1 * duty.value_or(0);
+  for (const TFormCurve& curve : form.Curves)
+    longest = std::max(longest, FitAt(row, curve.Fit).MaxLimit);
+  if (longest <= 0) return false;
+
+  // Elements keep the fitted curves alone. Their points here are those at which they work.
+  TRowChart content = ChartOf(row, form, 0);
+  for (size_t i = 0; i < content.Curves.size(); ++i) {
+    const TCurveFitRecord fit = FitAt(row, form.Curves[i].Fit);
+    TChartCurve& curve = content.Curves[i];
+    curve.Line.clear();
+    constexpr int steps = 100;
+    for (int step = 0; step <= steps; ++step) {
+      const double x = longest * step / steps;
+      if (const double y = ValueAt(fit, x); y >= 0) curve.Line.push_back({x, y});
+    }
+    if (duty) curve.Points = {{*duty, ValueAt(fit, *duty)}};
   }
+  std::erase_if(content.Curves, [](const TChartCurve& curve) {
+    return std::ranges::all_of(curve.Line, [](const TXYData& point) { return point.Y == 0; });
+  });
+  if (content.Curves.empty()) return false;
   chart.ShowCurves(content.Axes, content.Curves, duty);
   return true;
 }

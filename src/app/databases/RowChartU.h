@@ -9,7 +9,7 @@
 void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, int curveInHand = 0,
                    std::optional<double> markedX = {});
 
-// The curves of equipment as an element has it, with the points at which it works at this flow, in
-// SI units. False when there are none to show.
+// The curves of equipment as an element has it, with the points at which it works at this flow in
+// m³/s. False when there are none to show.
 bool ShowEquipmentCurves(TCurveChart& chart, int kind, const TJson& equipment,
                          std::optional<double> flow);

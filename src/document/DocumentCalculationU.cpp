@@ -218,8 +218,13 @@ void TDocument::FillStatusRows() {
   set(10, formulas.TwoPhaseCorrelation);
   set(11, formulas.VerticalPipeFrictionLossCorrelation);
   set(12, formulas.InclinedPipeCorrelation);
-  set(13, formulas.StratificationRatioExponentMStatus);
-  set(14, formulas.V50Status);
+  // Only one of the correlations has these.
+  const auto setIfAny = [&](int key, const QString& value) {
+    set(key, value);
+    if (TRVResultRow* row = rows.FindRow(key)) row->VisibleInResultsList = !value.isEmpty();
+  };
+  setIfAny(13, formulas.StratificationRatioExponentMStatus);
+  setIfAny(14, formulas.V50Status);
   set(15, QFileInfo(FileName()).completeBaseName());
   set(16, FileVersion());
 }

@@ -184,7 +184,7 @@ void AddFlowsheetChoices(TRVMain& main) {
     ++value;
   }
   main.Commands().AddMenu(
-      "mColorCoding", Text("_mColorCoding", "C&olour Pipes By"), [&main](QMenu& menu) {
+      "mColorCoding", Text("_mColorCoding", "C&olor Pipes By"), [&main](QMenu& menu) {
         main.Commands().Refresh();
         main.Commands().Fill(menu, {"mColorCodingOff", "mColorCodingFlow", "mColorCodingPressure",
                                     "mColorCodingVelocity"});

@@ -18,7 +18,9 @@ constexpr int CrossKind = 408;
 // coefficients.
 constexpr int SettlingIterations = 5;
 constexpr int MostIterations = 40;
+constexpr int MostCoupled = 60;  // the time for that grows with the square of their number
 constexpr double SettledShare = 1e-3;
+constexpr double DecisiveShare = 0.3;  // of what the pipe of a leg loses
 // A leg with less than this share of the flow is near the point at which it turns round. The
 // handbooks' coefficients are those of one pattern or another and leap there, so the losses are led
 // from one to the other.
@@ -203,7 +205,14 @@ void TTeeJunction::RefreshTee() {
     const bool isSettled = std::ranges::all_of(FLegs, [](const TResistancePipe* leg) {
       return std::abs(leg->FMassFlow - leg->FOldFlow) <= SettledShare * std::abs(leg->FMassFlow);
     });
-    FIsDecisive = FIsDecisive || !isSettled;
+    const auto isLarge = [this](TLeg leg) {
+      return std::abs(FLinks[leg]->FPressureLoss) > DecisiveShare * FPipes[leg]->FPressureLoss;
+    };
+    if (!FIsDecisive && !isSettled && (isLarge(Branch) || isLarge(Run1) || isLarge(Run2)) &&
+        Context().CoupledJunctions < MostCoupled) {
+      FIsDecisive = true;
+      ++Context().CoupledJunctions;
+    }
     if (FLossIterations > MostIterations && !isSettled && FDefinedBy != TFittingMethod::Crane) {
       FDefinedBy = TFittingMethod::Crane;
       AddWarning(swTeeFlowUnstable);
@@ -212,6 +221,10 @@ void TTeeJunction::RefreshTee() {
   const TLeg channel = PatternOf(Flows()).Channel;
   for (int leg = Branch; leg < LegCount; ++leg)
     FLinks[leg]->FHeatLossModel = leg == channel ? FTeeHeatModel : int(hlNone);
+}
+
+bool TTeeJunction::IsSettling() const {
+  return FLossIterations > SettlingIterations && Context().CoupledJunctions >= MostCoupled;
 }
 
 TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern, TLeg leg) const {
@@ -447,7 +460,7 @@ double TTeeJunctionResistancePipe::GetPressureLoss() {
   TTeeJunction::TLegLoss loss;
   if (Context().IncludeTeeJunctionLoss) loss = FJunction->LossOf(*this);
   if (loss.Loss == 0 && FHeatLossModel == hlNone) return GetZeroPressureLoss();
-  FPressureLoss = loss.Loss;
+  FPressureLoss = FJunction->IsSettling() ? (FPressureLoss + loss.Loss) / 2 : loss.Loss;
   FDhfDq = FPrevDhfDq = loss.Slope > 1 / steepest ? 1 / loss.Slope : steepest;
   UpdateLinkOutletState(false);
   return FPressureLoss;

@@ -43,6 +43,8 @@ class TTeeJunction final : public TBaseNode {
   TLegLoss LossOf(const TTeeJunctionResistancePipe& leg) const;
   // Whether its losses decide the flows so much that they have to be solved for together.
   bool IsDecisive() const { return FIsDecisive; }
+  // Whether its losses go only half of the way, so that the legs do not throw each other about.
+  bool IsSettling() const;
 
  private:
   enum TLeg { Branch, Run1, Run2, LegCount };

@@ -90,7 +90,8 @@ class TSolveContext {
   // Starts again with 1 after every change to the structure of the network.
   int IterationCount = 0;
   bool IncludeTeeJunctionLoss = false;
-  int PipeCount = 0;  // links in the working list
+  int PipeCount = 0;         // links in the working list
+  int CoupledJunctions = 0;  // whose legs are solved for together
   // Set while results are written: every property of an outlet is then worked out, not only what
   // the next iteration needs.
   bool IsFinal = false;

@@ -18,6 +18,7 @@
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementSettersU.h"
+#include "platform/FilesU.h"
 
 namespace {
 
@@ -203,4 +204,19 @@ TEST_F(ElementDialogs, RowsOfTextsAndPumpsAreEditedInOneStep) {
              });
   for (const int pump : pumps) EXPECT_EQ(network.Row(pump).Float(fmBoosterOperatingSpeed), 3000);
   EXPECT_EQ(network.Row(pumps[1]).Float(fmBoosterImpellerDiameter), 5);  // nobody touched it
+}
+
+TEST_F(ElementDialogs, WorkbooksAreTakenIntoTheNetwork) {
+  TRVMain main;
+  TDocument document;
+  TNetwork& network = document.Network();
+  const int sheet = network.AddSheetGraphicObject({10, 10, 50, 50}, 0, {});
+  document.SelectOnly({sheet});
+  ReplaceFile(Program.Path("costs.xlsx"), "content");
+  Messages.Files = {Program.Path("costs.xlsx")};
+  TRVInputRow row;
+  row.PropertyId = fmSheetFilenameOrURI;
+  EXPECT_FALSE(EditRowWithDialog(main, document, row));
+  EXPECT_EQ(network.Row(sheet).Text(fmSheetFilenameOrURI), "[Embedded]");
+  EXPECT_EQ(network.Row(sheet).Bytes(fmGraphicObjectEmbedded), "content");
 }

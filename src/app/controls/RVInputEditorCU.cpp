@@ -52,7 +52,9 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
 }
 
 TRVInputEditor::~TRVInputEditor() {
-  OnCellLeft = nullptr;  // the window that listened is going, too
+  // The window that listened is going, too.
+  OnCellLeft = nullptr;
+  OnEditChange = nullptr;
   ShowRows({});
 }
 

@@ -170,6 +170,12 @@ bool EditPicture(const TRowEdit& edit, const QString& fileName,
          edit.Apply([&](TNetwork& network, int id) { set(network, id, fileName, isLinked); });
 }
 
+// Of a workbook that is taken in, the setter only notes that it is.
+bool SetWorkbook(TNetwork& network, int id, const QString& fileName, bool isLinked) {
+  if (!isLinked) network.EditRow(id).SetImageData(fmGraphicObjectEmbedded, fileName);
+  return SetSheetElementFile(network, id, fileName, isLinked);
+}
+
 bool TurnElement(const TRowEdit& edit, int (TNetwork::*turn)(int)) {
   return edit.IsOneElement(250, "You can only change orientation on one component at a time.") &&
          edit.Apply([&](TNetwork& network, int id) { (network.*turn)(id); });
@@ -218,7 +224,7 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
                          SetImageElementFile);
     case fmSheetFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
-                         SetSheetElementFile);
+                         SetWorkbook);
     case fmJunctionNomenclature:
       ShowJunctionNomenclatureForm(&main);
       return false;

@@ -142,6 +142,7 @@ void AddToolCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
 void AddOptionCommands(TRVMain& main);
 
+void AddChartCommands(TRVMain& main);
 void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
 

@@ -139,6 +139,7 @@ void AddFileCommands(TRVMain& main);
 void AddPrintCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
+void AddExternalCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
 void AddOptionCommands(TRVMain& main);
 

@@ -143,6 +143,7 @@ void AddExternalCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
 void AddOptionCommands(TRVMain& main);
 
+void AddChartCommands(TRVMain& main);
 void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
 

@@ -256,7 +256,11 @@ void TFlowsheet::mousePressEvent(QMouseEvent* event) {
   FLastOnWidget = event->position().toPoint();
   FLastPoint = ToSheet(FLastOnWidget);
   FIsPressed = true;
-  FTool->Press(FLastPoint, event->modifiers());
+  if (event->type() == QEvent::MouseButtonDblClick) {
+    FTool->DoubleClick(FLastPoint, event->modifiers());
+  } else {
+    FTool->Press(FLastPoint, event->modifiers());
+  }
   Repaint(false);
 }
 
@@ -300,9 +304,7 @@ void TFlowsheet::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void TFlowsheet::mouseDoubleClickEvent(QMouseEvent* event) {
-  if (event->button() != Qt::LeftButton) return;
-  FTool->DoubleClick(ToSheet(event->position().toPoint()));
-  Repaint(false);
+  mousePressEvent(event);
 }
 
 void TFlowsheet::contextMenuEvent(QContextMenuEvent* event) {

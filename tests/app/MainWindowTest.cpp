@@ -11,6 +11,7 @@
 #include <QPushButton>
 #include <QTimer>
 #include <QTreeWidget>
+#include <QWheelEvent>
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
@@ -145,6 +146,23 @@ TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {
   QTest::mouseClick(sheet, Qt::LeftButton, {}, center(1));
   ASSERT_EQ(network.SelectedCount(), 1);
   EXPECT_TRUE(network.isElementSelectedById(1));
+}
+
+TEST_F(MainWindowTest, WheelZoomsAboutThePointer) {
+  TDocument& document = Drawn();
+  TFlowsheet& flowsheet = *FMain->ActiveFlowsheet();
+  QWidget* sheet = flowsheet.viewport();
+  const auto onWidget = [&] {
+    return document.Network().GetElementBoundsById(1).Center() - flowsheet.ToSheet({0, 0});
+  };
+  const QPoint before = onWidget();
+  for (const int notches : {1, 1, -1}) {
+    QWheelEvent event(before, sheet->mapToGlobal(before), {},
+                      {0, notches * QWheelEvent::DefaultDeltasPerStep}, Qt::NoButton,
+                      Qt::ControlModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(sheet, &event);
+    EXPECT_LE((onWidget() - before).manhattanLength(), 3);
+  }
 }
 
 // The end of one pipe and the start of the next are often clicked so fast that they are a double

@@ -254,13 +254,26 @@ QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& tes
   return {};
 }
 
-// "water" means water and not heavy water, which comes before it.
+// "water" means water and not heavy water, which comes before it; "3 inch" the size of that name,
+// in the class that is in hand if it has it.
 QModelIndex TPicker::RowNamedByFilter() const {
   const QString typed = FFilterBox->text();
   if (typed.isEmpty()) return {};
-  return FindRow([&](const QVariantList& values) {
+  const QModelIndex row = FindRow([&](const QVariantList& values) {
     return VarToText(values[0]).startsWith(typed, Qt::CaseInsensitive);
   });
+  if (row.isValid()) return row;
+  const QVariant inHand = FList->currentIndex().siblingAtColumn(0).data();
+  for (int group = 0; group < FFilter->rowCount(); ++group) {
+    const QModelIndex top = FFilter->index(group, 0);
+    const int children = FFilter->rowCount(top);
+    if (children == 0 || !VarToText(top.data()).startsWith(typed, Qt::CaseInsensitive)) continue;
+    for (int child = 0; child < children; ++child)
+      if (const QModelIndex index = FFilter->index(child, 0, top); index.data() == inHand)
+        return index;
+    return FFilter->index(0, 0, top);
+  }
+  return {};
 }
 
 void TPicker::SelectWanted() {
@@ -292,6 +305,7 @@ void TPicker::ApplyFilter() {
   if (!words.isEmpty()) FList->expandAll();
   if (const QModelIndex named = RowNamedByFilter(); named.isValid()) {
     FList->setCurrentIndex(named);
+    FList->scrollTo(named, QAbstractItemView::PositionAtCenter);
     return;
   }
   // Not to some neighbour of a row that was filtered away, but to the first that is left.

@@ -130,10 +130,13 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
 void TRVMain::CloseDocument(TDocument& document) {
   TFlowsheet* flowsheet = FlowsheetOf(document);
   QWidget* window = flowsheet ? flowsheet->parentWidget() : nullptr;
+  const bool isMaximized = window && window->isMaximized();
   if (FActive == &document) ActivateWindow(nullptr);
   delete window;
   FReaders.erase(&document);
   FDocuments.Close(document);
+  // The next one takes its place, and does not shrink to a small window.
+  if (QMdiSubWindow* next = FArea->currentSubWindow(); next && isMaximized) next->showMaximized();
   ActivateWindow(FArea->activeSubWindow());
 }
 

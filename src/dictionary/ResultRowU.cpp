@@ -24,8 +24,8 @@ void TRVResultRow::SetStoredValue(const QVariant& value, const TResultConditions
   if (DataType == dtStrings) {
     // The shares of a composition, "water (m)=12.5%", as the user writes numbers.
     static const QRegularExpression share(QStringLiteral("=(\\d+)\\.(\\d+)%"));
-    SetStrings(VarToText(value).replace(share, QStringLiteral("=\\1%1\\2%").arg(
-                                                   UserFormat().DecimalSeparator)),
+    SetStrings(VarToText(value).replace(
+                   share, QStringLiteral("=\\1%1\\2%").arg(UserFormat().DecimalSeparator)),
                false);
     return;
   }

@@ -164,7 +164,8 @@ TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptio
   });
   connect(FList, &QTreeView::expanded, this, [this](const QModelIndex& group) {
     // The rows of a group at the bottom would open out of sight.
-    if (FList->isVisible() && FList->visualRect(group).bottom() > FList->viewport()->height() * 2 / 3)
+    if (FList->isVisible() &&
+        FList->visualRect(group).bottom() > FList->viewport()->height() * 2 / 3)
       FList->scrollTo(group, QAbstractItemView::PositionAtTop);
   });
   OkButton().setEnabled(false);

@@ -82,7 +82,10 @@ TEST_F(MainWindowTest, SavesClosesAndReopens) {
   Run("mFileNew");
   EXPECT_TRUE(OpenFile(*FMain, File("Plant.RV3")));
   EXPECT_EQ(FMain->ActiveDocument(), reopened);  // its window, no second one
-  Run("mFileClose");
+  FMain->activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+  QTest::keyClick(FMain->ActiveFlowsheet(), Qt::Key_W, Qt::ControlModifier);
+  ASSERT_NE(FMain->ActiveDocument(), reopened);
   EXPECT_TRUE(FMain->ActiveFlowsheet()->parentWidget()->isMaximized());
   EXPECT_EQ(FDialogs.Messages, QStringList());
 

@@ -119,6 +119,8 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
     window->setAttribute(Qt::WA_DeleteOnClose);
     window->setWindowIcon(QApplication::windowIcon());
     window->installEventFilter(this);
+    // Its menu has Ctrl+W, too, and a key of two actions runs neither.
+    for (QAction* action : window->systemMenu()->actions()) action->setShortcut({});
     UpdateCaption(document);
     window->showMaximized();
   }

@@ -1,5 +1,6 @@
 #include "dictionary/ResultRowU.h"
 
+#include <QRegularExpression>
 #include <cmath>
 
 #include "foundation/PickListsU.h"
@@ -21,7 +22,11 @@ void TRVResultRow::SetStrings(const QString& text, bool splitIds) {
 
 void TRVResultRow::SetStoredValue(const QVariant& value, const TResultConditions& conditions) {
   if (DataType == dtStrings) {
-    SetStrings(VarToText(value), false);
+    // The shares of a composition, "water (m)=12.5%", as the user writes numbers.
+    static const QRegularExpression share(QStringLiteral("=(\\d+)\\.(\\d+)%"));
+    SetStrings(VarToText(value).replace(
+                   share, QStringLiteral("=\\1%1\\2%").arg(UserFormat().DecimalSeparator)),
+               false);
     return;
   }
   Value = value;

@@ -25,7 +25,7 @@ constexpr TQuantity Quantities[ResultUnitCount] = {
     {14, {"C", "F"}, {1, 1}},                   // Temperature
     {19, {"m/s", "ft/s"}, {2, 2}},              // Velocity
     {30, {"cP", "cP"}, {3, 3}},                 // Viscosity
-    {18, {"m3/h", "m3/h"}, {1, 1}},             // GasVolume
+    {18, {"m3/h", "ft3/min"}, {1, 1}},          // GasVolume
     {28, {"m Fluid", "ft Fluid"}, {1, 1}},      // NPSH
     {7, {"W/m2 C", "Btu/ft2h F"}, {5, 5}},      // HtTransferCoeff
     {11, {"kg/s", "lb/s"}, {4, 4}},             // SolidsFlow

@@ -107,7 +107,8 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   EXPECT_EQ(size->DiameterUnit, 402);
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     EXPECT_EQ(picker.findChildren<QPushButton*>().size(), 4);  // "Expand All" once
-    QTest::keyClicks(picker.findChild<QLineEdit*>(), "3 inch");
+    // The same schedule of the size that is typed, though "3" and "inch" are in many rows.
+    picker.FilterBox().setText("3 inch");
     PressOk(picker);
   });
   EXPECT_EQ(size->Size, "3 inch");

@@ -104,6 +104,23 @@ TEST(NumberInput, TakesOnlyKeysOfWhichANumberCanCome) {
   int position = 5;
   TNumberValidator(false).validate(pasted, position);
   EXPECT_EQ(pasted, "1,5");
+
+  const auto typed = [](const QString& keys) {
+    TNumberField field;
+    field.selectAll();
+    QTest::keyClicks(&field, keys);
+    return field.text();
+  };
+  EXPECT_EQ(typed("1.5"), "1,5");
+  EXPECT_EQ(typed("0.500,5"), "0,5005");
+  // Signs of thousands, as soon as there is a second sign that tells so.
+  EXPECT_EQ(typed("1.500,25"), "1500,25");
+  EXPECT_EQ(typed("-12.500.000,5"), "-12500000,5");
+  pasted = "1.234.567";
+  position = 9;
+  TNumberValidator(false).validate(pasted, position);
+  EXPECT_EQ(pasted, "1234567");
+  EXPECT_EQ(position, 7);
 }
 
 TEST_F(InputEditor, IsWorkedWithTheKeyboardAlone) {

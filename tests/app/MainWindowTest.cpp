@@ -15,6 +15,7 @@
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
+#include "app/flowsheet/FlowsheetU.h"
 #include "app/shell/AppStartU.h"
 #include "app/shell/FileCommandsU.h"
 #include "document/BusyGuardU.h"
@@ -82,6 +83,11 @@ TEST_F(MainWindowTest, SavesClosesAndReopens) {
   Run("mFileNew");
   EXPECT_TRUE(OpenFile(*FMain, File("Plant.RV3")));
   EXPECT_EQ(FMain->ActiveDocument(), reopened);  // its window, no second one
+  FMain->activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+  QTest::keyClick(FMain->ActiveFlowsheet(), Qt::Key_W, Qt::ControlModifier);
+  ASSERT_NE(FMain->ActiveDocument(), reopened);
+  EXPECT_TRUE(FMain->ActiveFlowsheet()->parentWidget()->isMaximized());
   EXPECT_EQ(FDialogs.Messages, QStringList());
 
   EXPECT_FALSE(OpenFile(*FMain, File("Missing.RV3")));

@@ -284,6 +284,12 @@ TEST(EnvironmentDataSet, ResultUnitsReachTheRowsOfTheirQuantity) {
   units.Entries[ruVelocity].UnitName = "Fuss/s";
   set->SetResultUnits(units);
   EXPECT_EQ(shown(201, fmVelocity), std::pair(901, 2));
+
+  // What the dialog shows at first is what the results have, or nobody could choose it.
+  const auto american = BuildEnvironmentSet(TUnitSystem::US);
+  const auto gasFlow = american->FindDefinition({201, false, fmSTPGasFlow, 0});
+  EXPECT_EQ(american->GetResultUnits()->UnitId(ruGasVolume),
+            american->Definition(gasFlow).ToUnitId);
 }
 
 TEST(ElementDefaults, NewElements) {

@@ -142,6 +142,8 @@ TEST(Rows, ValuesAsTheUserReadsThem) {
   EXPECT_EQ(results.VisibleInResultsListCount(), 3);
   results.GetRow(0)->SetStoredValue("98.5=% water;1.5=% air");
   EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "98.5=% water\r\n1.5=% air");
+  results.GetRow(0)->SetStoredValue("\"oil 1.5 (m)=12.50%\";\"water (v)=N/A\"");
+  EXPECT_EQ(results.GetRow(0)->ValueAsStr(), "oil 1.5 (m)=12,50%\r\nwater (v)=N/A");
 
   TRVInputRow input;
   input.OriginalValue = "1,50";

@@ -162,6 +162,12 @@ TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptio
   connect(FList, &QTreeView::doubleClicked, this, [this] {
     if (SelectedRow()) accept();
   });
+  connect(FList, &QTreeView::expanded, this, [this](const QModelIndex& group) {
+    // The rows of a group at the bottom would open out of sight.
+    if (FList->isVisible() &&
+        FList->visualRect(group).bottom() > FList->viewport()->height() * 2 / 3)
+      FList->scrollTo(group, QAbstractItemView::PositionAtTop);
+  });
   OkButton().setEnabled(false);
 }
 
@@ -254,24 +260,24 @@ QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& tes
   return {};
 }
 
-// "water" means water and not heavy water, which comes before it; "3 inch" the size of that name,
-// in the class that is in hand if it has it.
-QModelIndex TPicker::RowNamedByFilter() const {
-  const QString typed = FFilterBox->text();
+// "water" means water and not heavy water, which comes before it. "3 inch" means a row of that
+// group, the one that is called `name` if there is one.
+QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
+  const QString typed = FFilterBox->text().trimmed();
   if (typed.isEmpty()) return {};
-  const QModelIndex row = FindRow([&](const QVariantList& values) {
+  const QModelIndex named = FindRow([&](const QVariantList& values) {
     return VarToText(values[0]).startsWith(typed, Qt::CaseInsensitive);
   });
-  if (row.isValid()) return row;
-  const QVariant inHand = FList->currentIndex().siblingAtColumn(0).data();
-  for (int group = 0; group < FFilter->rowCount(); ++group) {
-    const QModelIndex top = FFilter->index(group, 0);
-    const int children = FFilter->rowCount(top);
-    if (children == 0 || !VarToText(top.data()).startsWith(typed, Qt::CaseInsensitive)) continue;
+  if (named.isValid()) return named;
+  for (int row = 0; row < FFilter->rowCount(); ++row) {
+    const QModelIndex group = FFilter->index(row, 0);
+    const int children = FFilter->rowCount(group);
+    if (children == 0 || !VarToText(group.data()).startsWith(typed, Qt::CaseInsensitive)) continue;
     for (int child = 0; child < children; ++child)
-      if (const QModelIndex index = FFilter->index(child, 0, top); index.data() == inHand)
+      if (const QModelIndex index = FFilter->index(child, 0, group);
+          VarToText(index.data()) == name)
         return index;
-    return FFilter->index(0, 0, top);
+    return FFilter->index(0, 0, group);
   }
   return {};
 }
@@ -300,10 +306,11 @@ void TPicker::SelectRow(int column, const QString& text) {
 void TPicker::ApplyFilter() {
   const QStringList words = SplitFilterText(FFilterBox->text(), FOptions.KeepPhrase);
   const QPersistentModelIndex inHand = FFilter->mapToSource(FList->currentIndex());
+  const QString name = VarToText(inHand.sibling(inHand.row(), 0).data());
   FFilter->SetWords(words);
   // Groups that were filtered away come back closed.
   if (!words.isEmpty()) FList->expandAll();
-  if (const QModelIndex named = RowNamedByFilter(); named.isValid()) {
+  if (const QModelIndex named = RowNamedByFilter(name); named.isValid()) {
     FList->setCurrentIndex(named);
     FList->scrollTo(named, QAbstractItemView::PositionAtCenter);
     return;

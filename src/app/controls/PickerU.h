@@ -66,7 +66,7 @@ class TPicker : public TDialog {
  private:
   void HideColumns();
   void ApplyFilter();
-  QModelIndex RowNamedByFilter() const;
+  QModelIndex RowNamedByFilter(const QString& name = {}) const;
   void SelectWanted();
   QModelIndex FindRow(const std::function<bool(const QVariantList&)>& test) const;
   QVariantList ValuesOf(const QModelIndex& row) const;

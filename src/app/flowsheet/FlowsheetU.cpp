@@ -189,6 +189,11 @@ void TFlowsheet::paintEvent(QPaintEvent*) {
 void TFlowsheet::DrawCrossHairs(QPainter& painter) const {
   const TRVFlowsheetSettings& settings = FDocument.FlowsheetSettings();
   if (settings.Snap == int(TSnapMode::None)) return;
+  painter.save();
+  // They never hide a pipe that they lie on.
+  const bool isLight = ToQColor(settings.BackgroundColor).lightness() >= 128;
+  painter.setCompositionMode(isLight ? QPainter::CompositionMode_Darken
+                                     : QPainter::CompositionMode_Lighten);
   painter.setPen(ToQColor(settings.CrosshairsColor));
   const int width = viewport()->width();
   const int height = viewport()->height();
@@ -197,10 +202,11 @@ void TFlowsheet::DrawCrossHairs(QPainter& painter) const {
   painter.drawLine(x, 0, x, height);
   if (settings.Snap == int(TSnapMode::Grid)) {
     painter.drawLine(0, y, width, y);
-    return;
+  } else {
+    for (const double slope : {TangentOf30, -TangentOf30})
+      painter.drawLine(0, y - qRound(x * slope), width, y + qRound((width - x) * slope));
   }
-  for (const double slope : {TangentOf30, -TangentOf30})
-    painter.drawLine(0, y - qRound(x * slope), width, y + qRound((width - x) * slope));
+  painter.restore();
 }
 
 void TFlowsheet::resizeEvent(QResizeEvent*) {

@@ -121,6 +121,8 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
     window->setAttribute(Qt::WA_DeleteOnClose);
     window->setWindowIcon(QApplication::windowIcon());
     window->installEventFilter(this);
+    // Its menu has Ctrl+W, too, and a key of two actions runs neither.
+    for (QAction* action : window->systemMenu()->actions()) action->setShortcut({});
     UpdateCaption(document);
     window->showMaximized();
   }
@@ -132,10 +134,13 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
 void TRVMain::CloseDocument(TDocument& document) {
   TFlowsheet* flowsheet = FlowsheetOf(document);
   QWidget* window = flowsheet ? flowsheet->parentWidget() : nullptr;
+  const bool isMaximized = window && window->isMaximized();
   if (FActive == &document) ActivateWindow(nullptr);
   delete window;
   FReaders.erase(&document);
   FDocuments.Close(document);
+  // The next one takes its place, and does not shrink to a small window.
+  if (QMdiSubWindow* next = FArea->currentSubWindow(); next && isMaximized) next->showMaximized();
   ActivateWindow(FArea->activeSubWindow());
 }
 

@@ -111,6 +111,16 @@ TEST_F(MainWindowTest, AsksBeforeChangesAreLost) {
   EXPECT_EQ(FDialogs.Messages, QStringList());
 }
 
+TEST_F(MainWindowTest, AWindowThatIsClosedTwiceClosesOnce) {
+  Drawn();
+  TDocument& kept = *FMain->Documents().Items().front();
+  Run("mFileNew");
+  for (int i = 0; i < 2; ++i) FMain->ActiveFlowsheet()->parentWidget()->close();
+  QApplication::processEvents();
+  ASSERT_EQ(FMain->Documents().Items().size(), 1u);
+  EXPECT_EQ(FMain->ActiveDocument(), &kept);
+}
+
 TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};

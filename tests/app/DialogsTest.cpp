@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QtTest/QTest>
 
 #include "app/shell/QtUserDialogsU.h"
 
@@ -43,8 +44,12 @@ TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
     QTimer::singleShot(0, [&typed] {
       auto* window = qobject_cast<QDialog*>(QApplication::activeModalWidget());
       ASSERT_TRUE(window);
-      window->findChild<QLineEdit*>()->setText(typed);
-      window->accept();
+      auto* edit = window->findChild<QLineEdit*>("fileNameEdit");
+      ASSERT_TRUE(edit);
+      window->activateWindow();
+      edit->setFocus();
+      edit->setText(typed);
+      QTest::keyClick(edit, Qt::Key_Return);
     });
     TFileDialog asked;
     asked.Filter = "Files (*.rv3)|*.RV3|Archives (*.r3c)|*.R3C|All Files (*.*)|*.*";

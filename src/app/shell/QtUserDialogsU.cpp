@@ -44,8 +44,11 @@ class TFileWindow : public QFileDialog {
   void accept() override {
     const QString name = selectedFiles().value(0);
     if (acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && !QFileInfo(name).isDir() &&
-        !QDir::match(Masks(), QFileInfo(name).fileName()))
-      selectFile(name + u'.' + defaultSuffix());
+        !QDir::match(Masks(), QFileInfo(name).fileName())) {
+      // selectFile() leaves alone what is being typed.
+      if (auto* edit = findChild<QLineEdit*>("fileNameEdit"))
+        edit->setText(edit->text() + u'.' + defaultSuffix());
+    }
     QFileDialog::accept();
   }
 

@@ -118,6 +118,37 @@ TEST_F(MainWindowTest, AsksBeforeChangesAreLost) {
   EXPECT_EQ(FDialogs.Messages, QStringList());
 }
 
+TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
+  TDocument& document = Drawn();
+  document.Save(File("Plant.RV3"));
+  TDocument other;  // as in a second program
+  other.Open(File("Plant.RV3"));
+  other.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    PlaceElement(network, 301, {300, 200});
+  });
+  other.Save();
+
+  FDialogs.Answer = TAnswer::No;
+  Run("mFileSave");
+  EXPECT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_FALSE(other.IsFileChangedByOthers());
+  FDialogs.Answer = TAnswer::Yes;
+  Run("mFileSave");
+  EXPECT_TRUE(other.IsFileChangedByOthers());
+  Run("mFileSave");  // asks once
+  EXPECT_EQ(FDialogs.Messages.size(), 2);
+}
+
+TEST_F(MainWindowTest, AWindowThatIsClosedTwiceClosesOnce) {
+  Drawn();
+  TDocument& kept = *FMain->Documents().Items().front();
+  Run("mFileNew");
+  for (int i = 0; i < 2; ++i) FMain->ActiveFlowsheet()->parentWidget()->close();
+  QApplication::processEvents();
+  ASSERT_EQ(FMain->Documents().Items().size(), 1u);
+  EXPECT_EQ(FMain->ActiveDocument(), &kept);
+}
+
 TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};

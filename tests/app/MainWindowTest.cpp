@@ -185,6 +185,25 @@ TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {
   EXPECT_TRUE(network.isElementSelectedById(1));
 }
 
+TEST_F(MainWindowTest, PumpsDischargeIntoThePipeThatIsDrawnFromThem) {
+  TDocument& document = Drawn();
+  document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    const int left = PlaceElement(network, 501, {400, 200});
+    const int right = PlaceElement(network, 501, {600, 200});
+    const int end = PlaceElement(network, 302, {800, 200});
+    const auto exitOf = [&](int pump) {
+      const int pipe = network.Row(pump).Integer(fmDirectionalExitPipeNumber);
+      const QVector<int> ends = network.GetAttachedNodeNumbers(pipe);
+      return ends.isEmpty() ? 0 : ends[0] == pump ? ends[1] : ends[0];
+    };
+    JoinNodes(network, right, end, 201);
+    JoinNodes(network, left, right, 201);
+    JoinNodes(network, 1, left, 201);
+    EXPECT_EQ(exitOf(left), right);
+    EXPECT_EQ(exitOf(right), end);
+  });
+}
+
 TEST_F(MainWindowTest, WheelZoomsAboutThePointer) {
   TDocument& document = Drawn();
   TFlowsheet& flowsheet = *FMain->ActiveFlowsheet();

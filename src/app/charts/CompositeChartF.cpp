@@ -26,7 +26,7 @@ QString WithUnit(const QString& caption, int unit) {
 class TCompositeChartForm : public TDialog, public TDocumentListener {
  public:
   TCompositeChartForm(TDocument& document, QWidget* parent)
-      : TDialog({}, {"CompositeChartPos"}, parent), FDocument(&document) {
+      : TDialog({}, {"CompositeChartPos", 52600}, parent), FDocument(&document) {
     setAttribute(Qt::WA_DeleteOnClose);
     FChart->setObjectName("Chart");
     FHint->setWordWrap(true);

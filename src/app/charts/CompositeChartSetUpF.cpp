@@ -19,7 +19,7 @@ QString NameWithNumber(const TElementRow& element) {
 class TCompositeChartSetUpForm : public TDialog {
  public:
   TCompositeChartSetUpForm(TNetwork& network, const TCompositeChartObject& chart, QWidget* parent)
-      : TDialog(Text("_CompositeChartSetUp", "Composite Chart"), {"CompositeChartSetUpPos"},
+      : TDialog(Text("_CompositeChartSetUp", "Composite Chart"), {"CompositeChartSetUpPos", 52600},
                 parent) {
     // In the order of TCompositeChartType.
     FPages->addTab(MakeGradeLinesPage(network), Text("_ChartGradeLines", "EGL/HGL"));

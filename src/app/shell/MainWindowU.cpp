@@ -14,6 +14,7 @@
 #include <QStatusTipEvent>
 #include <QTabWidget>
 #include <QToolBar>
+#include <QToolButton>
 #include <algorithm>
 #include <utility>
 
@@ -286,6 +287,7 @@ void TRVMain::ResetLayout() {
 
 void TRVMain::CreateBars() {
   for (const TCommandGroup& group : MainBars()) {
+    if (group.Id == u"dxBarManagerComponents") addToolBarBreak();  // as long as the others together
     QToolBar* bar = addToolBar(group.Caption);
     bar->setObjectName(group.Id);
     bar->setIconSize({22, 22});
@@ -310,6 +312,9 @@ void TRVMain::BuildMenus() {
     bar->setWindowTitle(group.Caption);
     bar->clear();
     FCommands.Fill(*bar, group.Commands);
+    for (QAction* action : bar->actions())
+      if (auto* button = qobject_cast<QToolButton*>(bar->widgetForAction(action)))
+        if (action->menu()) button->setPopupMode(QToolButton::InstantPopup);
   }
   FCommands.Refresh();
 }

@@ -86,6 +86,9 @@ std::vector<TCommandGroup> MainBars() {
            "mOptionsFlowsheetShowFlyBy mOptionsFlowsheetUseMinimizedNodeIcons")},
       {"dxBarManagerOptions", Text("_BarOptions", "Options"),
        Ids("mOptionsCalculation mOptionsFlowsheet mOptionsResultUnits mOptionsWarnings")},
+      {"dxBarManagerComponents", Text("_BarComponents", "Components"),
+       Ids("mComponents2 mComponents3 mComponents4 mComponents5 mComponents6 mComponents7 "
+           "mComponents8 mComponents9 mComponents10 mComponents11 mComponents12")},
   };
 }
 

@@ -36,6 +36,8 @@ std::vector<TViewSwitch> ViewSwitches() {
        "DockPanelDataReport"},
       {"mViewComponentsPalette", Text("_mViewComponentsPalette", "Components &Palette"),
        &S::ViewComponentsPalette, "dxBarManagerComponentPalette"},
+      {"mViewComponentsBar", Text("_mViewComponentsBar", "Components &Bar"), &S::ViewComponentsBar,
+       "dxBarManagerComponents"},
       {"mViewMessages", Text("_mViewMessages", "&Messages"), &S::ViewMessages, nullptr, dpMessages},
       {"mViewResults", Text("_mViewResults", "R&esults"), &S::ViewResults, nullptr, dpResults},
       {"mViewGraph", Text("_mViewGraph", "&Chart"), &S::ViewGraph, nullptr, dpChart},

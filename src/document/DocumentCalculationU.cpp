@@ -232,6 +232,7 @@ void TDocument::FillStatusRows() {
 QString CalculationStatusText(TCalculationStatus status, int iterations) {
   switch (status) {
     case csCalculationOK: {
+      if (iterations == 0) return {};  // nothing was calculated yet
       const QString text = Text("_StatusCalculationComplete", "Calculation Complete");
       return iterations < 0 ? text : QStringLiteral("%1 (%2)").arg(text).arg(iterations);
     }

@@ -290,6 +290,11 @@ void TDocument::CheckTarget(const QString& target) const {
                  {target});
 }
 
+bool TDocument::IsFileChangedByOthers() const {
+  const QString path = FindPath(FileName());
+  return !FIsNewFile && QFileInfo(path).isFile() && TRDBFileLink::Of(path) != FFile;
+}
+
 void TDocument::SaveCopy(const QString& fileName) {
   const bool wasModified = IsModified();
   const QString name = FileName();

@@ -125,6 +125,8 @@ class TDocument {
   // Under its own name, or a new one, which it takes when the file was written. Throws likewise;
   // the old file is then as it was. Returns what went wrong beside the file, such as the archive.
   std::vector<TError> Save(const QString& fileName = {});
+  // Since it was opened or saved here: saving now would undo what somebody else has done.
+  bool IsFileChangedByOthers() const;
   // A copy, for mail or a crash report: name and modified mark stay. Works also while busy.
   void SaveCopy(const QString& fileName);
   // A name beside the file that nothing has yet, for exports.

@@ -50,6 +50,19 @@ TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
   return {.Pipe = touches ? 0 : pipe};
 }
 
+// Pipes are drawn the way the fluid goes, in any order: what leaves a pump or check valve is its
+// discharge, also when the suction is drawn after it.
+void TakeDrawnExits(TNetwork& network, int from, int to, int pipe, int exitBefore) {
+  const auto set = [&](int node, int exit) {
+    const TElementRow row = network.EditRow(node);
+    if (IsDirectionalElementKind(row.Kind())) row.SetInteger(fmDirectionalExitPipeNumber, exit);
+  };
+  set(from, pipe);
+  const QVector<int> attached = network.GetAttachedPipeNumbers(to);
+  const bool hasExit = exitBefore != pipe && attached.contains(exitBefore);
+  set(to, hasExit ? exitBefore : attached.size() > 1 ? pipe : 0);
+}
+
 }  // namespace
 
 int PlaceElement(TNetwork& network, int kind, QPoint point) {
@@ -87,8 +100,10 @@ TJoining CanJoin(TNetwork& network, int from, int to) {
 TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind) {
   const TJoining result = CanJoin(network, from, to);
   if (result != TJoining::Joined) return result;
+  const int exitBefore = network.Row(to).Integer(fmDirectionalExitPipeNumber);
   const int pipe = network.AddPipe(from, to, pipeKind, DefaultsOf(pipeKind));
   for (const int node : {from, to}) AdjustNodeKind(network, node, pipe);
+  TakeDrawnExits(network, from, to, pipe, exitBefore);
   return result;
 }
 

@@ -97,7 +97,8 @@ constexpr TWarningNote Notes[] = {
      "model."},
     {swDutyFlowBelowMinimum,
      "The pump or fan runs below the smallest flow of its curve. Heating, vibration and wear are "
-     "likely in continuous operation. Add a minimum-flow bypass or choose a smaller model."},
+     "likely in continuous operation. Add a minimum-flow bypass or choose a smaller model. If it "
+     "delivers nothing, check its discharge pipe and the valves on the way."},
     {swAffinityLawCorrected,
      "The curve was converted by the affinity laws, because speed or impeller differ from those of "
      "the test. The result is good for small changes; ask the manufacturer for a curve if the "

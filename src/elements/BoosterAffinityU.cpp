@@ -58,6 +58,14 @@ void Refit(TCurveFitRecord& curve, TPtsArray points) {
 
 }  // namespace
 
+void ReadAsHeadOfFluid(TAddInfoPump& pump) {
+  enum { KiloPascal = 606, FootWater = 613, MetreWater = 614, FootFluid = 1355 };
+  const int unit = pump.cCurveFit.YUnit;
+  if (unit == KiloPascal || unit == MetreWater)
+    pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = utMetreFluid;
+  if (unit == FootWater) pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = FootFluid;
+}
+
 TBoosterAffinityCorrection::TBoosterAffinityCorrection(const TUnitServer& units,
                                                        const TAddInfoPump& pump,
                                                        double operatingSpeed,

@@ -6,6 +6,10 @@
 
 class TUnitServer;
 
+// The numbers of a pump's head curve are heads of whatever it pumps, even where its unit is that of
+// a pressure or of water.
+void ReadAsHeadOfFluid(TAddInfoPump& pump);
+
 struct TCorrectedCurves {
   TCurveFitRecord cCurveFit;  // head
   TCurveFitRecord eCurveFit;  // efficiency

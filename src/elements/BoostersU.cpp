@@ -48,16 +48,6 @@ void ReplaceBooster(TSolverNetwork& network, TBaseNode& node, const TElementRow&
   }
 }
 
-// The numbers of a pump's head curve are heads of whatever it pumps, even where its unit is that of
-// a pressure or of water.
-void ReadAsHeadOfFluid(TAddInfoPump& pump) {
-  enum { KiloPascal = 606, FootWater = 613, MetreWater = 614, FootFluid = 1355 };
-  const int unit = pump.cCurveFit.YUnit;
-  if (unit == KiloPascal || unit == MetreWater)
-    pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = utMetreFluid;
-  if (unit == FootWater) pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = FootFluid;
-}
-
 }  // namespace
 
 TElementModels BoosterModels() {

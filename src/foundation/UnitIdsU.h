@@ -34,6 +34,7 @@ enum TUnitId : int {
 enum TUnitGroupId : int {
   ugViscosityDynamic = 3,
   ugViscosityKinematic = 8,
+  ugLength = 9,
   ugMassFlow = 11,
   ugPressureDrop = 13,
   ugTemperature = 14,

@@ -4,6 +4,8 @@
 
 #include <QVector>
 
+enum TCompositeChartType : int { ccGradeLines = 0, ccBoosters = 1 };
+enum TBoosterCombination : int { bcSeries = 0, bcParallel = 1 };
 enum TPathSearchResult : int { psFound = 0, psNoPath = 3 };
 
 // A node of the path. Grade lines are heads above elevation 0 in m of fluid.
@@ -20,7 +22,7 @@ struct TPathPipe {
 };
 
 struct TCompositeChartObject {
-  int ChartType = 0;
+  int ChartType = ccGradeLines;
   int LengthUnit = 401;
   int HeadUnit = 1301;
   int StartNode = 0;
@@ -32,7 +34,7 @@ struct TCompositeChartObject {
   bool ShowPipeLabel = false;
   bool ShowElevationScaleFromZero = false;
 
-  int BoosterCombineType = 0;  // in series or parallel
+  int BoosterCombineType = bcSeries;
   bool ShowCompositeCurve = true;
   bool ShowIndividualCurves = true;
   bool ShowDutyPoint = true;

@@ -152,6 +152,8 @@ TKindOfFile Describe(TSaveFileKind kind) {
       return {"RMC", MultiCalcFilter, "Export Multi Calc File", plLast, 0, true};
     case sfkSaveBackCalc:
       return {"RBC", BackCalcFilter, "Save Rivulet Back Calc File", plLast, 0, true};
+    case sfkPicture:
+      return {"PNG", "PNG Pictures (*.png)|*.PNG", "Save Picture"};
   }
   return {};
 }

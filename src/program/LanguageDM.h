@@ -54,7 +54,8 @@ enum class TSaveFileKind {
   sfkCSV,
   sfkSaveMultiCalc,
   sfkExportMultiCalc,
-  sfkSaveBackCalc
+  sfkSaveBackCalc,
+  sfkPicture
 };
 
 class TLanguageMgr {

@@ -50,7 +50,7 @@ TRecentFiles RecentTemplates(const TRVSettings& settings) {
 }
 
 QString TemplateFileName(const TRVSettings& settings, const QString& item) {
-  return item.contains(".RVT", Qt::CaseInsensitive)
+  return QDir::isAbsolutePath(item) || item.contains(".RVT", Qt::CaseInsensitive)
              ? item
              : settings.GetTemplatesPath() + u'/' + item + ".RVT";
 }

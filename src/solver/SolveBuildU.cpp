@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/SolveRunU.h"
 
@@ -269,6 +270,11 @@ bool TSolveRun::RemoveClosedPipes() {
       const bool endsNetwork = node->FKind == bkKnownPressure || node->FKind == bkKnownFlow;
       if (endsNetwork || last.FStatus == esClosed) continue;
       last.FStatus = esClosed;
+      // Whoever closed the way by hand knows of it; a check valve that shuts may come as a
+      // surprise.
+      const bool isSolving = !FSubNetworkSolved.empty();
+      if (isSolving && last.OneWay() == TResistancePipe::TOneWay::Booster)
+        last.AddWarning(swDutyFlowBelowMinimum);
       closed.push_back(&last);
     }
     if (i + 1 == closed.size()) CloseCutPairs(closed);

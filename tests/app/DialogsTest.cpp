@@ -2,8 +2,11 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QFileInfo>
 #include <QLineEdit>
+#include <QTemporaryDir>
 #include <QTimer>
+#include <QtTest/QTest>
 
 #include "app/shell/QtUserDialogsU.h"
 
@@ -32,4 +35,33 @@ TEST(QtUserDialogs, FiltersInTheNotationOfTheToolkit) {
   EXPECT_EQ(QtNameFilters(""), QStringList());
   EXPECT_EQ(ExtensionOfNameFilter("Word Files (*.DOC *.doc *.RTF *.rtf)"), "doc");
   EXPECT_EQ(ExtensionOfNameFilter("All Files (*)"), "");
+}
+
+TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
+  const QTemporaryDir folder;
+  TQtUserDialogs dialogs;
+  const auto save = [&](const QString& typed, int filter) {
+    QTimer::singleShot(0, [&typed] {
+      auto* window = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+      ASSERT_TRUE(window);
+      auto* edit = window->findChild<QLineEdit*>("fileNameEdit");
+      ASSERT_TRUE(edit);
+      window->activateWindow();
+      edit->setFocus();
+      edit->setText(typed);
+      QTest::keyClick(edit, Qt::Key_Return);
+    });
+    TFileDialog asked;
+    asked.Filter = "Files (*.rv3)|*.RV3|Archives (*.r3c)|*.R3C|All Files (*.*)|*.*";
+    asked.FilterIndex = filter;
+    asked.Extension = "RV3";
+    asked.StartFolder = folder.path();
+    const QString file = dialogs.SaveFile(asked);
+    return QFileInfo(file).fileName();
+  };
+  EXPECT_EQ(save("Plant", 1), "Plant.rv3");
+  EXPECT_EQ(save("Plant 2.1", 1), "Plant 2.1.rv3");
+  EXPECT_EQ(save("Plant.RV3", 1), "Plant.RV3");
+  EXPECT_EQ(save("Plant.r3c", 1), "Plant.r3c");
+  EXPECT_EQ(save("Plant.txt", 3), "Plant.txt");
 }

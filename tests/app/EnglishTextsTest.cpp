@@ -70,7 +70,7 @@ void AddNumberedTexts(TTexts& texts) {
   });
   for (int i = 0; i <= static_cast<int>(TOpenFileKind::ofkOpenBackCalc); ++i)
     language.GetOpenFilename(static_cast<TOpenFileKind>(i));
-  for (int i = 0; i <= static_cast<int>(TSaveFileKind::sfkSaveBackCalc); ++i)
+  for (int i = 0; i <= static_cast<int>(TSaveFileKind::sfkPicture); ++i)
     language.GetSaveFilename(static_cast<TSaveFileKind>(i));
   for (int i = 0; i < PickListCount; ++i)
     texts.insert("_Enum" + QString::number(i), GetElementPickList(i));

@@ -11,6 +11,7 @@
 #include <QPushButton>
 #include <QTimer>
 #include <QTreeWidget>
+#include <QWheelEvent>
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
@@ -117,6 +118,37 @@ TEST_F(MainWindowTest, AsksBeforeChangesAreLost) {
   EXPECT_EQ(FDialogs.Messages, QStringList());
 }
 
+TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
+  TDocument& document = Drawn();
+  document.Save(File("Plant.RV3"));
+  TDocument other;  // as in a second program
+  other.Open(File("Plant.RV3"));
+  other.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    PlaceElement(network, 301, {300, 200});
+  });
+  other.Save();
+
+  FDialogs.Answer = TAnswer::No;
+  Run("mFileSave");
+  EXPECT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_FALSE(other.IsFileChangedByOthers());
+  FDialogs.Answer = TAnswer::Yes;
+  Run("mFileSave");
+  EXPECT_TRUE(other.IsFileChangedByOthers());
+  Run("mFileSave");  // asks once
+  EXPECT_EQ(FDialogs.Messages.size(), 2);
+}
+
+TEST_F(MainWindowTest, AWindowThatIsClosedTwiceClosesOnce) {
+  Drawn();
+  TDocument& kept = *FMain->Documents().Items().front();
+  Run("mFileNew");
+  for (int i = 0; i < 2; ++i) FMain->ActiveFlowsheet()->parentWidget()->close();
+  QApplication::processEvents();
+  ASSERT_EQ(FMain->Documents().Items().size(), 1u);
+  EXPECT_EQ(FMain->ActiveDocument(), &kept);
+}
+
 TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};
@@ -126,6 +158,86 @@ TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   QTest::mouseClick(FMain->ActiveFlowsheet()->viewport(), Qt::LeftButton, {}, {400, 300});
   EXPECT_EQ(document.Network().NodeCount(), 2);
   EXPECT_EQ(RecentTemplates(AppSettings()).Items().value(0), File("Part.RVT"));
+}
+
+TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {
+  TDocument& document = Drawn();
+  TNetwork& network = document.Network();
+  int other = 0;
+  document.Edit(TUndoOp::uoAddNode, [&](TNetwork& n) { other = PlaceElement(n, 302, {400, 200}); });
+  const auto center = [&](int id) { return network.GetElementBoundsById(id).Center(); };
+  QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
+  sheet->grab();                                             // hit tests look at what was painted
+  QTest::mouseClick(sheet, Qt::LeftButton, {}, {600, 400});  // the one that activates drags nothing
+  document.SelectOnly({1, other});
+  const QPoint one = center(1), two = center(other);
+
+  QTest::mousePress(sheet, Qt::LeftButton, {}, one);
+  QTest::mouseMove(sheet, one + QPoint(0, 100));
+  QTest::mouseRelease(sheet, Qt::LeftButton, {}, one + QPoint(0, 100));
+  EXPECT_GT(center(1).y(), one.y());
+  EXPECT_EQ(center(other) - two, center(1) - one);
+  EXPECT_EQ(network.SelectedCount(), 2);
+
+  sheet->grab();
+  QTest::mouseClick(sheet, Qt::LeftButton, {}, center(1));
+  ASSERT_EQ(network.SelectedCount(), 1);
+  EXPECT_TRUE(network.isElementSelectedById(1));
+}
+
+TEST_F(MainWindowTest, PumpsDischargeIntoThePipeThatIsDrawnFromThem) {
+  TDocument& document = Drawn();
+  document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    const int left = PlaceElement(network, 501, {400, 200});
+    const int right = PlaceElement(network, 501, {600, 200});
+    const int end = PlaceElement(network, 302, {800, 200});
+    const auto exitOf = [&](int pump) {
+      const int pipe = network.Row(pump).Integer(fmDirectionalExitPipeNumber);
+      const QVector<int> ends = network.GetAttachedNodeNumbers(pipe);
+      return ends.isEmpty() ? 0 : ends[0] == pump ? ends[1] : ends[0];
+    };
+    JoinNodes(network, right, end, 201);
+    JoinNodes(network, left, right, 201);
+    JoinNodes(network, 1, left, 201);
+    EXPECT_EQ(exitOf(left), right);
+    EXPECT_EQ(exitOf(right), end);
+  });
+}
+
+TEST_F(MainWindowTest, WheelZoomsAboutThePointer) {
+  TDocument& document = Drawn();
+  TFlowsheet& flowsheet = *FMain->ActiveFlowsheet();
+  QWidget* sheet = flowsheet.viewport();
+  const auto onWidget = [&] {
+    return document.Network().GetElementBoundsById(1).Center() - flowsheet.ToSheet({0, 0});
+  };
+  const QPoint before = onWidget();
+  for (const int notches : {1, 1, -1}) {
+    QWheelEvent event(before, sheet->mapToGlobal(before), {},
+                      {0, notches * QWheelEvent::DefaultDeltasPerStep}, Qt::NoButton,
+                      Qt::ControlModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(sheet, &event);
+    EXPECT_LE((onWidget() - before).manhattanLength(), 3);
+  }
+}
+
+// The end of one pipe and the start of the next are often clicked so fast that they are a double
+// click.
+TEST_F(MainWindowTest, PipesAreDrawnInAChainOfFastClicks) {
+  TDocument& document = Drawn();
+  document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    PlaceElement(network, 401, {400, 200});
+    PlaceElement(network, 302, {600, 200});
+  });
+  QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
+  sheet->grab();
+  const auto center = [&](int id) { return document.Network().GetElementBoundsById(id).Center(); };
+  FMain->SetCurrentTool(201);
+  QTest::mouseClick(sheet, Qt::LeftButton, {}, center(1));
+  QTest::mouseClick(sheet, Qt::LeftButton, {}, center(2));
+  QTest::mouseDClick(sheet, Qt::LeftButton, {}, center(2));  // its first click does nothing new
+  QTest::mouseClick(sheet, Qt::LeftButton, {}, center(3));
+  EXPECT_EQ(document.Network().PipeCount(), 2);
 }
 
 TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {

@@ -127,6 +127,17 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
   EXPECT_EQ(Network().Row(line.Pipe).Float(fmPipeLength), 50);
   EXPECT_EQ(Network().Row(other).Float(fmPipeLength), before);
 
+  // Rows that a choice brings along come into sight.
+  Editor().setFixedHeight(6 * Editor().rowHeight(0));
+  Enter("Properties on Flowsheet");
+  Type("Show");
+  Press(Qt::Key_Return);
+  const int last = Editor().model()->rowCount() - 1;
+  EXPECT_EQ(Editor().RowAt(last)->Name(), "Properties");
+  EXPECT_TRUE(Editor().viewport()->rect().contains(
+      Editor().visualRect(Editor().model()->index(last, 0)).center()));
+  Enter("Length");
+
   // One step of undo for a cell, whatever the number of keys and elements.
   Type("7.25");
   Press(Qt::Key_Down);

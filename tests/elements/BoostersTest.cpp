@@ -138,6 +138,23 @@ TEST(Pumps, StandStillWhereTheyCannotLift) {
   turned["p"].SetInteger(fmDirectionalExitPipeNumber, turned.Id("high-p"));
   turned.TrySolve();
   EXPECT_EQ(turned.Result("p", fmInternalFlow), 0);
+
+  // One that runs against a check valve says so.
+  TBoosterFixture blocked;
+  blocked.Liquid(1000, 1).Equipment("p", 501, SmallPump()).Equipment("q", 501, SmallPump());
+  TAddInfoCheckValve check;
+  check.DefinedBy = 1;
+  check.KOrKfValue = 2;
+  blocked.Equipment("c", 801, check);
+  blocked.Lift(15, 36.3);
+  blocked.Line("low", "p", 0.1, 100).Line("low", "q", 0.1, 100).Junction("j");
+  blocked.Line("p", "j", 0.1, 100).Line("q", "c", 0.1, 100).Line("c", "j", 0.1, 100);
+  blocked.Line("j", "k", 0.1, 100);
+  blocked["q"].SetInteger(fmDirectionalExitPipeNumber, blocked.Id("low-q"));
+  blocked["c"].SetInteger(fmDirectionalExitPipeNumber, blocked.Id("c-j"));
+  blocked.Solve();
+  EXPECT_EQ(blocked.Result("q", fmInternalFlow), 0);
+  EXPECT_EQ(blocked.Warnings("q"), "24");
 }
 
 TEST(Pumps, FollowTheAffinityLaws) {

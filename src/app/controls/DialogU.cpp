@@ -81,6 +81,11 @@ void TDialog::OrderKeys() {
   if (!focusWidget() && first) first->setFocus();
 }
 
+TDialog::~TDialog() {
+  // Lists tell of another current item while they end, when the dialog around them is gone.
+  for (QObject* child : findChildren<QObject*>()) child->disconnect(this);
+}
+
 void TDialog::setVisible(bool visible) {
   if (visible && !FShown) {
     FShown = true;

@@ -27,6 +27,7 @@ struct TDialogPlace {
 class TDialog : public QDialog {
  public:
   TDialog(const QString& caption, const TDialogPlace& place, QWidget* parent);
+  ~TDialog() override;
 
   // Shows a topic of the help. Empty while there are no help files, and Help buttons are hidden.
   inline static std::function<void(int topic)> OnShowHelp;

@@ -135,7 +135,13 @@ void TRVInputEditor::SetInputRowValue(int propertyId, const QVariant& value) {
 void TRVInputEditor::RowEdited(TGridRow& line) {
   TInputGrid::RowEdited(line);
   if (OnEditChange) OnEditChange(static_cast<TLine&>(line).Row);
+  const int count = model()->rowCount();
   FilterInputRows(false);
+  // Rows that the value brought along come into sight.
+  const int added = model()->rowCount() - count;
+  if (added <= 0) return;
+  scrollTo(model()->index(std::min(currentIndex().row() + added, count + added - 1), 0));
+  scrollTo(currentIndex());
 }
 
 bool TRVInputEditor::DoDefaultColorButtonClick(TRVInputRow& row) {

@@ -6,6 +6,7 @@
 #include <qcustomplot.h>
 
 #include <QVBoxLayout>
+#include <algorithm>
 #include <iterator>
 
 #include "app/shell/LookU.h"
@@ -35,11 +36,14 @@ TCurveChart::TCurveChart(QWidget* parent) : QWidget(parent), FPlot(new QCustomPl
   FPlot->legend->setFillOrder(QCPLegend::foColumnsFirst);
   FPlot->legend->setBorderPen(Qt::NoPen);
   FPlot->legend->setVisible(true);
+  connect(FPlot, &QCustomPlot::afterLayout, this, [this] { PlaceLabels(); });
 }
 
 void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCurve>& curves,
-                             std::optional<double> markedX) {
+                             std::optional<double> markedX,
+                             const std::vector<TChartLabel>& labels) {
   FPlot->clearGraphs();
+  FPlot->clearItems();
   for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) {
     const QFont font = this->font();
     axis->setLabelFont(font);
@@ -63,7 +67,8 @@ void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCur
       x += point.X;
       y += point.Y;
     }
-    graph->setData(x, y);
+    // Sorting them again might swap the ends of a jump.
+    graph->setData(x, y, std::ranges::is_sorted(x));
     return graph;
   };
   for (size_t i = 0; i < curves.size(); ++i) {
@@ -86,15 +91,48 @@ void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCur
     marks->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), color, 9));
     marks->removeFromLegend();
   }
+  for (const TChartLabel& label : labels) {
+    auto* item = new QCPItemText(FPlot);
+    item->setText(label.Text);
+    item->setFont(font());
+    item->setPositionAlignment(Qt::AlignLeft | Qt::AlignTop);
+  }
+  FLabels = labels;
   FPlot->rescaleAxes();
   // Heads and efficiencies are read from 0 up.
   for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) {
     QCPRange range = axis->range();
     // A fit may come out a little below.
-    if (range.lower > -0.02 * range.upper) range.lower = 0;
-    const double margin = 0.05 * range.size();
-    axis->setRange(range.lower < 0 ? range.lower - margin : range.lower, range.upper + margin);
+    if (axes.IsFromZero && range.lower > -0.02 * range.upper) range.lower = 0;
+    // Labels stand above the curves.
+    const double margin = (labels.empty() ? 0.05 : 0.15) * range.size();
+    axis->setRange(range.lower == 0 ? 0 : range.lower - margin, range.upper + margin);
   }
   // Without a size yet it is drawn when it gets one.
   if (!FPlot->viewport().isEmpty()) FPlot->replot(QCustomPlot::rpQueuedReplot);
+}
+
+// Over their points, within the axes. Where one is already, the next goes above it.
+void TCurveChart::PlaceLabels() {
+  const QRectF area = FPlot->axisRect()->rect();
+  const QFontMetricsF metrics(font());
+  std::vector<QRectF> taken;
+  for (int i = 0; i < FPlot->itemCount(); ++i) {
+    const TChartLabel& label = FLabels[i];
+    constexpr double gap = 4;
+    QRectF place(0, 0, metrics.horizontalAdvance(label.Text) + gap, metrics.height());
+    place.moveCenter({FPlot->xAxis->coordToPixel(label.At.X), 0});
+    place.moveBottom(FPlot->yAxis->coordToPixel(label.At.Y) - gap);
+    place.moveLeft(
+        std::max(std::min(place.left(), area.right() - place.width()), area.left() + gap));
+    for (const QRectF& other : taken)
+      if (other.intersects(place)) place.moveBottom(other.top());
+    taken.push_back(place);
+    static_cast<QCPItemText*>(FPlot->item(i))->position->setPixelPosition(place.topLeft());
+  }
+}
+
+QPixmap TCurveChart::Picture() const {
+  constexpr double scale = 2;
+  return FPlot->toPixmap(0, 0, scale);
 }

@@ -19,6 +19,12 @@ struct TChartCurve {
 struct TChartAxes {
   QString X, Left, Right;  // captions with their units
   bool IsXLogarithmic = false;
+  bool IsFromZero = true;  // else over the range of the curves
+};
+
+struct TChartLabel {
+  TXYData At;  // on the left axis
+  QString Text;
 };
 
 class TCurveChart : public QWidget {
@@ -27,8 +33,14 @@ class TCurveChart : public QWidget {
 
   // Points at the marked x stand out.
   void ShowCurves(const TChartAxes& axes, const std::vector<TChartCurve>& curves,
-                  std::optional<double> markedX = {});
+                  std::optional<double> markedX = {}, const std::vector<TChartLabel>& labels = {});
+
+  // Twice as fine as on the screen, for documents.
+  QPixmap Picture() const;
 
  private:
+  void PlaceLabels();
+
   QCustomPlot* FPlot;
+  std::vector<TChartLabel> FLabels;  // one for each item of the plot
 };

@@ -12,6 +12,7 @@
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/panels/DocumentPanelU.h"
+#include "app/shell/LookU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
@@ -75,7 +76,9 @@ class TColorBands : public TDocumentPanel {
       FDocument->Changed(TDocumentChange::View);
     });
     connect(insert, &QPushButton::clicked, this, [this] {
-      AddBand(0, ColorBlack);
+      // Each in another color, so that the bands can be told apart at once.
+      const QColor color = Look::Curves[FBands->rowCount() % std::size(Look::Curves)];
+      AddBand(0, MakeColor(color.red(), color.green(), color.blue()));
       FBands->setCurrentCell(FBands->rowCount() - 1, 0);
       FBands->setFocus();
     });

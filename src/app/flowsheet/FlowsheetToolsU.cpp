@@ -69,6 +69,7 @@ class TSelectorTool : public TFlowsheetTool {
   using TFlowsheetTool::TFlowsheetTool;
 
   void Press(QPoint point, Qt::KeyboardModifiers keys) override {
+    FClicked = 0;
     const bool hasJustActivated = FSheet.TakeActivation();
     const TElementHit hit = FSheet.ElementAt(point);
     if (hit.Id == 0) {
@@ -86,8 +87,9 @@ class TSelectorTool : public TFlowsheetTool {
     } else if (!isSelected || Network().SelectedCount() == 1) {
       Select(hit.Id);
     } else {
-      // The others stay, so that all can be moved; this one's values are shown.
+      // The others stay, so that all can be moved; a mere click ends with this one alone.
       Select(hit.Id, true);
+      FClicked = hit.Id;
     }
     Host().ShowHint(Text("_HintElementSelected", "Element [%1] selected").arg(hit.Id));
     if (hit.Id > 0 && !hasJustActivated) {
@@ -109,7 +111,12 @@ class TSelectorTool : public TFlowsheetTool {
   void Release(QPoint point, Qt::KeyboardModifiers keys) override {
     FIsPanning = false;
     if (FRectangle.IsActive()) FRectangle.Select(FSheet, keys);
-    if (FIsMoving) EndMove(point);
+    if (FIsMoving) {
+      EndMove(point);
+    } else if (FClicked != 0 && Network().GetIsElementValidById(FClicked)) {
+      Select(FClicked);
+    }
+    FClicked = 0;
     FDragged = {};
   }
 
@@ -122,6 +129,7 @@ class TSelectorTool : public TFlowsheetTool {
       if (FHasMoved) Network().Undo();
       Document().Changed(TDocumentChange::Elements);
     }
+    FClicked = 0;
     FDragged = {};
   }
 
@@ -206,6 +214,7 @@ class TSelectorTool : public TFlowsheetTool {
   }
 
   TElementHit FDragged;
+  int FClicked = 0;   // one of several selected, pressed and not moved yet
   QPoint FGrabbed;    // where the button went down
   QPoint FDragStart;  // up to where the elements have followed
   bool FIsMoving = false;
@@ -250,7 +259,7 @@ class TMarkTool : public TFlowsheetTool {
   }
   void Hover(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void Drag(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
-  void DoubleClick(QPoint) override {
+  void DoubleClick(QPoint, Qt::KeyboardModifiers) override {
     const QPolygon region = std::exchange(FCorners, {});
     if (region.size() > 2) Network().SelectRegion(region, FSheet.Settings().ShowText);
     FSheet.SelectionChanged();

@@ -18,7 +18,8 @@ class TFlowsheetTool {
   virtual void Drag(QPoint, Qt::KeyboardModifiers) {}  // with the button down
   virtual void Release(QPoint, Qt::KeyboardModifiers) {}
   virtual void Hover(QPoint, Qt::KeyboardModifiers) {}
-  virtual void DoubleClick(QPoint) {}
+  // The second press of a double click: for most tools one like any other, as people work fast.
+  virtual void DoubleClick(QPoint point, Qt::KeyboardModifiers keys) { Press(point, keys); }
   // Ends what was begun, without a result. Also called when another tool is chosen.
   virtual void Cancel() {}
 

@@ -262,7 +262,11 @@ void TFlowsheet::mousePressEvent(QMouseEvent* event) {
   FLastOnWidget = event->position().toPoint();
   FLastPoint = ToSheet(FLastOnWidget);
   FIsPressed = true;
-  FTool->Press(FLastPoint, event->modifiers());
+  if (event->type() == QEvent::MouseButtonDblClick) {
+    FTool->DoubleClick(FLastPoint, event->modifiers());
+  } else {
+    FTool->Press(FLastPoint, event->modifiers());
+  }
   Repaint(false);
 }
 
@@ -306,9 +310,7 @@ void TFlowsheet::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void TFlowsheet::mouseDoubleClickEvent(QMouseEvent* event) {
-  if (event->button() != Qt::LeftButton) return;
-  FTool->DoubleClick(ToSheet(event->position().toPoint()));
-  Repaint(false);
+  mousePressEvent(event);
 }
 
 void TFlowsheet::contextMenuEvent(QContextMenuEvent* event) {
@@ -317,16 +319,25 @@ void TFlowsheet::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void TFlowsheet::wheelEvent(QWheelEvent* event) {
+  event->accept();
   const QPoint notches = event->angleDelta() / QWheelEvent::DefaultDeltasPerStep;
   if (event->modifiers().testFlag(Qt::ControlModifier)) {
+    const TFlowsheetZoom before = Network().Zoom();
+    const QPointF place = event->position() + Offset();
     if (notches.y() != 0) FHost.StepZoom(notches.y());
+    // What is under the pointer stays there. Elements keep their cells of the grid.
+    const TFlowsheetZoom& now = Network().Zoom();
+    if (now.ScalePercent == before.ScalePercent) return;
+    const double growth = Settings().Snap == int(TSnapMode::None)
+                              ? double(now.ScalePercent) / before.ScalePercent
+                              : double(now.GridWidth) / before.GridWidth;
+    ScrollBy((place * growth - event->position()).toPoint() - Offset());
   } else {
     horizontalScrollBar()->setValue(horizontalScrollBar()->value() -
                                     notches.x() * horizontalScrollBar()->singleStep());
     verticalScrollBar()->setValue(verticalScrollBar()->value() -
                                   notches.y() * verticalScrollBar()->singleStep());
   }
-  event->accept();
 }
 
 void TFlowsheet::keyPressEvent(QKeyEvent* event) {

@@ -19,7 +19,10 @@ TRVFlyBy::TRVFlyBy(QWidget* parent) : QWidget(parent), FColor(Look::PropertyBox)
 }
 
 void TRVFlyBy::SetColor(const QColor& color, bool isTransparent) {
-  FColor = isTransparent ? QColor() : color;
+  // What lies below shines through, and the text can still be read.
+  constexpr int veil = 225;
+  FColor = color;
+  if (isTransparent) FColor.setAlpha(veil);
   update();
 }
 
@@ -58,7 +61,7 @@ void TRVFlyBy::ShowRows(const QVector<TFlyByRow>& rows, QPoint beside, int align
 
 void TRVFlyBy::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  if (FColor.isValid()) painter.fillRect(rect(), FColor);
+  painter.fillRect(rect(), FColor);
   const int rowHeight = Look::GridRow(fontMetrics());
   painter.fillRect(0, 0, width(), rowHeight, Look::PropertyBox);
   painter.setPen(Look::Outline);

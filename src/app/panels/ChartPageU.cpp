@@ -1,13 +1,17 @@
-// The Chart page: the curves of the selected element's equipment, and where it works on them.
+// The Chart page: the curves of the selected element's equipment, and where it works on them; of a
+// pipe the pressure along it.
 #include <QLabel>
 #include <QStackedLayout>
 
 #include "app/databases/RowChartU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
+#include "document/PathChartsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
 
 namespace {
 
@@ -18,6 +22,7 @@ class TChartPage : public TDocumentPanel {
  private:
   void Renew(const TPendingChanges& changes) override;
   bool ShowSelected();
+  bool ShowPipe(int id);
 
   TCurveChart* FChart = new TCurveChart;
   QLabel* FNothing = new QLabel;
@@ -44,6 +49,7 @@ bool TChartPage::ShowSelected() {
   const QVector<int> selected = network.GetSelectedElementNumbers();
   if (selected.size() != 1) return false;
   const TElementRow element = network.Row(selected[0]);
+  if (IsPipeKind(element.Kind())) return ShowPipe(selected[0]);
   const TEquipment equipment = ElementKind(element.Kind()).Equipment;
   const bool isBooster = equipment == TEquipment::Pump || equipment == TEquipment::PDPump;
   // Of pumps that run at another speed, or with another impeller, the curve for these.
@@ -54,6 +60,27 @@ bool TChartPage::ShowSelected() {
   if (isBooster && FDocument->CalculationStatus() == csCalculationOK && element.Float(fmInFlow) > 0)
     flow = element.Float(fmInFlow);
   return ShowEquipmentCurves(*FChart, element.Kind(), data, flow);
+}
+
+// In the units in which the pipe shows its length and its pressure.
+bool TChartPage::ShowPipe(int id) {
+  TElementReader reader(*FDocument);
+  const TRVResultRow* row = reader.Results(id).FindRow(fmStagnationPressure);
+  const int pressureUnit = row ? row->ToUnitId : int(utPascalAbsolute);
+  const int lengthUnit = FDocument->Network().Row(id).Integer(fmPipeLengthUnit);
+  const TPipePressures pressures = FindPipePressures(*FDocument, id, lengthUnit, pressureUnit);
+  if (pressures.Static.empty()) return false;
+  const auto withUnit = [](const QString& caption, int unit) {
+    return caption + " (" + AppUnitServer().GetUnitName(unit) + u')';
+  };
+  FChart->ShowCurves(
+      {.X = withUnit(Text("_ChartLength", "Length"), lengthUnit),
+       .Left = withUnit(Text("_ChartPressure", "Pressure"), pressureUnit),
+       .Right = {},
+       .IsFromZero = false},
+      {{.Name = Text("_ChartStagnation", "Stagnation"), .Points = {}, .Line = pressures.Stagnation},
+       {.Name = Text("_ChartStatic", "Static"), .Points = {}, .Line = pressures.Static}});
+  return true;
 }
 
 }  // namespace

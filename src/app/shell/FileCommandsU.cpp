@@ -137,7 +137,15 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
 }
 
 bool SaveFile(TRVMain& main, TDocument& document) {
-  return NeedsName(document) ? SaveFileAs(main, document) : Save(main, document, {});
+  if (NeedsName(document)) return SaveFileAs(main, document);
+  if (document.IsFileChangedByOthers() &&
+      !LanguageMgr().ConfirmDialog(
+          Text("_ConfirmReplaceChanged",
+               "%1 was changed by somebody else after you opened it. Replace it, and lose these "
+               "changes? With \"No\" you can save yours under another name.")
+              .arg(document.FileName())))
+    return false;
+  return Save(main, document, {});
 }
 
 bool SaveFileAs(TRVMain& main, TDocument& document) {

@@ -76,9 +76,11 @@ void TRVMain::AddCommands() {
   AddPrintCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
+  AddExternalCommands(*this);
   AddViewCommands(*this);
   AddOptionCommands(*this);
 
+  AddChartCommands(*this);
   AddDatabaseCommands(*this);
   AddHelpCommands(*this);
 }
@@ -213,10 +215,11 @@ bool TRVMain::eventFilter(QObject* object, QEvent* event) {
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) {
       TDocument& document = flowsheet->Document();
       event->ignore();
-      // The window may not end while it handles its own event.
+      // The window may not end while it handles its own event; and when it was closed twice, it has
+      // gone with the first time.
       if (!OnMayClose || OnMayClose(document))
         QMetaObject::invokeMethod(
-            this, [this, &document] { CloseDocument(document); }, Qt::QueuedConnection);
+            window, [this, &document] { CloseDocument(document); }, Qt::QueuedConnection);
       return true;
     }
   }

@@ -139,9 +139,11 @@ void AddFileCommands(TRVMain& main);
 void AddPrintCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
+void AddExternalCommands(TRVMain& main);
 void AddViewCommands(TRVMain& main);
 void AddOptionCommands(TRVMain& main);
 
+void AddChartCommands(TRVMain& main);
 void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
 

@@ -1,6 +1,7 @@
 #include "app/shell/QtUserDialogsU.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QLabel>
@@ -32,6 +33,34 @@ class TTextForm : public TDialog {
 
  private:
   QLineEdit* FEdit;
+};
+
+class TFileWindow : public QFileDialog {
+ public:
+  using QFileDialog::QFileDialog;
+
+  // Before it asks whether to replace a file. Qt takes whatever follows a dot for an extension, so
+  // it would leave "Plant 2.1" without one.
+  void accept() override {
+    const QString name = selectedFiles().value(0);
+    if (acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && !QFileInfo(name).isDir() &&
+        !QDir::match(Masks(), QFileInfo(name).fileName())) {
+      // selectFile() leaves alone what is being typed.
+      if (auto* edit = findChild<QLineEdit*>("fileNameEdit"))
+        edit->setText(edit->text() + u'.' + defaultSuffix());
+    }
+    QFileDialog::accept();
+  }
+
+ private:
+  // Of all kinds of files; everything when the user wants to see all files.
+  QStringList Masks() const {
+    QStringList masks;
+    for (const QString& filter : nameFilters())
+      if (!filter.endsWith("(*)") || filter == selectedNameFilter())
+        masks += filter.section(u'(', -1).chopped(1).split(u' ');
+    return masks;
+  }
 };
 
 }  // namespace
@@ -90,7 +119,7 @@ std::optional<QString> TQtUserDialogs::AskText(const QString& question, const QS
 }
 
 QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
-  QFileDialog window(QApplication::activeWindow(), dialog.Title);
+  TFileWindow window(QApplication::activeWindow(), dialog.Title);
   window.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
   window.setFileMode(save              ? QFileDialog::AnyFile
                      : dialog.Multiple ? QFileDialog::ExistingFiles

@@ -1,0 +1,269 @@
+#include "document/PathChartsU.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "elements/BoosterAffinityU.h"
+#include "foundation/AtmosphereU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "physprops/PropertyCodesU.h"
+
+namespace {
+
+constexpr int Steps = 100;  // of a curve
+
+bool IsCalculated(const TDocument& document) {
+  return document.CalculationStatus() == csCalculationOK;
+}
+
+// --- Boosters
+
+constexpr int PumpKind = 501;
+
+double DensityAt(const TElementRow& booster) {
+  constexpr double water = 1000;
+  constexpr double air = 1.2;
+  const double density = booster.Float(fmCalculatedDensity);
+  return density > 0 ? density : booster.Kind() == PumpKind ? water : air;
+}
+
+struct TBoosterUnits {
+  int Flow;
+  int Head;
+
+  TXYData Convert(const TXYData& point, int flowUnit, int headUnit, double density) const {
+    const TUnitServer& units = AppUnitServer();
+    return {units.Convert(flowUnit, Flow, point.X),
+            units.CrossConvert(ugPressureHeadDrop, headUnit, Head, point.Y, density, 0)};
+  }
+};
+
+// From no flow to the end of its curve, as it is after all corrections of the last calculation.
+TPtsArray HeadsOf(TDocument& document, int id, const TBoosterUnits& units) {
+  const TNetwork& network = document.Network();
+  const TElementRow booster = document.Network().Row(id);
+  const auto data = network.GetEquipmentData(id);
+  if (!data || booster.Integer(fmAutoSize) != 0) return {};
+  TAddInfoPump pump(booster.Kind());
+  pump.FromBytes(*data);
+  const bool isPump = booster.Kind() == PumpKind;
+  if (isPump) ReadAsHeadOfFluid(pump);
+  const TBoosterAffinityCorrection curve(AppUnitServer(), pump,
+                                         booster.Float(fmBoosterOperatingSpeed),
+                                         booster.Float(fmBoosterImpellerDiameter), isPump);
+  if (!(curve.MaxFlow() > 0 && curve.MaxHead() > 0)) return {};
+
+  const auto corrected =
+      IsCalculated(document) ? network.GetEquipmentData(id, true) : std::optional<QByteArray>();
+  if (corrected) pump.FromBytes(*corrected);
+  const double density = DensityAt(booster);
+  TPtsArray heads;
+  for (int i = 0; i <= Steps; ++i) {
+    const double flow = curve.MaxFlow() * i / Steps;
+    const double head =
+        corrected ? CurveFitRecordValueAt(pump.cCurveFit, flow) : curve.HeadAt(flow);
+    if (head < 0) break;
+    heads.push_back(
+        units.Convert({flow, head}, pump.cCurveFit.XUnit, pump.cCurveFit.YUnit, density));
+  }
+  return heads;
+}
+
+std::optional<TXYData> DutyOf(TDocument& document, int id, const TBoosterUnits& units) {
+  const TElementRow booster = document.Network().Row(id);
+  if (!IsCalculated(document) || !(booster.Float(fmInFlow) > 0)) return {};
+  return units.Convert({booster.Float(fmInFlow), booster.Float(fmPressureLoss)},
+                       utCubicMetrePerSecond, utPascal, DensityAt(booster));
+}
+
+double HeadAt(const TPtsArray& curve, double flow) {
+  const auto next = std::ranges::lower_bound(curve, flow, {}, &TXYData::X);
+  if (next == curve.begin()) return curve.front().Y;
+  if (next == curve.end()) return curve.back().Y;
+  const TXYData& before = *(next - 1);
+  return std::lerp(before.Y, next->Y, (flow - before.X) / (next->X - before.X));
+}
+
+// The largest flow against this head; none against more than the booster has.
+double FlowAt(const TPtsArray& curve, double head) {
+  if (curve.back().Y >= head) return curve.back().X;
+  for (size_t i = curve.size() - 1; i > 0; --i) {
+    const TXYData& before = curve[i - 1];
+    const TXYData& after = curve[i];
+    if (before.Y >= head)
+      return std::lerp(before.X, after.X, (before.Y - head) / (before.Y - after.Y));
+  }
+  return 0;
+}
+
+// As far as no booster is driven beyond the end of its curve.
+TPtsArray InSeries(const std::vector<TBoosterCurve>& boosters) {
+  double longest = boosters.front().Heads.back().X;
+  for (const TBoosterCurve& booster : boosters) longest = std::min(longest, booster.Heads.back().X);
+  TPtsArray heads;
+  for (int i = 0; i <= Steps; ++i) {
+    TXYData point{longest * i / Steps, 0};
+    for (const TBoosterCurve& booster : boosters) point.Y += HeadAt(booster.Heads, point.X);
+    heads.push_back(point);
+  }
+  return heads;
+}
+
+TPtsArray InParallel(const std::vector<TBoosterCurve>& boosters) {
+  double highest = 0;
+  double lowest = 0;
+  for (const TBoosterCurve& booster : boosters) {
+    highest = std::max(highest, std::ranges::max(booster.Heads, {}, &TXYData::Y).Y);
+    lowest = std::max(lowest, booster.Heads.back().Y);
+  }
+  TPtsArray heads;
+  for (int i = 0; i <= Steps; ++i) {
+    TXYData point{0, std::lerp(highest, lowest, double(i) / Steps)};
+    for (const TBoosterCurve& booster : boosters) point.X += FlowAt(booster.Heads, point.Y);
+    heads.push_back(point);
+  }
+  return heads;
+}
+
+// Whether the network has them as the chart combines them. Pipes between the boosters and where
+// they meet take their share.
+bool WorkTogether(TNetwork& network, int first, int second, bool isParallel) {
+  constexpr double tolerance = 0.05;
+  const TElementRow a = network.Row(first);
+  const TElementRow b = network.Row(second);
+  const auto agree = [&](int property, int measure) {
+    return std::abs(a.Float(property) - b.Float(property)) <= tolerance * a.Float(measure);
+  };
+  if (isParallel)
+    return agree(fmPiezometricPressure, fmPressureLoss) && agree(fmPressureLoss, fmPressureLoss);
+  return agree(fmInFlow, fmInFlow) &&
+         (network.ChartPath(first, second) || network.ChartPath(second, first));
+}
+
+std::optional<TXYData> CombinedDuty(TNetwork& network, const std::vector<TBoosterCurve>& boosters,
+                                    bool isParallel) {
+  const int first = boosters.front().BoosterId;
+  TXYData sum;
+  for (const TBoosterCurve& booster : boosters) {
+    const int id = booster.BoosterId;
+    if (!booster.Duty || (id != first && !WorkTogether(network, first, id, isParallel))) return {};
+    sum.X += booster.Duty->X;
+    sum.Y += booster.Duty->Y;
+  }
+  const auto count = double(boosters.size());
+  return isParallel ? TXYData{sum.X, sum.Y / count} : TXYData{sum.X / count, sum.Y};
+}
+
+// A lift that any flow needs, and losses that grow with its square.
+TPtsArray SystemCurve(double lift, const TXYData& duty, double longest) {
+  if (lift > duty.Y) return {};
+  TPtsArray heads;
+  for (int i = 0; i <= Steps; ++i) {
+    const double flow = longest * i / Steps;
+    const double share = flow / duty.X;
+    heads.push_back({flow, lift + (duty.Y - lift) * share * share});
+  }
+  return heads;
+}
+
+}  // namespace
+
+TGradeLines FindGradeLines(TDocument& document) {
+  TNetwork& network = document.Network();
+  TCompositeChartObject& chart = document.CompositeChart();
+  if (!network.Row(chart.StartNode))
+    throw TError("_ChartingError101", "Start Node does not exist.");
+  if (!network.Row(chart.EndNode)) throw TError("_ChartingError102", "End Node does not exist.");
+  const TDocumentScope scope(document);
+  network.ChartFlowPath(chart);
+  if (chart.ErrCode != psFound)
+    throw TError("_ChartingError103", "Cannot find a flow path between Start and End Nodes.");
+
+  const auto head = [&](double metres) {
+    return AppUnitServer().Convert(utMetreFluidGauge, chart.HeadUnit, metres);
+  };
+  TGradeLines lines;
+  double way = 0;
+  for (qsizetype i = 0; i < chart.Nodes.size(); ++i) {
+    const double last = way;
+    if (i > 0) way += AppUnitServer().Convert(utMetre, chart.LengthUnit, chart.Pipes[i - 1].Length);
+    const TPathNode& node = chart.Nodes[i];
+    const double ground = head(node.Elevation);
+    double top = ground;
+    if (IsCalculated(document)) {
+      lines.Energy.push_back({way, head(node.EGLIn)});
+      lines.Energy.push_back({way, head(node.EGLOut)});
+      lines.Hydraulic.push_back({way, head(node.HGLIn)});
+      lines.Hydraulic.push_back({way, head(node.HGLOut)});
+      top = head(std::max(node.EGLIn, node.EGLOut));
+    }
+    if (i > 0)
+      lines.Pipes.push_back(
+          {chart.Pipes[i - 1].PipeId, {(last + way) / 2, (lines.Elevation.back().Y + ground) / 2}});
+    lines.Elevation.push_back({way, ground});
+    lines.Nodes.push_back({node.NodeId, {way, top}});
+  }
+  return lines;
+}
+
+TCombinedBoosters CombineBoosters(TDocument& document) {
+  const TCompositeChartObject& chart = document.CompositeChart();
+  const TDocumentScope scope(document);
+  const TBoosterUnits units{chart.BoosterFlowUnit, chart.BoosterHeadUnit};
+  TCombinedBoosters result;
+  for (const int id : chart.BoosterNodeNumbers) {
+    if (!document.Network().Row(id)) continue;
+    TPtsArray heads = HeadsOf(document, id, units);
+    if (heads.size() > 1)
+      result.Boosters.push_back({id, std::move(heads), DutyOf(document, id, units)});
+  }
+  if (result.Boosters.size() < 2)
+    throw TError("_ErrCompositeBoosters",
+                 "You must select at least 2 pumps to show a composite curve");
+
+  const bool isParallel = chart.BoosterCombineType == bcParallel;
+  result.Heads = isParallel ? InParallel(result.Boosters) : InSeries(result.Boosters);
+  result.Duty = CombinedDuty(document.Network(), result.Boosters, isParallel);
+  if (result.Duty) {
+    const TElementRow first = document.Network().Row(result.Boosters.front().BoosterId);
+    const TXYData lift = units.Convert({0, first.Float(fmBoosterStaticLift)}, units.Flow,
+                                       utMetreFluid, DensityAt(first));
+    result.System =
+        SystemCurve(lift.Y, *result.Duty, std::max(result.Heads.back().X, result.Duty->X));
+  }
+  return result;
+}
+
+TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit,
+                                 int pressureUnit) {
+  const TElementRow pipe = document.Network().Row(pipeId);
+  const double length =
+      AppUnitServer().Convert(pipe.Integer(fmPipeLengthUnit), lengthUnit, pipe.Float(fmPipeLength));
+  if (!IsCalculated(document) || !(pipe.Float(fmInFlow) > 0) || !(length > 0)) return {};
+  const TDocumentScope scope(document);
+  const double atmosphere = CurrentAtmosphere().At(0);
+  // A gas grows as its pressure falls, so that it loses ever more: the square of the pressure falls
+  // evenly.
+  const bool isGas = IsGasPhase(pipe.Integer(fmPhaseState));
+  const double densityIn = pipe.Float(fmCalculatedDensity);
+  const double densityOut = pipe.Float(fmCalculatedOutDensity);
+  const auto line = [&](int inlet, int outlet) {
+    const double in = pipe.Float(inlet);
+    const double out = pipe.Float(outlet);
+    TPtsArray points;
+    const int steps = isGas ? Steps : 1;
+    for (int i = 0; i <= steps; ++i) {
+      const double share = double(i) / steps;
+      const double pressure =
+          isGas ? std::sqrt(std::lerp(in * in, out * out, share)) : std::lerp(in, out, share);
+      points.push_back(
+          {length * share,
+           AppUnitServer().CrossConvert(ugPressureHead, utPascalAbsolute, pressureUnit, pressure,
+                                        std::lerp(densityIn, densityOut, share), atmosphere)});
+    }
+    return points;
+  };
+  return {line(fmStagnationPressure, fmOutStagnationPressure),
+          line(fmStaticPressure, fmOutStaticPressure)};
+}

@@ -1,0 +1,48 @@
+// What the charts along a path show: the grade lines from one node to another, the combined curve
+// of several boosters, the pressure within a pipe. Plain curves, in the units that the user chose.
+#pragma once
+
+#include <optional>
+
+#include "document/DocumentU.h"
+#include "foundation/RegressionFitU.h"
+
+// Heads over the way from the first node.
+struct TGradeLines {
+  struct TMark {
+    int ElementId = 0;
+    TXYData At;
+  };
+
+  TPtsArray Energy, Hydraulic;  // empty while the network is not calculated
+  TPtsArray Elevation;
+  std::vector<TMark> Nodes;  // on the highest line
+  std::vector<TMark> Pipes;  // half-way, on the ground
+};
+// Along the shortest path that the flow takes between the nodes of the document's composite chart.
+// Throws a TError that the user can read when there is none.
+TGradeLines FindGradeLines(TDocument& document);
+
+// Heads over flow.
+struct TBoosterCurve {
+  int BoosterId = 0;
+  TPtsArray Heads;
+  std::optional<TXYData> Duty;
+};
+struct TCombinedBoosters {
+  std::vector<TBoosterCurve> Boosters;
+  TPtsArray Heads;  // of all together
+  // Only where the boosters do work together: with the same flow in series, against the same head
+  // in parallel.
+  std::optional<TXYData> Duty;
+  TPtsArray System;  // what the network asks for at other flows
+};
+// The boosters of the document's composite chart. Throws a TError that the user can read when fewer
+// than two of them have a curve.
+TCombinedBoosters CombineBoosters(TDocument& document);
+
+// Pressures over the way from the inlet. Empty where nothing flows, or nothing is calculated.
+struct TPipePressures {
+  TPtsArray Stagnation, Static;
+};
+TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit, int pressureUnit);

@@ -1,0 +1,97 @@
+#include "program/UserListsU.h"
+
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QProcess>
+#include <QUrl>
+#include <utility>
+
+#include "platform/FilesU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+template <class T>
+using TListFields = std::vector<std::pair<const char*, QString T::*>>;
+
+const TListFields<TTool> ToolFields = {{"Title", &TTool::Title},
+                                       {"Path", &TTool::Path},
+                                       {"WorkingDirectory", &TTool::WorkingDirectory},
+                                       {"Parameters", &TTool::Parameters}};
+const TListFields<TEMail> MailFields = {{"Name", &TEMail::Name},
+                                        {"Address", &TEMail::Address},
+                                        {"Subject", &TEMail::Subject},
+                                        {"Body", &TEMail::Body}};
+
+template <class T>
+std::vector<T> ReadList(const TExtIniFile& ini, const QString& section,
+                        const TListFields<T>& fields) {
+  std::vector<T> items;
+  // A damaged number must not make a million of empty items.
+  const int count = ini.ReadInteger(section, "Count");
+  for (int i = 0; i < count && ini.ValueExists(section, fields[0].first + QString::number(i)); ++i)
+    for (T& item = items.emplace_back(); const auto& [key, member] : fields)
+      item.*member = ini.ReadString(section, key + QString::number(i));
+  return items;
+}
+
+template <class T>
+void WriteList(TExtIniFile& ini, const QString& section, const TListFields<T>& fields,
+               const std::vector<T>& items) {
+  TIniFile::TBatch batch(ini);
+  ini.EraseSection(section);
+  ini.WriteInteger(section, "Count", int(items.size()));
+  for (size_t i = 0; i < items.size(); ++i)
+    for (const auto& [key, member] : fields)
+      ini.WriteString(section, key + QString::number(i), items[i].*member);
+  batch.Commit();
+}
+
+}  // namespace
+
+std::vector<TTool> ReadTools(const TExtIniFile& ini) {
+  return ReadList(ini, "Tools", ToolFields);
+}
+
+void WriteTools(TExtIniFile& ini, const std::vector<TTool>& tools) {
+  WriteList(ini, "Tools", ToolFields, tools);
+}
+
+std::vector<TEMail> ReadRecipients(const TExtIniFile& ini) {
+  return ReadList(ini, "SendToRecipients", MailFields);
+}
+
+void WriteRecipients(TExtIniFile& ini, const std::vector<TEMail>& recipients) {
+  WriteList(ini, "SendToRecipients", MailFields, recipients);
+}
+
+QString ExpandToolPlaceholders(const TRVSettings& settings, QString text) {
+  const std::pair<QString, QString> placeholders[] = {
+      {"%DataFolder%", settings.GetByIndex(siDataPath)},
+      {"%PreferencesFolder%", settings.GetPreferencesPath()}};
+  for (const auto& [name, value] : placeholders)
+    if (const qsizetype at = text.indexOf(name, 0, Qt::CaseInsensitive); at >= 0)
+      text.replace(at, name.size(), value);
+  return text;
+}
+
+bool RunTool(const TRVSettings& settings, const TTool& tool) {
+  const QFileInfo file(FindPath(ExpandToolPlaceholders(settings, tool.Path)));
+  if (!file.isFile()) return false;
+  if (!file.isExecutable())
+    return QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
+  const QString folder = ExpandToolPlaceholders(settings, tool.WorkingDirectory);
+  const QStringList arguments =
+      QProcess::splitCommand(ExpandToolPlaceholders(settings, tool.Parameters));
+  return QProcess::startDetached(file.absoluteFilePath(), arguments,
+                                 folder.isEmpty() ? file.absolutePath() : FindPath(folder));
+}
+
+bool SendFileByMail(const QString& fileName, const QString& address) {
+  QStringList arguments = {"--subject", QFileInfo(fileName).fileName(), "--attach",
+                           QFileInfo(fileName).absoluteFilePath()};
+  // With the scheme no address can be taken for an option.
+  if (!address.isEmpty())
+    arguments += address.startsWith("mailto:", Qt::CaseInsensitive) ? address : "mailto:" + address;
+  return QProcess::startDetached("xdg-email", arguments);
+}

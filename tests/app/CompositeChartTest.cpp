@@ -1,0 +1,141 @@
+// The composite chart, from its set-up in the Tools menu to the window beside the flowsheet.
+#include <QApplication>
+#include <QClipboard>
+#include <QComboBox>
+#include <QFile>
+#include <QPixmap>
+#include <QPointer>
+#include <QTreeWidget>
+
+#include "DialogTester.h"
+#include "app/databases/CurveChartU.h"
+#include "app/shell/MainWindowU.h"
+#include "document/ElementSettersU.h"
+#include "document/FlowsheetEditsU.h"
+#include "foundation/UnitIdsU.h"
+
+namespace {
+
+class TCompositeChart : public TDialogTest {
+ protected:
+  TCompositeChart() {
+    Main = std::make_unique<TRVMain>();
+    Main->show();
+    Main->ShowDocument(
+        *Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
+    Run("mToolsCalculate");
+  }
+  void Run(const char* command) { Main->Commands().Run(command); }
+  TNetwork& Network() { return Main->ActiveDocument()->Network(); }
+  int Id(const char* name) { return Network().GetElementByUniqueName(name).Id(); }
+  QDialog* Window() {
+    for (QDialog* dialog : Main->findChildren<QDialog*>())
+      if (dialog->isVisible() && !dialog->isModal()) return dialog;
+    return nullptr;
+  }
+  static QImage PictureOf(QDialog& window) {
+    QTest::qWait(50);  // it is drawn a little later
+    return window.findChild<QWidget*>("Chart")->grab().toImage();
+  }
+
+  std::unique_ptr<TRVMain> Main;
+};
+
+TEST_F(TCompositeChart, ShowsThePathAndFollowsCalculations) {
+  Run("mShowEGLPlot");
+  EXPECT_EQ(Messages.Messages, QStringList{"Start Node does not exist."});
+  Run("mShowBoosterPlot");
+  EXPECT_EQ(Messages.Messages.last(), "You must select at least 2 pumps to show a composite curve");
+  EXPECT_FALSE(Window());
+
+  WithDialog([&] { Run("mSetUpCompositePlot"); },
+             [&](QDialog& form) {
+               const auto choose = [&](const char* caption, const char* node) {
+                 auto& list = At<QComboBox>(form, caption);
+                 list.setCurrentText(QString("%1 [%2]").arg(node).arg(Id(node)));
+               };
+               choose("Start Node:", "River");
+               choose("End Node:", "Hill tank");
+               Button(form, "Names of nodes").click();
+               TakePages(form, "composite-chart-setup-");
+               PressOk(form);
+             });
+  QDialog* window = Window();
+  ASSERT_TRUE(window);
+  EXPECT_TRUE(window->windowTitle().startsWith("EGL/HGL Plot - Water Supply"));
+  const QImage before = PictureOf(*window);
+  TakeScreenshot(*window, "composite-chart");
+
+  Main->ActiveDocument()->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    network.EditRow(Id("Hill tank")).SetProperty(fmElevation, 15.0);
+  });
+  const auto isShown = [&](const char* hint) {
+    for (const QLabel* label : window->findChildren<QLabel*>())
+      if (label->isVisible() && label->text().startsWith(hint)) return true;
+    return false;
+  };
+  EXPECT_TRUE(isShown("Calculate the flowsheet"));
+  TakeScreenshot(*window, "composite-chart-old");
+  Run("mToolsCalculate");
+  EXPECT_FALSE(isShown("Calculate the flowsheet"));
+  EXPECT_NE(PictureOf(*window), before);
+
+  Button(*window, "C&opy").click();
+  EXPECT_FALSE(QApplication::clipboard()->pixmap().isNull());
+  Messages.Files = {Program.Path("chart.png")};
+  Button(*window, "&Save").click();
+  EXPECT_GT(QPixmap(Program.Path("chart.png")).width(), 600);
+
+  // It says what it can no longer find, and ends with its document.
+  Main->ActiveDocument()->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    network.EditRow(Id("Hill tank")).SetInteger(fmStatus, 0);
+  });
+  Run("mToolsCalculate");
+  EXPECT_TRUE(isShown("Cannot find a flow path"));
+  const QPointer<QDialog> open = window;
+  Main->CloseDocument(*Main->ActiveDocument());
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  EXPECT_FALSE(open);
+}
+
+TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
+  Run("mFileNew");
+  Main->ActiveDocument()->Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    const int kinds[] = {301, 501, 501, 302};
+    int last = 0;
+    for (const int kind : kinds) {
+      const int id = PlaceElement(network, kind, {100 + 150 * last, 200});
+      if (kind == 501)
+        SetElementPropertyValue(network, id, fmComponentDBName, "End Suction 65-50-160 2900 rpm");
+      if (last > 0) JoinNodes(network, last, id, 201);
+      if (network.Row(last).Kind() == 501)
+        network.Row(last).SetInteger(fmDirectionalExitPipeNumber, network.GetPipeNumbers().first());
+      last = id;
+    }
+    network.Row(last).SetProperties({{fmBoundaryFlowUnit, utCubicMetrePerHour},
+                                     {fmBoundaryFlow, 18.0},
+                                     {fmBoundaryFlowDirection, 1}});
+  });
+  Run("mToolsCalculate");
+  ASSERT_EQ(Main->ActiveDocument()->CalculationStatus(), csCalculationOK);
+  WithDialog([&] { Run("mSetUpCompositePlot"); },
+             [&](QDialog& form) {
+               form.findChild<QTabWidget*>()->setCurrentIndex(1);
+               auto* boosters = form.findChild<QTreeWidget*>();
+               boosters->topLevelItem(0)->setCheckState(0, Qt::Checked);
+               TakeScreenshot(form, "composite-chart-boosters-setup");
+               PressOk(form);
+             });
+  QDialog* window = Window();
+  ASSERT_TRUE(window);
+  EXPECT_TRUE(window->windowTitle().startsWith("Composite Booster Plot"));
+  QTest::qWait(50);
+  TakeScreenshot(*window, "composite-chart-boosters");
+
+  Main->ActiveDocument()->SelectOnly({Network().GetPipeNumbers().first()});
+  Main->ShowDataPage(dpChart);
+  QTest::qWait(50);
+  TakeScreenshot(*Main, "chart-page-pipe");
+}
+
+}  // namespace

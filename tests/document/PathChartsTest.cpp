@@ -1,0 +1,208 @@
+#include "document/PathChartsU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "document/ElementSettersU.h"
+#include "foundation/UnitIdsU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+constexpr int BarGauge = 1210;
+constexpr int MetreFluidGauge = 1301;
+constexpr int Foot = 405;
+constexpr int FootFluidGauge = 1305;
+
+class TPathCharts : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocument Document;
+  TNetwork& Network = Document.Network();
+  TCompositeChartObject& Chart = Document.CompositeChart();
+
+  int Node(int kind, double elevation, const TPropertyValues& values = {}) {
+    return Network.AddNode(100 * ++FCount, 100, kind,
+                           TPropertyValues{{fmStatus, 1},
+                                           {fmElevationUnit, utMetre},
+                                           {fmElevation, elevation},
+                                           {fmFluid, Fluid},
+                                           {fmBoundaryTemperatureUnit, utCelsius},
+                                           {fmBoundaryTemperature, 20.0}} +
+                               values);
+  }
+  int Tank(double elevation, double pressure = 0) {
+    return Node(301, elevation,
+                {{fmBoundaryPressureUnit, BarGauge}, {fmBoundaryPressure, pressure}});
+  }
+  int Taking(double elevation, double flow, int unit) {
+    return Node(302, elevation,
+                {{fmBoundaryFlowUnit, unit}, {fmBoundaryFlow, flow}, {fmBoundaryFlowDirection, 1}});
+  }
+  // Delivers 36.8 m - 0.00768 Q² at Q m³/h.
+  int Pump() {
+    const int id = Node(501, 0);
+    EXPECT_TRUE(
+        SetElementPropertyValue(Network, id, fmComponentDBName, "End Suction 65-50-160 2900 rpm"));
+    return id;
+  }
+  int Pipe(int from, int to, double length) {
+    const int id = Network.AddPipe(from, to, 201,
+                                   {{fmStatus, 1},
+                                    {fmPipeGeometry, 0},
+                                    {fmPipeDiameterUnit, utMillimetre},
+                                    {fmPipeDiameter, 100.0},
+                                    {fmPipeLengthUnit, utMetre},
+                                    {fmPipeLength, length},
+                                    {fmPipeRoughnessUnit, utMillimetre},
+                                    {fmPipeRoughness, 0.05}});
+    if (Network.Row(from).Kind() == 501)
+      Network.Row(from).SetInteger(fmDirectionalExitPipeNumber, id);
+    return id;
+  }
+
+  QString Fluid = "water";
+
+ private:
+  int FCount = 0;
+};
+
+double PumpHead(double flow) {
+  return 36.8 - 0.00768 * flow * flow;
+}
+
+TEST_F(TPathCharts, GradeLinesFallByFrictionAndRiseAtPumps) {
+  const int sump = Tank(2);
+  const int pump = Pump();
+  const int user = Taking(5, 18, utCubicMetrePerHour);
+  Pipe(sump, pump, 100);
+  const int main = Pipe(pump, user, 1000);
+  Chart.StartNode = sump;
+  Chart.EndNode = user;
+  Document.RequireCalculation();
+  // Before it is calculated there is only the ground.
+  EXPECT_TRUE(FindGradeLines(Document).Energy.empty());
+  ASSERT_EQ(Document.Calculate(), crSolved);
+
+  // 0.637 m/s, Reynolds number 63400: a friction factor of 0.0217.
+  constexpr double velocityHead = 0.6366 * 0.6366 / (2 * 9.80665);
+  constexpr double lossPerMetre = 0.0217 / 0.1 * velocityHead;
+  const TGradeLines lines = FindGradeLines(Document);
+  const TXYData energy[] = {{0, 2},
+                            {0, 2},
+                            {100, 2 - 100 * lossPerMetre},
+                            {100, 2 - 100 * lossPerMetre + PumpHead(18)},
+                            {1100, 2 - 1100 * lossPerMetre + PumpHead(18)},
+                            {1100, 2 - 1100 * lossPerMetre + PumpHead(18)}};
+  ASSERT_EQ(lines.Energy.size(), std::size(energy));
+  for (size_t i = 0; i < std::size(energy); ++i) {
+    EXPECT_NEAR(lines.Energy[i].X, energy[i].X, 1e-9) << i;
+    // Formulas for the friction factor differ by some per cent.
+    EXPECT_NEAR(lines.Energy[i].Y, energy[i].Y, 0.1) << i;
+    EXPECT_NEAR(lines.Energy[i].Y - lines.Hydraulic[i].Y, velocityHead, 0.001) << i;
+  }
+  EXPECT_EQ(lines.Elevation, (TPtsArray{{0, 2}, {100, 0}, {1100, 5}}));
+
+  const TPipePressures pressures = FindPipePressures(Document, main, utMetre, MetreFluidGauge);
+  ASSERT_EQ(pressures.Stagnation.size(), 2U);
+  EXPECT_NEAR(pressures.Stagnation[0].Y, lines.Energy[3].Y, 0.01);
+  EXPECT_NEAR(pressures.Stagnation[1].Y, lines.Energy[4].Y - 5, 0.01);
+
+  Chart.LengthUnit = Foot;
+  Chart.HeadUnit = FootFluidGauge;
+  const TGradeLines inFeet = FindGradeLines(Document);
+  EXPECT_NEAR(inFeet.Energy[4].X, lines.Energy[4].X / 0.3048, 1e-6);
+  EXPECT_NEAR(inFeet.Energy[4].Y, lines.Energy[4].Y / 0.3048, 1e-6);
+}
+
+TEST_F(TPathCharts, SayWhyThereIsNoPath) {
+  const int tank = Tank(0, 1);
+  const int user = Taking(0, 5, utCubicMetrePerHour);
+  Pipe(tank, user, 10);
+  const struct {
+    int Start, End;
+    const char* Error;
+  } cases[] = {{999, user, "_ChartingError101"},
+               {tank, 0, "_ChartingError102"},
+               {user, tank, "_ChartingError103"}};
+  for (const auto& item : cases) {
+    Chart.StartNode = item.Start;
+    Chart.EndNode = item.End;
+    try {
+      FindGradeLines(Document);
+      ADD_FAILURE() << item.Error;
+    } catch (const TError& error) {
+      EXPECT_EQ(error.TextId(), item.Error);
+    }
+  }
+}
+
+TEST_F(TPathCharts, CombineBoostersAsTheyWork) {
+  for (const bool isParallel : {false, true}) {
+    SCOPED_TRACE(isParallel ? "parallel" : "series");
+    Network.Clear();
+    const int sump = Tank(0);
+    const int first = Pump();
+    const int second = Pump();
+    const int tank = Tank(25);
+    if (isParallel) {
+      const int split = Node(401, 0);
+      const int meet = Node(401, 0);
+      Pipe(sump, split, 5);
+      Pipe(split, first, 1);
+      Pipe(split, second, 1);
+      Pipe(first, meet, 1);
+      Pipe(second, meet, 1);
+      Pipe(meet, tank, 100);
+    } else {
+      Pipe(sump, first, 5);
+      Pipe(first, second, 1);
+      Pipe(second, tank, 400);
+    }
+    Chart.BoosterNodeNumbers = {first};
+    EXPECT_THROW(CombineBoosters(Document), TError);
+    Chart.BoosterNodeNumbers = {first, second};
+    Chart.BoosterCombineType = isParallel ? bcParallel : bcSeries;
+    const int count = isParallel ? 2 : 1;
+    const auto expectCurve = [&](const TPtsArray& heads) {
+      ASSERT_GT(heads.size(), 10U);
+      for (const TXYData& point : heads)
+        EXPECT_NEAR(point.Y, (3 - count) * PumpHead(point.X / count), 0.05) << point.X;
+    };
+    expectCurve(CombineBoosters(Document).Heads);
+    EXPECT_FALSE(CombineBoosters(Document).Duty);
+
+    ASSERT_EQ(Document.Calculate(), crSolved);
+    const TCombinedBoosters boosters = CombineBoosters(Document);
+    expectCurve(boosters.Heads);
+    ASSERT_TRUE(boosters.Duty);
+    const TXYData duty = *boosters.Duty;
+    EXPECT_NEAR(duty.X, 3600 * Network.Row(sump).Float(fmInternalFlow) / 998.2, 0.1);
+    EXPECT_NEAR(duty.Y, (3 - count) * PumpHead(duty.X / count), 0.1);
+    ASSERT_FALSE(boosters.System.empty());
+    EXPECT_NEAR(boosters.System.front().Y, 25, 0.1);
+
+    // Not as they are connected: the curve is good, but they do not work on it.
+    Chart.BoosterCombineType = isParallel ? bcSeries : bcParallel;
+    EXPECT_FALSE(CombineBoosters(Document).Duty);
+  }
+}
+
+// The same pipe in two halves has a node where the other has the middle of its curve.
+TEST_F(TPathCharts, GasLosesMorePressureTheFartherItComes) {
+  Fluid = "air";
+  const int whole = Pipe(Tank(0, 3), Taking(0, 1.0, utKilogramPerSecond), 400);
+  const int joint = Node(401, 0);
+  Pipe(Tank(0, 3), joint, 200);
+  Pipe(joint, Taking(0, 1.0, utKilogramPerSecond), 200);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const TPtsArray line = FindPipePressures(Document, whole, utMetre, utPascalAbsolute).Stagnation;
+  ASSERT_GT(line.size(), 2U);
+  const TXYData middle = line[line.size() / 2];
+  EXPECT_NEAR(middle.X, 200, 1e-9);
+  const double loss = line.front().Y - line.back().Y;
+  EXPECT_GT(loss, 0.2 * line.front().Y);
+  EXPECT_NEAR(middle.Y, Network.Row(joint).Float(fmStagnationPressure), 0.01 * loss);
+}
+
+}  // namespace

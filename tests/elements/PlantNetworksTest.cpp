@@ -1,0 +1,476 @@
+// Plants as engineers draw them. What they should do follows here from hand calculations: curves of
+// pumps, Darcy and Colebrook, flow coefficients, balances of mass and heat, and steam tables.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+#include "datastore/AddInfoU.h"
+#include "elements/ElementFixture.h"
+
+namespace {
+
+constexpr double Bar = 1e5;
+constexpr double Atmosphere = 1.01325;  // bar
+constexpr double Gravity = 9.80665;
+constexpr double Roughness = 1e-4;  // m, that of the fixture's lines
+
+// --- The hand calculations, in SI units but for bores in mm
+
+double Area(double bore) {
+  return std::numbers::pi / 4 * std::pow(bore / 1000, 2);
+}
+
+// Where a rising function is zero.
+double Root(double low, double high, const std::function<double(double)>& function) {
+  for (int i = 0; i < 60; ++i) {
+    const double middle = (low + high) / 2;
+    (function(middle) < 0 ? low : high) = middle;
+  }
+  return (low + high) / 2;
+}
+
+// Friction and resistances of a fluid whose density hardly changes on the way.
+struct TByHand {
+  double Density, Viscosity;
+
+  double K(double k, double flow, double bore) const {
+    return k * flow * std::abs(flow) / (2 * Density * std::pow(Area(bore), 2));
+  }
+  // As a K
+  double Friction(double flow, double length, double bore) const {
+    const double diameter = bore / 1000;
+    const double reynolds = std::abs(flow) * diameter / (Area(bore) * Viscosity);
+    if (reynolds < 2000) return 64 / std::max(reynolds, 1e-9) * length / diameter;
+    double root = 7;  // 1 / √f
+    for (int i = 0; i < 20; ++i)
+      root = -2 * std::log10(Roughness / diameter / 3.7 + 2.51 * root / reynolds);
+    return length / (diameter * root * root);
+  }
+  double Pipe(double flow, double length, double bore) const {
+    return K(Friction(flow, length, bore), flow, bore);
+  }
+};
+
+// The pressure that drives a gas of this p / ρ through a pipe, at a constant temperature.
+double GasInlet(double outlet, double flow, double length, double bore, double specific,
+                double viscosity) {
+  const double friction = TByHand{1, viscosity}.Friction(flow, length, bore);
+  const double flux = flow / Area(bore);
+  double inlet = outlet;
+  for (int i = 0; i < 20; ++i)
+    inlet = std::sqrt(outlet * outlet +
+                      flux * flux * specific * (friction + 2 * std::log(inlet / outlet)));
+  return inlet;
+}
+
+// --- The drawings
+
+TPropertyValues At(double elevation) {
+  return {{fmElevation, elevation}};
+}
+TPropertyValues Holds(double bar) {
+  return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, 1160}};
+}
+TPropertyValues K(double k) {
+  return {{fmEnteredKorKfValue, k}};
+}
+// A loss in Pa at a flow in kg/s of this density.
+TPropertyValues Measured(double flow, double loss, double density) {
+  return {{fmKvFlow, flow},
+          {fmKvFlowUnit, 501},
+          {fmKvPressureLoss, loss},
+          {fmKvPressureLossUnit, 601},
+          {fmKvRefDensity, density}};
+}
+// W, and negative when the fluid is heated.
+TPropertyValues GivesOff(double heat) {
+  return {{fmHeatLossModel, 2},
+          {fmHeatDirection, heat > 0 ? 1 : -1},
+          {fmHeatTransferred, std::abs(heat)}};
+}
+
+struct TPlant : TElementFixture {
+  // Adds head - slope · Q², in m and m³/h, or for fans in Pa and m³/s.
+  void Booster(const std::string& name, int kind, double head, double slope) {
+    TAddInfoPump pump(kind);
+    pump.cCurveFit.C = {head, 0, -slope};
+    pump.cCurveFit.PolyOrder = 2;
+    pump.cCurveFit.MaxLimit = pump.MaxCurveFlow = std::sqrt(head / slope);
+    if (kind == 503) {
+      pump.cCurveFit.XUnit = 851;
+      pump.cCurveFit.YUnit = 601;
+    }
+    Equipment(name, kind, pump);
+  }
+  // With an orifice by its place in the list of letters from D on.
+  void ReliefValve(const std::string& name, double set, int letter, double kd) {
+    TAddInfoReliefValve valve;
+    valve.DesignCoefficientKd = kd;
+    Equipment(name, 1101, valve,
+              Holds(set) +
+                  TPropertyValues{{fmReliefDeviceMAWP, 1}, {fmReliefValveOrificeLetter, letter}});
+  }
+  void Join(const std::string& from, const std::string& element, const std::string& to,
+            double bore) {
+    Line(from, element, 0.01, bore).Line(element, to, 0.01, bore);
+  }
+};
+
+void ExpectShare(double value, double expected, double share, const char* what) {
+  EXPECT_NEAR(value, expected, share * std::abs(expected)) << what;
+}
+
+TEST(Plants, RingMainRelievesItsPumpAtNight) {
+  const struct {
+    double B, C, D;  // kg/s
+    bool IsRelieved;
+  } demands[] = {{3, 2, 2, true}, {7, 6, 5, false}};
+  for (const auto& demand : demands) {
+    TPlant net;
+    net.Liquid(1000, 1).Pressure("tank", Atmosphere).Junction("a");
+    net.Flow("b", demand.B).Flow("c", demand.C).Flow("d", demand.D);
+    net.Booster("pump", 501, 60, 0.002);
+    net.ReliefValve("relief", 6.2, 3, 0.65);
+    net.Join("tank", "pump", "a", 150);
+    net.Join("a", "relief", "tank", 80);
+    net.Line("a", "b", 200, 100).Line("b", "c", 150, 80);
+    net.Line("a", "d", 250, 100).Line("d", "c", 150, 80);
+    net.Solve();
+
+    const TByHand water{1000, 1e-3};
+    const double users = demand.B + demand.C + demand.D;
+    const auto rise = [](double flow) {
+      return 1000 * Gravity * (60 - 0.002 * std::pow(3.6 * flow, 2));
+    };
+    const auto relieved = [&](double flow) {
+      return demand.IsRelieved ? 0.65 * 325e-6 * std::sqrt(2 * 1000 * rise(flow)) : 0;
+    };
+    const double total =
+        Root(users, 40, [&](double flow) { return flow - users - relieved(flow); });
+    const auto toC = [&](double viaB) {
+      return water.Pipe(viaB, 200, 100) + water.Pipe(viaB - demand.B, 150, 80);
+    };
+    const double viaB = Root(0, users, [&](double flow) {
+      const double viaD = users - flow;
+      return toC(flow) - water.Pipe(viaD, 250, 100) - water.Pipe(viaD - demand.D, 150, 80);
+    });
+    ExpectShare(net.Result("pump", fmInternalFlow), total, 0.005, "pump");
+    EXPECT_NEAR(net.Result("relief", fmInternalFlow), total - users, 0.005 * total);
+    ExpectShare(net.FlowOf("a-b"), viaB, 0.005, "a-b");
+    ExpectShare(net.Bar("c"), Atmosphere + (rise(total) - toC(viaB)) / Bar, 0.002, "c");
+  }
+}
+
+TEST(Plants, ChilledWaterSharesItsFlowAndCarriesItsHeat) {
+  const struct {
+    double Opening, Load;  // %, W
+  } coils[] = {{40, 60e3}, {60, 90e3}, {100, 120e3}};
+  TPlant net;
+  net.Element("start", 309,
+              {{fmBoundaryPressure, 3.0},
+               {fmBoundaryPressureUnit, 1160},
+               {fmFluid, "water"},
+               {fmBoundaryTemperature, 7.0},
+               {fmBoundaryTemperatureUnit, 652}});
+  net.Booster("pump", 501, 22, 0.0045);
+  const TPropertyValues byMaker{{fmHeatExchangerPressureLossModel, 1}};
+  net.Element("chiller", 1202, byMaker + Measured(15, 30e3, 1000) + GivesOff(270e3));
+  TAddInfoValve valve;
+  valve.DefinedBy = 2;
+  valve.CurveFit.C = {0, 0.5};  // Kv 50 when open
+  valve.CurveFit.PolyOrder = 1;
+  valve.CurveFit.YUnit = 1454;
+  for (int i = 1; i <= 3; ++i) {
+    const std::string n = std::to_string(i);
+    net.Junction("s" + n).Junction("r" + n);
+    net.Element("coil" + n, 1201, byMaker + Measured(5, 40e3, 1000) + GivesOff(-coils[i - 1].Load));
+    net.Equipment("valve" + n, 605, valve, {{fmManualValveOpening, coils[i - 1].Opening}});
+    net.Line("s" + n, "coil" + n, 0.01, 50).Line("coil" + n, "valve" + n, 0.01, 50);
+    net.Line("valve" + n, "r" + n, 0.01, 50);
+  }
+  net.Line("start", "pump", 0.01, 100).Line("pump", "s1", 20, 100);
+  net.Line("s1", "s2", 15, 80).Line("s2", "s3", 15, 65);
+  net.Line("r3", "r2", 15, 65).Line("r2", "r1", 15, 80);
+  net.Line("r1", "chiller", 20, 100).Line("chiller", "start", 0.01, 100);
+  net.Solve();
+
+  // From the farthest coil back to the pump
+  const TByHand water{1000, 1.3e-3};
+  const auto resistance = [&](int i) {  // Pa at 1 kg/s
+    return 40e3 / 25 + Bar * std::pow(3.6 / (0.5 * coils[i].Opening), 2);
+  };
+  double flows[3] = {};
+  double total = 0;
+  flows[2] = Root(0.1, 12, [&](double farthest) {
+    flows[2] = farthest;
+    double drop = resistance(2) * farthest * farthest + 2 * water.Pipe(farthest, 15, 65);
+    flows[1] = std::sqrt(drop / resistance(1));
+    drop += 2 * water.Pipe(flows[1] + farthest, 15, 80);
+    flows[0] = std::sqrt(drop / resistance(0));
+    total = flows[0] + flows[1] + farthest;
+    drop += 2 * water.Pipe(total, 20, 100) + 30e3 * std::pow(total / 15, 2);
+    return drop - 1000 * Gravity * (22 - 0.0045 * std::pow(3.6 * total, 2));
+  });
+  constexpr double specificHeat = 4195;
+  for (int i = 0; i < 3; ++i) {
+    const std::string coil = "coil" + std::to_string(i + 1);
+    ExpectShare(net.Result(coil, fmInternalFlow), flows[i], 0.01, coil.c_str());
+    EXPECT_NEAR(net.Result(coil, fmOutTemperature), 7 + coils[i].Load / (flows[i] * specificHeat),
+                0.1);
+  }
+  ExpectShare(net.Result("pump", fmInternalFlow), total, 0.005, "pump");
+  EXPECT_NEAR(net.Result("chiller", fmTemperature), 7 + 270e3 / (total * specificHeat), 0.05);
+  EXPECT_NEAR(net.Result("chiller", fmOutTemperature), 7, 0.05);
+}
+
+TEST(Plants, GasStationRelievesWhatAFailedRegulatorPasses) {
+  constexpr double molecularWeight = 17;
+  constexpr double ratio = 1.3;
+  // p / ρ: natural gas cools by half a degree for each bar of throttling.
+  const auto specificAt = [](double bar) {
+    return 8314.5 / molecularWeight * (293.15 - 0.5 * (40 - bar));
+  };
+  constexpr double viscosity = 1.1e-5;
+  for (const bool hasFailed : {false, true}) {
+    TPlant net;
+    const TPropertyValues gas{{fmFluid, "methane"}};
+    net.IdealGas(molecularWeight, ratio);
+    net.Pressure("main", 40, gas).Pressure("works", 3.5, gas).Pressure("stack", 1.013, gas);
+    TAddInfoGasRegulator regulator;
+    regulator.FullyOpenCv = 40;
+    net.Equipment("first", 1401, regulator, Holds(16));
+    net.Equipment("second", 1401, regulator,
+                  Holds(4) + TPropertyValues{{fmAutoSizeValveType, hasFailed ? 2 : 0}});
+    net.ReliefValve("relief", 5, 5, 0.975);
+    net.Junction("outlet");
+    net.Line("main", "first", 1, 150).Line("first", "second", 0.1, 200);
+    net.Line("second", "outlet", 0.1, 300).Line("outlet", "works", 200, 100);
+    net.Line("outlet", "relief", 0.1, 100).Line("relief", "stack", 0.1, 200);
+    net.Solve();
+
+    const double specific = specificAt(4);
+    const auto toWorks = [&](double pressure) {
+      return Root(0, 5, [&](double flow) {
+        return GasInlet(3.5 * Bar, flow, 200, 100, specific, viscosity) - pressure;
+      });
+    };
+    double outlet = 4 * Bar;
+    double relieved = 0;
+    if (hasFailed) {
+      // Both are choked: the regulator by IEC 60534, the relief valve at 10 % above its set one.
+      const double x = 0.7 * ratio / 1.4;
+      const double passed =
+          2.73 * 40 * 2 / 3 * std::sqrt(x * 1600 * 16 * Bar / specificAt(16)) / 3600;
+      const double relieving = (5 + 0.1 * (5 - Atmosphere)) * Bar;
+      relieved = 0.975 * 830e-6 * relieving *
+                 std::sqrt(ratio / specific * std::pow(2 / (ratio + 1), (ratio + 1) / (ratio - 1)));
+      outlet = Root(3.6 * Bar, 12 * Bar,
+                    [&](double pressure) { return toWorks(pressure) + relieved - passed; });
+    }
+    EXPECT_NEAR(net.Result("relief", fmInternalFlow), relieved, 0.01 * relieved);
+    ExpectShare(net.Bar("outlet"), outlet / Bar, 0.01, "outlet");
+    ExpectShare(net.FlowOf("outlet-works"), toWorks(outlet), 0.015, "works");
+    ExpectShare(net.Result("first", fmOutStaticPressure), 16 * Bar, 1e-3, "first");
+  }
+}
+
+TEST(Plants, BoilerHouseReducesAndCondensesItsSteam) {
+  for (const bool hasFailed : {false, true}) {
+    TPlant net;
+    const TPropertyValues steam{{fmBoundaryTemperature, 300.0}};
+    net.Pressure("boiler", 10, steam).Junction("header").Junction("low");
+    net.Flow("process", 0.6, steam).Flow("condensate", 0.3, steam).Pressure("roof", 1.013, steam);
+    TAddInfoControlValve valve;
+    valve.CvDefinition = 3;
+    valve.FullyOpenValue = 200;
+    valve.CurveFit.C = {0, 2};
+    valve.CurveFit.PolyOrder = 1;
+    net.Equipment("reducer", 702, valve, Holds(4) + TPropertyValues{{fmStatus, hasFailed ? 2 : 1}});
+    net.ReliefValve("safety", 5, 5, 0.975);
+    net.Element(
+        "calorifier", 1201,
+        TPropertyValues{{fmHeatExchangerPressureLossModel, 2}, {fmConstantHeadLoss, 1000.0}} +
+            GivesOff(500e3));
+    net.Line("boiler", "header", 60, 100);
+    net.Join("header", "reducer", "low", 200);
+    net.Join("low", "safety", "roof", 100);
+    net.Join("low", "calorifier", "condensate", 150);
+    net.Line("low", "process", 1, 150);
+    net.Solve();
+
+    // Steam tables at 10 bar and 300 °C: kJ/kg and m³/kg
+    constexpr double enthalpy = 3051.2;
+    constexpr double specificVolume = 0.2580;
+    // API 520 in kPa, mm² and kg/h, with the factor of steam of 300 °C
+    const double relieving = 100 * (5 + 0.1 * (5 - Atmosphere));
+    const double relieved = hasFailed ? 830 * relieving * 0.975 * 0.896 / 190.5 / 3600 : 0;
+    EXPECT_NEAR(net.Result("safety", fmInternalFlow), relieved, 0.015 * relieved);
+    const double total = 0.9 + relieved;
+    const double header = Root(5 * Bar, 10 * Bar, [&](double pressure) {
+      return GasInlet(pressure, total, 60, 100, 10 * Bar * specificVolume, 2.02e-5) - 10 * Bar;
+    });
+    EXPECT_NEAR(10 - net.Bar("header"), 10 - header / Bar, 0.03 * (10 - header / Bar));
+    if (hasFailed) continue;
+    const double reduced = 250 + 50 * (enthalpy - 2964.2) / (3066.8 - 2964.2);  // at 4 bar
+    EXPECT_NEAR(net.Result("low", fmTemperature), reduced, 1);
+    const double quality = (enthalpy - 500 / 0.3 - 604.7) / 2133.4;
+    EXPECT_NEAR(net.Result("condensate", fmTemperature), 143.6, 0.5);
+    EXPECT_NEAR(net.Result("calorifier", fmOutTwoPhaseQuality), quality, 0.01);
+  }
+}
+
+TEST(Plants, DosingLinePushesItsPolymer) {
+  for (const bool isBlocked : {false, true}) {
+    TPlant net;
+    net.Liquid(1250, 300).Pressure("drum", Atmosphere).Pressure("process", 2).Junction("a");
+    TAddInfoPDPump pump;
+    pump.CylinderVolume = 0.05;
+    net.Equipment("pump", 502, pump, {{fmBoosterOperatingSpeed, 60.0}});
+    TAddInfoControlValve valve;
+    valve.FullyOpenValue = 5;
+    net.Equipment("sustainer", 703, valve,
+                  Holds(3) + TPropertyValues{{fmStatus, isBlocked ? 0 : 1}});
+    net.ReliefValve("relief", 10, 0, 0.65);
+    net.Join("drum", "pump", "a", 25);
+    net.Join("a", "relief", "drum", 15);
+    net.Line("a", "sustainer", 25, 15).Line("sustainer", "process", 0.1, 15);
+    net.Solve();
+
+    const double flow = 0.05e-3 * 60 / 60;  // m³/s
+    ExpectShare(net.Result("pump", fmInternalFlow), 1250 * flow, 1e-3, "pump");
+    // Hagen and Poiseuille
+    const double friction = 128 * 0.3 * 25 * flow / (std::numbers::pi * std::pow(0.015, 4));
+    if (!isBlocked) ExpectShare(net.Bar("a"), 3 + friction / Bar, 0.005, "a");
+    EXPECT_NEAR(net.Result("relief", fmInternalFlow), isBlocked ? 1250 * flow : 0, 1e-4);
+  }
+}
+
+TEST(Plants, FireMainServesHydrantsAndSprinklers) {
+  TPlant net;
+  net.Liquid(1000, 1).Pressure("tank", Atmosphere, At(45)).Junction("a").Junction("b");
+  net.Junction("c", 8).Junction("d", 8);
+  net.Element("hydrant1", 306, K(25)).Element("hydrant2", 306, K(40));
+  TAddInfoSprinkler nozzle;
+  nozzle.NominalK = 80;
+  nozzle.FlowUnit = 858;
+  nozzle.PressureLossUnit = 610;
+  net.Equipment("near", 305, nozzle, At(8)).Equipment("far", 305, nozzle, At(8));
+  net.Line("tank", "a", 300, 150).Line("a", "b", 80, 100).Line("b", "c", 20, 50);
+  net.Line("c", "d", 3, 32);
+  net.Line("a", "hydrant1", 0.01, 65).Line("b", "hydrant2", 0.01, 65);
+  net.Line("c", "near", 0.01, 25).Line("d", "far", 0.01, 25);
+  net.Solve();
+
+  // From the farthest sprinkler back to the tank, with pressures above the atmosphere
+  const TByHand water{1000, 1e-3};
+  const auto sprinkler = [](double pressure) { return 80 * std::sqrt(pressure / Bar) / 60; };
+  const auto hydrant = [](double pressure, double k) {
+    return Area(65) * std::sqrt(2 * 1000 * pressure / k);
+  };
+  double atA = 0;
+  double total = 0;
+  const double atD = Root(0, 4 * Bar, [&](double pressure) {
+    double flow = sprinkler(pressure);
+    pressure += water.Pipe(flow, 3, 32);
+    flow += sprinkler(pressure);
+    pressure += water.Pipe(flow, 20, 50) + 1000 * Gravity * 8;
+    flow += hydrant(pressure, 40);
+    atA = pressure + water.Pipe(flow, 80, 100);
+    total = flow + hydrant(atA, 25);
+    return atA + water.Pipe(total, 300, 150) - 1000 * Gravity * 45;
+  });
+  ExpectShare(net.FlowOf("tank-a"), total, 0.005, "tank");
+  ExpectShare(net.Result("hydrant1", fmInternalFlow), hydrant(atA, 25), 0.005, "hydrant");
+  ExpectShare(net.Result("far", fmInternalFlow), sprinkler(atD), 0.005, "far sprinkler");
+}
+
+TEST(Plants, TwoFansVentilateThreeRooms) {
+  constexpr double room = Atmosphere + 25e-5;
+  TPlant net;
+  const TPropertyValues air{{fmFluid, "air"}};
+  net.Pressure("outside", Atmosphere, air).Junction("plenum").Junction("b1").Junction("b2");
+  for (const char* fan : {"fan1", "fan2"}) {
+    net.Booster(fan, 503, 500, 100);
+    net.Join("outside", fan, "plenum", 500);
+  }
+  net.Element("filter", 901, K(3));
+  net.Line("plenum", "filter", 0.01, 630).Line("filter", "b1", 20, 630).Line("b1", "b2", 15, 500);
+  TAddInfoValve damper;
+  damper.DefinedBy = 3;
+  const struct {
+    const char *From, *Damper, *Room;
+    double K, Length;
+  } branches[] = {
+      {"b1", "d1", "room1", 8, 10}, {"b2", "d2", "room2", 5, 10}, {"b2", "d3", "room3", 2, 25}};
+  for (const auto& branch : branches) {
+    damper.FullyOpenKOrKfOrCv = branch.K;
+    net.Equipment(branch.Damper, 601, damper).Pressure(branch.Room, room, air);
+    net.Line(branch.From, branch.Damper, branch.Length, 355);
+    net.Line(branch.Damper, branch.Room, 0.01, 355);
+  }
+  net.Solve();
+
+  const TByHand gas{1.205, 1.82e-5};
+  const auto flowOf = [&](int i, double pressure) {
+    return Root(0, 5, [&](double flow) {
+      return gas.Pipe(flow, branches[i].Length, 355) + gas.K(branches[i].K, flow, 355) - pressure;
+    });
+  };
+  double flows[3] = {};
+  double total = 0;
+  Root(1, 500, [&](double pressure) {
+    flows[1] = flowOf(1, pressure);
+    flows[2] = flowOf(2, pressure);
+    pressure += gas.Pipe(flows[1] + flows[2], 15, 500);
+    flows[0] = flowOf(0, pressure);
+    total = flows[0] + flows[1] + flows[2];
+    pressure += gas.Pipe(total, 20, 630) + gas.K(3, total, 630) + 25;
+    // Their curve is that for air of 1.229 kg/m³.
+    const double each = total / 2 / gas.Density;
+    return pressure - gas.Density / 1.229 * (500 - 100 * each * each);
+  });
+  ExpectShare(net.Result("fan1", fmInternalFlow), total / 2, 0.01, "fan");
+  for (int i = 0; i < 3; ++i)
+    ExpectShare(net.Result(branches[i].Damper, fmInternalFlow), flows[i], 0.01, branches[i].Room);
+}
+
+TEST(Plants, CompressedAirIsCooledDriedAndFiltered) {
+  TPlant net;
+  const TPropertyValues air{{fmFluid, "air"}, {fmBoundaryTemperature, 35.0}};
+  net.Pressure("intake", Atmosphere, air).Flow("workshop", 0.1, air).Pressure("receiver", 7, air);
+  TAddInfoPDPump compressor(505);
+  compressor.CylinderVolume = 30;
+  net.Equipment("compressor", 505, compressor, {{fmBoosterOperatingSpeed, 600.0}});
+  net.Element("cooler", 1201,
+              TPropertyValues{{fmHeatExchangerPressureLossModel, 2}, {fmConstantHeadLoss, 5000.0}} +
+                  GivesOff(5000));
+  net.Element("dryer", 903, Measured(0.3, 15e3, 8));
+  TAddInfoInlineFilter filter;
+  filter.CurveFit.C = {40};
+  filter.CurveFit.PolyOrder = 0;
+  net.Equipment("filter", 904, filter, {{fmInlineFilterHoleAreaRatio, 0.5}});
+  net.Line("intake", "compressor", 0.01, 200).Line("compressor", "cooler", 0.01, 80);
+  net.Line("cooler", "dryer", 0.01, 80).Line("dryer", "filter", 0.01, 80);
+  net.Line("filter", "workshop", 60, 65).Line("workshop", "receiver", 40, 50);
+  net.Solve();
+
+  constexpr double gasConstant = 287.05;
+  const double flow = 0.03 * 600 / 60 * Atmosphere * Bar / (gasConstant * 308.15);
+  const double cooled = 35 - 5000 / (flow * 1010);
+  const double specific = gasConstant * (cooled + 273.15);
+  const double workshop = GasInlet(7 * Bar, flow - 0.1, 40, 50, specific, 1.82e-5);
+  const double afterFilter = GasInlet(workshop, flow, 60, 65, specific, 1.82e-5);
+  const double density = afterFilter / specific;
+  const double treated =
+      TByHand{density, 0}.K(40, flow, 80) + 15e3 * std::pow(flow / 0.3, 2) * 8 / density;
+  ExpectShare(net.Result("compressor", fmInternalFlow), flow, 0.005, "compressor");
+  EXPECT_NEAR(net.Result("cooler", fmTemperature) - net.Result("cooler", fmOutTemperature),
+              35 - cooled, 0.1);
+  ExpectShare(net.Bar("workshop"), workshop / Bar, 0.002, "workshop");
+  ExpectShare(net.Result("cooler", fmOutStagnationPressure), afterFilter + treated, 0.003,
+              "cooler");
+}
+
+}  // namespace

@@ -98,6 +98,13 @@ TEST_F(DatabaseEditor, MakesAPumpFromItsPointsAndTheFlowsheetTakesIt) {
     QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
     TakeScreenshot(*form, "database-pump-mistyped");
     points.item(2, 1)->setText("56");
+    // With signs of thousands, in a line that goes again.
+    QApplication::clipboard()->setText("1,250.5");
+    points.clearSelection();
+    points.setCurrentCell(5, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(points.item(5, 0)->text(), "1250.5");
+    points.RemoveLines();
     TakeScreenshot(*form, "database-pump");
     ASSERT_TRUE(form->Save());
     EXPECT_EQ(form->Outcome().Saved, 1);

@@ -165,10 +165,7 @@ TEST_F(ProgramDialogs, EnvironmentSetsAreOpenedSavedAndDeleted) {
   const QString folder = Program.Settings.GetPreferencesPathWithVersion();
   WithDialog([&] { main.Commands().Run("mOptionsSaveEnvironment"); },
              [&](QDialog& form) {
-               auto* name = form.findChild<QLineEdit*>();
-               name->selectAll();
                Type("Mine 1.2");
-               if (name->text() != "Mine 1.2") name->setText("Mine 1.2");
                TakeScreenshot(form, "save-environment");
                Button(form, "&Save").click();
              });

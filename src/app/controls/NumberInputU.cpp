@@ -12,18 +12,20 @@
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
 
+// Spreadsheets copy numbers as they show them: "1,234.5".
+//
 // Where "," stands before the decimals, "." is taken for it, too, as long as there is only one. A
 // second sign tells that the first was one of thousands: "1.234,5", which is "1,234," by then when
 // it is typed.
-static void RemoveThousands(QString& text, int& position) {
-  static const QRegularExpression ended("^([+-]?[1-9]\\d{0,2}(?:[.,]\\d{3})+)(?:(,\\d*)|\\.)$");
-  static const QRegularExpression groups("^[+-]?[1-9]\\d{0,2}(?:\\.\\d{3}){2,}$");
-  const QRegularExpressionMatch match = ended.match(text);
-  if (!match.hasMatch() && !groups.match(text).hasMatch()) return;
-  QString whole = match.hasMatch() ? match.captured(1) : text;
-  whole.remove(u'.').remove(u',');
+static void RemoveThousands(QString& text, int& position, QChar separator) {
+  static const QRegularExpression point("^([+-]?[1-9]\\d{0,2}(?:,\\d{3})+)(\\.\\d*)?$");
+  static const QRegularExpression comma("^([+-]?[1-9]\\d{0,2}(?:[.,]\\d{3})+)(?:(,\\d*)|\\.)$");
+  static const QRegularExpression groups("^([+-]?[1-9]\\d{0,2}(?:\\.\\d{3}){2,})$");
+  QRegularExpressionMatch match = (separator == u',' ? comma : point).match(text);
+  if (!match.hasMatch() && separator == u',') match = groups.match(text);
+  if (!match.hasMatch()) return;
   const qsizetype old = text.size();
-  text = whole + match.captured(2);
+  text = match.captured(1).remove(u'.').remove(u',') + match.captured(2);
   position = std::max(0, position - static_cast<int>(old - text.size()));
 }
 
@@ -37,7 +39,7 @@ QValidator::State TNumberValidator::validate(QString& text, int& position) const
     position = std::min(position, static_cast<int>(text.size()));
   }
   const QChar separator = UserFormat().DecimalSeparator;
-  if (separator == u',' && !FInteger) RemoveThousands(text, position);
+  if (!FInteger) RemoveThousands(text, position, separator);
   QString dotted = text;
   dotted.replace(separator, u'.');
   if (!(FInteger ? integer : number).match(dotted).hasMatch()) return Invalid;

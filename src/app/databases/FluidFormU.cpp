@@ -14,6 +14,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "physprops/PureFluidU.h"
+#include "platform/NumberFormatU.h"
 #include "program/ComponentFilesU.h"
 
 namespace {
@@ -301,7 +302,7 @@ QString FindFluidFault(const TJson& row) {
   constexpr double tolerance = 0.01;
   if (std::abs(total - 100) <= tolerance) return {};
   return Text("_DBSharesTotal", "The shares of the mixture \"%1\" make %2 %, not 100 %.")
-      .arg(name, QString::number(total));
+      .arg(name, FormatFloat(total, TFloatFormat::General, 6, 0));
 }
 
 }  // namespace

@@ -166,8 +166,12 @@ void TPointsGrid::Paste() {
     for (const QString& text : lines) {
       if (line >= rowCount()) AppendLine({});
       const QStringList texts = text.split(u'\t');
-      for (int i = 0; i < texts.size() && left + i < columnCount(); ++i)
-        item(line, left + i)->setText(texts[i].trimmed());
+      for (int i = 0; i < texts.size() && left + i < columnCount(); ++i) {
+        QString value = texts[i].trimmed();
+        int position = 0;
+        if (!FColumns[left + i].IsText) TNumberValidator(false).validate(value, position);
+        item(line, left + i)->setText(value);
+      }
       ++line;
     }
   }

@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QTableWidget>
+#include <array>
 
 #include "app/controls/ColorFieldU.h"
 #include "app/controls/DialogU.h"
@@ -41,8 +42,12 @@ class TColorBands : public TDocumentPanel {
     FBands->horizontalHeader()->setStretchLastSection(true);
     FBands->horizontalHeader()->resizeSection(0, 150);
     FBands->verticalHeader()->hide();
+    QSizePolicy policy = FBands->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);  // or the rest spreads over its place
+    FBands->setSizePolicy(policy);
     auto* insert = new QPushButton(Text("_CodingInsert", "&Insert"));
     auto* remove = new QPushButton(Text("_CodingDelete", "&Delete"));
+    FButtons = {insert, remove};
     auto* choice = new QHBoxLayout;
     const auto add = [&](const QString& caption, QComboBox* list) {
       auto* label = new QLabel(caption);
@@ -53,7 +58,7 @@ class TColorBands : public TDocumentPanel {
     add(Text("_CodingKind", "&Kind"), FKind);
     add(Text("_CodingUnits", "&Units"), FUnit);
     auto* buttons = new QHBoxLayout;
-    for (QPushButton* button : {insert, remove}) {
+    for (QPushButton* button : FButtons) {
       button->setAutoDefault(false);
       buttons->addWidget(button);
     }
@@ -120,6 +125,7 @@ class TColorBands : public TDocumentPanel {
     FUnit->clear();
     FBands->setRowCount(0);
     FBands->setVisible(coding);
+    for (QPushButton* button : FButtons) button->setEnabled(coding);
     if (!coding) {
       FUnit->addItem("N/A");
       return;
@@ -151,6 +157,7 @@ class TColorBands : public TDocumentPanel {
   QComboBox* FKind;
   QComboBox* FUnit;
   QTableWidget* FBands;
+  std::array<QPushButton*, 2> FButtons;
 };
 
 class TColorCodingForm : public TDialog {

@@ -49,6 +49,11 @@ class TSaveOpenEnvironmentForm : public TDialog {
     FName->setText(name);
     const auto present = FFiles->findItems(name, Qt::MatchFixedString);
     if (!present.isEmpty()) FFiles->setCurrentItem(present[0]);
+    if (!open) {
+      // A new name is what most people want, and keys in the list choose a set to overwrite.
+      FName->selectAll();
+      FName->setFocus();
+    }
     resize(420, 380);
   }
 

@@ -9,6 +9,7 @@
 #include <QFile>
 #include <QPrintPreviewWidget>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QTreeWidget>
 #include <QtTest/QTest>
@@ -116,9 +117,7 @@ TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
   document.Save(File("Plant.RV3"));
   TDocument other;  // as in a second program
   other.Open(File("Plant.RV3"));
-  other.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
-    PlaceElement(network, 301, {300, 200});
-  });
+  other.Edit(TUndoOp::uoAddNode, [](TNetwork& network) { PlaceElement(network, 301, {300, 200}); });
   other.Save();
 
   FDialogs.Answer = TAnswer::No;
@@ -151,6 +150,18 @@ TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   QTest::mouseClick(FMain->ActiveFlowsheet()->viewport(), Qt::LeftButton, {}, {400, 300});
   EXPECT_EQ(document.Network().NodeCount(), 2);
   EXPECT_EQ(RecentTemplates(AppSettings()).Items().value(0), File("Part.RVT"));
+}
+
+TEST_F(MainWindowTest, FitsOnASmallerScreen) {
+  const QSize room = FMain->screen()->availableSize();
+  FMain->resize(room * 2);
+  FMain->StoreLayout();
+  TRVMain next;
+  next.RestoreLayout();
+  next.show();
+  EXPECT_TRUE(next.isMaximized());
+  EXPECT_LE(next.width(), std::max(room.width(), next.minimumSizeHint().width()));
+  EXPECT_LE(next.height(), room.height());
 }
 
 TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {

@@ -9,6 +9,7 @@
 #include <QFile>
 #include <QPrintPreviewWidget>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QTreeWidget>
 #include <QWheelEvent>
@@ -123,9 +124,7 @@ TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
   document.Save(File("Plant.RV3"));
   TDocument other;  // as in a second program
   other.Open(File("Plant.RV3"));
-  other.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
-    PlaceElement(network, 301, {300, 200});
-  });
+  other.Edit(TUndoOp::uoAddNode, [](TNetwork& network) { PlaceElement(network, 301, {300, 200}); });
   other.Save();
 
   FDialogs.Answer = TAnswer::No;
@@ -238,6 +237,18 @@ TEST_F(MainWindowTest, PipesAreDrawnInAChainOfFastClicks) {
   QTest::mouseDClick(sheet, Qt::LeftButton, {}, center(2));  // its first click does nothing new
   QTest::mouseClick(sheet, Qt::LeftButton, {}, center(3));
   EXPECT_EQ(document.Network().PipeCount(), 2);
+}
+
+TEST_F(MainWindowTest, FitsOnASmallerScreen) {
+  const QSize room = FMain->screen()->availableSize();
+  FMain->resize(room * 2);
+  FMain->StoreLayout();
+  TRVMain next;
+  next.RestoreLayout();
+  next.show();
+  EXPECT_TRUE(next.isMaximized());
+  EXPECT_LE(next.width(), std::max(room.width(), next.minimumSizeHint().width()));
+  EXPECT_LE(next.height(), room.height());
 }
 
 TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {

@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QScreen>
 #include <QStatusBar>
 #include <QStatusTipEvent>
 #include <QTabWidget>
@@ -276,6 +277,12 @@ void TRVMain::RestoreLayout() {
     return QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
   };
   restoreGeometry(read("Window"));
+  // On a first start, or when the screen was a larger one, the window may not fit.
+  const QSize room = screen()->availableSize();
+  if (size().boundedTo(room) != size()) {
+    resize(size().boundedTo(room * 0.9));
+    setWindowState(windowState() | Qt::WindowMaximized);
+  }
   restoreState(read("Bars"));
 }
 

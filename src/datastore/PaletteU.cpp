@@ -5,6 +5,7 @@
 #include "datastore/RDBConvertU.h"
 #include "foundation/ExtStreamU.h"
 #include "foundation/JsonValueU.h"
+#include "platform/ErrorU.h"
 
 namespace {
 
@@ -126,7 +127,15 @@ void TNodeIconBitmapList::Remove(int kind) {
 // --- TRDBServer
 
 TPalette& TRDBServer::Palette() {
-  if (!FPalette) LoadPalette();
+  if (FPalette && !FDamagedPalette) return *FPalette;
+  const TRDBFileLink file = TRDBFileLink::Of(GetFilename(fkPaletteRDB));
+  if (FPalette && FDamagedPalette == file) return *FPalette;
+  try {
+    LoadPalette();
+  } catch (const TError&) {
+    FPalette = std::make_unique<TPalette>();
+    FDamagedPalette = file;
+  }
   return *FPalette;
 }
 
@@ -134,10 +143,12 @@ void TRDBServer::LoadPalette() {
   auto palette = std::make_unique<TPalette>();
   palette->LoadFromFile(GetFilename(fkPaletteRDB));
   FPalette = std::move(palette);
+  FDamagedPalette.reset();
   NodeIcons.Clear();
 }
 
 void TRDBServer::FolderChanged() {
   FPalette.reset();
+  FDamagedPalette.reset();
   NodeIcons.Clear();
 }

@@ -9,6 +9,7 @@
 #include <QImage>
 #include <QRect>
 #include <map>
+#include <optional>
 #include <tuple>
 
 #include "datastore/RDBDatabaseU.h"
@@ -71,7 +72,9 @@ class TRDBServer : public TRDBDatabase {
  public:
   TNodeIconBitmapList NodeIcons;
 
-  TPalette& Palette();  // loaded when first asked for
+  // Loaded when first asked for. A damaged one is empty until its file is replaced, so that the
+  // program starts and can offer to do that.
+  TPalette& Palette();
   // Empty when the folder has none.
   void LoadPalette();
 
@@ -80,4 +83,5 @@ class TRDBServer : public TRDBDatabase {
 
  private:
   std::unique_ptr<TPalette> FPalette;
+  std::optional<TRDBFileLink> FDamagedPalette;
 };

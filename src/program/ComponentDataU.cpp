@@ -161,11 +161,11 @@ std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& se
   return problems;
 }
 
-void OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSettings& settings) {
+bool OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSettings& settings) {
   const QString folder = server.GetConnectionDirectory();
   std::optional<TError> reason;
   const QStringList damaged = FindDamagedTables(folder, &reason);
-  if (damaged.isEmpty()) return;
+  if (damaged.isEmpty()) return false;
   const QString what = TError::Format(
       MultilineText("_DamagedTables",
                     "These tables in the data folder %1 cannot be used: %2.#13#10#13#10%3"),
@@ -177,7 +177,7 @@ void OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSetti
   });
   if (!canRepair || !IsFolderWriteable(folder)) {
     dialogs.ShowMessage(TMessageBoxKind::Warning, what, false);
-    return;
+    return false;
   }
   const QString question = MultilineText("_RepairTables",
                                          "#13#10#13#10Do you want to replace them by the tables "
@@ -185,7 +185,8 @@ void OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSetti
                                          "that were added to them are then missing, unless you "
                                          "restore a backup. The damaged files are "
                                          "kept with \".BAK\" behind their names.");
-  if (dialogs.ShowMessage(TMessageBoxKind::Confirm, what + question, false) != TAnswer::Yes) return;
+  if (dialogs.ShowMessage(TMessageBoxKind::Confirm, what + question, false) != TAnswer::Yes)
+    return false;
   TFileReplacer replacer;
   TExtIniFile log(DataFolderLog(folder));
   for (const QString& name : damaged) {
@@ -197,6 +198,7 @@ void OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSetti
     NoteTableWriter(log, name, settings.Username());
   }
   replacer.Commit();
+  return true;
 }
 
 std::vector<TError> ConnectDataFolder(TDataServer& server, TRVSettings& settings,

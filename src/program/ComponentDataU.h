@@ -24,8 +24,9 @@ class TUserDialogs;
 std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& settings,
                                       const QString& folder);
 // Tells of damaged tables in the connected folder and, when the user wants it, puts those that came
-// with the program in their place: all or none. Throws when they cannot be written.
-void OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSettings& settings);
+// with the program in their place: all or none. True when it did; throws when they cannot be
+// written.
+bool OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSettings& settings);
 // Switches to another folder, or to a private copy of it, and remembers the choice. When that fails
 // the previous one is connected again, and the error thrown.
 std::vector<TError> ConnectDataFolder(TDataServer& server, TRVSettings& settings,

@@ -7,6 +7,8 @@
 #include "datastore/JSONDataServerU.h"
 #include "foundation/ExtStreamU.h"
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
@@ -48,6 +50,18 @@ TEST_F(Palette, PicturesAndNamesAreRead) {
   EXPECT_EQ(names, (QStringList{"Ball valve", "Pump", "Valves"}));
   EXPECT_FALSE(palette.LoadFromFile(FFolder.filePath("absent.rdb")));
   EXPECT_TRUE(palette.Find(501));
+}
+
+TEST(PaletteFile, ADamagedOneIsEmptyUntilItIsReplaced) {
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("Palette.rdb");
+  ReplaceFile(file, "damaged");
+  TRDBServer database;
+  database.SetFolder(folder.path());
+  EXPECT_EQ(database.Palette().GetName(301), "");
+  EXPECT_THROW(database.LoadPalette(), TError);
+  ReplaceFile(file, ReadWholeFile(SourcePath("data/default/data/Palette.rdb")));
+  EXPECT_NE(database.Palette().GetName(301), "");
 }
 
 TEST_F(Palette, IconsAreKeptBySize) {

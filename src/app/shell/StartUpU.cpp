@@ -61,7 +61,8 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   problems.removeDuplicates();  // several steps may fail for one file
   if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
   try {
-    OfferTableRepair(dialogs, AppDataServer(), AppSettings());
+    // The palette may be among them.
+    if (OfferTableRepair(dialogs, AppDataServer(), AppSettings())) window.Renew();
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }

@@ -184,6 +184,9 @@ void TRVSettings::ReadCWRVINISettings() {
   CheckForUpdate = flag("CheckForUpdate");
   DisableCheckForUpdates = flag("DisableCheckForUpdates");
   SupportEMailAddress = text("SupportEMailAddress", SupportEMailAddress);
+  WebsiteAddress = text("WebsiteAddress", WebsiteAddress);
+  DownloadAddress = text("DownloadAddress", DownloadAddress);
+  UpdateAddress = text("UpdateAddress", UpdateAddress);
   CWRVINILanguage = text("Language", CWRVINILanguage);
   DataFolderMonitorInterval =
       ini.ReadInteger(section, "DataFolderMonitorInterval", DataFolderMonitorInterval);

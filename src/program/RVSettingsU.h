@@ -58,6 +58,9 @@ class TRVSettings {
   QString TableContainerPassword;      // of component tables that are kept encrypted
   int DataFolderMonitorInterval = 60;  // seconds
   QString SupportEMailAddress = "support@tarnwick.example";
+  QString WebsiteAddress = "https://tarnwick.example/rivulet";
+  QString DownloadAddress = "https://tarnwick.example/rivulet/download";
+  QString UpdateAddress = "https://tarnwick.example/rivulet/version.ini";
   QString CWRVINILanguage = "ENGLISH";
   QString NetworkAccessFolder;
   QString DefaultOpenSaveFolder;

@@ -3,8 +3,11 @@
 
 #include <QDesktopServices>
 #include <QFileInfo>
+#include <QLabel>
+#include <QPointer>
 #include <QUrl>
 #include <QUrlQuery>
+#include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
 #include "app/shell/FileCommandsU.h"
@@ -15,6 +18,7 @@
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
 #include "program/RecentFilesU.h"
+#include "program/UpdateCheckU.h"
 
 namespace {
 
@@ -72,6 +76,24 @@ void ChooseFolder(TRVMain& main) {
   main.Renew();
 }
 
+class TUpdateForm : public TDialog {
+ public:
+  TUpdateForm(const TUpdateInformation& update, QWidget* parent)
+      : TDialog(Text("_UpdateCaption", "Rivulet3 Update"), {"", 40800}, parent) {
+    const QString link = update.DownloadAddress.toString().toHtmlEscaped();
+    auto* address = new QLabel(QStringLiteral("<a href=\"%1\">%1</a>").arg(link));
+    address->setOpenExternalLinks(true);
+    auto* version =
+        new QLabel(Text("_UpdateVersion", "Version %1 of Rivulet is now available for downloading.")
+                       .arg(update.LatestVersionText));
+    version->setTextFormat(Qt::PlainText);
+    Content().addWidget(version);
+    Content().addWidget(new QLabel(Text("_UpdateLink", "Click on the link below to proceed.")));
+    Content().addWidget(address);
+    SetButtons({}, Text("_UpdateClose", "&Close"));
+  }
+};
+
 void ShowAbout() {
   LanguageMgr().InfoMessage(
       Text("_About",
@@ -82,6 +104,26 @@ void ShowAbout() {
 }
 
 }  // namespace
+
+void CheckForUpdates(TRVMain& main, bool isAsked) {
+  const TRVSettings& settings = AppSettings();
+  GetUpdateInformation(
+      QUrl(settings.UpdateAddress), settings.GetPreferencesPathWithVersion() + "/RVVERSION.TXT",
+      QUrl(settings.DownloadAddress),
+      [window = QPointer<TRVMain>(&main), isAsked](const auto& update) {
+        if (!window) return;
+        if (update && update->IsUpdateRequired(CurrentVersion)) {
+          TUpdateForm(*update, window).exec();
+        } else if (isAsked && update) {
+          LanguageMgr().InfoMessage(102, "There are no new updates for Rivulet available.");
+        } else if (isAsked) {
+          LanguageMgr().WarningMessage(
+              Text("_ErrUpdateCheck",
+                   "The web site that knows the latest version cannot be reached. Check the "
+                   "connection and try again."));
+        }
+      });
+}
 
 void AddHelpCommands(TRVMain& main) {
   TCommands& commands = main.Commands();
@@ -111,6 +153,13 @@ void AddHelpCommands(TRVMain& main) {
   commands.Add({.Id = "mHelpFolder",
                 .Caption = Text("_mHelpFolder", "Help &Folder..."),
                 .Run = [&main] { ChooseFolder(main); }});
+  if (!AppSettings().DisableCheckForUpdates)
+    commands.Add({.Id = "mHelpCheckForUpdates",
+                  .Caption = Text("_mHelpCheckForUpdates", "Check For &Updates"),
+                  .Run = [&main] { CheckForUpdates(main, true); }});
+  commands.Add({.Id = "mHelpRivuletOnline",
+                .Caption = Text("_mHelpRivuletOnline", "Rivulet &Online"),
+                .Run = [] { OpenAddress(QUrl(AppSettings().WebsiteAddress)); }});
   commands.Add({.Id = "mHelpEMailSupport",
                 .Caption = Text("_mHelpEMailSupport", "E-Mail &Support"),
                 .Icon = "mail-message-new",

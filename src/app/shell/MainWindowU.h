@@ -151,3 +151,5 @@ void AddHelpCommands(TRVMain& main);
 void ApplyViewSettings(TRVMain& main);
 // The user closed a panel by its own button; the next start leaves it closed too.
 void PanelClosed(const QString& name);
+// Tells of a newer version; when the user asked, also that there is none.
+void CheckForUpdates(TRVMain& main, bool isAsked);

@@ -20,6 +20,7 @@
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 
 namespace {
 
@@ -68,6 +69,9 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   }
 
   OpenFirstDocument(window, app.arguments().mid(1));
+
+  if (!exitCode && AppSettings().CheckForUpdate && !AppSettings().DisableCheckForUpdates)
+    CheckForUpdates(window, false);
 
   if (exitCode)
     QTimer::singleShot(0, &window,

@@ -1,12 +1,15 @@
 #include "program/UserListsU.h"
 
 #include <QDesktopServices>
+#include <QDir>
 #include <QFileInfo>
 #include <QProcess>
+#include <QTemporaryDir>
 #include <QUrl>
 #include <utility>
 
 #include "platform/FilesU.h"
+#include "program/DataConnectionU.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -87,11 +90,32 @@ bool RunTool(const TRVSettings& settings, const TTool& tool) {
                                  folder.isEmpty() ? file.absolutePath() : FindPath(folder));
 }
 
-bool SendFileByMail(const QString& fileName, const QString& address) {
-  QStringList arguments = {"--subject", QFileInfo(fileName).fileName(), "--attach",
-                           QFileInfo(fileName).absoluteFilePath()};
+bool SendMail(const TMailWithFiles& mail) {
+  QStringList arguments = {"--subject", mail.Subject};
+  if (!mail.Body.isEmpty()) arguments += {"--body", mail.Body};
+  for (const QString& file : mail.Files)
+    arguments += {"--attach", QFileInfo(file).absoluteFilePath()};
   // With the scheme no address can be taken for an option.
-  if (!address.isEmpty())
-    arguments += address.startsWith("mailto:", Qt::CaseInsensitive) ? address : "mailto:" + address;
+  if (!mail.Address.isEmpty())
+    arguments += mail.Address.startsWith("mailto:", Qt::CaseInsensitive) ? mail.Address
+                                                                         : "mailto:" + mail.Address;
   return QProcess::startDetached("xdg-email", arguments);
+}
+
+TMailWithFiles MailToSupport(const TRVSettings& settings, const QString& networkFile) {
+  QTemporaryDir folder(QDir::tempPath() + "/Rivulet-Support-XXXXXX");
+  folder.setAutoRemove(false);
+  const QString preferences = folder.filePath("Rivulet.Preferences");
+  const QString data = folder.filePath("Rivulet.Data");
+  ZipFolderFiles(settings.GetPreferencesPathWithVersion(), preferences);
+  ZipFolderFiles(settings.GetByIndex(siDataPath), data);
+  const QStringList files = {networkFile, settings.GetIniFilename(), preferences, data};
+  return {.Files = files,
+          .Address = settings.SupportEMailAddress,
+          .Subject = "Rivulet Support",
+          .Body = QStringLiteral("See attached files:\n\nRV3 File = %1\nINI File = %2\n"
+                                 "Preferences Folder (zipped) = %3\nData Folder (zipped) = %4\n\n"
+                                 "NOTE: The .Preferences and .Data files are compressed ZIPs "
+                                 "containing multiple files.")
+                      .arg(files[0], files[1], files[2], files[3])};
 }

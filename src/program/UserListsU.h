@@ -29,6 +29,14 @@ void WriteRecipients(TExtIniFile& ini, const std::vector<TEMail>& recipients);
 QString ExpandToolPlaceholders(const TRVSettings& settings, QString text);
 // As the desktop would open its file. False when there is no such file or it cannot be started.
 bool RunTool(const TRVSettings& settings, const TTool& tool);
-// A new message in the user's mail program, with the file in it. The address may be empty. False
-// when there is no mail program.
-bool SendFileByMail(const QString& fileName, const QString& address);
+// A new message in the user's mail program. The address may be empty. False when there is no mail
+// program. It reads the files when the user sends, so they have to stay.
+struct TMailWithFiles {
+  QStringList Files;
+  QString Address;
+  QString Subject;
+  QString Body = {};
+};
+bool SendMail(const TMailWithFiles& mail);
+// What support needs to see the same as the user: the network, the preferences and the data.
+TMailWithFiles MailToSupport(const TRVSettings& settings, const QString& networkFile);

@@ -1,5 +1,8 @@
 #include "program/UserListsU.h"
 
+#include <QDir>
+#include <QFileInfo>
+
 #include "ProgramFixture.h"
 
 namespace {
@@ -26,6 +29,18 @@ TEST_F(UserListsTest, KeepToolsAndRecipients) {
   EXPECT_EQ(ExpandToolPlaceholders(settings, "%preferencesfolder%/a %PreferencesFolder%"),
             settings.GetPreferencesPath() + "/a %PreferencesFolder%");
   EXPECT_FALSE(RunTool(settings, {"Gone", "/no/such/program", "", ""}));
+}
+
+TEST_F(UserListsTest, SupportGetsAllThatItNeeds) {
+  ShipBasics();
+  TRVSettings settings(Program(), {});
+  settings.CreatePreferences();
+  const TMailWithFiles mail = MailToSupport(settings, "Plant.RV3");
+  ASSERT_EQ(mail.Files.size(), 4);
+  EXPECT_GT(QFileInfo(mail.Files[2]).size(), 0);
+  EXPECT_GT(QFileInfo(mail.Files[3]).size(), 0);
+  EXPECT_TRUE(mail.Body.contains(mail.Files[3]));
+  QDir(QFileInfo(mail.Files[3]).path()).removeRecursively();
 }
 
 }  // namespace

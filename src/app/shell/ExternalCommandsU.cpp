@@ -59,10 +59,14 @@ QString FileToSend(TRVMain& main, TDocument& document) {
   }
 }
 
-void Send(TRVMain& main, const QString& address) {
+void Send(const TMailWithFiles& mail) {
+  if (!SendMail(mail)) LanguageMgr().ErrorMessage(254, "Unable to send email.");
+}
+
+void SendTo(TRVMain& main, const QString& address) {
   const QString fileName = FileToSend(main, *main.ActiveDocument());
-  if (!fileName.isEmpty() && !SendFileByMail(fileName, address))
-    LanguageMgr().ErrorMessage(254, "Unable to send email.");
+  if (!fileName.isEmpty())
+    Send({.Files = {fileName}, .Address = address, .Subject = QFileInfo(fileName).fileName()});
 }
 
 void FillRecipients(TRVMain& main, QMenu& menu) {
@@ -71,7 +75,7 @@ void FillRecipients(TRVMain& main, QMenu& menu) {
     menu.addAction(
         QString(recipient.Name.isEmpty() ? recipient.Address : recipient.Name).replace('&', "&&"),
         [&main, address = recipient.Address] {
-          if (main.ActiveDocument()) Send(main, address);
+          if (main.ActiveDocument()) SendTo(main, address);
         });
   if (!recipients.empty()) menu.addSeparator();
   menu.addAction(Text("_mFileSendToCustomize", "&Customize..."), [&main] {
@@ -95,7 +99,15 @@ void AddExternalCommands(TRVMain& main) {
   commands.Add({.Id = "mFileSendToMailRecipient",
                 .Caption = Text("_mFileSendToMailRecipient", "Send To &Mail Recipient"),
                 .Icon = "mail-send",
-                .Run = [&main] { Send(main, {}); },
+                .Run = [&main] { SendTo(main, {}); },
+                .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
+  commands.Add({.Id = "mFileSendToRivuletOnline",
+                .Caption = Text("_mFileSendToSupport", "Send To Rivulet Su&pport"),
+                .Run =
+                    [&main] {
+                      const QString fileName = FileToSend(main, *main.ActiveDocument());
+                      if (!fileName.isEmpty()) Send(MailToSupport(AppSettings(), fileName));
+                    },
                 .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   commands.AddMenu("mFileSendToRecipients", Text("_mFileSendToRecipients", "Sen&d To"),
                    [&main](QMenu& menu) { FillRecipients(main, menu); });

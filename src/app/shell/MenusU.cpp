@@ -18,7 +18,8 @@ std::vector<TCommandGroup> MainMenus() {
            "mFileSaveAsTemplate mFileSaveSelectedAsTemplate - mFileImport mFileExport "
            "mExcelWriteToExcel mExcelReadFromExcel - mFileProjectDescription mFileToDoList "
            "mFileBillOfMaterials - mFilePrintPreview mFilePrint mFilePrintContent "
-           "mFileExportToHTML - mFileSendToMailRecipient mFileSendToRecipients mFileKestrel - "
+           "mFileExportToHTML - mFileSendToMailRecipient mFileSendToRecipients "
+           "mFileSendToRivuletOnline mFileKestrel - "
            "mFileExit")},
       {"mEdit", Text("_mEdit", "&Edit"),
        Ids("mEditUndo mEditRedo - mEditCut mEditCopy mEditPaste mEditDelete - mEditCopyInputs "

@@ -1,3 +1,5 @@
 #include "app/shell/StartUpU.h"
 
-int main(int argc, char** argv) { return RunProgram(argc, argv); }
+int main(int argc, char** argv) {
+  return RunProgram(argc, argv);
+}

@@ -46,8 +46,7 @@ QString ConstantsText(const TPolyFitConstants& c, const QString& delimiter,
 
 }  // namespace
 
-TPackedRecordType::TPackedRecordType(std::initializer_list<TPackedField> fields)
-    : FFields(fields) {
+TPackedRecordType::TPackedRecordType(std::initializer_list<TPackedField> fields) : FFields(fields) {
   for (const auto& field : fields)
     if (!field.FOldSwitch) FSize += SizeOf(field.FKind, field.FType);
 }
@@ -279,25 +278,24 @@ void TPackedRecordType::ReadFromVariantList(void* record, const TExtVariantList&
 
 const TPackedRecordType& CurveFitRecordType() {
   using R = TCurveFitRecord;
-  static const TPackedRecordType type{
-      RV_FIELD(AllowableFit),
-      RV_FIELD(C).Key("C"),
-      RV_FIELD(EqnType),
-      RV_FIELD(PolyOrder),
-      RV_FIELD(XUnit),
-      RV_FIELD(YUnit),
-      RV_FIELD(XSiUnit),
-      RV_FIELD(YSiUnit),
-      RV_FIELD(CorrelationCoefficientOrYieldStress),
-      RV_FIELD(XGroup),
-      RV_FIELD(YGroup),
-      RV_FIELD(DoFitAsSI),
-      RV_FIELD(UseXCrossConvert),
-      RV_FIELD(UseYCrossConvert),
-      RV_FIELD(MinLimit),
-      RV_FIELD(MaxLimit),
-      RV_FIELD(MaxAllowablePolyOrder),
-      RV_FIELD(IsCalculatedYieldStressSource)};
+  static const TPackedRecordType type{RV_FIELD(AllowableFit),
+                                      RV_FIELD(C).Key("C"),
+                                      RV_FIELD(EqnType),
+                                      RV_FIELD(PolyOrder),
+                                      RV_FIELD(XUnit),
+                                      RV_FIELD(YUnit),
+                                      RV_FIELD(XSiUnit),
+                                      RV_FIELD(YSiUnit),
+                                      RV_FIELD(CorrelationCoefficientOrYieldStress),
+                                      RV_FIELD(XGroup),
+                                      RV_FIELD(YGroup),
+                                      RV_FIELD(DoFitAsSI),
+                                      RV_FIELD(UseXCrossConvert),
+                                      RV_FIELD(UseYCrossConvert),
+                                      RV_FIELD(MinLimit),
+                                      RV_FIELD(MaxLimit),
+                                      RV_FIELD(MaxAllowablePolyOrder),
+                                      RV_FIELD(IsCalculatedYieldStressSource)};
   return type;
 }
 

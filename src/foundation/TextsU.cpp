@@ -9,7 +9,9 @@ TTextLookup& Lookup() {
 }
 }  // namespace
 
-void SetTextLookup(TTextLookup lookup) { Lookup() = std::move(lookup); }
+void SetTextLookup(TTextLookup lookup) {
+  Lookup() = std::move(lookup);
+}
 
 QString Text(const QString& textId, const QString& english) {
   return Lookup() ? Lookup()(textId, english) : english;

@@ -103,8 +103,8 @@ TRestrictionInput LimitDrop(const TRestrictionInput& input, TRestrictionSize& re
   return limited;
 }
 
-// What a nozzle or a venturi loses for good says little about the pressure in its throat, where a gas
-// may choke all the same.
+// What a nozzle or a venturi loses for good says little about the pressure in its throat, where a
+// gas may choke all the same.
 void WidenChokedThroat(const TRestrictionInput& input, TRestrictionSize& result) {
   if (!IsGasPhase(input.PhaseState) || !(result.Size > 0)) return;
   const double choked = ChokedSize(input, ChokedThroatCoefficient);

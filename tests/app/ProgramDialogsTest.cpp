@@ -149,7 +149,7 @@ TEST_F(ProgramDialogs, ColourBandsFollowTheActiveDocument) {
   Button(*form, "&Refresh").click();
   EXPECT_EQ(coding.Flow.Values.Count(), 3);
   EXPECT_EQ(coding.Flow.Values.GetValue(0), 10.0 / 3);
-  EXPECT_EQ(coding.Flow.Values.GetValue(1), 20);  // sorted
+  EXPECT_EQ(coding.Flow.Values.GetValue(1), 20);   // sorted
   EXPECT_NE(coding.Flow.Colors.GetValue(1), 255);  // its color went with it
   EXPECT_EQ(bands->item(1, 0)->text(), "20");
   main.Commands().Run("mColorCodingVelocity");

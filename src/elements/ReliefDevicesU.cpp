@@ -230,7 +230,9 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
   // Nothing flows against a higher pressure.
   if (!FSupplyNode->FFluid || !(inletPressure > backPressure)) return 0;
   const TReliefFlux flux = FluxAt(inletPressure, backPressure);
-  double rated = flux.AtRelieving;
+  // A gas before the valve may stand above its relieving pressure, and the pipe behind it must be
+  // wide enough for what passes then.
+  double rated = std::max(flux.AtRelieving, flux.AtInlet);
   const bool isLiquid = InputAt(0, 0).IsLiquid();
   if (isLiquid) rated = FIsIso ? std::min(rated, flux.AtInlet) : flux.AtInlet;
   return CalculateRatedFlow(FReliefArea, rated, LiquidViscosity());

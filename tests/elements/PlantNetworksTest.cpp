@@ -259,15 +259,20 @@ TEST(Plants, GasStationRelievesWhatAFailedRegulatorPasses) {
     double outlet = 4 * Bar;
     double relieved = 0;
     if (hasFailed) {
-      // Both are choked: the regulator by IEC 60534, the relief valve at 10 % above its set one.
+      // Both are choked: the regulator by IEC 60534, the relief valve at what stands before it, or
+      // at least at 10 % above its set pressure.
       const double x = 0.7 * ratio / 1.4;
       const double passed =
           2.73 * 40 * 2 / 3 * std::sqrt(x * 1600 * 16 * Bar / specificAt(16)) / 3600;
       const double relieving = (5 + 0.1 * (5 - Atmosphere)) * Bar;
-      relieved = 0.975 * 830e-6 * relieving *
-                 std::sqrt(ratio / specific * std::pow(2 / (ratio + 1), (ratio + 1) / (ratio - 1)));
-      outlet = Root(3.6 * Bar, 12 * Bar,
-                    [&](double pressure) { return toWorks(pressure) + relieved - passed; });
+      const auto relievedAt = [&](double pressure) {
+        return 0.975 * 830e-6 * std::max(pressure, relieving) *
+               std::sqrt(ratio / specific * std::pow(2 / (ratio + 1), (ratio + 1) / (ratio - 1)));
+      };
+      outlet = Root(3.6 * Bar, 12 * Bar, [&](double pressure) {
+        return toWorks(pressure) + relievedAt(pressure) - passed;
+      });
+      relieved = relievedAt(outlet);
     }
     EXPECT_NEAR(net.Result("relief", fmInternalFlow), relieved, 0.01 * relieved);
     ExpectShare(net.Bar("outlet"), outlet / Bar, 0.01, "outlet");
@@ -304,7 +309,7 @@ TEST(Plants, BoilerHouseReducesAndCondensesItsSteam) {
     constexpr double enthalpy = 3051.2;
     constexpr double specificVolume = 0.2580;
     // API 520 in kPa, mm² and kg/h, with the factor of steam of 300 °C
-    const double relieving = 100 * (5 + 0.1 * (5 - Atmosphere));
+    const double relieving = 100 * std::max(5 + 0.1 * (5 - Atmosphere), net.Bar("low"));
     const double relieved = hasFailed ? 830 * relieving * 0.975 * 0.896 / 190.5 / 3600 : 0;
     EXPECT_NEAR(net.Result("safety", fmInternalFlow), relieved, 0.015 * relieved);
     const double total = 0.9 + relieved;

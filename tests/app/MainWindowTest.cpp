@@ -148,6 +148,16 @@ TEST_F(MainWindowTest, AWindowThatIsClosedTwiceClosesOnce) {
   EXPECT_EQ(FMain->ActiveDocument(), &kept);
 }
 
+TEST_F(MainWindowTest, ClosingOneActivatesTheNextOutOfSightToo) {
+  TDocument& first = Drawn();
+  TDocument& second = Drawn();
+  FMain->hide();
+  FMain->CloseDocument(second);
+  EXPECT_EQ(FMain->ActiveDocument(), &first);
+  FMain->CloseDocument(first);
+  EXPECT_EQ(FMain->ActiveDocument(), nullptr);
+}
+
 TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};

@@ -19,6 +19,11 @@
 
 class QToolBar;
 
+// A text of the user in a menu, where "&" marks the key of an item.
+inline QString MenuText(QString text) {
+  return text.replace('&', "&&");
+}
+
 struct TCommand {
   QString Id;
   QString Caption = {};

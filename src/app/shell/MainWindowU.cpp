@@ -137,13 +137,14 @@ void TRVMain::CloseDocument(TDocument& document) {
   TFlowsheet* flowsheet = FlowsheetOf(document);
   QWidget* window = flowsheet ? flowsheet->parentWidget() : nullptr;
   const bool isMaximized = window && window->isMaximized();
-  if (FActive == &document) ActivateWindow(nullptr);
+  if (FActive == &document) SetActive(nullptr);
   delete window;
   FReaders.erase(&document);
   FDocuments.Close(document);
   // The next one takes its place, and does not shrink to a small window.
   if (QMdiSubWindow* next = FArea->currentSubWindow(); next && isMaximized) next->showMaximized();
-  ActivateWindow(FArea->activeSubWindow());
+  // Also while another program is in front, when none counts as active.
+  ActivateWindow(FArea->currentSubWindow());
 }
 
 bool TRVMain::CloseAll() {
@@ -158,7 +159,10 @@ bool TRVMain::CloseAll() {
 void TRVMain::ActivateWindow(QMdiSubWindow* window) {
   // Another program's window in front leaves the document active.
   if (!window && !FArea->subWindowList().isEmpty() && FArea->currentSubWindow()) return;
-  auto* flowsheet = window ? dynamic_cast<TFlowsheet*>(window->widget()) : nullptr;
+  SetActive(window ? dynamic_cast<TFlowsheet*>(window->widget()) : nullptr);
+}
+
+void TRVMain::SetActive(TFlowsheet* flowsheet) {
   TDocument* document = flowsheet ? &flowsheet->Document() : nullptr;
   if (document == FActive) return;
   if (FActive) FActive->RemoveListener(*this);
@@ -355,15 +359,14 @@ void TRVMain::AddDataPage(TDataPage page, const QString& caption, QWidget* conte
 }
 
 void TRVMain::ShowDataPage(TDataPage page) {
-  for (int i = 0; i < FDataPalette->count(); ++i)
-    if (FDataPalette->widget(i)->property("DataPage").toInt() == page &&
-        FDataPalette->isTabVisible(i))
-      FDataPalette->setCurrentIndex(i);
+  const int index = DataPageIndex(page);
+  if (index >= 0 && FDataPalette->isTabVisible(index)) FDataPalette->setCurrentIndex(index);
 }
 
-int TRVMain::CurrentDataPage() const {
-  const QWidget* page = FDataPalette->currentWidget();
-  return page ? page->property("DataPage").toInt() : -1;
+int TRVMain::DataPageIndex(int page) const {
+  for (int i = 0; i < FDataPalette->count(); ++i)
+    if (FDataPalette->widget(i)->property("DataPage").toInt() == page) return i;
+  return -1;
 }
 
 // --- Status bar

@@ -82,7 +82,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void AddDataPage(TDataPage page, const QString& caption, QWidget* content);
   QTabWidget& DataPalette() { return *FDataPalette; }
   void ShowDataPage(TDataPage page);
-  int CurrentDataPage() const;  // a TDataPage, -1 for none
+  int DataPageIndex(int page) const;  // in the palette, of a TDataPage; -1 for none
   void AddView(TDocumentView& view);
   // Told of every calculation that the user starts; null for nobody. Part of this window.
   void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
@@ -118,6 +118,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void CreateStatusBar();
   void CreateBars();
   void ActivateWindow(QMdiSubWindow* window);
+  void SetActive(TFlowsheet* flowsheet);  // null for none
   void UpdateCaption(const TDocument& document);
 
   TCommands FCommands{*this};

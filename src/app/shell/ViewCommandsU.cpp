@@ -48,14 +48,6 @@ std::vector<TViewSwitch> ViewSwitches() {
   };
 }
 
-// The page that a switch stands for; -1 when there is none.
-int PageIndex(TRVMain& main, int page) {
-  const QTabWidget& pages = main.DataPalette();
-  for (int i = 0; i < pages.count(); ++i)
-    if (pages.widget(i)->property("DataPage").toInt() == page) return i;
-  return -1;
-}
-
 void Apply(TRVMain& main, const TViewSwitch& item) {
   const bool isOn = AppSettings().Environment.*item.Setting;
   if (item.Panel) {
@@ -63,7 +55,7 @@ void Apply(TRVMain& main, const TViewSwitch& item) {
     return;
   }
   QTabWidget& pages = main.DataPalette();
-  const int index = PageIndex(main, item.Page);
+  const int index = main.DataPageIndex(item.Page);
   if (index < 0) return;
   const bool wasShown = index == pages.currentIndex();
   pages.setTabVisible(index, isOn);
@@ -78,7 +70,7 @@ void Apply(TRVMain& main, const TViewSwitch& item) {
 void AddPanelSwitches(TRVMain& main) {
   for (const TViewSwitch& item : ViewSwitches()) {
     const bool exists = item.Panel ? main.findChild<QWidget*>(item.Panel) != nullptr
-                                   : PageIndex(main, item.Page) >= 0;
+                                   : main.DataPageIndex(item.Page) >= 0;
     if (!exists) continue;
     main.Commands().Add({.Id = item.Id,
                          .Caption = item.Caption,
@@ -306,7 +298,7 @@ void AddWindowMenu(TRVMain& main) {
   commands.AddMenu("mWindowsList", Text("_mWindowsList", "&Windows"), [&main](QMenu& menu) {
     for (const auto& item : main.Documents().Items()) {
       TDocument* document = item.get();
-      QAction* action = menu.addAction(QString(document->FileName()).replace('&', "&&"),
+      QAction* action = menu.addAction(MenuText(document->FileName()),
                                        [&main, document] { main.ShowDocument(*document); });
       action->setCheckable(true);
       action->setChecked(document == main.ActiveDocument());

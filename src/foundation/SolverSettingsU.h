@@ -110,7 +110,6 @@ class TSolverSettings {
   bool CanSwapNodes() const { return IterationCount >= FCanConvergeCount - 2; }
   bool CanDecompose() const { return IterationCount >= FCanDecomposeCount; }
   bool CanSonicPipeDecompose() const { return IterationCount >= SonicDecomposeCount + 2; }
-  bool CanSonicSizeChangeDecompose() const { return SonicDecomposeCount > 25; }
 
   // Pa, at an elevation in m.
   double AtmosphericPressure(double elevation) const;

@@ -224,37 +224,6 @@ void TVirtualLinkBoundary::AddOutlet(const TBaseNode& source, TSolverNetwork& ne
   network.Pairs.push_back(this);
 }
 
-void TVirtualLinkBoundary::ReplaceLink(TResistancePipe& link, double flow,
-                                       TSolverNetwork& network) {
-  TBaseNode& in = *link.FSupplyNode;
-  TBaseNode& out = *link.FDemandNode;
-  const auto neighbour = [&](const TBaseNode& node) {
-    for (TResistancePipe* pipe : node.FAttachedPipes)
-      if (pipe != &link) return pipe;
-    throw TError("_DecomposePipeError", "Unable to find a pipe while decomposing a Resistance");
-  };
-  FSupplyPipe = neighbour(in);
-  FDemandPipe = neighbour(out);
-  InitVirtual(in, network.NextNodeNumber());
-  AddOutlet(out, network);
-  for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
-    node->FOrigNumber = link.FOrigNumber;
-    node->FOriginalKind = link.FOriginalKind;
-  }
-  FHeatLossModel = link.FHeatLossModel;
-  FExitPipeNumber = FDemandPipe->FUserNumber;
-  FSupplyPipe->MoveEnd(in, *FSupplyNode);
-  FDemandPipe->MoveEnd(out, *FDemandNode);
-  TakePipes();
-  FPairCSA = link.FCSA;
-  FPairOutCSA = link.FOutCSA;
-  link.FStatus = esClosed;
-  network.Remove(link);
-  network.Remove(in);
-  network.Remove(out);
-  SetFlow(flow);
-}
-
 void TVirtualLinkBoundary::SetFlow(double flow) {
   FSupplyNode->SetBoundaryFlow(std::abs(flow));
   FDemandNode->SetBoundaryFlow(-std::abs(flow));

@@ -63,8 +63,6 @@ class TVirtualLinkBoundary : public TBoundaryNode, public TBoundaryPair {
   virtual void Replace(TBaseNode& node, const TElementRow& /*element*/, TSolverNetwork& network) {
     ReplaceNode(node, 0, network);
   }
-  // Takes the place of an inline element's link, from now on with a fixed flow.
-  void ReplaceLink(TResistancePipe& link, double flow, TSolverNetwork& network);
 
   // Once in each iteration: sets the flow of both boundaries.
   virtual void Update() { DoHeatTransferUpdate(); }

@@ -385,16 +385,3 @@ bool PickListItems(const TStringIntList& items, QVector<int>& checkedIds, const 
       checkedIds += form.List->item(i)->data(Qt::UserRole).toInt();
   return true;
 }
-
-std::optional<int> PickListItem(const TStringIntList& items, int currentId, const QString& caption,
-                                QWidget* parent) {
-  TPicker picker(caption, {},
-                 {.Columns = {{Text("_ColumnName", "Name")}, {.Title = {}, .Hidden = true}}},
-                 parent);
-  std::vector<TPickerRow> rows;
-  for (const TStringItem& item : items) rows.push_back({{item.Text, item.Id}});
-  picker.SetRows(rows);
-  picker.SelectRow([currentId](const QVariantList& values) { return values[1] == currentId; });
-  if (picker.exec() != QDialog::Accepted) return std::nullopt;
-  return picker.SelectedRow()->value(1).toInt();
-}

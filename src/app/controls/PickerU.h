@@ -84,6 +84,3 @@ class TPicker : public TDialog {
 // With readOnly they are only shown.
 bool PickListItems(const TStringIntList& items, QVector<int>& checkedIds, const QString& caption,
                    bool readOnly, QWidget* parent = nullptr);
-// Lets the user choose one item by its id.
-std::optional<int> PickListItem(const TStringIntList& items, int currentId, const QString& caption,
-                                QWidget* parent = nullptr);

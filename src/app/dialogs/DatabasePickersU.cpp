@@ -4,6 +4,7 @@
 #include <QTreeView>
 
 #include "app/controls/PickerU.h"
+#include "app/controls/WaitCursorU.h"
 #include "datastore/PaletteU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
@@ -13,11 +14,6 @@
 #include "program/RVSettingsU.h"
 
 namespace {
-
-struct TWaitCursor {
-  TWaitCursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }
-  ~TWaitCursor() { QGuiApplication::restoreOverrideCursor(); }
-};
 
 // A picker over one table.
 class TDatabasePicker : public TPicker {

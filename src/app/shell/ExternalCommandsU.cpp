@@ -21,16 +21,15 @@ TExtIniFile& Ini() {
 void FillTools(TRVMain& main, QMenu& menu) {
   const std::vector<TTool> tools = ReadTools(Ini());
   for (const TTool& tool : tools)
-    menu.addAction(QString(tool.Title.isEmpty() ? tool.Path : tool.Title).replace('&', "&&"),
-                   [tool] {
-                     if (!RunTool(AppSettings(), tool))
-                       LanguageMgr().ErrorMessage(
-                           Text("_ErrRunTool",
-                                "Unable to start '%1' - please use 'Tools | Configure Tools...' "
-                                "menu item to ensure that the application exists at the specified "
-                                "path.")
-                               .arg(tool.Title));
-                   });
+    menu.addAction(MenuText(tool.Title.isEmpty() ? tool.Path : tool.Title), [tool] {
+      if (!RunTool(AppSettings(), tool))
+        LanguageMgr().ErrorMessage(
+            Text("_ErrRunTool",
+                 "Unable to start '%1' - please use 'Tools | Configure Tools...' "
+                 "menu item to ensure that the application exists at the specified "
+                 "path.")
+                .arg(tool.Title));
+    });
   if (!tools.empty()) menu.addSeparator();
   menu.addAction(main.Commands().Find("mToolsConfigure"));
 }
@@ -72,11 +71,10 @@ void SendTo(TRVMain& main, const QString& address) {
 void FillRecipients(TRVMain& main, QMenu& menu) {
   const std::vector<TEMail> recipients = ReadRecipients(Ini());
   for (const TEMail& recipient : recipients)
-    menu.addAction(
-        QString(recipient.Name.isEmpty() ? recipient.Address : recipient.Name).replace('&', "&&"),
-        [&main, address = recipient.Address] {
-          if (main.ActiveDocument()) SendTo(main, address);
-        });
+    menu.addAction(MenuText(recipient.Name.isEmpty() ? recipient.Address : recipient.Name),
+                   [&main, address = recipient.Address] {
+                     if (main.ActiveDocument()) SendTo(main, address);
+                   });
   if (!recipients.empty()) menu.addSeparator();
   menu.addAction(Text("_mFileSendToCustomize", "&Customize..."), [&main] {
     if (const auto edited = CustomizeRecipients(ReadRecipients(Ini()), &main))

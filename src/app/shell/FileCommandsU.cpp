@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QTextStream>
 
+#include "app/controls/WaitCursorU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementSettersU.h"
@@ -17,12 +18,6 @@
 #include "program/RecentFilesU.h"
 
 namespace {
-
-// As long as it lives the pointer shows that the program is at work.
-struct TWaitCursor {
-  TWaitCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
-  ~TWaitCursor() { QApplication::restoreOverrideCursor(); }
-};
 
 bool AskPassword(const TFileProperties& properties) {
   const QString question = Text("_AskFilePassword", "This file is protected. Its password:");
@@ -89,9 +84,8 @@ void SaveAsTemplate(TDocument& document, bool selectedOnly) {
 }
 
 // "&1  Name": the first nine by a key.
-QString ListCaption(int index, QString name) {
-  name.replace('&', "&&");
-  return index < 9 ? QString("&%1  %2").arg(index + 1).arg(name) : name;
+QString ListCaption(int index, const QString& name) {
+  return index < 9 ? QString("&%1  %2").arg(index + 1).arg(MenuText(name)) : MenuText(name);
 }
 
 void FillRecentFiles(TRVMain& main, QMenu& menu) {

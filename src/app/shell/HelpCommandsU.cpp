@@ -147,8 +147,7 @@ void AddHelpCommands(TRVMain& main) {
   commands.AddMenu("mHelpExamplesList", Text("_mHelpExamplesList", "&Examples"),
                    [&main](QMenu& menu) {
                      for (const QString& name : ExampleNames(AppSettings()))
-                       menu.addAction(QString(name).replace('&', "&&"),
-                                      [&main, name] { OpenExample(main, name); });
+                       menu.addAction(MenuText(name), [&main, name] { OpenExample(main, name); });
                    });
   commands.Add({.Id = "mHelpFolder",
                 .Caption = Text("_mHelpFolder", "Help &Folder..."),

@@ -10,7 +10,7 @@
 
 static bool ShowChart(TRVMain& main) {
   try {
-    ShowCompositeChart(*main.ActiveDocument(), &main);
+    ShowCompositeChart(*main.ActiveFlowsheet(), &main);
     return true;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);

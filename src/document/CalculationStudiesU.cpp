@@ -4,18 +4,33 @@
 #include <cmath>
 #include <exception>
 
+#include "datastore/AddInfoU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 
 namespace {
 
 std::optional<double> NumberOf(const TRVBaseRow& row) {
-  if (!VarIsNumber(row.Value)) return {};
-  const double value = VarToFloat(row.Value);
+  const double value = VarToFloatDef(row.Value, NAN);
   return std::isfinite(value) ? std::optional(value) : std::nullopt;
+}
+
+// Speed and impeller are numbers too, although they are chosen in a dialog: it knows their range.
+// False for a booster that has no other.
+bool AddBoosterRange(TNetwork& network, TStudyValueInfo& info) {
+  const auto data = network.GetEquipmentData(info.Value.ElementId);
+  if (!data) return false;
+  TAddInfoPump pump(network.Row(info.Value.ElementId).Kind());
+  pump.FromBytes(*data);
+  const bool isSpeed = info.Value.PropertyId == fmBoosterOperatingSpeed;
+  info.Limits = isSpeed ? TNumberLimits{pump.MinSpeed, pump.MaxSpeed}
+                        : TNumberLimits{pump.MinImpeller, pump.MaxImpeller};
+  info.Unit = isSpeed ? QString("RPM") : AppUnitServer().GetUnitName(pump.ImpellerUnit);
+  return info.Limits.HasRange();
 }
 
 QString ProblemOf(TDocument& document, int result) {
@@ -160,12 +175,16 @@ std::vector<TStudyValueInfo> StudyInputs(TDocument& document, int elementId) {
   const TRVInputRowList& rows = reader.Inputs(elementId);
   for (int i = 0; i < rows.Count(); ++i) {
     const TRVInputRow& row = *rows.GetRow(i);
-    if (row.Visible && row.PropertyId > 0 && row.IsTypedNumber())
-      infos.push_back({.Value = {elementId, row.PropertyId},
-                       .Name = row.Name,
-                       .Unit = rows.UnitText(row),
-                       .Present = NumberOf(row),
-                       .Limits = row.Limits()});
+    const bool isBooster =
+        row.EditorType == etModelDialog &&
+        (row.PropertyId == fmBoosterOperatingSpeed || row.PropertyId == fmBoosterImpellerDiameter);
+    if (!row.Visible || row.PropertyId <= 0 || !(row.IsTypedNumber() || isBooster)) continue;
+    TStudyValueInfo info{.Value = {elementId, row.PropertyId},
+                         .Name = row.Name,
+                         .Unit = rows.UnitText(row),
+                         .Present = NumberOf(row),
+                         .Limits = row.Limits()};
+    if (!isBooster || AddBoosterRange(document.Network(), info)) infos.push_back(std::move(info));
   }
   return infos;
 }

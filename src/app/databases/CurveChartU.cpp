@@ -39,7 +39,10 @@ static void SetScale(QCPAxis& axis, bool isLogarithmic) {
 }
 
 TCurveChart::TCurveChart(QWidget* parent)
-    : QWidget(parent), FPlot(new QCustomPlot), FTitle(new QCPTextElement(FPlot)) {
+    : QWidget(parent),
+      FPlot(new QCustomPlot),
+      FTitle(new QCPTextElement(FPlot)),
+      FLegendRow(new QCPLayoutGrid) {
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(FPlot);
@@ -49,22 +52,28 @@ TCurveChart::TCurveChart(QWidget* parent)
   connect(FPlot, &QWidget::customContextMenuRequested, this,
           [this](QPoint place) { ShowMenu(FPlot->mapToGlobal(place)); });
   for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) SetLook(*axis);
-  // The legend stands above the curves, not on them.
-  FPlot->plotLayout()->insertRow(0);
-  auto* row = new QCPLayoutGrid;
-  FPlot->plotLayout()->addElement(0, 0, row);
-  row->addElement(0, 0, FPlot->legend);
-  row->setMargins(QMargins(0, 4, 0, 0));
-  FPlot->plotLayout()->setRowStretchFactor(0, 0.001);
+  // Title and legend stand above the curves, not on them.
+  for (int row = 0; row < 2; ++row) {
+    FPlot->plotLayout()->insertRow(0);
+    FPlot->plotLayout()->setRowStretchFactor(0, 0.001);
+  }
+  FLegendRow->addElement(0, 0, FPlot->legend);
+  FLegendRow->setMargins(QMargins(0, 4, 0, 0));
   FPlot->legend->setFillOrder(QCPLegend::foColumnsFirst);
   FPlot->legend->setBorderPen(Qt::NoPen);
   FPlot->legend->setVisible(true);
-  FPlot->plotLayout()->insertRow(0);
-  FPlot->plotLayout()->setRowStretchFactor(0, 0.001);
   connect(FPlot, &QCustomPlot::afterLayout, this, [this] {
     FitMap();
     PlaceLabels();
   });
+}
+
+// What is not shown takes no room.
+void TCurveChart::ShowRow(int row, QCPLayoutElement& element, bool isShown) {
+  QCPLayoutGrid& layout = *FPlot->plotLayout();
+  if (layout.hasElement(row, 0)) layout.take(&element);
+  element.setVisible(isShown);
+  if (isShown) layout.addElement(row, 0, &element);
 }
 
 void TCurveChart::Show(const TChart& chart, bool hasLegend) {
@@ -80,10 +89,7 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   FPlot->legend->setFont(font());
   FTitle->setFont(font());
   FTitle->setText(chart.Title);
-  // Without a text it takes no room.
-  if (FPlot->plotLayout()->hasElement(0, 0)) FPlot->plotLayout()->take(FTitle);
-  FTitle->setVisible(!chart.Title.isEmpty());
-  if (!chart.Title.isEmpty()) FPlot->plotLayout()->addElement(0, 0, FTitle);
+  ShowRow(0, *FTitle, !chart.Title.isEmpty());
   FPlot->xAxis->setLabel(axes.X);
   FPlot->yAxis->setLabel(axes.Left);
   FPlot->yAxis2->setLabel(axes.Right);
@@ -131,10 +137,9 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
     item->setPositionAlignment(Qt::AlignLeft | Qt::AlignTop);
   }
   FLabels = chart.Labels;
-  FPlot->legend->setVisible(hasLegend &&
-                            std::ranges::any_of(chart.Curves, [](const TChartCurve& curve) {
-                              return !curve.Name.isEmpty();
-                            }));
+  const bool hasNames = std::ranges::any_of(
+      chart.Curves, [](const TChartCurve& curve) { return !curve.Name.isEmpty(); });
+  ShowRow(1, *FLegendRow, hasLegend && hasNames);
   FitLegend(width());
   FPlot->rescaleAxes();
   // Heads and efficiencies are read from 0 up.

@@ -7,6 +7,8 @@
 #include "document/ChartsU.h"
 
 class QCPGraph;
+class QCPLayoutElement;
+class QCPLayoutGrid;
 class QCPTextElement;
 class QCustomPlot;
 
@@ -35,10 +37,12 @@ class TCurveChart : public QWidget {
   void ShowMap(const TChartMap& map);
   void FitMap();
   void PlaceLabels();
+  void ShowRow(int row, QCPLayoutElement& element, bool isShown);
   void FitLegend(int width) const;
 
   QCustomPlot* FPlot;
   QCPTextElement* FTitle;
+  QCPLayoutGrid* FLegendRow;
   std::vector<QCPGraph*> FRegions;
   int FMapSteps = 0;
   std::vector<TChartLabel> FLabels;  // one for each item of the plot

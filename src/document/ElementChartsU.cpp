@@ -105,14 +105,13 @@ class TResultCharts {
                     {.Name = Text("_ChartStatic", "Static"), .Line = lines.Static}}});
   }
 
-  // What changes along a pipe: of gases, and of fluids that boil, as the calculation has followed
-  // them; otherwise between inlet and outlet.
+  // What changes along the pipe of a gas, or of a fluid that boils: as the calculation has followed
+  // it, otherwise between inlet and outlet.
   void AddProfiles() {
+    const int phase = FElement.Integer(fmPhaseState);
+    if (!IsGasPhase(phase) && !IsTwoPhase(phase)) return;
     TAddInfoPipeDisplay profile;
     profile.FromBytes(FElement.Bytes(fmPipeChartInfo));
-    const bool hasProfile = profile.DensityFit.C[0] != 0;
-    const int phase = FElement.Integer(fmPhaseState);
-    if (!hasProfile && !IsGasPhase(phase)) return;
     struct TQuantity {
       const char* Key;
       QString Name;
@@ -125,13 +124,15 @@ class TResultCharts {
         {"density", Text("_ChartDensity", "Density"), fmCalculatedDensity, fmCalculatedOutDensity,
          profile.DensityFit},
         {"temperature", Text("_ChartTemperature", "Temperature"), fmTemperature, fmOutTemperature,
-         profile.TemperatureFit}};
+         profile.TemperatureFit},
+        {"quality", Text("_ChartQuality", "Quality"), fmTwoPhaseQuality, fmOutTwoPhaseQuality,
+         profile.VaporQualityFit}};
     for (const TQuantity& quantity : quantities) {
       TShownResult shown = Shown(quantity.In);
-      if (!shown) continue;
-      TPtsArray line = hasProfile ? Along(quantity.Fit)
-                                  : TPtsArray{{0, FElement.Float(quantity.In)},
-                                              {Length(), FElement.Float(quantity.Out)}};
+      if (!shown || (quantity.In == fmTwoPhaseQuality && !IsTwoPhase(phase))) continue;
+      TPtsArray line = quantity.Fit.C[1] != 0 ? Along(quantity.Fit)
+                                              : TPtsArray{{0, FElement.Float(quantity.In)},
+                                                          {Length(), FElement.Float(quantity.Out)}};
       for (TXYData& point : line) point.Y = shown(point.Y);
       Add(quantity.Key, quantity.Name,
           {.Axes = {.X = LengthCaption(),
@@ -139,11 +140,6 @@ class TResultCharts {
                     .IsFromZero = false},
            .Curves = {{.Name = quantity.Name, .Line = std::move(line)}}});
     }
-    if (!hasProfile || !IsTwoPhase(phase)) return;
-    const QString name = Text("_ChartQuality", "Quality");
-    Add("quality", name,
-        {.Axes = {.X = LengthCaption(), .Left = name, .IsFromZero = false},
-         .Curves = {{.Name = name, .Line = Along(profile.VaporQualityFit)}}});
   }
 
   double Length() const { return FElement.Float(fmPipeLength); }
@@ -198,26 +194,35 @@ class TResultCharts {
          .Map = map});
   }
 
-  // In the middle of the longest row of each region that has room for it.
+  // Where a region has room for its name: in a long row near its middle.
   static std::vector<TChartLabel> RegionLabels(const TChartMap& map,
                                                const std::vector<QString>& names) {
-    struct TRun {
-      int Length = 0, X = 0, Y = 0;
+    const auto regionAt = [&](int x, int y) {
+      return size_t(map.Regions[size_t(y * map.Steps + x)]);
     };
-    std::vector<TRun> longest(names.size());
+    std::vector<double> middles(names.size()), counts(names.size());
+    for (int y = 0; y < map.Steps; ++y)
+      for (int x = 0; x < map.Steps; ++x) {
+        middles[regionAt(x, y)] += y;
+        ++counts[regionAt(x, y)];
+      }
+    struct TPlace {
+      double Room = 0;
+      TXYData At;
+    };
+    std::vector<TPlace> places(names.size());
     for (int y = 0; y < map.Steps; ++y)
       for (int x = 0, length = 0; x < map.Steps; ++x) {
-        const auto at = size_t(y * map.Steps + x);
-        length = x > 0 && map.Regions[at] == map.Regions[at - 1] ? length + 1 : 1;
-        TRun& run = longest[size_t(map.Regions[at])];
-        if (length > run.Length) run = {length, x - length / 2, y};
+        const size_t region = regionAt(x, y);
+        length = x > 0 && regionAt(x - 1, y) == region ? length + 1 : 1;
+        const double room = length - 2 * std::abs(y - middles[region] / counts[region]);
+        if (room > places[region].Room)
+          places[region] = {room, {map.At(x - length / 2), map.At(y)}};
       }
     std::vector<TChartLabel> labels;
-    constexpr int shortest = 8;
+    constexpr double least = 8;
     for (size_t i = 0; i < names.size(); ++i)
-      if (longest[i].Length >= shortest)
-        labels.push_back(
-            {{map.At(longest[i].X), map.At(longest[i].Y)}, names[i].section(" - ", -1)});
+      if (places[i].Room >= least) labels.push_back({places[i].At, names[i].section(" - ", -1)});
     return labels;
   }
 

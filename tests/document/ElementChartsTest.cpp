@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "physprops/PropertyCodesU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -54,6 +55,34 @@ TEST_F(TElementCharts, FollowAGasAlongItsPipe) {
   EXPECT_NEAR(velocity.front().Y, element.Float(fmVelocity), 0.01 * velocity.front().Y);
   EXPECT_NEAR(velocity.back().Y, element.Float(fmOutVelocity), 0.01 * velocity.back().Y);
   EXPECT_EQ(velocity.back().X, element.Float(fmPipeLength));
+}
+
+TEST_F(TElementCharts, MapTheFlowPatternsAroundThatOfTheCalculation) {
+  TPipeline line(Document.Network());
+  for (const int node : {line.Tank, line.End})
+    Document.Network().Row(node).SetProperties(
+        {{fmFluidType, int(psTwoPhasePure)}, {fmTwoPhaseFlowInputQuality, 0.02}});
+  Document.Network().Row(line.Tank).SetFloat(fmBoundaryPressure, 8.0);
+  Document.Network().Row(line.End).SetFloat(fmBoundaryFlow, 3.0);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const TChart chart = Find(line.Pipe, "flowPattern");
+  ASSERT_EQ(chart.Curves.size(), 1u);
+  const TXYData duty = chart.Curves[0].Points.at(0);
+  const auto stepAt = [&](double velocity) {
+    int step = 0;
+    while (chart.Map.At(step + 1) < velocity) ++step;
+    return step;
+  };
+  const TElementRow pipe = Document.Network().Row(line.Pipe);
+  const int region =
+      chart.Map.Regions.at(size_t(stepAt(duty.Y) * chart.Map.Steps + stepAt(duty.X)));
+  // The quality changes along the pipe although the loss is that of the whole.
+  const TPtsArray quality = Find(line.Pipe, "quality").Curves.at(0).Line;
+  EXPECT_EQ(quality.front().Y, pipe.Float(fmTwoPhaseQuality));
+  EXPECT_EQ(quality.back().Y, pipe.Float(fmOutTwoPhaseQuality));
+  EXPECT_EQ(region, pipe.Integer(fmFlowRegime));
+  EXPECT_TRUE(chart.Title.startsWith("Flow Pattern - "));
+  EXPECT_GT(chart.Labels.size(), 5u);
 }
 
 TEST_F(TElementCharts, ShowResultsAlongAPath) {

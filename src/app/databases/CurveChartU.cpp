@@ -68,6 +68,19 @@ TCurveChart::TCurveChart(QWidget* parent)
   });
 }
 
+// The only value of all curves on an axis, which gives it no range.
+static std::optional<double> ConstantOf(const std::vector<TChartCurve>& curves, bool atRight) {
+  std::optional<double> value;
+  for (const TChartCurve& curve : curves)
+    for (const TPtsArray* points : {&curve.Line, &curve.Points})
+      for (const TXYData& point : *points) {
+        if (curve.AtRight != atRight) continue;
+        if (value && *value != point.Y) return {};
+        value = point.Y;
+      }
+  return value;
+}
+
 // What is not shown takes no room.
 void TCurveChart::ShowRow(int row, QCPLayoutElement& element, bool isShown) {
   QCPLayoutGrid& layout = *FPlot->plotLayout();
@@ -146,6 +159,10 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) {
     if (isMap) break;
     QCPRange range = axis->range();
+    if (const auto value = ConstantOf(chart.Curves, axis == FPlot->yAxis2)) {
+      const double room = *value != 0 ? 0.1 * std::abs(*value) : 1;
+      range = QCPRange(*value - room, *value + room);
+    }
     // A fit may come out a little below.
     if (axes.IsFromZero && range.lower > -0.02 * range.upper) range.lower = 0;
     // Labels stand above the curves.

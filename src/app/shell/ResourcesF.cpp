@@ -80,7 +80,9 @@ class TResourcesForm : public QTextBrowser {
     } else if (html.isEmpty()) {
       end.insertText(Text("_ResourcesEmpty",
                           "Links of your own appear here: help files, web pages, mail addresses "
-                          "and documents. The help tells how to add them."));
+                          "and documents. The help about the main window tells how to add them to "
+                          "the file %1.")
+                         .arg(AppSettings().GetIniFilename()));
     }
   }
 

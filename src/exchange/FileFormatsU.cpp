@@ -2,5 +2,13 @@
 
 #include "document/DocumentObjectsU.h"
 #include "document/FileFormatsU.h"
+#include "exchange/JSONNetworkFileU.h"
 
-void RegisterFileFormats(TDocumentObjects&) {}
+void RegisterFileFormats(TDocumentObjects& objects) {
+  objects.AddFileFormat({"JSON",
+                         [](TDocument::TContent& content, const QString& fileName,
+                            const TDocument::TOpenRequest& request) {
+                           return LoadNetworkFromJSONFile(fileName, content, request.Progress);
+                         },
+                         SaveNetworkToJSONFile});
+}

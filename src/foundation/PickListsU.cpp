@@ -214,6 +214,13 @@ QString GetElementPickListLabel(int index, int value, const QString& defaultText
   return {};
 }
 
+QString GetEnglishPickListLabel(int index, int value) {
+  if (!IsElementPickListIndex(index)) return {};
+  for (const TPickListItem& item : Lists[index])
+    if (item.Value == value) return QString::fromUtf8(item.Label);
+  return {};
+}
+
 int FindElementPickListValue(const QString& label, int defaultValue) {
   const QString current = CurrentLabel(label);
   for (int index = 0; index < PickListCount; ++index)

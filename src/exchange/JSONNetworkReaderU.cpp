@@ -80,6 +80,7 @@ void ReadData(const TJson& json, TNetwork& network, TPPFluidList& fluids) {
 // --- Elements
 
 // Inputs that name an entry of a database, which brings other values with it.
+constexpr int ImageKind = 110;
 constexpr int NamesOfEntries[] = {fmFluid,
                                   fmNNSolid,
                                   fmComponentDBName,
@@ -149,18 +150,20 @@ class TElementsReader {
     const TElementRow element = FNetwork.Row(id);
     if (const int wanted = JsonReadInt(json, "id"); wanted != 0 && wanted != id)
       element.SetInteger(fmComponentNumber, wanted);
-    if (const TJson* data = JsonGetObject(json, "data")) {
-      for (const auto& [key, property] : JSONTextMembers)
-        if (JsonHas(*data, key))
-          element.SetValue(property, VarIsInteger(element.Value(property))
-                                         ? QVariant(JsonReadInt(*data, key))
-                                         : QVariant(JsonReadString(*data, key)));
-      if (const TJson* bytes = FKeys.Find(*data, fmGraphicObjectEmbedded))
-        element.SetBytes(fmGraphicObjectEmbedded,
-                         QByteArray::fromBase64(JsonToString(*bytes).toLatin1()));
-    }
+    const TJson* data = JsonGetObject(json, "data");
+    for (const auto& [key, property] : JSONTextMembers)
+      if (data && JsonHas(*data, key))
+        element.SetValue(property, VarIsInteger(element.Value(property))
+                                       ? QVariant(JsonReadInt(*data, key))
+                                       : QVariant(JsonReadString(*data, key)));
     if (place) SetPlace(element.Id(), *place, {element.Rect().Width(), element.Rect().Height()});
     ReadInputs(element.Id(), json);
+    if (const TJson* bytes = data ? FKeys.Find(*data, fmGraphicObjectEmbedded) : nullptr)
+      element.SetBytes(fmGraphicObjectEmbedded,
+                       QByteArray::fromBase64(JsonToString(*bytes).toLatin1()));
+    else if (kind == ImageKind && element.Integer(fmGraphicObjectSource) == 0)
+      // Opening a network must not copy files into it that somebody else has named.
+      element.SetInteger(fmGraphicObjectSource, 1);
   }
 
   // Some inputs of nodes name their pipes, so these come before them.
@@ -169,10 +172,10 @@ class TElementsReader {
     for (const auto& [node, pipe] : FDrawnFrom)
       if (const TElementRow row = FNetwork.Row(node); IsDirectionalElementKind(row.Kind()))
         row.SetInteger(fmDirectionalExitPipeNumber, pipe);
-    for (const auto& node : FNodes)
-      NamingElement(*node.second, [&] {
-        ReadInputs(node.first, *node.second);
-        FNetwork.UpdateElementOrientation(node.first);
+    for (size_t i = 0; i < FNodes.size(); ++i)
+      NamingElement("nodes", i, *FNodes[i].second, [&] {
+        ReadInputs(FNodes[i].first, *FNodes[i].second);
+        FNetwork.UpdateElementOrientation(FNodes[i].first);
       });
   }
 
@@ -182,15 +185,16 @@ class TElementsReader {
     ListMissingData(FNetwork, FNetwork.GetNodeNumbers() + FPipesOfUnknownSize, FMessages);
   }
 
-  // What goes wrong names the element.
+  // What goes wrong names the element and its place.
   template <class TRead>
-  static void NamingElement(const TJson& json, const TRead& read) {
+  static void NamingElement(const char* list, size_t index, const TJson& json, const TRead& read) {
     try {
       read();
     } catch (const TError& error) {
       const TJson* id = json.is_object() && json.contains("id") ? &json["id"] : nullptr;
-      throw TError("_ErrJsonElement", "Element %1: %2",
-                   {id ? JsonToString(*id) : QStringLiteral("?"), TextOf(error)});
+      throw TError("_ErrJsonElement", "Element %1 (%2): %3",
+                   {id ? JsonToString(*id) : QStringLiteral("?"),
+                    QStringLiteral("network.%1[%2]").arg(list).arg(index), TextOf(error)});
     }
   }
 
@@ -268,12 +272,7 @@ class TElementsReader {
     }
     element.SetProperties(plain);
     for (const int exit : ExitPipeProperties)
-      if (const TJson* pipe = FKeys.Find(*data, exit))
-        element.SetInteger(exit, JsonToInt(*pipe));
-    // These look at the values before them.
-    for (const int property : {fmImageFilenameOrURI, fmSheetFilenameOrURI})
-      if (given.contains(property))
-        SetElementPropertyValue(FNetwork, id, property, element.Value(property));
+      if (const TJson* pipe = FKeys.Find(*data, exit)) element.SetInteger(exit, JsonToInt(*pipe));
     if (const TJson* connections = FKeys.Find(*data, fmVesselConnections))
       ReadVesselConnections(id, *connections);
   }
@@ -344,7 +343,11 @@ class TElementsReader {
   // An array of eight pipes, or an object that calls them "#0", "#1" …
   void ReadVesselConnections(int id, const TJson& connections) {
     TJson items = TJson::array();
-    for (const auto& item : connections) items.push_back(item);
+    for (TJson item : connections) {
+      if (!JsonHas(item, "branchHeightUnit") && !JsonHas(item, "BranchHeightUnit"))
+        JsonWrite(item, "branchHeightUnit", TAccumulatorAttachedPipe().BranchHeightUnit);
+      items.push_back(std::move(item));
+    }
     TJson holder = TJson::object();
     holder["pipes"] = std::move(items);
     TExtVariantList list;
@@ -394,7 +397,8 @@ bool ReadNetworkJSON(const TJson& json, TDocument::TContent& content,
   TElementsReader reader(content, fluids);
   const auto readAll = [&](const char* list, void (TElementsReader::*add)(const TJson&)) {
     if (const TJson* items = JsonGetArray(*elements, list))
-      for (const TJson& item : *items) reader.NamingElement(item, [&] { (reader.*add)(item); });
+      for (size_t i = 0; i < items->size(); ++i)
+        reader.NamingElement(list, i, (*items)[i], [&] { (reader.*add)((*items)[i]); });
   };
   if (isStopped(Text("_JsonUpdatingNodes", "Updating Nodes..."))) return false;
   readAll("nodes", &TElementsReader::AddNode);

@@ -71,17 +71,24 @@ class TElementWriter {
  private:
   TJson InputsOf(const TElementRow& element) {
     TRVInputRowList& rows = FRows.Inputs(element.Kind());
-    rows.ResetValues();
+    rows.EmptyValues();
     rows.ReadFromElement(element);
     rows.EvaluateConditions(&element);
     TJson data = TJson::object();
     for (int i = 0; i < rows.Count(); ++i) {
       const TRVInputRow& row = *rows.GetRow(i);
       if (!row.Visible) continue;
-      if (row.PropertyId == fmVesselConnections)
+      if (row.PropertyId == fmVesselConnections) {
         WriteVesselConnections(element.Id(), data);
-      else if (const QVariant value = element.Value(row.PropertyId); !VarIsNothing(value))
-        JsonWriteVariant(data, FKeys.KeyToWrite(row.PropertyId), ValueToWrite(row, value));
+        continue;
+      }
+      QVariant value = element.Value(row.PropertyId);
+      if (VarIsNothing(value)) {
+        // It counts as 0 or "", unless the reader's default is that anyway.
+        if (row.HasOriginalValue()) continue;
+        value = row.Value;
+      }
+      JsonWriteVariant(data, FKeys.KeyToWrite(row.PropertyId), ValueToWrite(row, value));
     }
     if (HasExitPipe(element.Kind()))
       for (const int exit : ExitPipeProperties)

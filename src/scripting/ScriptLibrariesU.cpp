@@ -2,13 +2,16 @@
 
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
+#include "scripting/ScriptElementsU.h"
 #include "scripting/ScriptMessagesU.h"
+#include "scripting/ScriptNetworkU.h"
 #include "scripting/ScriptRecordU.h"
 
 void RegisterScriptLibraries(TScriptContext& context) {
   TScripter& scripter = context.Scripter;
+  scripter.AddLibrary<TRVElementWrapperLibrary>(context);
+  scripter.AddLibrary<TRVNetworkWrapperLibrary>(context);
   scripter.AddLibrary<TRVScriptRecordWrapperLibrary>();
-  scripter.AddClass<TNetwork>("TNetwork");
   scripter.AddClass<TRVScriptResultList>("TRVScriptResultList");
   scripter.AddLibrary<TScriptingMessagesWrapperLibrary>(context);
 }

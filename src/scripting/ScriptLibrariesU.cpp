@@ -6,6 +6,7 @@
 #include "scripting/ScriptMessagesU.h"
 #include "scripting/ScriptNetworkU.h"
 #include "scripting/ScriptRecordU.h"
+#include "scripting/SolverScriptsU.h"
 
 void RegisterScriptLibraries(TScriptContext& context) {
   TScripter& scripter = context.Scripter;
@@ -13,6 +14,9 @@ void RegisterScriptLibraries(TScriptContext& context) {
   scripter.AddLibrary<TRVNetworkWrapperLibrary>(context);
   scripter.AddLibrary<TRVScriptRecordWrapperLibrary>();
   scripter.AddClass<TRVScriptResultList>("TRVScriptResultList");
+  scripter.AddLibrary<TSolverElementWrapperLibrary>();
+  scripter.AddLibrary<TScriptSolverSettingsWrapperLibrary>();
+  scripter.AddLibrary<TScriptSolverWrapperLibrary>();
   scripter.AddLibrary<TScriptingMessagesWrapperLibrary>(context);
 }
 

@@ -1,11 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <QFileInfo>
+#include <numbers>
 
 #include "ScriptLibraryFixture.h"
 #include "foundation/TextUtilsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Network.Clipboard.h"
+#include "scripting/ScriptFilesU.h"
 
 namespace {
 
@@ -322,6 +323,36 @@ TEST_F(TNetworkScripts, FindTheSmallestPipe) {
   // By hand: friction takes 0.7 bar of the 4.9 here, and 2.1 in a pipe of 4 inch.
   EXPECT_EQ(result.toStdString(), "5 inch, 4.2 bar, 400.00 m");
   EXPECT_EQ(RunFile("tests/scripting/scripts/SmallestPipe.bsc", Path("b.RV3")), result);
+}
+
+TEST_F(TNetworkScripts, ShippedScriptsWork) {
+  ASSERT_TRUE(Document.Open(SourcePath("data/default/examples/Water Supply.RV3")));
+  EXPECT_TRUE(GetListedScripts().contains("Size Pipes by Velocity"));
+  const int toVillage = Network.GetElementByUniqueName("Lower junction - Lower village").Id();
+  const TElementRow pipe = Network.Row(toVillage);
+  const QString oldSize = pipe.Text(fmPipeDescription);
+  RunFile("data/scripts/Size Pipes by Velocity.PSC");
+  // It takes 12 m3/h, which would be 2.5 m/s in the next smaller size.
+  EXPECT_EQ(pipe.Text(fmPipeDescription).toStdString(), "2 inch");
+  for (const int id : Network.GetPipeNumbers()) EXPECT_LE(Network.Row(id).Float(fmVelocity), 2);
+  const auto& messages = Document.Messages().Items();
+  EXPECT_TRUE(std::ranges::any_of(messages, [toVillage](const TMessageItem& item) {
+    return item.ElementId == toVillage && item.Text == "2 inch, 1.54 m/s";
+  }));
+  EXPECT_TRUE(Document.Undo());
+  EXPECT_EQ(pipe.Text(fmPipeDescription), oldSize);
+  EXPECT_FALSE(Network.CanUndo());
+
+  for (const int id : Network.GetPipeNumbers()) Network.Row(id).SetText(fmUniqueName, {});
+  RunFile("data/scripts/Name Pipes after Their Ends.PSC");
+  EXPECT_EQ(pipe.Text(fmUniqueName).toStdString(), "Lower junction - Lower village");
+
+  double volume = 0;
+  for (const int id : Network.GetPipeNumbers()) {
+    const double diameter = Network.Row(id).Float(fmPipeDiameter) / 1000;
+    volume += std::numbers::pi / 4 * diameter * diameter * Network.Row(id).Float(fmPipeLength);
+  }
+  EXPECT_NEAR(RunFile("data/scripts/Volume of the Pipes.BSC").toDouble(), volume, 1e-6 * volume);
 }
 
 }  // namespace

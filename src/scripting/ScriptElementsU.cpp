@@ -80,12 +80,12 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
     });
 }
 
-void GetScriptKindName(TScriptContext& context, TScriptCall& call, int elementId, int isShort) {
+void GetScriptKindName(TScriptContext& context, TScriptCall& call, int elementId, int first) {
   TNetwork* network = context.Network();
   const TElementRow element = network ? network->Row(elementId) : TElementRow();
-  call.SetResult(
-      element ? GetElementDescription(element, call.Count() > isShort && call.Boolean(isShort))
-              : QString());
+  call.SetResult(element
+                     ? GetElementDescription(element, call.Count() > first && call.Boolean(first))
+                     : QString());
 }
 
 // --- The library

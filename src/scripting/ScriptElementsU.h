@@ -35,5 +35,5 @@ class TRVElementWrapperLibrary : public TScriptLibrary {
 void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first);
 void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first,
                        const TScriptValue& value);
-// "Pipe - 2 inch", or short, where that argument is given, "Pipe".
-void GetScriptKindName(TScriptContext& context, TScriptCall& call, int elementId, int isShort);
+// "Gate Valve - 4 inch", or "Gate Valve" when the argument `first` is True.
+void GetScriptKindName(TScriptContext& context, TScriptCall& call, int elementId, int first);

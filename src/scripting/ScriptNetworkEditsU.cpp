@@ -57,14 +57,14 @@ void SavePicture(TScriptContext& context, TDocument& document, TScriptCall& call
   call.SetResult(context.Windows.SaveFlowsheetPicture(document, FindPath(call.Text(0))));
 }
 
-void GetFlowsheetExtents(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetFlowsheetExtents(TDocument& document, TScriptCall& call) {
   const TElementRect extents = document.Network().GetFlowsheetExtents().Elements;
   int index = 0;
   for (const int value : {extents.X1, extents.Y1, extents.X2, extents.Y2})
     call.SetArgument(index++, TScriptValue(value));
 }
 
-void GetBillOfMaterials(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetBillOfMaterials(TDocument& document, TScriptCall& call) {
   const TRVBillOfMaterials bill(document.Network());
   TExtVariantList& list = RecordToFill(call, 0);
   const auto add = [&](const auto& item, const QVariant& quantity) {
@@ -93,10 +93,10 @@ void TRVNetworkWrapperLibrary::AddDocument(TScriptClass& type) {
               On([](TScriptContext& context, TDocument& document, TScriptCall& call) {
                 context.Windows.Refresh(document, IsTrue(call, 0));
               }));
-  type.Property("Filename: String", On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Property("Filename: String", On([](TDocument& document, TScriptCall& call) {
                   call.SetResult(document.FileName());
                 }),
-                On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+                On([](TDocument& document, TScriptCall& call) {
                   document.Network().FFilename = call.Value().ToText();
                 }));
   type.Property(
@@ -112,11 +112,6 @@ void TRVNetworkWrapperLibrary::AddDocument(TScriptClass& type) {
 
 namespace {
 
-void Edit(TDocument& document, TUndoOp step, const std::function<void(TNetwork&)>& edit) {
-  if (document.Edit(step, edit)) return;
-  const TBusyGuard refused;  // throws, and says what the program is doing
-}
-
 bool IsKnownNode(int kind) {
   return IsNodeKind(kind) && !ElementKindName(kind).isEmpty();
 }
@@ -127,22 +122,22 @@ void FinishNode(TNetwork& network, int id) {
   if (id != 0) ApplyEquipmentDataFromDatabase(network, id, network.Row(id).Text(fmComponentDBName));
 }
 
-void AddNode(TScriptContext&, TDocument& document, TScriptCall& call) {
+void AddNode(TDocument& document, TScriptCall& call) {
   const int kind = call.Integer(2);
   int id = 0;
   if (IsKnownNode(kind))
-    Edit(document, TUndoOp::uoAddNode, [&](TNetwork& network) {
+    document.Edit(TUndoOp::uoAddNode, [&](TNetwork& network) {
       id = PlaceElement(network, kind, {call.Integer(0), call.Integer(1)});
       FinishNode(network, id);
     });
   call.SetResult(id);
 }
 
-void AddPipe(TScriptContext&, TDocument& document, TScriptCall& call) {
+void AddPipe(TDocument& document, TScriptCall& call) {
   const int kind = call.Integer(2);
   int id = 0;
   if (IsPipeKind(kind) && !ElementKindName(kind).isEmpty())
-    Edit(document, TUndoOp::uoAddPipe, [&](TNetwork& network) {
+    document.Edit(TUndoOp::uoAddPipe, [&](TNetwork& network) {
       id = AddPipeBetween(network, call.Integer(0), call.Integer(1), kind);
     });
   call.SetResult(id);
@@ -151,33 +146,33 @@ void AddPipe(TScriptContext&, TDocument& document, TScriptCall& call) {
 int AddGraphic(TDocument& document, int kind, const TElementRect& bounds, const QString& text) {
   int id = 0;
   if (IsGraphicKind(kind) && !ElementKindName(kind).isEmpty())
-    Edit(document, TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
+    document.Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
       id = network.AddGraphicObject(kind, bounds, document.FlowsheetSettings().TextFont, text);
       network.UpdateElementSelectionStatus(id, TSelectAction::Deselect);
     });
   return id;
 }
 
-void InsertNodeInPipe(TScriptContext&, TDocument& document, TScriptCall& call) {
+void InsertNodeInPipe(TDocument& document, TScriptCall& call) {
   const int pipe = call.Integer(0), kind = call.Integer(1);
   const bool splits =
       call.Count() > 2 ? call.Boolean(2) : bool(document.FlowsheetSettings().SplitPipeOnInsertion);
   int id = 0;
   if (pipe < 0 && document.Network().GetIsElementValidById(pipe) && CanStandInPipe(kind))
-    Edit(document, TUndoOp::uoInsertNodeInPipe, [&](TNetwork& network) {
+    document.Edit(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& network) {
       id = PlaceElementInPipe(network, pipe, kind, network.Row(pipe).Rect().Center(), splits);
       FinishNode(network, id);
     });
   call.SetResult(id);
 }
 
-void DeleteElement(TScriptContext&, TDocument& document, TScriptCall& call) {
-  Edit(document, TUndoOp::uoDelete, [&](TNetwork& network) {
+void DeleteElement(TDocument& document, TScriptCall& call) {
+  document.Edit(TUndoOp::uoDelete, [&](TNetwork& network) {
     FitNodesToPipes(network, network.DeleteElement(call.Integer(0)));
   });
 }
 
-void InsertTemplate(TScriptContext&, TDocument& document, TScriptCall& call) {
+void InsertTemplate(TDocument& document, TScriptCall& call) {
   const QString fileName = FindPath(call.Text(2));
   call.SetResult(false);
   if (!QFileInfo(fileName).isFile()) return;
@@ -187,32 +182,46 @@ void InsertTemplate(TScriptContext&, TDocument& document, TScriptCall& call) {
   call.SetResult(true);
 }
 
+void AddText(TDocument& document, TScriptCall& call) {
+  constexpr int text = 102;
+  call.SetResult(
+      AddGraphic(document, text, {call.Integer(0), call.Integer(1), 0, 0}, call.Text(2)));
+}
+
+void AddGraphicObject(TDocument& document, TScriptCall& call) {
+  const TElementRect bounds{call.Integer(1), call.Integer(2), call.Integer(3), call.Integer(4)};
+  call.SetResult(AddGraphic(document, call.Integer(0), bounds, {}));
+}
+
+void ChangeElement(TDocument& document, TScriptCall& call) {
+  ChangeElementKind(document, call.Integer(0), call.Integer(1));
+}
+
+void Clear(TDocument& document, TScriptCall&) {
+  ClearNetwork(document);
+}
+
 }  // namespace
 
 void TRVNetworkWrapperLibrary::AddEdits(TScriptClass& type) {
-  constexpr int text = 102;
-  type.Method("Clear()", On([](TScriptContext&, TDocument& document, TScriptCall&) {
-                ClearNetwork(document);
-              }));
-  type.Method("AddNode(X, Y, Kind): Integer", On(AddNode));
-  type.Method("AddPipe(StartNode, EndNode, Kind): Integer", On(AddPipe));
-  type.Method("AddText(X, Y, Text): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
-                call.SetResult(AddGraphic(document, text, {call.Integer(0), call.Integer(1), 0, 0},
-                                          call.Text(2)));
-              }));
-  type.Method("AddGraphicObject(Kind, X1, Y1, X2, Y2): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
-                call.SetResult(AddGraphic(
-                    document, call.Integer(0),
-                    {call.Integer(1), call.Integer(2), call.Integer(3), call.Integer(4)}, {}));
-              }));
-  type.Method("InsertNodeInPipe(PipeId, Kind, SplitPipeOnInsertion?): Integer",
-              On(InsertNodeInPipe));
-  type.Method("ChangeElement(ElementId, Kind)",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
-                ChangeElementKind(document, call.Integer(0), call.Integer(1));
-              }));
-  type.Method("DeleteElement(ElementId)", On(DeleteElement));
-  type.Method("InsertTemplate(X, Y, TemplateFilename): Boolean", On(InsertTemplate));
+  const struct {
+    const char* Signature;
+    void (*Handler)(TDocument&, TScriptCall&);
+  } edits[] = {
+      {"Clear()", Clear},
+      {"AddNode(X, Y, Kind): Integer", AddNode},
+      {"AddPipe(StartNode, EndNode, Kind): Integer", AddPipe},
+      {"AddText(X, Y, Text): Integer", AddText},
+      {"AddGraphicObject(Kind, X1, Y1, X2, Y2): Integer", AddGraphicObject},
+      {"InsertNodeInPipe(PipeId, Kind, SplitPipeOnInsertion?): Integer", InsertNodeInPipe},
+      {"ChangeElement(ElementId, Kind)", ChangeElement},
+      {"DeleteElement(ElementId)", DeleteElement},
+      {"InsertTemplate(X, Y, TemplateFilename): Boolean", InsertTemplate},
+  };
+  for (const auto& [signature, handler] : edits)
+    type.Method(signature, [change = On(handler)](TScriptCall& call) {
+      // Scripts of elements run while their network is calculated, which must keep its elements.
+      { const TBusyGuard isIdle; }
+      change(call);
+    });
 }

@@ -9,14 +9,6 @@
 #include "scripting/ScriptElementsU.h"
 #include "scripting/ScriptRecordU.h"
 
-void SetScriptIds(TScriptCall& call, int index, const QVector<int>& ids) {
-  TScriptItems items;
-  items.reserve(std::size_t(ids.size()));
-  for (const int id : ids) items.push_back(TScriptValue(id));
-  call.SetArgument(index, TScriptValue::Array(std::move(items)));
-  call.SetResult(ids.size());
-}
-
 // --- Elements and their properties
 
 void TRVNetworkWrapperLibrary::AddElements(TScriptClass& type, TRVElementWrapperLibrary& elements) {
@@ -46,6 +38,15 @@ void TRVNetworkWrapperLibrary::AddElements(TScriptClass& type, TRVElementWrapper
 
 namespace {
 
+// Hands them back through a var argument; their number is the result.
+void SetScriptIds(TScriptCall& call, int index, const QVector<int>& ids) {
+  TScriptItems items;
+  items.reserve(std::size_t(ids.size()));
+  for (const int id : ids) items.push_back(TScriptValue(id));
+  call.SetArgument(index, TScriptValue::Array(std::move(items)));
+  call.SetResult(ids.size());
+}
+
 // All elements, those that a filter text selects, or those of a kind or, below 100, a group.
 QVector<int> ChosenElements(TNetwork& network, const TScriptCall& call, int index) {
   if (call.IsNothing(index)) return network.GetElementNumbers();
@@ -62,13 +63,13 @@ QVector<int> ChosenElements(TNetwork& network, const TScriptCall& call, int inde
 }
 
 template <TElementClass Class>
-void GetElementsOf(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetElementsOf(TDocument& document, TScriptCall& call) {
   QVector<int> ids = ChosenElements(document.Network(), call, 1);
   ids.removeIf([](int id) { return ClassifyElementId(id) != Class; });
   SetScriptIds(call, 0, ids);
 }
 
-void GetConnections(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetConnections(TDocument& document, TScriptCall& call) {
   TNetwork& network = document.Network();
   const int id = call.Integer(0);
   call.SetResult(0);
@@ -80,40 +81,35 @@ void GetConnections(TScriptContext&, TDocument& document, TScriptCall& call) {
 }  // namespace
 
 void TRVNetworkWrapperLibrary::AddLists(TScriptClass& type) {
-  type.Method("Count(): Integer", On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("Count(): Integer", On([](TDocument& document, TScriptCall& call) {
                 call.SetResult(document.Network().NodeCount() + document.Network().PipeCount());
               }));
-  type.Method("NodeCount(): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("NodeCount(): Integer", On([](TDocument& document, TScriptCall& call) {
                 call.SetResult(document.Network().NodeCount());
               }));
-  type.Method("PipeCount(): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("PipeCount(): Integer", On([](TDocument& document, TScriptCall& call) {
                 call.SetResult(document.Network().PipeCount());
               }));
-  type.Method("TextCount(): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("TextCount(): Integer", On([](TDocument& document, TScriptCall& call) {
                 call.SetResult(document.Network().TextCount());
               }));
   type.Method("GetElements(var Elements, FilterOrKind?): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+              On([](TDocument& document, TScriptCall& call) {
                 SetScriptIds(call, 0, ChosenElements(document.Network(), call, 1));
               }));
   type.Method("GetNodes(var Nodes, FilterOrKind?): Integer",
               On(GetElementsOf<TElementClass::Node>));
   type.Method("GetPipes(var Pipes, FilterOrKind?): Integer",
               On(GetElementsOf<TElementClass::Pipe>));
-  type.Method("GetTexts(var Texts?): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("GetTexts(var Texts?): Integer", On([](TDocument& document, TScriptCall& call) {
                 SetScriptIds(call, 0, document.Network().GetGraphicObjectIds());
               }));
-  type.Method("GetElementKinds(var Kinds): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("GetElementKinds(var Kinds): Integer", On([](TDocument& document, TScriptCall& call) {
                 SetScriptIds(call, 0, document.Network().GetElementKinds());
               }));
   type.Method("GetConnections(Id, var Elements): Integer", On(GetConnections));
   type.Method("ChartPath(StartNodeId, EndNodeId, var Elements): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+              On([](TDocument& document, TScriptCall& call) {
                 const auto path = document.Network().ChartPath(call.Integer(0), call.Integer(1));
                 SetScriptIds(call, 2, path.value_or(QVector<int>()));
               }));
@@ -130,7 +126,7 @@ TExtVariantList& EmptyRecord(TScriptCall& call, int index) {
   return record;
 }
 
-void GetData(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetData(TDocument& document, TScriptCall& call) {
   const TElementRow element = document.Network().Row(call.Integer(0));
   call.SetResult(false);
   if (!element) return;
@@ -153,7 +149,7 @@ void SetData(TScriptContext& context, TDocument& document, TScriptCall& call) {
                     [&](const TElementRow&) { document.Network().SetEquipmentData(id, bytes); });
 }
 
-void GetAccumulatorConnectionData(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetAccumulatorConnectionData(TDocument& document, TScriptCall& call) {
   constexpr int accumulator = 303;
   const int id = call.Integer(0);
   call.SetResult(document.Network().Row(id).Kind() == accumulator);
@@ -181,13 +177,13 @@ const TMessageItem* MessageAt(TDocument& document, int index) {
   return index >= 0 && index < int(messages.size()) ? &messages[std::size_t(index)] : nullptr;
 }
 
-void GetError(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetError(TDocument& document, TScriptCall& call) {
   const int result = call.Integer(0);
   const QString text = CalculationResultText(document, result);
   call.SetResult(text.isEmpty() && result != crSolved ? GetCalculationErrorText(result, 0) : text);
 }
 
-void GetWarnings(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetWarnings(TDocument& document, TScriptCall& call) {
   TExtVariantList& list = RecordToFill(call, 0);
   for (const TMessageItem& message : document.Messages().Items()) {
     TExtVariantList& item = AddItem(list);
@@ -202,17 +198,14 @@ void GetWarnings(TScriptContext&, TDocument& document, TScriptCall& call) {
 
 void TRVNetworkWrapperLibrary::AddMessages(TScriptClass& type) {
   type.Method("GetError(ErrorCode): String", On(GetError));
-  type.Method("WarningsCount(): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("WarningsCount(): Integer", On([](TDocument& document, TScriptCall& call) {
                 call.SetResult(document.CalculationSettings().WarningsCount);
               }));
-  type.Method("GetWarning(Index): String",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("GetWarning(Index): String", On([](TDocument& document, TScriptCall& call) {
                 const TMessageItem* message = MessageAt(document, call.Integer(0));
                 call.SetResult(message ? MessageCaption(*message) : QString());
               }));
-  type.Method("GetWarningElementId(Index): Integer",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("GetWarningElementId(Index): Integer", On([](TDocument& document, TScriptCall& call) {
                 const TMessageItem* message = MessageAt(document, call.Integer(0));
                 call.SetResult(message ? message->ElementId : 0);
               }));
@@ -223,7 +216,7 @@ void TRVNetworkWrapperLibrary::AddMessages(TScriptClass& type) {
 
 namespace {
 
-void GetFileProperties(TScriptContext&, TDocument& document, TScriptCall& call) {
+void GetFileProperties(TDocument& document, TScriptCall& call) {
   const TFileProperties properties = document.FileProperties();
   TExtVariantList& record = EmptyRecord(call, 0);
   for (const char* name : {"DateCreated", "LastModified", "User", "Modified", "ReadOnly",
@@ -236,14 +229,14 @@ void GetFileProperties(TScriptContext&, TDocument& document, TScriptCall& call) 
   call.SetResult(record.Count());
 }
 
-void SetFileProperty(TScriptContext&, TDocument& document, TScriptCall& call) {
+void SetFileProperty(TDocument& document, TScriptCall& call) {
   TFileProperties properties = document.FileProperties();
   properties.SetProperty(call.Text(0), call.Variant(1));
   document.SetFileProperties(properties);
   document.Changed(TDocumentChange::Settings);
 }
 
-void SetCalculationSetting(TScriptContext&, TDocument& document, TScriptCall& call) {
+void SetCalculationSetting(TDocument& document, TScriptCall& call) {
   TRVCalculationSettings settings = document.CalculationSettings();
   if (!settings.SetPropertyByName(call.Text(0), call.Value().ToVariant())) return;
   document.SetCalculationOptions(settings);
@@ -253,23 +246,21 @@ void SetCalculationSetting(TScriptContext&, TDocument& document, TScriptCall& ca
 }  // namespace
 
 void TRVNetworkWrapperLibrary::AddSettings(TScriptClass& type) {
-  type.Method("GetFileProperty(Field): Variant",
-              On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+  type.Method("GetFileProperty(Field): Variant", On([](TDocument& document, TScriptCall& call) {
                 call.SetResult(document.FileProperties().GetProperty(call.Text(0)));
               }));
   type.Method("SetFileProperty(Field, Value)", On(SetFileProperty));
   type.Method("GetFileProperties(var FileProperties): Integer", On(GetFileProperties));
   type.Property("CalculationSettings[Name]: Variant",
-                On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+                On([](TDocument& document, TScriptCall& call) {
                   call.SetResult(document.CalculationSettings().GetPropertyByName(call.Text(0), 1));
                 }),
                 On(SetCalculationSetting));
   type.Property(
-      "FlowsheetSettings[Name]: Variant",
-      On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+      "FlowsheetSettings[Name]: Variant", On([](TDocument& document, TScriptCall& call) {
         call.SetResult(document.FlowsheetSettings().GetPropertyByName(call.Text(0), 1));
       }),
-      On([](TScriptContext&, TDocument& document, TScriptCall& call) {
+      On([](TDocument& document, TScriptCall& call) {
         if (document.FlowsheetSettings().SetPropertyByName(call.Text(0), call.Value().ToVariant()))
           document.Changed(TDocumentChange::Settings);
       }));

@@ -12,11 +12,17 @@ class TRVNetworkWrapperLibrary : public TScriptLibrary {
   void Init(TScripter& scripter) override;
 
  private:
-  // What it does to the scripter's document. Without one members give 0, False and "".
-  using THandler = void (*)(TScriptContext&, TDocument&, TScriptCall&);
+  // A handler for the scripter's document, with or without its context. When there is no document,
+  // members give 0, False and "".
+  template <class THandler>
   TScriptHandler On(THandler handler) {
     return [this, handler](TScriptCall& call) {
-      if (TDocument* document = FContext.Document()) handler(FContext, *document, call);
+      TDocument* document = FContext.Document();
+      if (!document) return;
+      if constexpr (std::is_invocable_v<THandler, TDocument&, TScriptCall&>)
+        handler(*document, call);
+      else
+        handler(FContext, *document, call);
     };
   }
   void AddElements(TScriptClass& type, TRVElementWrapperLibrary& elements);
@@ -29,6 +35,3 @@ class TRVNetworkWrapperLibrary : public TScriptLibrary {
 
   TScriptContext& FContext;
 };
-
-// Hands ids back through a var argument; their number is the result.
-void SetScriptIds(TScriptCall& call, int index, const QVector<int>& ids);

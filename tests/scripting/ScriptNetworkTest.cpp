@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "ScriptLibraryFixture.h"
+#include "document/BusyGuardU.h"
 #include "foundation/TextUtilsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Network.Clipboard.h"
@@ -204,6 +205,15 @@ TEST_F(TNetworkScripts, DrawNetworks) {
   for (int steps = 7; steps > 0; --steps) EXPECT_TRUE(Document.Undo()) << steps;
   EXPECT_EQ(Network.NodeCount(), 2);
   EXPECT_FALSE(Network.CanUndo());
+}
+
+// As scripts of elements find it.
+TEST_F(TNetworkScripts, KeepTheElementsWhileTheNetworkIsCalculated) {
+  const TBusyGuard calculates;
+  EXPECT_ANY_THROW(Run("Network.AddNode(300, 500, 304);"));
+  EXPECT_ANY_THROW(Run("Network.Clear;"));
+  EXPECT_EQ(Run("Network.Set(-1, 'PipeLength', 7); Result := Network.Count;"), "3");
+  EXPECT_EQ(Run("Result := Network.Calculate;"), QString::number(crBusy));
 }
 
 TEST_F(TNetworkScripts, JunctionsFollowTheirPipes) {

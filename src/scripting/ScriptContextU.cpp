@@ -18,6 +18,7 @@ void TScriptContext::Bind(TDocument* document) {
   const bool isFirst = document && !Scripter.FindSymbol("network");
   if (FDocument) FDocument->RemoveListener(*this);
   FDocument = document;
+  FValuesStep = 0;
   if (FDocument) FDocument->AddListener(*this);
   // Found anew at every use, so that scripts never hold the content of a document that is gone.
   if (!isFirst) return;

@@ -35,6 +35,8 @@ bool IsTrue(const TScriptCall& call, int index) {
 }
 
 void CalculateNetwork(TScriptContext& context, TDocument& document, TScriptCall& call) {
+  // What was missing may have been set since.
+  if (document.Messages().HasLinkErrors() && !TDocument::IsBusy()) document.RefreshMessages();
   TScriptCalculation observer(context.Scripter);
   call.SetResult(document.Calculate(&observer));
   if (IsTrue(call, 0)) context.Windows.Refresh(document, false);

@@ -253,6 +253,15 @@ TEST_F(TNetworkScripts, TellWhatIsWrong) {
   });
 }
 
+TEST_F(TNetworkScripts, MendWhatIsMissing) {
+  Network.Row(1).SetText(fmFluid, "elixir");
+  Document.RefreshFromDatabases();
+  Check({
+      {"Result := Network.Calculate;", "-2"},
+      {"Network.Set(1, 'Fluid', 'water'); Result := Network.Calculate;", "0"},
+  });
+}
+
 TEST_F(TNetworkScripts, ReachSettingsAndFileProperties) {
   TFileProperties properties;
   properties.FAdditional = {"Shift=0:12:30"};

@@ -57,6 +57,10 @@ class TScriptContext final : private TDocumentListener {
     return FDocument ? &FDocument->Script().Results : nullptr;
   }
 
+  // For scripts that set values of elements. What one run sets in a row is undone together. Windows
+  // show it when they are refreshed, or at once with AutoRefresh.
+  void SetValues(int elementId, int propertyId, const std::function<void(const TElementRow&)>& set);
+
   TScripter& Scripter;
   TScriptWindows& Windows;
   TScriptOutput& Output;
@@ -69,4 +73,6 @@ class TScriptContext final : private TDocumentListener {
   void DocumentCloses(TDocument& document) override;
 
   TDocument* FDocument = nullptr;
+  int FValuesStep = 0;  // of undo
+  int FValuesRun = 0;   // that began it
 };

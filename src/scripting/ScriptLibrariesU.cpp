@@ -2,14 +2,17 @@
 
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
+#include "scripting/ScriptElementsU.h"
 #include "scripting/ScriptMessagesU.h"
+#include "scripting/ScriptNetworkU.h"
 #include "scripting/ScriptRecordU.h"
 #include "scripting/SolverScriptsU.h"
 
 void RegisterScriptLibraries(TScriptContext& context) {
   TScripter& scripter = context.Scripter;
+  scripter.AddLibrary<TRVElementWrapperLibrary>(context);
+  scripter.AddLibrary<TRVNetworkWrapperLibrary>(context);
   scripter.AddLibrary<TRVScriptRecordWrapperLibrary>();
-  scripter.AddClass<TNetwork>("TNetwork");
   scripter.AddClass<TRVScriptResultList>("TRVScriptResultList");
   scripter.AddLibrary<TSolverElementWrapperLibrary>();
   scripter.AddLibrary<TScriptSolverSettingsWrapperLibrary>();

@@ -5,6 +5,7 @@
 
 #include "datastore/JSONDataServerU.h"
 #include "document/DocumentObjectsU.h"
+#include "exchange/FileFormatsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -61,6 +62,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetLanguageMgr(FLanguageMgr.get());
 
   FDocumentObjects = std::make_unique<TDocumentObjects>(*FSettings, *FDataServer, *FDatabase);
+  RegisterFileFormats(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
 
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);

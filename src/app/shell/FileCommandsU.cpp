@@ -43,7 +43,7 @@ bool Save(TRVMain& main, TDocument& document, const QString& fileName) {
 }
 
 bool NeedsName(TDocument& document) {
-  return document.IsNewFile() || document.IsPreviousVersion() ||
+  return document.IsNewFile() || document.IsReadOnlyFormat() ||
          document.StationModel().Model.IsReadOnly;
 }
 
@@ -146,7 +146,7 @@ bool SaveFileAs(TRVMain& main, TDocument& document) {
   // The name of a new document is a proposal too; that of an old version gets today's ending.
   QString proposal = document.FileName();
   if (document.StationModel().Model.IsReadOnly) proposal.clear();
-  if (document.IsPreviousVersion()) {
+  if (document.IsReadOnlyFormat()) {
     const QFileInfo file(proposal);
     proposal = file.path() + u'/' + file.completeBaseName() + ".RV3";
   }

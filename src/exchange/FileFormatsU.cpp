@@ -1,0 +1,6 @@
+#include "exchange/FileFormatsU.h"
+
+#include "document/DocumentObjectsU.h"
+#include "document/FileFormatsU.h"
+
+void RegisterFileFormats(TDocumentObjects&) {}

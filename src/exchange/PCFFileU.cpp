@@ -22,7 +22,7 @@ std::vector<TPCFEntry> ReadEntries(const QString& text) {
     const QString trimmed = line.trimmed();
     if (trimmed.isEmpty()) continue;
     if (!line[0].isSpace()) {
-      entries.push_back({number, trimmed.toUpper(), {}});
+      entries.push_back({number, line.simplified().toUpper(), {}});
     } else if (const QStringList words = SplitPCFLine(trimmed); !words.isEmpty()) {
       if (!entries.empty()) entries.back().Attributes.push_back({number, words});
     }
@@ -53,5 +53,5 @@ TRawPCF TRawPCF::FromFile(const QString& fileName) {
 QString TRawPCF::Setting(const QString& name) const {
   const auto entry = std::ranges::find_if(
       Header, [&](const TPCFEntry& item) { return item.Name.startsWith(name); });
-  return entry == Header.end() ? QString() : entry->Name.section(u' ', 1).trimmed();
+  return entry == Header.end() ? QString() : entry->Name.section(u' ', 1);
 }

@@ -23,7 +23,8 @@ constexpr int JunctionGroup = 4;
 // The kind of a node with so many pipes. Tees whose branch is closed, for example, let pass.
 int KindWith(int kind, int pipes) {
   const int group = ElementGroup(kind);
-  const bool fits = group == BoundaryGroup ? pipes <= 1 : ElementKind(kind).Pipes.Needed == pipes;
+  const int needed = ElementKind(kind).Pipes.Needed;
+  const bool fits = group == BoundaryGroup ? pipes <= needed : pipes == needed;
   return fits || (group != BoundaryGroup && group != JunctionGroup) ? kind : Connector;
 }
 

@@ -82,7 +82,9 @@ class TPCFReader {
     QString text = line.Words.value(word);
     if (FFormat.ThousandSeparator != FFormat.DecimalSeparator)
       text.remove(FFormat.ThousandSeparator);
-    if (const auto value = TextToFloat(text, FFormat)) return *value;
+    constexpr double farthest = 1e9;
+    if (const auto value = TextToFloat(text, FFormat); value && std::abs(*value) < farthest)
+      return *value;
     throw TError("_ErrPCFPoint", "%1, line %2: a point needs three numbers, but this is \"%3\".",
                  {FFileName, QString::number(line.Number), line.Words.join(u' ')});
   }

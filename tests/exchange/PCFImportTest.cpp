@@ -24,6 +24,7 @@ PIPE
     END-POINT  0.0 0.0 0.0 100
     END-POINT  3000.0 0.0 0.0 100
     ITEM-CODE  P100
+    ITEM-DESCRIPTION  4" PIPE, "SCH 40"
 SUPPORT
     CO-ORDS  2000 0 0 100
 OLET
@@ -120,6 +121,8 @@ TEST_F(PCFImport, GivesAConnectedNetwork) {
 
   EXPECT_EQ(Network().Row(valve).Text(fmUniqueName), "HV 101");
   EXPECT_TRUE(Network().Row(valve).GetUserDefinedFieldList().contains("SKEY=0:VBFL"));
+  EXPECT_TRUE(
+      Network().Row(-1).GetUserDefinedFieldList().contains("ITEM-DESCRIPTION=0:4\" PIPE, SCH 40"));
   EXPECT_DOUBLE_EQ(Length(tees[0], valve), 2);
   EXPECT_DOUBLE_EQ(Length(valve, elbow), 2.63);
   EXPECT_DOUBLE_EQ(Length(elbow, tees[1]), 2.348);
@@ -219,7 +222,8 @@ TEST_F(PCFImport, RefusesDamagedFilesWithLineAndCause) {
       {"PIPE\n END-POINT 0 0 0\n", "line 1: this pipe has no END-POINT"},
       {"PIPE\n END-POINT 0 0 0\n\n END-POINT 5 0\n", "line 4: a point needs three numbers"},
       {"PIPE\n END-POINT 0 0 0\n END-POINT 5 x 0\n", "but this is \"END-POINT 5 x 0\""},
-      {"PIPE\n END-POINT 0 0 0\n END-POINT 5 1 nan\n", "line 3"}};
+      {"PIPE\n END-POINT 0 0 0\n END-POINT 5 1 nan\n", "line 3"},
+      {"PIPE\n END-POINT 0 0 0\n END-POINT 1e300 0 0\n", "line 3"}};
   for (const auto& [text, cause] : cases) {
     ReplaceFile(Path("Damaged.PCF"), text);
     try {

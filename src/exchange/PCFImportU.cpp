@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr int OpenEnd = 304;
 constexpr int Connector = 401;
 constexpr int BoundaryGroup = 3;
 constexpr int JunctionGroup = 4;

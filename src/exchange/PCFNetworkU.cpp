@@ -17,9 +17,9 @@ constexpr int SteelPipe = 201;
 constexpr int OpenEnd = 304;
 constexpr int Connector = 401;
 
-// Parts that resist the flow or turn it, and stay elements of their own.
-constexpr const char* Fittings[] = {"VALVE", "INSTRUMENT", "FILTER", "TRAP",  "REDUCER",
-                                    "ELBOW", "BEND",       "TEE",    "CROSS", "OLET"};
+// Parts that resist the flow, turn or end it, and stay elements of their own.
+constexpr const char* Fittings[] = {"VALVE", "INSTRUMENT", "FILTER", "TRAP", "REDUCER", "ELBOW",
+                                    "BEND",  "TEE",        "CROSS",  "OLET", "END-"};
 
 bool IsFitting(const TPCFNode& node) {
   return node.HasBranch() || std::ranges::any_of(Fittings, [&](const char* kind) {
@@ -115,6 +115,7 @@ class TPCFOwners {
   struct TContact : TOwner {
     double Bore = 0;
   };
+
   explicit TPCFOwners(const std::vector<TPCFNode>& nodes) : FNodes(nodes), FOwners(nodes.size()) {
     for (int i = 0; i < int(nodes.size()); ++i)
       for (const TPCFNode::TPort& port : nodes[i].Ports) FPlaces[port.Point].push_back({i, &port});
@@ -254,6 +255,17 @@ void TPCFNetwork::AddOpenEnds() {
     }
 }
 
+// Files may give the bore of pipes alone.
+double TPCFNetwork::DiameterBeside(const TPCFPipe& pipe) const {
+  const auto touches = [&](const TPCFPipe::TEnd& end) {
+    return end.Node == pipe.From.Node || end.Node == pipe.To.Node;
+  };
+  const auto other = std::ranges::find_if(Pipes, [&](const TPCFPipe& item) {
+    return item.Diameter > 0 && (touches(item.From) || touches(item.To));
+  });
+  return other == Pipes.end() ? 0 : other->Diameter;
+}
+
 // By pipes as long as it is from the middle of one to that of the other, in the order of the file.
 void TPCFNetwork::JoinFittings(const TPCFOwners& owners) {
   std::set<std::pair<int, int>> joined;
@@ -271,9 +283,10 @@ void TPCFNetwork::JoinFittings(const TPCFOwners& owners) {
       pipe.Id = -int(Pipes.size()) - 1;
       pipe.Kind = SteelPipe;
       pipe.PCFKind = "PIPE";
-      pipe.Diameter = std::max(from.Bore, to.Bore);
       pipe.From = endAt(from);
       pipe.To = endAt(to);
+      pipe.Diameter = std::max(from.Bore, to.Bore);
+      if (!(pipe.Diameter > 0)) pipe.Diameter = DiameterBeside(pipe);
       Pipes.push_back(pipe);
     }
   }

@@ -78,6 +78,7 @@ class TPCFNetwork {
  private:
   void SplitPipesAtBranches();
   void AddOpenEnds();
+  double DiameterBeside(const TPCFPipe& pipe) const;
   void JoinFittings(const TPCFOwners& owners);
   void RemoveUnreached(size_t firstShortPipe);
 };

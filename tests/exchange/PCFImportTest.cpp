@@ -169,8 +169,8 @@ TEST_F(PCFImport, JoinsPartsThatTouch) {
       // Without a fitting, a flange joins the pipes.
       {"FLANGE\n END-POINT 1000 0 3000\n END-POINT 2000 0 3000\n", {401}, 2},
       // Two valves are two resistances.
-      {"VALVE\n END-POINT 1000 0 3000 80\n END-POINT 1500 0 3000 80\n"
-       "VALVE\n END-POINT 1500 0 3000 80\n END-POINT 2000 0 3000 80\n",
+      {"VALVE\n END-POINT 1000 0 3000\n END-POINT 1500 0 3000\n"
+       "VALVE\n END-POINT 1500 0 3000\n END-POINT 2000 0 3000\n",
        {604, 604},
        3},
       // Pipes that meet without anything between them.
@@ -180,6 +180,12 @@ TEST_F(PCFImport, JoinsPartsThatTouch) {
        "VALVE\n END-POINT 1500 0 2900 25\n END-POINT 1500 0 2800 25\n",
        {405, 604, 401},
        4},
+      // A nozzle behind a flange.
+      {"PIPE\n END-POINT 1000 0 3000 80\n END-POINT 1000 0 0 80\n"
+       "FLANGE\n END-POINT 1000 0 0\n END-POINT 1000 0 -50\n"
+       "END-CONNECTION-EQUIPMENT\n CO-ORDS 1000 0 -50\n",
+       {401},
+       3},
       // Another pipe around the valve, from tee to tee.
       {"TEE\n END-POINT 1000 0 3000\n END-POINT 1100 0 3000\n BRANCH1-POINT 1050 50 3000\n"
        "TEE\n END-POINT 1900 0 3000\n END-POINT 2000 0 3000\n BRANCH1-POINT 1950 50 3000\n"
@@ -196,6 +202,8 @@ TEST_F(PCFImport, JoinsPartsThatTouch) {
     EXPECT_EQ(kinds, item.Kinds);
     EXPECT_EQ(Network().PipeCount(), item.Pipes);
     EXPECT_EQ(Network().PrepareForSolve(), QVector<TBuildError>());
+    for (const int id : Network().GetPipeNumbers())
+      EXPECT_EQ(Network().Row(id).Integer(fmUsePipeDatabaseProperties), 0) << id;
   }
 }
 

@@ -7,6 +7,7 @@
 
 #include "app/controls/WaitCursorU.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/PCFCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementSettersU.h"
 #include "foundation/TextsU.h"
@@ -115,6 +116,7 @@ void FillTemplates(TRVMain& main, QMenu& menu) {
 bool OpenFile(TRVMain& main, const QString& fileName) {
   main.ResetToSelector();
   try {
+    const bool isOpen = main.Documents().Find(fileName);
     TDocument* document = nullptr;
     {
       const TWaitCursor wait;
@@ -123,6 +125,7 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
     if (!document) return false;
     if (!document->IsNewFile()) RecentNetworks(AppSettings()).Add(document->FileName());
     main.ShowDocument(*document);
+    if (!isOpen && fileName.endsWith(".PCF", Qt::CaseInsensitive)) PostProcessPCF(*document);
     return true;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);

@@ -178,12 +178,15 @@ QStringList TScriptWorkbench::Completion(qsizetype position) {
   return items;
 }
 
+// Items tell before the name what it is: "function Count(): Integer".
 QString TScriptWorkbench::NameOf(const QString& item) {
-  const QString name = item.section(u' ', 1);
-  const QString text = name.isEmpty() || item.section(u' ', 0, 0).contains(u'(') ? item : name;
-  const auto end =
-      std::ranges::find_if(text, [](QChar c) { return !c.isLetterOrNumber() && c != u'_'; });
-  return text.left(end - text.begin());
+  const auto endOfName = [&](qsizetype from) {
+    while (from < item.size() && (item[from].isLetterOrNumber() || item[from] == u'_')) ++from;
+    return from;
+  };
+  const qsizetype end = endOfName(0);
+  if (end >= item.size() || item[end] != u' ') return item.left(end);
+  return item.mid(end + 1, endOfName(end + 1) - end - 1);
 }
 
 void RemoveCreateFreeItems(QStringList& items) {

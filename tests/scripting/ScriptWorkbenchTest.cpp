@@ -275,6 +275,9 @@ TEST_F(ScriptWorkbench, CompletesNames) {
   for (const QString& item : items) names += TScriptWorkbench::NameOf(item);
   EXPECT_EQ(names, QStringList({"Clear", "Count", "Add"}));
 
+  EXPECT_EQ(TScriptWorkbench::NameOf("Count: Integer"), "Count");
+  EXPECT_EQ(TScriptWorkbench::NameOf("property Element[Id]: TElement"), "Element");
+
   QStringList own = {"Create", "function Create(): TRecord", "procedure Free()",
                      "function CreateFields(FieldNames): TRecord"};
   RemoveCreateFreeItems(own);

@@ -172,8 +172,8 @@ void TScriptWorkbench::SetBasic(bool isBasic) {
   Tell(TWorkbenchChange::State);
 }
 
-QStringList TScriptWorkbench::Completion(qsizetype position) {
-  QStringList items = Scripter().CompletionAt(FSource, position);
+QStringList TScriptWorkbench::Completion(const QString& source, qsizetype position) {
+  QStringList items = Scripter().CompletionAt(source, position);
   RemoveCreateFreeItems(items);
   return items;
 }

@@ -65,6 +65,8 @@ class TScriptWorkbench final : private TDocumentListener {
   void ShowDocument(TDocument* document);
   TDocument* Document() const { return FDocument; }
 
+  TRVScriptResultList& Results() { return Store().Results; }
+
   // --- The text
   const QString& Source() const { return FSource; }
   int LineCount() const { return int(FSource.count(u'\n')) + 1; }
@@ -74,8 +76,8 @@ class TScriptWorkbench final : private TDocumentListener {
   void MoveLines(int line, int count);
   bool IsBasic() const { return FIsBasic; }
   void SetBasic(bool isBasic);  // not while it runs
-  // What may be written at a place of the text.
-  QStringList Completion(qsizetype position);
+  // What may be written at a place of a text in the language at hand.
+  QStringList Completion(const QString& source, qsizetype position);
   static QString NameOf(const QString& item);  // of the completion, as it is written
 
   // --- Running

@@ -7,6 +7,7 @@
 
 #include <QCheckBox>
 #include <QContextMenuEvent>
+#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QInputDialog>
 #include <QKeyEvent>
@@ -116,7 +117,8 @@ void TScriptTextBox::DefineMarks() {
   define(smDisabledBreakpoint, Circle, Look::Border);
   define(smErrorLine, Background, Look::ScriptErrorLine);
   define(smHeldLine, Background, Look::ScriptHeldLine);
-  define(smHeldArrow, RightTriangle, Look::ScriptComment);
+  define(smHeldArrow, RightArrow, Look::ScriptHeldLine);
+  setMarkerForegroundColor(Qt::black, smHeldArrow);
   for (int i = 0; i < TScriptWorkbench::BookmarkCount; ++i) {
     markerDefine(char('0' + i), smBookmark + i);
     setMarkerForegroundColor(Look::ScriptKeyword, smBookmark + i);
@@ -191,8 +193,13 @@ int TScriptTextBox::ReplaceAll(const QByteArray& text, const QByteArray& by, boo
 
 void TScriptTextBox::Complete() {
   if (!FEditor.OnComplete) return;
+  // The library looks for the screen that the list will be on, and crashes without one.
+  const long caret = SendScintilla(SCI_GETCURRENTPOS);
+  const QPoint corner(int(SendScintilla(SCI_POINTXFROMPOSITION, 0, caret)),
+                      int(SendScintilla(SCI_POINTYFROMPOSITION, 0, caret)));
+  if (!QGuiApplication::screenAt(viewport()->mapToGlobal(corner))) return;
   const QString source = FEditor.Source();
-  const qsizetype place = text(0, int(SendScintilla(SCI_GETCURRENTPOS))).size();
+  const qsizetype place = text(0, int(caret)).size();
   qsizetype start = place;
   while (start > 0 && (source[start - 1].isLetterOrNumber() || source[start - 1] == u'_')) --start;
   QStringList items = FEditor.OnComplete(place);

@@ -1,11 +1,13 @@
 #include "app/scripting/ScriptPanelU.h"
 
+#include <QComboBox>
 #include <QDockWidget>
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPlainTextEdit>
 #include <QSplitter>
+#include <QStackedWidget>
 #include <QTabWidget>
 #include <QTimer>
 #include <QToolBar>
@@ -15,6 +17,8 @@
 #include <utility>
 
 #include "app/scripting/ScriptEditorU.h"
+#include "app/scripting/ScriptResultsF.h"
+#include "app/scripting/ScriptResultsPageU.h"
 #include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/LookU.h"
 #include "app/shell/MainWindowU.h"
@@ -94,6 +98,7 @@ class TScriptPanel : public QWidget, public TDocumentView {
   void AddFileCommands();
   void AddMarkCommands();
   void AddWatchCommands();
+  void AddResultCommands();
   void AddListMenu(TScriptList& list, const QStringList& commands);
   QString DigitCommand(const char* command, int number) const;
 
@@ -122,7 +127,9 @@ class TScriptPanel : public QWidget, public TDocumentView {
   bool FWasRunning = false;
 
   QToolBar* FBar;
+  QStackedWidget* FStack;  // the script, or its results
   QSplitter* FSplitter;
+  TScriptResultsPage* FResults;
   TScriptEditor* FEditor;
   QTabWidget* FPages;
   TScriptList* FMessages;
@@ -137,7 +144,9 @@ TScriptPanel::TScriptPanel(TRVMain& main)
     : FMain(main),
       FWorkbench(main.Workbench()),
       FBar(new QToolBar),
+      FStack(new QStackedWidget),
       FSplitter(new QSplitter(Qt::Vertical)),
+      FResults(new TScriptResultsPage),
       FEditor(new TScriptEditor),
       FPages(new QTabWidget),
       FMessages(new TScriptList({})),
@@ -152,7 +161,9 @@ TScriptPanel::TScriptPanel(TRVMain& main)
   layout->setContentsMargins(4, 0, 4, 4);
   layout->setSpacing(2);
   layout->addWidget(FBar);
-  layout->addWidget(FSplitter, 1);
+  layout->addWidget(FStack, 1);
+  FStack->addWidget(FSplitter);
+  FStack->addWidget(FResults);
   FBar->setIconSize({16, 16});
 
   FPages->setDocumentMode(true);
@@ -182,7 +193,9 @@ TScriptPanel::TScriptPanel(TRVMain& main)
   };
   FEditor->OnLinesMoved = [this](int line, int count) { FWorkbench.MoveLines(line, count); };
   FEditor->OnMarginClicked = [this](int line) { FWorkbench.ToggleBreakpoint(line); };
-  FEditor->OnComplete = [this](qsizetype place) { return FWorkbench.Completion(place); };
+  FEditor->OnComplete = [this](qsizetype place) {
+    return FWorkbench.Completion(FEditor->Source(), place);
+  };
   FRenew.setSingleShot(true);
   connect(&FRenew, &QTimer::timeout, this, [this] { Renew(); });
   AddCommands();
@@ -236,6 +249,7 @@ void TScriptPanel::Renew() {
   if (IsPending(Marks)) ShowMarks();
   if (IsPending(Watches)) ShowWatches();
   if (IsPending(Output)) ShowOutput();
+  if (IsPending(Results)) FResults->ShowResults(FWorkbench.Results());
   if (IsPending(State)) ShowState();
   if (IsPending(Error)) {
     ShowPanel();
@@ -334,6 +348,7 @@ void TScriptPanel::ShowPanel() {
 }
 
 void TScriptPanel::GoTo(int line, int column) {
+  FStack->setCurrentWidget(FSplitter);
   FEditor->GoTo(line, column);
   if (isVisible()) FEditor->setFocus();
 }
@@ -346,6 +361,7 @@ void TScriptPanel::AddCommands() {
   AddFileCommands();
   AddMarkCommands();
   AddWatchCommands();
+  AddResultCommands();
   // Menus show them, but they work only here, where they go before the same keys of the window.
   for (QAction* action : actions()) action->setShortcutContext(Qt::WidgetShortcut);
 
@@ -380,13 +396,34 @@ void TScriptPanel::AddCommands() {
   addMenu("mScriptEdit", Text("_mEdit", "&Edit"), edit);
   addMenu("mScriptLanguage", Text("_ScriptLanguage", "&Language"),
           {"actScriptLanguagePascal", "actScriptLanguageBasic"});
+  addMenu("mScriptResults", Text("_ScriptResults", "&Results"),
+          {"actScriptResultsConfigure", "-", "actScriptResultsClearData",
+           "actScriptResultsDeleteResults"});
   addMenu("mScriptBookmarkToggle", Text("_ToggleBookmark", "Toggle &Bookmark"), toggles);
   addMenu("mScriptBookmarkGoto", Text("_GotoBookmark", "&Go to Bookmark"), gotos);
 
-  FCommands.Fill(*FBar, {"actScriptRun", "actScriptPause", "actScriptReset", "-",
-                         "actScriptStepOver", "actScriptTraceInto", "actScriptShowExecutionPoint",
-                         "actScriptEvaluate", "-", "actScriptCompile", "-", "mScriptFile",
-                         "mScriptEdit", "mScriptLanguage", "-", "actScriptDataPalettePropertyIds"});
+  FCommands.Fill(*FBar, {"actScriptRun",
+                         "actScriptPause",
+                         "actScriptReset",
+                         "-",
+                         "actScriptStepOver",
+                         "actScriptTraceInto",
+                         "actScriptShowExecutionPoint",
+                         "actScriptEvaluate",
+                         "-",
+                         "actScriptCompile",
+                         "-",
+                         "mScriptFile",
+                         "mScriptEdit",
+                         "mScriptLanguage",
+                         "-",
+                         "actScriptDataPalettePropertyIds",
+                         "-",
+                         "actScriptShowScript",
+                         "actScriptShowResults",
+                         "-",
+                         "mScriptResultsGraphList",
+                         "mScriptResults"});
   for (QAction* action : FBar->actions())
     if (auto* button = qobject_cast<QToolButton*>(FBar->widgetForAction(action)))
       if (action->menu()) button->setPopupMode(QToolButton::InstantPopup);
@@ -685,6 +722,58 @@ void TScriptPanel::AddMarkCommands() {
                  .Caption = Text("_ScriptDeleteAll", "Delete All"),
                  .Run = [this] { FWorkbench.DeleteAllBookmarks(); },
                  .IsEnabled = [this] { return !FWorkbench.Bookmarks().empty(); }});
+}
+
+void TScriptPanel::AddResultCommands() {
+  const auto addPage = [this](const char* id, const QString& caption, const char* icon,
+                              QWidget* page) {
+    FCommands.Add({.Id = id,
+                   .Caption = caption,
+                   .Icon = icon,
+                   .Run = [this, page] { FStack->setCurrentWidget(page); },
+                   .IsChecked = [this, page] { return FStack->currentWidget() == page; }});
+  };
+  addPage("actScriptShowScript", Text("_ShowScript", "Script"), "dialog-scripts", FSplitter);
+  addPage("actScriptShowResults", Text("_ShowScriptResults", "Results"), "office-chart-line",
+          FResults);
+  FCommands.AddControl("mScriptResultsGraphList", &FResults->Graphs(), [this] {
+    FCommands.Find("mScriptResultsGraphList")->setVisible(FStack->currentWidget() == FResults);
+  });
+
+  const auto isIdle = [this] { return !FWorkbench.IsRunning(); };
+  const auto changed = [this] {
+    if (TDocument* document = FWorkbench.Document()) document->Changed(TDocumentChange::Settings);
+    Changed(TWorkbenchChange::Results);
+  };
+  FCommands.Add({.Id = "actScriptResultsConfigure",
+                 .Caption = Text("_ConfigureScriptResults", "&Configure..."),
+                 .Run =
+                     [=, this] {
+                       if (ConfigureScriptResults(FWorkbench.Document()->Network(),
+                                                  FWorkbench.Results(), &FMain))
+                         changed();
+                     },
+                 .IsEnabled = [=, this] { return FWorkbench.Document() && isIdle(); }});
+  FCommands.Add({.Id = "actScriptResultsClearData",
+                 .Caption = Text("_ClearScriptData", "Clear &Data"),
+                 .Run =
+                     [=, this] {
+                       FWorkbench.Results().ClearValues();
+                       changed();
+                     },
+                 .IsEnabled = isIdle});
+  FCommands.Add(
+      {.Id = "actScriptResultsDeleteResults",
+       .Caption = Text("_DeleteScriptResults", "Delete &Results"),
+       .Run =
+           [=, this] {
+             if (!LanguageMgr().ConfirmDialog(
+                     Text("_ConfirmDeleteResults", "Are you sure you want to delete all fields?")))
+               return;
+             FWorkbench.Results().Clear();
+             changed();
+           },
+       .IsEnabled = isIdle});
 }
 
 // --- Watches

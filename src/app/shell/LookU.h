@@ -42,6 +42,8 @@ inline constexpr QColor ScriptKeyword(0x1F, 0x63, 0xA8);
 inline constexpr QColor ScriptComment(0x2F, 0x80, 0x4A);
 inline constexpr QColor ScriptString(0xB0, 0x5A, 0x10);
 inline constexpr QColor ScriptNumber = Curves[3];
+inline constexpr QColor ScriptInput = ScriptComment;  // properties that scripts can collect
+inline constexpr QColor ScriptResult(0xB0, 0x3A, 0x3A);
 inline constexpr QColor ScriptBreakpoint(0xD0, 0x45, 0x45);
 inline constexpr QColor ScriptHeldLine(0xFF, 0xF3, 0xB0);
 inline constexpr QColor ScriptErrorLine(0xFF, 0xDD, 0xDD);

@@ -100,6 +100,13 @@ void SaveScriptBeside(const QString& fileName, const QStringList& source) {
                  JoinLines(source));
 }
 
+bool HasElementScripts(TNetwork& network) {
+  return std::ranges::any_of(network.GetNodeNumbers(), [&](int id) {
+    const auto row = network.Row(id);
+    return !row.Text(fmNodeDataScript).isEmpty() || !row.Text(fmPressureLossEventScript).isEmpty();
+  });
+}
+
 }  // namespace
 
 bool TDocument::IsReadOnlyFormat() const {
@@ -176,6 +183,7 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFlowsheetSettings = content.Flowsheet;
     FCalculationSettings = content.Calculation;
     FScript = content.Script;
+    FMayRunScripts = FScript.SourceCode.isEmpty() && !HasElementScripts(FNetwork);
     FMessages = content.Messages;
     FCompositeChart = {};
     FIsNewFile = content.IsForeign;

@@ -104,6 +104,9 @@ class TDocument {
   TCompositeChartObject& CompositeChart() { return FCompositeChart; }
   TDocumentMessages& Messages() { return FMessages; }
   TRVScriptStore& Script() { return FScript; }
+  // Scripts that came with a file, also those of its elements, run only once the user has agreed.
+  bool MayRunScripts() const { return FMayRunScripts; }
+  void AllowScripts() { FMayRunScripts = true; }
   TStationModelLink& StationModel() { return FStationModel; }
 
   // --- Files
@@ -216,6 +219,7 @@ class TDocument {
   TStationModelLink FStationModel{FNetwork};
   TRDBFileLink FFile;  // as it was read or written last
   bool FIsNewFile = true;
+  bool FMayRunScripts = true;
   bool FEditing = false;
   TDocumentList* FList = nullptr;
   std::vector<TDocumentListener*> FListeners;

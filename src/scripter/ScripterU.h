@@ -258,6 +258,7 @@ class TScripter : private TScriptHost {
   std::vector<std::shared_ptr<TScriptClass>> FClassOfType;
   // Compiled scripts hold the addresses.
   QHash<QString, std::shared_ptr<TScriptValue>> FSymbols;
+  QHash<QString, QString> FSymbolNames;  // as they were given
   QHash<QString, std::shared_ptr<TScriptMember>> FRoutines;
   std::vector<std::shared_ptr<TScript>> FScripts;
   std::shared_ptr<TScript> FCurrent;

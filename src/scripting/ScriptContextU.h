@@ -35,7 +35,8 @@ class TScriptWindows {
   virtual void RefreshScriptResults(TDocument&) {}
   // About 20 times a second while a script runs: the program paints and lets the user stop it.
   virtual void OnScriptRuns(TScripter&) {}
-  // Whether the scripts that a file brought along may run; asked once for each opened file.
+  // Whether the scripts that a file brought along may run. The user is asked until he agrees, and
+  // then no more.
   virtual bool MayRunScripts(TDocument&) { return true; }
 };
 

@@ -27,4 +27,5 @@ TProgramScripter::TProgramScripter(TScriptLanguage language, TScriptWindows& win
   Scripter.SearchPath = {settings.GetDefaultScriptsPath(), settings.GetScriptsPath(),
                          settings.GetScriptsListFolder()};
   RegisterScriptLibraries(Context);
+  Scripter.OnRunning = [this] { Context.Windows.OnScriptRuns(Scripter); };
 }

@@ -42,7 +42,7 @@ TCurveChart::TCurveChart(QWidget* parent) : QWidget(parent), FPlot(new QCustomPl
 void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCurve>& curves,
                              std::optional<double> markedX,
                              const std::vector<TChartLabel>& labels) {
-  FPlot->clearGraphs();
+  FPlot->clearPlottables();
   FPlot->clearItems();
   for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) {
     const QFont font = this->font();
@@ -73,11 +73,13 @@ void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCur
   };
   for (size_t i = 0; i < curves.size(); ++i) {
     const TChartCurve& curve = curves[i];
-    const QColor color = Look::Curves[i % std::size(Look::Curves)];
+    const QColor color =
+        curve.Color.isValid() ? curve.Color : Look::Curves[i % std::size(Look::Curves)];
     QCPAxis* axis = curve.AtRight ? FPlot->yAxis2 : FPlot->yAxis;
-    QCPGraph* line = add(curve.Line, axis);
+    QCPAbstractPlottable* line = curve.IsPath ? AddPath(curve.Line, axis) : add(curve.Line, axis);
     line->setName(curve.Name);
     line->setPen(QPen(color, 2));
+    if (curve.Name.isEmpty()) line->removeFromLegend();
     QCPGraph* points = add(curve.Points, axis);
     points->setLineStyle(QCPGraph::lsNone);
     points->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), Qt::white, 6));
@@ -98,6 +100,8 @@ void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCur
     item->setPositionAlignment(Qt::AlignLeft | Qt::AlignTop);
   }
   FLabels = labels;
+  // Where all values are equal, the axis reaches one below and one above.
+  for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) axis->setRange(0, 2);
   FPlot->rescaleAxes();
   // Heads and efficiencies are read from 0 up.
   for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) {
@@ -110,6 +114,12 @@ void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCur
   }
   // Without a size yet it is drawn when it gets one.
   if (!FPlot->viewport().isEmpty()) FPlot->replot(QCustomPlot::rpQueuedReplot);
+}
+
+QCPAbstractPlottable* TCurveChart::AddPath(const TPtsArray& points, QCPAxis* axis) {
+  auto* path = new QCPCurve(FPlot->xAxis, axis);
+  for (const TXYData& point : points) path->addData(point.X, point.Y);
+  return path;
 }
 
 // Over their points, within the axes. Where one is already, the next goes above it.

@@ -1,12 +1,15 @@
 // A chart of curves over a common x, with their points.
 #pragma once
 
+#include <QColor>
 #include <QWidget>
 #include <optional>
 #include <vector>
 
 #include "foundation/RegressionFitU.h"
 
+class QCPAbstractPlottable;
+class QCPAxis;
 class QCustomPlot;
 
 struct TChartCurve {
@@ -14,6 +17,8 @@ struct TChartCurve {
   TPtsArray Points;
   TPtsArray Line;
   bool AtRight = false;  // its axis
+  bool IsPath = false;   // the line goes from point to point, also back
+  QColor Color = {};     // without: the next one of the look
 };
 
 struct TChartAxes {
@@ -39,6 +44,7 @@ class TCurveChart : public QWidget {
   QPixmap Picture() const;
 
  private:
+  QCPAbstractPlottable* AddPath(const TPtsArray& points, QCPAxis* axis);
   void PlaceLabels();
 
   QCustomPlot* FPlot;

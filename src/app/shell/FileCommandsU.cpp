@@ -51,7 +51,9 @@ bool NeedsName(TDocument& document) {
 // The changes of a closing document: saved, or given up.
 bool MayClose(TRVMain& main, TDocument& document) {
   if (TBusyGuard::IsHeld()) return false;
-  if (!document.IsModified() || document.Network().NodeCount() == 0) return true;
+  const bool isEmpty =
+      document.Network().NodeCount() == 0 && document.Script().SourceCode.isEmpty();
+  if (!document.IsModified() || isEmpty) return true;
   main.ShowDocument(document);
   switch (LanguageMgr().ConfirmDialogEx(
       Text("_SaveChangesTo", "Save Changes to %1?").arg(document.FileName()), true)) {

@@ -21,6 +21,7 @@
 
 #include "app/controls/DialogU.h"
 #include "app/panels/PanelsU.h"
+#include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/LookU.h"
@@ -31,6 +32,7 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "scripting/ScriptWorkbenchU.h"
 
 TRVMain::TRVMain() {
   setObjectName("RVMain");
@@ -52,6 +54,8 @@ TRVMain::TRVMain() {
   CreateStatusBar();
   CreateBars();
 
+  FScriptWindows = std::make_unique<TMainScriptWindows>(*this);
+  FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
   FPalette = new TComponentPalette(*this);
   AddPanels(*this);
   AddCommands();
@@ -235,7 +239,10 @@ bool TRVMain::eventFilter(QObject* object, QEvent* event) {
 
 void TRVMain::closeEvent(QCloseEvent* event) {
   const bool closes = CloseAll();
-  if (closes) StoreLayout();
+  if (closes) {
+    FWorkbench->Reset();  // a script that is held would wait for ever
+    StoreLayout();
+  }
   event->setAccepted(closes);
 }
 

@@ -21,6 +21,8 @@ class QMdiArea;
 class QMdiSubWindow;
 class QTabWidget;
 class TComponentPalette;
+class TMainScriptWindows;
+class TScriptWorkbench;
 
 // A panel or a bar that shows the active document.
 class TDocumentView {
@@ -88,6 +90,10 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
   TCalculationObserver* CalculationWatch() const { return FCalculationWatch; }
 
+  // --- Scripts. All that the program runs share these windows, and the output of the workbench.
+  TMainScriptWindows& ScriptWindows() { return *FScriptWindows; }
+  TScriptWorkbench& Workbench() { return *FWorkbench; }
+
   // --- Status bar
   void SetStatus(TStatusPanel panel, const QString& text);
   void ShowCalculationStatus(int iterations = -1);  // of the active document; -1 shows none
@@ -133,6 +139,8 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   int FCurrentTool = tcSelector;
   TComponentPalette* FPalette = nullptr;
   QByteArray FStandardLayout;
+  std::unique_ptr<TMainScriptWindows> FScriptWindows;
+  std::unique_ptr<TScriptWorkbench> FWorkbench;
 };
 
 // Each adds the commands of its menu, and what they need.

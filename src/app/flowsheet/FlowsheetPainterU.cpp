@@ -387,6 +387,12 @@ struct TFlowsheetPainter::TPass {
     }
   }
 
+  // Printers and pictures for documents are finer than screens.
+  double ChartScale() const {
+    constexpr double finest = 3;
+    return Drawing.IsPrint ? finest : Painter->device()->devicePixelRatioF();
+  }
+
   void DrawGraphicObjects() {
     TGraphNodeList& items = Owner.FNetwork.GraphicItems();
     items.Items.clear();
@@ -397,6 +403,11 @@ struct TFlowsheetPainter::TPass {
       item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));
       if (object.Kind == tkImage || object.Kind == tkTable)
         item.Background = Owner.PictureOf(object);
+      if (object.Kind == tkChart && Painter) {
+        item.Background = Owner.ChartOf(object, item.Bounds().size(), ChartScale());
+        item.BackgroundFit = true;
+        item.BackgroundOpacity = 100;
+      }
       if (Drawing.IsPrint) item.Selected = false;
       if (item.Selected) {
         item.IsFilled = true;
@@ -486,6 +497,20 @@ TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& 
     painter.translate(-area.topLeft());
     Draw(painter, area, drawing);
   });
+}
+
+const TPicture& TFlowsheetPainter::ChartOf(const TVisibleText& object, QSize size, double scale) {
+  const QString source =
+      QString("%1 %2 %3 ").arg(size.width()).arg(size.height()).arg(scale) + object.ChartProperties;
+  TStoredPicture& stored = FCharts[object.Id];
+  if (stored.Source == source) return stored.Picture;
+  stored.Source = source;
+  // It has the same letters at every zoom, only smaller or larger.
+  const double zoom = FNetwork.ScalePercent() / 100.0;
+  stored.Picture =
+      OnGetChart ? OnGetChart(object.ChartProperties, (QSizeF(size) / zoom).toSize(), scale * zoom)
+                 : TPicture();
+  return stored.Picture;
 }
 
 const TPicture& TFlowsheetPainter::PictureOf(const TVisibleText& object) {

@@ -91,17 +91,15 @@ void TScriptResultsPage::ShowResults(const TRVScriptResultList& results) {
 }
 
 void TScriptResultsPage::ShowGraph() {
-  if (FGraphs->currentIndex() < 0) return FChart->ShowCurves({}, {});
+  if (FGraphs->currentIndex() < 0) return FChart->Show({});
   const int index = FGraphs->currentData().toInt();
   const TRVScriptResult& series = FResults[index];
   const bool hasXAxis = series.XAxis >= 0 && series.XAxis < FResults.Count();
-  FChart->ShowCurves({.X = hasXAxis ? FResults[series.XAxis].YAxisLabel : series.XAxisLabel,
-                      .Left = series.YAxisLabel,
-                      .Right = {},
-                      .IsFromZero = false},
-                     {{.Name = series.GraphTitle,
-                       .Points = {},
-                       .Line = FResults.GetGraphPoints(index),
-                       .IsPath = true,
-                       .Color = ToQColor(series.GraphColor)}});
+  FChart->Show({.Axes = {.X = hasXAxis ? FResults[series.XAxis].YAxisLabel : series.XAxisLabel,
+                         .Left = series.YAxisLabel,
+                         .IsFromZero = false},
+                .Curves = {{.Name = series.GraphTitle,
+                            .Line = FResults.GetGraphPoints(index),
+                            .IsPath = true,
+                            .Color = series.GraphColor}}});
 }

@@ -37,7 +37,7 @@ std::vector<TCommandGroup> MainMenus() {
        Ids("mDatabaseFluids mDatabaseSolids - mDatabasePipes mDatabaseBoundaries "
            "mDatabaseBoosters mDatabaseValves mDatabaseControllers mDatabaseCheckValves "
            "mDatabaseGeneralResistances mDatabaseSizeChange mDatabaseReliefDevices "
-           "mDatabaseGasRegulators - mDatabasePipeRoughness mDatabasePipeScaling "
+           "mDatabaseGasRegulators - mPipeDBRoughness mPipeDBScaling "
            "mDatabaseInsulationMaterials mDatabasePipeThermalConductivity - "
            "mDatabaseManufacturers mDatabaseMaterials mDatabaseApplications - "
            "mDatabaseRefreshFlowsheetData - mDatabaseBackupData mDatabaseRestoreData "

@@ -124,8 +124,8 @@ class TSheetDrawing {
 
 }  // namespace
 
-TPicture LoadWorkbookPicture(const QString& fileName) {
-  const TWorkbookReader book(fileName);
+TPicture WorkbookPicture(const QByteArray& workbook, const QString& name) {
+  const TWorkbookReader book(workbook, name);
   if (book.SheetNames().isEmpty()) return {};
   const TSheet sheet = book.Read(0);
   const TSheetDrawing drawing(sheet);

@@ -3,6 +3,6 @@
 
 #include "platform/PictureU.h"
 
-// The used cells of the first sheet. Throws for a file that cannot be read; one without any content
-// gives an empty picture.
-TPicture LoadWorkbookPicture(const QString& fileName);
+// The used cells of the first sheet; an empty picture when there are none. Throws for bytes that
+// are no workbook; `name` goes into the error.
+TPicture WorkbookPicture(const QByteArray& workbook, const QString& name);

@@ -201,7 +201,9 @@ struct TNumberLook {
 };
 
 QString NumberText(double value, const QString& format) {
-  if (format == "General" || format == "@") return FormatFloat(value, TFloatFormat::General, 10, 0);
+  if (format == "@") return FormatFloat(value, TFloatFormat::General, 10, 0);
+  if (format.startsWith("General", Qt::CaseInsensitive))
+    return FormatFloat(value, TFloatFormat::General, 10, 0) + TNumberLook(format.mid(7)).Before;
   const TNumberLook look(format);
   if (look.HasDate || look.HasTime) {
     const QDateTime time = DaysToDateTime(value);
@@ -251,6 +253,17 @@ QString TSheet::TextOf(const TCell& cell) const {
 
 TWorkbookReader::TWorkbookReader(const QString& fileName)
     : FFileName(fileName), FZip(std::make_unique<TZipReader>(fileName)) {
+  ReadParts();
+}
+
+TWorkbookReader::TWorkbookReader(const QByteArray& workbook, const QString& name)
+    : FFileName(name), FZip(std::make_unique<TZipReader>(workbook, name)) {
+  ReadParts();
+}
+
+TWorkbookReader::~TWorkbookReader() = default;
+
+void TWorkbookReader::ReadParts() {
   QString book;
   for (const TPart& part : ReadRelations({}))
     if (part.Type == "officeDocument") book = part.Path;
@@ -266,8 +279,6 @@ TWorkbookReader::TWorkbookReader(const QString& fileName)
   ReadTexts();
   ReadLooks();
 }
-
-TWorkbookReader::~TWorkbookReader() = default;
 
 QHash<QString, TWorkbookReader::TPart> TWorkbookReader::ReadRelations(const QString& part) const {
   const QString folder = part.contains(u'/') ? part.section(u'/', 0, -2) + u'/' : QString();

@@ -49,12 +49,14 @@ class TWorkbookReader {
  public:
   // Throws for a file that is no workbook of this form.
   explicit TWorkbookReader(const QString& fileName);
+  TWorkbookReader(const QByteArray& workbook, const QString& name);
   ~TWorkbookReader();
 
   const QStringList& SheetNames() const { return FNames; }
   TSheet Read(int sheet) const;
 
  private:
+  void ReadParts();
   QString PartOfType(const QString& type) const;  // "" for none
   void ReadTexts();
   void ReadLooks();

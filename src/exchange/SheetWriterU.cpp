@@ -139,11 +139,12 @@ lxw_format* TWorkbookWriter::FormatOf(const TCellFormat& format) {
   if (format.Frame & TCellFormat::Top) format_set_top(made, LXW_BORDER_THIN);
   if (format.Frame & TCellFormat::Right) format_set_right(made, LXW_BORDER_THIN);
   if (format.Frame & TCellFormat::Bottom) format_set_bottom(made, LXW_BORDER_THIN);
-  if (format.Decimals >= 0) {
-    const QByteArray decimals(std::min(format.Decimals, 15), '0');
-    const QByteArray digits = decimals.isEmpty() ? "0" : "0." + decimals;
-    format_set_num_format(made, digits.constData());
-  }
+  QByteArray digits = "General";
+  if (format.Decimals >= 0) digits = "0";
+  if (format.Decimals > 0) digits += "." + QByteArray(std::min(format.Decimals, 15), '0');
+  if (!format.Unit.empty())
+    digits += "\" " + QByteArray::fromStdString(format.Unit).replace('"', '\'') + '"';
+  if (digits != "General") format_set_num_format(made, digits.constData());
   return made;
 }
 

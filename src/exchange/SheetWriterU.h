@@ -17,6 +17,7 @@
 #include <QImage>
 #include <QVariant>
 #include <map>
+#include <string>
 #include <vector>
 
 struct lxw_format;
@@ -41,6 +42,7 @@ struct TCellFormat {
   QRgb Fill = 0;          // 0: none
   int Frame = 0;          // edges with a thin line
   int Decimals = -1;      // of a number; as many as it has
+  std::string Unit = {};  // shown behind a number, in UTF-8
 
   auto operator<=>(const TCellFormat&) const = default;
 };

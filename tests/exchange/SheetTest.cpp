@@ -17,6 +17,9 @@ namespace {
 class SheetTest : public ::testing::Test {
  protected:
   QString Path(const QString& name) const { return FFolder.filePath(name); }
+  static TPicture PictureOf(const QString& fileName) {
+    return WorkbookPicture(ReadWholeFile(fileName), fileName);
+  }
   QTemporaryDir FFolder;
 };
 
@@ -106,7 +109,7 @@ TEST_F(SheetTest, ReadsWhatOtherProgramsWrite) {
   EXPECT_EQ(sheet.Widths.value(2), 20);
   EXPECT_EQ(sheet.Merged.at({0, 0}), QSize(2, 2));
 
-  const TPicture picture = LoadWorkbookPicture(Path("other.xlsx"));
+  const TPicture picture = PictureOf(Path("other.xlsx"));
   EXPECT_EQ(picture.Size(), QSizeF(64 + 145 + 145 + 1, 5 * 20 + 1));
 }
 
@@ -119,7 +122,7 @@ TEST_F(SheetTest, DamagedWorkbooksAreRefused) {
   zip.Add("a.txt", "no workbook");
   zip.Save();
   for (const char* name : {"cut.xlsx", "text.xlsx", "zip.xlsx", "none.xlsx"})
-    EXPECT_THROW(LoadWorkbookPicture(Path(name)), TError) << name;
+    EXPECT_THROW(PictureOf(Path(name)), TError) << name;
 }
 
 TEST_F(SheetTest, PictureShowsTheUsedCells) {
@@ -129,7 +132,7 @@ TEST_F(SheetTest, PictureShowsTheUsedCells) {
   book.Write(3, 2, "Pump", {.IsBold = true, .Fill = 0xFF0000FF});
   book.Write(3, 3, 12.5, {.Decimals = 2});
   book.Save(Path("a.xlsx"));
-  const TPicture picture = LoadWorkbookPicture(Path("a.xlsx"));
+  const TPicture picture = PictureOf(Path("a.xlsx"));
   EXPECT_NEAR(picture.Size().width(), 145 + 64, 6);
   EXPECT_EQ(picture.Size().height(), 21);
   const QImage image = picture.ToImage(picture.Size().toSize());
@@ -139,7 +142,7 @@ TEST_F(SheetTest, PictureShowsTheUsedCells) {
   TWorkbookWriter empty;
   empty.AddSheet("Nothing");
   empty.Save(Path("b.xlsx"));
-  EXPECT_TRUE(LoadWorkbookPicture(Path("b.xlsx")).IsEmpty());
+  EXPECT_TRUE(PictureOf(Path("b.xlsx")).IsEmpty());
 }
 
 }  // namespace

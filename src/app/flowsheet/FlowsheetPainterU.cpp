@@ -490,6 +490,18 @@ TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& 
   });
 }
 
+QImage TFlowsheetPainter::Image(const QRect& area, const TFlowsheetDrawing& drawing) {
+  if (area.isEmpty()) return {};
+  const double scale = std::min(2.0, 8000.0 / std::max(area.width(), area.height()));
+  QImage image((QSizeF(area.size()) * scale).toSize().expandedTo({1, 1}), QImage::Format_RGB32);
+  image.fill(Qt::white);
+  QPainter painter(&image);
+  painter.scale(scale, scale);
+  painter.translate(-area.topLeft());
+  Draw(painter, area, drawing);
+  return image;
+}
+
 const TPicture& TFlowsheetPainter::PictureOf(const TVisibleText& object) {
   enum { Embedded = 0 };
   const bool isSheet = object.Kind == tkTable;
@@ -499,8 +511,7 @@ const TPicture& TFlowsheetPainter::PictureOf(const TVisibleText& object) {
   QString source =
       isEmbedded ? QString::number(qHash(bytes)) + '/' + QString::number(bytes.size()) : file;
   // Sheets are linked to be worked on.
-  if (isSheet && !isEmbedded)
-    source += QFileInfo(file).lastModified().toString(Qt::ISODateWithMs);
+  if (isSheet && !isEmbedded) source += QFileInfo(file).lastModified().toString(Qt::ISODateWithMs);
   TStoredPicture& stored = FPictures[object.Id];
   if (stored.Source == source) return stored.Picture;
   stored.Source = source;

@@ -3,8 +3,9 @@
 #include <QGuiApplication>
 #include <QPainter>
 #include <algorithm>
+#include <cmath>
 
-#include "exchange/SheetReaderU.h"
+#include "exchange/XlsReaderU.h"
 #include "platform/VariantU.h"
 
 namespace {
@@ -12,6 +13,7 @@ namespace {
 constexpr int MostRows = 1000;  // nobody could read more on a flowsheet
 constexpr int MostColumns = 200;
 constexpr int Padding = 3;
+constexpr double UsualFontSize = 11;
 constexpr double PixelsPerPoint = 96.0 / 72;
 constexpr QColor GridLine(0xD4, 0xD4, 0xD4);
 
@@ -26,11 +28,28 @@ class TSheetDrawing {
         Use({std::min(place.first + merged->second.height(), MostRows) - 1,
              std::min(place.second + merged->second.width(), MostColumns) - 1});
     }
-    FRows = Ends(FFirst.first, FLast.first,
-                 [&](int row) { return sheet.Heights.value(row, sheet.Height) * PixelsPerPoint; });
     FColumns = Ends(FFirst.second, FLast.second, [&](int column) {
       const double width = sheet.Widths.value(column, sheet.Width);
       return width > 0 ? width * 7 + 5 : 0;
+    });
+    // Rows without a height of their own are as high as their texts.
+    std::map<int, double> heights;
+    ForEachCell([&](TSheet::TPlace place, const TSheet::TCell& cell) {
+      const TSheet::TLook& look = sheet.LookOf(cell);
+      if (!VariantHasData(cell.Value) || (!look.Wraps && look.FontSize <= UsualFontSize)) return;
+      const size_t column = size_t(place.second - FFirst.second);
+      const bool wraps = look.Wraps && !sheet.Merged.contains(place);
+      const QRectF room(0, 0, FColumns[column + 1] - FColumns[column] - 2 * Padding, 10000);
+      const QRectF text = QFontMetricsF(FontOf(look))
+                              .boundingRect(room, wraps ? Qt::TextWordWrap : Qt::TextSingleLine,
+                                            sheet.TextOf(cell));
+      heights[place.first] = std::max(heights[place.first], text.height() + 3);
+    });
+    FRows = Ends(FFirst.first, FLast.first, [&](int row) {
+      const auto height = sheet.Heights.constFind(row);
+      return height != sheet.Heights.constEnd()
+                 ? *height * PixelsPerPoint
+                 : std::max(sheet.Height * PixelsPerPoint, heights[row]);
     });
   }
 
@@ -55,6 +74,14 @@ class TSheetDrawing {
   void Use(TSheet::TPlace place) {
     FFirst = {std::min(FFirst.first, place.first), std::min(FFirst.second, place.second)};
     FLast = {std::max(FLast.first, place.first), std::max(FLast.second, place.second)};
+  }
+
+  static QFont FontOf(const TSheet::TLook& look) {
+    QFont font = QGuiApplication::font();
+    font.setPixelSize(std::max(1, qRound(look.FontSize * PixelsPerPoint * 0.9)));
+    font.setBold(look.IsBold);
+    font.setItalic(look.IsItalic);
+    return font;
   }
 
   template <class TSize>
@@ -86,10 +113,7 @@ class TSheetDrawing {
 
   void DrawText(QPainter& painter, TSheet::TPlace place, const TSheet::TCell& cell) const {
     const TSheet::TLook& look = FSheet.LookOf(cell);
-    QFont font = QGuiApplication::font();
-    font.setPixelSize(std::max(1, qRound(look.FontSize * PixelsPerPoint * 0.9)));
-    font.setBold(look.IsBold);
-    font.setItalic(look.IsItalic);
+    QFont font = FontOf(look);
     painter.setFont(font);
     painter.setPen(look.TextColor);
 
@@ -108,6 +132,11 @@ class TSheetDrawing {
         if (next && VariantHasData(next->Value)) break;
         rect.setRight(std::max(rect.right(), RectOf({place.first, column}).right()));
       }
+    // A number that is cut off would be another one.
+    if ((look.Shrinks || !isText) && width > rect.width()) {
+      font.setPixelSize(std::max(1, int(font.pixelSize() * rect.width() / width)));
+      painter.setFont(font);
+    }
     painter.save();
     painter.setClipRect(rect);
     painter.drawText(rect.adjusted(Padding, 0, -Padding + 1, 0),
@@ -125,9 +154,13 @@ class TSheetDrawing {
 }  // namespace
 
 TPicture WorkbookPicture(const QByteArray& workbook, const QString& name) {
-  const TWorkbookReader book(workbook, name);
-  if (book.SheetNames().isEmpty()) return {};
-  const TSheet sheet = book.Read(0);
+  TSheet sheet;
+  if (IsXlsFile(workbook)) {
+    sheet = ReadXlsSheet(workbook, name);
+  } else {
+    const TWorkbookReader book(workbook, name);
+    if (!book.SheetNames().isEmpty()) sheet = book.Read(0);
+  }
   const TSheetDrawing drawing(sheet);
   if (drawing.Size().width() <= 1 || drawing.Size().height() <= 1) return {};
   return TPicture::Record(drawing.Size(), [&](QPainter& painter) { drawing.Draw(painter); });

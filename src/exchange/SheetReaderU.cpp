@@ -62,27 +62,12 @@ QString PathFrom(const QString& part, const QString& target) {
   return folders.join(u'/');
 }
 
-// The colours that every workbook knows by number.
-QColor IndexedColor(int index) {
-  constexpr std::array<QRgb, 56> colors = {
-      0x000000, 0xFFFFFF, 0xFF0000, 0x00FF00, 0x0000FF, 0xFFFF00, 0xFF00FF, 0x00FFFF,
-      0x800000, 0x008000, 0x000080, 0x808000, 0x800080, 0x008080, 0xC0C0C0, 0x808080,
-      0x9999FF, 0x993366, 0xFFFFCC, 0xCCFFFF, 0x660066, 0xFF8080, 0x0066CC, 0xCCCCFF,
-      0x000080, 0xFF00FF, 0xFFFF00, 0x00FFFF, 0x800080, 0x800000, 0x008080, 0x0000FF,
-      0x00CCFF, 0xCCFFFF, 0xCCFFCC, 0xFFFF99, 0x99CCFF, 0xFF99CC, 0xCC99FF, 0xFFCC99,
-      0x3366FF, 0x33CCCC, 0x99CC00, 0xFFCC00, 0xFF9900, 0xFF6600, 0x666699, 0x969696,
-      0x003366, 0x339966, 0x003300, 0x333300, 0x993300, 0x993366, 0x333399, 0x333333};
-  const int place = index >= 8 ? index - 8 : index;  // the first eight stand there twice
-  return place >= 0 && place < int(colors.size()) ? QColor(QRgb(0xFF000000 | colors[place]))
-                                                  : QColor();
-}
-
 QColor ReadColor(const QXmlStreamReader& reader, const std::vector<QColor>& theme) {
   QColor color;
   if (const QString rgb = Attribute(reader, "rgb"); !rgb.isEmpty())
     color = QColor(u'#' + rgb.right(6));
   else if (const QString index = Attribute(reader, "indexed"); !index.isEmpty())
-    color = IndexedColor(index.toInt());
+    color = IndexedSheetColor(index.toInt());
   else if (const QString place = Attribute(reader, "theme"); !place.isEmpty())
     color = place.toUInt() < theme.size() ? theme[place.toUInt()] : QColor();
   const double tint = Attribute(reader, "tint").toDouble();
@@ -109,47 +94,6 @@ std::vector<QColor> ReadTheme(const QString& fileName, const QByteArray& xml) {
     std::swap(colors[2], colors[3]);
   }
   return colors;
-}
-
-QString BuiltInNumberFormat(int id) {
-  switch (id) {
-    case 1:
-      return "0";
-    case 2:
-      return "0.00";
-    case 3:
-    case 37:
-    case 38:
-      return "#,##0";
-    case 4:
-    case 39:
-    case 40:
-      return "#,##0.00";
-    case 9:
-      return "0%";
-    case 10:
-      return "0.00%";
-    case 11:
-    case 48:
-      return "0.00E+00";
-    case 14:
-    case 15:
-    case 16:
-    case 17:
-      return "dd/mm/yyyy";
-    case 18:
-    case 19:
-    case 20:
-    case 21:
-    case 45:
-    case 46:
-    case 47:
-      return "hh:mm:ss";
-    case 22:
-      return "dd/mm/yyyy hh:mm:ss";
-    default:
-      return "General";
-  }
 }
 
 // What is before and behind the digits of a format, and how these are written.
@@ -224,6 +168,61 @@ QString NumberText(double value, const QString& format) {
 }
 
 }  // namespace
+
+QColor IndexedSheetColor(int index) {
+  constexpr std::array<QRgb, 56> colors = {
+      0x000000, 0xFFFFFF, 0xFF0000, 0x00FF00, 0x0000FF, 0xFFFF00, 0xFF00FF, 0x00FFFF,
+      0x800000, 0x008000, 0x000080, 0x808000, 0x800080, 0x008080, 0xC0C0C0, 0x808080,
+      0x9999FF, 0x993366, 0xFFFFCC, 0xCCFFFF, 0x660066, 0xFF8080, 0x0066CC, 0xCCCCFF,
+      0x000080, 0xFF00FF, 0xFFFF00, 0x00FFFF, 0x800080, 0x800000, 0x008080, 0x0000FF,
+      0x00CCFF, 0xCCFFFF, 0xCCFFCC, 0xFFFF99, 0x99CCFF, 0xFF99CC, 0xCC99FF, 0xFFCC99,
+      0x3366FF, 0x33CCCC, 0x99CC00, 0xFFCC00, 0xFF9900, 0xFF6600, 0x666699, 0x969696,
+      0x003366, 0x339966, 0x003300, 0x333300, 0x993300, 0x993366, 0x333399, 0x333333};
+  const int place = index >= 8 ? index - 8 : index;  // the first eight stand there twice
+  return place >= 0 && place < int(colors.size()) ? QColor(QRgb(0xFF000000 | colors[place]))
+                                                  : QColor();
+}
+
+QString BuiltInNumberFormat(int id) {
+  switch (id) {
+    case 1:
+      return "0";
+    case 2:
+      return "0.00";
+    case 3:
+    case 37:
+    case 38:
+      return "#,##0";
+    case 4:
+    case 39:
+    case 40:
+      return "#,##0.00";
+    case 9:
+      return "0%";
+    case 10:
+      return "0.00%";
+    case 11:
+    case 48:
+      return "0.00E+00";
+    case 14:
+    case 15:
+    case 16:
+    case 17:
+      return "dd/mm/yyyy";
+    case 18:
+    case 19:
+    case 20:
+    case 21:
+    case 45:
+    case 46:
+    case 47:
+      return "hh:mm:ss";
+    case 22:
+      return "dd/mm/yyyy hh:mm:ss";
+    default:
+      return "General";
+  }
+}
 
 TSheet::TPlace PlaceOfAddress(QStringView address) {
   int column = 0;
@@ -362,6 +361,7 @@ void TWorkbookReader::ReadLooks() {
                       : down == "top"  ? Qt::AlignTop
                                        : Qt::AlignBottom);
         look.Wraps = IsOn(reader, "wrapText");
+        look.Shrinks = IsOn(reader, "shrinkToFit");
       }
     }
   });

@@ -18,6 +18,7 @@ struct TSheet {
     bool IsBold = false;
     bool IsItalic = false;
     bool Wraps = false;
+    bool Shrinks = false;
     double FontSize = 11;  // points
     QColor TextColor = Qt::black;
     QColor Fill = {};  // invalid: none
@@ -78,3 +79,7 @@ class TWorkbookReader {
 
 // The place of an address such as "B7"; -1, -1 for what is none.
 TSheet::TPlace PlaceOfAddress(QStringView address);
+
+// What every workbook knows by number: colours, invalid for none, and the ways to write numbers.
+QColor IndexedSheetColor(int index);
+QString BuiltInNumberFormat(int id);

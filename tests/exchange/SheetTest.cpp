@@ -4,10 +4,12 @@
 #include <QTemporaryDir>
 #include <cmath>
 #include <limits>
+#include <random>
 
 #include "exchange/SheetPictureU.h"
 #include "exchange/SheetReaderU.h"
 #include "exchange/SheetWriterU.h"
+#include "exchange/XlsReaderU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "platform/ZipU.h"
@@ -45,18 +47,36 @@ TEST_F(SheetTest, PlainRowsComeBackAsTheyWere) {
   EXPECT_NEAR(value("B4").toDouble(), 0.3, 1e-15);
 }
 
-// The older form: the texts of several records, and tables of sectors that the head can't list.
+// The older form: texts of several records, and tables of sectors that the head can't list.
 TEST_F(SheetTest, OlderFormHoldsLargeSheetsAndRefusesTooLarge) {
   std::vector<QVariantList> rows(40000, QVariantList(12, 0.25));
   rows[0][0] = QString(20000, u'x');
-  for (int i = 1; i < 5000; ++i) rows[i][1] = QString("text %1").arg(i);
+  for (int i = 1; i < 5000; ++i) rows[i][1] = QString::fromUtf8("Rohr Nr. ≥ %1").arg(i);
   WriteSheet(Path("a.XLS"), rows);
-  const QByteArray file = ReadWholeFile(Path("a.XLS"));
-  EXPECT_TRUE(file.startsWith(QByteArray::fromHex("D0CF11E0A1B11AE1")));
-  EXPECT_EQ(file.size() % 512, 0);
-  EXPECT_GT(file.size(), 40000 * 12 * 18);
+  QByteArray file = ReadWholeFile(Path("a.XLS"));
+  const TSheet sheet = ReadXlsSheet(file, "a.XLS");
+  ASSERT_EQ(sheet.Cells.size(), 40000U * 12);
+  for (const auto& [place, cell] : sheet.Cells)
+    ASSERT_EQ(cell.Value, rows[place.first][place.second]) << place.first;
   EXPECT_THROW(WriteSheet(Path("b.xls"), std::vector<QVariantList>(65537)), TError);
   EXPECT_THROW(WriteSheet(Path("b.xls"), {QVariantList(257)}), TError);
+}
+
+// Whatever is damaged in it, reading ends, with a sheet or an error.
+TEST_F(SheetTest, DamagedOlderFormDoesNoHarm) {
+  WriteSheet(Path("a.xls"), {{"Pump", 1, true}, {"Pipe", 2.5}});
+  const QByteArray file = ReadWholeFile(Path("a.xls"));
+  EXPECT_EQ(PictureOf(Path("a.xls")).Size(), QSizeF(3 * 64 + 1, 2 * 20 + 1));
+  std::mt19937 random(1);
+  for (int i = 0; i < 3000; ++i) {
+    QByteArray damaged = file.left(i % 3 ? file.size() : qsizetype(random() % file.size()));
+    for (int j = 0; j < 8 && !damaged.isEmpty(); ++j)
+      damaged[qsizetype(random() % damaged.size())] = char(random());
+    try {
+      WorkbookPicture(damaged, "damaged.xls");
+    } catch (const TError&) {
+    }
+  }
 }
 
 // Written by another program: texts in parts, a path from the root, colours of the theme, values of
@@ -85,7 +105,7 @@ TEST_F(SheetTest, ReadsWhatOtherProgramsWrite) {
           "</theme>");
   zip.Add("xl/styles.xml",
           "<styleSheet><numFmts><numFmt numFmtId=\"170\" formatCode=\"#,##0.0&quot; m&quot;\"/>"
-          "</numFmts><fonts><font><b/><sz val=\"14\"/></font></fonts><fills><fill><patternFill>"
+          "</numFmts><fonts><font><b/><sz val=\"11\"/></font></fonts><fills><fill><patternFill>"
           "<fgColor theme=\"4\"/></patternFill></fill></fills><cellXfs><xf numFmtId=\"170\" "
           "fontId=\"0\" fillId=\"0\"><alignment horizontal=\"center\"/></xf><xf numFmtId=\"14\"/>"
           "<xf numFmtId=\"10\"/></cellXfs></styleSheet>");

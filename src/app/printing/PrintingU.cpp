@@ -210,10 +210,16 @@ bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent
   return isDone;
 }
 
+void OpenWorkbook(const QString& fileName) {
+  if (!ShellOpen(fileName))
+    throw TError("_ExcelError101",
+                 "Unable to locate and start Excel Application.\nThe workbook is %1.", {fileName});
+}
+
 void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
                           QWidget* parent) {
   const QString fileName =
       GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
   if (Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
-    ShellOpen(fileName);
+    OpenWorkbook(fileName);
 }

@@ -2,10 +2,10 @@
 #include "app/controls/WaitCursorU.h"
 #include "app/dialogs/ExportOptionsF.h"
 #include "app/dialogs/ExportPropertiesF.h"
+#include "app/printing/PrintingU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/BusyGuardU.h"
 #include "exchange/WorkbookU.h"
-#include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -31,7 +31,7 @@ void WriteToExcel(TRVMain& main) {
     WriteExcelWorkbook(document, fileName, settings,
                        DrawFlowsheet(*main.ActiveFlowsheet(), settings));
   }
-  ShellOpen(fileName);
+  OpenWorkbook(fileName);
 }
 
 void ReadFromExcel(TRVMain& main) {

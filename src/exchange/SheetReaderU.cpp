@@ -12,6 +12,10 @@
 namespace {
 
 constexpr qint64 LargestPart = qint64(1) << 28;
+constexpr int MostRows = 1 << 20;
+constexpr int MostColumns = 1 << 14;
+constexpr int LargestHeight = 409;  // of rows and letters, in points
+constexpr int LargestWidth = 255;   // of columns, in characters
 
 // Calls `element` for each element, which may read on within it.
 void ForEachElement(const QString& fileName, const QByteArray& xml,
@@ -30,6 +34,12 @@ QString Attribute(const QXmlStreamReader& reader, const char* name) {
 bool IsOn(const QXmlStreamReader& reader, const char* name) {
   const QString value = Attribute(reader, name);
   return value == "1" || value == "true";
+}
+
+// Nothing for what is no size.
+double Size(const QXmlStreamReader& reader, const char* name, int largest) {
+  const double size = Attribute(reader, name).toDouble();
+  return size > 0 ? std::min<double>(size, largest) : 0;
 }
 
 // A text may have parts in several fonts, and readings of its signs that are not shown.
@@ -231,8 +241,9 @@ TSheet::TPlace PlaceOfAddress(QStringView address) {
     column = column * 26 + (address[i].toUpper().unicode() - u'A' + 1);
   bool isNumber = false;
   const int row = address.mid(i).toInt(&isNumber);
-  return column > 0 && isNumber && row > 0 ? TSheet::TPlace(row - 1, column - 1)
-                                           : TSheet::TPlace(-1, -1);
+  const bool isPlace =
+      isNumber && row > 0 && row <= MostRows && column > 0 && column <= MostColumns;
+  return isPlace ? TSheet::TPlace(row - 1, column - 1) : TSheet::TPlace(-1, -1);
 }
 
 const TSheet::TCell* TSheet::Find(TPlace place) const {
@@ -334,7 +345,7 @@ void TWorkbookReader::ReadLooks() {
       const bool isSet = Attribute(reader, "val") != "0" && Attribute(reader, "val") != "false";
       if (name == "b") fonts.back().IsBold = isSet;
       if (name == "i") fonts.back().IsItalic = isSet;
-      if (name == "sz") fonts.back().FontSize = Attribute(reader, "val").toDouble();
+      if (name == "sz") fonts.back().FontSize = Size(reader, "val", LargestHeight);
       if (name == "color")
         if (const QColor color = ReadColor(reader, theme); color.isValid())
           fonts.back().TextColor = color;
@@ -377,11 +388,11 @@ TSheet TWorkbookReader::Read(int sheet) const {
     const QStringView name = reader.name();
     if (name == u"row") {
       const int row = Attribute(reader, "r").toInt();
-      place = {row > 0 ? row - 1 : place.first + 1, -1};
+      place = {std::min(row > 0 ? row - 1 : place.first + 1, MostRows - 1), -1};
       if (IsOn(reader, "hidden"))
         result.Heights.insert(place.first, 0);
       else if (const QString height = Attribute(reader, "ht"); !height.isEmpty())
-        result.Heights.insert(place.first, height.toDouble());
+        result.Heights.insert(place.first, Size(reader, "ht", LargestHeight));
     } else if (name == u"c") {
       const TSheet::TPlace stated = PlaceOfAddress(Attribute(reader, "r"));
       place = stated.first >= 0 ? stated : TSheet::TPlace(place.first, place.second + 1);
@@ -402,14 +413,14 @@ TSheet TWorkbookReader::Read(int sheet) const {
     } else if (name == u"is" && cell) {
       cell->Value = ReadRichText(reader);
     } else if (name == u"col") {
-      const int last = std::min(Attribute(reader, "max").toInt(), 16384);
-      const double width = IsOn(reader, "hidden") ? 0 : Attribute(reader, "width").toDouble();
+      const int last = std::min(Attribute(reader, "max").toInt(), MostColumns);
+      const double width = IsOn(reader, "hidden") ? 0 : Size(reader, "width", LargestWidth);
       for (int i = std::max(1, Attribute(reader, "min").toInt()); i <= last; ++i)
         result.Widths.insert(i - 1, width);
     } else if (name == u"sheetFormatPr") {
-      if (const double width = Attribute(reader, "defaultColWidth").toDouble(); width > 0)
+      if (const double width = Size(reader, "defaultColWidth", LargestWidth); width > 0)
         result.Width = width;
-      if (const double height = Attribute(reader, "defaultRowHeight").toDouble(); height > 0)
+      if (const double height = Size(reader, "defaultRowHeight", LargestHeight); height > 0)
         result.Height = height;
     } else if (name == u"mergeCell") {
       const QString range = Attribute(reader, "ref");

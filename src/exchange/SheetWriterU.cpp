@@ -18,7 +18,7 @@ constexpr int LongestText = 32767;
 constexpr int LongestName = 31;
 
 [[noreturn]] void ThrowNotMade(lxw_error error) {
-  throw TError("_ErrWriteWorkbook", "The workbook cannot be written: %1.",
+  throw TError("_ErrWriteWorkbook", "The workbook cannot be written. %1",
                {QString::fromUtf8(lxw_strerror(error))});
 }
 void Check(lxw_error error) {

@@ -192,6 +192,7 @@ class TTableSheet {
           static_cast<const TRVInputRow*>(rows[i])->UnitGroupOrPickListLanguageId > 0)
         name += " (*)";
       if (!column.Unit.isEmpty()) name += " (" + column.Unit + u')';
+      if (!column.IsInput && column.PropertyId == fmComponentNumber) FCells.IdTitle = name;
       const int frame = TCellFormat::Top | TCellFormat::Bottom | (i == 0 ? TCellFormat::Left : 0) |
                         (i == rows.size() - 1 ? TCellFormat::Right : 0);
       FBook.Write(FRow, i, name,
@@ -240,6 +241,9 @@ class TTableSheet {
     const bool isNumber = (row.DataType == dtFloat || row.DataType == dtInteger) &&
                           VarIsNumber(row.Value) && TextToFloat(text, DotFormat());
     if (isNumber && row.DataType == dtFloat) format.Decimals = row.Digits;
+    if (row.PropertyId == fmComponentNumber)
+      FCells.Ids.push_back({element.Id(), row.PropertyId, int(etInformation),
+                            GetExcelCellAddress(column, FRow + 1), text});
     FBook.Write(FRow, column, isNumber ? row.Value : text, format);
   }
 
@@ -283,6 +287,55 @@ bool IsUnchanged(const TSheet::TCell& cell, const QString& written) {
   return Unguarded(VarToTextDot(cell.Value)) == written;
 }
 
+// Finds the rows of elements again after the user has sorted them, or added and deleted others. For
+// a table without the numbers of elements they must be where they were.
+class TRowFinder {
+ public:
+  TRowFinder(const TSheet& sheet, const TExcelInputList& cells) : FSheet(sheet), FCells(cells) {
+    for (const TExcelInputCell& id : cells.Ids)
+      FWritten.insert(id.ElementId, PlaceOfAddress(id.Address));
+  }
+
+  // Null when the cell is gone with its row.
+  const TSheet::TCell* Find(const TExcelInputCell& cell) {
+    TSheet::TPlace place = PlaceOfAddress(cell.Address);
+    const auto id = FWritten.constFind(cell.ElementId);
+    if (id != FWritten.constEnd() && !IsIdAt(*id, cell.ElementId)) {
+      if (FFound.isEmpty()) FindIds();
+      const TSheet::TPlace now = FFound.value(cell.ElementId, {-1, -1});
+      if (now.first < 0) return nullptr;
+      if (now.second != id->second) ThrowColumnsMoved();
+      place.first = now.first;
+    }
+    return FSheet.Find(place);
+  }
+
+ private:
+  [[noreturn]] static void ThrowColumnsMoved() {
+    throw TError("_ExcelColumnsMoved",
+                 "The columns of the sheet have moved. Put them back as they were, save and read "
+                 "again.");
+  }
+  bool IsIdAt(TSheet::TPlace place, int id) const {
+    const TSheet::TCell* cell = FSheet.Find(place);
+    return cell && VarIsNumber(cell->Value) && VarToFloat(cell->Value) == id;
+  }
+  void FindIds() {
+    int column = -1;
+    for (const auto& [place, cell] : FSheet.Cells) {
+      if (VarIsText(cell.Value) && VarToText(cell.Value) == FCells.IdTitle)
+        column = place.second;
+      else if (place.second == column && VarIsNumber(cell.Value))
+        FFound.insert(VarToIntDef(cell.Value, 0), place);
+    }
+    if (FFound.isEmpty()) ThrowColumnsMoved();
+  }
+
+  const TSheet& FSheet;
+  const TExcelInputList& FCells;
+  QHash<int, TSheet::TPlace> FWritten, FFound;  // by element
+};
+
 // The row with what the cell says as its value. Throws when it cannot be.
 TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
   const QString text = Unguarded(VarToTextDot(cell.Value));
@@ -304,7 +357,9 @@ TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
     }
     case etPickList: {
       const int choice = row.PickList.IndexOf(text);
-      if (choice < 0) throw TError("_ExcelNoChoice", "\"%1\" is no choice of %2", {text, row.Name});
+      if (choice < 0)
+        throw TError("_ExcelNoChoice", "\"%1\" is no choice of %2 (%3)",
+                     {text, row.Name, row.PickList.Texts().join(", ")});
       row.Value = row.PickList[choice].Id;
       return row;
     }
@@ -398,8 +453,12 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
   TWorkbookChanges changes;
   bool changesResults = false;
   TElementReader reader(document);
-  for (const TExcelInputCell& cell : cells.Cells()) {
-    const TSheet::TCell* now = sheet.Find(PlaceOfAddress(cell.Address));
+  TRowFinder rows(sheet, cells);
+  // Before anything is written: columns that have moved end it.
+  std::vector<std::pair<const TExcelInputCell*, const TSheet::TCell*>> found;
+  for (const TExcelInputCell& cell : cells.Cells()) found.emplace_back(&cell, rows.Find(cell));
+  for (const auto& [written, now] : found) {
+    const TExcelInputCell& cell = *written;
     if (!now || !VariantHasData(now->Value) || IsUnchanged(*now, cell.Value)) continue;
     if (!network.GetIsElementValidById(cell.ElementId)) continue;
     try {

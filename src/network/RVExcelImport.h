@@ -17,6 +17,9 @@ struct TExcelInputCell {
 class TExcelInputList {
  public:
   TRDBFileLink Workbook;  // as it was written
+  // Where the numbers of the elements stand, below this title: rows may be sorted.
+  std::vector<TExcelInputCell> Ids;
+  QString IdTitle;
 
   // With unique, a property that has a cell already keeps it and the answer is false.
   bool AddCell(const TExcelInputCell& cell, bool unique);

@@ -86,6 +86,30 @@ TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
   EXPECT_TRUE(FDocument.IsModified());
 }
 
+// Rows are sorted, added and deleted in spreadsheets; their values still belong to the same
+// element.
+TEST_F(WorkbookTest, FollowsRowsThatMove) {
+  TNetwork& network = FDocument.Network();
+  const int node = network.AddNode(600, 200, 401, {});
+  const int second = network.AddPipe(FLine.End, node, 201, {{fmPipeLength, 70.0}});
+  Write();
+  const auto rowOf = [&](int pipe) { return PlaceOfAddress(AddressOf(pipe, fmPipeLength)).first; };
+  QHash<QString, QVariant> values;
+  const TSheet before = Table();
+  for (const auto& [place, cell] : before.Cells)
+    if (place.first == rowOf(FLine.Pipe))
+      values[GetExcelCellAddress(place.second, rowOf(second) + 1)] = cell.Value;
+    else if (place.first == rowOf(second))
+      values[GetExcelCellAddress(place.second, rowOf(FLine.Pipe) + 1)] = cell.Value;
+  const int column = PlaceOfAddress(AddressOf(second, fmPipeLength)).second;
+  values[GetExcelCellAddress(column, rowOf(FLine.Pipe) + 1)] = 71;
+  Change(values);
+  const TWorkbookChanges changes = ReadExcelInputs(FDocument);
+  EXPECT_EQ(changes.Count, 1) << changes.Refused.join('\n').toStdString();
+  EXPECT_EQ(network.Row(FLine.Pipe).Float(fmPipeLength), 50);
+  EXPECT_EQ(network.Row(second).Float(fmPipeLength), 71);
+}
+
 TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
   Write();
   const int pipe = FLine.Pipe;

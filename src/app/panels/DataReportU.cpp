@@ -170,7 +170,7 @@ TDataReport::TDataReport(TRVMain& main)
       PreviewReport(report, Text("_DataReport", "Data Report"), &FMain);
     });
   });
-  addButton("x-office-spreadsheet", Text("_DataReportExcel", "Open in Excel"), [this] {
+  addButton("document-export-table", Text("_DataReportExcel", "Open in Excel"), [this] {
     WithReport([this](TReport& report) {
       ShowReportAsWorkbook(report, *FDocument, "DataReport", &FMain);
     });

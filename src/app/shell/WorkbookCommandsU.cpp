@@ -31,6 +31,7 @@ void WriteToExcel(TRVMain& main) {
     WriteExcelWorkbook(document, fileName, settings,
                        DrawFlowsheet(*main.ActiveFlowsheet(), settings));
   }
+  main.SetStatus(spHint, fileName);
   OpenWorkbook(fileName);
 }
 
@@ -73,7 +74,7 @@ void AddWorkbookCommands(TRVMain& main) {
   const auto hasDocument = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); };
   commands.Add({.Id = "mExcelWriteToExcel",
                 .Caption = Text("_mExcelWriteToExcel", "Write to Exce&l"),
-                .Icon = "x-office-spreadsheet",
+                .Icon = "document-export-table",
                 .Run = [&main] { WriteToExcel(main); },
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mExcelReadFromExcel",

@@ -146,6 +146,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 // Each adds the commands of its menu, and what they need.
 void AddFileCommands(TRVMain& main);
 void AddPrintCommands(TRVMain& main);
+void AddWorkbookCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddExternalCommands(TRVMain& main);

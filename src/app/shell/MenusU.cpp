@@ -16,10 +16,10 @@ std::vector<TCommandGroup> MainMenus() {
        Ids("mFileNew mFileNewFromList mFileOpen mFileReopenMRUFilesList - mFileClose mFileCloseAll "
            "- mFileSave mFileSaveAs mFileSaveAll - mFileInsertTemplate mFileTemplatesList "
            "mFileSaveAsTemplate mFileSaveSelectedAsTemplate - mFileImport mFileExport "
-           "mExcelWriteToExcel mExcelReadFromExcel mExportHytran mHytranOptions - "
+           "mExcelWriteToExcel mExcelReadFromExcel mExcelContent mExportHytran mHytranOptions - "
            "mFileProjectDescription mFileToDoList "
            "mFileBillOfMaterials - mFilePrintPreview mFilePrint mFilePrintContent "
-           "mFileExportToHTML - mFileSendToMailRecipient mFileSendToRecipients "
+           "mFileExportToHTML mFileExportToWord - mFileSendToMailRecipient mFileSendToRecipients "
            "mFileSendToRivuletOnline mFileKestrel - "
            "mFileExit")},
       {"mEdit", Text("_mEdit", "&Edit"),

@@ -126,8 +126,9 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
     TNetwork& network = content.Network;
     bool isStopped = false;
     if (request.Progress)
-      network.FCallbackProc = ProgressCallback(
-          [&](const QString& stage) { return isStopped = isStopped || request.Progress(stage); });
+      network.FCallbackProc = ProgressCallback([&](const TFileProgress& progress) {
+        return isStopped = isStopped || request.Progress(progress);
+      });
     const auto atEnd = qScopeGuard([&] { network.FCallbackProc = nullptr; });
     bool isRefused = false;
     TOpenOptions options;

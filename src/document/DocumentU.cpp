@@ -143,7 +143,7 @@ void TDocument::RefreshMessages() {
   ListWarnings();
 }
 
-bool TDocument::RefreshFromDatabases(const std::function<bool(const QString&)>& progress) {
+bool TDocument::RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress) {
   bool isComplete = false;
   {
     const TBusyGuard busy;

@@ -30,6 +30,7 @@
 
 class TDocument;
 class TDocumentList;
+struct TFileProgress;
 
 // Why a document changed: what its views have to bring up to date.
 enum class TDocumentChange {
@@ -120,7 +121,7 @@ class TDocument {
   struct TOpenRequest {
     // Asked for the password of a protected file; without it such files stay closed.
     std::function<bool(const TFileProperties&)> MayOpen;
-    std::function<bool(const QString& stage)> Progress;  // true stops
+    std::function<bool(const TFileProgress&)> Progress;  // true stops
     TStationModel Model;                                 // for files of the archive
   };
   // Native files of all versions, and the formats that TDocumentObjects has. False when the user
@@ -172,7 +173,7 @@ class TDocument {
   void SetCalculationOptions(const TRVCalculationSettings& options);
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
-  bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});
+  bool RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress = {});
   // Warnings by the elements' results, after the user chose others to see; and whether data that
   // were missing still are. Edit does it by itself where elements come and go.
   void RefreshMessages();

@@ -187,6 +187,8 @@ void TRVSettings::ReadCWRVINISettings() {
   WebsiteAddress = text("WebsiteAddress", WebsiteAddress);
   DownloadAddress = text("DownloadAddress", DownloadAddress);
   UpdateAddress = text("UpdateAddress", UpdateAddress);
+  ResourcesAddress = text("ResourcesAddress", ResourcesAddress);
+  SalesEMailAddress = text("SalesEMailAddress", SalesEMailAddress);
   CWRVINILanguage = text("Language", CWRVINILanguage);
   DataFolderMonitorInterval =
       ini.ReadInteger(section, "DataFolderMonitorInterval", DataFolderMonitorInterval);
@@ -257,6 +259,12 @@ QString TRVSettings::GetIniFilename() const {
 }
 QString TRVSettings::GetRivuletIniFilenameWithVersion() const {
   return FindPathIn(GetPreferencesPathWithVersion(), "RIVULET.INI");
+}
+QString TRVSettings::GetToolbarFilename() const {
+  return FindPathIn(GetPreferencesPathWithVersion(), "RIVULET.BAR");
+}
+QString TRVSettings::GetLayoutFilename() const {
+  return FindPathIn(GetPreferencesPathWithVersion(), "RIVULET.LAY");
 }
 QString TRVSettings::GetLanguagesPath() const {
   return FindPathIn(FProgramFolder, "LANGUAGES");

@@ -6,6 +6,8 @@
 #include <QTextStream>
 
 #include "app/controls/WaitCursorU.h"
+#include "app/dialogs/ProgressF.h"
+#include "app/dialogs/ReopenFileF.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/PCFCommandsU.h"
 #include "document/BusyGuardU.h"
@@ -96,8 +98,16 @@ void FillRecentFiles(TRVMain& main, QMenu& menu) {
       RecentNetworks(AppSettings()).Items().mid(0, TRecentFiles::MaxDisplayCount);
   for (int i = 0; i < files.size(); ++i)
     menu.addAction(ListCaption(i, files[i]), [&main, file = files[i]] { OpenFile(main, file); });
-  if (files.isEmpty()) return;
   menu.addSeparator();
+  menu.addAction(Text("_mFileReopenMore", "&More..."), [&main] {
+    const auto choice = ReopenFile(RecentNetworks(AppSettings()).Items(), true, &main);
+    if (choice && choice->FileName.isEmpty()) {
+      main.Commands().Run("mFileNew");
+    } else if (choice) {
+      OpenFile(main, choice->FileName);
+    }
+  });
+  if (files.isEmpty()) return;
   menu.addAction(Text("_mFileReopenClearAll", "&Clear All"),
                  [] { RecentNetworks(AppSettings()).Clear(); });
 }
@@ -119,8 +129,12 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
   main.ResetToSelector();
   try {
     const bool isOpen = main.Documents().Find(fileName);
+
+    const QString extension = QFileInfo(fileName).suffix().toUpper();
     TDocument* document = nullptr;
-    {
+    if (extension == "RVL" || extension == "RVG") {
+      document = OpenPreviousVersionFile(main.Documents(), fileName, &main);
+    } else {
       const TWaitCursor wait;
       document = main.Documents().Open(fileName, {AskPassword, {}, {}});
     }

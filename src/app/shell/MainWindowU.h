@@ -71,7 +71,9 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   // --- Commands
   TCommands& Commands() { return FCommands; }
   void BuildMenus();  // after commands were added
-  void Renew();       // all of them and the palette, after the language or the data folder changed
+  void BuildBars();   // after the user chose what stands on them
+  void ResetBars();
+  void Renew();  // all of them and the palette, after the language or the data folder changed
 
   // --- Places and sizes of bars and panels, as the user left them
   void RestoreLayout();
@@ -108,6 +110,8 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void StepZoom(int steps) override;
   QVector<TFlyByRow> FlyByRows(TDocument& document, int elementId) override;
   TElementPropertyBoxes PropertyBoxes(TDocument& document, int elementId) override;
+
+  QMenu* createPopupMenu() override;
 
   void DocumentChanged(TDocument& document, TDocumentChange change) override;
 

@@ -81,6 +81,7 @@ class TCalculationObserver {
  public:
   virtual ~TCalculationObserver() = default;
   virtual bool OnIteration(int /*iteration*/) { return false; }  // true stops it
+  virtual bool OnScriptRuns() { return false; }  // of an element, within an iteration; likewise
   virtual void OnStage(int /*stage*/, int /*value*/) {}          // a TSolveStage
   virtual void OnError(int /*error*/, int /*elementId*/) {}
 };

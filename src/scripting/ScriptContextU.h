@@ -65,6 +65,8 @@ class TScriptContext final : private TDocumentListener {
   TScriptOutput& Output;
   // Whether every change that a script makes to an element shows at once.
   bool AutoRefresh = false;
+  // Where "Messages" adds to instead of the document, which listens to nobody while it calculates.
+  TDocumentMessages* OwnMessages = nullptr;
 
  private:
   void DocumentCloses(TDocument& document) override;

@@ -4,12 +4,16 @@
 #include "program/RVSettingsU.h"
 #include "scripting/ScriptMessagesU.h"
 #include "scripting/ScriptRecordU.h"
+#include "scripting/SolverScriptsU.h"
 
 void RegisterScriptLibraries(TScriptContext& context) {
   TScripter& scripter = context.Scripter;
   scripter.AddLibrary<TRVScriptRecordWrapperLibrary>();
   scripter.AddClass<TNetwork>("TNetwork");
   scripter.AddClass<TRVScriptResultList>("TRVScriptResultList");
+  scripter.AddLibrary<TSolverElementWrapperLibrary>();
+  scripter.AddLibrary<TScriptSolverSettingsWrapperLibrary>();
+  scripter.AddLibrary<TScriptSolverWrapperLibrary>();
   scripter.AddLibrary<TScriptingMessagesWrapperLibrary>(context);
 }
 

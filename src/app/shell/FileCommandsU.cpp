@@ -129,7 +129,6 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
   main.ResetToSelector();
   try {
     const bool isOpen = main.Documents().Find(fileName);
-
     const QString extension = QFileInfo(fileName).suffix().toUpper();
     TDocument* document = nullptr;
     if (extension == "RVL" || extension == "RVG") {

@@ -140,7 +140,7 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
     if (!document) return false;
     if (!document->IsNewFile()) RecentNetworks(AppSettings()).Add(document->FileName());
     main.ShowDocument(*document);
-    if (!isOpen && fileName.endsWith(".PCF", Qt::CaseInsensitive)) PostProcessPCF(*document);
+    if (!isOpen && fileName.endsWith(".PCF", Qt::CaseInsensitive)) PostProcessPCF(main);
     return true;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);

@@ -34,6 +34,7 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "scripting/CompiledScriptsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 
 TRVMain::TRVMain() {
@@ -58,6 +59,9 @@ TRVMain::TRVMain() {
 
   FScriptWindows = std::make_unique<TMainScriptWindows>(*this);
   FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
+  FElementScripts =
+      std::make_unique<TNetworkElementScripts>(*FScriptWindows, FWorkbench->Output);
+  AppDocumentObjects().ElementScripts = FElementScripts.get();
   FPalette = new TComponentPalette(*this);
   AddPanels(*this);
   AddCommands();
@@ -93,10 +97,12 @@ void TRVMain::AddCommands() {
   AddDatabaseCommands(*this);
   AddHelpCommands(*this);
   AddHytranCommands(*this);
+  AddScriptCommands(*this);
 }
 
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
+  AppDocumentObjects().ElementScripts = nullptr;
   TDialog::OnShowHelp = {};
   // Windows go before the documents that they show.
   for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);

@@ -77,8 +77,10 @@ bool ChangesResults(TUndoOp step) {
          step != TUndoOp::uoAddGraphicObject;
 }
 
-bool ChangesOnlyValues(TUndoOp step) {
-  return step == TUndoOp::uoTrackChanges || !ChangesResults(step);
+// Adding nodes and pipes one by one must not look at all others each time.
+bool KeepsWarnings(TUndoOp step) {
+  return step == TUndoOp::uoTrackChanges || step == TUndoOp::uoAddNode ||
+         step == TUndoOp::uoAddPipe || !ChangesResults(step);
 }
 
 }  // namespace
@@ -106,7 +108,7 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
   }
   if (FNetwork.EditCount() == editCount) return true;
   if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
-  if (!ChangesOnlyValues(step) || FMessages.HasLinkErrors()) RefreshMessages();
+  if (!KeepsWarnings(step) || FMessages.HasLinkErrors()) RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
 }

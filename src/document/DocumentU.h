@@ -82,6 +82,7 @@ class TCalculationObserver {
  public:
   virtual ~TCalculationObserver() = default;
   virtual bool OnIteration(int /*iteration*/) { return false; }  // true stops it
+  virtual bool OnScriptRuns() { return false; }  // of an element, within an iteration; likewise
   virtual void OnStage(int /*stage*/, int /*value*/) {}          // a TSolveStage
   virtual void OnError(int /*error*/, int /*elementId*/) {}
 };
@@ -104,13 +105,16 @@ class TDocument {
   TCompositeChartObject& CompositeChart() { return FCompositeChart; }
   TDocumentMessages& Messages() { return FMessages; }
   TRVScriptStore& Script() { return FScript; }
+  // Scripts that came with a file, also those of its elements, run only once the user has agreed.
+  bool MayRunScripts() const { return FMayRunScripts; }
+  void AllowScripts() { FMayRunScripts = true; }
   TStationModelLink& StationModel() { return FStationModel; }
 
   // --- Files
   const QString& FileName() const { return FNetwork.FFilename; }
   bool IsNewFile() const { return FIsNewFile; }  // never read from nor saved to a file
-  // Of the previous major version: to be saved under another name.
-  bool IsPreviousVersion() const;
+  // Of the previous major version or a program that we only read: to be saved under another name.
+  bool IsReadOnlyFormat() const;
   bool IsModified() const { return FNetwork.FileModified(); }
   void SetModified(bool modified);
 
@@ -120,8 +124,9 @@ class TDocument {
     std::function<bool(const TFileProgress&)> Progress;  // true stops
     TStationModel Model;                                 // for files of the archive
   };
-  // Native files of all versions. False when the user gave no password or stopped it; throws a
-  // TError that says what is wrong and what to do. The document is then as it was.
+  // Native files of all versions, and the formats that TDocumentObjects has. False when the user
+  // gave no password or stopped it; throws a TError that says what is wrong and what to do. The
+  // document is then as it was.
   bool Open(const QString& fileName, const TOpenRequest& request = {});
   // Under its own name, or a new one, which it takes when the file was written. Throws likewise;
   // the old file is then as it was. Returns what went wrong beside the file, such as the archive.
@@ -215,6 +220,7 @@ class TDocument {
   TStationModelLink FStationModel{FNetwork};
   TRDBFileLink FFile;  // as it was read or written last
   bool FIsNewFile = true;
+  bool FMayRunScripts = true;
   bool FEditing = false;
   TDocumentList* FList = nullptr;
   std::vector<TDocumentListener*> FListeners;

@@ -299,9 +299,6 @@ QString TRVSettings::GetPCFMappingsFilename() const {
 QString TRVSettings::GetPreviewApp() const {
   return QCoreApplication::applicationDirPath() + "/RV3Preview";
 }
-QString TRVSettings::GetLogoFilename() const {
-  return FindPathIn(GetDefaultReportsPath(), "Logo.svg");
-}
 QString TRVSettings::GetEnvironmentDatasetFilename() const {
   return FindPathIn(GetPreferencesPathWithVersion(), Environment.EnvironmentSetName + ".rvs");
 }

@@ -103,7 +103,6 @@ class TRVSettings {
   QString GetNetworkAccessFolder() const { return NetworkAccessFolder; }
   QString GetPCFMappingsFilename() const;
   QString GetPreviewApp() const;
-  QString GetLogoFilename() const;
   QString GetEnvironmentDatasetFilename() const;
   QString GetEnvironmentDatasetIniFilename() const;
   QString GetReportsMetaFilename() const;

@@ -4,6 +4,8 @@
 #include <QFile>
 #include <csignal>
 
+#include "document/FileFormatsU.h"
+
 #include "document/FileProgressU.h"
 #include "foundation/BlobFormsU.h"
 #include "network/FilePropertiesU.h"
@@ -121,7 +123,7 @@ TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
     return false;
   };
   ASSERT_TRUE(Document.Open(Path("Old.RVL"), request));
-  EXPECT_TRUE(Document.IsPreviousVersion());
+  EXPECT_TRUE(Document.IsReadOnlyFormat());
   EXPECT_THROW(Document.Save(), TError);
   EXPECT_EQ(Document.Network().NodeCount(), 5);
   EXPECT_GE(stages.size(), 5);
@@ -224,6 +226,38 @@ TEST_F(TDocumentFiles, OfStationModelsAreArchivedAndDescribed) {
   EXPECT_THROW(station.Save(), TError);
   EXPECT_NO_THROW(station.Save(Path("Own.RV3")));
   Shared.SetModelArchive(nullptr);
+}
+
+// One number, the length of the pipe, is all that this format keeps.
+TEST_F(TDocumentFiles, OfOtherFormatsAreChosenByTheirExtension) {
+  const auto read = [](TDocument::TContent& content, const QString& file, const auto&) {
+    const QByteArray length = ReadWholeFile(file);
+    if (length.isEmpty()) throw TError("_Test", "Damaged");
+    const TPipeline line(content.Network);
+    content.Network.Row(line.Pipe).SetFloat(fmPipeLength, length.toDouble());
+    return true;
+  };
+  const auto write = [this](TDocument& document, const QString& file) {
+    ReplaceFile(file, document.Network().Row(Line.Pipe).Text(fmPipeLength).toUtf8());
+  };
+  Shared.AddFileFormat({"LEN", read, write});
+  Shared.AddFileFormat({"OLD", read, {}});
+
+  Document.FlowsheetSettings().AlwaysCreateBackup = true;
+  Document.Save(Path("Plant.len"));
+  SaveChanged();
+  EXPECT_EQ(ReadWholeFile(Path("Plant.len")), "70");
+  EXPECT_EQ(StoredLength("Plant.len"), 70);
+  EXPECT_EQ(StoredLength("Plant~.len"), 50);
+  EXPECT_FALSE(Document.IsReadOnlyFormat());
+
+  ReplaceFile(Path("Plant.old"), "30");
+  ASSERT_TRUE(Document.Open(Path("Plant.old")));
+  EXPECT_TRUE(Document.IsReadOnlyFormat());
+  EXPECT_THROW(Document.Save(), TError);
+  ReplaceFile(Path("Empty.len"), "");
+  EXPECT_THROW(Document.Open(Path("Empty.len")), TError);
+  EXPECT_EQ(Document.FileName(), Path("Plant.old"));
 }
 
 }  // namespace

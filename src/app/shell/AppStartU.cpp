@@ -5,8 +5,10 @@
 #include <QFileInfo>
 #include <utility>
 
+#include "app/shell/PCFCommandsU.h"
 #include "datastore/JSONDataServerU.h"
 #include "document/DocumentObjectsU.h"
+#include "exchange/FileFormatsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -63,6 +65,8 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetLanguageMgr(FLanguageMgr.get());
 
   FDocumentObjects = std::make_unique<TDocumentObjects>(*FSettings, *FDataServer, *FDatabase);
+  RegisterFileFormats(*FDocumentObjects);
+  RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
 
   RemoveLeftOvers();

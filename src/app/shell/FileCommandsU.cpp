@@ -7,6 +7,7 @@
 #include "app/dialogs/ProgressF.h"
 #include "app/dialogs/ReopenFileF.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/PCFCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
@@ -53,14 +54,16 @@ bool Save(TRVMain& main, TDocument& document, const QString& fileName) {
 }
 
 bool NeedsName(TDocument& document) {
-  return document.IsNewFile() || document.IsPreviousVersion() ||
+  return document.IsNewFile() || document.IsReadOnlyFormat() ||
          document.StationModel().Model.IsReadOnly;
 }
 
 // The changes of a closing document: saved, or given up.
 bool MayClose(TRVMain& main, TDocument& document) {
   if (TBusyGuard::IsHeld()) return false;
-  if (!document.IsModified() || document.Network().NodeCount() == 0) return true;
+  const bool isEmpty =
+      document.Network().NodeCount() == 0 && document.Script().SourceCode.isEmpty();
+  if (!document.IsModified() || isEmpty) return true;
   main.ShowDocument(document);
   switch (LanguageMgr().ConfirmDialogEx(
       Text("_SaveChangesTo", "Save Changes to %1?").arg(document.FileName()), true)) {
@@ -140,6 +143,7 @@ void LoadTemplate(const QString& fileName) {
 bool OpenFile(TRVMain& main, const QString& fileName) {
   main.ResetToSelector();
   try {
+    const bool isOpen = main.Documents().Find(fileName);
     const QString extension = QFileInfo(fileName).suffix().toUpper();
     TDocument* document = nullptr;
     if (extension == "RVL" || extension == "RVG") {
@@ -151,6 +155,7 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
     if (!document) return false;
     if (!document->IsNewFile()) Remember(*document);
     main.ShowDocument(*document);
+    if (!isOpen && fileName.endsWith(".PCF", Qt::CaseInsensitive)) PostProcessPCF(main);
     return true;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
@@ -174,7 +179,7 @@ bool SaveFileAs(TRVMain& main, TDocument& document) {
   // The name of a new document is a proposal too; that of an old version gets today's ending.
   QString proposal = document.FileName();
   if (document.StationModel().Model.IsReadOnly) proposal.clear();
-  if (document.IsPreviousVersion()) {
+  if (document.IsReadOnlyFormat()) {
     const QFileInfo file(proposal);
     proposal = file.path() + u'/' + file.completeBaseName() + ".RV3";
   }

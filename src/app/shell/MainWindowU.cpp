@@ -22,6 +22,8 @@
 
 #include "app/controls/DialogU.h"
 #include "app/panels/PanelsU.h"
+#include "app/scripting/ScriptWindowsU.h"
+
 #include "app/shell/BarsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
@@ -33,6 +35,8 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "scripting/CompiledScriptsU.h"
+#include "scripting/ScriptWorkbenchU.h"
 
 TRVMain::TRVMain() {
   setObjectName("RVMain");
@@ -54,6 +58,11 @@ TRVMain::TRVMain() {
   CreateStatusBar();
   CreateBars();
 
+  FScriptWindows = std::make_unique<TMainScriptWindows>(*this);
+  FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
+  FElementScripts =
+      std::make_unique<TNetworkElementScripts>(*FScriptWindows, FWorkbench->Output);
+  AppDocumentObjects().ElementScripts = FElementScripts.get();
   FPalette = new TComponentPalette(*this);
   AddPanels(*this);
   AddCommands();
@@ -78,6 +87,7 @@ void TRVMain::Renew() {
 void TRVMain::AddCommands() {
   AddFileCommands(*this);
   AddPrintCommands(*this);
+  AddWorkbookCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddExternalCommands(*this);
@@ -87,10 +97,13 @@ void TRVMain::AddCommands() {
   AddChartCommands(*this);
   AddDatabaseCommands(*this);
   AddHelpCommands(*this);
+  AddHytranCommands(*this);
+  AddScriptCommands(*this);
 }
 
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
+  AppDocumentObjects().ElementScripts = nullptr;
   TDialog::OnShowHelp = {};
   // Windows go before the documents that they show.
   for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
@@ -241,7 +254,10 @@ bool TRVMain::eventFilter(QObject* object, QEvent* event) {
 
 void TRVMain::closeEvent(QCloseEvent* event) {
   const bool closes = CloseAll();
-  if (closes) StoreLayout();
+  if (closes) {
+    FWorkbench->Reset();  // a script that is held would wait for ever
+    StoreLayout();
+  }
   event->setAccepted(closes);
 }
 

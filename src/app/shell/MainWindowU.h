@@ -21,6 +21,9 @@ class QMdiArea;
 class QMdiSubWindow;
 class QTabWidget;
 class TComponentPalette;
+class TMainScriptWindows;
+class TScriptWorkbench;
+class TNetworkElementScripts;
 
 // A panel or a bar that shows the active document.
 class TDocumentView {
@@ -90,6 +93,10 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
   TCalculationObserver* CalculationWatch() const { return FCalculationWatch; }
 
+  // --- Scripts. All that the program runs share these windows, and the output of the workbench.
+  TMainScriptWindows& ScriptWindows() { return *FScriptWindows; }
+  TScriptWorkbench& Workbench() { return *FWorkbench; }
+
   // --- Status bar
   void SetStatus(TStatusPanel panel, const QString& text);
   void ShowCalculationStatus(int iterations = -1);  // of the active document; -1 shows none
@@ -139,11 +146,15 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   int FCurrentTool = tcSelector;
   TComponentPalette* FPalette = nullptr;
   QByteArray FStandardLayout;
+  std::unique_ptr<TMainScriptWindows> FScriptWindows;
+  std::unique_ptr<TScriptWorkbench> FWorkbench;
+  std::unique_ptr<TNetworkElementScripts> FElementScripts;
 };
 
 // Each adds the commands of its menu, and what they need.
 void AddFileCommands(TRVMain& main);
 void AddPrintCommands(TRVMain& main);
+void AddWorkbookCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddExternalCommands(TRVMain& main);
@@ -153,6 +164,8 @@ void AddOptionCommands(TRVMain& main);
 void AddChartCommands(TRVMain& main);
 void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
+void AddHytranCommands(TRVMain& main);
+void AddScriptCommands(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

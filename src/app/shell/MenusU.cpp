@@ -32,9 +32,10 @@ std::vector<TCommandGroup> MainMenus() {
        Ids("mFileNew mFileNewFromList mFileOpen mFileReopenMRUFilesList - mFileClose mFileCloseAll "
            "- mFileSave mFileSaveAs mFileSaveAll - mFileInsertTemplate mFileTemplatesList "
            "mFileSaveAsTemplate mFileSaveSelectedAsTemplate - mFileImport mFileExport "
-           "mExcelWriteToExcel mExcelReadFromExcel - mFileProjectDescription mFileToDoList "
+           "mExcelWriteToExcel mExcelReadFromExcel mExcelContent mExportHytran mHytranOptions - "
+           "mFileProjectDescription mFileToDoList "
            "mFileBillOfMaterials - mFilePrintPreview mFilePrint mFilePrintContent "
-           "mFileExportToHTML - mFileSendToMailRecipient mFileSendToRecipients "
+           "mFileExportToHTML mFileExportToWord - mFileSendToMailRecipient mFileSendToRecipients "
            "mFileSendToRivuletOnline mFileKestrel - "
            "mFileExit")},
       {"mEdit", Text("_mEdit", "&Edit"),
@@ -52,7 +53,7 @@ std::vector<TCommandGroup> MainMenus() {
        Ids("mDatabaseFluids mDatabaseSolids - mDatabasePipes mDatabaseBoundaries "
            "mDatabaseBoosters mDatabaseValves mDatabaseControllers mDatabaseCheckValves "
            "mDatabaseGeneralResistances mDatabaseSizeChange mDatabaseReliefDevices "
-           "mDatabaseGasRegulators - mDatabasePipeRoughness mDatabasePipeScaling "
+           "mDatabaseGasRegulators - mPipeDBRoughness mPipeDBScaling "
            "mDatabaseInsulationMaterials mDatabasePipeThermalConductivity - "
            "mDatabaseManufacturers mDatabaseMaterials mDatabaseApplications - "
            "mDatabaseRefreshFlowsheetData - mDatabaseBackupData mDatabaseRestoreData "

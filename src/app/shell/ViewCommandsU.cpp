@@ -36,6 +36,8 @@ std::vector<TViewSwitch> ViewSwitches() {
        "DockPanelDataPalette"},
       {"mViewDataReport", Text("_mViewDataReport", "Data &Report"), &S::ViewDataReport,
        "DockPanelDataReport"},
+      {"mViewScripting", Text("_mViewScripting", "&Scripting"), &S::ViewScripting,
+       "DockPanelScripting"},
       {"mViewComponentsPalette", Text("_mViewComponentsPalette", "Components &Palette"),
        &S::ViewComponentsPalette, "dxBarManagerComponentPalette"},
       {"mViewComponentsBar", Text("_mViewComponentsBar", "Components &Bar"), &S::ViewComponentsBar,

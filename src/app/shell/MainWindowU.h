@@ -118,6 +118,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
  protected:
   void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
   bool event(QEvent* event) override;
@@ -125,6 +126,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
  private:
   void AddCommands();
+  void ShowDocumentMenus();
   void ShowFormulaStatus();
   void CreateStatusBar();
   void CreateBars();

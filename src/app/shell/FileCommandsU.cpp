@@ -8,6 +8,7 @@
 #include "app/dialogs/ReopenFileF.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/PCFCommandsU.h"
+#include "app/shell/ScriptCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
@@ -199,6 +200,10 @@ void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen) {
   };
   if (is({"RV3", "R3~", "R3C", "RVL", "RVG", "JSON", "PCF"})) {
     OpenFile(main, fileName);
+    return;
+  }
+  if (is({"PSC", "BSC", "PCU", "BCU"})) {
+    RunScriptFile(main, fileName);
     return;
   }
   TFlowsheet* flowsheet = nullptr;

@@ -3,6 +3,9 @@
 #include <cmath>
 #include <limits>
 
+#include "exchange/SheetWriterU.h"
+#include "platform/FilesU.h"
+
 namespace {
 
 constexpr double NoValue = std::numeric_limits<double>::quiet_NaN();
@@ -52,11 +55,11 @@ int AddResult(TScriptCall& call) {
 
 // Values of elements go into the new row; all others are 0 there until the script sets them.
 int AddRow(TRVScriptResultList& results, TNetwork* network, int rowId) {
+  results.SynchronizeRows(NoValue);
   const int row = results.AddValueRow(rowId, 0);
   for (const auto& result : results.Items()) {
     if (!network || row < 0) break;
-    const TElementRow element = network->Row(result->ElementId);
-    const QVariant value = element ? element.GetProperty(result->PropertyId) : QVariant();
+    const QVariant value = network->Row(result->ElementId).Value(result->PropertyId);
     if (!VarIsNothing(value)) result->Values.SetValue(row, VarToFloatDef(value, 0));
   }
   return row;
@@ -80,6 +83,16 @@ std::unique_ptr<TClientDataSet> TableOf(const TRVScriptResultList& results) {
   return table;
 }
 
+std::vector<QVariantList> SheetOf(const TRVScriptResultList& results) {
+  std::vector<QVariantList> rows{{"#"}};
+  for (const auto& result : results.Items()) rows[0] += result->Name;
+  for (int row = 0; row < results.Rows.Count(); ++row) {
+    QVariantList& values = rows.emplace_back(QVariantList{row + 1});
+    for (const auto& result : results.Items()) values += result->Values[row];
+  }
+  return rows;
+}
+
 }  // namespace
 
 void TRVScriptResultsWrapperLibrary::Refresh() const {
@@ -101,9 +114,8 @@ void TRVScriptResultsWrapperLibrary::AddSeries(TScriptClass& type) {
     call.Self<TRVScriptResultList>().Clear();
     Refresh();
   });
-  type.Method("FieldCount(): Integer", [](TScriptCall& call) {
-    call.SetResult(call.Self<TRVScriptResultList>().Count());
-  });
+  type.Method("FieldCount(): Integer",
+              [](TScriptCall& call) { call.SetResult(call.Self<TRVScriptResultList>().Count()); });
   type.Method("FieldName(FieldNo): String", [](TScriptCall& call) {
     const auto& results = call.Self<TRVScriptResultList>();
     const int index = call.Integer(0);
@@ -113,8 +125,7 @@ void TRVScriptResultsWrapperLibrary::AddSeries(TScriptClass& type) {
 
 void TRVScriptResultsWrapperLibrary::AddValues(TScriptClass& type) {
   type.Method("Update(RowNo?): Integer", [this](TScriptCall& call) {
-    call.SetResult(
-        AddRow(call.Self<TRVScriptResultList>(), FContext.Network(), call.Integer(0)));
+    call.SetResult(AddRow(call.Self<TRVScriptResultList>(), FContext.Network(), call.Integer(0)));
   });
   type.Method("DataCount(): Integer", [](TScriptCall& call) {
     call.SetResult(call.Self<TRVScriptResultList>().Rows.Count());
@@ -213,8 +224,12 @@ void TRVScriptResultsWrapperLibrary::AddFiles(TScriptClass& type) {
   });
   type.Method("SaveToXML(Filename): Boolean", [](TScriptCall& call) {
     const auto& results = call.Self<TRVScriptResultList>();
-    if (results.Count() > 0) TableOf(results)->SaveToFile(call.Text(0));
+    if (results.Count() > 0) ReplaceFile(call.Text(0), TableOf(results)->XmlData());
     call.SetResult(results.Count() > 0);
+  });
+  type.Method("SaveToXLS(Filename): Boolean", [](TScriptCall& call) {
+    WriteSheet(call.Text(0), SheetOf(call.Self<TRVScriptResultList>()));
+    call.SetResult(true);
   });
 }
 

@@ -1,5 +1,7 @@
 #include "scripting/ScriptLibrariesU.h"
 
+#include <mutex>
+
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 #include "scripting/ScriptCurveFitU.h"
@@ -38,11 +40,9 @@ void RegisterScriptLibraries(TScriptContext& context) {
   scripter.AddLibrary<TScriptSolverWrapperLibrary>();
   scripter.AddLibrary<TScriptingMessagesWrapperLibrary>(context);
   scripter.AddLibrary<TScriptJsonLibrary>();
-  static const bool isRestKnown = [] {
-    TScripter::RegisterLibrary<TScriptRestLibrary>("RESTClient", true);
-    return true;
-  }();
-  Q_UNUSED(isRestKnown);
+  static std::once_flag isRestKnown;
+  std::call_once(isRestKnown,
+                 [] { TScripter::RegisterLibrary<TScriptRestLibrary>("RESTClient", true); });
 }
 
 TProgramScripter::TProgramScripter(TScriptLanguage language, TScriptWindows& windows,

@@ -32,25 +32,30 @@ QString FreeName(const TRVScriptResultList& results, const QString& prefix) {
 
 int AddResult(TScriptCall& call) {
   auto& results = call.Self<TRVScriptResultList>();
-  const QString name = call.Text(0).isEmpty() ? FreeName(results, "Field_") : call.Text(0);
-  const int known = results.FindResult(name);
-  const int place = known < 0 ? results.Count() : known;
-  TRVScriptResult& result = known < 0 ? results.Add() : results[known];
-
-  TRVScriptResult fresh;
-  fresh.Kind = TRVScriptResultKind::rkUserDefined;
-  fresh.Name = name;
-  fresh.ShowOnGraph = call.Boolean(1);
-  fresh.GraphColor = call.Integer(2);
-  fresh.GraphTitle = call.Count() > 3 ? call.Text(3) : result.GraphTitle;
-  fresh.XAxisLabel = call.Count() > 4 ? call.Text(4) : result.XAxisLabel;
-  fresh.YAxisLabel = call.Count() > 5 ? call.Text(5) : result.YAxisLabel;
-  fresh.PrintGraph = result.PrintGraph;
-  fresh.DecimalPlaces = result.DecimalPlaces;
-  fresh.XAxis = result.XAxis;
-  fresh.AddValues(results.Rows.Count(), 0, false);
-  result = std::move(fresh);
-  return place;
+  TRVScriptResult result;
+  result.Kind = TRVScriptResultKind::rkUserDefined;
+  result.Name = call.Text(0).isEmpty() ? FreeName(results, "Field_") : call.Text(0);
+  result.ShowOnGraph = call.Boolean(1);
+  result.GraphColor = call.Integer(2);
+  result.GraphTitle = call.Text(3);
+  result.XAxisLabel = call.Text(4);
+  result.YAxisLabel = call.Text(5);
+  result.AddValues(results.Rows.Count(), 0, false);
+  const int known = results.FindResult(result.Name);
+  if (known < 0) {
+    results.Add(std::move(result));
+    return results.Count() - 1;
+  }
+  // The one of this name begins anew and keeps its looks where the script names no others.
+  TRVScriptResult& old = results[known];
+  if (call.Count() < 4) result.GraphTitle = old.GraphTitle;
+  if (call.Count() < 5) result.XAxisLabel = old.XAxisLabel;
+  if (call.Count() < 6) result.YAxisLabel = old.YAxisLabel;
+  result.PrintGraph = old.PrintGraph;
+  result.DecimalPlaces = old.DecimalPlaces;
+  result.XAxis = old.XAxis;
+  old = std::move(result);
+  return known;
 }
 
 // Values of elements go into the new row; all others are 0 there until the script sets them.
@@ -234,6 +239,10 @@ void TRVScriptResultsWrapperLibrary::AddFiles(TScriptClass& type) {
 }
 
 void TRVScriptResultsWrapperLibrary::Init(TScripter& scripter) {
+  for (const char* color :
+       {"clBlack", "clMaroon", "clGreen", "clOlive", "clNavy", "clPurple", "clTeal", "clGray",
+        "clSilver", "clRed", "clLime", "clYellow", "clBlue", "clFuchsia", "clAqua", "clWhite"})
+    scripter.SetConstant(color, TScriptValue(*StringToColor(color)));
   auto& type = scripter.AddClass<TRVScriptResultList>("TRVScriptResultList");
   AddSeries(type);
   AddValues(type);

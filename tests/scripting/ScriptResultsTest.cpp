@@ -13,7 +13,7 @@ TEST(ScriptResults, CollectNumbers) {
   const TCase cases[] = {
       // one after the other
       {"Result := Results.Update;", "-1"},
-      {"Results.DeleteFields; Results.Add('', True, 255); Results.Add('', 0, 0, 'Title', 'X'); "
+      {"Results.DeleteFields; Results.Add('', True, clRed); Results.Add('', 0, 0, 'Title', 'X'); "
        "Result := Results.FieldName(0) + Results.FieldName(1) + Results.FieldName(7);",
        "Field_1Field_2"},
       {"Results.Update; Results.Update; Result := Results.Update;", "2"},
@@ -37,6 +37,7 @@ TEST(ScriptResults, CollectNumbers) {
   EXPECT_EQ(results[1].Name, "FIELD_2");
   EXPECT_EQ(results[1].GraphTitle, "Title");
   EXPECT_EQ(results[1].Values.Count(), 4);
+  EXPECT_EQ(results[0].GraphColor, MakeColor(255, 0, 0));
   EXPECT_EQ(results[0].XAxis, 1);
   EXPECT_EQ(results[1].XAxis, -1);
   EXPECT_EQ(results[0].MaxY, 1.5);

@@ -262,7 +262,8 @@ void Try(const TError& failure, TStep step) {
   try {
     step();
   } catch (const TError& cause) {
-    const QString why = TError::Format(Text(cause.TextId(), cause.English()), cause.Arguments());
+    const QString why =
+        TError::Format(MultilineText(cause.TextId(), cause.English()), cause.Arguments());
     throw TError(failure.TextId(), failure.English(), {why});
   }
 }
@@ -471,11 +472,12 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
           !IsOnlyForDrawing(network.Row(cell.ElementId).Integer(fmComponentKind), cell.PropertyId);
       ++changes.Count;
     } catch (const TError& error) {
-      changes.Refused += cell.Address + ": " +
-                         TError::Format(Text(error.TextId(), error.English()), error.Arguments()) +
-                         QStringLiteral(":: ElementId=%1; Cell.PropertyId=%2")
-                             .arg(cell.ElementId)
-                             .arg(cell.PropertyId);
+      changes.Refused +=
+          cell.Address + ": " +
+          TError::Format(MultilineText(error.TextId(), error.English()), error.Arguments()) +
+          QStringLiteral(":: ElementId=%1; Cell.PropertyId=%2")
+              .arg(cell.ElementId)
+              .arg(cell.PropertyId);
     }
   }
   if (changes.Count == 0) return changes;

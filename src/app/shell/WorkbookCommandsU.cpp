@@ -42,7 +42,7 @@ void ReadFromExcel(TRVMain& main) {
     changes = ReadExcelInputs(*main.ActiveDocument());
   }
   main.SetStatus(spHint,
-                 TError::Format(Text("_ExcelChanges", "%1 inputs changed as in the workbook"),
+                 TError::Format(Text("_ExcelChanges", "Inputs changed as in the workbook: %1"),
                                 {QString::number(changes.Count)}));
   if (changes.Refused.isEmpty()) return;
   constexpr int mostLines = 25;

@@ -36,11 +36,11 @@ void FillRecords(TScriptCall& call, const std::unique_ptr<TClientDataSet>& table
 // --- Components
 
 void FillComponent(const TClientDataSet& table, TClientDataSet::TRow row, TExtVariantList& item) {
-  for (const char* field : {"Group", "Name", "Manufacturer", "Component", "Parent", "Materials",
-                            "Applications"}) {
+  for (const char* field :
+       {"Group", "Name", "Manufacturer", "Component", "Parent", "Materials", "Applications"}) {
     const int column = table.FieldIndexOrThrow(QString(field));
-    const bool isNumber = QLatin1String(field) != "Manufacturer" &&
-                          table.Field(column).Type == TFieldType::Integer;
+    const bool isNumber =
+        QLatin1String(field) != "Manufacturer" && table.Field(column).Type == TFieldType::Integer;
     item.AddVariant(field, isNumber ? QVariant(table.RowInteger(row, column))
                                     : QVariant(table.RowString(row, column)));
   }
@@ -57,8 +57,9 @@ void FillComponent(const TClientDataSet& table, TClientDataSet::TRow row, TExtVa
 }
 
 void GetComponents(TScriptCall& call, int group) {
-  FillRecords(call, call.Self<TDataServer>().GetComponents(group, FilterArgument(call)),
-              FillComponent);
+  QString filter = "(Component > 0)";  // the tables also name the kinds
+  if (!FilterArgument(call).isEmpty()) filter += " AND (" + FilterArgument(call) + ')';
+  FillRecords(call, call.Self<TDataServer>().GetComponents(group, filter), FillComponent);
 }
 
 void AddComponentQueries(TScriptClass& type) {
@@ -116,7 +117,7 @@ void FillInsulation(const TClientDataSet& table, TClientDataSet::TRow row, TExtV
 
 void AddTableQueries(TScriptClass& type) {
   const std::pair<const char*, const char*> tables[] = {
-      {"Solids", "SLURRYSOLID"},       {"PulpPapers", "TAPPIPULP"},
+      {"Solids", "SLURRYSOLID"},         {"PulpPapers", "TAPPIPULP"},
       {"Manufacturers", "MANUFACTURER"}, {"Materials", "MATERIAL"},
       {"Applications", "APPLICABILITY"}, {"Roughnesses", "ROUGHNESS"},
       {"PipeScalings", "SCALING"}};
@@ -144,15 +145,15 @@ void AddTableQueries(TScriptClass& type) {
                 });
   });
   for (const bool isOfPipes : {false, true})
-    type.Method(
-        QString("Get%1Insulations(var Records, Filter?): Integer")
-            .arg(isOfPipes ? "Pipe" : "Material"),
-        [isOfPipes](TScriptCall& call) {
-          const int limit = isOfPipes ? LastPipeInsulation + 1 : LastPipeInsulation;
-          const QString filter = QString("(Id %1 %2)").arg(isOfPipes ? "<" : ">").arg(limit);
-          FillRecords(call, call.Self<TDataServer>().GetInsulationMaterials(filter),
-                      FillInsulation);
-        });
+    type.Method(QString("Get%1Insulations(var Records, Filter?): Integer")
+                    .arg(isOfPipes ? "Pipe" : "Material"),
+                [isOfPipes](TScriptCall& call) {
+                  const int limit = isOfPipes ? LastPipeInsulation + 1 : LastPipeInsulation;
+                  const QString filter =
+                      QString("(Id %1 %2)").arg(isOfPipes ? "<" : ">").arg(limit);
+                  FillRecords(call, call.Self<TDataServer>().GetInsulationMaterials(filter),
+                              FillInsulation);
+                });
 }
 
 // --- Files

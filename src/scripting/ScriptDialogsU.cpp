@@ -59,13 +59,18 @@ void TScriptDialogsLibrary::AddRoutines(TScripter& scripter) {
   scripter.AddRoutine("MsgBox(Prompt, Buttons?, Title?): Integer", [this](TScriptCall& call) {
     call.SetResult(Ask(call.Scripter(), call.Text(0), call.Integer(1)));
   });
-  const std::pair<const char*, int> constants[] = {
-      {"vbOKOnly", 0},         {"vbOKCancel", OkCancel},
-      {"vbYesNo", YesNo},      {"vbYesNoCancel", YesNoCancel},
-      {"vbCritical", Critical}, {"vbQuestion", 0x20},
-      {"vbExclamation", Exclamation}, {"vbInformation", 0x40},
-      {"vbOK", int(TAnswer::OK)}, {"vbCancel", int(TAnswer::Cancel)},
-      {"vbYes", int(TAnswer::Yes)}, {"vbNo", int(TAnswer::No)}};
+  const std::pair<const char*, int> constants[] = {{"vbOKOnly", 0},
+                                                   {"vbOKCancel", OkCancel},
+                                                   {"vbYesNo", YesNo},
+                                                   {"vbYesNoCancel", YesNoCancel},
+                                                   {"vbCritical", Critical},
+                                                   {"vbQuestion", 0x20},
+                                                   {"vbExclamation", Exclamation},
+                                                   {"vbInformation", 0x40},
+                                                   {"vbOK", int(TAnswer::OK)},
+                                                   {"vbCancel", int(TAnswer::Cancel)},
+                                                   {"vbYes", int(TAnswer::Yes)},
+                                                   {"vbNo", int(TAnswer::No)}};
   for (const auto& [name, value] : constants) scripter.SetConstant(name, TScriptValue(value));
 }
 

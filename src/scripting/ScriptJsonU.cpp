@@ -162,7 +162,8 @@ std::shared_ptr<TPart> PartOf(const TScriptValue& value) {
   void* pointer = object && !object->IsClass ? object->Pointer() : nullptr;
   auto* part = pointer ? static_cast<TPart*>(object->Class->Cast(pointer, typeid(TPart))) : nullptr;
   if (!part)
-    FailScript("_ScriptJsonValue", "A JSON document holds texts, numbers, Booleans and JSON parts.");
+    FailScript("_ScriptJsonValue",
+               "A JSON document holds texts, numbers, Booleans and JSON parts.");
   return {object->Owner, part};
 }
 
@@ -178,10 +179,13 @@ TItem ItemToStore(const TScriptValue& value, TPart& parent) {
   return Adopt(PartOf(value), parent);
 }
 
+TScriptValue ToScript(TScripter& scripter, const std::shared_ptr<TPart>& part) {
+  if (part->IsArray) return scripter.Shared(std::static_pointer_cast<TJsonArray>(part));
+  return scripter.Shared(std::static_pointer_cast<TJsonObject>(part));
+}
+
 TScriptValue ToScript(TScripter& scripter, const TItem& item) {
-  if (!item.Part) return item.Plain;
-  if (item.Part->IsArray) return scripter.Shared(std::static_pointer_cast<TJsonArray>(item.Part));
-  return scripter.Shared(std::static_pointer_cast<TJsonObject>(item.Part));
+  return item.Part ? ToScript(scripter, item.Part) : item.Plain;
 }
 
 // --- Members of an object by name or, as in an array, by index
@@ -281,7 +285,8 @@ void AddMembers(TScriptClass& type) {
           if (item && item->Part)
             FailScript("_ScriptJsonPlain", "\"%1\" is no plain value.", {call.Text(0)});
           // Null has no number, but a missing one counts as 0.
-          call.SetResult(form.Read(item && !item->Plain.IsNothing() ? item->Plain : TScriptValue()));
+          call.SetResult(
+              form.Read(item && !item->Plain.IsNothing() ? item->Plain : TScriptValue()));
         },
         [&form](TScriptCall& call) {
           const TScriptValue value = form.Write(call.Value());
@@ -293,8 +298,7 @@ void AddMembers(TScriptClass& type) {
     type.Property(
         signature,
         [isArray](TScriptCall& call) {
-          call.SetResult(
-              PartAt(call.Scripter(), call.Self<TPart>(), call.Argument(0), isArray));
+          call.SetResult(PartAt(call.Scripter(), call.Self<TPart>(), call.Argument(0), isArray));
         },
         [isArray](TScriptCall& call) {
           auto& part = call.Self<TPart>();
@@ -321,8 +325,8 @@ void AddMembers(TScriptClass& type) {
   });
   type.Method("Delete(Index)", [](TScriptCall& call) {
     auto& part = call.Self<TPart>();
-    part.Members.erase(part.Members.begin() + (&MemberAt(part, call.Argument(0)) -
-                                               part.Members.data()));
+    part.Members.erase(part.Members.begin() +
+                       (&MemberAt(part, call.Argument(0)) - part.Members.data()));
   });
   type.Method("Clear()", [](TScriptCall& call) { call.Self<TPart>().Members.clear(); });
 
@@ -348,7 +352,7 @@ void AddMembers(TScriptClass& type) {
 
 void AddObjectMembers(TScriptClass& type) {
   type.ClassMethod("Create(): TJsonObject", [](TScriptCall& call) {
-    call.SetResult(ToScript(call.Scripter(), TItem(NewPart(false))));
+    call.SetResult(ToScript(call.Scripter(), NewPart(false)));
   });
   type.Property("Names[Index]: String", [](TScriptCall& call) {
     call.SetResult(MemberAt(call.Self<TJsonObject>(), call.Argument(0)).Name);
@@ -364,7 +368,7 @@ void AddObjectMembers(TScriptClass& type) {
 
 void AddArrayMembers(TScriptClass& type) {
   type.ClassMethod("Create(): TJsonArray", [](TScriptCall& call) {
-    call.SetResult(ToScript(call.Scripter(), TItem(NewPart(true))));
+    call.SetResult(ToScript(call.Scripter(), NewPart(true)));
   });
   const auto add = [](TScriptCall& call, TItem item) -> TItem& {
     return call.Self<TJsonArray>().Members.emplace_back(TMember{{}, std::move(item)}).Item;

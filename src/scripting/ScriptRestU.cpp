@@ -128,7 +128,7 @@ void ReadReply(QNetworkReply& reply, TRESTResponse& response) {
                               .remove(u'"')
                               .trimmed();
   QStringDecoder decoder(charset.toLatin1().constData());
-  const QByteArray content = reply.readAll();
+  const QByteArray content = reply.isOpen() ? reply.readAll() : QByteArray();
   response.Content = decoder.isValid() ? decoder(content) : QString::fromUtf8(content);
 }
 
@@ -174,8 +174,7 @@ void AddBody(TScriptCall& call) {
 template <class T>
 void AddText(TScriptClass& type, const char* name, QString T::*member, bool canSet = true) {
   TScriptHandler set;
-  if (canSet)
-    set = [member](TScriptCall& call) { call.Self<T>().*member = call.Value().ToText(); };
+  if (canSet) set = [member](TScriptCall& call) { call.Self<T>().*member = call.Value().ToText(); };
   type.Property(
       QString(name) + ": String",
       [member](TScriptCall& call) { call.SetResult(call.Self<T>().*member); }, std::move(set));
@@ -259,11 +258,14 @@ void TScriptRestLibrary::Init(TScripter& scripter) {
   AddClient(scripter);
   AddResponse(scripter);
   AddRequest(scripter);
-  const std::pair<const char*, int> constants[] = {
-      {"rmPOST", rmPOST},           {"rmPUT", rmPUT},
-      {"rmGET", rmGET},             {"rmDELETE", rmDELETE},
-      {"rmPATCH", rmPATCH},         {"pkGETorPOST", pkGETorPOST},
-      {"pkURLSEGMENT", pkURLSEGMENT}, {"pkHTTPHEADER", pkHTTPHEADER},
-      {"pkQUERY", pkQUERY}};
+  const std::pair<const char*, int> constants[] = {{"rmPOST", rmPOST},
+                                                   {"rmPUT", rmPUT},
+                                                   {"rmGET", rmGET},
+                                                   {"rmDELETE", rmDELETE},
+                                                   {"rmPATCH", rmPATCH},
+                                                   {"pkGETorPOST", pkGETorPOST},
+                                                   {"pkURLSEGMENT", pkURLSEGMENT},
+                                                   {"pkHTTPHEADER", pkHTTPHEADER},
+                                                   {"pkQUERY", pkQUERY}};
   for (const auto& [name, value] : constants) scripter.SetConstant(name, TScriptValue(value));
 }

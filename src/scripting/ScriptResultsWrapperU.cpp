@@ -3,6 +3,9 @@
 #include <cmath>
 #include <limits>
 
+#include "exchange/SheetWriterU.h"
+#include "platform/FilesU.h"
+
 namespace {
 
 constexpr double NoValue = std::numeric_limits<double>::quiet_NaN();
@@ -29,34 +32,39 @@ QString FreeName(const TRVScriptResultList& results, const QString& prefix) {
 
 int AddResult(TScriptCall& call) {
   auto& results = call.Self<TRVScriptResultList>();
-  const QString name = call.Text(0).isEmpty() ? FreeName(results, "Field_") : call.Text(0);
-  const int known = results.FindResult(name);
-  const int place = known < 0 ? results.Count() : known;
-  TRVScriptResult& result = known < 0 ? results.Add() : results[known];
-
-  TRVScriptResult fresh;
-  fresh.Kind = TRVScriptResultKind::rkUserDefined;
-  fresh.Name = name;
-  fresh.ShowOnGraph = call.Boolean(1);
-  fresh.GraphColor = call.Integer(2);
-  fresh.GraphTitle = call.Count() > 3 ? call.Text(3) : result.GraphTitle;
-  fresh.XAxisLabel = call.Count() > 4 ? call.Text(4) : result.XAxisLabel;
-  fresh.YAxisLabel = call.Count() > 5 ? call.Text(5) : result.YAxisLabel;
-  fresh.PrintGraph = result.PrintGraph;
-  fresh.DecimalPlaces = result.DecimalPlaces;
-  fresh.XAxis = result.XAxis;
-  fresh.AddValues(results.Rows.Count(), 0, false);
-  result = std::move(fresh);
-  return place;
+  TRVScriptResult result;
+  result.Kind = TRVScriptResultKind::rkUserDefined;
+  result.Name = call.Text(0).isEmpty() ? FreeName(results, "Field_") : call.Text(0);
+  result.ShowOnGraph = call.Boolean(1);
+  result.GraphColor = call.Integer(2);
+  result.GraphTitle = call.Text(3);
+  result.XAxisLabel = call.Text(4);
+  result.YAxisLabel = call.Text(5);
+  result.AddValues(results.Rows.Count(), 0, false);
+  const int known = results.FindResult(result.Name);
+  if (known < 0) {
+    results.Add(std::move(result));
+    return results.Count() - 1;
+  }
+  // The one of this name begins anew and keeps its looks where the script names no others.
+  TRVScriptResult& old = results[known];
+  if (call.Count() < 4) result.GraphTitle = old.GraphTitle;
+  if (call.Count() < 5) result.XAxisLabel = old.XAxisLabel;
+  if (call.Count() < 6) result.YAxisLabel = old.YAxisLabel;
+  result.PrintGraph = old.PrintGraph;
+  result.DecimalPlaces = old.DecimalPlaces;
+  result.XAxis = old.XAxis;
+  old = std::move(result);
+  return known;
 }
 
 // Values of elements go into the new row; all others are 0 there until the script sets them.
 int AddRow(TRVScriptResultList& results, TNetwork* network, int rowId) {
+  results.SynchronizeRows(NoValue);
   const int row = results.AddValueRow(rowId, 0);
   for (const auto& result : results.Items()) {
     if (!network || row < 0) break;
-    const TElementRow element = network->Row(result->ElementId);
-    const QVariant value = element ? element.GetProperty(result->PropertyId) : QVariant();
+    const QVariant value = network->Row(result->ElementId).Value(result->PropertyId);
     if (!VarIsNothing(value)) result->Values.SetValue(row, VarToFloatDef(value, 0));
   }
   return row;
@@ -80,6 +88,16 @@ std::unique_ptr<TClientDataSet> TableOf(const TRVScriptResultList& results) {
   return table;
 }
 
+std::vector<QVariantList> SheetOf(const TRVScriptResultList& results) {
+  std::vector<QVariantList> rows{{"#"}};
+  for (const auto& result : results.Items()) rows[0] += result->Name;
+  for (int row = 0; row < results.Rows.Count(); ++row) {
+    QVariantList& values = rows.emplace_back(QVariantList{row + 1});
+    for (const auto& result : results.Items()) values += result->Values[row];
+  }
+  return rows;
+}
+
 }  // namespace
 
 void TRVScriptResultsWrapperLibrary::Refresh() const {
@@ -101,9 +119,8 @@ void TRVScriptResultsWrapperLibrary::AddSeries(TScriptClass& type) {
     call.Self<TRVScriptResultList>().Clear();
     Refresh();
   });
-  type.Method("FieldCount(): Integer", [](TScriptCall& call) {
-    call.SetResult(call.Self<TRVScriptResultList>().Count());
-  });
+  type.Method("FieldCount(): Integer",
+              [](TScriptCall& call) { call.SetResult(call.Self<TRVScriptResultList>().Count()); });
   type.Method("FieldName(FieldNo): String", [](TScriptCall& call) {
     const auto& results = call.Self<TRVScriptResultList>();
     const int index = call.Integer(0);
@@ -113,8 +130,7 @@ void TRVScriptResultsWrapperLibrary::AddSeries(TScriptClass& type) {
 
 void TRVScriptResultsWrapperLibrary::AddValues(TScriptClass& type) {
   type.Method("Update(RowNo?): Integer", [this](TScriptCall& call) {
-    call.SetResult(
-        AddRow(call.Self<TRVScriptResultList>(), FContext.Network(), call.Integer(0)));
+    call.SetResult(AddRow(call.Self<TRVScriptResultList>(), FContext.Network(), call.Integer(0)));
   });
   type.Method("DataCount(): Integer", [](TScriptCall& call) {
     call.SetResult(call.Self<TRVScriptResultList>().Rows.Count());
@@ -213,12 +229,20 @@ void TRVScriptResultsWrapperLibrary::AddFiles(TScriptClass& type) {
   });
   type.Method("SaveToXML(Filename): Boolean", [](TScriptCall& call) {
     const auto& results = call.Self<TRVScriptResultList>();
-    if (results.Count() > 0) TableOf(results)->SaveToFile(call.Text(0));
+    if (results.Count() > 0) ReplaceFile(call.Text(0), TableOf(results)->XmlData());
     call.SetResult(results.Count() > 0);
+  });
+  type.Method("SaveToXLS(Filename): Boolean", [](TScriptCall& call) {
+    WriteSheet(call.Text(0), SheetOf(call.Self<TRVScriptResultList>()));
+    call.SetResult(true);
   });
 }
 
 void TRVScriptResultsWrapperLibrary::Init(TScripter& scripter) {
+  for (const char* color :
+       {"clBlack", "clMaroon", "clGreen", "clOlive", "clNavy", "clPurple", "clTeal", "clGray",
+        "clSilver", "clRed", "clLime", "clYellow", "clBlue", "clFuchsia", "clAqua", "clWhite"})
+    scripter.SetConstant(color, TScriptValue(*StringToColor(color)));
   auto& type = scripter.AddClass<TRVScriptResultList>("TRVScriptResultList");
   AddSeries(type);
   AddValues(type);

@@ -150,9 +150,9 @@ void GetResultProperties(TScriptCall& call) {
 
 void GetResultUnits(TScriptCall& call) {
   constexpr const char* names[ResultUnitCount] = {
-      "Area",        "Density",      "Flow",        "Length",          "PipeSize",
-      "Power",       "Pressure",     "PressureDrop", "Temperature",    "Velocity",
-      "Viscosity",   "GasVolume",    "NPSH",        "HtTransferCoeff", "SolidsFlow",
+      "Area",         "Density",          "Flow",           "Length",          "PipeSize",
+      "Power",        "Pressure",         "PressureDrop",   "Temperature",     "Velocity",
+      "Viscosity",    "GasVolume",        "NPSH",           "HtTransferCoeff", "SolidsFlow",
       "SpecificHeat", "PressureGradient", "FlowCoefficient"};
   const auto units = AppEnvironmentSet().GetResultUnits();
   if (!units) return call.SetResult(false);

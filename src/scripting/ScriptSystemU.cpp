@@ -50,9 +50,8 @@ void AddFiles(TScripter& scripter) {
     SaveTextToFile(call.Text(1), JoinLines(SplitLines(call.Text(0))));
     call.SetResult(true);
   });
-  scripter.AddRoutine("LoadTextFromFile(FileName): String", [](TScriptCall& call) {
-    call.SetResult(LoadTextFromFile(call.Text(0)));
-  });
+  scripter.AddRoutine("LoadTextFromFile(FileName): String",
+                      [](TScriptCall& call) { call.SetResult(LoadTextFromFile(call.Text(0))); });
   scripter.AddRoutine("Execute(Filename): Integer", [](TScriptCall& call) {
     const bool isThere = IsFile(call.Text(0));
     if (isThere) ShellOpen(call.Text(0));

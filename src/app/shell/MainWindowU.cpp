@@ -30,6 +30,7 @@
 #include "app/shell/LookU.h"
 #include "app/shell/MenusU.h"
 #include "document/BusyGuardU.h"
+#include "document/DocumentObjectsU.h"
 #include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"

@@ -100,6 +100,13 @@ void SaveScriptBeside(const QString& fileName, const QStringList& source) {
                  JoinLines(source));
 }
 
+bool HasElementScripts(TNetwork& network) {
+  return std::ranges::any_of(network.GetNodeNumbers(), [&](int id) {
+    const auto row = network.Row(id);
+    return !row.Text(fmNodeDataScript).isEmpty() || !row.Text(fmPressureLossEventScript).isEmpty();
+  });
+}
+
 }  // namespace
 
 bool TDocument::IsReadOnlyFormat() const {
@@ -119,8 +126,9 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
     TNetwork& network = content.Network;
     bool isStopped = false;
     if (request.Progress)
-      network.FCallbackProc = ProgressCallback(
-          [&](const QString& stage) { return isStopped = isStopped || request.Progress(stage); });
+      network.FCallbackProc = ProgressCallback([&](const TFileProgress& progress) {
+        return isStopped = isStopped || request.Progress(progress);
+      });
     const auto atEnd = qScopeGuard([&] { network.FCallbackProc = nullptr; });
     bool isRefused = false;
     TOpenOptions options;
@@ -176,6 +184,7 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFlowsheetSettings = content.Flowsheet;
     FCalculationSettings = content.Calculation;
     FScript = content.Script;
+    FMayRunScripts = FScript.SourceCode.isEmpty() && !HasElementScripts(FNetwork);
     FMessages = content.Messages;
     FCompositeChart = {};
     FIsNewFile = content.IsForeign;

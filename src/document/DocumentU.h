@@ -30,6 +30,7 @@
 
 class TDocument;
 class TDocumentList;
+struct TFileProgress;
 
 // Why a document changed: what its views have to bring up to date.
 enum class TDocumentChange {
@@ -81,6 +82,7 @@ class TCalculationObserver {
  public:
   virtual ~TCalculationObserver() = default;
   virtual bool OnIteration(int /*iteration*/) { return false; }  // true stops it
+  virtual bool OnScriptRuns() { return false; }  // of an element, within an iteration; likewise
   virtual void OnStage(int /*stage*/, int /*value*/) {}          // a TSolveStage
   virtual void OnError(int /*error*/, int /*elementId*/) {}
 };
@@ -103,6 +105,9 @@ class TDocument {
   TCompositeChartObject& CompositeChart() { return FCompositeChart; }
   TDocumentMessages& Messages() { return FMessages; }
   TRVScriptStore& Script() { return FScript; }
+  // Scripts that came with a file, also those of its elements, run only once the user has agreed.
+  bool MayRunScripts() const { return FMayRunScripts; }
+  void AllowScripts() { FMayRunScripts = true; }
   TStationModelLink& StationModel() { return FStationModel; }
 
   // --- Files
@@ -116,7 +121,7 @@ class TDocument {
   struct TOpenRequest {
     // Asked for the password of a protected file; without it such files stay closed.
     std::function<bool(const TFileProperties&)> MayOpen;
-    std::function<bool(const QString& stage)> Progress;  // true stops
+    std::function<bool(const TFileProgress&)> Progress;  // true stops
     TStationModel Model;                                 // for files of the archive
   };
   // Native files of all versions, and the formats that TDocumentObjects has. False when the user
@@ -168,7 +173,7 @@ class TDocument {
   void SetCalculationOptions(const TRVCalculationSettings& options);
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
-  bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});
+  bool RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress = {});
   // Warnings by the elements' results, after the user chose others to see; and whether data that
   // were missing still are. Edit does it by itself where elements come and go.
   void RefreshMessages();
@@ -215,6 +220,7 @@ class TDocument {
   TStationModelLink FStationModel{FNetwork};
   TRDBFileLink FFile;  // as it was read or written last
   bool FIsNewFile = true;
+  bool FMayRunScripts = true;
   bool FEditing = false;
   TDocumentList* FList = nullptr;
   std::vector<TDocumentListener*> FListeners;

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "document/DocumentU.h"
+#include "document/FileProgressU.h"
 #include "foundation/JsonU.h"
 
 struct TJSONFileOptions {
@@ -21,7 +22,7 @@ TJson BuildNetworkJSON(TDocument& document, const TJSONFileOptions& options);
 void SaveNetworkToJSONFile(TDocument& document, const QString& fileName);
 
 // Told what is read now; true stops it.
-using TJSONProgress = std::function<bool(const QString& stage)>;
+using TJSONProgress = std::function<bool(const TFileProgress&)>;
 
 // Reads into an empty network. False when it was stopped. Throws, naming the place, when the text
 // is no network, an element cannot be, or a pipe lacks a node. What is only unknown, such as a

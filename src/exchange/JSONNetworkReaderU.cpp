@@ -382,7 +382,9 @@ bool ReadNetworkJSON(const TJson& json, TDocument::TContent& content,
                      const TJSONProgress& progress) {
   const TJson* elements = JsonGetObject(json, "network");
   if (!elements) throw TError("_ErrJsonNoNetwork", "It holds no member \"network\".");
-  const auto isStopped = [&](const QString& stage) { return progress && progress(stage); };
+  const auto isStopped = [&](const QString& stage) {
+    return progress && progress({.Stage = stage});
+  };
 
   if (isStopped(Text("_JsonReadingHeader", "Reading Header..."))) return false;
   ReadHeader(json, content);

@@ -98,6 +98,14 @@ void TExtVariantList::Append(const TExtVariantList& other) {
   }
 }
 
+void TExtVariantList::Delete(int index) {
+  if (!GetVariant(index))
+    throw TError("_ErrNoRecordField", "The record has no field %1.", {QString::number(index)});
+  const TExtVariant field = FFields[static_cast<size_t>(index)];
+  FFields.erase(FFields.begin() + index);
+  if (field.IsObject) delete FromHandle(field.Value);
+}
+
 void TExtVariantList::Clear() {
   // The fields are taken out first, so that nothing finds a record while it is freed.
   const std::vector<TExtVariant> fields = std::move(FFields);

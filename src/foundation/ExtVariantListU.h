@@ -46,6 +46,7 @@ class TExtVariantList {
   int FindVariant(const QString& name) const;  // -1 when absent
   // Copies the other's fields; its records are shared and stay its own.
   void Append(const TExtVariantList& other);
+  void Delete(int index);  // throws out of range
   void Clear();
 
   QString GetName(int index) const;

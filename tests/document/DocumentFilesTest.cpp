@@ -5,6 +5,8 @@
 #include <csignal>
 
 #include "document/FileFormatsU.h"
+
+#include "document/FileProgressU.h"
 #include "foundation/BlobFormsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Network.Clipboard.h"
@@ -115,8 +117,9 @@ TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
   ReplaceFile(Path("Old.RVL"), OldSample(1044).Stream.Bytes());
   QStringList stages;
   TDocument::TOpenRequest request;
-  request.Progress = [&](const QString& stage) {
-    if (!stages.contains(stage)) stages += stage;
+  request.Progress = [&](const TFileProgress& progress) {
+    EXPECT_LE(progress.Done, progress.Total) << progress.Stage.toStdString();
+    if (!stages.contains(progress.Stage)) stages += progress.Stage;
     return false;
   };
   ASSERT_TRUE(Document.Open(Path("Old.RVL"), request));
@@ -128,7 +131,7 @@ TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
   EXPECT_EQ(MessageCaption(Document.Messages().Items()[0]), "Cannot find Centrifugal Pump P1 [2]");
   EXPECT_EQ(Document.Calculate(), crLinkErrors);
 
-  request.Progress = [](const QString&) { return true; };
+  request.Progress = [](const TFileProgress&) { return true; };
   EXPECT_FALSE(Document.Open(Path("Old.RVL"), request));
   EXPECT_EQ(Document.Network().NodeCount(), 5);
 }

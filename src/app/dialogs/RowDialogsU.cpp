@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/charts/FlowsheetChartU.h"
 #include "app/dialogs/DatabasePickersU.h"
 #include "app/dialogs/DefinePipeConnectionsF.h"
 #include "app/dialogs/ElementPropertiesF.h"
@@ -10,6 +11,7 @@
 #include "app/dialogs/SetPumpChangesF.h"
 #include "app/dialogs/SetTextF.h"
 #include "app/dialogs/UserDefinedFieldsF.h"
+#include "app/scripting/ScriptF.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementSettersU.h"
@@ -219,9 +221,16 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
       return EditVesselPipes(edit);
     case fmText:
       return EditText(edit);
+    case fmNodeDataScript:
+    case fmPressureLossEventScript:
+      return edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Main));
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
                          SetImageElementFile);
+    case fmChartNodeProperties:
+      return edit.IsOneElement(
+                 266, "You can only change one element at a time for this property.") &&
+             edit.Take(EditChartProperties(document, edit.Text(), &main));
     case fmSheetFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
                          SetWorkbook);

@@ -305,7 +305,11 @@ class TGraphicObjectTool : public TFlowsheetTool {
 // Moves and resizes one node, text or graphic object by handles around it.
 class TResizeTool : public TFlowsheetTool {
  public:
-  using TFlowsheetTool::TFlowsheetTool;
+  // What is selected has its handles at once.
+  explicit TResizeTool(TFlowsheet& sheet) : TFlowsheetTool(sheet) {
+    const QVector<int> selected = Network().GetSelectedElementNumbers();
+    if (selected.size() == 1 && selected[0] > 0) Lay(selected[0]);
+  }
   ~TResizeTool() override { FSheet.SetBeingSized(0); }
 
   void Press(QPoint point, Qt::KeyboardModifiers) override {

@@ -1,13 +1,17 @@
 #include "app/printing/PrintContentF.h"
 
+#include <QLineEdit>
 #include <QPageSize>
 #include <QPushButton>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/printing/PrintingU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 
 namespace {
 
@@ -57,6 +61,16 @@ class TPrintContentForm : public TDialog {
     FOptions.Check(*page, Text("_PrintHeader", "File name at the top"), &S::PrintHeader);
     FOptions.Check(*page, Text("_PrintFooter", "Status and page number at the bottom"),
                    &S::PrintFooter);
+    auto* logo = new QLineEdit;
+    auto* browse = new QToolButton;
+    browse->setText(QStringLiteral("…"));
+    browse->setToolTip(Text("_PrintChooseLogo", "Choose a picture"));
+    connect(browse, &QToolButton::clicked, this, [logo] {
+      const QString chosen = LanguageMgr().GetOpenPictureImageFilename(logo->text());
+      if (!chosen.isEmpty()) logo->setText(chosen);
+    });
+    page->AddRow(Text("_PrintLogo", "Company logo:"), logo, browse);
+    FOptions.Bind(*logo, &S::LogoFilename);
 
     auto* left = new QVBoxLayout;
     left->addWidget(parts);
@@ -72,6 +86,8 @@ class TPrintContentForm : public TDialog {
     AddAction(Text("_PrintActionPrint", "&Print..."), TPrintAction::Print);
     AddAction(Text("_PrintActionPdf", "P&DF..."), TPrintAction::ExportToPdf);
     AddAction(Text("_PrintActionHtml", "HT&ML"), TPrintAction::ExportToHtml);
+    AddAction(Text("_PrintActionWord", "&Word"), TPrintAction::ExportToWord);
+    AddAction(Text("_PrintActionExcel", "E&xcel"), TPrintAction::ShowAsWorkbook);
     FOptions.Load(settings);
     ShowActions();
   }

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <utility>
 
+#include "app/shell/PCFCommandsU.h"
 #include "datastore/JSONDataServerU.h"
 #include "document/DocumentObjectsU.h"
 #include "exchange/FileFormatsU.h"
@@ -63,6 +64,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
 
   FDocumentObjects = std::make_unique<TDocumentObjects>(*FSettings, *FDataServer, *FDatabase);
   RegisterFileFormats(*FDocumentObjects);
+  RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
 
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);

@@ -6,7 +6,10 @@
 #include <QTextStream>
 
 #include "app/controls/WaitCursorU.h"
+#include "app/dialogs/ProgressF.h"
+#include "app/dialogs/ReopenFileF.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/PCFCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementSettersU.h"
 #include "foundation/TextsU.h"
@@ -50,7 +53,9 @@ bool NeedsName(TDocument& document) {
 // The changes of a closing document: saved, or given up.
 bool MayClose(TRVMain& main, TDocument& document) {
   if (TBusyGuard::IsHeld()) return false;
-  if (!document.IsModified() || document.Network().NodeCount() == 0) return true;
+  const bool isEmpty =
+      document.Network().NodeCount() == 0 && document.Script().SourceCode.isEmpty();
+  if (!document.IsModified() || isEmpty) return true;
   main.ShowDocument(document);
   switch (LanguageMgr().ConfirmDialogEx(
       Text("_SaveChangesTo", "Save Changes to %1?").arg(document.FileName()), true)) {
@@ -93,8 +98,16 @@ void FillRecentFiles(TRVMain& main, QMenu& menu) {
       RecentNetworks(AppSettings()).Items().mid(0, TRecentFiles::MaxDisplayCount);
   for (int i = 0; i < files.size(); ++i)
     menu.addAction(ListCaption(i, files[i]), [&main, file = files[i]] { OpenFile(main, file); });
-  if (files.isEmpty()) return;
   menu.addSeparator();
+  menu.addAction(Text("_mFileReopenMore", "&More..."), [&main] {
+    const auto choice = ReopenFile(RecentNetworks(AppSettings()).Items(), true, &main);
+    if (choice && choice->FileName.isEmpty()) {
+      main.Commands().Run("mFileNew");
+    } else if (choice) {
+      OpenFile(main, choice->FileName);
+    }
+  });
+  if (files.isEmpty()) return;
   menu.addAction(Text("_mFileReopenClearAll", "&Clear All"),
                  [] { RecentNetworks(AppSettings()).Clear(); });
 }
@@ -115,8 +128,12 @@ void FillTemplates(TRVMain& main, QMenu& menu) {
 bool OpenFile(TRVMain& main, const QString& fileName) {
   main.ResetToSelector();
   try {
+    const bool isOpen = main.Documents().Find(fileName);
+    const QString extension = QFileInfo(fileName).suffix().toUpper();
     TDocument* document = nullptr;
-    {
+    if (extension == "RVL" || extension == "RVG") {
+      document = OpenPreviousVersionFile(main.Documents(), fileName, &main);
+    } else {
       const TWaitCursor wait;
       document = main.Documents().Open(fileName, {AskPassword, {}, {}});
     }
@@ -129,6 +146,7 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
           return message.Kind == TMessageKind::mkDBError || message.Kind == TMessageKind::mkHint;
         });
     if (lacksSomething) main.ShowDataPage(dpMessages);
+    if (!isOpen && fileName.endsWith(".PCF", Qt::CaseInsensitive)) PostProcessPCF(*document);
     return true;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);

@@ -21,6 +21,9 @@
 
 #include "app/controls/DialogU.h"
 #include "app/panels/PanelsU.h"
+#include "app/scripting/ScriptWindowsU.h"
+
+#include "app/shell/BarsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/LookU.h"
@@ -31,6 +34,7 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "scripting/ScriptWorkbenchU.h"
 
 TRVMain::TRVMain() {
   setObjectName("RVMain");
@@ -52,6 +56,8 @@ TRVMain::TRVMain() {
   CreateStatusBar();
   CreateBars();
 
+  FScriptWindows = std::make_unique<TMainScriptWindows>(*this);
+  FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
   FPalette = new TComponentPalette(*this);
   AddPanels(*this);
   AddCommands();
@@ -76,6 +82,7 @@ void TRVMain::Renew() {
 void TRVMain::AddCommands() {
   AddFileCommands(*this);
   AddPrintCommands(*this);
+  AddWorkbookCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddExternalCommands(*this);
@@ -85,6 +92,7 @@ void TRVMain::AddCommands() {
   AddChartCommands(*this);
   AddDatabaseCommands(*this);
   AddHelpCommands(*this);
+  AddHytranCommands(*this);
 }
 
 TRVMain::~TRVMain() {
@@ -234,7 +242,10 @@ bool TRVMain::eventFilter(QObject* object, QEvent* event) {
 
 void TRVMain::closeEvent(QCloseEvent* event) {
   const bool closes = CloseAll();
-  if (closes) StoreLayout();
+  if (closes) {
+    FWorkbench->Reset();  // a script that is held would wait for ever
+    StoreLayout();
+  }
   event->setAccepted(closes);
 }
 
@@ -258,14 +269,9 @@ void TRVMain::dropEvent(QDropEvent* event) {
 
 // --- Layout
 
-static QString LayoutFileName() {
-  const QFileInfo file(AppSettings().GetRivuletIniFilenameWithVersion());
-  return file.path() + u'/' + file.completeBaseName() + ".LAY";
-}
-
 void TRVMain::StoreLayout() const {
   try {
-    TIniFile file(LayoutFileName());
+    TIniFile file(AppSettings().GetLayoutFilename());
     TIniFile::TBatch batch(file);
     file.WriteString("Layout", "Window", saveGeometry().toBase64());
     file.WriteString("Layout", "Bars", saveState().toBase64());
@@ -276,7 +282,7 @@ void TRVMain::StoreLayout() const {
 }
 
 void TRVMain::RestoreLayout() {
-  const TIniFile file(LayoutFileName());
+  const TIniFile file(AppSettings().GetLayoutFilename());
   const auto read = [&](const char* key) {
     return QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
   };
@@ -307,6 +313,9 @@ void TRVMain::CreateBars() {
 
 void TRVMain::BuildMenus() {
   menuBar()->clear();
+  // Later, as one of them may be open.
+  for (QMenu* menu : menuBar()->findChildren<QMenu*>(QString(), Qt::FindDirectChildrenOnly))
+    menu->deleteLater();
   for (const TCommandGroup& group : MainMenus()) {
     auto* menu = new QMenu(group.Caption, menuBar());
     menu->setObjectName(group.Id);
@@ -318,16 +327,44 @@ void TRVMain::BuildMenus() {
       menuBar()->addMenu(menu);
     }
   }
-  for (const TCommandGroup& group : MainBars()) {
+  BuildBars();
+}
+
+void TRVMain::BuildBars() {
+  const std::vector<TCommandGroup> bars = UserBars();
+  // A control can stand on one bar only, so all have to let go first.
+  for (const TCommandGroup& group : bars) findChild<QToolBar*>(group.Id)->clear();
+  for (const TCommandGroup& group : bars) {
     auto* bar = findChild<QToolBar*>(group.Id);
     bar->setWindowTitle(group.Caption);
-    bar->clear();
     FCommands.Fill(*bar, group.Commands);
     for (QAction* action : bar->actions())
       if (auto* button = qobject_cast<QToolButton*>(bar->widgetForAction(action)))
         if (action->menu()) button->setPopupMode(QToolButton::InstantPopup);
   }
   FCommands.Refresh();
+}
+
+void TRVMain::ResetBars() {
+  StoreUserBars(MainBars());
+  BuildBars();
+  // The others follow their switches in the View menu.
+  for (const TCommandGroup& group : MainBars())
+    if (group.Id != u"dxBarManagerComponents") findChild<QToolBar*>(group.Id)->show();
+}
+
+// Of bars and panels: which of them show, and what stands on the bars.
+QMenu* TRVMain::createPopupMenu() {
+  auto* menu = new QMenu(this);
+  FCommands.Refresh();
+  FCommands.Fill(*menu, {"mViewInputEditor", "mViewDataPalette", "mViewDataReport",
+                         "mViewScripting", "-", "mViewComponentsPalette", "mViewComponentsBar"});
+  for (const TCommandGroup& group : MainBars())
+    if (group.Id != u"dxBarManagerComponents")
+      menu->addAction(findChild<QToolBar*>(group.Id)->toggleViewAction());
+  menu->addSeparator();
+  FCommands.Fill(*menu, {"mViewCustomize", "mViewResetMenus"});
+  return menu;
 }
 
 void TRVMain::ShowFlowsheetMenu(TFlowsheet&, QPoint onScreen) {

@@ -21,6 +21,8 @@ class QMdiArea;
 class QMdiSubWindow;
 class QTabWidget;
 class TComponentPalette;
+class TMainScriptWindows;
+class TScriptWorkbench;
 
 // A panel or a bar that shows the active document.
 class TDocumentView {
@@ -69,7 +71,9 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   // --- Commands
   TCommands& Commands() { return FCommands; }
   void BuildMenus();  // after commands were added
-  void Renew();       // all of them and the palette, after the language or the data folder changed
+  void BuildBars();   // after the user chose what stands on them
+  void ResetBars();
+  void Renew();  // all of them and the palette, after the language or the data folder changed
 
   // --- Places and sizes of bars and panels, as the user left them
   void RestoreLayout();
@@ -88,6 +92,10 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
   TCalculationObserver* CalculationWatch() const { return FCalculationWatch; }
 
+  // --- Scripts. All that the program runs share these windows, and the output of the workbench.
+  TMainScriptWindows& ScriptWindows() { return *FScriptWindows; }
+  TScriptWorkbench& Workbench() { return *FWorkbench; }
+
   // --- Status bar
   void SetStatus(TStatusPanel panel, const QString& text);
   void ShowCalculationStatus(int iterations = -1);  // of the active document; -1 shows none
@@ -102,6 +110,8 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void StepZoom(int steps) override;
   QVector<TFlyByRow> FlyByRows(TDocument& document, int elementId) override;
   TElementPropertyBoxes PropertyBoxes(TDocument& document, int elementId) override;
+
+  QMenu* createPopupMenu() override;
 
   void DocumentChanged(TDocument& document, TDocumentChange change) override;
 
@@ -133,11 +143,14 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   int FCurrentTool = tcSelector;
   TComponentPalette* FPalette = nullptr;
   QByteArray FStandardLayout;
+  std::unique_ptr<TMainScriptWindows> FScriptWindows;
+  std::unique_ptr<TScriptWorkbench> FWorkbench;
 };
 
 // Each adds the commands of its menu, and what they need.
 void AddFileCommands(TRVMain& main);
 void AddPrintCommands(TRVMain& main);
+void AddWorkbookCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddExternalCommands(TRVMain& main);
@@ -147,6 +160,7 @@ void AddOptionCommands(TRVMain& main);
 void AddChartCommands(TRVMain& main);
 void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
+void AddHytranCommands(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

@@ -1,0 +1,79 @@
+// What the script libraries of one scripter work on. Each library is given its scripter's context
+// and acts on the document there, whatever object of that class a script calls it on.
+#pragma once
+
+#include <QStringList>
+#include <functional>
+
+#include "document/DocumentU.h"
+#include "scripter/ScripterU.h"
+
+// The lines that scripts write. One for the whole program, beside the editor of the workbench.
+class TScriptOutput {
+ public:
+  const QStringList& Lines() const { return FLines; }
+  void SetLines(const QStringList& lines);
+  void Add(const QString& text);  // may hold several lines
+  void Clear() { SetLines({}); }
+
+  std::function<void()> OnChanged;
+
+ private:
+  QStringList FLines;
+};
+
+// What scripts ask of the program's windows. Without windows nothing happens.
+class TScriptWindows {
+ public:
+  virtual ~TScriptWindows() = default;
+
+  // Brings the data palette and the data report up to date; on `repaint` the flowsheet, too.
+  virtual void Refresh(TDocument&, bool /*repaint*/) {}
+  // The whole flowsheet as PNG, or as SVG when the file is called so. False when there is none.
+  virtual bool SaveFlowsheetPicture(TDocument&, const QString& /*fileName*/) { return false; }
+  // The table and the graph of the document's script results show what a script did to them.
+  virtual void RefreshScriptResults(TDocument&) {}
+  // About 20 times a second while a script runs: the program paints and lets the user stop it.
+  virtual void OnScriptRuns(TScripter&) {}
+  // Whether the scripts that a file brought along may run. The user is asked until he agrees, and
+  // then no more.
+  virtual bool MayRunScripts(TDocument&) { return true; }
+};
+
+class TScriptContext final : private TDocumentListener {
+ public:
+  // All of them must outlive it.
+  TScriptContext(TScripter& scripter, TScriptWindows& windows, TScriptOutput& output)
+      : Scripter(scripter), Windows(windows), Output(output) {}
+  ~TScriptContext() { Bind(nullptr); }
+  TScriptContext(const TScriptContext&) = delete;
+  TScriptContext& operator=(const TScriptContext&) = delete;
+
+  // The objects "Network" and "Results" are those of the document from now on. Its end halts the
+  // script.
+  void Bind(TDocument* document);
+  TDocument* Document() const { return FDocument; }
+  TNetwork* Network() const { return FDocument ? &FDocument->Network() : nullptr; }
+  TRVScriptResultList* Results() const {
+    return FDocument ? &FDocument->Script().Results : nullptr;
+  }
+
+  // For scripts that set values of elements. What one run sets in a row is undone together. Windows
+  // show it when they are refreshed, or at once with AutoRefresh.
+  void SetValues(int elementId, int propertyId, const std::function<void(const TElementRow&)>& set);
+
+  TScripter& Scripter;
+  TScriptWindows& Windows;
+  TScriptOutput& Output;
+  // Whether every change that a script makes to an element shows at once.
+  bool AutoRefresh = false;
+  // Where "Messages" adds to instead of the document, which listens to nobody while it calculates.
+  TDocumentMessages* OwnMessages = nullptr;
+
+ private:
+  void DocumentCloses(TDocument& document) override;
+
+  TDocument* FDocument = nullptr;
+  int FValuesStep = 0;  // of undo
+  int FValuesRun = 0;   // that began it
+};

@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "document/DocumentU.h"
+#include "program/UserDialogsU.h"
 #include "scripter/ScripterU.h"
 
 // The lines that scripts write. One for the whole program, beside the editor of the workbench.
@@ -35,6 +36,8 @@ class TScriptWindows {
   virtual void RefreshScriptResults(TDocument&) {}
   // About 20 times a second while a script runs: the program paints and lets the user stop it.
   virtual void OnScriptRuns(TScripter&) {}
+  // What scripts show and ask goes through these; without them nothing is shown.
+  virtual TUserDialogs* Dialogs() { return nullptr; }
   // Whether the scripts that a file brought along may run. The user is asked until he agrees, and
   // then no more.
   virtual bool MayRunScripts(TDocument&) { return true; }

@@ -19,6 +19,7 @@ TDocument::TDocument(const QString& name)
     : FNetwork(name),
       FFlowsheetSettings(AppDocumentObjects().Settings.Flowsheet),
       FCalculationSettings(AppDocumentObjects().Settings.Calculation) {
+  FNetwork.UndoManager().SetAvailable(AppDocumentObjects().Settings.UndoAvailable);
   FCalculationSettings.PrepareForSolve();
   const QStringList fields =
       AppDocumentObjects().Settings.GetIniFile().ReadSectionValues("ProjectDescriptionFields");

@@ -467,7 +467,8 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
       const TRVInputRow changed = ChangedRow(*row, *now);
       if (VarSame(changed.Value, network.Row(cell.ElementId).Value(cell.PropertyId))) continue;
       WriteInputRow(network, std::span(&cell.ElementId, 1), changed);
-      changesResults |= !IsOnlyForDrawing(changed.ComponentId, changed.PropertyId);
+      changesResults |=
+          !IsOnlyForDrawing(network.Row(cell.ElementId).Integer(fmComponentKind), cell.PropertyId);
       ++changes.Count;
     } catch (const TError& error) {
       changes.Refused += cell.Address + ": " +

@@ -193,6 +193,7 @@ void TRVSettings::ReadCWRVINISettings() {
   DataFolderMonitorInterval =
       ini.ReadInteger(section, "DataFolderMonitorInterval", DataFolderMonitorInterval);
   AlwaysReloadRDBData = flag("AlwaysReloadRDBData");
+  UndoAvailable = ini.ReadBool("354Beta", "UndoAvailable", true);
   TableContainerPassword = text("TableContainerPassword", {});
 
   const auto kestrel = [&](const char* key, const QString& fallback) {

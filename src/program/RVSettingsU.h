@@ -55,6 +55,7 @@ class TRVSettings {
   bool CheckForUpdate = false;
   bool DisableCheckForUpdates = false;
   bool AlwaysReloadRDBData = false;
+  bool UndoAvailable = true;
   QString TableContainerPassword;      // of component tables that are kept encrypted
   int DataFolderMonitorInterval = 60;  // seconds
   QString SupportEMailAddress = "support@tarnwick.example";

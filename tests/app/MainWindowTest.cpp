@@ -169,11 +169,41 @@ TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};
   Run("mFileSaveAsTemplate");
-  DropFile(*FMain, File("Part.RVT"));
+  InsertTemplate(*FMain, File("Part.RVT"));
   EXPECT_EQ(FMain->CurrentTool(), tcInsertTemplate);
   QTest::mouseClick(FMain->ActiveFlowsheet()->viewport(), Qt::LeftButton, {}, {400, 300});
   EXPECT_EQ(document.Network().NodeCount(), 2);
   EXPECT_EQ(RecentTemplates(AppSettings()).Items().value(0), File("Part.RVT"));
+}
+
+TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
+  TDocument& document = Drawn();
+  FDialogs.Files = {File("Part.RVT")};
+  Run("mFileSaveAsTemplate");
+  QImage picture(10, 10, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  picture.save(File("Plan.png"));
+  ReplaceFile(File("Note.txt"), "First line\nsecond");
+  TNetwork& network = document.Network();
+  QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
+  const auto drop = [&](const char* name, QPoint place) {
+    const int before = network.ElementCount();
+    DropFile(*FMain, File(name), sheet->mapToGlobal(place));
+    return network.ElementCount() - before;
+  };
+  for (const auto& [name, place] : {std::pair("Plan.png", QPoint(300, 200)),
+                                    {"Note.txt", {500, 200}},
+                                    {"Part.RVT", {300, 400}}}) {
+    EXPECT_EQ(drop(name, place), 1) << name;
+    const QVector<int> selected = network.GetSelectedElementNumbers();
+    ASSERT_EQ(selected.size(), 1) << name;
+    const TElementRect r = network.GetElementBoundsById(selected[0]);
+    EXPECT_LT((r.Center() - place).manhattanLength(), 100) << name;
+  }
+  // Beside the flowsheet, and what nobody can place.
+  EXPECT_EQ(drop("Plan.png", {sheet->width() + 50, 100}), 0);
+  ReplaceFile(File("Letter.doc"), "text");
+  EXPECT_EQ(drop("Letter.doc", {300, 200}), 0);
 }
 
 TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {

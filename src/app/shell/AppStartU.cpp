@@ -1,5 +1,7 @@
 #include "app/shell/AppStartU.h"
 
+#include <QDateTime>
+#include <QFile>
 #include <QFileInfo>
 #include <utility>
 
@@ -67,6 +69,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
 
+  RemoveLeftOvers();
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
 }
 
@@ -83,6 +86,15 @@ TAppObjects::~TAppObjects() {
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
   SetAppSettings(nullptr);
+}
+
+// Of a write that a crash cut short. Another window may just be writing, so new ones stay.
+void TAppObjects::RemoveLeftOvers() {
+  const QString folder = FSettings->GetPreferencesPathWithVersion();
+  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+  for (const QString& name : ListFiles(folder, "*.tmp"))
+    if (const QFileInfo file(folder + u'/' + name); file.lastModified() < yesterday)
+      QFile::remove(file.filePath());
 }
 
 void TAppObjects::ReadUnits() {

@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QDockWidget>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMdiArea>
 #include <QMdiSubWindow>
@@ -34,6 +35,7 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "scripting/CompiledScriptsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 
 TRVMain::TRVMain() {
@@ -58,6 +60,9 @@ TRVMain::TRVMain() {
 
   FScriptWindows = std::make_unique<TMainScriptWindows>(*this);
   FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
+  FElementScripts =
+      std::make_unique<TNetworkElementScripts>(*FScriptWindows, FWorkbench->Output);
+  AppDocumentObjects().ElementScripts = FElementScripts.get();
   FPalette = new TComponentPalette(*this);
   AddPanels(*this);
   AddCommands();
@@ -93,10 +98,12 @@ void TRVMain::AddCommands() {
   AddDatabaseCommands(*this);
   AddHelpCommands(*this);
   AddHytranCommands(*this);
+  AddScriptCommands(*this);
 }
 
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
+  AppDocumentObjects().ElementScripts = nullptr;
   TDialog::OnShowHelp = {};
   // Windows go before the documents that they show.
   for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
@@ -135,6 +142,7 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
     for (QAction* action : window->systemMenu()->actions()) action->setShortcut({});
     UpdateCaption(document);
     window->showMaximized();
+    ShowDocumentMenus();
   }
   FArea->setActiveSubWindow(qobject_cast<QMdiSubWindow*>(flowsheet->parentWidget()));
   flowsheet->setFocus();
@@ -149,6 +157,7 @@ void TRVMain::CloseDocument(TDocument& document) {
   delete window;
   FReaders.erase(&document);
   FDocuments.Close(document);
+  ShowDocumentMenus();
   // The next one takes its place, and does not shrink to a small window.
   if (QMdiSubWindow* next = FArea->currentSubWindow(); next && isMaximized) next->showMaximized();
   // Also while another program is in front, when none counts as active.
@@ -249,6 +258,13 @@ void TRVMain::closeEvent(QCloseEvent* event) {
   event->setAccepted(closes);
 }
 
+// Wherever the focus is, Escape puts the tool away.
+void TRVMain::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_Escape) return QMainWindow::keyPressEvent(event);
+  SetStatus(spHint, {});
+  ResetToSelector();
+}
+
 void TRVMain::dragEnterEvent(QDragEnterEvent* event) {
   if (event->mimeData()->hasUrls() && !TBusyGuard::IsHeld()) event->acceptProposedAction();
 }
@@ -261,8 +277,8 @@ void TRVMain::dropEvent(QDropEvent* event) {
   // The other program waits until the event is over.
   QMetaObject::invokeMethod(
       this,
-      [this, files] {
-        for (const QString& file : files) DropFile(*this, file);
+      [this, files, place = mapToGlobal(event->position().toPoint())] {
+        for (const QString& file : files) DropFile(*this, file, place);
       },
       Qt::QueuedConnection);
 }
@@ -314,8 +330,10 @@ void TRVMain::CreateBars() {
 void TRVMain::BuildMenus() {
   menuBar()->clear();
   // Later, as one of them may be open.
-  for (QMenu* menu : menuBar()->findChildren<QMenu*>(QString(), Qt::FindDirectChildrenOnly))
+  for (QMenu* menu : menuBar()->findChildren<QMenu*>(QString(), Qt::FindDirectChildrenOnly)) {
+    menu->setObjectName({});
     menu->deleteLater();
+  }
   for (const TCommandGroup& group : MainMenus()) {
     auto* menu = new QMenu(group.Caption, menuBar());
     menu->setObjectName(group.Id);
@@ -327,7 +345,15 @@ void TRVMain::BuildMenus() {
       menuBar()->addMenu(menu);
     }
   }
+  ShowDocumentMenus();
   BuildBars();
+}
+
+// What edits a network goes with the last one.
+void TRVMain::ShowDocumentMenus() {
+  for (const char* name : {"mEdit", "mComponents", "mWindow"})
+    if (const auto* menu = menuBar()->findChild<QMenu*>(name))
+      menu->menuAction()->setVisible(!FDocuments.Items().empty());
 }
 
 void TRVMain::BuildBars() {

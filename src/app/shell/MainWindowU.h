@@ -23,6 +23,7 @@ class QTabWidget;
 class TComponentPalette;
 class TMainScriptWindows;
 class TScriptWorkbench;
+class TNetworkElementScripts;
 
 // A panel or a bar that shows the active document.
 class TDocumentView {
@@ -117,6 +118,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
  protected:
   void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
   bool event(QEvent* event) override;
@@ -124,6 +126,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
  private:
   void AddCommands();
+  void ShowDocumentMenus();
   void ShowFormulaStatus();
   void CreateStatusBar();
   void CreateBars();
@@ -145,6 +148,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   QByteArray FStandardLayout;
   std::unique_ptr<TMainScriptWindows> FScriptWindows;
   std::unique_ptr<TScriptWorkbench> FWorkbench;
+  std::unique_ptr<TNetworkElementScripts> FElementScripts;
 };
 
 // Each adds the commands of its menu, and what they need.
@@ -161,6 +165,7 @@ void AddChartCommands(TRVMain& main);
 void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
 void AddHytranCommands(TRVMain& main);
+void AddScriptCommands(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

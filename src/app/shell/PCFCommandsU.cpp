@@ -4,10 +4,10 @@
 #include <QMainWindow>
 
 #include "app/dialogs/PCFOptionsF.h"
+#include "app/shell/ScriptCommandsU.h"
 #include "document/DocumentObjectsU.h"
 #include "exchange/PCFImportU.h"
 #include "platform/FilesU.h"
-#include "scripting/ScriptFilesU.h"
 
 void RegisterPCFFormat(TDocumentObjects& objects) {
   objects.AddFileFormat(PCFFileFormat([](TPCFImport& import) {
@@ -22,10 +22,8 @@ void RegisterPCFFormat(TDocumentObjects& objects) {
   }));
 }
 
-void PostProcessPCF(TDocument& document) {
+void PostProcessPCF(TRVMain& main) {
   const TPCFSettings settings = ReadPCFSettings();
   if (!settings.CanRunPostProcessScriptFile()) return;
-  TScriptWindows windows;
-  TScriptOutput output;
-  RunScriptFile(FindPath(settings.PostProcessScriptFilename), &document, windows, output);
+  RunScriptFile(main, FindPath(settings.PostProcessScriptFilename));
 }

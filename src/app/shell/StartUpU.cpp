@@ -15,6 +15,7 @@
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
+#include "app/shell/ScriptCommandsU.h"
 #include "app/shell/ResourcesF.h"
 #include "app/shell/SplashScreenF.h"
 #include "app/shell/StyleU.h"
@@ -100,6 +101,8 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
 
   ApplyResources(window, true);  // behind the documents
   OpenFirstDocument(window, app.arguments().mid(1));
+  // When the window is there: the script may ask something or take its time.
+  QTimer::singleShot(0, &window, [&] { TRunRequest(app.arguments().mid(1)).Execute(window); });
 
   if (!exitCode && AppSettings().CheckForUpdate && !AppSettings().DisableCheckForUpdates)
     CheckForUpdates(window, false);

@@ -7,12 +7,15 @@
 #include <vector>
 
 #include "foundation/RegressionFitU.h"
+#include "platform/ColorsU.h"
 
 struct TChartCurve {
   QString Name = {};
   TPtsArray Points = {};
   TPtsArray Line = {};
   bool AtRight = false;  // its axis
+  bool IsPath = false;   // the line goes from point to point, also back
+  std::optional<TColor> Color = {};  // without: the next one of the look
 };
 
 struct TChartAxes {

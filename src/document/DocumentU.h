@@ -30,6 +30,7 @@
 
 class TDocument;
 class TDocumentList;
+struct TFileProgress;
 
 // Why a document changed: what its views have to bring up to date.
 enum class TDocumentChange {
@@ -104,24 +105,28 @@ class TDocument {
   TCompositeChartObject& CompositeChart() { return FCompositeChart; }
   TDocumentMessages& Messages() { return FMessages; }
   TRVScriptStore& Script() { return FScript; }
+  // Scripts that came with a file, also those of its elements, run only once the user has agreed.
+  bool MayRunScripts() const { return FMayRunScripts; }
+  void AllowScripts() { FMayRunScripts = true; }
   TStationModelLink& StationModel() { return FStationModel; }
 
   // --- Files
   const QString& FileName() const { return FNetwork.FFilename; }
   bool IsNewFile() const { return FIsNewFile; }  // never read from nor saved to a file
-  // Of the previous major version: to be saved under another name.
-  bool IsPreviousVersion() const;
+  // Of the previous major version or a program that we only read: to be saved under another name.
+  bool IsReadOnlyFormat() const;
   bool IsModified() const { return FNetwork.FileModified(); }
   void SetModified(bool modified);
 
   struct TOpenRequest {
     // Asked for the password of a protected file; without it such files stay closed.
     std::function<bool(const TFileProperties&)> MayOpen;
-    std::function<bool(const QString& stage)> Progress;  // true stops
+    std::function<bool(const TFileProgress&)> Progress;  // true stops
     TStationModel Model;                                 // for files of the archive
   };
-  // Native files of all versions. False when the user gave no password or stopped it; throws a
-  // TError that says what is wrong and what to do. The document is then as it was.
+  // Native files of all versions, and the formats that TDocumentObjects has. False when the user
+  // gave no password or stopped it; throws a TError that says what is wrong and what to do. The
+  // document is then as it was.
   bool Open(const QString& fileName, const TOpenRequest& request = {});
   // Under its own name, or a new one, which it takes when the file was written. Throws likewise;
   // the old file is then as it was. Returns what went wrong beside the file, such as the archive.
@@ -168,7 +173,7 @@ class TDocument {
   void SetCalculationOptions(const TRVCalculationSettings& options);
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
-  bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});
+  bool RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress = {});
   // Warnings by the elements' results, after the user chose others to see; and whether data that
   // were missing still are. Edit does it by itself where elements come and go.
   void RefreshMessages();
@@ -215,6 +220,7 @@ class TDocument {
   TStationModelLink FStationModel{FNetwork};
   TRDBFileLink FFile;  // as it was read or written last
   bool FIsNewFile = true;
+  bool FMayRunScripts = true;
   bool FEditing = false;
   TDocumentList* FList = nullptr;
   std::vector<TDocumentListener*> FListeners;

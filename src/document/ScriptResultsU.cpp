@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "foundation/JsonValueU.h"
 
@@ -155,6 +156,39 @@ int TRVScriptResultList::GetMaxValueCount() const {
   int count = 0;
   for (const auto& result : Items()) count = std::max(count, result->Values.Count());
   return count;
+}
+
+TPtsArray TRVScriptResultList::GetGraphPoints(int index) const {
+  TPtsArray points;
+  const TRVScriptResult& series = (*this)[index];
+  if (series.XAxis >= 0 && series.XAxis < Count()) {
+    const auto& x = (*this)[series.XAxis].Values.Values();
+    const auto& y = series.Values.Values();
+    for (size_t i = 0; i < std::min(x.size(), y.size()); ++i)
+      if (!std::isnan(x[i]) && !std::isnan(y[i])) points.push_back({x[i], y[i]});
+    return points;
+  }
+  for (int row = 0; row < std::min(Rows.Count(), series.Values.Count()); ++row)
+    if (series.CanShowXYValues(row) && !std::isnan(series.Values[row]))
+      points.push_back({double(Rows[row]), series.Values[row]});
+  return points;
+}
+
+void TRVScriptResultList::Arrange(std::vector<TArranged> series) {
+  std::vector<int> places(size_t(Count()), -1);
+  for (size_t i = 0; i < series.size(); ++i)
+    if (series[i].OldIndex >= 0) places.at(size_t(series[i].OldIndex)) = int(i);
+  std::vector<std::unique_ptr<TRVScriptResult>> old = std::exchange(Items(), {});
+  for (TArranged& item : series) {
+    if (item.OldIndex >= 0)
+      item.Series.Values = std::move(old[size_t(item.OldIndex)]->Values);
+    else
+      item.Series.Values.Clear();
+    const int x = item.Series.XAxis;
+    item.Series.XAxis = x >= 0 && x < int(places.size()) ? places[size_t(x)] : -1;
+    Add(std::move(item.Series));
+  }
+  SynchronizeRows(std::numeric_limits<double>::quiet_NaN());
 }
 
 bool TRVScriptResultList::ReadFromStream(TExtStream& stream, double verNo) {

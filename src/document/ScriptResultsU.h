@@ -6,6 +6,7 @@
 
 #include "foundation/ExtObjectU.h"
 #include "foundation/JsonU.h"
+#include "foundation/RegressionFitU.h"
 #include "foundation/SimpleDoubleArrayU.h"
 #include "foundation/SimpleIntegerArrayU.h"
 #include "foundation/StringIdListU.h"
@@ -67,6 +68,16 @@ class TRVScriptResultList : public TExtObjectList<TRVScriptResult> {
   // Gives series that were added later a value for the rows before.
   void SynchronizeRows(double value);
   int GetMaxValueCount() const;
+
+  // What the graph of a series shows: values over those of its x-axis, or over the ids of the rows.
+  TPtsArray GetGraphPoints(int index) const;
+  // The series as they are to be from now on, each with where it stood; -1 for a new one. Kept ones
+  // keep their values.
+  struct TArranged {
+    TRVScriptResult Series;
+    int OldIndex = -1;
+  };
+  void Arrange(std::vector<TArranged> series);
 
   void Initialise() override { Clear(); }
   bool ReadFromStream(TExtStream& stream, double verNo) override;

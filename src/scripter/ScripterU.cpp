@@ -77,6 +77,7 @@ void TScripter::SetConstant(const QString& name, TScriptValue value) {
   auto& place = FSymbols[name.toLower()];
   if (!place) place = std::make_shared<TScriptValue>();
   *place = std::move(value);
+  FSymbolNames[name.toLower()] = name;
 }
 
 std::size_t TScripter::NextNumber() {
@@ -295,7 +296,9 @@ template <class TWork>
 auto TScripter::Running(TWork work) {
   struct TRunning {
     explicit TRunning(TScripter& scripter) : Scripter(scripter) {
-      if (++Scripter.FRunning == 1 && Scripter.OnRunningChanged) Scripter.OnRunningChanged();
+      if (++Scripter.FRunning > 1) return;
+      ++Scripter.FRunNumber;
+      if (Scripter.OnRunningChanged) Scripter.OnRunningChanged();
     }
     ~TRunning() {
       if (--Scripter.FRunning > 0) return;
@@ -466,7 +469,7 @@ QStringList TScripter::Completion(const QString& text) const {
         result += (routine->ResultType.isEmpty() ? "procedure " : "function ") + routine->Signature;
     for (auto symbol = FSymbols.begin(); symbol != FSymbols.end(); ++symbol) {
       const bool isClass = (*symbol)->Type() == TScriptType::Object && (*symbol)->Object()->IsClass;
-      result += isClass ? "type " + (*symbol)->Object()->Class->Name() : "var " + symbol.key();
+      result += isClass ? "type " + (*symbol)->Object()->Class->Name() : "var " + FSymbolNames[symbol.key()];
     }
     result.sort(Qt::CaseInsensitive);
     return result;

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
@@ -26,12 +27,18 @@ bool IsCompiledScriptFile(const QString& fileName) {
 }
 
 void RunScriptFile(const QString& fileName, TDocument* document, TScriptWindows& windows,
-                   TScriptOutput& output) {
+                   TScriptOutput& output, const std::function<void(TScripter&)>& prepare) {
   const QByteArray content = ReadWholeFile(fileName);
   TProgramScripter program(
       IsBasicScriptFile(fileName) ? TScriptLanguage::Basic : TScriptLanguage::Pascal, windows,
       output);
   program.Context.Bind(document);
+  if (prepare) prepare(program.Scripter);
+  // Values that a script set are shown when it has ended, also when it failed.
+  const auto atEnd = qScopeGuard([&] {
+    if (program.Context.Document() && !TDocument::IsBusy())
+      windows.Refresh(*program.Context.Document(), false);
+  });
   if (IsCompiledScriptFile(fileName))
     program.Scripter.LoadCode(content);
   else

@@ -7,9 +7,10 @@
 bool IsBasicScriptFile(const QString& fileName);
 bool IsCompiledScriptFile(const QString& fileName);
 
-// On this document, or on none. Throws what is wrong with the script or its file.
+// On this document, or on none. Throws what is wrong with the script or its file. `prepare` may
+// listen to the scripter.
 void RunScriptFile(const QString& fileName, TDocument* document, TScriptWindows& windows,
-                   TScriptOutput& output);
+                   TScriptOutput& output, const std::function<void(TScripter&)>& prepare = {});
 
 // The scripts that the menu offers, by their names without an extension. Those whose name begins
 // with "_" are parts of others.

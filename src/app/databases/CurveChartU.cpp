@@ -126,9 +126,10 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   };
   for (size_t i = 0; i < chart.Curves.size(); ++i) {
     const TChartCurve& curve = chart.Curves[i];
-    const QColor color = Look::Curves[i % std::size(Look::Curves)];
+    const QColor color =
+        curve.Color ? ToQColor(*curve.Color) : Look::Curves[i % std::size(Look::Curves)];
     QCPAxis* axis = curve.AtRight ? FPlot->yAxis2 : FPlot->yAxis;
-    QCPGraph* line = add(curve.Line, axis);
+    QCPAbstractPlottable* line = curve.IsPath ? AddPath(curve.Line, axis) : add(curve.Line, axis);
     line->setName(curve.Name);
     line->setPen(QPen(color, 2));
     if (curve.Name.isEmpty()) line->removeFromLegend();
@@ -173,6 +174,12 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   }
   // Without a size yet it is drawn when it gets one.
   if (!FPlot->viewport().isEmpty()) FPlot->replot(QCustomPlot::rpQueuedReplot);
+}
+
+QCPAbstractPlottable* TCurveChart::AddPath(const TPtsArray& points, QCPAxis* axis) {
+  auto* path = new QCPCurve(FPlot->xAxis, axis);
+  for (const TXYData& point : points) path->addData(point.X, point.Y);
+  return path;
 }
 
 // The legend gets as many columns, and each axis as many numbers, as there is room for.

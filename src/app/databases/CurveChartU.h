@@ -7,6 +7,8 @@
 #include "document/ChartsU.h"
 #include "platform/PictureU.h"
 
+class QCPAbstractPlottable;
+class QCPAxis;
 class QCPGraph;
 class QCPLayoutElement;
 class QCPLayoutGrid;
@@ -34,6 +36,7 @@ class TCurveChart : public QWidget {
   void resizeEvent(QResizeEvent* event) override;
 
  private:
+  QCPAbstractPlottable* AddPath(const TPtsArray& points, QCPAxis* axis);
   void ShowMenu(QPoint onScreen);
   void ShowMap(const TChartMap& map);
   void FitMap();

@@ -11,6 +11,7 @@
 #include "app/dialogs/SetPumpChangesF.h"
 #include "app/dialogs/SetTextF.h"
 #include "app/dialogs/UserDefinedFieldsF.h"
+#include "app/scripting/ScriptF.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementSettersU.h"
@@ -220,6 +221,9 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
       return EditVesselPipes(edit);
     case fmText:
       return EditText(edit);
+    case fmNodeDataScript:
+    case fmPressureLossEventScript:
+      return edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Main));
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
                          SetImageElementFile);

@@ -60,6 +60,9 @@ class TFlowsheetPainter {
   QRect Extents(const TFlowsheetDrawing& drawing = {.IsPrint = true});
   // A picture of the whole flowsheet, or of an area.
   TPicture Picture(const QRect& area, const TFlowsheetDrawing& drawing = {.IsPrint = true});
+  // The same for files of other programs: sharp when it is enlarged, on white, and not larger than
+  // these programs show.
+  QImage Image(const QRect& area, const TFlowsheetDrawing& drawing);
 
   // Pictures that were read from files are read anew.
   void ForgetPictures() { FPictures.clear(); }

@@ -285,13 +285,13 @@ class TMarkTool : public TFlowsheetTool {
 class TGraphicObjectTool : public TFlowsheetTool {
  public:
   TGraphicObjectTool(TFlowsheet& sheet, int kind) : TFlowsheetTool(sheet), FKind(kind) {}
-  void Press(QPoint point, Qt::KeyboardModifiers) override {
+  void Press(QPoint point, Qt::KeyboardModifiers keys) override {
     int id = 0;
     Document().Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
       id = network.AddGraphicObject(FKind, {point.x(), point.y(), 0, 0}, FSheet.Settings().TextFont,
                                     FKind == tcText ? Text("_NewText", "Text") : QString());
     });
-    if (id != 0) Select(id);
+    if (id != 0) Select(id, keys.testFlag(Qt::ShiftModifier));
     Host().ResetToSelector();
   }
   QCursor CursorAt(QPoint) override {

@@ -4,6 +4,7 @@
 #include <QTabWidget>
 
 #include "app/panels/DocumentPanelU.h"
+#include "app/scripting/ScriptPanelU.h"
 #include "foundation/TextsU.h"
 
 namespace {
@@ -23,6 +24,10 @@ void AddPanels(TRVMain& main) {
   TDocumentPanel* report = NewDataReport(main);
   QDockWidget& reportPanel = main.AddPanel(
       "DockPanelDataReport", Text("_DataReport", "Data Report"), report, Qt::BottomDockWidgetArea);
+  const TScriptPanelParts scripting = NewScriptPanel(main);
+  QDockWidget& scriptPanel = main.AddPanel("DockPanelScripting", Text("_Scripting", "Scripting"),
+                                           scripting.Widget, Qt::BottomDockWidgetArea);
+  main.tabifyDockWidget(&reportPanel, &scriptPanel);
   TDocumentPanel* messages = NewMessagesPage(main);
   TDocumentPanel* results = NewResultsPage(main);
   TDocumentPanel* chart = NewChartPage(main);
@@ -36,6 +41,7 @@ void AddPanels(TRVMain& main) {
   main.ShowDataPage(dpResults);
   for (TDocumentPanel* panel : {editor, report, messages, results, chart, elements, watch})
     main.AddView(*panel);
+  main.AddView(*scripting.View);
 
   main.resizeDocks({&editorPanel, &palette}, {SideWidth, SideWidth}, Qt::Horizontal);
   main.resizeDocks({&editorPanel, &palette}, {45, 55}, Qt::Vertical);

@@ -6,7 +6,15 @@
 class QWidget;
 class TRVPrintSettings;
 
-enum class TPrintAction { None, Preview, Print, ExportToPdf, ExportToHtml };
+enum class TPrintAction {
+  None,
+  Preview,
+  Print,
+  ExportToPdf,
+  ExportToHtml,
+  ExportToWord,
+  ShowAsWorkbook
+};
 
 // What to do with the report at once; nothing when the user cancelled, and the settings are then as
 // they were.

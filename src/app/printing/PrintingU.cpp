@@ -11,6 +11,8 @@
 #include <QProgressDialog>
 
 #include "document/BusyGuardU.h"
+#include "exchange/WorkbookU.h"
+#include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
@@ -197,4 +199,27 @@ bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* paren
   const bool isDone = Work(parent, [&](const auto& progress) { html = report.ToHtml(progress); });
   if (isDone) ReplaceFile(fileName, html);
   return isDone;
+}
+
+bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent) {
+  QByteArray rtf;
+  const bool isDone = Work(parent, [&](const auto& progress) {
+    rtf = report.ToRtf(PageLayoutOf(AppSettings().PrintSettings), progress);
+  });
+  if (isDone) ReplaceFile(fileName, rtf);
+  return isDone;
+}
+
+void OpenWorkbook(const QString& fileName) {
+  if (!ShellOpen(fileName))
+    throw TError("_ExcelError101",
+                 "Unable to locate and start Excel Application.\nThe workbook is %1.", {fileName});
+}
+
+void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
+                          QWidget* parent) {
+  const QString fileName =
+      GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
+  if (Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
+    OpenWorkbook(fileName);
 }

@@ -23,3 +23,9 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent);
 // These replace the file. False when the user stopped it; the file is then as it was.
 bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent);
 bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* parent);
+bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent);
+// With the desktop's program. Throws when there is none.
+void OpenWorkbook(const QString& fileName);
+// Opens it as a workbook, which goes into a folder of this name among the reports.
+void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
+                          QWidget* parent);

@@ -1,6 +1,6 @@
 // The report of a document: title page, flowsheet, tables of all elements, bill of materials and
 // warnings, as the print settings choose. The same report goes to the preview, to paper, into a PDF
-// file and into one for browsers.
+// file and into files for browsers, word processors and spreadsheet programs.
 //
 //   TReport report(document, flowsheet.Painter(), AppSettings().PrintSettings);
 //   report.Prepare(pageSize, progress);
@@ -14,6 +14,8 @@
 #include "app/printing/TablePagesU.h"
 #include "foundation/PrintSettingsU.h"
 
+class QPageLayout;
+
 class TReport {
  public:
   TReport(TDocument& document, TFlowsheetPainter& flowsheet, const TRVPrintSettings& settings,
@@ -25,8 +27,10 @@ class TReport {
   // The painter stands at the corner between the margins and draws in the same pixels.
   void DrawPage(QPainter& painter, int page) const;
 
-  // One file with everything in it.
+  // One file with everything in it: for browsers, word processors and spreadsheet programs.
   QByteArray ToHtml(const TReportProgress& progress);
+  QByteArray ToRtf(const QPageLayout& layout, const TReportProgress& progress);
+  void WriteWorkbook(const QString& fileName, const TReportProgress& progress);
 
  private:
   struct TPage {
@@ -36,7 +40,12 @@ class TReport {
   bool SelectedOnly() const;
   QString Title() const;
   void AddFlowsheet(QSizeF size);
-  QString FlowsheetToHtml();
+  struct TFlowsheetImage {
+    QImage Image;  // finer than
+    QSize Size;    // it is shown
+  };
+  TFlowsheetImage FlowsheetImage();
+  int HeaderHeight() const;
   // The chosen parts but for the flowsheet, which stands behind the title page.
   void ForEachPart(const TReportProgress& progress, const std::function<void()>& flowsheet,
                    const std::function<void(const QString& name,
@@ -46,6 +55,7 @@ class TReport {
   TFlowsheetPainter& FFlowsheet;
   TRVPrintSettings FSettings;
   TElementTable::TFilter FTables;
+  TPicture FLogo;  // of the company
   QSizeF FPageSize;
   std::vector<TPage> FPages;
 };

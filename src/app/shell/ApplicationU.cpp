@@ -1,9 +1,12 @@
 #include "app/shell/ApplicationU.h"
 
+#include <QDockWidget>
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QToolButton>
+#include <algorithm>
 
+#include "app/shell/CrashReportF.h"
 #include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -12,6 +15,7 @@
 namespace {
 
 constexpr const char* StopCommand = "mToolsCalculateStop";
+constexpr const char* ScriptStopCommands[] = {"actScriptPause", "actScriptReset"};
 
 bool IsInput(QEvent::Type type) {
   switch (type) {
@@ -33,19 +37,30 @@ bool IsInput(QEvent::Type type) {
   }
 }
 
+// The main window of a widget, also when that is on a panel that floats; null in dialogs.
+QMainWindow* MainWindowOf(QWidget* widget) {
+  QWidget* window = widget ? widget->window() : nullptr;
+  if (qobject_cast<QDockWidget*>(window)) window = window->parentWidget();
+  return qobject_cast<QMainWindow*>(window);
+}
+
 // Only what stops the work gets through to the main window. Dialogs stay alive: the work itself may
 // have opened them.
 bool IsRefused(QObject* receiver, QEvent* event) {
-  if (!TBusyGuard::IsHeld() || !IsInput(event->type())) return false;
+  if ((!TBusyGuard::IsHeld() && !TInputGuard::IsHeld()) || !IsInput(event->type())) return false;
   auto* widget = qobject_cast<QWidget*>(receiver);
-  auto* window = widget ? qobject_cast<QMainWindow*>(widget->window()) : nullptr;
+  auto* window = MainWindowOf(widget);
   if (!window) return false;
   QAction* stop = window->findChild<QAction*>(StopCommand);
   if (event->type() == QEvent::KeyPress && stop &&
       static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
     stop->trigger();
   const auto* button = qobject_cast<QToolButton*>(widget);
-  return !button || !stop || button->defaultAction() != stop;
+  const QAction* action = button ? button->defaultAction() : nullptr;
+  if (!action) return true;
+  return action != stop && std::ranges::none_of(ScriptStopCommands, [=](const char* name) {
+           return action->objectName() == QLatin1StringView(name);
+         });
 }
 
 }  // namespace
@@ -64,8 +79,7 @@ bool TApplication::notify(QObject* receiver, QEvent* event) {
                                     "There is not enough memory for this. Close other documents or "
                                     "programs and try again."));
   } catch (const std::exception& error) {
-    LanguageMgr().ErrorMessage(Text("_ErrInternal", "This could not be done: %1")
-                                   .arg(QString::fromLocal8Bit(error.what())));
+    OfferCrashReport(QString::fromLocal8Bit(error.what()));
   }
   return false;
 }

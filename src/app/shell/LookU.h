@@ -37,6 +37,17 @@ inline constexpr QColor Curves[] = {{0x2F, 0x80, 0xD0},
 inline constexpr QColor ChartGrid = GridLine;
 inline constexpr QColor ChartAxis(0x69, 0x69, 0x69);
 
+// --- Scripts
+inline constexpr QColor ScriptKeyword(0x1F, 0x63, 0xA8);
+inline constexpr QColor ScriptComment(0x2F, 0x80, 0x4A);
+inline constexpr QColor ScriptString(0xB0, 0x5A, 0x10);
+inline constexpr QColor ScriptNumber = Curves[3];
+inline constexpr QColor ScriptInput = ScriptComment;  // properties that scripts can collect
+inline constexpr QColor ScriptResult(0xB0, 0x3A, 0x3A);
+inline constexpr QColor ScriptBreakpoint(0xD0, 0x45, 0x45);
+inline constexpr QColor ScriptHeldLine(0xFF, 0xF3, 0xB0);
+inline constexpr QColor ScriptErrorLine(0xFF, 0xDD, 0xDD);
+
 // --- Measures
 inline constexpr int HeaderStrip = 6;  // over a grid without titles: the handle between its columns
 inline constexpr int PickerRow = 20;

@@ -48,6 +48,14 @@ void RunPrintAction(TRVMain& main, TPrintAction action) {
       if (ExportReportToHtml(report, fileName, &main)) ShellOpen(fileName);
       break;
     }
+    case TPrintAction::ExportToWord: {
+      const QString fileName = document.FreeFileName("RTF");
+      if (ExportReportToRtf(report, fileName, &main)) ShellOpen(fileName);
+      break;
+    }
+    case TPrintAction::ShowAsWorkbook:
+      ShowReportAsWorkbook(report, document, "NetworkReport", &main);
+      break;
   }
 }
 
@@ -71,6 +79,8 @@ void AddPrintCommands(TRVMain& main) {
       TPrintAction::Print);
   add("mFileExportToHTML", Text("_mFileExportToHTML", "Export to &HTML"), "", {},
       TPrintAction::ExportToHtml);
+  add("mFileExportToWord", Text("_mFileExportToWord", "Export to &Word"), "", {},
+      TPrintAction::ExportToWord);
   commands.Add({.Id = "mFilePrintContent",
                 .Caption = Text("_mFilePrintContent", "Print Content..."),
                 .Run =

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 
+#include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
@@ -100,9 +101,15 @@ void AddToolCommands(TRVMain& main) {
                       Calculate(main, *stopRequested);
                     },
                 .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
-  commands.Add({.Id = "mToolsCalculateStop",
-                .Caption = Text("_mToolsCalculateStop", "&Stop Calculation"),
-                .Icon = "media-playback-stop",
-                .Run = [stopRequested] { *stopRequested = true; },
-                .IsEnabled = [] { return TBusyGuard::IsHeld(); }});
+  commands.Add(
+      {.Id = "mToolsCalculateStop",
+       .Caption = Text("_mToolsCalculateStop", "&Stop Calculation"),
+       .Icon = "media-playback-stop",
+       .Run =
+           [&main, stopRequested] {
+             *stopRequested = true;
+             main.ScriptWindows().StopScript();
+           },
+       .IsEnabled =
+           [&main] { return TBusyGuard::IsHeld() || main.ScriptWindows().IsScriptRunning(); }});
 }

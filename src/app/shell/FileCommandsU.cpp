@@ -109,7 +109,7 @@ void FillRecentFiles(TRVMain& main, QMenu& menu) {
     menu.addAction(ListCaption(i, files[i]), [&main, file = files[i]] { OpenFile(main, file); });
   menu.addSeparator();
   menu.addAction(Text("_mFileReopenMore", "&More..."), [&main] {
-    const auto choice = ReopenFile(RecentNetworks(AppSettings()).Items(), true, &main);
+    const auto choice = ShowReopenFileForm(RecentNetworks(AppSettings()).Items(), true, &main);
     if (choice && choice->FileName.isEmpty()) {
       main.Commands().Run("mFileNew");
     } else if (choice) {

@@ -30,6 +30,7 @@
 #include "app/shell/LookU.h"
 #include "app/shell/MenusU.h"
 #include "document/BusyGuardU.h"
+#include "document/DocumentObjectsU.h"
 #include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -216,7 +217,10 @@ void TRVMain::UpdateCaption(const TDocument& document) {
   TFlowsheet* flowsheet = FlowsheetOf(document);
   if (!flowsheet) return;
   QWidget& window = *flowsheet->parentWidget();
-  window.setWindowTitle(QFileInfo(document.FileName()).fileName() + "[*]");
+  QString title = document.FileName();
+  if (AppSettings().Environment.ShortFilenameCaption) title = QFileInfo(title).fileName();
+  if (flowsheet->Document().StationModel().Model.IsReadOnly) title += " [READ-ONLY]";
+  window.setWindowTitle(title + "[*]");
   window.setWindowModified(document.IsModified());
 }
 

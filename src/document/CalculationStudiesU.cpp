@@ -76,7 +76,7 @@ class TStudyRun : public TCalculationObserver {
     }
     FDocument.RequireCalculation();
     if (wasCalculated && !FIsStopped && !failure) FDocument.Calculate(this);
-    if (FIsStopped) FDocument.RequireCalculation();
+    if (FIsStopped) ForgetLastCase();
     if (!wasModified) {
       FDocument.SetModified(false);
       FDocument.Changed(TDocumentChange::Calculation);
@@ -116,6 +116,16 @@ class TStudyRun : public TCalculationObserver {
   }
 
  private:
+  // What a calculation complains of that was stopped says nothing about the flowsheet.
+  void ForgetLastCase() {
+    using enum TMessageKind;
+    FDocument.Network().ClearWarnings();
+    FDocument.Network().FNonConvergedList.Clear();
+    FDocument.Messages().Clear({mkCalculationError, mkWarning});
+    FDocument.RequireCalculation();
+    FDocument.Changed(TDocumentChange::Calculation);
+  }
+
   bool Write(const TStudyValue& input, double value) {
     bool isTaken = false;
     FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {

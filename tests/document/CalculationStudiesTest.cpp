@@ -84,6 +84,7 @@ TEST_F(TStudies, StopAndFailWithoutATrace) {
   EXPECT_EQ(cases.size(), 3u);
   EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
   EXPECT_EQ(Document.CalculationStatus(), csRecalculationRequired);
+  EXPECT_EQ(Document.Messages().Count(), 0);
 
   EXPECT_THROW(study.Run(Document, {.RunScript = [](int, int) -> QStringList {
                            throw TError("_ErrTest", "Broken script");

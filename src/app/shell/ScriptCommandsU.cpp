@@ -5,6 +5,7 @@
 #include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/MainWindowU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "scripting/ScriptFilesU.h"
 

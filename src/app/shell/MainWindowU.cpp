@@ -36,6 +36,7 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "document/DocumentObjectsU.h"
 #include "scripting/CompiledScriptsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 

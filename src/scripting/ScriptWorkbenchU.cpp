@@ -34,6 +34,8 @@ TScriptWorkbench::TScriptWorkbench(TScriptWindows& windows) : Windows(windows) {
 
 TScriptWorkbench::~TScriptWorkbench() {
   OnChanged = {};
+  // There is no file that it could be saved in.
+  if (!FDocument && !FSource.isEmpty() && FSource != InitialScript) BackUp("Script");
   if (FDocument) FDocument->RemoveListener(*this);
 }
 
@@ -124,9 +126,7 @@ void TScriptWorkbench::KeepOutput() {
 }
 
 // What ran is there again after a crash, or after the script replaced itself.
-void TScriptWorkbench::BackUp() const {
-  if (!FDocument) return;
-  const QString name = QFileInfo(FindPath(FDocument->FileName())).completeBaseName();
+void TScriptWorkbench::BackUp(const QString& name) const {
   try {
     SaveTextToFile(
         FindPathIn(AppSettings().GetScriptsBackupPath(), name + (FIsBasic ? ".BSC" : ".PSC")),
@@ -263,7 +263,7 @@ bool TScriptWorkbench::Compile() {
 
 void TScriptWorkbench::Start(bool isHeld) {
   if (FDocument && !Windows.MayRunScripts(*FDocument)) return;
-  BackUp();
+  if (FDocument) BackUp(QFileInfo(FindPath(FDocument->FileName())).completeBaseName());
   Output.Clear();
   if (!Compile()) return;
   TScripter& scripter = Scripter();

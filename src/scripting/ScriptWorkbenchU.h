@@ -142,7 +142,7 @@ class TScriptWorkbench final : private TDocumentListener {
   void Load();
   void KeepMarks();
   void KeepWatches();
-  void BackUp() const;
+  void BackUp(const QString& name) const;
   void Tell(TWorkbenchChange change) const {
     if (OnChanged) OnChanged(change);
   }

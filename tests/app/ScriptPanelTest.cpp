@@ -6,6 +6,7 @@
 #include <QAction>
 #include <QComboBox>
 #include <QDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -17,6 +18,7 @@
 
 #include "WindowTest.h"
 #include "app/scripting/ScriptF.h"
+#include "app/scripting/ScriptPrintF.h"
 #include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/AppStartU.h"
 #include "app/shell/MainWindowU.h"
@@ -230,4 +232,49 @@ TEST_F(ScriptPanel, EditsShortScripts) {
   };
   EXPECT_EQ(edit(true), "X := 2; begin end;");
   EXPECT_EQ(edit(false), std::nullopt);
+}
+
+TEST_F(ScriptPanel, PrintsTheScriptWithItsResults) {
+  SetText("begin\n  Messages.Add('Flow');\nend;");
+  TRVScriptStore& script = FMain->ActiveDocument()->Script();
+  for (const char* name : {"Head", "Power", "Hidden"}) {
+    TRVScriptResult& series = script.Results.Add();
+    series.Name = name;
+    for (const double value : {7.0, 7.0, 7.0}) series.Values.Add(value);
+  }
+  for (int row = 1; row <= 3; ++row) script.Results.Rows.Add(row);
+  QTimer::singleShot(0, [] {
+    auto* form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(form);
+    QTreeWidgetItem* charts = form->findChild<QTreeWidget*>()->topLevelItem(1);
+    charts->child(2)->setCheckState(0, Qt::Unchecked);
+    TakeScreenshot(*form, "script-print");
+    form->accept();
+  });
+  FMain->findChild<QAction*>("actScriptFilePrintContent")->trigger();
+  EXPECT_FALSE(script.Results[2].PrintGraph);
+  EXPECT_EQ(script.PrintSettings.PrintChartCount, 2);
+
+  TReport report(*FMain->ActiveDocument(), FMain->ActiveFlowsheet()->Painter(),
+                 ScriptReportSettings(script));
+  report.PrintsScriptGraphs = true;
+  report.Prepare({700, 1000}, [](const QString&, double) {});
+  EXPECT_EQ(report.PageCount(), 3);  // code, table, graphs
+  QLabel pages;
+  QPixmap picture(2100, 1000);
+  picture.fill(Qt::white);
+  {
+    QPainter painter(&picture);
+    for (int page = 0; page < 3; ++page) {
+      painter.save();
+      painter.translate(700 * page + 20, 0);
+      report.DrawPage(painter, page);
+      painter.restore();
+    }
+  }
+  pages.setPixmap(picture);
+  pages.resize(picture.size());
+  TakeScreenshot(pages, "script-report");
+  const QByteArray html = report.ToHtml([](const QString&, double) {});
+  EXPECT_EQ(html.count("<img"), 2);
 }

@@ -79,7 +79,6 @@ void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCur
     QCPAbstractPlottable* line = curve.IsPath ? AddPath(curve.Line, axis) : add(curve.Line, axis);
     line->setName(curve.Name);
     line->setPen(QPen(color, 2));
-    if (curve.Name.isEmpty()) line->removeFromLegend();
     QCPGraph* points = add(curve.Points, axis);
     points->setLineStyle(QCPGraph::lsNone);
     points->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), Qt::white, 6));
@@ -142,7 +141,7 @@ void TCurveChart::PlaceLabels() {
   }
 }
 
-QPixmap TCurveChart::Picture() const {
+QPixmap TCurveChart::Picture(QSize size) const {
   constexpr double scale = 2;
-  return FPlot->toPixmap(0, 0, scale);
+  return FPlot->toPixmap(std::max(size.width(), 0), std::max(size.height(), 0), scale);
 }

@@ -41,7 +41,7 @@ class TCurveChart : public QWidget {
                   std::optional<double> markedX = {}, const std::vector<TChartLabel>& labels = {});
 
   // Twice as fine as on the screen, for documents.
-  QPixmap Picture() const;
+  QPixmap Picture(QSize size = {}) const;  // without: that of the widget
 
  private:
   QCPAbstractPlottable* AddPath(const TPtsArray& points, QCPAxis* axis);

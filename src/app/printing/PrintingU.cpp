@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QPaintEngine>
 #include <QPdfWriter>
 #include <QPrintDialog>
@@ -11,9 +12,11 @@
 #include <QProgressDialog>
 
 #include "document/BusyGuardU.h"
+#include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -130,8 +133,9 @@ void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout) {
 TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part) {
   using S = TRVPrintSettings;
   S settings = AppSettings().PrintSettings;
-  for (const auto other : {&S::PrintProjectTitle, &S::PrintFlowsheet, &S::PrintTable,
-                           &S::PrintBillOfMaterials, &S::PrintWarnings})
+  for (const auto other :
+       {&S::PrintProjectTitle, &S::PrintFlowsheet, &S::PrintTable, &S::PrintBillOfMaterials,
+        &S::PrintWarnings, &S::PrintScript, &S::PrintScriptResults})
     settings.*other = other == part;
   settings.PrintSelectedElementsOnly = false;
   return settings;
@@ -197,4 +201,30 @@ bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* paren
   const bool isDone = Work(parent, [&](const auto& progress) { html = report.ToHtml(progress); });
   if (isDone) ReplaceFile(fileName, html);
   return isDone;
+}
+
+void RunPrintAction(TReport& report, const TDocument& document, TPrintAction action,
+                    QWidget* parent) {
+  const QString name = QFileInfo(document.FileName()).fileName();
+  switch (action) {
+    case TPrintAction::None:
+      break;
+    case TPrintAction::Preview:
+      PreviewReport(report, name, parent);
+      break;
+    case TPrintAction::Print:
+      PrintReport(report, name, parent);
+      break;
+    case TPrintAction::ExportToPdf: {
+      const QString fileName =
+          LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
+      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, parent)) ShellOpen(fileName);
+      break;
+    }
+    case TPrintAction::ExportToHtml: {
+      const QString fileName = document.FreeFileName("HTM");
+      if (ExportReportToHtml(report, fileName, parent)) ShellOpen(fileName);
+      break;
+    }
+  }
 }

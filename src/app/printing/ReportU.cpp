@@ -5,6 +5,8 @@
 #include <QGuiApplication>
 #include <algorithm>
 
+#include "app/databases/CurveChartU.h"
+#include "app/scripting/ScriptResultsPageU.h"
 #include "app/shell/LookU.h"
 #include "document/DocumentU.h"
 #include "foundation/TextsU.h"
@@ -15,6 +17,7 @@ namespace {
 constexpr int HeaderHeight = 28;
 constexpr int FooterHeight = 24;
 constexpr QSizeF SmallestBody(150, 200);
+constexpr QSize GraphSize(640, 400);  // of a script's results
 
 QFont FontOf(int pixels, bool isBold = false) {
   QFont font = QGuiApplication::font();
@@ -43,6 +46,14 @@ void DrawEnds(QPainter& painter, const QRectF& line, const QFont& leftFont, cons
   const qreal width = line.width() - rightWidth;
   painter.drawText(line, Qt::AlignLeft | Qt::AlignVCenter,
                    QFontMetricsF(leftFont).elidedText(left, Qt::ElideMiddle, width));
+}
+
+QString ImageToHtml(const QImage& image, int width) {
+  QBuffer png;
+  png.open(QIODevice::WriteOnly);
+  image.save(&png, "PNG");
+  return QStringLiteral("<img width=\"%1\" alt=\"\" src=\"data:image/png;base64,").arg(width) +
+         QString::fromLatin1(png.data().toBase64()) + "\">\n";
 }
 
 }  // namespace
@@ -83,6 +94,44 @@ void TReport::ForEachPart(
     progress(Text("_StatusBuildingWarningsPage", "Building Warnings Page"), 0);
     tables(Text("_ReportWarnings", "Warnings"), {MakeMessageTable(FDocument)});
   }
+  const TRVScriptStore& script = FDocument.Script();
+  if (FSettings.PrintScript && !script.SourceCode.isEmpty())
+    tables(Text("_ReportScript", "Script"), {MakeScriptTable(FDocument)});
+  if (FSettings.PrintScriptResults && script.Results.Count() > 0)
+    tables(Text("_ReportScriptResults", "Script Results"), {MakeScriptResultsTable(FDocument)});
+}
+
+std::vector<QPixmap> TReport::Graphs() const {
+  std::vector<QPixmap> graphs;
+  const TRVScriptResultList& results = FDocument.Script().Results;
+  for (int i = 0; i < results.Count() && PrintsScriptGraphs; ++i) {
+    if (!results[i].PrintGraph) continue;
+    TCurveChart chart;
+    ShowScriptGraph(chart, results, i);
+    graphs.push_back(chart.Picture(GraphSize));
+  }
+  return graphs;
+}
+
+// One below the other, as many as fit on a page.
+void TReport::AddGraphs(QSizeF size) {
+  const std::vector<QPixmap> graphs = Graphs();
+  const double scale =
+      std::min({1.0, size.width() / GraphSize.width(), size.height() / GraphSize.height()});
+  const QSizeF graphSize = QSizeF(GraphSize) * scale;
+  const size_t count = std::max<size_t>(1, size_t(size.height() / graphSize.height()));
+  for (size_t first = 0; first < graphs.size(); first += count) {
+    const std::vector page(graphs.begin() + long(first),
+                           graphs.begin() + long(std::min(first + count, graphs.size())));
+    FPages.push_back(
+        {Text("_ReportScriptResults", "Script Results"), [page, graphSize](QPainter& painter) {
+           QRectF place({0, 0}, graphSize);
+           for (const QPixmap& graph : page) {
+             painter.drawPixmap(place, graph, graph.rect());
+             place.translate(0, graphSize.height());
+           }
+         }});
+  }
 }
 
 void TReport::Prepare(QSizeF pageSize, const TReportProgress& progress) {
@@ -105,6 +154,7 @@ void TReport::Prepare(QSizeF pageSize, const TReportProgress& progress) {
   };
   ForEachPart(
       progress, [&] { AddFlowsheet(body); }, addTables);
+  AddGraphs(body);
 }
 
 void TReport::AddFlowsheet(QSizeF size) {
@@ -191,12 +241,7 @@ QString TReport::FlowsheetToHtml() {
     painter.translate(-extents.topLeft());
     FFlowsheet.Draw(painter, extents, drawing);
   }
-  QBuffer png;
-  png.open(QIODevice::WriteOnly);
-  image.save(&png, "PNG");
-  return QStringLiteral("<img width=\"%1\" alt=\"\" src=\"data:image/png;base64,")
-             .arg(extents.width()) +
-         QString::fromLatin1(png.data().toBase64()) + "\">\n";
+  return ImageToHtml(image, extents.width());
 }
 
 QByteArray TReport::ToHtml(const TReportProgress& progress) {
@@ -216,5 +261,6 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
           if (!tables[i].Rows.isEmpty()) html += TableToHtml(tables[i]);
         }
       });
+  for (const QPixmap& graph : Graphs()) html += ImageToHtml(graph.toImage(), GraphSize.width());
   return (html + "</body></html>\n").toUtf8();
 }

@@ -19,6 +19,9 @@ class TReport {
   TReport(TDocument& document, TFlowsheetPainter& flowsheet, const TRVPrintSettings& settings,
           const TElementTable::TFilter& tables = {.Columns = TElementTable::TColumnChoice::Print});
 
+  // Those of the script's results that are marked for it.
+  bool PrintsScriptGraphs = false;
+
   // For pages of this size, without their margins, in pixels of 1/96 inch.
   void Prepare(QSizeF pageSize, const TReportProgress& progress);
   int PageCount() const { return int(FPages.size()); }
@@ -37,6 +40,9 @@ class TReport {
   QString Title() const;
   void AddFlowsheet(QSizeF size);
   QString FlowsheetToHtml();
+  // Of the script's results.
+  std::vector<QPixmap> Graphs() const;
+  void AddGraphs(QSizeF size);
   // The chosen parts but for the flowsheet, which stands behind the title page.
   void ForEachPart(const TReportProgress& progress, const std::function<void()>& flowsheet,
                    const std::function<void(const QString& name,

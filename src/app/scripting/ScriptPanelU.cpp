@@ -17,6 +17,7 @@
 #include <utility>
 
 #include "app/scripting/ScriptEditorU.h"
+#include "app/scripting/ScriptPrintF.h"
 #include "app/scripting/ScriptResultsF.h"
 #include "app/scripting/ScriptResultsPageU.h"
 #include "app/scripting/ScriptWindowsU.h"
@@ -114,6 +115,7 @@ class TScriptPanel : public QWidget, public TDocumentView {
   void ShowPanel();
 
   void GoTo(int line, int column = 0);
+  void Print(TPrintAction action);
   void Evaluate();
   void AskWatch();
   void EditWatch();
@@ -147,7 +149,7 @@ TScriptPanel::TScriptPanel(TRVMain& main)
       FStack(new QStackedWidget),
       FSplitter(new QSplitter(Qt::Vertical)),
       FResults(new TScriptResultsPage),
-      FEditor(new TScriptEditor),
+      FEditor(new TScriptEditor(true)),
       FPages(new QTabWidget),
       FMessages(new TScriptList({})),
       FBreakpoints(new TScriptList({Text("_ColumnLine", "Line"), Text("_ColumnText", "Text")})),
@@ -390,9 +392,10 @@ void TScriptPanel::AddCommands() {
     toggles += DigitCommand("actScriptBookmarkToggle", i);
     gotos += DigitCommand("actScriptBookmarkGoto", i);
   }
-  addMenu("mScriptFile", Text("_mFile", "&File"),
-          {"actScriptFileInsertFromFile", "actScriptFileSaveToFile",
-           "actScriptFileSaveToBinaryLibrary"});
+  addMenu(
+      "mScriptFile", Text("_mFile", "&File"),
+      {"actScriptFileInsertFromFile", "actScriptFileSaveToFile", "actScriptFileSaveToBinaryLibrary",
+       "-", "actScriptFilePrintPreview", "actScriptFilePrint", "actScriptFilePrintContent"});
   addMenu("mScriptEdit", Text("_mEdit", "&Edit"), edit);
   addMenu("mScriptLanguage", Text("_ScriptLanguage", "&Language"),
           {"actScriptLanguagePascal", "actScriptLanguageBasic"});
@@ -628,6 +631,30 @@ void TScriptPanel::AddFileCommands() {
                        LanguageMgr().GetSaveFilename(TSaveFileKind::sfkCompiledScript);
                    if (!fileName.isEmpty()) FWorkbench.SaveCode(fileName);
                  }});
+  const auto hasDocument = [this] { return FWorkbench.Document() != nullptr; };
+  const auto addPrint = [&](const char* id, const QString& caption, const char* icon,
+                            TPrintAction action) {
+    FCommands.Add({.Id = id,
+                   .Caption = caption,
+                   .Icon = icon,
+                   .Run = [this, action] { Print(action); },
+                   .IsEnabled = hasDocument});
+  };
+  addPrint("actScriptFilePrintPreview", Text("_ScriptPrintPreview", "Print Preview..."),
+           "document-print-preview", TPrintAction::Preview);
+  addPrint("actScriptFilePrint", Text("_ScriptPrint", "Print"), "document-print",
+           TPrintAction::Print);
+  FCommands.Add({.Id = "actScriptFilePrintContent",
+                 .Caption = Text("_ScriptPrintContent", "Print Content..."),
+                 .Run =
+                     [this] {
+                       const auto action = EditScriptPrint(AppSettings().PrintSettings,
+                                                           FWorkbench.Document()->Script(), &FMain);
+                       if (!action) return;
+                       AppSettings().SavePrintToIni();
+                       Print(*action);
+                     },
+                 .IsEnabled = hasDocument});
   const auto hasMessages = [this] { return !FWorkbench.Messages().empty(); };
   FCommands.Add({.Id = "actScriptMessagesViewSource",
                  .Caption = Text("_ScriptViewSource", "View Source"),
@@ -645,6 +672,14 @@ void TScriptPanel::AddFileCommands() {
   FCommands.Add({.Id = "actScriptOutputClear",
                  .Caption = Text("_ScriptClear", "Clear"),
                  .Run = [this] { FWorkbench.Output.Clear(); }});
+}
+
+void TScriptPanel::Print(TPrintAction action) {
+  TDocument& document = *FWorkbench.Document();
+  TReport report(document, FMain.FlowsheetOf(document)->Painter(),
+                 ScriptReportSettings(document.Script()));
+  report.PrintsScriptGraphs = true;
+  RunPrintAction(report, document, action, &FMain);
 }
 
 void TScriptPanel::AddMarkCommands() {

@@ -51,6 +51,7 @@ void TScriptWorkbench::ShowDocument(TDocument* document) {
 }
 
 void TScriptWorkbench::DocumentChanged(TDocument&, TDocumentChange change) {
+  if (change == TDocumentChange::FileName) Tell(TWorkbenchChange::State);
   if (change != TDocumentChange::Content) return;
   if (IsRunning())
     FIsReplaced = true;

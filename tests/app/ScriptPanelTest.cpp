@@ -21,6 +21,7 @@
 #include "app/scripting/ScriptPrintF.h"
 #include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/AppStartU.h"
+#include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/FlowsheetEditsU.h"
 #include "support/FakeDialogs.h"
@@ -277,4 +278,30 @@ TEST_F(ScriptPanel, PrintsTheScriptWithItsResults) {
   TakeScreenshot(pages, "script-report");
   const QByteArray html = report.ToHtml([](const QString&, double) {});
   EXPECT_EQ(html.count("<img"), 2);
+}
+
+TEST_F(ScriptPanel, AsksBeforeScriptsOfAFileRun) {
+  TDocument& document = *FMain->ActiveDocument();
+  document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    PlaceElement(network, 301, {200, 200});
+  });
+  SetText("begin\n  Messages.Add('Ran');\nend;");
+  Workbench().Run();
+  EXPECT_EQ(FDialogs.Messages, QStringList());  // it is the user's own
+  EXPECT_EQ(document.Messages().Count(), 1);
+  for (const char* name : {"Sheet.png", "Sheet.svg"}) {
+    EXPECT_TRUE(FMain->ScriptWindows().SaveFlowsheetPicture(document, FHome.filePath(name)));
+    EXPECT_FALSE(TPicture::LoadFromFile(FHome.filePath(name)).IsEmpty());
+  }
+
+  document.Save(FHome.filePath("Plant.RV3"));
+  FMain->CloseDocument(document);
+  ASSERT_TRUE(OpenFile(*FMain, FHome.filePath("Plant.RV3")));
+  FDialogs.Answer = TAnswer::No;
+  Workbench().Run();
+  EXPECT_EQ(FMain->ActiveDocument()->Messages().Count(), 0);
+  FDialogs.Answer = TAnswer::Yes;
+  for (int run = 0; run < 2; ++run) Workbench().Run();
+  EXPECT_EQ(FMain->ActiveDocument()->Messages().Count(), 1);
+  EXPECT_EQ(FDialogs.Messages.size(), 2);
 }

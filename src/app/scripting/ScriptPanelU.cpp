@@ -243,10 +243,7 @@ void TScriptPanel::Changed(TWorkbenchChange change) {
 void TScriptPanel::Renew() {
   using enum TWorkbenchChange;
   const unsigned pending = FPending;
-  if (IsPending(Script)) {
-    FEditor->SetBasic(FWorkbench.IsBasic());
-    ShowCaption();
-  }
+  if (IsPending(Script)) FEditor->SetBasic(FWorkbench.IsBasic());
   if (IsPending(Messages)) ShowMessages();
   if (IsPending(Marks)) ShowMarks();
   if (IsPending(Watches)) ShowWatches();
@@ -263,6 +260,7 @@ void TScriptPanel::Renew() {
 }
 
 void TScriptPanel::ShowState() {
+  ShowCaption();
   const int line = FWorkbench.ActiveLine();
   const std::vector<int> lines = line < 0 ? std::vector<int>() : std::vector{line};
   FEditor->SetMarks(smHeldLine, lines);

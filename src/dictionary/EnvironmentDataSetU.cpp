@@ -214,6 +214,25 @@ TStringIntList TRVEnvironmentDataSet::GetMatchingPropertyNames(
   return names;
 }
 
+int TRVEnvironmentDataSet::FindPropertyByName(int componentId, const QString& name) const {
+  for (const bool isInput : {true, false})
+    for (const TRow row : RowsOfKind(componentId)) {
+      const auto type = TRVRowDataType(RowInteger(row, dcDataType));
+      if (RowBoolean(row, dcIsInput) != isInput || (type != dtFloat && type != dtInteger)) continue;
+      if (GetPropertyName(RowInteger(row, dcPropertyNameId)).compare(name, Qt::CaseInsensitive) ==
+          0)
+        return RowInteger(row, dcPropertyId);
+    }
+  return -1;
+}
+
+int TRVEnvironmentDataSet::GetStoredUnit(int componentId, int propertyId) const {
+  const TRow row = FindDefinition({componentId, false, propertyId, 0});
+  if (row == NoRow) return -1;
+  const TPropertyDefinition definition = Definition(row);
+  return definition.UnitGroupId < 0 ? -1 : definition.FromUnitId;
+}
+
 std::optional<TResultUnitsRecord> TRVEnvironmentDataSet::GetResultUnits() const {
   return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray());
 }

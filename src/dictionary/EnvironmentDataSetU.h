@@ -74,6 +74,11 @@ class TRVEnvironmentDataSet : public TRVClientDataSet {
   // The names of a kind's properties, each with the property id; with ids only those.
   TStringIntList GetPropertyNames(int componentId) const;
   TStringIntList GetMatchingPropertyNames(int componentId, const QVector<int>& propertyIds) const;
+  // The number that the user knows by this name, in any case, as an input of the kind or else as a
+  // result; -1 when there is none.
+  int FindPropertyByName(int componentId, const QString& name) const;
+  // The unit in which elements of the kind store a result; -1 for one without.
+  int GetStoredUnit(int componentId, int propertyId) const;
 
   // --- Result units
   // Nothing when the set carries none; the SI defaults hold then.

@@ -7,7 +7,7 @@
 #include "datastore/FileStampU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
-#include "document/DocumentU.h"
+#include "document/FileFormatsU.h"
 #include "document/FileProgressU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/BlobFormsU.h"
@@ -70,6 +70,10 @@ void CorrectReynoldsLimits(TRVCalculationSettings& settings) {
 
 bool IsSoundFile(const QString& fileName) {
   try {
+    if (const TFileFormat* format = AppDocumentObjects().FileFormatOf(fileName)) {
+      TDocument::TContent content;
+      return format->Read(content, fileName, {});
+    }
     return TCDSRivuletFile().LoadFromFileEx(fileName).has_value();
   } catch (const TError&) {
     return false;
@@ -105,20 +109,26 @@ bool HasElementScripts(TNetwork& network) {
 
 }  // namespace
 
-bool TDocument::IsPreviousVersion() const {
+bool TDocument::IsReadOnlyFormat() const {
   const QString extension = ExtensionOf(FileName());
-  return extension == u"RVL" || extension == u"RVG";
+  const TFileFormat* format = AppDocumentObjects().FileFormatOf(FileName());
+  return extension == u"RVL" || extension == u"RVG" || (format && !format->Write);
 }
 
 bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
   const TDocumentObjects& shared = AppDocumentObjects();
+  if (const TFileFormat* format = shared.FileFormatOf(fileName))
+    return Read(fileName, [&](TContent& content) {
+      return format->Read(content, FindPath(fileName), request);
+    });
   return Read(fileName, [&](TContent& content) {
     content.Model = request.Model;
     TNetwork& network = content.Network;
     bool isStopped = false;
     if (request.Progress)
-      network.FCallbackProc = ProgressCallback(
-          [&](const QString& stage) { return isStopped = isStopped || request.Progress(stage); });
+      network.FCallbackProc = ProgressCallback([&](const TFileProgress& progress) {
+        return isStopped = isStopped || request.Progress(progress);
+      });
     const auto atEnd = qScopeGuard([&] { network.FCallbackProc = nullptr; });
     bool isRefused = false;
     TOpenOptions options;
@@ -218,7 +228,10 @@ void TDocument::StoreBlocks() {
 void TDocument::BackUp(const QString& fileName) const {
   const QFileInfo file(FindPath(fileName));
   if (!FFlowsheetSettings.AlwaysCreateBackup || !file.isFile() || file.size() == 0) return;
-  const QString backup = file.path() + u'/' + file.completeBaseName() + ".R3~";
+  // A backup has the form of its file, so that it opens like it.
+  const QString backup =
+      file.path() + u'/' + file.completeBaseName() +
+      (AppDocumentObjects().FileFormatOf(fileName) ? "~." + file.suffix() : QStringLiteral(".R3~"));
   if (file.suffix().compare(u"R3~", Qt::CaseInsensitive) == 0) return;
   // The backup may be the only sound copy: what others left in the file's place must not replace it
   // unseen.
@@ -229,13 +242,17 @@ void TDocument::BackUp(const QString& fileName) const {
 }
 
 std::vector<TError> TDocument::Save(const QString& fileName) {
+  const QString target = fileName.isEmpty() ? FileName() : fileName;
+  if (const TFileFormat* format = AppDocumentObjects().FileFormatOf(target);
+      format && format->Write)
+    return Write(target, [&](const QString& path) { format->Write(*this, path); });
   // Only these can be opened again. What another version wrote stays as it is.
-  const QString extension = ExtensionOf(fileName.isEmpty() ? FileName() : fileName);
+  const QString extension = ExtensionOf(target);
   if (extension != u"RV3" && extension != u"R3C" && extension != u"R3~")
     throw TError("_ErrSaveExtension",
                  "%1 cannot be saved as a network. Choose a name that ends in .RV3 or .R3C.",
-                 {fileName.isEmpty() ? FileName() : fileName});
-  return Write(fileName, [this](const QString& target) { FNetwork.SaveAs(target); });
+                 {target});
+  return Write(target, [this](const QString& path) { FNetwork.SaveAs(path); });
 }
 
 std::vector<TError> TDocument::Write(const QString& fileName,

@@ -176,3 +176,7 @@ TMessageItem MissingComponentMessage(int elementId, int kind, const QString& nam
 TMessageItem MissingFluidMessage(int elementId, const QString& fluid) {
   return LinkErrorMessage(elementId, 0, Text("_Fluid", "Fluid"), fluid);
 }
+
+TMessageItem MissingSolidMessage(int elementId, const QString& solid) {
+  return LinkErrorMessage(elementId, 0, Text("_Solid", "Solid"), solid);
+}

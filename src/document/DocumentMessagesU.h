@@ -76,6 +76,7 @@ TMessageItem BuildErrorMessage(int error, int elementId);
 TMessageItem SolverWarningMessage(int warning, int elementId);
 // All warnings of all elements, also those that the user does not want to see in the list.
 std::vector<TMessageItem> GetSolverWarnings(TNetwork& network);
-// A component or a fluid of the element that no database has.
+// A component, fluid or solid of the element that no database has.
 TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name);
 TMessageItem MissingFluidMessage(int elementId, const QString& fluid);
+TMessageItem MissingSolidMessage(int elementId, const QString& solid);

@@ -1,9 +1,12 @@
 #include "document/DocumentObjectsU.h"
 
+#include <QFileInfo>
+#include <algorithm>
+
 #include "datastore/DataServerU.h"
 #include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
-#include "document/DocumentU.h"
+#include "document/FileFormatsU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"
@@ -46,4 +49,14 @@ TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServe
 TDocumentObjects::~TDocumentObjects() {
   TRVBaseRowList::OnGetGlobalVariable = nullptr;
   Current = nullptr;
+}
+
+void TDocumentObjects::AddFileFormat(const TFileFormat& format) {
+  FFileFormats.push_back(format);
+}
+
+const TFileFormat* TDocumentObjects::FileFormatOf(const QString& fileName) const {
+  const QString extension = QFileInfo(fileName).suffix().toUpper();
+  const auto format = std::ranges::find(FFileFormats, extension, &TFileFormat::Extension);
+  return format == FFileFormats.end() ? nullptr : &*format;
 }

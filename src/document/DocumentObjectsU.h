@@ -16,6 +16,7 @@ class TModelArchive;
 class TRDBDatabase;
 class TRVEnvironmentDataSet;
 class TRVSettings;
+struct TFileFormat;
 
 class TDocumentObjects {
  public:
@@ -37,6 +38,11 @@ class TDocumentObjects {
   void SetModelArchive(TModelArchive* archive) { FModelArchive = archive; }
   TModelArchive& ModelArchive() { return FModelArchive ? *FModelArchive : *FNoModels; }
 
+  // Formats of network files beside the native ones.
+  void AddFileFormat(const TFileFormat& format);
+  // The one that the name's extension stands for; null for a native file.
+  const TFileFormat* FileFormatOf(const QString& fileName) const;
+
   // Whose settings are in force; see TDocument::Activate.
   TDocument* ActiveDocument() const { return FActiveDocument; }
   void SetActiveDocument(TDocument* document) { FActiveDocument = document; }
@@ -51,6 +57,7 @@ class TDocumentObjects {
   std::unique_ptr<TModelArchive> FNoModels;
   TModelArchive* FModelArchive = nullptr;
   TDocument* FActiveDocument = nullptr;
+  std::vector<TFileFormat> FFileFormats;
   std::vector<TError> FProblems;
 };
 

@@ -19,6 +19,7 @@ TDocument::TDocument(const QString& name)
     : FNetwork(name),
       FFlowsheetSettings(AppDocumentObjects().Settings.Flowsheet),
       FCalculationSettings(AppDocumentObjects().Settings.Calculation) {
+  FNetwork.UndoManager().SetAvailable(AppDocumentObjects().Settings.UndoAvailable);
   FCalculationSettings.PrepareForSolve();
   const QStringList fields =
       AppDocumentObjects().Settings.GetIniFile().ReadSectionValues("ProjectDescriptionFields");
@@ -76,8 +77,10 @@ bool ChangesResults(TUndoOp step) {
          step != TUndoOp::uoAddGraphicObject;
 }
 
-bool ChangesOnlyValues(TUndoOp step) {
-  return step == TUndoOp::uoTrackChanges || !ChangesResults(step);
+// Adding nodes and pipes one by one must not look at all others each time.
+bool KeepsWarnings(TUndoOp step) {
+  return step == TUndoOp::uoTrackChanges || step == TUndoOp::uoAddNode ||
+         step == TUndoOp::uoAddPipe || !ChangesResults(step);
 }
 
 }  // namespace
@@ -105,7 +108,7 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
   }
   if (FNetwork.EditCount() == editCount) return true;
   if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
-  if (!ChangesOnlyValues(step) || FMessages.HasLinkErrors()) RefreshMessages();
+  if (!KeepsWarnings(step) || FMessages.HasLinkErrors()) RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
 }
@@ -141,7 +144,7 @@ void TDocument::RefreshMessages() {
   ListWarnings();
 }
 
-bool TDocument::RefreshFromDatabases(const std::function<bool(const QString&)>& progress) {
+bool TDocument::RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress) {
   bool isComplete = false;
   {
     const TBusyGuard busy;

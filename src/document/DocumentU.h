@@ -30,6 +30,7 @@
 
 class TDocument;
 class TDocumentList;
+struct TFileProgress;
 
 // Why a document changed: what its views have to bring up to date.
 enum class TDocumentChange {
@@ -81,6 +82,7 @@ class TCalculationObserver {
  public:
   virtual ~TCalculationObserver() = default;
   virtual bool OnIteration(int /*iteration*/) { return false; }  // true stops it
+  virtual bool OnScriptRuns() { return false; }  // of an element, within an iteration; likewise
   virtual void OnStage(int /*stage*/, int /*value*/) {}          // a TSolveStage
   virtual void OnError(int /*error*/, int /*elementId*/) {}
 };
@@ -111,19 +113,20 @@ class TDocument {
   // --- Files
   const QString& FileName() const { return FNetwork.FFilename; }
   bool IsNewFile() const { return FIsNewFile; }  // never read from nor saved to a file
-  // Of the previous major version: to be saved under another name.
-  bool IsPreviousVersion() const;
+  // Of the previous major version or a program that we only read: to be saved under another name.
+  bool IsReadOnlyFormat() const;
   bool IsModified() const { return FNetwork.FileModified(); }
   void SetModified(bool modified);
 
   struct TOpenRequest {
     // Asked for the password of a protected file; without it such files stay closed.
     std::function<bool(const TFileProperties&)> MayOpen;
-    std::function<bool(const QString& stage)> Progress;  // true stops
+    std::function<bool(const TFileProgress&)> Progress;  // true stops
     TStationModel Model;                                 // for files of the archive
   };
-  // Native files of all versions. False when the user gave no password or stopped it; throws a
-  // TError that says what is wrong and what to do. The document is then as it was.
+  // Native files of all versions, and the formats that TDocumentObjects has. False when the user
+  // gave no password or stopped it; throws a TError that says what is wrong and what to do. The
+  // document is then as it was.
   bool Open(const QString& fileName, const TOpenRequest& request = {});
   // Under its own name, or a new one, which it takes when the file was written. Throws likewise;
   // the old file is then as it was. Returns what went wrong beside the file, such as the archive.
@@ -170,7 +173,7 @@ class TDocument {
   void SetCalculationOptions(const TRVCalculationSettings& options);
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
-  bool RefreshFromDatabases(const std::function<bool(const QString& stage)>& progress = {});
+  bool RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress = {});
   // Warnings by the elements' results, after the user chose others to see; and whether data that
   // were missing still are. Edit does it by itself where elements come and go.
   void RefreshMessages();

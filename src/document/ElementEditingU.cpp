@@ -154,6 +154,24 @@ void ChangeComponent(TDocument& document, int newKind, bool keepsCommonValues) {
   });
 }
 
+void ChangeElementKind(TDocument& document, int id, int newKind) {
+  const int oldKind = document.Network().Row(id).Kind();
+  const bool isPipe = IsPipeKind(oldKind);
+  const bool canBecome =
+      (isPipe && IsPipeKind(newKind)) || (IsNodeKind(oldKind) && IsNodeKind(newKind));
+  if (!canBecome || ElementKindName(newKind).isEmpty()) return;
+  const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+  const TSelectedElementsArray element = {{id, oldKind, {}}};
+  document.Messages().RemoveElementMessages(id);
+  document.Edit(TUndoOp::uoChangeComponent, [&](TNetwork& network) {
+    if (isPipe)
+      ChangePipes(network, element, newKind, GetDefaultElementValues(definitions, newKind), true);
+    else
+      ChangeNodes(network, element, newKind,
+                  GetDefaultNonCommonElementValues(definitions, oldKind, newKind));
+  });
+}
+
 void RotateSelection(TDocument& document) {
   TNetwork& network = document.Network();
   const TSelectedElementsArray selected = network.GetSelected();
@@ -265,12 +283,11 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
   });
 }
 
-bool IsOnlyForDrawing(const TRVInputRow& row) {
+bool IsOnlyForDrawing(int kind, int propertyId) {
   constexpr int properties[] = {fmPipeVisualThickness,  fmPipeVisualColor,      fmUniqueName,
                                 fmShowElementText,      fmElementTextAlignment, fmElementTextFont,
                                 fmElementTextProperties};
-  return IsGraphicKind(row.ComponentId) ||
-         std::ranges::find(properties, row.PropertyId) != std::end(properties);
+  return IsGraphicKind(kind) || std::ranges::find(properties, propertyId) != std::end(properties);
 }
 
 bool IsCopyableInput(const TRVInputRow& row) {

@@ -27,6 +27,9 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at,
 // or, when common values stay, with those that the old kind lacks. Throws when nodes of different
 // kinds are selected.
 void ChangeComponent(TDocument& document, int newKind, bool keepsCommonValues);
+// One element, selected or not. A pipe keeps its length, a node its centre and the inputs that both
+// kinds have. Nothing happens when the element cannot become that.
+void ChangeElementKind(TDocument& document, int id, int newKind);
 // Each node by a quarter turn, or by a twelfth where the grid is isometric. No undo step.
 void RotateSelection(TDocument& document);
 void BringSelectionToFront(TDocument& document);
@@ -44,7 +47,7 @@ void ClearNetwork(TDocument& document);
 // 20,000 pipes selected.
 void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row);
 // Whether the input only tells how the element is drawn, and leaves the results as they are.
-bool IsOnlyForDrawing(const TRVInputRow& row);
+bool IsOnlyForDrawing(int kind, int propertyId);
 
 // --- Inputs from one element to others
 bool IsCopyableInput(const TRVInputRow& row);

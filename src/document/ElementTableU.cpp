@@ -53,25 +53,33 @@ bool TElementTable::IsChosen(const TRVBaseRow& row) const {
   return true;
 }
 
-QStringList TElementTable::RowTexts(const TSection& section, int elementId) {
-  const TElementRow element = FDocument.Network().Row(elementId);
+QVector<const TRVBaseRow*> TElementTable::Rows(const TSection& section, int elementId) {
   const TRVInputRowList* inputs = nullptr;
   const TRVResultRowList* results = nullptr;
   if (FFilter.Properties != TProperties::Results) inputs = &FReader.Inputs(elementId);
   if (FFilter.Properties != TProperties::Inputs) results = &FReader.Results(elementId);
+  QVector<const TRVBaseRow*> rows;
+  rows.reserve(section.Columns.size());
+  for (const TColumn& column : section.Columns)
+    rows.append(column.IsInput ? static_cast<const TRVBaseRow*>(inputs->GetRow(column.Row))
+                               : results->GetRow(column.Row));
+  return rows;
+}
+
+QStringList TElementTable::RowTexts(const TSection& section, int elementId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  const QVector<const TRVBaseRow*> rows = Rows(section, elementId);
   QStringList texts;
-  texts.reserve(section.Columns.size());
-  for (const TColumn& column : section.Columns) {
-    QString text;
-    if (column.IsInput) {
-      if (const TRVInputRow* row = inputs->GetRow(column.Row)) {
-        const TValueText value = GetInputValueText(element, *row, FFilter.Form);
-        text = FFilter.Form == TTextForm::Shown ? value.WithUnit() : value.Value;
-      }
-    } else if (const TRVResultRow* row = results->GetRow(column.Row)) {
-      text = GetResultValueText(element, *row, FFilter.Form).Value;
+  texts.reserve(rows.size());
+  for (int i = 0; i < rows.size(); ++i) {
+    if (!section.Columns[i].IsInput) {
+      const auto& row = static_cast<const TRVResultRow&>(*rows[i]);
+      texts.append(GetResultValueText(element, row, FFilter.Form).Value);
+      continue;
     }
-    texts.append(text);
+    const auto& row = static_cast<const TRVInputRow&>(*rows[i]);
+    const TValueText value = GetInputValueText(element, row, FFilter.Form);
+    texts.append(FFilter.Form == TTextForm::Shown ? value.WithUnit() : value.Value);
   }
   return texts;
 }

@@ -36,7 +36,9 @@ class TElementTable {
   TElementTable(TDocument& document, const TFilter& filter);
 
   const std::vector<TSection>& Sections() const { return FSections; }
-  // In the order of the section's columns.
+  // In the order of the section's columns: the rows with the element's values, good until the next
+  // element is read, and their texts.
+  QVector<const TRVBaseRow*> Rows(const TSection& section, int elementId);
   QStringList RowTexts(const TSection& section, int elementId);
 
  private:

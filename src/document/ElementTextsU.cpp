@@ -45,6 +45,11 @@ void KeepOnly(TRows& rows, const QSet<int>& ids) {
     if (!ids.contains(rows.GetRow(i)->PropertyId)) rows.Delete(i);
 }
 
+QString FilterOf(int kind, bool isInput, const QString& filter) {
+  return QStringLiteral("(ComponentId = %1) and (%2IsInput) and (%3)")
+      .arg(QString::number(kind), isInput ? QString() : QStringLiteral("not "), filter);
+}
+
 template <class TRows>
 void Prepare(TRows& rows, bool isFlyBy) {
   if (isFlyBy) rows.FilterForAvailableFlyBys();
@@ -126,14 +131,19 @@ void TElementReader::ForgetOldDefinitions() {
 TRVInputRowList& TElementReader::ReadInputs(const TElementRow& element, const TChoice& choice) {
   const TDocumentScope scope(FDocument);
   ForgetOldDefinitions();
-  const auto [place, isNew] = FInputs.try_emplace(choice);
-  TRVInputRowList& rows = place->second;
-  if (isNew) {
-    TCDSInputRow(AppEnvironmentSet())
-        .FilterForInputEditor(rows, choice.Kind, OfferedChoices, choice.IsFlyBy);
+  auto place = FInputs.find(choice);
+  if (place == FInputs.end()) {
+    TRVInputRowList rows;
+    TCDSInputRow definitions(AppEnvironmentSet());
+    if (choice.Filter.isEmpty())
+      definitions.FilterForInputEditor(rows, choice.Kind, OfferedChoices, choice.IsFlyBy);
+    else
+      definitions.FilterEx(rows, OfferedChoices, FilterOf(choice.Kind, true, choice.Filter));
     if (!choice.Ids.isEmpty()) KeepOnly(rows, IdsOf(choice.Ids, true));
     Prepare(rows, choice.IsFlyBy);
+    place = FInputs.emplace(choice, std::move(rows)).first;
   }
+  TRVInputRowList& rows = place->second;
   rows.EmptyValues();
   rows.ReadFromElement(element);
   rows.EvaluateConditions(&element);
@@ -143,27 +153,33 @@ TRVInputRowList& TElementReader::ReadInputs(const TElementRow& element, const TC
 TRVResultRowList& TElementReader::ReadResults(const TElementRow& element, const TChoice& choice) {
   const TDocumentScope scope(FDocument);
   ForgetOldDefinitions();
-  const auto [place, isNew] = FResults.try_emplace(choice);
-  TRVResultRowList& rows = place->second;
-  if (isNew) {
-    TCDSResultRow(AppEnvironmentSet()).FilterForResultsList(rows, choice.Kind, choice.IsFlyBy);
+  auto place = FResults.find(choice);
+  if (place == FResults.end()) {
+    TRVResultRowList rows;
+    TCDSResultRow definitions(AppEnvironmentSet());
+    if (choice.Filter.isEmpty())
+      definitions.FilterForResultsList(rows, choice.Kind, choice.IsFlyBy);
+    else
+      definitions.FilterEx(rows, FilterOf(choice.Kind, false, choice.Filter));
     if (!choice.Ids.isEmpty()) KeepOnly(rows, IdsOf(choice.Ids, false));
     Prepare(rows, choice.IsFlyBy);
+    place = FResults.emplace(choice, std::move(rows)).first;
   }
+  TRVResultRowList& rows = place->second;
   rows.EmptyValues();
   rows.ReadFromElement(element, GetResultConditions(element, CurrentAtmosphere()));
   rows.EvaluateConditions(&element);
   return rows;
 }
 
-TRVInputRowList& TElementReader::Inputs(int elementId) {
+TRVInputRowList& TElementReader::Inputs(int elementId, const QString& filter) {
   const TElementRow element = FDocument.Network().Row(elementId);
-  return ReadInputs(element, {.Kind = element.Kind()});
+  return ReadInputs(element, {.Kind = element.Kind(), .Filter = filter});
 }
 
-TRVResultRowList& TElementReader::Results(int elementId) {
+TRVResultRowList& TElementReader::Results(int elementId, const QString& filter) {
   const TElementRow element = FDocument.Network().Row(elementId);
-  return ReadResults(element, {.Kind = element.Kind()});
+  return ReadResults(element, {.Kind = element.Kind(), .Filter = filter});
 }
 
 std::optional<TElementTextBlock> TElementReader::GetElementTextBlock(int elementId) {

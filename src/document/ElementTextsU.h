@@ -52,9 +52,10 @@ class TElementReader {
   explicit TElementReader(TDocument& document) : FDocument(document) {}
 
   // All rows of the element's kind with its values, in the order that the user has chosen. They are
-  // good until the next element is read.
-  TRVInputRowList& Inputs(int elementId);
-  TRVResultRowList& Results(int elementId);
+  // good until the next element is read. A filter text is that of the table of definitions, such as
+  // "DataType = 1".
+  TRVInputRowList& Inputs(int elementId, const QString& filter = {});
+  TRVResultRowList& Results(int elementId, const QString& filter = {});
 
   // Nothing for an element that shows no texts.
   std::optional<TElementTextBlock> GetElementTextBlock(int elementId);
@@ -63,13 +64,15 @@ class TElementReader {
   TElementLines GetFlyByResults(int elementId);
 
  private:
-  // Which rows of a kind: all, those of the panel, or those with the ids of a text.
+  // Which rows of a kind: all, those of the panel, those with the ids of a text, or by a filter.
   struct TChoice {
     int Kind = 0;
     bool IsFlyBy = false;
     QString Ids = {};
+    QString Filter = {};
     bool operator<(const TChoice& other) const {
-      return std::tie(Kind, IsFlyBy, Ids) < std::tie(other.Kind, other.IsFlyBy, other.Ids);
+      return std::tie(Kind, IsFlyBy, Ids, Filter) <
+             std::tie(other.Kind, other.IsFlyBy, other.Ids, other.Filter);
     }
   };
   TRVInputRowList& ReadInputs(const TElementRow& element, const TChoice& choice);

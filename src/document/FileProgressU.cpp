@@ -1,5 +1,7 @@
 #include "document/FileProgressU.h"
 
+#include <algorithm>
+
 #include "foundation/TextsU.h"
 
 namespace {
@@ -34,10 +36,15 @@ QString StageText(int event) {
 
 }  // namespace
 
-TRVCallbackProc ProgressCallback(const std::function<bool(const QString&)>& progress) {
+TRVCallbackProc ProgressCallback(const std::function<bool(const TFileProgress&)>& progress) {
   if (!progress) return {};
-  return [progress, stage = QString()](int, int event, const QVariant&, QVariant& reply) mutable {
-    if (const QString text = StageText(event); !text.isEmpty()) stage = text;
-    reply = progress(stage);
+  return [progress, now = TFileProgress()](int, int event, const QVariant& payload,
+                                           QVariant& reply) mutable {
+    if (const QString text = StageText(event); !text.isEmpty()) {
+      now = {event, text, 0, payload.toInt()};
+    } else {
+      now.Done = std::min(now.Done + 1, now.Total);
+    }
+    reply = progress(now);
   };
 }

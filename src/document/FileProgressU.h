@@ -5,5 +5,12 @@
 
 #include "network/NetworkIntf.h"
 
-// `progress` gets the stage in the language of the program, again and again; true stops.
-TRVCallbackProc ProgressCallback(const std::function<bool(const QString& stage)>& progress);
+struct TFileProgress {
+  int Event = 0;  // the TNetworkEvent with which the stage began
+  QString Stage;  // in the language of the program
+  int Done = 0;
+  int Total = 0;  // 0 where nothing is counted
+};
+
+// `progress` is told again and again; true stops.
+TRVCallbackProc ProgressCallback(const std::function<bool(const TFileProgress&)>& progress);

@@ -99,12 +99,18 @@ TJoining CanJoin(TNetwork& network, int from, int to) {
 
 TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind) {
   const TJoining result = CanJoin(network, from, to);
-  if (result != TJoining::Joined) return result;
+  if (result == TJoining::Joined) AddPipeBetween(network, from, to, pipeKind);
+  return result;
+}
+
+int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind) {
+  if (network.PipeConnectionExists(from, to)) return 0;
   const int exitBefore = network.Row(to).Integer(fmDirectionalExitPipeNumber);
   const int pipe = network.AddPipe(from, to, pipeKind, DefaultsOf(pipeKind));
+  if (pipe == 0) return 0;
   for (const int node : {from, to}) AdjustNodeKind(network, node, pipe);
   TakeDrawnExits(network, from, to, pipe, exitBefore);
-  return result;
+  return pipe;
 }
 
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point) {

@@ -14,8 +14,11 @@ bool CanStandInPipe(int kind);
 bool HasFreeConnection(TNetwork& network, int node);
 enum class TJoining { Joined, SameNode, AlreadyJoined, NoFreeConnection };
 TJoining CanJoin(TNetwork& network, int from, int to);
-// A pipe between two nodes, which take the kinds that fit their pipes.
+// A pipe between two nodes, which take the kinds that fit their pipes. What is drawn from a pump or
+// valve is its discharge.
 TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind);
+// The same whatever the nodes have room for. The id of the pipe; 0 when there is one already.
+int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind);
 
 // An open end of a pipe that was dragged onto a node or another pipe is joined to it. False, and
 // nothing changed, where that is not possible.

@@ -126,31 +126,6 @@ TStringIntList SupplyNames(TNetwork& network, bool unique, int nameProperty, boo
   return names;
 }
 
-// Stored records that the new ones do not replace are added to them.
-void StoreRecords(TNetwork& network, int block, const TJson& records, TRDBFileKind tableKind) {
-  const TRDBTable& table = *FindRDBTable(tableKind);
-  const auto data = CreateTableDataSet(table);
-  FillDataSetFromItems(*data, records, table);
-  const QVariant stored = network.GetFileProperties(block);
-  if (!VarIsNothing(stored) && !VarIsText(stored)) {
-    QSet<QString> known;
-    const int name = data->FieldIndexOrThrow(u"Name");
-    for (const auto row : data->Rows()) known.insert(data->RowString(row, name).toLower());
-    TClientDataSet old;
-    old.SetData(stored.toByteArray());
-    const int oldName = old.FieldIndexOrThrow(u"Name");
-    for (const auto row : old.Rows())
-      if (known.contains(old.RowString(row, oldName).toLower())) {
-        old.GoToRow(row);
-        old.Delete();
-      }
-    data->CopyRowsFrom(old, true);
-  }
-  if (data->IsEmpty()) return;
-  const QByteArray bytes = data->Data();
-  if (stored.toByteArray() != bytes) network.SetFileProperties(block, bytes);
-}
-
 }  // namespace
 
 TStringIntList GetSupplyFluidNames(TNetwork& network, bool unique) {
@@ -189,12 +164,36 @@ TJson GetNetworkSolidRecords(TNetwork& network) {
   return records;
 }
 
+void StoreRecords(TNetwork& network, int block, const TJson& records) {
+  const TRDBTable& table = *FindRDBTable(block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB);
+  const auto data = CreateTableDataSet(table);
+  FillDataSetFromItems(*data, records, table);
+  const QVariant stored = network.GetFileProperties(block);
+  if (!VarIsNothing(stored) && !VarIsText(stored)) {
+    QSet<QString> known;
+    const int name = data->FieldIndexOrThrow(u"Name");
+    for (const auto row : data->Rows()) known.insert(data->RowString(row, name).toLower());
+    TClientDataSet old;
+    old.SetData(stored.toByteArray());
+    const int oldName = old.FieldIndexOrThrow(u"Name");
+    for (const auto row : old.Rows())
+      if (known.contains(old.RowString(row, oldName).toLower())) {
+        old.GoToRow(row);
+        old.Delete();
+      }
+    data->CopyRowsFrom(old, true);
+  }
+  if (data->IsEmpty()) return;
+  const QByteArray bytes = data->Data();
+  if (stored.toByteArray() != bytes) network.SetFileProperties(block, bytes);
+}
+
 void StoreFluidsAndSolids(TNetwork& network) {
   for (const int id : network.GetNodeNumbers())
     if (const TElementRow node = network.Row(id); IsFluidSource(node.Kind()))
       DescribeFluid(node, AppDocumentObjects().Database);
-  StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network), fkPPDataRDB);
-  StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network), fkSlurrySolidRDB);
+  StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network));
+  StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network));
 }
 
 // --- Refreshing
@@ -220,7 +219,8 @@ class TRefresher {
         FChoice{.KeepsBoosterSettings = choice.KeepsBoosterSettings,
                 .SkipsBoosters = choice.SkipsBoosters},
         FMessages(messages),
-        FOwnFluids(StoredNames(network, fbFluidData)) {}
+        FOwnFluids(StoredNames(network, fbFluidData)),
+        FOwnSolids(StoredNames(network, fbSolidData)) {}
 
   void RefreshNode(int id) {
     const TElementRow node = FNetwork.Row(id);
@@ -240,8 +240,17 @@ class TRefresher {
         DataOf(component).isEmpty())
       FMessages.Add(MissingComponentMessage(id, kind, component.Name));
     const QString fluid = node.Text(fmFluid);
-    if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnownFluid(fluid))
+    if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnown(FOwnFluids, fkPPDataRDB, fluid))
       FMessages.Add(MissingFluidMessage(id, fluid));
+    const QString solid = node.Text(fmNNSolid);
+    if (IsFluidSource(kind) && node.Integer(fmFluidType) == psSlurry && !solid.isEmpty() &&
+        !IsKnown(FOwnSolids, fkSlurrySolidRDB, solid))
+      FMessages.Add(MissingSolidMessage(id, solid));
+    // A pipe whose size was known once keeps its diameter.
+    if (IsPipeKind(kind) && node.Integer(fmUsePipeDatabaseProperties) == 1 &&
+        node.Float(fmPipeDiameter) == 0)
+      FMessages.Add(MissingComponentMessage(
+          id, kind, (node.Text(fmPipeDescription) + u' ' + node.Text(fmPipeClass)).trimmed()));
   }
 
   void RefreshPipe(int id) {
@@ -260,15 +269,16 @@ class TRefresher {
     if (found != FData.constEnd()) return *found;
     return *FData.insert(key, AppDocumentObjects().DataServer.GetEquipmentData(kind, name));
   }
-  bool IsKnownFluid(const QString& name) const {
-    return FOwnFluids.contains(name.toLower()) ||
-           AppDocumentObjects().Database.FindItemByName(fkPPDataRDB, name);
+  static bool IsKnown(const QSet<QString>& own, TRDBFileKind table, const QString& name) {
+    return own.contains(name.toLower()) ||
+           AppDocumentObjects().Database.FindItemByName(table, name);
   }
 
   TNetwork& FNetwork;
   TEquipmentChoice FChoice;
   TDocumentMessages& FMessages;
   QSet<QString> FOwnFluids;
+  QSet<QString> FOwnSolids;
   QHash<std::pair<int, QString>, QByteArray> FData;  // a network has few different components
 };
 
@@ -295,9 +305,9 @@ bool RefreshFlowsheetData(TNetwork& network, const TRefreshChoice& choice,
   return isComplete;
 }
 
-void ListMissingData(TNetwork& network, const QVector<int>& nodes, TDocumentMessages& messages) {
+void ListMissingData(TNetwork& network, const QVector<int>& ids, TDocumentMessages& messages) {
   TRefresher refresher(network, {}, messages);
-  for (const int id : nodes) refresher.ListMissing(id);
+  for (const int id : ids) refresher.ListMissing(id);
 }
 
 bool MatchPipeSizesToDatabase(TNetwork& network) {

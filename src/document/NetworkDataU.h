@@ -32,6 +32,9 @@ TJson GetNetworkFluidRecords(TNetwork& network);
 TJson GetNetworkSolidRecords(TNetwork& network);
 // Puts the records into the file's blocks. Those that the databases do not know stay as they are.
 void StoreFluidsAndSolids(TNetwork& network);
+// Puts records, in the form of the database's table, into a block of the file: fbFluidData or
+// fbSolidData. They replace stored ones of the same name.
+void StoreRecords(TNetwork& network, int block, const TJson& records);
 
 // --- Refreshing
 struct TRefreshChoice {
@@ -44,7 +47,7 @@ struct TRefreshChoice {
 bool RefreshFlowsheetData(TNetwork& network, const TRefreshChoice& choice,
                           TDocumentMessages& messages);
 // The last part of that alone, for elements that were listed before and may be mended now.
-void ListMissingData(TNetwork& network, const QVector<int>& nodes, TDocumentMessages& messages);
+void ListMissingData(TNetwork& network, const QVector<int>& ids, TDocumentMessages& messages);
 // Links pipes of the previous major version to the sizes in the database, by name; those that
 // differ from their entry keep their own diameter. False when stopped.
 bool MatchPipeSizesToDatabase(TNetwork& network);

@@ -155,6 +155,13 @@ std::optional<TXYData> CombinedDuty(TNetwork& network, const std::vector<TBooste
   return isParallel ? TXYData{sum.X, sum.Y / count} : TXYData{sum.X / count, sum.Y};
 }
 
+double LiftOf(const TElementRow& booster, const TBoosterUnits& units) {
+  return units
+      .Convert({0, booster.Float(fmBoosterStaticLift)}, units.Flow, utMetreFluid,
+               DensityAt(booster))
+      .Y;
+}
+
 // A lift that any flow needs, and losses that grow with its square.
 TPtsArray SystemCurve(double lift, const TXYData& duty, double longest) {
   if (lift > duty.Y) return {};
@@ -227,12 +234,19 @@ TCombinedBoosters CombineBoosters(TDocument& document) {
   result.Duty = CombinedDuty(document.Network(), result.Boosters, isParallel);
   if (result.Duty) {
     const TElementRow first = document.Network().Row(result.Boosters.front().BoosterId);
-    const TXYData lift = units.Convert({0, first.Float(fmBoosterStaticLift)}, units.Flow,
-                                       utMetreFluid, DensityAt(first));
-    result.System =
-        SystemCurve(lift.Y, *result.Duty, std::max(result.Heads.back().X, result.Duty->X));
+    result.System = SystemCurve(LiftOf(first, units), *result.Duty,
+                                std::max(result.Heads.back().X, result.Duty->X));
   }
   return result;
+}
+
+TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int headUnit,
+                          double longest) {
+  const TDocumentScope scope(document);
+  const TBoosterUnits units{flowUnit, headUnit};
+  const auto duty = DutyOf(document, boosterId, units);
+  if (!duty) return {};
+  return SystemCurve(LiftOf(document.Network().Row(boosterId), units), *duty, longest);
 }
 
 TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit,

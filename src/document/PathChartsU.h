@@ -41,6 +41,10 @@ struct TCombinedBoosters {
 // than two of them have a curve.
 TCombinedBoosters CombineBoosters(TDocument& document);
 
+// What the network asks of one booster, up to this flow. Empty where it does not work.
+TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int headUnit,
+                          double longest);
+
 // Pressures over the way from the inlet. Empty where nothing flows, or nothing is calculated.
 struct TPipePressures {
   TPtsArray Stagnation, Static;

@@ -198,7 +198,7 @@ bool TRVCalculationSettings::ReadFromJSON(const TJson& calculation) {
   Initialise();
   if (!calculation.is_object()) return false;
   try {
-    Fields.ReadJson(this, calculation, TSettingFields::TMissing::Zero);
+    Fields.ReadJson(this, calculation, TSettingFields::TMissing::SwitchesOff);
     if (JsonReadInt(calculation, "VersionNo") < CurrentVersion)
       DepositionVelocityCorrelation = PresentDepositionCorrelation(DepositionVelocityCorrelation);
     return true;

@@ -118,7 +118,8 @@ class TRVCalculationSettings : public TExtObject {
 
   // The member "calculation" of the object.
   void WriteToJSON(nlohmann::ordered_json& object) const;
-  // From that member itself. A missing key reads as 0 or false. False when it is damaged.
+  // From that member itself. Missing switches are off, missing numbers the defaults. False when it
+  // is damaged.
   bool ReadFromJSON(const nlohmann::ordered_json& calculation);
 
   void Initialise() override { *this = {}; }

@@ -140,16 +140,14 @@ void SetFileReadOnly(const QString& fileName) {
                                              QFile::WriteGroup | QFile::WriteOther));
 }
 
-void ShellOpen(const QString& fileOrAddress, const QString& folder, const QStringList& parameters,
+bool ShellOpen(const QString& fileOrAddress, const QString& folder, const QStringList& parameters,
                bool wait) {
   const QFileInfo file(FindPath(fileOrAddress));
   // On disks of other systems every file counts as executable, documents too.
-  if (file.isFile() && file.isExecutable() && RunProgram(file, folder, parameters, wait)) return;
-  if (file.exists()) {
-    QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
-  } else {
-    QDesktopServices::openUrl(QUrl::fromUserInput(fileOrAddress));
-  }
+  if (file.isFile() && file.isExecutable() && RunProgram(file, folder, parameters, wait))
+    return true;
+  return QDesktopServices::openUrl(file.exists() ? QUrl::fromLocalFile(file.absoluteFilePath())
+                                                 : QUrl::fromUserInput(fileOrAddress));
 }
 
 void AddToRecentDocuments(const QString& fileName) {

@@ -51,8 +51,9 @@ void SetFileReadOnly(const QString& fileName);
 
 // --- The desktop
 // Opens a file or address with the program that the desktop has for it. A program is started
-// itself, with its parameters (no shell reads them), and waited for when asked.
-void ShellOpen(const QString& fileOrAddress, const QString& folder = {},
+// itself, with its parameters (no shell reads them), and waited for when asked. False when there is
+// no such program.
+bool ShellOpen(const QString& fileOrAddress, const QString& folder = {},
                const QStringList& parameters = {}, bool wait = false);
 void AddToRecentDocuments(const QString& fileName);
 

@@ -242,10 +242,12 @@ bool TRVFlowsheetSettings::ReadFromJSON(const TJson& flowsheet) {
   Initialise();
   if (!flowsheet.is_object()) return false;
   try {
-    TFields::All.ReadJson(this, flowsheet, TSettingFields::TMissing::Zero);
+    TFields::All.ReadJson(this, flowsheet, TSettingFields::TMissing::SwitchesOff);
     const bool basic = BasicScripting;
     Unpack();
     BasicScripting = basic;
+    SetWidth(FWidth);
+    SetHeight(FHeight);
     return true;
   } catch (const TError&) {
     return false;

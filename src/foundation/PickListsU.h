@@ -11,6 +11,8 @@ bool IsElementPickListIndex(int index);
 QString GetElementPickList(int index, const QString& defaultText = {});
 // Empty when the list has no such value; the default when there is no such list.
 QString GetElementPickListLabel(int index, int value, const QString& defaultText = {});
+// As files write it, whatever the language in force.
+QString GetEnglishPickListLabel(int index, int value);
 // The value of the first item with this label, in any case, searching the lists in their order.
 int FindElementPickListValue(const QString& label, int defaultValue = -1);
 // The value of a label within one list. Labels of earlier versions are read too.

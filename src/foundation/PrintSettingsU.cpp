@@ -60,6 +60,10 @@ bool TRVPrintSettings::CanPrint() const {
   return PrintFlowsheet || PrintProjectTitle || PrintTable || PrintBillOfMaterials || PrintWarnings;
 }
 
+bool TRVPrintSettings::ShowLogo() const {
+  return QFileInfo(FindPath(LogoFilename)).isFile();
+}
+
 QString TRVPrintSettings::ToParamStr() const {
   QStringList values = {QString::number(PaperSize), FloatToText(PaperWidth),
                         FloatToText(PaperHeight), QString::number(Orientation)};
@@ -71,7 +75,6 @@ QString TRVPrintSettings::ToParamStr() const {
 bool TRVPrintSettings::ReadFromIniFile(const TExtIniFile& ini, const QString& section,
                                        const QString& /*postFix*/) {
   Fields.ReadIni(this, ini, section);
-  ShowLogo = QFileInfo(FindPath(LogoFilename)).isFile();
   return true;
 }
 

@@ -31,8 +31,7 @@ class TRVPrintSettings : public TExtObject {
   bool PreviewInExcel = true;
   bool ExportToExcelUseOLE = false;
 
-  QString LogoFilename;
-  bool ShowLogo = false;  // the logo's file exists
+  QString LogoFilename;  // of the company, for the head of reports
 
   // --- Templates
   QString FlowsheetReportName = "Flowsheet";
@@ -58,6 +57,7 @@ class TRVPrintSettings : public TExtObject {
   double ScaleY = 1.0;
 
   bool CanPrint() const;       // some part of the report is chosen
+  bool ShowLogo() const;       // the logo's file exists
   QString ToParamStr() const;  // the page for a command line: "/PS=9,210,297,0,10,10,10,10"
 
   void Initialise() override { *this = {}; }

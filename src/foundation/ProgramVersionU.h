@@ -4,3 +4,4 @@
 
 inline constexpr int CurrentVersion = 3540;
 inline constexpr char VersionText[] = "3.54";
+inline constexpr char ReleaseDateText[] = "31st December 2025";

@@ -135,7 +135,8 @@ void TSettingFields::ReadJson(void* settings, const TJson& object, TMissing miss
     const char* key = JsonHas(object, field.FKey) || !*field.FOldKey ? field.FKey : field.FOldKey;
     if (!JsonHas(object, key)) {
       // The old key stands for a value that newer files give their own: those keep what they have.
-      if (missing == TMissing::AsDescribed || *field.FOldKey) {
+      if (missing == TMissing::AsDescribed || *field.FOldKey ||
+          (missing == TMissing::SwitchesOff && field.FKind != TSettingKind::Boolean)) {
         if (field.FMissing) field.Set(settings, QString(field.FMissing));
         continue;
       }

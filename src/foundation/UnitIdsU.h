@@ -8,6 +8,7 @@ enum TUnitId : int {
   utWattPerSquareMetreCelsius = 301,
   utMetre = 401,
   utMillimetre = 402,
+  utInch = 404,
   utKilogramPerSecond = 501,
   utKilogramPerHour = 503,
   utWatt = 551,

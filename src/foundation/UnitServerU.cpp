@@ -322,6 +322,14 @@ int TUnitServer::GetUnitGroup(int unitId) const {
   return FactorOf(unitId).Group;
 }
 
+int TUnitServer::GetCommonGroup(int unitId, int otherUnitId) const {
+  const int own = GetUnitGroup(unitId);
+  if (own >= 0 && own == GetUnitGroup(otherUnitId)) return own;
+  for (const TRVUnitGroup& group : FUnitGroups)
+    if (group.FindUnitById(unitId) && group.FindUnitById(otherUnitId)) return group.Id;
+  return -1;
+}
+
 double TUnitServer::GetUnitCF(int unitId) const {
   return FactorOf(unitId).CF;
 }

@@ -44,6 +44,8 @@ class TUnitServer {
   int GetUnitId(const QString& unitName) const;  // by either name; -1 when there is none
   QString GetUnitName(int unitId) const;
   int GetUnitGroup(int unitId) const;  // -1 when there is none
+  // The first group that offers both units, by which CrossConvert converts them; -1 for none.
+  int GetCommonGroup(int unitId, int otherUnitId) const;
   double GetUnitCF(int unitId) const;  // 0 when there is none
   double GetGroupUnitCF(int groupId, int unitId) const;
   bool GetUnitVisible(int unitId) const;  // true for an unknown unit

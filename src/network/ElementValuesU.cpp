@@ -26,6 +26,17 @@ TResultConditions GetResultConditions(const TElementRow& element, const TAtmosph
   return conditions;
 }
 
+double ConvertElementValue(const TElementRow& element, int propertyId, const TUnitChange& units,
+                           double value, const TAtmosphere& atmosphere) {
+  const TUnitServer& server = AppUnitServer();
+  const int group = server.GetCommonGroup(units.From, units.To);
+  if (group < 0) return value;
+  const TResultConditions conditions = GetResultConditions(element, atmosphere);
+  return server.CrossConvert(group, units.From, units.To, value,
+                             propertyId == fmOutFlow ? conditions.OutDensity : conditions.Density,
+                             conditions.AtmosphericPressure);
+}
+
 int FieldMapFieldByName(const QString& name) {
   return name.compare(u"kind", Qt::CaseInsensitive) == 0 ? int(fmComponentKind)
                                                          : PropertyIdFromName(name);

@@ -14,6 +14,14 @@ double GetCalculatedOutletDensity(const TElementRow& element, double defaultValu
 double GetElevationInMetres(const TElementRow& element);
 // For TRVResultRowList::ReadFromElement. The atmosphere is that of the element's own document.
 TResultConditions GetResultConditions(const TElementRow& element, const TAtmosphere& atmosphere);
+struct TUnitChange {
+  int From = 0;
+  int To = 0;
+};
+// A value of the element in another unit; also between mass and volume, pressure and head, gauge
+// and absolute. Unchanged between units that have nothing in common.
+double ConvertElementValue(const TElementRow& element, int propertyId, const TUnitChange& units,
+                           double value, const TAtmosphere& atmosphere);
 
 // "Kind" or the name of a property with or without "fm", in any case; -1 for no property.
 int FieldMapFieldByName(const QString& name);

@@ -4,6 +4,8 @@
 #include <QString>
 #include <vector>
 
+#include "datastore/RDBFileU.h"
+
 struct TExcelInputCell {
   int ElementId = 0;
   int PropertyId = 0;
@@ -14,6 +16,11 @@ struct TExcelInputCell {
 
 class TExcelInputList {
  public:
+  TRDBFileLink Workbook;  // as it was written
+  // Where the numbers of the elements stand, below this title: rows may be sorted.
+  std::vector<TExcelInputCell> Ids;
+  QString IdTitle;
+
   // With unique, a property that has a cell already keeps it and the answer is false.
   bool AddCell(const TExcelInputCell& cell, bool unique);
   // Null when there is none. Addresses are found in any case.

@@ -214,6 +214,15 @@ void TPPFluid::ReadFromRecord(const TJson& record) {
   FHasHBCassonConverted = false;
 }
 
+TJson TPPFluid::ToRecord() const {
+  TJson record = TJson::object();
+  JsonWrite(record, "name", FluidName);
+  for (const TField& field : Fields)
+    std::visit([&](auto member) { JsonWrite(record, field.RecordKey, this->*member); },
+               field.Member);
+  return record;
+}
+
 TJson FluidRecordToJson(const TClientDataSet& table) {
   TJson record = TJson::object();
   JsonWriteField(record, "name", table, 1);

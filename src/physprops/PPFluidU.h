@@ -125,6 +125,7 @@ struct TPPFluid : TFluidConstants {
   bool ReadFromJSON(const TJson& object);
   // The form of the fluid table: one key for each column.
   void ReadFromRecord(const TJson& record);
+  TJson ToRecord() const;
 
  private:
   void ConvertToPowerLaw() const;

@@ -46,6 +46,14 @@ void TPPSolid::WriteToJSON(TJson& object) const {
   for (const TField& field : Fields) JsonWrite(object, field.DocumentKey, this->*field.Member);
 }
 
+TJson TPPSolid::ToRecord() const {
+  TJson record = TJson::object();
+  JsonWrite(record, "id", Id);
+  JsonWrite(record, "name", Name);
+  for (const TField& field : Fields) JsonWrite(record, field.RecordKey, this->*field.Member);
+  return record;
+}
+
 TJson SolidRecordToJson(const TClientDataSet& table) {
   TJson record = TJson::object();
   const auto write = [&](const char* key, const QString& column) {

@@ -20,6 +20,7 @@ struct TPPSolid {
   // Reads the form of the solid table and that of network documents.
   bool ReadFromJSON(const TJson& object);
   void WriteToJSON(TJson& object) const;  // the form of network documents
+  TJson ToRecord() const;                 // that of the solid table
 };
 
 class TClientDataSet;

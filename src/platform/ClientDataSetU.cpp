@@ -1158,11 +1158,14 @@ void TClientDataSet::CopyRowsFrom(const TClientDataSet& source, bool byName) {
   }
 }
 
+QByteArray TClientDataSet::XmlData() const {
+  return TableToXml(FImpl->All());
+}
+
 void TClientDataSet::SaveToFile(const QString& fileName, bool compressed) const {
-  const TTableExtract all = FImpl->All();
   QByteArray bytes = fileName.endsWith(QLatin1String(".xml"), Qt::CaseInsensitive) && !compressed
-                         ? TableToXml(all)
-                         : PackTable(all);
+                         ? XmlData()
+                         : PackTable(FImpl->All());
   if (compressed) bytes = DeflateBytes(bytes);
   ReplaceFile(fileName, bytes);
 }

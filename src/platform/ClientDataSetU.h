@@ -180,6 +180,7 @@ class TClientDataSet {
 
   // --- Whole tables
   QByteArray Data() const;  // columns, rows and parameters
+  QByteArray XmlData() const;
   // Throws and changes nothing when the data is damaged or would take more than so many bytes of
   // memory. A filter or index that does not fit the new columns is given up.
   void SetData(const QByteArray& data, qsizetype maximumSize = LargestTable);

@@ -87,6 +87,7 @@ TNumberFormat SystemNumberFormat() {
   if (!locale.decimalPoint().isEmpty()) format.DecimalSeparator = locale.decimalPoint().at(0);
   format.ThousandSeparator =
       locale.groupSeparator().isEmpty() ? QChar() : locale.groupSeparator().at(0);
+  if (format.DecimalSeparator == format.ListSeparator) format.ListSeparator = u';';
   format.CurrencySymbol = locale.currencySymbol();
   format.ShortDate = locale.dateFormat(QLocale::ShortFormat);
   format.LongTime = "HH:mm:ss";

@@ -9,6 +9,7 @@
 struct TNumberFormat {
   QChar DecimalSeparator = u'.';
   QChar ThousandSeparator = u',';
+  QChar ListSeparator = u',';  // between numbers in one text
   QString CurrencySymbol;
   QString ShortDate = "dd/MM/yyyy";  // in the notation of QDate::toString
   QString LongTime = "HH:mm:ss";

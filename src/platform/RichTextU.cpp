@@ -1,18 +1,20 @@
 #include "platform/RichTextU.h"
 
+#include <QBuffer>
 #include <QHash>
+#include <QImage>
+#include <QPageLayout>
 #include <QTextBlock>
 #include <QTextCursor>
 #include <QTextDocument>
 #include <QTextList>
+#include <QTextTable>
 #include <optional>
 #include <vector>
 
 #include "platform/TextCodecU.h"
 
 namespace {
-
-// --- Writing
 
 QString Escaped(const QString& text) {
   QString rtf;
@@ -32,47 +34,7 @@ QString Escaped(const QString& text) {
   return rtf;
 }
 
-class TRtfWriter {
- public:
-  explicit TRtfWriter(const QTextDocument& document) : FDocument(document) {}
-
-  QString Write() {
-    QString body;
-    for (QTextBlock block = FDocument.begin(); block.isValid(); block = block.next()) {
-      body += "\\pard";
-      const Qt::Alignment alignment = block.blockFormat().alignment();
-      if (alignment & Qt::AlignHCenter) body += "\\qc";
-      if (alignment & Qt::AlignRight) body += "\\qr";
-      if (block.textList())
-        body +=
-            "{\\pntext\\f0\\'B7\\tab}{\\*\\pn\\pnlvlblt\\pnindent0{\\pntxtb\\'B7}}\\fi-200\\li200";
-      for (auto part = block.begin(); !part.atEnd(); ++part)
-        body += FormatOf(part.fragment().charFormat()) + Escaped(part.fragment().text());
-      body += "\\par\r\n";
-    }
-    QString fonts;
-    for (qsizetype i = 0; i < FFonts.size(); ++i)
-      fonts += "{\\f" + QString::number(i) + "\\fnil " + Escaped(FFonts[i]) + ";}";
-    return "{\\rtf1\\ansi\\ansicpg1252\\deff0{\\fonttbl" + fonts + "}\r\n\\uc1" + body + "}\r\n";
-  }
-
- private:
-  QString FormatOf(const QTextCharFormat& format) {
-    const QFont standard = FDocument.defaultFont();
-    const QString family = format.fontFamilies().toStringList().value(0, standard.family());
-    if (!FFonts.contains(family)) FFonts += family;
-    const double size = format.fontPointSize() > 0 ? format.fontPointSize() : standard.pointSizeF();
-    QString rtf = "\\plain\\f" + QString::number(FFonts.indexOf(family));
-    if (size > 0) rtf += "\\fs" + QString::number(qRound(2 * size));
-    if (format.fontWeight() >= QFont::Bold) rtf += "\\b";
-    if (format.fontItalic()) rtf += "\\i";
-    if (format.fontUnderline()) rtf += "\\ul";
-    return rtf + u' ';
-  }
-
-  const QTextDocument& FDocument;
-  QStringList FFonts;
-};
+constexpr int TwipsPerPixel = 15;  // a twentieth of a point
 
 // --- Reading
 
@@ -261,8 +223,120 @@ class TRtfReader {
 
 }  // namespace
 
+// --- Writing
+
+QString TRtfWriter::FormatOf(const QTextDocument& document, const QTextCharFormat& format) {
+  constexpr double pointsPerPixel = 0.75;
+  const QFont standard = document.defaultFont();
+  const QString family = format.fontFamilies().toStringList().value(0, standard.family());
+  if (!FFonts.contains(family)) FFonts += family;
+  const auto sizeOf = [&](double points, int pixels) {
+    return points > 0 ? points : pixels * pointsPerPixel;
+  };
+  double size = sizeOf(format.fontPointSize(), format.intProperty(QTextFormat::FontPixelSize));
+  if (size <= 0) size = sizeOf(standard.pointSizeF(), standard.pixelSize());
+  QString rtf = "\\plain\\f" + QString::number(FFonts.indexOf(family));
+  if (size > 0) rtf += "\\fs" + QString::number(qRound(2 * size));
+  if (format.fontWeight() >= QFont::Bold) rtf += "\\b";
+  if (format.fontItalic()) rtf += "\\i";
+  if (format.fontUnderline()) rtf += "\\ul";
+  return rtf + u' ';
+}
+
+QString TRtfWriter::ParagraphOf(const QTextDocument& document, const QTextBlock& block) {
+  QString rtf;
+  const Qt::Alignment alignment = block.blockFormat().alignment();
+  if (alignment & Qt::AlignHCenter) rtf += "\\qc";
+  if (alignment & Qt::AlignRight) rtf += "\\qr";
+  if (block.textList())
+    rtf += "{\\pntext\\f0\\'B7\\tab}{\\*\\pn\\pnlvlblt\\pnindent0{\\pntxtb\\'B7}}\\fi-200\\li200";
+  for (auto part = block.begin(); !part.atEnd(); ++part)
+    rtf += FormatOf(document, part.fragment().charFormat()) + Escaped(part.fragment().text());
+  return rtf;
+}
+
+void TRtfWriter::Add(const QTextDocument& document) {
+  const QTextFrame& all = *document.rootFrame();
+  for (auto item = all.begin(); !item.atEnd(); ++item) {
+    if (const auto* table = qobject_cast<const QTextTable*>(item.currentFrame()))
+      AddTable(document, *table);
+    else if (item.currentBlock().isValid())
+      FBody += "\\pard" + ParagraphOf(document, item.currentBlock()) + "\\par\r\n";
+  }
+}
+
+void TRtfWriter::AddTable(const QTextDocument& document, const QTextTable& table) {
+  const QVector<QTextLength> widths = table.format().columnWidthConstraints();
+  for (int row = 0; row < table.rows(); ++row) {
+    FBody += "\\trowd\\trkeep\\trgaph60";
+    if (row < table.format().headerRowCount()) FBody += "\\trhdr";
+    double end = 0;
+    QString cells;
+    for (int column = 0; column < table.columns(); ++column) {
+      const QTextTableCell cell = table.cellAt(row, column);
+      const QBrush ground = cell.format().background();
+      if (ground.style() != Qt::NoBrush) {
+        const QColor color = ground.color();
+        const QString entry = QStringLiteral("\\red%1\\green%2\\blue%3;")
+                                  .arg(color.red())
+                                  .arg(color.green())
+                                  .arg(color.blue());
+        if (!FColors.contains(entry)) FColors += entry;
+        FBody += "\\clcbpat" + QString::number(FColors.indexOf(entry) + 1);
+      }
+      end += widths.value(column).rawValue() * TwipsPerPixel;
+      FBody += "\\cellx" + QString::number(qRound(end));
+      cells += "\\pard\\intbl";
+      for (auto item = cell.begin(); !item.atEnd(); ++item) {
+        if (item.currentBlock() != cell.firstCursorPosition().block())
+          cells += "\\par\\pard\\intbl";
+        cells += ParagraphOf(document, item.currentBlock());
+      }
+      cells += "\\cell";
+    }
+    FBody += "\r\n" + cells + "\\row\r\n";
+  }
+}
+
+void TRtfWriter::Add(const QImage& picture, QSizeF size) {
+  QBuffer png;
+  png.open(QIODevice::WriteOnly);
+  picture.save(&png, "PNG");
+  FBody += QStringLiteral("\\pard{\\pict\\pngblip\\picw%1\\pich%2\\picwgoal%3\\pichgoal%4 ")
+               .arg(picture.width())
+               .arg(picture.height())
+               .arg(qRound(size.width() * TwipsPerPixel))
+               .arg(qRound(size.height() * TwipsPerPixel)) +
+           QString::fromLatin1(png.data().toHex()) + "}\\par\r\n";
+}
+
+void TRtfWriter::StartPage() {
+  FBody += "\\page\r\n";
+}
+
+void TRtfWriter::SetPage(const QPageLayout& layout) {
+  const auto twips = [](double points) { return QString::number(qRound(points * 20)); };
+  const QRectF paper = layout.fullRect(QPageLayout::Point);
+  const QMarginsF margins = layout.margins(QPageLayout::Point);
+  FPage = "\\paperw" + twips(paper.width()) + "\\paperh" + twips(paper.height()) + "\\margl" +
+          twips(margins.left()) + "\\margr" + twips(margins.right()) + "\\margt" +
+          twips(margins.top()) + "\\margb" + twips(margins.bottom());
+  if (layout.orientation() == QPageLayout::Landscape) FPage += "\\landscape";
+}
+
+QString TRtfWriter::Text() const {
+  QString fonts;
+  for (qsizetype i = 0; i < FFonts.size(); ++i)
+    fonts += "{\\f" + QString::number(i) + "\\fnil " + Escaped(FFonts[i]) + ";}";
+  const QString colors = FColors.isEmpty() ? QString() : "{\\colortbl;" + FColors.join("") + "}";
+  return "{\\rtf1\\ansi\\ansicpg1252\\deff0{\\fonttbl" + fonts + "}" + colors + FPage +
+         "\r\n\\uc1" + FBody + "}\r\n";
+}
+
 QString DocumentToRtf(const QTextDocument& document) {
-  return TRtfWriter(document).Write();
+  TRtfWriter rtf;
+  rtf.Add(document);
+  return rtf.Text();
 }
 
 void RtfToDocument(const QString& rtf, QTextDocument& document) {

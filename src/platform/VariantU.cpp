@@ -11,11 +11,15 @@ namespace {
 constexpr qint64 MillisecondsPerDay = 86400000;
 const QDate FirstDay(1899, 12, 30);
 
+// Nothing for a value that no text can stand for.
+std::optional<QString> TextOf(const QVariant& value, const TNumberFormat& format);
+
 QString TypeName(const QVariant& value) {
   if (VarIsUnassigned(value)) return "an unassigned value";
   if (VarIsNull(value)) return "an empty value";
   if (VarIsArray(value)) return "an array";
-  return u'"' + VarToTextDot(value) + u'"';
+  const auto text = TextOf(value, DotFormat());
+  return text ? u'"' + *text + u'"' : "an object";
 }
 
 [[noreturn]] void ThrowConversion(const QVariant& value, const char* target) {
@@ -83,11 +87,11 @@ std::optional<bool> AsBool(const QVariant& value) {
   return number ? std::optional(*number != 0) : std::nullopt;
 }
 
-QString ToText(const QVariant& value, const TNumberFormat& format) {
+std::optional<QString> TextOf(const QVariant& value, const TNumberFormat& format) {
   switch (value.typeId()) {
     case QMetaType::UnknownType:
     case QMetaType::Nullptr:
-      return {};
+      return QString();
     case QMetaType::QString:
     case QMetaType::QChar:
       return value.toString();
@@ -112,8 +116,14 @@ QString ToText(const QVariant& value, const TNumberFormat& format) {
       if (value.typeId() == QMetaType::ULongLong || value.typeId() == QMetaType::ULong)
         return QString::number(value.toULongLong());
       if (VarIsInteger(value)) return QString::number(value.toLongLong());
-      ThrowConversion(value, "text");
+      return std::nullopt;
   }
+}
+
+QString ToText(const QVariant& value, const TNumberFormat& format) {
+  const auto text = TextOf(value, format);
+  if (!text) ThrowConversion(value, "text");
+  return *text;
 }
 
 }  // namespace

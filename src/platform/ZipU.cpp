@@ -32,6 +32,7 @@ QString ErrorText(int code) {
 }  // namespace
 
 struct TZipReader::THandle {
+  QByteArray Content = {};  // of an archive in memory
   zip_t* Archive = nullptr;
   ~THandle() {
     if (Archive) zip_discard(Archive);
@@ -45,6 +46,27 @@ TZipReader::TZipReader(const QString& fileName, const QString& password)
   if (!FHandle->Archive) ThrowDamaged(FFileName, ErrorText(code));
   if (!password.isEmpty())
     zip_set_default_password(FHandle->Archive, password.toUtf8().constData());
+  ReadEntries();
+}
+
+TZipReader::TZipReader(const QByteArray& archive, const QString& name)
+    : FHandle(std::make_unique<THandle>()), FFileName(name) {
+  FHandle->Content = archive;
+  zip_error_t error;
+  zip_error_init(&error);
+  zip_source_t* source = zip_source_buffer_create(
+      FHandle->Content.constData(), static_cast<zip_uint64_t>(FHandle->Content.size()), 0, &error);
+  if (source) FHandle->Archive = zip_open_from_source(source, ZIP_RDONLY, &error);
+  const QString why = QString::fromUtf8(zip_error_strerror(&error));
+  zip_error_fini(&error);
+  if (!FHandle->Archive) {
+    if (source) zip_source_free(source);
+    ThrowDamaged(FFileName, why);
+  }
+  ReadEntries();
+}
+
+void TZipReader::ReadEntries() {
   const zip_int64_t count = zip_get_num_entries(FHandle->Archive, 0);
   for (zip_int64_t i = 0; i < count; ++i) {
     zip_stat_t stat;

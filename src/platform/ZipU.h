@@ -19,6 +19,8 @@ class TZipReader {
  public:
   // Throws for a file that is missing or no archive.
   explicit TZipReader(const QString& fileName, const QString& password = {});
+  // One that is in memory already; errors call it by the name.
+  TZipReader(const QByteArray& archive, const QString& name);
   ~TZipReader();
   TZipReader(const TZipReader&) = delete;
   TZipReader& operator=(const TZipReader&) = delete;
@@ -33,6 +35,7 @@ class TZipReader {
 
  private:
   struct THandle;
+  void ReadEntries();
   std::unique_ptr<THandle> FHandle;
   QString FFileName;
   QVector<TZipEntry> FEntries;

@@ -103,6 +103,8 @@ class TLanguageMgr {
   std::optional<QString> InputText(const QString& question, const QString& text = {},
                                    bool isPassword = false) const;
 
+  TUserDialogs& Dialogs() const { return FDialogs; }
+
   // --- File dialogs. An empty result means that the user cancelled. A filter and a title are used
   // by the kinds that have none of their own.
   QString GetOpenFilename(TOpenFileKind kind, const QString& fileName = {},

@@ -187,10 +187,13 @@ void TRVSettings::ReadCWRVINISettings() {
   WebsiteAddress = text("WebsiteAddress", WebsiteAddress);
   DownloadAddress = text("DownloadAddress", DownloadAddress);
   UpdateAddress = text("UpdateAddress", UpdateAddress);
+  ResourcesAddress = text("ResourcesAddress", ResourcesAddress);
+  SalesEMailAddress = text("SalesEMailAddress", SalesEMailAddress);
   CWRVINILanguage = text("Language", CWRVINILanguage);
   DataFolderMonitorInterval =
       ini.ReadInteger(section, "DataFolderMonitorInterval", DataFolderMonitorInterval);
   AlwaysReloadRDBData = flag("AlwaysReloadRDBData");
+  UndoAvailable = ini.ReadBool("354Beta", "UndoAvailable", true);
   TableContainerPassword = text("TableContainerPassword", {});
 
   const auto kestrel = [&](const char* key, const QString& fallback) {
@@ -258,6 +261,12 @@ QString TRVSettings::GetIniFilename() const {
 QString TRVSettings::GetRivuletIniFilenameWithVersion() const {
   return FindPathIn(GetPreferencesPathWithVersion(), "RIVULET.INI");
 }
+QString TRVSettings::GetToolbarFilename() const {
+  return FindPathIn(GetPreferencesPathWithVersion(), "RIVULET.BAR");
+}
+QString TRVSettings::GetLayoutFilename() const {
+  return FindPathIn(GetPreferencesPathWithVersion(), "RIVULET.LAY");
+}
 QString TRVSettings::GetLanguagesPath() const {
   return FindPathIn(FProgramFolder, "LANGUAGES");
 }
@@ -289,9 +298,6 @@ QString TRVSettings::GetPCFMappingsFilename() const {
 }
 QString TRVSettings::GetPreviewApp() const {
   return QCoreApplication::applicationDirPath() + "/RV3Preview";
-}
-QString TRVSettings::GetLogoFilename() const {
-  return FindPathIn(GetDefaultReportsPath(), "Logo.svg");
 }
 QString TRVSettings::GetEnvironmentDatasetFilename() const {
   return FindPathIn(GetPreferencesPathWithVersion(), Environment.EnvironmentSetName + ".rvs");

@@ -55,12 +55,15 @@ class TRVSettings {
   bool CheckForUpdate = false;
   bool DisableCheckForUpdates = false;
   bool AlwaysReloadRDBData = false;
+  bool UndoAvailable = true;
   QString TableContainerPassword;      // of component tables that are kept encrypted
   int DataFolderMonitorInterval = 60;  // seconds
   QString SupportEMailAddress = "support@tarnwick.example";
   QString WebsiteAddress = "https://tarnwick.example/rivulet";
   QString DownloadAddress = "https://tarnwick.example/rivulet/download";
   QString UpdateAddress = "https://tarnwick.example/rivulet/version.ini";
+  QString ResourcesAddress;  // of the page that the window Resources shows; "" for none
+  QString SalesEMailAddress = "sales@tarnwick.example";
   QString CWRVINILanguage = "ENGLISH";
   QString NetworkAccessFolder;
   QString DefaultOpenSaveFolder;
@@ -87,6 +90,8 @@ class TRVSettings {
   QString GetPreferencesPathWithVersion() const;  // of this user and version
   QString GetIniFilename() const;                 // the user's preferences file
   QString GetRivuletIniFilenameWithVersion() const;
+  QString GetToolbarFilename() const;  // what stands on the bars
+  QString GetLayoutFilename() const;   // where bars and panels are
   QString GetLanguagesPath() const;
   QString GetReportsPath() const;
   QString GetReportTemplatesPath() const;
@@ -98,7 +103,6 @@ class TRVSettings {
   QString GetNetworkAccessFolder() const { return NetworkAccessFolder; }
   QString GetPCFMappingsFilename() const;
   QString GetPreviewApp() const;
-  QString GetLogoFilename() const;
   QString GetEnvironmentDatasetFilename() const;
   QString GetEnvironmentDatasetIniFilename() const;
   QString GetReportsMetaFilename() const;

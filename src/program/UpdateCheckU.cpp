@@ -1,12 +1,9 @@
 #include "program/UpdateCheckU.h"
 
-#include <QCoreApplication>
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
-
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "platform/IniFileU.h"
+#include "program/DownloadU.h"
 
 TUpdateInformation ReadUpdateInformation(const QString& fileName, const QUrl& download) {
   const TIniFile file(fileName);
@@ -18,17 +15,12 @@ TUpdateInformation ReadUpdateInformation(const QString& fileName, const QUrl& do
 
 void GetUpdateInformation(const QUrl& address, const QString& fileName, const QUrl& download,
                           std::function<void(std::optional<TUpdateInformation>)> done) {
-  constexpr int timeout = 10000;  // ms
   constexpr qint64 largest = 65536;
-  auto* network = new QNetworkAccessManager(QCoreApplication::instance());
-  network->setTransferTimeout(timeout);
-  QNetworkReply* reply = network->get(QNetworkRequest(address));
-  QObject::connect(reply, &QNetworkReply::finished, network, [=, done = std::move(done)] {
-    network->deleteLater();
+  Download(address, largest, [=, done = std::move(done)](const auto& content) {
     std::optional<TUpdateInformation> information;
-    if (reply->error() == QNetworkReply::NoError) {
+    if (content) {
       try {
-        ReplaceFile(fileName, reply->read(largest));
+        ReplaceFile(fileName, *content);
         information = ReadUpdateInformation(fileName, download);
       } catch (const TError&) {
         // A full disk leaves nothing to compare.

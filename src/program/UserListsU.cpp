@@ -8,6 +8,7 @@
 #include <QUrl>
 #include <utility>
 
+#include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/DataConnectionU.h"
 #include "program/RVSettingsU.h"
@@ -25,6 +26,13 @@ const TListFields<TEMail> MailFields = {{"Name", &TEMail::Name},
                                         {"Address", &TEMail::Address},
                                         {"Subject", &TEMail::Subject},
                                         {"Body", &TEMail::Body}};
+
+struct TNamedPath {
+  QString Name, Path;
+};
+const TListFields<TNamedPath> FileFields = {{"Name", &TNamedPath::Name},
+                                            {"Path", &TNamedPath::Path}};
+const TListFields<TNamedPath> WebFields = {{"Name", &TNamedPath::Name}, {"URL", &TNamedPath::Path}};
 
 template <class T>
 std::vector<T> ReadList(const TExtIniFile& ini, const QString& section,
@@ -66,6 +74,41 @@ std::vector<TEMail> ReadRecipients(const TExtIniFile& ini) {
 
 void WriteRecipients(TExtIniFile& ini, const std::vector<TEMail>& recipients) {
   WriteList(ini, "SendToRecipients", MailFields, recipients);
+}
+
+std::vector<TResourceList> ReadResources(const TExtIniFile& ini) {
+  std::vector<TResourceList> lists;
+  const auto add = [&](const QString& heading, const auto& items, const auto& addressOf) {
+    if (items.empty()) return;
+    TResourceList& list = lists.emplace_back(TResourceList{heading, {}});
+    for (const auto& item : items) list.Links.push_back({item.Name, addressOf(item)});
+  };
+  const auto addFiles = [&](const QString& heading, const char* section, const char* scheme) {
+    add(heading, ReadList(ini, section, FileFields), [&](const TNamedPath& item) {
+      return QUrl(scheme + QString::fromLatin1(QUrl::toPercentEncoding(item.Path)));
+    });
+  };
+  addFiles(Text("_YourHelpFiles", "Your Help Files"), "HelpFiles", "helpfile:");
+  add(Text("_YourWebLinks", "Your Web Links"), ReadList(ini, "WebLinks", WebFields),
+      [](const TNamedPath& item) { return QUrl::fromUserInput(item.Path); });
+  add(Text("_YourMail", "Your EMail Addresses"), ReadList(ini, "EMails", MailFields),
+      [](const TEMail& item) { return MailAddress(item.Address, item.Subject, item.Body); });
+  addFiles(Text("_YourDocuments", "Your Support Documents"), "SupportDocuments", "suppdoc:");
+  return lists;
+}
+
+QUrl MailAddress(const QString& address, const QString& subject, const QString& body,
+                 const QString& copy) {
+  QStringList parts;
+  const auto add = [&](const char* name, const QString& value) {
+    if (!value.isEmpty()) parts += name + QString::fromLatin1(QUrl::toPercentEncoding(value));
+  };
+  add("cc=", copy);
+  add("subject=", subject);
+  add("body=", QString(body).replace("\n", "\r\n"));
+  QUrl url(address.startsWith("mailto:", Qt::CaseInsensitive) ? address : "mailto:" + address);
+  if (!parts.isEmpty()) url.setQuery(parts.join(u'&'));
+  return url;
 }
 
 QString ExpandToolPlaceholders(const TRVSettings& settings, QString text) {

@@ -296,7 +296,9 @@ template <class TWork>
 auto TScripter::Running(TWork work) {
   struct TRunning {
     explicit TRunning(TScripter& scripter) : Scripter(scripter) {
-      if (++Scripter.FRunning == 1 && Scripter.OnRunningChanged) Scripter.OnRunningChanged();
+      if (++Scripter.FRunning > 1) return;
+      ++Scripter.FRunNumber;
+      if (Scripter.OnRunningChanged) Scripter.OnRunningChanged();
     }
     ~TRunning() {
       if (--Scripter.FRunning > 0) return;

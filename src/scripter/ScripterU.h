@@ -163,6 +163,7 @@ class TScripter : private TScriptHost {
 
   // --- Debugging
   bool IsRunning() const { return FRunning > 0; }
+  int RunNumber() const { return FRunNumber; }  // another one for each start
   bool IsPaused() const { return FMachine.IsPaused(); }
   void Pause() { FMachine.Pause(); }  // also before a start: then the first statement waits
   void Resume() { FMachine.Resume(); }
@@ -265,5 +266,6 @@ class TScripter : private TScriptHost {
   QHash<QString, std::shared_ptr<const TScriptProgram>> FUnits;  // of the compilation in progress
   QStringList FUnitsInWork;
   int FRunning = 0;
+  int FRunNumber = 0;
   TScriptMachine FMachine;
 };

@@ -1,5 +1,7 @@
 #include "scripting/ScriptContextU.h"
 
+#include "document/ElementEditingU.h"
+
 void TScriptOutput::SetLines(const QStringList& lines) {
   FLines = lines;
   if (OnChanged) OnChanged();
@@ -16,12 +18,31 @@ void TScriptContext::Bind(TDocument* document) {
   const bool isFirst = document && !Scripter.FindSymbol("network");
   if (FDocument) FDocument->RemoveListener(*this);
   FDocument = document;
+  FValuesStep = 0;
   if (FDocument) FDocument->AddListener(*this);
   // Found anew at every use, so that scripts never hold the content of a document that is gone.
   if (!isFirst) return;
   Scripter.SetConstant("Network", Scripter.Found<TNetwork>([this] { return Network(); }));
   Scripter.SetConstant("Results",
                        Scripter.Found<TRVScriptResultList>([this] { return Results(); }));
+}
+
+void TScriptContext::SetValues(int elementId, int propertyId,
+                               const std::function<void(const TElementRow&)>& set) {
+  TNetwork* network = Network();
+  const TElementRow element = network ? network->EditRow(elementId) : TElementRow();
+  if (!element) return;
+  const bool goesOn = FValuesRun == Scripter.RunNumber();
+  FValuesRun = Scripter.RunNumber();
+  {
+    const TUndoStep step(*network, TUndoOp::uoTrackChanges, goesOn ? FValuesStep : 0);
+    FValuesStep = step.Number();
+    set(element);
+  }
+  // Scripts of elements do so while their network is calculated.
+  if (!TDocument::IsBusy() && !IsOnlyForDrawing(element.Kind(), propertyId))
+    FDocument->RequireCalculation();
+  if (AutoRefresh) Windows.Refresh(*FDocument, false);
 }
 
 void TScriptContext::DocumentCloses(TDocument&) {

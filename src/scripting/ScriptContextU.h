@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "document/DocumentU.h"
+#include "program/UserDialogsU.h"
 #include "scripter/ScripterU.h"
 
 // The lines that scripts write. One for the whole program, beside the editor of the workbench.
@@ -35,6 +36,8 @@ class TScriptWindows {
   virtual void RefreshScriptResults(TDocument&) {}
   // About 20 times a second while a script runs: the program paints and lets the user stop it.
   virtual void OnScriptRuns(TScripter&) {}
+  // What scripts show and ask goes through these; without them nothing is shown.
+  virtual TUserDialogs* Dialogs() { return nullptr; }
   // Whether the scripts that a file brought along may run. The user is asked until he agrees, and
   // then no more.
   virtual bool MayRunScripts(TDocument&) { return true; }
@@ -58,14 +61,22 @@ class TScriptContext final : private TDocumentListener {
     return FDocument ? &FDocument->Script().Results : nullptr;
   }
 
+  // For scripts that set values of elements. What one run sets in a row is undone together. Windows
+  // show it when they are refreshed, or at once with AutoRefresh.
+  void SetValues(int elementId, int propertyId, const std::function<void(const TElementRow&)>& set);
+
   TScripter& Scripter;
   TScriptWindows& Windows;
   TScriptOutput& Output;
   // Whether every change that a script makes to an element shows at once.
   bool AutoRefresh = false;
+  // Where "Messages" adds to instead of the document, which listens to nobody while it calculates.
+  TDocumentMessages* OwnMessages = nullptr;
 
  private:
   void DocumentCloses(TDocument& document) override;
 
   TDocument* FDocument = nullptr;
+  int FValuesStep = 0;  // of undo
+  int FValuesRun = 0;   // that began it
 };

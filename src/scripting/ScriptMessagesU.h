@@ -9,5 +9,8 @@ class TScriptingMessagesWrapperLibrary : public TScriptLibrary {
   void Init(TScripter& scripter) override;
 
  private:
+  TDocumentMessages* Messages() const;
+  void Tell() const;
+
   TScriptContext& FContext;
 };

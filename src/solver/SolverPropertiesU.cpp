@@ -61,7 +61,7 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("OriginalStatus", s.Object.FOrigStatus),
       RV_PROPERTY("Status", s.Object.FStatus),
       RV_PROPERTY("UserNumber", s.Object.FUserNumber),
-      RV_PROPERTY("ElementId", s.Object.FUserNumber),
+      RV_PROPERTY("ElementId", s.Object.ElementId()),
       RV_PROPERTY("SubnetNumber", s.Object.FSubnetNumber),
       RV_PROPERTY("WarningList", s.Object.WarningText()),
       RV_PROPERTY("HeatLossModel", s.Object.FHeatLossModel),

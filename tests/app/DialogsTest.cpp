@@ -40,7 +40,7 @@ TEST(QtUserDialogs, FiltersInTheNotationOfTheToolkit) {
 TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
   const QTemporaryDir folder;
   TQtUserDialogs dialogs;
-  const auto save = [&](const QString& typed, int filter) {
+  const auto save = [&](const QString& typed, int filter, const QString& present = {}) {
     QTimer::singleShot(0, [&typed] {
       auto* window = qobject_cast<QDialog*>(QApplication::activeModalWidget());
       ASSERT_TRUE(window);
@@ -56,6 +56,7 @@ TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
     asked.FilterIndex = filter;
     asked.Extension = "RV3";
     asked.StartFolder = folder.path();
+    asked.FileName = present;
     const QString file = dialogs.SaveFile(asked);
     return QFileInfo(file).fileName();
   };
@@ -64,4 +65,8 @@ TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
   EXPECT_EQ(save("Plant.RV3", 1), "Plant.RV3");
   EXPECT_EQ(save("Plant.r3c", 1), "Plant.r3c");
   EXPECT_EQ(save("Plant.txt", 3), "Plant.txt");
+  // The kind that was chosen last, or that the file has already.
+  EXPECT_EQ(save("Plant", 2), "Plant.r3c");
+  EXPECT_EQ(save("Plant", 0), "Plant.r3c");
+  EXPECT_EQ(save("Plant", 0, "Old.RV3"), "Plant.rv3");
 }

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
+#include <QTemporaryDir>
+
 #include "datastore/PaletteU.h"
+#include "exchange/SheetWriterU.h"
 #include "support/NetworkBuilder.h"
 #include "support/SourcePath.h"
 
@@ -100,6 +104,32 @@ TEST(FlowsheetPainter, DrawsAtAnyZoom) {
   EXPECT_LT(pump.width(), before.width());
   net.Network.UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
   EXPECT_GT(CountOf(net.Draw(), pump, Highlight), 0);
+}
+
+// A sheet that is linked is drawn anew when somebody has saved it; one that was taken in needs no
+// file.
+TEST(FlowsheetPainter, ShowsSheets) {
+  TDrawnNetwork net;
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("a.xlsx");
+  const auto save = [&](QRgb color) {
+    TWorkbookWriter book;
+    book.AddSheet("Plan");
+    book.Write(0, 0, "x", {.Fill = color});
+    book.Save(file);
+  };
+  const QRgb green = qRgb(0, 200, 0), red = qRgb(200, 0, 0);
+  save(green);
+  const int id = net.Network.AddSheetGraphicObject({400, 50, 600, 150}, 1, file);
+  const QRect place = net.PlaceOf(id);
+  const int many = place.width() * place.height() / 2;
+  EXPECT_GT(CountOf(net.Draw(), place, green), many);
+  save(red);
+  EXPECT_GT(CountOf(net.Draw(), place, red), many);
+  net.Network.Row(id).SetImageData(fmGraphicObjectEmbedded, file);
+  net.Network.Row(id).SetProperty(fmGraphicObjectSource, 0);
+  QFile::remove(file);
+  EXPECT_GT(CountOf(net.Draw(), place, red), many);
 }
 
 }  // namespace

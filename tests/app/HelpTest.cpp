@@ -9,17 +9,23 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QDirIterator>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSet>
 #include <QTemporaryDir>
 #include <QTextBrowser>
 #include <QTextDocumentFragment>
+#include <QtTest/QTest>
 #include <map>
 
+#include "WindowTest.h"
 #include "app/controls/DialogU.h"
 #include "app/shell/AppStartU.h"
+#include "app/shell/CrashReportF.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/ResourcesF.h"
 #include "document/ElementEditingU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/PickListsU.h"
@@ -208,6 +214,62 @@ TEST_F(HelpMenu, OpensThePageOfWhatIsInHand) {
   EXPECT_TRUE(FBrowser.source().path().endsWith("/QuickStart/index.html"));
   Run("mHelpEMailSupport");
   EXPECT_EQ(FBrowser.source().toString(), "mailto:support@tarnwick.example?subject=Support");
+}
+
+TEST_F(HelpMenu, ResourcesOpenOnlyWhatTheUserListed) {
+  TExtIniFile& ini = AppSettings().GetIniFile();
+  const QString file = FHome.filePath("Piping 100%.txt"), other = FHome.filePath("Other.txt");
+  for (const QString& name : {file, other}) ReplaceFile(name, "text");
+  ini.WriteInteger("HelpFiles", "Count", 1);
+  ini.WriteString("HelpFiles", "Name0", "Standard");
+  ini.WriteString("HelpFiles", "Path0", file);
+  const QString page = FHome.filePath("page.html");
+  ReplaceFile(page, "<h1>News</h1><a href=\"suppdoc:" + other.toUtf8() + "\">x</a>");
+  AppSettings().ResourcesAddress = QUrl::fromLocalFile(page).toString();
+
+  ApplyResources(*FMain, true);  // as the start does
+  FMain->Area().findChild<QTextBrowser*>()->parentWidget()->close();
+  Run("mFileNew");
+  Run("mHelpResources");
+  EXPECT_FALSE(FMain->ActiveDocument());
+  auto* browser = dynamic_cast<QTextBrowser*>(FMain->Area().activeSubWindow()->widget());
+  ASSERT_TRUE(browser);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return browser->toPlainText().contains("Standard"); }));
+  EXPECT_TRUE(browser->toPlainText().startsWith("News"));
+  TakeScreenshot(*FMain, "Resources");
+  const QUrl listed("helpfile:" + QString(QUrl::toPercentEncoding(file)));
+  for (const QUrl& refused :
+       {QUrl("suppdoc:" + other), QUrl("helpfile:" + other), QUrl::fromLocalFile(other)}) {
+    Q_EMIT browser->anchorClicked(refused);
+    EXPECT_EQ(Shown(), "") << refused.toString().toStdString();
+  }
+  Q_EMIT browser->anchorClicked(listed);
+  EXPECT_EQ(Shown(), "Piping 100%.txt");
+
+  // Closing its window is the same as the command.
+  browser->parentWidget()->close();
+  EXPECT_FALSE(FMain->Commands().Find("mHelpResources")->isChecked());
+  EXPECT_TRUE(FMain->ActiveDocument());
+}
+
+TEST_F(HelpMenu, OffersAReportWhenTheProgramFails) {
+  // Stands for the mail program.
+  const QString sent = FHome.filePath("sent");
+  ReplaceFile(FHome.filePath("xdg-email"), "#!/bin/sh\necho \"$@\" > " + sent.toUtf8() + ".new\n" +
+                                               "mv " + sent.toUtf8() + ".new " + sent.toUtf8());
+  QFile::setPermissions(FHome.filePath("xdg-email"), QFile::ReadOwner | QFile::ExeOwner);
+  const QByteArray path = qgetenv("PATH");
+  qputenv("PATH", FHome.path().toLocal8Bit() + ':' + path);
+  Run("mFileNew");
+  OfferCrashReport("vector::at");
+  qputenv("PATH", path);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(sent); }));
+  const QString mail = ReadText(sent);
+  EXPECT_TRUE(mail.contains("vector::at"));
+  EXPECT_TRUE(mail.contains("/Flowsheet1.RV3"));
+  EXPECT_TRUE(mail.trimmed().endsWith("mailto:" + AppSettings().SupportEMailAddress));
+  EXPECT_EQ(FDialogs.Messages.size(), 2);
+  QDir(QFileInfo(mail.section("--attach ", 1).section(' ', 0, 0)).path()).removeRecursively();
 }
 
 TEST_F(HelpMenu, OpensExamplesOnceAndKeepsWhatTheUserMadeOfThem) {

@@ -7,10 +7,15 @@
 #include <QClipboard>
 #include <QDialog>
 #include <QFile>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
 #include <QPrintPreviewWidget>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScreen>
 #include <QTimer>
+#include <QToolBar>
 #include <QTreeWidget>
 #include <QWheelEvent>
 #include <QtTest/QTest>
@@ -21,10 +26,12 @@
 #include "app/shell/FileCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/FlowsheetEditsU.h"
+#include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 #include "program/RecentFilesU.h"
 #include "support/FakeDialogs.h"
+#include "support/OldNetworkFile.h"
 
 namespace {
 
@@ -162,11 +169,41 @@ TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};
   Run("mFileSaveAsTemplate");
-  DropFile(*FMain, File("Part.RVT"));
+  InsertTemplate(*FMain, File("Part.RVT"));
   EXPECT_EQ(FMain->CurrentTool(), tcInsertTemplate);
   QTest::mouseClick(FMain->ActiveFlowsheet()->viewport(), Qt::LeftButton, {}, {400, 300});
   EXPECT_EQ(document.Network().NodeCount(), 2);
   EXPECT_EQ(RecentTemplates(AppSettings()).Items().value(0), File("Part.RVT"));
+}
+
+TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
+  TDocument& document = Drawn();
+  FDialogs.Files = {File("Part.RVT")};
+  Run("mFileSaveAsTemplate");
+  QImage picture(10, 10, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  picture.save(File("Plan.png"));
+  ReplaceFile(File("Note.txt"), "First line\nsecond");
+  TNetwork& network = document.Network();
+  QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
+  const auto drop = [&](const char* name, QPoint place) {
+    const int before = network.ElementCount();
+    DropFile(*FMain, File(name), sheet->mapToGlobal(place));
+    return network.ElementCount() - before;
+  };
+  for (const auto& [name, place] : {std::pair("Plan.png", QPoint(300, 200)),
+                                    {"Note.txt", {500, 200}},
+                                    {"Part.RVT", {300, 400}}}) {
+    EXPECT_EQ(drop(name, place), 1) << name;
+    const QVector<int> selected = network.GetSelectedElementNumbers();
+    ASSERT_EQ(selected.size(), 1) << name;
+    const TElementRect r = network.GetElementBoundsById(selected[0]);
+    EXPECT_LT((r.Center() - place).manhattanLength(), 100) << name;
+  }
+  // Beside the flowsheet, and what nobody can place.
+  EXPECT_EQ(drop("Plan.png", {sheet->width() + 50, 100}), 0);
+  ReplaceFile(File("Letter.doc"), "text");
+  EXPECT_EQ(drop("Letter.doc", {300, 200}), 0);
 }
 
 TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {
@@ -290,6 +327,124 @@ QPushButton* ButtonOf(const QDialog& dialog, const QString& caption) {
     if (button->text().remove('&') == caption) return button;
   ADD_FAILURE() << "no button " << caption.toStdString();
   return new QPushButton;
+}
+
+TEST_F(MainWindowTest, BarsHoldWhatTheUserPutsThere) {
+  const auto commands = [](const TRVMain& window, const char* bar) {
+    QStringList ids;
+    for (const QAction* action : window.findChild<QToolBar*>(bar)->actions())
+      ids += action->isSeparator() ? "-" : action->objectName();
+    return ids;
+  };
+  const QStringList shipped = commands(*FMain, "dxBarManagerStandard");
+  WhenAsked([](QDialog& dialog) {
+    // Behind the first command, and the second one goes. The zoom list leaves its other bar.
+    auto* tree = dialog.findChild<QTreeWidget*>();
+    auto* items = dialog.findChild<QListWidget*>();
+    for (const char* wanted : {"Scale of the flowsheet", "Close All"}) {
+      tree->setCurrentItem(tree->findItems(wanted, Qt::MatchExactly | Qt::MatchRecursive)[0]);
+      ButtonOf(dialog, "Add")->click();
+    }
+    items->setCurrentRow(3);
+    ButtonOf(dialog, "Remove")->click();
+    items->setCurrentRow(2);
+    ButtonOf(dialog, "Move Up")->click();
+    TakeScreenshot(dialog, "CustomizeBars");
+    dialog.accept();
+  });
+  Run("mViewCustomize");
+  const auto check = [&](const TRVMain& window) {
+    EXPECT_EQ(commands(window, "dxBarManagerStandard").mid(0, 5),
+              QStringList({"mFileNew", "mFileCloseAll", "dxBarScaleCombo", "mFileSave", "-"}));
+    EXPECT_FALSE(commands(window, "dxBarManagerFlowsheetSettings").contains("dxBarScaleCombo"));
+  };
+  check(*FMain);
+  {
+    TRVMain next;
+    check(next);
+  }
+  // A file of another program, whose commands we do not have, hides none of ours.
+  {
+    TIniFile file(AppSettings().GetToolbarFilename());
+    const char* link = "RVMain.dxBarManager.Bar4.ItemLink0";
+    file.WriteInteger("RVMain.dxBarManager.Bar4", "ItemLinkCount", 1);
+    file.WriteString(link, "ItemName", "mOptionsFlowsheet");
+    EXPECT_EQ(commands(TRVMain(), "dxBarManagerOptions"), QStringList("mOptionsFlowsheet"));
+    file.WriteString(link, "ItemName", "dxBarButtonUnknown");
+    EXPECT_GT(commands(TRVMain(), "dxBarManagerOptions").size(), 1);
+  }
+  FMain->findChild<QToolBar*>("dxBarManagerOptions")->hide();
+  Run("mViewResetMenus");
+  EXPECT_EQ(commands(*FMain, "dxBarManagerStandard"), shipped);
+  EXPECT_TRUE(commands(*FMain, "dxBarManagerFlowsheetSettings").contains("dxBarScaleCombo"));
+  EXPECT_TRUE(FMain->findChild<QToolBar*>("dxBarManagerOptions")->isVisible());
+}
+
+TEST_F(MainWindowTest, FindsAnElementByItsNumber) {
+  TDocument& document = Drawn();
+  for (const auto& [typed, selected] :
+       {std::pair("1", QVector<int>{1}), {"-7", {}}, {"(1)", {}}, {"01", {1}}}) {
+    WhenAsked([typed = typed](QDialog& dialog) {
+      EXPECT_EQ(dialog.windowTitle(), "Enter Element ID");
+      QTest::keyClicks(dialog.findChild<QLineEdit*>(), typed);
+      TakeScreenshot(dialog, "InputNumber");
+      QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    Run("mEditFind");
+    EXPECT_EQ(document.Network().GetSelectedElementNumbers(), selected) << typed;
+  }
+}
+
+TEST_F(MainWindowTest, GoesOnWithARecentFlowsheet) {
+  for (const char* name : {"First.RV3", "Second.RV3"}) {
+    FDialogs.Files = {File(name)};
+    Drawn();
+    Run("mFileSaveAs");
+  }
+  Run("mFileCloseAll");
+  QMenu& menu = *FMain->Commands().Find("mFileReopenMRUFilesList")->menu();
+  const auto more = [&](const std::function<void(QDialog&)>& act) {
+    WhenAsked(act);
+    Q_EMIT menu.aboutToShow();
+    for (QAction* action : menu.actions())
+      if (action->text() == "&More...") return action->trigger();
+    ADD_FAILURE() << "no dialog";
+  };
+  more([](QDialog& dialog) {
+    TakeScreenshot(dialog, "ReopenFile");
+    auto* files = dialog.findChild<QTreeWidget*>();
+    files->setCurrentItem(files->topLevelItem(1));
+    dialog.accept();
+  });
+  ASSERT_TRUE(FMain->ActiveDocument());
+  EXPECT_EQ(FMain->ActiveDocument()->FileName(), File("First.RV3"));
+  more([](QDialog& dialog) {
+    dialog.findChild<QRadioButton*>()->click();
+    dialog.accept();
+  });
+  EXPECT_TRUE(FMain->ActiveDocument()->IsNewFile());
+  more([](QDialog& dialog) { ButtonOf(dialog, "Open Other File...")->click(); });
+  EXPECT_EQ(FMain->ActiveDocument()->FileName(), File("Second.RV3"));
+}
+
+// Its pump is in no database, which the window tells before it closes.
+TEST_F(MainWindowTest, ShowsWhatBecomesOfAnOldFile) {
+  ReplaceFile(File("Old.RVL"), OldSample(1044).Stream.Bytes());
+  WhenAsked([](QDialog& dialog) {
+    const QString log = dialog.findChild<QPlainTextEdit*>()->toPlainText();
+    EXPECT_TRUE(log.contains("Loading 5 v2.x nodes...")) << log.toStdString();
+    EXPECT_TRUE(log.contains("There were 1 DB Link Errors.")) << log.toStdString();
+    EXPECT_TRUE(log.endsWith("Complete."));
+    TakeScreenshot(dialog, "Progress");
+  });
+  EXPECT_TRUE(OpenFile(*FMain, File("Old.RVL")));
+  EXPECT_EQ(FMain->ActiveDocument()->Network().NodeCount(), 5);
+
+  ReplaceFile(File("Damaged.RVL"), "nothing");
+  WhenAsked([](QDialog& dialog) {
+    EXPECT_TRUE(dialog.findChild<QPlainTextEdit*>()->toPlainText().contains("Error: "));
+  });
+  EXPECT_FALSE(OpenFile(*FMain, File("Damaged.RVL")));
 }
 
 TEST_F(MainWindowTest, PrintsWhatIsChosen) {

@@ -4,11 +4,11 @@
 #include <QComboBox>
 #include <QElapsedTimer>
 #include <QHeaderView>
-#include <QInputDialog>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QSpinBox>
 #include <QTableView>
 #include <QTimer>
 #include <QtTest/QTest>
@@ -463,8 +463,8 @@ TEST_F(Panels, CopyInputsAndFindElements) {
   EXPECT_EQ(Editor().CurrentRow()->Text(), "33");
 
   answerNextDialog([](QWidget& dialog) {
-    static_cast<QInputDialog&>(dialog).setIntValue(3);
-    static_cast<QInputDialog&>(dialog).accept();
+    dialog.findChild<QSpinBox*>()->setValue(3);
+    static_cast<QDialog&>(dialog).accept();
   });
   Run("mEditFind");
   EXPECT_EQ(Selected(), QVector<int>{3});

@@ -17,6 +17,7 @@
 
 #include "app/printing/PrintingU.h"
 #include "document/BusyGuardU.h"
+#include "exchange/SheetReaderU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 #include "support/GridNetwork.h"
@@ -262,6 +263,45 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
   });
   user.start(20);
   PreviewReport(report, "Plant", nullptr);
+}
+
+TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
+  const TPipeline line(FDocument.Network());
+  ASSERT_EQ(FDocument.Calculate(), crSolved);
+  QImage logo(300, 100, QImage::Format_RGB32);
+  logo.fill(Qt::red);
+  logo.save(Settings().LogoFilename = FProgram.Path("logo.png"));
+  TReport report(FDocument, FPainter, Settings());
+  const QString rtf = QString::fromLatin1(report.ToRtf(PageLayoutOf(Settings()), NoProgress));
+  EXPECT_EQ(rtf.count("\\pict"), 2);  // logo and flowsheet
+  EXPECT_EQ(rtf.count("\\page\r"), 4);
+  EXPECT_TRUE(rtf.contains("50.00 m\\cell"));
+  EXPECT_EQ(rtf.count(u'{') - rtf.count("\\{"), rtf.count(u'}') - rtf.count("\\}"));
+
+  report.WriteWorkbook(FProgram.Path("a.xlsx"), NoProgress);
+  const TWorkbookReader book(FProgram.Path("a.xlsx"));
+  EXPECT_EQ(book.SheetNames(),
+            (QStringList{"Project", "Flowsheet", "Tables", "Bill of Materials", "Warnings"}));
+  const TSheet bill = book.Read(3);
+  const auto has = [](const TSheet& sheet, const QVariant& value) {
+    return std::ranges::any_of(sheet.Cells,
+                               [&](const auto& cell) { return cell.second.Value == value; });
+  };
+  EXPECT_TRUE(has(bill, "50.00 m"));
+  EXPECT_TRUE(has(book.Read(2), 1.0));  // numbers are numbers
+  EXPECT_EQ(QString::fromUtf8(report.ToHtml(NoProgress)).count("<img"), 2);
+
+  // The logo stands at the head of every page, and the content makes room.
+  report.Prepare(PaperSize, NoProgress);
+  QImage page(PaperSize, QImage::Format_RGB32);
+  page.fill(Qt::white);
+  QPainter painter(&page);
+  report.DrawPage(painter, 3);
+  EXPECT_EQ(page.pixelColor(60, 20), QColor(Qt::red));
+  Settings().LogoFilename += "x";  // gone
+  EXPECT_EQ(
+      QString::fromUtf8(TReport(FDocument, FPainter, Settings()).ToHtml(NoProgress)).count("<img"),
+      1);
 }
 
 TEST(PageLayout, IsThatOfTheSettings) {

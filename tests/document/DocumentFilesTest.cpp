@@ -4,6 +4,9 @@
 #include <QFile>
 #include <csignal>
 
+#include "document/FileFormatsU.h"
+
+#include "document/FileProgressU.h"
 #include "foundation/BlobFormsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Network.Clipboard.h"
@@ -114,12 +117,13 @@ TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
   ReplaceFile(Path("Old.RVL"), OldSample(1044).Stream.Bytes());
   QStringList stages;
   TDocument::TOpenRequest request;
-  request.Progress = [&](const QString& stage) {
-    if (!stages.contains(stage)) stages += stage;
+  request.Progress = [&](const TFileProgress& progress) {
+    EXPECT_LE(progress.Done, progress.Total) << progress.Stage.toStdString();
+    if (!stages.contains(progress.Stage)) stages += progress.Stage;
     return false;
   };
   ASSERT_TRUE(Document.Open(Path("Old.RVL"), request));
-  EXPECT_TRUE(Document.IsPreviousVersion());
+  EXPECT_TRUE(Document.IsReadOnlyFormat());
   EXPECT_THROW(Document.Save(), TError);
   EXPECT_EQ(Document.Network().NodeCount(), 5);
   EXPECT_GE(stages.size(), 5);
@@ -127,7 +131,7 @@ TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
   EXPECT_EQ(MessageCaption(Document.Messages().Items()[0]), "Cannot find Centrifugal Pump P1 [2]");
   EXPECT_EQ(Document.Calculate(), crLinkErrors);
 
-  request.Progress = [](const QString&) { return true; };
+  request.Progress = [](const TFileProgress&) { return true; };
   EXPECT_FALSE(Document.Open(Path("Old.RVL"), request));
   EXPECT_EQ(Document.Network().NodeCount(), 5);
 }
@@ -222,6 +226,38 @@ TEST_F(TDocumentFiles, OfStationModelsAreArchivedAndDescribed) {
   EXPECT_THROW(station.Save(), TError);
   EXPECT_NO_THROW(station.Save(Path("Own.RV3")));
   Shared.SetModelArchive(nullptr);
+}
+
+// One number, the length of the pipe, is all that this format keeps.
+TEST_F(TDocumentFiles, OfOtherFormatsAreChosenByTheirExtension) {
+  const auto read = [](TDocument::TContent& content, const QString& file, const auto&) {
+    const QByteArray length = ReadWholeFile(file);
+    if (length.isEmpty()) throw TError("_Test", "Damaged");
+    const TPipeline line(content.Network);
+    content.Network.Row(line.Pipe).SetFloat(fmPipeLength, length.toDouble());
+    return true;
+  };
+  const auto write = [this](TDocument& document, const QString& file) {
+    ReplaceFile(file, document.Network().Row(Line.Pipe).Text(fmPipeLength).toUtf8());
+  };
+  Shared.AddFileFormat({"LEN", read, write});
+  Shared.AddFileFormat({"OLD", read, {}});
+
+  Document.FlowsheetSettings().AlwaysCreateBackup = true;
+  Document.Save(Path("Plant.len"));
+  SaveChanged();
+  EXPECT_EQ(ReadWholeFile(Path("Plant.len")), "70");
+  EXPECT_EQ(StoredLength("Plant.len"), 70);
+  EXPECT_EQ(StoredLength("Plant~.len"), 50);
+  EXPECT_FALSE(Document.IsReadOnlyFormat());
+
+  ReplaceFile(Path("Plant.old"), "30");
+  ASSERT_TRUE(Document.Open(Path("Plant.old")));
+  EXPECT_TRUE(Document.IsReadOnlyFormat());
+  EXPECT_THROW(Document.Save(), TError);
+  ReplaceFile(Path("Empty.len"), "");
+  EXPECT_THROW(Document.Open(Path("Empty.len")), TError);
+  EXPECT_EQ(Document.FileName(), Path("Plant.old"));
 }
 
 }  // namespace

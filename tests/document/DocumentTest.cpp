@@ -174,7 +174,7 @@ struct TFakeScripts final : TElementScripts {
   bool IsAllowed = false;
   QVector<int> Prepared;
   int Finished = 0;
-  bool Prepare(TDocument&, std::span<const int> elementIds) override {
+  bool Prepare(TDocument&, std::span<const int> elementIds, std::function<bool()>) override {
     Prepared = {elementIds.begin(), elementIds.end()};
     return IsAllowed;
   }

@@ -328,7 +328,7 @@ TEST(PrintSettings, PageAndPreferences) {
   read.LoadFromIniFile(folder.filePath("a.ini"), "Print");
   EXPECT_EQ(read.TopMargin, 12.5);
   EXPECT_FALSE(read.CanPrint());
-  EXPECT_FALSE(read.ShowLogo);
+  EXPECT_FALSE(read.ShowLogo());
 }
 
 TEST(EnvironmentSettings, MissingKeysAndLists) {

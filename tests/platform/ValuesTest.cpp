@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QPoint>
+
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
@@ -71,8 +73,9 @@ TEST(Variant, ConvertsOrThrows) {
   EXPECT_EQ(VarToInt(QString(" 7 ")), 7);
   EXPECT_EQ(VarToFloat(QString("1.5")), 1.5);
   EXPECT_TRUE(VarToBool(QString("true")));
-  for (const QVariant& bad : {QVariant("12abc"), QVariant(), NullVariant(), QVariant(1e12),
-                              QVariant(QByteArray("5")), QVariant(QVariantList{1})}) {
+  for (const QVariant& bad :
+       {QVariant("12abc"), QVariant(), NullVariant(), QVariant(1e12), QVariant(QByteArray("5")),
+        QVariant(QVariantList{1}), QVariant(QPoint(1, 2))}) {
     EXPECT_THROW(VarToInt(bad), TError);
     EXPECT_EQ(VarToIntDef(bad, -1), -1);
   }

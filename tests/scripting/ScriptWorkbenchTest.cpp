@@ -270,7 +270,8 @@ TEST_F(ScriptWorkbench, LeavesARunningScriptInPlace) {
 
 TEST_F(ScriptWorkbench, CompletesNames) {
   Workbench.SetSource("begin\n  Messages.\nend;");
-  const QStringList items = Workbench.Completion(Workbench.Source(), Workbench.Source().indexOf('.') + 1);
+  const QStringList items =
+      Workbench.Completion(Workbench.Source(), Workbench.Source().indexOf('.') + 1);
   QStringList names;
   for (const QString& item : items) names += TScriptWorkbench::NameOf(item);
   EXPECT_EQ(names, QStringList({"Clear", "Count", "Add"}));

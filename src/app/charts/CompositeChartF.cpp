@@ -1,32 +1,28 @@
 #include "app/charts/CompositeChartF.h"
 
-#include <QBuffer>
-#include <QClipboard>
 #include <QFileInfo>
-#include <QGuiApplication>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "app/charts/FlowsheetChartU.h"
 #include "app/controls/DialogU.h"
 #include "app/databases/CurveChartU.h"
+#include "app/flowsheet/FlowsheetU.h"
+#include "document/ElementChartsU.h"
 #include "document/PathChartsU.h"
 #include "foundation/TextsU.h"
-#include "foundation/UnitServerU.h"
-#include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 
 namespace {
 
-QString WithUnit(const QString& caption, int unit) {
-  return caption + " (" + AppUnitServer().GetUnitName(unit) + u')';
-}
-
 class TCompositeChartForm : public TDialog, public TDocumentListener {
  public:
-  TCompositeChartForm(TDocument& document, QWidget* parent)
-      : TDialog({}, {"CompositeChartPos", 52600}, parent), FDocument(&document) {
+  TCompositeChartForm(TFlowsheet& flowsheet, QWidget* parent)
+      : TDialog({}, {"CompositeChartPos", 52600}, parent),
+        FFlowsheet(flowsheet),
+        FDocument(&flowsheet.Document()) {
     setAttribute(Qt::WA_DeleteOnClose);
     FChart->setObjectName("Chart");
     FHint->setWordWrap(true);
@@ -34,10 +30,11 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
     Content().addWidget(FHint);
     resize(720, 480);
     SetButtons({}, Text("_Close", "&Close"));
-    AddAtLeft(Text("_ChartCopy", "C&opy"),
-              [this] { QGuiApplication::clipboard()->setPixmap(FChart->Picture()); });
-    AddAtLeft(Text("_ChartSave", "&Save..."), [this] { Save(); });
-    document.AddListener(*this);
+    AddAtLeft(Text("_ChartCopy", "C&opy"), [this] { FChart->Copy(); });
+    AddAtLeft(Text("_ChartSave", "&Save..."),
+              [this] { FChart->Save(FDocument->FreeFileName("PNG")); });
+    AddAtLeft(Text("_ChartInsert", "&Insert in Flowsheet"), [this] { Insert(); });
+    FDocument->AddListener(*this);
   }
   ~TCompositeChartForm() override {
     if (FDocument) FDocument->RemoveListener(*this);
@@ -63,7 +60,8 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
       if (isNew) return Refresh();
       ShowHint();
     } catch (const TError& error) {
-      FChart->ShowCurves({}, {});
+      FShown = {};
+      FChart->Show(FShown);
       FHint->setText(LanguageMgr().GetMessage(error));
       FHint->show();
     }
@@ -102,11 +100,11 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
       for (const auto& node : lines.Nodes) labels.push_back({node.At, NameOf(node.ElementId)});
     if (chart.ShowPipeLabel)
       for (const auto& pipe : lines.Pipes) labels.push_back({pipe.At, NameOf(pipe.ElementId)});
-    FChart->ShowCurves({.X = WithUnit(Text("_ChartLength", "Length"), chart.LengthUnit),
-                        .Left = WithUnit(Text("_ChartHead", "Head"), chart.HeadUnit),
-                        .Right = {},
-                        .IsFromZero = chart.ShowElevationScaleFromZero},
-                       curves, {}, labels);
+    Show({.Axes = {.X = AxisCaption(Text("_ChartLength", "Length"), chart.LengthUnit),
+                   .Left = AxisCaption(Text("_ChartHead", "Head"), chart.HeadUnit),
+                   .IsFromZero = chart.ShowElevationScaleFromZero},
+          .Curves = curves,
+          .Labels = labels});
   }
 
   void ShowBoosters(const TCompositeChartObject& chart) {
@@ -125,27 +123,26 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
     if (chart.ShowIndividualCurves)
       for (const TBoosterCurve& booster : boosters.Boosters)
         add(NameOf(booster.BoosterId), booster.Heads, booster.Duty);
-    FChart->ShowCurves({.X = WithUnit(Text("_ChartFlow", "Flow"), chart.BoosterFlowUnit),
-                        .Left = WithUnit(Text("_ChartHead", "Head"), chart.BoosterHeadUnit),
-                        .Right = {}},
-                       curves);
+    Show({.Axes = {.X = AxisCaption(Text("_ChartFlow", "Flow"), chart.BoosterFlowUnit),
+                   .Left = AxisCaption(Text("_ChartHead", "Head"), chart.BoosterHeadUnit)},
+          .Curves = curves});
   }
 
-  void Save() {
-    const QString fileName =
-        LanguageMgr().GetSaveFilename(TSaveFileKind::sfkPicture, FDocument->FreeFileName("PNG"));
-    if (fileName.isEmpty()) return;
-    QByteArray png;
-    QBuffer buffer(&png);
-    FChart->Picture().save(&buffer, "PNG");
-    try {
-      ReplaceFile(fileName, png);
-    } catch (const TError& error) {
-      LanguageMgr().ErrorMessage(error);
-    }
+  void Show(TChart chart) {
+    FShown = std::move(chart);
+    FChart->Show(FShown);
   }
 
+  // As it is now: what it shows is set up for this window alone.
+  void Insert() {
+    TChartObject object;
+    object.Chart = FShown;
+    InsertChartInFlowsheet(FFlowsheet, object);
+  }
+
+  TFlowsheet& FFlowsheet;
   TDocument* FDocument;  // null when it has closed
+  TChart FShown;
   TCurveChart* FChart = new TCurveChart;
   QLabel* FHint = new QLabel;
 };
@@ -159,11 +156,11 @@ TCompositeChartForm* WindowOf(const TDocument& document, const QWidget& parent) 
 
 }  // namespace
 
-void ShowCompositeChart(TDocument& document, QWidget* parent) {
-  TCompositeChartForm* form = WindowOf(document, *parent);
+void ShowCompositeChart(TFlowsheet& flowsheet, QWidget* parent) {
+  TCompositeChartForm* form = WindowOf(flowsheet.Document(), *parent);
   std::unique_ptr<TCompositeChartForm> made;
   if (!form) {
-    made = std::make_unique<TCompositeChartForm>(document, parent);
+    made = std::make_unique<TCompositeChartForm>(flowsheet, parent);
     form = made.get();
   }
   form->Refresh();

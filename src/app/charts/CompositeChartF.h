@@ -4,10 +4,11 @@
 
 class QWidget;
 class TDocument;
+class TFlowsheet;
 
 // True on OK; the document's composite chart then holds the choice.
 bool EditCompositeChartSetUp(TDocument& document, QWidget* parent);
 
 // One window for each document, which follows its calculations. Throws a TError that the user can
 // read when there is nothing to show.
-void ShowCompositeChart(TDocument& document, QWidget* parent);
+void ShowCompositeChart(TFlowsheet& flowsheet, QWidget* parent);

@@ -1,6 +1,7 @@
 // As long as it lives the pointer shows that the program is at work.
 #pragma once
 
+#include <QCursor>
 #include <QGuiApplication>
 
 struct TWaitCursor {

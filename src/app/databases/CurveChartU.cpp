@@ -5,11 +5,21 @@
 
 #include <qcustomplot.h>
 
+#include <QBuffer>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMenu>
+#include <QResizeEvent>
 #include <QVBoxLayout>
 #include <algorithm>
 #include <iterator>
+#include <map>
 
 #include "app/shell/LookU.h"
+#include "foundation/TextsU.h"
+#include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 
 static void SetLook(QCPAxis& axis) {
   axis.setBasePen(QPen(Look::ChartAxis));
@@ -20,45 +30,86 @@ static void SetLook(QCPAxis& axis) {
   axis.grid()->setZeroLinePen(Qt::NoPen);
 }
 
-TCurveChart::TCurveChart(QWidget* parent) : QWidget(parent), FPlot(new QCustomPlot) {
+static void SetScale(QCPAxis& axis, bool isLogarithmic) {
+  axis.setScaleType(isLogarithmic ? QCPAxis::stLogarithmic : QCPAxis::stLinear);
+  if (isLogarithmic)
+    axis.setTicker(QSharedPointer<QCPAxisTickerLog>::create());
+  else
+    axis.setTicker(QSharedPointer<QCPAxisTicker>::create());
+}
+
+TCurveChart::TCurveChart(QWidget* parent)
+    : QWidget(parent),
+      FPlot(new QCustomPlot),
+      FTitle(new QCPTextElement(FPlot)),
+      FLegendRow(new QCPLayoutGrid) {
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(FPlot);
   FPlot->setMinimumSize(260, 200);
+  // It passes no event of the mouse on to this widget.
+  FPlot->setContextMenuPolicy(Qt::CustomContextMenu);
+  connect(FPlot, &QWidget::customContextMenuRequested, this,
+          [this](QPoint place) { ShowMenu(FPlot->mapToGlobal(place)); });
   for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) SetLook(*axis);
-  // The legend stands above the curves, not on them.
-  FPlot->plotLayout()->insertRow(0);
-  auto* row = new QCPLayoutGrid;
-  FPlot->plotLayout()->addElement(0, 0, row);
-  row->addElement(0, 0, FPlot->legend);
-  row->setMargins(QMargins(0, 4, 0, 0));
-  FPlot->plotLayout()->setRowStretchFactor(0, 0.001);
+  // Title and legend stand above the curves, not on them.
+  for (int row = 0; row < 2; ++row) {
+    FPlot->plotLayout()->insertRow(0);
+    FPlot->plotLayout()->setRowStretchFactor(0, 0.001);
+  }
+  FLegendRow->addElement(0, 0, FPlot->legend);
+  FLegendRow->setMargins(QMargins(0, 4, 0, 0));
   FPlot->legend->setFillOrder(QCPLegend::foColumnsFirst);
   FPlot->legend->setBorderPen(Qt::NoPen);
   FPlot->legend->setVisible(true);
-  connect(FPlot, &QCustomPlot::afterLayout, this, [this] { PlaceLabels(); });
+  connect(FPlot, &QCustomPlot::afterLayout, this, [this] {
+    FitMap();
+    PlaceLabels();
+  });
 }
 
-void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCurve>& curves,
-                             std::optional<double> markedX,
-                             const std::vector<TChartLabel>& labels) {
+// The only value of all curves on an axis, which gives it no range.
+static std::optional<double> ConstantOf(const std::vector<TChartCurve>& curves, bool atRight) {
+  std::optional<double> value;
+  for (const TChartCurve& curve : curves)
+    for (const TPtsArray* points : {&curve.Line, &curve.Points})
+      for (const TXYData& point : *points) {
+        if (curve.AtRight != atRight) continue;
+        if (value && *value != point.Y) return {};
+        value = point.Y;
+      }
+  return value;
+}
+
+// What is not shown takes no room.
+void TCurveChart::ShowRow(int row, QCPLayoutElement& element, bool isShown) {
+  QCPLayoutGrid& layout = *FPlot->plotLayout();
+  if (layout.hasElement(row, 0)) layout.take(&element);
+  element.setVisible(isShown);
+  if (isShown) layout.addElement(row, 0, &element);
+}
+
+void TCurveChart::Show(const TChart& chart, bool hasLegend) {
+  const TChartAxes& axes = chart.Axes;
   FPlot->clearPlottables();
   FPlot->clearItems();
+  FRegions.clear();
+  const bool isMap = !chart.Map.Regions.empty();
   for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) {
-    const QFont font = this->font();
-    axis->setLabelFont(font);
-    axis->setTickLabelFont(font);
+    axis->setLabelFont(font());
+    axis->setTickLabelFont(font());
   }
   FPlot->legend->setFont(font());
+  FTitle->setFont(font());
+  FTitle->setText(chart.Title);
+  ShowRow(0, *FTitle, !chart.Title.isEmpty());
   FPlot->xAxis->setLabel(axes.X);
   FPlot->yAxis->setLabel(axes.Left);
   FPlot->yAxis2->setLabel(axes.Right);
   FPlot->yAxis2->setVisible(!axes.Right.isEmpty());
-  FPlot->xAxis->setScaleType(axes.IsXLogarithmic ? QCPAxis::stLogarithmic : QCPAxis::stLinear);
-  if (axes.IsXLogarithmic)
-    FPlot->xAxis->setTicker(QSharedPointer<QCPAxisTickerLog>::create());
-  else
-    FPlot->xAxis->setTicker(QSharedPointer<QCPAxisTicker>::create());
+  SetScale(*FPlot->xAxis, axes.IsXLogarithmic);
+  SetScale(*FPlot->yAxis, isMap);
+  if (isMap) ShowMap(chart.Map);
 
   const auto add = [this](const TPtsArray& points, QCPAxis* axis) {
     QCPGraph* graph = FPlot->addGraph(FPlot->xAxis, axis);
@@ -71,44 +122,52 @@ void TCurveChart::ShowCurves(const TChartAxes& axes, const std::vector<TChartCur
     graph->setData(x, y, std::ranges::is_sorted(x));
     return graph;
   };
-  for (size_t i = 0; i < curves.size(); ++i) {
-    const TChartCurve& curve = curves[i];
+  for (size_t i = 0; i < chart.Curves.size(); ++i) {
+    const TChartCurve& curve = chart.Curves[i];
     const QColor color =
-        curve.Color.isValid() ? curve.Color : Look::Curves[i % std::size(Look::Curves)];
+        curve.Color ? ToQColor(*curve.Color) : Look::Curves[i % std::size(Look::Curves)];
     QCPAxis* axis = curve.AtRight ? FPlot->yAxis2 : FPlot->yAxis;
     QCPAbstractPlottable* line = curve.IsPath ? AddPath(curve.Line, axis) : add(curve.Line, axis);
     line->setName(curve.Name);
     line->setPen(QPen(color, 2));
+    if (curve.Name.isEmpty()) line->removeFromLegend();
     QCPGraph* points = add(curve.Points, axis);
     points->setLineStyle(QCPGraph::lsNone);
     points->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), Qt::white, 6));
     points->removeFromLegend();
-    if (!markedX) continue;
+    if (!chart.MarkedX) continue;
     TPtsArray marked;
     for (const TXYData& point : curve.Points)
-      if (point.X == *markedX) marked.push_back(point);
+      if (point.X == *chart.MarkedX) marked.push_back(point);
     QCPGraph* marks = add(marked, axis);
     marks->setLineStyle(QCPGraph::lsNone);
     marks->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), color, 9));
     marks->removeFromLegend();
   }
-  for (const TChartLabel& label : labels) {
+  for (const TChartLabel& label : chart.Labels) {
     auto* item = new QCPItemText(FPlot);
     item->setText(label.Text);
     item->setFont(font());
     item->setPositionAlignment(Qt::AlignLeft | Qt::AlignTop);
   }
-  FLabels = labels;
-  // Where all values are equal, the axis reaches one below and one above.
-  for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) axis->setRange(0, 2);
+  FLabels = chart.Labels;
+  const bool hasNames = std::ranges::any_of(
+      chart.Curves, [](const TChartCurve& curve) { return !curve.Name.isEmpty(); });
+  ShowRow(1, *FLegendRow, hasLegend && hasNames);
+  FitLegend(width());
   FPlot->rescaleAxes();
   // Heads and efficiencies are read from 0 up.
   for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) {
+    if (isMap) break;
     QCPRange range = axis->range();
+    if (const auto value = ConstantOf(chart.Curves, axis == FPlot->yAxis2)) {
+      const double room = *value != 0 ? 0.1 * std::abs(*value) : 1;
+      range = QCPRange(*value - room, *value + room);
+    }
     // A fit may come out a little below.
     if (axes.IsFromZero && range.lower > -0.02 * range.upper) range.lower = 0;
     // Labels stand above the curves.
-    const double margin = (labels.empty() ? 0.05 : 0.15) * range.size();
+    const double margin = (chart.Labels.empty() ? 0.05 : 0.15) * range.size();
     axis->setRange(range.lower == 0 ? 0 : range.lower - margin, range.upper + margin);
   }
   // Without a size yet it is drawn when it gets one.
@@ -119,6 +178,59 @@ QCPAbstractPlottable* TCurveChart::AddPath(const TPtsArray& points, QCPAxis* axi
   auto* path = new QCPCurve(FPlot->xAxis, axis);
   for (const TXYData& point : points) path->addData(point.X, point.Y);
   return path;
+}
+
+// In as many columns as there is room for.
+void TCurveChart::FitLegend(int width) const {
+  QCPLegend& legend = *FPlot->legend;
+  int widest = 0;
+  // The last row may have empty places.
+  for (int i = 0; i < legend.itemCount(); ++i)
+    if (const QCPAbstractLegendItem* item = legend.item(i))
+      widest = std::max(widest, item->minimumOuterSizeHint().width());
+  if (widest == 0) return;
+  const int columns = std::max(1, (width - 20) / (widest + legend.columnSpacing()));
+  legend.setWrap(columns);
+  legend.setFillOrder(QCPLegend::foColumnsFirst, true);
+}
+
+void TCurveChart::resizeEvent(QResizeEvent* event) {
+  FitLegend(event->size().width());
+  QWidget::resizeEvent(event);
+}
+
+// Behind the curves, each region in a light color of its own.
+void TCurveChart::ShowMap(const TChartMap& map) {
+  FMapSteps = map.Steps;
+  std::map<int, std::pair<QVector<double>, QVector<double>>> regions;
+  for (int y = 0; y < map.Steps; ++y)
+    for (int x = 0; x < map.Steps; ++x) {
+      auto& [xs, ys] = regions[map.Regions[size_t(y * map.Steps + x)]];
+      xs += map.At(x);
+      ys += map.At(y);
+    }
+  for (const auto& [region, points] : regions) {
+    QCPGraph* graph = FPlot->addGraph();
+    graph->setData(points.first, points.second);
+    graph->setLineStyle(QCPGraph::lsNone);
+    graph->setAntialiasedScatters(false);
+    graph->setAdaptiveSampling(false);
+    constexpr int hueStep = 80;  // neighbours differ
+    const QColor color = QColor::fromHsv(region * hueStep % 360, 40, 245);
+    graph->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssSquare, color, color, 1));
+    graph->removeFromLegend();
+    FRegions.push_back(graph);
+  }
+}
+
+// The points of the map lie side by side.
+void TCurveChart::FitMap() {
+  const QSize area = FPlot->axisRect()->size();
+  for (QCPGraph* region : FRegions) {
+    QCPScatterStyle style = region->scatterStyle();
+    style.setSize(std::max(area.width(), area.height()) / (FMapSteps - 1) + 2);
+    region->setScatterStyle(style);
+  }
 }
 
 // Over their points, within the axes. Where one is already, the next goes above it.
@@ -141,7 +253,39 @@ void TCurveChart::PlaceLabels() {
   }
 }
 
-QPixmap TCurveChart::Picture(QSize size) const {
-  constexpr double scale = 2;
-  return FPlot->toPixmap(std::max(size.width(), 0), std::max(size.height(), 0), scale);
+QPixmap TCurveChart::Picture() const {
+  return Picture({}, 2);
+}
+
+QPixmap TCurveChart::Picture(QSize size, double scale) const {
+  if (size.isEmpty()) return FPlot->toPixmap(0, 0, scale);
+  FitLegend(size.width());
+  return FPlot->toPixmap(size.width(), size.height(), scale);
+}
+
+void TCurveChart::Copy() const {
+  QGuiApplication::clipboard()->setPixmap(Picture());
+}
+
+void TCurveChart::Save(const QString& proposedName) {
+  const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkPicture, proposedName);
+  if (fileName.isEmpty()) return;
+  QByteArray png;
+  QBuffer buffer(&png);
+  Picture().save(&buffer, "PNG");
+  try {
+    ReplaceFile(fileName, png);
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
+}
+
+void TCurveChart::ShowMenu(QPoint onScreen) {
+  QMenu menu(this);
+  menu.addAction(Text("_ChartCopy", "C&opy"), this, [this] { Copy(); });
+  menu.addAction(Text("_ChartSave", "&Save..."), this, [this] { Save(); });
+  if (OnInsertInFlowsheet)
+    menu.addAction(Text("_ChartInsert", "&Insert in Flowsheet"), this,
+                   [this] { OnInsertInFlowsheet(); });
+  menu.exec(onScreen);
 }

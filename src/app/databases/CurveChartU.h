@@ -1,52 +1,52 @@
-// A chart of curves over a common x, with their points.
+// Draws a chart. The user copies and saves it as a picture, and puts it on a flowsheet.
 #pragma once
 
-#include <QColor>
 #include <QWidget>
-#include <optional>
-#include <vector>
+#include <functional>
 
-#include "foundation/RegressionFitU.h"
+#include "document/ChartsU.h"
 
 class QCPAbstractPlottable;
 class QCPAxis;
+class QCPGraph;
+class QCPLayoutElement;
+class QCPLayoutGrid;
+class QCPTextElement;
 class QCustomPlot;
-
-struct TChartCurve {
-  QString Name;
-  TPtsArray Points;
-  TPtsArray Line;
-  bool AtRight = false;  // its axis
-  bool IsPath = false;   // the line goes from point to point, also back
-  QColor Color = {};     // without: the next one of the look
-};
-
-struct TChartAxes {
-  QString X, Left, Right;  // captions with their units
-  bool IsXLogarithmic = false;
-  bool IsFromZero = true;  // else over the range of the curves
-};
-
-struct TChartLabel {
-  TXYData At;  // on the left axis
-  QString Text;
-};
 
 class TCurveChart : public QWidget {
  public:
   explicit TCurveChart(QWidget* parent = nullptr);
 
-  // Points at the marked x stand out.
-  void ShowCurves(const TChartAxes& axes, const std::vector<TChartCurve>& curves,
-                  std::optional<double> markedX = {}, const std::vector<TChartLabel>& labels = {});
+  void Show(const TChart& chart, bool hasLegend = true);
 
   // Twice as fine as on the screen, for documents.
-  QPixmap Picture(QSize size = {}) const;  // without: that of the widget
+  QPixmap Picture() const;
+  // Of another size than the window's.
+  QPixmap Picture(QSize size, double scale) const;
+  void Copy() const;
+  // Into a file that the user chooses.
+  void Save(const QString& proposedName = "Chart.png");
+
+  // Offered in the menu of the chart. Without it there is no such command.
+  std::function<void()> OnInsertInFlowsheet;
+
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
 
  private:
   QCPAbstractPlottable* AddPath(const TPtsArray& points, QCPAxis* axis);
+  void ShowMenu(QPoint onScreen);
+  void ShowMap(const TChartMap& map);
+  void FitMap();
   void PlaceLabels();
+  void ShowRow(int row, QCPLayoutElement& element, bool isShown);
+  void FitLegend(int width) const;
 
   QCustomPlot* FPlot;
+  QCPTextElement* FTitle;
+  QCPLayoutGrid* FLegendRow;
+  std::vector<QCPGraph*> FRegions;
+  int FMapSteps = 0;
   std::vector<TChartLabel> FLabels;  // one for each item of the plot
 };

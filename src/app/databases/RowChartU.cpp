@@ -44,13 +44,8 @@ TPtsArray LineWithoutPoints(const TJson& row, const TFormCurve& curve, const TCu
   return line;
 }
 
-struct TRowChart {
-  TChartAxes Axes;
-  std::vector<TChartCurve> Curves;
-};
-
-TRowChart ChartOf(const TJson& row, const TRowForm& form, int curveInHand) {
-  TRowChart chart;
+TChart ChartOf(const TJson& row, const TRowForm& form, int curveInHand) {
+  TChart chart;
   TChartAxes& axes = chart.Axes;
   QStringList left, right, leftUnits, rightUnits;
   for (int i = 0; i < int(form.Curves.size()); ++i) {
@@ -82,25 +77,26 @@ TRowChart ChartOf(const TJson& row, const TRowForm& form, int curveInHand) {
 
 void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, int curveInHand,
                    std::optional<double> markedX) {
-  const TRowChart content = ChartOf(row, form, curveInHand);
-  chart.ShowCurves(content.Axes, content.Curves, markedX);
+  TChart content = ChartOf(row, form, curveInHand);
+  content.MarkedX = markedX;
+  chart.Show(content);
 }
 
-bool ShowEquipmentCurves(TCurveChart& chart, int kind, const TJson& equipment,
-                         std::optional<double> flow) {
+std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
+                                              std::optional<double> flow) {
   const TRowForm form = EquipmentForm(kind);
   const TJson row = {{"kind", kind}, {"addInfo", equipment}};
-  if (form.Curves.empty() || !HasCurves(row, form)) return false;
+  if (form.Curves.empty() || !HasCurves(row, form)) return {};
   const TCurveFitRecord first = FitAt(row, form.Curves.front().Fit);
   std::optional<double> duty;
   if (flow) duty = AppUnitServer().Convert(utCubicMetrePerSecond, first.XUnit, *flow);
   double longest = 1.1 * duty.value_or(0);
   for (const TFormCurve& curve : form.Curves)
     longest = std::max(longest, FitAt(row, curve.Fit).MaxLimit);
-  if (longest <= 0) return false;
+  if (longest <= 0) return {};
 
   // Elements keep the fitted curves alone. Their points here are those at which they work.
-  TRowChart content = ChartOf(row, form, 0);
+  TChart content = ChartOf(row, form, 0);
   for (size_t i = 0; i < content.Curves.size(); ++i) {
     const TCurveFitRecord fit = FitAt(row, form.Curves[i].Fit);
     TChartCurve& curve = content.Curves[i];
@@ -115,7 +111,7 @@ bool ShowEquipmentCurves(TCurveChart& chart, int kind, const TJson& equipment,
   std::erase_if(content.Curves, [](const TChartCurve& curve) {
     return std::ranges::all_of(curve.Line, [](const TXYData& point) { return point.Y == 0; });
   });
-  if (content.Curves.empty()) return false;
-  chart.ShowCurves(content.Axes, content.Curves, duty);
-  return true;
+  if (content.Curves.empty()) return {};
+  content.MarkedX = duty;
+  return TEquipmentChart{std::move(content), first.XUnit, first.YUnit, longest};
 }

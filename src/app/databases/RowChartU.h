@@ -10,6 +10,11 @@ void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, i
                    std::optional<double> markedX = {});
 
 // The curves of equipment as an element has it, with the points at which it works at this flow in
-// m³/s. False when there are none to show.
-bool ShowEquipmentCurves(TCurveChart& chart, int kind, const TJson& equipment,
-                         std::optional<double> flow);
+// m³/s. Nothing when there are none to show.
+struct TEquipmentChart {
+  TChart Chart;
+  int XUnit = 0, YUnit = 0;  // of the first curve
+  double Longest = 0;        // x of its end
+};
+std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
+                                              std::optional<double> flow);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/charts/FlowsheetChartU.h"
 #include "app/dialogs/DatabasePickersU.h"
 #include "app/dialogs/DefinePipeConnectionsF.h"
 #include "app/dialogs/ElementPropertiesF.h"
@@ -226,6 +227,10 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
                          SetImageElementFile);
+    case fmChartNodeProperties:
+      return edit.IsOneElement(
+                 266, "You can only change one element at a time for this property.") &&
+             edit.Take(EditChartProperties(document, edit.Text(), &main));
     case fmSheetFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
                          SetWorkbook);

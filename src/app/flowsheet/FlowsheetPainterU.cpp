@@ -6,11 +6,13 @@
 #include <algorithm>
 
 #include "datastore/PaletteU.h"
+#include "exchange/SheetPictureU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
 
 namespace {
 
@@ -387,6 +389,12 @@ struct TFlowsheetPainter::TPass {
     }
   }
 
+  // Printers and pictures for documents are finer than screens.
+  double ChartScale() const {
+    constexpr double finest = 3;
+    return Drawing.IsPrint ? finest : Painter->device()->devicePixelRatioF();
+  }
+
   void DrawGraphicObjects() {
     TGraphNodeList& items = Owner.FNetwork.GraphicItems();
     items.Items.clear();
@@ -397,6 +405,11 @@ struct TFlowsheetPainter::TPass {
       item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));
       if (object.Kind == tkImage || object.Kind == tkTable)
         item.Background = Owner.PictureOf(object);
+      if (object.Kind == tkChart && Painter) {
+        item.Background = Owner.ChartOf(object, item.Bounds().size(), ChartScale());
+        item.BackgroundFit = true;
+        item.BackgroundOpacity = 100;
+      }
       if (Drawing.IsPrint) item.Selected = false;
       if (item.Selected) {
         item.IsFilled = true;
@@ -488,24 +501,51 @@ TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& 
   });
 }
 
+const TPicture& TFlowsheetPainter::ChartOf(const TVisibleText& object, QSize size, double scale) {
+  const QString source =
+      QString("%1 %2 %3 ").arg(size.width()).arg(size.height()).arg(scale) + object.ChartProperties;
+  TStoredPicture& stored = FCharts[object.Id];
+  if (stored.Source == source) return stored.Picture;
+  stored.Source = source;
+  // It has the same letters at every zoom, only smaller or larger.
+  const double zoom = FNetwork.ScalePercent() / 100.0;
+  stored.Picture =
+      OnGetChart ? OnGetChart(object.ChartProperties, (QSizeF(size) / zoom).toSize(), scale * zoom)
+                 : TPicture();
+  return stored.Picture;
+}
+
+QImage TFlowsheetPainter::Image(const QRect& area, const TFlowsheetDrawing& drawing) {
+  if (area.isEmpty()) return {};
+  const double scale = std::min(2.0, 8000.0 / std::max(area.width(), area.height()));
+  QImage image((QSizeF(area.size()) * scale).toSize().expandedTo({1, 1}), QImage::Format_RGB32);
+  image.fill(Qt::white);
+  QPainter painter(&image);
+  painter.scale(scale, scale);
+  painter.translate(-area.topLeft());
+  Draw(painter, area, drawing);
+  return image;
+}
+
 const TPicture& TFlowsheetPainter::PictureOf(const TVisibleText& object) {
   enum { Embedded = 0 };
-  const QString file =
-      object.Kind == tkTable ? object.SheetFilenameOrURI : object.ImageFilenameOrURI;
+  const bool isSheet = object.Kind == tkTable;
+  const QString file = isSheet ? object.SheetFilenameOrURI : object.ImageFilenameOrURI;
   const bool isEmbedded = object.GraphicObjectSource == Embedded;
-  const QByteArray bytes =
-      isEmbedded ? FNetwork.Row(object.Id).Bytes(fmGraphicObjectEmbedded) : QByteArray();
-  const QString source =
+  QByteArray bytes = isEmbedded ? FNetwork.Row(object.Id).Bytes(fmGraphicObjectEmbedded) : "";
+  QString source =
       isEmbedded ? QString::number(qHash(bytes)) + '/' + QString::number(bytes.size()) : file;
+  // Sheets are linked to be worked on.
+  if (isSheet && !isEmbedded) source += QFileInfo(file).lastModified().toString(Qt::ISODateWithMs);
   TStoredPicture& stored = FPictures[object.Id];
   if (stored.Source == source) return stored.Picture;
   stored.Source = source;
   stored.Picture = {};
   try {
     // A picture that is gone or damaged leaves its frame.
-    stored.Picture = isEmbedded                 ? TPicture::FromBytes(bytes)
-                     : QFileInfo(file).isFile() ? TPicture::LoadFromFile(file)
-                                                : TPicture();
+    if (!isEmbedded && QFileInfo(file).isFile()) bytes = ReadWholeFile(file);
+    stored.Picture = isSheet && !bytes.isEmpty() ? WorkbookPicture(bytes, file)
+                                                 : TPicture::FromBytes(bytes, file);
   } catch (const TError&) {
   }
   return stored.Picture;

@@ -46,6 +46,9 @@ class TFlowsheetPainter {
 
   // What stands beside an element; nothing for most.
   std::function<TElementPropertyBoxes(int id)> OnGetPropertyBoxes;
+  // A chart of that content and size, with so many dots for each pixel of it; charts stay empty
+  // without.
+  std::function<TPicture(const QString& properties, QSize size, double scale)> OnGetChart;
   // Warnings colour only elements that the messages name.
   std::function<bool(int id)> OnHasMessage;
 
@@ -58,9 +61,14 @@ class TFlowsheetPainter {
   QRect Extents(const TFlowsheetDrawing& drawing = {.IsPrint = true});
   // A picture of the whole flowsheet, or of an area.
   TPicture Picture(const QRect& area, const TFlowsheetDrawing& drawing = {.IsPrint = true});
+  // The same for files of other programs: sharp when it is enlarged, on white, and not larger than
+  // these programs show.
+  QImage Image(const QRect& area, const TFlowsheetDrawing& drawing);
 
   // Pictures that were read from files are read anew.
   void ForgetPictures() { FPictures.clear(); }
+  // Charts are drawn anew: they may show what has changed.
+  void ForgetCharts() { FCharts.clear(); }
 
  private:
   struct TPass;
@@ -70,9 +78,11 @@ class TFlowsheetPainter {
   };
 
   const TPicture& PictureOf(const TVisibleText& object);
+  const TPicture& ChartOf(const TVisibleText& object, QSize size, double scale);
 
   TNetwork& FNetwork;
   const TRVFlowsheetSettings& FSettings;
   TRDBServer& FDatabase;
   std::map<int, TStoredPicture> FPictures;  // by element
+  std::map<int, TStoredPicture> FCharts;
 };

@@ -285,13 +285,13 @@ class TMarkTool : public TFlowsheetTool {
 class TGraphicObjectTool : public TFlowsheetTool {
  public:
   TGraphicObjectTool(TFlowsheet& sheet, int kind) : TFlowsheetTool(sheet), FKind(kind) {}
-  void Press(QPoint point, Qt::KeyboardModifiers) override {
+  void Press(QPoint point, Qt::KeyboardModifiers keys) override {
     int id = 0;
     Document().Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
       id = network.AddGraphicObject(FKind, {point.x(), point.y(), 0, 0}, FSheet.Settings().TextFont,
                                     FKind == tcText ? Text("_NewText", "Text") : QString());
     });
-    if (id != 0) Select(id);
+    if (id != 0) Select(id, keys.testFlag(Qt::ShiftModifier));
     Host().ResetToSelector();
   }
   QCursor CursorAt(QPoint) override {
@@ -305,7 +305,11 @@ class TGraphicObjectTool : public TFlowsheetTool {
 // Moves and resizes one node, text or graphic object by handles around it.
 class TResizeTool : public TFlowsheetTool {
  public:
-  using TFlowsheetTool::TFlowsheetTool;
+  // What is selected has its handles at once.
+  explicit TResizeTool(TFlowsheet& sheet) : TFlowsheetTool(sheet) {
+    const QVector<int> selected = Network().GetSelectedElementNumbers();
+    if (selected.size() == 1 && selected[0] > 0) Lay(selected[0]);
+  }
   ~TResizeTool() override { FSheet.SetBeingSized(0); }
 
   void Press(QPoint point, Qt::KeyboardModifiers) override {

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/charts/FlowsheetChartU.h"
 #include "app/flowsheet/FlowsheetToolsU.h"
 #include "datastore/PaletteU.h"
 #include "program/AppObjectsU.h"
@@ -29,6 +30,9 @@ TFlowsheet::TFlowsheet(TDocument& document, TFlowsheetHost& host)
       FHost(host),
       FPainter(document.Network(), document.FlowsheetSettings(), AppRDBDatabase()) {
   FPainter.OnHasMessage = [this](int id) { return FDocument.Messages().HasElementMessage(id); };
+  FPainter.OnGetChart = [this](const QString& properties, QSize size, double scale) {
+    return CreateChartBitmap(FDocument, properties, size, scale);
+  };
   FPainter.OnGetPropertyBoxes = [this](int id) { return FHost.PropertyBoxes(FDocument, id); };
   setFrameShape(QFrame::NoFrame);
   setFocusPolicy(Qt::StrongFocus);
@@ -238,6 +242,7 @@ TFlowsheetTool& TFlowsheet::Tool() {
 
 void TFlowsheet::ToolChanged() {
   if (FTool) FTool->Cancel();
+  FTool.reset();
   FTool = CreateFlowsheetTool(*this, FHost.CurrentTool());
   viewport()->setCursor(FTool->CursorAt(FLastPoint));
   Repaint();
@@ -371,6 +376,8 @@ void TFlowsheet::ShowFlyBy(QPoint onWidget) {
 }
 
 void TFlowsheet::DocumentChanged(TDocument&, TDocumentChange change) {
+  if (change != TDocumentChange::Selection && change != TDocumentChange::Messages)
+    FPainter.ForgetCharts();
   switch (change) {
     case TDocumentChange::Content:
       FPainter.ForgetPictures();

@@ -1,17 +1,14 @@
-// The Chart page: the curves of the selected element's equipment, and where it works on them; of a
-// pipe the pressure along it.
+// The Chart page: the charts of the selected element, one at a time.
+#include <QComboBox>
 #include <QLabel>
 #include <QStackedLayout>
 
-#include "app/databases/RowChartU.h"
+#include "app/charts/ElementChartsU.h"
+#include "app/charts/FlowsheetChartU.h"
+#include "app/databases/CurveChartU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
-#include "document/PathChartsU.h"
-#include "foundation/ElementKindsU.h"
-#include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
-#include "foundation/UnitIdsU.h"
-#include "foundation/UnitServerU.h"
 
 namespace {
 
@@ -21,9 +18,15 @@ class TChartPage : public TDocumentPanel {
 
  private:
   void Renew(const TPendingChanges& changes) override;
-  bool ShowSelected();
-  bool ShowPipe(int id);
+  void ShowChart();
+  void Insert();
 
+  std::vector<TElementChart> FCharts;
+  int FElement = 0;
+  // What the user looks at in one element is shown of the next one, too.
+  QString FWanted;
+
+  QComboBox* FKinds = new QComboBox;
   TCurveChart* FChart = new TCurveChart;
   QLabel* FNothing = new QLabel;
   QStackedLayout* FPages = new QStackedLayout(this);
@@ -33,54 +36,48 @@ TChartPage::TChartPage(TRVMain& main) : TDocumentPanel(main) {
   FNothing->setAlignment(Qt::AlignCenter);
   FNothing->setWordWrap(true);
   FPages->addWidget(FNothing);
-  FPages->addWidget(FChart);
+  auto* page = new QWidget;
+  auto* layout = new QVBoxLayout(page);
+  layout->setContentsMargins(4, 4, 4, 4);
+  layout->addWidget(FKinds);
+  layout->addWidget(FChart, 1);
+  FPages->addWidget(page);
+  connect(FKinds, &QComboBox::activated, this, [this](int index) {
+    FWanted = FCharts[size_t(index)].Key;
+    ShowChart();
+  });
+  FChart->setObjectName("ElementChart");
+  FChart->OnInsertInFlowsheet = [this] { Insert(); };
 }
 
 void TChartPage::Renew(const TPendingChanges& changes) {
   using enum TDocumentChange;
   if (!changes.HasAny(Elements, Selection, Calculation)) return;
+  const QVector<int> selected =
+      FDocument ? FDocument->Network().GetSelectedElementNumbers() : QVector<int>();
+  FElement = selected.size() == 1 ? selected[0] : 0;
+  FCharts = FElement != 0 ? ChartsOfElement(*FDocument, FElement) : std::vector<TElementChart>();
   FNothing->setText(Text("_NoChart", "There are no charts for this element type"));
-  FPages->setCurrentWidget(ShowSelected() ? static_cast<QWidget*>(FChart) : FNothing);
+  FPages->setCurrentIndex(FCharts.empty() ? 0 : 1);
+  if (FCharts.empty()) return;
+  FKinds->clear();
+  for (const TElementChart& chart : FCharts) FKinds->addItem(chart.Name, chart.Key);
+  FKinds->setCurrentIndex(std::max(FKinds->findData(FWanted), 0));
+  FKinds->setVisible(FCharts.size() > 1);
+  ShowChart();
 }
 
-bool TChartPage::ShowSelected() {
-  if (!FDocument) return false;
-  TNetwork& network = FDocument->Network();
-  const QVector<int> selected = network.GetSelectedElementNumbers();
-  if (selected.size() != 1) return false;
-  const TElementRow element = network.Row(selected[0]);
-  if (IsPipeKind(element.Kind())) return ShowPipe(selected[0]);
-  const TEquipment equipment = ElementKind(element.Kind()).Equipment;
-  const bool isBooster = equipment == TEquipment::Pump || equipment == TEquipment::PDPump;
-  // Of pumps that run at another speed, or with another impeller, the curve for these.
-  TJson data = isBooster ? network.GetEquipmentDataJson(selected[0], {}, true) : TJson();
-  if (!data.is_object() || data.empty()) data = network.GetEquipmentDataJson(selected[0], {});
-  if (!data.is_object()) return false;
-  std::optional<double> flow;
-  if (isBooster && FDocument->CalculationStatus() == csCalculationOK && element.Float(fmInFlow) > 0)
-    flow = element.Float(fmInFlow);
-  return ShowEquipmentCurves(*FChart, element.Kind(), data, flow);
+void TChartPage::ShowChart() {
+  FChart->Show(FCharts[size_t(FKinds->currentIndex())].Chart);
 }
 
-// In the units in which the pipe shows its length and its pressure.
-bool TChartPage::ShowPipe(int id) {
-  TElementReader reader(*FDocument);
-  const TRVResultRow* row = reader.Results(id).FindRow(fmStagnationPressure);
-  const int pressureUnit = row ? row->ToUnitId : int(utPascalAbsolute);
-  const int lengthUnit = FDocument->Network().Row(id).Integer(fmPipeLengthUnit);
-  const TPipePressures pressures = FindPipePressures(*FDocument, id, lengthUnit, pressureUnit);
-  if (pressures.Static.empty()) return false;
-  const auto withUnit = [](const QString& caption, int unit) {
-    return caption + " (" + AppUnitServer().GetUnitName(unit) + u')';
-  };
-  FChart->ShowCurves(
-      {.X = withUnit(Text("_ChartLength", "Length"), lengthUnit),
-       .Left = withUnit(Text("_ChartPressure", "Pressure"), pressureUnit),
-       .Right = {},
-       .IsFromZero = false},
-      {{.Name = Text("_ChartStagnation", "Stagnation"), .Points = {}, .Line = pressures.Stagnation},
-       {.Name = Text("_ChartStatic", "Static"), .Points = {}, .Line = pressures.Static}});
-  return true;
+// It follows the element from then on.
+void TChartPage::Insert() {
+  TChartObject object;
+  object.Source = TChartObject::Element;
+  object.ElementId = FElement;
+  object.ElementChart = FKinds->currentData().toString();
+  InsertChartInFlowsheet(*FMain.ActiveFlowsheet(), object);
 }
 
 }  // namespace

@@ -125,7 +125,7 @@ class TDataReport : public TDocumentPanel {
   void Renew(const TPendingChanges& changes) override;
   void Leave() override { FModel->SetTable(nullptr); }
   void MakeTable();
-  void Preview();
+  void WithReport(const std::function<void(TReport&)>& show);
   TElementTable::TFilter Filter() const;
   QComboBox* AddFilter(QHBoxLayout& bar, const QString& name, const QStringList& choices);
 
@@ -165,8 +165,16 @@ TDataReport::TDataReport(TRVMain& main)
     bar->addWidget(button);
   };
   addButton("view-refresh", Text("_Refresh", "Refresh"), [this] { MakeTable(); });
-  addButton("document-print-preview", Text("_PrintPreview", "Print Preview"),
-            [this] { Preview(); });
+  addButton("document-print-preview", Text("_PrintPreview", "Print Preview"), [this] {
+    WithReport([this](TReport& report) {
+      PreviewReport(report, Text("_DataReport", "Data Report"), &FMain);
+    });
+  });
+  addButton("document-export-table", Text("_DataReportExcel", "Open in Excel"), [this] {
+    WithReport([this](TReport& report) {
+      ShowReportAsWorkbook(report, *FDocument, "DataReport", &FMain);
+    });
+  });
   bar->addStretch(1);
 
   FModel->setParent(FGrid);
@@ -213,11 +221,11 @@ TElementTable::TFilter TDataReport::Filter() const {
           .Columns = TElementTable::TColumnChoice(FEnvironment->currentIndex())};
 }
 
-void TDataReport::Preview() {
+void TDataReport::WithReport(const std::function<void(TReport&)>& show) {
   if (!FDocument) return;
   TReport report(*FDocument, FMain.FlowsheetOf(*FDocument)->Painter(),
                  SettingsForPart(&TRVPrintSettings::PrintTable), Filter());
-  PreviewReport(report, Text("_DataReport", "Data Report"), &FMain);
+  show(report);
 }
 
 void TDataReport::MakeTable() {

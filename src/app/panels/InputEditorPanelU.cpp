@@ -110,7 +110,7 @@ void TInputEditorPanel::Write(const TRVInputRow& row) {
   const bool usesSizes =
       row.PropertyId == fmUsePipeDatabaseProperties && VarToIntDef(row.Value, 0) == 1;
   const TUndoOp step =
-      IsOnlyForDrawing(row) ? TUndoOp::uoAddGraphicObject : TUndoOp::uoTrackChanges;
+      IsOnlyForDrawing(row.ComponentId, row.PropertyId) ? TUndoOp::uoAddGraphicObject : TUndoOp::uoTrackChanges;
   {
     const QScopedValueRollback writing(FIsWriting, true);
     FDocument->Edit(

@@ -54,7 +54,14 @@ class TBillOfMaterialsForm : public TDialog {
     resize(NameWidth + QuantityWidth + 60, 480);
 
     SetButtons({}, Text("_Close", "&Close"));
-    AddAtLeft(Text("_BillPreview", "Pre&view..."), [this] { Preview(); });
+    AddAtLeft(Text("_BillPreview", "Pre&view..."), [this] {
+      TReport report = Report();
+      PreviewReport(report, windowTitle(), this);
+    });
+    AddAtLeft(Text("_BillExcel", "E&xcel"), [this] {
+      TReport report = Report();
+      ShowReportAsWorkbook(report, FFlowsheet.Document(), "BillOfMaterials", this);
+    });
     AddAtLeft(Text("_BillCopy", "C&opy"),
               [this] { QGuiApplication::clipboard()->setText(ToText(u'\t')); });
     AddAtLeft(Text("_BillSave", "&Save..."), [this] { Save(); });
@@ -76,10 +83,9 @@ class TBillOfMaterialsForm : public TDialog {
     return JoinLines(lines);
   }
 
-  void Preview() {
-    TReport report(FFlowsheet.Document(), FFlowsheet.Painter(),
-                   SettingsForPart(&TRVPrintSettings::PrintBillOfMaterials));
-    PreviewReport(report, windowTitle(), this);
+  TReport Report() const {
+    return {FFlowsheet.Document(), FFlowsheet.Painter(),
+            SettingsForPart(&TRVPrintSettings::PrintBillOfMaterials)};
   }
 
   void Save() {

@@ -1,34 +1,58 @@
 #include "app/printing/PrintContentF.h"
 
+#include <QLineEdit>
 #include <QPageSize>
 #include <QPushButton>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
+#include "app/dialogs/ExportPropertiesF.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 
 namespace {
 
 class TPrintContentForm : public TDialog {
  public:
   TPrintContentForm(TRVPrintSettings& settings, QWidget* parent)
-      : TDialog(Text("_PrintContent", "Print Content"), {"PrintContentPos", 52500}, parent),
+      : TDialog(Text("_PrintOptions", "Print Options"), {"PrintOptionsPos", 52500}, parent),
         FSettings(settings) {
     using S = TRVPrintSettings;
-    auto* parts = new TOptionGroup(Text("_PrintParts", "Parts of the Report"));
+    auto* parts = new TOptionGroup(Text("_PrintContentGroup", "Content"));
     for (QCheckBox* part :
-         {FOptions.Check(*parts, Text("_PrintProject", "Project and calculation"),
-                         &S::PrintProjectTitle),
+         {FOptions.Check(*parts, Text("_PrintTitlePage", "Title Page"), &S::PrintProjectTitle),
           FOptions.Check(*parts, Text("_PrintFlowsheet", "Flowsheet"), &S::PrintFlowsheet),
-          FOptions.Check(*parts, Text("_PrintTables", "Tables of all elements"), &S::PrintTable),
-          FOptions.Check(*parts, Text("_PrintBill", "Bill of materials"), &S::PrintBillOfMaterials),
+          FOptions.Check(*parts, Text("_PrintTableOfResults", "Table of Results"), &S::PrintTable),
+          FOptions.Check(*parts, Text("_PrintBillOfMaterials", "Bill Of Materials"),
+                         &S::PrintBillOfMaterials),
           FOptions.Check(*parts, Text("_PrintWarnings", "Warnings"), &S::PrintWarnings)}) {
       FParts.push_back(part);
       connect(part, &QCheckBox::toggled, this, [this] { ShowActions(); });
     }
+    auto* buttons = new QWidget;
+    auto* line = new QHBoxLayout(buttons);
+    line->setContentsMargins({});
+    const auto addButton = [&](const QString& caption, std::function<void()> run) {
+      auto* button = new QPushButton(caption);
+      button->setAutoDefault(false);
+      line->addWidget(button);
+      connect(button, &QPushButton::clicked, this, std::move(run));
+    };
+    const auto check = [this](bool isOn) {
+      return [this, isOn] {
+        for (QCheckBox* part : FParts) part->setChecked(isOn);
+      };
+    };
+    addButton(Text("_PrintSelectAll", "Select &All"), check(true));
+    addButton(Text("_PrintClearAll", "C&lear All"), check(false));
+    addButton(Text("_PrintColumnsButton", "Colu&mns..."),
+              [this] { ShowExportPropertiesForm(TExportMode::emPrint, -1, this); });
+    parts->AddWide(buttons);
 
-    auto* flowsheet = new TOptionGroup(Text("_PrintHow", "Flowsheet and Tables"));
-    FOptions.Check(*flowsheet, Text("_PrintSelectedOnly", "Selected elements only"),
+    auto* flowsheet = new TOptionGroup(Text("_PrintOptionsGroup", "Options"));
+    FOptions.Check(*flowsheet, Text("_PrintSelectedElementsOnly", "Print Selected Elements Only"),
                    &S::PrintSelectedElementsOnly);
     FOptions.Check(*flowsheet, Text("_PrintFitToPage", "Fit the flowsheet to one page"),
                    &S::FlowsheetFitToPage);
@@ -40,6 +64,16 @@ class TPrintContentForm : public TDialog {
     FOptions.Check(*page, Text("_PrintHeader", "File name at the top"), &S::PrintHeader);
     FOptions.Check(*page, Text("_PrintFooter", "Status and page number at the bottom"),
                    &S::PrintFooter);
+    auto* logo = new QLineEdit;
+    auto* browse = new QToolButton;
+    browse->setText(QStringLiteral("…"));
+    browse->setToolTip(Text("_PrintChooseLogo", "Choose a picture"));
+    connect(browse, &QToolButton::clicked, this, [logo] {
+      const QString chosen = LanguageMgr().GetOpenPictureImageFilename(logo->text());
+      if (!chosen.isEmpty()) logo->setText(chosen);
+    });
+    page->AddRow(Text("_PrintLogo", "Company logo:"), logo, browse);
+    FOptions.Bind(*logo, &S::LogoFilename);
 
     auto* left = new QVBoxLayout;
     left->addWidget(parts);
@@ -119,4 +153,6 @@ void AddPrintActions(const std::function<void(const QString& caption, TPrintActi
   add(Text("_PrintActionPrint", "&Print..."), TPrintAction::Print);
   add(Text("_PrintActionPdf", "P&DF..."), TPrintAction::ExportToPdf);
   add(Text("_PrintActionHtml", "HT&ML"), TPrintAction::ExportToHtml);
+  add(Text("_PrintActionWord", "&Word"), TPrintAction::ExportToWord);
+  add(Text("_PrintActionExcel", "E&xcel"), TPrintAction::ShowAsWorkbook);
 }

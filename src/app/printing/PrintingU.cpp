@@ -12,6 +12,7 @@
 #include <QProgressDialog>
 
 #include "document/BusyGuardU.h"
+#include "exchange/WorkbookU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
@@ -203,8 +204,30 @@ bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* paren
   return isDone;
 }
 
-void RunPrintAction(TReport& report, const TDocument& document, TPrintAction action,
-                    QWidget* parent) {
+bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent) {
+  QByteArray rtf;
+  const bool isDone = Work(parent, [&](const auto& progress) {
+    rtf = report.ToRtf(PageLayoutOf(AppSettings().PrintSettings), progress);
+  });
+  if (isDone) ReplaceFile(fileName, rtf);
+  return isDone;
+}
+
+void OpenWorkbook(const QString& fileName) {
+  if (!ShellOpen(fileName))
+    throw TError("_ExcelError101",
+                 "Unable to locate and start Excel Application.\nThe workbook is %1.", {fileName});
+}
+
+void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
+                          QWidget* parent) {
+  const QString fileName =
+      GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
+  if (Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
+    OpenWorkbook(fileName);
+}
+
+void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent) {
   const QString name = QFileInfo(document.FileName()).fileName();
   switch (action) {
     case TPrintAction::None:
@@ -226,5 +249,13 @@ void RunPrintAction(TReport& report, const TDocument& document, TPrintAction act
       if (ExportReportToHtml(report, fileName, parent)) ShellOpen(fileName);
       break;
     }
+    case TPrintAction::ExportToWord: {
+      const QString fileName = document.FreeFileName("RTF");
+      if (ExportReportToRtf(report, fileName, parent)) ShellOpen(fileName);
+      break;
+    }
+    case TPrintAction::ShowAsWorkbook:
+      ShowReportAsWorkbook(report, document, "NetworkReport", parent);
+      break;
   }
 }

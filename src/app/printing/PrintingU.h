@@ -8,11 +8,18 @@
 
 class QWidget;
 
-enum class TPrintAction { None, Preview, Print, ExportToPdf, ExportToHtml };
+enum class TPrintAction {
+  None,
+  Preview,
+  Print,
+  ExportToPdf,
+  ExportToHtml,
+  ExportToWord,
+  ShowAsWorkbook
+};
 
 // Does it with the report of a document, and opens the file that it may have made.
-void RunPrintAction(TReport& report, const TDocument& document, TPrintAction action,
-                    QWidget* parent);
+void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent);
 
 // The page that the settings describe, and back.
 QPageLayout PageLayoutOf(const TRVPrintSettings& settings);
@@ -29,3 +36,9 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent);
 // These replace the file. False when the user stopped it; the file is then as it was.
 bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent);
 bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* parent);
+bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent);
+// With the desktop's program. Throws when there is none.
+void OpenWorkbook(const QString& fileName);
+// Opens it as a workbook, which goes into a folder of this name among the reports.
+void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
+                          QWidget* parent);

@@ -3,18 +3,23 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QPageLayout>
 #include <algorithm>
 
 #include "app/databases/CurveChartU.h"
+#include "app/printing/TableSheetsU.h"
 #include "app/scripting/ScriptResultsPageU.h"
 #include "app/shell/LookU.h"
 #include "document/DocumentU.h"
+#include "exchange/SheetWriterU.h"
 #include "foundation/TextsU.h"
 #include "network/FilePropertiesU.h"
+#include "platform/RichTextU.h"
 
 namespace {
 
-constexpr int HeaderHeight = 28;
+constexpr int PlainHeaderHeight = 28;
+constexpr QSizeF LargestLogo(180, 40);
 constexpr int FooterHeight = 24;
 constexpr QSizeF SmallestBody(150, 200);
 constexpr QSize GraphSize(640, 400);  // of a script's results
@@ -48,7 +53,15 @@ void DrawEnds(QPainter& painter, const QRectF& line, const QFont& leftFont, cons
                    QFontMetricsF(leftFont).elidedText(left, Qt::ElideMiddle, width));
 }
 
-QString ImageToHtml(const QImage& image, int width) {
+QSizeF LogoSize(const TPicture& logo) {
+  return logo.Size().scaled(LargestLogo, Qt::KeepAspectRatio);
+}
+// Sharp on paper, too.
+QImage LogoImage(const TPicture& logo) {
+  return logo.ToImage((LogoSize(logo) * 3).toSize());
+}
+
+QString ToHtml(const QImage& image, int width) {
   QBuffer png;
   png.open(QIODevice::WriteOnly);
   image.save(&png, "PNG");
@@ -60,7 +73,14 @@ QString ImageToHtml(const QImage& image, int width) {
 
 TReport::TReport(TDocument& document, TFlowsheetPainter& flowsheet,
                  const TRVPrintSettings& settings, const TElementTable::TFilter& tables)
-    : FDocument(document), FFlowsheet(flowsheet), FSettings(settings), FTables(tables) {}
+    : FDocument(document), FFlowsheet(flowsheet), FSettings(settings), FTables(tables) {
+  if (settings.ShowLogo()) FLogo = TPicture::LoadFromFile(settings.LogoFilename);
+}
+
+int TReport::HeaderHeight() const {
+  if (!FSettings.PrintHeader) return 0;
+  return FLogo.IsEmpty() ? PlainHeaderHeight : int(LargestLogo.height()) + 14;
+}
 
 bool TReport::SelectedOnly() const {
   return FSettings.PrintSelectedElementsOnly && FDocument.Network().isElementSelected();
@@ -108,7 +128,7 @@ std::vector<QPixmap> TReport::Graphs() const {
     if (!results[i].PrintGraph) continue;
     TCurveChart chart;
     ShowScriptGraph(chart, results, i);
-    graphs.push_back(chart.Picture(GraphSize));
+    graphs.push_back(chart.Picture(GraphSize, 2));
   }
   return graphs;
 }
@@ -138,10 +158,9 @@ void TReport::Prepare(QSizeF pageSize, const TReportProgress& progress) {
   FPages.clear();
   FPageSize = pageSize;
   // Margins may leave nothing of a small paper.
-  const QSizeF body =
-      QSizeF(pageSize.width(), pageSize.height() - (FSettings.PrintHeader ? HeaderHeight : 0) -
-                                   (FSettings.PrintFooter ? FooterHeight : 0))
-          .expandedTo(SmallestBody);
+  const QSizeF body = QSizeF(pageSize.width(), pageSize.height() - HeaderHeight() -
+                                                   (FSettings.PrintFooter ? FooterHeight : 0))
+                          .expandedTo(SmallestBody);
   const auto addTables = [&](const QString& name, const std::vector<TReportTable>& tables) {
     TTablePages pages(body);
     if (FSettings.PrintProjectTitle && FPages.empty()) pages.AddTitle(Title());
@@ -211,9 +230,16 @@ void TReport::DrawPage(QPainter& painter, int page) const {
   const qreal width = FPageSize.width();
   const qreal height = FPageSize.height();
   if (FSettings.PrintHeader) {
-    DrawEnds(painter, {0, 0, width, HeaderHeight - 10}, FontOf(14, true),
-             QFileInfo(FDocument.FileName()).fileName(), content.Part);
-    painter.fillRect(QRectF(0, HeaderHeight - 9, width, 1), Look::Outline);
+    const int bottom = HeaderHeight() - 9;
+    QRectF line(0, 0, width, bottom - 1);
+    if (!FLogo.IsEmpty()) {
+      const QSizeF logo = LogoSize(FLogo);
+      FLogo.Draw(painter, {{0, (LargestLogo.height() - logo.height()) / 2}, logo});
+      line.setLeft(logo.width() + 12);
+    }
+    DrawEnds(painter, line, FontOf(14, true), QFileInfo(FDocument.FileName()).fileName(),
+             content.Part);
+    painter.fillRect(QRectF(0, bottom, width, 1), Look::Outline);
   }
   if (FSettings.PrintFooter) {
     painter.fillRect(QRectF(0, height - FooterHeight + 6, width, 1), Look::Outline);
@@ -222,26 +248,15 @@ void TReport::DrawPage(QPainter& painter, int page) const {
              Text("_ReportPage", "Page %1 of %2").arg(page + 1).arg(PageCount()));
   }
   painter.save();
-  painter.translate(0, FSettings.PrintHeader ? HeaderHeight : 0);
+  painter.translate(0, HeaderHeight());
   content.Draw(painter);
   painter.restore();
 }
 
-// One picture, sharp when it is enlarged, but not larger than browsers show.
-QString TReport::FlowsheetToHtml() {
+TReport::TFlowsheetImage TReport::FlowsheetImage() {
   const TFlowsheetDrawing drawing{.IsPrint = true, .SelectedOnly = SelectedOnly()};
   const QRect extents = FFlowsheet.Extents(drawing);
-  if (extents.isEmpty()) return {};
-  const double scale = std::min(2.0, 8000.0 / std::max(extents.width(), extents.height()));
-  QImage image((QSizeF(extents.size()) * scale).toSize().expandedTo({1, 1}), QImage::Format_RGB32);
-  image.fill(Qt::white);
-  {
-    QPainter painter(&image);
-    painter.scale(scale, scale);
-    painter.translate(-extents.topLeft());
-    FFlowsheet.Draw(painter, extents, drawing);
-  }
-  return ImageToHtml(image, extents.width());
+  return {FFlowsheet.Image(extents, drawing), extents.size()};
 }
 
 QByteArray TReport::ToHtml(const TReportProgress& progress) {
@@ -249,10 +264,15 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
   QString html = "<!DOCTYPE html>\n<html><head><meta charset=\"utf-8\"><title>" + title +
                  "</title>\n<style>body{font:13px sans-serif;margin:24px} p{margin:0} "
                  "h3{margin:16px 0 4px} td{vertical-align:top} "
-                 "img{max-width:100%}</style></head><body>\n<h1>" +
-                 title + "</h1>\n";
+                 "img{max-width:100%}</style></head><body>\n";
+  if (!FLogo.IsEmpty()) html += ::ToHtml(LogoImage(FLogo), qRound(LogoSize(FLogo).width()));
+  html += "<h1>" + title + "</h1>\n";
   ForEachPart(
-      progress, [&] { html += FlowsheetToHtml(); },
+      progress,
+      [&] {
+        const TFlowsheetImage flowsheet = FlowsheetImage();
+        if (!flowsheet.Image.isNull()) html += ::ToHtml(flowsheet.Image, flowsheet.Size.width());
+      },
       [&](const QString& name, const std::vector<TReportTable>& tables) {
         html += "<h2>" + name.toHtmlEscaped() + "</h2>\n";
         for (size_t i = 0; i < tables.size(); ++i) {
@@ -261,6 +281,76 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
           if (!tables[i].Rows.isEmpty()) html += TableToHtml(tables[i]);
         }
       });
-  for (const QPixmap& graph : Graphs()) html += ImageToHtml(graph.toImage(), GraphSize.width());
+  for (const QPixmap& graph : Graphs()) html += ::ToHtml(graph.toImage(), GraphSize.width());
   return (html + "</body></html>\n").toUtf8();
+}
+
+QByteArray TReport::ToRtf(const QPageLayout& layout, const TReportProgress& progress) {
+  const QSizeF page = layout.paintRect(QPageLayout::Inch).size() * 96;
+  TRtfWriter rtf;
+  rtf.SetPage(layout);
+  if (!FLogo.IsEmpty()) rtf.Add(LogoImage(FLogo), LogoSize(FLogo));
+  AddHeadingToRtf(rtf, Title(), true);
+  bool isFirst = true;
+  const auto startPart = [&](const QString& name) {
+    if (!std::exchange(isFirst, false)) rtf.StartPage();
+    AddHeadingToRtf(rtf, name, false);
+  };
+  ForEachPart(
+      progress,
+      [&] {
+        const TFlowsheetImage flowsheet = FlowsheetImage();
+        if (flowsheet.Image.isNull()) return;
+        startPart(Text("_ReportFlowsheet", "Flowsheet"));
+        // With room for the headings.
+        const QSizeF room(page.width(), page.height() - 140);
+        QSizeF size = flowsheet.Size;
+        if (size.width() > room.width() || size.height() > room.height())
+          size.scale(room, Qt::KeepAspectRatio);
+        rtf.Add(flowsheet.Image, size);
+      },
+      [&](const QString& name, const std::vector<TReportTable>& tables) {
+        startPart(name);
+        for (size_t i = 0; i < tables.size(); ++i) {
+          progress(Text("_StatusPreparingReport", "Preparing Report... Please wait"),
+                   double(i) / double(tables.size()));
+          if (!tables[i].Rows.isEmpty()) AddTableToRtf(rtf, tables[i], page.width());
+        }
+      });
+  for (const QPixmap& graph : Graphs()) rtf.Add(graph.toImage(), GraphSize);
+  return rtf.Text().toLatin1();
+}
+
+void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& progress) {
+  TWorkbookWriter book;
+  const auto startSheet = [&](const QString& name) {
+    book.AddSheet(name);
+    book.SetLandscape();
+    int row = 0;
+    if (!FLogo.IsEmpty()) {
+      const QSize size = LogoSize(FLogo).toSize();
+      book.SetHeight(row, size.height() + 6);
+      book.AddPicture(row++, 0, LogoImage(FLogo), size);
+    }
+    book.Write(row++, 0, Title(), {.IsBold = true});
+    return row + 1;
+  };
+  ForEachPart(
+      progress,
+      [&] {
+        const TFlowsheetImage flowsheet = FlowsheetImage();
+        const int row = startSheet(Text("_ReportFlowsheet", "Flowsheet"));
+        book.AddPicture(row, 0, flowsheet.Image, flowsheet.Size);
+      },
+      [&](const QString& name, const std::vector<TReportTable>& tables) {
+        AddTables(book, startSheet(name), tables);
+      });
+  if (const std::vector<QPixmap> graphs = Graphs(); !graphs.empty()) {
+    int row = startSheet(Text("_ReportScriptGraphs", "Graphs"));
+    for (const QPixmap& graph : graphs) {
+      book.SetHeight(row, GraphSize.height() + 6);
+      book.AddPicture(row++, 0, graph.toImage(), GraphSize);
+    }
+  }
+  book.Save(fileName);
 }

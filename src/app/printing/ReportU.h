@@ -1,6 +1,6 @@
 // The report of a document: title page, flowsheet, tables of all elements, bill of materials and
 // warnings, as the print settings choose. The same report goes to the preview, to paper, into a PDF
-// file and into one for browsers.
+// file and into files for browsers, word processors and spreadsheet programs.
 //
 //   TReport report(document, flowsheet.Painter(), AppSettings().PrintSettings);
 //   report.Prepare(pageSize, progress);
@@ -13,6 +13,8 @@
 #include "app/flowsheet/FlowsheetPainterU.h"
 #include "app/printing/TablePagesU.h"
 #include "foundation/PrintSettingsU.h"
+
+class QPageLayout;
 
 class TReport {
  public:
@@ -28,8 +30,10 @@ class TReport {
   // The painter stands at the corner between the margins and draws in the same pixels.
   void DrawPage(QPainter& painter, int page) const;
 
-  // One file with everything in it.
+  // One file with everything in it: for browsers, word processors and spreadsheet programs.
   QByteArray ToHtml(const TReportProgress& progress);
+  QByteArray ToRtf(const QPageLayout& layout, const TReportProgress& progress);
+  void WriteWorkbook(const QString& fileName, const TReportProgress& progress);
 
  private:
   struct TPage {
@@ -39,10 +43,14 @@ class TReport {
   bool SelectedOnly() const;
   QString Title() const;
   void AddFlowsheet(QSizeF size);
-  QString FlowsheetToHtml();
-  // Of the script's results.
-  std::vector<QPixmap> Graphs() const;
+  struct TFlowsheetImage {
+    QImage Image;  // finer than
+    QSize Size;    // it is shown
+  };
+  TFlowsheetImage FlowsheetImage();
+  std::vector<QPixmap> Graphs() const;  // of the script's results
   void AddGraphs(QSizeF size);
+  int HeaderHeight() const;
   // The chosen parts but for the flowsheet, which stands behind the title page.
   void ForEachPart(const TReportProgress& progress, const std::function<void()>& flowsheet,
                    const std::function<void(const QString& name,
@@ -52,6 +60,7 @@ class TReport {
   TFlowsheetPainter& FFlowsheet;
   TRVPrintSettings FSettings;
   TElementTable::TFilter FTables;
+  TPicture FLogo;  // of the company
   QSizeF FPageSize;
   std::vector<TPage> FPages;
 };

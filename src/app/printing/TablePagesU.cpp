@@ -10,11 +10,13 @@
 
 #include "app/shell/LookU.h"
 #include "platform/PictureU.h"
+#include "platform/RichTextU.h"
 
 namespace {
 
 constexpr int FontSize = 11;
 constexpr int CaptionSize = 13;
+constexpr int HeadingSize = 17;
 constexpr int TitleSize = 22;
 constexpr int Padding = 4;
 constexpr QColor Band(0xF3, 0xF5, 0xF7);  // behind every second row
@@ -267,4 +269,26 @@ QString TableToHtml(const TReportTable& table) {
       "-qt-block-indent:0; text-indent:0px;");
   html.remove(" style=\"\"");
   return "<h3>" + table.Caption.toHtmlEscaped() + "</h3>\n" + html + u'\n';
+}
+
+void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, qreal pageWidth) {
+  bool hasCaption = true;
+  for (const TTablePages::TPart& part : TTablePages({pageWidth, pageWidth}).PartsOf(table)) {
+    QTextDocument document;
+    FillDocument(document, table,
+                 {.Columns = part.Columns,
+                  .Widths = part.Widths,
+                  .RowCount = int(table.Rows.size()),
+                  .HasCaption = std::exchange(hasCaption, false)});
+    rtf.Add(document);
+  }
+}
+
+void AddHeadingToRtf(TRtfWriter& rtf, const QString& text, bool isTitle) {
+  QTextDocument document;
+  document.setDefaultFont(ReportFont(isTitle ? TitleSize : HeadingSize));
+  QTextCharFormat bold;
+  bold.setFontWeight(QFont::Bold);
+  QTextCursor(&document).insertText(text, bold);
+  rtf.Add(document);
 }

@@ -13,6 +13,7 @@
 using TPageDrawing = std::function<void(QPainter&)>;
 
 class QTextDocument;
+class TRtfWriter;
 
 class TTablePages {
  public:
@@ -24,13 +25,14 @@ class TTablePages {
   void AddTitle(const QString& text);
   std::vector<TPageDrawing> TakePages() { return std::move(FPages); }
 
- private:
-  // Some columns of a table.
+  // The columns of a table that fit the page, one part below the other.
   struct TPart {
     QVector<int> Columns;
     QVector<QTextLength> Widths;
   };
   std::vector<TPart> PartsOf(const TReportTable& table) const;
+
+ private:
   int AddRows(const TReportTable& table, const TPart& part, int firstRow);
   void Draw(QTextDocument& document, int pageCount, qreal bottom);
 
@@ -39,5 +41,8 @@ class TTablePages {
   qreal FUsed = 0;  // of the last page
 };
 
-// The table for files: as wide as it is.
+// The table for files: as wide as it is for browsers, on pages of this width for word processors.
 QString TableToHtml(const TReportTable& table);
+void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, qreal pageWidth);
+// A line in the letters of a caption or a title.
+void AddHeadingToRtf(TRtfWriter& rtf, const QString& text, bool isTitle);

@@ -96,13 +96,11 @@ void TScriptResultsPage::ShowGraph() {
 void ShowScriptGraph(TCurveChart& chart, const TRVScriptResultList& results, int index) {
   const TRVScriptResult& series = results[index];
   const bool hasXAxis = series.XAxis >= 0 && series.XAxis < results.Count();
-  chart.ShowCurves({.X = hasXAxis ? results[series.XAxis].YAxisLabel : series.XAxisLabel,
-                    .Left = series.YAxisLabel,
-                    .Right = {},
-                    .IsFromZero = false},
-                   {{.Name = series.GraphTitle.isEmpty() ? series.Name : series.GraphTitle,
-                     .Points = {},
-                     .Line = results.GetGraphPoints(index),
-                     .IsPath = true,
-                     .Color = ToQColor(series.GraphColor)}});
+  chart.Show({.Axes = {.X = hasXAxis ? results[series.XAxis].YAxisLabel : series.XAxisLabel,
+                       .Left = series.YAxisLabel,
+                       .IsFromZero = false},
+              .Curves = {{.Name = series.GraphTitle.isEmpty() ? series.Name : series.GraphTitle,
+                          .Line = results.GetGraphPoints(index),
+                          .IsPath = true,
+                          .Color = series.GraphColor}}});
 }

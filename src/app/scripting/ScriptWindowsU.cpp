@@ -42,6 +42,10 @@ void TMainScriptWindows::StopScript() {
   if (FScripter) FScripter->Halt();
 }
 
+TUserDialogs* TMainScriptWindows::Dialogs() {
+  return &LanguageMgr().Dialogs();
+}
+
 bool TMainScriptWindows::MayRunScripts(TDocument& document) {
   if (document.MayRunScripts()) return true;
   const QString question =

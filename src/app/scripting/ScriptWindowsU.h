@@ -18,6 +18,7 @@ class TMainScriptWindows final : public TScriptWindows {
   bool SaveFlowsheetPicture(TDocument& document, const QString& fileName) override;
   void RefreshScriptResults(TDocument& document) override;
   void OnScriptRuns(TScripter& scripter) override;
+  TUserDialogs* Dialogs() override;
   bool MayRunScripts(TDocument& document) override;
 
   // While a script runs that is not held, the user can only stop it.

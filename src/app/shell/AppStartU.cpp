@@ -1,10 +1,14 @@
 #include "app/shell/AppStartU.h"
 
+#include <QDateTime>
+#include <QFile>
 #include <QFileInfo>
 #include <utility>
 
+#include "app/shell/PCFCommandsU.h"
 #include "datastore/JSONDataServerU.h"
 #include "document/DocumentObjectsU.h"
+#include "exchange/FileFormatsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -61,8 +65,11 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetLanguageMgr(FLanguageMgr.get());
 
   FDocumentObjects = std::make_unique<TDocumentObjects>(*FSettings, *FDataServer, *FDatabase);
+  RegisterFileFormats(*FDocumentObjects);
+  RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
 
+  RemoveLeftOvers();
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
 }
 
@@ -79,6 +86,15 @@ TAppObjects::~TAppObjects() {
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
   SetAppSettings(nullptr);
+}
+
+// Of a write that a crash cut short. Another window may just be writing, so new ones stay.
+void TAppObjects::RemoveLeftOvers() {
+  const QString folder = FSettings->GetPreferencesPathWithVersion();
+  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+  for (const QString& name : ListFiles(folder, "*.tmp"))
+    if (const QFileInfo file(folder + u'/' + name); file.lastModified() < yesterday)
+      QFile::remove(file.filePath());
 }
 
 void TAppObjects::ReadUnits() {

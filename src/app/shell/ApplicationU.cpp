@@ -6,6 +6,7 @@
 #include <QToolButton>
 #include <algorithm>
 
+#include "app/shell/CrashReportF.h"
 #include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -78,8 +79,7 @@ bool TApplication::notify(QObject* receiver, QEvent* event) {
                                     "There is not enough memory for this. Close other documents or "
                                     "programs and try again."));
   } catch (const std::exception& error) {
-    LanguageMgr().ErrorMessage(Text("_ErrInternal", "This could not be done: %1")
-                                   .arg(QString::fromLocal8Bit(error.what())));
+    OfferCrashReport(QString::fromLocal8Bit(error.what()));
   }
   return false;
 }

@@ -1,8 +1,9 @@
-// Charts of the Tools menu: grade lines along a path and boosters together.
+// Charts and studies of the Tools menu.
 #include <utility>
 
 #include "app/charts/CompositeChartF.h"
 #include "app/shell/MainWindowU.h"
+#include "app/studies/StudiesF.h"
 #include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -10,7 +11,7 @@
 
 static bool ShowChart(TRVMain& main) {
   try {
-    ShowCompositeChart(*main.ActiveDocument(), &main);
+    ShowCompositeChart(*main.ActiveFlowsheet(), &main);
     return true;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
@@ -41,4 +42,15 @@ void AddChartCommands(TRVMain& main) {
   add("mShowEGLPlot", Text("_mShowEGLPlot", "Show &EGL/HGL Plot"), show(ccGradeLines));
   add("mShowBoosterPlot", Text("_mShowBoosterPlot", "Show Composite &Booster Plot"),
       show(ccBoosters));
+  const auto addStudy = [&](const char* id, const QString& caption,
+                            void (*open)(TFlowsheet&, QWidget*)) {
+    main.Commands().Add(
+        {.Id = id,
+         .Caption = caption,
+         .Run = [&main, open] { open(*main.ActiveFlowsheet(), &main); },
+         .IsEnabled = [&main] { return main.ActiveFlowsheet() && !TBusyGuard::IsHeld(); }});
+  };
+  addStudy("mToolsMultiCalc", Text("_mToolsMultiCalc", "&Multi-Calc..."), ShowMultiCalcForm);
+  addStudy("mToolsBackCalculateInput",
+           Text("_mToolsBackCalculateInput", "&Back-Calculate Input..."), ShowBackCalcInputForm);
 }

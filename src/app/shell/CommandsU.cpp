@@ -59,6 +59,7 @@ void TCommands::AddControl(const QString& id, QWidget* control, std::function<vo
   TEntry& entry = EntryOf(id);
   auto* action = new QWidgetAction(&FWindow);
   action->setObjectName(id);
+  action->setText(control->toolTip());
   action->setDefaultWidget(control);
   delete std::exchange(entry.Action, action);
   entry.Refresh = std::move(refresh);
@@ -93,7 +94,9 @@ void TCommands::FillAny(T& target, const QStringList& ids) const {
       continue;
     }
     QAction* action = Find(id);
-    if (!action) continue;
+    // A control can only be in one place.
+    const auto* control = qobject_cast<QWidgetAction*>(action);
+    if (!action || (control && !control->associatedObjects().isEmpty())) continue;
     if (needsLine) target.addSeparator();
     needsLine = false;
     hasItems = true;

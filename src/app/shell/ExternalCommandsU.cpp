@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <ranges>
 
 #include "app/dialogs/UserListF.h"
 #include "app/shell/FileCommandsU.h"
@@ -20,7 +21,7 @@ TExtIniFile& Ini() {
 
 void FillTools(TRVMain& main, QMenu& menu) {
   const std::vector<TTool> tools = ReadTools(Ini());
-  for (const TTool& tool : tools)
+  for (const TTool& tool : tools | std::views::reverse)
     menu.addAction(MenuText(tool.Title.isEmpty() ? tool.Path : tool.Title), [tool] {
       if (!RunTool(AppSettings(), tool))
         LanguageMgr().ErrorMessage(
@@ -70,7 +71,7 @@ void SendTo(TRVMain& main, const QString& address) {
 
 void FillRecipients(TRVMain& main, QMenu& menu) {
   const std::vector<TEMail> recipients = ReadRecipients(Ini());
-  for (const TEMail& recipient : recipients)
+  for (const TEMail& recipient : recipients | std::views::reverse)
     menu.addAction(MenuText(recipient.Name.isEmpty() ? recipient.Address : recipient.Name),
                    [&main, address = recipient.Address] {
                      if (main.ActiveDocument()) SendTo(main, address);

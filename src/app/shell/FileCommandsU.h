@@ -2,6 +2,7 @@
 // window, lists of examples. All of it tells the user what went wrong.
 #pragma once
 
+#include <QPoint>
 #include <QString>
 
 class TDocument;
@@ -15,5 +16,6 @@ bool SaveFile(TRVMain& main, TDocument& document);
 bool SaveFileAs(TRVMain& main, TDocument& document);
 // The next click on the flowsheet places what the template holds.
 void InsertTemplate(TRVMain& main, const QString& fileName);
-// What kind of file it is decides what happens; files of no use here are left alone.
-void DropFile(TRVMain& main, const QString& fileName);
+// Networks are opened; templates, texts, pictures and workbooks go to the place on the flowsheet
+// where they were dropped. Files of no use there are left alone.
+void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen);

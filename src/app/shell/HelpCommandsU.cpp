@@ -6,12 +6,13 @@
 #include <QLabel>
 #include <QPointer>
 #include <QUrl>
-#include <QUrlQuery>
 #include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
+#include "app/dialogs/AboutF.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/ResourcesF.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -19,6 +20,7 @@
 #include "program/RVSettingsU.h"
 #include "program/RecentFilesU.h"
 #include "program/UpdateCheckU.h"
+#include "program/UserListsU.h"
 
 namespace {
 
@@ -52,11 +54,27 @@ int TopicOfSelection(TRVMain& main) {
 }
 
 void WriteMail(const QString& subject) {
-  QUrl address("mailto:" + AppSettings().SupportEMailAddress);
-  QUrlQuery query;
-  query.addQueryItem("subject", subject);
-  address.setQuery(query);
-  OpenAddress(address);
+  OpenAddress(MailAddress(AppSettings().SupportEMailAddress, subject));
+}
+
+// The user puts the colleagues in.
+void ShareWithColleagues() {
+  const TRVSettings& settings = AppSettings();
+  OpenAddress(MailAddress(
+      {}, Text("_ShareSubject", "Share Rivulet3 with colleagues"),
+      Text("_ShareBody",
+           "Hello,\n\nI design and calculate piping networks with Rivulet3, and it may help you, "
+           "too.\n\nMore about it: %1\nQuestions: %2\n")
+          .arg(settings.WebsiteAddress, settings.SalesEMailAddress),
+      settings.SalesEMailAddress));
+}
+
+void ShareFeedback() {
+  OpenAddress(MailAddress(AppSettings().SalesEMailAddress,
+                          Text("_FeedbackSubject", "Rivulet3 Feedback"),
+                          Text("_FeedbackBody",
+                               "What I like about Rivulet3:\n\n\nWhat I do not like, or "
+                               "miss:\n\n\n[Name]\n")));
 }
 
 void OpenExample(TRVMain& main, const QString& name) {
@@ -93,15 +111,6 @@ class TUpdateForm : public TDialog {
     SetButtons({}, Text("_UpdateClose", "&Close"));
   }
 };
-
-void ShowAbout() {
-  LanguageMgr().InfoMessage(
-      Text("_About",
-           "Rivulet3, version %1\n\nDesign and steady-state analysis of piping networks.\n\n"
-           "Free software under the GNU General Public License, version 3 or later. It comes "
-           "without any warranty.")
-          .arg(VersionText));
-}
 
 }  // namespace
 
@@ -152,22 +161,47 @@ void AddHelpCommands(TRVMain& main) {
   commands.Add({.Id = "mHelpFolder",
                 .Caption = Text("_mHelpFolder", "Help &Folder..."),
                 .Run = [&main] { ChooseFolder(main); }});
-  if (!AppSettings().DisableCheckForUpdates)
+  commands.Add({.Id = "mHelpResources",
+                .Caption = Text("_mHelpResources", "&Resources"),
+                .Run =
+                    [&main] {
+                      bool& isOn = AppSettings().Environment.ViewResources;
+                      isOn = !isOn;
+                      ApplyResources(main, false);
+                    },
+                .IsChecked = [] { return AppSettings().Environment.ViewResources; }});
+  // An administrator who names no address has no use for its command.
+  const TRVSettings& settings = AppSettings();
+  if (!settings.DisableCheckForUpdates && !settings.UpdateAddress.isEmpty())
     commands.Add({.Id = "mHelpCheckForUpdates",
                   .Caption = Text("_mHelpCheckForUpdates", "Check For &Updates"),
                   .Run = [&main] { CheckForUpdates(main, true); }});
-  commands.Add({.Id = "mHelpRivuletOnline",
-                .Caption = Text("_mHelpRivuletOnline", "Rivulet &Online"),
-                .Run = [] { OpenAddress(QUrl(AppSettings().WebsiteAddress)); }});
-  commands.Add({.Id = "mHelpEMailSupport",
-                .Caption = Text("_mHelpEMailSupport", "E-Mail &Support"),
-                .Icon = "mail-message-new",
-                .Run = [] { WriteMail("Support"); }});
-  commands.Add({.Id = "mHelpEMailBugReport",
-                .Caption = Text("_mHelpEMailBugReport", "E-Mail &Bug Report"),
-                .Run = [] { WriteMail("Bug Report"); }});
+  if (!settings.WebsiteAddress.isEmpty())
+    commands.Add({.Id = "mHelpRivuletOnline",
+                  .Caption = Text("_mHelpRivuletOnline", "Rivulet &Online"),
+                  .Run = [] { OpenAddress(QUrl(AppSettings().WebsiteAddress)); }});
+  if (!settings.SupportEMailAddress.isEmpty()) {
+    commands.Add({.Id = "mHelpEMailSupport",
+                  .Caption = Text("_mHelpEMailSupport", "E-Mail &Support"),
+                  .Icon = "mail-message-new",
+                  .Run = [] { WriteMail("Support"); }});
+    commands.Add({.Id = "mHelpEMailBugReport",
+                  .Caption = Text("_mHelpEMailBugReport", "E-Mail &Bug Report"),
+                  .Run = [] { WriteMail("Bug Report"); }});
+  }
+  if (!settings.SalesEMailAddress.isEmpty()) {
+    commands.Add({.Id = "mShareColleagues",
+                  .Caption = Text("_mShareColleagues", "Share with &Colleagues"),
+                  .Run = ShareWithColleagues});
+    commands.Add({.Id = "mShareFeedback",
+                  .Caption = Text("_mShareFeedback", "Share &Feedback with Us"),
+                  .Run = ShareFeedback});
+  }
   commands.Add({.Id = "mHelpAbout",
                 .Caption = Text("_mHelpAbout", "&About Rivulet3"),
                 .Icon = "help-about",
-                .Run = ShowAbout});
+                .Run = [&main] {
+                  const TDocument* document = main.ActiveDocument();
+                  ShowAboutBox(document ? document->FileName() : QString(), &main);
+                }});
 }

@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QDockWidget>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMdiArea>
 #include <QMdiSubWindow>
@@ -22,16 +23,20 @@
 #include "app/controls/DialogU.h"
 #include "app/panels/PanelsU.h"
 #include "app/scripting/ScriptWindowsU.h"
+
+#include "app/shell/BarsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/LookU.h"
 #include "app/shell/MenusU.h"
 #include "document/BusyGuardU.h"
+#include "document/DocumentObjectsU.h"
 #include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "scripting/CompiledScriptsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 
 TRVMain::TRVMain() {
@@ -56,6 +61,9 @@ TRVMain::TRVMain() {
 
   FScriptWindows = std::make_unique<TMainScriptWindows>(*this);
   FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
+  FElementScripts =
+      std::make_unique<TNetworkElementScripts>(*FScriptWindows, FWorkbench->Output);
+  AppDocumentObjects().ElementScripts = FElementScripts.get();
   FPalette = new TComponentPalette(*this);
   AddPanels(*this);
   AddCommands();
@@ -80,6 +88,7 @@ void TRVMain::Renew() {
 void TRVMain::AddCommands() {
   AddFileCommands(*this);
   AddPrintCommands(*this);
+  AddWorkbookCommands(*this);
   AddEditCommands(*this);
   AddToolCommands(*this);
   AddExternalCommands(*this);
@@ -89,10 +98,13 @@ void TRVMain::AddCommands() {
   AddChartCommands(*this);
   AddDatabaseCommands(*this);
   AddHelpCommands(*this);
+  AddHytranCommands(*this);
+  AddScriptCommands(*this);
 }
 
 TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
+  AppDocumentObjects().ElementScripts = nullptr;
   TDialog::OnShowHelp = {};
   // Windows go before the documents that they show.
   for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
@@ -131,6 +143,7 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
     for (QAction* action : window->systemMenu()->actions()) action->setShortcut({});
     UpdateCaption(document);
     window->showMaximized();
+    ShowDocumentMenus();
   }
   FArea->setActiveSubWindow(qobject_cast<QMdiSubWindow*>(flowsheet->parentWidget()));
   flowsheet->setFocus();
@@ -145,6 +158,7 @@ void TRVMain::CloseDocument(TDocument& document) {
   delete window;
   FReaders.erase(&document);
   FDocuments.Close(document);
+  ShowDocumentMenus();
   // The next one takes its place, and does not shrink to a small window.
   if (QMdiSubWindow* next = FArea->currentSubWindow(); next && isMaximized) next->showMaximized();
   // Also while another program is in front, when none counts as active.
@@ -245,6 +259,13 @@ void TRVMain::closeEvent(QCloseEvent* event) {
   event->setAccepted(closes);
 }
 
+// Wherever the focus is, Escape puts the tool away.
+void TRVMain::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_Escape) return QMainWindow::keyPressEvent(event);
+  SetStatus(spHint, {});
+  ResetToSelector();
+}
+
 void TRVMain::dragEnterEvent(QDragEnterEvent* event) {
   if (event->mimeData()->hasUrls() && !TBusyGuard::IsHeld()) event->acceptProposedAction();
 }
@@ -257,22 +278,17 @@ void TRVMain::dropEvent(QDropEvent* event) {
   // The other program waits until the event is over.
   QMetaObject::invokeMethod(
       this,
-      [this, files] {
-        for (const QString& file : files) DropFile(*this, file);
+      [this, files, place = mapToGlobal(event->position().toPoint())] {
+        for (const QString& file : files) DropFile(*this, file, place);
       },
       Qt::QueuedConnection);
 }
 
 // --- Layout
 
-static QString LayoutFileName() {
-  const QFileInfo file(AppSettings().GetRivuletIniFilenameWithVersion());
-  return file.path() + u'/' + file.completeBaseName() + ".LAY";
-}
-
 void TRVMain::StoreLayout() const {
   try {
-    TIniFile file(LayoutFileName());
+    TIniFile file(AppSettings().GetLayoutFilename());
     TIniFile::TBatch batch(file);
     file.WriteString("Layout", "Window", saveGeometry().toBase64());
     file.WriteString("Layout", "Bars", saveState().toBase64());
@@ -283,7 +299,7 @@ void TRVMain::StoreLayout() const {
 }
 
 void TRVMain::RestoreLayout() {
-  const TIniFile file(LayoutFileName());
+  const TIniFile file(AppSettings().GetLayoutFilename());
   const auto read = [&](const char* key) {
     return QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
   };
@@ -314,6 +330,11 @@ void TRVMain::CreateBars() {
 
 void TRVMain::BuildMenus() {
   menuBar()->clear();
+  // Later, as one of them may be open.
+  for (QMenu* menu : menuBar()->findChildren<QMenu*>(QString(), Qt::FindDirectChildrenOnly)) {
+    menu->setObjectName({});
+    menu->deleteLater();
+  }
   for (const TCommandGroup& group : MainMenus()) {
     auto* menu = new QMenu(group.Caption, menuBar());
     menu->setObjectName(group.Id);
@@ -325,16 +346,52 @@ void TRVMain::BuildMenus() {
       menuBar()->addMenu(menu);
     }
   }
-  for (const TCommandGroup& group : MainBars()) {
+  ShowDocumentMenus();
+  BuildBars();
+}
+
+// What edits a network goes with the last one.
+void TRVMain::ShowDocumentMenus() {
+  for (const char* name : {"mEdit", "mComponents", "mWindow"})
+    if (const auto* menu = menuBar()->findChild<QMenu*>(name))
+      menu->menuAction()->setVisible(!FDocuments.Items().empty());
+}
+
+void TRVMain::BuildBars() {
+  const std::vector<TCommandGroup> bars = UserBars();
+  // A control can stand on one bar only, so all have to let go first.
+  for (const TCommandGroup& group : bars) findChild<QToolBar*>(group.Id)->clear();
+  for (const TCommandGroup& group : bars) {
     auto* bar = findChild<QToolBar*>(group.Id);
     bar->setWindowTitle(group.Caption);
-    bar->clear();
     FCommands.Fill(*bar, group.Commands);
     for (QAction* action : bar->actions())
       if (auto* button = qobject_cast<QToolButton*>(bar->widgetForAction(action)))
         if (action->menu()) button->setPopupMode(QToolButton::InstantPopup);
   }
   FCommands.Refresh();
+}
+
+void TRVMain::ResetBars() {
+  StoreUserBars(MainBars());
+  BuildBars();
+  // The others follow their switches in the View menu.
+  for (const TCommandGroup& group : MainBars())
+    if (group.Id != u"dxBarManagerComponents") findChild<QToolBar*>(group.Id)->show();
+}
+
+// Of bars and panels: which of them show, and what stands on the bars.
+QMenu* TRVMain::createPopupMenu() {
+  auto* menu = new QMenu(this);
+  FCommands.Refresh();
+  FCommands.Fill(*menu, {"mViewInputEditor", "mViewDataPalette", "mViewDataReport",
+                         "mViewScripting", "-", "mViewComponentsPalette", "mViewComponentsBar"});
+  for (const TCommandGroup& group : MainBars())
+    if (group.Id != u"dxBarManagerComponents")
+      menu->addAction(findChild<QToolBar*>(group.Id)->toggleViewAction());
+  menu->addSeparator();
+  FCommands.Fill(*menu, {"mViewCustomize", "mViewResetMenus"});
+  return menu;
 }
 
 void TRVMain::ShowFlowsheetMenu(TFlowsheet&, QPoint onScreen) {

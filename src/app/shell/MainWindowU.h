@@ -23,6 +23,7 @@ class QTabWidget;
 class TComponentPalette;
 class TMainScriptWindows;
 class TScriptWorkbench;
+class TNetworkElementScripts;
 
 // A panel or a bar that shows the active document.
 class TDocumentView {
@@ -71,7 +72,9 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   // --- Commands
   TCommands& Commands() { return FCommands; }
   void BuildMenus();  // after commands were added
-  void Renew();       // all of them and the palette, after the language or the data folder changed
+  void BuildBars();   // after the user chose what stands on them
+  void ResetBars();
+  void Renew();  // all of them and the palette, after the language or the data folder changed
 
   // --- Places and sizes of bars and panels, as the user left them
   void RestoreLayout();
@@ -109,10 +112,13 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   QVector<TFlyByRow> FlyByRows(TDocument& document, int elementId) override;
   TElementPropertyBoxes PropertyBoxes(TDocument& document, int elementId) override;
 
+  QMenu* createPopupMenu() override;
+
   void DocumentChanged(TDocument& document, TDocumentChange change) override;
 
  protected:
   void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
   bool event(QEvent* event) override;
@@ -120,6 +126,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
 
  private:
   void AddCommands();
+  void ShowDocumentMenus();
   void ShowFormulaStatus();
   void CreateStatusBar();
   void CreateBars();
@@ -141,11 +148,13 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   QByteArray FStandardLayout;
   std::unique_ptr<TMainScriptWindows> FScriptWindows;
   std::unique_ptr<TScriptWorkbench> FWorkbench;
+  std::unique_ptr<TNetworkElementScripts> FElementScripts;
 };
 
 // Each adds the commands of its menu, and what they need.
 void AddFileCommands(TRVMain& main);
 void AddPrintCommands(TRVMain& main);
+void AddWorkbookCommands(TRVMain& main);
 void AddEditCommands(TRVMain& main);
 void AddToolCommands(TRVMain& main);
 void AddExternalCommands(TRVMain& main);
@@ -155,6 +164,8 @@ void AddOptionCommands(TRVMain& main);
 void AddChartCommands(TRVMain& main);
 void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
+void AddHytranCommands(TRVMain& main);
+void AddScriptCommands(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

@@ -1,11 +1,27 @@
 #include "app/shell/MenusU.h"
 
+#include "app/shell/ComponentPaletteU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/TextsU.h"
 
 namespace {
 
 QStringList Ids(const char* text) {
   return QString::fromLatin1(text).split(' ', Qt::SkipEmptyParts);
+}
+
+// A button for each kind, groups apart. User-defined resistances and gas regulators stand with
+// their likes.
+QStringList AllKinds() {
+  QStringList ids;
+  for (int group = 2; group <= 12; ++group) {
+    ids += "-";
+    for (const int kind : ElementKinds()) {
+      const int own = ElementGroup(kind);
+      if (group == (own == 13 ? 9 : own == 14 ? 7 : own)) ids += PlacingCommandId(kind);
+    }
+  }
+  return ids.mid(1);
 }
 
 }  // namespace
@@ -16,9 +32,10 @@ std::vector<TCommandGroup> MainMenus() {
        Ids("mFileNew mFileNewFromList mFileOpen mFileReopenMRUFilesList - mFileClose mFileCloseAll "
            "- mFileSave mFileSaveAs mFileSaveAll - mFileInsertTemplate mFileTemplatesList "
            "mFileSaveAsTemplate mFileSaveSelectedAsTemplate - mFileImport mFileExport "
-           "mExcelWriteToExcel mExcelReadFromExcel - mFileProjectDescription mFileToDoList "
+           "mExcelWriteToExcel mExcelReadFromExcel mExcelContent mExportHytran mHytranOptions - "
+           "mFileProjectDescription mFileToDoList "
            "mFileBillOfMaterials - mFilePrintPreview mFilePrint mFilePrintContent "
-           "mFileExportToHTML - mFileSendToMailRecipient mFileSendToRecipients "
+           "mFileExportToHTML mFileExportToWord - mFileSendToMailRecipient mFileSendToRecipients "
            "mFileSendToRivuletOnline mFileKestrel - "
            "mFileExit")},
       {"mEdit", Text("_mEdit", "&Edit"),
@@ -29,14 +46,14 @@ std::vector<TCommandGroup> MainMenus() {
       {"mView", Text("_mView", "&View"),
        Ids("mViewInputEditor mViewDataPalette mViewDataReport mViewScripting - mViewMessages "
            "mViewResults mViewGraph mViewComponentsList mViewCalculationWatch - "
-           "mViewComponentsPalette mViewComponentsBar mHelpResources - mViewStyle - "
-           "mOptionsFlowsheetZoomIn mOptionsFlowsheetZoomOut - mViewResetMenus mViewResetLayout "
-           "mViewResetFormPositions")},
+           "mViewComponentsPalette mViewComponentsBar - mViewStyle - "
+           "mOptionsFlowsheetZoomIn mOptionsFlowsheetZoomOut - mViewCustomize mViewResetMenus "
+           "mViewResetLayout mViewResetFormPositions")},
       {"mDatabase", Text("_mDatabase", "&Database"),
        Ids("mDatabaseFluids mDatabaseSolids - mDatabasePipes mDatabaseBoundaries "
            "mDatabaseBoosters mDatabaseValves mDatabaseControllers mDatabaseCheckValves "
            "mDatabaseGeneralResistances mDatabaseSizeChange mDatabaseReliefDevices "
-           "mDatabaseGasRegulators - mDatabasePipeRoughness mDatabasePipeScaling "
+           "mDatabaseGasRegulators - mPipeDBRoughness mPipeDBScaling "
            "mDatabaseInsulationMaterials mDatabasePipeThermalConductivity - "
            "mDatabaseManufacturers mDatabaseMaterials mDatabaseApplications - "
            "mDatabaseRefreshFlowsheetData - mDatabaseBackupData mDatabaseRestoreData "
@@ -61,7 +78,8 @@ std::vector<TCommandGroup> MainMenus() {
       {"mWindow", Text("_mWindow", "&Window"),
        Ids("mWindowTileHorizontally mWindowTileVertically mWindowCascade - mWindowsList")},
       {"mHelp", Text("_mHelp", "&Help"),
-       Ids("mHelpHelp mHelpGuidedTour mHelpExamplesList mHelpDesignExamples mHelpFolder - "
+       Ids("mHelpHelp mHelpGuidedTour mHelpExamplesList mHelpDesignExamples mHelpResources "
+           "mHelpFolder - "
            "mHelpCheckForUpdates mHelpRivuletOnline mHelpEMailSupport mHelpEMailBugReport - "
            "mHelpAbout")},
       {"mShare", Text("_mShare", "Share"), Ids("mShareColleagues mShareFeedback")},
@@ -77,7 +95,7 @@ std::vector<TCommandGroup> MainBars() {
       {"dxBarManagerFlowsheetTools", Text("_BarFlowsheetTools", "Flowsheet Tools"),
        Ids("mToolSelector mToolMarkAnyArea mToolResize - mToolText mToolImage mToolChart "
            "mToolTable "
-           "mToolRectangle mToolRoundRectangle mToolEllipse - mRotateIcon")},
+           "mToolRectangle mToolRoundRectangle mToolEllipse - mRotateIcon - mSetUpCompositePlot")},
       {"dxBarManagerFlowsheetSettings", Text("_BarFlowsheetSettings", "Flowsheet Settings"),
        Ids("mOptionsFlowsheetZoomOut dxBarScaleCombo mOptionsFlowsheetZoomIn - dxBarComboGrid "
            "mOptionsFlowsheetOrthogonalCrossHairs mOptionsFlowsheetIsometricCrossHairs - "
@@ -87,9 +105,7 @@ std::vector<TCommandGroup> MainBars() {
            "mOptionsFlowsheetShowFlyBy mOptionsFlowsheetUseMinimizedNodeIcons")},
       {"dxBarManagerOptions", Text("_BarOptions", "Options"),
        Ids("mOptionsCalculation mOptionsFlowsheet mOptionsResultUnits mOptionsWarnings")},
-      {"dxBarManagerComponents", Text("_BarComponents", "Components"),
-       Ids("mComponents2 mComponents3 mComponents4 mComponents5 mComponents6 mComponents7 "
-           "mComponents8 mComponents9 mComponents10 mComponents11 mComponents12")},
+      {"dxBarManagerComponents", Text("_BarComponents", "Components"), AllKinds()},
   };
 }
 

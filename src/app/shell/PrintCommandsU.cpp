@@ -48,6 +48,8 @@ void AddPrintCommands(TRVMain& main) {
       TPrintAction::Print);
   add("mFileExportToHTML", Text("_mFileExportToHTML", "Export to &HTML"), "", {},
       TPrintAction::ExportToHtml);
+  add("mFileExportToWord", Text("_mFileExportToWord", "Export to &Word"), "", {},
+      TPrintAction::ExportToWord);
   commands.Add({.Id = "mFilePrintContent",
                 .Caption = Text("_mFilePrintContent", "Print Content..."),
                 .Run =

@@ -126,10 +126,15 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
                                        : QFileDialog::ExistingFile);
   const QStringList filters = QtNameFilters(dialog.Filter);
   window.setNameFilters(filters);
-  const QString chosen = dialog.FilterIndex > 0 ? filters.value(dialog.FilterIndex - 1)
-                                                : FLastFilters.value(dialog.Title);
+  QString chosen = dialog.FilterIndex > 0 ? filters.value(dialog.FilterIndex - 1)
+                                          : FLastFilters.value(dialog.Title);
+  // A file is saved again as what it is, unless the user chooses another kind.
+  const QString present = save ? QFileInfo(dialog.FileName).suffix().toLower() : QString();
+  for (const QString& filter : filters)
+    if (!present.isEmpty() && ExtensionOfNameFilter(filter) == present) chosen = filter;
   if (filters.contains(chosen)) window.selectNameFilter(chosen);
-  window.setDefaultSuffix(dialog.Extension.toLower());
+  const QString suffix = save ? ExtensionOfNameFilter(window.selectedNameFilter()) : QString();
+  window.setDefaultSuffix(suffix.isEmpty() ? dialog.Extension.toLower() : suffix);
   const QString folder = dialog.StartFolder.isEmpty() ? FLastFolder : dialog.StartFolder;
   if (QFileInfo(folder).isDir()) window.setDirectory(folder);
   if (!dialog.FileName.isEmpty()) window.selectFile(dialog.FileName);

@@ -11,14 +11,20 @@
 
 #include "app/shell/AppStartU.h"
 #include "app/shell/ApplicationU.h"
+#include "app/shell/BarsU.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
+#include "app/shell/ScriptCommandsU.h"
+#include "app/shell/ResourcesF.h"
 #include "app/shell/SplashScreenF.h"
 #include "app/shell/StyleU.h"
+#include "datastore/DataServerU.h"
 #include "foundation/ProgramVersionU.h"
+#include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
+#include "program/DataConnectionU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
 
@@ -38,6 +44,7 @@ class TTrialDialogs : public TQtUserDialogs {
     ShowMessage(TMessageBoxKind::Confirm, question, true);
     return std::nullopt;
   }
+  bool EditDataConnection(TDataConnection&) override { return false; }
 };
 
 // The first file of the command line that opens, or a new document.
@@ -47,11 +54,34 @@ void OpenFirstDocument(TRVMain& window, const QStringList& arguments) {
   window.Commands().Run("mFileNew");
 }
 
+// Without component data there is nothing to build a network of. False when the user has none.
+bool EnsureData(TRVMain& window, TUserDialogs& dialogs) {
+  while (!IsDataFolder(AppDataServer().GetConnectionDirectory())) {
+    try {
+      if (!ShowDataConnectionDialog(dialogs, AppDataServer(), AppSettings(), true)) {
+        LanguageMgr().ErrorMessage(
+            Text("_ErrNoData",
+                 "Error: Could not connect to the Components Database.\n\nIf you are using a local "
+                 "installation ensure that the file \"%1/PALETTE.RDB\" exists on your machine. "
+                 "\n\nIf you are using a LAN/WAN/VPN connection ensure that the remote server is "
+                 "running and that the file \"PALETTE.RDB\" exists on the remote machine.")
+                .arg(AppSettings().GetByIndex(siDataPath)));
+        return false;
+      }
+      window.Renew();
+    } catch (const TError& error) {
+      LanguageMgr().ErrorMessage(error);
+    }
+  }
+  return true;
+}
+
 int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& exitCode) {
   TSplashScreenForm splash;
   if (!exitCode) splash.show();
   const TAppObjects objects(app.arguments(), dialogs);
 
+  UpgradeUserBars();
   TRVMain window;
   window.RestoreLayout();
   ApplyViewSettings(window);
@@ -61,6 +91,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);
   problems.removeDuplicates();  // several steps may fail for one file
   if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
+  if (!EnsureData(window, dialogs)) return 1;
   try {
     // The palette may be among them.
     if (OfferTableRepair(dialogs, AppDataServer(), AppSettings())) window.Renew();
@@ -68,7 +99,10 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
     LanguageMgr().ErrorMessage(error);
   }
 
+  ApplyResources(window, true);  // behind the documents
   OpenFirstDocument(window, app.arguments().mid(1));
+  // When the window is there: the script may ask something or take its time.
+  QTimer::singleShot(0, &window, [&] { TRunRequest(app.arguments().mid(1)).Execute(window); });
 
   if (!exitCode && AppSettings().CheckForUpdate && !AppSettings().DisableCheckForUpdates)
     CheckForUpdates(window, false);

@@ -25,6 +25,10 @@ class TProgress : public TCalculationObserver {
     QCoreApplication::processEvents();
     return FStop;
   }
+  bool OnScriptRuns() override {
+    QCoreApplication::processEvents();
+    return FStop;
+  }
   void OnStage(int stage, int value) override {
     if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnStage(stage, value);
   }

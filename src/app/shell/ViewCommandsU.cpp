@@ -8,6 +8,8 @@
 #include <QTabWidget>
 #include <QToolBar>
 
+#include "app/shell/BarsU.h"
+#include "app/shell/CustomizeBarsF.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/StyleU.h"
 #include "foundation/TextsU.h"
@@ -334,6 +336,19 @@ void AddViewCommands(TRVMain& main) {
   AddWindowMenu(main);
 
   TCommands& commands = main.Commands();
+  commands.Add({.Id = "mViewCustomize",
+                .Caption = Text("_mViewCustomize", "C&ustomize Bars..."),
+                .Run =
+                    [&main] {
+                      const auto bars = CustomizeBars(main.Commands(), UserBars(), &main);
+                      if (!bars) return;
+                      StoreUserBars(*bars);
+                      main.BuildBars();
+                    },
+                .IsEnabled = [] { return AppSettings().Environment.CustomisableMenus; }});
+  commands.Add({.Id = "mViewResetMenus",
+                .Caption = Text("_mViewResetMenus", "Reset &Bars"),
+                .Run = [&main] { main.ResetBars(); }});
   commands.Add({.Id = "mViewResetLayout",
                 .Caption = Text("_mViewResetLayout", "Reset &Layout"),
                 .Run = [&main] {

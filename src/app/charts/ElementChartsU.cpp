@@ -1,0 +1,44 @@
+#include "app/charts/ElementChartsU.h"
+
+#include "app/databases/RowChartU.h"
+#include "document/PathChartsU.h"
+#include "foundation/ElementKindsU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
+
+static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
+  TNetwork& network = document.Network();
+  const TElementRow element = network.Row(id);
+  const TEquipment equipment = ElementKind(element.Kind()).Equipment;
+  const bool isBooster = equipment == TEquipment::Pump || equipment == TEquipment::PDPump;
+  // Of pumps that run at another speed, or with another impeller, the curve for these.
+  TJson data = isBooster ? network.GetEquipmentDataJson(id, {}, true) : TJson();
+  if (!data.is_object() || data.empty()) data = network.GetEquipmentDataJson(id, {});
+  if (!data.is_object()) return {};
+  std::optional<double> flow;
+  if (isBooster && document.CalculationStatus() == csCalculationOK && element.Float(fmInFlow) > 0)
+    flow = element.Float(fmInFlow);
+  auto chart = EquipmentChart(element.Kind(), data, flow);
+  if (!chart) return {};
+  if (equipment == TEquipment::Pump && flow)
+    if (TPtsArray system =
+            FindSystemCurve(document, id, chart->XUnit, chart->YUnit, chart->Longest);
+        !system.empty())
+      chart->Chart.Curves.push_back(
+          {.Name = Text("_ChartShowSystem", "System curve"), .Line = std::move(system)});
+  return std::move(chart->Chart);
+}
+
+std::vector<TElementChart> ChartsOfElement(TDocument& document, int id) {
+  const TElementRow element = document.Network().Row(id);
+  if (!element || IsGraphicKind(element.Kind())) return {};
+  std::vector<TElementChart> charts;
+  if (!IsPipeKind(element.Kind()))
+    if (auto chart = ChartOfEquipment(document, id))
+      charts.push_back({"equipment", Text("_ChartEquipment", "Equipment"), std::move(*chart)});
+  const TEquipment equipment = ElementKind(element.Kind()).Equipment;
+  // What a booster adds is no loss.
+  if (equipment == TEquipment::Pump || equipment == TEquipment::PDPump) return charts;
+  for (TElementChart& chart : FindResultCharts(document, id)) charts.push_back(std::move(chart));
+  return charts;
+}

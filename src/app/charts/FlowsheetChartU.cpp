@@ -1,0 +1,82 @@
+#include "app/charts/FlowsheetChartU.h"
+
+#include <algorithm>
+
+#include "app/charts/ElementChartsU.h"
+#include "app/databases/CurveChartU.h"
+#include "app/flowsheet/FlowsheetU.h"
+#include "foundation/TextsU.h"
+#include "network/ElementCaptionsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+
+namespace {
+
+void Prefer(QString& text, const QString& chosen) {
+  if (!chosen.isEmpty()) text = chosen;
+}
+
+TChart ChartOfElement(TDocument& document, const TChartObject& object) {
+  const TElementRow element = document.Network().Row(object.ElementId);
+  if (!element) throw TError("_ErrChartElement", "The element of this chart does not exist.");
+  std::vector<TElementChart> charts = ChartsOfElement(document, object.ElementId);
+  const auto chart = std::ranges::find(charts, object.ElementChart, &TElementChart::Key);
+  if (chart == charts.end())
+    throw TError("_ErrChartNotCalculated", "%1: calculate the flowsheet to see this chart.",
+                 {GetElementDisplayName(element)});
+  if (chart->Chart.Title.isEmpty()) chart->Chart.Title = GetElementDisplayName(element);
+  return std::move(chart->Chart);
+}
+
+}  // namespace
+
+TChart ChartOfObject(TDocument& document, const TChartObject& object) {
+  if (object.Source == TChartObject::Values) return object.Chart;
+  TChart chart;
+  try {
+    chart = object.Source == TChartObject::Element
+                ? ChartOfElement(document, object)
+                : FindPathChart(document, object.StartNode, object.EndNode, object.PathProperty);
+  } catch (const TError& error) {
+    chart.Title = LanguageMgr().GetMessage(error);
+    return chart;
+  }
+  Prefer(chart.Title, object.Chart.Title);
+  Prefer(chart.Axes.X, object.Chart.Axes.X);
+  Prefer(chart.Axes.Left, object.Chart.Axes.Left);
+  Prefer(chart.Axes.Right, object.Chart.Axes.Right);
+  return chart;
+}
+
+TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize size,
+                           double scale) {
+  if (properties.isEmpty() || size.isEmpty()) return {};
+  TChartObject object;
+  try {
+    object = TChartObject::FromJson(properties);
+  } catch (const TError& error) {
+    object.Chart.Title = LanguageMgr().GetMessage(error);
+  }
+  // A small chart is a large one seen from afar: its texts would leave no room for the curves.
+  constexpr double smallest = 300;
+  const double factor = std::max(1.0, smallest / std::min(size.width(), size.height() * 3 / 2));
+  TCurveChart chart;
+  chart.Show(ChartOfObject(document, object), object.HasLegend);
+  return TPicture::FromImage(
+      chart.Picture((QSizeF(size) * factor).toSize(), scale / factor).toImage());
+}
+
+void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object) {
+  constexpr int size = 64;
+  const QPoint corner = flowsheet.Center() - QPoint(size / 2, size / 2);
+  int id = 0;
+  flowsheet.Document().Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
+    id = network.AddGraphicObject(tcChart,
+                                  {corner.x(), corner.y(), corner.x() + size, corner.y() + size},
+                                  flowsheet.Settings().TextFont, {});
+    network.EditRow(id).SetProperty(fmChartNodeProperties, object.ToJson());
+  });
+  if (id == 0) return;
+  flowsheet.Document().SelectOnly({id});
+  flowsheet.Host().SetCurrentTool(tcResize);
+}

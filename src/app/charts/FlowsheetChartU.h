@@ -1,0 +1,28 @@
+// The charts that lie on a flowsheet among its elements. What they hold is a TChartObject, stored
+// with the element as JSON.
+#pragma once
+
+#include <QSize>
+#include <optional>
+
+#include "document/ChartsU.h"
+#include "platform/PictureU.h"
+
+class QWidget;
+class TDocument;
+class TFlowsheet;
+
+// With the curves of its source as they are now. Where there are none the title says why.
+TChart ChartOfObject(TDocument& document, const TChartObject& object);
+
+// As it lies on the sheet at 100 %, with `scale` dots for each pixel of that size. Empty without a
+// content.
+TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize size,
+                           double scale);
+
+// Puts a chart in the middle of what the window shows and lets the user size it.
+void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object);
+
+// The new content after OK.
+std::optional<QString> EditChartProperties(TDocument& document, const QString& properties,
+                                           QWidget* parent);

@@ -1,0 +1,10 @@
+// Asks for a whole number.
+#pragma once
+
+#include <QString>
+#include <optional>
+
+class QWidget;
+
+// Nothing when the user cancelled. Without a caption it is "Enter a Number".
+std::optional<int> InputNumber(int number, const QString& caption, QWidget* parent);

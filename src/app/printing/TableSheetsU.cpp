@@ -1,0 +1,65 @@
+#include "app/printing/TableSheetsU.h"
+
+#include <algorithm>
+
+#include "app/printing/ReportTablesU.h"
+#include "app/shell/LookU.h"
+#include "exchange/SheetWriterU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+constexpr int MostCharacters = 60;
+
+// The texts of reports are in the user's format.
+void WriteCell(TWorkbookWriter& book, int row, int column, const QString& text, bool isNumber,
+               TCellFormat format) {
+  const auto number = isNumber ? TextToFloat(text) : std::nullopt;
+  if (isNumber) format.Align = TCellFormat::TAlign::Right;
+  if (!number) {
+    format.Wraps = text.size() > MostCharacters || text.contains(u'\n');
+    return book.Write(row, column, text, format);
+  }
+  const qsizetype point = text.indexOf(UserFormat().DecimalSeparator);
+  if (!text.contains(u'E')) format.Decimals = point < 0 ? 0 : int(text.size() - point - 1);
+  book.Write(row, column, *number, format);
+}
+
+}  // namespace
+
+void AddTables(TWorkbookWriter& book, int row, const std::vector<TReportTable>& tables) {
+  constexpr int frame =
+      TCellFormat::Left | TCellFormat::Top | TCellFormat::Right | TCellFormat::Bottom;
+  const TCellFormat body{.IsMiddle = true, .Frame = frame};
+  const TCellFormat heading{.IsBold = true,
+                            .Wraps = true,
+                            .Align = TCellFormat::TAlign::Center,
+                            .IsMiddle = true,
+                            .Fill = Look::DialogPanel.rgb(),
+                            .Frame = frame};
+  std::vector<qsizetype> widths;
+  const auto widen = [&](int column, qsizetype characters) {
+    if (column >= int(widths.size())) widths.resize(column + 1, 8);
+    widths[column] = std::max(widths[column], std::min<qsizetype>(characters, MostCharacters));
+  };
+  for (const TReportTable& table : tables) {
+    if (table.Rows.isEmpty()) continue;
+    book.Write(row++, 0, table.Caption, {.IsBold = true});
+    for (int column = 0; column < table.Columns.size(); ++column) {
+      const QString& name = table.Columns[column].Name;
+      if (table.HasHeadings()) book.Write(row, column, name, heading);
+      for (const QString& word : name.split(u' ')) widen(column, word.size() + 2);
+    }
+    if (table.HasHeadings()) ++row;
+    for (const QStringList& texts : table.Rows) {
+      for (int column = 0; column < texts.size(); ++column) {
+        WriteCell(book, row, column, texts[column], table.Columns[column].IsNumber, body);
+        for (const QString& line : texts[column].split(u'\n')) widen(column, line.size() + 2);
+      }
+      ++row;
+    }
+    ++row;
+  }
+  for (int column = 0; column < int(widths.size()); ++column)
+    book.SetWidth(column, column, double(widths[column]));
+}

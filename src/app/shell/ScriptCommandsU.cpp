@@ -1,0 +1,66 @@
+#include "app/shell/ScriptCommandsU.h"
+
+#include <QFileInfo>
+
+#include "app/scripting/ScriptWindowsU.h"
+#include "app/shell/MainWindowU.h"
+#include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "scripting/ScriptFilesU.h"
+
+void RunScriptFile(TRVMain& main, const QString& fileName) {
+  try {
+    RunScriptFile(fileName, main.ActiveDocument(), main.ScriptWindows(), main.Workbench().Output,
+                  [&main](TScripter& scripter) { main.Workbench().ListErrorsOf(scripter); });
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
+}
+
+TRunRequest::TRunRequest(const QStringList& arguments) {
+  for (const QString& argument : arguments) {
+    const qsizetype end = argument.indexOf(u'=');
+    const QString name = argument.left(end).toUpper();
+    if (name != "/RUN" && name != "/RUNQUIT") continue;
+    Runs = true;
+    Quits = Quits || name == "/RUNQUIT";
+    if (end >= 0 && ScriptFile.isEmpty()) ScriptFile = argument.mid(end + 1);
+  }
+}
+
+void TRunRequest::Execute(TRVMain& main) const {
+  if (!Runs) return;
+  if (!ScriptFile.isEmpty()) {
+    RunScriptFile(main, ScriptFile);
+  } else if (TDocument* document = main.ActiveDocument(); document && !document->IsNewFile()) {
+    document->AllowScripts();  // whoever asks for the script trusts it
+    main.Workbench().ShowDocument(document);
+    main.Workbench().Run();
+  }
+  if (Quits) main.close();
+}
+
+void AddScriptCommands(TRVMain& main) {
+  TCommands& commands = main.Commands();
+  const auto canRun = [&main] {
+    return !TDocument::IsBusy() && !main.ScriptWindows().IsScriptRunning();
+  };
+  commands.Add({.Id = "mToolsRunScript",
+                .Caption = Text("_mToolsRunScript", "&Run Script..."),
+                .Icon = "system-run",
+                .Run =
+                    [&main] {
+                      const QString fileName =
+                          LanguageMgr().GetOpenFilename(TOpenFileKind::ofkRunScript);
+                      if (!fileName.isEmpty()) RunScriptFile(main, fileName);
+                    },
+                .IsEnabled = canRun});
+  commands.AddMenu("mScriptListList", Text("_mScriptListList", "&Scripts"),
+                   [&main, canRun](QMenu& menu) {
+                     for (const QString& name : GetListedScripts())
+                       menu.addAction(name, [&main, name] {
+                             RunScriptFile(main, ListedScriptFile(name));
+                           })->setEnabled(main.ActiveDocument() && canRun());
+                   });
+}

@@ -1,0 +1,20 @@
+// Scripts that are kept in files, and those that the command line asks for.
+#pragma once
+
+#include <QStringList>
+
+class TRVMain;
+
+// On the active document. What is wrong with it is shown, also in the messages of the workbench.
+void RunScriptFile(TRVMain& main, const QString& fileName);
+
+// The switches "/RUN" and "/RUNQUIT", alone for the script of the document that was opened or
+// followed by "=" and the file of a script.
+struct TRunRequest {
+  bool Runs = false;
+  bool Quits = false;
+  QString ScriptFile;
+
+  explicit TRunRequest(const QStringList& arguments);
+  void Execute(TRVMain& main) const;
+};

@@ -1,0 +1,295 @@
+#include <QClipboard>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QHeaderView>
+#include <QPushButton>
+#include <QSplitter>
+#include <QTableWidget>
+#include <QVBoxLayout>
+#include <set>
+
+#include "app/controls/NumberInputU.h"
+#include "app/flowsheet/FlowsheetU.h"
+#include "app/shell/LookU.h"
+#include "app/studies/StudiesF.h"
+#include "app/studies/StudyFormU.h"
+#include "foundation/TextsU.h"
+#include "platform/NumberFormatU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+class TMultiCalcForm : public TStudyForm {
+ public:
+  TMultiCalcForm(TFlowsheet& flowsheet, QWidget* parent)
+      : TStudyForm(Text("_MultiCalc", "Multi-Calc"), {"MultiCalcPos", 52700}, flowsheet, parent) {
+    FInputs->setObjectName("StudyInputs");
+    FResults->setObjectName("StudyResults");
+    FCases->setObjectName("StudyCases");
+    for (QTableWidget* table : {FInputs, FResults, FCases}) {
+      table->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()) + 4);
+      table->setWordWrap(false);
+    }
+    FCases->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    FCases->horizontalHeader()->setStretchLastSection(true);
+    auto* lists = new QWidget;
+    auto* columns = new QHBoxLayout(lists);
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(12);
+    columns->addLayout(MakeList(*FInputs, TStudySide::Inputs), 3);
+    columns->addLayout(MakeList(*FResults, TStudySide::Results), 2);
+    auto* parts = new QSplitter(Qt::Vertical);
+    parts->addWidget(lists);
+    parts->addWidget(FCases);
+    parts->setChildrenCollapsible(false);
+    parts->setStretchFactor(1, 2);
+    AddContent(parts, 1);
+
+    AddButton(Text("_StudyOpen", "&Open..."), [this] { Open(); });
+    AddButton(Text("_StudySave", "&Save..."), [this] { Save(); });
+    FCopy = AddAtLeft(Text("_StudyCopy", "Cop&y"), [this] { Copy(); });
+    resize(820, 560);
+    // That of the last time, when it was for this network.
+    const QString last = AppSettings().Environment.MultiCalcFilename;
+    TMultiCalc study;
+    try {
+      if (QFileInfo(last).isFile()) study.Load(last);
+    } catch (const TError&) {  // it may have gone or changed since
+    }
+    if (IsForThisDocument(study)) FStudy = study;
+    ShowStudy();
+  }
+
+ private:
+  enum TInputColumn { icName, icFrom, icTo, icSteps, icCount };
+
+  QLayout* MakeList(QTableWidget& list, TStudySide side) {
+    const bool isInputs = side == TStudySide::Inputs;
+    list.setColumnCount(isInputs ? icCount : 1);
+    list.setHorizontalHeaderLabels(
+        isInputs ? QStringList{Text("_StudyInput", "Input"), Text("_StudyFrom", "From"),
+                               Text("_StudyTo", "To"), Text("_StudySteps", "Steps")}
+                 : QStringList{Text("_StudyResult", "Result")});
+    list.horizontalHeaderItem(0)->setTextAlignment(Qt::AlignLeft);
+    list.horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
+    for (int column = 1; column < list.columnCount(); ++column)
+      list.setColumnWidth(column, Look::NumberFieldWidth);
+    list.verticalHeader()->hide();
+    list.setSelectionBehavior(QAbstractItemView::SelectRows);
+    list.setEditTriggers(QAbstractItemView::NoEditTriggers);
+    list.setMinimumHeight(110);
+
+    auto* add = new QPushButton(isInputs ? Text("_StudyAddInput", "Add &Input...")
+                                         : Text("_StudyAddResult", "Add &Results..."));
+    auto* remove = new QPushButton(Text("_StudyRemove", "Remove"));
+    auto* buttons = new QHBoxLayout;
+    for (QPushButton* button : {add, remove}) {
+      button->setAutoDefault(false);
+      buttons->addWidget(button);
+    }
+    buttons->addStretch();
+    connect(add, &QPushButton::clicked, this, [this, side] { Add(side); });
+    connect(remove, &QPushButton::clicked, this, [this, &list, isInputs] {
+      const int row = list.currentRow();
+      if (row < 0) return;
+      ReadNumbers();
+      if (isInputs)
+        FStudy.Inputs.erase(FStudy.Inputs.begin() + row);
+      else
+        FStudy.Results.erase(FStudy.Results.begin() + row);
+      ShowStudy();
+    });
+    auto* layout = new QVBoxLayout;
+    layout->addWidget(&list, 1);
+    layout->addLayout(buttons);
+    return layout;
+  }
+
+  bool IsForThisDocument(const TMultiCalc& study) const {
+    return std::ranges::all_of(study.Inputs,
+                               [&](const TMultiCalc::TInput& input) {
+                                 return FindStudyInput(FDocument, input.Value).has_value();
+                               }) &&
+           std::ranges::all_of(study.Results, [&](const TStudyValue& result) {
+             return FindStudyResult(FDocument, result).has_value();
+           });
+  }
+
+  void Add(TStudySide side) {
+    const auto chosen = PickStudyValues(FDocument, side, side == TStudySide::Results, this);
+    if (chosen.empty()) return;
+    ReadNumbers();
+    for (const TStudyValue& value : chosen) {
+      if (side == TStudySide::Results) {
+        if (std::ranges::find(FStudy.Results, value) == FStudy.Results.end())
+          FStudy.Results.push_back(value);
+        continue;
+      }
+      // Around what it is now.
+      const auto info = FindStudyInput(FDocument, value);
+      const double present = info->Present.value_or(0);
+      FStudy.Inputs.push_back(
+          {value, info->Limits.Limited(0.5 * present), info->Limits.Limited(1.5 * present), 10});
+    }
+    ShowStudy();
+  }
+
+  // --- The study
+
+  void ShowStudy() {
+    FInputs->setRowCount(0);
+    FInputs->setRowCount(int(FStudy.Inputs.size()));
+    for (int row = 0; row < FInputs->rowCount(); ++row) {
+      const TMultiCalc::TInput& input = FStudy.Inputs[size_t(row)];
+      const auto info = FindStudyInput(FDocument, input.Value);
+      FInputs->setItem(row, icName, new QTableWidgetItem(CaptionOf(info)));
+      const TNumberLimits limits = info ? info->Limits : TNumberLimits();
+      AddNumber(row, icFrom, input.From, limits);
+      AddNumber(row, icTo, input.To, limits);
+      AddNumber(row, icSteps, input.Steps, {0, TMultiCalc::MostCases, true});
+    }
+    FResults->setRowCount(int(FStudy.Results.size()));
+    for (int row = 0; row < FResults->rowCount(); ++row)
+      FResults->setItem(
+          row, 0,
+          new QTableWidgetItem(CaptionOf(FindStudyResult(FDocument, FStudy.Results[size_t(row)]))));
+    OkButton().setEnabled(!FStudy.Inputs.empty() && !FStudy.Results.empty());
+    ForgetCases();
+  }
+
+  void AddNumber(int row, int column, double value, const TNumberLimits& limits) {
+    auto* field = new TNumberField;
+    field->setFrame(false);
+    field->SetLimits(limits);
+    field->SetValue(value);
+    connect(field, &TNumberField::ValueChanged, this, [this] { ForgetCases(); });
+    FInputs->setCellWidget(row, column, field);
+  }
+
+  void ReadNumbers() {
+    const auto number = [this](int row, int column) {
+      return static_cast<TNumberField*>(FInputs->cellWidget(row, column))->Value();
+    };
+    for (int row = 0; row < FInputs->rowCount(); ++row) {
+      TMultiCalc::TInput& input = FStudy.Inputs[size_t(row)];
+      input.From = number(row, icFrom);
+      input.To = number(row, icTo);
+      input.Steps = int(number(row, icSteps));
+    }
+  }
+
+  // --- The cases
+
+  void ForgetCases() {
+    FCases->setRowCount(0);
+    FCases->setColumnCount(0);
+    FCopy->setEnabled(false);
+    ShowStatus({});
+  }
+
+  void Calculate(TStudyHooks hooks) override {
+    ReadNumbers();
+    ForgetCases();
+    if (!FStudy.Script.isEmpty()) {
+      if (!OnRunStudyScript)
+        throw TError("_ErrStudyScript", "This study has a script, and scripts cannot run now.");
+      hooks.RunScript = [this](const QString& script, int number, int count) {
+        OnRunStudyScript(FDocument, script, number, count);
+      };
+    }
+    std::vector<int> digits;
+    QStringList titles;
+    for (const TMultiCalc::TInput& input : FStudy.Inputs)
+      titles += CaptionOf(FindStudyInput(FDocument, input.Value));
+    for (const TStudyValue& result : FStudy.Results) {
+      const auto info = FindStudyResult(FDocument, result);
+      titles += CaptionOf(info);
+      digits.push_back(info ? info->Digits : 3);
+    }
+    // What stands before the unit or the value belongs below the element.
+    for (QString& title : titles) title.replace(", ", "\n");
+    titles += Text("_StudyRemarks", "Remarks");
+    FCases->setColumnCount(int(titles.size()));
+    FCases->setHorizontalHeaderLabels(titles);
+    FCases->resizeColumnsToContents();
+
+    const int count = FStudy.CaseCount();
+    hooks.OnCase = [&](const TStudyCase& one) {
+      AddCase(one, digits);
+      ShowStatus(Text("_StudyCase", "Case %1 of %2").arg(FCases->rowCount()).arg(count));
+    };
+    const size_t done = FStudy.Run(FDocument, hooks).size();
+    FCopy->setEnabled(done > 0);
+    ShowStatus(
+        int(done) < count
+            ? Text("_StudyStopped", "Stopped. The flowsheet has its own inputs again.")
+            : Text("_StudyDone", "%1 cases. The flowsheet has its own inputs again.").arg(count));
+  }
+
+  void AddCase(const TStudyCase& one, const std::vector<int>& digits) {
+    const int row = FCases->rowCount();
+    FCases->insertRow(row);
+    int column = 0;
+    const auto add = [&](const QString& text, Qt::Alignment side) {
+      auto* cell = new QTableWidgetItem(text);
+      cell->setTextAlignment(side | Qt::AlignVCenter);
+      FCases->setItem(row, column++, cell);
+    };
+    for (const double input : one.Inputs)
+      add(FormatFloat(input, TFloatFormat::General, 10, 0), Qt::AlignRight);
+    for (size_t i = 0; i < one.Results.size(); ++i)
+      add(one.Results[i] ? FormatFloat(*one.Results[i], TFloatFormat::Fixed, 15, digits[i])
+                         : QString(),
+          Qt::AlignRight);
+    QStringList remarks = one.Messages;
+    if (!one.Problem.isEmpty()) remarks.prepend(one.Problem);
+    add(remarks.join("; "), Qt::AlignLeft);
+  }
+
+  // For a spreadsheet.
+  void Copy() const {
+    QStringList lines;
+    for (int row = -1; row < FCases->rowCount(); ++row) {
+      QStringList cells;
+      for (int column = 0; column < FCases->columnCount(); ++column)
+        cells += row < 0 ? FCases->horizontalHeaderItem(column)->text().replace(u'\n', u' ')
+                         : FCases->item(row, column)->text();
+      lines += cells.join(u'\t');
+    }
+    QGuiApplication::clipboard()->setText(lines.join(u'\n'));
+  }
+
+  // --- Files
+
+  void Open() {
+    const QString fileName = LanguageMgr().GetOpenFilename(TOpenFileKind::ofkOpenMultiCalc);
+    if (fileName.isEmpty()) return;
+    TMultiCalc study;
+    study.Load(fileName);
+    if (!IsForThisDocument(study)) throw StudyOfOtherFlowsheet(fileName);
+    FStudy = study;
+    AppSettings().Environment.MultiCalcFilename = fileName;
+    ShowStudy();
+  }
+  void Save() {
+    const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkSaveMultiCalc);
+    if (fileName.isEmpty()) return;
+    ReadNumbers();
+    FStudy.Save(fileName);
+    AppSettings().Environment.MultiCalcFilename = fileName;
+  }
+
+  TMultiCalc FStudy;
+  QTableWidget* FInputs = new QTableWidget;
+  QTableWidget* FResults = new QTableWidget;
+  QTableWidget* FCases = new QTableWidget;
+  QPushButton* FCopy = nullptr;
+};
+
+}  // namespace
+
+void ShowMultiCalcForm(TFlowsheet& flowsheet, QWidget* parent) {
+  ShowStudyForm<TMultiCalcForm>(flowsheet, parent);
+}

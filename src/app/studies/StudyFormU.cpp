@@ -1,0 +1,225 @@
+#include "app/studies/StudyFormU.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFileInfo>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QScopeGuard>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+#include "app/flowsheet/FlowsheetU.h"
+#include "foundation/TextUtilsU.h"
+#include "foundation/TextsU.h"
+#include "network/ElementCaptionsU.h"
+#include "platform/NumberFormatU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
+
+namespace {
+
+QString NameOf(const TElementRow& element) {
+  return QString("%1 [%2]").arg(GetElementDisplayName(element)).arg(element.Id());
+}
+
+}  // namespace
+
+TStudyForm::TStudyForm(const QString& caption, const TDialogPlace& place, TFlowsheet& flowsheet,
+                       QWidget* parent)
+    : TDialog(caption + " - " + QFileInfo(flowsheet.Document().FileName()).fileName(), place,
+              parent),
+      FFlowsheet(flowsheet),
+      FDocument(flowsheet.Document()),
+      FStatus(new QLabel) {
+  setAttribute(Qt::WA_DeleteOnClose);
+  auto* layout = new QVBoxLayout(FParts);
+  layout->setContentsMargins(0, 0, 0, 0);
+  Content().addWidget(FParts, 1);
+  FStatus->setWordWrap(true);
+  Content().addWidget(FStatus);
+  SetButtons(Text("_StudyCalculate", "C&alculate"), Text("_Close", "&Close"));
+  FDocument.AddListener(*this);
+}
+
+TStudyForm::~TStudyForm() {
+  if (!FHasClosed) FDocument.RemoveListener(*this);
+}
+
+void TStudyForm::DocumentCloses(TDocument&) {
+  FHasClosed = true;
+  close();
+}
+
+void TStudyForm::AddContent(QWidget* part, int stretch) {
+  static_cast<QVBoxLayout*>(FParts->layout())->addWidget(part, stretch);
+}
+
+QPushButton* TStudyForm::AddButton(const QString& caption, std::function<void()> action) {
+  QPushButton* button = AddAtLeft(caption, [this, action = std::move(action)] { Try(action); });
+  FFileButtons.push_back(button);
+  return button;
+}
+
+void TStudyForm::ShowStatus(const QString& text) {
+  FStatus->setText(text);
+}
+
+void TStudyForm::Try(const std::function<void()>& action) const {
+  try {
+    action();
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  }
+}
+
+QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info) const {
+  if (!info) return {};
+  const QString name = NameOf(FDocument.Network().Row(info->Value.ElementId)) + ", " + info->Name;
+  return info->Unit.isEmpty() ? name : name + " (" + info->Unit + u')';
+}
+
+void TStudyForm::accept() {
+  FIsStopped = FIsRunning;
+  if (FIsRunning) return;
+  SetRunning(true);
+  const auto atEnd = qScopeGuard([this] { SetRunning(false); });
+  QElapsedTimer sinceEvents;
+  sinceEvents.start();
+  // Events reach this window only, as the program is busy then.
+  const auto onProgress = [&] {
+    constexpr int interval = 50;  // ms
+    if (sinceEvents.elapsed() < interval) return FIsStopped;
+    QCoreApplication::processEvents();
+    sinceEvents.restart();
+    return FIsStopped;
+  };
+  ShowStatus({});
+  Try([&] { Calculate({.OnProgress = onProgress}); });
+}
+
+void TStudyForm::SetRunning(bool isRunning) {
+  FIsRunning = isRunning;
+  FParts->setEnabled(!isRunning);
+  for (QPushButton* button : FFileButtons) button->setEnabled(!isRunning);
+  OkButton().setText(isRunning ? Text("_Stop", "&Stop") : Text("_StudyCalculate", "C&alculate"));
+}
+
+void TStudyForm::reject() {
+  if (FIsRunning) {
+    FIsStopped = true;
+  } else {
+    TDialog::reject();
+  }
+}
+
+// --- Choosing elements and their values
+
+namespace {
+
+class TStudyValuesForm : public TDialog {
+ public:
+  TStudyValuesForm(TDocument& document, TStudySide side, bool many, QWidget* parent)
+      : TDialog(side == TStudySide::Inputs ? Text("_StudyPickInput", "Select an Input")
+                                           : Text("_StudyPickResult", "Select Results"),
+                {"StudyValuesPos", 52700}, parent),
+        FDocument(document),
+        FSide(side) {
+    auto* elements = new QVBoxLayout;
+    FFilter->setPlaceholderText(Text("_Filter", "Filter"));
+    FFilter->setClearButtonEnabled(true);
+    elements->addWidget(FFilter);
+    elements->addWidget(FElements);
+    FElements->setUniformItemSizes(true);
+    FValues->setRootIsDecorated(false);
+    FValues->setUniformRowHeights(true);
+    FValues->setAllColumnsShowFocus(true);
+    FValues->setHeaderLabels(
+        {Text("_ColumnName", "Name"), Text("_ColumnValue", "Value"), Text("_ColumnUnit", "Unit")});
+    FValues->headerItem()->setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
+    if (many) FValues->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    auto* columns = new QHBoxLayout;
+    columns->setSpacing(12);
+    columns->addLayout(elements, 2);
+    columns->addWidget(FValues, 3);
+    Content().addLayout(columns);
+    resize(680, 420);
+
+    connect(FFilter, &QLineEdit::textChanged, this, [this] { Filter(); });
+    connect(FElements, &QListWidget::currentItemChanged, this, [this] { ShowValues(); });
+    connect(FValues, &QTreeWidget::itemSelectionChanged, this,
+            [this] { OkButton().setEnabled(!FValues->selectedItems().isEmpty()); });
+    connect(FValues, &QTreeWidget::itemDoubleClicked, this, [this] { accept(); });
+    TNetwork& network = document.Network();
+    // Where the user is on the flowsheet.
+    const int selected = network.GetSelectedElementNumbers().value(0);
+    for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
+      for (const int id : ids) {
+        auto* item = new QListWidgetItem(NameOf(network.Row(id)), FElements);
+        item->setData(Qt::UserRole, id);
+        if (id == selected) FElements->setCurrentItem(item);
+      }
+    if (!FElements->currentItem()) FElements->setCurrentRow(0);
+    FElements->scrollToItem(FElements->currentItem(), QAbstractItemView::PositionAtCenter);
+    ShowValues();
+  }
+
+  std::vector<TStudyValue> Chosen() const {
+    std::vector<TStudyValue> values;
+    for (int i = 0; i < FValues->topLevelItemCount(); ++i)
+      if (FValues->topLevelItem(i)->isSelected()) values.push_back(FInfos[size_t(i)].Value);
+    return values;
+  }
+
+ private:
+  void Filter() {
+    for (int i = 0; i < FElements->count(); ++i) {
+      QListWidgetItem& item = *FElements->item(i);
+      item.setHidden(!FFilter->text().isEmpty() && !ContainsTextAny(FFilter->text(), item.text()));
+    }
+    if (const QListWidgetItem* current = FElements->currentItem(); current && !current->isHidden())
+      return;
+    for (int i = 0; i < FElements->count(); ++i)
+      if (!FElements->item(i)->isHidden()) return FElements->setCurrentRow(i);
+  }
+
+  void ShowValues() {
+    const QListWidgetItem* element = FElements->currentItem();
+    const int id = element ? element->data(Qt::UserRole).toInt() : 0;
+    FInfos = FSide == TStudySide::Inputs ? StudyInputs(FDocument, id) : StudyResults(FDocument, id);
+    FValues->clear();
+    for (const TStudyValueInfo& info : FInfos) {
+      const QString value = !info.Present ? QString()
+                            : info.Digits < 0
+                                ? FloatToText(*info.Present)
+                                : FormatFloat(*info.Present, TFloatFormat::Fixed, 15, info.Digits);
+      auto* item = new QTreeWidgetItem(FValues, {info.Name, value, info.Unit});
+      item->setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
+    }
+    FValues->header()->resizeSections(QHeaderView::ResizeToContents);
+    OkButton().setEnabled(false);
+  }
+
+  TDocument& FDocument;
+  const TStudySide FSide;
+  std::vector<TStudyValueInfo> FInfos;
+  QLineEdit* FFilter = new QLineEdit;
+  QListWidget* FElements = new QListWidget;
+  QTreeWidget* FValues = new QTreeWidget;
+};
+
+}  // namespace
+
+std::vector<TStudyValue> PickStudyValues(TDocument& document, TStudySide side, bool many,
+                                         QWidget* parent) {
+  TStudyValuesForm form(document, side, many, parent);
+  return form.exec() == QDialog::Accepted ? form.Chosen() : std::vector<TStudyValue>();
+}
+
+TError StudyOfOtherFlowsheet(const QString& fileName) {
+  return TError("_ErrStudyForOther", "\"%1\" studies elements that this flowsheet does not have.",
+                {fileName});
+}

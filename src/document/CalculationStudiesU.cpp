@@ -1,0 +1,381 @@
+#include "document/CalculationStudiesU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <exception>
+
+#include "datastore/AddInfoU.h"
+#include "document/BusyGuardU.h"
+#include "document/ElementSettersU.h"
+#include "document/ElementTextsU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+
+namespace {
+
+std::optional<double> NumberOf(const TRVBaseRow& row) {
+  const double value = VarToFloatDef(row.Value, NAN);
+  return std::isfinite(value) ? std::optional(value) : std::nullopt;
+}
+
+// Speed and impeller are numbers too, although they are chosen in a dialog: it knows their range.
+// False for a booster that has no other.
+bool AddBoosterRange(TNetwork& network, TStudyValueInfo& info) {
+  const auto data = network.GetEquipmentData(info.Value.ElementId);
+  if (!data) return false;
+  TAddInfoPump pump(network.Row(info.Value.ElementId).Kind());
+  pump.FromBytes(*data);
+  const bool isSpeed = info.Value.PropertyId == fmBoosterOperatingSpeed;
+  info.Limits = isSpeed ? TNumberLimits{pump.MinSpeed, pump.MaxSpeed}
+                        : TNumberLimits{pump.MinImpeller, pump.MaxImpeller};
+  info.Unit = isSpeed ? QString("RPM") : AppUnitServer().GetUnitName(pump.ImpellerUnit);
+  return info.Limits.HasRange();
+}
+
+QString ProblemOf(TDocument& document, int result) {
+  if (const QString text = CalculationResultText(document, result); !text.isEmpty()) return text;
+  using enum TMessageKind;
+  for (const TMessageItem& message : document.Messages().Items())
+    if (message.Kind == mkBuildError || message.Kind == mkCalculationError)
+      return MessageCaption(message);
+  return CalculationStatusText(csCalculationError);
+}
+
+// A new document has a good status, but no results.
+bool IsCalculated(const TDocument& document) {
+  return document.CalculationStatus() == csCalculationOK &&
+         document.CalculationSettings().ConvergenceCount > 0;
+}
+
+struct TTakeBack {};  // ends the undo step of a study
+
+// Calculates a document with other inputs, as long as it lives in an undo step that is taken back.
+class TStudyRun : public TCalculationObserver {
+ public:
+  TStudyRun(TDocument& document, const TStudyHooks& hooks)
+      : FDocument(document), FHooks(hooks), FReader(document) {}
+
+  bool IsStopped() const { return FIsStopped; }
+
+  // What `work` does to the document is gone afterwards, whatever happens. Its results are those of
+  // the own inputs again where it had any, unless the user has no time for that.
+  void Run(const std::function<void()>& work) {
+    { const TBusyGuard throwsWhenBusy; }
+    const bool wasCalculated = IsCalculated(FDocument);
+    const bool wasModified = FDocument.IsModified();
+    std::exception_ptr failure;
+    try {
+      FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork&) {
+        work();
+        throw TTakeBack();
+      });
+    } catch (const TTakeBack&) {
+    } catch (...) {
+      failure = std::current_exception();
+    }
+    FDocument.RequireCalculation();
+    if (wasCalculated && !FIsStopped && !failure) FDocument.Calculate(this);
+    FDocument.SetModified(wasModified);
+    if (failure) std::rethrow_exception(failure);
+  }
+
+  TStudyCase Calculate(const std::vector<TStudyValue>& inputs, std::vector<double> values,
+                       const std::vector<TStudyValue>& results, const QString& script, int number,
+                       int count) {
+    TStudyCase one{.Inputs = std::move(values),
+                   .Results = std::vector<std::optional<double>>(results.size()),
+                   .Problem = {},
+                   .Messages = {}};
+    for (size_t i = 0; i < inputs.size(); ++i)
+      if (!Write(inputs[i], one.Inputs[i])) {
+        one.Problem = Text("_StudyRefused", "The element does not take this value");
+        return one;
+      }
+    if (FHooks.RunScript) FHooks.RunScript(script, number, count);
+    TakeMessages(one);
+    const int result = FDocument.Calculate(this);
+    if (FIsStopped) return one;
+    TakeMessages(one);
+    if (result != crSolved) {
+      one.Problem = ProblemOf(FDocument, result);
+      return one;
+    }
+    for (size_t i = 0; i < results.size(); ++i)
+      if (const TRVResultRow* row =
+              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId))
+        one.Results[i] = NumberOf(*row);
+    return one;
+  }
+
+  bool OnIteration(int) override {
+    if (FHooks.OnProgress && FHooks.OnProgress()) FIsStopped = true;
+    return FIsStopped;
+  }
+
+ private:
+  bool Write(const TStudyValue& input, double value) {
+    bool isTaken = false;
+    FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+      isTaken = SetElementPropertyValue(network, input.ElementId, input.PropertyId, value);
+    });
+    return isTaken;
+  }
+  // A calculation clears those of the one before it.
+  void TakeMessages(TStudyCase& one) const {
+    for (const TMessageItem& message : FDocument.Messages().Items())
+      if (message.Kind == TMessageKind::mkUser && !one.Messages.contains(message.Text))
+        one.Messages += message.Text;
+  }
+
+  TDocument& FDocument;
+  const TStudyHooks& FHooks;
+  TElementReader FReader;
+  bool FIsStopped = false;
+};
+
+std::optional<TStudyValueInfo> Find(std::vector<TStudyValueInfo> infos, const TStudyValue& value) {
+  const auto info = std::ranges::find(infos, value, &TStudyValueInfo::Value);
+  return info == infos.end() ? std::nullopt : std::optional(std::move(*info));
+}
+
+void CheckElements(TDocument& document, const std::vector<TStudyValue>& values) {
+  for (const TStudyValue& value : values)
+    if (!document.Network().Row(value.ElementId))
+      throw TError("_ErrStudyElement",
+                   "Element %1 does not exist. Choose another one for this study.",
+                   {QString::number(value.ElementId)});
+}
+
+// --- Files
+
+TJson ToJson(const TStudyValue& value) {
+  return TJson::object({{"element", value.ElementId}, {"property", value.PropertyId}});
+}
+TStudyValue ReadValue(const TJson& object) {
+  return {JsonReadInt(object, "element"), JsonReadInt(object, "property")};
+}
+
+TJson LoadStudy(const QString& fileName, const char* type) {
+  TJson study = JsonLoadFromFile(fileName);
+  if (JsonReadString(study, "study") != type)
+    throw TError("_ErrStudyFile", "\"%1\" holds no study of this kind.", {fileName});
+  return study;
+}
+
+constexpr const char* MultiCalcType = "multiCalc";
+constexpr const char* BackCalcType = "backCalc";
+
+}  // namespace
+
+std::vector<TStudyValueInfo> StudyInputs(TDocument& document, int elementId) {
+  std::vector<TStudyValueInfo> infos;
+  if (!document.Network().Row(elementId)) return infos;
+  TElementReader reader(document);
+  const TRVInputRowList& rows = reader.Inputs(elementId);
+  for (int i = 0; i < rows.Count(); ++i) {
+    const TRVInputRow& row = *rows.GetRow(i);
+    const bool isBooster =
+        row.EditorType == etModelDialog &&
+        (row.PropertyId == fmBoosterOperatingSpeed || row.PropertyId == fmBoosterImpellerDiameter);
+    if (!row.Visible || row.PropertyId <= 0 || !(row.IsTypedNumber() || isBooster)) continue;
+    TStudyValueInfo info{.Value = {elementId, row.PropertyId},
+                         .Name = row.Name,
+                         .Unit = rows.UnitText(row),
+                         .Present = NumberOf(row),
+                         .Limits = row.Limits()};
+    if (!isBooster || AddBoosterRange(document.Network(), info)) infos.push_back(std::move(info));
+  }
+  return infos;
+}
+
+std::vector<TStudyValueInfo> StudyResults(TDocument& document, int elementId) {
+  std::vector<TStudyValueInfo> infos;
+  if (!document.Network().Row(elementId)) return infos;
+  const bool isCalculated = IsCalculated(document);
+  TElementReader reader(document);
+  const TRVResultRowList& rows = reader.Results(elementId);
+  for (int i = 0; i < rows.Count(); ++i) {
+    const TRVResultRow& row = *rows.GetRow(i);
+    const bool isNumber = row.DataType == dtFloat || row.DataType == dtInteger;
+    if (row.Visible && row.PropertyId > 0 && isNumber)
+      infos.push_back({.Value = {elementId, row.PropertyId},
+                       .Name = row.Name,
+                       .Unit = row.UnitGroupId >= 0 ? row.ToUnit : QString(),
+                       .Present = isCalculated ? NumberOf(row) : std::nullopt,
+                       .Digits = row.Digits});
+  }
+  return infos;
+}
+
+std::optional<TStudyValueInfo> FindStudyInput(TDocument& document, const TStudyValue& value) {
+  return Find(StudyInputs(document, value.ElementId), value);
+}
+
+std::optional<TStudyValueInfo> FindStudyResult(TDocument& document, const TStudyValue& value) {
+  return Find(StudyResults(document, value.ElementId), value);
+}
+
+// --- Many cases
+
+int TMultiCalc::CaseCount() const {
+  qint64 count = Inputs.empty() ? 0 : 1;
+  for (const TInput& input : Inputs) {
+    count *= std::clamp(input.Steps, 0, MostCases) + 1;
+    count = std::min<qint64>(count, MostCases + 1);
+  }
+  return int(count);
+}
+
+std::vector<double> TMultiCalc::InputsOf(int index) const {
+  std::vector<double> values(Inputs.size());
+  for (size_t i = Inputs.size(); i-- > 0;) {
+    const TInput& input = Inputs[i];
+    const int step = index % (input.Steps + 1);
+    index /= input.Steps + 1;
+    values[i] =
+        input.Steps == 0 ? input.From : std::lerp(input.From, input.To, double(step) / input.Steps);
+  }
+  return values;
+}
+
+std::vector<TStudyCase> TMultiCalc::Run(TDocument& document, const TStudyHooks& hooks) const {
+  const int count = CaseCount();
+  if (count == 0 || Results.empty())
+    throw TError("_ErrStudyEmpty", "Choose an input to change and a result to see.");
+  if (count > MostCases)
+    throw TError("_ErrStudyCases", "These are more than %1 cases. Choose fewer steps.",
+                 {QString::number(MostCases)});
+  std::vector<TStudyValue> inputs;
+  for (const TInput& input : Inputs) inputs.push_back(input.Value);
+  CheckElements(document, inputs);
+  CheckElements(document, Results);
+
+  std::vector<TStudyCase> cases;
+  TStudyRun run(document, hooks);
+  run.Run([&] {
+    for (int i = 0; i < count; ++i) {
+      TStudyCase one = run.Calculate(inputs, InputsOf(i), Results, Script, i + 1, count);
+      if (run.IsStopped()) return;
+      cases.push_back(std::move(one));
+      if (hooks.OnCase) hooks.OnCase(cases.back());
+    }
+  });
+  return cases;
+}
+
+void TMultiCalc::Load(const QString& fileName) {
+  const TJson study = LoadStudy(fileName, MultiCalcType);
+  TMultiCalc loaded;
+  if (const TJson* inputs = JsonGetArray(study, "inputs"))
+    for (const TJson& input : *inputs)
+      loaded.Inputs.push_back({ReadValue(input), JsonReadFloat(input, "from"),
+                               JsonReadFloat(input, "to"),
+                               std::clamp(JsonReadInt(input, "steps"), 0, MostCases)});
+  if (const TJson* results = JsonGetArray(study, "results"))
+    for (const TJson& result : *results) loaded.Results.push_back(ReadValue(result));
+  loaded.Script = JsonReadString(study, "script");
+  *this = std::move(loaded);
+}
+
+void TMultiCalc::Save(const QString& fileName) const {
+  TJson study = TJson::object({{"study", MultiCalcType}});
+  TJson inputs = TJson::array();
+  for (const TInput& input : Inputs) {
+    TJson item = ToJson(input.Value);
+    JsonWrite(item, "from", input.From);
+    JsonWrite(item, "to", input.To);
+    JsonWrite(item, "steps", input.Steps);
+    inputs.push_back(std::move(item));
+  }
+  TJson results = TJson::array();
+  for (const TStudyValue& result : Results) results.push_back(ToJson(result));
+  JsonWrite(study, "inputs", std::move(inputs));
+  JsonWrite(study, "results", std::move(results));
+  JsonWrite(study, "script", Script);
+  JsonSaveToFile(fileName, study);
+}
+
+// --- One input for one result
+
+TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks) const {
+  CheckElements(document, {Input, Result});
+  if (!(Low < High))
+    throw TError("_ErrStudyLimits", "The lower limit must be below the upper limit.");
+
+  TOutcome outcome;
+  TStudyRun run(document, hooks);
+  // How far the result is above the target; nothing ends the search.
+  const auto excess = [&](double input) -> std::optional<double> {
+    const int number = int(outcome.Tried.size()) + 1;
+    const TStudyCase one = run.Calculate({Input}, {input}, {Result}, {}, number, 0);
+    if (run.IsStopped()) return {};
+    if (hooks.OnCase) hooks.OnCase(one);
+    if (!one.Results[0]) {
+      outcome.End = TEnd::Failed;
+      outcome.Problem = !one.Problem.isEmpty()
+                            ? one.Problem
+                            : Text("_StudyNoResult", "The element does not have this result");
+      outcome.Best = {input, 0};
+      return {};
+    }
+    const TXYData point{input, *one.Results[0]};
+    const auto distance = [this](const TXYData& tried) { return std::abs(tried.Y - Target); };
+    if (outcome.Tried.empty() || distance(point) < distance(outcome.Best)) outcome.Best = point;
+    outcome.Tried.push_back(point);
+    return point.Y - Target;
+  };
+  const double close = 1e-5 * std::max(std::abs(Target), 1e-3);
+
+  run.Run([&] {
+    const auto first = excess(Low);
+    if (!first) return;
+    const auto last = excess(High);
+    if (!last) return;
+    const bool isBetween = *first * *last <= 0;
+    double low = Low;
+    double high = High;
+    // As fine as inputs are typed and the solver is exact.
+    constexpr int most = 40;
+    for (int i = 0; isBetween && i < most && std::abs(outcome.Best.Y - Target) > close; ++i) {
+      const double middle = std::midpoint(low, high);
+      const auto here = excess(middle);
+      if (!here) return;
+      (*here > 0) == (*first > 0) ? low = middle : high = middle;
+    }
+    const double span = std::abs(*first - *last);
+    const double missed = std::abs(outcome.Best.Y - Target);
+    outcome.End = missed <= close || (isBetween && missed <= 1e-3 * span) ? TEnd::Found
+                  : isBetween                                             ? TEnd::Jumps
+                                                                          : TEnd::OutOfReach;
+  });
+  std::ranges::sort(outcome.Tried, {}, &TXYData::X);
+  return outcome;
+}
+
+void TBackCalc::Load(const QString& fileName) {
+  const TJson study = LoadStudy(fileName, BackCalcType);
+  TBackCalc loaded;
+  if (const TJson* input = JsonGetObject(study, "input")) {
+    loaded.Input = ReadValue(*input);
+    loaded.Low = JsonReadFloat(*input, "from");
+    loaded.High = JsonReadFloat(*input, "to");
+  }
+  if (const TJson* result = JsonGetObject(study, "result")) {
+    loaded.Result = ReadValue(*result);
+    loaded.Target = JsonReadFloat(*result, "target");
+  }
+  *this = loaded;
+}
+
+void TBackCalc::Save(const QString& fileName) const {
+  TJson input = ToJson(Input);
+  JsonWrite(input, "from", Low);
+  JsonWrite(input, "to", High);
+  TJson result = ToJson(Result);
+  JsonWrite(result, "target", Target);
+  TJson study = TJson::object({{"study", BackCalcType}});
+  JsonWrite(study, "input", std::move(input));
+  JsonWrite(study, "result", std::move(result));
+  JsonSaveToFile(fileName, study);
+}

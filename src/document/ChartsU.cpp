@@ -1,0 +1,130 @@
+#include "document/ChartsU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "foundation/JsonValueU.h"
+
+namespace {
+
+// In the order of TSource.
+constexpr const char* SourceNames[] = {"values", "element", "path"};
+
+TPtsArray ReadPoints(const TJson& object, const char* name) {
+  const TJson* values = JsonGetArray(object, name);
+  return values ? XYDataFromJson(*values) : TPtsArray();
+}
+
+void WritePoints(TJson& object, const char* name, const TPtsArray& points) {
+  if (points.empty()) return;
+  TJson values = TJson::array();
+  for (const TXYData& point : points) {
+    if (!std::isfinite(point.X) || !std::isfinite(point.Y)) continue;
+    values.push_back(point.X);
+    values.push_back(point.Y);
+  }
+  JsonWrite(object, name, std::move(values));
+}
+
+// The two arrays as scripts write them.
+TPtsArray ReadColumns(const TJson& data) {
+  const TJson* x = JsonGetArray(data, "x");
+  const TJson* y = JsonGetArray(data, "y");
+  TPtsArray points;
+  if (!x || !y) return points;
+  for (size_t i = 0; i < std::min(x->size(), y->size()); ++i)
+    points.push_back({JsonToFloat(x->at(i)), JsonToFloat(y->at(i))});
+  return points;
+}
+
+}  // namespace
+
+double TChartMap::At(int step) const {
+  return Low * std::pow(High / Low, double(step) / (Steps - 1));
+}
+
+TChartObject TChartObject::FromJson(const QString& text) {
+  TChartObject object;
+  if (text.trimmed().isEmpty()) return object;
+  const TJson document = JsonParse(text.toUtf8());
+  if (const TJson* properties = JsonGetObject(document, "properties")) {
+    TChart& chart = object.Chart;
+    chart.Title = JsonReadString(*properties, "title");
+    chart.Axes = {.X = JsonReadString(*properties, "xAxis"),
+                  .Left = JsonReadString(*properties, "leftAxis"),
+                  .Right = JsonReadString(*properties, "rightAxis"),
+                  .IsXLogarithmic = JsonReadBool(*properties, "xLogarithmic"),
+                  .IsFromZero = JsonReadBool(*properties, "fromZero", true)};
+    object.HasLegend = JsonReadBool(*properties, "legend", true);
+    const std::string source = JsonReadString(*properties, "source").toStdString();
+    const auto* name = std::ranges::find(SourceNames, source);
+    object.Source = name == std::end(SourceNames) ? Values : int(name - SourceNames);
+    object.ElementId = JsonReadInt(*properties, "element");
+    object.ElementChart = JsonReadString(*properties, "chart");
+    object.StartNode = JsonReadInt(*properties, "startNode");
+    object.EndNode = JsonReadInt(*properties, "endNode");
+    object.PathProperty = JsonReadInt(*properties, "pathProperty");
+  }
+  if (const TJson* data = JsonGetObject(document, "data")) {
+    if (const TJson* curves = JsonGetArray(*data, "curves"))
+      for (const TJson& curve : *curves)
+        object.Chart.Curves.push_back({.Name = JsonReadString(curve, "name"),
+                                       .Points = ReadPoints(curve, "points"),
+                                       .Line = ReadPoints(curve, "line"),
+                                       .AtRight = JsonReadBool(curve, "right")});
+    if (const TJson* labels = JsonGetArray(*data, "labels"))
+      for (const TJson& label : *labels)
+        object.Chart.Labels.push_back({{JsonReadFloat(label, "x"), JsonReadFloat(label, "y")},
+                                       JsonReadString(label, "text")});
+    if (const TPtsArray points = ReadColumns(*data); !points.empty())
+      object.Chart.Curves.push_back({.Name = object.Chart.Title, .Points = points, .Line = points});
+  }
+  return object;
+}
+
+QString TChartObject::ToJson() const {
+  TJson properties = TJson::object();
+  JsonWrite(properties, "title", Chart.Title);
+  JsonWrite(properties, "xAxis", Chart.Axes.X);
+  JsonWrite(properties, "leftAxis", Chart.Axes.Left);
+  JsonWrite(properties, "rightAxis", Chart.Axes.Right);
+  JsonWrite(properties, "xLogarithmic", Chart.Axes.IsXLogarithmic);
+  JsonWrite(properties, "fromZero", Chart.Axes.IsFromZero);
+  JsonWrite(properties, "legend", HasLegend);
+  JsonWrite(properties, "source", SourceNames[Source]);
+  if (Source == Element) {
+    JsonWrite(properties, "element", ElementId);
+    JsonWrite(properties, "chart", ElementChart);
+  } else if (Source == Path) {
+    JsonWrite(properties, "startNode", StartNode);
+    JsonWrite(properties, "endNode", EndNode);
+    JsonWrite(properties, "pathProperty", PathProperty);
+  }
+
+  TJson curves = TJson::array();
+  for (const TChartCurve& curve : Chart.Curves) {
+    TJson item = TJson::object();
+    JsonWrite(item, "name", curve.Name);
+    WritePoints(item, "points", curve.Points);
+    WritePoints(item, "line", curve.Line);
+    JsonWrite(item, "right", curve.AtRight);
+    curves.push_back(std::move(item));
+  }
+  TJson data = TJson::object({{"x", TJson::array()}, {"y", TJson::array()}});
+  JsonWrite(data, "curves", std::move(curves));
+  if (!Chart.Labels.empty()) {
+    TJson labels = TJson::array();
+    for (const TChartLabel& label : Chart.Labels) {
+      TJson item = TJson::object({{"x", label.At.X}, {"y", label.At.Y}});
+      JsonWrite(item, "text", label.Text);
+      labels.push_back(std::move(item));
+    }
+    JsonWrite(data, "labels", std::move(labels));
+  }
+
+  TJson document = TJson::object();
+  JsonWrite(document, "properties", std::move(properties));
+  JsonWrite(document, "data", std::move(data));
+  return QString::fromUtf8(JsonToText(document));
+}

@@ -1,0 +1,14 @@
+#include "exchange/FileFormatsU.h"
+
+#include "document/DocumentObjectsU.h"
+#include "document/FileFormatsU.h"
+#include "exchange/JSONNetworkFileU.h"
+
+void RegisterFileFormats(TDocumentObjects& objects) {
+  objects.AddFileFormat({"JSON",
+                         [](TDocument::TContent& content, const QString& fileName,
+                            const TDocument::TOpenRequest& request) {
+                           return LoadNetworkFromJSONFile(fileName, content, request.Progress);
+                         },
+                         SaveNetworkToJSONFile});
+}

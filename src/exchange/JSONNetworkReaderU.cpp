@@ -1,0 +1,425 @@
+// Reading a network from JSON into a document.
+#include <QSet>
+#include <algorithm>
+
+#include "datastore/EngineeringRecordsU.h"
+#include "datastore/FileStampU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/ElementSettersU.h"
+#include "document/NetworkDataU.h"
+#include "exchange/JSONNetworkFileU.h"
+#include "exchange/JSONRowsU.h"
+#include "foundation/BlobFormsU.h"
+#include "foundation/ExtVariantListU.h"
+#include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
+#include "foundation/TextsU.h"
+#include "network/FilePropertiesU.h"
+#include "platform/FilesU.h"
+#include "platform/TextCodecU.h"
+
+namespace {
+
+TError DamagedPart(const QString& place) {
+  return TError("_ErrJsonPart", "\"%1\" holds something else than it should.", {place});
+}
+
+QString TextOf(const TError& error) {
+  return TError::Format(Text(error.TextId(), error.English()), error.Arguments());
+}
+
+// --- Everything but the elements
+
+void ReadHeader(const TJson& json, TDocument::TContent& content) {
+  const TJson* header = JsonGetObject(json, "header");
+  content.Version = CurrentVersion;
+  TFileProperties properties;
+  if (header) {
+    const auto stamp = ReadFileStampFromJSON(*header);
+    if (!stamp) throw DamagedPart("header.info");
+    if (stamp->Version > 0) content.Version = stamp->Version;
+    if (const TJson* stored = JsonGetObject(*header, "properties"))
+      if (!properties.ReadFromJSON(*stored)) throw DamagedPart("header.properties");
+  }
+  // The blocks have today's form, also when an earlier version wrote the text.
+  content.Network.SetFileProperties(fbStamp, WriteFileStampToVariant());
+  content.Network.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+}
+
+void ReadSettings(const TJson& json, TDocument::TContent& content) {
+  if (const TJson* settings = JsonGetObject(json, "settings")) {
+    if (const TJson* calculation = JsonGetObject(*settings, "calculation"))
+      if (!content.Calculation.ReadFromJSON(*calculation))
+        throw DamagedPart("settings.calculation");
+    if (const TJson* flowsheet = JsonGetObject(*settings, "flowsheet"))
+      if (!content.Flowsheet.ReadFromJSON(*flowsheet)) throw DamagedPart("settings.flowsheet");
+  }
+  // Results are not read.
+  content.Calculation.PrepareForSolve();
+  content.Calculation.SetCalculationStatus(csRecalculationRequired);
+}
+
+template <class TList>
+TJson RecordsOf(const TList& list) {
+  TJson records = TJson::array();
+  for (int i = 0; i < list.Count(); ++i) records.push_back(list.GetItem(i)->ToRecord());
+  return records;
+}
+
+void ReadData(const TJson& json, TNetwork& network, TPPFluidList& fluids) {
+  const TJson* data = JsonGetObject(json, "data");
+  if (!data) return;
+  if (!fluids.ReadFromJSON(*data)) throw DamagedPart("data.fluids");
+  TPPSolidList solids;
+  if (!solids.ReadFromJSON(*data)) throw DamagedPart("data.solids");
+  StoreRecords(network, fbFluidData, RecordsOf(fluids));
+  StoreRecords(network, fbSolidData, RecordsOf(solids));
+}
+
+// --- Elements
+
+// Inputs that name an entry of a database, which brings other values with it.
+constexpr int ImageKind = 110;
+constexpr int NamesOfEntries[] = {fmFluid,
+                                  fmNNSolid,
+                                  fmComponentDBName,
+                                  fmKrDatabaseName,
+                                  fmPipeDatabaseRoughnessName,
+                                  fmPipeDatabaseScalingName,
+                                  fmPipeInsulation};
+
+template <size_t Count>
+bool IsOneOf(const int (&ids)[Count], int id) {
+  return std::ranges::find(ids, id) != std::end(ids);
+}
+
+QVariant TypedDefault(const TRVInputRow& row) {
+  if (row.DataType == dtFloat) return VarToFloatDef(row.Value, 0);
+  if (row.DataType == dtInteger) return VarToIntDef(row.Value, 0);
+  return row.Value;
+}
+
+class TElementsReader {
+ public:
+  TElementsReader(TDocument::TContent& content, const TPPFluidList& fluids)
+      : FNetwork(content.Network), FMessages(content.Messages), FFluids(fluids) {}
+
+  void AddNode(const TJson& json) {
+    const int kind = KindOf(json, IsNodeKind);
+    const int wanted = JsonReadInt(json, "id");
+    const auto place = PlaceOf(json);
+    const QPoint corner = place ? QPoint(place->X1, place->Y1) : NextFreePlace();
+    const int id = FNetwork.AddNode(corner.x(), corner.y(), kind, DefaultsOf(kind), wanted);
+    if (id == 0) throw NumberRefused(wanted);
+    if (place) SetPlace(id, *place, FNetwork.GetFlowsheetIconSize(kind));
+    FNodes.emplace_back(id, &json);
+  }
+
+  void AddPipe(const TJson& json) {
+    const int kind = KindOf(json, IsPipeKind);
+    const int wanted = JsonReadInt(json, "id");
+    const int from = JsonReadInt(json, "from");
+    const int to = JsonReadInt(json, "to");
+    for (const int node : {from, to})
+      if (ClassifyElementId(node) != TElementClass::Node || !FNetwork.GetIsElementValidById(node))
+        throw TError("_ErrJsonPipeEnd", "The pipe ends at node %1, which does not exist.",
+                     {QString::number(node)});
+    if (from == to)
+      throw TError("_ErrJsonPipeLoop", "The pipe begins and ends at node %1.",
+                   {QString::number(from)});
+    if (FNetwork.PipeConnectionExists(from, to)) {
+      Tell(from, fmPipeNode1,
+           Text("_JsonPipeLeftOut",
+                "Pipe %1 was left out: another one joins nodes %2 and %3 already. Put a node into "
+                "one of them."),
+           {QString::number(wanted), QString::number(from), QString::number(to)});
+      return;
+    }
+    const int id = FNetwork.AddPipe(from, to, kind, DefaultsOf(kind), wanted);
+    if (id == 0) throw NumberRefused(wanted);
+    FDrawnFrom.emplace_back(from, id);
+    ReadInputs(id, json);
+  }
+
+  void AddGraphic(const TJson& json) {
+    const int kind = KindOf(json, IsGraphicKind);
+    const auto place = PlaceOf(json);
+    const QPoint corner = place ? QPoint(place->X1, place->Y1) : NextFreePlace();
+    const int id = FNetwork.AddGraphicObject(kind, {corner.x(), corner.y(), 0, 0}, {}, {});
+    const TElementRow element = FNetwork.Row(id);
+    if (const int wanted = JsonReadInt(json, "id"); wanted != 0 && wanted != id)
+      element.SetInteger(fmComponentNumber, wanted);
+    const TJson* data = JsonGetObject(json, "data");
+    for (const auto& [key, property] : JSONTextMembers)
+      if (data && JsonHas(*data, key))
+        element.SetValue(property, VarIsInteger(element.Value(property))
+                                       ? QVariant(JsonReadInt(*data, key))
+                                       : QVariant(JsonReadString(*data, key)));
+    if (place) SetPlace(element.Id(), *place, {element.Rect().Width(), element.Rect().Height()});
+    ReadInputs(element.Id(), json);
+    if (const TJson* bytes = data ? FKeys.Find(*data, fmGraphicObjectEmbedded) : nullptr)
+      element.SetBytes(fmGraphicObjectEmbedded,
+                       QByteArray::fromBase64(JsonToString(*bytes).toLatin1()));
+    else if (kind == ImageKind && element.Integer(fmGraphicObjectSource) == 0)
+      // Opening a network must not copy files into it that somebody else has named.
+      element.SetInteger(fmGraphicObjectSource, 1);
+  }
+
+  // Some inputs of nodes name their pipes, so these come before them.
+  void ReadNodes() {
+    // Pumps and valves discharge into the pipe that is drawn from them, unless they name another.
+    for (const auto& [node, pipe] : FDrawnFrom)
+      if (const TElementRow row = FNetwork.Row(node); IsDirectionalElementKind(row.Kind()))
+        row.SetInteger(fmDirectionalExitPipeNumber, pipe);
+    for (size_t i = 0; i < FNodes.size(); ++i)
+      NamingElement("nodes", i, *FNodes[i].second, [&] {
+        ReadInputs(FNodes[i].first, *FNodes[i].second);
+        FNetwork.UpdateElementOrientation(FNodes[i].first);
+      });
+  }
+
+  void Finish() {
+    FNetwork.UpdateNodePipeTextIdsFromData();
+    FNetwork.ClearSelections();
+    ListMissingData(FNetwork, FNetwork.GetNodeNumbers() + FPipesOfUnknownSize, FMessages);
+  }
+
+  // What goes wrong names the element and its place.
+  template <class TRead>
+  static void NamingElement(const char* list, size_t index, const TJson& json, const TRead& read) {
+    try {
+      read();
+    } catch (const TError& error) {
+      const TJson* id = json.is_object() && json.contains("id") ? &json["id"] : nullptr;
+      throw TError("_ErrJsonElement", "Element %1 (%2): %3",
+                   {id ? JsonToString(*id) : QStringLiteral("?"),
+                    QStringLiteral("network.%1[%2]").arg(list).arg(index), TextOf(error)});
+    }
+  }
+
+ private:
+  static int KindOf(const TJson& json, bool (*isOfClass)(int)) {
+    const int kind = JsonReadInt(json, "kind");
+    if (!isOfClass(kind) || ElementKindName(kind).isEmpty())
+      throw TError("_ErrJsonKindOfElement", "There is no such kind of element here: %1.",
+                   {QString::number(kind)});
+    return kind;
+  }
+
+  static TError NumberRefused(int id) {
+    return TError("_ErrJsonNumber", "The number %1 is out of range, or another element has it.",
+                  {QString::number(id)});
+  }
+
+  // Nothing when the element says nothing of it.
+  static std::optional<TElementRect> PlaceOf(const TJson& json) {
+    if (!JsonHas(json, "x1") && !JsonHas(json, "y1")) return std::nullopt;
+    constexpr int farthest = 1'000'000;
+    const auto read = [&](const char* key) {
+      return std::clamp(JsonReadInt(json, key), -farthest, farthest);
+    };
+    return TElementRect{read("x1"), read("y1"), read("x2"), read("y2")};
+  }
+
+  // In rows below each other.
+  QPoint NextFreePlace() {
+    constexpr int distance = 150, perRow = 8;
+    const int number = FPlaced++;
+    return {distance * (1 + number % perRow), distance * (1 + number / perRow)};
+  }
+
+  void SetPlace(int id, TElementRect place, QSize defaultSize) {
+    if (place.Width() <= 0) place.X2 = place.X1 + defaultSize.width();
+    if (place.Height() <= 0) place.Y2 = place.Y1 + defaultSize.height();
+    FNetwork.SetElementBoundsById(id, place, true);
+  }
+
+  const TPropertyValues& DefaultsOf(int kind) {
+    const auto [place, isNew] = FDefaults.try_emplace(kind);
+    if (isNew) place->second = GetDefaultElementValues(AppEnvironmentSet(), kind);
+    return place->second;
+  }
+
+  void Tell(int id, int propertyId, const QString& text, const QStringList& arguments) {
+    FMessages.Add({propertyId, TMessageKind::mkUser, TError::Format(text, arguments), id});
+  }
+
+  void ReadInputs(int id, const TJson& json) {
+    const TJson* data = JsonGetObject(json, "data");
+    const TJson none = TJson::object();
+    if (!data) data = &none;
+    const TElementRow element = FNetwork.Row(id);
+    TRVInputRowList& rows = FRows.Inputs(element.Kind());
+    rows.ResetValues();
+    const QSet<int> given = ReadValues(id, *data, rows);
+    rows.EvaluateConditions(&element);
+
+    // Entries of databases first: the file's own values hold over what they bring.
+    ApplyPipeSize(element, rows);
+    TPropertyValues plain;
+    for (int i = 0; i < rows.Count(); ++i) {
+      const TRVInputRow& row = *rows.GetRow(i);
+      const int property = row.PropertyId;
+      if (!row.Visible || property <= 0 || property == fmPipeClass ||
+          property == fmPipeDescription || property == fmVesselConnections)
+        continue;
+      const bool isGiven = given.contains(property);
+      if (IsOneOf(NamesOfEntries, property))
+        ApplyName(element, row, isGiven);
+      else if (!IsOneOf(ExitPipeProperties, property))
+        plain.append({property, isGiven ? row.Value : TypedDefault(row)});
+    }
+    element.SetProperties(plain);
+    for (const int exit : ExitPipeProperties)
+      if (const TJson* pipe = FKeys.Find(*data, exit)) element.SetInteger(exit, JsonToInt(*pipe));
+    if (const TJson* connections = FKeys.Find(*data, fmVesselConnections))
+      ReadVesselConnections(id, *connections);
+  }
+
+  // Which properties the data has. The rows of a property take its value; one that none of them can
+  // have is told.
+  QSet<int> ReadValues(int id, const TJson& data, TRVInputRowList& rows) {
+    QSet<int> given;
+    QMap<int, const TJson*> refused;
+    for (int i = 0; i < rows.Count(); ++i) {
+      TRVInputRow& row = *rows.GetRow(i);
+      if (row.PropertyId == fmVesselConnections) continue;
+      const TJson* member = FKeys.Find(data, row.PropertyId);
+      if (!member) continue;
+      if (const auto value = ValueFromJSON(row, *member)) {
+        rows.SetRowValue(row, *value);
+        given.insert(row.PropertyId);
+      } else {
+        refused.insert(row.PropertyId, member);
+      }
+    }
+    for (const auto& [property, value] : refused.asKeyValueRange())
+      if (!given.contains(property))
+        Tell(id, property,
+             Text("_JsonValueRefused", "%1: \"%2\" is not known here; the default was taken."),
+             {rows.FindRow(property)->Name, JsonToString(*value)});
+    return given;
+  }
+
+  // The class of a size may have the nominal size before it: "4 inch;Schedule 40".
+  void ApplyPipeSize(const TElementRow& pipe, const TRVInputRowList& rows) {
+    const TRVInputRow* classRow = rows.FindRow(fmPipeClass, true);
+    const TRVInputRow* sizeRow = rows.FindRow(fmPipeDescription, true);
+    if (!classRow && !sizeRow) return;
+    QString className = classRow ? VarToText(classRow->Value) : pipe.Text(fmPipeClass);
+    QString size = sizeRow ? VarToText(sizeRow->Value) : pipe.Text(fmPipeDescription);
+    if (const qsizetype separator = className.indexOf(u';'); separator >= 0) {
+      size = className.left(separator);
+      className = className.mid(separator + 1);
+    }
+    // A size that the databases lack leaves the pipe without a diameter, so that it cannot be
+    // calculated until the user has chosen one.
+    pipe.SetProperties({{fmPipeNominalSize, 0}, {fmPipeDiameter, 0.0}});
+    SetElementPropertyValue(FNetwork, pipe.Id(), fmPipeClass, size + u';' + className);
+    if (pipe.Float(fmPipeDiameter) > 0) return;
+    pipe.SetProperties({{fmPipeClass, className}, {fmPipeDescription, size}});
+    FPipesOfUnknownSize.append(pipe.Id());
+  }
+
+  void ApplyName(const TElementRow& element, const TRVInputRow& row, bool isGiven) {
+    const QString name = VarToText(row.Value);
+    if (name.isEmpty()) {
+      element.SetProperty(row.PropertyId, name);
+      return;
+    }
+    if (SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, name)) return;
+    element.SetProperty(row.PropertyId, name);
+    if (row.PropertyId == fmFluid) {
+      if (const TPPFluid* own = FFluids.FindByName(name))
+        element.SetProperties(
+            {{fmPPFluidType, own->FluidType}, {fmFluidMixtureType, own->MixType}});
+    } else if (isGiven && element.Id() < 0) {
+      Tell(element.Id(), row.PropertyId,
+           Text("_JsonEntryUnknown", "%1: the databases do not know \"%2\"."), {row.Name, name});
+    }
+  }
+
+  // An array of eight pipes, or an object that calls them "#0", "#1" …
+  void ReadVesselConnections(int id, const TJson& connections) {
+    TJson items = TJson::array();
+    for (TJson item : connections) {
+      if (!JsonHas(item, "branchHeightUnit") && !JsonHas(item, "BranchHeightUnit"))
+        JsonWrite(item, "branchHeightUnit", TAccumulatorAttachedPipe().BranchHeightUnit);
+      items.push_back(std::move(item));
+    }
+    TJson holder = TJson::object();
+    holder["pipes"] = std::move(items);
+    TExtVariantList list;
+    list.ReadFromJSON(holder, "pipes");
+    TAccumulatorAttachedPipesArray pipes;
+    AccumulatorAttachedPipesFromVariantList(list, pipes);
+    FNetwork.UpdateAccumulatorPipeConnectionData(id, pipes);
+  }
+
+  TNetwork& FNetwork;
+  TDocumentMessages& FMessages;
+  const TPPFluidList& FFluids;
+  const TJSONPropertyKeys FKeys;
+  TJSONRows FRows;
+  std::map<int, TPropertyValues> FDefaults;
+  std::vector<std::pair<int, const TJson*>> FNodes;
+  std::vector<std::pair<int, int>> FDrawnFrom;  // a node and the pipe that begins there
+  QVector<int> FPipesOfUnknownSize;
+  int FPlaced = 0;
+};
+
+}  // namespace
+
+bool ReadNetworkJSON(const TJson& json, TDocument::TContent& content,
+                     const TJSONProgress& progress) {
+  const TJson* elements = JsonGetObject(json, "network");
+  if (!elements) throw TError("_ErrJsonNoNetwork", "It holds no member \"network\".");
+  const auto isStopped = [&](const QString& stage) { return progress && progress({.Stage = stage}); };
+
+  if (isStopped(Text("_JsonReadingHeader", "Reading Header..."))) return false;
+  ReadHeader(json, content);
+  if (isStopped(Text("_JsonReadingSettings", "Reading Settings..."))) return false;
+  ReadSettings(json, content);
+  if (isStopped(Text("_JsonReadingData", "Reading Data..."))) return false;
+  TPPFluidList fluids;
+  ReadData(json, content.Network, fluids);
+  if (isStopped(Text("_JsonReadingScript", "Reading Script..."))) return false;
+  if (const TJson* script = JsonGetObject(json, "script"))
+    if (!content.Script.ReadFromJSON(*script)) throw DamagedPart("script");
+
+  // Places are meant at the file's zoom, and pipes meet nodes as the grid has it.
+  const TRVFlowsheetSettings& flowsheet = content.Flowsheet;
+  const int grid = flowsheet.GetGridSize();
+  content.Network.SetGridProperties(TSnapMode(flowsheet.Snap), flowsheet.ScalePercent, grid, grid,
+                                    flowsheet.Width(), flowsheet.Height());
+  const TSettingsInForce settings(content.Calculation);
+  TElementsReader reader(content, fluids);
+  const auto readAll = [&](const char* list, void (TElementsReader::*add)(const TJson&)) {
+    if (const TJson* items = JsonGetArray(*elements, list))
+      for (size_t i = 0; i < items->size(); ++i)
+        reader.NamingElement(list, i, (*items)[i], [&] { (reader.*add)((*items)[i]); });
+  };
+  if (isStopped(Text("_JsonUpdatingNodes", "Updating Nodes..."))) return false;
+  readAll("nodes", &TElementsReader::AddNode);
+  if (isStopped(Text("_JsonReadingPipes", "Reading Pipes..."))) return false;
+  readAll("pipes", &TElementsReader::AddPipe);
+  if (isStopped(Text("_JsonReadingShapes", "Reading Shapes..."))) return false;
+  readAll("shapes", &TElementsReader::AddGraphic);
+  if (isStopped(Text("_JsonReadingNodes", "Reading Nodes..."))) return false;
+  reader.ReadNodes();
+  reader.Finish();
+  return true;
+}
+
+bool LoadNetworkFromJSONFile(const QString& fileName, TDocument::TContent& content,
+                             const TJSONProgress& progress) {
+  const TJson json = JsonParse(DecodeText(ReadWholeFile(fileName)).toUtf8(), fileName);
+  try {
+    return ReadNetworkJSON(json, content, progress);
+  } catch (const TError& error) {
+    throw TError("_ErrJsonNetwork",
+                 "%1 cannot be opened.\n%2\nCorrect this place, or take a copy from a backup.",
+                 {fileName, TextOf(error)});
+  }
+}

@@ -1,0 +1,179 @@
+// Writing a document as JSON.
+#include "datastore/EngineeringRecordsU.h"
+#include "datastore/FileStampU.h"
+#include "document/DocumentObjectsU.h"
+#include "document/NetworkDataU.h"
+#include "exchange/JSONNetworkFileU.h"
+#include "exchange/JSONRowsU.h"
+#include "foundation/ExtVariantListU.h"
+#include "foundation/JsonValueU.h"
+#include "network/FilePropertiesU.h"
+#include "platform/FilesU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+constexpr char LineEnd[] = "\r\n";
+constexpr char ByteOrderMark[] = "\xEF\xBB\xBF";
+
+TJson HeaderOf(const TDocument& document) {
+  TJson header = TJson::object();
+  // What is written has today's form, whoever wrote the file that the document came from.
+  WriteFileStampToJSON(WriteFileStamp(AppDocumentObjects().Settings.Username()), header);
+  document.FileProperties().WriteToJSON(header);
+  return header;
+}
+
+TJson SettingsOf(TDocument& document) {
+  TJson settings = TJson::object();
+  document.FlowsheetSettings().WriteToJSON(settings);
+  document.CalculationSettings().WriteToJSON(settings);
+  return settings;
+}
+
+TJson DataOf(TNetwork& network) {
+  TJson data = TJson::object();
+  // The databases' records, then those that only the network knows.
+  TPPFluidList fluids;
+  fluids.AddFluids(GetNetworkFluidRecords(network), false);
+  if (const QVariant own = network.GetFileProperties(fbFluidData); !VarIsNothing(own))
+    fluids.AddFluids(FluidDataToJsonArray(own), false);
+  fluids.WriteToJSON(data);
+  TPPSolidList solids;
+  solids.AddSolids(GetNetworkSolidRecords(network), false);
+  if (const QVariant own = network.GetFileProperties(fbSolidData); !VarIsNothing(own))
+    solids.AddSolids(SolidDataToJsonArray(own), false);
+  solids.WriteToJSON(data);
+  JsonWrite(data, "equipment", GetEquipmentAddInfoJson(network));
+  return data;
+}
+
+class TElementWriter {
+ public:
+  TElementWriter(TNetwork& network, const TJSONFileOptions& options)
+      : FNetwork(network), FOptions(options) {}
+
+  TJson Write(int id) {
+    const TElementRow element = FNetwork.Row(id);
+    const TElementRect bounds = element.Rect();
+    TJson json = {{"kind", element.Kind()}, {"id", id},        {"x1", bounds.X1},
+                  {"y1", bounds.Y1},        {"x2", bounds.X2}, {"y2", bounds.Y2}};
+    if (id < 0) {
+      json["from"] = element.Integer(fmPipeNode1);
+      json["to"] = element.Integer(fmPipeNode2);
+    }
+    json["data"] = InputsOf(element);
+    if (FOptions.AddResults && ClassifyElementId(id) != TElementClass::Graphic)
+      json["results"] = ResultsOf(element);
+    return json;
+  }
+
+ private:
+  TJson InputsOf(const TElementRow& element) {
+    TRVInputRowList& rows = FRows.Inputs(element.Kind());
+    rows.EmptyValues();
+    rows.ReadFromElement(element);
+    rows.EvaluateConditions(&element);
+    TJson data = TJson::object();
+    for (int i = 0; i < rows.Count(); ++i) {
+      const TRVInputRow& row = *rows.GetRow(i);
+      if (!row.Visible) continue;
+      if (row.PropertyId == fmVesselConnections) {
+        WriteVesselConnections(element.Id(), data);
+        continue;
+      }
+      QVariant value = element.Value(row.PropertyId);
+      if (VarIsNothing(value)) {
+        // It counts as 0 or "", unless the reader's default is that anyway.
+        if (row.HasOriginalValue()) continue;
+        value = row.Value;
+      }
+      JsonWriteVariant(data, FKeys.KeyToWrite(row.PropertyId), ValueToWrite(row, value));
+    }
+    if (HasExitPipe(element.Kind()))
+      for (const int exit : ExitPipeProperties)
+        if (const int pipe = element.Integer(exit); pipe != 0)
+          JsonWrite(data, FKeys.KeyToWrite(exit), pipe);
+    // The class alone does not name a size: readers take both from one text.
+    const std::string key = FKeys.KeyToWrite(fmPipeClass);
+    const QString description = JsonReadString(data, FKeys.KeyToWrite(fmPipeDescription));
+    const QString className = JsonReadString(data, key);
+    if (!description.isEmpty() && !className.isEmpty())
+      JsonWrite(data, key, description + u';' + className);
+    if (ClassifyElementId(element.Id()) == TElementClass::Graphic) WriteGraphic(element, data);
+    return data;
+  }
+
+  void WriteVesselConnections(int id, TJson& data) {
+    TAccumulatorAttachedPipesArray pipes;
+    FNetwork.FillAccumulatorPipeConnectionData(id, pipes, true);
+    TExtVariantList list;
+    AccumulatorAttachedPipesToVariantList(pipes, list);
+    list.WriteToJSON(data, FKeys.KeyToWrite(fmVesselConnections));
+  }
+
+  void WriteGraphic(const TElementRow& element, TJson& data) {
+    for (const auto& [key, property] : JSONTextMembers)
+      if (const QVariant value = element.Value(property); !VarIsNothing(value))
+        JsonWriteVariant(data, key, value);
+    // A picture or workbook that lies in no file of its own.
+    if (const QByteArray bytes = element.Bytes(fmGraphicObjectEmbedded); !bytes.isEmpty())
+      JsonWrite(data, FKeys.KeyToWrite(fmGraphicObjectEmbedded),
+                QString::fromLatin1(bytes.toBase64()));
+  }
+
+  TJson ResultsOf(const TElementRow& element) {
+    TRVResultRowList& rows = FRows.Results(element.Kind());
+    rows.EvaluateConditions(&element);
+    TJson results = TJson::object();
+    for (int i = 0; i < rows.Count(); ++i) {
+      const TRVResultRow& row = *rows.GetRow(i);
+      if (!row.Visible) continue;
+      const QVariant value = element.Value(row.PropertyId);
+      JsonWriteVariant(results,
+                       FOptions.UseResultNames ? FKeys.KeyToWrite(row.PropertyId)
+                                               : '_' + std::to_string(row.PropertyId),
+                       VarIsNothing(value) ? DefaultValueForDataType(row.DataType) : value);
+    }
+    return results;
+  }
+
+  TNetwork& FNetwork;
+  const TJSONFileOptions FOptions;
+  const TJSONPropertyKeys FKeys;
+  TJSONRows FRows;
+};
+
+}  // namespace
+
+TJson BuildNetworkJSON(TDocument& document, const TJSONFileOptions& options) {
+  const TSettingsInForce settings(document.CalculationSettings());
+  TNetwork& network = document.Network();
+  TJson json = TJson::object();
+  json["header"] = HeaderOf(document);
+  json["settings"] = SettingsOf(document);
+  json["data"] = DataOf(network);
+  document.Script().WriteToJSON(json);
+
+  TElementWriter writer(network, options);
+  const auto write = [&](const auto& ids) {
+    TJson elements = TJson::array();
+    for (const int id : ids) elements.push_back(writer.Write(id));
+    return elements;
+  };
+  QVector<int> pipes = network.GetPipeNumbers();
+  std::ranges::reverse(pipes);
+  TJson elements = TJson::object();
+  elements["nodes"] = write(network.GetNodeNumbers());
+  elements["pipes"] = write(pipes);
+  elements["shapes"] = write(network.GetGraphicObjectIds());
+  json["network"] = std::move(elements);
+  return json;
+}
+
+void SaveNetworkToJSONFile(TDocument& document, const QString& fileName) {
+  const TRVFlowsheetSettings& settings = document.FlowsheetSettings();
+  const TJson json = BuildNetworkJSON(
+      document, {settings.IncludeResultsInJSONFiles, settings.UseResultPropertyNamesInJSONFiles});
+  ReplaceFile(fileName, ByteOrderMark + JsonToText(json) + LineEnd);
+}

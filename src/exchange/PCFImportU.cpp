@@ -1,0 +1,238 @@
+#include "exchange/PCFImportU.h"
+
+#include <QHash>
+#include <QSet>
+#include <algorithm>
+
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
+#include "exchange/NodeOverlapsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/FilesU.h"
+#include "platform/IniFileU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+constexpr int Connector = 401;
+constexpr int BoundaryGroup = 3;
+constexpr int JunctionGroup = 4;
+
+// The kind of a node with so many pipes. Tees whose branch is closed, for example, let pass.
+int KindWith(int kind, int pipes) {
+  const int group = ElementGroup(kind);
+  const int needed = ElementKind(kind).Pipes.Needed;
+  const bool fits = group == BoundaryGroup ? pipes <= needed : pipes == needed;
+  return fits || (group != BoundaryGroup && group != JunctionGroup) ? kind : Connector;
+}
+
+class TPCFBuilder {
+ public:
+  TPCFBuilder(const TPCFNetwork& piping, TNetwork& network) : FPiping(piping), FNetwork(network) {
+    QSet<int> nodes;
+    for (const TPCFNode& node : piping.Nodes)
+      if (node.AddToNetwork) nodes.insert(node.Id);
+    for (const TPCFPipe& pipe : piping.Pipes) {
+      if (!pipe.AddToNetwork || !nodes.contains(pipe.From.Node) || !nodes.contains(pipe.To.Node))
+        continue;
+      FPipes.push_back(&pipe);
+      ++FPipeCounts[pipe.From.Node];
+      ++FPipeCounts[pipe.To.Node];
+    }
+  }
+
+  void Build(QSize window) {
+    const std::vector<QPoint> places = FPiping.PlacesWithin(window);
+    for (size_t i = 0; i < places.size(); ++i)
+      if (FPipeCounts.contains(FPiping.Nodes[i].Id)) AddNode(FPiping.Nodes[i], places[i]);
+    std::vector<const TPCFPipe*> parallel;
+    for (const TPCFPipe* pipe : FPipes) {
+      const int from = pipe->From.Node;
+      const int to = pipe->To.Node;
+      if (from == to || FNetwork.PipeConnectionExists(from, to))
+        parallel.push_back(pipe);
+      else
+        Check(FNetwork.AddPipe(from, to, pipe->Kind, ValuesOf(*pipe, pipe->Length()), pipe->Id));
+    }
+    FNetwork.UpdateNodePipeTextIdsFromData();
+    for (const TPCFPipe* pipe : parallel)
+      if (pipe->Length() > 0) Join(pipe->From.Node, pipe->To.Node, *pipe, pipe->Length());
+    for (const TPCFPipe* pipe : FPipes) SetExits(*pipe);
+    for (const TPCFPipe* pipe : FPipes)
+      for (const int node : {pipe->From.Node, pipe->To.Node}) CloseEnd(node, *pipe);
+  }
+
+ private:
+  static void Check(int id) {
+    if (id == 0)
+      throw TError("_ErrPCFTooLarge",
+                   "This piping has more parts than a network can hold. Divide it into several "
+                   "files.");
+  }
+
+  const TPropertyValues& DefaultsOf(int kind) {
+    auto found = FDefaults.find(kind);
+    if (found == FDefaults.end())
+      found = FDefaults.insert(kind, GetDefaultElementValues(AppEnvironmentSet(), kind));
+    return *found;
+  }
+
+  // In m where the file has mm, else as it is.
+  void AddLength(TPropertyValues& values, int property, int unitProperty, double length) const {
+    const bool isMetric = FPiping.UnitsCoords == TPCFUnit::upcfMM;
+    values += {{property, isMetric ? length / 1000 : length},
+               {unitProperty, isMetric ? utMetre : utInch}};
+  }
+
+  TPropertyValues CommonValuesOf(const TPCFElement& element, int kind) {
+    TPropertyValues values = DefaultsOf(kind);
+    if (!element.Name.isEmpty()) values += {{fmUniqueName, element.Name}};
+    QString fields;
+    for (const QString& line : element.UDFs) fields += line + "\r\n";
+    values += {{fmUserDefinedFields, fields}};
+    return values;
+  }
+
+  void AddNode(const TPCFNode& node, QPoint place) {
+    const int kind = KindWith(node.Kind, FPipeCounts.value(node.Id));
+    TPropertyValues values = CommonValuesOf(node, kind);
+    AddLength(values, fmElevation, fmElevationUnit, node.Elevation());
+    if (node.Angle > 0 && ElementGroup(kind) == JunctionGroup && kind != Connector)
+      values += {{fmJunctionBranchAngle, double(node.Angle / 100)}};
+    Check(FNetwork.AddNode(place.x(), place.y(), kind, values, node.Id));
+  }
+
+  TPropertyValues ValuesOf(const TPCFPipe& pipe, double length) {
+    TPropertyValues values = CommonValuesOf(pipe, pipe.Kind);
+    AddLength(values, fmPipeLength, fmPipeLengthUnit, length);
+    if (!(pipe.Diameter > 0)) return values;
+    // The wall stands in the unit of the diameter.
+    const auto valueOf = [&](int property) {
+      const auto found =
+          std::ranges::find(values, property, [](const auto& value) { return value.first; });
+      return found == values.end() ? QVariant() : found->second;
+    };
+    const int unit = FPiping.UnitsBore == TPCFUnit::upcfInch ? utInch : utMillimetre;
+    const double wall = AppUnitServer().Convert(valueOf(fmPipeDiameterUnit).toInt(), unit,
+                                                valueOf(fmPipeThickness).toDouble());
+    values += {{fmUsePipeDatabaseProperties, 0},
+               {fmPipeDiameterUnit, unit},
+               {fmPipeDiameter, pipe.Diameter},
+               {fmPipeThickness, wall}};
+    return values;
+  }
+
+  int AddConnector(int beside) {
+    constexpr int distance = 40;
+    const TElementRow node = FNetwork.Row(beside);
+    const QPoint place = node.Rect().Center() + QPoint(distance, distance);
+    TPropertyValues values = DefaultsOf(Connector);
+    values +=
+        {{fmElevation, node.Value(fmElevation)}, {fmElevationUnit, node.Value(fmElevationUnit)}};
+    const int id = FNetwork.AddNode(place.x(), place.y(), Connector, values);
+    Check(id);
+    return id;
+  }
+
+  // One pipe may join two nodes; another one between them gets a connector in its middle.
+  void Join(int from, int to, const TPCFPipe& pipe, double length) {
+    if (from != to && !FNetwork.PipeConnectionExists(from, to))
+      return Check(FNetwork.AddPipe(from, to, pipe.Kind, ValuesOf(pipe, length)));
+    const int middle = AddConnector(from);
+    Join(from, middle, pipe, length / 2);
+    Join(middle, to, pipe, length / 2);
+  }
+
+  // Files list the parts of a line the way it flows.
+  void SetExits(const TPCFPipe& pipe) {
+    if (!FNetwork.GetIsElementValidById(pipe.Id)) return;
+    for (const TPCFPipe::TEnd* end : {&pipe.From, &pipe.To}) {
+      const TElementRow node = FNetwork.Row(end->Node);
+      const bool isExit = IsJunctionWithExitKind(node.Kind())
+                              ? end->IsBranch
+                              : IsDirectionalElementKind(node.Kind()) && end == &pipe.From;
+      if (isExit) node.SetInteger(fmDirectionalExitPipeNumber, pipe.Id);
+    }
+  }
+
+  // A valve at the end of a line needs a second pipe, whatever the file leaves out behind it.
+  void CloseEnd(int node, const TPCFPipe& pipe) {
+    const int kind = FNetwork.Row(node).Kind();
+    if (ElementGroup(kind) <= JunctionGroup || FNetwork.GetAttachedPipesCount(node) != 1) return;
+    const double inch = FPiping.UnitsCoords == TPCFUnit::upcfInch ? 1 : 25.4;
+    TPCFPipe rest;
+    rest.Kind = pipe.Kind;
+    rest.Diameter = pipe.Diameter;
+    Join(node, AddConnector(node), rest, 4 * inch);
+  }
+
+  const TPCFNetwork& FPiping;
+  TNetwork& FNetwork;
+  std::vector<const TPCFPipe*> FPipes;
+  QHash<int, int> FPipeCounts;  // of the nodes that have any
+  QHash<int, TPropertyValues> FDefaults;
+};
+
+QString MappingsFile() {
+  return AppDocumentObjects().Settings.GetPCFMappingsFilename();
+}
+
+void Store(const TPCFImport& import, TIniFile& ini) {
+  TIniFile::TBatch batch(ini);
+  import.Mappings.SaveToIni(ini);
+  import.Settings.SaveToIni(ini);
+  batch.Commit();
+}
+
+bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
+                   const TChoosePCFOptions& choose) {
+  TIniFile ini(MappingsFile());
+  TPCFImport import;
+  import.Piping.LoadFromPCF(fileName, ReadPCFNumberFormat(ini));
+  import.Piping.UpdateConnections();
+  import.Settings.LoadFromIni(ini);
+  if (ini.SectionExists("MAPPINGS"))
+    import.Mappings.LoadFromIni(ini);
+  else
+    import.Mappings.LoadFromIni(
+        TIniFile(FindPathIn(AppDocumentObjects().Settings.ApplicationPath(), "RV3-PCF.INI")));
+  import.Mappings.MapKinds(import.Piping);
+  if (choose) {
+    if (!choose(import)) return false;
+    import.Mappings.MapKinds(import.Piping);
+    try {
+      Store(import, ini);
+    } catch (const TError& error) {
+      // Where nobody may write, the choice holds for this file.
+      content.Messages.Add({.Text = error.Message()});
+    }
+  }
+
+  constexpr int zoom = 80;
+  TNetwork& network = content.Network;
+  network.FSnap = TSnapMode::None;
+  network.SetScalePercent(zoom);
+  TPCFBuilder(import.Piping, network).Build(import.Window);
+  network.FSnap = TSnapMode::Isometric;
+  content.Flowsheet.Snap = int(TSnapMode::Isometric);
+  RemoveNodeOverlaps(network, import.Settings.MaxOverlapProcessing);
+  network.ClearSelections();
+  return true;
+}
+
+}  // namespace
+
+TFileFormat PCFFileFormat(const TChoosePCFOptions& choose) {
+  return {
+      "PCF",
+      [choose](TDocument::TContent& content, const QString& fileName,
+               const TDocument::TOpenRequest&) { return ImportPCFFile(content, fileName, choose); },
+      {}};
+}
+
+TPCFSettings ReadPCFSettings() {
+  TPCFSettings settings;
+  settings.LoadFromIni(TIniFile(MappingsFile()));
+  return settings;
+}

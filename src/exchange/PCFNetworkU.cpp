@@ -1,0 +1,350 @@
+#include "exchange/PCFNetworkU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <map>
+#include <numbers>
+#include <numeric>
+#include <set>
+
+#include "exchange/PCFFileU.h"
+#include "platform/ErrorU.h"
+
+namespace {
+
+constexpr int SteelPipe = 201;
+constexpr int OpenEnd = 304;
+constexpr int Connector = 401;
+
+// Parts that resist the flow, turn or end it, and stay elements of their own.
+constexpr const char* Fittings[] = {"VALVE", "INSTRUMENT", "FILTER", "TRAP", "REDUCER", "ELBOW",
+                                    "BEND",  "TEE",        "CROSS",  "OLET", "END-"};
+
+bool IsFitting(const TPCFNode& node) {
+  return node.HasBranch() || std::ranges::any_of(Fittings, [&](const char* kind) {
+           return node.PCFKind.startsWith(QLatin1StringView(kind));
+         });
+}
+
+class TPCFReader {
+ public:
+  TPCFReader(const QString& fileName, const TNumberFormat& format)
+      : FFileName(fileName), FFormat(format) {}
+
+  TPCFPipe ReadPCFPipe(const TPCFEntry& entry, int id) const {
+    TPCFPipe pipe;
+    int ends = 0;
+    pipe.Kind = SteelPipe;
+    ReadElement(entry, id, pipe, [&](const TPCFLine& line, const QString& key) {
+      if (key != u"END-POINT" || ends == 2) return;
+      (ends++ == 0 ? pipe.From : pipe.To).Point = ReadEndPoint(line);
+      if (const double bore = ReadBore(line); bore > 0) pipe.Diameter = bore;
+    });
+    if (ends < 2)
+      throw TError("_ErrPCFPipe", "%1, line %2: this pipe has no END-POINT for each of its ends.",
+                   {FFileName, QString::number(entry.Line)});
+    return pipe;
+  }
+
+  TPCFNode ReadPCFNode(const TPCFEntry& entry, int id) const {
+    TPCFNode node;
+    node.Kind = Connector;
+    ReadElement(entry, id, node, [&](const TPCFLine& line, const QString& key) {
+      const bool isBranch = key == u"BRANCH1-POINT" || key == u"BRANCH2-POINT";
+      if (isBranch || key == u"END-POINT" || key == u"CO-ORDS")
+        node.Ports.push_back({ReadEndPoint(line), ReadBore(line), isBranch});
+      else if (key == u"CENTRE-POINT")
+        node.Centre = ReadEndPoint(line);
+      else if (key == u"SKEY")
+        node.SKEY = line.Words.value(1);
+      else if (key == u"ANGLE")
+        node.Angle = TextToInt(line.Words.value(1)).value_or(0);
+    });
+    return node;
+  }
+
+ private:
+  template <class TRead>
+  void ReadElement(const TPCFEntry& entry, int id, TPCFElement& element, TRead read) const {
+    element.Id = id;
+    element.PCFKind = entry.Name;
+    for (const TPCFLine& line : entry.Attributes) {
+      const QString key = line.Words[0].toUpper();
+      if (line.Words.size() > 1)
+        element.UDFs += line.Words[0] + "=0:" + line.Words.mid(1).join(u' ');
+      if (key == u"ITEM-CODE") element.Name = line.Words.value(1);
+      read(line, key);
+    }
+  }
+
+  double ReadNumber(const TPCFLine& line, int word) const {
+    QString text = line.Words.value(word);
+    if (FFormat.ThousandSeparator != FFormat.DecimalSeparator)
+      text.remove(FFormat.ThousandSeparator);
+    constexpr double farthest = 1e9;
+    if (const auto value = TextToFloat(text, FFormat); value && std::abs(*value) < farthest)
+      return *value;
+    throw TError("_ErrPCFPoint", "%1, line %2: a point needs three numbers, but this is \"%3\".",
+                 {FFileName, QString::number(line.Number), line.Words.join(u' ')});
+  }
+  TDoubleEndPoint ReadEndPoint(const TPCFLine& line) const {
+    return {ReadNumber(line, 1), ReadNumber(line, 2), ReadNumber(line, 3)};
+  }
+  double ReadBore(const TPCFLine& line) const {
+    return line.Words.size() > 4 ? ReadNumber(line, 4) : 0;
+  }
+
+  const QString& FFileName;
+  const TNumberFormat& FFormat;
+};
+
+}  // namespace
+
+double DistanceOf(const TDoubleEndPoint& a, const TDoubleEndPoint& b) {
+  return std::hypot(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
+}
+
+// Which element each part becomes: itself, or the fitting that takes it in.
+class TPCFOwners {
+ public:
+  struct TOwner {
+    int Node = -1;  // its index
+    bool IsBranch = false;
+  };
+  struct TContact : TOwner {
+    double Bore = 0;
+  };
+
+  explicit TPCFOwners(const std::vector<TPCFNode>& nodes) : FNodes(nodes), FOwners(nodes.size()) {
+    for (int i = 0; i < int(nodes.size()); ++i)
+      for (const TPCFNode::TPort& port : nodes[i].Ports) FPlaces[port.Point].push_back({i, &port});
+    for (int i = 0; i < int(nodes.size()); ++i)
+      if (IsFitting(nodes[i])) Begin(i);
+    Spread();
+    // Flanges between two pipes, say, with no fitting beside them.
+    for (int i = 0; i < int(nodes.size()); ++i) {
+      if (FOwners[i].Node < 0) Begin(i);
+      Spread();
+    }
+  }
+
+  // The elements that meet at a point, one of each.
+  std::vector<TContact> At(const TDoubleEndPoint& point) const {
+    std::vector<TContact> contacts;
+    const auto place = FPlaces.find(point);
+    if (place == FPlaces.end()) return contacts;
+    for (const auto& [index, port] : place->second) {
+      const TOwner& owner = FOwners[index];
+      if (std::ranges::find(contacts, owner.Node, &TContact::Node) == contacts.end())
+        contacts.push_back({{owner.Node, owner.IsBranch || port->IsBranch}, port->Bore});
+    }
+    return contacts;
+  }
+  std::vector<TDoubleEndPoint> Points() const {
+    std::vector<TDoubleEndPoint> points;
+    for (const auto& [point, ports] : FPlaces) points.push_back(point);
+    return points;
+  }
+
+ private:
+  struct TPlacedPort {
+    int Node = 0;
+    const TPCFNode::TPort* Port = nullptr;
+  };
+
+  void Begin(int node) {
+    FOwners[node] = {node, false};
+    FOpen.push_back(node);
+  }
+  // From all beginnings at once, so that each part goes to the nearest.
+  void Spread() {
+    while (!FOpen.empty()) {
+      const int node = FOpen.front();
+      FOpen.pop_front();
+      for (const TPCFNode::TPort& port : FNodes[node].Ports)
+        for (const TPlacedPort& other : FPlaces.at(port.Point)) {
+          if (FOwners[other.Node].Node >= 0) continue;
+          FOwners[other.Node] = {FOwners[node].Node, FOwners[node].IsBranch || port.IsBranch};
+          FOpen.push_back(other.Node);
+        }
+    }
+  }
+
+  const std::vector<TPCFNode>& FNodes;
+  std::map<TDoubleEndPoint, std::vector<TPlacedPort>> FPlaces;
+  std::vector<TOwner> FOwners;
+  std::deque<int> FOpen;
+};
+
+TDoubleEndPoint TPCFNode::Position() const {
+  if (Centre) return *Centre;
+  const TPort* first = nullptr;
+  const TPort* last = nullptr;
+  for (const TPort& port : Ports) {
+    if (port.IsBranch) continue;
+    if (!first) first = &port;
+    last = &port;
+  }
+  if (!first) return Ports[0].Point;
+  return {std::midpoint(first->Point.X, last->Point.X),
+          std::midpoint(first->Point.Y, last->Point.Y),
+          std::midpoint(first->Point.Z, last->Point.Z)};
+}
+
+bool TPCFNode::HasBranch() const {
+  return std::ranges::any_of(Ports, &TPort::IsBranch);
+}
+
+void TPCFNetwork::LoadFromPCF(const QString& fileName, const TNumberFormat& format) {
+  const TRawPCF file = TRawPCF::FromFile(fileName);
+  const auto unit = [&](const char* name) {
+    return file.Setting(name) == u"INCH" ? TPCFUnit::upcfInch : TPCFUnit::upcfMM;
+  };
+  UnitsBore = unit("UNITS-BORE");
+  UnitsCoords = unit("UNITS-CO-ORDS");
+  const TPCFReader reader(fileName, format);
+  Nodes.clear();
+  Pipes.clear();
+  for (const TPCFEntry& entry : file.Nodes)
+    Nodes.push_back(reader.ReadPCFNode(entry, int(Nodes.size()) + 1));
+  for (const TPCFEntry& entry : file.Pipes)
+    Pipes.push_back(reader.ReadPCFPipe(entry, -int(Pipes.size()) - 1));
+  if (Pipes.empty())
+    throw TError("_ErrPCFEmpty",
+                 "There are no pipes in %1. It is damaged, or no piping component file.",
+                 {fileName});
+}
+
+// A branch that is welded onto a pipe lies in the middle of it.
+void TPCFNetwork::SplitPipesAtBranches() {
+  constexpr double detour = 0.01;
+  for (TPCFNode& node : Nodes) {
+    if (!node.Centre || !node.HasBranch() ||
+        !std::ranges::all_of(node.Ports, &TPCFNode::TPort::IsBranch))
+      continue;
+    const TDoubleEndPoint centre = *node.Centre;
+    const auto pipe = std::ranges::find_if(Pipes, [&](const TPCFPipe& item) {
+      return DistanceOf(item.From.Point, centre) + DistanceOf(centre, item.To.Point) <=
+             item.Length() + detour;
+    });
+    if (pipe == Pipes.end()) continue;
+    node.Ports.push_back({centre, pipe->Diameter, false});
+    if (pipe->From.Point == centre || pipe->To.Point == centre) continue;
+    TPCFPipe rest = *pipe;
+    rest.Id = -int(Pipes.size()) - 1;
+    rest.From.Point = pipe->To.Point = centre;
+    Pipes.push_back(rest);
+  }
+}
+
+// Where a pipe ends at nothing. The next pipe may go on there.
+void TPCFNetwork::AddOpenEnds() {
+  std::set<TDoubleEndPoint> taken;
+  for (const TPCFNode& node : Nodes)
+    for (const TPCFNode::TPort& port : node.Ports) taken.insert(port.Point);
+  for (const TPCFPipe& pipe : Pipes)
+    for (const TDoubleEndPoint& point : {pipe.From.Point, pipe.To.Point}) {
+      if (!taken.insert(point).second) continue;
+      TPCFNode end;
+      end.Id = int(Nodes.size()) + 1;
+      end.Kind = OpenEnd;
+      end.PCFKind = "END-POSITION-OPEN";
+      end.Ports.push_back({point, pipe.Diameter, false});
+      Nodes.push_back(end);
+    }
+}
+
+// Files may give the bore of pipes alone.
+double TPCFNetwork::DiameterBeside(const TPCFPipe& pipe) const {
+  const auto touches = [&](const TPCFPipe::TEnd& end) {
+    return end.Node == pipe.From.Node || end.Node == pipe.To.Node;
+  };
+  const auto other = std::ranges::find_if(Pipes, [&](const TPCFPipe& item) {
+    return item.Diameter > 0 && (touches(item.From) || touches(item.To));
+  });
+  return other == Pipes.end() ? 0 : other->Diameter;
+}
+
+// By pipes as long as it is from the middle of one to that of the other, in the order of the file.
+void TPCFNetwork::JoinFittings(const TPCFOwners& owners) {
+  std::set<std::pair<int, int>> joined;
+  for (const TDoubleEndPoint& point : owners.Points()) {
+    const std::vector<TPCFOwners::TContact> contacts = owners.At(point);
+    for (size_t i = 1; i < contacts.size(); ++i) {
+      const auto& [from, to] = std::minmax(
+          contacts[0], contacts[i], [](const auto& a, const auto& b) { return a.Node < b.Node; });
+      if (!joined.emplace(from.Node, to.Node).second) continue;
+      const auto endAt = [&](const TPCFOwners::TContact& contact) {
+        const TPCFNode& node = Nodes[contact.Node];
+        return TPCFPipe::TEnd{node.Position(), node.Id, contact.IsBranch};
+      };
+      TPCFPipe pipe;
+      pipe.Id = -int(Pipes.size()) - 1;
+      pipe.Kind = SteelPipe;
+      pipe.PCFKind = "PIPE";
+      pipe.From = endAt(from);
+      pipe.To = endAt(to);
+      pipe.Diameter = std::max(from.Bore, to.Bore);
+      if (!(pipe.Diameter > 0)) pipe.Diameter = DiameterBeside(pipe);
+      Pipes.push_back(pipe);
+    }
+  }
+}
+
+// Supports, for example, and fittings that only touch each other.
+void TPCFNetwork::RemoveUnreached(size_t firstShortPipe) {
+  std::set<int> reached;
+  const auto reach = [&](const TPCFPipe& pipe) {
+    return int(reached.insert(pipe.From.Node).second) + int(reached.insert(pipe.To.Node).second);
+  };
+  const auto isReached = [&](const TPCFPipe& pipe) { return reached.contains(pipe.From.Node); };
+  for (size_t i = 0; i < firstShortPipe; ++i) reach(Pipes[i]);
+  for (int found = 1; found > 0;) {
+    found = 0;
+    for (const TPCFPipe& pipe : Pipes)
+      if (isReached(pipe) || reached.contains(pipe.To.Node)) found += reach(pipe);
+  }
+  std::erase_if(Pipes, [&](const TPCFPipe& pipe) { return !isReached(pipe); });
+  std::erase_if(Nodes, [&](const TPCFNode& node) { return !reached.contains(node.Id); });
+}
+
+void TPCFNetwork::UpdateConnections() {
+  SplitPipesAtBranches();
+  AddOpenEnds();
+  const TPCFOwners owners(Nodes);
+  for (TPCFPipe& pipe : Pipes)
+    for (TPCFPipe::TEnd* end : {&pipe.From, &pipe.To}) {
+      const TPCFOwners::TContact contact = owners.At(end->Point).front();
+      end->Node = Nodes[contact.Node].Id;
+      end->IsBranch = contact.IsBranch;
+    }
+  const size_t firstShortPipe = Pipes.size();
+  JoinFittings(owners);
+  RemoveUnreached(firstShortPipe);
+}
+
+std::vector<QPoint> TPCFNetwork::PlacesWithin(QSize window) const {
+  constexpr double pixelsPerInch = 96;
+  constexpr double pixelsPerMillimetre = pixelsPerInch / 25.4;
+  constexpr int margin = 40;
+  const double cosine = std::numbers::sqrt3 / 2;  // of 30 degrees
+  std::vector<QPointF> seen;
+  QPointF low(HUGE_VAL, HUGE_VAL), high(-HUGE_VAL, -HUGE_VAL);
+  for (const TPCFNode& node : Nodes) {
+    const auto [x, y, z] = node.Position();
+    const QPointF point(cosine * (x - y), -(x + y) / 2 - z);
+    seen.push_back(point);
+    low = {std::min(low.x(), point.x()), std::min(low.y(), point.y())};
+    high = {std::max(high.x(), point.x()), std::max(high.y(), point.y())};
+  }
+  const QPointF size = high - low;
+  const QSize room = (window - QSize(2 * margin, 2 * margin)).expandedTo({margin, margin});
+  double scale = UnitsCoords == TPCFUnit::upcfInch ? pixelsPerInch : pixelsPerMillimetre;
+  if (size.x() * scale > room.width()) scale = room.width() / size.x();
+  if (size.y() * scale > room.height()) scale = room.height() / size.y();
+  std::vector<QPoint> places;
+  for (const QPointF& point : seen)
+    places.push_back(((point - low) * scale).toPoint() + QPoint(margin, margin));
+  return places;
+}

@@ -1,0 +1,90 @@
+#include "exchange/PCFSettingsU.h"
+
+#include <QFileInfo>
+
+#include "exchange/PCFNetworkU.h"
+#include "foundation/ElementKindsU.h"
+#include "platform/FilesU.h"
+#include "platform/IniFileU.h"
+
+namespace {
+
+constexpr char SettingsSection[] = "Settings";
+constexpr char MappingsSection[] = "MAPPINGS";
+
+QString KeyOf(const QString& line) {
+  return line.section(u'=', 0, 0);
+}
+
+}  // namespace
+
+void TPCFSettings::LoadFromIni(const TIniFile& ini) {
+  MaxOverlapProcessing =
+      ini.ReadInteger(SettingsSection, "MaxOverlapProcessing", MaxOverlapProcessing);
+  PostProcessScriptFilename =
+      ini.ReadString(SettingsSection, "PostProcessScriptFilename", PostProcessScriptFilename);
+}
+
+void TPCFSettings::SaveToIni(TIniFile& ini) const {
+  ini.WriteInteger(SettingsSection, "MaxOverlapProcessing", MaxOverlapProcessing);
+  ini.WriteString(SettingsSection, "PostProcessScriptFilename", PostProcessScriptFilename);
+}
+
+bool TPCFSettings::CanRunPostProcessScriptFile() const {
+  return !PostProcessScriptFilename.isEmpty() &&
+         QFileInfo(FindPath(PostProcessScriptFilename)).isFile();
+}
+
+TNumberFormat ReadPCFNumberFormat(const TIniFile& ini) {
+  TNumberFormat format = DotFormat();
+  const auto read = [&](const char* key, QChar& separator) {
+    const QString text = ini.ReadString("Options", key);
+    if (!text.isEmpty()) separator = text[0];
+  };
+  read("DecimalSeparator", format.DecimalSeparator);
+  read("ThousandSeparator", format.ThousandSeparator);
+  return format;
+}
+
+void TPCFMappings::LoadFromIni(const TIniFile& ini) {
+  FLines = ini.ReadSectionValues(MappingsSection);
+}
+
+void TPCFMappings::SaveToIni(TIniFile& ini) const {
+  for (const QString& line : FLines)
+    ini.WriteString(MappingsSection, KeyOf(line), line.section(u'=', 1));
+}
+
+int TPCFMappings::IndexOf(const QString& key) const {
+  for (int i = 0; i < FLines.size(); ++i)
+    if (KeyOf(FLines[i]).compare(key, Qt::CaseInsensitive) == 0) return i;
+  return -1;
+}
+
+int TPCFMappings::FindKind(const QString& pcfKind, const QString& skey, int defaultKind) const {
+  const QString part = pcfKind + u'-';
+  int index = IndexOf(part + skey);
+  for (int i = 0; index < 0 && !pcfKind.isEmpty() && i < FLines.size(); ++i)
+    if (KeyOf(FLines[i]).contains(part)) index = i;
+  return index < 0 ? defaultKind : TextToInt(FLines[index].section(u'=', 1)).value_or(defaultKind);
+}
+
+void TPCFMappings::AddKind(const QString& pcfKind, const QString& skey, int kind) {
+  const QString key = pcfKind + u'-' + skey;
+  const QString line = key + u'=' + QString::number(kind);
+  if (const int index = IndexOf(key); index >= 0)
+    FLines[index] = line;
+  else
+    FLines += line;
+}
+
+int TPCFMappings::MappedKind(const TPCFElement& element) const {
+  const int kind = FindKind(element.PCFKind, element.SKEY, element.Kind);
+  const bool isUsable = *ElementKind(kind).Name && IsPipeKind(kind) == IsPipeKind(element.Kind);
+  return isUsable ? kind : element.Kind;
+}
+
+void TPCFMappings::MapKinds(TPCFNetwork& network) const {
+  for (TPCFPipe& pipe : network.Pipes) pipe.Kind = MappedKind(pipe);
+  for (TPCFNode& node : network.Nodes) node.Kind = MappedKind(node);
+}

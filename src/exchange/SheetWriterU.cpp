@@ -1,0 +1,155 @@
+#include "exchange/SheetWriterU.h"
+
+#include <xlsxwriter.h>
+
+#include <QBuffer>
+#include <QFile>
+#include <QRegularExpression>
+#include <cmath>
+
+#include "exchange/XlsFileU.h"
+#include "platform/ErrorU.h"
+#include "platform/FilesU.h"
+#include "platform/VariantU.h"
+
+namespace {
+
+constexpr int LongestText = 32767;
+constexpr int LongestName = 31;
+
+[[noreturn]] void ThrowNotMade(lxw_error error) {
+  throw TError("_ErrWriteWorkbook", "The workbook cannot be written. %1",
+               {QString::fromUtf8(lxw_strerror(error))});
+}
+void Check(lxw_error error) {
+  if (error != LXW_NO_ERROR) ThrowNotMade(error);
+}
+
+lxw_color_t ColorOf(QRgb color) {
+  const lxw_color_t rgb = color & 0xFFFFFF;
+  return rgb == 0 ? lxw_color_t(LXW_COLOR_BLACK) : rgb;  // 0 would be none
+}
+
+}  // namespace
+
+void WriteSheet(const QString& fileName, const std::vector<QVariantList>& rows,
+                const QString& name) {
+  if (fileName.endsWith(".xls", Qt::CaseInsensitive))
+    return ReplaceFile(fileName, MakeXlsFile(rows, name));
+  TWorkbookWriter book;
+  book.AddSheet(name);
+  for (int row = 0; row < int(rows.size()); ++row)
+    for (int column = 0; column < rows[row].size(); ++column)
+      book.Write(row, column, rows[row][column]);
+  book.Save(fileName);
+}
+
+// The library writes to a file of its own, from which the finished workbook is taken.
+TWorkbookWriter::TWorkbookWriter() : FTemporaryFile(CreateTempFile()) {
+  FBook = workbook_new(QFile::encodeName(FTemporaryFile).constData());
+  if (!FBook) ThrowNotMade(LXW_ERROR_MEMORY_MALLOC_FAILED);
+}
+
+TWorkbookWriter::~TWorkbookWriter() {
+  if (FBook) lxw_workbook_free(FBook);
+  QFile::remove(FTemporaryFile);
+}
+
+void TWorkbookWriter::AddSheet(const QString& name) {
+  static const QRegularExpression forbidden("[\\[\\]:*?/\\\\']");
+  const QString allowed = QString(name).replace(forbidden, " ").left(LongestName);
+  FSheet = workbook_add_worksheet(FBook, allowed.toUtf8().constData());
+  if (!FSheet) ThrowNotMade(LXW_ERROR_SHEETNAME_ALREADY_USED);
+}
+
+void TWorkbookWriter::SetWidth(int firstColumn, int lastColumn, double characters) {
+  Check(worksheet_set_column(FSheet, lxw_col_t(firstColumn), lxw_col_t(lastColumn), characters,
+                             nullptr));
+}
+
+void TWorkbookWriter::SetHeight(int row, int pixels) {
+  Check(worksheet_set_row_pixels(FSheet, lxw_row_t(row), uint32_t(pixels), nullptr));
+}
+
+void TWorkbookWriter::SetLandscape() {
+  worksheet_set_landscape(FSheet);
+  worksheet_fit_to_pages(FSheet, 1, 0);
+}
+
+void TWorkbookWriter::Write(int row, int column, const QVariant& value, const TCellFormat& format) {
+  lxw_format* const look = FormatOf(format);
+  const auto line = lxw_row_t(row);
+  const auto place = lxw_col_t(column);
+  if (row >= LXW_ROW_MAX || column >= LXW_COL_MAX)
+    ThrowNotMade(LXW_ERROR_WORKSHEET_INDEX_OUT_OF_RANGE);
+  if (VarIsNumber(value)) {
+    const double number = VarToFloat(value);
+    // NaN would make a file that nobody can open.
+    Check(std::isfinite(number) ? worksheet_write_number(FSheet, line, place, number, look)
+                                : worksheet_write_blank(FSheet, line, place, look));
+  } else if (value.typeId() == QMetaType::Bool) {
+    Check(worksheet_write_boolean(FSheet, line, place, value.toBool(), look));
+  } else {
+    const QString text = VarToText(value).left(LongestText);
+    Check(text.isEmpty()
+              ? worksheet_write_blank(FSheet, line, place, look)
+              : worksheet_write_string(FSheet, line, place, text.toUtf8().constData(), look));
+  }
+}
+
+void TWorkbookWriter::AddPicture(int row, int column, const QImage& picture, QSize size) {
+  constexpr int dotsPerMeter = 3780;  // 96 to the inch, as sheets have them
+  if (picture.isNull() || size.isEmpty()) return;
+  QImage image = picture;
+  image.setDotsPerMeterX(dotsPerMeter);
+  image.setDotsPerMeterY(dotsPerMeter);
+  QBuffer png;
+  png.open(QIODevice::WriteOnly);
+  image.save(&png, "PNG");
+  char noDescription[] = "";
+  lxw_image_options options{};
+  options.x_offset = options.y_offset = 2;
+  options.x_scale = double(size.width()) / image.width();
+  options.y_scale = double(size.height()) / image.height();
+  options.description = noDescription;
+  Check(worksheet_insert_image_buffer_opt(
+      FSheet, lxw_row_t(row), lxw_col_t(column),
+      reinterpret_cast<const unsigned char*>(png.data().constData()), size_t(png.data().size()),
+      &options));
+}
+
+lxw_format* TWorkbookWriter::FormatOf(const TCellFormat& format) {
+  if (format == TCellFormat()) return nullptr;
+  lxw_format*& made = FFormats[format];
+  if (made) return made;
+  made = workbook_add_format(FBook);
+  if (format.IsBold) format_set_bold(made);
+  if (format.Wraps) format_set_text_wrap(made);
+  if (format.Shrinks) format_set_shrink(made);
+  constexpr uint8_t alignments[] = {LXW_ALIGN_NONE, LXW_ALIGN_LEFT, LXW_ALIGN_CENTER,
+                                    LXW_ALIGN_RIGHT};
+  format_set_align(made, alignments[int(format.Align)]);
+  if (format.IsMiddle) format_set_align(made, LXW_ALIGN_VERTICAL_CENTER);
+  if (format.TextColor) format_set_font_color(made, ColorOf(format.TextColor));
+  if (format.Fill) {
+    format_set_pattern(made, LXW_PATTERN_SOLID);
+    format_set_fg_color(made, ColorOf(format.Fill));
+  }
+  if (format.Frame & TCellFormat::Left) format_set_left(made, LXW_BORDER_THIN);
+  if (format.Frame & TCellFormat::Top) format_set_top(made, LXW_BORDER_THIN);
+  if (format.Frame & TCellFormat::Right) format_set_right(made, LXW_BORDER_THIN);
+  if (format.Frame & TCellFormat::Bottom) format_set_bottom(made, LXW_BORDER_THIN);
+  QByteArray digits = "General";
+  if (format.Decimals >= 0) digits = "0";
+  if (format.Decimals > 0) digits += "." + QByteArray(std::min(format.Decimals, 15), '0');
+  if (!format.Unit.empty())
+    digits += "\" " + QByteArray::fromStdString(format.Unit).replace('"', '\'') + '"';
+  if (digits != "General") format_set_num_format(made, digits.constData());
+  return made;
+}
+
+void TWorkbookWriter::Save(const QString& fileName) {
+  const lxw_error error = workbook_close(std::exchange(FBook, nullptr));  // frees it, too
+  Check(error);
+  ReplaceFile(fileName, ReadWholeFile(FTemporaryFile));
+}

@@ -1,0 +1,77 @@
+// Workbooks as spreadsheet programs open them. Rows of plain values take one call; sheets with
+// formats, widths and pictures a writer:
+//
+//   WriteSheet("Results.xlsx", {{"#", "Flow"}, {1, 12.5}});
+//
+//   TWorkbookWriter book;
+//   book.AddSheet("Pipes");
+//   book.SetWidth(0, 0, 24);
+//   book.Write(0, 0, "Length", {.IsBold = true});
+//   book.Save("Pipes.xlsx");
+//
+// Rows and columns count from 0. Numbers become numbers; nothing, NaN and infinities leave a cell
+// empty. A text is never taken for a formula.
+#pragma once
+
+#include <QColor>
+#include <QImage>
+#include <QVariant>
+#include <map>
+#include <string>
+#include <vector>
+
+struct lxw_format;
+struct lxw_workbook;
+struct lxw_worksheet;
+
+// One sheet of plain values. The extension chooses the format: ".xls" that of older programs, which
+// has room for 65,536 rows and 256 columns, anything else ".xlsx".
+void WriteSheet(const QString& fileName, const std::vector<QVariantList>& rows,
+                const QString& name = "Sheet1");
+
+struct TCellFormat {
+  enum class TAlign { ByValue, Left, Center, Right };
+  enum : int { Left = 1, Top = 2, Right = 4, Bottom = 8 };
+
+  bool IsBold = false;
+  bool Wraps = false;    // long texts take several lines,
+  bool Shrinks = false;  // or smaller letters
+  TAlign Align = TAlign::ByValue;
+  bool IsMiddle = false;  // between top and bottom
+  QRgb TextColor = 0;     // 0: the usual one
+  QRgb Fill = 0;          // 0: none
+  int Frame = 0;          // edges with a thin line
+  int Decimals = -1;      // of a number; as many as it has
+  std::string Unit = {};  // shown behind a number, in UTF-8
+
+  auto operator<=>(const TCellFormat&) const = default;
+};
+
+class TWorkbookWriter {
+ public:
+  TWorkbookWriter();
+  ~TWorkbookWriter();
+  TWorkbookWriter(const TWorkbookWriter&) = delete;
+  TWorkbookWriter& operator=(const TWorkbookWriter&) = delete;
+
+  // Everything that follows goes into it. Characters that names of sheets may not have become
+  // blanks.
+  void AddSheet(const QString& name);
+  void SetWidth(int firstColumn, int lastColumn, double characters);
+  void SetHeight(int row, int pixels);
+  void Write(int row, int column, const QVariant& value, const TCellFormat& format = {});
+  // At the corner of a cell, in pixels as a sheet at 100 % shows them.
+  void AddPicture(int row, int column, const QImage& picture, QSize size);
+  void SetLandscape();  // and as wide as the paper
+  // Replaces the file. Throws when it cannot be written, or when there was too much for a sheet.
+  // Nothing may be added afterwards.
+  void Save(const QString& fileName);
+
+ private:
+  lxw_format* FormatOf(const TCellFormat& format);
+
+  lxw_workbook* FBook;
+  lxw_worksheet* FSheet = nullptr;
+  QString FTemporaryFile;
+  std::map<TCellFormat, lxw_format*> FFormats;
+};

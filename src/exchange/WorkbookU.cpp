@@ -1,0 +1,488 @@
+#include "exchange/WorkbookU.h"
+
+#include <QFileInfo>
+#include <algorithm>
+#include <cmath>
+
+#include "document/BillOfMaterialsU.h"
+#include "document/ElementEditingU.h"
+#include "document/ElementTableU.h"
+#include "exchange/SheetReaderU.h"
+#include "exchange/SheetWriterU.h"
+#include "foundation/PrintSettingsU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/FilePropertiesU.h"
+#include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
+
+namespace {
+
+// Names by which the workbook is read again, and users know the sheets: not translated.
+constexpr char ProjectSheet[] = "Project Info";
+constexpr char FlowsheetSheet[] = "Flowsheet";
+constexpr char TableSheet[] = "Table of Results";
+constexpr char BillSheet[] = "Bill Of Materials";
+constexpr char WarningsSheet[] = "Warnings";
+
+constexpr int WideColumn = 50;
+
+using enum TCellFormat::TAlign;
+
+// --- Sheets of two columns
+
+class TPairs {
+ public:
+  TPairs(TWorkbookWriter& book, const char* sheet, int firstRow, const TCellFormat& format)
+      : FBook(book), FRow(firstRow), FFormat(format) {
+    book.AddSheet(sheet);
+    book.SetWidth(0, 1, WideColumn);
+  }
+  void Add(const QVariant& a, const QVariant& b = {}, bool isBold = false) {
+    TCellFormat format = FFormat;
+    format.IsBold = isBold;
+    FBook.Write(FRow, 0, a, format);
+    FBook.Write(FRow, 1, b, format);
+    ++FRow;
+  }
+  void Title(const QString& text) { Add(text, {}, true); }
+  void Skip() { ++FRow; }
+
+ private:
+  TWorkbookWriter& FBook;
+  int FRow;
+  TCellFormat FFormat;
+};
+
+void WriteProject(TWorkbookWriter& book, TDocument& document) {
+  const TFileProperties properties = document.FileProperties();
+  const TRVCalculationSettings& settings = document.CalculationSettings();
+  const QFileInfo file(document.FileName());
+  const auto withUnit = [](double value, int unit) {
+    return FloatToText(value) + u' ' + AppUnitServer().GetUnitName(unit);
+  };
+  const auto yesNo = [](bool value) { return value ? Text("_Yes", "Yes") : Text("_No", "No"); };
+
+  TPairs lines(book, ProjectSheet, 1, {.Shrinks = true, .Align = Left});
+  lines.Add(Text("_ExcelFilename", "Filename"), file.completeBaseName());
+  lines.Add(Text("_ExcelFileLocation", "File Location"),
+            document.IsNewFile() ? QString() : file.path() + u'/');
+  lines.Add(Text("_ExcelFileCreated", "File Created"), properties.DateCreatedText());
+  lines.Add(Text("_ExcelLastModified", "Last Modified"), properties.LastModifiedText());
+  lines.Add(Text("_ExcelAttributes", "Attributes"),
+            properties.HasPassword() ? Text("_ExcelProtected", "Password Protected")
+                                     : Text("_ExcelNotProtected", "Not Protected"));
+  lines.Add(Text("_ExcelNodeCount", "Number of Nodes"), document.Network().NodeCount());
+  lines.Add(Text("_ExcelPipeCount", "Number of Pipes"), document.Network().PipeCount());
+  lines.Add(Text("_ExcelConvergenceCount", "Convergence Count"), settings.ConvergenceCount);
+  lines.Add(Text("_ExcelWarningsCount", "Warnings Count"), settings.WarningsCount);
+  lines.Add(Text("_ExcelMaximumIterations", "Maximum Iterations"),
+            settings.MaximumNumberOfIterations);
+  lines.Add(Text("_ExcelFlowTolerance", "Flow Convergence Tolerance"),
+            ConvergenceLevelText(settings.FlowConvergenceTolerance));
+  lines.Add(Text("_ExcelPressureTolerance", "Pressure Convergence Tolerance"),
+            ConvergenceLevelText(settings.PressureConvergenceTolerance));
+  lines.Add(Text("_ExcelTemperatureTolerance", "Temperature Convergence Tolerance"),
+            ConvergenceLevelText(settings.TemperatureConvergenceTolerance));
+  lines.Add(Text("_ExcelRelaxConvergence", "Relax Convergence"),
+            yesNo(settings.RelaxConvergenceCriteria));
+  lines.Add(Text("_ExcelAtmosphericPressure", "Atmospheric Pressure"),
+            withUnit(settings.AtmosphericPressure, settings.AtmosphericPressureUnit));
+  lines.Add(Text("_ExcelInitializationTemperature", "Initialization Temperature"),
+            FloatToText(settings.InitializationTemperature) + QStringLiteral(" °C"));
+  lines.Add(Text("_ExcelAssumedZeroFlow", "Assumed Zero Flow"), settings.AssumedZeroFlow);
+  lines.Add(Text("_ExcelGravity", "Acceleration due to Gravity"),
+            withUnit(settings.Gravity, settings.GravityUnit));
+  lines.Add(Text("_ExcelDeltaDensity", "Incompressible Flow Density Change Limit"),
+            settings.DeltaDensity);
+  lines.Add(Text("_ExcelLaminarEnd", "Reynolds No for onset of Transition Flow"),
+            settings.LaminarEnd);
+  lines.Add(Text("_ExcelGasVolume", "Gas Volume Flow Units"),
+            settings.GasVolumeFlowUnits == 0
+                ? Text("_ExcelNormalVolume", "Normal (101325 Pa and 0 C)")
+                : Text("_ExcelStandardVolume", "Standard (101325 Pa and 15 C)"));
+  lines.Add(Text("_ExcelBoosterCorrection", "Include Viscosity Correction for Booster Performance"),
+            settings.IncludeViscosityCorrectionFactorForBoosters
+                ? Text("_ExcelCorrection", "H.I. performance curve corrections included")
+                : Text("_ExcelNoCorrection", "No performance curve corrections"));
+  lines.Add(
+      Text("_ExcelReducers", "Include Reducer/Expander at Control Valves if a size change occurs"),
+      yesNo(settings.IncludeImplicitReducersExpandersForControlValves));
+  lines.Add(Text("_ExcelNotes", "Notes"), properties.FComments);
+}
+
+void WriteBill(TWorkbookWriter& book, TNetwork& network) {
+  const TRVBillOfMaterials bill(network);
+  TPairs lines(book, BillSheet, 0, {.Align = Left});
+  lines.Title(Text("_BillOfMaterials", "Bill Of Materials"));
+  lines.Skip();
+  lines.Title(Text("_Nodes", "Nodes"));
+  for (const auto& item : bill.Nodes) lines.Add(item.Description, item.Quantity);
+  lines.Skip();
+  lines.Title(Text("_Pipes", "Pipes"));
+  for (const auto& item : bill.Pipes) lines.Add(item.Description, bill.GetPipeLengthAsStr(item));
+}
+
+void WriteWarnings(TWorkbookWriter& book, const TDocumentMessages& messages) {
+  TPairs lines(book, WarningsSheet, 0, {.Align = Left});
+  lines.Title(Text("_ReportWarnings", "Warnings"));
+  lines.Skip();
+  lines.Add(Text("_ExcelWarning", "Warning"), Text("_ExcelElement", "Element"), true);
+  for (const TMessageItem& item : messages.Items())
+    if (item.Kind != TMessageKind::mkUser)
+      lines.Add(item.Text, item.ElementId == 0 ? QVariant() : item.ElementId);
+}
+
+// --- The table: elements of one kind after those of another
+
+const TCellFormat KindTitle{
+    .Shrinks = true, .IsMiddle = true, .TextColor = 0xFF000080, .Fill = 0xFFFFFF80};
+constexpr QRgb InputTitle = 0xFF7DFF7D;
+constexpr QRgb ResultTitle = 0xFFC4C4FF;
+
+QString ExactText(double value) {
+  return FormatFloat(value, TFloatFormat::General, 17, 0, DotFormat());
+}
+
+// A spreadsheet program would take it for a formula once the user has touched it.
+QString Guarded(const QString& text) {
+  return text.startsWith(u'=') ? u'"' + text + u'"' : text;
+}
+QString Unguarded(QString text) {
+  if (!text.startsWith("\"=")) return text;
+  text.remove(0, 1);
+  if (text.endsWith(u'"')) text.chop(1);
+  return text;
+}
+
+class TTableSheet {
+ public:
+  TTableSheet(TWorkbookWriter& book, TDocument& document, bool selectedOnly, TExcelInputList& cells)
+      : FBook(book),
+        FCells(cells),
+        FNetwork(document.Network()),
+        FTable(document,
+               {.Columns = TElementTable::TColumnChoice::Export, .Form = TTextForm::Export}),
+        FSelectedOnly(selectedOnly && FNetwork.isElementSelected()) {
+    book.AddSheet(TableSheet);
+    book.SetWidth(0, 0, 24);
+    book.SetWidth(1, 104, 12);
+  }
+
+  void Write() {
+    for (const TElementTable::TSection& section : FTable.Sections()) {
+      QVector<int> elements = section.Elements;
+      if (FSelectedOnly)
+        erase_if(elements, [&](int id) { return !FNetwork.isElementSelectedById(id); });
+      if (elements.isEmpty() || section.Columns.isEmpty()) continue;
+      FBook.Write(FRow++, 0, section.Caption, KindTitle);
+      WriteTitles(section, elements.first());
+      for (const int id : elements) WriteElement(section, id);
+      ++FRow;
+    }
+  }
+
+ private:
+  void WriteTitles(const TElementTable::TSection& section, int example) {
+    const QVector<const TRVBaseRow*> rows = FTable.Rows(section, example);
+    for (int i = 0; i < rows.size(); ++i) {
+      const TElementTable::TColumn& column = section.Columns[i];
+      QString name = column.Name;
+      if (column.IsInput &&
+          static_cast<const TRVInputRow*>(rows[i])->UnitGroupOrPickListLanguageId > 0)
+        name += " (*)";
+      if (!column.Unit.isEmpty()) name += " (" + column.Unit + u')';
+      if (!column.IsInput && column.PropertyId == fmComponentNumber) FCells.IdTitle = name;
+      const int frame = TCellFormat::Top | TCellFormat::Bottom | (i == 0 ? TCellFormat::Left : 0) |
+                        (i == rows.size() - 1 ? TCellFormat::Right : 0);
+      FBook.Write(FRow, i, name,
+                  {.Wraps = true,
+                   .Align = Center,
+                   .IsMiddle = true,
+                   .Fill = column.IsInput ? InputTitle : ResultTitle,
+                   .Frame = frame});
+    }
+    ++FRow;
+  }
+
+  void WriteElement(const TElementTable::TSection& section, int id) {
+    const TElementRow element = FNetwork.Row(id);
+    const QVector<const TRVBaseRow*> rows = FTable.Rows(section, id);
+    for (int i = 0; i < rows.size(); ++i) {
+      if (section.Columns[i].IsInput)
+        WriteInput(section, element, static_cast<const TRVInputRow&>(*rows[i]), i);
+      else
+        WriteResult(element, static_cast<const TRVResultRow&>(*rows[i]), i);
+    }
+    ++FRow;
+  }
+
+  void WriteInput(const TElementTable::TSection& section, const TElementRow& element,
+                  const TRVInputRow& row, int column) {
+    const bool isNumber = row.Visible && row.IsTypedNumber() && !element.IsNull(row.PropertyId) &&
+                          VarIsNumber(row.Value);
+    const TValueText shown = GetInputValueText(element, row, TTextForm::Export);
+    const QString text = isNumber ? ExactText(VarToFloat(row.Value)) : shown.Value;
+    TCellFormat format = Cell;
+    // A number says its unit unless that has a column, where it may be changed.
+    const bool hasUnitColumn = std::ranges::any_of(section.Columns, [&](const auto& other) {
+      return other.IsInput && other.PropertyId == row.UnitGroupId();
+    });
+    if (isNumber && !hasUnitColumn) format.Unit = shown.Unit.toStdString();
+    FBook.Write(FRow, column, isNumber ? row.Value : Guarded(text), format);
+    FCells.AddCell({element.Id(), row.PropertyId, int(row.EditorType),
+                    GetExcelCellAddress(column, FRow + 1), text},
+                   false);
+  }
+
+  void WriteResult(const TElementRow& element, const TRVResultRow& row, int column) {
+    const QString text = GetResultValueText(element, row, TTextForm::Export).Value;
+    TCellFormat format = Cell;
+    const bool isNumber = (row.DataType == dtFloat || row.DataType == dtInteger) &&
+                          VarIsNumber(row.Value) && TextToFloat(text, DotFormat());
+    if (isNumber && row.DataType == dtFloat) format.Decimals = row.Digits;
+    if (row.PropertyId == fmComponentNumber)
+      FCells.Ids.push_back({element.Id(), row.PropertyId, int(etInformation),
+                            GetExcelCellAddress(column, FRow + 1), text});
+    FBook.Write(FRow, column, isNumber ? row.Value : text, format);
+  }
+
+  inline static const TCellFormat Cell{.Shrinks = true, .Align = Center};
+  TWorkbookWriter& FBook;
+  TExcelInputList& FCells;
+  TNetwork& FNetwork;
+  TElementTable FTable;
+  bool FSelectedOnly;
+  int FRow = 0;
+};
+
+// Tells what could not be done, and why.
+template <class TStep>
+void Try(const TError& failure, TStep step) {
+  try {
+    step();
+  } catch (const TError& cause) {
+    const QString why =
+        TError::Format(MultilineText(cause.TextId(), cause.English()), cause.Arguments());
+    throw TError(failure.TextId(), failure.English(), {why});
+  }
+}
+
+// Spreadsheet programs lay a file of their own beside the one that they have open.
+bool IsOpen(const QFileInfo& workbook) {
+  const QString folder = workbook.path() + u'/';
+  return QFileInfo::exists(folder + "~$" + workbook.fileName()) ||
+         QFileInfo::exists(folder + ".~lock." + workbook.fileName() + u'#');
+}
+
+// --- Reading back
+
+bool IsSameNumber(double a, double b) {
+  return std::abs(a - b) <= 1e-14 * std::max(std::abs(a), std::abs(b));
+}
+
+bool IsUnchanged(const TSheet::TCell& cell, const QString& written) {
+  if (VarIsNumber(cell.Value))
+    if (const auto before = TextToFloat(written, DotFormat()))
+      return IsSameNumber(*before, VarToFloat(cell.Value));
+  return Unguarded(VarToTextDot(cell.Value)) == written;
+}
+
+// Finds the rows of elements again after the user has sorted them, or added and deleted others. For
+// a table without the numbers of elements they must be where they were.
+class TRowFinder {
+ public:
+  TRowFinder(const TSheet& sheet, const TExcelInputList& cells) : FSheet(sheet), FCells(cells) {
+    for (const TExcelInputCell& id : cells.Ids)
+      FWritten.insert(id.ElementId, PlaceOfAddress(id.Address));
+  }
+
+  // Null when the cell is gone with its row.
+  const TSheet::TCell* Find(const TExcelInputCell& cell) {
+    TSheet::TPlace place = PlaceOfAddress(cell.Address);
+    const auto id = FWritten.constFind(cell.ElementId);
+    if (id != FWritten.constEnd() && !IsIdAt(*id, cell.ElementId)) {
+      if (FFound.isEmpty()) FindIds();
+      const TSheet::TPlace now = FFound.value(cell.ElementId, {-1, -1});
+      if (now.first < 0) return nullptr;
+      if (now.second != id->second) ThrowColumnsMoved();
+      place.first = now.first;
+    }
+    return FSheet.Find(place);
+  }
+
+ private:
+  [[noreturn]] static void ThrowColumnsMoved() {
+    throw TError("_ExcelColumnsMoved",
+                 "The columns of the sheet have moved. Put them back as they were, save and read "
+                 "again.");
+  }
+  bool IsIdAt(TSheet::TPlace place, int id) const {
+    const TSheet::TCell* cell = FSheet.Find(place);
+    return cell && VarIsNumber(cell->Value) && VarToFloat(cell->Value) == id;
+  }
+  void FindIds() {
+    int column = -1;
+    for (const auto& [place, cell] : FSheet.Cells) {
+      if (VarIsText(cell.Value) && VarToText(cell.Value) == FCells.IdTitle)
+        column = place.second;
+      else if (place.second == column && VarIsNumber(cell.Value))
+        FFound.insert(VarToIntDef(cell.Value, 0), place);
+    }
+    if (FFound.isEmpty()) ThrowColumnsMoved();
+  }
+
+  const TSheet& FSheet;
+  const TExcelInputList& FCells;
+  QHash<int, TSheet::TPlace> FWritten, FFound;  // by element
+};
+
+// The row with what the cell says as its value. Throws when it cannot be.
+TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
+  const QString text = Unguarded(VarToTextDot(cell.Value));
+  switch (row.EditorType) {
+    case etText:
+      row.Value = text;
+      return row;
+    case etInteger:
+    case etFloat: {
+      const TNumberLimits limits = row.Limits();
+      const auto number = VarIsNumber(cell.Value) ? VarToFloat(cell.Value) : limits.Read(text);
+      if (!number || (limits.Integer && *number != std::floor(*number)))
+        throw TError("_ExcelNoNumber", "\"%1\" is no number for %2", {text, row.Name});
+      if (limits.Limited(*number) != *number)
+        throw TError("_ExcelOutOfRange", "%1 is out of the range of %2 (%3)",
+                     {text, row.Name, limits.Describe()});
+      row.Value = limits.Integer ? QVariant(int(*number)) : QVariant(*number);
+      return row;
+    }
+    case etPickList: {
+      const int choice = row.PickList.IndexOf(text);
+      if (choice < 0)
+        throw TError("_ExcelNoChoice", "\"%1\" is no choice of %2 (%3)",
+                     {text, row.Name, row.PickList.Texts().join(", ")});
+      row.Value = row.PickList[choice].Id;
+      return row;
+    }
+    case etUnitList: {
+      const int unit = AppUnitServer().GetUnitId(text);
+      if (unit < 0 || AppUnitServer().GetUnitGroup(unit) != row.UnitGroupId())
+        throw TError("_ExcelNoUnit", "\"%1\" is no unit of %2", {text, row.Name});
+      row.Value = unit;
+      return row;
+    }
+    default:
+      throw TError("_ExcelOnlyHere", "%1 is chosen from a database and can only be changed here",
+                   {row.Name});
+  }
+}
+
+// Of the rows that a kind has for the property, the one that is in force.
+const TRVInputRow* FindRow(const TRVInputRowList& rows, const TExcelInputCell& cell) {
+  const TRVInputRow* found = nullptr;
+  for (int i = 0; i < rows.Count(); ++i) {
+    const TRVInputRow* row = rows.GetRow(i);
+    if (row->PropertyId == cell.PropertyId && int(row->EditorType) == cell.ValueEditor &&
+        (!found || (row->Visible && !found->Visible)))
+      found = row;
+  }
+  return found;
+}
+
+}  // namespace
+
+QString GetWorkbookFileName(TDocument& document, const QString& folder) {
+  const QString base =
+      CreateFolder(folder) + u'/' + QFileInfo(document.FileName()).completeBaseName();
+  const TRDBFileLink& last = document.Network().FExcelInputList.Workbook;
+  QString name = base + ".xlsx";
+  for (int i = 2;; ++i) {
+    const QFileInfo file(name);
+    const bool isFree = !file.exists() || (last.Exists && TRDBFileLink::Of(name) == last);
+    if (isFree && !IsOpen(file)) return name;
+    name = QStringLiteral("%1-%2.xlsx").arg(base).arg(i);
+  }
+}
+
+void WriteExcelWorkbook(TDocument& document, const QString& fileName,
+                        const TRVPrintSettings& settings, const TWorkbookPicture& flowsheet) {
+  const TDocumentScope scope(document);
+  TExcelInputList cells;
+  TWorkbookWriter book;
+  if (settings.ExcelProjectTitle)
+    Try(TError("_ExcelError104", "Unable to transfer Project Data.\n%1"),
+        [&] { WriteProject(book, document); });
+  if (settings.ExcelFlowsheet)
+    Try(TError("_ExcelError105", "Unable to transfer the Flowsheet Picture.\n%1"), [&] {
+      book.AddSheet(FlowsheetSheet);
+      book.AddPicture(0, 0, flowsheet.Image, flowsheet.Size);
+    });
+  if (settings.ExcelTable)
+    Try(TError("_ExcelError106", "Unable to transfer Result Data.\n%1"),
+        [&] { TTableSheet(book, document, settings.ExcelSelectedElementsOnly, cells).Write(); });
+  if (settings.ExcelBillOfMaterials)
+    Try(TError("_ExcelError108", "Unable to transfer the Bill Of Materials.\n%1"),
+        [&] { WriteBill(book, document.Network()); });
+  if (settings.ExcelWarnings)
+    Try(TError("_ExcelError109", "Unable to transfer the Warnings.\n%1"),
+        [&] { WriteWarnings(book, document.Messages()); });
+  Try(TError("_ExcelError102", "Unable to create the Rivulet3 workbook in Excel.\n%1"),
+      [&] { book.Save(fileName); });
+  cells.Workbook = TRDBFileLink::Of(fileName);
+  document.Network().FExcelInputList = std::move(cells);
+}
+
+TWorkbookChanges ReadExcelInputs(TDocument& document) {
+  TNetwork& network = document.Network();
+  const TExcelInputList& cells = network.FExcelInputList;
+  if (network.NodeCount() + network.PipeCount() == 0)
+    throw TError("_ExcelError203", "Network is missing or is empty.");
+  if (cells.Cells().empty()) throw TError("_ExcelError204", "Unable to transfer Input Data.");
+  if (TRDBFileLink::Of(cells.Workbook.Path) == cells.Workbook)
+    throw TError("_ExcelError1",
+                 "You must complete your last edit in Excel before you can read in data.");
+
+  TSheet sheet;
+  qsizetype place = -1;
+  Try(TError("_ExcelError201", "Unable to locate and open Excel Application.\n%1"), [&] {
+    const TWorkbookReader book(cells.Workbook.Path);
+    place = book.SheetNames().indexOf(TableSheet);
+    if (place >= 0) sheet = book.Read(int(place));
+  });
+  if (place < 0) throw TError("_ExcelError205", "Unable to find \"Table of Results\" flowsheet.");
+
+  TWorkbookChanges changes;
+  bool changesResults = false;
+  TElementReader reader(document);
+  TRowFinder rows(sheet, cells);
+  // Before anything is written: columns that have moved end it.
+  std::vector<std::pair<const TExcelInputCell*, const TSheet::TCell*>> found;
+  for (const TExcelInputCell& cell : cells.Cells()) found.emplace_back(&cell, rows.Find(cell));
+  for (const auto& [written, now] : found) {
+    const TExcelInputCell& cell = *written;
+    if (!now || !VariantHasData(now->Value) || IsUnchanged(*now, cell.Value)) continue;
+    if (!network.GetIsElementValidById(cell.ElementId)) continue;
+    try {
+      const TRVInputRow* row = FindRow(reader.Inputs(cell.ElementId), cell);
+      if (!row) continue;  // of another kind by now
+      const TRVInputRow changed = ChangedRow(*row, *now);
+      if (VarSame(changed.Value, network.Row(cell.ElementId).Value(cell.PropertyId))) continue;
+      WriteInputRow(network, std::span(&cell.ElementId, 1), changed);
+      changesResults |=
+          !IsOnlyForDrawing(network.Row(cell.ElementId).Integer(fmComponentKind), cell.PropertyId);
+      ++changes.Count;
+    } catch (const TError& error) {
+      changes.Refused +=
+          cell.Address + ": " +
+          TError::Format(MultilineText(error.TextId(), error.English()), error.Arguments()) +
+          QStringLiteral(":: ElementId=%1; Cell.PropertyId=%2")
+              .arg(cell.ElementId)
+              .arg(cell.PropertyId);
+    }
+  }
+  if (changes.Count == 0) return changes;
+  document.SetModified(true);
+  document.Changed(TDocumentChange::Elements);
+  if (changesResults) document.RequireCalculation();
+  return changes;
+}

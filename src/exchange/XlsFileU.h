@@ -1,0 +1,8 @@
+// Sheets of plain values in the form of spreadsheet programs before 2007.
+#pragma once
+
+#include <QVariant>
+#include <vector>
+
+// Throws when there are more than 65,536 rows or 256 columns.
+QByteArray MakeXlsFile(const std::vector<QVariantList>& rows, const QString& name);

@@ -1,0 +1,137 @@
+#include "scripting/CompiledScriptsU.h"
+
+#include <QScopeGuard>
+#include <algorithm>
+
+#include "foundation/ElementKindsU.h"
+#include "foundation/TextsU.h"
+#include "platform/VariantU.h"
+#include "scripting/SolverScriptsU.h"
+#include "solver/SolverObjectU.h"
+
+void TCompiledScript::AddConstant(const QString& name, const QVariant& value) {
+  const auto known =
+      std::ranges::find(Constants, name, [](const auto& item) { return item.first; });
+  if (known == Constants.end())
+    Constants.emplace_back(name, value);
+  else
+    known->second = value;
+}
+
+namespace {
+
+constexpr int ChartKind = 111;
+constexpr int SheetKind = 112;
+
+void SetConstants(TScripter& scripter, const TCompiledScript& script) {
+  for (const auto& [name, value] : script.Constants)
+    scripter.SetConstant(name, TScriptValue::FromVariant(value));
+}
+
+}  // namespace
+
+bool CompileScript(TProgramScripter& program, TCompiledScript& script) {
+  script.Exceptions.clear();
+  script.Code.clear();
+  SetConstants(program.Scripter, script);
+  program.Scripter.SetSource(script.Source);
+  try {
+    program.Scripter.Compile();
+    script.Code = program.Scripter.SaveCode();
+  } catch (const TError& error) {
+    script.Exceptions += error.Message();
+  }
+  return script.Exceptions.isEmpty();
+}
+
+TScriptValue RunCompiledScript(TProgramScripter& program, TCompiledScript& script) {
+  if (script.Code.isEmpty() && (!script.Exceptions.isEmpty() || !CompileScript(program, script)))
+    return TScriptValue::Null();
+  TScripter& scripter = program.Scripter;
+  const int tag = std::exchange(scripter.Tag, TScripter::Silent);
+  TDocumentMessages messages;
+  TDocumentMessages* const others = std::exchange(program.Context.OwnMessages, &messages);
+  const auto atEnd = qScopeGuard([&] {
+    scripter.Tag = tag;
+    program.Context.OwnMessages = others;
+    script.Messages = messages.Items();
+  });
+  SetConstants(scripter, script);
+  scripter.LoadCode(script.Code);
+  try {
+    return scripter.Execute();
+  } catch (const std::exception& error) {
+    script.Exceptions = {QString::fromUtf8(error.what())};
+    throw;
+  }
+}
+
+QString GetElementScriptRoutineName(int elementId, int kind, int propertyId) {
+  QString routine;
+  if (propertyId == fmPressureLossEventScript)
+    routine = "GetPressureLoss";
+  else if (propertyId == fmNodeDataScript && kind == ChartKind)
+    routine = "GetChartData";
+  else if (propertyId == fmNodeDataScript && kind == SheetKind)
+    routine = "GetSheetData";
+  return QStringLiteral("%1_%2").arg(elementId).arg(routine);
+}
+
+bool TNetworkElementScripts::Prepare(TDocument& document, std::span<const int> elementIds,
+                                     std::function<bool()> isStopped) {
+  FScripts.clear();
+  if (!FWindows.MayRunScripts(document)) return false;
+  FProgram = std::make_unique<TProgramScripter>(document.FlowsheetSettings().BasicScripting
+                                                    ? TScriptLanguage::Basic
+                                                    : TScriptLanguage::Pascal,
+                                                FWindows, FOutput);
+  FProgram->Context.Bind(&document);
+  // One without end must not hold the program.
+  TScripter& scripter = FProgram->Scripter;
+  scripter.OnRunning = [&scripter, isStopped = std::move(isStopped)] {
+    if (isStopped()) scripter.Halt();
+  };
+
+  TNetwork& network = document.Network();
+  const auto add = [&](int id, int property) {
+    const TElementRow element = network.Row(id);
+    TElementScript& script = FScripts.emplace_back();
+    script.ElementId = id;
+    script.PropertyId = property;
+    script.Name = GetElementScriptRoutineName(id, element.Integer(fmComponentKind), property);
+    script.Source = element.Text(property);
+    CompileScript(*FProgram, script);
+  };
+  for (const int id : elementIds) add(id, fmPressureLossEventScript);
+  // Those of charts and sheets are not run here, but their author hears of mistakes.
+  for (const int kind : {ChartKind, SheetKind})
+    for (const int id : network.GetElementNumbers(kind))
+      if (!network.Row(id).Text(fmNodeDataScript).isEmpty()) add(id, fmNodeDataScript);
+  return true;
+}
+
+std::optional<double> TNetworkElementScripts::GetPressureLoss(TDocument&,
+                                                              TSolverAbstractBase& element) {
+  const auto script = std::ranges::find_if(FScripts, [&](const TElementScript& item) {
+    return item.ElementId == element.ElementId() && item.PropertyId == fmPressureLossEventScript;
+  });
+  if (script == FScripts.end()) return {};
+  const TSolverElementScope scope(element);
+  const TScriptValue loss = RunCompiledScript(*FProgram, *script);
+  if (loss.IsNothing()) return {};
+  return loss.ToFloat();
+}
+
+void TNetworkElementScripts::Finish(TDocument& document) {
+  for (const TElementScript& script : FScripts) {
+    for (const TMessageItem& message : script.Messages) document.Messages().Add(message);
+    for (const QString& error : script.Exceptions)
+      document.Messages().Add(
+          {.Id = 0,
+           .Kind = TMessageKind::mkUser,
+           .Text = Text("_ScriptErrorOf", "Script Error: %1 (%2)").arg(error, script.Name),
+           .ElementId = script.ElementId});
+  }
+  FScripts.clear();
+  FProgram.reset();
+}

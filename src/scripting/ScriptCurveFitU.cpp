@@ -1,0 +1,59 @@
+#include "scripting/ScriptCurveFitU.h"
+
+#include "foundation/PackedRecordU.h"
+#include "foundation/RegressionFitU.h"
+#include "platform/StringListU.h"
+#include "scripting/ScriptRecordU.h"
+
+namespace {
+
+struct TRVScriptCurveFitWrapper {};
+
+void EvaluateX(TScriptCall& call) {
+  TCurveFitRecord fit;
+  if (const TExtVariantList* record = RecordArgument(call, 1))
+    CurveFitRecordReadFromVariantList(fit, *record);
+  const TCurveSolution solution = SolveCurveFitForX(fit, call.Float(2),
+                                                    {.Low = call.Float(4),
+                                                     .High = call.Float(5),
+                                                     .Tolerance = call.Float(3),
+                                                     .Decreasing = call.Integer(0) != 0});
+  call.SetArgument(6, TScriptValue(solution.Status));
+  call.SetResult(solution.X);
+}
+
+void EvaluateY(TScriptCall& call) {
+  TPolyFitConstants constants{};
+  const QStringList texts = SplitDelimited(call.Text(3), u';', TSplitRule::Loose);
+  for (std::size_t i = 0; i < constants.size() && i < std::size_t(texts.size()); ++i)
+    constants[i] = TScriptValue(texts[qsizetype(i)]).ToFloat();
+  call.SetResult(EvaluateFit(call.Integer(0), call.Integer(2), constants, call.Float(1),
+                             call.Count() > 4 ? call.Float(4) : 0));
+}
+
+void DoFit(TScriptCall& call) {
+  TRegressionFit fit;
+  fit.AssignXYData(XYDataFromText(call.Text(0)), call.Count() > 4 && call.Boolean(4));
+  fit.DoFit(call.Integer(1), call.Integer(2), false, call.Count() > 3 ? call.Float(3) : 0);
+  call.SetResult(CurveFitConstsToText(fit.GetCurveFitConsts(), ";"));
+}
+
+}  // namespace
+
+void TRVScriptCurveFitWrapperLibrary::Init(TScripter& scripter) {
+  auto& type = scripter.AddClass<TRVScriptCurveFitWrapper>("TRVScriptCurveFitWrapper");
+  // Has always found no points; scripts call it and go on.
+  type.Method(
+      "GetXYData(CurvePoints, var NumPoints, var MinX, var MinY, var MaxX, var MaxY): Integer",
+      [](TScriptCall& call) {
+        call.SetArgument(1, TScriptValue(0));
+        for (int i = 2; i <= 5; ++i) call.SetArgument(i, TScriptValue(0.0));
+        call.SetResult(1);
+      });
+  type.Method(
+      "EvaluateX(CurveType, CurveFit, Y, Accuracy, OverrideMin, OverrideMax, var Success): Float",
+      EvaluateX);
+  type.Method("EvaluateY(FitType, X, O, C, YOff?): Float", EvaluateY);
+  type.Method("DoFit(XYData, Kind, Order, YOff?, ZeroZeroRequired?): String", DoFit);
+  scripter.SetConstant("CurveFit", scripter.Owned(std::make_unique<TRVScriptCurveFitWrapper>()));
+}

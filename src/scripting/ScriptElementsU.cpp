@@ -1,0 +1,194 @@
+#include "scripting/ScriptElementsU.h"
+
+#include <cmath>
+
+#include "document/DocumentObjectsU.h"
+#include "document/ElementSettersU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementCaptionsU.h"
+#include "network/ElementValuesU.h"
+#include "platform/VariantU.h"
+#include "scripting/ScriptRecordU.h"
+
+namespace {
+
+constexpr int NoProperty = -1;
+constexpr int UserField = -2;
+constexpr int UserFieldPrefix = 4;  // "UDF."
+
+int PropertyOfText(const QString& name) {
+  const bool isUserField = name.startsWith(u"UDF.", Qt::CaseInsensitive) ||
+                           name.startsWith(u"UDF_", Qt::CaseInsensitive);
+  return isUserField ? UserField : FieldMapFieldByName(name);
+}
+
+int PropertyArgument(const TScriptCall& call, int index, const TElementRow& element) {
+  if (!call.Argument(index).IsText()) {
+    const int id = call.Integer(index);
+    return id >= 0 && id < fmEndOfPropertyIds ? id : NoProperty;
+  }
+  const int id = call.NumberOf(index, PropertyOfText);
+  return id == NoProperty && element
+             ? AppEnvironmentSet().FindPropertyByName(element.Kind(), call.Text(index))
+             : id;
+}
+
+QString UserFieldName(const TScriptCall& call, int index) {
+  return call.Text(index).mid(UserFieldPrefix);
+}
+
+}  // namespace
+
+void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first) {
+  call.SetResult(0);
+  TNetwork* network = context.Network();
+  const TElementRow element = network ? network->Row(elementId) : TElementRow();
+  if (!element) return;
+  const int property = PropertyArgument(call, first, element);
+  if (property == NoProperty) return;
+  const QVariant value = property == UserField ? element.GetUDFFromName(UserFieldName(call, first))
+                                               : element.Value(property);
+  if (VarIsNothing(value)) return;
+  call.SetResult(value);
+
+  const auto unit = [&](int index) { return AppUnitServer().ResolveUnit(call.Variant(index)); };
+  TUnitChange units{-1, -1};
+  if (call.Count() == first + 2)
+    units = {AppEnvironmentSet().GetStoredUnit(element.Kind(), property), unit(first + 1)};
+  if (call.Count() == first + 3) units = {unit(first + 1), unit(first + 2)};
+  const double number = VarToFloatDef(value, NAN);
+  if (units.From < 0 || units.To < 0 || std::isnan(number)) return;
+  // Head depends on the document's gravity, gauge pressure on its atmosphere.
+  const TDocumentScope scope(*context.Document());
+  call.SetResult(ConvertElementValue(element, property, units, number, CurrentAtmosphere()));
+}
+
+void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first,
+                       const TScriptValue& value) {
+  TNetwork* network = context.Network();
+  const TElementRow element = network ? network->Row(elementId) : TElementRow();
+  if (!element) return;
+  const int property = PropertyArgument(call, first, element);
+  const QVariant newValue = value.ToVariant();
+  if (property == UserField)
+    context.SetValues(elementId, fmUserDefinedFields, [&](const TElementRow& row) {
+      row.SetUDFFromName(UserFieldName(call, first), newValue);
+    });
+  else if (property > fmComponentNumber)
+    context.SetValues(elementId, property, [&](const TElementRow&) {
+      SetElementPropertyValue(*network, elementId, property, newValue);
+    });
+}
+
+void GetScriptKindName(TScriptContext& context, TScriptCall& call, int elementId, int first) {
+  TNetwork* network = context.Network();
+  const TElementRow element = network ? network->Row(elementId) : TElementRow();
+  call.SetResult(element
+                     ? GetElementDescription(element, call.Count() > first && call.Boolean(first))
+                     : QString());
+}
+
+// --- The library
+
+TScriptValue TRVElementWrapperLibrary::Element(int id) {
+  std::shared_ptr<TRVElementWrapper> element = FElements.value(id).lock();
+  // The script may have pointed it at another element since.
+  if (!element || element->Id != id) {
+    element = std::make_shared<TRVElementWrapper>(id);
+    FElements[id] = element;
+  }
+  return FContext.Scripter.Shared(std::move(element));
+}
+
+namespace {
+
+enum TListedKind { lkInputs = 0, lkResults = 1 };
+
+QString InputText(const TElementRow& element, const TRVInputRow& row) {
+  // The list in the row holds only the units that the user wants to see.
+  if (row.EditorType == etUnitList && !element.IsNull(row.PropertyId))
+    return AppUnitServer().GetUnitName(element.Integer(row.PropertyId));
+  return GetInputValueText(element, row, TTextForm::Export).Value;
+}
+QString ResultText(const TElementRow& element, const TRVResultRow& row) {
+  return GetResultValueText(element, row, TTextForm::Export).Value;
+}
+
+template <class TRows, class TTextOf>
+void AddRows(const TElementRow& element, TRows& rows, const TTextOf& textOf,
+             TExtVariantList& list) {
+  rows.SortByRowNo();
+  for (int i = 0; i < rows.Count(); ++i) {
+    const auto& row = *rows.GetRow(i);
+    TExtVariantList& item = AddItem(list);
+    item.AddVariant("ElementId", element.Id());
+    item.AddVariant("PropertyId", row.PropertyId);
+    item.AddVariant("Name", row.Name);
+    item.AddVariant("Value", textOf(element, row));
+    item.AddVariant("DataType", int(row.DataType));
+    item.AddVariant("Visible", row.Visible);
+  }
+}
+
+}  // namespace
+
+void TRVElementWrapperLibrary::GetProperties(TScriptCall& call) {
+  call.SetResult(0);
+  TDocument* document = FContext.Document();
+  const int id = call.Self<TRVElementWrapper>().Id;
+  if (!document || !document->Network().GetIsElementValidById(id)) return;
+  if (!FReader || FReadDocument != document) {
+    FReader = std::make_unique<TElementReader>(*document);
+    FReadDocument = document;
+  }
+  const TElementRow element = document->Network().Row(id);
+  const QString filter = call.Count() > 2 ? call.Text(2) : QString();
+  TExtVariantList& list = RecordToFill(call, 1);
+  if (call.Integer(0) == lkInputs) AddRows(element, FReader->Inputs(id, filter), InputText, list);
+  if (call.Integer(0) == lkResults)
+    AddRows(element, FReader->Results(id, filter), ResultText, list);
+  call.SetResult(list.Count());
+}
+
+void TRVElementWrapperLibrary::Init(TScripter& scripter) {
+  auto& type = scripter.AddClass<TRVElementWrapper>("TRVElementWrapper");
+  const auto id = [](const TScriptCall& call) { return call.Self<TRVElementWrapper>().Id; };
+  const auto get = [this, id](TScriptCall& call) {
+    GetScriptProperty(FContext, call, id(call), 0);
+  };
+
+  type.Property(
+      "Id: Integer", [id](TScriptCall& call) { call.SetResult(id(call)); },
+      [](TScriptCall& call) { call.Self<TRVElementWrapper>().Id = int(call.Value().ToInteger()); });
+  type.DefaultProperty("Property[PropertyNameOrId]: Variant", get, [this, id](TScriptCall& call) {
+    SetScriptProperty(FContext, call, id(call), 0, call.Value());
+  });
+  type.Method("Get(PropertyNameOrId, FromUnitId?, ToUnitId?): Variant", get);
+  type.Method("Set(PropertyNameOrId, Value)", [this, id](TScriptCall& call) {
+    SetScriptProperty(FContext, call, id(call), 0, call.Argument(1));
+  });
+  type.Method("GetProperties(Kind, var PropsList, Filter?): Integer",
+              [this](TScriptCall& call) { GetProperties(call); });
+  type.Method("GetKindName(UseShortVersion?): String",
+              [this, id](TScriptCall& call) { GetScriptKindName(FContext, call, id(call), 0); });
+  type.Method("PropertyExists(PropertyName): Boolean", [this, id](TScriptCall& call) {
+    TNetwork* network = FContext.Network();
+    const TElementRow element = network ? network->Row(id(call)) : TElementRow();
+    const int property = PropertyArgument(call, 0, element);
+    call.SetResult(property == UserField ? element && element.UDFExists(UserFieldName(call, 0))
+                                         : property != NoProperty);
+  });
+  type.Property(
+      "Status: Integer",
+      [this, id](TScriptCall& call) {
+        TNetwork* network = FContext.Network();
+        const TElementRow element = network ? network->Row(id(call)) : TElementRow();
+        call.SetResult(element ? element.Value(fmStatus) : QVariant(0));
+      },
+      [this, id](TScriptCall& call) {
+        const int status = int(call.Value().ToInteger());
+        FContext.SetValues(id(call), fmStatus, [status](const TElementRow& element) {
+          element.SetInteger(fmStatus, status);
+        });
+      });
+}

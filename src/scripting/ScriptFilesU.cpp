@@ -1,0 +1,60 @@
+#include "scripting/ScriptFilesU.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+#include "platform/FilesU.h"
+#include "platform/TextCodecU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
+
+namespace {
+
+bool HasExtension(const QString& fileName, std::initializer_list<const char*> extensions) {
+  const QString extension = QFileInfo(fileName).suffix().toUpper();
+  return std::ranges::any_of(extensions, [&](const char* item) { return extension == item; });
+}
+
+}  // namespace
+
+bool IsBasicScriptFile(const QString& fileName) {
+  return HasExtension(fileName, {"BSC", "BCU"});
+}
+
+bool IsCompiledScriptFile(const QString& fileName) {
+  return HasExtension(fileName, {"PCU", "BCU"});
+}
+
+void RunScriptFile(const QString& fileName, TDocument* document, TScriptWindows& windows,
+                   TScriptOutput& output, const std::function<void(TScripter&)>& prepare) {
+  const QByteArray content = ReadWholeFile(fileName);
+  TProgramScripter program(
+      IsBasicScriptFile(fileName) ? TScriptLanguage::Basic : TScriptLanguage::Pascal, windows,
+      output);
+  program.Context.Bind(document);
+  if (prepare) prepare(program.Scripter);
+  // Values that a script set are shown when it has ended, also when it failed.
+  const auto atEnd = qScopeGuard([&] {
+    if (program.Context.Document() && !TDocument::IsBusy())
+      windows.Refresh(*program.Context.Document(), false);
+  });
+  if (IsCompiledScriptFile(fileName))
+    program.Scripter.LoadCode(content);
+  else
+    program.Scripter.SetSource(DecodeText(content));
+  program.Scripter.Execute();
+}
+
+QStringList GetListedScripts() {
+  QStringList names;
+  for (const QFileInfo& file :
+       QDir(AppSettings().GetScriptsListFolder()).entryInfoList(QDir::Files, QDir::Name))
+    if (HasExtension(file.filePath(), {"PSC"}) && !file.fileName().startsWith(u'_'))
+      names += file.completeBaseName();
+  return names;
+}
+
+QString ListedScriptFile(const QString& name) {
+  return QDir(AppSettings().GetScriptsListFolder()).filePath(name + ".PSC");
+}

@@ -1,0 +1,18 @@
+// Scripts that are kept in files: picked by the user, listed in a menu or named at the start of the
+// program. Each run has a scripter of its own.
+#pragma once
+
+#include "scripting/ScriptLibrariesU.h"
+
+bool IsBasicScriptFile(const QString& fileName);
+bool IsCompiledScriptFile(const QString& fileName);
+
+// On this document, or on none. Throws what is wrong with the script or its file. `prepare` may
+// listen to the scripter.
+void RunScriptFile(const QString& fileName, TDocument* document, TScriptWindows& windows,
+                   TScriptOutput& output, const std::function<void(TScripter&)>& prepare = {});
+
+// The scripts that the menu offers, by their names without an extension. Those whose name begins
+// with "_" are parts of others.
+QStringList GetListedScripts();
+QString ListedScriptFile(const QString& name);

@@ -1,0 +1,229 @@
+// What scripts do to the document of "Network": calculating, opening, saving, and drawing. Each
+// edit is one step of undo.
+#include <QFileInfo>
+
+#include "document/BillOfMaterialsU.h"
+#include "document/BusyGuardU.h"
+#include "document/ElementEditingU.h"
+#include "document/FlowsheetEditsU.h"
+#include "document/NetworkDataU.h"
+#include "foundation/FileUtilsU.h"
+#include "network/Network.Clipboard.h"
+#include "platform/FilesU.h"
+#include "scripting/ScriptNetworkU.h"
+#include "scripting/ScriptRecordU.h"
+
+// --- Calculating and files
+
+namespace {
+
+// Lets the user stop the script, and the program paint, while a network is calculated.
+class TScriptCalculation : public TCalculationObserver {
+ public:
+  explicit TScriptCalculation(TScripter& scripter) : FScripter(scripter) {}
+  bool OnIteration(int) override {
+    FScripter.GiveWay();
+    return false;
+  }
+
+ private:
+  TScripter& FScripter;
+};
+
+bool IsTrue(const TScriptCall& call, int index) {
+  return call.Count() > index && call.Boolean(index);
+}
+
+void CalculateNetwork(TScriptContext& context, TDocument& document, TScriptCall& call) {
+  // What was missing may have been set since.
+  if (document.Messages().HasLinkErrors() && !TDocument::IsBusy()) document.RefreshMessages();
+  TScriptCalculation observer(context.Scripter);
+  call.SetResult(document.Calculate(&observer));
+  if (IsTrue(call, 0)) context.Windows.Refresh(document, false);
+}
+
+void Load(TScriptContext& context, TDocument& document, TScriptCall& call) {
+  try {
+    call.SetResult(document.Open(call.Text(0)));
+  } catch (const TError& error) {
+    call.SetResult(false);
+    context.Output.Add(error.what());
+  }
+}
+
+void Save(TScriptContext& context, TDocument& document, TScriptCall& call) {
+  for (const TError& problem : document.Save(call.Text(0))) context.Output.Add(problem.what());
+}
+
+void SavePicture(TScriptContext& context, TDocument& document, TScriptCall& call) {
+  call.SetResult(context.Windows.SaveFlowsheetPicture(document, FindPath(call.Text(0))));
+}
+
+void GetFlowsheetExtents(TDocument& document, TScriptCall& call) {
+  const TElementRect extents = document.Network().GetFlowsheetExtents().Elements;
+  int index = 0;
+  for (const int value : {extents.X1, extents.Y1, extents.X2, extents.Y2})
+    call.SetArgument(index++, TScriptValue(value));
+}
+
+void GetBillOfMaterials(TDocument& document, TScriptCall& call) {
+  const TRVBillOfMaterials bill(document.Network());
+  TExtVariantList& list = RecordToFill(call, 0);
+  const auto add = [&](const auto& item, const QVariant& quantity) {
+    TExtVariantList& record = AddItem(list);
+    record.AddVariant("Kind", item.Kind);
+    record.AddVariant("Description", item.Description);
+    record.AddVariant("Quantity", quantity);
+  };
+  for (const auto& node : bill.Nodes) add(node, node.Quantity);
+  for (const auto& pipe : bill.Pipes) add(pipe, bill.GetPipeLengthAsStr(pipe));
+  call.SetResult(bill.Nodes.size() + bill.Pipes.size());
+}
+
+}  // namespace
+
+void TRVNetworkWrapperLibrary::AddDocument(TScriptClass& type) {
+  type.Method("Calculate(Refresh?): Integer", [this](TScriptCall& call) {
+    if (TDocument* document = FContext.Document())
+      CalculateNetwork(FContext, *document, call);
+    else
+      call.SetResult(int(crNoDocument));
+  });
+  type.Method("Load(Filename): Boolean", On(Load));
+  type.Method("Save(Filename)", On(Save));
+  type.Method("Refresh(Repaint?)",
+              On([](TScriptContext& context, TDocument& document, TScriptCall& call) {
+                context.Windows.Refresh(document, IsTrue(call, 0));
+              }));
+  type.Property("Filename: String", On([](TDocument& document, TScriptCall& call) {
+                  call.SetResult(document.FileName());
+                }),
+                On([](TDocument& document, TScriptCall& call) {
+                  document.Network().FFilename = call.Value().ToText();
+                }));
+  type.Property(
+      "AutoRefresh: Boolean", [this](TScriptCall& call) { call.SetResult(FContext.AutoRefresh); },
+      [this](TScriptCall& call) { FContext.AutoRefresh = call.Value().ToBoolean(); });
+  type.Method("SaveFlowsheetToMetafile(Filename): Boolean", On(SavePicture));
+  type.Method("SaveFlowsheetToImageFile(Filename): Boolean", On(SavePicture));
+  type.Method("GetFlowsheetExtents(var X1, var Y1, var X2, var Y2)", On(GetFlowsheetExtents));
+  type.Method("GetBillOfMaterials(var BOMItems): Integer", On(GetBillOfMaterials));
+}
+
+// --- Drawing
+
+namespace {
+
+bool IsKnownNode(int kind) {
+  return IsNodeKind(kind) && !ElementKindName(kind).isEmpty();
+}
+
+// Scripts select nothing. A new node has the data of the component that it starts with.
+void FinishNode(TNetwork& network, int id) {
+  network.UpdateElementSelectionStatus(id, TSelectAction::Deselect);
+  if (id != 0) ApplyEquipmentDataFromDatabase(network, id, network.Row(id).Text(fmComponentDBName));
+}
+
+void AddNode(TDocument& document, TScriptCall& call) {
+  const int kind = call.Integer(2);
+  int id = 0;
+  if (IsKnownNode(kind))
+    document.Edit(TUndoOp::uoAddNode, [&](TNetwork& network) {
+      id = PlaceElement(network, kind, {call.Integer(0), call.Integer(1)});
+      FinishNode(network, id);
+    });
+  call.SetResult(id);
+}
+
+void AddPipe(TDocument& document, TScriptCall& call) {
+  const int kind = call.Integer(2);
+  int id = 0;
+  if (IsPipeKind(kind) && !ElementKindName(kind).isEmpty())
+    document.Edit(TUndoOp::uoAddPipe, [&](TNetwork& network) {
+      id = AddPipeBetween(network, call.Integer(0), call.Integer(1), kind);
+    });
+  call.SetResult(id);
+}
+
+int AddGraphic(TDocument& document, int kind, const TElementRect& bounds, const QString& text) {
+  int id = 0;
+  if (IsGraphicKind(kind) && !ElementKindName(kind).isEmpty())
+    document.Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
+      id = network.AddGraphicObject(kind, bounds, document.FlowsheetSettings().TextFont, text);
+      network.UpdateElementSelectionStatus(id, TSelectAction::Deselect);
+    });
+  return id;
+}
+
+void InsertNodeInPipe(TDocument& document, TScriptCall& call) {
+  const int pipe = call.Integer(0), kind = call.Integer(1);
+  const bool splits =
+      call.Count() > 2 ? call.Boolean(2) : bool(document.FlowsheetSettings().SplitPipeOnInsertion);
+  int id = 0;
+  if (pipe < 0 && document.Network().GetIsElementValidById(pipe) && CanStandInPipe(kind))
+    document.Edit(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& network) {
+      id = PlaceElementInPipe(network, pipe, kind, network.Row(pipe).Rect().Center(), splits);
+      FinishNode(network, id);
+    });
+  call.SetResult(id);
+}
+
+void DeleteElement(TDocument& document, TScriptCall& call) {
+  document.Edit(TUndoOp::uoDelete, [&](TNetwork& network) {
+    FitNodesToPipes(network, network.DeleteElement(call.Integer(0)));
+  });
+}
+
+void InsertTemplate(TDocument& document, TScriptCall& call) {
+  const QString fileName = FindPath(call.Text(2));
+  call.SetResult(false);
+  if (!QFileInfo(fileName).isFile()) return;
+  TNetworkClipboard content;
+  content.LoadFromFile(fileName);
+  Paste(document, content, {call.Integer(0), call.Integer(1)}, TUndoOp::uoInsertTemplate);
+  call.SetResult(true);
+}
+
+void AddText(TDocument& document, TScriptCall& call) {
+  constexpr int text = 102;
+  call.SetResult(
+      AddGraphic(document, text, {call.Integer(0), call.Integer(1), 0, 0}, call.Text(2)));
+}
+
+void AddGraphicObject(TDocument& document, TScriptCall& call) {
+  const TElementRect bounds{call.Integer(1), call.Integer(2), call.Integer(3), call.Integer(4)};
+  call.SetResult(AddGraphic(document, call.Integer(0), bounds, {}));
+}
+
+void ChangeElement(TDocument& document, TScriptCall& call) {
+  ChangeElementKind(document, call.Integer(0), call.Integer(1));
+}
+
+void Clear(TDocument& document, TScriptCall&) {
+  ClearNetwork(document);
+}
+
+}  // namespace
+
+void TRVNetworkWrapperLibrary::AddEdits(TScriptClass& type) {
+  const struct {
+    const char* Signature;
+    void (*Handler)(TDocument&, TScriptCall&);
+  } edits[] = {
+      {"Clear()", Clear},
+      {"AddNode(X, Y, Kind): Integer", AddNode},
+      {"AddPipe(StartNode, EndNode, Kind): Integer", AddPipe},
+      {"AddText(X, Y, Text): Integer", AddText},
+      {"AddGraphicObject(Kind, X1, Y1, X2, Y2): Integer", AddGraphicObject},
+      {"InsertNodeInPipe(PipeId, Kind, SplitPipeOnInsertion?): Integer", InsertNodeInPipe},
+      {"ChangeElement(ElementId, Kind)", ChangeElement},
+      {"DeleteElement(ElementId)", DeleteElement},
+      {"InsertTemplate(X, Y, TemplateFilename): Boolean", InsertTemplate},
+  };
+  for (const auto& [signature, handler] : edits)
+    type.Method(signature, [change = On(handler)](TScriptCall& call) {
+      // Scripts of elements run while their network is calculated, which must keep its elements.
+      { const TBusyGuard isIdle; }
+      change(call);
+    });
+}

@@ -1,0 +1,108 @@
+// Charts that lie on the flowsheet: how they get there, what they follow, and their dialog.
+#include "app/charts/FlowsheetChartU.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QTableWidget>
+
+#include "DialogTester.h"
+#include "app/databases/CurveChartU.h"
+#include "app/shell/MainWindowU.h"
+
+namespace {
+
+class TFlowsheetCharts : public TDialogTest {
+ protected:
+  TFlowsheetCharts() {
+    Main = std::make_unique<TRVMain>();
+    Main->resize(1400, 900);
+    Main->show();
+    Main->ShowDocument(
+        *Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
+    Main->Commands().Run("mToolsCalculate");
+  }
+  TDocument& Document() { return *Main->ActiveDocument(); }
+  int Id(const char* name) { return Document().Network().GetElementByUniqueName(name).Id(); }
+  int Selected() { return Document().Network().GetSelectedElementNumbers().value(0); }
+  QImage Draw(int chart) {
+    const TElementRect r = Document().Network().GetElementBoundsById(chart);
+    return Main->ActiveFlowsheet()
+        ->Painter()
+        .Picture({r.X1, r.Y1, r.Width(), r.Height()}, {.IsPrint = true})
+        .ToImage({r.Width(), r.Height()});
+  }
+
+  std::unique_ptr<TRVMain> Main;
+};
+
+TEST_F(TFlowsheetCharts, FollowTheElementThatTheyShow) {
+  Document().SelectOnly({Id("Pump")});
+  Main->ShowDataPage(dpChart);
+  static_cast<TCurveChart*>(Main->findChild<QWidget*>("ElementChart"))->OnInsertInFlowsheet();
+  const int chart = Selected();
+  ASSERT_EQ(Document().Network().Row(chart).Kind(), tcChart);
+  EXPECT_EQ(Main->CurrentTool(), tcResize);
+
+  Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
+    network.SetElementBoundsById(chart, {60, 300, 460, 520}, true);
+  });
+  const QImage before = Draw(chart);
+  QTest::qWait(50);
+  TakeScreenshot(*Main, "flowsheet-chart");
+  Document().Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    network.EditRow(Id("Hill tank")).SetProperty(fmElevation, 12.0);
+  });
+  Main->Commands().Run("mToolsCalculate");
+  EXPECT_NE(Draw(chart), before);
+}
+
+TEST_F(TFlowsheetCharts, AreEditedInTheirDialog) {
+  TChartObject object;
+  object.Chart.Curves = {{.Name = "Level", .Line = {{0, 1}, {1, 3}}}};
+  std::optional<QString> stored;
+  const auto edit = [&](const std::function<void(QDialog&)>& act) {
+    WithDialog([&] { stored = EditChartProperties(Document(), object.ToJson(), &Owner); }, act);
+    if (stored) object = TChartObject::FromJson(*stored);
+  };
+  edit([&](QDialog& form) {
+    At<QLineEdit>(form, "Title:").setText("Tank");
+    auto* points = form.findChild<QTableWidget*>();
+    points->item(1, 1)->setText("4");
+    TakeScreenshot(form, "chart-properties-values");
+    PressOk(form);
+  });
+  EXPECT_EQ(object.Chart.Title, "Tank");
+  EXPECT_EQ(object.Chart.Curves.at(0).Line, (TPtsArray{{0, 1}, {1, 4}}));
+
+  edit([&](QDialog& form) {
+    At<QComboBox>(form, "Shows:").setCurrentIndex(TChartObject::Path);
+    const auto choose = [&](const char* caption, const char* node) {
+      At<QComboBox>(form, caption).setCurrentText(QString("%1 [%2]").arg(node).arg(Id(node)));
+    };
+    choose("Start Node:", "River");
+    choose("End Node:", "Hill tank");
+    TakeScreenshot(form, "chart-properties-path");
+    PressOk(form);
+  });
+  EXPECT_EQ(object.EndNode, Id("Hill tank"));
+  const TChart shown = ChartOfObject(Document(), object);
+  EXPECT_EQ(shown.Title, "Tank");
+  EXPECT_GT(shown.Curves.at(0).Line.size(), 5u);
+
+  stored.reset();
+  edit([&](QDialog& form) {
+    At<QComboBox>(form, "Shows:").setCurrentIndex(TChartObject::Element);
+    At<QComboBox>(form, "Element:").setCurrentText(QString("Pump [%1]").arg(Id("Pump")));
+    TakeScreenshot(form, "chart-properties-element");
+  });
+  EXPECT_FALSE(stored);  // cancelled
+
+  // An element that is gone leaves a chart that says so.
+  object.Source = TChartObject::Element;
+  object.ElementId = 999;
+  object.Chart.Title.clear();
+  EXPECT_EQ(ChartOfObject(Document(), object).Title, "The element of this chart does not exist.");
+  EXPECT_FALSE(CreateChartBitmap(Document(), object.ToJson(), {200, 100}, 1).IsEmpty());
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+// The windows of studies, from choosing elements to the table of cases.
+#include <QClipboard>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTableWidget>
+#include <QTreeWidget>
+
+#include "DialogTester.h"
+#include "app/controls/NumberInputU.h"
+#include "app/shell/MainWindowU.h"
+#include "app/studies/StudiesF.h"
+
+namespace {
+
+class TStudyWindows : public TDialogTest {
+ protected:
+  TStudyWindows() {
+    Main = std::make_unique<TRVMain>();
+    Main->show();
+    Main->ShowDocument(
+        *Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
+    Run("mToolsCalculate");
+  }
+  ~TStudyWindows() override { OnRunStudyScript = nullptr; }
+
+  void Run(const char* command) { Main->Commands().Run(command); }
+  TNetwork& Network() { return Main->ActiveDocument()->Network(); }
+  int Id(const char* name) { return Network().GetElementByUniqueName(name).Id(); }
+  QDialog& Window() {
+    for (QDialog* dialog : Main->findChildren<QDialog*>())
+      if (dialog->isVisible()) return *dialog;
+    throw std::runtime_error("no window");
+  }
+  // Through the dialog that the button opens.
+  void Choose(QDialog& window, const char* button, const char* element, const char* value) {
+    WithDialog([&] { Button(window, button).click(); },
+               [&](QDialog& form) {
+                 form.findChild<QLineEdit*>()->setText(element);
+                 auto* values = form.findChild<QTreeWidget*>();
+                 for (QTreeWidgetItem* item : values->findItems(value, Qt::MatchExactly))
+                   item->setSelected(true);
+                 TakeScreenshot(form, "study-values");
+                 PressOk(form);
+               });
+  }
+  static QTableWidget& Table(QDialog& window, const char* name) {
+    return *window.findChild<QTableWidget*>(name);
+  }
+
+  std::unique_ptr<TRVMain> Main;
+};
+
+TEST_F(TStudyWindows, TabulateCases) {
+  Run("mToolsMultiCalc");
+  QDialog& window = Window();
+  EXPECT_FALSE(Button(window, "C&alculate").isEnabled());
+  Choose(window, "Add &Input", "Hill tank", "Elevation");
+  Choose(window, "Add &Results", "Pump [2]", "Duty Flow");
+  const auto number = [&](int column) {
+    return static_cast<TNumberField*>(Table(window, "StudyInputs").cellWidget(0, column));
+  };
+  const double elevation = Network().Row(Id("Hill tank")).Float(fmElevation);
+  EXPECT_NEAR(number(1)->Value(), 0.5 * elevation, 1e-9);
+  number(1)->SetValue(10);
+  number(2)->SetValue(30);
+  number(3)->SetValue(4);
+  Button(window, "C&alculate").click();
+  const QTableWidget& cases = Table(window, "StudyCases");
+  ASSERT_EQ(cases.rowCount(), 5);
+  EXPECT_EQ(cases.item(4, 0)->text(), "30");
+  // The higher the tank, the less is pumped.
+  EXPECT_GT(cases.item(0, 1)->text().toDouble(), cases.item(4, 1)->text().toDouble());
+  EXPECT_EQ(Network().Row(Id("Hill tank")).Float(fmElevation), elevation);
+  TakeScreenshot(window, "study-multi-calc");
+  Button(window, "Cop&y").click();
+  EXPECT_EQ(QApplication::clipboard()->text().count('\n'), 5);
+
+  // The next window begins with the study that was saved last.
+  Messages.Files = {Program.Path("tank.rmc")};
+  Button(window, "&Save").click();
+  window.close();
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  Run("mToolsMultiCalc");
+  EXPECT_EQ(Table(Window(), "StudyInputs").rowCount(), 1);
+  EXPECT_EQ(Table(Window(), "StudyCases").rowCount(), 0);
+}
+
+TEST_F(TStudyWindows, FindAnInput) {
+  Run("mToolsBackCalculateInput");
+  QDialog& window = Window();
+  Choose(window, "&Input", "Pump [2]", "Operating Speed");
+  Choose(window, "&Result", "Pump [2]", "Duty Flow");
+  At<TNumberField>(window, "Wanted:").SetValue(8);
+  EXPECT_FALSE(Button(window, "&Use").isEnabled());
+  Button(window, "C&alculate").click();
+  QTest::qWait(50);
+  TakeScreenshot(window, "study-back-calc");
+  EXPECT_EQ(Network().Row(2).Float(fmBoosterOperatingSpeed), 2900);
+  Button(window, "&Use").click();
+  Run("mToolsCalculate");
+  EXPECT_NEAR(Network().Row(2).Float(fmInternalFlow), 8, 0.001);
+  // It ends with its document.
+  Main->CloseDocument(*Main->ActiveDocument());
+  EXPECT_THROW(Window(), std::runtime_error);
+}
+
+}  // namespace

@@ -1,0 +1,147 @@
+#include "document/CalculationStudiesU.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/FilesU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TStudies : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocument Document;
+  TPipeline Line{Document.Network()};
+  const TStudyValue Flow{Line.End, fmBoundaryFlow};  // kg/s
+  const TStudyValue Length{Line.Pipe, fmPipeLength};
+  const TStudyValue Loss{Line.Pipe, fmPressureLoss};
+
+  double Stored(int id, int property) { return Document.Network().Row(id).Float(property); }
+  // Without any study.
+  double LossAt(double flow) {
+    Document.Network().Row(Line.End).SetFloat(fmBoundaryFlow, flow);
+    EXPECT_EQ(Document.Calculate(), crSolved);
+    const double loss = Stored(Line.Pipe, fmPressureLoss);
+    Document.Network().Row(Line.End).SetFloat(fmBoundaryFlow, 5.0);
+    EXPECT_EQ(Document.Calculate(), crSolved);
+    return loss;
+  }
+};
+
+TEST_F(TStudies, OfferTheNumbersOfAnElement) {
+  const auto flow = FindStudyInput(Document, Flow);
+  ASSERT_TRUE(flow);
+  EXPECT_EQ(flow->Present, 5.0);
+  EXPECT_EQ(flow->Unit, "kg/s");
+  ASSERT_TRUE(FindStudyResult(Document, Loss));
+  EXPECT_FALSE(FindStudyResult(Document, Loss)->Present);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  EXPECT_NEAR(*FindStudyResult(Document, Loss)->Present, Stored(Line.Pipe, fmPressureLoss), 1e-6);
+  EXPECT_FALSE(FindStudyInput(Document, {Line.End, fmFluid}));
+}
+
+TEST_F(TStudies, CalculateAllCombinationsAndGiveTheInputsBack) {
+  const double expected = LossAt(4);
+  const double before = Stored(Line.Pipe, fmPressureLoss);
+  Document.SetModified(false);
+  const int undoSteps = Document.Network().UndoManager().CanUndo();
+
+  TMultiCalc study;
+  study.Inputs = {{Flow, 2, 6, 2}, {Length, 50, 100, 1}};
+  study.Results = {Loss};
+  ASSERT_EQ(study.CaseCount(), 6);
+  QStringList calls;
+  const auto cases =
+      study.Run(Document, {.RunScript = [&](const QString&, int number, int count) {
+                  calls += QString("%1/%2").arg(number).arg(count);
+                  Document.Messages().Add({0, TMessageKind::mkUser, calls.last(), 0});
+                  // Scripts may edit too.
+                  Document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+                    network.EditRow(Line.Tank).SetProperty(fmBoundaryPressure, 4.0);
+                  });
+                }});
+  ASSERT_EQ(cases.size(), 6u);
+  EXPECT_EQ(cases[2].Inputs, (std::vector<double>{4, 50}));
+  EXPECT_NEAR(*cases[2].Results[0], expected, 0.01 * expected);
+  EXPECT_NEAR(*cases[3].Results[0] / *cases[2].Results[0], 2, 0.02);
+  EXPECT_EQ(cases[5].Messages, QStringList{"6/6"});
+
+  EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
+  EXPECT_EQ(Stored(Line.Pipe, fmPipeLength), 50);
+  EXPECT_EQ(Stored(Line.Tank, fmBoundaryPressure), 3);
+  EXPECT_EQ(Document.CalculationStatus(), csCalculationOK);
+  EXPECT_NEAR(Stored(Line.Pipe, fmPressureLoss), before, 1e-6 * before);
+  EXPECT_FALSE(Document.IsModified());
+  EXPECT_EQ(Document.Network().UndoManager().CanUndo(), undoSteps);
+}
+
+TEST_F(TStudies, StopAndFailWithoutATrace) {
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  TMultiCalc study;
+  study.Inputs = {{Flow, 1, 9, 8}};
+  study.Results = {Loss};
+  int done = 0;
+  const auto cases = study.Run(Document, {.OnProgress = [&] { return done == 3; },
+                                          .OnCase = [&](const TStudyCase&) { ++done; }});
+  EXPECT_EQ(cases.size(), 3u);
+  EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
+  EXPECT_EQ(Document.CalculationStatus(), csRecalculationRequired);
+
+  EXPECT_THROW(
+      study.Run(Document, {.RunScript = [](const QString&, int,
+                                           int) { throw TError("_ErrTest", "Broken script"); }}),
+      TError);
+  EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
+
+  study.Inputs = {{Flow, 1, 9, 200}, {Length, 1, 9, 200}};
+  EXPECT_THROW(study.Run(Document), TError);
+  // A pipe without a diameter cannot be calculated, the other cases can.
+  study.Inputs = {{{Line.Pipe, fmPipeDiameter}, 0, 100, 1}};
+  const auto sizes = study.Run(Document);
+  ASSERT_EQ(sizes.size(), 2u);
+  EXPECT_FALSE(sizes[0].Results[0]);
+  EXPECT_FALSE(sizes[0].Problem.isEmpty());
+  EXPECT_TRUE(sizes[1].Results[0]);
+}
+
+TEST_F(TStudies, FindTheInputForAResult) {
+  const double target = LossAt(7.3);
+  const TBackCalc study{.Input = Flow, .Low = 1, .High = 20, .Result = Loss, .Target = target};
+  const auto outcome = study.Run(Document);
+  EXPECT_EQ(outcome.End, TBackCalc::TEnd::Found);
+  EXPECT_NEAR(outcome.Best.X, 7.3, 0.001);
+  EXPECT_LT(outcome.Tried.size(), 30u);
+  EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
+
+  TBackCalc far = study;
+  far.High = 6;
+  const auto missed = far.Run(Document);
+  EXPECT_EQ(missed.End, TBackCalc::TEnd::OutOfReach);
+  EXPECT_EQ(missed.Best.X, 6);
+  far.Low = 7;
+  EXPECT_THROW(far.Run(Document), TError);
+}
+
+TEST_F(TStudies, AreKeptInFiles) {
+  TMultiCalc study;
+  study.Inputs = {{Flow, 1.5, 9, 3}};
+  study.Results = {Loss, {Line.Pipe, fmVelocity}};
+  study.Script = "begin\n end.";
+  study.Save(Path("a.rmc"));
+  TMultiCalc loaded;
+  loaded.Load(Path("a.rmc"));
+  EXPECT_EQ(loaded.InputsOf(1), study.InputsOf(1));
+  EXPECT_EQ(loaded.Results, study.Results);
+  EXPECT_EQ(loaded.Script, study.Script);
+
+  const TBackCalc one{.Input = Flow, .Low = 1, .High = 20, .Result = Loss, .Target = 1234.5};
+  one.Save(Path("b.rbc"));
+  TBackCalc read;
+  read.Load(Path("b.rbc"));
+  EXPECT_EQ(read.Target, 1234.5);
+  EXPECT_EQ(read.High, 20);
+  EXPECT_EQ(read.Result, Loss);
+  EXPECT_THROW(read.Load(Path("a.rmc")), TError);
+  EXPECT_EQ(read.Target, 1234.5);
+}
+
+}  // namespace

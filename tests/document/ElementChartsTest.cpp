@@ -1,0 +1,135 @@
+#include "document/ElementChartsU.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "physprops/PropertyCodesU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TElementCharts : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocument Document;
+
+  void Open(const char* example) {
+    ASSERT_TRUE(Document.Open(
+        SourcePath(qPrintable(QString("data/default/examples/%1.RV3").arg(example)))));
+    ASSERT_EQ(Document.Calculate(), crSolved);
+  }
+  int Id(const char* name) { return Document.Network().GetElementByUniqueName(name).Id(); }
+  TChart Find(int id, const char* key) {
+    for (TElementChart& chart : FindResultCharts(Document, id))
+      if (chart.Key == key) return std::move(chart.Chart);
+    return {};
+  }
+};
+
+TEST_F(TElementCharts, ShowResultsInTheUnitsOfTheResultsList) {
+  Open("Water Supply");
+  const int valve = Id("Check valve");
+  const TElementRow element = Document.Network().Row(valve);
+  const TChart loss = Find(valve, "loss");
+  ASSERT_EQ(loss.Curves.size(), 1u);
+  // kg/s and Pa, through the point at which the valve works.
+  const TXYData duty = loss.Curves[0].Points.at(0);
+  EXPECT_NEAR(duty.X, element.Float(fmInternalFlow), 1e-9);
+  EXPECT_NEAR(duty.Y, element.Float(fmPressureLoss), 1e-6 * duty.Y);
+  EXPECT_EQ(loss.Axes.X, "Flow (kg/s)");
+  // With the square of the flow.
+  const TXYData last = loss.Curves[0].Line.back();
+  EXPECT_NEAR(last.Y / duty.Y, 1.4 * 1.4, 1e-6);
+
+  Document.RequireCalculation();
+  EXPECT_TRUE(FindResultCharts(Document, valve).empty());
+}
+
+TEST_F(TElementCharts, FollowAGasAlongItsPipe) {
+  Open("Compressed Air Header");
+  const QVector<int> pipes = Document.Network().GetPipeNumbers();
+  const int pipe = *std::ranges::find_if(
+      pipes, [&](int id) { return Document.Network().Row(id).Float(fmInternalFlow) > 0; });
+  const TElementRow element = Document.Network().Row(pipe);
+  const TPtsArray velocity = Find(pipe, "velocity").Curves.at(0).Line;
+  EXPECT_NEAR(velocity.front().Y, element.Float(fmVelocity), 0.01 * velocity.front().Y);
+  EXPECT_NEAR(velocity.back().Y, element.Float(fmOutVelocity), 0.01 * velocity.back().Y);
+  EXPECT_EQ(velocity.back().X, element.Float(fmPipeLength));
+}
+
+TEST_F(TElementCharts, MapTheFlowPatternsAroundThatOfTheCalculation) {
+  TPipeline line(Document.Network());
+  for (const int node : {line.Tank, line.End})
+    Document.Network().Row(node).SetProperties(
+        {{fmFluidType, int(psTwoPhasePure)}, {fmTwoPhaseFlowInputQuality, 0.02}});
+  Document.Network().Row(line.Tank).SetFloat(fmBoundaryPressure, 8.0);
+  Document.Network().Row(line.End).SetFloat(fmBoundaryFlow, 3.0);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const TChart chart = Find(line.Pipe, "flowPattern");
+  ASSERT_EQ(chart.Curves.size(), 1u);
+  const TXYData duty = chart.Curves[0].Points.at(0);
+  const auto stepAt = [&](double velocity) {
+    int step = 0;
+    while (chart.Map.At(step + 1) < velocity) ++step;
+    return step;
+  };
+  const TElementRow pipe = Document.Network().Row(line.Pipe);
+  const int region =
+      chart.Map.Regions.at(size_t(stepAt(duty.Y) * chart.Map.Steps + stepAt(duty.X)));
+  // The quality changes along the pipe although the loss is that of the whole.
+  const TPtsArray quality = Find(line.Pipe, "quality").Curves.at(0).Line;
+  EXPECT_EQ(quality.front().Y, pipe.Float(fmTwoPhaseQuality));
+  EXPECT_EQ(quality.back().Y, pipe.Float(fmOutTwoPhaseQuality));
+  EXPECT_EQ(region, pipe.Integer(fmFlowRegime));
+  EXPECT_TRUE(chart.Title.startsWith("Flow Pattern - "));
+  EXPECT_GT(chart.Labels.size(), 5u);
+}
+
+TEST_F(TElementCharts, ShowResultsAlongAPath) {
+  Open("Water Supply");
+  const int river = Id("River");
+  const int tank = Id("Hill tank");
+  const TChart chart = FindPathChart(Document, river, tank, fmStagnationPressure);
+  const TPtsArray line = chart.Curves.at(0).Line;
+  // The pump raises the pressure where it stands.
+  const int pump = Id("Pump");
+  const auto behindPump = std::ranges::adjacent_find(
+      line, [](const TXYData& a, const TXYData& b) { return a.X == b.X && b.Y > 2 * a.Y; });
+  ASSERT_NE(behindPump, line.end());
+  EXPECT_NEAR(std::next(behindPump)->Y - behindPump->Y,
+              Document.Network().Row(pump).Float(fmPressureLoss), 1000);
+  EXPECT_THROW(FindPathChart(Document, tank, 9999, fmStagnationPressure), TError);
+}
+
+TEST(ChartObject, KeepsWhatItShows) {
+  TChartObject object;
+  object.Source = TChartObject::Path;
+  object.StartNode = 3;
+  object.EndNode = 7;
+  object.PathProperty = fmStaticPressure;
+  object.HasLegend = false;
+  object.Chart = {.Title = "Main \"A\" – ½",
+                  .Axes = {.X = "Way", .Left = "p", .IsFromZero = false},
+                  .Curves = {{.Name = "p", .Points = {{1, 2}}, .Line = {{0, 0.1}, {1, -2}}},
+                             {.Name = "T", .AtRight = true}},
+                  .Labels = {{{1, 2}, "end"}}};
+  const QString stored = object.ToJson();
+  const TChartObject read = TChartObject::FromJson(stored);
+  EXPECT_EQ(read.ToJson(), stored);
+  EXPECT_EQ(read.Source, TChartObject::Path);
+  EXPECT_EQ(read.EndNode, 7);
+  ASSERT_EQ(read.Chart.Curves.size(), 2u);
+  EXPECT_EQ(read.Chart.Curves[0].Line, object.Chart.Curves[0].Line);
+  EXPECT_EQ(read.Chart.Labels.at(0).Text, "end");
+}
+
+TEST(ChartObject, ReadsWhatScriptsFill) {
+  const TChartObject object = TChartObject::FromJson(
+      R"({"properties": {"title": "Level"}, "data": {"x": [0, 1, 2], "y": [5, 4]}})");
+  ASSERT_EQ(object.Chart.Curves.size(), 1u);
+  EXPECT_EQ(object.Chart.Curves[0].Line, (TPtsArray{{0, 5}, {1, 4}}));
+  EXPECT_TRUE(TChartObject::FromJson({}).Chart.Curves.empty());
+  EXPECT_THROW(TChartObject::FromJson("{\"data\": "), TError);
+}
+
+}  // namespace

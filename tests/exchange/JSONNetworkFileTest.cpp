@@ -1,0 +1,393 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <cmath>
+
+#include "dictionary/EditManagerU.h"
+#include "document/ElementSettersU.h"
+#include "document/ElementTextsU.h"
+#include "exchange/FileFormatsU.h"
+#include "exchange/JSONNetworkFileU.h"
+#include "exchange/JSONNetworkU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/FilesU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TJSONFiles : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  void SetUp() override { RegisterFileFormats(Shared); }
+};
+
+QString MessagesOf(const TDocument& document) {
+  QString texts;
+  for (const TMessageItem& message : const_cast<TDocument&>(document).Messages().Items())
+    texts += MessageCaption(message) + u'\n';
+  return texts;
+}
+
+// What an element shows: "name=value" for each input and result.
+QStringList ValuesOf(TElementReader& reader, TNetwork& network, int id) {
+  QStringList values{QString("Element %1 at %2,%3")
+                         .arg(id)
+                         .arg(network.Row(id).Rect().X1)
+                         .arg(network.Row(id).Rect().Y1)};
+  const auto add = [&](const TRVBaseRowList& rows) {
+    for (int i = 0; i < rows.Count(); ++i)
+      if (const TRVBaseRow& row = *rows.GetBaseRow(i); row.Visible)
+        values += row.Name + u'=' + VarToTextDot(network.Row(id).Value(row.PropertyId));
+  };
+  add(reader.Inputs(id));
+  add(reader.Results(id));
+  return values;
+}
+
+void ExpectSame(TDocument& copy, TDocument& original) {
+  TElementReader copied(copy), read(original);
+  ASSERT_EQ(copy.Network().GetElementNumbers(), original.Network().GetElementNumbers());
+  for (const int id : original.Network().GetElementNumbers()) {
+    const QStringList is = ValuesOf(copied, copy.Network(), id);
+    const QStringList should = ValuesOf(read, original.Network(), id);
+    EXPECT_EQ(is.size(), should.size()) << "element " << id;
+    for (qsizetype i = 0; i < std::min(is.size(), should.size()); ++i)
+      EXPECT_EQ(is[i], should[i]) << "element " << id;
+  }
+}
+
+TEST_F(TJSONFiles, OfAllExamplesCalculateToTheSameResults) {
+  const QString folder = SourcePath("data/default/examples");
+  const QStringList files = ListFiles(folder, "*.RV3");
+  ASSERT_EQ(files.size(), 8);
+  for (const QString& file : files) {
+    SCOPED_TRACE(file.toStdString());
+    TDocument original, copy;
+    ASSERT_TRUE(original.Open(folder + u'/' + file));
+    original.Save(Path("copy.json"));
+    ASSERT_TRUE(copy.Open(Path("copy.json")));
+    EXPECT_EQ(copy.CalculationStatus(), csRecalculationRequired);
+    EXPECT_EQ(MessagesOf(copy), "");
+    EXPECT_EQ(original.Calculate(), crSolved);
+    EXPECT_EQ(copy.Calculate(), crSolved) << MessagesOf(copy).toStdString();
+    EXPECT_EQ(MessagesOf(copy), MessagesOf(original));
+    ExpectSame(copy, original);
+  }
+}
+
+// What a person types: a file with a few elements and the values that matter.
+TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
+  ReplaceFile(Path("hand.json"), R"({"network": {
+    "nodes": [
+      {"id": 1, "kind": 301, "data": {"boundaryPressure": 3, "boundaryPressureUnit": "BAR G"}},
+      {"id": 2, "kind": 501, "data": {"boosterImpellerDiameter": 222}},
+      {"id": 3, "kind": 301, "x1": 900, "y1": 300, "data": {"boundaryPressure": "2.5"}}],
+    "pipes": [
+      {"id": -1, "kind": 201, "from": 2, "to": 3, "data": {"_79": 40, "pipeLengthUnit": "M"}},
+      {"kind": 201, "from": 1, "to": 2,
+       "data": {"pipeDescription": "4 inch", "pipeClass": "Schedule 80"}}]}})");
+  TDocument document;
+  ASSERT_TRUE(document.Open(Path("hand.json")));
+  TNetwork& network = document.Network();
+  EXPECT_EQ(MessagesOf(document), "");
+  EXPECT_EQ(document.CalculationSettings().Gravity, StandardGravity);
+  EXPECT_EQ(network.Row(1).Integer(fmBoundaryPressureUnit), 1210);
+  EXPECT_EQ(network.Row(3).Float(fmBoundaryPressure), 2.5);
+  EXPECT_EQ(network.Row(-1).Float(fmPipeLength), 40);
+  EXPECT_EQ(network.Row(-2).Text(fmPipeClass), "Schedule 80");
+  EXPECT_NEAR(network.Row(-2).Float(fmPipeDiameter), 97.18, 0.01);
+  EXPECT_EQ(network.Row(2).Float(fmBoosterImpellerDiameter), 222);
+  // The pump discharges into the pipe that is drawn from it, whichever comes first.
+  EXPECT_EQ(network.Row(2).Integer(fmDirectionalExitPipeNumber), -1);
+  // Nodes without a place do not lie upon each other.
+  EXPECT_NE(network.Row(1).Rect(), network.Row(2).Rect());
+  EXPECT_GT(network.Row(3).Rect().Width(), 10);
+  EXPECT_EQ(document.Calculate(), crSolved) << MessagesOf(document).toStdString();
+}
+
+// Every kind of element with everything that it can show keeps it.
+TEST_F(TJSONFiles, KeepTheInputsOfEveryKindOfElement) {
+  TDocument original, copy;
+  TNetwork& network = original.Network();
+  int x = 0;
+  const auto defaults = [](int kind) { return GetDefaultElementValues(AppEnvironmentSet(), kind); };
+  const auto place = [&](int kind) {
+    ++x;
+    return network.AddNode(100 + x % 40 * 100, 100 + x / 40 * 100, kind, defaults(kind));
+  };
+  for (const int kind : ElementKinds()) {
+    if (IsPipeKind(kind)) {
+      network.AddPipe(place(301), place(302), kind, defaults(kind));
+      continue;
+    }
+    const int node = place(kind);
+    for (int i = 0; i < ElementKind(kind).Pipes.Needed; ++i)
+      network.AddPipe(node, place(304), 201, defaults(201));
+    network.UpdateElementOrientation(node);
+  }
+  original.Save(Path("kinds.json"));
+  ASSERT_TRUE(copy.Open(Path("kinds.json")));
+  EXPECT_EQ(MessagesOf(copy), "");
+  ExpectSame(copy, original);
+  for (const int id : network.GetNodeNumbers()) {
+    if (!HasExitPipe(network.Row(id).Kind())) continue;
+    for (const int exit : {fmDirectionalExitPipeNumber, fmCrossStraightPipeExitNumber})
+      EXPECT_EQ(copy.Network().Row(id).Integer(exit), network.Row(id).Integer(exit))
+          << network.Row(id).Kind();
+  }
+}
+
+class TJSONPipeline : public TJSONFiles {
+ protected:
+  void SetUp() override {
+    TJSONFiles::SetUp();
+    Line.emplace(Original.Network());
+  }
+  // The document as JSON, changed by `change` and read again.
+  template <class TChange>
+  void Reopen(const TChange& change) {
+    TJson json = BuildNetworkJSON(Original, {});
+    change(json);
+    ReplaceFile(Path("line.json"), JsonToText(json));
+    ASSERT_TRUE(Copy.Open(Path("line.json")));
+  }
+  TElementRow CopyOf(int id) { return Copy.Network().Row(id); }
+
+  TDocument Original, Copy;
+  std::optional<TPipeline> Line;
+};
+
+TJson& DataOf(TJson& json, const char* list, int index) {
+  return json["network"][list][size_t(index)]["data"];
+}
+
+TEST_F(TJSONPipeline, KeepTheirOwnFluidsAndNameWhatNobodyKnows) {
+  Reopen([](TJson& json) {
+    for (TJson& fluid : json["data"]["fluids"])
+      if (fluid["name"] == "water") fluid["name"] = "süßes Wasser";
+    for (const int node : {0, 1}) DataOf(json, "nodes", node)["fluid"] = "süßes Wasser";
+  });
+  EXPECT_EQ(MessagesOf(Copy), "");
+  EXPECT_EQ(CopyOf(Line->Tank).Text(fmFluid), "süßes Wasser");
+  EXPECT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+  Original.Calculate();
+  EXPECT_EQ(CopyOf(Line->Pipe).Float(fmPressureLoss),
+            Original.Network().Row(Line->Pipe).Float(fmPressureLoss));
+
+  Reopen([](TJson& json) {
+    DataOf(json, "nodes", 0)["fluid"] = "phlogiston";
+    DataOf(json, "pipes", 0) = {{"pipeDescription", "4 inch"}, {"pipeClass", "Schedule X"}};
+  });
+  EXPECT_EQ(CopyOf(Line->Tank).Text(fmFluid), "phlogiston");
+  EXPECT_TRUE(MessagesOf(Copy).contains("phlogiston")) << MessagesOf(Copy).toStdString();
+  EXPECT_TRUE(MessagesOf(Copy).contains("4 inch Schedule X")) << MessagesOf(Copy).toStdString();
+  EXPECT_EQ(Copy.Calculate(), crLinkErrors);
+  // The user mends it.
+  Copy.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    SetElementPropertyValue(network, Line->Tank, fmFluid, "water");
+  });
+  EXPECT_TRUE(Copy.Messages().HasLinkErrors());
+  Copy.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    SetElementPropertyValue(network, Line->Pipe, fmPipeClass, "Schedule 40");
+  });
+  EXPECT_EQ(MessagesOf(Copy), "");
+  EXPECT_EQ(Copy.Calculate(), crSolved);
+}
+
+TEST_F(TJSONPipeline, TellWhatTheyCannotTake) {
+  Reopen([](TJson& json) {
+    DataOf(json, "pipes", 0)["pipeLengthUnit"] = "ell";
+    DataOf(json, "pipes", 0)["pipeLength"] = "long";
+    json["network"]["pipes"].push_back({{"kind", 201}, {"from", 2}, {"to", 1}});
+  });
+  for (const char* part : {"\"ell\"", "\"long\"", "left out"})
+    EXPECT_TRUE(MessagesOf(Copy).contains(part)) << part << "\n" << MessagesOf(Copy).toStdString();
+  EXPECT_EQ(Copy.Network().PipeCount(), 1);
+}
+
+TEST_F(TJSONPipeline, AreRefusedWithPlaceAndCauseWhenDamaged) {
+  struct TCase {
+    const char* Text;
+    const char* Message;
+  };
+  const TCase cases[] = {
+      {R"({"network": {"nodes": [)", "damaged at byte"},
+      {"", "damaged at byte"},
+      {"[1]", "\"network\""},
+      {R"({"network": 5})", "\"network\""},
+      {R"({"network": {"nodes": [{"id": 4, "kind": 999}]}})", "Element 4"},
+      {R"({"network": {"nodes": [{"id": 4, "kind": "tank"}]}})", "Element 4"},
+      {R"({"network": {"nodes": [7]}})", "Element"},
+      {R"({"network": {"nodes": [{"id": 4, "kind": 301}, {"id": 4, "kind": 301}]}})", "Element 4"},
+      {R"({"network": {"nodes": [{"id": 20001, "kind": 301}]}})", "Element 20001"},
+      {R"({"network": {"shapes": [{"id": 5, "kind": 102}]}})", "Element 5"},
+      {R"({"network": {"pipes": [{"id": -7, "kind": 201, "from": 1, "to": 2}]}})", "Element -7"},
+      {R"({"settings": {"calculation": {"Gravity": 9, "LaminarEnd": "x"}}, "network": {}})",
+       "settings.calculation"},
+      {R"({"data": {"fluids": 3}, "network": {}})", "data.fluids"}};
+  for (const auto& [text, message] : cases) {
+    ReplaceFile(Path("damaged.json"), text);
+    try {
+      Original.Open(Path("damaged.json"));
+      ADD_FAILURE() << text;
+    } catch (const TError& error) {
+      EXPECT_TRUE(error.Message().contains(message)) << error.what();
+      EXPECT_TRUE(error.Message().contains("damaged.json")) << error.what();
+    }
+    EXPECT_EQ(Original.Network().PipeCount(), 1);
+  }
+}
+
+TEST_F(TJSONPipeline, HaveDefaultsForMissingSettings) {
+  Reopen([](TJson& json) {
+    json["settings"] = {{"calculation", {{"LaminarEnd", 300}}},
+                        {"flowsheet", {{"ShowText", true}}}};
+  });
+  const TRVCalculationSettings& calculation = Copy.CalculationSettings();
+  EXPECT_EQ(calculation.Gravity, StandardGravity);
+  EXPECT_EQ(calculation.MaximumNumberOfIterations, 1000);
+  EXPECT_FALSE(calculation.UseColebrookWhite);
+  EXPECT_EQ(calculation.LaminarEnd, 2100);
+  EXPECT_EQ(calculation.TurbulentStart, 3100);
+  EXPECT_EQ(Copy.FlowsheetSettings().Height(), 6000);
+  EXPECT_TRUE(Copy.FlowsheetSettings().ShowText);
+  EXPECT_FALSE(Copy.FlowsheetSettings().ShowNodeNumbers);
+}
+
+// Which inputs a slurry shows depends on the settings of its document, not of the active one.
+TEST_F(TJSONPipeline, AskTheirOwnSettingsWhichInputsCount) {
+  Original.CalculationSettings().HeterogeneousSettlingSlurryCorrelation = 7;
+  Original.Network().Row(Line->End).SetProperties({{fmBoundaryFlowDirection, -1},
+                                                   {fmFluidType, 4},
+                                                   {fmNNSolid, "sand"},
+                                                   {fmNNSizeD50, 0.123},
+                                                   {fmNNSizeD85, 0.456}});
+  TDocument other;
+  other.CalculationSettings().HeterogeneousSettlingSlurryCorrelation = 5;
+  other.Activate();
+  Reopen([](TJson&) {});
+  EXPECT_EQ(CopyOf(Line->End).Float(fmNNSizeD50), 0.123);
+  EXPECT_EQ(CopyOf(Line->End).Float(fmNNSizeD85), 0.456);
+}
+
+TEST_F(TJSONPipeline, AreWrittenInEnglishAndReadInTheUsersLanguageToo) {
+  TUnitServer& units = AppUnitServer();
+  TRVUnit* metre = nullptr;
+  for (TRVUnitGroup& group : units.UnitGroups())
+    for (TRVUnit& unit : group.Units)
+      if (unit.Id == utMetre && !metre) metre = &unit;
+  const QString english = std::exchange(metre->Name, "Meter");
+  SetTextLookup([](const QString& id, const QString& text) {
+    return id == "_Enum0" ? QString("\"1=Ein\";\"0=Aus\";\"2=Ohne Verlust\"") : text;
+  });
+  const TJson json = BuildNetworkJSON(Original, {});
+  const TJson& pipe = json["network"]["pipes"][0]["data"];
+  EXPECT_EQ(JsonReadString(pipe, "pipeLengthUnit"), english);
+  EXPECT_EQ(JsonReadString(pipe, "status"), "On");
+  Reopen([](TJson& changed) {
+    DataOf(changed, "pipes", 0)["pipeLengthUnit"] = "Meter";
+    DataOf(changed, "pipes", 0)["status"] = "ohne Verlust";
+  });
+  EXPECT_EQ(MessagesOf(Copy), "");
+  EXPECT_EQ(CopyOf(Line->Pipe).Integer(fmPipeLengthUnit), utMetre);
+  EXPECT_EQ(CopyOf(Line->Pipe).Integer(fmStatus), 2);
+  metre->Name = english;
+  SetTextLookup({});
+}
+
+TEST_F(TJSONPipeline, HoldResultsWhenAsked) {
+  Original.Calculate();
+  const auto resultsOf = [&](const TJSONFileOptions& options) {
+    return BuildNetworkJSON(Original, options)["network"]["pipes"][0].value("results", TJson());
+  };
+  EXPECT_TRUE(resultsOf({}).is_null());
+  const double loss = Original.Network().Row(Line->Pipe).Float(fmPressureLoss);
+  EXPECT_EQ(JsonReadFloat(resultsOf({.AddResults = true}), "_" + std::to_string(fmPressureLoss)),
+            loss);
+  EXPECT_EQ(JsonReadFloat(resultsOf({true, true}), "pressureLoss"), loss);
+  Original.Save(Path("line.json"));
+  const QByteArray file = ReadWholeFile(Path("line.json"));
+  EXPECT_TRUE(file.startsWith("\xEF\xBB\xBF{\"header\":{\"info\":"));
+  EXPECT_TRUE(file.endsWith("}\r\n"));
+}
+
+TEST_F(TJSONPipeline, KeepTextsAndPictures) {
+  TNetwork& network = Original.Network();
+  const int text =
+      network.AddGraphicObject(102, {300, 300, 0, 0}, "Verdana,14,clRed,[fsBold]", "Zwei\nZeilen");
+  const int gap = network.AddGraphicObject(102, {0, 0, 0, 0}, {}, {});
+  const int picture = network.AddGraphicObject(110, {500, 300, 620, 380}, {}, {});
+  network.Row(picture).SetInteger(fmGraphicObjectSource, 0);
+  SetImageElementFile(network, picture, SourcePath("data/icons/501.svg"), false);
+  network.DeleteElement(gap);
+  Reopen([](TJson&) {});
+  for (const int property : {fmText, fmTextFontName, fmTextOriginalFont, fmTextFontSize,
+                             fmTextBoxWidth, fmX1, fmY1, fmX2, fmY2})
+    EXPECT_EQ(CopyOf(text).Text(property), network.Row(text).Text(property)) << property;
+  EXPECT_EQ(CopyOf(picture).Rect(), network.Row(picture).Rect());
+  EXPECT_GT(CopyOf(picture).Bytes(fmGraphicObjectEmbedded).size(), 100);
+  EXPECT_EQ(CopyOf(picture).Bytes(fmGraphicObjectEmbedded),
+            network.Row(picture).Bytes(fmGraphicObjectEmbedded));
+}
+
+TEST_F(TJSONPipeline, KeepThePipesOfVesselsAndOldLabels) {
+  TNetwork& network = Original.Network();
+  const int vessel = network.AddNode(800, 200, 303);
+  const int pipe = network.AddPipe(Line->End, vessel, 201);
+  const int resistance = network.AddNode(800, 600, 1301);
+  TAccumulatorAttachedPipesArray pipes;
+  pipes[0].PipeNumber = pipe;
+  pipes[0].BranchHeight = 1.25;
+  pipes[0].EntranceType = 2;
+  network.UpdateAccumulatorPipeConnectionData(vessel, pipes);
+  const auto expectKept = [&] {
+    TAccumulatorAttachedPipesArray kept;
+    EXPECT_TRUE(Copy.Network().FillAccumulatorPipeConnectionData(vessel, kept, false));
+    EXPECT_EQ(kept, pipes);
+  };
+  Reopen([](TJson&) {});
+  expectKept();
+  Reopen([](TJson& json) {
+    DataOf(json, "nodes", 2)["vesselConnections"] = {
+        {"#0", {{"BranchHeight", 1.25}, {"EntranceType", 2}, {"PipeNumber", -2}}}};
+    DataOf(json, "nodes", 3)["userDefinedEquation"] = "P = K + ABQ^n + CDQ^m";
+  });
+  expectKept();
+  EXPECT_EQ(CopyOf(resistance).Integer(fmUserDefinedEquation), 0);
+  EXPECT_EQ(MessagesOf(Copy), "");
+}
+
+// --- The builder
+
+TEST_F(TJSONFiles, AreBuiltElementByElement) {
+  TJSONNetwork network;
+  TJson& tank = network.AddNode(301);
+  SetElementField(tank, TElementField::X1, 100);
+  SetElementField(tank, TElementField::X2, 140);
+  SetElementField(tank, TElementField::From, 5);
+  network.AddNode(302);
+  TJson& pipe = network.AddPipe(201, 1, 2);
+  SetElementData(pipe, "pipeLength", 12.5);
+  EXPECT_EQ(GetElementField(network.AddPipe(401, 1, 2), TElementField::From), 0);
+  EXPECT_EQ(GetElementField(tank, TElementField::Width), 40);
+  EXPECT_FALSE(tank.contains("from"));
+  EXPECT_EQ(network.GetExtents(), (TElementRect{0, 0, 140, 0}));
+
+  network.SaveToFile(Path("built.json"));
+  TJSONNetwork read;
+  EXPECT_FALSE(read.LoadFromFile(Path("none.json")));
+  ASSERT_TRUE(read.LoadFromFile(Path("built.json")));
+  EXPECT_EQ(read.AsText(), network.AsText());
+  EXPECT_EQ(GetElementField(read.AddNode(401), TElementField::Id), 3);
+  EXPECT_EQ(GetElementField(read.AddPipe(201, 1, 3), TElementField::Id), -3);
+  EXPECT_EQ(read.FindNode(9), nullptr);
+
+  network.GetPipe(1) = {{"id", -2}, {"kind", 202}, {"from", 2}, {"to", 1}};
+  TDocument::TContent content;
+  ASSERT_TRUE(ReadNetworkJSON(network.Document(), content));
+  EXPECT_EQ(content.Network.Row(-1).Float(fmPipeLength), 12.5);
+  EXPECT_EQ(content.Network.PipeCount(), 1);
+}
+
+}  // namespace

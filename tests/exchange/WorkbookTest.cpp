@@ -1,0 +1,186 @@
+// The network as a workbook, with an engineer who changes it in a spreadsheet program.
+#include "exchange/WorkbookU.h"
+
+#include <gmock/gmock.h>
+
+#include <QFile>
+#include <QRegularExpression>
+
+#include "dictionary/EnvironmentDataSetU.h"
+#include "exchange/SheetReaderU.h"
+#include "exchange/SheetWriterU.h"
+#include "foundation/UnitServerU.h"
+#include "platform/FilesU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class WorkbookTest : public ::testing::Test {
+ protected:
+  // With all inputs.
+  WorkbookTest() {
+    TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+    for (const auto row : definitions.Rows())
+      if (definitions.RowBoolean(row, dcIsInput))
+        definitions.SetRowValue(row, dcVisibleInExport, true);
+  }
+  void Write() {
+    FFile = GetWorkbookFileName(FDocument, FProgram.Path("Reports"));
+    WriteExcelWorkbook(FDocument, FFile, Settings(), FPicture);
+  }
+  TRVPrintSettings& Settings() { return FProgram.Settings.PrintSettings; }
+  TSheet Table() const {
+    const TWorkbookReader book(FFile);
+    return book.Read(int(book.SheetNames().indexOf("Table of Results")));
+  }
+  QString AddressOf(int id, int property) {
+    const TExcelInputCell* cell = FDocument.Network().FExcelInputList.FindCell(id, property);
+    return cell ? cell->Address : QString();
+  }
+  // Saves the workbook as a spreadsheet program does, with other values in some cells.
+  void Change(const QHash<QString, QVariant>& values,
+              const QString& sheetName = "Table of Results") {
+    TSheet sheet = Table();
+    for (auto item = values.begin(); item != values.end(); ++item)
+      sheet.Cells[PlaceOfAddress(item.key())].Value = item.value();
+    TWorkbookWriter book;
+    book.AddSheet("Flowsheet");
+    book.AddSheet(sheetName);
+    for (const auto& [place, cell] : sheet.Cells) book.Write(place.first, place.second, cell.Value);
+    book.Save(FFile);
+  }
+
+  TDocumentFixture FProgram;
+  TDocument FDocument{"Plant.RV3"};
+  TPipeline FLine{FDocument.Network()};
+  TWorkbookPicture FPicture;
+  QString FFile;
+};
+
+TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
+  TNetwork& network = FDocument.Network();
+  network.Row(FLine.Pipe).SetProperty(fmPipeRoughness, 1.5e-7);
+  ASSERT_EQ(FDocument.Calculate(), crSolved);
+  Write();
+  FDocument.SetModified(false);
+  EXPECT_THROW(ReadExcelInputs(FDocument), TError);  // nobody saved it yet
+
+  // What was changed here meanwhile stays.
+  network.Row(FLine.Tank).SetProperty(fmBoundaryPressure, 4.0);
+  Change({});
+  EXPECT_EQ(ReadExcelInputs(FDocument).Count, 0);
+  EXPECT_EQ(FDocument.CalculationStatus(), csCalculationOK);
+  EXPECT_EQ(network.Row(FLine.Pipe).Float(fmPipeRoughness), 1.5e-7);
+
+  Change({{AddressOf(FLine.Pipe, fmPipeLength), 80.5},
+          {AddressOf(FLine.Pipe, fmPipeLengthUnit), "ft"},
+          {AddressOf(FLine.Tank, fmUniqueName), "\"=reservoir\""}});
+  const TWorkbookChanges changes = ReadExcelInputs(FDocument);
+  EXPECT_EQ(changes.Count, 3);
+  EXPECT_THAT(changes.Refused, ::testing::IsEmpty());
+  EXPECT_EQ(network.Row(FLine.Pipe).Float(fmPipeLength), 80.5);
+  EXPECT_EQ(AppUnitServer().GetUnitName(network.Row(FLine.Pipe).Integer(fmPipeLengthUnit)), "ft");
+  EXPECT_EQ(network.Row(FLine.Tank).Text(fmUniqueName), "=reservoir");
+  EXPECT_EQ(network.Row(FLine.Tank).Float(fmBoundaryPressure), 4.0);
+  EXPECT_EQ(FDocument.CalculationStatus(), csRecalculationRequired);
+  EXPECT_TRUE(FDocument.IsModified());
+}
+
+// Rows are sorted, added and deleted in spreadsheets; their values still belong to the same
+// element.
+TEST_F(WorkbookTest, FollowsRowsThatMove) {
+  TNetwork& network = FDocument.Network();
+  const int node = network.AddNode(600, 200, 401, {});
+  const int second = network.AddPipe(FLine.End, node, 201, {{fmPipeLength, 70.0}});
+  Write();
+  const auto rowOf = [&](int pipe) { return PlaceOfAddress(AddressOf(pipe, fmPipeLength)).first; };
+  QHash<QString, QVariant> values;
+  const TSheet before = Table();
+  for (const auto& [place, cell] : before.Cells)
+    if (place.first == rowOf(FLine.Pipe))
+      values[GetExcelCellAddress(place.second, rowOf(second) + 1)] = cell.Value;
+    else if (place.first == rowOf(second))
+      values[GetExcelCellAddress(place.second, rowOf(FLine.Pipe) + 1)] = cell.Value;
+  const int column = PlaceOfAddress(AddressOf(second, fmPipeLength)).second;
+  values[GetExcelCellAddress(column, rowOf(FLine.Pipe) + 1)] = 71;
+  Change(values);
+  const TWorkbookChanges changes = ReadExcelInputs(FDocument);
+  EXPECT_EQ(changes.Count, 1) << changes.Refused.join('\n').toStdString();
+  EXPECT_EQ(network.Row(FLine.Pipe).Float(fmPipeLength), 50);
+  EXPECT_EQ(network.Row(second).Float(fmPipeLength), 71);
+}
+
+TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
+  Write();
+  const int pipe = FLine.Pipe;
+  const QHash<QString, QVariant> values = {
+      {AddressOf(pipe, fmPipeLength), "long"},
+      {AddressOf(FLine.Tank, fmNNSolidPercent), 120},
+      {AddressOf(pipe, fmPipeRoughnessUnit), "bar"},
+      {AddressOf(pipe, fmPipeGeometry), "Triangular"},
+      {AddressOf(pipe, fmStatus), "Off or Closed"},
+      {AddressOf(FLine.Tank, fmFluid), "air"},
+  };
+  ASSERT_EQ(values.size(), 6);
+  Change(values);
+  const TWorkbookChanges changes = ReadExcelInputs(FDocument);
+  EXPECT_EQ(changes.Count, 1);
+  EXPECT_EQ(changes.Refused.size(), 5) << changes.Refused.join('\n').toStdString();
+  EXPECT_EQ(FDocument.Network().Row(pipe).Float(fmPipeLength), 50);
+  EXPECT_EQ(FDocument.Network().Row(pipe).Integer(fmStatus), 0);
+}
+
+TEST_F(WorkbookTest, SaysWhyNothingCanBeRead) {
+  const auto errorOf = [&] {
+    try {
+      ReadExcelInputs(FDocument);
+    } catch (const TError& error) {
+      return error.TextId();
+    }
+    return QString();
+  };
+  EXPECT_EQ(errorOf(), "_ExcelError204");
+  Write();
+  EXPECT_EQ(errorOf(), "_ExcelError1");
+  Change({}, "Renamed");
+  EXPECT_EQ(errorOf(), "_ExcelError205");
+  QFile::remove(FFile);
+  EXPECT_EQ(errorOf(), "_ExcelError201");
+  FDocument.Network().DeleteElements({FLine.Tank, FLine.End});
+  EXPECT_EQ(errorOf(), "_ExcelError203");
+}
+
+TEST_F(WorkbookTest, HasTheChosenSheets) {
+  Settings().ExcelProjectTitle = true;
+  FPicture = {QImage(200, 100, QImage::Format_RGB32), {100, 50}};
+  FPicture.Image.fill(Qt::white);
+  ASSERT_EQ(FDocument.Calculate(), crSolved);
+  Write();
+  const TWorkbookReader book(FFile);
+  EXPECT_EQ(book.SheetNames(), (QStringList{"Project Info", "Flowsheet", "Table of Results",
+                                            "Bill Of Materials", "Warnings"}));
+  EXPECT_EQ(book.Read(0).Find({6, 1})->Value, QVariant(2.0));  // nodes
+  EXPECT_EQ(book.Read(3).Find({0, 0})->Value, QVariant("Bill Of Materials"));
+
+  FDocument.SelectOnly({FLine.Pipe});
+  Settings().ExcelSelectedElementsOnly = true;
+  Write();
+  for (const TExcelInputCell& cell : FDocument.Network().FExcelInputList.Cells())
+    EXPECT_EQ(cell.ElementId, FLine.Pipe);
+}
+
+TEST_F(WorkbookTest, NeverOverwritesTheWorkOfOthers) {
+  Write();
+  const QString first = FFile;
+  EXPECT_TRUE(first.endsWith("/Plant.xlsx"));
+  Write();
+  EXPECT_EQ(FFile, first);
+  ReplaceFile(first.section('/', 0, -2) + "/.~lock.Plant.xlsx#", "engineer");
+  Write();
+  EXPECT_TRUE(FFile.endsWith("/Plant-2.xlsx"));
+  Change({{AddressOf(FLine.Pipe, fmPipeLength), 80.5}});
+  Write();
+  EXPECT_TRUE(FFile.endsWith("/Plant-3.xlsx"));
+}
+
+}  // namespace

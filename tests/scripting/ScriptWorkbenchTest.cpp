@@ -226,6 +226,10 @@ TEST_F(ScriptWorkbench, KeepsEverythingWithItsDocument) {
   EXPECT_EQ(other.Script().SourceCode, QStringList("begin end;"));
 
   Workbench.DeleteAllBreakpoints();
+  // Nobody is asked for a file that has none.
+  TDocument plain;
+  plain.Open(SourcePath("data/default/examples/First Network.RV3"));
+  EXPECT_TRUE(plain.MayRunScripts());
   // Its scripts came with a file, so the user is asked.
   EXPECT_FALSE(read.MayRunScripts());
   Windows.MayRun = false;
@@ -283,4 +287,20 @@ TEST_F(ScriptWorkbench, CompletesNames) {
                      "function CreateFields(FieldNames): TRecord"};
   RemoveCreateFreeItems(own);
   EXPECT_EQ(own, QStringList("function CreateFields(FieldNames): TRecord"));
+}
+
+// The first script that a user types.
+TEST_F(ScriptWorkbench, RunsTheScriptOfTheHelp) {
+  TDocument example;
+  example.Open(SourcePath("data/default/examples/First Network.RV3"));
+  Workbench.ShowDocument(&example);
+  const QString page = LoadTextFromFile(SourcePath("data/help/41000.html"));
+  Workbench.SetSource(page.section("<pre>", 1).section("</pre>", 0, 0).replace("&lt;", "<"));
+  Run();
+  EXPECT_EQ(Messages(), QStringList());
+  const QStringList& lines = Workbench.Output.Lines();
+  ASSERT_EQ(lines.size(), 5) << lines.join('\n').toStdString();
+  const auto flow = [&](int line) { return lines[line].section(u' ', 2, 2).toDouble(); };
+  EXPECT_GT(flow(0), 0);
+  EXPECT_GT(flow(4), flow(0));
 }

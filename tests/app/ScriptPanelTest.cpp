@@ -49,7 +49,7 @@ class ScriptPanel : public ::testing::Test {
   }
 
   TScriptWorkbench& Workbench() { return FMain->Workbench(); }
-  QsciScintilla& Text() { return *FMain->findChild<QsciScintilla*>("ScriptText"); }
+  QsciScintilla& Text() { return *FMain->findChild<QsciScintilla*>("mmCode"); }
   QTreeWidget& List(const char* name) { return *FMain->findChild<QTreeWidget*>(name); }
   void Type(const QString& text) { QTest::keyClicks(&Text(), text); }
   void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
@@ -91,8 +91,8 @@ TEST_F(ScriptPanel, DebugsAScript) {
   ASSERT_EQ(Workbench().Breakpoints().size(), 1u);
   EXPECT_EQ(Workbench().Breakpoints()[0].Line, 3);
   FDialogs.Typed = "A";
-  List("ScriptWatches").setFocus();
-  QTest::keyClick(&List("ScriptWatches"), Qt::Key_Insert);
+  List("lvWatches").setFocus();
+  QTest::keyClick(&List("lvWatches"), Qt::Key_Insert);
 
   int held = 0;
   QTimer timer;
@@ -101,7 +101,7 @@ TEST_F(ScriptPanel, DebugsAScript) {
     QCoreApplication::processEvents();  // the panel follows
     ++held;
     EXPECT_EQ(Workbench().ActiveLine(), held + 2);
-    EXPECT_EQ(List("ScriptWatches").topLevelItem(0)->text(0), QString("A: %1").arg(held));
+    EXPECT_EQ(List("lvWatches").topLevelItem(0)->text(0), QString("A: %1").arg(held));
     if (held == 1) TakeScreenshot(*FMain, "script-held");
     Press(held == 1 ? Qt::Key_F8 : Qt::Key_F5);
   });
@@ -121,7 +121,7 @@ TEST_F(ScriptPanel, ShowsWhereAnErrorIs) {
   int line = 0, column = 0;
   Text().getCursorPosition(&line, &column);
   EXPECT_EQ(line, 2);
-  EXPECT_EQ(List("ScriptMessages").topLevelItemCount(), 1);
+  EXPECT_EQ(List("lvMessages").topLevelItemCount(), 1);
   TakeScreenshot(*FMain, "script-error");
 
   // Each document has its own script, and a changed one is no less a change than a new pipe.
@@ -167,7 +167,7 @@ TEST_F(ScriptPanel, ShowsCollectedResults) {
   FMain->ScriptWindows().RefreshScriptResults(*FMain->ActiveDocument());
   FMain->findChild<QAction*>("actScriptShowResults")->trigger();
   QCoreApplication::processEvents();
-  const QAbstractItemModel& table = *FMain->findChild<QTableView*>("ScriptResults")->model();
+  const QAbstractItemModel& table = *FMain->findChild<QTableView*>("dbgResultsTable")->model();
   EXPECT_EQ(table.rowCount(), 4);
   EXPECT_EQ(table.index(3, 1).data(), "12.25");
   EXPECT_EQ(table.index(0, 2).data(), "0");
@@ -223,7 +223,7 @@ TEST_F(ScriptPanel, EditsShortScripts) {
     QTimer::singleShot(0, [=] {
       auto* form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
       ASSERT_TRUE(form);
-      auto* text = form->findChild<QsciScintilla*>("ScriptText");
+      auto* text = form->findChild<QsciScintilla*>("mmCode");
       EXPECT_TRUE(text->hasFocus() || form->focusWidget() == text);
       QTest::keyClicks(text, "X := 2; ");
       TakeScreenshot(*form, "script-dialog");

@@ -97,7 +97,7 @@ TEST_F(ScriptWorkbench, ListsErrorsWithTheirPlaceOnce) {
   // Of another text than that in the editor: nothing to jump to.
   TProgramScripter file(TScriptLanguage::Pascal, Windows, Workbench.Output);
   Workbench.ListErrorsOf(file.Scripter);
-  Workbench.ClearMessages();
+  Workbench.ClearScriptMessages();
   file.Scripter.SetSource("begin X(; end;");
   EXPECT_ANY_THROW(file.Scripter.Execute());
   ASSERT_EQ(Workbench.Messages().size(), 1u);
@@ -186,8 +186,8 @@ TEST_F(ScriptWorkbench, MovesMarksWithTheirLines) {
 
   // On a line with another bookmark a toggle only takes away.
   Workbench.ToggleBookmark(3, 9);
-  EXPECT_EQ(Workbench.BookmarkLine(3), -1);
-  EXPECT_EQ(Workbench.BookmarkLine(7), 9);
+  EXPECT_EQ(Workbench.GetBookmarkLine(3), -1);
+  EXPECT_EQ(Workbench.GetBookmarkLine(7), 9);
 }
 
 TEST_F(ScriptWorkbench, KeepsEverythingWithItsDocument) {
@@ -220,8 +220,8 @@ TEST_F(ScriptWorkbench, KeepsEverythingWithItsDocument) {
   EXPECT_FALSE(Workbench.Breakpoints()[0].IsEnabled);
   ASSERT_EQ(Workbench.Watches().size(), 1u);
   EXPECT_EQ(Workbench.Watches()[0].Expression, "A; \"B\"");
-  EXPECT_EQ(Workbench.BookmarkLine(0), 2);  // numbered anew
-  EXPECT_EQ(Workbench.BookmarkLine(1), 3);
+  EXPECT_EQ(Workbench.GetBookmarkLine(0), 2);  // numbered anew
+  EXPECT_EQ(Workbench.GetBookmarkLine(1), 3);
   EXPECT_EQ(Workbench.Output.Lines(), QStringList("done"));
   EXPECT_EQ(other.Script().SourceCode, QStringList("begin end;"));
 

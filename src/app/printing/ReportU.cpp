@@ -127,7 +127,7 @@ std::vector<QPixmap> TReport::Graphs() const {
   for (int i = 0; i < results.Count() && PrintsScriptGraphs; ++i) {
     if (!results[i].PrintGraph) continue;
     TCurveChart chart;
-    ShowScriptGraph(chart, results, i);
+    ShowScriptResultGraph(chart, results, i);
     graphs.push_back(chart.Picture(GraphSize, 2));
   }
   return graphs;

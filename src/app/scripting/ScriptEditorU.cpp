@@ -67,7 +67,7 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
             {QKeySequence("F3"), [this] { FEditor.Find(false); }},
             {QKeySequence("Shift+F3"), [this] { FEditor.Find(true); }},
             {QKeySequence("Ctrl+G"), [this] { FEditor.AskLine(); }}} {
-  setObjectName("ScriptText");
+  setObjectName("mmCode");
   setUtf8(true);
   setEolMode(EolUnix);
   setIndentationsUseTabs(false);

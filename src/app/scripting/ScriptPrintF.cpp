@@ -73,8 +73,8 @@ class TScriptPrintOptionsForm : public TDialog {
 
 }  // namespace
 
-std::optional<TPrintAction> EditScriptPrint(TRVPrintSettings& page, TRVScriptStore& script,
-                                            QWidget* parent) {
+std::optional<TPrintAction> ShowScriptPrintOptions(TRVPrintSettings& page, TRVScriptStore& script,
+                                                   QWidget* parent) {
   TScriptPrintOptionsForm form(page, script, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Action();

@@ -8,7 +8,7 @@
 class TRVScriptStore;
 
 // Which of them, and the page. What to do at once; nothing when the user cancelled.
-std::optional<TPrintAction> EditScriptPrint(TRVPrintSettings& page, TRVScriptStore& script,
-                                            QWidget* parent);
+std::optional<TPrintAction> ShowScriptPrintOptions(TRVPrintSettings& page, TRVScriptStore& script,
+                                                   QWidget* parent);
 // The user's page with what the script's own settings choose.
 TRVPrintSettings ScriptReportSettings(const TRVScriptStore& script);

@@ -53,7 +53,7 @@ TScriptResultsPage::TScriptResultsPage(QWidget* parent)
       FChart(new TCurveChart),
       FGraphs(new QComboBox) {
   FModel->setParent(FTable);
-  FTable->setObjectName("ScriptResults");
+  FTable->setObjectName("dbgResultsTable");
   FTable->setModel(FModel);
   FTable->setFrameShape(NoFrame);
   FTable->setEditTriggers(QTableView::NoEditTriggers);
@@ -62,6 +62,7 @@ TScriptResultsPage::TScriptResultsPage(QWidget* parent)
   FTable->verticalHeader()->setMinimumSectionSize(1);
   FTable->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()));
   FTable->horizontalHeader()->setDefaultSectionSize(130);
+  FChart->setObjectName("chResultsGraph");
   addWidget(FTable);
   addWidget(FChart);
   setChildrenCollapsible(false);
@@ -90,10 +91,10 @@ void TScriptResultsPage::ShowResults(const TRVScriptResultList& results) {
 void TScriptResultsPage::ShowGraph() {
   FChart->setVisible(FGraphs->currentIndex() >= 0);
   if (FChart->isHidden()) return;
-  ShowScriptGraph(*FChart, FResults, FGraphs->currentData().toInt());
+  ShowScriptResultGraph(*FChart, FResults, FGraphs->currentData().toInt());
 }
 
-void ShowScriptGraph(TCurveChart& chart, const TRVScriptResultList& results, int index) {
+void ShowScriptResultGraph(TCurveChart& chart, const TRVScriptResultList& results, int index) {
   const TRVScriptResult& series = results[index];
   const bool hasXAxis = series.XAxis >= 0 && series.XAxis < results.Count();
   chart.Show({.Axes = {.X = hasXAxis ? results[series.XAxis].YAxisLabel : series.XAxisLabel,

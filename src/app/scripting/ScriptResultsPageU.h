@@ -28,4 +28,4 @@ class TScriptResultsPage : public QSplitter {
   QComboBox* FGraphs;
 };
 
-void ShowScriptGraph(TCurveChart& chart, const TRVScriptResultList& results, int index);
+void ShowScriptResultGraph(TCurveChart& chart, const TRVScriptResultList& results, int index);

@@ -76,7 +76,11 @@ class TStudyRun : public TCalculationObserver {
     }
     FDocument.RequireCalculation();
     if (wasCalculated && !FIsStopped && !failure) FDocument.Calculate(this);
-    FDocument.SetModified(wasModified);
+    if (FIsStopped) FDocument.RequireCalculation();
+    if (!wasModified) {
+      FDocument.SetModified(false);
+      FDocument.Changed(TDocumentChange::Calculation);
+    }
     if (failure) std::rethrow_exception(failure);
   }
 

@@ -79,8 +79,9 @@ void ReadData(const TJson& json, TNetwork& network, TPPFluidList& fluids) {
 
 // --- Elements
 
-// Inputs that name an entry of a database, which brings other values with it.
 constexpr int ImageKind = 110;
+
+// Inputs that name an entry of a database, which brings other values with it.
 constexpr int NamesOfEntries[] = {fmFluid,
                                   fmNNSolid,
                                   fmComponentDBName,
@@ -158,12 +159,14 @@ class TElementsReader {
                                        : QVariant(JsonReadString(*data, key)));
     if (place) SetPlace(element.Id(), *place, {element.Rect().Width(), element.Rect().Height()});
     ReadInputs(element.Id(), json);
-    if (const TJson* bytes = data ? FKeys.Find(*data, fmGraphicObjectEmbedded) : nullptr)
+    if (const TJson* bytes = data ? FKeys.Find(*data, fmGraphicObjectEmbedded) : nullptr) {
       element.SetBytes(fmGraphicObjectEmbedded,
                        QByteArray::fromBase64(JsonToString(*bytes).toLatin1()));
-    else if (kind == ImageKind && element.Integer(fmGraphicObjectSource) == 0)
-      // Opening a network must not copy files into it that somebody else has named.
+    } else if (kind == ImageKind && element.Integer(fmGraphicObjectSource) == 0) {
+      // The file is shown, not embedded: opening a network must not copy files into it that
+      // somebody else has named.
       element.SetInteger(fmGraphicObjectSource, 1);
+    }
   }
 
   // Some inputs of nodes name their pipes, so these come before them.
@@ -242,7 +245,7 @@ class TElementsReader {
   }
 
   void Tell(int id, int propertyId, const QString& text, const QStringList& arguments) {
-    FMessages.Add({propertyId, TMessageKind::mkUser, TError::Format(text, arguments), id});
+    FMessages.Add({propertyId, TMessageKind::mkHint, TError::Format(text, arguments), id});
   }
 
   void ReadInputs(int id, const TJson& json) {
@@ -255,22 +258,26 @@ class TElementsReader {
     const QSet<int> given = ReadValues(id, *data, rows);
     rows.EvaluateConditions(&element);
 
-    // Entries of databases first: the file's own values hold over what they bring.
-    ApplyPipeSize(element, rows);
-    TPropertyValues plain;
+    // What the file gives holds over what entries of databases bring, and this over the defaults.
+    TPropertyValues defaults, values;
+    QVector<const TRVInputRow*> names;
     for (int i = 0; i < rows.Count(); ++i) {
       const TRVInputRow& row = *rows.GetRow(i);
       const int property = row.PropertyId;
       if (!row.Visible || property <= 0 || property == fmPipeClass ||
           property == fmPipeDescription || property == fmVesselConnections)
         continue;
-      const bool isGiven = given.contains(property);
       if (IsOneOf(NamesOfEntries, property))
-        ApplyName(element, row, isGiven);
+        names.append(&row);
+      else if (given.contains(property))
+        values.append({property, row.Value});
       else if (!IsOneOf(ExitPipeProperties, property))
-        plain.append({property, isGiven ? row.Value : TypedDefault(row)});
+        defaults.append({property, TypedDefault(row)});
     }
-    element.SetProperties(plain);
+    element.SetProperties(defaults);
+    ApplyPipeSize(element, rows);
+    for (const TRVInputRow* row : names) ApplyName(element, *row, given.contains(row->PropertyId));
+    element.SetProperties(values);
     for (const int exit : ExitPipeProperties)
       if (const TJson* pipe = FKeys.Find(*data, exit)) element.SetInteger(exit, JsonToInt(*pipe));
     if (const TJson* connections = FKeys.Find(*data, fmVesselConnections))
@@ -375,7 +382,9 @@ bool ReadNetworkJSON(const TJson& json, TDocument::TContent& content,
                      const TJSONProgress& progress) {
   const TJson* elements = JsonGetObject(json, "network");
   if (!elements) throw TError("_ErrJsonNoNetwork", "It holds no member \"network\".");
-  const auto isStopped = [&](const QString& stage) { return progress && progress({.Stage = stage}); };
+  const auto isStopped = [&](const QString& stage) {
+    return progress && progress({.Stage = stage});
+  };
 
   if (isStopped(Text("_JsonReadingHeader", "Reading Header..."))) return false;
   ReadHeader(json, content);

@@ -102,7 +102,7 @@ TEST_F(TFlowsheetCharts, AreEditedInTheirDialog) {
   object.ElementId = 999;
   object.Chart.Title.clear();
   EXPECT_EQ(ChartOfObject(Document(), object).Title, "The element of this chart does not exist.");
-  EXPECT_FALSE(CreateChartBitmap(Document(), object.ToJson(), {200, 100}, 1).IsEmpty());
+  EXPECT_FALSE(CreateChartBitmap(Document(), object.ToJson(), {200, 100}).IsEmpty());
 }
 
 }  // namespace

@@ -81,7 +81,8 @@ TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   ReplaceFile(Path("hand.json"), R"({"network": {
     "nodes": [
       {"id": 1, "kind": 301, "data": {"boundaryPressure": 3, "boundaryPressureUnit": "BAR G"}},
-      {"id": 2, "kind": 501, "data": {"boosterImpellerDiameter": 222}},
+      {"id": 2, "kind": 501, "data": {"componentDBName": "End Suction 50-32-160 2900 rpm",
+                                      "boosterImpellerDiameter": 150}},
       {"id": 3, "kind": 301, "x1": 900, "y1": 300, "data": {"boundaryPressure": "2.5"}}],
     "pipes": [
       {"id": -1, "kind": 201, "from": 2, "to": 3, "data": {"_79": 40, "pipeLengthUnit": "M"}},
@@ -97,7 +98,8 @@ TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   EXPECT_EQ(network.Row(-1).Float(fmPipeLength), 40);
   EXPECT_EQ(network.Row(-2).Text(fmPipeClass), "Schedule 80");
   EXPECT_NEAR(network.Row(-2).Float(fmPipeDiameter), 97.18, 0.01);
-  EXPECT_EQ(network.Row(2).Float(fmBoosterImpellerDiameter), 222);
+  EXPECT_EQ(network.Row(2).Float(fmBoosterImpellerDiameter), 150);
+  EXPECT_EQ(network.Row(2).Float(fmBoosterOperatingSpeed), 2900);  // the component's
   // The pump discharges into the pipe that is drawn from it, whichever comes first.
   EXPECT_EQ(network.Row(2).Integer(fmDirectionalExitPipeNumber), -1);
   // Nodes without a place do not lie upon each other.

@@ -48,8 +48,7 @@ TChart ChartOfObject(TDocument& document, const TChartObject& object) {
   return chart;
 }
 
-TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize size,
-                           double scale) {
+TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize size) {
   if (properties.isEmpty() || size.isEmpty()) return {};
   TChartObject object;
   try {
@@ -61,9 +60,12 @@ TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize
   constexpr double smallest = 300;
   const double factor = std::max(1.0, smallest / std::min(size.width(), size.height() * 3 / 2));
   TCurveChart chart;
+  // Sizes in points would grow with the resolution of a printer.
+  QFont font = chart.font();
+  font.setPixelSize(QFontInfo(font).pixelSize());
+  chart.setFont(font);
   chart.Show(ChartOfObject(document, object), object.HasLegend);
-  return TPicture::FromImage(
-      chart.Picture((QSizeF(size) * factor).toSize(), scale / factor).toImage());
+  return chart.Drawing((QSizeF(size) * factor).toSize());
 }
 
 void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object) {

@@ -15,10 +15,8 @@ class TFlowsheet;
 // With the curves of its source as they are now. Where there are none the title says why.
 TChart ChartOfObject(TDocument& document, const TChartObject& object);
 
-// As it lies on the sheet at 100 %, with `scale` dots for each pixel of that size. Empty without a
-// content.
-TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize size,
-                           double scale);
+// As it lies on the sheet at 100 %. Empty without a content.
+TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize size);
 
 // Puts a chart in the middle of what the window shows and lets the user size it.
 void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object);

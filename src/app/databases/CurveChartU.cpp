@@ -9,6 +9,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMenu>
+#include <QPicture>
 #include <QResizeEvent>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -53,6 +54,7 @@ TCurveChart::TCurveChart(QWidget* parent)
           [this](QPoint place) { ShowMenu(FPlot->mapToGlobal(place)); });
   for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) SetLook(*axis);
   // Title and legend stand above the curves, not on them.
+  FPlot->plotLayout()->setRowSpacing(0);
   for (int row = 0; row < 2; ++row) {
     FPlot->plotLayout()->insertRow(0);
     FPlot->plotLayout()->setRowStretchFactor(0, 0.001);
@@ -154,7 +156,7 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   const bool hasNames = std::ranges::any_of(
       chart.Curves, [](const TChartCurve& curve) { return !curve.Name.isEmpty(); });
   ShowRow(1, *FLegendRow, hasLegend && hasNames);
-  FitLegend(width());
+  FitTo(size());
   FPlot->rescaleAxes();
   // Heads and efficiencies are read from 0 up.
   for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) {
@@ -180,8 +182,11 @@ QCPAbstractPlottable* TCurveChart::AddPath(const TPtsArray& points, QCPAxis* axi
   return path;
 }
 
-// In as many columns as there is room for.
-void TCurveChart::FitLegend(int width) const {
+// The legend gets as many columns, and each axis as many numbers, as there is room for.
+void TCurveChart::FitTo(QSize size) const {
+  constexpr int most = 5;
+  for (const QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2})
+    axis->ticker()->setTickCount(std::clamp(size.height() / 60, 2, most));
   QCPLegend& legend = *FPlot->legend;
   int widest = 0;
   // The last row may have empty places.
@@ -189,13 +194,13 @@ void TCurveChart::FitLegend(int width) const {
     if (const QCPAbstractLegendItem* item = legend.item(i))
       widest = std::max(widest, item->minimumOuterSizeHint().width());
   if (widest == 0) return;
-  const int columns = std::max(1, (width - 20) / (widest + legend.columnSpacing()));
+  const int columns = std::max(1, (size.width() - 20) / (widest + legend.columnSpacing()));
   legend.setWrap(columns);
   legend.setFillOrder(QCPLegend::foColumnsFirst, true);
 }
 
 void TCurveChart::resizeEvent(QResizeEvent* event) {
-  FitLegend(event->size().width());
+  FitTo(event->size());
   QWidget::resizeEvent(event);
 }
 
@@ -254,13 +259,22 @@ void TCurveChart::PlaceLabels() {
 }
 
 QPixmap TCurveChart::Picture() const {
-  return Picture({}, 2);
+  constexpr double scale = 2;
+  return FPlot->toPixmap(0, 0, scale);
 }
 
-QPixmap TCurveChart::Picture(QSize size, double scale) const {
-  if (size.isEmpty()) return FPlot->toPixmap(0, 0, scale);
-  FitLegend(size.width());
-  return FPlot->toPixmap(size.width(), size.height(), scale);
+TPicture TCurveChart::Drawing(QSize size) const {
+  FitTo(size);
+  return TPicture::Record(size, [&](QPainter& painter) {
+    QPicture plot;
+    {
+      QCPPainter recorder(&plot);
+      recorder.setMode(QCPPainter::pmVectorized);
+      recorder.setMode(QCPPainter::pmNoCaching);
+      FPlot->toPainter(&recorder, size.width(), size.height());
+    }
+    painter.drawPicture(0, 0, plot);
+  });
 }
 
 void TCurveChart::Copy() const {

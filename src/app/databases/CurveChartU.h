@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "document/ChartsU.h"
+#include "platform/PictureU.h"
 
 class QCPAbstractPlottable;
 class QCPAxis;
@@ -22,8 +23,8 @@ class TCurveChart : public QWidget {
 
   // Twice as fine as on the screen, for documents.
   QPixmap Picture() const;
-  // Of another size than the window's.
-  QPixmap Picture(QSize size, double scale) const;
+  // Of another size than the window's, sharp on every device.
+  TPicture Drawing(QSize size) const;
   void Copy() const;
   // Into a file that the user chooses.
   void Save(const QString& proposedName = "Chart.png");
@@ -41,7 +42,7 @@ class TCurveChart : public QWidget {
   void FitMap();
   void PlaceLabels();
   void ShowRow(int row, QCPLayoutElement& element, bool isShown);
-  void FitLegend(int width) const;
+  void FitTo(QSize size) const;
 
   QCustomPlot* FPlot;
   QCPTextElement* FTitle;

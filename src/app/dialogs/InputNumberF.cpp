@@ -53,7 +53,7 @@ class TInputNumberForm : public TDialog {
 
 }  // namespace
 
-std::optional<int> InputNumber(int number, const QString& caption, QWidget* parent) {
+std::optional<int> ShowInputNumberForm(int number, const QString& caption, QWidget* parent) {
   TInputNumberForm form(number, caption, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Number();

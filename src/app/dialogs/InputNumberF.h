@@ -7,4 +7,4 @@
 class QWidget;
 
 // Nothing when the user cancelled. Without a caption it is "Enter a Number".
-std::optional<int> InputNumber(int number, const QString& caption, QWidget* parent);
+std::optional<int> ShowInputNumberForm(int number, const QString& caption, QWidget* parent);

@@ -69,8 +69,8 @@ class TReopenFileForm : public TDialog {
 
 }  // namespace
 
-std::optional<TReopenChoice> ReopenFile(const QStringList& recentFiles, bool openExisting,
-                                        QWidget* parent) {
+std::optional<TReopenChoice> ShowReopenFileForm(const QStringList& recentFiles, bool openExisting,
+                                                QWidget* parent) {
   TReopenFileForm form(recentFiles, openExisting, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Choice();

@@ -11,5 +11,5 @@ struct TReopenChoice {
 };
 
 // Nothing when the user cancelled.
-std::optional<TReopenChoice> ReopenFile(const QStringList& recentFiles, bool openExisting,
-                                        QWidget* parent);
+std::optional<TReopenChoice> ShowReopenFileForm(const QStringList& recentFiles, bool openExisting,
+                                                QWidget* parent);

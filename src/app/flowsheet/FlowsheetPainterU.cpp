@@ -389,12 +389,6 @@ struct TFlowsheetPainter::TPass {
     }
   }
 
-  // Printers and pictures for documents are finer than screens.
-  double ChartScale() const {
-    constexpr double finest = 3;
-    return Drawing.IsPrint ? finest : Painter->device()->devicePixelRatioF();
-  }
-
   void DrawGraphicObjects() {
     TGraphNodeList& items = Owner.FNetwork.GraphicItems();
     items.Items.clear();
@@ -406,7 +400,7 @@ struct TFlowsheetPainter::TPass {
       if (object.Kind == tkImage || object.Kind == tkTable)
         item.Background = Owner.PictureOf(object);
       if (object.Kind == tkChart && Painter) {
-        item.Background = Owner.ChartOf(object, item.Bounds().size(), ChartScale());
+        item.Background = Owner.ChartOf(object, item.Bounds().size());
         item.BackgroundFit = true;
         item.BackgroundOpacity = 100;
       }
@@ -501,17 +495,15 @@ TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& 
   });
 }
 
-const TPicture& TFlowsheetPainter::ChartOf(const TVisibleText& object, QSize size, double scale) {
+const TPicture& TFlowsheetPainter::ChartOf(const TVisibleText& object, QSize size) {
+  // It has the same letters at every zoom, only smaller or larger.
+  const QSize original = (QSizeF(size) * 100 / FNetwork.ScalePercent()).toSize();
   const QString source =
-      QString("%1 %2 %3 ").arg(size.width()).arg(size.height()).arg(scale) + object.ChartProperties;
+      QString("%1 %2 ").arg(original.width()).arg(original.height()) + object.ChartProperties;
   TStoredPicture& stored = FCharts[object.Id];
   if (stored.Source == source) return stored.Picture;
   stored.Source = source;
-  // It has the same letters at every zoom, only smaller or larger.
-  const double zoom = FNetwork.ScalePercent() / 100.0;
-  stored.Picture =
-      OnGetChart ? OnGetChart(object.ChartProperties, (QSizeF(size) / zoom).toSize(), scale * zoom)
-                 : TPicture();
+  stored.Picture = OnGetChart ? OnGetChart(object.ChartProperties, original) : TPicture();
   return stored.Picture;
 }
 

@@ -46,9 +46,8 @@ class TFlowsheetPainter {
 
   // What stands beside an element; nothing for most.
   std::function<TElementPropertyBoxes(int id)> OnGetPropertyBoxes;
-  // A chart of that content and size, with so many dots for each pixel of it; charts stay empty
-  // without.
-  std::function<TPicture(const QString& properties, QSize size, double scale)> OnGetChart;
+  // A chart of that content and size; charts stay empty without.
+  std::function<TPicture(const QString& properties, QSize size)> OnGetChart;
   // Warnings colour only elements that the messages name.
   std::function<bool(int id)> OnHasMessage;
 
@@ -78,7 +77,7 @@ class TFlowsheetPainter {
   };
 
   const TPicture& PictureOf(const TVisibleText& object);
-  const TPicture& ChartOf(const TVisibleText& object, QSize size, double scale);
+  const TPicture& ChartOf(const TVisibleText& object, QSize size);
 
   TNetwork& FNetwork;
   const TRVFlowsheetSettings& FSettings;

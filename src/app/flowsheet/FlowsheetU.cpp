@@ -30,8 +30,8 @@ TFlowsheet::TFlowsheet(TDocument& document, TFlowsheetHost& host)
       FHost(host),
       FPainter(document.Network(), document.FlowsheetSettings(), AppRDBDatabase()) {
   FPainter.OnHasMessage = [this](int id) { return FDocument.Messages().HasElementMessage(id); };
-  FPainter.OnGetChart = [this](const QString& properties, QSize size, double scale) {
-    return CreateChartBitmap(FDocument, properties, size, scale);
+  FPainter.OnGetChart = [this](const QString& properties, QSize size) {
+    return CreateChartBitmap(FDocument, properties, size);
   };
   FPainter.OnGetPropertyBoxes = [this](int id) { return FHost.PropertyBoxes(FDocument, id); };
   setFrameShape(QFrame::NoFrame);

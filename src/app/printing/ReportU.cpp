@@ -121,21 +121,21 @@ void TReport::ForEachPart(
     tables(Text("_ReportScriptResults", "Script Results"), {MakeScriptResultsTable(FDocument)});
 }
 
-std::vector<QPixmap> TReport::Graphs() const {
-  std::vector<QPixmap> graphs;
+std::vector<TPicture> TReport::Graphs() const {
+  std::vector<TPicture> graphs;
   const TRVScriptResultList& results = FDocument.Script().Results;
   for (int i = 0; i < results.Count() && PrintsScriptGraphs; ++i) {
     if (!results[i].PrintGraph) continue;
     TCurveChart chart;
     ShowScriptResultGraph(chart, results, i);
-    graphs.push_back(chart.Picture(GraphSize, 2));
+    graphs.push_back(chart.Drawing(GraphSize));
   }
   return graphs;
 }
 
 // One below the other, as many as fit on a page.
 void TReport::AddGraphs(QSizeF size) {
-  const std::vector<QPixmap> graphs = Graphs();
+  const std::vector<TPicture> graphs = Graphs();
   const double scale =
       std::min({1.0, size.width() / GraphSize.width(), size.height() / GraphSize.height()});
   const QSizeF graphSize = QSizeF(GraphSize) * scale;
@@ -146,8 +146,8 @@ void TReport::AddGraphs(QSizeF size) {
     FPages.push_back(
         {Text("_ReportScriptResults", "Script Results"), [page, graphSize](QPainter& painter) {
            QRectF place({0, 0}, graphSize);
-           for (const QPixmap& graph : page) {
-             painter.drawPixmap(place, graph, graph.rect());
+           for (const TPicture& graph : page) {
+             graph.Draw(painter, place);
              place.translate(0, graphSize.height());
            }
          }});
@@ -281,7 +281,8 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
           if (!tables[i].Rows.isEmpty()) html += TableToHtml(tables[i]);
         }
       });
-  for (const QPixmap& graph : Graphs()) html += ::ToHtml(graph.toImage(), GraphSize.width());
+  for (const TPicture& graph : Graphs())
+    html += ::ToHtml(graph.ToImage(GraphSize * 2), GraphSize.width());
   return (html + "</body></html>\n").toUtf8();
 }
 
@@ -317,7 +318,7 @@ QByteArray TReport::ToRtf(const QPageLayout& layout, const TReportProgress& prog
           if (!tables[i].Rows.isEmpty()) AddTableToRtf(rtf, tables[i], page.width());
         }
       });
-  for (const QPixmap& graph : Graphs()) rtf.Add(graph.toImage(), GraphSize);
+  for (const TPicture& graph : Graphs()) rtf.Add(graph.ToImage(GraphSize * 2), GraphSize);
   return rtf.Text().toLatin1();
 }
 
@@ -345,11 +346,11 @@ void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& prog
       [&](const QString& name, const std::vector<TReportTable>& tables) {
         AddTables(book, startSheet(name), tables);
       });
-  if (const std::vector<QPixmap> graphs = Graphs(); !graphs.empty()) {
+  if (const std::vector<TPicture> graphs = Graphs(); !graphs.empty()) {
     int row = startSheet(Text("_ReportScriptGraphs", "Graphs"));
-    for (const QPixmap& graph : graphs) {
+    for (const TPicture& graph : graphs) {
       book.SetHeight(row, GraphSize.height() + 6);
-      book.AddPicture(row++, 0, graph.toImage(), GraphSize);
+      book.AddPicture(row++, 0, graph.ToImage(GraphSize * 2), GraphSize);
     }
   }
   book.Save(fileName);

@@ -48,7 +48,7 @@ class TReport {
     QSize Size;    // it is shown
   };
   TFlowsheetImage FlowsheetImage();
-  std::vector<QPixmap> Graphs() const;  // of the script's results
+  std::vector<TPicture> Graphs() const;  // of the script's results
   void AddGraphs(QSizeF size);
   int HeaderHeight() const;
   // The chosen parts but for the flowsheet, which stands behind the title page.

@@ -101,7 +101,7 @@ void StoreUserBars(const std::vector<TCommandGroup>& bars) {
   batch.Commit();
 }
 
-void UpgradeUserBars() {
+void UpgradeToolbarFile() {
   TExtIniFile& preferences = AppSettings().GetIniFile();
   const int version = preferences.ReadInteger("Menus", "VersionNo");
   if (version >= MenuVersion) return;

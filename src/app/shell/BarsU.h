@@ -7,4 +7,4 @@
 std::vector<TCommandGroup> UserBars();
 void StoreUserBars(const std::vector<TCommandGroup>& bars);
 // At the start: brings the bars of an earlier version up to date.
-void UpgradeUserBars();
+void UpgradeToolbarFile();

@@ -24,7 +24,7 @@
 namespace {
 
 void Find(TRVMain& main) {
-  const auto id = InputNumber(0, Text("_EnterElementId", "Enter Element ID"), &main);
+  const auto id = ShowInputNumberForm(0, Text("_EnterElementId", "Enter Element ID"), &main);
   if (!id) return;
   main.ActiveDocument()->SelectOnly({*id});
   if (main.ActiveDocument()->Network().GetIsElementValidById(*id))

@@ -109,7 +109,7 @@ void FillRecentFiles(TRVMain& main, QMenu& menu) {
     menu.addAction(ListCaption(i, files[i]), [&main, file = files[i]] { OpenFile(main, file); });
   menu.addSeparator();
   menu.addAction(Text("_mFileReopenMore", "&More..."), [&main] {
-    const auto choice = ReopenFile(RecentNetworks(AppSettings()).Items(), true, &main);
+    const auto choice = ShowReopenFileForm(RecentNetworks(AppSettings()).Items(), true, &main);
     if (choice && choice->FileName.isEmpty()) {
       main.Commands().Run("mFileNew");
     } else if (choice) {
@@ -156,6 +156,12 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
     if (!document) return false;
     if (!document->IsNewFile()) Remember(*document);
     main.ShowDocument(*document);
+    // What the file names and this program does not know.
+    const bool lacksSomething =
+        std::ranges::any_of(document->Messages().Items(), [](const TMessageItem& message) {
+          return message.Kind == TMessageKind::mkDBError || message.Kind == TMessageKind::mkHint;
+        });
+    if (lacksSomething) main.ShowDataPage(dpMessages);
     if (!isOpen && fileName.endsWith(".PCF", Qt::CaseInsensitive)) PostProcessPCF(main);
     return true;
   } catch (const TError& error) {

@@ -36,6 +36,7 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "document/DocumentObjectsU.h"
 #include "scripting/CompiledScriptsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 
@@ -216,7 +217,10 @@ void TRVMain::UpdateCaption(const TDocument& document) {
   TFlowsheet* flowsheet = FlowsheetOf(document);
   if (!flowsheet) return;
   QWidget& window = *flowsheet->parentWidget();
-  window.setWindowTitle(QFileInfo(document.FileName()).fileName() + "[*]");
+  QString title = document.FileName();
+  if (AppSettings().Environment.ShortFilenameCaption) title = QFileInfo(title).fileName();
+  if (flowsheet->Document().StationModel().Model.IsReadOnly) title += " [READ-ONLY]";
+  window.setWindowTitle(title + "[*]");
   window.setWindowModified(document.IsModified());
 }
 

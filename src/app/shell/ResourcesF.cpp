@@ -80,7 +80,9 @@ class TResourcesForm : public QTextBrowser {
     } else if (html.isEmpty()) {
       end.insertText(Text("_ResourcesEmpty",
                           "Links of your own appear here: help files, web pages, mail addresses "
-                          "and documents. The help tells how to add them."));
+                          "and documents. The help about the main window tells how to add them to "
+                          "the file %1.")
+                         .arg(AppSettings().GetIniFilename()));
     }
   }
 
@@ -89,15 +91,25 @@ class TResourcesForm : public QTextBrowser {
     const QUrl address = FPage.isEmpty() ? link : FPage.resolved(link);
     const QString scheme = address.scheme();
     if (link.isRelative() && link.path().isEmpty()) return scrollToAnchor(link.fragment());
+    bool isOpen = true;
     if (scheme == "helpfile" || scheme == "suppdoc") {
       const QString file = address.path(QUrl::FullyDecoded);
-      for (const TResourceList& list : FLists)
-        for (const TResourceLink& item : list.Links)
-          if (item.Address.scheme() == scheme && item.Address.path(QUrl::FullyDecoded) == file)
-            return void(ShellOpen(FindPath(file)));
+      if (IsListed(scheme, file)) isOpen = ShellOpen(FindPath(file));
     } else if (scheme == "http" || scheme == "https" || scheme == "mailto") {
-      QDesktopServices::openUrl(address);
+      isOpen = QDesktopServices::openUrl(address);
     }
+    if (!isOpen)
+      LanguageMgr().ErrorMessage(
+          Text("_ErrOpenAddress", "No program was found that opens this address:\n%1")
+              .arg(address.toString(QUrl::FullyDecoded)));
+  }
+
+  bool IsListed(const QString& scheme, const QString& file) const {
+    for (const TResourceList& list : FLists)
+      for (const TResourceLink& item : list.Links)
+        if (item.Address.scheme() == scheme && item.Address.path(QUrl::FullyDecoded) == file)
+          return true;
+    return false;
   }
 
   TRVMain& FMain;

@@ -81,7 +81,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   if (!exitCode) splash.show();
   const TAppObjects objects(app.arguments(), dialogs);
 
-  UpgradeUserBars();
+  UpgradeToolbarFile();
   TRVMain window;
   window.RestoreLayout();
   ApplyViewSettings(window);

@@ -347,7 +347,7 @@ void AddViewCommands(TRVMain& main) {
                     },
                 .IsEnabled = [] { return AppSettings().Environment.CustomisableMenus; }});
   commands.Add({.Id = "mViewResetMenus",
-                .Caption = Text("_mViewResetMenus", "Reset &Bars"),
+                .Caption = Text("_mViewResetMenus", "Reset B&ars"),
                 .Run = [&main] { main.ResetBars(); }});
   commands.Add({.Id = "mViewResetLayout",
                 .Caption = Text("_mViewResetLayout", "Reset &Layout"),

@@ -3,9 +3,9 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "app/charts/CurveChartU.h"
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/NumberInputU.h"
-#include "app/databases/CurveChartU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/shell/LookU.h"
 #include "app/studies/StudiesF.h"

@@ -125,7 +125,9 @@ void TKestrel::CreateTables() const {
 std::vector<TStationModel> TKestrel::Models() const {
   const auto engine = Open();
   if (!engine) return {};
-  return ReadModels(*engine->Query(SelectModels()));
+  return ReadModels(*engine->Query(SelectModels() +
+                                   " ORDER BY ZONE COLLATE ANYCASE, REGION COLLATE ANYCASE, "
+                                   "STATION COLLATE ANYCASE, MODELNAME COLLATE ANYCASE"));
 }
 
 std::vector<TStationModel> TKestrel::Revisions(const TStationModel& model) const {

@@ -49,7 +49,7 @@ struct TModelGasRegulator {
 
 class TKestrel {
  public:
-  // They must outlive it.
+  // They must outlive this.
   explicit TKestrel(const TRVSettings& settings) : FSettings(settings) {}
 
   // All of these throw a TError when they fail.

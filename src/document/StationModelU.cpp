@@ -112,13 +112,18 @@ std::optional<TError> TStationModelLink::KeepRevision(const QString& fileName) c
       file.completeBaseName() + " - " + QString::number(FTarget->Revision) + ".RV3";
   const QByteArray content = ReadWholeFile(file.filePath());
   std::optional<TError> problem;
+  const QString folder = Settings().KestrelArchivesFolder;
   try {
-    const QString copy = CreateFolder(Settings().KestrelArchivesFolder) + u'/' + name;
+    const QString copy = CreateFolder(folder) + u'/' + name;
     ReplaceFile(copy, content);
     ResolveTexts(copy);
-  } catch (const TError& error) {
-    problem = error;
-    ReplaceFile(file.path() + u'/' + name, content);
+  } catch (const TError&) {
+    const QString beside = file.path() + u'/' + name;
+    ReplaceFile(beside, content);
+    problem = TError("_ErrKeepRevision",
+                     "Unable to save to: %1\n\nPlease ensure the folder exists and you have write "
+                     "access to it. The previous revision was kept as %2.",
+                     {folder, beside});
   }
   // The number goes on before the file is written: whatever fails from here on, no later revision
   // takes the place of this one.

@@ -86,6 +86,7 @@ class TRevisionsForm : public TPicker {
                              Hidden()}},
                 parent) {
     SetButtons(Text("_OpenButton", "&Open"), Text("_DialogCancel", "&Cancel"));
+    resize(420, 320);
     std::vector<TPickerRow> rows;
     for (int i = 0; i < int(revisions.size()); ++i)
       rows.push_back(

@@ -177,13 +177,18 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
 
 bool SaveFile(TRVMain& main, TDocument& document) {
   if (NeedsName(document)) return SaveFileAs(main, document);
-  if (document.IsFileChangedByOthers() &&
-      !LanguageMgr().ConfirmDialog(
-          Text("_ConfirmReplaceChanged",
-               "%1 was changed by somebody else after you opened it. Replace it, and lose these "
-               "changes? With \"No\" you can save yours under another name.")
-              .arg(document.FileName())))
-    return false;
+  if (document.IsFileChangedByOthers()) {
+    const QString question =
+        document.StationModel().HasModel()
+            ? Text("_ConfirmNewRevision",
+                   "%1 was changed by somebody else after you opened it. Save yours as a new "
+                   "revision, without these changes? They stay as an older one.")
+            : Text(
+                  "_ConfirmReplaceChanged",
+                  "%1 was changed by somebody else after you opened it. Replace it, and lose these "
+                  "changes? With \"No\" you can save yours under another name.");
+    if (!LanguageMgr().ConfirmDialog(question.arg(document.FileName()))) return false;
+  }
   return Save(main, document, {});
 }
 

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QPaintEngine>
 #include <QPdfWriter>
 #include <QPrintDialog>
@@ -16,6 +17,7 @@
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -132,8 +134,9 @@ void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout) {
 TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part) {
   using S = TRVPrintSettings;
   S settings = AppSettings().PrintSettings;
-  for (const auto other : {&S::PrintProjectTitle, &S::PrintFlowsheet, &S::PrintTable,
-                           &S::PrintBillOfMaterials, &S::PrintWarnings})
+  for (const auto other :
+       {&S::PrintProjectTitle, &S::PrintFlowsheet, &S::PrintTable, &S::PrintBillOfMaterials,
+        &S::PrintWarnings, &S::PrintScript, &S::PrintScriptResults})
     settings.*other = other == part;
   settings.PrintSelectedElementsOnly = false;
   return settings;
@@ -222,4 +225,37 @@ void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& f
       GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
   if (Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
     OpenWorkbook(fileName);
+}
+
+void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent) {
+  const QString name = QFileInfo(document.FileName()).fileName();
+  switch (action) {
+    case TPrintAction::None:
+      break;
+    case TPrintAction::Preview:
+      PreviewReport(report, name, parent);
+      break;
+    case TPrintAction::Print:
+      PrintReport(report, name, parent);
+      break;
+    case TPrintAction::ExportToPdf: {
+      const QString fileName =
+          LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
+      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, parent)) ShellOpen(fileName);
+      break;
+    }
+    case TPrintAction::ExportToHtml: {
+      const QString fileName = document.FreeFileName("HTM");
+      if (ExportReportToHtml(report, fileName, parent)) ShellOpen(fileName);
+      break;
+    }
+    case TPrintAction::ExportToWord: {
+      const QString fileName = document.FreeFileName("RTF");
+      if (ExportReportToRtf(report, fileName, parent)) ShellOpen(fileName);
+      break;
+    }
+    case TPrintAction::ShowAsWorkbook:
+      ShowReportAsWorkbook(report, document, "NetworkReport", parent);
+      break;
+  }
 }

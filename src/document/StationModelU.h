@@ -21,9 +21,7 @@ class TStationModelLink {
   bool HasModel() const;  // never without the archive's folder
 
   // Texts as they are to be drawn. Placeholders without a value stay.
-  QString Substitute(const QString& text) const {
-    return text.contains(FPlaceholders.StartChar) ? FPlaceholders.Substitute(text) : text;
-  }
+  QString Substitute(const QString& text) const { return FPlaceholders.Substitute(text); }
 
   // --- Called by the document
   void FileOpened();

@@ -398,7 +398,6 @@ struct TFlowsheetPainter::TPass {
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
       item.Font.Size = ScaledFontSize(item.Font.Size, Network().ScalePercent());
       item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));
-      if (Owner.OnGetText) item.Text = Owner.OnGetText(item.Text);
       if (object.Kind == tkImage || object.Kind == tkTable)
         item.Background = Owner.PictureOf(object);
       if (object.Kind == tkChart && Painter) {

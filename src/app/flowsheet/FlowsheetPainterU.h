@@ -46,8 +46,6 @@ class TFlowsheetPainter {
 
   // What stands beside an element; nothing for most.
   std::function<TElementPropertyBoxes(int id)> OnGetPropertyBoxes;
-  // What a text shows in place of its placeholders; without, these stay.
-  std::function<QString(const QString& text)> OnGetText;
   // A chart of that content and size; charts stay empty without.
   std::function<TPicture(const QString& properties, QSize size)> OnGetChart;
   // Warnings colour only elements that the messages name.

@@ -30,9 +30,6 @@ TFlowsheet::TFlowsheet(TDocument& document, TFlowsheetHost& host)
       FHost(host),
       FPainter(document.Network(), document.FlowsheetSettings(), AppRDBDatabase()) {
   FPainter.OnHasMessage = [this](int id) { return FDocument.Messages().HasElementMessage(id); };
-  FPainter.OnGetText = [this](const QString& text) {
-    return FDocument.StationModel().Substitute(text);
-  };
   FPainter.OnGetChart = [this](const QString& properties, QSize size) {
     return CreateChartBitmap(FDocument, properties, size);
   };

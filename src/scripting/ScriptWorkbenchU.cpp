@@ -101,6 +101,34 @@ void TScriptWorkbench::LoadScriptFromNetwork() {
   Tell(TWorkbenchChange::Script);
 }
 
+// After a run that has loaded another network, or in which the document was closed.
+void TScriptWorkbench::ReplaceScript() {
+  const QStringList output = Output.Lines();
+  if (FDocument && Store().SourceCode.isEmpty()) {
+    // The network brought none, so the one that ran stays.
+    FIsReplaced = false;
+    Store().SourceCode = LinesOf(FSource);
+    FDocument->FlowsheetSettings().BasicScripting = FIsBasic;
+    KeepMarks();
+    KeepWatches();
+    KeepOutput();
+    FDocument->Changed(TDocumentChange::Settings);
+    return;
+  }
+  std::vector<TScriptMessage> messages = std::move(FMessages);
+  LoadScriptFromNetwork();
+  // What went wrong went wrong in another text.
+  for (TScriptMessage& message : messages) message.Line = -1;
+  FMessages = std::move(messages);
+  if (!FDocument) return;
+  Output.SetLines(output);
+  KeepOutput();
+  AddScriptMessage(Text("_ScriptReplaced",
+                        "This is the script of the network that was loaded. The one that ran is in "
+                        "%1.")
+                       .arg(AppSettings().GetScriptsBackupPath()));
+}
+
 void TScriptWorkbench::KeepMarks() {
   if (!FIsReplaced) {
     TRVScriptStore& store = Store();
@@ -283,7 +311,7 @@ void TScriptWorkbench::Start(bool isHeld) {
     Windows.Refresh(*FDocument, true);
     Windows.RefreshScriptResults(*FDocument);
   }
-  if (FIsReplaced) LoadScriptFromNetwork();
+  if (FIsReplaced) ReplaceScript();
   RefreshWatches();
   Tell(TWorkbenchChange::State);
 }

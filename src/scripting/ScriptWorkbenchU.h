@@ -140,6 +140,7 @@ class TScriptWorkbench final : private TDocumentListener {
 
   TRVScriptStore& Store() { return FDocument ? FDocument->Script() : FOwnScript; }
   void LoadScriptFromNetwork();
+  void ReplaceScript();
   void KeepMarks();
   void KeepWatches();
   void BackUp(const QString& name) const;

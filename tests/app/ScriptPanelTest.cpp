@@ -23,7 +23,9 @@
 #include "app/shell/AppStartU.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/ScriptCommandsU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/TextUtilsU.h"
 #include "support/FakeDialogs.h"
 
 namespace {
@@ -304,4 +306,21 @@ TEST_F(ScriptPanel, AsksBeforeScriptsOfAFileRun) {
   for (int run = 0; run < 2; ++run) Workbench().Run();
   EXPECT_EQ(FMain->ActiveDocument()->Messages().Count(), 1);
   EXPECT_EQ(FDialogs.Messages.size(), 2);
+}
+
+TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
+  const QString fileName = FHome.filePath("Wait.PSC");
+  SaveTextToFile(fileName, "begin\n  while True do Sleep(1);\nend;");
+  SetText("");
+  QTimer::singleShot(200, [this] {
+    for (const char key : {'b', 'e', 'g', 'i', 'n'}) {
+      QTest::keyClick(&Text(), key);
+      QTest::qWait(30);
+    }
+    EXPECT_TRUE(FMain->ScriptWindows().IsScriptRunning());
+    FMain->Commands().Run("mToolsCalculateStop");
+  });
+  RunScriptFile(*FMain, fileName);
+  EXPECT_EQ(Workbench().Source(), "begin");
+  EXPECT_FALSE(FMain->ScriptWindows().IsScriptRunning());
 }

@@ -250,13 +250,29 @@ TEST_F(ScriptWorkbench, LeavesARunningScriptInPlace) {
   Run([&] { Workbench.Run(); }, {[&] {
         Workbench.ShowDocument(&other);
         EXPECT_EQ(Workbench.Document(), &Document);
-        Document.Open(Program.Path("Plant.RV3"));  // with an empty script
+        Document.Open(Program.Path("Plant.RV3"));  // without a script
         EXPECT_NE(Workbench.Source(), "");
         Workbench.SetSource(Workbench.Source() + " ");
         Workbench.Run();
       }});
-  EXPECT_EQ(Workbench.Source(), "");
-  EXPECT_EQ(Document.Script().SourceCode, QStringList());
+  EXPECT_TRUE(Workbench.Source().endsWith("end; "));
+  EXPECT_EQ(Document.Script().SourceCode.join('\n'), Workbench.Source());
+  EXPECT_EQ(Document.Script().Breakpoints.Count(), 1);
+  EXPECT_TRUE(Document.IsModified());
+
+  // A network with a script brings it. What the other one wrote, and what went wrong, stays.
+  Document.Save(Program.Path("Scripted.RV3"));
+  const QString scripted = Workbench.Source();
+  Workbench.SetSource(QString("begin\n  Network.Load('%1');\n  Output.Add('Loaded');\n"
+                              "  A := 1 div Network.TextCount;\nend;")
+                          .arg(Program.Path("Scripted.RV3")));
+  Workbench.DeleteAllBreakpoints();
+  Workbench.Run();
+  EXPECT_EQ(Workbench.Source(), scripted) << Messages().join('\n').toStdString();
+  EXPECT_EQ(Workbench.Output.Lines(), QStringList("Loaded"));
+  ASSERT_EQ(Workbench.Messages().size(), 2u);
+  EXPECT_TRUE(Workbench.Messages()[0].Text.startsWith("[Error] (4)"));
+  EXPECT_EQ(Workbench.Messages()[0].Line, -1);
 
   // The end of the document is the end of the script.
   auto closed = std::make_unique<TDocument>();

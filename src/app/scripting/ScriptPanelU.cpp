@@ -282,6 +282,7 @@ void TScriptPanel::ShowState() {
   const std::set<int> executable = FWorkbench.ExecutableLines();
   FEditor->SetMarks(smExecutable, {executable.begin(), executable.end()});
   if (line >= 0) {
+    FMain.SetStatus(spHint, {});
     ShowPanel();
     GoTo(line);
   }
@@ -340,6 +341,8 @@ void TScriptPanel::ShowOutput() {
     if (lines.size() > shown) FOutput->appendPlainText(lines.sliced(shown).join(u'\n'));
   } else {
     FOutput->setPlainText(lines.join(u'\n'));
+    // From its end on, the view follows what comes.
+    if (FMain.ScriptWindows().IsScriptRunning()) FOutput->moveCursor(QTextCursor::End);
   }
   // What a script writes is what the user waits for, unless something went wrong.
   if (!IsNew(TWorkbenchChange::Script) && !lines.isEmpty() && FWorkbench.Messages().empty() &&

@@ -58,8 +58,8 @@ class TStudyRun : public TCalculationObserver {
 
   bool IsStopped() const { return FIsStopped; }
 
-  // What `work` does to the document is gone afterwards, whatever happens. Its results are those of
-  // the own inputs again where it had any, unless the user has no time for that.
+  // What `work` does to the document is gone afterwards, whatever happens, and where it had results
+  // it has those of its own inputs again.
   void Run(const std::function<void()>& work) {
     { const TBusyGuard throwsWhenBusy; }
     const bool wasCalculated = IsCalculated(FDocument);
@@ -75,8 +75,10 @@ class TStudyRun : public TCalculationObserver {
       failure = std::current_exception();
     }
     FDocument.RequireCalculation();
-    if (wasCalculated && !FIsStopped && !failure) FDocument.Calculate(this);
-    if (FIsStopped) FDocument.RequireCalculation();
+    if (wasCalculated && !failure) {
+      FIsOver = true;
+      FDocument.Calculate(this);
+    }
     if (!wasModified) {
       FDocument.SetModified(false);
       FDocument.Changed(TDocumentChange::Calculation);
@@ -113,7 +115,9 @@ class TStudyRun : public TCalculationObserver {
   }
 
   bool OnIteration(int) override {
-    if (FHooks.OnProgress && FHooks.OnProgress()) FIsStopped = true;
+    const bool isStopped = FHooks.OnProgress && FHooks.OnProgress();
+    if (FIsOver) return false;  // else stopping a study would cost the results from before
+    FIsStopped |= isStopped;
     return FIsStopped;
   }
 
@@ -136,6 +140,7 @@ class TStudyRun : public TCalculationObserver {
   const TStudyHooks& FHooks;
   TElementReader FReader;
   bool FIsStopped = false;
+  bool FIsOver = false;
 };
 
 std::optional<TStudyValueInfo> Find(std::vector<TStudyValueInfo> infos, const TStudyValue& value) {

@@ -76,6 +76,7 @@ TEST_F(TStudies, CalculateAllCombinationsAndGiveTheInputsBack) {
 
 TEST_F(TStudies, StopAndFailWithoutATrace) {
   ASSERT_EQ(Document.Calculate(), crSolved);
+  const double loss = Stored(Loss.ElementId, Loss.PropertyId);
   TMultiCalc study;
   study.Inputs = {{Flow, 1, 9, 8}};
   study.Results = {Loss};
@@ -84,7 +85,8 @@ TEST_F(TStudies, StopAndFailWithoutATrace) {
                                           .OnCase = [&](const TStudyCase&) { ++done; }});
   EXPECT_EQ(cases.size(), 3u);
   EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
-  EXPECT_EQ(Document.CalculationStatus(), csRecalculationRequired);
+  EXPECT_EQ(Document.CalculationStatus(), csCalculationOK);
+  EXPECT_NEAR(Stored(Loss.ElementId, Loss.PropertyId), loss, 1e-6 * loss);
 
   EXPECT_THROW(
       study.Run(Document, {.RunScript = [](const QString&, int,

@@ -290,6 +290,10 @@ bool IsOnlyForDrawing(int kind, int propertyId) {
   return IsGraphicKind(kind) || std::ranges::find(properties, propertyId) != std::end(properties);
 }
 
+TUndoOp StepForInput(int kind, int propertyId) {
+  return IsOnlyForDrawing(kind, propertyId) ? TUndoOp::uoAddGraphicObject : TUndoOp::uoTrackChanges;
+}
+
 bool IsCopyableInput(const TRVInputRow& row) {
   if (row.EditorType <= etUnitList) return true;
   constexpr int dialogs[] = {fmFluid,

@@ -49,7 +49,7 @@ class TContainer {
     }
     QByteArray links;
     for (const u32 table : tables)
-      if (table < FirstMark) links += Sector(table);
+      if (table < FirstMark && links.size() < content.size()) links += Sector(table);
     FLinks = Numbers(links);
 
     const QByteArray directory = Chain(head.At<u32>(48));
@@ -89,10 +89,11 @@ class TContainer {
     return numbers;
   }
   template <class TSector>
-  static QByteArray Follow(u32 sector, const std::vector<u32>& links, TSector content) {
+  QByteArray Follow(u32 sector, const std::vector<u32>& links, TSector content) const {
     QByteArray bytes;
-    // No more of them than there are, or a damaged chain would have no end.
-    for (size_t i = 0; i < links.size() && sector < links.size(); ++i) {
+    // No more of them than there are, or a damaged chain would have no end and fill the memory.
+    for (size_t i = 0; i < links.size() && sector < links.size() && bytes.size() < FContent.size();
+         ++i) {
       bytes += content(sector);
       sector = links[sector];
     }

@@ -63,6 +63,16 @@ TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
   EXPECT_TRUE(recorder.HasClosed);
 }
 
+TEST_F(TDocumentTest, KeepsItsResultsWhenADrawingIsTakenBack) {
+  TDocument document;
+  TPipeline line(document.Network());
+  ASSERT_EQ(document.Calculate(), crSolved);
+  document.Edit(TUndoOp::uoAddGraphicObject,
+                [](TNetwork& network) { network.AddImageGraphicObject({0, 0, 9, 9}); });
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(document.CalculationStatus(), csCalculationOK);
+}
+
 TEST_F(TDocumentTest, TakesBackAnEditThatFails) {
   TDocument document;
   TPipeline line(document.Network());

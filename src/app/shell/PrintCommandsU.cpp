@@ -25,6 +25,11 @@ void RunPrintAction(TRVMain& main, TPrintAction action) {
   TDocument& document = *main.ActiveDocument();
   TReport report(document, main.ActiveFlowsheet()->Painter(), settings);
   const QString name = QFileInfo(document.FileName()).fileName();
+  // Where it lies, too: there may be no program that opens it.
+  const auto show = [&main](const QString& fileName) {
+    main.SetStatus(spHint, fileName);
+    ShellOpen(fileName);
+  };
   switch (action) {
     case TPrintAction::None:
       break;
@@ -40,17 +45,17 @@ void RunPrintAction(TRVMain& main, TPrintAction action) {
     case TPrintAction::ExportToPdf: {
       const QString fileName =
           LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
-      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, &main)) ShellOpen(fileName);
+      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, &main)) show(fileName);
       break;
     }
     case TPrintAction::ExportToHtml: {
       const QString fileName = document.FreeFileName("HTM");
-      if (ExportReportToHtml(report, fileName, &main)) ShellOpen(fileName);
+      if (ExportReportToHtml(report, fileName, &main)) show(fileName);
       break;
     }
     case TPrintAction::ExportToWord: {
       const QString fileName = document.FreeFileName("RTF");
-      if (ExportReportToRtf(report, fileName, &main)) ShellOpen(fileName);
+      if (ExportReportToRtf(report, fileName, &main)) show(fileName);
       break;
     }
     case TPrintAction::ShowAsWorkbook:

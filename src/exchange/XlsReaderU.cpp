@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstring>
 
+#include "exchange/XlsRecordsU.h"
 #include "platform/ErrorU.h"
 
 namespace {
@@ -108,33 +109,7 @@ class TContainer {
   std::vector<u32> FLinks;
 };
 
-// --- The workbook is a row of records: number, length, content.
-
-enum TRecord : u16 {
-  rFormula = 0x0006,
-  rEof = 0x000A,
-  rFont = 0x0031,
-  rContinue = 0x003C,
-  rDefaultWidth = 0x0055,
-  rColumns = 0x007D,
-  rBoundSheet = 0x0085,
-  rPalette = 0x0092,
-  rMulRk = 0x00BD,
-  rMulBlank = 0x00BE,
-  rXf = 0x00E0,
-  rMerged = 0x00E5,
-  rSst = 0x00FC,
-  rLabelSst = 0x00FD,
-  rBlank = 0x0201,
-  rNumber = 0x0203,
-  rLabel = 0x0204,
-  rBoolErr = 0x0205,
-  rString = 0x0207,
-  rRow = 0x0208,
-  rRk = 0x027E,
-  rFormat = 0x041E,
-  rBof = 0x0809
-};
+// --- The workbook
 
 // A record with those that continue it. Texts may go on in the next one, which then says anew
 // whether their characters have one byte or two.

@@ -93,7 +93,12 @@ void FitNodesToPipes(TNetwork& network, const QVector<int>& nodes) {
 // --- The selection
 
 void DeleteSelection(TDocument& document, TUndoOp step) {
-  if (!document.Network().isElementSelected()) return;
+  const TSelectedElementsArray selected = document.Network().GetSelected();
+  if (selected.isEmpty()) return;
+  const auto isDrawing = [](const TSelectedElement& element) {
+    return IsGraphicKind(element.Kind);
+  };
+  if (std::ranges::all_of(selected, isDrawing)) step = TUndoOp::uoAddGraphicObject;
   document.Edit(
       step, [](TNetwork& network) { FitNodesToPipes(network, network.DeleteSelectedElements()); });
 }

@@ -5,6 +5,7 @@
 #include <QFile>
 
 #include "document/BusyGuardU.h"
+#include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
 #include "support/DocumentFixture.h"
 
@@ -63,12 +64,17 @@ TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
   EXPECT_TRUE(recorder.HasClosed);
 }
 
-TEST_F(TDocumentTest, KeepsItsResultsWhenADrawingIsTakenBack) {
+TEST_F(TDocumentTest, KeepsItsResultsWhenDrawingsComeAndGo) {
   TDocument document;
   TPipeline line(document.Network());
   ASSERT_EQ(document.Calculate(), crSolved);
-  document.Edit(TUndoOp::uoAddGraphicObject,
-                [](TNetwork& network) { network.AddImageGraphicObject({0, 0, 9, 9}); });
+  document.Edit(TUndoOp::uoAddGraphicObject, [](TNetwork& network) {
+    network.AddImageGraphicObject({0, 0, 9, 9});
+  });
+  document.SelectOnly(document.Network().GetGraphicObjectIds());
+  DeleteSelection(document);
+  ASSERT_TRUE(document.Network().GetGraphicObjectIds().isEmpty());
+  ASSERT_TRUE(document.Undo());
   ASSERT_TRUE(document.Undo());
   EXPECT_EQ(document.CalculationStatus(), csCalculationOK);
 }

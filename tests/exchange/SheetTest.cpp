@@ -147,6 +147,7 @@ TEST_F(SheetTest, DamagedWorkbooksAreRefused) {
 
 TEST_F(SheetTest, PictureShowsTheUsedCells) {
   TWorkbookWriter book;
+  book.AddSheet("Picture");  // without cells
   book.AddSheet("Pumps");
   book.SetWidth(2, 2, 20);
   book.Write(3, 2, "Pump", {.IsBold = true, .Fill = 0xFF0000FF});

@@ -347,10 +347,8 @@ class TXlsReader {
       case rMerged:
         for (int i = 0; i < data.At<u16>(0); ++i) {
           const qsizetype at = 2 + 8 * i;
-          const TPlace first(data.At<u16>(at), data.At<u16>(at + 4));
-          const QSize size(data.At<u16>(at + 6) - first.second + 1,
-                           data.At<u16>(at + 2) - first.first + 1);
-          if (!size.isEmpty()) FSheet->Merged[first] = size;
+          FSheet->Merge({data.At<u16>(at), data.At<u16>(at + 4)},
+                        {data.At<u16>(at + 2), data.At<u16>(at + 6)});
         }
         return;
       default:

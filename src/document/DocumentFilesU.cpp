@@ -100,10 +100,12 @@ void SaveScriptBeside(const QString& fileName, const QStringList& source) {
                  JoinLines(source));
 }
 
+// Only user-defined resistances have scripts that run; other kinds keep other things in that
+// column.
 bool HasElementScripts(TNetwork& network) {
-  return std::ranges::any_of(network.GetNodeNumbers(), [&](int id) {
-    const auto row = network.Row(id);
-    return !row.Text(fmNodeDataScript).isEmpty() || !row.Text(fmPressureLossEventScript).isEmpty();
+  constexpr int userDefinedKind = 1301;
+  return std::ranges::any_of(network.GetElementNumbers(userDefinedKind), [&](int id) {
+    return !network.Row(id).Text(fmPressureLossEventScript).isEmpty();
   });
 }
 

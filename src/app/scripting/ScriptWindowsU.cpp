@@ -48,10 +48,10 @@ TUserDialogs* TMainScriptWindows::Dialogs() {
 
 bool TMainScriptWindows::MayRunScripts(TDocument& document) {
   if (document.MayRunScripts()) return true;
-  const QString question =
-      Text("_AskRunScripts",
-           "%1 came with scripts. They can change this network and files on your computer, so run "
-           "them only if you trust where the file comes from.\n\nRun its scripts?");
+  const QString question = MultilineText(
+      "_AskRunScripts",
+      "%1 came with scripts. They can change this network and files on your computer, so run "
+      "them only if you trust where the file comes from.\n\nRun its scripts?");
   if (LanguageMgr().ConfirmDialog(question.arg(QFileInfo(document.FileName()).fileName())))
     document.AllowScripts();
   return document.MayRunScripts();

@@ -3,9 +3,9 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "app/charts/CurveChartU.h"
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/NumberInputU.h"
-#include "app/databases/CurveChartU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/shell/LookU.h"
 #include "app/studies/StudiesF.h"
@@ -20,9 +20,9 @@ namespace {
 
 class TBackCalcForm : public TStudyForm {
  public:
-  TBackCalcForm(TFlowsheet& flowsheet, QWidget* parent)
+  TBackCalcForm(TFlowsheet& flowsheet, TRVMain& main)
       : TStudyForm(Text("_BackCalc", "Back-Calculate Input"), {"BackCalcPos", 52700}, flowsheet,
-                   parent) {
+                   main) {
     auto* values = new QWidget;
     auto* grid = new QGridLayout(values);
     grid->setContentsMargins(0, 0, 0, 0);
@@ -217,6 +217,6 @@ class TBackCalcForm : public TStudyForm {
 
 }  // namespace
 
-void ShowBackCalcInputForm(TFlowsheet& flowsheet, QWidget* parent) {
-  ShowStudyForm<TBackCalcForm>(flowsheet, parent);
+void ShowBackCalcInputForm(TFlowsheet& flowsheet, TRVMain& main) {
+  ShowStudyForm<TBackCalcForm>(flowsheet, main);
 }

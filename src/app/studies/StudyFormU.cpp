@@ -29,9 +29,10 @@ QString NameOf(const TElementRow& element) {
 }  // namespace
 
 TStudyForm::TStudyForm(const QString& caption, const TDialogPlace& place, TFlowsheet& flowsheet,
-                       QWidget* parent)
+                       TRVMain& main)
     : TDialog(caption + " - " + QFileInfo(flowsheet.Document().FileName()).fileName(), place,
-              parent),
+              &main),
+      FMain(main),
       FFlowsheet(flowsheet),
       FDocument(flowsheet.Document()),
       FStatus(new QLabel) {

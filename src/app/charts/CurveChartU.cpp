@@ -1,7 +1,7 @@
 // The plotting library needs Qt's keywords.
 #undef QT_NO_KEYWORDS
 #undef QT_NO_FOREACH
-#include "app/databases/CurveChartU.h"
+#include "app/charts/CurveChartU.h"
 
 #include <qcustomplot.h>
 

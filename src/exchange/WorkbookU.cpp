@@ -347,9 +347,9 @@ TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
     case etInteger:
     case etFloat: {
       const TNumberLimits limits = row.Limits();
-      const auto number = VarIsNumber(cell.Value) ? VarToFloat(cell.Value) : limits.Read(text);
-      if (!number || (limits.Integer && *number != std::floor(*number)))
-        throw TError("_ExcelNoNumber", "\"%1\" is no number for %2", {text, row.Name});
+      const bool isExact = VarIsNumber(cell.Value) && !limits.Integer;
+      const auto number = isExact ? VarToFloat(cell.Value) : limits.Read(text);
+      if (!number) throw TError("_ExcelNoNumber", "\"%1\" is no number for %2", {text, row.Name});
       if (limits.Limited(*number) != *number)
         throw TError("_ExcelOutOfRange", "%1 is out of the range of %2 (%3)",
                      {text, row.Name, limits.Describe()});
@@ -468,8 +468,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
       const TRVInputRow changed = ChangedRow(*row, *now);
       if (VarSame(changed.Value, network.Row(cell.ElementId).Value(cell.PropertyId))) continue;
       WriteInputRow(network, std::span(&cell.ElementId, 1), changed);
-      changesResults |=
-          !IsOnlyForDrawing(network.Row(cell.ElementId).Integer(fmComponentKind), cell.PropertyId);
+      changesResults |= !IsOnlyForDrawing(network.Row(cell.ElementId).Kind(), cell.PropertyId);
       ++changes.Count;
     } catch (const TError& error) {
       changes.Refused +=

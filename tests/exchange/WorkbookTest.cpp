@@ -111,6 +111,7 @@ TEST_F(WorkbookTest, FollowsRowsThatMove) {
 }
 
 TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
+  const int bend = FDocument.Network().AddNode(600, 200, 402, {{fmComponentQuantity, 1}});
   Write();
   const int pipe = FLine.Pipe;
   const QHash<QString, QVariant> values = {
@@ -120,12 +121,13 @@ TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
       {AddressOf(pipe, fmPipeGeometry), "Triangular"},
       {AddressOf(pipe, fmStatus), "Off or Closed"},
       {AddressOf(FLine.Tank, fmFluid), "air"},
+      {AddressOf(bend, fmComponentQuantity), 1e12},
   };
-  ASSERT_EQ(values.size(), 6);
+  ASSERT_EQ(values.size(), 7);
   Change(values);
   const TWorkbookChanges changes = ReadExcelInputs(FDocument);
   EXPECT_EQ(changes.Count, 1);
-  EXPECT_EQ(changes.Refused.size(), 5) << changes.Refused.join('\n').toStdString();
+  EXPECT_EQ(changes.Refused.size(), 6) << changes.Refused.join('\n').toStdString();
   EXPECT_EQ(FDocument.Network().Row(pipe).Float(fmPipeLength), 50);
   EXPECT_EQ(FDocument.Network().Row(pipe).Integer(fmStatus), 0);
 }

@@ -2,6 +2,8 @@
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 
 #include "app/controls/WaitCursorU.h"
 #include "app/dialogs/KestrelF.h"
@@ -303,16 +305,21 @@ void AddFileCommands(TRVMain& main) {
                 .IsEnabled = isIdle});
   commands.AddMenu("mFileReopenMRUFilesList", Text("_mFileReopen", "&Reopen"),
                    [&main](QMenu& menu) { FillRecentFiles(main, menu); });
-  commands.Add({.Id = "mFileClose",
-                .Caption = Text("_mFileClose", "&Close"),
-                .Icon = "document-close",
-                .Shortcut = QKeySequence("Ctrl+W"),
-                .Run =
-                    [&main] {
-                      TDocument& document = *main.ActiveDocument();
-                      if (MayClose(main, document)) main.CloseDocument(document);
-                    },
-                .IsEnabled = hasDocument});
+  commands.Add(
+      {.Id = "mFileClose",
+       .Caption = Text("_mFileClose", "&Close"),
+       .Icon = "document-close",
+       .Shortcut = QKeySequence("Ctrl+W"),
+       .Run =
+           [&main] {
+             TDocument* document = main.ActiveDocument();
+             if (!document)
+               main.Area().currentSubWindow()->close();
+             else if (MayClose(main, *document))
+               main.CloseDocument(*document);
+           },
+       // The resources have a window, too.
+       .IsEnabled = [&main, isIdle] { return isIdle() && main.Area().currentSubWindow(); }});
   commands.Add({.Id = "mFileCloseAll",
                 .Caption = Text("_mFileCloseAll", "Close A&ll"),
                 .Run = [&main] { main.CloseAll(); },

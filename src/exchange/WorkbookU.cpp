@@ -193,6 +193,7 @@ class TTableSheet {
         name += " (*)";
       if (!column.Unit.isEmpty()) name += " (" + column.Unit + u')';
       if (!column.IsInput && column.PropertyId == fmComponentNumber) FCells.IdTitle = name;
+      if (column.IsInput) FCells.InputTitles.emplace_back(i, name);
       const int frame = TCellFormat::Top | TCellFormat::Bottom | (i == 0 ? TCellFormat::Left : 0) |
                         (i == rows.size() - 1 ? TCellFormat::Right : 0);
       FBook.Write(FRow, i, name,
@@ -295,6 +296,7 @@ class TRowFinder {
   TRowFinder(const TSheet& sheet, const TExcelInputList& cells) : FSheet(sheet), FCells(cells) {
     for (const TExcelInputCell& id : cells.Ids)
       FWritten.insert(id.ElementId, PlaceOfAddress(id.Address));
+    CheckColumns();
   }
 
   // Null when the cell is gone with its row.
@@ -316,6 +318,19 @@ class TRowFinder {
     throw TError("_ExcelColumnsMoved",
                  "The columns of the sheet have moved. Put them back as they were, save and read "
                  "again.");
+  }
+  // Inputs must not be taken for others. A title that is gone went with its rows.
+  void CheckColumns() const {
+    QSet<std::pair<int, QString>> titles;
+    QSet<QString> texts;
+    for (const auto& [place, cell] : FSheet.Cells) {
+      if (!VarIsText(cell.Value)) continue;
+      const QString text = VarToText(cell.Value);
+      titles.insert({place.second, text});
+      texts.insert(text);
+    }
+    for (const auto& title : FCells.InputTitles)
+      if (!titles.contains(title) && texts.contains(title.second)) ThrowColumnsMoved();
   }
   bool IsIdAt(TSheet::TPlace place, int id) const {
     const TSheet::TCell* cell = FSheet.Find(place);

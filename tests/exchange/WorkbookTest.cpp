@@ -110,6 +110,24 @@ TEST_F(WorkbookTest, FollowsRowsThatMove) {
   EXPECT_EQ(network.Row(second).Float(fmPipeLength), 71);
 }
 
+TEST_F(WorkbookTest, TakesNoInputForAnother) {
+  Write();
+  const auto columnOf = [&](int property) {
+    return PlaceOfAddress(AddressOf(FLine.Pipe, property)).second;
+  };
+  const int length = columnOf(fmPipeLength);
+  const int diameter = columnOf(fmPipeDiameter);
+  QHash<QString, QVariant> values;
+  const TSheet before = Table();
+  for (const auto& [place, cell] : before.Cells)
+    if (place.second == length || place.second == diameter)
+      values[GetExcelCellAddress(place.second == length ? diameter : length, place.first + 1)] =
+          cell.Value;
+  Change(values);
+  EXPECT_THROW(ReadExcelInputs(FDocument), TError);
+  EXPECT_EQ(FDocument.Network().Row(FLine.Pipe).Float(fmPipeLength), 50);
+}
+
 TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
   const int bend = FDocument.Network().AddNode(600, 200, 402, {{fmComponentQuantity, 1}});
   Write();

@@ -9,6 +9,7 @@
 #include "network/ElementTableU.h"
 #include "network/FilePropertiesU.h"
 #include "network/NetworkManagerU.h"
+#include "platform/ErrorU.h"
 #include "support/NetworkBuilder.h"
 
 namespace {
@@ -89,6 +90,11 @@ TEST_F(TNetworkFile, AFailedOpenChangesNothing) {
   for (const char* name :
        {"cut.rv3", "text.rv3", "foreign.rv3", "half.rv3", "twice.rv3", "far.rv3"})
     EXPECT_ANY_THROW(other.Network.Open(File(name))) << name;
+  try {
+    other.Network.Open(File("text.rv3"));
+  } catch (const TError& error) {
+    EXPECT_TRUE(error.Message().contains("JSON")) << "the way that other versions leave";
+  }
   for (const char* name : {"none.rv3", "good.txt"})
     EXPECT_EQ(other.Network.Open(File(name)).Code, ocUnreadable) << name;
   EXPECT_EQ(other["x"].Kind(), 301);

@@ -191,7 +191,9 @@ TEST_F(TNetworkFile, AnotherNetworkIsTakenOverOrCopiedWhole) {
   };
   TNetworkBuilder copy;
   copy.Node("old", 301).Node("older", 301);
+  copy.Network.FExcelInputList.AddCell({1, fmElevation, 0, "B7", "5"}, true);
   Net.Network.CopyDataToNetwork(copy.Network);
+  EXPECT_TRUE(copy.Network.FExcelInputList.Cells().empty()) << "its cells were of other elements";
   EXPECT_EQ(Net.Network.ElementCount(), 5);
   TNetwork heir;
   heir.TakeOver(Net.Network);

@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
+#include <limits>
 #include <unordered_map>
 
 #include "foundation/JsonValueU.h"
@@ -189,7 +190,8 @@ void TRDBFile::Read(const QByteArray& text, const QString& fileName) {
   if (Header.Kind != fkUnknownRDB && Header.Kind != read.Header.Kind) {
     fail(QStringLiteral("it holds the table %1").arg(GetRDBTableName(read.Header.Kind)));
   }
-  read.Check(fileName);
+  read.CheckItems(fileName);
+  read.SeparateTwins();
 
   Header = read.Header;
   FItems = std::move(read.FItems);
@@ -197,16 +199,45 @@ void TRDBFile::Read(const QByteArray& text, const QString& fileName) {
 }
 
 void TRDBFile::Check(const QString& fileName) const {
+  CheckItems(fileName);
+  ForTwins([&](int index, int earlier) {
+    FailItem(
+        fileName, size_t(index), GetName(index),
+        QStringLiteral("has the \"%1\" %2 of item %3")
+            .arg(GetIdFieldName(), QString::number(GetId(index)), QString::number(earlier + 1)));
+  });
+}
+
+void TRDBFile::ForTwins(const std::function<void(int index, int earlier)>& handle) const {
+  // Rows without a name have the id of a fluid or material that they belong to.
+  const bool hasOwnIds = std::string_view(GetNameFieldName()) != GetIdFieldName();
+  if (!FindRDBTable(Header.Kind) || !hasOwnIds) return;
+  std::unordered_map<qint64, int> ids;  // by kind and id
+  for (int i = 0; i < Count(); ++i) {
+    const int id = GetId(i);
+    if (id == 0) continue;
+    const auto [earlier, isNew] =
+        ids.try_emplace(qint64(JsonReadInt(GetItem(i), "kind")) << 32 | quint32(id), i);
+    if (!isNew) handle(i, earlier->second);
+  }
+}
+
+void TRDBFile::SeparateTwins() {
+  QVector<int> twins;
+  ForTwins([&](int index, int) { twins.append(index); });
+  if (twins.isEmpty()) return;
+  int lastId = GetMaxId();
+  if (lastId > std::numeric_limits<int>::max() - twins.size()) return;
+  for (const int index : twins) JsonWrite((*FItems)[size_t(index)], GetIdFieldName(), ++lastId);
+}
+
+void TRDBFile::CheckItems(const QString& fileName) const {
   const TRDBTable* table = Header.Kind == fkPaletteRDB ? &PaletteTable : FindRDBTable(Header.Kind);
   std::unordered_map<std::string, const TRDBField*> fields;
   if (table) {
     for (const TRDBField& field : table->Fields) fields.emplace(field.Key, &field);
   }
   const char* const nameKey = GetNameFieldName();
-  const char* const idKey = GetIdFieldName();
-  // The rows of the fluid tables repeat the id of their fluid.
-  const bool hasIds = table && Header.Kind != fkPPTableRDB && Header.Kind != fkPaletteRDB;
-  std::unordered_map<qint64, size_t> ids;  // by kind and id
   for (size_t i = 0; i < FItems->size(); ++i) {
     const TJson& item = (*FItems)[i];
     if (!item.is_object()) FailItem(fileName, i, {}, "is no record");
@@ -216,8 +247,6 @@ void TRDBFile::Check(const QString& fileName) const {
     };
     bool hasName = false;
     bool hasKind = false;
-    int id = 0;
-    int kind = 0;
     for (const auto& [key, value] : item.items()) {
       if (const auto field = fields.find(key); field != fields.end()) {
         if (!Suits(*field->second, item, value)) {
@@ -225,23 +254,12 @@ void TRDBFile::Check(const QString& fileName) const {
         }
       }
       if (key == nameKey) hasName = true;
-      if (key == idKey && table) id = JsonToInt(value);
-      if (key == "kind" && table) {
-        kind = JsonToInt(value);
-        hasKind = true;
-      }
+      if (key == "kind") hasKind = true;
     }
     if (!table) continue;
     if (!hasName) FailItem(fileName, i, {}, QStringLiteral("has no \"%1\"").arg(nameKey));
     if (IsComponentTable() && !hasKind) {
       FailItem(fileName, i, name(), "has no \"kind\"");
-    }
-    if (!hasIds || id == 0) continue;
-    const auto [earlier, isNew] = ids.try_emplace(qint64(kind) << 32 | quint32(id), i);
-    if (!isNew) {
-      FailItem(fileName, i, name(),
-               QStringLiteral("has the \"%1\" %2 of item %3")
-                   .arg(idKey, QString::number(id), QString::number(earlier->second + 1)));
     }
   }
 }

@@ -12,6 +12,7 @@
 #include <QDateTime>
 #include <QHash>
 #include <QVector>
+#include <functional>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
 
@@ -111,6 +112,12 @@ class TRDBFile {
  private:
   [[noreturn]] void FailWithin(const nlohmann::ordered_json& item, const TError& error) const;
   void Read(const QByteArray& text, const QString& fileName);
+  void CheckItems(const QString& fileName) const;  // each by itself
+  // Items with the id of an earlier one, in their order.
+  void ForTwins(const std::function<void(int index, int earlier)>& handle) const;
+  // Other versions can write such tables. Whoever names the id has always got the first, which
+  // keeps it; the others get ids of their own, or else nobody could use them, nor save the table.
+  void SeparateTwins();
   void MakeIndex() const;
   void AddItem(nlohmann::ordered_json item);
   // The item that another one with this name would repeat; -1 when there is none.

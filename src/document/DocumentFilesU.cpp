@@ -14,8 +14,11 @@
 #include "foundation/FileUtilsU.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextUtilsU.h"
+#include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -57,6 +60,44 @@ void AddImportedSettings(const TImportedSettings& imported, TRVCalculationSettin
   settings.TurbulentStart = imported.TurbulentStart;
   settings.IncludeViscosityCorrectionFactorForBoosters = imported.IncViscosityCorrections;
   settings.SetCalculationStatus(csRecalculationRequired);
+}
+
+// What the file says of the project, as custom fields and notes.
+void AddImportedTexts(const TImportedSettings& imported, TNetwork& network) {
+  TFileProperties properties;
+  const std::pair<QString, QString> fields[] = {
+      {Text("_V2ProjectTitle", "Project Title"), imported.ProjectTitle},
+      {Text("_V2Client", "Client"), imported.Client},
+      {Text("_V2PreparedBy", "Prepared By"), imported.PreparedBy},
+      {Text("_V2CheckedBy", "Checked By"), imported.CheckedBy}};
+  for (const auto& [name, value] : fields)
+    if (!value.isEmpty()) properties.FAdditional.append(name + "=0:" + value.simplified());
+  properties.FComments = imported.ProjectNotes;
+  network.SetFileProperties(fbFileProperties, ExtObjectToVariant(properties));
+}
+
+void TellPipesLeftOut(TNetwork& network, const TImportedSettings& imported,
+                      TDocumentMessages& messages) {
+  const auto measure = [](double value, int unit) {
+    return FloatToText(value) + u' ' + AppUnitServer().GetUnitName(unit);
+  };
+  int number = 0;  // or else two alike would be one message
+  for (const TImportedSettings::TPipe& pipe : imported.PipesLeftOut) {
+    const bool hasNodes =
+        network.GetIsElementValidById(pipe.Node1) && network.GetIsElementValidById(pipe.Node2);
+    const QString text =
+        hasNodes ? Text("_V2SecondPipe",
+                        "A second pipe between nodes %1 and %2 was left out: length %3, inside "
+                        "diameter %4. Draw it again with a connector in it.")
+                 : Text("_V2PipeWithoutNode",
+                        "The pipe from node %1 to node %2 was left out, because the file lacks one "
+                        "of them: length %3, inside diameter %4.");
+    messages.Add({++number, TMessageKind::mkHint,
+                  TError::Format(text, {QString::number(pipe.Node1), QString::number(pipe.Node2),
+                                        measure(pipe.Length, pipe.LengthUnit),
+                                        measure(pipe.Diameter, pipe.DiameterUnit)}),
+                  hasNodes ? pipe.Node1 : 0});
+  }
 }
 
 // Files of some versions hold limits that leave no laminar flow or nothing else.
@@ -146,6 +187,8 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
     content.Version = result.Version;
     if (result.Imported.GridSize > 0) {
       AddImportedSettings(result.Imported, content.Calculation);
+      AddImportedTexts(result.Imported, network);
+      TellPipesLeftOut(network, result.Imported, content.Messages);
       MatchPipeSizesToDatabase(network);
       RefreshFlowsheetData(network, {.KeepsBoosterSettings = false, .SkipsBoosters = true},
                            content.Messages);

@@ -50,7 +50,16 @@ std::optional<int> TCDSRivuletFile::LoadFromFileEx(const QString& fileName,
                                                    int updateForVersionNo) {
   TRVClientDataSet file;
   file.LargestFile = LargestElementTable(fileName);
-  const std::optional<int> version = file.LoadFromFileEx(fileName, updateForVersionNo);
+  std::optional<int> version;
+  try {
+    version = file.LoadFromFileEx(fileName, updateForVersionNo);
+  } catch (const TError& error) {
+    if (error.TextId() != u"_TableFileForeign") throw;
+    throw TError("strNetworkFileForeign",
+                 "The file \"%1\" has a form that this version cannot read. If an earlier version "
+                 "wrote it, export the network there as JSON and open that file here.",
+                 {fileName});
+  }
   if (!version) return {};
   UpgradeElementTable(file);
   if (const auto id = CheckElements(file)) ThrowDamagedElement(*id);

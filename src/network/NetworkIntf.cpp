@@ -166,6 +166,9 @@ void TNetwork::Clear() {
   FDragPipes.clear();
   FDragInitialized = false;
   FGraphicItems->Items.clear();
+  // The next elements get the same ids.
+  FNonConvergedList.Clear();
+  FExcelInputList = {};
   FilterReset();
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();

@@ -89,7 +89,14 @@ struct TImportedSettings {
   int TurbulentStart = 2100;
   bool IncViscosityCorrections = true;
   QString Client, ProjectTitle, PreparedBy, CheckedBy, ProjectNotes;
-  int PipesLeftOut = 0;  // one pipe may join two nodes, and a pipe needs both
+
+  // One pipe may join two nodes, and a pipe needs both.
+  struct TPipe {
+    int Node1 = 0, Node2 = 0;
+    double Length = 0, Diameter = 0;
+    int LengthUnit = 0, DiameterUnit = 0;
+  };
+  QVector<TPipe> PipesLeftOut;
 };
 
 struct TOpenResult {

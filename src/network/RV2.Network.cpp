@@ -149,7 +149,7 @@ class TImport {
   TRVV2Log FLog;
   bool FIsGas;
   int FVersion = 0;
-  int FPipesLeftOut = 0;
+  QVector<TImportedSettings::TPipe> FPipesLeftOut;
   TPropertyValues FValues;  // of the element being read
 };
 
@@ -508,7 +508,7 @@ void TImport::ReadPipe() {
   const int id = FNetwork.AddPipe(from, to, FLog.Number("PipeTypes", type, 201));
   if (id >= 0) {
     // A second pipe between two nodes, or one that lacks a node.
-    ++FPipesLeftOut;
+    FPipesLeftOut.append({from, to, length, diameter, Length(lengthUnit), diameterUnit});
     return;
   }
   FNetwork.Row(id).SetProperties({

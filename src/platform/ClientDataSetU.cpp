@@ -1176,6 +1176,9 @@ void TClientDataSet::LoadFromFile(const QString& fileName, qsizetype maximumSize
     // Tables pack well, but a small file has no reason to unfold into all the memory there is.
     SetData(bytes, std::min(maximumSize, (qsizetype(256) << 20) + 10 * bytes.size()));
   } catch (const TError& error) {
+    if (error.TextId() == u"_TableForeign")
+      throw TError("_TableFileForeign", "The file \"%1\" has a form that this program cannot read.",
+                   {fileName});
     throw TError("_TableFileDamaged", "The file \"%1\" cannot be read: %2",
                  {fileName, error.Message()});
   }

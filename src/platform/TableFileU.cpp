@@ -534,7 +534,7 @@ TTableContent UnpackTable(const QByteArray& data, qsizetype maximumSize) {
   } else if (data.startsWith("<?xml") || data.startsWith("\xEF\xBB\xBF<?xml")) {
     return UnpackXml(data, maximumSize);
   }
-  FailDamaged("it begins with something else");
+  throw TError("_TableForeign", "This is no table, or another program wrote it.");
 }
 
 QByteArray DeflateBytes(const QByteArray& data) {

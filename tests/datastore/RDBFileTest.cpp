@@ -81,7 +81,6 @@ TEST_F(RDBFile, DamagedTablesNameFileAndItem) {
       {"{\"items\":{}}", "no list"},
       {"{\"items\":[5]}", "item 1"},
       {"{\"items\":[{\"id\":1,\"name\":\"A\"},{\"id\":2}]}", "item 2"},
-      {"{\"items\":[{\"id\":1,\"name\":\"A\"},{\"id\":1,\"name\":\"B\"}]}", "\"B\""},
       {"{\"items\":[{\"id\":\"x\",\"name\":\"A\"}]}", "\"A\""},
       {"{\"items\":[{\"id\":1,\"name\":[]}]}", "\"name\""},
       {"{\"header\":{\"kind\":12},\"items\":[]}", "PIPE"},
@@ -100,6 +99,25 @@ TEST_F(RDBFile, DamagedTablesNameFileAndItem) {
       EXPECT_TRUE(error.Message().contains(one.Says)) << error.what();
     }
   }
+}
+
+// Other versions can write them. Saving such a table refused the user's own components for good.
+TEST_F(RDBFile, ItemsWithTheIdOfAnotherGetTheirOwn) {
+  const auto file = TRDBFile::Load(Write("Pipe.rdb", R"({"items":[
+        {"kind":201,"component":4,"name":"A"}, {"kind":201,"component":4,"name":"B"},
+        {"kind":202,"component":4,"name":"C"}, {"kind":201,"component":7,"name":"D"},
+        {"kind":201,"component":0,"name":"E"}, {"kind":202,"component":0,"name":"F"}]})"),
+                                   fkPipeRDB);
+  ASSERT_TRUE(file);
+  QVector<int> ids;
+  for (int i = 0; i < file->Count(); ++i) ids.append(file->GetId(i));
+  EXPECT_EQ(ids, (QVector<int>{4, 8, 4, 7, 0, 0}));
+  EXPECT_NO_THROW(file->SaveToFile());
+  // These ids name materials.
+  const auto sizes =
+      TRDBFile::Load(Write("PipeSelection.rdb", R"({"items":[{"id":2,"x":1},{"id":2,"x":3}]})"),
+                     fkPipeSelectionRDB);
+  EXPECT_EQ(sizes->GetId(1), 2);
 }
 
 TEST_F(RDBFile, AppendMergesByName) {

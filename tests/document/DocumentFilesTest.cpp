@@ -135,6 +135,34 @@ TEST_F(TDocumentFiles, OfThePreviousVersionAreLinkedToTheDatabases) {
   EXPECT_EQ(Document.Network().NodeCount(), 5);
 }
 
+// Nothing of theirs goes without a word.
+TEST_F(TDocumentFiles, OfThePreviousVersionKeepTheirTextsAndTellWhatIsMissing) {
+  TOldFile old(1030);
+  old.Count(2);
+  old.Node(2, "source", 107, 100, 1, 2);
+  old.Node(2, "end", 307, 100, 2, 2);
+  old.Count(4);
+  for (const int to : {2, 2, 2, 9}) old.Pipe(1, to, false);
+  old.Trailer(20);
+  ReplaceFile(Path("Old.RVL"), old.Stream.Bytes());
+  ASSERT_TRUE(Document.Open(Path("Old.RVL")));
+  EXPECT_EQ(Document.Network().PipeCount(), 1);
+
+  QStringList hints;
+  for (const TMessageItem& message : Document.Messages().Items())
+    if (message.Kind == TMessageKind::mkHint) hints += message.Text;
+  ASSERT_EQ(hints.size(), 3);
+  const QString all = hints.join(u'\n');
+  EXPECT_TRUE(all.contains("between nodes 1 and 2")) << all.toStdString();
+  EXPECT_TRUE(all.contains("length 100 ft, inside diameter 102 mm")) << all.toStdString();
+  EXPECT_TRUE(all.contains("to node 9")) << all.toStdString();
+
+  const TFileProperties properties = Document.FileProperties();
+  EXPECT_EQ(properties.FAdditional, (QStringList{"Project Title=0:Title", "Client=0:Client",
+                                                 "Prepared By=0:Ada", "Checked By=0:Grace"}));
+  EXPECT_EQ(properties.FComments, "Notes");
+}
+
 TEST_F(TDocumentFiles, OfOtherFormatsAreReadApart) {
   ReplaceFile(Path("Lines.PCF"), "lines");
   const auto failing = [](TDocument::TContent& content) -> bool {

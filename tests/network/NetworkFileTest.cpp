@@ -9,6 +9,7 @@
 #include "network/ElementTableU.h"
 #include "network/FilePropertiesU.h"
 #include "network/NetworkManagerU.h"
+#include "platform/ErrorU.h"
 #include "support/NetworkBuilder.h"
 
 namespace {
@@ -89,6 +90,11 @@ TEST_F(TNetworkFile, AFailedOpenChangesNothing) {
   for (const char* name :
        {"cut.rv3", "text.rv3", "foreign.rv3", "half.rv3", "twice.rv3", "far.rv3"})
     EXPECT_ANY_THROW(other.Network.Open(File(name))) << name;
+  try {
+    other.Network.Open(File("text.rv3"));
+  } catch (const TError& error) {
+    EXPECT_TRUE(error.Message().contains("JSON")) << "the way that other versions leave";
+  }
   for (const char* name : {"none.rv3", "good.txt"})
     EXPECT_EQ(other.Network.Open(File(name)).Code, ocUnreadable) << name;
   EXPECT_EQ(other["x"].Kind(), 301);
@@ -185,7 +191,9 @@ TEST_F(TNetworkFile, AnotherNetworkIsTakenOverOrCopiedWhole) {
   };
   TNetworkBuilder copy;
   copy.Node("old", 301).Node("older", 301);
+  copy.Network.FExcelInputList.AddCell({1, fmElevation, 0, "B7", "5"}, true);
   Net.Network.CopyDataToNetwork(copy.Network);
+  EXPECT_TRUE(copy.Network.FExcelInputList.Cells().empty()) << "its cells were of other elements";
   EXPECT_EQ(Net.Network.ElementCount(), 5);
   TNetwork heir;
   heir.TakeOver(Net.Network);

@@ -21,12 +21,12 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
-// Where a flow cannot be had, the pressure falls this far until something gives way.
-constexpr double LowestPressure = 1.1 * LeastGasPressure;
 // Where gas and liquid or different liquids meet, the flows that still turn round by this
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
+// What has not settled by this one swings, whatever the reason.
+constexpr int SwingingIteration = 50;
 // By this iteration the flows of liquids have found their directions. A pipe that goes on turning
 // round, since the fluid that it draws from either end drives it back, has none.
 constexpr int SettledIteration = 5;
@@ -99,6 +99,7 @@ void TSolveRun::InitializeEquations() {
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
+  FBlockedCount = 0;
   FindOneLiquid();
 }
 
@@ -142,6 +143,8 @@ bool TSolveRun::AssembleAndSolve() {
   FMatrix.Clear();
   FindGasParts();
   if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
+  if (FContext.IterationCount == SwingingIteration)
+    for (int part = 0; part < FSubNetworkCount; ++part) SlowDown(part);
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FLinks.size(); ++i) Linearise(int(i));
   for (size_t i = 0; i < FLinks.size(); ++i) {
@@ -166,7 +169,7 @@ bool TSolveRun::AssembleAndSolve() {
                                              .IsGasPart = FIsGasPart,
                                              .IsSolved = FSubNetworkSolved});
   if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
-  LimitSteps();
+  bool isBlocked = LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     const int part = nodes[i]->FSubnetNumber;
     const double pressure = nodes[i]->FState.StagnationPressure;
@@ -178,13 +181,19 @@ bool TSolveRun::AssembleAndSolve() {
       const double largest = LargestChange(i);
       const double change = std::clamp(FChange[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
-      if (next < LowestPressure) FStep[part] = SmallestStep;  // no solution yet
-      nodes[i]->SetStagnationPressure(std::max(next, LowestPressure));
+      if (next < EvacuatedPressure) {
+        // No solution yet.
+        FStep[part] = SmallestStep;
+        FBlockedElement = nodes[i]->ElementId();
+        isBlocked = true;
+      }
+      nodes[i]->SetStagnationPressure(std::max(next, EvacuatedPressure));
     } else {
       FChange[i] *= FStep[part];
       nodes[i]->SetStagnationPressure(pressure + FChange[i]);
     }
   }
+  FBlockedCount = isBlocked ? FBlockedCount + 1 : 0;
   return true;
 }
 
@@ -214,12 +223,11 @@ double TSolveRun::LargestChange(int node) const {
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
 
-void TSolveRun::LimitSteps() {
+bool TSolveRun::LimitSteps() {
   // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
   // the network in which some pressure would fall or rise too far goes only part of the way.
   std::fill(FStep.begin(), FStep.end(), 1.0);
-  FBlockedCount = FCarriesOneLiquid ? 0 : FBlockedCount;
-  if (FCarriesOneLiquid) return;
+  if (FCarriesOneLiquid) return false;
   double smallest = SmallestStep;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
@@ -229,7 +237,7 @@ void TSolveRun::LimitSteps() {
     smallest = step;
     FBlockedElement = FObjects.Nodes[i]->ElementId();
   }
-  FBlockedCount = smallest < SmallestStep ? FBlockedCount + 1 : 0;
+  return smallest < SmallestStep;
 }
 
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {

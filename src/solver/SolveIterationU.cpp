@@ -48,7 +48,9 @@ void TSolveRun::Iterate() {
     ++FResult.TotalIterations;
     if (FUserCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
-    const bool mayGoOn = FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching();
+    const bool isBlocked = FBlockedCount > MostBlockedIterations;
+    const bool mayGoOn =
+        !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     if (!isDone && mayGoOn) continue;
     if (isDone) {
       if (!FLateDecompositionDone && DecomposeLate()) {
@@ -62,8 +64,17 @@ void TSolveRun::Iterate() {
     // A network that does not settle may do so once an element has given up its task.
     ++changes;
     const bool hasChanged = IncludeTeeJunctionLosses() || RunReplacementPasses();
-    if (hasChanged && (mayGoOn || changes <= 1)) continue;
+    if (hasChanged && (mayGoOn || isBlocked || changes <= 1)) {
+      FBlockedCount = 0;
+      continue;
+    }
     if (ReplaceFailedAutoSizeFlowElements()) continue;
+    if (isBlocked) {
+      // The flows asked for would take more than the whole pressure.
+      ReportError(ceNegativePressure, FBlockedElement);
+      FErrors.push_back(ceNotConverged);
+      return;
+    }
     FConverged = FConverged && !hasChanged;
     return;
   }
@@ -100,12 +111,6 @@ bool TSolveRun::RunIteration() {
     }
     if (!AssembleAndSolve()) {
       FErrors.push_back(ceNotSolvable);
-      return FConverged = false;
-    }
-    // The flows asked for would take more than the whole pressure.
-    if (FBlockedCount > MostBlockedIterations) {
-      ReportError(ceNegativePressure, FBlockedElement);
-      FErrors.push_back(ceNotConverged);
       return FConverged = false;
     }
     UpdateFlows();

@@ -75,6 +75,9 @@ struct TSolveOptions {
   TPulpConstants Pulp;
 };
 
+// Flows below this share of the largest one around them are rounding.
+constexpr double NegligibleFlowShare = 1e-7;
+
 class TSolveContext {
  public:
   TSolveContext(const TUnitServer& units, const TSolverData& data,

@@ -18,8 +18,6 @@ constexpr int MostSwaps = 15;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
-// Changes below this share of the largest flow are rounding, however small the link's own flow.
-constexpr double NegligibleShare = 1e-7;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double IdleShare = 1e-5;           // of the largest flow
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
@@ -434,13 +432,16 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
     return false;
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
-  // In a narrow pipe even such a change may stand for some pressure.
-  const bool isNegligible =
-      change <= std::max(NegligibleShare * largestFlow, FContext.Options.AssumedZeroFlow) &&
-      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
-  // Whatever the temperatures are at the ends of a pipe through which nothing flows.
   const double zero = FContext.Options.AssumedZeroFlow;
+  const double rounding = std::max(NegligibleFlowShare * largestFlow, zero);
+  // In a narrow pipe even such a change may stand for some pressure.
+  const bool isWithoutPressure =
+      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
+  const bool isNegligible = change <= rounding && isWithoutPressure;
+  // Whatever the temperatures are at the ends of a pipe through which nothing flows.
   if (std::abs(pipe.FMassFlow) < zero && change < zero) return true;
+  if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
+    return true;
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
   if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= FTemperatureTolerance) return true;
@@ -452,9 +453,17 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
   if (node.FOriginalKind == PotOutletKind && node.FKind == bkKnownFlow) return true;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
+  // Where nothing flows, what there is of rounding brings fluid from one side or the other.
+  const auto isMoving = [&] {
+    const double rounding = NegligibleFlowShare * FLargestFlow[node.FSubnetNumber];
+    return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
+      return std::abs(pipe->FMassFlow) > rounding;
+    });
+  };
   if (pressure > 0 && old > 0)
     return std::abs(pressure - old) < FPressureTolerance * pressure &&
-           std::abs(node.FState.Temperature - node.FOldTemperature) < FTemperatureTolerance &&
+           (std::abs(node.FState.Temperature - node.FOldTemperature) < FTemperatureTolerance ||
+            !isMoving()) &&
            !node.FFluidChanged;
   return std::abs(pressure - old) < std::max(100 * FPressureTolerance, 1e-7 * std::abs(pressure));
 }

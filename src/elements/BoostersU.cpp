@@ -93,7 +93,7 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
 }
 
 void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
-  if (Range() == TRange::Shut) AddWarning(ShutWarning());
+  if (HasTurned()) AddWarning(ShutWarning());
   TControllerLink::AssignDefaultResults(element);
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   for (const int property : {fmBoosterDutyEfficiency, fmBoosterDutyPower, fmBoosterDutyNPSHR,

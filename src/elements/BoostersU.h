@@ -183,6 +183,7 @@ class TVirtualPDCompressor final : public TVirtualPDPump {
   using TVirtualPDPump::TVirtualPDPump;
   double GetPressureLoss() override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  bool HasTurned() const override { return FEvacuatedCount > 0 || TVirtualPDPump::HasTurned(); }
 
  protected:
   TCondition HeldCondition() const override;

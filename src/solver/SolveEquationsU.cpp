@@ -21,11 +21,13 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
+// Of a flow where tees decide, in one iteration and by the largest one.
+constexpr double LargestFlowChange = 10;
 // Where gas and liquid or different liquids meet, the flows that still turn round by this
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
-// What has not settled by this one swings, whatever the reason.
+// A gas that has not settled by this one swings: warm and cold gas drive each other round.
 constexpr int SwingingIteration = 50;
 // By this iteration the flows of liquids have found their directions. A pipe that goes on turning
 // round, since the fluid that it draws from either end drives it back, has none.
@@ -96,6 +98,7 @@ void TSolveRun::InitializeEquations() {
   FSlope.assign(FObjects.Pipes.size(), 0.0);
   FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
+  FFlowStep.assign(FSubNetworkCount, 1.0);
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
@@ -144,7 +147,8 @@ bool TSolveRun::AssembleAndSolve() {
   FindGasParts();
   if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
   if (FContext.IterationCount == SwingingIteration)
-    for (int part = 0; part < FSubNetworkCount; ++part) SlowDown(part);
+    for (int part = 0; part < FSubNetworkCount; ++part)
+      if (FIsGasPart[part]) SlowDown(part);
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FLinks.size(); ++i) Linearise(int(i));
   for (size_t i = 0; i < FLinks.size(); ++i) {
@@ -241,8 +245,9 @@ bool TSolveRun::LimitSteps() {
 }
 
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
-  if (FWarmFlows.Holds(pipe.FSubnetNumber)) return 1;
-  return FUnsettledSince[pipe.FSubnetNumber] < FContext.IterationCount ? UnsettledShare : 1;
+  const int part = pipe.FSubnetNumber;
+  if (FWarmFlows.Holds(part)) return 1;
+  return FFlowStep[part] * (FUnsettledSince[part] < FContext.IterationCount ? UnsettledShare : 1);
 }
 
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
@@ -256,8 +261,30 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
     pipe.FCloseRequest = true;
 }
 
-void TSolveRun::UpdateFlows() {
+double TSolveRun::NewFlow(int number) const {
   const auto changeOf = [this](int node) { return node < FUnknownCount ? FChange[node] : 0.0; };
+  // Warm flows may have changed the tangent since the equations were set up.
+  const TResistancePipe& pipe = *FObjects.Pipes[number];
+  const TLinearLink& link = FLinks[number];
+  const double slope = FIsGasPart[pipe.FSubnetNumber] ? FSlope[number] : pipe.Tangent();
+  return pipe.FQwFlow + slope * (changeOf(link.Supply) - changeOf(link.Demand));
+}
+
+void TSolveRun::LimitFlowChanges() {
+  // The tangents of a tee mean little once its flows divide in another way.
+  std::fill(FFlowStep.begin(), FFlowStep.end(), 1.0);
+  if (FContext.CoupledJunctions == 0) return;
+  for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
+    const TResistancePipe& pipe = *FObjects.Pipes[i];
+    const int part = pipe.FSubnetNumber;
+    const double largest = LargestFlowChange * FLargestFlow[part];
+    const double change = std::abs(NewFlow(int(i)) - pipe.FMassFlow);
+    if (largest > 0 && change * FFlowStep[part] > largest) FFlowStep[part] = largest / change;
+  }
+}
+
+void TSolveRun::UpdateFlows() {
+  LimitFlowChanges();
   // Where heat drives the flows, nothing moves before it has begun.
   const auto exchangesHeat = [](const TResistancePipe* pipe) {
     return pipe->FHeatLossModel != hlNone;
@@ -271,10 +298,7 @@ void TSolveRun::UpdateFlows() {
     pipe->FOldFlow = pipe->FMassFlow;
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
-    // Warm flows may have changed the tangent since the equations were set up.
-    const TLinearLink& link = FLinks[i];
-    const double slope = FIsGasPart[part] ? FSlope[i] : pipe->Tangent();
-    pipe->FMassFlow = pipe->FQwFlow + slope * (changeOf(link.Supply) - changeOf(link.Demand));
+    pipe->FMassFlow = NewFlow(int(i));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);

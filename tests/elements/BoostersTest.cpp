@@ -333,7 +333,7 @@ TEST(FlowBoosters, StandStillWhereAGasCannotFollow) {
     EXPECT_GT(net.FlowOf("s-a"), 0);
     for (const char* name : {"c1", "c2"}) {
       EXPECT_EQ(net.Result(name, fmInternalFlow), 0);
-      EXPECT_NE(net.Warnings(name), "");
+      EXPECT_NE(net.Warnings(name), "") << name << hasUser;
     }
   }
 }

@@ -17,7 +17,8 @@ constexpr int CrossKind = 408;
 // many iterations are solved for together, and if that does not help either, with constant
 // coefficients.
 constexpr int SettlingIterations = 5;
-constexpr int MostCoupled = 60;  // the time for that grows with the square of their number
+constexpr int MorePatience = 10;  // with one whose flows are about to settle, or have new losses
+constexpr int MostCoupled = 60;   // the time for that grows with the square of their number
 constexpr double SettledShare = 1e-3;
 constexpr double DecisiveShare = 0.3;  // of what the pipe of a leg loses
 // A leg with less than this share of the flow is near the point at which it turns round. The
@@ -214,6 +215,10 @@ void TTeeJunction::RefreshTee() {
       FIsDecisive = true;
       ++Context().CoupledJunctions;
     }
+    if (change < FLeastChange / 2) {
+      FLeastChange = change;
+      FMostIterations = std::max(FMostIterations, FLossIterations + MorePatience);
+    }
     const bool isAmongWorst = Context().JunctionSettling.IsAmongWorst(FIterationCount, change);
     if (isAmongWorst && FLossIterations > FMostIterations &&
         change > Context().Options.FlowTolerance)
@@ -225,8 +230,7 @@ void TTeeJunction::RefreshTee() {
 }
 
 void TTeeJunction::GiveUp() {
-  constexpr int second = 10;  // iterations that it gets with other coefficients
-  FMostIterations = FLossIterations + second;
+  FMostIterations = FLossIterations + MorePatience;
   Context().JunctionSettling.GiveUp();
   AddWarning(swTeeFlowUnstable);
   if (FDefinedBy == TFittingMethod::Crane) FIsSimple = true;

@@ -68,6 +68,9 @@ struct TSolveOptions {
   // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
   bool IncludeValveReducers = true;
 
+  // The program keeps the models of gas stations, whose orifices have limits of their own.
+  bool IsForStations = false;
+
   // Pumps lose head and efficiency with viscous liquids.
   bool CorrectPumpsForViscosity = false;
 

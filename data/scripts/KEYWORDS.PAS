@@ -44,7 +44,6 @@ public
 raise
 record
 repeat
-set
 shl
 shr
 then

@@ -76,7 +76,7 @@ class TStudyRun : public TCalculationObserver {
     }
     FDocument.RequireCalculation();
     if (wasCalculated && !FIsStopped && !failure) FDocument.Calculate(this);
-    if (FIsStopped) FDocument.RequireCalculation();
+    if (FIsStopped) ForgetLastCase();
     if (!wasModified) {
       FDocument.SetModified(false);
       FDocument.Changed(TDocumentChange::Calculation);
@@ -85,8 +85,7 @@ class TStudyRun : public TCalculationObserver {
   }
 
   TStudyCase Calculate(const std::vector<TStudyValue>& inputs, std::vector<double> values,
-                       const std::vector<TStudyValue>& results, const QString& script, int number,
-                       int count) {
+                       const std::vector<TStudyValue>& results, int number, int count) {
     TStudyCase one{.Inputs = std::move(values),
                    .Results = std::vector<std::optional<double>>(results.size()),
                    .Problem = {},
@@ -96,8 +95,7 @@ class TStudyRun : public TCalculationObserver {
         one.Problem = Text("_StudyRefused", "The element does not take this value");
         return one;
       }
-    if (FHooks.RunScript) FHooks.RunScript(script, number, count);
-    TakeMessages(one);
+    if (FHooks.RunScript) one.Messages = FHooks.RunScript(number, count);
     const int result = FDocument.Calculate(this);
     if (FIsStopped) return one;
     TakeMessages(one);
@@ -116,8 +114,19 @@ class TStudyRun : public TCalculationObserver {
     if (FHooks.OnProgress && FHooks.OnProgress()) FIsStopped = true;
     return FIsStopped;
   }
+  bool OnScriptRuns() override { return OnIteration(0); }
 
  private:
+  // What a calculation complains of that was stopped says nothing about the flowsheet.
+  void ForgetLastCase() {
+    using enum TMessageKind;
+    FDocument.Network().ClearWarnings();
+    FDocument.Network().FNonConvergedList.Clear();
+    FDocument.Messages().Clear({mkCalculationError, mkWarning});
+    FDocument.RequireCalculation();
+    FDocument.Changed(TDocumentChange::Calculation);
+  }
+
   bool Write(const TStudyValue& input, double value) {
     bool isTaken = false;
     FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
@@ -125,7 +134,7 @@ class TStudyRun : public TCalculationObserver {
     });
     return isTaken;
   }
-  // A calculation clears those of the one before it.
+  // Of the scripts of elements.
   void TakeMessages(TStudyCase& one) const {
     for (const TMessageItem& message : FDocument.Messages().Items())
       if (message.Kind == TMessageKind::mkUser && !one.Messages.contains(message.Text))
@@ -259,7 +268,7 @@ std::vector<TStudyCase> TMultiCalc::Run(TDocument& document, const TStudyHooks& 
   TStudyRun run(document, hooks);
   run.Run([&] {
     for (int i = 0; i < count; ++i) {
-      TStudyCase one = run.Calculate(inputs, InputsOf(i), Results, Script, i + 1, count);
+      TStudyCase one = run.Calculate(inputs, InputsOf(i), Results, i + 1, count);
       if (run.IsStopped()) return;
       cases.push_back(std::move(one));
       if (hooks.OnCase) hooks.OnCase(cases.back());
@@ -312,7 +321,7 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
   // How far the result is above the target; nothing ends the search.
   const auto excess = [&](double input) -> std::optional<double> {
     const int number = int(outcome.Tried.size()) + 1;
-    const TStudyCase one = run.Calculate({Input}, {input}, {Result}, {}, number, 0);
+    const TStudyCase one = run.Calculate({Input}, {input}, {Result}, number, 0);
     if (run.IsStopped()) return {};
     if (hooks.OnCase) hooks.OnCase(one);
     if (!one.Results[0]) {

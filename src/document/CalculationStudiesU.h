@@ -50,8 +50,8 @@ struct TStudyHooks {
   // Called often while a case is calculated; true stops the study.
   std::function<bool()> OnProgress = {};
   // Before each calculation, with the number of the case from 1 and how many there are. What it
-  // edits is taken back with the inputs.
-  std::function<void(const QString& script, int number, int count)> RunScript = {};
+  // edits is taken back with the inputs; what it returns stands among the messages of the case.
+  std::function<QStringList(int number, int count)> RunScript = {};
   std::function<void(const TStudyCase&)> OnCase = {};  // after each
 };
 

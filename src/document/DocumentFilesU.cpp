@@ -100,10 +100,12 @@ void SaveScriptBeside(const QString& fileName, const QStringList& source) {
                  JoinLines(source));
 }
 
+// Only user-defined resistances have scripts that run; other kinds keep other things in that
+// column.
 bool HasElementScripts(TNetwork& network) {
-  return std::ranges::any_of(network.GetNodeNumbers(), [&](int id) {
-    const auto row = network.Row(id);
-    return !row.Text(fmNodeDataScript).isEmpty() || !row.Text(fmPressureLossEventScript).isEmpty();
+  constexpr int userDefinedKind = 1301;
+  return std::ranges::any_of(network.GetElementNumbers(userDefinedKind), [&](int id) {
+    return !network.Row(id).Text(fmPressureLossEventScript).isEmpty();
   });
 }
 
@@ -122,7 +124,6 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
       return format->Read(content, FindPath(fileName), request);
     });
   return Read(fileName, [&](TContent& content) {
-    content.Model = request.Model;
     TNetwork& network = content.Network;
     bool isStopped = false;
     if (request.Progress)
@@ -191,7 +192,12 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListWarnings();
     FNetwork.SetFileModified(false);
-    FStationModel.FileOpened(content.Model);
+    try {
+      FStationModel.FileOpened();
+    } catch (const TError& error) {
+      // The network is there without its archive.
+      FMessages.Add({0, TMessageKind::mkHint, QString::fromUtf8(error.what()), 0});
+    }
   }
   Changed(TDocumentChange::Content);
   return true;
@@ -272,14 +278,14 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     const bool wasModified = IsModified();
     const QString oldName = FileName();
     BackUp(target);
-    attempt([&] { FStationModel.BeforeSave(); });
     try {
+      if (const auto problem = FStationModel.BeginSave(target)) problems.push_back(*problem);
       StoreBlocks();
       write(FindPath(target));
     } catch (...) {
       FNetwork.FFilename = oldName;
       FNetwork.SetFileModified(wasModified);
-      attempt([&] { FStationModel.ReturnBlock(); });
+      attempt([&] { FStationModel.EndSave(); });
       throw;
     }
     FNetwork.FFilename = target;
@@ -287,7 +293,7 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     FIsNewFile = false;
     FFile = TRDBFileLink::Of(FindPath(target));
     attempt([&] { FStationModel.Saved(); });
-    attempt([&] { FStationModel.ReturnBlock(); });
+    attempt([&] { FStationModel.EndSave(); });
     attempt([&] { CopyToBackupFolder(target); });
     attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
   }

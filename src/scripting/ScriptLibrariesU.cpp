@@ -53,4 +53,5 @@ TProgramScripter::TProgramScripter(TScriptLanguage language, TScriptWindows& win
                          settings.GetScriptsListFolder()};
   RegisterScriptLibraries(Context);
   Scripter.OnRunning = [this] { Context.Windows.OnScriptRuns(Scripter); };
+  Scripter.OnRunningChanged = [this] { Context.Windows.OnScriptRunningChanged(Scripter); };
 }

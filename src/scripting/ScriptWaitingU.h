@@ -7,7 +7,8 @@
 
 #include "scripter/ScripterU.h"
 
-// Does not return when the script was halted.
+// Does not return when the script was halted. The program has its say in the events, and would lose
+// what the user types if the script let it paint besides.
 template <class F>
 void WaitUntil(TScripter& scripter, F isDone, QEventLoop::ProcessEventsFlags events) {
   QTimer tick;  // else the loop would sleep until something happens
@@ -15,6 +16,6 @@ void WaitUntil(TScripter& scripter, F isDone, QEventLoop::ProcessEventsFlags eve
   QEventLoop loop;
   while (!isDone()) {
     loop.processEvents(events | QEventLoop::WaitForMoreEvents);
-    scripter.GiveWay();
+    if (scripter.IsHalting() || events & QEventLoop::ExcludeUserInputEvents) scripter.GiveWay();
   }
 }

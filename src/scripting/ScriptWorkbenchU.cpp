@@ -29,11 +29,13 @@ TScriptWorkbench::TScriptWorkbench(TScriptWindows& windows) : Windows(windows) {
   FOwnScript.SourceCode = LinesOf(InitialScript);
   Output.OnChanged = [this] { Tell(TWorkbenchChange::Output); };
   FIsBasic = !AppSettings().Environment.PascalScripting;
-  Load();
+  LoadScriptFromNetwork();
 }
 
 TScriptWorkbench::~TScriptWorkbench() {
   OnChanged = {};
+  // There is no file that it could be saved in.
+  if (!FDocument && !FSource.isEmpty() && FSource != InitialScript) BackUp("Script");
   if (FDocument) FDocument->RemoveListener(*this);
 }
 
@@ -45,15 +47,16 @@ void TScriptWorkbench::ShowDocument(TDocument* document) {
   if (FDocument) FDocument->RemoveListener(*this);
   FDocument = document;
   if (FDocument) FDocument->AddListener(*this);
-  Load();
+  LoadScriptFromNetwork();
 }
 
 void TScriptWorkbench::DocumentChanged(TDocument&, TDocumentChange change) {
+  if (change == TDocumentChange::FileName) Tell(TWorkbenchChange::State);
   if (change != TDocumentChange::Content) return;
   if (IsRunning())
     FIsReplaced = true;
   else
-    Load();
+    LoadScriptFromNetwork();
 }
 
 void TScriptWorkbench::DocumentCloses(TDocument&) {
@@ -62,10 +65,10 @@ void TScriptWorkbench::DocumentCloses(TDocument&) {
   if (IsRunning())
     FIsReplaced = true;
   else
-    Load();
+    LoadScriptFromNetwork();
 }
 
-void TScriptWorkbench::Load() {
+void TScriptWorkbench::LoadScriptFromNetwork() {
   FIsReplaced = false;
   for (const auto& program : FPrograms)
     if (program) program->Context.Bind(FDocument);
@@ -98,6 +101,34 @@ void TScriptWorkbench::Load() {
   Tell(TWorkbenchChange::Script);
 }
 
+// After a run that has loaded another network, or in which the document was closed.
+void TScriptWorkbench::ReplaceScript() {
+  const QStringList output = Output.Lines();
+  if (FDocument && Store().SourceCode.isEmpty()) {
+    // The network brought none, so the one that ran stays.
+    FIsReplaced = false;
+    Store().SourceCode = LinesOf(FSource);
+    FDocument->FlowsheetSettings().BasicScripting = FIsBasic;
+    KeepMarks();
+    KeepWatches();
+    KeepOutput();
+    FDocument->Changed(TDocumentChange::Settings);
+    return;
+  }
+  std::vector<TScriptMessage> messages = std::move(FMessages);
+  LoadScriptFromNetwork();
+  // What went wrong went wrong in another text.
+  for (TScriptMessage& message : messages) message.Line = -1;
+  FMessages = std::move(messages);
+  if (!FDocument) return;
+  Output.SetLines(output);
+  KeepOutput();
+  AddScriptMessage(Text("_ScriptReplaced",
+                        "This is the script of the network that was loaded. The one that ran is in "
+                        "%1.")
+                       .arg(AppSettings().GetScriptsBackupPath()));
+}
+
 void TScriptWorkbench::KeepMarks() {
   if (!FIsReplaced) {
     TRVScriptStore& store = Store();
@@ -116,7 +147,7 @@ void TScriptWorkbench::KeepWatches() {
     store.Watches = {};
     for (const TScriptWatch& item : FWatches) store.Watches.Add(item.Expression, item.IsEnabled);
   }
-  EvaluateWatches();
+  RefreshWatches();
 }
 
 void TScriptWorkbench::KeepOutput() {
@@ -124,9 +155,7 @@ void TScriptWorkbench::KeepOutput() {
 }
 
 // What ran is there again after a crash, or after the script replaced itself.
-void TScriptWorkbench::BackUp() const {
-  if (!FDocument) return;
-  const QString name = QFileInfo(FindPath(FDocument->FileName())).completeBaseName();
+void TScriptWorkbench::BackUp(const QString& name) const {
   try {
     SaveTextToFile(
         FindPathIn(AppSettings().GetScriptsBackupPath(), name + (FIsBasic ? ".BSC" : ".PSC")),
@@ -207,7 +236,7 @@ TScripter& TScriptWorkbench::Scripter() {
   TScripter& scripter = program->Scripter;
   scripter.OnHeld = [] { QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); };
   scripter.OnPauseChanged = [this] {
-    EvaluateWatches();
+    RefreshWatches();
     KeepOutput();
     Tell(TWorkbenchChange::State);
   };
@@ -242,7 +271,7 @@ std::set<int> TScriptWorkbench::ExecutableLines() const {
 
 bool TScriptWorkbench::Compile() {
   if (IsRunning()) return false;
-  ClearMessages();
+  ClearScriptMessages();
   FHandedOver.clear();
   TScripter& scripter = Scripter();
   scripter.SetSource(FSource);
@@ -252,7 +281,7 @@ bool TScriptWorkbench::Compile() {
     return false;  // listed by now
   }
   FIsChanged = false;
-  HandOverBreakpoints();
+  ApplyBreakpoints();
   const size_t count = FBreakpoints.size();
   std::erase_if(FBreakpoints,
                 [this](const auto& item) { return !FHandedOver.contains(item.Line); });
@@ -263,7 +292,7 @@ bool TScriptWorkbench::Compile() {
 
 void TScriptWorkbench::Start(bool isHeld) {
   if (FDocument && !Windows.MayRunScripts(*FDocument)) return;
-  BackUp();
+  if (FDocument) BackUp(QFileInfo(FindPath(FDocument->FileName())).completeBaseName());
   Output.Clear();
   if (!Compile()) return;
   TScripter& scripter = Scripter();
@@ -274,7 +303,7 @@ void TScriptWorkbench::Start(bool isHeld) {
   } catch (const TScriptError&) {
     // Listed by now.
   } catch (const std::exception& error) {
-    AddMessage(QString::fromUtf8(error.what()));
+    AddScriptMessage(QString::fromUtf8(error.what()));
     Tell(TWorkbenchChange::Error);
   }
   KeepOutput();
@@ -282,8 +311,8 @@ void TScriptWorkbench::Start(bool isHeld) {
     Windows.Refresh(*FDocument, true);
     Windows.RefreshScriptResults(*FDocument);
   }
-  if (FIsReplaced) Load();
-  EvaluateWatches();
+  if (FIsReplaced) ReplaceScript();
+  RefreshWatches();
   Tell(TWorkbenchChange::State);
 }
 
@@ -331,7 +360,7 @@ void TScriptWorkbench::SaveCode(const QString& fileName) {
 
 // --- Messages
 
-void TScriptWorkbench::ClearMessages() {
+void TScriptWorkbench::ClearScriptMessages() {
   FMessages.clear();
   Tell(TWorkbenchChange::Messages);
 }
@@ -341,7 +370,7 @@ void TScriptWorkbench::ListErrorsOf(TScripter& scripter) {
       scripter.OnRunTimeError = [this](const TScriptError& error) { AddError(error, false); };
 }
 
-void TScriptWorkbench::AddMessage(const QString& text, int line, int column) {
+void TScriptWorkbench::AddScriptMessage(const QString& text, int line, int column) {
   const auto isSame = [&](const TScriptMessage& message) {
     return message.Text.compare(text, Qt::CaseInsensitive) == 0;
   };
@@ -354,19 +383,19 @@ void TScriptWorkbench::AddError(const TScriptError& error, bool isOfText) {
   const QString text =
       (error.UnitName.isEmpty() ? QString() : error.UnitName + ": ") + MessageOf(error);
   if (error.Line < 1)
-    AddMessage("[Compiler Error]: " + text);
+    AddScriptMessage("[Compiler Error]: " + text);
   else if (isOfText && error.UnitName.isEmpty())
-    AddMessage(QString("[Error] (%1): ").arg(error.Line) + text, error.Line - 1,
-               std::max(error.Column - 1, 0));
+    AddScriptMessage(QString("[Error] (%1): ").arg(error.Line) + text, error.Line - 1,
+                     std::max(error.Column - 1, 0));
   else
-    AddMessage(QString("[Error] (%1): ").arg(error.Line) + text);
+    AddScriptMessage(QString("[Error] (%1): ").arg(error.Line) + text);
   Tell(TWorkbenchChange::Error);
 }
 
 // --- Breakpoints
 
 // The scripter knows the lines of the text that it compiled, not those of today.
-void TScriptWorkbench::HandOverBreakpoints() {
+void TScriptWorkbench::ApplyBreakpoints() {
   if (FIsChanged || !IsCompiled()) return;
   TScripter& scripter = Scripter();
   std::set<int> wanted;
@@ -384,13 +413,13 @@ void TScriptWorkbench::AddBreakpoint(int line, bool isEnabled) {
       std::ranges::find(FBreakpoints, line, &TScriptBreakpoint::Line) != FBreakpoints.end();
   if (isThere || line < 0 || line >= LineCount()) return;
   FBreakpoints.push_back({line, isEnabled, LineText(line)});
-  HandOverBreakpoints();
+  ApplyBreakpoints();
   KeepMarks();
 }
 
 void TScriptWorkbench::DeleteBreakpoint(int line) {
   std::erase_if(FBreakpoints, [=](const auto& item) { return item.Line == line; });
-  HandOverBreakpoints();
+  ApplyBreakpoints();
   KeepMarks();
 }
 
@@ -413,13 +442,13 @@ void TScriptWorkbench::EnableAllBreakpoints(bool isEnabled) {
 
 void TScriptWorkbench::DeleteAllBreakpoints() {
   FBreakpoints.clear();
-  HandOverBreakpoints();
+  ApplyBreakpoints();
   KeepMarks();
 }
 
 // --- Watches
 
-void TScriptWorkbench::EvaluateWatches() {
+void TScriptWorkbench::RefreshWatches() {
   if (IsPaused())
     for (TScriptWatch& watch : FWatches) Scripter().Evaluate(watch);
   Tell(TWorkbenchChange::Watches);
@@ -478,7 +507,7 @@ void TScriptWorkbench::DeleteAllWatches() {
 
 // --- Bookmarks
 
-int TScriptWorkbench::BookmarkLine(int number) const {
+int TScriptWorkbench::GetBookmarkLine(int number) const {
   const auto found = std::ranges::find(FBookmarks, number, &TScriptBookmark::Number);
   return found == FBookmarks.end() ? -1 : found->Line;
 }

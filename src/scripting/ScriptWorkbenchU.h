@@ -99,7 +99,7 @@ class TScriptWorkbench final : private TDocumentListener {
 
   // --- Messages
   const std::vector<TScriptMessage>& Messages() const { return FMessages; }
-  void ClearMessages();
+  void ClearScriptMessages();
   // Lists the errors of a scripter that runs another text than the one here, as a script file.
   void ListErrorsOf(TScripter& scripter);
 
@@ -124,7 +124,7 @@ class TScriptWorkbench final : private TDocumentListener {
 
   // --- Bookmarks, in the order of their numbers
   const std::vector<TScriptBookmark>& Bookmarks() const { return FBookmarks; }
-  int BookmarkLine(int number) const;  // -1 when there is none
+  int GetBookmarkLine(int number) const;  // -1 when there is none
   void SetBookmark(int number, int line);
   void DeleteBookmark(int number);
   // Takes the bookmark away when the line has any.
@@ -139,10 +139,11 @@ class TScriptWorkbench final : private TDocumentListener {
   void DocumentCloses(TDocument& document) override;
 
   TRVScriptStore& Store() { return FDocument ? FDocument->Script() : FOwnScript; }
-  void Load();
+  void LoadScriptFromNetwork();
+  void ReplaceScript();
   void KeepMarks();
   void KeepWatches();
-  void BackUp() const;
+  void BackUp(const QString& name) const;
   void Tell(TWorkbenchChange change) const {
     if (OnChanged) OnChanged(change);
   }
@@ -150,10 +151,10 @@ class TScriptWorkbench final : private TDocumentListener {
   TScripter& Scripter();  // of the language at hand
   const TScripter* Existing() const;
   void Start(bool isHeld);
-  void AddMessage(const QString& text, int line = -1, int column = 0);
+  void AddScriptMessage(const QString& text, int line = -1, int column = 0);
   void AddError(const TScriptError& error, bool isOfText);
-  void HandOverBreakpoints();
-  void EvaluateWatches();
+  void ApplyBreakpoints();
+  void RefreshWatches();
   QString LineText(int line) const { return FSource.section(u'\n', line, line); }
 
   TDocument* FDocument = nullptr;

@@ -6,6 +6,7 @@
 #include <QAction>
 #include <QComboBox>
 #include <QDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -17,10 +18,14 @@
 
 #include "WindowTest.h"
 #include "app/scripting/ScriptF.h"
+#include "app/scripting/ScriptPrintF.h"
 #include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/AppStartU.h"
+#include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
+#include "app/shell/ScriptCommandsU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/TextUtilsU.h"
 #include "support/FakeDialogs.h"
 
 namespace {
@@ -46,7 +51,7 @@ class ScriptPanel : public ::testing::Test {
   }
 
   TScriptWorkbench& Workbench() { return FMain->Workbench(); }
-  QsciScintilla& Text() { return *FMain->findChild<QsciScintilla*>("ScriptText"); }
+  QsciScintilla& Text() { return *FMain->findChild<QsciScintilla*>("mmCode"); }
   QTreeWidget& List(const char* name) { return *FMain->findChild<QTreeWidget*>(name); }
   void Type(const QString& text) { QTest::keyClicks(&Text(), text); }
   void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
@@ -88,8 +93,8 @@ TEST_F(ScriptPanel, DebugsAScript) {
   ASSERT_EQ(Workbench().Breakpoints().size(), 1u);
   EXPECT_EQ(Workbench().Breakpoints()[0].Line, 3);
   FDialogs.Typed = "A";
-  List("ScriptWatches").setFocus();
-  QTest::keyClick(&List("ScriptWatches"), Qt::Key_Insert);
+  List("lvWatches").setFocus();
+  QTest::keyClick(&List("lvWatches"), Qt::Key_Insert);
 
   int held = 0;
   QTimer timer;
@@ -98,7 +103,7 @@ TEST_F(ScriptPanel, DebugsAScript) {
     QCoreApplication::processEvents();  // the panel follows
     ++held;
     EXPECT_EQ(Workbench().ActiveLine(), held + 2);
-    EXPECT_EQ(List("ScriptWatches").topLevelItem(0)->text(0), QString("A: %1").arg(held));
+    EXPECT_EQ(List("lvWatches").topLevelItem(0)->text(0), QString("A: %1").arg(held));
     if (held == 1) TakeScreenshot(*FMain, "script-held");
     Press(held == 1 ? Qt::Key_F8 : Qt::Key_F5);
   });
@@ -118,7 +123,7 @@ TEST_F(ScriptPanel, ShowsWhereAnErrorIs) {
   int line = 0, column = 0;
   Text().getCursorPosition(&line, &column);
   EXPECT_EQ(line, 2);
-  EXPECT_EQ(List("ScriptMessages").topLevelItemCount(), 1);
+  EXPECT_EQ(List("lvMessages").topLevelItemCount(), 1);
   TakeScreenshot(*FMain, "script-error");
 
   // Each document has its own script, and a changed one is no less a change than a new pipe.
@@ -164,7 +169,7 @@ TEST_F(ScriptPanel, ShowsCollectedResults) {
   FMain->ScriptWindows().RefreshScriptResults(*FMain->ActiveDocument());
   FMain->findChild<QAction*>("actScriptShowResults")->trigger();
   QCoreApplication::processEvents();
-  const QAbstractItemModel& table = *FMain->findChild<QTableView*>("ScriptResults")->model();
+  const QAbstractItemModel& table = *FMain->findChild<QTableView*>("dbgResultsTable")->model();
   EXPECT_EQ(table.rowCount(), 4);
   EXPECT_EQ(table.index(3, 1).data(), "12.25");
   EXPECT_EQ(table.index(0, 2).data(), "0");
@@ -220,7 +225,7 @@ TEST_F(ScriptPanel, EditsShortScripts) {
     QTimer::singleShot(0, [=] {
       auto* form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
       ASSERT_TRUE(form);
-      auto* text = form->findChild<QsciScintilla*>("ScriptText");
+      auto* text = form->findChild<QsciScintilla*>("mmCode");
       EXPECT_TRUE(text->hasFocus() || form->focusWidget() == text);
       QTest::keyClicks(text, "X := 2; ");
       TakeScreenshot(*form, "script-dialog");
@@ -230,4 +235,92 @@ TEST_F(ScriptPanel, EditsShortScripts) {
   };
   EXPECT_EQ(edit(true), "X := 2; begin end;");
   EXPECT_EQ(edit(false), std::nullopt);
+}
+
+TEST_F(ScriptPanel, PrintsTheScriptWithItsResults) {
+  SetText("begin\n  Messages.Add('Flow');\nend;");
+  TRVScriptStore& script = FMain->ActiveDocument()->Script();
+  for (const char* name : {"Head", "Power", "Hidden"}) {
+    TRVScriptResult& series = script.Results.Add();
+    series.Name = name;
+    for (const double value : {7.0, 7.0, 7.0}) series.Values.Add(value);
+  }
+  for (int row = 1; row <= 3; ++row) script.Results.Rows.Add(row);
+  QTimer::singleShot(0, [] {
+    auto* form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(form);
+    QTreeWidgetItem* charts = form->findChild<QTreeWidget*>()->topLevelItem(1);
+    charts->child(2)->setCheckState(0, Qt::Unchecked);
+    TakeScreenshot(*form, "script-print");
+    form->accept();
+  });
+  FMain->findChild<QAction*>("actScriptFilePrintContent")->trigger();
+  EXPECT_FALSE(script.Results[2].PrintGraph);
+  EXPECT_EQ(script.PrintSettings.PrintChartCount, 2);
+
+  TReport report(*FMain->ActiveDocument(), FMain->ActiveFlowsheet()->Painter(),
+                 ScriptReportSettings(script));
+  report.PrintsScriptGraphs = true;
+  report.Prepare({700, 1000}, [](const QString&, double) {});
+  EXPECT_EQ(report.PageCount(), 3);  // code, table, graphs
+  QLabel pages;
+  QPixmap picture(2100, 1000);
+  picture.fill(Qt::white);
+  {
+    QPainter painter(&picture);
+    for (int page = 0; page < 3; ++page) {
+      painter.save();
+      painter.translate(700 * page + 20, 0);
+      report.DrawPage(painter, page);
+      painter.restore();
+    }
+  }
+  pages.setPixmap(picture);
+  pages.resize(picture.size());
+  TakeScreenshot(pages, "script-report");
+  const QByteArray html = report.ToHtml([](const QString&, double) {});
+  EXPECT_EQ(html.count("<img"), 2);
+}
+
+TEST_F(ScriptPanel, AsksBeforeScriptsOfAFileRun) {
+  TDocument& document = *FMain->ActiveDocument();
+  document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
+    PlaceElement(network, 301, {200, 200});
+  });
+  SetText("begin\n  Messages.Add('Ran');\nend;");
+  Workbench().Run();
+  EXPECT_EQ(FDialogs.Messages, QStringList());  // it is the user's own
+  EXPECT_EQ(document.Messages().Count(), 1);
+  for (const char* name : {"Sheet.png", "Sheet.svg"}) {
+    EXPECT_TRUE(FMain->ScriptWindows().SaveFlowsheetPicture(document, FHome.filePath(name)));
+    EXPECT_FALSE(TPicture::LoadFromFile(FHome.filePath(name)).IsEmpty());
+  }
+
+  document.Save(FHome.filePath("Plant.RV3"));
+  FMain->CloseDocument(document);
+  ASSERT_TRUE(OpenFile(*FMain, FHome.filePath("Plant.RV3")));
+  FDialogs.Answer = TAnswer::No;
+  Workbench().Run();
+  EXPECT_EQ(FMain->ActiveDocument()->Messages().Count(), 0);
+  FDialogs.Answer = TAnswer::Yes;
+  for (int run = 0; run < 2; ++run) Workbench().Run();
+  EXPECT_EQ(FMain->ActiveDocument()->Messages().Count(), 1);
+  EXPECT_EQ(FDialogs.Messages.size(), 2);
+}
+
+TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
+  const QString fileName = FHome.filePath("Wait.PSC");
+  SaveTextToFile(fileName, "begin\n  while True do Sleep(1);\nend;");
+  SetText("");
+  QTimer::singleShot(200, [this] {
+    for (const char key : {'b', 'e', 'g', 'i', 'n'}) {
+      QTest::keyClick(&Text(), key);
+      QTest::qWait(30);
+    }
+    EXPECT_TRUE(FMain->ScriptWindows().IsScriptRunning());
+    FMain->Commands().Run("mToolsCalculateStop");
+  });
+  RunScriptFile(*FMain, fileName);
+  EXPECT_EQ(Workbench().Source(), "begin");
+  EXPECT_FALSE(FMain->ScriptWindows().IsScriptRunning());
 }

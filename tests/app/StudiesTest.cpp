@@ -8,7 +8,7 @@
 #include "DialogTester.h"
 #include "app/controls/NumberInputU.h"
 #include "app/shell/MainWindowU.h"
-#include "app/studies/StudiesF.h"
+#include "document/CalculationStudiesU.h"
 
 namespace {
 
@@ -21,7 +21,6 @@ class TStudyWindows : public TDialogTest {
         *Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
     Run("mToolsCalculate");
   }
-  ~TStudyWindows() override { OnRunStudyScript = nullptr; }
 
   void Run(const char* command) { Main->Commands().Run(command); }
   TNetwork& Network() { return Main->ActiveDocument()->Network(); }
@@ -74,6 +73,24 @@ TEST_F(TStudyWindows, TabulateCases) {
   TakeScreenshot(window, "study-multi-calc");
   Button(window, "Cop&y").click();
   EXPECT_EQ(QApplication::clipboard()->text().count('\n'), 5);
+
+  // A script may change each case, and is asked for when it came with a file.
+  TMultiCalc study;
+  study.Inputs = {{{Id("Hill tank"), fmElevation}, 10, 30, 1}};
+  study.Results = {{2, fmInternalFlow}};
+  study.Script = R"(begin
+  Messages.Add(IntToStr(CalculationNo) + ' of ' + IntToStr(CalculationCount));
+end.)";
+  study.Save(Program.Path("script.rmc"));
+  Messages.Files = {Program.Path("script.rmc")};
+  Button(window, "&Open").click();
+  Messages.Answer = TAnswer::No;
+  Button(window, "C&alculate").click();
+  EXPECT_EQ(cases.rowCount(), 0);
+  Messages.Answer = TAnswer::Yes;
+  Button(window, "C&alculate").click();
+  ASSERT_EQ(cases.rowCount(), 2);
+  EXPECT_EQ(cases.item(1, 2)->text(), "2 of 2");
 
   // The next window begins with the study that was saved last.
   Messages.Files = {Program.Path("tank.rmc")};

@@ -50,15 +50,14 @@ TEST_F(TStudies, CalculateAllCombinationsAndGiveTheInputsBack) {
   study.Results = {Loss};
   ASSERT_EQ(study.CaseCount(), 6);
   QStringList calls;
-  const auto cases =
-      study.Run(Document, {.RunScript = [&](const QString&, int number, int count) {
-                  calls += QString("%1/%2").arg(number).arg(count);
-                  Document.Messages().Add({0, TMessageKind::mkUser, calls.last(), 0});
-                  // Scripts may edit too.
-                  Document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
-                    network.EditRow(Line.Tank).SetProperty(fmBoundaryPressure, 4.0);
-                  });
-                }});
+  const auto cases = study.Run(Document, {.RunScript = [&](int number, int count) {
+                                 calls += QString("%1/%2").arg(number).arg(count);
+                                 // Scripts may edit too.
+                                 Document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+                                   network.EditRow(Line.Tank).SetProperty(fmBoundaryPressure, 4.0);
+                                 });
+                                 return QStringList{calls.last()};
+                               }});
   ASSERT_EQ(cases.size(), 6u);
   EXPECT_EQ(cases[2].Inputs, (std::vector<double>{4, 50}));
   EXPECT_NEAR(*cases[2].Results[0], expected, 0.01 * expected);
@@ -85,11 +84,12 @@ TEST_F(TStudies, StopAndFailWithoutATrace) {
   EXPECT_EQ(cases.size(), 3u);
   EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
   EXPECT_EQ(Document.CalculationStatus(), csRecalculationRequired);
+  EXPECT_EQ(Document.Messages().Count(), 0);
 
-  EXPECT_THROW(
-      study.Run(Document, {.RunScript = [](const QString&, int,
-                                           int) { throw TError("_ErrTest", "Broken script"); }}),
-      TError);
+  EXPECT_THROW(study.Run(Document, {.RunScript = [](int, int) -> QStringList {
+                           throw TError("_ErrTest", "Broken script");
+                         }}),
+               TError);
   EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
 
   study.Inputs = {{Flow, 1, 9, 200}, {Length, 1, 9, 200}};

@@ -97,7 +97,7 @@ TEST_F(ScriptWorkbench, ListsErrorsWithTheirPlaceOnce) {
   // Of another text than that in the editor: nothing to jump to.
   TProgramScripter file(TScriptLanguage::Pascal, Windows, Workbench.Output);
   Workbench.ListErrorsOf(file.Scripter);
-  Workbench.ClearMessages();
+  Workbench.ClearScriptMessages();
   file.Scripter.SetSource("begin X(; end;");
   EXPECT_ANY_THROW(file.Scripter.Execute());
   ASSERT_EQ(Workbench.Messages().size(), 1u);
@@ -186,8 +186,8 @@ TEST_F(ScriptWorkbench, MovesMarksWithTheirLines) {
 
   // On a line with another bookmark a toggle only takes away.
   Workbench.ToggleBookmark(3, 9);
-  EXPECT_EQ(Workbench.BookmarkLine(3), -1);
-  EXPECT_EQ(Workbench.BookmarkLine(7), 9);
+  EXPECT_EQ(Workbench.GetBookmarkLine(3), -1);
+  EXPECT_EQ(Workbench.GetBookmarkLine(7), 9);
 }
 
 TEST_F(ScriptWorkbench, KeepsEverythingWithItsDocument) {
@@ -220,12 +220,16 @@ TEST_F(ScriptWorkbench, KeepsEverythingWithItsDocument) {
   EXPECT_FALSE(Workbench.Breakpoints()[0].IsEnabled);
   ASSERT_EQ(Workbench.Watches().size(), 1u);
   EXPECT_EQ(Workbench.Watches()[0].Expression, "A; \"B\"");
-  EXPECT_EQ(Workbench.BookmarkLine(0), 2);  // numbered anew
-  EXPECT_EQ(Workbench.BookmarkLine(1), 3);
+  EXPECT_EQ(Workbench.GetBookmarkLine(0), 2);  // numbered anew
+  EXPECT_EQ(Workbench.GetBookmarkLine(1), 3);
   EXPECT_EQ(Workbench.Output.Lines(), QStringList("done"));
   EXPECT_EQ(other.Script().SourceCode, QStringList("begin end;"));
 
   Workbench.DeleteAllBreakpoints();
+  // Nobody is asked for a file that has none.
+  TDocument plain;
+  plain.Open(SourcePath("data/default/examples/First Network.RV3"));
+  EXPECT_TRUE(plain.MayRunScripts());
   // Its scripts came with a file, so the user is asked.
   EXPECT_FALSE(read.MayRunScripts());
   Windows.MayRun = false;
@@ -246,13 +250,29 @@ TEST_F(ScriptWorkbench, LeavesARunningScriptInPlace) {
   Run([&] { Workbench.Run(); }, {[&] {
         Workbench.ShowDocument(&other);
         EXPECT_EQ(Workbench.Document(), &Document);
-        Document.Open(Program.Path("Plant.RV3"));  // with an empty script
+        Document.Open(Program.Path("Plant.RV3"));  // without a script
         EXPECT_NE(Workbench.Source(), "");
         Workbench.SetSource(Workbench.Source() + " ");
         Workbench.Run();
       }});
-  EXPECT_EQ(Workbench.Source(), "");
-  EXPECT_EQ(Document.Script().SourceCode, QStringList());
+  EXPECT_TRUE(Workbench.Source().endsWith("end; "));
+  EXPECT_EQ(Document.Script().SourceCode.join('\n'), Workbench.Source());
+  EXPECT_EQ(Document.Script().Breakpoints.Count(), 1);
+  EXPECT_TRUE(Document.IsModified());
+
+  // A network with a script brings it. What the other one wrote, and what went wrong, stays.
+  Document.Save(Program.Path("Scripted.RV3"));
+  const QString scripted = Workbench.Source();
+  Workbench.SetSource(QString("begin\n  Network.Load('%1');\n  Output.Add('Loaded');\n"
+                              "  A := 1 div Network.TextCount;\nend;")
+                          .arg(Program.Path("Scripted.RV3")));
+  Workbench.DeleteAllBreakpoints();
+  Workbench.Run();
+  EXPECT_EQ(Workbench.Source(), scripted) << Messages().join('\n').toStdString();
+  EXPECT_EQ(Workbench.Output.Lines(), QStringList("Loaded"));
+  ASSERT_EQ(Workbench.Messages().size(), 2u);
+  EXPECT_TRUE(Workbench.Messages()[0].Text.startsWith("[Error] (4)"));
+  EXPECT_EQ(Workbench.Messages()[0].Line, -1);
 
   // The end of the document is the end of the script.
   auto closed = std::make_unique<TDocument>();
@@ -283,4 +303,20 @@ TEST_F(ScriptWorkbench, CompletesNames) {
                      "function CreateFields(FieldNames): TRecord"};
   RemoveCreateFreeItems(own);
   EXPECT_EQ(own, QStringList("function CreateFields(FieldNames): TRecord"));
+}
+
+// The first script that a user types.
+TEST_F(ScriptWorkbench, RunsTheScriptOfTheHelp) {
+  TDocument example;
+  example.Open(SourcePath("data/default/examples/First Network.RV3"));
+  Workbench.ShowDocument(&example);
+  const QString page = LoadTextFromFile(SourcePath("data/help/41000.html"));
+  Workbench.SetSource(page.section("<pre>", 1).section("</pre>", 0, 0).replace("&lt;", "<"));
+  Run();
+  EXPECT_EQ(Messages(), QStringList());
+  const QStringList& lines = Workbench.Output.Lines();
+  ASSERT_EQ(lines.size(), 5) << lines.join('\n').toStdString();
+  const auto flow = [&](int line) { return lines[line].section(u' ', 2, 2).toDouble(); };
+  EXPECT_GT(flow(0), 0);
+  EXPECT_GT(flow(4), flow(0));
 }

@@ -392,8 +392,9 @@ struct TFlowsheetPainter::TPass {
   void DrawGraphicObjects() {
     TGraphNodeList& items = Owner.FNetwork.GraphicItems();
     items.Items.clear();
-    for (const TVisibleText& object : Network().GetVisibleTexts()) {
+    for (TVisibleText& object : Network().GetVisibleTexts()) {
       if (!IsShown(object.Kind)) continue;
+      if (Owner.OnGetText && object.Text.contains(u'%')) object.Text = Owner.OnGetText(object.Text);
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
       item.Font.Size = ScaledFontSize(item.Font.Size, Network().ScalePercent());
       item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));

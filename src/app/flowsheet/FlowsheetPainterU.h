@@ -50,6 +50,8 @@ class TFlowsheetPainter {
   std::function<TPicture(const QString& properties, QSize size)> OnGetChart;
   // Warnings colour only elements that the messages name.
   std::function<bool(int id)> OnHasMessage;
+  // Texts as they are drawn, with values for their placeholders.
+  std::function<QString(const QString& text)> OnGetText;
 
   // The sheet's colour and its grid.
   void DrawBackground(QPainter& painter, const QRect& area) const;

@@ -33,6 +33,9 @@ TFlowsheet::TFlowsheet(TDocument& document, TFlowsheetHost& host)
   FPainter.OnGetChart = [this](const QString& properties, QSize size) {
     return CreateChartBitmap(FDocument, properties, size);
   };
+  FPainter.OnGetText = [this](const QString& text) {
+    return FDocument.StationModel().Substitute(text);
+  };
   FPainter.OnGetPropertyBoxes = [this](int id) { return FHost.PropertyBoxes(FDocument, id); };
   setFrameShape(QFrame::NoFrame);
   setFocusPolicy(Qt::StrongFocus);

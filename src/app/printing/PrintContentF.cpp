@@ -7,9 +7,7 @@
 #include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
-#include "app/controls/OptionTableU.h"
 #include "app/dialogs/ExportPropertiesF.h"
-#include "app/printing/PrintingU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -62,22 +60,7 @@ class TPrintContentForm : public TDialog {
                     &S::MinimumFontSizeForFitToPage,
                     {.Min = 1, .Max = 72, .Unit = Text("_PrintPoints", "points")});
 
-    auto* page = new TOptionGroup(Text("_PrintPage", "Page"));
-    TStringIntList sizes;
-    for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A5,
-                          QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid})
-      sizes.Add(QPageSize::name(id), QPageSize::windowsId(id));
-    if (sizes.IndexOfId(settings.PaperSize) < 0)
-      sizes.Add(PageLayoutOf(settings).pageSize().name(), settings.PaperSize);
-    FOptions.List(*page, Text("_PrintPaper", "Paper:"), &S::PaperSize, sizes);
-    FOptions.List(
-        *page, Text("_PrintOrientation", "Orientation:"), &S::Orientation,
-        {{Text("_PrintPortrait", "Portrait"), 0}, {Text("_PrintLandscape", "Landscape"), 1}});
-    const TNumberOption margin{.Min = 0, .Max = 100, .Unit = "mm"};
-    FOptions.Number(*page, Text("_PrintLeft", "Left margin:"), &S::LeftMargin, margin);
-    FOptions.Number(*page, Text("_PrintRight", "Right margin:"), &S::RightMargin, margin);
-    FOptions.Number(*page, Text("_PrintTop", "Top margin:"), &S::TopMargin, margin);
-    FOptions.Number(*page, Text("_PrintBottom", "Bottom margin:"), &S::BottomMargin, margin);
+    auto* page = AddPageOptions(FOptions, settings);
     FOptions.Check(*page, Text("_PrintHeader", "File name at the top"), &S::PrintHeader);
     FOptions.Check(*page, Text("_PrintFooter", "Status and page number at the bottom"),
                    &S::PrintFooter);
@@ -102,12 +85,8 @@ class TPrintContentForm : public TDialog {
     columns->addWidget(page, 0, Qt::AlignTop);
     Content().addLayout(columns);
 
-    AddAction(Text("_PrintActionPreview", "Pre&view"), TPrintAction::Preview);
-    AddAction(Text("_PrintActionPrint", "&Print..."), TPrintAction::Print);
-    AddAction(Text("_PrintActionPdf", "P&DF..."), TPrintAction::ExportToPdf);
-    AddAction(Text("_PrintActionHtml", "HT&ML"), TPrintAction::ExportToHtml);
-    AddAction(Text("_PrintActionWord", "&Word"), TPrintAction::ExportToWord);
-    AddAction(Text("_PrintActionExcel", "E&xcel"), TPrintAction::ShowAsWorkbook);
+    AddPrintActions(
+        [this](const QString& caption, TPrintAction action) { AddAction(caption, action); });
     FOptions.Load(settings);
     ShowActions();
   }
@@ -145,4 +124,35 @@ std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings, QWidget
   TPrintContentForm form(settings, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Action();
+}
+
+TOptionGroup* AddPageOptions(TOptionTable<TRVPrintSettings>& options,
+                             const TRVPrintSettings& settings) {
+  using S = TRVPrintSettings;
+  auto* page = new TOptionGroup(Text("_PrintPage", "Page"));
+  TStringIntList sizes;
+  for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A5,
+                        QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid})
+    sizes.Add(QPageSize::name(id), QPageSize::windowsId(id));
+  if (sizes.IndexOfId(settings.PaperSize) < 0)
+    sizes.Add(PageLayoutOf(settings).pageSize().name(), settings.PaperSize);
+  options.List(*page, Text("_PrintPaper", "Paper:"), &S::PaperSize, sizes);
+  options.List(
+      *page, Text("_PrintOrientation", "Orientation:"), &S::Orientation,
+      {{Text("_PrintPortrait", "Portrait"), 0}, {Text("_PrintLandscape", "Landscape"), 1}});
+  const TNumberOption margin{.Min = 0, .Max = 100, .Unit = "mm"};
+  options.Number(*page, Text("_PrintLeft", "Left margin:"), &S::LeftMargin, margin);
+  options.Number(*page, Text("_PrintRight", "Right margin:"), &S::RightMargin, margin);
+  options.Number(*page, Text("_PrintTop", "Top margin:"), &S::TopMargin, margin);
+  options.Number(*page, Text("_PrintBottom", "Bottom margin:"), &S::BottomMargin, margin);
+  return page;
+}
+
+void AddPrintActions(const std::function<void(const QString& caption, TPrintAction)>& add) {
+  add(Text("_PrintActionPreview", "Pre&view"), TPrintAction::Preview);
+  add(Text("_PrintActionPrint", "&Print..."), TPrintAction::Print);
+  add(Text("_PrintActionPdf", "P&DF..."), TPrintAction::ExportToPdf);
+  add(Text("_PrintActionHtml", "HT&ML"), TPrintAction::ExportToHtml);
+  add(Text("_PrintActionWord", "&Word"), TPrintAction::ExportToWord);
+  add(Text("_PrintActionExcel", "E&xcel"), TPrintAction::ShowAsWorkbook);
 }

@@ -3,19 +3,14 @@
 
 #include <optional>
 
-class QWidget;
-class TRVPrintSettings;
-
-enum class TPrintAction {
-  None,
-  Preview,
-  Print,
-  ExportToPdf,
-  ExportToHtml,
-  ExportToWord,
-  ShowAsWorkbook
-};
+#include "app/controls/OptionTableU.h"
+#include "app/printing/PrintingU.h"
 
 // What to do with the report at once; nothing when the user cancelled, and the settings are then as
 // they were.
 std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings, QWidget* parent);
+
+// For other dialogs that print: paper and margins, and a button for each action.
+TOptionGroup* AddPageOptions(TOptionTable<TRVPrintSettings>& options,
+                             const TRVPrintSettings& settings);
+void AddPrintActions(const std::function<void(const QString& caption, TPrintAction)>& add);

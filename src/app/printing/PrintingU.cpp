@@ -3,12 +3,14 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QPaintEngine>
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QProgressDialog>
+#include <QStatusTipEvent>
 
 #include "document/BusyGuardU.h"
 #include "exchange/WorkbookU.h"
@@ -16,6 +18,7 @@
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -132,8 +135,9 @@ void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout) {
 TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part) {
   using S = TRVPrintSettings;
   S settings = AppSettings().PrintSettings;
-  for (const auto other : {&S::PrintProjectTitle, &S::PrintFlowsheet, &S::PrintTable,
-                           &S::PrintBillOfMaterials, &S::PrintWarnings})
+  for (const auto other :
+       {&S::PrintProjectTitle, &S::PrintFlowsheet, &S::PrintTable, &S::PrintBillOfMaterials,
+        &S::PrintWarnings, &S::PrintScript, &S::PrintScriptResults})
     settings.*other = other == part;
   settings.PrintSelectedElementsOnly = false;
   return settings;
@@ -216,10 +220,57 @@ void OpenWorkbook(const QString& fileName) {
                  "Unable to locate and start Excel Application.\nThe workbook is %1.", {fileName});
 }
 
+// In the status bar: there may be no program that opens the file.
+static void ShowPlace(const QString& fileName, QWidget* parent) {
+  QStatusTipEvent place(fileName);
+  QApplication::sendEvent(parent, &place);
+}
+
 void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
                           QWidget* parent) {
   const QString fileName =
       GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
-  if (Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
-    OpenWorkbook(fileName);
+  if (!Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
+    return;
+  ShowPlace(fileName, parent);
+  OpenWorkbook(fileName);
+}
+
+static void Open(const QString& fileName, QWidget* parent) {
+  ShowPlace(fileName, parent);
+  ShellOpen(fileName);
+}
+
+void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent) {
+  const QString name = QFileInfo(document.FileName()).fileName();
+  switch (action) {
+    case TPrintAction::None:
+      break;
+    case TPrintAction::Preview:
+      PreviewReport(report, name, parent);
+      break;
+    case TPrintAction::Print:
+      PrintReport(report, name, parent);
+      break;
+    case TPrintAction::ExportToPdf: {
+      const QString fileName =
+          LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
+      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, parent))
+        Open(fileName, parent);
+      break;
+    }
+    case TPrintAction::ExportToHtml: {
+      const QString fileName = document.FreeFileName("HTM");
+      if (ExportReportToHtml(report, fileName, parent)) Open(fileName, parent);
+      break;
+    }
+    case TPrintAction::ExportToWord: {
+      const QString fileName = document.FreeFileName("RTF");
+      if (ExportReportToRtf(report, fileName, parent)) Open(fileName, parent);
+      break;
+    }
+    case TPrintAction::ShowAsWorkbook:
+      ShowReportAsWorkbook(report, document, "NetworkReport", parent);
+      break;
+  }
 }

@@ -8,6 +8,19 @@
 
 class QWidget;
 
+enum class TPrintAction {
+  None,
+  Preview,
+  Print,
+  ExportToPdf,
+  ExportToHtml,
+  ExportToWord,
+  ShowAsWorkbook
+};
+
+// Does it with the report of a document, and opens the file that it may have made.
+void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent);
+
 // The page that the settings describe, and back.
 QPageLayout PageLayoutOf(const TRVPrintSettings& settings);
 void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout);

@@ -2,11 +2,13 @@
 
 #include <QFileInfo>
 #include <algorithm>
+#include <cmath>
 
 #include "document/BillOfMaterialsU.h"
 #include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
 #include "network/FilePropertiesU.h"
+#include "scripter/StandardFunctionsU.h"
 
 namespace {
 
@@ -102,6 +104,34 @@ TReportTable MakeMessageTable(TDocument& document) {
                          TypeOf(item.Kind), item.Text});
   if (table.Rows.isEmpty())
     table.Rows.append({{}, {}, Text("_ReportNoWarnings", "There are no warnings.")});
+  return table;
+}
+
+TReportTable MakeScriptTable(TDocument& document) {
+  TReportTable table{Text("_ReportScript", "Script"), {{{}, true}, {}}, {}, 0};
+  for (QString line : document.Script().SourceCode) {
+    // Spaces at the beginning are part of how a script reads.
+    for (qsizetype i = 0; i < line.size() && line[i] == u' '; ++i) line[i] = QChar::Nbsp;
+    table.Rows.append({QString::number(table.Rows.size() + 1), line});
+  }
+  return table;
+}
+
+QString ScriptResultText(const TRVScriptResult& series, int row) {
+  if (row >= series.Values.Count() || std::isnan(series.Values[row])) return {};
+  const QString text = FormatNumber("#.####", series.Values[row]);
+  return text.isEmpty() ? "0" : text;
+}
+
+TReportTable MakeScriptResultsTable(TDocument& document) {
+  const TRVScriptResultList& results = document.Script().Results;
+  TReportTable table{Text("_ReportScriptResults", "Script Results"), {{"#", true}}, {}, 1};
+  for (int i = 0; i < results.Count(); ++i) table.Columns.append({results[i].Name, true});
+  for (int row = 0; row < results.Rows.Count() && results.Count() > 0; ++row) {
+    QStringList texts = {QString::number(results.Rows[row])};
+    for (int i = 0; i < results.Count(); ++i) texts += ScriptResultText(results[i], row);
+    table.Rows.append(texts);
+  }
   return table;
 }
 

@@ -30,6 +30,10 @@ using TReportProgress = std::function<void(const QString& stage, double done)>;
 std::vector<TReportTable> MakeTitleTables(TDocument& document);
 std::vector<TReportTable> MakeBillTables(TNetwork& network);
 TReportTable MakeMessageTable(TDocument& document);
+TReportTable MakeScriptTable(TDocument& document);
+TReportTable MakeScriptResultsTable(TDocument& document);
+// A collected number as tables show it; "" where a row has none.
+QString ScriptResultText(const TRVScriptResult& series, int row);
 // One for each kind of element.
 std::vector<TReportTable> MakeElementTables(TDocument& document,
                                             const TElementTable::TFilter& filter, bool selectedOnly,

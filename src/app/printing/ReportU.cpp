@@ -6,7 +6,9 @@
 #include <QPageLayout>
 #include <algorithm>
 
+#include "app/charts/CurveChartU.h"
 #include "app/printing/TableSheetsU.h"
+#include "app/scripting/ScriptResultsPageU.h"
 #include "app/shell/LookU.h"
 #include "document/DocumentU.h"
 #include "exchange/SheetWriterU.h"
@@ -20,6 +22,7 @@ constexpr int PlainHeaderHeight = 28;
 constexpr QSizeF LargestLogo(180, 40);
 constexpr int FooterHeight = 24;
 constexpr QSizeF SmallestBody(150, 200);
+constexpr QSize GraphSize(640, 400);  // of a script's results
 
 QFont FontOf(int pixels, bool isBold = false) {
   QFont font = QGuiApplication::font();
@@ -111,6 +114,44 @@ void TReport::ForEachPart(
     progress(Text("_StatusBuildingWarningsPage", "Building Warnings Page"), 0);
     tables(Text("_ReportWarnings", "Warnings"), {MakeMessageTable(FDocument)});
   }
+  const TRVScriptStore& script = FDocument.Script();
+  if (FSettings.PrintScript && !script.SourceCode.isEmpty())
+    tables(Text("_ReportScript", "Script"), {MakeScriptTable(FDocument)});
+  if (FSettings.PrintScriptResults && script.Results.Count() > 0)
+    tables(Text("_ReportScriptResults", "Script Results"), {MakeScriptResultsTable(FDocument)});
+}
+
+std::vector<TPicture> TReport::Graphs() const {
+  std::vector<TPicture> graphs;
+  const TRVScriptResultList& results = FDocument.Script().Results;
+  for (int i = 0; i < results.Count() && PrintsScriptGraphs; ++i) {
+    if (!results[i].PrintGraph) continue;
+    TCurveChart chart;
+    ShowScriptResultGraph(chart, results, i);
+    graphs.push_back(chart.Drawing(GraphSize));
+  }
+  return graphs;
+}
+
+// One below the other, as many as fit on a page.
+void TReport::AddGraphs(QSizeF size) {
+  const std::vector<TPicture> graphs = Graphs();
+  const double scale =
+      std::min({1.0, size.width() / GraphSize.width(), size.height() / GraphSize.height()});
+  const QSizeF graphSize = QSizeF(GraphSize) * scale;
+  const size_t count = std::max<size_t>(1, size_t(size.height() / graphSize.height()));
+  for (size_t first = 0; first < graphs.size(); first += count) {
+    const std::vector page(graphs.begin() + long(first),
+                           graphs.begin() + long(std::min(first + count, graphs.size())));
+    FPages.push_back(
+        {Text("_ReportScriptResults", "Script Results"), [page, graphSize](QPainter& painter) {
+           QRectF place({0, 0}, graphSize);
+           for (const TPicture& graph : page) {
+             graph.Draw(painter, place);
+             place.translate(0, graphSize.height());
+           }
+         }});
+  }
 }
 
 void TReport::Prepare(QSizeF pageSize, const TReportProgress& progress) {
@@ -132,6 +173,7 @@ void TReport::Prepare(QSizeF pageSize, const TReportProgress& progress) {
   };
   ForEachPart(
       progress, [&] { AddFlowsheet(body); }, addTables);
+  AddGraphs(body);
 }
 
 void TReport::AddFlowsheet(QSizeF size) {
@@ -239,6 +281,8 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
           if (!tables[i].Rows.isEmpty()) html += TableToHtml(tables[i]);
         }
       });
+  for (const TPicture& graph : Graphs())
+    html += ::ToHtml(graph.ToImage(2 * GraphSize), GraphSize.width());
   return (html + "</body></html>\n").toUtf8();
 }
 
@@ -274,6 +318,7 @@ QByteArray TReport::ToRtf(const QPageLayout& layout, const TReportProgress& prog
           if (!tables[i].Rows.isEmpty()) AddTableToRtf(rtf, tables[i], page.width());
         }
       });
+  for (const TPicture& graph : Graphs()) rtf.Add(graph.ToImage(2 * GraphSize), GraphSize);
   return rtf.Text().toLatin1();
 }
 
@@ -301,5 +346,12 @@ void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& prog
       [&](const QString& name, const std::vector<TReportTable>& tables) {
         AddTables(book, startSheet(name), tables);
       });
+  if (const std::vector<TPicture> graphs = Graphs(); !graphs.empty()) {
+    int row = startSheet(Text("_ReportScriptGraphs", "Graphs"));
+    for (const TPicture& graph : graphs) {
+      book.SetHeight(row, GraphSize.height() + 6);
+      book.AddPicture(row++, 0, graph.ToImage(2 * GraphSize), GraphSize);
+    }
+  }
   book.Save(fileName);
 }

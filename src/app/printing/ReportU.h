@@ -21,6 +21,9 @@ class TReport {
   TReport(TDocument& document, TFlowsheetPainter& flowsheet, const TRVPrintSettings& settings,
           const TElementTable::TFilter& tables = {.Columns = TElementTable::TColumnChoice::Print});
 
+  // Those of the script's results that are marked for it.
+  bool PrintsScriptGraphs = false;
+
   // For pages of this size, without their margins, in pixels of 1/96 inch.
   void Prepare(QSizeF pageSize, const TReportProgress& progress);
   int PageCount() const { return int(FPages.size()); }
@@ -45,6 +48,8 @@ class TReport {
     QSize Size;    // it is shown
   };
   TFlowsheetImage FlowsheetImage();
+  std::vector<TPicture> Graphs() const;  // of the script's results
+  void AddGraphs(QSizeF size);
   int HeaderHeight() const;
   // The chosen parts but for the flowsheet, which stands behind the title page.
   void ForEachPart(const TReportProgress& progress, const std::function<void()>& flowsheet,

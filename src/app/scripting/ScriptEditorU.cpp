@@ -29,7 +29,7 @@
 // The text itself.
 class TScriptTextBox : public QsciScintilla {
  public:
-  explicit TScriptTextBox(TScriptEditor& editor);
+  TScriptTextBox(TScriptEditor& editor, bool hasMarks);
 
   void SetSource(const QString& text);
   void SetBasic(bool isBasic);
@@ -59,7 +59,7 @@ enum TMargin { LineMargin, MarkMargin, CodeMargin };
 
 }  // namespace
 
-TScriptTextBox::TScriptTextBox(TScriptEditor& editor)
+TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
     : FEditor(editor),
       FKeys{{QKeySequence("Ctrl+Space"), [this] { Complete(); }},
             {QKeySequence("Ctrl+F"), [this] { FEditor.ShowFind(false); }},
@@ -67,7 +67,7 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor)
             {QKeySequence("F3"), [this] { FEditor.Find(false); }},
             {QKeySequence("Shift+F3"), [this] { FEditor.Find(true); }},
             {QKeySequence("Ctrl+G"), [this] { FEditor.AskLine(); }}} {
-  setObjectName("ScriptText");
+  setObjectName("mmCode");
   setUtf8(true);
   setEolMode(EolUnix);
   setIndentationsUseTabs(false);
@@ -83,6 +83,8 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor)
       if (QsciCommand* command = standardCommands()->boundTo(int(Qt::CTRL) | shift | key))
         command->setKey(0);
   DefineMarks();
+  setMarginWidth(MarkMargin, hasMarks ? fontMetrics().height() + 2 : 0);
+  setMarginWidth(CodeMargin, 6);
 
   SendScintilla(SCI_AUTOCSETSEPARATOR, '\n');
   SendScintilla(SCI_AUTOCSETTYPESEPARATOR, 1);  // a "?" marks arguments that may be left out
@@ -131,7 +133,6 @@ void TScriptTextBox::DefineMarks() {
   setMarginMarkerMask(MarkMargin, ~(inLine | 1 << smExecutable) & 0xFFFFFF);
   setMarginType(CodeMargin, SymbolMarginColor);
   setMarginMarkerMask(CodeMargin, 1 << smExecutable);
-  setMarginWidth(CodeMargin, 6);
   for (const int margin : {LineMargin, MarkMargin}) setMarginSensitivity(margin, true);
   for (const int margin : {MarkMargin, CodeMargin})
     setMarginBackgroundColor(margin, Look::GridLine);
@@ -145,7 +146,6 @@ void TScriptTextBox::SetBasic(bool isBasic) {
   setMarginsBackgroundColor(palette().color(QPalette::Window));
   setMarginsForegroundColor(Look::Muted);
   setCaretForegroundColor(Qt::black);
-  setMarginWidth(MarkMargin, fontMetrics().height() + 2);
   FitLineNumbers();
 }
 
@@ -257,7 +257,7 @@ void TScriptTextBox::contextMenuEvent(QContextMenuEvent* event) {
 
 // --- The editor around it
 
-TScriptEditor::TScriptEditor(QWidget* parent) : QWidget(parent), FText(new TScriptTextBox(*this)) {
+TScriptEditor::TScriptEditor(bool hasMarks) : FText(new TScriptTextBox(*this, hasMarks)) {
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);

@@ -27,7 +27,8 @@ enum class TScriptEdit { Undo, Redo, Cut, Copy, Paste, Delete, SelectAll, ClearA
 
 class TScriptEditor : public QWidget {
  public:
-  explicit TScriptEditor(QWidget* parent = nullptr);
+  // Without marks the margin holds the numbers of lines alone.
+  explicit TScriptEditor(bool hasMarks);
 
   QString Source() const;               // with "\n" between lines
   void SetSource(const QString& text);  // another one: there is nothing to undo

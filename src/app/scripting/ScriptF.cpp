@@ -15,7 +15,7 @@ class TScriptForm : public TDialog {
  public:
   TScriptForm(const QString& text, TRVMain& main)
       : TDialog(Text("_ScriptForm", "Script"), {"SetScriptPos", 41000}, &main),
-        FEditor(new TScriptEditor) {
+        FEditor(new TScriptEditor(false)) {
     TScriptWorkbench& workbench = main.Workbench();
     FEditor->SetBasic(workbench.IsBasic());
     FEditor->SetSource(text);

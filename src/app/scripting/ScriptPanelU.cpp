@@ -17,6 +17,7 @@
 #include <utility>
 
 #include "app/scripting/ScriptEditorU.h"
+#include "app/scripting/ScriptPrintF.h"
 #include "app/scripting/ScriptResultsF.h"
 #include "app/scripting/ScriptResultsPageU.h"
 #include "app/scripting/ScriptWindowsU.h"
@@ -28,6 +29,17 @@
 #include "program/RVSettingsU.h"
 
 namespace {
+
+// Null where a list shows more than there is by now, or nothing is selected.
+template <class T>
+const T* ItemAt(const std::vector<T>& items, int index) {
+  return index < 0 || index >= int(items.size()) ? nullptr : &items[size_t(index)];
+}
+
+// Of the ten commands for bookmarks.
+QString DigitCommand(const char* command, int number) {
+  return command + QString::number(number);
+}
 
 class TScriptList : public QTreeWidget {
  public:
@@ -100,10 +112,9 @@ class TScriptPanel : public QWidget, public TDocumentView {
   void AddWatchCommands();
   void AddResultCommands();
   void AddListMenu(TScriptList& list, const QStringList& commands);
-  QString DigitCommand(const char* command, int number) const;
 
   void Changed(TWorkbenchChange change);
-  bool IsPending(TWorkbenchChange change) const { return (FPending >> int(change) & 1) != 0; }
+  bool IsNew(TWorkbenchChange change) const { return (FShowing >> int(change) & 1) != 0; }
   void Renew();
   void ShowState();
   void ShowMessages();
@@ -114,6 +125,7 @@ class TScriptPanel : public QWidget, public TDocumentView {
   void ShowPanel();
 
   void GoTo(int line, int column = 0);
+  void Print(TPrintAction action);
   void Evaluate();
   void AskWatch();
   void EditWatch();
@@ -122,7 +134,9 @@ class TScriptPanel : public QWidget, public TDocumentView {
   TRVMain& FMain;
   TScriptWorkbench& FWorkbench;
   TCommands FCommands{*this};
-  unsigned FPending = 0;  // what the workbench told and the panel does not show yet
+  // Sets of TWorkbenchChange: what the panel does not show yet, and what it is about to show.
+  unsigned FPending = 0;
+  unsigned FShowing = 0;
   QTimer FRenew;
   bool FWasRunning = false;
 
@@ -147,7 +161,7 @@ TScriptPanel::TScriptPanel(TRVMain& main)
       FStack(new QStackedWidget),
       FSplitter(new QSplitter(Qt::Vertical)),
       FResults(new TScriptResultsPage),
-      FEditor(new TScriptEditor),
+      FEditor(new TScriptEditor(true)),
       FPages(new QTabWidget),
       FMessages(new TScriptList({})),
       FBreakpoints(new TScriptList({Text("_ColumnLine", "Line"), Text("_ColumnText", "Text")})),
@@ -155,8 +169,12 @@ TScriptPanel::TScriptPanel(TRVMain& main)
       FBookmarks(new TScriptList({Text("_ColumnNumber", "Number"), Text("_ColumnLine", "Line"),
                                   Text("_ColumnText", "Text")})),
       FOutput(new QPlainTextEdit) {
-  FMessages->setObjectName("ScriptMessages");
-  FWatches->setObjectName("ScriptWatches");
+  FMessages->setObjectName("lvMessages");
+  FBreakpoints->setObjectName("lvBreakpoints");
+  FWatches->setObjectName("lvWatches");
+  FBookmarks->setObjectName("lvBookmarks");
+  FPages->setObjectName("pcMessages");
+  FStack->setObjectName("pcScript");
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(4, 0, 4, 4);
   layout->setSpacing(2);
@@ -172,7 +190,7 @@ TScriptPanel::TScriptPanel(TRVMain& main)
   FPages->addTab(FWatches, Text("_PageWatches", "Watches"));
   FPages->addTab(FBookmarks, Text("_PageBookmarks", "Bookmarks"));
   FPages->addTab(FOutput, Text("_PageOutput", "Output"));
-  FOutput->setObjectName("ScriptOutput");
+  FOutput->setObjectName("mmOutput");
   FOutput->setReadOnly(true);
   FOutput->setFrameShape(QFrame::NoFrame);
   FSplitter->addWidget(FEditor);
@@ -231,8 +249,7 @@ void TScriptPanel::Changed(TWorkbenchChange change) {
   if (change == TWorkbenchChange::Script) {
     // At once, or what is typed next would go into the old text.
     FEditor->SetSource(FWorkbench.Source());
-    FPending = ~0u;
-    FPending &= ~(1u << int(TWorkbenchChange::Error));
+    FPending = ~(1u << int(TWorkbenchChange::Error));
   }
   FPending |= 1u << int(change);
   if (!FRenew.isActive()) FRenew.start(0);
@@ -240,27 +257,24 @@ void TScriptPanel::Changed(TWorkbenchChange change) {
 
 void TScriptPanel::Renew() {
   using enum TWorkbenchChange;
-  const unsigned pending = FPending;
-  if (IsPending(Script)) {
-    FEditor->SetBasic(FWorkbench.IsBasic());
-    ShowCaption();
-  }
-  if (IsPending(Messages)) ShowMessages();
-  if (IsPending(Marks)) ShowMarks();
-  if (IsPending(Watches)) ShowWatches();
-  if (IsPending(Output)) ShowOutput();
-  if (IsPending(Results)) FResults->ShowResults(FWorkbench.Results());
-  if (IsPending(State)) ShowState();
-  if (IsPending(Error)) {
+  FShowing = std::exchange(FPending, 0u);
+  if (IsNew(Script)) FEditor->SetBasic(FWorkbench.IsBasic());
+  if (IsNew(Messages)) ShowMessages();
+  if (IsNew(Marks)) ShowMarks();
+  if (IsNew(Watches)) ShowWatches();
+  if (IsNew(Output)) ShowOutput();
+  if (IsNew(Results)) FResults->ShowResults(FWorkbench.Results());
+  if (IsNew(State)) ShowState();
+  if (IsNew(Error) && !FWorkbench.Messages().empty()) {
     ShowPanel();
     FPages->setCurrentWidget(FMessages);
     if (const TScriptMessage& message = FWorkbench.Messages().back(); message.Line >= 0)
       GoTo(message.Line, message.Column);
   }
-  FPending &= ~pending;
 }
 
 void TScriptPanel::ShowState() {
+  ShowCaption();
   const int line = FWorkbench.ActiveLine();
   const std::vector<int> lines = line < 0 ? std::vector<int>() : std::vector{line};
   FEditor->SetMarks(smHeldLine, lines);
@@ -268,6 +282,7 @@ void TScriptPanel::ShowState() {
   const std::set<int> executable = FWorkbench.ExecutableLines();
   FEditor->SetMarks(smExecutable, {executable.begin(), executable.end()});
   if (line >= 0) {
+    FMain.SetStatus(spHint, {});
     ShowPanel();
     GoTo(line);
   }
@@ -326,7 +341,13 @@ void TScriptPanel::ShowOutput() {
     if (lines.size() > shown) FOutput->appendPlainText(lines.sliced(shown).join(u'\n'));
   } else {
     FOutput->setPlainText(lines.join(u'\n'));
+    // From its end on, the view follows what comes.
+    if (FMain.ScriptWindows().IsScriptRunning()) FOutput->moveCursor(QTextCursor::End);
   }
+  // What a script writes is what the user waits for, unless something went wrong.
+  if (!IsNew(TWorkbenchChange::Script) && !lines.isEmpty() && FWorkbench.Messages().empty() &&
+      FPages->currentWidget() == FMessages)
+    FPages->setCurrentWidget(FOutput);
   FShownOutput = lines;
   if (!FWorkbench.IsRunning()) FWorkbench.KeepOutput();
 }
@@ -390,9 +411,10 @@ void TScriptPanel::AddCommands() {
     toggles += DigitCommand("actScriptBookmarkToggle", i);
     gotos += DigitCommand("actScriptBookmarkGoto", i);
   }
-  addMenu("mScriptFile", Text("_mFile", "&File"),
-          {"actScriptFileInsertFromFile", "actScriptFileSaveToFile",
-           "actScriptFileSaveToBinaryLibrary"});
+  addMenu(
+      "mScriptFile", Text("_mFile", "&File"),
+      {"actScriptFileInsertFromFile", "actScriptFileSaveToFile", "actScriptFileSaveToBinaryLibrary",
+       "-", "actScriptFilePrintPreview", "actScriptFilePrint", "actScriptFilePrintContent"});
   addMenu("mScriptEdit", Text("_mEdit", "&Edit"), edit);
   addMenu("mScriptLanguage", Text("_ScriptLanguage", "&Language"),
           {"actScriptLanguagePascal", "actScriptLanguageBasic"});
@@ -481,10 +503,6 @@ void TScriptPanel::AddListMenu(TScriptList& list, const QStringList& commands) {
     FCommands.Fill(menu, commands);
     menu.exec(list.viewport()->mapToGlobal(place));
   });
-}
-
-QString TScriptPanel::DigitCommand(const char* command, int number) const {
-  return command + QString::number(number);
 }
 
 void TScriptPanel::AddRunCommands() {
@@ -595,7 +613,10 @@ void TScriptPanel::AddEditCommands() {
                    .Caption = item.Caption,
                    .Icon = item.Icon,
                    .Run = [this, edit = item.Edit] { FEditor->Edit(edit); },
-                   .IsEnabled = [this, edit = item.Edit] { return FEditor->CanEdit(edit); }});
+                   .IsEnabled =
+                       [this, edit = item.Edit] {
+                         return FStack->currentWidget() == FSplitter && FEditor->CanEdit(edit);
+                       }});
   FCommands.Add({.Id = "actScriptEditFind",
                  .Caption = Text("_ScriptFind", "&Find..."),
                  .Icon = "edit-find",
@@ -628,29 +649,61 @@ void TScriptPanel::AddFileCommands() {
                        LanguageMgr().GetSaveFilename(TSaveFileKind::sfkCompiledScript);
                    if (!fileName.isEmpty()) FWorkbench.SaveCode(fileName);
                  }});
-  const auto hasMessages = [this] { return !FWorkbench.Messages().empty(); };
-  FCommands.Add({.Id = "actScriptMessagesViewSource",
-                 .Caption = Text("_ScriptViewSource", "View Source"),
+  const auto hasDocument = [this] { return FWorkbench.Document() != nullptr; };
+  const auto addPrint = [&](const char* id, const QString& caption, const char* icon,
+                            TPrintAction action) {
+    FCommands.Add({.Id = id,
+                   .Caption = caption,
+                   .Icon = icon,
+                   .Run = [this, action] { Print(action); },
+                   .IsEnabled = hasDocument});
+  };
+  addPrint("actScriptFilePrintPreview", Text("_ScriptPrintPreview", "Print Preview..."),
+           "document-print-preview", TPrintAction::Preview);
+  addPrint("actScriptFilePrint", Text("_ScriptPrint", "Print"), "document-print",
+           TPrintAction::Print);
+  FCommands.Add({.Id = "actScriptFilePrintContent",
+                 .Caption = Text("_ScriptPrintContent", "Print Content..."),
                  .Run =
                      [this] {
-                       const TScriptMessage& message =
-                           FWorkbench.Messages()[size_t(FMessages->Current())];
-                       if (message.Line >= 0) GoTo(message.Line, message.Column);
+                       const auto action = ShowScriptPrintOptions(
+                           AppSettings().PrintSettings, FWorkbench.Document()->Script(), &FMain);
+                       if (!action) return;
+                       AppSettings().SavePrintToIni();
+                       Print(*action);
                      },
-                 .IsEnabled = [this] { return FMessages->Current() >= 0; }});
+                 .IsEnabled = hasDocument});
+  const auto hasMessages = [this] { return !FWorkbench.Messages().empty(); };
+  FCommands.Add(
+      {.Id = "actScriptMessagesViewSource",
+       .Caption = Text("_ScriptViewSource", "View Source"),
+       .Run =
+           [this] {
+             const auto* message = ItemAt(FWorkbench.Messages(), FMessages->Current());
+             if (message->Line >= 0) GoTo(message->Line, message->Column);
+           },
+       .IsEnabled =
+           [this] { return ItemAt(FWorkbench.Messages(), FMessages->Current()) != nullptr; }});
   FCommands.Add({.Id = "actScriptMessagesDeleteAll",
                  .Caption = Text("_ScriptDeleteAll", "Delete All"),
-                 .Run = [this] { FWorkbench.ClearMessages(); },
+                 .Run = [this] { FWorkbench.ClearScriptMessages(); },
                  .IsEnabled = hasMessages});
   FCommands.Add({.Id = "actScriptOutputClear",
                  .Caption = Text("_ScriptClear", "Clear"),
                  .Run = [this] { FWorkbench.Output.Clear(); }});
 }
 
+void TScriptPanel::Print(TPrintAction action) {
+  TDocument& document = *FWorkbench.Document();
+  TReport report(document, FMain.FlowsheetOf(document)->Painter(),
+                 ScriptReportSettings(document.Script()));
+  report.PrintsScriptGraphs = true;
+  RunPrintAction(report, document, action, &FMain);
+}
+
 void TScriptPanel::AddMarkCommands() {
-  const auto selected = [this]() -> const TScriptBreakpoint* {
-    const int current = FBreakpoints->Current();
-    return current < 0 ? nullptr : &FWorkbench.Breakpoints()[size_t(current)];
+  const auto selected = [this] {
+    return ItemAt(FWorkbench.Breakpoints(), FBreakpoints->Current());
   };
   const auto isSelected = [selected] { return selected() != nullptr; };
   const auto hasBreakpoints = [this] { return !FWorkbench.Breakpoints().empty(); };
@@ -701,14 +754,11 @@ void TScriptPanel::AddMarkCommands() {
                    .Shortcut = QKeySequence(QString("Ctrl+%1").arg(i)),
                    .Run =
                        [this, i] {
-                         if (const int line = FWorkbench.BookmarkLine(i); line >= 0) GoTo(line);
+                         if (const int line = FWorkbench.GetBookmarkLine(i); line >= 0) GoTo(line);
                        },
-                   .IsEnabled = [this, i] { return FWorkbench.BookmarkLine(i) >= 0; }});
+                   .IsEnabled = [this, i] { return FWorkbench.GetBookmarkLine(i) >= 0; }});
   }
-  const auto bookmark = [this]() -> const TScriptBookmark* {
-    const int current = FBookmarks->Current();
-    return current < 0 ? nullptr : &FWorkbench.Bookmarks()[size_t(current)];
-  };
+  const auto bookmark = [this] { return ItemAt(FWorkbench.Bookmarks(), FBookmarks->Current()); };
   const auto isBookmarkSelected = [bookmark] { return bookmark() != nullptr; };
   FCommands.Add({.Id = "actScriptBookmarksViewSource",
                  .Caption = Text("_ScriptViewSource", "View Source"),
@@ -798,19 +848,15 @@ void TScriptPanel::AddWatchAtCursor() {
 
 void TScriptPanel::EditWatch() {
   const int index = FWatches->Current();
-  if (index < 0 || index >= int(FWorkbench.Watches().size())) return AskWatch();
-  if (const auto expression =
-          LanguageMgr().InputText(Text("_EditWatchPrompt", "Enter expression/variable name:"),
-                                  FWorkbench.Watches()[size_t(index)].Expression))
+  const TScriptWatch* watch = ItemAt(FWorkbench.Watches(), index);
+  if (!watch) return AskWatch();
+  if (const auto expression = LanguageMgr().InputText(
+          Text("_EditWatchPrompt", "Enter expression/variable name:"), watch->Expression))
     FWorkbench.EditWatch(index, *expression);
 }
 
 void TScriptPanel::AddWatchCommands() {
-  const auto selected = [this]() -> const TScriptWatch* {
-    const int current = FWatches->Current();
-    const auto& watches = FWorkbench.Watches();
-    return current < 0 || current >= int(watches.size()) ? nullptr : &watches[size_t(current)];
-  };
+  const auto selected = [this] { return ItemAt(FWorkbench.Watches(), FWatches->Current()); };
   const auto hasWatches = [this] { return !FWorkbench.Watches().empty(); };
   FCommands.Add({.Id = "actScriptWatchesAddAtCursor",
                  .Caption = Text("_AddWatchAtCursor", "Add Watch at Cursor"),

@@ -137,7 +137,7 @@ class TScriptResultsForm : public TDialog {
     }
     connect(FElements, &QTabWidget::currentChanged, this, [this] { ShowActions(); });
 
-    FList->setObjectName("Series");
+    FList->setObjectName("lvResults");
     FList->setRootIsDecorated(false);
     FList->setHeaderLabels(
         {Text("_ColumnName", "Name"), Text("_ColumnKind", "Kind"), Text("_ColumnColor", "Color"),

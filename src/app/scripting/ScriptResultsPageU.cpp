@@ -4,13 +4,12 @@
 #include <QHeaderView>
 #include <QSignalBlocker>
 #include <QTableView>
-#include <cmath>
 
-#include "app/databases/CurveChartU.h"
+#include "app/charts/CurveChartU.h"
+#include "app/printing/ReportTablesU.h"
 #include "app/shell/LookU.h"
 #include "foundation/TextsU.h"
 #include "platform/ColorsU.h"
-#include "scripter/StandardFunctionsU.h"
 
 class TScriptResultsModel : public QAbstractTableModel {
  public:
@@ -40,11 +39,7 @@ class TScriptResultsModel : public QAbstractTableModel {
       return role == Qt::DisplayRole ? QVariant(FResults.Rows[index.row()]) : QVariant();
     const TRVScriptResult& series = FResults[index.column() - 1];
     if (role == Qt::ForegroundRole && series.ShowOnGraph) return ToQColor(series.GraphColor);
-    if (role != Qt::DisplayRole || index.row() >= series.Values.Count()) return {};
-    const double value = series.Values[index.row()];
-    if (std::isnan(value)) return {};
-    const QString text = FormatNumber("#.####", value);
-    return text.isEmpty() ? "0" : text;  // an empty cell is a missing value
+    return role == Qt::DisplayRole ? QVariant(ScriptResultText(series, index.row())) : QVariant();
   }
 
  private:
@@ -54,23 +49,25 @@ class TScriptResultsModel : public QAbstractTableModel {
 TScriptResultsPage::TScriptResultsPage(QWidget* parent)
     : QSplitter(Qt::Horizontal, parent),
       FModel(new TScriptResultsModel(FResults)),
+      FTable(new QTableView),
       FChart(new TCurveChart),
       FGraphs(new QComboBox) {
-  auto* table = new QTableView;
-  FModel->setParent(table);
-  table->setObjectName("ScriptResults");
-  table->setModel(FModel);
-  table->setFrameShape(NoFrame);
-  table->setEditTriggers(QTableView::NoEditTriggers);
-  table->setHorizontalScrollMode(QTableView::ScrollPerPixel);
-  table->verticalHeader()->hide();
-  table->verticalHeader()->setMinimumSectionSize(1);
-  table->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()));
-  table->horizontalHeader()->setDefaultSectionSize(130);
-  addWidget(table);
+  FModel->setParent(FTable);
+  FTable->setObjectName("dbgResultsTable");
+  FTable->setModel(FModel);
+  FTable->setFrameShape(NoFrame);
+  FTable->setEditTriggers(QTableView::NoEditTriggers);
+  FTable->setHorizontalScrollMode(QTableView::ScrollPerPixel);
+  FTable->verticalHeader()->hide();
+  FTable->verticalHeader()->setMinimumSectionSize(1);
+  FTable->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()));
+  FTable->horizontalHeader()->setDefaultSectionSize(130);
+  FChart->setObjectName("chResultsGraph");
+  addWidget(FTable);
   addWidget(FChart);
   setChildrenCollapsible(false);
-  setSizes({1, 1});
+  setStretchFactor(0, 1);
+  setStretchFactor(1, 1);
   FGraphs->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   FGraphs->setToolTip(Text("_ScriptGraphs", "Graphs"));
   connect(FGraphs, &QComboBox::currentIndexChanged, this, [this] { ShowGraph(); });
@@ -78,6 +75,7 @@ TScriptResultsPage::TScriptResultsPage(QWidget* parent)
 
 void TScriptResultsPage::ShowResults(const TRVScriptResultList& results) {
   FModel->Change([&] { FResults = results; });
+  if (FModel->columnCount() > 0) FTable->setColumnWidth(0, 50);
   const QString shown = FGraphs->currentText();
   {
     const QSignalBlocker silent(FGraphs);
@@ -91,15 +89,19 @@ void TScriptResultsPage::ShowResults(const TRVScriptResultList& results) {
 }
 
 void TScriptResultsPage::ShowGraph() {
-  if (FGraphs->currentIndex() < 0) return FChart->Show({});
-  const int index = FGraphs->currentData().toInt();
-  const TRVScriptResult& series = FResults[index];
-  const bool hasXAxis = series.XAxis >= 0 && series.XAxis < FResults.Count();
-  FChart->Show({.Axes = {.X = hasXAxis ? FResults[series.XAxis].YAxisLabel : series.XAxisLabel,
-                         .Left = series.YAxisLabel,
-                         .IsFromZero = false},
-                .Curves = {{.Name = series.GraphTitle,
-                            .Line = FResults.GetGraphPoints(index),
-                            .IsPath = true,
-                            .Color = series.GraphColor}}});
+  FChart->setVisible(FGraphs->currentIndex() >= 0);
+  if (FChart->isHidden()) return;
+  ShowScriptResultGraph(*FChart, FResults, FGraphs->currentData().toInt());
+}
+
+void ShowScriptResultGraph(TCurveChart& chart, const TRVScriptResultList& results, int index) {
+  const TRVScriptResult& series = results[index];
+  const bool hasXAxis = series.XAxis >= 0 && series.XAxis < results.Count();
+  chart.Show({.Axes = {.X = hasXAxis ? results[series.XAxis].YAxisLabel : series.XAxisLabel,
+                       .Left = series.YAxisLabel,
+                       .IsFromZero = false},
+              .Curves = {{.Name = series.GraphTitle.isEmpty() ? series.Name : series.GraphTitle,
+                          .Line = results.GetGraphPoints(index),
+                          .IsPath = true,
+                          .Color = series.GraphColor}}});
 }

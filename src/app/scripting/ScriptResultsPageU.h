@@ -6,6 +6,7 @@
 #include "document/ScriptResultsU.h"
 
 class QComboBox;
+class QTableView;
 class TCurveChart;
 class TScriptResultsModel;
 
@@ -22,6 +23,9 @@ class TScriptResultsPage : public QSplitter {
 
   TRVScriptResultList FResults;
   TScriptResultsModel* FModel;
+  QTableView* FTable;
   TCurveChart* FChart;
   QComboBox* FGraphs;
 };
+
+void ShowScriptResultGraph(TCurveChart& chart, const TRVScriptResultList& results, int index);

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <algorithm>
 #include <utility>
 
 #include "app/shell/ApplicationU.h"
@@ -30,16 +31,34 @@ void TMainScriptWindows::RefreshScriptResults(TDocument& document) {
     workbench.OnChanged(TWorkbenchChange::Results);
 }
 
-void TMainScriptWindows::OnScriptRuns(TScripter& scripter) {
-  TScripter* const outer = std::exchange(FScripter, &scripter);
-  const auto atEnd = qScopeGuard([=, this] { FScripter = outer; });
-  if (!outer) FMain.Commands().Refresh();
+void TMainScriptWindows::OnScriptRuns(TScripter&) {
+  const bool isInner = std::exchange(FIsPainting, true);
+  const auto atEnd = qScopeGuard([=, this] { FIsPainting = isInner; });
+  if (!isInner) {
+    FMain.Commands().Refresh();
+    FMain.SetStatus(spHint, Text("_StatusScriptRuns", "A script is running. Esc stops it."));
+  }
   const TInputGuard guard;
   QCoreApplication::processEvents();
 }
 
+void TMainScriptWindows::OnScriptRunningChanged(TScripter& scripter) {
+  if (scripter.IsRunning())
+    FRunning.push_back(&scripter);
+  else
+    std::erase(FRunning, &scripter);
+  if (scripter.Tag == TScripter::Silent) return;  // an element's, thousands of times
+  FMain.SetStatus(spHint, {});
+  if (FMain.Workbench().OnChanged) FMain.Workbench().OnChanged(TWorkbenchChange::State);
+}
+
+bool TMainScriptWindows::IsScriptRunning() const {
+  return !std::ranges::all_of(FRunning, &TScripter::IsPaused);
+}
+
 void TMainScriptWindows::StopScript() {
-  if (FScripter) FScripter->Halt();
+  for (TScripter* scripter : FRunning)
+    if (!scripter->IsPaused()) scripter->Halt();
 }
 
 TUserDialogs* TMainScriptWindows::Dialogs() {
@@ -48,10 +67,10 @@ TUserDialogs* TMainScriptWindows::Dialogs() {
 
 bool TMainScriptWindows::MayRunScripts(TDocument& document) {
   if (document.MayRunScripts()) return true;
-  const QString question =
-      Text("_AskRunScripts",
-           "%1 came with scripts. They can change this network and files on your computer, so run "
-           "them only if you trust where the file comes from.\n\nRun its scripts?");
+  const QString question = MultilineText(
+      "_AskRunScripts",
+      "%1 came with scripts. They can change this network and files on your computer, so run "
+      "them only if you trust where the file comes from.\n\nRun its scripts?");
   if (LanguageMgr().ConfirmDialog(question.arg(QFileInfo(document.FileName()).fileName())))
     document.AllowScripts();
   return document.MayRunScripts();

@@ -18,14 +18,16 @@ class TMainScriptWindows final : public TScriptWindows {
   bool SaveFlowsheetPicture(TDocument& document, const QString& fileName) override;
   void RefreshScriptResults(TDocument& document) override;
   void OnScriptRuns(TScripter& scripter) override;
+  void OnScriptRunningChanged(TScripter& scripter) override;
   TUserDialogs* Dialogs() override;
   bool MayRunScripts(TDocument& document) override;
 
-  // While a script runs that is not held, the user can only stop it.
-  bool IsScriptRunning() const { return FScripter != nullptr; }
+  // While a script runs that is not held, the user can only stop it, but for the time it sleeps.
+  bool IsScriptRunning() const;
   void StopScript();
 
  private:
   TRVMain& FMain;
-  TScripter* FScripter = nullptr;  // that lets the program paint just now
+  std::vector<TScripter*> FRunning;  // also those that are held
+  bool FIsPainting = false;          // for a script
 };

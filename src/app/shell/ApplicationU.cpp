@@ -44,10 +44,12 @@ QMainWindow* MainWindowOf(QWidget* widget) {
   return qobject_cast<QMainWindow*>(window);
 }
 
-// Only what stops the work gets through to the main window. Dialogs stay alive: the work itself may
-// have opened them.
+// While the program is busy, only what stops the work gets through to the main window. Dialogs stay
+// alive: the work itself may have opened them. Escape also stops a script that sleeps.
 bool IsRefused(QObject* receiver, QEvent* event) {
-  if ((!TBusyGuard::IsHeld() && !TInputGuard::IsHeld()) || !IsInput(event->type())) return false;
+  if (!IsInput(event->type())) return false;
+  const bool isBusy = TBusyGuard::IsHeld() || TInputGuard::IsHeld();
+  if (!isBusy && event->type() != QEvent::KeyPress) return false;
   auto* widget = qobject_cast<QWidget*>(receiver);
   auto* window = MainWindowOf(widget);
   if (!window) return false;
@@ -55,6 +57,7 @@ bool IsRefused(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::KeyPress && stop &&
       static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
     stop->trigger();
+  if (!isBusy) return false;
   const auto* button = qobject_cast<QToolButton*>(widget);
   const QAction* action = button ? button->defaultAction() : nullptr;
   if (!action) return true;

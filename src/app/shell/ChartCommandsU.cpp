@@ -43,11 +43,11 @@ void AddChartCommands(TRVMain& main) {
   add("mShowBoosterPlot", Text("_mShowBoosterPlot", "Show Composite &Booster Plot"),
       show(ccBoosters));
   const auto addStudy = [&](const char* id, const QString& caption,
-                            void (*open)(TFlowsheet&, QWidget*)) {
+                            void (*open)(TFlowsheet&, TRVMain&)) {
     main.Commands().Add(
         {.Id = id,
          .Caption = caption,
-         .Run = [&main, open] { open(*main.ActiveFlowsheet(), &main); },
+         .Run = [&main, open] { open(*main.ActiveFlowsheet(), main); },
          .IsEnabled = [&main] { return main.ActiveFlowsheet() && !TBusyGuard::IsHeld(); }});
   };
   addStudy("mToolsMultiCalc", Text("_mToolsMultiCalc", "&Multi-Calc..."), ShowMultiCalcForm);

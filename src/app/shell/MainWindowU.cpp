@@ -36,7 +36,6 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
-#include "document/DocumentObjectsU.h"
 #include "scripting/CompiledScriptsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 
@@ -62,8 +61,7 @@ TRVMain::TRVMain() {
 
   FScriptWindows = std::make_unique<TMainScriptWindows>(*this);
   FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
-  FElementScripts =
-      std::make_unique<TNetworkElementScripts>(*FScriptWindows, FWorkbench->Output);
+  FElementScripts = std::make_unique<TNetworkElementScripts>(*FScriptWindows, FWorkbench->Output);
   AppDocumentObjects().ElementScripts = FElementScripts.get();
   FPalette = new TComponentPalette(*this);
   AddPanels(*this);
@@ -257,7 +255,9 @@ bool TRVMain::eventFilter(QObject* object, QEvent* event) {
 void TRVMain::closeEvent(QCloseEvent* event) {
   const bool closes = CloseAll();
   if (closes) {
-    FWorkbench->Reset();  // a script that is held would wait for ever
+    // A script that is held or sleeps would keep the program for ever.
+    FWorkbench->Reset();
+    FScriptWindows->StopScript();
     StoreLayout();
   }
   event->setAccepted(closes);

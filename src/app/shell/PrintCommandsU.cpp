@@ -1,12 +1,9 @@
 // Printing, preview and export of reports.
-#include <QFileInfo>
-
 #include "app/printing/BillOfMaterialsF.h"
 #include "app/printing/PrintContentF.h"
 #include "app/printing/PrintingU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/BusyGuardU.h"
-#include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -24,39 +21,11 @@ void RunPrintAction(TRVMain& main, TPrintAction action) {
   }
   TDocument& document = *main.ActiveDocument();
   TReport report(document, main.ActiveFlowsheet()->Painter(), settings);
-  const QString name = QFileInfo(document.FileName()).fileName();
-  switch (action) {
-    case TPrintAction::None:
-      break;
-    case TPrintAction::Preview:
-      PreviewReport(report, name, &main);
-      break;
-    case TPrintAction::Print:
-      if (document.CalculationStatus() == csCalculationOK ||
-          LanguageMgr().ConfirmDialog(Text(
-              "_PrintOldResults", "Warning: Recalculation Required!\nContinue with Printing?")))
-        PrintReport(report, name, &main);
-      break;
-    case TPrintAction::ExportToPdf: {
-      const QString fileName =
-          LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
-      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, &main)) ShellOpen(fileName);
-      break;
-    }
-    case TPrintAction::ExportToHtml: {
-      const QString fileName = document.FreeFileName("HTM");
-      if (ExportReportToHtml(report, fileName, &main)) ShellOpen(fileName);
-      break;
-    }
-    case TPrintAction::ExportToWord: {
-      const QString fileName = document.FreeFileName("RTF");
-      if (ExportReportToRtf(report, fileName, &main)) ShellOpen(fileName);
-      break;
-    }
-    case TPrintAction::ShowAsWorkbook:
-      ShowReportAsWorkbook(report, document, "NetworkReport", &main);
-      break;
-  }
+  if (action == TPrintAction::Print && document.CalculationStatus() != csCalculationOK &&
+      !LanguageMgr().ConfirmDialog(
+          Text("_PrintOldResults", "Warning: Recalculation Required!\nContinue with Printing?")))
+    return;
+  RunPrintAction(report, document, action, &main);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // How the active flowsheet is shown, which bars and panels are, and the windows of the documents.
 
 #include <QComboBox>
+#include <QDockWidget>
 #include <QLineEdit>
 #include <QMdiArea>
 #include <QMdiSubWindow>
@@ -83,6 +84,10 @@ void AddPanelSwitches(TRVMain& main) {
                                bool& isOn = AppSettings().Environment.*item.Setting;
                                isOn = !isOn;
                                Apply(main, item);
+                               // It may lie under another one.
+                               if (isOn && item.Panel)
+                                 if (auto* panel = main.findChild<QDockWidget*>(item.Panel))
+                                   panel->raise();
                              },
                          .IsChecked = [item] { return AppSettings().Environment.*item.Setting; }});
   }

@@ -10,6 +10,8 @@
 
 #include "app/controls/NumberInputU.h"
 #include "app/flowsheet/FlowsheetU.h"
+#include "app/scripting/ScriptF.h"
+#include "app/scripting/ScriptWindowsU.h"
 #include "app/shell/LookU.h"
 #include "app/studies/StudiesF.h"
 #include "app/studies/StudyFormU.h"
@@ -18,13 +20,47 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "scripting/CompiledScriptsU.h"
 
 namespace {
 
+// Knows which case it is by the constants CalculationNo and CalculationCount.
+class TStudyScript {
+ public:
+  TStudyScript(const QString& source, TDocument& document, TRVMain& main)
+      : FProgram(main.Workbench().IsBasic() ? TScriptLanguage::Basic : TScriptLanguage::Pascal,
+                 main.ScriptWindows(), main.Workbench().Output) {
+    FProgram.Context.Bind(&document);
+    FScript.Name = "MultiCalc";
+    FScript.Source = source;
+    SetCase(1, 1);
+    if (!CompileScript(FProgram, FScript))
+      throw TError("_ErrStudyScript", "The script of this study has an error: %1",
+                   {FScript.Exceptions.join("; ")});
+  }
+
+  QStringList Run(int number, int count) {
+    SetCase(number, count);
+    RunCompiledScript(FProgram, FScript);
+    QStringList texts;
+    for (const TMessageItem& message : FScript.Messages) texts += message.Text;
+    return texts;
+  }
+
+ private:
+  void SetCase(int number, int count) {
+    FScript.AddConstant("CalculationNo", number);
+    FScript.AddConstant("CalculationCount", count);
+  }
+
+  TProgramScripter FProgram;
+  TCompiledScript FScript;
+};
+
 class TMultiCalcForm : public TStudyForm {
  public:
-  TMultiCalcForm(TFlowsheet& flowsheet, QWidget* parent)
-      : TStudyForm(Text("_MultiCalc", "Multi-Calc"), {"MultiCalcPos", 52700}, flowsheet, parent) {
+  TMultiCalcForm(TFlowsheet& flowsheet, TRVMain& main)
+      : TStudyForm(Text("_MultiCalc", "Multi-Calc"), {"MultiCalcPos", 52700}, flowsheet, main) {
     FInputs->setObjectName("StudyInputs");
     FResults->setObjectName("StudyResults");
     FCases->setObjectName("StudyCases");
@@ -49,6 +85,7 @@ class TMultiCalcForm : public TStudyForm {
 
     AddButton(Text("_StudyOpen", "&Open..."), [this] { Open(); });
     AddButton(Text("_StudySave", "&Save..."), [this] { Save(); });
+    AddButton(Text("_StudyScript", "Scrip&t..."), [this] { EditStudyScript(); });
     FCopy = AddAtLeft(Text("_StudyCopy", "Cop&y"), [this] { Copy(); });
     resize(820, 560);
     // That of the last time, when it was for this network.
@@ -58,7 +95,7 @@ class TMultiCalcForm : public TStudyForm {
       if (QFileInfo(last).isFile()) study.Load(last);
     } catch (const TError&) {  // it may have gone or changed since
     }
-    if (IsForThisDocument(study)) FStudy = study;
+    if (IsForThisDocument(study)) TakeStudy(study, last);
     ShowStudy();
   }
 
@@ -105,6 +142,11 @@ class TMultiCalcForm : public TStudyForm {
     layout->addWidget(&list, 1);
     layout->addLayout(buttons);
     return layout;
+  }
+
+  void TakeStudy(const TMultiCalc& study, const QString& fileName) {
+    FStudy = study;
+    FScriptFile = fileName;
   }
 
   bool IsForThisDocument(const TMultiCalc& study) const {
@@ -180,6 +222,28 @@ class TMultiCalcForm : public TStudyForm {
     }
   }
 
+  // --- The script, which runs before each case
+
+  void EditStudyScript() {
+    const auto edited = EditScript(FStudy.Script, FMain);
+    if (!edited || *edited == FStudy.Script) return;
+    FStudy.Script = *edited;
+    FScriptFile.clear();
+    ForgetCases();
+  }
+
+  // Who has not written it is asked once.
+  bool MayRunScript() {
+    if (FScriptFile.isEmpty()) return true;
+    const QString question =
+        Text("_AskRunScripts",
+             "%1 came with scripts. They can change this network and files on your computer, so "
+             "run them only if you trust where the file comes from.\n\nRun its scripts?");
+    if (!LanguageMgr().ConfirmDialog(question.arg(QFileInfo(FScriptFile).fileName()))) return false;
+    FScriptFile.clear();
+    return true;
+  }
+
   // --- The cases
 
   void ForgetCases() {
@@ -192,24 +256,21 @@ class TMultiCalcForm : public TStudyForm {
   void Calculate(TStudyHooks hooks) override {
     ReadNumbers();
     ForgetCases();
-    if (!FStudy.Script.isEmpty()) {
-      if (!OnRunStudyScript)
-        throw TError("_ErrStudyScript", "This study has a script, and scripts cannot run now.");
-      hooks.RunScript = [this](const QString& script, int number, int count) {
-        OnRunStudyScript(FDocument, script, number, count);
-      };
+    std::optional<TStudyScript> script;
+    if (!FStudy.Script.trimmed().isEmpty()) {
+      if (!MayRunScript()) return;
+      script.emplace(FStudy.Script, FDocument, FMain);
+      hooks.RunScript = [&](int number, int count) { return script->Run(number, count); };
     }
     std::vector<int> digits;
     QStringList titles;
     for (const TMultiCalc::TInput& input : FStudy.Inputs)
-      titles += CaptionOf(FindStudyInput(FDocument, input.Value));
+      titles += CaptionOf(FindStudyInput(FDocument, input.Value), "\n");
     for (const TStudyValue& result : FStudy.Results) {
       const auto info = FindStudyResult(FDocument, result);
-      titles += CaptionOf(info);
+      titles += CaptionOf(info, "\n");
       digits.push_back(info ? info->Digits : 3);
     }
-    // What stands before the unit or the value belongs below the element.
-    for (QString& title : titles) title.replace(", ", "\n");
     titles += Text("_StudyRemarks", "Remarks");
     FCases->setColumnCount(int(titles.size()));
     FCases->setHorizontalHeaderLabels(titles);
@@ -269,7 +330,7 @@ class TMultiCalcForm : public TStudyForm {
     TMultiCalc study;
     study.Load(fileName);
     if (!IsForThisDocument(study)) throw StudyOfOtherFlowsheet(fileName);
-    FStudy = study;
+    TakeStudy(study, fileName);
     AppSettings().Environment.MultiCalcFilename = fileName;
     ShowStudy();
   }
@@ -282,6 +343,7 @@ class TMultiCalcForm : public TStudyForm {
   }
 
   TMultiCalc FStudy;
+  QString FScriptFile;  // that its script came from, until the user lets it run
   QTableWidget* FInputs = new QTableWidget;
   QTableWidget* FResults = new QTableWidget;
   QTableWidget* FCases = new QTableWidget;
@@ -290,6 +352,6 @@ class TMultiCalcForm : public TStudyForm {
 
 }  // namespace
 
-void ShowMultiCalcForm(TFlowsheet& flowsheet, QWidget* parent) {
-  ShowStudyForm<TMultiCalcForm>(flowsheet, parent);
+void ShowMultiCalcForm(TFlowsheet& flowsheet, TRVMain& main) {
+  ShowStudyForm<TMultiCalcForm>(flowsheet, main);
 }

@@ -29,9 +29,10 @@ QString NameOf(const TElementRow& element) {
 }  // namespace
 
 TStudyForm::TStudyForm(const QString& caption, const TDialogPlace& place, TFlowsheet& flowsheet,
-                       QWidget* parent)
+                       TRVMain& main)
     : TDialog(caption + " - " + QFileInfo(flowsheet.Document().FileName()).fileName(), place,
-              parent),
+              &main),
+      FMain(main),
       FFlowsheet(flowsheet),
       FDocument(flowsheet.Document()),
       FStatus(new QLabel) {
@@ -76,9 +77,11 @@ void TStudyForm::Try(const std::function<void()>& action) const {
   }
 }
 
-QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info) const {
+QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info,
+                              const QString& separator) const {
   if (!info) return {};
-  const QString name = NameOf(FDocument.Network().Row(info->Value.ElementId)) + ", " + info->Name;
+  const QString name =
+      NameOf(FDocument.Network().Row(info->Value.ElementId)) + separator + info->Name;
   return info->Unit.isEmpty() ? name : name + " (" + info->Unit + u')';
 }
 

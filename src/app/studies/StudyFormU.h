@@ -6,15 +6,15 @@
 #include <vector>
 
 #include "app/controls/DialogU.h"
+#include "app/shell/MainWindowU.h"
 #include "document/CalculationStudiesU.h"
 
 class QLabel;
-class TFlowsheet;
 
 class TStudyForm : public TDialog, public TDocumentListener {
  public:
   TStudyForm(const QString& caption, const TDialogPlace& place, TFlowsheet& flowsheet,
-             QWidget* parent);
+             TRVMain& main);
   ~TStudyForm() override;
 
   bool IsOf(const TFlowsheet& flowsheet) const { return &FFlowsheet == &flowsheet; }
@@ -30,10 +30,12 @@ class TStudyForm : public TDialog, public TDocumentListener {
   void AddContent(QWidget* part, int stretch = 0);
   QPushButton* AddButton(const QString& caption, std::function<void()> action);
   // "Pump [2], Operating Speed (rpm)"
-  QString CaptionOf(const std::optional<TStudyValueInfo>& info) const;
+  QString CaptionOf(const std::optional<TStudyValueInfo>& info,
+                    const QString& separator = QStringLiteral(", ")) const;
 
   virtual void Calculate(TStudyHooks hooks) = 0;
 
+  TRVMain& FMain;
   TFlowsheet& FFlowsheet;
   TDocument& FDocument;
 
@@ -58,11 +60,11 @@ TError StudyOfOtherFlowsheet(const QString& fileName);
 
 // The window that the flowsheet has already, or a new one.
 template <class TForm>
-void ShowStudyForm(TFlowsheet& flowsheet, QWidget* parent) {
+void ShowStudyForm(TFlowsheet& flowsheet, TRVMain& main) {
   TForm* form = nullptr;
-  for (QDialog* dialog : parent->findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
+  for (QDialog* dialog : main.findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
     if (auto* open = dynamic_cast<TForm*>(dialog); open && open->IsOf(flowsheet)) form = open;
-  if (!form) form = new TForm(flowsheet, parent);
+  if (!form) form = new TForm(flowsheet, main);
   form->show();
   form->raise();
   form->activateWindow();

@@ -17,6 +17,8 @@ enum TBoosterKind : int { bkPump = 501, bkPDPump = 502, bkFan = 503, bkPDCompres
 constexpr double LightestLiquid = 350;  // kg/m³
 // Of air, for which the curves of fans are drawn.
 constexpr double FanCurveDensity = 1.229;
+// Iterations after which a compressor that has emptied its inlet stands still.
+constexpr int MostEvacuated = 10;
 
 double AreaOf(double diameter) {
   return QuarterPi * diameter * diameter;
@@ -91,7 +93,7 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
 }
 
 void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
-  if (Range() == TRange::Shut) AddWarning(ShutWarning());
+  if (HasTurned()) AddWarning(ShutWarning());
   TControllerLink::AssignDefaultResults(element);
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   for (const int property : {fmBoosterDutyEfficiency, fmBoosterDutyPower, fmBoosterDutyNPSHR,
@@ -518,6 +520,19 @@ double TVirtualPDCompressor::DisplacedFlow() const {
   const double volume = FOperatingSpeed * FPDRec.CylinderVolume * factor;
   if (units.GetUnitGroup(FPDRec.VolumeUnit) != units.GetUnitGroup(cubicMetre)) return volume;
   return units.Convert(FPDRec.VolumeUnit, cubicMetre, volume) / secondsPerMinute;
+}
+
+double TVirtualPDCompressor::GetPressureLoss() {
+  const bool isEvacuated = Inlet().StagnationPressure <= EvacuatedPressure;
+  if (FEvacuatedCount <= MostEvacuated) FEvacuatedCount = isEvacuated ? FEvacuatedCount + 1 : 0;
+  return TVirtualPDPump::GetPressureLoss();
+}
+
+TControllerLink::TRange TVirtualPDCompressor::Next(TRange range, const TPoint& point,
+                                                   bool isKept) const {
+  // At a vacuum any volume is no flow, and nothing else would stop it from emptying a dead end.
+  if (FEvacuatedCount > MostEvacuated) return TRange::Shut;
+  return TVirtualPDPump::Next(range, point, isKept);
 }
 
 TControllerLink::TCondition TVirtualPDCompressor::HeldCondition() const {

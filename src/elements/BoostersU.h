@@ -181,9 +181,15 @@ class TVirtualPDPump : public TVirtualFlowBooster {
 class TVirtualPDCompressor final : public TVirtualPDPump {
  public:
   using TVirtualPDPump::TVirtualPDPump;
+  double GetPressureLoss() override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  bool HasTurned() const override { return FEvacuatedCount > 0 || TVirtualPDPump::HasTurned(); }
 
  protected:
   TCondition HeldCondition() const override;
   double DisplacedFlow() const override;
   double SlipCoefficient() const override { return 0; }
+
+ private:
+  int FEvacuatedCount = 0;  // iterations in which it found nothing to take in
 };

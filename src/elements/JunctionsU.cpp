@@ -17,8 +17,8 @@ constexpr int CrossKind = 408;
 // many iterations are solved for together, and if that does not help either, with constant
 // coefficients.
 constexpr int SettlingIterations = 5;
-constexpr int MostIterations = 40;
-constexpr int MostCoupled = 60;  // the time for that grows with the square of their number
+constexpr int MorePatience = 10;  // with one whose flows are about to settle, or have new losses
+constexpr int MostCoupled = 60;   // the time for that grows with the square of their number
 constexpr double SettledShare = 1e-3;
 constexpr double DecisiveShare = 0.3;  // of what the pipe of a leg loses
 // A leg with less than this share of the flow is near the point at which it turns round. The
@@ -202,9 +202,11 @@ void TTeeJunction::RefreshTee() {
   if (FIterationCount == Context().IterationCount) return;
   FIterationCount = Context().IterationCount;
   if (Context().IncludeTeeJunctionLoss && ++FLossIterations > SettlingIterations) {
-    const bool isSettled = std::ranges::all_of(FLegs, [](const TResistancePipe* leg) {
-      return std::abs(leg->FMassFlow - leg->FOldFlow) <= SettledShare * std::abs(leg->FMassFlow);
-    });
+    double change = 0;
+    for (const TResistancePipe* leg : FLegs)
+      if (leg->FMassFlow != 0)
+        change = std::max(change, std::abs((leg->FMassFlow - leg->FOldFlow) / leg->FMassFlow));
+    const bool isSettled = change <= SettledShare;
     const auto isLarge = [this](TLeg leg) {
       return std::abs(FLinks[leg]->FPressureLoss) > DecisiveShare * FPipes[leg]->FPressureLoss;
     };
@@ -213,14 +215,26 @@ void TTeeJunction::RefreshTee() {
       FIsDecisive = true;
       ++Context().CoupledJunctions;
     }
-    if (FLossIterations > MostIterations && !isSettled && FDefinedBy != TFittingMethod::Crane) {
-      FDefinedBy = TFittingMethod::Crane;
-      AddWarning(swTeeFlowUnstable);
+    if (change < FLeastChange / 2) {
+      FLeastChange = change;
+      FMostIterations = std::max(FMostIterations, FLossIterations + MorePatience);
     }
+    const bool isAmongWorst = Context().JunctionSettling.IsAmongWorst(FIterationCount, change);
+    if (isAmongWorst && FLossIterations > FMostIterations &&
+        change > Context().Options.FlowTolerance)
+      GiveUp();
   }
   const TLeg channel = PatternOf(Flows()).Channel;
   for (int leg = Branch; leg < LegCount; ++leg)
     FLinks[leg]->FHeatLossModel = leg == channel ? FTeeHeatModel : int(hlNone);
+}
+
+void TTeeJunction::GiveUp() {
+  FMostIterations = FLossIterations + MorePatience;
+  Context().JunctionSettling.GiveUp();
+  AddWarning(swTeeFlowUnstable);
+  if (FDefinedBy == TFittingMethod::Crane) FIsSimple = true;
+  FDefinedBy = TFittingMethod::Crane;
 }
 
 bool TTeeJunction::IsSettling() const {
@@ -263,7 +277,17 @@ TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern, TLe
 }
 
 double TTeeJunction::Coefficient(const TLegValues& flows, const TPattern& pattern, TLeg leg) const {
-  if (leg == pattern.Channel || flows[pattern.Channel] == 0) return 0;
+  if (flows[pattern.Channel] == 0) return 0;
+  if (FIsSimple) {
+    // What one coefficient of the whole flow stands for, shared out among the legs.
+    constexpr double ofRun = 10;
+    constexpr double ofBranch = 50;
+    const auto flux = [&](TLeg of) { return flows[of] / FLegs[of]->FCSA; };
+    const double ratio = flux(leg) / flux(pattern.Channel);
+    return (leg == Branch ? ofBranch : ofRun) *
+           GetFittingTurbulentFrictionFactor(FLegs[leg]->FDiameter) * ratio * ratio;
+  }
+  if (leg == pattern.Channel) return 0;
   const bool isStraight = pattern.IsInRun() && leg != Branch;
   const TTeeLeg role = isStraight      ? TTeeLeg::Straight
                        : leg == Branch ? TTeeLeg::Branch
@@ -300,7 +324,7 @@ TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
   const auto isSmaller = [](double a, double b) { return std::abs(a) < std::abs(b); };
   const double range = TurningShare * std::abs(*std::ranges::max_element(flows, isSmaller));
   const auto turning = std::ranges::min_element(flows, isSmaller) - flows.begin();
-  if (std::abs(flows[turning]) >= range || HasTwoLegs()) return RisesOfPattern(flows);
+  if (std::abs(flows[turning]) >= range || HasTwoLegs() || FIsSimple) return RisesOfPattern(flows);
   const auto risesAt = [&](double flow) {
     TLegValues shifted = flows;
     for (double& other : shifted) other -= (flow - flows[turning]) / 2;

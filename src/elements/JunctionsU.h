@@ -59,6 +59,8 @@ class TTeeJunction final : public TBaseNode {
 
   TLegValues Flows() const;  // kg/s towards the tee
   static TPattern PatternOf(const TLegValues& flows);
+  // Takes constant coefficients of the whole flow, and of each leg's own if that does not help.
+  void GiveUp();
   bool HasTwoLegs() const;  // the third is closed
   TTee TeeWith(const TLegValues& flows, const TPattern& pattern, TLeg leg) const;
   double Coefficient(const TLegValues& flows, const TPattern& pattern, TLeg leg) const;
@@ -83,7 +85,11 @@ class TTeeJunction final : public TBaseNode {
 
   int FIterationCount = 0;
   int FLossIterations = 0;
+  int FMostIterations = 40;  // of them, until it gives up
+  double FLeastChange = 1;   // of a flow, as a share of it
   bool FIsDecisive = false;
+  // Each leg loses by its own flow alone, which always settles.
+  bool FIsSimple = false;
 };
 
 class TTeeJunctionResistancePipe final : public TControllerLink {

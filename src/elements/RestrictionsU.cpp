@@ -174,7 +174,10 @@ bool TVirtualOrifice::ReplaceWhenChoked(TSolverNetwork& network) {
 
 void TVirtualOrifice::AssignResults(const TElementRow& element) {
   const double beta = FOrificeDiameter / FDiameter;
+  constexpr double largestStationLoss = 25000;  // Pa between flange taps
   if (beta < LeastBeta || beta > LargestBeta) AddWarning(swOrificeBetaOutsideLimits);
+  if (Context().Options.IsForStations && FTaps.Flange > largestStationLoss)
+    AddWarning(swOrificeLossOutsideLimits);
   TResistancePipe::AssignResults(element);
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloat(fmResultKValue, k);

@@ -13,6 +13,9 @@ namespace {
 
 constexpr double DefaultWallConductivity = 45;
 constexpr double DefaultInsulationConductivity = 0.075;
+// Reynolds numbers between which the coefficient inside a pipe is led from one law to the other.
+constexpr double TransitionStart = 1800;
+constexpr double TurbulentStart = 2000;
 
 double Conductivity(const TConductivity& conductivity, double temperature, double fallback) {
   if (!conductivity) return fallback;
@@ -38,11 +41,27 @@ struct TSegment {
   THeatProperties Fluid;
 };
 
+bool IsTurningTurbulent(double reynoldsNo) {
+  return reynoldsNo > TransitionStart && reynoldsNo < TurbulentStart;
+}
+
 double InsideResistance(const TSegment& segment, const TPipeSurroundings& pipe,
                         double outerDiameter) {
-  const double coefficient = GetInsideCoefficient(
-      segment.IsCooling, segment.Fluid.ThermalConductivity, segment.Fluid.Viscosity,
-      segment.Fluid.SpecificHeat, segment.ReynoldsNo, segment.PipeLength, pipe.InsideDiameter);
+  const auto coefficientAt = [&](double reynoldsNo) {
+    return GetInsideCoefficient(segment.IsCooling, segment.Fluid.ThermalConductivity,
+                                segment.Fluid.Viscosity, segment.Fluid.SpecificHeat, reynoldsNo,
+                                segment.PipeLength, pipe.InsideDiameter);
+  };
+  double coefficient;
+  if (IsTurningTurbulent(segment.ReynoldsNo)) {
+    // It leaps to several times its size there, and a network may have its only solution amidst.
+    const double share =
+        (segment.ReynoldsNo - TransitionStart) / (TurbulentStart - TransitionStart);
+    coefficient =
+        (1 - share) * coefficientAt(TransitionStart) + share * coefficientAt(TurbulentStart);
+  } else {
+    coefficient = coefficientAt(segment.ReynoldsNo);
+  }
   return outerDiameter / (pipe.InsideDiameter * coefficient);
 }
 
@@ -177,6 +196,7 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   const double segmentArea = area / count;
 
   for (int i = 0; i < count; ++i) {
+    if (IsTurningTurbulent(segment.ReynoldsNo)) result.TurnsTurbulent = true;
     TResistances r;
     double outlet = segment.Temperature;
     for (int pass = 0; pass < maxPasses; ++pass) {
@@ -236,7 +256,7 @@ double GetInsideCoefficient(bool isCooling, double thermalConductivity, double v
                             double diameter) {
   const double prandtlNo = specificHeat * viscosity / thermalConductivity;
   double nusseltNo;
-  if (reynoldsNo < 2000) {
+  if (reynoldsNo < TurbulentStart) {
     // Hausen: the mean over a pipe in which the temperature profile has yet to develop
     const double graetzNo = reynoldsNo * prandtlNo * diameter / length;
     nusseltNo = 3.65 + 0.0668 * graetzNo / (1 + 0.04 * SafePower(graetzNo, 2.0 / 3));

@@ -600,16 +600,14 @@ void TPhysicalPipe::SetSonicConditions() {
   FSonicFlow = velocity * FOut.Density * FCSA;
 }
 
-void TPhysicalPipe::DoFullHeatTransferCalculation() {
-  DoPropogateProperties();
-  if (!FSpecial) return;
+THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
   const TFluidState& in = Inlet();
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   // Of a slurry, stock or paste the mixture knows only the carrier.
   const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
   const THeatInput input{.InletTemperature = in.Temperature,
-                         .MassFlow = std::abs(FMassFlow),
+                         .MassFlow = massFlow,
                          .Length = FLength,
                          .PhaseState = in.PhaseState,
                          .InletPressure = in.StagnationPressure,
@@ -618,10 +616,17 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = isPlain ? &fluid : nullptr};
-  const THeatResult heat =
-      isPlain || IsTwoPhase(in.PhaseState)
-          ? CalculateHeatThroughBoiling(input, VaporShare(in), fluid, surroundings)
-          : CalculatePipeHeatTransfer(input, surroundings);
+  return isPlain || IsTwoPhase(in.PhaseState)
+             ? CalculateHeatThroughBoiling(input, VaporShare(in), fluid, surroundings)
+             : CalculatePipeHeatTransfer(input, surroundings);
+}
+
+void TPhysicalPipe::DoFullHeatTransferCalculation() {
+  DoPropogateProperties();
+  if (!FSpecial) return;
+  const TFluidState& in = Inlet();
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const THeatResult heat = ExchangedHeat(std::abs(FMassFlow));
   FSpecial->Heat = heat;
   FHeatTransferred = heat.Gain();
   if (!heat.ChangesPhase) {
@@ -636,7 +641,7 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   }
   ApplyHeat(HeatedFlow(), FHeatTransferred);
   // No fluid gets past the temperature around it.
-  const double ambient = surroundings.AmbientTemperature;
+  const double ambient = FSpecial->Surroundings.AmbientTemperature;
   FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, std::min(ambient, in.Temperature))
                                     : std::min(FOut.Temperature, std::max(ambient, in.Temperature));
 }
@@ -648,5 +653,11 @@ TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
   const double entering = Inlet().Temperature - ambient;
   const double left = FOut.Temperature - ambient;
   const double share = entering != 0 ? std::clamp(left / entering, 0.0, 1.0) : 1;
-  return {share, share > 0 ? -left * std::log(share) : 0};
+  double ofFlow = share > 0 ? -left * std::log(share) : 0;
+  if (FSpecial->Heat.TurnsTurbulent) {
+    constexpr double step = SecondFlowRatio - 1;
+    const double second = ExchangedHeat(SecondFlowRatio * std::abs(FMassFlow)).OutletTemperature;
+    ofFlow = FiniteOr((second - FSpecial->Heat.OutletTemperature) / step, ofFlow);
+  }
+  return {share, ofFlow};
 }

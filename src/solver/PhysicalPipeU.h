@@ -81,6 +81,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double BoilingLoss(double flow) const;
   double GetGasPressureLoss();
   void TakeGasOutlet(const TGasPipeResult& gas);
+  THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
   void Condense();
   double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters

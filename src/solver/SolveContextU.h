@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QString>
+#include <algorithm>
 #include <vector>
 
 #include "foundation/PhysicalConstantsU.h"
@@ -67,12 +68,49 @@ struct TSolveOptions {
   // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
   bool IncludeValveReducers = true;
 
+  // The program keeps the models of gas stations, whose orifices have limits of their own.
+  bool IsForStations = false;
+
   // Pumps lose head and efficiency with viscous liquids.
   bool CorrectPumpsForViscosity = false;
 
   TFrictionLimits Friction;
   TSlurrySettings Slurry;
   TPulpConstants Pulp;
+};
+
+// Flows below this share of the largest one around them are rounding.
+constexpr double NegligibleFlowShare = 1e-7;
+
+// How the flows at the junctions of a network settle. Where they do not, those that still change
+// most give up first, and the others get time to do without that.
+class TJunctionSettling {
+ public:
+  // change is the largest at a junction, as a share of a flow. True when it is up to this one.
+  bool IsAmongWorst(int iteration, double change) {
+    constexpr double nearWorst = 0.1;
+    // Small flows change by many times their size, and are not worse for it.
+    constexpr double large = 0.02;
+    change = std::min(change, large);
+    if (iteration != FIteration) {
+      FIteration = iteration;
+      FLastLargest = FLargest;
+      FLargest = 0;
+      if (FPause > 0) --FPause;
+      FMayGiveUp = FPause == 0;
+    }
+    FLargest = std::max(FLargest, change);
+    return FMayGiveUp && change >= nearWorst * FLastLargest;
+  }
+  void GiveUp() { FPause = Pause; }
+
+ private:
+  static constexpr int Pause = 3;  // iterations
+  int FIteration = 0;
+  double FLargest = 0;
+  double FLastLargest = 0;
+  int FPause = 0;
+  bool FMayGiveUp = false;
 };
 
 class TSolveContext {
@@ -92,6 +130,7 @@ class TSolveContext {
   bool IncludeTeeJunctionLoss = false;
   int PipeCount = 0;         // links in the working list
   int CoupledJunctions = 0;  // whose legs are solved for together
+  TJunctionSettling JunctionSettling;
   // Set while results are written: every property of an outlet is then worked out, not only what
   // the next iteration needs.
   bool IsFinal = false;

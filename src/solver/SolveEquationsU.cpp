@@ -21,12 +21,14 @@ constexpr int GasRegulatorKind = 1401;
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
-// Where a flow cannot be had, the pressure falls this far until something gives way.
-constexpr double LowestPressure = 1.1 * LeastGasPressure;
+// Of a flow where tees decide, in one iteration and by the largest one.
+constexpr double LargestFlowChange = 10;
 // Where gas and liquid or different liquids meet, the flows that still turn round by this
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
+// A gas that has not settled by this one swings: warm and cold gas drive each other round.
+constexpr int SwingingIteration = 50;
 // By this iteration the flows of liquids have found their directions. A pipe that goes on turning
 // round, since the fluid that it draws from either end drives it back, has none.
 constexpr int SettledIteration = 5;
@@ -96,9 +98,11 @@ void TSolveRun::InitializeEquations() {
   FSlope.assign(FObjects.Pipes.size(), 0.0);
   FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
+  FFlowStep.assign(FSubNetworkCount, 1.0);
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
+  FBlockedCount = 0;
   FindOneLiquid();
 }
 
@@ -142,6 +146,9 @@ bool TSolveRun::AssembleAndSolve() {
   FMatrix.Clear();
   FindGasParts();
   if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
+  if (FContext.IterationCount == SwingingIteration)
+    for (int part = 0; part < FSubNetworkCount; ++part)
+      if (FIsGasPart[part]) SlowDown(part);
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FLinks.size(); ++i) Linearise(int(i));
   for (size_t i = 0; i < FLinks.size(); ++i) {
@@ -166,7 +173,7 @@ bool TSolveRun::AssembleAndSolve() {
                                              .IsGasPart = FIsGasPart,
                                              .IsSolved = FSubNetworkSolved});
   if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
-  LimitSteps();
+  bool isBlocked = LimitSteps();
   for (int i = 0; i < FUnknownCount; ++i) {
     const int part = nodes[i]->FSubnetNumber;
     const double pressure = nodes[i]->FState.StagnationPressure;
@@ -178,13 +185,19 @@ bool TSolveRun::AssembleAndSolve() {
       const double largest = LargestChange(i);
       const double change = std::clamp(FChange[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
-      if (next < LowestPressure) FStep[part] = SmallestStep;  // no solution yet
-      nodes[i]->SetStagnationPressure(std::max(next, LowestPressure));
+      if (next < EvacuatedPressure) {
+        // No solution yet.
+        FStep[part] = SmallestStep;
+        FBlockedElement = nodes[i]->ElementId();
+        isBlocked = true;
+      }
+      nodes[i]->SetStagnationPressure(std::max(next, EvacuatedPressure));
     } else {
       FChange[i] *= FStep[part];
       nodes[i]->SetStagnationPressure(pressure + FChange[i]);
     }
   }
+  FBlockedCount = isBlocked ? FBlockedCount + 1 : 0;
   return true;
 }
 
@@ -214,12 +227,11 @@ double TSolveRun::LargestChange(int node) const {
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
 
-void TSolveRun::LimitSteps() {
+bool TSolveRun::LimitSteps() {
   // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
   // the network in which some pressure would fall or rise too far goes only part of the way.
   std::fill(FStep.begin(), FStep.end(), 1.0);
-  FBlockedCount = FCarriesOneLiquid ? 0 : FBlockedCount;
-  if (FCarriesOneLiquid) return;
+  if (FCarriesOneLiquid) return false;
   double smallest = SmallestStep;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
@@ -229,12 +241,13 @@ void TSolveRun::LimitSteps() {
     smallest = step;
     FBlockedElement = FObjects.Nodes[i]->ElementId();
   }
-  FBlockedCount = smallest < SmallestStep ? FBlockedCount + 1 : 0;
+  return smallest < SmallestStep;
 }
 
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
-  if (FWarmFlows.Holds(pipe.FSubnetNumber)) return 1;
-  return FUnsettledSince[pipe.FSubnetNumber] < FContext.IterationCount ? UnsettledShare : 1;
+  const int part = pipe.FSubnetNumber;
+  if (FWarmFlows.Holds(part)) return 1;
+  return FFlowStep[part] * (FUnsettledSince[part] < FContext.IterationCount ? UnsettledShare : 1);
 }
 
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
@@ -248,8 +261,30 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
     pipe.FCloseRequest = true;
 }
 
-void TSolveRun::UpdateFlows() {
+double TSolveRun::NewFlow(int number) const {
   const auto changeOf = [this](int node) { return node < FUnknownCount ? FChange[node] : 0.0; };
+  // Warm flows may have changed the tangent since the equations were set up.
+  const TResistancePipe& pipe = *FObjects.Pipes[number];
+  const TLinearLink& link = FLinks[number];
+  const double slope = FIsGasPart[pipe.FSubnetNumber] ? FSlope[number] : pipe.Tangent();
+  return pipe.FQwFlow + slope * (changeOf(link.Supply) - changeOf(link.Demand));
+}
+
+void TSolveRun::LimitFlowChanges() {
+  // The tangents of a tee mean little once its flows divide in another way.
+  std::fill(FFlowStep.begin(), FFlowStep.end(), 1.0);
+  if (FContext.CoupledJunctions == 0) return;
+  for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
+    const TResistancePipe& pipe = *FObjects.Pipes[i];
+    const int part = pipe.FSubnetNumber;
+    const double largest = LargestFlowChange * FLargestFlow[part];
+    const double change = std::abs(NewFlow(int(i)) - pipe.FMassFlow);
+    if (largest > 0 && change * FFlowStep[part] > largest) FFlowStep[part] = largest / change;
+  }
+}
+
+void TSolveRun::UpdateFlows() {
+  LimitFlowChanges();
   // Where heat drives the flows, nothing moves before it has begun.
   const auto exchangesHeat = [](const TResistancePipe* pipe) {
     return pipe->FHeatLossModel != hlNone;
@@ -263,10 +298,7 @@ void TSolveRun::UpdateFlows() {
     pipe->FOldFlow = pipe->FMassFlow;
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
-    // Warm flows may have changed the tangent since the equations were set up.
-    const TLinearLink& link = FLinks[i];
-    const double slope = FIsGasPart[part] ? FSlope[i] : pipe->Tangent();
-    pipe->FMassFlow = pipe->FQwFlow + slope * (changeOf(link.Supply) - changeOf(link.Demand));
+    pipe->FMassFlow = NewFlow(int(i));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);

@@ -18,8 +18,6 @@ constexpr int MostSwaps = 15;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
-// Changes below this share of the largest flow are rounding, however small the link's own flow.
-constexpr double NegligibleShare = 1e-7;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double IdleShare = 1e-5;           // of the largest flow
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
@@ -48,7 +46,9 @@ void TSolveRun::Iterate() {
     ++FResult.TotalIterations;
     if (FUserCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
-    const bool mayGoOn = FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching();
+    const bool isBlocked = FBlockedCount > MostBlockedIterations;
+    const bool mayGoOn =
+        !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     if (!isDone && mayGoOn) continue;
     if (isDone) {
       if (!FLateDecompositionDone && DecomposeLate()) {
@@ -62,8 +62,17 @@ void TSolveRun::Iterate() {
     // A network that does not settle may do so once an element has given up its task.
     ++changes;
     const bool hasChanged = IncludeTeeJunctionLosses() || RunReplacementPasses();
-    if (hasChanged && (mayGoOn || changes <= 1)) continue;
+    if (hasChanged && (mayGoOn || isBlocked || changes <= 1)) {
+      FBlockedCount = 0;
+      continue;
+    }
     if (ReplaceFailedAutoSizeFlowElements()) continue;
+    if (isBlocked) {
+      // The flows asked for would take more than the whole pressure.
+      ReportError(ceNegativePressure, FBlockedElement);
+      FErrors.push_back(ceNotConverged);
+      return;
+    }
     FConverged = FConverged && !hasChanged;
     return;
   }
@@ -100,12 +109,6 @@ bool TSolveRun::RunIteration() {
     }
     if (!AssembleAndSolve()) {
       FErrors.push_back(ceNotSolvable);
-      return FConverged = false;
-    }
-    // The flows asked for would take more than the whole pressure.
-    if (FBlockedCount > MostBlockedIterations) {
-      ReportError(ceNegativePressure, FBlockedElement);
-      FErrors.push_back(ceNotConverged);
       return FConverged = false;
     }
     UpdateFlows();
@@ -429,13 +432,16 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
     return false;
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
-  // In a narrow pipe even such a change may stand for some pressure.
-  const bool isNegligible =
-      change <= std::max(NegligibleShare * largestFlow, FContext.Options.AssumedZeroFlow) &&
-      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
-  // Whatever the temperatures are at the ends of a pipe through which nothing flows.
   const double zero = FContext.Options.AssumedZeroFlow;
+  const double rounding = std::max(NegligibleFlowShare * largestFlow, zero);
+  // In a narrow pipe even such a change may stand for some pressure.
+  const bool isWithoutPressure =
+      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
+  const bool isNegligible = change <= rounding && isWithoutPressure;
+  // Whatever the temperatures are at the ends of a pipe through which nothing flows.
   if (std::abs(pipe.FMassFlow) < zero && change < zero) return true;
+  if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
+    return true;
   // Not a number fails both.
   if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
   if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= FTemperatureTolerance) return true;
@@ -447,9 +453,17 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
   if (node.FOriginalKind == PotOutletKind && node.FKind == bkKnownFlow) return true;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
+  // Where nothing flows, what there is of rounding brings fluid from one side or the other.
+  const auto isMoving = [&] {
+    const double rounding = NegligibleFlowShare * FLargestFlow[node.FSubnetNumber];
+    return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
+      return std::abs(pipe->FMassFlow) > rounding;
+    });
+  };
   if (pressure > 0 && old > 0)
     return std::abs(pressure - old) < FPressureTolerance * pressure &&
-           std::abs(node.FState.Temperature - node.FOldTemperature) < FTemperatureTolerance &&
+           (std::abs(node.FState.Temperature - node.FOldTemperature) < FTemperatureTolerance ||
+            !isMoving()) &&
            !node.FFluidChanged;
   return std::abs(pressure - old) < std::max(100 * FPressureTolerance, 1e-7 * std::abs(pressure));
 }

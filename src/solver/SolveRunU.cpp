@@ -48,6 +48,7 @@ TSolveOptions OptionsOf(const TSolverSettings& settings, const TUnitServer& unit
   options.MinGasVelocity = settings.GetWarningLimitFloat(3);
   options.MaxGasVelocity = settings.GetWarningLimitFloat(4);
   options.IncludeValveReducers = settings.IncludeImplicitReducersExpandersForControlValves;
+  options.IsForStations = settings.IsKestrel;
   options.CorrectPumpsForViscosity = settings.CanViscosityCorrect;
   options.MinLiquidOpening = GetKeyedFloat(settings.WarningLimits, 8, options.MinLiquidOpening);
   options.MaxLiquidOpening = GetKeyedFloat(settings.WarningLimits, 9, options.MaxLiquidOpening);

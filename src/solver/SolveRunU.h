@@ -77,8 +77,10 @@ class TSolveRun {
   void SlowDownBoilingParts();
   void SlowDown(int part);               // its flows go only part of the way from now on
   double LargestChange(int node) const;  // in one iteration, in the terms of FChange
-  void LimitSteps();
+  bool LimitSteps();                     // whether next to nothing is left of one
   void UpdateFlows();
+  double NewFlow(int link) const;  // that the equations ask for
+  void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
   void PipeHasTurned(TResistancePipe& pipe);
@@ -263,7 +265,9 @@ class TSolveRun {
   std::vector<double> FLargestFlow;  // of each part of the network
   std::vector<double> FImbalance;    // of the nodes of unknown pressure, kg/s
   std::vector<double> FStep;         // share of the change that each part makes
+  std::vector<double> FFlowStep;     // likewise, of the flows alone
   std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
-  int FBlockedCount = 0;             // iterations in a row that made next to no step
-  int FBlockedElement = 0;           // where
+  // Iterations in a row that made next to no step or would have left less than a vacuum.
+  int FBlockedCount = 0;
+  int FBlockedElement = 0;  // where
 };

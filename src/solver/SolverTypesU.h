@@ -1,7 +1,11 @@
 // The small vocabulary of the solver's objects.
 #pragma once
 
+#include "losses/GasPipeLossU.h"
 #include "losses/PipeTypesU.h"
+
+// Where a gas cannot flow as asked for, its pressure falls this far, until something gives way.
+constexpr double EvacuatedPressure = 1.1 * LeastGasPressure;
 
 // What an object stands for once the elements of a network have been turned into nodes and links.
 enum class TDecomposedKind : unsigned char {

@@ -96,7 +96,7 @@ void TWarmFlows::HoldTemperatures(int part, bool holds) {
 bool TWarmFlows::IsExact(int number, double temperatureTolerance) const {
   const TPart& part = FParts[number];
   return (part.Stage == TStage::Direct || part.Stage == TStage::Exact) &&
-         part.TemperatureChange <= std::min(temperatureTolerance, LeastDifference);
+         part.MovingChange <= std::min(temperatureTolerance, LeastDifference);
 }
 
 void TWarmFlows::LetGo(int part) {
@@ -131,7 +131,7 @@ void TWarmFlows::Widen(int part) {
 
 void TWarmFlows::PrepareParts() {
   for (TPart& part : FParts) {
-    part.LargestFlow = part.TemperatureChange = part.FlowChange = 0;
+    part.LargestFlow = part.TemperatureChange = part.MovingChange = part.FlowChange = 0;
     part.Coldest = 1e300;
     part.Warmest = -1e300;
   }
@@ -182,6 +182,9 @@ void TWarmFlows::PrepareLinks() {
     link.Flow = pipe.FMassFlow;
     link.FlowChange = pipe.FQwFlow - pipe.FMassFlow;
     // Far from zero these are the flow and nothing.
+    if (std::abs(link.Flow) > NegligibleFlowShare * part.LargestFlow)
+      FNodes[pipe.FSupplyNode->FInternalNumber].IsMoving =
+          FNodes[pipe.FDemandNode->FInternalNumber].IsMoving = true;
     const double width = 2 * part.Width * part.LargestFlow;
     const double range = std::hypot(link.Flow, width);
     const double slope = range > 0 ? link.Flow / range : 0;
@@ -351,7 +354,8 @@ void TWarmFlows::Solve(std::span<double> pressureChanges) {
   } else {
     // The flows that the pressures alone ask for are as good as any.
     for (TPart& part : FParts)
-      part.TemperatureChange = part.FlowChange = std::numeric_limits<double>::max();
+      part.TemperatureChange = part.MovingChange = part.FlowChange =
+          std::numeric_limits<double>::max();
   }
 }
 
@@ -363,7 +367,9 @@ void TWarmFlows::FindShares() {
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TPart& part = FParts[FNetwork.Nodes[i]->FSubnetNumber];
-    part.TemperatureChange = std::max(part.TemperatureChange, std::abs(FChanges[i].First));
+    const double change = std::abs(FChanges[i].First);
+    part.TemperatureChange = std::max(part.TemperatureChange, change);
+    if (FNodes[i].IsMoving) part.MovingChange = std::max(part.MovingChange, change);
   }
   for (TPart& part : FParts)
     part.Share = part.Damping * std::min(1.0, LargestTemperatureStep / part.TemperatureChange);

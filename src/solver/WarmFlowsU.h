@@ -101,6 +101,7 @@ class TWarmFlows {
 
     double LargestFlow = 0;
     double TemperatureChange = 0;  // the largest, if it were made in full
+    double MovingChange = 0;       // likewise, of the nodes through which something flows
     double FlowChange = 0;
     double Share = 1;
     double Coldest = 0;
@@ -113,6 +114,7 @@ class TWarmFlows {
     double Mix = 0;          // temperature of all that arrives
     double Reference = 0;    // from which the heat that another flow brings is measured
     bool IsFixed = true;     // its temperature
+    bool IsMoving = false;   // more than rounding flows through it
   };
   struct TLinkStep {
     double Flow = 0;

@@ -307,6 +307,37 @@ TEST(FlowBoosters, PassWhatTheyDisplace) {
   EXPECT_NEAR(gas.Result("c", fmInternalFlow), 0.1294, 0.0006);
 }
 
+TEST(FlowBoosters, StandStillWhereAGasCannotFollow) {
+  // They draw from a corner that nothing else feeds, where the same volume is less and less gas.
+  TAddInfoPDPump compressor(505);
+  compressor.CylinderVolume = 1;
+  const TPropertyValues speed{{fmBoosterOperatingSpeed, 500.0}};
+  const TPropertyValues gas{{fmFluid, "methane"}};
+  for (const bool hasUser : {false, true}) {
+    TBoosterFixture net;
+    net.Pressure("s", 8, gas).Pressure("t", 7, gas).Junction("a");
+    net.Equipment("c1", 505, compressor, speed).Equipment("c2", 505, compressor, speed);
+    if (hasUser) {
+      net.Flow("corner", 0.02, gas);
+    } else {
+      net.Junction("corner");
+    }
+    net.Line("s", "a", 50, 100).Line("a", "t", 50, 100);
+    net.Line("corner", "c1", 50, 100).Line("c1", "a", 50, 100);
+    net.Line("corner", "c2", 50, 100).Line("c2", "t", 50, 100);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_TRUE(result.Converged);
+    EXPECT_LE(result.TotalIterations, 60);
+    EXPECT_EQ(result.Error, hasUser ? ceNoKnownPressure : ceNone);
+    EXPECT_EQ(result.ElementId, hasUser ? net.Id("corner") : 0);
+    EXPECT_GT(net.FlowOf("s-a"), 0);
+    for (const char* name : {"c1", "c2"}) {
+      EXPECT_EQ(net.Result(name, fmInternalFlow), 0);
+      EXPECT_NE(net.Warnings(name), "") << name << hasUser;
+    }
+  }
+}
+
 TPropertyValues SizedFor(int type, double value, int unit) {
   return {{fmAutoSize, 1},
           {fmAutoSizeType, type},

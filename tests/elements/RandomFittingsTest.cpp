@@ -68,4 +68,49 @@ TEST(RandomFittings, FindTheirFlows) {
   EXPECT_LE(slowest, 120);
 }
 
+// Short pipes lose next to nothing beside the tees, so these alone share out the flows.
+TEST(RandomFittings, SettleWhereNothingElseLosesPressure) {
+  for (int seed = 0; seed < 25; ++seed) {
+    std::mt19937 random(seed);
+    const auto pick = [&](double low, double high) {
+      return std::uniform_real_distribution(low, high)(random);
+    };
+    // Laid like bricks, so that three pipes meet at each joint. The last is a large one.
+    const int side = seed == 24 ? 20 : 4 + seed % 5;
+    const auto name = [](int i, int j) { return std::to_string(i) + "_" + std::to_string(j); };
+    const auto goesDown = [&](int i, int j) { return i + 1 < side && (i + j) % 2 == 0; };
+    const auto isTee = [&](int i, int j) {
+      return j > 0 && j + 1 < side && (goesDown(i, j) || (i > 0 && goesDown(i - 1, j)));
+    };
+    TElementFixture net;
+    const auto line = [&](const std::string& from, const std::string& to) {
+      net.Line(from, to, pick(1, 4), pick(50, 100));
+    };
+    for (int i = 0; i < side; ++i)
+      for (int j = 0; j < side; ++j) {
+        if (isTee(i, j)) {
+          net.Element(name(i, j), 405,
+                      {{fmComponentNameIndex, int(std::array{0, 1, 3, 4}[random() % 4])}});
+        } else {
+          net.Flow(name(i, j), pick(0.1, 1));
+        }
+      }
+    for (int i = 0; i < side; ++i)
+      for (int j = 0; j < side; ++j) {
+        if (j + 1 < side) line(name(i, j), name(i, j + 1));
+        if (!goesDown(i, j)) continue;
+        line(name(i, j), name(i + 1, j));
+        for (const int tee : {i, i + 1})
+          if (isTee(tee, j))
+            net[name(tee, j)].SetInteger(fmDirectionalExitPipeNumber,
+                                         net.Id(name(i, j) + "-" + name(i + 1, j)));
+      }
+    net.Pressure("s", 5).Pressure("t", pick(2, 4.9));
+    line("s", name(0, 0));
+    line(name(side - 1, side - 1), "t");
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    EXPECT_LE(net.Solve().TotalIterations, 200);
+  }
+}
+
 }  // namespace

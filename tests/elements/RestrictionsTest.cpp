@@ -57,6 +57,19 @@ TEST(Restrictions, LoseWhatIsPublished) {
   }
 }
 
+TEST(Restrictions, OfStationsWarnOfALargeLoss) {
+  for (const bool isStation : {false, true})
+    for (const double flow : {6.0, 12.0}) {
+      TElementFixture net;
+      net.Solver.Settings().IsKestrel = isStation;
+      net.Element("e", 1001, Bore(50)).Pressure("s", 9).Flow("t", flow);
+      net.Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 100).Solve();
+      const bool isLarge = net.Result("e", fmOrificeFlangeLoss) > 25000;
+      EXPECT_EQ(isLarge, flow > 10);
+      EXPECT_EQ(net.Warnings("e").split(';').contains("116"), isStation && isLarge);
+    }
+}
+
 TEST(Restrictions, PassNoMoreThanTheSpeedOfSoundAllows) {
   struct TCase {
     double Bore, Pipe, Temperature, In, Out, Flow;

@@ -53,6 +53,24 @@ TEST(HeatTransfer, Coefficients) {
             GetOutsideConvectionCoefficientASTM({true, 0, 0.6096, 20, 80, 9.8}));
 }
 
+TEST(HeatTransfer, GrowsWithTheFlowWithoutALeap) {
+  constexpr double step = 1.002;
+  const auto heatAt = [](double massFlow) {
+    return CalculateAboveGroundPipeHeatTransfer(HotWater(5, massFlow), Outdoors());
+  };
+  double last = 0;
+  bool hasTurned = false;
+  for (double flow = 0.03; flow < 0.12; flow *= step) {
+    const THeatResult heat = heatAt(flow);
+    if (last > 0) {
+      EXPECT_NEAR(heat.HeatTransferred / last, 1, 0.03) << flow;
+    }
+    last = heat.HeatTransferred;
+    hasTurned = hasTurned || heat.TurnsTurbulent;
+  }
+  EXPECT_TRUE(hasTurned);
+}
+
 TEST(HeatTransfer, ExposedPipe) {
   const THeatResult bare = CalculateAboveGroundPipeHeatTransfer(HotWater(100), Outdoors());
   ASSERT_TRUE(bare.HasCoefficients);

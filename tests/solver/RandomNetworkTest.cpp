@@ -119,6 +119,25 @@ TEST(RandomNetworks, WarmAlcoholAndColdWaterMeet) {
   }
 }
 
+// A heater below and a bare pipe above drive the water round. On the way it turns turbulent, which
+// multiplies the heat that it gives off.
+TEST(RandomNetworks, CircuitsDrivenByWarmthSettleAtEveryHeat) {
+  constexpr int heats = 120;
+  for (int i = 0; i <= heats; ++i) {
+    const double heat = 100 * std::pow(50, double(i) / heats);
+    SCOPED_TRACE("heat " + std::to_string(heat));
+    TSolverFixture net;
+    net.Pressure("in", 5).Junction("a").Junction("b").Junction("c", 4).Junction("d", 4);
+    const TPropertyValues bore{{fmPipeDiameter, 30.0}};
+    net.Pipe("in", "a", bore).Pipe("b", "c", bore).Pipe("d", "a", bore);
+    net.Pipe("a", "b",
+             bore + TPropertyValues{
+                        {fmHeatLossModel, 2}, {fmHeatDirection, -1}, {fmHeatTransferred, heat}});
+    net.Pipe("c", "d", bore + PipeInTheOpen() + TPropertyValues{{fmPipeLength, 20.0}});
+    EXPECT_LE(net.Solve().TotalIterations, 60);
+  }
+}
+
 TEST(RandomNetworks, GridsDrivenByWarmthSettle) {
   // The lower the grid and the slower the flow, the more the weight of warm water decides.
   for (const int side : {20, 45})

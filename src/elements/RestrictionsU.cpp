@@ -75,13 +75,15 @@ double CriticalShare(const TGasState& gas) {
 }  // namespace
 
 TElementModels RestrictionModels() {
+  static constexpr int results[] = {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss};
   static constexpr TElementModel models[] = {
       {.FirstKind = rkThinOrifice,
        .LastKind = rkVenturi,
        .CreateNode = CreateElementNode<TInlineNode>,
        .Decompose = ReplaceRestriction,
-       .DecomposeLate = ReplaceRestrictionLate},
-      LinkModel<TVirtualReducer>(rkReducer, rkAbruptSizeChange)};
+       .DecomposeLate = ReplaceRestrictionLate,
+       .Results = results},
+      LinkModel<TVirtualReducer>(rkReducer, rkAbruptSizeChange, results)};
   return models;
 }
 
@@ -175,6 +177,9 @@ bool TVirtualOrifice::ReplaceWhenChoked(TSolverNetwork& network) {
 void TVirtualOrifice::AssignResults(const TElementRow& element) {
   const double beta = FOrificeDiameter / FDiameter;
   if (beta < LeastBeta || beta > LargestBeta) AddWarning(swOrificeBetaOutsideLimits);
+  constexpr double largestLoss = 25000;  // Pa, between flange taps in stations
+  if (Context().Options.IsKestrel && FTaps.Flange > largestLoss)
+    AddWarning(swOrificeLossOutsideLimits);
   TResistancePipe::AssignResults(element);
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloat(fmResultKValue, k);
@@ -277,10 +282,9 @@ bool TVirtualAutoSizePressureLoss::ReplaceWhenChoked(TSolverNetwork&) {
 }
 
 void TVirtualAutoSizePressureLoss::AssignDefaultResults(const TElementRow& element) {
-  AddWarning(swInsufficientPressureToSize);
+  if (FStatus != esClosed) AddWarning(swInsufficientPressureToSize);
   TControllerLink::AssignDefaultResults(element);
   element.SetFloat(fmCalculatedSize, 0);
-  AssignTaps(element, {});
 }
 
 void TVirtualAutoSizePressureLoss::AssignResults(const TElementRow& element) {

@@ -18,7 +18,7 @@ constexpr int DefinedByK = 0;
 // One that is yet to be chosen takes a known flow.
 TBaseNode* CreateSprinkler(TSolverNetwork& network, const TElementRow& element) {
   if (element.Integer(fmAutoSize) == 1) return CreateElementNode<TBoundaryNode>(network, element);
-  return CreateElementNode<TBaseNode>(network, element);
+  return CreateElementNode<TInlineNode>(network, element);
 }
 
 }  // namespace

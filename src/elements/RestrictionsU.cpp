@@ -140,7 +140,8 @@ void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
   FDecomposedKind = FShape.Kind == rkNozzle    ? TDecomposedKind::dkNozzle
                     : FShape.Kind == rkVenturi ? TDecomposedKind::dkVenturi
                                                : TDecomposedKind::dkOrifice;
-  FSonicArea = FCSA = FOutCSA = AreaOf(FOrificeDiameter);
+  // Ignoring its losses is to leave it out.
+  if (FStatus != esIgnoreLosses) FSonicArea = FCSA = FOutCSA = AreaOf(FOrificeDiameter);
 }
 
 TOrificeLoss TVirtualOrifice::LossAt(double massFlow) const {

@@ -66,7 +66,7 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   ReplaceOpenEnd(node, DesignPressureOf(node, element, node.AtmosphericPressure()), network);
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
-  if (size > 0) FDiameter = size;
+  if (size > 0 && FStatus != esIgnoreLosses) FDiameter = size;
   FCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
   FOutCSA = 0;  // outside is a spray, which has no velocity
 }

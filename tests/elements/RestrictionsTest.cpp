@@ -94,6 +94,14 @@ TEST(Restrictions, WithoutABoreAreRefused) {
   EXPECT_EQ(net.TrySolve().Error, ceCannotDecompose);
 }
 
+TEST(Restrictions, AreNoneWhereTheirLossesAreIgnored) {
+  TElementFixture net;
+  net.Element("e", 1001, Bore(10) + TPropertyValues{{fmStatus, 2}}).Pressure("s", 3).Flow("t", 10);
+  net.Line("s", "e", 1, 80).Line("e", "t", 1, 80).Solve();
+  EXPECT_NEAR(net.Result("e", fmVelocity), net.Result("s-e", fmOutVelocity), 1e-6);
+  EXPECT_GT(net.Result("e", fmStaticPressure), 2.9e5);
+}
+
 TEST(Restrictions, OfStationsTakeOnlySoMuchPressure) {
   for (const bool isStation : {false, true}) {
     TElementFixture net;

@@ -53,9 +53,12 @@ void ReplaceBooster(TSolverNetwork& network, TBaseNode& node, const TElementRow&
 }  // namespace
 
 TElementModels BoosterModels() {
+  static constexpr int results[] = {
+      fmBoosterDutyEfficiency, fmBoosterDutyPower,  fmBoosterDutyNPSHR, fmBoosterNPSHa,
+      fmBoosterHydraulicPower, fmBoosterStaticLift, fmSystemCurveK,     fmSolidsDeration};
   static constexpr TElementModel models[] = {
-      InlineModel(bkPump, bkFan, ReplaceBooster),
-      InlineModel(bkPDCompressor, bkPDCompressor, ReplaceBooster),
+      InlineModel(bkPump, bkFan, ReplaceBooster, results),
+      InlineModel(bkPDCompressor, bkPDCompressor, ReplaceBooster, results),
   };
   return models;
 }
@@ -73,9 +76,8 @@ void TVirtualBooster::TakeSizes(double inletSize, double outletSize, int unit) {
 
 double TVirtualBooster::NPSHAvailable() const {
   const TFluidState& in = Inlet();
-  const bool isLiquid = IsLiquidPhase(in.PhaseState) || IsSuspension(in.PhaseState) ||
-                        in.PhaseState == psNonNewtonian;
-  return in.StagnationPressure - (isLiquid ? in.VaporPressure : 0);
+  if (IsTwoPhase(in.PhaseState)) return 0;  // it boils already
+  return in.StagnationPressure - (IsGasPhase(in.PhaseState) ? 0 : in.VaporPressure);
 }
 
 double TVirtualBooster::VolumeFlow() const {
@@ -96,9 +98,6 @@ void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
   if (HasTurned()) AddWarning(ShutWarning());
   TControllerLink::AssignDefaultResults(element);
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
-  for (const int property : {fmBoosterDutyEfficiency, fmBoosterDutyPower, fmBoosterDutyNPSHR,
-                             fmBoosterNPSHa, fmBoosterHydraulicPower})
-    element.SetFloat(property, 0);
   element.SetValue(fmAdjustedAddInfo, QVariant());
 }
 
@@ -367,7 +366,9 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
                    element.Float(fmBoosterDutyEfficiency) > 0 ? HydraulicPower() : 0);
   AssignNPSH(element);
   element.SetFloat(fmSolidsDeration, FSolidsDeration);
-  element.SetFloat(fmSolidsEfficiencyDeration, FSolidsEfficiencyDeration);
+  // Entered for a fixed reduction, and kept for that when there is none.
+  if (FSolidsDerationBy != TDerating::None)
+    element.SetFloat(fmSolidsEfficiencyDeration, FSolidsEfficiencyDeration);
   AssignAdjustedRecord(element, corrector.IsAffinityCorrected() ||
                                     corrector.IsViscosityCorrected() ||
                                     corrector.IsSolidsCorrected());

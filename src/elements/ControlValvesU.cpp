@@ -48,12 +48,14 @@ void ReplaceGasRegulator(TSolverNetwork& network, TBaseNode& node, const TElemen
 }  // namespace
 
 TElementModels ControlValveModels() {
+  static constexpr int results[] = {fmCalculatedValveOpening};
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualFlowControlValve>(701, 701),
-      LinkModel<TVirtualPressureControlValve>(ckReducer, ckDifference),
-      LinkModel<TVirtualFlowControlValve>(707, 707),
-      LinkModel<TVirtualPressureControlValve>(ckPressureControlValve, ckPressureControlValve),
-      InlineModel(ckGasRegulator, ckGasRegulator, ReplaceGasRegulator),
+      LinkModel<TVirtualFlowControlValve>(701, 701, results),
+      LinkModel<TVirtualPressureControlValve>(ckReducer, ckDifference, results),
+      LinkModel<TVirtualFlowControlValve>(707, 707, results),
+      LinkModel<TVirtualPressureControlValve>(ckPressureControlValve, ckPressureControlValve,
+                                              results),
+      InlineModel(ckGasRegulator, ckGasRegulator, ReplaceGasRegulator, results),
   };
   return models;
 }
@@ -158,7 +160,6 @@ bool TVirtualControlValve::IsIdle() const {
 void TVirtualControlValve::AssignDefaultResults(const TElementRow& element) {
   TResistancePipe::AssignDefaultResults(element);
   element.SetFloat(fmCalculatedSize, 0);
-  element.SetFloat(fmCalculatedValveOpening, 0);
 }
 
 double TVirtualControlValve::FindOpening(double cv) {
@@ -181,11 +182,11 @@ double TVirtualControlValve::FindOpening(double cv) {
   return position.Opening;
 }
 
-TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow& element,
+TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow& element, int phase,
                                                               double inletPressure,
                                                               double pressureDrop) {
   TValveFluid fluid = Fluid();
-  fluid.PhaseState = FIsRegulator ? int(psGas) : FOut.PhaseState;
+  fluid.PhaseState = FIsRegulator ? int(psGas) : phase;
   fluid.Pressure = inletPressure;
   fluid.Quality = (Inlet().Quality + FOut.Quality) / 2;
   const TRequiredCoefficient required =
@@ -333,9 +334,10 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   if (isOpen && !IsSized()) {
     AssignOpenSize(element);
   } else if (isDifferenceValve) {
-    AssignRequiredSize(element, StaticPressure(), StaticPressureDrop());
+    AssignRequiredSize(element, FOut.PhaseState, StaticPressure(), StaticPressureDrop());
   } else {
-    AssignRequiredSize(element, IsSized() ? StaticPressure() : Inlet().StagnationPressure,
+    AssignRequiredSize(element, FOut.PhaseState,
+                       IsSized() ? StaticPressure() : Inlet().StagnationPressure,
                        std::abs(FPressureLoss));
   }
   element.SetValue(fmComponentWarnings, WarningText());
@@ -390,7 +392,9 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   if (Range() == TRange::Holding) {
-    if (AssignRequiredSize(element, StaticPressure(), StaticPressureDrop()).IsChoked)
+    // A liquid that flashes behind the seat passed it as a liquid.
+    if (AssignRequiredSize(element, Inlet().PhaseState, StaticPressure(), StaticPressureDrop())
+            .IsChoked)
       AddWarning(swValveSeatMayChoke);
   } else if (IsSized()) {
     element.SetFloat(fmCalculatedSize, 0);

@@ -84,15 +84,22 @@ TElementModels JunctionModels() {
   constexpr auto decompose = [](TSolverNetwork& network, TBaseNode& node, const TElementRow&) {
     static_cast<TTeeJunction&>(node).Decompose(network);
   };
-  static constexpr TElementModel models[] = {{.FirstKind = TeeKind,
-                                              .LastKind = TeeKind,
-                                              .CreateNode = CreateElementNode<TTeeJunction>,
-                                              .Decompose = decompose},
-                                             {.FirstKind = WyeKind,
-                                              .LastKind = WyeKind,
-                                              .CreateNode = CreateElementNode<TTeeJunction>,
-                                              .Decompose = decompose},
-                                             NodeModel<TCrossJunction>(CrossKind, CrossKind)};
+  static constexpr int results[] = {
+      fmJunctionStraightFlow, fmJunctionStraightLoss, fmStraightJunctionK, fmJunctionBranchFlow,
+      fmJunctionBranchLoss,   fmBranchJunctionK,      fmJunctionSide1Flow, fmJunctionSide1Loss,
+      fmSide1JunctionK,       fmJunctionSide2Flow,    fmJunctionSide2Loss, fmSide2JunctionK};
+  static constexpr TElementModel models[] = {
+      {.FirstKind = TeeKind,
+       .LastKind = TeeKind,
+       .CreateNode = CreateElementNode<TTeeJunction>,
+       .Decompose = decompose,
+       .Results = results},
+      {.FirstKind = WyeKind,
+       .LastKind = WyeKind,
+       .CreateNode = CreateElementNode<TTeeJunction>,
+       .Decompose = decompose,
+       .Results = results},
+      NodeModel<TCrossJunction>(CrossKind, CrossKind, results)};
   return models;
 }
 

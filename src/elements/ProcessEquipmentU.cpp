@@ -82,6 +82,9 @@ double TVirtualProcessEquipment::GetPressureLoss() {
 
 void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
   AddWarnings();
+  // A size that the formula needs is missing.
+  if (FStatus == esOpen && FMassFlow != 0 && !(FPressureLoss > 0) && !HasFixedLoss())
+    AddWarning(swKValueSuspect);
   TResistancePipe::AssignResults(element);
 }
 
@@ -114,10 +117,6 @@ TResistanceResult TVirtualInlineFilter::Loss(const TResistanceInput& link) const
   TResistanceInput all = link;
   all.Quantity = FQuantity;
   return CalculateKLoss(all, FKValue);
-}
-
-void TVirtualInlineFilter::AddWarnings() {
-  if (!(FKValue > 0)) AddWarning(swKValueSuspect);
 }
 
 void TVirtualPackedBed::ReadEquipment(const TElementRow& element) {

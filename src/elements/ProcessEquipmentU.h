@@ -23,6 +23,7 @@ class TVirtualProcessEquipment : public TResistancePipe {
   virtual void ReadEquipment(const TElementRow& element) = 0;
   virtual TResistanceResult Loss(const TResistanceInput& link) const = 0;
   virtual void AddWarnings() {}
+  virtual bool HasFixedLoss() const { return false; }  // which may be none
   // Some lose the same at any flow, and there may be none.
   bool LosesMoreThanThereIs() const;
   void TakeArea(double area);
@@ -35,7 +36,6 @@ class TVirtualInlineFilter final : public TVirtualProcessEquipment {
  protected:
   void ReadEquipment(const TElementRow& element) override;
   TResistanceResult Loss(const TResistanceInput& link) const override;
-  void AddWarnings() override;
 
  private:
   double FKValue = 0;
@@ -80,6 +80,7 @@ class TVirtualCentrifuge final : public TVirtualProcessEquipment {
     return CalculateCentrifugePressureLoss(link, FMultiplier);
   }
   void AddWarnings() override;
+  bool HasFixedLoss() const override { return true; }
 
  private:
   double FMultiplier = 0;
@@ -145,6 +146,7 @@ class TVirtualHeatExchanger : public TVirtualProcessEquipment {
  protected:
   void ReadEquipment(const TElementRow& element) override;
   bool HasGeometry() const { return FModel.PressureLossModel == 0; }
+  bool HasFixedLoss() const override { return FModel.PressureLossModel == 2; }
   TExchangerLoss Model(double density) const;
 
  private:

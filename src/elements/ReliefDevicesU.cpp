@@ -63,8 +63,11 @@ bool IsWater(const TBaseNode& node) {
 }  // namespace
 
 TElementModels ReliefDeviceModels() {
+  static constexpr int results[] = {fmReliefDeviceCalculatedSize, fmReliefDeviceMAWPSize,
+                                    fmReliefValveDiameter, fmDischargeCoefficientKd,
+                                    fmCertifiedResistanceCoefficientKr};
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualReliefDevice>(ReliefValveKind, BurstingDiskKind)};
+      LinkModel<TVirtualReliefDevice>(ReliefValveKind, BurstingDiskKind, results)};
   return models;
 }
 
@@ -291,14 +294,17 @@ void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
 }
 
 void TVirtualReliefDevice::AssignResults(const TElementRow& element) {
-  element.SetFloats({fmReliefDeviceCalculatedSize, fmReliefDeviceMAWPSize}, 0);
+  TControllerLink::AssignResults(element);
+  // Where other elements have the density of a liquid beside its vapour.
+  element.SetFloat(fmReliefDeviceMAWPSize, 0);
   element.SetText(fmReliefDeviceOrificeLetter, {});
   const bool isFlowing = FHasLifted && FMassFlow != 0;
   if (isFlowing && FIsReliefValve) AssignSizes(element);
   if (isFlowing && IsUnsuitable()) AddWarning(swReliefValveUnsuitable);
-  TControllerLink::AssignResults(element);
+  element.SetText(fmComponentWarnings, WarningText());
+  const double ownArea = FAutoSize == 0 ? FReliefArea : 0;
   element.SetFloats({{fmResultKValue, FIsReliefValve ? FDesignCoefficientKd : FKrValue},
                      {fmCertifiedResistanceCoefficientKr, FIsReliefValve ? 0 : FKrValue},
                      {fmDischargeCoefficientKd, FDesignCoefficientKd},
-                     {fmReliefValveDiameter, std::sqrt(FReliefArea / QuarterPi)}});
+                     {fmReliefValveDiameter, std::sqrt(ownArea / QuarterPi)}});
 }

@@ -75,13 +75,15 @@ double CriticalShare(const TGasState& gas) {
 }  // namespace
 
 TElementModels RestrictionModels() {
+  static constexpr int results[] = {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss};
   static constexpr TElementModel models[] = {
       {.FirstKind = rkThinOrifice,
        .LastKind = rkVenturi,
        .CreateNode = CreateElementNode<TInlineNode>,
        .Decompose = ReplaceRestriction,
-       .DecomposeLate = ReplaceRestrictionLate},
-      LinkModel<TVirtualReducer>(rkReducer, rkAbruptSizeChange)};
+       .DecomposeLate = ReplaceRestrictionLate,
+       .Results = results},
+      LinkModel<TVirtualReducer>(rkReducer, rkAbruptSizeChange, results)};
   return models;
 }
 
@@ -138,7 +140,8 @@ void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
   FDecomposedKind = FShape.Kind == rkNozzle    ? TDecomposedKind::dkNozzle
                     : FShape.Kind == rkVenturi ? TDecomposedKind::dkVenturi
                                                : TDecomposedKind::dkOrifice;
-  FSonicArea = FCSA = FOutCSA = AreaOf(FOrificeDiameter);
+  // Ignoring its losses is to leave it out.
+  if (FStatus != esIgnoreLosses) FSonicArea = FCSA = FOutCSA = AreaOf(FOrificeDiameter);
 }
 
 TOrificeLoss TVirtualOrifice::LossAt(double massFlow) const {
@@ -280,10 +283,9 @@ bool TVirtualAutoSizePressureLoss::ReplaceWhenChoked(TSolverNetwork&) {
 }
 
 void TVirtualAutoSizePressureLoss::AssignDefaultResults(const TElementRow& element) {
-  AddWarning(swInsufficientPressureToSize);
+  if (FStatus != esClosed) AddWarning(swInsufficientPressureToSize);
   TControllerLink::AssignDefaultResults(element);
   element.SetFloat(fmCalculatedSize, 0);
-  AssignTaps(element, {});
 }
 
 void TVirtualAutoSizePressureLoss::AssignResults(const TElementRow& element) {

@@ -18,7 +18,7 @@ constexpr int DefinedByK = 0;
 // One that is yet to be chosen takes a known flow.
 TBaseNode* CreateSprinkler(TSolverNetwork& network, const TElementRow& element) {
   if (element.Integer(fmAutoSize) == 1) return CreateElementNode<TBoundaryNode>(network, element);
-  return CreateElementNode<TBaseNode>(network, element);
+  return CreateElementNode<TInlineNode>(network, element);
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   ReplaceOpenEnd(node, DesignPressureOf(node, element, node.AtmosphericPressure()), network);
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
-  if (size > 0) FDiameter = size;
+  if (size > 0 && FStatus != esIgnoreLosses) FDiameter = size;
   FCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
   FOutCSA = 0;  // outside is a spray, which has no velocity
 }

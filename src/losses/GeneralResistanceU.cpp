@@ -323,12 +323,13 @@ TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, do
   const double d = link.Diameter;
   if (!(d > 0)) return {};
   const double rough = std::pow(CoilRoughness / d / 3.7, 1.11);
+  const double bend = coilDiameter > 0 ? 0.01 * d / coilDiameter : 0;
   return Evaluate(link, [&](double flow) {
     const double re = PipeReynoldsNo(link, flow);
     double factor = 0.01;
     if (re > 0) {
       const double x = -1.8 * std::log10(rough + 6.9 / re);
-      factor = std::max(1 / (x * x), 0.32 * std::pow(re, -0.25) + 0.01 * d / coilDiameter);
+      factor = std::max(1 / (x * x), 0.32 * std::pow(re, -0.25) + bend);
     }
     return factor * coilLength / d * VelocityHead(link, flow, QuarterPi * d * d);
   });

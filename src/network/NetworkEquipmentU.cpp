@@ -36,8 +36,12 @@ bool TNetwork::SetEquipmentData(int id, const std::optional<QByteArray>& data, b
   const int kind = element.Kind();
   const TPackedRecordType* type = EquipmentTypeOf(kind);
   if (!type || (data && data->size() < type->Size())) return false;
-  element.SetValue(EquipmentProperty(kind, adjusted),
-                   data ? QVariant(data->left(type->Size())) : QVariant());
+  const QVariant value = data ? QVariant(data->left(type->Size())) : QVariant();
+  const int property = EquipmentProperty(kind, adjusted);
+  // The curves that a pump had at its speed are not those of another one.
+  if (!adjusted && HasPumpData(kind) && element.Value(property) != value)
+    element.SetValue(fmAdjustedAddInfo, {});
+  element.SetValue(property, value);
   if (data && HasPumpData(kind)) {
     TAddInfoPump pump(kind);
     pump.FromBytes(*data);

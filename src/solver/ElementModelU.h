@@ -43,19 +43,25 @@ struct TElementModel {
   TDecompose DecomposePair = nullptr;
   // As DecomposePair, once the flows of a first solution are known.
   TDecompose DecomposeLate = nullptr;
+
+  // The numbers that only this kind reports. Elements share their places with others, so nobody
+  // else may clear what the last calculation left there.
+  std::span<const int> Results = {};
 };
 
 // A link between the two pipes of the element, or a pair of boundaries in its place.
 constexpr TElementModel InlineModel(int firstKind, int lastKind,
-                                    TElementModel::TDecompose decompose) {
+                                    TElementModel::TDecompose decompose,
+                                    std::span<const int> results = {}) {
   return {.FirstKind = firstKind,
           .LastKind = lastKind,
           .CreateNode = CreateElementNode<TInlineNode>,
-          .Decompose = decompose};
+          .Decompose = decompose,
+          .Results = results};
 }
 template <class T>
-constexpr TElementModel LinkModel(int firstKind, int lastKind) {
-  return InlineModel(firstKind, lastKind, Replace<T>);
+constexpr TElementModel LinkModel(int firstKind, int lastKind, std::span<const int> results = {}) {
+  return InlineModel(firstKind, lastKind, Replace<T>, results);
 }
 template <class T>
 constexpr TElementModel PairModel(int firstKind, int lastKind) {
@@ -66,8 +72,11 @@ constexpr TElementModel PairModel(int firstKind, int lastKind) {
 }
 // A node with properties of its own.
 template <class T>
-constexpr TElementModel NodeModel(int firstKind, int lastKind) {
-  return {.FirstKind = firstKind, .LastKind = lastKind, .CreateNode = CreateElementNode<T>};
+constexpr TElementModel NodeModel(int firstKind, int lastKind, std::span<const int> results = {}) {
+  return {.FirstKind = firstKind,
+          .LastKind = lastKind,
+          .CreateNode = CreateElementNode<T>,
+          .Results = results};
 }
 
 using TElementModels = std::span<const TElementModel>;

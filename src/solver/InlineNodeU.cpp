@@ -9,8 +9,10 @@ void TInlineNode::AssignDefaultResults(const TElementRow& element) {
     for (const int property : properties) element.SetFloat(property, value);
   };
   setAll({fmPressureLoss, fmStaticPressureLoss, fmStagnationPressureLoss, fmOutVelocityPressure,
-          fmOutVelocity, fmOutVaporPressure, fmCalculatedSize, fmCalculatedValveOpening},
+          fmOutVelocity, fmOutVaporPressure, fmCalculatedSize, fmResultKValue, fmEquivalentLength,
+          fmPipeCrossSectionalArea, fmOutCrossSectionalArea, fmMachNumber, fmOutMachNumber},
          0);
+  element.SetFloat(fmStaticTemperature, FState.Temperature);
   setAll({fmOutTemperature, fmOutStaticTemperature}, options.InitializationTemperature);
   setAll({fmOutStagnationPressure, fmOutStaticPressure, fmOutPiezometricPressure},
          AtmosphericPressure());
@@ -18,5 +20,4 @@ void TInlineNode::AssignDefaultResults(const TElementRow& element) {
   element.SetFloat(fmCalculatedOutDensity, options.DefaultDensity);
   element.SetFloat(fmCalculatedOutViscosity, options.DefaultViscosity);
   element.SetInteger(fmOutPhaseState, 0);
-  if (IsGasPhase(FState.PhaseState)) setAll({fmMachNumber, fmOutMachNumber}, 0);
 }

@@ -86,6 +86,8 @@ const TElementModel* TSolveRun::ModelOf(int kind) {
 TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
   const int kind = element.Kind();
   const TElementModel* model = ModelOf(kind);
+  if (model)
+    for (const int property : model->Results) element.SetFloat(property, 0);
   if (model && model->CreateNode) return model->CreateNode(FObjects, element);
   const bool isBoundary =
       kind == bkKnownPressure || kind == bkKnownFlow || kind == bkReservoir || kind == bkCirculator;

@@ -47,6 +47,7 @@ struct TSolveOptions {
   int VolumeDP = 3;
   bool AutoCloseOnBackFlow = true;
   bool SelectedNodesOnly = false;
+  bool IsKestrel = false;  // orifices belong to stations that are archived
   bool IncludeSteamTraps = true;
   bool IncludeJTFixedTransferRate = false;
   bool IncludeJTDoHeatLoss = false;

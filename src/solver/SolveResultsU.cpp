@@ -241,13 +241,9 @@ void TSolveRun::AssignClosedElementResults() {
     FNetwork.Row(pipe).SetText(fmComponentWarnings, QString::number(swPipeClosedInternally));
   for (const TClosedElement& closed : FClosedTees) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
-    element.SetFloats(
-        {fmPressureLoss, fmInternalFlow, fmJunctionStraightFlow, fmJunctionBranchFlow,
-         fmJunctionSide1Flow, fmJunctionSide2Flow, fmJunctionSide2Loss, fmJunctionSide1Loss,
-         fmJunctionBranchLoss, fmBranchJunctionK, fmJunctionStraightLoss, fmStraightJunctionK,
-         fmSide1JunctionK, fmSide2JunctionK, fmCalculatedHeatTransferred, fmVelocityPressure,
-         fmVelocity, fmNTPGasFlow, fmSTPGasFlow},
-        0);
+    element.SetFloats({fmPressureLoss, fmInternalFlow, fmCalculatedHeatTransferred,
+                       fmVelocityPressure, fmVelocity, fmNTPGasFlow, fmSTPGasFlow},
+                      0);
     for (const int property : {fmJunctionSide2Reference, fmJunctionSide1Reference,
                                fmJunctionBranchReference, fmJunctionStraightReference})
       element.SetValue(property, QString());

@@ -240,6 +240,14 @@ TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
     EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), 6 * 998.2 * 9.80665, 300);
     EXPECT_EQ(net.Warnings("p").contains("22"), depth > 0);
   }
+  // A liquid that comes with vapour boils already.
+  TBoosterFixture net;
+  net.Equipment("p", 501, pump).Flow("t", 10);
+  net.Pressure("s", 3, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.001}});
+  net.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).TrySolve();
+  EXPECT_GT(net.Result("p", fmBoosterDutyNPSHR), 0);
+  EXPECT_EQ(net.Result("p", fmBoosterNPSHa), 0);
+  EXPECT_TRUE(net.Warnings("p").contains("22"));
 }
 
 TEST(Pumps, RefuseCurvesThatAreNone) {

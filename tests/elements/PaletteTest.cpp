@@ -1,6 +1,8 @@
 // Every kind of element that can be drawn, as it comes from the palette.
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "dictionary/EditManagerU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/ElementKindsU.h"
@@ -27,36 +29,52 @@ constexpr bool IsEnd(int kind) {
   return kind > 300 && kind < 400;
 }
 
-TEST(Palette, HasNoElementThatIsAcceptedAndIgnored) {
-  TPreparedFixture data;
-  const auto definitions = BuildEnvironmentSet(TUnitSystem::SI);
-  TClientDataSet& palette = data.Database.Palette().Data();
-  int count = 0;
-  for (const int kind : ElementKinds()) {
-    if (IsPipeKind(kind) || !data.Database.Palette().Find(kind) || IsDeprecatedElementKind(kind) ||
-        IsUnlistedElementKind(kind) || !palette.Value(u"Available").toBool())
-      continue;
-    ++count;
-    const bool isPlain = kind == 301 || kind == 302 || kind == 401;
-    EXPECT_TRUE(isPlain || FindElementModel(ElementModels(), kind)) << kind;
+// The kinds that the palette offers, each with what a new element of it starts with.
+struct TPalette : TPreparedFixture {
+  std::unique_ptr<TRVEnvironmentDataSet> Definitions = BuildEnvironmentSet(TUnitSystem::SI);
 
+  std::vector<int> Kinds() {
+    std::vector<int> kinds;
+    for (const int kind : ElementKinds()) {
+      if (IsPipeKind(kind) || !Database.Palette().Find(kind) || IsDeprecatedElementKind(kind) ||
+          IsUnlistedElementKind(kind) || !Database.Palette().Data().Value(u"Available").toBool())
+        continue;
+      kinds.push_back(kind);
+    }
+    return kinds;
+  }
+};
+
+// One element, "e", between a supply and its outlets.
+struct TNetworkAround : TSolverFixture {
+  TNetworkAround(TPalette& palette, int kind) {
     const TLine line = LineFor(kind);
     const TPropertyValues fluid{{fmFluid, line.Fluid}};
-    TSolverFixture net;
-    net.Solver.SetElementModels(ElementModels());
-    net.Solver.Data().UseDatabases(data.Database, data.Server);
-    net.Pressure("in", line.Inlet, fluid).Pressure("out", line.Outlet, fluid);
-    net.Node("e", kind,
-             GetDefaultElementValues(*definitions, kind) + TPropertyValues{{fmStatus, 1}});
-    net.Pipe("in", "e", {{fmPipeDiameter, 80.0}});
-    if (!IsEnd(kind)) net.Pipe("e", "out", {{fmPipeDiameter, 50.0}});
+    Solver.SetElementModels(ElementModels());
+    Solver.Data().UseDatabases(palette.Database, palette.Server);
+    Pressure("in", line.Inlet, fluid).Pressure("out", line.Outlet, fluid);
+    Node("e", kind,
+         GetDefaultElementValues(*palette.Definitions, kind) + TPropertyValues{{fmStatus, 1}});
+    Pipe("in", "e", {{fmPipeDiameter, 80.0}});
+    if (!IsEnd(kind)) Pipe("e", "out", {{fmPipeDiameter, 50.0}});
     const int pipes = ::ElementKind(kind).Pipes.Needed;
     for (int i = 3; i <= pipes && !IsEnd(kind) && kind != 401; ++i) {
       const std::string name = "more" + std::to_string(i);
-      net.Pressure(name, line.Outlet, fluid).Pipe("e", name, {{fmPipeDiameter, 50.0}});
+      Pressure(name, line.Outlet, fluid).Pipe("e", name, {{fmPipeDiameter, 50.0}});
     }
-    ASSERT_EQ(PrepareNetworkFluids(net.Network, net.Solver, data.Database).MissingEquipment, 0)
-        << kind;
+    EXPECT_EQ(PrepareNetworkFluids(Network, Solver, palette.Database).MissingEquipment, 0) << kind;
+  }
+};
+
+TEST(Palette, HasNoElementThatIsAcceptedAndIgnored) {
+  TPalette palette;
+  const std::vector<int> kinds = palette.Kinds();
+  EXPECT_GT(kinds.size(), 50u);
+  for (const int kind : kinds) {
+    const bool isPlain = kind == 301 || kind == 302 || kind == 401;
+    EXPECT_TRUE(isPlain || FindElementModel(ElementModels(), kind)) << kind;
+
+    TNetworkAround net(palette, kind);
     const TSolveResult result = net.TrySolve();
     EXPECT_EQ(result.Error, ceNone) << kind << " element " << result.ElementId;
     const double flow = net.Result("in-e", fmInternalFlow);
@@ -64,7 +82,53 @@ TEST(Palette, HasNoElementThatIsAcceptedAndIgnored) {
     // Of steel the user is told which pipe would cost least.
     EXPECT_GT(net.Result("in-e", fmCalculatedSize), 0) << kind;
   }
-  EXPECT_GT(count, 50);
+}
+
+TEST(Palette, ElementsForgetTheirResultsWhenSwitchedOff) {
+  TPalette palette;
+  for (const int kind : palette.Kinds()) {
+    TNetworkAround neverOn(palette, kind);
+    neverOn["e"].SetInteger(fmStatus, 0);
+    neverOn.TrySolve();
+    TNetworkAround net(palette, kind);
+    net.TrySolve();
+    net["e"].SetInteger(fmStatus, 0);
+    net.TrySolve();
+    int count = 0;
+    for (const auto row : palette.Definitions->RowsOfKind(kind)) {
+      const TPropertyDefinition result = palette.Definitions->Definition(row);
+      if (result.IsInput() || result.DataType != dtFloat) continue;
+      ++count;
+      EXPECT_EQ(net.Result("e", result.PropertyId), neverOn.Result("e", result.PropertyId))
+          << kind << " " << PropertyDisplayName(result.PropertyNameId).toStdString();
+    }
+    EXPECT_GT(count, 0) << kind;
+  }
+}
+
+TEST(Palette, ElementsKeepTheirInputs) {
+  TPalette palette;
+  for (const int kind : palette.Kinds()) {
+    TNetworkAround net(palette, kind);
+    const auto inputs = [&] {
+      std::map<int, QString> values;
+      for (const auto row : palette.Definitions->RowsOfKind(kind)) {
+        const TPropertyDefinition input = palette.Definitions->Definition(row);
+        if (input.IsInput()) values[input.PropertyId] = net["e"].Value(input.PropertyId).toString();
+      }
+      return values;
+    };
+    net["e"].SetInteger(fmHeatDirection, 1);
+    const auto before = inputs();
+    for (const int status : {1, 2, 0}) {
+      net["e"].SetInteger(fmStatus, status);
+      net.TrySolve();
+      for (const auto& [property, value] : inputs())
+        EXPECT_TRUE(property == fmStatus || value == before.at(property))
+            << kind << " property " << property << ", " << before.at(property).toStdString()
+            << " became " << value.toStdString();
+    }
+  }
 }
 
 }  // namespace

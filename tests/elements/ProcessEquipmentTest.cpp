@@ -138,6 +138,19 @@ TEST(ProcessEquipment, TellsWhenItsLossLeavesNoFlow) {
   }
 }
 
+TEST(ProcessEquipment, TellsWhenASizeIsMissing) {
+  const auto warnings = [](int kind, const TPropertyValues& values) {
+    TElementFixture net;
+    net.Element("e", kind, values).Pressure("s", 3).Flow("t", 5);
+    net.Line("s", "e", 1, 100).Line("e", "t", 1, 100).Solve();
+    return net.Warnings("e");
+  };
+  EXPECT_EQ(warnings(905, {{fmPackedBedHeight, 1.0}, {fmPackedBedDiameter, 0.5}}), "65");
+  EXPECT_EQ(warnings(1202, {{fmHeatExchangerPressureLossModel, 0}}), "65");
+  EXPECT_EQ(warnings(1202, {{fmHeatExchangerPressureLossModel, 2}}), "");  // as entered
+  EXPECT_EQ(warnings(910, {{fmCoilLength, 10.0}}), "");                    // a coil as wide as any
+}
+
 TEST(ProcessEquipment, SpraysThroughNozzles) {
   TAddInfoSprinkler nozzle;
   nozzle.NominalK = 80;

@@ -128,6 +128,23 @@ TEST(ReliefValves, RelieveALiquidThatBoils) {
   EXPECT_GT(areas[1], 2 * areas[0]);
 }
 
+TEST(ReliefValves, ReportTheirSizeWithAnyFluid) {
+  for (const bool isSized : {false, true}) {
+    TElementFixture net;
+    const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.2}};
+    net.Element("v", 1101,
+                SetAt(4, (isSized ? Sized(2000, 0.85) : TPropertyValues{}) +
+                             TPropertyValues{{fmReliefValveOrificeLetter, 4}}));
+    net.Pressure("s", 6, wet).Pressure("t", 1.5, wet);
+    net.Line("s", "v", 0.1, 100).Line("v", "t", 0.1, 150).TrySolve();
+    EXPECT_GT(net.Result("v", fmInternalFlow), 0);
+    const double relieving = net.Result("v", fmReliefDeviceMAWPSize);
+    EXPECT_EQ(relieving > 0, isSized);
+    EXPECT_LT(relieving, 0.01);
+    EXPECT_NEAR(net.Result("v", fmReliefValveDiameter), isSized ? 0 : 0.02538, 1e-4);
+  }
+}
+
 TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
   for (const double set : {5.0, 9.0}) {
     TElementFixture net;

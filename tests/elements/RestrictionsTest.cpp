@@ -107,6 +107,25 @@ TEST(Restrictions, WithoutABoreAreRefused) {
   EXPECT_EQ(net.TrySolve().Error, ceCannotDecompose);
 }
 
+TEST(Restrictions, AreNoneWhereTheirLossesAreIgnored) {
+  TElementFixture net;
+  net.Element("e", 1001, Bore(10) + TPropertyValues{{fmStatus, 2}}).Pressure("s", 3).Flow("t", 10);
+  net.Line("s", "e", 1, 80).Line("e", "t", 1, 80).Solve();
+  EXPECT_NEAR(net.Result("e", fmVelocity), net.Result("s-e", fmOutVelocity), 1e-6);
+  EXPECT_GT(net.Result("e", fmStaticPressure), 2.9e5);
+}
+
+TEST(Restrictions, OfStationsTakeOnlySoMuchPressure) {
+  for (const bool isStation : {false, true}) {
+    TElementFixture net;
+    net.Solver.Settings().IsKestrel = isStation;
+    net.Element("e", 1001, Bore(40)).Pressure("s", 3).Pressure("t", 2);
+    net.Line("s", "e", 1, 80).Line("e", "t", 1, 80).Solve();
+    EXPECT_GT(net.Result("e", fmOrificeFlangeLoss), 25000);
+    EXPECT_EQ(net.Warnings("e"), isStation ? "116" : "");
+  }
+}
+
 TPropertyValues SizedFor(double flow, double loss) {
   return {{fmAutoSize, 1},
           {fmAutoSizeType, flow > 0 ? 0 : 1},
@@ -185,6 +204,12 @@ TEST(AutoSize, TellsWhenNoSizeWillDo) {
     EXPECT_GT(net.FlowOf("s-e"), 0.1) << known.Warning;  // it stands open
     EXPECT_NEAR(net.Result("e", fmCalculatedSize), 0.08, 1e-6);
   }
+  // What somebody shut says nothing of its size.
+  TElementFixture net;
+  net.Element("e", 1001, SizedFor(0, 30)).Pressure("s", 5).Pressure("t", 4).Pressure("u", 3);
+  net.Line("s", "e", 20, 80).Line("e", "t", 20, 80, {{fmStatus, 0}}).Line("s", "u", 20, 80);
+  net.Solve();
+  EXPECT_EQ(net.Warnings("e"), "");
 }
 
 TEST(AutoSize, OfAReducerLeavesItOpenBelowItsPressure) {

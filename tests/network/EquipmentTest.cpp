@@ -36,6 +36,9 @@ TEST(Equipment, PumpDataIsKeptAsEnteredAndAdjusted) {
   EXPECT_FALSE(network.SetEquipmentDataJson(2, json)) << "no pump";
   EXPECT_FALSE(network.SetEquipmentData(1, pump.ToBytes().left(100))) << "half a record";
   EXPECT_EQ(network.GetEquipmentData(1), pump.ToBytes());
+  pump.MaxSpeed = 3600;
+  EXPECT_TRUE(network.SetEquipmentData(1, pump.ToBytes()));
+  EXPECT_FALSE(network.GetEquipmentData(1, true)) << "that of the pump before";
   EXPECT_TRUE(network.SetEquipmentData(1, std::nullopt));
   EXPECT_TRUE(network.GetEquipmentDataJson(1, {}).is_null());
 }

@@ -122,6 +122,10 @@ TDocument* TRVMain::ActiveDocument() const {
   return FActive;
 }
 
+bool TRVMain::HasElements() const {
+  return FActive && !TBusyGuard::IsHeld() && FActive->Network().ElementCount() > 0;
+}
+
 TFlowsheet* TRVMain::FlowsheetOf(const TDocument& document) const {
   for (QMdiSubWindow* window : FArea->subWindowList()) {
     auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget());

@@ -232,6 +232,10 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
     ShowFormulaStatus();
   if (change != TDocumentChange::Selection && change != TDocumentChange::View)
     ShowCalculationStatus();
+  // It may still name an element that is gone.
+  using enum TDocumentChange;
+  if ((change == Elements || change == Selection) && !document.Network().isElementSelected())
+    SetStatus(spHint, {});
   FCommands.Refresh();
 }
 

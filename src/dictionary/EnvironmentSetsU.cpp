@@ -92,7 +92,9 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
   const auto version = loaded->LoadFromFileEx(path);
   if (!version || !loaded->HasDefinitionFields()) {
     throw TError("_NotAnEnvironmentSet",
-                 "\"%1\" is missing or no environment set. Please choose another.", {path});
+                 "Unable to load '%1' Environment set.#13#10Please try selecting another from the "
+                 "list.",
+                 {QFileInfo(path).completeBaseName()});
   }
   if (*version < CurrentVersion) {
     loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);

@@ -94,6 +94,21 @@ TEST_F(OptionDialogs, SlurryMethodsBringTheirCorrelations) {
   EXPECT_EQ(choice->Settings.SlurryVerticalPipeFrictionLossCorrelation, 1);
   EXPECT_EQ(choice->Settings.DepositionVelocityCorrelation, 0);
   EXPECT_EQ(choice->Settings.PulpPaperTAPPIK, 235);
+
+  // After the defaults nothing of before comes back.
+  document.CalculationSettings().SlurryVerticalPipeFrictionLossCorrelation = 2;
+  document.CalculationSettings().AutoIgnoreTees = 0;
+  WithDialog([&] { choice = ShowCalculationOptionsForm(&document, nullptr); },
+             [&](QDialog& form) {
+               auto& method = At<QComboBox>(form, "Heterogeneous Settling Slurries Correlation:");
+               Choose(method, "Vsm");
+               Button(form, "Reset to").click();
+               Choose(method, "V50");
+               PressOk(form);
+             });
+  ASSERT_TRUE(choice);
+  EXPECT_EQ(choice->Settings.SlurryVerticalPipeFrictionLossCorrelation, 0);
+  EXPECT_EQ(choice->Settings.AutoIgnoreTees, 1);
 }
 
 TEST_F(OptionDialogs, WithoutADocumentTheDefaultsAreEdited) {
@@ -148,21 +163,24 @@ TEST_F(OptionDialogs, FlowsheetOptionsChangeOnlyWhatTheUserDid) {
 
 TEST_F(OptionDialogs, MinimizedKindsAreFoundByTheirNames) {
   std::optional<TSimpleIntegerArray> kinds;
-  WithDialog([&] { kinds = ShowMinimizedNodeIconsForm({501}, nullptr); },
-             [&](QDialog& form) {
-               auto& tree = *form.findChild<TCheckTree*>();
-               Button(form, "E&xpand").click();
-               TakeScreenshot(form, "minimized-icons");
-               form.findChild<QLineEdit*>()->setText("bend | tee");
-               const auto found = tree.findItems("Bend", Qt::MatchExactly | Qt::MatchRecursive);
-               ASSERT_EQ(found.size(), 1);
-               EXPECT_FALSE(found[0]->isHidden());
-               tree.setCurrentItem(found[0]);
-               QTest::keyClick(&tree, Qt::Key_Space);
-               PressOk(form);
-             });
+  WithDialog(
+      [&] {
+        kinds = ShowMinimizedNodeIconsForm({501, 598}, nullptr);
+      },
+      [&](QDialog& form) {
+        auto& tree = *form.findChild<TCheckTree*>();
+        Button(form, "E&xpand").click();
+        TakeScreenshot(form, "minimized-icons");
+        form.findChild<QLineEdit*>()->setText("bend tee");
+        const auto found = tree.findItems("Bend", Qt::MatchExactly | Qt::MatchRecursive);
+        ASSERT_EQ(found.size(), 1);
+        EXPECT_FALSE(found[0]->isHidden());
+        tree.setCurrentItem(found[0]);
+        QTest::keyClick(&tree, Qt::Key_Space);
+        PressOk(form);
+      });
   ASSERT_TRUE(kinds);
-  EXPECT_EQ(kinds->GetDelimitedText(";"), "402;501");
+  EXPECT_EQ(kinds->GetDelimitedText(";"), "402;501;598");  // of another palette
 }
 
 TEST_F(OptionDialogs, WarningsKeepWhatTheUserLeftAlone) {

@@ -7,7 +7,9 @@
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTableWidget>
+#include <QTextBlock>
 #include <QTextEdit>
+#include <QTextList>
 
 #include "DialogTester.h"
 #include "app/controls/CheckTreeU.h"
@@ -19,6 +21,7 @@
 #include "app/dialogs/ProjectDescriptionF.h"
 #include "app/dialogs/SaveOpenEnvironmentF.h"
 #include "app/dialogs/ToDoListF.h"
+#include "app/dialogs/UserListF.h"
 #include "app/dialogs/VisibleUnitsF.h"
 #include "app/shell/MainWindowU.h"
 #include "datastore/PaletteU.h"
@@ -248,6 +251,61 @@ TEST_F(ProgramDialogs, ProjectsKeepTheirDescription) {
     Button(form, "&OK").click();
   });
   EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList("Area=0:"));
+}
+
+TEST_F(ProgramDialogs, BulletsAreTakenFromAllMarkedParagraphs) {
+  std::optional<TFileProperties> changed;
+  WithDialog([&] { changed = ShowProjectDescriptionForm("net.rv3", {}, nullptr); },
+             [&](QDialog& form) {
+               form.findChild<QTabWidget*>()->setCurrentIndex(2);
+               auto& notes = *form.findChild<QTextEdit*>();
+               notes.setPlainText("one\ntwo\nthree");
+               notes.selectAll();
+               const auto bulleted = [&] {
+                 int count = 0;
+                 for (QTextBlock line = notes.document()->begin(); line.isValid();
+                      line = line.next())
+                   count += line.textList() != nullptr;
+                 return count;
+               };
+               QAbstractButton& bullets = Button(form, "Bullets");
+               bullets.click();
+               EXPECT_EQ(bulleted(), 3);
+               bullets.click();
+               EXPECT_EQ(bulleted(), 0);
+             });
+}
+
+TEST_F(ProgramDialogs, ToolsAreKeptInOrder) {
+  const QString program = QCoreApplication::applicationFilePath();
+  const std::vector<TTool> tools = {{"First", program, {}, "-a"}, {"Second", program, {}, {}}};
+  std::optional<std::vector<TTool>> edited;
+  const auto open = [&] { edited = ConfigureTools(tools, nullptr); };
+  WithDialog(open, [&](QDialog& form) {
+    auto& list = *form.findChild<QTreeWidget*>();
+    list.setFocus();
+    EXPECT_EQ(list.topLevelItem(0)->toolTip(1), "Path=" + program + "\nParameters=-a");
+    EXPECT_FALSE(Button(form, "Move &Up").isEnabled());
+    WithDialog([&] { Press(Qt::Key_Insert); },
+               [&](QDialog& tool) {
+                 At<QLineEdit>(tool, "&Path:").setText("/missing");
+                 Button(tool, "&OK").click();
+                 EXPECT_TRUE(tool.isVisible());
+                 At<QLineEdit>(tool, "&Path:").setText(program);
+                 Button(tool, "&OK").click();
+               });
+    Button(form, "Move &Up").click();
+    list.setColumnWidth(1, 333);
+    TakeScreenshot(form, "tools");
+    Button(form, "&OK").click();
+  });
+  ASSERT_TRUE(edited);
+  EXPECT_EQ(*edited, (std::vector<TTool>{tools[0], {{}, program, {}, {}}, tools[1]}));
+  WithDialog(open, [&](QDialog& form) {
+    EXPECT_EQ(form.findChild<QTreeWidget*>()->columnWidth(1), 333);
+    Press(Qt::Key_Delete);
+  });
+  EXPECT_FALSE(edited);
 }
 
 TEST_F(ProgramDialogs, ToDoListsAreEditedByKeys) {

@@ -1,8 +1,9 @@
 #include "app/controls/CheckTreeU.h"
 
 #include <QSignalBlocker>
+#include <algorithm>
 
-#include "foundation/TextUtilsU.h"
+#include "app/controls/PickerU.h"
 
 TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
   setHeaderHidden(true);
@@ -66,8 +67,11 @@ void TCheckTree::CheckOnly(const QVector<int>& ids) {
 }
 
 void TCheckTree::Filter(const QString& text) {
+  const QStringList words = SplitFilterText(text, false);
   const auto matches = [&](const QTreeWidgetItem& item) {
-    return text.trimmed().isEmpty() || ContainsTextAny(text, item.text(0));
+    return words.isEmpty() || std::ranges::any_of(words, [&](const QString& word) {
+             return item.text(0).contains(word, Qt::CaseInsensitive);
+           });
   };
   for (int i = 0; i < topLevelItemCount(); ++i) {
     QTreeWidgetItem* group = topLevelItem(i);

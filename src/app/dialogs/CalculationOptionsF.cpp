@@ -78,6 +78,7 @@ class TCalculationOptionsForm : public TDialog {
         FPages(new TOptionPages(Text("_CalcForAll", "Apply Changes to All Open Networks"),
                                 Text("_ResetToDefaults", "Reset to Defaults"),
                                 [this] {
+                                  FReplaced.clear();
                                   FOptions.Reset();
                                   FPages->ClearForAll();
                                 })),
@@ -224,6 +225,10 @@ class TCalculationOptionsForm : public TDialog {
                         "Automatically close sprinklers, open pipes, and open resistances on "
                         "backflow."),
                    &TSettings::AutoCloseOnBoundaryBackFlow);
+    // Nobody has to switch it off, but the defaults bring it back.
+    auto* ignoreTees = new QCheckBox(aids);
+    ignoreTees->hide();
+    FOptions.Bind(*ignoreTees, &TSettings::AutoIgnoreTees);
 
     auto* heat =
         new TOptionGroup(Text("_CalcHeat", "Heat Transfer - Pipe Heat Loss Outside Coefficient"));
@@ -364,20 +369,19 @@ class TCalculationOptionsForm : public TDialog {
     connect(method, &QComboBox::currentIndexChanged, this, follow);
     // Methods that bring their own correlations set them when they are chosen, and give the user's
     // back when another one takes their place. What a network has stored is shown as it is.
-    connect(method, &QComboBox::activated, this,
-            [=, own = std::map<QComboBox*, int>()](int chosen) mutable {
-              const auto force = [&](QComboBox* list, bool isForced, int index) {
-                if (isForced) {
-                  own.try_emplace(list, list->currentIndex());
-                  list->setCurrentIndex(index);
-                } else if (const auto old = own.extract(list)) {
-                  list->setCurrentIndex(old.mapped());
-                }
-              };
-              force(vertical, !vertical->isEnabled(), chosen == Vsm ? 1 : 0);
-              force(inclined, !inclined->isEnabled(), 0);
-              force(deposition, !deposition->isEnabled(), 0);
-            });
+    connect(method, &QComboBox::activated, this, [=, this](int chosen) {
+      const auto force = [this](QComboBox* list, bool isForced, int index) {
+        if (isForced) {
+          FReplaced.try_emplace(list, list->currentIndex());
+          list->setCurrentIndex(index);
+        } else if (const auto old = FReplaced.extract(list)) {
+          list->setCurrentIndex(old.mapped());
+        }
+      };
+      force(vertical, !vertical->isEnabled(), chosen == Vsm ? 1 : 0);
+      force(inclined, !inclined->isEnabled(), 0);
+      force(deposition, !deposition->isEnabled(), 0);
+    });
     const auto followSources = [=] {
       v50->SetRowVisible(*v50Value, v50Source->currentIndex() == 1);
       v50->SetRowVisible(*mValue, mSource->currentIndex() == 1);
@@ -438,6 +442,8 @@ class TCalculationOptionsForm : public TDialog {
   TOptionTable<TSettings> FOptions;
   TOptionPages* FPages;
   QCheckBox* FDefault;
+  std::map<QComboBox*, int>
+      FReplaced;  // choices of the user that a slurry method took the place of
   std::shared_ptr<const TRDBFile> FPulps;
 };
 

@@ -136,7 +136,7 @@ class TComponentDefaultsForm : public TDialog {
     const QString text = VarToText(row.Value);
     const int kind = FKinds->Kind();
     if (row.EditorType == etColorDialog) return FEditor->DoDefaultColorButtonClick(row);
-    if (row.EditorType == etFontDialog) return Take(row, ShowSetFontForm(text, this));
+    if (row.EditorType == etFontDialog) return Take(row, ShowSetFontForm(text, this, true));
     switch (row.PropertyId) {
       case fmDirectionalExitPipeNumber:
       case fmCrossStraightPipeExitNumber:

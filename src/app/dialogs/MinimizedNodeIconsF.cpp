@@ -17,6 +17,7 @@ class TMinimizedNodeIconsForm : public TDialog {
   TMinimizedNodeIconsForm(const TSimpleIntegerArray& kinds, QWidget* parent)
       : TDialog(Text("_MinimizedNodeIcons", "Minimized Node Icons"),
                 {"MinimizedKindsListPos", 43000}, parent),
+        FOld(kinds),
         FTree(new TCheckTree) {
     auto* filter = new QLineEdit;
     filter->setPlaceholderText(Text("_Filter", "Filter"));
@@ -28,9 +29,11 @@ class TMinimizedNodeIconsForm : public TDialog {
     AddAtLeft(Text("_ExpandAll", "E&xpand All"), [this] { FTree->expandAll(); });
     std::map<int, std::vector<TCheckItem>> groups;
     for (const TListedKind& kind : ListedKinds())
-      if (IsNodeKind(kind.Kind))
+      if (IsNodeKind(kind.Kind)) {
+        FListed += kind.Kind;
         groups[kind.Group].push_back(
             {kind.Kind, kind.Name, kinds.ValueExists(kind.Kind), kind.Icon});
+      }
     for (const auto& [group, items] : groups) FTree->AddGroup(GroupCaption(group), items);
     resize(420, 520);
   }
@@ -39,10 +42,15 @@ class TMinimizedNodeIconsForm : public TDialog {
     TSimpleIntegerArray kinds;
     for (int group = 0; group < FTree->topLevelItemCount(); ++group)
       kinds.AddValues(FTree->CheckedIds(group));
+    // Those that the palette of this computer lacks stay.
+    for (const int kind : FOld.Values())
+      if (!FListed.contains(kind)) kinds.AddUnique(kind);
     return kinds;
   }
 
  private:
+  const TSimpleIntegerArray FOld;
+  QVector<int> FListed;
   TCheckTree* FTree;
 };
 

@@ -204,12 +204,22 @@ class TNotesEditor : public QWidget {
       QTextCursor cursor = FText->textCursor();
       if (on) {
         cursor.createList(QTextListFormat::ListDisc);
-      } else if (QTextList* list = cursor.currentList()) {
-        list->remove(cursor.block());
-        QTextBlockFormat plain = cursor.blockFormat();
-        plain.setIndent(0);
-        cursor.setBlockFormat(plain);
+        return;
       }
+      cursor.beginEditBlock();
+      const QTextDocument& text = *FText->document();
+      const int last = text.findBlock(cursor.selectionEnd()).blockNumber();
+      for (QTextBlock block = text.findBlock(cursor.selectionStart());
+           block.isValid() && block.blockNumber() <= last; block = block.next()) {
+        QTextList* list = block.textList();
+        if (!list) continue;
+        list->remove(block);
+        QTextCursor paragraph(block);
+        QTextBlockFormat plain = paragraph.blockFormat();
+        plain.setIndent(0);
+        paragraph.setBlockFormat(plain);
+      }
+      cursor.endEditBlock();
     });
   }
 

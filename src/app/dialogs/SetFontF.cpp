@@ -12,7 +12,7 @@ namespace {
 
 class TSetFontForm : public TDialog {
  public:
-  TSetFontForm(const QString& font, QWidget* parent)
+  TSetFontForm(const QString& font, QWidget* parent, bool hasStyles)
       : TDialog(Text("_SetFont", "Set Font"), {}, parent),
         FName(new QFontComboBox),
         FColor(new TColorField),
@@ -29,6 +29,12 @@ class TSetFontForm : public TDialog {
     group->AddRow(Text("_FontName", "&Font:"), FName);
     group->AddRow(Text("_FontColor", "Co&lor:"), FColor);
     group->AddRow(Text("_FontSize", "&Size:"), FSize);
+    if (hasStyles) {
+      AddStyle(*group, Text("_FontBold", "&Bold"), &TStoredFont::Bold);
+      AddStyle(*group, Text("_FontItalic", "&Italic"), &TStoredFont::Italic);
+      AddStyle(*group, Text("_FontUnderline", "&Underline"), &TStoredFont::Underline);
+      AddStyle(*group, Text("_FontStrikeOut", "Stri&ke Out"), &TStoredFont::StrikeOut);
+    }
     FPreview->setAlignment(Qt::AlignCenter);
     FPreview->setMinimumSize(360, 60);
     FPreview->setAutoFillBackground(true);
@@ -52,6 +58,16 @@ class TSetFontForm : public TDialog {
   QString Font() const { return FontToString(FFont); }
 
  private:
+  void AddStyle(TOptionGroup& group, const QString& caption, bool TStoredFont::*style) {
+    auto* box = new QCheckBox(caption);
+    box->setChecked(FFont.*style);
+    connect(box, &QCheckBox::toggled, this, [this, style](bool on) {
+      FFont.*style = on;
+      ShowPreview();
+    });
+    group.AddRow({}, box);
+  }
+
   void ShowPreview() {
     FPreview->setText(Font());
     FPreview->setFont(FFont.ToQFont());
@@ -69,8 +85,8 @@ class TSetFontForm : public TDialog {
 
 }  // namespace
 
-std::optional<QString> ShowSetFontForm(const QString& font, QWidget* parent) {
-  TSetFontForm form(font, parent);
+std::optional<QString> ShowSetFontForm(const QString& font, QWidget* parent, bool hasStyles) {
+  TSetFontForm form(font, parent, hasStyles);
   return form.exec() == QDialog::Accepted ? std::optional(form.Font()) : std::nullopt;
 }
 

@@ -5,8 +5,9 @@
 #include <QString>
 #include <optional>
 
-// The styles, for which there are no controls, stay. Nothing when cancelled.
-std::optional<QString> ShowSetFontForm(const QString& font, QWidget* parent);
+// Nothing when cancelled. Without boxes for them the styles stay as they are.
+std::optional<QString> ShowSetFontForm(const QString& font, QWidget* parent,
+                                       bool hasStyles = false);
 
 // A font among the options of a dialog. The text of this field is the stored font; with its button
 // behind it the user chooses another one.

@@ -13,10 +13,12 @@
 #include <QTreeWidget>
 
 #include "app/controls/DialogU.h"
+#include "foundation/ExtIniFilesU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 
 namespace {
 
@@ -24,6 +26,7 @@ struct TListField {
   QString Column;
   QString Label;
   int Width = 100;
+  const char* WidthKey = "";
   std::function<QString(const QString& present)> Browse = {};  // "" when nothing was chosen
 };
 
@@ -32,9 +35,11 @@ struct TListDialog {
   TDialogPlace Place;
   QString ItemCaption;
   TDialogPlace ItemPlace;
+  const char* Section;  // of the preferences, for the widths of the columns
   std::vector<TListField> Fields;
   int Required = 0;                                           // the field that FindFault is about
   std::function<QString(const QStringList& item)> FindFault;  // "" for a good item
+  bool HasHints = false;  // for what the columns have no room for
 };
 
 class TItemForm : public TDialog {
@@ -93,13 +98,15 @@ class TListForm : public TDialog {
     for (const TListField& field : list.Fields) titles += field.Column;
     FItems->setHeaderLabels(titles);
     for (size_t i = 0; i < list.Fields.size(); ++i) {
-      FItems->setColumnWidth(int(i), list.Fields[i].Width);
-      width += list.Fields[i].Width;
+      const TListField& field = list.Fields[i];
+      const int stored = AppSettings().GetIniFile().ReadInteger(list.Section, field.WidthKey);
+      FItems->setColumnWidth(int(i), stored > 0 ? stored : field.Width);
+      width += field.Width;
     }
     FItems->setRootIsDecorated(false);
     FItems->setMinimumSize(width + 30, 220);
     FItems->setContextMenuPolicy(Qt::ActionsContextMenu);
-    for (const QStringList& item : items) new QTreeWidgetItem(FItems, item);
+    for (const QStringList& item : items) SetTexts(*new QTreeWidgetItem(FItems), item);
     FItems->setCurrentItem(FItems->topLevelItem(0));
 
     auto* buttons = new QVBoxLayout;
@@ -128,6 +135,13 @@ class TListForm : public TDialog {
     return items;
   }
 
+  void accept() override {
+    for (size_t i = 0; i < FList.Fields.size(); ++i)
+      AppSettings().GetIniFile().WriteInteger(FList.Section, FList.Fields[i].WidthKey,
+                                              FItems->columnWidth(int(i)));
+    TDialog::accept();
+  }
+
  private:
   QAction* AddAction(QVBoxLayout& buttons, const QString& caption, const QKeySequence& key,
                      std::function<void()> run) {
@@ -154,6 +168,15 @@ class TListForm : public TDialog {
     return texts;
   }
 
+  void SetTexts(QTreeWidgetItem& item, const QStringList& texts) const {
+    QStringList hint;
+    for (int i = 0; i < texts.size(); ++i) {
+      item.setText(i, texts[i]);
+      if (i > 0 && !texts[i].isEmpty()) hint += FList.Fields[i].Column + u'=' + texts[i];
+    }
+    for (int i = 0; FList.HasHints && i < texts.size(); ++i) item.setToolTip(i, hint.join(u'\n'));
+  }
+
   std::optional<QStringList> AskItem(const QStringList& item) {
     TItemForm form(FList, item, this);
     if (form.exec() != QDialog::Accepted) return std::nullopt;
@@ -161,14 +184,17 @@ class TListForm : public TDialog {
   }
 
   void Add() {
-    if (const auto item = AskItem({})) FItems->setCurrentItem(new QTreeWidgetItem(FItems, *item));
+    const auto texts = AskItem({});
+    if (!texts) return;
+    auto* item = new QTreeWidgetItem(FItems);
+    SetTexts(*item, *texts);
+    FItems->setCurrentItem(item);
   }
 
   void Edit() {
     QTreeWidgetItem* item = FItems->currentItem();
     if (!item) return;
-    if (const auto texts = AskItem(TextsOf(*item)))
-      for (int i = 0; i < texts->size(); ++i) item->setText(i, texts->at(i));
+    if (const auto texts = AskItem(TextsOf(*item))) SetTexts(*item, *texts);
   }
 
   void Move(int by) {
@@ -217,18 +243,23 @@ std::optional<std::vector<TTool>> ConfigureTools(const std::vector<TTool>& tools
       .Place = {"ToolsPos", 10600},
       .ItemCaption = Text("_ToolProperties", "Tool Properties"),
       .ItemPlace = {"ToolPropertiesPos", 40700},
-      .Fields = {{Text("_ToolTitle", "Title"), Text("_ToolTitleLabel", "&Title:"), 120},
-                 {Text("_ToolPath", "Path"), Text("_ToolPathLabel", "&Path:"), 260, browseFile},
+      .Section = "ToolsUI",
+      .Fields = {{Text("_ToolTitle", "Title"), Text("_ToolTitleLabel", "&Title:"), 120,
+                  "TitleWidth"},
+                 {Text("_ToolPath", "Path"), Text("_ToolPathLabel", "&Path:"), 260, "PathWidth",
+                  browseFile},
                  {Text("_ToolFolder", "Working Directory"),
-                  Text("_ToolFolderLabel", "&Working Directory:"), 130, browseFolder},
+                  Text("_ToolFolderLabel", "&Working Directory:"), 130, "WorkingDirectoryWidth",
+                  browseFolder},
                  {Text("_ToolParameters", "Parameters"),
-                  Text("_ToolParametersLabel", "P&arameters:"), 110}},
+                  Text("_ToolParametersLabel", "P&arameters:"), 110, "ParametersWidth"}},
       .Required = 1,
       .FindFault = [](const QStringList& item) -> QString {
         if (item[1].isEmpty()) return Text("_ErrToolPath", "You must enter a path to the Tool.");
         if (QFileInfo(FindPath(ExpandToolPlaceholders(AppSettings(), item[1]))).isFile()) return {};
         return Text("_ErrToolMissing", "The specified path does not exist.");
-      }};
+      },
+      .HasHints = true};
   std::vector<QStringList> items;
   for (const TTool& tool : tools)
     items.push_back({tool.Title, tool.Path, tool.WorkingDirectory, tool.Parameters});
@@ -241,20 +272,21 @@ std::optional<std::vector<TTool>> ConfigureTools(const std::vector<TTool>& tools
 
 std::optional<std::vector<TEMail>> CustomizeRecipients(const std::vector<TEMail>& recipients,
                                                        QWidget* parent) {
-  const TListDialog list = {.Caption = Text("_CustomizeRecipients", "Customize Send To Recipients"),
-                            .Place = {"CustomizeSendToRecipientsPos", 20200},
-                            .ItemCaption = Text("_RecipientProperties", "Properties"),
-                            .ItemPlace = {"CustomizeHelpPropertiesPos", 20450},
-                            .Fields = {{Text("_RecipientName", "Display Name"),
-                                        Text("_RecipientNameLabel", "&Name:"), 200},
-                                       {Text("_RecipientAddress", "E-Mail Address"),
-                                        Text("_RecipientAddressLabel", "&Email Address:"), 307}},
-                            .Required = 1,
-                            .FindFault = [](const QStringList& item) {
-                              return item[1].isEmpty()
-                                         ? Text("_ErrRecipient", "You must enter an email address.")
-                                         : QString();
-                            }};
+  const TListDialog list = {
+      .Caption = Text("_CustomizeRecipients", "Customize Send To Recipients"),
+      .Place = {"CustomizeSendToRecipientsPos", 20200},
+      .ItemCaption = Text("_RecipientProperties", "Properties"),
+      .ItemPlace = {"CustomizeHelpPropertiesPos", 20450},
+      .Section = "CustomizeSendToRecipientsUI",
+      .Fields = {{Text("_RecipientName", "Display Name"), Text("_RecipientNameLabel", "&Name:"),
+                  200, "EMailNameWidth"},
+                 {Text("_RecipientAddress", "E-Mail Address"),
+                  Text("_RecipientAddressLabel", "&Email Address:"), 307, "EMailAddressWidth"}},
+      .Required = 1,
+      .FindFault = [](const QStringList& item) {
+        return item[1].isEmpty() ? Text("_ErrRecipient", "You must enter an email address.")
+                                 : QString();
+      }};
   std::vector<QStringList> items;
   for (const TEMail& recipient : recipients) items.push_back({recipient.Name, recipient.Address});
   const auto edited = EditList(list, items, parent);

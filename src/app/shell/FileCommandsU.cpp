@@ -30,10 +30,10 @@
 namespace {
 
 bool AskPassword(const TFileProperties& properties) {
-  const QString question = Text("_AskFilePassword", "This file is protected. Its password:");
+  const QString question = Text("_AskFilePassword", "Enter password to access the selected file:");
   while (const auto password = LanguageMgr().InputText(question, {}, true)) {
     if (properties.AcceptsPassword(*password)) return true;
-    LanguageMgr().ErrorMessage(Text("_WrongPassword", "This is not the password of the file."));
+    LanguageMgr().ErrorMessage(Text("_WrongPassword", "Invalid Password. Please try again."));
   }
   return false;
 }

@@ -20,7 +20,9 @@ namespace {
 class TTextForm : public TDialog {
  public:
   TTextForm(const QString& question, const QString& text, bool isPassword)
-      : TDialog(QApplication::applicationDisplayName(), {}, QApplication::activeWindow()),
+      : TDialog(isPassword ? ::Text("_FilePassword", "File Password")
+                           : QApplication::applicationDisplayName(),
+                {"", isPassword ? PasswordTopic : 0}, QApplication::activeWindow()),
         FEdit(new QLineEdit(text)) {
     auto* label = new QLabel(question);
     label->setTextFormat(Qt::PlainText);
@@ -32,6 +34,7 @@ class TTextForm : public TDialog {
   QString Text() const { return FEdit->text(); }
 
  private:
+  static constexpr int PasswordTopic = 20800;
   QLineEdit* FEdit;
 };
 

@@ -111,8 +111,9 @@ int TDocument::Calculate(TCalculationObserver* observer) {
       result = Solve(observer, thrown);
     } catch (const std::exception& error) {
       // A damaged database, for example.
-      FMessages.Add(CalculationErrorMessage(crCannotPrepare));
-      FMessages.Add({0, TMessageKind::mkHint, QString::fromUtf8(error.what()), 0});
+      TMessageItem failure = CalculationErrorMessage(crCannotPrepare);
+      failure.Text += ": " + QString::fromUtf8(error.what());
+      FMessages.Add(failure);
     }
     if (FCalculationSettings.CalculationStatus != csBuildError)
       FCalculationSettings.SetCalculationStatus(result == crSolved ? csCalculationOK
@@ -153,8 +154,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
     return crMissingEquipment;
   }
   if (!prepared.Errors.isEmpty()) {
-    for (const TBuildError& error : prepared.Errors)
-      FMessages.Add(BuildErrorMessage(error.Code, error.ElementId));
+    ListBuildErrors();
     FCalculationSettings.SetCalculationStatus(csBuildError);
     return crCannotPrepare;
   }
@@ -163,7 +163,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   const bool hasScripts = !prepared.ScriptElements.empty();
   TElementScripts* scripts = shared.ElementScripts;
   if (hasScripts && !(scripts && scripts->Prepare(*this, prepared.ScriptElements,
-                                               [&link] { return link.OnScriptRuns(); })))
+                                                  [&link] { return link.OnScriptRuns(); })))
     return crScriptsRefused;
   const auto atEnd = qScopeGuard([&] {
     solver.Observer = nullptr;
@@ -196,6 +196,12 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   if (solved.Error == ceNoFluid) return UnknownFluidResult(FNetwork, solver.Properties(), link);
   if (solved.Error != ceNone && solved.Error != ceTolerancesRelaxed) return solved.Error;
   return solved.Converged ? worst : ceNotConverged;
+}
+
+void TDocument::ListBuildErrors() {
+  FMessages.Clear({TMessageKind::mkBuildError});
+  for (const TBuildError& error : FNetwork.PrepareForSolve())
+    FMessages.Add(BuildErrorMessage(error.Code, error.ElementId));
 }
 
 void TDocument::ListWarnings() {

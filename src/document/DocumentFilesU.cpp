@@ -233,6 +233,7 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FCompositeChart = {};
     FIsNewFile = content.IsForeign;
     FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
+    ListBuildErrors();
     ListWarnings();
     FNetwork.SetFileModified(false);
     try {

@@ -1,7 +1,8 @@
 #include "document/DocumentMessagesU.h"
 
 #include <algorithm>
-#include <tuple>
+#include <cstdlib>
+#include <utility>
 
 #include "document/MessageTextsU.h"
 #include "foundation/ElementKindsU.h"
@@ -15,8 +16,15 @@ using enum TMessageKind;
 
 namespace {
 
-auto Order(const TMessageItem& item) {
-  return std::tuple(item.Kind, ClassifyElementId(item.ElementId), item.ElementId);
+// Equal texts stand together: of a hundred fast pipes one line tells enough.
+bool Precedes(const TMessageItem& a, const TMessageItem& b) {
+  if (a.Kind != b.Kind) return a.Kind < b.Kind;
+  if (a.Kind == mkUser) return false;  // a script tells one thing after the other
+  if (const int texts = a.Text.compare(b.Text, Qt::CaseInsensitive); texts != 0) return texts < 0;
+  const auto place = [](const TMessageItem& item) {
+    return std::pair(ClassifyElementId(item.ElementId), std::abs(item.ElementId));
+  };
+  return place(a) < place(b);
 }
 
 bool IsAbout(const TMessageItem& item) {
@@ -32,9 +40,7 @@ TDocumentMessages::TKey::TKey(const TMessageItem& item)
 }
 
 const std::vector<TMessageItem>& TDocumentMessages::Items() const {
-  if (!FSorted)
-    std::ranges::stable_sort(FItems,
-                             [](const auto& a, const auto& b) { return Order(a) < Order(b); });
+  if (!FSorted) std::ranges::stable_sort(FItems, Precedes);
   FSorted = true;
   return FItems;
 }
@@ -43,7 +49,7 @@ void TDocumentMessages::Add(const TMessageItem& item) {
   const qsizetype count = FKeys.size();
   FKeys.insert(TKey(item));
   if (FKeys.size() == count) return;
-  FSorted = FSorted && (FItems.empty() || Order(FItems.back()) <= Order(item));
+  FSorted = FSorted && (FItems.empty() || !Precedes(item, FItems.back()));
   FItems.push_back(item);
   if (IsAbout(item)) FElements.insert(item.ElementId);
 }
@@ -83,8 +89,8 @@ void TDocumentMessages::Rebuild() {
   }
 }
 
-bool TDocumentMessages::HasLinkErrors() const {
-  return std::ranges::any_of(FItems, [](const auto& item) { return item.Kind == mkDBError; });
+bool TDocumentMessages::Has(TMessageKind kind) const {
+  return std::ranges::find(FItems, kind, &TMessageItem::Kind) != FItems.end();
 }
 
 TJson TDocumentMessages::ToJson(const QSet<int>& elementIds) const {

@@ -24,7 +24,7 @@ struct TMessageItem {
 
 class TDocumentMessages {
  public:
-  // In the order of their kinds, then nodes before pipes by their ids.
+  // In the order of their kinds, then by text and element; of scripts as they came.
   const std::vector<TMessageItem>& Items() const;
   int Count() const { return int(FItems.size()); }
 
@@ -36,7 +36,8 @@ class TDocumentMessages {
   void RemoveMissing(const TNetwork& network);  // of elements that are gone
 
   // Components or fluids that no database knows: the network cannot be calculated.
-  bool HasLinkErrors() const;
+  bool HasLinkErrors() const { return Has(TMessageKind::mkDBError); }
+  bool Has(TMessageKind kind) const;
   // Marks the element on the flowsheet. Errors of a whole calculation mark none.
   bool HasElementMessage(int elementId) const { return FElements.contains(elementId); }
 

@@ -108,7 +108,9 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
   }
   if (FNetwork.EditCount() == editCount) return true;
   if (ChangesResults(step)) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
-  if (!KeepsWarnings(step) || FMessages.HasLinkErrors()) RefreshMessages();
+  if (!KeepsWarnings(step) || FMessages.HasLinkErrors() ||
+      FMessages.Has(TMessageKind::mkBuildError))
+    RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;
 }
@@ -142,6 +144,7 @@ void TDocument::RefreshMessages() {
   FMessages.Clear({TMessageKind::mkDBError});
   if (!incomplete.isEmpty()) ListMissingData(FNetwork, incomplete, FMessages);
   FMessages.RemoveMissing(FNetwork);
+  ListBuildErrors();
   ListWarnings();
 }
 

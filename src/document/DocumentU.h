@@ -172,8 +172,9 @@ class TDocument {
   // All that the network took from the databases, anew; what they lack becomes messages. False when
   // stopped.
   bool RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress = {});
-  // Warnings by the elements' results, after the user chose others to see; and whether data that
-  // were missing still are. Edit does it by itself where elements come and go.
+  // Warnings by the elements' results, after the user chose others to see; what keeps elements from
+  // being calculated; and whether data that were missing still are. Edit does it by itself where
+  // elements come and go, and as long as there are such errors.
   void RefreshMessages();
   // Gravity, the pressure of the surrounding air and the settings that conditions of rows speak of
   // are values of the whole program. The document that the user works on makes them its own.
@@ -207,6 +208,7 @@ class TDocument {
   void BackUp(const QString& fileName) const;
   int Solve(TCalculationObserver* observer, std::exception_ptr& thrown);
   void ListWarnings();
+  void ListBuildErrors();
   void FillStatusRows();
 
   TNetwork FNetwork;

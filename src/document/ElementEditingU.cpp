@@ -329,8 +329,30 @@ void CopyInputs(const TRVInputRowList& rows, TPropertiesClipboard& clipboard) {
   }
 }
 
+namespace {
+
+// In the order in which they can be written.
+QVector<TPropertiesClipboard::TProperty> PropertiesToPaste(const TPropertiesClipboard& clipboard) {
+  auto properties = clipboard.CheckedProperties();
+  const auto find = [&](int id) {
+    return std::ranges::find(properties, id, &TPropertiesClipboard::TProperty::Id);
+  };
+  // A size comes only in some classes: each for itself might not go with what the pipe has.
+  if (find(fmPipeDescription) != properties.end() && find(fmPipeClass) != properties.end()) {
+    find(fmPipeDescription)->Value += u';' + find(fmPipeClass)->Value;
+    properties.erase(find(fmPipeClass));
+  }
+  // Components bring values and limits along.
+  std::ranges::stable_partition(properties, [](const auto& property) {
+    return property.Id == fmComponentDBName || property.Id == fmKrDatabaseName;
+  });
+  return properties;
+}
+
+}  // namespace
+
 void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
-  const auto properties = clipboard.CheckedProperties();
+  const auto properties = PropertiesToPaste(clipboard);
   if (properties.isEmpty() || !document.Network().isElementSelected()) return;
   TCDSInputRow definitions(AppEnvironmentSet());
   std::map<int, TRVInputRowList> kinds;

@@ -12,6 +12,10 @@ QVector<TPropertiesClipboard::TProperty> TPropertiesClipboard::CheckedProperties
   return checked;
 }
 
+void TPropertiesClipboard::Check(const QVector<int>& ids) {
+  for (TProperty& property : FProperties) property.Checked = ids.contains(property.Id);
+}
+
 TNetworkManager& AppNetworkManager() {
   static TNetworkManager manager;
   return manager;

@@ -22,6 +22,7 @@ class TPropertiesClipboard {
   void AddProperty(const TProperty& property) { FProperties.append(property); }
   const QVector<TProperty>& Properties() const { return FProperties; }
   QVector<TProperty> CheckedProperties() const;
+  void Check(const QVector<int>& ids);  // these and no others
 
  private:
   QVector<TProperty> FProperties;

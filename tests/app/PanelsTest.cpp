@@ -455,8 +455,22 @@ TEST_F(Panels, CopyInputsAndFindElements) {
   const auto answerNextDialog = [](const std::function<void(QWidget&)>& answer) {
     QTimer::singleShot(0, [answer] { answer(*QApplication::activeModalWidget()); });
   };
-  answerNextDialog([](QWidget& dialog) { static_cast<QDialog&>(dialog).accept(); });
+  const auto itemsOf = [](QWidget& dialog) { return dialog.findChild<QListWidget*>(); };
+  answerNextDialog([itemsOf](QWidget& dialog) {
+    QListWidget& items = *itemsOf(dialog);
+    for (int i = 0; i < items.count(); ++i)
+      if (items.item(i)->text() != "Length") items.item(i)->setCheckState(Qt::Unchecked);
+    static_cast<QDialog&>(dialog).accept();
+  });
   Document().SelectOnly({b});
+  Run("mEditPasteInputs");
+  // What was chosen once is offered again.
+  answerNextDialog([itemsOf](QWidget& dialog) {
+    EXPECT_EQ(itemsOf(dialog)->findItems("Length", Qt::MatchExactly).value(0)->checkState(),
+              Qt::Checked);
+    EXPECT_EQ(itemsOf(dialog)->item(0)->checkState(), Qt::Unchecked);
+    static_cast<QDialog&>(dialog).reject();
+  });
   Run("mEditPasteInputs");
   EXPECT_EQ(Network().Row(b).Float(fmPipeLength), 33);
   Enter("Length");

@@ -30,6 +30,10 @@ TEST_F(TMessages, EveryWarningHasATextAndANote) {
 TEST_F(TMessages, AreHeldOnceInOrder) {
   const TMessageItem script{0, TMessageKind::mkUser, "Done", 0};
   Messages.Add(script);
+  Messages.Add({0, TMessageKind::mkUser, "Look here", 3});
+  Messages.Add({0, TMessageKind::mkHint, "One thing", 0});
+  Messages.Add({0, TMessageKind::mkHint, "Another", 0});
+  Messages.Add(SolverWarningMessage(1, -12));
   Messages.Add(SolverWarningMessage(1, -2));
   Messages.Add(SolverWarningMessage(1, 9));
   Messages.Add(SolverWarningMessage(1, 9));
@@ -41,20 +45,24 @@ TEST_F(TMessages, AreHeldOnceInOrder) {
   QStringList captions;
   for (const TMessageItem& item : Messages.Items()) captions += MessageCaption(item);
   EXPECT_EQ(captions.join('\n').toStdString(),
-            "Cannot find Fluid brine [3]\n"
             "Cannot find Centrifugal Pump P-101 [3]\n"
+            "Cannot find Fluid brine [3]\n"
             "Unable to decompose element 17 correctly\n"
-            "Low Pipe Velocity [9]\n"
             "High Pipe Velocity [9]\n"
+            "Low Pipe Velocity [9]\n"
             "Low Pipe Velocity [-2]\n"
-            "Done");
+            "Low Pipe Velocity [-12]\n"
+            "Another\n"
+            "One thing\n"
+            "Done\n"
+            "Look here [3]");
   EXPECT_FALSE(Messages.HasElementMessage(17));
   Messages.RemoveElementMessages(3);
   EXPECT_FALSE(Messages.HasLinkErrors());
   EXPECT_TRUE(Messages.HasElementMessage(9));
   Messages.Clear({TMessageKind::mkWarning});
   EXPECT_FALSE(Messages.HasElementMessage(9));
-  EXPECT_EQ(Messages.Count(), 2);
+  EXPECT_EQ(Messages.Count(), 4);
   Messages.Add(SolverWarningMessage(1, 9));
   const TJson json = Messages.ToJson({9});
   ASSERT_EQ(json["messages"].size(), 1u);
@@ -75,6 +83,27 @@ TEST_F(TMessages, OfMissingDataFollowTheEdits) {
   document.Undo();
   document.RefreshFromDatabases();
   EXPECT_TRUE(document.Messages().HasLinkErrors());
+}
+
+TEST_F(TMessages, OfBuildErrorsFollowTheEdits) {
+  TDocument document;
+  TPipeline line(document.Network());
+  const auto setDiameter = [&](double diameter) {
+    document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+      network.EditRow(line.Pipe).SetProperty(fmPipeDiameter, diameter);
+    });
+  };
+  setDiameter(0);
+  EXPECT_EQ(document.Calculate(), crCannotPrepare);
+  EXPECT_TRUE(document.Messages().HasElementMessage(line.Pipe));
+  setDiameter(100);
+  EXPECT_FALSE(document.Messages().HasElementMessage(line.Pipe));
+  setDiameter(0);
+  const QString fileName = Path("Unfinished.RV3");
+  document.Save(fileName);
+  TDocument copy;
+  ASSERT_TRUE(copy.Open(fileName));
+  EXPECT_TRUE(copy.Messages().Has(TMessageKind::mkBuildError));
 }
 
 TEST_F(TMessages, ListOnlyWarningsThatTheUserWants) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "dictionary/EnvironmentDataSetU.h"
+#include "document/ElementSettersU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -94,6 +95,23 @@ TEST_F(TEditing, InputsArePastedIntoEachElement) {
   EXPECT_EQ(Network.Row(other).Text(fmFluid), "air");
   EXPECT_TRUE(Document.Undo());
   EXPECT_FALSE(Network.CanUndo());
+}
+
+// No class of the one size exists in the other.
+TEST_F(TEditing, SizesArePastedWithTheirClass) {
+  constexpr int ductileIron = 203;
+  const int from = Network.AddPipe(Node(301, 100), Node(302, 300), ductileIron);
+  const int to = Network.AddPipe(Node(301, 500), Node(302, 700), ductileIron);
+  SetElementPropertyValue(Network, from, fmPipeDescription, "150 mm;K9");
+  SetElementPropertyValue(Network, to, fmPipeDescription, "12 inch;Thickness Class 52");
+  TPropertiesClipboard clipboard;
+  for (const int id : {fmPipeDescription, fmPipeClass})
+    clipboard.AddProperty({id, {}, Network.Row(from).Text(id)});
+  Document.SelectOnly({to});
+  PasteInputs(Document, clipboard);
+  EXPECT_EQ(Network.Row(to).Text(fmPipeDescription), "150 mm");
+  EXPECT_EQ(Network.Row(to).Text(fmPipeClass), "K9");
+  EXPECT_EQ(Network.Row(to).Float(fmPipeDiameter), Network.Row(from).Float(fmPipeDiameter));
 }
 
 TEST_F(TEditing, TurnsNodesAndOrdersTexts) {

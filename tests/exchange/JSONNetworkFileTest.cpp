@@ -336,7 +336,8 @@ TEST_F(TJSONPipeline, KeepTextsAndPictures) {
 TEST_F(TJSONPipeline, KeepThePipesOfVesselsAndOldLabels) {
   TNetwork& network = Original.Network();
   const int vessel = network.AddNode(800, 200, 303);
-  const int pipe = network.AddPipe(Line->End, vessel, 201);
+  const int pipe =
+      network.AddPipe(Line->End, vessel, 201, {{fmPipeDiameterUnit, 402}, {fmPipeDiameter, 100.0}});
   const int resistance = network.AddNode(800, 600, 1301);
   TAccumulatorAttachedPipesArray pipes;
   pipes[0].PipeNumber = pipe;

@@ -63,7 +63,7 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
       FButton == TButton::None ? 0 : style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 4;
   setTextMargins(0, 0, unit + button, 0);
   ShowRow();
-  selectAll();
+  SelectText();
   connect(this, &QLineEdit::textEdited, this, &TRVInplaceEditList::Typed);
   connect(this, &QLineEdit::inputRejected, this, [] { QApplication::beep(); });
 }
@@ -89,9 +89,14 @@ void TRVInplaceEditList::ShowRow() {
   if (text() == FEntered) return;
   setText(FEntered);
   if (hasFocus())
-    selectAll();
+    SelectText();
   else
     setCursorPosition(0);
+}
+
+void TRVInplaceEditList::SelectText() {
+  // From its end, so that the beginning of a long text is in sight.
+  setSelection(int(text().size()), -int(text().size()));
 }
 
 void TRVInplaceEditList::Typed(const QString& text) {
@@ -114,7 +119,7 @@ bool TRVInplaceEditList::Restore() {
   setText(FEntered);
   FGrid.TakeText(*FRow, FEntered);
   if (!self) return true;
-  selectAll();
+  SelectText();
   if (FRow && FGrid.OnRestored) FGrid.OnRestored(*FRow);
   return true;
 }
@@ -246,7 +251,7 @@ void TRVInplaceEditList::RemoveSelected(bool toClipboard) {
   // No number at all is none that the row could take.
   const TNumberLimits limits = FRow->Limits();
   setText(FloatToText(limits.HasRange() ? limits.Limited(limits.Min) : 0));
-  selectAll();
+  SelectText();
   Typed(text());
 }
 
@@ -345,7 +350,7 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
 void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
   if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-    selectAll();
+    SelectText();
 }
 
 void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {

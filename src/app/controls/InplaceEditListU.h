@@ -18,6 +18,7 @@ class TRVInplaceEditList : public QLineEdit {
   bool IsModified() const { return FTyped; }  // by typing, since the cell was entered
   // From now on it leaves its row alone, which may be about to go.
   void Detach() { FRow = nullptr; }
+  void SelectText();
   void ShowRow();  // as the row has its value now
   void ReplaceTyped(const QString& text);
   bool Restore();

@@ -279,7 +279,7 @@ void TInputGrid::EnterKey() {
   if (FEditor->selectedText() == FEditor->text())
     FEditor->deselect();
   else
-    FEditor->selectAll();
+    FEditor->SelectText();
 }
 
 void TInputGrid::ValidateCurrentCell() {

@@ -4,12 +4,15 @@
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
+#include <QStyledItemDelegate>
 #include <QTableWidget>
 #include <array>
 
 #include "app/controls/ColorFieldU.h"
 #include "app/controls/DialogU.h"
+#include "app/controls/NumberInputU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/shell/LookU.h"
@@ -28,6 +31,19 @@ struct TKind {
 constexpr TKind Kinds[] = {
     {}, {ugFlow, utKilogramPerSecond}, {ugPressureHead, utPascalAbsolute}, {19, utMetrePerSecond}};
 
+class TLimitDelegate : public QStyledItemDelegate {
+ public:
+  using QStyledItemDelegate::QStyledItemDelegate;
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&,
+                        const QModelIndex&) const override {
+    auto* editor = new QLineEdit(parent);
+    editor->setFrame(false);
+    editor->setAlignment(Qt::AlignRight);
+    editor->setValidator(new TNumberValidator(false, editor));
+    return editor;
+  }
+};
+
 class TColorBands : public TDocumentPanel {
  public:
   explicit TColorBands(TRVMain& main)
@@ -42,6 +58,7 @@ class TColorBands : public TDocumentPanel {
     FBands->horizontalHeader()->setStretchLastSection(true);
     FBands->horizontalHeader()->resizeSection(0, 150);
     FBands->verticalHeader()->hide();
+    FBands->setItemDelegateForColumn(0, new TLimitDelegate(FBands));
     QSizePolicy policy = FBands->sizePolicy();
     policy.setRetainSizeWhenHidden(true);  // or the rest spreads over its place
     FBands->setSizePolicy(policy);

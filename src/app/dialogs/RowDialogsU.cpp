@@ -229,7 +229,9 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
       return EditText(edit);
     case fmNodeDataScript:
     case fmPressureLossEventScript:
-      return edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Main));
+      return edit.IsOneElement(266,
+                               "You can only change one element at a time for this property.") &&
+             edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Main));
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
                          TPicture::FromBytes, SetImageElementFile);

@@ -1,5 +1,6 @@
 #include "app/panels/ElementsModelU.h"
 
+#include <QMenu>
 #include <algorithm>
 
 #include "foundation/TextUtilsU.h"
@@ -9,8 +10,9 @@
 #include "program/RVSettingsU.h"
 
 size_t ElementsStamp(TDocument* document) {
-  size_t stamp = 0;
-  if (!document) return stamp;
+  if (!document) return 0;
+  // Names decide the order.
+  size_t stamp = size_t(AppSettings().Environment.ShowComponentsListInternalName);
   TNetwork& network = document->Network();
   for (const QVector<int>& ids :
        {network.GetNodeNumbers(), network.GetPipeNumbers(), network.GetGraphicObjectIds()})
@@ -25,6 +27,20 @@ TElementsOrder TElementsOrder::InUse() {
 
 void TElementsOrder::Use() const {
   AppSettings().Environment.ComponentsListSortOrder = 2 * int(ByNumber) + int(IsDescending);
+}
+
+void AddNameChoice(QMenu& menu, const std::function<void()>& changed) {
+  bool& showsInternal = AppSettings().Environment.ShowComponentsListInternalName;
+  const auto add = [&](const QString& caption, bool internal) {
+    QAction* action = menu.addAction(caption, [&showsInternal, internal, changed] {
+      showsInternal = internal;
+      changed();
+    });
+    action->setCheckable(true);
+    action->setChecked(showsInternal == internal);
+  };
+  add(Text("_ShowUniqueName", "Show &Unique Name"), false);
+  add(Text("_ShowInternalName", "Show &Internal Name"), true);
 }
 
 QString TElementsModel::Caption(int id) const {

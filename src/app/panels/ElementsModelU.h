@@ -1,7 +1,11 @@
 // Elements by name and id, sorted as the user has chosen.
 #pragma once
 
+#include <functional>
+
 #include "app/panels/ElementListU.h"
+
+class QMenu;
 
 class TElementsModel : public TElementListModel {
  public:
@@ -21,7 +25,11 @@ class TElementsModel : public TElementListModel {
   QVector<int> FElements;
 };
 
-// Another number after elements came, went or became others; values do not count.
+// Whether lists of elements show the names that the user gave or those of their components.
+void AddNameChoice(QMenu& menu, const std::function<void()>& changed);
+
+// Another number after elements came, went, became others or are called otherwise; values do not
+// count.
 size_t ElementsStamp(TDocument* document);
 
 // The orders of TComponentsListSortType, by what they do.

@@ -155,31 +155,19 @@ void TElementsPage::FillGroups(QMenu& menu) {
 
 void TElementsPage::ShowMenu(QPoint onScreen) {
   QMenu menu(this);
-  const auto add = [&](const QString& caption, bool isChecked, const std::function<void()>& run) {
-    QAction* action = menu.addAction(caption);
-    action->setCheckable(true);
-    action->setChecked(isChecked);
-    connect(action, &QAction::triggered, this, run);
-  };
   const TElementsOrder inUse = TElementsOrder::InUse();
   const auto addOrder = [&](const QString& caption, TElementsOrder order) {
-    add(caption, inUse.ByNumber == order.ByNumber && inUse.IsDescending == order.IsDescending,
-        [this, order] { SortBy(order); });
+    QAction* action = menu.addAction(caption, this, [this, order] { SortBy(order); });
+    action->setCheckable(true);
+    action->setChecked(inUse.ByNumber == order.ByNumber &&
+                       inUse.IsDescending == order.IsDescending);
   };
   addOrder(Text("_SortNameAscending", "Sort &Alphabetically Asc"), {false, false});
   addOrder(Text("_SortNameDescending", "Sort Alphabetically Desc"), {false, true});
   addOrder(Text("_SortIdAscending", "Sort Component &Number Asc"), {true, false});
   addOrder(Text("_SortIdDescending", "Sort Component Number Desc"), {true, true});
   menu.addSeparator();
-  bool& showsInternal = AppSettings().Environment.ShowComponentsListInternalName;
-  const auto addNames = [&](const QString& caption, bool internal) {
-    add(caption, showsInternal == internal, [this, &showsInternal, internal] {
-      showsInternal = internal;
-      ShowElements();
-    });
-  };
-  addNames(Text("_ShowUniqueName", "Show &Unique Name"), false);
-  addNames(Text("_ShowInternalName", "Show &Internal Name"), true);
+  AddNameChoice(menu, [this] { ShowElements(); });
   menu.addSeparator();
   menu.addAction(Text("_SelectAll", "Select All"), this, [this] { FList->SelectElements(true); });
   menu.addAction(Text("_ClearAll", "Clear All"), this, [this] { FList->SelectElements(false); });

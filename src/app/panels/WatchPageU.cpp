@@ -25,6 +25,7 @@ class TWatchPage : public TDocumentPanel, public TCalculationObserver {
     FModel.SetElements(nullptr, {}, {});
     FList->ShowDocument(nullptr);
   }
+  void ShowElements();
   void OnStage(int stage, int value) override;
   void OnError(int error, int elementId) override;
 
@@ -47,14 +48,18 @@ TWatchPage::TWatchPage(TRVMain& main)
   FList->horizontalHeader()->setStretchLastSection(false);
   FList->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
   FList->horizontalHeader()->resizeSection(1, 60);
-  FList->setContextMenuPolicy(Qt::ActionsContextMenu);
-  const auto addAction = [this](const QString& caption, bool select) {
-    auto* action = new QAction(caption, FList);
-    connect(action, &QAction::triggered, FList, [this, select] { FList->SelectElements(select); });
-    FList->addAction(action);
-  };
-  addAction(Text("_SelectAll", "Select All"), true);
-  addAction(Text("_ClearAll", "Clear All"), false);
+  FList->setContextMenuPolicy(Qt::CustomContextMenu);
+  connect(FList, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
+    QMenu menu(this);
+    AddNameChoice(menu, [this] {
+      ShowElements();
+      if (FDocument) FDocument->Changed(TDocumentChange::View);  // the other list, too
+    });
+    menu.addSeparator();
+    menu.addAction(Text("_SelectAll", "Select All"), this, [this] { FList->SelectElements(true); });
+    menu.addAction(Text("_ClearAll", "Clear All"), this, [this] { FList->SelectElements(false); });
+    menu.exec(FList->viewport()->mapToGlobal(at));
+  });
 
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(4, 4, 4, 4);
@@ -69,13 +74,18 @@ TWatchPage::TWatchPage(TRVMain& main)
 void TWatchPage::Renew(const TPendingChanges& changes) {
   using enum TDocumentChange;
   FList->ShowDocument(FDocument);
-  if (changes.HasAny(Elements, Calculation)) {
-    QVector<int> ids;
-    if (FDocument)
-      for (const int id : FDocument->Network().FNonConvergedList.Values())
-        if (FDocument->Network().GetIsElementValidById(id)) ids.append(id);
-    FModel.SetElements(FDocument, ids, {});
-  }
+  if (changes.HasAny(Elements, Calculation))
+    ShowElements();
+  else
+    FList->FollowSelection();
+}
+
+void TWatchPage::ShowElements() {
+  QVector<int> ids;
+  if (FDocument)
+    for (const int id : FDocument->Network().FNonConvergedList.Values())
+      if (FDocument->Network().GetIsElementValidById(id)) ids.append(id);
+  FModel.SetElements(FDocument, ids, {});
   FList->FollowSelection();
 }
 
@@ -84,7 +94,7 @@ void TWatchPage::OnStage(int stage, int value) {
   const QString text = GetSolveStageText(stage, value);
   if (stage == percentage) {
     FPercent->setText(text);
-    if (!isVisible()) FMain.SetStatus(spHint, text);
+    FMain.SetStatus(spHint, text);
     return;
   }
   if (!isVisible()) {

@@ -58,25 +58,21 @@ void CopyInputsOfSelection(TRVMain& main) {
 
 // `chosen` are those of the last time, which Shift takes again.
 void PasteChosenInputs(TRVMain& main, QVector<int>& chosen) {
-  const auto& copied = AppNetworkManager().InputsClipboard().Properties();
+  TPropertiesClipboard& copied = AppNetworkManager().InputsClipboard();
   if (!IsShiftDown() || chosen.isEmpty()) {
     TStringIntList items;
     QVector<int> ids;
-    for (const auto& input : copied) {
+    for (const auto& input : copied.Properties()) {
       items.Add(input.Name, input.Id);
-      ids.append(input.Id);
+      if (input.Checked) ids.append(input.Id);
     }
     if (!PickListItems(items, ids, Text("_Caption_InputProperties", "Input Properties"), false,
                        &main))
       return;
     chosen = ids;
   }
-  TPropertiesClipboard inputs;
-  for (auto input : copied) {
-    input.Checked = chosen.contains(input.Id);
-    inputs.AddProperty(input);
-  }
-  PasteInputs(*main.ActiveDocument(), inputs);
+  copied.Check(chosen);
+  PasteInputs(*main.ActiveDocument(), copied);
 }
 
 void Clear(TRVMain& main) {

@@ -7,7 +7,6 @@
 #include "app/dialogs/UserListF.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
-#include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -99,7 +98,7 @@ void AddExternalCommands(TRVMain& main) {
                 .Caption = Text("_mFileSendToMailRecipient", "Send To &Mail Recipient"),
                 .Icon = "mail-send",
                 .Run = [&main] { SendTo(main, {}); },
-                .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
+                .IsEnabled = [&main] { return main.HasElements(); }});
   commands.Add({.Id = "mFileSendToRivuletOnline",
                 .Caption = Text("_mFileSendToSupport", "Send To Rivulet Su&pport"),
                 .Run =
@@ -107,7 +106,7 @@ void AddExternalCommands(TRVMain& main) {
                       const QString fileName = FileToSend(main, *main.ActiveDocument());
                       if (!fileName.isEmpty()) Send(MailToSupport(AppSettings(), fileName));
                     },
-                .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
+                .IsEnabled = [&main] { return main.HasElements(); }});
   commands.AddMenu("mFileSendToRecipients", Text("_mFileSendToRecipients", "Sen&d To"),
                    [&main](QMenu& menu) { FillRecipients(main, menu); });
 }

@@ -356,7 +356,7 @@ void AddFileCommands(TRVMain& main) {
   commands.Add({.Id = "mFileSaveAsTemplate",
                 .Caption = Text("_mFileSaveAsTemplate", "Save As Template..."),
                 .Run = [&main] { SaveAsTemplate(*main.ActiveDocument(), false); },
-                .IsEnabled = hasDocument});
+                .IsEnabled = [&main] { return main.HasElements(); }});
   commands.Add({.Id = "mFileSaveSelectedAsTemplate",
                 .Caption = Text("_mFileSaveSelectedAsTemplate", "Save Selected As Template..."),
                 .Run = [&main] { SaveAsTemplate(*main.ActiveDocument(), true); },

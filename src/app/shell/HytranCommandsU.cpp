@@ -27,11 +27,10 @@ static void ExportToHytran(TDocument& document) {
 }
 
 void AddHytranCommands(TRVMain& main) {
-  main.Commands().Add(
-      {.Id = "mExportHytran",
-       .Caption = Text("_mExportHytran", "Export to H&ytran..."),
-       .Run = [&main] { ExportToHytran(*main.ActiveDocument()); },
-       .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
+  main.Commands().Add({.Id = "mExportHytran",
+                       .Caption = Text("_mExportHytran", "Export to H&ytran..."),
+                       .Run = [&main] { ExportToHytran(*main.ActiveDocument()); },
+                       .IsEnabled = [&main] { return main.HasElements(); }});
   main.Commands().Add({.Id = "mHytranOptions",
                        .Caption = Text("_mHytranOptions", "Hytran &Options..."),
                        .Run =

@@ -122,6 +122,10 @@ TDocument* TRVMain::ActiveDocument() const {
   return FActive;
 }
 
+bool TRVMain::HasElements() const {
+  return FActive && !TBusyGuard::IsHeld() && FActive->Network().ElementCount() > 0;
+}
+
 TFlowsheet* TRVMain::FlowsheetOf(const TDocument& document) const {
   for (QMdiSubWindow* window : FArea->subWindowList()) {
     auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget());
@@ -228,6 +232,10 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
     ShowFormulaStatus();
   if (change != TDocumentChange::Selection && change != TDocumentChange::View)
     ShowCalculationStatus();
+  // It may still name an element that is gone.
+  using enum TDocumentChange;
+  if ((change == Elements || change == Selection) && !document.Network().isElementSelected())
+    SetStatus(spHint, {});
   FCommands.Refresh();
 }
 

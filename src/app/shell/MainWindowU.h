@@ -57,6 +57,8 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   // --- Documents
   TDocumentList& Documents() { return FDocuments; }
   TDocument* ActiveDocument() const;  // null when none is open
+  // For commands that have nothing to do in an empty document, or while the program is busy.
+  bool HasElements() const;
   TFlowsheet* ActiveFlowsheet() const;
   TFlowsheet* FlowsheetOf(const TDocument& document) const;
   // Opens a window for the document, or brings the one it has to the front.

@@ -32,7 +32,7 @@ void RunPrintAction(TRVMain& main, TPrintAction action) {
 
 void AddPrintCommands(TRVMain& main) {
   TCommands& commands = main.Commands();
-  const auto hasDocument = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); };
+  const auto hasElements = [&main] { return main.HasElements(); };
   const auto add = [&](const char* id, const QString& caption, const char* icon,
                        const QKeySequence& shortcut, TPrintAction action) {
     commands.Add({.Id = id,
@@ -40,7 +40,7 @@ void AddPrintCommands(TRVMain& main) {
                   .Icon = icon,
                   .Shortcut = shortcut,
                   .Run = [&main, action] { RunPrintAction(main, action); },
-                  .IsEnabled = hasDocument});
+                  .IsEnabled = hasElements});
   };
   add("mFilePrintPreview", Text("_mFilePrintPreview", "Print Pre&view..."),
       "document-print-preview", {}, TPrintAction::Preview);
@@ -60,9 +60,9 @@ void AddPrintCommands(TRVMain& main) {
                       settings.SavePrintToIni();
                       if (*action != TPrintAction::None) RunPrintAction(main, *action);
                     },
-                .IsEnabled = hasDocument});
+                .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   commands.Add({.Id = "mFileBillOfMaterials",
                 .Caption = Text("_mFileBillOfMaterials", "&Bill of Materials..."),
                 .Run = [&main] { ShowBillOfMaterialsForm(*main.ActiveFlowsheet(), &main); },
-                .IsEnabled = hasDocument});
+                .IsEnabled = hasElements});
 }

@@ -76,7 +76,7 @@ void AddWorkbookCommands(TRVMain& main) {
                 .Caption = Text("_mExcelWriteToExcel", "Write to Exce&l"),
                 .Icon = "document-export-table",
                 .Run = [&main] { WriteToExcel(main); },
-                .IsEnabled = hasDocument});
+                .IsEnabled = [&main] { return main.HasElements(); }});
   commands.Add({.Id = "mExcelReadFromExcel",
                 .Caption = Text("_mExcelReadFromExcel", "&Read from Excel"),
                 .Run = [&main] { ReadFromExcel(main); },

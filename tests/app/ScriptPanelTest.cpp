@@ -324,3 +324,10 @@ TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
   EXPECT_EQ(Workbench().Source(), "begin");
   EXPECT_FALSE(FMain->ScriptWindows().IsScriptRunning());
 }
+
+TEST_F(ScriptPanel, StopsAScriptThatShowsMessagesWithoutEnd) {
+  FDialogs.Answer = TAnswer::No;
+  SetText("begin\n  while True do ShowMessage('Again');\nend;");
+  Workbench().Run();
+  EXPECT_EQ(FDialogs.Messages.size(), 11);
+}

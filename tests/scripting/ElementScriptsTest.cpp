@@ -41,7 +41,7 @@ TEST_F(TElementScriptsTest, GiveTheLossOfTheirElement) {
 }
 
 TEST_F(TElementScriptsTest, SayWhatIsWrongWithThem) {
-  Calculate("begin Result := ; end;");
+  EXPECT_NE(Calculate("begin Result := ; end;"), crSolved);
   EXPECT_TRUE(LastMessage().contains("_GetPressureLoss")) << LastMessage().toStdString();
   EXPECT_NE(Calculate("begin Result := 1 div (1 - 1); end;"), crSolved);
   EXPECT_TRUE(LastMessage().contains("Script Error")) << LastMessage().toStdString();

@@ -13,6 +13,8 @@ void RunScriptFile(TRVMain& main, const QString& fileName) {
   try {
     RunScriptFile(fileName, main.ActiveDocument(), main.ScriptWindows(), main.Workbench().Output,
                   [&main](TScripter& scripter) { main.Workbench().ListErrorsOf(scripter); });
+  } catch (const TScriptError& error) {
+    LanguageMgr().ErrorMessage(QFileInfo(fileName).fileName() + "\n" + ScriptErrorText(error));
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }
@@ -56,11 +58,10 @@ void AddScriptCommands(TRVMain& main) {
                       if (!fileName.isEmpty()) RunScriptFile(main, fileName);
                     },
                 .IsEnabled = canRun});
-  commands.AddMenu("mScriptListList", Text("_mScriptListList", "&Scripts"),
-                   [&main, canRun](QMenu& menu) {
-                     for (const QString& name : GetListedScripts())
-                       menu.addAction(name, [&main, name] {
-                             RunScriptFile(main, ListedScriptFile(name));
-                           })->setEnabled(main.ActiveDocument() && canRun());
-                   });
+  commands.AddMenu(
+      "mScriptListList", Text("_mScriptListList", "&Scripts"), [&main, canRun](QMenu& menu) {
+        for (const QString& name : GetListedScripts())
+          menu.addAction(name, [&main, name] { RunScriptFile(main, ListedScriptFile(name)); })
+              ->setEnabled(main.ActiveDocument() && canRun());
+      });
 }

@@ -10,6 +10,8 @@
 #include "scripting/ScriptFilesU.h"
 
 void RunScriptFile(TRVMain& main, const QString& fileName) {
+  // What is listed afterwards is this script's.
+  main.Workbench().ClearScriptMessages();
   try {
     RunScriptFile(fileName, main.ActiveDocument(), main.ScriptWindows(), main.Workbench().Output,
                   [&main](TScripter& scripter) { main.Workbench().ListErrorsOf(scripter); });

@@ -81,6 +81,12 @@ TEST_F(ScriptPanel, CompletesWhatIsTyped) {
   EXPECT_TRUE(Text().isListActive());
   Press(Qt::Key_Return);
   EXPECT_EQ(Workbench().Source(), "begin Messages.Add");
+  // Enter after a whole name makes a new line.
+  SetText("");
+  Type("Messages.clear");
+  EXPECT_TRUE(Text().isListActive());
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Workbench().Source(), "Messages.clear\n");
 }
 
 TEST_F(ScriptPanel, DebugsAScript) {

@@ -43,20 +43,11 @@ void GetValue(TScriptCall& call) {
   }
 }
 
-// Null when the value is no record, or one that is gone.
-TExtVariantList* RecordIn(const TScriptValue& value) {
-  const TScriptObject* object = value.Type() == TScriptType::Object ? value.Object() : nullptr;
-  void* pointer = object && !object->IsClass ? object->Pointer() : nullptr;
-  return pointer
-             ? static_cast<TExtVariantList*>(object->Class->Cast(pointer, typeid(TExtVariantList)))
-             : nullptr;
-}
-
 // A field that is a record itself takes records over and frees them; any other holds on to the
 // value that the script gives it.
 QVariant StoredValue(const TScriptValue& value, bool isRecordField) {
   if (!isRecordField) return value.ToVariant();
-  const TExtVariantList* record = RecordIn(value);
+  const TExtVariantList* record = ObjectIn<TExtVariantList>(value);
   if (!record) throw TError("_ErrNoRecord", "This field holds a record; give it another one.");
   return record->Handle();
 }
@@ -188,7 +179,7 @@ TExtVariantList* RecordArgument(const TScriptCall& call, int index) {
 
 TExtVariantList& RecordToFill(TScriptCall& call, int index) {
   // Scripts use one variable for many things, so whatever else it held goes.
-  if (TExtVariantList* given = RecordIn(call.Argument(index))) return *given;
+  if (TExtVariantList* given = ObjectIn<TExtVariantList>(call.Argument(index))) return *given;
   TScriptValue made = NewRecord(call.Scripter(), std::make_unique<TExtVariantList>());
   auto& record = *static_cast<TExtVariantList*>(made.Object()->Pointer());
   call.SetArgument(index, std::move(made));

@@ -114,6 +114,7 @@ class TStudyRun : public TCalculationObserver {
     if (FHooks.OnProgress && FHooks.OnProgress()) FIsStopped = true;
     return FIsStopped;
   }
+  bool OnScriptRuns() override { return OnIteration(0); }
 
  private:
   // What a calculation complains of that was stopped says nothing about the flowsheet.

@@ -124,7 +124,6 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
       return format->Read(content, FindPath(fileName), request);
     });
   return Read(fileName, [&](TContent& content) {
-    content.Model = request.Model;
     TNetwork& network = content.Network;
     bool isStopped = false;
     if (request.Progress)
@@ -193,7 +192,12 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListWarnings();
     FNetwork.SetFileModified(false);
-    FStationModel.FileOpened(content.Model);
+    try {
+      FStationModel.FileOpened();
+    } catch (const TError& error) {
+      // The network is there without its archive.
+      FMessages.Add({0, TMessageKind::mkHint, QString::fromUtf8(error.what()), 0});
+    }
   }
   Changed(TDocumentChange::Content);
   return true;
@@ -274,14 +278,14 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     const bool wasModified = IsModified();
     const QString oldName = FileName();
     BackUp(target);
-    attempt([&] { FStationModel.BeforeSave(); });
     try {
+      if (const auto problem = FStationModel.BeginSave(target)) problems.push_back(*problem);
       StoreBlocks();
       write(FindPath(target));
     } catch (...) {
       FNetwork.FFilename = oldName;
       FNetwork.SetFileModified(wasModified);
-      attempt([&] { FStationModel.ReturnBlock(); });
+      attempt([&] { FStationModel.EndSave(); });
       throw;
     }
     FNetwork.FFilename = target;
@@ -289,7 +293,7 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     FIsNewFile = false;
     FFile = TRDBFileLink::Of(FindPath(target));
     attempt([&] { FStationModel.Saved(); });
-    attempt([&] { FStationModel.ReturnBlock(); });
+    attempt([&] { FStationModel.EndSave(); });
     attempt([&] { CopyToBackupFolder(target); });
     attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
   }

@@ -27,8 +27,7 @@ TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServe
       DataServer(dataServer),
       Database(database),
       FSolver(FProperties, AppUnitServer()),
-      FEnvironmentSet(std::make_unique<TRVEnvironmentDataSet>()),
-      FNoModels(std::make_unique<TModelArchive>()) {
+      FEnvironmentSet(std::make_unique<TRVEnvironmentDataSet>()) {
   FSolver.Data().UseDatabases(database, dataServer);
   FSolver.SetElementModels(ElementModels());
   try {

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "document/KestrelU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "platform/ErrorU.h"
 #include "solver/SolverServerU.h"
@@ -12,7 +13,6 @@
 class TDataServer;
 class TDocument;
 class TElementScripts;
-class TModelArchive;
 class TRDBDatabase;
 class TRVEnvironmentDataSet;
 class TRVSettings;
@@ -33,10 +33,7 @@ class TDocumentObjects {
   TRDBDatabase& Database;
   // Runs the scripts of elements; set by whoever can, and must outlive this or be taken away.
   TElementScripts* ElementScripts = nullptr;
-
-  // The archive of station models, when there is one.
-  void SetModelArchive(TModelArchive* archive) { FModelArchive = archive; }
-  TModelArchive& ModelArchive() { return FModelArchive ? *FModelArchive : *FNoModels; }
+  TKestrel Kestrel{Settings};  // the archive of station models; without its folder it has none
 
   // Formats of network files beside the native ones.
   void AddFileFormat(const TFileFormat& format);
@@ -54,8 +51,6 @@ class TDocumentObjects {
   TPhysicalPropertiesServer FProperties;
   TSolver FSolver;
   std::unique_ptr<TRVEnvironmentDataSet> FEnvironmentSet;
-  std::unique_ptr<TModelArchive> FNoModels;
-  TModelArchive* FModelArchive = nullptr;
   TDocument* FActiveDocument = nullptr;
   std::vector<TFileFormat> FFileFormats;
   std::vector<TError> FProblems;

@@ -114,8 +114,9 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
 }
 
 bool TDocument::Undo() {
+  const bool changesResults = ChangesResults(FNetwork.UndoManager().GetLastOp());
   if (TBusyGuard::IsHeld() || !FNetwork.Undo()) return false;
-  FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+  if (changesResults) FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
   RefreshMessages();
   Changed(TDocumentChange::Elements);
   return true;

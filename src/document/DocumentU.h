@@ -83,7 +83,7 @@ class TCalculationObserver {
   virtual ~TCalculationObserver() = default;
   virtual bool OnIteration(int /*iteration*/) { return false; }  // true stops it
   virtual bool OnScriptRuns() { return false; }  // of an element, within an iteration; likewise
-  virtual void OnStage(int /*stage*/, int /*value*/) {}          // a TSolveStage
+  virtual void OnStage(int /*stage*/, int /*value*/) {}  // a TSolveStage
   virtual void OnError(int /*error*/, int /*elementId*/) {}
 };
 
@@ -122,7 +122,6 @@ class TDocument {
     // Asked for the password of a protected file; without it such files stay closed.
     std::function<bool(const TFileProperties&)> MayOpen;
     std::function<bool(const TFileProgress&)> Progress;  // true stops
-    TStationModel Model;                                 // for files of the archive
   };
   // Native files of all versions, and the formats that TDocumentObjects has. False when the user
   // gave no password or stopped it; throws a TError that says what is wrong and what to do. The
@@ -146,7 +145,6 @@ class TDocument {
     TRVCalculationSettings Calculation;
     TRVScriptStore Script;
     TDocumentMessages Messages;
-    TStationModel Model;
     int Version = 0;  // of the program that wrote the file
     // What was drawn with another program is a new document, to be saved under a name of its own.
     bool IsForeign = false;

@@ -93,7 +93,12 @@ void FitNodesToPipes(TNetwork& network, const QVector<int>& nodes) {
 // --- The selection
 
 void DeleteSelection(TDocument& document, TUndoOp step) {
-  if (!document.Network().isElementSelected()) return;
+  const TSelectedElementsArray selected = document.Network().GetSelected();
+  if (selected.isEmpty()) return;
+  const auto isDrawing = [](const TSelectedElement& element) {
+    return IsGraphicKind(element.Kind);
+  };
+  if (std::ranges::all_of(selected, isDrawing)) step = TUndoOp::uoAddGraphicObject;
   document.Edit(
       step, [](TNetwork& network) { FitNodesToPipes(network, network.DeleteSelectedElements()); });
 }
@@ -288,6 +293,10 @@ bool IsOnlyForDrawing(int kind, int propertyId) {
                                 fmShowElementText,      fmElementTextAlignment, fmElementTextFont,
                                 fmElementTextProperties};
   return IsGraphicKind(kind) || std::ranges::find(properties, propertyId) != std::end(properties);
+}
+
+TUndoOp StepForInput(int kind, int propertyId) {
+  return IsOnlyForDrawing(kind, propertyId) ? TUndoOp::uoAddGraphicObject : TUndoOp::uoTrackChanges;
 }
 
 bool IsCopyableInput(const TRVInputRow& row) {

@@ -48,6 +48,8 @@ void ClearNetwork(TDocument& document);
 void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row);
 // Whether the input only tells how the element is drawn, and leaves the results as they are.
 bool IsOnlyForDrawing(int kind, int propertyId);
+// The step in which TDocument::Edit writes an input, so that drawing costs no results.
+TUndoOp StepForInput(int kind, int propertyId);
 
 // --- Inputs from one element to others
 bool IsCopyableInput(const TRVInputRow& row);

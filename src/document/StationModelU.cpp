@@ -1,5 +1,6 @@
 #include "document/StationModelU.h"
 
+#include <QDate>
 #include <QFileInfo>
 
 #include "document/DocumentObjectsU.h"
@@ -27,8 +28,8 @@ TRVSettings& Settings() {
   return AppDocumentObjects().Settings;
 }
 
-TModelArchive& Archive() {
-  return AppDocumentObjects().ModelArchive();
+TKestrel& Archive() {
+  return AppDocumentObjects().Kestrel;
 }
 
 // The pressure at the boundary named POUT, in its own unit.
@@ -46,7 +47,7 @@ TStationModelLink::TStationModelLink(TNetwork& network) : FNetwork(network) {
   FPlaceholders.StartChar = FPlaceholders.EndChar = u'%';
   for (const char* name : Placeholders) FPlaceholders.Variables.push_back({name, std::nullopt});
   FPlaceholders.OnGetVariable = [this](const QString& name) {
-    return ValueOf(name).value_or(u'%' + name + u'%');
+    return ValueOf(name, Model).value_or(u'%' + name + u'%');
   };
 }
 
@@ -54,56 +55,80 @@ bool TStationModelLink::HasModel() const {
   return Model.ModelId != 0 && Settings().IsKestrel();
 }
 
-std::optional<QString> TStationModelLink::ValueOf(const QString& placeholder) const {
+std::optional<QString> TStationModelLink::ValueOf(const QString& placeholder,
+                                                  const TStationModel& model) const {
   if (!Settings().IsKestrel()) return {};
   if (placeholder == QLatin1String(UserPlaceholder)) return Settings().Username();
-  if (const auto value = Archive().Substitute(Model, placeholder)) return value;
+  if (const auto value = model.Substitute(placeholder)) return value;
   if (placeholder == QLatin1String(PressurePlaceholder)) return OutletPressure(FNetwork);
   return {};
 }
 
-void TStationModelLink::FileOpened(const TStationModel& model) {
+void TStationModelLink::FileOpened() {
   FBlock.clear();
-  Model = model;
-  if (Model.ModelId == 0)
-    Model = Archive().ModelOfFile(FNetwork.FFilename).value_or(TStationModel());
+  Model = {};
+  Model = Archive().ModelOfFile(FNetwork.FFilename).value_or(TStationModel());
   if (HasModel()) InsertBlock();
 }
 
 bool TStationModelLink::Protects(const QString& fileName) const {
-  return HasModel() && Model.IsReadOnly && Archive().ModelOfFile(fileName);
+  const auto target = Archive().ModelOfFile(fileName);
+  return target && (target->IsReadOnly || Model.IsReadOnly);
 }
 
-void TStationModelLink::BeforeSave() {
-  if (!HasModel()) return;
+std::optional<TError> TStationModelLink::BeginSave(const QString& fileName) {
   RemoveBlock();
-  AddRevision();
+  FTarget = Archive().ModelOfFile(fileName);
+  if (!FTarget) return {};
+  FLock = std::make_unique<TFileLock>(FindPath(fileName));
+  // Somebody else may have saved it while we waited.
+  FTarget = Archive().ModelOfFile(fileName);
+  return FTarget ? KeepRevision(fileName) : std::nullopt;
 }
 
-void TStationModelLink::ReturnBlock() {
+void TStationModelLink::EndSave() {
+  FTarget.reset();
+  FLock.reset();
   if (HasModel()) InsertBlock();
 }
 
 void TStationModelLink::Saved() {
+  // Under another name the file belongs to another model, or to none.
+  Model = FTarget.value_or(TStationModel());
   if (!HasModel()) return;
   ++Model.Revision;
   Model.ModifiedBy = Settings().Username();
-  Model.ModifiedDate = QDate::currentDate();
-  Archive().UpdateModel(Model, FNetwork.FFilename);
+  Model.ModifiedDate = QDate::currentDate().toString(Qt::ISODate);
   QVector<TModelGasRegulator> regulators;
   for (const int id : FNetwork.GetElementNumbers(GasRegulator))
     regulators.append({id, FNetwork.Row(id).Text(fmComponentDBName)});
-  Archive().SetGasRegulators(Model, regulators);
+  Archive().UpdateModel(Model, regulators);
 }
 
-void TStationModelLink::AddRevision() const {
-  const QFileInfo file(FindPath(FNetwork.FFilename));
-  if (!file.isFile()) return;  // the first save of a new model
-  const QString copy = CreateFolder(Settings().KestrelArchivesFolder) + u'/' +
-                       file.completeBaseName() + " - " + QString::number(Model.Revision) + ".RV3";
-  ReplaceFile(copy, ReadWholeFile(file.filePath()));
-  ResolveTexts(copy);
-  Archive().AddRevision(Model, copy);
+std::optional<TError> TStationModelLink::KeepRevision(const QString& fileName) const {
+  const QFileInfo file(FindPath(fileName));
+  if (!file.isFile()) return {};  // the first save of a new model
+  const QString name =
+      file.completeBaseName() + " - " + QString::number(FTarget->Revision) + ".RV3";
+  const QByteArray content = ReadWholeFile(file.filePath());
+  std::optional<TError> problem;
+  const QString folder = Settings().KestrelArchivesFolder;
+  try {
+    const QString copy = CreateFolder(folder) + u'/' + name;
+    ReplaceFile(copy, content);
+    ResolveTexts(copy);
+  } catch (const TError&) {
+    const QString beside = file.path() + u'/' + name;
+    ReplaceFile(beside, content);
+    problem = TError("_ErrKeepRevision",
+                     "Unable to save to: %1\n\nPlease ensure the folder exists and you have write "
+                     "access to it. The previous revision was kept as %2.",
+                     {folder, beside});
+  }
+  // The number goes on before the file is written: whatever fails from here on, no later revision
+  // takes the place of this one.
+  Archive().AddRevision(*FTarget, name);
+  return problem;
 }
 
 // The copy tells what its model was at that time.
@@ -115,7 +140,7 @@ void TStationModelLink::ResolveTexts(const QString& fileName) const {
   bool isChanged = false;
   for (const int id : copy.GetGraphicObjectIds()) {
     const TElementRow element = copy.Row(id);
-    const auto value = ValueOf(element.Text(fmText).toUpper());
+    const auto value = ValueOf(element.Text(fmText).toUpper(), *FTarget);
     if (!value) continue;
     element.SetProperty(fmText, *value);
     isChanged = true;

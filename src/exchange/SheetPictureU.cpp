@@ -151,17 +151,19 @@ class TSheetDrawing {
   std::vector<qreal> FRows, FColumns;  // where they begin, and the last ends
 };
 
-}  // namespace
-
-TPicture WorkbookPicture(const QByteArray& workbook, const QString& name) {
-  TSheet sheet;
-  if (IsXlsFile(workbook)) {
-    sheet = ReadXlsSheet(workbook, name);
-  } else {
-    const TWorkbookReader book(workbook, name);
-    if (!book.SheetNames().isEmpty()) sheet = book.Read(0);
-  }
+TPicture PictureOf(const TSheet& sheet) {
   const TSheetDrawing drawing(sheet);
   if (drawing.Size().width() <= 1 || drawing.Size().height() <= 1) return {};
   return TPicture::Record(drawing.Size(), [&](QPainter& painter) { drawing.Draw(painter); });
+}
+
+}  // namespace
+
+TPicture WorkbookPicture(const QByteArray& workbook, const QString& name) {
+  if (IsXlsFile(workbook)) return PictureOf(ReadXlsSheet(workbook, name));
+  const TWorkbookReader book(workbook, name);
+  TPicture picture;
+  for (int i = 0; i < book.SheetNames().size() && picture.IsEmpty(); ++i)
+    picture = PictureOf(book.Read(i));
+  return picture;
 }

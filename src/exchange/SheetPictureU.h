@@ -3,6 +3,6 @@
 
 #include "platform/PictureU.h"
 
-// The used cells of the first sheet; an empty picture when there are none. Throws for bytes that
-// are no workbook; `name` goes into the error.
+// The used cells of the first sheet that has any; an empty picture when none has. Throws for bytes
+// that are no workbook; `name` goes into the error.
 TPicture WorkbookPicture(const QByteArray& workbook, const QString& name);

@@ -251,6 +251,17 @@ const TSheet::TCell* TSheet::Find(TPlace place) const {
   return found == Cells.end() ? nullptr : &found->second;
 }
 
+void TSheet::Merge(TPlace first, TPlace last) {
+  const QSize size(last.second - first.second + 1, last.first - first.first + 1);
+  if (size.isEmpty()) return;
+  Merged[first] = size;
+  // Some programs keep what the first cell covers.
+  for (auto cell = Cells.upper_bound(first); cell != Cells.end() && cell->first <= last;) {
+    const bool isCovered = cell->first.second >= first.second && cell->first.second <= last.second;
+    cell = isCovered ? Cells.erase(cell) : std::next(cell);
+  }
+}
+
 const TSheet::TLook& TSheet::LookOf(const TCell& cell) const {
   static const TLook usual;
   return cell.Look >= 0 && cell.Look < int(Looks.size()) ? Looks[size_t(cell.Look)] : usual;
@@ -426,8 +437,8 @@ TSheet TWorkbookReader::Read(int sheet) const {
       const QString range = Attribute(reader, "ref");
       const TSheet::TPlace first = PlaceOfAddress(range.section(u':', 0, 0));
       const TSheet::TPlace last = PlaceOfAddress(range.section(u':', 1, 1));
-      if (first.first >= 0 && last >= first)
-        result.Merged[first] = QSize(last.second - first.second + 1, last.first - first.first + 1);
+      cell = nullptr;  // it may be covered, and gone
+      if (first.first >= 0) result.Merge(first, last);
     }
   });
   return result;

@@ -40,6 +40,7 @@ struct TSheet {
   double Height = 15;
   std::map<TPlace, QSize> Merged;  // from its first cell on
 
+  void Merge(TPlace first, TPlace last);
   const TCell* Find(TPlace place) const;  // null for none
   const TLook& LookOf(const TCell& cell) const;
   // As the sheet shows it.

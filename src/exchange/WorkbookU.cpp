@@ -193,6 +193,7 @@ class TTableSheet {
         name += " (*)";
       if (!column.Unit.isEmpty()) name += " (" + column.Unit + u')';
       if (!column.IsInput && column.PropertyId == fmComponentNumber) FCells.IdTitle = name;
+      if (column.IsInput) FCells.InputTitles.emplace_back(i, name);
       const int frame = TCellFormat::Top | TCellFormat::Bottom | (i == 0 ? TCellFormat::Left : 0) |
                         (i == rows.size() - 1 ? TCellFormat::Right : 0);
       FBook.Write(FRow, i, name,
@@ -295,6 +296,7 @@ class TRowFinder {
   TRowFinder(const TSheet& sheet, const TExcelInputList& cells) : FSheet(sheet), FCells(cells) {
     for (const TExcelInputCell& id : cells.Ids)
       FWritten.insert(id.ElementId, PlaceOfAddress(id.Address));
+    CheckColumns();
   }
 
   // Null when the cell is gone with its row.
@@ -316,6 +318,19 @@ class TRowFinder {
     throw TError("_ExcelColumnsMoved",
                  "The columns of the sheet have moved. Put them back as they were, save and read "
                  "again.");
+  }
+  // Inputs must not be taken for others. A title that is gone went with its rows.
+  void CheckColumns() const {
+    QSet<std::pair<int, QString>> titles;
+    QSet<QString> texts;
+    for (const auto& [place, cell] : FSheet.Cells) {
+      if (!VarIsText(cell.Value)) continue;
+      const QString text = VarToText(cell.Value);
+      titles.insert({place.second, text});
+      texts.insert(text);
+    }
+    for (const auto& title : FCells.InputTitles)
+      if (!titles.contains(title) && texts.contains(title.second)) ThrowColumnsMoved();
   }
   bool IsIdAt(TSheet::TPlace place, int id) const {
     const TSheet::TCell* cell = FSheet.Find(place);
@@ -347,9 +362,9 @@ TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
     case etInteger:
     case etFloat: {
       const TNumberLimits limits = row.Limits();
-      const auto number = VarIsNumber(cell.Value) ? VarToFloat(cell.Value) : limits.Read(text);
-      if (!number || (limits.Integer && *number != std::floor(*number)))
-        throw TError("_ExcelNoNumber", "\"%1\" is no number for %2", {text, row.Name});
+      const bool isExact = VarIsNumber(cell.Value) && !limits.Integer;
+      const auto number = isExact ? VarToFloat(cell.Value) : limits.Read(text);
+      if (!number) throw TError("_ExcelNoNumber", "\"%1\" is no number for %2", {text, row.Name});
       if (limits.Limited(*number) != *number)
         throw TError("_ExcelOutOfRange", "%1 is out of the range of %2 (%3)",
                      {text, row.Name, limits.Describe()});
@@ -468,8 +483,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
       const TRVInputRow changed = ChangedRow(*row, *now);
       if (VarSame(changed.Value, network.Row(cell.ElementId).Value(cell.PropertyId))) continue;
       WriteInputRow(network, std::span(&cell.ElementId, 1), changed);
-      changesResults |=
-          !IsOnlyForDrawing(network.Row(cell.ElementId).Integer(fmComponentKind), cell.PropertyId);
+      changesResults |= !IsOnlyForDrawing(network.Row(cell.ElementId).Kind(), cell.PropertyId);
       ++changes.Count;
     } catch (const TError& error) {
       changes.Refused +=

@@ -5,6 +5,7 @@
 #include <bit>
 #include <cmath>
 
+#include "exchange/XlsRecordsU.h"
 #include "platform/ErrorU.h"
 #include "platform/VariantU.h"
 
@@ -33,32 +34,15 @@ using u8 = quint8;
 using u16 = quint16;
 using u32 = quint32;
 
-// --- The workbook is a row of records: number, length, content.
+// --- The workbook
 
-enum TRecord : u16 {
-  rEof = 0x000A,
-  rFont = 0x0031,
-  rContinue = 0x003C,
-  rWindow1 = 0x003D,
-  rCodePage = 0x0042,
-  rBoundSheet = 0x0085,
-  rXf = 0x00E0,
-  rSst = 0x00FC,
-  rLabelSst = 0x00FD,
-  rDimensions = 0x0200,
-  rNumber = 0x0203,
-  rBoolErr = 0x0205,
-  rWindow2 = 0x023E,
-  rStyle = 0x0293,
-  rBof = 0x0809
-};
 constexpr int LongestRecord = 8224;
 constexpr u16 CellFormat = 15;  // behind those of the styles that every workbook has
 constexpr size_t MostRows = 65536;
 constexpr int MostColumns = 256;
 constexpr int LongestText = 32767;
 
-void AppendRecord(QByteArray& stream, TRecord record, const QByteArray& content = {}) {
+void AppendRecord(QByteArray& stream, TXlsRecord record, const QByteArray& content = {}) {
   Append<u16>(stream, record);
   Append<u16>(stream, u16(content.size()));
   stream += content;
@@ -81,7 +65,7 @@ class TTexts {
 
   void AppendTo(QByteArray& stream) const {
     constexpr u8 isUtf16 = 1;
-    TRecord record = rSst;
+    TXlsRecord record = rSst;
     QByteArray content = Bytes<u32, u32>(FUses, u32(FTexts.size()));
     const auto finish = [&] {
       AppendRecord(stream, record, content);

@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstring>
 
+#include "exchange/XlsRecordsU.h"
 #include "platform/ErrorU.h"
 
 namespace {
@@ -49,7 +50,7 @@ class TContainer {
     }
     QByteArray links;
     for (const u32 table : tables)
-      if (table < FirstMark) links += Sector(table);
+      if (table < FirstMark && links.size() < content.size()) links += Sector(table);
     FLinks = Numbers(links);
 
     const QByteArray directory = Chain(head.At<u32>(48));
@@ -89,10 +90,11 @@ class TContainer {
     return numbers;
   }
   template <class TSector>
-  static QByteArray Follow(u32 sector, const std::vector<u32>& links, TSector content) {
+  QByteArray Follow(u32 sector, const std::vector<u32>& links, TSector content) const {
     QByteArray bytes;
-    // No more of them than there are, or a damaged chain would have no end.
-    for (size_t i = 0; i < links.size() && sector < links.size(); ++i) {
+    // No more of them than there are, or a damaged chain would have no end and fill the memory.
+    for (size_t i = 0; i < links.size() && sector < links.size() && bytes.size() < FContent.size();
+         ++i) {
       bytes += content(sector);
       sector = links[sector];
     }
@@ -107,33 +109,7 @@ class TContainer {
   std::vector<u32> FLinks;
 };
 
-// --- The workbook is a row of records: number, length, content.
-
-enum TRecord : u16 {
-  rFormula = 0x0006,
-  rEof = 0x000A,
-  rFont = 0x0031,
-  rContinue = 0x003C,
-  rDefaultWidth = 0x0055,
-  rColumns = 0x007D,
-  rBoundSheet = 0x0085,
-  rPalette = 0x0092,
-  rMulRk = 0x00BD,
-  rMulBlank = 0x00BE,
-  rXf = 0x00E0,
-  rMerged = 0x00E5,
-  rSst = 0x00FC,
-  rLabelSst = 0x00FD,
-  rBlank = 0x0201,
-  rNumber = 0x0203,
-  rLabel = 0x0204,
-  rBoolErr = 0x0205,
-  rString = 0x0207,
-  rRow = 0x0208,
-  rRk = 0x027E,
-  rFormat = 0x041E,
-  rBof = 0x0809
-};
+// --- The workbook
 
 // A record with those that continue it. Texts may go on in the next one, which then says anew
 // whether their characters have one byte or two.
@@ -371,10 +347,8 @@ class TXlsReader {
       case rMerged:
         for (int i = 0; i < data.At<u16>(0); ++i) {
           const qsizetype at = 2 + 8 * i;
-          const TPlace first(data.At<u16>(at), data.At<u16>(at + 4));
-          const QSize size(data.At<u16>(at + 6) - first.second + 1,
-                           data.At<u16>(at + 2) - first.first + 1);
-          if (!size.isEmpty()) FSheet->Merged[first] = size;
+          FSheet->Merge({data.At<u16>(at), data.At<u16>(at + 4)},
+                        {data.At<u16>(at + 2), data.At<u16>(at + 6)});
         }
         return;
       default:

@@ -20,6 +20,8 @@ class TExcelInputList {
   // Where the numbers of the elements stand, below this title: rows may be sorted.
   std::vector<TExcelInputCell> Ids;
   QString IdTitle;
+  // Of the columns with inputs, by their places from 0.
+  std::vector<std::pair<int, QString>> InputTitles;
 
   // With unique, a property that has a cell already keeps it and the answer is false.
   bool AddCell(const TExcelInputCell& cell, bool unique);

@@ -18,6 +18,7 @@
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementSettersU.h"
+#include "exchange/SheetWriterU.h"
 #include "platform/FilesU.h"
 
 namespace {
@@ -212,11 +213,16 @@ TEST_F(ElementDialogs, WorkbooksAreTakenIntoTheNetwork) {
   TNetwork& network = document.Network();
   const int sheet = network.AddSheetGraphicObject({10, 10, 50, 50}, 0, {});
   document.SelectOnly({sheet});
-  ReplaceFile(Program.Path("costs.xlsx"), "content");
+  WriteSheet(Program.Path("costs.xlsx"), {{"Pump", 1200}});
   Messages.Files = {Program.Path("costs.xlsx")};
   TRVInputRow row;
   row.PropertyId = fmSheetFilenameOrURI;
   EXPECT_FALSE(EditRowWithDialog(main, document, row));
   EXPECT_EQ(network.Row(sheet).Text(fmSheetFilenameOrURI), "[Embedded]");
-  EXPECT_EQ(network.Row(sheet).Bytes(fmGraphicObjectEmbedded), "content");
+  const QByteArray content = ReadWholeFile(Program.Path("costs.xlsx"));
+  EXPECT_EQ(network.Row(sheet).Bytes(fmGraphicObjectEmbedded), content);
+
+  ReplaceFile(Program.Path("costs.xlsx"), content.left(content.size() / 2));
+  EXPECT_THROW(EditRowWithDialog(main, document, row), TError);
+  EXPECT_EQ(network.Row(sheet).Bytes(fmGraphicObjectEmbedded), content);
 }

@@ -7,6 +7,7 @@
 
 #include "datastore/PaletteU.h"
 #include "exchange/SheetWriterU.h"
+#include "network/Flowsheet.Graphic.Node.h"
 #include "support/NetworkBuilder.h"
 #include "support/SourcePath.h"
 
@@ -53,6 +54,17 @@ int CountOf(const QImage& image, const QRect& area, QRgb color) {
 }
 
 const QRgb Highlight = qRgb(174, 255, 255);
+
+TEST(FlowsheetPainter, DrawsTextsWithTheirValues) {
+  TDrawnNetwork net;
+  net.Network.AddGraphicObject(102, {300, 60, 0, 0}, "Verdana,9,clBlack,[]", "Zone %ZONE%");
+  net.Painter.OnGetText = [](const QString& text) {
+    return QString(text).replace("%ZONE%", "North");
+  };
+  net.Draw();
+  ASSERT_EQ(net.Network.GraphicItems().Items.size(), 1U);
+  EXPECT_EQ(net.Network.GraphicItems().Items[0].Text, "Zone North");
+}
 
 TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
   TDrawnNetwork net;

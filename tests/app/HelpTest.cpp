@@ -247,7 +247,7 @@ TEST_F(HelpMenu, ResourcesOpenOnlyWhatTheUserListed) {
   EXPECT_EQ(Shown(), "Piping 100%.txt");
 
   // Closing its window is the same as the command.
-  browser->parentWidget()->close();
+  Run("mFileClose");
   EXPECT_FALSE(FMain->Commands().Find("mHelpResources")->isChecked());
   EXPECT_TRUE(FMain->ActiveDocument());
 }

@@ -51,6 +51,13 @@ TEST(HytranCommands, ExportWithTheOptionsOfTheUser) {
     main.Commands().Run("mExportHytran");
     EXPECT_EQ(dialogs.Asked.FileName, "HYTRAN.DAT");
     EXPECT_TRUE(ReadWholeFile(dialogs.Files[0]).contains("PIPE 1\r\n100.00 -1.000 "));
+
+    // Results that do not belong to the inputs are not handed on unasked.
+    main.ActiveDocument()->RequireCalculation();
+    dialogs.Answer = TAnswer::No;
+    dialogs.Files = {home.filePath("Old.DAT")};
+    main.Commands().Run("mExportHytran");
+    EXPECT_FALSE(QFile::exists(dialogs.Files[0]));
   }
   qunsetenv("RIVULET_HOME");
 }

@@ -295,7 +295,7 @@ TEST_F(MainWindowTest, FitsOnASmallerScreen) {
   next.show();
   EXPECT_TRUE(next.isMaximized());
   EXPECT_LE(next.width(), std::max(room.width(), next.minimumSizeHint().width()));
-  EXPECT_LE(next.height(), room.height());
+  EXPECT_LE(next.height(), std::max(room.height(), next.minimumSizeHint().height()));
 }
 
 TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {

@@ -9,7 +9,6 @@
 #include "document/FileProgressU.h"
 #include "foundation/BlobFormsU.h"
 #include "network/FilePropertiesU.h"
-#include "network/Network.Clipboard.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 #include "support/OldNetworkFile.h"
@@ -168,64 +167,6 @@ TEST_F(TDocumentFiles, KeepFluidsThatTheDatabasesDoNotKnow) {
   elsewhere.Save();
   EXPECT_EQ(elsewhere.Network().GetFileProperties(fbFluidData).toByteArray(), stored);
   EXPECT_EQ(elsewhere.Calculate(), crSolved);
-}
-
-// --- The archive of station models
-
-struct TFakeArchive : TModelArchive {
-  QStringList Revisions;
-  int UpdatedRevision = -1;
-  std::optional<TStationModel> ModelOfFile(const QString& fileName) override {
-    if (!fileName.endsWith("Station.RV3")) return {};
-    return TStationModel{.ModelId = 7, .Revision = 2};
-  }
-  std::optional<QString> Substitute(const TStationModel&, const QString& name) override {
-    return name == "KESTREL_ZONE" ? std::optional<QString>("North") : std::nullopt;
-  }
-  void AddRevision(const TStationModel&, const QString& fileName) override {
-    Revisions += fileName;
-  }
-  void UpdateModel(const TStationModel& model, const QString&) override {
-    UpdatedRevision = model.Revision;
-  }
-};
-
-TEST_F(TDocumentFiles, OfStationModelsAreArchivedAndDescribed) {
-  Document.Save(Path("Station.RV3"));
-  EXPECT_EQ(Document.StationModel().Substitute("In %KESTREL_ZONE%"), "In %KESTREL_ZONE%");
-
-  const QString archiveFolder = CreateFolder(Settings.GetCommonDocumentsPath() + "/KESTREL");
-  TNetworkClipboard block;
-  TNetwork drawn;
-  drawn.AddGraphicObject(102, {10, 10, 0, 0}, "Verdana,9,clBlack,[]", "KESTREL_ZONE");
-  drawn.InternalGetClipDataEx(block, false);
-  CreateFolder(archiveFolder + "/TEMPLATES");
-  block.SaveToFile(archiveFolder + "/TEMPLATES/KESTREL_Model_Description.RVT");
-  Settings.KestrelArchivesFolder = Path("archive");
-  TFakeArchive archive;
-  Shared.SetModelArchive(&archive);
-
-  TDocument station;
-  ASSERT_TRUE(station.Open(Path("Station.RV3")));
-  EXPECT_EQ(station.StationModel().Substitute("In %KESTREL_ZONE% %KESTREL_NOTES%"),
-            "In North %KESTREL_NOTES%");
-  EXPECT_EQ(station.Network().TextCount(), 1);
-  EXPECT_FALSE(station.IsModified());
-  station.SelectOnly({Line.Pipe});
-  EXPECT_TRUE(station.Save().empty());
-  EXPECT_EQ(station.Network().TextCount(), 1);
-  EXPECT_EQ(station.Network().GetSelectedElementNumbers(), QVector<int>{Line.Pipe});
-  EXPECT_FALSE(station.IsModified());
-  EXPECT_EQ(archive.Revisions, QStringList{Path("archive/Station - 2.RV3")});
-  EXPECT_EQ(archive.UpdatedRevision, 3);
-  TNetwork stored;
-  ASSERT_TRUE(stored.Open(Path("Station.RV3")));
-  EXPECT_EQ(stored.TextCount(), 0);
-
-  station.StationModel().Model.IsReadOnly = true;
-  EXPECT_THROW(station.Save(), TError);
-  EXPECT_NO_THROW(station.Save(Path("Own.RV3")));
-  Shared.SetModelArchive(nullptr);
 }
 
 // One number, the length of the pipe, is all that this format keeps.

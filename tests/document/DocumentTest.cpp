@@ -5,6 +5,7 @@
 #include <QFile>
 
 #include "document/BusyGuardU.h"
+#include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
 #include "support/DocumentFixture.h"
 
@@ -61,6 +62,21 @@ TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
     EXPECT_EQ(recorder.Changes, (std::vector{Elements, Elements, Selection}));
   }
   EXPECT_TRUE(recorder.HasClosed);
+}
+
+TEST_F(TDocumentTest, KeepsItsResultsWhenDrawingsComeAndGo) {
+  TDocument document;
+  TPipeline line(document.Network());
+  ASSERT_EQ(document.Calculate(), crSolved);
+  document.Edit(TUndoOp::uoAddGraphicObject, [](TNetwork& network) {
+    network.AddImageGraphicObject({0, 0, 9, 9});
+  });
+  document.SelectOnly(document.Network().GetGraphicObjectIds());
+  DeleteSelection(document);
+  ASSERT_TRUE(document.Network().GetGraphicObjectIds().isEmpty());
+  ASSERT_TRUE(document.Undo());
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(document.CalculationStatus(), csCalculationOK);
 }
 
 TEST_F(TDocumentTest, TakesBackAnEditThatFails) {

@@ -112,8 +112,9 @@ TEST_F(SheetTest, ReadsWhatOtherProgramsWrite) {
   zip.Add("xl/one.xml",
           "<worksheet><cols><col min=\"2\" max=\"3\" width=\"20\"/></cols><sheetData><row>"
           "<c t=\"s\"><v>0</v></c><c s=\"0\"><f>A2*2</f><v>1234.56</v></c><c t=\"str\"><f>B1</f><v>"
-          "</v></c></row><row r=\"5\"><c r=\"B5\" s=\"1\"><v>45000</v></c><c s=\"2\"><v>0.125</v>"
-          "</c></row></sheetData><mergeCells><mergeCell ref=\"A1:B2\"/></mergeCells></worksheet>");
+          "</v></c></row><row><c r=\"A2\"><v>9</v></c></row><row r=\"5\"><c r=\"B5\" "
+          "s=\"1\"><v>45000</v></c><c s=\"2\"><v>0.125</v>"
+          "</c></row></sheetData><mergeCells><mergeCell ref=\"A1:A2\"/></mergeCells></worksheet>");
   zip.Save();
 
   const TSheet sheet = TWorkbookReader(Path("other.xlsx")).Read(0);
@@ -127,7 +128,8 @@ TEST_F(SheetTest, ReadsWhatOtherProgramsWrite) {
   EXPECT_TRUE(look.IsBold);
   EXPECT_EQ(look.Fill, QColor(0xFF, 0, 0));
   EXPECT_EQ(sheet.Widths.value(2), 20);
-  EXPECT_EQ(sheet.Merged.at({0, 0}), QSize(2, 2));
+  EXPECT_EQ(sheet.Merged.at({0, 0}), QSize(1, 2));
+  EXPECT_FALSE(sheet.Find({1, 0}));  // covered
 
   const TPicture picture = PictureOf(Path("other.xlsx"));
   EXPECT_EQ(picture.Size(), QSizeF(64 + 145 + 145 + 1, 5 * 20 + 1));
@@ -147,6 +149,7 @@ TEST_F(SheetTest, DamagedWorkbooksAreRefused) {
 
 TEST_F(SheetTest, PictureShowsTheUsedCells) {
   TWorkbookWriter book;
+  book.AddSheet("Picture");  // without cells
   book.AddSheet("Pumps");
   book.SetWidth(2, 2, 20);
   book.Write(3, 2, "Pump", {.IsBold = true, .Fill = 0xFF0000FF});

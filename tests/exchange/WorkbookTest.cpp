@@ -110,7 +110,26 @@ TEST_F(WorkbookTest, FollowsRowsThatMove) {
   EXPECT_EQ(network.Row(second).Float(fmPipeLength), 71);
 }
 
+TEST_F(WorkbookTest, TakesNoInputForAnother) {
+  Write();
+  const auto columnOf = [&](int property) {
+    return PlaceOfAddress(AddressOf(FLine.Pipe, property)).second;
+  };
+  const int length = columnOf(fmPipeLength);
+  const int diameter = columnOf(fmPipeDiameter);
+  QHash<QString, QVariant> values;
+  const TSheet before = Table();
+  for (const auto& [place, cell] : before.Cells)
+    if (place.second == length || place.second == diameter)
+      values[GetExcelCellAddress(place.second == length ? diameter : length, place.first + 1)] =
+          cell.Value;
+  Change(values);
+  EXPECT_THROW(ReadExcelInputs(FDocument), TError);
+  EXPECT_EQ(FDocument.Network().Row(FLine.Pipe).Float(fmPipeLength), 50);
+}
+
 TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
+  const int bend = FDocument.Network().AddNode(600, 200, 402, {{fmComponentQuantity, 1}});
   Write();
   const int pipe = FLine.Pipe;
   const QHash<QString, QVariant> values = {
@@ -120,12 +139,13 @@ TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
       {AddressOf(pipe, fmPipeGeometry), "Triangular"},
       {AddressOf(pipe, fmStatus), "Off or Closed"},
       {AddressOf(FLine.Tank, fmFluid), "air"},
+      {AddressOf(bend, fmComponentQuantity), 1e12},
   };
-  ASSERT_EQ(values.size(), 6);
+  ASSERT_EQ(values.size(), 7);
   Change(values);
   const TWorkbookChanges changes = ReadExcelInputs(FDocument);
   EXPECT_EQ(changes.Count, 1);
-  EXPECT_EQ(changes.Refused.size(), 5) << changes.Refused.join('\n').toStdString();
+  EXPECT_EQ(changes.Refused.size(), 6) << changes.Refused.join('\n').toStdString();
   EXPECT_EQ(FDocument.Network().Row(pipe).Float(fmPipeLength), 50);
   EXPECT_EQ(FDocument.Network().Row(pipe).Integer(fmStatus), 0);
 }

@@ -8,11 +8,11 @@
 #include <QPushButton>
 #include <QStackedWidget>
 
+#include "app/charts/CurveChartU.h"
 #include "app/charts/ElementChartsU.h"
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
-#include "app/databases/CurveChartU.h"
 #include "app/databases/PointsGridU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"

@@ -5,9 +5,9 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "app/charts/CurveChartU.h"
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/DialogU.h"
-#include "app/databases/CurveChartU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "document/ElementChartsU.h"
 #include "document/PathChartsU.h"

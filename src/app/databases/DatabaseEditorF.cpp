@@ -15,8 +15,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/charts/CurveChartU.h"
 #include "app/controls/PickerU.h"
-#include "app/databases/CurveChartU.h"
 #include "app/databases/FieldRowU.h"
 #include "app/databases/PointsGridU.h"
 #include "app/databases/RowChartU.h"

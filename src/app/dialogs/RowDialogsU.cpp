@@ -14,8 +14,12 @@
 #include "app/scripting/ScriptF.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
+#include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
+#include "exchange/SheetPictureU.h"
 #include "foundation/TextsU.h"
+#include "platform/FilesU.h"
+#include "platform/PictureU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -55,7 +59,7 @@ struct TRowEdit {
   }
   // Writes more than one value into each element, in one step.
   bool Apply(const std::function<void(TNetwork&, int id)>& write) const {
-    Document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    Document.Edit(StepForInput(Kind(), Row.PropertyId), [&](TNetwork& network) {
       for (const TSelectedElement& element : Selected) write(network, element.Id);
     });
     return false;
@@ -166,10 +170,12 @@ bool EditText(const TRowEdit& edit) {
 }
 
 bool EditPicture(const TRowEdit& edit, const QString& fileName,
+                 TPicture (*read)(const QByteArray&, const QString&),
                  bool (*set)(TNetwork&, int, const QString&, bool)) {
+  if (fileName.isEmpty()) return false;
+  read(ReadWholeFile(fileName), fileName);  // throws now what would be an empty frame later
   const bool isLinked = edit.First().Integer(fmGraphicObjectSource) == 1;
-  return !fileName.isEmpty() &&
-         edit.Apply([&](TNetwork& network, int id) { set(network, id, fileName, isLinked); });
+  return edit.Apply([&](TNetwork& network, int id) { set(network, id, fileName, isLinked); });
 }
 
 // Of a workbook that is taken in, the setter only notes that it is.
@@ -226,14 +232,14 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
       return edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Main));
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
-                         SetImageElementFile);
+                         TPicture::FromBytes, SetImageElementFile);
     case fmChartNodeProperties:
-      return edit.IsOneElement(
-                 266, "You can only change one element at a time for this property.") &&
+      return edit.IsOneElement(266,
+                               "You can only change one element at a time for this property.") &&
              edit.Take(EditChartProperties(document, edit.Text(), &main));
     case fmSheetFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
-                         SetWorkbook);
+                         WorkbookPicture, SetWorkbook);
     case fmJunctionNomenclature:
       ShowJunctionNomenclatureForm(&main);
       return false;

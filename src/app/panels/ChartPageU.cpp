@@ -3,9 +3,9 @@
 #include <QLabel>
 #include <QStackedLayout>
 
+#include "app/charts/CurveChartU.h"
 #include "app/charts/ElementChartsU.h"
 #include "app/charts/FlowsheetChartU.h"
-#include "app/databases/CurveChartU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
 #include "foundation/TextsU.h"

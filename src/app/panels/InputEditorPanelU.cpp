@@ -109,12 +109,11 @@ void TInputEditorPanel::Write(const TRVInputRow& row) {
   if (!FDocument || FElements.isEmpty()) return;
   const bool usesSizes =
       row.PropertyId == fmUsePipeDatabaseProperties && VarToIntDef(row.Value, 0) == 1;
-  const TUndoOp step =
-      IsOnlyForDrawing(row.ComponentId, row.PropertyId) ? TUndoOp::uoAddGraphicObject : TUndoOp::uoTrackChanges;
   {
     const QScopedValueRollback writing(FIsWriting, true);
     FDocument->Edit(
-        step, [&](TNetwork& network) { WriteInputRow(network, FElements, row); }, &FCell);
+        StepForInput(row.ComponentId, row.PropertyId),
+        [&](TNetwork& network) { WriteInputRow(network, FElements, row); }, &FCell);
   }
   // One input may change others, and some elements do not take every value.
   ReadValues();

@@ -10,6 +10,7 @@
 #include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QProgressDialog>
+#include <QStatusTipEvent>
 
 #include "document/BusyGuardU.h"
 #include "exchange/WorkbookU.h"
@@ -219,12 +220,25 @@ void OpenWorkbook(const QString& fileName) {
                  "Unable to locate and start Excel Application.\nThe workbook is %1.", {fileName});
 }
 
+// In the status bar: there may be no program that opens the file.
+static void ShowPlace(const QString& fileName, QWidget* parent) {
+  QStatusTipEvent place(fileName);
+  QApplication::sendEvent(parent, &place);
+}
+
 void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
                           QWidget* parent) {
   const QString fileName =
       GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
-  if (Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
-    OpenWorkbook(fileName);
+  if (!Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
+    return;
+  ShowPlace(fileName, parent);
+  OpenWorkbook(fileName);
+}
+
+static void Open(const QString& fileName, QWidget* parent) {
+  ShowPlace(fileName, parent);
+  ShellOpen(fileName);
 }
 
 void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent) {
@@ -241,17 +255,18 @@ void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, Q
     case TPrintAction::ExportToPdf: {
       const QString fileName =
           LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
-      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, parent)) ShellOpen(fileName);
+      if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, parent))
+        Open(fileName, parent);
       break;
     }
     case TPrintAction::ExportToHtml: {
       const QString fileName = document.FreeFileName("HTM");
-      if (ExportReportToHtml(report, fileName, parent)) ShellOpen(fileName);
+      if (ExportReportToHtml(report, fileName, parent)) Open(fileName, parent);
       break;
     }
     case TPrintAction::ExportToWord: {
       const QString fileName = document.FreeFileName("RTF");
-      if (ExportReportToRtf(report, fileName, parent)) ShellOpen(fileName);
+      if (ExportReportToRtf(report, fileName, parent)) Open(fileName, parent);
       break;
     }
     case TPrintAction::ShowAsWorkbook:

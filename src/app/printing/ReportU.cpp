@@ -6,7 +6,7 @@
 #include <QPageLayout>
 #include <algorithm>
 
-#include "app/databases/CurveChartU.h"
+#include "app/charts/CurveChartU.h"
 #include "app/printing/TableSheetsU.h"
 #include "app/scripting/ScriptResultsPageU.h"
 #include "app/shell/LookU.h"

@@ -5,7 +5,7 @@
 #include <QSignalBlocker>
 #include <QTableView>
 
-#include "app/databases/CurveChartU.h"
+#include "app/charts/CurveChartU.h"
 #include "app/printing/ReportTablesU.h"
 #include "app/shell/LookU.h"
 #include "foundation/TextsU.h"

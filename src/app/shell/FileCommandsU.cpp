@@ -2,14 +2,18 @@
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 
 #include "app/controls/WaitCursorU.h"
+#include "app/dialogs/KestrelF.h"
 #include "app/dialogs/ProgressF.h"
 #include "app/dialogs/ReopenFileF.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/PCFCommandsU.h"
 #include "app/shell/ScriptCommandsU.h"
 #include "document/BusyGuardU.h"
+#include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
 #include "foundation/FileUtilsU.h"
@@ -41,17 +45,7 @@ void Remember(const TDocument& document) {
 }
 
 bool Save(TRVMain& main, TDocument& document, const QString& fileName) {
-  try {
-    const std::vector<TError> problems = document.Save(fileName);
-    Remember(document);
-    for (const TError& problem : problems)
-      LanguageMgr().WarningMessage(LanguageMgr().GetMessage(problem));
-    main.Commands().Refresh();
-    return true;
-  } catch (const TError& error) {
-    LanguageMgr().ErrorMessage(error);
-    return false;
-  }
+  return SaveFileBy(main, document, [&] { return document.Save(fileName); });
 }
 
 bool NeedsName(TDocument& document) {
@@ -95,6 +89,19 @@ void SaveAsTemplate(TDocument& document, bool selectedOnly) {
   document.Network().InternalGetClipDataEx(content, selectedOnly);
   content.SaveToFile(fileName);
   RecentTemplates(AppSettings()).Add(TemplateItem(AppSettings(), fileName));
+}
+
+void OpenStationModels(TRVMain& main) {
+  TDocument* document = main.ActiveDocument();
+  const bool canAdd = document && document->Network().NodeCount() > 0;
+  const QString file = ShowKestrelForm(
+      AppDocumentObjects().Kestrel,
+      canAdd ? QFileInfo(document->FileName()).completeBaseName() : QString(),
+      [&](const TStationModel& model) {
+        return SaveFileBy(main, *document, [&] { return AddToKestrel(*document, model); });
+      },
+      &main);
+  if (!file.isEmpty()) OpenFile(main, file);
 }
 
 // "&1  Name": the first nine by a key.
@@ -151,7 +158,7 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
       document = OpenPreviousVersionFile(main.Documents(), fileName, &main);
     } else {
       const TWaitCursor wait;
-      document = main.Documents().Open(fileName, {AskPassword, {}, {}});
+      document = main.Documents().Open(fileName, {AskPassword, {}});
     }
     if (!document) return false;
     if (!document->IsNewFile()) Remember(*document);
@@ -172,13 +179,18 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
 
 bool SaveFile(TRVMain& main, TDocument& document) {
   if (NeedsName(document)) return SaveFileAs(main, document);
-  if (document.IsFileChangedByOthers() &&
-      !LanguageMgr().ConfirmDialog(
-          Text("_ConfirmReplaceChanged",
-               "%1 was changed by somebody else after you opened it. Replace it, and lose these "
-               "changes? With \"No\" you can save yours under another name.")
-              .arg(document.FileName())))
-    return false;
+  if (document.IsFileChangedByOthers()) {
+    const QString question =
+        document.StationModel().HasModel()
+            ? Text("_ConfirmNewRevision",
+                   "%1 was changed by somebody else after you opened it. Save yours as a new "
+                   "revision, without these changes? They stay as an older one.")
+            : Text(
+                  "_ConfirmReplaceChanged",
+                  "%1 was changed by somebody else after you opened it. Replace it, and lose these "
+                  "changes? With \"No\" you can save yours under another name.");
+    if (!LanguageMgr().ConfirmDialog(question.arg(document.FileName()))) return false;
+  }
   return Save(main, document, {});
 }
 
@@ -192,6 +204,21 @@ bool SaveFileAs(TRVMain& main, TDocument& document) {
   }
   const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkRV3, proposal);
   return !fileName.isEmpty() && Save(main, document, fileName);
+}
+
+bool SaveFileBy(TRVMain& main, TDocument& document,
+                const std::function<std::vector<TError>()>& save) {
+  try {
+    const std::vector<TError> problems = save();
+    Remember(document);
+    for (const TError& problem : problems)
+      LanguageMgr().WarningMessage(LanguageMgr().GetMessage(problem));
+    main.Commands().Refresh();
+    return true;
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+    return false;
+  }
 }
 
 void InsertTemplate(TRVMain& main, const QString& fileName) {
@@ -278,16 +305,21 @@ void AddFileCommands(TRVMain& main) {
                 .IsEnabled = isIdle});
   commands.AddMenu("mFileReopenMRUFilesList", Text("_mFileReopen", "&Reopen"),
                    [&main](QMenu& menu) { FillRecentFiles(main, menu); });
-  commands.Add({.Id = "mFileClose",
-                .Caption = Text("_mFileClose", "&Close"),
-                .Icon = "document-close",
-                .Shortcut = QKeySequence("Ctrl+W"),
-                .Run =
-                    [&main] {
-                      TDocument& document = *main.ActiveDocument();
-                      if (MayClose(main, document)) main.CloseDocument(document);
-                    },
-                .IsEnabled = hasDocument});
+  commands.Add(
+      {.Id = "mFileClose",
+       .Caption = Text("_mFileClose", "&Close"),
+       .Icon = "document-close",
+       .Shortcut = QKeySequence("Ctrl+W"),
+       .Run =
+           [&main] {
+             TDocument* document = main.ActiveDocument();
+             if (!document)
+               main.Area().currentSubWindow()->close();
+             else if (MayClose(main, *document))
+               main.CloseDocument(*document);
+           },
+       // The resources have a window, too.
+       .IsEnabled = [&main, isIdle] { return isIdle() && main.Area().currentSubWindow(); }});
   commands.Add({.Id = "mFileCloseAll",
                 .Caption = Text("_mFileCloseAll", "Close A&ll"),
                 .Run = [&main] { main.CloseAll(); },
@@ -332,6 +364,11 @@ void AddFileCommands(TRVMain& main) {
                     [&main, hasDocument] {
                       return hasDocument() && main.ActiveDocument()->Network().isElementSelected();
                     }});
+  if (AppSettings().IsKestrel())
+    commands.Add({.Id = "mFileKestrel",
+                  .Caption = Text("_mFileKestrel", "&Kestrel Station Models..."),
+                  .Run = [&main] { OpenStationModels(main); },
+                  .IsEnabled = isIdle});
   commands.Add({.Id = "mFileExit",
                 .Caption = Text("_mFileExit", "E&xit"),
                 .Icon = "application-exit",

@@ -4,6 +4,10 @@
 
 #include <QPoint>
 #include <QString>
+#include <functional>
+#include <vector>
+
+#include "platform/ErrorU.h"
 
 class TDocument;
 class TRVMain;
@@ -14,6 +18,9 @@ bool OpenFile(TRVMain& main, const QString& fileName);
 // Under its own name, if it has one that it may keep. False when it was not saved.
 bool SaveFile(TRVMain& main, TDocument& document);
 bool SaveFileAs(TRVMain& main, TDocument& document);
+// With a way of saving that returns what went wrong beside the file.
+bool SaveFileBy(TRVMain& main, TDocument& document,
+                const std::function<std::vector<TError>()>& save);
 // The next click on the flowsheet places what the template holds.
 void InsertTemplate(TRVMain& main, const QString& fileName);
 // Networks are opened; templates, texts, pictures and workbooks go to the place on the flowsheet

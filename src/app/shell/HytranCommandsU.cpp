@@ -11,6 +11,13 @@
 #include "program/RVSettingsU.h"
 
 static void ExportToHytran(TDocument& document) {
+  // Nobody sees from the file that its steady state is none.
+  if (document.CalculationStatus() != csCalculationOK &&
+      !LanguageMgr().ConfirmDialog(
+          Text("_HytranOldResults",
+               "Warning: Recalculation Required!\nThe surge analysis would "
+               "start from old results or none. Continue?")))
+    return;
   const QFileInfo file(document.FileName());
   const QString proposal = document.IsNewFile()
                                ? QStringLiteral("HYTRAN.DAT")

@@ -20,6 +20,8 @@ void RunScriptFile(TRVMain& main, const QString& fileName) {
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }
+  // The panel of the scripts offered to stop it.
+  if (const auto& tell = main.Workbench().OnChanged) tell(TWorkbenchChange::State);
 }
 
 TRunRequest::TRunRequest(const QStringList& arguments) {

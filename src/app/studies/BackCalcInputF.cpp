@@ -3,9 +3,9 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "app/charts/CurveChartU.h"
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/NumberInputU.h"
-#include "app/databases/CurveChartU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/shell/LookU.h"
 #include "app/studies/StudiesF.h"
@@ -56,6 +56,7 @@ class TBackCalcForm : public TStudyForm {
     choose->setAutoDefault(false);
     choose->setToolTip(caption);
     connect(choose, &QPushButton::clicked, this, [this, side] { Choose(side); });
+    value->setWordWrap(true);  // else a long name would widen the window
     grid.addWidget(choose, row, 0);
     grid.addWidget(value, row, 1);
   }
@@ -164,9 +165,8 @@ class TBackCalcForm : public TStudyForm {
   void ShowChart(const TPtsArray& tried) {
     FShown = {};
     if (!tried.empty()) {
-      const QString result = CaptionOf(FindStudyResult(FDocument, FStudy.Result));
       FShown.Axes = {.X = CaptionOf(FindStudyInput(FDocument, FStudy.Input)),
-                     .Left = result,
+                     .Left = CaptionOf(FindStudyResult(FDocument, FStudy.Result), "\n"),
                      .IsFromZero = false};
       FShown.Curves = {
           {.Name = Text("_BackCalcTried", "Calculated"), .Points = tried, .Line = tried},

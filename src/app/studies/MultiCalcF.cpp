@@ -265,14 +265,12 @@ class TMultiCalcForm : public TStudyForm {
     std::vector<int> digits;
     QStringList titles;
     for (const TMultiCalc::TInput& input : FStudy.Inputs)
-      titles += CaptionOf(FindStudyInput(FDocument, input.Value));
+      titles += CaptionOf(FindStudyInput(FDocument, input.Value), "\n");
     for (const TStudyValue& result : FStudy.Results) {
       const auto info = FindStudyResult(FDocument, result);
-      titles += CaptionOf(info);
+      titles += CaptionOf(info, "\n");
       digits.push_back(info ? info->Digits : 3);
     }
-    // What stands before the unit or the value belongs below the element.
-    for (QString& title : titles) title.replace(", ", "\n");
     titles += Text("_StudyRemarks", "Remarks");
     FCases->setColumnCount(int(titles.size()));
     FCases->setHorizontalHeaderLabels(titles);

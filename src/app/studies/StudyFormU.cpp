@@ -78,9 +78,11 @@ void TStudyForm::Try(const std::function<void()>& action) const {
   }
 }
 
-QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info) const {
+QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info,
+                              const QString& separator) const {
   if (!info) return {};
-  const QString name = NameOf(FDocument.Network().Row(info->Value.ElementId)) + ", " + info->Name;
+  const QString name =
+      NameOf(FDocument.Network().Row(info->Value.ElementId)) + separator + info->Name;
   return info->Unit.isEmpty() ? name : name + " (" + info->Unit + u')';
 }
 

@@ -30,7 +30,8 @@ class TStudyForm : public TDialog, public TDocumentListener {
   void AddContent(QWidget* part, int stretch = 0);
   QPushButton* AddButton(const QString& caption, std::function<void()> action);
   // "Pump [2], Operating Speed (rpm)"
-  QString CaptionOf(const std::optional<TStudyValueInfo>& info) const;
+  QString CaptionOf(const std::optional<TStudyValueInfo>& info,
+                    const QString& separator = QStringLiteral(", ")) const;
 
   virtual void Calculate(TStudyHooks hooks) = 0;
 

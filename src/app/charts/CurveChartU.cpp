@@ -1,7 +1,7 @@
 // The plotting library needs Qt's keywords.
 #undef QT_NO_KEYWORDS
 #undef QT_NO_FOREACH
-#include "app/databases/CurveChartU.h"
+#include "app/charts/CurveChartU.h"
 
 #include <qcustomplot.h>
 
@@ -59,6 +59,7 @@ TCurveChart::TCurveChart(QWidget* parent)
     FPlot->plotLayout()->insertRow(0);
     FPlot->plotLayout()->setRowStretchFactor(0, 0.001);
   }
+  FPlot->plotLayout()->addElement(1, 0, FLegendRow);
   FLegendRow->addElement(0, 0, FPlot->legend);
   FLegendRow->setMargins(QMargins(0, 4, 0, 0));
   FPlot->legend->setFillOrder(QCPLegend::foColumnsFirst);

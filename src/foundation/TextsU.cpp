@@ -20,3 +20,7 @@ QString Text(const QString& textId, const QString& english) {
 QString MultilineText(const QString& textId, const QString& english) {
   return ExpandLineBreakMarkers(Text(textId, english));
 }
+
+QString ErrorText(const TError& error) {
+  return TError::Format(MultilineText(error.TextId(), error.English()), error.Arguments());
+}

@@ -5,6 +5,8 @@
 #include <QString>
 #include <functional>
 
+#include "platform/ErrorU.h"
+
 using TTextLookup = std::function<QString(const QString& textId, const QString& english)>;
 
 // An empty function takes the look-up away again.
@@ -12,3 +14,4 @@ void SetTextLookup(TTextLookup lookup);
 QString Text(const QString& textId, const QString& english);
 // The same for texts of several lines, whose breaks are written as "#13#10".
 QString MultilineText(const QString& textId, const QString& english);
+QString ErrorText(const TError& error);  // with its arguments

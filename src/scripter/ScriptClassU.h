@@ -191,3 +191,11 @@ class TScriptCall {
   std::uint32_t FWritten = 0;
   TScriptValue FResult;
 };
+
+// The object that a value holds; nullptr when it is gone, or the value no T.
+template <class T>
+T* ObjectIn(const TScriptValue& value) {
+  const TScriptObject* object = value.Type() == TScriptType::Object ? value.Object() : nullptr;
+  void* pointer = object && !object->IsClass ? object->Pointer() : nullptr;
+  return pointer ? static_cast<T*>(object->Class->Cast(pointer, typeid(T))) : nullptr;
+}

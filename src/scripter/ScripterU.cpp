@@ -6,6 +6,7 @@
 #include <atomic>
 
 #include "platform/FilesU.h"
+#include "platform/TextCodecU.h"
 #include "scripter/BasicFunctionsU.h"
 #include "scripter/ScriptParserU.h"
 #include "scripter/StandardFunctionsU.h"
@@ -152,7 +153,7 @@ std::shared_ptr<const TScriptProgram> TScripter::UseUnit(const QString& name) {
   for (const QString& folder : SearchPath) {
     const QString source = FindPathIn(folder, name + (FIsBasic ? ".bsc" : ".psc"));
     if (QFile::exists(source))
-      return finish(CompileSource(QString::fromUtf8(ReadWholeFile(source)), name));
+      return finish(CompileSource(DecodeText(ReadWholeFile(source)), name));
     const QString compiled = FindPathIn(folder, name + (FIsBasic ? ".bcu" : ".pcu"));
     if (!QFile::exists(compiled)) continue;
     const auto program = TScriptProgram::Load(ReadWholeFile(compiled));
@@ -169,8 +170,11 @@ std::shared_ptr<const TScriptProgram> TScripter::UseUnit(const QString& name) {
       "shellapi",   "comobj",   "activex",  "crt",      "dos",      "lclintf",  "lcltype",
       "interfaces", "character"};
   if (usual.contains(key.section('.', -1))) return finish(CompileSource({}, name));
-  FailScript("_ScriptNoUnit", "The unit or library %1 was not found. Look at the script folders.",
-             {name});
+  QStringList folders = SearchPath;
+  folders.removeDuplicates();
+  FailScript("_ScriptNoUnit",
+             "The unit or library %1 was not found. The folders for scripts are: %2",
+             {name, folders.join(", ")});
 }
 
 // --- Scripts

@@ -39,7 +39,7 @@ bool CompileScript(TProgramScripter& program, TCompiledScript& script) {
     program.Scripter.Compile();
     script.Code = program.Scripter.SaveCode();
   } catch (const TError& error) {
-    script.Exceptions += error.Message();
+    script.Exceptions += ScriptErrorText(error);
   }
   return script.Exceptions.isEmpty();
 }
@@ -61,7 +61,7 @@ TScriptValue RunCompiledScript(TProgramScripter& program, TCompiledScript& scrip
   try {
     return scripter.Execute();
   } catch (const std::exception& error) {
-    script.Exceptions = {QString::fromUtf8(error.what())};
+    script.Exceptions = {ScriptErrorText(error)};
     throw;
   }
 }
@@ -118,6 +118,10 @@ std::optional<double> TNetworkElementScripts::GetPressureLoss(TDocument&,
   if (script == FScripts.end()) return {};
   const TSolverElementScope scope(element);
   const TScriptValue loss = RunCompiledScript(*FProgram, *script);
+  // Without its loss the element would let everything through.
+  if (!script->Exceptions.isEmpty())
+    throw TError("_ErrElementScript", "The script of element %1 has an error.",
+                 {QString::number(element.ElementId())});
   if (loss.IsNothing()) return {};
   return loss.ToFloat();
 }

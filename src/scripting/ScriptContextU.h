@@ -37,6 +37,7 @@ class TScriptWindows {
   // About 20 times a second while a script runs: the program paints and lets the user stop it.
   virtual void OnScriptRuns(TScripter&) {}
   virtual void OnScriptRunningChanged(TScripter&) {}  // it begins, or has ended
+  virtual void StopWork() {}  // scripts, and the calculation that asks one of them
   // What scripts show and ask goes through these; without them nothing is shown.
   virtual TUserDialogs* Dialogs() { return nullptr; }
   // Whether the scripts that a file brought along may run. The user is asked until he agrees, and

@@ -2,6 +2,8 @@
 
 #include <QCoreApplication>
 
+#include "foundation/TextsU.h"
+
 namespace {
 
 struct TScriptApplication {};
@@ -28,12 +30,27 @@ int TScriptDialogsLibrary::Ask(TScripter& scripter, const QString& text, int for
                     : icon == Exclamation ? TMessageBoxKind::Warning
                                           : TMessageBoxKind::Info;
   TAnswer answer = isQuestion ? TAnswer::Cancel : TAnswer::OK;
-  if (TUserDialogs* dialogs = FContext.Windows.Dialogs())
+  if (TUserDialogs* dialogs = FContext.Windows.Dialogs()) {
     answer = dialogs->ShowMessage(kind, text, buttons == YesNoCancel);
+    OfferToStop(scripter, *dialogs);
+  }
   scripter.GiveWay();  // it may have been halted meanwhile
   if (buttons == OkCancel) answer = answer == TAnswer::Yes ? TAnswer::OK : TAnswer::Cancel;
   if (buttons == YesNo && answer == TAnswer::Cancel) answer = TAnswer::No;
   return int(answer);
+}
+
+// One box after the other leaves the user no moment to stop the script.
+void TScriptDialogsLibrary::OfferToStop(TScripter& scripter, TUserDialogs& dialogs) {
+  constexpr int many = 10;
+  // An element's script runs anew for every step of a calculation.
+  const bool isSameRun = FBoxesRun == scripter.RunNumber() || scripter.Tag == TScripter::Silent;
+  FBoxesRun = scripter.RunNumber();
+  FBoxes = isSameRun ? FBoxes + 1 : 1;
+  if (FBoxes % many != 0) return;
+  const QString question = Text("_AskGoOnWithScript", "Do you want to go on with the script?");
+  if (dialogs.ShowMessage(TMessageBoxKind::Confirm, question, false) != TAnswer::Yes)
+    FContext.Windows.StopWork();
 }
 
 void TScriptDialogsLibrary::AddRoutines(TScripter& scripter) {

@@ -12,8 +12,11 @@ class TScriptDialogsLibrary : public TScriptLibrary {
  private:
   // Buttons and kind as numbers that scripts know; the answer is a TAnswer.
   int Ask(TScripter& scripter, const QString& text, int form);
+  void OfferToStop(TScripter& scripter, TUserDialogs& dialogs);
   void AddRoutines(TScripter& scripter);
   void AddApplication(TScripter& scripter);
 
   TScriptContext& FContext;
+  int FBoxes = 0;     // that the script has shown
+  int FBoxesRun = 0;  // in this run
 };

@@ -51,7 +51,13 @@ void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   if (VarIsNothing(value)) return;
   call.SetResult(value);
 
-  const auto unit = [&](int index) { return AppUnitServer().ResolveUnit(call.Variant(index)); };
+  const auto unit = [&](int index) {
+    const int id = AppUnitServer().ResolveUnit(call.Variant(index));
+    // A slip of the pen must not pass for a converted value.
+    if (id < 0 && call.Argument(index).IsText())
+      FailScript("_ScriptNoSuchUnit", "There is no unit \"%1\".", {call.Text(index)});
+    return id;
+  };
   TUnitChange units{-1, -1};
   if (call.Count() == first + 2)
     units = {AppEnvironmentSet().GetStoredUnit(element.Kind(), property), unit(first + 1)};

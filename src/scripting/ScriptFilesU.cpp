@@ -34,10 +34,11 @@ void RunScriptFile(const QString& fileName, TDocument* document, TScriptWindows&
       output);
   program.Context.Bind(document);
   if (prepare) prepare(program.Scripter);
-  // Values that a script set are shown when it has ended, also when it failed.
+  // What a script set and collected is shown when it has ended, also when it failed.
   const auto atEnd = qScopeGuard([&] {
-    if (program.Context.Document() && !TDocument::IsBusy())
-      windows.Refresh(*program.Context.Document(), false);
+    if (!program.Context.Document()) return;
+    if (!TDocument::IsBusy()) windows.Refresh(*program.Context.Document(), false);
+    windows.RefreshScriptResults(*program.Context.Document());
   });
   if (IsCompiledScriptFile(fileName))
     program.Scripter.LoadCode(content);

@@ -158,13 +158,11 @@ void Replace(TPart& part, const TJson& value) {
 }
 
 std::shared_ptr<TPart> PartOf(const TScriptValue& value) {
-  const TScriptObject* object = value.Type() == TScriptType::Object ? value.Object() : nullptr;
-  void* pointer = object && !object->IsClass ? object->Pointer() : nullptr;
-  auto* part = pointer ? static_cast<TPart*>(object->Class->Cast(pointer, typeid(TPart))) : nullptr;
+  auto* part = ObjectIn<TPart>(value);
   if (!part)
     FailScript("_ScriptJsonValue",
                "A JSON document holds texts, numbers, Booleans and JSON parts.");
-  return {object->Owner, part};
+  return {value.Object()->Owner, part};
 }
 
 TScriptValue DateText(const TScriptValue& days) {

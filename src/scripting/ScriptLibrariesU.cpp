@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 #include "scripting/ScriptCurveFitU.h"
@@ -54,4 +55,12 @@ TProgramScripter::TProgramScripter(TScriptLanguage language, TScriptWindows& win
   RegisterScriptLibraries(Context);
   Scripter.OnRunning = [this] { Context.Windows.OnScriptRuns(Scripter); };
   Scripter.OnRunningChanged = [this] { Context.Windows.OnScriptRunningChanged(Scripter); };
+}
+
+QString ScriptErrorText(const std::exception& error) {
+  const auto* known = dynamic_cast<const TError*>(&error);
+  if (!known) return QString::fromUtf8(error.what());
+  const auto* placed = dynamic_cast<const TScriptError*>(known);
+  if (!placed || placed->Line < 1) return ErrorText(*known);
+  return Text("_ScriptErrorLine", "Line %1: %2").arg(placed->Line).arg(ErrorText(*known));
 }

@@ -17,3 +17,6 @@ struct TProgramScripter {
   TScripter Scripter;
   TScriptContext Context;
 };
+
+// What went wrong, in the user's language, and in which line.
+QString ScriptErrorText(const std::exception& error);

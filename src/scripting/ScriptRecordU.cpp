@@ -47,11 +47,7 @@ void GetValue(TScriptCall& call) {
 // value that the script gives it.
 QVariant StoredValue(const TScriptValue& value, bool isRecordField) {
   if (!isRecordField) return value.ToVariant();
-  const TScriptObject* object = value.Type() == TScriptType::Object ? value.Object() : nullptr;
-  void* pointer = object ? object->Pointer() : nullptr;
-  const auto* record =
-      pointer ? static_cast<TExtVariantList*>(object->Class->Cast(pointer, typeid(TExtVariantList)))
-              : nullptr;
+  const TExtVariantList* record = ObjectIn<TExtVariantList>(value);
   if (!record) throw TError("_ErrNoRecord", "This field holds a record; give it another one.");
   return record->Handle();
 }
@@ -182,7 +178,8 @@ TExtVariantList* RecordArgument(const TScriptCall& call, int index) {
 }
 
 TExtVariantList& RecordToFill(TScriptCall& call, int index) {
-  if (TExtVariantList* given = RecordArgument(call, index)) return *given;
+  // Scripts use one variable for many things, so whatever else it held goes.
+  if (TExtVariantList* given = ObjectIn<TExtVariantList>(call.Argument(index))) return *given;
   TScriptValue made = NewRecord(call.Scripter(), std::make_unique<TExtVariantList>());
   auto& record = *static_cast<TExtVariantList*>(made.Object()->Pointer());
   call.SetArgument(index, std::move(made));

@@ -50,13 +50,6 @@ struct TRESTRequest {
   QString BodyType;
 };
 
-template <class T>
-T* ObjectIn(const TScriptValue& value) {
-  const TScriptObject* object = value.Type() == TScriptType::Object ? value.Object() : nullptr;
-  void* pointer = object && !object->IsClass ? object->Pointer() : nullptr;
-  return pointer ? static_cast<T*>(object->Class->Cast(pointer, typeid(T))) : nullptr;
-}
-
 // What is sent, put together from a request and the defaults of its client.
 struct TMessage {
   QNetworkRequest Request;

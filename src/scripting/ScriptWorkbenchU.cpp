@@ -19,10 +19,6 @@ QStringList LinesOf(const QString& text) {
   return text.isEmpty() ? QStringList() : text.split(u'\n');
 }
 
-QString MessageOf(const TError& error) {
-  return TError::Format(Text(error.TextId(), error.English()), error.Arguments());
-}
-
 }  // namespace
 
 TScriptWorkbench::TScriptWorkbench(TScriptWindows& windows) : Windows(windows) {
@@ -381,7 +377,7 @@ void TScriptWorkbench::AddScriptMessage(const QString& text, int line, int colum
 // `isOfText`: of the text in the editor, unless a unit is to blame that it uses.
 void TScriptWorkbench::AddError(const TScriptError& error, bool isOfText) {
   const QString text =
-      (error.UnitName.isEmpty() ? QString() : error.UnitName + ": ") + MessageOf(error);
+      (error.UnitName.isEmpty() ? QString() : error.UnitName + ": ") + ErrorText(error);
   if (error.Line < 1)
     AddScriptMessage("[Compiler Error]: " + text);
   else if (isOfText && error.UnitName.isEmpty())

@@ -81,6 +81,12 @@ TEST_F(ScriptPanel, CompletesWhatIsTyped) {
   EXPECT_TRUE(Text().isListActive());
   Press(Qt::Key_Return);
   EXPECT_EQ(Workbench().Source(), "begin Messages.Add");
+  // Enter after a whole name makes a new line.
+  SetText("");
+  Type("Messages.clear");
+  EXPECT_TRUE(Text().isListActive());
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Workbench().Source(), "Messages.clear\n");
 }
 
 TEST_F(ScriptPanel, DebugsAScript) {
@@ -323,4 +329,11 @@ TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
   RunScriptFile(*FMain, fileName);
   EXPECT_EQ(Workbench().Source(), "begin");
   EXPECT_FALSE(FMain->ScriptWindows().IsScriptRunning());
+}
+
+TEST_F(ScriptPanel, StopsAScriptThatShowsMessagesWithoutEnd) {
+  FDialogs.Answer = TAnswer::No;
+  SetText("begin\n  while True do ShowMessage('Again');\nend;");
+  Workbench().Run();
+  EXPECT_EQ(FDialogs.Messages.size(), 11);
 }

@@ -3,6 +3,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTableWidget>
+#include <QTimer>
 #include <QTreeWidget>
 
 #include "DialogTester.h"
@@ -91,6 +92,15 @@ end.)";
   Button(window, "C&alculate").click();
   ASSERT_EQ(cases.rowCount(), 2);
   EXPECT_EQ(cases.item(1, 2)->text(), "2 of 2");
+
+  // One without end can be stopped.
+  study.Script = "begin while True do; end.";
+  study.Save(Program.Path("script.rmc"));
+  Messages.Files = {Program.Path("script.rmc")};
+  Button(window, "&Open").click();
+  QTimer::singleShot(100, [&] { Button(window, "&Stop").click(); });
+  Button(window, "C&alculate").click();
+  EXPECT_EQ(Network().Row(Id("Hill tank")).Float(fmElevation), elevation);
 
   // The next window begins with the study that was saved last.
   Messages.Files = {Program.Path("tank.rmc")};

@@ -221,6 +221,11 @@ TEST(Scripter, UsesCompiledUnitsAndRefusesDamagedOnes) {
   user.SetSource(source);
   EXPECT_EQ(user.Execute().ToInteger(), 202);
 
+  // The program saves texts in the letters of Windows.
+  ReplaceFile(folder.filePath("names.psc"), "function Name; begin Result := 'D\xFCse'; end;");
+  user.SetSource("uses Names; begin Result := Name; end.");
+  EXPECT_EQ(user.Execute().ToText(), "D\u00FCse");
+
   ReplaceFile(folder.filePath("base.psc"), "uses Shapes; function Grow(x); begin end;");
   QFile::remove(folder.filePath("Shapes.pcu"));
   ReplaceFile(folder.filePath("Shapes.psc"), shapes.toUtf8());

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ScriptLibraryFixture.h"
+#include "foundation/TextUtilsU.h"
 #include "scripting/CompiledScriptsU.h"
 
 namespace {
@@ -31,6 +32,11 @@ TEST_F(TElementScriptsTest, GiveTheLossOfTheirElement) {
   ASSERT_EQ(Calculate("begin Result := 2000 * SolverElement.MassFlow; end;"), crSolved);
   EXPECT_NEAR(Loss(), 1e4, 30);  // 5 kg/s
 
+  // That of the help follows measured points.
+  const QString page = LoadTextFromFile(SourcePath("data/help/41000.html"));
+  ASSERT_EQ(Calculate(page.section("<pre>", 3).section("</pre>", 0, 0)), crSolved);
+  EXPECT_NEAR(Loss(), 55000, 1000);
+
   Document.FlowsheetSettings().BasicScripting = true;
   ASSERT_EQ(Calculate("Messages.Add \"Lossy\", SolverElement.ElementId\n"
                       "Result = 3000 * SolverElement.MassFlow"),
@@ -41,7 +47,7 @@ TEST_F(TElementScriptsTest, GiveTheLossOfTheirElement) {
 }
 
 TEST_F(TElementScriptsTest, SayWhatIsWrongWithThem) {
-  Calculate("begin Result := ; end;");
+  EXPECT_NE(Calculate("begin Result := ; end;"), crSolved);
   EXPECT_TRUE(LastMessage().contains("_GetPressureLoss")) << LastMessage().toStdString();
   EXPECT_NE(Calculate("begin Result := 1 div (1 - 1); end;"), crSolved);
   EXPECT_TRUE(LastMessage().contains("Script Error")) << LastMessage().toStdString();

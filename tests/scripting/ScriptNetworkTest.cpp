@@ -90,6 +90,7 @@ TEST_F(TNetworkScripts, ResultsComeInTheUnitsAskedFor) {
       {"Result := Round(Network.Get(-1, 'InternalFlow', 'm3/h'));", "18"},
       {"Result := Round(Network.Get(1, 'StaticPressure', 'bar g') * 10);", "20"},
   });
+  EXPECT_ANY_THROW(Run("Result := Network.Get(-1, 'InternalFlow', 'kg/hour');"));
 }
 
 TEST_F(TNetworkScripts, WriteProperties) {

@@ -29,6 +29,10 @@ TEST(ScriptRecords, HoldValuesAndRecords) {
       {"R := TRecord.CreateFields('X'); R['X'] := 9; T := TRecord.CreateFields('Q'); "
        "T.Add('#R', R); R := 0; Result := T['R.X'];",
        "9"},
+      // A variable takes a list whatever it held before.
+      {"R := 7; Units.GetUnits(9, R); S := R.Count; R := [1, 2]; Result := Units.GetUnits(9, R) = "
+       "S;",
+       "True"},
       {"R := TRecord.CreateFields('#D'); Result := R.AsText('  ');", "  D: \r\n    "},
   };
   for (const TCase& item : cases) {

@@ -305,18 +305,29 @@ TEST_F(ScriptWorkbench, CompletesNames) {
   EXPECT_EQ(own, QStringList("function CreateFields(FieldNames): TRecord"));
 }
 
-// The first script that a user types.
-TEST_F(ScriptWorkbench, RunsTheScriptOfTheHelp) {
+// The first ones that a user types.
+TEST_F(ScriptWorkbench, RunsTheScriptsOfTheHelp) {
   TDocument example;
   example.Open(SourcePath("data/default/examples/First Network.RV3"));
   Workbench.ShowDocument(&example);
   const QString page = LoadTextFromFile(SourcePath("data/help/41000.html"));
-  Workbench.SetSource(page.section("<pre>", 1).section("</pre>", 0, 0).replace("&lt;", "<"));
-  Run();
-  EXPECT_EQ(Messages(), QStringList());
+  const auto run = [&](int number) {
+    Workbench.SetSource(
+        page.section("<pre>", number, number).section("</pre>", 0, 0).replace("&lt;", "<"));
+    Run();
+    EXPECT_EQ(Messages(), QStringList());
+  };
+  run(1);
   const QStringList& lines = Workbench.Output.Lines();
   ASSERT_EQ(lines.size(), 5) << lines.join('\n').toStdString();
   const auto flow = [&](int line) { return lines[line].section(u' ', 2, 2).toDouble(); };
   EXPECT_GT(flow(0), 0);
   EXPECT_GT(flow(4), flow(0));
+
+  run(2);
+  const TRVScriptResultList& results = example.Script().Results;
+  ASSERT_EQ(results.Rows.Count(), 4);
+  EXPECT_EQ(results[0].Values[3], 6);
+  EXPECT_GT(results[1].Values[0], 1);
+  EXPECT_GT(results[1].Values[3], 2 * results[1].Values[0]);
 }

@@ -46,6 +46,7 @@ class TScriptTextBox : public QsciScintilla {
   void FitLineNumbers();
   void Modified(int place, int type, int addedLines);
   void Insert(const QString& completion);
+  bool IsComplete() const;
   const std::function<void()>* ActionOf(const QKeyEvent& event) const;
 
   TScriptEditor& FEditor;
@@ -223,6 +224,17 @@ void TScriptTextBox::Insert(const QString& completion) {
   SendScintilla(SCI_GOTOPOS, start + long(name.size()));
 }
 
+// Whether the name that the list offers stands there already.
+bool TScriptTextBox::IsComplete() const {
+  if (!SendScintilla(SCI_AUTOCACTIVE)) return false;
+  QByteArray item(int(SendScintilla(SCI_AUTOCGETCURRENTTEXT)) + 1, '\0');
+  SendScintilla(SCI_AUTOCGETCURRENTTEXT, 0UL, static_cast<void*>(item.data()));
+  const long place = SendScintilla(SCI_GETCURRENTPOS);
+  const QString typed = text(int(SendScintilla(SCI_WORDSTARTPOSITION, place, true)), int(place));
+  const QString name = TScriptWorkbench::NameOf(QString::fromUtf8(item.constData()));
+  return typed.compare(name, Qt::CaseInsensitive) == 0;
+}
+
 // --- Keys and mouse
 
 const std::function<void()>* TScriptTextBox::ActionOf(const QKeyEvent& event) const {
@@ -241,6 +253,9 @@ bool TScriptTextBox::event(QEvent* event) {
 }
 
 void TScriptTextBox::keyPressEvent(QKeyEvent* event) {
+  // Who has typed the whole name wants a new line.
+  const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  if (isEnter && IsComplete()) SendScintilla(SCI_AUTOCCANCEL);
   if (const auto* action = ActionOf(*event))
     (*action)();
   else

@@ -61,6 +61,10 @@ void TMainScriptWindows::StopScript() {
     if (!scripter->IsPaused()) scripter->Halt();
 }
 
+void TMainScriptWindows::StopWork() {
+  FMain.Commands().Run("mToolsCalculateStop");
+}
+
 TUserDialogs* TMainScriptWindows::Dialogs() {
   return &LanguageMgr().Dialogs();
 }

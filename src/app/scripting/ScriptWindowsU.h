@@ -19,6 +19,7 @@ class TMainScriptWindows final : public TScriptWindows {
   void RefreshScriptResults(TDocument& document) override;
   void OnScriptRuns(TScripter& scripter) override;
   void OnScriptRunningChanged(TScripter& scripter) override;
+  void StopWork() override;
   TUserDialogs* Dialogs() override;
   bool MayRunScripts(TDocument& document) override;
 

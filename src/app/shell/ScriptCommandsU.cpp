@@ -10,9 +10,13 @@
 #include "scripting/ScriptFilesU.h"
 
 void RunScriptFile(TRVMain& main, const QString& fileName) {
+  // What is listed afterwards is this script's.
+  main.Workbench().ClearScriptMessages();
   try {
     RunScriptFile(fileName, main.ActiveDocument(), main.ScriptWindows(), main.Workbench().Output,
                   [&main](TScripter& scripter) { main.Workbench().ListErrorsOf(scripter); });
+  } catch (const TScriptError& error) {
+    LanguageMgr().ErrorMessage(QFileInfo(fileName).fileName() + "\n" + ScriptErrorText(error));
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }
@@ -58,11 +62,10 @@ void AddScriptCommands(TRVMain& main) {
                       if (!fileName.isEmpty()) RunScriptFile(main, fileName);
                     },
                 .IsEnabled = canRun});
-  commands.AddMenu("mScriptListList", Text("_mScriptListList", "&Scripts"),
-                   [&main, canRun](QMenu& menu) {
-                     for (const QString& name : GetListedScripts())
-                       menu.addAction(name, [&main, name] {
-                             RunScriptFile(main, ListedScriptFile(name));
-                           })->setEnabled(main.ActiveDocument() && canRun());
-                   });
+  commands.AddMenu(
+      "mScriptListList", Text("_mScriptListList", "&Scripts"), [&main, canRun](QMenu& menu) {
+        for (const QString& name : GetListedScripts())
+          menu.addAction(name, [&main, name] { RunScriptFile(main, ListedScriptFile(name)); })
+              ->setEnabled(main.ActiveDocument() && canRun());
+      });
 }

@@ -13,6 +13,7 @@
 #include <QVBoxLayout>
 
 #include "app/flowsheet/FlowsheetU.h"
+#include "app/scripting/ScriptWindowsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
@@ -86,8 +87,8 @@ QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info,
 }
 
 void TStudyForm::accept() {
-  FIsStopped = FIsRunning;
-  if (FIsRunning) return;
+  if (FIsRunning) return Stop();
+  FIsStopped = false;
   SetRunning(true);
   const auto atEnd = qScopeGuard([this] { SetRunning(false); });
   QElapsedTimer sinceEvents;
@@ -112,11 +113,12 @@ void TStudyForm::SetRunning(bool isRunning) {
 }
 
 void TStudyForm::reject() {
-  if (FIsRunning) {
-    FIsStopped = true;
-  } else {
-    TDialog::reject();
-  }
+  FIsRunning ? Stop() : TDialog::reject();
+}
+
+void TStudyForm::Stop() {
+  FIsStopped = true;
+  FMain.ScriptWindows().StopScript();  // it may have no end
 }
 
 // --- Choosing elements and their values

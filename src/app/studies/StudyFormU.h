@@ -40,6 +40,7 @@ class TStudyForm : public TDialog, public TDocumentListener {
   TDocument& FDocument;
 
  private:
+  void Stop();
   void SetRunning(bool isRunning);
 
   QWidget* FParts = new QWidget;

@@ -235,7 +235,8 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
   const TReliefFlux flux = FluxAt(inletPressure, backPressure);
   // A gas before the valve may stand above its relieving pressure, and the pipe behind it must be
   // wide enough for what passes then.
-  double rated = std::max(flux.AtRelieving, flux.AtInlet);
+  const bool canRelieve = backPressure < FMAWP;
+  double rated = canRelieve ? std::max(flux.AtRelieving, flux.AtInlet) : flux.AtInlet;
   const bool isLiquid = InputAt(0, 0).IsLiquid();
   if (isLiquid) rated = FIsIso ? std::min(rated, flux.AtInlet) : flux.AtInlet;
   return CalculateRatedFlow(FReliefArea, rated, LiquidViscosity());

@@ -133,7 +133,9 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
   const auto differs = [&](double pipe) {
     return std::abs(size - 1000 * pipe) > similarSize * 1000 * pipe;
   };
-  if (!differs(pipes.Upstream) && !differs(pipes.Downstream)) return {.Cv = KvToCv * kv};
+  // A valve that is yet to be chosen has no reducers.
+  if (!(valve.Size > 0) || (!differs(pipes.Upstream) && !differs(pipes.Downstream)))
+    return {.Cv = KvToCv * kv};
   const double heads = FittingHeads(size / 1000, pipes);
   for (int i = 0; i < mostSteps; ++i) {
     const double velocityFactor = Square(kv / Square(size)) / N2Kv;

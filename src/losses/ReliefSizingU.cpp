@@ -281,6 +281,8 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
     return FiniteOr(input.DischargeCoefficient * input.CombinationCoefficient * flux, 0);
   };
   result.AtRelieving = fluxFrom(input.RelievingPressure);
+  // What stands before the valve may well drive it out.
+  if (input.InletPressure > input.BackPressure) at.BackPressure = input.BackPressure;
   result.AtInlet = fluxFrom(input.InletPressure);
   if (!(result.AtRelieving > 0))
     result.Warning = isGas ? swDesignFlowNotPossible : swReliefSizingFailed;

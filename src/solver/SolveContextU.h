@@ -47,7 +47,6 @@ struct TSolveOptions {
   int VolumeDP = 3;
   bool AutoCloseOnBackFlow = true;
   bool SelectedNodesOnly = false;
-  bool IsKestrel = false;  // orifices belong to stations that are archived
   bool IncludeSteamTraps = true;
   bool IncludeJTFixedTransferRate = false;
   bool IncludeJTDoHeatLoss = false;

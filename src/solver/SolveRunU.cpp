@@ -37,7 +37,6 @@ TSolveOptions OptionsOf(const TSolverSettings& settings, const TUnitServer& unit
   options.VolumeDP = settings.VolumeDP;
   options.AutoCloseOnBackFlow = settings.AutoCloseOnBackFlow;
   options.SelectedNodesOnly = settings.SelectedNodesOnly;
-  options.IsKestrel = settings.IsKestrel;
   options.IncludeSteamTraps = settings.IncludeSteamTraps;
   options.IncludeJTFixedTransferRate = settings.IncludeJTFixedTransferRate;
   options.IncludeJTDoHeatLoss = settings.IncludeJTDoHeatLoss;

@@ -326,6 +326,13 @@ TEST(ControlValves, PassEverythingWhenTheirLossesAreIgnored) {
     EXPECT_EQ(net.Result("v", property), 0);
 }
 
+TEST(ControlValves, AreSizedBetweenPipesOfAnySize) {
+  TElementFixture net;
+  net.Element("v", 704, Takes(0.1) + Sized).Pressure("s", 6).Flow("t", 12);
+  net.Line("s", "v", 1, 80).Line("v", "t", 1, 50).Solve();
+  EXPECT_NEAR(net.Result("v", fmCalculatedSize), KvToCv * 12 * 3.6 / std::sqrt(0.1), 3);
+}
+
 TEST(ControlValves, MustBeKnown) {
   // Without a component nobody can say what they pass.
   for (const int kind : {702, 703, 704, 707, 708, 1401}) {

@@ -128,6 +128,25 @@ TEST(ReliefValves, RelieveALiquidThatBoils) {
   EXPECT_GT(areas[1], 2 * areas[0]);
 }
 
+TEST(ReliefValves, PassLittleAgainstAHighBackPressure) {
+  // Above the relieving pressure, and 1 bar below that before the valve.
+  const double flux = 0.9 * std::sqrt(2 * 998.2 * 1e5);
+  for (const bool isSized : {false, true}) {
+    TElementFixture net;
+    net.Equipment("v", 1101, TAddInfoReliefValve(),
+                  SetAt(1.5, (isSized ? Sized(3600, 0.9) : TPropertyValues{}) +
+                                 TPropertyValues{{fmReliefValveOrificeLetter, 0}}));
+    net.Pressure("s", 6).Pressure("t", 5);
+    net.Line("s", "v", 0.1, 100).Line("v", "t", 0.1, 100).Solve();
+    if (isSized) {
+      EXPECT_NEAR(net.Result("v", fmReliefDeviceCalculatedSize) * flux, 1, 0.03);
+    } else {
+      EXPECT_NEAR(net.Result("v", fmInternalFlow),
+                  71e-6 * net.Result("v", fmDischargeCoefficientKd) / 0.9 * flux, 0.03);
+    }
+  }
+}
+
 TEST(ReliefValves, ReportTheirSizeWithAnyFluid) {
   for (const bool isSized : {false, true}) {
     TElementFixture net;

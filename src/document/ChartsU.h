@@ -13,8 +13,8 @@ struct TChartCurve {
   QString Name = {};
   TPtsArray Points = {};
   TPtsArray Line = {};
-  bool AtRight = false;  // its axis
-  bool IsPath = false;   // the line goes from point to point, also back
+  bool AtRight = false;              // its axis
+  bool IsPath = false;               // the line goes from point to point, also back
   std::optional<TColor> Color = {};  // without: the next one of the look
 };
 

@@ -170,8 +170,8 @@ constexpr std::span<const TPickListItem> Lists[PickListCount] = {
     List55, List56, List57, List58, List59, List60, List61, List62, List63, List64, List65,
     List66, List67, List68, List69, List70, List71, List72, List73, List74, List75, List76};
 
-// The pressure-loss equation of list 27 was once spelled with an "x" after its pressure sign, and is
-// typed without that sign.
+// The pressure-loss equation of list 27 was once spelled with an "x" after its pressure sign, and
+// is typed without that sign.
 QString CurrentLabel(const QString& label) {
   const QString equation = QStringLiteral("P = K + ABQ^n + CDQ^m");
   if (label.contains(equation, Qt::CaseInsensitive)) return QStringLiteral("§") + equation;

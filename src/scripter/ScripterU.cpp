@@ -473,7 +473,8 @@ QStringList TScripter::Completion(const QString& text) const {
         result += (routine->ResultType.isEmpty() ? "procedure " : "function ") + routine->Signature;
     for (auto symbol = FSymbols.begin(); symbol != FSymbols.end(); ++symbol) {
       const bool isClass = (*symbol)->Type() == TScriptType::Object && (*symbol)->Object()->IsClass;
-      result += isClass ? "type " + (*symbol)->Object()->Class->Name() : "var " + FSymbolNames[symbol.key()];
+      result += isClass ? "type " + (*symbol)->Object()->Class->Name()
+                        : "var " + FSymbolNames[symbol.key()];
     }
     result.sort(Qt::CaseInsensitive);
     return result;

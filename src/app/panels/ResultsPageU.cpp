@@ -32,8 +32,7 @@ TResultsPage::TResultsPage(TRVMain& main) : TFilteredPage(main), FList(new TRVRe
   FList->setObjectName("Results");
   FList->Initialise(&FDefinitions);
   connect(&AddButton("configure", Text("_ChooseResults", "Choose the visible results")),
-          &QToolButton::clicked, &main,
-          [&main] { main.Commands().Run("mOptionsVisibleResults"); });
+          &QToolButton::clicked, &main, [&main] { main.Commands().Run("mOptionsVisibleResults"); });
   connect(&AddButton("edit-copy", Text("_CopyResults", "Copy the list")), &QToolButton::clicked,
           this, [this] { Copy(); });
   Layout().addWidget(FList, 1);

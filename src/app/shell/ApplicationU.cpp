@@ -75,6 +75,15 @@ bool TApplication::notify(QObject* receiver, QEvent* event) {
   }
   try {
     return QApplication::notify(receiver, event);
+  } catch (...) {
+    ShowFailure();
+  }
+  return false;
+}
+
+void ShowFailure() {
+  try {
+    throw;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   } catch (const std::bad_alloc&) {
@@ -84,5 +93,4 @@ bool TApplication::notify(QObject* receiver, QEvent* event) {
   } catch (const std::exception& error) {
     OfferCrashReport(QString::fromLocal8Bit(error.what()));
   }
-  return false;
 }

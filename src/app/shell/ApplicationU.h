@@ -18,6 +18,9 @@ class TInputGuard {
   inline static int Count = 0;
 };
 
+// Tells the user what the exception in hand says. To be called where it is caught.
+void ShowFailure();
+
 class TApplication : public QApplication {
  public:
   using QApplication::QApplication;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/controls/InplaceEditListU.h"
+#include "app/shell/ApplicationU.h"
 
 TCommands::TEntry& TCommands::EntryOf(const QString& id) {
   TEntry*& entry = FById[id];
@@ -25,7 +26,12 @@ QAction& TCommands::Add(TCommand command) {
       if (auto* cell = dynamic_cast<TRVInplaceEditList*>(QApplication::focusWidget()))
         cell->Validate();
       // A copy: what it does may put another command in its place.
-      if (const auto run = entry.Command.Run) run();
+      // What it throws must not pass through the menu, which would not clean up behind itself.
+      try {
+        if (const auto run = entry.Command.Run) run();
+      } catch (...) {
+        ShowFailure();
+      }
       Refresh();
     });
   }

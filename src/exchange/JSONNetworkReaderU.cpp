@@ -25,10 +25,6 @@ TError DamagedPart(const QString& place) {
   return TError("_ErrJsonPart", "\"%1\" holds something else than it should.", {place});
 }
 
-QString TextOf(const TError& error) {
-  return TError::Format(Text(error.TextId(), error.English()), error.Arguments());
-}
-
 // --- Everything but the elements
 
 void ReadHeader(const TJson& json, TDocument::TContent& content) {
@@ -197,7 +193,7 @@ class TElementsReader {
       const TJson* id = json.is_object() && json.contains("id") ? &json["id"] : nullptr;
       throw TError("_ErrJsonElement", "Element %1 (%2): %3",
                    {id ? JsonToString(*id) : QStringLiteral("?"),
-                    QStringLiteral("network.%1[%2]").arg(list).arg(index), TextOf(error)});
+                    QStringLiteral("network.%1[%2]").arg(list).arg(index), ErrorText(error)});
     }
   }
 
@@ -429,6 +425,6 @@ bool LoadNetworkFromJSONFile(const QString& fileName, TDocument::TContent& conte
   } catch (const TError& error) {
     throw TError("_ErrJsonNetwork",
                  "%1 cannot be opened.\n%2\nCorrect this place, or take a copy from a backup.",
-                 {fileName, TextOf(error)});
+                 {fileName, ErrorText(error)});
   }
 }

@@ -263,8 +263,7 @@ void Try(const TError& failure, TStep step) {
   try {
     step();
   } catch (const TError& cause) {
-    const QString why =
-        TError::Format(MultilineText(cause.TextId(), cause.English()), cause.Arguments());
+    const QString why = ErrorText(cause);
     throw TError(failure.TextId(), failure.English(), {why});
   }
 }
@@ -486,12 +485,10 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
       changesResults |= !IsOnlyForDrawing(network.Row(cell.ElementId).Kind(), cell.PropertyId);
       ++changes.Count;
     } catch (const TError& error) {
-      changes.Refused +=
-          cell.Address + ": " +
-          TError::Format(MultilineText(error.TextId(), error.English()), error.Arguments()) +
-          QStringLiteral(":: ElementId=%1; Cell.PropertyId=%2")
-              .arg(cell.ElementId)
-              .arg(cell.PropertyId);
+      changes.Refused += cell.Address + ": " + ErrorText(error) +
+                         QStringLiteral(":: ElementId=%1; Cell.PropertyId=%2")
+                             .arg(cell.ElementId)
+                             .arg(cell.PropertyId);
     }
   }
   if (changes.Count == 0) return changes;

@@ -11,6 +11,7 @@
 #include <QRandomGenerator>
 #include <QTemporaryFile>
 #include <QThread>
+#include <algorithm>
 #include <cerrno>
 
 #include "platform/ErrorU.h"
@@ -141,6 +142,13 @@ QString FindPath(const QString& path) {
 
 QString FindPathIn(const QString& folder, const QString& name) {
   return FindPath(folder.endsWith(u'/') ? folder + name : folder + u'/' + name);
+}
+
+bool HasExtension(const QString& fileName, std::initializer_list<const char*> extensions) {
+  const QString extension = QFileInfo(fileName).suffix();
+  return std::ranges::any_of(extensions, [&](const char* item) {
+    return extension.compare(QLatin1StringView(item), Qt::CaseInsensitive) == 0;
+  });
 }
 
 QByteArray ReadWholeFile(const QString& fileName) {

@@ -7,6 +7,7 @@
 #include <QLockFile>
 #include <QString>
 #include <QStringList>
+#include <initializer_list>
 #include <vector>
 
 // The path of the existing file or folder that `path` means, in any case and with "\" for "/".
@@ -14,6 +15,9 @@
 QString FindPath(const QString& path);
 // FindPath of a file or folder below another.
 QString FindPathIn(const QString& folder, const QString& name);
+
+// Whether the file is called as one of these kinds, in any case: {"PSC", "BSC"}.
+bool HasExtension(const QString& fileName, std::initializer_list<const char*> extensions);
 
 // The whole content. Throws for a file that is missing or cannot be read.
 QByteArray ReadWholeFile(const QString& fileName);

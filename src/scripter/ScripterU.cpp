@@ -75,10 +75,11 @@ TScriptMember& TScripter::AddRoutine(const QString& signature, TScriptHandler ha
 }
 
 void TScripter::SetConstant(const QString& name, TScriptValue value) {
-  auto& place = FSymbols[name.toLower()];
+  const QString key = name.toLower();
+  auto& place = FSymbols[key];
   if (!place) place = std::make_shared<TScriptValue>();
   *place = std::move(value);
-  FSymbolNames[name.toLower()] = name;
+  FSymbolNames[key] = name;
 }
 
 std::size_t TScripter::NextNumber() {

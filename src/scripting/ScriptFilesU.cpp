@@ -9,15 +9,6 @@
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 
-namespace {
-
-bool HasExtension(const QString& fileName, std::initializer_list<const char*> extensions) {
-  const QString extension = QFileInfo(fileName).suffix().toUpper();
-  return std::ranges::any_of(extensions, [&](const char* item) { return extension == item; });
-}
-
-}  // namespace
-
 bool IsBasicScriptFile(const QString& fileName) {
   return HasExtension(fileName, {"BSC", "BCU"});
 }

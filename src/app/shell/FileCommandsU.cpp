@@ -152,9 +152,8 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
   main.ResetToSelector();
   try {
     const bool isOpen = main.Documents().Find(fileName);
-    const QString extension = QFileInfo(fileName).suffix().toUpper();
     TDocument* document = nullptr;
-    if (extension == "RVL" || extension == "RVG") {
+    if (HasExtension(fileName, {"RVL", "RVG"})) {
       document = OpenPreviousVersionFile(main.Documents(), fileName, &main);
     } else {
       const TWaitCursor wait;
@@ -169,7 +168,7 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
           return message.Kind == TMessageKind::mkDBError || message.Kind == TMessageKind::mkHint;
         });
     if (lacksSomething) main.ShowDataPage(dpMessages);
-    if (!isOpen && fileName.endsWith(".PCF", Qt::CaseInsensitive)) PostProcessPCF(main);
+    if (!isOpen && HasExtension(fileName, {"PCF"})) PostProcessPCF(main);
     return true;
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
@@ -227,9 +226,8 @@ void InsertTemplate(TRVMain& main, const QString& fileName) {
 }
 
 void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen) {
-  const QString extension = QFileInfo(fileName).suffix().toUpper();
   const auto is = [&](std::initializer_list<const char*> extensions) {
-    return std::ranges::any_of(extensions, [&](const char* item) { return extension == item; });
+    return HasExtension(fileName, extensions);
   };
   if (is({"RV3", "R3~", "R3C", "RVL", "RVG", "JSON", "PCF"})) {
     OpenFile(main, fileName);

@@ -16,7 +16,9 @@ ROOT = Path(__file__).resolve().parent.parent
 SOURCE = ROOT / "data/source"
 ICONS = ROOT / "data/icons"
 TARGET = ROOT / "data/default/data"
-VERSION = 3540  # of the data; the program brings older tables up to date
+# The program brings tables of earlier versions up to date.
+VERSION = int(re.search(r"CurrentVersion = (\d+)",
+                        (ROOT / "src/foundation/ProgramVersionU.h").read_text()).group(1))
 
 # The numbers that a table's header names it by.
 KINDS = {"Applicability": 1, "Booster": 2, "Boundary": 3, "CheckValve": 4, "Controller": 5,

@@ -134,6 +134,11 @@ constexpr TSettingField Table[] = {
     Field<&S::DepositionVelocityCorrelation>("SettlingSlurryVsmCorrelation").ByNameOnly(),
 };
 constexpr TSettingFields Fields = std::span<const TSettingField>(Table);
+static_assert(Fields.StoredSize() <= StoredLengths.front().Length,
+              "a new option needs a longer record: add a line to StoredLengths");
+
+// The version since which DepositionVelocityCorrelation has its present codes.
+constexpr int VersionOfDepositionCodes = 3540;
 
 // Earlier versions had two correlations where there is one now.
 int PresentDepositionCorrelation(int stored) {
@@ -199,7 +204,7 @@ bool TRVCalculationSettings::ReadFromJSON(const TJson& calculation) {
   if (!calculation.is_object()) return false;
   try {
     Fields.ReadJson(this, calculation, TSettingFields::TMissing::SwitchesOff);
-    if (JsonReadInt(calculation, "VersionNo") < CurrentVersion)
+    if (JsonReadInt(calculation, "VersionNo") < VersionOfDepositionCodes)
       DepositionVelocityCorrelation = PresentDepositionCorrelation(DepositionVelocityCorrelation);
     return true;
   } catch (const TError&) {
@@ -245,7 +250,7 @@ bool TRVCalculationSettings::ReadFromStream(TExtStream& stream, double verNo) {
                      stream.ReadBytes(std::min<qsizetype>(stored.Length, stream.BytesLeft())));
     break;
   }
-  if (verNo < CurrentVersion)
+  if (verNo < VersionOfDepositionCodes)
     DepositionVelocityCorrelation = PresentDepositionCorrelation(DepositionVelocityCorrelation);
   if (verNo < 3110) AssumedZeroFlow = 1e-9;
   return true;

@@ -14,28 +14,9 @@
 
 namespace {
 
-constexpr int ShortTextSize = 256;
-
 template <class T>
 T& As(void* value) {
   return *static_cast<T*>(value);
-}
-
-int Width(TSettingKind kind, bool oneByte) {
-  switch (kind) {
-    case TSettingKind::Boolean:
-      return 1;
-    case TSettingKind::Integer:
-    case TSettingKind::Color:
-      return oneByte ? 1 : 4;
-    case TSettingKind::Float:
-      return 8;
-    case TSettingKind::Text:
-      return ShortTextSize;
-    case TSettingKind::IdList:
-      break;
-  }
-  return 0;
 }
 
 }  // namespace
@@ -245,8 +226,7 @@ void TSettingFields::WriteBytes(const void* settings, QByteArray& bytes) const {
 
 void TSettingFields::ReadBytes(void* settings, const QByteArray& bytes) const {
   for (const TSettingField& field : FFields) {
-    if (field.FOffset < 0 || field.FOffset + Width(field.FKind, field.FOneByte) > bytes.size())
-      continue;
+    if (field.FOffset < 0 || field.EndOfBytes() > bytes.size()) continue;
     const char* source = bytes.constData() + field.FOffset;
     switch (field.FKind) {
       case TSettingKind::Boolean:

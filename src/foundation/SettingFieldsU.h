@@ -10,6 +10,7 @@
 #include <QByteArray>
 #include <QString>
 #include <QVariant>
+#include <algorithm>
 #include <nlohmann/json_fwd.hpp>
 #include <span>
 #include <type_traits>
@@ -18,6 +19,9 @@ class TExtIniFile;
 class TSimpleIntegerArray;
 
 enum class TSettingKind : quint8 { Boolean, Integer, Color, Float, Text, IdList };
+
+// A length and up to 255 characters.
+constexpr int ShortTextSize = 256;
 
 class TSettingField {
  public:
@@ -72,6 +76,25 @@ class TSettingField {
     return field;
   }
 
+  // Bytes that it takes where it is stored as such; lists of ids never are.
+  constexpr int Width() const {
+    switch (FKind) {
+      case TSettingKind::Boolean:
+        return 1;
+      case TSettingKind::Integer:
+      case TSettingKind::Color:
+        return FOneByte ? 1 : 4;
+      case TSettingKind::Float:
+        return 8;
+      case TSettingKind::Text:
+        return ShortTextSize;
+      case TSettingKind::IdList:
+        break;
+    }
+    return 0;
+  }
+  constexpr int EndOfBytes() const { return FOffset < 0 ? 0 : FOffset + Width(); }
+
   const char* Name() const { return FName; }
   const char* Key() const { return FKey; }
 
@@ -123,6 +146,13 @@ constexpr TSettingField Field(const char* name) {
 class TSettingFields {
  public:
   constexpr TSettingFields(std::span<const TSettingField> fields) : FFields(fields) {}  // NOLINT
+
+  // How many bytes WriteBytes needs.
+  constexpr int StoredSize() const {
+    int size = 0;
+    for (const TSettingField& field : FFields) size = std::max(size, field.EndOfBytes());
+    return size;
+  }
 
   const TSettingField* FindName(const QString& name) const;  // in any case
   const TSettingField* FindKey(const QString& key) const;

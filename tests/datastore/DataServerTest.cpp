@@ -14,6 +14,7 @@
 #include "datastore/RDBConvertU.h"
 #include "datastore/TableLockU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "support/SourcePath.h"
@@ -60,7 +61,7 @@ TEST_F(DataServer, EveryTableComesBackFromItsDataSet) {
     FServer.UpdateTable(table.Name, {}, *data);
     const auto after = FDatabase.Get(table.Kind);
     ASSERT_EQ(after->Count(), before->Count());
-    EXPECT_EQ(after->Header.Version, 3540);
+    EXPECT_EQ(after->Header.Version, CurrentVersion);
     for (int i = 0; i < before->Count(); ++i) {
       ExpectSameItem(before->GetItem(i), after->GetItem(i), table);
     }
@@ -201,7 +202,7 @@ TEST_F(DataServer, EditorsMergeItemsIntoTheirTable) {
                           *solids, fkSlurrySolidRDB, diaIgnore);
   EXPECT_EQ(solids->RecordCount(), count + 1);
   EXPECT_TRUE(solids->Locate("Name", {"New one"}));
-  EXPECT_EQ(CreateRDBFileFromDataSet(*solids, fkSlurrySolidRDB)->Header.Version, 3540);
+  EXPECT_EQ(CreateRDBFileFromDataSet(*solids, fkSlurrySolidRDB)->Header.Version, CurrentVersion);
   TClientDataSet cut;
   cut.AddField("Name", TFieldType::Memo);
   cut.Open();

@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/ProgramVersionU.h"
 #include "foundation/StringIdListU.h"
 
 namespace {
@@ -32,9 +33,9 @@ TEST_F(RVClientDataSet, FilesCarryTheVersionOfTheirWriter) {
   FNotes.SaveToFileEx(Path("b.r3c"), 3520, true);
   FNotes.SaveToFileEx(Path("c.xml"));
   TRVClientDataSet other;
-  EXPECT_EQ(other.LoadFromFileEx(Path("a.rvs")), 3540);
+  EXPECT_EQ(other.LoadFromFileEx(Path("a.rvs")), CurrentVersion);
   EXPECT_EQ(other.LoadFromFileEx(Path("b.r3c")), 3520);
-  EXPECT_EQ(other.LoadFromFileEx(Path("c.xml")), 3540);
+  EXPECT_EQ(other.LoadFromFileEx(Path("c.xml")), CurrentVersion);
   EXPECT_EQ(other.AsString(1), "A");
 
   TClientDataSet plain;
@@ -58,9 +59,9 @@ TEST_F(RVClientDataSet, OlderFilesAreCleaned) {
   TNotes other;
   other.CreateDataSetStructure();
   other.SetIndexFieldNames("Id");
-  other.LoadFromFileEx(Path("a"), 3540);
+  other.LoadFromFileEx(Path("a"), CurrentVersion);
   EXPECT_TRUE(other.IsNull(2));
-  other.LoadFromFileEx(Path("a"), 3541);
+  other.LoadFromFileEx(Path("a"), CurrentVersion + 1);
   EXPECT_EQ(other.AsString(1), "ab");
   EXPECT_FALSE(other.IsNull(2));
   EXPECT_EQ(other.OptionalParam("RU"), QVariant(QString("")));

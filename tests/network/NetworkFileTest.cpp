@@ -6,6 +6,7 @@
 
 #include "dictionary/ResultRowU.h"
 #include "foundation/BlobFormsU.h"
+#include "foundation/ProgramVersionU.h"
 #include "network/ElementTableU.h"
 #include "network/FilePropertiesU.h"
 #include "network/NetworkManagerU.h"
@@ -47,7 +48,7 @@ TEST_F(TNetworkFile, ComesBackAsItWasSaved) {
     TNetwork read({}, [&](int, int event, const QVariant&, QVariant&) { events.append(event); });
     const TOpenResult result = read.Open(File(name));
     ASSERT_EQ(result.Code, ocOpened);
-    EXPECT_EQ(result.Version, 3540);
+    EXPECT_EQ(result.Version, CurrentVersion);
     EXPECT_EQ(events, (QVector<int>{neOpenStarts, neOpened, neOpenEnds}));
     EXPECT_FALSE(read.FileModified());
     for (int id : Net.Network.GetElementNumbers())

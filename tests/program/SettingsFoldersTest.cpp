@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "foundation/ProgramVersionU.h"
 #include "program/ProgramFixture.h"
 #include "support/SmallDisk.h"
 #include "support/SourcePath.h"
@@ -58,8 +59,9 @@ TEST_F(SettingsFolders, ANewVersionTakesOverTheNewestEarlierPreferences) {
   ReplaceFile(user + "/3520/units.ini", "newest");
   ReplaceFile(user + "/3520/Mine.rvs", "set");
   settings.CreatePreferences();
-  EXPECT_EQ(ReadWholeFile(user + "/3540/UNITS.INI"), "newest");
-  EXPECT_EQ(ReadWholeFile(user + "/3540/Mine.rvs"), "set");
+  const QString present = user + '/' + QString::number(CurrentVersion);
+  EXPECT_EQ(ReadWholeFile(present + "/UNITS.INI"), "newest");
+  EXPECT_EQ(ReadWholeFile(present + "/Mine.rvs"), "set");
 }
 
 TEST_F(SettingsFolders, AdministratorsOptions) {

@@ -16,9 +16,9 @@ TAddInfoPump::TAddInfoPump(int kind) {
                            .MaxAllowablePolyOrder = 5};
   eCurveFit = curve;
   curve.UseXCrossConvert = curve.UseYCrossConvert = true;
-  curve.YUnit = kind == 501 ? 1351 : 605;
+  curve.YUnit = kind == ekPump ? 1351 : 605;
   curve.YSiUnit = 601;
-  curve.YGroup = kind == 501 ? 28 : 13;
+  curve.YGroup = kind == ekPump ? 28 : 13;
   cCurveFit = nCurveFit = curve;
 }
 
@@ -29,16 +29,16 @@ void TAddInfoPump::CorrectCurveUnits(int kind) {
     curve.YSiUnit = 601;
     curve.YUnit = unit;
   };
-  if (kind == 501) {
+  if (kind == ekPump) {
     correct(cCurveFit, 28, 1351);
     correct(nCurveFit, 28, 1351);
-  } else if (kind == 503) {
+  } else if (kind == ekFan) {
     correct(cCurveFit, 13, 605);
   }
 }
 
 TAddInfoPDPump::TAddInfoPDPump(int kind) {
-  if (kind == 502) {
+  if (kind == ekPDPump) {
     SlipData = {.AllowableFit = FitKinds({fkLogPolynomial}),
                 .EqnType = fkLogPolynomial,
                 .XUnit = 353,
@@ -88,7 +88,8 @@ TAddInfoControlValve::TAddInfoControlValve(double sizingXt) {
 }
 
 TAddInfoValve::TAddInfoValve(int kind) {
-  if (kind >= 615 && kind <= 618) MultiwayType = 0;
+  constexpr int lastMultiwayValve = 618;  // the program has only the first of them
+  if (kind >= ekThreeWayValve && kind <= lastMultiwayValve) MultiwayType = 0;
 }
 
 void AddInfoBytesToVariantList(int kind, const QByteArray& bytes, TExtVariantList& list) {

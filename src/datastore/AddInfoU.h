@@ -52,7 +52,7 @@ struct TAddInfoPump : TPackedRecord<TAddInfoPump> {
   TCurveFitRecord eCurveFit;  // efficiency over flow
   TCurveFitRecord nCurveFit;  // NPSH required over flow
 
-  explicit TAddInfoPump(int kind = 501);
+  explicit TAddInfoPump(int kind = ekPump);
   // Records of earlier versions may hold the curve units of another kind.
   void CorrectCurveUnits(int kind);
 
@@ -77,7 +77,7 @@ struct TAddInfoPDPump : TPackedRecord<TAddInfoPDPump> {
   double ReservedD2 = 0;
   double ReservedD3 = 0;
 
-  explicit TAddInfoPDPump(int kind = 502);
+  explicit TAddInfoPDPump(int kind = ekPDPump);
 
   static const TPackedRecordType& Type();
 };
@@ -301,7 +301,7 @@ struct TAddInfoValve : TPackedRecord<TAddInfoValve> {
   double MaxOpPressure = 0;
   double ReservedD1 = 0;
 
-  explicit TAddInfoValve(int kind = 601);
+  explicit TAddInfoValve(int kind = ekButterflyValve);
 
   static const TPackedRecordType& Type();
 };

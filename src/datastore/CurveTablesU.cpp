@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/ExtVariantListU.h"
 #include "platform/NumberFormatU.h"
 
@@ -90,7 +91,7 @@ std::optional<TBoosterCurves> ReadBoosterCurvesFromBlob(int kind, const QByteArr
   for (auto* points : {&curves.Capacity, &curves.Efficiency, &curves.NPSH})
     if (!rest.isEmpty() && !ReadPointTable(rest, *points)) return {};
   if (!rest.isEmpty()) return {};
-  if (kind != 0 && kind != 501) curves.NPSH.clear();
+  if (kind != 0 && kind != ekPump) curves.NPSH.clear();
   return curves;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "datastore/RDBConvertU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/ExtStreamU.h"
 #include "foundation/JsonValueU.h"
 #include "platform/ErrorU.h"
@@ -33,11 +34,15 @@ TPicture PictureOf(const TClientDataSet& table, TClientDataSet::TRow row) {
 }  // namespace
 
 bool IsDeprecatedElementKind(int kind) {
-  return Contains({504, 506, 705, 709, 710, 1103, 1204}, kind);
+  return Contains({ekRotaryCompressor, ekEjector, ekTemperatureController,
+                   ekTemperatureControlValve, ekLevelControlValve, ekFlareStack, ekCoolingTower},
+                  kind);
 }
 
 bool IsUnlistedElementKind(int kind) {
-  return Contains({307, 308, 309, 504, 506, 507, 701, 1102}, kind);
+  return Contains({307, 308, ekCircuitConnector, ekRotaryCompressor, ekEjector, ekGearPump,
+                   ekFlowController, ekBurstingDisk},
+                  kind);
 }
 
 // --- TPalette

@@ -14,45 +14,32 @@ namespace {
 
 constexpr int GraphCount = 10;
 
-// Groups of components, the hundreds of their kinds.
-enum TGroup {
-  Pipes = 2,
-  Boundaries = 3,
-  Boosters = 5,
-  Valves = 6,
-  Controllers = 7,
-  CheckValves = 8,
-  Resistances = 9,
-  ReliefDevices = 11,
-  GasRegulators = 14
-};
-
 bool HasBoosterCurves(int kind) {
-  return kind == 501 || kind == 503 || kind == 504;
+  return kind == ekPump || kind == ekFan || kind == ekRotaryCompressor;
 }
 
 // Every component of a group has data, also one of a kind that elements no longer use: the kind
 // whose record it has.
 int RecordKind(const TComponentKey& key) {
   switch (key.Group) {
-    case Pipes:
-      return 201;
-    case Boundaries:
-      return 305;
-    case Boosters:
-      return HasBoosterCurves(key.Kind) || key.Kind == 505 ? key.Kind : 502;
-    case Valves:
-      return 601;
-    case Controllers:
-      return 701;
-    case CheckValves:
-      return 801;
-    case Resistances:
-      return key.Kind == 904 ? 904 : 901;
-    case ReliefDevices:
-      return 1101;
-    case GasRegulators:
-      return 1401;
+    case egPipes:
+      return ekSteelPipe;
+    case egBoundaries:
+      return ekSprinkler;
+    case egBoosters:
+      return HasBoosterCurves(key.Kind) || key.Kind == ekPDCompressor ? key.Kind : ekPDPump;
+    case egValves:
+      return ekButterflyValve;
+    case egControllers:
+      return ekFlowController;
+    case egCheckValves:
+      return ekSwingCheckValve;
+    case egResistances:
+      return key.Kind == ekInlineFilter ? ekInlineFilter : ekGenericK;
+    case egReliefDevices:
+      return ekReliefValve;
+    case egGasRegulators:
+      return ekGasRegulator;
     default:
       return 0;
   }
@@ -87,19 +74,19 @@ TJson RowsToJson(const QByteArray& bytes, const TRDBTable& table) {
 // --- The tables of a component
 
 bool HasPoints(const TComponentKey& key) {
-  return key.Group == Boundaries || key.Group == Valves || key.Group == Controllers ||
-         (key.Group == Resistances && key.Kind == 904);
+  return key.Group == egBoundaries || key.Group == egValves || key.Group == egControllers ||
+         (key.Group == egResistances && key.Kind == ekInlineFilter);
 }
 
 // Positive-displacement machines have one curve.
 const char* SingleCurveOf(int kind) {
-  return kind == 502 ? "slipData" : kind == 505 ? "performanceFactor" : nullptr;
+  return kind == ekPDPump ? "slipData" : kind == ekPDCompressor ? "performanceFactor" : nullptr;
 }
 
 QByteArray ComponentTablesFromJson(const TComponentKey& key, const TJson& value) {
-  if (key.Group == Pipes) return PipeSizesFromJson(value);
+  if (key.Group == egPipes) return PipeSizesFromJson(value);
   if (HasPoints(key)) return XYPointsToBlob(XYDataFromJson(value));
-  if (key.Group != Boosters) return {};
+  if (key.Group != egBoosters) return {};
   if (HasBoosterCurves(key.Kind)) {
     return WriteBoosterCurvesToBlob(
         {PointsOf(value, "capacity"), PointsOf(value, "efficiency"), PointsOf(value, "npsh")});
@@ -109,9 +96,9 @@ QByteArray ComponentTablesFromJson(const TComponentKey& key, const TJson& value)
 }
 
 std::optional<TJson> ComponentTablesToJson(const TComponentKey& key, const QByteArray& bytes) {
-  if (key.Group == Pipes) return RowsToJson(bytes, PipeSizeTable);
+  if (key.Group == egPipes) return RowsToJson(bytes, PipeSizeTable);
   if (HasPoints(key)) return PointsToJson(XYPointsFromBlob(bytes));
-  if (key.Group != Boosters) return std::nullopt;
+  if (key.Group != egBoosters) return std::nullopt;
   TJson result = TJson::object();
   if (HasBoosterCurves(key.Kind)) {
     const auto curves = ReadBoosterCurvesFromBlob(key.Kind, bytes);
@@ -119,10 +106,10 @@ std::optional<TJson> ComponentTablesToJson(const TComponentKey& key, const QByte
       throw TError("_RDBCurves", "The curves of component %1 are damaged.",
                    {QString::number(key.Component)});
     }
-    if (key.Kind == 504) return result;
+    if (key.Kind == ekRotaryCompressor) return result;
     result["capacity"] = PointsToJson(curves->Capacity);
     result["efficiency"] = PointsToJson(curves->Efficiency);
-    if (key.Kind == 501) result["npsh"] = PointsToJson(curves->NPSH);
+    if (key.Kind == ekPump) result["npsh"] = PointsToJson(curves->NPSH);
   } else if (const char* const curve = SingleCurveOf(key.Kind)) {
     result[curve] = PointsToJson(XYPointsFromBlob(bytes));
   }

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <algorithm>
 
+#include "foundation/ElementKindsU.h"
 #include "platform/FilesU.h"
 
 namespace {
@@ -349,26 +350,26 @@ bool IsRDBFileName(const QString& fileName) {
 }
 
 TRDBFileKind ComponentKindToRDBFileKind(int componentKind) {
-  switch (componentKind / 100) {
-    case 2:
+  switch (ElementGroup(componentKind)) {
+    case egPipes:
       return fkPipeRDB;
-    case 3:
+    case egBoundaries:
       return fkBoundaryRDB;
-    case 5:
+    case egBoosters:
       return fkBoosterRDB;
-    case 6:
+    case egValves:
       return fkValveRDB;
-    case 7:
+    case egControllers:
       return fkControllerRDB;
-    case 8:
+    case egCheckValves:
       return fkCheckValveRDB;
-    case 9:
+    case egResistances:
       return fkGeneralResistanceRDB;
-    case 10:
+    case egSizeChanges:
       return fkSizeChangeRDB;
-    case 11:
+    case egReliefDevices:
       return fkReliefDeviceRDB;
-    case 14:
+    case egGasRegulators:
       return fkGasRegulatorRDB;
     default:
       return fkUnknownRDB;
@@ -377,7 +378,7 @@ TRDBFileKind ComponentKindToRDBFileKind(int componentKind) {
 
 QString ComponentGroupToTableName(int groupOrKind) {
   const int group = groupOrKind >= 200 ? groupOrKind / 100 : groupOrKind;
-  if (group == 4 || group == 12 || group == 13) return {};
+  if (group == egJunctions || group == egHeatExchangers || group == egUserDefined) return {};
   const TRDBFileKind kind = ComponentKindToRDBFileKind(group * 100);
   return kind == fkUnknownRDB ? QStringLiteral("COMPONENTS") : QString::fromLatin1(KindNames[kind]);
 }

@@ -43,9 +43,9 @@ constexpr TBurstingDisc BurstingDiscs[] = {
 
 TJson BurstingDiscItem(const char* name, int component, int parent, const char* ids,
                        bool canDelete) {
-  return {{"group", 11},      {"kind", 1102},        {"component", component},
-          {"parent", parent}, {"manufacturer", 1},   {"name", name},
-          {"materials", ids}, {"applications", ids}, {"canDelete", canDelete}};
+  return {{"group", egReliefDevices}, {"kind", ekBurstingDisk}, {"component", component},
+          {"parent", parent},         {"manufacturer", 1},      {"name", name},
+          {"materials", ids},         {"applications", ids},    {"canDelete", canDelete}};
 }
 
 TJson BurstingDiscItems() {
@@ -61,7 +61,7 @@ TJson BurstingDiscItems() {
     data.DesignCoefficientKd = 0;
     data.MaxAllowableOverPressurePercent = 0;
     data.CertifiedResistanceCoefficientKr = disc.Kr;
-    TJson item = BurstingDiscItem(disc.Name, ++component, 1102, "1", disc.CanDelete);
+    TJson item = BurstingDiscItem(disc.Name, ++component, ekBurstingDisk, "1", disc.CanDelete);
     data.WriteToJSON(item, "addInfo");
     items.push_back(std::move(item));
   }

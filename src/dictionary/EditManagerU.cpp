@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int UserDefinedResistance = 1301;
-
 // What a pipe keeps when it becomes a pipe of another material.
 constexpr int KeptByPipes[] = {fmAutoSize,
                                fmPipeVisualThickness,
@@ -98,7 +96,7 @@ TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
                                          const TElementProperties& element) {
   const int form = VarToIntDef(element.GetPropFromId(fmUserDefinedEquation), 0);
   const QString test = QString("(Value(%1)=%2)").arg(fmUserDefinedEquation).arg(form);
-  TRVInputRowList rows = InputsOf(set, UserDefinedResistance);
+  TRVInputRowList rows = InputsOf(set, ekUserDefined);
   const auto isShared = [&](const TRVInputRow& row) {
     for (int i = 0; i < rows.Count(); ++i) {
       const int other = rows.GetRow(i)->PropertyId;

@@ -144,8 +144,7 @@ void SaveScriptBeside(const QString& fileName, const QStringList& source) {
 // Only user-defined resistances have scripts that run; other kinds keep other things in that
 // column.
 bool HasElementScripts(TNetwork& network) {
-  constexpr int userDefinedKind = 1301;
-  return std::ranges::any_of(network.GetElementNumbers(userDefinedKind), [&](int id) {
+  return std::ranges::any_of(network.GetElementNumbers(ekUserDefined), [&](int id) {
     return !network.Row(id).Text(fmPressureLossEventScript).isEmpty();
   });
 }

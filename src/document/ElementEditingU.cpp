@@ -17,25 +17,16 @@
 
 namespace {
 
-enum TFitting : int {
-  OpenPipe = 304,
-  Bend = 402,
-  MitreBend = 404,
-  Tee = 405,
-  Wye = 407,
-  Cross = 408
-};
-
 // The kind that a node takes with so many pipes; the same when it stays.
 int FittingKind(int kind, int pipes, bool canChange) {
-  const bool isBend = kind == Bend || kind == MitreBend;
-  const bool isTee = kind == Tee || kind == Wye;
-  const bool hasMore = (kind == OpenPipe && pipes > 1) ||
+  const bool isBend = kind == ekBend || kind == ekMitreBend;
+  const bool isTee = kind == ekTee || kind == ekWye;
+  const bool hasMore = (kind == ekOpenPipe && pipes > 1) ||
                        (canChange && ((isBend && pipes > 2) || (isTee && pipes > 3)));
-  if (hasMore) return pipes == 2 ? Bend : pipes == 3 ? Tee : pipes == 4 ? Cross : kind;
-  const bool hasLess =
-      canChange && ((isBend && pipes < 2) || (isTee && pipes < 3) || (kind == Cross && pipes < 4));
-  if (hasLess) return pipes == 1 ? OpenPipe : pipes == 2 ? Bend : pipes == 3 ? Tee : kind;
+  if (hasMore) return pipes == 2 ? ekBend : pipes == 3 ? ekTee : pipes == 4 ? ekCross : kind;
+  const bool hasLess = canChange && ((isBend && pipes < 2) || (isTee && pipes < 3) ||
+                                     (kind == ekCross && pipes < 4));
+  if (hasLess) return pipes == 1 ? ekOpenPipe : pipes == 2 ? ekBend : pipes == 3 ? ekTee : kind;
   return kind;
 }
 
@@ -51,7 +42,7 @@ class TNodeFitter {
     if (newKind == kind) return kind;
     const TChange& change = ChangeOf(kind, newKind);
     // An open end changes also when its kind is fixed.
-    FNetwork.ChangeNodeKindById(nodeId, newKind, pipeNo, kind == OpenPipe, change.Values,
+    FNetwork.ChangeNodeKindById(nodeId, newKind, pipeNo, kind == ekOpenPipe, change.Values,
                                 change.Component);
     return newKind;
   }
@@ -66,7 +57,7 @@ class TNodeFitter {
     if (isNew) {
       const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
       place->second.Values = GetDefaultNonCommonElementValues(definitions, kind, newKind);
-      if (newKind != OpenPipe)
+      if (newKind != ekOpenPipe)
         place->second.Component = GetDefaultElementDBName(definitions, newKind);
     }
     return place->second;
@@ -225,8 +216,8 @@ QVector<int> GetChangeableKinds(TNetwork& network, bool anyPipes) {
     if (!IsNodeKind(kind) || kind == current) return false;
     if (anyPipes) return true;
     const int most = GetRequiredConnectionCount(kind, true);
-    const bool isFixed = kind == OpenPipe || kind == Bend || kind == MitreBend || kind == Tee ||
-                         kind == Wye || kind == Cross;
+    const bool isFixed = kind == ekOpenPipe || kind == ekBend || kind == ekMitreBend ||
+                         kind == ekTee || kind == ekWye || kind == ekCross;
     return isFixed ? GetRequiredConnectionCount(kind, false) == pipes : most >= pipes;
   };
   TPalette& palette = AppRDBDatabase().Palette();

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int BurstingDiskKind = 1102;
 constexpr char Embedded[] = "[Embedded]";
 
 TDataServer& Server() {
@@ -87,7 +86,7 @@ bool SetFile(const TElementRow& element, int property, const QString& fileName, 
 bool SetElementComponentByName(TNetwork& network, int id, const QString& name,
                                bool isBurstingDisk) {
   const TElementRow element = network.EditRow(id);
-  const int kind = isBurstingDisk ? BurstingDiskKind : element.Kind();
+  const int kind = isBurstingDisk ? ekBurstingDisk : element.Kind();
   const auto stored = StoredComponentName(kind, name);
   if (!element || !stored) return false;
   if (!ApplyEquipmentDataFromDatabase(network, id, *stored, {.Kind = kind})) return false;
@@ -109,7 +108,7 @@ bool SetPumpImpellerDiameter(TNetwork& network, int id, double diameter) {
 bool SetPumpOperatingSpeed(TNetwork& network, int id, double speed) {
   const auto data = network.GetEquipmentData(id);
   const int kind = network.Row(id).Kind();
-  if (!data || ElementGroup(kind) != 5) return false;
+  if (!data || ElementGroup(kind) != egBoosters) return false;
   double lowest = 0, highest = 0;
   const auto readRange = [&](auto pump) {
     pump.FromBytes(*data);

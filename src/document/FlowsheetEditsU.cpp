@@ -6,10 +6,6 @@
 
 namespace {
 
-constexpr int OpenPipeKind = 304;
-constexpr int KnownResistanceKind = 306;
-constexpr int BendKind = 402;
-
 TPropertyValues DefaultsOf(int kind) {
   return GetDefaultElementValues(AppEnvironmentSet(), kind);
 }
@@ -21,7 +17,7 @@ struct TLoosePipe {
 };
 TLoosePipe LoosePipeOf(TNetwork& network, int openEnd) {
   const QVector<int> pipes = network.GetAttachedPipeNumbers(openEnd);
-  if (network.Row(openEnd).Kind() != OpenPipeKind || pipes.size() != 1) return {};
+  if (network.Row(openEnd).Kind() != ekOpenPipe || pipes.size() != 1) return {};
   const TElementRow pipe = network.Row(pipes[0]);
   const int first = pipe.Integer(fmPipeNode1);
   return {pipes[0], first == openEnd ? pipe.Integer(fmPipeNode2) : first};
@@ -70,7 +66,7 @@ int PlaceElement(TNetwork& network, int kind, QPoint point) {
 }
 
 bool CanStandInPipe(int kind) {
-  return kind != OpenPipeKind && kind != KnownResistanceKind &&
+  return kind != ekOpenPipe && kind != ekOpenResistance &&
          GetRequiredConnectionCount(kind, true) >= 2;
 }
 
@@ -123,7 +119,7 @@ bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe) {
   const int pipe = LoosePipeOf(network, openEnd).Pipe;
   const int node = target.Node != 0
                        ? target.Node
-                       : PlaceElementInPipe(network, target.Pipe, BendKind, point, splitPipe);
+                       : PlaceElementInPipe(network, target.Pipe, ekBend, point, splitPipe);
   if (node == 0 || !network.MovePipeEnd(pipe, openEnd, node)) return false;
   AdjustNodeKind(network, node, pipe);
   network.UpdateElementOrientation(node);

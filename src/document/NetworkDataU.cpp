@@ -21,7 +21,7 @@
 namespace {
 
 constexpr bool IsCentrifugalBooster(int kind) {
-  return kind == 501 || kind == 503 || kind == 504;
+  return kind == ekPump || kind == ekFan || kind == ekRotaryCompressor;
 }
 
 // Elements whose component has a record of data. Bends and junctions keep theirs in themselves.
@@ -96,7 +96,7 @@ TJson GetEquipmentAddInfoJson(TNetwork& network) {
   TJson result = TJson::array();
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
-    if (element.Kind() == 504 || !NeedsEquipmentData(element)) continue;
+    if (element.Kind() == ekRotaryCompressor || !NeedsEquipmentData(element)) continue;
     if (const TJson data = network.GetEquipmentDataJson(id, RecordName(element.Kind()));
         !data.is_null())
       result.push_back(data);

@@ -19,13 +19,11 @@ bool IsCalculated(const TDocument& document) {
 
 // --- Boosters
 
-constexpr int PumpKind = 501;
-
 double DensityAt(const TElementRow& booster) {
   constexpr double water = 1000;
   constexpr double air = 1.2;
   const double density = booster.Float(fmCalculatedDensity);
-  return density > 0 ? density : booster.Kind() == PumpKind ? water : air;
+  return density > 0 ? density : booster.Kind() == ekPump ? water : air;
 }
 
 struct TBoosterUnits {
@@ -47,7 +45,7 @@ TPtsArray HeadsOf(TDocument& document, int id, const TBoosterUnits& units) {
   if (!data || booster.Integer(fmAutoSize) != 0) return {};
   TAddInfoPump pump(booster.Kind());
   pump.FromBytes(*data);
-  const bool isPump = booster.Kind() == PumpKind;
+  const bool isPump = booster.Kind() == ekPump;
   if (isPump) ReadAsHeadOfFluid(pump);
   const TBoosterAffinityCorrection curve(AppUnitServer(), pump,
                                          booster.Float(fmBoosterOperatingSpeed),

@@ -22,7 +22,6 @@ constexpr const char* Placeholders[] = {
     "KESTREL_STATION_TYPE", "KESTREL_RVID",         "KESTREL_FACILITY",    "KESTREL_MODELNAME",
     "KESTREL_CREATED_BY",   "KESTREL_CREATED_DATE", "KESTREL_MODIFIED_BY", "KESTREL_MODIFIED_DATE",
     "KESTREL_NOTES",        PressurePlaceholder};
-constexpr int GasRegulator = 1401;
 
 TRVSettings& Settings() {
   return AppDocumentObjects().Settings;
@@ -100,7 +99,7 @@ void TStationModelLink::Saved() {
   Model.ModifiedBy = Settings().Username();
   Model.ModifiedDate = QDate::currentDate().toString(Qt::ISODate);
   QVector<TModelGasRegulator> regulators;
-  for (const int id : FNetwork.GetElementNumbers(GasRegulator))
+  for (const int id : FNetwork.GetElementNumbers(ekGasRegulator))
     regulators.append({id, FNetwork.Row(id).Text(fmComponentDBName)});
   Archive().UpdateModel(Model, regulators);
 }

@@ -9,9 +9,6 @@
 
 namespace {
 
-constexpr int BendKind = 402;
-constexpr int MitreBendKind = 404;
-
 // The numbers that elements store are not all taken.
 bool IsMethod(int number) {
   return number == int(TFittingMethod::Idelchik) || number == int(TFittingMethod::Miller) ||
@@ -22,8 +19,8 @@ bool IsMethod(int number) {
 
 TElementModels BendModels() {
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualBend>(BendKind, BendKind),
-      LinkModel<TVirtualMitreBend>(MitreBendKind, MitreBendKind),
+      LinkModel<TVirtualBend>(ekBend, ekBend),
+      LinkModel<TVirtualMitreBend>(ekMitreBend, ekMitreBend),
   };
   return models;
 }

@@ -12,8 +12,6 @@
 
 namespace {
 
-enum TBoosterKind : int { bkPump = 501, bkPDPump = 502, bkFan = 503, bkPDCompressor = 505 };
-
 constexpr double LightestLiquid = 350;  // kg/m³
 // Of air, for which the curves of fans are drawn.
 constexpr double FanCurveDensity = 1.229;
@@ -32,18 +30,18 @@ const TResistancePipe* NeighbourOf(const TResistancePipe& link, const TBaseNode&
 
 void ReplaceBooster(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
   const int kind = element.Kind();
-  const bool isDisplacing = kind == bkPDPump || kind == bkPDCompressor;
+  const bool isDisplacing = kind == ekPDPump || kind == ekPDCompressor;
   if (element.Integer(fmAutoSize) != 0) {
     if (isDisplacing || element.Integer(fmAutoSizeType) == 0) {
       Replace<TVirtualAutoBoosterFlow>(network, node, element);
     } else {
       Replace<TVirtualAutoSizePressureGainCentrifugalPump>(network, node, element);
     }
-  } else if (kind == bkPump) {
+  } else if (kind == ekPump) {
     Replace<TVirtualCentrifugalPump>(network, node, element);
-  } else if (kind == bkFan) {
+  } else if (kind == ekFan) {
     Replace<TVirtualFanCompressor>(network, node, element);
-  } else if (kind == bkPDPump) {
+  } else if (kind == ekPDPump) {
     Replace<TVirtualPDPump>(network, node, element);
   } else {
     Replace<TVirtualPDCompressor>(network, node, element);
@@ -57,8 +55,8 @@ TElementModels BoosterModels() {
       fmBoosterDutyEfficiency, fmBoosterDutyPower,  fmBoosterDutyNPSHR, fmBoosterNPSHa,
       fmBoosterHydraulicPower, fmBoosterStaticLift, fmSystemCurveK,     fmSolidsDeration};
   static constexpr TElementModel models[] = {
-      InlineModel(bkPump, bkFan, ReplaceBooster, results),
-      InlineModel(bkPDCompressor, bkPDCompressor, ReplaceBooster, results),
+      InlineModel(ekPump, ekFan, ReplaceBooster, results),
+      InlineModel(ekPDCompressor, ekPDCompressor, ReplaceBooster, results),
   };
   return models;
 }
@@ -163,7 +161,7 @@ void TVirtualAutoSizePressureGainCentrifugalPump::AssignDuty(const TElementRow& 
 void TVirtualCentrifugalPump::Replace(TBaseNode& node, const TElementRow& element,
                                       TSolverNetwork& network) {
   ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
-  const bool isPump = element.Kind() == bkPump;
+  const bool isPump = element.Kind() == ekPump;
   FDecomposedKind = isPump ? TDecomposedKind::dkCentrifugalPump : TDecomposedKind::dkFanCompressor;
   FPumpRec = ReadEquipmentData(element, TAddInfoPump(element.Kind()));
   if (isPump) ReadAsHeadOfFluid(FPumpRec);
@@ -439,7 +437,7 @@ double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
 
 bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
   constexpr double nearlySonic = 0.8;
-  const bool isForGas = FOriginalKind == bkFan || FOriginalKind == bkPDCompressor;
+  const bool isForGas = FOriginalKind == ekFan || FOriginalKind == ekPDCompressor;
   const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
   return isForGas && inlet && IsGasPhase(Inlet().PhaseState) && inlet->FOut.SonicVelocity > 0 &&
          inlet->OutVelocity() > nearlySonic * inlet->FOut.SonicVelocity;

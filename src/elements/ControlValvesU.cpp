@@ -17,13 +17,6 @@
 
 namespace {
 
-enum TControllerKind : int {
-  ckReducer = 702,
-  ckSustainer = 703,
-  ckDifference = 704,
-  ckPressureControlValve = 708,
-  ckGasRegulator = 1401
-};
 enum TRegulatorDuty : int { rdLocalRegulation, rdLargestFlow, rdFullyOpen };
 
 // Of what a regulator passes when fully open, the most that it still regulates.
@@ -50,12 +43,12 @@ void ReplaceGasRegulator(TSolverNetwork& network, TBaseNode& node, const TElemen
 TElementModels ControlValveModels() {
   static constexpr int results[] = {fmCalculatedValveOpening};
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualFlowControlValve>(701, 701, results),
-      LinkModel<TVirtualPressureControlValve>(ckReducer, ckDifference, results),
-      LinkModel<TVirtualFlowControlValve>(707, 707, results),
-      LinkModel<TVirtualPressureControlValve>(ckPressureControlValve, ckPressureControlValve,
+      LinkModel<TVirtualFlowControlValve>(ekFlowController, ekFlowController, results),
+      LinkModel<TVirtualPressureControlValve>(ekPressureReducer, ekDiffPressureController, results),
+      LinkModel<TVirtualFlowControlValve>(ekFlowControlValve, ekFlowControlValve, results),
+      LinkModel<TVirtualPressureControlValve>(ekPressureControlValve, ekPressureControlValve,
                                               results),
-      InlineModel(ckGasRegulator, ckGasRegulator, ReplaceGasRegulator, results),
+      InlineModel(ekGasRegulator, ekGasRegulator, ReplaceGasRegulator, results),
   };
   return models;
 }
@@ -216,20 +209,20 @@ void TVirtualControlValve::AssignSurgeResults(const TElementRow& element) const 
 void TVirtualPressureControlValve::Replace(TBaseNode& node, const TElementRow& element,
                                            TSolverNetwork& network) {
   const int kind = element.Kind();
-  if (kind == ckGasRegulator) {
+  if (kind == ekGasRegulator) {
     ReadGasRegulator(element);
   } else {
     ReadControlValve(element);
   }
   ReplaceNode(node, 0, network);
   switch (kind) {
-    case ckSustainer:
+    case ekPressureSustainer:
       FHolds = THolds::Upstream;
       break;
-    case ckDifference:
+    case ekDiffPressureController:
       FHolds = THolds::Difference;
       break;
-    case ckPressureControlValve:
+    case ekPressureControlValve:
       if (element.Integer(fmControlMeasurementLocation, 1) == 0) FHolds = THolds::Upstream;
       FIsStatic = element.Integer(fmControlMeasurementType) == 1;
       break;
@@ -341,7 +334,7 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
                        std::abs(FPressureLoss));
   }
   element.SetValue(fmComponentWarnings, WarningText());
-  if (FKind == ckPressureControlValve || (!IsSized() && !isDifferenceValve))
+  if (FKind == ekPressureControlValve || (!IsSized() && !isDifferenceValve))
     AssignSurgeResults(element);
 }
 

@@ -9,10 +9,6 @@
 
 namespace {
 
-constexpr int TeeKind = 405;
-constexpr int WyeKind = 407;
-constexpr int CrossKind = 408;
-
 // Most tees lose little against their pipes. The flows through one that has not settled after so
 // many iterations are solved for together, and if that does not help either, with constant
 // coefficients.
@@ -89,17 +85,18 @@ TElementModels JunctionModels() {
       fmJunctionBranchLoss,   fmBranchJunctionK,      fmJunctionSide1Flow, fmJunctionSide1Loss,
       fmSide1JunctionK,       fmJunctionSide2Flow,    fmJunctionSide2Loss, fmSide2JunctionK};
   static constexpr TElementModel models[] = {
-      {.FirstKind = TeeKind,
-       .LastKind = TeeKind,
+      {.FirstKind = ekTee,
+       .LastKind = ekTee,
        .CreateNode = CreateElementNode<TTeeJunction>,
        .Decompose = decompose,
        .Results = results},
-      {.FirstKind = WyeKind,
-       .LastKind = WyeKind,
+      {.FirstKind = ekWye,
+       .LastKind = ekWye,
        .CreateNode = CreateElementNode<TTeeJunction>,
        .Decompose = decompose,
        .Results = results},
-      NodeModel<TCrossJunction>(CrossKind, CrossKind, results)};
+      NodeModel<TCrossJunction>(ekCross, ekCross, results),
+  };
   return models;
 }
 

@@ -54,17 +54,18 @@ TShellGeometry ReadShell(const TSolveContext& context, const TElementRow& elemen
 
 TElementModels ProcessEquipmentModels() {
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualInlineFilter>(904, 904),
-      LinkModel<TVirtualPackedBed>(905, 905),
-      LinkModel<TVirtualCyclone>(906, 906),
-      LinkModel<TVirtualCentrifuge>(908, 908),
-      LinkModel<TVirtualPipeCoil>(910, 910),
-      LinkModel<TVirtualThroughTubeBundle>(911, 911),
-      LinkModel<TVirtualAroundTubeBundle>(912, 912),
-      LinkModel<TVirtualShellandTubeHeatExchanger>(1201, 1201),
-      LinkModel<TVirtualPlateHeatExchanger>(1202, 1202),
-      LinkModel<TVirtualCoolingTower>(1204, 1204),
-      LinkModel<TVirtualAutoclave>(1205, 1205),
+      LinkModel<TVirtualInlineFilter>(ekInlineFilter, ekInlineFilter),
+      LinkModel<TVirtualPackedBed>(ekPackedBed, ekPackedBed),
+      LinkModel<TVirtualCyclone>(ekCyclone, ekCyclone),
+      LinkModel<TVirtualCentrifuge>(ekCentrifuge, ekCentrifuge),
+      LinkModel<TVirtualPipeCoil>(ekPipeCoil, ekPipeCoil),
+      LinkModel<TVirtualThroughTubeBundle>(ekThroughTubeBundle, ekThroughTubeBundle),
+      LinkModel<TVirtualAroundTubeBundle>(ekAroundTubeBundle, ekAroundTubeBundle),
+      LinkModel<TVirtualShellandTubeHeatExchanger>(ekShellAndTubeExchanger,
+                                                   ekShellAndTubeExchanger),
+      LinkModel<TVirtualPlateHeatExchanger>(ekPlateExchanger, ekPlateExchanger),
+      LinkModel<TVirtualCoolingTower>(ekCoolingTower, ekCoolingTower),
+      LinkModel<TVirtualAutoclave>(ekJacketedVessel, ekJacketedVessel),
   };
   return models;
 }

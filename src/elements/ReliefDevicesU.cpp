@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int ReliefValveKind = 1101;
-constexpr int BurstingDiskKind = 1102;
 enum TRole : int { rrValve, rrDisk, rrValveAndDisk };
 
 struct TOrifice {
@@ -67,7 +65,7 @@ TElementModels ReliefDeviceModels() {
                                     fmReliefValveDiameter, fmDischargeCoefficientKd,
                                     fmCertifiedResistanceCoefficientKr};
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualReliefDevice>(ReliefValveKind, BurstingDiskKind, results)};
+      LinkModel<TVirtualReliefDevice>(ekReliefValve, ekBurstingDisk, results)};
   return models;
 }
 
@@ -105,7 +103,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
                                    TSolverNetwork& network) {
   FData = ReadEquipmentData<TAddInfoReliefValve>(element);
   const int role = element.Integer(fmReliefValveRole);
-  FIsReliefValve = role != rrDisk && element.Kind() != BurstingDiskKind;
+  FIsReliefValve = role != rrDisk && element.Kind() != ekBurstingDisk;
   FSetPressure = DesignPressureOf(node, element, 0);
   const double atmosphere = node.AtmosphericPressure();
   const double overPressure = OverPressure(element.Integer(fmReliefDeviceMAWP));
@@ -124,7 +122,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
                  {QString::number(element.Id())});
 
   ReplaceNode(node, 0, network);
-  FOriginalKind = FIsReliefValve ? ReliefValveKind : BurstingDiskKind;
+  FOriginalKind = FIsReliefValve ? ekReliefValve : ekBurstingDisk;
   FDecomposedKind =
       FIsReliefValve ? TDecomposedKind::dkPressureReliefValve : TDecomposedKind::dkBurstingDisk;
   if (FStatus == esIgnoreLosses) FStatus = esOpen;  // that would leave it open for good

@@ -14,9 +14,6 @@
 
 namespace {
 
-constexpr int OpenPipeKind = 304;
-constexpr int KnownResistanceKind = 306;
-
 int QuantityOf(const TElementRow& element) {
   return element.Integer(fmComponentQuantity, 1);
 }
@@ -36,15 +33,14 @@ double CoefficientOf(const TElementRow& element) {
 
 TElementModels ResistanceModels() {
   static constexpr TElementModel models[] = {
-      InlineModel(OpenPipeKind, OpenPipeKind, Replace<TVirtualKnownResistanceBoundary>),
-      InlineModel(KnownResistanceKind, KnownResistanceKind,
-                  Replace<TVirtualKnownResistanceBoundary>),
-      LinkModel<TVirtualKNode>(901, 901),
-      LinkModel<TVirtualKfNode>(902, 902),
-      LinkModel<TVirtualKvNode>(903, 903),
-      LinkModel<TVirtualLabyrinth>(907, 907),
-      LinkModel<TVirtualExpansionJoint>(909, 909),
-      LinkModel<TVirtualConstantHeadLoss>(913, 913),
+      InlineModel(ekOpenPipe, ekOpenPipe, Replace<TVirtualKnownResistanceBoundary>),
+      InlineModel(ekOpenResistance, ekOpenResistance, Replace<TVirtualKnownResistanceBoundary>),
+      LinkModel<TVirtualKNode>(ekGenericK, ekGenericK),
+      LinkModel<TVirtualKfNode>(ekGenericKf, ekGenericKf),
+      LinkModel<TVirtualKvNode>(ekGenericKv, ekGenericKv),
+      LinkModel<TVirtualLabyrinth>(ekLabyrinthSeal, ekLabyrinthSeal),
+      LinkModel<TVirtualExpansionJoint>(ekExpansionBend, ekExpansionBend),
+      LinkModel<TVirtualConstantHeadLoss>(ekConstantHeadLoss, ekConstantHeadLoss),
   };
   return models;
 }
@@ -226,7 +222,7 @@ double TVirtualConstantHeadLoss::OpenLoss(double massFlow) const {
 
 void TVirtualKnownResistanceBoundary::Replace(TBaseNode& node, const TElementRow& element,
                                               TSolverNetwork& network) {
-  if (element.Kind() == KnownResistanceKind) FK = CoefficientOf(element);
+  if (element.Kind() == ekOpenResistance) FK = CoefficientOf(element);
   ReplaceOpenEnd(node, node.AtmosphericPressure(), network);
   FDecomposedKind = TDecomposedKind::dkKnownResistanceBoundary;
 }

@@ -14,14 +14,6 @@
 
 namespace {
 
-enum TRestrictionKind : int {
-  rkThinOrifice = 1001,
-  rkThickOrifice = 1002,
-  rkNozzle = 1003,
-  rkVenturi = 1004,
-  rkReducer = 1005,
-  rkAbruptSizeChange = 1006
-};
 enum TAutoSizeType : int { SizeForFlow, SizeForPressureLoss };
 
 // Ratios of bore and pipe between which the coefficients are known.
@@ -77,13 +69,13 @@ double CriticalShare(const TGasState& gas) {
 TElementModels RestrictionModels() {
   static constexpr int results[] = {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss};
   static constexpr TElementModel models[] = {
-      {.FirstKind = rkThinOrifice,
-       .LastKind = rkVenturi,
+      {.FirstKind = ekSharpOrifice,
+       .LastKind = ekVenturi,
        .CreateNode = CreateElementNode<TInlineNode>,
        .Decompose = ReplaceRestriction,
        .DecomposeLate = ReplaceRestrictionLate,
        .Results = results},
-      LinkModel<TVirtualReducer>(rkReducer, rkAbruptSizeChange, results)};
+      LinkModel<TVirtualReducer>(ekReducer, ekAbruptSizeChange, results)};
   return models;
 }
 
@@ -103,11 +95,11 @@ TRestrictionShape::TRestrictionShape(const TElementRow& element, const TSolveCon
 
 TOrificeLoss TRestrictionShape::LossOf(const TRestrictionInput& input, double bore) const {
   switch (Kind) {
-    case rkThickOrifice:
+    case ekThickOrifice:
       return {.Loss = CalculateThickOrificeLoss(input, bore, Thickness)};
-    case rkNozzle:
+    case ekNozzle:
       return {.Loss = CalculateNozzleLoss(input, bore, Nozzle)};
-    case rkVenturi:
+    case ekVenturi:
       return {.Loss = CalculateVenturiLoss(input, bore, Venturi)};
     default:
       return CalculateOrificeLoss(input, bore);
@@ -116,11 +108,11 @@ TOrificeLoss TRestrictionShape::LossOf(const TRestrictionInput& input, double bo
 
 TRestrictionSize TRestrictionShape::SizeFor(const TRestrictionInput& input) const {
   switch (Kind) {
-    case rkThickOrifice:
+    case ekThickOrifice:
       return SizeThickOrificeBore(input, Thickness);
-    case rkNozzle:
+    case ekNozzle:
       return SizeNozzleThroat(input, Nozzle);
-    case rkVenturi:
+    case ekVenturi:
       return SizeVenturiThroat(input, Venturi);
     default:
       return SizeOrificeBore(input);
@@ -137,8 +129,8 @@ void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
     throw TError("_RestrictionWithoutBore", "The restriction [%1] has no bore. Enter its size.",
                  {QString::number(element.Id())});
   ReplaceNode(node, 0, network);
-  FDecomposedKind = FShape.Kind == rkNozzle    ? TDecomposedKind::dkNozzle
-                    : FShape.Kind == rkVenturi ? TDecomposedKind::dkVenturi
+  FDecomposedKind = FShape.Kind == ekNozzle    ? TDecomposedKind::dkNozzle
+                    : FShape.Kind == ekVenturi ? TDecomposedKind::dkVenturi
                                                : TDecomposedKind::dkOrifice;
   // Ignoring its losses is to leave it out.
   if (FStatus != esIgnoreLosses) FSonicArea = FCSA = FOutCSA = AreaOf(FOrificeDiameter);
@@ -319,7 +311,7 @@ void TVirtualReducer::Replace(TBaseNode& node, const TElementRow& element,
                               TSolverNetwork& network) {
   constexpr int eccentric = 1;
   ReplaceNode(node, 0, network);
-  FIsAbrupt = element.Kind() == rkAbruptSizeChange;
+  FIsAbrupt = element.Kind() == ekAbruptSizeChange;
   FChange.IsEccentric = element.Integer(fmReducerType) == eccentric;
   const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
   const double out = PipeAt(*this, *FDemandNode)->FDiameter;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "elements/ResistanceInputU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "losses/GasPipeLossU.h"
 #include "losses/RestrictionSizingU.h"
@@ -12,7 +13,7 @@
 namespace {
 
 constexpr bool IsSizeChangeKind(int kind) {
-  return kind >= 1001 && kind <= 1098;
+  return ElementGroup(kind) == egSizeChanges;
 }
 
 // Critical flow of an ideal gas through a square metre, kg/s.

@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int SprinklerKind = 305;
 constexpr int DefinedByK = 0;
 
 // One that is yet to be chosen takes a known flow.
@@ -24,8 +23,8 @@ TBaseNode* CreateSprinkler(TSolverNetwork& network, const TElementRow& element) 
 }  // namespace
 
 TElementModels SprinklerModels() {
-  static constexpr TElementModel models[] = {{.FirstKind = SprinklerKind,
-                                              .LastKind = SprinklerKind,
+  static constexpr TElementModel models[] = {{.FirstKind = ekSprinkler,
+                                              .LastKind = ekSprinkler,
                                               .CreateNode = CreateSprinkler,
                                               .Decompose = Replace<TVirtualSprinkler>}};
   return models;

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int UserDefinedKind = 1301;
-
 struct TCoefficientProperties {
   char16_t Name;
   int Value, Type, DensityUnit, ViscosityUnit, PressureUnit;
@@ -38,7 +36,7 @@ bool IsSame(QStringView a, QStringView b) {
 
 TElementModels UserResistanceModels() {
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualUserDefinedResistance>(UserDefinedKind, UserDefinedKind)};
+      LinkModel<TVirtualUserDefinedResistance>(ekUserDefined, ekUserDefined)};
   return models;
 }
 

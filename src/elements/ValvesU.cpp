@@ -35,10 +35,10 @@ double AreaOf(double diameter) {
 
 TElementModels ValveModels() {
   static constexpr TElementModel models[] = {
-      LinkModel<TVirtualManualValve>(601, 614),
-      LinkModel<TVirtual3WayValve>(ThreeWayValveKind, ThreeWayValveKind),
-      LinkModel<TVirtualManualValve>(616, 699),
-      LinkModel<TVirtualCheckValve>(800, 899),
+      LinkModel<TVirtualManualValve>(ekButterflyValve, ekPenstock),
+      LinkModel<TVirtual3WayValve>(ekThreeWayValve, ekThreeWayValve),
+      LinkModel<TVirtualManualValve>(ekFireHydrant, ekUnknownValve),
+      LinkModel<TVirtualCheckValve>(ekSwingCheckValve, ekFootCheckValve),
   };
   return models;
 }

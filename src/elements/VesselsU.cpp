@@ -53,16 +53,16 @@ TAccumulatorAttachedPipe ReadConnection(const TElementRow& element, int pipeNumb
 
 TElementModels VesselModels() {
   static constexpr TElementModel models[] = {
-      {.FirstKind = bkReservoir,
-       .LastKind = bkReservoir,
+      {.FirstKind = ekAccumulator,
+       .LastKind = ekAccumulator,
        .CreateNode = CreateElementNode<TReservoir>,
        .Decompose =
            [](TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
              static_cast<TReservoir&>(node).Decompose(element, network);
            }},
-      NodeModel<TCirculator>(bkCirculator, bkCirculator),
-      {.FirstKind = KnockOutPotKind,
-       .LastKind = KnockOutPotKind,
+      NodeModel<TCirculator>(ekCircuitConnector, ekCircuitConnector),
+      {.FirstKind = ekKnockOutPot,
+       .LastKind = ekKnockOutPot,
        .CreateNode = CreateElementNode<TKnockOutPot>,
        .DecomposePair = [](TSolverNetwork& network, TBaseNode& node, const TElementRow&) {
          static_cast<TKnockOutPot&>(node).Decompose(network);
@@ -132,7 +132,7 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
                                      double level, TSolverNetwork& network) {
   FVessel = &vessel;
   InitVirtual(vessel, network.NextNodeNumber());
-  FKind = bkKnownPressure;
+  FKind = ekKnownPressure;
   FDecomposedKind = TDecomposedKind::dkAccumulator;
   FHasUnknownFluid = vessel.FHasUnknownFluid;
   FLacksComponent = vessel.FLacksComponent;
@@ -228,7 +228,7 @@ void TVirtualTankKNode::Join(TVirtualReservoirBoundary& vessel, double k, TSolve
 }
 
 double TVirtualTankKNode::KValue() const {
-  const bool isEntering = FDemandNode->FKind == bkKnownPressure;
+  const bool isEntering = FDemandNode->FKind == ekKnownPressure;
   return isEntering && FK == SharpEntrance ? Exit : FK;
 }
 
@@ -256,7 +256,7 @@ void TKnockOutPot::AddOutlet(TOutlet& outlet, TSolverNetwork& network) {
   outlet.Node = &node;
   node.InitVirtual(*this, network.NextNodeNumber());
   node.FDecomposedKind = TDecomposedKind::dkKnockOut;
-  node.FKind = bkKnownFlow;
+  node.FKind = ekKnownFlow;
   node.FFlowDirection = -1;
   node.FStatus = esOpen;
   node.FConnected = true;
@@ -284,7 +284,7 @@ void TKnockOutPot::Decompose(TSolverNetwork& network) {
   }
   AddOutlet(FVapor, network);
   AddOutlet(FLiquid, network);
-  FKind = bkKnownPressure;
+  FKind = ekKnownPressure;
   FDecomposedKind = TDecomposedKind::dkKnockOut;
   FConnected = true;
   SetStagnationPressure(std::max(FFixedPressure.value_or(OutletPressure()), AtmosphericPressure()));

@@ -169,24 +169,24 @@ class THytranFile {
     if (node.Integer(fmStatus, 1) == 0) {
       Begin("DEAD", node);
       Add({"1.0"});
-    } else if (kind == 301 || kind == 302) {
+    } else if (kind == ekKnownPressure || kind == ekKnownFlow) {
       const QVector<int> pipes = FNetwork.GetAttachedPipeNumbers(node.Id());
       if (pipes.isEmpty()) return;
       const int exit = FNetwork.Row(pipes[0]).Integer(fmCalculatedExitNodeNumber);
       exit == node.Id() ? AddDownstreamReservoir(node) : AddUpstreamReservoir(node);
-    } else if (kind == 303) {
+    } else if (kind == ekAccumulator) {
       AddUpstreamReservoir(node);
-    } else if (kind == 304 || kind == 306) {
+    } else if (kind == ekOpenPipe || kind == ekOpenResistance) {
       AddOpenEnd(node);
-    } else if (kind == 305) {
+    } else if (kind == ekSprinkler) {
       AddSprinkler(node);
-    } else if (kind == 309) {
+    } else if (kind == ekCircuitConnector) {
       Begin("STAN", node);
       Add({"1.0", Fixed(Head(node, fmStagnationPressure), 9), DiameterOf(node),
            "1 2000 2 2.1 1.5 0 2 0 0 0"});
-    } else if (ElementGroup(kind) == 5) {
+    } else if (ElementGroup(kind) == egBoosters) {
       AddPump(node);
-    } else if (ElementGroup(kind) == 6) {
+    } else if (ElementGroup(kind) == egValves) {
       AddValve(node);
     }
   }

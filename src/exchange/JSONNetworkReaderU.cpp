@@ -75,8 +75,6 @@ void ReadData(const TJson& json, TNetwork& network, TPPFluidList& fluids) {
 
 // --- Elements
 
-constexpr int ImageKind = 110;
-
 // Inputs that name an entry of a database, which brings other values with it.
 constexpr int NamesOfEntries[] = {fmFluid,
                                   fmNNSolid,
@@ -158,7 +156,7 @@ class TElementsReader {
     if (const TJson* bytes = data ? FKeys.Find(*data, fmGraphicObjectEmbedded) : nullptr) {
       element.SetBytes(fmGraphicObjectEmbedded,
                        QByteArray::fromBase64(JsonToString(*bytes).toLatin1()));
-    } else if (kind == ImageKind && element.Integer(fmGraphicObjectSource) == 0) {
+    } else if (kind == ekImage && element.Integer(fmGraphicObjectSource) == 0) {
       // The file is shown, not embedded: opening a network must not copy files into it that
       // somebody else has named.
       element.SetInteger(fmGraphicObjectSource, 1);

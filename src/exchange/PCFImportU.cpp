@@ -15,16 +15,12 @@
 
 namespace {
 
-constexpr int Connector = 401;
-constexpr int BoundaryGroup = 3;
-constexpr int JunctionGroup = 4;
-
 // The kind of a node with so many pipes. Tees whose branch is closed, for example, let pass.
 int KindWith(int kind, int pipes) {
   const int group = ElementGroup(kind);
   const int needed = ElementKind(kind).Pipes.Needed;
-  const bool fits = group == BoundaryGroup ? pipes <= needed : pipes == needed;
-  return fits || (group != BoundaryGroup && group != JunctionGroup) ? kind : Connector;
+  const bool fits = group == egBoundaries ? pipes <= needed : pipes == needed;
+  return fits || (group != egBoundaries && group != egJunctions) ? kind : ekConnector;
 }
 
 class TPCFBuilder {
@@ -98,7 +94,7 @@ class TPCFBuilder {
     const int kind = KindWith(node.Kind, FPipeCounts.value(node.Id));
     TPropertyValues values = CommonValuesOf(node, kind);
     AddLength(values, fmElevation, fmElevationUnit, node.Elevation());
-    if (node.Angle > 0 && ElementGroup(kind) == JunctionGroup && kind != Connector)
+    if (node.Angle > 0 && ElementGroup(kind) == egJunctions && kind != ekConnector)
       values += {{fmJunctionBranchAngle, double(node.Angle / 100)}};
     Check(FNetwork.AddNode(place.x(), place.y(), kind, values, node.Id));
   }
@@ -127,10 +123,10 @@ class TPCFBuilder {
     constexpr int distance = 40;
     const TElementRow node = FNetwork.Row(beside);
     const QPoint place = node.Rect().Center() + QPoint(distance, distance);
-    TPropertyValues values = DefaultsOf(Connector);
+    TPropertyValues values = DefaultsOf(ekConnector);
     values +=
         {{fmElevation, node.Value(fmElevation)}, {fmElevationUnit, node.Value(fmElevationUnit)}};
-    const int id = FNetwork.AddNode(place.x(), place.y(), Connector, values);
+    const int id = FNetwork.AddNode(place.x(), place.y(), ekConnector, values);
     Check(id);
     return id;
   }
@@ -159,7 +155,7 @@ class TPCFBuilder {
   // A valve at the end of a line needs a second pipe, whatever the file leaves out behind it.
   void CloseEnd(int node, const TPCFPipe& pipe) {
     const int kind = FNetwork.Row(node).Kind();
-    if (ElementGroup(kind) <= JunctionGroup || FNetwork.GetAttachedPipesCount(node) != 1) return;
+    if (ElementGroup(kind) <= egJunctions || FNetwork.GetAttachedPipesCount(node) != 1) return;
     const double inch = FPiping.UnitsCoords == TPCFUnit::upcfInch ? 1 : 25.4;
     TPCFPipe rest;
     rest.Kind = pipe.Kind;

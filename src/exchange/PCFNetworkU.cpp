@@ -9,13 +9,10 @@
 #include <set>
 
 #include "exchange/PCFFileU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "platform/ErrorU.h"
 
 namespace {
-
-constexpr int SteelPipe = 201;
-constexpr int OpenEnd = 304;
-constexpr int Connector = 401;
 
 // Parts that resist the flow, turn or end it, and stay elements of their own.
 constexpr const char* Fittings[] = {"VALVE", "INSTRUMENT", "FILTER", "TRAP", "REDUCER", "ELBOW",
@@ -35,7 +32,7 @@ class TPCFReader {
   TPCFPipe ReadPCFPipe(const TPCFEntry& entry, int id) const {
     TPCFPipe pipe;
     int ends = 0;
-    pipe.Kind = SteelPipe;
+    pipe.Kind = ekSteelPipe;
     ReadElement(entry, id, pipe, [&](const TPCFLine& line, const QString& key) {
       if (key != u"END-POINT" || ends == 2) return;
       (ends++ == 0 ? pipe.From : pipe.To).Point = ReadEndPoint(line);
@@ -49,7 +46,7 @@ class TPCFReader {
 
   TPCFNode ReadPCFNode(const TPCFEntry& entry, int id) const {
     TPCFNode node;
-    node.Kind = Connector;
+    node.Kind = ekConnector;
     ReadElement(entry, id, node, [&](const TPCFLine& line, const QString& key) {
       const bool isBranch = key == u"BRANCH1-POINT" || key == u"BRANCH2-POINT";
       if (isBranch || key == u"END-POINT" || key == u"CO-ORDS")
@@ -248,7 +245,7 @@ void TPCFNetwork::AddOpenEnds() {
       if (!taken.insert(point).second) continue;
       TPCFNode end;
       end.Id = int(Nodes.size()) + 1;
-      end.Kind = OpenEnd;
+      end.Kind = ekOpenPipe;
       end.PCFKind = "END-POSITION-OPEN";
       end.Ports.push_back({point, pipe.Diameter, false});
       Nodes.push_back(end);
@@ -281,7 +278,7 @@ void TPCFNetwork::JoinFittings(const TPCFOwners& owners) {
       };
       TPCFPipe pipe;
       pipe.Id = -int(Pipes.size()) - 1;
-      pipe.Kind = SteelPipe;
+      pipe.Kind = ekSteelPipe;
       pipe.PCFKind = "PIPE";
       pipe.From = endAt(from);
       pipe.To = endAt(to);

@@ -6,6 +6,8 @@
 #include <QString>
 #include <span>
 
+#include "foundation/ElementKindIdsU.h"
+
 enum class TElementClass : int { None = 0, Node = 1, Pipe = 2, Graphic = 3 };
 
 constexpr int MaxNodeId = 19999;

@@ -12,14 +12,14 @@ namespace {
 // The pick list from which a junction takes its type.
 int JunctionTypeList(int kind) {
   switch (kind) {
-    case 402:
-    case 405:
+    case ekBend:
+    case ekTee:
       return 38;
-    case 404:
+    case ekMitreBend:
       return 40;
-    case 407:
+    case ekWye:
       return 41;
-    case 408:
+    case ekCross:
       return 43;
     default:
       return -1;
@@ -38,18 +38,18 @@ QString PipeDetail(const TElementRow& pipe) {
 }
 
 QString Detail(const TElementRow& element, int kind, bool kindOnly) {
-  if (kind == 302)
+  if (kind == ekKnownFlow)
     return element.Integer(fmBoundaryFlowDirection) == -1 ? Text("_KnownFlowDirectionIn", "(In)")
                                                           : Text("_KnownFlowDirectionOut", "(Out)");
   if (const int list = JunctionTypeList(kind); list >= 0)
     return TranslatedPickListLabel(list, element.Integer(fmComponentNameIndex));
-  if (kind == 1101)
+  if (kind == ekReliefValve)
     return element.Integer(fmReliefValveRole) == 1 ? TranslatedPickListLabel(73, 1)
                                                    : ComponentDetail(element);
   if (kindOnly) return {};
   if (IsPipeKind(kind)) return PipeDetail(element);
   // Only these may do without a component. Others keep something else in the property's place.
-  const bool mayLackComponent = kind >= 901 && kind <= 903;
+  const bool mayLackComponent = kind >= ekGenericK && kind <= ekGenericKv;
   return mayLackComponent && element.Integer(fmUseComponentDatabase) != 1
              ? QString()
              : ComponentDetail(element);
@@ -69,7 +69,7 @@ QString GetAutoSizeText(const TElementRow& element) {
 
 QString GetElementKindDescription(const TElementRow& element, int kind, bool kindOnly) {
   const QString caption = GetPaletteCaption(kind);
-  const QString detail = kind == 304 ? QString() : Detail(element, kind, kindOnly);
+  const QString detail = kind == ekOpenPipe ? QString() : Detail(element, kind, kindOnly);
   return detail.isEmpty() ? caption : caption + " - " + detail;
 }
 

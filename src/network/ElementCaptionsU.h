@@ -22,5 +22,7 @@ QString GetGraphicObjectCaption(const TElementRow& element);  // "Text_20001"
 QString GetElementsListCaption(const TElementRow& element, bool byDescription);
 // The group under which lists show a kind.
 constexpr int ElementsListGroup(int kind) {
-  return kind == 1401 ? 7 : kind == 1301 ? 9 : ElementGroup(kind);
+  return kind == ekGasRegulator  ? egControllers
+         : kind == ekUserDefined ? egResistances
+                                 : ElementGroup(kind);
 }

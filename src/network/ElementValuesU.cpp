@@ -1,10 +1,11 @@
 #include "network/ElementValuesU.h"
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
 double GetCalculatedOutletDensity(const TElementRow& element, double defaultValue) {
-  const bool isBoundary = element.Kind() >= 301 && element.Kind() <= 398;
+  const bool isBoundary = ElementGroup(element.Kind()) == egBoundaries;
   return element.Float(isBoundary ? fmCalculatedDensity : fmCalculatedOutDensity, defaultValue);
 }
 

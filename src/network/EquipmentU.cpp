@@ -14,6 +14,6 @@ const TPackedRecordType* EquipmentTypeOf(int kind) {
   if (ElementKind(kind).Equipment == TEquipment::JunctionFitting)
     return &TAddInfoJunctionFitting::Type();
   const TPackedRecordType* type = nullptr;
-  if (kind >= 300) WithAddInfoOfKind(kind, [&](const auto& record) { type = &record.Type(); });
+  if (IsNodeKind(kind)) WithAddInfoOfKind(kind, [&](const auto& record) { type = &record.Type(); });
   return type;
 }

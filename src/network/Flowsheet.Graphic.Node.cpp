@@ -4,11 +4,11 @@
 #include <QPainter>
 #include <algorithm>
 
+#include "foundation/ElementKindIdsU.h"
+
 namespace {
 
 constexpr int SmallestBox = 16;
-constexpr int RoundedKind = 114;
-constexpr int EllipseKind = 115;
 
 bool IsBlank(QChar character) {
   return character == u' ' || character == u'\t';
@@ -106,9 +106,9 @@ void TGraphNode::SetBounds(const QRect& bounds) {
 QPainterPath TGraphNode::Shape() const {
   QPainterPath shape;
   const QRectF box(FBounds.x(), FBounds.y(), FBounds.width(), FBounds.height());
-  if (Kind == EllipseKind) {
+  if (Kind == ekEllipse) {
     shape.addEllipse(box);
-  } else if (Kind == RoundedKind) {
+  } else if (Kind == ekRoundRectangle) {
     const double radius = std::max(FBounds.width(), FBounds.height()) / 4 / 2.0;
     shape.addRoundedRect(box, radius, radius);
   } else {

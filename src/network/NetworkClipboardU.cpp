@@ -100,7 +100,8 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
     const int kind = element.Kind();
     if (HasExitPipe(kind)) follow(element, fmDirectionalExitPipeNumber);
     if (HasStraightExit(kind)) follow(element, fmCrossStraightPipeExitNumber);
-    if (kind == 303) RenumberAccumulatorPipes(id, [&](int pipe) { return newIds.value(pipe); });
+    if (kind == ekAccumulator)
+      RenumberAccumulatorPipes(id, [&](int pipe) { return newIds.value(pipe); });
   }
   const QPoint shift = pastePoint - corner;
   for (TRow row : rows) {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int AccumulatorKind = 303;
-
 int EquipmentProperty(int kind, bool adjusted) {
   return adjusted && HasPumpData(kind) ? fmAdjustedAddInfo : fmAddInfoAsBlob;
 }
@@ -77,7 +75,7 @@ bool TNetwork::SetEquipmentDataJson(int id, const TJson& object, bool adjusted) 
 
 std::optional<TAccumulatorAttachedPipesArray> TNetwork::ReadAccumulatorPipes(int id) const {
   const QByteArray data = Peek(id).Bytes(fmAccumulatorAttachedPipeData);
-  if (Peek(id).Kind() != AccumulatorKind || data.size() < AttachedPipesSize()) return {};
+  if (Peek(id).Kind() != ekAccumulator || data.size() < AttachedPipesSize()) return {};
   TAccumulatorAttachedPipesArray pipes;
   const int size = TAccumulatorAttachedPipe::Type().Size();
   for (size_t i = 0; i < pipes.size(); ++i) pipes[i].FromBytes(data.mid(int(i) * size, size));
@@ -86,7 +84,7 @@ std::optional<TAccumulatorAttachedPipesArray> TNetwork::ReadAccumulatorPipes(int
 
 bool TNetwork::UpdateAccumulatorPipeConnectionData(int id,
                                                    const TAccumulatorAttachedPipesArray& pipes) {
-  if (Peek(id).Kind() != AccumulatorKind) return false;
+  if (Peek(id).Kind() != ekAccumulator) return false;
   QByteArray data;
   for (const TAccumulatorAttachedPipe& pipe : pipes) data += pipe.ToBytes();
   EditRow(id).SetValue(fmAccumulatorAttachedPipeData, data);

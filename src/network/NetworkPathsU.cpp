@@ -43,7 +43,7 @@ QVector<TBuildError> TNetwork::PrepareForSolve() {
       errors.append({TBuildError::Connections, id});
     else if (IsDirectionalElementKind(kind) && !hasExit && count > 0)
       errors.append({TBuildError::Direction, id});
-    else if (kind == 1206 &&
+    else if (kind == ekKnockOutPot &&
              (count != 3 || !hasExit || node.Integer(fmCrossStraightPipeExitNumber) == 0))
       errors.append({TBuildError::Direction, id});
   }
@@ -61,20 +61,20 @@ QVector<int> TNetwork::GetCentrifugalBoosterIds(bool onlySwitchedOn) const {
   QVector<int> boosters = GetNodeNumbers();
   boosters.removeIf([&](int id) {
     const TElementRow node = Peek(id);
-    return (node.Kind() != 501 && node.Kind() != 503) ||
+    return (node.Kind() != ekPump && node.Kind() != ekFan) ||
            (onlySwitchedOn && node.Integer(fmStatus) != 1);
   });
   return boosters;
 }
 
 QString TNetwork::GetASupplyFluidName() {
-  for (int id : GetElementNumbers(301))
+  for (int id : GetElementNumbers(ekKnownPressure))
     if (const QString fluid = Row(id).Text(fmFluid); !fluid.isEmpty()) return fluid;
   return {};
 }
 
 void TNetwork::SetFluidMixture(const QString& fluidName, const QString& mixtureFractions) {
-  for (int kind : {301, 302, 303, 309})
+  for (int kind : {ekKnownPressure, ekKnownFlow, ekAccumulator, ekCircuitConnector})
     for (int id : GetElementNumbers(kind))
       if (Row(id).Text(fmFluid).compare(fluidName, Qt::CaseInsensitive) == 0)
         EditRow(id).SetValue(fmFluidMixtureFractions, mixtureFractions);
@@ -142,8 +142,8 @@ TPathNode TNetwork::GradeLinesAt(int id) {
   result.NodeId = id;
   result.Elevation = GetElevationInMetres(node);
   result.EGLIn = result.EGLOut = result.HGLIn = result.HGLOut = stagnationIn;
-  const bool hasOneLevel =
-      kind == 401 || kind == 405 || kind == 407 || kind == 408 || (kind > 300 && kind <= 398);
+  const bool hasOneLevel = kind == ekConnector || kind == ekTee || kind == ekWye ||
+                           kind == ekCross || ElementGroup(kind) == egBoundaries;
   if (hasOneLevel) {
     if (pipes.size() == 1) {
       result.HGLIn = result.HGLOut = stagnationIn - VelocityHead(velocityIn + velocityOut);

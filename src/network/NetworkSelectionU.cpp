@@ -165,7 +165,7 @@ int TNetwork::SelectArea(const TElementRect& area, bool showingText, int selecti
     const int kind = element.Kind();
     const bool wanted = selectionKind == 0 || (selectionKind == 1 && IsNodeKind(kind)) ||
                         (selectionKind == 2 && IsPipeKind(kind));
-    if (wanted && (showingText || kind != 102)) SetSelected(element, true);
+    if (wanted && (showingText || kind != ekText)) SetSelected(element, true);
   }
   return count;
 }
@@ -181,7 +181,7 @@ void TNetwork::SelectRegion(const QPolygon& region, bool showingText) {
     const bool hit =
         id < 0 ? inside.contains(Start(element)) || inside.contains(End(element))
                : inside.intersects(QRect(bounds.X1, bounds.Y1, bounds.Width(), bounds.Height()));
-    if (hit && (showingText || element.Kind() != 102)) SetSelected(element, true);
+    if (hit && (showingText || element.Kind() != ekText)) SetSelected(element, true);
   }
 }
 

@@ -7,11 +7,6 @@
 
 namespace {
 
-constexpr int TextKind = 102;
-constexpr int ImageKind = 110;
-constexpr int ChartKind = 111;
-constexpr int SheetKind = 112;
-constexpr int FirstShapeKind = 113;
 constexpr int DefaultSize = 64;
 
 // Boxes are somewhat larger than their text.
@@ -31,7 +26,7 @@ int TNetwork::InsertGraphicRow(int kind, const TElementRect& bounds,
                                const TPropertyValues& values) {
   const int id = TakeId(TElementClass::Graphic);
   if (id == 0) return 0;
-  const bool hasBorder = kind == SheetKind || kind == ChartKind || kind >= FirstShapeKind;
+  const bool hasBorder = kind == ekTable || kind == ekChart || kind >= ekRectangle;
   const bool added = InsertRow(id, [&](const TElementRow& element) {
     element.SetProperties({
         {fmComponentKind, kind},
@@ -71,7 +66,7 @@ int TNetwork::AddGraphicObject(int kind, const TElementRect& bounds, const QStri
   const int height = TextBox(font, text.isEmpty() ? QStringLiteral("Pp") : text).height();
 
   TElementRect box;
-  if (kind == TextKind) {
+  if (kind == ekText) {
     box = CentredOnGrid({bounds.X1, bounds.Y1, bounds.X1 + width, bounds.Y1 + height});
   } else {
     const QPoint corner = GetNodeSnapPoints({bounds.X1, bounds.Y1}, 0, 0);
@@ -92,18 +87,18 @@ int TNetwork::AddGraphicObject(int kind, const TElementRect& bounds, const QStri
 }
 
 int TNetwork::AddImageGraphicObject(const TElementRect& bounds) {
-  return InsertGraphicRow(ImageKind, CentredOnGrid(bounds), {});
+  return InsertGraphicRow(ekImage, CentredOnGrid(bounds), {});
 }
 
 int TNetwork::AddSheetGraphicObject(const TElementRect& bounds, int source,
                                     const QString& fileName) {
-  return InsertGraphicRow(SheetKind, CentredOnGrid(bounds),
+  return InsertGraphicRow(ekTable, CentredOnGrid(bounds),
                           {{fmGraphicObjectSource, source}, {fmSheetFilenameOrURI, fileName}});
 }
 
 int TNetwork::AddChartGraphicObject(const TElementRect& bounds, int source,
                                     const QString& settings) {
-  return InsertGraphicRow(ChartKind, CentredOnGrid(bounds),
+  return InsertGraphicRow(ekChart, CentredOnGrid(bounds),
                           {{fmGraphicObjectSource, source}, {fmChartNodeProperties, settings}});
 }
 

@@ -62,7 +62,7 @@ void TNetwork::WriteNewRowDefaults(const TElementRow& element, int kind) {
       {fmAutoSize, 0},
       {fmndRotationIndex, 0},
       {fmResultAutoSize, 0},
-      {fmChartSeriesVisibility, kind == 501 || kind == 503 ? 59 : 4},
+      {fmChartSeriesVisibility, kind == ekPump || kind == ekFan ? 59 : 4},
       {fmCalculatedTType, 0},
       {fmHeatLossModel, 0},
       {fmPPFluidType, 0},
@@ -143,7 +143,7 @@ void TNetwork::IncrementConnectionCount(int node, int pipe, bool updateExits) {
     if (count == 1) row.SetInteger(fmDirectionalExitPipeNumber, pipe);
   } else if (HasExitPipe(kind)) {
     if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, pipe);
-    if (HasStraightExit(kind) && (count == 3 || (count == 1 && kind == 1206)))
+    if (HasStraightExit(kind) && (count == 3 || (count == 1 && kind == ekKnockOutPot)))
       row.SetInteger(fmCrossStraightPipeExitNumber, pipe);
   }
 }
@@ -219,7 +219,7 @@ void TNetwork::ReplacePipeReferences(int node, int oldPipe, int newPipe) {
         exit == fmDirectionalExitPipeNumber ? HasExitPipe(kind) : HasStraightExit(kind);
     if (used && row.Integer(exit) == oldPipe) row.SetInteger(exit, newPipe);
   }
-  if (kind == 303)
+  if (kind == ekAccumulator)
     RenumberAccumulatorPipes(node, [=](int pipe) { return pipe == oldPipe ? newPipe : pipe; });
 }
 
@@ -245,10 +245,10 @@ bool TNetwork::HasValidPipeConnections(int nodeNo) {
   const int kind = node.Kind();
   const int count = node.Integer(fmConnections);
   const int required = GetRequiredConnectionCount(kind, false);
-  if (kind == 402 || kind == 404) return count == 2;
+  if (kind == ekBend || kind == ekMitreBend) return count == 2;
   if (count == 0) return true;
-  if (kind == 405 || kind == 407 || kind == 408) return count == required;
-  if ((kind > 400 && kind < 499) || (kind > 300 && kind < 399)) return true;
+  if (kind == ekTee || kind == ekWye || kind == ekCross) return count == required;
+  if (ElementGroup(kind) == egJunctions || ElementGroup(kind) == egBoundaries) return true;
   return count == required;
 }
 
@@ -361,9 +361,9 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   if (!forceChange && !node.Boolean(fmCanChange)) return true;
 
   // Equipment data of one kind, or the branches of an accumulator, mean something else to another.
-  const bool wasAccumulator = node.Kind() == 303;
+  const bool wasAccumulator = node.Kind() == ekAccumulator;
   if (EquipmentTypeOf(node.Kind()) != EquipmentTypeOf(newKind) ||
-      wasAccumulator != (newKind == 303))
+      wasAccumulator != (newKind == ekAccumulator))
     for (int property : {fmAddInfoAsBlob, fmAdjustedAddInfo, fmAddInfoJson, fmAdjustedAddInfoJson})
       node.SetValue(property, {});
   // So do the columns of the exits, and an exit may be left from an earlier kind.
@@ -390,7 +390,7 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   node.SetValue(fmComponentDBName, defaultName);
 
   if (IsJunctionWithExitKind(newKind)) node.SetInteger(fmDirectionalExitPipeNumber, lastPipeNo);
-  if (newKind == 408) node.SetInteger(fmStatus, 2);
+  if (newKind == ekCross) node.SetInteger(fmStatus, 2);
   if (HasStraightExit(newKind)) {
     node.SetInteger(fmCrossStraightPipeExitNumber, lastPipeNo);
     if (node.Integer(fmDirectionalExitPipeNumber) == 0)
@@ -446,7 +446,7 @@ bool TNetwork::CopyElementPropertiesById(int sourceId, int destId) {
     // pipes their equipment.
     const int kind = dest.Kind();
     const int straightExit = HasStraightExit(kind) ? fmCrossStraightPipeExitNumber : fmSelected;
-    const int attachedPipes = kind == 303 ? fmAccumulatorAttachedPipeData : fmSelected;
+    const int attachedPipes = kind == ekAccumulator ? fmAccumulatorAttachedPipeData : fmSelected;
     const int exit = HasExitPipe(kind) ? fmDirectionalExitPipeNumber : fmSelected;
     dest.CopyFrom(source, {fmComponentNumber, fmX1, fmY1, fmX2, fmY2, fmSelected, fmConnections,
                            fmComponentXRescaleFactor, fmComponentYRescaleFactor, exit, straightExit,
@@ -466,7 +466,7 @@ void TNetwork::ClearWarnings() {
 
 void TNetwork::UpdateElementOrientation(int id) {
   const TElementRow element = EditRow(id);
-  if (!element || element.Kind() < 201) return;
+  if (!element || element.Kind() < ekSteelPipe) return;
   const int kind = element.Kind();
   const int count = element.Integer(fmConnections);
   if (count == 0) {
@@ -499,9 +499,9 @@ void TNetwork::UpdateElementOrientation(int id) {
 
   if (IsDirectionalElementKind(kind) ? count == 2 : IsJunctionWithExitKind(kind) && count == 3) {
     repairExit();
-  } else if (kind == 1206 && count == 2) {
+  } else if (kind == ekKnockOutPot && count == 2) {
     repairStraightExit(0);
-  } else if (kind == 408 && count == 4) {
+  } else if (kind == ekCross && count == 4) {
     if (element.Integer(fmStatus) == 1) element.SetInteger(fmStatus, 2);
     repairExit();
     const int exit = element.Integer(fmDirectionalExitPipeNumber);
@@ -529,7 +529,7 @@ int TNetwork::ChangeElementOrientationById(int id) {
   const bool turns = (IsDirectionalElementKind(kind) && count == 2) ||
                      (IsJunctionWithExitKind(kind) && count == 3);
   if (turns) return TurnExit(id, fmDirectionalExitPipeNumber, 0);
-  if ((kind == 408 && count == 4) || (kind == 1206 && count == 3))
+  if ((kind == ekCross && count == 4) || (kind == ekKnockOutPot && count == 3))
     return TurnExit(id, fmDirectionalExitPipeNumber,
                     element.Integer(fmCrossStraightPipeExitNumber));
   return HasExitPipe(kind) ? element.Integer(fmDirectionalExitPipeNumber) : 0;
@@ -539,7 +539,7 @@ int TNetwork::ChangeCrossStraightOrientation(int id) {
   const TElementRow element = Row(id);
   const int kind = element.Kind();
   const int count = element.Integer(fmConnections);
-  if ((kind == 408 && count == 4) || (kind == 1206 && count == 3))
+  if ((kind == ekCross && count == 4) || (kind == ekKnockOutPot && count == 3))
     return TurnExit(id, fmCrossStraightPipeExitNumber,
                     element.Integer(fmDirectionalExitPipeNumber));
   return HasStraightExit(kind) ? element.Integer(fmCrossStraightPipeExitNumber) : 0;

@@ -44,22 +44,22 @@ void UpgradeBend(const TElementRow& bend) {
 void UpgradeJunction(const TElementRow& node) {
   const int name = node.Integer(fmComponentNameIndex);
   switch (node.Kind()) {
-    case 402:
+    case ekBend:
       UpgradeBend(node);
       break;
-    case 404:
+    case ekMitreBend:
       node.SetFloat(fmJunctionBranchAngle, name >= 1 && name <= 6 ? 15 * name : 60);
       break;
-    case 405:
+    case ekTee:
       Write(node, {{fmComponentNameIndex, name == 1                ? 0
                                           : name == 2 || name == 3 ? 3
                                                                    : 1},
                    {fmJunctionConstruction, 0}});
       break;
-    case 407:
+    case ekWye:
       Write(node, {{fmComponentNameIndex, 0}, {fmJunctionConstruction, 0}});
       break;
-    case 408:
+    case ekCross:
       Write(node, {{fmComponentNameIndex, 0}, {fmJunctionBranchAngle, 90.0}});
       break;
     default:
@@ -81,7 +81,7 @@ void UpgradeReliefDevice(const TElementRow& node) {
                {fmSelectionDesignFlowUnit, 502},
                {fmReliefValveKd, 0.92},
                {fmReliefDeviceKb, 1.0}});
-  if (node.Kind() != 1102) return;
+  if (node.Kind() != ekBurstingDisk) return;
   // The orifice was given by its diameter, now by its area; the units stand in the same order.
   const double size = node.Float(fmOrificeSize);
   node.SetFloat(fmOrificeSize, std::numbers::pi / 4 * size * size);
@@ -93,21 +93,23 @@ void UpgradeAutoSizing(const TElementRow& node) {
   const int phase = node.Integer(fmPhaseState);
   const bool isGas = IsGasPhase(phase);
   switch (node.Kind()) {
-    case 1304:
-      Write(node, {{fmComponentKind, isGas ? 503 : 501},
+    case ekSimpleBooster:
+      Write(node, {{fmComponentKind, isGas ? ekFan : ekPump},
                    {fmSelectionDesignPressureLoss, isGas ? 15000.0 : 30.0},
                    {fmSelectionDesignPressureLossUnit, isGas ? utPascal : utMetreFluid},
                    {fmAutoSize, 1},
                    {fmAutoSizeType, 0}});
       break;
-    case 1302:
-    case 1303:
-      Write(node, {{fmComponentKind, node.Kind() == 1302 ? 702 : 703},
+    case ekSimpleReducer:
+    case ekSimpleSustainer:
+      Write(node, {{fmComponentKind,
+                    node.Kind() == ekSimpleReducer ? ekPressureReducer : ekPressureSustainer},
                    {fmAutoSize, 1},
                    {fmAutoSizeValveType, 0}});
       break;
-    case 701:
-      Write(node, {{fmComponentKind, 707}, {fmAutoSize, 0}, {fmAutoSizeValveType, 0}});
+    case ekFlowController:
+      Write(node,
+            {{fmComponentKind, ekFlowControlValve}, {fmAutoSize, 0}, {fmAutoSizeValveType, 0}});
       break;
     default:
       break;
@@ -122,9 +124,9 @@ void UpgradeAutoSizing(const TElementRow& node) {
 
 // A bursting disk became a role of the relief valve.
 void UpgradeReliefRole(const TElementRow& node) {
-  if (node.Kind() == 1101) Write(node, {{fmReliefValveRole, 0}, {fmReliefDeviceKc, 0.9}});
-  if (node.Kind() == 1102)
-    Write(node, {{fmComponentKind, 1101},
+  if (node.Kind() == ekReliefValve) Write(node, {{fmReliefValveRole, 0}, {fmReliefDeviceKc, 0.9}});
+  if (node.Kind() == ekBurstingDisk)
+    Write(node, {{fmComponentKind, ekReliefValve},
                  {fmReliefValveRole, 1},
                  {fmAutoSize, 0},
                  {fmReliefValveOrificeLetter, 8},
@@ -191,26 +193,26 @@ void TNetwork::DoBackCompatibility(int version, TDataServer* dataServer) {
       pipe.SetValue(fmPipeAnnulusUnit, pipe.Value(fmPipeDiameterUnit));
   });
   forNodes(version < 3201, [](const TElementRow& node) {
-    if (node.Kind() == 408 && node.Integer(fmStatus) == 1) node.SetInteger(fmStatus, 2);
+    if (node.Kind() == ekCross && node.Integer(fmStatus) == 1) node.SetInteger(fmStatus, 2);
   });
   forPipes(version <= 3231, [](const TElementRow& pipe) {
     if (pipe.Integer(fmHeatLossModel) == 5)
       Write(pipe, {{fmHeatLossModel, 3}, {fmHeatTransferUSource, 1}});
   });
   forNodes(version < 3241, [](const TElementRow& node) {
-    if (node.Kind() == 1101 || node.Kind() == 1102) UpgradeReliefDevice(node);
+    if (node.Kind() == ekReliefValve || node.Kind() == ekBurstingDisk) UpgradeReliefDevice(node);
   });
   forNodes(version < 3311, UpgradeAutoSizing);
   forPipes(version < 3311, [](const TElementRow& pipe) { Write(pipe, PipeSizing); });
   forPipes(version < 3330, [](const TElementRow& pipe) { Write(pipe, PipeLayers); });
   forNodes(version < 3330, [](const TElementRow& node) {
-    if (node.Kind() == 909)
+    if (node.Kind() == ekExpansionBend)
       Write(node, {{fmExpansionLoopHeight, 2.0},
                    {fmExpansionLoopWidth, 1.0},
                    {fmExpansionLoopDimensionsUnit, utMetre}});
   });
   forNodes(version < 3400, [&](const TElementRow& node) {
-    if (node.Kind() != 701 && node.Kind() != 707) return;
+    if (node.Kind() != ekFlowController && node.Kind() != ekFlowControlValve) return;
     for (const TMarkedPipe& pipe : GetMarkedPipes(node.Id()))
       if (pipe.N1 == node.Id()) node.SetInteger(fmDirectionalExitPipeNumber, pipe.pipeNo);
   });

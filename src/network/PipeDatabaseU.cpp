@@ -31,7 +31,7 @@ double ConductivityOf(const TJson* item, double temperature, double defaultValue
 
 bool ApplyPipeDatabaseSize(const TElementRow& pipe, TDataServer& dataServer) {
   if (!pipe) return false;
-  if (pipe.Kind() == 0) pipe.SetInteger(fmComponentKind, 201);
+  if (pipe.Kind() == 0) pipe.SetInteger(fmComponentKind, ekSteelPipe);
   const int size = pipe.Integer(fmPipeNominalSize);
   const QString className = pipe.Text(fmPipeClass);
   if (size == 0 && className.isEmpty()) return false;

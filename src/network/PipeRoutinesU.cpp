@@ -36,6 +36,6 @@ double GetPipeMaterialElasticModulus(int pipeKind) {
   // asbestos cement, flexible.
   constexpr std::array moduli = {2e11,  2e11,   2e11,   2e11,   1.17e11, 6.9e10, 2e9,
                                  2.9e9, 8.95e8, 8.25e8, 6.7e10, 4.5e10,  4.2e10, 2e8};
-  const int index = pipeKind - 201;
+  const int index = pipeKind - ekSteelPipe;
   return index >= 0 && index < int(moduli.size()) ? moduli[index] : 2e11;
 }

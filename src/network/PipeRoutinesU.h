@@ -1,6 +1,8 @@
 // Figures of pipes that follow from their shape and material.
 #pragma once
 
+#include "foundation/ElementKindIdsU.h"
+
 class TElementRow;
 
 // A cross-section: the properties of its two sizes and their unit.
@@ -19,5 +21,5 @@ double GetPipeHydraulicDiameter(const TElementRow& pipe);
 double GetPipeMaterialElasticModulus(int pipeKind);
 // The number by which the databases know the material of a pipe kind; 0 for other kinds.
 constexpr int PipeMaterialIndex(int pipeKind) {
-  return pipeKind >= 201 && pipeKind <= 214 ? pipeKind - 199 : 0;
+  return pipeKind >= ekSteelPipe && pipeKind <= ekFlexiblePipe ? pipeKind - ekSteelPipe + 2 : 0;
 }

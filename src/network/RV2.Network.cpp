@@ -46,10 +46,11 @@ QSize NodeSize(int grid, int kind) {
   const TNodeSizes& sizes = *std::find_if(std::begin(NodeSizes), std::end(NodeSizes) - 1,
                                           [grid](const auto& s) { return s.Grid == grid; });
   const auto square = [](int size) { return QSize(size, size); };
-  if (kind == 301 || kind == 302 || (kind >= 500 && kind <= 599)) return square(sizes.Boundary);
-  if (kind == 304 || (kind >= 400 && kind <= 499)) return square(sizes.Junction);
-  if (kind == 305 || kind == 1005) return square(sizes.Reducer);
-  if (kind == 1001) return {sizes.OrificeWidth, sizes.OrificeHeight};
+  if (kind == ekKnownPressure || kind == ekKnownFlow || ElementGroup(kind) == egBoosters)
+    return square(sizes.Boundary);
+  if (kind == ekOpenPipe || ElementGroup(kind) == egJunctions) return square(sizes.Junction);
+  if (kind == ekSprinkler || kind == ekReducer) return square(sizes.Reducer);
+  if (kind == ekSharpOrifice) return {sizes.OrificeWidth, sizes.OrificeHeight};
   return square(sizes.Other);
 }
 
@@ -272,7 +273,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
     setTemperature();
     set(fmBoundaryPressure, location.Pressure);
     set(fmBoundaryPressureUnit, Pressure(location.PressureUnit));
-    return 301;
+    return ekKnownPressure;
   }
   if (type == ntFlowBoundary) {
     Skip(4);
@@ -280,9 +281,9 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
     set(fmBoundaryFlowDirection, FStream.ReadByte() == 1 ? 1 : -1);
     set(fmBoundaryFlow, std::abs(FIsGas ? location.MassFlow : location.LiquidFlow));
     set(fmBoundaryFlowUnit, FIsGas ? 501 : FLog.Number("FlowUnit", location.LiquidFlowUnit, 501));
-    return 302;
+    return ekKnownFlow;
   }
-  if (type == ntConnector) return 401;
+  if (type == ntConnector) return ekConnector;
   if (type < ntPressureBoundary || type > ntReliefValve) throw std::runtime_error("element type");
 
   const int exitVersion = FStream.ReadInteger();
@@ -327,7 +328,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       set(fmManualValveOpening, FStream.ReadDouble());
       set(fmComponentQuantity, version >= 1000 ? FStream.ReadInteger() : 1);
       setName(FLog.Text("ValveName", name, name));
-      return FLog.Number("ValveType", name, 603);
+      return FLog.Number("ValveType", name, ekBallValve);
     }
     case ntPump:
     case ntBooster: {
@@ -339,7 +340,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       SkipDoubles(1);
       set(fmBoosterImpellerDiameterUnit, Length(ReadText(10)));
       SkipDoubles(2);
-      return FIsGas ? 503 : 501;
+      return FIsGas ? ekFan : ekPump;
     }
     case ntCheckValve: {
       const QString name = ReadText(30);
@@ -348,7 +349,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       set(fmComponentQuantity, 1);
       set(fmUseComponentDatabase, 1);
       setName(FLog.Text("NRVName", name, name));
-      return FLog.Number("NRVType", name, 802);
+      return FLog.Number("NRVType", name, ekTiltingDiskCheckValve);
     }
     case ntResistance: {
       const bool isFull = version >= 1027;
@@ -382,7 +383,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
            {fmUserDefinedKPressureUnit, fmUserDefinedAPressureUnit, fmUserDefinedBPressureUnit,
             fmUserDefinedCPressureUnit, fmUserDefinedDPressureUnit})
         set(pressure, 1160);
-      return 1301;
+      return ekUserDefined;
     }
     case ntSprinkler: {
       setName(ReadText(30));
@@ -390,14 +391,14 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       set(fmComponentDesignPressureUnit, Pressure(ReadText(10)));
       set(fmComponentSiDesignPressure, SiPressure(FStream.ReadDouble(), common.Density));
       SkipDoubles(1);
-      return 305;
+      return ekSprinkler;
     }
     case ntOrifice: {
       set(fmOrificeSize, FStream.ReadDouble());
       set(fmOrificeSizeUnit, Length(ReadText(10)));
       set(fmOrificeEqn, 0);
       SkipDoubles(1);
-      return 1001;
+      return ekSharpOrifice;
     }
     case ntFlowController: {
       set(fmSelectionDesignFlow, FStream.ReadDouble());
@@ -408,7 +409,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       Skip(1 + 8 + 8);
       set(fmUseRemoteControl, 0);
       setExit();
-      return 701;
+      return ekFlowController;
     }
     case ntPressureController: {
       set(fmComponentDesignPressure, FStream.ReadDouble());
@@ -421,7 +422,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       set(fmControlMeasurementType, 0);
       set(fmControlMeasurementLocation, measuredAt == 1 ? 1 : 0);
       setExit();
-      return 708;
+      return ekPressureControlValve;
     }
     case ntK:
     case ntKf:
@@ -429,9 +430,9 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       setName(ReadText(30));
       set(fmComponentQuantity, version >= 101 ? FStream.ReadInteger() : 1);
       set(fmUseComponentDatabase, 1);
-      if (type == ntKv) return 903;
+      if (type == ntKv) return ekGenericKv;
       set(fmEnteredKorKfValue, readK(0));
-      return type == ntK ? 901 : 902;
+      return type == ntK ? ekGenericK : ekGenericKf;
     }
     case ntReducer: {
       SkipDoubles(1);
@@ -446,7 +447,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
                   .arg(std::min(size1, size2))
                   .arg(std::max(size1, size2))
                   .left(30));
-      return 1005;
+      return ekReducer;
     }
     default: {
       setName(ReadText(30));
@@ -460,7 +461,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       set(fmOrificeSizeUnit, FLog.Number("AreaUnit", ReadText(10), 2));
       set(fmReliefValveOrificeLetter, OrificeIndex(ReadText(40)));
       set(fmUseComponentDatabase, 0);
-      return 1101;
+      return ekReliefValve;
     }
   }
 }
@@ -505,7 +506,7 @@ void TImport::ReadPipe() {
   if (FVersion >= 1026)
     for (int& branch : branches) branch = FStream.ReadByte();
 
-  const int id = FNetwork.AddPipe(from, to, FLog.Number("PipeTypes", type, 201));
+  const int id = FNetwork.AddPipe(from, to, FLog.Number("PipeTypes", type, ekSteelPipe));
   if (id >= 0) {
     // A second pipe between two nodes, or one that lacks a node.
     FPipesLeftOut.append({from, to, length, diameter, Length(lengthUnit), diameterUnit});
@@ -586,7 +587,7 @@ void TImport::ReadTrailer(TImportedSettings& settings) {
       for (int pipe : FNetwork.GetPipeNumbers())
         FNetwork.Row(pipe).SetInteger(fmPipeFrictionModel, 1);
   }
-  for (int kind : {301, 302})
+  for (int kind : {ekKnownPressure, ekKnownFlow})
     for (int node : FNetwork.GetElementNumbers(kind)) FNetwork.Row(node).SetValue(fmFluid, fluid);
   PlaceNodes(oldGrid);
   settings.GridSize = FNetwork.Zoom().GridWidth;
@@ -633,7 +634,7 @@ void TImport::FindBranches() {
   for (int id : FNetwork.GetNodeNumbers()) {
     const TElementRow node = FNetwork.Row(id);
     const int kind = node.Kind();
-    if (!IsJunctionWithExitKind(kind) && kind != 408) continue;
+    if (!IsJunctionWithExitKind(kind) && kind != ekCross) continue;
     const QVector<int> pipes = FNetwork.GetAttachedPipeNumbers(id);
     QVector<int> branches;
     for (int pipe : pipes)
@@ -643,7 +644,7 @@ void TImport::FindBranches() {
           branches.append(pipe);
     const int exit = !branches.isEmpty() ? branches.first() : pipes.value(0);
     node.SetInteger(fmDirectionalExitPipeNumber, exit);
-    if (kind != 408) continue;
+    if (kind != ekCross) continue;
     const int straight = branches.size() > 1 ? branches.last() : pipes.size() == 4 ? pipes[2] : 0;
     node.SetInteger(fmCrossStraightPipeExitNumber, straight);
   }
@@ -674,15 +675,15 @@ int ConvertV2JunctionToV3Junction(int connections, int style) {
   switch (connections) {
     case 0:
     case 1:
-      return 304;
+      return ekOpenPipe;
     case 2:
-      return 402;
+      return ekBend;
     case 3:
-      return style == 4 ? 407 : 405;
+      return style == 4 ? ekWye : ekTee;
     case 4:
-      return 408;
+      return ekCross;
     default:
-      return 401;
+      return ekConnector;
   }
 }
 

@@ -20,9 +20,6 @@ void TCompiledScript::AddConstant(const QString& name, const QVariant& value) {
 
 namespace {
 
-constexpr int ChartKind = 111;
-constexpr int SheetKind = 112;
-
 void SetConstants(TScripter& scripter, const TCompiledScript& script) {
   for (const auto& [name, value] : script.Constants)
     scripter.SetConstant(name, TScriptValue::FromVariant(value));
@@ -70,9 +67,9 @@ QString GetElementScriptRoutineName(int elementId, int kind, int propertyId) {
   QString routine;
   if (propertyId == fmPressureLossEventScript)
     routine = "GetPressureLoss";
-  else if (propertyId == fmNodeDataScript && kind == ChartKind)
+  else if (propertyId == fmNodeDataScript && kind == ekChart)
     routine = "GetChartData";
-  else if (propertyId == fmNodeDataScript && kind == SheetKind)
+  else if (propertyId == fmNodeDataScript && kind == ekTable)
     routine = "GetSheetData";
   return QStringLiteral("%1_%2").arg(elementId).arg(routine);
 }
@@ -104,7 +101,7 @@ bool TNetworkElementScripts::Prepare(TDocument& document, std::span<const int> e
   };
   for (const int id : elementIds) add(id, fmPressureLossEventScript);
   // Those of charts and sheets are not run here, but their author hears of mistakes.
-  for (const int kind : {ChartKind, SheetKind})
+  for (const int kind : {ekChart, ekTable})
     for (const int id : network.GetElementNumbers(kind))
       if (!network.Row(id).Text(fmNodeDataScript).isEmpty()) add(id, fmNodeDataScript);
   return true;

@@ -185,9 +185,8 @@ void InsertTemplate(TDocument& document, TScriptCall& call) {
 }
 
 void AddText(TDocument& document, TScriptCall& call) {
-  constexpr int text = 102;
   call.SetResult(
-      AddGraphic(document, text, {call.Integer(0), call.Integer(1), 0, 0}, call.Text(2)));
+      AddGraphic(document, ekText, {call.Integer(0), call.Integer(1), 0, 0}, call.Text(2)));
 }
 
 void AddGraphicObject(TDocument& document, TScriptCall& call) {

@@ -150,10 +150,9 @@ void SetData(TScriptContext& context, TDocument& document, TScriptCall& call) {
 }
 
 void GetAccumulatorConnectionData(TDocument& document, TScriptCall& call) {
-  constexpr int accumulator = 303;
   const int id = call.Integer(0);
-  call.SetResult(document.Network().Row(id).Kind() == accumulator);
-  if (document.Network().Row(id).Kind() != accumulator) return;
+  call.SetResult(document.Network().Row(id).Kind() == ekAccumulator);
+  if (document.Network().Row(id).Kind() != ekAccumulator) return;
   TAccumulatorAttachedPipesArray pipes;
   document.Network().FillAccumulatorPipeConnectionData(id, pipes, true);
   AccumulatorAttachedPipesToVariantList(pipes, EmptyRecord(call, 1));

@@ -55,7 +55,7 @@ void TBoundaryPair::TakePipes() {
   for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
     node->FStatus = esOpen;
     node->FConnected = true;
-    node->FKind = bkKnownFlow;
+    node->FKind = ekKnownFlow;
   }
   FSupplyNode->FFlowDirection = 1;
   FDemandNode->FFlowDirection = -1;

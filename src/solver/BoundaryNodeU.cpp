@@ -23,15 +23,15 @@ constexpr int InconsistentSolids = 43;
 
 void TBoundaryNode::Init(const TElementRow& element) {
   TBaseNode::Init(element);
-  if (FKind == bkCirculator) FKind = bkKnownPressure;
-  if (FKind == 305 && FAutoSize == 1) FKind = bkKnownFlow;
+  if (FKind == ekCircuitConnector) FKind = ekKnownPressure;
+  if (FKind == ekSprinkler && FAutoSize == 1) FKind = ekKnownFlow;
   ReadPhase(element);
   if (!element.IsNull(fmBoundaryTemperature)) {
     FState.Temperature =
         Context().Read(element, fmBoundaryTemperature, fmBoundaryTemperatureUnit, utCelsius);
     FState.StaticTemperature = FOldTemperature = FState.Temperature;
   }
-  if (FKind == bkKnownFlow) {
+  if (FKind == ekKnownFlow) {
     ReadKnownFlow(element);
   } else {
     ReadKnownPressure(element);
@@ -57,7 +57,7 @@ void TBoundaryNode::TakeEnteredState() {
   int error = 0;
   if (FFluid) UpdatePhysicalProperties(error, 0);
   KeepOriginal();
-  if (FKind == bkKnownFlow) UpdateBoundaryFlow();
+  if (FKind == ekKnownFlow) UpdateBoundaryFlow();
 }
 
 void TBoundaryNode::ReadPhase(const TElementRow& element) {
@@ -216,7 +216,7 @@ void TBoundaryNode::RestoreOriginalFluid() {
 
 std::optional<TBaseNode::TStock> TBoundaryNode::Stock() const {
   const bool isEnd =
-      FKind == bkKnownPressure && !FVirtual && !FIsSonic && FAttachedPipes.size() == 1;
+      FKind == ekKnownPressure && !FVirtual && !FIsSonic && FAttachedPipes.size() == 1;
   if (!isEnd || !FOriginal.Fluid || !(FOriginal.Density > 0)) return std::nullopt;
   return TStock{.Temperature = FOriginal.Temperature, .Density = FOriginal.Density};
 }
@@ -228,7 +228,7 @@ bool TBoundaryNode::OnlySupplies() const {
 }
 
 void TBoundaryNode::RestoreSupplyFluid() {
-  if (FKind != bkKnownPressure || !OnlySupplies()) return;
+  if (FKind != ekKnownPressure || !OnlySupplies()) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
       FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange ||
       FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
@@ -242,7 +242,7 @@ void TBoundaryNode::RestoreSupplyFluid() {
 const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
   // What a known pressure adds is what the pipes take away beyond what they bring.
   const bool mayFeed =
-      FKind == bkKnownFlow || (FKind == bkKnownPressure && FAttachedPipes.size() > 1);
+      FKind == ekKnownFlow || (FKind == ekKnownPressure && FAttachedPipes.size() > 1);
   if (!mayFeed || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
   if (FExternalInflow.Fluid != FOriginal.Fluid) {
     const TPropertyValue cp =
@@ -287,7 +287,7 @@ double TBoundaryNode::VolumeReferenceDensity() {
 }
 
 double TBoundaryNode::GetBoundaryFlow() {
-  if (FKind != bkKnownFlow) return FMassFlow;
+  if (FKind != ekKnownFlow) return FMassFlow;
   // What is fed into a pipeline keeps the density that it came with.
   if (FFlowDirection != -1 || FAttachedPipes.size() <= 1) UpdateBoundaryFlow();
   return FMassFlow;
@@ -330,7 +330,7 @@ double TBoundaryNode::BoilingTemperature(double pressure) const {
 void TBoundaryNode::SetStagnationPressure(double pressure) {
   FState.StagnationPressure = pressure;
   // Boiling liquid enters at its boiling point.
-  if (FKind == bkKnownFlow && FFlowDirection == -1 && FState.PhaseState == psTwoPhasePure &&
+  if (FKind == ekKnownFlow && FFlowDirection == -1 && FState.PhaseState == psTwoPhasePure &&
       FFluid && pressure > 0)
     FState.Temperature = BoilingTemperature(pressure);
 }
@@ -341,14 +341,14 @@ double TBoundaryNode::EnteredFlow() {
 
 void TBoundaryNode::SetChoked(double pressure) {
   FIsSonic = true;
-  FKind = bkKnownPressure;
+  FKind = ekKnownPressure;
   FState.StagnationPressure = pressure;
 }
 
 void TBoundaryNode::ReleaseChoked() {
   FIsSonic = false;
-  if (FOriginalKind == bkKnownFlow) {
-    FKind = bkKnownFlow;
+  if (FOriginalKind == ekKnownFlow) {
+    FKind = ekKnownFlow;
     FMassFlow = ToMassFlow(VolumeReferenceDensity());
   } else {
     FState.StagnationPressure = FOriginal.Pressure;
@@ -356,14 +356,14 @@ void TBoundaryNode::ReleaseChoked() {
 }
 
 bool TBoundaryNode::HasImpossiblePressure() const {
-  if (FKind != bkKnownPressure || FVirtual || FIsSonic) return false;
+  if (FKind != ekKnownPressure || FVirtual || FIsSonic) return false;
   const double pressure = FIsStaticPressure ? FOriginal.Pressure : FState.StagnationPressure;
   // Something may flow into a vacuum, but nothing comes out of it.
   return FMassFlow < 0 ? !(pressure > 0) : FMassFlow > 0 && pressure < 0;
 }
 
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
-  const bool isReservoir = FOriginalKind == bkReservoir;
+  const bool isReservoir = FOriginalKind == ekAccumulator;
   if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(swNoLiquidOutflow);
   TBaseNode::AssignDefaultResults(element);
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
@@ -397,7 +397,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     direction = isSupply ? -1 : 1;
     staticPressure =
         isSupply ? pipe->StaticPressure() : FState.StagnationPressure - pipe->OutVelocityPressure();
-    if (FOriginalKind == bkReservoir) staticPressure = FState.StagnationPressure;
+    if (FOriginalKind == ekAccumulator) staticPressure = FState.StagnationPressure;
     element.SetFloat(fmStaticPressure, staticPressure);
   }
   element.SetInteger(fmCalculatedFlowDirection, direction);
@@ -421,13 +421,13 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     }
     AssignLargestSizes(element);
   }
-  if (FIsSonic && FOriginalKind != bkKnownFlow) {
+  if (FIsSonic && FOriginalKind != ekKnownFlow) {
     const double excess =
         (FIsStaticPressure ? staticPressure : FState.StagnationPressure) - FOriginal.Pressure;
     if (excess > (FIsStaticPressure ? 0 : 0.002 * FOriginal.Pressure))
       AddWarning(swPressureAboveEntered);
   }
-  if (FIsSonic && FOriginalKind == bkKnownFlow && pipe &&
+  if (FIsSonic && FOriginalKind == ekKnownFlow && pipe &&
       std::abs(pipe->FMassFlow) <= 0.999 * EnteredFlow())
     AddWarning(swFlowBelowEntered);
   element.SetText(fmComponentWarnings, WarningText());

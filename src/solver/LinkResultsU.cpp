@@ -22,7 +22,7 @@ double FirstPositive(std::initializer_list<double> values) {
 }  // namespace
 
 bool TResistancePipe::HasOwnResults() const {
-  return FKind != ConnectorKind && FDecomposedKind != TDecomposedKind::dkConnectingPipe &&
+  return FKind != ekConnector && FDecomposedKind != TDecomposedKind::dkConnectingPipe &&
          FDecomposedKind != TDecomposedKind::dkCirculator;
 }
 

@@ -167,7 +167,7 @@ void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   }
   if (phase == psSlurry && source.FSolid) {
     const int basis = Solid().FlowBasis;
-    const bool keepsBasis = FVirtual || FKind == bkKnownPressure || FKind == bkKnownFlow;
+    const bool keepsBasis = FVirtual || FKind == ekKnownPressure || FKind == ekKnownFlow;
     *FSolid = *source.FSolid;
     if (keepsBasis) FSolid->FlowBasis = basis;
     FPhases.HeavyDensity = source.FPhases.HeavyDensity;
@@ -202,7 +202,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   } else {
     MixInflows(inPipes, criticalError);
   }
-  if ((FKind == ConnectorKind || FKind == ThreeWayValveKind) &&
+  if ((FKind == ekConnector || FKind == ekThreeWayValve) &&
       std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
         return pipe->FOut.PhaseState == first.FOut.PhaseState;
       })) {
@@ -526,14 +526,14 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   const TSolveOptions& options = Context().Options;
   double pressure = FState.StagnationPressure;
   double temperature = FState.Temperature;
-  const bool isInflow = FKind == bkKnownFlow && FMassFlow < 0;
+  const bool isInflow = FKind == ekKnownFlow && FMassFlow < 0;
   if (!(temperature > AbsoluteZero)) {
     temperature = options.InitializationTemperature;
     FInternalCriticalErr = isInflow ? 0 : feNegativeTemperature;
   }
   if (!(pressure > 0)) {
     pressure = AtmosphericPressure();
-    if (FKind == bkKnownFlow) {
+    if (FKind == ekKnownFlow) {
       if (isInflow) FInternalCriticalErr = 0;
     } else if (FVirtual && FMassFlow != 0) {
       FInternalCriticalErr = feNegativePressure;

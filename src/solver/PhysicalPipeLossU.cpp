@@ -250,10 +250,10 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   // Where several pipes meet at a known pressure, each expands to it outside its own exit.
   const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
   const int kind = FDemandNode->FKind;
-  if (kind != bkKnownPressure && (kind != bkKnownFlow || isShared))
+  if (kind != ekKnownPressure && (kind != ekKnownFlow || isShared))
     return UpdateChokedInside(choked);
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
-  const bool isKnownFlow = boundary.FOriginalKind == bkKnownFlow;
+  const bool isKnownFlow = boundary.FOriginalKind == ekKnownFlow;
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.
   const bool isChoked =
       choked.MassFlow > 0 &&
@@ -298,15 +298,15 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
 void TPhysicalPipe::ReleaseChokedExit() {
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
-                         (FSupplyNode->FKind == bkKnownPressure) &&
+                         (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
   if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
   FSonicState = TSonicState::ssBelowSonic;
   const int end = FDemandNode->FKind;
-  if (!hasTurned && end != bkKnownPressure && end != bkKnownFlow) return;
+  if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
   boundary.ReleaseChoked();
-  FBoundaryHasChanged = boundary.FOriginalKind == bkKnownFlow;
+  FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }
 
 void TPhysicalPipe::UpdateGasFlowDerivative() {

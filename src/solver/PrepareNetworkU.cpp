@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int UserDefinedKind = 1301;
-
 constexpr bool IsBetween(int kind, int first, int last) {
   return first <= kind && kind <= last;
 }
@@ -23,18 +21,21 @@ constexpr bool IsBetween(int kind, int first, int last) {
 TComponentName ComponentOf(const TElementRow& element) {
   // A relief device is a valve or a bursting disk, and names both.
   constexpr int disk = 1;
-  if (element.Kind() == 1101 && element.Integer(fmReliefValveRole) == disk)
-    return {1102, element.Text(fmKrDatabaseName)};
+  if (element.Kind() == ekReliefValve && element.Integer(fmReliefValveRole) == disk)
+    return {ekBurstingDisk, element.Text(fmKrDatabaseName)};
   return {ComponentKindOf(element.Kind()), element.Text(fmComponentDBName)};
 }
 
 bool NeedsEquipmentData(const TElementRow& element) {
   const int kind = element.Kind();
-  if (IsBetween(kind, 501, 505) || IsBetween(kind, 701, 704) || kind == 707)
+  if (IsBetween(kind, ekPump, ekPDCompressor) ||
+      IsBetween(kind, ekFlowController, ekDiffPressureController) || kind == ekFlowControlValve)
     return element.Integer(fmAutoSize) == 0;
-  if (IsBetween(kind, 901, 903)) return element.Integer(fmUseComponentDatabase) > 0;
-  return kind == 305 || kind == 1204 || IsBetween(kind, 601, 620) || kind == 708 ||
-         IsBetween(kind, 801, 805) || kind == 904 || kind == 1101 || kind == 1102 || kind == 1401;
+  if (IsBetween(kind, ekGenericK, ekGenericKv)) return element.Integer(fmUseComponentDatabase) > 0;
+  return kind == ekSprinkler || kind == ekCoolingTower ||
+         IsBetween(kind, ekButterflyValve, ekFireHydrant) || kind == ekPressureControlValve ||
+         IsBetween(kind, ekSwingCheckValve, ekFootCheckValve) || kind == ekInlineFilter ||
+         kind == ekReliefValve || kind == ekBurstingDisk || kind == ekGasRegulator;
 }
 
 namespace {
@@ -169,7 +170,7 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
       result.MissingEquipment = id;
       return result;
     }
-    if (kind == UserDefinedKind && !element.Text(fmPressureLossEventScript).isEmpty())
+    if (kind == ekUserDefined && !element.Text(fmPressureLossEventScript).isEmpty())
       result.ScriptElements.push_back(id);
   }
   // Records in the file serve where the databases have none.

@@ -14,7 +14,7 @@ class TSolver;
 
 // Boundaries that bring fluid into a network, and the connector for closed circuits.
 constexpr bool IsFluidSource(int kind) {
-  return (301 <= kind && kind <= 303) || kind == 309;
+  return (ekKnownPressure <= kind && kind <= ekAccumulator) || kind == ekCircuitConnector;
 }
 // The component that an element names, as the databases list it.
 struct TComponentName {

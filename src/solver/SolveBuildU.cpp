@@ -12,13 +12,13 @@
 namespace {
 
 constexpr bool IsBoundaryKind(int kind) {
-  return kind >= 301 && kind <= 398;
+  return ElementGroup(kind) == egBoundaries;
 }
 constexpr bool IsBoosterKind(int kind) {
-  return kind >= 501 && kind <= 598;
+  return ElementGroup(kind) == egBoosters;
 }
 constexpr bool IsTeeKind(int kind) {
-  return kind == 405 || kind == 407;
+  return kind == ekTee || kind == ekWye;
 }
 
 // How much more flow a pascal brings, to start from, kg/(s·Pa): for a pipe at a usual velocity, so
@@ -35,7 +35,7 @@ double InitialDerivative(const TResistancePipe& pipe, const TFluidState& fluid) 
 // A manual valve set to 0 % is shut for this solve; its switch stays as the user left it.
 bool IsShutValve(const TElementRow& element) {
   const int kind = element.Kind();
-  return kind > 600 && kind < 700 && kind != ThreeWayValveKind &&
+  return ElementGroup(kind) == egValves && kind != ekThreeWayValve &&
          !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
 }
 
@@ -89,8 +89,8 @@ TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
   if (model)
     for (const int property : model->Results) element.SetFloat(property, 0);
   if (model && model->CreateNode) return model->CreateNode(FObjects, element);
-  const bool isBoundary =
-      kind == bkKnownPressure || kind == bkKnownFlow || kind == bkReservoir || kind == bkCirculator;
+  const bool isBoundary = kind == ekKnownPressure || kind == ekKnownFlow || kind == ekAccumulator ||
+                          kind == ekCircuitConnector;
   TBaseNode& node = isBoundary ? FObjects.New<TBoundaryNode>() : FObjects.New<TBaseNode>();
   node.Init(element);
   return &node;
@@ -121,8 +121,8 @@ bool TSolveRun::CreateNodes() {
     }
     FHasTee = FHasTee || IsTeeKind(node->FKind);
     if (node->IsSeparator()) FObjects.Separators.push_back(node);
-    if (IsBoundaryKind(node->FKind) && node->FKind != bkKnownFlow) FHasKnownPressure = true;
-    if (node->FKind == bkKnownFlow && node->FStatus != esClosed) {
+    if (IsBoundaryKind(node->FKind) && node->FKind != ekKnownFlow) FHasKnownPressure = true;
+    if (node->FKind == ekKnownFlow && node->FStatus != esClosed) {
       auto* boundary = dynamic_cast<TBoundaryNode*>(node);
       if (boundary && boundary->EnteredFlow() > 0) FKnownFlows.push_back(boundary);
     }
@@ -164,7 +164,7 @@ bool TSolveRun::CreatePipes() {
     }
     FObjects.Pipes.push_back(&pipe);
     const bool isFedFromDemand =
-        pipe.FDemandNode->FKind == bkKnownFlow &&
+        pipe.FDemandNode->FKind == ekKnownFlow &&
         static_cast<TBoundaryNode*>(pipe.FDemandNode)->FFlowDirection == -1;
     if (isFedFromDemand) pipe.SwapNodes(true);
   }
@@ -182,7 +182,7 @@ void TSolveRun::RemoveUnconnectedNodes() {
 void TSolveRun::CloseDeadEnds() {
   for (TBaseNode* node : FObjects.Nodes) {
     // Where nothing is drawn along a line, the line still goes on.
-    const bool isIdleBoundary = node->FKind == bkKnownFlow && !node->FVirtual &&
+    const bool isIdleBoundary = node->FKind == ekKnownFlow && !node->FVirtual &&
                                 node->FAttachedPipes.size() < 2 &&
                                 static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() == 0;
     const bool isDeadEnd = node->FAttachedPipes.size() == 1 && !IsBoundaryKind(node->FKind);
@@ -269,7 +269,7 @@ bool TSolveRun::RemoveClosedPipes() {
       std::erase(node->FAttachedPipes, &pipe);
       if (node->FAttachedPipes.size() != 1) continue;
       TResistancePipe& last = *node->FAttachedPipes[0];
-      const bool endsNetwork = node->FKind == bkKnownPressure || node->FKind == bkKnownFlow;
+      const bool endsNetwork = node->FKind == ekKnownPressure || node->FKind == ekKnownFlow;
       if (endsNetwork || last.FStatus == esClosed) continue;
       last.FStatus = esClosed;
       // Whoever closed the way by hand knows of it; a check valve that shuts may come as a
@@ -314,10 +314,10 @@ void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
 // and of equal ones a liquid.
 bool TSolveRun::IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best) {
   if (!candidate.FFluid) return false;
-  const bool isInflow = candidate.FKind == bkKnownFlow && candidate.FFlowDirection == -1;
-  if (candidate.FKind == bkKnownFlow && !isInflow) return false;
+  const bool isInflow = candidate.FKind == ekKnownFlow && candidate.FFlowDirection == -1;
+  if (candidate.FKind == ekKnownFlow && !isInflow) return false;
   if (!best) return true;
-  if (best->FKind == bkKnownFlow) return false;
+  if (best->FKind == ekKnownFlow) return false;
   const double difference = candidate.FState.StagnationPressure - best->FState.StagnationPressure;
   return isInflow || difference > 0 ||
          (difference == 0 && !IsGasPhase(candidate.FState.PhaseState));
@@ -333,7 +333,7 @@ bool TSolveRun::PropagateFluids() {
     const TBoundaryNode*& source = sources[node->FSubnetNumber];
     if (IsBetterSource(*boundary, source)) source = boundary;
     if (boundary->FHasUnknownFluid || boundary->FLacksComponent) FUnknownFluids.push_back(boundary);
-    if (node->FKind == bkKnownPressure) {
+    if (node->FKind == ekKnownPressure) {
       double& pressure = pressures[node->FSubnetNumber];
       pressure = std::max(pressure, node->FState.StagnationPressure);
     }
@@ -358,9 +358,9 @@ bool TSolveRun::PropagateFluids() {
       // A first column as heavy as water would drive a gas beyond recall.
       if (IsGasPhase(source->FState.PhaseState)) node->FState.Density = source->FState.Density;
     }
-    if (node->FKind != bkKnownPressure && pressures[node->FSubnetNumber] > 0)
+    if (node->FKind != ekKnownPressure && pressures[node->FSubnetNumber] > 0)
       node->SetStagnationPressure(pressures[node->FSubnetNumber]);
-    if (node->FKind == bkKnownFlow && node->FMassFlow < 0 && !node->FVirtual)
+    if (node->FKind == ekKnownFlow && node->FMassFlow < 0 && !node->FVirtual)
       static_cast<TBoundaryNode*>(node)->TakeEnteredState();
   }
   for (TResistancePipe* pipe : FObjects.Pipes) {
@@ -435,8 +435,8 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
     const TBaseNode& node = *FObjects.Nodes[i];
     TPart& part = parts[FPartOf[i]];
-    const bool hasFlow = node.FKind == bkKnownFlow && node.FMassFlow != 0;
-    part.HasPressure = part.HasPressure || node.FKind == bkKnownPressure;
+    const bool hasFlow = node.FKind == ekKnownFlow && node.FMassFlow != 0;
+    part.HasPressure = part.HasPressure || node.FKind == ekKnownPressure;
     part.HasFlow = part.HasFlow || hasFlow;
     part.IsFed = part.IsFed || (hasFlow && node.FVirtual);
     if (part.FirstElement == 0) part.FirstElement = node.ElementId();
@@ -486,10 +486,10 @@ void TSolveRun::SetTemperatureLevels() {
   for (TBaseNode* node : FObjects.Nodes) {
     node->FSetsLevel = false;
     const int part = node->FSubnetNumber;
-    if (node->FKind == bkKnownPressure) {
+    if (node->FKind == ekKnownPressure) {
       if (levels[part]) isClosed[part] = false;
       levels[part] = node;
-    } else if (node->FKind == bkKnownFlow &&
+    } else if (node->FKind == ekKnownFlow &&
                (node->FVirtual || static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0)) {
       isClosed[part] = false;
     }

@@ -16,7 +16,6 @@ namespace {
 
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
-constexpr int GasRegulatorKind = 1401;
 // Of the pressure of a gas in one iteration.
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
@@ -67,7 +66,7 @@ void TSolveRun::OrderNodesAndPipes() {
   ReportStage(ssOrder);
   std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   const auto known = std::stable_partition(nodes.begin(), nodes.end(), [](const TBaseNode* node) {
-    return node->FKind != bkKnownPressure;
+    return node->FKind != ekKnownPressure;
   });
   FUnknownCount = int(known - nodes.begin());
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
@@ -109,7 +108,7 @@ void TSolveRun::InitializeEquations() {
 void TSolveRun::UpdateHeadBoundaries() {
   for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
-    if (!boundary || !boundary->FIsHead || boundary->FKind != bkKnownPressure) continue;
+    if (!boundary || !boundary->FIsHead || boundary->FKind != ekKnownPressure) continue;
     boundary->FState.StagnationPressure = FContext.Units.CrossConvert(
         ugPressureHead, boundary->FHeadUnit, utPascalAbsolute, boundary->FHead,
         boundary->FState.Density, boundary->AtmosphericPressure());
@@ -139,7 +138,7 @@ void TSolveRun::Linearise(int number) {
 bool TSolveRun::AssembleAndSolve() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   for (int i = 0; i < FUnknownCount; ++i)
-    FChange[i] = nodes[i]->FKind == bkKnownFlow
+    FChange[i] = nodes[i]->FKind == ekKnownFlow
                      ? -static_cast<TBoundaryNode*>(nodes[i])->GetBoundaryFlow()
                      : 0;
 
@@ -321,7 +320,7 @@ void TSolveRun::UpdateFlows() {
 void TSolveRun::CloseIdlePipes() {
   const auto isIdle = [this](const TResistancePipe* pipe) {
     return std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
-           pipe->FKind != GasRegulatorKind && !FSubNetworkSolved[pipe->FSubnetNumber];
+           pipe->FKind != ekGasRegulator && !FSubNetworkSolved[pipe->FSubnetNumber];
   };
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   if (std::none_of(pipes.begin(), pipes.end(), isIdle)) return;
@@ -365,7 +364,7 @@ void TSolveRun::UpdateBoundaryFlows() {
       velocityPressure = isSupply ? pipe->VelocityPressure() : pipe->OutVelocityPressure();
     }
     node.FMassFlow = flow;
-    if (node.FKind != bkKnownPressure) continue;
+    if (node.FKind != ekKnownPressure) continue;
     auto* boundary = dynamic_cast<TBoundaryNode*>(&node);
     if (boundary && boundary->FIsStaticPressure && !boundary->FIsSonic)
       boundary->FState.StagnationPressure = boundary->FOriginal.Pressure + velocityPressure;

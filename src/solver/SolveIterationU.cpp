@@ -27,7 +27,6 @@ constexpr int WarmFlowsIteration = 2;
 constexpr int WidenIterations = 14;
 // The first one that has flows to heat.
 constexpr int FirstHeatIteration = 2;
-constexpr int PotOutletKind = KnockOutPotKind;
 
 constexpr bool IsLiquidOutflow(int phase) {
   return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
@@ -285,8 +284,8 @@ bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) {
     bool hasPressure = false;
     for (size_t i = 0; i < FQueue.size() && !hasPressure; ++i) {
       const TBaseNode& node = *FObjects.Nodes[FQueue[i]];
-      hasPressure = node.FKind == bkKnownPressure;
-      hasFlow = hasFlow || (node.FKind == bkKnownFlow && node.FMassFlow != 0);
+      hasPressure = node.FKind == ekKnownPressure;
+      hasFlow = hasFlow || (node.FKind == ekKnownFlow && node.FMassFlow != 0);
       for (const TResistancePipe* next : node.FAttachedPipes) {
         if (next == &pipe) continue;
         for (const TBaseNode* end : {next->FSupplyNode, next->FDemandNode}) {
@@ -415,7 +414,7 @@ void TSolveRun::FindNodesFedByKnownFlow() {
     FQueue.push_back(node.FInternalNumber);
   };
   for (const TBaseNode* node : FObjects.Nodes)
-    if (node->FKind == bkKnownFlow && node->FMassFlow < 0) add(*node);
+    if (node->FKind == ekKnownFlow && node->FMassFlow < 0) add(*node);
   for (size_t i = 0; i < FQueue.size(); ++i) {
     const TBaseNode* node = FObjects.Nodes[FQueue[i]];
     for (const TResistancePipe* pipe : node->FAttachedPipes)
@@ -450,7 +449,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
 }
 
 bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
-  if (node.FOriginalKind == PotOutletKind && node.FKind == bkKnownFlow) return true;
+  if (node.FOriginalKind == ekKnockOutPot && node.FKind == ekKnownFlow) return true;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
   // Where nothing flows, what there is of rounding brings fluid from one side or the other.
@@ -478,8 +477,8 @@ bool TSolveRun::FlowsAreBalanced() {
   for (int i = 0; i < FUnknownCount; ++i) {
     TBaseNode& node = *FObjects.Nodes[i];
     // The flows of elements between two boundaries have just been set anew.
-    if (node.FKind == bkKnownFlow && node.FVirtual) continue;
-    if (node.FKind == bkKnownFlow)
+    if (node.FKind == ekKnownFlow && node.FVirtual) continue;
+    if (node.FKind == ekKnownFlow)
       FImbalance[i] -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
     const int part = node.FSubnetNumber;
     if (std::abs(FImbalance[i]) <= LargestImbalance * FLargestFlow[part]) continue;

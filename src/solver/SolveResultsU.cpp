@@ -75,7 +75,7 @@ int TSolveRun::FindImpossibleState(const TSolverAbstractBase& object) {
 }
 
 int TSolveRun::FindImpossibleState(const TBaseNode& node) {
-  const bool isBoundary = node.FKind == bkKnownPressure;
+  const bool isBoundary = node.FKind == ekKnownPressure;
   if (isBoundary && static_cast<const TBoundaryNode&>(node).HasImpossiblePressure())
     return ceNegativePressure;
   return FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
@@ -254,7 +254,7 @@ void TSolveRun::AssignClosedElementResults() {
   }
   for (const TClosedElement& closed : FClosedBoundaries) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
-    if (element.Kind() == bkReservoir) continue;
+    if (element.Kind() == ekAccumulator) continue;
     element.SetFloat(fmInternalFlow, 0);
     element.SetFloat(fmTemperature, ClosedTemperature);
     element.SetFloat(fmCalculatedDensity, options.DefaultDensity);

@@ -94,7 +94,7 @@ void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
   TBaseNode& end = network.AddVirtualNode(element);
   TBoundaryNode& outside = network.New<TBoundaryNode>();
   outside.InitVirtual(element, network.NextNodeNumber());
-  outside.FKind = bkKnownPressure;
+  outside.FKind = ekKnownPressure;
   outside.SetStagnationPressure(outsidePressure);
   outside.FOldStagnationPressure = outsidePressure;
   outside.KeepOriginal();
@@ -304,7 +304,7 @@ void TResistancePipe::SwapNodes(bool force) {
   }
   if (!IsPhysicalPipe()) ++FSwapCount;
   // Nothing comes out of the end at which a flow leaves, unless other links bring it there.
-  if (FDemandNode->FKind == bkKnownFlow && FDemandNode->FAttachedPipes.size() == 1 &&
+  if (FDemandNode->FKind == ekKnownFlow && FDemandNode->FAttachedPipes.size() == 1 &&
       static_cast<TBoundaryNode*>(FDemandNode)->FFlowDirection == 1)
     return;
 
@@ -321,9 +321,9 @@ void TResistancePipe::SwapNodes(bool force) {
 
   const int kind = FSupplyNode->FKind;
   const int demandPhase = FDemandNode->FState.PhaseState;
-  if (kind != bkKnownFlow && kind != bkKnownPressure) return;
+  if (kind != ekKnownFlow && kind != ekKnownPressure) return;
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
-  if ((kind != bkKnownPressure || IsSuspension(demandPhase)) && boundary.OnlySupplies())
+  if ((kind != ekKnownPressure || IsSuspension(demandPhase)) && boundary.OnlySupplies())
     boundary.RestoreOriginalFluid();
 }
 
@@ -625,5 +625,5 @@ std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int max
 bool TResistancePipe::HasUpstreamKnownFlow(int maxNodeCount) const {
   const std::vector<TBaseNode*> boundaries = GetUpstreamBoundaryNodes(maxNodeCount);
   return std::any_of(boundaries.begin(), boundaries.end(),
-                     [](const TBaseNode* node) { return node->FKind == bkKnownFlow; });
+                     [](const TBaseNode* node) { return node->FKind == ekKnownFlow; });
 }

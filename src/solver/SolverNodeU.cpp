@@ -128,11 +128,11 @@ TResistancePipe* TBaseNode::GetOutPipe() const {
 
 bool TBaseNode::IsDownstreamBoundaryNode() const {
   switch (FKind) {
-    case bkKnownPressure:
+    case ekKnownPressure:
       return !FAttachedPipes.empty() && FAttachedPipes[0]->FDemandNode == this;
-    case bkKnownFlow:
+    case ekKnownFlow:
       return FMassFlow > 0;
-    case bkReservoir:
+    case ekAccumulator:
       return FAttachedPipes.size() == 1 && FMassFlow > 0;
     default:
       return false;
@@ -141,11 +141,11 @@ bool TBaseNode::IsDownstreamBoundaryNode() const {
 
 bool TBaseNode::IsUpstreamBoundaryNode() const {
   switch (FKind) {
-    case bkKnownPressure:
+    case ekKnownPressure:
       return !FAttachedPipes.empty() && FAttachedPipes[0]->FSupplyNode == this;
-    case bkKnownFlow:
+    case ekKnownFlow:
       return FMassFlow < 0;
-    case bkReservoir:
+    case ekAccumulator:
       return FAttachedPipes.size() == 1 && FMassFlow < 0;
     default:
       return false;
@@ -153,7 +153,7 @@ bool TBaseNode::IsUpstreamBoundaryNode() const {
 }
 
 double TBaseNode::ThroughFlow() const {
-  if (FOriginalKind != bkKnownPressure && FOriginalKind != bkKnownFlow)
+  if (FOriginalKind != ekKnownPressure && FOriginalKind != ekKnownFlow)
     return std::abs(FAttachedPipes[0]->FMassFlow);
   double inflow = 0;
   for (const TResistancePipe* pipe : FAttachedPipes)

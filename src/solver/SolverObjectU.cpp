@@ -29,7 +29,7 @@ void TSolverAbstractBase::ReadElement(const TElementRow& element) {
 }
 
 void TSolverAbstractBase::CopyIdentity(const TSolverAbstractBase& source, int newNumber) {
-  FKind = ConnectorKind;
+  FKind = ekConnector;
   FOriginalKind = source.FOriginalKind;
   FUserNumber = newNumber;
   FSubnetNumber = source.FSubnetNumber;

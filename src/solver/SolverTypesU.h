@@ -1,6 +1,7 @@
 // The small vocabulary of the solver's objects.
 #pragma once
 
+#include "foundation/ElementKindIdsU.h"
 #include "losses/GasPipeLossU.h"
 #include "losses/PipeTypesU.h"
 
@@ -99,14 +100,3 @@ enum class TControlState : unsigned char {
 
 // FStatus of an object.
 enum TElementStatus : int { esClosed = 0, esOpen = 1, esIgnoreLosses = 2 };
-
-// The kinds of boundary that the solver itself tells apart.
-enum TBoundaryKind : int {
-  bkKnownPressure = 301,
-  bkKnownFlow = 302,
-  bkReservoir = 303,
-  bkCirculator = 309
-};
-constexpr int ConnectorKind = 401;
-constexpr int ThreeWayValveKind = 615;
-constexpr int KnockOutPotKind = 1206;

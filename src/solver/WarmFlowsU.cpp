@@ -163,7 +163,7 @@ void TWarmFlows::PrepareNodes() {
     FNodes[i].ViscositySlope = node.ViscositySlope();
     // What feeds the network and gets nothing has the temperature that was entered, or that an
     // element passes on from its other side.
-    FNodes[i].IsFixed = node.FKind == bkKnownPressure || node.FKind == bkKnownFlow;
+    FNodes[i].IsFixed = node.FKind == ekKnownPressure || node.FKind == ekKnownFlow;
   }
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
@@ -296,7 +296,7 @@ void TWarmFlows::AddNode(int number) {
   }
   if (!Holds(node.FSubnetNumber) || number >= FUnknownCount) {
     own.D = 1;
-  } else if (node.FKind == bkKnownFlow) {
+  } else if (node.FKind == ekKnownFlow) {
     FChanges[number].Second -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
   }
   FMatrix.AddDiagonal(number, own);

@@ -53,7 +53,7 @@ class TDryConnection : public TBoundaryNode {
   using TBoundaryNode::TBoundaryNode;
   void Init(const TElementRow& element) override {
     TBoundaryNode::Init(element);
-    FKind = bkKnownPressure;
+    FKind = ekKnownPressure;
     FIsAboveLevel = true;
   }
 };

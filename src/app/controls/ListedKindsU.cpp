@@ -18,8 +18,6 @@ QIcon KindIconOf(const TPicture& picture) {
 }
 
 std::vector<TListedKind> ListedKinds() {
-  constexpr int gasRegulator = 1401;
-  constexpr int controllers = 7;
   TPalette& palette = AppRDBDatabase().Palette();
   const TClientDataSet& data = palette.Data();
   const int kind = data.FieldIndexOrThrow(u"Kind");
@@ -32,7 +30,7 @@ std::vector<TListedKind> ListedKinds() {
     const int group = data.RowInteger(row, parent);
     const bool isGroup = group == -1;
     if (isGroup || !data.RowBoolean(row, available) || IsUnlistedElementKind(code)) continue;
-    kinds.push_back({code, code == gasRegulator ? controllers : group,
+    kinds.push_back({code, code == ekGasRegulator ? egControllers : group,
                      LanguageMgr().GetKindName(code, data.RowString(row, name)),
                      KindIconOf(palette.GetMetaFile(code))});
   }

@@ -61,7 +61,7 @@ void AddSize(TRowForm& form) {
 // --- Boosters
 
 TRowForm PumpForm(int kind) {
-  const bool isPump = kind == 501;
+  const bool isPump = kind == ekPump;
   const QString head = isPump ? Text("_DBHead", "Head") : Text("_DBPressureRise", "Pressure Rise");
   TRowForm form;
   form.Fields = {
@@ -115,7 +115,7 @@ TRowForm PumpForm(int kind) {
 }
 
 TRowForm DisplacementForm(int kind) {
-  const bool isPump = kind == 502;
+  const bool isPump = kind == ekPDPump;
   TRowForm form;
   form.Fields = {
       Number(isPump ? Text("_DBVolumePerTurn", "Volume per Revolution")
@@ -167,7 +167,6 @@ TStringIntList FlowCoefficients(int firstId) {
 }
 
 TRowForm ValveForm(int kind) {
-  constexpr int threeWay = 615;
   TStringIntList definitions = {
       {Text("_DBKCurve", "K over opening"), vdK},
       {Text("_DBKfCurve", "Kf (length in diameters) over opening"), vdKf},
@@ -182,7 +181,7 @@ TRowForm ValveForm(int kind) {
   const auto fixed = [](const TJson& row) { return !HasValveCurve(row); };
   form.Fields.push_back(
       When(Number(Text("_DBFullyOpen", "Value Fully Open"), "/addInfo/fullyOpenKOrKfOrCv"), fixed));
-  if (kind == threeWay)
+  if (kind == ekThreeWayValve)
     form.Fields.push_back(
         Number(Text("_DBDivertValue", "Value When Diverting"), "/addInfo/divertKOrKfOrCv"));
   form.Fields.push_back(When(
@@ -296,7 +295,7 @@ TRowForm GasRegulatorForm() {
 
 TRowForm ResistanceForm(int kind) {
   TRowForm form;
-  if (kind == 903) {
+  if (kind == ekGenericKv) {
     form.Fields = {
         Number(Text("_DBFlow", "Flow"), "/addInfo/flow", "/addInfo/flowUnit"),
         Unit(Text("_DBFlowUnit", "Flow Unit"), {"/addInfo/flowUnit"}),
@@ -309,7 +308,7 @@ TRowForm ResistanceForm(int kind) {
         Number(Text("_DBExponent", "Exponent of Flow"), "/addInfo/exponent", {}, 10)};
   } else {
     form.Fields = {
-        Number(kind == 901 ? Text("_DBK", "K") : Text("_DBKf", "Kf (length in diameters)"),
+        Number(kind == ekGenericK ? Text("_DBK", "K") : Text("_DBKf", "Kf (length in diameters)"),
                "/addInfo/korKfValue")};
   }
   AddOperatingPressure(form);
@@ -332,7 +331,7 @@ TRowForm FilterForm() {
 
 TRowForm ReliefForm(int kind) {
   TRowForm form;
-  if (kind == 1102) {
+  if (kind == ekBurstingDisk) {
     form.Fields = {Number(Text("_DBKr", "Certified Resistance Coefficient Kr"),
                           "/addInfo/certifiedResistanceCoefficientKr")};
   } else {

@@ -177,7 +177,7 @@ class TComponentDefaultsForm : public TDialog {
       case fmComponentDBName:
         return PickComponent(kind, text);
       case fmKrDatabaseName:
-        return Take(row, ShowSetComponentForm(1102, text, this));
+        return Take(row, ShowSetComponentForm(ekBurstingDisk, text, this));
       case fmPipeInsulation:
       case fmPipeCoatingType:
       case fmPipeInsulationType:

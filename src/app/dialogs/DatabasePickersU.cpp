@@ -9,6 +9,7 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/PipeRoutinesU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
@@ -58,11 +59,6 @@ TDatabasePicker& KeptPicker(const QString& caption, const TDialogPlace& place,
   return *picker;
 }
 
-// Surfaces are listed by the material of the pipe.
-int MaterialOfPipes(int pipeKind) {
-  return 201 <= pipeKind && pipeKind <= 214 ? pipeKind - 199 : 0;
-}
-
 QString NameTitle() {
   return Text("_ColumnName", "Name");
 }
@@ -99,7 +95,7 @@ std::optional<TRoughnessChoice> ShowSelectPipeRoughnessForm(const QString& name,
                               {Text("_ColumnUnit", "Unit"), false},
                               {.Title = {}, .Filtered = false, .Hidden = true}}},
                  owner);
-  const int material = MaterialOfPipes(pipeKind);
+  const int material = PipeMaterialIndex(pipeKind);
   picker.Load(fkRoughnessRDB, pipeKind, [=](const TJson& item, std::vector<TPickerRow>& rows) {
     if (JsonReadInt(item, "material") != material) return;
     const int unit = JsonReadInt(item, "absoluteRoughnessUnit");
@@ -119,7 +115,7 @@ std::optional<TScalingChoice> ShowSelectPipeScalingForm(const QString& name, int
       {.Columns = {{NameTitle()}, {Text("_ColumnPercent", "Percent")}},
        .FilterCase = Qt::CaseSensitive},
       owner);
-  const int material = MaterialOfPipes(pipeKind);
+  const int material = PipeMaterialIndex(pipeKind);
   picker.Load(fkScalingRDB, pipeKind, [=](const TJson& item, std::vector<TPickerRow>& rows) {
     if (JsonReadInt(item, "material") == material)
       rows.push_back({{JsonReadString(item, "name"), JsonReadFloat(item, "scalingPercent")}});

@@ -99,9 +99,8 @@ bool EditScaling(const TRowEdit& edit) {
 bool EditComponent(const TRowEdit& edit) {
   if (!edit.IsOneKind(261, "You can only change Models for identical Element Kinds.")) return false;
   const bool isBurstingDisk = edit.Row.PropertyId == fmKrDatabaseName;
-  constexpr int burstingDisks = 1102;
   const auto choice =
-      ShowSetComponentForm(isBurstingDisk ? burstingDisks : edit.Kind(), edit.Text(), &edit.Main);
+      ShowSetComponentForm(isBurstingDisk ? ekBurstingDisk : edit.Kind(), edit.Text(), &edit.Main);
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetElementComponentByName(network, id, *choice, isBurstingDisk);
   });

@@ -32,7 +32,7 @@ class TSetComponentForm : public TPicker {
     if (const TJson* present = FTable ? FTable->FindComponent(FKind, 0, name) : nullptr)
       FComponent = JsonReadInt(*present, "component");
 
-    const bool isControlValve = ElementGroup(FKind) == 7;
+    const bool isControlValve = ElementGroup(FKind) == egControllers;
     if (!isControlValve) FOrganizeBy->addItem("Component Kind", obKind);
     if (!IsPipeKind(FKind)) {
       FOrganizeBy->addItem("Manufacturer", obManufacturer);

@@ -22,17 +22,17 @@ struct TCursorPicture {
   const char* Icon;
 };
 constexpr TCursorPicture Pictures[] = {
-    {fcPipe, 201, nullptr},
-    {fcBoundary, 301, nullptr},
-    {fcJunction, 405, nullptr},
-    {fcBooster, 501, nullptr},
-    {fcValve, 604, nullptr},
-    {fcController, 707, nullptr},
-    {fcCheckValve, 801, nullptr},
-    {fcResistance, 901, nullptr},
-    {fcSizeChange, 1005, nullptr},
-    {fcReliefValve, 1101, nullptr},
-    {fcHeatExchanger, 1201, nullptr},
+    {fcPipe, ekSteelPipe, nullptr},
+    {fcBoundary, ekKnownPressure, nullptr},
+    {fcJunction, ekTee, nullptr},
+    {fcBooster, ekPump, nullptr},
+    {fcValve, ekGateValve, nullptr},
+    {fcController, ekFlowControlValve, nullptr},
+    {fcCheckValve, ekSwingCheckValve, nullptr},
+    {fcResistance, ekGenericK, nullptr},
+    {fcSizeChange, ekReducer, nullptr},
+    {fcReliefValve, ekReliefValve, nullptr},
+    {fcHeatExchanger, ekShellAndTubeExchanger, nullptr},
     {fcAutoSelect, 0, "edit-select"},
     {fcSplitPipe, 0, "edit-cut"},
     {fcText, 0, "draw-text"},
@@ -93,7 +93,6 @@ QCursor FlowsheetCursor(int number) {
 }
 
 QCursor PlacingCursor(int kind) {
-  constexpr int userDefinedGeneric = 1301;
   if (IsPipeKind(kind)) return FlowsheetCursor(fcPipe);
-  return FlowsheetCursor(kind == userDefinedGeneric ? int(fcResistance) : ElementGroup(kind));
+  return FlowsheetCursor(kind == ekUserDefined ? int(fcResistance) : ElementGroup(kind));
 }

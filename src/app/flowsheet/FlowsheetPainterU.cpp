@@ -29,7 +29,6 @@ constexpr int SmallestGrid = 10;
 constexpr double PixelsPerPoint = 96.0 / 72;
 
 enum TLabelSide { lsTop = 1, lsBottom = 2, lsLeft = 3, lsRight = 4 };
-enum TTextKind { tkText = 102, tkImage = 110, tkChart = 111, tkTable = 112 };
 
 bool HasColor(int color) {
   return color != 0 && color != ColorNone;
@@ -376,13 +375,13 @@ struct TFlowsheetPainter::TPass {
   // --- Texts and graphic objects, which lie under the network
   bool IsShown(int kind) const {
     switch (kind) {
-      case tkText:
+      case ekText:
         return Settings().ShowText;
-      case tkImage:
+      case ekImage:
         return Settings().ShowImages;
-      case tkChart:
+      case ekChart:
         return Settings().ShowCharts;
-      case tkTable:
+      case ekTable:
         return Settings().ShowTables;
       default:
         return Settings().ShowGraphicObjects;
@@ -398,9 +397,9 @@ struct TFlowsheetPainter::TPass {
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
       item.Font.Size = ScaledFontSize(item.Font.Size, Network().ScalePercent());
       item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));
-      if (object.Kind == tkImage || object.Kind == tkTable)
+      if (object.Kind == ekImage || object.Kind == ekTable)
         item.Background = Owner.PictureOf(object);
-      if (object.Kind == tkChart && Painter) {
+      if (object.Kind == ekChart && Painter) {
         item.Background = Owner.ChartOf(object, item.Bounds().size());
         item.BackgroundFit = true;
         item.BackgroundOpacity = 100;
@@ -417,7 +416,7 @@ struct TFlowsheetPainter::TPass {
       Cover(item.Bounds());
       if (!Painter) continue;
       if (item.Selected) {
-        const int margin = item.Kind == tkText ? 1 : 4;
+        const int margin = item.Kind == ekText ? 1 : 4;
         Painter->fillRect(item.Bounds().adjusted(-margin, -margin, margin, margin),
                           ToQColor(Settings().HighlightColor));
       }
@@ -522,7 +521,7 @@ QImage TFlowsheetPainter::Image(const QRect& area, const TFlowsheetDrawing& draw
 
 const TPicture& TFlowsheetPainter::PictureOf(const TVisibleText& object) {
   enum { Embedded = 0 };
-  const bool isSheet = object.Kind == tkTable;
+  const bool isSheet = object.Kind == ekTable;
   const QString file = isSheet ? object.SheetFilenameOrURI : object.ImageFilenameOrURI;
   const bool isEmbedded = object.GraphicObjectSource == Embedded;
   QByteArray bytes = isEmbedded ? FNetwork.Row(object.Id).Bytes(fmGraphicObjectEmbedded) : "";

@@ -14,9 +14,6 @@
 
 namespace {
 
-constexpr int OpenPipeKind = 304;
-constexpr int BendKind = 402;
-
 TElementRect ToElementRect(const QRect& r) {
   return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()};
 }
@@ -136,7 +133,7 @@ class TSelectorTool : public TFlowsheetTool {
   QCursor CursorAt(QPoint point) override {
     if (FIsPanning) return FlowsheetCursor(fcPan);
     if (FIsMoving)
-      return FDragged.Kind == OpenPipeKind && CanDropOpenEnd(Network(), FDragged.Id, point)
+      return FDragged.Kind == ekOpenPipe && CanDropOpenEnd(Network(), FDragged.Id, point)
                  ? FlowsheetCursor(fcConnect)
                  : QCursor(Qt::SizeAllCursor);
     return FSheet.ElementAt(point).Id != 0 ? Qt::PointingHandCursor : Qt::CrossCursor;
@@ -503,7 +500,7 @@ class TPipeTool : public TFlowsheetTool {
   QPoint StartPoint() const { return Network().GetElementBoundsById(FStart).Center(); }
 
   bool IsAwayFromStart(QPoint point) const {
-    const QSize icon = Network().GetFlowsheetIconSize(OpenPipeKind);
+    const QSize icon = Network().GetFlowsheetIconSize(ekOpenPipe);
     const QPoint way = point - StartPoint();
     return std::abs(way.x()) > icon.width() || std::abs(way.y()) > icon.height();
   }
@@ -531,9 +528,9 @@ class TPipeTool : public TFlowsheetTool {
   }
   int Place(TNetwork& network, const TElementHit& hit, QPoint point) const {
     return hit.Class == TElementClass::Pipe
-               ? PlaceElementInPipe(network, hit.Id, BendKind, point,
+               ? PlaceElementInPipe(network, hit.Id, ekBend, point,
                                     FSheet.Settings().SplitPipeOnInsertion)
-               : PlaceElement(network, OpenPipeKind, point);
+               : PlaceElement(network, ekOpenPipe, point);
   }
 
   void End(const TElementHit& hit, QPoint point) {

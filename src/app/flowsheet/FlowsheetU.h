@@ -19,16 +19,16 @@ enum TToolCode : int {
   tcSelector = 99,
   tcMarkRectangle = 100,
   tcMarkAnyArea = 101,
-  tcText = 102,
+  tcText = ekText,
   tcResize = 104,
   tcPaste = 105,
   tcInsertTemplate = 106,
-  tcImage = 110,
-  tcChart = 111,
-  tcTable = 112,
-  tcRectangle = 113,
-  tcRoundRectangle = 114,
-  tcEllipse = 115
+  tcImage = ekImage,
+  tcChart = ekChart,
+  tcTable = ekTable,
+  tcRectangle = ekRectangle,
+  tcRoundRectangle = ekRoundRectangle,
+  tcEllipse = ekEllipse
 };
 
 // What a flowsheet asks of the window around it.

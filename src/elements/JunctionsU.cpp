@@ -487,7 +487,7 @@ double TTeeJunctionResistancePipe::GetPressureLoss() {
   if (IsRuled()) return TControllerLink::GetPressureLoss();
   TTeeJunction::TLegLoss loss;
   if (Context().IncludeTeeJunctionLoss) loss = FJunction->LossOf(*this);
-  if (loss.Loss == 0 && FHeatLossModel == hlNone) return GetZeroPressureLoss();
+  if (loss.Loss == 0) return GetZeroPressureLoss();
   FPressureLoss = FJunction->IsSettling() ? (FPressureLoss + loss.Loss) / 2 : loss.Loss;
   FDhfDq = FPrevDhfDq = loss.Slope > 1 / steepest ? 1 / loss.Slope : steepest;
   UpdateLinkOutletState(false);

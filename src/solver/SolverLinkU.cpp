@@ -275,6 +275,7 @@ double TResistancePipe::GetZeroPressureLoss() {
   FPressureLoss = 0;
   FDhfDq = FPrevDhfDq = lossFreeDerivative;
   CopyLinkInletStateToOutlet();
+  if (FHeatLossModel != hlNone && FMassFlow != 0) UpdateLinkOutletState(false);
   return 0;
 }
 

@@ -13,7 +13,7 @@ void TSolverAbstractBase::ReadElement(const TElementRow& element) {
   FUserNumber = element.Id();
   FStatus = FOrigStatus = element.Integer(fmStatus);
   FAutoSize = element.Integer(fmAutoSize);
-  FHeatLossModel = element.Integer(fmHeatLossModel);
+  FHeatLossModel = FStatus == esIgnoreLosses ? int(hlNone) : element.Integer(fmHeatLossModel);
   FHeatDirection = -element.Integer(fmHeatDirection);
   if (FHeatDirection == 0) {
     FHeatDirection = -1;

@@ -153,6 +153,30 @@ TEST(Resistances, ThatAreNegativeAreRefused) {
   EXPECT_EQ(result.ElementId, net.Id("e"));
 }
 
+TEST(Resistances, HeatWhatPassesThemWithoutLoss) {
+  const TPropertyValues heat{
+      {fmHeatLossModel, 2}, {fmHeatDirection, -1}, {fmHeatTransferred, 418000.0}};
+  const std::pair<int, TPropertyValues> kinds[] = {
+      {901, K(0)},
+      {902, K(0)},
+      {1301, {{fmUserDefinedEquation, 0}}},
+      {1301, {{fmUserDefinedEquation, 2}}},
+      {1005, {{fmReducerLength, 48.3}, {fmReducerLengthUnit, 402}}},
+  };
+  for (const auto& [kind, values] : kinds) {
+    for (const int status : {1, 2}) {
+      TElementFixture net;
+      net.Element("e", kind, values + heat + TPropertyValues{{fmStatus, status}});
+      net.Pressure("s", 5).Flow("t", 10);
+      net.Line("s", "e", 5, 100).Line("e", "t", 5, 100);
+      net.Solve();
+      const double rise = net.Result("t", fmTemperature) - net.Result("s", fmTemperature);
+      EXPECT_NEAR(rise, status == 1 ? 10 : 0, 0.05) << kind;
+      EXPECT_EQ(net.Result("e", fmCalculatedHeatTransferred), status == 1 ? 418000 : 0) << kind;
+    }
+  }
+}
+
 TEST(ConstantHeadLoss, TakesItsShareOfTwoWays) {
   TElementFixture net;
   net.Liquid(1000, 1).Element("e", 913, {{fmConstantHeadLoss, 30000.0}});

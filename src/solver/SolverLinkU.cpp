@@ -405,16 +405,22 @@ double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
   return FPressureLoss;
 }
 
+void TResistancePipe::TakeDerivative(double derivative) {
+  // Next to no flow loses next to nothing, and over a slope of any size the equations would lose
+  // their digits. So a pascal brings at most 100 m/s of water.
+  constexpr double steepest = 1e5;  // kg/(s·Pa·m²)
+  const double largest = steepest * std::max(FCSA, FOutCSA);
+  if (std::isfinite(derivative) && derivative > 0)
+    FPrevDhfDq = largest > 0 ? std::min(derivative, largest) : derivative;
+  FDhfDq = FPrevDhfDq;
+}
+
 void TResistancePipe::UpdateLinkFlowDerivative(double secondLoss, double secondFlow) {
-  const double derivative = std::abs((secondFlow - FMassFlow) / (secondLoss - FPressureLoss));
-  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
-  FPrevDhfDq = FDhfDq;
+  TakeDerivative(std::abs((secondFlow - FMassFlow) / (secondLoss - FPressureLoss)));
 }
 
 void TResistancePipe::UpdateLinkFlowDerivativeQuadratic() {
-  const double derivative = 0.5 * std::abs(FMassFlow) / FPressureLoss;
-  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
-  FPrevDhfDq = FDhfDq;
+  TakeDerivative(0.5 * std::abs(FMassFlow) / FPressureLoss);
 }
 
 void TResistancePipe::UpdateLinkOutletState(bool forceGas) {

@@ -222,6 +222,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void UpdateOutletProperties(bool forceGas);
 
  private:
+  void TakeDerivative(double derivative);
   double ArrivingDensity() const;  // of what the link brings, at the pressure there
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;

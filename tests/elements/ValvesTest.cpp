@@ -126,6 +126,27 @@ TEST(CheckValves, ShutAgainstAFlowTheWrongWay) {
   }
 }
 
+// The cross-over between equal lines carries nothing, and its slope is not to spoil the others'.
+TEST(CheckValves, ShareTheFlowOfEqualLinesWithACrossOver) {
+  for (const double flow : {3, 5, 12}) {
+    SCOPED_TRACE(flow);
+    TElementFixture net;
+    net.Pressure("s", 4).Junction("in").Junction("out").Flow("t", flow);
+    net.Line("s", "in", 20, 100);
+    for (const std::string line : {"a", "b"}) {
+      net.Equipment("c" + line, 801, Check(2)).Junction(line);
+      net.Equipment("g" + line, 604, Fixed(1, 0.2));
+      net.Line("in", "c" + line, 10, 80).Line("c" + line, line, 10, 80);
+      net.Line(line, "g" + line, 15, 80).Line("g" + line, "out", 15, 80);
+    }
+    net.Equipment("x", 604, Fixed(1, 0.2)).Line("a", "x", 2, 80).Line("x", "b", 2, 80);
+    net.Line("out", "t", 30, 100);
+    net.Solve();
+    for (const char* valve : {"ca", "cb", "ga", "gb"})
+      EXPECT_NEAR(net.Result(valve, fmInternalFlow), flow / 2, 1e-3 * flow) << valve;
+  }
+}
+
 // Of two in a line only one has to shut; of two pumps' valves the weaker one's.
 TEST(CheckValves, OpenForUsersWhoHaveNobodyElse) {
   TElementFixture net;

@@ -157,6 +157,16 @@ TEST(CheckValves, OpenForUsersWhoHaveNobodyElse) {
   net.Solve();
   EXPECT_NEAR(net.FlowOf("strong-v1"), 5, 1e-6);
   EXPECT_EQ(net.Result("v2", fmInternalFlow), 0);
+
+  // Behind the second valve stands the higher pressure, with the wider pipes.
+  TElementFixture between;
+  between.Equipment("v1", 801, Check(2)).Equipment("v2", 801, Check(2));
+  between.Pressure("s", 8).Flow("user", 5).Pressure("t", 19);
+  between.Line("s", "v1", 50, 150).Line("v1", "user", 50, 150);
+  between.Line("user", "v2", 50, 200).Line("v2", "t", 50, 200);
+  between.Solve();
+  EXPECT_NEAR(between.FlowOf("v1-user"), 5, 1e-6);
+  EXPECT_EQ(between.Result("v2", fmInternalFlow), 0);
 }
 
 struct TThreeWay : TElementFixture {

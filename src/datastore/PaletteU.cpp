@@ -1,9 +1,6 @@
 #include "datastore/PaletteU.h"
 
-#include <algorithm>
-
 #include "datastore/RDBConvertU.h"
-#include "foundation/ElementKindIdsU.h"
 #include "foundation/ExtStreamU.h"
 #include "foundation/JsonValueU.h"
 #include "platform/ErrorU.h"
@@ -11,10 +8,6 @@
 namespace {
 
 enum TPaletteColumn { Group, Kind, Parent, Name, Cost, BlobData, Available };
-
-bool Contains(std::initializer_list<int> kinds, int kind) {
-  return std::find(kinds.begin(), kinds.end(), kind) != kinds.end();
-}
 
 TPicture PictureOf(const TClientDataSet& table, TClientDataSet::TRow row) {
   const int blob = table.FieldIndexOrThrow(u"BlobData");
@@ -32,18 +25,6 @@ TPicture PictureOf(const TClientDataSet& table, TClientDataSet::TRow row) {
 }
 
 }  // namespace
-
-bool IsDeprecatedElementKind(int kind) {
-  return Contains({ekRotaryCompressor, ekEjector, ekTemperatureController,
-                   ekTemperatureControlValve, ekLevelControlValve, ekFlareStack, ekCoolingTower},
-                  kind);
-}
-
-bool IsUnlistedElementKind(int kind) {
-  return Contains({307, 308, ekCircuitConnector, ekRotaryCompressor, ekEjector, ekGearPump,
-                   ekFlowController, ekBurstingDisk},
-                  kind);
-}
 
 // --- TPalette
 

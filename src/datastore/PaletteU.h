@@ -16,11 +16,6 @@
 #include "platform/ClientDataSetU.h"
 #include "platform/PictureU.h"
 
-// Kinds that older networks hold and new ones do not.
-bool IsDeprecatedElementKind(int kind);
-// Kinds that elements turn into by their data; the palette does not offer them.
-bool IsUnlistedElementKind(int kind);
-
 class TPalette {
  public:
   TPalette();

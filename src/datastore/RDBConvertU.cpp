@@ -14,10 +14,6 @@ namespace {
 
 constexpr int GraphCount = 10;
 
-bool HasBoosterCurves(int kind) {
-  return kind == ekPump || kind == ekFan || kind == ekRotaryCompressor;
-}
-
 // Every component of a group has data, also one of a kind that elements no longer use: the kind
 // whose record it has.
 int RecordKind(const TComponentKey& key) {
@@ -27,7 +23,7 @@ int RecordKind(const TComponentKey& key) {
     case egBoundaries:
       return ekSprinkler;
     case egBoosters:
-      return HasBoosterCurves(key.Kind) || key.Kind == ekPDCompressor ? key.Kind : ekPDPump;
+      return IsCentrifugalBooster(key.Kind) || key.Kind == ekPDCompressor ? key.Kind : ekPDPump;
     case egValves:
       return ekButterflyValve;
     case egControllers:
@@ -87,7 +83,7 @@ QByteArray ComponentTablesFromJson(const TComponentKey& key, const TJson& value)
   if (key.Group == egPipes) return PipeSizesFromJson(value);
   if (HasPoints(key)) return XYPointsToBlob(XYDataFromJson(value));
   if (key.Group != egBoosters) return {};
-  if (HasBoosterCurves(key.Kind)) {
+  if (IsCentrifugalBooster(key.Kind)) {
     return WriteBoosterCurvesToBlob(
         {PointsOf(value, "capacity"), PointsOf(value, "efficiency"), PointsOf(value, "npsh")});
   }
@@ -100,7 +96,7 @@ std::optional<TJson> ComponentTablesToJson(const TComponentKey& key, const QByte
   if (HasPoints(key)) return PointsToJson(XYPointsFromBlob(bytes));
   if (key.Group != egBoosters) return std::nullopt;
   TJson result = TJson::object();
-  if (HasBoosterCurves(key.Kind)) {
+  if (IsCentrifugalBooster(key.Kind)) {
     const auto curves = ReadBoosterCurvesFromBlob(key.Kind, bytes);
     if (!curves) {
       throw TError("_RDBCurves", "The curves of component %1 are damaged.",

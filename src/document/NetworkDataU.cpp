@@ -20,10 +20,6 @@
 
 namespace {
 
-constexpr bool IsCentrifugalBooster(int kind) {
-  return kind == ekPump || kind == ekFan || kind == ekRotaryCompressor;
-}
-
 // Elements whose component has a record of data. Bends and junctions keep theirs in themselves.
 bool HasEquipmentRecord(int kind) {
   const TEquipment equipment = ElementKind(kind).Equipment;

@@ -9,13 +9,15 @@ using enum TExits;
 using enum TEquipment;
 
 // The databases list the components of all these kinds together.
-constexpr TElementKind ControlValveKind(int kind, const char* name, TExits exits = NoExit) {
-  return {kind, name, {2, 2}, {30, 30}, exits, ControlValve, ekControlValve};
+constexpr TElementKind ControlValveKind(int kind, const char* name, TExits exits = NoExit,
+                                        int flags = 0) {
+  return {kind, name, {2, 2}, {30, 30}, exits, ControlValve, flags, ekControlValve};
 }
 
 // In the order in which lists show them.
+// clang-format off
 constexpr TElementKind Kinds[] = {
-    // kind, name, pipes, size, exits, equipment data, kind of its components if another
+    // kind, name, pipes, size, exits, equipment data, flags, kind of its components if another
     {ekSteelPipe, "Steel Pipe, Duct or Tube", {2, 2}, {1, 1}, NoExit, Pipe},
     {ekStainlessPipe, "Stainless Pipe, Duct or Tube", {2, 2}, {1, 1}, NoExit, Pipe},
     {ekDuctileIronPipe, "Ductile Iron Pipe or Tube", {2, 2}, {1, 1}, NoExit, Pipe},
@@ -43,14 +45,14 @@ constexpr TElementKind Kinds[] = {
     {ekTee, "T Junction", {3, 4}, {20, 20}, Branch, JunctionFitting},
     {ekWye, "Y Junction", {3, 4}, {20, 20}, Branch, JunctionFitting},
     {ekCross, "Cross Junction", {4, 4}, {20, 20}, BranchAndStraight, JunctionFitting},
-    {ekCircuitConnector, "Connector for closed circuits", {128, 128}, {40, 40}},
+    {ekCircuitConnector, "Connector for closed circuits", {128, 128}, {40, 40}, NoExit, NoEquipment, kfUnlisted},
     {ekPump, "Centrifugal Pump", {2, 2}, {40, 40}, Outlet, Pump},
     {ekPDPump, "Positive Displacement Pump", {2, 2}, {40, 40}, Outlet, PDPump},
     {ekFan, "Centrifugal Compressor, Fan or Blower", {2, 2}, {40, 40}, Outlet, Pump},
-    {ekRotaryCompressor, "Rotary Vane or Screw Compressor", {2, 2}, {40, 40}, Outlet, Pump},
+    {ekRotaryCompressor, "Rotary Vane or Screw Compressor", {2, 2}, {40, 40}, Outlet, Pump, kfDeprecated | kfUnlisted},
     {ekPDCompressor, "Positive Displacement Compressor", {2, 2}, {40, 40}, Outlet, PDPump},
-    {ekEjector, "Ejector or Eductor", {3, 3}, {40, 40}, Outlet},
-    {ekGearPump, "Rotary Gear or Lobe Pump", {2, 2}, {40, 40}, Outlet},
+    {ekEjector, "Ejector or Eductor", {3, 3}, {40, 40}, Outlet, NoEquipment, kfDeprecated | kfUnlisted},
+    {ekGearPump, "Rotary Gear or Lobe Pump", {2, 2}, {40, 40}, Outlet, NoEquipment, kfUnlisted},
     {ekButterflyValve, "Butterfly Valve", {2, 2}, {30, 30}, NoExit, Valve},
     {ekDiaphragmValve, "Diaphragm Valve", {2, 2}, {30, 30}, NoExit, Valve},
     {ekBallValve, "Ball Valve", {2, 2}, {30, 30}, NoExit, Valve},
@@ -68,16 +70,16 @@ constexpr TElementKind Kinds[] = {
     {ekThreeWayValve, "3-Way Valve", {3, 3}, {30, 30}, Branch, Valve},
     {ekFireHydrant, "Fire Hydrant", {2, 2}, {30, 30}, NoExit, Valve},
     {ekUnknownValve, "Manual Valve. Unkonwn Type", {2, 2}, {30, 30}},
-    ControlValveKind(ekFlowController, "Self Acting Flow Controller", Outlet),
+    ControlValveKind(ekFlowController, "Self Acting Flow Controller", Outlet, kfUnlisted),
     ControlValveKind(ekPressureReducer, "Self Acting Pressure Reducer"),
     ControlValveKind(ekPressureSustainer, "Self Acting Pressure Sustainer"),
     ControlValveKind(ekDiffPressureController, "Self Acting Diff Pressure Controller"),
-    ControlValveKind(ekTemperatureController, "Self Acting Temperature Controller"),
+    ControlValveKind(ekTemperatureController, "Self Acting Temperature Controller", NoExit, kfDeprecated),
     {ekControlValve, "Control Valve", {2, 2}, {30, 30}, NoExit, ControlValve},
     ControlValveKind(ekFlowControlValve, "Flow Control Valve", Outlet),
     ControlValveKind(ekPressureControlValve, "Pressure Control Valve"),
-    ControlValveKind(ekTemperatureControlValve, "Temperature Control Valve"),
-    ControlValveKind(ekLevelControlValve, "Level Control Valve"),
+    ControlValveKind(ekTemperatureControlValve, "Temperature Control Valve", NoExit, kfDeprecated),
+    ControlValveKind(ekLevelControlValve, "Level Control Valve", NoExit, kfDeprecated),
     {ekSwingCheckValve, "Swing Type Check Valve", {2, 2}, {30, 30}, Outlet, CheckValve},
     {ekTiltingDiskCheckValve, "Tilting Disk Check Valve", {2, 2}, {30, 30}, Outlet, CheckValve},
     {ekPistonCheckValve, "Piston Check Valve", {2, 2}, {30, 30}, Outlet, CheckValve},
@@ -104,12 +106,12 @@ constexpr TElementKind Kinds[] = {
     {ekReducer, "Diffuser/Reducer", {2, 2}, {30, 30}},
     {ekAbruptSizeChange, "Abrupt Size Change", {2, 2}, {30, 30}},
     {ekReliefValve, "Pressure Relief Valve", {2, 2}, {30, 30}, NoExit, ReliefValve},
-    {ekBurstingDisk, "Bursting Disk", {2, 2}, {30, 30}, NoExit, ReliefValve},
-    {ekFlareStack, "Flare Stack", {2, 2}, {30, 30}},
+    {ekBurstingDisk, "Bursting Disk", {2, 2}, {30, 30}, NoExit, ReliefValve, kfUnlisted},
+    {ekFlareStack, "Flare Stack", {2, 2}, {30, 30}, NoExit, NoEquipment, kfDeprecated},
     {ekShellAndTubeExchanger, "Shell and Tube Heat Exchanger", {2, 2}, {50, 30}},
     {ekPlateExchanger, "Plate Heat Exchanger", {2, 2}, {20, 40}},
     {ekFinnedTubeExchanger, "Finned Tube Heat Exchanger", {2, 2}, {40, 20}},
-    {ekCoolingTower, "Cooling Tower", {2, 2}, {60, 40}, NoExit, NoEquipment, ekSprinkler},
+    {ekCoolingTower, "Cooling Tower", {2, 2}, {60, 40}, NoExit, NoEquipment, kfDeprecated, ekSprinkler},
     {ekJacketedVessel, "Autoclave or Jacketed Vessel", {2, 2}, {40, 60}},
     {ekKnockOutPot, "Knock-Out Pot or Vapor/Liquid Separator", {3, 3}, {40, 60}, BranchAndStraight},
     {ekUserDefined, "User Defined Resistance", {2, 2}, {30, 30}},
@@ -118,6 +120,7 @@ constexpr TElementKind Kinds[] = {
     {ekSimpleBooster, "Simple or Auto Booster", {2, 2}, {40, 40}, Outlet},
     {ekGasRegulator, "Gas Pressure Regulator", {2, 2}, {30, 30}, NoExit, GasRegulator},
 };
+// clang-format on
 
 struct TName {
   int Number;
@@ -163,7 +166,7 @@ constexpr auto Places = [] {
 }();
 
 // What no kind has.
-constexpr TElementKind Unknown = {0, "", {0, 0}, {30, 30}};
+constexpr TElementKind Unknown = {0, "", {0, 0}, {30, 30}, NoExit, NoEquipment, kfUnlisted};
 constexpr TElementKind UnknownPipe = {0, "", {2, 2}, {1, 1}, NoExit, Pipe};
 
 }  // namespace

@@ -59,6 +59,12 @@ enum class TEquipment : quint8 {
   GasRegulator
 };
 
+// Whether users may still choose a kind.
+enum TKindFlag : int {
+  kfDeprecated = 1,  // older networks hold it and new ones do not
+  kfUnlisted = 2     // elements turn into it by their data; the palette does not offer it
+};
+
 // What the program must know of a kind before anything is calculated. One row of ElementKindsU.cpp
 // describes each; what users enter and see of it stands in dictionary/properties.tbl.
 struct TElementKind {
@@ -74,6 +80,7 @@ struct TElementKind {
   } Size;  // on the flowsheet before scaling
   TExits Exits = TExits::NoExit;
   TEquipment Equipment = TEquipment::NoEquipment;
+  int Flags = 0;          // of TKindFlag
   int ComponentKind = 0;  // under which the databases list its components; 0 for its own
 };
 
@@ -93,6 +100,17 @@ inline int GetRequiredConnectionCount(int kind, bool canChange) {
 }
 inline QSize DefaultNodeSize(int kind) {
   return {ElementKind(kind).Size.Width, ElementKind(kind).Size.Height};
+}
+
+inline bool IsDeprecatedElementKind(int kind) {
+  return ElementKind(kind).Flags & kfDeprecated;
+}
+inline bool IsUnlistedElementKind(int kind) {
+  return ElementKind(kind).Flags & kfUnlisted;
+}
+// Pumps, fans and compressors that work on the curves of an impeller.
+inline bool IsCentrifugalBooster(int kind) {
+  return ElementKind(kind).Equipment == TEquipment::Pump;
 }
 
 // Under which kind the databases list its components.

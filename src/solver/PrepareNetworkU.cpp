@@ -10,14 +10,6 @@
 #include "solver/SolverDataU.h"
 #include "solver/SolverServerU.h"
 
-namespace {
-
-constexpr bool IsBetween(int kind, int first, int last) {
-  return first <= kind && kind <= last;
-}
-
-}  // namespace
-
 TComponentName ComponentOf(const TElementRow& element) {
   // A relief device is a valve or a bursting disk, and names both.
   constexpr int disk = 1;
@@ -28,14 +20,24 @@ TComponentName ComponentOf(const TElementRow& element) {
 
 bool NeedsEquipmentData(const TElementRow& element) {
   const int kind = element.Kind();
-  if (IsBetween(kind, ekPump, ekPDCompressor) ||
-      IsBetween(kind, ekFlowController, ekDiffPressureController) || kind == ekFlowControlValve)
-    return element.Integer(fmAutoSize) == 0;
-  if (IsBetween(kind, ekGenericK, ekGenericKv)) return element.Integer(fmUseComponentDatabase) > 0;
-  return kind == ekSprinkler || kind == ekCoolingTower ||
-         IsBetween(kind, ekButterflyValve, ekFireHydrant) || kind == ekPressureControlValve ||
-         IsBetween(kind, ekSwingCheckValve, ekFootCheckValve) || kind == ekInlineFilter ||
-         kind == ekReliefValve || kind == ekBurstingDisk || kind == ekGasRegulator;
+  // That of its components: cooling towers have sprinklers.
+  switch (ElementKind(ComponentKindOf(kind)).Equipment) {
+    case TEquipment::NoEquipment:
+    case TEquipment::Pipe:
+    case TEquipment::JunctionFitting:
+      return false;
+    case TEquipment::Pump:
+    case TEquipment::PDPump:
+      return element.Integer(fmAutoSize) == 0;
+    case TEquipment::ControlValve:
+      // Those for temperatures and levels are no longer calculated.
+      return !IsDeprecatedElementKind(kind) &&
+             (kind == ekPressureControlValve || element.Integer(fmAutoSize) == 0);
+    case TEquipment::GenericResistance:
+      return element.Integer(fmUseComponentDatabase) > 0;
+    default:
+      return true;
+  }
 }
 
 namespace {

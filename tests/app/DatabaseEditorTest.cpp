@@ -40,7 +40,7 @@ class DatabaseEditor : public ::testing::Test {
   ~DatabaseEditor() override { SetLanguageMgr(nullptr); }
 
   std::unique_ptr<TDatabaseEditorForm> Open(const QString& table) {
-    return Open(ComponentTableForm(FFixture.DataServer, table, {}, table));
+    return Open(ComponentTableForm(FFixture.DataServer, table, table));
   }
   std::unique_ptr<TDatabaseEditorForm> Open(const TTableForm& form) {
     std::vector<TEditedTable> tables;
@@ -140,7 +140,7 @@ TEST_F(DatabaseEditor, KeepsAllOtherEntriesAsTheyWere) {
                                    LookupTableForm(server, "Material", "Materials")};
   for (const char* table : {"Booster", "Boundary", "CheckValve", "Controller", "GasRegulator",
                             "GeneralResistance", "Pipe", "ReliefDevice", "Valve"})
-    forms.push_back(ComponentTableForm(server, table, {}, table));
+    forms.push_back(ComponentTableForm(server, table, table));
   for (const TTableForm& form : forms) {
     const QString name = FindRDBTable(form.Kind)->Name;
     SCOPED_TRACE(name.toStdString());
@@ -254,7 +254,7 @@ TEST_F(DatabaseEditor, OnlyShowsATableThatSomebodyElseEdits) {
       EXPECT_EQ(button->isVisible(), button->text() == "&Close" || button->text() == "&Export...");
     editor->close();
   });
-  EXPECT_EQ(ShowDatabaseEditor({FFixture.DataServer}, "Valve", {}, "Valves"), 0);
+  EXPECT_EQ(ShowDatabaseEditor({FFixture.DataServer}, "Valve", "Valves"), 0);
   ASSERT_EQ(FDialogs.Messages.size(), 1);
   EXPECT_TRUE(FDialogs.Messages[0].contains("Valve.rdb"));
 }

@@ -452,13 +452,15 @@ TRowForm EquipmentForm(int kind) {
 }
 
 TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
-                              const QString& omittedKinds, const QString& caption) {
+                              const QString& caption) {
   TTableForm form;
   form.Kind = FindRDBTable(tableName)->Kind;
   form.Caption = caption;
   form.GroupBy = "kind";
-  for (const QString& kind : SplitDelimited(omittedKinds, u';', TSplitRule::Strict))
-    form.Omitted.append(kind.toInt());
+  form.IsShown = [](const TJson& item) {
+    const int kind = IntegerAt(item, "/kind");
+    return ElementKind(kind).Equipment != TEquipment::NoEquipment && !IsDeprecatedElementKind(kind);
+  };
   const TStringIntList manufacturers = ReadManufacturerList(server);
   const TStringIntList materials = ReadMaterialList(server);
   const TStringIntList applications = ReadApplicabilityList(server);

@@ -38,16 +38,15 @@ static int Edit(const TEditorPlace& place, const QString& caption,
   return form.Outcome().Saved > 0 ? form.Outcome().Saved : -1;
 }
 
-int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName,
-                       const QString& omittedKinds, const QString& caption, bool* imported,
-                       int kind) {
-  return Edit(place, caption, {ComponentTableForm(place.Server, tableName, omittedKinds, caption)},
-              imported, kind);
+int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName, const QString& caption,
+                       bool* imported, int kind) {
+  return Edit(place, caption, {ComponentTableForm(place.Server, tableName, caption)}, imported,
+              kind);
 }
 
 int ShowPerformanceViewer(const TEditorPlace& place, int kind) {
   const QString table = place.Server.GetComponentsTablename(kind);
-  return ShowDatabaseEditor({place.Server, true, place.Parent}, table, {},
+  return ShowDatabaseEditor({place.Server, true, place.Parent}, table,
                             Text("_DBPerformanceCaption", "Equipment Performance"), nullptr, kind);
 }
 

@@ -13,10 +13,9 @@ struct TEditorPlace {
   QWidget* Parent = nullptr;
 };
 
-// A table of components without the kinds of a ";" list. `imported` tells whether components of
-// another file were saved with it; `kind` is the one to begin with.
-int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName,
-                       const QString& omittedKinds, const QString& caption,
+// A table of components. `imported` tells whether components of another file were saved with it;
+// `kind` is the one to begin with.
+int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName, const QString& caption,
                        bool* imported = nullptr, int kind = 0);
 
 // The curves of a kind of components, only to look at.

@@ -39,8 +39,9 @@ void TEditedTable::TakeRows(const TJson& items) {
   for (const TJson& item : items) {
     const int group = GroupOf(item);
     const bool isHeading = isComponents && IntegerAt(item, "/component") == 0;
-    if (isHeading && !FForm.Omitted.contains(group)) FForm.Groups.Add(TextAt(item, "/name"), group);
-    if (isHeading || FForm.Omitted.contains(group) || (FForm.IsShown && !FForm.IsShown(item)))
+    const bool isShown = !FForm.IsShown || FForm.IsShown(item);
+    if (isHeading && isShown) FForm.Groups.Add(TextAt(item, "/name"), group);
+    if (isHeading || !isShown)
       FHidden.push_back(item);
     else
       AttachDetails(FRows.emplace_back(item));

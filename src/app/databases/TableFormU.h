@@ -73,7 +73,6 @@ struct TTableForm {
   QString Caption;
   std::string GroupBy;    // the member by which rows are grouped, if any
   TStringIntList Groups;  // names and values of it; component tables hold theirs
-  QVector<int> Omitted;   // groups that are not shown
   std::function<TRowForm(const TJson& row)> MakeRowForm;
   std::function<void(TJson& row)> Initialise;     // a new row, which has its id and empty values
   TStringIntList Names;                           // by id, of rows without a name of their own
@@ -97,9 +96,9 @@ QString TextAt(const TJson& row, const std::string& path);
 void SetValueAt(TJson& row, const std::string& path, TJson value);
 
 // --- Descriptions
-// A table of components, without the kinds of a ";" list.
+// A table of components, without the kinds that elements take none of.
 TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
-                              const QString& omittedKinds, const QString& caption);
+                              const QString& caption);
 // What describes the equipment of one kind alone.
 TRowForm EquipmentForm(int kind);
 // Tables of names: manufacturers, materials, applications.

@@ -88,10 +88,9 @@ struct TEditorCommand {
   bool Refreshes = true;
 };
 
-std::function<int(const TEditorPlace&, bool&)> Components(int group, const QString& caption,
-                                                          const char* omitted = "") {
+std::function<int(const TEditorPlace&, bool&)> Components(int group, const QString& caption) {
   return [=](const TEditorPlace& place, bool& imported) {
-    return ShowDatabaseEditor(place, place.Server.GetComponentsTablename(group), omitted, caption,
+    return ShowDatabaseEditor(place, place.Server.GetComponentsTablename(group), caption,
                               &imported);
   };
 }
@@ -114,10 +113,9 @@ std::vector<TEditorCommand> EditorCommands() {
       {"mDatabasePipes", Text("_mDatabasePipes", "&Pipes..."),
        Components(egPipes, Text("_DBPipesCaption", "Pipes Database"))},
       {"mDatabaseBoundaries", Text("_mDatabaseBoundaries", "&Boundaries..."),
-       Components(egBoundaries, Text("_DBBoundariesCaption", "Boundaries Database"),
-                  "301;302;303;304;306;307;308;309")},
+       Components(egBoundaries, Text("_DBBoundariesCaption", "Boundaries Database"))},
       {"mDatabaseBoosters", Text("_mDatabaseBoosters", "B&oosters..."),
-       Components(egBoosters, Text("_DBBoostersCaption", "Boosters Database"), "504;506")},
+       Components(egBoosters, Text("_DBBoostersCaption", "Boosters Database"))},
       {"mDatabaseValves", Text("_mDatabaseValves", "&Valves..."),
        Components(egValves, Text("_DBValvesCaption", "Valves Database"))},
       {"mDatabaseControllers", Text("_mDatabaseControllers", "&Controllers..."),
@@ -127,13 +125,11 @@ std::vector<TEditorCommand> EditorCommands() {
       {"mDatabaseGeneralResistances",
        Text("_mDatabaseGeneralResistances", "&General Resistances..."),
        Components(egResistances,
-                  Text("_DBGeneralResistancesCaption", "General Resistances Database"),
-                  "905;906;907;908;909;910;911;912;913;1301")},
+                  Text("_DBGeneralResistancesCaption", "General Resistances Database"))},
       {"mDatabaseSizeChange", Text("_mDatabaseSizeChange", "&Size Change..."),
        Simple(ShowSizeChangeEditor)},
       {"mDatabaseReliefDevices", Text("_mDatabaseReliefDevices", "&Relief Devices..."),
-       Components(egReliefDevices, Text("_DBReliefDevicesCaption", "Relief Valves Database"),
-                  "1103")},
+       Components(egReliefDevices, Text("_DBReliefDevicesCaption", "Relief Valves Database"))},
       {"mDatabaseGasRegulators", Text("_mDatabaseGasRegulators", "G&as Regulators..."),
        Components(egGasRegulators, Text("_DBGasRegulatorsCaption", "Gas Regulators Database"))},
       {"mDatabaseManufacturers", Text("_mDatabaseManufacturers", "&Manufacturers..."),

@@ -149,4 +149,7 @@ TEST(EnglishTexts, AreThoseOfTheCode) {
       EXPECT_EQ(*text, texts[text.key()])
           << qPrintable(text.key()) << " differs from the code: run scripts/update-texts.sh";
     }
+  for (auto text = texts.cbegin(); text != texts.cend(); ++text)
+    EXPECT_TRUE(shipped.contains(text.key()))
+        << qPrintable(text.key()) << " is missing: run scripts/update-texts.sh";
 }

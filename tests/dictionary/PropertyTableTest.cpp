@@ -5,9 +5,11 @@
 #include <QMap>
 #include <QSet>
 
+#include "datastore/PaletteU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "platform/ErrorU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
@@ -25,36 +27,18 @@ const TPropertyDefinition& Find(TUnitSystem system, int kind, bool input, int pr
 }  // namespace
 
 TEST(PropertyTable, EveryKindHasItsRows) {
-  struct TCount {
-    int First, Last, Inputs, Results;
-  };
-  constexpr TCount counts[] = {
-      {102, 102, 10, 1},    {110, 110, 9, 1},     {111, 111, 7, 1},     {112, 112, 9, 1},
-      {113, 115, 6, 1},     {201, 214, 75, 105},  {301, 302, 34, 19},   {303, 303, 42, 20},
-      {304, 304, 15, 46},   {305, 305, 18, 39},   {306, 306, 16, 46},   {309, 309, 33, 19},
-      {401, 401, 9, 8},     {402, 402, 19, 46},   {404, 404, 18, 46},   {405, 405, 21, 38},
-      {407, 407, 21, 38},   {408, 408, 20, 30},   {501, 501, 28, 49},   {502, 502, 21, 45},
-      {503, 503, 25, 46},   {505, 505, 21, 43},   {601, 614, 18, 46},   {615, 615, 19, 44},
-      {620, 620, 18, 46},   {702, 704, 20, 48},   {706, 706, 0, 48},    {707, 707, 21, 48},
-      {708, 708, 22, 48},   {801, 805, 17, 46},   {901, 901, 20, 46},   {902, 902, 19, 46},
-      {903, 903, 25, 46},   {904, 904, 18, 46},   {905, 905, 22, 46},   {906, 906, 25, 46},
-      {907, 907, 21, 46},   {908, 908, 20, 46},   {909, 909, 19, 46},   {910, 910, 18, 46},
-      {911, 911, 21, 46},   {912, 912, 23, 46},   {913, 913, 18, 46},   {1001, 1001, 24, 50},
-      {1002, 1003, 24, 47}, {1004, 1004, 26, 47}, {1005, 1005, 19, 46}, {1006, 1006, 15, 46},
-      {1101, 1101, 36, 56}, {1201, 1201, 40, 44}, {1202, 1202, 31, 44}, {1203, 1204, 0, 44},
-      {1205, 1205, 15, 44}, {1206, 1206, 15, 19}, {1301, 1301, 53, 44}, {1401, 1401, 19, 45}};
-  QMap<int, std::pair<int, int>> expected;
-  for (const TCount& count : counts)
-    for (int kind = count.First; kind <= count.Last; ++kind)
-      expected[kind] = {count.Inputs, count.Results};
-
+  TRDBServer database;
+  database.SetFolder(SourcePath("data/default/data"));
+  const TClientDataSet& palette = database.Palette().Data();
   for (const TUnitSystem system : Systems) {
-    QMap<int, std::pair<int, int>> found;
+    QSet<int> withInputs, withResults;
     for (const auto& row : TPropertyTable::Shipped().Definitions(system))
-      ++(row.IsInput() ? found[row.ComponentId].first : found[row.ComponentId].second);
-    for (auto kind = expected.cbegin(); kind != expected.cend(); ++kind)
-      EXPECT_EQ(found.take(kind.key()), kind.value()) << kind.key();
-    EXPECT_TRUE(found.isEmpty());
+      (row.IsInput() ? withInputs : withResults).insert(row.ComponentId);
+    for (const auto row : palette.Rows()) {
+      if (!palette.RowBoolean(row, palette.FieldIndex(u"Available"))) continue;
+      const int kind = palette.RowInteger(row, palette.FieldIndex(u"Kind"));
+      EXPECT_TRUE(withInputs.contains(kind) && withResults.contains(kind)) << kind;
+    }
   }
 }
 

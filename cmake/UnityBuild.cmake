@@ -1,7 +1,7 @@
 # Files that are compiled alone in a unity build, since they define a name that a neighbour in the same
 # batch also has, or undefine QT_NO_KEYWORDS for the header of a library.
 set_source_files_properties(
-  src/app/charts/CurveChartU.cpp
+  src/app/controls/CurveChartU.cpp
   src/app/flowsheet/FlowsheetToolsU.cpp
   src/app/scripting/ScriptColorsU.cpp
   src/app/scripting/ScriptEditorU.cpp

@@ -1,5 +1,5 @@
 // What a chart shows, as plain data, and the charts that lie on a flowsheet. Windows draw them with
-// app/charts/CurveChartU.h.
+// app/controls/CurveChartU.h.
 #pragma once
 
 #include <QString>

@@ -6,8 +6,8 @@
 
 #include "datastore/FileStampU.h"
 #include "document/BusyGuardU.h"
+#include "document/DocumentFormatU.h"
 #include "document/DocumentObjectsU.h"
-#include "document/FileFormatsU.h"
 #include "document/FileProgressU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/BlobFormsU.h"

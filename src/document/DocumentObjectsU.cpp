@@ -6,7 +6,7 @@
 #include "datastore/DataServerU.h"
 #include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
-#include "document/FileFormatsU.h"
+#include "document/DocumentFormatU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"

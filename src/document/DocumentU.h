@@ -164,6 +164,7 @@ class TDocument {
   TCalculationStatus CalculationStatus() const {
     return TCalculationStatus(FCalculationSettings.CalculationStatus);
   }
+  bool IsCalculated() const { return CalculationStatus() == csCalculationOK; }
   // After a change that makes the results out of date. Edit does it by itself.
   void RequireCalculation();
   // The options alone, as when those of one document are to hold for all: what the last calculation

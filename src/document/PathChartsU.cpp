@@ -13,10 +13,6 @@ namespace {
 
 constexpr int Steps = 100;  // of a curve
 
-bool IsCalculated(const TDocument& document) {
-  return document.CalculationStatus() == csCalculationOK;
-}
-
 // --- Boosters
 
 double DensityAt(const TElementRow& booster) {
@@ -53,7 +49,7 @@ TPtsArray HeadsOf(TDocument& document, int id, const TBoosterUnits& units) {
   if (!(curve.MaxFlow() > 0 && curve.MaxHead() > 0)) return {};
 
   const auto corrected =
-      IsCalculated(document) ? network.GetEquipmentData(id, true) : std::optional<QByteArray>();
+      document.IsCalculated() ? network.GetEquipmentData(id, true) : std::optional<QByteArray>();
   if (corrected) pump.FromBytes(*corrected);
   const double density = DensityAt(booster);
   TPtsArray heads;
@@ -70,7 +66,7 @@ TPtsArray HeadsOf(TDocument& document, int id, const TBoosterUnits& units) {
 
 std::optional<TXYData> DutyOf(TDocument& document, int id, const TBoosterUnits& units) {
   const TElementRow booster = document.Network().Row(id);
-  if (!IsCalculated(document) || !(booster.Float(fmInFlow) > 0)) return {};
+  if (!document.IsCalculated() || !(booster.Float(fmInFlow) > 0)) return {};
   return units.Convert({booster.Float(fmInFlow), booster.Float(fmPressureLoss)},
                        utCubicMetrePerSecond, utPascal, DensityAt(booster));
 }
@@ -196,7 +192,7 @@ TGradeLines FindGradeLines(TDocument& document) {
     const TPathNode& node = chart.Nodes[i];
     const double ground = head(node.Elevation);
     double top = ground;
-    if (IsCalculated(document)) {
+    if (document.IsCalculated()) {
       lines.Energy.push_back({way, head(node.EGLIn)});
       lines.Energy.push_back({way, head(node.EGLOut)});
       lines.Hydraulic.push_back({way, head(node.HGLIn)});
@@ -252,7 +248,7 @@ TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit
   const TElementRow pipe = document.Network().Row(pipeId);
   const double length =
       AppUnitServer().Convert(pipe.Integer(fmPipeLengthUnit), lengthUnit, pipe.Float(fmPipeLength));
-  if (!IsCalculated(document) || !(pipe.Float(fmInFlow) > 0) || !(length > 0)) return {};
+  if (!document.IsCalculated() || !(pipe.Float(fmInFlow) > 0) || !(length > 0)) return {};
   const TDocumentScope scope(document);
   const double atmosphere = CurrentAtmosphere().At(0);
   // A gas grows as its pressure falls, so that it loses ever more: the square of the pressure falls

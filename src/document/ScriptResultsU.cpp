@@ -174,6 +174,18 @@ TPtsArray TRVScriptResultList::GetGraphPoints(int index) const {
   return points;
 }
 
+TChart TRVScriptResultList::Graph(int index) const {
+  const TRVScriptResult& series = (*this)[index];
+  const bool hasXAxis = series.XAxis >= 0 && series.XAxis < Count();
+  return {.Axes = {.X = hasXAxis ? (*this)[series.XAxis].YAxisLabel : series.XAxisLabel,
+                   .Left = series.YAxisLabel,
+                   .IsFromZero = false},
+          .Curves = {{.Name = series.GraphTitle.isEmpty() ? series.Name : series.GraphTitle,
+                      .Line = GetGraphPoints(index),
+                      .IsPath = true,
+                      .Color = series.GraphColor}}};
+}
+
 void TRVScriptResultList::Arrange(std::vector<TArranged> series) {
   std::vector<int> places(size_t(Count()), -1);
   for (size_t i = 0; i < series.size(); ++i)

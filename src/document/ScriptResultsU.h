@@ -4,6 +4,7 @@
 // network.
 #pragma once
 
+#include "document/ChartsU.h"
 #include "foundation/ExtObjectU.h"
 #include "foundation/JsonU.h"
 #include "foundation/RegressionFitU.h"
@@ -71,6 +72,7 @@ class TRVScriptResultList : public TExtObjectList<TRVScriptResult> {
 
   // What the graph of a series shows: values over those of its x-axis, or over the ids of the rows.
   TPtsArray GetGraphPoints(int index) const;
+  TChart Graph(int index) const;
   // The series as they are to be from now on, each with where it stood; -1 for a new one. Kept ones
   // keep their values.
   struct TArranged {

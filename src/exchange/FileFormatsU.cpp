@@ -1,7 +1,7 @@
 #include "exchange/FileFormatsU.h"
 
+#include "document/DocumentFormatU.h"
 #include "document/DocumentObjectsU.h"
-#include "document/FileFormatsU.h"
 #include "exchange/JSONNetworkFileU.h"
 
 void RegisterFileFormats(TDocumentObjects& objects) {

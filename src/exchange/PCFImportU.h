@@ -3,7 +3,7 @@
 
 #include <QSize>
 
-#include "document/FileFormatsU.h"
+#include "document/DocumentFormatU.h"
 #include "exchange/PCFNetworkU.h"
 #include "exchange/PCFSettingsU.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/PropertyIdsU.h"
-#include "network/ElementTableU.h"
+#include "network/ElementColumnsU.h"
 #include "platform/ErrorU.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "network/CDSRivuletFileU.h"
-#include "network/ElementTableU.h"
+#include "network/ElementColumnsU.h"
 #include "network/Network.Types.h"
 
 // What a step does. The order is that of the numbers that scripts use.

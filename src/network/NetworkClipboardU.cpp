@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "network/ElementTableU.h"
+#include "network/ElementColumnsU.h"
 #include "network/Network.Clipboard.h"
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"

@@ -8,7 +8,7 @@
 #include <QTreeWidget>
 
 #include "DialogTester.h"
-#include "app/charts/CurveChartU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/shell/MainWindowU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"

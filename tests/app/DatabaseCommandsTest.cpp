@@ -10,8 +10,8 @@
 #include <algorithm>
 
 #include "WindowTest.h"
+#include "app/controls/PointsGridU.h"
 #include "app/databases/DatabaseEditorF.h"
-#include "app/databases/PointsGridU.h"
 #include "app/shell/AppStartU.h"
 #include "app/shell/MainWindowU.h"
 #include "datastore/AddInfoU.h"

@@ -8,9 +8,9 @@
 
 #include "WindowTest.h"
 #include "app/controls/InputGridU.h"
+#include "app/controls/PointsGridU.h"
 #include "app/databases/DatabaseEditorF.h"
 #include "app/databases/DatabaseEditorsU.h"
-#include "app/databases/PointsGridU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/TableLockU.h"
 #include "document/ElementSettersU.h"

@@ -7,8 +7,8 @@
 
 #include "DialogTester.h"
 #include "app/controls/PickerU.h"
-#include "app/dialogs/RowDialogsU.h"
 #include "app/dialogs/SetComponentF.h"
+#include "app/panels/RowDialogsU.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
 

@@ -6,7 +6,7 @@
 #include <QTableWidget>
 
 #include "DialogTester.h"
-#include "app/charts/CurveChartU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/shell/MainWindowU.h"
 
 namespace {

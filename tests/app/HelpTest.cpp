@@ -21,9 +21,9 @@
 #include <map>
 
 #include "WindowTest.h"
+#include "app/controls/CrashReportF.h"
 #include "app/controls/DialogU.h"
 #include "app/shell/AppStartU.h"
-#include "app/shell/CrashReportF.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/ResourcesF.h"
 #include "document/ElementEditingU.h"

@@ -4,7 +4,7 @@
 #include <QFile>
 #include <csignal>
 
-#include "document/FileFormatsU.h"
+#include "document/DocumentFormatU.h"
 
 #include "document/FileProgressU.h"
 #include "foundation/BlobFormsU.h"

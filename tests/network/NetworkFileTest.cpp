@@ -7,7 +7,7 @@
 #include "dictionary/ResultRowU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/ProgramVersionU.h"
-#include "network/ElementTableU.h"
+#include "network/ElementColumnsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/NetworkManagerU.h"
 #include "platform/ErrorU.h"

@@ -8,12 +8,12 @@
 #include <QPushButton>
 #include <QStackedWidget>
 
-#include "app/charts/CurveChartU.h"
 #include "app/charts/ElementChartsU.h"
 #include "app/charts/FlowsheetChartU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
-#include "app/databases/PointsGridU.h"
+#include "app/controls/PointsGridU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
 #include "platform/NumberFormatU.h"

@@ -5,12 +5,12 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "app/charts/CurveChartU.h"
 #include "app/charts/FlowsheetChartU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/controls/DialogU.h"
 #include "app/flowsheet/FlowsheetU.h"
-#include "document/ElementChartsU.h"
 #include "document/PathChartsU.h"
+#include "document/ResultChartsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"

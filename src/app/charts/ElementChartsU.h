@@ -1,7 +1,7 @@
 // All charts of an element: the curves of its equipment with the point at which it works, and what
-// the last calculation tells (document/ElementChartsU.h).
+// the last calculation tells (document/ResultChartsU.h).
 #pragma once
 
-#include "document/ElementChartsU.h"
+#include "document/ResultChartsU.h"
 
 std::vector<TElementChart> ChartsOfElement(TDocument& document, int id);

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/charts/CurveChartU.h"
 #include "app/charts/ElementChartsU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"

@@ -3,7 +3,7 @@
 #include <QColorDialog>
 #include <QPainter>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 
 TColorField::TColorField(QWidget* parent) : QPushButton(parent) {
   setFixedWidth(Look::NumberFieldWidth);

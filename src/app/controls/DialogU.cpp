@@ -6,9 +6,9 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "app/controls/LookU.h"
 #include "app/controls/TWShadowBoxCU.h"
-#include "app/shell/LookU.h"
-#include "app/shell/WindowPosU.h"
+#include "app/controls/WindowPosU.h"
 #include "foundation/TextsU.h"
 
 static QPushButton* MakeButton(const QString& caption) {

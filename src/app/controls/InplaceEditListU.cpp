@@ -13,7 +13,7 @@
 #include <memory>
 
 #include "app/controls/InputGridU.h"
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "foundation/TextUtilsU.h"
 
 namespace {

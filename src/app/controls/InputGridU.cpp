@@ -10,7 +10,7 @@
 #include <utility>
 
 #include "app/controls/InplaceEditListU.h"
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 
 // --- Model
 

@@ -6,7 +6,7 @@
 #include <QWheelEvent>
 #include <algorithm>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "dictionary/InputRowU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"

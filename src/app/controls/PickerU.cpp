@@ -14,7 +14,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "foundation/TextsU.h"
 #include "platform/VariantU.h"
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 

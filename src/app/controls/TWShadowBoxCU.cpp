@@ -3,7 +3,7 @@
 #include <QPainter>
 #include <algorithm>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 
 TTWShadowBox::TTWShadowBox(QWidget* parent)
     : QFrame(parent), FBrush(Look::DialogPanel), FPen(Look::Outline), FShadowColor(Look::Outline) {

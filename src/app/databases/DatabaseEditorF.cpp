@@ -15,10 +15,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/charts/CurveChartU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/controls/PickerU.h"
+#include "app/controls/PointsGridU.h"
 #include "app/databases/FieldRowU.h"
-#include "app/databases/PointsGridU.h"
 #include "app/databases/RowChartU.h"
 #include "datastore/PaletteU.h"
 #include "foundation/JsonValueU.h"

@@ -1,7 +1,7 @@
 // The curves of a row in a database table, drawn.
 #pragma once
 
-#include "app/charts/CurveChartU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/databases/RowCurvesU.h"
 
 // Where only one curve is charted at a time it is the one in hand. Points at the marked x stand

@@ -2,6 +2,7 @@
 // as lines that the user edits.
 #pragma once
 
+#include "app/controls/PointsGridU.h"
 #include "app/databases/TableFormU.h"
 #include "foundation/RegressionFitU.h"
 
@@ -34,7 +35,6 @@ inline int FitChoiceOf(const TCurveFitRecord& fit) {
 // Numbers as the user typed them, one line for each x: x, then the value of each curve, empty where
 // a curve has no point. For a list within the row its columns. Lines without x, and what is no
 // number, are passed over.
-using TTextLines = std::vector<QStringList>;
 TTextLines LinesOf(const TJson& row, const TRowForm& form);
 // False when nothing changed.
 bool SetLines(TJson& row, const TRowForm& form, const TTextLines& lines);

@@ -8,8 +8,8 @@
 #include <algorithm>
 
 #include "app/controls/DialogU.h"
+#include "app/controls/LookU.h"
 #include "app/controls/RVInputEditorCU.h"
-#include "app/shell/LookU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"

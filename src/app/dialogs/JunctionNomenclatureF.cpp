@@ -8,8 +8,8 @@
 #include <numbers>
 
 #include "app/controls/DialogU.h"
+#include "app/controls/LookU.h"
 #include "app/controls/OptionTableU.h"
-#include "app/shell/LookU.h"
 #include "foundation/TextsU.h"
 
 namespace {

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/charts/FlowsheetChartU.h"
 #include "app/flowsheet/FlowsheetToolsU.h"
 #include "datastore/PaletteU.h"
 #include "program/AppObjectsU.h"
@@ -31,7 +30,7 @@ TFlowsheet::TFlowsheet(TDocument& document, TFlowsheetHost& host)
       FPainter(document.Network(), document.FlowsheetSettings(), AppRDBDatabase()) {
   FPainter.OnHasMessage = [this](int id) { return FDocument.Messages().HasElementMessage(id); };
   FPainter.OnGetChart = [this](const QString& properties, QSize size) {
-    return CreateChartBitmap(FDocument, properties, size);
+    return FHost.ChartPicture(FDocument, properties, size);
   };
   FPainter.OnGetText = [this](const QString& text) {
     return FDocument.StationModel().Substitute(text);

@@ -45,6 +45,8 @@ class TFlowsheetHost {
   // Rows beside the pointer.
   virtual QVector<TFlyByRow> FlyByRows(TDocument&, int /*elementId*/) { return {}; }
   virtual TElementPropertyBoxes PropertyBoxes(TDocument&, int /*elementId*/) { return {}; }
+  // Of a chart that lies on the flowsheet.
+  virtual TPicture ChartPicture(TDocument&, const QString& /*properties*/, QSize) { return {}; }
 
  protected:
   ~TFlowsheetHost() = default;

@@ -3,7 +3,7 @@
 #include <QPainter>
 #include <algorithm>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "foundation/TextsU.h"
 
 namespace {

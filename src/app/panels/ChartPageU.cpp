@@ -3,9 +3,9 @@
 #include <QLabel>
 #include <QStackedLayout>
 
-#include "app/charts/CurveChartU.h"
 #include "app/charts/ElementChartsU.h"
 #include "app/charts/FlowsheetChartU.h"
+#include "app/controls/CurveChartU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
 #include "foundation/TextsU.h"
@@ -14,7 +14,7 @@ namespace {
 
 class TChartPage : public TDocumentPanel {
  public:
-  explicit TChartPage(TRVMain& main);
+  explicit TChartPage(TPanelHost& host);
 
  private:
   void Renew(const TPendingChanges& changes) override;
@@ -32,7 +32,7 @@ class TChartPage : public TDocumentPanel {
   QStackedLayout* FPages = new QStackedLayout(this);
 };
 
-TChartPage::TChartPage(TRVMain& main) : TDocumentPanel(main) {
+TChartPage::TChartPage(TPanelHost& host) : TDocumentPanel(host) {
   FNothing->setAlignment(Qt::AlignCenter);
   FNothing->setWordWrap(true);
   FPages->addWidget(FNothing);
@@ -77,11 +77,11 @@ void TChartPage::Insert() {
   object.Source = TChartObject::Element;
   object.ElementId = FElement;
   object.ElementChart = FKinds->currentData().toString();
-  InsertChartInFlowsheet(*FMain.ActiveFlowsheet(), object);
+  InsertChartInFlowsheet(*FHost.ActiveFlowsheet(), object);
 }
 
 }  // namespace
 
-TDocumentPanel* NewChartPage(TRVMain& main) {
-  return new TChartPage(main);
+TDocumentPanel* NewChartPage(TPanelHost& host) {
+  return new TChartPage(host);
 }

@@ -9,11 +9,11 @@
 #include <QToolButton>
 #include <algorithm>
 
+#include "app/controls/LookU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/ElementsModelU.h"
 #include "app/panels/PanelsU.h"
 #include "app/printing/PrintingU.h"
-#include "app/shell/LookU.h"
 #include "document/ElementTableU.h"
 #include "foundation/TextsU.h"
 
@@ -119,7 +119,7 @@ class TReportDelegate : public QStyledItemDelegate {
 
 class TDataReport : public TDocumentPanel {
  public:
-  explicit TDataReport(TRVMain& main);
+  explicit TDataReport(TPanelHost& host);
 
  private:
   void Renew(const TPendingChanges& changes) override;
@@ -137,8 +137,8 @@ class TDataReport : public TDocumentPanel {
   size_t FStamp = 0;  // of the elements in the table
 };
 
-TDataReport::TDataReport(TRVMain& main)
-    : TDocumentPanel(main), FModel(new TReportModel), FGrid(new QTableView) {
+TDataReport::TDataReport(TPanelHost& host)
+    : TDocumentPanel(host), FModel(new TReportModel), FGrid(new QTableView) {
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(4, 0, 4, 4);
   layout->setSpacing(4);
@@ -167,12 +167,12 @@ TDataReport::TDataReport(TRVMain& main)
   addButton("view-refresh", Text("_Refresh", "Refresh"), [this] { MakeTable(); });
   addButton("document-print-preview", Text("_PrintPreview", "Print Preview"), [this] {
     WithReport([this](TReport& report) {
-      PreviewReport(report, Text("_DataReport", "Data Report"), &FMain);
+      PreviewReport(report, Text("_DataReport", "Data Report"), &FHost.Window());
     });
   });
   addButton("document-export-table", Text("_DataReportExcel", "Open in Excel"), [this] {
     WithReport([this](TReport& report) {
-      ShowReportAsWorkbook(report, *FDocument, "DataReport", &FMain);
+      ShowReportAsWorkbook(report, *FDocument, "DataReport", &FHost.Window());
     });
   });
   bar->addStretch(1);
@@ -223,7 +223,7 @@ TElementTable::TFilter TDataReport::Filter() const {
 
 void TDataReport::WithReport(const std::function<void(TReport&)>& show) {
   if (!FDocument) return;
-  TReport report(*FDocument, FMain.FlowsheetOf(*FDocument)->Painter(),
+  TReport report(*FDocument, FHost.FlowsheetOf(*FDocument)->Painter(),
                  SettingsForPart(&TRVPrintSettings::PrintTable), Filter());
   show(report);
 }
@@ -241,6 +241,6 @@ void TDataReport::MakeTable() {
 
 }  // namespace
 
-TDocumentPanel* NewDataReport(TRVMain& main) {
-  return new TDataReport(main);
+TDocumentPanel* NewDataReport(TPanelHost& host) {
+  return new TDataReport(host);
 }

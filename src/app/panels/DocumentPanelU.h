@@ -4,7 +4,8 @@
 
 #include <QWidget>
 
-#include "app/shell/MainWindowU.h"
+#include "app/controls/PanelHostU.h"
+#include "document/DocumentU.h"
 
 // Changes that a panel has not shown yet.
 class TPendingChanges {
@@ -26,7 +27,7 @@ class TPendingChanges {
 
 class TDocumentPanel : public QWidget, public TDocumentView, public TDocumentListener {
  public:
-  explicit TDocumentPanel(TRVMain& main) : FMain(main) {}
+  explicit TDocumentPanel(TPanelHost& host) : FHost(host) {}
   ~TDocumentPanel() override;
 
   void ShowDocument(TDocument* document) final;
@@ -41,7 +42,7 @@ class TDocumentPanel : public QWidget, public TDocumentView, public TDocumentLis
   virtual void Leave() {}
   void showEvent(QShowEvent*) override;
 
-  TRVMain& FMain;
+  TPanelHost& FHost;
   TDocument* FDocument = nullptr;
 
  private:

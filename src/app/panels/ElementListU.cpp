@@ -4,8 +4,8 @@
 #include <QScopedValueRollback>
 #include <QSet>
 
-TElementList::TElementList(TRVMain& main, TElementListModel& model, int rowHeight)
-    : FMain(main), FModel(model) {
+TElementList::TElementList(TPanelHost& host, TElementListModel& model, int rowHeight)
+    : FHost(host), FModel(model) {
   model.setParent(this);
   setModel(&model);
   setSelectionBehavior(SelectRows);
@@ -20,7 +20,7 @@ TElementList::TElementList(TRVMain& main, TElementListModel& model, int rowHeigh
   horizontalHeader()->setHighlightSections(false);
   horizontalHeader()->setStretchLastSection(true);
   connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex& line) {
-    TFlowsheet* flowsheet = FMain.ActiveFlowsheet();
+    TFlowsheet* flowsheet = FHost.ActiveFlowsheet();
     const int element = FModel.ElementAt(line.row());
     if (!flowsheet || element == 0) return;
     flowsheet->ScrollTo(element);
@@ -91,7 +91,7 @@ void TElementList::SelectInDocument(const QItemSelection& added) {
 
   const QScopedValueRollback selecting(FIsSelecting, true);
   FDocument->SelectOnly(ids);
-  TFlowsheet* flowsheet = FMain.ActiveFlowsheet();
+  TFlowsheet* flowsheet = FHost.ActiveFlowsheet();
   if (!added.isEmpty() && !ids.isEmpty() && flowsheet &&
       flowsheet->Settings().AutoScrollOnListClick)
     flowsheet->ScrollTo(ids.last());

@@ -5,7 +5,8 @@
 #include <QTableView>
 #include <functional>
 
-#include "app/shell/MainWindowU.h"
+#include "app/controls/PanelHostU.h"
+#include "app/flowsheet/FlowsheetU.h"
 
 class TElementListModel : public QAbstractTableModel {
  public:
@@ -15,7 +16,7 @@ class TElementListModel : public QAbstractTableModel {
 
 class TElementList : public QTableView {
  public:
-  TElementList(TRVMain& main, TElementListModel& model, int rowHeight);
+  TElementList(TPanelHost& host, TElementListModel& model, int rowHeight);
 
   void ShowDocument(TDocument* document) { FDocument = document; }
   // Selects the lines of the selected elements, after lines or selection have changed.
@@ -31,7 +32,7 @@ class TElementList : public QTableView {
  private:
   void SelectInDocument(const QItemSelection& added);
 
-  TRVMain& FMain;
+  TPanelHost& FHost;
   TElementListModel& FModel;
   TDocument* FDocument = nullptr;
   bool FIsFollowing = false;

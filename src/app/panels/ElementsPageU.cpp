@@ -6,10 +6,10 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "app/controls/LookU.h"
 #include "app/panels/ElementsModelU.h"
 #include "app/panels/FilteredPageU.h"
 #include "app/panels/PanelsU.h"
-#include "app/shell/LookU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
@@ -36,7 +36,7 @@ class TTickMenu : public QMenu {
 
 class TElementsPage : public TFilteredPage {
  public:
-  explicit TElementsPage(TRVMain& main);
+  explicit TElementsPage(TPanelHost& host);
 
  private:
   void Renew(const TPendingChanges& changes) override;
@@ -55,10 +55,10 @@ class TElementsPage : public TFilteredPage {
   size_t FStamp = 0;  // of the elements shown
 };
 
-TElementsPage::TElementsPage(TRVMain& main)
-    : TFilteredPage(main),
+TElementsPage::TElementsPage(TPanelHost& host)
+    : TFilteredPage(host),
       FModel(*new TElementsModel),
-      FList(new TElementList(main, FModel, Look::GridRow(fontMetrics()))) {
+      FList(new TElementList(host, FModel, Look::GridRow(fontMetrics()))) {
   FList->setObjectName("Elements");
   QHeaderView& header = *FList->horizontalHeader();
   header.setStretchLastSection(false);
@@ -176,6 +176,6 @@ void TElementsPage::ShowMenu(QPoint onScreen) {
 
 }  // namespace
 
-TDocumentPanel* NewElementsPage(TRVMain& main) {
-  return new TElementsPage(main);
+TDocumentPanel* NewElementsPage(TPanelHost& host) {
+  return new TElementsPage(host);
 }

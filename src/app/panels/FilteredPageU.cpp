@@ -8,8 +8,8 @@
 
 #include "foundation/TextsU.h"
 
-TFilteredPage::TFilteredPage(TRVMain& main)
-    : TDocumentPanel(main),
+TFilteredPage::TFilteredPage(TPanelHost& host)
+    : TDocumentPanel(host),
       FLayout(new QVBoxLayout(this)),
       FBar(new QHBoxLayout),
       FFilter(new QLineEdit) {

@@ -10,7 +10,7 @@ class QVBoxLayout;
 
 class TFilteredPage : public TDocumentPanel {
  public:
-  explicit TFilteredPage(TRVMain& main);
+  explicit TFilteredPage(TPanelHost& host);
 
  protected:
   virtual void FilterChanged() = 0;

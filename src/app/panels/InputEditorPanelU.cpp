@@ -5,10 +5,10 @@
 #include <QVBoxLayout>
 
 #include "app/controls/RVInputEditorCU.h"
-#include "app/dialogs/RowDialogsU.h"
 #include "app/dialogs/SetFontF.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
+#include "app/panels/RowDialogsU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
@@ -23,7 +23,7 @@ namespace {
 
 class TInputEditorPanel : public TDocumentPanel {
  public:
-  explicit TInputEditorPanel(TRVMain& main);
+  explicit TInputEditorPanel(TPanelHost& host);
 
  private:
   void Renew(const TPendingChanges& changes) override;
@@ -44,8 +44,8 @@ class TInputEditorPanel : public TDocumentPanel {
   bool FIsWriting = false;
 };
 
-TInputEditorPanel::TInputEditorPanel(TRVMain& main)
-    : TDocumentPanel(main), FEditor(new TRVInputEditor(this)) {
+TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
+    : TDocumentPanel(host), FEditor(new TRVInputEditor(this)) {
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(FEditor);
@@ -145,7 +145,7 @@ void TInputEditorPanel::OfferPipeSizes() {
   FDocument->SelectOnly(others);
   TRVInputRow* size = FEditor->InputRows().FindRow(fmPipeDescription);
   const quint64 edits = FDocument->Network().EditCount();
-  if (size) EditRowWithDialog(FMain, *FDocument, *size);
+  if (size) EditRowWithDialog(FHost, *FDocument, *size);
   if (FDocument->Network().EditCount() == edits) return;  // cancelled
   FDocument->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
     for (const int id : others)
@@ -160,12 +160,12 @@ bool TInputEditorPanel::PressButton(TRVInputRow& row) {
     // A text is drawn in the size of the zoom; the user chooses the one at 100 %.
     const bool isText = row.PropertyId == fmTextFontName;
     const TElementRow element = FDocument->Network().Row(FElements.last());
-    const auto font =
-        ShowSetFontForm(isText ? element.Text(fmTextOriginalFont) : VarToText(row.Value), &FMain);
+    const auto font = ShowSetFontForm(
+        isText ? element.Text(fmTextOriginalFont) : VarToText(row.Value), &FHost.Window());
     if (font) row.Value = *font;
     return font.has_value();
   }
-  return EditRowWithDialog(FMain, *FDocument, row);
+  return EditRowWithDialog(FHost, *FDocument, row);
 }
 
 void TInputEditorPanel::Enter(const TRVInputRow& row) {
@@ -181,6 +181,6 @@ void TInputEditorPanel::Enter(const TRVInputRow& row) {
 
 }  // namespace
 
-TDocumentPanel* NewInputEditorPanel(TRVMain& main) {
-  return new TInputEditorPanel(main);
+TDocumentPanel* NewInputEditorPanel(TPanelHost& host) {
+  return new TInputEditorPanel(host);
 }

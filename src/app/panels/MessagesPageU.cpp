@@ -7,10 +7,10 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "app/controls/LookU.h"
 #include "app/panels/ElementListU.h"
 #include "app/panels/FilteredPageU.h"
 #include "app/panels/PanelsU.h"
-#include "app/shell/LookU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 
@@ -57,7 +57,7 @@ class TMessagesModel : public TElementListModel {
 
 class TMessagesPage : public TFilteredPage {
  public:
-  explicit TMessagesPage(TRVMain& main);
+  explicit TMessagesPage(TPanelHost& host);
 
  private:
   void Renew(const TPendingChanges& changes) override;
@@ -72,10 +72,10 @@ class TMessagesPage : public TFilteredPage {
   QPlainTextEdit* FDescription;
 };
 
-TMessagesPage::TMessagesPage(TRVMain& main)
-    : TFilteredPage(main),
+TMessagesPage::TMessagesPage(TPanelHost& host)
+    : TFilteredPage(host),
       FModel(*new TMessagesModel),
-      FList(new TElementList(main, FModel, Look::MessageRow)),
+      FList(new TElementList(host, FModel, Look::MessageRow)),
       FDescription(new QPlainTextEdit) {
   FList->setObjectName("Messages");
   FList->horizontalHeader()->hide();
@@ -148,6 +148,6 @@ void TMessagesPage::Copy() const {
 
 }  // namespace
 
-TDocumentPanel* NewMessagesPage(TRVMain& main) {
-  return new TMessagesPage(main);
+TDocumentPanel* NewMessagesPage(TPanelHost& host) {
+  return new TMessagesPage(host);
 }

@@ -2,16 +2,13 @@
 #pragma once
 
 class TDocumentPanel;
-class TRVMain;
+class TPanelHost;
 
-// Adds them all.
-void AddPanels(TRVMain& main);
-
-// Each makes one of them; AddPanels gives it to the window.
-TDocumentPanel* NewInputEditorPanel(TRVMain& main);
-TDocumentPanel* NewMessagesPage(TRVMain& main);
-TDocumentPanel* NewResultsPage(TRVMain& main);
-TDocumentPanel* NewChartPage(TRVMain& main);
-TDocumentPanel* NewElementsPage(TRVMain& main);
-TDocumentPanel* NewWatchPage(TRVMain& main);
-TDocumentPanel* NewDataReport(TRVMain& main);
+// Each makes one of them; the main window gives it its place.
+TDocumentPanel* NewInputEditorPanel(TPanelHost& host);
+TDocumentPanel* NewMessagesPage(TPanelHost& host);
+TDocumentPanel* NewResultsPage(TPanelHost& host);
+TDocumentPanel* NewChartPage(TPanelHost& host);
+TDocumentPanel* NewElementsPage(TPanelHost& host);
+TDocumentPanel* NewWatchPage(TPanelHost& host);
+TDocumentPanel* NewDataReport(TPanelHost& host);

@@ -3,6 +3,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "app/controls/CommandsU.h"
 #include "app/controls/RVResultsListCU.h"
 #include "app/panels/FilteredPageU.h"
 #include "app/panels/PanelsU.h"
@@ -16,7 +17,7 @@ namespace {
 
 class TResultsPage : public TFilteredPage {
  public:
-  explicit TResultsPage(TRVMain& main);
+  explicit TResultsPage(TPanelHost& host);
 
  private:
   void Renew(const TPendingChanges& changes) override;
@@ -28,11 +29,12 @@ class TResultsPage : public TFilteredPage {
   TRVResultsList* FList;
 };
 
-TResultsPage::TResultsPage(TRVMain& main) : TFilteredPage(main), FList(new TRVResultsList) {
+TResultsPage::TResultsPage(TPanelHost& host) : TFilteredPage(host), FList(new TRVResultsList) {
   FList->setObjectName("Results");
   FList->Initialise(&FDefinitions);
   connect(&AddButton("configure", Text("_ChooseResults", "Choose the visible results")),
-          &QToolButton::clicked, &main, [&main] { main.Commands().Run("mOptionsVisibleResults"); });
+          &QToolButton::clicked, &host.Window(),
+          [&host] { host.Commands().Run("mOptionsVisibleResults"); });
   connect(&AddButton("edit-copy", Text("_CopyResults", "Copy the list")), &QToolButton::clicked,
           this, [this] { Copy(); });
   Layout().addWidget(FList, 1);
@@ -76,6 +78,6 @@ void TResultsPage::Copy() const {
 
 }  // namespace
 
-TDocumentPanel* NewResultsPage(TRVMain& main) {
-  return new TResultsPage(main);
+TDocumentPanel* NewResultsPage(TPanelHost& host) {
+  return new TResultsPage(host);
 }

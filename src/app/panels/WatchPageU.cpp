@@ -5,10 +5,10 @@
 #include <QPlainTextEdit>
 #include <QVBoxLayout>
 
+#include "app/controls/LookU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/ElementsModelU.h"
 #include "app/panels/PanelsU.h"
-#include "app/shell/LookU.h"
 #include "document/MessageTextsU.h"
 #include "foundation/TextsU.h"
 #include "solver/SolverServerU.h"
@@ -17,7 +17,7 @@ namespace {
 
 class TWatchPage : public TDocumentPanel, public TCalculationObserver {
  public:
-  explicit TWatchPage(TRVMain& main);
+  explicit TWatchPage(TPanelHost& host);
 
  private:
   void Renew(const TPendingChanges& changes) override;
@@ -35,12 +35,12 @@ class TWatchPage : public TDocumentPanel, public TCalculationObserver {
   TElementList* FList;
 };
 
-TWatchPage::TWatchPage(TRVMain& main)
-    : TDocumentPanel(main),
+TWatchPage::TWatchPage(TPanelHost& host)
+    : TDocumentPanel(host),
       FLines(new QPlainTextEdit),
       FPercent(new QLabel),
       FModel(*new TElementsModel),
-      FList(new TElementList(main, FModel, Look::GridRow(fontMetrics()))) {
+      FList(new TElementList(host, FModel, Look::GridRow(fontMetrics()))) {
   FLines->setObjectName("WatchLines");
   FLines->setReadOnly(true);
   FLines->setMaximumBlockCount(5000);
@@ -68,7 +68,7 @@ TWatchPage::TWatchPage(TRVMain& main)
   layout->addWidget(FPercent);
   layout->addWidget(new QLabel(Text("_NonConvergedElements", "Elements that have not converged")));
   layout->addWidget(FList, 1);
-  main.SetCalculationWatch(this);
+  host.SetCalculationWatch(this);
 }
 
 void TWatchPage::Renew(const TPendingChanges& changes) {
@@ -94,11 +94,11 @@ void TWatchPage::OnStage(int stage, int value) {
   const QString text = GetSolveStageText(stage, value);
   if (stage == percentage) {
     FPercent->setText(text);
-    FMain.SetStatus(spHint, text);
+    FHost.SetStatus(spHint, text);
     return;
   }
   if (!isVisible()) {
-    if (stage == assigning) FMain.SetStatus(spHint, {});
+    if (stage == assigning) FHost.SetStatus(spHint, {});
     return;
   }
   if (stage == starts) FLines->clear();
@@ -106,7 +106,7 @@ void TWatchPage::OnStage(int stage, int value) {
   const bool standsOut = stage == assigning || stage == switching;
   FLines->appendPlainText(standsOut ? u'\n' + text : text);
   if (stage == assigning)
-    FMain.SetStatus(spHint, Text("_StatusCalculationsComplete", "Calculations Complete"));
+    FHost.SetStatus(spHint, Text("_StatusCalculationsComplete", "Calculations Complete"));
 }
 
 void TWatchPage::OnError(int error, int elementId) {
@@ -117,6 +117,6 @@ void TWatchPage::OnError(int error, int elementId) {
 
 }  // namespace
 
-TDocumentPanel* NewWatchPage(TRVMain& main) {
-  return new TWatchPage(main);
+TDocumentPanel* NewWatchPage(TPanelHost& host) {
+  return new TWatchPage(host);
 }

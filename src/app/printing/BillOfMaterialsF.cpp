@@ -7,9 +7,9 @@
 #include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
+#include "app/controls/LookU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/printing/PrintingU.h"
-#include "app/shell/LookU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "platform/StringListU.h"

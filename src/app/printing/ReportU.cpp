@@ -6,10 +6,9 @@
 #include <QPageLayout>
 #include <algorithm>
 
-#include "app/charts/CurveChartU.h"
+#include "app/controls/CurveChartU.h"
+#include "app/controls/LookU.h"
 #include "app/printing/TableSheetsU.h"
-#include "app/scripting/ScriptResultsPageU.h"
-#include "app/shell/LookU.h"
 #include "document/DocumentU.h"
 #include "exchange/SheetWriterU.h"
 #include "foundation/TextsU.h"
@@ -127,7 +126,7 @@ std::vector<TPicture> TReport::Graphs() const {
   for (int i = 0; i < results.Count() && PrintsScriptGraphs; ++i) {
     if (!results[i].PrintGraph) continue;
     TCurveChart chart;
-    ShowScriptResultGraph(chart, results, i);
+    chart.Show(results.Graph(i));
     graphs.push_back(chart.Drawing(GraphSize));
   }
   return graphs;

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "platform/PictureU.h"
 #include "platform/RichTextU.h"
 

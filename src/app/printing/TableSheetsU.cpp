@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "app/controls/LookU.h"
 #include "app/printing/ReportTablesU.h"
-#include "app/shell/LookU.h"
 #include "exchange/SheetWriterU.h"
 #include "platform/NumberFormatU.h"
 

@@ -6,7 +6,7 @@
 #include <QFontDatabase>
 #include <vector>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "foundation/TextUtilsU.h"
 #include "platform/FilesU.h"
 #include "platform/StringListU.h"

@@ -17,8 +17,8 @@
 #include <QToolButton>
 #include <algorithm>
 
+#include "app/controls/LookU.h"
 #include "app/scripting/ScriptColorsU.h"
-#include "app/shell/LookU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "platform/StringListU.h"

@@ -4,8 +4,8 @@
 #include <QPushButton>
 
 #include "app/controls/DialogU.h"
+#include "app/controls/PanelHostU.h"
 #include "app/scripting/ScriptEditorU.h"
-#include "app/shell/MainWindowU.h"
 #include "foundation/TextsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 
@@ -13,10 +13,10 @@ namespace {
 
 class TScriptForm : public TDialog {
  public:
-  TScriptForm(const QString& text, TRVMain& main)
-      : TDialog(Text("_ScriptForm", "Script"), {"SetScriptPos", 41000}, &main),
+  TScriptForm(const QString& text, TPanelHost& host)
+      : TDialog(Text("_ScriptForm", "Script"), {"SetScriptPos", 41000}, &host.Window()),
         FEditor(new TScriptEditor(false)) {
-    TScriptWorkbench& workbench = main.Workbench();
+    TScriptWorkbench& workbench = host.Workbench();
     FEditor->SetBasic(workbench.IsBasic());
     FEditor->SetSource(text);
     FEditor->OnComplete = [this, &workbench](qsizetype place) {
@@ -37,8 +37,8 @@ class TScriptForm : public TDialog {
 
 }  // namespace
 
-std::optional<QString> EditScript(const QString& text, TRVMain& main) {
-  TScriptForm form(text, main);
+std::optional<QString> EditScript(const QString& text, TPanelHost& host) {
+  TScriptForm form(text, host);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Source();
 }

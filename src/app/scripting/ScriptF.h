@@ -4,7 +4,7 @@
 #include <QString>
 #include <optional>
 
-class TRVMain;
+class TPanelHost;
 
 // The new text; nothing when the user cancelled.
-std::optional<QString> EditScript(const QString& text, TRVMain& main);
+std::optional<QString> EditScript(const QString& text, TPanelHost& host);

@@ -16,13 +16,15 @@
 #include <QVBoxLayout>
 #include <utility>
 
+#include "app/controls/CommandsU.h"
+#include "app/controls/LookU.h"
+#include "app/controls/PanelHostU.h"
+#include "app/flowsheet/FlowsheetU.h"
 #include "app/scripting/ScriptEditorU.h"
 #include "app/scripting/ScriptPrintF.h"
 #include "app/scripting/ScriptResultsF.h"
 #include "app/scripting/ScriptResultsPageU.h"
 #include "app/scripting/ScriptWindowsU.h"
-#include "app/shell/LookU.h"
-#include "app/shell/MainWindowU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -90,7 +92,7 @@ class TScriptList : public QTreeWidget {
 
 class TScriptPanel : public QWidget, public TDocumentView {
  public:
-  explicit TScriptPanel(TRVMain& main);
+  explicit TScriptPanel(TPanelHost& host);
   ~TScriptPanel() override {
     // The lists tell of another current item while they end.
     for (QObject* child : findChildren<QObject*>()) child->disconnect(this);
@@ -131,7 +133,7 @@ class TScriptPanel : public QWidget, public TDocumentView {
   void EditWatch();
   void AddWatchAtCursor();
 
-  TRVMain& FMain;
+  TPanelHost& FHost;
   TScriptWorkbench& FWorkbench;
   TCommands FCommands{*this};
   // Sets of TWorkbenchChange: what the panel does not show yet, and what it is about to show.
@@ -154,9 +156,9 @@ class TScriptPanel : public QWidget, public TDocumentView {
   QStringList FShownOutput;
 };
 
-TScriptPanel::TScriptPanel(TRVMain& main)
-    : FMain(main),
-      FWorkbench(main.Workbench()),
+TScriptPanel::TScriptPanel(TPanelHost& host)
+    : FHost(host),
+      FWorkbench(host.Workbench()),
       FBar(new QToolBar),
       FStack(new QStackedWidget),
       FSplitter(new QSplitter(Qt::Vertical)),
@@ -282,16 +284,16 @@ void TScriptPanel::ShowState() {
   const std::set<int> executable = FWorkbench.ExecutableLines();
   FEditor->SetMarks(smExecutable, {executable.begin(), executable.end()});
   if (line >= 0) {
-    FMain.SetStatus(spHint, {});
+    FHost.SetStatus(spHint, {});
     ShowPanel();
     GoTo(line);
   }
   FCommands.Refresh();
-  FMain.Commands().Refresh();
+  FHost.Commands().Refresh();
   // The user may have gone to another document while the script was held. What went wrong stays in
   // view until he does so again.
   const bool hasEnded = std::exchange(FWasRunning, FWorkbench.IsRunning()) && !FWasRunning;
-  if (hasEnded && FWorkbench.Messages().empty()) FWorkbench.ShowDocument(FMain.ActiveDocument());
+  if (hasEnded && FWorkbench.Messages().empty()) FWorkbench.ShowDocument(FHost.ActiveDocument());
 }
 
 void TScriptPanel::ShowMessages() {
@@ -342,7 +344,7 @@ void TScriptPanel::ShowOutput() {
   } else {
     FOutput->setPlainText(lines.join(u'\n'));
     // From its end on, the view follows what comes.
-    if (FMain.ScriptWindows().IsScriptRunning()) FOutput->moveCursor(QTextCursor::End);
+    if (FHost.ScriptWindows().IsScriptRunning()) FOutput->moveCursor(QTextCursor::End);
   }
   // What a script writes is what the user waits for, unless something went wrong.
   if (!IsNew(TWorkbenchChange::Script) && !lines.isEmpty() && FWorkbench.Messages().empty() &&
@@ -364,7 +366,7 @@ void TScriptPanel::ShowCaption() {
 void TScriptPanel::ShowPanel() {
   auto* dock = qobject_cast<QDockWidget*>(parentWidget());
   if (!dock) return;
-  if (dock->isHidden()) FMain.Commands().Run("mViewScripting");
+  if (dock->isHidden()) FHost.Commands().Run("mViewScripting");
   dock->raise();
 }
 
@@ -544,11 +546,11 @@ void TScriptPanel::AddRunCommands() {
        .Shortcut = QKeySequence("Ctrl+F2"),
        .Run =
            [this] {
-             FMain.ScriptWindows().StopScript();
+             FHost.ScriptWindows().StopScript();
              FWorkbench.Reset();
            },
        .IsEnabled =
-           [this] { return FWorkbench.IsRunning() || FMain.ScriptWindows().IsScriptRunning(); }});
+           [this] { return FWorkbench.IsRunning() || FHost.ScriptWindows().IsScriptRunning(); }});
   FCommands.Add({.Id = "actScriptShowExecutionPoint",
                  .Caption = Text("_ScriptShowExecutionPoint", "Show Execution Point"),
                  .Icon = "debug-execute-from-cursor",
@@ -582,7 +584,7 @@ void TScriptPanel::AddRunCommands() {
            [this] {
              bool& isOn = AppSettings().Environment.ScriptingDataPalettePropertyIds;
              isOn = !isOn;
-             if (TDocument* document = FMain.ActiveDocument())
+             if (TDocument* document = FHost.ActiveDocument())
                document->Changed(TDocumentChange::Selection);
            },
        .IsChecked = [] { return AppSettings().Environment.ScriptingDataPalettePropertyIds; },
@@ -666,8 +668,9 @@ void TScriptPanel::AddFileCommands() {
                  .Caption = Text("_ScriptPrintContent", "Print Content..."),
                  .Run =
                      [this] {
-                       const auto action = ShowScriptPrintOptions(
-                           AppSettings().PrintSettings, FWorkbench.Document()->Script(), &FMain);
+                       const auto action =
+                           ShowScriptPrintOptions(AppSettings().PrintSettings,
+                                                  FWorkbench.Document()->Script(), &FHost.Window());
                        if (!action) return;
                        AppSettings().SavePrintToIni();
                        Print(*action);
@@ -695,10 +698,10 @@ void TScriptPanel::AddFileCommands() {
 
 void TScriptPanel::Print(TPrintAction action) {
   TDocument& document = *FWorkbench.Document();
-  TReport report(document, FMain.FlowsheetOf(document)->Painter(),
+  TReport report(document, FHost.FlowsheetOf(document)->Painter(),
                  ScriptReportSettings(document.Script()));
   report.PrintsScriptGraphs = true;
-  RunPrintAction(report, document, action, &FMain);
+  RunPrintAction(report, document, action, &FHost.Window());
 }
 
 void TScriptPanel::AddMarkCommands() {
@@ -800,7 +803,7 @@ void TScriptPanel::AddResultCommands() {
                  .Run =
                      [=, this] {
                        if (ConfigureScriptResults(FWorkbench.Document()->Network(),
-                                                  FWorkbench.Results(), &FMain))
+                                                  FWorkbench.Results(), &FHost.Window()))
                          changed();
                      },
                  .IsEnabled = [=, this] { return FWorkbench.Document() && isIdle(); }});
@@ -895,7 +898,7 @@ void TScriptPanel::AddWatchCommands() {
 
 }  // namespace
 
-TScriptPanelParts NewScriptPanel(TRVMain& main) {
-  auto* panel = new TScriptPanel(main);
+TScriptPanelParts NewScriptPanel(TPanelHost& host) {
+  auto* panel = new TScriptPanel(host);
   return {panel, panel};
 }

@@ -4,10 +4,10 @@
 
 class TDocumentView;
 class QWidget;
-class TRVMain;
+class TPanelHost;
 
 struct TScriptPanelParts {
   QWidget* Widget;
   TDocumentView* View;
 };
-TScriptPanelParts NewScriptPanel(TRVMain& main);
+TScriptPanelParts NewScriptPanel(TPanelHost& host);

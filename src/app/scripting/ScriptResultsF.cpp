@@ -8,8 +8,8 @@
 #include <algorithm>
 
 #include "app/controls/DialogU.h"
+#include "app/controls/LookU.h"
 #include "app/controls/OptionTableU.h"
-#include "app/shell/LookU.h"
 #include "dictionary/EnvironmentDataSetU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/TextsU.h"

@@ -5,9 +5,9 @@
 #include <QSignalBlocker>
 #include <QTableView>
 
-#include "app/charts/CurveChartU.h"
+#include "app/controls/CurveChartU.h"
+#include "app/controls/LookU.h"
 #include "app/printing/ReportTablesU.h"
-#include "app/shell/LookU.h"
 #include "foundation/TextsU.h"
 #include "platform/ColorsU.h"
 
@@ -91,17 +91,5 @@ void TScriptResultsPage::ShowResults(const TRVScriptResultList& results) {
 void TScriptResultsPage::ShowGraph() {
   FChart->setVisible(FGraphs->currentIndex() >= 0);
   if (FChart->isHidden()) return;
-  ShowScriptResultGraph(*FChart, FResults, FGraphs->currentData().toInt());
-}
-
-void ShowScriptResultGraph(TCurveChart& chart, const TRVScriptResultList& results, int index) {
-  const TRVScriptResult& series = results[index];
-  const bool hasXAxis = series.XAxis >= 0 && series.XAxis < results.Count();
-  chart.Show({.Axes = {.X = hasXAxis ? results[series.XAxis].YAxisLabel : series.XAxisLabel,
-                       .Left = series.YAxisLabel,
-                       .IsFromZero = false},
-              .Curves = {{.Name = series.GraphTitle.isEmpty() ? series.Name : series.GraphTitle,
-                          .Line = results.GetGraphPoints(index),
-                          .IsPath = true,
-                          .Color = series.GraphColor}}});
+  FChart->Show(FResults.Graph(FGraphs->currentData().toInt()));
 }

@@ -27,5 +27,3 @@ class TScriptResultsPage : public QSplitter {
   TCurveChart* FChart;
   QComboBox* FGraphs;
 };
-
-void ShowScriptResultGraph(TCurveChart& chart, const TRVScriptResultList& results, int index);

@@ -6,8 +6,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/shell/ApplicationU.h"
-#include "app/shell/MainWindowU.h"
+#include "app/controls/CommandsU.h"
+#include "app/controls/InputGuardU.h"
+#include "app/controls/PanelHostU.h"
+#include "app/flowsheet/FlowsheetU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -18,7 +20,7 @@ void TMainScriptWindows::Refresh(TDocument& document, bool) {
 }
 
 bool TMainScriptWindows::SaveFlowsheetPicture(TDocument& document, const QString& fileName) {
-  TFlowsheet* flowsheet = FMain.FlowsheetOf(document);
+  TFlowsheet* flowsheet = FHost.FlowsheetOf(document);
   const QRect area = flowsheet ? flowsheet->Painter().Extents() : QRect();
   if (area.isEmpty()) return false;
   flowsheet->Painter().Picture(area).SaveToFile(fileName);
@@ -26,7 +28,7 @@ bool TMainScriptWindows::SaveFlowsheetPicture(TDocument& document, const QString
 }
 
 void TMainScriptWindows::RefreshScriptResults(TDocument& document) {
-  TScriptWorkbench& workbench = FMain.Workbench();
+  TScriptWorkbench& workbench = FHost.Workbench();
   if (workbench.OnChanged && workbench.Document() == &document)
     workbench.OnChanged(TWorkbenchChange::Results);
 }
@@ -35,8 +37,8 @@ void TMainScriptWindows::OnScriptRuns(TScripter&) {
   const bool isInner = std::exchange(FIsPainting, true);
   const auto atEnd = qScopeGuard([=, this] { FIsPainting = isInner; });
   if (!isInner) {
-    FMain.Commands().Refresh();
-    FMain.SetStatus(spHint, Text("_StatusScriptRuns", "A script is running. Esc stops it."));
+    FHost.Commands().Refresh();
+    FHost.SetStatus(spHint, Text("_StatusScriptRuns", "A script is running. Esc stops it."));
   }
   const TInputGuard guard;
   QCoreApplication::processEvents();
@@ -48,8 +50,8 @@ void TMainScriptWindows::OnScriptRunningChanged(TScripter& scripter) {
   else
     std::erase(FRunning, &scripter);
   if (scripter.Tag == TScripter::Silent) return;  // an element's, thousands of times
-  FMain.SetStatus(spHint, {});
-  if (FMain.Workbench().OnChanged) FMain.Workbench().OnChanged(TWorkbenchChange::State);
+  FHost.SetStatus(spHint, {});
+  if (FHost.Workbench().OnChanged) FHost.Workbench().OnChanged(TWorkbenchChange::State);
 }
 
 bool TMainScriptWindows::IsScriptRunning() const {
@@ -62,7 +64,7 @@ void TMainScriptWindows::StopScript() {
 }
 
 void TMainScriptWindows::StopWork() {
-  FMain.Commands().Run("mToolsCalculateStop");
+  FHost.Commands().Run("mToolsCalculateStop");
 }
 
 TUserDialogs* TMainScriptWindows::Dialogs() {

@@ -1,18 +1,18 @@
 // What the main window does for scripts. All scripters of the program work with these windows and
 // write to one output:
 //
-//   TProgramScripter program(TScriptLanguage::Pascal, main.ScriptWindows(),
-//   main.Workbench().Output); main.Workbench().ListErrorsOf(program.Scripter);
-//   program.Context.Bind(main.ActiveDocument());
+//   TProgramScripter program(TScriptLanguage::Pascal, host.ScriptWindows(),
+//   host.Workbench().Output); host.Workbench().ListErrorsOf(program.Scripter);
+//   program.Context.Bind(host.ActiveDocument());
 #pragma once
 
 #include "scripting/ScriptWorkbenchU.h"
 
-class TRVMain;
+class TPanelHost;
 
 class TMainScriptWindows final : public TScriptWindows {
  public:
-  explicit TMainScriptWindows(TRVMain& main) : FMain(main) {}
+  explicit TMainScriptWindows(TPanelHost& host) : FHost(host) {}
 
   void Refresh(TDocument& document, bool repaint) override;
   bool SaveFlowsheetPicture(TDocument& document, const QString& fileName) override;
@@ -28,7 +28,7 @@ class TMainScriptWindows final : public TScriptWindows {
   void StopScript();
 
  private:
-  TRVMain& FMain;
+  TPanelHost& FHost;
   std::vector<TScripter*> FRunning;  // also those that are held
   bool FIsPainting = false;          // for a script
 };

@@ -6,7 +6,8 @@
 #include <QToolButton>
 #include <algorithm>
 
-#include "app/shell/CrashReportF.h"
+#include "app/controls/CrashReportF.h"
+#include "app/controls/InputGuardU.h"
 #include "document/BusyGuardU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -79,18 +80,4 @@ bool TApplication::notify(QObject* receiver, QEvent* event) {
     ShowFailure();
   }
   return false;
-}
-
-void ShowFailure() {
-  try {
-    throw;
-  } catch (const TError& error) {
-    LanguageMgr().ErrorMessage(error);
-  } catch (const std::bad_alloc&) {
-    LanguageMgr().ErrorMessage(Text("_ErrMemory",
-                                    "There is not enough memory for this. Close other documents or "
-                                    "programs and try again."));
-  } catch (const std::exception& error) {
-    OfferCrashReport(QString::fromLocal8Bit(error.what()));
-  }
 }

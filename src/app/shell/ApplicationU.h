@@ -4,23 +4,6 @@
 
 #include <QApplication>
 
-// While one exists, only what stops the work gets through to the main window and its panels.
-class TInputGuard {
- public:
-  TInputGuard() { ++Count; }
-  ~TInputGuard() { --Count; }
-  TInputGuard(const TInputGuard&) = delete;
-  TInputGuard& operator=(const TInputGuard&) = delete;
-
-  static bool IsHeld() { return Count > 0; }
-
- private:
-  inline static int Count = 0;
-};
-
-// Tells the user what the exception in hand says. To be called where it is caught.
-void ShowFailure();
-
 class TApplication : public QApplication {
  public:
   using QApplication::QApplication;

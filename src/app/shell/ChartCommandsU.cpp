@@ -43,7 +43,7 @@ void AddChartCommands(TRVMain& main) {
   add("mShowBoosterPlot", Text("_mShowBoosterPlot", "Show Composite &Booster Plot"),
       show(ccBoosters));
   const auto addStudy = [&](const char* id, const QString& caption,
-                            void (*open)(TFlowsheet&, TRVMain&)) {
+                            void (*open)(TFlowsheet&, TPanelHost&)) {
     main.Commands().Add(
         {.Id = id,
          .Caption = caption,

@@ -9,8 +9,8 @@
 #include <QSet>
 #include <QTreeWidget>
 
+#include "app/controls/CommandsU.h"
 #include "app/controls/DialogU.h"
-#include "app/shell/CommandsU.h"
 #include "foundation/TextsU.h"
 
 namespace {

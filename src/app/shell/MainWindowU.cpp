@@ -20,14 +20,14 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/charts/FlowsheetChartU.h"
 #include "app/controls/DialogU.h"
-#include "app/panels/PanelsU.h"
 #include "app/scripting/ScriptWindowsU.h"
 
+#include "app/controls/LookU.h"
 #include "app/shell/BarsU.h"
 #include "app/shell/ComponentPaletteU.h"
 #include "app/shell/FileCommandsU.h"
-#include "app/shell/LookU.h"
 #include "app/shell/MenusU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
@@ -511,6 +511,10 @@ QVector<TFlyByRow> TRVMain::FlyByRows(TDocument& document, int elementId) {
        {reader.GetFlyByInputs(elementId), reader.GetFlyByResults(elementId)})
     for (const TElementLine& line : lines) rows.append({line.Name, line.Text});
   return rows;
+}
+
+TPicture TRVMain::ChartPicture(TDocument& document, const QString& properties, QSize size) {
+  return CreateChartBitmap(document, properties, size);
 }
 
 TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument& document, int elementId) {

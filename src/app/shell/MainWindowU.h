@@ -11,8 +11,9 @@
 #include <map>
 #include <vector>
 
+#include "app/controls/CommandsU.h"
+#include "app/controls/PanelHostU.h"
 #include "app/flowsheet/FlowsheetU.h"
-#include "app/shell/CommandsU.h"
 #include "document/ElementTextsU.h"
 
 class QDockWidget;
@@ -25,42 +26,24 @@ class TMainScriptWindows;
 class TScriptWorkbench;
 class TNetworkElementScripts;
 
-// A panel or a bar that shows the active document.
-class TDocumentView {
- public:
-  // Null when no document is open. The view listens to it as long as it shows it.
-  virtual void ShowDocument(TDocument* document) = 0;
-
- protected:
-  ~TDocumentView() = default;
-};
-
-enum TStatusPanel : int {
-  spCoordinates,
-  spGasVolume,
-  spSlurry,
-  spPulp,
-  spTwoPhase,
-  spCalculation,
-  spHint,
-  StatusPanelCount
-};
-
 // Pages of the data palette, by the numbers that settings know.
 enum TDataPage : int { dpMessages = 0, dpResults = 2, dpChart = 3, dpList = 4, dpWatch = 5 };
 
-class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListener {
+class TRVMain : public QMainWindow,
+                public TFlowsheetHost,
+                public TPanelHost,
+                public TDocumentListener {
  public:
   TRVMain();
   ~TRVMain() override;
 
   // --- Documents
   TDocumentList& Documents() { return FDocuments; }
-  TDocument* ActiveDocument() const;  // null when none is open
+  TDocument* ActiveDocument() const override;
   // For commands that have nothing to do in an empty document, or while the program is busy.
   bool HasElements() const;
-  TFlowsheet* ActiveFlowsheet() const;
-  TFlowsheet* FlowsheetOf(const TDocument& document) const;
+  TFlowsheet* ActiveFlowsheet() const override;
+  TFlowsheet* FlowsheetOf(const TDocument& document) const override;
   // Opens a window for the document, or brings the one it has to the front.
   TFlowsheet& ShowDocument(TDocument& document);
   // Without any question.
@@ -72,7 +55,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   QMdiArea& Area() { return *FArea; }
 
   // --- Commands
-  TCommands& Commands() { return FCommands; }
+  TCommands& Commands() override { return FCommands; }
   void BuildMenus();  // after commands were added
   void BuildBars();   // after the user chose what stands on them
   void ResetBars();
@@ -90,17 +73,18 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   QTabWidget& DataPalette() { return *FDataPalette; }
   void ShowDataPage(TDataPage page);
   int DataPageIndex(int page) const;  // in the palette, of a TDataPage; -1 for none
-  void AddView(TDocumentView& view);
-  // Told of every calculation that the user starts; null for nobody. Part of this window.
-  void SetCalculationWatch(TCalculationObserver* watch) { FCalculationWatch = watch; }
+  void AddView(TDocumentView& view) override;
+  void SetCalculationWatch(TCalculationObserver* watch) override { FCalculationWatch = watch; }
   TCalculationObserver* CalculationWatch() const { return FCalculationWatch; }
 
-  // --- Scripts. All that the program runs share these windows, and the output of the workbench.
-  TMainScriptWindows& ScriptWindows() { return *FScriptWindows; }
-  TScriptWorkbench& Workbench() { return *FWorkbench; }
+  QWidget& Window() override { return *this; }
+
+  // --- Scripts
+  TMainScriptWindows& ScriptWindows() override { return *FScriptWindows; }
+  TScriptWorkbench& Workbench() override { return *FWorkbench; }
 
   // --- Status bar
-  void SetStatus(TStatusPanel panel, const QString& text);
+  void SetStatus(TStatusPanel panel, const QString& text) override;
   void ShowCalculationStatus(int iterations = -1);  // of the active document; -1 shows none
 
   // --- For flowsheets
@@ -113,6 +97,7 @@ class TRVMain : public QMainWindow, public TFlowsheetHost, public TDocumentListe
   void StepZoom(int steps) override;
   QVector<TFlyByRow> FlyByRows(TDocument& document, int elementId) override;
   TElementPropertyBoxes PropertyBoxes(TDocument& document, int elementId) override;
+  TPicture ChartPicture(TDocument& document, const QString& properties, QSize size) override;
 
   QMenu* createPopupMenu() override;
 
@@ -168,6 +153,9 @@ void AddDatabaseCommands(TRVMain& main);
 void AddHelpCommands(TRVMain& main);
 void AddHytranCommands(TRVMain& main);
 void AddScriptCommands(TRVMain& main);
+
+// Gives the window its panels.
+void AddPanels(TRVMain& main);
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

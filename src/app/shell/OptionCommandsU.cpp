@@ -4,7 +4,6 @@
 #include <QMenu>
 
 #include "app/dialogs/CalculationOptionsF.h"
-#include "app/dialogs/ColorCodingF.h"
 #include "app/dialogs/ComponentDefaultsF.h"
 #include "app/dialogs/ExportPropertiesF.h"
 #include "app/dialogs/FlowsheetOptionsF.h"
@@ -14,6 +13,7 @@
 #include "app/dialogs/ToDoListF.h"
 #include "app/dialogs/VisibleUnitsF.h"
 #include "app/dialogs/WarningAndHintsF.h"
+#include "app/panels/ColorCodingF.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/EnvironmentSetsU.h"
 #include "document/BusyGuardU.h"
@@ -213,7 +213,7 @@ void AddOptionCommands(TRVMain& main) {
                   .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   };
   addForDocument("mToolsColorCoding", Text("_mToolsColorCoding", "C&olor Coding..."),
-                 "color-management", ShowColorCodingForm);
+                 "color-management", [](TRVMain& window) { ShowColorCodingForm(window); });
   addForDocument("mFileProjectDescription",
                  Text("_mFileProjectDescription", "Pro&ject Description..."), "document-properties",
                  DescribeProject);

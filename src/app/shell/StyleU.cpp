@@ -5,7 +5,7 @@
 #include <QProxyStyle>
 #include <QStandardPaths>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "foundation/Environment.Settings.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "app/charts/CurveChartU.h"
 #include "app/charts/FlowsheetChartU.h"
+#include "app/controls/CurveChartU.h"
+#include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
 #include "app/flowsheet/FlowsheetU.h"
-#include "app/shell/LookU.h"
 #include "app/studies/StudiesF.h"
 #include "app/studies/StudyFormU.h"
 #include "document/ElementSettersU.h"
@@ -20,9 +20,9 @@ namespace {
 
 class TBackCalcForm : public TStudyForm {
  public:
-  TBackCalcForm(TFlowsheet& flowsheet, TRVMain& main)
+  TBackCalcForm(TFlowsheet& flowsheet, TPanelHost& host)
       : TStudyForm(Text("_BackCalc", "Back-Calculate Input"), {"BackCalcPos", 52700}, flowsheet,
-                   main) {
+                   host) {
     auto* values = new QWidget;
     auto* grid = new QGridLayout(values);
     grid->setContentsMargins(0, 0, 0, 0);
@@ -217,6 +217,6 @@ class TBackCalcForm : public TStudyForm {
 
 }  // namespace
 
-void ShowBackCalcInputForm(TFlowsheet& flowsheet, TRVMain& main) {
-  ShowStudyForm<TBackCalcForm>(flowsheet, main);
+void ShowBackCalcInputForm(TFlowsheet& flowsheet, TPanelHost& host) {
+  ShowStudyForm<TBackCalcForm>(flowsheet, host);
 }

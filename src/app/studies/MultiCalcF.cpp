@@ -8,11 +8,11 @@
 #include <QVBoxLayout>
 #include <set>
 
+#include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/scripting/ScriptF.h"
 #include "app/scripting/ScriptWindowsU.h"
-#include "app/shell/LookU.h"
 #include "app/studies/StudiesF.h"
 #include "app/studies/StudyFormU.h"
 #include "foundation/TextsU.h"
@@ -27,9 +27,9 @@ namespace {
 // Knows which case it is by the constants CalculationNo and CalculationCount.
 class TStudyScript {
  public:
-  TStudyScript(const QString& source, TDocument& document, TRVMain& main)
-      : FProgram(main.Workbench().IsBasic() ? TScriptLanguage::Basic : TScriptLanguage::Pascal,
-                 main.ScriptWindows(), main.Workbench().Output) {
+  TStudyScript(const QString& source, TDocument& document, TPanelHost& host)
+      : FProgram(host.Workbench().IsBasic() ? TScriptLanguage::Basic : TScriptLanguage::Pascal,
+                 host.ScriptWindows(), host.Workbench().Output) {
     FProgram.Context.Bind(&document);
     FScript.Name = "MultiCalc";
     FScript.Source = source;
@@ -59,8 +59,8 @@ class TStudyScript {
 
 class TMultiCalcForm : public TStudyForm {
  public:
-  TMultiCalcForm(TFlowsheet& flowsheet, TRVMain& main)
-      : TStudyForm(Text("_MultiCalc", "Multi-Calc"), {"MultiCalcPos", 52700}, flowsheet, main) {
+  TMultiCalcForm(TFlowsheet& flowsheet, TPanelHost& host)
+      : TStudyForm(Text("_MultiCalc", "Multi-Calc"), {"MultiCalcPos", 52700}, flowsheet, host) {
     FInputs->setObjectName("StudyInputs");
     FResults->setObjectName("StudyResults");
     FCases->setObjectName("StudyCases");
@@ -225,7 +225,7 @@ class TMultiCalcForm : public TStudyForm {
   // --- The script, which runs before each case
 
   void EditStudyScript() {
-    const auto edited = EditScript(FStudy.Script, FMain);
+    const auto edited = EditScript(FStudy.Script, FHost);
     if (!edited || *edited == FStudy.Script) return;
     FStudy.Script = *edited;
     FScriptFile.clear();
@@ -259,7 +259,7 @@ class TMultiCalcForm : public TStudyForm {
     std::optional<TStudyScript> script;
     if (!FStudy.Script.trimmed().isEmpty()) {
       if (!MayRunScript()) return;
-      script.emplace(FStudy.Script, FDocument, FMain);
+      script.emplace(FStudy.Script, FDocument, FHost);
       hooks.RunScript = [&](int number, int count) { return script->Run(number, count); };
     }
     std::vector<int> digits;
@@ -352,6 +352,6 @@ class TMultiCalcForm : public TStudyForm {
 
 }  // namespace
 
-void ShowMultiCalcForm(TFlowsheet& flowsheet, TRVMain& main) {
-  ShowStudyForm<TMultiCalcForm>(flowsheet, main);
+void ShowMultiCalcForm(TFlowsheet& flowsheet, TPanelHost& host) {
+  ShowStudyForm<TMultiCalcForm>(flowsheet, host);
 }

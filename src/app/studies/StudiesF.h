@@ -2,9 +2,9 @@
 #pragma once
 
 class TFlowsheet;
-class TRVMain;
+class TPanelHost;
 
 // A table of cases, with other inputs each.
-void ShowMultiCalcForm(TFlowsheet& flowsheet, TRVMain& main);
+void ShowMultiCalcForm(TFlowsheet& flowsheet, TPanelHost& host);
 // The input that brings a result to its target.
-void ShowBackCalcInputForm(TFlowsheet& flowsheet, TRVMain& main);
+void ShowBackCalcInputForm(TFlowsheet& flowsheet, TPanelHost& host);

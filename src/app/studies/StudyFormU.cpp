@@ -30,10 +30,10 @@ QString NameOf(const TElementRow& element) {
 }  // namespace
 
 TStudyForm::TStudyForm(const QString& caption, const TDialogPlace& place, TFlowsheet& flowsheet,
-                       TRVMain& main)
+                       TPanelHost& host)
     : TDialog(caption + " - " + QFileInfo(flowsheet.Document().FileName()).fileName(), place,
-              &main),
-      FMain(main),
+              &host.Window()),
+      FHost(host),
       FFlowsheet(flowsheet),
       FDocument(flowsheet.Document()),
       FStatus(new QLabel) {
@@ -118,7 +118,7 @@ void TStudyForm::reject() {
 
 void TStudyForm::Stop() {
   FIsStopped = true;
-  FMain.ScriptWindows().StopScript();  // it may have no end
+  FHost.ScriptWindows().StopScript();  // it may have no end
 }
 
 // --- Choosing elements and their values

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/controls/DialogU.h"
-#include "app/shell/MainWindowU.h"
+#include "app/controls/PanelHostU.h"
 #include "document/CalculationStudiesU.h"
 
 class QLabel;
@@ -14,7 +14,7 @@ class QLabel;
 class TStudyForm : public TDialog, public TDocumentListener {
  public:
   TStudyForm(const QString& caption, const TDialogPlace& place, TFlowsheet& flowsheet,
-             TRVMain& main);
+             TPanelHost& host);
   ~TStudyForm() override;
 
   bool IsOf(const TFlowsheet& flowsheet) const { return &FFlowsheet == &flowsheet; }
@@ -35,7 +35,7 @@ class TStudyForm : public TDialog, public TDocumentListener {
 
   virtual void Calculate(TStudyHooks hooks) = 0;
 
-  TRVMain& FMain;
+  TPanelHost& FHost;
   TFlowsheet& FFlowsheet;
   TDocument& FDocument;
 
@@ -61,11 +61,12 @@ TError StudyOfOtherFlowsheet(const QString& fileName);
 
 // The window that the flowsheet has already, or a new one.
 template <class TForm>
-void ShowStudyForm(TFlowsheet& flowsheet, TRVMain& main) {
+void ShowStudyForm(TFlowsheet& flowsheet, TPanelHost& host) {
   TForm* form = nullptr;
-  for (QDialog* dialog : main.findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
+  for (QDialog* dialog :
+       host.Window().findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
     if (auto* open = dynamic_cast<TForm*>(dialog); open && open->IsOf(flowsheet)) form = open;
-  if (!form) form = new TForm(flowsheet, main);
+  if (!form) form = new TForm(flowsheet, host);
   form->show();
   form->raise();
   form->activateWindow();

@@ -1,4 +1,4 @@
-#include "app/shell/WindowPosU.h"
+#include "app/controls/WindowPosU.h"
 
 #include <QScreen>
 #include <QWidget>

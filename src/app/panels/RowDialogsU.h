@@ -4,10 +4,10 @@
 
 class TDocument;
 struct TRVInputRow;
-class TRVMain;
+class TPanelHost;
 
 // Opens the dialog of the row. True when the row has a new value that is still to be written into
 // the selection, as if it had been typed. Where a choice means more than one value it has been
 // applied to the selected elements, in one undo step, and the result is false: the editor follows
 // the document.
-bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row);
+bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row);

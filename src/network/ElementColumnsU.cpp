@@ -1,4 +1,4 @@
-#include "network/ElementTableU.h"
+#include "network/ElementColumnsU.h"
 
 #include <QFileInfo>
 #include <QSet>

@@ -1,4 +1,4 @@
-#include "app/databases/PointsGridU.h"
+#include "app/controls/PointsGridU.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -8,8 +8,9 @@
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 
+#include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
-#include "app/shell/LookU.h"
+#include "platform/StringListU.h"
 
 class TPointDelegate : public QStyledItemDelegate {
  public:

@@ -1,4 +1,4 @@
-#include "document/ElementChartsU.h"
+#include "document/ResultChartsU.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 
 namespace {
 
-class TElementCharts : public ::testing::Test, protected TDocumentFixture {
+class TResultCharts : public ::testing::Test, protected TDocumentFixture {
  protected:
   TDocument Document;
 
@@ -26,7 +26,7 @@ class TElementCharts : public ::testing::Test, protected TDocumentFixture {
   }
 };
 
-TEST_F(TElementCharts, ShowResultsInTheUnitsOfTheResultsList) {
+TEST_F(TResultCharts, ShowResultsInTheUnitsOfTheResultsList) {
   Open("Water Supply");
   const int valve = Id("Check valve");
   const TElementRow element = Document.Network().Row(valve);
@@ -45,7 +45,7 @@ TEST_F(TElementCharts, ShowResultsInTheUnitsOfTheResultsList) {
   EXPECT_TRUE(FindResultCharts(Document, valve).empty());
 }
 
-TEST_F(TElementCharts, FollowAGasAlongItsPipe) {
+TEST_F(TResultCharts, FollowAGasAlongItsPipe) {
   Open("Compressed Air Header");
   const QVector<int> pipes = Document.Network().GetPipeNumbers();
   const int pipe = *std::ranges::find_if(
@@ -57,7 +57,7 @@ TEST_F(TElementCharts, FollowAGasAlongItsPipe) {
   EXPECT_EQ(velocity.back().X, element.Float(fmPipeLength));
 }
 
-TEST_F(TElementCharts, MapTheFlowPatternsAroundThatOfTheCalculation) {
+TEST_F(TResultCharts, MapTheFlowPatternsAroundThatOfTheCalculation) {
   TPipeline line(Document.Network());
   for (const int node : {line.Tank, line.End})
     Document.Network().Row(node).SetProperties(
@@ -85,7 +85,7 @@ TEST_F(TElementCharts, MapTheFlowPatternsAroundThatOfTheCalculation) {
   EXPECT_GT(chart.Labels.size(), 5u);
 }
 
-TEST_F(TElementCharts, ShowResultsAlongAPath) {
+TEST_F(TResultCharts, ShowResultsAlongAPath) {
   Open("Water Supply");
   const int river = Id("River");
   const int tank = Id("Hill tank");

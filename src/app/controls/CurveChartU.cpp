@@ -1,7 +1,7 @@
 // The plotting library needs Qt's keywords.
 #undef QT_NO_KEYWORDS
 #undef QT_NO_FOREACH
-#include "app/charts/CurveChartU.h"
+#include "app/controls/CurveChartU.h"
 
 #include <qcustomplot.h>
 
@@ -16,7 +16,7 @@
 #include <iterator>
 #include <map>
 
-#include "app/shell/LookU.h"
+#include "app/controls/LookU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"

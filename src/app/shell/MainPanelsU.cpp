@@ -1,10 +1,10 @@
-#include "app/panels/PanelsU.h"
-
 #include <QDockWidget>
 #include <QTabWidget>
 
 #include "app/panels/DocumentPanelU.h"
+#include "app/panels/PanelsU.h"
 #include "app/scripting/ScriptPanelU.h"
+#include "app/shell/MainWindowU.h"
 #include "foundation/TextsU.h"
 
 namespace {

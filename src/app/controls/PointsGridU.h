@@ -4,8 +4,9 @@
 
 #include <QTableWidget>
 #include <functional>
+#include <vector>
 
-#include "app/databases/RowCurvesU.h"
+using TTextLines = std::vector<QStringList>;  // each with the texts of its cells
 
 struct TGridColumn {
   QString Title;

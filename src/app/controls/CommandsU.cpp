@@ -1,4 +1,4 @@
-#include "app/shell/CommandsU.h"
+#include "app/controls/CommandsU.h"
 
 #include <QApplication>
 #include <QIcon>
@@ -6,8 +6,8 @@
 #include <QWidgetAction>
 #include <utility>
 
+#include "app/controls/CrashReportF.h"
 #include "app/controls/InplaceEditListU.h"
-#include "app/shell/ApplicationU.h"
 
 TCommands::TEntry& TCommands::EntryOf(const QString& id) {
   TEntry*& entry = FById[id];

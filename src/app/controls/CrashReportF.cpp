@@ -1,9 +1,11 @@
-#include "app/shell/CrashReportF.h"
+#include "app/controls/CrashReportF.h"
 
 #include <QApplication>
 #include <QScopeGuard>
+#include <QWidget>
 
-#include "app/shell/MainWindowU.h"
+#include "app/controls/PanelHostU.h"
+#include "document/DocumentU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/CrashReportU.h"
@@ -12,7 +14,7 @@
 
 static TDocument* ActiveDocument() {
   for (QWidget* window : QApplication::topLevelWidgets())
-    if (const auto* main = dynamic_cast<TRVMain*>(window)) return main->ActiveDocument();
+    if (const auto* host = dynamic_cast<TPanelHost*>(window)) return host->ActiveDocument();
   return nullptr;
 }
 
@@ -48,4 +50,18 @@ void OfferCrashReport(const QString& problem) {
   }
   if (!SendMail(CrashReport(settings, crash)))
     LanguageMgr().ErrorMessage(254, "Unable to send email.");
+}
+
+void ShowFailure() {
+  try {
+    throw;
+  } catch (const TError& error) {
+    LanguageMgr().ErrorMessage(error);
+  } catch (const std::bad_alloc&) {
+    LanguageMgr().ErrorMessage(Text("_ErrMemory",
+                                    "There is not enough memory for this. Close other documents or "
+                                    "programs and try again."));
+  } catch (const std::exception& error) {
+    OfferCrashReport(QString::fromLocal8Bit(error.what()));
+  }
 }

@@ -1,4 +1,4 @@
-#include "document/ElementChartsU.h"
+#include "document/ResultChartsU.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,11 +17,7 @@
 
 namespace {
 
-constexpr int Steps = 100;  // of a curve
-
-bool IsCalculated(const TDocument& document) {
-  return document.CalculationStatus() == csCalculationOK;
-}
+constexpr int CurveSteps = 100;
 
 // Turns stored results into those that the element shows.
 class TShownResult {
@@ -71,8 +67,8 @@ class TResultCharts {
     const double duty = FElement.Float(fmInternalFlow);
     const double first = fit.CorrelationCoefficientOrYieldStress;  // nothing is known below it
     TPtsArray line;
-    for (int i = 0; i <= Steps; ++i) {
-      const double x = std::lerp(first, 1.4 * duty, double(i) / Steps);
+    for (int i = 0; i <= CurveSteps; ++i) {
+      const double x = std::lerp(first, 1.4 * duty, double(i) / CurveSteps);
       line.push_back({flow(x), loss(CurveFitRecordValueAt(fit, x))});
     }
     const TXYData point{flow(duty), loss(CurveFitRecordValueAt(fit, duty))};
@@ -146,8 +142,8 @@ class TResultCharts {
   // The fits go by metres.
   TPtsArray Along(const TCurveFitRecord& fit) const {
     TPtsArray line;
-    for (int i = 0; i <= Steps; ++i) {
-      const double x = Length() * i / Steps;
+    for (int i = 0; i <= CurveSteps; ++i) {
+      const double x = Length() * i / CurveSteps;
       const double metres = AppUnitServer().Convert(FElement.Integer(fmPipeLengthUnit), utMetre, x);
       line.push_back({x, CurveFitRecordValueAt(fit, metres)});
     }
@@ -261,7 +257,7 @@ QString AxisCaption(const QString& quantity, int unit) {
 
 std::vector<TElementChart> FindResultCharts(TDocument& document, int id) {
   const TElementRow element = document.Network().Row(id);
-  if (!element || !IsCalculated(document) || !(element.Float(fmInternalFlow) > 0)) return {};
+  if (!element || !document.IsCalculated() || !(element.Float(fmInternalFlow) > 0)) return {};
   const TDocumentScope scope(document);
   TResultCharts charts(document, id);
   const bool isPipe = IsPipeKind(element.Kind());
@@ -299,7 +295,7 @@ TChart FindPathChart(TDocument& document, int startNode, int endNode, int proper
   TChartCurve curve{.Name = property->Name};
   int unit = 0;
   double way = 0;
-  for (qsizetype i = 0; IsCalculated(document) && i < path.Nodes.size(); ++i) {
+  for (qsizetype i = 0; document.IsCalculated() && i < path.Nodes.size(); ++i) {
     const TPathNode& place = path.Nodes[i];
     if (i > 0) way += AppUnitServer().Convert(utMetre, lengthUnit, path.Pipes[i - 1].Length);
     const TElementRow node = network.Row(place.NodeId);

@@ -1,4 +1,4 @@
-#include "app/dialogs/ColorCodingF.h"
+#include "app/panels/ColorCodingF.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>
@@ -12,10 +12,10 @@
 
 #include "app/controls/ColorFieldU.h"
 #include "app/controls/DialogU.h"
+#include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/panels/DocumentPanelU.h"
-#include "app/shell/LookU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
@@ -46,8 +46,8 @@ class TLimitDelegate : public QStyledItemDelegate {
 
 class TColorBands : public TDocumentPanel {
  public:
-  explicit TColorBands(TRVMain& main)
-      : TDocumentPanel(main),
+  explicit TColorBands(TPanelHost& host)
+      : TDocumentPanel(host),
         FKind(new QComboBox),
         FUnit(new QComboBox),
         FBands(new QTableWidget(0, 2)) {
@@ -179,13 +179,13 @@ class TColorBands : public TDocumentPanel {
 
 class TColorCodingForm : public TDialog {
  public:
-  explicit TColorCodingForm(TRVMain& main)
-      : TDialog(Text("_ColorCoding", "Color Coding"), {"ColorCodingPos", 60400}, &main),
-        FColorBands(new TColorBands(main)) {
+  explicit TColorCodingForm(TPanelHost& host)
+      : TDialog(Text("_ColorCoding", "Color Coding"), {"ColorCodingPos", 60400}, &host.Window()),
+        FColorBands(new TColorBands(host)) {
     SetButtons(Text("_RefreshFlowsheet", "&Refresh Flowsheet"), Text("_CrossClose", "&Close"));
     Content().addWidget(FColorBands);
     resize(400, 380);
-    main.AddView(*FColorBands);
+    host.AddView(*FColorBands);
   }
 
   void accept() override { FColorBands->TakeBands(); }
@@ -200,11 +200,11 @@ class TColorCodingForm : public TDialog {
 
 }  // namespace
 
-void ShowColorCodingForm(TRVMain& main) {
+void ShowColorCodingForm(TPanelHost& host) {
   const QString name = "ColorCodingForm";
-  auto* form = main.findChild<QDialog*>(name, Qt::FindDirectChildrenOnly);
+  auto* form = host.Window().findChild<QDialog*>(name, Qt::FindDirectChildrenOnly);
   if (!form) {
-    form = new TColorCodingForm(main);
+    form = new TColorCodingForm(host);
     form->setObjectName(name);
   }
   form->show();

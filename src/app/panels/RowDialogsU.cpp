@@ -1,8 +1,9 @@
-#include "app/dialogs/RowDialogsU.h"
+#include "app/panels/RowDialogsU.h"
 
 #include <algorithm>
 
 #include "app/charts/FlowsheetChartU.h"
+#include "app/controls/PanelHostU.h"
 #include "app/dialogs/DatabasePickersU.h"
 #include "app/dialogs/DefinePipeConnectionsF.h"
 #include "app/dialogs/ElementPropertiesF.h"
@@ -11,8 +12,8 @@
 #include "app/dialogs/SetPumpChangesF.h"
 #include "app/dialogs/SetTextF.h"
 #include "app/dialogs/UserDefinedFieldsF.h"
+#include "app/flowsheet/FlowsheetU.h"
 #include "app/scripting/ScriptF.h"
-#include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
@@ -28,7 +29,7 @@ namespace {
 
 // What the handlers of all rows need.
 struct TRowEdit {
-  TRVMain& Main;
+  TPanelHost& Host;
   TDocument& Document;
   TRVInputRow& Row;
   const TSelectedElementsArray Selected = Document.Network().GetSelected();
@@ -71,7 +72,7 @@ bool EditPipeSize(const TRowEdit& edit) {
     return false;
   const TElementRow last = edit.Last();
   const auto choice = ShowSetPipeDimensionForm(edit.Kind(), last.Integer(fmPipeNominalSize, -1),
-                                               last.Text(fmPipeClass), edit.Main);
+                                               last.Text(fmPipeClass), edit.Host.Window());
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetPipeDimension(network, id, choice->NominalSize, choice->Class);
   });
@@ -81,7 +82,7 @@ bool EditRoughness(const TRowEdit& edit) {
   if (!edit.IsOneKind(263,
                       "You can only change Roughness Descriptions for identical Element Kinds."))
     return false;
-  const auto choice = ShowSelectPipeRoughnessForm(edit.Text(), edit.Kind(), edit.Main);
+  const auto choice = ShowSelectPipeRoughnessForm(edit.Text(), edit.Kind(), edit.Host.Window());
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetPipeRoughnessByName(network, id, choice->Name);
   });
@@ -90,7 +91,7 @@ bool EditRoughness(const TRowEdit& edit) {
 bool EditScaling(const TRowEdit& edit) {
   if (!edit.IsOneKind(264, "You can only change Scaling Descriptions for identical Element Kinds."))
     return false;
-  const auto choice = ShowSelectPipeScalingForm(edit.Text(), edit.Kind(), edit.Main);
+  const auto choice = ShowSelectPipeScalingForm(edit.Text(), edit.Kind(), edit.Host.Window());
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetPipeScalingByName(network, id, choice->Name);
   });
@@ -99,15 +100,15 @@ bool EditScaling(const TRowEdit& edit) {
 bool EditComponent(const TRowEdit& edit) {
   if (!edit.IsOneKind(261, "You can only change Models for identical Element Kinds.")) return false;
   const bool isBurstingDisk = edit.Row.PropertyId == fmKrDatabaseName;
-  const auto choice =
-      ShowSetComponentForm(isBurstingDisk ? ekBurstingDisk : edit.Kind(), edit.Text(), &edit.Main);
+  const auto choice = ShowSetComponentForm(isBurstingDisk ? ekBurstingDisk : edit.Kind(),
+                                           edit.Text(), &edit.Host.Window());
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetElementComponentByName(network, id, *choice, isBurstingDisk);
   });
 }
 
 bool EditFluid(const TRowEdit& edit) {
-  const auto choice = ShowSelectFluidForm(edit.Text(), edit.Main);
+  const auto choice = ShowSelectFluidForm(edit.Text(), edit.Host.Window());
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetNodeFluidByName(network, id, choice->Name);
   });
@@ -122,8 +123,8 @@ bool EditBooster(const TRowEdit& edit) {
   const TElementRow first = edit.First();
   const TBoosterSettings present = {first.Float(fmBoosterImpellerDiameter),
                                     first.Float(fmBoosterOperatingSpeed)};
-  const auto choice =
-      ShowSetPumpChangesForm(edit.Kind(), first.Text(fmComponentDBName), present, &edit.Main);
+  const auto choice = ShowSetPumpChangesForm(edit.Kind(), first.Text(fmComponentDBName), present,
+                                             &edit.Host.Window());
   return choice && *choice != present && edit.Apply([&](TNetwork& network, int id) {
     if (choice->Impeller != present.Impeller)
       SetPumpImpellerDiameter(network, id, choice->Impeller);
@@ -133,7 +134,7 @@ bool EditBooster(const TRowEdit& edit) {
 
 bool EditShownProperties(const TRowEdit& edit) {
   return edit.IsOneKind(265, "You can only change Properties for identical Element Kinds.") &&
-         edit.Take(ShowElementPropertiesForm(edit.Kind(), edit.Text(), &edit.Main));
+         edit.Take(ShowElementPropertiesForm(edit.Kind(), edit.Text(), &edit.Host.Window()));
 }
 
 bool EditVesselPipes(const TRowEdit& edit) {
@@ -145,7 +146,8 @@ bool EditVesselPipes(const TRowEdit& edit) {
     LanguageMgr().ErrorMessage(251, "You must first connect a pipe.");
     return false;
   }
-  const auto pipes = ShowDefinePipeConnectionsForm(network, edit.Selected[0].Id, &edit.Main);
+  const auto pipes =
+      ShowDefinePipeConnectionsForm(network, edit.Selected[0].Id, &edit.Host.Window());
   TAccumulatorAttachedPipesArray present;
   network.FillAccumulatorPipeConnectionData(edit.Selected[0].Id, present, true);
   return pipes && *pipes != present && edit.Apply([&](TNetwork& changed, int id) {
@@ -158,9 +160,9 @@ bool EditText(const TRowEdit& edit) {
     return false;
   const TElementRow text = edit.First();
   const TTextChoice present = {text.Text(fmText), text.Text(fmTextOriginalFont)};
-  const auto choice = ShowSetTextForm(present, &edit.Main);
+  const auto choice = ShowSetTextForm(present, &edit.Host.Window());
   if (!choice || *choice == present) return false;
-  edit.Main.ResetToSelector();
+  edit.Host.FlowsheetOf(edit.Document)->Host().ResetToSelector();
   return edit.Apply([&](TNetwork& network, int id) {
     if (choice->Text != present.Text) SetTextElementText(network, id, choice->Text);
     if (choice->Font != present.Font) SetTextElementFont(network, id, choice->Font);
@@ -190,8 +192,8 @@ bool TurnElement(const TRowEdit& edit, int (TNetwork::*turn)(int)) {
 
 }  // namespace
 
-bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
-  const TRowEdit edit{main, document, row};
+bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row) {
+  const TRowEdit edit{host, document, row};
   if (edit.Selected.isEmpty() || TDocument::IsBusy()) return false;
   switch (row.PropertyId) {
     case fmPipeClass:
@@ -209,19 +211,21 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
     case fmPipeInsulationType:
     case fmPipeBackfillType:
     case fmPipeSoilType:
-      return edit.Take(ShowSelectPipeInsulationForm(edit.Text(), main));
+      return edit.Take(ShowSelectPipeInsulationForm(edit.Text(), host.Window()));
     case fmFluid:
       return EditFluid(edit);
     case fmNNSolid:
-      return edit.Take(PickDatabaseItem(
-          fkSlurrySolidRDB, Text("_Caption100", "Select Slurry Solid"), edit.Text(), main));
+      return edit.Take(PickDatabaseItem(fkSlurrySolidRDB,
+                                        Text("_Caption100", "Select Slurry Solid"), edit.Text(),
+                                        host.Window()));
     case fmBoosterImpellerDiameter:
     case fmBoosterOperatingSpeed:
       return EditBooster(edit);
     case fmElementTextProperties:
       return EditShownProperties(edit);
     case fmUserDefinedFields:
-      return edit.Take(ShowUserDefinedFieldsForm(edit.First().Text(fmUserDefinedFields), &main));
+      return edit.Take(
+          ShowUserDefinedFieldsForm(edit.First().Text(fmUserDefinedFields), &host.Window()));
     case fmVesselConnections:
       return EditVesselPipes(edit);
     case fmText:
@@ -230,22 +234,22 @@ bool EditRowWithDialog(TRVMain& main, TDocument& document, TRVInputRow& row) {
     case fmPressureLossEventScript:
       return edit.IsOneElement(266,
                                "You can only change one element at a time for this property.") &&
-             edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Main));
+             edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Host));
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
                          TPicture::FromBytes, SetImageElementFile);
     case fmChartNodeProperties:
       return edit.IsOneElement(266,
                                "You can only change one element at a time for this property.") &&
-             edit.Take(EditChartProperties(document, edit.Text(), &main));
+             edit.Take(EditChartProperties(document, edit.Text(), &host.Window()));
     case fmSheetFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
                          WorkbookPicture, SetWorkbook);
     case fmJunctionNomenclature:
-      ShowJunctionNomenclatureForm(&main);
+      ShowJunctionNomenclatureForm(&host.Window());
       return false;
     case fmCrossNomenclature:
-      ShowCrossNomenclatureForm(&main);
+      ShowCrossNomenclatureForm(&host.Window());
       return false;
     case fmDirectionalExitPipeNumber:
       return TurnElement(edit, &TNetwork::ChangeElementOrientationById);

@@ -1,24 +1,25 @@
 #include "datastore/AddInfoU.h"
 
 #include "foundation/ExtVariantListU.h"
+#include "foundation/UnitIdsU.h"
 
 TAddInfoPump::TAddInfoPump(int kind) {
   TCurveFitRecord curve = {.AllowableFit = FitKinds({fkPolynomial}),
                            .EqnType = fkPolynomial,
                            .PolyOrder = 5,
-                           .XUnit = 861,
+                           .XUnit = utCubicMetrePerHour,
                            .YUnit = -1,
-                           .XSiUnit = 501,
+                           .XSiUnit = utKilogramPerSecond,
                            .YSiUnit = -1,
-                           .XGroup = 18,
+                           .XGroup = ugVolumeFlow,
                            .YGroup = -1,
                            .MaxLimit = 20,
                            .MaxAllowablePolyOrder = 5};
   eCurveFit = curve;
   curve.UseXCrossConvert = curve.UseYCrossConvert = true;
-  curve.YUnit = kind == ekPump ? 1351 : 605;
-  curve.YSiUnit = 601;
-  curve.YGroup = kind == ekPump ? 28 : 13;
+  curve.YUnit = kind == ekPump ? utMetreFluid : utInchWater;
+  curve.YSiUnit = utPascal;
+  curve.YGroup = kind == ekPump ? ugHeadDrop : ugPressureDrop;
   cCurveFit = nCurveFit = curve;
 }
 
@@ -26,14 +27,14 @@ void TAddInfoPump::CorrectCurveUnits(int kind) {
   const auto correct = [](TCurveFitRecord& curve, int group, int unit) {
     if (curve.YGroup == group) return;
     curve.YGroup = group;
-    curve.YSiUnit = 601;
+    curve.YSiUnit = utPascal;
     curve.YUnit = unit;
   };
   if (kind == ekPump) {
-    correct(cCurveFit, 28, 1351);
-    correct(nCurveFit, 28, 1351);
+    correct(cCurveFit, ugHeadDrop, utMetreFluid);
+    correct(nCurveFit, ugHeadDrop, utMetreFluid);
   } else if (kind == ekFan) {
-    correct(cCurveFit, 13, 605);
+    correct(cCurveFit, ugPressureDrop, utInchWater);
   }
 }
 
@@ -41,17 +42,17 @@ TAddInfoPDPump::TAddInfoPDPump(int kind) {
   if (kind == ekPDPump) {
     SlipData = {.AllowableFit = FitKinds({fkLogPolynomial}),
                 .EqnType = fkLogPolynomial,
-                .XUnit = 353,
-                .YUnit = 1551,
-                .XSiUnit = 351,
-                .YSiUnit = 1551,
-                .XGroup = 30,
-                .YGroup = 38,
+                .XUnit = utCentistoke,
+                .YUnit = utLitrePerMinutePerBar,
+                .XSiUnit = utSquareMetrePerSecond,
+                .YSiUnit = utLitrePerMinutePerBar,
+                .XGroup = ugViscosity,
+                .YGroup = ugSlip,
                 .MinLimit = 20,
                 .MaxLimit = 60000,
                 .MaxAllowablePolyOrder = 5};
   } else {
-    VolumeUnit = 806;
+    VolumeUnit = utLitre;
     SlipData = {.AllowableFit = FitKinds({fkLinear, fkPolynomial}),
                 .EqnType = fkPolynomial,
                 .XUnit = -1,

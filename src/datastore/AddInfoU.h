@@ -9,6 +9,7 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/PackedRecordU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/ClientDataSetU.h"
 
 inline std::bitset<256> FitKinds(std::initializer_list<TFitKind> kinds) {
@@ -33,17 +34,17 @@ struct TAddInfoPump : TPackedRecord<TAddInfoPump> {
   double Impeller = 200;
   double MinImpeller = 200;
   double MaxImpeller = 200;
-  int ImpellerUnit = 402;  // mm
+  int ImpellerUnit = utMillimetre;
   double Speed = 2900;
   double MinSpeed = 2900;
   double MaxSpeed = 2900;
   double InletSize = 0;
   double OutletSize = 0;
-  int SizeUnit = 402;  // mm
+  int SizeUnit = utMillimetre;
   double MaxCurveFlow = 0;
   double MaxCurveHead = 0;
   double MaxOpPressure = 0;
-  int OpPressureUnit = 1210;  // bar g
+  int OpPressureUnit = utBarGauge;
   int DisplayXScaleInCurveFitUnits = 0;
   int ReservedI1 = 0;
   int GasConditionVolumeFlow = 0;
@@ -63,14 +64,14 @@ struct TAddInfoPump : TPackedRecord<TAddInfoPump> {
 struct TAddInfoPDPump : TPackedRecord<TAddInfoPDPump> {
   double InletSize = 50;
   double OutletSize = 50;
-  int SizeUnit = 402;  // mm
+  int SizeUnit = utMillimetre;
   double MinSpeed = 0;
   double MaxSpeed = 1200;
   double EfficiencyPercent = 75;
   double CylinderVolume = 0.25;
-  int VolumeUnit = 1501;     // litres
+  int VolumeUnit = utSlipLitre;
   TCurveFitRecord SlipData;  // of pumps slip over viscosity
-  int OpPressureUnit = 610;  // bar
+  int OpPressureUnit = utBar;
   int UsePerformanceCorrection = 0;
   double MaxOpPressure = 80;
   double ReservedD1 = 0;
@@ -87,9 +88,9 @@ struct TAddInfoCheckValve : TPackedRecord<TAddInfoCheckValve> {
   int DefinedBy = 0;
   double KOrKfValue = 0;
   double MinPipeVelocity = 0;
-  int VelocityUnit = 901;  // m/s
+  int VelocityUnit = utMetrePerSecond;
   double MaxOpPressure = 0;
-  int OpPressureUnit = 1210;  // bar g
+  int OpPressureUnit = utBarGauge;
 
   static const TPackedRecordType& Type();
 };
@@ -99,7 +100,7 @@ struct TAddInfoControlValve : TPackedRecord<TAddInfoControlValve> {
   int CvDefinition = 0;
   double FullyOpenValue = 0;
   double Size = 0;
-  int SizeUnit = 402;                  // mm
+  int SizeUnit = utMillimetre;
   double PressureLossRatioFactor = 0;  // xT
   double PressureRecoveryFactor = 0;   // FL
   double LaminarFlowFactor = 0;
@@ -111,17 +112,17 @@ struct TAddInfoControlValve : TPackedRecord<TAddInfoControlValve> {
   bool UseForLiquids = true;
   bool UseForGases = true;
   bool UseForSteam = false;
-  int OpPressureUnit = 1210;  // bar g
+  int OpPressureUnit = utBarGauge;
   double MaxOpPressure = 0;
   // Flow coefficient over percent open.
   TCurveFitRecord CurveFit = {.AllowableFit = FitKinds({fkPolynomial, fkLogLinear}),
                               .EqnType = fkPolynomial,
                               .XUnit = -1,
-                              .YUnit = 1451,
+                              .YUnit = utUSGallonPerMinutePerPsi,
                               .XSiUnit = -1,
-                              .YSiUnit = 1451,
+                              .YSiUnit = utUSGallonPerMinutePerPsi,
                               .XGroup = -1,
-                              .YGroup = 36,
+                              .YGroup = ugFlowCoefficient,
                               .MinLimit = 15,
                               .MaxLimit = 100,
                               .MaxAllowablePolyOrder = 5};
@@ -156,10 +157,10 @@ struct TAddInfoGasRegulator : TPackedRecord<TAddInfoGasRegulator> {
   double MaxVelocity = 0;
   double ReservedD2 = 0;
   double ReservedD3 = 0;
-  int SizeUnit = 402;                  // mm
-  int OperatingPressureUnit = 1156;    // kPa a
-  int DifferentialPressureUnit = 606;  // kPa
-  int VelocityUnit = 901;              // m/s
+  int SizeUnit = utMillimetre;
+  int OperatingPressureUnit = utKilopascalAbsolute;
+  int DifferentialPressureUnit = utKilopascal;
+  int VelocityUnit = utMetrePerSecond;
   int ReservedI2 = 0;
 
   static const TPackedRecordType& Type();
@@ -172,11 +173,11 @@ struct TAddInfoGenericResistance : TPackedRecord<TAddInfoGenericResistance> {
   double PressureDrop = 0;
   double ReferenceDensity = 1000;
   double Exponent = 2;
-  int FlowUnit = 861;              // m3/h
-  int PressureDropUnit = 610;      // bar
-  int ReferenceDensityUnit = 951;  // kg/m3
+  int FlowUnit = utCubicMetrePerHour;
+  int PressureDropUnit = utBar;
+  int ReferenceDensityUnit = utKilogramPerCubicMetre;
   double MaxOpPressure = 0;
-  int OpPressureUnit = 1210;  // bar g
+  int OpPressureUnit = utBarGauge;
 
   static const TPackedRecordType& Type();
 };
@@ -197,7 +198,7 @@ struct TAddInfoInlineFilter : TPackedRecord<TAddInfoInlineFilter> {
                               .MaxAllowablePolyOrder = 5};
   double KValue = 0;
   double MaxOpPressure = 0;
-  int OpPressureUnit = 1210;  // bar g
+  int OpPressureUnit = utBarGauge;
 
   static const TPackedRecordType& Type();
 };
@@ -205,16 +206,16 @@ struct TAddInfoInlineFilter : TPackedRecord<TAddInfoInlineFilter> {
 // A row of the insulation materials.
 struct TAddInfoInsulation : TPackedRecord<TAddInfoInsulation> {
   double FixedTKValue = 0;
-  int FixedTKUnit = 701;  // W/m C
+  int FixedTKUnit = utWattPerMetreCelsius;
   // Thermal conductivity over temperature.
   TCurveFitRecord TKData = {.AllowableFit = FitKinds({fkLinear, fkPolynomial}),
                             .EqnType = fkPolynomial,
-                            .XUnit = 653,
-                            .YUnit = 702,
-                            .XSiUnit = 652,
-                            .YSiUnit = 701,
-                            .XGroup = 14,
-                            .YGroup = 15,
+                            .XUnit = utFahrenheit,
+                            .YUnit = utBtuInchPerSquareFootHourFahrenheit,
+                            .XSiUnit = utCelsius,
+                            .YSiUnit = utWattPerMetreCelsius,
+                            .XGroup = ugTemperature,
+                            .YGroup = ugThermalConductivity,
                             .MinLimit = -20,
                             .MaxLimit = 1000};
 
@@ -223,8 +224,8 @@ struct TAddInfoInsulation : TPackedRecord<TAddInfoInsulation> {
 
 // Pipes: the units in which their sizes are listed.
 struct TAddInfoPipe : TPackedRecord<TAddInfoPipe> {
-  int DiameterUnit = 402;        // mm
-  int MaxOpPressureUnit = 1160;  // bar a
+  int DiameterUnit = utMillimetre;
+  int MaxOpPressureUnit = utBarAbsolute;
 
   static const TPackedRecordType& Type();
 };
@@ -240,7 +241,7 @@ struct TAddInfoReliefValve : TPackedRecord<TAddInfoReliefValve> {
   double MaxAllowableOverPressurePercent = 10;
   double InletSize = 0;
   double OutletSize = 0;
-  int SizeUnit = 402;  // mm
+  int SizeUnit = utMillimetre;
   int ReservedI1 = 0;
   int ReservedI2 = 0;
   double CertifiedResistanceCoefficientKr = 1;
@@ -258,19 +259,19 @@ struct TAddInfoSprinkler : TPackedRecord<TAddInfoSprinkler> {
   TCurveFitRecord CurveFit = {.AllowableFit = FitKinds({fkPolynomial}),
                               .EqnType = fkPolynomial,
                               .PolyOrder = 2,
-                              .XUnit = 859,
-                              .YUnit = 608,
-                              .XSiUnit = 851,
-                              .YSiUnit = 601,
-                              .XGroup = 18,
-                              .YGroup = 13,
+                              .XUnit = utUSGallonPerMinute,
+                              .YUnit = utPsi,
+                              .XSiUnit = utCubicMetrePerSecond,
+                              .YSiUnit = utPascal,
+                              .XGroup = ugVolumeFlow,
+                              .YGroup = ugPressureDrop,
                               .MinLimit = 10,
                               .MaxLimit = 100,
                               .MaxAllowablePolyOrder = 2};
-  int SizeUnit = 404;          // in
-  int OpPressureUnit = 1208;   // psi g
-  int FlowUnit = 859;          // usgpm
-  int PressureLossUnit = 608;  // psi
+  int SizeUnit = utInch;
+  int OpPressureUnit = utPsiGauge;
+  int FlowUnit = utUSGallonPerMinute;
+  int PressureLossUnit = utPsi;
 
   static const TPackedRecordType& Type();
 };
@@ -283,20 +284,20 @@ struct TAddInfoValve : TPackedRecord<TAddInfoValve> {
   double FullyOpenKOrKfOrCv = 0;
   double DivertKOrKfOrCv = 0;
   double Size = 0;
-  int SizeUnit = 402;  // mm
+  int SizeUnit = utMillimetre;
   // Flow coefficient over percent open.
   TCurveFitRecord CurveFit = {.AllowableFit = FitKinds({fkPolynomial, fkLinearLog, fkLogLog}),
                               .EqnType = fkPolynomial,
                               .XUnit = -1,
-                              .YUnit = 1451,
+                              .YUnit = utUSGallonPerMinutePerPsi,
                               .XSiUnit = -1,
-                              .YSiUnit = 1451,
+                              .YSiUnit = utUSGallonPerMinutePerPsi,
                               .XGroup = -1,
-                              .YGroup = 36,
+                              .YGroup = ugFlowCoefficient,
                               .MinLimit = 15,
                               .MaxLimit = 100,
                               .MaxAllowablePolyOrder = 5};
-  int OpPressureUnit = 1210;  // bar g
+  int OpPressureUnit = utBarGauge;
   int ReservedI1 = 0;
   double MaxOpPressure = 0;
   double ReservedD1 = 0;

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "foundation/PackedRecordU.h"
+#include "foundation/UnitIdsU.h"
 
 // The profiles along a pipe.
 struct TAddInfoPipeDisplay : TPackedRecord<TAddInfoPipeDisplay> {
@@ -28,7 +29,7 @@ struct TAddInfoResistanceDisplay : TPackedRecord<TAddInfoResistanceDisplay> {
 
 struct TAccumulatorAttachedPipe : TPackedRecord<TAccumulatorAttachedPipe> {
   double BranchHeight = 0;
-  int BranchHeightUnit = 401;
+  int BranchHeightUnit = utMetre;
   int EntranceType = 0;
   int PipeNumber = 0;
   int RDRatio = 0;

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "foundation/UnitIdsU.h"
 #include "network/NetworkIntf.h"
 
 struct TRVBillOfMaterials {
@@ -20,7 +21,7 @@ struct TRVBillOfMaterials {
 
   std::vector<TNodeItem> Nodes;
   std::vector<TPipeItem> Pipes;
-  int LengthUnit = 401;
+  int LengthUnit = utMetre;
   int LengthDigits = 2;
 
   // In the unit and with the digits that the user has chosen for lengths.

@@ -10,6 +10,7 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "network/CompositeChartU.h"
 #include "network/ElementValuesU.h"
@@ -161,7 +162,7 @@ class TResultCharts {
                                      .GasViscosity = FElement.Float(fmLightPhaseViscosity),
                                      .SurfaceTension = FElement.Float(fmSurfaceTension)},
                            .Diameter = diameter,
-                           .Area = QuarterPi * diameter * diameter,
+                           .Area = CircleArea(diameter),
                            .Theta = FElement.Float(fmPipeSlopeAngle),
                            .Friction = TFrictionCurve(diameter, roughness),
                            .Gravity = AppUnitServer().Gravity()};

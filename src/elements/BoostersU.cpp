@@ -5,6 +5,7 @@
 #include "elements/EquipmentDataU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "losses/PumpDeratingU.h"
 #include "network/ElementU.h"
 #include "physprops/PropertyCodesU.h"
@@ -17,10 +18,6 @@ constexpr double LightestLiquid = 350;  // kg/m³
 constexpr double FanCurveDensity = 1.229;
 // Iterations after which a compressor that has emptied its inlet stands still.
 constexpr int MostEvacuated = 10;
-
-double AreaOf(double diameter) {
-  return QuarterPi * diameter * diameter;
-}
 
 const TResistancePipe* NeighbourOf(const TResistancePipe& link, const TBaseNode& node) {
   for (const TResistancePipe* pipe : node.FAttachedPipes)
@@ -67,9 +64,9 @@ void TVirtualBooster::TakeSizes(double inletSize, double outletSize, int unit) {
   const TUnitServer& units = Context().Units;
   if (inletSize > 0) {
     FDiameter = units.Convert(unit, utMetre, inletSize);
-    FCSA = AreaOf(FDiameter);
+    FCSA = CircleArea(FDiameter);
   }
-  if (outletSize > 0) FOutCSA = AreaOf(units.Convert(unit, utMetre, outletSize));
+  if (outletSize > 0) FOutCSA = CircleArea(units.Convert(unit, utMetre, outletSize));
 }
 
 double TVirtualBooster::NPSHAvailable() const {

@@ -10,6 +10,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 
 namespace {
@@ -42,7 +43,7 @@ TShellGeometry ReadShell(const TSolveContext& context, const TElementRow& elemen
   const double gap = result.IsPitchTooSmall ? 0.8 * pitch : pitch - tube;
   result.Area = shell.ShellInsideDiameter * shell.BaffleSpacing * gap / pitch;
   // Four times the free area between the tubes over what the fluid wets of them.
-  const double tubeArea = QuarterPi * tube * tube;
+  const double tubeArea = CircleArea(tube);
   const double wetted = std::numbers::pi * tube;
   shell.HydraulicDiameter = element.Integer(fmExchangerPitchType) == inLine
                                 ? 4 * (pitch * pitch - tubeArea) / wetted
@@ -228,8 +229,7 @@ void TVirtualShellandTubeHeatExchanger::ReadEquipment(const TElementRow& element
   if (FIsShellSide) {
     TakeArea(FGeometry.Area);
   } else if (FTubes.TubeCount >= 1 && FTubes.PassCount >= 1) {
-    TakeArea(QuarterPi * FTubes.TubeDiameter * FTubes.TubeDiameter * FTubes.TubeCount /
-             FTubes.PassCount);
+    TakeArea(CircleArea(FTubes.TubeDiameter) * FTubes.TubeCount / FTubes.PassCount);
   }
 }
 

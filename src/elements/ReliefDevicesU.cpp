@@ -9,6 +9,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/SolverMixtureU.h"
@@ -129,7 +130,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   if (FIsReliefValve) {
     const auto take = [&](double& area, double size) {
       const double metres = Context().Units.Convert(FData.SizeUnit, utMetre, size);
-      if (metres > 0) area = QuarterPi * metres * metres;
+      if (metres > 0) area = CircleArea(metres);
     };
     take(FCSA, FData.InletSize);
     take(FOutCSA, FData.OutletSize);

@@ -8,6 +8,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/GasPipeLossU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/SolverDataU.h"
@@ -19,10 +20,6 @@ enum TAutoSizeType : int { SizeForFlow, SizeForPressureLoss };
 // Ratios of bore and pipe between which the coefficients are known.
 constexpr double LeastBeta = 0.15;
 constexpr double LargestBeta = 0.68;
-
-double AreaOf(double diameter) {
-  return QuarterPi * diameter * diameter;
-}
 
 // Which of its parts stands for the element follows from what the user wants to have sized.
 void ReplaceRestriction(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
@@ -133,7 +130,7 @@ void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
                     : FShape.Kind == ekVenturi ? TDecomposedKind::dkVenturi
                                                : TDecomposedKind::dkOrifice;
   // Ignoring its losses is to leave it out.
-  if (FStatus != esIgnoreLosses) FSonicArea = FCSA = FOutCSA = AreaOf(FOrificeDiameter);
+  if (FStatus != esIgnoreLosses) FSonicArea = FCSA = FOutCSA = CircleArea(FOrificeDiameter);
 }
 
 TOrificeLoss TVirtualOrifice::LossAt(double massFlow) const {
@@ -212,7 +209,7 @@ void TVirtualAutoSizeFlowOrifice::AssignResults(const TElementRow& element) {
   if (!(size.Size > 0)) {
     AddWarning(swCannotAutoSize);
   } else {
-    FPairCSA = FPairOutCSA = AreaOf(size.Size);
+    FPairCSA = FPairOutCSA = CircleArea(size.Size);
     if (size.IsChoked) AddWarning(swChokedAtSonicVelocity);
     if (!size.IsConverged) AddWarning(swCannotSizeAccurately);
   }
@@ -291,7 +288,7 @@ void TVirtualAutoSizePressureLoss::AssignResults(const TElementRow& element) {
     if (!(size.Size > 0)) {
       AddWarning(swCannotAutoSize);
     } else {
-      FCSA = FOutCSA = AreaOf(size.Size);
+      FCSA = FOutCSA = CircleArea(size.Size);
       if (size.IsChoked) AddWarning(swChokedAtSonicVelocity);
       if (!size.IsConverged) AddWarning(swCannotSizeAccurately);
     }
@@ -315,7 +312,7 @@ void TVirtualReducer::Replace(TBaseNode& node, const TElementRow& element,
   FChange.IsEccentric = element.Integer(fmReducerType) == eccentric;
   const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
   const double out = PipeAt(*this, *FDemandNode)->FDiameter;
-  FSonicArea = AreaOf(std::min(in, out));
+  FSonicArea = CircleArea(std::min(in, out));
   if (!FIsAbrupt && element.Integer(fmUseComponentDatabase) != 0) {
     const auto& standardLength = Context().Data.OnGetStandardReducerLength;
     FChange.Length = standardLength ? standardLength(std::max(in, out)) : 0;

@@ -7,6 +7,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 
@@ -66,7 +67,7 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
   if (size > 0 && FStatus != esIgnoreLosses) FDiameter = size;
-  FCSA = FSonicArea = QuarterPi * FDiameter * FDiameter;
+  FCSA = FSonicArea = CircleArea(FDiameter);
   FOutCSA = 0;  // outside is a spray, which has no velocity
 }
 

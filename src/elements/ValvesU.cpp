@@ -9,6 +9,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 
@@ -17,7 +18,6 @@ namespace {
 // How a valve's coefficient is defined. The first three are read from the curve over the opening,
 // the others hold for the open valve alone.
 enum TDefinedBy : int { dbK = 0, dbKf = 1, dbFlowCoefficient = 2, dbFixedK = 3 };
-constexpr int FirstFlowCoefficientUnit = 1451;
 constexpr int FlowCoefficientUnitCount = 4;
 
 // A coefficient that cannot be one.
@@ -25,10 +25,6 @@ constexpr double SuspectCoefficient = 0.001;
 
 bool IsMismatch(double size, double diameter) {
   return size > 0 && std::abs(size - diameter) > 0.1 * diameter;
-}
-
-double AreaOf(double diameter) {
-  return QuarterPi * diameter * diameter;
 }
 
 }  // namespace
@@ -57,7 +53,7 @@ void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
   FSizeMismatch = IsMismatch(size, FDiameter);
   if (size > 0) {
     FDiameter = size;
-    FCSA = FOutCSA = AreaOf(size);
+    FCSA = FOutCSA = CircleArea(size);
   }
 
   constexpr double leastCoefficient = 0.01;
@@ -89,7 +85,7 @@ void TVirtualManualValve::WarnOfLimits() {
 }
 
 QString TVirtualManualValve::SurgeCoefficients() const {
-  const int unit = FValve.CurveFit.YUnit - FirstFlowCoefficientUnit;
+  const int unit = FValve.CurveFit.YUnit - utUSGallonPerMinutePerPsi;
   const bool hasUnit = unit >= 0 && unit < FlowCoefficientUnitCount;
   if (FValve.DefinedBy >= dbFixedK || (FValve.DefinedBy == dbFlowCoefficient && !hasUnit))
     return {};
@@ -171,7 +167,7 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
   }
   if (size > 0) {
     FDiameter = size;
-    FCSA = FOutCSA = AreaOf(size);
+    FCSA = FOutCSA = CircleArea(size);
   }
 }
 
@@ -190,7 +186,7 @@ void TVirtual3WayValve::JoinPort(TBaseNode& valve, TResistancePipe& port, TSolve
   FSupplyNode = &valve;
   FDemandNode = &end;
   FDiameter = port.FDiameter;
-  FCSA = FOutCSA = FSonicArea = AreaOf(FDiameter);
+  FCSA = FOutCSA = FSonicArea = CircleArea(FDiameter);
   network.Pipes.push_back(this);
 }
 

@@ -6,6 +6,7 @@
 
 #include "foundation/ExtObjectU.h"
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/UnitIdsU.h"
 
 enum TCalculationStatus : int {
   csCalculationOK = 0,
@@ -45,10 +46,10 @@ class TRVCalculationSettings : public TExtObject {
 
   // --- Surroundings and limits
   double AtmosphericPressure = StandardAtmosphericPressure;
-  int AtmosphericPressureUnit = 1151;  // Pa a
+  int AtmosphericPressureUnit = utPascalAbsolute;
   int DoAtmosphericPressureAdjustment = 0;
   double Gravity = StandardGravity;
-  int GravityUnit = 1101;                   // m/s2
+  int GravityUnit = utMetrePerSecondSquared;
   double InitializationTemperature = 15.0;  // °C
   double AssumedZeroFlow = 1e-9;
   double InternalZeroPipeLength = 0.01;  // m
@@ -80,11 +81,11 @@ class TRVCalculationSettings : public TExtObject {
   double SlurryDurandConstant = 82.0;
   double SlurryWaspConstant = 82.0;
   double SettlingSlurryViscosity = 1.0;
-  int SettlingSlurryViscosityUnit = 104;  // cP
+  int SettlingSlurryViscosityUnit = utCentipoise;
   int SettlingSlurryIncludeInclinedPipeCorrections = 1;
   int SlurryV50Source = 0;
   double SlurryV50 = 1.5;
-  int SlurryV50Unit = 901;  // m/s
+  int SlurryV50Unit = utMetrePerSecond;
   int SlurryStratificationRatioExponentMSource = 0;
   double SlurryStratificationRatioExponentM = 1.0;
   int SlurryVerticalPipeFrictionLossCorrelation = 0;

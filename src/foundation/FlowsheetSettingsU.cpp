@@ -7,6 +7,7 @@
 #include "foundation/ProgramVersionU.h"
 #include "foundation/SettingFieldsU.h"
 #include "foundation/TextUtilsU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/ErrorU.h"
 
 namespace {
@@ -66,9 +67,9 @@ void TColorCoding::WriteToStream(TExtStream& stream) const {
 }
 
 TColorCodingSettings::TColorCodingSettings() {
-  Flow.KindUnit = 501;       // kg/s
-  Pressure.KindUnit = 1151;  // Pa a
-  Velocity.KindUnit = 901;   // m/s
+  Flow.KindUnit = utKilogramPerSecond;
+  Pressure.KindUnit = utPascalAbsolute;
+  Velocity.KindUnit = utMetrePerSecond;
 }
 
 const TColorCoding* TColorCodingSettings::GetColorCoding() const {

@@ -2,13 +2,14 @@
 #pragma once
 
 #include "foundation/ExtObjectU.h"
+#include "foundation/UnitIdsU.h"
 
 class TRVHytranSettings : public TExtObject {
  public:
   double BulkModulus = 2.0e9;
-  int BulkModulusUnit = 1151;  // Pa a
+  int BulkModulusUnit = utPascalAbsolute;
   double IgnorePipeLength = 0;
-  int IgnorePipeLengthUnit = 401;  // m
+  int IgnorePipeLengthUnit = utMetre;
   bool MergeSeriesPipesWithSameDiameter = false;
   bool DrawToScale = false;
 

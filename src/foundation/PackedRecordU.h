@@ -5,7 +5,7 @@
 //
 //   struct TExample : TPackedRecord<TExample> {
 //     double Size = 0;
-//     int SizeUnit = 402;
+//     int SizeUnit = utMillimetre;
 //     static const TPackedRecordType& Type();
 //   };
 //   const TPackedRecordType& TExample::Type() {

@@ -12,6 +12,7 @@
 #include <string>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/UnitIdsU.h"
 
 class TRVCalculationSettings;
 class TUnitServer;
@@ -60,7 +61,7 @@ class TSolverSettings {
   double WaspConstant = 82.0;
   int SettlingSlurryVsmCorrelation = 0;  // of the deposition velocity
   double SettlingSlurryViscosity = 1.0;
-  int SettlingSlurryViscosityUnit = 104;  // cP
+  int SettlingSlurryViscosityUnit = utCentipoise;
   bool SettlingSlurryIncludeInclinedPipeCorrections = false;
   int SlurryV50Source = 0;
   double SlurryV50 = 0;

@@ -5,7 +5,10 @@
 enum TUnitId : int {
   utSquareMetre = 1,
   utPascalSecond = 101,
+  utCentipoise = 104,
   utWattPerSquareMetreCelsius = 301,
+  utSquareMetrePerSecond = 351,
+  utCentistoke = 353,
   utMetre = 401,
   utMillimetre = 402,
   utInch = 404,
@@ -13,23 +16,36 @@ enum TUnitId : int {
   utKilogramPerHour = 503,
   utWatt = 551,
   utPascal = 601,  // of a difference
+  utInchWater = 605,
+  utKilopascal = 606,
+  utPsi = 608,
+  utBar = 610,
   utKelvin = 651,
   utCelsius = 652,
   utFahrenheit = 653,
   utRankine = 654,
   utWattPerMetreCelsius = 701,
   utBtuInchPerSquareFootHourFahrenheit = 702,
+  utLitre = 806,
   utCubicMetrePerSecond = 851,
+  utUSGallonPerMinute = 859,
   utCubicMetrePerHour = 861,
   utMetrePerSecond = 901,
   utKilogramPerCubicMetre = 951,
   utMetrePerSecondSquared = 1101,
   utPascalAbsolute = 1151,
+  utKilopascalAbsolute = 1156,
+  utBarAbsolute = 1160,
+  utPsiGauge = 1208,
+  utBarGauge = 1210,
   utMetreFluidGauge = 1301,
   utMetreFluid = 1351,  // of a difference
   utPascalPerMetre = 1401,
   utFootFluidPerFoot = 1407,
-  utMetreFluidPerMetre = 1408
+  utMetreFluidPerMetre = 1408,
+  utUSGallonPerMinutePerPsi = 1451,  // and the other flow coefficients
+  utSlipLitre = 1501,
+  utLitrePerMinutePerBar = 1551
 };
 
 enum TUnitGroupId : int {
@@ -39,7 +55,10 @@ enum TUnitGroupId : int {
   ugMassFlow = 11,
   ugPressureDrop = 13,
   ugTemperature = 14,
+  ugThermalConductivity = 15,
   ugVolumeFlow = 18,
+  ugVelocity = 19,
+  ugGravity = 23,
   ugPressureAbsolute = 24,
   ugPressureGauge = 25,
   ugHeadAbsolute = 26,
@@ -51,5 +70,7 @@ enum TUnitGroupId : int {
   ugHead = 32,
   ugPressureHead = 33,
   ugPressureHeadDrop = 34,
-  ugPressureGradient = 35
+  ugPressureGradient = 35,
+  ugFlowCoefficient = 36,
+  ugSlip = 38
 };

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "foundation/SolverWarningIdsU.h"
+#include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"
 #include "platform/FloatGuardU.h"
 
@@ -27,10 +28,6 @@ constexpr double PascalPerPsi = 6894.757293;
 constexpr double GallonPerMinute = 6.3141414e-5;  // m³/s
 constexpr double PoundPerHour = 0.0001259978805555556;
 constexpr double PoundPerCubicFoot = 1 / 0.0624279606;
-
-double Square(double x) {
-  return x * x;
-}
 
 double SquareRoot(double x) {
   return x > 0 ? std::sqrt(x) : 1;

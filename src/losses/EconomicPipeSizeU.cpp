@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "losses/PipeTypesU.h"
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 // Genereaux, as in Perry's handbook; Anaya Durand et al., Chemical Engineering, January 2010.
@@ -35,8 +35,7 @@ TEconomicSize CalculateEconomicPipeSize(const TPipeCosts& costs, double massFlow
     const bool isDone = std::abs(next - diameter) < 1e-9 * diameter;
     diameter = next;
     if (!isDone) continue;
-    return {.Velocity = foot * flow / (QuarterPi * diameter * diameter),
-            .Diameter = foot * diameter};
+    return {.Velocity = foot * flow / CircleArea(diameter), .Diameter = foot * diameter};
   }
   return {};
 }

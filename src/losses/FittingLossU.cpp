@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <numbers>
 
 #include "foundation/SolverWarningIdsU.h"
-#include "losses/PipeTypesU.h"
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
@@ -23,17 +22,6 @@ void Limit(double& value, double low, double high, int warning, TFittingK& resul
   if (value >= low && value <= high) return;
   value = value > high ? high : low;
   result.Warning = warning;
-}
-
-double CosineOf(double degrees) {
-  return std::cos(degrees * std::numbers::pi / 180);
-}
-double SineOf(double degrees) {
-  return std::sin(degrees * std::numbers::pi / 180);
-}
-
-double ReynoldsNo(const TResistanceInput& link, double flow) {
-  return std::abs(flow / (QuarterPi * link.Viscosity * link.Diameter));
 }
 
 // Of a curved pipe in turbulent flow, fitted for eight ratios of radius to diameter.
@@ -106,7 +94,7 @@ double RoughOverSmooth(const TResistanceInput& link, double roughness, double re
 template <class TResult, class TKAt>
 TResult LoseHeads(const TResistanceInput& link, TKAt kAt) {
   TResult result;
-  const double area = link.Area > 0 ? link.Area : QuarterPi * link.Diameter * link.Diameter;
+  const double area = link.Area > 0 ? link.Area : CircleArea(link.Diameter);
   const auto lossAt = [&](double flow) {
     result.K = FiniteOr(kAt(flow), 0);
     return FiniteOr(
@@ -272,18 +260,17 @@ double SAEDividingK(double flux, double angle) {
 }
 
 double TeeSAEK(const TTee& tee, TTeeLeg leg) {
-  const auto square = [](double x) { return x * x; };
   const double common = SAEAngleTerm(tee.Angle) - SAEAreaTerm(tee.FbFc, tee.Angle);
   const double straightArea = 2 * tee.FsFc;
   const auto straight = [&] {
-    return square(tee.ChannelFlux / tee.StraightFlux) + SAEAngleTerm(tee.Angle) - straightArea -
-           SAEAreaTerm(tee.FbFc, tee.Angle) * square(tee.BranchFlux / tee.StraightFlux);
+    return Square(tee.ChannelFlux / tee.StraightFlux) + SAEAngleTerm(tee.Angle) - straightArea -
+           SAEAreaTerm(tee.FbFc, tee.Angle) * Square(tee.BranchFlux / tee.StraightFlux);
   };
   switch (leg) {
     case TTeeLeg::Branch:
       if (tee.Flow == TTeeFlow::CombineInRun) {
-        return common + square(tee.ChannelFlux / tee.BranchFlux) -
-               straightArea * square(tee.StraightFlux / tee.BranchFlux);
+        return common + Square(tee.ChannelFlux / tee.BranchFlux) -
+               straightArea * Square(tee.StraightFlux / tee.BranchFlux);
       }
       return tee.Flow == TTeeFlow::DivideFromRun
                  ? SAEDividingK(tee.BranchFlux / tee.ChannelFlux, tee.Angle)
@@ -460,7 +447,7 @@ TBendLossResult CalculateBendPressureLoss(const TResistanceInput& link, const TB
     return r * 0.0175 * bend.Angle * friction + local;
   };
   TBendLossResult result = LoseHeads<TBendLossResult>(link, [&](double flow) {
-    const double re = ReynoldsNo(link, flow);
+    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     switch (bend.DefinedBy) {
       case TFittingMethod::Idelchik:
         return idelchikK(re);
@@ -497,7 +484,7 @@ TResistanceResult CalculateMitreBendPressureLoss(const TResistanceInput& link,
       return localK * GetFittingTurbulentFrictionFactor(link.Diameter);
     }
     if (bend.DefinedBy != TFittingMethod::Miller) return 0.0;
-    const double re = ReynoldsNo(link, flow);
+    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     const double slow = re < 10000     ? 2.2
                         : re < 1000000 ? 10.2341376201 * std::pow(re, -0.1674974761)
                                        : 1;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "losses/PipeTypesU.h"
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
@@ -13,10 +13,6 @@ constexpr double Undefined = 0.1;
 constexpr double JoinShare = 0.1;
 // Of its two ends. Where a factor jumps, no flow may fit the pressures.
 constexpr double NarrowestTransition = 1.1;
-
-double Square(double x) {
-  return x * x;
-}
 
 double Power16(double x) {
   return Square(Square(Square(Square(x))));

@@ -6,15 +6,12 @@
 #include <optional>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
 constexpr double DensityStep = 0.0125;
-
-double Square(double x) {
-  return x * x;
-}
 
 // The pressure at which the gas has a density, from a guess nearby.
 double GasPressure(const TPipeFluid& fluid, double temperature, double density, double guess) {

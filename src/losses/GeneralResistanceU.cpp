@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/UnitIdsU.h"
+#include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"
 #include "platform/FloatGuardU.h"
 
@@ -20,16 +22,12 @@ double SignedSquare(double x) {
 }
 
 double FlowArea(const TResistanceInput& link) {
-  return link.Area > 0 ? link.Area : QuarterPi * link.Diameter * link.Diameter;
+  return link.Area > 0 ? link.Area : CircleArea(link.Diameter);
 }
 
 // ½·m|m|/(ρA²)
 double VelocityHead(const TResistanceInput& link, double flow, double area) {
   return 0.5 * SignedSquare(flow) / (link.Density * area * area);
-}
-
-double PipeReynoldsNo(const TResistanceInput& link, double flow) {
-  return std::abs(flow / (QuarterPi * link.Viscosity * link.Diameter));
 }
 
 // The loss at the flow and at the second point of the derivative's secant.
@@ -55,7 +53,7 @@ TResistanceResult LoseHeads(const TResistanceInput& link, double k) {
 double TubeSideLoss(const TResistanceInput& link, const TTubeBundle& tubes, double flow,
                     double extraHeads) {
   const double d = tubes.TubeDiameter;
-  const double flux = tubes.PassCount / tubes.TubeCount * std::abs(flow) / (QuarterPi * d * d);
+  const double flux = tubes.PassCount / tubes.TubeCount * std::abs(flow) / CircleArea(d);
   const double reynoldsNo = flux * d / link.Viscosity;
   const double factor = GetFrictionFactorFromReynolds(reynoldsNo, d, TubeRoughness, link.Limits);
   const double head = flux * flux / (2 * link.Density);
@@ -78,7 +76,7 @@ double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, doub
   }
   return factor * SignedSquare(flux) / 2 * (shell.BaffleCount + 1) * shell.ShellInsideDiameter /
              (link.Density * shell.HydraulicDiameter) +
-         EntryExitHeads * VelocityHead(link, flow, QuarterPi * link.Diameter * link.Diameter);
+         EntryExitHeads * VelocityHead(link, flow, CircleArea(link.Diameter));
 }
 
 TResistanceResult LoseConstant(const TResistanceInput& link, double loss,
@@ -169,7 +167,6 @@ TResistanceResult CalculateFlowCoefficientLoss(const TResistanceInput& link, TFl
 
 TResistanceResult CalculateValvePressureLoss(const TResistanceInput& link, int definedBy,
                                              double coefficient, int curveUnit) {
-  constexpr int firstUnit = 1451;
   constexpr int firstUnitDefinition = 5;
   if (!(link.Diameter > 0 && link.MassFlow != 0 && coefficient > 0)) return {};
   switch (definedBy) {
@@ -180,7 +177,7 @@ TResistanceResult CalculateValvePressureLoss(const TResistanceInput& link, int d
     case 4:
       return CalculateKfNodePressureLoss(link, coefficient);
     case 2:
-      definedBy = curveUnit - firstUnit + firstUnitDefinition;
+      definedBy = curveUnit - utUSGallonPerMinutePerPsi + firstUnitDefinition;
       break;
     default:
       break;
@@ -210,7 +207,7 @@ TResistanceResult CalculateCheckValvePressureLoss(const TResistanceInput& link, 
   const double k = 1.1657498983 + mm * (0.0036825206 - 0.000001854 * mm);
   const double area = FlowArea(link);
   const auto kAt = [&](double flow) {
-    const double re = PipeReynoldsNo(link, flow);
+    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     return re > 0 && re < 100000 ? k + 530 * std::pow(k, 1.25) / re : k;
   };
   TResistanceResult result =
@@ -241,7 +238,7 @@ TResistanceResult CalculateCyclonePressureLoss(const TResistanceInput& link,
   if (!(outlet > 0 && inlet > 0)) return {};
   const double rectangle = cyclone.InletHeight * cyclone.InletWidth;
   const bool isRectangular = cyclone.HasRectangularInlet && rectangle > 0;
-  const double inletArea = isRectangular ? rectangle : QuarterPi * inlet * inlet;
+  const double inletArea = isRectangular ? rectangle : CircleArea(inlet);
   const double inletOverOutlet = (isRectangular ? rectangle : inlet * inlet) / (outlet * outlet);
   const double bodyOverOutlet = cyclone.BodyDiameter / outlet;
   return Evaluate(link, [&](double flow) {
@@ -249,7 +246,7 @@ TResistanceResult CalculateCyclonePressureLoss(const TResistanceInput& link,
     switch (cyclone.CalculationDefinition) {
       case 0:
         return inletHead * (1 + 2 * (bodyOverOutlet - 1)) +
-               VelocityHead(link, flow, QuarterPi * outlet * outlet);
+               VelocityHead(link, flow, CircleArea(outlet));
       case 1:
         return inletHead * bodyOverOutlet * bodyOverOutlet * cyclone.MillerK;
       case 2:
@@ -325,20 +322,20 @@ TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, do
   const double rough = std::pow(CoilRoughness / d / 3.7, 1.11);
   const double bend = coilDiameter > 0 ? 0.01 * d / coilDiameter : 0;
   return Evaluate(link, [&](double flow) {
-    const double re = PipeReynoldsNo(link, flow);
+    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     double factor = 0.01;
     if (re > 0) {
       const double x = -1.8 * std::log10(rough + 6.9 / re);
       factor = std::max(1 / (x * x), 0.32 * std::pow(re, -0.25) + bend);
     }
-    return factor * coilLength / d * VelocityHead(link, flow, QuarterPi * d * d);
+    return factor * coilLength / d * VelocityHead(link, flow, CircleArea(d));
   });
 }
 
 TResistanceResult CalculateAutoclavePressureLoss(const TResistanceInput& link,
                                                  bool includeEntryExitLosses) {
   if (!(link.Diameter > 0 && link.MassFlow != 0 && includeEntryExitLosses)) return {};
-  const double area = QuarterPi * link.Diameter * link.Diameter;
+  const double area = CircleArea(link.Diameter);
   return Evaluate(link,
                   [&](double flow) { return EntryExitHeads * VelocityHead(link, flow, area); });
 }
@@ -412,7 +409,7 @@ TResistanceResult CalculatePlateExchangerPressureLoss(const TResistanceInput& li
       !(link.Diameter > 0 && link.Area > 0 && plateCount > 0 && hydraulicDiameter > 0)) {
     return {};
   }
-  const double nozzle = QuarterPi * link.Diameter * link.Diameter;
+  const double nozzle = CircleArea(link.Diameter);
   return Evaluate(link, [&](double flow) {
     const double flux = flow / link.Area;
     const double re = std::abs(hydraulicDiameter * flux / link.Viscosity);

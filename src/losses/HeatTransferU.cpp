@@ -5,6 +5,7 @@
 
 #include "foundation/CurveFitsU.h"
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"
 #include "physprops/AirU.h"
 #include "platform/FloatGuardU.h"

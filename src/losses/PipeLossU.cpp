@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
@@ -38,7 +39,7 @@ TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
 }
 
 double TPipeLossInput::FlowArea() const {
-  return Area > 0 ? Area : QuarterPi * Diameter * Diameter;
+  return Area > 0 ? Area : CircleArea(Diameter);
 }
 
 TPipeLossResult CalculateZeroPipePressureLoss() {

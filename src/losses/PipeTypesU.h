@@ -37,7 +37,3 @@ enum TFrictionModel : int {
   fmoFixedFactor = 2,
   fmoShellMit = 3
 };
-
-// 8/π²: f·L/D·ρ·v²/2 equals this times f·L·m²/(ρ·D⁵).
-inline constexpr double EightOverPiSquared = 0.8105694691387022;
-inline constexpr double QuarterPi = 0.7853981633974483;

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
-#include "losses/PipeTypesU.h"
 
 namespace {
 

@@ -8,26 +8,14 @@
 
 namespace {
 
-double Power4(double x) {
-  return x * x * x * x;
-}
-
 bool IsPossible(const TRestrictionInput& input, double bore) {
   return bore > 0 && bore < input.PipeDiameter && input.Density > 0 && input.Viscosity > 0 &&
          input.MassFlow > 0;
 }
 
-double ReynoldsNo(const TRestrictionInput& input, double diameter) {
-  return input.MassFlow / (QuarterPi * input.Viscosity * diameter);
-}
-
 double VelocityHead(double massFlow, double density, double area) {
   const double flux = massFlow / area;
   return flux * flux / (2 * density);
-}
-
-double CircleArea(double diameter) {
-  return QuarterPi * diameter * diameter;
 }
 
 // Of nozzles and venturis, after the first edition of ISO 5167.
@@ -52,7 +40,7 @@ double CalculateThickOrificeLoss(const TRestrictionInput& input, double bore, do
   constexpr double roughness = 0.00001;
   if (!IsPossible(input, bore)) return 0;
   const double factor =
-      GetFrictionFactorFromReynolds(ReynoldsNo(input, bore), bore, roughness, input.Limits);
+      GetFrictionFactorFromReynolds(input.ReynoldsNo(bore), bore, roughness, input.Limits);
   const double k = CalculateThickOrificeK(bore / input.PipeDiameter, thickness / bore, factor);
   return FiniteOr(k * VelocityHead(input.MassFlow, input.Density, CircleArea(bore)), 0);
 }
@@ -63,7 +51,7 @@ double CalculateNozzleLoss(const TRestrictionInput& input, double throat, TNozzl
   const double ratio = throat / input.PipeDiameter;
   const double ratio4 = Power4(ratio);
   const double c =
-      CalculateNozzleDischargeCoefficient(nozzle, ratio, ReynoldsNo(input, input.PipeDiameter));
+      CalculateNozzleDischargeCoefficient(nozzle, ratio, input.ReynoldsNo(input.PipeDiameter));
   const double flow = c * Expansibility(input, ratio4);
   const double tapDrop = (1 - ratio4) *
                          VelocityHead(input.MassFlow, input.Density, CircleArea(throat)) /
@@ -80,7 +68,7 @@ double CalculateVenturiLoss(const TRestrictionInput& input, double throat,
   const double ratio2 = throat * throat / (input.PipeDiameter * input.PipeDiameter);
   const double ratio4 = ratio2 * ratio2;
   const auto friction = [&](double diameter) {
-    return GetFrictionFactorFromReynolds(ReynoldsNo(input, diameter), diameter, roughness,
+    return GetFrictionFactorFromReynolds(input.ReynoldsNo(diameter), diameter, roughness,
                                          input.Limits);
   };
   const auto halfAngle = [](double degrees) { return degrees * std::numbers::pi / 360; };
@@ -132,7 +120,7 @@ TSizeChangeLoss CalculateAbruptSizeChangeLoss(double massFlow, double density, d
   const double x = 1 - in * in / (out * out);
   const double x2 = x * x;
   const double x4 = x2 * x2;
-  const double re = std::abs(massFlow) / (QuarterPi * viscosity * in);
+  const double re = PipeReynoldsNo(massFlow, in, viscosity);
   double k = x2;
   if (re < turbulent) {
     const double log = std::log10(re);

@@ -16,12 +16,6 @@ constexpr double ChokedThroatCoefficient = 0.98;
 constexpr double LargestOrificeRatio = 0.775;
 constexpr double LargestThickOrificeRatio = 0.85;
 
-double Power4(double x) {
-  return x * x * x * x;
-}
-double Sine(double degrees) {
-  return std::sin(degrees * std::numbers::pi / 180);
-}
 double Tangent(double degrees) {
   return std::tan(degrees * std::numbers::pi / 180);
 }
@@ -34,10 +28,6 @@ double CriticalRatio(const TRestrictionInput& input, double leastSpecificHeatRat
 
 double CriticalDrop(const TRestrictionInput& input, double leastSpecificHeatRatio) {
   return input.StaticPressure * (1 - CriticalRatio(input, leastSpecificHeatRatio));
-}
-
-double PipeReynoldsNo(const TRestrictionInput& input) {
-  return input.MassFlow / (QuarterPi * input.Viscosity * input.PipeDiameter);
 }
 
 // The size through which a choked gas passes the flow.
@@ -69,7 +59,7 @@ double SizeForFlow(const TRestrictionInput& input, TFlowThrough flowThrough) {
 }
 
 double JetFlow(const TRestrictionInput& input, double size, double pressureDrop) {
-  return QuarterPi * size * size * std::sqrt(2 * input.Density * pressureDrop);
+  return CircleArea(size) * std::sqrt(2 * input.Density * pressureDrop);
 }
 
 double TapDifferential(const TRestrictionInput& input, double bore, double coefficient,
@@ -158,8 +148,8 @@ double CalculateOrificeExpansibilityFactor(const TExpansibilityInput& input) {
 }
 
 TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore) {
-  const TOrificeTappings c =
-      CalculateReaderHarrisGallagherCoefficient(PipeReynoldsNo(input), input.PipeDiameter, bore);
+  const TOrificeTappings c = CalculateReaderHarrisGallagherCoefficient(
+      input.ReynoldsNo(input.PipeDiameter), input.PipeDiameter, bore);
   const double expansibility = CalculateOrificeExpansibilityFactor(
       {input.PhaseState, input.StaticPressure, input.SpecificHeatRatio, input.PressureDrop,
        bore / input.PipeDiameter});
@@ -184,7 +174,7 @@ TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
   const auto tapDrop = [&](double ratio) {
     return input.PressureDrop / (1 - std::pow(ratio, 1.9));
   };
-  const double reynoldsNo = PipeReynoldsNo(input);
+  const double reynoldsNo = input.ReynoldsNo(input.PipeDiameter);
   const double bore = SizeForFlow(input, [&](double size) {
     const double ratio = size / input.PipeDiameter;
     const double coefficient =
@@ -223,7 +213,7 @@ double CalculateNozzleDischargeCoefficient(TNozzle nozzle, double diameterRatio,
 TRestrictionSize SizeNozzleThroat(const TRestrictionInput& input, TNozzle nozzle) {
   TRestrictionSize result;
   const TRestrictionInput limited = LimitDrop(input, result);
-  const double reynoldsNo = PipeReynoldsNo(input);
+  const double reynoldsNo = input.ReynoldsNo(input.PipeDiameter);
   result.Size = SizeForFlow(limited, [&](double size) {
     const double ratio = size / input.PipeDiameter;
     const double c = CalculateNozzleDischargeCoefficient(nozzle, ratio, reynoldsNo);
@@ -253,18 +243,18 @@ TRestrictionSize SizeVenturiThroat(const TRestrictionInput& input, const TVentur
     return result;
   }
   const auto friction = [&](double diameter) {
-    return GetFrictionFactorFromReynolds(input.MassFlow / (QuarterPi * input.Viscosity * diameter),
-                                         diameter, roughness, input.Limits);
+    return GetFrictionFactorFromReynolds(input.ReynoldsNo(diameter), diameter, roughness,
+                                         input.Limits);
   };
   const double pipeFriction = friction(d);
   result.Size = SizeForFlow(limited, [&](double size) {
     const double ratio = size / d;
     const double ratio4 = Power4(ratio);
     const double opening = 1 - ratio * ratio;
-    const double k = (1 - ratio4) * pipeFriction / (8 * Sine(shape.InletAngle / 2)) +
+    const double k = (1 - ratio4) * pipeFriction / (8 * SineOf(shape.InletAngle / 2)) +
                      friction(size) * shape.ThroatLength / size +
                      8.3 * std::pow(Tangent(shape.OutletAngle / 2), 1.75) * opening * opening +
-                     (1 - ratio4) * pipeFriction / (8 * Sine(shape.OutletAngle / 2));
+                     (1 - ratio4) * pipeFriction / (8 * SineOf(shape.OutletAngle / 2));
     double expansibility = 1;
     if (IsGasPhase(input.PhaseState)) {
       expansibility =
@@ -312,8 +302,8 @@ TRestrictionSize SizeThickOrificeBore(const TRestrictionInput& input, double pla
     return result;
   }
   result.Size = SizeForFlow(input, [&](double size) {
-    const double factor = GetFrictionFactorFromReynolds(
-        input.MassFlow / (QuarterPi * input.Viscosity * size), size, roughness, input.Limits);
+    const double factor =
+        GetFrictionFactorFromReynolds(input.ReynoldsNo(size), size, roughness, input.Limits);
     const double k =
         CalculateThickOrificeK(size / input.PipeDiameter, plateThickness / size, factor);
     return JetFlow(input, size, input.PressureDrop / k);

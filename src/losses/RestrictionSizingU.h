@@ -3,6 +3,7 @@
 #pragma once
 
 #include "losses/FrictionU.h"
+#include "losses/PipeMathU.h"
 #include "physprops/PropertyCodesU.h"
 
 // One value for each of the usual places of the pressure taps.
@@ -35,6 +36,8 @@ struct TRestrictionInput {
   double PressureDrop = 0;
   double PipeDiameter = 0;
   TFrictionLimits Limits;
+
+  double ReynoldsNo(double diameter) const { return PipeReynoldsNo(MassFlow, diameter, Viscosity); }
 };
 
 struct TRestrictionSize {

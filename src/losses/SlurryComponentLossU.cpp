@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
+#include "losses/PipeMathU.h"
 #include "losses/SlurryLossU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double DegreesToRadians = 0.017453292519943295;
 constexpr double PascalsPerMetreWater = 9806.65;
 
 // Everything the component models of one pipe share.

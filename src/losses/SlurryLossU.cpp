@@ -4,12 +4,10 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
-#include "losses/PipeTypesU.h"
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
-
-constexpr double DegreesToRadians = 0.017453292519943295;
 
 TFlowConditions CarrierFlow(const TSlurryInput& pipe, double velocity) {
   return {pipe.CarrierDensity, pipe.CarrierViscosity, velocity, pipe.Diameter};

@@ -5,11 +5,11 @@
 #include <numbers>
 
 #include "foundation/CurveFitsU.h"
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double DegreesToRadians = std::numbers::pi / 180;
 constexpr double WaterSurfaceTension = 0.073;
 constexpr double FeetPerMetre = 3.28084;
 // Share of the inlet pressure that Harrison's method may spend on speeding the steam up.
@@ -524,7 +524,7 @@ TTwoPhaseLossResult CalculateLockhartMartinelliPressureLoss(const TTwoPhaseInput
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;
   TTwoPhaseLossResult result = Start("Lockhart Martinelli", v);
-  const double perVelocity = 1 / (QuarterPi * pipe.Diameter * pipe.Diameter);
+  const double perVelocity = 1 / CircleArea(pipe.Diameter);
   const double liquidVelocity = (1 - pipe.Quality) * v.Flow * perVelocity / f.LiquidDensity;
   const double gasVelocity = pipe.Quality * v.Flow * perVelocity / f.GasDensity;
   const double liquidRe = f.LiquidDensity * liquidVelocity * pipe.Diameter / f.LiquidViscosity;

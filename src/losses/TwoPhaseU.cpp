@@ -5,11 +5,11 @@
 #include <numbers>
 
 #include "foundation/CurveFitsU.h"
+#include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double DegreesToRadians = std::numbers::pi / 180;
 // Above this share of liquid the film closes the pipe.
 constexpr double MaxAnnularHoldup = 0.24;
 // Of the volume; below it there is no room for the bubbles.
@@ -130,7 +130,7 @@ struct TAnnulus {
            double filmThickness) {
     const double t = std::max(filmThickness, 1e-8);
     const double open = 1 - 2 * t;
-    const double pipeArea = std::numbers::pi / 4 * flow.Diameter * flow.Diameter;
+    const double pipeArea = CircleArea(flow.Diameter);
     CoreArea = open * open * pipeArea;
     FilmArea = flow.Area - CoreArea;
     if (FilmArea < 0) FilmArea = flow.Area;

@@ -4,6 +4,8 @@
 
 #include <QVector>
 
+#include "foundation/UnitIdsU.h"
+
 enum TCompositeChartType : int { ccGradeLines = 0, ccBoosters = 1 };
 enum TBoosterCombination : int { bcSeries = 0, bcParallel = 1 };
 enum TPathSearchResult : int { psFound = 0, psNoPath = 3 };
@@ -23,8 +25,8 @@ struct TPathPipe {
 
 struct TCompositeChartObject {
   int ChartType = ccGradeLines;
-  int LengthUnit = 401;
-  int HeadUnit = 1301;
+  int LengthUnit = utMetre;
+  int HeadUnit = utMetreFluidGauge;
   int StartNode = 0;
   int EndNode = 0;
   bool ShowEGL = true;
@@ -40,8 +42,8 @@ struct TCompositeChartObject {
   bool ShowDutyPoint = true;
   bool ShowSystemCurve = true;
   QVector<int> BoosterNodeNumbers;
-  int BoosterFlowUnit = 861;
-  int BoosterHeadUnit = 1351;
+  int BoosterFlowUnit = utCubicMetrePerHour;
+  int BoosterHeadUnit = utMetreFluid;
 
   int ErrCode = psFound;
   QVector<TPathNode> Nodes;

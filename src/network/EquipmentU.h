@@ -3,6 +3,7 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/PackedRecordU.h"
+#include "foundation/UnitIdsU.h"
 
 // Of a bend or junction: kinds 402 to 408.
 struct TAddInfoJunctionFitting : TPackedRecord<TAddInfoJunctionFitting> {
@@ -11,7 +12,7 @@ struct TAddInfoJunctionFitting : TPackedRecord<TAddInfoJunctionFitting> {
   double ReservedD1 = 1;
   int ReservedI1 = 0;
   int ReservedI2 = 0;
-  int OpPressureUnit = 1210;  // bar g
+  int OpPressureUnit = utBarGauge;
 
   static const TPackedRecordType& Type();
 };

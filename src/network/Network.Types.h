@@ -4,6 +4,7 @@
 
 #include <QFlags>
 #include <QPoint>
+#include <QRect>
 #include <QString>
 #include <QVariant>
 #include <QVector>
@@ -25,6 +26,13 @@ struct TElementRect {
   TElementRect Moved(int dx, int dy) const { return {X1 + dx, Y1 + dy, X2 + dx, Y2 + dy}; }
   bool operator==(const TElementRect&) const = default;
 };
+
+inline QRect ToQRect(const TElementRect& r) {
+  return {r.X1, r.Y1, r.Width(), r.Height()};
+}
+inline TElementRect ToElementRect(const QRect& r) {
+  return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()};
+}
 
 // The zoom in which coordinates are meant.
 struct TFlowsheetZoom {

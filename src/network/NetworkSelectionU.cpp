@@ -178,9 +178,8 @@ void TNetwork::SelectRegion(const QPolygon& region, bool showingText) {
   for (int id : ElementIds(INT_MIN, INT_MAX)) {
     const TElementRow element = Row(id);
     const TElementRect bounds = element.Rect();
-    const bool hit =
-        id < 0 ? inside.contains(Start(element)) || inside.contains(End(element))
-               : inside.intersects(QRect(bounds.X1, bounds.Y1, bounds.Width(), bounds.Height()));
+    const bool hit = id < 0 ? inside.contains(Start(element)) || inside.contains(End(element))
+                            : inside.intersects(ToQRect(bounds));
     if (hit && (showingText || element.Kind() != ekText)) SetSelected(element, true);
   }
 }

@@ -4,6 +4,7 @@
 // difference that the rest of the network leaves between the two is the element's.
 #pragma once
 
+#include "foundation/UnitIdsU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/SolverLinkU.h"
 
@@ -86,7 +87,7 @@ class TVirtualAutoSizeFlow : public TBaseNode, public TBoundaryPair {
 
   struct TSetFlow {
     double Flow = 0;
-    int Unit = 501;
+    int Unit = utKilogramPerSecond;
   };
   void ReplaceNode(TBaseNode& element, int exitPipeNumber, const TSetFlow& flow,
                    TSolverNetwork& network);

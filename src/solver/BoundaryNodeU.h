@@ -3,6 +3,7 @@
 // feeds the network.
 #pragma once
 
+#include "foundation/UnitIdsU.h"
 #include "solver/SolverNodeU.h"
 
 class TBoundaryNode : public TBaseNode {
@@ -13,7 +14,7 @@ class TBoundaryNode : public TBaseNode {
 
   int FFlowDirection = 0;    // -1 into the network, +1 out of it, 0 known pressure
   double FOriginalFlow = 0;  // as entered, in FFlowUnit
-  int FFlowUnit = 501;
+  int FFlowUnit = utKilogramPerSecond;
   bool FIsVolumeFlow = false;
   bool FIsSonic = false;
   bool FHasUnknownFluid = false;  // its element names one that the databases lack

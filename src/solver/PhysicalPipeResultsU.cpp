@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int PressureGroup = 33;
-
 // The shear rate at the wall from the stress there.
 double WallShearRate(const TRheology& law, double stress) {
   const double excess = stress - law.YieldStress;

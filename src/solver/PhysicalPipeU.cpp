@@ -5,6 +5,7 @@
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverDataU.h"
@@ -13,10 +14,6 @@ namespace {
 
 constexpr double SoilTemperature = 15;
 constexpr double DegreesPerRadian = 57.29577951308232;
-
-double AreaOf(double diameter) {
-  return QuarterPi * diameter * diameter;
-}
 
 }  // namespace
 
@@ -81,7 +78,8 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     const int unit = element.Integer(fmPipeAnnulusUnit, utMillimetre);
     const double inner = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusID));
     const double outer = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusOD));
-    take(std::abs(outer - inner), std::abs(AreaOf(outer) - AreaOf(inner)), outer + 2 * wall);
+    take(std::abs(outer - inner), std::abs(CircleArea(outer) - CircleArea(inner)),
+         outer + 2 * wall);
   } else {
     const double bore = units.Convert(sizeUnit, utMetre, element.Float(fmPipeDiameter));
     const bool hasOutside =
@@ -91,7 +89,7 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
                    : bore + 2 * wall;
     const double scale = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
     const double diameter = bore * (1 - scale);
-    take(diameter, AreaOf(diameter), outside);
+    take(diameter, CircleArea(diameter), outside);
   }
   if (FGeometry != 1) FRectangularWidth = FRectangularHeight = FDiameter;
   element.SetFloat(fmPipeSiDiameter, FDiameter);

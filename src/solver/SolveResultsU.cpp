@@ -9,6 +9,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/NetworkIntf.h"
 #include "solver/SolveRunU.h"
 #include "solver/SolverDataU.h"

@@ -7,6 +7,7 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/GasPipeLossU.h"
+#include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
@@ -24,10 +25,6 @@ constexpr double LeastStiffness = 0.1;
 
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
-
-double CircleArea(double diameter) {
-  return QuarterPi * diameter * diameter;
-}
 
 double VelocityOf(double massFlow, double area, double density) {
   return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;

@@ -6,6 +6,7 @@
 
 #include "elements/ElementFixture.h"
 #include "losses/IdealGasFluid.h"
+#include "losses/PipeMathU.h"
 
 namespace {
 

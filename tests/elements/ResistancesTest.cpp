@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "elements/ElementFixture.h"
+#include "losses/PipeMathU.h"
 #include "solver/SolverPropertiesU.h"
 
 namespace {

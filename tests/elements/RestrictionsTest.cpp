@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "elements/ElementFixture.h"
+#include "losses/PipeMathU.h"
 
 namespace {
 

@@ -13,16 +13,13 @@
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 
 namespace {
 
 using TSettings = TRVCalculationSettings;
-
-constexpr int PressureUnits = 24;
-constexpr int AccelerationUnits = 23;
-constexpr int VelocityUnits = 19;
 
 constexpr char PageSection[] = "CalculationOptionsUI";
 constexpr char PageKey[] = "ActivePageIndex";
@@ -180,9 +177,9 @@ class TCalculationOptionsForm : public TDialog {
     auto* defaults = new TOptionGroup(Text("_CalcDefaults", "Defaults"));
     auto* pressure = FOptions.Number(*defaults, Text("_CalcAtmosphere", "Atmospheric Pressure:"),
                                      &TSettings::AtmosphericPressure, {.Decimals = 4},
-                                     PressureUnits, &TSettings::AtmosphericPressureUnit);
+                                     ugPressureAbsolute, &TSettings::AtmosphericPressureUnit);
     FOptions.Number(*defaults, Text("_CalcGravity", "Gravity:"), &TSettings::Gravity,
-                    {.Decimals = 6}, AccelerationUnits, &TSettings::GravityUnit);
+                    {.Decimals = 6}, ugGravity, &TSettings::GravityUnit);
     FOptions.Number(*defaults, Text("_CalcZeroFlow", "Assumed Zero Flow:"),
                     &TSettings::AssumedZeroFlow, {.Decimals = 10, .Unit = "(kg/s)"});
     FOptions.Number(*defaults, Text("_CalcTemperature", "Initialization Temperature:"),
@@ -347,7 +344,7 @@ class TCalculationOptionsForm : public TDialog {
     QComboBox* v50Source = FOptions.List(*v50, "V50:", &TSettings::SlurryV50Source, sources);
     auto* v50Value =
         FOptions.Number(*v50, {}, &TSettings::SlurryV50, {.Min = 0.1, .Max = 1e20, .Decimals = 3},
-                        VelocityUnits, &TSettings::SlurryV50Unit);
+                        ugVelocity, &TSettings::SlurryV50Unit);
     QComboBox* mSource =
         FOptions.List(*v50, Text("_CalcExponentM", "Stratification Ratio Exponent \"M\":"),
                       &TSettings::SlurryStratificationRatioExponentMSource, sources);

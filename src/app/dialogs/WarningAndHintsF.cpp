@@ -13,6 +13,7 @@
 #include "foundation/KeyedValuesU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
@@ -112,7 +113,6 @@ class TWarningsHintsForm : public TDialog {
   }
 
   static void FillLimits(TRVInputEditor& editor, const TPhase& phase) {
-    constexpr int velocityUnits = 19;
     const QString& limits = AppSettings().Environment.WarningLimits;
     const auto value = [&](int id, double otherwise) {
       return GetKeyedFloat(limits, id, otherwise);
@@ -123,7 +123,7 @@ class TWarningsHintsForm : public TDialog {
                      0, place(phase.MinVelocity));
     rows.AddFloatRow(Text("_MaxPipeVelocity", "Max. Pipe Velocity"), value(phase.MaxVelocity, 0), 0,
                      0, place(phase.MaxVelocity));
-    rows.AddUnitList(AppUnitServer().GetGroupName(velocityUnits), velocityUnits,
+    rows.AddUnitList(AppUnitServer().GetGroupName(ugVelocity), ugVelocity,
                      GetKeyedInteger(limits, phase.VelocityUnit, 0), place(phase.VelocityUnit));
     rows.AddFloatRow(Text("_MinValveOpening", "Min. Opening Control Valve (%)"),
                      value(phase.MinOpening, 20), 0, 100, place(phase.MinOpening));

@@ -57,14 +57,6 @@ QRect PlaceBeside(const QRect& r, QSize size, int side) {
   }
 }
 
-QRect ToQRect(const TElementRect& r) {
-  return {r.X1, r.Y1, r.Width(), r.Height()};
-}
-
-TElementRect ToElementRect(const QRect& r) {
-  return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()};
-}
-
 struct TFont {
   QFont Font;
   QColor Color;

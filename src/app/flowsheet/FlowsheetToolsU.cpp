@@ -14,13 +14,6 @@
 
 namespace {
 
-TElementRect ToElementRect(const QRect& r) {
-  return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()};
-}
-QRect ToQRect(const TElementRect& r) {
-  return {r.X1, r.Y1, r.Width(), r.Height()};
-}
-
 // A rectangle that follows the mouse; what lies in it is selected.
 class TRubberRectangle {
  public:

@@ -135,8 +135,7 @@ void TFlowsheet::ReScale(int percent) {
 }
 
 void TFlowsheet::ScrollTo(int elementId) {
-  const TElementRect r = Network().GetElementBoundsById(elementId);
-  const QRect place(r.X1, r.Y1, r.Width(), r.Height());
+  const QRect place = ToQRect(Network().GetElementBoundsById(elementId));
   if (VisibleArea().intersects(place)) return;
   const auto scroll = [](QScrollBar& bar, int middle, int visible) {
     const int step = std::max(1, bar.singleStep());

@@ -1,0 +1,33 @@
+// The small formulas that the correlations and the models of elements share.
+#pragma once
+
+#include <cmath>
+#include <numbers>
+
+inline constexpr double QuarterPi = std::numbers::pi / 4;
+inline constexpr double DegreesToRadians = std::numbers::pi / 180;
+// 8/π²: f·L/D·ρ·v²/2 equals this times f·L·m²/(ρ·D⁵).
+inline constexpr double EightOverPiSquared = 0.8105694691387022;
+
+constexpr double Square(double x) {
+  return x * x;
+}
+constexpr double Power4(double x) {
+  return x * x * x * x;
+}
+
+constexpr double CircleArea(double diameter) {
+  return QuarterPi * diameter * diameter;
+}
+
+// Of a flow in a full round pipe.
+inline double PipeReynoldsNo(double massFlow, double diameter, double viscosity) {
+  return std::abs(massFlow / (QuarterPi * viscosity * diameter));
+}
+
+inline double SineOf(double degrees) {
+  return std::sin(degrees * std::numbers::pi / 180);
+}
+inline double CosineOf(double degrees) {
+  return std::cos(degrees * std::numbers::pi / 180);
+}

@@ -90,7 +90,9 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
 }
 
 void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
-  if (HasTurned()) AddWarning(ShutWarning());
+  // Nothing could run back from behind a check valve that has shut.
+  const bool isBlocked = std::ranges::find(Warnings(), swDutyFlowBelowMinimum) != Warnings().end();
+  if (HasTurned() && !isBlocked) AddWarning(ShutWarning());
   TControllerLink::AssignDefaultResults(element);
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   element.SetValue(fmAdjustedAddInfo, QVariant());

@@ -303,6 +303,8 @@ TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const T
       if (!isKept) return point.Flow > 0 ? TRange::Holding : TRange::Open;
       // With the higher pressure behind it, it has to be turned round first.
       return point.Drop() > 0 && missing < -tolerance ? TRange::Holding : TRange::Shut;
+    case TRange::Turned:
+      break;
   }
   return range;
 }
@@ -372,6 +374,8 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
     case TRange::Shut:
       if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
       return point.Drop() > RangeTolerance * point.Supply ? TRange::Open : TRange::Shut;
+    case TRange::Turned:
+      break;
   }
   return range;
 }

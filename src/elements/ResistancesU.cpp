@@ -193,7 +193,7 @@ double TThresholdLink::LossWithoutFlow() const {
 }
 
 TControllerLink::TRange TThresholdLink::Next(TRange range, const TPoint& point, bool isKept) const {
-  return NextOfOneWay(range, point, isKept, LossWithoutFlow());
+  return NextOfEitherWay(range, point, isKept, LossWithoutFlow());
 }
 
 void TThresholdLink::AssignDefaultResults(const TElementRow& element) {

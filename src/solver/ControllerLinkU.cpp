@@ -4,6 +4,12 @@
 
 #include "platform/FloatGuardU.h"
 
+bool TControllerLink::TurnsWithFlow() const {
+  // What loses pressure without any flow, too, does not follow the last digits of one.
+  return !HasDirection() && FRange == TRange::Open &&
+         FMassFlow < -Context().Options.AssumedZeroFlow;
+}
+
 TControllerLink::TCondition TControllerLink::ConditionIn(TRange range) const {
   switch (range) {
     case TRange::Open:
@@ -12,15 +18,24 @@ TControllerLink::TCondition TControllerLink::ConditionIn(TRange range) const {
       return HeldCondition();
     case TRange::Shut:
       return {.OfFlow = 1, .Missing = -FMassFlow};
+    case TRange::Turned: {
+      // Its losses are the same from either side.
+      TCondition condition = OpenCondition();
+      const double loss = condition.Missing + Point().Drop();
+      condition.Missing = -loss - 2 * condition.OfFlow * FMassFlow - Point().Drop();
+      return condition;
+    }
   }
   return {};
 }
 
 TControllerLink::TCondition TControllerLink::OpenCondition() const {
   constexpr double step = SecondFlowRatio - 1;
-  const double loss = FStatus == esIgnoreLosses ? 0 : OpenLoss(FMassFlow);
-  const double second = FStatus == esIgnoreLosses ? 0 : OpenLoss(SecondFlowRatio * FMassFlow);
-  const double slope = FMassFlow != 0 ? (second - loss) / (step * FMassFlow) : 0;
+  const bool isIdle = std::abs(FMassFlow) < Context().Options.AssumedZeroFlow;
+  const double flow = isIdle ? 0 : FMassFlow;  // its sign would be rounding
+  const double loss = FStatus == esIgnoreLosses ? 0 : OpenLoss(flow);
+  const double second = FStatus == esIgnoreLosses ? 0 : OpenLoss(SecondFlowRatio * flow);
+  const double slope = flow != 0 ? (second - loss) / (step * flow) : 0;
   return {.OfSupply = 1, .OfDemand = -1, .OfFlow = -slope, .Missing = loss - Point().Drop()};
 }
 
@@ -33,6 +48,19 @@ TControllerLink::TRange TControllerLink::NextOfOneWay(TRange range, const TPoint
   const bool opens =
       isKept ? point.Drop() > dropWithoutFlow + opening * std::abs(point.Supply) : point.Flow > 0;
   return opens ? TRange::Open : TRange::Shut;
+}
+
+TControllerLink::TRange TControllerLink::NextOfEitherWay(TRange range, const TPoint& point,
+                                                         bool isKept,
+                                                         double dropWithoutFlow) const {
+  const auto nextOf = [&](TRange from, const TPoint& at) {
+    return NextOfOneWay(from, at, isKept, dropWithoutFlow);
+  };
+  const bool isTurned = range == TRange::Turned;
+  const TRange next = isTurned ? TRange::Shut : nextOf(range, point);
+  if (next == TRange::Open || range == TRange::Open) return next;
+  const bool opens = nextOf(isTurned ? TRange::Open : range, point.Reversed()) == TRange::Open;
+  return opens ? TRange::Turned : next;
 }
 
 void TControllerLink::TakeDrop() {

@@ -12,7 +12,8 @@ class TControllerLink : public TResistancePipe {
   enum class TRange {
     Open,     // fully: a resistance like others
     Holding,  // takes whatever loss keeps its condition
-    Shut      // nothing flows
+    Shut,     // nothing flows
+    Turned    // open, and passed the other way: it is about to be turned round
   };
   TRange Range() const { return FRange; }
   void Enter(TRange range) { FRange = range; }
@@ -23,6 +24,7 @@ class TControllerLink : public TResistancePipe {
     double Supply = 0;
     double Demand = 0;
     double Drop() const { return Supply - Demand; }
+    TPoint Reversed() const { return {-Flow, Demand, Supply}; }  // as seen from the other end
   };
   TPoint Point() const {
     return {FMassFlow, Inlet().StagnationPressure, FDemandNode->FState.StagnationPressure};
@@ -54,7 +56,7 @@ class TControllerLink : public TResistancePipe {
   // Pumps and check valves have a direction, others follow the fluid.
   virtual bool HasDirection() const { return true; }
   TOneWay OneWay() const override { return HasDirection() ? TOneWay::Held : TOneWay::No; }
-  bool TurnsWithFlow() const override { return !HasDirection() && FRange == TRange::Open; }
+  bool TurnsWithFlow() const override;
 
   double GetPressureLoss() override;
 
@@ -69,6 +71,9 @@ class TControllerLink : public TResistancePipe {
   // differ by more than without any flow.
   TRange NextOfOneWay(TRange range, const TPoint& point, bool isKept,
                       double dropWithoutFlow = 0) const;
+  // Next of those that open either way.
+  TRange NextOfEitherWay(TRange range, const TPoint& point, bool isKept,
+                         double dropWithoutFlow) const;
 
  private:
   TRange FRange = TRange::Open;

@@ -24,6 +24,7 @@ constexpr double PriorityOfMissed = 1e6;
 void TControllers::Restart(int unknownCount) {
   FUnknownCount = unknownCount;
   FLinks.clear();
+  FWaysIn.clear();
   for (TResistancePipe* pipe : FNetwork.Pipes) {
     auto* link = pipe->IsPhysicalPipe() ? nullptr : dynamic_cast<TControllerLink*>(pipe);
     if (!link) continue;
@@ -35,6 +36,15 @@ void TControllers::Restart(int unknownCount) {
 bool TControllers::Prepare() {
   constexpr double leastDrop = 1e-6;  // of the pressure
   bool hasTurned = false;
+  for (const auto& [link, inlet] : FWaysIn) {
+    if (link->Range() == TRange::Turned) link->Enter(TRange::Open);
+    if (link->FSupplyNode == inlet) continue;
+    const double flow = link->FMassFlow;
+    link->SwapNodes(true);
+    link->FMassFlow = -flow;
+    hasTurned = true;
+  }
+  FWaysIn.clear();
   for (TControllerLink* link : FLinks) {
     const TPoint point = link->Point();
     if (link->Range() == TRange::Shut && !link->HasDirection() &&
@@ -48,19 +58,39 @@ bool TControllers::Prepare() {
   return hasTurned;
 }
 
+// A circuit that only has to be filled has no flow that tells where its pressure comes from. So
+// while the ranges are found, every node takes a little.
+class TControllers::TTrickle {
+ public:
+  explicit TTrickle(const TControllers& controllers)
+      : FChanges(controllers.FEquations->Changes), FBefore(FChanges.begin(), FChanges.end()) {
+    constexpr double shareOfZero = 10;
+    const double flow = shareOfZero * controllers.FContext.Options.AssumedZeroFlow;
+    std::vector<double> changes(FChanges.size(), -flow);
+    controllers.FEquations->Matrix.Solve(changes);
+    for (size_t i = 0; i < changes.size(); ++i) FChanges[i] += changes[i];
+  }
+  ~TTrickle() { std::ranges::copy(FBefore, FChanges.begin()); }
+
+ private:
+  std::span<double> FChanges;
+  std::vector<double> FBefore;
+};
+
 bool TControllers::Solve(const TEquations& equations) {
   FEquations = &equations;
   FRowCount = 0;
   for (TControllerLink* link : FLinks)
     if (!equations.IsSolved[link->FSubnetNumber] && link->IsRuled()) AddRow(*link);
   // The first flows tell which way the fluid runs, and little more.
-  if (FContext.CanSwapNodes()) {
+  if (FContext.CanSwapNodes() && !FLinks.empty()) {
+    const TTrickle trickle(*this);
     do {
       FindRanges();
     } while (AddLinksThatLeaveTheirRange());
-  } else {
-    SolveFlows();
+    FindWaysIn();
   }
+  SolveFlows();
 
   bool isSettled = true;
   for (size_t i = 0; i < FRowCount; ++i) {
@@ -131,18 +161,22 @@ void TControllers::FillRow(size_t number) {
     scale(condition.OfSupply, given.OfDemand, *link.FSupplyNode);
     scale(condition.OfDemand, given.OfSupply, *link.FDemandNode);
   }
-  // In the size of the link's own flow, so that the influence on it can be judged.
-  const double size = std::abs(condition.OfFlow) +
-                      (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Slope;
-  const auto effect = [&](double supply, double demand, double ownFlow) {
-    return (condition.OfSupply * supply + condition.OfDemand * demand +
-            condition.OfFlow * (row.Slope * (supply - demand) + ownFlow)) /
-           size;
-  };
   const int supply = link.FSupplyNode->FInternalNumber;
   const int demand = link.FDemandNode->FInternalNumber;
   const auto at = [&](std::span<const double> changes, int node) {
     return node < FUnknownCount ? changes[node] : 0.0;
+  };
+  const auto ofPressures = [&](std::span<const double> changes) {
+    return condition.OfSupply * at(changes, supply) + condition.OfDemand * at(changes, demand);
+  };
+  const auto ofFlow = [&](std::span<const double> changes, double ownFlow) {
+    return condition.OfFlow * (row.Slope * (at(changes, supply) - at(changes, demand)) + ownFlow);
+  };
+  // In the size of the link's own flow, so that the influence on it can be judged.
+  const double size = std::abs(condition.OfFlow) +
+                      (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Slope;
+  const auto effect = [&](std::span<const double> changes, double ownFlow) {
+    return (ofPressures(changes) + ofFlow(changes, ownFlow)) / size;
   };
   const auto ofOther = [&](std::span<const double> changes, double ownFlow) {
     const TResistancePipe* other = condition.Other;
@@ -155,16 +189,14 @@ void TControllers::FillRow(size_t number) {
   double* const values = &FMatrix[number * (FRowCount + 1)];
   for (size_t i = 0; i < FRowCount; ++i) {
     const std::vector<double>& response = FRows[i].Response;
-    values[i] = effect(at(response, supply), at(response, demand), i == number ? 1 : 0) +
+    values[i] = effect(response, i == number ? 1 : 0) +
                 ofOther(response, FRows[i].Link == condition.Other ? 1 : 0);
   }
   const std::span<const double> changes = FEquations->Changes;
   const double otherFlow =
       condition.Other ? condition.Other->FQwFlow - condition.Other->FMassFlow : 0;
-  values[FRowCount] =
-      condition.Missing / size -
-      effect(at(changes, supply), at(changes, demand), link.FQwFlow - link.FMassFlow) -
-      ofOther(changes, otherFlow);
+  values[FRowCount] = condition.Missing / size - effect(changes, link.FQwFlow - link.FMassFlow) -
+                      ofOther(changes, otherFlow);
 }
 
 void TControllers::SolveFlows() {
@@ -221,6 +253,7 @@ void TControllers::FindRanges() {
         // Of the shut links around a user one is left over, and this one would feed him the wrong
         // way. It leaves the turn to another.
         const bool isTurned = row.Range == TRange::Shut && !row.IsKept &&
+                              row.Link->HasDirection() &&
                               point.Flow < -FContext.Options.AssumedZeroFlow;
         if (!isTurned || row.Misses > MostMisses) continue;
         ++row.Misses;
@@ -249,4 +282,26 @@ bool TControllers::AddLinksThatLeaveTheirRange() {
     FFlows.push_back(0);  // so far
   }
   return FRowCount != count;
+}
+
+void TControllers::FindWaysIn() {
+  FWaysIn.clear();
+  const auto end = FRows.begin() + FRowCount;
+  for (TControllerLink* link : FLinks) {
+    if (link->HasDirection()) continue;
+    const auto row =
+        std::find_if(FRows.begin(), end, [&](const TRow& r) { return r.Link == link; });
+    const bool isRow = row != end;
+    const TRange range = isRow ? row->Range : link->Range();
+    const TPoint point = PointOf(*link, isRow ? FFlows[row - FRows.begin()] : 0);
+    const auto isWanted = [&] {
+      if (point.Flow >= 0) return false;
+      if (range == TRange::Shut) return !row->IsKept;
+      // A flow turns an open one by itself. Where nothing flows, its condition may ask for it.
+      return range == TRange::Open &&
+             std::abs(link->FMassFlow) < FContext.Options.AssumedZeroFlow &&
+             link->Next(range, point.Reversed(), true) != range;
+    };
+    if (range == TRange::Turned || isWanted()) FWaysIn.emplace_back(link, link->FDemandNode);
+  }
 }

@@ -64,11 +64,15 @@ class TControllers {
   void FillRow(size_t number);
   void Eliminate();
   bool AddLinksThatLeaveTheirRange();
+  class TTrickle;
+  // Which way round links stand that nothing passes but the trickle, where it matters.
+  void FindWaysIn();
 
   const TSolveContext& FContext;
   const TSolverNetwork& FNetwork;
   int FUnknownCount = 0;
   std::vector<TControllerLink*> FLinks;
+  std::vector<std::pair<TControllerLink*, const TBaseNode*>> FWaysIn;  // with the inlets they need
 
   // Of the present step.
   const TEquations* FEquations = nullptr;

@@ -289,7 +289,9 @@ void TSolveRun::UpdateFlows() {
     return pipe->FHeatLossModel != hlNone;
   };
   const int iteration = FContext.IterationCount;
-  const bool mayClose = iteration > CloseIdleIteration && CanDoWithoutIdlePipes() &&
+  // A link that is shut now may open again before all have found their range.
+  const bool mayClose = iteration > CloseIdleIteration && FNoConvergeCount == 0 &&
+                        CanDoWithoutIdlePipes() &&
                         (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
                          std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {

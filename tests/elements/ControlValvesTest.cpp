@@ -313,6 +313,36 @@ TEST(ControlValves, FollowTheFluidWhicheverWayTheyAreDrawn) {
   }
 }
 
+// Nothing flows through it once the circuit is full, however it was drawn.
+TEST(ControlValves, FillClosedCircuits) {
+  TAddInfoCheckValve check;
+  check.DefinedBy = 1;
+  check.KOrKfValue = 2;
+  for (const bool isTurned : {false, true})
+    for (const bool hasCheckValve : {false, true}) {
+      TElementFixture net;
+      net.Equipment("v", 702, Kv(50), Holds(2.5)).Equipment("c", 801, check);
+      net.Element("p", 501,
+                  {{fmAutoSize, 1},
+                   {fmAutoSizeType, 1},
+                   {fmSelectionDesignPressureLoss, 1.5},
+                   {fmSelectionDesignPressureLossUnit, 610}});
+      net.Pressure("main", 6).Junction("a").Flow("b", 0);
+      if (!isTurned) net.Line("main", "v", 5, 25);
+      if (hasCheckValve) {
+        net.Line("v", "c", 1, 25).Line("c", "a", 5, 25);
+      } else {
+        net.Line("v", "a", 5, 25);
+      }
+      if (isTurned) net.Line("main", "v", 5, 25);
+      net.Line("a", "p", 5, 80).Line("p", "b", 50, 80).Line("b", "a", 100, 80);
+      net.Solve();
+      EXPECT_GT(net.Result("p", fmInternalFlow), 10);
+      EXPECT_NEAR(net.Bar("a"), 2.5, 1e-4);
+      EXPECT_EQ(net.Warnings("v"), "");
+    }
+}
+
 TEST(ControlValves, PassEverythingWhenTheirLossesAreIgnored) {
   TLineWithValve net(702, 8, 2, Holds(5) + TPropertyValues{{fmStatus, 2}});
   net.Solve();

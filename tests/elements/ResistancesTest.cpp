@@ -189,6 +189,24 @@ TEST(ConstantHeadLoss, TakesItsShareOfTwoWays) {
   EXPECT_NEAR(net.FlowOf("s-e"), 11.297, 0.02);
 }
 
+// Of two ways the cheaper one is taken, whichever way they were drawn.
+TEST(ConstantHeadLoss, StandsBesideAnother) {
+  for (const bool isTurned : {false, true}) {
+    TElementFixture net;
+    net.Element("dear", 913, {{fmConstantHeadLoss, 20000.0}});
+    net.Element("cheap", 913, {{fmConstantHeadLoss, 10000.0}});
+    net.Pressure("s", 30).Junction("a").Junction("b").Flow("u", 5);
+    net.Line("s", "a", 10, 100).Line("b", "u", 10, 100);
+    const std::string first = isTurned ? "b" : "a";
+    const std::string second = isTurned ? "a" : "b";
+    for (const char* loss : {"dear", "cheap"})
+      net.Line(first, loss, 10, 100).Line(loss, second, 10, 100);
+    net.Solve();
+    EXPECT_NEAR(net.Result("cheap", fmInternalFlow), 5, 1e-6);
+    EXPECT_EQ(net.Result("dear", fmInternalFlow), 0);
+  }
+}
+
 TEST(ConstantHeadLoss, LetsNothingPassWithLessPressure) {
   TElementFixture net;
   net.Element("e", 913, {{fmConstantHeadLoss, 3e5}}).Junction("j");

@@ -15,6 +15,8 @@ constexpr int MostTrials = 200;
 constexpr int MostMisses = 4;
 // A condition on which the link's own flow has less influence than that cannot be kept by it.
 constexpr double LeastInfluence = 1e-9;
+// Of what its flow does to the pressure that a link holds, the most that the speed may take back.
+constexpr double LargestSpeedShare = 0.98;
 // Who comes first when not all can be kept.
 constexpr double PriorityOfShut = 1e3;
 constexpr double PriorityOfMissed = 1e6;
@@ -172,6 +174,12 @@ void TControllers::FillRow(size_t number) {
   const auto ofFlow = [&](std::span<const double> changes, double ownFlow) {
     return condition.OfFlow * (row.Slope * (at(changes, supply) - at(changes, demand)) + ownFlow);
   };
+  // A static pressure that falls as the flow rises, for its speed, would be kept by an impossible
+  // one. Then only the present speed counts.
+  const double byPressure = ofPressures(row.Response);
+  if (row.Range == TRange::Holding && byPressure != 0 &&
+      ofFlow(row.Response, 1) / byPressure < -LargestSpeedShare)
+    condition.OfFlow = 0;
   // In the size of the link's own flow, so that the influence on it can be judged.
   const double size = std::abs(condition.OfFlow) +
                       (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Slope;

@@ -269,6 +269,13 @@ TEST(ControlValves, OpenWhenTheyCannotHoldAndShutWhenTheyMay) {
     EXPECT_EQ(net.Warnings("v"), c.Warnings) << c.Name;
     EXPECT_LE(result.TotalIterations, 18) << c.Name;
   }
+  // However fast it would flow through short wide pipes.
+  TElementFixture wide;
+  wide.Equipment("v", 702, Kv(1000), Holds(4)).Pressure("s", 8).Pressure("t", 6);
+  wide.Line("s", "v", 0.5, 200).Line("v", "t", 0.5, 200);
+  wide.TrySolve();
+  EXPECT_EQ(wide.Result("v", fmInternalFlow), 0);
+  EXPECT_EQ(wide.Warnings("v"), "52");
   // One that is too small for what it should hold does not pass it all the same.
   TLineWithValve net(702, 8, 2, Holds(5), Kv(20));
   net.Solve();

@@ -77,7 +77,24 @@ void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& eleme
   ReadEquipment(element);
 }
 
+bool TVirtualProcessEquipment::IsRuledWhenOpen() const {
+  return HasFixedLoss() && TThresholdLink::IsRuledWhenOpen();
+}
+
+TControllerLink::TRange TVirtualProcessEquipment::Next(TRange range, const TPoint& point,
+                                                       bool isKept) const {
+  return HasFixedLoss() ? TThresholdLink::Next(range, point, isKept) : TRange::Open;
+}
+
+double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
+  TResistanceInput link = ResistanceInputOf(*this);
+  // Nothing is lost without any flow, but what it takes to start one.
+  link.MassFlow = massFlow != 0 ? massFlow : Context().Options.AssumedZeroFlow;
+  return Loss(link).PressureLoss;
+}
+
 double TVirtualProcessEquipment::GetPressureLoss() {
+  if (HasFixedLoss()) return TThresholdLink::GetPressureLoss();
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   return TakeLoss(Loss(ResistanceInputOf(*this)));
 }
@@ -87,19 +104,7 @@ void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
   // A size that the formula needs is missing.
   if (FStatus == esOpen && FMassFlow != 0 && !(FPressureLoss > 0) && !HasFixedLoss())
     AddWarning(swKValueSuspect);
-  TResistancePipe::AssignResults(element);
-}
-
-void TVirtualProcessEquipment::AssignDefaultResults(const TElementRow& element) {
-  if (LosesMoreThanThereIs()) AddWarning(swLossAboveAvailablePressure);
-  TResistancePipe::AssignDefaultResults(element);
-}
-
-bool TVirtualProcessEquipment::LosesMoreThanThereIs() const {
-  constexpr double tolerance = 5;  // Pa
-  constexpr double share = 0.99;   // the rest may be that the pressures have not quite settled
-  return share * FPressureLoss - tolerance >
-         Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
+  TThresholdLink::AssignResults(element);
 }
 
 void TVirtualProcessEquipment::TakeArea(double area) {
@@ -163,7 +168,6 @@ void TVirtualCentrifuge::ReadEquipment(const TElementRow& element) {
 
 void TVirtualCentrifuge::AddWarnings() {
   if (FIncorrectDiameters) AddWarning(swIncorrectEntryRadius);
-  if (LosesMoreThanThereIs()) AddWarning(swLossAboveAvailablePressure);
 }
 
 // --- Tubes

@@ -4,28 +4,29 @@
 #pragma once
 
 #include "datastore/AddInfoU.h"
+#include "elements/ResistancesU.h"
 #include "losses/GeneralResistanceU.h"
 #include "solver/ElementModelU.h"
-#include "solver/SolverLinkU.h"
 
 TElementModels ProcessEquipmentModels();
 
-class TVirtualProcessEquipment : public TResistancePipe {
+class TVirtualProcessEquipment : public TThresholdLink {
  public:
-  using TResistancePipe::TResistancePipe;
+  using TThresholdLink::TThresholdLink;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;
-  void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
   // The link knows its pipes already and may take other sizes.
   virtual void ReadEquipment(const TElementRow& element) = 0;
   virtual TResistanceResult Loss(const TResistanceInput& link) const = 0;
   virtual void AddWarnings() {}
-  virtual bool HasFixedLoss() const { return false; }  // which may be none
-  // Some lose the same at any flow, and there may be none.
-  bool LosesMoreThanThereIs() const;
+  // Some lose the same at any flow, which may be nothing.
+  virtual bool HasFixedLoss() const { return false; }
+  double OpenLoss(double massFlow) const override;
+  bool IsRuledWhenOpen() const override;
   void TakeArea(double area);
 };
 

@@ -255,7 +255,14 @@ double TVirtualPressureControlValve::HeldVelocityPressure(double massFlow) const
   const bool isInlet = FHolds == THolds::Upstream;
   const double area = isInlet ? FCSA : FOutCSA;
   const double density = isInlet ? InletDensity() : OutletDensity();
-  return FiniteOr(massFlow * massFlow / (2 * density * area * area), 0);
+  const double pressure = FiniteOr(massFlow * massFlow / (2 * density * area * area), 0);
+  if (!IsGasPhase(isInlet ? Inlet().PhaseState : FOut.PhaseState)) return pressure;
+  // On the way to the solution a gas may be as thin as a vacuum. Where its pressure is held it is
+  // not, and flows no faster than sound.
+  const double held = SetPressure();
+  const double present = isInlet ? StaticPressure() : OutStaticPressure();
+  if (!(present > 0)) return 0;
+  return std::min(pressure * present / held, Gas().SpecificHeatRatio / 2 * held);
 }
 
 double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) const {

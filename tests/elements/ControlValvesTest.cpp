@@ -407,6 +407,29 @@ TEST(ControlValves, PassGasesUntilTheyChoke) {
   }
 }
 
+// Pressures that last one iteration neither shut the reducer nor the flow valve.
+TEST(ControlValves, FeedSteamToExchangers) {
+  for (const int direction : {-1, 1})
+    for (double heat = 50e3; heat < 900e3; heat += 60e3) {
+      TElementFixture net;
+      const TPropertyValues steam{{fmBoundaryTemperature, 193.3}};
+      net.Pressure("s", 11.36, steam).Pressure("t", 1.013, steam);
+      net.Equipment("reducer", 702, NoValve, Holds(4.46) + Sized);
+      net.Equipment("valve", 707, NoValve, Passes(0.378) + Sized);
+      net.Element("e", 1201,
+                  {{fmHeatExchangerPressureLossModel, 2},
+                   {fmConstantHeadLoss, 5000.0},
+                   {fmHeatLossModel, 2},
+                   {fmHeatDirection, direction},
+                   {fmHeatTransferred, heat}});
+      net.Line("s", "reducer", 5, 80).Line("reducer", "e", 5, 100);
+      net.Line("e", "valve", 5, 100).Line("valve", "t", 5, 100);
+      EXPECT_LE(net.Solve().TotalIterations, 16) << heat;
+      EXPECT_NEAR(net.Result("valve", fmInternalFlow), 0.378, 1e-5) << heat;
+      EXPECT_NEAR(net.Result("reducer", fmOutStaticPressure), 4.46e5, 20);
+    }
+}
+
 TEST(GasRegulators, PassWhatTheirMakersSay) {
   TAddInfoGasRegulator regulator;
   regulator.CvEquation = 1;

@@ -36,9 +36,9 @@ constexpr TWarningNote Notes[] = {
      "assume one phase are less certain here. Check pressure and temperature, and choose a "
      "two-phase model if the phase change is intended."},
     {swCannotControlFlow,
-     "The valve is fully open and still passes less than the flow it is set to. Lower the set "
-     "flow, "
-     "choose a larger valve, or make more pressure available upstream."},
+     "The valve is fully open and still passes less than the flow it is set to: lower the set "
+     "flow, choose a larger valve, or make more pressure available upstream. Or the users behind "
+     "it take more than that and have no other supply: raise the set flow."},
     {swCannotControlPressure,
      "The controller cannot hold its set pressure at any valve position. Check that the set "
      "pressure lies between the pressures upstream and downstream, and that the valve is large "

@@ -388,7 +388,11 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
 }
 
 void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) {
-  if (HasTurned()) AddWarning(swFlowControllerDirectionIncorrect);
+  // Without the higher pressure behind it, it is shut since the users there take more than it lets
+  // through and have nobody else.
+  const bool isPushedBack = Point().Drop() < -RangeTolerance * std::abs(Point().Demand);
+  if (HasTurned())
+    AddWarning(isPushedBack ? swFlowControllerDirectionIncorrect : swCannotControlFlow);
   TVirtualControlValve::AssignDefaultResults(element);
 }
 

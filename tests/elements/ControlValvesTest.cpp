@@ -269,6 +269,13 @@ TEST(ControlValves, OpenWhenTheyCannotHoldAndShutWhenTheyMay) {
     EXPECT_EQ(net.Warnings("v"), c.Warnings) << c.Name;
     EXPECT_LE(result.TotalIterations, 18) << c.Name;
   }
+  // The only way to a user who takes more.
+  for (const TPropertyValues& size : {TPropertyValues{}, Sized}) {
+    TElementFixture greedy;
+    greedy.Equipment("v", 707, Kv(1000), Passes(2) + size).Pressure("s", 6).Flow("u", 5);
+    greedy.Line("s", "v", 10, 100).Line("v", "u", 10, 100).TrySolve();
+    EXPECT_EQ(greedy.Warnings("v"), "7");
+  }
   // However fast it would flow through short wide pipes.
   TElementFixture wide;
   wide.Equipment("v", 702, Kv(1000), Holds(4)).Pressure("s", 8).Pressure("t", 6);

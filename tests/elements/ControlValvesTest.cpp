@@ -231,7 +231,7 @@ TEST(ControlValves, HoldTheStaticOrTheStagnationPressure) {
                          {708, isStatic(1), 4, fmOutStaticPressure},
                          {708, isStatic(1) + Upstream, 6, fmStaticPressure}}) {
     TLineWithValve net(c.Kind, 8, 2, Holds(c.Bar) + c.Values);
-    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_LE(net.Solve().TotalIterations, 9);
     EXPECT_NEAR(net.Result("v", c.Held), c.Bar * 1e5, 2) << c.Kind;
   }
   // As a head of the fluid above the atmosphere.

@@ -2,11 +2,17 @@
 #pragma once
 
 #include "elements/ElementModelsU.h"
+#include "foundation/CalculationSettingsU.h"
+#include "foundation/UnitServerU.h"
 #include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
 
 struct TElementFixture : TSolverFixture {
-  TElementFixture() { Solver.SetElementModels(ElementModels()); }
+  // Calculates as a new document does.
+  TElementFixture() {
+    Solver.SetElementModels(ElementModels());
+    Solver.Settings() = MakeSolverSettings(TRVCalculationSettings(), {}, AppUnitServer());
+  }
   double Bar(const std::string& name) { return Result(name, fmStagnationPressure) / 1e5; }
 
   // Node(), to be followed by the methods of this fixture.

@@ -35,6 +35,12 @@ void TControllers::Restart(int unknownCount) {
   }
 }
 
+void TControllers::OpenShut(int part) {
+  for (TControllerLink* link : FLinks)
+    if (link->FSubnetNumber == part && link->Range() == TRange::Shut && !link->IsReliefDevice())
+      link->Enter(TRange::Open);
+}
+
 bool TControllers::Prepare() {
   constexpr double leastDrop = 1e-6;  // of the pressure
   bool hasTurned = false;

@@ -82,7 +82,8 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 }
 
 bool TSolveRun::RunReplacementPasses() {
-  return CloseFailedPressureControllers() || UpdateReliefDevices() || ChokeSizeChanges() ||
+  return CloseFailedPressureControllers() || UpdateReliefDevices() ||
+         (FHasReliefDevice && CloseBackFlowElements()) || ChokeSizeChanges() ||
          CloseReversedBoosters() || CloseReversedControlValves();
 }
 
@@ -111,6 +112,8 @@ bool TSolveRun::UpdateReliefDevices() {
         continue;
       case TReliefAction::Lifted:
         ForgetTurns(device->FSubnetNumber);
+        // Nothing but rounding may have shut what stood idle behind it.
+        FControllers.OpenShut(device->FSubnetNumber);
         FNoConvergeCount = 2;
         return true;
       case TReliefAction::Close:

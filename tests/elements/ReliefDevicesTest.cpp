@@ -99,6 +99,28 @@ TEST(ReliefValves, StayShutBelowTheirSetPressure) {
   }
 }
 
+TEST(ReliefDevices, OpenTheWayBehindThem) {
+  // Nothing but rounding moves the gas there until they lift.
+  struct TCase {
+    TPropertyValues Device;
+    double Length, Least;
+  };
+  const TPropertyValues fixed{{fmReliefValveOrificeLetter, 5}};
+  for (const TCase& c :
+       {TCase{fixed, 1, 3.5}, TCase{fixed, 2, 3.5}, TCase{fixed, 4, 3.5},
+        TCase{{{fmReliefValveRole, 1}}, 2, 5}, TCase{Sized(3600, 0.9), 2, 0.999}}) {
+    for (const bool hasCheckValve : {false, true}) {
+      TElementFixture net;
+      net.Equipment("v", 1101, TAddInfoReliefValve(), SetAt(10, c.Device));
+      net.Pressure("s", 20, {{fmFluid, "air"}});
+      net.Element("c", hasCheckValve ? 801 : 401).Element("t", 304);
+      net.Line("s", "v", 0.5, 52.5).Line("v", "c", c.Length, 52.5).Line("c", "t", 0.5, 52.5);
+      net.Solve();
+      EXPECT_GT(net.FlowOf("c-t"), c.Least) << c.Length << hasCheckValve;
+    }
+  }
+}
+
 TEST(ReliefValves, AreNotSizedForAFlowThatTheyCannotDecide) {
   TElementFixture net;
   net.Element("v", 1101, SetAt(4, Sized(1000, 0.9))).Flow("s", -2).Pressure("t", 1);

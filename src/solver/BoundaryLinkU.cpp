@@ -106,9 +106,8 @@ void TBoundaryPair::DoHeatTransferUpdate() {
       demand.FState.PhaseState = in.PhaseState;
       demand.FState.Quality = in.Quality;
       if (IsGasPhase(in.PhaseState)) {
-        const double expanded = in.Temperature - (in.StagnationPressure - pressure) *
-                                                     supply.FGas.JouleThomsonCoefficient;
-        demand.FState.Temperature = KeptAboveDewPoint(*supply.FFluid, expanded, pressure);
+        demand.FState.Temperature = ThrottledTemperature(
+            *supply.FFluid, in, supply.FGas, in.StagnationPressure - pressure, pressure);
       } else if ((IsTwoPhase(in.PhaseState) || in.PhaseState == psLiquid ||
                   in.PhaseState == psSupercriticalLiquid) &&
                  pressure > 0 && !IsBooster()) {

@@ -7,6 +7,8 @@
 #include "losses/FlashU.h"
 #include "losses/GasPipeLossU.h"
 #include "physprops/PhaseSplitU.h"
+#include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
 #include "solver/SolverMixtureU.h"
 
 namespace {
@@ -114,6 +116,28 @@ double GoOnFrom(double boiling, double heat, int phase, const THeatedFlow& flow)
   return boiling + change;
 }
 
+// Of steam that keeps its enthalpy, from a first guess.
+double SteamTemperatureAfter(const TFluidState& inlet, double guess, double pressure) {
+  constexpr double tolerance = 1e-6;  // K
+  const double enthalpy = SteamState(inlet.StagnationPressure, inlet.Temperature).Enthalpy;
+  double temperature = guess;
+  for (int pass = 0; pass < 10; ++pass) {
+    const TWaterState steam = SteamState(pressure, temperature);
+    const double change = (enthalpy - steam.Enthalpy) / steam.Cp;
+    if (!std::isfinite(change)) return guess;
+    temperature += change;
+    if (std::abs(change) < tolerance) break;
+  }
+  return temperature;
+}
+
+double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure) {
+  const int phase = mixture.PP().Phase(temperature, pressure);
+  if (IsGasPhase(phase) || IsDense(phase)) return temperature;
+  const TPropertyValue boiling = mixture.PP().BPtInC(pressure);
+  return boiling.Status == ppOk ? std::max(temperature, boiling.Value + 0.1) : temperature;
+}
+
 }  // namespace
 
 double VaporShare(const TFluidState& fluid) {
@@ -122,12 +146,14 @@ double VaporShare(const TFluidState& fluid) {
   return fluid.Quality > 0 ? fluid.Quality : 1;
 }
 
-double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure) {
-  if (mixture.Count() > 1) return temperature;
-  const int phase = mixture.PP().Phase(temperature, pressure);
-  if (IsGasPhase(phase) || IsDense(phase)) return temperature;
-  const TPropertyValue boiling = mixture.PP().BPtInC(pressure);
-  return boiling.Status == ppOk ? std::max(temperature, boiling.Value + 0.1) : temperature;
+double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inlet,
+                            const TGasState& gas, double pressureLoss, double pressure) {
+  const double expanded = inlet.Temperature - gas.JouleThomsonCoefficient * pressureLoss;
+  if (mixture.Count() > 1) return expanded;
+  // Near its dew point steam cools more than the coefficient tells.
+  const bool isSteam = IsWater(*mixture.Mixture().GetItem(0).Fluid);
+  return KeptAboveDewPoint(
+      mixture, isSteam ? SteamTemperatureAfter(inlet, expanded, pressure) : expanded, pressure);
 }
 
 double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHistory& history) {

@@ -26,8 +26,10 @@ struct THeatedFlow {
 // way and left by steam traps.
 double VaporShare(const TFluidState& fluid);
 
-// For one fluid that is to stay a gas as it expands, whatever little of it condenses.
-double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure);
+// °C of a gas that has lost a pressure, Pa, on its way and no heat. One fluid stays a gas, whatever
+// little of it condenses.
+double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inlet,
+                            const TGasState& gas, double pressureLoss, double pressure);
 
 // Both return the heat taken up, W.
 double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHistory& history);

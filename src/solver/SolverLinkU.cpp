@@ -531,8 +531,7 @@ void TResistancePipe::UpdateGasOutlet() {
   if (!(FOut.Temperature > AbsoluteZero) || !(pressure > 0)) return;
   if (FHeatLossModel == hlNone)
     FOut.Temperature =
-        KeptAboveDewPoint(*FSupplyNode->FFluid,
-                          in.Temperature - Gas().JouleThomsonCoefficient * FPressureLoss, pressure);
+        ThrottledTemperature(*FSupplyNode->FFluid, in, Gas(), FPressureLoss, pressure);
   TVaporProperties gas{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
   property.GetVaporPhysicalProperties(FOut.Temperature, pressure, false, gas);
   FOut.Density = gas.Rho;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "elements/ElementFixture.h"
+#include "physprops/WaterU.h"
 
 namespace {
 
@@ -434,6 +435,9 @@ TEST(ControlValves, FeedSteamToExchangers) {
       EXPECT_LE(net.Solve().TotalIterations, 16) << heat;
       EXPECT_NEAR(net.Result("valve", fmInternalFlow), 0.378, 1e-5) << heat;
       EXPECT_NEAR(net.Result("reducer", fmOutStaticPressure), 4.46e5, 20);
+      // Nothing takes its heat in the reducer.
+      EXPECT_NEAR(WaterEnthalpy(4.46e5, net.Result("reducer", fmOutTemperature)),
+                  WaterEnthalpy(11.36e5, 193.3), 500);
     }
 }
 

@@ -95,6 +95,7 @@ class TThresholdLink : public TControllerLink {
   using TControllerLink::TControllerLink;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasDirection() const override { return false; }
+  bool OpensEitherWay() const override { return true; }
   TOneWay OneWay() const override { return TOneWay::AtOnce; }
   bool HasTurned() const override { return Range() == TRange::Shut; }
   void AssignDefaultResults(const TElementRow& element) override;

@@ -57,6 +57,8 @@ class TControllerLink : public TResistancePipe {
   virtual bool HasDirection() const { return true; }
   TOneWay OneWay() const override { return HasDirection() ? TOneWay::Held : TOneWay::No; }
   bool TurnsWithFlow() const override;
+  // Whether a flow that others decide passes it, though it may be shut without.
+  virtual bool OpensEitherWay() const { return false; }
 
   double GetPressureLoss() override;
 

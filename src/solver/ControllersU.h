@@ -63,8 +63,11 @@ class TControllers {
   // Where the link comes to by these changes.
   TPoint PointOf(const TControllerLink& link, double ownFlow) const;
   void FindRanges();
+  // Of the rows whose condition is kept or not; all at once when isFree, else the first of them.
+  bool ChangeRanges(bool areKept, bool isFree);
   void SolveFlows();
   void FillRow(size_t number);
+  static double PriorityOf(const TRow& row);
   void Eliminate();
   bool AddLinksThatLeaveTheirRange();
   class TTrickle;

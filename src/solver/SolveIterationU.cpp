@@ -500,7 +500,7 @@ void TSolveRun::StopIdleParts() {
     if (!(std::abs(pipe->FMassFlow) <= noise)) isMoving[pipe->FSubnetNumber] = true;
   }
   for (TResistancePipe* pipe : FObjects.Pipes)
-    if (!isMoving[pipe->FSubnetNumber]) pipe->FMassFlow = 0;
+    if (!isMoving[pipe->FSubnetNumber]) pipe->FMassFlow = pipe->FPressureLoss = 0;
 }
 
 bool TSolveRun::CheckConvergence() {

@@ -51,8 +51,9 @@ bool TControllers::Prepare() {
   }
   FWaysIn.clear();
   for (TControllerLink* link : FLinks) {
+    // Those that do not open by themselves keep their inlet where the higher pressure is.
     const TPoint point = link->Point();
-    if (link->Range() == TRange::Shut && !link->HasDirection() &&
+    if (link->IsReliefDevice() && link->Range() == TRange::Shut && !link->HasDirection() &&
         point.Drop() < -leastDrop * std::abs(point.Demand)) {
       link->SwapNodes(true);
       hasTurned = true;
@@ -97,7 +98,7 @@ bool TControllers::Solve(const TEquations& equations) {
   }
   SolveFlows();
 
-  bool isSettled = true;
+  bool isSettled = FWaysIn.empty();
   for (size_t i = 0; i < FRowCount; ++i) {
     const TRow& row = FRows[i];
     if (row.Range != row.Link->Range()) isSettled = false;
@@ -318,12 +319,11 @@ void TControllers::FindWaysIn() {
     const TRange range = isRow ? row->Range : link->Range();
     const TPoint point = PointOf(*link, isRow ? FFlows[row - FRows.begin()] : 0);
     const auto isWanted = [&] {
-      if (point.Flow >= 0) return false;
-      if (range == TRange::Shut) return !row->IsKept;
+      const auto opensTurned = [&] { return link->Next(range, point.Reversed(), true) != range; };
+      if (range == TRange::Shut) return row->IsKept ? opensTurned() : point.Flow < 0;
       // A flow turns an open one by itself. Where nothing flows, its condition may ask for it.
-      return range == TRange::Open &&
-             std::abs(link->FMassFlow) < FContext.Options.AssumedZeroFlow &&
-             link->Next(range, point.Reversed(), true) != range;
+      return range == TRange::Open && point.Flow < 0 &&
+             std::abs(link->FMassFlow) < FContext.Options.AssumedZeroFlow && opensTurned();
     };
     if (range == TRange::Turned || isWanted()) FWaysIn.emplace_back(link, link->FDemandNode);
   }

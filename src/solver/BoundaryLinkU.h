@@ -26,6 +26,8 @@ class TBoundaryPair {
   double PairVelocity() const;
   double PairOutVelocity() const;
   double GetDifferentialPressure() const;  // of stagnation pressure, inlet - outlet
+  // Pumps add pressure, and do not let their liquid boil.
+  virtual bool IsBooster() const { return false; }
   // For converting a gas volume flow to mass.
   double GasVolumeToMassDensity() const;
   // Gives the pair's place to a link, which gets the pair's identity, sizes and state.
@@ -38,8 +40,6 @@ class TBoundaryPair {
 
   // Joins the two boundaries to the pipes of the element's node.
   void Connect(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
-  // Pumps do not let their liquid boil.
-  virtual bool IsBooster() const { return false; }
   void DoHeatTransferUpdate();
   void AssignPairResults(const TElementRow& element);
   void AssignPairDefaultResults(const TElementRow& element);

@@ -11,6 +11,7 @@
 #include "foundation/UnitServerU.h"
 #include "losses/PipeMathU.h"
 #include "network/NetworkIntf.h"
+#include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/SolverDataU.h"
 
@@ -35,6 +36,7 @@ void TSolveRun::AssignAllResults() {
     FContext.IsFinal = true;
     FFlowOrderIsValid = false;
     CalculatePressureLosses();
+    if (FConverged) CheckSolution();
     if (FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
   }
   // What goes wrong with the results of one kind does not cost those of the others.
@@ -49,6 +51,15 @@ void TSolveRun::AssignAllResults() {
   AssignClosedElementResults();
   MarkNonConvergedElements();
   ReportUnmetFlows();
+}
+
+void TSolveRun::CheckSolution() {
+  Flaws = FindFlaws(FObjects, FContext);
+  for (const TSolver::TFlaw& flaw : Flaws) {
+    if (flaw.Error == ceNone) continue;
+    ReportError(flaw.Error, flaw.ElementId);
+    if (flaw.Error == ceNotConverged) FResult.Converged = FConverged = false;
+  }
 }
 
 void TSolveRun::ReportUnmetFlows() {

@@ -25,6 +25,7 @@ class TSolveRun {
   TSolveResult Run();
 
   std::vector<TSolver::TNonConverged> NonConverged;
+  std::vector<TSolver::TFlaw> Flaws;
   TSolveTimes Times;
   TThreadPool* Threads = nullptr;  // null: the solve keeps to its own thread
 
@@ -156,6 +157,8 @@ class TSolveRun {
 
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
+  // Whether what the iteration ended with can be true. Says so where not.
+  void CheckSolution();
   void ReportFluidErrors();
   // The error of an object below absolute zero or without pressure, 0 for others.
   static int FindImpossibleState(const TSolverAbstractBase& object);

@@ -14,11 +14,12 @@ struct TSolver::TImpl {
   TElementModels Models;
   std::vector<TNonConverged> NonConverged;
   TSolveTimes Times;
+  std::vector<TFlaw> Flaws;
   std::unique_ptr<TThreadPool> Threads;
 };
 
 TSolver::TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units)
-    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}, {}}) {}
+    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}, {}, {}}) {}
 TSolver::~TSolver() = default;
 
 TSolverSettings& TSolver::Settings() {
@@ -44,6 +45,10 @@ const TSolveTimes& TSolver::Times() const {
   return FImpl->Times;
 }
 
+const std::vector<TSolver::TFlaw>& TSolver::Flaws() const {
+  return FImpl->Flaws;
+}
+
 TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElements) {
   TSolveRun run(*this, network, FImpl->Settings, FImpl->Models, scriptElements);
   constexpr int largeNetwork = 2000;
@@ -56,6 +61,7 @@ TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElemen
   const TSolveResult result = run.Run();
   FImpl->NonConverged = std::move(run.NonConverged);
   FImpl->Times = run.Times;
+  FImpl->Flaws = std::move(run.Flaws);
   return result;
 }
 

@@ -122,6 +122,15 @@ class TSolver {
   const std::vector<TNonConverged>& NonConvergedElements() const;
   const TSolveTimes& Times() const;
 
+  // What should be true of every solution and was not of the last one, see SolutionCheckU.h.
+  struct TFlaw {
+    const char* Expectation = "";
+    int Error = ceNone;  // that the solve ended with for it
+    int ElementId = 0;   // where it was missed most
+    double Excess = 0;   // by how many times what is allowed
+  };
+  const std::vector<TFlaw>& Flaws() const;
+
  private:
   struct TImpl;
   std::unique_ptr<TImpl> FImpl;

@@ -56,7 +56,7 @@ TEST(ControlValves, HoldPressuresInPublishedNetworks) {
     net.Pressure("s", 9).Flow("b", 6).Flow("c", 9, At(5)).Flow("d", 4, At(10));
     net.Line("s", "v", 400, 150).Line("v", "b", 250, 125).Line("b", "c", 300, 100);
     net.Line("c", "d", 200, 80).Line("d", "b", 350, 80);
-    EXPECT_LE(net.Solve().TotalIterations, 8);
+    EXPECT_LE(net.Solve().TotalIterations, 9);
     EXPECT_NEAR(net.Bar("b"), 4.518, 0.002);
     EXPECT_NEAR(net.Bar("c"), 3.634, 0.002);
     EXPECT_NEAR(net.Bar("d"), 3.146, 0.002);

@@ -41,6 +41,15 @@ class TKLink : public TResistancePipe {
   }
 };
 
+// Pushes in place of losing anything.
+class TGainingLink : public TResistancePipe {
+ public:
+  using TResistancePipe::TResistancePipe;
+  double GetPressureLoss() override {
+    return TakeLoss({.PressureLoss = -5000, .Derivative = TLossDerivative::Keep});
+  }
+};
+
 class TMuteNode : public TBaseNode {
  public:
   using TBaseNode::TBaseNode;
@@ -104,9 +113,22 @@ const TElementModel Models[] = {
     NodeModel<TMuteNode>(408, 408),
     NodeModel<TDryConnection>(303, 303),
     LinkModel<TKLink>(901, 901),
+    LinkModel<TGainingLink>(902, 902),
     LinkModel<TFailingController>(703, 703),
     PairModel<TFixedFlowPump>(502, 502),
 };
+
+TEST(ElementModels, WhatCannotBeTrueIsNotCalledSolved) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("in", 5).Flow("out", 10).Node("valve", 902).Pipe("in", "valve").Pipe("valve", "out");
+  const TSolveResult result = net.TrySolve();
+  EXPECT_FALSE(result.Converged);
+  EXPECT_EQ(result.Error, ceNotConverged);
+  EXPECT_EQ(result.ElementId, net.Id("valve"));
+  ASSERT_EQ(net.Solver.Flaws().size(), 1u);
+  EXPECT_STREQ(net.Solver.Flaws()[0].Expectation, "only boosters add energy");
+}
 
 TEST(ElementModels, AResistanceInALineLosesItsK) {
   TSolverFixture net;

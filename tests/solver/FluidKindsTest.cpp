@@ -138,7 +138,7 @@ TEST(FluidKinds, EveryLiquidWarnsOfATornColumn) {
     const TPropertyValues pipe{{fmPipeDiameter, 300.0}, {fmPipeLength, 600.0}};
     net.Flow("in", -150, fluid).Junction("hill", 80).Pressure("out", 1, fluid);
     net.Pipe("in", "hill", pipe).Pipe("hill", "out", pipe);
-    net.Solve();
+    EXPECT_EQ(net.TrySolve().Error, ceNegativePressure);
     EXPECT_LT(net.Result("hill", fmStagnationPressure), 0);
     EXPECT_TRUE(net.Warnings("in-hill").split(';').contains("72"));
   }

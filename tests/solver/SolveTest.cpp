@@ -194,7 +194,10 @@ TEST(Solve, ColdWaterStaysLiquidWhereThePressureRunsOut) {
     TSolverFixture net;
     net.Pressure("in", 2).Junction("top", height).Flow("out", 5).Pressure("back", 1.99);
     net.Pipe("in", "top").Pipe("top", "out").Pipe("top", "back");
-    const TSolveResult result = net.Solve();
+    const TSolveResult result = net.TrySolve();
+    const bool hasPressure = net.Result("top", fmStagnationPressure) > 0;
+    EXPECT_EQ(result.Error, hasPressure ? ceNone : ceNegativePressure) << height;
+    EXPECT_TRUE(result.Converged) << height;
     EXPECT_LE(result.TotalIterations, 60) << height;
     EXPECT_NEAR(net.Result("top", fmTemperature), 20, 0.1) << height;
     EXPECT_NEAR(net.Result("top", fmCalculatedDensity), 998, 2) << height;

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "foundation/CalculationSettingsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/PipeTypesU.h"
 #include "physprops/TestFluids.h"
@@ -27,6 +28,13 @@ int EntryNodeOf(const TElementRow& pipe) {
 TSolverFixture::TSolverFixture() : Solver(Properties, AppUnitServer()) {
   for (const char* fluid : {"water", "air", "methane"})
     Properties.Fluids().AddFluid(ShippedFluid(QString::fromLatin1(fluid)));
+  // They iterate as documents do.
+  const TSolverSettings ofDocuments = MakeSolverSettings({}, {}, AppUnitServer());
+  TSolverSettings& settings = Solver.Settings();
+  settings.MaxIterations = ofDocuments.MaxIterations;
+  settings.FlowConvergenceTolerance = ofDocuments.FlowConvergenceTolerance;
+  settings.PressureConvergenceTolerance = ofDocuments.PressureConvergenceTolerance;
+  settings.TemperatureConvergenceTolerance = ofDocuments.TemperatureConvergenceTolerance;
 }
 
 TSolverFixture& TSolverFixture::Pressure(const std::string& name, double pressure,
@@ -63,6 +71,9 @@ TSolveResult TSolverFixture::Solve() {
   const TSolveResult result = TrySolve();
   EXPECT_EQ(result.Error, ceNone) << "element " << result.ElementId;
   EXPECT_TRUE(result.Converged);
+  for (const TSolver::TFlaw& flaw : Solver.Flaws())
+    EXPECT_EQ(flaw.Error, ceNone) << "element " << flaw.ElementId << ": " << flaw.Expectation
+                                  << ", missed by " << flaw.Excess;
   if (result.Converged) ExpectBalances(Network);
   return result;
 }

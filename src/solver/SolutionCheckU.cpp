@@ -1,0 +1,158 @@
+#include "solver/SolutionCheckU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "solver/ControllerLinkU.h"
+#include "solver/SolverNetworkU.h"
+
+namespace {
+
+constexpr double NegligibleShare = 1e-6;  // of the largest flow
+
+class TSolutionCheck {
+ public:
+  TSolutionCheck(const TSolverNetwork& network, const TSolveContext& context)
+      : FNetwork(network), FContext(context) {
+    double largest = 0;
+    for (const TResistancePipe* link : network.Pipes)
+      largest = std::max(largest, std::abs(link->FMassFlow));
+    FNegligibleFlow = NegligibleShare * largest + context.Options.AssumedZeroFlow;
+  }
+
+  std::vector<TSolver::TFlaw> Find() {
+    for (const TBaseNode* node : FNetwork.Nodes) WhatFlowsInFlowsOut(*node);
+    for (const TResistancePipe* link : FNetwork.Pipes) {
+      TheEndsDifferByTheLoss(*link);
+      NothingFlowsBackThroughOneWays(*link);
+      ControllersStayAsTheyAre(*link);
+      OnlyBoostersAddEnergy(*link);
+      LiquidsFlowUnderPressure(*link);
+    }
+    JunctionsAddNoEnergy();
+    for (const TVirtualLinkBoundary* pair : FNetwork.Pairs) PairsPassOnWhatTheyTake(*pair, *pair);
+    for (const TVirtualAutoSizeFlow* pair : FNetwork.AutoSizeFlows)
+      PairsPassOnWhatTheyTake(*pair, *pair);
+    return std::move(FFlaws);
+  }
+
+ private:
+  // excess: the error as a multiple of what is allowed.
+  void Expect(const char* expectation, double excess, const TSolverAbstractBase& object,
+              int error = ceNotConverged) {
+    if (excess <= 1) return;  // not a number fails
+    const auto known = std::ranges::find(FFlaws, expectation, &TSolver::TFlaw::Expectation);
+    const TSolver::TFlaw flaw{expectation, error, object.ElementId(), excess};
+    if (known == FFlaws.end()) {
+      FFlaws.push_back(flaw);
+    } else if (!(excess <= known->Excess)) {
+      *known = flaw;
+    }
+  }
+
+  double AllowedPressure(const TResistancePipe& link) const {
+    const double pressure = std::max(std::abs(link.Inlet().StagnationPressure),
+                                     std::abs(link.FDemandNode->FState.StagnationPressure));
+    // A loss grows with up to the fourth power of the flow.
+    return FContext.Options.PressureTolerance * pressure +
+           4 * FContext.Options.FlowTolerance * std::abs(link.FPressureLoss);
+  }
+  double AllowedFlow(double flow) const {
+    return std::max(FContext.Options.FlowTolerance * std::abs(flow), FNegligibleFlow);
+  }
+
+  void WhatFlowsInFlowsOut(const TBaseNode& node) {
+    if (node.FKind == ekKnownPressure) return;
+    double excess = node.FKind == ekKnownFlow ? -node.FMassFlow : 0;
+    double largest = std::abs(excess);
+    for (const TResistancePipe* link : node.FAttachedPipes) {
+      excess += link->FDemandNode == &node ? link->FMassFlow : -link->FMassFlow;
+      largest = std::max(largest, std::abs(link->FMassFlow));
+    }
+    Expect("what flows in flows out", std::abs(excess) / AllowedFlow(largest), node);
+  }
+
+  void TheEndsDifferByTheLoss(const TResistancePipe& link) {
+    // One that holds or is shut takes up whatever there is.
+    const auto* controller = dynamic_cast<const TControllerLink*>(&link);
+    const bool isOpen = !controller || controller->Range() == TControllerLink::TRange::Open;
+    if (link.FMassFlow == 0 && !isOpen) return;
+    const double loss = link.FMassFlow == 0 ? 0 : link.FPressureLoss;
+    const double arriving =
+        link.Inlet().StagnationPressure + link.ElevationPressureDifference() - loss;
+    Expect("the ends of a link differ by its loss",
+           std::abs(arriving - link.FDemandNode->FState.StagnationPressure) / AllowedPressure(link),
+           link);
+  }
+
+  void NothingFlowsBackThroughOneWays(const TResistancePipe& link) {
+    if (!link.TurnsWithFlow())
+      Expect("nothing flows back through a one-way", -link.FMassFlow / FNegligibleFlow, link);
+  }
+
+  void ControllersStayAsTheyAre(const TResistancePipe& link) {
+    const auto* controller = dynamic_cast<const TControllerLink*>(&link);
+    if (!controller) return;
+    const auto next = controller->Next(controller->Range(), controller->Point(), true);
+    Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);
+  }
+
+  void OnlyBoostersAddEnergy(const TResistancePipe& link) {
+    // A leg of a junction may gain what another one loses, and a script does as it likes.
+    const bool mayGain = link.OneWay() == TResistancePipe::TOneWay::Booster ||
+                         link.FOnGetPressureLoss ||
+                         link.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
+    if (!mayGain && link.FMassFlow != 0)
+      Expect("only boosters add energy", -link.FPressureLoss / AllowedPressure(link), link);
+  }
+
+  void LiquidsFlowUnderPressure(const TResistancePipe& link) {
+    if (std::abs(link.FMassFlow) <= FNegligibleFlow) return;
+    for (const TBaseNode* end : {link.FSupplyNode, link.FDemandNode})
+      if (end->FKind != ekKnownPressure)
+        Expect("nothing flows below absolute zero",
+               1 - end->FState.StagnationPressure / end->AtmosphericPressure(), *end,
+               ceNegativePressure);
+  }
+
+  void JunctionsAddNoEnergy() {
+    struct TPower {
+      const TResistancePipe* Leg = nullptr;
+      double Gained = 0;
+      double Allowed = 0;
+    };
+    std::map<int, TPower> junctions;
+    for (const TResistancePipe* link : FNetwork.Pipes) {
+      if (link->FDecomposedKind != TDecomposedKind::dkTeeResistancePipe) continue;
+      TPower& power = junctions[link->ElementId()];
+      power.Leg = link;
+      power.Gained -= link->FMassFlow * link->FPressureLoss;
+      power.Allowed += std::abs(link->FMassFlow) * AllowedPressure(*link);
+    }
+    for (const auto& [element, power] : junctions)
+      if (power.Gained > 0)
+        Expect("junctions add no energy", power.Gained / power.Allowed, *power.Leg, ceNone);
+  }
+
+  void PairsPassOnWhatTheyTake(const TBoundaryPair& pair, const TSolverAbstractBase& element) {
+    const double taken = pair.FSupplyNode->FMassFlow;
+    const double given = -pair.FDemandNode->FMassFlow;
+    Expect("what flows in flows out", std::abs(taken - given) / AllowedFlow(taken), element);
+    const double allowed =
+        FContext.Options.PressureTolerance * std::abs(pair.FSupplyNode->FState.StagnationPressure);
+    if (!pair.IsBooster())
+      Expect("only boosters add energy", -pair.GetDifferentialPressure() / allowed, element);
+  }
+
+  const TSolverNetwork& FNetwork;
+  const TSolveContext& FContext;
+  double FNegligibleFlow = 0;
+  std::vector<TSolver::TFlaw> FFlaws;
+};
+
+}  // namespace
+
+std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network, const TSolveContext& context) {
+  return TSolutionCheck(network, context).Find();
+}

@@ -1,0 +1,15 @@
+// What must be true of every network that is called solved. That nothing changes any more from one
+// iteration to the next says little about whether the result can be, so it is asked these questions
+// before anybody sees it.
+#pragma once
+
+#include <vector>
+
+#include "solver/SolverServerU.h"
+
+class TSolveContext;
+class TSolverNetwork;
+
+// Of the flows and pressures as they are, with the losses that belong to them: for each question
+// the element that fails it most.
+std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network, const TSolveContext& context);

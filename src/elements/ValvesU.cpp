@@ -158,8 +158,13 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
     if (FIsMixing) {
       JoinPort(node, branch, network);
     } else {
+      // The port that is shut keeps its pipe apart from the others.
+      TBaseNode& shutPort = network.AddVirtualNode(node);
+      branch.MoveEnd(node, shutPort);
+      shutPort.FAttachedPipes = {&branch};
+      std::erase(ports, &branch);
       branch.FStatus = esClosed;
-      JoinPort(node, &branch == ports[0] ? *ports[1] : *ports[0], network);
+      JoinPort(node, *ports[0], network);
     }
   } else {
     // With the third way not drawn it is a valve like others.

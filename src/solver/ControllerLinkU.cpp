@@ -63,6 +63,17 @@ TControllerLink::TRange TControllerLink::NextOfEitherWay(TRange range, const TPo
   return opens ? TRange::Turned : next;
 }
 
+double TControllerLink::DropAtRest() const {
+  const double pressure = Inlet().StagnationPressure;
+  const double leastFlow = Context().Options.AssumedZeroFlow;
+  if (Next(TRange::Open, {leastFlow, pressure, pressure}, true) == TRange::Holding) {
+    const TCondition held = HeldCondition();
+    if (held.OfDemand != 0 && held.OfSupply == 0)
+      return Point().Drop() - held.Missing / held.OfDemand;
+  }
+  return FStatus == esIgnoreLosses ? 0 : std::min(OpenLoss(0), 0.0);
+}
+
 void TControllerLink::TakeDrop() {
   constexpr double liquidTie = 0.05;  // kg/(s·Pa)
   constexpr double gasTie = 5e-5;

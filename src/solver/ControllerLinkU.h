@@ -62,6 +62,11 @@ class TControllerLink : public TResistancePipe {
 
   double GetPressureLoss() override;
 
+  // Whether a fluid that stands behind it has its pressure from the one before it, and what the
+  // link then leaves of that: a pump its whole head, a reducer what it is set to.
+  bool PassesRest() const { return FRange != TRange::Shut; }
+  double DropAtRest() const;
+
  protected:
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
   // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a

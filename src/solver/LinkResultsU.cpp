@@ -29,15 +29,26 @@ bool TResistancePipe::HasOwnResults() const {
 void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
   if (!HasOwnResults()) return;
   const TSolveOptions& options = Context().Options;
-  TIdleEnd end{.Temperature = options.InitializationTemperature,
-               .SpecificHeat = options.DefaultSpecificHeat,
-               .Density = options.DefaultDensity,
-               .Viscosity = options.DefaultViscosity,
-               .Pressure = FSupplyNode->AtmosphericPressure(),
-               .Area = FCSA};
-  end.WriteInlet(element);
-  end.Area = FOutCSA;
-  end.WriteOutlet(element);
+  const auto endAt = [&](const TBaseNode& node, double area) -> TIdleEnd {
+    const TFluidState& fluid = node.FState;
+    if (node.FHasPressure)
+      return {.Temperature = fluid.Temperature,
+              .SpecificHeat = fluid.SpecificHeat,
+              .Density = fluid.Density,
+              .Viscosity = fluid.Viscosity,
+              .Pressure = fluid.StagnationPressure,
+              .ElevationPressure = node.ElevationPressure(),
+              .Area = area,
+              .PhaseState = fluid.PhaseState};
+    return {.Temperature = options.InitializationTemperature,
+            .SpecificHeat = options.DefaultSpecificHeat,
+            .Density = options.DefaultDensity,
+            .Viscosity = options.DefaultViscosity,
+            .Pressure = FSupplyNode->AtmosphericPressure(),
+            .Area = area};
+  };
+  endAt(*FSupplyNode, FCSA).WriteInlet(element);
+  endAt(*FDemandNode, FOutCSA).WriteOutlet(element);
   element.SetFloats(
       {fmCompressibilityFactorZ, fmMolecularWeightMW, fmSpecificHeatRatioCpCv, fmJTCoefficient,
        fmNTPGasFlow, fmSTPGasFlow, fmResultKValue, fmEquivalentLength, fmPressureLoss,

@@ -83,7 +83,7 @@ void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdle
                      {to.Viscosity, end.Viscosity},
                      {to.StagnationPressure, end.Pressure},
                      {to.StaticPressure, end.Pressure},
-                     {to.PiezometricPressure, end.Pressure}});
+                     {to.PiezometricPressure, end.Pressure + end.ElevationPressure}});
   element.SetFloats({to.Flow, to.VelocityPressure, to.Velocity, to.VaporPressure, to.MachNumber},
                     0);
 }

@@ -38,6 +38,7 @@ struct TIdleEnd {
   double Density = 0;
   double Viscosity = 0;
   double Pressure = 0;
+  double ElevationPressure = 0;
   double Area = 0;
   int PhaseState = 0;
 

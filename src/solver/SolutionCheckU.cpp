@@ -13,8 +13,9 @@ constexpr double NegligibleShare = 1e-6;  // of the largest flow
 
 class TSolutionCheck {
  public:
-  TSolutionCheck(const TSolverNetwork& network, const TSolveContext& context)
-      : FNetwork(network), FContext(context) {
+  TSolutionCheck(const TSolverNetwork& network, std::span<TResistancePipe* const> idleLinks,
+                 const TSolveContext& context)
+      : FNetwork(network), FIdleLinks(idleLinks), FContext(context) {
     double largest = 0;
     for (const TResistancePipe* link : network.Pipes)
       largest = std::max(largest, std::abs(link->FMassFlow));
@@ -30,6 +31,7 @@ class TSolutionCheck {
       OnlyBoostersAddEnergy(*link);
       LiquidsFlowUnderPressure(*link);
     }
+    for (const TResistancePipe* link : FIdleLinks) OpenWaysCarryFlow(*link);
     JunctionsAddNoEnergy();
     for (const TVirtualLinkBoundary* pair : FNetwork.Pairs) PairsPassOnWhatTheyTake(*pair, *pair);
     for (const TVirtualAutoSizeFlow* pair : FNetwork.AutoSizeFlows)
@@ -84,6 +86,26 @@ class TSolutionCheck {
     Expect("the ends of a link differ by its loss",
            std::abs(arriving - link.FDemandNode->FState.StagnationPressure) / AllowedPressure(link),
            link);
+  }
+
+  void OpenWaysCarryFlow(const TResistancePipe& link) {
+    const TBaseNode& supply = *link.FSupplyNode;
+    const TBaseNode& demand = *link.FDemandNode;
+    const bool isOpen = link.FOrigStatus != esClosed && supply.FOrigStatus != esClosed &&
+                        demand.FOrigStatus != esClosed;
+    if (!isOpen || link.MayStick() || !supply.FHasPressure || !demand.FHasPressure) return;
+    if (const auto* controller = dynamic_cast<const TControllerLink*>(&link)) {
+      const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
+      Expect("an open way carries flow", next == TControllerLink::TRange::Shut ? 0 : 2, link);
+      return;
+    }
+    const double drop = link.Inlet().StagnationPressure + link.ElevationPressureDifference() -
+                        demand.FState.StagnationPressure;
+    // Warm and cold fluid may hold each other.
+    constexpr double largestDifference = 0.05;  // of their densities
+    const double ofColumns = largestDifference * link.WeightOf(supply.FState.Density);
+    Expect("an open way carries flow",
+           std::abs(drop) / (AllowedPressure(link) + std::abs(ofColumns)), link);
   }
 
   void NothingFlowsBackThroughOneWays(const TResistancePipe& link) {
@@ -146,6 +168,7 @@ class TSolutionCheck {
   }
 
   const TSolverNetwork& FNetwork;
+  const std::span<TResistancePipe* const> FIdleLinks;
   const TSolveContext& FContext;
   double FNegligibleFlow = 0;
   std::vector<TSolver::TFlaw> FFlaws;
@@ -153,6 +176,8 @@ class TSolutionCheck {
 
 }  // namespace
 
-std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network, const TSolveContext& context) {
-  return TSolutionCheck(network, context).Find();
+std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network,
+                                      std::span<TResistancePipe* const> idleLinks,
+                                      const TSolveContext& context) {
+  return TSolutionCheck(network, idleLinks, context).Find();
 }

@@ -3,13 +3,18 @@
 // before anybody sees it.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "solver/SolverServerU.h"
 
+class TResistancePipe;
 class TSolveContext;
 class TSolverNetwork;
 
-// Of the flows and pressures as they are, with the losses that belong to them: for each question
-// the element that fails it most.
-std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network, const TSolveContext& context);
+// Of the flows and pressures as they are, with the losses that belong to them, and of the links
+// that were taken out because nothing flows there: for each question the element that fails it
+// most.
+std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network,
+                                      std::span<TResistancePipe* const> idleLinks,
+                                      const TSolveContext& context);

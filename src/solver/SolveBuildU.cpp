@@ -113,7 +113,7 @@ bool TSolveRun::CreateNodes() {
       node->AssignDefaultResults(element);
       continue;
     }
-    if (IsShutValve(element)) node->FStatus = esClosed;
+    if (IsShutValve(element)) node->FStatus = node->FOrigStatus = esClosed;
     if (node->FStatus == esClosed) node->AssignDefaultResults(element);
     if (node->FDataEntryError > 0) {
       ReportError(node->FDataEntryError, id);
@@ -281,6 +281,7 @@ bool TSolveRun::RemoveClosedPipes() {
     }
     if (i + 1 == closed.size()) CloseCutPairs(closed);
   }
+  FIdleLinks.insert(FIdleLinks.end(), closed.begin(), closed.end());
   std::erase_if(FObjects.Pipes,
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {

@@ -36,6 +36,7 @@ void TSolveRun::AssignAllResults() {
     FContext.IsFinal = true;
     FFlowOrderIsValid = false;
     CalculatePressureLosses();
+    SettleIdleParts();
     if (FConverged) CheckSolution();
     if (FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
   }
@@ -48,13 +49,15 @@ void TSolveRun::AssignAllResults() {
     }
   }
   if (hasFailed) return;
+  AssignIdleLinks();
   AssignClosedElementResults();
+  AssignIdleNodes();
   MarkNonConvergedElements();
   ReportUnmetFlows();
 }
 
 void TSolveRun::CheckSolution() {
-  Flaws = FindFlaws(FObjects, FContext);
+  Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
   for (const TSolver::TFlaw& flaw : Flaws) {
     if (flaw.Error == ceNone) continue;
     ReportError(flaw.Error, flaw.ElementId);

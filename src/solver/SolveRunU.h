@@ -170,6 +170,11 @@ class TSolveRun {
   void AssignPipeResults(bool defaults);
   void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) const;
   void AssignClosedElementResults();
+
+  // --- What has no flow (SolveIdleU.cpp)
+  void SettleIdleParts();
+  void AssignIdleLinks();
+  void AssignIdleNodes();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
   void ReportUnmetFlows();
   void MarkNonConvergedElements();
@@ -214,7 +219,8 @@ class TSolveRun {
     TDecomposedKind Kind = TDecomposedKind::dkUnknown;
   };
   std::vector<TClosedElement> FClosedControllers;
-  std::vector<int> FClosedPipes;  // that found no direction or no liquid
+  std::vector<TResistancePipe*> FIdleLinks;  // all that were taken out of the equations
+  std::vector<int> FClosedPipes;             // that found no direction or no liquid
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 

@@ -1,6 +1,7 @@
 #include "solver/SolverLinkU.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <unordered_set>
@@ -249,10 +250,20 @@ double TResistancePipe::WeightOf(double density) const {
   return density * Context().Options.Gravity * (FSupplyNode->FElevation - FDemandNode->FElevation);
 }
 
+bool TResistancePipe::MayStick() const {
+  const int phase = Inlet().PhaseState;
+  return IsSuspension(phase) || phase == psNonNewtonian;
+}
+
 bool TResistancePipe::MayLackDirection() const {
   if (!IsPhysicalPipe()) return false;
-  return !CarriesLiquid() || FSupplyNode->FAttachedPipes.size() == 2 ||
-         FDemandNode->FAttachedPipes.size() == 2;
+  if (!CarriesLiquid()) return true;
+  // On the level nothing but what it runs into does that.
+  const bool isLevel = FSupplyNode->FElevation == FDemandNode->FElevation;
+  return std::ranges::any_of(std::array{FSupplyNode, FDemandNode}, [&](const TBaseNode* end) {
+    return end->FAttachedPipes.size() == 2 &&
+           (!isLevel || std::ranges::any_of(end->FAttachedPipes, &TResistancePipe::MayStick));
+  });
 }
 
 double TResistancePipe::ExpandedPressure() const {

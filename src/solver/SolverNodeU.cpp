@@ -210,6 +210,27 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   AssignTexts(element, *this);
 }
 
+void TBaseNode::RestBeside(const TBaseNode& other) {
+  AssignFluidFrom(other);
+  FState = other.FState;
+  FGas = other.FGas;
+  FPhases = other.FPhases;
+  FElevation = FTrueElevation - other.FTrueElevation + other.FElevation;
+  FState.StagnationPressure +=
+      FState.Density * Context().Options.Gravity * (other.FTrueElevation - FTrueElevation);
+}
+
+void TBaseNode::AssignRestResults(const TElementRow& element) const {
+  element.SetInteger(fmPhaseState, FState.PhaseState);
+  element.SetFloats({{fmStagnationPressure, FState.StagnationPressure},
+                     {fmStaticPressure, FState.StagnationPressure},
+                     {fmPiezometricPressure, FState.StagnationPressure + ElevationPressure()},
+                     {fmCalculatedSpecificHeat, FState.SpecificHeat},
+                     {fmCalculatedDensity, FState.Density},
+                     {fmCalculatedViscosity, FState.Viscosity},
+                     {fmTemperature, FState.Temperature}});
+}
+
 void TBaseNode::AssignDefaultResults(const TElementRow& element) {
   FMassFlow = 0;
   element.SetInteger(fmPhaseState, FState.PhaseState);

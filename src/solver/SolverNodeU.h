@@ -37,6 +37,8 @@ class TBaseNode : public TSolverAbstractBase {
   double FElevation = 0;      // above the lowest node of its part of the network
   double FTrueElevation = 0;  // above sea level, for the atmospheric pressure
   bool FConnected = false;
+  // In the end: whether the solution tells its pressure.
+  bool FHasPressure = false;
   bool FHasChecked = false;
   bool FFluidChanged = false;
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
@@ -86,6 +88,10 @@ class TBaseNode : public TSolverAbstractBase {
 
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
+
+  // The same fluid stands here as at another node.
+  void RestBeside(const TBaseNode& other);
+  void AssignRestResults(const TElementRow& element) const;
 
   // A separator decides once in each iteration what leaves by which outlet.
   virtual bool IsSeparator() const { return false; }

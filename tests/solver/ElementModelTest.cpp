@@ -96,6 +96,7 @@ class TFailingController : public TResistancePipe {
   }
   double GetPressureLoss() override { return GetZeroPressureLoss(); }
   bool IsPressureController() const override { return true; }
+  bool MayStick() const override { return true; }
   TControlState ControlState() const override {
     return --FK > 0 ? TControlState::csInControl : TControlState::csControlFailedClosed;
   }

@@ -1,0 +1,81 @@
+// What no fluid passes has the pressure of what it is joined to.
+#include <gtest/gtest.h>
+
+#include "elements/ElementFixture.h"
+
+namespace {
+
+constexpr double NoPressure = 101325;  // known
+
+// A main with a user, and a line up the hill that leads nowhere.
+struct TDeadEnd : TElementFixture {
+  explicit TDeadEnd(const TPropertyValues& fluid = {}) {
+    Pressure("s", 5, fluid).Junction("fork");
+    Flow("user", 1, fluid).Flow("end", 0, fluid + TPropertyValues{{fmElevation, 10.0}});
+    Line("s", "fork", 50, 100).Line("fork", "user", 50, 100);
+  }
+  double RestAt(double height) {
+    return Result("fork", fmStagnationPressure) -
+           height * 9.80665 * Result("fork", fmCalculatedDensity);
+  }
+};
+
+TEST(IdleParts, HaveThePressureOfWhereTheyJoin) {
+  for (const char* fluid : {"water", "air"}) {
+    TDeadEnd net({{fmFluid, fluid}});
+    net.Junction("knee", 4);
+    net.Line("fork", "knee", 20, 50).Line("knee", "end", 20, 50);
+    net.Solve();
+    EXPECT_NEAR(net.Result("knee", fmStagnationPressure), net.RestAt(4), 1);
+    EXPECT_NEAR(net.Result("end", fmStaticPressure), net.RestAt(10), 1);
+    EXPECT_NEAR(net.Result("fork-knee", fmOutStaticPressure), net.RestAt(4), 1);
+    EXPECT_EQ(net.Result("fork-knee", fmInternalFlow), 0);
+    EXPECT_NEAR(net.Result("end", fmCalculatedDensity), net.Result("fork", fmCalculatedDensity),
+                1e-6);
+  }
+}
+
+TEST(IdleParts, EndAtWhatKeepsThePressureBack) {
+  TAddInfoCheckValve check;
+  check.DefinedBy = 1;
+  check.KOrKfValue = 2;
+  TAddInfoPump pump(501);
+  pump.cCurveFit.XUnit = 863;
+  pump.cCurveFit.YUnit = 1351;
+  pump.cCurveFit.C = {30, 0, -0.1};
+  pump.cCurveFit.PolyOrder = 2;
+  pump.cCurveFit.MaxLimit = pump.MaxCurveFlow = 10;
+  TAddInfoControlValve reducer;
+  reducer.FullyOpenValue = 100;
+  reducer.CurveFit.C = {0, 1};
+  reducer.CurveFit.PolyOrder = 1;
+
+  const auto solve = [](const auto& record, int kind, const TPropertyValues& values,
+                        bool isTurned = false) {
+    auto net = std::make_unique<TDeadEnd>();
+    net->Equipment("e", kind, record, values);
+    if (isTurned) {
+      net->Line("end", "e", 20, 50).Line("e", "fork", 20, 50);
+    } else {
+      net->Line("fork", "e", 20, 50).Line("e", "end", 20, 50);
+    }
+    net->Solve();
+    EXPECT_NEAR(net->Result(isTurned ? "e-fork" : "fork-e", fmStagnationPressure), net->RestAt(0),
+                1);
+    return std::pair(net->Result("end", fmStagnationPressure), net->RestAt(10));
+  };
+  const auto [closed, unused] = solve(check, 801, {{fmStatus, 0}});
+  EXPECT_EQ(closed, NoPressure);
+  const auto [behind, rest] = solve(check, 801, {});
+  EXPECT_NEAR(behind, rest, 1);
+  EXPECT_EQ(solve(check, 801, {}, true).first, NoPressure);
+  // A pump works up to its whole head.
+  const auto [lifted, ofMain] = solve(pump, 501, {});
+  EXPECT_NEAR(lifted - ofMain, 30 * 9.80665 * 998.3, 200);
+  const auto [reduced, high] = solve(
+      reducer, 702, {{fmComponentDesignPressure, 3.0}, {fmComponentDesignPressureUnit, 1160}});
+  EXPECT_NEAR(reduced, 3e5 - 10 * 9.80665 * 998.3, 50);
+  EXPECT_LT(reduced, high);
+}
+
+}  // namespace

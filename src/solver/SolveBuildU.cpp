@@ -419,6 +419,7 @@ void TSolveRun::CreateSubNetworks() {
     pipe->FSubnetNumber = FPartOf[pipe->FSupplyNode->FInternalNumber];
   FSubNetworkSolved.assign(FSubNetworkCount, false);
   FSubNetworkFailed.assign(FSubNetworkCount, false);
+  FSubNetworkIsRough.assign(FSubNetworkCount, false);
   FLargestFlow.assign(FSubNetworkCount, 0.0);
   FStep.assign(FSubNetworkCount, 1.0);
 }

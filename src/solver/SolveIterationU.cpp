@@ -392,11 +392,9 @@ void TSolveRun::RelaxTolerances() {
     default:
       return;
   }
-  FFlowTolerance = std::min(5 * FFlowTolerance, 1.0);
-  FPressureTolerance = std::min(5 * FPressureTolerance, 2.0);
-  FTemperatureTolerance = std::min(5 * FTemperatureTolerance, 2.0);
-  FToleranceRelaxed =
-      FFlowTolerance == 1.0 && FPressureTolerance == 2.0 && FTemperatureTolerance == 2.0;
+  FTolerances = {.Flow = std::min(5 * FTolerances.Flow, 1.0),
+                 .Pressure = std::min(5 * FTolerances.Pressure, 2.0),
+                 .Temperature = std::min(5 * FTolerances.Temperature, 2.0)};
 }
 
 void TSolveRun::AddNonConverged(const TSolverAbstractBase& object) {
@@ -423,7 +421,8 @@ void TSolveRun::FindNodesFedByKnownFlow() {
   FFedByKnownFlowIsValid = true;
 }
 
-bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow) {
+bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow,
+                                 const TTolerances& tolerances) {
   if (pipe.FMassFlow == 0) return true;
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
   if (pipe.FHeatLossModel == hlFixedHeat &&
@@ -442,13 +441,13 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
     return true;
   // Not a number fails both.
-  if (!(change <= FFlowTolerance * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
-  if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= FTemperatureTolerance) return true;
+  if (!(change <= tolerances.Flow * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
+  if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= tolerances.Temperature) return true;
   if (!FFedByKnownFlowIsValid) FindNodesFedByKnownFlow();
   return std::isfinite(pipe.FOut.Temperature) && FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber];
 }
 
-bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
+bool TSolveRun::NodeHasConverged(const TBaseNode& node, const TTolerances& tolerances) const {
   if (node.FOriginalKind == ekKnockOutPot && node.FKind == ekKnownFlow) return true;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
@@ -460,11 +459,11 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node) const {
     });
   };
   if (pressure > 0 && old > 0)
-    return std::abs(pressure - old) < FPressureTolerance * pressure &&
-           (std::abs(node.FState.Temperature - node.FOldTemperature) < FTemperatureTolerance ||
+    return std::abs(pressure - old) < tolerances.Pressure * pressure &&
+           (std::abs(node.FState.Temperature - node.FOldTemperature) < tolerances.Temperature ||
             !isMoving()) &&
            !node.FFluidChanged;
-  return std::abs(pressure - old) < std::max(100 * FPressureTolerance, 1e-7 * std::abs(pressure));
+  return std::abs(pressure - old) < std::max(100 * tolerances.Pressure, 1e-7 * std::abs(pressure));
 }
 
 bool TSolveRun::FlowsAreBalanced() {
@@ -521,18 +520,23 @@ bool TSolveRun::CheckConvergence() {
     largest = std::max(largest, std::abs(pipe->FMassFlow));
   }
   int failures = 0;
+  const bool isRelaxed = FTolerances.Flow > FFirstTolerances.Flow;
+  for (int part = 0; part < FSubNetworkCount; ++part)
+    if (!FSubNetworkSolved[part]) FSubNetworkIsRough[part] = false;
   for (int part = 0; part < FSubNetworkCount; ++part)
     if (!FSubNetworkSolved[part] &&
         (FStep[part] < 1 ||
-         (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTemperatureTolerance))))
+         (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTolerances.Temperature))))
       FSubNetworkFailed[part] = true;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
-    if (!LinkHasConverged(*pipe, FLargestFlow[part])) {
+    if (!LinkHasConverged(*pipe, FLargestFlow[part], FTolerances)) {
       FSubNetworkFailed[part] = true;
       ++failures;
       AddNonConverged(*pipe);
+    } else if (isRelaxed && !LinkHasConverged(*pipe, FLargestFlow[part], FFirstTolerances)) {
+      FSubNetworkIsRough[part] = true;
     }
     if (pipe->FMassFlow != 0) pipe->FOldTemperature = pipe->FOut.Temperature;
   }
@@ -540,10 +544,12 @@ bool TSolveRun::CheckConvergence() {
   for (TBaseNode* node : FObjects.Nodes) {
     const int part = node->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
-    if (!FSubNetworkFailed[part] && !NodeHasConverged(*node)) {
+    if (!FSubNetworkFailed[part] && !NodeHasConverged(*node, FTolerances)) {
       FSubNetworkFailed[part] = true;
       ++failures;
       AddNonConverged(*node);
+    } else if (isRelaxed && !NodeHasConverged(*node, FFirstTolerances)) {
+      FSubNetworkIsRough[part] = true;
     }
     node->FOldStagnationPressure = node->FState.StagnationPressure;
     node->FOldTemperature = node->FState.Temperature;

@@ -1,5 +1,6 @@
 #include "solver/SolveRunU.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "foundation/AtmosphereU.h"
@@ -98,9 +99,9 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settin
       FWarmFlows(FContext, FObjects, FSubNetworkSolved),
       FControllers(FContext, FObjects) {
   FContext.Options = OptionsOf(settings, solver.Units());
-  FFlowTolerance = FContext.Options.FlowTolerance;
-  FPressureTolerance = FContext.Options.PressureTolerance;
-  FTemperatureTolerance = FContext.Options.TemperatureTolerance;
+  FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
+                      .Pressure = FContext.Options.PressureTolerance,
+                      .Temperature = FContext.Options.TemperatureTolerance};
 }
 
 void TSolveRun::ReportStage(int stage, int value) {
@@ -125,7 +126,8 @@ TSolveResult TSolveRun::Run() {
       isBuilt = BuildNetwork();
     }
     if (isBuilt) {
-      if (FHasTee) FTemperatureTolerance *= 10;
+      if (FHasTee) FFirstTolerances.Temperature *= 10;
+      FTolerances = FFirstTolerances;
       FContext.IncludeTeeJunctionLoss = !FHasTee;
       Iterate();
       CheckSupplyFluids();
@@ -133,7 +135,7 @@ TSolveResult TSolveRun::Run() {
       // Relaxed tolerances are worth telling, but what they let pass is a solution.
       if (!FConverged && FErrors.empty()) {
         ReportError(ceNotConverged);
-      } else if (FToleranceRelaxed) {
+      } else if (std::ranges::find(FSubNetworkIsRough, true) != FSubNetworkIsRough.end()) {
         ReportError(ceTolerancesRelaxed);
       }
       const TStopwatch watch(Times.Results);

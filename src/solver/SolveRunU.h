@@ -115,8 +115,15 @@ class TSolveRun {
   void CloseLinksAboveLevel();
   void StopIdleParts();
   bool CheckConvergence();
-  bool LinkHasConverged(const TResistancePipe& pipe, double largestFlow);
-  bool NodeHasConverged(const TBaseNode& node) const;
+  // Up to which changes count as none from one iteration to the next.
+  struct TTolerances {
+    double Flow = 0;         // share of it
+    double Pressure = 0;     // likewise
+    double Temperature = 0;  // K
+  };
+  bool LinkHasConverged(const TResistancePipe& pipe, double largestFlow,
+                        const TTolerances& tolerances);
+  bool NodeHasConverged(const TBaseNode& node, const TTolerances& tolerances) const;
   // Whether every node passes on exactly what it gets. Parts in which one does not go on iterating.
   bool FlowsAreBalanced();
   void AddNonConverged(const TSolverAbstractBase& object);
@@ -198,14 +205,12 @@ class TSolveRun {
   int FCriticalElement = 0;  // where two fluids that do not mix meet
   bool FUserCancelled = false;
   bool FConverged = false;
-  bool FToleranceRelaxed = false;
   bool FHasTee = false;
   bool FHasReliefDevice = false;
   bool FLateDecompositionDone = false;
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
-  double FFlowTolerance = 0;
-  double FPressureTolerance = 0;
-  double FTemperatureTolerance = 0;
+  TTolerances FTolerances;   // what takes long gets wider ones
+  TTolerances FFirstTolerances;
 
   std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that the user has closed
   bool FHasKnownPressure = false;           // open or not
@@ -271,10 +276,11 @@ class TSolveRun {
   bool FFedByKnownFlowIsValid = false;
   std::vector<char> FSubNetworkSolved;
   std::vector<char> FSubNetworkFailed;
-  std::vector<double> FLargestFlow;  // of each part of the network
-  std::vector<double> FImbalance;    // of the nodes of unknown pressure, kg/s
-  std::vector<double> FStep;         // share of the change that each part makes
-  std::vector<double> FFlowStep;     // likewise, of the flows alone
+  std::vector<char> FSubNetworkIsRough;  // it converged, but only by the wider tolerances
+  std::vector<double> FLargestFlow;      // of each part of the network
+  std::vector<double> FImbalance;        // of the nodes of unknown pressure, kg/s
+  std::vector<double> FStep;             // share of the change that each part makes
+  std::vector<double> FFlowStep;         // likewise, of the flows alone
   std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
   // Iterations in a row that made next to no step or would have left less than a vacuum.
   int FBlockedCount = 0;

@@ -226,6 +226,22 @@ TEST(ElementModels, ARestlessElementEndsTheSolveInTime) {
   EXPECT_EQ(result.Error, ceNotConverged);
 }
 
+TEST(ElementModels, WhatNeverQuiteSettlesIsToldWithItsResults) {
+  TSolverFixture net;
+  net.Solver.SetElementModels(Models);
+  net.Pressure("in", 3).Pressure("out", 2).Node("valve", 901);
+  net.Pipe("in", "valve").Pipe("valve", "out");
+  int calls = 0;
+  net.Solver.OnGetPressureLoss = [&](const TSolverAbstractBase& link) {
+    return std::copysign((1 + 1e-4 * (++calls % 2)) * 100 * link.FMassFlow * link.FMassFlow,
+                         link.FMassFlow);
+  };
+  const TSolveResult result = net.Solver.Solve(net.Network, std::array{net.Id("valve")});
+  EXPECT_TRUE(result.Converged);
+  EXPECT_EQ(result.Error, ceTolerancesRelaxed);
+  EXPECT_GT(net.Result("valve", fmInternalFlow), 10);
+}
+
 TEST(ElementModels, WhatClosesInOneNetworkLeavesTheOthersAlone) {
   TSolverFixture alone;
   TSolverFixture beside;

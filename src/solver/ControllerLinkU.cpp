@@ -63,6 +63,11 @@ TControllerLink::TRange TControllerLink::NextOfEitherWay(TRange range, const TPo
   return opens ? TRange::Turned : next;
 }
 
+bool TControllerLink::PassesRest() const {
+  // Whether it opens when there is nothing behind it.
+  return Next(TRange::Shut, {0, Inlet().StagnationPressure, 0}, true) != TRange::Shut;
+}
+
 double TControllerLink::DropAtRest() const {
   const double pressure = Inlet().StagnationPressure;
   const double leastFlow = Context().Options.AssumedZeroFlow;

@@ -64,7 +64,7 @@ class TControllerLink : public TResistancePipe {
 
   // Whether a fluid that stands behind it has its pressure from the one before it, and what the
   // link then leaves of that: a pump its whole head, a reducer what it is set to.
-  bool PassesRest() const { return FRange != TRange::Shut; }
+  bool PassesRest() const;
   double DropAtRest() const;
 
  protected:

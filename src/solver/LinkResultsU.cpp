@@ -31,7 +31,7 @@ void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
   const TSolveOptions& options = Context().Options;
   const auto endAt = [&](const TBaseNode& node, double area) -> TIdleEnd {
     const TFluidState& fluid = node.FState;
-    if (node.FHasPressure)
+    if (node.HasPressure())
       return {.Temperature = fluid.Temperature,
               .SpecificHeat = fluid.SpecificHeat,
               .Density = fluid.Density,

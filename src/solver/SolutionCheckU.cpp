@@ -93,7 +93,7 @@ class TSolutionCheck {
     const TBaseNode& demand = *link.FDemandNode;
     const bool isOpen = link.FOrigStatus != esClosed && supply.FOrigStatus != esClosed &&
                         demand.FOrigStatus != esClosed;
-    if (!isOpen || link.MayStick() || !supply.FHasPressure || !demand.FHasPressure) return;
+    if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return;
     if (const auto* controller = dynamic_cast<const TControllerLink*>(&link)) {
       const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
       Expect("an open way carries flow", next == TControllerLink::TRange::Shut ? 0 : 2, link);
@@ -101,11 +101,13 @@ class TSolutionCheck {
     }
     const double drop = link.Inlet().StagnationPressure + link.ElevationPressureDifference() -
                         demand.FState.StagnationPressure;
-    // Warm and cold fluid may hold each other.
-    constexpr double largestDifference = 0.05;  // of their densities
-    const double ofColumns = largestDifference * link.WeightOf(supply.FState.Density);
-    Expect("an open way carries flow",
-           std::abs(drop) / (AllowedPressure(link) + std::abs(ofColumns)), link);
+    // Light and heavy fluid may hold each other.
+    const auto [low, high] =
+        std::minmax({supply.FTrueElevation, demand.FTrueElevation, supply.FRestsOn->FTrueElevation,
+                     demand.FRestsOn->FTrueElevation});
+    const double ofColumns = std::abs(supply.FState.Density - demand.FState.Density) *
+                             FContext.Options.Gravity * (high - low);
+    Expect("an open way carries flow", std::abs(drop) / (AllowedPressure(link) + ofColumns), link);
   }
 
   void NothingFlowsBackThroughOneWays(const TResistancePipe& link) {

@@ -211,6 +211,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
 }
 
 void TBaseNode::RestBeside(const TBaseNode& other) {
+  FRestsOn = other.FRestsOn;
   AssignFluidFrom(other);
   FState = other.FState;
   FGas = other.FGas;

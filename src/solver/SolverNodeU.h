@@ -37,8 +37,9 @@ class TBaseNode : public TSolverAbstractBase {
   double FElevation = 0;      // above the lowest node of its part of the network
   double FTrueElevation = 0;  // above sea level, for the atmospheric pressure
   bool FConnected = false;
-  // In the end: whether the solution tells its pressure.
-  bool FHasPressure = false;
+  // In the end: the node whose pressure tells its own, itself where something flows.
+  const TBaseNode* FRestsOn = nullptr;
+  bool HasPressure() const { return FRestsOn != nullptr; }
   bool FHasChecked = false;
   bool FFluidChanged = false;
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it

@@ -56,9 +56,10 @@ class TSolutionCheck {
   double AllowedPressure(const TResistancePipe& link) const {
     const double pressure = std::max(std::abs(link.Inlet().StagnationPressure),
                                      std::abs(link.FDemandNode->FState.StagnationPressure));
-    // A loss grows with up to the fourth power of the flow.
+    // What a flow that is off by as much as it may be does to the pressures.
+    const double perFlow = 1 / (link.FDhfDq * link.FEndInfluence);
     return FContext.Options.PressureTolerance * pressure +
-           4 * FContext.Options.FlowTolerance * std::abs(link.FPressureLoss);
+           2 * FContext.Options.FlowTolerance * std::abs(link.FMassFlow) * perFlow;
   }
   double AllowedFlow(double flow) const {
     return std::max(FContext.Options.FlowTolerance * std::abs(flow), FNegligibleFlow);

@@ -27,7 +27,12 @@ void TSolveRun::SettleIdleParts() {
   for (TResistancePipe* link : FIdleLinks) {
     link->FMassFlow = 0;
     for (TBaseNode* end : {link->FSupplyNode, link->FDemandNode}) {
-      if (IsKnownPressure(*end) && end->FStatus != esClosed) end->FRestsOn = end;
+      if (IsKnownPressure(*end) && end->FStatus != esClosed && !end->HasPressure()) {
+        static_cast<TBoundaryNode*>(end)->RestoreOriginalFluid();
+        int error = 0;
+        end->UpdatePhysicalProperties(error, 0);
+        end->FRestsOn = end;
+      }
       std::vector<TResistancePipe*>& links = ways[end];
       if (links.empty() && end->HasPressure()) reached.push_back(end);
       links.push_back(link);

@@ -116,10 +116,9 @@ constexpr TWarningNote Notes[] = {
     {swVelocityAboveWarningLimit,
      "The pipe velocity is above the Warning Limit set in the Warnings and Hints Dialog."},
     {swJunctionRedefined,
-     "The flows did not fit the branch that was entered for this junction, and the calculation "
-     "chose "
-     "another pipe as its branch. Set the orientation of the junction to match the way it is "
-     "built."},
+     "The red dot of this wye is not at the pipe with the whole flow, and the calculation took "
+     "that pipe as the channel. Choose it as the red one, or take a tee if the flow goes straight "
+     "on."},
     {swCrossRedefined,
      "The flows did not fit the straight run that was entered for this cross, and the calculation "
      "chose another one. Set the orientation of the cross to match the way it is built."},
@@ -218,8 +217,9 @@ constexpr TWarningNote Notes[] = {
      "SAE gives bend losses for a radius of 0.5 to 10 pipe diameters, and the nearest of these was "
      "used. Check the radius, or choose another method for this bend."},
     {swCraneAngleOutsideRange,
-     "Crane gives losses for bends of up to 90°, and the loss at the limit was used. Check the "
-     "angle, or choose another method for this bend."},
+     "Crane gives the loss of bends of 90° and of mitre bends of up to 90°, and the nearest of "
+     "these "
+     "was used. Check the angle, or choose another method for this bend."},
     {swIdelchikAngleOutsideRange,
      "Idelchik gives losses for bends of up to 180°, and the loss at the limit was used. Check the "
      "angle of this bend."},

@@ -26,7 +26,7 @@ TElementModels BendModels() {
 }
 
 void TVirtualBend::Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) {
-  constexpr int otherConstruction = 1;
+  constexpr int smooth = 0;
   ReplaceNode(node, 0, network);
   FDecomposedKind = TDecomposedKind::dkBend;
   const int method = element.Integer(fmComponentNameIndex);
@@ -37,7 +37,7 @@ void TVirtualBend::Replace(TBaseNode& node, const TElementRow& element, TSolverN
   }
   FBend.RDRatio = element.Float(fmJunctionRD, 1);
   FBend.Angle = element.Float(fmJunctionBranchAngle, 90);
-  FBend.IsPipeBend = element.Integer(fmJunctionConstruction, otherConstruction) == 0;
+  FBend.IsPipeBend = element.Integer(fmJunctionConstruction, smooth) == smooth;
   FQuantity = element.Integer(fmComponentQuantity, FQuantity);
   const TFittingK local = CalculateBendK(FBend);
   FKloc = local.K;

@@ -59,19 +59,10 @@ struct TLimits {
 TLimits LimitsOf(TFittingMethod method, TTeeFlow flow, bool isStraight) {
   constexpr TLimits charts[2][4] = {{{-1.9, 18}, {0.7, 13}, {-3, 4.2}, {0.12, 1.28}},
                                     {{-3, 1.84}, {-0.06, 0.8}, {-3, 4.2}, {0.12, 1.28}}};
-  constexpr TLimits sae[2][4] = {{{-0.95, 4.5}, {0.35, 3.25}, {-1.5, 1.05}, {0.06, 0.32}},
-                                 {{-1.5, 0.46}, {-0.03, 0.2}, {-1.5, 1.05}, {0.06, 0.32}}};
   constexpr TLimits idelchik[2][4] = {{{-1, 101}, {0.07, 24.7}, {-7.5, 72.5}, {-1.3, 2.3}},
                                       {{-16.4, 0.6}, {-0.05, 4}, {-7.5, 72.5}, {-1.3, 2.3}}};
-  const int type = int(flow) - 1;
-  switch (method) {
-    case TFittingMethod::Idelchik:
-      return idelchik[isStraight][type];
-    case TFittingMethod::SAE:
-      return sae[isStraight][type];
-    default:
-      return charts[isStraight][type];
-  }
+  const auto& limits = method == TFittingMethod::Idelchik ? idelchik : charts;
+  return limits[isStraight][int(flow) - 1];
 }
 
 }  // namespace
@@ -140,7 +131,10 @@ void TCrossJunction::AssignResults(const TElementRow& element) {
 // --- Tees
 
 void TTeeJunction::Init(const TElementRow& element) {
+  constexpr int smooth = 0;
+  constexpr int sharp = 1;
   TBaseNode::Init(element);
+  FIsWye = element.Kind() == ekWye;
   switch (const int method = element.Integer(fmComponentNameIndex)) {
     case int(TFittingMethod::Idelchik):
     case int(TFittingMethod::Miller):
@@ -154,8 +148,7 @@ void TTeeJunction::Init(const TElementRow& element) {
   }
   FBranchAngle = element.Float(fmJunctionBranchAngle, FBranchAngle);
   FBranchPipeNo = element.Integer(fmDirectionalExitPipeNumber);
-  const int construction = element.Integer(fmJunctionConstruction, FConstruction);
-  if (construction >= 0) FConstruction = construction;
+  FIsSharp = element.Integer(fmJunctionConstruction, sharp) != smooth;
 }
 
 void TTeeJunction::Decompose(TSolverNetwork& network) {
@@ -187,11 +180,17 @@ TTeeJunction::TLegValues TTeeJunction::Flows() const {
   return flows;
 }
 
-TTeeJunction::TPattern TTeeJunction::PatternOf(const TLegValues& flows) {
+TTeeJunction::TPattern TTeeJunction::PatternOf(const TLegValues& flows) const {
   const auto size = [&](TLeg leg) { return std::abs(flows[leg]); };
-  const TLeg run = size(Run1) >= size(Run2) ? Run1 : Run2;
   // With one leg idle the flows of the others are equal but for rounding.
   constexpr double rounding = 1e-9;
+  if (FIsWye) {
+    TLeg channel = Branch;
+    for (const TLeg leg : {Run1, Run2})
+      if (size(leg) > (1 + rounding) * size(channel)) channel = leg;
+    return {flows[channel] > 0 ? TTeeFlow::DivideFromBranch : TTeeFlow::CombineInBranch, channel};
+  }
+  const TLeg run = size(Run1) >= size(Run2) ? Run1 : Run2;
   if (size(Branch) > (1 + rounding) * size(run))
     return {flows[Branch] > 0 ? TTeeFlow::DivideFromBranch : TTeeFlow::CombineInBranch, Branch};
   return {flows[run] > 0 ? TTeeFlow::DivideFromRun : TTeeFlow::CombineInRun, run};
@@ -245,64 +244,88 @@ bool TTeeJunction::IsSettling() const {
   return FLossIterations > SettlingIterations && Context().CoupledJunctions >= MostCoupled;
 }
 
-TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern, TLeg leg) const {
+TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern) const {
+  const TLeg channel = pattern.Channel;
   const auto area = [&](TLeg of) { return FLegs[of]->FCSA; };
   const auto volume = [&](TLeg of) { return std::abs(flows[of]) / FLegs[of]->Inlet().Density; };
-  const auto velocity = [&](TLeg of) { return volume(of) / area(of); };
-  const auto flux = [&](TLeg of) { return std::abs(flows[of]) / area(of); };
-  const TLeg channel = pattern.Channel;
-  TTee tee{.Flow = pattern.Flow,
-           .Angle = FBranchAngle,
-           .HasTwoLegs = HasTwoLegs(),
-           .Construction = FConstruction,
-           .ChannelFlux = flux(channel),
-           .BranchFlux = flux(Branch)};
+  const auto velocityRatio = [&](TLeg of) {
+    return volume(of) / area(of) / (volume(channel) / area(channel));
+  };
+  const auto fluxRatio = [&](TLeg of) {
+    return std::abs(flows[of] / flows[channel]) * area(channel) / area(of);
+  };
+  TTee tee{
+      .Flow = pattern.Flow,
+      .Angle = FIsWye ? FBranchAngle / 2 : FBranchAngle,  // of a wye it is between its branches
+      .HasTwoLegs = HasTwoLegs(),
+      .IsSharp = FIsSharp};
   if (pattern.IsInRun()) {
     const TLeg straight = pattern.Straight();
     tee.QbQc = tee.HasTwoLegs ? 1 : volume(Branch) / volume(channel);
-    tee.VbVc = velocity(Branch) / velocity(channel);
-    tee.VsVc = tee.HasTwoLegs ? 0 : velocity(straight) / velocity(channel);
+    tee.VbVc = velocityRatio(Branch);
+    tee.VsVc = tee.HasTwoLegs ? 0 : velocityRatio(straight);
     tee.FbFc = area(Branch) / area(channel);
     tee.FsFc = area(straight) / area(channel);
-    tee.StraightFlux = flux(straight);
+    tee.BranchFlux = fluxRatio(Branch);
+    tee.StraightFlux = fluxRatio(straight);
   } else {
-    tee.FsFc = area(leg) / area(Branch);
-    tee.FcFs1 = area(Branch) / area(Run1);
-    tee.FcFs2 = area(Branch) / area(Run2);
-    tee.Qs1Qc = volume(Run1) / volume(Branch);
-    tee.Qs2Qc = volume(Run2) / volume(Branch);
-    tee.Vs1Vb = velocity(Run1) / velocity(Branch);
-    tee.Vs2Vb = velocity(Run2) / velocity(Branch);
-    tee.StraightFlux = flux(leg);
-    tee.Side1Flux = flux(Run1);
-    tee.Side2Flux = flux(Run2);
+    const TLeg side1 = pattern.Side1();
+    const TLeg side2 = pattern.Side2();
+    tee.FcFs1 = area(channel) / area(side1);
+    tee.FcFs2 = area(channel) / area(side2);
+    tee.Qs1Qc = volume(side1) / volume(channel);
+    tee.Qs2Qc = volume(side2) / volume(channel);
+    tee.Vs1Vb = velocityRatio(side1);
+    tee.Vs2Vb = velocityRatio(side2);
+    tee.Side1Flux = fluxRatio(side1);
+    tee.Side2Flux = fluxRatio(side2);
   }
   return tee;
 }
 
-double TTeeJunction::Coefficient(const TLegValues& flows, const TPattern& pattern, TLeg leg) const {
-  if (flows[pattern.Channel] == 0) return 0;
+TTeeJunction::TLegValues TTeeJunction::Coefficients(const TLegValues& flows,
+                                                    const TPattern& pattern) const {
+  TLegValues coefficients = {};
+  const TLeg channel = pattern.Channel;
+  if (flows[channel] == 0) return coefficients;
   if (FIsSimple) {
     // What one coefficient of the whole flow stands for, shared out among the legs.
     constexpr double ofRun = 10;
     constexpr double ofBranch = 50;
     const auto flux = [&](TLeg of) { return flows[of] / FLegs[of]->FCSA; };
-    const double ratio = flux(leg) / flux(pattern.Channel);
-    return (leg == Branch ? ofBranch : ofRun) *
-           GetFittingTurbulentFrictionFactor(FLegs[leg]->FDiameter) * ratio * ratio;
+    for (const TLeg leg : {Branch, Run1, Run2}) {
+      const double ratio = flux(leg) / flux(channel);
+      coefficients[leg] = (leg == Branch ? ofBranch : ofRun) *
+                          GetFittingTurbulentFrictionFactor(FLegs[leg]->FDiameter) * ratio * ratio;
+    }
+    return coefficients;
   }
-  if (leg == pattern.Channel) return 0;
-  const bool isStraight = pattern.IsInRun() && leg != Branch;
-  const TTeeLeg role = isStraight      ? TTeeLeg::Straight
-                       : leg == Branch ? TTeeLeg::Branch
-                       : leg == Run1   ? TTeeLeg::Side1
-                                       : TTeeLeg::Side2;
-  const double k = CalculateTeeLegK(FDefinedBy, TeeWith(flows, pattern, leg), role,
-                                    FLegs[pattern.Channel]->FDiameter);
-  // Nothing is lost on the way past a closed branch.
-  if (k == 0) return 0;
-  const TLimits limits = LimitsOf(FDefinedBy, pattern.Flow, isStraight);
-  return std::clamp(k, limits.Least, limits.Most);
+
+  const TTee tee = TeeWith(flows, pattern);
+  const bool isInRun = pattern.IsInRun();
+  const std::pair<TLeg, TTeeLeg> others[] = {
+      {isInRun ? Branch : pattern.Side1(), isInRun ? TTeeLeg::Branch : TTeeLeg::Side1},
+      {isInRun ? pattern.Straight() : pattern.Side2(),
+       isInRun ? TTeeLeg::Straight : TTeeLeg::Side2}};
+  double energy = 0;
+  double volume = 0;
+  for (const auto& [leg, role] : others) {
+    double k = CalculateTeeLegK(FDefinedBy, tee, role, FLegs[channel]->FDiameter);
+    // Nothing is lost on the way past a closed branch.
+    if (k != 0) {
+      const TLimits limits = LimitsOf(FDefinedBy, pattern.Flow, role == TTeeLeg::Straight);
+      k = std::clamp(k, limits.Least, limits.Most);
+    }
+    coefficients[leg] = k;
+    const double legVolume = std::abs(flows[leg]) / FLegs[leg]->Inlet().Density;
+    energy += k * legVolume;
+    volume += legVolume;
+  }
+  // A slow flow may be carried along by a fast one. Both together gain nothing, though the fitted
+  // formulas stray below that where one leg has next to all of the flow or is much narrower.
+  if (energy < 0)
+    for (const auto& [leg, role] : others) coefficients[leg] -= energy / volume;
+  return coefficients;
 }
 
 TTeeJunction::TLegValues TTeeJunction::RisesOfPattern(const TLegValues& flows) const {
@@ -310,17 +333,9 @@ TTeeJunction::TLegValues TTeeJunction::RisesOfPattern(const TLegValues& flows) c
   const TResistancePipe& channel = *FLegs[pattern.Channel];
   const double flux = flows[pattern.Channel] / channel.FCSA;
   const double head = flux * flux / (2 * channel.Inlet().Density);
-  TLegValues rises = {};
-  for (const TLeg leg : {Branch, Run1, Run2}) {
-    double k = Coefficient(flows, pattern, leg);
-    if (k != 0 && FDefinedBy == TFittingMethod::SAE && pattern.IsInRun() && leg != Branch) {
-      // That coefficient is of the leg's own velocity, and means little when there is next to none.
-      constexpr double leastRatio = 0.5;
-      const double ratio = std::max(TeeWith(flows, pattern, leg).VsVc, leastRatio);
-      k /= ratio * ratio;
-    }
-    rises[leg] = FiniteOr(std::copysign(1, flows[leg]) * k * head, 0);
-  }
+  TLegValues rises = Coefficients(flows, pattern);
+  for (const TLeg leg : {Branch, Run1, Run2})
+    rises[leg] = FiniteOr(std::copysign(1, flows[leg]) * rises[leg] * head, 0);
   return rises;
 }
 
@@ -371,7 +386,9 @@ TTeeJunction::TLegLoss TTeeJunction::LossOf(const TTeeJunctionResistancePipe& li
 
 bool TTeeJunction::IsOutsideMethod(const TPattern& pattern) const {
   const auto area = [&](TLeg leg) { return FLegs[leg]->FCSA; };
-  const bool isEven = std::abs(area(Run1) - area(Run2)) <= 1e-9 * area(Run1);
+  const TLeg first = pattern.IsInRun() ? Run1 : pattern.Side1();
+  const TLeg second = pattern.IsInRun() ? Run2 : pattern.Side2();
+  const bool isEven = std::abs(area(first) - area(second)) <= 1e-9 * area(first);
   if (FDefinedBy == TFittingMethod::Miller) return !isEven;
   return FDefinedBy == TFittingMethod::Idelchik && pattern.IsInRun() && !HasTwoLegs() && !isEven &&
          area(Branch) + area(pattern.Straight()) <= area(pattern.Channel);
@@ -397,30 +414,31 @@ void TTeeJunction::AssignRunResults(const TElementRow& element, const TPattern& 
   element.SetText(fmJunctionBranchReference, Reference(pattern, Branch));
   element.SetText(fmJunctionStraightReference, Reference(pattern, straight));
   if (!FLinks[Branch]) return;
-  const TLegValues flows = Flows();
+  const TLegValues coefficients = Coefficients(Flows(), pattern);
   element.SetFloats({{fmJunctionBranchLoss, FLinks[Branch]->FPressureLoss},
-                     {fmBranchJunctionK, Coefficient(flows, pattern, Branch)},
+                     {fmBranchJunctionK, coefficients[Branch]},
                      {fmJunctionStraightLoss, FLinks[straight]->FPressureLoss},
-                     {fmStraightJunctionK, Coefficient(flows, pattern, straight)}});
+                     {fmStraightJunctionK, coefficients[straight]}});
 }
 
 void TTeeJunction::AssignSideResults(const TElementRow& element, const TPattern& pattern) const {
-  AssignLegFlow(element, *this, FLegs[Branch], BranchFlow);
-  AssignLegFlow(element, *this, FLegs[Branch], WholeFlow);
+  AssignLegFlow(element, *this, FLegs[pattern.Channel], BranchFlow);
+  AssignLegFlow(element, *this, FLegs[pattern.Channel], WholeFlow);
   // The larger of the two comes first.
-  const bool isInOrder = std::abs(FLegs[Run1]->FMassFlow) >= std::abs(FLegs[Run2]->FMassFlow);
-  const TLeg side1 = isInOrder ? Run1 : Run2;
-  const TLeg side2 = isInOrder ? Run2 : Run1;
+  TLeg side1 = pattern.Side1();
+  TLeg side2 = pattern.Side2();
+  if (std::abs(FLegs[side1]->FMassFlow) < std::abs(FLegs[side2]->FMassFlow))
+    std::swap(side1, side2);
   AssignLegFlow(element, *this, FLegs[side1], Side1Flow);
   AssignLegFlow(element, *this, FLegs[side2], Side2Flow);
   element.SetText(fmJunctionSide1Reference, Reference(pattern, side1));
   element.SetText(fmJunctionSide2Reference, Reference(pattern, side2));
   if (!FLinks[Branch]) return;
-  const TLegValues flows = Flows();
+  const TLegValues coefficients = Coefficients(Flows(), pattern);
   element.SetFloats({{fmJunctionSide1Loss, FLinks[side1]->FPressureLoss},
-                     {fmSide1JunctionK, Coefficient(flows, pattern, side1)},
+                     {fmSide1JunctionK, coefficients[side1]},
                      {fmJunctionSide2Loss, FLinks[side2]->FPressureLoss},
-                     {fmSide2JunctionK, Coefficient(flows, pattern, side2)}});
+                     {fmSide2JunctionK, coefficients[side2]}});
 }
 
 void TTeeJunction::AssignResults(const TElementRow& element) {
@@ -429,6 +447,7 @@ void TTeeJunction::AssignResults(const TElementRow& element) {
   if (FLinks[Branch] && IsOutsideMethod(pattern))
     AddWarning(FDefinedBy == TFittingMethod::Miller ? swMillerTeeOutsideRange
                                                     : swIdelchikTeeOutsideRange);
+  if (FLinks[Branch] && FIsWye && pattern.Channel != Branch) AddWarning(swJunctionRedefined);
   TBaseNode::AssignResults(element);
   element.SetFloats(
       {fmJunctionStraightFlow, fmJunctionBranchFlow, fmJunctionSide1Flow, fmJunctionSide2Flow,

@@ -53,17 +53,22 @@ class TTeeJunction final : public TBaseNode {
   struct TPattern {
     TTeeFlow Flow = TTeeFlow::CombineInRun;
     TLeg Channel = Run1;  // has the whole flow
-    bool IsInRun() const { return Channel != Branch; }
+    bool IsInRun() const {
+      return Flow == TTeeFlow::CombineInRun || Flow == TTeeFlow::DivideFromRun;
+    }
     TLeg Straight() const { return Channel == Run1 ? Run2 : Run1; }
+    // Of a flow that is not in the run, the two legs that share the channel's.
+    TLeg Side1() const { return Channel == Run1 ? Branch : Run1; }
+    TLeg Side2() const { return Channel == Run2 ? Branch : Run2; }
   };
 
   TLegValues Flows() const;  // kg/s towards the tee
-  static TPattern PatternOf(const TLegValues& flows);
+  TPattern PatternOf(const TLegValues& flows) const;
   // Takes constant coefficients of the whole flow, and of each leg's own if that does not help.
   void GiveUp();
   bool HasTwoLegs() const;  // the third is closed
-  TTee TeeWith(const TLegValues& flows, const TPattern& pattern, TLeg leg) const;
-  double Coefficient(const TLegValues& flows, const TPattern& pattern, TLeg leg) const;
+  TTee TeeWith(const TLegValues& flows, const TPattern& pattern) const;
+  TLegValues Coefficients(const TLegValues& flows, const TPattern& pattern) const;
   // By how much the pressures at the ends of the legs exceed the one in the middle.
   TLegValues RisesOfPattern(const TLegValues& flows) const;
   TLegValues Rises(const TLegValues& flows) const;
@@ -72,8 +77,10 @@ class TTeeJunction final : public TBaseNode {
   void AssignRunResults(const TElementRow& element, const TPattern& pattern) const;
   void AssignSideResults(const TElementRow& element, const TPattern& pattern) const;
 
+  // Both sides of a wye are alike, so its channel is that of the three which has the whole flow.
+  bool FIsWye = false;
   TFittingMethod FDefinedBy = TFittingMethod::Idelchik;
-  int FConstruction = 1;
+  bool FIsSharp = true;
   double FBranchAngle = 90;
   int FBranchPipeNo = 0;
 

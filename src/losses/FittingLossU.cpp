@@ -168,7 +168,6 @@ double TeeMillerK(const TTee& tee, TTeeLeg leg) {
     return c[0] + c[1] * a + c[2] * a * a + c[3] * b + c[4] * b * b + c[5] * a * b;
   };
   const bool isSteep = tee.Angle > 67.5;
-  const bool isRounded = tee.Construction != 0;
   const bool combines = tee.Flow == TTeeFlow::CombineInRun;
   const bool divides = tee.Flow == TTeeFlow::DivideFromRun;
   if (leg == TTeeLeg::Branch) {
@@ -177,7 +176,7 @@ double TeeMillerK(const TTee& tee, TTeeLeg leg) {
       return divides ? surface({-0.25, 0.45, 0.25, 0.56, 0.68, -0.27})
                      : surface({-0.32, -0.14, 0.82, 1.31, -1.86, 0.48});
     }
-    if (isRounded) {
+    if (tee.IsSharp) {
       return divides ? surface({1.79, -1.86, 1.26, -1.72, 0.94, 1.33})
                      : surface({0.11, 0.34, 0.66, 0.98, -2.04, -0.1});
     }
@@ -188,15 +187,15 @@ double TeeMillerK(const TTee& tee, TTeeLeg leg) {
     if (tee.HasTwoLegs || (!combines && !divides)) return 0;
     if (divides) return 0.42 - 1.2 * b + 0.8 * b * b;
     if (!isSteep) return surface({-0.01, -0.36, -0.18, 0.78, -0.74, 0.71});
-    return isRounded ? surface({0.03, 0.56, -0.06, 1.23, -1.22, -0.52})
-                     : surface({-0.18, 0.51, -0.07, 1.47, -1.24, -0.38});
+    return tee.IsSharp ? surface({0.03, 0.56, -0.06, 1.23, -1.22, -0.52})
+                       : surface({-0.18, 0.51, -0.07, 1.47, -1.24, -0.38});
   }
   const double x = leg == TTeeLeg::Side1 ? tee.Vs1Vb : tee.Vs2Vb;
   if (tee.Flow == TTeeFlow::CombineInBranch) {
-    return isRounded ? 0.77 - 0.94 * x + 1.36 * x * x : 0.45 - 0.65 * x + 1.07 * x * x;
+    return tee.IsSharp ? 0.77 - 0.94 * x + 1.36 * x * x : 0.45 - 0.65 * x + 1.07 * x * x;
   }
   if (tee.Flow == TTeeFlow::DivideFromBranch) {
-    return isRounded ? 0.58 + 0.82 * x - 0.29 * x * x : 0.57 + 0.84 * x - 0.58 * x * x;
+    return tee.IsSharp ? 0.58 + 0.82 * x - 0.29 * x * x : 0.57 + 0.84 * x - 0.58 * x * x;
   }
   return 0;
 }
@@ -259,36 +258,36 @@ double SAEDividingK(double flux, double angle) {
   return g + flux * flux * (2 * g - h) - 2 * h * flux * CosineOf(angle * (1.39 - 0.00584 * angle));
 }
 
+// Of a leg that joins the whole flow: the balance of momentum between the pressure at which both
+// legs arrive and the mixed flow. The momentum is that of both, in velocity heads of the whole
+// flow.
+double SAECombiningK(double flux, double angle, double momentum) {
+  return 1 + SAEAngleTerm(angle) * flux * flux - momentum;
+}
+
 double TeeSAEK(const TTee& tee, TTeeLeg leg) {
-  const double common = SAEAngleTerm(tee.Angle) - SAEAreaTerm(tee.FbFc, tee.Angle);
-  const double straightArea = 2 * tee.FsFc;
-  const auto straight = [&] {
-    return Square(tee.ChannelFlux / tee.StraightFlux) + SAEAngleTerm(tee.Angle) - straightArea -
-           SAEAreaTerm(tee.FbFc, tee.Angle) * Square(tee.BranchFlux / tee.StraightFlux);
+  const bool isBranch = leg == TTeeLeg::Branch;
+  const bool isStraight = leg == TTeeLeg::Straight;
+  const auto sideMomentum = [&](double areaRatio, double flux) {
+    return SAEAreaTerm(areaRatio, tee.Angle) * flux * flux;
   };
-  switch (leg) {
-    case TTeeLeg::Branch:
-      if (tee.Flow == TTeeFlow::CombineInRun) {
-        return common + Square(tee.ChannelFlux / tee.BranchFlux) -
-               straightArea * Square(tee.StraightFlux / tee.BranchFlux);
-      }
-      return tee.Flow == TTeeFlow::DivideFromRun
-                 ? SAEDividingK(tee.BranchFlux / tee.ChannelFlux, tee.Angle)
-                 : 0;
-    case TTeeLeg::Straight:
-      if (tee.HasTwoLegs) return 0;
-      if (tee.Flow == TTeeFlow::CombineInRun) return straight();
-      return tee.Flow == TTeeFlow::DivideFromRun
-                 ? SAEDividingK(tee.StraightFlux / tee.ChannelFlux, 0)
-                 : 0;
-    case TTeeLeg::Side1:
-    case TTeeLeg::Side2:
-      break;
+  const double flux = isBranch                ? tee.BranchFlux
+                      : isStraight            ? tee.StraightFlux
+                      : leg == TTeeLeg::Side1 ? tee.Side1Flux
+                                              : tee.Side2Flux;
+  if (isBranch || isStraight) {
+    if (isStraight && tee.HasTwoLegs) return 0;
+    if (tee.Flow == TTeeFlow::DivideFromRun) return SAEDividingK(flux, isBranch ? tee.Angle : 0);
+    if (tee.Flow != TTeeFlow::CombineInRun) return 0;
+    return SAECombiningK(flux, tee.Angle,
+                         sideMomentum(tee.FbFc, tee.BranchFlux) +
+                             2 * tee.FsFc * tee.StraightFlux * tee.StraightFlux);
   }
-  if (tee.Flow == TTeeFlow::CombineInBranch) return tee.StraightFlux != 0 ? straight() : 0;
-  if (tee.Flow != TTeeFlow::DivideFromBranch) return 0;
-  const double flux = leg == TTeeLeg::Side1 ? tee.Side1Flux : tee.Side2Flux;
-  return SAEDividingK(flux / tee.ChannelFlux, tee.Angle);
+  if (tee.Flow == TTeeFlow::DivideFromBranch) return SAEDividingK(flux, tee.Angle);
+  if (tee.Flow != TTeeFlow::CombineInBranch) return 0;
+  return SAECombiningK(
+      flux, tee.Angle,
+      sideMomentum(1 / tee.FcFs1, tee.Side1Flux) + sideMomentum(1 / tee.FcFs2, tee.Side2Flux));
 }
 
 }  // namespace
@@ -420,8 +419,12 @@ TFittingK CalculateBendK(const TBend& bend) {
     }
     case TFittingMethod::Miller:
       return CalculateMillerBendK(bend.RDRatio, bend.Angle);
-    case TFittingMethod::Crane:
-      return CalculateCraneBendK(bend.IsPipeBend, bend.RDRatio);
+    case TFittingMethod::Crane: {
+      TFittingK crane = CalculateCraneBendK(bend.IsPipeBend, bend.RDRatio);
+      // The method knows no other angle.
+      if (bend.Angle != 90) crane.Warning = swCraneAngleOutsideRange;
+      return crane;
+    }
     case TFittingMethod::SAE:
       return CalculateSAEBendK(bend.RDRatio, bend.Angle);
   }

@@ -37,7 +37,7 @@ struct TBend {
   TFittingMethod DefinedBy = TFittingMethod::Crane;
   double RDRatio = 1.5;
   double Angle = 90;
-  bool IsPipeBend = true;  // construction 0
+  bool IsPipeBend = true;  // welded, flanged or smooth
   double Roughness = 0.000025;
   // Of the pipe upstream
   bool IsRectangular = false;
@@ -76,7 +76,7 @@ struct TTee {
   TTeeFlow Flow = TTeeFlow::CombineInRun;
   double Angle = 90;
   bool HasTwoLegs = false;  // the third carries no flow
-  int Construction = 0;     // 0 sharp edges
+  bool IsSharp = false;     // screwed or with sharp edges, else welded or smooth
   double QbQc = 0;
   double VbVc = 0;
   double VsVc = 0;
@@ -88,14 +88,13 @@ struct TTee {
   double Qs2Qc = 0;
   double Vs1Vb = 0;
   double Vs2Vb = 0;
-  // Mass flow over area of the legs, for the SAE method; the combined flow over the area of c
-  double ChannelFlux = 0;
+  // Mass flow over area of the legs as shares of that of c, for the SAE method
   double BranchFlux = 0;
   double StraightFlux = 0;
   double Side1Flux = 0;
   double Side2Flux = 0;
 };
 // The leg's coefficient, of the velocity head of the leg with the whole flow. Limits are the
-// caller's. The SAE coefficient of a straight leg is to be divided by VsVc² for the loss.
+// caller's.
 double CalculateTeeLegK(TFittingMethod method, const TTee& tee, TTeeLeg leg,
                         double channelDiameter);

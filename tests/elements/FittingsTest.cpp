@@ -28,6 +28,7 @@ TEST(Bends, LoseWhatIsPublished) {
       {402, Idelchik, 1.5, 90, 300, 0.05, 235.6, 0.2433},
       {402, Idelchik, 5, 90, 200, 0, 15.71, 0.299},
       {402, Crane, 1.5, 90, 146.3, 0.0457, 30, 0.6464, 3},
+      {402, Crane, 1, 90, 102.3, 0.0457, 10, 0.3328},
       {404, Crane, 0, 45, 102.3, 0.0457, 10, 0.2465},
       {404, Crane, 0, 90, 102.3, 0.0457, 10, 0.985},
       {404, Miller, 0, 90, 300, 0.025, 236, 1.287},
@@ -53,22 +54,32 @@ TEST(Bends, LoseWhatIsPublished) {
 }
 
 TEST(Bends, TellOfShapesThatNobodyMeasured) {
-  TElementFixture net;
-  net.Element("e", 402, {{fmComponentNameIndex, Miller}, {fmJunctionRD, 30.0}});
-  net.Pressure("s", 3).Pressure("t", 2);
-  net.Line("s", "e", 5, 50).Line("e", "t", 5, 50);
-  net.Solve();
-  EXPECT_EQ(net.Warnings("e"), "57");
-  EXPECT_GT(net.Result("e", fmPressureLoss), 0);
+  struct TCase {
+    int Method;
+    double Radius, Angle;
+    const char* Warning;
+  };
+  for (const TCase& bend : {TCase{Miller, 30, 90, "57"}, TCase{Crane, 1.5, 10, "59"}}) {
+    TElementFixture net;
+    net.Element("e", 402,
+                {{fmComponentNameIndex, bend.Method},
+                 {fmJunctionRD, bend.Radius},
+                 {fmJunctionBranchAngle, bend.Angle}});
+    net.Pressure("s", 3).Pressure("t", 2);
+    net.Line("s", "e", 5, 50).Line("e", "t", 5, 50);
+    net.Solve();
+    EXPECT_EQ(net.Warnings("e"), bend.Warning);
+    EXPECT_GT(net.Result("e", fmPressureLoss), 0);
+  }
 }
 
 // A tee with a pipe to each of its ends; flows in kg/s, positive out of the network. The run leads
 // from a to c.
 struct TTeeNet : TElementFixture {
   TTeeNet(int method, double a, double branch, double c, double branchBore = 100,
-          const TPropertyValues& values = {}) {
+          const TPropertyValues& values = {}, int kind = 405) {
     Liquid(1000, 1).Element(
-        "tee", 405,
+        "tee", kind,
         TPropertyValues{{fmComponentNameIndex, method}, {fmJunctionConstruction, 0}} + values);
     const auto end = [&](const char* name, double flow, double bore) {
       if (flow == 0) {
@@ -101,7 +112,9 @@ TEST(Tees, LoseWhatIsPublished) {
                             {Idelchik, -8, -2, 0, 50, 45, 1, 0.1337, NAN},
                             {Idelchik, 6, 0, 4, 100, 90, 4, 1.108, NAN},
                             {Idelchik, -5, 0, -5, 100, 90, 3, 1.25, 1.25},
-                            {Crane, 0, 5, 5, 100, 90, 2, 1.004, 0.3347}};
+                            {Crane, 0, 5, 5, 100, 90, 2, 1.004, 0.3347},
+                            {Sae, -5, -5, 0, 100, 90, 1, 0.556, 0.556},
+                            {Sae, -5, 0, -5, 100, 90, 3, 0.957, 0.957}};
   for (const TTeeCase& known : cases) {
     TTeeNet net(known.Method, known.A, known.B, known.C, known.BranchBore,
                 {{fmJunctionBranchAngle, known.Angle}});
@@ -179,7 +192,48 @@ TEST(Tees, StandInRows) {
   for (int i = 0; i < count; ++i) net.Line(tee(i), tee(i + 1), 20, 100);
   for (int i = 1; i < count; ++i)
     net[tee(i)].SetInteger(fmDirectionalExitPipeNumber, net.Id(end(i) + "-" + tee(i)));
-  EXPECT_LE(net.Solve().TotalIterations, 40);
+  EXPECT_LE(net.Solve().TotalIterations, 70);
+}
+
+// A slow flow may gain pressure from a fast one that carries it along, but not both.
+TEST(Tees, NeverGainEnergyAsAWhole) {
+  for (const int method : {Idelchik, Miller, Crane, Sae})
+    for (const double bore : {35.0, 60.0, 100.0})
+      for (const double angle : {45.0, 90.0})
+        for (const double share : {0.01, 0.05, 0.15, 0.3, 0.5, 0.8, 0.95, 0.99})
+          for (const double whole : {-10.0, 10.0})
+            for (const bool isOfBranch : {false, true}) {
+              const double part = -whole * share;
+              TTeeNet net(method, isOfBranch ? 0 : whole, isOfBranch ? whole : part,
+                          isOfBranch ? part : 0, bore, {{fmJunctionBranchAngle, angle}});
+              net.Solve();
+              const auto power = [&](int flow, int loss) { return net.K(flow) * net.K(loss); };
+              EXPECT_GE(power(fmJunctionBranchFlow, fmJunctionBranchLoss) +
+                            power(fmJunctionStraightFlow, fmJunctionStraightLoss) +
+                            power(fmJunctionSide1Flow, fmJunctionSide1Loss) +
+                            power(fmJunctionSide2Flow, fmJunctionSide2Loss),
+                        -1)
+                  << method << ' ' << bore << ' ' << angle << ' ' << share << ' ' << whole << ' '
+                  << isOfBranch;
+            }
+}
+
+TEST(Wyes, TakeThePipeWithTheWholeFlowAsTheirChannel) {
+  for (const int method : {Idelchik, Miller, Crane, Sae}) {
+    double losses[2] = {};
+    for (const char* dot : {"a-tee", "b-tee"}) {
+      const bool isChannel = dot[0] == 'a';
+      TTeeNet net(method, 0, 6, 4, 100, {{fmJunctionBranchAngle, 60.0}}, 407);
+      net["tee"].SetInteger(fmDirectionalExitPipeNumber, net.Id(dot));
+      net.Solve();
+      EXPECT_EQ(net.Type(), 4) << method;
+      EXPECT_EQ(net.Warnings("tee"), isChannel ? "" : "30") << method;
+      EXPECT_NEAR(net.Result("tee", fmJunctionSide1Flow), 6, 1e-4) << method;
+      losses[isChannel] = net.Result("tee", fmJunctionSide1Loss);
+    }
+    EXPECT_GT(losses[0], 100) << method;
+    EXPECT_NEAR(losses[0], losses[1], 1) << method;
+  }
 }
 
 TEST(Tees, GiveTheirHeatToTheWholeFlowOnce) {

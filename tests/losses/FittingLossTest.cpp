@@ -92,9 +92,8 @@ TTee EqualTee(TTeeFlow flow, double q) {
   tee.VsVc = 1 - q;
   tee.Qs1Qc = tee.Vs1Vb = q;
   tee.Qs2Qc = tee.Vs2Vb = 1 - q;
-  tee.ChannelFlux = 1000;
-  tee.BranchFlux = tee.Side1Flux = 1000 * q;
-  tee.StraightFlux = tee.Side2Flux = 1000 * (1 - q);
+  tee.BranchFlux = tee.Side1Flux = q;
+  tee.StraightFlux = tee.Side2Flux = 1 - q;
   return tee;
 }
 
@@ -128,11 +127,11 @@ TEST(Tees, Idelchik) {
 TEST(Tees, OtherMethods) {
   const TTee dividing = EqualTee(TTeeFlow::DivideFromRun, 1);
   const TTee combining = EqualTee(TTeeFlow::CombineInRun, 1);
-  TTee rounded = dividing;
-  rounded.Construction = 1;
-  EXPECT_NEAR(CalculateTeeLegK(Miller, rounded, TTeeLeg::Branch, 0.1), 1.19, 1e-9);
-  rounded.Flow = TTeeFlow::CombineInRun;
-  EXPECT_NEAR(CalculateTeeLegK(Miller, rounded, TTeeLeg::Branch, 0.1), 1.11, 1e-9);
+  TTee sharp = dividing;
+  sharp.IsSharp = true;
+  EXPECT_NEAR(CalculateTeeLegK(Miller, sharp, TTeeLeg::Branch, 0.1), 1.19, 1e-9);
+  sharp.Flow = TTeeFlow::CombineInRun;
+  EXPECT_NEAR(CalculateTeeLegK(Miller, sharp, TTeeLeg::Branch, 0.1), 1.11, 1e-9);
   EXPECT_NEAR(CalculateTeeLegK(Crane, dividing, TTeeLeg::Branch, 0.1), 60 * 0.0167325, 1e-4);
   EXPECT_NEAR(CalculateTeeLegK(Crane, dividing, TTeeLeg::Straight, 0.1), 20 * 0.0167325, 1e-4);
   // All flow through the branch turns by 90°: about one velocity head by every method.

@@ -353,9 +353,8 @@ constexpr TWarningNote Notes[] = {
      "The slurry holds more solids than a settled bed would, which cannot flow. Check the "
      "concentration entered at the supply and the density of the solid."},
     {swTwoPhaseChoking,
-     "The static pressure became negative, which shows that the mixture of gas and liquid would "
-     "choke before. The flow shown cannot be reached. Lower it, widen the pipes, or raise the "
-     "supply "
+     "Half of the pressure or more would go into the speed of the gas and the liquid, which choke "
+     "before. The flow shown cannot be reached. Lower it, widen the pipes, or raise the supply "
      "pressure."},
     {swPossiblyNonSettlingSlurry,
      "The particles are so fine (d50 of 80 µm or less) that the slurry may behave as one thick "

@@ -14,9 +14,14 @@ int SinglePhase(bool isGas, const TPipeFluid& fluid, double temperature, double 
   return isAbove ? psSupercriticalLiquid : psLiquid;
 }
 
-void FillFlashTwoPhaseProperties(TFlashResult& result, const TPipeFluid& fluid, double pressure) {
-  result.Fluid = fluid.TwoPhaseProperties(result.OutletTemperature, pressure);
-  DefaultTwoPhaseSpecificHeats(result.Fluid);
+TGasLiquid PhasesAt(const TPipeFluid& fluid, double temperature, double pressure) {
+  TGasLiquid phases = fluid.TwoPhaseProperties(temperature, pressure);
+  DefaultTwoPhaseSpecificHeats(phases);
+  return phases;
+}
+
+void SetProperties(TFlashResult& result, const TGasLiquid& phases) {
+  result.Fluid = phases;
   result.SpecificHeat = CalculateHomogeneousSpecificHeat(result.Fluid, result.Quality);
   result.Viscosity = CalculateTwoPhaseMixtureViscosity(result.Fluid, result.Quality);
   result.Density = CalculateHomogeneousDensity(result.Fluid, result.Quality);
@@ -56,33 +61,46 @@ TFlashResult CalculateTwoPhaseFlash(const TFlashInput& input, const TPipeFluid& 
   }
   if (fluid.IsMixture()) {
     const TFlashedMixture flashed =
-        fluid.Flash(inlet.InletTemperature, inlet.InletPressure, pressure, 0);
+        fluid.Flash(inlet.InletTemperature, inlet.InletPressure, pressure, inlet.Heat);
     result.OutletTemperature = flashed.Temperature;
     result.Quality = flashed.Quality;
     result.PhaseState = flashed.PhaseState;
-    FillFlashTwoPhaseProperties(result, fluid, pressure);
+    SetProperties(result, PhasesAt(fluid, result.OutletTemperature, pressure));
   } else if (!fluid.IsVaporDefined()) {
     result.Quality = inlet.Quality = 0;
     result.PhaseState = SinglePhase(false, fluid, inlet.InletTemperature, inlet.InletPressure);
   } else {
     const double boilingPoint = fluid.BoilingPoint(pressure);
+    const bool boils = IsTwoPhase(inlet.PhaseState);
     if (std::isfinite(boilingPoint) && !fluid.IsSuperCritical(boilingPoint, pressure) &&
-        (inlet.ForceFlash || inlet.InletTemperature > boilingPoint - 0.2)) {
+        (boils || inlet.ForceFlash || inlet.InletTemperature > boilingPoint - 0.2)) {
+      const TGasLiquid phases = PhasesAt(fluid, boilingPoint, pressure);
       const double latentHeat = fluid.VaporizationEnthalpy(boilingPoint);
-      const double released =
-          std::abs(inlet.InletTemperature - boilingPoint) * inlet.LiquidSpecificHeat;
+      const double inletCp =
+          inlet.LiquidSpecificHeat > 0 ? inlet.LiquidSpecificHeat : phases.LiquidSpecificHeat;
+      double released =
+          (inlet.InletTemperature - boilingPoint) * (inletCp + phases.LiquidSpecificHeat) / 2;
+      if (!boils) released = std::abs(released);
+      // What is vapor already took more heat to become so at a lower pressure.
+      const double ofVapor =
+          inlet.Quality * (boils ? fluid.VaporizationEnthalpy(inlet.InletTemperature) : latentHeat);
+      const double quality =
+          latentHeat > 0 ? FiniteOr((ofVapor + released + inlet.Heat) / latentHeat, inlet.Quality)
+                         : inlet.Quality;
       result.OutletTemperature = boilingPoint;
-      if (latentHeat > 0) result.Quality = released / latentHeat + inlet.Quality;
-      if (result.Quality > 1) {
-        result.Quality = 1;
-        result.PhaseState = SinglePhase(true, fluid, boilingPoint, pressure);
-      } else if (!(result.Quality > 0)) {
-        result.Quality = 0;
-        result.PhaseState = SinglePhase(false, fluid, boilingPoint, pressure);
-      } else {
+      result.Quality = std::clamp(quality, 0.0, 1.0);
+      if (quality > 0 && quality <= 1) {
         result.PhaseState = psTwoPhasePure;
+        SetProperties(result, phases);
+      } else {
+        // What is left over warms or cools the one phase.
+        const bool isGas = quality > 1;
+        const double heat = (quality - result.Quality) * latentHeat;
+        result.OutletTemperature +=
+            heat / (isGas ? phases.GasSpecificHeat : phases.LiquidSpecificHeat);
+        result.PhaseState = SinglePhase(isGas, fluid, result.OutletTemperature, pressure);
+        SetProperties(result, PhasesAt(fluid, result.OutletTemperature, pressure));
       }
-      if (result.PhaseState == psTwoPhasePure) FillFlashTwoPhaseProperties(result, fluid, pressure);
     }
   }
   if (!result.HasProperties) SetDefaults(result, inlet);

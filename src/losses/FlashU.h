@@ -14,6 +14,7 @@ struct TFlashInput {
   int PhaseState = psLiquid;
   double LiquidSpecificHeat = 0;
   double GasSpecificHeat = 0;
+  double Heat = 0;          // J/kg that it takes up on its way
   bool ForceFlash = false;  // the fluid comes from a knock-out pot, so it boils
 };
 
@@ -31,5 +32,5 @@ struct TFlashResult {
 // True when the fluid turned from liquid to gas or back; a change into two phases is none.
 bool IsPhaseStateChange(int oldPhase, int newPhase);
 
-// At constant enthalpy.
+// At constant enthalpy, but for the heat.
 TFlashResult CalculateTwoPhaseFlash(const TFlashInput& input, const TPipeFluid& fluid);

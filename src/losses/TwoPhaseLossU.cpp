@@ -382,12 +382,13 @@ TTwoPhaseLossResult CalculateDriftFluxPressureLoss(const TTwoPhaseInput& pipe,
   fluid.SurfaceTension = SurfaceTension(pipe);
   const TDriftFlux drift = GetDriftFluxParameters(pattern, pipe.Orientation, fluid, pipe.Gravity);
   const double gasShare = v.Gas / (drift.DistributionParameter * v.Mixture + drift.DriftVelocity);
-  const double density = fluid.LiquidDensity * (1 - gasShare) + fluid.GasDensity * gasShare;
   result.FlowPattern = pattern;
   result.LiquidHoldup = 1 - gasShare;
   result.ReynoldsNo = fluid.LiquidDensity * v.Mixture * pipe.Diameter / fluid.LiquidViscosity;
   result.FrictionFactor = CalculateCompositeTwoPhaseFrictionFactor(pattern, result.ReynoldsNo);
-  result.PressureLoss = FrictionLoss(pipe, result.FrictionFactor, density);
+  // The factors were fitted with the density without slip.
+  result.PressureLoss = FrictionLoss(pipe, result.FrictionFactor,
+                                     CalculateHomogeneousDensity(pipe.Fluid, pipe.Quality));
   return result;
 }
 

@@ -1,6 +1,6 @@
 // Pressure losses of gas-liquid flow: correlations for a whole pipe from its inlet state, and the
-// march along the pipe in small pressure steps with a flash at each. Friction only; the elevation
-// is the link's affair.
+// sum of them along a pipe in which the pressure falls. Friction only; the elevation is the link's
+// affair, but it takes the weight of the column from here.
 #pragma once
 
 #include "foundation/PhysicalConstantsU.h"
@@ -43,10 +43,10 @@ struct TTwoPhaseInput {
 
   int Correlation = tmMechanistic;
   double StagnationPressure = 0;
-  double StaticPressure = 0;
+  double EndPressure = 0;  // likewise, as far as it is known; 0: like the inlet
   double Temperature = 0;
-  double Density = 0;       // of the mixture
-  double SpecificHeat = 0;  // of the mixture
+  double Density = 0;  // of the mixture
+  double Heat = 0;     // J/kg that it takes up in the pipe
   int PhaseState = psTwoPhasePure;
   bool FromKnockOutPot = false;
 };
@@ -57,23 +57,10 @@ struct TTwoPhaseLossResult : TPipeLossResult {
   double LiquidVelocity = 0;  // superficial, at the inlet
   double GasVelocity = 0;
 
-  // False when a march along the pipe got stuck and the loss is that of the pipe as a whole.
-  bool IncrementalOK = true;
-  // The outlet state is still to be found by a flash across the loss.
-  bool NeedsOutletFlash = false;
-  // The outlet as the march left it. The stagnation values are for the link to form.
-  bool HasOutlet = false;
-  TGasLiquid OutletFluid;
-  double OutletQuality = 0;
-  double OutletDensity = 0;
-  double OutletViscosity = 0;
-  double OutletSpecificHeat = 0;
-  double OutletTemperature = 0;
-  double ExitStaticPressure = 0;
-  double ExitStaticTemperature = 0;
-  double ExitVelocity = 0;
-  double OutLiquidVelocity = 0;
-  double OutGasVelocity = 0;
+  // Of what stands in the pipe, from the holdup of methods that have one
+  double ColumnDensity = 0;
+  // So much velocity leaves hardly any pressure, so that the loss only has to be large.
+  bool IsChoked = false;
 };
 
 // The method of the solver's settings. profile may be null.

@@ -469,7 +469,7 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
           ? BubblePressure(FSupplyNode->FFluid->Mixture(), in.Temperature, in.StagnationPressure)
           : FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
   // Heat may let it boil anywhere.
-  const double heat = FHeatLossModel == hlNone ? 0 : FHeatTransferred / std::abs(flow);
+  const double heat = HeatTaken(flow);
   const double share =
       heat != 0 ? 0
                 : std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0),
@@ -481,7 +481,7 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
   TTwoPhaseInput piece = TwoPhaseInput();
   piece.MassFlow = flow;
   piece.PhaseState = psTwoPhasePure;
-  piece.Quality = 0;
+  piece.Quality = piece.Heat = 0;
   piece.Length = (1 - share) * FLength / pieces;
   piece.ElevationChange *= (1 - share) / pieces;
   for (int i = 0; i < pieces; ++i) {
@@ -499,8 +499,7 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
     }
     piece.Fluid = fluid.TwoPhaseProperties(piece.Temperature, pressure);
     piece.Density = CalculateHomogeneousDensity(piece.Fluid, piece.Quality);
-    piece.SpecificHeat = CalculateHomogeneousSpecificHeat(piece.Fluid, piece.Quality);
-    piece.StagnationPressure = piece.StaticPressure = pressure;
+    piece.StagnationPressure = piece.EndPressure = pressure;
     const double next = piece.Quality > 0
                             ? std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss)
                             : (1 - share) * liquidLoss / pieces;
@@ -514,6 +513,10 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
     pressure -= fall;
   }
   return loss;
+}
+
+double TPhysicalPipe::HeatTaken(double flow) const {
+  return FHeatLossModel == hlNone ? 0 : FHeatTransferred / std::abs(flow);
 }
 
 TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
@@ -542,10 +545,10 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
           .Gravity = options.Gravity,
           .Correlation = options.TwoPhaseCorrelation,
           .StagnationPressure = in.StagnationPressure,
-          .StaticPressure = StaticPressure(),
+          .EndPressure = FDemandNode->FState.StagnationPressure,
           .Temperature = in.Temperature,
           .Density = in.Density,
-          .SpecificHeat = in.SpecificHeat,
+          .Heat = HeatTaken(FMassFlow),
           .PhaseState = in.PhaseState,
           .FromKnockOutPot = FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut};
 }
@@ -553,33 +556,15 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
   TSpecialState& special = Special();
   SetPipeOrientation();
-  const TFluidState& in = Inlet();
   const TTwoPhaseLossResult result =
       CalculateTwoPhasePressureLoss(TwoPhaseInput(), TMixtureFluid(*FSupplyNode->FFluid),
                                     Context().IsFinal ? &special.Profile : nullptr);
   special.Phases = {.FlowPattern = result.FlowPattern,
-                    .IncrementalOK = result.IncrementalOK,
+                    .IsChoked = result.IsChoked,
                     .LiquidVelocity = result.LiquidVelocity,
                     .GasVelocity = result.GasVelocity};
-  TakePipeLoss(result);
-  if (!result.HasOutlet) return FPressureLoss;
-
-  SetOutletPressure();
-  if (FHeatLossModel != hlNone) return FPressureLoss;
-  FOut.PhaseState = in.PhaseState;
-  if (FSupplyNode->FFluid->Count() > 1)
-    FOut.PhaseState = result.OutletQuality <= 0   ? psLiquid
-                      : result.OutletQuality >= 1 ? psGas
-                                                  : psTwoPhase;
-  FOut.Quality = result.OutletQuality;
-  FOut.Density = result.OutletDensity;
-  FOut.Viscosity = result.OutletViscosity;
-  FOut.SpecificHeat = result.OutletSpecificHeat;
-  FOut.Temperature = result.OutletTemperature;
-  FExitStaticPressure = result.ExitStaticPressure;
-  FExitStaticTemperature = result.ExitStaticTemperature;
-  FExitVelocity = result.ExitVelocity;
-  return FPressureLoss;
+  FTwoPhaseDensity = result.ColumnDensity;
+  return TakePipeLoss(result);
 }
 
 void TPhysicalPipe::SetSonicConditions() {

@@ -13,7 +13,7 @@ struct TPhysicalPipe::TSpecialState {
   struct TPhases {
     double VaporToLiquidMass = 0;
     TFlowPattern FlowPattern = TFlowPattern::Homogeneous;
-    bool IncrementalOK = true;
+    bool IsChoked = false;
     double LiquidVelocity = 0;  // superficial, at the inlet
     double GasVelocity = 0;
   };

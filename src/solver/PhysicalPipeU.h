@@ -94,6 +94,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void AssignSlurryResults(const TElementRow& element);
   void AssignWallResults(const TElementRow& element);
   void AssignHeatResults(const TElementRow& element);
+  double HeatTaken(double flow) const;  // J/kg
   TTwoPhaseInput TwoPhaseInput() const;
   double GetTwoPhasePressureLoss();
 

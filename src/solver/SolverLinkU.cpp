@@ -213,6 +213,10 @@ void TResistancePipe::UpdateWeight() {
   const double demand = stock ? stock->Density : FDemandNode->FState.Density;
   FColumn = {(FSupplyNode->FState.Density + demand) / 2};
   FStiffness = 1;
+  if (IsTwoPhase(Inlet().PhaseState) && FTwoPhaseDensity > 0) {
+    FColumn.Density = FTwoPhaseDensity;
+    return;
+  }
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   if (fall == 0 || FMassFlow == 0) return;
   // The column holds what flows in, whatever that mixes with where it arrives.

@@ -62,6 +62,7 @@ class TResistancePipe : public TSolverAbstractBase {
     double Held = 0;           // of its density, what a slow flow owes to the other end
   };
   TColumn FColumn;
+  double FTwoPhaseDensity = 0;  // of gas and liquid in a pipe, as its pressure loss found it
   bool FHoldsOneFluid = false;  // that which flows in, however slowly
   // How many times as much pressure a change of flow takes for what it does to the column.
   double FStiffness = 1;

@@ -76,10 +76,11 @@ TEST_F(TResultCharts, MapTheFlowPatternsAroundThatOfTheCalculation) {
   const TElementRow pipe = Document.Network().Row(line.Pipe);
   const int region =
       chart.Map.Regions.at(size_t(stepAt(duty.Y) * chart.Map.Steps + stepAt(duty.X)));
-  // The quality changes along the pipe although the loss is that of the whole.
+  // The chart shows the fluid as it flows, the results what it would be at rest.
   const TPtsArray quality = Find(line.Pipe, "quality").Curves.at(0).Line;
-  EXPECT_EQ(quality.front().Y, pipe.Float(fmTwoPhaseQuality));
-  EXPECT_EQ(quality.back().Y, pipe.Float(fmOutTwoPhaseQuality));
+  EXPECT_NEAR(quality.front().Y, pipe.Float(fmTwoPhaseQuality), 1e-4);
+  EXPECT_NEAR(quality.back().Y, pipe.Float(fmOutTwoPhaseQuality), 1e-4);
+  EXPECT_GT(quality.back().Y, 1.02 * quality.front().Y);
   EXPECT_EQ(region, pipe.Integer(fmFlowRegime));
   EXPECT_TRUE(chart.Title.startsWith("Flow Pattern - "));
   EXPECT_GT(chart.Labels.size(), 5u);

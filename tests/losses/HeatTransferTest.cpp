@@ -218,11 +218,11 @@ TTwoPhaseInput WetSteamPipe(double length) {
   TTwoPhaseInput pipe;
   pipe.MassFlow = 1;
   pipe.Quality = 0.1;
-  pipe.StaticPressure = pipe.StagnationPressure = 500000;
+  pipe.StagnationPressure = 500000;
   pipe.Temperature = steam.BoilingPoint(500000);
   pipe.Fluid = steam.TwoPhaseProperties(pipe.Temperature, 500000);
   pipe.Density = CalculateHomogeneousDensity(pipe.Fluid, 0.1);
-  pipe.SpecificHeat = 4000;
+  pipe.PhaseState = psTwoPhasePure;
   pipe.Diameter = 0.1;
   pipe.Area = 0.00785398163;
   pipe.Length = length;
@@ -230,49 +230,48 @@ TTwoPhaseInput WetSteamPipe(double length) {
   return pipe;
 }
 
-TEST(TwoPhaseStepping, FollowsTheFallingPressure) {
+TEST(ExpandingTwoPhaseFlow, FollowsTheFallingPressure) {
   const TIdealGasFluid steam = Steam();
   TTwoPhaseInput pipe = WetSteamPipe(500);
-  pipe.Correlation = 4;
+  pipe.Correlation = tmFriedel;
+  const double atInlet = CalculateTwoPhasePressureLoss(pipe, steam).PressureLoss;
+  EXPECT_NEAR(atInlet / CalculateFriedelPressureLoss(pipe).PressureLoss, 1, 0.01);
   TPipeProfile profile;
-  const TTwoPhaseLossResult loss = CalculateTwoPhasePressureLoss(pipe, steam, &profile);
-  EXPECT_TRUE(loss.IncrementalOK);
-  EXPECT_FALSE(loss.NeedsOutletFlash);
-  ASSERT_TRUE(loss.HasOutlet);
-  // More vapour, and lighter vapour, towards the end: more loss than at the inlet's state
-  EXPECT_GT(loss.PressureLoss, 1.03 * CalculateFriedelPressureLoss(pipe).PressureLoss);
-  EXPECT_GT(loss.OutletQuality, 0.1);
-  EXPECT_NEAR(loss.ExitStaticPressure, 500000 - loss.PressureLoss, 1e-6);
-  EXPECT_NEAR(loss.ExitStaticTemperature, steam.BoilingPoint(loss.ExitStaticPressure), 0.2);
-  EXPECT_NEAR(profile.back().Position, 500, 1e-9);
-
-  // Too short for a step: the whole pipe's loss
-  const TTwoPhaseInput shorter = WetSteamPipe(1);
-  const TTwoPhaseLossResult whole = CalculateTwoPhasePressureLoss(shorter, steam, &profile);
-  EXPECT_TRUE(whole.NeedsOutletFlash);
-  EXPECT_EQ(profile.size(), 2u);
+  double loss = atInlet;
+  for (int i = 0; i < 20; ++i) {
+    pipe.EndPressure = 500000 - loss;
+    loss = CalculateTwoPhasePressureLoss(pipe, steam, &profile).PressureLoss;
+  }
+  // More vapour, and lighter vapour, towards the end
+  EXPECT_GT(loss, 1.03 * atInlet);
+  EXPECT_GT(profile.back().Quality, 0.1);
+  EXPECT_NEAR(profile.back().Pressure, pipe.EndPressure, 0.01 * pipe.EndPressure);
+  EXPECT_NEAR(profile.back().Temperature, steam.BoilingPoint(profile.back().Pressure), 0.2);
+  EXPECT_EQ(profile.front().Position, 0);
+  EXPECT_EQ(profile.back().Position, 500);
 }
 
-TEST(TwoPhaseStepping, EveryMethodAnswers) {
+TEST(ExpandingTwoPhaseFlow, HasALossByEveryMethod) {
   const TIdealGasFluid steam = Steam();
-  for (int correlation = 0; correlation <= 11; ++correlation) {
-    for (double length : {1.0, 300.0, 1e5}) {
-      TTwoPhaseInput pipe = WetSteamPipe(length);
-      pipe.Correlation = correlation;
-      const TTwoPhaseLossResult loss = CalculateTwoPhasePressureLoss(pipe, steam);
-      EXPECT_GT(loss.PressureLoss, 0) << correlation << ' ' << length;
-      EXPECT_NE(loss.CorrelationName, nullptr);
-      EXPECT_TRUE(std::isfinite(loss.PressureLoss));
-      // Only a march can get stuck, and only in a pipe too long for its flow.
-      EXPECT_TRUE(loss.IncrementalOK || length > 300) << correlation << ' ' << length;
+  for (int correlation = tmMechanistic; correlation <= tmHarrison; ++correlation) {
+    for (const double flow : {0.01, 1.0, 50.0}) {
+      for (const double end : {0.0, 499000.0, 250000.0, 1000.0, 600000.0}) {
+        TTwoPhaseInput pipe = WetSteamPipe(100);
+        pipe.Correlation = correlation;
+        pipe.MassFlow = flow;
+        pipe.EndPressure = end;
+        const TTwoPhaseLossResult loss = CalculateTwoPhasePressureLoss(pipe, steam);
+        EXPECT_GT(loss.PressureLoss, 0) << correlation << ' ' << flow << ' ' << end;
+        EXPECT_TRUE(std::isfinite(loss.PressureLoss)) << correlation << ' ' << flow << ' ' << end;
+        EXPECT_NE(loss.CorrelationName, nullptr);
+        // What little pressure is given at the end may choke any flow.
+        EXPECT_EQ(loss.IsChoked, flow == 50 || (flow == 1 && end == 1000)) << correlation;
+      }
     }
-    TTwoPhaseInput broken = WetSteamPipe(100);
-    broken.Correlation = correlation;
-    broken.StaticPressure = std::numeric_limits<double>::quiet_NaN();
-    CalculateTwoPhasePressureLoss(broken, steam);  // ends
-    broken.StaticPressure = 500000;
-    broken.MassFlow = 0;
-    EXPECT_EQ(CalculateTwoPhasePressureLoss(broken, steam).PressureLoss, 0);
+    TTwoPhaseInput still = WetSteamPipe(100);
+    still.Correlation = correlation;
+    still.MassFlow = 0;
+    EXPECT_EQ(CalculateTwoPhasePressureLoss(still, steam).PressureLoss, 0);
   }
 }
 

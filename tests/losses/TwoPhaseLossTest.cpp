@@ -22,9 +22,9 @@ TTwoPhaseInput Pipe(double massFlow, double quality) {
   pipe.Length = 1;
   pipe.Friction = TFrictionCurve(0.1, 0.00005);
   pipe.StagnationPressure = 200000;
-  pipe.StaticPressure = 200000;
+
   pipe.Temperature = 20;
-  pipe.SpecificHeat = 4000;
+
   pipe.Density = CalculateHomogeneousDensity(pipe.Fluid, quality);
   return pipe;
 }
@@ -66,7 +66,8 @@ TEST(TwoPhaseLoss, SimpleCorrelations) {
 
 // Where one phase is nearly gone, what is left of it hardly counts, whatever the method.
 TEST(TwoPhaseLoss, EndsInSinglePhaseFlow) {
-  const TIdealGasFluid fluid;
+  TIdealGasFluid fluid;
+  fluid.BoilingPointAtAtmosphere = std::numeric_limits<double>::quiet_NaN();  // nothing boils
   const auto alone = [](double flow, double density, double viscosity) {
     const double flux = flow / 0.00785398163;
     return TFrictionCurve(0.1, 0.00005)(flux * 0.1 / viscosity) * flux * flux / (0.2 * density);

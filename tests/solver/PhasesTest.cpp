@@ -105,6 +105,46 @@ TEST(Phases, NothingJumpsAtTheFirstBubbleOrDrop) {
   }
 }
 
+const TParts BubblyWater = {{"water", 0.99}, {"air", 0.01}};
+
+// Its gas expands on the way, and the column weighs on it.
+TEST(Phases, APipeCarriesAsMuchInPieces) {
+  struct TCase {
+    double Length, Rise, Inlet, Outlet;
+  };
+  for (const TCase& c : {TCase{200, 0, 6, 3}, TCase{60, 50, 6, 3}, TCase{60, -50, 5, 5.3}})
+    for (int method = 0; method <= 11; ++method) {
+      double flows[2];
+      for (const int pieces : {1, 20}) {
+        TMixtureFixture net;
+        net.Solver.Settings().TwoPhaseFlowCorrelation = method;
+        const TPropertyValues fluid = net.Mixture(BubblyWater, 20, false);
+        const auto name = [](int i) { return "n" + std::to_string(i); };
+        net.Pressure(name(0), c.Inlet, fluid);
+        for (int i = 1; i < pieces; ++i) net.Junction(name(i), c.Rise * i / pieces);
+        net.Pressure(name(pieces), c.Outlet, fluid + TPropertyValues{{fmElevation, c.Rise}});
+        for (int i = 0; i < pieces; ++i)
+          net.Pipe(name(i), name(i + 1), {{fmPipeLength, c.Length / pieces}});
+        net.Solve();
+        flows[pieces > 1] = net.FlowOf("n0-n1");
+      }
+      EXPECT_GT(std::abs(flows[0]), 1) << method << " at " << c.Rise;
+      EXPECT_NEAR(flows[0] / flows[1], 1, 0.015) << method << " at " << c.Rise;
+    }
+}
+
+// By Beggs and Brill's holdup of 0.352 a metre weighs 3463 Pa, beside a loss of 276 Pa. Without
+// slip it would be 1890 Pa.
+TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {
+  TMixtureFixture net;
+  net.Solver.Settings().TwoPhaseFlowCorrelation = 3;
+  const TPropertyValues fluid = net.Mixture(BubblyWater, 20, false);
+  net.Pressure("in", 2, fluid).Flow("out", 5, fluid + TPropertyValues{{fmElevation, 1.0}});
+  net.Pipe("in", "out", {{fmPipeLength, 1.0}});
+  net.Solve();
+  EXPECT_NEAR(2e5 - net.Result("out", fmStagnationPressure), 3740, 100);
+}
+
 TEST(Phases, WhatFreezesIsAnError) {
   TMixtureFixture net;
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);

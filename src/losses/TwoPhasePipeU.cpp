@@ -1,0 +1,299 @@
+// Which two-phase method serves a pipe, and its loss along a pipe in which the gas expands.
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+#include <vector>
+
+#include "losses/TwoPhaseLossU.h"
+#include "platform/FloatGuardU.h"
+
+namespace {
+
+// Two phases in a pipe lose at least what either of them would without the other, and a trace of
+// one adds next to nothing to the loss of the other: no more than Chisholm's form of Lockhart and
+// Martinelli's relation has for it. Where one phase is nearly gone, most methods fall below the
+// first by up to a factor of a hundred, or rise above the second by half. In between they differ as
+// they like.
+TTwoPhaseLossResult JoinPhases(TTwoPhaseLossResult result, const TTwoPhaseInput& pipe) {
+  constexpr double turbulent = 20;
+  constexpr double freedom = 1500;
+  const TGasLiquid& f = pipe.Fluid;
+  const double flux = std::abs(pipe.MassFlow) / pipe.Area;
+  const auto lossOf = [&](double phaseFlux, double density, double viscosity) {
+    const double factor = pipe.Friction(phaseFlux * pipe.Diameter / viscosity);
+    return FiniteOr(factor * phaseFlux * phaseFlux * pipe.Length / (2 * pipe.Diameter * density),
+                    0);
+  };
+  const double gas = lossOf(pipe.Quality * flux, f.GasDensity, f.GasViscosity);
+  const double liquid = lossOf((1 - pipe.Quality) * flux, f.LiquidDensity, f.LiquidViscosity);
+  const double least = std::max(gas, liquid);
+  const double most = least + turbulent * std::sqrt(gas * liquid) + freedom * std::min(gas, liquid);
+  const double loss = std::abs(result.PressureLoss);
+  if (!(loss >= least && loss <= most))
+    result.PressureLoss = std::copysign(loss > most ? most : least, pipe.MassFlow);
+  return result;
+}
+
+// Friedel's method does not suit a liquid that is much thicker than the gas.
+int AutoSelectedCorrelation(const TTwoPhaseInput& pipe) {
+  const double ratio =
+      pipe.Fluid.GasViscosity > 0 ? pipe.Fluid.LiquidViscosity / pipe.Fluid.GasViscosity : 1;
+  if (ratio < 1000) return tmFriedel;
+  return std::abs(pipe.MassFlow) / pipe.Area > 100 ? tmChisholmBaroczy : tmLockhartMartinelli;
+}
+
+// The loss of the pipe if all of it were like its inlet.
+TTwoPhaseLossResult MethodLoss(const TTwoPhaseInput& pipe) {
+  const int correlation =
+      pipe.Correlation == tmAutomatic ? AutoSelectedCorrelation(pipe) : pipe.Correlation;
+  switch (correlation) {
+    case tmMechanistic:
+      return CalculateMechanisticPressureLoss(pipe);
+    case tmDriftFlux:
+      return CalculateDriftFluxPressureLoss(pipe, DetermineLinkFlowPattern(pipe).Pattern);
+    case tmBeggsBrill:
+      return CalculateBeggsBrillPressureLoss(pipe);
+    case tmMullerSteinhagenHeck:
+      return CalculateMullerSteinhagenHeckPressureLoss(pipe);
+    case tmChisholmBaroczy:
+      return CalculateChisholmBaroczyPressureLoss(pipe);
+    case tmLockhartMartinelli:
+      return CalculateLockhartMartinelliPressureLoss(pipe);
+    case tmHomogeneous:
+      return CalculateHomogeneousPressureLoss(pipe);
+    case tmHagedornBrown:
+      return CalculateHagedornBrownPressureLoss(pipe);
+    case tmMorenoQuibenThome:
+      return CalculateMorenoQuibenThomePressureLoss(pipe);
+    case tmHarrison:
+      return CalculateHarrisonPressureLoss(pipe);
+    default:
+      return CalculateFriedelPressureLoss(pipe);
+  }
+}
+
+bool HasPatterns(int correlation) {
+  return correlation == tmMechanistic || correlation == tmAutomatic || correlation == tmDriftFlux ||
+         correlation == tmBeggsBrill;
+}
+
+// The same, but led over from one flow pattern to the next: the laws of two patterns may differ by
+// several times where they meet, and pressures that lie between the two would have no flow.
+TTwoPhaseLossResult WholePipeLoss(const TTwoPhaseInput& pipe) {
+  constexpr double reach = 0.1;  // of the flow, on either side
+  constexpr double precision = 1e-5;
+  const auto at = [&](double ratio) {
+    TTwoPhaseInput other = pipe;
+    other.MassFlow *= ratio;
+    return JoinPhases(MethodLoss(other), other);
+  };
+  TTwoPhaseLossResult result = at(1);
+  if (!HasPatterns(pipe.Correlation)) return result;
+  const TTwoPhaseLossResult own = result;
+  const auto isOwn = [&](const TTwoPhaseLossResult& other) {
+    return std::string_view(other.CorrelationName) == own.CorrelationName &&
+           (pipe.Correlation != tmDriftFlux || other.FlowPattern == own.FlowPattern);
+  };
+  for (const double end : {1 - reach, 1 + reach}) {
+    TTwoPhaseLossResult next = at(end);
+    if (isOwn(next)) continue;
+    double within = 1;
+    double border = end;
+    while (std::abs(border - within) > precision) {
+      const double middle = (within + border) / 2;
+      const TTwoPhaseLossResult there = at(middle);
+      if (isOwn(there)) {
+        within = middle;
+      } else {
+        border = middle;
+        next = there;
+      }
+    }
+    const double share = (reach - std::abs(border - 1)) / (2 * reach);
+    result.PressureLoss += share * (next.PressureLoss / (border * border) - own.PressureLoss);
+    if (own.LiquidHoldup > 0 && next.LiquidHoldup > 0)
+      result.LiquidHoldup += share * (next.LiquidHoldup - own.LiquidHoldup);
+  }
+  return result;
+}
+
+// A pipe whose gas expands on its way, in pieces. Each loses and weighs by the state in its middle,
+// whose pressure follows from the pieces before it. Both ends are given, if only by the last
+// iteration: reckoned from the inlet alone, the loss would fall back on itself where it takes most
+// of the pressure.
+class TExpandingFlow {
+ public:
+  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) : FPipe(pipe), FFluid(fluid) {
+    constexpr double leastEndShare = 0.05;  // while the pressures are not settled
+    constexpr double smallChange = 0.01;    // of the pressure
+    constexpr double largeChange = 0.1;
+    constexpr int mostPieces = 10;
+    constexpr int mostPasses = 8;
+    constexpr double precision = 3e-4;
+    const double inlet = pipe.StagnationPressure;
+    const double end =
+        pipe.EndPressure > 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
+    const double change = std::abs(end - inlet) / inlet;
+    const int count = change < smallChange ? 1 : change < largeChange ? 3 : mostPieces;
+    double from = 0;
+    for (int i = 1; i <= count; ++i) {
+      // The pressure falls the faster the lower it is.
+      const double left = 1 - double(i) / count;
+      const double to = pipe.Length * (1 - left * left);
+      TPiece piece;
+      piece.Length = to - from;
+      piece.State.Position = (from + to) / 2;
+      // As that of a gas
+      piece.Pressure = std::sqrt(inlet * inlet +
+                                 piece.State.Position / pipe.Length * (end * end - inlet * inlet));
+      FPieces.push_back(piece);
+      from = to;
+    }
+    for (int pass = 0; pass < mostPasses; ++pass) {
+      double largest = 0;
+      for (TPiece& piece : FPieces) {
+        const double last = piece.State.Pressure;
+        Visit(piece);
+        largest = std::max(largest, std::abs(piece.State.Pressure - last));
+      }
+      if (count == 1 || largest < precision * inlet) break;
+      SetPressures(end);
+    }
+  }
+
+  TTwoPhaseLossResult Result(TPipeProfile* profile) const {
+    TTwoPhaseLossResult result = FPieces[0].Whole;
+    const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
+    result.LiquidVelocity = (1 - FPipe.Quality) * flux / FPipe.Fluid.LiquidDensity;
+    result.GasVelocity = FPipe.Quality * flux / FPipe.Fluid.GasDensity;
+    result.PressureLoss = 0;
+    for (const TPiece& piece : FPieces) {
+      const double share = piece.Length / FPipe.Length;
+      result.PressureLoss += share * piece.Whole.PressureLoss;
+      result.ColumnDensity += share * piece.ColumnDensity;
+      result.IsChoked = result.IsChoked || piece.IsChoked;
+    }
+    // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
+    // the fourth power; taken for a square, a network would swing about its solution.
+    const TPiece& middle = FPieces[FPieces.size() / 2];
+    TTwoPhaseInput faster = middle.Input;
+    faster.MassFlow *= SecondFlowRatio;
+    constexpr double most = 1.1;
+    const double growth = WholePipeLoss(faster).PressureLoss / middle.Whole.PressureLoss;
+    result.SecondLoss = DampedSecondLoss(
+        result.PressureLoss,
+        result.PressureLoss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
+    result.Derivative = TLossDerivative::Secant;
+
+    if (profile) {
+      profile->clear();
+      profile->push_back(StateAt(0, FPipe.StagnationPressure));
+      for (const TPiece& piece : FPieces) profile->push_back(piece.State);
+      profile->push_back(StateAt(FPipe.Length, FPipe.EndPressure));
+    }
+    return result;
+  }
+
+ private:
+  struct TPiece {
+    double Length = 0;
+    double Pressure = 0;  // stagnation, in the middle
+    TPipeProfilePoint State;
+    double ColumnDensity = 0;  // of what stands in the pipe
+    bool IsChoked = false;
+    TTwoPhaseInput Input;       // as if all of the pipe were like this
+    TTwoPhaseLossResult Whole;  // of it
+  };
+
+  // What is missing at the end is spread over the length.
+  void SetPressures(double end) {
+    const double weight = FPipe.Gravity * FPipe.ElevationChange / FPipe.Length;
+    double pressure = FPipe.StagnationPressure;
+    for (TPiece& piece : FPieces) {
+      const double fall = piece.Length * (std::abs(piece.Whole.PressureLoss) / FPipe.Length +
+                                          weight * piece.ColumnDensity);
+      piece.Pressure = pressure - fall / 2;
+      pressure -= fall;
+    }
+    const double least = std::min(end, FPipe.StagnationPressure);
+    for (TPiece& piece : FPieces)
+      piece.Pressure =
+          std::max(piece.Pressure + (end - pressure) * piece.State.Position / FPipe.Length, least);
+  }
+
+  void Visit(TPiece& piece) const {
+    // A flow whose velocity takes more of the pressure than that has choked.
+    constexpr double leastStaticShare = 0.5;
+    const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
+    TPipeProfilePoint& state = piece.State;
+    if (!(state.Density > 0)) {
+      TGasLiquid expanded = FPipe.Fluid;
+      expanded.GasDensity *= piece.Pressure / FPipe.StagnationPressure;
+      state.Density = CalculateHomogeneousDensity(expanded, FPipe.Quality);
+    }
+    const double head = flux * flux / (2 * state.Density);
+    piece.IsChoked = !(head < (1 - leastStaticShare) * piece.Pressure);
+    state.Pressure = piece.IsChoked ? leastStaticShare * piece.Pressure : piece.Pressure - head;
+    piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);
+    piece.Input.StagnationPressure = piece.Pressure;
+    piece.Whole = WholePipeLoss(piece.Input);
+    state.Temperature = piece.Input.Temperature;
+    state.Quality = piece.Input.Quality;
+    state.Density = piece.Input.Density;
+    state.Velocity = flux / state.Density;
+    const double holdup = piece.Whole.LiquidHoldup;
+    const TGasLiquid& phases = piece.Input.Fluid;
+    piece.ColumnDensity = holdup > 0
+                              ? holdup * phases.LiquidDensity + (1 - holdup) * phases.GasDensity
+                              : state.Density;
+  }
+
+  // The pipe with the fluid as it is at a static pressure, after a part of the way.
+  TTwoPhaseInput InputAt(double pressure, double way) const {
+    TTwoPhaseInput here = FPipe;
+    const TFlashResult flashed =
+        CalculateTwoPhaseFlash({.MassFlow = std::abs(FPipe.MassFlow),
+                                .InletPressure = FPipe.StagnationPressure,
+                                .InletTemperature = FPipe.Temperature,
+                                .OutletPressure = pressure,
+                                .Quality = FPipe.Quality,
+                                .PhaseState = FPipe.PhaseState,
+                                .LiquidSpecificHeat = FPipe.Fluid.LiquidSpecificHeat,
+                                .GasSpecificHeat = FPipe.Fluid.GasSpecificHeat,
+                                .Heat = way * FPipe.Heat,
+                                .ForceFlash = FPipe.FromKnockOutPot},
+                               FFluid);
+    // A flash without an answer leaves the fluid as it was.
+    if (!flashed.HasProperties) return here;
+    here.Quality = flashed.Quality;
+    here.Fluid = flashed.Fluid;
+    here.Temperature = flashed.OutletTemperature;
+    here.Density = CalculateHomogeneousDensity(here.Fluid, here.Quality);
+    return here;
+  }
+
+  // For the ends of a profile.
+  TPipeProfilePoint StateAt(double position, double pressure) const {
+    TPiece end;
+    end.Pressure = pressure;
+    end.State.Position = position;
+    Visit(end);
+    return end.State;
+  }
+
+  const TTwoPhaseInput& FPipe;
+  const TPipeFluid& FFluid;
+  std::vector<TPiece> FPieces;
+};
+
+}  // namespace
+
+TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
+                                                  const TPipeFluid& fluid, TPipeProfile* profile) {
+  if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return {};
+  TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid).Result(profile);
+  // The pattern of the map is shown with every method.
+  if (profile) result.FlowPattern = DetermineLinkFlowPattern(pipe).Pattern;
+  result.UpdateOutlet = true;
+  return result;
+}

@@ -53,7 +53,8 @@ begin
     for I := 0 to VarArrayHighBound(Pipes, 1) do
       Network.Set(Pipes[I], 'PipeDescription', Sizes[Size] + ';Schedule 40');
     Status := Network.Calculate;
-    if Status <> 0 then
+    // A pipe that is too small would need a pressure below none, which is error 10.
+    if (Status <> 0) and (Status <> 10) then
       raise Exception.Create(Network.GetError(Status));
     Pressure := Network.Get(Hydrant, 'StaticPressure', 'bar g');
     if Pressure >= Wanted then Break;

@@ -6,6 +6,7 @@
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/RoutedFluidU.h"
 
@@ -64,6 +65,13 @@ TDensityValue GasDensity(const TPPMixture& mixture, double TinC, double PinPa) {
   return {density.Value, density.Status, weight > 0 ? Z / weight : 1};
 }
 
+// Moist or rich gas is measured by its gas volume also where some of it condenses. What nearly all
+// condenses counts as the liquid that its main component is.
+bool CountsAsGas(const TPPMixture& mixture, double TinC, double PinPa) {
+  constexpr double leastGas = 0.1;  // of the mass
+  return mixture.Count() > 1 && SplitPhases(mixture, TinC, PinPa).Quality > leastGas;
+}
+
 }  // namespace
 
 TDensityValue TPhysicalProperty::Density(int phase, double TinC, double PinPa) const {
@@ -88,7 +96,9 @@ TDensityValue TPhysicalProperty::Density(int phase, double TinC, double PinPa) c
 
 TReferenceDensityValue TPhysicalProperty::ReferenceDensity(TKeptDensity& kept, double TinC) const {
   if (!kept.Known) {
-    kept.Value.PhaseState = Phase(TinC, StandardAtmosphericPressure);
+    kept.Value.PhaseState = CountsAsGas(*FMixture, TinC, StandardAtmosphericPressure)
+                                ? psGas
+                                : Phase(TinC, StandardAtmosphericPressure);
     const TDensityValue density = Density(kept.Value.PhaseState, TinC, StandardAtmosphericPressure);
     kept.Value.Value = density.Value;
     kept.Value.Status = density.Status;

@@ -90,6 +90,7 @@ class TPhysicalProperty {
 
   // --- Density. The phase picks the formula; it is not checked against temperature and pressure.
   TDensityValue Density(int phase, double TinC, double PinPa) const;
+  // Of the gas where a mixture is one but for what condenses of it.
   TReferenceDensityValue NTPDensity() const;  // at 0 °C and 101325 Pa
   TReferenceDensityValue STPDensity() const;  // at 15 °C and 101325 Pa
   TPropertyValue SpecificVolume(int phase, double TinC, double PinPa) const;

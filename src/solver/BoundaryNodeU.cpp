@@ -270,19 +270,16 @@ double TBoundaryNode::ToMassFlow(double density) const {
          FFlowDirection;
 }
 
-double TBoundaryNode::VolumeReferenceDensity() {
-  const int phase = FState.PhaseState;
-  if (IsLiquidPhase(phase) || phase == psNonNewtonian || phase == psPulpStock || !FFluid)
-    return FState.Density;
-  // Gas volumes are those at normal or standard conditions.
+double TBoundaryNode::VolumeReferenceDensity() const {
+  if (!FFluid || !IsTwoPhase(FState.PhaseState) || IsMostlyGas()) return VolumeToMassDensity();
+  // Of a boiling liquid, the volume that it has where it does not boil.
   const double temperature = Context().Options.GasVolumeUnit == 0 ? 0 : 15;
   const TPhysicalProperty property = FFluid->PP();
-  const int referencePhase = property.Phase(temperature, StandardAtmosphericPressure);
-  if (referencePhase <= psLiquid && !IsTwoPhase(phase)) return FState.Density;
-  const double density = property
-                             .Density(IsGasPhase(referencePhase) ? psGas : psLiquid, temperature,
-                                      StandardAtmosphericPressure)
-                             .Value;
+  const int phase = property.Phase(temperature, StandardAtmosphericPressure);
+  const double density =
+      property
+          .Density(IsGasPhase(phase) ? psGas : psLiquid, temperature, StandardAtmosphericPressure)
+          .Value;
   return density > 0 ? density : FState.Density;
 }
 

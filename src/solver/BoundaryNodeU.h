@@ -79,7 +79,7 @@ class TBoundaryNode : public TBaseNode {
   void ReadSlurrySolidData(const TElementRow& element);
   double ToMassFlow(double density) const;
   double BoilingTemperature(double pressure) const;  // with the entered quality
-  double VolumeReferenceDensity();
+  double VolumeReferenceDensity() const;
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();
 

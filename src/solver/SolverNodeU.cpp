@@ -161,13 +161,16 @@ double TBaseNode::ThroughFlow() const {
   return std::abs(inflow);
 }
 
+bool TBaseNode::IsMostlyGas() const {
+  return IsGasPhase(FState.PhaseState) || (IsTwoPhase(FState.PhaseState) && FState.Quality > 0.5);
+}
+
 double TBaseNode::VolumeToMassDensity() const {
-  if (IsGasPhase(FState.PhaseState)) {
-    const int unit = Context().Options.GasVolumeUnit;
-    if (unit == 0 && FGas.IsNTPGas) return FGas.NTPDensity;
-    if (unit == 1 && FGas.IsSTPGas) return FGas.STPDensity;
-  }
-  return FState.Density;
+  if (!FFluid || !IsMostlyGas()) return FState.Density;
+  const TPhysicalProperty property = FFluid->PP();
+  const TReferenceDensityValue reference =
+      Context().Options.GasVolumeUnit == 0 ? property.NTPDensity() : property.STPDensity();
+  return reference.PhaseState == psGas && reference.Value > 0 ? reference.Value : FState.Density;
 }
 
 void TBaseNode::AssignResults(const TElementRow& element) {

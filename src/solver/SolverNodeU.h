@@ -70,6 +70,7 @@ class TBaseNode : public TSolverAbstractBase {
 
   // Of a volume flow that a user enters: that of a gas is meant at normal or standard conditions.
   double VolumeToMassDensity() const;
+  bool IsMostlyGas() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;

@@ -271,4 +271,31 @@ TEST(Phases, ALiquidThatBoilsInAWarmPipeLosesAsMuchInPieces) {
   EXPECT_NEAR(losses[0] / losses[1], 1, 0.2);
 }
 
+// 1000 m³/h at 15 °C and 1 atm, whatever would condense there; of vapour, at its own state.
+TEST(Phases, VolumesOfMoistGasAreThoseOfItsGas) {
+  const struct {
+    const char* What;
+    TParts Parts;  // by mass
+    double TinC, Bar, Density;
+  } cases[] = {{"dry air", {{"air", 1}}, 40, 2, 1.225},
+               {"moist air", {{"air", 0.98}, {"water", 0.02}}, 40, 1.1, 1.21},
+               {"moist air with drops", {{"air", 0.98}, {"water", 0.02}}, 15, 2, 1.21},
+               {"flue gas", {{"nitrogen", 0.9}, {"water", 0.1}}, 90, 1.1, 1.13},
+               {"steam", {{"water", 1}}, 200, 5, 2.35},
+               {"steam with a trace of air", {{"water", 0.999}, {"air", 0.001}}, 200, 5, 2.35}};
+  constexpr int cubicMetresPerHour = 861;
+  for (const auto& c : cases) {
+    TMixtureFixture net;
+    const TPropertyValues fluid = net.Mixture(c.Parts, c.TinC, false) +
+                                  TPropertyValues{{fmBoundaryFlowUnit, cubicMetresPerHour}};
+    net.Flow("in", -1000, fluid)
+        .Pressure("out", c.Bar, fluid)
+        .Pipe("in", "out", {{fmPipeDiameter, 300.0}});
+    net.TrySolve();
+    EXPECT_NEAR(3.6 * net.Result("in-out", fmInternalFlow), c.Density, 0.01 * c.Density) << c.What;
+    if (!IsGasPhase(net["in"].Integer(fmPhaseState))) continue;
+    EXPECT_NEAR(3600 * net.Result("in-out", fmSTPGasFlow), 1000, 10) << c.What;
+  }
+}
+
 }  // namespace

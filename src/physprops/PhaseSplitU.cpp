@@ -7,6 +7,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
 
 namespace {
 
@@ -124,6 +125,69 @@ void ForEachFugacity(TComponents components, TPhaseSide side, TFraction fraction
     take(c, c.B / B * (Z - 1) - free - bound * (2 * c.RootA / rootA - c.B / B));
 }
 
+// One that is pressed together not far above its critical temperature dissolves as much as a
+// liquid.
+bool IsPressedGas(std::span<const TComponent> components, double TinK) {
+  constexpr double farAbove = 1.25;
+  return IsAboveCritical(components, TinK / farAbove);
+}
+
+// Whether they are a gas by themselves.
+bool IsGasAlone(std::span<const TComponent> components, double TinK) {
+  const double vapor = FindVaporShare(components);
+  return vapor >= 1 || (vapor <= 0 && IsPressedGas(components, TinK));
+}
+
+// --- Gases over water
+
+// Solutions in water, such as brines, name it in their formula.
+bool IsAqueous(const TPPFluid& fluid) {
+  return IsWater(fluid) || fluid.Formula.contains(QLatin1String("H2O"));
+}
+
+// The pressure of a gas over the mole fraction that water dissolves of it, Pa: the constants of
+// Fernández-Prini, Alvarez and Harvey, 2003. Most others are about as soluble as methane.
+double HenrysConstant(const TPPFluid& gas, double TinK) {
+  struct TSolute {
+    const char16_t* Formula;
+    double A, B, C;
+  };
+  constexpr TSolute methane = {u"CH4", -10.44708, 4.66491, 12.12986};
+  constexpr TSolute solutes[] = {
+      {u"N2", -9.67578, 4.72162, 11.70585},    {u"O2", -9.44833, 4.43822, 11.42005},
+      {u"CO2", -8.55445, 4.01195, 9.52345},    {u"H2S", -4.51499, 5.23538, 4.42126},
+      {u"H2", -4.73284, 6.08954, 6.06066},     {u"CO", -10.52862, 5.13259, 12.01421},
+      {u"C2H6", -19.67563, 4.51222, 20.62567}, {u"Ar", -8.40954, 4.29587, 10.52779},
+      {u"He", -3.52839, 7.12983, 4.47770}};
+  const auto known = std::find_if(std::begin(solutes), std::end(solutes),
+                                  [&](const TSolute& s) { return gas.Formula == s.Formula; });
+  const TSolute& solute = known == std::end(solutes) ? methane : *known;
+  constexpr double critical = 647.096, hottest = 640;  // of water, K
+  const double T = std::clamp(TinK, KelvinAtZeroC + 0.01, hottest);
+  const double Tr = T / critical;
+  return WaterSaturationPressure(T - KelvinAtZeroC) *
+         std::exp((solute.A + solute.B * std::pow(1 - Tr, 0.355)) / Tr +
+                  solute.C * std::pow(Tr, -0.41) * std::exp(1 - Tr));
+}
+
+// Gases do not dissolve in water as they do in their like, nor in the drops of alcohol or glycol
+// that would condense out of much gas. In a solvent that is neither they are left as they are.
+void KeepOutOfDrops(TComponents gases, std::span<const TComponent> solvents, double TinK,
+                    double PinPa) {
+  double gas = 0, solvent = 0, water = 0;
+  for (const TComponent& c : gases) gas += c.Fraction;
+  for (const TComponent& c : solvents) {
+    solvent += c.Fraction;
+    if (IsAqueous(*c.Fluid)) water += c.Fraction;
+  }
+  const double foreign = std::max(water / solvent, (gas - solvent) / (gas + solvent));
+  if (!(foreign > 0)) return;
+  for (TComponent& c : gases) {
+    const double ratio = HenrysConstant(*c.Fluid, TinK) / PinPa;
+    if (ratio > c.K || c.IsInGasOnly()) c.K *= std::pow(ratio / c.K, foreign);
+  }
+}
+
 enum class TRefined { Ratios, OnePhase };
 
 // Improves the ratios of the components that attract each other alike. OnePhase when liquid and
@@ -204,7 +268,7 @@ class TSplitter {
   TPhaseSplit Split() const;
 
  private:
-  void Refine();
+  void Refine(TComponents alike);
   void Freeze();
 
   double FTinC;
@@ -231,15 +295,6 @@ TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
                            .K = EquilibriumRatio(*item.Fluid, TinK, FPinPa)});
   }
   if (FComponents.empty()) return;
-  FVapor = FindVaporShare(FComponents);
-  if (FVapor > 0 && FVapor < 1) Refine();
-  // Only pressed together, and not cold enough for a liquid.
-  if (FVapor <= 0 && IsAboveCritical(FComponents, TinK)) FVapor = 1;
-  FPhaseState = FVapor <= 0 ? psLiquid : FVapor >= 1 ? psGas : psTwoPhase;
-  Freeze();
-}
-
-void TSplitter::Refine() {
   const auto isAlike = [](const TComponent& c) {
     const TPPFluid& fluid = *c.Fluid;
     return c.K > 0 && fluid.DipoleMoment < StrongDipole && fluid.CriticalTemperature > 0 &&
@@ -247,13 +302,25 @@ void TSplitter::Refine() {
   };
   const auto end = std::stable_partition(FComponents.begin(), FComponents.end(), isAlike);
   const TComponents alike(FComponents.begin(), end);
+  const std::span<const TComponent> others(end, FComponents.end());
+  if (!alike.empty() && !others.empty() && IsGasAlone(alike, TinK))
+    KeepOutOfDrops(alike, others, TinK, FPinPa);
+  FVapor = FindVaporShare(FComponents);
+  if (FVapor > 0 && FVapor < 1) Refine(alike);
+  // Only pressed together, and not cold enough for a liquid.
+  if (FVapor <= 0 && IsAboveCritical(FComponents, TinK)) FVapor = 1;
+  FPhaseState = FVapor <= 0 ? psLiquid : FVapor >= 1 ? psGas : psTwoPhase;
+  Freeze();
+}
+
+void TSplitter::Refine(TComponents alike) {
   double alone = FindVaporShare(alike);
   if (alike.size() < 2 || alone <= 0 || alone >= 1) return;
   const bool isOne = RefineRatios(alike, FTinC, FPinPa) == TRefined::OnePhase;
   alone = FindVaporShare(alike);
   // Then they do not go with what else may condense or boil.
   if (isOne || alone <= 0 || alone >= 1) {
-    const bool isGas = alone >= 1 || IsAboveCritical(alike, FTinC + KelvinAtZeroC);
+    const bool isGas = alone >= 1 || IsPressedGas(alike, FTinC + KelvinAtZeroC);
     for (TComponent& c : alike) c.K = isGas ? NeverLiquid : 1 / NeverLiquid;
   }
   FVapor = FindVaporShare(FComponents);

@@ -110,6 +110,42 @@ TEST(PhaseSplit, ATraceChangesNothing) {
   }
 }
 
+// Just below and above what a gas can hold of a vapour, or a liquid of a gas
+TEST(PhaseSplit, GasesAndWaterHardlyDissolveInEachOther) {
+  struct TCase {
+    const char* Main;
+    const char* Other;
+    double TinC, Bar, Limit;  // mole fraction of the other
+  };
+  // Vapour pressure over pressure
+  for (const TCase& c : {TCase{"methane", "water", 10, 70, 175e-6},
+                         {"carbon dioxide", "water", 20, 30, 780e-6},
+                         {"air", "water", 20, 8, 2920e-6},
+                         {"methane", "methanol", 10, 70, 1060e-6}}) {
+    const auto phase = [&](double x) {
+      return MixturePhaseState(MixtureOf({{c.Main, 1 - x}, {c.Other, x}}), c.TinC, c.Bar * 1e5);
+    };
+    EXPECT_EQ(phase(0.9 * c.Limit), psGas) << c.Main << " with " << c.Other;
+    EXPECT_EQ(phase(1.1 * c.Limit), psTwoPhase) << c.Main << " with " << c.Other;
+  }
+  // Pressure over Henry's constant
+  for (const TCase& c : {TCase{"water", "nitrogen", 25, 5, 5.8e-5},
+                         {"water", "oxygen", 25, 5, 1.14e-4},
+                         {"water", "carbon dioxide", 25, 5, 3.0e-3},
+                         {"sea water", "methane", 25, 5, 1.26e-4}}) {
+    const auto phase = [&](double x) {
+      return MixturePhaseState(MixtureOf({{c.Main, 1 - x}, {c.Other, x}}), c.TinC, c.Bar * 1e5);
+    };
+    EXPECT_EQ(phase(0.9 * c.Limit), psLiquid) << c.Main << " with " << c.Other;
+    EXPECT_EQ(phase(1.1 * c.Limit), psTwoPhase) << c.Main << " with " << c.Other;
+  }
+  // Gas that is dense enough to be taken for a liquid holds as much water as one.
+  const TPPMixture dryCarbonDioxide =
+      MixtureOf({{"carbon dioxide", 0.9695}, {"nitrogen", 0.03}, {"water", 0.0005}});
+  for (const double TinC : {5, 20, 35, 50})
+    EXPECT_NE(MixturePhaseState(dryCarbonDioxide, TinC, 150e5), psTwoPhase) << TinC;
+}
+
 TEST(PhaseSplit, SolutionsFreezeLaterThanTheirParts) {
   struct TCase {
     const char* Name;

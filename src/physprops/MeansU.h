@@ -2,9 +2,23 @@
 // the others share its whole weight. Internal to the calculator.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/PPMixtureU.h"
+
+// A gas that is dissolved in a liquid counts as the liquid that it is near its critical point, or
+// at least as near to it as the whole mixture is to its own.
+inline double TemperatureInLiquid(const TPPMixture& mixture, const TFluidConstants& fluid,
+                                  double TinC) {
+  constexpr double hottest = 0.95;  // of the critical temperature
+  const double Tc = fluid.CriticalTemperature;
+  if (!(Tc > 0)) return TinC;
+  const double TinK = TinC + KelvinAtZeroC;
+  const double reduced = TinK / mixture.Constants().MeanCriticalTemperature;
+  return std::min(TinK, Tc * std::max(hottest, reduced)) - KelvinAtZeroC;
+}
 
 // A mean by mass of forward(value), turned back into a value. `property` gives the value of a
 // fluid.

@@ -84,6 +84,16 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
   return true;
 }
 
+double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items) {
+  double sum = 0, weight = 0;
+  for (const auto& item : items) {
+    if (!(item.Fluid->CriticalTemperature > 0)) continue;
+    sum += item.Fraction * item.Fluid->CriticalTemperature;
+    weight += item.Fraction;
+  }
+  return weight > 0 ? sum / weight : 0;
+}
+
 }  // namespace
 
 void TPPMixture::Add(const TPPFluid& fluid, int basis, double fraction) {
@@ -175,6 +185,7 @@ void TPPMixture::UpdateConstants() const {
       FConstants.MolecularWeight += item.Fraction * item.MolecularWeight;
     }
   }
+  FConstants.MeanCriticalTemperature = MeanCriticalTemperature(FItems);
   FConstants.HasPseudoCritical = MakePseudoFluid(FItems, FConstants.PseudoFluid);
   FHasConstants = true;
 }

@@ -15,6 +15,7 @@ struct TMixtureConstants {
   bool HasPseudoCritical = false;
   int EquationOfState = 0;  // 0 Peng-Robinson, 1 Lee-Kesler, 2 BWR
   double MolecularWeight = 0;
+  double MeanCriticalTemperature = 0;  // by mole (Kay) over the components that have one
   // The mixture as one fluid: critical constants, acentric factor, molecular weight, ideal-gas heat
   // capacity, dipole moment and the range of the gas viscosity. Zero without HasPseudoCritical.
   TFluidConstants PseudoFluid;

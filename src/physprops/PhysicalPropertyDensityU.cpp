@@ -13,15 +13,17 @@
 namespace {
 
 // Of a component in a liquid, also where it would be a gas alone: as dense as it boils.
-TPropertyValue DissolvedDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
-  const double T = TemperatureInLiquid(fluid, TinC);
+TPropertyValue DissolvedDensity(const TPPMixture& mixture, const TFluidConstants& fluid,
+                                double TinC, double PinPa) {
+  const double T = TemperatureInLiquid(mixture, fluid, TinC);
   return DoPureLiquidDensity(fluid, T, std::max(PinPa, DoPureVaporPressure(fluid, T).Value));
 }
 
 TPropertyValue LiquidDensity(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) return DoPureLiquidDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
-  return MeanDensity(
-      mixture, [&](const TFluidConstants& fluid) { return DissolvedDensity(fluid, TinC, PinPa); });
+  return MeanDensity(mixture, [&](const TFluidConstants& fluid) {
+    return DissolvedDensity(mixture, fluid, TinC, PinPa);
+  });
 }
 
 TDensityValue GasDensity(const TPPMixture& mixture, double TinC, double PinPa) {
@@ -126,8 +128,9 @@ std::vector<double> TPhysicalProperty::ComponentDensities(double TinC, double Pi
   std::vector<double> densities;
   for (const auto& item : FMixture->Items()) {
     const int state = IsTwoPhase(phase) ? GetPurePhaseState(*item.Fluid, TinC, PinPa) : phase;
-    densities.push_back(IsGasPhase(state) ? DoPureGasDensity(*item.Fluid, TinC, PinPa).Value
-                                          : DissolvedDensity(*item.Fluid, TinC, PinPa).Value);
+    densities.push_back(IsGasPhase(state)
+                            ? DoPureGasDensity(*item.Fluid, TinC, PinPa).Value
+                            : DissolvedDensity(*FMixture, *item.Fluid, TinC, PinPa).Value);
   }
   return densities;
 }

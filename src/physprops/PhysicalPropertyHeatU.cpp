@@ -104,7 +104,7 @@ TBranch BranchOf(int phase) {
 TPropertyValue LiquidCp(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) return DoPureLiquidCp(*mixture.GetItem(0).Fluid, TinC, PinPa);
   return MeanByMass(mixture, [&](const TFluidConstants& fluid) {
-    return DoPureLiquidCp(fluid, TemperatureInLiquid(fluid, TinC), PinPa);
+    return DoPureLiquidCp(fluid, TemperatureInLiquid(mixture, fluid, TinC), PinPa);
   });
 }
 

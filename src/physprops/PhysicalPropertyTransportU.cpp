@@ -41,7 +41,7 @@ TPropertyValue TPhysicalProperty::Viscosity(int phase, double TinC, double PinPa
     case psSupercriticalLiquid:
       if (count == 1) return DoPureLiquidViscosity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
       return MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
-        return DoPureLiquidViscosity(fluid, TemperatureInLiquid(fluid, TinC), PinPa);
+        return DoPureLiquidViscosity(fluid, TemperatureInLiquid(*FMixture, fluid, TinC), PinPa);
       });
     case psGas:
     case psFixedGas:
@@ -69,7 +69,8 @@ TPropertyValue TPhysicalProperty::ThermalConductivity(int phase, double TinC, do
         return DoPureLiquidThermalConductivity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
       }
       return MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
-        return DoPureLiquidThermalConductivity(fluid, TemperatureInLiquid(fluid, TinC), PinPa);
+        return DoPureLiquidThermalConductivity(fluid, TemperatureInLiquid(*FMixture, fluid, TinC),
+                                               PinPa);
       });
     case psGas:
     case psFixedGas:

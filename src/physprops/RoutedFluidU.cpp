@@ -26,12 +26,6 @@ TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
   return CalcPureVaporPressure(fluid, TinC);
 }
 
-double TemperatureInLiquid(const TFluidConstants& fluid, double TinC) {
-  constexpr double hottest = 0.95;  // of the critical temperature
-  const double Tc = fluid.CriticalTemperature;
-  return Tc > 0 ? std::min(TinC, hottest * Tc - KelvinAtZeroC) : TinC;
-}
-
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
   if (IsWater(fluid)) return {LiquidWaterState(PinPa, TinC).Density, ppOk};
   return WithoutRangeWarning(fluid, CalcPureLiquidDensity(fluid, TinC, PinPa));

@@ -14,9 +14,6 @@ inline bool IsAir(const TFluidConstants& fluid) {
 }
 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC);
-
-// A gas that is dissolved in a liquid counts as the liquid that it is near its critical point.
-double TemperatureInLiquid(const TFluidConstants& fluid, double TinC);
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa);
 TPropertyValue DoPureLiquidViscosity(const TFluidConstants& fluid, double TinC, double PinPa);
 TPropertyValue DoPureLiquidThermalConductivity(const TFluidConstants& fluid, double TinC,

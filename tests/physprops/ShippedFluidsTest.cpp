@@ -73,6 +73,14 @@ TEST(ShippedFluids, DenseLiquidsKeepTheirDensity) {
     const TPhysicalProperty p = mixture.PP();
     const auto density = [&](double T) { return p.Density(p.Phase(T, c.P), T, c.P).Value; };
     EXPECT_NEAR(density(c.T), c.Density, 0.02 * c.Density) << c.Name;
+    for (const char* trace : {"water", "nitrogen"}) {
+      TPPMixture impure;
+      impure.Add(fluid, fbMass, 0.9995);
+      impure.Add(ShippedFluid(trace), fbMass, 0.0005);
+      const TPhysicalProperty other = impure.PP();
+      EXPECT_NEAR(other.Density(psLiquid, c.T, c.P).Value, density(c.T), 0.01 * c.Density)
+          << c.Name << " with " << trace;
+    }
     const double critical = fluid.CriticalTemperature - 273.15;
     if (c.P < 1.5 * fluid.CriticalPressure) continue;
     EXPECT_NEAR(density(critical - 0.01), density(critical + 0.01), 0.02 * density(critical + 0.01))

@@ -1,45 +1,9 @@
-# Files that are compiled alone in a unity build, since they define a name that a neighbour in the same
-# batch also has, or undefine QT_NO_KEYWORDS for the header of a library.
+# Files that are compiled alone in a unity build, since they undefine QT_NO_KEYWORDS for the header of
+# a library.
 set_source_files_properties(
   src/app/controls/CurveChartU.cpp
-  src/app/flowsheet/FlowsheetToolsU.cpp
   src/app/scripting/ScriptColorsU.cpp
   src/app/scripting/ScriptEditorU.cpp
-  src/app/shell/CustomizeBarsF.cpp
   src/app/shell/EditCommandsU.cpp
-  src/app/shell/QtUserDialogsU.cpp
-  src/elements/ValvesU.cpp
-  src/exchange/PCFNetworkU.cpp
-  src/exchange/SheetReaderU.cpp
-  src/exchange/XlsFileU.cpp
-  src/foundation/Environment.Settings.cpp
-  src/foundation/ExtIniFilesU.cpp
-  src/foundation/SettingFieldsU.cpp
-  src/losses/FrictionU.cpp
-  src/losses/GasPipeLossU.cpp
-  src/losses/RestrictionSizingU.cpp
-  src/losses/SlurryLossU.cpp
-  src/losses/TwoPhaseLossU.cpp
-  src/losses/TwoPhaseU.cpp
-  src/physprops/PPSolidU.cpp
-  src/physprops/PureFluidU.cpp
-  src/physprops/WaterU.cpp
-  src/program/DataConnectionU.cpp
-  src/scripter/NumberFunctionsU.cpp
-  src/scripter/ScriptCallsU.cpp
-  src/scripting/ScriptJsonU.cpp
-  src/scripting/ScriptScripterU.cpp
-  src/solver/SolveIterationU.cpp
-  src/solver/SparseLdltU.cpp
   tests/app/ScriptPanelTest.cpp
-  tests/document/PathChartsTest.cpp
-  tests/elements/ControlValvesTest.cpp
-  tests/elements/PlantNetworksTest.cpp
-  tests/elements/PumpedNetworksTest.cpp
-  tests/elements/ReliefDevicesTest.cpp
-  tests/elements/RestrictionsTest.cpp
-  tests/elements/SonicSizeChangeTest.cpp
-  tests/elements/VesselsTest.cpp
-  tests/physprops/PhysicalPropertyTest.cpp
-  tests/solver/SolverFixture.cpp
   PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)

@@ -43,9 +43,8 @@ QString ProblemOf(TDocument& document, int result) {
 }
 
 // A new document has a good status, but no results.
-bool IsCalculated(const TDocument& document) {
-  return document.CalculationStatus() == csCalculationOK &&
-         document.CalculationSettings().ConvergenceCount > 0;
+bool HasConverged(const TDocument& document) {
+  return document.IsCalculated() && document.CalculationSettings().ConvergenceCount > 0;
 }
 
 struct TTakeBack {};  // ends the undo step of a study
@@ -62,7 +61,7 @@ class TStudyRun : public TCalculationObserver {
   // the own inputs again where it had any, unless the user has no time for that.
   void Run(const std::function<void()>& work) {
     { const TBusyGuard throwsWhenBusy; }
-    const bool wasCalculated = IsCalculated(FDocument);
+    const bool wasCalculated = HasConverged(FDocument);
     const bool wasModified = FDocument.IsModified();
     std::exception_ptr failure;
     try {
@@ -205,7 +204,7 @@ std::vector<TStudyValueInfo> StudyInputs(TDocument& document, int elementId) {
 std::vector<TStudyValueInfo> StudyResults(TDocument& document, int elementId) {
   std::vector<TStudyValueInfo> infos;
   if (!document.Network().Row(elementId)) return infos;
-  const bool isCalculated = IsCalculated(document);
+  const bool isCalculated = HasConverged(document);
   TElementReader reader(document);
   const TRVResultRowList& rows = reader.Results(elementId);
   for (int i = 0; i < rows.Count(); ++i) {

@@ -9,6 +9,9 @@
 #include "foundation/RegressionFitU.h"
 #include "platform/ColorsU.h"
 
+// Into which the line of a calculated curve is divided.
+inline constexpr int CurveSteps = 100;
+
 struct TChartCurve {
   QString Name = {};
   TPtsArray Points = {};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/ChartsU.h"
 #include "elements/BoosterAffinityU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitIdsU.h"
@@ -10,8 +11,6 @@
 #include "physprops/PropertyCodesU.h"
 
 namespace {
-
-constexpr int Steps = 100;  // of a curve
 
 // --- Boosters
 
@@ -53,8 +52,8 @@ TPtsArray HeadsOf(TDocument& document, int id, const TBoosterUnits& units) {
   if (corrected) pump.FromBytes(*corrected);
   const double density = DensityAt(booster);
   TPtsArray heads;
-  for (int i = 0; i <= Steps; ++i) {
-    const double flow = curve.MaxFlow() * i / Steps;
+  for (int i = 0; i <= CurveSteps; ++i) {
+    const double flow = curve.MaxFlow() * i / CurveSteps;
     const double head =
         corrected ? CurveFitRecordValueAt(pump.cCurveFit, flow) : curve.HeadAt(flow);
     if (head < 0) break;
@@ -96,8 +95,8 @@ TPtsArray InSeries(const std::vector<TBoosterCurve>& boosters) {
   double longest = boosters.front().Heads.back().X;
   for (const TBoosterCurve& booster : boosters) longest = std::min(longest, booster.Heads.back().X);
   TPtsArray heads;
-  for (int i = 0; i <= Steps; ++i) {
-    TXYData point{longest * i / Steps, 0};
+  for (int i = 0; i <= CurveSteps; ++i) {
+    TXYData point{longest * i / CurveSteps, 0};
     for (const TBoosterCurve& booster : boosters) point.Y += HeadAt(booster.Heads, point.X);
     heads.push_back(point);
   }
@@ -112,8 +111,8 @@ TPtsArray InParallel(const std::vector<TBoosterCurve>& boosters) {
     lowest = std::max(lowest, booster.Heads.back().Y);
   }
   TPtsArray heads;
-  for (int i = 0; i <= Steps; ++i) {
-    TXYData point{0, std::lerp(highest, lowest, double(i) / Steps)};
+  for (int i = 0; i <= CurveSteps; ++i) {
+    TXYData point{0, std::lerp(highest, lowest, double(i) / CurveSteps)};
     for (const TBoosterCurve& booster : boosters) point.X += FlowAt(booster.Heads, point.Y);
     heads.push_back(point);
   }
@@ -160,8 +159,8 @@ double LiftOf(const TElementRow& booster, const TBoosterUnits& units) {
 TPtsArray SystemCurve(double lift, const TXYData& duty, double longest) {
   if (lift > duty.Y) return {};
   TPtsArray heads;
-  for (int i = 0; i <= Steps; ++i) {
-    const double flow = longest * i / Steps;
+  for (int i = 0; i <= CurveSteps; ++i) {
+    const double flow = longest * i / CurveSteps;
     const double share = flow / duty.X;
     heads.push_back({flow, lift + (duty.Y - lift) * share * share});
   }
@@ -260,7 +259,7 @@ TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit
     const double in = pipe.Float(inlet);
     const double out = pipe.Float(outlet);
     TPtsArray points;
-    const int steps = isGas ? Steps : 1;
+    const int steps = isGas ? CurveSteps : 1;
     for (int i = 0; i <= steps; ++i) {
       const double share = double(i) / steps;
       const double pressure =

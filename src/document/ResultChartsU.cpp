@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr int CurveSteps = 100;
-
 // Turns stored results into those that the element shows.
 class TShownResult {
  public:

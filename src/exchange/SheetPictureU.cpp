@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int MostRows = 1000;  // nobody could read more on a flowsheet
-constexpr int MostColumns = 200;
+constexpr int MostPictureRows = 1000;  // nobody could read more on a flowsheet
+constexpr int MostPictureColumns = 200;
 constexpr int Padding = 3;
 constexpr double UsualFontSize = 11;
 constexpr double PixelsPerPoint = 96.0 / 72;
@@ -22,11 +22,11 @@ class TSheetDrawing {
   explicit TSheetDrawing(const TSheet& sheet) : FSheet(sheet) {
     for (const auto& [place, cell] : sheet.Cells) {
       const bool isUsed = VariantHasData(cell.Value) || sheet.LookOf(cell).Fill.isValid();
-      if (!isUsed || place.first >= MostRows || place.second >= MostColumns) continue;
+      if (!isUsed || place.first >= MostPictureRows || place.second >= MostPictureColumns) continue;
       Use(place);
       if (const auto merged = sheet.Merged.find(place); merged != sheet.Merged.end())
-        Use({std::min(place.first + merged->second.height(), MostRows) - 1,
-             std::min(place.second + merged->second.width(), MostColumns) - 1});
+        Use({std::min(place.first + merged->second.height(), MostPictureRows) - 1,
+             std::min(place.second + merged->second.width(), MostPictureColumns) - 1});
     }
     FColumns = Ends(FFirst.second, FLast.second, [&](int column) {
       const double width = sheet.Widths.value(column, sheet.Width);
@@ -146,7 +146,7 @@ class TSheetDrawing {
   }
 
   const TSheet& FSheet;
-  TSheet::TPlace FFirst{MostRows, MostColumns};
+  TSheet::TPlace FFirst{MostPictureRows, MostPictureColumns};
   TSheet::TPlace FLast{-1, -1};
   std::vector<qreal> FRows, FColumns;  // where they begin, and the last ends
 };

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int LongestText = 32767;
 constexpr int LongestName = 31;
 
 [[noreturn]] void ThrowNotMade(lxw_error error) {
@@ -90,7 +89,7 @@ void TWorkbookWriter::Write(int row, int column, const QVariant& value, const TC
   } else if (value.typeId() == QMetaType::Bool) {
     Check(worksheet_write_boolean(FSheet, line, place, value.toBool(), look));
   } else {
-    const QString text = VarToText(value).left(LongestText);
+    const QString text = VarToText(value).left(LongestCellText);
     Check(text.isEmpty()
               ? worksheet_write_blank(FSheet, line, place, look)
               : worksheet_write_string(FSheet, line, place, text.toUtf8().constData(), look));

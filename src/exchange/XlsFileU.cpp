@@ -38,9 +38,8 @@ using u32 = quint32;
 
 constexpr int LongestRecord = 8224;
 constexpr u16 CellFormat = 15;  // behind those of the styles that every workbook has
-constexpr size_t MostRows = 65536;
-constexpr int MostColumns = 256;
-constexpr int LongestText = 32767;
+constexpr size_t MostXlsRows = 65536;
+constexpr int MostXlsColumns = 256;
 
 void AppendRecord(QByteArray& stream, TXlsRecord record, const QByteArray& content = {}) {
   Append<u16>(stream, record);
@@ -102,7 +101,7 @@ QByteArray MakeSheet(const std::vector<QVariantList>& rows, TTexts& texts) {
   AppendStart(sheet, 0x0010);
   qsizetype width = 0;
   for (const QVariantList& row : rows) width = std::max(width, row.size());
-  if (rows.size() > MostRows || width > MostColumns)
+  if (rows.size() > MostXlsRows || width > MostXlsColumns)
     throw TError("_ErrXlsSize",
                  "There is too much for a workbook of the older form, which has 65,536 rows and "
                  "256 columns. Choose a name that ends with .xlsx.");
@@ -118,7 +117,7 @@ QByteArray MakeSheet(const std::vector<QVariantList>& rows, TTexts& texts) {
           AppendRecord(sheet, rNumber, place + Bytes(std::bit_cast<quint64>(number)));
       } else if (value.typeId() == QMetaType::Bool) {
         AppendRecord(sheet, rBoolErr, place + Bytes<u8, u8>(value.toBool(), 0));
-      } else if (const QString text = VarToText(value).left(LongestText); !text.isEmpty()) {
+      } else if (const QString text = VarToText(value).left(LongestCellText); !text.isEmpty()) {
         AppendRecord(sheet, rLabelSst, place + Bytes(texts.IndexOf(text)));
       }
     }

@@ -25,8 +25,6 @@ constexpr std::array<TLevel, 7> Levels = {{{"Level 1 - 0.1% between iterations",
                                            {"Level 6 - 1% between iterations", 0.0005},
                                            {"Level 7 - 0.5% between iterations", 0.00025}}};
 
-using S = TRVCalculationSettings;
-
 // Each version appended a record of its options to the stored bytes.
 struct TStoredLength {
   int Version;
@@ -35,8 +33,10 @@ struct TStoredLength {
 constexpr std::array<TStoredLength, 5> StoredLengths = {
     {{3540, 329}, {3530, 293}, {3220, 284}, {3200, 188}, {0, 144}}};
 
+namespace CalculationTable {
+using S = TRVCalculationSettings;
 // In the order of the JSON form.
-constexpr TSettingField Table[] = {
+constexpr TSettingField Rows[] = {
     Field<&S::MaximumNumberOfIterations>("MaximumNumberOfIterations").At(10),
     Field<&S::RelaxConvergenceCriteria>("RelaxConvergenceCriteria").At(14),
     Field<&S::AtmosphericPressure>("AtmosphericPressure").At(15),
@@ -133,8 +133,9 @@ constexpr TSettingField Table[] = {
         .ByNameOnly(),
     Field<&S::DepositionVelocityCorrelation>("SettlingSlurryVsmCorrelation").ByNameOnly(),
 };
-constexpr TSettingFields Fields = std::span<const TSettingField>(Table);
-static_assert(Fields.StoredSize() <= StoredLengths.front().Length,
+}  // namespace CalculationTable
+constexpr TSettingFields CalculationFields = std::span<const TSettingField>(CalculationTable::Rows);
+static_assert(CalculationFields.StoredSize() <= StoredLengths.front().Length,
               "a new option needs a longer record: add a line to StoredLengths");
 
 // The version since which DepositionVelocityCorrelation has its present codes.
@@ -177,17 +178,17 @@ double TRVCalculationSettings::GetSIGravity() const {
 }
 
 QVariant TRVCalculationSettings::GetRttiProperty(const QString& name) const {
-  return Fields.GetByName(this, name);
+  return CalculationFields.GetByName(this, name);
 }
 
 QVariant TRVCalculationSettings::GetPropertyByName(const QString& key,
                                                    const QVariant& defaultValue) const {
   if (key == "VersionNo") return QString::number(CurrentVersion);
-  return Fields.GetByKey(this, key, defaultValue);
+  return CalculationFields.GetByKey(this, key, defaultValue);
 }
 
 bool TRVCalculationSettings::SetPropertyByName(const QString& key, const QVariant& value) {
-  if (!Fields.SetByKey(this, key, value)) return false;
+  if (!CalculationFields.SetByKey(this, key, value)) return false;
   PrepareForSolve();
   return true;
 }
@@ -195,7 +196,7 @@ bool TRVCalculationSettings::SetPropertyByName(const QString& key, const QVarian
 void TRVCalculationSettings::WriteToJSON(TJson& object) const {
   TJson calculation = TJson::object();
   JsonWrite(calculation, "VersionNo", CurrentVersion);
-  Fields.WriteJson(this, calculation);
+  CalculationFields.WriteJson(this, calculation);
   JsonWrite(object, "calculation", std::move(calculation));
 }
 
@@ -203,7 +204,7 @@ bool TRVCalculationSettings::ReadFromJSON(const TJson& calculation) {
   Initialise();
   if (!calculation.is_object()) return false;
   try {
-    Fields.ReadJson(this, calculation, TSettingFields::TMissing::SwitchesOff);
+    CalculationFields.ReadJson(this, calculation, TSettingFields::TMissing::SwitchesOff);
     if (JsonReadInt(calculation, "VersionNo") < VersionOfDepositionCodes)
       DepositionVelocityCorrelation = PresentDepositionCorrelation(DepositionVelocityCorrelation);
     return true;
@@ -216,7 +217,7 @@ bool TRVCalculationSettings::ReadFromIniFile(const TExtIniFile& ini, const QStri
                                              const QString& /*postFix*/) {
   std::optional<TError> error;
   try {
-    Fields.ReadIni(this, ini, section);
+    CalculationFields.ReadIni(this, ini, section);
   } catch (const TError& caught) {
     error = caught;
   }
@@ -238,7 +239,7 @@ bool TRVCalculationSettings::ReadFromIniFile(const TExtIniFile& ini, const QStri
 void TRVCalculationSettings::WriteToIniFile(TExtIniFile& ini, const QString& section,
                                             const QString& /*postFix*/) const {
   ini.WriteInteger(section, "VersionNo", CurrentVersion);
-  Fields.WriteIni(this, ini, section);
+  CalculationFields.WriteIni(this, ini, section);
   if (ini.ReadInteger(section, "VersionReset") == 0)
     ini.WriteInteger(section, "VersionReset", CurrentVersion);
 }
@@ -246,8 +247,8 @@ void TRVCalculationSettings::WriteToIniFile(TExtIniFile& ini, const QString& sec
 bool TRVCalculationSettings::ReadFromStream(TExtStream& stream, double verNo) {
   for (const TStoredLength& stored : StoredLengths) {
     if (verNo < stored.Version) continue;
-    Fields.ReadBytes(this,
-                     stream.ReadBytes(std::min<qsizetype>(stored.Length, stream.BytesLeft())));
+    CalculationFields.ReadBytes(
+        this, stream.ReadBytes(std::min<qsizetype>(stored.Length, stream.BytesLeft())));
     break;
   }
   if (verNo < VersionOfDepositionCodes)
@@ -258,6 +259,6 @@ bool TRVCalculationSettings::ReadFromStream(TExtStream& stream, double verNo) {
 
 void TRVCalculationSettings::WriteToStream(TExtStream& stream) const {
   QByteArray bytes(StoredLengths.front().Length, '\0');
-  Fields.WriteBytes(this, bytes);
+  CalculationFields.WriteBytes(this, bytes);
   stream.WriteBytes(bytes);
 }

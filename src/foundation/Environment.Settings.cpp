@@ -16,6 +16,7 @@ constexpr std::array AlwaysShownWarnings = {
     swBoosterChokedAtInlet, swRegulatorAboveMaxVelocity, swPowerCorrectedForDerating,
     swAboveFullSuspensionVelocity, swDeratingMethodInappropriate};
 
+namespace EnvironmentTable {
 using S = TRVEnvironmentSettings;
 
 // By TEnvironmentView.
@@ -23,7 +24,7 @@ constexpr std::array<bool S::*, 8> Views = {
     &S::ViewMessages,         &S::ViewResults,     &S::ViewGraph,     &S::ViewComponentsList,
     &S::ViewCalculationWatch, &S::ViewDataPalette, &S::ViewScripting, &S::ViewInputEditor};
 
-constexpr TSettingField Table[] = {
+constexpr TSettingField Rows[] = {
     Field<&S::ViewMessages>("ViewMessages").Missing("1"),
     Field<&S::ViewResults>("ViewResults").Missing("1"),
     Field<&S::ViewGraph>("ViewGraph").Missing("1"),
@@ -86,7 +87,9 @@ constexpr TSettingField Table[] = {
     Field<&S::EnvironmentSetName>("ESLastFileName").ByNameOnly(),
     Field<&S::ResultGasVolumeFlowUnit>("ResultGasFlowUnit").ByNameOnly(),
 };
-constexpr TSettingFields Fields = std::span<const TSettingField>(Table);
+}  // namespace EnvironmentTable
+using EnvironmentTable::Views;
+constexpr TSettingFields EnvironmentFields = std::span<const TSettingField>(EnvironmentTable::Rows);
 
 // All panels at once, bit n for view n.
 bool IsViews(const QString& name) {
@@ -114,7 +117,7 @@ QVariant TRVEnvironmentSettings::GetRttiProperty(const QString& name) const {
     for (size_t i = 0; i < Views.size(); ++i) views |= this->*Views[i] ? 1 << i : 0;
     return views;
   }
-  return Fields.GetByName(this, name);
+  return EnvironmentFields.GetByName(this, name);
 }
 
 bool TRVEnvironmentSettings::SetRttiProperty(const QString& name, const QVariant& value) {
@@ -123,7 +126,7 @@ bool TRVEnvironmentSettings::SetRttiProperty(const QString& name, const QVariant
     for (size_t i = 0; i < Views.size(); ++i) this->*Views[i] = views >> i & 1;
     return true;
   }
-  if (!Fields.SetByName(this, name, value)) return false;
+  if (!EnvironmentFields.SetByName(this, name, value)) return false;
   CompleteLists();
   return true;
 }
@@ -144,7 +147,7 @@ void TRVEnvironmentSettings::WriteToJSON(TJson& object) const {
   sorted.ComponentsListGroups.Sort(true);
   TJson environment = TJson::object();
   JsonWrite(environment, "VersionNo", CurrentVersion);
-  Fields.WriteJson(&sorted, environment);
+  EnvironmentFields.WriteJson(&sorted, environment);
   JsonWrite(object, "Environment", std::move(environment));
 }
 
@@ -152,7 +155,7 @@ bool TRVEnvironmentSettings::ReadFromJSON(const TJson& environment) {
   Initialise();
   if (!environment.is_object()) return false;
   try {
-    Fields.ReadJson(this, environment, TSettingFields::TMissing::AsDescribed);
+    EnvironmentFields.ReadJson(this, environment, TSettingFields::TMissing::AsDescribed);
   } catch (const TError&) {
     return false;
   }
@@ -162,7 +165,7 @@ bool TRVEnvironmentSettings::ReadFromJSON(const TJson& environment) {
 
 bool TRVEnvironmentSettings::ReadFromIniFile(const TExtIniFile& ini, const QString& section,
                                              const QString& /*postFix*/) {
-  Fields.ReadIni(this, ini, section);
+  EnvironmentFields.ReadIni(this, ini, section);
   CompleteLists();
   return true;
 }
@@ -171,5 +174,5 @@ void TRVEnvironmentSettings::WriteToIniFile(TExtIniFile& ini, const QString& sec
                                             const QString& /*postFix*/) const {
   TRVEnvironmentSettings sorted = *this;
   sorted.ComponentsListGroups.Sort(true);
-  Fields.WriteIni(&sorted, ini, section);
+  EnvironmentFields.WriteIni(&sorted, ini, section);
 }

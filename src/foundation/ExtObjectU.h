@@ -11,6 +11,9 @@
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/ExtStreamU.h"
 
+// Files of earlier versions hold texts of one byte a character.
+inline constexpr double FirstWideTextVersion = 3500;
+
 class TExtObject {
  public:
   virtual ~TExtObject() = default;

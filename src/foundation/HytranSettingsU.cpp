@@ -4,8 +4,9 @@
 
 namespace {
 
+namespace HytranTable {
 using S = TRVHytranSettings;
-constexpr TSettingField Table[] = {
+constexpr TSettingField Rows[] = {
     Field<&S::BulkModulus>("BulkModulus"),
     Field<&S::BulkModulusUnit>("BulkModulusUnit"),
     Field<&S::IgnorePipeLength>("IgnorePipeLength"),
@@ -13,17 +14,18 @@ constexpr TSettingField Table[] = {
     Field<&S::MergeSeriesPipesWithSameDiameter>("MergeSeriesPipesWithSameDiameter"),
     Field<&S::DrawToScale>("DrawToScale"),
 };
-constexpr TSettingFields Fields = std::span<const TSettingField>(Table);
+}  // namespace HytranTable
+constexpr TSettingFields HytranFields = std::span<const TSettingField>(HytranTable::Rows);
 
 }  // namespace
 
 bool TRVHytranSettings::ReadFromIniFile(const TExtIniFile& ini, const QString& section,
                                         const QString& /*postFix*/) {
-  Fields.ReadIni(this, ini, section);
+  HytranFields.ReadIni(this, ini, section);
   return true;
 }
 
 void TRVHytranSettings::WriteToIniFile(TExtIniFile& ini, const QString& section,
                                        const QString& /*postFix*/) const {
-  Fields.WriteIni(this, ini, section);
+  HytranFields.WriteIni(this, ini, section);
 }

@@ -8,8 +8,9 @@
 
 namespace {
 
+namespace PrintTable {
 using S = TRVPrintSettings;
-constexpr TSettingField Table[] = {
+constexpr TSettingField Rows[] = {
     Field<&S::PrintHeader>("ShowHeader"),
     Field<&S::PrintProjectTitle>("ShowProjectTitle"),
     Field<&S::PrintFlowsheet>("ShowFlowsheet"),
@@ -52,7 +53,8 @@ constexpr TSettingField Table[] = {
     Field<&S::PreviewInExcel>("PreviewInExcel"),
     Field<&S::ExportToExcelUseOLE>("ExportToExcelUseOLE"),
 };
-constexpr TSettingFields Fields = std::span<const TSettingField>(Table);
+}  // namespace PrintTable
+constexpr TSettingFields PrintFields = std::span<const TSettingField>(PrintTable::Rows);
 
 }  // namespace
 
@@ -74,11 +76,11 @@ QString TRVPrintSettings::ToParamStr() const {
 
 bool TRVPrintSettings::ReadFromIniFile(const TExtIniFile& ini, const QString& section,
                                        const QString& /*postFix*/) {
-  Fields.ReadIni(this, ini, section);
+  PrintFields.ReadIni(this, ini, section);
   return true;
 }
 
 void TRVPrintSettings::WriteToIniFile(TExtIniFile& ini, const QString& section,
                                       const QString& /*postFix*/) const {
-  Fields.WriteIni(this, ini, section);
+  PrintFields.WriteIni(this, ini, section);
 }

@@ -15,7 +15,7 @@
 namespace {
 
 template <class T>
-T& As(void* value) {
+T& ValueAt(void* value) {
   return *static_cast<T*>(value);
 }
 
@@ -25,16 +25,16 @@ QVariant TSettingField::Get(const void* settings) const {
   void* value = FAddress(const_cast<void*>(settings));
   switch (FKind) {
     case TSettingKind::Boolean:
-      return As<bool>(value);
+      return ValueAt<bool>(value);
     case TSettingKind::Integer:
     case TSettingKind::Color:
-      return As<int>(value);
+      return ValueAt<int>(value);
     case TSettingKind::Float:
-      return As<double>(value);
+      return ValueAt<double>(value);
     case TSettingKind::Text:
-      return As<QString>(value);
+      return ValueAt<QString>(value);
     case TSettingKind::IdList:
-      return As<TSimpleIntegerArray>(value).GetDelimitedText(";");
+      return ValueAt<TSimpleIntegerArray>(value).GetDelimitedText(";");
   }
   return {};
 }
@@ -43,20 +43,20 @@ void TSettingField::Set(void* settings, const QVariant& newValue) const {
   void* value = FAddress(settings);
   switch (FKind) {
     case TSettingKind::Boolean:
-      As<bool>(value) = VarToBool(newValue);
+      ValueAt<bool>(value) = VarToBool(newValue);
       break;
     case TSettingKind::Integer:
     case TSettingKind::Color:
-      As<int>(value) = VarToInt(newValue);
+      ValueAt<int>(value) = VarToInt(newValue);
       break;
     case TSettingKind::Float:
-      As<double>(value) = VarToFloat(newValue);
+      ValueAt<double>(value) = VarToFloat(newValue);
       break;
     case TSettingKind::Text:
-      As<QString>(value) = VarToTextDot(newValue);
+      ValueAt<QString>(value) = VarToTextDot(newValue);
       break;
     case TSettingKind::IdList:
-      As<TSimpleIntegerArray>(value).SetFromDelimitedText(VarToTextDot(newValue), false, u';');
+      ValueAt<TSimpleIntegerArray>(value).SetFromDelimitedText(VarToTextDot(newValue), false, u';');
       break;
   }
 }

@@ -20,6 +20,10 @@ constexpr double CircleArea(double diameter) {
   return QuarterPi * diameter * diameter;
 }
 
+inline double VelocityOf(double massFlow, double area, double density) {
+  return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;
+}
+
 // Of a flow in a full round pipe.
 inline double PipeReynoldsNo(double massFlow, double diameter, double viscosity) {
   return std::abs(massFlow / (QuarterPi * viscosity * diameter));

@@ -9,9 +9,9 @@ namespace {
 
 constexpr int PvcPipe = 208;
 
-// Polynomials with the constant first.
+// With the constant first.
 template <int N>
-double Polynomial(const double (&c)[N], double x) {
+double RisingPolynomial(const double (&c)[N], double x) {
   double value = c[N - 1];
   for (int i = N - 2; i >= 0; --i) value = value * x + c[i];
   return value;
@@ -36,7 +36,7 @@ double ChartCurve(const TChartCurve& curve, double group) {
   constexpr double start = 0.05;
   if (group > 7) return curve.Above7;
   const double value =
-      std::max(Polynomial(curve.Coefficients, std::max(group, start)), curve.Below005);
+      std::max(RisingPolynomial(curve.Coefficients, std::max(group, start)), curve.Below005);
   return group < start ? curve.Below005 + group / start * (value - curve.Below005) : value;
 }
 
@@ -117,7 +117,8 @@ TPipeLossResult CalculateMollerPressureLoss(const TPulpInput& pipe, const TPulpC
 }
 
 double PulpConsistencyFactor(double consistencyPercent) {
-  return Polynomial({8.599, -12.464, 6.5653, 0.2038}, std::clamp(consistencyPercent, 0.01, 10.0));
+  return RisingPolynomial({8.599, -12.464, 6.5653, 0.2038},
+                          std::clamp(consistencyPercent, 0.01, 10.0));
 }
 
 double PulpRoughnessFactor(double relativeRoughness) {
@@ -129,13 +130,13 @@ double PulpAspectRatioFactor(double aspectRatio) {
 }
 
 double PulpFreenessFactor(double freeness) {
-  return Polynomial({2.1683, -0.0071813, 2.1572e-5, -3.2122e-8, 1.7756e-11},
-                    std::clamp(freeness, 125.0, 800.0));
+  return RisingPolynomial({2.1683, -0.0071813, 2.1572e-5, -3.2122e-8, 1.7756e-11},
+                          std::clamp(freeness, 125.0, 800.0));
 }
 
 double WaterViscosityAt(double temperature) {
-  return 0.001 * Polynomial({1.805, -0.062645, 0.0014283, -1.7803e-5, 8.7421e-8},
-                            std::clamp(temperature, 0.1, 80.0));
+  return 0.001 * RisingPolynomial({1.805, -0.062645, 0.0014283, -1.7803e-5, 8.7421e-8},
+                                  std::clamp(temperature, 0.1, 80.0));
 }
 
 double PulpChartValue(double relativeRoughness, double group) {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr double FirstWideTextVersion = 3500;
-
 struct TTextField {
   const char* Name;
   QString TFileProperties::*Member;

@@ -9,7 +9,7 @@ namespace {
 constexpr int IdColumn = 0;
 const int X1Column = PropertyColumn(fmX1);
 const int Y2Column = PropertyColumn(fmY2);
-const int Node1Column = PropertyColumn(fmPipeNode1);
+const int FirstPipeEndColumn = PropertyColumn(fmPipeNode1);
 const int SlopeColumn = PropertyColumn(fmPipeSlope);
 
 // What the user sees and has selected is no part of an edit.
@@ -23,14 +23,15 @@ bool IsBoundsColumn(int column) {
 }
 
 bool IsPipeEndColumn(int column) {
-  return column >= Node1Column && column < SlopeColumn;
+  return column >= FirstPipeEndColumn && column < SlopeColumn;
 }
 
 // Bounds mean something only together, since the zoom may have changed before the undo, and so do
 // the ends of a pipe, which a zoom may have swapped.
 std::pair<int, int> ColumnsTogetherWith(int column, bool isPipe) {
   if (IsBoundsColumn(column)) return {X1Column, Y2Column};
-  if (isPipe && column >= Node1Column && column <= SlopeColumn) return {Node1Column, SlopeColumn};
+  if (isPipe && column >= FirstPipeEndColumn && column <= SlopeColumn)
+    return {FirstPipeEndColumn, SlopeColumn};
   return {column, column};
 }
 

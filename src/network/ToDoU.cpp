@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr double FirstWideTextVersion = 3500;
-
 QString ReadText(TExtStream& stream, double verNo) {
   return verNo >= FirstWideTextVersion ? stream.ReadVarString() : stream.ReadVarStringAnsi();
 }

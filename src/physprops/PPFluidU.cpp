@@ -12,13 +12,13 @@ namespace {
 
 // Every number and text of a record but its name, in the order in which documents write them: the
 // key in documents, the column of the fluid table with its key, and the member.
-struct TField {
+struct TFluidField {
   const char* DocumentKey;
   const char* RecordKey;
   int Column;
   std::variant<int TPPFluid::*, double TPPFluid::*, QString TPPFluid::*> Member;
 };
-const TField Fields[] = {
+const TFluidField FluidFields[] = {
     {"ChemicalId", "id", 0, &TPPFluid::ChemicalId},
     {"Formula", "formula", 2, &TPPFluid::Formula},
     {"AcentricFactor", "acentricFactor", 3, &TPPFluid::AcentricFactor},
@@ -133,8 +133,8 @@ void ReadMember(QString& member, const TJson& object, const char* key) {
   member = JsonReadString(object, key);
 }
 
-void ReadFields(TPPFluid& fluid, const TJson& object, const char* TField::*key) {
-  for (const TField& field : Fields) {
+void ReadFields(TPPFluid& fluid, const TJson& object, const char* TFluidField::*key) {
+  for (const TFluidField& field : FluidFields) {
     std::visit([&](auto member) { ReadMember(fluid.*member, object, field.*key); }, field.Member);
   }
 }
@@ -182,7 +182,7 @@ bool TPPFluid::GasPropertiesDefined() const {
 
 void TPPFluid::WriteToJSON(TJson& object) const {
   TJson info = TJson::object();
-  for (const TField& field : Fields) {
+  for (const TFluidField& field : FluidFields) {
     std::visit([&](auto member) { JsonWrite(info, field.DocumentKey, this->*member); },
                field.Member);
   }
@@ -197,7 +197,7 @@ bool TPPFluid::ReadFromJSON(const TJson& object) {
   try {
     FluidName = JsonReadString(object, "name");
     if (const TJson* info = JsonGetObject(object, "info")) {
-      ReadFields(*this, *info, &TField::DocumentKey);
+      ReadFields(*this, *info, &TFluidField::DocumentKey);
       AtmosphericPhaseState = JsonReadInt(*info, "AtmosphericPhaseState");
     }
     // Documents do not carry the power law, so it is worked out again.
@@ -210,14 +210,14 @@ bool TPPFluid::ReadFromJSON(const TJson& object) {
 
 void TPPFluid::ReadFromRecord(const TJson& record) {
   FluidName = JsonReadString(record, "name");
-  ReadFields(*this, record, &TField::RecordKey);
+  ReadFields(*this, record, &TFluidField::RecordKey);
   FHasHBCassonConverted = false;
 }
 
 TJson TPPFluid::ToRecord() const {
   TJson record = TJson::object();
   JsonWrite(record, "name", FluidName);
-  for (const TField& field : Fields)
+  for (const TFluidField& field : FluidFields)
     std::visit([&](auto member) { JsonWrite(record, field.RecordKey, this->*member); },
                field.Member);
   return record;
@@ -226,7 +226,8 @@ TJson TPPFluid::ToRecord() const {
 TJson FluidRecordToJson(const TClientDataSet& table) {
   TJson record = TJson::object();
   JsonWriteField(record, "name", table, 1);
-  for (const TField& field : Fields) JsonWriteField(record, field.RecordKey, table, field.Column);
+  for (const TFluidField& field : FluidFields)
+    JsonWriteField(record, field.RecordKey, table, field.Column);
   return record;
 }
 

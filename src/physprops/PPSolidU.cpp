@@ -6,12 +6,12 @@
 namespace {
 
 // The solid table and network documents name the same numbers differently; both are found in files.
-struct TField {
+struct TSolidField {
   const char* RecordKey;
   const char* DocumentKey;
   double TPPSolid::*Member;
 };
-constexpr TField Fields[] = {
+constexpr TSolidField SolidFields[] = {
     {"solidDensity", "Density", &TPPSolid::Density},
     {"bulkDensity", "BulkDensity", &TPPSolid::BulkDensity},
     {"specificHeat", "SpecificHeat", &TPPSolid::SpecificHeat},
@@ -30,7 +30,7 @@ bool TPPSolid::ReadFromJSON(const TJson& object) {
   try {
     Id = JsonReadInt(object, "id", JsonReadInt(object, "Id"));
     Name = NameOf(object);
-    for (const TField& field : Fields) {
+    for (const TSolidField& field : SolidFields) {
       this->*field.Member =
           JsonReadFloat(object, field.RecordKey, JsonReadFloat(object, field.DocumentKey));
     }
@@ -43,14 +43,16 @@ bool TPPSolid::ReadFromJSON(const TJson& object) {
 void TPPSolid::WriteToJSON(TJson& object) const {
   JsonWrite(object, "Id", Id);
   JsonWrite(object, "Name", Name);
-  for (const TField& field : Fields) JsonWrite(object, field.DocumentKey, this->*field.Member);
+  for (const TSolidField& field : SolidFields)
+    JsonWrite(object, field.DocumentKey, this->*field.Member);
 }
 
 TJson TPPSolid::ToRecord() const {
   TJson record = TJson::object();
   JsonWrite(record, "id", Id);
   JsonWrite(record, "name", Name);
-  for (const TField& field : Fields) JsonWrite(record, field.RecordKey, this->*field.Member);
+  for (const TSolidField& field : SolidFields)
+    JsonWrite(record, field.RecordKey, this->*field.Member);
   return record;
 }
 
@@ -62,7 +64,7 @@ TJson SolidRecordToJson(const TClientDataSet& table) {
   };
   write("id", "id");
   write("name", "name");
-  for (const TField& field : Fields) write(field.RecordKey, field.RecordKey);
+  for (const TSolidField& field : SolidFields) write(field.RecordKey, field.RecordKey);
   return record;
 }
 

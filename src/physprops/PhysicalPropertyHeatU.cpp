@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr double R = MolarGasConstant;
-
 TPhaseSide SideOf(int phase) {
   return phase == psLiquid || phase == psSupercriticalLiquid ? TPhaseSide::Liquid
                                                              : TPhaseSide::Vapor;
@@ -45,7 +43,7 @@ double PengRobinsonEnthalpy(const TFluidConstants& f, TPhaseSide side, double Ti
   const double K = TinK < 0 ? 2 : std::min(TinK, 4000.0);
   const TPengRobinsonState state = PengRobinsonZ(f, side, PinPa, TinC);
   const double departure = PengRobinsonEnthalpyDeparture(state, K / f.CriticalTemperature);
-  return (IdealEnthalpy(f, K) - R * departure * K) * 1000 / f.MolecularWeight;
+  return (IdealEnthalpy(f, K) - MolarGasConstant * departure * K) * 1000 / f.MolecularWeight;
 }
 
 double LeeKeslerEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
@@ -55,7 +53,8 @@ double LeeKeslerEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC,
   const double departure =
       MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Enthalpy,
                    LeeKeslerDepartures(true, Tr, state.VrReference).Enthalpy);
-  return (IdealEnthalpy(f, K) + departure * R * f.CriticalTemperature) * 1000 / f.MolecularWeight;
+  return (IdealEnthalpy(f, K) + departure * MolarGasConstant * f.CriticalTemperature) * 1000 /
+         f.MolecularWeight;
 }
 
 double BwrEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
@@ -65,9 +64,9 @@ double BwrEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, doubl
   const double rho2 = rho * rho;
   const double X = s.Gamma * rho2;
   const double inverse = 1 / K;
-  const double first = s.B0 * R * K - 2 * s.A0 +
+  const double first = s.B0 * MolarGasConstant * K - 2 * s.A0 +
                        ((-6 * s.E0 * inverse + 5 * s.D0) * inverse - 4 * s.C0) * inverse * inverse;
-  const double second = 2 * s.b * R * K - 3 * s.a - 4 * s.d * inverse;
+  const double second = 2 * s.b * MolarGasConstant * K - 3 * s.a - 4 * s.d * inverse;
   const double fifth = s.Alpha / 5 * (6 * s.a + 7 * s.d * inverse);
   const double exponential =
       s.c / s.Gamma * inverse * inverse * (3 - (3 + X / 2 - X * X) * std::exp(-X));
@@ -154,7 +153,7 @@ TPhysicalProperty::THeatCapacities TPhysicalProperty::GasHeatCapacities(double T
   if (constants.HasPseudoCritical && realMass > 0 && result.Cp.Value > 0 && result.Cv.Value > 0) {
     const TLeeKeslerHeatDepartures departures =
         LeeKeslerHeatDepartures(constants.PseudoFluid, TPhaseSide::Vapor, PinPa, TinC);
-    const double scale = R * 1000 / constants.MolecularWeight * realMass / cp.Weight;
+    const double scale = MolarGasConstant * 1000 / constants.MolecularWeight * realMass / cp.Weight;
     const double realCp = result.Cp.Value + scale * departures.Cp;
     const double realCv = result.Cv.Value + scale * departures.Cv;
     if (realCv > 0 && realCp > realCv && std::isfinite(realCp)) {
@@ -283,8 +282,9 @@ double TPhysicalProperty::Entropy(int phase, double TinC, double PinPa) const {
   const double departure =
       MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Entropy,
                    LeeKeslerDepartures(true, Tr, state.VrReference).Entropy);
-  const double ideal = IdealEntropy(f, K) - R * std::log(PinPa / StandardAtmosphericPressure);
-  return FiniteOr((ideal + R * departure) * 1000 / f.MolecularWeight, 0);
+  const double ideal =
+      IdealEntropy(f, K) - MolarGasConstant * std::log(PinPa / StandardAtmosphericPressure);
+  return FiniteOr((ideal + MolarGasConstant * departure) * 1000 / f.MolecularWeight, 0);
 }
 
 TPropertyValue TPhysicalProperty::GetTemperatureFromEnthalpy(int phase, double tolerance,

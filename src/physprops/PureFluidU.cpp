@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr double R = MolarGasConstant;
 constexpr double Bar = 1e5;
 constexpr double Infinite = HUGE_VAL;
 constexpr double LiquidPressure = 1e11;  // of water as a mere liquid: beyond every vapour pressure
@@ -119,7 +118,7 @@ TPropertyValue RackettReferenceDensity(const TFluidConstants& f, double TinK, do
 }
 
 double DensityFromZ(const TFluidConstants& f, double Z, double TinC, double PinPa) {
-  return PinPa * f.MolecularWeight / (Z * R * (TinC + KelvinAtZeroC) * 1000);
+  return PinPa * f.MolecularWeight / (Z * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
 }
 
 // --- Liquid viscosity
@@ -171,7 +170,7 @@ TPropertyValue LucasGasViscosity(const TFluidConstants& f, double TinK) {
   const double reducedDipole = 52.46 * dipole * dipole * Pc / (Tc * Tc);
   double polar = 1;
   if (reducedDipole >= 0.022) {
-    const double Zc = 0.1 * Pc * f.CriticalVolume / (R * Tc);
+    const double Zc = 0.1 * Pc * f.CriticalVolume / (MolarGasConstant * Tc);
     polar = 30.55 * std::pow(std::max(0.292 - Zc, 0.0), 1.72);
     if (reducedDipole >= 0.075) polar *= std::abs(0.96 + 0.1 * (Tr - 0.7));
     polar += 1;
@@ -187,14 +186,15 @@ TPropertyValue ChungGasThermalConductivity(const TFluidConstants& f, double TinC
   const double TinK = TinC + KelvinAtZeroC;
   const double Tr = TinK / f.CriticalTemperature;
   const double omega = f.AcentricFactor;
-  const double alpha = (IdealGasCpPolynomial(f, TinK) - R) / R - 1.5;
+  const double alpha = (IdealGasCpPolynomial(f, TinK) - MolarGasConstant) / MolarGasConstant - 1.5;
   const double beta = 0.7862 - 0.7109 * omega + 1.3168 * omega * omega;
   const double Z = 2 + 10.5 * Tr * Tr;
   const double psi = 1 + alpha * (0.215 + 0.28288 * alpha - 1.061 * beta + 0.26665 * Z) /
                              (0.6366 + beta * Z + 1.061 * alpha * beta);
-  return Result(3.75 * psi * ChungGasViscosity(f, TinC).Value * R * 1000 / f.MolecularWeight,
-                RangeStatus(TinK, f.GasThermalConductivityMinTemperature,
-                            f.GasThermalConductivityMaxTemperature));
+  return Result(
+      3.75 * psi * ChungGasViscosity(f, TinC).Value * MolarGasConstant * 1000 / f.MolecularWeight,
+      RangeStatus(TinK, f.GasThermalConductivityMinTemperature,
+                  f.GasThermalConductivityMaxTemperature));
 }
 
 // --- Heat capacity
@@ -203,7 +203,8 @@ double BondiLiquidCp(const TFluidConstants& f, double TinK) {
   const double Tr = std::min(TinK / f.CriticalTemperature, 0.975);
   const double distance = 1 - Tr;
   return (IdealGasCpPolynomial(f, TinK) +
-          R * (1.586 + 0.49 / distance +
+          MolarGasConstant *
+              (1.586 + 0.49 / distance +
                f.AcentricFactor * (4.2775 + 6.3 * std::cbrt(distance) / Tr + 0.4355 / distance))) *
          1000 / f.MolecularWeight;
 }

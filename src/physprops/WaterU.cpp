@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr double R = 0.461526;               // kJ/(kg·K)
-constexpr double CriticalPressure = 22.064;  // MPa
+constexpr double WaterGasConstant = 0.461526;  // kJ/(kg·K)
+constexpr double CriticalPressure = 22.064;    // MPa
 constexpr double CriticalTemperature = 647.096;
 constexpr double HighestTemperature = 2000;  // °C
 constexpr double HighestPressure = 100;      // MPa
@@ -176,11 +176,11 @@ TWaterState StateInRegion1(double p, double T) {
   const double tau = 1386 / T;
   const double bracket = g.Pi - tau * g.PiTau;
   TWaterState state;
-  state.Density = 16530 / (R * T * g.Pi);
-  state.Enthalpy = R * 1386 * g.Tau * 1000;
-  state.Cp = -R * tau * tau * g.TauTau * 1000;
-  state.Cv = state.Cp + R * bracket * bracket / g.PiPi * 1000;
-  state.JT = -R * 1386 * g.PiTau / 16530 / state.Cp;
+  state.Density = 16530 / (WaterGasConstant * T * g.Pi);
+  state.Enthalpy = WaterGasConstant * 1386 * g.Tau * 1000;
+  state.Cp = -WaterGasConstant * tau * tau * g.TauTau * 1000;
+  state.Cv = state.Cp + WaterGasConstant * bracket * bracket / g.PiPi * 1000;
+  state.JT = -WaterGasConstant * 1386 * g.PiTau / 16530 / state.Cp;
   return state;
 }
 
@@ -189,11 +189,11 @@ TWaterState StateOfGas(const TGibbsDerivatives& g, double p, double T, double re
   const double residualPi = g.Pi - 1 / p;
   const double bracket = 1 + p * residualPi - tau * p * g.PiTau;
   TWaterState state;
-  state.Density = 1000 / (R * T * g.Pi);
-  state.Enthalpy = R * reducingT * g.Tau * 1000;
-  state.Cp = -R * tau * tau * g.TauTau * 1000;
-  state.Cv = state.Cp - R * bracket * bracket / (1 - p * p * g.PiPi) * 1000;
-  state.JT = -R * reducingT * g.PiTau / 1000 / state.Cp;
+  state.Density = 1000 / (WaterGasConstant * T * g.Pi);
+  state.Enthalpy = WaterGasConstant * reducingT * g.Tau * 1000;
+  state.Cp = -WaterGasConstant * tau * tau * g.TauTau * 1000;
+  state.Cv = state.Cp - WaterGasConstant * bracket * bracket / (1 - p * p * g.PiPi) * 1000;
+  state.JT = -WaterGasConstant * reducingT * g.PiTau / 1000 / state.Cp;
   return state;
 }
 
@@ -205,9 +205,9 @@ TWaterState StateInRegion3(double p, double T) {
   const double tau = CriticalTemperature / T;
   const double bracket = delta * f.Delta - delta * tau * f.DeltaTau;
   const double slope = 2 * delta * f.Delta + delta * delta * f.DeltaDelta;
-  state.Enthalpy = R * T * (tau * f.Tau + delta * f.Delta) * 1000;
-  state.Cv = -R * tau * tau * f.TauTau * 1000;
-  state.Cp = state.Cv + R * bracket * bracket / slope * 1000;
+  state.Enthalpy = WaterGasConstant * T * (tau * f.Tau + delta * f.Delta) * 1000;
+  state.Cv = -WaterGasConstant * tau * tau * f.TauTau * 1000;
+  state.Cp = state.Cv + WaterGasConstant * bracket * bracket / slope * 1000;
   state.JT = (bracket / slope - 1) / (state.Density * state.Cp);
   return state;
 }
@@ -300,7 +300,8 @@ THelmholtzDerivatives WaterRegion3(double density, double TinK) {
 }
 
 double Region3Pressure(double density, double TinK) {
-  return density * R * TinK * (density / 322) * WaterRegion3(density, TinK).Delta / 1000;
+  return density * WaterGasConstant * TinK * (density / 322) * WaterRegion3(density, TinK).Delta /
+         1000;
 }
 
 double Region3Density(double PinMPa, double TinK) {
@@ -310,7 +311,7 @@ double Region3Density(double PinMPa, double TinK) {
   double c[12] = {};
   for (const TTerm& term : Region3Terms) c[term.I] += term.N * term.FI * powers[term.J];
   c[0] = LogTerm3;
-  const double scale = 322 * R * TinK / 1000;
+  const double scale = 322 * WaterGasConstant * TinK / 1000;
   const double target = PinMPa / scale;
 
   double low = 50.0 / 322, high = 750.0 / 322;

@@ -46,8 +46,6 @@ constexpr TMaterial Materials3330[] = {{"Pipe Coating PVC", 0.17, utWattPerMetre
                                        {"polyurethane", 0.2, utBtuInchPerSquareFootHourFahrenheit},
                                        {"polystyrene", 0.35, utBtuInchPerSquareFootHourFahrenheit}};
 
-const QString UpdatesFile = "Updates3XX.INI";
-
 // Removes copies of programs that have ended on this computer. The folder's names are those that
 // CopyPrivately gives.
 void RemoveOldCopies(const QString& copies) {
@@ -73,7 +71,7 @@ QString CopyPrivately(const QString& folder, std::vector<TError>& problems) {
                    QCryptographicHash::hash(path, QCryptographicHash::Sha1).toHex().left(12));
   QStringList names;
   for (const QString& mask :
-       {QString("*.rdb"), QString("*.rdz"), UpdatesFile, TTableEngine::FileName()})
+       {QString("*.rdb"), QString("*.rdz"), QString(UpdatesFile), TTableEngine::FileName()})
     names += ListFiles(folder, mask);
   const QStringList old = ListFiles(copy, "*.*");
   for (const QString& name : old)

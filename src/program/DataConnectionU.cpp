@@ -19,7 +19,6 @@
 namespace {
 
 const char HistorySection[] = "DataConnectionPaths";
-const char UpdatesFile[] = "Updates3XX.INI";
 
 bool HoldsOneOf(const QString& folder, std::initializer_list<const char*> names) {
   for (const char* name : names)

@@ -32,6 +32,9 @@ class TDataConnection {
   QString FDefaultDataFolder;
 };
 
+// The note of the updates that the component data has had.
+inline constexpr char UpdatesFile[] = "Updates3XX.INI";
+
 // Whether a folder holds component data.
 bool IsDataFolder(const QString& folder);
 // The table files of a folder that cannot be used, with the reason of the first.

@@ -25,7 +25,7 @@ Qt::CaseSensitivity Sensitivity(TScriptCall& call, int argument) {
                                                                              : Qt::CaseSensitive;
 }
 
-void AddTexts(TScripter& scripter) {
+void AddBasicTexts(TScripter& scripter) {
   scripter.AddRoutine("Len(Text): Integer",
                       [](TScriptCall& call) { call.SetResult(std::int64_t(call.Text(0).size())); });
   scripter.AddRoutine("Left(Text, Count): String", [](TScriptCall& call) {
@@ -137,7 +137,7 @@ void AddTexts(TScripter& scripter) {
   });
 }
 
-void AddConversions(TScripter& scripter) {
+void AddBasicConversions(TScripter& scripter) {
   scripter.AddRoutine("CStr(Value): String",
                       [](TScriptCall& call) { call.SetResult(call.Text(0)); });
   const auto addInteger = [&](const char* name, std::int64_t least, std::int64_t most) {
@@ -262,7 +262,7 @@ void AddConversions(TScripter& scripter) {
   });
 }
 
-void AddMathematics(TScripter& scripter) {
+void AddBasicMathematics(TScripter& scripter) {
   scripter.AddRoutine("Sqr(X): Float", scripter.FindRoutine("sqrt")->Get);
   scripter.AddRoutine("Log(X): Float", scripter.FindRoutine("ln")->Get);
   scripter.AddRoutine("Atn(X): Float", scripter.FindRoutine("arctan")->Get);
@@ -423,7 +423,7 @@ void KeepItems(const TScriptValue& from, TScriptValue& to) {
   }
 }
 
-void AddArrays(TScripter& scripter) {
+void AddBasicArrays(TScripter& scripter) {
   scripter.AddRoutine("UBound(Values, Dimension?): Integer", scripter.FindRoutine("high")->Get);
   scripter.AddRoutine("LBound(Values, Dimension?): Integer", scripter.FindRoutine("low")->Get);
   scripter.AddRoutine("Array(...): Array", [](TScriptCall& call) {
@@ -494,11 +494,11 @@ void AddErr(TScripter& scripter) {
 }  // namespace
 
 void TBasicFunctions::Init(TScripter& scripter) {
-  AddTexts(scripter);
-  AddConversions(scripter);
-  AddMathematics(scripter);
+  AddBasicTexts(scripter);
+  AddBasicConversions(scripter);
+  AddBasicMathematics(scripter);
   AddDates(scripter);
-  AddArrays(scripter);
+  AddBasicArrays(scripter);
   AddErr(scripter);
   for (const auto& [name, text] : {std::pair{"vbCrLf", "\r\n"},
                                    {"vbNewLine", "\r\n"},

@@ -14,9 +14,9 @@ void FailAt(int line, int column, const char* textId, const char* english,
 
 namespace {
 
-class TReader {
+class TSourceReader {
  public:
-  TReader(const QString& source, bool isBasic) : FSource(source), FIsBasic(isBasic) {}
+  TSourceReader(const QString& source, bool isBasic) : FSource(source), FIsBasic(isBasic) {}
 
   std::vector<TToken> Read() {
     while (SkipBlanks()) ReadToken();
@@ -324,5 +324,5 @@ class TReader {
 }  // namespace
 
 std::vector<TToken> ReadTokens(const QString& source, bool isBasic) {
-  return TReader(source, isBasic).Read();
+  return TSourceReader(source, isBasic).Read();
 }

@@ -17,9 +17,9 @@ constexpr std::uint16_t Version = 2;
 }
 
 // Counts are checked against the bytes left before anything is allocated.
-class TReader {
+class TProgramReader {
  public:
-  explicit TReader(const QByteArray& bytes) : FStream(bytes) {
+  explicit TProgramReader(const QByteArray& bytes) : FStream(bytes) {
     FStream.setVersion(QDataStream::Qt_6_4);
   }
   bool IsAtEnd() const { return FStream.atEnd(); }
@@ -534,7 +534,7 @@ std::shared_ptr<TScriptProgram> TScriptProgram::Load(const QByteArray& bytes) {
   if (crc32(0, reinterpret_cast<const Bytef*>(body.data()), uInt(body.size())) != sum)
     FailDamaged();
   auto program = std::make_shared<TScriptProgram>();
-  TReader io(body);
+  TProgramReader io(body);
   DescribeProgram(io, *program);
   Require(io.IsAtEnd());
   program->Check();

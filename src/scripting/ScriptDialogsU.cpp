@@ -9,7 +9,7 @@ namespace {
 struct TScriptApplication {};
 
 // The lowest digit of a form tells the buttons, the next one the kind of message.
-enum TForm : int {
+enum TMessageForm : int {
   OkCancel = 1,
   YesNoCancel = 3,
   YesNo = 4,

@@ -231,7 +231,7 @@ TScriptValue PartAt(TScripter& scripter, TPart& part, const TScriptValue& which,
 
 // --- The forms in which a plain value is read and written
 
-struct TForm {
+struct TValueForm {
   const char* Signature;
   TScriptValue (*Read)(const TScriptValue&);
   TScriptValue (*Write)(const TScriptValue&);
@@ -263,7 +263,7 @@ TScriptValue AsBoolean(const TScriptValue& value) {
   return TScriptValue(value.ToBoolean());
 }
 
-constexpr TForm Forms[] = {
+constexpr TValueForm Forms[] = {
     {"S[NameOrIndex]: String", AsText, AsText},
     {"I[NameOrIndex]: Integer", AsInteger, AsInteger},
     {"L[NameOrIndex]: Integer", AsInteger, AsInteger},
@@ -274,8 +274,8 @@ constexpr TForm Forms[] = {
 
 // --- The classes
 
-void AddMembers(TScriptClass& type) {
-  for (const TForm& form : Forms)
+void AddJsonMembers(TScriptClass& type) {
+  for (const TValueForm& form : Forms)
     type.Property(
         form.Signature,
         [&form](TScriptCall& call) {
@@ -417,7 +417,7 @@ void AddChart(TScripter& scripter) {
 }  // namespace
 
 void TScriptJsonLibrary::Init(TScripter& scripter) {
-  AddMembers(scripter.AddClass<TPart>("TJsonBase"));
+  AddJsonMembers(scripter.AddClass<TPart>("TJsonBase"));
   const auto base = scripter.FindClass("TJsonBase");
   auto& object = scripter.AddClass<TJsonObject>("TJsonObject");
   object.SetBase<TJsonObject, TPart>(base);

@@ -111,7 +111,7 @@ void CopyFrom(TScriptCall& call) {
   }
 }
 
-void AddMembers(TScriptClass& type) {
+void AddRecordMembers(TScriptClass& type) {
   type.ClassMethod("CreateFields(FieldNames): TRecord", [](TScriptCall& call) {
     call.SetResult(
         NewRecord(call.Scripter(), std::make_unique<TExtVariantList>(call.Text(0), true)));
@@ -160,8 +160,8 @@ void AddMembers(TScriptClass& type) {
 }  // namespace
 
 void TRVScriptRecordWrapperLibrary::Init(TScripter& scripter) {
-  AddMembers(scripter.AddClass<TExtVariantList>("TRecord"));
-  AddMembers(scripter.AddClass<TExtVariantList>("TRecordList"));
+  AddRecordMembers(scripter.AddClass<TExtVariantList>("TRecord"));
+  AddRecordMembers(scripter.AddClass<TExtVariantList>("TRecordList"));
 }
 
 TScriptValue NewRecord(TScripter& scripter, std::unique_ptr<TExtVariantList> record) {

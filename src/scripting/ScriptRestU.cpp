@@ -125,7 +125,7 @@ void ReadReply(QNetworkReply& reply, TRESTResponse& response) {
   response.Content = decoder.isValid() ? decoder(content) : QString::fromUtf8(content);
 }
 
-void Execute(TScriptCall& call) {
+void ExecuteRequest(TScriptCall& call) {
   auto& request = call.Self<TRESTRequest>();
   const auto* client = ObjectIn<TRESTClient>(request.Client);
   if (!client) FailScript("_ScriptRestClient", "Give the request a client first.");
@@ -242,7 +242,7 @@ void AddRequest(TScripter& scripter) {
     call.Self<TRESTRequest>().Body.clear();
     call.Self<TRESTRequest>().BodyType.clear();
   });
-  type.Method("Execute()", Execute);
+  type.Method("Execute()", ExecuteRequest);
 }
 
 }  // namespace

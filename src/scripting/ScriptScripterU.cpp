@@ -5,7 +5,7 @@ namespace {
 struct TRVScriptScripterWrapper {};
 
 // In whatever script of the scripter it is.
-void Execute(TScriptCall& call) {
+void ExecuteRoutine(TScriptCall& call) {
   struct TCurrent {
     explicit TCurrent(TScripter& scripter) : Scripter(scripter), Before(scripter.Script()) {}
     ~TCurrent() { Scripter.SetCurrent(Before); }
@@ -29,8 +29,8 @@ std::vector<TScriptValue> RoutineArguments(const TScriptCall& call, int index) {
 
 void TRVScriptScripterWrapperLibrary::Init(TScripter& scripter) {
   auto& type = scripter.AddClass<TRVScriptScripterWrapper>("TRVScriptScripterWrapper");
-  type.Method("ExecuteProc(Name, Args?)", Execute);
-  type.Method("ExecuteFunc(Name, Args?): Variant", Execute);
+  type.Method("ExecuteProc(Name, Args?)", ExecuteRoutine);
+  type.Method("ExecuteFunc(Name, Args?): Variant", ExecuteRoutine);
   type.Method("Pause()", [](TScriptCall& call) { call.Scripter().Pause(); });
   scripter.SetConstant("Script", scripter.Owned(std::make_unique<TRVScriptScripterWrapper>()));
 }

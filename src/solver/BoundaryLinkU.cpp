@@ -7,6 +7,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/PassageResultsU.h"
@@ -20,10 +21,6 @@ constexpr int HeatStartIteration = 3;
 // Reversed pressures in a row after which the two boundaries change places.
 constexpr int RequestsToSwap = 6;
 constexpr double ChokedMachNumber = 10000;
-
-double VelocityOf(double flow, double density, double area) {
-  return density > 0 && area > 0 ? std::abs(flow) / (density * area) : 0;
-}
 
 }  // namespace
 
@@ -70,11 +67,11 @@ double TBoundaryPair::OutletDensity() const {
 }
 
 double TBoundaryPair::PairVelocity() const {
-  return VelocityOf(FSupplyNode->FMassFlow, InletDensity(), FPairCSA);
+  return VelocityOf(FSupplyNode->FMassFlow, FPairCSA, InletDensity());
 }
 
 double TBoundaryPair::PairOutVelocity() const {
-  const double velocity = VelocityOf(FDemandNode->FMassFlow, OutletDensity(), FPairOutCSA);
+  const double velocity = VelocityOf(FDemandNode->FMassFlow, FPairOutCSA, OutletDensity());
   const TFluidState& out = FDemandNode->FState;
   return IsGasPhase(out.PhaseState) && out.SonicVelocity > 0 ? std::min(velocity, out.SonicVelocity)
                                                              : velocity;

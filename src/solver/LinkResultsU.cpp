@@ -11,12 +11,12 @@
 
 namespace {
 
-constexpr double TypicalSonicVelocity = 320;  // m/s, of a gas whose own is unknown
+constexpr double AssumedSonicVelocity = 320;  // m/s, of a gas whose own is unknown
 
 double FirstPositive(std::initializer_list<double> values) {
   for (const double value : values)
     if (value > 0) return value;
-  return TypicalSonicVelocity;
+  return AssumedSonicVelocity;
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ namespace {
 // What an outlet colder than that is shown as.
 constexpr double ColdestOutlet = -243.15;
 // Changes of phase behaviour after which a fluid keeps the phase of its inlet.
-constexpr int MostSwaps = 5;
+constexpr int MostPhaseChanges = 5;
 
 bool KeepsPhase(int phase) {
   return phase == psNone || phase == psSolidGas || phase == psSolid ||
@@ -173,7 +173,7 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHisto
                        ? in.PhaseState
                        : flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
 
-  const bool isHeld = history.SwapCount > MostSwaps;
+  const bool isHeld = history.SwapCount > MostPhaseChanges;
   if (!isHeld && (KeepsPhase(in.PhaseState) || out.PhaseState == in.PhaseState ||
                   IsOnePhase(in.PhaseState, out.PhaseState))) {
     if (history.Type != THeatTransferType::htNoPhaseChange) ++history.SwapCount;

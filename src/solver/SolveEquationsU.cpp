@@ -32,7 +32,6 @@ constexpr int SwingingIteration = 50;
 // round, since the fluid that it draws from either end drives it back, has none.
 constexpr int SettledIteration = 5;
 constexpr int MostLateTurns = 4;
-constexpr double IdleShare = 1e-5;  // of the largest flow; less may turn as it likes
 
 // The loss of a gas falls as its pressure rises: a flow decides the difference not of two pressures
 // but of their squares. Parts of a network that carry only gas are solved for in these.

@@ -19,7 +19,6 @@ constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked fo
 constexpr int SizedStatusIteration = 5;
 constexpr int MostBlockedIterations = 25;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
-constexpr double IdleShare = 1e-5;           // of the largest flow
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
 // Once it is known which way the liquids go, their temperatures are solved for with the flows;
 // those that have not settled by the other one need more than that.

@@ -278,9 +278,11 @@ class TSolveRun {
   std::vector<char> FSubNetworkFailed;
   std::vector<char> FSubNetworkIsRough;  // it converged, but only by the wider tolerances
   std::vector<double> FLargestFlow;      // of each part of the network
-  std::vector<double> FImbalance;        // of the nodes of unknown pressure, kg/s
-  std::vector<double> FStep;             // share of the change that each part makes
-  std::vector<double> FFlowStep;         // likewise, of the flows alone
+  // Of that; a link that carries less may turn as it likes.
+  static constexpr double IdleShare = 1e-5;
+  std::vector<double> FImbalance;    // of the nodes of unknown pressure, kg/s
+  std::vector<double> FStep;         // share of the change that each part makes
+  std::vector<double> FFlowStep;     // likewise, of the flows alone
   std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
   // Iterations in a row that made next to no step or would have left less than a vacuum.
   int FBlockedCount = 0;

@@ -27,10 +27,6 @@ constexpr double LeastStiffness = 0.1;
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
 
-double VelocityOf(double massFlow, double area, double density) {
-  return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;
-}
-
 }  // namespace
 
 void TResistancePipe::ResetLink(const TFluidState& state) {

@@ -6,7 +6,7 @@
 namespace {
 
 // What is left of a determinant when everything else cancelled.
-constexpr double RoundingShare = 1e-14;
+constexpr double DeterminantRounding = 1e-14;
 
 TBlock Product(const TBlock& x, const TBlock& y) {
   return {x.A * y.A + x.B * y.C, x.A * y.B + x.B * y.D, x.C * y.A + x.D * y.C,
@@ -17,7 +17,7 @@ TBlock Product(const TBlock& x, const TBlock& y) {
 TBlock Inverse(const TBlock& x) {
   const double determinant = x.A * x.D - x.B * x.C;
   const double whole = std::abs(x.A * x.D) + std::abs(x.B * x.C);
-  if (!(std::abs(determinant) > RoundingShare * whole))
+  if (!(std::abs(determinant) > DeterminantRounding * whole))
     return {x.A != 0 ? 1 / x.A : 1, 0, 0, x.D != 0 ? 1 / x.D : 1};
   return {x.D / determinant, -x.B / determinant, -x.C / determinant, x.A / determinant};
 }

@@ -6,7 +6,7 @@
 namespace {
 constexpr double SmallestPivot = 1e-10;
 // What is left of a diagonal entry when everything else cancelled.
-constexpr double RoundingShare = 1e-15;
+constexpr double DiagonalRounding = 1e-15;
 }  // namespace
 
 void TSparseLdlt::Analyse(int size, std::span<const TPair> pairs) {
@@ -52,7 +52,7 @@ void TSparseLdlt::Factorise() {
       factor[end] = scaled;
       ++filled[column];
     }
-    const bool isLost = std::abs(pivot) <= RoundingShare * std::abs(FDiagonal[k]);
+    const bool isLost = std::abs(pivot) <= DiagonalRounding * std::abs(FDiagonal[k]);
     pivots[k] = isLost ? SmallestPivot : pivot;
   }
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr char Pump[] = "End Suction 65-50-160 2900 rpm";  // impeller 128 to 160 mm
+constexpr char PumpName[] = "End Suction 65-50-160 2900 rpm";  // impeller 128 to 160 mm
 
 class TSetters : public ::testing::Test, protected TDocumentFixture {
  protected:
@@ -60,9 +60,9 @@ TEST_F(TSetters, TakeTheDataOfAnEntryAlong) {
 
 TEST_F(TSetters, KeepPumpsWithinTheRangeOfTheirModel) {
   EXPECT_FALSE(Set("pump", fmBoosterImpellerDiameter, 150.0));  // of no model yet
-  EXPECT_TRUE(Set("pump", fmComponentDBName, QString(Pump).toUpper()));
+  EXPECT_TRUE(Set("pump", fmComponentDBName, QString(PumpName).toUpper()));
   const TElementRow pump = Net["pump"];
-  EXPECT_EQ(pump.Text(fmComponentDBName), Pump);
+  EXPECT_EQ(pump.Text(fmComponentDBName), PumpName);
   EXPECT_EQ(pump.Float(fmBoosterImpellerDiameter), 160);
   const TJson data = GetEquipmentAddInfoJson(Net.Network);
   ASSERT_EQ(data.size(), 1u);
@@ -74,10 +74,10 @@ TEST_F(TSetters, KeepPumpsWithinTheRangeOfTheirModel) {
 
   // A refresh keeps what the model allows.
   const TEquipmentChoice keeps{.KeepsBoosterSettings = true};
-  EXPECT_TRUE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), Pump, keeps));
+  EXPECT_TRUE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), PumpName, keeps));
   EXPECT_EQ(pump.Float(fmBoosterImpellerDiameter), 128);
   pump.SetProperty(fmBoosterImpellerDiameter, 300.0);
-  EXPECT_TRUE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), Pump, keeps));
+  EXPECT_TRUE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), PumpName, keeps));
   EXPECT_EQ(pump.Float(fmBoosterImpellerDiameter), 160);
   EXPECT_FALSE(ApplyEquipmentDataFromDatabase(Net.Network, Net.Id("pump"), "P-101"));
 }
@@ -101,7 +101,7 @@ TEST_F(TSetters, DrawFontsAtTheSizeOfTheZoom) {
 }
 
 TEST_F(TSetters, RefreshListsWhatNobodyKnows) {
-  Set("pump", fmComponentDBName, Pump);
+  Set("pump", fmComponentDBName, PumpName);
   // The valve has a copy of its own; this model was never there.
   Net["valve"].SetProperty(fmComponentDBName, "V-7");
   Net["tank"].SetProperty(fmFluid, "elixir");

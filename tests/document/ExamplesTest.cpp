@@ -21,7 +21,6 @@ namespace {
 
 constexpr int KilogramPerHour = 503;
 constexpr int KiloWatt = 557;
-constexpr int BarGauge = 1210;
 constexpr int SteelPipe = 201;
 
 constexpr int KnownPressure = 301;
@@ -100,7 +99,7 @@ TPropertyValues At(double elevation) {
 }
 TPropertyValues Holding(double barGauge, double elevation = 0) {
   return At(elevation) +
-         TPropertyValues{{fmBoundaryPressureUnit, BarGauge}, {fmBoundaryPressure, barGauge}};
+         TPropertyValues{{fmBoundaryPressureUnit, utBarGauge}, {fmBoundaryPressure, barGauge}};
 }
 TPropertyValues Taking(double flow, int unit, double elevation = 0) {
   return At(elevation) + TPropertyValues{{fmBoundaryFlowUnit, unit},
@@ -292,7 +291,7 @@ const std::vector<TExample>& AllExamples() {
                    Holding(16) + Fluid("natural gas mixture", 12));
          draw.Node("Regulator", GasRegulator, {260, 360},
                    Model("Pilot Operated DN 50, trim 100%") +
-                       TPropertyValues{{fmComponentDesignPressureUnit, BarGauge},
+                       TPropertyValues{{fmComponentDesignPressureUnit, utBarGauge},
                                        {fmComponentDesignPressure, 4.0}});
          draw.Node("Junction", Connector, {460, 360});
          draw.Node("Glass works", KnownFlow, {680, 360}, Taking(2500, KilogramPerHour));
@@ -394,7 +393,7 @@ const std::vector<TExample>& AllExamples() {
            draw.Node(junction, Connector, {x, 340}, At(6));
            draw.Node(sprinkler, Sprinkler, {x + 60, 440},
                      At(6) + Model("Sprinkler K5.6 1/2\" NPT") +
-                         TPropertyValues{{fmComponentDesignPressureUnit, BarGauge},
+                         TPropertyValues{{fmComponentDesignPressureUnit, utBarGauge},
                                          {fmComponentDesignPressure, 0.0}});
            draw.Pipe(last, junction, i == 1 ? "3 inch" : "2 inch", i == 1 ? 20 : 3.5);
            draw.Pipe(junction, sprinkler, "1 1/4 inch", 0.3);

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int BarGauge = 1210;
 constexpr int MetreFluidGauge = 1301;
 constexpr int Foot = 405;
 constexpr int FootFluidGauge = 1305;
@@ -33,7 +32,7 @@ class TPathCharts : public ::testing::Test, protected TDocumentFixture {
   }
   int Tank(double elevation, double pressure = 0) {
     return Node(301, elevation,
-                {{fmBoundaryPressureUnit, BarGauge}, {fmBoundaryPressure, pressure}});
+                {{fmBoundaryPressureUnit, utBarGauge}, {fmBoundaryPressure, pressure}});
   }
   int Taking(double elevation, double flow, int unit) {
     return Node(302, elevation,

@@ -38,8 +38,6 @@ TAddInfoPump SmallPump(double shutOffHead = 20) {
       {{0, 0}, {5, 40}, {10, 60}, {15, 50}}, LitresPerSecond);
 }
 
-constexpr double Atmosphere = 1.01325;
-
 struct TBoosterFixture : TElementFixture {
   TBoosterFixture() { Solver.Settings().CanViscosityCorrect = true; }
   // Two open reservoirs and what the water loses between them, K at a bore of 100 mm.

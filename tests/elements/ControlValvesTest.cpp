@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int BarAbsolute = 1160;
 constexpr double KvToCv = 1.1561;
 
 // A linear valve, in m³/h at 1 bar.
@@ -23,21 +22,15 @@ TAddInfoControlValve Kv(double kv, double size = 0) {
   return valve;
 }
 
-TPropertyValues Holds(double bar) {
-  return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, BarAbsolute}};
-}
 TPropertyValues Takes(double bar) {
   return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, 610}};
 }
 const TPropertyValues Upstream{{fmControlMeasurementLocation, 0}};
-const TPropertyValues Sized{{fmAutoSize, 1}};
+const TPropertyValues ToBeSized{{fmAutoSize, 1}};
 const TAddInfoControlValve NoValve;
 
 TPropertyValues Passes(double flow) {
   return {{fmSelectionDesignFlow, flow}, {fmSelectionDesignFlowUnit, 501}};
-}
-TPropertyValues At(double elevation) {
-  return {{fmElevation, elevation}};
 }
 
 struct TWaterNetwork : TElementFixture {
@@ -271,7 +264,7 @@ TEST(ControlValves, OpenWhenTheyCannotHoldAndShutWhenTheyMay) {
     EXPECT_LE(result.TotalIterations, 18) << c.Name;
   }
   // The only way to a user who takes more.
-  for (const TPropertyValues& size : {TPropertyValues{}, Sized}) {
+  for (const TPropertyValues& size : {TPropertyValues{}, ToBeSized}) {
     TElementFixture greedy;
     greedy.Equipment("v", 707, Kv(1000), Passes(2) + size).Pressure("s", 6).Flow("u", 5);
     greedy.Line("s", "v", 10, 100).Line("v", "u", 10, 100).TrySolve();
@@ -297,18 +290,18 @@ TEST(ControlValves, AreSizedForWhatTheyHaveToDo) {
                                      {704, Takes(1)},
                                      {708, Holds(5)},
                                      {707, Passes(20)}}) {
-    TLineWithValve net(kind, 8, 2, values + Sized, NoValve);
+    TLineWithValve net(kind, 8, 2, values + ToBeSized, NoValve);
     net.Solve();
     const double flow = net.Result("v", fmInternalFlow) * 3.6;
     const double kv = flow / std::sqrt(net.Result("v", fmStaticPressureLoss) / 1e5);
     EXPECT_NEAR(net.Result("v", fmCalculatedSize), kv * KvToCv, 0.01 * kv) << kind;
     EXPECT_EQ(net.Result("v", fmCalculatedValveOpening), 0);
   }
-  TLineWithValve weak(702, 4, 2, Holds(5) + Sized, NoValve);
+  TLineWithValve weak(702, 4, 2, Holds(5) + ToBeSized, NoValve);
   weak.Solve();
   EXPECT_NEAR(weak.Result("v", fmPressureLoss), 0, 1);
   EXPECT_EQ(weak.Warnings("v"), "69");
-  TLineWithValve slow(707, 4, 2, Passes(500) + Sized, NoValve);
+  TLineWithValve slow(707, 4, 2, Passes(500) + ToBeSized, NoValve);
   slow.Solve();
   EXPECT_EQ(slow.Result("v", fmCalculatedSize), 0);
   EXPECT_EQ(slow.Warnings("v"), "51");
@@ -373,7 +366,7 @@ TEST(ControlValves, PassEverythingWhenTheirLossesAreIgnored) {
 
 TEST(ControlValves, AreSizedBetweenPipesOfAnySize) {
   TElementFixture net;
-  net.Element("v", 704, Takes(0.1) + Sized).Pressure("s", 6).Flow("t", 12);
+  net.Element("v", 704, Takes(0.1) + ToBeSized).Pressure("s", 6).Flow("t", 12);
   net.Line("s", "v", 1, 80).Line("v", "t", 1, 50).Solve();
   EXPECT_NEAR(net.Result("v", fmCalculatedSize), KvToCv * 12 * 3.6 / std::sqrt(0.1), 3);
 }
@@ -422,8 +415,8 @@ TEST(ControlValves, FeedSteamToExchangers) {
       TElementFixture net;
       const TPropertyValues steam{{fmBoundaryTemperature, 193.3}};
       net.Pressure("s", 11.36, steam).Pressure("t", 1.013, steam);
-      net.Equipment("reducer", 702, NoValve, Holds(4.46) + Sized);
-      net.Equipment("valve", 707, NoValve, Passes(0.378) + Sized);
+      net.Equipment("reducer", 702, NoValve, Holds(4.46) + ToBeSized);
+      net.Equipment("valve", 707, NoValve, Passes(0.378) + ToBeSized);
       net.Element("e", 1201,
                   {{fmHeatExchangerPressureLossModel, 2},
                    {fmConstantHeadLoss, 5000.0},

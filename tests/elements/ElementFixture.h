@@ -3,9 +3,24 @@
 
 #include "elements/ElementModelsU.h"
 #include "foundation/CalculationSettingsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
+
+constexpr double Atmosphere = 1.01325;            // bar
+const TPropertyValues Air{{fmFluid, "methane"}};  // that IdealGas() made like air
+
+inline TPropertyValues At(double elevation) {
+  return {{fmElevation, elevation}};
+}
+// Of a controller, in bar absolute.
+inline TPropertyValues Holds(double bar) {
+  return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, utBarAbsolute}};
+}
+inline TPropertyValues K(double k) {
+  return {{fmEnteredKorKfValue, k}};
+}
 
 struct TElementFixture : TSolverFixture {
   // Calculates as a new document does.

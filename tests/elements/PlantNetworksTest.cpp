@@ -12,7 +12,6 @@
 namespace {
 
 constexpr double Bar = 1e5;
-constexpr double Atmosphere = 1.01325;  // bar
 constexpr double Gravity = 9.80665;
 constexpr double Roughness = 1e-4;  // m, that of the fixture's lines
 
@@ -67,15 +66,6 @@ double GasInlet(double outlet, double flow, double length, double bore, double s
 
 // --- The drawings
 
-TPropertyValues At(double elevation) {
-  return {{fmElevation, elevation}};
-}
-TPropertyValues Holds(double bar) {
-  return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, 1160}};
-}
-TPropertyValues K(double k) {
-  return {{fmEnteredKorKfValue, k}};
-}
 // A loss in Pa at a flow in kg/s of this density.
 TPropertyValues Measured(double flow, double loss, double density) {
   return {{fmKvFlow, flow},

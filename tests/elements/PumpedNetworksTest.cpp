@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr double Atmosphere = 1.01325;
-
 struct TPumpedNetwork : TElementFixture {
   // "from-to bore/length; …", by Hazen and Williams.
   void Pipes(const std::string& text, double c = 130) {
@@ -47,10 +45,6 @@ struct TPumpedNetwork : TElementFixture {
     Equipment(name, 601, valve, {{fmElevation, elevation}});
   }
 };
-
-TPropertyValues At(double elevation) {
-  return {{fmElevation, elevation}};
-}
 
 TEST(PumpedNetworks, HavePumpsOfDifferentSpeedBehindCheckValves) {
   TPumpedNetwork net;

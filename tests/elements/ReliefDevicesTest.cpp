@@ -10,13 +10,11 @@
 
 namespace {
 
-constexpr int BarAbsolute = 1160;
 constexpr int KilogramPerHour = 503;
-constexpr double Atmosphere = 1.01325;
 
 TPropertyValues SetAt(double bar, const TPropertyValues& values = {}) {
   return TPropertyValues{{fmComponentDesignPressure, bar},
-                         {fmComponentDesignPressureUnit, BarAbsolute},
+                         {fmComponentDesignPressureUnit, utBarAbsolute},
                          {fmReliefDeviceMAWP, 1}} +
          values;
 }

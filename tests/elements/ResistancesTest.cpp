@@ -14,13 +14,8 @@ namespace {
 constexpr int UsGpm = 859;
 constexpr int Psi = 608;
 constexpr int CubicMetrePerSecond = 851;
-const TPropertyValues Air{{fmFluid, "methane"}};
 
-TPropertyValues K(double value) {
-  return {{fmEnteredKorKfValue, value}};
-}
-
-struct TPublished {
+struct TPublishedResistance {
   const char* What;
   int Kind;
   TPropertyValues Values;
@@ -36,7 +31,7 @@ TEST(Resistances, LoseWhatIsPublished) {
   const TPropertyValues si{{fmUserDefinedFlowUnit, CubicMetrePerSecond},
                            {fmUserDefinedPressureDropUnit, 601}};
   const double gpm = 6.30902e-5 * 1000;
-  const TPublished cases[] = {
+  const TPublishedResistance cases[] = {
       {"Kv", 903, point, 100, 1000, 505 * gpm, 172.1},
       {"measured point", 1301, TPropertyValues{{fmUserDefinedEquation, 1}} + point, 100, 1000,
        505 * gpm, 172.1},
@@ -62,7 +57,7 @@ TEST(Resistances, LoseWhatIsPublished) {
        5,
        29.42},
   };
-  for (const TPublished& known : cases) {
+  for (const TPublishedResistance& known : cases) {
     TElementFixture net;
     net.Liquid(known.Density, 1).Element("e", known.Kind, known.Values);
     net.Pressure("s", 9).Flow("t", known.Flow);

@@ -10,13 +10,12 @@
 namespace {
 
 constexpr int KiloPascal = 606;
-const TPropertyValues Air{{fmFluid, "methane"}};  // made an ideal gas like air
 
 TPropertyValues Bore(double millimetres) {
   return {{fmOrificeSize, millimetres}, {fmOrificeSizeUnit, 402}};
 }
 
-struct TPublished {
+struct TPublishedRestriction {
   const char* What;
   int Kind;
   TPropertyValues Values;
@@ -33,7 +32,7 @@ TEST(Restrictions, LoseWhatIsPublished) {
   const auto length = [](double metres) {
     return TPropertyValues{{fmReducerLength, metres}, {fmReducerLengthUnit, 401}};
   };
-  const TPublished cases[] = {
+  const TPublishedRestriction cases[] = {
       {"step up", 1006, {}, 40, 50, 2, 1000, 1, fmPressureLoss, 164.1},
       {"step down", 1006, {}, 100, 50, 20, 1000, 1, fmResultKValue, 0.375},
       {"step down", 1006, {}, 150, 100, 45, 1000, 1, fmResultKValue, 0.2778},
@@ -47,7 +46,7 @@ TEST(Restrictions, LoseWhatIsPublished) {
        1.1, fmPressureLoss, 8691},
       {"venturi", 1004, venturi, 150, 150, 35.34, 1000, 1, fmPressureLoss, 2768},
   };
-  for (const TPublished& known : cases) {
+  for (const TPublishedRestriction& known : cases) {
     TElementFixture net;
     net.Liquid(known.Density, known.Viscosity).Element("e", known.Kind, known.Values);
     net.Pressure("s", 9).Flow("t", known.Flow);

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr double Bore = 0.02;
-constexpr double BoreArea = 0.7853981633974483 * Bore * Bore;
+constexpr double PlateBore = 0.02;
+constexpr double PlateArea = 0.7853981633974483 * PlateBore * PlateBore;
 constexpr double Cd = 0.9;
 
 // Loses velocity heads until the gas is as fast as sound in its bore.
@@ -20,19 +20,19 @@ class TPlate : public TResistancePipe {
   using TResistancePipe::TResistancePipe;
   double GetPressureLoss() override {
     TResistanceInput input = ResistanceInputOf(*this);
-    input.Diameter = Bore;
-    input.Area = BoreArea;
+    input.Diameter = PlateBore;
+    input.Area = PlateArea;
     return TakeLoss(CalculateKLoss(input, 1));
   }
   TChoking Choking() const override { return TChoking::SizeChange; }
   void SetSonicConditions() override {
-    FSonicArea = BoreArea;
+    FSonicArea = PlateArea;
     FSupplyNode->FState.SonicVelocity = 313;
-    FSonicFlow = Cd * BoreArea * 0.8 * Inlet().Density * 313;
+    FSonicFlow = Cd * PlateArea * 0.8 * Inlet().Density * 313;
   }
   bool ReplaceWhenChoked(TSolverNetwork& network) override {
     network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
-        *this, {.DischargeCoefficient = Cd, .SmallDiameter = Bore, .LargeDiameter = FDiameter},
+        *this, {.DischargeCoefficient = Cd, .SmallDiameter = PlateBore, .LargeDiameter = FDiameter},
         network);
     return true;
   }
@@ -54,7 +54,7 @@ TEST(SonicSizeChange, PassesWhatTheStateUpstreamAllows) {
     const double flow = net.Result("plate", fmInternalFlow);
     // 0.0404 √K·s/m: the textbooks' constant for the critical flow of air.
     const double expected =
-        Cd * BoreArea * 0.0404 * pressure / std::sqrt(273.15 + net.Result("plate", fmTemperature));
+        Cd * PlateArea * 0.0404 * pressure / std::sqrt(273.15 + net.Result("plate", fmTemperature));
     EXPECT_NEAR(flow, expected, 0.01 * expected) << length;
     EXPECT_NEAR(net.FlowOf("plate-out"), net.FlowOf("in-plate"), 1e-4 * flow) << length;
     EXPECT_EQ(net.Result("plate", fmOutMachNumber), 1);

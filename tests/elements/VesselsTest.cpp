@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int BarAbsolute = 1160;
-
 // A vessel with a level in m and its surface at a pressure in bar.
 struct TVesselNet : TElementFixture {
   TVesselNet& Vessel(const std::string& name, double level, double pressure = 1.01325,
@@ -21,7 +19,7 @@ struct TVesselNet : TElementFixture {
                          {fmLiquidLevel, level},
                          {fmLiquidLevelUnit, 401},
                          {fmBoundaryPressure, pressure},
-                         {fmBoundaryPressureUnit, BarAbsolute},
+                         {fmBoundaryPressureUnit, utBarAbsolute},
                          {fmBoundaryTemperature, 20.0},
                          {fmBoundaryTemperatureUnit, 652}} +
              values);
@@ -132,7 +130,7 @@ TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
     net.Element("e", 309,
                 {{fmFluid, "water"},
                  {fmBoundaryPressure, 3.0},
-                 {fmBoundaryPressureUnit, BarAbsolute},
+                 {fmBoundaryPressureUnit, utBarAbsolute},
                  {fmBoundaryTemperature, 20.0},
                  {fmBoundaryTemperatureUnit, 652}});
     net.Junction("j").Flow("u", feed).Flow("w", -1).Flow("x", 1);
@@ -150,7 +148,7 @@ TEST(KnockOutPots, PartTheirFeed) {
   net.Element("pot", 1206,
               {{fmKOPotPressureModel, 1},
                {fmBoundaryPressure, 1.013},
-               {fmBoundaryPressureUnit, BarAbsolute}});
+               {fmBoundaryPressureUnit, utBarAbsolute}});
   net.Pressure("steam", 0.9).Pressure("water", 0.9);
   net.Line("feed", "pot", 30, 50).Line("pot", "steam", 5, 300).Line("pot", "water", 5, 100);
   net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-steam"));

@@ -38,7 +38,7 @@ TTwoPhaseInput PipeAt(double liquidVelocity, double gasVelocity, double theta = 
   return pipe;
 }
 
-void ExpectNearRelative(double actual, double expected, double tolerance = 0.002) {
+void ExpectPublished(double actual, double expected, double tolerance = 0.002) {
   EXPECT_NEAR(actual, expected, std::abs(expected) * tolerance);
 }
 
@@ -53,14 +53,14 @@ TEST(TwoPhaseLoss, SimpleCorrelations) {
   for (const TCase& c : cases) {
     SCOPED_TRACE(c.Flow);
     TTwoPhaseInput pipe = Pipe(c.Flow, c.Quality);
-    ExpectNearRelative(CalculateMullerSteinhagenHeckPressureLoss(pipe).PressureLoss,
-                       c.MullerSteinhagenHeck);
-    ExpectNearRelative(CalculateFriedelPressureLoss(pipe).PressureLoss, c.FriedelUp);
-    ExpectNearRelative(CalculateChisholmBaroczyPressureLoss(pipe).PressureLoss, c.Chisholm);
-    ExpectNearRelative(CalculateLockhartMartinelliPressureLoss(pipe).PressureLoss,
-                       c.LockhartMartinelli);
+    ExpectPublished(CalculateMullerSteinhagenHeckPressureLoss(pipe).PressureLoss,
+                    c.MullerSteinhagenHeck);
+    ExpectPublished(CalculateFriedelPressureLoss(pipe).PressureLoss, c.FriedelUp);
+    ExpectPublished(CalculateChisholmBaroczyPressureLoss(pipe).PressureLoss, c.Chisholm);
+    ExpectPublished(CalculateLockhartMartinelliPressureLoss(pipe).PressureLoss,
+                    c.LockhartMartinelli);
     pipe.ElevationChange = -0.1;
-    ExpectNearRelative(CalculateFriedelPressureLoss(pipe).PressureLoss, c.FriedelDown);
+    ExpectPublished(CalculateFriedelPressureLoss(pipe).PressureLoss, c.FriedelDown);
   }
 }
 
@@ -120,8 +120,8 @@ TEST(TwoPhaseLoss, BeggsBrill) {
     TTwoPhaseInput pipe = Pipe(c.Flow, c.Quality);
     pipe.ElevationChange = c.Rise;
     const TTwoPhaseLossResult loss = CalculateBeggsBrillPressureLoss(pipe);
-    ExpectNearRelative(loss.LiquidHoldup, c.Holdup);
-    ExpectNearRelative(loss.PressureLoss, c.Loss);
+    ExpectPublished(loss.LiquidHoldup, c.Holdup);
+    ExpectPublished(loss.PressureLoss, c.Loss);
   }
 }
 
@@ -135,16 +135,16 @@ TEST(TwoPhaseLoss, HagedornBrownAndHarrison) {
   for (const TCase& c : cases) {
     SCOPED_TRACE(c.Flow);
     const TTwoPhaseLossResult loss = CalculateHagedornBrownPressureLoss(Pipe(c.Flow, c.Quality));
-    ExpectNearRelative(loss.LiquidHoldup, c.Holdup);
-    ExpectNearRelative(loss.ReynoldsNo, c.ReynoldsNo);
-    ExpectNearRelative(loss.PressureLoss, c.Loss);
+    ExpectPublished(loss.LiquidHoldup, c.Holdup);
+    ExpectPublished(loss.ReynoldsNo, c.ReynoldsNo);
+    ExpectPublished(loss.PressureLoss, c.Loss);
   }
   const TTwoPhaseLossResult wet = CalculateHarrisonPressureLoss(Pipe(5, 0.01));
-  ExpectNearRelative(wet.LiquidHoldup, 1 - 0.3614);
-  ExpectNearRelative(wet.PressureLoss, 133.3);
+  ExpectPublished(wet.LiquidHoldup, 1 - 0.3614);
+  ExpectPublished(wet.PressureLoss, 133.3);
   const TTwoPhaseLossResult dry = CalculateHarrisonPressureLoss(Pipe(2, 0.1));
-  ExpectNearRelative(dry.LiquidHoldup, 1 - 0.7939);
-  ExpectNearRelative(dry.PressureLoss, 193.5);
+  ExpectPublished(dry.LiquidHoldup, 1 - 0.7939);
+  ExpectPublished(dry.PressureLoss, 193.5);
 }
 
 TEST(TwoPhaseLoss, MechanisticPatterns) {
@@ -168,14 +168,14 @@ TEST(TwoPhaseLoss, MechanisticPatterns) {
     const TTwoPhaseLossResult loss =
         CalculateMechanisticPressureLoss(PipeAt(c.Liquid, c.Gas, c.Theta));
     EXPECT_EQ(loss.FlowPattern, c.Pattern);
-    if (c.Holdup > 0) ExpectNearRelative(loss.LiquidHoldup, c.Holdup);
-    ExpectNearRelative(loss.PressureLoss, c.Loss, 0.005);
+    if (c.Holdup > 0) ExpectPublished(loss.LiquidHoldup, c.Holdup);
+    ExpectPublished(loss.PressureLoss, c.Loss, 0.005);
   }
   TFlowPatternResult bubble;
   bubble.Pattern = Bubble;
   const TTwoPhaseLossResult loss = CalculateMechanisticPatternLoss(PipeAt(0.5, 0.05, 90), bubble);
-  ExpectNearRelative(loss.LiquidHoldup, 0.9438);
-  ExpectNearRelative(loss.PressureLoss, 31.27);
+  ExpectPublished(loss.LiquidHoldup, 0.9438);
+  ExpectPublished(loss.PressureLoss, 31.27);
 }
 
 // Where one pattern gives way to the next, their losses differ, but not many times over.

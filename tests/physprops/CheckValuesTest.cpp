@@ -108,14 +108,14 @@ double HeatOfVaporization(TCase c, int type) {
   return TPhysicalProperty::GetPureVaporizationEnthalpy(c.Fluid, c.T()).Value;
 }
 // The equation of state of a mixture follows the gas densities of its fluids.
-TPPMixture MixtureOf(TCase& c, int gasDensityEquation) {
+TPPMixture MixtureOfCase(TCase& c, int gasDensityEquation) {
   c.Fluid.GasDensityEquation = gasDensityEquation;
   TPPMixture mixture;
   mixture.Add(c.Fluid, fbMass, 1);
   return mixture;
 }
 double Enthalpy(TCase c, int gasDensityEquation) {
-  const TPPMixture mixture = MixtureOf(c, gasDensityEquation);
+  const TPPMixture mixture = MixtureOfCase(c, gasDensityEquation);
   return mixture.PP().Enthalpy(static_cast<int>(c["phase"]), c.T(), c.P()).Value;
 }
 TWaterState Region3State(const TCase& c) {
@@ -257,7 +257,7 @@ const std::map<QString, std::function<double(const TCase&)>> Routines = {
     {"DoBWREnthalpy", [](const TCase& c) { return Enthalpy(c, 2); }},
     {"Entropy",
      [](TCase c) {
-       const TPPMixture mixture = MixtureOf(c, 0);
+       const TPPMixture mixture = MixtureOfCase(c, 0);
        return mixture.PP().Entropy(static_cast<int>(c["phase"]), c.T(), c.P());
      }},
     {"SonicVelocityAir",

@@ -8,14 +8,8 @@
 
 namespace {
 
-struct TPart {
-  const char* Name;
-  double Fraction;
-};
-TPPMixture MixtureOf(std::initializer_list<TPart> parts, int basis = fbMole) {
-  TPPMixture mixture;
-  for (const TPart& part : parts) mixture.Add(ShippedFluid(part.Name), basis, part.Fraction);
-  return mixture;
+TPPMixture MolesOf(std::initializer_list<TPart> parts) {
+  return MixtureOf(parts, fbMole);
 }
 
 double VaporMoles(const TPPMixture& mixture, const TPhaseSplit& split) {
@@ -28,24 +22,24 @@ double VaporMoles(const TPPMixture& mixture, const TPhaseSplit& split) {
 }
 
 TPPMixture PipelineGas() {
-  return MixtureOf({{"methane", 0.86},
-                    {"ethane", 0.085},
-                    {"propane", 0.023},
-                    {"n-butane", 0.0085},
-                    {"nitrogen", 0.0235}});
+  return MolesOf({{"methane", 0.86},
+                  {"ethane", 0.085},
+                  {"propane", 0.023},
+                  {"n-butane", 0.0085},
+                  {"nitrogen", 0.0235}});
 }
 TPPMixture RichGas() {
-  return MixtureOf({{"methane", 0.75}, {"ethane", 0.21}, {"propane", 0.04}});
+  return MolesOf({{"methane", 0.75}, {"ethane", 0.21}, {"propane", 0.04}});
 }
 TPPMixture LpgMixture() {
-  return MixtureOf({{"propane", 0.6}, {"n-butane", 0.4}});
+  return MolesOf({{"propane", 0.6}, {"n-butane", 0.4}});
 }
 TPPMixture WellFluid() {
-  return MixtureOf({{"methane", 0.6},
-                    {"ethane", 0.15},
-                    {"propane", 0.1},
-                    {"n-butane", 0.07},
-                    {"n-hexane", 0.08}});
+  return MolesOf({{"methane", 0.6},
+                  {"ethane", 0.15},
+                  {"propane", 0.1},
+                  {"n-butane", 0.07},
+                  {"n-hexane", 0.08}});
 }
 
 }  // namespace
@@ -73,7 +67,7 @@ TEST(PhaseSplit, HydrocarbonsPartByTheirEquationOfState) {
 
 TEST(PhaseSplit, OthersPartByTheirVaporPressures) {
   const TPPMixture flueGas =
-      MixtureOf({{"nitrogen", 0.73}, {"carbon dioxide", 0.12}, {"water", 0.15}});
+      MolesOf({{"nitrogen", 0.73}, {"carbon dioxide", 0.12}, {"water", 0.15}});
   // 15 % of 1.1 bar saturate at 56 °C. Far below, the vapour that is left saturates the gas.
   EXPECT_EQ(SplitPhases(flueGas, 57, 1.1e5).PhaseState, psGas);
   EXPECT_EQ(SplitPhases(flueGas, 55, 1.1e5).PhaseState, psTwoPhase);
@@ -81,13 +75,13 @@ TEST(PhaseSplit, OthersPartByTheirVaporPressures) {
   EXPECT_NEAR(VaporMoles(flueGas, SplitPhases(flueGas, 20, 1.1e5)), left, 0.002);
 
   // Below the vapour pressure of its lightest part a solution still does not boil.
-  const TPPMixture spirit = MixtureOf({{"ethanol", 0.1}, {"water", 0.9}}, fbMass);
+  const TPPMixture spirit = MixtureOf({{"ethanol", 0.1}, {"water", 0.9}});
   EXPECT_EQ(MixturePhaseState(spirit, 90, 1.4e5), psLiquid);
   EXPECT_EQ(MixturePhaseState(spirit, 90, 0.72e5), psTwoPhase);
   EXPECT_EQ(MixturePhaseState(spirit, 90, 0.6e5), psGas);
   // What has no vapour stays behind.
   const TPhaseSplit oil =
-      SplitPhases(MixtureOf({{"diesel fuel", 0.8}, {"nitrogen", 0.2}}, fbMass), 20, 1e5);
+      SplitPhases(MixtureOf({{"diesel fuel", 0.8}, {"nitrogen", 0.2}}), 20, 1e5);
   EXPECT_NEAR(oil.Quality, 0.2, 0.001);
   EXPECT_EQ(oil.Vapor[0], 0);
 }
@@ -105,7 +99,7 @@ TEST(PhaseSplit, ATraceChangesNothing) {
                          {"propane", "methane", 20, 12, psLiquid},
                          {"toluene", "water", -20, 3, psLiquid},
                          {"nitrogen", "n-decane", 20, 5, psGas}}) {
-    const TPPMixture mixture = MixtureOf({{c.Fluid, 1 - 2e-5}, {c.Trace, 2e-5}});
+    const TPPMixture mixture = MolesOf({{c.Fluid, 1 - 2e-5}, {c.Trace, 2e-5}});
     EXPECT_EQ(MixturePhaseState(mixture, c.TinC, c.Bar * 1e5), c.Expected) << c.Fluid;
   }
 }
@@ -162,19 +156,18 @@ TEST(PhaseSplit, SolutionsFreezeLaterThanTheirParts) {
                          {"glycerol", 0.5, -20, psLiquid},
                          {"acetic acid", 0.8, 10, psLiquid},
                          {"acetic acid", 0.999, 10, psSolid}}) {
-    const TPPMixture mixture =
-        MixtureOf({{c.Name, c.MassFraction}, {"water", 1 - c.MassFraction}}, fbMass);
+    const TPPMixture mixture = MixtureOf({{c.Name, c.MassFraction}, {"water", 1 - c.MassFraction}});
     EXPECT_EQ(MixturePhaseState(mixture, c.TinC, 2e5), c.Expected) << c.Name << " " << c.TinC;
   }
   // Little frost flies with a gas; much of it stops the pipe.
-  EXPECT_EQ(MixturePhaseState(MixtureOf({{"methane", 0.99}, {"water", 0.01}}), -5, 1e5), psGas);
-  EXPECT_EQ(MixturePhaseState(MixtureOf({{"methane", 0.9}, {"water", 0.1}}), -5, 1e5), psSolid);
+  EXPECT_EQ(MixturePhaseState(MolesOf({{"methane", 0.99}, {"water", 0.01}}), -5, 1e5), psGas);
+  EXPECT_EQ(MixturePhaseState(MolesOf({{"methane", 0.9}, {"water", 0.1}}), -5, 1e5), psSolid);
 }
 
 TEST(PhaseSplit, HeatBoilsAndCondenses) {
   const TPPMixture lpg = LpgMixture();
-  for (const TPPMixture& mixture : {lpg, MixtureOf({{"water", 0.5}, {"ethanol", 0.5}}),
-                                    MixtureOf({{"water", 0.99999}, {"nitrogen", 0.00001}})}) {
+  for (const TPPMixture& mixture : {lpg, MolesOf({{"water", 0.5}, {"ethanol", 0.5}}),
+                                    MolesOf({{"water", 0.99999}, {"nitrogen", 0.00001}})}) {
     const double pressure = 4e5;
     const TMixtureStart cold = StartOf(mixture, -20 + 0.5 * 40, pressure);
     double last = cold.Temperature;

@@ -12,16 +12,6 @@
 
 namespace {
 
-struct TPart {
-  const char* Name;
-  double Fraction;
-};
-TPPMixture MixtureOf(std::initializer_list<TPart> parts, int basis = fbMass) {
-  TPPMixture mixture;
-  for (const TPart& part : parts) mixture.Add(ShippedFluid(part.Name), basis, part.Fraction);
-  return mixture;
-}
-
 // A liquid with fixed values; 0 leaves a property without an equation.
 TPPFluid SimpleLiquid(double density, double viscosity, double conductivity) {
   TPPFluid fluid;

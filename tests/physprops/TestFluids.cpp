@@ -50,3 +50,9 @@ const TPPFluid& ShippedFluid(const QString& name) {
   if (const TPPFluid* fluid = ShippedFluids().FindByName(name)) return *fluid;
   throw std::runtime_error(name.toStdString());
 }
+
+TPPMixture MixtureOf(std::initializer_list<TPart> parts, int basis) {
+  TPPMixture mixture;
+  for (const TPart& part : parts) mixture.Add(ShippedFluid(part.Name), basis, part.Fraction);
+  return mixture;
+}

@@ -11,10 +11,6 @@
 
 namespace {
 
-struct TPart {
-  const char* Name;
-  double Share;
-};
 using TParts = std::vector<TPart>;
 
 struct TMixtureFixture : TSolverFixture {
@@ -25,7 +21,7 @@ struct TMixtureFixture : TSolverFixture {
       const QString name = QString::fromLatin1(part.Name);
       if (!Properties.Fluids().CanFindByName(name))
         Properties.Fluids().AddFluid(ShippedFluid(name));
-      text += QStringLiteral("%1;%2;").arg(name).arg(part.Share, 0, 'g', 12);
+      text += QStringLiteral("%1;%2;").arg(name).arg(part.Fraction, 0, 'g', 12);
     }
     return {{fmFluid, "a mixture"},
             {fmFluidMixtureType, byMole ? 2 : 1},

@@ -11,9 +11,6 @@
 
 namespace {
 
-constexpr int BarAbsolute = 1160;
-constexpr int KilogramPerSecond = 501;
-
 int ExitNodeOf(const TElementRow& pipe) {
   return pipe.Integer(fmCalculatedExitNodeNumber);
 }
@@ -42,7 +39,7 @@ TSolverFixture& TSolverFixture::Pressure(const std::string& name, double pressur
   Node(name, 301,
        TPropertyValues{{fmFluid, "water"},
                        {fmBoundaryPressure, pressure},
-                       {fmBoundaryPressureUnit, BarAbsolute},
+                       {fmBoundaryPressureUnit, utBarAbsolute},
                        {fmBoundaryTemperature, 20.0},
                        {fmBoundaryTemperatureUnit, 652}} +
            values);
@@ -54,7 +51,7 @@ TSolverFixture& TSolverFixture::Flow(const std::string& name, double flow,
   Node(name, 302,
        TPropertyValues{{fmFluid, "water"},
                        {fmBoundaryFlow, std::abs(flow)},
-                       {fmBoundaryFlowUnit, KilogramPerSecond},
+                       {fmBoundaryFlowUnit, utKilogramPerSecond},
                        {fmBoundaryFlowDirection, flow < 0 ? -1 : 1},
                        {fmBoundaryTemperature, 20.0},
                        {fmBoundaryTemperatureUnit, 652}} +
@@ -152,7 +149,7 @@ void ExpectBalances(TNetwork& network) {
     // Told that the flow asked for is not to be had.
     if (node.Text(fmComponentWarnings).split(';').contains("48")) continue;
     double external = 0;
-    if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) != KilogramPerSecond) continue;
+    if (node.Kind() == 302 && node.Integer(fmBoundaryFlowUnit) != utKilogramPerSecond) continue;
     if (node.Kind() == 302)
       external = node.Float(fmBoundaryFlow) * node.Integer(fmBoundaryFlowDirection);
     EXPECT_NEAR(balance.Inflow, balance.Outflow + external, 1e-6 * largestFlow + 1e-9)

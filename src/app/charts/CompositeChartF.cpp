@@ -54,7 +54,7 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
 
   void DocumentChanged(TDocument&, TDocumentChange change) override {
     using enum TDocumentChange;
-    const bool isNew = change == Content || (change == Calculation && IsCalculated());
+    const bool isNew = change == Content || (change == Calculation && FDocument->IsCalculated());
     try {
       // What was calculated last stays until there is something newer.
       if (isNew) return Refresh();
@@ -72,11 +72,9 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
   }
 
  private:
-  bool IsCalculated() const { return FDocument->CalculationStatus() == csCalculationOK; }
-
   void ShowHint() {
     FHint->setText(Text("_ChartIsOld", "Calculate the flowsheet to bring this chart up to date."));
-    FHint->setVisible(!IsCalculated());
+    FHint->setVisible(!FDocument->IsCalculated());
   }
 
   // Short, as there is little room in a chart.

@@ -16,7 +16,7 @@ static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
   if (!data.is_object() || data.empty()) data = network.GetEquipmentDataJson(id, {});
   if (!data.is_object()) return {};
   std::optional<double> flow;
-  if (isBooster && document.CalculationStatus() == csCalculationOK && element.Float(fmInFlow) > 0)
+  if (isBooster && document.IsCalculated() && element.Float(fmInFlow) > 0)
     flow = element.Float(fmInFlow);
   auto chart = EquipmentChart(element.Kind(), data, flow);
   if (!chart) return {};

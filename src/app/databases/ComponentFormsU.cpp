@@ -18,7 +18,6 @@ namespace {
 constexpr int FirstFlowCoefficient = 1451;  // units of Cv and its relatives, four of them
 constexpr int LastFlowCoefficient = 1454;
 constexpr int NoUnit = -1;
-constexpr double Unlimited = 1e9;
 
 TFormField Number(const QString& caption, const std::string& path, const std::string& unit = {},
                   double max = Unlimited) {

@@ -140,7 +140,7 @@ TStringIntList FitChoices(const TCurveFitRecord& fit) {
 
 // --- Lines
 
-static TTextLines ListLines(const TJson& row, const TRowForm& form) {
+static TTextLines LinesOfList(const TJson& row, const TRowForm& form) {
   TTextLines lines;
   const TJson* items = FindValue(row, form.List);
   if (!items || !items->is_array()) return lines;
@@ -155,7 +155,7 @@ static TTextLines ListLines(const TJson& row, const TRowForm& form) {
 }
 
 TTextLines LinesOf(const TJson& row, const TRowForm& form) {
-  if (!HasCurves(row, form)) return ListLines(row, form);
+  if (!HasCurves(row, form)) return LinesOfList(row, form);
   // Curves may have points at different places, and several at one.
   struct TLine {
     double X;

@@ -13,14 +13,12 @@
 
 namespace {
 
-constexpr double Unlimited = 1e9;
-
 TFormField NameField() {
   return {.Caption = Text("_DBName", "Name"), .Paths = {"/name"}, .Editor = etText};
 }
 
-TFormField Number(const QString& caption, const std::string& path, const QString& unit = {},
-                  double min = 0) {
+TFormField PlainNumber(const QString& caption, const std::string& path, const QString& unit = {},
+                       double min = 0) {
   return {.Caption = caption, .Paths = {path}, .Min = min, .Max = Unlimited, .FixedUnit = unit};
 }
 
@@ -169,18 +167,18 @@ TTableForm InsulationTableForm(bool pipeMaterials) {
 TTableForm PipeSelectionTableForm(TDataServer& server) {
   TRowForm row;
   row.Fields = {
-      Number(Text("_DBPipePrice", "Price of 1 ft of Pipe, 1 ft in Diameter"), "/x", "$"),
-      Number(Text("_DBPriceExponent", "Exponent of the Price over the Diameter"), "/n"),
-      Number(Text("_DBFittingsShare", "Fittings and Installation, of the Pipe Price"), "/f"),
-      Number(Text("_DBPipeDepreciation", "Yearly Depreciation of Pipes"), "/a"),
-      Number(Text("_DBPumpDepreciation", "Yearly Depreciation of Pumps"), "/b"),
-      Number(Text("_DBPumpEfficiency", "Efficiency of Pump and Motor"), "/e"),
-      Number(Text("_DBEnergyPrice", "Energy Price"), "/k", "$/kWh"),
-      Number(Text("_DBDays", "Days of Operation a Year"), "/y"),
-      Number(Text("_DBPumpPrice", "Installed Price of Pump and Motor"), "/p", "$/hp"),
-      Number(Text("_DBFittingsFriction", "Friction of Fittings"), "/le", "1/ft"),
-      Number(Text("_DBReturn", "Yearly Return of the Investment"), "/z"),
-      Number(Text("_DBTax", "Tax Share"), "/phi")};
+      PlainNumber(Text("_DBPipePrice", "Price of 1 ft of Pipe, 1 ft in Diameter"), "/x", "$"),
+      PlainNumber(Text("_DBPriceExponent", "Exponent of the Price over the Diameter"), "/n"),
+      PlainNumber(Text("_DBFittingsShare", "Fittings and Installation, of the Pipe Price"), "/f"),
+      PlainNumber(Text("_DBPipeDepreciation", "Yearly Depreciation of Pipes"), "/a"),
+      PlainNumber(Text("_DBPumpDepreciation", "Yearly Depreciation of Pumps"), "/b"),
+      PlainNumber(Text("_DBPumpEfficiency", "Efficiency of Pump and Motor"), "/e"),
+      PlainNumber(Text("_DBEnergyPrice", "Energy Price"), "/k", "$/kWh"),
+      PlainNumber(Text("_DBDays", "Days of Operation a Year"), "/y"),
+      PlainNumber(Text("_DBPumpPrice", "Installed Price of Pump and Motor"), "/p", "$/hp"),
+      PlainNumber(Text("_DBFittingsFriction", "Friction of Fittings"), "/le", "1/ft"),
+      PlainNumber(Text("_DBReturn", "Yearly Return of the Investment"), "/z"),
+      PlainNumber(Text("_DBTax", "Tax Share"), "/phi")};
   TTableForm form = MakeForm(fkPipeSelectionRDB, Text("_DBPipeSizing", "Pipe Sizing Data"), row);
   form.Names = ReadMaterialList(server);
   form.CanAdd = false;
@@ -191,12 +189,12 @@ TTableForm SolidTableForm() {
   TRowForm row;
   row.Fields = {
       NameField(),
-      Number(Text("_DBSolidDensity", "Density of the Solid"), "/solidDensity", "kg/m3"),
-      Number(Text("_DBBulkDensity", "Bulk Density"), "/bulkDensity", "kg/m3"),
-      Number(Text("_DBSpecificHeat", "Specific Heat"), "/specificHeat", "J/kg C"),
-      Number(Text("_DBConductivity", "Thermal Conductivity"), "/thermalConductivity", "W/m C"),
-      Number(Text("_DBShapeFactor", "Shape Factor"), "/shapeFactor"),
-      Number(Text("_DBSliding", "Sliding Coefficient"), "/slidingCoefficient")};
+      PlainNumber(Text("_DBSolidDensity", "Density of the Solid"), "/solidDensity", "kg/m3"),
+      PlainNumber(Text("_DBBulkDensity", "Bulk Density"), "/bulkDensity", "kg/m3"),
+      PlainNumber(Text("_DBSpecificHeat", "Specific Heat"), "/specificHeat", "J/kg C"),
+      PlainNumber(Text("_DBConductivity", "Thermal Conductivity"), "/thermalConductivity", "W/m C"),
+      PlainNumber(Text("_DBShapeFactor", "Shape Factor"), "/shapeFactor"),
+      PlainNumber(Text("_DBSliding", "Sliding Coefficient"), "/slidingCoefficient")};
   return MakeForm(fkSlurrySolidRDB, Text("_DBSlurrySolids", "Slurry Solids"), row);
 }
 
@@ -208,6 +206,6 @@ TTableForm PulpTableForm() {
   TRowForm row;
   row.Fields = {NameField()};
   for (const auto& [caption, path] : constants)
-    row.Fields.push_back(Number(caption, path, {}, -Unlimited));
+    row.Fields.push_back(PlainNumber(caption, path, {}, -Unlimited));
   return MakeForm(fkTAPPIPulpRDB, Text("_DBPulps", "Pulp Stocks"), row);
 }

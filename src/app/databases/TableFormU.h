@@ -16,6 +16,9 @@
 
 class TDataServer;
 
+// The limit of a number that may be as large as it likes.
+inline constexpr double Unlimited = 1e9;
+
 struct TFormField {
   QString Caption;
   std::vector<std::string> Paths;  // the first is shown; the others always have the same value

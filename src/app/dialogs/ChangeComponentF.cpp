@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr char Section[] = "ChangeComponent";
+constexpr char ChangeSection[] = "ChangeComponent";
 constexpr char KeepKey[] = "KeepCommonPropertyValues";
 
 class TChangeComponentForm : public TDialog {
@@ -37,7 +37,7 @@ class TChangeComponentForm : public TDialog {
     FFilter->setPlaceholderText(Text("_Filter", "Filter"));
     FFilter->setClearButtonEnabled(true);
     FFilter->installEventFilter(this);
-    FKeep->setChecked(AppSettings().GetIniFile().ReadBool(Section, KeepKey, true));
+    FKeep->setChecked(AppSettings().GetIniFile().ReadBool(ChangeSection, KeepKey, true));
     Content().addWidget(FFilter);
     Content().addWidget(FList, 1);
     Content().addWidget(FKeep);
@@ -54,7 +54,7 @@ class TChangeComponentForm : public TDialog {
   }
 
   void accept() override {
-    AppSettings().GetIniFile().WriteBool(Section, KeepKey, FKeep->isChecked());
+    AppSettings().GetIniFile().WriteBool(ChangeSection, KeepKey, FKeep->isChecked());
     TDialog::accept();
   }
 

@@ -15,9 +15,9 @@
 
 namespace {
 
-using TSettings = TRVFlowsheetSettings;
-
 class TFlowsheetOptionsForm : public TDialog {
+  using TSettings = TRVFlowsheetSettings;
+
  public:
   TFlowsheetOptionsForm(TDocument* document, QWidget* parent)
       : TDialog(Text("_FlowsheetOptions", "Flowsheet Options"), {"FlowsheetPos", 20600}, parent),

@@ -20,7 +20,7 @@
 
 namespace {
 
-enum TColumn : int { Wanted, Number, Entity, SymbolKey, Component, ColumnCount };
+enum TEntityColumn : int { Wanted, EntityNumber, Entity, SymbolKey, Component, ColumnCount };
 
 class TEntityItem : public QTreeWidgetItem {
  public:
@@ -28,7 +28,7 @@ class TEntityItem : public QTreeWidgetItem {
       : QTreeWidgetItem(list, {{}, QString::number(element.Id), element.PCFKind, element.SKEY}),
         Element(element) {
     setCheckState(Wanted, Qt::Checked);
-    setTextAlignment(Number, Qt::AlignRight | Qt::AlignVCenter);
+    setTextAlignment(EntityNumber, Qt::AlignRight | Qt::AlignVCenter);
   }
 
   bool IsPipe() const { return Element.Id < 0; }
@@ -36,7 +36,8 @@ class TEntityItem : public QTreeWidgetItem {
   // Pipes first, each by the size of its number.
   bool operator<(const QTreeWidgetItem& other) const override {
     const int column = treeWidget()->sortColumn();
-    if (column != Number) return text(column).compare(other.text(column), Qt::CaseInsensitive) < 0;
+    if (column != EntityNumber)
+      return text(column).compare(other.text(column), Qt::CaseInsensitive) < 0;
     const int a = Element.Id;
     const int b = static_cast<const TEntityItem&>(other).Element.Id;
     return a < 0 && b < 0 ? a > b : a < b;
@@ -63,7 +64,8 @@ class TPCFOptionsForm : public TDialog {
     for (TPCFPipe& pipe : import.Piping.Pipes) new TEntityItem(FEntities, pipe);
     for (TPCFNode& node : import.Piping.Nodes) new TEntityItem(FEntities, node);
     ShowKinds();
-    for (const int column : {Number, Entity, SymbolKey}) FEntities->resizeColumnToContents(column);
+    for (const int column : {EntityNumber, Entity, SymbolKey})
+      FEntities->resizeColumnToContents(column);
     ShowSettingsCaption();
   }
 

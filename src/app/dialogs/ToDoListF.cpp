@@ -89,12 +89,12 @@ class TToDoPropertiesForm : public TDialog {
   THistoryBox* FCategory;
 };
 
-constexpr char Section[] = "ToDoListUI";
-struct TColumn {
+constexpr char ToDoSection[] = "ToDoListUI";
+struct TToDoColumn {
   const char* WidthKey;
   int Width;
 };
-constexpr TColumn Columns[] = {
+constexpr TToDoColumn ToDoColumns[] = {
     {"ActionItemWidth", 300}, {"PriorityWidth", 60}, {"OwnerWidth", 90}, {"CategoryWidth", 90}};
 
 class TToDoListForm : public TDialog {
@@ -110,7 +110,8 @@ class TToDoListForm : public TDialog {
     FList->setAllColumnsShowFocus(true);
     const TExtIniFile& ini = AppSettings().GetIniFile();
     for (int i = 0; i < FList->columnCount(); ++i)
-      FList->setColumnWidth(i, ini.ReadInteger(Section, Columns[i].WidthKey, Columns[i].Width));
+      FList->setColumnWidth(
+          i, ini.ReadInteger(ToDoSection, ToDoColumns[i].WidthKey, ToDoColumns[i].Width));
     Content().addWidget(FList);
     FList->setContextMenuPolicy(Qt::CustomContextMenu);
 
@@ -134,7 +135,7 @@ class TToDoListForm : public TDialog {
   void accept() override {
     TExtIniFile& ini = AppSettings().GetIniFile();
     for (int i = 0; i < FList->columnCount(); ++i)
-      ini.WriteInteger(Section, Columns[i].WidthKey, FList->columnWidth(i));
+      ini.WriteInteger(ToDoSection, ToDoColumns[i].WidthKey, FList->columnWidth(i));
     TDialog::accept();
   }
 

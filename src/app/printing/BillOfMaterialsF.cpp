@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr const char* Section = "BillOfMaterialsUI";
+constexpr const char* BillSection = "BillOfMaterialsUI";
 constexpr const char* NameWidthKey = "NameWidth";
 constexpr int NameWidth = 425;
 constexpr int QuantityWidth = 100;
@@ -38,8 +38,8 @@ class TBillOfMaterialsForm : public TDialog {
     FList->setAllColumnsShowFocus(true);
     FList->setHeaderLabels({Text("_BillName", "Name"), Text("_BillQuantity", "Quantity")});
     FList->headerItem()->setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
-    FList->setColumnWidth(0,
-                          AppSettings().GetIniFile().ReadInteger(Section, NameWidthKey, NameWidth));
+    FList->setColumnWidth(
+        0, AppSettings().GetIniFile().ReadInteger(BillSection, NameWidthKey, NameWidth));
     FList->setMinimumSize(320, 200);
     for (const TReportTable& table : FTables) {
       if (FList->topLevelItemCount() > 0) new QTreeWidgetItem(FList);
@@ -67,7 +67,7 @@ class TBillOfMaterialsForm : public TDialog {
     AddAtLeft(Text("_BillSave", "&Save..."), [this] { Save(); });
   }
   ~TBillOfMaterialsForm() override {
-    AppSettings().GetIniFile().WriteInteger(Section, NameWidthKey, FList->columnWidth(0));
+    AppSettings().GetIniFile().WriteInteger(BillSection, NameWidthKey, FList->columnWidth(0));
   }
 
  private:

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int IconSize = 18;
+constexpr int PaletteIconSize = 18;
 constexpr int PaletteHeight = 52;
 
 }  // namespace
@@ -55,7 +55,7 @@ void TComponentPalette::Rebuild() {
   }
   for (const auto& [id, kinds] : kindsOfGroup) {
     auto* bar = new QToolBar;
-    bar->setIconSize({IconSize, IconSize});
+    bar->setIconSize({PaletteIconSize, PaletteIconSize});
     bar->setStyleSheet("QToolBar{background:white;border:0}");
     commands.Fill(*bar, kinds);
     addTab(bar, LanguageMgr().GetGroupName(id, ElementGroupName(id)));

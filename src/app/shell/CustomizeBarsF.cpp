@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int IconSize = 16;
+constexpr int CommandIconSize = 16;
 
 QString Bare(QString caption) {
   caption.replace("&&", "\x01").remove(u'&').replace(u'\x01', u'&');
@@ -26,7 +26,7 @@ QString Bare(QString caption) {
 // An empty one where there is none, so that all captions stand in line.
 QIcon IconOf(const QAction& action) {
   if (!action.icon().isNull()) return action.icon();
-  QPixmap empty(IconSize, IconSize);
+  QPixmap empty(CommandIconSize, CommandIconSize);
   empty.fill(Qt::transparent);
   return empty;
 }
@@ -47,8 +47,8 @@ class TCustomizeBarsForm : public TDialog {
     FTree->setHeaderHidden(true);
     FTree->setMinimumSize(260, 320);
     FItems->setMinimumWidth(260);
-    FItems->setIconSize({IconSize, IconSize});
-    FTree->setIconSize({IconSize, IconSize});
+    FItems->setIconSize({CommandIconSize, CommandIconSize});
+    FTree->setIconSize({CommandIconSize, CommandIconSize});
     FItems->setDragDropMode(QAbstractItemView::InternalMove);
     FillTree();
 

@@ -12,11 +12,10 @@
 
 static void ExportToHytran(TDocument& document) {
   // Nobody sees from the file that its steady state is none.
-  if (document.CalculationStatus() != csCalculationOK &&
-      !LanguageMgr().ConfirmDialog(
-          Text("_HytranOldResults",
-               "Warning: Recalculation Required!\nThe surge analysis would "
-               "start from old results or none. Continue?")))
+  if (!document.IsCalculated() && !LanguageMgr().ConfirmDialog(Text(
+                                      "_HytranOldResults",
+                                      "Warning: Recalculation Required!\nThe surge analysis would "
+                                      "start from old results or none. Continue?")))
     return;
   const QFileInfo file(document.FileName());
   const QString proposal = document.IsNewFile()

@@ -470,8 +470,8 @@ void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
 void TRVMain::ShowCalculationStatus(int iterations) {
   if (!FActive || TBusyGuard::IsHeld()) return;
   // A new document is as complete as one that was calculated, but nobody has asked.
-  const bool isNew = FActive->CalculationStatus() == csCalculationOK &&
-                     FActive->CalculationSettings().ConvergenceCount == 0;
+  const bool isNew =
+      FActive->IsCalculated() && FActive->CalculationSettings().ConvergenceCount == 0;
   SetStatus(spCalculation,
             isNew ? QString() : CalculationStatusText(FActive->CalculationStatus(), iterations));
 }

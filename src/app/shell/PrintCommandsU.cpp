@@ -21,7 +21,7 @@ void RunPrintAction(TRVMain& main, TPrintAction action) {
   }
   TDocument& document = *main.ActiveDocument();
   TReport report(document, main.ActiveFlowsheet()->Painter(), settings);
-  if (action == TPrintAction::Print && document.CalculationStatus() != csCalculationOK &&
+  if (action == TPrintAction::Print && !document.IsCalculated() &&
       !LanguageMgr().ConfirmDialog(
           Text("_PrintOldResults", "Warning: Recalculation Required!\nContinue with Printing?")))
     return;

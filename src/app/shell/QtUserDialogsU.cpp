@@ -17,9 +17,9 @@
 
 namespace {
 
-class TTextForm : public TDialog {
+class TQuestionForm : public TDialog {
  public:
-  TTextForm(const QString& question, const QString& text, bool isPassword)
+  TQuestionForm(const QString& question, const QString& text, bool isPassword)
       : TDialog(isPassword ? ::Text("_FilePassword", "File Password")
                            : QApplication::applicationDisplayName(),
                 {"", isPassword ? PasswordTopic : 0}, QApplication::activeWindow()),
@@ -117,7 +117,7 @@ TAnswer TQtUserDialogs::ShowMessage(TMessageBoxKind kind, const QString& text, b
 
 std::optional<QString> TQtUserDialogs::AskText(const QString& question, const QString& text,
                                                bool isPassword) {
-  TTextForm form(question, text, isPassword);
+  TQuestionForm form(question, text, isPassword);
   return form.exec() == QDialog::Accepted ? std::optional(form.Text()) : std::nullopt;
 }
 

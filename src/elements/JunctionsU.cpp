@@ -271,10 +271,8 @@ TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern) con
   } else {
     const TLeg side1 = pattern.Side1();
     const TLeg side2 = pattern.Side2();
-    tee.FcFs1 = area(channel) / area(side1);
-    tee.FcFs2 = area(channel) / area(side2);
-    tee.Qs1Qc = volume(side1) / volume(channel);
-    tee.Qs2Qc = volume(side2) / volume(channel);
+    tee.Fs1Fc = area(side1) / area(channel);
+    tee.Fs2Fc = area(side2) / area(channel);
     tee.Vs1Vb = velocityRatio(side1);
     tee.Vs2Vb = velocityRatio(side2);
     tee.Side1Flux = fluxRatio(side1);

@@ -147,14 +147,15 @@ double TeeIdelchikK(const TTee& tee, TTeeLeg leg) {
     }
     return 0;
   }
-  const bool isFirst = leg == TTeeLeg::Side1;
   if (tee.Flow == TTeeFlow::CombineInBranch) {
-    const double r = isFirst ? tee.FcFs1 : tee.FcFs2;
-    const double x = isFirst ? tee.Qs1Qc : tee.Qs2Qc;
-    return 1 + r * r + 3 * r * r * (x * x - x);
+    // The handbook gives it for sides of one size, as 1 + r² + 3·r²·(x² - x) with their share x of
+    // the flow and r of the area. In terms of both velocities it holds for others, too.
+    const double v1 = tee.Vs1Vb;
+    const double v2 = tee.Vs2Vb;
+    return 1 + v1 * v1 + v2 * v2 - v1 * v2;
   }
   if (tee.Flow == TTeeFlow::DivideFromBranch) {
-    const double x = isFirst ? tee.Vs1Vb : tee.Vs2Vb;
+    const double x = leg == TTeeLeg::Side1 ? tee.Vs1Vb : tee.Vs2Vb;
     return 1 + 0.001453 * x + 0.299287 * x * x;
   }
   return 0;
@@ -287,7 +288,7 @@ double TeeSAEK(const TTee& tee, TTeeLeg leg) {
   if (tee.Flow != TTeeFlow::CombineInBranch) return 0;
   return SAECombiningK(
       flux, tee.Angle,
-      sideMomentum(1 / tee.FcFs1, tee.Side1Flux) + sideMomentum(1 / tee.FcFs2, tee.Side2Flux));
+      sideMomentum(tee.Fs1Fc, tee.Side1Flux) + sideMomentum(tee.Fs2Fc, tee.Side2Flux));
 }
 
 }  // namespace

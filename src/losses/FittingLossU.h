@@ -82,10 +82,8 @@ struct TTee {
   double VsVc = 0;
   double FbFc = 1;
   double FsFc = 1;
-  double FcFs1 = 1;
-  double FcFs2 = 1;
-  double Qs1Qc = 0;
-  double Qs2Qc = 0;
+  double Fs1Fc = 1;
+  double Fs2Fc = 1;
   double Vs1Vb = 0;
   double Vs2Vb = 0;
   // Mass flow over area of the legs as shares of that of c, for the SAE method

@@ -192,7 +192,7 @@ TEST(Tees, StandInRows) {
   for (int i = 0; i < count; ++i) net.Line(tee(i), tee(i + 1), 20, 100);
   for (int i = 1; i < count; ++i)
     net[tee(i)].SetInteger(fmDirectionalExitPipeNumber, net.Id(end(i) + "-" + tee(i)));
-  EXPECT_LE(net.Solve().TotalIterations, 70);
+  EXPECT_LE(net.Solve().TotalIterations, 40);
 }
 
 // A slow flow may gain pressure from a fast one that carries it along, but not both.

@@ -90,8 +90,8 @@ TTee EqualTee(TTeeFlow flow, double q) {
   tee.Flow = flow;
   tee.QbQc = tee.VbVc = q;
   tee.VsVc = 1 - q;
-  tee.Qs1Qc = tee.Vs1Vb = q;
-  tee.Qs2Qc = tee.Vs2Vb = 1 - q;
+  tee.Vs1Vb = q;
+  tee.Vs2Vb = 1 - q;
   tee.BranchFlux = tee.Side1Flux = q;
   tee.StraightFlux = tee.Side2Flux = 1 - q;
   return tee;
@@ -118,10 +118,12 @@ TEST(Tees, Idelchik) {
         << int(c.Flow) << ' ' << int(c.Leg) << ' ' << c.Q;
   }
   TTee tee = EqualTee(TTeeFlow::CombineInBranch, 0.5);
-  tee.FcFs1 = 2;
-  tee.FcFs2 = 0.5;
-  EXPECT_NEAR(CalculateTeeLegK(Idelchik, tee, TTeeLeg::Side1, 0.1), 2, 1e-9);
-  EXPECT_NEAR(CalculateTeeLegK(Idelchik, tee, TTeeLeg::Side2, 0.1), 1.0625, 1e-9);
+  // Sides of half and of twice the area
+  for (const auto& [velocity, k] : {std::pair{1.0, 2.0}, {0.25, 1.0625}}) {
+    tee.Vs1Vb = tee.Vs2Vb = velocity;
+    EXPECT_NEAR(CalculateTeeLegK(Idelchik, tee, TTeeLeg::Side1, 0.1), k, 1e-9);
+    EXPECT_NEAR(CalculateTeeLegK(Idelchik, tee, TTeeLeg::Side2, 0.1), k, 1e-9);
+  }
 }
 
 TEST(Tees, OtherMethods) {

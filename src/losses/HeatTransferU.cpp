@@ -46,12 +46,16 @@ bool IsTurningTurbulent(double reynoldsNo) {
   return reynoldsNo > TransitionStart && reynoldsNo < TurbulentStart;
 }
 
+double FlowDiameter(const TPipeSurroundings& pipe) {
+  return pipe.HydraulicDiameter > 0 ? pipe.HydraulicDiameter : pipe.InsideDiameter;
+}
+
 double InsideResistance(const TSegment& segment, const TPipeSurroundings& pipe,
                         double outerDiameter) {
   const auto coefficientAt = [&](double reynoldsNo) {
     return GetInsideCoefficient(segment.IsCooling, segment.Fluid.ThermalConductivity,
                                 segment.Fluid.Viscosity, segment.Fluid.SpecificHeat, reynoldsNo,
-                                segment.PipeLength, pipe.InsideDiameter);
+                                segment.PipeLength, FlowDiameter(pipe));
   };
   double coefficient;
   if (IsTurningTurbulent(segment.ReynoldsNo)) {
@@ -126,7 +130,8 @@ TResistances CalculateBuriedResistances(const TSegment& segment, const TPipeSurr
 }
 
 double ReynoldsNo(const THeatInput& input, const TPipeSurroundings& pipe, double viscosity) {
-  return std::abs(input.MassFlow) / (QuarterPi * pipe.InsideDiameter * viscosity);
+  const double area = pipe.FlowArea > 0 ? pipe.FlowArea : CircleArea(pipe.InsideDiameter);
+  return std::abs(input.MassFlow) * FlowDiameter(pipe) / (area * viscosity);
 }
 
 // W/K. What is taken up or given off as latent heat leaves the temperature as it is.

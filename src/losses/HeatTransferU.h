@@ -26,6 +26,10 @@ struct TPipeSurroundings {
   bool UseFixedCoefficient = false;
   double OverallHeatTransferCoefficient = 0;
 
+  // Of the flow, if it is not that of a full round pipe; else 0.
+  double HydraulicDiameter = 0;
+  double FlowArea = 0;
+  // Of the wall
   double InsideDiameter = 0;
   double OutsideDiameter = 0;
   double OutsideAreaPerLength = 0;  // m²/m

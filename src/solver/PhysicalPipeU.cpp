@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -57,9 +58,11 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
   FGeometry = element.Integer(fmPipeGeometry);
   const int sizeUnit = element.Integer(fmPipeDiameterUnit, utMetre);
   const double wall = units.Convert(sizeUnit, utMetre, element.Float(fmPipeThickness));
-  const auto take = [this](double diameter, double area, double outsideDiameter) {
+  const auto take = [this](double diameter, double area, double wallDiameter,
+                           double outsideDiameter) {
     FDiameter = diameter;
     FCSA = FOutCSA = area;
+    FWallDiameter = wallDiameter;
     FOutsideDiameter = outsideDiameter;
   };
   if (FGeometry == 1) {
@@ -72,13 +75,14 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     FRectangularHeight = units.Convert(
         unit, utMetre, element.Float(isEntered ? fmPipeRectangularHeight : fmPipeAnnulusOD));
     const double area = FRectangularWidth * FRectangularHeight;
-    const double diameter = 2 * area / (FRectangularWidth + FRectangularHeight);
-    take(diameter, area, diameter + 2 * wall);
+    const double perimeter = 2 * (FRectangularWidth + FRectangularHeight);
+    const double sameAround = perimeter / std::numbers::pi;  // of a round pipe
+    take(4 * area / perimeter, area, sameAround, sameAround + 2 * wall);
   } else if (FGeometry == 2) {
     const int unit = element.Integer(fmPipeAnnulusUnit, utMillimetre);
     const double inner = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusID));
     const double outer = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusOD));
-    take(std::abs(outer - inner), std::abs(CircleArea(outer) - CircleArea(inner)),
+    take(std::abs(outer - inner), std::abs(CircleArea(outer) - CircleArea(inner)), outer,
          outer + 2 * wall);
   } else {
     const double bore = units.Convert(sizeUnit, utMetre, element.Float(fmPipeDiameter));
@@ -89,7 +93,7 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
                    : bore + 2 * wall;
     const double scale = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
     const double diameter = bore * (1 - scale);
-    take(diameter, CircleArea(diameter), outside);
+    take(diameter, CircleArea(diameter), diameter, outside);
   }
   if (FGeometry != 1) FRectangularWidth = FRectangularHeight = FDiameter;
   element.SetFloat(fmPipeSiDiameter, FDiameter);
@@ -109,7 +113,9 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   pipe.OverallHeatTransferCoefficient =
       context.Read(element, fmOverallHeatTransferCoeff, fmOverallHeatTransferCoeffUnit,
                    utWattPerSquareMetreCelsius);
-  pipe.InsideDiameter = FDiameter;
+  pipe.HydraulicDiameter = FDiameter;
+  pipe.FlowArea = FCSA;
+  pipe.InsideDiameter = FWallDiameter;
   pipe.OutsideDiameter = FOutsideDiameter;
   pipe.Gravity = context.Options.Gravity;
   pipe.UseCombinedConvection = context.Options.UseCombinedConvection;

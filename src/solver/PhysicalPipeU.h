@@ -26,6 +26,8 @@ class TPhysicalPipe final : public TResistancePipe {
   const char* FPressureLossCorrelationName = "";
 
   int FGeometry = 0;  // 0 circular, 1 rectangular, 2 annulus
+  // Of the wall. A duct counts as a round pipe that is as long around.
+  double FWallDiameter = 0;
   double FOutsideDiameter = 0;
   double FRectangularWidth = 0;
   double FRectangularHeight = 0;

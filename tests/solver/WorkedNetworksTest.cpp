@@ -247,6 +247,40 @@ TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
   }
 }
 
+TEST(WorkedNetworks, DuctsCoolAllAround) {
+  // T = 10 + 30·exp(-U·P·L/(m·cp)), with the perimeter P of the wall
+  const TPropertyValues cooled{{fmHeatLossModel, 3},
+                               {fmHeatTransferUSource, 1},
+                               {fmOverallHeatTransferCoeff, 5.0},
+                               {fmPipeLength, 40.0},
+                               {fmPipeThickness, 0.0},
+                               {fmPipeLocalAmbientTemperature, 10.0},
+                               {fmPipeLocalAmbientTemperatureUnit, 652}};
+  const TPropertyValues duct{{fmPipeGeometry, 1},
+                             {fmPipeRectangularUnit, 401},
+                             {fmPipeRectangularWidth, 1.0},
+                             {fmPipeRectangularHeight, 0.25}};
+  const TPropertyValues annulus{{fmPipeGeometry, 2},
+                                {fmPipeAnnulusUnit, 402},
+                                {fmPipeAnnulusID, 400.0},
+                                {fmPipeAnnulusOD, 800.0}};
+  const TPropertyValues air{{fmFluid, "air"}, {fmBoundaryTemperature, 40.0}};
+  for (const auto& [shape, perimeter] : {std::pair{duct, 2.5}, {annulus, M_PI * 0.8}}) {
+    TSolverFixture net;
+    net.Pressure("in", 1.1, air).Flow("out", 1, air).Pipe("in", "out", cooled + shape);
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmOutTemperature),
+                10 + 30 * std::exp(-5 * perimeter * 40 / 1006), 0.1)
+        << perimeter;
+  }
+  // Slow water in a flat duct gives its heat off by Nu = 3.65 of the hydraulic diameter.
+  TSolverFixture slow;
+  slow.Pressure("in", 2, {{fmBoundaryTemperature, 40.0}}).Flow("out", 0.1);
+  slow.Pipe("in", "out", cooled + duct + TPropertyValues{{fmHeatTransferUSource, 0}});
+  slow.Solve();
+  EXPECT_NEAR(slow.Result("in-out", fmRinside), 3.9 * 0.63 / 0.4, 1);
+}
+
 TEST(WorkedNetworks, ACircuitOfWhichTheRoomTakesTheRest) {
   // The boiler gives 1000 W more than the upper radiator takes. With 32.3 W/K the lower one gives
   // that to the room when its water is 31.0 K warmer.

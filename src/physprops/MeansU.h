@@ -6,7 +6,9 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "physprops/DenseFluidU.h"
 #include "physprops/PPMixtureU.h"
+#include "physprops/RoutedFluidU.h"
 
 // A gas that is dissolved in a liquid counts as the liquid that it is near its critical point, or
 // at least as near to it as the whole mixture is to its own.
@@ -64,6 +66,18 @@ TPropertyValue MeanThermalConductivity(const TPPMixture& mixture, TProperty prop
   return MeanByMass(
       mixture, property, [](double value) { return 1 / (value * value); },
       [](double value) { return 1 / std::sqrt(value); });
+}
+
+template <class TGas>
+TPropertyValue TPhysicalProperty::TowardsGas(TPropertyValue liquid, double TinC, TGas gas) const {
+  const TMixtureConstants& constants = FMixture->Constants();
+  const bool hasGas = FMixture->Count() == 1 ? !IsWater(OneFluid()) && CanBecomeGas(OneFluid())
+                                             : constants.HasPseudoCritical;
+  const double share = hasGas ? GasShareOfLiquid(TinC, constants.MeanCriticalTemperature) : 0;
+  if (!(share > 0 && liquid.Value > 0)) return liquid;
+  const TPropertyValue dense = gas();
+  if (dense.Value > 0) liquid.Value *= std::pow(dense.Value / liquid.Value, share);
+  return liquid;
 }
 
 // One side of a two-phase mixture: the weighted mean of a value over the components on that side.

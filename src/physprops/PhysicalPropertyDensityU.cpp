@@ -19,39 +19,35 @@ TPropertyValue DissolvedDensity(const TPPMixture& mixture, const TFluidConstants
   return DoPureLiquidDensity(fluid, T, std::max(PinPa, DoPureVaporPressure(fluid, T).Value));
 }
 
-TPropertyValue LiquidDensity(const TPPMixture& mixture, double TinC, double PinPa) {
-  if (mixture.Count() == 1) return DoPureLiquidDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
-  return MeanDensity(mixture, [&](const TFluidConstants& fluid) {
-    return DissolvedDensity(mixture, fluid, TinC, PinPa);
-  });
+// By the mixture's equation of state, as one fluid.
+TDensityValue DensityAsOneFluid(const TMixtureConstants& constants, TPhaseSide side, double TinC,
+                                double PinPa) {
+  const TFluidConstants& pseudo = constants.PseudoFluid;
+  TDensityValue result;
+  const auto take = [&result](const auto& state) {
+    result.Z = state.Z;
+    result.Status = state.Status;
+  };
+  switch (constants.EquationOfState) {
+    case 1:
+      take(LeeKeslerZ(pseudo, side, PinPa, TinC));
+      break;
+    case 2:
+      take(BwrsZ(pseudo, side, PinPa, TinC));
+      break;
+    default:
+      take(PengRobinsonZ(pseudo, side, PinPa, TinC));
+  }
+  result.Value = PinPa * pseudo.MolecularWeight /
+                 (result.Z * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
+  if (result.Value >= 0 && std::isfinite(result.Value)) return result;
+  return {0, ppFailed, 1};
 }
 
 TDensityValue GasDensity(const TPPMixture& mixture, double TinC, double PinPa) {
   if (mixture.Count() == 1) return DoPureGasDensity(*mixture.GetItem(0).Fluid, TinC, PinPa);
-
-  const TMixtureConstants& constants = mixture.Constants();
-  if (constants.HasPseudoCritical) {
-    const TFluidConstants& pseudo = constants.PseudoFluid;
-    TDensityValue result;
-    const auto take = [&result](const auto& state) {
-      result.Z = state.Z;
-      result.Status = state.Status;
-    };
-    switch (constants.EquationOfState) {
-      case 1:
-        take(LeeKeslerZ(pseudo, TPhaseSide::Vapor, PinPa, TinC));
-        break;
-      case 2:
-        take(BwrsZ(pseudo, TPhaseSide::Vapor, PinPa, TinC));
-        break;
-      default:
-        take(PengRobinsonZ(pseudo, TPhaseSide::Vapor, PinPa, TinC));
-    }
-    result.Value = PinPa * pseudo.MolecularWeight /
-                   (result.Z * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
-    if (result.Value >= 0 && std::isfinite(result.Value)) return result;
-    return {0, ppFailed, 1};
-  }
+  if (mixture.Constants().HasPseudoCritical)
+    return DensityAsOneFluid(mixture.Constants(), TPhaseSide::Vapor, TinC, PinPa);
 
   // Components that have no gas density count with that of their liquid.
   double Z = 0, weight = 0;
@@ -84,7 +80,22 @@ TDensityValue TPhysicalProperty::Density(int phase, double TinC, double PinPa) c
       [[fallthrough]];
     case psLiquid:
     case psSupercriticalLiquid: {
-      const TPropertyValue density = LiquidDensity(*FMixture, TinC, PinPa);
+      // That of a single fluid turns into that of its gas by itself.
+      if (isSingle) {
+        const TPropertyValue density =
+            DoPureLiquidDensity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
+        return {density.Value, density.Status, 1};
+      }
+      const TPropertyValue density =
+          TowardsGas(MeanDensity(*FMixture,
+                                 [&](const TFluidConstants& fluid) {
+                                   return DissolvedDensity(*FMixture, fluid, TinC, PinPa);
+                                 }),
+                     TinC, [&] {
+                       const TDensityValue gas = DensityAsOneFluid(FMixture->Constants(),
+                                                                   TPhaseSide::Liquid, TinC, PinPa);
+                       return TPropertyValue{gas.Value, gas.Status};
+                     });
       return {density.Value, density.Status, 1};
     }
     case psGas:

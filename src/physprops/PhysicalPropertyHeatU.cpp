@@ -169,7 +169,9 @@ TPropertyValue TPhysicalProperty::Cp(int phase, double TinC, double PinPa) const
   if (count == 0) return {0, ppMissingData};
   switch (BranchOf(phase)) {
     case TBranch::Liquid:
-      return LiquidCp(*FMixture, TinC, PinPa);
+      return TowardsGas(LiquidCp(*FMixture, TinC, PinPa), TinC, [&] {
+        return Cp(psGas, TinC, std::max(PinPa, OneFluid().CriticalPressure));
+      });
     case TBranch::Gas:
       if (count == 1) return DoPureGasCp(*FMixture->GetItem(0).Fluid, TinC, PinPa);
       return GasHeatCapacities(TinC, PinPa).Cp;
@@ -273,8 +275,7 @@ double TPhysicalProperty::Entropy(int phase, double TinC, double PinPa) const {
   if (branch != TBranch::Liquid && branch != TBranch::Gas) return 0;
   const bool isSingle = FMixture->Count() == 1;
   if (!isSingle && !FMixture->Constants().HasPseudoCritical) return 0;
-  const TFluidConstants& f =
-      isSingle ? *FMixture->GetItem(0).Fluid : FMixture->Constants().PseudoFluid;
+  const TFluidConstants& f = OneFluid();
 
   const double K = TinC + KelvinAtZeroC;
   const double Tr = K / f.CriticalTemperature;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "physprops/DenseFluidU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
@@ -33,53 +34,85 @@ TPropertyValue TwoPhaseConductivity(const TPPMixture& mixture, double TinC, doub
 
 }  // namespace
 
+TPropertyValue TPhysicalProperty::GasViscosity(double TinC, double PinPa, double density) const {
+  TPropertyValue thin;
+  if (FMixture->Count() == 1) {
+    const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+    thin = DoPureGasViscosity(fluid, TinC, PinPa);
+    if (IsWater(fluid) || IsAir(fluid)) return thin;
+  } else if (FMixture->Constants().HasPseudoCritical) {
+    thin = ChungGasViscosity(OneFluid(), TinC);
+  } else {
+    return MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
+      const TPropertyValue gas = DoPureGasViscosity(fluid, TinC, PinPa);
+      return gas.Value > 0 ? gas : DoPureLiquidViscosity(fluid, TinC, PinPa);
+    });
+  }
+  if (thin.Value > 0) thin.Value += DenseGasViscosity(OneFluid(), density);
+  return thin;
+}
+
 TPropertyValue TPhysicalProperty::Viscosity(int phase, double TinC, double PinPa) const {
-  const int count = FMixture->Count();
-  if (count == 0) return {0, ppMissingData};
+  if (FMixture->Count() == 0) return {0, ppMissingData};
   switch (phase) {
     case psLiquid:
-    case psSupercriticalLiquid:
-      if (count == 1) return DoPureLiquidViscosity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
-      return MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
-        return DoPureLiquidViscosity(fluid, TemperatureInLiquid(*FMixture, fluid, TinC), PinPa);
+    case psSupercriticalLiquid: {
+      const TPropertyValue liquid =
+          FMixture->Count() == 1 ? DoPureLiquidViscosity(*FMixture->GetItem(0).Fluid, TinC, PinPa)
+                                 : MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
+                                     return DoPureLiquidViscosity(
+                                         fluid, TemperatureInLiquid(*FMixture, fluid, TinC), PinPa);
+                                   });
+      return TowardsGas(liquid, TinC, [&] {
+        return GasViscosity(TinC, PinPa, Density(psLiquid, TinC, PinPa).Value);
       });
+    }
     case psGas:
     case psFixedGas:
     case psSupercriticalGas:
-      if (count == 1) return DoPureGasViscosity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
-      if (FMixture->Constants().HasPseudoCritical) {
-        return ChungGasViscosity(FMixture->Constants().PseudoFluid, TinC);
-      }
-      return MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
-        const TPropertyValue gas = DoPureGasViscosity(fluid, TinC, PinPa);
-        return gas.Value > 0 ? gas : DoPureLiquidViscosity(fluid, TinC, PinPa);
-      });
+      return GasViscosity(TinC, PinPa, Density(phase, TinC, PinPa).Value);
     default:
       return {0, ppUndefined};
   }
 }
 
+TPropertyValue TPhysicalProperty::GasThermalConductivity(double TinC, double PinPa,
+                                                         double density) const {
+  TPropertyValue thin;
+  if (FMixture->Count() == 1) {
+    const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+    thin = DoPureGasThermalConductivity(fluid, TinC, PinPa);
+    if (IsWater(fluid) || IsAir(fluid)) return thin;
+  } else {
+    thin = MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
+      const TPropertyValue gas = DoPureGasThermalConductivity(fluid, TinC, PinPa);
+      return gas.Value > 0 ? gas : DoPureLiquidThermalConductivity(fluid, TinC, PinPa);
+    });
+  }
+  if (thin.Value > 0) thin.Value += DenseGasThermalConductivity(OneFluid(), density);
+  return thin;
+}
+
 TPropertyValue TPhysicalProperty::ThermalConductivity(int phase, double TinC, double PinPa) const {
-  const int count = FMixture->Count();
-  if (count == 0) return {0, ppMissingData};
+  if (FMixture->Count() == 0) return {0, ppMissingData};
   switch (phase) {
     case psLiquid:
-    case psSupercriticalLiquid:
-      if (count == 1) {
-        return DoPureLiquidThermalConductivity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
-      }
-      return MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
-        return DoPureLiquidThermalConductivity(fluid, TemperatureInLiquid(*FMixture, fluid, TinC),
-                                               PinPa);
+    case psSupercriticalLiquid: {
+      const TPropertyValue liquid =
+          FMixture->Count() == 1
+              ? DoPureLiquidThermalConductivity(*FMixture->GetItem(0).Fluid, TinC, PinPa)
+              : MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
+                  return DoPureLiquidThermalConductivity(
+                      fluid, TemperatureInLiquid(*FMixture, fluid, TinC), PinPa);
+                });
+      return TowardsGas(liquid, TinC, [&] {
+        return GasThermalConductivity(TinC, PinPa, Density(psLiquid, TinC, PinPa).Value);
       });
+    }
     case psGas:
     case psFixedGas:
     case psSupercriticalGas:
-      if (count == 1) return DoPureGasThermalConductivity(*FMixture->GetItem(0).Fluid, TinC, PinPa);
-      return MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
-        const TPropertyValue gas = DoPureGasThermalConductivity(fluid, TinC, PinPa);
-        return gas.Value > 0 ? gas : DoPureLiquidThermalConductivity(fluid, TinC, PinPa);
-      });
+      return GasThermalConductivity(TinC, PinPa, Density(phase, TinC, PinPa).Value);
     case psTwoPhase:
     case psTwoPhasePure:
       return TwoPhaseConductivity(*FMixture, TinC, PinPa);
@@ -119,8 +152,7 @@ double TPhysicalProperty::IdealSonicVelocity(int phase, double TinC, double PinP
 
 double TPhysicalProperty::JouleThomson(double TinC, double PinPa, double Z, double Cp) const {
   // Without pseudo-critical constants the routine gives 0.
-  const TFluidConstants& fluid =
-      FMixture->Count() == 1 ? *FMixture->GetItem(0).Fluid : FMixture->Constants().PseudoFluid;
+  const TFluidConstants& fluid = OneFluid();
   const double value = PengRobinsonJouleThomson(fluid, Z, PinPa, TinC);
   // The routine divides by the heat capacity of the ideal gas. A gas near condensing has several
   // times that, and cools so much less.

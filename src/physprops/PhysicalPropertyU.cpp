@@ -104,6 +104,11 @@ bool TPhysicalProperty::IsSuperCriticalPhaseState(double TinC, double PinPa) con
   });
 }
 
+const TFluidConstants& TPhysicalProperty::OneFluid() const {
+  if (const TPPFluid* fluid = SingleFluid(*FMixture)) return *fluid;
+  return FMixture->Constants().PseudoFluid;
+}
+
 double TPhysicalProperty::MWt() const {
   return FMixture->Constants().MolecularWeight;
 }
@@ -185,7 +190,7 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
     set.Hc = steam.Cp;
     set.K = SteamHeatCapacityRatio(T);
     set.Tk = WaterThermalConductivityAt(steam.Density, T);
-    set.Z = SteamCompressibility(steam.Density, T, PinPa);
+    set.Z = CompressibilityOf(*fluid, steam.Density, T, PinPa);
     set.JT = steam.JT;
     return;
   }
@@ -194,9 +199,9 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
   const TDensityValue density = Density(psGas, T, PinPa);
   set.Z = density.Z;
   filler.StorePositive(set.Rho, {density.Value, density.Status});
-  filler.StorePositive(set.Mu, Viscosity(psGas, T, PinPa));
+  filler.StorePositive(set.Mu, GasViscosity(T, PinPa, density.Value));
   filler.StoreAny(set.H, Enthalpy(psGas, T, PinPa));
-  filler.StorePositive(set.Tk, ThermalConductivity(psGas, T, PinPa));
+  filler.StorePositive(set.Tk, GasThermalConductivity(T, PinPa, density.Value));
 
   const THeatCapacities heat = GasHeatCapacities(T, PinPa);
   filler.StorePositive(set.Hc, heat.Cp);

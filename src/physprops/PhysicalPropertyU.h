@@ -155,6 +155,15 @@ class TPhysicalProperty {
     TPropertyValue Cp, Cv;
   };
   THeatCapacities GasHeatCapacities(double TinC, double PinPa) const;
+  // Of a gas whose density is known.
+  TPropertyValue GasViscosity(double TinC, double PinPa, double density) const;
+  TPropertyValue GasThermalConductivity(double TinC, double PinPa, double density) const;
+  // A liquid's property, or near the critical point more and more that of the gas: `gas` gives it
+  // for the density of the liquid.
+  template <class TGas>
+  TPropertyValue TowardsGas(TPropertyValue liquid, double TinC, TGas gas) const;
+  // The mixture as one fluid.
+  const TFluidConstants& OneFluid() const;
   double JouleThomson(double TinC, double PinPa, double Z, double Cp) const;
   // A density at a fixed state, which the mixture keeps until it changes.
   struct TKeptDensity {

@@ -38,17 +38,6 @@ double Cubic(double x, double c0, double c1, double c2, double c3) {
 
 // --- Vapour pressure
 
-// Lee and Kesler, 1975.
-double LeeKeslerVaporPressure(const TFluidConstants& f, double TinK) {
-  const double Tr = (TinK > 0 ? TinK : 30) / f.CriticalTemperature;
-  const double logTr = std::log(Tr);
-  const double Tr6 = Tr * Tr * Tr * Tr * Tr * Tr;
-  const double g0 = 5.92714 - 6.09648 / Tr - 1.28862 * logTr + 0.169347 * Tr6;
-  const double g1 = 15.2518 - 15.6875 / Tr - 13.472 * logTr + 0.43577 * Tr6;
-  const double exponent = g0 + f.AcentricFactor * g1;
-  return f.CriticalPressure * (std::abs(exponent) <= 100 ? std::exp(exponent) : 1);
-}
-
 double LogPolynomialVaporPressure(const TFluidConstants& f, double TinK) {
   const double exponent = f.VpA * std::log(TinK) + f.VpB / TinK + f.VpC + f.VpD * TinK * TinK;
   return std::exp(std::clamp(exponent, -60.0, 60.0)) * 1000;
@@ -242,6 +231,17 @@ TPropertyValue GuessedSurfaceTension(double value, double guess) {
 }
 
 }  // namespace
+
+// Lee and Kesler, 1975.
+double LeeKeslerVaporPressure(const TFluidConstants& f, double TinK) {
+  const double Tr = (TinK > 0 ? TinK : 30) / f.CriticalTemperature;
+  const double logTr = std::log(Tr);
+  const double Tr6 = Tr * Tr * Tr * Tr * Tr * Tr;
+  const double g0 = 5.92714 - 6.09648 / Tr - 1.28862 * logTr + 0.169347 * Tr6;
+  const double g1 = 15.2518 - 15.6875 / Tr - 13.472 * logTr + 0.43577 * Tr6;
+  const double exponent = g0 + f.AcentricFactor * g1;
+  return f.CriticalPressure * (std::abs(exponent) <= 100 ? std::exp(exponent) : 1);
+}
 
 TPropertyValue CalcPureVaporPressure(const TFluidConstants& f, double TinC) {
   const double TinK = TinC + KelvinAtZeroC;

@@ -12,6 +12,8 @@
 #include "physprops/PropertyCodesU.h"
 
 TPropertyValue CalcPureVaporPressure(const TFluidConstants& fluid, double TinC);
+// From the critical constants and the acentric factor alone, whatever the record's own curve.
+double LeeKeslerVaporPressure(const TFluidConstants& fluid, double TinK);
 TPropertyValue CalcPureBoilingPoint(const TFluidConstants& fluid, double PinPa);  // °C
 
 TPropertyValue CalcPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa);

@@ -5,7 +5,7 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
-#include "physprops/CompressibilityTableU.h"
+#include "physprops/DenseFluidU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/WaterU.h"
@@ -19,6 +19,12 @@ TPropertyValue WithoutRangeWarning(const TFluidConstants& fluid, TPropertyValue 
   return value;
 }
 
+// Whether the record's density is that at the vapour pressure (Rackett and its like).
+bool IsOfBoilingLiquid(const TFluidConstants& fluid) {
+  const int equation = fluid.LiquidDensityEquation;
+  return CanBecomeGas(fluid) && (equation == 0 || equation == 1 || equation == 2 || equation == 11);
+}
+
 }  // namespace
 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
@@ -28,7 +34,13 @@ TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
 
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
   if (IsWater(fluid)) return {LiquidWaterState(PinPa, TinC).Density, ppOk};
-  return WithoutRangeWarning(fluid, CalcPureLiquidDensity(fluid, TinC, PinPa));
+  TPropertyValue density = CalcPureLiquidDensity(fluid, TinC, PinPa);
+  if (IsOfBoilingLiquid(fluid) && density.Value > 0) {
+    const double boiling = DoPureVaporPressure(fluid, TinC).Value;
+    density.Value =
+        PressedLiquidDensity(fluid, density.Value, boiling, TinC, std::max(PinPa, boiling));
+  }
+  return WithoutRangeWarning(fluid, density);
 }
 
 TPropertyValue DoPureLiquidViscosity(const TFluidConstants& fluid, double TinC, double PinPa) {
@@ -51,24 +63,20 @@ TPropertyValue DoPureLiquidCp(const TFluidConstants& fluid, double TinC, double 
   return CalcPureLiquidCp(fluid, TinC, PinPa);
 }
 
-double SteamCompressibility(double density, double TinC, double PinPa) {
-  constexpr double molecularWeight = 18.0153;
+double CompressibilityOf(const TFluidConstants& fluid, double density, double TinC, double PinPa) {
   const double Z =
-      PinPa * molecularWeight / (density * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
+      PinPa * fluid.MolecularWeight / (density * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
   return Z > 0 && std::isfinite(Z) ? Z : 1;
-}
-
-double AirTableCompressibility(double TinC, double PinPa) {
-  return GeneralisedCompressibilityFactor(92.7, 132.5, 3774000, PinPa, TinC);
 }
 
 TDensityValue DoPureGasDensity(const TFluidConstants& fluid, double TinC, double PinPa) {
   if (IsWater(fluid)) {
     const double density = SteamState(PinPa, TinC).Density;
-    return {density, ppOk, SteamCompressibility(density, TinC, PinPa)};
+    return {density, ppOk, CompressibilityOf(fluid, density, TinC, PinPa)};
   }
   if (IsAir(fluid)) {
-    return {CalcHumidAirDensity(0, PinPa, TinC), ppOk, AirTableCompressibility(TinC, PinPa)};
+    const double density = CalcHumidAirDensity(0, PinPa, TinC);
+    return {density, ppOk, CompressibilityOf(fluid, density, TinC, PinPa)};
   }
   return CalcPureGasDensity(fluid, TinC, PinPa);
 }

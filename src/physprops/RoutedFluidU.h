@@ -12,6 +12,10 @@ inline bool IsWater(const TFluidConstants& fluid) {
 inline bool IsAir(const TFluidConstants& fluid) {
   return fluid.ChemicalId == AirChemicalId;
 }
+// Whether it has a critical point at which its liquid turns into its gas.
+inline bool CanBecomeGas(const TFluidConstants& fluid) {
+  return fluid.FluidType == ftPure || fluid.FluidType == ftPetroleum;
+}
 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC);
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa);
@@ -25,8 +29,7 @@ TPropertyValue DoPureGasViscosity(const TFluidConstants& fluid, double TinC, dou
 TPropertyValue DoPureGasThermalConductivity(const TFluidConstants& fluid, double TinC,
                                             double PinPa);
 // The compressibility factor of steam and air, whose densities come without one.
-double SteamCompressibility(double density, double TinC, double PinPa);
-double AirTableCompressibility(double TinC, double PinPa);
+double CompressibilityOf(const TFluidConstants& fluid, double density, double TinC, double PinPa);
 
 struct TGasHeat {
   TPropertyValue Cp, Cv;

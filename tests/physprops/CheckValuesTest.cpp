@@ -8,7 +8,6 @@
 #include <string>
 
 #include "physprops/AirU.h"
-#include "physprops/CompressibilityTableU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PureFluidU.h"
@@ -223,10 +222,6 @@ const std::map<QString, std::function<double(const TCase&)>> Routines = {
     {"PetroleumSurfaceTension",
      [](const TCase& c) {
        return WithEquation(c, &TPPFluid::LiquidSurfaceTensionEquation, 4, CalcPureSurfaceTension);
-     }},
-    {"GeneralisedCompressibilityFactor",
-     [](const TCase& c) {
-       return GeneralisedCompressibilityFactor(c["Vc"], c["Tc"], c["Pc"], c.P(), c.T());
      }},
 
     {"PengRobinsonZ",

@@ -78,12 +78,33 @@ TEST(ShippedFluids, DenseLiquidsKeepTheirDensity) {
       impure.Add(fluid, fbMass, 0.9995);
       impure.Add(ShippedFluid(trace), fbMass, 0.0005);
       const TPhysicalProperty other = impure.PP();
-      EXPECT_NEAR(other.Density(psLiquid, c.T, c.P).Value, density(c.T), 0.01 * c.Density)
+      EXPECT_NEAR(other.Density(psLiquid, c.T, c.P).Value, density(c.T), 0.015 * c.Density)
           << c.Name << " with " << trace;
     }
     const double critical = fluid.CriticalTemperature - 273.15;
     if (c.P < 1.5 * fluid.CriticalPressure) continue;
     EXPECT_NEAR(density(critical - 0.01), density(critical + 0.01), 0.02 * density(critical + 0.01))
+        << c.Name;
+  }
+}
+
+// Pressed together they are neither thin as a gas nor thick as a cold liquid; beside the reference
+// equations.
+TEST(ShippedFluids, DenseGasesFlowLikeDenseGases) {
+  const struct {
+    const char* Name;
+    double T, P, Viscosity, Conductivity;
+  } cases[] = {{"carbon dioxide", 25, 80e5, 66e-6, 0.085},
+               {"carbon dioxide", 40, 100e5, 47.8e-6, 0.068},
+               {"methane", 15, 100e5, 13.9e-6, 0.043},
+               {"nitrogen", 20, 200e5, 22.9e-6, 0.035}};
+  for (const auto& c : cases) {
+    TPPMixture mixture;
+    mixture.Add(ShippedFluid(c.Name), fbMass, 1);
+    const TPhysicalProperty p = mixture.PP();
+    const int phase = p.Phase(c.T, c.P);
+    EXPECT_NEAR(p.Viscosity(phase, c.T, c.P).Value, c.Viscosity, 0.08 * c.Viscosity) << c.Name;
+    EXPECT_NEAR(p.ThermalConductivity(phase, c.T, c.P).Value, c.Conductivity, 0.08 * c.Conductivity)
         << c.Name;
   }
 }

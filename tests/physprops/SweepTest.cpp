@@ -70,7 +70,73 @@ void Sweep(const TPPMixture& mixture, const std::string& name) {
   if (faults > 3) ADD_FAILURE() << name << ": " << faults << " states in all";
 }
 
+// Warms a mixture at a constant pressure, and says where a property jumps though it stays a liquid
+// or a gas, or turns from one to the other above the critical pressure.
+std::string Jump(const TPPMixture& mixture, double PinPa) {
+  const TPhysicalProperty p = mixture.PP();
+  const double Tc = mixture.Constants().MeanCriticalTemperature - 273.15;
+  const double Pc = mixture.Count() == 1 ? mixture.GetItem(0).Fluid->CriticalPressure
+                                         : mixture.Constants().PseudoFluid.CriticalPressure;
+  constexpr double step = 0.5;
+  double last[4] = {};
+  int lastPhase = psNone;
+  for (double T = -60; T < 300; T += step) {
+    const int phase = p.Phase(T, PinPa);
+    // Here even a real fluid changes within a degree.
+    const bool isCritical = PinPa > 0.8 * Pc && PinPa < 1.35 * Pc && std::abs(T - Tc) < 20;
+    if (!(IsLiquidPhase(phase) || IsGasPhase(phase)) || isCritical) {
+      lastPhase = psNone;
+      continue;
+    }
+    const double values[4] = {p.Density(phase, T, PinPa).Value, p.Viscosity(phase, T, PinPa).Value,
+                              p.ThermalConductivity(phase, T, PinPa).Value,
+                              p.Cp(phase, T, PinPa).Value};
+    const bool maySee =
+        lastPhase != psNone && (IsLiquidPhase(phase) == IsLiquidPhase(lastPhase) || PinPa > Pc);
+    for (int i = 0; i < 4; ++i) {
+      const char* names[] = {"density", "viscosity", "conductivity", "Cp"};
+      if (maySee && !(std::abs(values[i] / last[i] - 1) < 0.12))
+        return QString::asprintf("%s from %g to %g at %g °C, %g bar", names[i], last[i], values[i],
+                                 T, PinPa / 1e5)
+            .toStdString();
+      last[i] = values[i];
+    }
+    lastPhase = phase;
+  }
+  return "";
+}
+
 }  // namespace
+
+TEST(Sweep, OnlyPhasesJump) {
+  std::vector<std::pair<std::string, TPPMixture>> mixtures;
+  for (int i = 0; i < ShippedFluids().Count(); ++i) {
+    const TPPFluid& fluid = *ShippedFluids().GetItem(i);
+    if (fluid.FluidType != ftPure || fluid.MixType != 0) continue;
+    mixtures.emplace_back(fluid.FluidName.toStdString(), TPPMixture());
+    mixtures.back().second.Add(fluid, fbMass, 1);
+  }
+  const std::vector<std::vector<std::pair<const char*, double>>> blends = {
+      {{"methane", 0.9}, {"ethane", 0.07}, {"propane", 0.03}},
+      {{"methane", 0.9}, {"ethane", 0.0999}, {"water", 0.0001}},
+      {{"carbon dioxide", 0.97}, {"nitrogen", 0.03}},
+      {{"carbon dioxide", 0.9995}, {"water", 0.0005}},
+      {{"ethylene", 0.999}, {"methane", 0.001}},
+      {{"propane", 0.6}, {"n-butane", 0.4}},
+      {{"hydrogen", 0.5}, {"nitrogen", 0.5}},
+      {{"water", 0.6}, {"ethanol", 0.4}},
+      {{"air", 0.99}, {"water", 0.01}}};
+  for (const auto& parts : blends) {
+    mixtures.emplace_back();
+    for (const auto& [name, fraction] : parts) {
+      mixtures.back().first += std::string(name) + " ";
+      mixtures.back().second.Add(ShippedFluid(name), fbMole, fraction);
+    }
+  }
+  for (const auto& [name, mixture] : mixtures)
+    for (const double bar : {1, 10, 40, 80, 150, 300})
+      EXPECT_EQ(Jump(mixture, bar * 1e5), "") << name;
+}
 
 TEST(Sweep, EveryShippedFluidAnswersEverywhere) {
   ASSERT_GT(ShippedFluids().Count(), 100);

@@ -32,6 +32,30 @@ TPropertyValue TwoPhaseConductivity(const TPPMixture& mixture, double TinC, doub
   return {(liquid + gas) / 2, ppOk};
 }
 
+// Wassiljewa's mean with the factors of Mason and Saxena, 1958: light molecules carry more than
+// their share.
+TPropertyValue ThinGasMixtureConductivity(const TPPMixture& mixture, double TinC, double PinPa) {
+  double sum = 0;
+  int status = ppMissingData;
+  for (const auto& item : mixture.Items()) {
+    TPropertyValue conductivity = DoPureGasThermalConductivity(*item.Fluid, TinC, PinPa);
+    if (!(conductivity.Value > 0))
+      conductivity = DoPureLiquidThermalConductivity(*item.Fluid, TinC, PinPa);
+    if (!(conductivity.Value > 0 && item.Fraction > 0)) continue;
+    const double viscosity = DoPureGasViscosity(*item.Fluid, TinC, PinPa).Value;
+    double hindrance = 0;
+    for (const auto& other : mixture.Items()) {
+      const double masses = item.MolecularWeight / other.MolecularWeight;
+      const double viscosities = viscosity / DoPureGasViscosity(*other.Fluid, TinC, PinPa).Value;
+      const double root = 1 + std::sqrt(viscosities / std::sqrt(masses));
+      hindrance += other.Fraction * FiniteOr(root * root / std::sqrt(8 * (1 + masses)), 1);
+    }
+    sum += item.Fraction * conductivity.Value / hindrance;
+    status = status == ppMissingData || conductivity.Status != ppOk ? conductivity.Status : status;
+  }
+  return {sum, status};
+}
+
 }  // namespace
 
 TPropertyValue TPhysicalProperty::GasViscosity(double TinC, double PinPa, double density) const {
@@ -84,10 +108,7 @@ TPropertyValue TPhysicalProperty::GasThermalConductivity(double TinC, double Pin
     thin = DoPureGasThermalConductivity(fluid, TinC, PinPa);
     if (IsWater(fluid) || IsAir(fluid)) return thin;
   } else {
-    thin = MeanThermalConductivity(*FMixture, [&](const TFluidConstants& fluid) {
-      const TPropertyValue gas = DoPureGasThermalConductivity(fluid, TinC, PinPa);
-      return gas.Value > 0 ? gas : DoPureLiquidThermalConductivity(fluid, TinC, PinPa);
-    });
+    thin = ThinGasMixtureConductivity(*FMixture, TinC, PinPa);
   }
   if (thin.Value > 0) thin.Value += DenseGasThermalConductivity(OneFluid(), density);
   return thin;

@@ -109,6 +109,13 @@ TEST(ShippedFluids, DenseGasesFlowLikeDenseGases) {
   }
 }
 
+TEST(ShippedFluids, LightGasesCarryHeatInAMixture) {
+  TPPMixture mixture;
+  mixture.Add(ShippedFluid("hydrogen"), fbMole, 0.5);
+  mixture.Add(ShippedFluid("nitrogen"), fbMole, 0.5);
+  EXPECT_NEAR(mixture.PP().ThermalConductivity(psGas, 25, 1e5).Value, 0.084, 0.003);
+}
+
 TEST(ShippedFluids, DissolvedGasesTakeTheRoomOfALiquid) {
   for (const char* gas : {"methane", "ethane", "carbon dioxide", "propane"}) {
     TPPMixture mixture;

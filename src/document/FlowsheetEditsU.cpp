@@ -46,19 +46,6 @@ TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
   return {.Pipe = touches ? 0 : pipe};
 }
 
-// Pipes are drawn the way the fluid goes, in any order: what leaves a pump or check valve is its
-// discharge, also when the suction is drawn after it.
-void TakeDrawnExits(TNetwork& network, int from, int to, int pipe, int exitBefore) {
-  const auto set = [&](int node, int exit) {
-    const TElementRow row = network.EditRow(node);
-    if (IsDirectionalElementKind(row.Kind())) row.SetInteger(fmDirectionalExitPipeNumber, exit);
-  };
-  set(from, pipe);
-  const QVector<int> attached = network.GetAttachedPipeNumbers(to);
-  const bool hasExit = exitBefore != pipe && attached.contains(exitBefore);
-  set(to, hasExit ? exitBefore : attached.size() > 1 ? pipe : 0);
-}
-
 }  // namespace
 
 int PlaceElement(TNetwork& network, int kind, QPoint point) {
@@ -101,11 +88,9 @@ TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind) {
 
 int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind) {
   if (network.PipeConnectionExists(from, to)) return 0;
-  const int exitBefore = network.Row(to).Integer(fmDirectionalExitPipeNumber);
   const int pipe = network.AddPipe(from, to, pipeKind, DefaultsOf(pipeKind));
   if (pipe == 0) return 0;
   for (const int node : {from, to}) AdjustNodeKind(network, node, pipe);
-  TakeDrawnExits(network, from, to, pipe, exitBefore);
   return pipe;
 }
 
@@ -122,7 +107,6 @@ bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe) {
                        : PlaceElementInPipe(network, target.Pipe, ekBend, point, splitPipe);
   if (node == 0 || !network.MovePipeEnd(pipe, openEnd, node)) return false;
   AdjustNodeKind(network, node, pipe);
-  network.UpdateElementOrientation(node);
   network.DeleteElement(openEnd);
   return true;
 }

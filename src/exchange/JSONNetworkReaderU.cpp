@@ -133,7 +133,6 @@ class TElementsReader {
     }
     const int id = FNetwork.AddPipe(from, to, kind, DefaultsOf(kind), wanted);
     if (id == 0) throw NumberRefused(wanted);
-    FDrawnFrom.emplace_back(from, id);
     ReadInputs(id, json);
   }
 
@@ -165,10 +164,6 @@ class TElementsReader {
 
   // Some inputs of nodes name their pipes, so these come before them.
   void ReadNodes() {
-    // Pumps and valves discharge into the pipe that is drawn from them, unless they name another.
-    for (const auto& [node, pipe] : FDrawnFrom)
-      if (const TElementRow row = FNetwork.Row(node); IsDirectionalElementKind(row.Kind()))
-        row.SetInteger(fmDirectionalExitPipeNumber, pipe);
     for (size_t i = 0; i < FNodes.size(); ++i)
       NamingElement("nodes", i, *FNodes[i].second, [&] {
         ReadInputs(FNodes[i].first, *FNodes[i].second);
@@ -365,7 +360,6 @@ class TElementsReader {
   TJSONRows FRows;
   std::map<int, TPropertyValues> FDefaults;
   std::vector<std::pair<int, const TJson*>> FNodes;
-  std::vector<std::pair<int, int>> FDrawnFrom;  // a node and the pipe that begins there
   QVector<int> FPipesOfUnknownSize;
   int FPlaced = 0;
 };

@@ -54,7 +54,7 @@ class TPCFBuilder {
     FNetwork.UpdateNodePipeTextIdsFromData();
     for (const TPCFPipe* pipe : parallel)
       if (pipe->Length() > 0) Join(pipe->From.Node, pipe->To.Node, *pipe, pipe->Length());
-    for (const TPCFPipe* pipe : FPipes) SetExits(*pipe);
+    for (const TPCFPipe* pipe : FPipes) SetBranches(*pipe);
     for (const TPCFPipe* pipe : FPipes)
       for (const int node : {pipe->From.Node, pipe->To.Node}) CloseEnd(node, *pipe);
   }
@@ -140,16 +140,12 @@ class TPCFBuilder {
     Join(middle, to, pipe, length / 2);
   }
 
-  // Files list the parts of a line the way it flows.
-  void SetExits(const TPCFPipe& pipe) {
+  void SetBranches(const TPCFPipe& pipe) {
     if (!FNetwork.GetIsElementValidById(pipe.Id)) return;
-    for (const TPCFPipe::TEnd* end : {&pipe.From, &pipe.To}) {
-      const TElementRow node = FNetwork.Row(end->Node);
-      const bool isExit = IsJunctionWithExitKind(node.Kind())
-                              ? end->IsBranch
-                              : IsDirectionalElementKind(node.Kind()) && end == &pipe.From;
-      if (isExit) node.SetInteger(fmDirectionalExitPipeNumber, pipe.Id);
-    }
+    for (const TPCFPipe::TEnd* end : {&pipe.From, &pipe.To})
+      if (const TElementRow node = FNetwork.Row(end->Node);
+          end->IsBranch && IsJunctionWithExitKind(node.Kind()))
+        node.SetInteger(fmDirectionalExitPipeNumber, pipe.Id);
   }
 
   // A valve at the end of a line needs a second pipe, whatever the file leaves out behind it.

@@ -225,7 +225,8 @@ class TNetwork {
   // of 0 takes the next free one.
   int AddNode(int x, int y, int kind, const TPropertyValues& defaultProps = {}, int nodeNo = 0);
   // The id of the new pipe; 0 when a node is missing, 2 when a pipe joins the nodes already. The
-  // pipe's first node is the left one, or the upper one when it is vertical.
+  // pipe's first node is the left one, or the upper one when it is vertical. Without properties the
+  // exits of the nodes are left to the caller.
   int AddPipe(int fromNodeNo, int toNodeNo, int pipeKind, const TPropertyValues& defaultProps = {},
               int pipeNo = 0);
   bool PipeConnectionExists(int node1, int node2) const {
@@ -252,8 +253,8 @@ class TNetwork {
 
   // --- Direction (NetworkTopologyU.cpp). Pumps, valves and junctions name the pipe through which
   // they discharge.
-  // Gives an element whose exit pipe is gone another one.
-  void UpdateElementOrientation(int id);
+  // Finds the exits that an element still lacks, see ExitPipesU.h. `newPipe` was just joined to it.
+  void UpdateElementOrientation(int id, int newPipe = 0);
   // Turns it to the next pipe and returns that.
   int ChangeElementOrientationById(int id);
   int ChangeCrossStraightOrientation(int id);
@@ -268,8 +269,8 @@ class TNetwork {
   // --- Changing (NetworkTopologyU.cpp). False when there is no such pipe or node.
   bool ChangePipeKindById(int id, int newKind, const TPropertyValues& defaultProps,
                           bool overwriteLength);
-  // A node that may not change its kind stays as it is unless forced. `lastPipeNo` becomes the exit
-  // of a junction.
+  // A node that may not change its kind stays as it is unless forced. `lastPipeNo` is the
+  // pipe that was just joined to it, if any.
   bool ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forceChange,
                           const TPropertyValues& nonCommonProperties, const QString& defaultName);
   // Puts a node into a pipe; both pipes keep the length unless it is to be split.
@@ -432,8 +433,9 @@ class TNetwork {
   static void WriteNewRowDefaults(const TElementRow& element, int kind);
   void DeleteRow(int id);
 
-  void IncrementConnectionCount(int node, int pipe, bool updateExits);
-  void DecrementConnectionCount(int node, int pipe);
+  void ChangeConnectionCount(int node, int change);
+  // Nothing at the node goes on naming a pipe that is gone.
+  void DetachPipe(int node, int pipe);
   void ReplacePipeReferences(int node, int oldPipe, int newPipe);
   std::optional<TAccumulatorAttachedPipesArray> ReadAccumulatorPipes(int id) const;
   bool RenumberAccumulatorPipes(int id, const std::function<int(int)>& newPipeOf);

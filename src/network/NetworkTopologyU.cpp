@@ -2,9 +2,11 @@
 // between them that have to follow.
 #include <QSet>
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ExitPipesU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
 #include "network/PipeRoutinesU.h"
@@ -124,28 +126,21 @@ int TNetwork::AddPipe(int fromNodeNo, int toNodeNo, int pipeKind,
                            {fmY2, line.P2.y()},
                            {fmPipeNode1, node1},
                            {fmPipeNode2, node2},
-                           {fmPipeSlope, line.Slope}});
+                           {fmPipeSlope, line.Slope},
+                           {fmCalculatedExitNodeNumber, toNodeNo}});
     element.SetProperties(defaultProps);
   });
   if (!added) return 0;
-  IncrementConnectionCount(node1, id, !defaultProps.isEmpty());
-  IncrementConnectionCount(node2, id, !defaultProps.isEmpty());
+  for (int node : {fromNodeNo, toNodeNo}) {
+    ChangeConnectionCount(node, 1);
+    if (!defaultProps.isEmpty()) UpdateElementOrientation(node, id);
+  }
   return id;
 }
 
-void TNetwork::IncrementConnectionCount(int node, int pipe, bool updateExits) {
+void TNetwork::ChangeConnectionCount(int node, int change) {
   const TElementRow row = EditRow(node);
-  const int count = row.Integer(fmConnections);
-  const int kind = row.Kind();
-  row.SetInteger(fmConnections, count + 1);
-  if (!updateExits) return;
-  if (IsDirectionalElementKind(kind)) {
-    if (count == 1) row.SetInteger(fmDirectionalExitPipeNumber, pipe);
-  } else if (HasExitPipe(kind)) {
-    if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, pipe);
-    if (HasStraightExit(kind) && (count == 3 || (count == 1 && kind == ekKnockOutPot)))
-      row.SetInteger(fmCrossStraightPipeExitNumber, pipe);
-  }
+  row.SetInteger(fmConnections, std::max(row.Integer(fmConnections) + change, 0));
 }
 
 QVector<int> TNetwork::GetAttachedNodeNumbers(int pipeNo) {
@@ -203,9 +198,10 @@ bool TNetwork::MovePipeEnd(int pipeNo, int fromNode, int toNode) {
   pipe.SetInteger(isFirst ? fmPipeNode1 : fmPipeNode2, toNode);
   if (pipe.Integer(fmCalculatedExitNodeNumber) == fromNode)
     pipe.SetInteger(fmCalculatedExitNodeNumber, toNode);
-  DecrementConnectionCount(fromNode, pipeNo);
-  IncrementConnectionCount(toNode, pipeNo, true);
+  DetachPipe(fromNode, pipeNo);
+  ChangeConnectionCount(toNode, 1);
   RefreshPipeConnectionPoints(pipe);
+  UpdateElementOrientation(toNode, pipeNo);
   return true;
 }
 
@@ -223,20 +219,10 @@ void TNetwork::ReplacePipeReferences(int node, int oldPipe, int newPipe) {
     RenumberAccumulatorPipes(node, [=](int pipe) { return pipe == oldPipe ? newPipe : pipe; });
 }
 
-void TNetwork::DecrementConnectionCount(int node, int pipe) {
-  const TElementRow row = EditRow(node);
-  const int count = row.Integer(fmConnections);
-  if (!row || count <= 0) return;
-  const int kind = row.Kind();
-  row.SetInteger(fmConnections, count - 1);
-  // Whatever the count, nothing may go on naming a pipe that is gone.
+void TNetwork::DetachPipe(int node, int pipe) {
+  if (!GetIsElementValidById(node)) return;
+  ChangeConnectionCount(node, -1);
   ReplacePipeReferences(node, pipe, 0);
-  if (IsDirectionalElementKind(kind)) {
-    if (count == 2) row.SetInteger(fmDirectionalExitPipeNumber, 0);
-  } else if (HasExitPipe(kind)) {
-    if (count == 3) row.SetInteger(fmDirectionalExitPipeNumber, 0);
-    if (count == 4 && HasStraightExit(kind)) row.SetInteger(fmCrossStraightPipeExitNumber, 0);
-  }
 }
 
 bool TNetwork::HasValidPipeConnections(int nodeNo) {
@@ -283,7 +269,7 @@ QVector<int> TNetwork::DeleteElement(int id) {
     DeleteRow(pipe);
     for (int node : nodes) {
       if (node == id) continue;
-      DecrementConnectionCount(node, pipe);
+      DetachPipe(node, pipe);
       if (!affected.contains(node)) affected.append(node);
     }
   };
@@ -366,15 +352,15 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
       wasAccumulator != (newKind == ekAccumulator))
     for (int property : {fmAddInfoAsBlob, fmAdjustedAddInfo, fmAddInfoJson, fmAdjustedAddInfoJson})
       node.SetValue(property, {});
-  // So do the columns of the exits, and an exit may be left from an earlier kind.
-  const QVector<int> pipes = GetAttachedPipeNumbers(id);
-  const auto dropExit = [&](int property, bool wasExit, bool isExit) {
-    if (wasExit != isExit || (isExit && !pipes.contains(node.Integer(property))))
-      node.SetValue(property, {});
-  };
-  dropExit(fmDirectionalExitPipeNumber, HasExitPipe(node.Kind()), HasExitPipe(newKind));
-  dropExit(fmCrossStraightPipeExitNumber, HasStraightExit(node.Kind()), HasStraightExit(newKind));
-  node.SetProperties(nonCommonProperties);
+  // So do the columns of the exits.
+  constexpr int exitPipes[] = {fmDirectionalExitPipeNumber, fmCrossStraightPipeExitNumber};
+  if (ElementKind(node.Kind()).Exits != ElementKind(newKind).Exits)
+    for (int property : exitPipes) node.SetValue(property, {});
+  // Crosses ignore their losses, which nobody has chosen.
+  if (node.Kind() == ekCross && node.Integer(fmStatus) == 2) node.SetInteger(fmStatus, 1);
+  for (const auto& [property, value] : nonCommonProperties)
+    if (std::ranges::find(exitPipes, property) == std::end(exitPipes))
+      node.SetProperty(property, value);
   if (forceChange) node.SetValue(fmCanChange, true);
 
   const QPoint center = node.Rect().Center();
@@ -389,16 +375,9 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
   node.SetFloat(fmComponentYRescaleFactor, 1);
   node.SetValue(fmComponentDBName, defaultName);
 
-  if (IsJunctionWithExitKind(newKind)) node.SetInteger(fmDirectionalExitPipeNumber, lastPipeNo);
   if (newKind == ekCross) node.SetInteger(fmStatus, 2);
-  if (HasStraightExit(newKind)) {
-    node.SetInteger(fmCrossStraightPipeExitNumber, lastPipeNo);
-    if (node.Integer(fmDirectionalExitPipeNumber) == 0)
-      for (int pipe : pipes)
-        if (pipe != lastPipeNo) node.SetInteger(fmDirectionalExitPipeNumber, pipe);
-  }
-  if (IsDirectionalElementKind(newKind)) UpdateElementOrientation(id);
-  for (int pipe : pipes) RefreshPipeConnectionPoints(pipe);
+  UpdateElementOrientation(id, lastPipeNo);
+  RefreshPipesOf({id});
   return true;
 }
 
@@ -408,6 +387,7 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
                                              const TPropertyValues& defaultProps) {
   const TElementRow pipe = EditRow(pipeNo);
   if (!pipe || pipeNo >= 0) return {};
+  const int node1 = pipe.Integer(fmPipeNode1);
   const int node2 = pipe.Integer(fmPipeNode2);
   const int newPipe = TakeId(TElementClass::Pipe);
   const int node = newPipe != 0 ? AddNode(x, y, kind, defaultProps) : 0;
@@ -417,20 +397,20 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
   inserted.SetValue(fmCanChange, true);
 
   if (splitPipe) pipe.SetFloat(fmPipeLength, pipe.Float(fmPipeLength) / 2);
+  // Both go on in the direction of the one.
+  const bool isBackwards = pipe.Integer(fmCalculatedExitNodeNumber) == node1;
   pipe.SetInteger(fmPipeNode2, node);
-  pipe.SetInteger(fmCalculatedExitNodeNumber, 0);
+  pipe.SetInteger(fmCalculatedExitNodeNumber, isBackwards ? node1 : node);
   RefreshPipeConnectionPoints(pipeNo);
-  IncrementConnectionCount(node, pipeNo, false);
+  ChangeConnectionCount(node, 1);
   // The far node gets the new pipe in place of this one.
-  const TElementRow far = EditRow(node2);
-  if (const int count = far.Integer(fmConnections); count > 0)
-    far.SetInteger(fmConnections, count - 1);
-
+  ChangeConnectionCount(node2, -1);
   AddPipe(node, node2, pipe.Kind(), {}, newPipe);
   CopyElementPropertiesById(pipeNo, newPipe);
+  EditRow(newPipe).SetInteger(fmCalculatedExitNodeNumber, isBackwards ? node : node2);
   ReplacePipeReferences(node2, pipeNo, newPipe);
-  if (IsDirectionalElementKind(kind)) inserted.SetInteger(fmDirectionalExitPipeNumber, newPipe);
-  return {node, far.Kind(), newPipe, pipe.Kind()};
+  UpdateElementOrientation(node);
+  return {node, Row(node2).Kind(), newPipe, pipe.Kind()};
 }
 
 bool TNetwork::CopyElementPropertiesById(int sourceId, int destId) {
@@ -464,51 +444,40 @@ void TNetwork::ClearWarnings() {
 
 // --- Direction
 
-void TNetwork::UpdateElementOrientation(int id) {
+void TNetwork::UpdateElementOrientation(int id, int newPipe) {
   const TElementRow element = EditRow(id);
-  if (!element || element.Kind() < ekSteelPipe) return;
   const int kind = element.Kind();
-  const int count = element.Integer(fmConnections);
-  if (count == 0) {
-    if (HasExitPipe(kind)) element.SetInteger(fmDirectionalExitPipeNumber, 0);
-    if (HasStraightExit(kind)) element.SetInteger(fmCrossStraightPipeExitNumber, 0);
-    return;
+  if (!HasExitPipe(kind)) return;
+  const QPoint place = element.Rect().Center();
+  QVector<TDrawnPipe> pipes;
+  for (const int number : GetAttachedPipeNumbers(id)) {
+    const TElementRow pipe = Row(number);
+    const int node1 = pipe.Integer(fmPipeNode1);
+    const int other = node1 == id ? pipe.Integer(fmPipeNode2) : node1;
+    const int flowsTo = pipe.Integer(fmCalculatedExitNodeNumber);
+    const QPointF way = Row(other).Rect().Center() - place;
+    const double length = std::hypot(way.x(), way.y());
+    pipes.append({.Id = number,
+                  .Way = length > 0 ? way / length : QPointF(),
+                  .Flow = flowsTo == 0    ? 0
+                          : flowsTo == id ? -1
+                                          : 1});
   }
-
-  const TMarkedPipes pipes = GetMarkedPipes(id);
-  int outflow = 0;
-  for (const TMarkedPipe& pipe : pipes)
-    if (pipe.N1 == id && outflow == 0) outflow = pipe.pipeNo;
-  const auto isAttached = [&](int property) {
-    return HasMarkedPipe(element.Integer(property), pipes);
+  const auto attached = [&](int property) {
+    const int pipe = element.Integer(property);
+    return std::ranges::find(pipes, pipe, &TDrawnPipe::Id) != pipes.end() ? pipe : 0;
   };
-  const auto repairExit = [&] {
-    if (isAttached(fmDirectionalExitPipeNumber)) return;
-    if (outflow != 0)
-      element.SetInteger(fmDirectionalExitPipeNumber, outflow);
-    else
-      ChangeElementOrientationById(id);
+  TExitPipes exits = {.Exit = attached(fmDirectionalExitPipeNumber)};
+  if (HasStraightExit(kind)) exits.Straight = attached(fmCrossStraightPipeExitNumber);
+  if (exits.Straight == exits.Exit) exits.Straight = 0;
+  exits = ChooseExits(kind, pipes, exits, newPipe);
+  const auto write = [&](int property, int pipe) {
+    if (element.Integer(property) != pipe) element.SetInteger(property, pipe);
   };
-  const auto repairStraightExit = [&](int exit) {
-    if (isAttached(fmCrossStraightPipeExitNumber)) return;
-    if (outflow != 0 && outflow != exit)
-      element.SetInteger(fmCrossStraightPipeExitNumber, outflow);
-    else
-      ChangeCrossStraightOrientation(id);
-  };
-
-  if (IsDirectionalElementKind(kind) ? count == 2 : IsJunctionWithExitKind(kind) && count == 3) {
-    repairExit();
-  } else if (kind == ekKnockOutPot && count == 2) {
-    repairStraightExit(0);
-  } else if (kind == ekCross && count == 4) {
-    if (element.Integer(fmStatus) == 1) element.SetInteger(fmStatus, 2);
-    repairExit();
-    const int exit = element.Integer(fmDirectionalExitPipeNumber);
-    if (element.Integer(fmCrossStraightPipeExitNumber) == exit)
-      element.SetInteger(fmCrossStraightPipeExitNumber, 0);
-    repairStraightExit(exit);
-  }
+  if (kind == ekCross && pipes.size() == 4 && element.Integer(fmStatus) == 1)
+    element.SetInteger(fmStatus, 2);
+  write(fmDirectionalExitPipeNumber, exits.Exit);
+  if (HasStraightExit(kind)) write(fmCrossStraightPipeExitNumber, exits.Straight);
 }
 
 int TNetwork::TurnExit(int id, int exitProperty, int skippedPipe) {

@@ -180,8 +180,8 @@ void TNetwork::DoBackCompatibility(int version, TDataServer* dataServer) {
     if (dataServer && pipe.Integer(fmUsePipeDatabaseProperties) == 1)
       ApplyPipeDatabaseSize(pipe, *dataServer);
   });
-  forNodes(isKnown && version < 3004,
-           [&](const TElementRow& node) { UpdateElementOrientation(node.Id()); });
+  // Versions before 3004 stored no exits, and any may have left one open.
+  for (int node : nodes) UpdateElementOrientation(node);
   forNodes(isKnown && version < 3006, UpgradeJunction);
   forPipes(isKnown && version < 3008, [](const TElementRow& pipe) {
     Write(pipe, {{fmPipeRectangularWidth, pipe.Value(fmPipeAnnulusID)},

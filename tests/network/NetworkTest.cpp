@@ -27,7 +27,6 @@ TEST(Network, JoinsElementsInTheOrderTheyAreDrawn) {
   net.Node("a", 301).Node("pump", 501).Node("b", 301).Pipe("pump", "a").Pipe("pump", "b");
   EXPECT_EQ(net["pump-a"].Integer(fmPipeNode1), net.Id("a")) << "the left node comes first";
   EXPECT_EQ(net["pump"].Integer(fmConnections), 2);
-  EXPECT_EQ(net["pump"].Integer(fmDirectionalExitPipeNumber), net.Id("pump-b"));
   EXPECT_EQ(net.Network.GetAttachedPipeNumbers(net.Id("pump")), (QVector<int>{-2, -1}));
   EXPECT_DOUBLE_EQ(net["pump-a"].Float(fmPipeSiDiameter), 0.1);
 }

@@ -86,14 +86,14 @@ TEST(Topology, DeletingAJunctionTakesItsPipes) {
   EXPECT_EQ(net.Network.PipeCount(), 1);
   EXPECT_EQ(net["c"].Integer(fmConnections), 1);
   EXPECT_EQ(net["pump"].Integer(fmConnections), 1);
-  EXPECT_EQ(net["pump"].Integer(fmDirectionalExitPipeNumber), 0);
+  EXPECT_EQ(net["pump"].Integer(fmDirectionalExitPipeNumber), net.Id("pump-c"));
 }
 
 TEST(Topology, InsertingANodeSplitsThePipe) {
   for (const bool split : {true, false}) {
     TNetworkBuilder net;
     net.Node("a", 301).At(456, 114).Node("valve", 801).Node("c", 301);
-    net.Pipe("valve", "c").Pipe("a", "valve", {{fmPipeLength, 100.0}, {fmStatus, 2}});
+    net.Pipe("c", "valve").Pipe("a", "valve", {{fmPipeLength, 100.0}, {fmStatus, 2}});
     const int old = net.Id("a-valve");
     ASSERT_EQ(net["valve"].Integer(fmDirectionalExitPipeNumber), old);
 

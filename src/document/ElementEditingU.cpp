@@ -1,12 +1,14 @@
 #include "document/ElementEditingU.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 
 #include "datastore/PaletteU.h"
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
+#include "document/FlowsheetEditsU.h"
 #include "document/NetworkDataU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
@@ -73,9 +75,10 @@ int AdjustNodeKind(TNetwork& network, int nodeId, int pipeNo) {
   return TNodeFitter(network).Fit(nodeId, pipeNo);
 }
 
-void FitNodesToPipes(TNetwork& network, const QVector<int>& nodes) {
+void FitNodesToPipes(TNetwork& network, const QVector<int>& elements) {
   TNodeFitter fitter(network);
-  for (const int node : nodes) {
+  for (const int node : elements) {
+    if (ClassifyElementId(node) != TElementClass::Node) continue;
     fitter.Fit(node, 0);
     network.UpdateElementOrientation(node);
   }
@@ -96,9 +99,17 @@ void DeleteSelection(TDocument& document, TUndoOp step) {
 
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp step) {
   if (clipboard.IsEmpty()) return;
+  const bool splitsPipes = document.FlowsheetSettings().SplitPipeOnInsertion;
   document.Edit(step, [&](TNetwork& network) {
-    for (const int id : network.InternalPasteClipDataEx(clipboard, at))
-      network.UpdateElementOrientation(id);
+    const QVector<int> pasted = network.InternalPasteClipDataEx(clipboard, at);
+    const auto isOpenEnd = [&](int id) { return network.Row(id).Kind() == ekOpenPipe; };
+    QVector<int> cutOff = pasted;
+    cutOff.removeIf(isOpenEnd);
+    FitNodesToPipes(network, pasted);
+    // A branch without the pipe that it left joins the one that it is put on.
+    cutOff.removeIf(std::not_fn(isOpenEnd));
+    for (const int end : cutOff)
+      DropOpenEnd(network, end, network.GetElementBoundsById(end).Center(), splitsPipes, pasted);
   });
 }
 

@@ -15,12 +15,13 @@ class TRVInputRowList;
 // tee that loses one becomes a bend again. Returns the node's kind afterwards, 0 for no node.
 // `pipeNo` is the pipe just attached.
 int AdjustNodeKind(TNetwork& network, int nodeId, int pipeNo = 0);
-// After pipes were deleted or attached: kinds and directions of these nodes.
-void FitNodesToPipes(TNetwork& network, const QVector<int>& nodes);
+// After pipes were deleted or attached: kinds and directions of the nodes among these.
+void FitNodesToPipes(TNetwork& network, const QVector<int>& elements);
 
 // --- The selection
 void DeleteSelection(TDocument& document, TUndoOp step = TUndoOp::uoDelete);
-// With the top-left corner at a point of the flowsheet. Nothing happens with an empty clipboard.
+// With the top-left corner at a point of the flowsheet, snapped to the grid. Nothing happens with an
+// empty clipboard.
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at,
            TUndoOp step = TUndoOp::uoPaste);
 // All selected nodes or pipes, whichever was selected first, take the new kind, with its defaults

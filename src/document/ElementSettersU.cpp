@@ -1,6 +1,6 @@
 #include "document/ElementSettersU.h"
 
-#include <QFontMetrics>
+#include <cmath>
 
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
@@ -8,6 +8,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
+#include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
 #include "platform/ColorsU.h"
 #include "platform/StringListU.h"
@@ -94,8 +95,20 @@ bool SetElementComponentByName(TNetwork& network, int id, const QString& name,
   return true;
 }
 
+namespace {
+
+// Files may name a component without its data.
+std::optional<QByteArray> EquipmentDataOf(TNetwork& network, int id) {
+  if (!network.GetEquipmentData(id))
+    ApplyEquipmentDataFromDatabase(network, id, network.Row(id).Text(fmComponentDBName),
+                                   {.KeepsBoosterSettings = true});
+  return network.GetEquipmentData(id);
+}
+
+}  // namespace
+
 bool SetPumpImpellerDiameter(TNetwork& network, int id, double diameter) {
-  const auto data = network.GetEquipmentData(id);
+  const auto data = EquipmentDataOf(network, id);
   if (!data || !HasPumpData(network.Row(id).Kind())) return false;
   TAddInfoPump pump(network.Row(id).Kind());
   pump.FromBytes(*data);
@@ -106,7 +119,7 @@ bool SetPumpImpellerDiameter(TNetwork& network, int id, double diameter) {
 }
 
 bool SetPumpOperatingSpeed(TNetwork& network, int id, double speed) {
-  const auto data = network.GetEquipmentData(id);
+  const auto data = EquipmentDataOf(network, id);
   const int kind = network.Row(id).Kind();
   if (!data || ElementGroup(kind) != egBoosters) return false;
   double lowest = 0, highest = 0;
@@ -212,14 +225,17 @@ bool SetTextElementFont(TNetwork& network, int id, const QString& font) {
 void FitTextElementToText(TNetwork& network, int id) {
   const TElementRow element = network.EditRow(id);
   if (!element) return;
-  TStoredFont font;
-  const QString name = element.Text(fmTextFontName);
-  StringToFont(font, name.isEmpty() ? QStringLiteral("Verdana,9,clWindowText,[]") : name);
+  constexpr int widest = 145;
+  const double scale = network.ScalePercent() / 100.0;
+  const TVisibleText text = *network.GetTextAttributes(id);
+  const int frame = 2 * text.Margin + text.BorderStyle;
+  // The user has not sized it yet.
+  const bool isNew = element.Float(fmComponentXRescaleFactor) == 1;
   const TElementRect box = element.Rect();
-  const QRect lines =
-      QFontMetrics(font.ToQFont())
-          .boundingRect(QRect(0, 0, box.Width(), 0), Qt::TextWordWrap, element.Text(fmText));
-  element.SetInteger(fmY2, box.Y1 + lines.height());
+  const int width = isNew ? widest : int(box.Width() / scale);
+  const QSize lines = WrappedTextSize(TextFont(text.FontName), text.Text, width - frame);
+  if (isNew) element.SetInteger(fmX2, box.X1 + std::ceil((lines.width() + frame) * scale));
+  element.SetInteger(fmY2, box.Y1 + std::ceil((lines.height() + frame) * scale));
 }
 
 namespace {

@@ -38,5 +38,5 @@ bool SetSheetElementFile(TNetwork& network, int id, const QString& fileName, boo
 bool SetTextElementText(TNetwork& network, int id, const QString& text);
 // The font is that at 100 %; it is drawn at the size of the zoom.
 bool SetTextElementFont(TNetwork& network, int id, const QString& font);
-// The height of a text follows its lines; place and width stay.
+// The height of a text follows its lines, and the width until the user has sized the box.
 void FitTextElementToText(TNetwork& network, int id);

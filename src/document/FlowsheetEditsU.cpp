@@ -3,11 +3,19 @@
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
+#include "document/NetworkDataU.h"
 
 namespace {
 
 TPropertyValues DefaultsOf(int kind) {
   return GetDefaultElementValues(AppEnvironmentSet(), kind);
+}
+
+// A new node has the data of the component that it starts with.
+int WithEquipmentData(TNetwork& network, int node) {
+  if (node != 0)
+    ApplyEquipmentDataFromDatabase(network, node, network.Row(node).Text(fmComponentDBName));
+  return node;
 }
 
 // The only pipe at an open end, with the node at its other end.
@@ -32,8 +40,7 @@ struct TDropTarget {
 TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
   const TLoosePipe loose = LoosePipeOf(network, openEnd);
   if (loose.Pipe == 0) return {};
-  const int node = network.GetNodeByPosition(point, openEnd);
-  if (node > 0) {
+  if (const int node = NodeInTheWay(network, ekBend, point, openEnd); node > 0) {
     const bool isFree = node != loose.FarNode && HasFreeConnection(network, node) &&
                         !network.PipeConnectionExists(loose.FarNode, node);
     return {.Node = isFree ? node : 0};
@@ -49,7 +56,17 @@ TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
 }  // namespace
 
 int PlaceElement(TNetwork& network, int kind, QPoint point) {
-  return network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind));
+  return WithEquipmentData(network, network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind)));
+}
+
+int NodeInTheWay(TNetwork& network, int kind, QPoint point, int ignoreNode) {
+  const QSize size = network.GetFlowsheetIconSize(kind);
+  const QPoint corner = network.GetNodeSnapPoints(point, size.width(), size.height());
+  for (const QPoint place : {point, corner + QPoint(size.width() / 2, size.height() / 2)})
+    if (const int id = network.GetNodeByPosition(place, ignoreNode);
+        ClassifyElementId(id) == TElementClass::Node)
+      return id;
+  return 0;
 }
 
 bool CanStandInPipe(int kind) {
@@ -65,7 +82,7 @@ int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool
   if (!splitPipe && inserted.PipeNo != 0)
     network.ChangePipeKindById(inserted.PipeNo, inserted.PipeKind, DefaultsOf(inserted.PipeKind),
                                true);
-  return inserted.Id;
+  return WithEquipmentData(network, inserted.Id);
 }
 
 bool HasFreeConnection(TNetwork& network, int node) {
@@ -98,9 +115,10 @@ bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point) {
   return bool(DropTargetAt(network, openEnd, point));
 }
 
-bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe) {
+bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
+                 const QVector<int>& notOnto) {
   const TDropTarget target = DropTargetAt(network, openEnd, point);
-  if (!target) return false;
+  if (!target || notOnto.contains(target.Node) || notOnto.contains(target.Pipe)) return false;
   const int pipe = LoosePipeOf(network, openEnd).Pipe;
   const int node = target.Node != 0
                        ? target.Node

@@ -6,6 +6,8 @@
 
 // --- Placing. With the defaults of the kind; 0 when there is no room for it.
 int PlaceElement(TNetwork& network, int kind, QPoint point);
+// The node that is in the way of a new one: at the point, or where it would snap to. 0 for none.
+int NodeInTheWay(TNetwork& network, int kind, QPoint point, int ignoreNode = 0);
 // Into a pipe, which becomes two. 0 when the kind cannot stand in one.
 int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool splitPipe);
 bool CanStandInPipe(int kind);
@@ -21,6 +23,7 @@ TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind);
 int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind);
 
 // An open end of a pipe that was dragged onto a node or another pipe is joined to it. False, and
-// nothing changed, where that is not possible.
+// nothing changed, where that is not possible or one of the elements `notOnto` lies there.
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point);
-bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe);
+bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
+                 const QVector<int>& notOnto = {});

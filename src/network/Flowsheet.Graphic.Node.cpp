@@ -79,6 +79,23 @@ QStringList ShortenText(const QStringList& lines, int width, int maxLines, const
   return shown;
 }
 
+TStoredFont TextFont(const QString& storedFont) {
+  constexpr double pixelsPerPoint = 96.0 / 72;
+  TStoredFont font;
+  if (!storedFont.isEmpty()) StringToFont(font, storedFont);
+  font.PixelHeight = std::max(1, qRound(font.Size * pixelsPerPoint));
+  return font;
+}
+
+QSize WrappedTextSize(const TStoredFont& font, const QString& text, int width) {
+  const QFontMetrics metrics(font.ToQFont());
+  const auto measure = [&](const QString& part) { return metrics.horizontalAdvance(part); };
+  const QStringList lines = WrapText(text, width, measure);
+  int longest = 0;
+  for (const QString& line : lines) longest = std::max(longest, measure(line));
+  return {longest, int(lines.size()) * metrics.height()};
+}
+
 TGraphNode::TGraphNode(const TVisibleText& object, const QRect& bounds)
     : Id(object.Id),
       Kind(object.Kind),
@@ -88,6 +105,7 @@ TGraphNode::TGraphNode(const TVisibleText& object, const QRect& bounds)
       Alignment(object.Alignment),
       Layout(object.Layout),
       Margin(object.Margin),
+      Font(TextFont(object.FontName)),
       HasBorder(object.BorderStyle != 0),
       BorderColor(object.BorderColor),
       BorderWidth(std::max(object.BorderWidth, 1)),
@@ -95,7 +113,6 @@ TGraphNode::TGraphNode(const TVisibleText& object, const QRect& bounds)
       FillColor(object.FillColor),
       BackgroundFit(object.GraphicObjectFit != 0),
       BackgroundOpacity(object.ImageOpacity) {
-  StringToFont(Font, object.FontName);
   SetBounds(bounds);
 }
 
@@ -120,7 +137,8 @@ QPainterPath TGraphNode::Shape() const {
 TGraphNode::TCaption TGraphNode::LayOutCaption() const {
   if (Text.isEmpty()) return {};
   const int inset = Margin + (HasBorder ? BorderWidth / 2 : 0);
-  const QRect area = FBounds.adjusted(inset, inset, -inset, -inset);
+  const QRect place = FBounds.adjusted(inset, inset, -inset, -inset);
+  const QSize area = (QSizeF(place.size()) / TextScale).toSize();
   const QFont font = Font.ToQFont();
   const QFontMetrics metrics(font);
   const auto measure = [&](const QString& text) { return metrics.horizontalAdvance(text); };
@@ -128,17 +146,20 @@ TGraphNode::TCaption TGraphNode::LayOutCaption() const {
       metrics.inFont(QChar(0x2026)) ? QString(QChar(0x2026)) : QStringLiteral("...");
 
   TCaption caption;
-  caption.Lines = ShortenText(WrapText(Text, area.width(), measure), area.width(),
-                              area.height() / std::max(metrics.height(), 1), ellipsis, measure);
+  caption.Lines = ShortenText(
+      WrapText(Text, area.width(), measure), area.width(),
+      // The last line may miss some pixels that zooming took.
+      (area.height() + metrics.height() / 3) / std::max(metrics.height(), 1), ellipsis, measure);
   int width = 0;
   for (const QString& line : caption.Lines) width = std::max(width, measure(line));
   const int height = int(caption.Lines.size()) * metrics.height();
   const auto offset = [](int free, bool atEnd, bool centred) {
     return free <= 0 ? 0 : atEnd ? free : centred ? free / 2 : 0;
   };
-  caption.Place =
-      QRect(area.left() + offset(area.width() - width, Alignment == 1, Alignment == 2),
-            area.top() + offset(area.height() - height, Layout == 2, Layout == 1), width, height);
+  caption.Place = QRectF(
+      place.left() + TextScale * offset(area.width() - width, Alignment == 1, Alignment == 2),
+      place.top() + TextScale * offset(area.height() - height, Layout == 2, Layout == 1),
+      TextScale * width, TextScale * height);
   return caption;
 }
 
@@ -172,7 +193,9 @@ void TGraphNode::Draw(QPainter& painter) const {
                      : Alignment == 2 ? Qt::AlignHCenter
                                       : Qt::AlignLeft) |
                     Qt::AlignTop | Qt::TextSingleLine | Qt::TextDontClip;
-  QRect line(caption.Place.topLeft(), QSize(caption.Place.width(), lineHeight));
+  painter.translate(caption.Place.topLeft());
+  painter.scale(TextScale, TextScale);
+  QRect line(0, 0, qRound(caption.Place.width() / TextScale), lineHeight);
   for (const QString& text : caption.Lines) {
     painter.drawText(line, flags, text);
     line.translate(0, lineHeight);

@@ -24,6 +24,7 @@ class TGraphNode {
   int Layout = 1;     // 0 top, 1 centre, 2 bottom
   int Margin = 8;
   TStoredFont Font;
+  double TextScale = 1;  // letters and lines are those of 100 %, drawn larger or smaller
 
   bool HasBorder = true;
   TColor BorderColor = ColorBlack;
@@ -50,7 +51,7 @@ class TGraphNode {
  private:
   struct TCaption {
     QStringList Lines;
-    QRect Place;
+    QRectF Place;
   };
   QPainterPath Shape() const;
   TCaption LayOutCaption() const;
@@ -68,6 +69,11 @@ class TGraphNodeList {
   int GetMaxZOrder() const;                  // never below 0
   void SortByZOrder();                       // the topmost last
 };
+
+// The font in which a text is measured and drawn at 100 %, whatever the resolution of the screen.
+TStoredFont TextFont(const QString& storedFont);
+// Of all lines, when none is wider than the width unless by a single word.
+QSize WrappedTextSize(const TStoredFont& font, const QString& text, int width);
 
 using TTextMeasure = std::function<int(const QString&)>;
 

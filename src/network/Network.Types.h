@@ -115,7 +115,7 @@ struct TVisibleText {
   int Id = 0;
   TElementRect R;
   TVisibleElementFlags Flags;
-  QString FontName;
+  QString FontName;  // at 100 %
   int Kind = 0;
   int Alignment = 0;
   int Layout = 0;

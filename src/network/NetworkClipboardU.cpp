@@ -80,6 +80,7 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
   const QVector<TRow> rows = FData.Rows().mid(before);
   QVector<int> pasted;
   QPoint corner(INT_MAX, INT_MAX);
+  TElementRow firstNode;
   for (TRow row : rows) {
     const TElementRow element = PeekRow(row);
     const int id = newIds[element.Id()];
@@ -97,18 +98,30 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
     corner = {std::min(corner.x(), element.Integer(fmX1)),
               std::min(corner.y(), element.Integer(fmY1))};
     if (id > MaxNodeId) continue;
+    if (!firstNode) firstNode = element;
     const int kind = element.Kind();
     if (HasExitPipe(kind)) follow(element, fmDirectionalExitPipeNumber);
     if (HasStraightExit(kind)) follow(element, fmCrossStraightPipeExitNumber);
     if (kind == ekAccumulator)
       RenumberAccumulatorPipes(id, [&](int pipe) { return newIds.value(pipe); });
   }
-  const QPoint shift = pastePoint - corner;
+  QPoint shift = pastePoint - corner;
+  if (firstNode) {
+    // One node snaps to the grid and takes the others along.
+    const TElementRect bounds = firstNode.Rect();
+    shift = GetNodeSnapPoints(bounds.Center() + shift, bounds.Width(), bounds.Height()) -
+            QPoint(bounds.X1, bounds.Y1);
+  }
   for (TRow row : rows) {
     const TElementRow element = PeekRow(row);
     const int id = element.Id();
     if (id > 0) element.SetRect(element.Rect().Moved(shift.x(), shift.y()));
-    if (id > 0 && id <= MaxNodeId) element.SetInteger(fmConnections, GetAttachedPipesCount(id));
+    if (id > 0 && id <= MaxNodeId) {
+      const int pipes = GetAttachedPipesCount(id);
+      // A fitting that was chosen for more pipes may change with those that came along.
+      if (pipes < element.Integer(fmConnections)) element.SetValue(fmCanChange, true);
+      element.SetInteger(fmConnections, pipes);
+    }
     element.SetValue(fmSelected, false);
     SetSelected(element, true);
   }

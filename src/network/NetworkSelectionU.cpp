@@ -263,8 +263,10 @@ void TNetwork::RefreshPipesOf(const QVector<int>& nodes) {
 void TNetwork::SetElementBoundsById(int id, const TElementRect& bounds, bool updateRescaleFactor) {
   const TElementRow element = EditRow(id);
   if (!element || id < 1) return;
+  const bool isResized = bounds.Width() != element.Rect().Width();
   element.SetRect(bounds);
   if (ClassifyElementId(id) == TElementClass::Graphic) {
+    if (!isResized) return;
     if (element.Integer(fmTextBoxWidth) == 0)
       element.SetInteger(fmTextBoxWidth, DefaultTextBoxWidth);
     element.SetFloat(fmComponentXRescaleFactor,

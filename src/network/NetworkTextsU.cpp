@@ -1,6 +1,7 @@
 // Texts and graphic objects: pictures, charts, sheets and shapes.
 #include <QFontMetrics>
 
+#include "network/Flowsheet.Graphic.Node.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
 #include "platform/ColorsU.h"
@@ -57,13 +58,13 @@ int TNetwork::InsertGraphicRow(int kind, const TElementRect& bounds,
 
 int TNetwork::AddGraphicObject(int kind, const TElementRect& bounds, const QString& fontString,
                                const QString& text) {
-  TStoredFont font;
-  StringToFont(font, fontString);
+  TStoredFont font = TextFont(fontString);
   const int unscaledSize = font.Size;
   const int unscaledWidth = TextBox(font, text).width();
+  const int unscaledHeight = TextBox(font, text.isEmpty() ? QStringLiteral("Pp") : text).height();
   font.Size = ScaledFontSize(unscaledSize, FZoom.ScalePercent);
-  const int width = TextBox(font, text).width();
-  const int height = TextBox(font, text.isEmpty() ? QStringLiteral("Pp") : text).height();
+  const int width = unscaledWidth * FZoom.ScalePercent / 100;
+  const int height = unscaledHeight * FZoom.ScalePercent / 100;
 
   TElementRect box;
   if (kind == ekText) {
@@ -109,7 +110,8 @@ std::optional<TVisibleText> TNetwork::GetTextAttributes(int id) const {
   text.Id = id;
   text.R = element.Rect();
   text.Flags.setFlag(vfSelected, element.Boolean(fmSelected));
-  text.FontName = element.Text(fmTextFontName);
+  text.FontName = element.Text(fmTextOriginalFont);
+  if (text.FontName.isEmpty()) text.FontName = element.Text(fmTextFontName);
   text.Kind = element.Kind();
   text.Alignment = element.Integer(fmTextAlignment);
   text.Layout = element.Integer(fmTextLayout);

@@ -118,10 +118,9 @@ bool IsKnownNode(int kind) {
   return IsNodeKind(kind) && !ElementKindName(kind).isEmpty();
 }
 
-// Scripts select nothing. A new node has the data of the component that it starts with.
-void FinishNode(TNetwork& network, int id) {
+// Scripts select nothing.
+void Deselect(TNetwork& network, int id) {
   network.UpdateElementSelectionStatus(id, TSelectAction::Deselect);
-  if (id != 0) ApplyEquipmentDataFromDatabase(network, id, network.Row(id).Text(fmComponentDBName));
 }
 
 void AddNode(TDocument& document, TScriptCall& call) {
@@ -130,7 +129,7 @@ void AddNode(TDocument& document, TScriptCall& call) {
   if (IsKnownNode(kind))
     document.Edit(TUndoOp::uoAddNode, [&](TNetwork& network) {
       id = PlaceElement(network, kind, {call.Integer(0), call.Integer(1)});
-      FinishNode(network, id);
+      Deselect(network, id);
     });
   call.SetResult(id);
 }
@@ -150,7 +149,7 @@ int AddGraphic(TDocument& document, int kind, const TElementRect& bounds, const 
   if (IsGraphicKind(kind) && !ElementKindName(kind).isEmpty())
     document.Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
       id = network.AddGraphicObject(kind, bounds, document.FlowsheetSettings().TextFont, text);
-      network.UpdateElementSelectionStatus(id, TSelectAction::Deselect);
+      Deselect(network, id);
     });
   return id;
 }
@@ -163,7 +162,7 @@ void InsertNodeInPipe(TDocument& document, TScriptCall& call) {
   if (pipe < 0 && document.Network().GetIsElementValidById(pipe) && CanStandInPipe(kind))
     document.Edit(TUndoOp::uoInsertNodeInPipe, [&](TNetwork& network) {
       id = PlaceElementInPipe(network, pipe, kind, network.Row(pipe).Rect().Center(), splits);
-      FinishNode(network, id);
+      Deselect(network, id);
     });
   call.SetResult(id);
 }

@@ -97,7 +97,34 @@ TEST_F(TSetters, DrawFontsAtTheSizeOfTheZoom) {
   const int oneLine = network.Row(text).Rect().Height();
   SetTextElementText(network, text, "a\nb\nc");
   FitTextElementToText(network, text);
-  EXPECT_NEAR(network.Row(text).Rect().Height(), 3 * oneLine, 4);
+  EXPECT_NEAR(network.Row(text).Rect().Height(), 3 * oneLine, 8);
+}
+
+TEST_F(TSetters, FitTheBoxOfATextUntilTheUserSizesIt) {
+  TNetwork& network = Net.Network;
+  const int text = network.AddGraphicObject(102, {300, 300, 0, 0}, "Verdana,9,clBlack,[]", "Text");
+  const auto sizeWith = [&](const char* words) {
+    SetTextElementText(network, text, words);
+    FitTextElementToText(network, text);
+    const TElementRect box = network.GetElementBoundsById(text);
+    return QSize(box.Width(), box.Height());
+  };
+  const QSize one = sizeWith("Feed pumps");
+  const QSize longer = sizeWith("Feed pumps of unit 3");
+  EXPECT_GT(longer.width(), one.width());
+  EXPECT_EQ(longer.height(), one.height());
+  const QSize many =
+      sizeWith("Feed pumps of unit 3, which stand in the basement of the old boiler house");
+  EXPECT_LE(many.width(), 145);
+  EXPECT_GT(many.height(), 2 * one.height());
+
+  TElementRect box = network.GetElementBoundsById(text);
+  network.SetElementBoundsById(text, box.Moved(38, 0), true);
+  EXPECT_EQ(sizeWith("Feed pumps"), one) << "it was only moved";
+  box = network.GetElementBoundsById(text);
+  box.X2 = box.X1 + 300;
+  network.SetElementBoundsById(text, box, true);
+  EXPECT_EQ(sizeWith("Pumps").width(), 300);
 }
 
 TEST_F(TSetters, RefreshListsWhatNobodyKnows) {

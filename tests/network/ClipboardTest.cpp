@@ -27,7 +27,7 @@ TEST(Clipboard, PastesAGroupThatKeepsTogether) {
     QVector<int> pumps = network.GetElementNumbers(501);
     const TElementRow pump = network.Row(pumps.last());
     EXPECT_EQ(pump.Integer(fmConnections), 2);
-    EXPECT_EQ(pump.Rect().X1, 500 + net["pump"].Rect().X1 - net["a"].Rect().X1);
+    EXPECT_EQ(pump.Rect().Center(), QPoint(646, 300 * round / 38 * 38 + 38)) << "on the grid";
     const int exit = pump.Integer(fmDirectionalExitPipeNumber);
     EXPECT_TRUE(pasted.contains(exit));
     EXPECT_TRUE(pasted.contains(network.Row(exit).Integer(fmCalculatedExitNodeNumber)));

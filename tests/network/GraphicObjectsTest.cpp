@@ -80,9 +80,9 @@ TEST(GraphicObjects, AreElementsOfTheNetwork) {
   EXPECT_GT(texts[0].R.Width(), texts[0].R.Height());
 
   network.SetScalePercent(50);
-  EXPECT_EQ(network.GetTextAttributes(text)->FontName, "Verdana,4,clWindowText,[]");
+  EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,4,clWindowText,[]");
   network.SetScalePercent(10);
-  EXPECT_EQ(network.GetTextAttributes(text)->FontName, "Verdana,2,clWindowText,[]");
+  EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,2,clWindowText,[]");
 }
 
 TEST(GraphicObjects, TheTopmostIsHit) {

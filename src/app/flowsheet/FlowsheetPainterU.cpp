@@ -387,8 +387,7 @@ struct TFlowsheetPainter::TPass {
       if (!IsShown(object.Kind)) continue;
       if (Owner.OnGetText && object.Text.contains(u'%')) object.Text = Owner.OnGetText(object.Text);
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
-      item.Font.Size = ScaledFontSize(item.Font.Size, Network().ScalePercent());
-      item.Font.PixelHeight = std::max(1, qRound(item.Font.Size * PixelsPerPoint));
+      item.TextScale = Network().ScalePercent() / 100.0;
       if (object.Kind == ekImage || object.Kind == ekTable)
         item.Background = Owner.PictureOf(object);
       if (object.Kind == ekChart && Painter) {

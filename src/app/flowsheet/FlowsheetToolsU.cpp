@@ -458,7 +458,7 @@ class TPipeTool : public TFlowsheetTool {
 
   void Press(QPoint point, Qt::KeyboardModifiers) override {
     FPointer = point;
-    const TElementHit hit = FSheet.ElementAt(point);
+    const TElementHit hit = MetBy(ekOpenPipe, point);
     if (FStart == 0) {
       Begin(hit, point);
     } else {
@@ -468,14 +468,14 @@ class TPipeTool : public TFlowsheetTool {
   // A pipe can also be drawn in one go, with the button down.
   void Drag(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void Release(QPoint point, Qt::KeyboardModifiers) override {
-    if (FStart != 0 && IsAwayFromStart(point) && FHasBegun) End(FSheet.ElementAt(point), point);
+    if (FStart != 0 && IsAwayFromStart(point) && FHasBegun) End(MetBy(ekOpenPipe, point), point);
     FHasBegun = false;
   }
   void Hover(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void Cancel() override { FStart = 0; }
 
   QCursor CursorAt(QPoint point) override {
-    const TElementHit hit = FSheet.ElementAt(point);
+    const TElementHit hit = MetBy(ekOpenPipe, point);
     if (hit.Class == TElementClass::Pipe) return FlowsheetCursor(fcSplitPipe);
     if (hit.Class != TElementClass::Node) return FlowsheetCursor(fcPipe);
     const bool fits = FStart == 0 ? HasFreeConnection(Network(), hit.Id)
@@ -566,8 +566,9 @@ class TPipeTool : public TFlowsheetTool {
 class TNodeTool : public TFlowsheetTool {
  public:
   TNodeTool(TFlowsheet& sheet, int kind) : TFlowsheetTool(sheet), FKind(kind) {}
+  void DoubleClick(QPoint, Qt::KeyboardModifiers) override {}
   void Press(QPoint point, Qt::KeyboardModifiers) override {
-    const TElementHit hit = FSheet.ElementAt(point);
+    const TElementHit hit = MetBy(FKind, point);
     if (hit.Class == TElementClass::Node) return;
     const bool isInPipe = hit.Class == TElementClass::Pipe && CanStandInPipe(FKind);
     int id = 0;
@@ -580,7 +581,7 @@ class TNodeTool : public TFlowsheetTool {
     if (id != 0) Select(id);
   }
   QCursor CursorAt(QPoint point) override {
-    const TElementHit hit = FSheet.ElementAt(point);
+    const TElementHit hit = MetBy(FKind, point);
     if (hit.Class == TElementClass::Node) return Qt::ForbiddenCursor;
     const bool isInPipe = hit.Class == TElementClass::Pipe && CanStandInPipe(FKind);
     return isInPipe ? FlowsheetCursor(fcSplitPipe) : PlacingCursor(FKind);
@@ -596,6 +597,11 @@ void TFlowsheetTool::Select(int id, bool keepOthers) {
   if (!keepOthers) Network().ClearSelections();
   Network().UpdateElementSelectionStatus(id, TSelectAction::Select);
   FSheet.SelectionChanged();
+}
+
+TElementHit TFlowsheetTool::MetBy(int kind, QPoint point) const {
+  const int node = NodeInTheWay(Network(), kind, point);
+  return node != 0 ? Network().isElementById(node) : FSheet.ElementAt(point);
 }
 
 std::unique_ptr<TFlowsheetTool> CreateFlowsheetTool(TFlowsheet& sheet, int code) {

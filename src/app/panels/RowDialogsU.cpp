@@ -125,11 +125,21 @@ bool EditBooster(const TRowEdit& edit) {
                                     first.Float(fmBoosterOperatingSpeed)};
   const auto choice = ShowSetPumpChangesForm(edit.Kind(), first.Text(fmComponentDBName), present,
                                              &edit.Host.Window());
-  return choice && *choice != present && edit.Apply([&](TNetwork& network, int id) {
-    if (choice->Impeller != present.Impeller)
-      SetPumpImpellerDiameter(network, id, choice->Impeller);
-    if (choice->Speed != present.Speed) SetPumpOperatingSpeed(network, id, choice->Speed);
+  if (!choice || *choice == present) return false;
+  QStringList refused;
+  edit.Apply([&](TNetwork& network, int id) {
+    const bool takesImpeller = choice->Impeller == present.Impeller ||
+                               SetPumpImpellerDiameter(network, id, choice->Impeller);
+    const bool takesSpeed =
+        choice->Speed == present.Speed || SetPumpOperatingSpeed(network, id, choice->Speed);
+    if (!takesImpeller || !takesSpeed) refused.append(QString::number(id));
   });
+  if (!refused.isEmpty())
+    LanguageMgr().ErrorMessage(Text("_ErrBoosterRange",
+                                    "These boosters do not come with this impeller or speed and "
+                                    "keep what they have: %1")
+                                   .arg(refused.join(QStringLiteral(", "))));
+  return false;
 }
 
 bool EditShownProperties(const TRowEdit& edit) {

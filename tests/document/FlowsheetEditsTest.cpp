@@ -1,0 +1,71 @@
+#include "document/FlowsheetEditsU.h"
+
+#include <gtest/gtest.h>
+
+#include "document/ElementEditingU.h"
+#include "document/ElementSettersU.h"
+#include "network/Network.Clipboard.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TFlowsheetEdits : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  TDocument Document;
+  TNetwork& Network = Document.Network();
+
+  int Place(int kind, int x, int y) { return PlaceElement(Network, kind, {x * 38, y * 38}); }
+  int Join(int from, int to) { return AddPipeBetween(Network, from, to, ekSteelPipe); }
+};
+
+TEST_F(TFlowsheetEdits, APumpBringsTheDataOfItsComponent) {
+  const int placed = Place(ekPump, 5, 5);
+  const int pipe = Join(Place(ekOpenPipe, 10, 5), Place(ekOpenPipe, 20, 5));
+  for (const int pump : {placed, PlaceElementInPipe(Network, pipe, ekPump, {570, 190}, true)}) {
+    ASSERT_GT(pump, 0);
+    EXPECT_TRUE(Network.GetEquipmentData(pump));
+    const double speed = Network.Row(pump).Float(fmBoosterOperatingSpeed);
+    EXPECT_TRUE(SetPumpOperatingSpeed(Network, pump, speed - 100));
+    // A file that only names the component.
+    EXPECT_TRUE(Network.SetEquipmentData(pump, std::nullopt));
+    EXPECT_TRUE(SetPumpOperatingSpeed(Network, pump, speed - 200));
+    EXPECT_FALSE(SetPumpOperatingSpeed(Network, pump, 50000));
+    EXPECT_EQ(Network.Row(pump).Float(fmBoosterOperatingSpeed), speed - 200);
+  }
+}
+
+TEST_F(TFlowsheetEdits, AnOpenEndIsJoinedToWhatItIsDroppedOn) {
+  const int pipe = Join(Place(ekOpenPipe, 2, 2), Place(ekOpenPipe, 12, 2));
+  const int end = Place(ekOpenPipe, 7, 8);
+  const int loose = Join(Place(ekKnownPressure, 7, 12), end);
+  Network.AddGraphicObject(ekRectangle, {0, 0, 600, 200}, {}, {});
+  ASSERT_LT(pipe, 0);
+  EXPECT_FALSE(CanDropOpenEnd(Network, end, {266, 150}));
+  EXPECT_TRUE(DropOpenEnd(Network, end, {266, 76}, true)) << "though a frame lies there, too";
+  EXPECT_FALSE(Network.GetIsElementValidById(end));
+  const QVector<int> tees = Network.GetElementNumbers(ekTee);
+  ASSERT_EQ(tees.size(), 1);
+  EXPECT_EQ(Network.Row(tees[0]).Integer(fmDirectionalExitPipeNumber), loose);
+}
+
+TEST_F(TFlowsheetEdits, APastedBranchJoinsThePipeThatItIsPutOn) {
+  const auto drawMain = [&](int y) {
+    return Join(Place(ekOpenPipe, 2, y), Place(ekOpenPipe, 22, y));
+  };
+  const int tap = PlaceElementInPipe(Network, drawMain(2), ekBend, {10 * 38, 2 * 38}, true);
+  const int branch = Join(tap, Place(ekKnownFlow, 10, 6));
+  drawMain(12);
+  Network.ClearSelections();
+  Network.UpdateElementSelectionStatus(branch, TSelectAction::Select);
+  TNetworkClipboard clipboard;
+  Network.InternalGetClipDataEx(clipboard, true);
+
+  // Roughly on the other main, then beside it.
+  for (const auto& [y, tees, ends] : {std::tuple(12, 2, 4), {20, 2, 5}}) {
+    Paste(Document, clipboard, {15 * 38 - 14, y * 38 - 13});
+    EXPECT_EQ(Network.GetElementNumbers(ekTee).size(), tees) << y;
+    EXPECT_EQ(Network.GetElementNumbers(ekOpenPipe).size(), ends) << y;
+  }
+}
+
+}  // namespace

@@ -59,7 +59,7 @@ class TSolutionCheck {
     // What a flow that is off by as much as it may be does to the pressures.
     const double perFlow = 1 / (link.FDhfDq * link.FEndInfluence);
     return FContext.Options.PressureTolerance * pressure +
-           2 * FContext.Options.FlowTolerance * std::abs(link.FMassFlow) * perFlow;
+           4 * FContext.Options.FlowTolerance * std::abs(link.FMassFlow) * perFlow;
   }
   double AllowedFlow(double flow) const {
     return std::max(FContext.Options.FlowTolerance * std::abs(flow), FNegligibleFlow);

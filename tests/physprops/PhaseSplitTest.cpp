@@ -117,7 +117,7 @@ TEST(PhaseSplit, GasesAndWaterHardlyDissolveInEachOther) {
                          {"air", "water", 20, 8, 2920e-6},
                          {"methane", "methanol", 10, 70, 1060e-6}}) {
     const auto phase = [&](double x) {
-      return MixturePhaseState(MixtureOf({{c.Main, 1 - x}, {c.Other, x}}), c.TinC, c.Bar * 1e5);
+      return MixturePhaseState(MolesOf({{c.Main, 1 - x}, {c.Other, x}}), c.TinC, c.Bar * 1e5);
     };
     EXPECT_EQ(phase(0.9 * c.Limit), psGas) << c.Main << " with " << c.Other;
     EXPECT_EQ(phase(1.1 * c.Limit), psTwoPhase) << c.Main << " with " << c.Other;
@@ -128,14 +128,14 @@ TEST(PhaseSplit, GasesAndWaterHardlyDissolveInEachOther) {
                          {"water", "carbon dioxide", 25, 5, 3.0e-3},
                          {"sea water", "methane", 25, 5, 1.26e-4}}) {
     const auto phase = [&](double x) {
-      return MixturePhaseState(MixtureOf({{c.Main, 1 - x}, {c.Other, x}}), c.TinC, c.Bar * 1e5);
+      return MixturePhaseState(MolesOf({{c.Main, 1 - x}, {c.Other, x}}), c.TinC, c.Bar * 1e5);
     };
     EXPECT_EQ(phase(0.9 * c.Limit), psLiquid) << c.Main << " with " << c.Other;
     EXPECT_EQ(phase(1.1 * c.Limit), psTwoPhase) << c.Main << " with " << c.Other;
   }
   // Gas that is dense enough to be taken for a liquid holds as much water as one.
   const TPPMixture dryCarbonDioxide =
-      MixtureOf({{"carbon dioxide", 0.9695}, {"nitrogen", 0.03}, {"water", 0.0005}});
+      MolesOf({{"carbon dioxide", 0.9695}, {"nitrogen", 0.03}, {"water", 0.0005}});
   for (const double TinC : {5, 20, 35, 50})
     EXPECT_NE(MixturePhaseState(dryCarbonDioxide, TinC, 150e5), psTwoPhase) << TinC;
 }

@@ -156,6 +156,73 @@ TEST_F(InputEditor, IsWorkedWithTheKeyboardAlone) {
   EXPECT_EQ(FEditor.CurrentInputRow()->Name, "Elevation");
 }
 
+// However the user comes to a value, typing replaces it.
+TEST_F(InputEditor, ReplacesAValueByWhatIsTyped) {
+  Rows().AddFloatRow("Length", 350, 0, 0);
+  Rows().AddFloatRow("Width", 20, 0, 0);
+  Show();
+  const auto cell = [&] { return FEditor.indexWidget(FEditor.currentIndex()); };
+  const auto click = [&](QPoint from, QPoint to) {
+    QTest::mousePress(cell(), Qt::LeftButton, {}, from);
+    QTest::mouseMove(cell(), to);
+    QTest::mouseRelease(cell(), Qt::LeftButton, {}, to);
+  };
+  const QPoint inText(8, 5);
+  cell()->clearFocus();
+  click(inText, inText + QPoint(3, 0));  // no hand is quite still
+  Type("40");
+  EXPECT_EQ(InHand(), "40");
+  Press(Qt::Key_Return);
+  Press(Qt::Key_Return);
+  Type("50");
+  EXPECT_EQ(InHand(), "50");
+  QTest::mouseClick(FEditor.viewport(), Qt::LeftButton, {},
+                    FEditor.visualRect(FEditor.model()->index(1, 1)).center());
+  Type("6");
+  EXPECT_EQ(InHand(), "6");
+  // Another click means a place in the text, a drag a part of it.
+  click({100, 5}, {100, 5});
+  Type("5");
+  EXPECT_EQ(InHand(), "65");
+  cell()->clearFocus();
+  click({100, 5}, {0, 5});
+  Type("7");
+  EXPECT_EQ(InHand(), "7");
+  EXPECT_EQ(Rows().FindByName("Length")->Value, 50.0);
+
+  // Also when the value changed while another window was in front.
+  QWidget other;
+  other.show();
+  other.activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+  Rows().FindByName("Width")->Value = 80.0;
+  FEditor.ValidateCurrentCell();
+  FEditor.activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&FEditor));
+  Type("9");
+  EXPECT_EQ(InHand(), "9");
+}
+
+TEST_F(InputEditor, ClosesAListThatNothingIsChosenFrom) {
+  Rows().AddBooleanRow("Status", false, "\"0=Off\";\"1=On\"");
+  Show();
+  const auto open = [] {
+    Press(Qt::Key_F4);
+    QWidget* popup = QApplication::activePopupWidget();
+    EXPECT_TRUE(popup);
+    QTest::keyClick(popup->focusWidget(), Qt::Key_Down);
+    return popup;
+  };
+  QTest::keyClick(open()->focusWidget(), Qt::Key_Escape);
+  EXPECT_FALSE(QApplication::activePopupWidget());
+  QTest::keyClick(open()->focusWidget(), Qt::Key_F4);
+  EXPECT_FALSE(QApplication::activePopupWidget());
+  QTest::mouseClick(open(), Qt::LeftButton, {}, {-30, -30});
+  EXPECT_FALSE(QApplication::activePopupWidget());
+  EXPECT_EQ(Changes(), QStringList());
+  EXPECT_EQ(InHand(), "Off");
+}
+
 TEST_F(InputEditor, LeavesAValueAloneThatNobodyTyped) {
   Rows().AddFloatRow("Imported", 250, 0, 100);
   Rows().AddTextRow("Next", "");
@@ -291,7 +358,7 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   ASSERT_TRUE(QApplication::activePopupWidget());
   TakeScreenshot(FEditor, "input-editor-list");
   TakeScreenshot(*QApplication::activePopupWidget(), "input-editor-popup");
-  QTest::keyClicks(QApplication::activePopupWidget(), "mm");
+  QTest::keyClicks(QApplication::activePopupWidget()->focusWidget(), "mm");
   Press(Qt::Key_Return);
   EXPECT_EQ(InHand(), "mm");
   Enter("Length");

@@ -81,6 +81,14 @@ class Panels : public ::testing::Test {
       }
     ADD_FAILURE() << "no row " << qPrintable(name);
   }
+  static QListWidget* Choices() {  // of the list that is open
+    QWidget* popup = QApplication::activePopupWidget();
+    return popup ? popup->findChild<QListWidget*>() : nullptr;
+  }
+  static void Choose(const QString& choice) {
+    Choices()->setCurrentItem(Choices()->findItems(choice, Qt::MatchExactly).value(0));
+    QTest::keyClick(Choices(), Qt::Key_Return);
+  }
   static void Type(const QString& text) { QTest::keyClicks(QApplication::focusWidget(), text); }
   static void Press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
   static void Click(QTableView& view, int line, Qt::KeyboardModifiers keys = {}) {
@@ -143,9 +151,9 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
   Press(Qt::Key_Down);
   Enter("Friction Model");
   Press(Qt::Key_F4);
-  ASSERT_TRUE(QApplication::activePopupWidget());
-  QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Down);
-  QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+  ASSERT_TRUE(Choices());
+  QTest::keyClick(Choices(), Qt::Key_Down);
+  QTest::keyClick(Choices(), Qt::Key_Return);
   EXPECT_EQ(Network().Row(other).Integer(fmPipeFrictionModel), 1);
   QTest::keyClick(Editor().focusProxy(), Qt::Key_Z, Qt::ControlModifier);  // nothing was typed
   EXPECT_EQ(Network().Row(other).Integer(fmPipeFrictionModel), 0);
@@ -221,7 +229,7 @@ TEST_F(Panels, ShowWhatTheElementHolds) {
         if (!Editor().RowAt(line) || Editor().RowAt(line)->Name() != name) break;
         Editor().SelectLine(line);
         QTest::keyClick(Editor().focusProxy(), Qt::Key_F4);
-        auto* list = dynamic_cast<QListWidget*>(QApplication::activePopupWidget());
+        QListWidget* list = Choices();
         ASSERT_TRUE(list) << kind << qPrintable(name);
         list->setCurrentRow(i);
         QTest::keyClick(list, Qt::Key_Return);
@@ -384,9 +392,7 @@ TEST_F(Panels, OfferSizesToPipesThatHaveNone) {
     Document().SelectOnly({known, unknown});
     Enter("Use Database Size");
     QTest::keyClick(Editor().focusProxy(), Qt::Key_F4);
-    auto* list = static_cast<QListWidget*>(QApplication::activePopupWidget());
-    list->setCurrentItem(list->findItems("Yes", Qt::MatchExactly).value(0));
-    QTest::keyClick(list, Qt::Key_Return);
+    Choose("Yes");
     QApplication::processEvents();
   };
   FDialogs.Answer = TAnswer::No;

@@ -10,7 +10,9 @@
 #include <QPainter>
 #include <QScreen>
 #include <QStyle>
+#include <QVBoxLayout>
 #include <memory>
+#include <utility>
 
 #include "app/controls/InputGridU.h"
 #include "app/controls/LookU.h"
@@ -29,6 +31,22 @@ bool IsDialogEditor(TRVInputEditorType editor) {
   return editor == etFluidDialog || editor == etModelDialog || editor == etColorDialog ||
          editor == etFontDialog || editor == etDialog || editor == etTextDialog;
 }
+
+// The choices of a cell. They lie in a plain popup: an item view that is a popup itself hears of
+// neither Escape nor a click outside.
+class TChoiceList : public QListWidget {
+ public:
+  using QListWidget::QListWidget;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const bool isVertical = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    if (event->key() == Qt::Key_F4 || (isVertical && event->modifiers() == Qt::AltModifier))
+      window()->close();  // by the keys that opened it
+    else
+      QListWidget::keyPressEvent(event);
+  }
+};
 
 // Drops characters that no value may hold, also from what is pasted.
 class TTextValidator : public QValidator {
@@ -52,6 +70,7 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
   const TRVInputEditorType editor = row.EditorType();
   if (IsDialogEditor(editor)) FButton = TButton::Dialog;
   if (IsListEditor(editor) && !row.Choices().isEmpty()) FButton = TButton::List;
+  new TFirstClick(*this);
   setFrame(false);
   setReadOnly(!CanType());
   if (editor == etInteger || editor == etFloat)
@@ -63,7 +82,6 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
       FButton == TButton::None ? 0 : style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 4;
   setTextMargins(0, 0, unit + button, 0);
   ShowRow();
-  SelectText();
   connect(this, &QLineEdit::textEdited, this, &TRVInplaceEditList::Typed);
   connect(this, &QLineEdit::inputRejected, this, [] { QApplication::beep(); });
 }
@@ -88,6 +106,8 @@ void TRVInplaceEditList::ShowRow() {
   FEntered = FRow->Text();
   if (text() == FEntered) return;
   setText(FEntered);
+  FKeepsCaret = false;
+  // Without the focus it would look as if keys came here.
   if (hasFocus())
     SelectText();
   else
@@ -167,12 +187,15 @@ void TRVInplaceEditList::FindByFirstLetters(const QString& letters) {
 
 void TRVInplaceEditList::ShowList() {
   if (FGrid.IsReadOnly() || !FRow) return;
-  auto* list = new QListWidget(this);
-  FList = list;
-  list->setWindowFlags(Qt::Popup);
-  list->setAttribute(Qt::WA_DeleteOnClose);
+  auto* popup = new QFrame(this, Qt::Popup);
+  FPopup = popup;
+  popup->setAttribute(Qt::WA_DeleteOnClose);
   // Else the click on the button that closes the list would open it again.
-  list->setAttribute(Qt::WA_NoMouseReplay);
+  popup->setAttribute(Qt::WA_NoMouseReplay);
+  auto* layout = new QVBoxLayout(popup);
+  layout->setContentsMargins(0, 0, 0, 0);
+  auto* list = new TChoiceList(popup);
+  layout->addWidget(list);
   list->setFont(font());
   list->setMouseTracking(true);
   list->setUniformItemSizes(true);
@@ -183,7 +206,7 @@ void TRVInplaceEditList::ShowList() {
           [list](QListWidgetItem* item) { list->setCurrentItem(item); });
   const auto choose = [this, list] {
     const int item = list->currentRow();
-    list->close();
+    HideList();
     Choose(item);
   };
   connect(list, &QListWidget::itemClicked, this, choose);
@@ -201,8 +224,8 @@ void TRVInplaceEditList::ShowList() {
     place.setY(mapToGlobal(QPoint()).y() - size.height());
   place.setX(std::clamp(place.x(), available.left(),
                         std::max(available.left(), available.right() - size.width())));
-  list->setGeometry(QRect(place, size));
-  list->show();
+  popup->setGeometry(QRect(place, size));
+  popup->show();
   list->setFocus();
 }
 
@@ -211,7 +234,7 @@ void TRVInplaceEditList::Validate() {
 }
 
 void TRVInplaceEditList::HideList() {
-  if (FList) FList->close();
+  if (FPopup) FPopup->close();
 }
 
 QRect TRVInplaceEditList::ButtonRect() const {
@@ -349,14 +372,16 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
 
 void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
-  if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-    SelectText();
+  // A value is replaced by what is typed, however the user came to it.
+  if (!std::exchange(FKeepsCaret, false)) SelectText();
 }
 
 void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {
   QLineEdit::focusOutEvent(event);
-  if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-    FGrid.LeaveCell();
+  // To a menu, or to another window: the user comes back to the same place in the text.
+  FKeepsCaret =
+      event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason;
+  if (!FKeepsCaret) FGrid.LeaveCell();
 }
 
 void TRVInplaceEditList::mousePressEvent(QMouseEvent* event) {

@@ -6,7 +6,6 @@
 #include <QLineEdit>
 #include <QPointer>
 
-class QListWidget;
 class TGridRow;
 class TInputGrid;
 
@@ -57,9 +56,10 @@ class TRVInplaceEditList : public QLineEdit {
   TButton FButton = TButton::None;
   bool FPressed = false;
   bool FTyped = false;
+  bool FKeepsCaret = false;
   QString FEntered;  // the text when the cell was entered
   QString FUnit;
-  QPointer<QListWidget> FList;
+  QPointer<QWidget> FPopup;  // with the list of choices
   QString FLetters;
   QElapsedTimer FSinceLetter;
 };

@@ -230,6 +230,8 @@ void TInputGrid::OpenEditor() {
   FEditorCell = cell;
   openPersistentEditor(cell);
   FEditor = static_cast<TRVInplaceEditList*>(indexWidget(cell));
+  // The view has selected the text, which looks as if keys came here.
+  FEditor->home(false);
   setFocusProxy(FEditor);
   if (focused) FEditor->setFocus();
 }
@@ -275,11 +277,7 @@ void TInputGrid::PressButton(TGridRow& row) {
 void TInputGrid::EnterKey() {
   ValidateCurrentCell();
   if (OnEnterKey && CurrentRow()) OnEnterKey(*CurrentRow());
-  if (!FEditor) return;
-  if (FEditor->selectedText() == FEditor->text())
-    FEditor->deselect();
-  else
-    FEditor->SelectText();
+  if (FEditor) FEditor->SelectText();
 }
 
 void TInputGrid::ValidateCurrentCell() {

@@ -3,10 +3,12 @@
 #include <QApplication>
 #include <QFocusEvent>
 #include <QKeyEvent>
+#include <QMouseEvent>
 #include <QRegularExpression>
 #include <QTimer>
 #include <QToolTip>
 #include <algorithm>
+#include <utility>
 
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
@@ -58,7 +60,24 @@ void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& li
   });
 }
 
+TFirstClick::TFirstClick(QLineEdit& field) : QObject(&field) {
+  field.installEventFilter(this);
+}
+
+bool TFirstClick::eventFilter(QObject* field, QEvent* event) {
+  const auto place = [event] { return static_cast<QMouseEvent*>(event)->position().toPoint(); };
+  if (event->type() == QEvent::FocusIn)
+    FIsFirst = static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
+  if (event->type() == QEvent::MouseButtonPress) FPressedAt = place();
+  // A hand that trembles does not drag.
+  if (event->type() == QEvent::MouseButtonRelease && std::exchange(FIsFirst, false) &&
+      (place() - FPressedAt).manhattanLength() < QApplication::startDragDistance())
+    static_cast<QLineEdit*>(field)->selectAll();
+  return false;
+}
+
 TNumberField::TNumberField(QWidget* parent) : QLineEdit(parent) {
+  new TFirstClick(*this);
   setAlignment(Qt::AlignRight);
   SetLimits({});
   SetValue(0);
@@ -104,7 +123,6 @@ void TNumberField::focusInEvent(QFocusEvent* event) {
   // Nobody can edit a text with thousands separators.
   if (FThousands && !FTyped) SetValue(FValue);
   QLineEdit::focusInEvent(event);
-  if (event->reason() == Qt::MouseFocusReason) QTimer::singleShot(0, this, &QLineEdit::selectAll);
 }
 
 void TNumberField::focusOutEvent(QFocusEvent* event) {

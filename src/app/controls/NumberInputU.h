@@ -19,6 +19,20 @@ class TNumberValidator : public QValidator {
   bool FInteger;
 };
 
+// Typing replaces: the click that brings the focus into a field leaves all of its text selected,
+// unless the user drags over a part of it. The next one puts the caret there.
+class TFirstClick : public QObject {
+ public:
+  explicit TFirstClick(QLineEdit& field);
+
+ protected:
+  bool eventFilter(QObject* field, QEvent* event) override;
+
+ private:
+  bool FIsFirst = false;
+  QPoint FPressedAt;
+};
+
 // Tells the user beside the field which numbers it takes, after one was refused or limited.
 void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits);
 

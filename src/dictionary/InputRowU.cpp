@@ -263,10 +263,15 @@ void TRVInputRowList::ShareValue(const TRVInputRow& row) {
   }
 }
 
-QString TRVInputRowList::UnitText(const TRVInputRow& row) const {
+const TRVInputRow* TRVInputRowList::UnitOf(const TRVInputRow& row) const {
   const TRVInputRow* unit =
       row.EditorType == etFloat && row.UnitGroupId() > 0 ? FindRow(row.UnitGroupId()) : nullptr;
-  return unit && unit->EditorType == etUnitList ? unit->ShownText() : QString();
+  return unit && unit->EditorType == etUnitList ? unit : nullptr;
+}
+
+QString TRVInputRowList::UnitText(const TRVInputRow& row) const {
+  const TRVInputRow* unit = UnitOf(row);
+  return unit ? unit->ShownText() : QString();
 }
 
 QString TRVInputRowList::TextWithUnit(const TRVInputRow& row) const {

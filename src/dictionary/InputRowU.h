@@ -121,7 +121,8 @@ class TRVInputRowList : public TRVRowList<TRVInputRow> {
   // does, so that conditions and later writes find one value.
   void SetRowValue(TRVInputRow& row, const QVariant& value);
   bool SetRowText(TRVInputRow& row, const QString& text);  // see TRVInputRow::SetText
-  // The unit of a number, which another row of the list holds; "" when there is none.
+  // The unit of a number, which another row of the list holds; null or "" when there is none.
+  const TRVInputRow* UnitOf(const TRVInputRow& row) const;
   QString UnitText(const TRVInputRow& row) const;
   QString TextWithUnit(const TRVInputRow& row) const;
 

@@ -1,5 +1,6 @@
 #include "document/ElementEditingU.h"
 
+#include <QSet>
 #include <algorithm>
 #include <functional>
 #include <map>
@@ -10,6 +11,7 @@
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
 #include "document/NetworkDataU.h"
+#include "foundation/UnitServerU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
 #include "platform/VariantU.h"
@@ -251,7 +253,32 @@ void ClearNetwork(TDocument& document) {
 
 // --- Inputs
 
-void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row) {
+namespace {
+
+// For a number that is written next. The others that the element keeps in the same unit stay as
+// large as they were.
+void SetUnitOf(const TElementRow& element, int numberId, int unitId, int unit) {
+  const int old = element.Integer(unitId);
+  if (old == unit) return;
+  const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+  QSet<int> done = {PropertyColumn(numberId)};
+  for (const TClientDataSet::TRow row : definitions.RowsOfKind(element.Kind())) {
+    if (definitions.RowInteger(row, dcUnit) != unitId ||
+        definitions.RowInteger(row, dcEditorType) != int(etFloat) ||
+        !definitions.RowBoolean(row, dcIsInput))
+      continue;
+    const int other = definitions.RowInteger(row, dcPropertyId);
+    if (done.contains(PropertyColumn(other)) || element.IsNull(other)) continue;
+    done.insert(PropertyColumn(other));
+    element.SetProperty(other, AppUnitServer().Convert(old, unit, element.Float(other)));
+  }
+  element.SetProperty(unitId, unit);
+}
+
+}  // namespace
+
+void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row,
+                   const TRVInputRow* unit) {
   if (row.EditorType == etText && elementIds.size() > 1) return;
   const auto forEach = [&](const auto& write) {
     for (const int id : elementIds) write(id);
@@ -283,6 +310,9 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
                            row.PropertyId == fmUsePipeDatabaseScaling) &&
                           row.DataType != dtCompoundString;
   forEach([&](int id) {
+    if (unit)
+      SetUnitOf(network.EditRow(id), row.PropertyId, unit->PropertyId,
+                VarToIntDef(unit->Value, -1));
     if (isLookedUp)
       SetElementPropertyValue(network, id, row.PropertyId, row.Value);
     else

@@ -46,7 +46,9 @@ void ClearNetwork(TDocument& document);
 // follows from it: data of the component or size that it names, for example. A name that is typed
 // belongs to one element and is not written into several. Fast enough to follow every key with
 // 20,000 pipes selected.
-void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row);
+// `unit` is the row that shows the unit of the number: elements that have another one take it, too.
+void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row,
+                   const TRVInputRow* unit = nullptr);
 // Whether the input only tells how the element is drawn, and leaves the results as they are.
 bool IsOnlyForDrawing(int kind, int propertyId);
 // The step in which TDocument::Edit writes an input, so that drawing costs no results.

@@ -1,5 +1,7 @@
 #include "network/UserDefinedFieldsU.h"
 
+#include "platform/StringListU.h"
+
 TUserDefinedField TUserDefinedField::FromLine(const QString& line) {
   const qsizetype nameEnd = line.indexOf(u'=');
   TUserDefinedField field;
@@ -24,4 +26,23 @@ QString TUserDefinedField::ToLine() const {
   if (Type >= 0) line += QString::number(Type) + u':';
   line += Value;
   return Limits.isEmpty() ? line : line + u':' + Limits;
+}
+
+QString WithChangedFields(const QString& fields, const QString& before, const QString& after) {
+  if (fields == before) return after;
+  const QStringList old = SplitLines(before), changed = SplitLines(after);
+  const auto nameOf = [](const QString& line) { return TUserDefinedField::FromLine(line).Name; };
+  QStringList lines = SplitLines(fields);
+  for (const QString& line : old)
+    if (IndexOfName(changed, nameOf(line)) < 0)
+      if (const qsizetype place = IndexOfName(lines, nameOf(line)); place >= 0)
+        lines.removeAt(place);
+  for (const QString& line : changed) {
+    if (old.contains(line)) continue;
+    if (const qsizetype place = IndexOfName(lines, nameOf(line)); place >= 0)
+      lines[place] = line;
+    else
+      lines.append(line);
+  }
+  return JoinLines(lines);
 }

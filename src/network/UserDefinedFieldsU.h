@@ -16,3 +16,7 @@ struct TUserDefinedField {
   static TUserDefinedField FromLine(const QString& line);
   QString ToLine() const;
 };
+
+// The fields of one element after the user changed those of another from `before` to `after`: what
+// the user set, added or removed there. The rest stays as it is.
+QString WithChangedFields(const QString& fields, const QString& before, const QString& after);

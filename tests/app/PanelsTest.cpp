@@ -178,6 +178,38 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
   EXPECT_EQ(Network().Row(bend).Float(fmJunctionBranchAngle), 120);
 }
 
+// What stands in the cell afterwards is what every selected element has.
+TEST_F(Panels, GiveAllElementsTheUnitAndTheChoiceThatAreShown) {
+  const TPipeline line(Network());
+  const int other = Join(Place(301, 200, 400), Place(302, 400, 400));
+  const TElementRow first = Network().Row(other), last = Network().Row(line.Pipe);
+  first.SetProperties({{fmPipeLength, 500.0}, {fmPipeLengthUnit, 402}, {fmStatus, 0}});
+  first.SetProperties({{fmUsePipeDatabaseProperties, 0},
+                       {fmPipeDiameterUnit, 402},
+                       {fmPipeDiameter, 100.0},
+                       {fmPipeOutsideDiameter, 110.0}});
+  last.SetProperties({{fmUsePipeDatabaseProperties, 0}, {fmPipeDiameterUnit, 401}});
+  Document().SelectOnly({other, line.Pipe});
+  Enter("Length");
+  Type("25");
+  EXPECT_EQ(first.Float(fmPipeLength), 25);
+  EXPECT_EQ(first.Integer(fmPipeLengthUnit), 401);
+  // Other numbers in that unit stay as large as they were.
+  Enter("Inside Diameter");
+  Type("0.2");
+  EXPECT_EQ(first.Float(fmPipeDiameter), 0.2);
+  EXPECT_EQ(first.Float(fmPipeOutsideDiameter), 0.11);
+  Press(Qt::Key_Escape);
+  EXPECT_EQ(first.Float(fmPipeDiameter), 100);
+  EXPECT_EQ(first.Integer(fmPipeDiameterUnit), 402);
+  EXPECT_EQ(first.Float(fmPipeOutsideDiameter), 110);
+
+  Enter("Status");
+  Press(Qt::Key_F4);
+  Choose("On");
+  EXPECT_EQ(first.Integer(fmStatus), 1);
+}
+
 // Every choice of every list, and a number in every field: what the editor shows afterwards is what
 // the element holds.
 TEST_F(Panels, ShowWhatTheElementHolds) {

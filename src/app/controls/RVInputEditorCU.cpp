@@ -19,8 +19,9 @@ class TRVInputEditor::TLine : public TGridRow {
   }
   QString Text() const override { return Row.ShownText(); }
   bool SetText(const QString& text) override {
-    // What is typed counts although the row has it already: other selected elements may not.
-    return FEditor.FInputRows.SetRowText(Row, text) || !Row.IsChosen();
+    // It counts although the row has it already: other selected elements may not.
+    FEditor.FInputRows.SetRowText(Row, text);
+    return true;
   }
   TRVInputEditorType EditorType() const override { return Row.EditorType; }
   QStringList Choices() const override {

@@ -185,15 +185,15 @@ class TComponentDefaultsForm : public TDialog {
       case fmPipeSoilType:
         return Take(row, ShowSelectPipeInsulationForm(text, *this));
       case fmBoosterImpellerDiameter:
-      case fmBoosterOperatingSpeed:
-        if (const auto booster =
-                ShowSetPumpChangesForm(kind, VarToText(ValueOf(fmComponentDBName)),
-                                       {VarToFloatDef(ValueOf(fmBoosterImpellerDiameter), 0),
-                                        VarToFloatDef(ValueOf(fmBoosterOperatingSpeed), 0)},
-                                       this))
-          return Set({{fmBoosterImpellerDiameter, booster->Impeller},
-                      {fmBoosterOperatingSpeed, booster->Speed}});
-        return false;
+      case fmBoosterOperatingSpeed: {
+        const TBoosterSettings present = {VarToFloatDef(ValueOf(fmBoosterImpellerDiameter), 0),
+                                          VarToFloatDef(ValueOf(fmBoosterOperatingSpeed), 0)};
+        const auto changes =
+            ShowSetPumpChangesForm(kind, VarToText(ValueOf(fmComponentDBName)), present, this);
+        return changes &&
+               Set({{fmBoosterImpellerDiameter, changes->Impeller.value_or(present.Impeller)},
+                    {fmBoosterOperatingSpeed, changes->Speed.value_or(present.Speed)}});
+      }
       case fmElementTextProperties:
         return Take(row, ShowElementPropertiesForm(kind, text, this));
       case fmJunctionNomenclature:

@@ -32,10 +32,18 @@ class TSetPumpChangesForm : public TDialog {
     AddAtLeft(Text("_BoosterDefault", "&Default"), [this, pump] {
       FImpeller->SetValue(pump.Impeller);
       FSpeed->SetValue(pump.Speed);
+      FIsImpellerSet = FIsSpeedSet = true;
     });
+    connect(FImpeller, &TNumberField::ValueChanged, this, [this] { FIsImpellerSet = true; });
+    connect(FSpeed, &TNumberField::ValueChanged, this, [this] { FIsSpeedSet = true; });
   }
 
-  TBoosterSettings Settings() const { return {FImpeller->Value(), FSpeed->Value()}; }
+  TBoosterChanges Changes() const {
+    TBoosterChanges changes;
+    if (FIsImpellerSet) changes.Impeller = FImpeller->Value();
+    if (FIsSpeedSet) changes.Speed = FSpeed->Value();
+    return changes;
+  }
 
  private:
   static TNumberField* AddField(TOptionGroup& group, const QString& caption, double value,
@@ -59,13 +67,15 @@ class TSetPumpChangesForm : public TDialog {
 
   TNumberField* FImpeller;
   TNumberField* FSpeed;
+  bool FIsImpellerSet = false;
+  bool FIsSpeedSet = false;
 };
 
 }  // namespace
 
-std::optional<TBoosterSettings> ShowSetPumpChangesForm(int kind, const QString& model,
-                                                       const TBoosterSettings& present,
-                                                       QWidget* parent) {
+std::optional<TBoosterChanges> ShowSetPumpChangesForm(int kind, const QString& model,
+                                                      const TBoosterSettings& present,
+                                                      QWidget* parent) {
   const QByteArray data = AppDataServer().GetEquipmentData(kind, model);
   if (data.isEmpty()) {
     LanguageMgr().InfoMessage(103,
@@ -76,5 +86,5 @@ std::optional<TBoosterSettings> ShowSetPumpChangesForm(int kind, const QString& 
   TAddInfoPump pump(kind);
   pump.FromBytes(data);
   TSetPumpChangesForm form(pump, present, parent);
-  return form.exec() == QDialog::Accepted ? std::optional(form.Settings()) : std::nullopt;
+  return form.exec() == QDialog::Accepted ? std::optional(form.Changes()) : std::nullopt;
 }

@@ -10,9 +10,13 @@ class QWidget;
 struct TBoosterSettings {
   double Impeller = 0;  // in the unit of the model
   double Speed = 0;     // rpm
-  bool operator==(const TBoosterSettings&) const = default;
+};
+// What the user set, be it to the present value; the rest was not touched.
+struct TBoosterChanges {
+  std::optional<double> Impeller, Speed;
+  bool operator==(const TBoosterChanges&) const = default;
 };
 // Nothing when cancelled, or when the databases do not know the model, which the user is told.
-std::optional<TBoosterSettings> ShowSetPumpChangesForm(int kind, const QString& model,
-                                                       const TBoosterSettings& present,
-                                                       QWidget* parent);
+std::optional<TBoosterChanges> ShowSetPumpChangesForm(int kind, const QString& model,
+                                                      const TBoosterSettings& present,
+                                                      QWidget* parent);

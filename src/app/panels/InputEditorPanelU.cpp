@@ -113,7 +113,10 @@ void TInputEditorPanel::Write(const TRVInputRow& row) {
     const QScopedValueRollback writing(FIsWriting, true);
     FDocument->Edit(
         StepForInput(row.ComponentId, row.PropertyId),
-        [&](TNetwork& network) { WriteInputRow(network, FElements, row); }, &FCell);
+        [&](TNetwork& network) {
+          WriteInputRow(network, FElements, row, FEditor->InputRows().UnitOf(row));
+        },
+        &FCell);
   }
   // One input may change others, and some elements do not take every value.
   ReadValues();

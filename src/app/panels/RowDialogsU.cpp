@@ -19,6 +19,7 @@
 #include "document/ElementSettersU.h"
 #include "exchange/SheetPictureU.h"
 #include "foundation/TextsU.h"
+#include "network/UserDefinedFieldsU.h"
 #include "platform/FilesU.h"
 #include "platform/PictureU.h"
 #include "platform/VariantU.h"
@@ -52,9 +53,10 @@ struct TRowEdit {
     return false;
   }
 
-  // The row takes the choice, and the editor writes it.
+  // The row takes the choice, and the editor writes it, also where the row has it already: other
+  // selected elements may not.
   bool Take(const std::optional<QString>& choice) const {
-    if (!choice || *choice == Text()) return false;
+    if (!choice) return false;
     Row.Value = *choice;
     return true;
   }
@@ -123,15 +125,14 @@ bool EditBooster(const TRowEdit& edit) {
   const TElementRow first = edit.First();
   const TBoosterSettings present = {first.Float(fmBoosterImpellerDiameter),
                                     first.Float(fmBoosterOperatingSpeed)};
-  const auto choice = ShowSetPumpChangesForm(edit.Kind(), first.Text(fmComponentDBName), present,
-                                             &edit.Host.Window());
-  if (!choice || *choice == present) return false;
+  const auto changes = ShowSetPumpChangesForm(edit.Kind(), first.Text(fmComponentDBName), present,
+                                              &edit.Host.Window());
+  if (!changes) return false;
   QStringList refused;
-  edit.Apply([&](TNetwork& network, int id) {
-    const bool takesImpeller = choice->Impeller == present.Impeller ||
-                               SetPumpImpellerDiameter(network, id, choice->Impeller);
-    const bool takesSpeed =
-        choice->Speed == present.Speed || SetPumpOperatingSpeed(network, id, choice->Speed);
+  const bool isEdited = edit.Apply([&](TNetwork& network, int id) {
+    const bool takesImpeller =
+        !changes->Impeller || SetPumpImpellerDiameter(network, id, *changes->Impeller);
+    const bool takesSpeed = !changes->Speed || SetPumpOperatingSpeed(network, id, *changes->Speed);
     if (!takesImpeller || !takesSpeed) refused.append(QString::number(id));
   });
   if (!refused.isEmpty())
@@ -139,12 +140,22 @@ bool EditBooster(const TRowEdit& edit) {
                                     "These boosters do not come with this impeller or speed and "
                                     "keep what they have: %1")
                                    .arg(refused.join(QStringLiteral(", "))));
-  return false;
+  return isEdited;
 }
 
 bool EditShownProperties(const TRowEdit& edit) {
   return edit.IsOneKind(265, "You can only change Properties for identical Element Kinds.") &&
          edit.Take(ShowElementPropertiesForm(edit.Kind(), edit.Text(), &edit.Host.Window()));
+}
+
+bool EditUserDefinedFields(const TRowEdit& edit) {
+  const QString present = edit.Last().Text(fmUserDefinedFields);
+  const auto choice = ShowUserDefinedFieldsForm(present, &edit.Host.Window());
+  return choice && *choice != present && edit.Apply([&](TNetwork& network, int id) {
+    const TElementRow element = network.EditRow(id);
+    element.SetProperty(fmUserDefinedFields,
+                        WithChangedFields(element.Text(fmUserDefinedFields), present, *choice));
+  });
 }
 
 bool EditVesselPipes(const TRowEdit& edit) {
@@ -234,8 +245,7 @@ bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row) 
     case fmElementTextProperties:
       return EditShownProperties(edit);
     case fmUserDefinedFields:
-      return edit.Take(
-          ShowUserDefinedFieldsForm(edit.First().Text(fmUserDefinedFields), &host.Window()));
+      return EditUserDefinedFields(edit);
     case fmVesselConnections:
       return EditVesselPipes(edit);
     case fmText:

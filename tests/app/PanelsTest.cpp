@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDockWidget>
 #include <QElapsedTimer>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -351,6 +352,7 @@ TEST_F(Panels, FollowOneSelection) {
   Enter("Unique Name");
   Type("P-201");
   EXPECT_TRUE(Texts(list).contains("P-201"));
+  list.setFocus();
   Run("mEditDelete");
   EXPECT_EQ(list.model()->rowCount(), 3);
   EXPECT_FALSE(Editor().isVisible());
@@ -376,6 +378,72 @@ TEST_F(Panels, FollowOneSelection) {
   FObjects.Settings.Environment.ComponentsListGroups = {2};
   filter.setText("1");
   EXPECT_EQ(Texts(list, 1), QStringList({"-1"}));
+}
+
+// Delete, Cut, Copy, Paste, Select All and Undo act on what has the focus, and reach elements only
+// where these are in hand.
+TEST_F(Panels, LeaveElementsAloneThatAreNotInHand) {
+  const TPipeline line(Network());
+  Document().Messages().Add(SolverWarningMessage(1, line.Pipe));
+  Document().SelectOnly({line.Pipe});
+  Run("mViewDataReport");
+  const auto press = [](QWidget* widget, const QKeySequence& keys) {
+    widget->setFocus();
+    QTest::keySequence(widget, keys);
+  };
+  const int count = Network().ElementCount();
+  for (const auto& [page, name] : {std::pair(dpResults, "Results"),
+                                   {dpMessages, "Messages"},
+                                   {dpMessages, "Description"},
+                                   {dpMessages, "DataReport"}}) {
+    FMain->ShowDataPage(page);
+    auto* widget = FMain->findChild<QWidget*>(name);
+    ASSERT_TRUE(widget && widget->isVisible()) << name;
+    press(widget, QKeySequence::Delete);
+    press(widget, QKeySequence::Cut);
+    EXPECT_EQ(Network().ElementCount(), count) << name;
+    EXPECT_FALSE(FMain->Commands().Find("mEditDelete")->isEnabled()) << name;
+  }
+  QApplication::clipboard()->clear();
+  press(View("Results"), QKeySequence::Copy);
+  EXPECT_NE(QApplication::clipboard()->text(), "");
+  EXPECT_FALSE(AppNetworkManager().HasClipboardData());
+
+  FMain->ShowDataPage(dpList);
+  QTableView& list = *View("Elements");
+  auto& filter = *FMain->DataPalette().currentWidget()->findChild<QLineEdit*>();
+  filter.setFocus();
+  Type("pipe");
+  Run("mEditSelectAll");
+  Run("mEditCut");
+  EXPECT_EQ(filter.text(), "");
+  EXPECT_EQ(QApplication::clipboard()->text(), "pipe");
+  Run("mEditPaste");
+  EXPECT_EQ(filter.text(), "pipe");
+  EXPECT_EQ(Network().ElementCount(), count);
+
+  // In a list of elements all are those that it lists.
+  press(&list, QKeySequence::SelectAll);
+  EXPECT_EQ(Selected(), QVector<int>{line.Pipe});
+  press(&list, QKeySequence::Delete);
+  EXPECT_EQ(Network().ElementCount(), count - 1);
+  press(View("Results"), QKeySequence::Undo);
+  EXPECT_EQ(Network().ElementCount(), count);
+  press(FMain->ActiveFlowsheet(), QKeySequence::SelectAll);
+  press(FMain->ActiveFlowsheet(), QKeySequence::Delete);
+  EXPECT_EQ(Network().ElementCount(), 0);
+}
+
+TEST_F(Panels, KeepTheActiveDocumentInFront) {
+  Run("mFileNew");
+  const TDocument& active = Document();
+  for (const int page : {dpList, dpResults, dpMessages}) {
+    FMain->ShowDataPage(TDataPage(page));
+    EXPECT_EQ(FMain->ActiveDocument(), &active) << page;
+    FMain->DataPalette().currentWidget()->findChild<QAbstractScrollArea*>()->setFocus();
+  }
+  FMain->findChild<QDockWidget*>("DockPanelDataPalette")->hide();
+  EXPECT_EQ(FMain->ActiveDocument(), &active);
 }
 
 TEST_F(Panels, ShowResultsWithTheirUnits) {

@@ -120,6 +120,27 @@ TEST_F(ScriptPanel, DebugsAScript) {
   EXPECT_FALSE(Workbench().IsRunning());
 }
 
+TEST_F(ScriptPanel, DeletesALineOfTheListInHand) {
+  TNetwork& network = FMain->ActiveDocument()->Network();
+  FMain->ActiveDocument()->SelectOnly({network.AddNode(200, 200, 301)});
+  Workbench().AddWatch("A");
+  Workbench().ToggleBreakpoint(0);
+  Workbench().SetBookmark(3, 0);
+  QCoreApplication::processEvents();
+  auto& pages = *FMain->findChild<QTabWidget*>("pcMessages");
+  for (const char* name : {"lvMessages", "lvBreakpoints", "lvWatches", "lvBookmarks"}) {
+    pages.setCurrentWidget(&List(name));
+    List(name).setFocus();
+    List(name).setCurrentItem(List(name).topLevelItem(0));
+    QTest::keyClick(&List(name), Qt::Key_Delete);
+    QCoreApplication::processEvents();
+  }
+  EXPECT_EQ(Workbench().Breakpoints().size(), 0u);
+  EXPECT_EQ(Workbench().Bookmarks().size(), 0u);
+  EXPECT_EQ(List("lvWatches").topLevelItemCount(), 1);
+  EXPECT_EQ(network.ElementCount(), 1);
+}
+
 TEST_F(ScriptPanel, ShowsWhereAnErrorIs) {
   SetText("begin\n  A := 1;\n  B := A +;\nend;");
   FMain->Commands().Run("mViewScripting");  // hidden

@@ -14,6 +14,7 @@
 #include <QToolButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <map>
 #include <utility>
 
 #include "app/controls/CommandsU.h"
@@ -76,17 +77,27 @@ class TScriptList : public QTreeWidget {
     setCurrentItem(topLevelItem(std::min(current, topLevelItemCount() - 1)));
   }
 
-  std::function<void(int key)> OnKey;
+  std::map<int, std::function<void()>> OnKey;  // pressed alone
 
  protected:
+  bool event(QEvent* event) override {
+    if (event->type() != QEvent::ShortcutOverride || !ActionOf(*static_cast<QKeyEvent*>(event)))
+      return QTreeWidget::event(event);
+    event->accept();
+    return true;
+  }
   void keyPressEvent(QKeyEvent* event) override {
-    const bool isPlain = !(event->modifiers() & ~Qt::KeypadModifier);
-    const int key = event->key() == Qt::Key_Enter ? int(Qt::Key_Return) : event->key();
-    if (OnKey && isPlain &&
-        (key == Qt::Key_Return || key == Qt::Key_Insert || key == Qt::Key_Delete))
-      OnKey(key);
+    if (const auto* action = ActionOf(*event))
+      (*action)();
     else
       QTreeWidget::keyPressEvent(event);
+  }
+
+ private:
+  const std::function<void()>* ActionOf(const QKeyEvent& event) const {
+    const auto found = OnKey.find(event.key() == Qt::Key_Enter ? int(Qt::Key_Return) : event.key());
+    const bool isAlone = !(event.modifiers() & ~Qt::KeypadModifier);
+    return isAlone && found != OnKey.end() ? &found->second : nullptr;
   }
 };
 
@@ -491,11 +502,14 @@ void TScriptPanel::AddCommands() {
   onDoubleClick(FBreakpoints, "actScriptBreakpointsViewSource");
   onDoubleClick(FBookmarks, "actScriptBookmarksViewSource");
   onDoubleClick(FWatches, "actScriptWatchesEdit");
-  FWatches->OnKey = [this](int key) {
-    FCommands.Run(key == Qt::Key_Return   ? "actScriptWatchesEdit"
-                  : key == Qt::Key_Insert ? "actScriptWatchesAdd"
-                                          : "actScriptWatchesDelete");
+  const auto onKey = [this](TScriptList* list, int key, const char* command) {
+    list->OnKey[key] = [this, command] { FCommands.Run(command); };
   };
+  onKey(FBreakpoints, Qt::Key_Delete, "actScriptBreakpointsDelete");
+  onKey(FBookmarks, Qt::Key_Delete, "actScriptBookmarksDelete");
+  onKey(FWatches, Qt::Key_Return, "actScriptWatchesEdit");
+  onKey(FWatches, Qt::Key_Insert, "actScriptWatchesAdd");
+  onKey(FWatches, Qt::Key_Delete, "actScriptWatchesDelete");
 }
 
 void TScriptPanel::AddListMenu(TScriptList& list, const QStringList& commands) {

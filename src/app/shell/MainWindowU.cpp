@@ -69,6 +69,8 @@ TRVMain::TRVMain() {
   BuildMenus();
   FStandardLayout = saveState();
   setAcceptDrops(true);
+  // What some commands act on depends on it.
+  connect(qApp, &QApplication::focusChanged, this, [this] { FCommands.Refresh(); });
   // Later, as a menu may be open that would go.
   LanguageMgr().OnChangeLanguage = [this] {
     QMetaObject::invokeMethod(
@@ -105,6 +107,7 @@ TRVMain::~TRVMain() {
   LanguageMgr().OnChangeLanguage = {};
   AppDocumentObjects().ElementScripts = nullptr;
   TDialog::OnShowHelp = {};
+  qApp->disconnect(this);
   // Windows go before the documents that they show.
   for (TDocumentView* view : std::exchange(FViews, {})) view->ShowDocument(nullptr);
   FArea->disconnect(this);
@@ -186,6 +189,13 @@ void TRVMain::ActivateWindow(QMdiSubWindow* window) {
 void TRVMain::SetActive(TFlowsheet* flowsheet) {
   TDocument* document = flowsheet ? &flowsheet->Document() : nullptr;
   if (document == FActive) return;
+  // When a control with the focus hides, the next one in the order of keys gets it. That must not
+  // be another document, which would come to the front.
+  for (QMdiSubWindow* window : FArea->subWindowList()) {
+    const auto policy = window->widget() == flowsheet ? Qt::StrongFocus : Qt::ClickFocus;
+    window->setFocusPolicy(policy);
+    window->widget()->setFocusPolicy(policy);
+  }
   if (FActive) FActive->RemoveListener(*this);
   FActive = document;
   if (FActive) {

@@ -52,7 +52,7 @@ class TRVMain : public QMainWindow,
   std::function<bool(TDocument&)> OnMayClose;
   bool CloseAll();
 
-  QMdiArea& Area() { return *FArea; }
+  QMdiArea& Area() const { return *FArea; }
 
   // --- Commands
   TCommands& Commands() override { return FCommands; }

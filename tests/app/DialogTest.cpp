@@ -14,6 +14,7 @@
 #include "app/controls/PickerU.h"
 #include "app/controls/TWShadowBoxCU.h"
 #include "foundation/CalculationSettingsU.h"
+#include "foundation/UnitServerU.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -117,6 +118,20 @@ TEST_F(Dialog, OptionsWriteWhatTheUserChangedAndNothingElse) {
   EXPECT_EQ(form.Phases->currentData(), 1);
 }
 
+TEST_F(Dialog, OffersTheUnitsThatTheUserWantsAndTheOneInUse) {
+  std::vector<TRVUnitGroup>& groups = AppUnitServer().UnitGroups();
+  const auto saved = groups;
+  constexpr int length = 9, metre = 401, foot = 405;
+  for (TRVUnit& unit : groups[length - 1].Units) unit.Visible = unit.Id == metre;
+  const std::unique_ptr<QComboBox> units(OptionControls::MakeUnitList(length));
+  OptionControls::Show(*units, foot);
+  EXPECT_EQ(units->currentText(), "ft");
+  EXPECT_EQ(units->count(), 2);
+  OptionControls::Show(*units, metre);
+  EXPECT_EQ(units->count(), 1);
+  groups = saved;
+}
+
 TEST_F(Dialog, GoesFromTheContentToTheButtonsByTab) {
   TDialog::OnShowHelp = [](int) {};
   TOptionsForm form;
@@ -168,8 +183,7 @@ TEST_F(Dialog, PickerFindsAmongThousandsInAFewKeys) {
 }
 
 TEST_F(Dialog, PickerChoosesRowsOfATreeAndNotItsGroups) {
-  TPicker picker("Set Pipe Dimension", {},
-                 {.Columns = {{"Classification"}, {"Inside Diameter"}}, .KeepPhrase = false},
+  TPicker picker("Set Pipe Dimension", {}, {.Columns = {{"Classification"}, {"Inside Diameter"}}},
                  nullptr);
   picker.SetRows(
       {{{"Sch 40", 52.5}, "50 mm"}, {{"Sch 80", 49.3}, "50 mm"}, {{"Sch 40", 102.3}, "100 mm"}});

@@ -8,7 +8,6 @@
 
 #include "app/controls/LookU.h"
 #include "dictionary/InputRowU.h"
-#include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
 // --- Groups
@@ -131,6 +130,31 @@ template class TWrapping<QRadioButton>;
 
 // --- Controls and values
 
+namespace {
+
+// Turning the wheel over a page scrolls it and changes nothing.
+class TQuietComboBox : public QComboBox {
+ protected:
+  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
+
+class TUnitBox : public TQuietComboBox {
+ public:
+  explicit TUnitBox(int unitGroupId) : FGroup(unitGroupId) { Offer(-1); }
+
+  void Offer(int unitInUse) {
+    clear();
+    TRVInputRowList rows;
+    for (const TStringItem& unit : rows.AddUnitList({}, FGroup, unitInUse)->PickList)
+      addItem(unit.Text, unit.Id);
+  }
+
+ private:
+  int FGroup;
+};
+
+}  // namespace
+
 namespace OptionControls {
 
 void Show(TNumberField& field, double value) {
@@ -162,6 +186,7 @@ void Read(const QLineEdit& field, QString& value) {
 }
 
 void Show(QComboBox& list, int value) {
+  if (auto* units = dynamic_cast<TUnitBox*>(&list)) units->Offer(value);
   list.setCurrentIndex(list.findData(value));
 }
 
@@ -211,16 +236,6 @@ TNumberField* MakeNumberField(const TNumberOption& option, bool integer) {
   return field;
 }
 
-namespace {
-
-// Turning the wheel over a page scrolls it and changes nothing.
-class TQuietComboBox : public QComboBox {
- protected:
-  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
-};
-
-}  // namespace
-
 QComboBox* MakeList(const TStringIntList& items) {
   auto* list = new TQuietComboBox;
   for (const TStringItem& item : items) list->addItem(item.Text, item.Id);
@@ -228,9 +243,7 @@ QComboBox* MakeList(const TStringIntList& items) {
 }
 
 QComboBox* MakeUnitList(int unitGroupId) {
-  TRVPickList units;
-  units.AssignValues(AppUnitServer().GetUnitNamesAsString(unitGroupId, true, false));
-  return MakeList(units);
+  return new TUnitBox(unitGroupId);
 }
 
 }  // namespace OptionControls

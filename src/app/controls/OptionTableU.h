@@ -98,7 +98,7 @@ void Read(const QButtonGroup& buttons, int& value);
 
 TNumberField* MakeNumberField(const TNumberOption& option, bool integer);
 QComboBox* MakeList(const TStringIntList& items);
-// All units of the group, hidden ones included.
+// The units that the user wants to see, and the one that is shown.
 QComboBox* MakeUnitList(int unitGroupId);
 }  // namespace OptionControls
 

@@ -9,7 +9,6 @@
 
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
-#include "dictionary/InputRowU.h"
 #include "foundation/TextsU.h"
 
 namespace {
@@ -48,8 +47,8 @@ class TResultUnitsForm : public TDialog {
     }
     for (int i = 0; i < ResultUnitCount; ++i) {
       const auto entry = static_cast<TResultUnit>(i);
-      FUnits[i] = OptionControls::MakeList(OfferedUnits(entry));
-      FUnits[i]->setCurrentIndex(FUnits[i]->findData(units.UnitId(entry)));
+      FUnits[i] = OptionControls::MakeUnitList(ResultUnitGroup(entry));
+      OptionControls::Show(*FUnits[i], units.UnitId(entry));
       FUnits[i]->setMinimumWidth(160);
       FDigits[i] = new QSpinBox;
       FDigits[i]->setRange(0, 15);
@@ -78,12 +77,6 @@ class TResultUnitsForm : public TDialog {
   }
 
  private:
-  // Those that the user wants to see, and the one in use.
-  TStringIntList OfferedUnits(TResultUnit entry) const {
-    TRVInputRowList rows;
-    return rows.AddUnitList({}, ResultUnitGroup(entry), FOld.UnitId(entry))->PickList;
-  }
-
   const TResultUnitsRecord FOld;
   std::array<QComboBox*, ResultUnitCount> FUnits;
   std::array<QSpinBox*, ResultUnitCount> FDigits;

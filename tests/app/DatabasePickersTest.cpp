@@ -39,12 +39,16 @@ TEST_F(DatabasePickers, FindAFluidInAFewKeys) {
     Press(Qt::Key_Return);
   });
   EXPECT_EQ(choice->Name, "propane");
-  // The filter is as it was left, and gives the name passed in back when it is cleared.
+  // The filter stays as it was left, but for one that would put another fluid in hand.
   WithDialog<TPicker>(open, [&](TPicker& picker) {
-    EXPECT_EQ(InHand(picker), "propane");
-    picker.FilterBox().clear();
+    EXPECT_EQ(InHand(picker), "water");
+    picker.FilterBox().setText("wat");
   });
   EXPECT_FALSE(choice);
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    EXPECT_EQ(picker.FilterBox().text(), "wat");
+    EXPECT_EQ(InHand(picker), "water");
+  });
 }
 
 TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
@@ -107,8 +111,11 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   EXPECT_EQ(size->DiameterUnit, 402);
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     EXPECT_EQ(picker.findChildren<QPushButton*>().size(), 4);  // "Expand All" once
-    // The same schedule of the size that is typed, though "3" and "inch" are in many rows.
+    // The same schedule of the size that is typed, which is the only one left.
     picker.FilterBox().setText("3 inch");
+    EXPECT_EQ(picker.List().model()->rowCount(), 1);
+    picker.FilterBox().setText("3 inch schedule 4");
+    EXPECT_EQ(picker.List().model()->rowCount(picker.List().model()->index(0, 0)), 1);
     PressOk(picker);
   });
   EXPECT_EQ(size->Size, "3 inch");
@@ -166,7 +173,7 @@ TEST_F(DatabasePickers, ChangeTheSelectedElementsInOneStep) {
   EXPECT_EQ(network.Row(ids.Tank).Text(fmFluid), "propane");
   edit(ids.Pipe, fmPipeClass, [](TPicker& picker) {
     picker.SelectRow(
-        [](const QVariantList& row) { return row[6] == 2 && row[0] == "Schedule 40"; });
+        [](const QVariantList& row) { return row[8] == 2 && row[0] == "Schedule 40"; });
     PressOk(picker);
   });
   EXPECT_EQ(network.Row(ids.Pipe).Text(fmPipeDescription), "1/4 inch");

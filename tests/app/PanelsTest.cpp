@@ -517,6 +517,20 @@ TEST_F(Panels, OfferSizesToPipesThatHaveNone) {
   EXPECT_EQ(Network().Row(unknown).Integer(fmUsePipeDatabaseProperties), 1);
 }
 
+TEST_F(Panels, OpenAPickerWithWhatIsTyped) {
+  const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
+  Document().SelectOnly({pipe});
+  Enter("Nominal Size");
+  QTimer::singleShot(50, [] {
+    QWidget* picker = QApplication::activeModalWidget();
+    ASSERT_TRUE(dynamic_cast<TPicker*>(picker));
+    Type(" inch");
+    Press(Qt::Key_Return);
+  });
+  Type("6");
+  EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), "6 inch");
+}
+
 TEST_F(Panels, WriteTexts) {
   const auto add = [this](int y) {
     return Network().AddGraphicObject(tcText, {300, y, 0, 0}, "Verdana,9,clBlack,[]", "old");

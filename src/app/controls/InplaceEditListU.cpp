@@ -10,12 +10,14 @@
 #include <QPainter>
 #include <QScreen>
 #include <QStyle>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <memory>
 #include <utility>
 
 #include "app/controls/InputGridU.h"
 #include "app/controls/LookU.h"
+#include "app/controls/PickerU.h"
 #include "foundation/TextUtilsU.h"
 
 namespace {
@@ -183,6 +185,15 @@ void TRVInplaceEditList::FindByFirstLetters(const QString& letters) {
     return;
   }
   QApplication::beep();
+}
+
+void TRVInplaceEditList::PickByLetters(const QString& letters) {
+  // As soon as the dialog that the button opens is there.
+  QTimer::singleShot(0, this, [letters] {
+    auto* picker = dynamic_cast<TPicker*>(QApplication::activeModalWidget());
+    if (picker) picker->FilterBy(letters);
+  });
+  PressButton();
 }
 
 void TRVInplaceEditList::ShowList() {
@@ -360,6 +371,10 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
                         !(modifiers & (Qt::ControlModifier | Qt::AltModifier));
   if (isLetter && isList && isReadOnly()) {
     if (FRow && !FGrid.IsReadOnly()) FindByFirstLetters(letters);
+    return;
+  }
+  if (isLetter && FButton == TButton::Dialog && isReadOnly()) {
+    if (!FGrid.IsReadOnly()) PickByLetters(letters);
     return;
   }
   // Before the selection is replaced by nothing.

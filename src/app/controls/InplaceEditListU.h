@@ -47,6 +47,7 @@ class TRVInplaceEditList : public QLineEdit {
   int ChosenItem() const;
   bool IsSearching() const;
   void FindByFirstLetters(const QString& letters);
+  void PickByLetters(const QString& letters);
   void ShowList();
   void Paste();
   void RemoveSelected(bool toClipboard);

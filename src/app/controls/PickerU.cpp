@@ -67,8 +67,9 @@ class TPickerFilter : public QSortFilterProxyModel {
     if (FWords.isEmpty()) return true;
     for (size_t column = 0; column < FOptions.Columns.size(); ++column) {
       if (!FOptions.Columns[column].Filtered) continue;
-      const QString text =
-          VarToText(sourceModel()->index(row, static_cast<int>(column), parent).data());
+      QString text = VarToText(sourceModel()->index(row, static_cast<int>(column), parent).data());
+      // "3 inch schedule 40" is found below "3 inch".
+      if (column == 0 && parent.isValid()) text = VarToText(parent.data()) + u' ' + text;
       for (const QString& word : FWords)
         if (text.contains(word, FOptions.FilterCase)) return true;
     }
@@ -293,6 +294,11 @@ void TPicker::SelectWanted() {
 
 void TPicker::SelectRow(std::function<bool(const QVariantList&)> wanted) {
   FWanted = std::move(wanted);
+  if (const QString filter = FFilterBox->text(); !filter.isEmpty() && !FindRow(FWanted).isValid()) {
+    // Return would take another row than the present one.
+    FFilterBox->clear();
+    if (!FindRow(FWanted).isValid()) FFilterBox->setText(filter);
+  }
   if (FFilterBox->text().isEmpty()) FList->collapseAll();  // but for the group of the row
   SelectWanted();
 }
@@ -304,7 +310,7 @@ void TPicker::SelectRow(int column, const QString& text) {
 }
 
 void TPicker::ApplyFilter() {
-  const QStringList words = SplitFilterText(FFilterBox->text(), FOptions.KeepPhrase);
+  const QStringList words = SplitFilterText(FFilterBox->text(), true);
   const QPersistentModelIndex inHand = FFilter->mapToSource(FList->currentIndex());
   const QString name = VarToText(inHand.sibling(inHand.row(), 0).data());
   FFilter->SetWords(words);
@@ -336,12 +342,15 @@ bool TPicker::eventFilter(QObject* object, QEvent* event) {
   } else if (const QString letters = key->text();
              !letters.isEmpty() && letters[0].isPrint() && letters != " " &&
              !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
-    FFilterBox->setFocus();
-    FFilterBox->selectAll();
-    QApplication::sendEvent(FFilterBox, event);
+    FilterBy(letters);
     return true;
   }
   return TDialog::eventFilter(object, event);
+}
+
+void TPicker::FilterBy(const QString& letters) {
+  FFilterBox->setFocus();
+  FFilterBox->setText(letters);
 }
 
 void TPicker::showEvent(QShowEvent* event) {

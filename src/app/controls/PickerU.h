@@ -38,7 +38,6 @@ struct TPickerRow {
 struct TPickerOptions {
   std::vector<TPickerColumn> Columns;
   Qt::CaseSensitivity FilterCase = Qt::CaseInsensitive;
-  bool KeepPhrase = true;
 };
 
 class TPicker : public TDialog {
@@ -50,13 +49,15 @@ class TPicker : public TDialog {
   void SetRows(const std::vector<TPickerRow>& rows);
   bool HasRows() const;
 
-  // Takes the first row that passes the filter and the test in hand, else the first row of all. It
-  // is sought again when the user has cleared the filter and nothing is in hand.
+  // Takes the first row that passes the test in hand, else the first row of all. A filter from the
+  // last opening that hides the row is cleared. It is sought again when the user has cleared the
+  // filter and nothing is in hand.
   void SelectRow(std::function<bool(const QVariantList& values)> wanted);
   void SelectRow(int column, const QString& text);  // in any case
   std::optional<QVariantList> SelectedRow() const;  // nothing for a group
 
   QLineEdit& FilterBox() { return *FFilterBox; }
+  void FilterBy(const QString& letters);  // which the user goes on typing
   QTreeView& List() { return *FList; }
 
  protected:

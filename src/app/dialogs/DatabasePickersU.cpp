@@ -142,19 +142,32 @@ std::optional<QString> ShowSelectPipeInsulationForm(const QString& name, QWidget
 std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nominalSize,
                                                         const QString& className, QWidget& owner) {
   const QString caption = Text("_SetPipeDimension", "Set Pipe Dimension");
-  enum { Class, Inside, Outside, Pressure, DiameterUnit, PressureUnit, SizeNumber, Size };
+  enum {
+    Class,
+    Inside,
+    Outside,
+    InDiameterUnit,
+    Pressure,
+    InPressureUnit,
+    DiameterUnit,
+    PressureUnit,
+    SizeNumber,
+    Size
+  };
+  const TPickerColumn unit = {Text("_ColumnUnit", "Unit"), false};
   const TPickerColumn hidden = {.Title = {}, .Filtered = false, .Hidden = true};
   TDatabasePicker& picker = KeptPicker(
       caption, {"SetPipeDimensionPos", 40200},
       {.Columns = {{Text("_ColumnClassification", "Classification")},
                    {Text("_ColumnInsideDiameter", "Inside Diameter")},
                    {Text("_ColumnOutsideDiameter", "Outside Diameter")},
+                   unit,
                    {Text("_ColumnMaxOpPressure", "Max. Op. Pressure")},
+                   unit,
                    hidden,
                    hidden,
                    hidden,
-                   hidden},
-       .KeepPhrase = false},
+                   hidden}},
       owner, [](TDatabasePicker& made) {
         made.resize(700, 480);
         made.AddAtLeft(Text("_ExpandAll", "E&xpand All"), [&made] { made.List().expandAll(); });
@@ -170,12 +183,14 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
     const TJson* classes = JsonGetArray(item, "blobData");
     const TJson* units = JsonGetObject(item, "addInfo");
     if (!classes) return;
+    const int diameterUnit = units ? JsonReadInt(*units, "diameterUnit") : 0;
+    const int pressureUnit = units ? JsonReadInt(*units, "maxOpPressureUnit") : 0;
     for (const TJson& entry : *classes)
       rows.push_back(
           {{JsonReadString(entry, "className"), JsonReadFloat(entry, "insideDiameter"),
-            JsonReadFloat(entry, "outsideDiameter"), JsonReadFloat(entry, "maxOpPressure"),
-            units ? JsonReadInt(*units, "diameterUnit") : 0,
-            units ? JsonReadInt(*units, "maxOpPressureUnit") : 0, component, name},
+            JsonReadFloat(entry, "outsideDiameter"), AppUnitServer().GetUnitName(diameterUnit),
+            JsonReadFloat(entry, "maxOpPressure"), AppUnitServer().GetUnitName(pressureUnit),
+            diameterUnit, pressureUnit, component, name},
            name});
   });
   picker.SelectRow([&](const QVariantList& row) {

@@ -196,19 +196,18 @@ void TRVFlowsheetSettings::SetHeight(int value) {
   FHeight = Clamped(value);
 }
 
-int TRVFlowsheetSettings::ScalePercentToIndex() const {
-  const int index = ScalePercents.Find(ScalePercent);
-  return index >= 0 ? index : ScalePercents.Find(100);
-}
-
-int TRVFlowsheetSettings::IndexToScalePercent(int index) const {
-  return index >= 0 && index < ScalePercents.Count() ? ScalePercents[index] : 100;
+int TRVFlowsheetSettings::NextScalePercent(int from, bool larger) const {
+  int next = from;
+  for (const int percent : ScalePercents.Values()) {
+    const bool isBeyond = larger ? percent > from : percent < from;
+    const bool isNearer = larger ? percent < next : percent > next;
+    if (isBeyond && (next == from || isNearer)) next = percent;
+  }
+  return next;
 }
 
 int TRVFlowsheetSettings::GetGridSize() const {
-  const int index = ScalePercentToIndex();
-  if (index < 0) return GridSize100Percent;
-  return 2 * static_cast<int>(RoundEven(GridSize100Percent * ScalePercents[index] / 100.0 / 2));
+  return 2 * static_cast<int>(RoundEven(GridSize100Percent * ScalePercent / 100.0 / 2));
 }
 
 QVariant TRVFlowsheetSettings::GetPropertyByName(const QString& key,

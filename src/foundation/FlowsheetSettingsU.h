@@ -109,9 +109,8 @@ class TRVFlowsheetSettings : public TExtObject {
   void SetWidth(int value);  // kept within 1000 and 25000
   void SetHeight(int value);
 
-  int ScalePercentToIndex() const;           // that of 100 for a percentage outside the list
-  int IndexToScalePercent(int index) const;  // 100 outside the list
-  int GetGridSize() const;                   // at the present zoom
+  int NextScalePercent(int from, bool larger) const;  // of the list; the same at its end
+  int GetGridSize() const;                            // at the present zoom
 
   // By the key of the JSON form, as text. Setting leaves everything else as it is.
   QVariant GetPropertyByName(const QString& key, const QVariant& defaultValue) const;

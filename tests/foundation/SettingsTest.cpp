@@ -275,9 +275,11 @@ TEST(FlowsheetSettings, PreferencesOfEarlierVersions) {
 TEST(FlowsheetSettings, GridAndColourBands) {
   TRVFlowsheetSettings settings;
   EXPECT_EQ(settings.GetGridSize(), 30);
-  settings.ScalePercent = 33;
-  EXPECT_EQ(settings.GetGridSize(), 38);
-  EXPECT_EQ(settings.IndexToScalePercent(15), 100);
+  settings.ScalePercent = 75;  // not on the list
+  EXPECT_EQ(settings.GetGridSize(), 28);
+  EXPECT_EQ(settings.NextScalePercent(75, true), 80);
+  EXPECT_EQ(settings.NextScalePercent(75, false), 70);
+  EXPECT_EQ(settings.NextScalePercent(400, true), 400);
   TColorCoding coding;
   coding.Values = {30, 10, 20};
   coding.Colors = {1, 2, 3};

@@ -18,6 +18,7 @@ namespace {
 
 constexpr int EdgeInterval = 30;  // ms
 constexpr int SmallestGridStep = 2;
+constexpr int SmallestScale = 10, LargestScale = 400;  // %
 // Rows of an isometric grid lie closer than its columns: half the tangent of 30°.
 constexpr double IsometricRowShare = 0.288675134;
 constexpr double TangentOf30 = 0.57735;
@@ -122,7 +123,8 @@ void TFlowsheet::UpdateScrollBars() {
 
 void TFlowsheet::ReScale(int percent) {
   const int before = Settings().ScalePercent;
-  if (percent <= 0 || percent == before) return;
+  percent = std::clamp(percent, SmallestScale, LargestScale);
+  if (percent == before) return;
   const QPointF offset = Offset();
   Settings().ScalePercent = percent;
   AppRDBDatabase().NodeIcons.Clear();

@@ -18,6 +18,7 @@
 #include <QToolBar>
 #include <QToolButton>
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "app/charts/FlowsheetChartU.h"
@@ -509,9 +510,9 @@ void TRVMain::StepZoom(int steps) {
   TFlowsheet* flowsheet = ActiveFlowsheet();
   if (!flowsheet) return;
   const TRVFlowsheetSettings& settings = flowsheet->Settings();
-  const int index = std::clamp(settings.ScalePercentToIndex() - steps, 0,
-                               int(settings.ScalePercents.Count()) - 1);
-  flowsheet->ReScale(settings.IndexToScalePercent(index));
+  int percent = settings.ScalePercent;
+  for (int i = 0; i < std::abs(steps); ++i) percent = settings.NextScalePercent(percent, steps > 0);
+  flowsheet->ReScale(percent);
 }
 
 QVector<TFlyByRow> TRVMain::FlyByRows(TDocument& document, int elementId) {

@@ -235,17 +235,20 @@ void AddZoom(TRVMain& main) {
   scale->setFocusPolicy(Qt::ClickFocus);
   scale->setToolTip(Text("_ScaleHint", "Scale of the flowsheet"));
   const TRVFlowsheetSettings standard;
-  for (int i = 0; i < standard.ScalePercents.Count(); ++i)
-    scale->addItem(QString::number(standard.IndexToScalePercent(i)) + u'%');
+  for (const int percent : standard.ScalePercents.Values())
+    scale->addItem(QString::number(percent) + u'%');
   scale->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-  QObject::connect(scale, &QComboBox::textActivated, &main, [&main](QString text) {
+  const auto take = [&main, scale] {
     TFlowsheet* flowsheet = main.ActiveFlowsheet();
     if (!flowsheet) return;
     bool isNumber = false;
-    const int percent = text.remove(u'%').trimmed().toInt(&isNumber);
-    flowsheet->ReScale(isNumber ? percent : 100);
-    flowsheet->setFocus();
-  });
+    const int percent = scale->currentText().remove(u'%').trimmed().toInt(&isNumber);
+    if (isNumber) flowsheet->ReScale(percent);
+    flowsheet->setFocus();  // and the box shows the zoom in force
+  };
+  QObject::connect(scale, &QComboBox::activated, &main, take);
+  // A number that is not on the list activates nothing.
+  QObject::connect(scale->lineEdit(), &QLineEdit::returnPressed, &main, take);
   commands.AddControl("dxBarScaleCombo", scale, [&main, scale] {
     const TFlowsheet* flowsheet = main.ActiveFlowsheet();
     scale->setEnabled(flowsheet);

@@ -38,6 +38,9 @@ void TComponentPalette::Rebuild() {
   const QSignalBlocker quiet(this);
   while (count() > 0) delete widget(0);
   TCommands& commands = FMain.Commands();
+  // Bars may hold kinds that the palette has lost.
+  for (const int kind : ElementKinds())
+    if (QAction* action = commands.Find(PlacingCommandId(kind))) action->setVisible(false);
   std::map<int, QStringList> kindsOfGroup;
   for (const TListedKind& kind : ListedKinds()) {
     QAction& action = commands.Add(
@@ -51,6 +54,7 @@ void TComponentPalette::Rebuild() {
          .IsChecked = [this, code = kind.Kind] { return FMain.CurrentTool() == code; },
          .Hint = kind.Name});
     action.setIcon(kind.Icon);
+    action.setVisible(true);
     kindsOfGroup[kind.Group] += PlacingCommandId(kind.Kind);
   }
   for (const auto& [id, kinds] : kindsOfGroup) {

@@ -214,7 +214,8 @@ TStringIntList TRVEnvironmentDataSet::GetMatchingPropertyNames(
   return names;
 }
 
-int TRVEnvironmentDataSet::FindPropertyByName(int componentId, const QString& name) const {
+int TRVEnvironmentDataSet::FindPropertyByName(int componentId, const QString& wanted) const {
+  const QString name = QString(wanted).replace(u'§', u'Δ');  // as scripts were written before
   for (const bool isInput : {true, false})
     for (const TRow row : RowsOfKind(componentId)) {
       const auto type = TRVRowDataType(RowInteger(row, dcDataType));

@@ -73,7 +73,7 @@ constexpr TPickListItem List24[] = {{0, "Tubeside"}, {1, "Shellside"}};
 constexpr TPickListItem List25[] = {{0, "0"},    {1, "0.02"}, {2, "0.04"},
                                     {3, "0.06"}, {4, "0.1"},  {5, ">0.15"}};
 constexpr TPickListItem List26[] = {{0, "Total Flow"}, {1, "Liquid Only"}, {2, "Gas Only"}};
-constexpr TPickListItem List27[] = {{0, "§P = K + ABQ^n + CDQ^m"},
+constexpr TPickListItem List27[] = {{0, "ΔP = K + ABQ^n + CDQ^m"},
                                     {1, "Single Point Flow vs. dP Data"},
                                     {2, "GetPressureLoss Script"}};
 constexpr TPickListItem List28[] = {
@@ -170,12 +170,11 @@ constexpr std::span<const TPickListItem> Lists[PickListCount] = {
     List55, List56, List57, List58, List59, List60, List61, List62, List63, List64, List65,
     List66, List67, List68, List69, List70, List71, List72, List73, List74, List75, List76};
 
-// The pressure-loss equation of list 27 was once spelled with an "x" after its pressure sign, and
-// is typed without that sign.
+// The pressure-loss equation of list 27 was once spelled "§P" or "§Px", and is typed without a
+// sign.
 QString CurrentLabel(const QString& label) {
-  const QString equation = QStringLiteral("P = K + ABQ^n + CDQ^m");
-  if (label.contains(equation, Qt::CaseInsensitive)) return QStringLiteral("§") + equation;
-  return label.startsWith("§Px", Qt::CaseInsensitive) ? QStringLiteral("§P") + label.mid(3) : label;
+  const QString equation = QStringLiteral(" = K + ABQ^n + CDQ^m");
+  return label.contains(equation, Qt::CaseInsensitive) ? QStringLiteral("ΔP") + equation : label;
 }
 
 QString EnglishList(int index) {

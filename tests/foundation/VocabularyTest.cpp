@@ -25,8 +25,9 @@ TEST(PickLists, LabelsAndValues) {
   EXPECT_EQ(GetElementPickListLabel(1, 5, "x"), "");
   EXPECT_EQ(GetElementPickListLabel(77, 1, "x"), "x");
   EXPECT_EQ(FindElementPickListValue("yes", -1), 1);
-  EXPECT_EQ(GetElementPickListLabel(27, 0), QString::fromUtf8("§P = K + ABQ^n + CDQ^m"));
-  EXPECT_EQ(FindElementPickListValue(27, QString::fromUtf8("§Px = K + ABQ^n + CDQ^m"), -1), 0);
+  EXPECT_EQ(GetElementPickListLabel(27, 0), QString::fromUtf8("ΔP = K + ABQ^n + CDQ^m"));
+  for (const char* older : {"§Px = K + ABQ^n + CDQ^m", "§P = K + ABQ^n + CDQ^m"})
+    EXPECT_EQ(FindElementPickListValue(27, QString::fromUtf8(older), -1), 0);
 }
 
 TEST(ElementKinds, ConnectionsSizesAndClasses) {

@@ -34,8 +34,7 @@ TEST_F(ElementDialogs, ChangeComponentFindsAKindByItsName) {
     TakeScreenshot(form, "change-component");
     Press(Qt::Key_Return);  // nothing is chosen yet
     EXPECT_TRUE(form.isVisible());
-    Type("mitre");
-    Press(Qt::Key_Down);
+    Type("mitre");  // the only one
     Button(form, "Keep").click();
     Press(Qt::Key_Return);
   });

@@ -75,16 +75,15 @@ class TChangeComponentForm : public TDialog {
 
  private:
   void ApplyFilter() {
-    bool hasRows = false;
+    QList<QListWidgetItem*> hits;
     for (int i = 0; i < FList->count(); ++i) {
       QListWidgetItem& item = *FList->item(i);
       const bool shown = FFilter->text().isEmpty() || ContainsTextAny(FFilter->text(), item.text());
       item.setHidden(!shown);
-      hasRows |= shown;
+      if (shown) hits += &item;
     }
-    FList->setEnabled(hasRows);
-    FList->setCurrentItem(nullptr);
-    FList->clearSelection();
+    FList->setEnabled(!hits.isEmpty());
+    FList->setCurrentItem(hits.size() == 1 ? hits[0] : nullptr);
   }
 
   QLineEdit* FFilter;

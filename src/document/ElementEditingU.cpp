@@ -223,15 +223,20 @@ QVector<int> GetChangeableKinds(TNetwork& network, bool anyPipes) {
   const TSelectedElementsArray selected = network.GetSelected();
   if (selected.isEmpty() || IsGraphicKind(selected[0].Kind)) return {};
   const int current = selected[0].Kind;
-  const int pipes = network.GetAttachedPipesCount(selected[0].Id);
+  const auto fitsNode = [&](int kind, int node) {
+    const TElementKind& data = ElementKind(kind);
+    const int pipes = network.GetAttachedPipesCount(node);
+    // Where the pipes are told apart, none may be missing.
+    const bool isFixed = kind == ekOpenPipe || kind == ekBend || kind == ekMitreBend ||
+                         data.Exits == TExits::Branch || data.Exits == TExits::BranchAndStraight;
+    return isFixed ? data.Pipes.Needed == pipes : data.Pipes.Most >= pipes;
+  };
   const auto fits = [&](int kind) {
     if (IsPipeKind(current)) return IsPipeKind(kind);
     if (!IsNodeKind(kind) || kind == current) return false;
-    if (anyPipes) return true;
-    const int most = GetRequiredConnectionCount(kind, true);
-    const bool isFixed = kind == ekOpenPipe || kind == ekBend || kind == ekMitreBend ||
-                         kind == ekTee || kind == ekWye || kind == ekCross;
-    return isFixed ? GetRequiredConnectionCount(kind, false) == pipes : most >= pipes;
+    return anyPipes || std::ranges::all_of(selected, [&](const TSelectedElement& node) {
+             return fitsNode(kind, node.Id);
+           });
   };
   TPalette& palette = AppRDBDatabase().Palette();
   QVector<int> kinds;
@@ -318,6 +323,22 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
     else
       row.WriteToElement(network.EditRow(id));
   });
+}
+
+bool HaveSameInput(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row) {
+  // What an element lacks counts as 0 or "", as it is shown.
+  const auto isSame = [&](auto read) {
+    const auto first = read(network.Row(elementIds.front()));
+    return std::ranges::all_of(elementIds, [&](int id) { return read(network.Row(id)) == first; });
+  };
+  const auto isSameInteger = [&](int propertyId) {
+    return isSame([=](const TElementRow& element) { return element.Integer(propertyId); });
+  };
+  if (row.IsChosen() || row.DataType == dtInteger) return isSameInteger(row.PropertyId);
+  if (row.DataType != dtFloat)
+    return isSame([&](const TElementRow& element) { return element.Text(row.PropertyId); });
+  return isSame([&](const TElementRow& element) { return element.Float(row.PropertyId); }) &&
+         (row.UnitGroupId() <= 0 || isSameInteger(row.UnitGroupId()));
 }
 
 bool IsOnlyForDrawing(int kind, int propertyId) {

@@ -49,6 +49,8 @@ void ClearNetwork(TDocument& document);
 // `unit` is the row that shows the unit of the number: elements that have another one take it, too.
 void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row,
                    const TRVInputRow* unit = nullptr);
+// Whether all these elements have the same value there, in the same unit.
+bool HaveSameInput(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row);
 // Whether the input only tells how the element is drawn, and leaves the results as they are.
 bool IsOnlyForDrawing(int kind, int propertyId);
 // The step in which TDocument::Edit writes an input, so that drawing costs no results.

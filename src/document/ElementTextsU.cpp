@@ -6,6 +6,7 @@
 #include "foundation/FlyByOptionsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementCaptionsU.h"
 #include "network/ElementValuesU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/StringListU.h"
@@ -96,6 +97,17 @@ TBlockPlace PlaceOf(int alignment) {
 
 }  // namespace
 
+QString GetInputUnit(const TElementRow& element, const TRVInputRow& row) {
+  const int unitId = row.PropertyId == fmBoosterImpellerDiameter
+                         ? int(fmBoosterImpellerDiameterUnit)
+                     : row.EditorType == etFloat ? row.UnitGroupId()
+                                                 : -1;
+  if (row.PropertyId == fmBoosterOperatingSpeed) return "RPM";
+  return unitId > 0 && !element.IsNull(unitId)
+             ? AppUnitServer().GetUnitName(element.Integer(unitId))
+             : QString();
+}
+
 TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row, TTextForm form) {
   if (IsMissing(element, row)) return NotAvailable();
   if (row.PropertyId == fmUserDefinedFields) return {UserDefinedFields(element), {}};
@@ -104,9 +116,7 @@ TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row,
       form == TTextForm::Export && row.EditorType == etFloat
           ? FormatFloat(VarToFloatDef(row.Value, 0), TFloatFormat::Fixed, 15, 6, DotFormat())
           : row.ShownText();
-  const bool hasUnit = row.EditorType == etFloat && row.UnitGroupId() > 0;
-  if (hasUnit && !element.IsNull(row.UnitGroupId()))
-    text.Unit = AppUnitServer().GetUnitName(element.Integer(row.UnitGroupId()));
+  text.Unit = GetInputUnit(element, row);
   return text;
 }
 
@@ -116,6 +126,17 @@ TValueText GetResultValueText(const TElementRow& element, const TRVResultRow& ro
   const bool hasUnit =
       row.UnitGroupId >= 0 && (row.DataType == dtFloat || row.DataType == dtInteger);
   return {row.ValueAsStr().replace("\r\n", "\n"), hasUnit ? row.ToUnit : QString()};
+}
+
+QString GetSelectionCaption(TNetwork& network) {
+  const TSelectedElementsArray selected = network.GetSelected();
+  if (selected.isEmpty()) return {};
+  if (selected.size() > 1) return Text("_ElementCount", "%1 elements").arg(selected.size());
+  const TElementRow element = network.Row(selected[0].Id);
+  const QString name = element.Text(fmUniqueName);
+  return QStringLiteral("%1 [%2]")
+      .arg(name.isEmpty() ? GetElementDescription(element, false) : name)
+      .arg(element.Id());
 }
 
 // --- The reader

@@ -22,11 +22,16 @@ struct TValueText {
 
   QString WithUnit() const { return Unit.isEmpty() ? Value : Value + u' ' + Unit; }
 };
+// Of a number; "" when it has none.
+QString GetInputUnit(const TElementRow& element, const TRVInputRow& row);
 // The rows hold the element's values.
 TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row,
                              TTextForm form = TTextForm::Shown);
 TValueText GetResultValueText(const TElementRow& element, const TRVResultRow& row,
                               TTextForm form = TTextForm::Shown);
+
+// Names the element that is selected, or tells how many are; "" for none.
+QString GetSelectionCaption(TNetwork& network);
 
 struct TElementLine {
   QString Name;  // empty where names are hidden

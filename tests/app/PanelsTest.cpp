@@ -191,8 +191,15 @@ TEST_F(Panels, GiveAllElementsTheUnitAndTheChoiceThatAreShown) {
                        {fmPipeOutsideDiameter, 110.0}});
   last.SetProperties({{fmUsePipeDatabaseProperties, 0}, {fmPipeDiameterUnit, 401}});
   Document().SelectOnly({other, line.Pipe});
+  EXPECT_TRUE(
+      FMain->findChild<QDockWidget*>("DockPanelInputEditor")->windowTitle().endsWith("2 elements"));
+  Enter("Geometry");
+  EXPECT_FALSE(Editor().CurrentRow()->IsMixed());
   Enter("Length");
+  EXPECT_TRUE(Editor().CurrentRow()->IsMixed());
+  TakeScreenshot(*FMain, "panels-mixed");
   Type("25");
+  EXPECT_FALSE(Editor().CurrentRow()->IsMixed());
   EXPECT_EQ(first.Float(fmPipeLength), 25);
   EXPECT_EQ(first.Integer(fmPipeLengthUnit), 401);
   // Other numbers in that unit stay as large as they were.
@@ -521,12 +528,14 @@ TEST_F(Panels, OpenAPickerWithWhatIsTyped) {
   const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
   Document().SelectOnly({pipe});
   Enter("Nominal Size");
-  QTimer::singleShot(50, [] {
-    QWidget* picker = QApplication::activeModalWidget();
-    ASSERT_TRUE(dynamic_cast<TPicker*>(picker));
-    Type(" inch");
-    Press(Qt::Key_Return);
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, [] {
+    auto* picker = dynamic_cast<TPicker*>(QApplication::activeModalWidget());
+    if (!picker || picker->FilterBox().text() != "6") return;
+    QTest::keyClicks(&picker->FilterBox(), " inch");
+    QTest::keyClick(picker, Qt::Key_Return);
   });
+  user.start(10);
   Type("6");
   EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), "6 inch");
 }

@@ -150,6 +150,13 @@ TEST_F(TEditing, OffersTheKindsThatFitThePipes) {
   }
   EXPECT_FALSE(all.contains(405));
   EXPECT_FALSE(all.contains(504));  // of old networks only
+  // A valve between two pipes lacks the third for these.
+  const int valve = Node(ekGateValve, 300, 600);
+  Pipe(Node(302, 100, 600), valve);
+  Pipe(valve, Node(302, 500, 600));
+  Document.SelectOnly({valve});
+  for (const int kind : {int(ekThreeWayValve), int(ekKnockOutPot)})
+    EXPECT_FALSE(GetChangeableKinds(Network, false).contains(kind)) << kind;
   Document.SelectOnly({pipe});
   EXPECT_TRUE(GetChangeableKinds(Network, false).contains(201));
   EXPECT_FALSE(GetChangeableKinds(Network, false).contains(405));

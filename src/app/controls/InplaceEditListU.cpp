@@ -19,6 +19,8 @@
 #include "app/controls/LookU.h"
 #include "app/controls/PickerU.h"
 #include "foundation/TextUtilsU.h"
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
 
 namespace {
 
@@ -85,7 +87,7 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
   setTextMargins(0, 0, unit + button, 0);
   ShowRow();
   connect(this, &QLineEdit::textEdited, this, &TRVInplaceEditList::Typed);
-  connect(this, &QLineEdit::inputRejected, this, [] { QApplication::beep(); });
+  connect(this, &QLineEdit::inputRejected, this, &TRVInplaceEditList::Refused);
 }
 
 bool TRVInplaceEditList::CanType() const {
@@ -105,6 +107,7 @@ bool TRVInplaceEditList::CanType() const {
 void TRVInplaceEditList::ShowRow() {
   if (!FRow) return;
   FTyped = false;
+  UpdateColor();
   FEntered = FRow->Text();
   if (text() == FEntered) return;
   setText(FEntered);
@@ -124,7 +127,23 @@ void TRVInplaceEditList::SelectText() {
 void TRVInplaceEditList::Typed(const QString& text) {
   if (!FRow) return;
   FTyped = true;
+  const QPointer<TRVInplaceEditList> self = this;
   FGrid.TakeText(*FRow, text);
+  if (self) UpdateColor();
+}
+
+void TRVInplaceEditList::Refused() {
+  QApplication::beep();
+  const QString unitRow = FRow ? FRow->UnitRowName() : QString();
+  if (unitRow.isEmpty()) return;
+  ShowHintBeside(*this, rect(),
+                 TError::Format(Text("_UnitRefused", "The unit is chosen at \"%1\"."), {unitRow}));
+}
+
+void TRVInplaceEditList::UpdateColor() {
+  QPalette colors = parentWidget()->palette();
+  if (FRow && FRow->IsMixed()) colors.setColor(QPalette::Text, Look::Muted);
+  if (colors.color(QPalette::Text) != palette().color(QPalette::Text)) setPalette(colors);
 }
 
 void TRVInplaceEditList::ReplaceTyped(const QString& text) {

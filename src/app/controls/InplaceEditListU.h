@@ -43,6 +43,8 @@ class TRVInplaceEditList : public QLineEdit {
   enum class TButton { None, List, Dialog };
   bool CanType() const;
   void Typed(const QString& text);
+  void Refused();
+  void UpdateColor();
   void Choose(int item);
   int ChosenItem() const;
   bool IsSearching() const;

@@ -87,9 +87,10 @@ class TGridDelegate : public QStyledItemDelegate {
       painter->drawText(place, Qt::AlignRight | Qt::AlignVCenter, unit);
       place.setRight(place.right() - option.fontMetrics.horizontalAdvance(unit) - 4);
     }
-    painter->setPen(option.palette.color(
-        option.state.testFlag(QStyle::State_Enabled) ? QPalette::Normal : QPalette::Disabled,
-        QPalette::Text));
+    const auto group =
+        option.state.testFlag(QStyle::State_Enabled) ? QPalette::Normal : QPalette::Disabled;
+    painter->setPen(!isName && row.IsMixed() ? Look::Muted
+                                             : option.palette.color(group, QPalette::Text));
     painter->drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
                       option.fontMetrics.elidedText(isName ? row.Name() : row.Text(),
                                                     Qt::ElideRight, place.width()));

@@ -27,8 +27,12 @@ class TGridRow {
   virtual TRVInputEditorType EditorType() const { return etText; }
   virtual QStringList Choices() const { return {}; }
   virtual TNumberLimits Limits() const { return {}; }
-  virtual QString Unit() const { return {}; }       // shown beside the value
+  virtual QString Unit() const { return {}; }  // shown beside the value
+  // Where the unit is chosen: the name of another row.
+  virtual QString UnitRowName() const { return {}; }
   virtual bool IsChanged() const { return false; }  // from its default, which colours the line
+  // The value is not that of all for which the row stands, so it steps back.
+  virtual bool IsMixed() const { return false; }
 };
 
 class TGridModel;

@@ -49,15 +49,19 @@ QValidator::State TNumberValidator::validate(QString& text, int& position) const
   return Acceptable;
 }
 
-void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits) {
-  if (!limits.HasRange()) return;
-  const QString hint =
-      TError::Format(Text("_ValueLimited", "Enter a value from %1."), {limits.Describe()});
+void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint) {
   // Later, because a change of focus and the end of a click hide hints, and led here.
   constexpr int delay = 250;
   QTimer::singleShot(delay, &beside, [&beside, place, hint] {
     QToolTip::showText(beside.mapToGlobal(place.bottomLeft()), hint, &beside, {}, 4000);
   });
+}
+
+void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits) {
+  if (limits.HasRange())
+    ShowHintBeside(
+        beside, place,
+        TError::Format(Text("_ValueLimited", "Enter a value from %1."), {limits.Describe()}));
 }
 
 TFirstClick::TFirstClick(QLineEdit& field) : QObject(&field) {

@@ -33,6 +33,8 @@ class TFirstClick : public QObject {
   QPoint FPressedAt;
 };
 
+// A few words to the user about the field.
+void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint);
 // Tells the user beside the field which numbers it takes, after one was refused or limited.
 void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits);
 

@@ -28,8 +28,16 @@ class TRVInputEditor::TLine : public TGridRow {
     return Row.IsChosen() ? Row.PickList.Texts() : QStringList();
   }
   TNumberLimits Limits() const override { return Row.Limits(); }
-  QString Unit() const override { return FEditor.FInputRows.UnitText(Row); }
+  QString Unit() const override {
+    const QString unit = FEditor.FInputRows.UnitText(Row);
+    return unit.isEmpty() && FEditor.OnGetUnit ? FEditor.OnGetUnit(Row) : unit;
+  }
+  QString UnitRowName() const override {
+    const TRVInputRow* unit = FEditor.FInputRows.UnitOf(Row);
+    return unit ? unit->Name : QString();
+  }
   bool IsChanged() const override { return !Row.HasOriginalValue(); }
+  bool IsMixed() const override { return FEditor.OnIsMixed && FEditor.OnIsMixed(Row); }
 
   TRVInputRow& Row;
 

@@ -56,6 +56,11 @@ class TRVInputEditor : public TInputGrid {
   std::function<void(TRVInputRow& row)> OnValidate;  // a changed cell was left
   std::function<void(TRVInputRow& row)> OnRestore;   // see OnRestored of the grid
 
+  // What only the owner of the elements knows: the unit of a number that has no row for it, and
+  // whether a row stands for different values.
+  std::function<QString(const TRVInputRow& row)> OnGetUnit;
+  std::function<bool(const TRVInputRow& row)> OnIsMixed;
+
   bool DoDefaultColorButtonClick(TRVInputRow& row);
   bool DoDefaultFontButtonClick(TRVInputRow& row);
 

@@ -81,7 +81,6 @@ class TSelectorTool : public TFlowsheetTool {
       Select(hit.Id, true);
       FClicked = hit.Id;
     }
-    Host().ShowHint(Text("_HintElementSelected", "Element [%1] selected").arg(hit.Id));
     if (hit.Id > 0 && !hasJustActivated) {
       FDragged = hit;
       FDragStart = FGrabbed = point;

@@ -1,8 +1,10 @@
 // The input editor beside the flowsheet: the inputs of the selected elements, or what these have in
 // common with the values of the one selected last.
+#include <QDockWidget>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QVBoxLayout>
+#include <unordered_map>
 
 #include "app/controls/RVInputEditorCU.h"
 #include "app/dialogs/SetFontF.h"
@@ -42,6 +44,7 @@ class TInputEditorPanel : public TDocumentPanel {
   QVector<int> FElements;  // the ones shown; the values are those of the last
   int FCell = 0;           // the undo step of what is typed into the cell in hand
   bool FIsWriting = false;
+  std::unordered_map<int, bool> FIsMixed;  // by property, as far as it was asked
 };
 
 TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
@@ -63,6 +66,17 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
     const QScopedValueRollback writing(FIsWriting, true);
     if (FDocument) FDocument->TakeBackCell(FCell);
     ReadValues();
+  };
+  FEditor->OnGetUnit = [this](const TRVInputRow& row) {
+    return FDocument && !FElements.isEmpty()
+               ? GetInputUnit(FDocument->Network().Row(FElements.last()), row)
+               : QString();
+  };
+  FEditor->OnIsMixed = [this](const TRVInputRow& row) {
+    if (!FDocument || FElements.size() < 2) return false;
+    const auto [place, isNew] = FIsMixed.try_emplace(row.PropertyId);
+    if (isNew) place->second = !HaveSameInput(FDocument->Network(), FElements, row);
+    return place->second;
   };
   FEditor->hide();
 }
@@ -91,6 +105,11 @@ void TInputEditorPanel::ShowSelection() {
   FElements = elements;
   FCell = 0;
   FEditor->setVisible(!elements.isEmpty());
+  if (auto* panel = qobject_cast<QDockWidget*>(parentWidget())) {
+    const QString caption = FDocument ? GetSelectionCaption(FDocument->Network()) : QString();
+    const QString title = Text("_InputEditor", "Input Editor");
+    panel->setWindowTitle(caption.isEmpty() ? title : title + ": " + caption);
+  }
   if (elements.isEmpty()) return;
   FEditor->SetShowPropertyIds(AppSettings().Environment.ScriptingDataPalettePropertyIds);
   FEditor->MultiDisplayKinds(kinds);
@@ -101,6 +120,7 @@ void TInputEditorPanel::ShowSelection() {
 
 void TInputEditorPanel::ReadValues() {
   if (!FDocument || FElements.isEmpty()) return;
+  FIsMixed.clear();
   FEditor->InputRows().EmptyValues();  // what an element lacks counts as 0
   FEditor->UpdateInputRowsFromElement(FDocument->Network().Row(FElements.last()));
 }

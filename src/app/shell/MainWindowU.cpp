@@ -243,10 +243,8 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
     ShowFormulaStatus();
   if (change != TDocumentChange::Selection && change != TDocumentChange::View)
     ShowCalculationStatus();
-  // It may still name an element that is gone.
-  using enum TDocumentChange;
-  if ((change == Elements || change == Selection) && !document.Network().isElementSelected())
-    SetStatus(spHint, {});
+  if (change == TDocumentChange::Selection || change == TDocumentChange::Elements)
+    SetStatus(spHint, GetSelectionCaption(document.Network()));
   FCommands.Refresh();
 }
 
@@ -501,6 +499,8 @@ bool TRVMain::event(QEvent* event) {
 void TRVMain::SetCurrentTool(int tool) {
   // Choosing a tool again puts it back.
   FCurrentTool = tool;
+  if (tool == tcPaste || tool == tcInsertTemplate)
+    SetStatus(spHint, Text("_HintPaste", "Click where the top left corner is to be"));
   for (QMdiSubWindow* window : FArea->subWindowList())
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) flowsheet->ToolChanged();
   FCommands.Refresh();

@@ -129,7 +129,7 @@ bool EditBooster(const TRowEdit& edit) {
                                               &edit.Host.Window());
   if (!changes) return false;
   QStringList refused;
-  const bool isEdited = edit.Apply([&](TNetwork& network, int id) {
+  edit.Apply([&](TNetwork& network, int id) {
     const bool takesImpeller =
         !changes->Impeller || SetPumpImpellerDiameter(network, id, *changes->Impeller);
     const bool takesSpeed = !changes->Speed || SetPumpOperatingSpeed(network, id, *changes->Speed);
@@ -140,7 +140,7 @@ bool EditBooster(const TRowEdit& edit) {
                                     "These boosters do not come with this impeller or speed and "
                                     "keep what they have: %1")
                                    .arg(refused.join(QStringLiteral(", "))));
-  return isEdited;
+  return false;
 }
 
 bool EditShownProperties(const TRowEdit& edit) {

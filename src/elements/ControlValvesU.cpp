@@ -388,11 +388,11 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
 }
 
 void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) {
-  // Without the higher pressure behind it, it is shut since the users there take more than it lets
-  // through and have nobody else.
-  const bool isPushedBack = Point().Drop() < -RangeTolerance * std::abs(Point().Demand);
+  // Users who take more than it lets through have been asking for it all the same.
+  const bool isAskedForMore = FOldFlow > Context().Options.AssumedZeroFlow ||
+                              Point().Drop() > RangeTolerance * std::abs(Point().Supply);
   if (HasTurned())
-    AddWarning(isPushedBack ? swFlowControllerDirectionIncorrect : swCannotControlFlow);
+    AddWarning(isAskedForMore ? swCannotControlFlow : swFlowControllerDirectionIncorrect);
   TVirtualControlValve::AssignDefaultResults(element);
 }
 

@@ -81,7 +81,7 @@ double TControllerLink::DropAtRest() const {
 
 void TControllerLink::TakeDrop() {
   constexpr double liquidTie = 0.05;  // kg/(s·Pa)
-  constexpr double gasTie = 5e-5;
+  constexpr double gasTie = 5e-3;
   FPressureLoss = Point().Drop();
   FDhfDq = FPrevDhfDq = IsGasPhase(Inlet().PhaseState) ? gasTie : liquidTie;
 }

@@ -63,6 +63,8 @@ bool TSolveRun::BuildNetwork() {
   RemoveClosedPipes();
 
   FindParts();
+  CloseWrongWays();
+  if (RemoveClosedPipes()) FindParts();
   if (const int element = CloseCutOffParts(true)) {
     ReportError(ceMultipleSolutions, element);
     return false;
@@ -422,6 +424,64 @@ void TSolveRun::CreateSubNetworks() {
   FSubNetworkIsRough.assign(FSubNetworkCount, false);
   FLargestFlow.assign(FSubNetworkCount, 0.0);
   FStep.assign(FSubNetworkCount, 1.0);
+}
+
+void TSolveRun::CloseWrongWays() {
+  const auto hasDirection = [](const TResistancePipe* pipe) {
+    const auto* link =
+        pipe->IsPhysicalPipe() ? nullptr : dynamic_cast<const TControllerLink*>(pipe);
+    return link && link->HasDirection();
+  };
+  if (std::ranges::none_of(FObjects.Pipes, hasDirection)) return;
+  // Marks the nodes where it starts and all to which a pipe may be passed from a marked one.
+  const auto spread = [&](const auto& startsAt, const auto& mayPass) {
+    std::vector<char> isMarked(FObjects.Nodes.size(), false);
+    FQueue.clear();
+    const auto mark = [&](const TBaseNode& node) {
+      if (isMarked[node.FInternalNumber]) return;
+      isMarked[node.FInternalNumber] = true;
+      FQueue.push_back(node.FInternalNumber);
+    };
+    for (const TBaseNode* node : FObjects.Nodes)
+      if (startsAt(*node)) mark(*node);
+    for (size_t i = 0; i < FQueue.size(); ++i) {
+      const TBaseNode* node = FObjects.Nodes[FQueue[i]];
+      for (const TResistancePipe* pipe : node->FAttachedPipes) {
+        const bool isAlong = pipe->FSupplyNode == node;
+        const TBaseNode& next = isAlong ? *pipe->FDemandNode : *pipe->FSupplyNode;
+        if (mayPass(*pipe, isAlong, next)) mark(next);
+      }
+    }
+    return isMarked;
+  };
+  // First along the flow from all that feeds the network, then against it from all that it feeds.
+  for (const bool isFed : {true, false}) {
+    const auto flowInto = [&](const TBaseNode& node) {
+      if (node.FKind != ekKnownFlow) return 0.0;
+      return isFed ? -node.FMassFlow : node.FMassFlow;
+    };
+    const std::vector<char> isReached = spread(
+        [&](const TBaseNode& node) { return node.FKind == ekKnownPressure || flowInto(node) > 0; },
+        [&](const TResistancePipe& pipe, bool isAlong, const TBaseNode&) {
+          return isAlong == isFed || !hasDirection(&pipe);
+        });
+    const std::vector<char> isCutOff = spread(
+        [&](const TBaseNode& node) {
+          return flowInto(node) < 0 && !isReached[node.FInternalNumber];
+        },
+        [&](const TResistancePipe&, bool, const TBaseNode& next) {
+          return !isReached[next.FInternalNumber];
+        });
+    for (TResistancePipe* pipe : FObjects.Pipes) {
+      const int supply = pipe->FSupplyNode->FInternalNumber;
+      const int demand = pipe->FDemandNode->FInternalNumber;
+      const bool isWrongWay =
+          (isReached[supply] && isCutOff[demand]) || (isCutOff[supply] && isReached[demand]);
+      if (!isWrongWay) continue;
+      static_cast<TControllerLink*>(pipe)->Enter(TControllerLink::TRange::Shut);
+      pipe->FStatus = esClosed;
+    }
+  }
 }
 
 int TSolveRun::CloseCutOffParts(bool isBuilding) {

@@ -55,6 +55,9 @@ class TSolveRun {
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
   // a component is solved without it, and the user told.
   void CheckSupplyFluids();
+  // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
+  // would keep the others from theirs.
+  void CloseWrongWays();
   void FindParts();  // of the network that no link joins
   void CreateSubNetworks();
   // Flows alone determine no pressure, so a part of the network without a known one is closed and

@@ -76,7 +76,7 @@ double TControllerLink::DropAtRest() const {
     if (held.OfDemand != 0 && held.OfSupply == 0)
       return Point().Drop() - held.Missing / held.OfDemand;
   }
-  return FStatus == esIgnoreLosses ? 0 : std::min(OpenLoss(0), 0.0);
+  return FStatus == esIgnoreLosses ? 0 : OpenLoss(0);
 }
 
 void TControllerLink::TakeDrop() {

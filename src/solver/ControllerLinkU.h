@@ -63,7 +63,7 @@ class TControllerLink : public TResistancePipe {
   double GetPressureLoss() override;
 
   // Whether a fluid that stands behind it has its pressure from the one before it, and what the
-  // link then leaves of that: a pump its whole head, a reducer what it is set to.
+  // link then takes of that: a pump gives its whole head, a reducer leaves what it is set to.
   bool PassesRest() const;
   double DropAtRest() const;
 

@@ -77,9 +77,10 @@ class TSolutionCheck {
   }
 
   void TheEndsDifferByTheLoss(const TResistancePipe& link) {
-    // One that holds or is shut takes up whatever there is.
+    // One that holds or is shut takes up whatever there is, and some do so whenever nothing flows.
     const auto* controller = dynamic_cast<const TControllerLink*>(&link);
-    const bool isOpen = !controller || controller->Range() == TControllerLink::TRange::Open;
+    const bool isOpen = !controller || (controller->Range() == TControllerLink::TRange::Open &&
+                                        !controller->OpensEitherWay());
     if (link.FMassFlow == 0 && !isOpen) return;
     const double loss = link.FMassFlow == 0 ? 0 : link.FPressureLoss;
     const double arriving =

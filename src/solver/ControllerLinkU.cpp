@@ -73,8 +73,7 @@ double TControllerLink::DropAtRest() const {
   const double leastFlow = Context().Options.AssumedZeroFlow;
   if (Next(TRange::Open, {leastFlow, pressure, pressure}, true) == TRange::Holding) {
     const TCondition held = HeldCondition();
-    if (held.OfDemand != 0 && held.OfSupply == 0)
-      return Point().Drop() - held.Missing / held.OfDemand;
+    if (held.OfDemand != 0) return Point().Drop() - held.Missing / held.OfDemand;
   }
   return FStatus == esIgnoreLosses ? 0 : OpenLoss(0);
 }

@@ -77,11 +77,10 @@ class TSolutionCheck {
   }
 
   void TheEndsDifferByTheLoss(const TResistancePipe& link) {
-    // One that holds or is shut takes up whatever there is, and some do so whenever nothing flows.
     const auto* controller = dynamic_cast<const TControllerLink*>(&link);
-    const bool isOpen = !controller || (controller->Range() == TControllerLink::TRange::Open &&
-                                        !controller->OpensEitherWay());
-    if (link.FMassFlow == 0 && !isOpen) return;
+    // Without flow a pump still has its head, and one that holds or is shut takes up whatever there
+    // is.
+    if (link.FMassFlow == 0 && controller) return;
     const double loss = link.FMassFlow == 0 ? 0 : link.FPressureLoss;
     const double arriving =
         link.Inlet().StagnationPressure + link.ElevationPressureDifference() - loss;

@@ -55,48 +55,59 @@ void TSolveRun::SettleIdleParts() {
       }
 
   // What is joined by pipes has one pressure. Behind valves and pumps stands the highest that any
-  // of them leaves there.
+  // of them leaves there; a pump may raise what had a pressure from elsewhere.
+  const auto headOf = [&](const TBaseNode& node) {  // Pa at the height 0
+    return node.FState.StagnationPressure +
+           node.FState.Density * FContext.Options.Gravity * node.FTrueElevation;
+  };
+  std::unordered_set<const TBaseNode*> isRaised;
+  const auto take = [&](TBaseNode& node, const TBaseNode& from, double drop, bool mayRaise) {
+    constexpr double least = 1e-6;  // of the pressure
+    if (IsKnownPressure(node) || node.FRestsOn == &node || isCutOff.contains(&node)) return;
+    if (node.HasPressure()) {
+      const double head = headOf(from) - drop;
+      if (!mayRaise || headOf(node) >= head - least * std::abs(head)) return;
+      isRaised.insert(&node);
+    }
+    node.RestBeside(from);
+    node.FState.StagnationPressure -= drop;
+    reached.push_back(&node);
+  };
   struct TOffer {
-    double Head = 0;  // Pa at the height 0
+    double Head = 0;
     TControllerLink* Link = nullptr;
+    const TBaseNode* From = nullptr;
     bool operator<(const TOffer& other) const { return Head < other.Head; }
   };
   std::priority_queue<TOffer> offers;
   const auto offer = [&](TControllerLink& link, const TBaseNode& from) {
     if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
-    if (link.FSupplyNode != &from || !link.PassesRest()) return;
-    const TFluidState& state = from.FState;
-    offers.push({state.StagnationPressure - link.DropAtRest() +
-                     state.Density * FContext.Options.Gravity * from.FTrueElevation,
-                 &link});
+    if (link.FSupplyNode == &from && link.PassesRest())
+      offers.push({headOf(from) - link.DropAtRest(), &link, &from});
   };
   const auto spread = [&] {
     for (size_t i = 0; i < reached.size(); ++i) {
       TBaseNode& from = *reached[i];
       for (TResistancePipe* link : ways[&from]) {
         TBaseNode& to = link->FSupplyNode == &from ? *link->FDemandNode : *link->FSupplyNode;
-        if (to.HasPressure() || IsKnownPressure(to) || isCutOff.contains(&to) ||
-            link->FOrigStatus == esClosed || to.FOrigStatus == esClosed)
-          continue;
+        if (link->FOrigStatus == esClosed || to.FOrigStatus == esClosed) continue;
         if (auto* controller = dynamic_cast<TControllerLink*>(link)) {
           offer(*controller, from);
         } else {
-          to.RestBeside(from);
-          reached.push_back(&to);
+          take(to, from, 0, isRaised.contains(&from));
         }
       }
     }
     reached.clear();
   };
-  for (spread(); !offers.empty(); spread()) {
-    const TControllerLink& link = *offers.top().Link;
+  // A pump that could raise its own inlet would not stand still.
+  size_t trials = 10 * FIdleLinks.size();
+  for (spread(); !offers.empty() && trials > 0; spread(), --trials) {
+    const TOffer best = offers.top();
     offers.pop();
-    TBaseNode& to = *link.FDemandNode;
-    if (to.HasPressure()) continue;
-    const double drop = link.DropAtRest();
-    to.RestBeside(*link.FSupplyNode);
-    to.FState.StagnationPressure -= drop;
-    reached.push_back(&to);
+    TControllerLink& link = *best.Link;
+    if (link.FSupplyNode != best.From) link.SwapNodes(true);
+    take(*link.FDemandNode, *best.From, link.DropAtRest(), true);
   }
   for (TResistancePipe* link : FIdleLinks) link->UpdateWeight();
 }

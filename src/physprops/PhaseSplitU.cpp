@@ -454,7 +454,8 @@ TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start
   if (isClose(b) || a.Excess * b.Excess > 0) return {b.Temperature, std::move(b.Split)};
 
   // By straight lines between the two, and by halves where there is a bend.
-  constexpr double narrow = 1e-10;  // K
+  // On the way to a solution a temperature may have any size, and fewer digits behind the point.
+  const double narrow = 1e-10 * std::max(1.0, std::abs(b.Temperature));  // K
   double weightA = 1, weightB = 1;
   for (int pass = 1; std::abs(b.Temperature - a.Temperature) > narrow; ++pass) {
     const double ofA = weightA * a.Excess, ofB = weightB * b.Excess;

@@ -234,7 +234,9 @@ void TPhysicalPipe::Condense() {
 TGasPipeResult TPhysicalPipe::ChokedFlow() const {
   TGasPipeResult choked =
       CalculatePipeChokedGasFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid));
-  choked.StagnationPressure += ElevationPressureDifference();
+  // In a short pipe the formulas for the two ends are not exact enough to tell them apart.
+  choked.StagnationPressure = std::min(choked.StagnationPressure, Inlet().StagnationPressure) +
+                              ElevationPressureDifference();
   return choked;
 }
 

@@ -181,6 +181,14 @@ TEST(PhaseSplit, HeatBoilsAndCondenses) {
     }
     EXPECT_EQ(lastQuality, 1);
   }
+  // Temperatures that no solution has come to an end, too.
+  const TPPMixture airy = MixtureOf({{"water", 0.998}, {"nitrogen", 0.002}}, fbMass);
+  for (const double wild : {1e7, 1e30}) {
+    TMixtureStart start = StartOf(airy, 20, 4e5);
+    start.Temperature = wild;
+    EXPECT_TRUE(std::isfinite(FlashMixture(airy, start, 0, 4e5).Temperature)) << wild;
+  }
+
   // The latent heat of each part, in between what warms the liquid and the vapour
   const TMixtureStart liquid = StartOf(lpg, 0, 5e5);
   const double latent = lpg.PP().VaporizationEnthalpy(15).Value;

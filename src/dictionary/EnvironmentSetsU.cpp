@@ -96,10 +96,9 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
                  "list.",
                  {QFileInfo(path).completeBaseName()});
   }
-  if (*version < CurrentVersion) {
-    loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);
-    SaveKeepingOld(*loaded, path);
-  }
+  // Also a set of this version may have been saved before a definition was mended.
+  loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);
+  if (*version < CurrentVersion) SaveKeepingOld(*loaded, path);
   dataset.TakeData(*loaded);
   settings.EnvironmentSetName = QFileInfo(path).completeBaseName();
 }

@@ -13,8 +13,8 @@ constexpr char StandardSetUS[] = "US Basic.rvs";
 QStringList GetEnvironmentSetFiles(const QString& folder, bool namesOnly);
 
 // Loads a set by its name in the folder or by its path; the settings then name it as the one in
-// use. A set of an earlier version is brought up to date and written back, the old file staying
-// beside it as ".bak". Throws when the file is missing, damaged or something else; the set in use
+// use. What the user chose in it goes into the definitions of today; a set of an earlier version is
+// written back so, the old file staying beside it as ".bak". Throws when the file is missing, damaged or something else; the set in use
 // and the settings stay as they were.
 void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                             const QString& folder, const QString& nameOrPath);
@@ -33,6 +33,6 @@ void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system);
 // The unit system that a set was made for: US when its name begins so.
 TUnitSystem UnitSystemOfSet(const QString& fileName);
 
-// The definitions of today with what the user chose in a set of an earlier version.
+// The definitions of today with what the user chose in a set.
 std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmentDataSet& old,
                                                              TUnitSystem system, int oldVersion);

@@ -134,6 +134,18 @@ TEST_F(EnvironmentSets, AnEarlierSetKeepsWhatTheUserChose) {
   EXPECT_FALSE(QFile::exists(Path("Mine.rvs.bak")));
 }
 
+TEST_F(EnvironmentSets, ASetOfTodayTakesWhatWasMendedSince) {
+  const auto old = BuildEnvironmentSet(TUnitSystem::SI);
+  SetDefault(*old, {201, true, fmPipeLength, 0}, "12");
+  const auto velocity = old->FindDefinition({201, false, fmVelocity, 0});
+  old->SetRowValue(velocity, dcVisibleCondition, "0");
+  old->SaveToFileEx(Path("Mine.rvs"));
+  Load("Mine");
+  EXPECT_EQ(Default(201, fmPipeLength), "12");
+  const auto mended = FDataSet.Definition(FDataSet.FindDefinition({201, false, fmVelocity, 0}));
+  EXPECT_EQ(mended.VisibleCondition, "");
+}
+
 TEST_F(EnvironmentSets, InAndOutFlowsOfVeryOldSetsFollowTheFlow) {
   const auto old = BuildEnvironmentSet(TUnitSystem::US);
   old->SaveToFileEx(Path("usual flows.rvs"), 3530);

@@ -2,10 +2,14 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <random>
+#include <set>
 
 #include "dictionary/EditManagerU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/ElementKindsU.h"
+#include "foundation/PickListsU.h"
+#include "foundation/UnitServerU.h"
 #include "solver/ElementModelU.h"
 #include "solver/PreparedFixture.h"
 
@@ -127,6 +131,118 @@ TEST(Palette, ElementsKeepTheirInputs) {
         EXPECT_TRUE(property == fmStatus || value == before.at(property))
             << kind << " property " << property << ", " << before.at(property).toStdString()
             << " became " << value.toStdString();
+    }
+  }
+}
+
+// --- Every unit that is shown beside a value is the one that is calculated with
+
+bool IsTemperatureDifference(int property) {
+  return property == fmTemperatureChange;
+}
+
+// Another unit of the quantity that needs no density, or the same when there is none.
+int OtherUnit(int group, int unit) {
+  const TUnitServer& units = AppUnitServer();
+  for (const TRVUnit& other : units.FindUnitGroupById(group)->Units) {
+    const auto convert = [&](double rho, double atmosphere) {
+      return units.CrossConvert(group, unit, other.Id, 10, rho, atmosphere);
+    };
+    if (other.Id != unit && std::abs(convert(1000, 1e5) / 10 - 1) > 0.5 &&
+        convert(1000, 1e5) == convert(500, 0.9e5))
+      return other.Id;
+  }
+  return unit;
+}
+
+// An element of any kind, also a pipe, with choices and numbers at random.
+struct TAnyElement {
+  TNetworkAround Net;
+  int Id;
+  int Kind;
+  std::vector<TPropertyDefinition> Inputs, Results;
+
+  TAnyElement(TPalette& palette, int kind, unsigned seed)
+      : Net(palette, IsPipeKind(kind) ? 301 : kind), Kind(kind) {
+    Id = Net.Id("e");
+    if (IsPipeKind(kind)) {
+      Net.Junction("a").Pipe("a", "out");
+      Id = Net.Network.AddPipe(
+          Net.Id("in"), Net.Id("a"), kind,
+          GetDefaultElementValues(*palette.Definitions, kind) + TPropertyValues{{fmStatus, 1}});
+    }
+    for (const auto row : palette.Definitions->RowsOfKind(kind)) {
+      const TPropertyDefinition d = palette.Definitions->Definition(row);
+      (d.IsInput() ? Inputs : Results).push_back(d);
+    }
+    Net["in"].SetFloat(fmBoundaryTemperature, 60);
+    std::mt19937 random(seed);
+    const auto pick = [&](int count) {
+      return static_cast<int>(random() % static_cast<unsigned>(count));
+    };
+    for (const TPropertyDefinition& d : Inputs) {
+      if (d.PropertyId == fmStatus) continue;
+      if (d.EditorType == etPickList && d.PickListId >= 0) {
+        const int choice = pick(6);
+        if (!GetElementPickListLabel(d.PickListId, choice).isEmpty())
+          Row().SetInteger(d.PropertyId, choice);
+      } else if (d.DataType == dtFloat && d.UnitPropertyId >= 0) {
+        const double value = Row().Float(d.PropertyId);
+        Row().SetFloat(d.PropertyId, value == 0 ? 0.1 * pick(10) : value * (0.9 + 0.02 * pick(10)));
+      }
+    }
+  }
+  TElementRow Row() { return Net.Network.Row(Id); }
+
+  // Writes everything that is shown in a unit in another one.
+  void ChangeUnit(int unitProperty, int group) {
+    const int unit = Row().Integer(unitProperty);
+    const int other = OtherUnit(group, unit);
+    std::set<int> done;
+    for (const TPropertyDefinition& d : Inputs) {
+      if (d.UnitPropertyId != unitProperty || !done.insert(d.PropertyId).second) continue;
+      const double value = Row().Float(d.PropertyId);
+      Row().SetFloat(d.PropertyId,
+                     IsTemperatureDifference(d.PropertyId)
+                         ? TUnitServer::ConvertTemperatureChange(unit, other, value)
+                         : AppUnitServer().CrossConvert(group, unit, other, value, 1000, 1e5));
+    }
+    Row().SetInteger(unitProperty, other);
+  }
+
+  std::vector<double> Solve() {
+    const TSolveResult result = Net.TrySolve();
+    std::vector<double> values = {static_cast<double>(result.Error)};
+    for (const TPropertyDefinition& d : Results)
+      if (d.DataType == dtFloat) values.push_back(Row().Float(d.PropertyId));
+    return values;
+  }
+};
+
+TEST(Palette, TheUnitShownIsTheUnitCalculated) {
+  TPalette palette;
+  std::vector<int> kinds = palette.Kinds();
+  kinds.push_back(201);
+  std::set<std::pair<int, int>> told;
+  for (const int kind : kinds) {
+    if (kind == 1301) continue;  // its equation takes numbers, not quantities
+    for (unsigned seed = 0; seed < 20; ++seed) {
+      const std::vector<double> expected = TAnyElement(palette, kind, seed).Solve();
+      for (const TPropertyDefinition& unit : TAnyElement(palette, kind, seed).Inputs) {
+        if (unit.EditorType != etUnitList) continue;
+        TAnyElement other(palette, kind, seed);
+        other.ChangeUnit(unit.PropertyId, unit.UnitGroupId);
+        const std::vector<double> values = other.Solve();
+        for (size_t i = 0; i < values.size(); ++i)
+          if (std::abs(values[i] - expected[i]) > 0.02 * std::abs(expected[i]) + 1e-6 &&
+              told.insert({kind, unit.PropertyId}).second)
+            ADD_FAILURE()
+                << kind << " " << PropertyIdName(unit.PropertyId).toString().toStdString() << " seed " << seed
+                << ": "
+                << (i == 0 ? "error"
+                           : PropertyDisplayName(other.Results[i - 1].PropertyNameId).toStdString())
+                << " " << expected[i] << " becomes " << values[i];
+      }
     }
   }
 }

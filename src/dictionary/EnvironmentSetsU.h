@@ -14,8 +14,8 @@ QStringList GetEnvironmentSetFiles(const QString& folder, bool namesOnly);
 
 // Loads a set by its name in the folder or by its path; the settings then name it as the one in
 // use. What the user chose in it goes into the definitions of today; a set of an earlier version is
-// written back so, the old file staying beside it as ".bak". Throws when the file is missing, damaged or something else; the set in use
-// and the settings stay as they were.
+// written back so, the old file staying beside it as ".bak". Throws when the file is missing,
+// damaged or something else; the set in use and the settings stay as they were.
 void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                             const QString& folder, const QString& nameOrPath);
 

@@ -24,8 +24,11 @@ QString TRVPickList::AsFormattedString(bool includeId, QChar quote,
 
 bool TRVInputRow::HasOriginalValue() const {
   if (DataType != dtString && DataType != dtStrings && DataType != dtCompoundString &&
-      VariantHasData(Value) && VariantHasData(OriginalValue))
-    return VarToFloatDef(Value, 0) == VarToFloatDef(OriginalValue, 0);
+      VariantHasData(Value) && VariantHasData(OriginalValue)) {
+    // What was converted or subtracted may differ in the last digits, which nobody sees.
+    const double value = VarToFloatDef(Value, 0), original = VarToFloatDef(OriginalValue, 0);
+    return std::abs(value - original) <= 1e-9 * std::abs(original);
+  }
   return VarToText(Value) == VarToText(OriginalValue);
 }
 

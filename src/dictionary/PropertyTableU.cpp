@@ -6,6 +6,7 @@
 #include <QStringList>
 #include <utility>
 
+#include "foundation/NumberLimitsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
@@ -301,10 +302,12 @@ class TPropertyTableReader {
       if (!row.DefaultByKind) definition.PropertyValue = defaults[i];
       if (!limits.isEmpty()) {
         FCell = 6;
-        const QStringList ends = limits.split("..");
+        definition.MustBePositive = limits == ">0";
+        const QStringList ends =
+            definition.MustBePositive ? QStringList{"0", ""} : limits.split("..");
         if (ends.size() != 2) Fail("limits are written as \"1..10\"");
         definition.MinValue = Float(ends[0]);
-        definition.MaxValue = Float(ends[1]);
+        definition.MaxValue = ends[1].isEmpty() ? TNumberLimits::NoMax : Float(ends[1]);
       }
       FCell = 7;
       if (unit.startsWith("unit ")) {

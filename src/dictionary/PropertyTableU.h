@@ -47,8 +47,9 @@ struct TPropertyDefinition {
 
   // Inputs
   QString PropertyValue;  // the default, numbers with "."
-  double MinValue = 0;    // no limits when both are 0
+  double MinValue = 0;    // as in TNumberLimits
   double MaxValue = 0;
+  bool MustBePositive = false;  // with 0 nothing can be calculated; not kept in environment sets
   TRVInputEditorType EditorType = etText;
   int UnitPropertyId = -1;  // the property whose value is the unit of this one
   int UnitGroupId = -1;     // of a unit list, or of a result

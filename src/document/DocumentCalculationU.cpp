@@ -11,6 +11,7 @@
 #include "document/DocumentU.h"
 #include "document/ElementScriptsU.h"
 #include "document/FormulaStatusU.h"
+#include "document/InputChecksU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/SolverSettingsU.h"
@@ -155,6 +156,11 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   }
   if (!prepared.Errors.isEmpty()) {
     ListBuildErrors();
+    FCalculationSettings.SetCalculationStatus(csBuildError);
+    return crCannotPrepare;
+  }
+  if (const auto impossible = FindImpossibleInputs(*this); !impossible.empty()) {
+    for (const TMessageItem& message : impossible) FMessages.Add(message);
     FCalculationSettings.SetCalculationStatus(csBuildError);
     return crCannotPrepare;
   }

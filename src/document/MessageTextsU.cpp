@@ -108,6 +108,9 @@ constexpr TNumberedText BuildErrors[] = {
      "The direction of this component has not been set. Use the Orientation Row in the Input "
      "Editor to set the orientation. Red dot represents discharge outlet."},
     {3, "Incorrect Pipe Diameter", "The pipe internal diameter been set to zero."},
+    {4, "Impossible Input",
+     "No element can have this value, and nothing can be calculated with it. Correct it in the "
+     "Input Editor."},
 };
 
 constexpr TNumberedText SolveStages[] = {

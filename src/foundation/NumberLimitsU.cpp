@@ -8,6 +8,7 @@
 
 double TNumberLimits::Limited(double value) const {
   if (!HasRange()) return value;
+  if (Max >= NoMax) return std::max(value, Min);
   if (!Integer) return std::clamp(value, Min, Max);
   return std::clamp(value, static_cast<double>(RoundEven(Min)),
                     static_cast<double>(RoundEven(Max)));
@@ -28,6 +29,8 @@ QString TNumberLimits::Corrected(const QString& text) const {
 
 QString TNumberLimits::Describe() const {
   if (!HasRange()) return {};
+  if (Max >= NoMax)
+    return TError::Format(Text("_NumberAtLeast", "at least %1"), {FloatToText(Min)});
   return TError::Format(Text("_NumberRange", "%1 to %2"),
                         {FloatToText(Limited(Min)), FloatToText(Limited(Max))});
 }

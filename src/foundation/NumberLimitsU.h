@@ -5,6 +5,8 @@
 #include <optional>
 
 struct TNumberLimits {
+  static constexpr double NoMax = 1e300;  // as Max, of a range without an upper end
+
   double Min = 0;  // no limits unless it is below Max
   double Max = 0;
   bool Integer = false;
@@ -17,5 +19,5 @@ struct TNumberLimits {
   // The text that stays when the user is done with it: itself when it is a number within the
   // limits, else the nearest limit, and "0" for what is no number.
   QString Corrected(const QString& text) const;
-  QString Describe() const;  // "1 to 100", for the user; "" without limits
+  QString Describe() const;  // "1 to 100" or "at least 1", for the user; "" without limits
 };

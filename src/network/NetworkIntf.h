@@ -124,7 +124,13 @@ struct TElementHit {
 
 // What keeps a network from being calculated.
 struct TBuildError {
-  enum TCode : int { Connections = 0, DataConnection = 1, Direction = 2, PipeDiameter = 3 };
+  enum TCode : int {
+    Connections = 0,
+    DataConnection = 1,
+    Direction = 2,
+    PipeDiameter = 3,
+    ImpossibleInput = 4
+  };
   int Code = 0;
   int ElementId = 0;
   bool operator==(const TBuildError&) const = default;

@@ -153,6 +153,20 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
       {"diameter",
        [](auto& d, auto& line) { d.Network().Row(line.Pipe).SetProperty(fmPipeDiameter, 0.0); },
        crCannotPrepare, csBuildError, "Incorrect Pipe Diameter [-1]"},
+      {"length",
+       [](auto& d, auto& line) { d.Network().Row(line.Pipe).SetProperty(fmPipeLength, -10.0); },
+       crCannotPrepare, csBuildError, "Length cannot be -10 m [-1]"},
+      {"scaling",
+       [](auto& d, auto& line) {
+         d.Network().Row(line.Pipe).SetProperty(fmFlowScaleFactorPercent, 100.0);
+       },
+       crCannotPrepare, csBuildError, "Scaling (0 to 50%) cannot be 100 [-1]"},
+      {"friction",
+       [](auto& d, auto& line) {
+         d.Network().Row(line.Pipe).SetProperties(
+             {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 0.0}});
+       },
+       crCannotPrepare, csBuildError, "Hazen Williams Coeff cannot be 0 [-1]"},
       {"no pressure",
        [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmStatus, 0); },
        ceNoKnownPressure, csCalculationError,
@@ -200,6 +214,14 @@ struct TFakeScripts final : TElementScripts {
     ++Finished;
   }
 };
+
+TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {
+  TDocument document;
+  TPipeline line(document.Network());
+  document.Network().Row(line.Pipe).SetProperties(
+      {{fmPipeFixedFrictionFactor, -0.02}, {fmPipeFrictionModel, 0}});
+  EXPECT_EQ(document.Calculate(), crSolved);
+}
 
 TEST_F(TDocumentTest, AsksTheScriptsOfItsElements) {
   TDocument document;

@@ -58,10 +58,11 @@ void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint) {
 }
 
 void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits) {
-  if (limits.HasRange())
-    ShowHintBeside(
-        beside, place,
-        TError::Format(Text("_ValueLimited", "Enter a value from %1."), {limits.Describe()}));
+  if (!limits.HasRange()) return;
+  const QString hint = limits.Max < TNumberLimits::NoMax
+                           ? Text("_ValueLimited", "Enter a value from %1.")
+                           : Text("_ValueAtLeast", "Enter a value of %1.");
+  ShowHintBeside(beside, place, TError::Format(hint, {limits.Describe()}));
 }
 
 TFirstClick::TFirstClick(QLineEdit& field) : QObject(&field) {

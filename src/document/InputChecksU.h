@@ -1,0 +1,12 @@
+// Inputs that no element can have, such as a pipe shorter than nothing. Typed numbers are kept
+// within limits; scripts, files and earlier versions may bring others.
+#pragma once
+
+#include <vector>
+
+#include "document/DocumentMessagesU.h"
+
+class TDocument;
+
+// A message for each, of the elements that are switched on, as far as the input is in use.
+std::vector<TMessageItem> FindImpossibleInputs(TDocument& document);

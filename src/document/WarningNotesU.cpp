@@ -444,7 +444,8 @@ constexpr TWarningNote Notes[] = {
     {swNoStratifiedSolids,
      "The largest particles are less than 1.5 % of the pipe diameter, so none are expected to "
      "slide "
-     "along the bottom. This is for information only."},
+     "along the bottom. The Vsm method reckons as if all did, and gives several times the loss of "
+     "sand or tailings. Choose another slurry method, such as 4CM."},
     {swPowerCorrectedForDerating,
      "Solids lower the efficiency of this pump, and the power shown includes this. Size the motor "
      "for this power and not for that of water."},

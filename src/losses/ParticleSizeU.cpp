@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <span>
 
 #include "foundation/CurveFitsU.h"
@@ -39,21 +38,16 @@ struct TCurveFit {
 };
 
 // Shifts the characteristic size in small steps until the distribution meets the check point.
-// isUsable tells which points count for the exponent; empty when none does and that is an error.
-template <class TIsUsable>
-std::optional<TCurveFit> FitDistribution(std::span<const TSizePoint> points,
-                                         const TSizePoint& check, double d63, TIsUsable isUsable,
-                                         bool needsPoints) {
+TCurveFit FitDistribution(std::span<const TSizePoint> points, const TSizePoint& check, double d63) {
   TCurveFit fit{d63, 1};
   for (int pass = 0; pass < 101; ++pass) {
     double sum = 0;
     int count = 0;
     for (const TSizePoint& point : points) {
-      if (std::abs(point.Size - fit.D63) <= 0.01 || !isUsable(point)) continue;
+      if (std::abs(point.Size - fit.D63) <= 0.01) continue;
       sum += std::log(-std::log(1 - point.Fraction)) / std::log(point.Size / fit.D63);
       ++count;
     }
-    if (count == 0 && needsPoints) return std::nullopt;
     fit.Exponent = count > 0 ? sum / count : 0;
     if (fit.Exponent == 0 || !std::isfinite(fit.Exponent)) fit.Exponent = 1;
     const double size = SizeAt(check.Fraction, fit.D63, fit.Exponent);
@@ -140,13 +134,9 @@ TSizeFit FillCurve(const TCurveFit& fit, TSizeCurve& curve) {
 }
 
 TSizeFit FitTwoPoints(double d50, double d85, TSizeCurve& curve) {
-  if (d50 >= d85) d85 = SteepestRatio * d50;
-  const TSizePoint points[] = {{d50, 0.5}, {d85, 0.85}};
-  const auto isUsable = [](const TSizePoint& point) {
-    return std::abs(point.Fraction - 0.63) > 0.05;
-  };
-  const auto fit = FitDistribution(points, points[0], 1.26 * d50, isUsable, true);
-  return fit ? FillCurve(*fit, curve) : TSizeFit{};
+  const double exponent = ExponentOf(d50, d85);
+  const double d63 = d50 / SafePower(Ln2, 1 / exponent);
+  return std::isfinite(d63) ? FillCurve({d63, exponent}, curve) : TSizeFit{};
 }
 
 // The carrier takes what is finer than carrierLimit, and everything when the top size is below
@@ -203,8 +193,7 @@ TSizeFit FitRosinRammlerToSieveData(const TSieveAnalysis& sieves, TSizeCurve& cu
     }
   }
   const TSizePoint& check = points.back().Fraction > 0.9 ? points[3] : points.back();
-  const auto isUsable = [](const TSizePoint&) { return true; };
-  return FillCurve(*FitDistribution(points, check, d63, isUsable, false), curve);
+  return FillCurve(FitDistribution(points, check, d63), curve);
 }
 
 TSizeFractions SplitSizeFractions(const TSizeCurve& curve, double topSize, double d015) {

@@ -192,17 +192,14 @@ TSlurryLossResult SteepPipeLoss(const TModel& model, const char* name) {
   return result;
 }
 
-// Adds the excess over the carrier's loss that result holds, corrected for the inclination.
+// Adds the excess over the carrier's loss that result holds, corrected for the inclination. The
+// weight of the solids is no loss: it counts with the elevation.
 void AddExcess(TSlurryLossResult& result, const TModel& model, double excess) {
   const double carrierLoss = result.PressureLoss;
   double verticalLoss = 0;
   if (model.Settings.IncludeInclinedPipeCorrections) {
-    const double inclined =
-        excess * std::cos(model.Theta) + model.Solid.Cv * (model.Ss - 1) * std::sin(model.Theta);
-    if (std::isfinite(inclined)) {
-      excess = inclined;
-      verticalLoss = VerticalLoss(model).PressureLoss;
-    }
+    excess *= std::cos(model.Theta);
+    verticalLoss = VerticalLoss(model).PressureLoss;
   }
   double loss = carrierLoss * (1 + FiniteOr(excess, 0));
   if (std::abs(verticalLoss) > std::abs(loss)) loss = verticalLoss;
@@ -525,7 +522,6 @@ TSlurryLossResult CalculateFourComponentModelPressureLoss(const TSlurryInput& pi
   result.Iis = result.StratifiedComponentBB * 2 * solid.SlidingCoefficient * result.Cvs *
                (model.Ss - sh) * SafePower(result.Vsms / v, 0.25);
 
-  // The weight of the solids is no loss: it counts with the elevation.
   double verticalLoss = 0;
   if (settings.IncludeInclinedPipeCorrections) {
     result.Iih *= std::cos(model.Theta);
@@ -592,7 +588,8 @@ TSlurryLossResult CalculateSellgrenFourComponentPressureLoss(const TSlurryInput&
   const double heterogeneous = SellgrenHeterogeneousHead(model, c);
   const double deposit =
       GetDepositionVelocity(pipe, solid, friction.FrictionFactor, settings).VsMax;
-  const double stratified = 0.225 * cv * c.Fractions.Stratified * (model.Ss - s3) *
+  // As much as in the 4CM and Vsm models, where gravel loses twice its sliding friction.
+  const double stratified = 0.9 * cv * c.Fractions.Stratified * (model.Ss - s3) *
                             SafePower(0.55 * deposit / model.V, 0.25);
   result.Iif = carrier;
   result.Iih = heterogeneous;
@@ -649,7 +646,7 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
   if (isDense) {
     TPipeRheology plastic;
     plastic.Equation = 13;
-    plastic.YieldStress = 0.098 * std::exp((8 * cv - spread.LimitConcentration) / densest + 1.5);
+    plastic.YieldStress = *result.YieldStress;
     plastic.ViscosityCoefficient = 0.001 * DenseViscosityFactor(cv / densest, 1.0 / 3);
     TPipeLossInput flow;
     flow.MassFlow = std::abs(pipe.MassFlow);
@@ -659,7 +656,6 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
     const TDarcyFriction friction = CalculateBinghamFrictionFactor(flow, plastic);
     factor = friction.FrictionFactor / 4;
     result.ReynoldsNo = friction.ReynoldsNo;
-    result.YieldStress = plastic.YieldStress;
     result.ViscosityCoefficient = plastic.ViscosityCoefficient;
     result.SettlingSlurryAsNonSettling = true;
   } else {

@@ -514,14 +514,9 @@ TSlurryLossResult CalculateWilsonAddieCliftPressureLoss(const TSlurryInput& pipe
                   std::pow(v50 / v, exponent);
   double verticalLoss = 0;
   if (settings.IncludeInclinedPipeCorrections) {
-    const double sl = pipe.CarrierDensity / 1000;
-    const double ss = solid.Density > pipe.CarrierDensity ? solid.Density / 1000 : sl + 0.01;
-    const double slope = pipe.Theta * DegreesToRadians;
-    const double inclined = solid.Cv * (ss - 1) * std::sin(slope) + excess * std::cos(slope);
-    if (std::isfinite(inclined)) {
-      excess = inclined;
-      verticalLoss = CalculateVerticalSlurryPressureLoss(pipe, solid, settings).PressureLoss;
-    }
+    // The weight of the solids is no loss: it counts with the elevation.
+    excess *= CosineOf(pipe.Theta);
+    verticalLoss = CalculateVerticalSlurryPressureLoss(pipe, solid, settings).PressureLoss;
   }
   double loss = carrierLoss * (1 + FiniteOr(excess, 0));
   if (std::abs(verticalLoss) > std::abs(loss)) loss = verticalLoss;

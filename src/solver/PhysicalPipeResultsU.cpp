@@ -271,6 +271,12 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (std::abs(FDemandNode->FElevation - FSupplyNode->FElevation) < 0.1 && highest > Velocity())
     AddWarning(swSaltationOrBlockage);
   if (solid.D50 <= 8e-5) AddWarning(swPossiblyNonSettlingSlurry);
+  // That method reckons with nothing but solids that slide along the bottom.
+  constexpr int Vsm = 5;
+  constexpr double nearlyAll = 0.95;
+  if (settings.Correlation == Vsm &&
+      FinerFraction(0.015 * FDiameter, solid.D50, solid.D85) > nearlyAll)
+    AddWarning(swNoStratifiedSolids);
 }
 
 void TPhysicalPipe::AssignWallResults(const TElementRow& element) {

@@ -186,6 +186,57 @@ TEST(SlurryLoss, ModelsAgreeRoughly) {
   }
 }
 
+// Gravel slides along the bottom, and loses some 2·0.4·Cv·(S - 1) more than water by each model.
+TEST(SlurryLoss, GravelSlides) {
+  const double water = CalculateCarrierLiquidPressureLoss(SandPipe(3)).PressureLoss;
+  for (const int correlation : {3, 5, 7}) {
+    TSlurrySettings settings;
+    settings.Correlation = correlation;
+    TSlurrySolid gravel = Sand();
+    gravel.D50 = 0.01;
+    gravel.D85 = 0.02;
+    const double loss = CalculateSlurryPressureLoss(SandPipe(3), gravel, settings).PressureLoss;
+    EXPECT_NEAR((loss - water) / (0.8 * 0.15 * 1.65 * 9806.65), 0.85, 0.2) << correlation;
+  }
+}
+
+// 0.098·exp(8.45·(Cv - CL)/Cm + 1.5) Pa: at its limit concentration a slurry has 0.44 Pa.
+TEST(SlurryLoss, FineSlurriesStiffenGradually) {
+  TSlurrySettings settings;
+  settings.Correlation = 4;
+  TSlurrySolid tailings = Sand();
+  tailings.D50 = 0.00002;
+  tailings.D85 = 0.00006;
+  double last = 0;
+  for (tailings.Cv = 0.1; tailings.Cv < 0.35; tailings.Cv += 0.005) {
+    const auto stress =
+        CalculateSlurryPressureLoss(SandPipe(2), tailings, settings).YieldStress.value_or(0);
+    if (stress > 0 && last == 0) {
+      EXPECT_NEAR(stress, 0.44, 0.05);
+    }
+    EXPECT_GE(stress, last);
+    last = stress;
+  }
+  EXPECT_GT(last, 1);
+}
+
+// The solids' weight counts with the elevation, so that the rest is the same up and down.
+TEST(SlurryLoss, WeightIsNoLoss) {
+  for (const int correlation : {2, 6, 7}) {
+    TSlurrySettings settings;
+    settings.Correlation = correlation;
+    settings.IncludeInclinedPipeCorrections = true;
+    const auto lossAt = [&](double theta) {
+      TSlurryInput pipe = SandPipe(2.5);
+      pipe.Theta = theta;
+      TSlurrySolid sand = Sand();
+      return CalculateSlurryPressureLoss(pipe, sand, settings).PressureLoss;
+    };
+    EXPECT_NEAR(lossAt(15), lossAt(-15), 1e-6) << correlation;
+    EXPECT_LT(lossAt(15), lossAt(0)) << correlation;
+  }
+}
+
 TEST(SlurryLoss, AnswersEverywhere) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   for (int correlation = 0; correlation <= 8; ++correlation) {

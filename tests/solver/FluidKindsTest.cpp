@@ -31,6 +31,17 @@ TPropertyValues Slurry(const char* solid = "sand", double weightPercent = 20, do
 
 const TPropertyValues Paste{{fmFluid, "tailings paste 65 wt%"}};
 
+TEST(FluidKinds, TellsOfSandInAMethodForGravel) {
+  for (const auto& [size, warnings] : {std::pair{0.2, "127"}, {8.0, ""}}) {
+    TSlurryFixture net;
+    net.Solver.Settings().NNSettlingSlurryCorrelation = 5;
+    net.Flow("in", -90, Slurry("sand", 20, size)).Pressure("out", 2);
+    net.Pipe("in", "out", {{fmPipeDiameter, 150.0}});
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in-out"), warnings) << size;
+  }
+}
+
 TEST(FluidKinds, SettlingSlurry) {
   TSlurryFixture net;
   const TPropertyValues slurry = Slurry();

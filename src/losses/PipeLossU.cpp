@@ -97,6 +97,20 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
   return result;
 }
 
+// Its laws of laminar and of turbulent flow differ by 62 % where they meet, so the one is led into
+// the other over the transition.
+static double ShellMitFactor(double reynoldsNo) {
+  constexpr TFrictionLimits transition;
+  const auto laminar = [](double re) { return 0.00207 * 7742 / re; };
+  const auto turbulent = [](double re) { return 0.0018 + 0.00662 * std::pow(7742 / re, 0.355); };
+  if (reynoldsNo <= transition.LaminarEnd) return laminar(reynoldsNo);
+  if (reynoldsNo >= transition.TurbulentStart) return turbulent(reynoldsNo);
+  const double share =
+      (reynoldsNo - transition.LaminarEnd) / (transition.TurbulentStart - transition.LaminarEnd);
+  return (1 - share) * laminar(transition.LaminarEnd) +
+         share * turbulent(transition.TurbulentStart);
+}
+
 TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   TPipeLossResult result;
   result.CorrelationName = "Shell-MIT";
@@ -104,15 +118,15 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   result.ReynoldsNo = CalculateReynoldsNo(
       {pipe.Density, pipe.Viscosity, pipe.MassFlow / (pipe.Density * area), pipe.Diameter});
   if (!(result.ReynoldsNo > 0)) return result;
-  const double b = result.ReynoldsNo / 7742;
-  result.FrictionFactor =
-      result.ReynoldsNo < 2100 ? 0.00207 / b : 0.0018 + 0.00662 * std::pow(1 / b, 0.355);
   const double flow = pipe.MassFlow / pipe.Density * 3600;
   const double diameter = 1000 * pipe.Diameter;
+  result.FrictionFactor = ShellMitFactor(result.ReynoldsNo);
   // The factor is Fanning's: 16/Re in laminar flow. Hence the 4.
   result.PressureLoss = 4 * 6.2191e10 * result.FrictionFactor * pipe.Density / 1000 * flow * flow /
                         std::pow(diameter, 5) * pipe.Length;
-  result.Derivative = TLossDerivative::Quadratic;
+  const double growth = ShellMitFactor(SecondFlowRatio * result.ReynoldsNo) / result.FrictionFactor;
+  result.SecondLoss = Square(SecondFlowRatio) * growth * result.PressureLoss;
+  result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   result.ForceGasOutlet = true;
   return result;
@@ -202,8 +216,9 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
   const double distance = std::clamp(reynoldsNo - critical, -500.0, 500.0);
   const double weight = 1 / (1 + std::pow(4, -distance));
   const double joined = std::pow(std::pow(turbulent, -8) + std::pow(transition, -8), -1.0 / 8);
-  // Deep in laminar flow the turbulent part may be out of range and counts for nothing.
-  const double fanning = weight * FiniteOr(joined, 0) + (1 - weight) * laminar;
+  // Deep in laminar flow the turbulent part may be out of range. Where turbulence begins it would
+  // be below the laminar one, and the loss would fall as the flow grows.
+  const double fanning = weight * std::max(FiniteOr(joined, 0), laminar) + (1 - weight) * laminar;
   result.FrictionFactor = FiniteOr(4 * fanning, 0.1);
   return result;
 }

@@ -86,7 +86,7 @@ TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpCo
     const double loss = metresWater * 9806.65;
     // In a narrow pipe water still loses less than the plateau here: a loss that fell as the flow
     // rises would have the flow jump between the two.
-    return speed > likeWater ? std::max(loss, WaterLoss(pipe.Pipe, speed)) : loss;
+    return speed > plateau ? std::max(loss, WaterLoss(pipe.Pipe, speed)) : loss;
   };
   SetLoss(result, pipe.Velocity, lossAt);
   return result;

@@ -226,13 +226,24 @@ TPulpInput PulpPipe(double velocity) {
 }
 
 TEST(Pulp, TappiHasAPlateauBetweenPlugAndWater) {
-  const TPulpConstants pulp{0.76, 0.31, 1.81, -1.34, 0.26, 1.6, 0, 0};
+  const TPulpConstants pulp{1301, 0.31, 1.81, -1.34, 0.26, 1.6, 0, 0};
   const double plateauVelocity = 0.26 * std::pow(3, 1.6);  // 1.508 m/s
   const TPipeLossResult slow = CalculateTappiPressureLoss(PulpPipe(1), pulp);
   ExpectNearRelative(slow.PressureLoss,
-                     0.76 * 1.25 * std::pow(3, 1.81) * std::pow(200, -1.34) * 9806.65);
+                     1301 * 1.25 * std::pow(3, 1.81) * std::pow(200, -1.34) * 9806.65);
   const double atPlateau = CalculateTappiPressureLoss(PulpPipe(plateauVelocity), pulp).PressureLoss;
   EXPECT_EQ(CalculateTappiPressureLoss(PulpPipe(4), pulp).PressureLoss, atPlateau);
+  // Thin stock loses as much as water long before it is said to flow like it, and never jumps.
+  double last = 0;
+  for (double velocity = 0.1; velocity < 6; velocity *= 1.002) {
+    TPulpInput thin = PulpPipe(velocity);
+    thin.SolidCw = 0.01;
+    const double loss = CalculateTappiPressureLoss(thin, pulp).PressureLoss;
+    if (last > 0) {
+      EXPECT_LT(loss, 1.01 * last) << velocity;
+    }
+    last = loss;
+  }
   // From 1.22·3^1.4 = 5.68 m/s on it is water.
   EXPECT_STREQ(CalculateTappiPressureLoss(PulpPipe(5.6), pulp).CorrelationName, "TAPPI(TIS) 408-4");
   EXPECT_STREQ(CalculateTappiPressureLoss(PulpPipe(5.7), pulp).CorrelationName, "Darcy");

@@ -6,6 +6,7 @@
 
 #include "../../tests/support/DocumentFixture.h"
 #include "../../tests/support/GridNetwork.h"
+#include "../../tests/support/TownNetwork.h"
 #include "document/ElementTableU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/SolverSettingsU.h"
@@ -22,6 +23,34 @@ struct TGridDocument : TDocumentFixture {
   TDocument Document;
   explicit TGridDocument(int side) { BuildGrid(Document.Network(), {.Side = side}); }
 };
+
+// What engineers open, calculate and save: a town of 15,000 pipes.
+struct TTownDocument : TDocumentFixture {
+  TDocument Document;
+  TTownDocument() {
+    BuildTown(Document.Network(), {.Pipes = 15000, .Load = 0.5, .LoopShare = 0.1});
+  }
+};
+
+void CalculateTown(benchmark::State& state) {
+  TTownDocument town;
+  for (auto _ : state)
+    if (town.Document.Calculate() != crSolved) state.SkipWithError("not solved");
+}
+
+void SaveTown(benchmark::State& state) {
+  TTownDocument town;
+  town.Document.Calculate();
+  for (auto _ : state) town.Document.Save(town.Path("n.rv3"));
+}
+
+void OpenTown(benchmark::State& state) {
+  TTownDocument town;
+  town.Document.Calculate();
+  town.Document.Save(town.Path("n.rv3"));
+  TDocument opened;
+  for (auto _ : state) opened.Open(town.Path("n.rv3"));
+}
 
 constexpr int LargeSide = 82;  // 20,000 elements
 
@@ -110,6 +139,9 @@ void ReadTable(benchmark::State& state) {
       benchmark::DoNotOptimize(table.RowTexts(pipes, pipes.Elements[i]));
 }
 
+BENCHMARK(CalculateTown)->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveTown)->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenTown)->Unit(benchmark::kMillisecond);
 BENCHMARK(Calculate)->Arg(30)->Arg(LargeSide)->Unit(benchmark::kMillisecond);
 BENCHMARK(SolveAlone)->Arg(30)->Arg(LargeSide)->Unit(benchmark::kMillisecond);
 BENCHMARK(Save)->Unit(benchmark::kMillisecond);

@@ -1,5 +1,7 @@
 #include "datastore/AddInfoU.h"
 
+#include <algorithm>
+
 #include "foundation/ExtVariantListU.h"
 #include "foundation/UnitIdsU.h"
 
@@ -296,4 +298,13 @@ const TPackedRecordType& TAddInfoValve::Type() {
                                       RV_FIELD(OpPressureUnit),  RV_FIELD(ReservedI1).Reserved(),
                                       RV_FIELD(MaxOpPressure),   RV_FIELD(ReservedD1).Reserved()};
   return type;
+}
+
+std::optional<int> ReliefOrificeOfName(const QString& name) {
+  constexpr QLatin1String series("API 526 "), letters("DEFGHJKLMNPQRT");
+  if (!name.startsWith(series)) return std::nullopt;
+  const auto letter =
+      std::find_if(name.begin() + series.size(), name.end(), [](QChar c) { return c.isLetter(); });
+  const auto index = letter == name.end() ? -1 : letters.indexOf(*letter);
+  return index < 0 ? std::nullopt : std::optional(static_cast<int>(index));
 }

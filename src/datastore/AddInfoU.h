@@ -5,6 +5,7 @@
 // becomes bytes, JSON and named values.
 #pragma once
 
+#include <cmath>
 #include <optional>
 
 #include "foundation/ElementKindsU.h"
@@ -79,6 +80,8 @@ struct TAddInfoPDPump : TPackedRecord<TAddInfoPDPump> {
   double ReservedD3 = 0;
 
   explicit TAddInfoPDPump(int kind = ekPDPump);
+  // Of one that was just chosen.
+  double UsualSpeed() const { return std::round(0.8 * MaxSpeed); }
 
   static const TPackedRecordType& Type();
 };
@@ -249,6 +252,10 @@ struct TAddInfoReliefValve : TPackedRecord<TAddInfoReliefValve> {
 
   static const TPackedRecordType& Type();
 };
+
+// The orifice of a relief valve that is named after an API 526 size, such as "API 526 3K4", as
+// fmReliefValveOrificeLetter numbers them.
+std::optional<int> ReliefOrificeOfName(const QString& name);
 
 // Kind 305.
 struct TAddInfoSprinkler : TPackedRecord<TAddInfoSprinkler> {

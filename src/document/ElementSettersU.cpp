@@ -92,6 +92,8 @@ bool SetElementComponentByName(TNetwork& network, int id, const QString& name,
   if (!element || !stored) return false;
   if (!ApplyEquipmentDataFromDatabase(network, id, *stored, {.Kind = kind})) return false;
   element.SetProperty(isBurstingDisk ? fmKrDatabaseName : fmComponentDBName, *stored);
+  if (const auto orifice = ReliefOrificeOfName(*stored); orifice && kind == ekReliefValve)
+    element.SetProperty(fmReliefValveOrificeLetter, *orifice);
   return true;
 }
 

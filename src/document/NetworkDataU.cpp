@@ -63,6 +63,14 @@ void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
   const TElementRow element = network.EditRow(id);
   if (IsCentrifugalBooster(element.Kind()) && choice.SkipsBoosters) return;
   network.SetEquipmentData(id, data);
+  if (ElementKind(element.Kind()).Equipment == TEquipment::PDPump && !choice.SkipsBoosters) {
+    TAddInfoPDPump pump(element.Kind());
+    pump.FromBytes(data);
+    element.SetProperty(fmBoosterOperatingSpeed,
+                        choice.KeepsBoosterSettings ? Within(element.Float(fmBoosterOperatingSpeed),
+                                                             pump.MinSpeed, pump.MaxSpeed)
+                                                    : pump.UsualSpeed());
+  }
   if (!IsCentrifugalBooster(element.Kind())) return;
   TAddInfoPump pump(element.Kind());
   pump.FromBytes(data);
@@ -235,6 +243,7 @@ class TRefresher {
     if (!component.Name.isEmpty() && NeedsEquipmentData(node) && !FNetwork.GetEquipmentData(id) &&
         DataOf(component).isEmpty())
       FMessages.Add(MissingComponentMessage(id, kind, component.Name));
+    if (IsFluidSource(kind)) TakeWaterForSteam(node, AppDocumentObjects().Database);
     const QString fluid = node.Text(fmFluid);
     if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnown(FOwnFluids, fkPPDataRDB, fluid))
       FMessages.Add(MissingFluidMessage(id, fluid));

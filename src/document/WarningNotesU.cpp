@@ -455,6 +455,9 @@ constexpr TWarningNote Notes[] = {
     {swDeratingMethodInappropriate,
      "The derating method chosen for this pump is made for settling slurries, and the fluid is "
      "non-Newtonian. Choose a fixed reduction ratio from the manufacturer instead."},
+    {swReliefOrificeDiffers,
+     "The letter in the name of an API 526 valve stands for its orifice, but the element is "
+     "calculated with another one. Choose the orifice of the valve, or the valve again."},
 };
 
 }  // namespace

@@ -96,6 +96,10 @@ void TVirtualReliefDevice::ReadValve(const TElementRow& element) {
   FReliefArea = element.Boolean(fmUseComponentDatabase)
                     ? Context().Read(element, fmOrificeSize, fmOrificeSizeUnit, utSquareMetre)
                     : AreaOfLetter(element.Integer(fmReliefValveOrificeLetter));
+  const auto orifice = ReliefOrificeOfName(element.Text(fmComponentDBName));
+  if (orifice && FAutoSize == 0 && !element.Boolean(fmUseComponentDatabase) &&
+      *orifice != element.Integer(fmReliefValveOrificeLetter))
+    AddWarning(swReliefOrificeDiffers);
   FOriginalDesignFlow = element.Float(fmSelectionDesignFlow, 200);
   FDesignFlowUnit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerHour);
 }

@@ -134,5 +134,6 @@ enum TSolverWarningId : int {
   swPowerCorrectedForDerating = 128,
   swAboveFullSuspensionVelocity = 129,
   swDeratingMethodInappropriate = 130,
-  swLast = swDeratingMethodInappropriate
+  swReliefOrificeDiffers = 131,
+  swLast = swReliefOrificeDiffers
 };

@@ -147,6 +147,14 @@ bool AssignEquipmentData(TNetwork& network, const TElementRow& element, const TS
 
 }  // namespace
 
+void TakeWaterForSteam(const TElementRow& element, TRDBDatabase& database) {
+  if (element.Text(fmFluid).compare(QLatin1String("steam"), Qt::CaseInsensitive) != 0) return;
+  const auto record = database.FindItemByName(fkPPDataRDB, QStringLiteral("steam"));
+  const bool isOfUser = record && (JsonReadInt(*record, "fluidType") != ftGas ||
+                                   JsonReadString(*record, "formula") != "H2O");
+  if (!isOfUser) element.SetText(fmFluid, QStringLiteral("water"));
+}
+
 TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
                                          TRDBDatabase& database) {
   TNetworkPreparation result;
@@ -160,6 +168,7 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
     const TElementRow element = network.Row(id);
     const int kind = element.Kind();
     if (IsFluidSource(kind)) {
+      TakeWaterForSteam(element, database);
       const QString fluid = element.Text(fmFluid);
       if (!descriptions.contains(fluid)) {
         loader.AddFluid(fluid);

@@ -30,6 +30,9 @@ QStringList FluidComponents(const TJson& record);
 // Writes into the element what the databases know of the fluid that it names: type, mixture type
 // and composition, "name;fraction;…".
 void DescribeFluid(const TElementRow& element, TRDBDatabase& database);
+// Steam was a fluid of its own, a gas that never condensed. Files name it, and databases of users
+// hold it still; water is both.
+void TakeWaterForSteam(const TElementRow& element, TRDBDatabase& database);
 
 struct TNetworkPreparation {
   // An element whose component is in no database; 0: none. The network cannot be solved then.

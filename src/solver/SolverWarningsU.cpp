@@ -138,6 +138,7 @@ constexpr TSolverWarning Warnings[] = {
     {swPowerCorrectedForDerating, "Duty Power is corrected for Efficiency Derating"},
     {swAboveFullSuspensionVelocity, "Slurry Velocity higher than Full Suspension Velocity"},
     {swDeratingMethodInappropriate, "Inappropriate Derating Method"},
+    {swReliefOrificeDiffers, "The relief valve's orifice is not the one of its name"},
 };
 
 }  // namespace

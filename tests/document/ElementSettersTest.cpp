@@ -58,6 +58,21 @@ TEST_F(TSetters, TakeTheDataOfAnEntryAlong) {
   EXPECT_FALSE(SetElementPropertyValue(Net.Network, 999, fmPipeLength, 3.0));
 }
 
+TEST_F(TSetters, SetWhatBelongsToTheNameOfAComponent) {
+  Net.Node("gear", 502, {{fmBoosterOperatingSpeed, 2850.0}}).Node("relief", 1101);
+  Net.Pipe("end", "gear").Pipe("gear", "relief");
+  EXPECT_TRUE(Set("gear", fmComponentDBName, "V50-3"));
+  const double speed = Net["gear"].Float(fmBoosterOperatingSpeed);
+  EXPECT_GT(speed, 0);
+  EXPECT_FALSE(Set("gear", fmBoosterOperatingSpeed, 1.3 * speed));  // 0.8 of the highest
+  EXPECT_TRUE(Set("relief", fmComponentDBName, "API 526 3K4"));
+  EXPECT_EQ(Net["relief"].Integer(fmReliefValveOrificeLetter), 6);
+  EXPECT_TRUE(Set("relief", fmComponentDBName, "API 526 8T10"));
+  EXPECT_EQ(Net["relief"].Integer(fmReliefValveOrificeLetter), 13);
+  EXPECT_TRUE(Set("relief", fmComponentDBName, "JBS"));
+  EXPECT_EQ(Net["relief"].Integer(fmReliefValveOrificeLetter), 13);
+}
+
 TEST_F(TSetters, KeepPumpsWithinTheRangeOfTheirModel) {
   EXPECT_FALSE(Set("pump", fmBoosterImpellerDiameter, 150.0));  // of no model yet
   EXPECT_TRUE(Set("pump", fmComponentDBName, QString(PumpName).toUpper()));

@@ -77,6 +77,18 @@ TEST(ReliefValves, PassWhatTheyAreRatedFor) {
   EXPECT_NEAR(net.Result("v", fmReliefValveDiameter), std::sqrt(830e-6 / QuarterPi), 1e-5);
 }
 
+TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {
+  for (const int letter : {6, 8}) {
+    TElementFixture net;
+    net.Equipment(
+        "v", 1101, TAddInfoReliefValve(),
+        SetAt(5, {{fmReliefValveOrificeLetter, letter}, {fmComponentDBName, "API 526 3K4"}}));
+    net.Pressure("s", 8).Pressure("t", 1);
+    net.Line("s", "v", 1, 200).Line("v", "t", 1, 200).Solve();
+    EXPECT_EQ(net.Warnings("v").split(';').contains("131"), letter != 6);
+  }
+}
+
 TEST(ReliefValves, StayShutBelowTheirSetPressure) {
   for (const char* fluid : {"water", "air"}) {
     for (const double set : {4.0, 6.0}) {

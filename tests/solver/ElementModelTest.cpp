@@ -382,7 +382,7 @@ TEST(SolverWarnings, HaveTextsInOrderOfTheirNumbers) {
   EXPECT_EQ(SolverWarningText(1), "Low Pipe Velocity");
   EXPECT_EQ(SolverWarningText(130), "Inappropriate Derating Method");
   EXPECT_EQ(SolverWarningText(swFlashing), "Flashing is occurring");
-  EXPECT_EQ(SolverWarningText(131), "131");
+  EXPECT_EQ(SolverWarningText(999), "999");
 }
 
 }  // namespace

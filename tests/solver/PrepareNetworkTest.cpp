@@ -21,6 +21,16 @@ TEST(PrepareNetwork, LoadsMixturesWithTheirComponents) {
   EXPECT_LT(density, 580);
 }
 
+TEST(PrepareNetwork, TakesWaterForSteam) {
+  TPreparedFixture net;
+  const TPropertyValues steam{{fmFluid, "Steam"}, {fmBoundaryTemperature, 100.0}};
+  net.Pressure("in", 10, steam).Flow("out", 1, steam).Pipe("in", "out");
+  net.Prepare();
+  net.Solve();
+  EXPECT_EQ(net["in"].Text(fmFluid), "water");
+  EXPECT_GT(net.Result("in-out", fmCalculatedDensity), 900);
+}
+
 TEST(PrepareNetwork, InsulationFromTheDatabaseKeepsAPipeWarm) {
   double outlet[2];
   for (const bool isInsulated : {false, true}) {

@@ -234,7 +234,7 @@ class TComponentDefaultsForm : public TDialog {
     } else if (!data.isEmpty() && ElementKind(kind).Equipment == TEquipment::PDPump) {
       TAddInfoPDPump pump(kind);
       pump.FromBytes(data);
-      values += {{fmBoosterOperatingSpeed, double(qRound(0.8 * pump.MaxSpeed))}};
+      values += {{fmBoosterOperatingSpeed, pump.UsualSpeed()}};
     }
     return Set(values);
   }

@@ -11,22 +11,23 @@
 
 namespace {
 
-// What a pipe keeps when it becomes a pipe of another material.
-constexpr int KeptByPipes[] = {fmAutoSize,
-                               fmPipeVisualThickness,
-                               fmPipeVisualColor,
-                               fmPipeLengthUnit,
-                               fmPipeLength,
-                               fmUsePipeDatabaseProperties,
-                               fmPipeGeometry,
-                               fmUniqueName,
-                               fmUsePipeDatabaseRoughness,
-                               fmPipeDatabaseRoughnessName,
-                               fmPipeFrictionModel,
-                               fmHeatLossModel,
-                               fmShowElementText,
-                               fmUsePipeDatabaseScaling,
-                               fmFlowScaleFactorPercent};
+// What depends on the material of a pipe; where a choice is named, only while the database gives
+// the value.
+struct TMaterialValue {
+  int Property;
+  int Choice = 0;
+};
+constexpr TMaterialValue OfPipeMaterial[] = {{fmPipeDescription},
+                                             {fmPipeClass},
+                                             {fmPipeNominalSize},
+                                             {fmPipeDiameter, fmUsePipeDatabaseProperties},
+                                             {fmPipeOutsideDiameter, fmUsePipeDatabaseProperties},
+                                             {fmPipeDiameterUnit, fmUsePipeDatabaseProperties},
+                                             {fmPipeThickness, fmUsePipeDatabaseProperties},
+                                             {fmPipeMaxOpPressure, fmUsePipeDatabaseProperties},
+                                             {fmPipeMaxOpPressureUnit, fmUsePipeDatabaseProperties},
+                                             {fmPipeRoughness, fmUsePipeDatabaseRoughness},
+                                             {fmPipeRoughnessUnit, fmUsePipeDatabaseRoughness}};
 
 // The inputs of a kind with what matters here: their default values, typed, and their conditions.
 TRVInputRowList InputsOf(const TRVEnvironmentDataSet& set, int kind) {
@@ -72,8 +73,8 @@ TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int ki
   return StoredInputsOf(set, kind).GetPropertiesAndValues();
 }
 
-QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kind) {
-  const auto row = set.FindDefinition({kind, true, fmComponentDBName, 0});
+QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int property) {
+  const auto row = set.FindDefinition({kind, true, property, 0});
   return row == TClientDataSet::NoRow ? QString() : set.RowString(row, dcPropertyValue);
 }
 
@@ -84,12 +85,19 @@ TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& se
     if (row.PropertyId == fmBoosterOperatingSpeed) return false;
     if (set.FindDefinition({oldKind, true, row.PropertyId, 0}) == TClientDataSet::NoRow)
       return false;
-    if (IsPipeKind(newKind)) return std::ranges::count(KeptByPipes, row.PropertyId) > 0;
+    if (IsPipeKind(newKind))
+      return std::ranges::count(OfPipeMaterial, row.PropertyId, &TMaterialValue::Property) == 0;
     return row.PropertyId != fmComponentNameIndex && row.EditorType != etModelDialog;
   };
   for (int i = rows.Count() - 1; i >= 0; --i)
     if (isKept(*rows.GetRow(i))) rows.Delete(i);
   return rows.GetPropertiesAndValues();
+}
+
+bool IsOwnValueOfPipe(const TElementProperties& pipe, int property) {
+  const auto value = std::ranges::find(OfPipeMaterial, property, &TMaterialValue::Property);
+  return value != std::end(OfPipeMaterial) && value->Choice != 0 &&
+         VarToIntDef(pipe.GetPropFromId(value->Choice), 0) == 0;
 }
 
 TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "dictionary/EnvironmentDataSetU.h"
+#include "foundation/PropertyIdsU.h"
 
 class TRVCalculationSettings;
 class TUnitServer;
@@ -11,13 +12,19 @@ class TUnitServer;
 // two editors for one property, or two sets of inputs of which the user chooses one, that of the
 // inputs which show.
 TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int kind);
+// The default of one input, as text; "" when the kind lacks it.
+QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int property);
 // The component that a new element takes from the database; "" when the kind takes none.
-QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kind);
-// What to write into an element of the old kind that becomes one of the new kind. A pipe keeps its
-// length, size, friction and heat-loss choices, any other element all inputs that both kinds have,
-// but for those that name a component.
+inline QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kind) {
+  return GetDefaultElementText(set, kind, fmComponentDBName);
+}
+// What to write into an element of the old kind that becomes one of the new kind. A pipe keeps all
+// that does not depend on its material, any other element all inputs that both kinds have, but for
+// those that name a component.
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
                                                  int newKind);
+// Whether the user gave the pipe a value of its own for what its material decides otherwise.
+bool IsOwnValueOfPipe(const TElementProperties& pipe, int property);
 // The equation of a user-defined resistance and its single point of flow and pressure loss are
 // stored in the same places. After the user changed the element from one to the other, these are
 // the values to write; none when the places hold values of the form chosen.

@@ -16,6 +16,7 @@
 #include "network/PipeDatabaseU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
+#include "solver/PrepareNetworkU.h"
 
 // --- Kinds and pipes
 
@@ -108,6 +109,8 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp
     QVector<int> cutOff = pasted;
     cutOff.removeIf(isOpenEnd);
     FitNodesToPipes(network, pasted);
+    const auto isSource = [&](int id) { return IsFluidSource(network.Row(id).Kind()); };
+    if (std::ranges::any_of(pasted, isSource)) AddMissingRecords(network, clipboard.Data());
     // A branch without the pipe that it left joins the one that it is put on.
     cutOff.removeIf(std::not_fn(isOpenEnd));
     for (const int end : cutOff)
@@ -132,11 +135,21 @@ void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int new
 
 void ChangePipes(TNetwork& network, const TSelectedElementsArray& pipes, int newKind,
                  const TPropertyValues& values, bool keepsCommonValues) {
+  const QString usualSurface =
+      GetDefaultElementText(AppEnvironmentSet(), newKind, fmPipeDatabaseRoughnessName);
   for (const TSelectedElement& pipe : pipes) {
-    network.ChangePipeKindById(pipe.Id, newKind, values, !keepsCommonValues);
     const TElementRow row = network.EditRow(pipe.Id);
-    if (row.Integer(fmUsePipeDatabaseProperties) == 1)
-      ApplyPipeDatabaseSize(row, AppDocumentObjects().DataServer);
+    TPropertyValues taken = values;
+    if (keepsCommonValues)
+      taken.removeIf([&](const auto& value) { return IsOwnValueOfPipe(row, value.first); });
+    network.ChangePipeKindById(pipe.Id, newKind, taken, !keepsCommonValues);
+    TDataServer& server = AppDocumentObjects().DataServer;
+    ApplyPipeDatabase(row, server);
+    // The surface that it had may not exist in this material.
+    if (row.Integer(fmUsePipeDatabaseRoughness) == 1 && !ApplyPipeDatabaseRoughness(row, server)) {
+      row.SetProperty(fmPipeDatabaseRoughnessName, usualSurface);
+      ApplyPipeDatabaseRoughness(row, server);
+    }
   }
 }
 

@@ -4,6 +4,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
 #include "document/NetworkDataU.h"
+#include "network/PipeDatabaseU.h"
 
 namespace {
 
@@ -79,9 +80,11 @@ int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool
   const TInsertedNode inserted =
       network.InsertNodeInPipeById(pipe, splitPipe, point.x(), point.y(), kind, DefaultsOf(kind));
   // A pipe that is not shared out goes on in a new one of its kind.
-  if (!splitPipe && inserted.PipeNo != 0)
+  if (!splitPipe && inserted.PipeNo != 0) {
     network.ChangePipeKindById(inserted.PipeNo, inserted.PipeKind, DefaultsOf(inserted.PipeKind),
                                true);
+    ApplyPipeDatabase(network.EditRow(inserted.PipeNo), AppDocumentObjects().DataServer);
+  }
   return WithEquipmentData(network, inserted.Id);
 }
 
@@ -107,6 +110,7 @@ int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind) {
   if (network.PipeConnectionExists(from, to)) return 0;
   const int pipe = network.AddPipe(from, to, pipeKind, DefaultsOf(pipeKind));
   if (pipe == 0) return 0;
+  ApplyPipeDatabase(network.EditRow(pipe), AppDocumentObjects().DataServer);
   for (const int node : {from, to}) AdjustNodeKind(network, node, pipe);
   return pipe;
 }

@@ -168,28 +168,60 @@ TJson GetNetworkSolidRecords(TNetwork& network) {
   return records;
 }
 
+namespace {
+
+// False when the block of a file holds none.
+bool ReadRecords(const QVariant& block, TClientDataSet& records) {
+  if (VarIsNothing(block) || VarIsText(block)) return false;
+  records.SetData(block.toByteArray());
+  return true;
+}
+
+// In lower case.
+QSet<QString> NamesOf(const TClientDataSet& records) {
+  QSet<QString> names;
+  const int name = records.FieldIndexOrThrow(u"Name");
+  for (const auto row : records.Rows()) names.insert(records.RowString(row, name).toLower());
+  return names;
+}
+
+void RemoveRecords(TClientDataSet& records, const QSet<QString>& names) {
+  const int name = records.FieldIndexOrThrow(u"Name");
+  for (const auto row : records.Rows())
+    if (names.contains(records.RowString(row, name).toLower())) {
+      records.GoToRow(row);
+      records.Delete();
+    }
+}
+
+enum class TSameName { ReplacesStored, IsLeftOut };
+void StoreRecords(TNetwork& network, int block, TClientDataSet& records, TSameName sameName) {
+  const QVariant before = network.GetFileProperties(block);
+  if (TClientDataSet stored; ReadRecords(before, stored)) {
+    if (sameName == TSameName::IsLeftOut)
+      RemoveRecords(records, NamesOf(stored));
+    else
+      RemoveRecords(stored, NamesOf(records));
+    records.CopyRowsFrom(stored, true);
+  }
+  if (records.IsEmpty()) return;
+  const QByteArray bytes = records.Data();
+  if (before.toByteArray() != bytes) network.SetFileProperties(block, bytes);
+}
+
+}  // namespace
+
 void StoreRecords(TNetwork& network, int block, const TJson& records) {
   const TRDBTable& table = *FindRDBTable(block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB);
   const auto data = CreateTableDataSet(table);
   FillDataSetFromItems(*data, records, table);
-  const QVariant stored = network.GetFileProperties(block);
-  if (!VarIsNothing(stored) && !VarIsText(stored)) {
-    QSet<QString> known;
-    const int name = data->FieldIndexOrThrow(u"Name");
-    for (const auto row : data->Rows()) known.insert(data->RowString(row, name).toLower());
-    TClientDataSet old;
-    old.SetData(stored.toByteArray());
-    const int oldName = old.FieldIndexOrThrow(u"Name");
-    for (const auto row : old.Rows())
-      if (known.contains(old.RowString(row, oldName).toLower())) {
-        old.GoToRow(row);
-        old.Delete();
-      }
-    data->CopyRowsFrom(old, true);
-  }
-  if (data->IsEmpty()) return;
-  const QByteArray bytes = data->Data();
-  if (stored.toByteArray() != bytes) network.SetFileProperties(block, bytes);
+  StoreRecords(network, block, *data, TSameName::ReplacesStored);
+}
+
+void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source) {
+  for (const int block : {fbFluidData, fbSolidData})
+    if (TClientDataSet records; ReadRecords(source.GetPropertiesV(block), records))
+      StoreRecords(network, block, records, TSameName::IsLeftOut);
 }
 
 void StoreFluidsAndSolids(TNetwork& network) {
@@ -206,14 +238,9 @@ namespace {
 
 // Names that the network carries in a block of its own.
 QSet<QString> StoredNames(TNetwork& network, int block) {
-  QSet<QString> names;
-  const QVariant stored = network.GetFileProperties(block);
-  if (VarIsNothing(stored) || VarIsText(stored)) return names;
-  TClientDataSet table;
-  table.SetData(stored.toByteArray());
-  const int name = table.FieldIndexOrThrow(u"Name");
-  for (const auto row : table.Rows()) names.insert(table.RowString(row, name).toLower());
-  return names;
+  TClientDataSet records;
+  return ReadRecords(network.GetFileProperties(block), records) ? NamesOf(records)
+                                                                : QSet<QString>();
 }
 
 class TRefresher {
@@ -258,13 +285,7 @@ class TRefresher {
           id, kind, (node.Text(fmPipeDescription) + u' ' + node.Text(fmPipeClass)).trimmed()));
   }
 
-  void RefreshPipe(int id) {
-    TDataServer& server = AppDocumentObjects().DataServer;
-    const TElementRow pipe = FNetwork.Row(id);
-    if (pipe.Integer(fmUsePipeDatabaseProperties) == 1) ApplyPipeDatabaseSize(pipe, server);
-    if (pipe.Integer(fmUsePipeDatabaseRoughness) == 1) ApplyPipeDatabaseRoughness(pipe, server);
-    if (pipe.Integer(fmUsePipeDatabaseScaling) == 1) ApplyPipeDatabaseScaling(pipe, server);
-  }
+  void RefreshPipe(int id) { ApplyPipeDatabase(FNetwork.Row(id), AppDocumentObjects().DataServer); }
 
  private:
   const QByteArray& DataOf(const TComponentName& component) {

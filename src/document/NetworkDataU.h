@@ -35,6 +35,8 @@ void StoreFluidsAndSolids(TNetwork& network);
 // Puts records, in the form of the database's table, into a block of the file: fbFluidData or
 // fbSolidData. They replace stored ones of the same name.
 void StoreRecords(TNetwork& network, int block, const TJson& records);
+// Those of another file, or of copied elements, that the network's own blocks lack.
+void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source);
 
 // --- Refreshing
 struct TRefreshChoice {

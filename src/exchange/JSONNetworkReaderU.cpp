@@ -16,6 +16,7 @@
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
 #include "network/FilePropertiesU.h"
+#include "network/PipeDatabaseU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
 
@@ -133,6 +134,7 @@ class TElementsReader {
     }
     const int id = FNetwork.AddPipe(from, to, kind, DefaultsOf(kind), wanted);
     if (id == 0) throw NumberRefused(wanted);
+    ApplyPipeDatabase(FNetwork.Row(id), AppDocumentObjects().DataServer);
     ReadInputs(id, json);
   }
 

@@ -9,6 +9,7 @@
 #include "exchange/NodeOverlapsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/PipeDatabaseU.h"
 #include "platform/FilesU.h"
 #include "platform/IniFileU.h"
 #include "program/RVSettingsU.h"
@@ -49,7 +50,7 @@ class TPCFBuilder {
       if (from == to || FNetwork.PipeConnectionExists(from, to))
         parallel.push_back(pipe);
       else
-        Check(FNetwork.AddPipe(from, to, pipe->Kind, ValuesOf(*pipe, pipe->Length()), pipe->Id));
+        AddPipe(from, to, *pipe, pipe->Length(), pipe->Id);
     }
     FNetwork.UpdateNodePipeTextIdsFromData();
     for (const TPCFPipe* pipe : parallel)
@@ -60,6 +61,11 @@ class TPCFBuilder {
   }
 
  private:
+  void AddPipe(int from, int to, const TPCFPipe& pipe, double length, int id = 0) {
+    id = FNetwork.AddPipe(from, to, pipe.Kind, ValuesOf(pipe, length), id);
+    Check(id);
+    ApplyPipeDatabase(FNetwork.Row(id), AppDocumentObjects().DataServer);
+  }
   static void Check(int id) {
     if (id == 0)
       throw TError("_ErrPCFTooLarge",
@@ -134,7 +140,7 @@ class TPCFBuilder {
   // One pipe may join two nodes; another one between them gets a connector in its middle.
   void Join(int from, int to, const TPCFPipe& pipe, double length) {
     if (from != to && !FNetwork.PipeConnectionExists(from, to))
-      return Check(FNetwork.AddPipe(from, to, pipe.Kind, ValuesOf(pipe, length)));
+      return AddPipe(from, to, pipe, length);
     const int middle = AddConnector(from);
     Join(from, middle, pipe, length / 2);
     Join(middle, to, pipe, length / 2);

@@ -54,6 +54,7 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   bool Undo();
   // The last step's operation, uoNone when there is none.
   TUndoOp GetLastOp() const { return FSteps.empty() ? TUndoOp::uoNone : FSteps.back().Op; }
+  int GetLastStep() const { return FSteps.empty() ? 0 : FSteps.back().Number; }
   void Clear();
   // Those that undoing may bring back or change.
   QSet<int> ElementIds() const;

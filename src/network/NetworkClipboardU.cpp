@@ -11,6 +11,7 @@
 void TNetworkClipboard::Clear() {
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();
+  for (int block : {fbFluidData, fbSolidData}) FData.SetPropertiesV(block, {});
 }
 
 void TNetworkClipboard::LoadFromFile(const QString& fileName) {
@@ -23,7 +24,8 @@ void TNetworkClipboard::LoadFromFile(const QString& fileName) {
   file.SetFiltered(true);
   FData.CopyRowsFrom(file, false);
   FData.RebuildPipeEnds();
-  FData.SetOptionalParam("Zoom", file.OptionalParam("Zoom"));
+  for (const QString& name : file.OptionalParamNames())
+    FData.SetOptionalParam(name, file.OptionalParam(name));
 }
 
 void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly) {
@@ -42,6 +44,9 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
   }
   holder.Clear();
   holder.Data().SetZoom(FZoom);
+  // Sources may have fluids and solids that only this file knows.
+  for (int block : {fbFluidData, fbSolidData})
+    holder.Data().SetPropertiesV(block, FData.GetPropertiesV(block));
   {
     const TCursorKeeper keeper(FData);
     FData.SetFilter("InternallySelected");

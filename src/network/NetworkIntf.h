@@ -318,6 +318,7 @@ class TNetwork {
   // --- Place and size (NetworkSelectionU.cpp)
   TElementRect GetElementBoundsById(int id) const;
   void SetElementBoundsById(int id, const TElementRect& bounds, bool updateRescaleFactor);
+  bool IsOnSheet(const TElementRect& bounds, QPoint shift = {}) const;
   // Moves the selection; it is snapped to the grid by ResetDrag, at the end of the dragging.
   TMoveResult MoveSelected(int xShift, int yShift);
   void ResetDrag();

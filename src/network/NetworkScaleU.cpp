@@ -114,11 +114,11 @@ void TNetwork::RescaleElement(const TElementRow& element, const TFlowsheetZoom& 
   int x = RoundToInt(bounds.X1 * ratio);
   int y = RoundToInt(bounds.Y1 * ratio);
   if (FSnap != TSnapMode::None) {
-    // The centre stays in its cell of the grid, and the icon on the flowsheet.
+    // The centre keeps its place on the grid or between its points, and the icon on the flowsheet.
     const int part = FSnap == TSnapMode::Isometric ? 2 : 1;
     const auto place = [&](int center, int oldGrid, int newGrid, int size) {
-      const int corner =
-          center / std::max(oldGrid / part, 1) * std::max(newGrid / part, 1) - size / 2;
+      const double cells = double(center) / std::max(oldGrid / part, 1);
+      const int corner = RoundToInt(cells * std::max(newGrid / part, 1)) - size / 2;
       return corner < 1 ? size / 2 : corner;
     };
     const QPoint center = bounds.Center();

@@ -296,15 +296,18 @@ void TNetwork::CollectDragPipes() {
   FDragInitialized = true;
 }
 
+bool TNetwork::IsOnSheet(const TElementRect& bounds, QPoint shift) const {
+  return qint64(bounds.X1) + shift.x() >= 0 && qint64(bounds.X2) + shift.x() <= FMaxGridWidth &&
+         qint64(bounds.Y1) + shift.y() >= 0 && qint64(bounds.Y2) + shift.y() <= FMaxGridHeight;
+}
+
 TMoveResult TNetwork::MoveSelected(int xShift, int yShift) {
   if (xShift == 0 && yShift == 0) return TMoveResult::Nothing;
   // A drag begins with its first move: before that the selection may still change.
   const bool begins = !FDragInitialized;
   if (begins) CollectDragPipes();
   for (int id : FDragNodes) {
-    const TElementRect bounds = Peek(id).Rect();
-    if (qint64(bounds.X1) + xShift < 0 || qint64(bounds.X2) + xShift > FMaxGridWidth ||
-        qint64(bounds.Y1) + yShift < 0 || qint64(bounds.Y2) + yShift > FMaxGridHeight) {
+    if (!IsOnSheet(Peek(id).Rect(), {xShift, yShift})) {
       FDragInitialized = !begins;
       return TMoveResult::Refused;
     }

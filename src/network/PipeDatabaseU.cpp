@@ -63,6 +63,12 @@ bool ApplyPipeDatabaseScaling(const TElementRow& pipe, TDataServer& dataServer) 
   return true;
 }
 
+void ApplyPipeDatabase(const TElementRow& pipe, TDataServer& dataServer) {
+  if (pipe.Integer(fmUsePipeDatabaseProperties) == 1) ApplyPipeDatabaseSize(pipe, dataServer);
+  if (pipe.Integer(fmUsePipeDatabaseRoughness) == 1) ApplyPipeDatabaseRoughness(pipe, dataServer);
+  if (pipe.Integer(fmUsePipeDatabaseScaling) == 1) ApplyPipeDatabaseScaling(pipe, dataServer);
+}
+
 double GetPipeWallConductivity(const TJson* material, double temperature) {
   return ConductivityOf(material, temperature, 45);
 }

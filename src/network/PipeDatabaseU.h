@@ -12,6 +12,8 @@ class TDataServer;
 bool ApplyPipeDatabaseSize(const TElementRow& pipe, TDataServer& dataServer);
 bool ApplyPipeDatabaseRoughness(const TElementRow& pipe, TDataServer& dataServer);
 bool ApplyPipeDatabaseScaling(const TElementRow& pipe, TDataServer& dataServer);
+// Of these what the pipe is to have from the database.
+void ApplyPipeDatabase(const TElementRow& pipe, TDataServer& dataServer);
 
 // In W/m °C at a temperature in °C, of the pipe material or insulation that an item of its table
 // describes; without an item that of steel or of an average insulation.

@@ -54,6 +54,12 @@ QSizeF MetafileSize(const QByteArray& bytes) {
   return size.width() >= 1 && size.height() >= 1 ? size : QSizeF(100, 100);
 }
 
+TError PictureError(const QString& what) {
+  return {"_ErrPicture",
+          "%1 is damaged or of a kind that cannot be shown. Use SVG, PNG, JPEG or BMP.",
+          {what.isEmpty() ? QString("The picture") : what}};
+}
+
 bool LooksLikeSvg(const QByteArray& bytes) {
   return bytes.left(4096).contains("<svg");
 }
@@ -127,15 +133,18 @@ TPicture TPicture::FromBytes(const QByteArray& bytes, const QString& what) {
       content->Svg = std::move(svg);
     }
   }
-  if (content->Kind == TKind::Empty)
-    throw TError("_ErrPicture",
-                 "%1 is damaged or of a kind that cannot be shown. Use SVG, PNG, JPEG or BMP.",
-                 {what.isEmpty() ? QString("The picture") : what});
+  if (content->Kind == TKind::Empty) throw PictureError(what);
   return TPicture(content);
 }
 
 TPicture TPicture::LoadFromFile(const QString& fileName) {
   return FromBytes(ReadWholeFile(fileName), fileName);
+}
+
+TPicture TPicture::LoadNewFile(const QString& fileName) {
+  const TPicture picture = LoadFromFile(fileName);
+  if (picture.Kind() == TKind::Metafile) throw PictureError(fileName);
+  return picture;
 }
 
 void TPicture::Draw(QPainter& painter, const QRectF& target) const {

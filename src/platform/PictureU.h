@@ -25,6 +25,8 @@ class TPicture {
   // an empty picture.
   static TPicture FromBytes(const QByteArray& bytes, const QString& what = {});
   static TPicture LoadFromFile(const QString& fileName);
+  // The same for one that a user chooses now: metafiles are refused, too.
+  static TPicture LoadNewFile(const QString& fileName);
 
   TKind Kind() const;
   bool IsEmpty() const { return Kind() == TKind::Empty; }

@@ -338,12 +338,11 @@ QString TLanguageMgr::GetOpenPictureImageFilename(const QString& fileName) {
   TFileDialog dialog;
   dialog.Title = Get("_OpenPicture_Title", "Select Picture");
   dialog.Filter = Get("_OpenPicture_Filter",
-                      "All (*.svg;*.jpg;*.jpeg;*.png;*.bmp;*.ico;*.emf;*.wmf)|"
-                      "*.svg;*.jpg;*.jpeg;*.png;*.bmp;*.ico;*.emf;*.wmf|"
+                      "All (*.svg;*.jpg;*.jpeg;*.png;*.bmp;*.ico)|"
+                      "*.svg;*.jpg;*.jpeg;*.png;*.bmp;*.ico|"
                       "Scalable Vector Graphics (*.svg)|*.svg|JPEG Image File (*.jpg)|*.jpg|"
                       "JPEG Image File (*.jpeg)|*.jpeg|Portable Network Graphics (*.png)|*.png|"
-                      "Bitmaps (*.bmp)|*.bmp|Icons (*.ico)|*.ico|Enhanced Metafiles (*.emf)|*.emf|"
-                      "Metafiles (*.wmf)|*.wmf");
+                      "Bitmaps (*.bmp)|*.bmp|Icons (*.ico)|*.ico");
   dialog.FilterIndex = 1;
   dialog.FileName = fileName;
   return FDialogs.OpenFiles(dialog).value(0);

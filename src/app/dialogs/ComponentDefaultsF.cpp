@@ -244,7 +244,7 @@ class TComponentDefaultsForm : public TDialog {
     const QString fileName = LanguageMgr().GetOpenFilename(TOpenFileKind::oftComponentIcon);
     if (fileName.isEmpty()) return;
     try {
-      const TPicture picture = TPicture::LoadFromFile(fileName);
+      const TPicture picture = TPicture::LoadNewFile(fileName);
       FIcons.insert_or_assign(FKinds->Kind(), picture);
       FKinds->SetKindIcon(KindIconOf(picture));
       FIcon->setPixmap(FKinds->KindIcon().pixmap(18));

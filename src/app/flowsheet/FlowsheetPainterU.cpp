@@ -4,6 +4,7 @@
 #include <QFontMetrics>
 #include <QtMath>
 #include <algorithm>
+#include <cmath>
 
 #include "datastore/PaletteU.h"
 #include "exchange/SheetPictureU.h"
@@ -133,6 +134,53 @@ struct TFlowsheetPainter::TPass {
     return true;
   }
 
+  // How many quarter turns bring the openings of a fitting to its pipes. The user's own turns count
+  // more.
+  int QuarterTurns(const TVisibleNode& node) const {
+    const auto openings = [&]() -> QVector<QPointF> {
+      constexpr QPointF left(-1, 0), right(1, 0), down(0, 1);
+      switch (node.Kind) {
+        case ekBend:
+        case ekMitreBend:
+          return {left, down};
+        case ekTee:
+          return {left, right, down};
+        case ekWye:
+          return {down, {-M_SQRT1_2, -M_SQRT1_2}, {M_SQRT1_2, -M_SQRT1_2}};
+        default:
+          return {};
+      }
+    }();
+    int best = 0;
+    double closest = -1;
+    for (int turns = 0; turns < 4 && !openings.isEmpty(); ++turns) {
+      double closeness = 0;
+      for (QPointF way : FWays.value(node.Id)) {
+        // Turned back in place of the icon.
+        for (int i = 0; i < turns; ++i) way = {way.y(), -way.x()};
+        double nearest = -1;
+        for (const QPointF& opening : openings)
+          nearest = std::max(nearest, QPointF::dotProduct(opening, way));
+        closeness += nearest;
+      }
+      if (closeness > closest + 0.01) {
+        closest = closeness;
+        best = turns;
+      }
+    }
+    return best;
+  }
+  // Towards the other ends of its pipes.
+  void CollectWays(const QVector<TVisiblePipe>& pipes) {
+    for (const TVisiblePipe& pipe : pipes) {
+      const QPointF way = pipe.P2 - pipe.P1;
+      const double length = std::hypot(way.x(), way.y());
+      if (length == 0) continue;
+      FWays[pipe.N1].append(way / length);
+      FWays[pipe.N2].append(-way / length);
+    }
+  }
+
   void DrawIcon(const TVisibleNode& node, const QRect& r) {
     TRDBServer& database = Owner.FDatabase;
     // Drawn as finely as the device shows it.
@@ -152,18 +200,43 @@ struct TFlowsheetPainter::TPass {
       return;
     }
     if (isCovered) Painter->setCompositionMode(QPainter::CompositionMode_Multiply);
-    if (node.RotationIndex < 1) {
+    constexpr int quarter = 90;
+    const int step = Settings().Snap == int(TSnapMode::Isometric) ? 30 : quarter;
+    const int angle =
+        node.RotationIndex < 1 ? quarter * QuarterTurns(node) : step * node.RotationIndex;
+    if (angle == 0) {
       Painter->drawImage(r, icon);
     } else {
-      const int step = Settings().Snap == int(TSnapMode::Isometric) ? 30 : 90;
       Painter->save();
       Painter->setRenderHint(QPainter::SmoothPixmapTransform);
       Painter->translate(QRectF(r).center());
-      Painter->rotate(node.RotationIndex * step);
+      Painter->rotate(angle);
       Painter->drawImage(QRectF(-r.width() / 2.0, -r.height() / 2.0, r.width(), r.height()), icon);
       Painter->restore();
     }
     if (isCovered) Painter->setCompositionMode(QPainter::CompositionMode_SourceOver);
+  }
+
+  // Moves a label along the edge of its node, where a pipe leaves through it.
+  QRect BesidePipes(int node, const QRect& r, QRect label) const {
+    constexpr int gap = 5;
+    const QPoint center = r.center();
+    for (const QPointF& way : FWays.value(node)) {
+      const bool isUpright = std::abs(way.y()) > std::abs(way.x());
+      if (label.top() > r.bottom() || label.bottom() < r.top()) {
+        if (!isUpright || (way.y() > 0) != (label.top() > r.bottom())) continue;
+        if (label.left() > center.x() + gap || label.right() < center.x() - gap) continue;
+        // Away from the side to which the pipe leans.
+        if (way.x() > 0.1)
+          label.moveRight(center.x() - gap);
+        else
+          label.moveLeft(center.x() + gap);
+      } else if (!isUpright && (way.x() > 0) == (label.left() > r.right()) &&
+                 label.bottom() > center.y() - gap) {
+        label.moveBottom(center.y() - gap);
+      }
+    }
+    return label;
   }
 
   void DrawNode(const TVisibleNode& node) {
@@ -175,7 +248,8 @@ struct TFlowsheetPainter::TPass {
     if (!label.isEmpty()) {
       const TFont& font = LabelFont();
       const QSize size(font.Metrics.horizontalAdvance(label), font.Metrics.height());
-      const QRect box = PlaceBeside(r, size, Settings().UniqueNameAlignment);
+      const QRect box =
+          BesidePipes(node.Id, r, PlaceBeside(r, size, Settings().UniqueNameAlignment));
       Cover(box);
       if (Painter) {
         Painter->fillRect(box, ToQColor(Settings().BackgroundColor));
@@ -255,9 +329,15 @@ struct TFlowsheetPainter::TPass {
       if (const QString label = Label(pipe.Name, pipe.Id, hasNumber); !label.isEmpty()) {
         const TFont& font = LabelFont();
         const QSize size(font.Metrics.horizontalAdvance(label), font.Metrics.height());
-        const QPoint corner =
-            IsLevel(pipe.pSlope) ? QPoint(size.width() / 2, 6) : QPoint(6, size.height() / 2);
-        const QRect box = QRect(middle - corner, size).adjusted(-3, -3, 3, 3);
+        const bool isLevel = IsLevel(pipe.pSlope);
+        const QPoint corner = isLevel ? QPoint(size.width() / 2, 6) : QPoint(6, size.height() / 2);
+        QRect box = QRect(middle - corner, size).adjusted(-3, -3, 3, 3);
+        if (pipe.MassFlow != 0 &&
+            box.intersects(QPolygon({pipe.A1, pipe.A2, pipe.A3}).boundingRect())) {
+          // A short pipe has its label beside it, so that the arrow can be seen.
+          constexpr int gap = 6;
+          isLevel ? box.moveBottom(middle.y() - gap) : box.moveLeft(middle.x() + gap);
+        }
         Cover(box);
         if (Painter) {
           Painter->setPen(Qt::black);
@@ -380,6 +460,18 @@ struct TFlowsheetPainter::TPass {
     }
   }
 
+  // A picture without its file leaves a frame that tells which one it was.
+  static void ShowWhatIsMissing(TGraphNode& item, const TVisibleText& object) {
+    const bool isSheet = object.Kind == ekTable;
+    if (object.GraphicObjectSource != 0)
+      item.Text =
+          QFileInfo(isSheet ? object.SheetFilenameOrURI : object.ImageFilenameOrURI).fileName();
+    item.Alignment = 2;
+    item.Layout = 1;
+    item.HasBorder = true;
+    item.BorderColor = ColorButtonShadow;
+  }
+
   void DrawGraphicObjects() {
     TGraphNodeList& items = Owner.FNetwork.GraphicItems();
     items.Items.clear();
@@ -388,8 +480,10 @@ struct TFlowsheetPainter::TPass {
       if (Owner.OnGetText && object.Text.contains(u'%')) object.Text = Owner.OnGetText(object.Text);
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
       item.TextScale = Network().ScalePercent() / 100.0;
-      if (object.Kind == ekImage || object.Kind == ekTable)
+      if (object.Kind == ekImage || object.Kind == ekTable) {
         item.Background = Owner.PictureOf(object);
+        if (item.Background.IsEmpty()) ShowWhatIsMissing(item, object);
+      }
       if (object.Kind == ekChart && Painter) {
         item.Background = Owner.ChartOf(object, item.Bounds().size());
         item.BackgroundFit = true;
@@ -420,15 +514,18 @@ struct TFlowsheetPainter::TPass {
       return Drawing.SelectedOnly && !flags.testFlag(vfSelected);
     };
     DrawGraphicObjects();
+    const QVector<TVisiblePipe> pipes = Network().GetVisiblePipes();
+    CollectWays(pipes);
     for (const TVisibleNode& node : Network().GetVisibleNodes())
       if (!isLeftOut(node.Flags)) DrawNode(node);
     const int terminatorWidth = Network().GetPipeTerminatorWidth();
-    for (const TVisiblePipe& pipe : Network().GetVisiblePipes())
+    for (const TVisiblePipe& pipe : pipes)
       if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
   }
 
  private:
   std::optional<TFont> FLabelFont;
+  QHash<int, QVector<QPointF>> FWays;  // by node
 };
 
 TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettings& settings,

@@ -334,7 +334,9 @@ class TResizeTool : public TFlowsheetTool {
       if (FEdges & Qt::TopEdge) now.setTop(now.top() + way.y());
       if (FEdges & Qt::BottomEdge) now.setBottom(now.bottom() + way.y());
     }
-    FNow = now.normalized();
+    now = now.normalized();
+    now.setSize(now.size().expandedTo({4, 4}));  // what is smaller cannot be clicked
+    if (Network().IsOnSheet(ToElementRect(now))) FNow = now;
   }
 
   void Release(QPoint, Qt::KeyboardModifiers) override {
@@ -426,7 +428,10 @@ class TResizeTool : public TFlowsheetTool {
 // Puts what was copied, or a template, at a free place.
 class TPasteTool : public TFlowsheetTool {
  public:
-  TPasteTool(TFlowsheet& sheet, bool isTemplate) : TFlowsheetTool(sheet), FIsTemplate(isTemplate) {}
+  TPasteTool(TFlowsheet& sheet, bool isTemplate) : TFlowsheetTool(sheet), FIsTemplate(isTemplate) {
+    Host().ShowHint(Text("_HintPasteAt", "Click where it is to be put on the flowsheet"));
+  }
+  ~TPasteTool() override { Host().ShowHint({}); }
   void Press(QPoint point, Qt::KeyboardModifiers) override {
     if (!IsFree(point)) return;
     if (FIsTemplate) {
@@ -471,7 +476,12 @@ class TPipeTool : public TFlowsheetTool {
     FHasBegun = false;
   }
   void Hover(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
-  void Cancel() override { FStart = 0; }
+  void Cancel() override {
+    // A pipe that is not drawn leaves no loose end.
+    const bool hasPlaced = FStart != 0 && FPlacing != 0;
+    FStart = 0;
+    if (hasPlaced && Network().UndoManager().GetLastStep() == FPlacing) Document().Undo();
+  }
 
   QCursor CursorAt(QPoint point) override {
     const TElementHit hit = MetBy(ekOpenPipe, point);
@@ -499,6 +509,7 @@ class TPipeTool : public TFlowsheetTool {
 
   void Begin(const TElementHit& hit, QPoint point) {
     int start = 0;
+    FPlacing = 0;
     if (hit.Class == TElementClass::Node) {
       if (HasFreeConnection(Network(), hit.Id)) start = hit.Id;
     } else {
@@ -514,8 +525,9 @@ class TPipeTool : public TFlowsheetTool {
   int PlaceEnd(const TElementHit& hit, QPoint point) {
     int id = 0;
     const bool isInPipe = hit.Class == TElementClass::Pipe;
-    Document().Edit(isInPipe ? TUndoOp::uoInsertNodeInPipe : TUndoOp::uoAddNode,
-                    [&](TNetwork& network) { id = Place(network, hit, point); });
+    Document().Edit(
+        isInPipe ? TUndoOp::uoInsertNodeInPipe : TUndoOp::uoAddNode,
+        [&](TNetwork& network) { id = Place(network, hit, point); }, &FPlacing);
     return id;
   }
   int Place(TNetwork& network, const TElementHit& hit, QPoint point) const {
@@ -557,6 +569,7 @@ class TPipeTool : public TFlowsheetTool {
 
   int FKind;
   int FStart = 0;          // the node from which a pipe is being drawn
+  int FPlacing = 0;        // the step of undo that placed it; 0 when it was there
   bool FHasBegun = false;  // by this press of the button
   QPoint FPointer;
 };

@@ -328,11 +328,17 @@ void TFlowsheet::contextMenuEvent(QContextMenuEvent* event) {
 
 void TFlowsheet::wheelEvent(QWheelEvent* event) {
   event->accept();
-  const QPoint notches = event->angleDelta() / QWheelEvent::DefaultDeltasPerStep;
+  // Touchpads and fine wheels send small parts of a notch, which add up.
+  constexpr int notch = QWheelEvent::DefaultDeltasPerStep;
+  const QPoint angle = event->angleDelta();
   if (event->modifiers().testFlag(Qt::ControlModifier)) {
+    FZoomRest += angle.y();
+    const int notches = FZoomRest / notch;
+    FZoomRest %= notch;
+    if (notches == 0) return;
     const TFlowsheetZoom before = Network().Zoom();
     const QPointF place = event->position() + Offset();
-    if (notches.y() != 0) FHost.StepZoom(notches.y());
+    FHost.StepZoom(notches);
     // What is under the pointer stays there. Elements keep their cells of the grid.
     const TFlowsheetZoom& now = Network().Zoom();
     if (now.ScalePercent == before.ScalePercent) return;
@@ -341,10 +347,13 @@ void TFlowsheet::wheelEvent(QWheelEvent* event) {
                               : double(now.GridWidth) / before.GridWidth;
     ScrollBy((place * growth - event->position()).toPoint() - Offset());
   } else {
-    horizontalScrollBar()->setValue(horizontalScrollBar()->value() -
-                                    notches.x() * horizontalScrollBar()->singleStep());
-    verticalScrollBar()->setValue(verticalScrollBar()->value() -
-                                  notches.y() * verticalScrollBar()->singleStep());
+    const auto scroll = [](QScrollBar& bar, int turned, int& rest) {
+      rest += turned * bar.singleStep();
+      bar.setValue(bar.value() - rest / notch);
+      rest %= notch;
+    };
+    scroll(*horizontalScrollBar(), angle.x(), FScrollRest.rx());
+    scroll(*verticalScrollBar(), angle.y(), FScrollRest.ry());
   }
 }
 

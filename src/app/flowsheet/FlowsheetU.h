@@ -128,4 +128,6 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
   bool FIsPressed = false;
   bool FJustActivated = false;
   QTimer FEdgeTimer;
+  int FZoomRest = 0;  // what the wheel turned without effect yet
+  QPoint FScrollRest;
 };

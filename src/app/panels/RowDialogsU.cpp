@@ -191,11 +191,14 @@ bool EditText(const TRowEdit& edit) {
   });
 }
 
-bool EditPicture(const TRowEdit& edit, const QString& fileName,
-                 TPicture (*read)(const QByteArray&, const QString&),
+TPicture ReadWorkbook(const QString& fileName) {
+  return WorkbookPicture(ReadWholeFile(fileName), fileName);
+}
+
+bool EditPicture(const TRowEdit& edit, const QString& fileName, TPicture (*read)(const QString&),
                  bool (*set)(TNetwork&, int, const QString&, bool)) {
   if (fileName.isEmpty()) return false;
-  read(ReadWholeFile(fileName), fileName);  // throws now what would be an empty frame later
+  read(fileName);  // throws now what would be an empty frame later
   const bool isLinked = edit.First().Integer(fmGraphicObjectSource) == 1;
   return edit.Apply([&](TNetwork& network, int id) { set(network, id, fileName, isLinked); });
 }
@@ -257,14 +260,14 @@ bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row) 
              edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Host));
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
-                         TPicture::FromBytes, SetImageElementFile);
+                         TPicture::LoadNewFile, SetImageElementFile);
     case fmChartNodeProperties:
       return edit.IsOneElement(266,
                                "You can only change one element at a time for this property.") &&
              edit.Take(EditChartProperties(document, edit.Text(), &host.Window()));
     case fmSheetFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
-                         WorkbookPicture, SetWorkbook);
+                         ReadWorkbook, SetWorkbook);
     case fmJunctionNomenclature:
       ShowJunctionNomenclatureForm(&host.Window());
       return false;

@@ -235,16 +235,21 @@ void AddEditCommands(TRVMain& main) {
                 .Run = [&main] { Find(main); },
                 .IsEnabled = hasDocument});
 
-  commands.Add({.Id = "mEditChangeComponent",
-                .Caption = Text("_mEditChangeComponent", "Change C&omponent..."),
-                .Run = [&main] { ChangeKind(main); },
-                .IsEnabled = hasSelection});
+  // What was selected first decides what these do.
+  const auto firstKind = [&main, hasSelection] {
+    return hasSelection() ? main.ActiveDocument()->Network().GetSelected().value(0).Kind : 0;
+  };
+  commands.Add(
+      {.Id = "mEditChangeComponent",
+       .Caption = Text("_mEditChangeComponent", "Change C&omponent..."),
+       .Run = [&main] { ChangeKind(main); },
+       .IsEnabled = [firstKind] { return firstKind() > 0 && !IsGraphicKind(firstKind()); }});
   commands.Add({.Id = "mRotateIcon",
                 .Caption = Text("_mRotateIcon", "Rotate Node"),
                 .Icon = "object-rotate-right",
                 .Shortcut = Qt::CTRL | Qt::Key_R,
                 .Run = onDocument(RotateSelection),
-                .IsEnabled = hasSelection});
+                .IsEnabled = [firstKind] { return IsNodeKind(firstKind()); }});
   commands.Add({.Id = "mGraphicObjectBringToFront",
                 .Caption = Text("_mBringToFront", "Bring to Front"),
                 .Icon = "object-order-front",

@@ -93,8 +93,8 @@ std::vector<TCommandGroup> MainBars() {
            "- "
            "mToolsCalculate mToolsCalculateStop")},
       {"dxBarManagerFlowsheetTools", Text("_BarFlowsheetTools", "Flowsheet Tools"),
-       Ids("mToolSelector mToolMarkAnyArea mToolResize - mToolText mToolImage mToolChart "
-           "mToolTable "
+       Ids("mToolSelector mToolMarkRectangle mToolMarkAnyArea mToolResize - mToolText mToolImage "
+           "mToolChart mToolTable "
            "mToolRectangle mToolRoundRectangle mToolEllipse - mRotateIcon - mSetUpCompositePlot")},
       {"dxBarManagerFlowsheetSettings", Text("_BarFlowsheetSettings", "Flowsheet Settings"),
        Ids("mOptionsFlowsheetZoomOut dxBarScaleCombo mOptionsFlowsheetZoomIn - dxBarComboGrid "

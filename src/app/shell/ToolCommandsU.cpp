@@ -66,6 +66,8 @@ void AddToolCommands(TRVMain& main) {
   };
   const TTool tools[] = {
       {tcSelector, "mToolSelector", Text("_mToolSelector", "Selector"), "edit-select"},
+      {tcMarkRectangle, "mToolMarkRectangle", Text("_mToolMarkRectangle", "Mark Rectangular Area"),
+       "select-rectangular"},
       {tcMarkAnyArea, "mToolMarkAnyArea", Text("_mToolMarkAnyArea", "Mark Any Area"),
        "edit-select-lasso"},
       {tcResize, "mToolResize", Text("_mToolResize", "Resize"), "transform-scale"},

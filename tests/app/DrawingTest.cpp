@@ -1,0 +1,121 @@
+// The mouse on a flowsheet, event by event.
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QScrollBar>
+#include <QWheelEvent>
+#include <QtTest/QTest>
+
+#include "WindowTest.h"
+#include "app/flowsheet/FlowsheetU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TDrawing : public ::testing::Test, protected TDocumentFixture, protected TFlowsheetHost {
+ protected:
+  TDocument Document;
+  TNetwork& Network = Document.Network();
+  TFlowsheet Sheet{Document, *this};
+  int Steps = 0;
+
+  TDrawing() {
+    Sheet.resize(900, 600);
+    Document.FlowsheetSettings().ScalePercent = 100;
+    Document.FlowsheetSettings().Snap = int(TSnapMode::Grid);
+    Sheet.ApplySettings();
+    Sheet.grab();
+  }
+
+  int CurrentTool() const override { return FTool; }
+  void SetCurrentTool(int tool) override {
+    FTool = tool;
+    Sheet.ToolChanged();
+  }
+  void StepZoom(int steps) override { Steps += steps; }
+
+  // Points of the grid.
+  QPoint At(int x, int y) {
+    const TFlowsheetZoom& zoom = Network.Zoom();
+    return {x * zoom.GridWidth, y * zoom.GridHeight};
+  }
+  void Click(QPoint point) { QTest::mouseClick(Sheet.viewport(), Qt::LeftButton, {}, point); }
+  void Drag(QPoint from, QPoint to) {
+    QTest::mousePress(Sheet.viewport(), Qt::LeftButton, {}, from);
+    QTest::mouseMove(Sheet.viewport(), (from + to) / 2);
+    QTest::mouseMove(Sheet.viewport(), to);
+    QTest::mouseRelease(Sheet.viewport(), Qt::LeftButton, {}, to);
+  }
+  void Turn(QPoint angle, Qt::KeyboardModifiers keys = {}) {
+    const QPoint place(300, 300);
+    QWheelEvent event(place, Sheet.viewport()->mapToGlobal(place), {}, angle, Qt::NoButton, keys,
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(Sheet.viewport(), &event);
+  }
+  int Exit(int node) { return Network.Row(node).Integer(fmDirectionalExitPipeNumber); }
+
+ private:
+  int FTool = tcSelector;
+};
+
+TEST_F(TDrawing, ASuctionPipeCanBeDrawnAgain) {
+  SetCurrentTool(ekKnownPressure);
+  Click(At(4, 4));
+  SetCurrentTool(ekPump);
+  Click(At(10, 4));
+  SetCurrentTool(ekSteelPipe);
+  Click(At(4, 4));
+  Click(At(10, 4));
+  Click(At(10, 4));
+  Click(At(16, 4));
+  const int pump = Network.GetElementNumbers(ekPump).value(0);
+  const int discharge = -2;
+  ASSERT_EQ(Exit(pump), discharge);
+  Document.Edit(TUndoOp::uoDelete, [](TNetwork& network) { network.DeleteElement(-1); });
+  Click(At(4, 4));
+  Click(At(10, 4));
+  EXPECT_EQ(Network.PipeCount(), 2);
+  EXPECT_EQ(Exit(pump), discharge);
+}
+
+TEST_F(TDrawing, ADoubleClickPlacesOneElement) {
+  SetCurrentTool(ekSteelPipe);
+  Click(At(2, 4));
+  Click(At(20, 4));
+  SetCurrentTool(ekGateValve);
+  const QPoint between = At(10, 4) + QPoint(At(1, 1).x() / 2 - 1, 0);
+  Click(between);
+  QTest::mouseDClick(Sheet.viewport(), Qt::LeftButton, {}, between);
+  EXPECT_EQ(Network.GetElementNumbers(ekGateValve).size(), 1);
+  Click(between);
+  EXPECT_EQ(Network.GetElementNumbers(ekGateValve).size(), 1) << "its place is taken";
+}
+
+TEST_F(TDrawing, FineWheelsScrollAndZoom) {
+  SetCurrentTool(ekConnector);
+  Click(At(4, 4));
+  QScrollBar& bar = *Sheet.verticalScrollBar();
+  ASSERT_GT(bar.maximum(), 2 * bar.singleStep());
+  for (int i = 0; i < 16; ++i) Turn({0, -15});
+  EXPECT_NEAR(bar.value(), 2 * bar.singleStep(), 1);
+  for (int i = 0; i < 15; ++i) Turn({0, 15}, Qt::ControlModifier);
+  EXPECT_EQ(Steps, 1);
+}
+
+TEST_F(TDrawing, AShapeKeepsASizeThatCanBeClickedAndStaysOnTheSheet) {
+  const int shape = Network.AddGraphicObject(ekRectangle, {200, 200, 300, 300}, {}, {});
+  Sheet.grab();
+  SetCurrentTool(tcResize);
+  Click({250, 250});
+  Drag({300, 300}, {190, 190});
+  TElementRect box = Network.GetElementBoundsById(shape);
+  EXPECT_EQ(QSize(box.Width(), box.Height()), QSize(4, 4));
+  Network.SetElementBoundsById(shape, {100, 100, 200, 200}, true);
+  Drag({150, 150}, {10, 10});
+  box = Network.GetElementBoundsById(shape);
+  EXPECT_GE(box.X1, 0);
+  EXPECT_GE(box.Y1, 0);
+}
+
+}  // namespace

@@ -5,7 +5,6 @@
 
 #include "elements/EquipmentDataU.h"
 #include "elements/ResistanceInputU.h"
-#include "elements/SonicSizeChangeU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -154,8 +153,10 @@ TReliefAction TVirtualReliefDevice::UpdateRelief(TSolverNetwork&) {
   const bool isForced = std::abs(FMassFlow) > Context().Options.AssumedZeroFlow;
   if (!(StaticPressure() > FSetPressure) && !isForced) return TReliefAction::None;
   FHasLifted = true;
-  Enter(FIsReliefValve ? TRange::Holding : TRange::Open);
-  if (!FIsReliefValve) GetZeroPressureLoss();  // so that the flow can begin
+  // A flow that is near the one to come: that of the valve, or at which a gas chokes in the disk.
+  const bool hasOwnFlow = FIsReliefValve || IsGasPhase(Inlet().PhaseState);
+  Enter(hasOwnFlow ? TRange::Holding : TRange::Open);
+  if (!hasOwnFlow) GetZeroPressureLoss();  // so that the flow can begin
   return TReliefAction::Lifted;
 }
 
@@ -173,22 +174,10 @@ double TVirtualReliefDevice::OpenLoss(double massFlow) const {
       .PressureLoss;
 }
 
-void TVirtualReliefDevice::SetSonicConditions() {
-  FindSonicConditions(*this);
-}
-
-TResistancePipe::TChoking TVirtualReliefDevice::Choking() const {
-  return FHasLifted && !FIsReliefValve ? TChoking::SizeChange : TChoking::None;
-}
-
-bool TVirtualReliefDevice::ReplaceWhenChoked(TSolverNetwork& network) {
-  network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
-      *this,
-      {.DischargeCoefficient = FDesignCoefficientKd,
-       .SmallDiameter = FDiameter,
-       .LargeDiameter = FDiameter},
-      network);
-  return true;
+TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& point,
+                                                   bool isKept) const {
+  if (!FHasLifted || FIsReliefValve) return range;
+  return TVirtualSonicSizeChange::Next(range, point, isKept);
 }
 
 // --- Relief valves
@@ -247,6 +236,7 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
 
 TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
   constexpr double step = 1e-4;
+  if (!FIsReliefValve) return TVirtualSonicSizeChange::HeldCondition();
   const TPoint point = Point();
   const double flow = LiftedFlow(point.Supply, point.Demand);
   if (FAutoSize != 0) return {.OfFlow = 1, .Missing = flow - FMassFlow};
@@ -258,8 +248,8 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
 }
 
 double TVirtualReliefDevice::GetPressureLoss() {
-  TControllerLink::GetPressureLoss();
-  if (Context().IsFinal && Range() == TRange::Holding) {
+  TVirtualSonicSizeChange::GetPressureLoss();
+  if (Context().IsFinal && FIsReliefValve && Range() == TRange::Holding) {
     constexpr double tolerance = 0.01;
     const TPoint point = Point();
     const double flow = LiftedFlow(point.Supply, point.Demand);

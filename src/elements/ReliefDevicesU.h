@@ -3,8 +3,8 @@
 #pragma once
 
 #include "datastore/AddInfoU.h"
+#include "elements/SonicSizeChangeU.h"
 #include "losses/ReliefSizingU.h"
-#include "solver/ControllerLinkU.h"
 #include "solver/ElementModelU.h"
 
 TElementModels ReliefDeviceModels();
@@ -14,22 +14,21 @@ QString GetReliefOrificeDesignation(double area);
 
 // A valve that has lifted passes the flow that it is rated for, or the one that it is to be sized
 // for; a disk that has burst is a resistance.
-class TVirtualReliefDevice final : public TControllerLink {
+class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
  public:
-  using TControllerLink::TControllerLink;
+  using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  TRange Next(TRange range, const TPoint&, bool) const override { return range; }
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasDirection() const override { return FHasLifted && FIsReliefValve; }
+  bool CanShut() const override { return FIsReliefValve; }
   bool IsReliefDevice() const override { return true; }
   TReliefAction UpdateRelief(TSolverNetwork&) override;
   double GetPressureLoss() override;
-  void SetSonicConditions() override;
-  TChoking Choking() const override;
-  bool ReplaceWhenChoked(TSolverNetwork& network) override;
   void AssignResults(const TElementRow& element) override;
 
  protected:
   double OpenLoss(double massFlow) const override;
+  double DischargeCoefficient() const override { return FDesignCoefficientKd; }
   TCondition HeldCondition() const override;
 
  private:

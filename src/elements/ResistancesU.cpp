@@ -240,12 +240,7 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
 TControllerLink::TRange TVirtualKnownResistanceBoundary::Next(TRange range, const TPoint& point,
                                                               bool isKept) const {
   if (FStatus == esIgnoreLosses) return TRange::Open;
-  if (IsGasPhase(Inlet().PhaseState) && range != TRange::Shut) {
-    const double choked = ChokedFlow();
-    if (range == TRange::Open && point.Flow > choked) return TRange::Holding;
-    if (range == TRange::Holding)
-      return point.Drop() > OpenLoss(choked) ? TRange::Holding : TRange::Open;
-  }
+  if (range != TRange::Shut && ChokesAt(point)) return TRange::Holding;
   if (range == TRange::Holding) return TRange::Open;
   return HasDirection() ? NextOfOneWay(range, point, isKept) : TRange::Open;
 }
@@ -259,11 +254,12 @@ void TVirtualKnownResistanceBoundary::AssignResults(const TElementRow& element) 
   TControllerLink::AssignResults(element);
   const bool isInflow = FSupplyNode == FVirtualBoundary;
   if (Range() == TRange::Holding) {
-    const double sonic = std::sqrt(Gas().SpecificHeatRatio * ExpandedPressure() / OutletDensity());
-    element.SetFloat(fmOutMachNumber, 1);
-    element.SetFloat(fmOutVelocity, sonic);
-    element.SetFloat(fmOutStaticPressure,
-                     FOut.StagnationPressure - OutletDensity() * sonic * sonic / 2);
+    const TSonicGas gas = SonicGas();
+    element.SetFloats({{fmOutMachNumber, 1},
+                       {fmOutVelocity, gas.Velocity},
+                       {fmOutVelocityPressure, gas.Density * gas.Velocity * gas.Velocity / 2},
+                       {fmOutStaticPressure, gas.Pressure},
+                       {fmCalculatedOutDensity, gas.Density}});
     AddWarning(swPressureAboveEntered);
   }
   if (Inlet().PhaseState == psSlurry)

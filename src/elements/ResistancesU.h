@@ -126,11 +126,15 @@ class TVirtualKnownResistanceBoundary final : public TVirtualSonicSizeChange {
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasDirection() const override;
+  TOneWay OneWay() const override { return TOneWay::AtOnce; }
+  bool CanShut() const override { return true; }
+  bool HasTurned() const override { return Range() == TRange::Shut; }
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
   double OpenLoss(double massFlow) const override;
+  double DischargeCoefficient() const override { return 1; }
 
  private:
   double FK = 1;

@@ -56,11 +56,6 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
           .Limits = link.Context().Options.Friction};
 }
 
-double CriticalShare(const TGasState& gas) {
-  const double k = ClampSpecificHeatRatio(gas.SpecificHeatRatio);
-  return 1 - std::pow(2 / (k + 1), k / (k - 1));
-}
-
 }  // namespace
 
 TElementModels RestrictionModels() {
@@ -88,6 +83,10 @@ TRestrictionShape::TRestrictionShape(const TElementRow& element, const TSolveCon
   Venturi = {.InletAngle = element.Float(fmVenturiInletAngle, 21),
              .OutletAngle = element.Float(fmVenturiOutletAngle, 15),
              .ThroatLength = length(fmVenturiThroatLength, 0.00333)};
+}
+
+bool TRestrictionShape::IsPlate() const {
+  return Kind == ekSharpOrifice || Kind == ekThickOrifice;
 }
 
 TOrificeLoss TRestrictionShape::LossOf(const TRestrictionInput& input, double bore) const {
@@ -134,48 +133,45 @@ void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
 }
 
 TOrificeLoss TVirtualOrifice::LossAt(double massFlow) const {
-  const double critical = Inlet().StagnationPressure * CriticalShare(Gas());
-  TRestrictionInput input =
-      RestrictionInputOf(*this, std::clamp(FPressureLoss, 0.0, std::max(critical, 0.0)));
+  constexpr double tolerance = 1e-7;
+  constexpr int mostSteps = 30;
+  TRestrictionInput input = RestrictionInputOf(*this, 0);
   input.MassFlow = std::abs(massFlow);
-  return FShape.LossOf(input, FOrificeDiameter);
+  TOrificeLoss loss = FShape.LossOf(input, FOrificeDiameter);
+  if (!IsGasPhase(input.PhaseState)) return loss;
+  // The more a gas loses the more it expands on the way.
+  const double critical = CalculateCriticalDrop(input);
+  for (int i = 0; i < mostSteps; ++i) {
+    input.PressureDrop = std::clamp(loss.Loss, 0.0, std::max(critical, 0.0));
+    const double before = loss.Loss;
+    loss = FShape.LossOf(input, FOrificeDiameter);
+    if (std::abs(loss.Loss - before) <= tolerance * before) break;
+  }
+  return loss;
 }
 
-double TVirtualOrifice::GetPressureLoss() {
-  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-  const TOrificeLoss second = LossAt(SecondFlowRatio * FMassFlow);
-  const TOrificeLoss loss = LossAt(FMassFlow);
-  FTaps = loss.Taps;
-  if (loss.Loss == 0) return GetZeroPressureLoss();
-  return TakeLoss({.PressureLoss = std::copysign(loss.Loss, FMassFlow),
-                   .SecondLoss = std::copysign(second.Loss, FMassFlow),
-                   .Derivative = TLossDerivative::Secant,
-                   .UpdateOutlet = true});
+double TVirtualOrifice::OpenLoss(double massFlow) const {
+  return std::copysign(LossAt(massFlow).Loss, massFlow);
 }
 
-bool TVirtualOrifice::ReplaceWhenChoked(TSolverNetwork& network) {
-  const bool isSharp = FDecomposedKind == TDecomposedKind::dkOrifice;
-  network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
-      *this,
-      {.DischargeCoefficient = isSharp ? 0.78 : 0.98,
-       .SmallDiameter = FOrificeDiameter,
-       .LargeDiameter = FDiameter},
-      network);
-  return true;
+double TVirtualOrifice::DischargeCoefficient() const {
+  return FShape.IsPlate() ? ChokedEdgeCoefficient : ChokedThroatCoefficient;
 }
 
 void TVirtualOrifice::AssignResults(const TElementRow& element) {
   const double beta = FOrificeDiameter / FDiameter;
+  const TOrificeTappings taps = LossAt(FMassFlow).Taps;
   constexpr double largestStationLoss = 25000;  // Pa between flange taps
   if (beta < LeastBeta || beta > LargestBeta) AddWarning(swOrificeBetaOutsideLimits);
-  if (Context().Options.IsForStations && FTaps.Flange > largestStationLoss)
+  if (Context().Options.IsForStations && taps.Flange > largestStationLoss)
     AddWarning(swOrificeLossOutsideLimits);
-  TResistancePipe::AssignResults(element);
+  TVirtualSonicSizeChange::AssignResults(element);
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloat(fmResultKValue, k);
   element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
   element.SetFloat(fmCalculatedSize, 0);
-  AssignTaps(element, FTaps);
+  AssignTaps(element, taps);
+  AssignChokedResults(element, FOrificeDiameter, FDiameter);
 }
 
 // --- Sized for a flow
@@ -255,17 +251,10 @@ bool TVirtualAutoSizePressureLoss::GivesUpTask() {
   return true;
 }
 
-TResistancePipe::TChoking TVirtualAutoSizePressureLoss::Choking() const {
-  return IsGivenUp() ? TChoking::None : TChoking::SizeChange;
-}
-
-void TVirtualAutoSizePressureLoss::SetSonicConditions() {
-  FSonicPressureLoss = Inlet().StagnationPressure * CriticalShare(Gas());
-  // Whatever flows is too much when it loses more than that.
-  FSonicFlow = FConstantPressureLoss > FSonicPressureLoss ? 0 : HUGE_VAL;
-}
-
-bool TVirtualAutoSizePressureLoss::ReplaceWhenChoked(TSolverNetwork&) {
+bool TVirtualAutoSizePressureLoss::GivesUpWhenChoked() {
+  if (IsGivenUp() || !IsGasPhase(Inlet().PhaseState) ||
+      FConstantPressureLoss <= CalculateCriticalDrop(RestrictionInputOf(*this, 0)))
+    return false;
   FPressureLossIsSonic = true;
   Enter(TRange::Open);
   return true;
@@ -336,32 +325,24 @@ TSizeChangeLoss TVirtualReducer::LossAt(double massFlow) const {
                    : CalculateReducerLoss(massFlow, density, change);
 }
 
-double TVirtualReducer::GetPressureLoss() {
-  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-  const TSizeChangeLoss loss = LossAt(FMassFlow);
-  FResultK = loss.K;
-  if (loss.Loss == 0) return GetZeroPressureLoss();
-  return TakeLoss({.PressureLoss = std::copysign(loss.Loss, FMassFlow),
-                   .SecondLoss = std::copysign(LossAt(SecondFlowRatio * FMassFlow).Loss, FMassFlow),
-                   .Derivative = TLossDerivative::Secant,
-                   .UpdateOutlet = true});
+double TVirtualReducer::OpenLoss(double massFlow) const {
+  return std::copysign(LossAt(massFlow).Loss, massFlow);
 }
 
-bool TVirtualReducer::ReplaceWhenChoked(TSolverNetwork& network) {
-  const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
-  const double out = PipeAt(*this, *FDemandNode)->FDiameter;
-  network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
-      *this,
-      {.DischargeCoefficient = FIsAbrupt ? 0.62 : 0.72,
-       .SmallDiameter = std::min(in, out),
-       .LargeDiameter = std::max(in, out)},
-      network);
-  return true;
+double TVirtualReducer::DischargeCoefficient() const {
+  // A jet narrows behind a contraction, not before it widens.
+  if (PipeAt(*this, *FSupplyNode)->FDiameter < PipeAt(*this, *FDemandNode)->FDiameter) return 1;
+  return FIsAbrupt ? 0.62 : 0.72;
 }
 
 void TVirtualReducer::AssignResults(const TElementRow& element) {
-  TResistancePipe::AssignResults(element);
-  if (!FIsAbrupt) return;
-  element.SetFloat(fmResultKValue, FResultK);
-  element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, FResultK));
+  TVirtualSonicSizeChange::AssignResults(element);
+  if (FIsAbrupt) {
+    const double k = LossAt(FMassFlow).K;
+    element.SetFloat(fmResultKValue, k);
+    element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
+  }
+  const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
+  const double out = PipeAt(*this, *FDemandNode)->FDiameter;
+  AssignChokedResults(element, std::min(in, out), std::max(in, out));
 }

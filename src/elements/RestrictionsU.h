@@ -17,26 +17,26 @@ struct TRestrictionShape {
   double Thickness = 0;
   TVenturiShape Venturi;
 
+  bool IsPlate() const;  // with a sharp edge, behind which the jet is narrower than the bore
   TOrificeLoss LossOf(const TRestrictionInput& input, double bore) const;
   TRestrictionSize SizeFor(const TRestrictionInput& input) const;
 };
 
-class TVirtualOrifice final : public TResistancePipe {
+class TVirtualOrifice final : public TVirtualSonicSizeChange {
  public:
-  using TResistancePipe::TResistancePipe;
+  using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  double GetPressureLoss() override;
-  void SetSonicConditions() override { FindSonicConditions(*this); }
-  TChoking Choking() const override { return TChoking::SizeChange; }
-  bool ReplaceWhenChoked(TSolverNetwork& network) override;
   void AssignResults(const TElementRow& element) override;
+
+ protected:
+  double OpenLoss(double massFlow) const override;
+  double DischargeCoefficient() const override;
 
  private:
   TOrificeLoss LossAt(double massFlow) const;
 
   TRestrictionShape FShape;
   double FOrificeDiameter = 0;
-  TOrificeTappings FTaps;
 };
 
 // Has its flow set; the rest of the network leaves it a pressure difference to be sized for.
@@ -57,9 +57,7 @@ class TVirtualAutoSizePressureLoss final : public TThresholdLink {
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool GivesUpTask() override;
-  TChoking Choking() const override;
-  void SetSonicConditions() override;
-  bool ReplaceWhenChoked(TSolverNetwork& network) override;
+  bool GivesUpWhenChoked() override;
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
@@ -76,20 +74,19 @@ class TVirtualAutoSizePressureLoss final : public TThresholdLink {
   bool FPressureLossIsSonic = false;
 };
 
-class TVirtualReducer final : public TResistancePipe {
+class TVirtualReducer final : public TVirtualSonicSizeChange {
  public:
-  using TResistancePipe::TResistancePipe;
+  using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  double GetPressureLoss() override;
-  void SetSonicConditions() override { FindSonicConditions(*this); }
-  TChoking Choking() const override { return TChoking::SizeChange; }
-  bool ReplaceWhenChoked(TSolverNetwork& network) override;
   void AssignResults(const TElementRow& element) override;
+
+ protected:
+  double OpenLoss(double massFlow) const override;
+  double DischargeCoefficient() const override;
 
  private:
   TSizeChangeLoss LossAt(double massFlow) const;
 
   TSizeChange FChange;
   bool FIsAbrupt = false;
-  double FResultK = 0;
 };

@@ -3,63 +3,69 @@
 #include <cmath>
 
 #include "elements/ResistanceInputU.h"
-#include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "losses/GasPipeLossU.h"
 #include "losses/RestrictionSizingU.h"
 #include "network/ElementU.h"
-#include "solver/SolverMixtureU.h"
-
-namespace {
-
-constexpr bool IsSizeChangeKind(int kind) {
-  return ElementGroup(kind) == egSizeChanges;
-}
-
-// Critical flow of an ideal gas through a square metre, kg/s.
-double CriticalFlux(double k, double density, double pressure) {
-  return std::sqrt(k * density * pressure * std::pow(2 / (k + 1), (k + 1) / (k - 1)));
-}
-
-}  // namespace
-
-void FindSonicConditions(TResistancePipe& link) {
-  TFluidState& in = link.FSupplyNode->FState;
-  if (!link.FSupplyNode->FFluid) return;
-  // Pressures on the way to the solution may be no gas's.
-  const double pressure =
-      in.StagnationPressure > 0 ? in.StagnationPressure : link.FSupplyNode->AtmosphericPressure();
-  const double k = ClampSpecificHeatRatio(link.Gas().SpecificHeatRatio);
-  const double throat = pressure * std::pow(2 / (k + 1), k / (k - 1));
-  const TSonicVelocity sonic =
-      link.FSupplyNode->FFluid->PP().SonicVelocity(psGas, in.Temperature, pressure, throat);
-  in.SonicVelocity = sonic.Value;
-  link.FSonicFlow = sonic.Value * sonic.Rho2 * link.FSonicArea;
-  link.FSonicPressureLoss = pressure - throat;
-}
-
-void TVirtualSonicSizeChange::ReplaceChokedLink(TResistancePipe& link,
-                                                const TChokingSection& section,
-                                                TSolverNetwork& network) {
-  FSection = section;
-  FSonicVelocity = link.Inlet().SonicVelocity;
-  TakePlaceOf(link, network);
-  FSonicArea = link.FSonicArea;
-  FSonicState = TSonicState::ssSizeChangeChoked;
-  FMassFlow = link.FSonicFlow;
-  Enter(TRange::Holding);
-}
 
 double TVirtualSonicSizeChange::ChokedFlow() const {
-  const TFluidState& in = Inlet();
-  return FSection.DischargeCoefficient * FSonicArea *
-         CriticalFlux(ClampSpecificHeatRatio(Gas().SpecificHeatRatio), in.Density,
-                      in.StagnationPressure);
+  return DischargeCoefficient() * FSonicArea *
+         CalculateCriticalFlux(Gas().SpecificHeatRatio, Inlet().Density,
+                               Inlet().StagnationPressure);
 }
 
-TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint&,
+bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
+  if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState) || !(point.Drop() > 0))
+    return false;
+  // Flow and loss grow with the pressure before it.
+  const double pressure = Inlet().StagnationPressure;
+  return pressure > 0 && point.Drop() * pressure > OpenLoss(ChokedFlow()) * point.Supply;
+}
+
+TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
-  return isKept ? range : TRange::Shut;
+  // Where others decide the flow, it has to try again until they give way.
+  if (range == TRange::Holding && !isKept) return TRange::Open;
+  return ChokesAt(point) ? TRange::Holding : TRange::Open;
+}
+
+double TVirtualSonicSizeChange::FlowAt(double drop) const {
+  constexpr double tolerance = 1e-7;
+  constexpr int mostSteps = 20;
+  double flow = ChokedFlow();
+  for (int i = 0; i < mostSteps; ++i) {
+    // Losses grow more or less with the square of the flow.
+    const double next = flow * std::sqrt(drop / OpenLoss(flow));
+    if (!std::isfinite(next)) return 0;
+    const double change = std::abs(next - flow);
+    flow = next;
+    if (change <= tolerance * flow) break;
+  }
+  return flow;
+}
+
+bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
+  // Far from choking, the loss of a gas tells its flow.
+  constexpr double nearChoking = 0.1;
+  if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState)) return false;
+  const double drop = Point().Drop();
+  return drop > 0 && drop > nearChoking * OpenLoss(ChokedFlow());
+}
+
+TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {
+  constexpr double step = SecondFlowRatio - 1;
+  if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
+  const TPoint point = Point();
+  const double drop = point.Drop();
+  if (ChokesAt(point)) return HeldCondition();
+  const double flow = FlowAt(drop);
+  const double slope = step * flow / (OpenLoss(SecondFlowRatio * flow) - drop);
+  if (!(std::isfinite(slope) && slope > 0)) return TControllerLink::OpenCondition();
+  // At the same ratio of the pressures the flow grows with them.
+  return {.OfSupply = -flow / point.Supply - slope * (1 - drop / point.Supply),
+          .OfDemand = slope,
+          .OfFlow = 1,
+          .Missing = flow - FMassFlow};
 }
 
 TControllerLink::TCondition TVirtualSonicSizeChange::HeldCondition() const {
@@ -69,7 +75,25 @@ TControllerLink::TCondition TVirtualSonicSizeChange::HeldCondition() const {
   return {.OfSupply = -flow / pressure, .OfFlow = 1, .Missing = flow - FMassFlow};
 }
 
-void TVirtualSonicSizeChange::AssignTapLosses(const TElementRow& element) const {
+double TVirtualSonicSizeChange::GetPressureLoss() {
+  const bool isGas = IsGasPhase(Inlet().PhaseState);
+  if (isGas) FSupplyNode->FState.SonicVelocity = SonicGas().Velocity;
+  FSonicFlow = isGas ? ChokedFlow() : 0;
+  FSonicPressureLoss = GetCriticalPressureDrop();
+  return TControllerLink::GetPressureLoss();
+}
+
+TVirtualSonicSizeChange::TSonicGas TVirtualSonicSizeChange::SonicGas() const {
+  const TFluidState& in = Inlet();
+  const double k = ClampSpecificHeatRatio(Gas().SpecificHeatRatio);
+  const double density = in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
+  const double pressure = in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
+  return {.Velocity = std::sqrt(k * pressure / density), .Density = density, .Pressure = pressure};
+}
+
+void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, double smallDiameter,
+                                                  double largeDiameter) {
+  if (Range() != TRange::Holding) return;
   const TFluidState& in = Inlet();
   const TOrificeTappings taps =
       CalculateCriticalPressureDrop({.PhaseState = in.PhaseState,
@@ -79,24 +103,19 @@ void TVirtualSonicSizeChange::AssignTapLosses(const TElementRow& element) const 
                                      .SpecificHeatRatio = Gas().SpecificHeatRatio,
                                      .StaticPressure = StaticPressure(),
                                      .StagnationPressure = in.StagnationPressure,
-                                     .PipeDiameter = FSection.LargeDiameter,
+                                     .PipeDiameter = largeDiameter,
                                      .Limits = Context().Options.Friction},
-                                    FSection.SmallDiameter);
-  element.SetFloat(fmOrificeCornerLoss, taps.Corner);
-  element.SetFloat(fmOrificeFlangeLoss, taps.Flange);
-  element.SetFloat(fmOrificeD2Loss, taps.DAndHalfD);
-}
-
-void TVirtualSonicSizeChange::AssignResults(const TElementRow& element) {
-  TControllerLink::AssignResults(element);
+                                    smallDiameter);
+  const double velocity = SonicGas().Velocity;
   const double k = KOfPipeBefore(*this, FPressureLoss);
-  element.SetFloat(fmResultKValue, k);
-  element.SetFloat(fmEquivalentLength, KToLOverD(FSection.LargeDiameter, k));
-  if (!IsSizeChangeKind(FOriginalKind)) return;
-  AssignTapLosses(element);
-  element.SetFloat(fmOutVelocityPressure, OutletDensity() * FSonicVelocity * FSonicVelocity / 2);
-  element.SetFloat(fmOutVelocity, FSonicVelocity);
-  element.SetFloat(fmOutMachNumber, 1);
+  element.SetFloats({{fmOrificeCornerLoss, taps.Corner},
+                     {fmOrificeFlangeLoss, taps.Flange},
+                     {fmOrificeD2Loss, taps.DAndHalfD},
+                     {fmOutVelocityPressure, OutletDensity() * velocity * velocity / 2},
+                     {fmOutVelocity, velocity},
+                     {fmOutMachNumber, 1},
+                     {fmResultKValue, k},
+                     {fmEquivalentLength, KToLOverD(largeDiameter, k)}});
   AddWarning(swChokedAtSonicVelocity);
-  element.SetValue(fmComponentWarnings, WarningText());
+  element.SetText(fmComponentWarnings, WarningText());
 }

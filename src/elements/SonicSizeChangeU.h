@@ -1,44 +1,40 @@
-// What takes the place of a restriction in which a gas reaches the speed of sound. It passes the
-// choked flow, however low the pressure behind it falls; how much that is follows from the state
-// before it.
+// What a gas passes no faster than sound: restrictions, size changes, open ends. Up to that it
+// loses pressure like others. From then on its flow follows from the state before it, however low
+// the pressure behind it falls.
 #pragma once
 
 #include "solver/ControllerLinkU.h"
-
-class TSolverNetwork;
-
-struct TChokingSection {
-  double DischargeCoefficient = 1;
-  double SmallDiameter = 0;  // the bore, the throat or the smaller pipe, m
-  double LargeDiameter = 0;  // the pipe
-};
-
-// Finds the flow at which a gas is as fast as sound in the link's smallest section, FSonicArea.
-void FindSonicConditions(TResistancePipe& link);
 
 class TVirtualSonicSizeChange : public TControllerLink {
  public:
   using TControllerLink::TControllerLink;
 
-  // The link has found its sonic conditions.
-  void ReplaceChokedLink(TResistancePipe& link, const TChokingSection& section,
-                         TSolverNetwork& network);
-
-  // Where more than the choked flow is asked for behind it, that cannot be had.
+  // Holding is to be choked.
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
-  TOneWay OneWay() const override { return TOneWay::AtOnce; }
-  bool HasTurned() const override { return Range() == TRange::Shut; }
-  void AssignResults(const TElementRow& element) override;
+  bool HasDirection() const override { return false; }
+  bool CanShut() const override { return false; }
+  double GetPressureLoss() override;
 
  protected:
-  // kg/s that the section passes at the present state before it; grows with the pressure there.
-  virtual double ChokedFlow() const;
+  // The share of FSonicArea that the jet fills.
+  virtual double DischargeCoefficient() const = 0;
+  // Whether a gas would choke between these pressures.
+  bool ChokesAt(const TPoint& point) const;
+  bool IsRuledWhenOpen() const override;
+  TCondition OpenCondition() const override;
   TCondition HeldCondition() const override;
-  double OpenLoss(double) const override { return 0; }  // it never is
+
+  // The gas where it is as fast as sound.
+  struct TSonicGas {
+    double Velocity = 0;
+    double Density = 0;
+    double Pressure = 0;
+  };
+  TSonicGas SonicGas() const;
+  // Of a restriction between pipes of this size, once the results of every link are there.
+  void AssignChokedResults(const TElementRow& element, double smallDiameter, double largeDiameter);
 
  private:
-  void AssignTapLosses(const TElementRow& element) const;
-
-  TChokingSection FSection;
-  double FSonicVelocity = 0;
+  double ChokedFlow() const;  // kg/s at the present state before it
+  double FlowAt(double drop) const;
 };

@@ -44,9 +44,16 @@ struct TRestrictionSize {
   double Size = 0;  // m; 0: none found
   bool IsConverged = false;
   bool IsChoked = false;
-  double PressureDropUsed = 0;
   TOrificeTappings TapDifferential;  // orifice plates only
 };
+
+// The pressure drop at which a gas reaches the speed of sound, and what then passes a square metre
+// without contraction, kg/s.
+double CalculateCriticalDrop(const TRestrictionInput& input);
+double CalculateCriticalFlux(double specificHeatRatio, double density, double stagnationPressure);
+// What the jet of such a gas fills of the bore behind a sharp edge, and of a rounded throat.
+constexpr double ChokedEdgeCoefficient = 0.78;
+constexpr double ChokedThroatCoefficient = 0.98;
 
 // Between the taps of an orifice plate, at the flow and the pressure drop given.
 TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore);

@@ -53,6 +53,9 @@ class TControllerLink : public TResistancePipe {
   // derivative then only ties the two ends together.
   void TakeDrop();
 
+  // Whether it may be shut to let others keep their conditions.
+  virtual bool CanShut() const { return true; }
+
   // Pumps and check valves have a direction, others follow the fluid.
   virtual bool HasDirection() const { return true; }
   TOneWay OneWay() const override { return HasDirection() ? TOneWay::Held : TOneWay::No; }

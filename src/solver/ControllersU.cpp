@@ -286,7 +286,7 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
       ++row.Misses;
     } else {
       if (!row.IsKept && ++row.Misses > MostMisses) {
-        if (row.Range == TRange::Shut) continue;
+        if (row.Range == TRange::Shut || !row.Link->CanShut()) continue;
         next = TRange::Shut;
       }
       row.Range = next;

@@ -569,24 +569,6 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   return TakePipeLoss(result);
 }
 
-void TPhysicalPipe::SetSonicConditions() {
-  const TFluidState& in = Inlet();
-  const double outletPressure = in.StagnationPressure - FPressureLoss;
-  const bool isPositive =
-      in.StagnationPressure > 0 && outletPressure > 0 && in.Density > 0 && FOut.Density > 0;
-  if (isPositive && (FPressureLoss <= 0 || in.Density <= FOut.Density)) {
-    FSonicState = TSonicState::ssSonicNoConverge;
-    return;
-  }
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  const double velocity = isPositive
-                              ? fluid.GasSonicVelocity(in.StaticTemperature, StaticPressure())
-                              : fluid.GasSonicVelocity(in.Temperature, in.StagnationPressure);
-  FSupplyNode->FState.SonicVelocity = velocity;
-  if (!isPositive) FOut.SonicVelocity = velocity;
-  FSonicFlow = velocity * FOut.Density * FCSA;
-}
-
 THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
   const TFluidState& in = Inlet();
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;

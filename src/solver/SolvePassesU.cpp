@@ -11,7 +11,6 @@
 namespace {
 
 using TOneWay = TResistancePipe::TOneWay;
-using TChoking = TResistancePipe::TChoking;
 
 bool IsAtTank(const TResistancePipe& pipe) {
   return pipe.FSupplyNode->Stock() || pipe.FDemandNode->Stock();
@@ -83,7 +82,7 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 
 bool TSolveRun::RunReplacementPasses() {
   return CloseFailedPressureControllers() || UpdateReliefDevices() ||
-         (FHasReliefDevice && CloseBackFlowElements()) || ChokeSizeChanges() ||
+         (FHasReliefDevice && CloseBackFlowElements()) || GiveUpChoked() ||
          CloseReversedBoosters() || CloseReversedControlValves();
 }
 
@@ -130,17 +129,10 @@ bool TSolveRun::UpdateReliefDevices() {
   return false;
 }
 
-bool TSolveRun::ChokeSizeChanges() {
+bool TSolveRun::GiveUpChoked() {
   bool hasChanged = false;
-  const std::vector<TResistancePipe*> pipes = FObjects.Pipes;
-  for (TResistancePipe* pipe : pipes) {
-    if (pipe->Choking() != TChoking::SizeChange) continue;
-    if (pipe->CheckForSonicChoking() == TSonicState::ssBelowSonic) continue;
-    pipe->SetSonicConditions();
-    hasChanged = pipe->ReplaceWhenChoked(FObjects) || hasChanged;
-  }
+  for (TResistancePipe* pipe : FObjects.Pipes) hasChanged = pipe->GivesUpWhenChoked() || hasChanged;
   ResetSolvedSubNetworks();
-  if (hasChanged) ChangeDone();
   return hasChanged;
 }
 

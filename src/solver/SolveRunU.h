@@ -160,7 +160,7 @@ class TSolveRun {
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
   bool UpdateReliefDevices();
-  bool ChokeSizeChanges();
+  bool GiveUpChoked();
   bool CloseReversedControlValves();
   bool ReplaceFailedAutoSizeFlowElements();
   void ChangeDone();  // closes what the change left without flow, and rebuilds

@@ -27,6 +27,10 @@ constexpr double LeastStiffness = 0.1;
 // Of a gas whose densities tell nothing, m/s.
 constexpr double TypicalSonicVelocity = 294;
 
+double VelocityOf(double massFlow, double area, double density) {
+  return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;
+}
+
 }  // namespace
 
 void TResistancePipe::ResetLink(const TFluidState& state) {
@@ -110,27 +114,6 @@ void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
   FKind = element.FKind;
   network.Pipes.push_back(this);
   network.Remove(element);
-}
-
-void TResistancePipe::TakePlaceOf(TResistancePipe& link, TSolverNetwork& network) {
-  CopyIdentity(link, network.NextPipeNumber());
-  FOrigNumber = link.ElementId();
-  FKind = link.FKind;
-  FDecomposedKind = link.FDecomposedKind;
-  FExitPipeNumber = link.FExitPipeNumber;
-  FSupplyNode = link.FSupplyNode;
-  FDemandNode = link.FDemandNode;
-  for (TBaseNode* node : {FSupplyNode, FDemandNode})
-    std::ranges::replace(node->FAttachedPipes, &link, this);
-  std::ranges::replace(network.Pipes, &link, this);
-  FOut = link.FOut;
-  FOldTemperature = link.FOldTemperature;
-  FPressureLoss = link.FPressureLoss;
-  FDhfDq = FPrevDhfDq = link.FDhfDq;
-  FDiameter = link.FDiameter;
-  FCSA = link.FCSA;
-  FOutCSA = link.FOutCSA;
-  FHasSizeChange = link.FHasSizeChange;
 }
 
 void TResistancePipe::MoveEnd(const TBaseNode& from, TBaseNode& to) {
@@ -285,23 +268,6 @@ double TResistancePipe::GetZeroPressureLoss() {
   CopyLinkInletStateToOutlet();
   if (FHeatLossModel != hlNone && FMassFlow != 0) UpdateLinkOutletState(false);
   return 0;
-}
-
-void TResistancePipe::SetSonicConditions() {
-  const double difference = Inlet().Density - FOut.Density;
-  FSupplyNode->FState.SonicVelocity =
-      difference > 0 ? std::sqrt(std::abs(FPressureLoss / difference)) : TypicalSonicVelocity;
-  FSonicFlow = CircleArea(FDiameter) * FOut.Density * Inlet().SonicVelocity;
-  FSonicPressureLoss = GetCriticalPressureDrop();
-}
-
-TSonicState TResistancePipe::CheckForSonicChoking() {
-  FSonicState = TSonicState::ssBelowSonic;
-  if (IsGasPhase(Inlet().PhaseState)) {
-    SetSonicConditions();
-    if (FMassFlow > FSonicFlow) FSonicState = TSonicState::ssSizeChangeChoked;
-  }
-  return FSonicState;
 }
 
 void TResistancePipe::SwapNodes(bool force) {

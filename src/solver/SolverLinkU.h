@@ -37,8 +37,6 @@ class TResistancePipe : public TSolverAbstractBase {
   // The same for an element at which the network ends: the link runs from the element's pipes to a
   // boundary with the pressure outside, FVirtualBoundary.
   void ReplaceOpenEnd(TBaseNode& element, double outsidePressure, TSolverNetwork& network);
-  // Puts the link in the place of another one, which it stands for from now on.
-  void TakePlaceOf(TResistancePipe& link, TSolverNetwork& network);
   // Starts in the state of a node, joined to nothing.
   void InitVirtual(const TBaseNode& source, int newNumber);
 
@@ -140,7 +138,6 @@ class TResistancePipe : public TSolverAbstractBase {
   // --- What a kind of link defines
   // Pa at the present flow. Sets FPressureLoss, FDhfDq and the outlet.
   virtual double GetPressureLoss() { return GetZeroPressureLoss(); }
-  virtual void SetSonicConditions();
   virtual bool IsPhysicalPipe() const { return false; }
   virtual void DoFullHeatTransferCalculation() { DoPropogateProperties(); }
   // What the outlet temperature of a liquid depends on.
@@ -173,15 +170,10 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual TControlState ControlState() const { return TControlState::csInControl; }
   virtual bool IsReliefDevice() const { return false; }
   virtual TReliefAction UpdateRelief(TSolverNetwork&) { return TReliefAction::None; }
-  // Whether a gas can reach the speed of sound in the link, which then gives its place to one that
-  // passes the choked flow.
-  enum class TChoking { None, SizeChange };
-  virtual TChoking Choking() const { return TChoking::None; }
-  // False: it stays.
-  virtual bool ReplaceWhenChoked(TSolverNetwork&) { return false; }
+  // The same for what a gas cannot do without getting faster than sound.
+  virtual bool GivesUpWhenChoked() { return false; }
 
   double GetZeroPressureLoss();
-  TSonicState CheckForSonicChoking();
   // Joins the end that is at one node to another one. Throws when neither end is there.
   void MoveEnd(const TBaseNode& from, TBaseNode& to);
   // Turns the link round, so that its flow is positive again. Unless forced, only when the

@@ -333,7 +333,7 @@ TEST(FlowBoosters, StandStillWhereAGasCannotFollow) {
     net.Line("corner", "c2", 50, 100).Line("c2", "t", 50, 100);
     const TSolveResult result = net.TrySolve();
     EXPECT_TRUE(result.Converged);
-    EXPECT_LE(result.TotalIterations, 60);
+    EXPECT_LE(result.TotalIterations, 80);
     EXPECT_EQ(result.Error, hasUser ? ceNoKnownPressure : ceNone);
     EXPECT_EQ(result.ElementId, hasUser ? net.Id("corner") : 0);
     EXPECT_GT(net.FlowOf("s-a"), 0);

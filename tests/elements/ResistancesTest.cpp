@@ -281,6 +281,12 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   EXPECT_GT(net.FlowOf("s-e"), 0.8 * most);
   EXPECT_EQ(net.Warnings("e"), "47");
   EXPECT_EQ(net.Result("e", fmOutMachNumber), 1);
+  // There, air has 0.913 of the speed that sound has at rest, and 0.528 of its pressure.
+  EXPECT_NEAR(net.Result("e", fmOutVelocity), 0.913 * 343, 4);
+  EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * pressure, 0.005 * pressure);
+  const double flow = net.Result("e", fmCalculatedOutDensity) * net.Result("e", fmOutVelocity) *
+                      QuarterPi * 0.05 * 0.05;
+  EXPECT_NEAR(flow, net.FlowOf("s-e"), 0.001 * flow);
 }
 
 // Pipes and fittings in a row, by their published loss or flow.

@@ -100,6 +100,27 @@ TEST(Restrictions, PassNoMoreThanTheSpeedOfSoundAllows) {
   }
 }
 
+TEST(Restrictions, VentAGasIntoTheOpen) {
+  for (const int kind : {1001, 1002, 1003, 1004, 1006}) {
+    for (const bool isSteam : {false, true}) {
+      for (const double length : {0.5, 10.0}) {
+        TElementFixture net;
+        net.Element("e", kind, kind == 1006 ? TPropertyValues() : Bore(25)).Element("t", 304);
+        net.Pressure("s", 12,
+                     {{fmFluid, isSteam ? "water" : "air"},
+                      {fmBoundaryTemperature, isSteam ? 250.0 : 20.0}});
+        net.Line("s", "e", 3, kind == 1006 ? 25 : 52.5).Line("e", "t", length, 52.5);
+        EXPECT_LE(net.Solve().TotalIterations, 20);
+        const double most = QuarterPi * 625e-6 * 12e5 / (isSteam ? 730 : 423);
+        EXPECT_LT(net.FlowOf("e-t"), 1.02 * most) << kind << isSteam;
+        EXPECT_GT(net.FlowOf("e-t"), 0.5 * most) << kind << isSteam;
+        // What chokes may lose more, and never less.
+        EXPECT_GT(net.Result("e", fmPressureLoss), 0) << kind << isSteam;
+      }
+    }
+  }
+}
+
 TEST(Restrictions, WithoutABoreAreRefused) {
   TElementFixture net;
   net.Element("e", 1001, Bore(0)).Pressure("s", 3).Pressure("t", 2);
@@ -141,7 +162,11 @@ TPropertyValues SizedFor(double flow, double loss) {
 
 // The size found, as one entered, gives what was asked for.
 TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
-  for (const char* fluid : {"water", "air"}) {
+  struct TCase {
+    const char* Fluid;
+    double Outlet;
+  };
+  for (const auto& [fluid, outlet] : {TCase{"water", 4.4}, {"air", 4.4}, {"air", 1}}) {
     const bool isGas = std::string(fluid) == "air";
     for (const int kind : {1001, 1002, 1003, 1004}) {
       for (const bool isForFlow : {true, false}) {
@@ -150,7 +175,7 @@ TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
         const auto solve = [&](const TPropertyValues& values) {
           auto net = std::make_unique<TElementFixture>();
           const TPropertyValues what{{fmFluid, fluid}};
-          net->Element("e", kind, values).Pressure("s", 5, what).Pressure("t", 4.4, what);
+          net->Element("e", kind, values).Pressure("s", 5, what).Pressure("t", outlet, what);
           net->Line("s", "e", 20, 80).Line("e", "t", 20, 80);
           net->Solve();
           return net;
@@ -158,8 +183,10 @@ TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
         const TPropertyValues asked = isForFlow ? SizedFor(flow, 0) : SizedFor(0, loss);
         auto sized = solve(asked);
         // The throat of a venturi is much narrower than its small loss tells.
-        EXPECT_EQ(sized->Warnings("e"), isGas && kind == 1004 ? "46" : "")
-            << kind << fluid << isForFlow;
+        if (outlet > 1) {
+          EXPECT_EQ(sized->Warnings("e"), isGas && kind == 1004 ? "46" : "")
+              << kind << fluid << isForFlow;
+        }
         const double bore = 1000 * sized->Result("e", fmCalculatedSize);
         EXPECT_GT(bore, 10);
         EXPECT_LT(bore, 79);
@@ -170,7 +197,7 @@ TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
           EXPECT_NEAR(sized->Result("e", fmPressureLoss), 1000 * loss, loss);
         }
         auto entered = solve(asked + TPropertyValues{{fmAutoSize, 0}} + Bore(bore));
-        EXPECT_NEAR(entered->Result("e", fmInternalFlow), found, 0.04 * found)
+        EXPECT_NEAR(entered->Result("e", fmInternalFlow), found, 0.002 * found)
             << kind << fluid << isForFlow;
       }
     }

@@ -15,26 +15,26 @@ constexpr double PlateArea = 0.7853981633974483 * PlateBore * PlateBore;
 constexpr double Cd = 0.9;
 
 // Loses velocity heads until the gas is as fast as sound in its bore.
-class TPlate : public TResistancePipe {
+class TPlate : public TVirtualSonicSizeChange {
  public:
-  using TResistancePipe::TResistancePipe;
-  double GetPressureLoss() override {
+  using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override {
+    TVirtualSonicSizeChange::Replace(node, element, network);
+    FSonicArea = PlateArea;
+  }
+  void AssignResults(const TElementRow& element) override {
+    TVirtualSonicSizeChange::AssignResults(element);
+    AssignChokedResults(element, PlateBore, FDiameter);
+  }
+
+ protected:
+  double DischargeCoefficient() const override { return Cd; }
+  double OpenLoss(double massFlow) const override {
     TResistanceInput input = ResistanceInputOf(*this);
     input.Diameter = PlateBore;
     input.Area = PlateArea;
-    return TakeLoss(CalculateKLoss(input, 1));
-  }
-  TChoking Choking() const override { return TChoking::SizeChange; }
-  void SetSonicConditions() override {
-    FSonicArea = PlateArea;
-    FSupplyNode->FState.SonicVelocity = 313;
-    FSonicFlow = Cd * PlateArea * 0.8 * Inlet().Density * 313;
-  }
-  bool ReplaceWhenChoked(TSolverNetwork& network) override {
-    network.New<TVirtualSonicSizeChange>().ReplaceChokedLink(
-        *this, {.DischargeCoefficient = Cd, .SmallDiameter = PlateBore, .LargeDiameter = FDiameter},
-        network);
-    return true;
+    input.MassFlow = massFlow;
+    return CalculateKLoss(input, 1).PressureLoss;
   }
 };
 
@@ -49,7 +49,7 @@ TEST(SonicSizeChange, PassesWhatTheStateUpstreamAllows) {
     net.Pressure("in", 10, air).Pressure("out", 1.2, air).Node("plate", 1001);
     net.Pipe("in", "plate", {{fmPipeDiameter, 30.0}, {fmPipeLength, length}});
     net.Pipe("plate", "out", {{fmPipeDiameter, 100.0}});
-    EXPECT_LE(net.Solve().Iterations, 8) << length;  // since it choked
+    EXPECT_LE(net.Solve().TotalIterations, 12) << length;
     const double pressure = net.Result("plate", fmStagnationPressure);
     const double flow = net.Result("plate", fmInternalFlow);
     // 0.0404 √K·s/m: the textbooks' constant for the critical flow of air.

@@ -1,4 +1,4 @@
-#include "losses/RestrictionSizingU.h"
+#include "losses/RestrictionLossU.h"
 
 #include <gtest/gtest.h>
 
@@ -81,7 +81,7 @@ TEST(RestrictionSizing, SizesGiveBackTheirDrop) {
   EXPECT_LT(venturi.Size, nozzle.Size);
 }
 
-TEST(RestrictionSizing, LimitsAndChoking) {
+TEST(RestrictionSizing, OfAGasIsThatOfItsSpeedOfSound) {
   TRestrictionInput gas = Water();
   gas.PhaseState = 3;
   gas.MassFlow = 0.5;
@@ -89,25 +89,34 @@ TEST(RestrictionSizing, LimitsAndChoking) {
   gas.Viscosity = 1.8e-5;
   gas.SpecificHeatRatio = 1.4;
   gas.PressureDrop = 600000;
-  for (const TRestrictionSize& choked : {SizeOrificeBore(gas), SizeThickOrificeBore(gas, 0.01)}) {
+  const auto expect = [](const TRestrictionSize& choked, double coefficient) {
     EXPECT_TRUE(choked.IsChoked && choked.IsConverged);
-    EXPECT_NEAR(choked.PressureDropUsed, 1e6 * (1 - 0.52828), 100);
     // G* = 0.6847·√(ρ0·P0)
-    EXPECT_NEAR(choked.Size, std::sqrt(4 * 0.5 / (3.14159 * 0.78 * 0.6847 * std::sqrt(11.6e6))),
-                1e-5);
-  }
-  EXPECT_TRUE(SizeNozzleThroat(gas, TNozzle::LongRadius).IsChoked);
+    EXPECT_NEAR(choked.Size,
+                std::sqrt(4 * 0.5 / (3.14159 * coefficient * 0.6847 * std::sqrt(11.6e6))), 1e-5);
+  };
+  expect(SizeOrificeBore(gas), 0.78);
+  expect(SizeThickOrificeBore(gas, 0.01), 0.78);
+  expect(SizeNozzleThroat(gas, TNozzle::LongRadius), 0.98);
+  expect(SizeVenturiThroat(gas, {}), 0.98);
+}
 
+TEST(RestrictionSizing, OfALiquidHasNoSuchLimit) {
   TRestrictionInput liquid = Water();
-  liquid.PressureDrop = 900000;
-  const TRestrictionSize limited = SizeVenturiThroat(liquid, {});
-  EXPECT_FALSE(limited.IsChoked);
-  EXPECT_NEAR(limited.PressureDropUsed, 471700, 1);
-
-  liquid.PressureDrop = 100;  // more than the pipe can pass at so small a loss
+  for (const double drop : {1000.0, 50000.0, 900000.0}) {
+    liquid.PressureDrop = drop;
+    const TRestrictionSize nozzle = SizeNozzleThroat(liquid, TNozzle::Isa1932);
+    const TRestrictionSize venturi = SizeVenturiThroat(liquid, {});
+    EXPECT_TRUE(nozzle.IsConverged && venturi.IsConverged);
+    EXPECT_NEAR(CalculateNozzleLoss(liquid, nozzle.Size, TNozzle::Isa1932), drop, 1e-4 * drop);
+    EXPECT_NEAR(CalculateVenturiLoss(liquid, venturi.Size, {}), drop, 1e-4 * drop);
+  }
+  liquid.PressureDrop = 100;  // so small a loss takes a bore beyond what is known of orifices
   EXPECT_FALSE(SizeOrificeBore(liquid).IsConverged);
-  EXPECT_NEAR(SizeVenturiThroat(liquid, {}).Size, 0.0775, 1e-9);
-  EXPECT_NEAR(SizeThickOrificeBore(liquid, 0.01).Size, 0.085, 1e-9);
+  liquid.PressureDrop = 50000;
+  liquid.Viscosity = 0.1;  // and so thick an oil a Reynolds number below what is known of nozzles
+  EXPECT_FALSE(SizeNozzleThroat(liquid, TNozzle::Isa1932).IsConverged);
+  EXPECT_GT(SizeNozzleThroat(liquid, TNozzle::Isa1932).Size, 0.03);
 }
 
 TEST(RestrictionSizing, EndsOnEveryInput) {

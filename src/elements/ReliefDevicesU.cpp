@@ -147,17 +147,18 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   Enter(TRange::Shut);
 }
 
-TReliefAction TVirtualReliefDevice::UpdateRelief(TSolverNetwork&) {
-  if (FHasLifted) return TReliefAction::None;
+bool TVirtualReliefDevice::Lifts(bool mayLift) {
+  FKnowsInlet = true;
+  if (FHasLifted || !mayLift) return false;
   // A flow that has no other way lifts it, too.
   const bool isForced = std::abs(FMassFlow) > Context().Options.AssumedZeroFlow;
-  if (!(StaticPressure() > FSetPressure) && !isForced) return TReliefAction::None;
+  if (!(StaticPressure() > FSetPressure) && !isForced) return false;
   FHasLifted = true;
   // A flow that is near the one to come: that of the valve, or at which a gas chokes in the disk.
   const bool hasOwnFlow = FIsReliefValve || IsGasPhase(Inlet().PhaseState);
   Enter(hasOwnFlow ? TRange::Holding : TRange::Open);
   if (!hasOwnFlow) GetZeroPressureLoss();  // so that the flow can begin
-  return TReliefAction::Lifted;
+  return true;
 }
 
 // --- Bursting disks
@@ -225,13 +226,28 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
   // Nothing flows against a higher pressure.
   if (!FSupplyNode->FFluid || !(inletPressure > backPressure)) return 0;
   const TReliefFlux flux = FluxAt(inletPressure, backPressure);
-  // A gas before the valve may stand above its relieving pressure, and the pipe behind it must be
-  // wide enough for what passes then.
-  const bool canRelieve = backPressure < FMAWP;
-  double rated = canRelieve ? std::max(flux.AtRelieving, flux.AtInlet) : flux.AtInlet;
-  const bool isLiquid = InputAt(0, 0).IsLiquid();
-  if (isLiquid) rated = FIsIso ? std::min(rated, flux.AtInlet) : flux.AtInlet;
+  double rated = flux.AtInlet;
+  if (IsGasPhase(Inlet().PhaseState)) {
+    // The valve is rated for its relieving pressure. A gas before it may stand above that, and the
+    // pipe behind it must be wide enough for what passes then.
+    rated *= std::max(FMAWP / inletPressure, 1.0);
+  } else if (!InputAt(0, 0).IsLiquid()) {
+    if (backPressure < FMAWP) rated = std::max(flux.AtRelieving, rated);
+  } else if (FIsIso) {
+    rated = std::min(flux.AtRelieving, rated);
+  }
   return CalculateRatedFlow(FReliefArea, rated, LiquidViscosity());
+}
+
+double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {
+  constexpr int steps = 30;
+  double low = 0;
+  double high = inletPressure;
+  for (int i = 0; i < steps; ++i) {
+    const double middle = (low + high) / 2;
+    (LiftedFlow(inletPressure, inletPressure - middle) < flow ? low : high) = middle;
+  }
+  return high;
 }
 
 TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
@@ -240,6 +256,21 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
   const TPoint point = Point();
   const double flow = LiftedFlow(point.Supply, point.Demand);
   if (FAutoSize != 0) return {.OfFlow = 1, .Missing = flow - FMassFlow};
+  // The less pressure it loses, the more its flow changes with that. Where it would have none, the
+  // loss of some flow tells where to go.
+  constexpr double steep = 0.1;    // of the pressure
+  constexpr double largest = 0.9;  // of what passes at most
+  if (point.Supply > 0 && point.Drop() < steep * point.Supply) {
+    const double known = std::min(FMassFlow, largest * LiftedFlow(point.Supply, 0));
+    const double drop = DropAt(known, point.Supply);
+    const double slope = known > 0 ? (DropAt(SecondFlowRatio * known, point.Supply) - drop) /
+                                         known / (SecondFlowRatio - 1)
+                                   : 0;
+    return {.OfSupply = 1,
+            .OfDemand = -1,
+            .OfFlow = -slope,
+            .Missing = drop + slope * (FMassFlow - known) - point.Drop()};
+  }
   const double change = step * std::abs(point.Supply);
   return {.OfSupply = -(LiftedFlow(point.Supply + change, point.Demand) - flow) / change,
           .OfDemand = -(LiftedFlow(point.Supply, point.Demand + change) - flow) / change,

@@ -19,10 +19,10 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
-  bool HasDirection() const override { return FHasLifted && FIsReliefValve; }
+  bool HasDirection() const override { return FKnowsInlet && (FIsReliefValve || !FHasLifted); }
   bool CanShut() const override { return FIsReliefValve; }
   bool IsReliefDevice() const override { return true; }
-  TReliefAction UpdateRelief(TSolverNetwork&) override;
+  bool Lifts(bool mayLift) override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;
 
@@ -39,6 +39,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   TReliefInput InputAt(double inletPressure, double backPressure) const;
   TReliefFlux FluxAt(double inletPressure, double backPressure) const;
   double LiftedFlow(double inletPressure, double backPressure) const;
+  double DropAt(double flow, double inletPressure) const;  // that such a flow takes
   double DesignFlow() const;
   double LiquidViscosity() const;  // 0 of others
   void AssignSizes(const TElementRow& element);
@@ -46,6 +47,9 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   TAddInfoReliefValve FData;
   bool FIsReliefValve = true;
   bool FHasLifted = false;
+  // The vessel is where the pressure is higher before any device lifts. Later that may be the
+  // header into which they all blow.
+  bool FKnowsInlet = false;
   bool FIsIso = false;
   double FSetPressure = 0;
   double FMAWP = 0;  // at which the vessel is relieved

@@ -104,29 +104,16 @@ bool TSolveRun::CloseFailedPressureControllers() {
 }
 
 bool TSolveRun::UpdateReliefDevices() {
-  for (TResistancePipe* device : FObjects.Pipes) {
-    if (!device->IsReliefDevice()) continue;
-    switch (device->UpdateRelief(FObjects)) {
-      case TReliefAction::None:
-        continue;
-      case TReliefAction::Lifted:
-        ForgetTurns(device->FSubnetNumber);
-        // Nothing but rounding may have shut what stood idle behind it.
-        FControllers.OpenShut(device->FSubnetNumber);
-        FNoConvergeCount = 2;
-        return true;
-      case TReliefAction::Close:
-        device->FStatus = esClosed;
-        break;
-      case TReliefAction::Replaced:
-        break;
-    }
-    FNoConvergeCount = 2;
-    ResetSolvedSubNetworks();
-    Rebuild();
-    return true;
-  }
-  return false;
+  // One at a time, since that may be enough.
+  const TResistancePipe* lifted = nullptr;
+  for (TResistancePipe* device : FObjects.Pipes)
+    if (device->IsReliefDevice() && device->Lifts(!lifted)) lifted = device;
+  if (!lifted) return false;
+  ForgetTurns(lifted->FSubnetNumber);
+  // Nothing but rounding may have shut what stood idle behind it.
+  FControllers.OpenShut(lifted->FSubnetNumber);
+  FNoConvergeCount = 2;
+  return true;
 }
 
 bool TSolveRun::GiveUpChoked() {

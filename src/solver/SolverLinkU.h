@@ -14,14 +14,6 @@ class TBoundaryNode;
 class TSolverNetwork;
 struct TPassage;
 
-// What became of a relief device after an iteration.
-enum class TReliefAction {
-  None,
-  Lifted,   // it opened; the network has to converge with it
-  Close,    // it stays closed, or another object has taken over
-  Replaced  // a device of the size it needs was put in its place
-};
-
 class TResistancePipe : public TSolverAbstractBase {
  public:
   explicit TResistancePipe(TSolveContext& context) : TSolverAbstractBase(context) {}
@@ -169,7 +161,8 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool IsPressureController() const { return false; }
   virtual TControlState ControlState() const { return TControlState::csInControl; }
   virtual bool IsReliefDevice() const { return false; }
-  virtual TReliefAction UpdateRelief(TSolverNetwork&) { return TReliefAction::None; }
+  // Whether it opens at the pressures that have settled, if it may.
+  virtual bool Lifts(bool /*mayLift*/) { return false; }
   // The same for what a gas cannot do without getting faster than sound.
   virtual bool GivesUpWhenChoked() { return false; }
 

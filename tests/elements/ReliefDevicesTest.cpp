@@ -131,6 +131,37 @@ TEST(ReliefDevices, OpenTheWayBehindThem) {
   }
 }
 
+TEST(ReliefValves, NeverBlowBackIntoTheirVessel) {
+  // Three of them into one header, which may be too narrow for what they are asked to pass.
+  for (const bool isSized : {true, false}) {
+    for (const double outlet : {52.5, 154.0}) {
+      TElementFixture net;
+      net.IdealGas(44.1, 1.13).Junction("header");
+      const TPropertyValues propane{{fmFluid, "methane"}, {fmBoundaryTemperature, 60.0}};
+      const TPropertyValues how =
+          isSized ? Sized(13600, 0.975) : TPropertyValues{{fmReliefValveOrificeLetter, 7}};
+      const std::string valves[] = {"v1", "v2", "v3"};
+      for (const std::string& valve : valves) {
+        net.Equipment(valve, 1101, TAddInfoReliefValve(), SetAt(11.4, how));
+        net.Pressure("of " + valve, 12.4, propane);
+        net.Line("of " + valve, valve, 2, 102.3).Line(valve, "header", 5, 102.3);
+      }
+      net.Pressure("flare", Atmosphere, propane);
+      net.Line("header", "flare", 20, outlet);
+      net.Solve();
+      for (const std::string& valve : valves) {
+        const double flow = net.FlowOf("of " + valve + "-" + valve);
+        if (isSized) {
+          EXPECT_NEAR(flow, 13600 / 3600.0, 0.001);
+        } else {
+          EXPECT_GT(flow, 0.5);
+        }
+        EXPECT_EQ(net.Warnings(valve), isSized && outlet < 100 ? "103" : "") << outlet;
+      }
+    }
+  }
+}
+
 TEST(ReliefValves, AreNotSizedForAFlowThatTheyCannotDecide) {
   TElementFixture net;
   net.Element("v", 1101, SetAt(4, Sized(1000, 0.9))).Flow("s", -2).Pressure("t", 1);

@@ -31,6 +31,7 @@ constexpr TOrifice Orifices[] = {
     {2320, 2320, "M - 3.6 in2 (2320 mm2)"},      {2800, 2800, "N - 4.34 in2 (2800 mm2)"},
     {4116, 4120, "P - 6.38 in2 (4116 mm2)"},     {7130, 7130, "Q - 11.05 in2 (7130 mm2)"},
     {10300, 10300, "R - 16.0 in2  (10300 mm2)"}, {16770, 16770, "T - 26 in2 (16770 mm2)"}};
+enum TValveType : int { Standard, BalancedBellows };
 constexpr double SquareMillimetre = 1e-6;
 
 double AreaOfLetter(int letter) {
@@ -148,6 +149,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
 }
 
 bool TVirtualReliefDevice::Lifts(bool mayLift) {
+  if (!FKnowsInlet) FBackPressureAtRest = FDemandNode->FState.StagnationPressure;
   FKnowsInlet = true;
   if (FHasLifted || !mayLift) return false;
   // A flow that has no other way lifts it, too.
@@ -207,6 +209,7 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
           .Quality = in.Quality,
           .DischargeCoefficient = FDesignCoefficientKd,
           .BackPressureCorrection = FBackPressureCorrectionFactor,
+          .IsBalanced = FData.ValveType == BalancedBellows,
           .CombinationCoefficient = FDesignCoefficientKc};
 }
 
@@ -231,10 +234,8 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
     // The valve is rated for its relieving pressure. A gas before it may stand above that, and the
     // pipe behind it must be wide enough for what passes then.
     rated *= std::max(FMAWP / inletPressure, 1.0);
-  } else if (!InputAt(0, 0).IsLiquid()) {
-    if (backPressure < FMAWP) rated = std::max(flux.AtRelieving, rated);
-  } else if (FIsIso) {
-    rated = std::min(flux.AtRelieving, rated);
+  } else if (InputAt(0, 0).Boils() && backPressure < FMAWP) {
+    rated = std::max(flux.AtRelieving, rated);
   }
   return CalculateRatedFlow(FReliefArea, rated, LiquidViscosity());
 }
@@ -299,9 +300,21 @@ bool TVirtualReliefDevice::IsUnsuitable() const {
   return IsWater(*FSupplyNode) ? !FData.UseForSteam : !FData.UseForGases;
 }
 
+// API 520 part I: what its own flow builds up behind a standard valve holds it shut.
+bool TVirtualReliefDevice::IsHeldByBackPressure() const {
+  constexpr double most = 0.1;  // of the set pressure
+  const double setPressure = FSetPressure - FSupplyNode->AtmosphericPressure();
+  return FData.ValveType == Standard && FBackPressureCorrectionFactor == 1 &&
+         OutStaticPressure() - FBackPressureAtRest > most * setPressure;
+}
+
 void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   const TReliefFlux flux = FluxAt(StaticPressure(), OutStaticPressure());
-  if (flux.Warning != swNone) AddWarning(flux.Warning);
+  if (flux.Warning != swNone) {
+    AddWarning(flux.Warning);
+  } else if (IsHeldByBackPressure()) {
+    AddWarning(swBackpressureTooHigh);
+  }
   if (FIsIso && InputAt(0, 0).Boils()) AddWarning(swReliefOnlyApiSupported);
   if (FAutoSize == 0) return;
   const double flow = std::abs(FMassFlow);

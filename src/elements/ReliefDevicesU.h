@@ -34,6 +34,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
  private:
   void ReadDisk(const TElementRow& element);
   void ReadValve(const TElementRow& element);
+  bool IsHeldByBackPressure() const;
   bool IsUnsuitable() const;  // for the phase that it gets
   // For static pressures at either side.
   TReliefInput InputAt(double inletPressure, double backPressure) const;
@@ -50,6 +51,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   // The vessel is where the pressure is higher before any device lifts. Later that may be the
   // header into which they all blow.
   bool FKnowsInlet = false;
+  double FBackPressureAtRest = 0;  // until then
   bool FIsIso = false;
   double FSetPressure = 0;
   double FMAWP = 0;  // at which the vessel is relieved

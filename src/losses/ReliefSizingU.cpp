@@ -185,20 +185,20 @@ double GasFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressu
   if (!(z > 0 && z <= LargestCompressibility)) z = LargestCompressibility;
   const double density = idealShare * pressure / z;
 
-  const double critical = std::pow(2 / (k + 1), k / (k - 1));
-  const bool isCritical = input.BackPressure <= critical * pressure;
-  const double backPressureCorrection =
-      input.IsIso || !isCritical ? 1 : input.BackPressureCorrection;
-  double flux = NozzleFlux(k, density, pressure, input.BackPressure);
-  if (input.IsSteam && !input.IsIso) {
+  const double flux = NozzleFlux(k, density, pressure, input.BackPressure);
+  if (input.IsIso) return flux;
+  // API 520 part I: Kb stands for all that a back pressure does to a balanced valve, and for others
+  // where the flow is critical.
+  double critical = NozzleFlux(k, density, pressure, 0);
+  const bool isCritical = flux >= critical;
+  if (input.IsSteam) {
     const double superheat = fluid.BoilingPoint(relieving) > input.Temperature - 2
                                  ? 1
                                  : GetSteamSuperheatFactor(input.Temperature, relieving / Bar);
-    const double steam = napier * pressure * NapierCorrection(pressure) * superheat;
-    // That equation knows no back pressure.
-    flux = isCritical ? steam : std::min(steam, flux);
+    critical = napier * pressure * NapierCorrection(pressure) * superheat;
   }
-  return backPressureCorrection * flux;
+  if (isCritical || input.IsBalanced) critical *= input.BackPressureCorrection;
+  return isCritical ? critical : std::min(critical, flux);
 }
 
 double LiquidFlux(const TReliefInput& input, double pressure) {
@@ -284,6 +284,9 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
   // What stands before the valve may well drive it out.
   if (input.InletPressure > input.BackPressure) at.BackPressure = input.BackPressure;
   result.AtInlet = fluxFrom(input.InletPressure);
+  // ISO 4126-1 counts on no more than the relieving pressure to drive a liquid.
+  if (input.IsIso && input.IsLiquid())
+    result.AtInlet = std::min(result.AtInlet, result.AtRelieving);
   if (!(result.AtRelieving > 0))
     result.Warning = isGas ? swDesignFlowNotPossible : swReliefSizingFailed;
   return result;

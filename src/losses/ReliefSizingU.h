@@ -28,6 +28,7 @@ struct TReliefInput {
 
   double DischargeCoefficient = 1;    // Kd
   double BackPressureCorrection = 1;  // Kb, Kw
+  bool IsBalanced = false;            // its bellows keep the back pressure from the disk
   double CombinationCoefficient = 1;  // Kc, with a bursting disk before the valve
 
   bool Boils() const { return HasVaporBehind || IsTwoPhase(PhaseState); }

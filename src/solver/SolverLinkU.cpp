@@ -24,13 +24,6 @@ constexpr double ExchangeCoefficient = 0.5;
 // Of a link whose heat drives it on. With none at all any flow would do.
 constexpr double LeastStiffness = 0.1;
 
-// Of a gas whose densities tell nothing, m/s.
-constexpr double TypicalSonicVelocity = 294;
-
-double VelocityOf(double massFlow, double area, double density) {
-  return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;
-}
-
 }  // namespace
 
 void TResistancePipe::ResetLink(const TFluidState& state) {

@@ -89,6 +89,58 @@ TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {
   }
 }
 
+TEST(ReliefValves, TakeTheirFactorForWhatTheirBellowsDo) {
+  for (const bool isSteam : {true, false}) {
+    const auto areaOf = [isSteam](int type, double kb, double backPressure) {
+      TElementFixture net;
+      TAddInfoReliefValve valve;
+      valve.ValveType = type;
+      const TPropertyValues gas{{fmFluid, isSteam ? "water" : "air"},
+                                {fmBoundaryTemperature, isSteam ? 200.0 : 20.0}};
+      net.Equipment("v", 1101, valve,
+                    SetAt(9, Sized(3600, 0.9) + TPropertyValues{{fmReliefDeviceKb, kb}}));
+      net.Pressure("s", 10, gas).Pressure("t", backPressure, gas);
+      net.Line("s", "v", 0.1, 150).Line("v", "t", 0.1, 150).Solve();
+      EXPECT_EQ(net.Warnings("v"), "");
+      return net.Result("v", fmReliefDeviceCalculatedSize);
+    };
+    constexpr int standard = 0;
+    constexpr int balanced = 1;
+    const double open = areaOf(standard, 1, 1);
+    for (const double backPressure : {1.0, 7.5})
+      EXPECT_NEAR(areaOf(balanced, 0.7, backPressure), open / 0.7, 0.02 * open) << backPressure;
+    // The formula for less than the critical flow knows the back pressure by itself.
+    EXPECT_EQ(areaOf(standard, 0.7, 7.5), areaOf(standard, 1, 7.5));
+    EXPECT_GT(areaOf(standard, 1, 7.5), 1.03 * open);
+  }
+}
+
+TEST(ReliefValves, OfTheSizeFoundPassTheFlowAskedFor) {
+  for (const int isIso : {0, 1}) {
+    for (const char* fluid : {"air", "water", "steam"}) {
+      for (const double backPressure : {1.0, 7.0, 9.5}) {
+        const auto flowWith = [&](const TPropertyValues& size, int result) {
+          TElementFixture net;
+          const bool isSteam = fluid[0] == 's';
+          const TPropertyValues what{{fmFluid, isSteam ? "water" : fluid},
+                                     {fmBoundaryTemperature, isSteam ? 200.0 : 20.0}};
+          TAddInfoReliefValve valve;
+          valve.DesignCoefficientKd = 0.9;
+          net.Equipment("v", 1101, valve, SetAt(9, {{fmReliefValveEquation, isIso}}) + size);
+          net.Pressure("s", 10, what).Pressure("t", backPressure, what);
+          net.Line("s", "v", 0.1, 150).Line("v", "t", 0.1, 150).Solve();
+          return net.Result("v", result);
+        };
+        const double area = flowWith(Sized(3600, 0.9), fmReliefDeviceCalculatedSize);
+        const double flow =
+            flowWith({{fmUseComponentDatabase, 1}, {fmOrificeSize, area}, {fmOrificeSizeUnit, 1}},
+                     fmInternalFlow);
+        EXPECT_NEAR(flow, 1, 0.01) << isIso << fluid << backPressure;
+      }
+    }
+  }
+}
+
 TEST(ReliefValves, StayShutBelowTheirSetPressure) {
   for (const char* fluid : {"water", "air"}) {
     for (const double set : {4.0, 6.0}) {
@@ -156,7 +208,7 @@ TEST(ReliefValves, NeverBlowBackIntoTheirVessel) {
         } else {
           EXPECT_GT(flow, 0.5);
         }
-        EXPECT_EQ(net.Warnings(valve), isSized && outlet < 100 ? "103" : "") << outlet;
+        EXPECT_EQ(net.Warnings(valve), isSized && outlet < 100 ? "103" : "43") << outlet;
       }
     }
   }

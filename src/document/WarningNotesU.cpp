@@ -453,8 +453,10 @@ constexpr TWarningNote Notes[] = {
      "The slurry is fast enough to keep all solids in suspension. A larger pipe would save energy "
      "and wear, as long as the velocity stays above the deposition velocity."},
     {swDeratingMethodInappropriate,
-     "The derating method chosen for this pump is made for settling slurries, and the fluid is "
-     "non-Newtonian. Choose a fixed reduction ratio from the manufacturer instead."},
+     "What is known of pumps does not reach this far. A derating method for settling slurries says "
+     "nothing of a non-Newtonian fluid: choose a fixed reduction ratio from the manufacturer "
+     "instead. Of a liquid beyond the chart for viscous ones the pump gives less than shown: warm "
+     "it, or choose a pump of positive displacement."},
     {swReliefOrificeDiffers,
      "The letter in the name of an API 526 valve stands for its orifice, but the element is "
      "calculated with another one. Choose the orifice of the valve, or the valve again."},

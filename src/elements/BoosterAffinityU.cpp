@@ -28,6 +28,8 @@ void Scale(TCurveFitRecord& curve, double x, double y) {
     constant *= factor;
     factor /= x;
   }
+  curve.MinLimit *= x;
+  curve.MaxLimit *= x;
 }
 
 // The flow at which the efficiency is highest, in the unit of its curve.
@@ -92,7 +94,7 @@ TBoosterAffinityCorrection::TBoosterAffinityCorrection(const TUnitServer& units,
 void TBoosterAffinityCorrection::Reset() {
   FCorrectedCurves = FClean;
   FMaxFlow = FCleanMaxFlow;
-  FViscosityCorrected = FIsSolidsCorrected = false;
+  FViscosityCorrected = FIsAboveChart = FIsSolidsCorrected = false;
   FindEnd();
 }
 
@@ -140,12 +142,13 @@ TBoosterAffinityCorrection::TChartPoint TBoosterAffinityCorrection::BestPoint(
 
 void TBoosterAffinityCorrection::DoViscosityCorrections(const TUnitServer& units, double density,
                                                         double viscosity) {
-  constexpr double largestNumber = 40;  // beyond it hardly anything is left of the efficiency
+  constexpr double largestNumber = 40;  // hardly anything is left of the efficiency there
   const TChartPoint best = BestPoint(units, density);
   if (!IsWithin(best.Flow, 10, 100000) || !IsWithin(best.Head, 6, 801)) return;
-  const double b =
+  const double number =
       8 * std::sqrt(viscosity) / (std::pow(best.Flow, 0.25) * std::pow(best.Head, 0.125));
-  if (!(b <= largestNumber)) return;
+  FIsAboveChart = number > largestNumber;
+  const double b = std::min(number, largestNumber);
 
   // Polynomials through the chart.
   const auto factor = [b](const std::array<double, 4>& c) {

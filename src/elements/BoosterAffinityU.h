@@ -31,6 +31,8 @@ class TBoosterAffinityCorrection {
   double FlowAtLeastHead() const { return FFlowAtLeastHead; }
   bool IsAffinityCorrected() const { return FMultiplier != 1; }
   bool IsViscosityCorrected() const { return FViscosityCorrected; }
+  // The chart ends before so thick a liquid, and its last factors hold.
+  bool IsAboveChart() const { return FIsAboveChart; }
   bool IsSolidsCorrected() const { return FIsSolidsCorrected; }
   // Flow and head in the units of the head curve. Behind its end a fitted curve may climb again; a
   // booster does not.
@@ -39,8 +41,8 @@ class TBoosterAffinityCorrection {
   // Back to the curves for clean water, or for the gas that the curve was measured with. Each
   // correction goes on from the ones before it.
   void Reset();
-  // By the chart of the Hydraulic Institute. Nothing changes outside of it. Density in kg/m³,
-  // viscosity in cSt.
+  // By the chart of the Hydraulic Institute. Nothing changes for a pump that is not in it. Density
+  // in kg/m³, viscosity in cSt.
   void DoViscosityCorrections(const TUnitServer& units, double density, double viscosity);
   void DoSolidsCorrections(const TUnitServer& units, double headRatio);
   void DoDensityCorrections(double densityRatio);
@@ -67,5 +69,6 @@ class TBoosterAffinityCorrection {
   double FFlowAtLeastHead = 0;
   bool FResists = true;
   bool FViscosityCorrected = false;
+  bool FIsAboveChart = false;
   bool FIsSolidsCorrected = false;
 };

@@ -75,6 +75,11 @@ double TVirtualBooster::NPSHAvailable() const {
   return in.StagnationPressure - (IsGasPhase(in.PhaseState) ? 0 : in.VaporPressure);
 }
 
+void TVirtualBooster::FlashOutlet() {
+  // Under a higher pressure what vapour there is condenses, and warms the liquid.
+  ApplyHeat(HeatedFlow(), 0);
+}
+
 double TVirtualBooster::VolumeFlow() const {
   return Inlet().Density > 0 ? std::abs(FMassFlow) / Inlet().Density : 0;
 }
@@ -85,6 +90,7 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   element.SetFloat(fmPressureLoss, PressureRise());
   element.SetFloat(fmBoosterNPSHa, NPSHAvailable());
+  if (FPressureLoss > 0) AddWarning(swPumpActsAsTurbine);
   AssignDuty(element);
   element.SetValue(fmComponentWarnings, WarningText());
 }
@@ -307,7 +313,7 @@ void TVirtualCentrifugalPump::AssignEfficiency(const TElementRow& element) {
 }
 
 void TVirtualCentrifugalPump::WarnOfLimits() {
-  const TCurveFitRecord& curve = FPumpRec.cCurveFit;
+  const TCurveFitRecord& curve = FAffinityLawCorrector.Curves().cCurveFit;
   const double flow = Context().Units.Convert(utCubicMetrePerSecond, curve.XUnit, VolumeFlow());
   if (flow < curve.MinLimit) AddWarning(swDutyFlowBelowMinimum);
   if (flow > curve.MaxLimit) AddWarning(swDutyFlowAboveMaximum);
@@ -357,15 +363,11 @@ void TVirtualCentrifugalPump::AssignNPSH(const TElementRow& element) {
 
 void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
   const TBoosterAffinityCorrection& corrector = FAffinityLawCorrector;
-  if (FPressureLoss > 0) AddWarning(swPumpActsAsTurbine);
   AssignEfficiency(element);
   element.SetFloat(fmBoosterHydraulicPower,
                    element.Float(fmBoosterDutyEfficiency) > 0 ? HydraulicPower() : 0);
   AssignNPSH(element);
   element.SetFloat(fmSolidsDeration, FSolidsDeration);
-  // Entered for a fixed reduction, and kept for that when there is none.
-  if (FSolidsDerationBy != TDerating::None)
-    element.SetFloat(fmSolidsEfficiencyDeration, FSolidsEfficiencyDeration);
   AssignAdjustedRecord(element, corrector.IsAffinityCorrected() ||
                                     corrector.IsViscosityCorrected() ||
                                     corrector.IsSolidsCorrected());
@@ -375,7 +377,8 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
   if (corrector.IsSolidsCorrected()) AddWarning(swPumpCorrectedForSolids);
   if (FSolidsDerationBy != TDerating::None && FSolidsEfficiencyDeration < 1)
     AddWarning(swPowerCorrectedForDerating);
-  if (Inlet().PhaseState == psNonNewtonian && FSolidsDerationBy > TDerating::Fixed)
+  const bool isForSlurries = FSolidsDerationBy > TDerating::Fixed;
+  if (corrector.IsAboveChart() || (Inlet().PhaseState == psNonNewtonian && isForSlurries))
     AddWarning(swDeratingMethodInappropriate);
   AssignSystemCurve(element);
 }
@@ -434,8 +437,26 @@ double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
                                                FSupplyNode->AtmosphericPressure()));
 }
 
+bool TVirtualAutoBoosterFlow::IsStarved() const {
+  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
+  return inlet && IsGasPhase(Inlet().PhaseState) && inlet->FLimitedFlow > 0 &&
+         inlet->FLimitedFlow < DeliveryMassFlow();
+}
+
+TControllerLink::TRange TVirtualAutoBoosterFlow::Next(TRange range, const TPoint& point,
+                                                      bool isKept) const {
+  return IsStarved() ? TRange::Open : TVirtualFlowBooster::Next(range, point, isKept);
+}
+
+TControllerLink::TCondition TVirtualAutoBoosterFlow::OpenCondition() const {
+  // Low enough for the gas to leave the pipe as fast as sound; less would not bring more.
+  const double pressure = NeighbourOf(*this, *FSupplyNode)->FExitStaticPressure;
+  return {.OfSupply = 1, .Missing = pressure - Point().Supply};
+}
+
 bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
   constexpr double nearlySonic = 0.8;
+  if (Range() == TRange::Open) return true;
   const bool isForGas = FOriginalKind == ekFan || FOriginalKind == ekPDCompressor;
   const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
   return isForGas && inlet && IsGasPhase(Inlet().PhaseState) && inlet->FOut.SonicVelocity > 0 &&
@@ -443,7 +464,7 @@ bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
 }
 
 void TVirtualAutoBoosterFlow::AssignDuty(const TElementRow& element) {
-  element.SetFloat(fmBoosterHydraulicPower, HydraulicPower());
+  element.SetFloat(fmBoosterHydraulicPower, std::max(HydraulicPower(), 0.0));
   if (IsChokedAtInlet()) AddWarning(swBoosterChokedAtInlet);
 }
 
@@ -499,7 +520,7 @@ TControllerLink::TCondition TVirtualPDPump::HeldCondition() const {
 }
 
 void TVirtualPDPump::AssignDuty(const TElementRow& element) {
-  element.SetFloat(fmPressureLoss, std::abs(StaticPressure() - OutStaticPressure()));
+  element.SetFloat(fmPressureLoss, OutStaticPressure() - StaticPressure());
   element.SetFloat(fmBoosterDutyEfficiency,
                    std::min(100 * Delivery().Flow / DisplacedFlow(), 100.0));
   if (IsGasPhase(Inlet().PhaseState)) element.SetFloat(fmBoosterNPSHa, 0);

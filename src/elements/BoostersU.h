@@ -23,10 +23,11 @@ class TVirtualBooster : public TControllerLink {
   void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
+  void FlashOutlet() override;
   void TakeSizes(double inletSize, double outletSize, int unit);
   double NPSHAvailable() const;  // Pa; of a gas its whole pressure
   double VolumeFlow() const;     // m³/s
-  double PressureRise() const { return std::abs(FPressureLoss); }
+  virtual double PressureRise() const { return std::abs(FPressureLoss); }
   double HydraulicPower() const { return VolumeFlow() * PressureRise(); }  // W
   // The results beyond those of every link, once something flows.
   virtual void AssignDuty(const TElementRow& element) = 0;
@@ -131,15 +132,20 @@ class TVirtualFlowBooster : public TVirtualBooster {
   virtual double DeliveryMassFlow() const = 0;  // kg/s
   TCondition HeldCondition() const override;
   double OpenLoss(double) const override { return 0; }  // it never is
+  // Negative where the network has pressure to spare.
+  double PressureRise() const override { return -FPressureLoss; }
   int ShutWarning() const override { return swDesignFlowNotPossible; }
 };
 
-// To be chosen for a flow.
+// To be chosen for a flow. Open, it takes what a gas in its suction pipe can be made to bring.
 class TVirtualAutoBoosterFlow final : public TVirtualFlowBooster {
  public:
   using TVirtualFlowBooster::TVirtualFlowBooster;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
 
  protected:
+  bool IsRuledWhenOpen() const override { return true; }
+  TCondition OpenCondition() const override;
   void ReadBooster(const TElementRow& element) override;
   double DeliveryMassFlow() const override;
   void AssignDuty(const TElementRow& element) override;
@@ -147,6 +153,8 @@ class TVirtualAutoBoosterFlow final : public TVirtualFlowBooster {
 
  private:
   bool IsChokedAtInlet() const;
+  // Whether the pipe can bring no more than that, and less than the flow asked for.
+  bool IsStarved() const;
 
   double FDesignFlow = 0;
   int FDesignFlowUnit = 0;

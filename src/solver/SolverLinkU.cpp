@@ -421,6 +421,10 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   }
 }
 
+void TResistancePipe::FlashOutlet() {
+  ApplyOutletFlash(HeatedFlow());
+}
+
 void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   const TFluidState& in = Inlet();
   const TNodeMixture& mixture = *FSupplyNode->FFluid;
@@ -440,7 +444,7 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   const bool mayFlash = IsTwoPhase(in.PhaseState) ||
                         ((in.PhaseState == psLiquid || in.PhaseState == psSupercriticalLiquid) &&
                          FDemandNode->PhasePressure(pressure) < NearBoiling * in.VaporPressure);
-  if (FHeatLossModel == hlNone && mayFlash) ApplyOutletFlash(HeatedFlow());
+  if (FHeatLossModel == hlNone && mayFlash) FlashOutlet();
 
   switch (FOut.PhaseState) {
     case psLiquid:
@@ -449,7 +453,7 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
     case psSupercriticalLiquid: {
       FOut.Quality = 0;
       // Without heat the next iteration only needs what the inlet passed on.
-      if (FHeatLossModel == hlNone && !Context().IsFinal) break;
+      if (FHeatLossModel == hlNone && !Context().IsFinal && IsLiquidPhase(in.PhaseState)) break;
       TLiquidProperties liquid{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
       if (!mixture.FindLiquid(FOut.Temperature, pressure, liquid))
         property.GetLiquidPhysicalProperties(FOut.Temperature, pressure, liquid);

@@ -208,6 +208,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // Brings the outlet to the pressure that the loss leaves.
   void SetOutletPressure();
   void UpdateOutletProperties(bool forceGas);
+  // What the pressure at the outlet makes of a fluid that boils there or did so at the inlet.
+  virtual void FlashOutlet();
 
  private:
   void TakeDerivative(double derivative);

@@ -39,7 +39,6 @@ TAddInfoPump SmallPump(double shutOffHead = 20) {
 }
 
 struct TBoosterFixture : TElementFixture {
-  TBoosterFixture() { Solver.Settings().CanViscosityCorrect = true; }
   // Two open reservoirs and what the water loses between them, K at a bore of 100 mm.
   TBoosterFixture& Lift(double height, double k) {
     TAddInfoValve valve;
@@ -169,6 +168,11 @@ TEST(Pumps, FollowTheAffinityLaws) {
   EXPECT_NEAR(net.Result("p", fmBoosterDutyPower), 1490, 15);
   EXPECT_EQ(net.Warnings("p"), "25");
   EXPECT_FALSE(net["p"].IsNull(fmAdjustedAddInfo));
+  // Its curve ends at 58 m³/h now.
+  net["t"].SetFloat(fmBoundaryFlow, 999 * 65 / 3600.0);
+  net.Solve();
+  EXPECT_EQ(net.Warnings("p"), "23;25");
+  net["t"].SetFloat(fmBoundaryFlow, 999 * ratio * 90.85 / 3600);
 
   net["p"].SetFloat(fmBoosterOperatingSpeed, 0);
   EXPECT_NE(net.TrySolve().Error, ceNone);  // nobody serves the user
@@ -193,6 +197,40 @@ TEST(Pumps, LoseHeadWithViscousLiquids) {
     EXPECT_NEAR(net.Result("p", fmBoosterDutyEfficiency), point.Efficiency, 0.6);
     EXPECT_NEAR(net.Result("p", fmBoosterDutyPower), point.Power, 0.015 * point.Power);
     EXPECT_TRUE(net.Warnings("p").contains("26"));
+  }
+}
+
+TEST(Pumps, GiveTheLessTheThickerTheLiquidIs) {
+  double last = 1e6;
+  for (const double viscosity : {50.0, 300.0, 1000.0, 3000.0, 30000.0}) {
+    TBoosterFixture net;
+    net.Liquid(900, viscosity).Equipment("p", 501, SmallPump());
+    net.Pressure("s", 9).Flow("t", 2);
+    net.Line("s", "p", 0.1, 200).Line("p", "t", 0.1, 200).Solve();
+    EXPECT_LE(net.Metres("p"), last + 1e-6) << viscosity;
+    last = net.Metres("p");
+    // The largest ones are beyond the chart.
+    EXPECT_EQ(net.Warnings("p").split(';').contains("130"), viscosity > 500) << viscosity;
+  }
+  EXPECT_LT(last, 17);
+}
+
+TEST(Pumps, CondenseTheVapourThatTheyGet) {
+  // 119.6 °C and some steam at 2 bar
+  for (const bool isSized : {false, true}) {
+    TBoosterFixture net;
+    const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.01}};
+    net.Equipment("p", 501, SmallPump(60),
+                  isSized ? TPropertyValues{{fmAutoSize, 1},
+                                            {fmAutoSizeType, 1},
+                                            {fmSelectionDesignPressureLoss, 4e5}}
+                          : TPropertyValues());
+    net.Pressure("s", 2, wet).Flow("t", 8);
+    net.Line("s", "p", 0.1, 150).Line("p", "t", 100, 80).Solve();
+    // A hundredth of the latent heat warms it by 5 K.
+    EXPECT_NEAR(net.Result("p", fmOutTemperature), 125.5, 0.7) << isSized;
+    EXPECT_EQ(net["p-t"].Integer(fmPhaseState), psLiquid);
+    EXPECT_LT(net.Result("p-t", fmPressureLoss), 4e4);
   }
 }
 
@@ -353,6 +391,21 @@ TPropertyValues SizedFor(int type, double value, int unit) {
           {fmSelectionDesignPressureLossUnit, unit}};
 }
 
+TEST(AutoBoosters, TakeNoMoreGasThanTheirSuctionPipeBrings) {
+  for (const int pipes : {1, 2}) {
+    TBoosterFixture net;
+    const TPropertyValues air{{fmFluid, "air"}};
+    net.Element("c", 503, SizedFor(0, 0.5, 501));
+    net.Pressure("s", 1, air).Pressure("t", 3, air).Junction("j");
+    net.Line("j", "c", 1, 25).Line("c", "t", 10, 100);
+    net.Line("s", "j", 1, pipes == 1 ? 100 : 25).Solve();
+    const double most = 0.0404 * QuarterPi * 625e-6 * 1e5 / std::sqrt(293.15);
+    EXPECT_LT(net.FlowOf("c-t"), most);
+    EXPECT_GT(net.FlowOf("c-t"), 0.6 * most);
+    EXPECT_EQ(net.Warnings("c"), "123");
+  }
+}
+
 TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
   for (const bool isForFlow : {true, false}) {
     TBoosterFixture net;
@@ -375,6 +428,14 @@ TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
       EXPECT_NEAR(line.Result("p", fmPressureLoss), status == 1 ? 5000 : 0, 1) << fluid;
       EXPECT_GT(line.Result("p", fmInternalFlow), 0);
     }
+  // What comes down by itself needs no pressure.
+  TBoosterFixture down;
+  down.Node("p", 501, SizedFor(0, 5, LitresPerSecond));
+  down.Pressure("s", 1, {{fmElevation, 40.0}}).Pressure("t", 1);
+  down.Line("s", "p", 60, 100).Line("p", "t", 10, 100).Solve();
+  EXPECT_NEAR(down.Metres("p"), -39.6, 0.3);
+  EXPECT_EQ(down.Result("p", fmBoosterHydraulicPower), 0);
+  EXPECT_EQ(down.Warnings("p"), "11");
   // A user with a flow of its own leaves no pressure to be found.
   TBoosterFixture net;
   net.Node("p", 502, SizedFor(1, 20, LitresPerSecond));

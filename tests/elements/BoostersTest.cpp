@@ -6,6 +6,7 @@
 
 #include "elements/ElementFixture.h"
 #include "foundation/RegressionFitU.h"
+#include "losses/PipeMathU.h"
 
 namespace {
 

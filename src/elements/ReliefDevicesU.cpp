@@ -273,8 +273,10 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
             .Missing = drop + slope * (FMassFlow - known) - point.Drop()};
   }
   const double change = step * std::abs(point.Supply);
-  return {.OfSupply = -(LiftedFlow(point.Supply + change, point.Demand) - flow) / change,
-          .OfDemand = -(LiftedFlow(point.Supply, point.Demand + change) - flow) / change,
+  const double ofSupply = (LiftedFlow(point.Supply + change, point.Demand) - flow) / change;
+  const double ofDemand = (LiftedFlow(point.Supply, point.Demand + change) - flow) / change;
+  return {.OfSupply = -std::max(ofSupply, 0.0),
+          .OfDemand = -std::min(ofDemand, 0.0),
           .OfFlow = 1,
           .Missing = flow - FMassFlow};
 }

@@ -22,6 +22,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool HasDirection() const override { return FKnowsInlet && (FIsReliefValve || !FHasLifted); }
   bool CanShut() const override { return FIsReliefValve; }
   bool IsReliefDevice() const override { return true; }
+  bool TellsOfGain() const override { return FAutoSize != 0; }
   bool Lifts(bool mayLift) override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;

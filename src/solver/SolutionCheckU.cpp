@@ -54,12 +54,7 @@ class TSolutionCheck {
   }
 
   double AllowedPressure(const TResistancePipe& link) const {
-    const double pressure = std::max(std::abs(link.Inlet().StagnationPressure),
-                                     std::abs(link.FDemandNode->FState.StagnationPressure));
-    // What a flow that is off by as much as it may be does to the pressures.
-    const double perFlow = 1 / (link.FDhfDq * link.FEndInfluence);
-    return FContext.Options.PressureTolerance * pressure +
-           4 * FContext.Options.FlowTolerance * std::abs(link.FMassFlow) * perFlow;
+    return AllowedPressureError(link, FContext.Options);
   }
   double AllowedFlow(double flow) const {
     return std::max(FContext.Options.FlowTolerance * std::abs(flow), FNegligibleFlow);
@@ -126,7 +121,7 @@ class TSolutionCheck {
   void OnlyBoostersAddEnergy(const TResistancePipe& link) {
     // A leg of a junction may gain what another one loses, and a script does as it likes.
     const bool mayGain = link.OneWay() == TResistancePipe::TOneWay::Booster ||
-                         link.FOnGetPressureLoss ||
+                         link.FOnGetPressureLoss || link.TellsOfGain() ||
                          link.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
     if (!mayGain && link.FMassFlow != 0)
       Expect("only boosters add energy", -link.FPressureLoss / AllowedPressure(link), link);
@@ -178,6 +173,15 @@ class TSolutionCheck {
 };
 
 }  // namespace
+
+double AllowedPressureError(const TResistancePipe& link, const TSolveOptions& options) {
+  const double pressure = std::max(std::abs(link.Inlet().StagnationPressure),
+                                   std::abs(link.FDemandNode->FState.StagnationPressure));
+  // What a flow that is off by as much as it may be does to the pressures.
+  const double perFlow = 1 / (link.FDhfDq * link.FEndInfluence);
+  return options.PressureTolerance * pressure +
+         4 * options.FlowTolerance * std::abs(link.FMassFlow) * perFlow;
+}
 
 std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network,
                                       std::span<TResistancePipe* const> idleLinks,

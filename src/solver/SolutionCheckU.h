@@ -15,6 +15,9 @@ class TSolverNetwork;
 // Of the flows and pressures as they are, with the losses that belong to them, and of the links
 // that were taken out because nothing flows there: for each question the element that fails it
 // most.
+// Pa by which the pressures at the ends of a link may miss its loss.
+double AllowedPressureError(const TResistancePipe& link, const TSolveOptions& options);
+
 std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network,
                                       std::span<TResistancePipe* const> idleLinks,
                                       const TSolveContext& context);

@@ -7,6 +7,7 @@
 
 #include "foundation/SolverSettingsU.h"
 #include "foundation/SolverWarningIdsU.h"
+#include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
 
@@ -435,6 +436,12 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   const bool isWithoutPressure =
       change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
   const bool isNegligible = change <= rounding && isWithoutPressure;
+  // The nearer a gas comes to the speed of sound, the more its loss follows its pressure.
+  if (pipe.IsPhysicalPipe() && IsGasPhase(pipe.Inlet().PhaseState) &&
+      std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
+               pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure) >
+          AllowedPressureError(pipe, FContext.Options))
+    return false;
   // Whatever the temperatures are at the ends of a pipe through which nothing flows.
   if (std::abs(pipe.FMassFlow) < zero && change < zero) return true;
   if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)

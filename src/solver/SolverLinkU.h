@@ -161,6 +161,8 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool IsPressureController() const { return false; }
   virtual TControlState ControlState() const { return TControlState::csInControl; }
   virtual bool IsReliefDevice() const { return false; }
+  // Whether it warns by itself of a pressure that would have to rise in it.
+  virtual bool TellsOfGain() const { return false; }
   // Whether it opens at the pressures that have settled, if it may.
   virtual bool Lifts(bool /*mayLift*/) { return false; }
   // The same for what a gas cannot do without getting faster than sound.

@@ -400,7 +400,7 @@ TEST(AutoBoosters, TakeNoMoreGasThanTheirSuctionPipeBrings) {
     net.Pressure("s", 1, air).Pressure("t", 3, air).Junction("j");
     net.Line("j", "c", 1, 25).Line("c", "t", 10, 100);
     net.Line("s", "j", 1, pipes == 1 ? 100 : 25).Solve();
-    const double most = 0.0404 * QuarterPi * 625e-6 * 1e5 / std::sqrt(293.15);
+    const double most = 0.0404 * CircleArea(0.025) * 1e5 / std::sqrt(293.15);
     EXPECT_LT(net.FlowOf("c-t"), most);
     EXPECT_GT(net.FlowOf("c-t"), 0.6 * most);
     EXPECT_EQ(net.Warnings("c"), "123");

@@ -312,7 +312,8 @@ void TControllers::FindWaysIn() {
   FWaysIn.clear();
   const auto end = FRows.begin() + FRowCount;
   for (TControllerLink* link : FLinks) {
-    if (link->HasDirection()) continue;
+    // Relief devices keep their inlet where the higher pressure is.
+    if (link->HasDirection() || link->IsReliefDevice()) continue;
     const auto row =
         std::find_if(FRows.begin(), end, [&](const TRow& r) { return r.Link == link; });
     const bool isRow = row != end;

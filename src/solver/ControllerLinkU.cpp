@@ -29,6 +29,12 @@ TControllerLink::TCondition TControllerLink::ConditionIn(TRange range) const {
   return {};
 }
 
+bool TControllerLink::FixesFlow() const {
+  if (FRange != TRange::Shut && FRange != TRange::Holding) return false;
+  const TCondition condition = ConditionIn(FRange);
+  return condition.OfSupply == 0 && condition.OfDemand == 0;
+}
+
 TControllerLink::TCondition TControllerLink::OpenCondition() const {
   constexpr double step = SecondFlowRatio - 1;
   const bool isIdle = std::abs(FMassFlow) < Context().Options.AssumedZeroFlow;

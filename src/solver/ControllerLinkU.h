@@ -44,6 +44,7 @@ class TControllerLink : public TResistancePipe {
     double OfOtherFlow = 0;
   };
   TCondition ConditionIn(TRange range) const;
+  bool FixesFlow() const;  // whatever the pressures are
 
   // Whether conditions rule the link and not its loss and derivative, as with other links. The
   // equations decide it for links that may leave their range.

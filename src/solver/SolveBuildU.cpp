@@ -39,6 +39,10 @@ bool IsShutValve(const TElementRow& element) {
          !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
 }
 
+const TControllerLink* ControllerOf(const TResistancePipe& pipe) {
+  return pipe.IsPhysicalPipe() ? nullptr : dynamic_cast<const TControllerLink*>(&pipe);
+}
+
 bool HasBooster(const TBaseNode& node) {
   return IsBoosterKind(node.FKind) ||
          std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
@@ -426,62 +430,90 @@ void TSolveRun::CreateSubNetworks() {
   FStep.assign(FSubNetworkCount, 1.0);
 }
 
+std::vector<char> TSolveRun::SpreadFrom(
+    const std::function<bool(const TBaseNode&)>& startsAt,
+    const std::function<bool(const TResistancePipe&, const TBaseNode&)>& mayPass) {
+  std::vector<char> isReached(FObjects.Nodes.size(), false);
+  FQueue.clear();
+  const auto reach = [&](const TBaseNode& node) {
+    if (isReached[node.FInternalNumber]) return;
+    isReached[node.FInternalNumber] = true;
+    FQueue.push_back(node.FInternalNumber);
+  };
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (startsAt(*node)) reach(*node);
+  for (size_t i = 0; i < FQueue.size(); ++i) {
+    const TBaseNode& from = *FObjects.Nodes[FQueue[i]];
+    for (const TResistancePipe* pipe : from.FAttachedPipes)
+      if (mayPass(*pipe, from))
+        reach(pipe->FSupplyNode == &from ? *pipe->FDemandNode : *pipe->FSupplyNode);
+  }
+  return isReached;
+}
+
 void TSolveRun::CloseWrongWays() {
   const auto hasDirection = [](const TResistancePipe* pipe) {
-    const auto* link =
-        pipe->IsPhysicalPipe() ? nullptr : dynamic_cast<const TControllerLink*>(pipe);
+    const TControllerLink* link = ControllerOf(*pipe);
     return link && link->HasDirection();
   };
   if (std::ranges::none_of(FObjects.Pipes, hasDirection)) return;
-  // Marks the nodes where it starts and all to which a pipe may be passed from a marked one.
-  const auto spread = [&](const auto& startsAt, const auto& mayPass) {
-    std::vector<char> isMarked(FObjects.Nodes.size(), false);
-    FQueue.clear();
-    const auto mark = [&](const TBaseNode& node) {
-      if (isMarked[node.FInternalNumber]) return;
-      isMarked[node.FInternalNumber] = true;
-      FQueue.push_back(node.FInternalNumber);
-    };
-    for (const TBaseNode* node : FObjects.Nodes)
-      if (startsAt(*node)) mark(*node);
-    for (size_t i = 0; i < FQueue.size(); ++i) {
-      const TBaseNode* node = FObjects.Nodes[FQueue[i]];
-      for (const TResistancePipe* pipe : node->FAttachedPipes) {
-        const bool isAlong = pipe->FSupplyNode == node;
-        const TBaseNode& next = isAlong ? *pipe->FDemandNode : *pipe->FSupplyNode;
-        if (mayPass(*pipe, isAlong, next)) mark(next);
-      }
-    }
-    return isMarked;
-  };
   // First along the flow from all that feeds the network, then against it from all that it feeds.
   for (const bool isFed : {true, false}) {
     const auto flowInto = [&](const TBaseNode& node) {
       if (node.FKind != ekKnownFlow) return 0.0;
       return isFed ? -node.FMassFlow : node.FMassFlow;
     };
-    const std::vector<char> isReached = spread(
+    const std::vector<char> isReached = SpreadFrom(
         [&](const TBaseNode& node) { return node.FKind == ekKnownPressure || flowInto(node) > 0; },
-        [&](const TResistancePipe& pipe, bool isAlong, const TBaseNode&) {
-          return isAlong == isFed || !hasDirection(&pipe);
+        [&](const TResistancePipe& pipe, const TBaseNode& from) {
+          return (pipe.FSupplyNode == &from) == isFed || !hasDirection(&pipe);
         });
-    const std::vector<char> isCutOff = spread(
-        [&](const TBaseNode& node) {
-          return flowInto(node) < 0 && !isReached[node.FInternalNumber];
-        },
-        [&](const TResistancePipe&, bool, const TBaseNode& next) {
-          return !isReached[next.FInternalNumber];
-        });
+    const auto isOutOfReach = [&](const TBaseNode& node) {
+      return !isReached[node.FInternalNumber];
+    };
+    const std::vector<char> isCutOff =
+        SpreadFrom([&](const TBaseNode& node) { return flowInto(node) < 0 && isOutOfReach(node); },
+                   [&](const TResistancePipe& pipe, const TBaseNode&) {
+                     return isOutOfReach(*pipe.FSupplyNode) && isOutOfReach(*pipe.FDemandNode);
+                   });
     for (TResistancePipe* pipe : FObjects.Pipes) {
-      const int supply = pipe->FSupplyNode->FInternalNumber;
-      const int demand = pipe->FDemandNode->FInternalNumber;
-      const bool isWrongWay =
-          (isReached[supply] && isCutOff[demand]) || (isCutOff[supply] && isReached[demand]);
-      if (!isWrongWay) continue;
+      const TBaseNode& supply = *pipe->FSupplyNode;
+      const TBaseNode& demand = *pipe->FDemandNode;
+      const bool leadsOut = isCutOff[supply.FInternalNumber] || isCutOff[demand.FInternalNumber];
+      if (!leadsOut || isOutOfReach(supply) == isOutOfReach(demand)) continue;
       static_cast<TControllerLink*>(pipe)->Enter(TControllerLink::TRange::Shut);
       pipe->FStatus = esClosed;
     }
   }
+}
+
+bool TSolveRun::CutOffUsers() {
+  // What a user asks for has to come from somewhere, be it through a shut link.
+  const auto isForced = [&](const TResistancePipe* pipe) {
+    const TControllerLink* link = ControllerOf(*pipe);
+    return link && link->Range() == TControllerLink::TRange::Shut &&
+           std::abs(pipe->FMassFlow) > NegligibleFlowShare * FLargestFlow[pipe->FSubnetNumber];
+  };
+  if (std::ranges::none_of(FObjects.Pipes, isForced)) return false;
+  const std::vector<char> isFed = SpreadFrom(
+      [](const TBaseNode& node) {
+        return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FVirtual);
+      },
+      [](const TResistancePipe& pipe, const TBaseNode&) {
+        const TControllerLink* link = ControllerOf(pipe);
+        return !link || !link->FixesFlow();
+      });
+  // The others may have enough without the one who takes most.
+  TBaseNode* greediest = nullptr;
+  for (TBaseNode* node : FObjects.Nodes) {
+    if (isFed[node->FInternalNumber] || node->FKind != ekKnownFlow) continue;
+    if (!greediest || std::abs(node->FMassFlow) > std::abs(greediest->FMassFlow)) greediest = node;
+  }
+  if (!greediest || greediest->FMassFlow == 0) return false;
+  for (TResistancePipe* pipe : greediest->FAttachedPipes) pipe->FStatus = esClosed;
+  FSubNetworkSolved[greediest->FSubnetNumber] = false;
+  Rebuild();
+  return true;
 }
 
 int TSolveRun::CloseCutOffParts(bool isBuilding) {

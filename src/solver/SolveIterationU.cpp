@@ -55,7 +55,9 @@ void TSolveRun::Iterate() {
         continue;
       }
       // What stands still behind a relief device may yet get its flow.
-      if (!FHasReliefDevice && (CloseBackFlowElements() || CloseReversedBoosters())) continue;
+      if (!FHasReliefDevice &&
+          (CutOffUsers() || CloseBackFlowElements() || CloseReversedBoosters()))
+        continue;
       if (!HeatTransferIterationsDone() || SeparateFluidsAtTanks()) continue;
     }
     // A network that does not settle may do so once an element has given up its task.

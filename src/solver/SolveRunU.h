@@ -58,6 +58,10 @@ class TSolveRun {
   // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
   // would keep the others from theirs.
   void CloseWrongWays();
+  // Of all nodes, whether they are reached from where it starts.
+  std::vector<char> SpreadFrom(
+      const std::function<bool(const TBaseNode&)>& startsAt,
+      const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
   void FindParts();  // of the network that no link joins
   void CreateSubNetworks();
   // Flows alone determine no pressure, so a part of the network without a known one is closed and
@@ -147,6 +151,8 @@ class TSolveRun {
 
   // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
   // network, which then has to converge again.
+  // Closes a user who takes more than the links around him let through, or to whom none opens.
+  bool CutOffUsers();
   bool CloseTurned(TResistancePipe::TOneWay kind);
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();

@@ -151,9 +151,10 @@ TControllers::TPoint TControllers::PointOf(const TControllerLink& link, double o
 }
 
 void TControllers::FillRow(size_t number) {
-  const TRow& row = FRows[number];
+  TRow& row = FRows[number];
   const TControllerLink& link = *row.Link;
   TControllerLink::TCondition condition = link.ConditionIn(row.Range);
+  row.FixesFlow = condition.OfSupply == 0 && condition.OfDemand == 0;
   if (row.IsGas) {
     // Half the squares change by the pressure times its change. Where the condition is that of one
     // pressure, its step is known, and the mean pressure gives the exact change.
@@ -220,9 +221,12 @@ void TControllers::SolveFlows() {
 // Who comes first when not all can be kept.
 double TControllers::PriorityOf(const TRow& row) {
   constexpr double ofShut = 1e3;
+  constexpr double ofSetFlow = 1e4;
   constexpr double ofMissed = 1e6;
   double priority = 1;
   if (row.Range == TRange::Shut) priority = row.Link->OpensEitherWay() ? 1 / ofShut : ofShut;
+  // What passes a set flow does so whoever has to open for that.
+  if (row.Range == TRange::Holding && row.FixesFlow) priority = ofSetFlow;
   return priority + ofMissed * row.Misses;
 }
 

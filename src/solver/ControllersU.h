@@ -54,6 +54,7 @@ class TControllers {
     double Slope = 0;
     bool IsGas = false;
     bool IsKept = true;
+    bool FixesFlow = false;        // by its condition
     int Misses = 0;                // trials in which its condition was not kept
     std::vector<double> Response;  // of all pressures to a flow of 1 from its inlet to its outlet
   };

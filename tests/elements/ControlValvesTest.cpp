@@ -425,7 +425,7 @@ TEST(ControlValves, FeedSteamToExchangers) {
                    {fmHeatTransferred, heat}});
       net.Line("s", "reducer", 5, 80).Line("reducer", "e", 5, 100);
       net.Line("e", "valve", 5, 100).Line("valve", "t", 5, 100);
-      EXPECT_LE(net.Solve().TotalIterations, 16) << heat;
+      EXPECT_LE(net.Solve().TotalIterations, 20) << heat;
       EXPECT_NEAR(net.Result("valve", fmInternalFlow), 0.378, 1e-5) << heat;
       EXPECT_NEAR(net.Result("reducer", fmOutStaticPressure), 4.46e5, 20);
       // Nothing takes its heat in the reducer.

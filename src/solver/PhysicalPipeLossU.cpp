@@ -252,8 +252,9 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   // Where several pipes meet at a known pressure, each expands to it outside its own exit.
   const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
   const int kind = FDemandNode->FKind;
-  if (kind != ekKnownPressure && (kind != ekKnownFlow || isShared))
-    return UpdateChokedInside(choked);
+  // Likewise where an element that fixes its flow takes it.
+  const bool isInside = kind != ekKnownPressure && (kind != ekKnownFlow || FDemandNode->FVirtual);
+  if (isInside || (kind == ekKnownFlow && isShared)) return UpdateChokedInside(choked);
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
   const bool isKnownFlow = boundary.FOriginalKind == ekKnownFlow;
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.

@@ -177,7 +177,9 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
       Describe(descriptions[fluid], element);
       if (element.Integer(fmFluidType) == psSlurry) loader.AddSolid(element.Text(fmNNSolid));
     }
-    if (NeedsEquipmentData(element) && !AssignEquipmentData(network, element, solver.Data())) {
+    const bool isOff = element.Integer(fmStatus, esOpen) == esClosed;
+    if (NeedsEquipmentData(element) && !AssignEquipmentData(network, element, solver.Data()) &&
+        !isOff) {
       result.MissingEquipment = id;
       return result;
     }

@@ -345,10 +345,11 @@ bool TSolveRun::PropagateFluids() {
       pressure = std::max(pressure, node->FState.StagnationPressure);
     }
   }
-  // Nothing is connected or everything is closed.
-  if (FSubNetworkCount == 0) {
+  // Nothing is connected, or nothing flows.
+  if (FSubNetworkCount == 0 && !HasIdlePressure()) {
     ReportUnmetFlows();
     if (FResult.Error == ceNone) ReportError(ceNoKnownPressure);
+    return false;
   }
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber];
@@ -376,7 +377,7 @@ bool TSolveRun::PropagateFluids() {
     // An open end can only give back what the network carries.
     if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
   }
-  return FSubNetworkCount > 0;
+  return true;
 }
 
 void TSolveRun::CheckSupplyFluids() {

@@ -2,6 +2,7 @@
 // pump that stands still, and what closed on the way to the solution. Its fluid stands, and so has
 // the pressure of the point where it joins the rest, with the weight of its column.
 
+#include <algorithm>
 #include <queue>
 #include <unordered_map>
 #include <unordered_set>
@@ -17,8 +18,17 @@ namespace {
 bool IsKnownPressure(const TBaseNode& node) {
   return node.FKind == ekKnownPressure && node.FOriginalKind != ekKnownFlow;
 }
+bool GivesPressure(const TBaseNode& node) {
+  return IsKnownPressure(node) && node.FStatus != esClosed;
+}
 
 }  // namespace
+
+bool TSolveRun::HasIdlePressure() const {
+  return std::ranges::any_of(FIdleLinks, [](const TResistancePipe* link) {
+    return GivesPressure(*link->FSupplyNode) || GivesPressure(*link->FDemandNode);
+  });
+}
 
 void TSolveRun::SettleIdleParts() {
   for (TBaseNode* node : FObjects.Nodes) node->FRestsOn = node;
@@ -27,7 +37,7 @@ void TSolveRun::SettleIdleParts() {
   for (TResistancePipe* link : FIdleLinks) {
     link->FMassFlow = 0;
     for (TBaseNode* end : {link->FSupplyNode, link->FDemandNode}) {
-      if (IsKnownPressure(*end) && end->FStatus != esClosed && !end->HasPressure()) {
+      if (GivesPressure(*end) && !end->HasPressure()) {
         static_cast<TBoundaryNode*>(end)->RestoreOriginalFluid();
         int error = 0;
         end->UpdatePhysicalProperties(error, 0);
@@ -90,7 +100,17 @@ void TSolveRun::SettleIdleParts() {
       TBaseNode& from = *reached[i];
       for (TResistancePipe* link : ways[&from]) {
         TBaseNode& to = link->FSupplyNode == &from ? *link->FDemandNode : *link->FSupplyNode;
-        if (link->FOrigStatus == esClosed || to.FOrigStatus == esClosed) continue;
+        if (link->FOrigStatus == esClosed) continue;
+        if (to.FOrigStatus == esClosed) {
+          if (to.HasPressure() || IsKnownPressure(to) || isCutOff.contains(&to)) continue;
+          // The pipe is full up to what is shut there.
+          TBaseNode& end = FObjects.New<TBaseNode>();
+          end.InitVirtual(to, FObjects.NextNodeNumber());
+          end.FStatus = end.FOrigStatus = esOpen;
+          end.RestBeside(from);
+          link->MoveEnd(to, end);
+          continue;
+        }
         if (auto* controller = dynamic_cast<TControllerLink*>(link)) {
           offer(*controller, from);
         } else {

@@ -18,7 +18,6 @@ constexpr double LargestIdleDerivative = 10000;
 constexpr int MostSwaps = 15;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 constexpr int SizedStatusIteration = 5;
-constexpr int MostBlockedIterations = 25;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
 // Once it is known which way the liquids go, their temperatures are solved for with the flows;
@@ -41,7 +40,8 @@ void TSolveRun::Iterate() {
   int changes = 0;
   while (FResult.TotalIterations < mostIterations) {
     const bool isDone = RunIteration();
-    FResult.Iterations = FContext.IterationCount - 1;
+    // One that has nothing to change is one, too: 0 stands for no calculation.
+    FResult.Iterations = std::max(FContext.IterationCount - 1, 1);
     ++FResult.TotalIterations;
     if (FUserCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.

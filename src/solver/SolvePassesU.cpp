@@ -136,7 +136,10 @@ bool TSolveRun::ReplaceFailedAutoSizeFlowElements() {
   std::erase_if(FObjects.AutoSizeFlows, [&](TVirtualAutoSizeFlow* pair) {
     const TBoundaryNode& supply = *pair->FSupplyNode;
     const TBoundaryNode& demand = *pair->FDemandNode;
-    const bool hasVacuum = !(supply.TotalPressure() > 0) || !(demand.TotalPressure() > 0);
+    const bool isBlocked =
+        FBlockedCount > MostBlockedIterations && pair->ElementId() == FBlockedElement;
+    const bool hasVacuum =
+        isBlocked || !(supply.TotalPressure() > 0) || !(demand.TotalPressure() > 0);
     if (!hasVacuum && supply.FState.StagnationPressure >= demand.FState.StagnationPressure)
       return false;
     if (!hasVacuum && pair->FSwapCount == 0) {

@@ -188,6 +188,7 @@ class TSolveRun {
   void AssignClosedElementResults();
 
   // --- What has no flow (SolveIdleU.cpp)
+  bool HasIdlePressure() const;  // known there
   void SettleIdleParts();
   void AssignIdleLinks();
   void AssignIdleNodes();
@@ -294,6 +295,7 @@ class TSolveRun {
   std::vector<double> FFlowStep;     // likewise, of the flows alone
   std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
   // Iterations in a row that made next to no step or would have left less than a vacuum.
+  static constexpr int MostBlockedIterations = 25;
   int FBlockedCount = 0;
   int FBlockedElement = 0;  // where
 };

@@ -78,4 +78,26 @@ TEST(IdleParts, EndAtWhatKeepsThePressureBack) {
   EXPECT_LT(reduced, high);
 }
 
+// That nothing flows is a result like others.
+TEST(IdleParts, MayBeAllThereIs) {
+  TElementFixture still;
+  still.Pressure("s", 5).Flow("user", 0);
+  still.Line("s", "user", 10, 80);
+  EXPECT_EQ(still.Solve().Iterations, 1);
+  EXPECT_NEAR(still.Result("user", fmStagnationPressure), 5e5, 1);
+
+  TElementFixture shut;
+  shut.Pressure("s", 5).Pressure("t", 3).Node("v", 604, {{fmStatus, 0}});
+  shut.Line("s", "v", 10, 80).Line("v", "t", 10, 80);
+  shut.Solve();
+  EXPECT_NEAR(shut.Result("s-v", fmOutStagnationPressure), 5e5, 1);
+  EXPECT_NEAR(shut.Result("v-t", fmStagnationPressure), 3e5, 1);
+
+  // But not where somebody wants something.
+  TElementFixture cutOff;
+  cutOff.Pressure("s", 5).Flow("user", 3).Node("v", 604, {{fmStatus, 0}});
+  cutOff.Line("s", "v", 10, 80).Line("v", "user", 10, 80);
+  EXPECT_EQ(cutOff.TrySolve().Error, ceNoKnownPressure);
+}
+
 }  // namespace

@@ -250,4 +250,35 @@ TEST(AutoSize, OfAReducerLeavesItOpenBelowItsPressure) {
   EXPECT_NEAR(net.Result("e", fmPressureLoss), 0, 10);
 }
 
+// Whatever is asked for, they pass it or tell that they cannot.
+TEST(SizedRestrictions, PassTheirFlowOrSayThatThePressureIsTooLow) {
+  struct TCase {
+    double Inlet, Outlet, Flow, Before, BoreBefore, Behind, BoreBehind;
+    bool IsPassed;
+  };
+  for (const TCase& c : {TCase{28.5, 15, 0.0227, 0.25, 62.7, 1.4, 133, true},
+                         {15.8, 1.86, 0.374, 2.9, 29.6, 0.87, 92, true},
+                         {5, 2, 10, 10, 50, 10, 50, false},
+                         {11.9, 7.94, 68.2, 9.65, 36.9, 9.93, 69.9, false},
+                         {1.98, 1.93, 57.9, 19.9, 298, 16.1, 237, false}}) {
+    SCOPED_TRACE(c.Flow);
+    TElementFixture net;
+    const TPropertyValues air{{fmFluid, "air"}};
+    net.Pressure("s", c.Inlet, air).Pressure("t", c.Outlet, air);
+    net.Element(
+        "r", 1003,
+        {{fmAutoSize, 1}, {fmSelectionDesignFlow, c.Flow}, {fmSelectionDesignFlowUnit, 501}});
+    net.Line("s", "r", c.Before, c.BoreBefore).Line("r", "t", c.Behind, c.BoreBehind);
+    net.Solve();
+    const double flow = net.Result("r", fmInternalFlow);
+    if (c.IsPassed) {
+      EXPECT_NEAR(flow, c.Flow, 1e-3 * c.Flow);
+    } else {
+      EXPECT_LT(flow, c.Flow);
+    }
+    EXPECT_NEAR(net.FlowOf("s-r"), flow, 1e-3 * flow);
+    EXPECT_EQ(net.Warnings("r").contains("110"), !c.IsPassed);
+  }
+}
+
 }  // namespace

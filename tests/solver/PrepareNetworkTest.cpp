@@ -56,6 +56,10 @@ TEST(PrepareNetwork, ReportsEquipmentThatIsNowhere) {
   net.Node("valve", 601, {{fmComponentDBName, "No such valve"}});
   net.Pipe("in", "valve").Pipe("valve", "out");
   EXPECT_EQ(net.Prepare().MissingEquipment, net.Id("valve"));
+  // What is off needs none.
+  net["valve"].SetInteger(fmStatus, 0);
+  EXPECT_EQ(net.Prepare().MissingEquipment, 0);
+  net["valve"].SetInteger(fmStatus, 1);
   net["valve"].SetValue(fmComponentDBName, "Generic Butterfly Valve - Miller Data");
   EXPECT_EQ(net.Prepare().MissingEquipment, 0);
   EXPECT_TRUE(net["valve"].Text(fmAddInfoJson).startsWith(R"({"definedBy":)"));

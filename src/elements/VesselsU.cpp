@@ -380,19 +380,30 @@ void TKnockOutPot::UpdateOutlets() {
   constexpr double superheat = 0.25;
   Deliver(FLiquid, feed - vapor, flash.OutletTemperature, isMixture ? psLiquid : psTwoPhasePure,
           isMixture ? 0 : traceOfVapor);
-  Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : superheat), psGas, 1);
+  // The vapour would condense and boil in turn at the least drop in its pipe.
+  Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : superheat), psFixedGas, 1);
+}
+
+bool TKnockOutPot::RunsBack(const TOutlet& outlet) const {
+  // What the pot parts is delivered whatever stands behind it, but no fluid would go there.
+  constexpr double tolerance = 1e-3;
+  return outlet.Pipe->FDemandNode == outlet.Node ||
+         outlet.Node->FState.StagnationPressure > (1 + tolerance) * FState.StagnationPressure;
 }
 
 void TKnockOutPot::AssignResults(const TElementRow& element) {
   if (FFeedPipe) {
     if (FFeedPipe->FSupplyNode == this) {
       AddWarning(swPotFeedPathIncorrect);
-    } else if (FLiquid.Pipe->FDemandNode == FLiquid.Node) {
+    } else if (RunsBack(FLiquid)) {
       AddWarning(swPotLiquidPathIncorrect);
-    } else if (FVapor.Pipe->FDemandNode == FVapor.Node) {
+    } else if (RunsBack(FVapor)) {
       AddWarning(swPotVaporPathIncorrect);
     }
   }
   TBoundaryNode::AssignResults(element);
-  element.SetFloat(fmCalculatedQuality, FCalculatedQuality);
+  // What enters the pot comes to rest there.
+  element.SetFloats({{fmStaticPressure, FState.StagnationPressure},
+                     {fmPiezometricPressure, FState.StagnationPressure + ElevationPressure()},
+                     {fmCalculatedQuality, FCalculatedQuality}});
 }

@@ -88,6 +88,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
   double OutletPressure() const;  // that the flows leave at the outlets
   void FindPressure(double feed);
+  bool RunsBack(const TOutlet& outlet) const;
 
   // A pressure that was tried, and by how much that of the outlets was higher.
   struct TTrial {

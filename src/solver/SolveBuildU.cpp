@@ -530,7 +530,9 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
     const TBaseNode& node = *FObjects.Nodes[i];
     TPart& part = parts[FPartOf[i]];
-    const bool hasFlow = node.FKind == ekKnownFlow && node.FMassFlow != 0;
+    // How much a separator delivers shows only later.
+    const bool isSeparated = node.FDecomposedKind == TDecomposedKind::dkKnockOut;
+    const bool hasFlow = node.FKind == ekKnownFlow && (node.FMassFlow != 0 || isSeparated);
     part.HasPressure = part.HasPressure || node.FKind == ekKnownPressure;
     part.HasFlow = part.HasFlow || hasFlow;
     part.IsFed = part.IsFed || (hasFlow && node.FVirtual);

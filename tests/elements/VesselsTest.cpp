@@ -162,6 +162,23 @@ TEST(KnockOutPots, PartTheirFeed) {
   EXPECT_NEAR(net.FlowOf("pot-steam"), quality * feed, 1e-3 * feed);
   EXPECT_NEAR(net.FlowOf("pot-water"), (1 - quality) * feed, 1e-3 * feed);
   EXPECT_EQ(net.Warnings("pot"), "");
+  EXPECT_EQ(net.Result("pot", fmStaticPressure), net.Result("pot", fmStagnationPressure));
+
+  // Nothing leaves for a higher pressure.
+  net["water"].SetFloat(fmBoundaryPressure, 1.5);
+  net.TrySolve();
+  EXPECT_EQ(net.Warnings("pot"), "91");
+}
+
+// What a pot parts is known, so nobody behind it can take another flow.
+TEST(KnockOutPots, NeedAPressureBehindThem) {
+  TElementFixture net;
+  net.Pressure("feed", 8, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.5}});
+  net.Element("pot", 1206).Pressure("steam", 7).Flow("user", 2);
+  net.Line("feed", "pot", 30, 100).Line("pot", "steam", 5, 100).Line("pot", "user", 5, 100);
+  net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-steam"));
+  net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-user"));
+  EXPECT_EQ(net.TrySolve().Error, ceNotSolvable);
 }
 
 TEST(KnockOutPots, PassOnAFeedOfOnePhase) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/AtmosphereU.h"
 #include "losses/TwoPhaseU.h"
@@ -37,6 +38,7 @@ double TPhysicalPipe::GetPressureLoss() {
   if (FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
   FSonicFlow = FLimitedFlow = 0;
   FEndInfluence = 1;
+  FTwoPhaseDensity = 0;
   if (FSpecial) FSpecial->Phases = {};
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
@@ -437,15 +439,21 @@ double TPhysicalPipe::GetLiquidPressureLoss() {
   TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
   const double driving = DrivingPressure();
   ReachOverTransition(FPressureLoss, driving, 1);
-  const bool startsToBoil =
-      FSupplyNode->IsLiquid() && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
-  if (!startsToBoil) return FPressureLoss;
+  if (!FSupplyNode->IsLiquid()) return FPressureLoss;
+  const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
+  const bool mayBoil =
+      FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure) < Inlet().VaporPressure;
+  const bool isPressedIn = (arrivesBoiling || mayBoil) && IsPressedIn();
+  if (!arrivesBoiling && !isPressedIn) return FPressureLoss;
   // Once it boils, a liquid loses many times as much.
   SetPipeOrientation();
-  FPressureLoss = FiniteOr(BoilingLoss(FMassFlow), FPressureLoss);
+  const double inlet = isPressedIn ? InletPressureOfBoiling() : Inlet().StagnationPressure;
+  const TBoilingLoss boiling = BoilingLoss(FMassFlow, inlet);
+  FPressureLoss = FiniteOr(boiling.Loss, FPressureLoss);
+  FTwoPhaseDensity = FiniteOr(boiling.ColumnDensity, 0);
   // It grows with a high power of the flow. The derivative is that up to the flow at which the loss
   // would fit the pressures at the two ends.
-  const double growth = BoilingLoss(SecondFlowRatio * FMassFlow) / FPressureLoss;
+  const double growth = BoilingLoss(SecondFlowRatio * FMassFlow, inlet).Loss / FPressureLoss;
   const double power = std::clamp(std::log(growth) / std::log(SecondFlowRatio), 1.5, 15.0);
   const double fitting = FMassFlow * std::pow(std::max(driving / FPressureLoss, 0.01), 1 / power);
   const bool isClose = std::abs(driving - FPressureLoss) < 0.001 * FPressureLoss;
@@ -458,40 +466,37 @@ double TPhysicalPipe::GetLiquidPressureLoss() {
 }
 
 // Of a liquid that starts to boil on its way: up to there the loss of the liquid, then in short
-// pieces, each with what has boiled before it.
-double TPhysicalPipe::BoilingLoss(double flow) const {
+// pieces, each with what has boiled before its middle.
+TPhysicalPipe::TBoilingLoss TPhysicalPipe::BoilingLoss(double flow, double inlet) const {
   constexpr int pieces = 20;
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const TFluidState& in = Inlet();
   TPipeLossInput liquid = LossInput();
   liquid.MassFlow = flow;
   const double liquidLoss = CalculateDarcyPressureLoss(liquid).PressureLoss;
-  const double weight = ElevationPressureDifference();
-  const double boiling =
-      fluid.IsMixture()
-          ? BubblePressure(FSupplyNode->FFluid->Mixture(), in.Temperature, in.StagnationPressure)
-          : FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
+  const double liquidWeight = WeightOf(in.Density);
+  const double boiling = fluid.IsMixture()
+                             ? BubblePressure(FSupplyNode->FFluid->Mixture(), in.Temperature, inlet)
+                             : FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
   // Heat may let it boil anywhere.
   const double heat = HeatTaken(flow);
   const double share =
-      heat != 0 ? 0
-                : std::clamp(FiniteOr((in.StagnationPressure - boiling) / (liquidLoss - weight), 0),
-                             0.0, 1.0);
+      heat != 0
+          ? 0
+          : std::clamp(FiniteOr((inlet - boiling) / (liquidLoss - liquidWeight), 0), 0.0, 1.0);
 
-  double loss = share * liquidLoss;
-  double pressure = in.StagnationPressure - share * (liquidLoss - weight);
-  const double least = 0.1 * pressure;
   TTwoPhaseInput piece = TwoPhaseInput();
   piece.MassFlow = flow;
   piece.PhaseState = psTwoPhasePure;
-  piece.Quality = piece.Heat = 0;
-  piece.Length = (1 - share) * FLength / pieces;
-  piece.ElevationChange *= (1 - share) / pieces;
-  for (int i = 0; i < pieces; ++i) {
-    const double taken = heat * (i + 0.5) / pieces;
+  piece.Heat = 0;
+  struct TLocal {
+    double Loss;  // if all of the pipe were like this
+    double Density;
+  };
+  const auto lossAt = [&](double pressure, double way) -> TLocal {
+    const double taken = way * heat;
     if (fluid.IsMixture()) {
-      const TFlashedMixture flashed =
-          fluid.Flash(in.Temperature, in.StagnationPressure, pressure, taken);
+      const TFlashedMixture flashed = fluid.Flash(in.Temperature, inlet, pressure, taken);
       piece.Temperature = flashed.Temperature;
       piece.Quality = flashed.Quality;
     } else {
@@ -500,22 +505,68 @@ double TPhysicalPipe::BoilingLoss(double flow) const {
                                      fluid.VaporizationEnthalpy(piece.Temperature),
                                  0.0, 1.0);
     }
+    if (!(piece.Quality > 0)) return {liquidLoss, in.Density};
     piece.Fluid = fluid.TwoPhaseProperties(piece.Temperature, pressure);
     piece.Density = CalculateHomogeneousDensity(piece.Fluid, piece.Quality);
     piece.StagnationPressure = piece.EndPressure = pressure;
-    const double next = piece.Quality > 0
-                            ? std::abs(CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss)
-                            : (1 - share) * liquidLoss / pieces;
-    const double fall = next - weight * (1 - share) / pieces;
+    const TTwoPhaseLossResult result = CalculateTwoPhasePressureLoss(piece, fluid);
+    return {std::abs(result.PressureLoss), result.ColumnDensity};
+  };
+
+  TBoilingLoss sum{share * liquidLoss, share * in.Density};
+  double pressure = inlet - share * (liquidLoss - liquidWeight);
+  const double least = 0.1 * pressure;
+  double way = share;
+  for (int i = 1; i <= pieces; ++i) {
+    // The more has boiled, the faster the pressure falls.
+    const double left = 1 - double(i) / pieces;
+    const double length = 1 - (1 - share) * left * left - way;
+    const auto fallOf = [&](const TLocal& local) {
+      return length * (local.Loss - WeightOf(local.Density));
+    };
+    const double halfFall = fallOf(lossAt(pressure, way)) / 2;
+    const TLocal middle = lossAt(std::max(pressure - halfFall, least), way + length / 2);
+    const double fall = fallOf(middle);
     if (pressure - fall < least) {
       // So much cannot flow. The rest of the pipe counts like the part that it would get through.
-      const double part = (pressure - least) / fall;
-      return (loss + part * next) / (share + (1 - share) * (i + part) / pieces);
+      const double part = length * (pressure - least) / fall;
+      const double through = way + part;
+      return {(sum.Loss + part * middle.Loss) / through,
+              (sum.ColumnDensity + part * middle.Density) / through};
     }
-    loss += next;
+    sum.Loss += length * middle.Loss;
+    sum.ColumnDensity += length * middle.Density;
     pressure -= fall;
+    way += length;
   }
-  return loss;
+  return sum;
+}
+
+// Whether known flows alone feed it, so that its inlet has the pressure that they need.
+bool TPhysicalPipe::IsPressedIn() const {
+  const std::vector<TBaseNode*> sources = GetUpstreamBoundaryNodes(std::numeric_limits<int>::max());
+  return !sources.empty() && std::ranges::all_of(sources, [](const TBaseNode* node) {
+    return node->FKind == ekKnownFlow;
+  });
+}
+
+// From which a liquid that boils arrives with the pressure of the outlet. The less it has at the
+// inlet, the more it loses: from one iteration to the next the two would run away from each other.
+double TPhysicalPipe::InletPressureOfBoiling() const {
+  constexpr double precision = 1e-6;
+  const double outlet = FDemandNode->FState.StagnationPressure;
+  const auto excess = [&](double inlet) {
+    const TBoilingLoss loss = BoilingLoss(FMassFlow, inlet);
+    return inlet - loss.Loss + WeightOf(loss.ColumnDensity) - outlet;
+  };
+  double low = std::max(outlet - std::max(WeightOf(Inlet().Density), 0.0), 1.0);
+  double high = low;
+  while (excess(high) < 0 && high < 1000 * low) high *= 1.5;
+  while (high - low > precision * high) {
+    const double middle = (low + high) / 2;
+    (excess(middle) < 0 ? low : high) = middle;
+  }
+  return high;
 }
 
 double TPhysicalPipe::HeatTaken(double flow) const {

@@ -79,7 +79,13 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetLiquidPressureLoss();
   double DrivingPressure() const;
   void ReachOverTransition(double loss, double driving, double perPressure);
-  double BoilingLoss(double flow) const;
+  struct TBoilingLoss {
+    double Loss = 0;
+    double ColumnDensity = 0;
+  };
+  TBoilingLoss BoilingLoss(double flow, double inlet) const;
+  bool IsPressedIn() const;
+  double InletPressureOfBoiling() const;
   double GetGasPressureLoss();
   void TakeGasOutlet(const TGasPipeResult& gas);
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings

@@ -185,7 +185,7 @@ void TResistancePipe::UpdateWeight() {
   const double demand = stock ? stock->Density : FDemandNode->FState.Density;
   FColumn = {(FSupplyNode->FState.Density + demand) / 2};
   FStiffness = 1;
-  if (IsTwoPhase(Inlet().PhaseState) && FTwoPhaseDensity > 0) {
+  if (FTwoPhaseDensity > 0) {
     FColumn.Density = FTwoPhaseDensity;
     return;
   }

@@ -141,6 +141,27 @@ TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {
   EXPECT_NEAR(2e5 - net.Result("out", fmStagnationPressure), 3740, 100);
 }
 
+// Hot condensate boils on its way to a vessel. Pumped in with the flow that a pressure drives, it
+// needs that pressure.
+TEST(Phases, BoilingCondensateFindsThePressureThatItNeeds) {
+  for (const double rise : {0.0, 20.0}) {
+    const TPropertyValues hot{{fmBoundaryTemperature, 155.0}};
+    const TPropertyValues vessel{{fmElevation, rise}};
+    TSolverFixture driven;
+    driven.Pressure("in", 8, hot).Pressure("out", 3, vessel);
+    driven.Pipe("in", "out", {{fmPipeLength, 100.0}});
+    driven.Solve();
+    const double flow = driven.FlowOf("in-out");
+    EXPECT_GT(flow, 10);
+
+    TSolverFixture pumped;
+    pumped.Flow("in", -flow, hot).Pressure("out", 3, vessel);
+    pumped.Pipe("in", "out", {{fmPipeLength, 100.0}});
+    EXPECT_LE(pumped.Solve().TotalIterations, 20);
+    EXPECT_NEAR(pumped.Result("in", fmStagnationPressure), 8e5, 2000);
+  }
+}
+
 TEST(Phases, WhatFreezesIsAnError) {
   TMixtureFixture net;
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);

@@ -136,7 +136,9 @@ void ExpectBalances(TNetwork& network) {
     // Pipes report how dense a gas is as it flows, and nodes how dense it would be at rest.
     const double share = IsGasPhase(pipe.Integer(fmPhaseState)) ? 0.05 : 1e-3;
     // A liquid that its gas leaves behind weighs more than what flows.
-    const double held = IsTwoPhase(pipe.Integer(fmPhaseState)) ? 1000 : 0;
+    const bool hasGas =
+        IsTwoPhase(pipe.Integer(fmPhaseState)) || IsTwoPhase(pipe.Integer(fmOutPhaseState));
+    const double held = hasGas ? 1000 : 0;
     const double range = share * density + std::abs(ofNodes - ofPipe) / 2 + held;
     EXPECT_NEAR(drop - density * gravity * rise, loss,
                 2e-3 * std::abs(loss) + 1e-5 * std::abs(from.Float(fmStagnationPressure)) +

@@ -25,7 +25,7 @@ constexpr double ChokedExpansion = 2.0 / 3;
 constexpr double KvToCv = 1.156604;
 constexpr double WaterCriticalPressure = 22120;
 constexpr double PascalPerPsi = 6894.757293;
-constexpr double GallonPerMinute = 6.3141414e-5;  // m³/s
+constexpr double GallonPerMinute = 6.30902e-5;  // m³/s
 constexpr double PoundPerHour = 0.0001259978805555556;
 constexpr double PoundPerCubicFoot = 1 / 0.0624279606;
 

@@ -188,7 +188,7 @@ TEST(EnvironmentDataSet, RowsForTheResultsList) {
   EXPECT_EQ(temperature.ToUnit, "F");
   EXPECT_EQ(temperature.ValueAsStr(), "32.00");
   TRVResultRow& flow = *rows.FindRow(fmInternalFlow);
-  flow.SetStoredValue(6.3141414);
+  flow.SetStoredValue(6.30902);
   EXPECT_EQ(flow.ValueAsStr(), "100.0");
 }
 

@@ -155,7 +155,7 @@ TEST(UnitServer, KeepsTheVisibleUnitsInAFile) {
   EXPECT_TRUE(server.UpdateFromIni(fileName));
   EXPECT_EQ(visible(server, 18), QString("\"861=m\u00b3/Std\";\"863=l/s\""));
   EXPECT_EQ(visible(server, 1).count(';'), 7);
-  EXPECT_EQ(server.Convert(859, 851, 1), 6.3141414e-5);
+  EXPECT_EQ(server.Convert(859, 851, 1), 6.30902e-5);
 
   server.SaveToIni(fileName);
   TUnitServer other;

@@ -150,6 +150,13 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   if (isLimited) link.OnError(AtmosphereLimited, 0);
 
   const TNetworkPreparation prepared = PrepareNetworkFluids(FNetwork, solver, shared.Database);
+  for (const QString& fluid : prepared.ChangedFluids)
+    FMessages.Add({0, TMessageKind::mkHint,
+                   Text("_FluidChanged",
+                        "\"%1\" has other properties in the database than when this network was "
+                        "saved. It is calculated with those of the database.")
+                       .arg(fluid),
+                   0});
   if (prepared.MissingEquipment != 0) {
     FMessages.Add(CalculationErrorMessage(crMissingEquipment, prepared.MissingEquipment));
     return crMissingEquipment;

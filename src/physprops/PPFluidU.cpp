@@ -223,6 +223,15 @@ TJson TPPFluid::ToRecord() const {
   return record;
 }
 
+bool TPPFluid::HasPropertiesOf(const TPPFluid& other) const {
+  const auto properties = [](const TPPFluid& fluid) {
+    TJson record = fluid.ToRecord();
+    for (const char* name : {"id", "name", "formula"}) record.erase(name);
+    return record;
+  };
+  return properties(*this) == properties(other);
+}
+
 TJson FluidRecordToJson(const TClientDataSet& table) {
   TJson record = TJson::object();
   JsonWriteField(record, "name", table, 1);

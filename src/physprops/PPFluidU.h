@@ -126,6 +126,8 @@ struct TPPFluid : TFluidConstants {
   // The form of the fluid table: one key for each column.
   void ReadFromRecord(const TJson& record);
   TJson ToRecord() const;
+  // Whether both behave alike, whatever they are called.
+  bool HasPropertiesOf(const TPPFluid& other) const;
 
  private:
   void ConvertToPowerLaw() const;

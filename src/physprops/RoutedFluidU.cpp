@@ -106,7 +106,10 @@ TGasHeat DoPureGasHeat(const TFluidConstants& fluid, double TinC, double PinPa) 
     const TLeeKeslerHeat heat = LeeKeslerHeatCapacities(fluid, TPhaseSide::Vapor, PinPa, TinC);
     if (heat.Cp > 0 && heat.Cv > 0) return {{heat.Cp, heat.Status}, {heat.Cv, heat.Status}};
   }
-  return {CalcPureGasCp(fluid, TinC, PinPa), LeeKeslerCv(fluid, PinPa, TinC)};
+  const TPropertyValue cp = CalcPureGasCp(fluid, TinC, PinPa);
+  if (fluid.GasDensityEquation == 7 && fluid.MolecularWeight > 0)
+    return {cp, {cp.Value - MolarGasConstant * 1000 / fluid.MolecularWeight, cp.Status}};
+  return {cp, LeeKeslerCv(fluid, PinPa, TinC)};
 }
 
 TGasHeat DoIdealGasHeat(const TFluidConstants& fluid, double TinC) {

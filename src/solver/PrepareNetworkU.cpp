@@ -187,7 +187,14 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
       result.ScriptElements.push_back(id);
   }
   // Records in the file serve where the databases have none.
-  server.AddFluidData(network.GetFileProperties(fbFluidData));
+  const QVariant stored = network.GetFileProperties(fbFluidData);
+  for (const TJson& record : FluidDataToJsonArray(stored)) {
+    TPPFluid fluid;
+    fluid.ReadFromRecord(record);
+    const TPPFluid* known = server.Fluids().FindByName(fluid.FluidName);
+    if (known && !known->HasPropertiesOf(fluid)) result.ChangedFluids += known->FluidName;
+  }
+  server.AddFluidData(stored);
   server.AddSolidData(network.GetFileProperties(fbSolidData));
   result.Errors = network.PrepareForSolve();
   return result;

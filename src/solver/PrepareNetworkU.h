@@ -39,6 +39,8 @@ struct TNetworkPreparation {
   int MissingEquipment = 0;
   QVector<TBuildError> Errors;      // connections, directions and diameters
   std::vector<int> ScriptElements;  // whose pressure loss a script gives
+  // Fluids that the databases know otherwise than the file that holds the network; they decide.
+  QStringList ChangedFluids;
 };
 
 // Fills the solver's fluids and solids and completes the elements.

@@ -215,6 +215,26 @@ struct TFakeScripts final : TElementScripts {
   }
 };
 
+TEST_F(TDocumentTest, TellsWhenTheDatabaseKnowsAFluidOtherwise) {
+  TDocument document;
+  TPipeline line(document.Network());
+  TNetwork& network = document.Network();
+  network.Row(line.Tank).SetProperty(fmFluid, "ethanol");
+  document.Save(Path("Ethanol.RV3"));
+  EXPECT_EQ(document.Calculate(), crSolved);
+  EXPECT_EQ(document.Messages().Count(), 0);
+
+  TClientDataSet fluids;
+  fluids.SetData(network.GetFileProperties(fbFluidData).toByteArray());
+  for (const auto row : fluids.Rows())
+    if (fluids.RowString(row, fluids.FieldIndexOrThrow(u"Name")) == "ethanol")
+      fluids.SetRowFloat(row, fluids.FieldIndexOrThrow(u"MolecularWeight"), 50);
+  network.SetFileProperties(fbFluidData, fluids.Data());
+  EXPECT_EQ(document.Calculate(), crSolved);
+  ASSERT_EQ(document.Messages().Count(), 1);
+  EXPECT_TRUE(document.Messages().Items()[0].Text.startsWith("\"ethanol\" has other properties"));
+}
+
 TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {
   TDocument document;
   TPipeline line(document.Network());

@@ -265,8 +265,14 @@ void TDatabaseEditorForm::ShowRow() {
   const TPlace place = Current();
   FTable = place.Table;
   FRow = place.Row;
+  MakeForm();
+  UpdateButtons();
+}
+
+void TDatabaseEditorForm::MakeForm() {
   FForm = FRow ? FTable->Form().MakeRowForm(*FRow) : TRowForm();
-  const std::vector<std::unique_ptr<TFieldRow>> before = std::move(FFields);
+  // The grid may still have one in hand, whose value changed the form.
+  FFormerFields = std::move(FFields);
   FFields.clear();
   if (FRow) {
     const auto fields = FindRDBTable(FTable->Form().Kind)->Fields;
@@ -283,7 +289,6 @@ void TDatabaseEditorForm::ShowRow() {
   }
   ShowFields();
   ShowPoints();
-  UpdateButtons();
 }
 
 void TDatabaseEditorForm::ShowFields() {
@@ -356,6 +361,8 @@ void TDatabaseEditorForm::FieldEdited(TFieldRow& field) {
   if (FForm.Complete) FForm.Complete(*FRow);
   if (field.IsName()) {
     FList->currentItem()->setText(0, field.Text());
+  } else if (field.MakesForm()) {
+    MakeForm();
   } else {
     ShowFields();
     ShowPoints();

@@ -57,6 +57,7 @@ class TDatabaseEditorForm : public TDialog {
   void GoTo(const TJson& row);
 
   void ShowRow();
+  void MakeForm();
   void ShowFields();
   void ShowPoints();
   void ShowFit();
@@ -82,7 +83,7 @@ class TDatabaseEditorForm : public TDialog {
   TEditedTable* FTable = nullptr;  // of the row in hand
   TJson* FRow = nullptr;
   TRowForm FForm;
-  std::vector<std::unique_ptr<TFieldRow>> FFields;
+  std::vector<std::unique_ptr<TFieldRow>> FFields, FFormerFields;
 
   QLineEdit* FFilter = nullptr;
   QTreeWidget* FList = nullptr;

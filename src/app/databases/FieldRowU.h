@@ -18,6 +18,7 @@ class TFieldRow : public TGridRow {
   QVector<int> Ids() const;
   void SetIds(const QVector<int>& ids);
 
+  bool MakesForm() const { return FField.MakesForm; }
   QString Name() const override { return FField.Caption; }
   QString Text() const override;
   bool SetText(const QString& text) override;

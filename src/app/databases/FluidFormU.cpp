@@ -1,8 +1,11 @@
-// The form of the fluids: their properties as a value or as points over temperature, and mixtures
-// by the shares of their components. Points take the place of the equation that the fluid had.
+// The form of the fluids. A liquid or a gas has its properties as a value or as points over
+// temperature, which take the place of the equation that the fluid had; a petroleum fraction has
+// its specific gravity and its distillation, from which all else is estimated; a mixture the shares
+// of its components.
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "app/databases/RowCurvesU.h"
 #include "app/databases/TableFormU.h"
@@ -10,9 +13,11 @@
 #include "datastore/DataServerU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/RegressionFitU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "physprops/PetroleumFractionU.h"
 #include "physprops/PureFluidU.h"
 #include "platform/NumberFormatU.h"
 #include "program/ComponentFilesU.h"
@@ -25,7 +30,8 @@ enum TFluidProperty : int {
   fpViscosity = 2,
   fpSpecificHeat = 3,
   fpConductivity = 4,
-  fpVaporPressure = 5
+  fpVaporPressure = 5,
+  fpDistillation = 6
 };
 
 constexpr int PascalSecond = 101;
@@ -33,6 +39,7 @@ constexpr int CentiPoise = 104;
 constexpr int JoulePerKilogramCelsius = 251;
 constexpr int KilogramPerCubicMetre = 951;
 constexpr int KiloPascalAbsolute = 1156;
+constexpr int Percent = 1792;
 
 // How the fluid table keeps a property: an equation for one value, one for a curve over °C, and
 // their constants.
@@ -45,7 +52,7 @@ struct TStoredProperty {
   const char* MinTemperature;
   const char* MaxTemperature;
 };
-constexpr TStoredProperty StoredProperties[] = {
+constexpr TStoredProperty LiquidProperties[] = {
     {fpDensity,
      10,
      3,
@@ -83,6 +90,43 @@ constexpr TStoredProperty StoredProperties[] = {
      "/vpMinTemperature",
      "/vpMaxTemperature"},
 };
+// Their curves are polynomials, the heat capacity per mole and over K.
+constexpr TStoredProperty GasProperties[] = {
+    {fpViscosity,
+     8,
+     3,
+     "/gasViscosityEquation",
+     {"/gasViscosityA", "/gasViscosityB", "/gasViscosityC", "/gasViscosityD"},
+     "/gasMuMinTemperature",
+     "/gasMuMaxTemperature"},
+    {fpSpecificHeat,
+     0,
+     0,
+     "/gasCPEqn",
+     {"/igcp0", "/igcp1", "/igcp2", "/igcp3"},
+     "/igcpMinT",
+     "/igcpMaxT"},
+    {fpConductivity,
+     7,
+     2,
+     "/gasTKEquation",
+     {"/gasTKA", "/gasTKB", "/gasTKC", "/gasTKD"},
+     "/gasTKMinTemperature",
+     "/gasTKMaxTemperature"},
+};
+
+bool IsGas(const TJson& row) {
+  const int type = IntegerAt(row, "/fluidType");
+  return type == ftGas || type == ftGasOnly;
+}
+bool IsPetroleum(const TJson& row) {
+  return IntegerAt(row, "/fluidType") == ftPetroleum;
+}
+
+std::span<const TStoredProperty> PropertiesOf(const TJson& row) {
+  if (IsPetroleum(row)) return {};
+  return IsGas(row) ? std::span<const TStoredProperty>(GasProperties) : LiquidProperties;
+}
 
 std::string PathOf(int property, const char* member) {
   return FluidPointsPath(property) + '/' + member;
@@ -104,6 +148,32 @@ TCurveFitRecord MakeFit(int kind, int order, int unit, int siUnit) {
           .MaxAllowablePolyOrder = 3};
 }
 
+TCurveFitRecord MakeDistillationFit() {
+  TCurveFitRecord fit = MakeFit(fkPolynomial, 3, utCelsius, utCelsius);
+  fit.XUnit = fit.XSiUnit = Percent;
+  fit.XGroup = AppUnitServer().GetUnitGroup(Percent);
+  return fit;
+}
+
+// C0 + C1 t + … over °C as one over K.
+TPolyFitConstants OverKelvin(const TPolyFitConstants& c) {
+  constexpr double t = -KelvinAtZeroC;
+  return {c[0] + (c[1] + (c[2] + c[3] * t) * t) * t, c[1] + (2 * c[2] + 3 * c[3] * t) * t,
+          c[2] + 3 * c[3] * t, c[3]};
+}
+
+// A polynomial through points, in °C and SI units, whatever curve is drawn through them.
+TPolyFitConstants FitGas(const TPtsArray& points, const TCurveFitRecord& units) {
+  TPtsArray converted;
+  for (const TXYData& point : points)
+    converted.push_back({AppUnitServer().Convert(units.XUnit, utCelsius, point.X),
+                         AppUnitServer().Convert(units.YUnit, units.YSiUnit, point.Y)});
+  TRegressionFit fit;
+  fit.AssignXYData(converted);
+  fit.DoFit(fkPolynomial, std::min(int(points.size()) - 1, 2));
+  return fit.GetCurveFitConsts();
+}
+
 void StoreProperty(TJson& row, const TStoredProperty& stored) {
   const TPtsArray points = PointsAt(row, PathOf(stored.Property, "tableData"));
   const TCurveFitRecord fit = FitAt(row, PathOf(stored.Property, "curveFit"));
@@ -112,7 +182,7 @@ void StoreProperty(TJson& row, const TStoredProperty& stored) {
   double low = 0, high = 5000;  // K; one value holds everywhere
   TPolyFitConstants constants{};
   if (isCurve) {
-    constants = fit.C;
+    constants = IsGas(row) ? FitGas(points, fit) : fit.C;
     const auto [first, last] = std::minmax_element(
         points.begin(), points.end(), [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
     low = AppUnitServer().Convert(fit.XUnit, utKelvin, first->X);
@@ -121,6 +191,12 @@ void StoreProperty(TJson& row, const TStoredProperty& stored) {
     // The viscosity as one value is kept in mPa s.
     const int unit = stored.Property == fpViscosity ? CentiPoise : fit.YSiUnit;
     constants[0] = AppUnitServer().Convert(fit.YUnit, unit, points[0].Y);
+  }
+  if (IsGas(row) && stored.Property == fpSpecificHeat) {
+    constants = OverKelvin(constants);
+    for (double& constant : constants) constant *= NumberAt(row, "/molecularWeight") / 1000;
+    SetValueAt(row, "/igcp4", 0.0);
+    SetValueAt(row, "/idealGasCPEqn", 0);
   }
   SetValueAt(row, stored.Equation, isCurve ? stored.CurveEquation : stored.ValueEquation);
   for (int i = 0; i < 4; ++i) SetValueAt(row, stored.Constants[i], constants[i]);
@@ -136,36 +212,176 @@ bool IsMixture(const TJson& row) {
   return type == 1 || type == 2;
 }
 
-// A liquid whose other constants, those of its vapour, are taken as water's.
-void MakeSimpleLiquid(TJson& row) {
-  constexpr int simpleLiquid = 1, withoutVapor = 1, asWater = 8, none = -1;
-  const std::pair<const char*, double> numbers[] = {{"/acentricFactor", 0.3443},
-                                                    {"/criticalCompressibility", 0.229},
-                                                    {"/criticalPressure", 22064000},
-                                                    {"/criticalTemperature", 647.1},
-                                                    {"/criticalVolume", 55.95},
-                                                    {"/molecularWeight", 18.0153},
-                                                    {"/boilingPoint", 373.12},
-                                                    {"/hVap", 2256.5},
-                                                    {"/hVapT", 373.12},
-                                                    {"/stA", 72}};
+// A row that becomes a fluid of another kind begins with one value for each property.
+void StartWith(TJson& row, std::initializer_list<std::pair<const char*, double>> numbers,
+               std::initializer_list<std::pair<const char*, int>> equations,
+               std::initializer_list<std::pair<int, double>> values) {
   for (const auto& [path, value] : numbers) SetValueAt(row, path, value);
-  const std::pair<const char*, int> equations[] = {{"/fluidType", simpleLiquid},
-                                                   {"/status", withoutVapor},
-                                                   {"/vpEquation", asWater},
-                                                   {"/gasViscosityEquation", none},
-                                                   {"/gasTKEquation", none},
-                                                   {"/idealGasCPEqn", none},
-                                                   {"/gasCPEqn", none},
-                                                   {"/gasDensityEqn", none},
-                                                   {"/hVapEqn", 1},
-                                                   {"/stEqn", 2}};
   for (const auto& [path, value] : equations) SetValueAt(row, path, value);
-  const std::pair<int, double> values[] = {
-      {fpDensity, 1000}, {fpViscosity, 1}, {fpSpecificHeat, 4180}, {fpConductivity, 0.6}};
+  for (const int property :
+       {fpDensity, fpViscosity, fpSpecificHeat, fpConductivity, fpVaporPressure, fpDistillation})
+    SetPointsAt(row, PathOf(property, "tableData"), {});
   for (const auto& [property, value] : values)
     SetPointsAt(row, PathOf(property, "tableData"), {{20, value}});
-  for (const TStoredProperty& stored : StoredProperties) StoreProperty(row, stored);
+  for (const TStoredProperty& stored : PropertiesOf(row)) StoreProperty(row, stored);
+}
+
+// A liquid whose other constants, those of its vapour, are taken as water's.
+void MakeSimpleLiquid(TJson& row) {
+  constexpr int withoutVapor = 1, asWater = 8, none = -1;
+  if (IntegerAt(row, "/fluidType") != ftNonNewtonian)
+    SetValueAt(row, "/fluidType", int(ftSimpleLiquid));
+  StartWith(row,
+            {{"/acentricFactor", 0.3443},
+             {"/criticalCompressibility", 0.229},
+             {"/criticalPressure", 22064000},
+             {"/criticalTemperature", 647.1},
+             {"/criticalVolume", 55.95},
+             {"/molecularWeight", 18.0153},
+             {"/boilingPoint", 373.12},
+             {"/hVap", 2256.5},
+             {"/hVapT", 373.12},
+             {"/stA", 72}},
+            {{"/status", withoutVapor},
+             {"/vpEquation", asWater},
+             {"/gasViscosityEquation", none},
+             {"/gasTKEquation", none},
+             {"/idealGasCPEqn", none},
+             {"/gasCPEqn", none},
+             {"/gasDensityEqn", none},
+             {"/hVapEqn", 1},
+             {"/stEqn", 2}},
+            {{fpDensity, 1000}, {fpViscosity, 1}, {fpSpecificHeat, 4180}, {fpConductivity, 0.6}});
+}
+
+// A liquid that becomes thinner the faster it flows.
+void MakeNonNewtonian(TJson& row) {
+  constexpr int constantsGiven = 21;
+  MakeSimpleLiquid(row);
+  SetPointsAt(row, PathOf(fpViscosity, "tableData"), {});
+  for (const auto& [path, value] : {std::pair{"/liquidViscosityBorRefTemp", 0.0},
+                                    {"/liquidViscosityC", 0.1},
+                                    {"/liquidViscosityD", 0.8},
+                                    {"/gasTKMinTemperature", 1.0},
+                                    {"/gasTKMaxTemperature", 1000.0}})
+    SetValueAt(row, path, value);
+  SetValueAt(row, "/liquidViscosityVquation", int(rlPowerLaw));
+  SetValueAt(row, "/gasViscosityEquation", constantsGiven);
+}
+
+// An ideal gas that never condenses, at first air.
+void MakeGas(TJson& row) {
+  constexpr int idealGas = 7, none = -1;
+  StartWith(row,
+            {{"/acentricFactor", 0},
+             {"/criticalCompressibility", 0},
+             {"/criticalPressure", 0},
+             {"/criticalTemperature", 0},
+             {"/criticalVolume", 0},
+             {"/meltingPoint", 0},
+             {"/boilingPoint", 0},
+             {"/molecularWeight", 28.96}},
+            {{"/status", 0},
+             {"/vpEquation", none},
+             {"/liquidDensityEquation", none},
+             {"/liquidViscosityVquation", none},
+             {"/liquidCPEquation", none},
+             {"/liquidTCEquation", none},
+             {"/gasDensityEqn", idealGas},
+             {"/hVapEqn", 0},
+             {"/stEqn", 0}},
+            {{fpViscosity, 0.018}, {fpSpecificHeat, 1006}, {fpConductivity, 0.026}});
+}
+
+// All else follows from the gravity and the distillation.
+void EstimatePetroleum(TJson& row) {
+  TPtsArray points = PointsAt(row, PathOf(fpDistillation, "tableData"));
+  const int unit = FitAt(row, PathOf(fpDistillation, "curveFit")).YUnit;
+  const double gravity = NumberAt(row, "/igcp1");
+  if (points.empty() || !(gravity > 0)) return;
+  for (TXYData& point : points) point.Y = AppUnitServer().Convert(unit, utCelsius, point.Y);
+  TPetroleumFraction fraction;
+  if (points.size() == 1) {
+    fraction = EstimatePetroleumFractionProperties(points[0].Y + KelvinAtZeroC, gravity);
+  } else {
+    TRegressionFit fit;
+    fit.AssignXYData(points);
+    fit.DoFit(fkPolynomial, std::min(int(points.size()) - 1, 5));
+    const bool isD86 = IntegerAt(row, "/flags1") == 0;
+    fraction = EstimatePetroleumFractionProperties(isD86, fit.GetCurveFitConsts(), gravity);
+  }
+  const std::pair<const char*, double> numbers[] = {
+      {"/molecularWeight", fraction.MolecularWeight},
+      {"/igcp0", fraction.WatsonFactor},
+      {"/criticalPressure", fraction.CriticalPressure},
+      {"/criticalTemperature", fraction.CriticalTemperature},
+      {"/criticalVolume", fraction.CriticalVolume},
+      {"/acentricFactor", fraction.AcentricFactor},
+      {"/boilingPoint", fraction.MeanAverageBoilingPoint},
+      {"/liquidDensityReference", 1000 * gravity}};
+  for (const auto& [path, value] : numbers) SetValueAt(row, path, value);
+}
+
+// The equations are those that estimate the properties of petroleum.
+void MakePetroleum(TJson& row) {
+  StartWith(row,
+            {{"/igcp1", 0.85},
+             {"/meltingPoint", 0},
+             {"/liquidDensityMaxT", 5000},
+             {"/gasMuMaxTemperature", 5000},
+             {"/gasTKMaxTemperature", 5000},
+             {"/liquidTCMaxTemperature", 5000},
+             {"/lcpMaxTemperature", 5000},
+             {"/igcpMaxT", 5000}},
+            {{"/status", 0},
+             {"/vpEquation", 9},
+             {"/liquidDensityEquation", 11},
+             {"/liquidViscosityVquation", 14},
+             {"/liquidCPEquation", 8},
+             {"/liquidTCEquation", 9},
+             {"/gasViscosityEquation", 9},
+             {"/gasTKEquation", 8},
+             {"/idealGasCPEqn", 7},
+             {"/gasCPEqn", 7},
+             {"/gasDensityEqn", 1},
+             {"/hVapEqn", 0},
+             {"/stEqn", 4}},
+            {});
+  SetPointsAt(row, PathOf(fpDistillation, "tableData"), {{50, 250}});
+}
+
+bool HasRheology(const TJson& row) {
+  const int law = IntegerAt(row, "/liquidViscosityVquation");
+  return law >= rlCasson && law <= rlBinghamPlastic;
+}
+
+// Gives a row the data of its kind when the user chose another one. What serves for the new kind as
+// well is kept, so that a copy of propane may become a gas that never condenses.
+void FollowKind(TJson& row) {
+  const bool isOfPetroleum = IntegerAt(row, "/liquidDensityEquation") == 11;
+  switch (IntegerAt(row, "/fluidType")) {
+    case ftGas:
+      if (IntegerAt(row, "/gasDensityEqn") < 0 || isOfPetroleum) MakeGas(row);
+      break;
+    case ftPetroleum:
+      if (!isOfPetroleum) MakePetroleum(row);
+      break;
+    case ftNonNewtonian:
+      if (!HasRheology(row)) MakeNonNewtonian(row);
+      break;
+    case ftSimpleLiquid:
+      if (IntegerAt(row, "/liquidDensityEquation") < 0 || isOfPetroleum || HasRheology(row))
+        MakeSimpleLiquid(row);
+      break;
+    default:
+      break;
+  }
+}
+
+// What the equations of the row take from its points.
+void StoreFluid(TJson& row) {
+  if (IsPetroleum(row)) return EstimatePetroleum(row);
+  for (const TStoredProperty& stored : PropertiesOf(row)) StoreProperty(row, stored);
 }
 
 TFormCurve MakeCurve(const QString& caption, int property,
@@ -178,6 +394,58 @@ TFormCurve MakeCurve(const QString& caption, int property,
             fluid.ReadFromRecord(row);
             return valueOf(fluid, temperature);
           }};
+}
+
+// The kinds that a user has data for, and that of the row where it is another one.
+TStringIntList KindChoices(const TJson& row) {
+  TStringIntList kinds = {{Text("_DBLiquid", "Liquid"), ftSimpleLiquid},
+                          {Text("_DBNonNewtonian", "Non-Newtonian liquid"), ftNonNewtonian},
+                          {Text("_DBGas", "Gas"), ftGas},
+                          {Text("_DBPetroleum", "Petroleum fraction"), ftPetroleum}};
+  const int type = IntegerAt(row, "/fluidType");
+  if (type == ftPure) kinds.Add(Text("_DBLiquidAndVapor", "Liquid and its vapour"), type);
+  if (type == ftLiquidOnly) kinds[0].Id = type;
+  if (type == ftGasOnly) kinds[2].Id = type;
+  return kinds;
+}
+
+std::vector<TFormCurve> LiquidCurves() {
+  return {MakeCurve(Text("_DBDensity", "Density"), fpDensity,
+                    [](const TPPFluid& fluid, double t) {
+                      return CalcPureLiquidDensity(fluid, t, StandardAtmosphericPressure).Value;
+                    }),
+          MakeCurve(Text("_DBViscosity", "Viscosity"), fpViscosity,
+                    [](const TPPFluid& fluid, double t) {
+                      return CalcPureLiquidViscosity(fluid, t).Value;
+                    }),
+          MakeCurve(Text("_DBSpecificHeat", "Specific Heat"), fpSpecificHeat,
+                    [](const TPPFluid& fluid, double t) {
+                      return CalcPureLiquidCp(fluid, t, StandardAtmosphericPressure).Value;
+                    }),
+          MakeCurve(Text("_DBConductivity", "Thermal Conductivity"), fpConductivity,
+                    [](const TPPFluid& fluid, double t) {
+                      return CalcPureLiquidThermalConductivity(fluid, t).Value;
+                    }),
+          MakeCurve(Text("_DBVaporPressure", "Vapour Pressure"), fpVaporPressure,
+                    [](const TPPFluid& fluid, double t) {
+                      return CalcPureVaporPressure(fluid, t).Value;
+                    })};
+}
+
+std::vector<TFormCurve> GasCurves() {
+  return {MakeCurve(Text("_DBViscosity", "Viscosity"), fpViscosity,
+                    [](const TPPFluid& fluid, double t) {
+                      return CalcPureGasViscosity(fluid, t, StandardAtmosphericPressure).Value;
+                    }),
+          MakeCurve(Text("_DBSpecificHeat", "Specific Heat"), fpSpecificHeat,
+                    [](const TPPFluid& fluid, double t) {
+                      return CalcPureGasCp(fluid, t, StandardAtmosphericPressure).Value;
+                    }),
+          MakeCurve(
+              Text("_DBConductivity", "Thermal Conductivity"), fpConductivity,
+              [](const TPPFluid& fluid, double t) {
+                return CalcPureGasThermalConductivity(fluid, t, StandardAtmosphericPressure).Value;
+              })};
 }
 
 TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
@@ -193,44 +461,60 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
        .Editor = etPickList,
        .Choices = {{Text("_DBOneFluid", "One fluid"), 0},
                    {Text("_DBMixtureByMass", "Mixture, by mass"), 1},
-                   {Text("_DBMixtureByMole", "Mixture, by mole"), 2}}}};
+                   {Text("_DBMixtureByMole", "Mixture, by mole"), 2}},
+       .MakesForm = true}};
   const auto isOne = [](const TJson& item) { return !IsMixture(item); };
   const auto unit = [&](const QString& caption, std::vector<std::string> paths) {
     form.Fields.push_back(
         {.Caption = caption, .Paths = std::move(paths), .Editor = etUnitList, .IsShown = isOne});
   };
-  std::vector<std::string> temperatures;
-  for (const TStoredProperty& stored : StoredProperties)
-    temperatures.push_back(PathOf(stored.Property, "curveFit/xUnit"));
-  unit(Text("_DBTemperatureUnit", "Temperature Unit"), temperatures);
-
-  form.XCaption = Text("_DBTemperature", "Temperature");
-  form.Curves = {
-      MakeCurve(Text("_DBDensity", "Density"), fpDensity,
-                [](const TPPFluid& fluid, double t) {
-                  return CalcPureLiquidDensity(fluid, t, StandardAtmosphericPressure).Value;
-                }),
-      MakeCurve(
-          Text("_DBViscosity", "Viscosity"), fpViscosity,
-          [](const TPPFluid& fluid, double t) { return CalcPureLiquidViscosity(fluid, t).Value; }),
-      MakeCurve(Text("_DBSpecificHeat", "Specific Heat"), fpSpecificHeat,
-                [](const TPPFluid& fluid, double t) {
-                  return CalcPureLiquidCp(fluid, t, StandardAtmosphericPressure).Value;
-                }),
-      MakeCurve(Text("_DBConductivity", "Thermal Conductivity"), fpConductivity,
-                [](const TPPFluid& fluid, double t) {
-                  return CalcPureLiquidThermalConductivity(fluid, t).Value;
-                }),
-      MakeCurve(
-          Text("_DBVaporPressure", "Vapour Pressure"), fpVaporPressure,
-          [](const TPPFluid& fluid, double t) { return CalcPureVaporPressure(fluid, t).Value; })};
+  form.Fields.push_back({.Caption = Text("_DBKind", "Kind"),
+                         .Paths = {"/fluidType"},
+                         .Editor = etPickList,
+                         .Choices = KindChoices(row),
+                         .IsShown = isOne,
+                         .MakesForm = true});
+  if (IsPetroleum(row)) {
+    form.Fields.push_back({.Caption = Text("_DBGravity", "Specific Gravity at 15 °C"),
+                           .Paths = {"/igcp1"},
+                           .Min = 0.5,
+                           .Max = 1.2,
+                           .IsShown = isOne});
+    form.Fields.push_back({.Caption = Text("_DBDistillation", "Distillation"),
+                           .Paths = {"/flags1"},
+                           .Editor = etPickList,
+                           .Choices = {{Text("_DBDistillationD86", "ASTM D86"), 0},
+                                       {Text("_DBDistillationTBP", "True boiling points"), 1}},
+                           .IsShown = isOne});
+    form.XCaption = Text("_DBDistilled", "Distilled");
+    form.Curves = {{.Caption = Text("_DBBoilingPoint", "Boiling Point"),
+                    .Points = PathOf(fpDistillation, "tableData"),
+                    .Fit = PathOf(fpDistillation, "curveFit")}};
+  } else {
+    if (IsGas(row))
+      form.Fields.push_back({.Caption = Text("_DBMolecularWeight", "Molecular Weight"),
+                             .Paths = {"/molecularWeight"},
+                             .Min = 1,
+                             .Max = 1000,
+                             .FixedUnit = "g/mol",
+                             .IsShown = isOne});
+    std::vector<std::string> temperatures;
+    for (const TStoredProperty& stored : PropertiesOf(row))
+      temperatures.push_back(PathOf(stored.Property, "curveFit/xUnit"));
+    unit(Text("_DBTemperatureUnit", "Temperature Unit"), temperatures);
+    form.XCaption = Text("_DBTemperature", "Temperature");
+    form.Curves = IsGas(row) ? GasCurves() : LiquidCurves();
+  }
   // The viscosity of a non-Newtonian liquid is a law over the shear rate.
   if (IntegerAt(row, "/fluidType") == ftNonNewtonian) {
     form.Curves.erase(form.Curves.begin() + 1);
     const std::pair<QString, std::string> constants[] = {
         {Text("_DBYieldStress", "Yield Stress (Pa)"), "/liquidViscosityBorRefTemp"},
         {Text("_DBConsistency", "Consistency"), "/liquidViscosityC"},
-        {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD"}};
+        {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD"},
+        // The law of Casson and that of Herschel and Bulkley are fitted over this range.
+        {Text("_DBMinShearRate", "Lowest Shear Rate (1/s)"), "/gasTKMinTemperature"},
+        {Text("_DBMaxShearRate", "Highest Shear Rate (1/s)"), "/gasTKMaxTemperature"}};
     form.Fields.push_back(
         {.Caption = Text("_DBRheology", "Rheology"),
          .Paths = {"/liquidViscosityVquation"},
@@ -253,17 +537,15 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
                    .Choices = names.Texts()},
                   {.Caption = Text("_DBShare", "Share"), .Key = "percent", .FixedUnit = "%"}};
 
-  form.Complete = [](TJson& item) {
+  form.Complete = [curves = form.Curves](TJson& item) {
     if (!IsMixture(item)) {
+      FollowKind(item);
       // Another unit gives the same numbers another meaning.
-      for (const TStoredProperty& stored : StoredProperties) {
-        const TFormCurve curve = {.Caption = {},
-                                  .Points = PathOf(stored.Property, "tableData"),
-                                  .Fit = PathOf(stored.Property, "curveFit")};
+      for (const TFormCurve& curve : curves) {
         const TCurveFitRecord fit = FitAt(item, curve.Fit);
         ChangeFit(item, curve, fit.EqnType, fit.PolyOrder);
-        StoreProperty(item, stored);
       }
+      StoreFluid(item);
       return;
     }
     // A mixture boils and condenses as its components do.
@@ -272,10 +554,7 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
     if (!FindValue(item, "/mixtureData")) SetValueAt(item, "/mixtureData", TJson::array());
   };
   form.CurveChanged = [names](TJson& item) {
-    if (!IsMixture(item)) {
-      for (const TStoredProperty& stored : StoredProperties) StoreProperty(item, stored);
-      return;
-    }
+    if (!IsMixture(item)) return StoreFluid(item);
     TJson components = TJson::array();
     for (const TJson& component : item.at("mixtureData")) {
       const int index = names.IndexOf(JsonReadString(component, "name"));
@@ -317,7 +596,8 @@ TTableForm FluidTableForm(TDataServer& server) {
       {fpViscosity, MakeFit(fkViscosity, 3, CentiPoise, PascalSecond)},
       {fpSpecificHeat, MakeFit(fkPolynomial, 2, JoulePerKilogramCelsius, JoulePerKilogramCelsius)},
       {fpConductivity, MakeFit(fkPolynomial, 2, utWattPerMetreCelsius, utWattPerMetreCelsius)},
-      {fpVaporPressure, MakeFit(fkVaporPressure, 0, KiloPascalAbsolute, utPascalAbsolute)}};
+      {fpVaporPressure, MakeFit(fkVaporPressure, 0, KiloPascalAbsolute, utPascalAbsolute)},
+      {fpDistillation, MakeDistillationFit()}};
   TStringIntList names;
   const auto table = server.GetFluids();
   for (table->First(); !table->Eof(); table->Next())

@@ -30,6 +30,7 @@ struct TFormField {
   int UnitGroup = 0;            // of a list of units; 0 for that of the present unit
   TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
   std::function<bool(const TJson& row)> IsShown = {};  // without: always
+  bool MakesForm = false;                              // its value decides what else the row has
 };
 
 struct TFormCurve {

@@ -104,6 +104,9 @@ TEST(PropertyTable, VariantsOfKindsAndUnitSystems) {
   EXPECT_EQ(Find(SI, 302, true, fmNNSolid).VisibleCondition, "(Value(22)=-1)&(Value(355)=4)");
   EXPECT_EQ(Find(SI, 301, true, fmNNSolid).VisibleCondition, "(Value(355)=4)");
   EXPECT_EQ(Find(SI, 302, true, fmFluid).VisibleCondition, "(Value(22)=-1)");
+  // Slurries come out of tanks as well.
+  for (const int kind : {301, 302, 303})
+    EXPECT_TRUE(Find(SI, kind, true, fmFluidType).Flags & rfVisible);
 
   EXPECT_FALSE(Find(SI, 501, false, fmStagnationPressure).Flags & rfVisibleInPrint);
   EXPECT_TRUE(Find(SI, 601, false, fmStagnationPressure).Flags & rfVisibleInPrint);

@@ -41,17 +41,17 @@ struct TDropTarget {
 TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
   const TLoosePipe loose = LoosePipeOf(network, openEnd);
   if (loose.Pipe == 0) return {};
-  if (const int node = NodeInTheWay(network, ekBend, point, openEnd); node > 0) {
-    const bool isFree = node != loose.FarNode && HasFreeConnection(network, node) &&
-                        !network.PipeConnectionExists(loose.FarNode, node);
-    return {.Node = isFree ? node : 0};
+  const auto [elementClass, id, kind] = MetByNewNode(network, ekBend, point, openEnd, loose.Pipe);
+  if (elementClass == TElementClass::Node) {
+    const bool isFree = id != loose.FarNode && HasFreeConnection(network, id) &&
+                        !network.PipeConnectionExists(loose.FarNode, id);
+    return {.Node = isFree ? id : 0};
   }
-  const int pipe = network.GetPipeByPosition(point, loose.Pipe);
-  if (pipe >= 0) return {};
-  const TElementRow row = network.Row(pipe);
+  if (id == 0) return {};
+  const TElementRow row = network.Row(id);
   const bool touches =
       row.Integer(fmPipeNode1) == loose.FarNode || row.Integer(fmPipeNode2) == loose.FarNode;
-  return {.Pipe = touches ? 0 : pipe};
+  return {.Pipe = touches ? 0 : id};
 }
 
 }  // namespace
@@ -60,14 +60,19 @@ int PlaceElement(TNetwork& network, int kind, QPoint point) {
   return WithEquipmentData(network, network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind)));
 }
 
-int NodeInTheWay(TNetwork& network, int kind, QPoint point, int ignoreNode) {
+TElementHit MetByNewNode(TNetwork& network, int kind, QPoint point, int ignoreNode,
+                         int ignorePipe) {
   const QSize size = network.GetFlowsheetIconSize(kind);
   const QPoint corner = network.GetNodeSnapPoints(point, size.width(), size.height());
-  for (const QPoint place : {point, corner + QPoint(size.width() / 2, size.height() / 2)})
+  const QPoint places[] = {point, corner + QPoint(size.width() / 2, size.height() / 2)};
+  for (const QPoint place : places)
     if (const int id = network.GetNodeByPosition(place, ignoreNode);
         ClassifyElementId(id) == TElementClass::Node)
-      return id;
-  return 0;
+      return network.isElementById(id);
+  for (const QPoint place : places)
+    if (const int id = network.GetPipeByPosition(place, ignorePipe))
+      return network.isElementById(id);
+  return {};
 }
 
 bool CanStandInPipe(int kind) {

@@ -6,8 +6,9 @@
 
 // --- Placing. With the defaults of the kind; 0 when there is no room for it.
 int PlaceElement(TNetwork& network, int kind, QPoint point);
-// The node that is in the way of a new one: at the point, or where it would snap to. 0 for none.
-int NodeInTheWay(TNetwork& network, int kind, QPoint point, int ignoreNode = 0);
+// The node or pipe that a new node would meet: at the point, or where it would snap to.
+TElementHit MetByNewNode(TNetwork& network, int kind, QPoint point, int ignoreNode = 0,
+                         int ignorePipe = 0);
 // Into a pipe, which becomes two. 0 when the kind cannot stand in one.
 int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool splitPipe);
 bool CanStandInPipe(int kind);

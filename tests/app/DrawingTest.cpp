@@ -92,6 +92,28 @@ TEST_F(TDrawing, ADoubleClickPlacesOneElement) {
   EXPECT_EQ(Network.GetElementNumbers(ekGateValve).size(), 1) << "its place is taken";
 }
 
+TEST_F(TDrawing, WhatSnapsOntoAPipeIsPutIntoIt) {
+  SetCurrentTool(ekSteelPipe);
+  Click(At(2, 4));
+  Click(At(20, 4));
+  const QPoint beside(0, 14);  // the pipe itself is not hit
+  SetCurrentTool(ekPump);
+  Click(At(6, 4) + beside);
+  EXPECT_EQ(Network.PipeCount(), 2);
+  SetCurrentTool(ekSteelPipe);
+  Click(At(12, 4) + beside);
+  Click(At(12, 10));
+  EXPECT_EQ(Network.GetElementNumbers(ekTee).size(), 1);
+}
+
+TEST_F(TDrawing, APipeThatIsGivenUpLeavesNothing) {
+  SetCurrentTool(ekSteelPipe);
+  Click(At(4, 4));
+  EXPECT_EQ(Network.NodeCount(), 1);
+  QTest::keyClick(&Sheet, Qt::Key_Escape);
+  EXPECT_EQ(Network.NodeCount(), 0);
+}
+
 TEST_F(TDrawing, FineWheelsScrollAndZoom) {
   SetCurrentTool(ekConnector);
   Click(At(4, 4));

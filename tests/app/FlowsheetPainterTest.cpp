@@ -66,6 +66,16 @@ TEST(FlowsheetPainter, DrawsTextsWithTheirValues) {
   EXPECT_EQ(net.Network.GraphicItems().Items[0].Text, "Zone North");
 }
 
+TEST(FlowsheetPainter, NamesThePictureWhoseFileIsGone) {
+  TDrawnNetwork net;
+  const int id = net.Network.AddImageGraphicObject({300, 60, 400, 100});
+  net.Network.Row(id).SetProperty(fmImageFilenameOrURI, "/gone/Site plan.png");
+  net.Draw();
+  ASSERT_EQ(net.Network.GraphicItems().Items.size(), 1U);
+  EXPECT_EQ(net.Network.GraphicItems().Items[0].Text, "Site plan.png");
+  EXPECT_TRUE(net.Network.GraphicItems().Items[0].HasBorder);
+}
+
 TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
   TDrawnNetwork net;
   const QRect pump = net.PlaceOf(net.Pump);

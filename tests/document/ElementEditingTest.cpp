@@ -4,6 +4,7 @@
 
 #include "dictionary/EnvironmentDataSetU.h"
 #include "document/ElementSettersU.h"
+#include "document/FlowsheetEditsU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -77,6 +78,29 @@ TEST_F(TEditing, ChangedNodesStayWhereTheyAre) {
   EXPECT_EQ(Network.Row(second).Kind(), 601);
   Document.SelectOnly({first, Node(501, 700)});
   EXPECT_THROW(ChangeComponent(Document, 801, true), TError);
+}
+
+TEST_F(TEditing, APipeOfAnotherMaterialKeepsWhatDoesNotDependOnIt) {
+  const int from = Node(301, 100), middle = Node(401, 400), to = Node(302, 700);
+  const int own = AddPipeBetween(Network, from, middle, ekSteelPipe);
+  const int listed = AddPipeBetween(Network, middle, to, ekSteelPipe);
+  Network.Row(own).SetProperties({{fmUsePipeDatabaseProperties, 0},
+                                  {fmPipeDiameter, 321.0},
+                                  {fmUsePipeDatabaseRoughness, 0},
+                                  {fmPipeRoughness, 0.7},
+                                  {fmStatus, 2},
+                                  {fmPipeInsulationThickness, 77.0},
+                                  {fmUserDefinedFields, "Line=7"}});
+  Document.SelectOnly({own, listed});
+  ChangeComponent(Document, ekPVCPipe, true);
+  const TElementRow pipe = Network.Row(own);
+  EXPECT_EQ(pipe.Kind(), ekPVCPipe);
+  EXPECT_EQ(pipe.Float(fmPipeDiameter), 321);
+  EXPECT_EQ(pipe.Float(fmPipeRoughness), 0.7);
+  EXPECT_EQ(pipe.Integer(fmStatus), 2);
+  EXPECT_EQ(pipe.Float(fmPipeInsulationThickness), 77);
+  EXPECT_EQ(pipe.Text(fmUserDefinedFields), "Line=7");
+  EXPECT_EQ(Network.Row(listed).Float(fmPipeRoughness), 0.0015) << "that of PVC";
 }
 
 TEST_F(TEditing, InputsArePastedIntoEachElement) {

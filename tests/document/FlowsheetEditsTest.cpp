@@ -4,6 +4,8 @@
 
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
+#include "document/NetworkDataU.h"
+#include "foundation/JsonValueU.h"
 #include "network/Network.Clipboard.h"
 #include "support/DocumentFixture.h"
 
@@ -66,6 +68,31 @@ TEST_F(TFlowsheetEdits, APastedBranchJoinsThePipeThatItIsPutOn) {
     EXPECT_EQ(Network.GetElementNumbers(ekTee).size(), tees) << y;
     EXPECT_EQ(Network.GetElementNumbers(ekOpenPipe).size(), ends) << y;
   }
+}
+
+TEST_F(TFlowsheetEdits, APastedSourceBringsTheFluidThatOnlyItsFileKnows) {
+  const int source = Place(ekKnownPressure, 5, 5);
+  Network.Row(source).SetProperty(fmFluid, "Brine of ours");
+  TJson record = *Shared.Database.FindItemByName(fkPPDataRDB, "water");
+  record["name"] = "Brine of ours";
+  StoreRecords(Network, fbFluidData, TJson::array({record}));
+  TNetworkClipboard clipboard;
+  Network.InternalGetClipDataEx(clipboard, false);
+  clipboard.SaveToFile(Path("Intake.RVT"));
+  TNetworkClipboard saved;
+  saved.LoadFromFile(Path("Intake.RVT"));
+  for (TNetworkClipboard* copied : {&clipboard, &saved}) {
+    TDocument other;
+    Paste(other, *copied, {300, 300});
+    other.RefreshMessages();
+    EXPECT_FALSE(other.Messages().HasLinkErrors());
+  }
+}
+
+TEST_F(TFlowsheetEdits, APipeHasTheSurfaceOfItsMaterial) {
+  const int from = Place(ekOpenPipe, 2, 2), to = Place(ekOpenPipe, 9, 2);
+  EXPECT_EQ(Network.Row(AddPipeBetween(Network, from, to, ekPVCPipe)).Float(fmPipeRoughness),
+            0.0015);
 }
 
 }  // namespace

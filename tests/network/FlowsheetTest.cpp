@@ -133,6 +133,20 @@ TEST(Flowsheet, ZoomScalesIconsAndPlaces) {
   EXPECT_EQ(net["a"].Rect(), (TElementRect{100, 50, 180, 130})) << "twice the icon at any zoom";
 }
 
+TEST(Flowsheet, ZoomKeepsWhatStandsOffTheGrid) {
+  TNetworkBuilder net;
+  net.Node("on", 401).Node("off", 401);
+  net["off"].SetRect({255, 100, 285, 130});
+  const TElementRect on = net["on"].Rect(), off = net["off"].Rect();
+  for (const int percent : {90, 100, 50, 100}) {
+    net.Network.SetGridProperties(TSnapMode::Grid, percent, 38 * percent / 100, 38 * percent / 100,
+                                  5000, 5000);
+    if (percent != 100) continue;
+    EXPECT_EQ(net["on"].Rect(), on);
+    EXPECT_LE((net["off"].Rect().Center() - off.Center()).manhattanLength(), 2);
+  }
+}
+
 TEST(Flowsheet, SnapsToTheGrid) {
   TNetwork network;
   EXPECT_EQ(network.GetNodeSnapPoints({57, 20}, 20, 20), QPoint(66, 28));

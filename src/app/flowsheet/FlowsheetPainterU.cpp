@@ -134,8 +134,8 @@ struct TFlowsheetPainter::TPass {
     return true;
   }
 
-  // How many quarter turns bring the openings of a fitting to its pipes. The user's own turns count
-  // more.
+  // How many quarter turns bring the openings of a fitting to its pipes, and the arrow of a pump or
+  // check valve to its discharge. The user's own turns count more.
   int QuarterTurns(const TVisibleNode& node) const {
     const auto openings = [&]() -> QVector<QPointF> {
       constexpr QPointF left(-1, 0), right(1, 0), down(0, 1);
@@ -147,15 +147,23 @@ struct TFlowsheetPainter::TPass {
           return {left, right, down};
         case ekWye:
           return {down, {-M_SQRT1_2, -M_SQRT1_2}, {M_SQRT1_2, -M_SQRT1_2}};
+        case ekPump:
+        case ekFan:
+        case ekPDCompressor:
+        case ekSwingCheckValve:
+        case ekTiltingDiskCheckValve:
+        case ekSpringCheckValve:
+          return {right};
         default:
           return {};
       }
     }();
+    const auto& ways = IsDirectionalElementKind(node.Kind) ? FDischarges : FWays;
     int best = 0;
     double closest = -1;
     for (int turns = 0; turns < 4 && !openings.isEmpty(); ++turns) {
       double closeness = 0;
-      for (QPointF way : FWays.value(node.Id)) {
+      for (QPointF way : ways.value(node.Id)) {
         // Turned back in place of the icon.
         for (int i = 0; i < turns; ++i) way = {way.y(), -way.x()};
         double nearest = -1;
@@ -178,6 +186,9 @@ struct TFlowsheetPainter::TPass {
       if (length == 0) continue;
       FWays[pipe.N1].append(way / length);
       FWays[pipe.N2].append(-way / length);
+      constexpr int red = MakeColor(255, 0, 0);
+      if (pipe.P1Fill == red) FDischarges[pipe.N1] = {way / length};
+      if (pipe.P2Fill == red) FDischarges[pipe.N2] = {-way / length};
     }
   }
 
@@ -525,7 +536,9 @@ struct TFlowsheetPainter::TPass {
 
  private:
   std::optional<TFont> FLabelFont;
-  QHash<int, QVector<QPointF>> FWays;  // by node
+  // By node.
+  QHash<int, QVector<QPointF>> FWays;
+  QHash<int, QVector<QPointF>> FDischarges;
 };
 
 TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettings& settings,

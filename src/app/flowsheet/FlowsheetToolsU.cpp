@@ -425,7 +425,7 @@ class TResizeTool : public TFlowsheetTool {
   bool FIsSizing = false;
 };
 
-// Puts what was copied, or a template, at a free place.
+// Puts what was copied, or a template, beside the nodes that are there. On a pipe a branch joins it.
 class TPasteTool : public TFlowsheetTool {
  public:
   TPasteTool(TFlowsheet& sheet, bool isTemplate) : TFlowsheetTool(sheet), FIsTemplate(isTemplate) {
@@ -447,10 +447,7 @@ class TPasteTool : public TFlowsheetTool {
   }
 
  private:
-  bool IsFree(QPoint point) const {
-    const TElementHit hit = FSheet.ElementAt(point);
-    return hit.Id == 0 || hit.Class == TElementClass::Graphic;
-  }
+  bool IsFree(QPoint point) const { return FSheet.ElementAt(point).Class != TElementClass::Node; }
   bool FIsTemplate;
 };
 
@@ -462,7 +459,7 @@ class TPipeTool : public TFlowsheetTool {
 
   void Press(QPoint point, Qt::KeyboardModifiers) override {
     FPointer = point;
-    const TElementHit hit = MetBy(ekOpenPipe, point);
+    const TElementHit hit = MetByNewNode(Network(), ekOpenPipe, point);
     if (FStart == 0) {
       Begin(hit, point);
     } else {
@@ -472,7 +469,8 @@ class TPipeTool : public TFlowsheetTool {
   // A pipe can also be drawn in one go, with the button down.
   void Drag(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void Release(QPoint point, Qt::KeyboardModifiers) override {
-    if (FStart != 0 && IsAwayFromStart(point) && FHasBegun) End(MetBy(ekOpenPipe, point), point);
+    if (FStart != 0 && IsAwayFromStart(point) && FHasBegun)
+      End(MetByNewNode(Network(), ekOpenPipe, point), point);
     FHasBegun = false;
   }
   void Hover(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
@@ -484,7 +482,7 @@ class TPipeTool : public TFlowsheetTool {
   }
 
   QCursor CursorAt(QPoint point) override {
-    const TElementHit hit = MetBy(ekOpenPipe, point);
+    const TElementHit hit = MetByNewNode(Network(), ekOpenPipe, point);
     if (hit.Class == TElementClass::Pipe) return FlowsheetCursor(fcSplitPipe);
     if (hit.Class != TElementClass::Node) return FlowsheetCursor(fcPipe);
     const bool fits = FStart == 0 ? HasFreeConnection(Network(), hit.Id)
@@ -580,7 +578,7 @@ class TNodeTool : public TFlowsheetTool {
   TNodeTool(TFlowsheet& sheet, int kind) : TFlowsheetTool(sheet), FKind(kind) {}
   void DoubleClick(QPoint, Qt::KeyboardModifiers) override {}
   void Press(QPoint point, Qt::KeyboardModifiers) override {
-    const TElementHit hit = MetBy(FKind, point);
+    const TElementHit hit = MetByNewNode(Network(), FKind, point);
     if (hit.Class == TElementClass::Node) return;
     const bool isInPipe = hit.Class == TElementClass::Pipe && CanStandInPipe(FKind);
     int id = 0;
@@ -593,7 +591,7 @@ class TNodeTool : public TFlowsheetTool {
     if (id != 0) Select(id);
   }
   QCursor CursorAt(QPoint point) override {
-    const TElementHit hit = MetBy(FKind, point);
+    const TElementHit hit = MetByNewNode(Network(), FKind, point);
     if (hit.Class == TElementClass::Node) return Qt::ForbiddenCursor;
     const bool isInPipe = hit.Class == TElementClass::Pipe && CanStandInPipe(FKind);
     return isInPipe ? FlowsheetCursor(fcSplitPipe) : PlacingCursor(FKind);
@@ -609,11 +607,6 @@ void TFlowsheetTool::Select(int id, bool keepOthers) {
   if (!keepOthers) Network().ClearSelections();
   Network().UpdateElementSelectionStatus(id, TSelectAction::Select);
   FSheet.SelectionChanged();
-}
-
-TElementHit TFlowsheetTool::MetBy(int kind, QPoint point) const {
-  const int node = NodeInTheWay(Network(), kind, point);
-  return node != 0 ? Network().isElementById(node) : FSheet.ElementAt(point);
 }
 
 std::unique_ptr<TFlowsheetTool> CreateFlowsheetTool(TFlowsheet& sheet, int code) {

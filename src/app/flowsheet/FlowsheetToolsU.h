@@ -35,8 +35,6 @@ class TFlowsheetTool {
   TDocument& Document() const { return FSheet.Document(); }
   TFlowsheetHost& Host() const { return FSheet.Host(); }
   void Select(int id, bool keepOthers = false);
-  // What a new node of this kind would meet: another node, or the pipe that it is put into.
-  TElementHit MetBy(int kind, QPoint point) const;
 
   TFlowsheet& FSheet;
 };

@@ -1,6 +1,7 @@
 #include "dictionary/EditManagerU.h"
 
 #include <QMap>
+#include <QSet>
 #include <algorithm>
 #include <cmath>
 
@@ -35,6 +36,7 @@ TRVInputRowList InputsOf(const TRVEnvironmentDataSet& set, int kind) {
   for (const TClientDataSet::TRow record : set.RowsOfKind(kind)) {
     if (!set.RowBoolean(record, dcIsInput)) continue;
     TRVInputRow row;
+    row.ComponentId = kind;
     row.PropertyId = set.RowInteger(record, dcPropertyId);
     row.DataType = static_cast<TRVRowDataType>(set.RowInteger(record, dcDataType));
     row.EditorType = static_cast<TRVInputEditorType>(set.RowInteger(record, dcEditorType));
@@ -80,17 +82,24 @@ QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int pr
 
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
                                                  int newKind) {
+  const TRVInputRowList oldInputs = InputsOf(set, oldKind), newInputs = InputsOf(set, newKind);
   TRVInputRowList rows = StoredInputsOf(set, newKind);
   const auto isKept = [&](const TRVInputRow& row) {
     if (row.PropertyId == fmBoosterOperatingSpeed) return false;
-    if (set.FindDefinition({oldKind, true, row.PropertyId, 0}) == TClientDataSet::NoRow)
-      return false;
+    if (!IsSharedInput(row.PropertyId, oldInputs, newInputs)) return false;
     if (IsPipeKind(newKind))
       return std::ranges::count(OfPipeMaterial, row.PropertyId, &TMaterialValue::Property) == 0;
     return row.PropertyId != fmComponentNameIndex && row.EditorType != etModelDialog;
   };
+  // A default number is meant in the default unit.
+  QSet<int> newUnits;
+  for (int i = 0; i < rows.Count(); ++i)
+    if (const TRVInputRow& row = *rows.GetRow(i); row.EditorType == etFloat && !isKept(row))
+      newUnits.insert(row.UnitGroupId());
   for (int i = rows.Count() - 1; i >= 0; --i)
-    if (isKept(*rows.GetRow(i))) rows.Delete(i);
+    if (const TRVInputRow& row = *rows.GetRow(i);
+        isKept(row) && !(row.EditorType == etUnitList && newUnits.contains(row.PropertyId)))
+      rows.Delete(i);
   return rows.GetPropertiesAndValues();
 }
 

@@ -19,8 +19,9 @@ inline QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kin
   return GetDefaultElementText(set, kind, fmComponentDBName);
 }
 // What to write into an element of the old kind that becomes one of the new kind. A pipe keeps all
-// that does not depend on its material, any other element all inputs that both kinds have, but for
-// those that name a component.
+// that does not depend on its material, any other element all inputs that mean the same to both
+// kinds, but for those that name a component. Where one of several numbers in a unit is new, the
+// unit is, too: convert what stays.
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
                                                  int newKind);
 // Whether the user gave the pipe a value of its own for what its material decides otherwise.

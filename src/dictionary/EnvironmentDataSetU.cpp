@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
@@ -313,8 +314,11 @@ void TCDSInputRow::FilterForInputEditor(TRVInputRowList& inputs, int componentId
     if (FData.RowBoolean(row, dcIsInput)) Add(inputs, row, pickLists, testVisibleInFlyBy);
 }
 
-// Controllers keep a pressure or a pressure difference in the same property, with units to match.
+// Controllers keep a pressure or a pressure difference in the same property, with units to match,
+// and fittings K or Kf.
 static bool IsOtherQuantity(const TRVInputRow& row, const TRVInputRow& other) {
+  if (row.PropertyId == fmEnteredKorKfValue)
+    return (row.ComponentId == ekGenericKf) != (other.ComponentId == ekGenericKf);
   if (row.EditorType != etUnitList || other.EditorType != etUnitList) return false;
   const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(row.UnitGroupId());
   const TRVUnitGroup* otherGroup = AppUnitServer().FindUnitGroupById(other.UnitGroupId());
@@ -332,23 +336,23 @@ static bool SharesItsPlace(int propertyId, const TRVInputRowList& rows) {
   return false;
 }
 
+bool IsSharedInput(int propertyId, const TRVInputRowList& inputs, const TRVInputRowList& others) {
+  const TRVInputRow* row = inputs.FindRow(propertyId);
+  const TRVInputRow* other = others.FindRow(propertyId);
+  if (!row || !other || row->ComponentId == other->ComponentId) return row && other;
+  const bool hasUnit = row->EditorType == etFloat && row->UnitGroupId() > 0;
+  return !IsOtherQuantity(*row, *other) && !SharesItsPlace(propertyId, inputs) &&
+         !SharesItsPlace(propertyId, others) &&
+         (!hasUnit || IsSharedInput(row->UnitGroupId(), inputs, others));
+}
+
 // Leaves the rows whose property the other list has too, with the value that it has there. What is
-// typed into them goes to elements of both kinds, so it must mean the same to both.
+// typed into them goes to elements of both kinds.
 static void KeepCommon(TRVInputRowList& inputs, const TRVInputRowList& others) {
-  const auto isCommon = [&](int propertyId) {
-    const TRVInputRow* row = inputs.FindRow(propertyId);
-    const TRVInputRow* other = others.FindRow(propertyId);
-    if (!row || !other || row->ComponentId == other->ComponentId) return row && other;
-    return !IsOtherQuantity(*row, *other) && !SharesItsPlace(propertyId, inputs) &&
-           !SharesItsPlace(propertyId, others);
-  };
   QSet<int> common;
-  for (int i = 0; i < inputs.Count(); ++i) {
-    const TRVInputRow& row = *inputs.GetRow(i);
-    const bool hasUnit = row.EditorType == etFloat && row.UnitGroupId() > 0;
-    if (isCommon(row.PropertyId) && (!hasUnit || isCommon(row.UnitGroupId())))
-      common.insert(row.PropertyId);
-  }
+  for (int i = 0; i < inputs.Count(); ++i)
+    if (const int id = inputs.GetRow(i)->PropertyId; IsSharedInput(id, inputs, others))
+      common.insert(id);
   for (int i = inputs.Count() - 1; i >= 0; --i) {
     TRVInputRow& row = *inputs.GetRow(i);
     if (common.contains(row.PropertyId))

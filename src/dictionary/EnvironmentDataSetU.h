@@ -94,6 +94,10 @@ class TRVEnvironmentDataSet : public TRVClientDataSet {
 // The definitions as shipped, with the result units of the unit system.
 std::unique_ptr<TRVEnvironmentDataSet> BuildEnvironmentSet(TUnitSystem system);
 
+// Whether two kinds have an input that means the same to both, so that a value may pass from one to
+// the other. The lists hold all inputs of the kinds.
+bool IsSharedInput(int propertyId, const TRVInputRowList& inputs, const TRVInputRowList& others);
+
 // Makes input rows of the definitions.
 class TCDSInputRow {
  public:

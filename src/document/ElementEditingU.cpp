@@ -120,11 +120,37 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp
 
 namespace {
 
+// The element is about to get another unit for some of its inputs: what it keeps in the old one
+// stays as large as it was. `numberId` is written anew.
+void ConvertNumbersIn(const TElementRow& element, int unitId, int unit, int numberId = -1) {
+  const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+  QSet<int> done = {PropertyColumn(numberId)};
+  for (const TClientDataSet::TRow row : definitions.RowsOfKind(element.Kind())) {
+    if (definitions.RowInteger(row, dcUnit) != unitId ||
+        definitions.RowInteger(row, dcEditorType) != int(etFloat) ||
+        !definitions.RowBoolean(row, dcIsInput))
+      continue;
+    const int other = definitions.RowInteger(row, dcPropertyId);
+    if (done.contains(PropertyColumn(other)) || element.IsNull(other)) continue;
+    done.insert(PropertyColumn(other));
+    element.SetProperty(
+        other, AppUnitServer().Convert(element.Integer(unitId), unit, element.Float(other)));
+  }
+}
+
+void SetUnitOf(const TElementRow& element, int unitId, int unit, int numberId = -1) {
+  if (element.Integer(unitId) == unit) return;
+  ConvertNumbersIn(element, unitId, unit, numberId);
+  element.SetProperty(unitId, unit);
+}
+
 void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int newKind,
                  const TPropertyValues& values) {
   const QString component = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
   for (const TSelectedElement& node : nodes) {
     const QPoint centre = network.GetElementBoundsById(node.Id).Center();
+    for (const auto& [propertyId, value] : values)
+      ConvertNumbersIn(network.EditRow(node.Id), propertyId, VarToIntDef(value, -1));
     network.ChangeNodeKindById(node.Id, newKind, 0, true, values, component);
     ApplyEquipmentDataFromDatabase(network, node.Id, component);
     const TElementRect bounds = network.GetElementBoundsById(node.Id);
@@ -271,30 +297,6 @@ void ClearNetwork(TDocument& document) {
 
 // --- Inputs
 
-namespace {
-
-// For a number that is written next. The others that the element keeps in the same unit stay as
-// large as they were.
-void SetUnitOf(const TElementRow& element, int numberId, int unitId, int unit) {
-  const int old = element.Integer(unitId);
-  if (old == unit) return;
-  const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
-  QSet<int> done = {PropertyColumn(numberId)};
-  for (const TClientDataSet::TRow row : definitions.RowsOfKind(element.Kind())) {
-    if (definitions.RowInteger(row, dcUnit) != unitId ||
-        definitions.RowInteger(row, dcEditorType) != int(etFloat) ||
-        !definitions.RowBoolean(row, dcIsInput))
-      continue;
-    const int other = definitions.RowInteger(row, dcPropertyId);
-    if (done.contains(PropertyColumn(other)) || element.IsNull(other)) continue;
-    done.insert(PropertyColumn(other));
-    element.SetProperty(other, AppUnitServer().Convert(old, unit, element.Float(other)));
-  }
-  element.SetProperty(unitId, unit);
-}
-
-}  // namespace
-
 void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row,
                    const TRVInputRow* unit) {
   if (row.EditorType == etText && elementIds.size() > 1) return;
@@ -312,25 +314,21 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
         SetTextElementFont(network, id, VarToText(row.Value));
         FitTextElementToText(network, id);
       });
-    case fmUserDefinedEquation:
-      return forEach([&](int id) {
-        const TElementRow element = network.EditRow(id);
-        row.WriteToElement(element);
-        element.SetProperties(GetDefaultEquationValues(AppEnvironmentSet(), element));
-      });
     default:
       break;
   }
-  // What is chosen in a dialog names an entry of a database, whose data come along.
-  const bool isLookedUp = (row.EditorType == etModelDialog || row.EditorType == etFluidDialog ||
-                           row.PropertyId == fmUsePipeDatabaseProperties ||
-                           row.PropertyId == fmUsePipeDatabaseRoughness ||
-                           row.PropertyId == fmUsePipeDatabaseScaling) &&
-                          row.DataType != dtCompoundString;
+  // What is chosen in a dialog names an entry of a database, whose data come along, and some
+  // choices change other values.
+  const bool isLookedUp =
+      (row.PropertyId == fmUserDefinedEquation || row.EditorType == etModelDialog ||
+       row.EditorType == etFluidDialog || row.PropertyId == fmUsePipeDatabaseProperties ||
+       row.PropertyId == fmUsePipeDatabaseRoughness ||
+       row.PropertyId == fmUsePipeDatabaseScaling) &&
+      row.DataType != dtCompoundString;
   forEach([&](int id) {
     if (unit)
-      SetUnitOf(network.EditRow(id), row.PropertyId, unit->PropertyId,
-                VarToIntDef(unit->Value, -1));
+      SetUnitOf(network.EditRow(id), unit->PropertyId, VarToIntDef(unit->Value, -1),
+                row.PropertyId);
     if (isLookedUp)
       SetElementPropertyValue(network, id, row.PropertyId, row.Value);
     else
@@ -390,8 +388,13 @@ void CopyInputs(const TRVInputRowList& rows, TPropertiesClipboard& clipboard) {
   clipboard.ClearEx();
   for (int i = 0; i < rows.Count(); ++i) {
     const TRVInputRow& row = *rows.GetRow(i);
+    // A name belongs to one element.
     if (row.Visible && IsCopyableInput(row))
-      clipboard.AddProperty({row.PropertyId, row.Name, VarToText(row.Value)});
+      clipboard.AddProperty({.Id = row.PropertyId,
+                             .Name = row.Name,
+                             .Value = VarToText(row.Value),
+                             .Checked = row.PropertyId != fmUniqueName,
+                             .Kind = row.ComponentId});
   }
 }
 
@@ -412,6 +415,9 @@ QVector<TPropertiesClipboard::TProperty> PropertiesToPaste(const TPropertiesClip
   std::ranges::stable_partition(properties, [](const auto& property) {
     return property.Id == fmComponentDBName || property.Id == fmKrDatabaseName;
   });
+  // The database knows only some sizes.
+  std::ranges::stable_partition(
+      properties, [](const auto& property) { return property.Id != fmUsePipeDatabaseProperties; });
   return properties;
 }
 
@@ -419,21 +425,41 @@ QVector<TPropertiesClipboard::TProperty> PropertiesToPaste(const TPropertiesClip
 
 void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
   const auto properties = PropertiesToPaste(clipboard);
-  if (properties.isEmpty() || !document.Network().isElementSelected()) return;
+  const int count = document.Network().SelectedCount();
+  if (properties.isEmpty() || count == 0) return;
   TCDSInputRow definitions(AppEnvironmentSet());
   std::map<int, TRVInputRowList> kinds;
+  const auto inputsOf = [&](int kind) -> const TRVInputRowList& {
+    const auto [rows, isNew] = kinds.try_emplace(kind);
+    if (isNew) definitions.FilterForInputEditor(rows->second, kind);
+    return rows->second;
+  };
+  const auto copiedUnit = [&](const TRVInputRow& number) {
+    const auto& all = clipboard.Properties();
+    const auto unit =
+        std::ranges::find(all, number.UnitGroupId(), &TPropertiesClipboard::TProperty::Id);
+    return number.EditorType != etFloat || unit == all.end() ? -1 : VarToIntDef(unit->Value, -1);
+  };
   document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
     for (const TSelectedElement& element : network.GetSelected()) {
-      const auto [rows, isNew] = kinds.try_emplace(element.Kind);
-      if (isNew) definitions.FilterForInputEditor(rows->second, element.Kind);
+      const TElementRow target = network.EditRow(element.Id);
       for (const auto& property : properties) {
-        const TRVInputRow* row = rows->second.FindRow(property.Id);
+        const TRVInputRow* row = inputsOf(element.Kind).FindRow(property.Id);
         if (!row || !IsCopyableInput(*row)) continue;
+        if (property.Id == fmUniqueName && count > 1) continue;
+        if (!IsSharedInput(property.Id, inputsOf(property.Kind), inputsOf(element.Kind))) continue;
+        if (row->EditorType == etUnitList) {
+          SetUnitOf(target, property.Id, VarToIntDef(property.Value, -1));
+          continue;
+        }
+        // Also when only the number was chosen.
+        if (const int unit = copiedUnit(*row); unit > 0)
+          SetUnitOf(target, row->UnitGroupId(), unit, property.Id);
         QVariant value = property.Value;
         if (row->DataType == dtFloat) value = VarToFloatDef(value, 0);
         if (row->DataType == dtInteger || row->DataType == dtPickListValue)
           value = VarToIntDef(value, 0);
-        if (VarToText(network.Row(element.Id).Value(property.Id)) != property.Value)
+        if (VarToText(target.Value(property.Id)) != property.Value)
           SetElementPropertyValue(network, element.Id, property.Id, value);
       }
     }

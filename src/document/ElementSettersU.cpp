@@ -5,6 +5,7 @@
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "datastore/RDBDatabaseU.h"
+#include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
@@ -267,6 +268,10 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
     case fmUsePipeDatabaseProperties:
       if (!SetUse(element, propertyId, VarToIntDef(value, 0), ApplyPipeDatabaseSize))
         element.SetProperty(propertyId, 0);
+      return true;
+    case fmUserDefinedEquation:
+      element.SetProperty(propertyId, value);
+      element.SetProperties(GetDefaultEquationValues(AppEnvironmentSet(), element));
       return true;
     case fmFluid:
       return SetNodeFluidByName(network, id, text);

@@ -16,6 +16,7 @@ class TPropertiesClipboard {
     QString Name;
     QString Value;
     bool Checked = true;
+    int Kind = 0;  // of the element that it was copied from
   };
 
   void ClearEx() { FProperties.clear(); }

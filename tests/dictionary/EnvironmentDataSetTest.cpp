@@ -316,6 +316,13 @@ TEST(ElementDefaults, ElementsOfAnotherKind) {
   EXPECT_EQ(ValueOf(cross, fmComponentNameIndex), 0);
   EXPECT_EQ(ValueOf(cross, fmDirectionalExitPipeNumber), 0);    // edited through a dialog
   EXPECT_EQ(ValueOf(cross, fmCrossStraightPipeExitNumber), 0);  // a tee has none
+
+  // A number that means something else is none to keep.
+  for (const auto& [from, to, property] :
+       {std::tuple(704, 702, fmComponentDesignPressure), {901, 902, fmEnteredKorKfValue}}) {
+    EXPECT_TRUE(ValueOf(GetDefaultNonCommonElementValues(Standard(), from, to), property).isValid())
+        << from;
+  }
 }
 
 // Both forms of a user-defined resistance are stored in the same places.

@@ -2,9 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "dictionary/EnvironmentDataSetU.h"
+#include "dictionary/EditManagerU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/UnitServerU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -130,12 +131,77 @@ TEST_F(TEditing, SizesArePastedWithTheirClass) {
   SetElementPropertyValue(Network, to, fmPipeDescription, "12 inch;Thickness Class 52");
   TPropertiesClipboard clipboard;
   for (const int id : {fmPipeDescription, fmPipeClass})
-    clipboard.AddProperty({id, {}, Network.Row(from).Text(id)});
+    clipboard.AddProperty({id, {}, Network.Row(from).Text(id), true, ductileIron});
   Document.SelectOnly({to});
   PasteInputs(Document, clipboard);
   EXPECT_EQ(Network.Row(to).Text(fmPipeDescription), "150 mm");
   EXPECT_EQ(Network.Row(to).Text(fmPipeClass), "K9");
   EXPECT_EQ(Network.Row(to).Float(fmPipeDiameter), Network.Row(from).Float(fmPipeDiameter));
+}
+
+TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
+  const auto copy = [&](int id, const QVector<int>& checked) {
+    const int kind = Network.Row(id).Kind();
+    TRVInputRowList rows;
+    TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, kind);
+    rows.ReadFromElement(Network.Row(id));
+    rows.EvaluateConditions();
+    TPropertiesClipboard clipboard;
+    CopyInputs(rows, clipboard);
+    EXPECT_TRUE(std::ranges::none_of(clipboard.CheckedProperties(), [](const auto& property) {
+      return property.Id == fmUniqueName;
+    }));
+    if (!checked.isEmpty()) clipboard.Check(checked);
+    return clipboard;
+  };
+  const auto newPipe = [&](int y) {
+    const int pipe = Pipe(Node(ekKnownPressure, 100, y), Node(ekKnownFlow, 300, y));
+    Network.Row(pipe).SetProperties(GetDefaultElementValues(AppEnvironmentSet(), ekSteelPipe));
+    return pipe;
+  };
+  // A length in mm is one where lengths are in m, too.
+  const int from = newPipe(100), to = newPipe(200), third = newPipe(300);
+  Network.Row(from).SetProperties(
+      {{fmUniqueName, "A"}, {fmPipeLength, 500.0}, {fmPipeLengthUnit, 402}});
+  Document.SelectOnly({to});
+  PasteInputs(Document, copy(from, {fmPipeLength}));
+  EXPECT_EQ(Network.Row(to).Float(fmPipeLength), 500);
+  EXPECT_EQ(Network.Row(to).Integer(fmPipeLengthUnit), 402);
+  PasteInputs(Document, copy(third, {fmPipeLengthUnit}));
+  EXPECT_EQ(Network.Row(to).Float(fmPipeLength), 0.5);
+
+  // The size comes before the choice to use it, and names stay with their elements.
+  Network.Row(to).SetProperties({{fmUsePipeDatabaseProperties, 0}, {fmPipeClass, "of old"}});
+  Document.SelectOnly({to, third});
+  PasteInputs(Document, copy(from, {}));
+  EXPECT_EQ(Network.Row(to).Integer(fmUsePipeDatabaseProperties), 1);
+  EXPECT_EQ(Network.Row(to).Text(fmPipeClass), "Schedule 40");
+  PasteInputs(Document, copy(from, {fmUniqueName}));
+  EXPECT_EQ(Network.Row(to).Text(fmUniqueName), "");
+
+  const int k = Node(ekGenericK, 500), kf = Node(ekGenericKf, 600);
+  Network.Row(k).SetProperty(fmEnteredKorKfValue, 1.0);
+  Network.Row(kf).SetProperty(fmEnteredKorKfValue, 100.0);
+  Document.SelectOnly({kf});
+  PasteInputs(Document, copy(k, {fmEnteredKorKfValue}));
+  EXPECT_EQ(Network.Row(kf).Float(fmEnteredKorKfValue), 100);
+
+  // An inch stays one in an element that comes with more sizes.
+  const int orifice = Node(ekSharpOrifice, 700);
+  Network.Row(orifice).SetProperties({{fmOrificeSize, 2.0}, {fmOrificeSizeUnit, 404}});
+  Document.SelectOnly({orifice});
+  ChangeComponent(Document, ekThickOrifice, true);
+  const int unit = Network.Row(orifice).Integer(fmOrificeSizeUnit);
+  EXPECT_NEAR(AppUnitServer().Convert(unit, 404, Network.Row(orifice).Float(fmOrificeSize)), 2,
+              1e-9);
+  EXPECT_EQ(unit, 402);
+}
+
+TEST_F(TEditing, ResistancesTakeTheValuesOfTheirForm) {
+  const int element = Node(ekUserDefined, 100);
+  Network.Row(element).SetProperties(GetDefaultElementValues(AppEnvironmentSet(), ekUserDefined));
+  EXPECT_TRUE(SetElementPropertyValue(Network, element, fmUserDefinedEquation, 1));
+  EXPECT_GT(Network.Row(element).Float(fmKvFlow), 0);
 }
 
 TEST_F(TEditing, TurnsNodesAndOrdersTexts) {

@@ -66,7 +66,9 @@ void PasteChosenInputs(TRVMain& main, QVector<int>& chosen) {
   if (!IsShiftDown() || chosen.isEmpty()) {
     TStringIntList items;
     QVector<int> ids;
+    const bool areSeveral = main.ActiveDocument()->Network().SelectedCount() > 1;
     for (const auto& input : copied.Properties()) {
+      if (areSeveral && input.Id == fmUniqueName) continue;
       items.Add(input.Name, input.Id);
       if (input.Checked) ids.append(input.Id);
     }

@@ -91,9 +91,10 @@ struct TBoiling {
     Temperature = property.BPtInC(pressure).Value;
     Latent = property.VaporizationEnthalpy(Temperature).Value;
     const bool isGas = IsGasPhase(flow.Inlet.PhaseState);
-    const bool isLiquid = IsLiquidPhase(flow.Inlet.PhaseState);
-    LiquidCp =
-        isLiquid ? flow.Inlet.SpecificHeat : property.Cp(psLiquid, Temperature - 2, pressure).Value;
+    // On the way between the inlet and the boiling point
+    const double boilingCp = property.Cp(psLiquid, Temperature - 2, pressure).Value;
+    LiquidCp = IsLiquidPhase(flow.Inlet.PhaseState) ? (flow.Inlet.SpecificHeat + boilingCp) / 2
+                                                    : boilingCp;
     VaporCp = isGas ? flow.Inlet.SpecificHeat : property.Cp(psGas, Temperature + 2, pressure).Value;
   }
 };
@@ -239,12 +240,13 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   }
 
   const TBoiling boiling(flow);
-  // A falling pressure sets heat free in what boils already.
-  const double specificHeat = IsTwoPhase(in.PhaseState)   ? in.SpecificHeat
-                              : IsGasPhase(in.PhaseState) ? boiling.VaporCp
-                                                          : boiling.LiquidCp;
-  const double sensible = m * specificHeat * (boiling.Temperature - in.Temperature);
-  const double quality = VaporShare(in) + (heat - sensible) / (m * boiling.Latent);
+  // A falling pressure sets heat free in what boils already, but its vapor took less of it.
+  const bool boils = IsTwoPhase(in.PhaseState);
+  const double specificHeat = IsGasPhase(in.PhaseState) ? boiling.VaporCp : boiling.LiquidCp;
+  const double sensible = specificHeat * (boiling.Temperature - in.Temperature);
+  const double latent =
+      boils ? flow.Mixture.PP().VaporizationEnthalpy(in.Temperature).Value : boiling.Latent;
+  const double quality = (VaporShare(in) * latent + heat / m - sensible) / boiling.Latent;
   if (quality >= 1) {
     const double rest = (quality - 1) * boiling.Latent;
     SetOutlet(flow, GoOnFrom(boiling.Temperature, rest, psGas, flow), psGas, 1);

@@ -220,7 +220,7 @@ const TGetters& PipeGetters() {
       RV_PROPERTY("RectangularWidth", s.Pipe->FRectangularWidth),
       RV_PROPERTY("RectangularHeight", s.Pipe->FRectangularHeight),
       RV_PROPERTY("PressureLossCorrelationName",
-                  QString::fromLatin1(s.Pipe->FPressureLossCorrelationName)),
+                  QString::fromUtf8(s.Pipe->FPressureLossCorrelationName)),
       RV_PROPERTY("PipeOrientation", int(s.Pipe->FPipeOrientation)),
       RV_PROPERTY("PipeTheta", s.Pipe->FTheta),
   };

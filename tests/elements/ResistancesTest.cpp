@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cmath>
+#include <tuple>
 
 #include "elements/ElementFixture.h"
 #include "losses/PipeMathU.h"
@@ -171,6 +172,22 @@ TEST(Resistances, HeatWhatPassesThemWithoutLoss) {
       EXPECT_EQ(net.Result("e", fmCalculatedHeatTransferred), status == 1 ? 418000 : 0) << kind;
     }
   }
+}
+
+// From the steam tables: 762.5 + 0.2·2014.6 kJ/kg at 10 bar, and 758.7 of water at 179 °C
+TEST(Resistances, LetFlashWhatIsTooHot) {
+  const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.2}};
+  const TPropertyValues water{{fmBoundaryTemperature, 179.0}};
+  // Told to take up next to no heat, it is reckoned in another way.
+  const TPropertyValues heated{{fmHeatLossModel, 2}, {fmHeatTransferred, 1.0}};
+  for (const TPropertyValues& heat : {TPropertyValues(), heated})
+    for (const auto& [fluid, outlet, quality] :
+         {std::tuple{wet, 6.3, 0.234}, {water, 1.01325, 0.1502}}) {
+      TElementFixture net;
+      net.Element("e", 901, K(1000) + heat).Pressure("s", 10, fluid).Pressure("t", outlet);
+      net.Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 100).TrySolve();
+      EXPECT_NEAR(net.Result("e", fmOutTwoPhaseQuality), quality, 0.0015) << outlet;
+    }
 }
 
 TEST(ConstantHeadLoss, TakesItsShareOfTwoWays) {

@@ -102,7 +102,6 @@ QString GetInputUnit(const TElementRow& element, const TRVInputRow& row) {
                          ? int(fmBoosterImpellerDiameterUnit)
                      : row.EditorType == etFloat ? row.UnitGroupId()
                                                  : -1;
-  if (row.PropertyId == fmBoosterOperatingSpeed) return "RPM";
   return unitId > 0 && !element.IsNull(unitId)
              ? AppUnitServer().GetUnitName(element.Integer(unitId))
              : QString();

@@ -115,7 +115,7 @@ end.)";
 TEST_F(TStudyWindows, FindAnInput) {
   Run("mToolsBackCalculateInput");
   QDialog& window = Window();
-  Choose(window, "&Input", "Pump [2]", "Operating Speed");
+  Choose(window, "&Input", "Pump [2]", "Operating Speed (RPM)");
   Choose(window, "&Result", "Pump [2]", "Duty Flow");
   At<TNumberField>(window, "Wanted:").SetValue(8);
   EXPECT_FALSE(Button(window, "&Use").isEnabled());

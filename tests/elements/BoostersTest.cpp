@@ -228,8 +228,8 @@ TEST(Pumps, CondenseTheVapourThatTheyGet) {
                           : TPropertyValues());
     net.Pressure("s", 2, wet).Flow("t", 8);
     net.Line("s", "p", 0.1, 150).Line("p", "t", 100, 80).Solve();
-    // A hundredth of the latent heat warms it by 5 K.
-    EXPECT_NEAR(net.Result("p", fmOutTemperature), 125.5, 0.7) << isSized;
+    // A hundredth of the latent heat warms it by 4 K.
+    EXPECT_NEAR(net.Result("p", fmOutTemperature), 124.8, 0.2) << isSized;
     EXPECT_EQ(net["p-t"].Integer(fmPhaseState), psLiquid);
     EXPECT_LT(net.Result("p-t", fmPressureLoss), 4e4);
   }

@@ -95,14 +95,18 @@ class TSolutionCheck {
       Expect("an open way carries flow", next == TControllerLink::TRange::Shut ? 0 : 2, link);
       return;
     }
-    const double drop = link.Inlet().StagnationPressure + link.ElevationPressureDifference() -
-                        demand.FState.StagnationPressure;
+    const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);
+    const double drop =
+        link.Inlet().StagnationPressure + ofColumn - demand.FState.StagnationPressure;
     // Light and heavy fluid may hold each other.
     const auto [low, high] =
         std::minmax({supply.FTrueElevation, demand.FTrueElevation, supply.FRestsOn->FTrueElevation,
                      demand.FRestsOn->FTrueElevation});
-    const double ofColumns = std::abs(supply.FState.Density - demand.FState.Density) *
-                             FContext.Options.Gravity * (high - low);
+    const double perDensity = FContext.Options.Gravity * (high - low);
+    double ofColumns = std::abs(supply.FState.Density - demand.FState.Density) * perDensity;
+    // With gas in it, a column is denser below than above.
+    const double weight = supply.FState.Density * perDensity;
+    if (!supply.IsLiquid()) ofColumns += weight * weight / link.Inlet().StagnationPressure;
     Expect("an open way carries flow", std::abs(drop) / (AllowedPressure(link) + ofColumns), link);
   }
 

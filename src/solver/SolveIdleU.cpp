@@ -129,7 +129,6 @@ void TSolveRun::SettleIdleParts() {
     if (link.FSupplyNode != best.From) link.SwapNodes(true);
     take(*link.FDemandNode, *best.From, link.DropAtRest(), true);
   }
-  for (TResistancePipe* link : FIdleLinks) link->UpdateWeight();
 }
 
 void TSolveRun::AssignIdleLinks() {

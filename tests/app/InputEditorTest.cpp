@@ -233,6 +233,17 @@ TEST_F(InputEditor, LeavesAValueAloneThatNobodyTyped) {
   EXPECT_EQ(Rows().GetRow(0)->Value, 250.0);
 }
 
+TEST_F(InputEditor, LimitsAValueWhenAnotherWindowMayUseIt) {
+  Rows().AddFloatRow("Scaling", 0, 0, 50);
+  Show();
+  Type("99");
+  QWidget other;
+  other.show();
+  other.activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+  EXPECT_EQ(Rows().GetRow(0)->Value, 50.0);
+}
+
 TEST_F(InputEditor, PastesOnlyNumbersWithinTheLimits) {
   Rows().AddIntegerRow("Count", 7, 1, 100);
   Show();

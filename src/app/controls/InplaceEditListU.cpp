@@ -412,9 +412,11 @@ void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
 
 void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {
   QLineEdit::focusOutEvent(event);
-  // To a menu, or to another window: the user comes back to the same place in the text.
-  FKeepsCaret =
-      event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason;
+  // From a menu, a dialog or another program the user comes back to the same place in the text. In
+  // another window of this one, such as a panel that floats, the value is used.
+  const bool isUsed = QApplication::activeWindow() && !QApplication::activeModalWidget();
+  FKeepsCaret = event->reason() == Qt::PopupFocusReason ||
+                (event->reason() == Qt::ActiveWindowFocusReason && !isUsed);
   if (!FKeepsCaret) FGrid.LeaveCell();
 }
 

@@ -157,6 +157,17 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
                         "saved. It is calculated with those of the database.")
                        .arg(fluid),
                    0});
+  for (const int id : FNetwork.GetElementNumbers(ekUserDefined)) {
+    constexpr int byScript = 2;
+    const TElementRow element = FNetwork.Row(id);
+    if (element.Integer(fmStatus) == esOpen &&
+        element.Integer(fmUserDefinedEquation, byScript) == byScript &&
+        element.Text(fmPressureLossEventScript).isEmpty())
+      FMessages.Add({0, TMessageKind::mkHint,
+                     Text("_NoLossScript",
+                          "This element has no script for its pressure loss, and loses none."),
+                     id});
+  }
   if (prepared.MissingEquipment != 0) {
     FMessages.Add(CalculationErrorMessage(crMissingEquipment, prepared.MissingEquipment));
     return crMissingEquipment;

@@ -108,6 +108,8 @@ class TDocument {
   // Scripts that came with a file, also those of its elements, run only once the user has agreed.
   bool MayRunScripts() const { return FMayRunScripts; }
   void AllowScripts() { FMayRunScripts = true; }
+  // Scripts were added that the user has not agreed to.
+  void AskBeforeScripts() { FMayRunScripts = false; }
   TStationModelLink& StationModel() { return FStationModel; }
 
   // --- Files

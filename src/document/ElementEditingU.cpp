@@ -102,6 +102,12 @@ void DeleteSelection(TDocument& document, TUndoOp step) {
 
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp step) {
   if (clipboard.IsEmpty()) return;
+  const auto hasScript = [&](TClientDataSet::TRow row) {
+    const auto element = TElementRow::AtRow(clipboard.Data(), row, false);
+    return element.Kind() == ekUserDefined && !element.Text(fmPressureLossEventScript).isEmpty();
+  };
+  if (!clipboard.MayRunScripts() && std::ranges::any_of(clipboard.Data().Rows(), hasScript))
+    document.AskBeforeScripts();
   const bool splitsPipes = document.FlowsheetSettings().SplitPipeOnInsertion;
   document.Edit(step, [&](TNetwork& network) {
     const QVector<int> pasted = network.InternalPasteClipDataEx(clipboard, at);
@@ -425,6 +431,9 @@ QVector<TPropertiesClipboard::TProperty> PropertiesToPaste(const TPropertiesClip
 
 void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
   const auto properties = PropertiesToPaste(clipboard);
+  if (!clipboard.MayRunScripts() && std::ranges::count(properties, int(fmPressureLossEventScript),
+                                                       &TPropertiesClipboard::TProperty::Id) > 0)
+    document.AskBeforeScripts();
   const int count = document.Network().SelectedCount();
   if (properties.isEmpty() || count == 0) return;
   TCDSInputRow definitions(AppEnvironmentSet());

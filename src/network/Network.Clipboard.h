@@ -8,6 +8,10 @@ class TNetworkClipboard {
   bool IsEmpty() const { return FData.Rows().isEmpty(); }
   void Clear();
   TCDSRivuletFile& Data() { return FData; }
+  // Whether scripts of elements may run where they are pasted, as they may where they came from.
+  // What is copied anew or read from a file has to be allowed first.
+  bool MayRunScripts() const { return FMayRunScripts; }
+  void AllowScripts(bool mayRun) { FMayRunScripts = mayRun; }
 
   // Template files. Loading replaces the content, or throws and keeps it.
   void SaveToFile(const QString& fileName) const { FData.SaveToFile(fileName); }
@@ -15,4 +19,5 @@ class TNetworkClipboard {
 
  private:
   TCDSRivuletFile FData;
+  bool FMayRunScripts = false;
 };

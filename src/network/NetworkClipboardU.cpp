@@ -9,6 +9,7 @@
 #include "platform/ErrorU.h"
 
 void TNetworkClipboard::Clear() {
+  FMayRunScripts = false;
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();
   for (int block : {fbFluidData, fbSolidData}) FData.SetPropertiesV(block, {});

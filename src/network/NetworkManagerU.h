@@ -19,7 +19,13 @@ class TPropertiesClipboard {
     int Kind = 0;  // of the element that it was copied from
   };
 
-  void ClearEx() { FProperties.clear(); }
+  void ClearEx() {
+    FProperties.clear();
+    FMayRunScripts = false;
+  }
+  // As TNetworkClipboard has it.
+  bool MayRunScripts() const { return FMayRunScripts; }
+  void AllowScripts(bool mayRun) { FMayRunScripts = mayRun; }
   void AddProperty(const TProperty& property) { FProperties.append(property); }
   const QVector<TProperty>& Properties() const { return FProperties; }
   QVector<TProperty> CheckedProperties() const;
@@ -27,6 +33,7 @@ class TPropertiesClipboard {
 
  private:
   QVector<TProperty> FProperties;
+  bool FMayRunScripts = false;
 };
 
 class TNetworkManager {

@@ -8,7 +8,7 @@
 
 class TDataConnection;
 
-enum class TMessageBoxKind { Info, Warning, Error, Confirm };
+enum class TMessageBoxKind { Info, Warning, Error, Confirm, ConfirmRisk };
 
 // The numbers that scripts and callers know.
 enum class TAnswer : int { OK = 1, Cancel = 2, Yes = 6, No = 7 };
@@ -28,6 +28,7 @@ class TUserDialogs {
   virtual ~TUserDialogs() = default;
 
   // Info, Warning and Error have an OK button; Confirm has Yes, No and, when asked for, Cancel.
+  // ConfirmRisk is the same with No in hand.
   virtual TAnswer ShowMessage(TMessageBoxKind kind, const QString& text, bool includeCancel) = 0;
   // A question for a line of text, which begins with the given one; nothing when cancelled. A
   // password is not shown while it is typed.

@@ -39,9 +39,10 @@ bool IsWritten(std::uint32_t written, int argument) {
 
 void TScriptMachine::AppendItem(TScriptValue& list, TScriptValue item) {
   if (list.Type() != TScriptType::Array)
-    FailScript("_ScriptNoArray", "The variable holds no array.");
+    FailScript("_ScriptNoArray",
+               "The variable holds no array. Give it one first, with a declaration or SetLength.");
   if (std::int64_t(list.Items().size()) >= MaxScriptArrayLength)
-    FailScript("_ScriptArrayLength", "The array would be too long.");
+    FailScript("_ScriptArrayTooLong", "The array would be too long.");
   list.AppendItem(std::move(item));
 }
 
@@ -429,5 +430,5 @@ bool TScriptMachine::NextItem(TScriptValue& collection, std::int64_t index, TScr
       return true;
     }
   }
-  FailScript("_ScriptNoItems", "There is nothing to go through.");
+  FailScript("_ScriptNothingToGoThrough", "There is nothing to go through.");
 }

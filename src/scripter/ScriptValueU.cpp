@@ -176,7 +176,7 @@ std::optional<TScriptValue> CalculateSets(TScriptOperator op, const TScriptValue
   if (op == TScriptOperator::Add) {
     if (a.Type() == TScriptType::Array && b.Type() == TScriptType::Array) {
       if (std::int64_t(a.Items().size() + b.Items().size()) > MaxScriptArrayLength)
-        FailScript("_ScriptArrayLength", "The array would be too long.");
+        FailScript("_ScriptArrayTooLong", "The array would be too long.");
       TScriptItems items(a.Items().begin(), a.Items().end());
       items.insert(items.end(), b.Items().begin(), b.Items().end());
       return TScriptValue::Array(std::move(items), a.Low());

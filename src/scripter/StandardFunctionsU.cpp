@@ -826,7 +826,7 @@ TScriptValue SplitText(const TScriptValue& value, const TScriptValue& by, std::i
        at = next(at + mark.size()))
     ++count;
   if (count > std::size_t(MaxScriptArrayLength))
-    FailScript("_ScriptArrayLength", "The array would be too long.");
+    FailScript("_ScriptArrayTooLong", "The array would be too long.");
   result.ResizeItems(count);
   const char16_t* from = begin;
   for (TScriptValue& item : result.OwnItems()) {

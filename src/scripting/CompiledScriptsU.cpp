@@ -2,6 +2,7 @@
 
 #include <QScopeGuard>
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/TextsU.h"
@@ -77,6 +78,7 @@ QString GetElementScriptRoutineName(int elementId, int kind, int propertyId) {
 bool TNetworkElementScripts::Prepare(TDocument& document, std::span<const int> elementIds,
                                      std::function<bool()> isStopped) {
   FScripts.clear();
+  FIsStopped = false;
   if (!FWindows.MayRunScripts(document)) return false;
   FProgram = std::make_unique<TProgramScripter>(document.FlowsheetSettings().BasicScripting
                                                     ? TScriptLanguage::Basic
@@ -85,8 +87,10 @@ bool TNetworkElementScripts::Prepare(TDocument& document, std::span<const int> e
   FProgram->Context.Bind(&document);
   // One without end must not hold the program.
   TScripter& scripter = FProgram->Scripter;
-  scripter.OnRunning = [&scripter, isStopped = std::move(isStopped)] {
-    if (isStopped()) scripter.Halt();
+  scripter.OnRunning = [this, &scripter, isStopped = std::move(isStopped)] {
+    if (!isStopped()) return;
+    FIsStopped = true;
+    scripter.Halt();
   };
 
   TNetwork& network = document.Network();
@@ -115,12 +119,19 @@ std::optional<double> TNetworkElementScripts::GetPressureLoss(TDocument&,
   if (script == FScripts.end()) return {};
   const TSolverElementScope scope(element);
   const TScriptValue loss = RunCompiledScript(*FProgram, *script);
+  if (FIsStopped) return {};
+  if (script->Exceptions.isEmpty()) {
+    try {
+      if (!loss.IsNothing())
+        if (const double value = loss.ToFloat(); std::isfinite(value)) return value;
+      script->Exceptions += Text("_ErrNoPressureLoss", "The script gave no pressure loss");
+    } catch (const TError& error) {
+      script->Exceptions += QString::fromUtf8(error.what());
+    }
+  }
   // Without its loss the element would let everything through.
-  if (!script->Exceptions.isEmpty())
-    throw TError("_ErrElementScript", "The script of element %1 has an error.",
-                 {QString::number(element.ElementId())});
-  if (loss.IsNothing()) return {};
-  return loss.ToFloat();
+  throw TError("_ErrElementScript", "The script of element %1 has an error.",
+               {QString::number(element.ElementId())});
 }
 
 void TNetworkElementScripts::Finish(TDocument& document) {

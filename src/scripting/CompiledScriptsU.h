@@ -52,4 +52,5 @@ class TNetworkElementScripts final : public TElementScripts {
   // calculation: no script may find what another one has left.
   std::unique_ptr<TProgramScripter> FProgram;
   std::deque<TElementScript> FScripts;
+  bool FIsStopped = false;
 };

@@ -7,6 +7,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
+#include "physprops/PhysicalPropertyU.h"
 #include "solver/SolverLinkU.h"
 
 namespace {

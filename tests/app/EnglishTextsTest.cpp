@@ -34,6 +34,13 @@ QString Unescaped(const QString& literals) {
   return text.replace("\\\\", "\\");
 }
 
+// Two texts of one id would show one of them in the wrong place.
+void AddText(TTexts& texts, const QString& id, const QString& text) {
+  const QString known = texts.value(id, text);
+  EXPECT_EQ(known, text) << qPrintable(id);
+  texts.insert(id, text);
+}
+
 // Texts beside their ids in the sources, such as Text("_Id", "English").
 void AddTextsOfCode(TTexts& texts) {
   const QRegularExpression named(
@@ -48,12 +55,16 @@ void AddTextsOfCode(TTexts& texts) {
     auto found = named.globalMatch(source);
     while (found.hasNext()) {
       const auto match = found.next();
-      texts.insert(match.captured(1), Unescaped(match.captured(2)));
+      const QString text = Unescaped(match.captured(2));
+      AddText(texts, match.captured(1), text);
+      // Text leaves the marks of line breaks as they are.
+      const bool isOneLine = match.captured(0).startsWith("Text(");
+      EXPECT_FALSE(isOneLine && text.contains("#13#10")) << qPrintable(match.captured(1));
     }
     found = numbered.globalMatch(source);
     while (found.hasNext()) {
       const auto match = found.next();
-      texts.insert(u'_' + match.captured(1) + match.captured(2), Unescaped(match.captured(3)));
+      AddText(texts, u'_' + match.captured(1) + match.captured(2), Unescaped(match.captured(3)));
     }
   }
 }

@@ -204,6 +204,22 @@ TEST_F(TEditing, ResistancesTakeTheValuesOfTheirForm) {
   EXPECT_GT(Network.Row(element).Float(fmKvFlow), 0);
 }
 
+// Else a template or a refused file could bring scripts that run unasked.
+TEST_F(TEditing, PastedScriptsRunOnlyWhereTheyMightBefore) {
+  const int element = Node(ekUserDefined, 100);
+  Network.Row(element).SetText(fmPressureLossEventScript, "begin end.");
+  Document.SelectOnly({element});
+  TNetworkClipboard copied;
+  Network.InternalGetClipDataEx(copied, true);
+  EXPECT_TRUE(Document.MayRunScripts());
+  copied.AllowScripts(true);
+  Paste(Document, copied, {300, 300});
+  EXPECT_TRUE(Document.MayRunScripts());
+  copied.AllowScripts(false);
+  Paste(Document, copied, {500, 300});
+  EXPECT_FALSE(Document.MayRunScripts());
+}
+
 TEST_F(TEditing, TurnsNodesAndOrdersTexts) {
   const int node = Node(501, 100);
   Document.SelectOnly({node});

@@ -51,6 +51,17 @@ TEST_F(TElementScriptsTest, SayWhatIsWrongWithThem) {
   EXPECT_TRUE(LastMessage().contains("_GetPressureLoss")) << LastMessage().toStdString();
   EXPECT_NE(Calculate("begin Result := 1 div (1 - 1); end;"), crSolved);
   EXPECT_TRUE(LastMessage().contains("Script Error")) << LastMessage().toStdString();
+  // A misspelt name has no value.
+  for (const char* script : {"begin Result := SolverElement.MassFlowRate; end;", "begin end;"}) {
+    EXPECT_NE(Calculate(script), crSolved);
+    EXPECT_TRUE(LastMessage().contains("gave no pressure loss")) << LastMessage().toStdString();
+  }
+  EXPECT_NE(Calculate("begin Result := 'much'; end;"), crSolved);
+  EXPECT_TRUE(LastMessage().contains("much")) << LastMessage().toStdString();
+  // Without any script nothing is lost, which is told.
+  EXPECT_EQ(Calculate(""), crSolved);
+  EXPECT_EQ(Loss(), 0);
+  EXPECT_EQ(Document.Messages().Items().back().ElementId, Element);
 }
 
 TEST_F(TElementScriptsTest, CanBeStopped) {

@@ -37,12 +37,13 @@ void OfferCrashReport(const QString& problem) {
     return;
   TCrash crash{.Problem = problem, .NetworkFile = {}, .SaveNetwork = {}};
   crash.IncludesData = LanguageMgr().ConfirmDialog(
-      Text("_CrashData",
-           "It may help us to determine the cause of the Bug/Exception if we have a copy of your "
-           "\"DATA\" folder files.\n\nWe can attach these to the \"Bug Report\", however it may be "
-           "several MBs in size and take a few seconds to add them.\n\nAdd \"DATA\" folder files "
-           "from "
-           "\"%1\" to Bug Report?")
+      MultilineText(
+          "_CrashData",
+          "It may help us to determine the cause of the Bug/Exception if we have a copy of your "
+          "\"DATA\" folder files.\n\nWe can attach these to the \"Bug Report\", however it may be "
+          "several MBs in size and take a few seconds to add them.\n\nAdd \"DATA\" folder files "
+          "from "
+          "\"%1\" to Bug Report?")
           .arg(settings.GetByIndex(siDataPath)));
   if (TDocument* document = ActiveDocument()) {
     crash.NetworkFile = document->FileName();

@@ -679,7 +679,7 @@ void TScriptPanel::AddFileCommands() {
   addPrint("actScriptFilePrint", Text("_ScriptPrint", "Print"), "document-print",
            TPrintAction::Print);
   FCommands.Add({.Id = "actScriptFilePrintContent",
-                 .Caption = Text("_ScriptPrintContent", "Print Content..."),
+                 .Caption = Text("_mScriptPrintContent", "Print Content..."),
                  .Run =
                      [this] {
                        const auto action =

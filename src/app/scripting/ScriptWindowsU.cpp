@@ -77,7 +77,9 @@ bool TMainScriptWindows::MayRunScripts(TDocument& document) {
       "_AskRunScripts",
       "%1 came with scripts. They can change this network and files on your computer, so run "
       "them only if you trust where the file comes from.\n\nRun its scripts?");
-  if (LanguageMgr().ConfirmDialog(question.arg(QFileInfo(document.FileName()).fileName())))
+  if (Dialogs()->ShowMessage(TMessageBoxKind::ConfirmRisk,
+                             question.arg(QFileInfo(document.FileName()).fileName()),
+                             false) == TAnswer::Yes)
     document.AllowScripts();
   return document.MayRunScripts();
 }

@@ -58,6 +58,7 @@ void CopyInputsOfSelection(TRVMain& main) {
   TElementReader reader(document);
   CopyInputs(reader.Inputs(document.Network().GetSelected().last().Id),
              AppNetworkManager().InputsClipboard());
+  AppNetworkManager().InputsClipboard().AllowScripts(document.MayRunScripts());
 }
 
 // `chosen` are those of the last time, which Shift takes again.
@@ -141,7 +142,9 @@ void AddEditCommands(TRVMain& main) {
     commands.Add(std::move(command));
   };
   const auto copy = [&main] {
-    main.ActiveDocument()->Network().InternalGetClipDataEx(AppNetworkManager().Clipboard(), true);
+    TNetworkClipboard& clipboard = AppNetworkManager().Clipboard();
+    main.ActiveDocument()->Network().InternalGetClipDataEx(clipboard, true);
+    clipboard.AllowScripts(main.ActiveDocument()->MayRunScripts());
   };
   const auto onDocument = [&main](void (*run)(TDocument&)) {
     return [&main, run] { run(*main.ActiveDocument()); };

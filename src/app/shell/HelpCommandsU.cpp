@@ -33,7 +33,7 @@ constexpr int TopicsOfFamily = 100;
 void OpenAddress(const QUrl& address) {
   if (!QDesktopServices::openUrl(address))
     LanguageMgr().ErrorMessage(
-        Text("_ErrOpenAddress", "No program was found that opens this address:\n%1")
+        MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
             .arg(address.toString()));
 }
 
@@ -62,9 +62,10 @@ void ShareWithColleagues() {
   const TRVSettings& settings = AppSettings();
   OpenAddress(MailAddress(
       {}, Text("_ShareSubject", "Share Rivulet3 with colleagues"),
-      Text("_ShareBody",
-           "Hello,\n\nI design and calculate piping networks with Rivulet3, and it may help you, "
-           "too.\n\nMore about it: %1\nQuestions: %2\n")
+      MultilineText(
+          "_ShareBody",
+          "Hello,\n\nI design and calculate piping networks with Rivulet3, and it may help you, "
+          "too.\n\nMore about it: %1\nQuestions: %2\n")
           .arg(settings.WebsiteAddress, settings.SalesEMailAddress),
       settings.SalesEMailAddress));
 }
@@ -72,9 +73,9 @@ void ShareWithColleagues() {
 void ShareFeedback() {
   OpenAddress(MailAddress(AppSettings().SalesEMailAddress,
                           Text("_FeedbackSubject", "Rivulet3 Feedback"),
-                          Text("_FeedbackBody",
-                               "What I like about Rivulet3:\n\n\nWhat I do not like, or "
-                               "miss:\n\n\n[Name]\n")));
+                          MultilineText("_FeedbackBody",
+                                        "What I like about Rivulet3:\n\n\nWhat I do not like, or "
+                                        "miss:\n\n\n[Name]\n")));
 }
 
 void OpenExample(TRVMain& main, const QString& name) {

@@ -12,7 +12,7 @@
 
 static void ExportToHytran(TDocument& document) {
   // Nobody sees from the file that its steady state is none.
-  if (!document.IsCalculated() && !LanguageMgr().ConfirmDialog(Text(
+  if (!document.IsCalculated() && !LanguageMgr().ConfirmDialog(MultilineText(
                                       "_HytranOldResults",
                                       "Warning: Recalculation Required!\nThe surge analysis would "
                                       "start from old results or none. Continue?")))

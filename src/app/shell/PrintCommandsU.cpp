@@ -22,8 +22,8 @@ void RunPrintAction(TRVMain& main, TPrintAction action) {
   TDocument& document = *main.ActiveDocument();
   TReport report(document, main.ActiveFlowsheet()->Painter(), settings);
   if (action == TPrintAction::Print && !document.IsCalculated() &&
-      !LanguageMgr().ConfirmDialog(
-          Text("_PrintOldResults", "Warning: Recalculation Required!\nContinue with Printing?")))
+      !LanguageMgr().ConfirmDialog(MultilineText(
+          "_PrintOldResults", "Warning: Recalculation Required!\nContinue with Printing?")))
     return;
   RunPrintAction(report, document, action, &main);
 }

@@ -93,8 +93,12 @@ QString ExtensionOfNameFilter(const QString& nameFilter) {
 TAnswer TQtUserDialogs::ShowMessage(TMessageBoxKind kind, const QString& text, bool includeCancel) {
   QMessageBox box(QApplication::activeWindow());
   box.setWindowTitle(QApplication::applicationDisplayName());
-  box.setText(text);
-  if (kind != TMessageBoxKind::Confirm) {
+  // Names of files may look like HTML, and a damaged file can put all of itself into a message.
+  constexpr int longest = 5000;
+  box.setTextFormat(Qt::PlainText);
+  box.setText(text.size() > longest ? text.left(longest) + u'…' : text);
+  const bool isRisk = kind == TMessageBoxKind::ConfirmRisk;
+  if (kind != TMessageBoxKind::Confirm && !isRisk) {
     box.setIcon(kind == TMessageBoxKind::Info      ? QMessageBox::Information
                 : kind == TMessageBoxKind::Warning ? QMessageBox::Warning
                                                    : QMessageBox::Critical);
@@ -104,7 +108,8 @@ TAnswer TQtUserDialogs::ShowMessage(TMessageBoxKind kind, const QString& text, b
   }
   box.setIcon(QMessageBox::Question);
   const QAbstractButton* yes = box.addButton(Text("_ButtonYes", "&Yes"), QMessageBox::YesRole);
-  QAbstractButton* no = box.addButton(Text("_ButtonNo", "&No"), QMessageBox::NoRole);
+  QPushButton* no = box.addButton(Text("_ButtonNo", "&No"), QMessageBox::NoRole);
+  if (isRisk) box.setDefaultButton(no);
   const QAbstractButton* cancel =
       includeCancel ? box.addButton(Text("_ButtonCancel", "Cancel"), QMessageBox::RejectRole)
                     : nullptr;

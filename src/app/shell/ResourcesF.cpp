@@ -100,7 +100,7 @@ class TResourcesForm : public QTextBrowser {
     }
     if (!isOpen)
       LanguageMgr().ErrorMessage(
-          Text("_ErrOpenAddress", "No program was found that opens this address:\n%1")
+          MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
               .arg(address.toString(QUrl::FullyDecoded)));
   }
 

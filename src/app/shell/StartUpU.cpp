@@ -60,11 +60,12 @@ bool EnsureData(TRVMain& window, TUserDialogs& dialogs) {
     try {
       if (!ShowDataConnectionDialog(dialogs, AppDataServer(), AppSettings(), true)) {
         LanguageMgr().ErrorMessage(
-            Text("_ErrNoData",
-                 "Error: Could not connect to the Components Database.\n\nIf you are using a local "
-                 "installation ensure that the file \"%1/PALETTE.RDB\" exists on your machine. "
-                 "\n\nIf you are using a LAN/WAN/VPN connection ensure that the remote server is "
-                 "running and that the file \"PALETTE.RDB\" exists on the remote machine.")
+            MultilineText(
+                "_ErrNoData",
+                "Error: Could not connect to the Components Database.\n\nIf you are using a local "
+                "installation ensure that the file \"%1/PALETTE.RDB\" exists on your machine. "
+                "\n\nIf you are using a LAN/WAN/VPN connection ensure that the remote server is "
+                "running and that the file \"PALETTE.RDB\" exists on the remote machine.")
                 .arg(AppSettings().GetByIndex(siDataPath)));
         return false;
       }

@@ -235,10 +235,10 @@ class TMultiCalcForm : public TStudyForm {
   // Who has not written it is asked once.
   bool MayRunScript() {
     if (FScriptFile.isEmpty()) return true;
-    const QString question =
-        Text("_AskRunScripts",
-             "%1 came with scripts. They can change this network and files on your computer, so "
-             "run them only if you trust where the file comes from.\n\nRun its scripts?");
+    const QString question = MultilineText(
+        "_AskRunScripts",
+        "%1 came with scripts. They can change this network and files on your computer, so "
+        "run them only if you trust where the file comes from.\n\nRun its scripts?");
     if (!LanguageMgr().ConfirmDialog(question.arg(QFileInfo(FScriptFile).fileName()))) return false;
     FScriptFile.clear();
     return true;

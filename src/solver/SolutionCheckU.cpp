@@ -92,7 +92,12 @@ class TSolutionCheck {
     if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return;
     if (const auto* controller = dynamic_cast<const TControllerLink*>(&link)) {
       const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
-      Expect("an open way carries flow", next == TControllerLink::TRange::Shut ? 0 : 2, link);
+      if (next == TControllerLink::TRange::Shut) return;
+      // Those that never shut stand still where nothing is left to drive a flow.
+      const double driving = controller->Point().Drop() - controller->DropAtRest();
+      Expect("an open way carries flow",
+             (controller->HasDirection() ? driving : std::abs(driving)) / AllowedPressure(link),
+             link);
       return;
     }
     const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);

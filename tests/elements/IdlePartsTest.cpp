@@ -24,7 +24,8 @@ TEST(IdleParts, HaveThePressureOfWhereTheyJoin) {
   for (const char* fluid : {"water", "air"}) {
     TDeadEnd net({{fmFluid, fluid}});
     net.Junction("knee", 4);
-    net.Line("fork", "knee", 20, 50).Line("knee", "end", 20, 50);
+    net.Element("plate", 1001, {{fmOrificeSize, 30.0}, {fmOrificeSizeUnit, 402}});
+    net.Line("fork", "knee", 20, 50).Line("knee", "plate", 10, 50).Line("plate", "end", 10, 50);
     net.Solve();
     EXPECT_NEAR(net.Result("knee", fmStagnationPressure), net.RestAt(4), 1);
     EXPECT_NEAR(net.Result("end", fmStaticPressure), net.RestAt(10), 1);

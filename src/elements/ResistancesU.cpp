@@ -240,9 +240,8 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
 TControllerLink::TRange TVirtualKnownResistanceBoundary::Next(TRange range, const TPoint& point,
                                                               bool isKept) const {
   if (FStatus == esIgnoreLosses) return TRange::Open;
-  if (range != TRange::Shut && ChokesAt(point)) return TRange::Holding;
-  if (range == TRange::Holding) return TRange::Open;
-  return HasDirection() ? NextOfOneWay(range, point, isKept) : TRange::Open;
+  if (HasDirection()) return NextOfOutlet(range, point, isKept);
+  return ChokesAt(point) ? TRange::Holding : TRange::Open;
 }
 
 void TVirtualKnownResistanceBoundary::AssignDefaultResults(const TElementRow& element) {

@@ -29,6 +29,12 @@ TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint
   return ChokesAt(point) ? TRange::Holding : TRange::Open;
 }
 
+TControllerLink::TRange TVirtualSonicSizeChange::NextOfOutlet(TRange range, const TPoint& point,
+                                                              bool isKept) const {
+  if (range != TRange::Shut && ChokesAt(point)) return TRange::Holding;
+  return range == TRange::Holding ? TRange::Open : NextOfOneWay(range, point, isKept);
+}
+
 double TVirtualSonicSizeChange::FlowAt(double drop) const {
   constexpr double tolerance = 1e-7;
   constexpr int mostSteps = 20;

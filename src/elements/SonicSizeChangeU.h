@@ -16,6 +16,8 @@ class TVirtualSonicSizeChange : public TControllerLink {
   double GetPressureLoss() override;
 
  protected:
+  // Next of an end at which nothing comes in.
+  TRange NextOfOutlet(TRange range, const TPoint& point, bool isKept) const;
   // The share of FSonicArea that the jet fills.
   virtual double DischargeCoefficient() const = 0;
   // Whether a gas would choke between these pressures.

@@ -34,14 +34,16 @@ TElementModels SprinklerModels() {
 TLossCurve NozzleLoss(const TResistancePipe& link, const TAddInfoSprinkler& nozzle) {
   const bool hasK = nozzle.DefinedBy == DefinedByK;
   const TUnitServer& units = link.Context().Units;
-  const double density = link.Inlet().Density;
+  constexpr double ofWater = 1000;  // kg/m³
   const double atmosphere = link.FSupplyNode->AtmosphericPressure();
+  // The flow of water that loses as much.
   const double toFlow =
+      std::sqrt(ofWater / link.Inlet().Density) *
       units.CrossConvert(ugFlow, utKilogramPerSecond,
-                         hasK ? nozzle.FlowUnit : nozzle.CurveFit.XUnit, 1, density, atmosphere);
+                         hasK ? nozzle.FlowUnit : nozzle.CurveFit.XUnit, 1, ofWater, atmosphere);
   const double toPascal =
       units.CrossConvert(ugPressureHeadDrop, hasK ? nozzle.PressureLossUnit : nozzle.CurveFit.YUnit,
-                         utPascal, 1, density, atmosphere);
+                         utPascal, 1, ofWater, atmosphere);
   return [&nozzle, hasK, toFlow, toPascal](double massFlow) {
     const double flow = toFlow * massFlow;
     const double root = flow / nozzle.NominalK;
@@ -67,7 +69,10 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
   if (size > 0 && FStatus != esIgnoreLosses) FDiameter = size;
-  FCSA = FSonicArea = CircleArea(FDiameter);
+  FCSA = CircleArea(FDiameter);
+  // That of its jet: all the pressure becomes speed there.
+  constexpr double flow = 1;
+  FSonicArea = flow / std::sqrt(2 * Inlet().Density * OpenLoss(flow));
   FOutCSA = 0;  // outside is a spray, which has no velocity
 }
 
@@ -80,14 +85,6 @@ double TVirtualSprinkler::LimitPressure(double limit) const {
                                       Inlet().Density, FSupplyNode->AtmosphericPressure());
 }
 
-bool TVirtualSprinkler::IsChoked() const {
-  if (!IsGasPhase(Inlet().PhaseState)) return false;
-  const double density = FOut.Density;
-  const double sonic =
-      std::sqrt(Gas().SpecificHeatRatio * FDemandNode->FState.StagnationPressure / density);
-  return std::abs(FMassFlow) / (density * FCSA) > sonic;
-}
-
 void TVirtualSprinkler::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
   const double rated = LimitPressure(FData.CurveFit.MaxLimit);
@@ -98,7 +95,7 @@ void TVirtualSprinkler::AssignResults(const TElementRow& element) {
   if (FData.DefinedBy == DefinedByK) element.SetFloat(fmResultKValue, FData.NominalK);
   if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return;
 
-  if (IsChoked()) {
+  if (Range() == TRange::Holding) {
     element.SetValue(fmComponentWarnings, QString::number(swSonicChoking));
     return;
   }

@@ -37,6 +37,31 @@ TEST(Sprinklers, SprayByTheirK) {
   }
 }
 
+TEST(Sprinklers, HaveTheKOfWaterWithAnyFluid) {
+  // A foam concentrate of the same pressure leaves as fast as its density allows.
+  TElementFixture heavy;
+  heavy.Liquid(1250, 1).Equipment("f", 305, Nozzle(80)).Pressure("s", 4);
+  heavy.Line("s", "f", 0.1, 100).Solve();
+  const double water = 80 / 60.0 * std::sqrt(4 - 1.01325);
+  EXPECT_NEAR(heavy.Result("f", fmInternalFlow), water * std::sqrt(1.25), 0.01);
+
+  // A K of 80 is a jet of 94.3 mm², and a gas fills it no faster than with sound.
+  double last = 0;
+  for (const double pressure : {1.2, 1.5, 5.0, 10.0}) {
+    TElementFixture net;
+    net.Equipment("f", 305, Nozzle(80)).Pressure("s", pressure, {{fmFluid, "air"}});
+    net.Line("s", "f", 0.1, 100).Solve();
+    const double flow = net.Result("f", fmInternalFlow);
+    const double most = 0.0404 * 94.3e-6 * pressure * 1e5 / std::sqrt(293.15);
+    EXPECT_GT(flow, last);
+    EXPECT_LT(flow, 1.01 * most) << pressure;
+    last = flow;
+    if (pressure < 2) continue;
+    EXPECT_GT(flow, 0.98 * most) << pressure;
+    EXPECT_EQ(net.Warnings("f"), "87") << pressure;
+  }
+}
+
 TEST(Sprinklers, TakeWaterFromTwoSidesAndNoAir) {
   TElementFixture net;
   net.Liquid(1000, 1).Equipment("f", 305, Nozzle(80)).Equipment("high", 305, Nozzle(80));

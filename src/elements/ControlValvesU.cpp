@@ -338,9 +338,7 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   } else if (isDifferenceValve) {
     AssignRequiredSize(element, FOut.PhaseState, StaticPressure(), StaticPressureDrop());
   } else {
-    AssignRequiredSize(element, FOut.PhaseState,
-                       IsSized() ? StaticPressure() : Inlet().StagnationPressure,
-                       std::abs(FPressureLoss));
+    AssignRequiredSize(element, FOut.PhaseState, StaticPressure(), std::abs(FPressureLoss));
   }
   element.SetValue(fmComponentWarnings, WarningText());
   if (FKind == ekPressureControlValve || (!IsSized() && !isDifferenceValve))

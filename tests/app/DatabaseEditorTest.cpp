@@ -351,6 +351,18 @@ TEST_F(DatabaseEditor, RefusesPointsThatMakeNoCurve) {
   EXPECT_TRUE(FDialogs.Messages.value(0).contains("Head of \"8196 2x3x6\""));
 }
 
+TEST_F(DatabaseEditor, WarnsOfAPumpWhoseCurveRisesAtFirst) {
+  const auto form = Open("Booster");
+  ASSERT_TRUE(form->SelectRow("8196 2x3x6"));
+  auto& points = *form->findChild<TPointsGrid*>();
+  points.item(0, 1)->setText("20");
+  const QString second = points.item(1, 1)->text();
+  ASSERT_GT(second.toDouble(), 21);
+  ASSERT_TRUE(form->Save());
+  ASSERT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_TRUE(FDialogs.Messages[0].contains("Head of \"8196 2x3x6\" rises at first"));
+}
+
 TEST_F(DatabaseEditor, RefusesANameThatIsThereAndNamesIt) {
   const auto form = Open("Valve");
   form->show();

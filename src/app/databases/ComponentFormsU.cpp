@@ -91,7 +91,11 @@ TRowForm PumpForm(int kind) {
                                "/addInfo/cCurveFit/xUnit"));
 
   form.XCaption = Text("_DBFlow", "Flow");
-  form.Curves = {{.Caption = head, .Points = "/blobData/capacity", .Fit = "/addInfo/cCurveFit"},
+  // A fan may have its highest pressure at some flow. Pumps that do don't share theirs.
+  form.Curves = {{.Caption = head,
+                  .Points = "/blobData/capacity",
+                  .Fit = "/addInfo/cCurveFit",
+                  .ShouldFall = isPump},
                  {.Caption = Text("_DBEfficiency", "Efficiency"),
                   .Points = "/blobData/efficiency",
                   .Fit = "/addInfo/eCurveFit",

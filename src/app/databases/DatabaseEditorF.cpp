@@ -482,6 +482,9 @@ bool TDatabaseEditorForm::Save() {
     LanguageMgr().WarningMessage(reason);
     return false;
   }
+  QString doubt;
+  for (const TEditedTable& table : FTables)
+    if (doubt.isEmpty()) doubt = table.FindDoubt();
   try {
     for (TEditedTable& table : FTables) table.Save();
   } catch (const TError& error) {
@@ -491,6 +494,7 @@ bool TDatabaseEditorForm::Save() {
   ++FOutcome.Saved;
   FOutcome.Imported |= std::exchange(FHasImported, false);
   UpdateButtons();
+  if (!doubt.isEmpty()) LanguageMgr().WarningMessage(doubt);
   return true;
 }
 

@@ -154,6 +154,21 @@ QString TEditedTable::FindCurveFault(const TJson& row) const {
   return {};
 }
 
+QString TEditedTable::FindDoubt() const {
+  for (const TJson* row : FTouched) {
+    const TRowForm form = FForm.MakeRowForm(*row);
+    if (!HasCurves(*row, form)) continue;
+    for (const TFormCurve& curve : form.Curves)
+      if (curve.ShouldFall && RisesAtFirst(*row, curve))
+        return Text("_DBCurveRises",
+                    "The curve %1 of \"%2\" rises at first. Of equal pumps side by side, one would "
+                    "run and the others stand still. If the maker's curve does not rise, add "
+                    "points or choose another curve.")
+            .arg(curve.Caption, NameOf(*row));
+  }
+  return {};
+}
+
 void TEditedTable::Touch(const TJson& row) {
   FTouched.insert(&row);
   FIsChanged = true;

@@ -36,6 +36,8 @@ class TEditedTable {
   bool IsChanged() const { return FIsChanged; }
   // A row that cannot be saved, with the reason; null when there is none.
   const TJson* FindFault(QString& reason) const;
+  // What may be saved, though it is likely a mistake; empty when there is none.
+  QString FindDoubt() const;
   void Save();
 
   // --- Files for exchange with other users. Importing merges by name and returns how many rows

@@ -114,6 +114,20 @@ bool CanFit(const TJson& row, const TFormCurve& curve) {
   return points.empty() || Fit(fit, points);
 }
 
+bool RisesAtFirst(const TJson& row, const TFormCurve& curve) {
+  constexpr int steps = 50;
+  constexpr double negligible = 1.005;
+  const TPtsArray points = PointsAt(row, curve.Points);
+  if (points.empty()) return false;
+  const TCurveFitRecord fit = FitAt(row, curve.Fit);
+  const TRange range = RangeOf(points, false);
+  const double start = ValueAt(fit, range.Low);
+  for (int i = 1; i <= steps; ++i)
+    if (ValueAt(fit, range.Low + (range.High - range.Low) * i / steps) > negligible * start)
+      return true;
+  return false;
+}
+
 TStringIntList FitChoices(const TCurveFitRecord& fit) {
   const std::pair<int, QString> names[] = {
       {fkLinear, Text("_DBFitLinear", "Straight line")},

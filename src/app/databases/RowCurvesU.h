@@ -25,6 +25,9 @@ void ChangeFit(TJson& row, const TFormCurve& curve, int kind, int order);
 // Whether the points determine such a curve. Without points there is none to determine.
 bool CanFit(const TJson& row, const TFormCurve& curve);
 
+// Whether the fitted curve has its highest value behind its start.
+bool RisesAtFirst(const TJson& row, const TFormCurve& curve);
+
 // The curves that the user may choose, each with the id kind * 16 + order.
 TStringIntList FitChoices(const TCurveFitRecord& fit);
 inline int FitChoiceOf(const TCurveFitRecord& fit) {

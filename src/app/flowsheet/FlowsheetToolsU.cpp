@@ -431,7 +431,7 @@ class TPasteTool : public TFlowsheetTool {
   TPasteTool(TFlowsheet& sheet, bool isTemplate) : TFlowsheetTool(sheet), FIsTemplate(isTemplate) {
     Host().ShowHint(Text("_HintPasteAt", "Click where it is to be put on the flowsheet"));
   }
-  ~TPasteTool() override { Host().ShowHint({}); }
+  void Cancel() override { Host().ShowHint({}); }
   void Press(QPoint point, Qt::KeyboardModifiers) override {
     if (!IsFree(point)) return;
     if (FIsTemplate) {

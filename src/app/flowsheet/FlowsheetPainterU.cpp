@@ -230,7 +230,7 @@ struct TFlowsheetPainter::TPass {
 
   // Moves a label along the edge of its node, where a pipe leaves through it.
   QRect BesidePipes(int node, const QRect& r, QRect label) const {
-    constexpr int gap = 5;
+    constexpr int gap = PipeBand + 2;
     const QPoint center = r.center();
     for (const QPointF& way : FWays.value(node)) {
       const bool isUpright = std::abs(way.y()) > std::abs(way.x());
@@ -343,9 +343,12 @@ struct TFlowsheetPainter::TPass {
         const bool isLevel = IsLevel(pipe.pSlope);
         const QPoint corner = isLevel ? QPoint(size.width() / 2, 6) : QPoint(6, size.height() / 2);
         QRect box = QRect(middle - corner, size).adjusted(-3, -3, 3, 3);
-        if (pipe.MassFlow != 0 &&
-            box.intersects(QPolygon({pipe.A1, pipe.A2, pipe.A3}).boundingRect())) {
-          // A short pipe has its label beside it, so that the arrow can be seen.
+        const QRect arrow = QPolygon({pipe.A1, pipe.A2, pipe.A3}).boundingRect();
+        const QPoint way = pipe.P2 - pipe.P1;
+        const bool isShort = isLevel ? std::abs(way.x()) < box.width() + 2 * terminatorWidth
+                                     : std::abs(way.y()) < box.height() + 2 * terminatorWidth;
+        if (isShort || (pipe.MassFlow != 0 && box.intersects(arrow))) {
+          // A short pipe has its label beside it, so that its ends and arrow can be seen.
           constexpr int gap = 6;
           isLevel ? box.moveBottom(middle.y() - gap) : box.moveLeft(middle.x() + gap);
         }

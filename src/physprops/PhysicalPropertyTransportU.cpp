@@ -1,5 +1,7 @@
 // Viscosity, thermal conductivity, surface tension, the speed of sound and the Joule-Thomson
 // coefficient.
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
@@ -35,20 +37,29 @@ TPropertyValue TwoPhaseConductivity(const TPPMixture& mixture, double TinC, doub
 // Wassiljewa's mean with the factors of Mason and Saxena, 1958: light molecules carry more than
 // their share.
 TPropertyValue ThinGasMixtureConductivity(const TPPMixture& mixture, double TinC, double PinPa) {
+  const auto rootOf = [&](const TPPMixture::TItem& item) {
+    return std::sqrt(DoPureGasViscosity(*item.Fluid, TinC, PinPa).Value /
+                     std::sqrt(item.MolecularWeight));
+  };
+  // Each pair needs them, and hardly a mixture has more components.
+  std::array<double, 24> roots;
+  const std::vector<TPPMixture::TItem>& items = mixture.Items();
+  for (size_t i = 0; i < std::min(items.size(), roots.size()); ++i) roots[i] = rootOf(items[i]);
+  const auto root = [&](size_t i) { return i < roots.size() ? roots[i] : rootOf(items[i]); };
+
   double sum = 0;
   int status = ppMissingData;
-  for (const auto& item : mixture.Items()) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    const TPPMixture::TItem& item = items[i];
     TPropertyValue conductivity = DoPureGasThermalConductivity(*item.Fluid, TinC, PinPa);
     if (!(conductivity.Value > 0))
       conductivity = DoPureLiquidThermalConductivity(*item.Fluid, TinC, PinPa);
     if (!(conductivity.Value > 0 && item.Fraction > 0)) continue;
-    const double viscosity = DoPureGasViscosity(*item.Fluid, TinC, PinPa).Value;
     double hindrance = 0;
-    for (const auto& other : mixture.Items()) {
-      const double masses = item.MolecularWeight / other.MolecularWeight;
-      const double viscosities = viscosity / DoPureGasViscosity(*other.Fluid, TinC, PinPa).Value;
-      const double root = 1 + std::sqrt(viscosities / std::sqrt(masses));
-      hindrance += other.Fraction * FiniteOr(root * root / std::sqrt(8 * (1 + masses)), 1);
+    for (size_t j = 0; j < items.size(); ++j) {
+      const double speeds = 1 + root(i) / root(j);
+      const double masses = 1 + item.MolecularWeight / items[j].MolecularWeight;
+      hindrance += items[j].Fraction * FiniteOr(speeds * speeds / std::sqrt(8 * masses), 1);
     }
     sum += item.Fraction * conductivity.Value / hindrance;
     status = status == ppMissingData || conductivity.Status != ppOk ? conductivity.Status : status;

@@ -403,11 +403,13 @@ TTwoPhaseLossResult CalculateBeggsBrillPressureLoss(const TTwoPhaseInput& pipe) 
   const TBeggsBrillPattern pattern = ClassifyBeggsBrillPattern(l, froudeNo);
   TTwoPhaseLossResult result = Start(BeggsBrillName(pattern), v);
 
+  // Downhill the factor may fall below 0. No liquid runs so far ahead of its gas.
+  constexpr double least = 0.5;
   const double holdup =
-      std::min(BeggsBrillHoldup(pattern, l, froudeNo) *
-                   BeggsBrillInclinationFactor(pattern, BeggsBrillInclination(pipe), l,
-                                               liquidVelocityNo, froudeNo),
-               1.0);
+      std::clamp(BeggsBrillHoldup(pattern, l, froudeNo) *
+                     BeggsBrillInclinationFactor(pattern, BeggsBrillInclination(pipe), l,
+                                                 liquidVelocityNo, froudeNo),
+                 least * l, 1.0);
   const double y = holdup > 0 ? l / (holdup * holdup) : 1;
   double s;
   if (y > 1 && y < 1.2) {
@@ -454,16 +456,18 @@ TTwoPhaseLossResult CalculateFriedelPressureLoss(const TTwoPhaseInput& pipe) {
   const double weberNo = v.Flux * v.Flux * d / (density * SurfaceTension(pipe));
   const double densities = f.LiquidDensity / f.GasDensity;
   const double viscosities = std::min(f.GasViscosity / f.LiquidViscosity, 1.0);
-  double slip;
-  if (pipe.ElevationChange >= 0) {
-    slip = 3.24 * SafePower(x, 0.78) * SafePower(1 - x, 0.24) * SafePower(densities, 0.91) *
-           SafePower(viscosities, 0.19) * SafePower(1 - viscosities, 0.7) *
-           SafePower(froudeNo, -0.045) * SafePower(weberNo, -0.035);
-  } else {
-    slip = 38.5 * SafePower(x, 0.75) * SafePower(1 - x, 0.314) * SafePower(densities, 0.86) *
-           SafePower(viscosities, 0.73) * SafePower(1 - viscosities, 6.84) *
-           SafePower(froudeNo, -0.0001) * SafePower(weberNo, -0.037);
-  }
+  const double level = 3.24 * SafePower(x, 0.78) * SafePower(1 - x, 0.24) *
+                       SafePower(densities, 0.91) * SafePower(viscosities, 0.19) *
+                       SafePower(1 - viscosities, 0.7) * SafePower(froudeNo, -0.045) *
+                       SafePower(weberNo, -0.035);
+  const double falling = 38.5 * SafePower(x, 0.75) * SafePower(1 - x, 0.314) *
+                         SafePower(densities, 0.86) * SafePower(viscosities, 0.73) *
+                         SafePower(1 - viscosities, 6.84) * SafePower(froudeNo, -0.0001) *
+                         SafePower(weberNo, -0.037);
+  // The two may differ by three times, and a level pipe that falls by a millimetre is still level.
+  constexpr double steepFall = 0.1;
+  const double fall = std::clamp(-pipe.ElevationChange / (steepFall * pipe.Length), 0.0, 1.0);
+  const double slip = level + fall * (falling - level);
   result.ReynoldsNo = v.Flux * d / CalculateTwoPhaseMixtureViscosity(f, x);
   result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
   result.PressureLoss = FrictionLoss(pipe, liquidFriction * (e + slip), f.LiquidDensity);

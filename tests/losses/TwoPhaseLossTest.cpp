@@ -214,6 +214,18 @@ TEST(TwoPhaseLoss, GrowsSteadilyWithTheFlow) {
   }
 }
 
+TEST(TwoPhaseLoss, ALevelPipeMayFallAMillimetre) {
+  TTwoPhaseInput pipe = PipeAt(0.02, 4);
+  const double level = CalculateFriedelPressureLoss(pipe).PressureLoss;
+  pipe.ElevationChange = -0.001;
+  EXPECT_NEAR(CalculateFriedelPressureLoss(pipe).PressureLoss, level, 0.02 * level);
+  // Nor does its liquid vanish on any way down by Beggs and Brill.
+  for (double rise = -1; rise < 0; rise += 0.02) {
+    pipe.ElevationChange = rise;
+    EXPECT_GT(CalculateBeggsBrillPressureLoss(pipe).LiquidHoldup, 0.0024) << rise;
+  }
+}
+
 TEST(TwoPhaseLoss, MapAnswersEverywhere) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   for (double theta : {-90.0, -30.0, 0.0, 10.0, 90.0}) {

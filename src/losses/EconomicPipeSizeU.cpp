@@ -22,20 +22,22 @@ TEconomicSize CalculateEconomicPipeSize(const TPipeCosts& costs, double massFlow
                        std::pow(centipoise * viscosity, 0.16) *
                        ((1 + pumps) * (1 - phi) + z * pumps / b);
   const double fittings = 0.794 * le;
-  const auto flowOf = [&](double diameter) {
-    return std::pow(std::pow(diameter, 4.84 + n) * pipe / ((1 + fittings * diameter) * power),
-                    1 / 2.84);
-  };
-  if (!AllFinite(flow, flowOf(1)) || !(flow > 0 && flowOf(1) > 0)) return {};
+  // diameter^exponent / (1 + fittings * diameter) is this:
+  const double exponent = 4.84 + n;
+  const double wanted = std::pow(flow, 2.84) * power / pipe;
+  if (!(flow > 0 && wanted > 0) || !std::isfinite(wanted)) return {};
 
-  // The economic flow grows with the diameter, nearly as a power of it.
-  double diameter = 0.4;
+  // Newton's method on the logarithms, which are nearly a straight line.
+  const double logWanted = std::log(wanted);
+  double logDiameter = std::log(0.4);
   for (int i = 0; i < 100; ++i) {
-    const double next = diameter * std::pow(flow / flowOf(diameter), 1 / 2.2);
-    const bool isDone = std::abs(next - diameter) < 1e-9 * diameter;
-    diameter = next;
-    if (!isDone) continue;
-    return {.Velocity = foot * flow / CircleArea(diameter), .Diameter = foot * diameter};
+    const double diameter = std::exp(logDiameter);
+    const double excess = exponent * logDiameter - std::log1p(fittings * diameter) - logWanted;
+    const double step = excess / (exponent - fittings * diameter / (1 + fittings * diameter));
+    logDiameter -= step;
+    if (!(std::abs(step) < 1e-6)) continue;  // the error of the next one is its square
+    const double best = std::exp(logDiameter);
+    return {.Velocity = foot * flow / CircleArea(best), .Diameter = foot * best};
   }
   return {};
 }

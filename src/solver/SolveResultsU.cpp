@@ -191,8 +191,7 @@ void TSolveRun::AssignPipeResults(bool defaults) {
   }
 }
 
-void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe,
-                                        const TElementRow& element) const {
+void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) {
   enum { ByVelocity = 1, ByPressureGradient = 2 };
   enum { NotSized = 0, SizedForCosts = 1, SizedForVelocity = 2, SizedForGradient = 3 };
   element.SetInteger(fmResultAutoSize, NotSized);
@@ -201,9 +200,11 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe,
   const int phase = pipe.Inlet().PhaseState;
   const auto& costsOf = FContext.Data.OnGetPipeCosts;
   if (pipe.FAutoSize == 0 && costsOf && (IsGasPhase(phase) || IsLiquidPhase(phase))) {
+    const auto [costs, isNew] = FPipeCosts.try_emplace(pipe.FKind);
+    if (isNew) costs->second = costsOf(pipe.FKind);
     TEconomicSize size;
-    if (const std::optional<TPipeCosts> costs = costsOf(pipe.FKind))
-      size = CalculateEconomicPipeSize(*costs, flow, pipe.Inlet().Viscosity, density);
+    if (costs->second)
+      size = CalculateEconomicPipeSize(*costs->second, flow, pipe.Inlet().Viscosity, density);
     element.SetInteger(fmResultAutoSize, SizedForCosts);
     element.SetFloat(fmEconomicVelocity, size.Velocity);
     element.SetFloat(fmCalculatedSize, size.Diameter);

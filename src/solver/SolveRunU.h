@@ -3,9 +3,11 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <vector>
 
+#include "losses/EconomicPipeSizeU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/PhysicalPipeU.h"
@@ -184,7 +186,7 @@ class TSolveRun {
   void ReportUnbalancedHeat();
   void AssignNodeResults(bool defaults);
   void AssignPipeResults(bool defaults);
-  void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) const;
+  void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element);
   void AssignClosedElementResults();
 
   // --- What has no flow (SolveIdleU.cpp)
@@ -238,6 +240,8 @@ class TSolveRun {
   std::vector<int> FClosedPipes;             // that found no direction or no liquid
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
+
+  std::map<int, std::optional<TPipeCosts>> FPipeCosts;  // by kind of pipe, once they are needed
 
   bool FCarriesOneLiquid = false;
   const TNodeMixture* FLiquid = nullptr;

@@ -225,9 +225,7 @@ void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source) {
 }
 
 void StoreFluidsAndSolids(TNetwork& network) {
-  for (const int id : network.GetNodeNumbers())
-    if (const TElementRow node = network.Row(id); IsFluidSource(node.Kind()))
-      DescribeFluid(node, AppDocumentObjects().Database);
+  DescribeFluids(network, AppDocumentObjects().Database);
   StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network));
   StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network));
 }

@@ -115,6 +115,21 @@ std::optional<TFluidDescription> FindDescription(const QString& name, TRDBDataba
   return fluid;
 }
 
+// Most elements of a network name the same fluid, which is looked up once.
+class TFluidDescriptions {
+ public:
+  explicit TFluidDescriptions(TRDBDatabase& database) : FDatabase(database) {}
+  const std::optional<TFluidDescription>& Of(const QString& name) {
+    const auto known = FDescriptions.constFind(name);
+    if (known != FDescriptions.cend()) return *known;
+    return *FDescriptions.insert(name, FindDescription(name, FDatabase));
+  }
+
+ private:
+  TRDBDatabase& FDatabase;
+  QHash<QString, std::optional<TFluidDescription>> FDescriptions;
+};
+
 void Describe(const std::optional<TFluidDescription>& fluid, const TElementRow& element) {
   if (!fluid) return;
   element.SetInteger(fmPPFluidType, fluid->FluidType);
@@ -126,6 +141,13 @@ void Describe(const std::optional<TFluidDescription>& fluid, const TElementRow& 
 
 void DescribeFluid(const TElementRow& element, TRDBDatabase& database) {
   Describe(FindDescription(element.Text(fmFluid), database), element);
+}
+
+void DescribeFluids(TNetwork& network, TRDBDatabase& database) {
+  TFluidDescriptions descriptions(database);
+  for (const int id : network.GetNodeNumbers())
+    if (const TElementRow node = network.Row(id); IsFluidSource(node.Kind()))
+      Describe(descriptions.Of(node.Text(fmFluid)), node);
 }
 
 namespace {
@@ -162,19 +184,16 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
   server.ClearData();
   TFluidLoader loader(database, server);
   loader.AddFluid(QStringLiteral("air"));
-  // Most elements of a network name the same fluid.
-  QHash<QString, std::optional<TFluidDescription>> descriptions;
+  TFluidDescriptions descriptions(database);
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
     const int kind = element.Kind();
     if (IsFluidSource(kind)) {
       TakeWaterForSteam(element, database);
       const QString fluid = element.Text(fmFluid);
-      if (!descriptions.contains(fluid)) {
-        loader.AddFluid(fluid);
-        descriptions.insert(fluid, FindDescription(fluid, database));
-      }
-      Describe(descriptions[fluid], element);
+      const std::optional<TFluidDescription>& description = descriptions.Of(fluid);
+      if (description) loader.AddFluid(fluid);
+      Describe(description, element);
       if (element.Integer(fmFluidType) == psSlurry) loader.AddSolid(element.Text(fmNNSolid));
     }
     const bool isOff = element.Integer(fmStatus, esOpen) == esClosed;

@@ -33,6 +33,7 @@ void DescribeFluid(const TElementRow& element, TRDBDatabase& database);
 // Steam was a fluid of its own, a gas that never condensed. Files name it, and databases of users
 // hold it still; water is both.
 void TakeWaterForSteam(const TElementRow& element, TRDBDatabase& database);
+void DescribeFluids(TNetwork& network, TRDBDatabase& database);  // of all that bring one
 
 struct TNetworkPreparation {
   // An element whose component is in no database; 0: none. The network cannot be solved then.

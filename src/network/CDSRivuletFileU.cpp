@@ -1,6 +1,7 @@
 #include "network/CDSRivuletFileU.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/PropertyIdsU.h"
 #include "network/ElementColumnsU.h"
@@ -160,6 +161,11 @@ void TCDSRivuletFile::UpdatePipeEnds(TRow row) {
 void TCDSRivuletFile::RebuildPipeEnds() {
   FPipesOfNode.clear();
   for (TRow row : Rows()) UpdatePipeEnds(row);
+}
+
+void TCDSRivuletFile::TakeElements(TCDSRivuletFile& other) {
+  TakeData(other);
+  FPipesOfNode = std::exchange(other.FPipesOfNode, {});
 }
 
 void TCDSRivuletFile::SetIsModified(bool modified) {

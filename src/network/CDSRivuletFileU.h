@@ -66,6 +66,8 @@ class TCDSRivuletFile : public TRVClientDataSet {
   void UpdatePipeEnds(TRow row);
   // To be called when all rows were replaced.
   void RebuildPipeEnds();
+  // TakeData of another element table, with what that knows of its pipes.
+  void TakeElements(TCDSRivuletFile& other);
 
   // Grows with every change of an element or a block, results included, but not while a
   // TViewChange lasts: who compares two readings knows whether the document changed.

@@ -61,8 +61,7 @@ TOpenResult TNetwork::Open(const QString& fileName, const TOpenOptions& options)
 
 void TNetwork::Adopt(TCDSRivuletFile& data) {
   Clear();
-  FData.TakeData(data);
-  FData.RebuildPipeEnds();
+  FData.TakeElements(data);
   FZoom = FData.GetZoom();
 }
 
@@ -82,6 +81,7 @@ void TNetwork::TakeOver(TNetwork& other) {
 void TNetwork::CopyDataToNetwork(TNetwork& destination) const {
   TNetwork copy(FFilename);
   copy.FData.SetData(FData.Data());
+  copy.FData.RebuildPipeEnds();
   copy.FZoom = FZoom;
   copy.FSnap = FSnap;
   copy.FNonConvergedList = FNonConvergedList;

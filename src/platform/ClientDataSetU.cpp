@@ -969,7 +969,7 @@ int TClientDataSet::RowInteger(TRow row, int column) const {
 }
 double TClientDataSet::RowFloat(TRow row, int column) const {
   const TColumn& cells = FImpl->Column(column);
-  return cells.IsFloat() ? cells.Float(row) : cells.ToFloat(cells.Cell(row));
+  return cells.HasFloat(row) || cells.IsFloat() ? cells.Float(row) : cells.ToFloat(cells.Cell(row));
 }
 bool TClientDataSet::RowBoolean(TRow row, int column) const {
   const TColumn& cells = FImpl->Column(column);

@@ -142,6 +142,19 @@ bool TColumn::StoreOtherEdit(int row) {
   return changes;
 }
 
+void TColumn::MakeRoom(int rowCount) {
+  if (rowCount == 0) return;
+  if (IsInteger()) {
+    Grow(FIntegers, rowCount - 1);
+  } else if (IsFloat()) {
+    Grow(FFloats, rowCount - 1);
+  } else if (IsText()) {
+    Grow(FTexts, rowCount - 1);
+  } else {
+    Grow(FBytes, rowCount - 1);
+  }
+}
+
 void TColumn::StoreText(int row, const QString& value) {
   if (size_t(row) >= FTexts.size()) Grow(FTexts, row);
   FTexts[row] = value;

@@ -57,7 +57,8 @@ class TKeyHash {
   std::vector<int> FPrevious;  // the first row of a key holds the last one here
 };
 
-// Aligned, so that the flags which every access reads share one line of memory.
+// Aligned and in this order, so that all that writing a number needs shares one line of memory:
+// results go into a hundred columns of each row.
 class alignas(64) TColumn {
  public:
   explicit TColumn(const TFieldDef& def);
@@ -66,6 +67,16 @@ class alignas(64) TColumn {
   quint32 Sorts = 0;
   quint32 Filters = 0;
   std::unique_ptr<TKeyHash> Hash;
+
+ private:
+  std::vector<double> FFloats;
+  std::vector<quint64> FFilled;
+  // The next line serves integers and texts.
+  std::vector<qint32> FIntegers;
+  std::vector<QString> FTexts;
+  TFieldType FType;
+
+ public:
   bool Edited = false;
   TCell Edit;  // what the row being edited will get
   // Stores what was edited; tells whether the row held something else.
@@ -141,6 +152,8 @@ class alignas(64) TColumn {
   bool TakesWhole(const QString& text) const {
     return IsText() && (FType == TFieldType::Memo || FSize <= 0 || text.size() <= FSize);
   }
+  // For the first rows of a table that is being read, so that it need not grow with each.
+  void MakeRoom(int rowCount);
   void StoreText(int row, const QString& value);
   void StoreBytes(int row, const QByteArray& value);
   void ClearCell(int row);
@@ -183,14 +196,9 @@ class alignas(64) TColumn {
   [[noreturn]] void FailConversion(const QString& value) const;
   [[noreturn]] void FailReading(const TCell& cell, const QString& wanted) const;
 
-  TFieldType FType;
   int FSize;
   QString FName;
-  std::vector<qint32> FIntegers;
-  std::vector<double> FFloats;
-  std::vector<QString> FTexts;
   std::vector<QByteArray> FBytes;
-  std::vector<quint64> FFilled;
   static const QString FNoText;
   static const QByteArray FNoBytes;
 };

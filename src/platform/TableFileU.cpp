@@ -1,13 +1,16 @@
 // The bytes of a stored table. Everything is little-endian. A text is its length in bytes (u32) and
 // UTF-8.
 //
-//   "RVTB"  u16 version (1)  u16 zero  u32 CRC-32 of all that follows
+//   "RVTB"  u16 version (2)  u16 zero  u32 CRC-32 of all that follows
 //   u32 number of fields, then for each:  u8 type (TFieldType)  i32 size  text name
 //   u32 number of rows, then for each field:
 //     u8   0: null in all rows, nothing follows; never 0 for the first field of a table with rows
-//          1: one bit a row, the lowest first, set where there is a value; unused bits are 0
-//     the values that are there, in order of the rows: i16, i32, u8, double, text, text, or u32
-//     length and bytes, by type
+//          1: one bit a row, the lowest first, set where there is a value; unused bits are 0. Then
+//             the values that are there, in order of the rows
+//          2: the bits, then one value that all of these rows have (from version 2)
+//          3: the bits, u32 number of different values, these, and for each of the rows the u16
+//             place of its value among them (from version 2)
+//     a value is i16, i32, u8, double, text, text, or u32 length and bytes, by type
 //   u32 number of parameters, then for each:  text name  u8 kind  value
 //     kind 0 null, 1 u8 Boolean, 2 i64, 3 double, 4 text, 5 u32 length and bytes
 //
@@ -16,6 +19,7 @@
 
 #include <zlib.h>
 
+#include <QHash>
 #include <QLocale>
 #include <QSet>
 #include <QXmlStreamReader>
@@ -30,9 +34,13 @@
 namespace {
 
 const QByteArray Signature("RVTB");
-constexpr quint16 Version = 1;
+constexpr quint16 Version = 2;
 constexpr qsizetype HeaderSize = 12;
 constexpr quint8 TypeCount = quint8(TFieldType::Blob) + 1;
+
+enum class TColumnForm : quint8 { Absent, Plain, OneValue, Numbered };
+// More different texts than this are hardly shared by the rows.
+constexpr size_t MostNumbered = 1024;
 
 enum class TParamKind : quint8 { Null, Boolean, Integer, Float, Text, Bytes };
 
@@ -76,16 +84,52 @@ class TWriter {
   void PutFloat(double value) { Put(std::bit_cast<quint64>(value)); }
   // The numbers of a column at once: one by one, a large table takes four times as long.
   template <class T, class TRead>
-  void PutNumbers(const TColumn& column, std::span<const int> rows, const TRead& read) {
+  TColumnForm PutNumbers(std::span<const int> rows, const TRead& read) {
+    const auto isFirst = [&, first = T(read(rows[0]))](int row) { return T(read(row)) == first; };
+    const bool areEqual = rows.size() > 1 && std::ranges::all_of(rows, isFirst);
+    if (areEqual) rows = rows.first(1);
     const qsizetype start = Bytes.size();
     Bytes.resize(start + qsizetype(rows.size() * sizeof(T)));
     char* next = Bytes.data() + start;
     for (const int row : rows) {
-      if (column.IsNull(row)) continue;
       qToLittleEndian(T(read(row)), next);
       next += sizeof(T);
     }
-    Bytes.truncate(next - Bytes.data());
+    return areEqual ? TColumnForm::OneValue : TColumnForm::Plain;
+  }
+  // Texts or bytes, each once where many rows share them.
+  template <class TRead, class TPut>
+  TColumnForm PutShared(std::span<const int> rows, const TRead& read, const TPut& put) {
+    using TValue = std::remove_cvref_t<decltype(read(0))>;
+    QHash<TValue, quint16> numbers;
+    std::vector<const TValue*> values;
+    std::vector<quint16> places;
+    places.reserve(rows.size());
+    const size_t most = std::min(MostNumbered, rows.size() / 2);
+    for (const int row : rows) {
+      const TValue& value = read(row);
+      if (places.empty() || value != *values[places.back()]) {
+        const auto known = numbers.constFind(value);
+        if (known != numbers.cend()) {
+          places.push_back(*known);
+          continue;
+        }
+        if (values.size() >= most) {
+          for (const int each : rows) put(read(each));
+          return TColumnForm::Plain;
+        }
+        numbers.insert(value, quint16(values.size()));
+        places.push_back(quint16(values.size()));
+        values.push_back(&value);
+      } else {
+        places.push_back(places.back());
+      }
+    }
+    if (values.size() > 1) Put(quint32(values.size()));
+    for (const TValue* value : values) put(*value);
+    if (values.size() == 1) return TColumnForm::OneValue;
+    for (const quint16 place : places) Put(place);
+    return TColumnForm::Numbered;
   }
   void PutBytes(const QByteArray& value) {
     if (value.size() > std::numeric_limits<qint32>::max()) {
@@ -137,68 +181,102 @@ class TReader {
 };
 
 void PutColumn(TWriter& out, const TColumn& column, std::span<const int> rows, bool always) {
-  const bool stored =
-      always || std::any_of(rows.begin(), rows.end(), [&](int row) { return !column.IsNull(row); });
-  out.Put(quint8(stored));
-  if (!stored) return;
-  const qsizetype start = out.Bytes.size();
+  std::vector<int> filled;
+  std::ranges::copy_if(rows, std::back_inserter(filled),
+                       [&](int row) { return !column.IsNull(row); });
+  const qsizetype mark = out.Bytes.size();
+  out.Put(quint8(TColumnForm::Absent));
+  if (filled.empty() && !always) return;
   out.Bytes.append(qsizetype(rows.size() + 7) / 8, '\0');
-  char* bits = out.Bytes.data() + start;
+  char* bits = out.Bytes.data() + mark + 1;
   for (size_t i = 0; i < rows.size(); ++i) {
     bits[i / 8] |= char(!column.IsNull(rows[i]) << (i % 8));
   }
   const auto integer = [&](int row) { return column.Integer(row); };
-  switch (column.Type()) {
-    case TFieldType::SmallInt:
-      return out.PutNumbers<qint16>(column, rows, integer);
-    case TFieldType::Integer:
-      return out.PutNumbers<qint32>(column, rows, integer);
-    case TFieldType::Boolean:
-      return out.PutNumbers<quint8>(column, rows, integer);
-    case TFieldType::Float:
-      return out.PutNumbers<quint64>(
-          column, rows, [&](int row) { return std::bit_cast<quint64>(column.Float(row)); });
-    default:
-      for (const int row : rows) {
-        if (column.IsNull(row)) continue;
-        column.IsBlob() ? out.PutBytes(column.Bytes(row)) : out.PutText(column.Text(row));
-      }
+  const auto putValues = [&] {
+    switch (column.Type()) {
+      case TFieldType::SmallInt:
+        return out.PutNumbers<qint16>(filled, integer);
+      case TFieldType::Integer:
+        return out.PutNumbers<qint32>(filled, integer);
+      case TFieldType::Boolean:
+        return out.PutNumbers<quint8>(filled, integer);
+      case TFieldType::Float:
+        return out.PutNumbers<quint64>(
+            filled, [&](int row) { return std::bit_cast<quint64>(column.Float(row)); });
+      case TFieldType::Blob:
+        return out.PutShared(
+            filled, [&](int row) -> const QByteArray& { return column.Bytes(row); },
+            [&](const QByteArray& value) { out.PutBytes(value); });
+      default:
+        return out.PutShared(
+            filled, [&](int row) -> const QString& { return column.Text(row); },
+            [&](const QString& value) { out.PutText(value); });
+    }
+  };
+  const TColumnForm form = filled.empty() ? TColumnForm::Plain : putValues();
+  out.Bytes[mark] = char(form);
+}
+
+// Calls store(row, value) for the rows whose bit is set; get() reads the next value.
+template <class TGet, class TStore>
+void GetValues(TReader& in, TColumnForm form, const char* bits, int rowCount, const TGet& get,
+               const TStore& store) {
+  const auto forEachRow = [&](const auto& action) {
+    for (int row = 0; row < rowCount; ++row)
+      if (bits[row / 8] >> (row % 8) & 1) action(row);
+  };
+  if (form == TColumnForm::Plain) return forEachRow([&](int row) { store(row, get()); });
+  if (form == TColumnForm::OneValue) {
+    const auto value = get();
+    return forEachRow([&](int row) { store(row, value); });
   }
+  const int count = in.GetCount(1);
+  if (count > std::numeric_limits<quint16>::max()) FailDamaged("a column numbers too many values");
+  std::vector<decltype(get())> values;
+  for (int i = 0; i < count; ++i) values.push_back(get());
+  forEachRow([&](int row) {
+    const quint16 place = in.Get<quint16>();
+    if (place >= count) FailDamaged("a value has no such number");
+    store(row, values[place]);
+  });
 }
 
 void GetColumn(TReader& in, TColumn& column, int rowCount, bool always, TTableSize& size) {
-  const quint8 stored = in.Get<quint8>();
-  if (stored > 1 || (always && !stored)) FailDamaged("a column is marked wrongly");
-  if (!stored) return;
+  const auto form = TColumnForm(in.Get<quint8>());
+  if (form > TColumnForm::Numbered || (always && form == TColumnForm::Absent))
+    FailDamaged("a column is marked wrongly");
+  if (form == TColumnForm::Absent) return;
   size.AddColumn(column);
   size.Check(rowCount);
   const char* bits = in.Take((size_t(rowCount) + 7) / 8);
   if (rowCount % 8 != 0 && quint8(bits[rowCount / 8]) >> (rowCount % 8) != 0) {
     FailDamaged("a column has more values than rows");
   }
-  for (int row = 0; row < rowCount; ++row) {
-    if (!(bits[row / 8] >> (row % 8) & 1)) continue;
-    switch (column.Type()) {
-      case TFieldType::SmallInt:
-        column.StoreInteger(row, in.Get<qint16>());
-        break;
-      case TFieldType::Integer:
-        column.StoreInteger(row, in.Get<qint32>());
-        break;
-      case TFieldType::Boolean:
-        column.StoreInteger(row, in.Get<quint8>() != 0);
-        break;
-      case TFieldType::Float:
-        column.StoreFloat(row, in.GetFloat());
-        break;
-      case TFieldType::String:
-      case TFieldType::Memo:
-        column.StoreText(row, in.GetText());
-        break;
-      case TFieldType::Blob:
-        column.StoreBytes(row, in.GetBytes());
-        break;
-    }
+  int filled = rowCount;
+  while (filled > 0 && !(bits[(filled - 1) / 8] >> ((filled - 1) % 8) & 1)) --filled;
+  column.MakeRoom(filled);
+  const auto getValues = [&](const auto& get, const auto& store) {
+    GetValues(in, form, bits, filled, get, store);
+  };
+  const auto storeInteger = [&](int row, int value) { column.StoreInteger(row, value); };
+  switch (column.Type()) {
+    case TFieldType::SmallInt:
+      return getValues([&] { return int(in.Get<qint16>()); }, storeInteger);
+    case TFieldType::Integer:
+      return getValues([&] { return in.Get<qint32>(); }, storeInteger);
+    case TFieldType::Boolean:
+      return getValues([&] { return int(in.Get<quint8>() != 0); }, storeInteger);
+    case TFieldType::Float:
+      return getValues([&] { return in.GetFloat(); },
+                       [&](int row, double value) { column.StoreFloat(row, value); });
+    case TFieldType::String:
+    case TFieldType::Memo:
+      return getValues([&] { return in.GetText(); },
+                       [&](int row, const QString& value) { column.StoreText(row, value); });
+    case TFieldType::Blob:
+      return getValues([&] { return in.GetBytes(); },
+                       [&](int row, const QByteArray& value) { column.StoreBytes(row, value); });
   }
 }
 

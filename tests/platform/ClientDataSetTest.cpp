@@ -496,6 +496,46 @@ TEST_F(TableFile, ThreeFormsKeepEverything) {
   }
 }
 
+TEST_F(TableFile, SharedValuesAreStoredOnce) {
+  constexpr int rowCount = 3000;
+  const auto fill = [](TClientDataSet& table, bool isShared) {
+    for (const auto& [name, type] : {std::pair("Id", TFieldType::Integer),
+                                     {"Kind", TFieldType::Integer},
+                                     {"Flow", TFieldType::Float},
+                                     {"Fluid", TFieldType::Memo},
+                                     {"Name", TFieldType::Memo},
+                                     {"Curve", TFieldType::Blob}})
+      table.AddField(name, type);
+    table.Open();
+    for (int i = 0; i < rowCount; ++i) {
+      const int value = isShared ? i % 3 : i;
+      table.AppendRecord({i, isShared ? 301 : i,
+                          i % 7 == 0 ? QVariant()
+                          : isShared ? -0.0
+                                     : 0.5 * i,
+                          "water and more " + QString::number(value), QString::number(i),
+                          QByteArray(20, char(value)) + QByteArray::number(value)});
+    }
+  };
+  qsizetype sizes[2] = {};
+  for (const bool isShared : {false, true}) {
+    TClientDataSet table;
+    fill(table, isShared);
+    const QByteArray data = table.Data();
+    sizes[isShared] = data.size();
+    TClientDataSet other;
+    other.SetData(data);
+    ASSERT_EQ(other.RecordCount(), rowCount);
+    for (const auto row : table.Rows())
+      for (int column = 0; column < table.FieldCount(); ++column) {
+        ASSERT_EQ(other.RowIsNull(row, column), table.RowIsNull(row, column));
+        ASSERT_EQ(other.RowString(row, column), table.RowString(row, column));
+      }
+    EXPECT_EQ(other.Data(), data);
+  }
+  EXPECT_LT(sizes[true], sizes[false] / 3);
+}
+
 TEST_F(TableFile, DamagedDataIsRefusedAndChangesNothing) {
   const QByteArray good = Table.Data();
   TClientDataSet other;

@@ -179,7 +179,8 @@ TRegister TCompiler::NewTemporary(int count) {
 
 TRegister TCompiler::NewVariable(const QString& name, TTypeNode* type, bool isVar) {
   const TRegister index = FScope->Variables++;
-  if (index >= 20000) Fail(nullptr, "_ScriptVariables", "There are too many variables.");
+  if (index >= 20000)
+    Fail(nullptr, "_ScriptVariables", "There are too many variables. Use an array.");
   TVariable variable{name, index, isVar, false, type, {}, {}};
   if (type && type->Kind == TTypeNode::Simple) variable.Class = FHost.FindClass(type->Key);
   FScope->Names.insert(name.toLower(), variable);

@@ -165,7 +165,7 @@ TTarget TCompiler::Target(const TNode* node, TUse use, const TNode* value) {
 
 TTarget TCompiler::VariableTarget(const TNode* node, const TVariable* variable) {
   if (!variable || variable->Constant)
-    Fail(node, "_ScriptConstant", "\"%1\" cannot be given a value.", {node->Name});
+    Fail(node, "_ScriptNoVariable", "\"%1\" cannot be given a value.", {node->Name});
   FWritten.insert(node->Key);
   TTarget target;
   SetRoot(target, *variable);

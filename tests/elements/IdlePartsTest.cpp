@@ -1,6 +1,7 @@
 // What no fluid passes has the pressure of what it is joined to.
 #include <gtest/gtest.h>
 
+#include "datastore/AddInfoU.h"
 #include "elements/ElementFixture.h"
 
 namespace {

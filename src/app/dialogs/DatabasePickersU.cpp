@@ -169,7 +169,7 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
                    hidden,
                    hidden}},
       owner, [](TDatabasePicker& made) {
-        made.resize(820, 480);
+        made.resize(860, 480);
         made.AddAtLeft(Text("_ExpandAll", "E&xpand All"), [&made] { made.List().expandAll(); });
       });
   picker.Load(fkPipeRDB, pipeKind, [&](const TJson& item, std::vector<TPickerRow>& rows) {

@@ -318,6 +318,26 @@ TEST_F(MainWindowTest, FitsOnASmallerScreen) {
   EXPECT_LE(next.height(), std::max(room.height(), next.minimumSizeHint().height()));
 }
 
+TEST_F(MainWindowTest, DamagedLayoutIsLeftOut) {
+  auto* bar = FMain->findChild<QToolBar*>();
+  bar->hide();
+  FMain->StoreLayout();
+  const auto showsBar = [&] {
+    TRVMain next;
+    next.RestoreLayout();
+    return !next.findChild<QToolBar*>(bar->objectName())->isHidden();
+  };
+  EXPECT_FALSE(showsBar());
+  TIniFile file(AppSettings().GetLayoutFilename());
+  const QString bars = file.ReadString("Layout", "Bars");
+  file.WriteString("Layout", "Bars", bars.left(bars.size() / 8 * 4));
+  EXPECT_TRUE(showsBar());
+  // As an earlier version wrote it.
+  file.WriteString("Layout", "Bars", bars);
+  file.WriteString("Layout", "BarsChecksum", "");
+  EXPECT_FALSE(showsBar());
+}
+
 TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {
   TDocument& document = Drawn();
   const bool numbers = document.FlowsheetSettings().ShowNodeNumbers;

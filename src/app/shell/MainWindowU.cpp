@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QCryptographicHash>
 #include <QDockWidget>
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -307,12 +308,18 @@ void TRVMain::dropEvent(QDropEvent* event) {
 
 // --- Layout
 
+static QString ChecksumOf(const QByteArray& bytes) {
+  return QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex();
+}
+
 void TRVMain::StoreLayout() const {
   try {
     TIniFile file(AppSettings().GetLayoutFilename());
     TIniFile::TBatch batch(file);
+    const QByteArray bars = saveState();
     file.WriteString("Layout", "Window", saveGeometry().toBase64());
-    file.WriteString("Layout", "Bars", saveState().toBase64());
+    file.WriteString("Layout", "BarsChecksum", ChecksumOf(bars));
+    file.WriteString("Layout", "Bars", bars.toBase64());
     batch.Commit();
   } catch (const TError&) {
     // Nothing that should keep the program from ending.
@@ -331,7 +338,10 @@ void TRVMain::RestoreLayout() {
     resize(size().boundedTo(room * 0.9));
     setWindowState(windowState() | Qt::WindowMaximized);
   }
-  restoreState(read("Bars"));
+  // Qt trusts these bytes and crashes on damaged ones. Earlier versions wrote no checksum.
+  const QByteArray bars = read("Bars");
+  const QString checksum = file.ReadString("Layout", "BarsChecksum");
+  if (checksum.isEmpty() || checksum == ChecksumOf(bars)) restoreState(bars);
 }
 
 void TRVMain::ResetLayout() {

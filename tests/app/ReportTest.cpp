@@ -11,7 +11,9 @@
 #include <QPrintPreviewWidget>
 #include <QProgressDialog>
 #include <QSet>
+#include <QTest>
 #include <QTimer>
+#include <QToolButton>
 #include <algorithm>
 #include <deque>
 
@@ -19,7 +21,9 @@
 #include "document/BusyGuardU.h"
 #include "exchange/SheetReaderU.h"
 #include "platform/FilesU.h"
+#include "program/LanguageDM.h"
 #include "support/DocumentFixture.h"
+#include "support/FakeDialogs.h"
 #include "support/GridNetwork.h"
 
 namespace {
@@ -263,6 +267,56 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
   });
   user.start(20);
   PreviewReport(report, "Plant", nullptr);
+}
+
+// Its printer would be left half switched, and the program would hang.
+TEST_F(ReportTest, PreviewTakesNoSecondRequestWhileItMakesPages) {
+  BuildGrid(FDocument.Network(), {.Side = 24});
+  TReport report(FDocument, FPainter, Settings());
+  TFakeDialogs dialogs;
+  TLanguageMgr language(FProgram.Settings, dialogs);
+  SetLanguageMgr(&language);
+  int clicks = 0;
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, &user, [&] {
+    QPrintPreviewDialog* dialog = nullptr;
+    for (QWidget* window : QApplication::topLevelWidgets())
+      if (auto* found = qobject_cast<QPrintPreviewDialog*>(window)) dialog = found;
+    if (!dialog || !dialog->isVisible()) return;
+    auto& preview = *dialog->findChild<QPrintPreviewWidget*>();
+    QToolButton* orientations[2] = {};
+    for (auto* button : dialog->findChildren<QToolButton*>()) {
+      if (button->text() == "Portrait") orientations[0] = button;
+      if (button->text() == "Landscape") orientations[1] = button;
+    }
+    ASSERT_TRUE(orientations[0] && orientations[1]);
+    if (TBusyGuard::IsHeld()) {
+      QTest::mouseClick(orientations[clicks++ % 2], Qt::LeftButton);
+      return;
+    }
+    user.start(0);  // anew: a timer does not fire within its own slot
+    QTest::mouseClick(orientations[1], Qt::LeftButton);
+    user.stop();
+    EXPECT_EQ(preview.orientation(), QPageLayout::Landscape);
+    EXPECT_GT(preview.pageCount(), 1);
+    EXPECT_TRUE(preview.isEnabled());
+
+    // A failure is told, and the next request is served.
+    {
+      const TBusyGuard calculation;
+      preview.updatePreview();
+      EXPECT_TRUE(dialogs.Messages.isEmpty());
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialogs.Messages.size(), 1);
+    preview.updatePreview();
+    EXPECT_GT(preview.pageCount(), 1);
+    dialog->close();
+  });
+  user.start(0);
+  PreviewReport(report, "Plant", nullptr);
+  EXPECT_GT(clicks, 0);
+  SetLanguageMgr(nullptr);
 }
 
 TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {

@@ -6,12 +6,15 @@
 #include <QFileInfo>
 #include <QPaintEngine>
 #include <QPdfWriter>
+#include <QPointer>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QProgressDialog>
 #include <QStatusTipEvent>
+#include <exception>
 
+#include "app/controls/CrashReportF.h"
 #include "document/BusyGuardU.h"
 #include "exchange/WorkbookU.h"
 #include "foundation/FileUtilsU.h"
@@ -67,6 +70,41 @@ bool Work(QWidget* parent, const std::function<void(const TReportProgress&)>& wo
   } catch (const TStopped&) {
     return false;
   }
+}
+
+// A preview takes no input meanwhile: it has switched its printer over while it asks for the pages,
+// and a second request would leave the printer so for good. Its progress window stays alive.
+class TPreviewPause {
+ public:
+  explicit TPreviewPause(QWidget& preview) : FFocus(preview.focusWidget()) {
+    for (QWidget* part : preview.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+      if (!part->isWindow() && part->isEnabled()) FParts.append(part);
+    for (QWidget* part : FParts) part->setEnabled(false);
+  }
+  ~TPreviewPause() {
+    for (QWidget* part : FParts) part->setEnabled(true);
+    if (FFocus) FFocus->setFocus();
+  }
+  TPreviewPause(const TPreviewPause&) = delete;
+  TPreviewPause& operator=(const TPreviewPause&) = delete;
+
+ private:
+  QList<QWidget*> FParts;
+  QPointer<QWidget> FFocus;
+};
+
+// Once Qt is done with what it is doing, through which no exception may pass.
+void ShowFailureLater() {
+  QMetaObject::invokeMethod(
+      qApp,
+      [failure = std::current_exception()] {
+        try {
+          std::rethrow_exception(failure);
+        } catch (...) {
+          ShowFailure();
+        }
+      },
+      Qt::QueuedConnection);
 }
 
 QSizeF ContentSize(const QPageLayout& layout) {
@@ -160,10 +198,16 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
   preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
   preview.resize(1100, 800);
   QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {
-    const bool isDone = Work(&preview, [&](const auto& progress) {
-      prepare(target->pageLayout(), progress);
-      DrawPages(report, *target, progress);
-    });
+    const TPreviewPause pause(preview);
+    bool isDone = false;
+    try {
+      isDone = Work(&preview, [&](const auto& progress) {
+        prepare(target->pageLayout(), progress);
+        DrawPages(report, *target, progress);
+      });
+    } catch (...) {
+      ShowFailureLater();
+    }
     // The pages so far would not be all, and those before do not fit the paper any more.
     const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
     if (!isDone && isPreview) QPainter emptyPage(target);

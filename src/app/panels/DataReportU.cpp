@@ -14,8 +14,11 @@
 #include "app/panels/ElementsModelU.h"
 #include "app/panels/PanelsU.h"
 #include "app/printing/PrintingU.h"
+#include "document/DocumentObjectsU.h"
 #include "document/ElementTableU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
 
 namespace {
 
@@ -117,6 +120,12 @@ class TReportDelegate : public QStyledItemDelegate {
   TReportModel& FModel;
 };
 
+// Of what decides the lines and columns of the table, units included.
+size_t ReportStamp(TDocument* document) {
+  return qHashMulti(ElementsStamp(document), AppEnvironmentSet().ChangeCount(),
+                    AppSettings().Environment.SortResultPropertiesByRowNo);
+}
+
 class TDataReport : public TDocumentPanel {
  public:
   explicit TDataReport(TPanelHost& host);
@@ -134,7 +143,7 @@ class TDataReport : public TDocumentPanel {
   QComboBox* FElements;
   QComboBox* FProperties;
   QComboBox* FEnvironment;
-  size_t FStamp = 0;  // of the elements in the table
+  size_t FStamp = 0;  // of the elements and columns in the table
 };
 
 TDataReport::TDataReport(TPanelHost& host)
@@ -209,7 +218,7 @@ QComboBox* TDataReport::AddFilter(QHBoxLayout& bar, const QString& name,
 
 void TDataReport::Renew(const TPendingChanges& changes) {
   using enum TDocumentChange;
-  if (changes.Has(Settings) || ElementsStamp(FDocument) != FStamp) return MakeTable();
+  if (changes.Has(Settings) || ReportStamp(FDocument) != FStamp) return MakeTable();
   if (!changes.HasAny(Elements, Calculation)) return;
   FModel->ForgetTexts();
   FGrid->viewport()->update();
@@ -231,7 +240,7 @@ void TDataReport::WithReport(const std::function<void(TReport&)>& show) {
 void TDataReport::MakeTable() {
   std::unique_ptr<TElementTable> table;
   if (FDocument) table = std::make_unique<TElementTable>(*FDocument, Filter());
-  FStamp = ElementsStamp(FDocument);
+  FStamp = ReportStamp(FDocument);
   FModel->SetTable(std::move(table));
   FGrid->clearSpans();
   if (FModel->columnCount() > 1)

@@ -166,6 +166,13 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
   return messages;
 }
 
+TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network) {
+  TDocumentMessages all = messages;
+  all.Clear({mkUser});
+  for (const TMessageItem& warning : GetSolverWarnings(network)) all.Add(warning);
+  return all;
+}
+
 namespace {
 
 TMessageItem LinkErrorMessage(int elementId, int code, const QString& what, const QString& name) {

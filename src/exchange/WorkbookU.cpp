@@ -129,8 +129,7 @@ void WriteWarnings(TWorkbookWriter& book, const TDocumentMessages& messages) {
   lines.Skip();
   lines.Add(Text("_ExcelWarning", "Warning"), Text("_ExcelElement", "Element"), true);
   for (const TMessageItem& item : messages.Items())
-    if (item.Kind != TMessageKind::mkUser)
-      lines.Add(item.Text, item.ElementId == 0 ? QVariant() : item.ElementId);
+    lines.Add(item.Text, item.ElementId == 0 ? QVariant() : item.ElementId);
 }
 
 // --- The table: elements of one kind after those of another
@@ -439,7 +438,7 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
         [&] { WriteBill(book, document.Network()); });
   if (settings.ExcelWarnings)
     Try(TError("_ExcelError109", "Unable to transfer the Warnings.\n%1"),
-        [&] { WriteWarnings(book, document.Messages()); });
+        [&] { WriteWarnings(book, GetReportMessages(document.Messages(), document.Network())); });
   Try(TError("_ExcelError102", "Unable to create the Rivulet3 workbook in Excel.\n%1"),
       [&] { book.Save(fileName); });
   cells.Workbook = TRDBFileLink::Of(fileName);

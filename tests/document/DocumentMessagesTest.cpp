@@ -113,6 +113,7 @@ TEST_F(TMessages, ListOnlyWarningsThatTheUserWants) {
   Settings.Environment.WarningIds = {1, 88};
   document.RefreshMessages();
   EXPECT_EQ(document.Messages().Count(), 2);
+  EXPECT_EQ(GetReportMessages(document.Messages(), document.Network()).Count(), 3);
   document.SelectOnly({line.End});
   document.Edit(TUndoOp::uoDelete, [&](TNetwork& network) { network.DeleteElement(line.End); });
   EXPECT_EQ(document.Messages().Count(), 0);

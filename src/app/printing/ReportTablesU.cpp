@@ -98,10 +98,10 @@ TReportTable MakeMessageTable(TDocument& document) {
                       {Text("_ReportMessage", "Message")}},
                      {},
                      0};
-  for (const TMessageItem& item : document.Messages().Items())
-    if (item.Kind != mkUser)
-      table.Rows.append({item.ElementId == 0 ? QString() : QString::number(item.ElementId),
-                         TypeOf(item.Kind), item.Text});
+  const TDocumentMessages messages = GetReportMessages(document.Messages(), document.Network());
+  for (const TMessageItem& item : messages.Items())
+    table.Rows.append({item.ElementId == 0 ? QString() : QString::number(item.ElementId),
+                       TypeOf(item.Kind), item.Text});
   if (table.Rows.isEmpty())
     table.Rows.append({{}, {}, Text("_ReportNoWarnings", "There are no warnings.")});
   return table;

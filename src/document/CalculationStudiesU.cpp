@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <exception>
+#include <utility>
 
 #include "datastore/AddInfoU.h"
 #include "document/BusyGuardU.h"
@@ -11,6 +12,7 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
 
 namespace {
 
@@ -97,11 +99,9 @@ class TStudyRun : public TCalculationObserver {
     if (FHooks.RunScript) one.Messages = FHooks.RunScript(number, count);
     const int result = FDocument.Calculate(this);
     if (FIsStopped) return one;
+    if (result != crSolved) one.Problem = ProblemOf(FDocument, result);
     TakeMessages(one);
-    if (result != crSolved) {
-      one.Problem = ProblemOf(FDocument, result);
-      return one;
-    }
+    if (result != crSolved) return one;
     for (size_t i = 0; i < results.size(); ++i)
       if (const TRVResultRow* row =
               FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId))
@@ -133,10 +133,11 @@ class TStudyRun : public TCalculationObserver {
     });
     return isTaken;
   }
-  // Of the scripts of elements.
+  // What tells whether the case can be relied on. Hints are about the network, not the case.
   void TakeMessages(TStudyCase& one) const {
     for (const TMessageItem& message : FDocument.Messages().Items())
-      if (message.Kind == TMessageKind::mkUser && !one.Messages.contains(message.Text))
+      if (message.Kind != TMessageKind::mkHint && MessageCaption(message) != one.Problem &&
+          !one.Messages.contains(message.Text))
         one.Messages += message.Text;
   }
 
@@ -157,6 +158,20 @@ void CheckElements(TDocument& document, const std::vector<TStudyValue>& values) 
       throw TError("_ErrStudyElement",
                    "Element %1 does not exist. Choose another one for this study.",
                    {QString::number(value.ElementId)});
+}
+
+// Takes numbers over into the unit in which the element shows them now.
+bool ConvertNumbers(TDocument& document, const std::optional<TStudyValueInfo>& info, int& unitId,
+                    std::initializer_list<double*> numbers) {
+  if (!info || info->UnitId == unitId) return false;
+  const TUnitChange change{std::exchange(unitId, info->UnitId), info->UnitId};
+  if (change.From < 0 || change.To < 0) return false;
+  const TDocumentScope scope(document);
+  const TElementRow element = document.Network().Row(info->Value.ElementId);
+  for (double* number : numbers)
+    *number =
+        ConvertElementValue(element, info->Value.PropertyId, change, *number, CurrentAtmosphere());
+  return true;
 }
 
 // --- Files
@@ -194,6 +209,7 @@ std::vector<TStudyValueInfo> StudyInputs(TDocument& document, int elementId) {
     TStudyValueInfo info{.Value = {elementId, row.PropertyId},
                          .Name = row.Name,
                          .Unit = rows.UnitText(row),
+                         .UnitId = GetInputUnitId(document.Network().Row(elementId), row),
                          .Present = NumberOf(row),
                          .Limits = row.Limits()};
     if (!isBooster || AddBoosterRange(document.Network(), info)) infos.push_back(std::move(info));
@@ -214,6 +230,7 @@ std::vector<TStudyValueInfo> StudyResults(TDocument& document, int elementId) {
       infos.push_back({.Value = {elementId, row.PropertyId},
                        .Name = row.Name,
                        .Unit = row.UnitGroupId >= 0 ? row.ToUnit : QString(),
+                       .UnitId = row.UnitGroupId >= 0 ? row.ToUnitId : -1,
                        .Present = isCalculated ? NumberOf(row) : std::nullopt,
                        .Digits = row.Digits});
   }
@@ -229,6 +246,14 @@ std::optional<TStudyValueInfo> FindStudyResult(TDocument& document, const TStudy
 }
 
 // --- Many cases
+
+bool TMultiCalc::UsePresentUnits(TDocument& document) {
+  bool isChanged = false;
+  for (TInput& input : Inputs)
+    isChanged |= ConvertNumbers(document, FindStudyInput(document, input.Value), input.UnitId,
+                                {&input.From, &input.To});
+  return isChanged;
+}
 
 int TMultiCalc::CaseCount() const {
   qint64 count = Inputs.empty() ? 0 : 1;
@@ -262,12 +287,14 @@ std::vector<TStudyCase> TMultiCalc::Run(TDocument& document, const TStudyHooks& 
   for (const TInput& input : Inputs) inputs.push_back(input.Value);
   CheckElements(document, inputs);
   CheckElements(document, Results);
+  TMultiCalc study = *this;
+  study.UsePresentUnits(document);
 
   std::vector<TStudyCase> cases;
   TStudyRun run(document, hooks);
   run.Run([&] {
     for (int i = 0; i < count; ++i) {
-      TStudyCase one = run.Calculate(inputs, InputsOf(i), Results, i + 1, count);
+      TStudyCase one = run.Calculate(inputs, study.InputsOf(i), Results, i + 1, count);
       if (run.IsStopped()) return;
       cases.push_back(std::move(one));
       if (hooks.OnCase) hooks.OnCase(cases.back());
@@ -281,9 +308,9 @@ void TMultiCalc::Load(const QString& fileName) {
   TMultiCalc loaded;
   if (const TJson* inputs = JsonGetArray(study, "inputs"))
     for (const TJson& input : *inputs)
-      loaded.Inputs.push_back({ReadValue(input), JsonReadFloat(input, "from"),
-                               JsonReadFloat(input, "to"),
-                               std::clamp(JsonReadInt(input, "steps"), 0, MostCases)});
+      loaded.Inputs.push_back(
+          {ReadValue(input), JsonReadFloat(input, "from"), JsonReadFloat(input, "to"),
+           std::clamp(JsonReadInt(input, "steps"), 0, MostCases), JsonReadInt(input, "unit", -1)});
   if (const TJson* results = JsonGetArray(study, "results"))
     for (const TJson& result : *results) loaded.Results.push_back(ReadValue(result));
   loaded.Script = JsonReadString(study, "script");
@@ -298,6 +325,7 @@ void TMultiCalc::Save(const QString& fileName) const {
     JsonWrite(item, "from", input.From);
     JsonWrite(item, "to", input.To);
     JsonWrite(item, "steps", input.Steps);
+    JsonWrite(item, "unit", input.UnitId);
     inputs.push_back(std::move(item));
   }
   TJson results = TJson::array();
@@ -310,8 +338,17 @@ void TMultiCalc::Save(const QString& fileName) const {
 
 // --- One input for one result
 
+bool TBackCalc::UsePresentUnits(TDocument& document) {
+  const bool isInput =
+      ConvertNumbers(document, FindStudyInput(document, Input), InputUnitId, {&Low, &High});
+  const bool isResult =
+      ConvertNumbers(document, FindStudyResult(document, Result), ResultUnitId, {&Target});
+  return isInput || isResult;
+}
+
 TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks) const {
   CheckElements(document, {Input, Result});
+  if (TBackCalc study = *this; study.UsePresentUnits(document)) return study.Run(document, hooks);
   if (!(Low < High))
     throw TError("_ErrStudyLimits", "The lower limit must be below the upper limit.");
 
@@ -333,7 +370,10 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
     }
     const TXYData point{input, *one.Results[0]};
     const auto distance = [this](const TXYData& tried) { return std::abs(tried.Y - Target); };
-    if (outcome.Tried.empty() || distance(point) < distance(outcome.Best)) outcome.Best = point;
+    if (outcome.Tried.empty() || distance(point) < distance(outcome.Best)) {
+      outcome.Best = point;
+      outcome.Messages = one.Messages;
+    }
     outcome.Tried.push_back(point);
     return point.Y - Target;
   };
@@ -372,10 +412,12 @@ void TBackCalc::Load(const QString& fileName) {
     loaded.Input = ReadValue(*input);
     loaded.Low = JsonReadFloat(*input, "from");
     loaded.High = JsonReadFloat(*input, "to");
+    loaded.InputUnitId = JsonReadInt(*input, "unit", -1);
   }
   if (const TJson* result = JsonGetObject(study, "result")) {
     loaded.Result = ReadValue(*result);
     loaded.Target = JsonReadFloat(*result, "target");
+    loaded.ResultUnitId = JsonReadInt(*result, "unit", -1);
   }
   *this = loaded;
 }
@@ -384,8 +426,10 @@ void TBackCalc::Save(const QString& fileName) const {
   TJson input = ToJson(Input);
   JsonWrite(input, "from", Low);
   JsonWrite(input, "to", High);
+  JsonWrite(input, "unit", InputUnitId);
   TJson result = ToJson(Result);
   JsonWrite(result, "target", Target);
+  JsonWrite(result, "unit", ResultUnitId);
   TJson study = TJson::object({{"study", BackCalcType}});
   JsonWrite(study, "input", std::move(input));
   JsonWrite(study, "result", std::move(result));

@@ -6,7 +6,8 @@
 //   study.Results = {{tank, fmInternalFlow}};
 //   for (const TStudyCase& one : study.Run(document)) …
 //
-// Numbers are in the units in which the element shows the input or the result.
+// Numbers have the unit that is stored with them, and without one (-1) that in which the element
+// shows the input or the result.
 #pragma once
 
 #include <functional>
@@ -28,6 +29,7 @@ struct TStudyValueInfo {
   TStudyValue Value;
   QString Name;  // of the input or result
   QString Unit;
+  int UnitId = -1;                     // -1 for a number without a unit
   std::optional<double> Present = {};  // nothing for a result that is not calculated
   TNumberLimits Limits = {};           // of an input
   int Digits = -1;                     // of a result
@@ -42,7 +44,7 @@ struct TStudyCase {
   std::vector<double> Inputs;
   std::vector<std::optional<double>> Results;
   QString Problem;       // why it has no results
-  QStringList Messages;  // of scripts
+  QStringList Messages;  // of the calculation and of scripts, each text once
 };
 
 // What goes on around the calculations. All may be missing.
@@ -61,13 +63,17 @@ struct TMultiCalc {
     TStudyValue Value;
     double From = 0;
     double To = 0;
-    int Steps = 10;  // from one value to the next
+    int Steps = 10;   // from one value to the next
+    int UnitId = -1;  // of From and To
   };
   static constexpr int MostCases = 10000;
 
   std::vector<TInput> Inputs;
   std::vector<TStudyValue> Results;
   QString Script;
+
+  // Converts what the element shows in another unit now; false when there was nothing to convert.
+  bool UsePresentUnits(TDocument& document);
 
   int CaseCount() const;                          // never more than one above MostCases
   std::vector<double> InputsOf(int index) const;  // the last input changes first
@@ -87,6 +93,10 @@ struct TBackCalc {
   double High = 0;
   TStudyValue Result;
   double Target = 0;
+  int InputUnitId = -1;   // of Low and High
+  int ResultUnitId = -1;  // of Target
+
+  bool UsePresentUnits(TDocument& document);  // as that of TMultiCalc
 
   enum class TEnd {
     Found,
@@ -95,11 +105,12 @@ struct TBackCalc {
     Failed,      // the network cannot be calculated with an input
     Stopped
   };
-  struct TOutcome {
+  struct TOutcome {  // in present units
     TEnd End = TEnd::Stopped;
     TXYData Best;     // the input, and the result that comes closest
     TPtsArray Tried;  // by their inputs
     QString Problem;
+    QStringList Messages;  // of the best case
   };
   TOutcome Run(TDocument& document, const TStudyHooks& hooks = {}) const;
 

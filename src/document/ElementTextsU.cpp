@@ -97,14 +97,17 @@ TBlockPlace PlaceOf(int alignment) {
 
 }  // namespace
 
-QString GetInputUnit(const TElementRow& element, const TRVInputRow& row) {
+int GetInputUnitId(const TElementRow& element, const TRVInputRow& row) {
   const int unitId = row.PropertyId == fmBoosterImpellerDiameter
                          ? int(fmBoosterImpellerDiameterUnit)
                      : row.EditorType == etFloat ? row.UnitGroupId()
                                                  : -1;
-  return unitId > 0 && !element.IsNull(unitId)
-             ? AppUnitServer().GetUnitName(element.Integer(unitId))
-             : QString();
+  return unitId > 0 && !element.IsNull(unitId) ? element.Integer(unitId) : -1;
+}
+
+QString GetInputUnit(const TElementRow& element, const TRVInputRow& row) {
+  const int unitId = GetInputUnitId(element, row);
+  return unitId < 0 ? QString() : AppUnitServer().GetUnitName(unitId);
 }
 
 TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row, TTextForm form) {

@@ -22,7 +22,8 @@ struct TValueText {
 
   QString WithUnit() const { return Unit.isEmpty() ? Value : Value + u' ' + Unit; }
 };
-// Of a number; "" when it has none.
+// Of a number; -1 and "" when it has none.
+int GetInputUnitId(const TElementRow& element, const TRVInputRow& row);
 QString GetInputUnit(const TElementRow& element, const TRVInputRow& row);
 // The rows hold the element's values.
 TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row,

@@ -9,7 +9,10 @@
 #include "DialogTester.h"
 #include "app/controls/NumberInputU.h"
 #include "app/shell/MainWindowU.h"
+#include "dictionary/EnvironmentDataSetU.h"
 #include "document/CalculationStudiesU.h"
+#include "document/DocumentObjectsU.h"
+#include "foundation/UnitIdsU.h"
 
 namespace {
 
@@ -118,6 +121,16 @@ TEST_F(TStudyWindows, FindAnInput) {
   Choose(window, "&Input", "Pump [2]", "Operating Speed (RPM)");
   Choose(window, "&Result", "Pump [2]", "Duty Flow");
   At<TNumberField>(window, "Wanted:").SetValue(8);
+  // Another unit takes the number with it.
+  const TResultUnitsRecord before = *AppEnvironmentSet().GetResultUnits();
+  TResultUnitsRecord units = before;
+  units.Set(ruFlow, utKilogramPerHour, 0);
+  AppEnvironmentSet().SetResultUnits(units);
+  Main->ActiveDocument()->Changed(TDocumentChange::Calculation);
+  EXPECT_NEAR(At<TNumberField>(window, "Wanted:").Value(), 28800, 1);
+  AppEnvironmentSet().SetResultUnits(before);
+  Main->ActiveDocument()->Changed(TDocumentChange::Calculation);
+  EXPECT_NEAR(At<TNumberField>(window, "Wanted:").Value(), 8, 0.001);
   EXPECT_FALSE(Button(window, "&Use").isEnabled());
   Button(window, "C&alculate").click();
   QTest::qWait(50);

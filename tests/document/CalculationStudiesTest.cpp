@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "dictionary/EnvironmentDataSetU.h"
+#include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 
@@ -119,6 +122,46 @@ TEST_F(TStudies, FindTheInputForAResult) {
   EXPECT_EQ(missed.Best.X, 6);
   far.Low = 7;
   EXPECT_THROW(far.Run(Document), TError);
+}
+
+TEST_F(TStudies, KeepTheUnitsOfTheirNumbers) {
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  TBackCalc study{.Input = Flow,
+                  .Low = 1,
+                  .High = 20,
+                  .Result = {Line.Pipe, fmInternalFlow},
+                  .Target = 8,
+                  .InputUnitId = FindStudyInput(Document, Flow)->UnitId,
+                  .ResultUnitId = utKilogramPerSecond};
+  study.Save(Path("flow.rbc"));
+  TMultiCalc cases;
+  cases.Inputs = {{Flow, 4, 8, 1, utKilogramPerSecond}};
+  cases.Results = {study.Result};
+  cases.Save(Path("flow.rmc"));
+
+  // A colleague's network shows kg/h.
+  TResultUnitsRecord units = *AppEnvironmentSet().GetResultUnits();
+  units.Set(ruFlow, utKilogramPerHour, 0);
+  AppEnvironmentSet().SetResultUnits(units);
+  Document.Network().Row(Line.End).SetProperties(
+      {{fmBoundaryFlow, 18000.0}, {fmBoundaryFlowUnit, int(utKilogramPerHour)}});
+  study.Load(Path("flow.rbc"));
+  const auto outcome = study.Run(Document);
+  EXPECT_EQ(outcome.End, TBackCalc::TEnd::Found);
+  EXPECT_NEAR(outcome.Best.X, 28800, 5);
+  EXPECT_NEAR(outcome.Best.Y, 28800, 5);
+  cases.Load(Path("flow.rmc"));
+  EXPECT_NEAR(*cases.Run(Document).at(1).Results[0], 28800, 5);
+}
+
+TEST_F(TStudies, TellWhatCannotBeReliedOn) {
+  TMultiCalc study;
+  study.Inputs = {{{Line.Pipe, fmPipeDiameter}, 20, 100, 1}};
+  study.Results = {Loss};
+  const auto cases = study.Run(Document);
+  EXPECT_TRUE(cases.at(0).Messages.contains(SolverWarningMessage(swHighPipeVelocity, 0).Text))
+      << cases[0].Messages.join("|").toStdString();
+  EXPECT_FALSE(cases.at(1).Messages.contains(SolverWarningMessage(swHighPipeVelocity, 0).Text));
 }
 
 TEST_F(TStudies, AreKeptInFiles) {

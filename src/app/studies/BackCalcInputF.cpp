@@ -2,6 +2,8 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
+#include <algorithm>
+#include <tuple>
 
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/CurveChartU.h"
@@ -78,16 +80,25 @@ class TBackCalcForm : public TStudyForm {
       // Around what it is now.
       const auto input = FindStudyInput(FDocument, chosen[0]);
       const double present = input->Present.value_or(0);
-      FStudy.Low = input->Limits.Limited(0.5 * present);
-      FStudy.High = input->Limits.Limited(1.5 * present);
+      std::tie(FStudy.Low, FStudy.High) =
+          std::minmax({input->Limits.Limited(0.5 * present), input->Limits.Limited(1.5 * present)});
+      FStudy.InputUnitId = input->UnitId;
     } else {
+      const auto result = FindStudyResult(FDocument, chosen[0]);
       FStudy.Result = chosen[0];
-      FStudy.Target = FindStudyResult(FDocument, chosen[0])->Present.value_or(0);
+      FStudy.Target = result->Present.value_or(0);
+      FStudy.ResultUnitId = result->UnitId;
     }
     ShowStudy();
   }
 
+  void RenewUnits() override {
+    ReadNumbers();
+    if (FStudy.UsePresentUnits(FDocument)) ShowStudy();
+  }
+
   void ShowStudy() {
+    FStudy.UsePresentUnits(FDocument);
     const auto input = FindStudyInput(FDocument, FStudy.Input);
     const auto result = FindStudyResult(FDocument, FStudy.Result);
     FInput->setText(input ? CaptionOf(input)
@@ -131,7 +142,7 @@ class TBackCalcForm : public TStudyForm {
     FOutcome = FStudy.Run(FDocument, hooks);
     ShowChart(FOutcome.Tried);
     FUse->setEnabled(FOutcome.End == TBackCalc::TEnd::Found);
-    ShowStatus(OutcomeText());
+    ShowStatus((QStringList(OutcomeText()) + FOutcome.Messages).join(u'\n'));
   }
 
   QString OutcomeText() const {

@@ -172,8 +172,8 @@ class TMultiCalcForm : public TStudyForm {
       // Around what it is now.
       const auto info = FindStudyInput(FDocument, value);
       const double present = info->Present.value_or(0);
-      FStudy.Inputs.push_back(
-          {value, info->Limits.Limited(0.5 * present), info->Limits.Limited(1.5 * present), 10});
+      FStudy.Inputs.push_back({value, info->Limits.Limited(0.5 * present),
+                               info->Limits.Limited(1.5 * present), 10, info->UnitId});
     }
     ShowStudy();
   }
@@ -181,6 +181,21 @@ class TMultiCalcForm : public TStudyForm {
   // --- The study
 
   void ShowStudy() {
+    FStudy.UsePresentUnits(FDocument);
+    ShowInputs();
+    ShowResults();
+    OkButton().setEnabled(!FStudy.Inputs.empty() && !FStudy.Results.empty());
+    ForgetCases();
+  }
+
+  // The cases stay: their titles have the units that they were calculated in.
+  void RenewUnits() override {
+    ReadNumbers();
+    if (FStudy.UsePresentUnits(FDocument)) ShowInputs();
+    ShowResults();
+  }
+
+  void ShowInputs() {
     FInputs->setRowCount(0);
     FInputs->setRowCount(int(FStudy.Inputs.size()));
     for (int row = 0; row < FInputs->rowCount(); ++row) {
@@ -192,13 +207,14 @@ class TMultiCalcForm : public TStudyForm {
       AddNumber(row, icTo, input.To, limits);
       AddNumber(row, icSteps, input.Steps, {0, TMultiCalc::MostCases, true});
     }
+  }
+
+  void ShowResults() {
     FResults->setRowCount(int(FStudy.Results.size()));
     for (int row = 0; row < FResults->rowCount(); ++row)
       FResults->setItem(
           row, 0,
           new QTableWidgetItem(CaptionOf(FindStudyResult(FDocument, FStudy.Results[size_t(row)]))));
-    OkButton().setEnabled(!FStudy.Inputs.empty() && !FStudy.Results.empty());
-    ForgetCases();
   }
 
   void AddNumber(int row, int column, double value, const TNumberLimits& limits) {

@@ -51,6 +51,12 @@ TStudyForm::~TStudyForm() {
   if (!FHasClosed) FDocument.RemoveListener(*this);
 }
 
+void TStudyForm::DocumentChanged(TDocument&, TDocumentChange change) {
+  using enum TDocumentChange;
+  if (!FIsRunning && (change == Elements || change == Calculation || change == Content))
+    RenewUnits();
+}
+
 void TStudyForm::DocumentCloses(TDocument&) {
   FHasClosed = true;
   close();

@@ -20,6 +20,7 @@ class TStudyForm : public TDialog, public TDocumentListener {
   bool IsOf(const TFlowsheet& flowsheet) const { return &FFlowsheet == &flowsheet; }
   void accept() override;  // calculates, or stops
   void reject() override;
+  void DocumentChanged(TDocument&, TDocumentChange change) override;
   void DocumentCloses(TDocument&) override;
 
  protected:
@@ -34,6 +35,8 @@ class TStudyForm : public TDialog, public TDocumentListener {
                     const QString& separator = QStringLiteral(", ")) const;
 
   virtual void Calculate(TStudyHooks hooks) = 0;
+  // The document may show its elements in other units now.
+  virtual void RenewUnits() = 0;
 
   TPanelHost& FHost;
   TFlowsheet& FFlowsheet;

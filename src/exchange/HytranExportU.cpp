@@ -112,11 +112,14 @@ class THytranFile {
       Add({own.ReadString("Options", "Line" + QString::number(++number), line)});
   }
 
+  // Flows have no sign: each pipe is named from its inlet to its outlet.
   void AddConnections() {
     for (const int id : Pipes()) {
       const TElementRow pipe = FNetwork.Row(id);
-      Add({"NETW", QString::number(-id), QString::number(pipe.Integer(fmPipeNode1)),
-           QString::number(pipe.Integer(fmPipeNode2)), "0 0"});
+      int inlet = pipe.Integer(fmPipeNode1);
+      int outlet = pipe.Integer(fmPipeNode2);
+      if (pipe.Integer(fmCalculatedExitNodeNumber) == inlet) std::swap(inlet, outlet);
+      Add({"NETW", QString::number(-id), QString::number(inlet), QString::number(outlet), "0 0"});
     }
     Add({"FINI 0 0 0 0 0"});
   }

@@ -53,6 +53,10 @@ TEST_F(HytranExport, WritesACalculatedPipeline) {
   EXPECT_TRUE(lines.contains("URES 1"));  // the tank feeds
   EXPECT_TRUE(lines.contains("DRES 2"));
 
+  // A pipe drawn against the flow goes from inlet to outlet too.
+  Network().Row(line.Pipe).SetInteger(fmCalculatedExitNodeNumber, line.Tank);
+  EXPECT_EQ(Lines()[9], "NETW 1 2 1 0 0");
+
   Options.IgnorePipeLength = 60;
   EXPECT_TRUE(Behind("PIPE 1").startsWith("100.00 -1.000 "));
 }

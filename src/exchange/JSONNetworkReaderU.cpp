@@ -255,7 +255,7 @@ class TElementsReader {
     for (int i = 0; i < rows.Count(); ++i) {
       const TRVInputRow& row = *rows.GetRow(i);
       const int property = row.PropertyId;
-      if (!row.Visible || property <= 0 || property == fmPipeClass ||
+      if (!IsKeptInJSON(row) || property <= 0 || property == fmPipeClass ||
           property == fmPipeDescription || property == fmVesselConnections)
         continue;
       if (IsOneOf(NamesOfEntries, property))

@@ -77,7 +77,7 @@ class TElementWriter {
     TJson data = TJson::object();
     for (int i = 0; i < rows.Count(); ++i) {
       const TRVInputRow& row = *rows.GetRow(i);
-      if (!row.Visible) continue;
+      if (!IsKeptInJSON(row)) continue;
       if (row.PropertyId == fmVesselConnections) {
         WriteVesselConnections(element.Id(), data);
         continue;

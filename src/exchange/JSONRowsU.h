@@ -39,6 +39,11 @@ constexpr std::pair<const char*, int> JSONTextMembers[] = {
 // Where an element discharges. Elements that don't show it need it all the same.
 constexpr int ExitPipeProperties[] = {fmDirectionalExitPipeNumber, fmCrossStraightPipeExitNumber};
 
+// Other inputs count by the type of the fluid, also while its own row is hidden.
+inline bool IsKeptInJSON(const TRVInputRow& row) {
+  return row.Visible || row.PropertyId == fmFluidType;
+}
+
 // The rows of element kinds in the order of their numbers, made once a kind.
 class TJSONRows {
  public:

@@ -140,6 +140,35 @@ TEST_F(TJSONFiles, KeepTheInputsOfEveryKindOfElement) {
   }
 }
 
+// What flows decides which inputs show, and is lost with them if it stays behind.
+TEST_F(TJSONFiles, KeepWhatTheSuppliesBring) {
+  TDocument original, copy;
+  TNetwork& network = original.Network();
+  constexpr std::pair<int, TFieldMapField> types[] = {{psTwoPhasePure, fmTwoPhaseFlowInputQuality},
+                                                      {psSlurry, fmNNSolidPercent},
+                                                      {psPulpStock, fmPPSolidPercent}};
+  for (const int kind : {ekKnownPressure, ekKnownFlow, ekAccumulator, ekCircuitConnector})
+    for (const auto& [type, share] : types) {
+      const int id =
+          network.AddNode(200, 200, kind, GetDefaultElementValues(AppEnvironmentSet(), kind));
+      network.Row(id).SetProperties(
+          {{fmBoundaryFlowDirection, -1}, {fmFluidType, int(type)}, {share, 0.25}});
+    }
+  // Here the type waits until the flow is turned round.
+  const int outflow = network.AddNode(200, 200, ekKnownFlow);
+  network.Row(outflow).SetProperties({{fmBoundaryFlowDirection, 1}, {fmFluidType, psSlurry}});
+  original.Save(Path("supplies.json"));
+  ASSERT_TRUE(copy.Open(Path("supplies.json")));
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow is = copy.Network().Row(id), should = network.Row(id);
+    EXPECT_EQ(is.Integer(fmFluidType), should.Integer(fmFluidType)) << is.Kind();
+    for (const auto& [type, share] : types)
+      if (type == should.Integer(fmFluidType) && id != outflow) {
+        EXPECT_EQ(is.Float(share), 0.25) << is.Kind() << ' ' << type;
+      }
+  }
+}
+
 class TJSONPipeline : public TJSONFiles {
  protected:
   void SetUp() override {

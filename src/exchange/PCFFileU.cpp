@@ -30,6 +30,12 @@ std::vector<TPCFEntry> ReadEntries(const QString& text) {
   return entries;
 }
 
+// Blocks of an isometric drawing are pipes whose length is fixed, or fitted on site.
+bool IsPipe(const QString& name) {
+  return name == u"PIPE" || name == u"PIPE-FIXED" || name == u"PIPE-BLOCK-FIXED" ||
+         name == u"PIPE-BLOCK-VARIABLE";
+}
+
 }  // namespace
 
 TRawPCF TRawPCF::FromFile(const QString& fileName) {
@@ -42,7 +48,7 @@ TRawPCF TRawPCF::FromFile(const QString& fileName) {
     isMaterial |= entry.Name == u"MATERIALS";
     if (isReference || entry.Attributes.empty())
       file.Header.push_back(std::move(entry));
-    else if (entry.Name == u"PIPE")
+    else if (IsPipe(entry.Name))
       file.Pipes.push_back(std::move(entry));
     else if (!isMaterial)
       file.Nodes.push_back(std::move(entry));
@@ -50,8 +56,8 @@ TRawPCF TRawPCF::FromFile(const QString& fileName) {
   return file;
 }
 
-QString TRawPCF::Setting(const QString& name) const {
+const TPCFEntry* TRawPCF::Setting(const QString& name) const {
   const auto entry = std::ranges::find_if(
-      Header, [&](const TPCFEntry& item) { return item.Name.startsWith(name); });
-  return entry == Header.end() ? QString() : entry->Name.section(u' ', 1);
+      Header, [&](const TPCFEntry& item) { return item.Name.section(u' ', 0, 0) == name; });
+  return entry == Header.end() ? nullptr : &*entry;
 }

@@ -25,6 +25,6 @@ struct TRawPCF {
   // In any encoding. Throws when the file cannot be read.
   static TRawPCF FromFile(const QString& fileName);
 
-  // The word behind a setting's name, in capitals; "" without one.
-  QString Setting(const QString& name) const;
+  // The first line with this name; null without one.
+  const TPCFEntry* Setting(const QString& name) const;
 };

@@ -24,10 +24,40 @@ bool IsFitting(const TPCFNode& node) {
          });
 }
 
+// How a file counts lengths: in parts or multiples of the unit in which they are kept.
+struct TPCFMeasure {
+  TPCFUnit Unit = TPCFUnit::upcfMM;
+  double Factor = 1;
+};
+
+TPCFMeasure ReadMeasure(const TRawPCF& file, const QString& name, const QString& fileName) {
+  const TPCFEntry* setting = file.Setting(name);
+  if (!setting) return {};
+  const QString word = setting->Name.section(u' ', 1);
+  constexpr struct {
+    const char* Word;
+    TPCFMeasure Measure;
+  } measures[] = {{"MM", {TPCFUnit::upcfMM, 1}},
+                  {"MM-HUNDREDTHS", {TPCFUnit::upcfMM, 0.01}},
+                  {"INCH", {TPCFUnit::upcfInch, 1}},
+                  {"INCH-SIXTEENTH", {TPCFUnit::upcfInch, 1.0 / 16}},
+                  {"FEET", {TPCFUnit::upcfInch, 12}}};
+  for (const auto& [known, measure] : measures)
+    if (word == QLatin1StringView(known)) return measure;
+  throw TError("_ErrPCFUnit",
+               "%1, line %2: \"%3\" is no unit that can be read. Write the file with MM, "
+               "MM-HUNDREDTHS, INCH, INCH-SIXTEENTH or FEET.",
+               {fileName, QString::number(setting->Line), word});
+}
+
 class TPCFReader {
  public:
-  TPCFReader(const QString& fileName, const TNumberFormat& format)
-      : FFileName(fileName), FFormat(format) {}
+  TPCFReader(const QString& fileName, const TNumberFormat& format, double lengthFactor,
+             double boreFactor)
+      : FFileName(fileName),
+        FFormat(format),
+        FLengthFactor(lengthFactor),
+        FBoreFactor(boreFactor) {}
 
   TPCFPipe ReadPCFPipe(const TPCFEntry& entry, int id) const {
     TPCFPipe pipe;
@@ -86,14 +116,17 @@ class TPCFReader {
                  {FFileName, QString::number(line.Number), line.Words.join(u' ')});
   }
   TDoubleEndPoint ReadEndPoint(const TPCFLine& line) const {
-    return {ReadNumber(line, 1), ReadNumber(line, 2), ReadNumber(line, 3)};
+    const auto read = [&](int word) { return ReadNumber(line, word) * FLengthFactor; };
+    return {read(1), read(2), read(3)};
   }
   double ReadBore(const TPCFLine& line) const {
-    return line.Words.size() > 4 ? ReadNumber(line, 4) : 0;
+    return line.Words.size() > 4 ? ReadNumber(line, 4) * FBoreFactor : 0;
   }
 
   const QString& FFileName;
   const TNumberFormat& FFormat;
+  const double FLengthFactor;
+  const double FBoreFactor;
 };
 
 }  // namespace
@@ -195,12 +228,11 @@ bool TPCFNode::HasBranch() const {
 
 void TPCFNetwork::LoadFromPCF(const QString& fileName, const TNumberFormat& format) {
   const TRawPCF file = TRawPCF::FromFile(fileName);
-  const auto unit = [&](const char* name) {
-    return file.Setting(name) == u"INCH" ? TPCFUnit::upcfInch : TPCFUnit::upcfMM;
-  };
-  UnitsBore = unit("UNITS-BORE");
-  UnitsCoords = unit("UNITS-CO-ORDS");
-  const TPCFReader reader(fileName, format);
+  const TPCFMeasure bores = ReadMeasure(file, "UNITS-BORE", fileName);
+  const TPCFMeasure lengths = ReadMeasure(file, "UNITS-CO-ORDS", fileName);
+  UnitsBore = bores.Unit;
+  UnitsCoords = lengths.Unit;
+  const TPCFReader reader(fileName, format, lengths.Factor, bores.Factor);
   Nodes.clear();
   Pipes.clear();
   for (const TPCFEntry& entry : file.Nodes)

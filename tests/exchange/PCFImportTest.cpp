@@ -8,6 +8,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
 #include "exchange/NodeOverlapsU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/FilesU.h"
 #include "platform/IniFileU.h"
 #include "support/DocumentFixture.h"
@@ -173,6 +174,12 @@ TEST_F(PCFImport, JoinsPartsThatTouch) {
        "VALVE\n END-POINT 1500 0 3000\n END-POINT 2000 0 3000\n",
        {604, 604},
        3},
+      // Blocks of an isometric drawing are pipes, too.
+      {"PIPE-FIXED\n END-POINT 1000 0 3000 80\n END-POINT 1300 0 3000 80\n"
+       "PIPE-BLOCK-FIXED\n END-POINT 1300 0 3000 80\n END-POINT 1600 0 3000 80\n"
+       "PIPE-BLOCK-VARIABLE\n END-POINT 1600 0 3000 80\n END-POINT 2000 0 3000 80\n",
+       {401, 401, 401, 401},
+       5},
       // Pipes that meet without anything between them.
       {"PIPE\n END-POINT 1000 0 3000 80\n END-POINT 2000 0 3000 80\n", {401, 401}, 3},
       // A drain valve at a tee: behind it the line ends.
@@ -222,6 +229,28 @@ TEST_F(PCFImport, ReadsInchesAndForeignNumbers) {
   EXPECT_EQ(Network().Row(-1).Integer(fmUsePipeDatabaseProperties), 1);
 }
 
+TEST_F(PCFImport, KnowsTheUnitsOfItsFiles) {
+  struct TCase {
+    const char* Units;
+    double Length, Bore;
+    int LengthUnit, BoreUnit;
+  };
+  const TCase cases[] = {
+      {"", 1.6, 0.08, utMetre, utMillimetre},
+      {"UNITS-BORE INCH-SIXTEENTH\nUNITS-CO-ORDS MM-HUNDREDTHS\n", 0.016, 0.127, utMetre, utInch},
+      {"UNITS-WEIGHT STONES\nUNITS-BORE mm\nUNITS-CO-ORDS  FEET\n", 19200, 0.08, utInch,
+       utMillimetre}};
+  for (const TCase& item : cases) {
+    SCOPED_TRACE(item.Units);
+    Open((std::string(item.Units) + "PIPE\n END-POINT 0 0 0 80\n END-POINT 1600 0 0 80\n").c_str());
+    const TElementRow pipe = Network().Row(-1);
+    EXPECT_DOUBLE_EQ(pipe.Float(fmPipeLength), item.Length);
+    EXPECT_EQ(pipe.Integer(fmPipeLengthUnit), item.LengthUnit);
+    EXPECT_EQ(pipe.Integer(fmPipeDiameterUnit), item.BoreUnit);
+    EXPECT_NEAR(pipe.Float(fmPipeSiDiameter), item.Bore, 1e-9);
+  }
+}
+
 TEST_F(PCFImport, RefusesDamagedFilesWithLineAndCause) {
   Open(Between("").c_str());
   const std::pair<const char*, const char*> cases[] = {
@@ -231,7 +260,9 @@ TEST_F(PCFImport, RefusesDamagedFilesWithLineAndCause) {
       {"PIPE\n END-POINT 0 0 0\n\n END-POINT 5 0\n", "line 4: a point needs three numbers"},
       {"PIPE\n END-POINT 0 0 0\n END-POINT 5 x 0\n", "but this is \"END-POINT 5 x 0\""},
       {"PIPE\n END-POINT 0 0 0\n END-POINT 5 1 nan\n", "line 3"},
-      {"PIPE\n END-POINT 0 0 0\n END-POINT 1e300 0 0\n", "line 3"}};
+      {"PIPE\n END-POINT 0 0 0\n END-POINT 1e300 0 0\n", "line 3"},
+      {"UNITS-BORE MM\nUNITS-CO-ORDS CUBITS\nPIPE\n END-POINT 0 0 0\n END-POINT 5 0 0\n",
+       "line 2: \"CUBITS\" is no unit"}};
   for (const auto& [text, cause] : cases) {
     ReplaceFile(Path("Damaged.PCF"), text);
     try {

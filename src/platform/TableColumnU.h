@@ -39,7 +39,11 @@ class TKeyHash {
     int Key = 0;
     int Row = -1;  // the first row with this key; -1 for a free entry
   };
-  size_t HomeOf(int key) const { return quint32(key) * 2654435769u >> FShift; }
+  // Neighbouring keys share a line of memory, for elements are mostly looked up in order.
+  size_t HomeOf(int key) const {
+    const quint32 group = quint32(key) / 8 * 2654435769u;
+    return (group >> (FShift + 3)) * 8 + quint32(key) % 8;
+  }
   size_t PlaceOf(int key) const {  // its entry, or the free one where it would go
     size_t place = HomeOf(key);
     while (FEntries[place].Row >= 0 && FEntries[place].Key != key) {

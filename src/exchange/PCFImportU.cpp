@@ -3,10 +3,15 @@
 #include <QHash>
 #include <QSet>
 #include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
 
+#include "datastore/DataServerU.h"
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
 #include "exchange/NodeOverlapsU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeDatabaseU.h"
@@ -24,6 +29,38 @@ int KindWith(int kind, int pipes) {
   return fits || (group != egBoundaries && group != egJunctions) ? kind : ekConnector;
 }
 
+// What databases may call a bore if it is a nominal size, "2 1/2 inch" or "DN 65"; the likeliest
+// first.
+QStringList NominalSizesOf(double bore, TPCFUnit unit) {
+  // Up to 5 inch the metric sizes follow no rule.
+  constexpr std::pair<int, double> sizes[] = {
+      {6, 0.125}, {8, 0.25}, {10, 0.375}, {15, 0.5}, {20, 0.75}, {25, 1},  {32, 1.25},
+      {40, 1.5},  {50, 2},   {65, 2.5},   {80, 3},   {90, 3.5},  {100, 4}, {125, 5}};
+  QStringList names;
+  double inches = bore;
+  if (unit == TPCFUnit::upcfMM) {
+    const QString number = QString::number(bore);
+    names = {number + " mm", "DN " + number};
+    const auto size = std::ranges::find(sizes, bore, [](const auto& item) { return item.first; });
+    constexpr int firstRegular = 150, perInch = 25;
+    if (size != std::end(sizes))
+      inches = size->second;
+    else if (bore >= firstRegular && std::fmod(bore, 2 * perInch) == 0)
+      inches = bore / perInch;
+    else
+      return names;
+  }
+  const int whole = int(inches);
+  int eighths = int((inches - whole) * 8);
+  if (whole + eighths / 8.0 != inches) return names;
+  int parts = 8;
+  for (; eighths > 0 && eighths % 2 == 0; eighths /= 2) parts /= 2;
+  QStringList words;
+  if (whole > 0) words += QString::number(whole);
+  if (eighths > 0) words += QString("%1/%2").arg(eighths).arg(parts);
+  return names << words.join(u' ') + " inch";
+}
+
 class TPCFBuilder {
  public:
   TPCFBuilder(const TPCFNetwork& piping, TNetwork& network) : FPiping(piping), FNetwork(network) {
@@ -38,6 +75,10 @@ class TPCFBuilder {
       ++FPipeCounts[pipe.To.Node];
     }
   }
+
+  // Bores that are nominal sizes, by the class of pipe that was taken for them, and all others.
+  const std::map<QString, std::set<double>>& NominalBores() const { return FNominalBores; }
+  const std::set<double>& OtherBores() const { return FOtherBores; }
 
   void Build(QSize window) {
     const std::vector<QPoint> places = FPiping.PlacesWithin(window);
@@ -109,12 +150,26 @@ class TPCFBuilder {
     TPropertyValues values = CommonValuesOf(pipe, pipe.Kind);
     AddLength(values, fmPipeLength, fmPipeLengthUnit, length);
     if (!(pipe.Diameter > 0)) return values;
-    // The wall stands in the unit of the diameter.
     const auto valueOf = [&](int property) {
       const auto found =
           std::ranges::find(values, property, [](const auto& value) { return value.first; });
       return found == values.end() ? QVariant() : found->second;
     };
+    // The class of new pipes is the usual one.
+    const QString className = valueOf(fmPipeClass).toString();
+    for (const QString& size : NominalSizesOf(pipe.Diameter, FPiping.UnitsBore)) {
+      TDataServer& server = AppDocumentObjects().DataServer;
+      const int index = server.GetPipeNominalSizeIndex(pipe.Kind, size);
+      if (index == 0 || !server.GetPipeProperties(pipe.Kind, index, className)) continue;
+      FNominalBores[className].insert(pipe.Diameter);
+      values += {{fmUsePipeDatabaseProperties, 1},
+                 {fmPipeNominalSize, index},
+                 {fmPipeDescription, size},
+                 {fmPipeClass, className}};
+      return values;
+    }
+    FOtherBores.insert(pipe.Diameter);
+    // The wall stands in the unit of the diameter.
     const int unit = FPiping.UnitsBore == TPCFUnit::upcfInch ? utInch : utMillimetre;
     const double wall = AppUnitServer().Convert(valueOf(fmPipeDiameterUnit).toInt(), unit,
                                                 valueOf(fmPipeThickness).toDouble());
@@ -170,7 +225,45 @@ class TPCFBuilder {
   std::vector<const TPCFPipe*> FPipes;
   QHash<int, int> FPipeCounts;  // of the nodes that have any
   QHash<int, TPropertyValues> FDefaults;
+  std::map<QString, std::set<double>> FNominalBores;
+  std::set<double> FOtherBores;
 };
+
+QString ListOf(const std::set<double>& bores, TPCFUnit unit) {
+  QStringList texts;
+  for (const double bore : bores) texts += QString::number(bore);
+  return texts.join(", ") + (unit == TPCFUnit::upcfInch ? " in" : " mm");
+}
+
+// What the user has to know of the network, although it can be calculated.
+void TellWhatWasAssumed(const TPCFImport& import, const TPCFBuilder& builder,
+                        TDocumentMessages& messages) {
+  const auto tell = [&](const QString& text, const QStringList& arguments) {
+    messages.Add({.Kind = TMessageKind::mkHint, .Text = TError::Format(text, arguments)});
+  };
+  for (const QString& gap : import.Piping.Gaps) tell(gap, {});
+  for (const auto& [className, bores] : builder.NominalBores())
+    tell(
+        Text("_PCFNominalBores",
+             "The bores %1 are nominal sizes: their inside diameters are those of %2 pipes. Choose "
+             "another class where it differs."),
+        {ListOf(bores, import.Piping.UnitsBore), className});
+  if (!builder.OtherBores().empty())
+    tell(Text("_PCFOtherBores",
+              "The bores %1 were taken as inside diameters, for no pipe has them as nominal size. "
+              "Check them."),
+         {ListOf(builder.OtherBores(), import.Piping.UnitsBore)});
+  std::map<QString, int> unknown;
+  for (const TPCFNode& node : import.Piping.Nodes)
+    if (node.AddToNetwork && node.Ports.size() > 1 && !node.IsJoint() &&
+        import.Mappings.FindKind(node.PCFKind, node.SKEY, 0) == 0)
+      ++unknown[node.PCFKind];
+  for (const auto& [part, count] : unknown)
+    tell(Text("_PCFUnknownPart",
+              "%1: no element is chosen for this part (%2 in the file), so it became a connector "
+              "without a loss."),
+         {part, QString::number(count)});
+}
 
 QString MappingsFile() {
   return AppDocumentObjects().Settings.GetPCFMappingsFilename();
@@ -190,11 +283,9 @@ bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
   import.Piping.LoadFromPCF(fileName, ReadPCFNumberFormat(ini));
   import.Piping.UpdateConnections();
   import.Settings.LoadFromIni(ini);
-  if (ini.SectionExists("MAPPINGS"))
-    import.Mappings.LoadFromIni(ini);
-  else
-    import.Mappings.LoadFromIni(
-        TIniFile(FindPathIn(AppDocumentObjects().Settings.ApplicationPath(), "RV3-PCF.INI")));
+  import.Mappings.LoadFromIni(
+      TIniFile(FindPathIn(AppDocumentObjects().Settings.ApplicationPath(), "RV3-PCF.INI")));
+  import.Mappings.AddFromIni(ini);
   import.Mappings.MapKinds(import.Piping);
   if (choose) {
     if (!choose(import)) return false;
@@ -211,7 +302,9 @@ bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
   TNetwork& network = content.Network;
   network.FSnap = TSnapMode::None;
   network.SetScalePercent(zoom);
-  TPCFBuilder(import.Piping, network).Build(import.Window);
+  TPCFBuilder builder(import.Piping, network);
+  builder.Build(import.Window);
+  TellWhatWasAssumed(import, builder, content.Messages);
   network.FSnap = TSnapMode::Isometric;
   content.Flowsheet.Snap = int(TSnapMode::Isometric);
   RemoveNodeOverlaps(network, import.Settings.MaxOverlapProcessing);

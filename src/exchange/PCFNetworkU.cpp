@@ -1,6 +1,8 @@
 #include "exchange/PCFNetworkU.h"
 
+#include <QRegularExpression>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <deque>
 #include <map>
@@ -10,6 +12,7 @@
 
 #include "exchange/PCFFileU.h"
 #include "foundation/ElementKindIdsU.h"
+#include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
 
 namespace {
@@ -18,10 +21,20 @@ namespace {
 constexpr const char* Fittings[] = {"VALVE", "INSTRUMENT", "FILTER", "TRAP", "REDUCER", "ELBOW",
                                     "BEND",  "TEE",        "CROSS",  "OLET", "END-"};
 
+// Parts that only hold pipes together.
+constexpr const char* Joints[] = {"FLANGE", "GASKET",   "WELD",  "COUPLING",
+                                  "UNION",  "LAPJOINT", "CLAMP", "BOLT"};
+
+template <size_t Count>
+bool IsNamedAs(const TPCFNode& node, const char* const (&kinds)[Count]) {
+  return std::ranges::any_of(
+      kinds, [&](const char* kind) { return node.PCFKind.startsWith(QLatin1StringView(kind)); });
+}
+
+// Whatever else is flowed through may resist, under a name that nobody has thought of.
 bool IsFitting(const TPCFNode& node) {
-  return node.HasBranch() || std::ranges::any_of(Fittings, [&](const char* kind) {
-           return node.PCFKind.startsWith(QLatin1StringView(kind));
-         });
+  return node.HasBranch() || IsNamedAs(node, Fittings) ||
+         (node.Ports.size() > 1 && !IsNamedAs(node, Joints));
 }
 
 // How a file counts lengths: in parts or multiples of the unit in which they are kept.
@@ -86,7 +99,7 @@ class TPCFReader {
       else if (key == u"SKEY")
         node.SKEY = line.Words.value(1);
       else if (key == u"ANGLE")
-        node.Angle = TextToInt(line.Words.value(1)).value_or(0);
+        node.Angle = ReadAngle(line.Words.value(1));
     });
     return node;
   }
@@ -119,8 +132,22 @@ class TPCFReader {
     const auto read = [&](int word) { return ReadNumber(line, word) * FLengthFactor; };
     return {read(1), read(2), read(3)};
   }
+  // Also fractions of an inch: 1/2, 1 1/2, 1.1/2.
   double ReadBore(const TPCFLine& line) const {
-    return line.Words.size() > 4 ? ReadNumber(line, 4) * FBoreFactor : 0;
+    if (line.Words.size() <= 4) return 0;
+    QString text = line.Words[4];
+    if (line.Words.value(5).contains(u'/')) text += u' ' + line.Words[5];
+    static const QRegularExpression fraction("^(?:(\\d+)[ .-])?(\\d+)/([1-9]\\d*)$");
+    const QRegularExpressionMatch match = fraction.match(text);
+    if (!match.hasMatch()) return ReadNumber(line, 4) * FBoreFactor;
+    const auto part = [&](int group) { return match.captured(group).toDouble(); };
+    return (part(1) + part(2) / part(3)) * FBoreFactor;
+  }
+  // Whole numbers are hundredths of a degree, others degrees.
+  int ReadAngle(const QString& text) const {
+    if (const auto hundredths = TextToInt(text)) return *hundredths;
+    const double degrees = TextToFloat(text, FFormat).value_or(0);
+    return std::abs(degrees) <= 360 ? int(std::lround(degrees * 100)) : 0;
   }
 
   const QString& FFileName;
@@ -222,6 +249,10 @@ TDoubleEndPoint TPCFNode::Position() const {
           std::midpoint(first->Point.Z, last->Point.Z)};
 }
 
+bool TPCFNode::IsJoint() const {
+  return !IsFitting(*this);
+}
+
 bool TPCFNode::HasBranch() const {
   return std::ranges::any_of(Ports, &TPort::IsBranch);
 }
@@ -245,26 +276,120 @@ void TPCFNetwork::LoadFromPCF(const QString& fileName, const TNumberFormat& form
                  {fileName});
 }
 
-// A branch that is welded onto a pipe lies in the middle of it.
+double TPCFNetwork::Millimetres(double length) const {
+  return UnitsCoords == TPCFUnit::upcfInch ? length / 25.4 : length;
+}
+
+// Files round their co-ordinates, so what touches can lie a little apart.
+void TPCFNetwork::JoinNearPoints() {
+  const double nearby = Millimetres(1);
+  std::map<std::array<qint64, 3>, std::vector<TDoubleEndPoint>> cells;
+  const auto join = [&](TDoubleEndPoint& point) {
+    const auto cell = [&](double value) { return qint64(std::floor(value / nearby)); };
+    const std::array<qint64, 3> own = {cell(point.X), cell(point.Y), cell(point.Z)};
+    for (int i = 0; i < 27; ++i) {
+      const auto found =
+          cells.find({own[0] + i % 3 - 1, own[1] + i / 3 % 3 - 1, own[2] + i / 9 - 1});
+      if (found == cells.end()) continue;
+      for (const TDoubleEndPoint& other : found->second)
+        if (DistanceOf(point, other) < nearby) {
+          point = other;
+          return;
+        }
+    }
+    cells[own].push_back(point);
+  };
+  for (TPCFPipe& pipe : Pipes)
+    for (TPCFPipe::TEnd* end : {&pipe.From, &pipe.To}) join(end->Point);
+  for (TPCFNode& node : Nodes)
+    for (TPCFNode::TPort& port : node.Ports) join(port.Point);
+}
+
+// The point of a pipe's axis that is nearest.
+static TDoubleEndPoint FootOn(const TPCFPipe& pipe, const TDoubleEndPoint& point) {
+  const TDoubleEndPoint &a = pipe.From.Point, &b = pipe.To.Point;
+  const double length = pipe.Length();
+  if (!(length > 0)) return a;
+  const double along = ((point.X - a.X) * (b.X - a.X) + (point.Y - a.Y) * (b.Y - a.Y) +
+                        (point.Z - a.Z) * (b.Z - a.Z)) /
+                       (length * length);
+  const double t = std::clamp(along, 0.0, 1.0);
+  return {std::lerp(a.X, b.X, t), std::lerp(a.Y, b.Y, t), std::lerp(a.Z, b.Z, t)};
+}
+
+// A branch that is welded onto a pipe divides it where it stands: on its axis, or on its wall.
 void TPCFNetwork::SplitPipesAtBranches() {
-  constexpr double detour = 0.01;
+  const double boreUnit = UnitsBore == TPCFUnit::upcfInch ? 25.4 : 1;
   for (TPCFNode& node : Nodes) {
     if (!node.Centre || !node.HasBranch() ||
         !std::ranges::all_of(node.Ports, &TPCFNode::TPort::IsBranch))
       continue;
     const TDoubleEndPoint centre = *node.Centre;
-    const auto pipe = std::ranges::find_if(Pipes, [&](const TPCFPipe& item) {
-      return DistanceOf(item.From.Point, centre) + DistanceOf(centre, item.To.Point) <=
-             item.Length() + detour;
-    });
-    if (pipe == Pipes.end()) continue;
-    node.Ports.push_back({centre, pipe->Diameter, false});
-    if (pipe->From.Point == centre || pipe->To.Point == centre) continue;
+    const auto leaves = [&](const TPCFPipe& pipe) {
+      return std::ranges::any_of(node.Ports, [&](const TPCFNode::TPort& port) {
+        return port.Point == pipe.From.Point || port.Point == pipe.To.Point;
+      });
+    };
+    TPCFPipe* pipe = nullptr;
+    double nearest = HUGE_VAL;
+    for (TPCFPipe& item : Pipes) {
+      const double distance = DistanceOf(FootOn(item, centre), centre);
+      const double reach = Millimetres(1 + item.Diameter * boreUnit * 0.6);
+      if (distance >= nearest || distance > reach || leaves(item)) continue;
+      pipe = &item;
+      nearest = distance;
+    }
+    if (!pipe) continue;
+    TDoubleEndPoint foot = FootOn(*pipe, centre);
+    bool isAtEnd = false;
+    for (const TDoubleEndPoint& end : {pipe->From.Point, pipe->To.Point})
+      if (!isAtEnd && DistanceOf(foot, end) < Millimetres(1)) {
+        foot = end;
+        isAtEnd = true;
+      }
+    node.Ports.push_back({foot, pipe->Diameter, false});
+    if (isAtEnd) continue;
     TPCFPipe rest = *pipe;
     rest.Id = -int(Pipes.size()) - 1;
-    rest.From.Point = pipe->To.Point = centre;
+    rest.From.Point = pipe->To.Point = foot;
     Pipes.push_back(rest);
   }
+}
+
+// Ends of different parts at which nothing goes on, although they face each other closely.
+void TPCFNetwork::NameGaps() {
+  struct TLooseEnd {
+    const TPCFElement* Part = nullptr;
+    int Count = 0;
+  };
+  std::map<TDoubleEndPoint, TLooseEnd> ends;
+  const auto add = [&](const TDoubleEndPoint& point, const TPCFElement& part) {
+    TLooseEnd& end = ends[point];
+    end.Part = &part;
+    ++end.Count;
+  };
+  for (const TPCFPipe& pipe : Pipes)
+    for (const TDoubleEndPoint& point : {pipe.From.Point, pipe.To.Point}) add(point, pipe);
+  for (const TPCFNode& node : Nodes)
+    for (const TPCFNode::TPort& port : node.Ports) add(port.Point, node);
+  std::erase_if(ends, [](const auto& end) { return end.second.Count > 1; });
+
+  const double closely = Millimetres(25);
+  const auto nameOf = [](const TPCFElement& part) {
+    return part.Name.isEmpty() ? part.PCFKind : part.PCFKind + u' ' + part.Name;
+  };
+  for (auto end = ends.begin(); end != ends.end(); ++end)
+    for (auto other = std::next(end); other != ends.end(); ++other) {
+      if (other->first.X - end->first.X > closely) break;
+      const double distance = DistanceOf(end->first, other->first);
+      if (distance > closely || end->second.Part == other->second.Part) continue;
+      const TDoubleEndPoint& at = end->first;
+      Gaps += TError::Format(
+          Text("_PCFGap", "%1 and %2 nearly touch at %3, but are not joined: %4 mm lie between."),
+          {nameOf(*end->second.Part), nameOf(*other->second.Part),
+           QString("%1 %2 %3").arg(at.X).arg(at.Y).arg(at.Z),
+           QString::number(distance / Millimetres(1), 'f', 1)});
+    }
 }
 
 // Where a pipe ends at nothing. The next pipe may go on there.
@@ -339,7 +464,9 @@ void TPCFNetwork::RemoveUnreached(size_t firstShortPipe) {
 }
 
 void TPCFNetwork::UpdateConnections() {
+  JoinNearPoints();
   SplitPipesAtBranches();
+  NameGaps();
   AddOpenEnds();
   const TPCFOwners owners(Nodes);
   for (TPCFPipe& pipe : Pipes)
@@ -348,6 +475,12 @@ void TPCFNetwork::UpdateConnections() {
       end->Node = Nodes[contact.Node].Id;
       end->IsBranch = contact.IsBranch;
     }
+  // From middle to middle, as fittings that touch: what lies between counts, and no pipe is shorter
+  // than the difference of its elevations.
+  for (TPCFPipe& pipe : Pipes)
+    if (pipe.From.Node != pipe.To.Node)
+      for (TPCFPipe::TEnd* end : {&pipe.From, &pipe.To})
+        end->Point = Nodes[size_t(end->Node) - 1].Position();
   const size_t firstShortPipe = Pipes.size();
   JoinFittings(owners);
   RemoveUnreached(firstShortPipe);

@@ -57,8 +57,9 @@ struct TPCFNode : TPCFElement {
   std::optional<TDoubleEndPoint> Centre;
 
   TDoubleEndPoint Position() const;  // of its middle; it needs a port
-  double Elevation() const { return Centre ? Centre->Z : Ports.at(0).Point.Z; }
+  double Elevation() const { return Position().Z; }
   bool HasBranch() const;
+  bool IsJoint() const;  // without a resistance of its own, such as flanges
 };
 
 class TPCFNetwork {
@@ -67,6 +68,7 @@ class TPCFNetwork {
   TPCFUnit UnitsCoords = TPCFUnit::upcfMM;
   std::vector<TPCFNode> Nodes;
   std::vector<TPCFPipe> Pipes;
+  QStringList Gaps;  // what stays apart although it nearly touches, in words for the user
 
   // Throws what is wrong with the file, and in which line.
   void LoadFromPCF(const QString& fileName, const TNumberFormat& format = DotFormat());
@@ -76,6 +78,9 @@ class TPCFNetwork {
   std::vector<QPoint> PlacesWithin(QSize window) const;
 
  private:
+  double Millimetres(double length) const;  // in the unit of the co-ordinates
+  void JoinNearPoints();
+  void NameGaps();
   void SplitPipesAtBranches();
   void AddOpenEnds();
   double DiameterBeside(const TPCFPipe& pipe) const;

@@ -50,6 +50,10 @@ void TPCFMappings::LoadFromIni(const TIniFile& ini) {
   FLines = ini.ReadSectionValues(MappingsSection);
 }
 
+void TPCFMappings::AddFromIni(const TIniFile& ini) {
+  for (const QString& line : ini.ReadSectionValues(MappingsSection)) Put(line);
+}
+
 void TPCFMappings::SaveToIni(TIniFile& ini) const {
   for (const QString& line : FLines)
     ini.WriteString(MappingsSection, KeyOf(line), line.section(u'=', 1));
@@ -66,16 +70,24 @@ int TPCFMappings::FindKind(const QString& pcfKind, const QString& skey, int defa
   int index = IndexOf(part + skey);
   for (int i = 0; index < 0 && !pcfKind.isEmpty() && i < FLines.size(); ++i)
     if (KeyOf(FLines[i]).contains(part)) index = i;
+  // A part of a special form, TEE-STUB, is one of its kind.
+  for (QString name = pcfKind; index < 0 && name.contains(u'-');) {
+    name.truncate(name.lastIndexOf(u'-'));
+    index = IndexOf(name + u'-' + skey);
+    if (index < 0) index = IndexOf(name + u'-');
+  }
   return index < 0 ? defaultKind : TextToInt(FLines[index].section(u'=', 1)).value_or(defaultKind);
 }
 
-void TPCFMappings::AddKind(const QString& pcfKind, const QString& skey, int kind) {
-  const QString key = pcfKind + u'-' + skey;
-  const QString line = key + u'=' + QString::number(kind);
-  if (const int index = IndexOf(key); index >= 0)
+void TPCFMappings::Put(const QString& line) {
+  if (const int index = IndexOf(KeyOf(line)); index >= 0)
     FLines[index] = line;
   else
     FLines += line;
+}
+
+void TPCFMappings::AddKind(const QString& pcfKind, const QString& skey, int kind) {
+  Put(pcfKind + u'-' + skey + u'=' + QString::number(kind));
 }
 
 int TPCFMappings::MappedKind(const TPCFElement& element) const {

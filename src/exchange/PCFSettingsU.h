@@ -27,15 +27,18 @@ TNumberFormat ReadPCFNumberFormat(const TIniFile& ini);
 class TPCFMappings {
  public:
   void LoadFromIni(const TIniFile& ini);
-  void SaveToIni(TIniFile& ini) const;  // others that the file has stay
+  void AddFromIni(const TIniFile& ini);  // in the place of lines for the same part
+  void SaveToIni(TIniFile& ini) const;   // others that the file has stay
 
-  // Where the symbol key is unknown, the first line for such a part serves.
+  // Where the symbol key is unknown, the first line for such a part serves; where the part is, too,
+  // that for its name without the last "-…".
   int FindKind(const QString& pcfKind, const QString& skey, int defaultKind) const;
   void AddKind(const QString& pcfKind, const QString& skey, int kind);
   // Gives each part its kind. A part that stands between pipes becomes no pipe, and the reverse.
   void MapKinds(TPCFNetwork& network) const;
 
  private:
+  void Put(const QString& line);
   int IndexOf(const QString& key) const;
   int MappedKind(const TPCFElement& element) const;
 

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <tuple>
 
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
@@ -104,6 +105,12 @@ class PCFImport : public ::testing::Test, protected TDocumentFixture {
     return -1;
   }
 
+  QString Messages() {
+    QStringList texts;
+    for (const TMessageItem& message : Document.Messages().Items()) texts += message.Text;
+    return texts.join('\n');
+  }
+
   TDocument Document;
   TChoosePCFOptions Choose;
 };
@@ -124,9 +131,9 @@ TEST_F(PCFImport, GivesAConnectedNetwork) {
   EXPECT_TRUE(Network().Row(valve).GetUserDefinedFieldList().contains("SKEY=0:VBFL"));
   EXPECT_TRUE(
       Network().Row(-1).GetUserDefinedFieldList().contains("ITEM-DESCRIPTION=0:4\" PIPE, SCH 40"));
-  EXPECT_DOUBLE_EQ(Length(tees[0], valve), 2);
-  EXPECT_DOUBLE_EQ(Length(valve, elbow), 2.63);
-  EXPECT_DOUBLE_EQ(Length(elbow, tees[1]), 2.348);
+  EXPECT_DOUBLE_EQ(Length(tees[0], valve), 2.186);
+  EXPECT_DOUBLE_EQ(Length(valve, elbow), 2.966);
+  EXPECT_DOUBLE_EQ(Length(elbow, tees[1]), 2.6);
   EXPECT_DOUBLE_EQ(Length(tees[1], reducer), 0.15);
   EXPECT_DOUBLE_EQ(Network().Row(tees[1]).Float(fmElevation), 2.6);
   EXPECT_DOUBLE_EQ(Network().Row(elbow).Float(fmJunctionBranchAngle), 90);
@@ -135,8 +142,8 @@ TEST_F(PCFImport, GivesAConnectedNetwork) {
   const int sloped = Network().GetAttachedPipeNumbers(reducer)[0] == branch
                          ? Network().GetAttachedPipeNumbers(reducer)[1]
                          : Network().GetAttachedPipeNumbers(reducer)[0];
-  EXPECT_NEAR(Network().Row(sloped).Float(fmPipeLength), 2.2383, 1e-4);  // in space, not on paper
-  EXPECT_DOUBLE_EQ(Network().Row(sloped).Float(fmPipeSiDiameter), 0.05);
+  EXPECT_NEAR(Network().Row(sloped).Float(fmPipeLength), 2.2831, 1e-4);  // in space, not on paper
+  EXPECT_DOUBLE_EQ(Network().Row(sloped).Float(fmPipeSiDiameter), 0.0525);
 
   // The user says what feeds the line; the rest flows out of its open ends.
   const int start = Network().GetAttachedNodeNumbers(-1)[0] == tees[0]
@@ -197,7 +204,7 @@ TEST_F(PCFImport, JoinsPartsThatTouch) {
       {"TEE\n END-POINT 1000 0 3000\n END-POINT 1100 0 3000\n BRANCH1-POINT 1050 50 3000\n"
        "TEE\n END-POINT 1900 0 3000\n END-POINT 2000 0 3000\n BRANCH1-POINT 1950 50 3000\n"
        "PIPE\n END-POINT 1100 0 3000 80\n END-POINT 1900 0 3000 80\n"
-       "PIPE\n END-POINT 1050 50 3000 50\n END-POINT 1950 50 3000 50\n",
+       "PIPE\n END-POINT 1050 50 3000 25\n END-POINT 1950 50 3000 25\n",
        {405, 405, 401},
        5}};
   for (const TCase& item : cases) {
@@ -210,7 +217,7 @@ TEST_F(PCFImport, JoinsPartsThatTouch) {
     EXPECT_EQ(Network().PipeCount(), item.Pipes);
     EXPECT_EQ(Network().PrepareForSolve(), QVector<TBuildError>());
     for (const int id : Network().GetPipeNumbers())
-      EXPECT_EQ(Network().Row(id).Integer(fmUsePipeDatabaseProperties), 0) << id;
+      EXPECT_NE(Network().Row(id).Text(fmPipeDescription), "2 inch") << id;  // of new pipes
   }
 }
 
@@ -229,20 +236,95 @@ TEST_F(PCFImport, ReadsInchesAndForeignNumbers) {
   EXPECT_EQ(Network().Row(-1).Integer(fmUsePipeDatabaseProperties), 1);
 }
 
+TEST_F(PCFImport, JoinsWhatNearlyTouchesAndNamesGaps) {
+  // An olet on the wall of its pipe, and a valve whose co-ordinates were rounded.
+  Open(Between("VALVE\n END-POINT 1000.0001 0 3000 80\n END-POINT 1999.6 0.3 3000 80\n"
+               "OLET\n CENTRE-POINT 400 40 3000\n BRANCH1-POINT 400 90 3000 25\n"
+               "PIPE\n END-POINT 400 90.0002 3000 25\n END-POINT 400 990 3000 25\n")
+           .c_str());
+  EXPECT_EQ(Network().PipeCount(), 4);
+  EXPECT_EQ(Network().GetElementNumbers(ekOpenPipe).size(), 3);
+  EXPECT_FALSE(Messages().contains("touch"));
+
+  Open(Between("VALVE\n END-POINT 1000 0 3000 80\n END-POINT 1990 0 3000 80\n ITEM-CODE HV7\n")
+           .c_str());
+  EXPECT_TRUE(Messages().contains(
+      "VALVE HV7 and PIPE nearly touch at 1990 0 3000, but are not joined: 10.0 mm lie between."))
+      << Messages().toStdString();
+}
+
+// A pipe that ends at a bend is as long as to the bend's middle, at whose height the bend stands.
+TEST_F(PCFImport, MeasuresRisersFromMiddleToMiddle) {
+  Open(
+      "PIPE\n END-POINT 0 0 0 80\n END-POINT 0 0 900 80\n"
+      "ELBOW\n END-POINT 0 0 900 80\n END-POINT 100 0 1000 80\n CENTRE-POINT 0 0 1000\n"
+      " ANGLE 45.00\n"
+      "PIPE\n END-POINT 100 0 1000 1/2\n END-POINT 500 0 1000 1.1/2\n");
+  EXPECT_DOUBLE_EQ(Network().Row(-1).Float(fmPipeLength), 1);
+  EXPECT_DOUBLE_EQ(Network().Row(-2).Float(fmPipeLength), 0.5);
+  EXPECT_DOUBLE_EQ(Network().Row(-2).Float(fmPipeDiameter), 1.5);
+  const int elbow = OnlyOne(ekBend);
+  EXPECT_DOUBLE_EQ(Network().Row(elbow).Float(fmElevation), 1);
+  EXPECT_DOUBLE_EQ(Network().Row(elbow).Float(fmJunctionBranchAngle), 45);
+}
+
+TEST_F(PCFImport, TakesTheInsideDiametersOfNominalSizes) {
+  struct TCase {
+    const char *Unit, *Bore;
+    double Inside;  // in m
+    const char* Message;
+  };
+  const TCase cases[] = {
+      {"INCH", "0.5", 0.0158, "The bores 0.5 in are nominal sizes"},
+      {"INCH", "1 1/2", 0.0409, "those of Schedule 40 pipes"},
+      {"INCH", "14", 0.33334, "nominal"},
+      {"MM", "15", 0.0158, "The bores 15 mm are nominal sizes"},
+      {"MM", "350", 0.33334, "nominal"},
+      {"MM", "168.3", 0.1683, "The bores 168.3 mm were taken as inside diameters"},
+      {"INCH", "7.3", 0.18542, "The bores 7.3 in were taken as inside diameters"}};
+  for (const auto& [unit, bore, inside, message] : cases) {
+    SCOPED_TRACE(bore);
+    Open(QString("UNITS-BORE %1\nPIPE\n END-POINT 0 0 0 %2\n END-POINT 900 0 0 %2\n")
+             .arg(unit, bore)
+             .toStdString()
+             .c_str());
+    EXPECT_NEAR(Network().Row(-1).Float(fmPipeSiDiameter), inside, 1e-4);
+    EXPECT_TRUE(Messages().contains(message)) << Messages().toStdString();
+  }
+}
+
+TEST_F(PCFImport, KnowsPartsByTheirFamilyAndNamesTheOthers) {
+  const std::tuple<const char*, const char*, int> cases[] = {{"ELBOW-REDUCING", "", ekBend},
+                                                             {"VALVE", "CKFL", ekSwingCheckValve},
+                                                             {"INSTRUMENT", "", ekGenericK},
+                                                             {"FILTER", "FIFL", ekInlineFilter},
+                                                             {"MISC-COMPONENT", "", ekConnector}};
+  for (const auto& [part, key, kind] : cases) {
+    SCOPED_TRACE(part);
+    Open(Between(std::string(part) + "\n END-POINT 1000 0 3000\n END-POINT 2000 0 3000\n SKEY " +
+                 key + "\n")
+             .c_str());
+    OnlyOne(kind);
+    EXPECT_EQ(Network().PrepareForSolve(), QVector<TBuildError>());
+    EXPECT_EQ(Messages().contains(QString(part) + ": no element is chosen"), kind == ekConnector);
+  }
+}
+
 TEST_F(PCFImport, KnowsTheUnitsOfItsFiles) {
   struct TCase {
     const char* Units;
     double Length, Bore;
     int LengthUnit, BoreUnit;
   };
-  const TCase cases[] = {
-      {"", 1.6, 0.08, utMetre, utMillimetre},
-      {"UNITS-BORE INCH-SIXTEENTH\nUNITS-CO-ORDS MM-HUNDREDTHS\n", 0.016, 0.127, utMetre, utInch},
-      {"UNITS-WEIGHT STONES\nUNITS-BORE mm\nUNITS-CO-ORDS  FEET\n", 19200, 0.08, utInch,
-       utMillimetre}};
+  const TCase cases[] = {{"", 1.6, 0.0814, utMetre, utMillimetre},
+                         {"UNITS-BORE INCH-SIXTEENTH\nUNITS-CO-ORDS MM-HUNDREDTHS\n", 0.016,
+                          0.1292225, utMetre, utInch},
+                         {"UNITS-WEIGHT STONES\nUNITS-BORE mm\nUNITS-CO-ORDS  FEET\n", 19200,
+                          0.0814, utInch, utMillimetre}};
   for (const TCase& item : cases) {
     SCOPED_TRACE(item.Units);
-    Open((std::string(item.Units) + "PIPE\n END-POINT 0 0 0 80\n END-POINT 1600 0 0 80\n").c_str());
+    Open((std::string(item.Units) + "PIPE\n END-POINT 0 0 0 81.4\n END-POINT 1600 0 0 81.4\n")
+             .c_str());
     const TElementRow pipe = Network().Row(-1);
     EXPECT_DOUBLE_EQ(pipe.Float(fmPipeLength), item.Length);
     EXPECT_EQ(pipe.Integer(fmPipeLengthUnit), item.LengthUnit);

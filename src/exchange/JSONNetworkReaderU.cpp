@@ -17,6 +17,7 @@
 #include "foundation/TextsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/PipeDatabaseU.h"
+#include "network/ToDoU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
 
@@ -74,6 +75,29 @@ void ReadData(const TJson& json, TNetwork& network, TPPFluidList& fluids) {
   StoreRecords(network, fbSolidData, RecordsOf(solids));
 }
 
+void ReadToDoList(const TJson& json, TNetwork& network) {
+  const TJson* stored = JsonGetObject(json, "toDoList");
+  if (!stored) return;
+  TToDoList list;
+  if (const TJson* items = JsonGetArray(*stored, "items"))
+    for (const TJson& item : *items) {
+      if (!item.is_object()) throw DamagedPart("toDoList.items");
+      TToDo& toDo = list.Add();
+      toDo.FStatus = JsonReadBool(item, "isDone") ? TToDoStatus::tsDone : TToDoStatus::tsOpen;
+      toDo.FPriority = JsonReadInt(item, "priority");
+      toDo.FActionItem = JsonReadString(item, "actionItem");
+      toDo.FOwner = JsonReadString(item, "owner");
+      toDo.FCategory = JsonReadString(item, "category");
+    }
+  const auto readTexts = [&](const char* name, QStringList& texts) {
+    if (const TJson* given = JsonGetArray(*stored, name))
+      for (const TJson& text : *given) texts += JsonToString(text);
+  };
+  readTexts("owners", list.FOwners);
+  readTexts("categories", list.FCategories);
+  network.SetFileProperties(fbToDoList, ExtObjectToVariant(list));
+}
+
 // --- Elements
 
 // Inputs that name an entry of a database, which brings other values with it.
@@ -109,6 +133,9 @@ class TElementsReader {
     const int id = FNetwork.AddNode(corner.x(), corner.y(), kind, DefaultsOf(kind), wanted);
     if (id == 0) throw NumberRefused(wanted);
     if (place) SetPlace(id, *place, FNetwork.GetFlowsheetIconSize(kind));
+    constexpr int steps = 12;  // of an isometric drawing; others have four
+    if (const int rotation = JsonReadInt(json, "rotation"); 0 < rotation && rotation < steps)
+      FNetwork.Row(id).SetInteger(fmndRotationIndex, rotation);
     FNodes.emplace_back(id, &json);
   }
 
@@ -383,6 +410,7 @@ bool ReadNetworkJSON(const TJson& json, TDocument::TContent& content,
   if (isStopped(Text("_JsonReadingData", "Reading Data..."))) return false;
   TPPFluidList fluids;
   ReadData(json, content.Network, fluids);
+  ReadToDoList(json, content.Network);
   if (isStopped(Text("_JsonReadingScript", "Reading Script..."))) return false;
   if (const TJson* script = JsonGetObject(json, "script"))
     if (!content.Script.ReadFromJSON(*script)) throw DamagedPart("script");

@@ -5,9 +5,11 @@
 #include "document/NetworkDataU.h"
 #include "exchange/JSONNetworkFileU.h"
 #include "exchange/JSONRowsU.h"
+#include "foundation/BlobFormsU.h"
 #include "foundation/ExtVariantListU.h"
 #include "foundation/JsonValueU.h"
 #include "network/FilePropertiesU.h"
+#include "network/ToDoU.h"
 #include "platform/FilesU.h"
 #include "program/RVSettingsU.h"
 
@@ -48,6 +50,29 @@ TJson DataOf(TNetwork& network) {
   return data;
 }
 
+TJson ToDoListOf(TDocument& document) {
+  TToDoList list;
+  VariantToExtObject(document.Network().GetFileProperties(fbToDoList), list,
+                     document.FileVersion());
+  TJson items = TJson::array();
+  for (int i = 0; i < list.Count(); ++i) {
+    const TToDo& item = list[i];
+    TJson json = {{"isDone", item.FStatus == TToDoStatus::tsDone}, {"priority", item.FPriority}};
+    JsonWrite(json, "actionItem", item.FActionItem);
+    JsonWrite(json, "owner", item.FOwner);
+    JsonWrite(json, "category", item.FCategory);
+    items.push_back(std::move(json));
+  }
+  const auto textsOf = [](const QStringList& texts) {
+    TJson json = TJson::array();
+    for (const QString& text : texts) json.push_back(text.toStdString());
+    return json;
+  };
+  return {{"items", std::move(items)},
+          {"owners", textsOf(list.FOwners)},
+          {"categories", textsOf(list.FCategories)}};
+}
+
 class TElementWriter {
  public:
   TElementWriter(TNetwork& network, const TJSONFileOptions& options)
@@ -62,6 +87,8 @@ class TElementWriter {
       json["from"] = element.Integer(fmPipeNode1);
       json["to"] = element.Integer(fmPipeNode2);
     }
+    if (const int rotation = id > 0 ? element.Integer(fmndRotationIndex) : 0; rotation != 0)
+      json["rotation"] = rotation;
     json["data"] = InputsOf(element);
     if (FOptions.AddResults && ClassifyElementId(id) != TElementClass::Graphic)
       json["results"] = ResultsOf(element);
@@ -153,6 +180,7 @@ TJson BuildNetworkJSON(TDocument& document, const TJSONFileOptions& options) {
   json["header"] = HeaderOf(document);
   json["settings"] = SettingsOf(document);
   json["data"] = DataOf(network);
+  if (!VarIsNothing(network.GetFileProperties(fbToDoList))) json["toDoList"] = ToDoListOf(document);
   document.Script().WriteToJSON(json);
 
   TElementWriter writer(network, options);

@@ -9,9 +9,11 @@
 #include "exchange/FileFormatsU.h"
 #include "exchange/JSONNetworkFileU.h"
 #include "exchange/JSONNetworkU.h"
+#include "foundation/BlobFormsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ToDoU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 
@@ -341,6 +343,22 @@ TEST_F(TJSONPipeline, HoldResultsWhenAsked) {
   const QByteArray file = ReadWholeFile(Path("line.json"));
   EXPECT_TRUE(file.startsWith("\xEF\xBB\xBF{\"header\":{\"info\":"));
   EXPECT_TRUE(file.endsWith("}\r\n"));
+}
+
+TEST_F(TJSONPipeline, KeepToDoListsAndTurnedIcons) {
+  TToDoList list;
+  list.FOwners = {"Zoë"};
+  TToDo& item = list.Add();
+  item.FStatus = TToDoStatus::tsDone;
+  item.FActionItem = "Check the pump";
+  item.FPriority = 2;
+  item.FOwner = "Zoë";
+  list.Add().FCategory = "Civil";
+  Original.Network().SetFileProperties(fbToDoList, ExtObjectToVariant(list));
+  Original.Network().Row(Line->Tank).SetInteger(fmndRotationIndex, 3);
+  Reopen([](TJson&) {});
+  EXPECT_EQ(Copy.Network().GetFileProperties(fbToDoList), ExtObjectToVariant(list));
+  EXPECT_EQ(CopyOf(Line->Tank).Integer(fmndRotationIndex), 3);
 }
 
 TEST_F(TJSONPipeline, KeepTextsAndPictures) {

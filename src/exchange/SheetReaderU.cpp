@@ -3,6 +3,7 @@
 #include <QXmlStreamReader>
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
@@ -110,7 +111,9 @@ std::vector<QColor> ReadTheme(const QString& fileName, const QByteArray& xml) {
 struct TNumberLook {
   QString Before, Behind;
   int Decimals = 0;
+  int Thousandths = 0;  // commas behind the last digit: each divides by 1000
   bool HasDigits = false, HasThousands = false, IsPercent = false, IsExponent = false;
+  bool IsRatio = false;  // "# ?/?"
   bool HasDate = false, HasTime = false;
 
   explicit TNumberLook(const QString& format) {
@@ -133,11 +136,15 @@ struct TNumberLook {
         if (sign == u'\\' && i < format.size()) text += format[i];
       } else if (sign == u'0' || sign == u'#' || sign == u'?') {
         HasDigits = true;
+        HasThousands |= Thousandths > 0;
+        Thousandths = 0;
         if (isFraction && !IsExponent) ++Decimals;
       } else if (sign == u'.') {
         isFraction = true;
       } else if (sign == u',') {
-        HasThousands = true;
+        if (HasDigits) ++Thousandths;
+      } else if (sign == u'/' && HasDigits) {
+        IsRatio = true;
       } else if (sign == u'%') {
         IsPercent = true;
         text += sign;
@@ -170,7 +177,8 @@ QString NumberText(double value, const QString& format) {
   const TFloatFormat kind = look.IsExponent     ? TFloatFormat::Exponent
                             : look.HasThousands ? TFloatFormat::Number
                                                 : TFloatFormat::Fixed;
-  const double shown = look.IsPercent ? 100 * value : value;
+  if (look.IsRatio) return FormatFloat(value, TFloatFormat::General, 10, 0);
+  const double shown = (look.IsPercent ? 100 * value : value) / std::pow(1000, look.Thousandths);
   return look.Before +
          FormatFloat(shown, kind, look.IsExponent ? look.Decimals + 1 : 15,
                      look.IsExponent ? 2 : look.Decimals) +
@@ -402,7 +410,7 @@ TSheet TWorkbookReader::Read(int sheet) const {
       place = {std::min(row > 0 ? row - 1 : place.first + 1, MostRows - 1), -1};
       if (IsOn(reader, "hidden"))
         result.Heights.insert(place.first, 0);
-      else if (const QString height = Attribute(reader, "ht"); !height.isEmpty())
+      else if (IsOn(reader, "customHeight"))  // others only remember what fitted there
         result.Heights.insert(place.first, Size(reader, "ht", LargestHeight));
     } else if (name == u"c") {
       const TSheet::TPlace stated = PlaceOfAddress(Attribute(reader, "r"));

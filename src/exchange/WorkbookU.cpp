@@ -304,11 +304,23 @@ class TRowFinder {
     if (id != FWritten.constEnd() && !IsIdAt(*id, cell.ElementId)) {
       if (FFound.isEmpty()) FindIds();
       const TSheet::TPlace now = FFound.value(cell.ElementId, {-1, -1});
-      if (now.first < 0) return nullptr;
+      if (now.first < 0) {
+        FMissing.insert(cell.ElementId);
+        return nullptr;
+      }
       if (now.second != id->second) ThrowColumnsMoved();
       place.first = now.first;
     }
     return FSheet.Find(place);
+  }
+
+  // Once all cells were looked for. A table without a single element has lost its numbers.
+  void CheckTables(TNetwork& network) const {
+    QHash<int, bool> isFound;  // by kind
+    for (const int id : FWritten.keys())
+      if (network.GetIsElementValidById(id))
+        isFound[network.Row(id).Kind()] |= !FMissing.contains(id);
+    if (std::ranges::count(isFound, false) > 0) ThrowColumnsMoved();
   }
 
  private:
@@ -339,6 +351,8 @@ class TRowFinder {
     for (const auto& [place, cell] : FSheet.Cells) {
       if (VarIsText(cell.Value) && VarToText(cell.Value) == FCells.IdTitle)
         column = place.second;
+      else if (place.second == column && VarIsText(cell.Value))
+        column = -1;  // of a table that has lost its numbers
       else if (place.second == column && VarIsNumber(cell.Value))
         FFound.insert(VarToIntDef(cell.Value, 0), place);
     }
@@ -348,6 +362,7 @@ class TRowFinder {
   const TSheet& FSheet;
   const TExcelInputList& FCells;
   QHash<int, TSheet::TPlace> FWritten, FFound;  // by element
+  QSet<int> FMissing;
 };
 
 // The row with what the cell says as its value. Throws when it cannot be.
@@ -471,6 +486,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
   // Before anything is written: columns that have moved end it.
   std::vector<std::pair<const TExcelInputCell*, const TSheet::TCell*>> found;
   for (const TExcelInputCell& cell : cells.Cells()) found.emplace_back(&cell, rows.Find(cell));
+  rows.CheckTables(network);
   for (const auto& [written, now] : found) {
     const TExcelInputCell& cell = *written;
     if (!now || !VariantHasData(now->Value) || IsUnchanged(*now, cell.Value)) continue;

@@ -112,7 +112,7 @@ TEST_F(SheetTest, ReadsWhatOtherProgramsWrite) {
   zip.Add("xl/one.xml",
           "<worksheet><cols><col min=\"2\" max=\"3\" width=\"20\"/></cols><sheetData><row>"
           "<c t=\"s\"><v>0</v></c><c s=\"0\"><f>A2*2</f><v>1234.56</v></c><c t=\"str\"><f>B1</f><v>"
-          "</v></c></row><row><c r=\"A2\"><v>9</v></c></row><row r=\"5\"><c r=\"B5\" "
+          "</v></c></row><row><c r=\"A2\"><v>9</v></c></row><row r=\"5\" ht=\"90\"><c r=\"B5\" "
           "s=\"1\"><v>45000</v></c><c s=\"2\"><v>0.125</v>"
           "</c></row></sheetData><mergeCells><mergeCell ref=\"A1:A2\"/></mergeCells></worksheet>");
   zip.Save();
@@ -133,6 +133,20 @@ TEST_F(SheetTest, ReadsWhatOtherProgramsWrite) {
 
   const TPicture picture = PictureOf(Path("other.xlsx"));
   EXPECT_EQ(picture.Size(), QSizeF(64 + 145 + 145 + 1, 5 * 20 + 1));
+}
+
+TEST_F(SheetTest, NumbersFollowTheirFormats) {
+  const std::tuple<const char*, double, const char*> cases[] = {
+      {"0.0,\" k\"", 12345, "12.3 k"}, {"#,##0,,", 2.5e9, "2,500"}, {"#,##0", 12345, "12,345"},
+      {"0.00", 12345, "12345.00"},     {"# ?/?", 2.25, "2.25"},     {"0%", 0.5, "50%"}};
+  for (const auto& [format, value, text] : cases) {
+    TSheet sheet;
+    sheet.Looks.emplace_back().NumberFormat = format;
+    TSheet::TCell cell;
+    cell.Look = 0;
+    cell.Value = value;
+    EXPECT_EQ(sheet.TextOf(cell), text) << format;
+  }
 }
 
 TEST_F(SheetTest, DamagedWorkbooksAreRefused) {

@@ -128,6 +128,16 @@ TEST_F(WorkbookTest, TakesNoInputForAnother) {
   EXPECT_EQ(FDocument.Network().Row(FLine.Pipe).Float(fmPipeLength), 50);
 }
 
+// Without its numbers, a table would lose what was changed in it.
+TEST_F(WorkbookTest, MissesTheNumbersOfATable) {
+  Write();
+  QHash<QString, QVariant> values{{AddressOf(FLine.Pipe, fmPipeLength), 80.5}};
+  for (const TExcelInputCell& id : FDocument.Network().FExcelInputList.Ids)
+    if (id.ElementId == FLine.Pipe) values[id.Address] = "P1";
+  Change(values);
+  EXPECT_THROW(ReadExcelInputs(FDocument), TError);
+}
+
 TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
   const int bend = FDocument.Network().AddNode(600, 200, 402, {{fmComponentQuantity, 1}});
   Write();

@@ -84,16 +84,15 @@ void TVirtualManualValve::WarnOfLimits() {
   if (FSizeMismatch) AddWarning(swSizeMismatch);
 }
 
-QString TVirtualManualValve::SurgeCoefficients() const {
-  const int unit = FValve.CurveFit.YUnit - utUSGallonPerMinutePerPsi;
+QString ValveSurgeCurve(const TAddInfoValve& valve, double diameter) {
+  const int unit = valve.CurveFit.YUnit - utUSGallonPerMinutePerPsi;
   const bool hasUnit = unit >= 0 && unit < FlowCoefficientUnitCount;
-  if (FValve.DefinedBy >= dbFixedK || (FValve.DefinedBy == dbFlowCoefficient && !hasUnit))
-    return {};
+  if (valve.DefinedBy >= dbFixedK || (valve.DefinedBy == dbFlowCoefficient && !hasUnit)) return {};
   return SurgeCurve([&](double opening) {
-    const double value = CurveFitRecordValueAt(FValve.CurveFit, opening);
-    if (FValve.DefinedBy == dbK) return KToLOverD(FDiameter, value);
-    if (FValve.DefinedBy == dbKf) return value;
-    return FlowCoefficientToInverseRootK(TFlowCoefficient(unit), FDiameter, value);
+    const double value = CurveFitRecordValueAt(valve.CurveFit, opening);
+    if (valve.DefinedBy == dbK) return KToLOverD(diameter, value);
+    if (valve.DefinedBy == dbKf) return value;
+    return FlowCoefficientToInverseRootK(TFlowCoefficient(unit), diameter, value);
   });
 }
 
@@ -103,7 +102,7 @@ void TVirtualManualValve::AssignResults(const TElementRow& element) {
   WarnOfLimits();
   element.SetValue(fmComponentWarnings, WarningText());
   element.SetFloat(fmHytranDiameter, FDiameter);
-  element.SetValue(fmHytranCoeffs, SurgeCoefficients());
+  element.SetValue(fmHytranCoeffs, ValveSurgeCurve(FValve, FDiameter));
 }
 
 // --- Check valves

@@ -8,6 +8,10 @@
 
 TElementModels ValveModels();
 
+// The resistance of a manual valve over its opening for surge analysis; "" when its record has no
+// curve.
+QString ValveSurgeCurve(const TAddInfoValve& valve, double diameter);
+
 class TVirtualManualValve final : public TResistancePipe {
  public:
   using TResistancePipe::TResistancePipe;
@@ -17,7 +21,6 @@ class TVirtualManualValve final : public TResistancePipe {
 
  private:
   void WarnOfLimits();
-  QString SurgeCoefficients() const;
 
   TAddInfoValve FValve;
   int FQuantity = 1;

@@ -78,7 +78,8 @@ void TCirculator::AssignResults(const TElementRow& element) {
     AddWarning(swClosedCircuitMismatch);
   TBoundaryNode::AssignResults(element);
   constexpr double unknownDiameter = 1000;
-  element.SetFloat(fmHytranDiameter, FAttachedPipes.empty() ? unknownDiameter : 0);
+  element.SetFloat(fmHytranDiameter,
+                   FAttachedPipes.empty() ? unknownDiameter : FAttachedPipes[0]->FDiameter);
 }
 
 // --- Reservoirs

@@ -5,6 +5,8 @@
 
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
+#include "elements/EquipmentDataU.h"
+#include "elements/ValvesU.h"
 #include "foundation/HytranSettingsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -216,11 +218,14 @@ class THytranFile {
          "0 0 0 0 1.00"});
   }
 
-  void AddOpenEnd(const TElementRow& node) {
+  double PipeDiameterAt(const TElementRow& node) const {
     const QVector<int> pipes = FNetwork.GetAttachedPipeNumbers(node.Id());
-    const double diameter = pipes.isEmpty() ? 0 : FNetwork.Row(pipes[0]).Float(fmPipeSiDiameter);
+    return pipes.isEmpty() ? 0 : FNetwork.Row(pipes[0]).Float(fmPipeSiDiameter);
+  }
+
+  void AddOpenEnd(const TElementRow& node) {
     Begin("ATMO", node);
-    Add({Fixed(diameter * MillimetresPerMetre, 5), "1.0"});
+    Add({Fixed(PipeDiameterAt(node) * MillimetresPerMetre, 5), "1.0"});
   }
 
   void AddSprinkler(const TElementRow& node) {
@@ -246,11 +251,21 @@ class THytranFile {
   }
 
   void AddValve(const TElementRow& node) {
+    // Valves without a flow have no results, but may be the ones that the surge starts at.
+    double diameter = node.Float(fmHytranDiameter);
+    QString coefficients = node.Text(fmHytranCoeffs);
+    if (!(diameter > 0)) {
+      const TAddInfoValve record = ReadEquipmentData<TAddInfoValve>(node);
+      diameter = AppUnitServer().Convert(record.SizeUnit, utMetre, record.Size);
+      if (!(diameter > 0)) diameter = PipeDiameterAt(node);
+      if (node.Kind() != ekThreeWayValve) coefficients = ValveSurgeCurve(record, diameter);
+    }
     Begin("VALI", node);
     Add({"SHUT"});
-    Add({DiameterOf(node), "10.0 2 1 0.0", Fixed(VolumeFlowOf(node), 9), "0 0 0 2 0 0 1.0 0 1.0"});
+    Add({Fixed(diameter * MillimetresPerMetre, 9), "10.0 2 1 0.0", Fixed(VolumeFlowOf(node), 9),
+         "0 0 0 2 0 0 1.0 0 1.0"});
     for (const char* line : {"1 1", "0 40", "11"}) Add({line});
-    Add({node.Text(fmHytranCoeffs), "0.0"});
+    Add({coefficients, "0.0"});
   }
 
   TNetwork& FNetwork;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/HytranSettingsU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 
@@ -85,6 +86,19 @@ TEST_F(HytranExport, DescribesEachKindOfElement) {
   EXPECT_EQ(Behind("VALI " + valve, 6),
             "SHUT|100.000000000 10.0 2 1 0.0 0.010000000 0 0 0 2 0 0 1.0 0 1.0|1 1|0 40|11|"
             "0 1.5 0.0");
+
+  // Nothing flows through it, so that it has no results.
+  const int still = Network().AddNode(300, 300, ekGateValve, {{fmStatus, 1}});
+  const int end = Network().AddNode(500, 300, ekOpenPipe);
+  Network().AddPipe(
+      still, end, ekSteelPipe,
+      {{fmPipeGeometry, 0}, {fmPipeDiameterUnit, utMillimetre}, {fmPipeDiameter, 80.0}});
+  Network().Row(still).SetProperty(fmAddInfoJson,
+                                   R"({"definedBy": 1, "curveFit": {"coefficients": [5]}})");
+  const QStringList record = Behind("VALI " + QString::number(still), 6).split('|');
+  EXPECT_TRUE(record.value(1).startsWith("80.000000000 ")) << record.value(1).toStdString();
+  EXPECT_EQ(record.value(5).split(' ', Qt::SkipEmptyParts).size(), 23)
+      << record.value(5).toStdString();
 }
 
 }  // namespace

@@ -63,6 +63,10 @@ TPCFMeasure ReadMeasure(const TRawPCF& file, const QString& name, const QString&
                {fileName, QString::number(setting->Line), word});
 }
 
+QString NameOf(const TPCFElement& part) {
+  return part.Name.isEmpty() ? part.PCFKind : part.PCFKind + u' ' + part.Name;
+}
+
 class TPCFReader {
  public:
   TPCFReader(const QString& fileName, const TNumberFormat& format, double lengthFactor,
@@ -339,7 +343,12 @@ void TPCFNetwork::SplitPipesAtBranches() {
       pipe = &item;
       nearest = distance;
     }
-    if (!pipe) continue;
+    if (!pipe) {
+      Gaps +=
+          TError::Format(Text("_PCFLooseBranch", "%1 stands on no pipe, and is not joined to one."),
+                         {NameOf(node)});
+      continue;
+    }
     TDoubleEndPoint foot = FootOn(*pipe, centre);
     bool isAtEnd = false;
     for (const TDoubleEndPoint& end : {pipe->From.Point, pipe->To.Point})
@@ -371,13 +380,11 @@ void TPCFNetwork::NameGaps() {
   for (const TPCFPipe& pipe : Pipes)
     for (const TDoubleEndPoint& point : {pipe.From.Point, pipe.To.Point}) add(point, pipe);
   for (const TPCFNode& node : Nodes)
-    for (const TPCFNode::TPort& port : node.Ports) add(port.Point, node);
+    if (node.Ports.size() > 1 || IsFitting(node))  // not supports
+      for (const TPCFNode::TPort& port : node.Ports) add(port.Point, node);
   std::erase_if(ends, [](const auto& end) { return end.second.Count > 1; });
 
   const double closely = Millimetres(25);
-  const auto nameOf = [](const TPCFElement& part) {
-    return part.Name.isEmpty() ? part.PCFKind : part.PCFKind + u' ' + part.Name;
-  };
   for (auto end = ends.begin(); end != ends.end(); ++end)
     for (auto other = std::next(end); other != ends.end(); ++other) {
       if (other->first.X - end->first.X > closely) break;
@@ -386,7 +393,7 @@ void TPCFNetwork::NameGaps() {
       const TDoubleEndPoint& at = end->first;
       Gaps += TError::Format(
           Text("_PCFGap", "%1 and %2 nearly touch at %3, but are not joined: %4 mm lie between."),
-          {nameOf(*end->second.Part), nameOf(*other->second.Part),
+          {NameOf(*end->second.Part), NameOf(*other->second.Part),
            QString("%1 %2 %3").arg(at.X).arg(at.Y).arg(at.Z),
            QString::number(distance / Millimetres(1), 'f', 1)});
     }

@@ -246,6 +246,9 @@ TEST_F(PCFImport, JoinsWhatNearlyTouchesAndNamesGaps) {
   EXPECT_EQ(Network().GetElementNumbers(ekOpenPipe).size(), 3);
   EXPECT_FALSE(Messages().contains("touch"));
 
+  Open(Between("OLET\n CENTRE-POINT 400 140 3000\n BRANCH1-POINT 400 190 3000 25\n").c_str());
+  EXPECT_TRUE(Messages().contains("OLET stands on no pipe"));
+
   Open(Between("VALVE\n END-POINT 1000 0 3000 80\n END-POINT 1990 0 3000 80\n ITEM-CODE HV7\n")
            .c_str());
   EXPECT_TRUE(Messages().contains(

@@ -62,6 +62,21 @@ TEST_F(HytranExport, WritesACalculatedPipeline) {
   EXPECT_TRUE(Behind("PIPE 1").startsWith("100.00 -1.000 "));
 }
 
+TEST_F(HytranExport, LeadsThroughEveryNode) {
+  ASSERT_TRUE(Document.Open(SourcePath("data/default/examples/Hot Water Loop.RV3")));
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  QSet<int> fed, left;
+  for (const QString& line : Lines())
+    if (const QStringList words = line.split(' '); words[0] == "NETW") {
+      left.insert(words[2].toInt());
+      fed.insert(words[3].toInt());
+    }
+  for (const int id : Network().GetNodeNumbers())
+    if (Network().GetAttachedPipesCount(id) > 1) {
+      EXPECT_TRUE(fed.contains(id) && left.contains(id)) << id;
+    }
+}
+
 TEST_F(HytranExport, DescribesEachKindOfElement) {
   const auto add = [&](int kind, const TPropertyValues& values) {
     const int id = Network().AddNode(200, 200, kind, values);

@@ -138,6 +138,7 @@ TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
     net.Solve();
     EXPECT_EQ(net.Warnings("e"), feed > 0 ? "86" : "");
     EXPECT_NEAR(net.Bar("e"), 3, 1e-6);
+    EXPECT_NEAR(net.Result("e", fmHytranDiameter), 0.08, 1e-9);  // of its pipe
   }
 }
 

@@ -35,8 +35,7 @@ bool IsAbout(const TMessageItem& item) {
 
 TDocumentMessages::TKey::TKey(const TMessageItem& item)
     : Kind(item.Kind), Id(item.Id), ElementId(item.ElementId) {
-  if (Kind == mkDBError || Kind == mkHint || (Kind == mkUser && ElementId == 0))
-    Text = item.Text.toLower();
+  if (Kind == mkDBError || Kind == mkHint || Kind == mkUser) Text = item.Text.toLower();
 }
 
 const std::vector<TMessageItem>& TDocumentMessages::Items() const {

@@ -270,7 +270,8 @@ class TRefresher {
       FMessages.Add(MissingComponentMessage(id, kind, component.Name));
     if (IsFluidSource(kind)) TakeWaterForSteam(node, AppDocumentObjects().Database);
     const QString fluid = node.Text(fmFluid);
-    if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnown(FOwnFluids, fkPPDataRDB, fluid))
+    if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnown(FOwnFluids, fkPPDataRDB, fluid) &&
+        !HasKnownMixture(node))
       FMessages.Add(MissingFluidMessage(id, fluid));
     const QString solid = node.Text(fmNNSolid);
     if (IsFluidSource(kind) && node.Integer(fmFluidType) == psSlurry && !solid.isEmpty() &&
@@ -296,6 +297,15 @@ class TRefresher {
   static bool IsKnown(const QSet<QString>& own, TRDBFileKind table, const QString& name) {
     return own.contains(name.toLower()) ||
            AppDocumentObjects().Database.FindItemByName(table, name);
+  }
+
+  // The node says itself what a mixture consists of, so only its components must be known.
+  bool HasKnownMixture(const TElementRow& node) const {
+    const QStringList parts =  // names and fractions in turn
+        SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
+      if (!IsKnown(FOwnFluids, fkPPDataRDB, parts[i])) return false;
+    return parts.size() > 1;
   }
 
   TNetwork& FNetwork;

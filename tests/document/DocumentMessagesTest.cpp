@@ -31,6 +31,7 @@ TEST_F(TMessages, AreHeldOnceInOrder) {
   const TMessageItem script{0, TMessageKind::mkUser, "Done", 0};
   Messages.Add(script);
   Messages.Add({0, TMessageKind::mkUser, "Look here", 3});
+  Messages.Add({0, TMessageKind::mkUser, "And here", 3});
   Messages.Add({0, TMessageKind::mkHint, "One thing", 0});
   Messages.Add({0, TMessageKind::mkHint, "Another", 0});
   Messages.Add(SolverWarningMessage(1, -12));
@@ -55,7 +56,8 @@ TEST_F(TMessages, AreHeldOnceInOrder) {
             "Another\n"
             "One thing\n"
             "Done\n"
-            "Look here [3]");
+            "Look here [3]\n"
+            "And here [3]");
   EXPECT_FALSE(Messages.HasElementMessage(17));
   Messages.RemoveElementMessages(3);
   EXPECT_FALSE(Messages.HasLinkErrors());
@@ -104,6 +106,20 @@ TEST_F(TMessages, OfBuildErrorsFollowTheEdits) {
   TDocument copy;
   ASSERT_TRUE(copy.Open(fileName));
   EXPECT_TRUE(copy.Messages().Has(TMessageKind::mkBuildError));
+}
+
+TEST_F(TMessages, MixturesAreKnownByTheirComponents) {
+  TDocument document;
+  const TPipeline line(document.Network());
+  const auto lacksFluid = [&](const char* composition) {
+    document.Network().Row(line.Tank).SetProperties(
+        {{fmFluid, "mixture of a colleague"}, {fmFluidMixtureFractions, composition}});
+    document.RefreshFromDatabases();
+    return document.Messages().HasLinkErrors();
+  };
+  EXPECT_FALSE(lacksFluid("water;0.5;air;0.5;"));
+  EXPECT_TRUE(lacksFluid("water;0.5;nectar;0.5;"));
+  EXPECT_TRUE(lacksFluid(""));
 }
 
 TEST_F(TMessages, ListOnlyWarningsThatTheUserWants) {

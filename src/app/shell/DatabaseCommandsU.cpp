@@ -162,8 +162,8 @@ void RunEditor(TRVMain& main, TDataFolderWatch& watch, const TEditorCommand& edi
     const int result =
         editor.Show({AppDataServer(), AppSettings().GetReadOnlyData(), &main}, imported);
     if (!editor.Refreshes || result <= 0) return;
+    Refresh(main);  // also when the log cannot be written
     if (!imported) AppendDataLog(AppSettings(), QString(editor.Caption).remove(u'&').remove(u'.'));
-    Refresh(main);
   });
   watch.Resume();
 }

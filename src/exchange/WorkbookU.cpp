@@ -15,6 +15,7 @@
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
+#include "platform/RichTextU.h"
 
 namespace {
 
@@ -108,7 +109,7 @@ void WriteProject(TWorkbookWriter& book, TDocument& document) {
   lines.Add(
       Text("_ExcelReducers", "Include Reducer/Expander at Control Valves if a size change occurs"),
       yesNo(settings.IncludeImplicitReducersExpandersForControlValves));
-  lines.Add(Text("_ExcelNotes", "Notes"), properties.FComments);
+  lines.Add(Text("_ExcelNotes", "Notes"), RtfToPlainText(properties.FComments));
 }
 
 void WriteBill(TWorkbookWriter& book, TNetwork& network) {

@@ -346,3 +346,9 @@ void RtfToDocument(const QString& rtf, QTextDocument& document) {
   else
     document.setPlainText(rtf);
 }
+
+QString RtfToPlainText(const QString& rtf) {
+  QTextDocument document;
+  RtfToDocument(rtf, document);
+  return document.toPlainText();
+}

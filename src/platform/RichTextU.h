@@ -16,6 +16,7 @@ class QTextTable;
 QString DocumentToRtf(const QTextDocument& document);
 // Replaces the document's content. A text that is no RTF is taken as it stands.
 void RtfToDocument(const QString& rtf, QTextDocument& document);
+QString RtfToPlainText(const QString& rtf);
 
 // One text of many documents and pictures, such as the parts of a report. Tables keep the widths of
 // their columns, which must be fixed, and the colours behind their cells.

@@ -18,6 +18,7 @@
 #include <deque>
 
 #include "app/printing/PrintingU.h"
+#include "app/printing/ReportTablesU.h"
 #include "document/BusyGuardU.h"
 #include "exchange/SheetReaderU.h"
 #include "platform/FilesU.h"
@@ -128,6 +129,14 @@ class ReportTest : public ::testing::Test {
   TDocument FDocument{"Plant.RV3"};
   TFlowsheetPainter FPainter{FDocument.Network(), FDocument.FlowsheetSettings(), FProgram.Database};
 };
+
+TEST_F(ReportTest, NotesAreTextWithoutTheirFormat) {
+  TFileProperties properties = FDocument.FileProperties();
+  properties.FComments = R"({\rtf1\ansi{\fonttbl{\f0 Arial;}}\f0\b Check the pump\b0\par})";
+  FDocument.SetFileProperties(properties);
+  EXPECT_TRUE(
+      MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Comments", "Check the pump"})));
+}
 
 TEST_F(ReportTest, HasItsPartsInOrderAndSaysWhatTheScreenSays) {
   const TPipeline line(FDocument.Network());

@@ -8,6 +8,7 @@
 #include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
 #include "network/FilePropertiesU.h"
+#include "platform/RichTextU.h"
 #include "scripter/StandardFunctionsU.h"
 
 namespace {
@@ -56,7 +57,7 @@ std::vector<TReportTable> MakeTitleTables(TDocument& document) {
     const QString value = field.section(u'=', 1);
     AddLine(project, field.section(u'=', 0, 0), value.section(u':', 1));
   }
-  AddLine(project, Text("_ReportComments", "Comments"), properties.FComments);
+  AddLine(project, Text("_ReportComments", "Comments"), RtfToPlainText(properties.FComments));
   AddLine(project, Text("_ReportFile", "File"), document.FileName());
   AddLine(project, Text("_ReportCreated", "Created"), properties.DateCreatedText());
   AddLine(project, Text("_ReportModified", "Last Modified"), properties.LastModifiedText());
@@ -74,6 +75,14 @@ std::vector<TReportTable> MakeTitleTables(TDocument& document) {
           formulas.SettlingSlurryCorrelation);
   AddLine(calculation, Text("_ReportPulp", "Pulp and Paper Stock"),
           formulas.PulpPaperLossCorrelation);
+  AddLine(calculation, Text("_ReportDeposition", "Deposition Velocity"),
+          formulas.DepositionVelocityCorrelation);
+  AddLine(calculation, Text("_ReportVertical", "Vertical Pipe Friction Loss"),
+          formulas.VerticalPipeFrictionLossCorrelation);
+  AddLine(calculation, Text("_ReportInclined", "Inclined Pipe"), formulas.InclinedPipeCorrelation);
+  AddLine(calculation, Text("_ReportStratification", "Stratification Ratio Exponent M"),
+          formulas.StratificationRatioExponentMStatus);
+  AddLine(calculation, Text("_ReportV50", "V50"), formulas.V50Status);
   return {project, calculation};
 }
 

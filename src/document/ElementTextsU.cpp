@@ -70,12 +70,16 @@ void AddLines(TElementLines& lines, const QString& name, const QString& text) {
   for (qsizetype i = 0; i < parts.size(); ++i) lines.append({i == 0 ? name : QString(), parts[i]});
 }
 
+// Rows that a condition hides for this element.
+enum class THiddenRows { HaveNoValue, AreLeftOut };
+
 template <class TRows, class TTextOf>
 TElementLines LinesOf(const TElementRow& element, const TRows& rows, bool showNames,
-                      const TTextOf& textOf) {
+                      const TTextOf& textOf, THiddenRows hidden = THiddenRows::HaveNoValue) {
   TElementLines lines;
   for (int i = 0; i < rows.Count(); ++i) {
     const auto& row = *rows.GetRow(i);
+    if (!row.Visible && hidden == THiddenRows::AreLeftOut) continue;
     AddLines(lines, showNames ? row.Name : QString(),
              textOf(element, row, TTextForm::Shown).WithUnit());
   }
@@ -222,13 +226,15 @@ std::optional<TElementTextBlock> TElementReader::GetElementTextBlock(int element
 TElementLines TElementReader::GetFlyByInputs(int elementId) {
   const TElementRow element = FDocument.Network().Row(elementId);
   return LinesOf(element, ReadInputs(element, {.Kind = element.Kind(), .IsFlyBy = true}),
-                 FDocument.FlowsheetSettings().ShowFlyByInputPropertyNames, GetInputValueText);
+                 FDocument.FlowsheetSettings().ShowFlyByInputPropertyNames, GetInputValueText,
+                 THiddenRows::AreLeftOut);
 }
 
 TElementLines TElementReader::GetFlyByResults(int elementId) {
   const TElementRow element = FDocument.Network().Row(elementId);
   return LinesOf(element, ReadResults(element, {.Kind = element.Kind(), .IsFlyBy = true}),
-                 FDocument.FlowsheetSettings().ShowFlyByResultPropertyNames, GetResultValueText);
+                 FDocument.FlowsheetSettings().ShowFlyByResultPropertyNames, GetResultValueText,
+                 THiddenRows::AreLeftOut);
 }
 
 QString OfferedChoices(int pickListId, const QString& builtIn) {

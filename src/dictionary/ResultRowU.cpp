@@ -8,6 +8,20 @@
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
+TResultConditions TResultConditions::For(int propertyId) const {
+  switch (propertyId) {
+    case fmOutFlow:
+    case fmOutStagnationPressure:
+    case fmOutStaticPressure:
+    case fmOutPiezometricPressure:
+    case fmOutVelocityPressure:
+    case fmOutVaporPressure:
+      return {OutDensity, OutDensity, OutAtmosphericPressure, OutAtmosphericPressure};
+    default:
+      return *this;
+  }
+}
+
 void TRVResultRow::SetStrings(const QString& text, bool splitIds) {
   Strings.clear();
   for (const QString& line : SplitDelimited(text, u';', TSplitRule::Strict)) {
@@ -32,13 +46,13 @@ void TRVResultRow::SetStoredValue(const QVariant& value, const TResultConditions
   Value = value;
   if (UnitGroupId < 0 || (DataType != dtFloat && DataType != dtInteger && DataType != dtCurrency))
     return;
-  Value = AppUnitServer().CrossConvert(
-      UnitGroupId, FromUnitId, ToUnitId, VarToFloatDef(value, 0),
-      PropertyId == fmOutFlow ? conditions.OutDensity : conditions.Density,
-      conditions.AtmosphericPressure);
+  const TResultConditions own = conditions.For(PropertyId);
+  Value = AppUnitServer().CrossConvert(UnitGroupId, FromUnitId, ToUnitId, VarToFloatDef(value, 0),
+                                       own.Density, own.AtmosphericPressure);
 }
 
 QString TRVResultRow::ValueAsStr() const {
+  if (DataType != dtStrings && VarIsNothing(Value)) return {};  // it was never calculated
   switch (DataType) {
     case dtFloat:
     case dtCurrency:

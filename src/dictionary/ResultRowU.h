@@ -7,9 +7,13 @@
 // What converts an element's results between mass and volume, pressure and head, gauge and
 // absolute.
 struct TResultConditions {
-  double Density = 1000;                // kg/m3, at the inlet
-  double OutDensity = 1000;             // at the outlet
-  double AtmosphericPressure = 101325;  // Pa, at the elevation of the element
+  double Density = 1000;                   // kg/m3, at the inlet
+  double OutDensity = 1000;                // at the outlet
+  double AtmosphericPressure = 101325;     // Pa, at the elevation of the inlet
+  double OutAtmosphericPressure = 101325;  // and of the outlet
+
+  // With those of the outlet in the place of the inlet's where the result belongs to it.
+  TResultConditions For(int propertyId) const;
 };
 
 struct TRVResultRow : TRVBaseRow {

@@ -8,6 +8,7 @@
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
 #include "physprops/PropertyCodesU.h"
 
 namespace {
@@ -249,7 +250,7 @@ TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit
       AppUnitServer().Convert(pipe.Integer(fmPipeLengthUnit), lengthUnit, pipe.Float(fmPipeLength));
   if (!document.IsCalculated() || !(pipe.Float(fmInFlow) > 0) || !(length > 0)) return {};
   const TDocumentScope scope(document);
-  const double atmosphere = CurrentAtmosphere().At(0);
+  const TResultConditions ends = GetResultConditions(pipe, CurrentAtmosphere());
   // A gas grows as its pressure falls, so that it loses ever more: the square of the pressure falls
   // evenly.
   const bool isGas = IsGasPhase(pipe.Integer(fmPhaseState));
@@ -264,10 +265,11 @@ TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit
       const double share = double(i) / steps;
       const double pressure =
           isGas ? std::sqrt(std::lerp(in * in, out * out, share)) : std::lerp(in, out, share);
-      points.push_back(
-          {length * share,
-           AppUnitServer().CrossConvert(ugPressureHead, utPascalAbsolute, pressureUnit, pressure,
-                                        std::lerp(densityIn, densityOut, share), atmosphere)});
+      points.push_back({length * share, AppUnitServer().CrossConvert(
+                                            ugPressureHead, utPascalAbsolute, pressureUnit,
+                                            pressure, std::lerp(densityIn, densityOut, share),
+                                            std::lerp(ends.AtmosphericPressure,
+                                                      ends.OutAtmosphericPressure, share))});
     }
     return points;
   };

@@ -28,6 +28,10 @@ class TElementRow final : public TElementProperties {
 
   explicit operator bool() const { return FRow != TClientDataSet::NoRow; }
   int Id() const { return Integer(fmComponentNumber); }
+  // Another element of the same network; none when there is no such.
+  TElementRow Other(int elementId) const {
+    return FTable ? TElementRow(*FTable, elementId) : TElementRow();
+  }
   int Kind() const { return Integer(fmComponentKind); }
   TElementRect Rect() const { return {Integer(fmX1), Integer(fmY1), Integer(fmX2), Integer(fmY2)}; }
 

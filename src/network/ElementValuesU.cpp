@@ -1,5 +1,7 @@
 #include "network/ElementValuesU.h"
 
+#include <utility>
+
 #include "foundation/ElementKindsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -15,6 +17,19 @@ double GetElevationInMetres(const TElementRow& element) {
                                  element.Float(fmElevation));
 }
 
+namespace {
+
+// A pipe lies between its nodes, with the inlet where its flow comes from.
+std::pair<TElementRow, TElementRow> InletAndOutlet(const TElementRow& element) {
+  if (ClassifyElementId(element.Id()) != TElementClass::Pipe) return {element, element};
+  const int node1 = element.Integer(fmPipeNode1);
+  const int node2 = element.Integer(fmPipeNode2);
+  const bool isTurned = element.Integer(fmCalculatedExitNodeNumber) == node1;
+  return {element.Other(isTurned ? node2 : node1), element.Other(isTurned ? node1 : node2)};
+}
+
+}  // namespace
+
 TResultConditions GetResultConditions(const TElementRow& element, const TAtmosphere& atmosphere) {
   TResultConditions conditions;
   // A calculation that failed leaves 0, by which nothing can be converted.
@@ -23,7 +38,9 @@ TResultConditions GetResultConditions(const TElementRow& element, const TAtmosph
   };
   conditions.Density = orDefault(element.Float(fmCalculatedDensity), conditions.Density);
   conditions.OutDensity = orDefault(GetCalculatedOutletDensity(element, 0), conditions.Density);
-  conditions.AtmosphericPressure = atmosphere.At(GetElevationInMetres(element));
+  const auto [inlet, outlet] = InletAndOutlet(element);
+  conditions.AtmosphericPressure = atmosphere.At(GetElevationInMetres(inlet));
+  conditions.OutAtmosphericPressure = atmosphere.At(GetElevationInMetres(outlet));
   return conditions;
 }
 
@@ -32,9 +49,8 @@ double ConvertElementValue(const TElementRow& element, int propertyId, const TUn
   const TUnitServer& server = AppUnitServer();
   const int group = server.GetCommonGroup(units.From, units.To);
   if (group < 0) return value;
-  const TResultConditions conditions = GetResultConditions(element, atmosphere);
-  return server.CrossConvert(group, units.From, units.To, value,
-                             propertyId == fmOutFlow ? conditions.OutDensity : conditions.Density,
+  const TResultConditions conditions = GetResultConditions(element, atmosphere).For(propertyId);
+  return server.CrossConvert(group, units.From, units.To, value, conditions.Density,
                              conditions.AtmosphericPressure);
 }
 

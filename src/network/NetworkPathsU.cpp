@@ -13,10 +13,10 @@ double MetresOf(const TElementRow& element, int value, int unit) {
   return AppUnitServer().Convert(element.Integer(unit), utMetre, element.Float(value));
 }
 
-double HeadOf(double pressure, double density) {
+double HeadOf(double pressure, double density, double atmosphere) {
   if (pressure == 0 && density == 0) return 0;
   return AppUnitServer().CrossConvert(ugPressureHead, utPascalAbsolute, utMetreFluidGauge, pressure,
-                                      density, CurrentAtmosphere().At(0));
+                                      density, atmosphere);
 }
 
 double VelocityHead(double velocity) {
@@ -119,13 +119,15 @@ QVector<int> TNetwork::AddPipeConnections(const QVector<int>& nodes) const {
 TPathNode TNetwork::GradeLinesAt(int id) {
   const TElementRow node = Row(id);
   const int kind = node.Kind();
+  const double atmosphere = CurrentAtmosphere().At(GetElevationInMetres(node));
   const auto heads = [&](int pressureIn, int pressureOut) {
     const double in = node.Float(pressureIn);
     const double out = node.Float(pressureOut);
     const double densityIn = node.Float(fmCalculatedDensity);
     const double densityOut = node.Float(fmCalculatedOutDensity);
-    return std::pair(HeadOf(in, densityIn),
-                     HeadOf(out > 0 ? out : in, densityOut > 0 ? densityOut : densityIn));
+    return std::pair(
+        HeadOf(in, densityIn, atmosphere),
+        HeadOf(out > 0 ? out : in, densityOut > 0 ? densityOut : densityIn, atmosphere));
   };
   const auto [stagnationIn, stagnationOut] = heads(fmStagnationPressure, fmOutStagnationPressure);
   const auto [staticIn, staticOut] = heads(fmStaticPressure, fmOutStaticPressure);
@@ -190,7 +192,7 @@ TPathSeries TNetwork::ChartFlowPath(int startNode, int endNode, int pathType,
     if (!node) return 0.0;
     return AppUnitServer().CrossConvert(ugPressureHead, utPascal, displayPressureUnit,
                                         node.Float(property), node.Float(fmCalculatedDensity),
-                                        CurrentAtmosphere().At(0));
+                                        CurrentAtmosphere().At(GetElevationInMetres(node)));
   };
   for (const TPathNode& node : chart.Nodes) {
     series.Nodes.append(node.NodeId);

@@ -5,6 +5,8 @@
 #include "document/BillOfMaterialsU.h"
 #include "document/ElementTableU.h"
 #include "document/FormulaStatusU.h"
+#include "document/PathChartsU.h"
+#include "foundation/UnitIdsU.h"
 #include "platform/NumberFormatU.h"
 #include "support/DocumentFixture.h"
 
@@ -67,6 +69,46 @@ TEST_F(TTexts, GaugePressuresBelongToTheSiteOfTheirDocument) {
   AppEnvironmentSet().SetResultUnits(units);
   EXPECT_EQ(ResultOf(Line.Tank, fmStagnationPressure), "2.200 bar g");
   EXPECT_EQ(Shared.ActiveDocument(), &other);
+}
+
+// At one point there is one gauge pressure, whichever element shows it, and however high it lies.
+TEST_F(TTexts, PipesShowTheGaugePressureOfTheirNodes) {
+  Document.CalculationSettings().DoAtmosphericPressureAdjustment = 1;
+  for (const int id : {Line.Tank, Line.End})
+    Document.Network().Row(id).SetProperty(fmElevation, 2000.0);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  TResultUnitsRecord units = AppEnvironmentSet().GetResultUnits().value();
+  units.Set(ruPressure, 1210, 3);
+  AppEnvironmentSet().SetResultUnits(units);
+  const std::string pressure = ResultOf(Line.Tank, fmStagnationPressure);
+  EXPECT_NE(pressure.find("bar g"), std::string::npos);
+  EXPECT_EQ(ResultOf(Line.Pipe, fmStagnationPressure), pressure);
+  EXPECT_EQ(ResultOf(Line.Pipe, fmOutStagnationPressure), ResultOf(Line.End, fmStagnationPressure));
+  const TPipePressures chart = FindPipePressures(Document, Line.Pipe, utMetre, 1210);
+  EXPECT_EQ(
+      FormatFloat(chart.Stagnation.front().Y, TFloatFormat::Fixed, 15, 3).toStdString() + " bar g",
+      pressure);
+}
+
+TEST_F(TTexts, HeadsAtTheOutletAreOfTheFluidThere) {
+  TRVResultRow row;
+  row.DataType = dtFloat;
+  row.UnitGroupId = ugPressureHead;
+  row.FromUnitId = utPascalAbsolute;
+  row.ToUnitId = utMetreFluidGauge;
+  const auto shown = [&](int property) {
+    row.PropertyId = property;
+    row.SetStoredValue(3e5, {.Density = 1000, .OutDensity = 500});
+    return VarToFloat(row.Value);
+  };
+  EXPECT_NEAR(shown(fmOutStagnationPressure), 2 * shown(fmStagnationPressure), 1e-6);
+}
+
+TEST_F(TTexts, TheMouseShowsOnlyWhatConcernsTheElement) {
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const std::string lines =
+      Joined(Reader.GetFlyByInputs(Line.Pipe)) + Joined(Reader.GetFlyByResults(Line.Pipe));
+  EXPECT_EQ(lines.find("N/A"), std::string::npos) << lines;
 }
 
 TEST_F(TTexts, AllElementsStandInOneTableAKind) {

@@ -11,6 +11,7 @@
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
@@ -283,13 +284,15 @@ struct TFlowsheetPainter::TPass {
     if (!bands) return ToQColor(pipe.Color);
     enum { ByFlow = 1, ByPressure = 2 };
     const TUnitServer& units = AppUnitServer();
-    const double atmosphere = CurrentAtmosphere().At(0);
-    const double value = coding.Kind == ByFlow
-                             ? units.CrossConvert(ugFlow, utKilogramPerSecond, bands->KindUnit,
-                                                  pipe.Flow, pipe.CalculatedDensity, atmosphere)
+    const auto convert = [&](int group, int unit, double value) {
+      const TResultConditions inlet =
+          GetResultConditions(Owner.FNetwork.Row(pipe.Id), CurrentAtmosphere());
+      return units.CrossConvert(group, unit, bands->KindUnit, value, inlet.Density,
+                                inlet.AtmosphericPressure);
+    };
+    const double value = coding.Kind == ByFlow ? convert(ugFlow, utKilogramPerSecond, pipe.Flow)
                          : coding.Kind == ByPressure
-                             ? units.CrossConvert(ugPressure, utPascalAbsolute, bands->KindUnit,
-                                                  pipe.Pressure, pipe.CalculatedDensity, atmosphere)
+                             ? convert(ugPressureHead, utPascalAbsolute, pipe.Pressure)
                              : units.Convert(utMetrePerSecond, bands->KindUnit, pipe.Velocity);
     return ToQColor(bands->GetColor(pipe.Color, value));
   }

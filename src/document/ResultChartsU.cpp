@@ -125,9 +125,13 @@ class TResultCharts {
     for (const TQuantity& quantity : quantities) {
       TShownResult shown = Shown(quantity.In);
       if (!shown || (quantity.In == fmTwoPhaseQuality && !IsTwoPhase(phase))) continue;
-      TPtsArray line = quantity.Fit.C[1] != 0 ? Along(quantity.Fit)
-                                              : TPtsArray{{0, FElement.Float(quantity.In)},
-                                                          {Length(), FElement.Float(quantity.Out)}};
+      const double in = FElement.Float(quantity.In);
+      const double out = FElement.Float(quantity.Out);
+      TPtsArray line = Along(quantity.Fit);
+      // Also where nothing was followed: a chart never says anything else than the results.
+      const double tolerance = 0.02 * std::max(std::abs(in), std::abs(out));
+      if (std::abs(line.front().Y - in) > tolerance || std::abs(line.back().Y - out) > tolerance)
+        line = {{0, in}, {Length(), out}};
       for (TXYData& point : line) point.Y = shown(point.Y);
       Add(quantity.Key, quantity.Name,
           {.Axes = {.X = LengthCaption(),
@@ -298,14 +302,16 @@ TChart FindPathChart(TDocument& document, int startNode, int endNode, int proper
     const TPathNode& place = path.Nodes[i];
     if (i > 0) way += AppUnitServer().Convert(utMetre, lengthUnit, path.Pipes[i - 1].Length);
     const TElementRow node = network.Row(place.NodeId);
-    TShownResult shown(rows, property->PropertyId, GetResultConditions(node, CurrentAtmosphere()));
+    const TResultConditions conditions = GetResultConditions(node, CurrentAtmosphere());
+    TShownResult shown(rows, property->PropertyId, conditions);
     unit = shown ? shown.Unit() : 0;
     const double in = node.Float(property->PropertyId);
     curve.Line.push_back({way, shown ? shown(in) : in});
     // Equipment changes it between its inlet and its outlet.
     if (place.EGLIn == place.EGLOut) continue;
     const double out = node.Float(property->OutPropertyId);
-    curve.Line.push_back({way, shown ? shown(out) : out});
+    TShownResult shownOut(rows, property->PropertyId, conditions.For(property->OutPropertyId));
+    curve.Line.push_back({way, shownOut ? shownOut(out) : out});
   }
   TChart chart;
   chart.Axes = {.X = AxisCaption(Text("_ChartLength", "Length"), lengthUnit),

@@ -89,10 +89,15 @@ void TRVInputEditor::ClearInputRows() {
   FInputRows.Clear();
 }
 
+int TRVInputEditor::EvaluateConditions() {
+  const auto element = OnGetElement ? OnGetElement() : nullptr;
+  return FInputRows.EvaluateConditions(element.get());
+}
+
 void TRVInputEditor::LoadKindFromCDS(int kind) {
   if (!FDefinitions) return;
   FDefinitions->FilterForInputEditor(FInputRows, kind, FPickLists);
-  FInputRows.EvaluateConditions();
+  EvaluateConditions();
 }
 
 void TRVInputEditor::MultiDisplayKinds(std::span<const int> kinds) {
@@ -107,7 +112,7 @@ void TRVInputEditor::MultiDisplayKinds(std::span<const int> kinds) {
       FDefinitions->MultiFilterForInputEditor(FInputRows, kind, FPickLists);
     seen.push_back(kind);
   }
-  FInputRows.EvaluateConditions();
+  EvaluateConditions();
 }
 
 void TRVInputEditor::UpdateInputRowsFromElement(const TElementProperties& element) {
@@ -131,7 +136,7 @@ void TRVInputEditor::DisplayInputRows() {
 }
 
 void TRVInputEditor::FilterInputRows(bool displayAnyway) {
-  if (FInputRows.EvaluateConditions() > 0 || displayAnyway) DisplayInputRows();
+  if (EvaluateConditions() > 0 || displayAnyway) DisplayInputRows();
 }
 
 void TRVInputEditor::SetInputRowValue(int propertyId, const QVariant& value) {

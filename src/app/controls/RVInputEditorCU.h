@@ -56,6 +56,8 @@ class TRVInputEditor : public TInputGrid {
   std::function<void(TRVInputRow& row)> OnValidate;  // a changed cell was left
   std::function<void(TRVInputRow& row)> OnRestore;   // see OnRestored of the grid
 
+  // Conditions ask it for properties that have no row here. Null for none.
+  std::function<std::unique_ptr<TElementProperties>()> OnGetElement;
   // What only the owner of the elements knows: the unit of a number that has no row for it, and
   // whether a row stands for different values.
   std::function<QString(const TRVInputRow& row)> OnGetUnit;
@@ -71,6 +73,7 @@ class TRVInputEditor : public TInputGrid {
 
  private:
   class TLine;
+  int EvaluateConditions();
   TLine& LineFor(TRVInputRow& row);
 
   TCDSInputRow* FDefinitions = nullptr;

@@ -67,6 +67,10 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
     if (FDocument) FDocument->TakeBackCell(FCell);
     ReadValues();
   };
+  FEditor->OnGetElement = [this]() -> std::unique_ptr<TElementProperties> {
+    if (!FDocument || FElements.isEmpty()) return nullptr;
+    return std::make_unique<TElementRow>(FDocument->Network().Row(FElements.first()));
+  };
   FEditor->OnGetUnit = [this](const TRVInputRow& row) {
     return FDocument && !FElements.isEmpty()
                ? GetInputUnit(FDocument->Network().Row(FElements.last()), row)

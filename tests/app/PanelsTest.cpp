@@ -457,6 +457,10 @@ TEST_F(Panels, KeepTheActiveDocumentInFront) {
 TEST_F(Panels, ShowResultsWithTheirUnits) {
   const TPipeline line(Network());
   Document().SelectOnly({line.Pipe});
+  FMain->ShowDataPage(dpResults);
+  const qsizetype uncalculated = Texts(*View("Results")).indexOf("Flow");
+  ASSERT_GE(uncalculated, 0);
+  EXPECT_EQ(Texts(*View("Results"), 1).value(uncalculated), "");
   FMain->ShowDataPage(dpWatch);
   Run("mToolsCalculate");
   const QString stages = FMain->findChild<QPlainTextEdit*>("WatchLines")->toPlainText();
@@ -499,6 +503,14 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   for (int column = 0; column < report.model()->columnCount(); ++column)
     titles += report.model()->index(1, column).data().toString();
   EXPECT_TRUE(titles.contains("Flow (kg/h)")) << titles.join("|").toStdString();
+}
+
+TEST_F(Panels, OfferWhatDifferentKindsHaveInCommon) {
+  const int flow = Place(302, 200, 200);
+  const int connector = Place(309, 400, 200);
+  Network().Row(flow).SetProperty(fmBoundaryFlowDirection, -1);  // it brings a fluid, too
+  Document().SelectOnly({flow, connector});
+  Enter("Fluid");
 }
 
 TEST_F(Panels, OfferSizesToPipesThatHaveNone) {

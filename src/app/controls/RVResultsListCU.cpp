@@ -157,6 +157,10 @@ void TRVResultsList::DisplayElementResults(const TElementProperties& element,
                                            const QString& filter) {
   FResults.ReadFromElement(element, conditions);
   FResults.EvaluateConditions(&element);
+  for (int i = 0; i < FResults.Count(); ++i)
+    if (TRVResultRow& row = *FResults.GetRow(i);
+        VarIsNothing(element.GetPropFromId(row.PropertyId)))
+      row.Value = {};
   DisplayResultRows(filter);
 }
 

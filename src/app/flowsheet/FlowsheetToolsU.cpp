@@ -425,11 +425,12 @@ class TResizeTool : public TFlowsheetTool {
   bool FIsSizing = false;
 };
 
-// Puts what was copied, or a template, beside the nodes that are there. On a pipe a branch joins it.
+// Puts what was copied, or a template, beside the nodes that are there. On a pipe a branch joins
+// it.
 class TPasteTool : public TFlowsheetTool {
  public:
   TPasteTool(TFlowsheet& sheet, bool isTemplate) : TFlowsheetTool(sheet), FIsTemplate(isTemplate) {
-    Host().ShowHint(Text("_HintPasteAt", "Click where it is to be put on the flowsheet"));
+    Host().ShowHint(Text("_HintPaste", "Click where the top left corner is to be"));
   }
   void Cancel() override { Host().ShowHint({}); }
   void Press(QPoint point, Qt::KeyboardModifiers) override {

@@ -509,8 +509,6 @@ bool TRVMain::event(QEvent* event) {
 void TRVMain::SetCurrentTool(int tool) {
   // Choosing a tool again puts it back.
   FCurrentTool = tool;
-  if (tool == tcPaste || tool == tcInsertTemplate)
-    SetStatus(spHint, Text("_HintPaste", "Click where the top left corner is to be"));
   for (QMdiSubWindow* window : FArea->subWindowList())
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) flowsheet->ToolChanged();
   FCommands.Refresh();

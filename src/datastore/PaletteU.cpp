@@ -62,6 +62,10 @@ void TPalette::SaveToFile(const QString& fileName) {
   FLink = file.Link();
 }
 
+void TPalette::CheckPictures() const {
+  for (const auto row : FData.Rows()) PictureOf(FData, row);
+}
+
 bool TPalette::Find(int kind) {
   return FData.GoToRow(FData.FindRow(Kind, kind));
 }
@@ -89,7 +93,11 @@ void SavePalette(const TClientDataSet& paletteData, const QString& fileName) {
 TPicture CreateComponentMetafile(const TClientDataSet& paletteData, int kind) {
   const auto row = kind == -1 ? paletteData.CurrentRow()
                               : paletteData.FindRow(paletteData.FieldIndexOrThrow(u"Kind"), kind);
-  return PictureOf(paletteData, row);
+  try {
+    return PictureOf(paletteData, row);
+  } catch (const TError&) {
+    return {};
+  }
 }
 
 QImage CreateComponentBitmap(const TClientDataSet& paletteData, int kind, int size) {

@@ -28,6 +28,7 @@ class TPalette {
   bool LoadFromFile(const QString& fileName);
   void LoadFromBytes(const QByteArray& bytes);
   void SaveToFile(const QString& fileName);
+  void CheckPictures() const;  // throws for a damaged one
 
   bool Find(int kind);  // goes to its first row
   QString GetName(int kind) const;
@@ -45,7 +46,8 @@ class TPalette {
 // Writes the visible rows of a palette table as a palette file; all are available then.
 void SavePalette(const TClientDataSet& paletteData, const QString& fileName);
 
-// --- Pictures from any table of palette rows. Kind -1 is its current row. Empty without a picture.
+// --- Pictures from any table of palette rows. Kind -1 is its current row. Empty without a picture,
+// and for a damaged one.
 TPicture CreateComponentMetafile(const TClientDataSet& paletteData, int kind);
 QImage CreateComponentBitmap(const TClientDataSet& paletteData, int kind, int size);
 

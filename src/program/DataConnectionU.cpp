@@ -6,6 +6,7 @@
 #include <QRegularExpression>
 #include <functional>
 
+#include "datastore/PaletteU.h"
 #include "datastore/RDBFileU.h"
 #include "datastore/TableLockU.h"
 #include "foundation/ExtIniFilesU.h"
@@ -80,7 +81,13 @@ QStringList FindDamagedTables(const QString& folder, std::optional<TError>* firs
     const TRDBFileKind kind = GetRDBFileKindFromFileName(name);
     if (kind == fkUnknownRDB) continue;
     try {
-      TRDBFile::Load(folder + u'/' + name, kind);
+      if (kind == fkPaletteRDB) {
+        TPalette palette;
+        palette.LoadFromFile(folder + u'/' + name);
+        palette.CheckPictures();
+      } else {
+        TRDBFile::Load(folder + u'/' + name, kind);
+      }
     } catch (const TError& error) {
       damaged += name;
       if (firstReason && !*firstReason) *firstReason = error;

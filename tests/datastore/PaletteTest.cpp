@@ -52,6 +52,14 @@ TEST_F(Palette, PicturesAndNamesAreRead) {
   EXPECT_TRUE(palette.Find(501));
 }
 
+TEST_F(Palette, ADamagedPictureIsLeftOut) {
+  TPalette palette;
+  palette.Data().AppendRecord({5, 501, 5, "Pump", 1.0, Square.left(40), true});
+  EXPECT_TRUE(palette.GetMetaFile(501).IsEmpty());
+  EXPECT_THROW(palette.CheckPictures(), TError);
+  EXPECT_NO_THROW(FDatabase.Palette().CheckPictures());
+}
+
 TEST(PaletteFile, ADamagedOneIsEmptyUntilItIsReplaced) {
   const QTemporaryDir folder;
   const QString file = folder.filePath("Palette.rdb");

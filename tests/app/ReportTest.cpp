@@ -26,6 +26,7 @@
 #include "support/DocumentFixture.h"
 #include "support/FakeDialogs.h"
 #include "support/GridNetwork.h"
+#include "support/SmallDisk.h"
 
 namespace {
 
@@ -285,6 +286,8 @@ TEST_F(ReportTest, PreviewTakesNoSecondRequestWhileItMakesPages) {
   TFakeDialogs dialogs;
   TLanguageMgr language(FProgram.Settings, dialogs);
   SetLanguageMgr(&language);
+  const QString pdf = FProgram.Path("new/a.pdf");
+  QByteArray printed;
   int clicks = 0;
   QTimer user;
   QObject::connect(&user, &QTimer::timeout, &user, [&] {
@@ -320,11 +323,25 @@ TEST_F(ReportTest, PreviewTakesNoSecondRequestWhileItMakesPages) {
     EXPECT_EQ(dialogs.Messages.size(), 1);
     preview.updatePreview();
     EXPECT_GT(preview.pageCount(), 1);
+
+    // A file is made as a whole, or stays as it was.
+    dialog->printer()->setOutputFileName(pdf);
+    preview.print();
+    printed = ReadWholeFile(pdf);
+    EXPECT_EQ(printed.count("/Type /Page\n"), preview.pageCount());
+    {
+      const TSmallDisk disk(rlim_t(printed.size() / 2));
+      preview.print();
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialogs.Messages.size(), 2);
+    EXPECT_EQ(dialog->printer()->outputFileName(), pdf);
     dialog->close();
   });
   user.start(0);
   PreviewReport(report, "Plant", nullptr);
   EXPECT_GT(clicks, 0);
+  EXPECT_EQ(ReadWholeFile(pdf), printed);
   SetLanguageMgr(nullptr);
 }
 

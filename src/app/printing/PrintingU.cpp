@@ -11,6 +11,7 @@
 #include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QProgressDialog>
+#include <QScopeGuard>
 #include <QStatusTipEvent>
 #include <exception>
 
@@ -137,6 +138,34 @@ void DrawPages(const TReport& report, QPagedPaintDevice& device, const TReportPr
   }
 }
 
+// A full disk cuts what Qt writes, without an error: the table at its end is not where the last
+// line says.
+bool IsWholePdf(const QByteArray& pdf) {
+  const qsizetype end = pdf.lastIndexOf("startxref\n");
+  return end >= 0 && pdf.endsWith("%%EOF\n") &&
+         pdf.mid(pdf.mid(end).split('\n').value(1).toLongLong(), 4) == "xref";
+}
+
+// A file is replaced when all pages are there.
+void PrintPages(const TReport& report, QPrinter& printer, const TReportProgress& progress) {
+  const QString fileName = printer.outputFileName();
+  if (fileName.isEmpty()) return DrawPages(report, printer, progress);
+  const QString made = CreateTempFile({}, ".pdf");
+  const auto atEnd = qScopeGuard([&] {
+    printer.setOutputFileName(fileName);
+    QFile::remove(made);
+  });
+  printer.setOutputFileName(made);
+  DrawPages(report, printer, progress);
+  const QByteArray pdf = ReadWholeFile(made);
+  if (!IsWholePdf(pdf))
+    throw TError("_ErrPrintFile",
+                 "The file %1 cannot be written. Check that there is room on the disk and in the "
+                 "folder for temporary files.",
+                 {fileName});
+  ReplaceFile(fileName, pdf);
+}
+
 void PreparePrinter(QPrinter& printer, const QString& name) {
   printer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
   printer.setDocName(name);
@@ -199,17 +228,20 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
   preview.resize(1100, 800);
   QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {
     const TPreviewPause pause(preview);
+    const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
     bool isDone = false;
     try {
       isDone = Work(&preview, [&](const auto& progress) {
         prepare(target->pageLayout(), progress);
-        DrawPages(report, *target, progress);
+        if (isPreview)
+          DrawPages(report, *target, progress);
+        else
+          PrintPages(report, *target, progress);
       });
     } catch (...) {
       ShowFailureLater();
     }
     // The pages so far would not be all, and those before do not fit the paper any more.
-    const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
     if (!isDone && isPreview) QPainter emptyPage(target);
   });
   preview.exec();
@@ -225,7 +257,7 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent) {
   if (dialog.exec() != QDialog::Accepted) return;
   Work(parent, [&](const auto& progress) {
     report.Prepare(ContentSize(printer.pageLayout()), progress);
-    DrawPages(report, printer, progress);
+    PrintPages(report, printer, progress);
   });
 }
 

@@ -12,6 +12,12 @@ namespace {
 
 constexpr int MostPictureRows = 1000;  // nobody could read more on a flowsheet
 constexpr int MostPictureColumns = 200;
+constexpr int MostSheets = 100;
+// A second or two at most, as flowsheets read it while they paint.
+constexpr TSheetLimits PictureLimits{
+    .Rows = MostPictureRows, .Columns = MostPictureColumns, .Bytes = 1 << 25};
+constexpr qsizetype LongestText = 5000;
+constexpr qsizetype MostText = 1 << 22;
 constexpr int Padding = 3;
 constexpr double UsualFontSize = 11;
 constexpr double PixelsPerPoint = 96.0 / 72;
@@ -40,9 +46,9 @@ class TSheetDrawing {
       const size_t column = size_t(place.second - FFirst.second);
       const bool wraps = look.Wraps && !sheet.Merged.contains(place);
       const QRectF room(0, 0, FColumns[column + 1] - FColumns[column] - 2 * Padding, 10000);
-      const QRectF text = QFontMetricsF(FontOf(look))
-                              .boundingRect(room, wraps ? Qt::TextWordWrap : Qt::TextSingleLine,
-                                            sheet.TextOf(cell));
+      const QRectF text =
+          QFontMetricsF(FontOf(look))
+              .boundingRect(room, wraps ? Qt::TextWordWrap : Qt::TextSingleLine, TextOf(cell));
       heights[place.first] = std::max(heights[place.first], text.height() + 3);
     });
     FRows = Ends(FFirst.first, FLast.first, [&](int row) {
@@ -74,6 +80,12 @@ class TSheetDrawing {
   void Use(TSheet::TPlace place) {
     FFirst = {std::min(FFirst.first, place.first), std::min(FFirst.second, place.second)};
     FLast = {std::max(FLast.first, place.first), std::max(FLast.second, place.second)};
+  }
+
+  QString TextOf(const TSheet::TCell& cell) const {
+    const QString text = FSheet.TextOf(cell).left(std::min(LongestText, FTextRoom));
+    FTextRoom -= text.size();
+    return text;
   }
 
   static QFont FontOf(const TSheet::TLook& look) {
@@ -117,7 +129,7 @@ class TSheetDrawing {
     painter.setFont(font);
     painter.setPen(look.TextColor);
 
-    const QString text = FSheet.TextOf(cell);
+    const QString text = TextOf(cell);
     const bool isText = VarIsText(cell.Value);
     Qt::Alignment align = look.Align;
     if (!(align & Qt::AlignHorizontal_Mask)) align |= isText ? Qt::AlignLeft : Qt::AlignRight;
@@ -146,6 +158,7 @@ class TSheetDrawing {
   }
 
   const TSheet& FSheet;
+  mutable qsizetype FTextRoom = MostText;
   TSheet::TPlace FFirst{MostPictureRows, MostPictureColumns};
   TSheet::TPlace FLast{-1, -1};
   std::vector<qreal> FRows, FColumns;  // where they begin, and the last ends
@@ -160,10 +173,10 @@ TPicture PictureOf(const TSheet& sheet) {
 }  // namespace
 
 TPicture WorkbookPicture(const QByteArray& workbook, const QString& name) {
-  if (IsXlsFile(workbook)) return PictureOf(ReadXlsSheet(workbook, name));
-  const TWorkbookReader book(workbook, name);
+  if (IsXlsFile(workbook)) return PictureOf(ReadXlsSheet(workbook, name, PictureLimits));
+  const TWorkbookReader book(workbook, name, PictureLimits);
   TPicture picture;
-  for (int i = 0; i < book.SheetNames().size() && picture.IsEmpty(); ++i)
+  for (int i = 0; i < std::min<int>(MostSheets, book.SheetNames().size()) && picture.IsEmpty(); ++i)
     picture = PictureOf(book.Read(i));
   return picture;
 }

@@ -12,22 +12,12 @@
 
 namespace {
 
-constexpr qint64 LargestPart = qint64(1) << 28;
-constexpr int MostRows = 1 << 20;
-constexpr int MostColumns = 1 << 14;
+constexpr int MostRows = TSheetLimits().Rows;
+constexpr int MostColumns = TSheetLimits().Columns;
+constexpr int LongestFormat = 255;
+constexpr size_t MostLooks = 1 << 16;
 constexpr int LargestHeight = 409;  // of rows and letters, in points
 constexpr int LargestWidth = 255;   // of columns, in characters
-
-// Calls `element` for each element, which may read on within it.
-void ForEachElement(const QString& fileName, const QByteArray& xml,
-                    const std::function<void(QXmlStreamReader&)>& element) {
-  QXmlStreamReader reader(xml);
-  while (!reader.atEnd())
-    if (reader.readNext() == QXmlStreamReader::StartElement) element(reader);
-  if (reader.hasError())
-    throw TError("_ErrReadWorkbook", "The workbook %1 is damaged: %2.",
-                 {fileName, reader.errorString()});
-}
 
 QString Attribute(const QXmlStreamReader& reader, const char* name) {
   return reader.attributes().value(QLatin1String(name)).toString();
@@ -87,24 +77,6 @@ QColor ReadColor(const QXmlStreamReader& reader, const std::vector<QColor>& them
   color.getHslF(&hue, &saturation, &lightness);
   const double tinted = tint < 0 ? lightness * (1 + tint) : lightness * (1 - tint) + tint;
   return QColor::fromHslF(hue, saturation, float(std::clamp(tinted, 0.0, 1.0)));
-}
-
-std::vector<QColor> ReadTheme(const QString& fileName, const QByteArray& xml) {
-  std::vector<QColor> colors;
-  bool isScheme = false;
-  ForEachElement(fileName, xml, [&](QXmlStreamReader& reader) {
-    if (reader.name() == u"clrScheme") isScheme = true;
-    if (reader.name() == u"fontScheme") isScheme = false;
-    if (!isScheme) return;
-    if (reader.name() == u"srgbClr") colors.emplace_back(u'#' + Attribute(reader, "val"));
-    if (reader.name() == u"sysClr") colors.emplace_back(u'#' + Attribute(reader, "lastClr"));
-  });
-  // Dark and light change places where cells name them.
-  if (colors.size() >= 4) {
-    std::swap(colors[0], colors[1]);
-    std::swap(colors[2], colors[3]);
-  }
-  return colors;
 }
 
 // What is before and behind the digits of a format, and how these are written.
@@ -262,11 +234,20 @@ const TSheet::TCell* TSheet::Find(TPlace place) const {
 void TSheet::Merge(TPlace first, TPlace last) {
   const QSize size(last.second - first.second + 1, last.first - first.first + 1);
   if (size.isEmpty()) return;
+  // Ranges do not overlap, but in a damaged file any number of them may.
+  constexpr qint64 largestArea = 1 << 24;
+  FMergedArea += qint64(size.width()) * size.height();
+  if (FMergedArea > largestArea) return;
   Merged[first] = size;
   // Some programs keep what the first cell covers.
   for (auto cell = Cells.upper_bound(first); cell != Cells.end() && cell->first <= last;) {
-    const bool isCovered = cell->first.second >= first.second && cell->first.second <= last.second;
-    cell = isCovered ? Cells.erase(cell) : std::next(cell);
+    const auto [row, column] = cell->first;
+    if (column < first.second)
+      cell = Cells.lower_bound({row, first.second});
+    else if (column > last.second)
+      cell = Cells.lower_bound({row + 1, first.second});
+    else
+      cell = Cells.erase(cell);
   }
 }
 
@@ -285,19 +266,34 @@ TWorkbookReader::TWorkbookReader(const QString& fileName)
   ReadParts();
 }
 
-TWorkbookReader::TWorkbookReader(const QByteArray& workbook, const QString& name)
-    : FFileName(name), FZip(std::make_unique<TZipReader>(workbook, name)) {
+TWorkbookReader::TWorkbookReader(const QByteArray& workbook, const QString& name,
+                                 const TSheetLimits& limits)
+    : FFileName(name), FZip(std::make_unique<TZipReader>(workbook, name)), FLimits(limits) {
   ReadParts();
 }
 
 TWorkbookReader::~TWorkbookReader() = default;
+
+void TWorkbookReader::ForEachElement(const QString& part,
+                                     const std::function<void(QXmlStreamReader&)>& element) const {
+  bool isCut = false;
+  // Something is left for the parts behind it.
+  const QByteArray xml = FZip->Read(part, FLimits.Bytes / 2, &isCut);
+  FLimits.Bytes -= xml.size();
+  QXmlStreamReader reader(xml);
+  while (!reader.atEnd())
+    if (reader.readNext() == QXmlStreamReader::StartElement) element(reader);
+  if (reader.hasError() && !isCut)
+    throw TError("_ErrReadWorkbook", "The workbook %1 is damaged: %2.",
+                 {FFileName, reader.errorString()});
+}
 
 void TWorkbookReader::ReadParts() {
   QString book;
   for (const TPart& part : ReadRelations({}))
     if (part.Type == "officeDocument") book = part.Path;
   FParts = ReadRelations(book);
-  ForEachElement(FFileName, FZip->Read(book, LargestPart), [&](QXmlStreamReader& reader) {
+  ForEachElement(book, [&](QXmlStreamReader& reader) {
     if (reader.name() != u"sheet") return;
     for (const QXmlStreamAttribute& attribute : reader.attributes())
       if (attribute.name() == u"id" && !attribute.namespaceUri().isEmpty()) {
@@ -311,10 +307,9 @@ void TWorkbookReader::ReadParts() {
 
 QHash<QString, TWorkbookReader::TPart> TWorkbookReader::ReadRelations(const QString& part) const {
   const QString folder = part.contains(u'/') ? part.section(u'/', 0, -2) + u'/' : QString();
-  const QByteArray xml =
-      FZip->Read(folder + "_rels/" + part.section(u'/', -1) + ".rels", LargestPart);
   QHash<QString, TPart> parts;
-  ForEachElement(FFileName, xml, [&](QXmlStreamReader& reader) {
+  const QString relations = folder + "_rels/" + part.section(u'/', -1) + ".rels";
+  ForEachElement(relations, [&](QXmlStreamReader& reader) {
     if (reader.name() == u"Relationship")
       parts.insert(Attribute(reader, "Id"), {Attribute(reader, "Type").section(u'/', -1),
                                              PathFrom(part, Attribute(reader, "Target"))});
@@ -331,9 +326,27 @@ QString TWorkbookReader::PartOfType(const QString& type) const {
 void TWorkbookReader::ReadTexts() {
   const QString path = PartOfType("sharedStrings");
   if (path.isEmpty()) return;
-  ForEachElement(FFileName, FZip->Read(path, LargestPart), [&](QXmlStreamReader& reader) {
+  ForEachElement(path, [&](QXmlStreamReader& reader) {
     if (reader.name() == u"si") FTexts.append(ReadRichText(reader));
   });
+}
+
+std::vector<QColor> TWorkbookReader::ReadTheme(const QString& part) const {
+  std::vector<QColor> colors;
+  bool isScheme = false;
+  ForEachElement(part, [&](QXmlStreamReader& reader) {
+    if (reader.name() == u"clrScheme") isScheme = true;
+    if (reader.name() == u"fontScheme") isScheme = false;
+    if (!isScheme) return;
+    if (reader.name() == u"srgbClr") colors.emplace_back(u'#' + Attribute(reader, "val"));
+    if (reader.name() == u"sysClr") colors.emplace_back(u'#' + Attribute(reader, "lastClr"));
+  });
+  // Dark and light change places where cells name them.
+  if (colors.size() >= 4) {
+    std::swap(colors[0], colors[1]);
+    std::swap(colors[2], colors[3]);
+  }
+  return colors;
 }
 
 void TWorkbookReader::ReadLooks() {
@@ -341,7 +354,7 @@ void TWorkbookReader::ReadLooks() {
   if (path.isEmpty()) return;
   std::vector<QColor> theme;
   if (const QString themePath = PartOfType("theme"); !themePath.isEmpty())
-    theme = ReadTheme(FFileName, FZip->Read(themePath, LargestPart));
+    theme = ReadTheme(themePath);
 
   QHash<int, QString> numberFormats;
   std::vector<TSheet::TLook> fonts;
@@ -351,13 +364,14 @@ void TWorkbookReader::ReadLooks() {
     using TItem = std::decay_t<decltype(items[0])>;
     return index.toUInt() < items.size() ? items[index.toUInt()] : TItem();
   };
-  ForEachElement(FFileName, FZip->Read(path, LargestPart), [&](QXmlStreamReader& reader) {
+  ForEachElement(path, [&](QXmlStreamReader& reader) {
     const QString name = reader.name().toString();
     if (name == "fonts" || name == "fills" || name == "borders" || name == "cellStyleXfs" ||
         name == "cellXfs" || name == "cellStyles" || name == "dxfs") {
       section = name;
     } else if (name == "numFmt") {
-      numberFormats.insert(Attribute(reader, "numFmtId").toInt(), Attribute(reader, "formatCode"));
+      numberFormats.insert(Attribute(reader, "numFmtId").toInt(),
+                           Attribute(reader, "formatCode").left(LongestFormat));
     } else if (section == "fonts") {
       if (name == "font") fonts.emplace_back();
       if (fonts.empty()) return;
@@ -372,6 +386,7 @@ void TWorkbookReader::ReadLooks() {
       if (name == "fill") fills.emplace_back();
       if (name == "fgColor" && !fills.empty()) fills.back() = ReadColor(reader, theme);
     } else if (section == "cellXfs") {
+      if (FLooks.size() > MostLooks) return;
       if (name == "xf") {
         TSheet::TLook look = at(fonts, Attribute(reader, "fontId"));
         look.Fill = at(fills, Attribute(reader, "fillId"));
@@ -403,11 +418,16 @@ TSheet TWorkbookReader::Read(int sheet) const {
   TSheet::TPlace place(-1, -1);  // cells may leave out their address
   QString type;
   TSheet::TCell* cell = nullptr;
-  ForEachElement(FFileName, FZip->Read(FPaths.value(sheet), LargestPart), [&](auto& reader) {
+  int widths = 0;
+  const auto isWithin = [&](TSheet::TPlace at) {
+    return at.first < FLimits.Rows && at.second < FLimits.Columns;
+  };
+  ForEachElement(FPaths.value(sheet), [&](auto& reader) {
     const QStringView name = reader.name();
     if (name == u"row") {
       const int row = Attribute(reader, "r").toInt();
       place = {std::min(row > 0 ? row - 1 : place.first + 1, MostRows - 1), -1};
+      if (!isWithin(place)) return;
       if (IsOn(reader, "hidden"))
         result.Heights.insert(place.first, 0);
       else if (IsOn(reader, "customHeight"))  // others only remember what fitted there
@@ -416,6 +436,8 @@ TSheet TWorkbookReader::Read(int sheet) const {
       const TSheet::TPlace stated = PlaceOfAddress(Attribute(reader, "r"));
       place = stated.first >= 0 ? stated : TSheet::TPlace(place.first, place.second + 1);
       type = Attribute(reader, "t");
+      cell = nullptr;
+      if (!isWithin(place)) return;
       cell = &result.Cells[place];
       cell->Look = Attribute(reader, "s").toInt();
     } else if (name == u"v" && cell) {
@@ -432,7 +454,8 @@ TSheet TWorkbookReader::Read(int sheet) const {
     } else if (name == u"is" && cell) {
       cell->Value = ReadRichText(reader);
     } else if (name == u"col") {
-      const int last = std::min(Attribute(reader, "max").toInt(), MostColumns);
+      if (++widths > FLimits.Columns) return;  // each column has one
+      const int last = std::min(Attribute(reader, "max").toInt(), FLimits.Columns);
       const double width = IsOn(reader, "hidden") ? 0 : Size(reader, "width", LargestWidth);
       for (int i = std::max(1, Attribute(reader, "min").toInt()); i <= last; ++i)
         result.Widths.insert(i - 1, width);
@@ -446,7 +469,9 @@ TSheet TWorkbookReader::Read(int sheet) const {
       const TSheet::TPlace first = PlaceOfAddress(range.section(u':', 0, 0));
       const TSheet::TPlace last = PlaceOfAddress(range.section(u':', 1, 1));
       cell = nullptr;  // it may be covered, and gone
-      if (first.first >= 0) result.Merge(first, last);
+      if (first.first >= 0 && isWithin(first))
+        result.Merge(first, {std::min(last.first, FLimits.Rows - 1),
+                             std::min(last.second, FLimits.Columns - 1)});
     }
   });
   return result;

@@ -7,11 +7,20 @@
 #include <QSize>
 #include <QStringList>
 #include <QVariant>
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
 
+class QXmlStreamReader;
 class TZipReader;
+
+// How much of a workbook is read: what lies beyond is left out.
+struct TSheetLimits {
+  int Rows = 1 << 20;
+  int Columns = 1 << 14;
+  qint64 Bytes = qint64(1) << 29;  // of all parts, unpacked
+};
 
 struct TSheet {
   struct TLook {
@@ -45,23 +54,30 @@ struct TSheet {
   const TLook& LookOf(const TCell& cell) const;
   // As the sheet shows it.
   QString TextOf(const TCell& cell) const;
+
+ private:
+  qint64 FMergedArea = 0;
 };
 
 class TWorkbookReader {
  public:
   // Throws for a file that is no workbook of this form.
   explicit TWorkbookReader(const QString& fileName);
-  TWorkbookReader(const QByteArray& workbook, const QString& name);
+  TWorkbookReader(const QByteArray& workbook, const QString& name, const TSheetLimits& limits);
   ~TWorkbookReader();
 
   const QStringList& SheetNames() const { return FNames; }
   TSheet Read(int sheet) const;
 
  private:
+  // Calls `element` for each element, which may read on within it.
+  void ForEachElement(const QString& part,
+                      const std::function<void(QXmlStreamReader&)>& element) const;
   void ReadParts();
   QString PartOfType(const QString& type) const;  // "" for none
   void ReadTexts();
   void ReadLooks();
+  std::vector<QColor> ReadTheme(const QString& part) const;
 
   struct TPart {
     QString Type;
@@ -71,6 +87,7 @@ class TWorkbookReader {
 
   QString FFileName;
   std::unique_ptr<TZipReader> FZip;
+  mutable TSheetLimits FLimits;  // what is left of them
   QHash<QString, TPart> FParts;  // by the id that the workbook gives them
   QStringList FNames;
   QStringList FPaths;

@@ -173,7 +173,7 @@ double RkNumber(u32 value) {
 
 class TXlsReader {
  public:
-  explicit TXlsReader(const QByteArray& book) : FBook(book) {}
+  TXlsReader(const QByteArray& book, const TSheetLimits& limits) : FBook(book), FLimits(limits) {}
 
   bool Read(TSheet& sheet) {
     constexpr u16 version = 0x0600;
@@ -286,7 +286,8 @@ class TXlsReader {
   }
 
   void Set(TPlace place, int look, const QVariant& value = {}) {
-    FSheet->Cells[place] = {value, look};
+    if (place.first < FLimits.Rows && place.second < FLimits.Columns)
+      FSheet->Cells[place] = {value, look};
   }
 
   void ReadCells(u16 record, TContent& content) {
@@ -326,12 +327,14 @@ class TXlsReader {
                                : QVariant());
       }
       case rString:  // what the formula before it gives
-        FSheet->Cells[FFormula].Value = content.ReadText(content.Read<u16>());
+        if (const auto cell = FSheet->Cells.find(FFormula); cell != FSheet->Cells.end())
+          cell->second.Value = content.ReadText(content.Read<u16>());
         return;
       case rDefaultWidth:
         FSheet->Width = data.At<u16>(0) + 0.7;
         return;
       case rColumns:
+        if (++FWidthCount > 256) return;  // each column has one
         for (int i = place.first; i <= std::min(place.second, 255); ++i)
           FSheet->Widths.insert(i, data.At<u16>(8) & 1 ? 0 : look / 256.0);
         return;
@@ -357,6 +360,8 @@ class TXlsReader {
   }
 
   const QByteArray& FBook;
+  const TSheetLimits FLimits;
+  int FWidthCount = 0;
   TSheet* FSheet = nullptr;
   std::vector<TFontLook> FFonts;
   std::vector<TXf> FXfs;
@@ -372,10 +377,10 @@ bool IsXlsFile(const QByteArray& content) {
   return content.startsWith(QByteArray::fromHex("D0CF11E0A1B11AE1"));
 }
 
-TSheet ReadXlsSheet(const QByteArray& content, const QString& name) {
+TSheet ReadXlsSheet(const QByteArray& content, const QString& name, const TSheetLimits& limits) {
   TSheet sheet;
   const TContainer container(content);
-  if (!TXlsReader(container.Workbook).Read(sheet))
+  if (!TXlsReader(container.Workbook, limits).Read(sheet))
     throw TError("_ErrReadXls",
                  "The workbook %1 is damaged or of a form that is too old. Save it as .xlsx in a "
                  "spreadsheet program.",

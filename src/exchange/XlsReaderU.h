@@ -5,4 +5,5 @@
 
 bool IsXlsFile(const QByteArray& content);
 // Its first sheet. Throws for damaged content; `name` goes into the error.
-TSheet ReadXlsSheet(const QByteArray& content, const QString& name);
+TSheet ReadXlsSheet(const QByteArray& content, const QString& name,
+                    const TSheetLimits& limits = {});

@@ -13,6 +13,7 @@
 #include <QThread>
 #include <algorithm>
 #include <cerrno>
+#include <limits>
 
 #include "platform/ErrorU.h"
 
@@ -152,12 +153,23 @@ bool HasExtension(const QString& fileName, std::initializer_list<const char*> ex
 }
 
 QByteArray ReadWholeFile(const QString& fileName) {
+  return ReadWholeFile(fileName, std::numeric_limits<qint64>::max());
+}
+
+QByteArray ReadWholeFile(const QString& fileName, qint64 largest) {
   QFile file(fileName);
-  if (!file.open(QIODevice::ReadOnly))
-    throw TError("_ErrReadFile",
-                 "The file %1 cannot be read (%2). Check that it exists and that you may read it.",
-                 {fileName, file.errorString()});
-  const QByteArray content = file.readAll();
+  const bool isOpen = file.open(QIODevice::ReadOnly);
+  QByteArray content;
+  if (isOpen && largest == std::numeric_limits<qint64>::max()) {
+    content = file.readAll();
+  } else if (isOpen) {
+    constexpr qint64 step = 1 << 20;
+    for (QByteArray part = file.read(step); !part.isEmpty(); part = file.read(step)) {
+      content += part;
+      if (content.size() > largest)
+        throw TError("_ErrFileTooLarge", "The file %1 is too large for this.", {fileName});
+    }
+  }
   if (file.error() != QFileDevice::NoError)
     throw TError("_ErrReadFile",
                  "The file %1 cannot be read (%2). Check that it exists and that you may read it.",

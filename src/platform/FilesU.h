@@ -21,6 +21,8 @@ bool HasExtension(const QString& fileName, std::initializer_list<const char*> ex
 
 // The whole content. Throws for a file that is missing or cannot be read.
 QByteArray ReadWholeFile(const QString& fileName);
+// For files that others name: what is larger throws, also where the system states no size.
+QByteArray ReadWholeFile(const QString& fileName, qint64 largest);
 
 // --- Writing. Everything that the program writes goes through here: the disk has all of it before
 // the old content goes, and a full disk, a missing right or a file that is protected throws. In a

@@ -138,7 +138,7 @@ TPicture TPicture::FromBytes(const QByteArray& bytes, const QString& what) {
 }
 
 TPicture TPicture::LoadFromFile(const QString& fileName) {
-  return FromBytes(ReadWholeFile(fileName), fileName);
+  return FromBytes(ReadWholeFile(fileName, LargestPictureFile), fileName);
 }
 
 TPicture TPicture::LoadNewFile(const QString& fileName) {

@@ -13,6 +13,9 @@
 
 class QPainter;
 
+// Of one that a flowsheet shows.
+constexpr qint64 LargestPictureFile = qint64(1) << 26;
+
 class TPicture {
  public:
   enum class TKind { Empty, Recorded, Svg, Image, Metafile };

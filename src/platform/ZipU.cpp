@@ -80,7 +80,7 @@ void TZipReader::ReadEntries() {
 
 TZipReader::~TZipReader() = default;
 
-QByteArray TZipReader::Read(const QString& name, qint64 maximumSize) const {
+QByteArray TZipReader::Read(const QString& name, qint64 maximumSize, bool* isCut) const {
   for (int i = 0; i < FEntries.size(); ++i) {
     if (FEntries[i].Name.compare(name, Qt::CaseInsensitive) != 0) continue;
     zip_file_t* file = zip_fopen_index(FHandle->Archive, static_cast<zip_uint64_t>(i), 0);
@@ -93,7 +93,8 @@ QByteArray TZipReader::Read(const QString& name, qint64 maximumSize) const {
     while ((read = zip_fread(file, buffer.data(), static_cast<zip_uint64_t>(buffer.size()))) > 0 &&
            content.size() + read <= maximumSize)
       content.append(buffer.constData(), static_cast<qsizetype>(read));
-    const QString why = read > 0   ? QString("it is too large")
+    if (isCut) *isCut = read > 0;
+    const QString why = read > 0   ? QString(isCut ? "" : "it is too large")
                         : read < 0 ? QString::fromUtf8(zip_error_strerror(zip_file_get_error(file)))
                                    : QString();
     const int closed = zip_fclose(file);

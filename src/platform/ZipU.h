@@ -27,8 +27,9 @@ class TZipReader {
 
   const QVector<TZipEntry>& Entries() const { return FEntries; }
   // Throws for a missing or damaged entry, a wrong password, and one that is larger than
-  // `maximumSize` once unpacked.
-  QByteArray Read(const QString& name, qint64 maximumSize = qint64(1) << 30) const;
+  // `maximumSize` once unpacked; with `isCut` the beginning of that is returned.
+  QByteArray Read(const QString& name, qint64 maximumSize = qint64(1) << 30,
+                  bool* isCut = nullptr) const;
   // An entry's name without folders. Unpacked under it, no entry can leave the folder, whatever its
   // name says. Throws when nothing is left.
   QString BareName(const QString& entry) const;

@@ -1,6 +1,7 @@
 // Workbooks, written and read again.
 #include <gtest/gtest.h>
 
+#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <cmath>
 #include <limits>
@@ -159,6 +160,47 @@ TEST_F(SheetTest, DamagedWorkbooksAreRefused) {
   zip.Save();
   for (const char* name : {"cut.xlsx", "text.xlsx", "zip.xlsx", "none.xlsx"})
     EXPECT_THROW(PictureOf(Path(name)), TError) << name;
+}
+
+// Small files that would unpack to more than anybody waits for.
+TEST_F(SheetTest, PictureTakesNoMoreTimeThanItShows) {
+  const auto cell = [](const char* address, const QByteArray& text) {
+    return QByteArray("<c r=\"") + address + "\" t=\"str\"><v>" + text + "</v></c>";
+  };
+  const QByteArray pump = "<sheetData>" + cell("A1", "Pump") + cell("B2", "1") + "</sheetData>";
+  const QByteArray rows =
+      QByteArray("<row>" + QByteArray("<c><v>1</v></c>").repeated(16) + "</row>");
+  const struct {
+    const char* Name;
+    QByteArray Sheet;
+    QSizeF Size;
+  } cases[] = {
+      {"columns",
+       "<cols>" + QByteArray("<col min=\"1\" max=\"16384\" width=\"20\"/>").repeated(1000000) +
+           "</cols>" + pump,
+       {}},
+      {"merged",
+       pump + "<mergeCells>" + QByteArray("<mergeCell ref=\"A1:XFD1048576\"/>").repeated(200000) +
+           "</mergeCells>",
+       QSizeF(200 * 64 + 1, 1000 * 20 + 1)},
+      {"cells", "<sheetData>" + rows.repeated(400000) + "</sheetData>",
+       QSizeF(16 * 64 + 1, 1000 * 20 + 1)},
+      {"text",
+       "<sheetData>" + cell("A1", "Pump") + cell("A2", QByteArray(100000000, 'x')) + "</sheetData>",
+       QSizeF(64 + 1, 20 + 1)},
+  };
+  for (const auto& item : cases) {
+    TZipWriter zip(Path("a.xlsx"));
+    zip.Add("_rels/.rels", "<a><Relationship Id=\"a\" Type=\"officeDocument\" Target=\"b\"/></a>");
+    zip.Add("_rels/b.rels", "<a><Relationship Id=\"s\" Type=\"worksheet\" Target=\"s\"/></a>");
+    zip.Add("b", "<a xmlns:r=\"r\"><sheet name=\"One\" r:id=\"s\"/></a>");
+    zip.Add("s", "<worksheet>" + item.Sheet + "</worksheet>");
+    zip.Save();
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(PictureOf(Path("a.xlsx")).Size(), item.Size) << item.Name;
+    EXPECT_LT(time.elapsed(), 10000) << item.Name;
+  }
 }
 
 TEST_F(SheetTest, PictureShowsTheUsedCells) {

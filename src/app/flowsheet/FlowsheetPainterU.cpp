@@ -642,7 +642,7 @@ const TPicture& TFlowsheetPainter::PictureOf(const TVisibleText& object) {
   stored.Picture = {};
   try {
     // A picture that is gone or damaged leaves its frame.
-    if (!isEmbedded && QFileInfo(file).isFile()) bytes = ReadWholeFile(file);
+    if (!isEmbedded && QFileInfo(file).isFile()) bytes = ReadWholeFile(file, LargestPictureFile);
     stored.Picture = isSheet && !bytes.isEmpty() ? WorkbookPicture(bytes, file)
                                                  : TPicture::FromBytes(bytes, file);
   } catch (const TError&) {

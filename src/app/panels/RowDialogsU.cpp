@@ -192,7 +192,7 @@ bool EditText(const TRowEdit& edit) {
 }
 
 TPicture ReadWorkbook(const QString& fileName) {
-  return WorkbookPicture(ReadWholeFile(fileName), fileName);
+  return WorkbookPicture(ReadWholeFile(fileName, LargestPictureFile), fileName);
 }
 
 bool EditPicture(const TRowEdit& edit, const QString& fileName, TPicture (*read)(const QString&),

@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <QtTest/QTest>
 
 #include "platform/FilesU.h"
+#include "program/DownloadU.h"
 
 namespace {
 
@@ -41,6 +44,24 @@ TEST(UpdateCheck, ReadsWhatTheSiteAnswers) {
                        [&](const auto& information) { hasAnswer = information.has_value(); });
   EXPECT_TRUE(QTest::qWaitFor([&] { return hasAnswer.has_value(); }));
   EXPECT_EQ(hasAnswer, false);
+}
+
+TEST(UpdateCheck, EndsAnAnswerWithoutEnd) {
+  QTcpServer server;
+  ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+  qint64 sent = 0;
+  QObject::connect(&server, &QTcpServer::newConnection, &server, [&] {
+    QTcpSocket* socket = server.nextPendingConnection();
+    const auto send = [socket, &sent] { sent += socket->write(QByteArray(1 << 16, 'x')); };
+    QObject::connect(socket, &QTcpSocket::bytesWritten, socket, send);
+    socket->write("HTTP/1.1 200 OK\r\n\r\n");
+  });
+  std::optional<bool> hasAnswer;
+  Download(QUrl(QString("http://127.0.0.1:%1/").arg(server.serverPort())), 1 << 16,
+           [&](const auto& content) { hasAnswer = content.has_value(); });
+  EXPECT_TRUE(QTest::qWaitFor([&] { return hasAnswer.has_value(); }));
+  EXPECT_EQ(hasAnswer, false);
+  EXPECT_LT(sent, 1 << 25);
 }
 
 }  // namespace

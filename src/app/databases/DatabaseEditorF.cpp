@@ -405,6 +405,7 @@ void TDatabaseEditorForm::New() {
 void TDatabaseEditorForm::Copy() {
   FPoints->CommitCell();
   FGrid->ValidateCurrentCell();
+  if (!FRow) return;  // a key presses the button a moment later
   const TJson& row = FTable->Copy(*FRow);
   FillList();
   GoTo(row);
@@ -414,6 +415,7 @@ void TDatabaseEditorForm::Copy() {
 
 void TDatabaseEditorForm::Delete() {
   const TJson* row = FRow;
+  if (!row || !TEditedTable::CanRemove(*row)) return;
   TEditedTable& table = *FTable;
   const QTreeWidgetItem* item = FList->currentItem();
   QTreeWidgetItem* parent = item->parent();

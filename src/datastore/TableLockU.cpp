@@ -25,6 +25,13 @@ QString LockName(const QString& tableFileName) {
        host.isEmpty() ? QString("?") : host, lock.fileName()});
 }
 
+// An editor may be open for hours. The lock of a program that ended is still known as such, unless
+// it ended before it wrote its name.
+void SetStaleTime(QLockFile& lock) {
+  const QFileInfo file(lock.fileName());
+  lock.setStaleLockTime(file.exists() && file.size() == 0 ? 60000 : 0);
+}
+
 bool IsOurs(const QLockFile& lock) {
   qint64 process = 0;
   QString host, program;
@@ -35,9 +42,10 @@ bool IsOurs(const QLockFile& lock) {
 }  // namespace
 
 TTableLock::TTableLock(const QString& tableFileName) : FLock(LockName(tableFileName)) {
-  // An editor may be open for hours. The lock of a program that ended is still known as such.
+  SetStaleTime(FLock);
+  const bool isLocked = FLock.tryLock(0);
   FLock.setStaleLockTime(0);
-  if (FLock.tryLock(0)) return;
+  if (isLocked) return;
   if (FLock.error() == QLockFile::LockFailedError) FailLocked(FLock, tableFileName);
   throw TError(
       "_ErrTableLock",
@@ -49,7 +57,7 @@ TTableLock::TTableLock(const QString& tableFileName) : FLock(LockName(tableFileN
 void TTableLock::Check(const QString& tableFileName) {
   if (!QFileInfo::exists(LockName(tableFileName))) return;
   QLockFile lock(LockName(tableFileName));
-  lock.setStaleLockTime(0);
+  SetStaleTime(lock);
   if (!lock.tryLock(0) && lock.error() == QLockFile::LockFailedError && !IsOurs(lock))
     FailLocked(lock, tableFileName);
 }

@@ -265,6 +265,13 @@ TEST_F(DataServer, ATableHasOneEditor) {
   }
   EXPECT_NO_THROW(TTableLock{table});
   EXPECT_FALSE(QFileInfo::exists(table + ".lock"));
+
+  // Of a program that was killed before it wrote its name, or that is just about to write it.
+  QFile empty(table + ".lock");
+  ASSERT_TRUE(empty.open(QIODevice::WriteOnly));
+  EXPECT_THROW(TTableLock{table}, TError);
+  empty.setFileTime(QDateTime::currentDateTime().addSecs(-120), QFileDevice::FileModificationTime);
+  EXPECT_NO_THROW(TTableLock{table});
 }
 
 TEST_F(DataServer, ConnectionTexts) {

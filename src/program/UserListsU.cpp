@@ -127,8 +127,9 @@ bool RunTool(const TRVSettings& settings, const TTool& tool) {
   if (!file.isExecutable())
     return QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
   const QString folder = ExpandToolPlaceholders(settings, tool.WorkingDirectory);
-  const QStringList arguments =
-      QProcess::splitCommand(ExpandToolPlaceholders(settings, tool.Parameters));
+  // A folder with a blank stays one argument.
+  QStringList arguments = QProcess::splitCommand(tool.Parameters);
+  for (QString& argument : arguments) argument = ExpandToolPlaceholders(settings, argument);
   return QProcess::startDetached(file.absoluteFilePath(), arguments,
                                  folder.isEmpty() ? file.absolutePath() : FindPath(folder));
 }

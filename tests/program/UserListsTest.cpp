@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QtTest/QTest>
 
 #include "ProgramFixture.h"
 #include "platform/FilesU.h"
@@ -31,6 +32,12 @@ TEST_F(UserListsTest, KeepToolsAndRecipients) {
   EXPECT_EQ(ExpandToolPlaceholders(settings, "%preferencesfolder%/a %PreferencesFolder%"),
             settings.GetPreferencesPath() + "/a %PreferencesFolder%");
   EXPECT_FALSE(RunTool(settings, {"Gone", "/no/such/program", "", ""}));
+
+  // A folder with a blank is one argument.
+  settings.SetByIndex(siDataPath, settings.GetPreferencesPath() + "/my data");
+  const QString made = CreateFolder(settings.GetByIndex(siDataPath)) + "/made";
+  ASSERT_TRUE(RunTool(settings, {"Make", "/usr/bin/touch", "", "%DataFolder%/made"}));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo::exists(made); }));
 }
 
 TEST_F(UserListsTest, SupportGetsAllThatItNeeds) {

@@ -163,6 +163,11 @@ TTableEngine::~TTableEngine() {
 }
 
 void TTableEngine::Fail(const QString& what) const {
+  const int error = sqlite3_extended_errcode(FDatabase);
+  if (error == SQLITE_FULL || error == SQLITE_IOERR_WRITE)
+    throw TError("_SQLDiskFull",
+                 "The database \"%1\" cannot be written. Check that there is room on the disk.",
+                 {FFileName});
   throw TError("_SQLFailed", "The database \"%1\" reports: %2 (%3).",
                {FFileName, QString::fromUtf8(sqlite3_errmsg(FDatabase)), what});
 }

@@ -17,6 +17,11 @@ namespace {
 constexpr int LongestName = 31;
 
 [[noreturn]] void ThrowNotMade(lxw_error error) {
+  if (error == LXW_ERROR_CREATING_TMPFILE || error == LXW_ERROR_ZIP_FILE_OPERATION)
+    throw TError(
+        "_ErrWorkbookRoom",
+        "The workbook cannot be written. Check that there is room on the disk, also in the "
+        "folder for temporary files.");
   throw TError("_ErrWriteWorkbook", "The workbook cannot be written. %1",
                {QString::fromUtf8(lxw_strerror(error))});
 }

@@ -107,7 +107,12 @@ TEST_F(TKestrelArchive, LosesNothingWhenWritingFails) {
   Document.FlowsheetSettings().AlwaysCreateBackup = false;
   {
     const TSmallDisk full(100);
-    EXPECT_THROW(AddToKestrel(Document, West), TError);
+    try {
+      AddToKestrel(Document, West);
+      ADD_FAILURE();
+    } catch (const TError& error) {
+      EXPECT_TRUE(error.Message().contains("room on the disk")) << error.Message().toStdString();
+    }
   }
   TDocument empty;
   EXPECT_THROW(AddToKestrel(empty, West), TError);

@@ -14,6 +14,7 @@
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "platform/ZipU.h"
+#include "support/SmallDisk.h"
 
 namespace {
 
@@ -147,6 +148,19 @@ TEST_F(SheetTest, NumbersFollowTheirFormats) {
     cell.Look = 0;
     cell.Value = value;
     EXPECT_EQ(sheet.TextOf(cell), text) << format;
+  }
+}
+
+TEST_F(SheetTest, AFullDiskIsTold) {
+  TWorkbookWriter book;
+  book.AddSheet("Pumps");
+  book.Write(0, 0, "Pump");
+  const TSmallDisk full(100);
+  try {
+    book.Save(Path("a.xlsx"));
+    ADD_FAILURE();
+  } catch (const TError& error) {
+    EXPECT_TRUE(error.Message().contains("room on the disk")) << error.Message().toStdString();
   }
 }
 

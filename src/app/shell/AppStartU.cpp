@@ -1,6 +1,9 @@
 #include "app/shell/AppStartU.h"
 
+#include <unistd.h>
+
 #include <QDateTime>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <utility>
@@ -19,6 +22,18 @@
 #include "program/DataConnectionU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+
+// Preferences and data that were attached to mails to support. The mail program may read them only
+// when the mail is sent.
+static void RemoveOldMails() {
+  const QDateTime lastWeek = QDateTime::currentDateTime().addDays(-7);
+  const QFileInfoList folders =
+      QDir::temp().entryInfoList({"Rivulet-Support-*", "Rivulet-Report-*"},
+                                 QDir::Dirs | QDir::NoSymLinks | QDir::NoDotAndDotDot);
+  for (const QFileInfo& folder : folders)
+    if (folder.ownerId() == geteuid() && folder.lastModified() < lastWeek)
+      QDir(folder.filePath()).removeRecursively();
+}
 
 TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   SetUserFormat(SystemNumberFormat());
@@ -69,7 +84,13 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
 
-  RemoveLeftOvers();
+  // Another window may just be writing, so new ones stay.
+  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+  for (const QString& folder :
+       {FSettings->GetPreferencesPathWithVersion(), FSettings->GetPreferencesPath(),
+        QFileInfo(FSettings->GetIniFilename()).path(), FDataServer->GetConnectionDirectory()})
+    if (!folder.isEmpty()) RemoveLeftOvers(folder, yesterday);
+  RemoveOldMails();
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
 }
 
@@ -88,12 +109,10 @@ TAppObjects::~TAppObjects() {
   SetAppSettings(nullptr);
 }
 
-// Of a write that a crash cut short. Another window may just be writing, so new ones stay.
-void TAppObjects::RemoveLeftOvers() {
-  const QString folder = FSettings->GetPreferencesPathWithVersion();
-  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-  for (const QString& name : ListFiles(folder, "*.tmp"))
-    if (const QFileInfo file(folder + u'/' + name); file.lastModified() < yesterday)
+void RemoveLeftOvers(const QString& folder, const QDateTime& before) {
+  // A second name of an old file, kept while others are replaced, has the file's own time.
+  for (const QString& name : ListFiles(folder, ".rv*.tmp"))
+    if (const QFileInfo file(folder + u'/' + name); file.metadataChangeTime() < before)
       QFile::remove(file.filePath());
 }
 

@@ -2,6 +2,7 @@
 // each other, and ended in reverse.
 #pragma once
 
+#include <QDateTime>
 #include <QStringList>
 #include <memory>
 #include <vector>
@@ -15,6 +16,9 @@ class TRDBServer;
 class TRVSettings;
 class TUserDialogs;
 
+// What writes that a crash cut short left in a folder, and what was last touched before that time.
+void RemoveLeftOvers(const QString& folder, const QDateTime& before);
+
 class TAppObjects {
  public:
   TAppObjects(const QStringList& arguments, TUserDialogs& dialogs);
@@ -27,7 +31,6 @@ class TAppObjects {
 
  private:
   void ReadUnits();
-  void RemoveLeftOvers();
   void Note(const std::vector<TError>& problems);
 
   std::vector<TError> FProblems;

@@ -19,6 +19,7 @@ class TDrawing : public ::testing::Test, protected TDocumentFixture, protected T
   TNetwork& Network = Document.Network();
   TFlowsheet Sheet{Document, *this};
   int Steps = 0;
+  QString Hint;
 
   TDrawing() {
     Sheet.resize(900, 600);
@@ -33,6 +34,7 @@ class TDrawing : public ::testing::Test, protected TDocumentFixture, protected T
     FTool = tool;
     Sheet.ToolChanged();
   }
+  void ShowHint(const QString& text) override { Hint = text; }
   void StepZoom(int steps) override { Steps += steps; }
 
   // Points of the grid.
@@ -58,6 +60,19 @@ class TDrawing : public ::testing::Test, protected TDocumentFixture, protected T
  private:
   int FTool = tcSelector;
 };
+
+TEST_F(TDrawing, AFullNetworkSaysSo) {
+  for (int i = 0; i < MaxNodeId; ++i)
+    Network.AddNode(2000 + i % 100 * 40, 2000 + i / 100 * 40, ekBend, {});
+  ASSERT_EQ(Network.NodeCount(), MaxNodeId);
+  for (const int tool : {int(ekPump), int(ekSteelPipe)}) {
+    Hint.clear();
+    SetCurrentTool(tool);
+    Click(At(4, 4));
+    EXPECT_TRUE(Hint.contains("19999")) << tool;
+  }
+  EXPECT_EQ(Network.NodeCount(), MaxNodeId);
+}
 
 TEST_F(TDrawing, ASuctionPipeCanBeDrawnAgain) {
   SetCurrentTool(ekKnownPressure);

@@ -214,6 +214,13 @@ class TSelectorTool : public TFlowsheetTool {
   TRubberRectangle FRectangle;
 };
 
+// Why nothing appears.
+void HintWhenFull(TFlowsheetHost& host, const TNetwork& network) {
+  if (network.NodeCount() >= MaxNodeId)
+    host.ShowHint(
+        Text("_HintNetworkFull", "The network is full: it has room for %1 nodes").arg(MaxNodeId));
+}
+
 // One rectangle, then the selector is back.
 class TRectangleTool : public TFlowsheetTool {
  public:
@@ -527,6 +534,7 @@ class TPipeTool : public TFlowsheetTool {
     Document().Edit(
         isInPipe ? TUndoOp::uoInsertNodeInPipe : TUndoOp::uoAddNode,
         [&](TNetwork& network) { id = Place(network, hit, point); }, &FPlacing);
+    if (id == 0) HintWhenFull(Host(), Network());
     return id;
   }
   int Place(TNetwork& network, const TElementHit& hit, QPoint point) const {
@@ -563,7 +571,10 @@ class TPipeTool : public TFlowsheetTool {
     });
     FStart = 0;
     Host().ShowHint({});
-    if (end != 0) Select(end);
+    if (end != 0)
+      Select(end);
+    else
+      HintWhenFull(Host(), Network());
   }
 
   int FKind;
@@ -589,7 +600,10 @@ class TNodeTool : public TFlowsheetTool {
                                                          FSheet.Settings().SplitPipeOnInsertion)
                                     : PlaceElement(network, FKind, point);
                     });
-    if (id != 0) Select(id);
+    if (id != 0)
+      Select(id);
+    else
+      HintWhenFull(Host(), Network());
   }
   QCursor CursorAt(QPoint point) override {
     const TElementHit hit = MetByNewNode(Network(), FKind, point);

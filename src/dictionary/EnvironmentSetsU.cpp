@@ -3,10 +3,10 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <utility>
 
 #include "foundation/ProgramVersionU.h"
 #include "foundation/PropertyIdsU.h"
-#include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
 
@@ -14,6 +14,8 @@ namespace {
 
 // Sets before this one had their own place for the in and out flows.
 constexpr int VersionOfInOutFlows = 3530;
+// What a new user's settings name.
+constexpr char NoSetYet[] = "Default Environment";
 
 QString SetPath(const QString& folder, const QString& nameOrPath) {
   if (nameOrPath.contains(u'/') || nameOrPath.contains(u'\\')) return FindPath(nameOrPath);
@@ -103,14 +105,17 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
   settings.EnvironmentSetName = QFileInfo(path).completeBaseName();
 }
 
-void LoadEnvironmentSet(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
-                        const QString& folder, const QString& nameOrPath) {
+std::optional<TError> LoadEnvironmentSet(TRVEnvironmentSettings& settings,
+                                         TRVEnvironmentDataSet& dataset, const QString& folder,
+                                         const QString& nameOrPath) {
   struct TStandard {
     QString Path;
     TUnitSystem System;
   };
-  const TStandard standards[] = {{FindPathIn(folder, StandardSetSI), TUnitSystem::SI},
-                                 {FindPathIn(folder, StandardSetUS), TUnitSystem::US}};
+  TStandard standards[] = {{FindPathIn(folder, StandardSetSI), TUnitSystem::SI},
+                           {FindPathIn(folder, StandardSetUS), TUnitSystem::US}};
+  const QString path = SetPath(folder, nameOrPath);
+  if (UnitSystemOfSet(path) == TUnitSystem::US) std::swap(standards[0], standards[1]);
   std::optional<TError> failure;
   const auto tryTo = [&](const auto& job) {
     try {
@@ -128,11 +133,31 @@ void LoadEnvironmentSet(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet&
     return tryTo([&] { WriteStandardEnvironmentSet(standard.Path, standard.System); });
   };
 
+  // Before a set is loaded, which the settings then name.
+  const bool isDamaged = QFile::exists(path);
+  const bool isFirstStart = !isDamaged && (nameOrPath.isEmpty() || nameOrPath == NoSetYet);
   // A folder that cannot be written does not matter while the set in use can be read.
   for (const TStandard& standard : standards)
     if (!QFile::exists(standard.Path)) write(standard);
-  if (load(nameOrPath)) return;
-  for (const TStandard& standard : standards)
-    if (load(standard.Path) || (write(standard) && load(standard.Path))) return;
+  if (load(nameOrPath)) return std::nullopt;
+  for (const TStandard& standard : standards) {
+    const bool isWhole = load(standard.Path);
+    if (!isWhole && !(write(standard) && load(standard.Path))) continue;
+    if (isFirstStart) return std::nullopt;
+    if (!isDamaged)
+      return TError(
+          "_EnvironmentSetMissing",
+          "The environment \"%1\" with your units and default values cannot be found. The "
+          "program uses \"%2\" in its place. To take another one, choose Options, Current "
+          "Environment.",
+          {QFileInfo(path).completeBaseName(), settings.EnvironmentSetName});
+    return TError("_EnvironmentSetDamaged",
+                  "The environment \"%1\" with your units and default values is damaged. The "
+                  "program uses \"%2\" in its place. The damaged "
+                  "file was kept as %3. To take another environment, choose Options, Current "
+                  "Environment.",
+                  {QFileInfo(path).completeBaseName(), settings.EnvironmentSetName,
+                   standard.Path == path ? path + ".bak" : path});
+  }
   throw *failure;
 }

@@ -3,8 +3,11 @@
 // standard sets, one for each unit system, are written when they are missing.
 #pragma once
 
+#include <optional>
+
 #include "dictionary/EnvironmentDataSetU.h"
 #include "foundation/Environment.Settings.h"
+#include "platform/ErrorU.h"
 
 constexpr char StandardSetSI[] = "System International.rvs";
 constexpr char StandardSetUS[] = "US Basic.rvs";
@@ -20,9 +23,11 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
                             const QString& folder, const QString& nameOrPath);
 
 // The same at start-up: writes the standard sets where they are missing, and when the set cannot be
-// loaded takes a standard one, which is written anew if need be. Throws when none can be had.
-void LoadEnvironmentSet(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
-                        const QString& folder, const QString& nameOrPath);
+// loaded takes a standard one, of the same unit system if it can, which is written anew if need be.
+// Returns what the user must know of that. Throws when none can be had.
+std::optional<TError> LoadEnvironmentSet(TRVEnvironmentSettings& settings,
+                                         TRVEnvironmentDataSet& dataset, const QString& folder,
+                                         const QString& nameOrPath);
 
 // Saves the set in use under its name; its file as it was stays beside it as ".bak".
 void SaveEnvironmentSet(const TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,

@@ -31,9 +31,10 @@ TDocumentObjects::TDocumentObjects(TRVSettings& settings, TDataServer& dataServe
   FSolver.Data().UseDatabases(database, dataServer);
   FSolver.SetElementModels(ElementModels());
   try {
-    LoadEnvironmentSet(settings.Environment, *FEnvironmentSet,
-                       settings.GetPreferencesPathWithVersion(),
-                       settings.Environment.EnvironmentSetName);
+    const auto replaced = LoadEnvironmentSet(settings.Environment, *FEnvironmentSet,
+                                             settings.GetPreferencesPathWithVersion(),
+                                             settings.Environment.EnvironmentSetName);
+    if (replaced) FProblems.push_back(*replaced);
   } catch (const TError& error) {
     FProblems.push_back(error);
     FEnvironmentSet = BuildEnvironmentSet(TUnitSystem::SI);

@@ -349,15 +349,22 @@ void TRVSettings::SetHelpPath(const QString& folder) {
   GetIniFile().WriteString("Help", "Folder", folder);
 }
 
+// Help in another language has a folder of its own.
+static QString HelpInLanguageOf(const TRVSettings& settings) {
+  const QString help = settings.GetHelpPath();
+  return FirstFolder(FindPathIn(help, "RV" + settings.GetByIndex(siLanguage)), help);
+}
+
 QString TRVSettings::GetHelpPage(int topic) const {
-  const QString page = FindPathIn(GetHelpPath(), QString::number(topic) + ".html");
+  const QString help = HelpInLanguageOf(*this);
+  const QString page = FindPathIn(help, QString::number(topic) + ".html");
   if (QFileInfo(page).isFile()) return page;
-  const QString contents = FindPathIn(GetHelpPath(), "index.html");
+  const QString contents = FindPathIn(help, "index.html");
   return QFileInfo(contents).isFile() ? contents : QString();
 }
 
 QString TRVSettings::GetQuickStartPage() const {
-  const QString page = FindPathIn(GetHelpPath(), "QuickStart/index.html");
+  const QString page = FindPathIn(HelpInLanguageOf(*this), "QuickStart/index.html");
   return QFileInfo(page).isFile() ? page : QString();
 }
 
@@ -376,6 +383,8 @@ QString TRVSettings::FindPreviousPreferencesFolder() const {
 
 std::vector<TError> TRVSettings::CreatePreferences() {
   GetIniFile();
+  const bool isFirstStart = !FolderExists(GetPreferencesPathWithVersion()) &&
+                            FindPreviousPreferencesFolder() == GetPreferencesPath();
   std::vector<TError> problems = std::exchange(FUnreadable, {});
   // A mistyped name would otherwise show only in data and folders that are not the expected ones.
   if (FIniFromCommandLine && !QFileInfo(FCWRVINIFilename).isFile())
@@ -418,7 +427,17 @@ std::vector<TError> TRVSettings::CreatePreferences() {
     if ((FReadOnlySwitch || GetReadOnlyData()) && IsDataFolder(data)) return;
     // A folder with an older database first has that converted: a table that is there already would
     // stay as it is.
-    if (ListFiles(data, "*.dat").isEmpty()) CopyFolderFiles(GetDefaultDataPath(), data, false);
+    if (!ListFiles(data, "*.dat").isEmpty()) return;
+    const bool wasEmpty = !IsDataFolder(data);
+    CopyFolderFiles(GetDefaultDataPath(), data, false);
+    // The place of a disk that is not connected looks like this, and the user's data seem lost.
+    if (wasEmpty && !isFirstStart)
+      throw TError(
+          "_DataFolderFilled",
+          "The data folder %1 was empty, so the component data that comes with the program "
+          "was put there. If yours should be in it, check that its disk or network folder "
+          "is connected, then start the program again.",
+          {data});
   });
   // These lie in the preferences folder. When that cannot be written, one message says so.
   if (canWrite) {

@@ -45,7 +45,8 @@ void SetDefault(TRVEnvironmentDataSet& set, const TDefinitionKey& key, const QSt
 
 TEST_F(EnvironmentSets, FirstStartWritesTheStandardSets) {
   FSettings.EnvironmentSetName = "Default Environment";
-  LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), FSettings.EnvironmentSetName);
+  EXPECT_FALSE(
+      LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), FSettings.EnvironmentSetName));
   EXPECT_EQ(FSettings.EnvironmentSetName, "System International");
   EXPECT_EQ(FDataSet.Rows().size(), ShippedCount());
   EXPECT_EQ(GetEnvironmentSetFiles(FDirectory.path(), true),
@@ -96,6 +97,26 @@ TEST_F(EnvironmentSets, WhatIsNoSetLeavesTheOneInUse) {
   LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), "Cut");
   EXPECT_EQ(FSettings.EnvironmentSetName, "System International");
   EXPECT_EQ(ReadWholeFile(Path(QString(StandardSetSI) + ".bak")), "damaged");
+}
+
+TEST_F(EnvironmentSets, ADamagedSetIsReplacedByOneOfItsUnitsAndReported) {
+  const struct {
+    QString Name, File, Used, Kept;
+  } cases[] = {{"US Basic", "damaged", "US Basic", "US Basic.rvs.bak"},
+               {"US Mine", "damaged", "US Basic", "US Mine.rvs"},
+               {"US Gone", "", "US Basic", ""},
+               {"Mine", "damaged", "System International", "Mine.rvs"}};
+  for (const auto& [name, file, used, kept] : cases) {
+    SCOPED_TRACE(name.toStdString());
+    if (!file.isEmpty()) ReplaceFile(Path(name + ".rvs"), file.toUtf8());
+    const auto told = LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), name);
+    EXPECT_EQ(FSettings.EnvironmentSetName, used);
+    ASSERT_TRUE(told);
+    EXPECT_TRUE(told->Message().contains('"' + name + '"')) << told->Message().toStdString();
+    if (kept.isEmpty()) continue;
+    EXPECT_TRUE(told->Message().contains(Path(kept))) << told->Message().toStdString();
+    EXPECT_EQ(ReadWholeFile(Path(kept)), "damaged");
+  }
 }
 
 TEST_F(EnvironmentSets, AnEarlierSetKeepsWhatTheUserChose) {

@@ -51,6 +51,30 @@ TEST_F(SettingsFolders, ReadOnlyDataIsNotFilledUp) {
   EXPECT_TRUE(QFileInfo::exists(added));
 }
 
+TEST_F(SettingsFolders, DataThatVanishedIsReportedWhenTheShippedOnesTakeItsPlace) {
+  ShipBasics();
+  EXPECT_TRUE(TRVSettings(Program(), {}).CreatePreferences().empty());
+  EXPECT_TRUE(TRVSettings(Program(), {}).CreatePreferences().empty());
+  TRVSettings settings(Program(), {});
+  QFile::remove(FindPathIn(settings.GetBaseDataFolder(), "PALETTE.RDB"));
+  const auto problems = settings.CreatePreferences();
+  ASSERT_EQ(problems.size(), 1);
+  EXPECT_EQ(problems[0].TextId(), "_DataFolderFilled");
+}
+
+TEST_F(SettingsFolders, HelpFollowsTheLanguageWhereItIsTranslated) {
+  ShipBasics();
+  Ship("HELP/index.html", "contents");
+  Ship("HELP/RVGerman/index.html", "Inhalt");
+  TRVSettings settings(Program(), {});
+  settings.CreatePreferences();
+  for (const auto& [language, text] :
+       {std::pair("French", "contents"), std::pair("German", "Inhalt")}) {
+    settings.SetByIndex(siLanguage, language);
+    EXPECT_EQ(ReadWholeFile(settings.GetHelpPage(1)), text);
+  }
+}
+
 TEST_F(SettingsFolders, ANewVersionTakesOverTheNewestEarlierPreferences) {
   ShipBasics();
   TRVSettings settings(Program(), {});

@@ -179,13 +179,14 @@ def components(name, tables=lambda row, info: None):
                 "parent": kind if component else group, "manufacturer": 1, "name": row["name"],
                 "materials": "1" if component else "", "applications": "1" if component else ""}
         if component:
-            other = {"kind", "component", "name", "canDelete", "points"} | NOTES
+            other = {"kind", "component", "name", "points"} | NOTES
             info = {key: value(text) for key, text in row.items() if text and key not in other}
             blob = tables(row, info)
             if blob is not None:
                 item["blobData"] = blob
             item["addInfo"] = info
-        item["canDelete"] = value(row["canDelete"])
+        # New elements and the examples find it by its name.
+        item["canDelete"] = False
         items.append(item)
     return items
 

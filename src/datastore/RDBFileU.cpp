@@ -401,6 +401,11 @@ void TRDBFile::Append(const TJson& items, TRDBDuplicateItemAction duplicates) {
     }
   }
   Header.ModifiedDate = QDateTime::currentDateTime();
+  const auto fields = FindRDBTable(Header.Kind)->Fields;
+  const auto column =
+      std::ranges::find(fields, std::string_view(nameKey),
+                        [](const TRDBField& field) { return std::string_view(field.Key); });
+  const int longest = column == fields.end() ? 0 : column->Size;
   int lastId = GetMaxId();
   for (const TJson& source : items) {
     const QString name = JsonReadString(source, nameKey);
@@ -418,7 +423,9 @@ void TRDBFile::Append(const TJson& items, TRDBDuplicateItemAction duplicates) {
     if (same >= 0 && std::string_view(nameKey) != idKey) {
       QString unique;
       for (int number = 2; number <= 1000; ++number) {
-        unique = QStringLiteral("%1 (%2)").arg(name).arg(number);
+        const QString suffix = QStringLiteral(" (%1)").arg(number);
+        // The column would cut the number off.
+        unique = longest > 0 ? name.left(longest - suffix.size()) + suffix : name + suffix;
         if (IndexOfSame(source, unique) < 0) break;
       }
       JsonWrite(item, nameKey, unique);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "datastore/RDBConvertU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/ProgramVersionU.h"
 #include "platform/ErrorU.h"
@@ -54,6 +55,14 @@ TJson FindItem(const TClientDataSet& table, TRDBFileKind kind, int id) {
 
 }  // namespace
 
+void ForgetSendersNumbers(TJson& component) {
+  // The material of a pipe follows from its kind.
+  if (JsonReadInt(component, "group") == egPipes) return;
+  if (component.contains("manufacturer")) component["manufacturer"] = 1;
+  for (const char* list : {"materials", "applications"})
+    if (component.contains(list)) component[list] = "1";
+}
+
 std::string FluidPointsPath(int property) {
   return '/' + PointsMember + "/p" + std::to_string(property);
 }
@@ -62,8 +71,9 @@ std::optional<QString> LoadComponentFromFile(TClientDataSet& table, int group, b
                                              const QString& fileName) {
   try {
     const TRDBFileKind kind = ComponentKindToRDBFileKind(group * 100 + 1);
-    const TJson item = Read(fileName, kind);
+    TJson item = Read(fileName, kind);
     if (item.is_null() || JsonReadInt(item, "group") != group) return std::nullopt;
+    ForgetSendersNumbers(item);
     return Append(item, table, kind, allowDuplicate);
   } catch (const TError&) {
     return std::nullopt;

@@ -6,7 +6,13 @@
 #include <optional>
 #include <string>
 
+#include "foundation/JsonU.h"
+
 class TClientDataSet;
+
+// Manufacturer, materials and applications are numbers in tables of the sender's data folder, where
+// they mean something else than here.
+void ForgetSendersNumbers(TJson& component);
 
 // Adds the component of the file to the table of its group, under a new number and a name that is
 // free. Returns the name; nothing, and nothing changed, when the file holds no component of the

@@ -134,6 +134,10 @@ TEST_F(RDBFile, AppendMergesByName) {
   file.Append(items, diaDuplicate);
   file.Append(JsonParse(R"([{"id":1,"name":"A"}])"), diaDuplicate);
   EXPECT_EQ(Names(file), (QStringList{"40 A", "41 B", "42 a (2)", "0 C", "44 D", "45 A (3)"}));
+  // The column has 40 letters.
+  const TJson longest = TJson::array({{{"id", 1}, {"name", std::string(40, 'x')}}});
+  for (int i = 0; i < 2; ++i) file.Append(longest, diaDuplicate);
+  EXPECT_EQ(file.GetName(file.Count() - 1), QString(36, u'x') + " (2)");
   EXPECT_THROW(file.Append(JsonParse("[{\"id\":3}]"), diaIgnore), TError);
 }
 

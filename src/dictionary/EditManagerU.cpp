@@ -8,6 +8,7 @@
 #include "foundation/CalculationSettingsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
 namespace {
@@ -69,6 +70,31 @@ TRVInputRowList StoredInputsOf(const TRVEnvironmentDataSet& set, int kind) {
   return rows;
 }
 
+// What US engineers use where others have a metric unit.
+struct TUSUnit {
+  int Metric;
+  int US;
+};
+constexpr int CubicFootPerMinute = 862;
+constexpr TUSUnit USUnits[] = {{utMetre, 405},
+                               {utMillimetre, utInch},
+                               {utCelsius, utFahrenheit},
+                               {utMetrePerSecond, 906},
+                               {utCubicMetrePerHour, utUSGallonPerMinute},
+                               {utKilogramPerCubicMetre, 952},
+                               {251, 255},                    // J/kg C, Btu/lb F
+                               {utWattPerMetreCelsius, 705},  // Btu/ft h F
+                               {utPascal, utPsi},
+                               {utKilopascal, utPsi},
+                               {utBar, utPsi},
+                               {utPascalAbsolute, 1158},
+                               {utKilopascalAbsolute, 1158},
+                               {utBarAbsolute, 1158},
+                               {utBarGauge, utPsiGauge},
+                               {utMetreFluid, 1355},
+                               {utSlipLitre, 1502},
+                               {utLitrePerMinutePerBar, 1552}};
+
 }  // namespace
 
 TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int kind) {
@@ -78,6 +104,14 @@ TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int ki
 QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int property) {
   const auto row = set.FindDefinition({kind, true, property, 0});
   return row == TClientDataSet::NoRow ? QString() : set.RowString(row, dcPropertyValue);
+}
+
+int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int metricUnit, bool isOfGas) {
+  constexpr int foot = 405;
+  if (GetDefaultElementText(set, ekSteelPipe, fmPipeLengthUnit).toInt() != foot) return metricUnit;
+  if (isOfGas && metricUnit == utCubicMetrePerHour) return CubicFootPerMinute;
+  const auto unit = std::ranges::find(USUnits, metricUnit, &TUSUnit::Metric);
+  return unit == std::end(USUnits) ? metricUnit : unit->US;
 }
 
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,

@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
+#include <algorithm>
 
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
@@ -31,6 +32,21 @@ class TPointDelegate : public QStyledItemDelegate {
       editor->setCompleter(completer);
     }
     return editor;
+  }
+
+  // The beginning of a choice stands for it, as the list under the cell offers it.
+  void setModelData(QWidget* editor, QAbstractItemModel* model,
+                    const QModelIndex& index) const override {
+    auto* line = static_cast<QLineEdit*>(editor);
+    const QStringList& choices = FGrid.FColumns[index.column()].Choices;
+    const QString typed = line->text().trimmed();
+    if (!typed.isEmpty() && !choices.contains(typed, Qt::CaseInsensitive)) {
+      const auto offered = std::ranges::find_if(choices, [&](const QString& choice) {
+        return choice.startsWith(typed, Qt::CaseInsensitive);
+      });
+      if (offered != choices.end()) line->setText(*offered);
+    }
+    QStyledItemDelegate::setModelData(editor, model, index);
   }
 
  private:

@@ -7,6 +7,8 @@
 #include "app/databases/TableFormU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
@@ -448,6 +450,28 @@ TRowForm FormOfKind(int kind) {
   return {};
 }
 
+// A new entry in the units of the user's other new things.
+void StartInUsersUnits(TJson& row, int kind) {
+  const bool isOfGas = kind == ekFan || kind == ekRotaryCompressor || kind == ekPDCompressor ||
+                       ElementKind(kind).Equipment == TEquipment::GasRegulator;
+  const TRowForm form = FormOfKind(kind);
+  const auto unitFor = [&](int metric) {
+    return GetUnitToStartWith(AppEnvironmentSet(), metric, isOfGas);
+  };
+  // First the numbers, whose units still say what they mean.
+  for (const TFormField& field : form.Fields) {
+    if (field.Unit.empty()) continue;
+    const int metric = IntegerAt(row, field.Unit), unit = unitFor(metric);
+    const double value = NumberAt(row, field.Paths[0]);
+    if (unit != metric && value != 0)
+      SetValueAt(row, field.Paths[0], RoundedIn(unit, metric, value));
+  }
+  for (const TFormField& field : form.Fields)
+    if (field.Editor == etUnitList)
+      for (const std::string& path : field.Paths)
+        SetValueAt(row, path, unitFor(IntegerAt(row, path)));
+}
+
 }  // namespace
 
 TRowForm EquipmentForm(int kind) {
@@ -493,6 +517,7 @@ TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
     TJson info = TJson::object();
     WithAddInfoOfKind(kind, [&](const auto& record) { record.WriteToJSON(info); });
     SetValueAt(row, "/addInfo", std::move(info));
+    StartInUsersUnits(row, kind);
     // The lowest orders that follow such curves; higher ones swing between the points.
     for (const TFormCurve& curve : FormOfKind(kind).Curves) {
       TCurveFitRecord fit = FitAt(row, curve.Fit);

@@ -53,6 +53,8 @@ TDatabaseEditorForm::TDatabaseEditorForm(const QString& caption, std::vector<TEd
   FGrid = new TInputGrid;
   FGrid->SetReadOnly(readOnly);
   FGrid->InvalidChars.clear();
+  FGrid->UseMouseWheel = true;
+  FGrid->SetTitles(Text("_PropertyTitle", "Property"), Text("_ValueTitle", "Value"));
   FGrid->SetNameWidth(230);
   FGrid->OnRowEdited = [this](TGridRow& row) { FieldEdited(static_cast<TFieldRow&>(row)); };
   FGrid->OnButtonClick = [this](TGridRow& row) {
@@ -248,6 +250,10 @@ bool TDatabaseEditorForm::SelectRow(const QString& name) {
   return false;
 }
 
+QString TDatabaseEditorForm::CurrentName() const {
+  return FRow ? FTable->NameOf(*FRow) : QString();
+}
+
 void TDatabaseEditorForm::SelectGroup(int group) {
   for (QTreeWidgetItemIterator item(FList); *item; ++item)
     if ((*item)->parent() && !PlaceOf(*item).Row && PlaceOf(*item).Group == group) {
@@ -417,6 +423,8 @@ void TDatabaseEditorForm::Delete() {
   const TJson* row = FRow;
   if (!row || !TEditedTable::CanRemove(*row)) return;
   TEditedTable& table = *FTable;
+  if (const QString use = table.FindUse(*row); !use.isEmpty())
+    return LanguageMgr().WarningMessage(use);
   const QTreeWidgetItem* item = FList->currentItem();
   QTreeWidgetItem* parent = item->parent();
   const int place = parent->indexOfChild(const_cast<QTreeWidgetItem*>(item));

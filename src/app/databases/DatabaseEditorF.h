@@ -34,6 +34,7 @@ class TDatabaseEditorForm : public TDialog {
   const TEditOutcome& Outcome() const { return FOutcome; }
   // Goes to the entry of that name; false when there is none.
   bool SelectRow(const QString& name);
+  QString CurrentName() const;  // of the entry in hand; "" for none
   void SelectGroup(int group);
   bool Save();  // false when something is wrong, which the user has been told
 

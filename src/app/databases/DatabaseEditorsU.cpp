@@ -6,6 +6,26 @@
 #include "platform/ErrorU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
+
+// The entry that was in hand last, for each table of components.
+static QString* LastEntryOf(TRDBFileKind kind) {
+  using S = TRVEnvironmentSettings;
+  static constexpr std::pair<TRDBFileKind, QString S::*> entries[] = {
+      {fkPipeRDB, &S::DBEditorLastPipe},
+      {fkBoundaryRDB, &S::DBEditorLastBoundary},
+      {fkBoosterRDB, &S::DBEditorLastBooster},
+      {fkValveRDB, &S::DBEditorLastValve},
+      {fkControllerRDB, &S::DBEditorLastController},
+      {fkCheckValveRDB, &S::DBEditorLastCheckValve},
+      {fkGeneralResistanceRDB, &S::DBEditorLastResistance},
+      {fkSizeChangeRDB, &S::DBEditorLastSizeChange},
+      {fkReliefDeviceRDB, &S::DBEditorLastRelief},
+      {fkGasRegulatorRDB, &S::DBEditorLastGasRegulator}};
+  for (const auto& [table, entry] : entries)
+    if (table == kind) return &(AppSettings().Environment.*entry);
+  return nullptr;
+}
 
 static int Edit(const TEditorPlace& place, const QString& caption,
                 const std::vector<TTableForm>& forms, bool* imported = nullptr, int group = 0) {
@@ -31,8 +51,13 @@ static int Edit(const TEditorPlace& place, const QString& caption,
     return -1;
   }
   TDatabaseEditorForm form(caption, std::move(tables), readOnly, place.Parent);
-  if (group != 0) form.SelectGroup(group);
+  QString* last = LastEntryOf(forms.front().Kind);
+  if (group != 0)
+    form.SelectGroup(group);
+  else if (last)
+    form.SelectRow(*last);
   form.exec();
+  if (const QString name = form.CurrentName(); last && !name.isEmpty()) *last = name;
   if (imported) *imported = form.Outcome().Imported;
   if (readOnly) return 0;
   return form.Outcome().Saved > 0 ? form.Outcome().Saved : -1;
@@ -75,7 +100,7 @@ int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials) {
 }
 
 int ShowFluidEditor(const TEditorPlace& place) {
-  return Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm(place.Server)});
+  return Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm()});
 }
 
 int ShowSolidEditor(const TEditorPlace& place) {

@@ -46,6 +46,7 @@ void TEditedTable::TakeRows(const TJson& items) {
     else
       AttachDetails(FRows.emplace_back(item));
   }
+  if (FForm.Link) FForm.Link(FRows);
 }
 
 int TEditedTable::GroupOf(const TJson& row) const {
@@ -171,7 +172,12 @@ QString TEditedTable::FindDoubt() const {
 
 void TEditedTable::Touch(const TJson& row) {
   FTouched.insert(&row);
+  RowsChanged();
+}
+
+void TEditedTable::RowsChanged() {
   FIsChanged = true;
+  if (FForm.Link) FForm.Link(FRows);
 }
 
 const TJson* TEditedTable::FindFault(QString& reason) const {
@@ -227,7 +233,7 @@ TJson& TEditedTable::Add(int group) {
   FRows.push_back(std::move(row));
   TJson& added = FRows.back();
   if (added.contains("name")) JsonWrite(added, "name", FreeName(added, Text("_DBNewName", "New")));
-  FIsChanged = true;
+  RowsChanged();
   return added;
 }
 
@@ -239,7 +245,7 @@ TJson& TEditedTable::Copy(const TJson& row) {
       std::find_if(FRows.begin(), FRows.end(), [&](const TJson& other) { return &other == &row; });
   TJson& added = *FRows.insert(std::next(place), std::move(copy));
   JsonWrite(added, "name", FreeName(added, TextAt(row, "/name")));
-  FIsChanged = true;
+  RowsChanged();
   return added;
 }
 
@@ -247,7 +253,7 @@ void TEditedTable::Remove(const TJson& row) {
   if (const char* id = IdMember()) FDeletedIds += QString::number(JsonReadInt(row, id));
   FTouched.erase(&row);
   FRows.remove_if([&](const TJson& other) { return &other == &row; });
-  FIsChanged = true;
+  RowsChanged();
 }
 
 // --- Files
@@ -289,6 +295,10 @@ int TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplic
              TextAt(row, "/name").compare(TextAt(item, "/name"), Qt::CaseInsensitive) == 0;
     });
     item["canDelete"] = same == FRows.end() || CanRemove(*same);
+    ForgetSendersNumbers(item);
+    if (same == FRows.end()) continue;
+    for (const char* own : {"manufacturer", "materials", "applications"})
+      if (same->contains(own)) item[own] = same->at(own);
   }
   merged.Append(items, duplicates);
   TakeRows(merged.Items());

@@ -30,6 +30,10 @@ class TEditedTable {
   TJson& Copy(const TJson& row);
   // What came with the program stays: new elements begin with it.
   static bool CanRemove(const TJson& row) { return IntegerAt(row, "/canDelete") != 0; }
+  // Why others need it; "" when none does.
+  QString FindUse(const TJson& row) const {
+    return FForm.FindUse ? FForm.FindUse(FRows, row) : QString();
+  }
   void Remove(const TJson& row);
 
   void Touch(const TJson& row);  // it was edited
@@ -52,6 +56,7 @@ class TEditedTable {
   QString FindCurveFault(const TJson& row) const;
   QString FreeName(const TJson& row, const QString& name) const;
   bool IsNameTaken(const TJson& row, const QString& name) const;
+  void RowsChanged();
   void TakeRows(const TJson& items);
   TJson AllItems() const;
   void AttachDetails(TJson& row) const;

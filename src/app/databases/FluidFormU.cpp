@@ -5,12 +5,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <span>
 
 #include "app/databases/RowCurvesU.h"
 #include "app/databases/TableFormU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/PhysicalConstantsU.h"
 #include "foundation/RegressionFitU.h"
@@ -34,12 +37,26 @@ enum TFluidProperty : int {
   fpDistillation = 6
 };
 
-constexpr int PascalSecond = 101;
-constexpr int CentiPoise = 104;
 constexpr int JoulePerKilogramCelsius = 251;
-constexpr int KilogramPerCubicMetre = 951;
-constexpr int KiloPascalAbsolute = 1156;
 constexpr int Percent = 1792;
+
+// Of the values with which a fluid of each kind begins.
+int MetricUnitOf(int property) {
+  switch (property) {
+    case fpDensity:
+      return utKilogramPerCubicMetre;
+    case fpViscosity:
+      return utCentipoise;
+    case fpSpecificHeat:
+      return JoulePerKilogramCelsius;
+    case fpConductivity:
+      return utWattPerMetreCelsius;
+    case fpVaporPressure:
+      return utKilopascalAbsolute;
+    default:
+      return utCelsius;
+  }
+}
 
 // How the fluid table keeps a property: an equation for one value, one for a curve over °C, and
 // their constants.
@@ -132,11 +149,13 @@ std::string PathOf(int property, const char* member) {
   return FluidPointsPath(property) + '/' + member;
 }
 
-TCurveFitRecord MakeFit(int kind, int order, int unit, int siUnit) {
+// In the units that the user starts with.
+TCurveFitRecord MakeFit(int kind, int order, int property, int siUnit) {
+  const int unit = GetUnitToStartWith(AppEnvironmentSet(), MetricUnitOf(property));
   return {.AllowableFit = FitKinds({TFitKind(kind)}),
           .EqnType = kind,
           .PolyOrder = order,
-          .XUnit = utCelsius,
+          .XUnit = GetUnitToStartWith(AppEnvironmentSet(), utCelsius),
           .YUnit = unit,
           .XSiUnit = utCelsius,
           .YSiUnit = siUnit,
@@ -149,7 +168,7 @@ TCurveFitRecord MakeFit(int kind, int order, int unit, int siUnit) {
 }
 
 TCurveFitRecord MakeDistillationFit() {
-  TCurveFitRecord fit = MakeFit(fkPolynomial, 3, utCelsius, utCelsius);
+  TCurveFitRecord fit = MakeFit(fkPolynomial, 3, fpDistillation, utCelsius);
   fit.XUnit = fit.XSiUnit = Percent;
   fit.XGroup = AppUnitServer().GetUnitGroup(Percent);
   return fit;
@@ -189,7 +208,7 @@ void StoreProperty(TJson& row, const TStoredProperty& stored) {
     high = AppUnitServer().Convert(fit.XUnit, utKelvin, last->X);
   } else {
     // The viscosity as one value is kept in mPa s.
-    const int unit = stored.Property == fpViscosity ? CentiPoise : fit.YSiUnit;
+    const int unit = stored.Property == fpViscosity ? utCentipoise : fit.YSiUnit;
     constants[0] = AppUnitServer().Convert(fit.YUnit, unit, points[0].Y);
   }
   if (IsGas(row) && stored.Property == fpSpecificHeat) {
@@ -212,6 +231,14 @@ bool IsMixture(const TJson& row) {
   return type == 1 || type == 2;
 }
 
+// A single point, which is shown in the units of the row.
+void SetMetricPoint(TJson& row, int property, double x, double value) {
+  const TCurveFitRecord fit = FitAt(row, PathOf(property, "curveFit"));
+  SetPointsAt(row, PathOf(property, "tableData"),
+              {{RoundedIn(fit.XUnit, fit.XSiUnit, x),
+                RoundedIn(fit.YUnit, MetricUnitOf(property), value)}});
+}
+
 // A row that becomes a fluid of another kind begins with one value for each property.
 void StartWith(TJson& row, std::initializer_list<std::pair<const char*, double>> numbers,
                std::initializer_list<std::pair<const char*, int>> equations,
@@ -221,8 +248,7 @@ void StartWith(TJson& row, std::initializer_list<std::pair<const char*, double>>
   for (const int property :
        {fpDensity, fpViscosity, fpSpecificHeat, fpConductivity, fpVaporPressure, fpDistillation})
     SetPointsAt(row, PathOf(property, "tableData"), {});
-  for (const auto& [property, value] : values)
-    SetPointsAt(row, PathOf(property, "tableData"), {{20, value}});
+  for (const auto& [property, value] : values) SetMetricPoint(row, property, 20, value);
   for (const TStoredProperty& stored : PropertiesOf(row)) StoreProperty(row, stored);
 }
 
@@ -347,7 +373,7 @@ void MakePetroleum(TJson& row) {
              {"/hVapEqn", 0},
              {"/stEqn", 4}},
             {});
-  SetPointsAt(row, PathOf(fpDistillation, "tableData"), {{50, 250}});
+  SetMetricPoint(row, fpDistillation, 50, 250);
 }
 
 bool HasRheology(const TJson& row) {
@@ -584,25 +610,54 @@ QString FindFluidFault(const TJson& row) {
       .arg(name, FormatFloat(total, TFloatFormat::General, 6, 0));
 }
 
+// Mixtures know their components by id and by name.
+void LinkMixtures(std::list<TJson>& rows, TStringIntList& names) {
+  names.clear();
+  for (const TJson& row : rows) names.Add(TextAt(row, "/name"), IntegerAt(row, "/id"));
+  for (TJson& row : rows) {
+    if (!IsMixture(row) || !FindValue(row, "/mixtureData")) continue;
+    for (TJson& component : row.at("mixtureData")) {
+      if (names.IndexOf(TextAt(component, "/name")) >= 0) continue;
+      // It has another name now.
+      const int index = names.IndexOfId(IntegerAt(component, "/id"));
+      if (index >= 0) JsonWrite(component, "name", names[index].Text);
+    }
+  }
+}
+
+QString FindMixtureOf(const std::list<TJson>& rows, const TJson& fluid) {
+  const QString name = TextAt(fluid, "/name");
+  for (const TJson& row : rows) {
+    const TJson* components = IsMixture(row) ? FindValue(row, "/mixtureData") : nullptr;
+    if (!components || &row == &fluid) continue;
+    for (const TJson& component : *components)
+      if (TextAt(component, "/name").compare(name, Qt::CaseInsensitive) == 0)
+        return Text("_DBFluidInUse",
+                    "The fluid \"%1\" is a component of the mixture \"%2\". Take it out there "
+                    "first.")
+            .arg(name, TextAt(row, "/name"));
+  }
+  return {};
+}
+
 }  // namespace
 
-TTableForm FluidTableForm(TDataServer& server) {
+TTableForm FluidTableForm() {
   TTableForm form;
   form.Kind = fkPPDataRDB;
   form.Caption = Text("_DBFluids", "Fluids");
   form.DetailKind = fkPPTableRDB;
   form.Details = {
-      {fpDensity, MakeFit(fkPolynomial, 2, KilogramPerCubicMetre, KilogramPerCubicMetre)},
-      {fpViscosity, MakeFit(fkViscosity, 3, CentiPoise, PascalSecond)},
-      {fpSpecificHeat, MakeFit(fkPolynomial, 2, JoulePerKilogramCelsius, JoulePerKilogramCelsius)},
-      {fpConductivity, MakeFit(fkPolynomial, 2, utWattPerMetreCelsius, utWattPerMetreCelsius)},
-      {fpVaporPressure, MakeFit(fkVaporPressure, 0, KiloPascalAbsolute, utPascalAbsolute)},
+      {fpDensity, MakeFit(fkPolynomial, 2, fpDensity, utKilogramPerCubicMetre)},
+      {fpViscosity, MakeFit(fkViscosity, 3, fpViscosity, utPascalSecond)},
+      {fpSpecificHeat, MakeFit(fkPolynomial, 2, fpSpecificHeat, JoulePerKilogramCelsius)},
+      {fpConductivity, MakeFit(fkPolynomial, 2, fpConductivity, utWattPerMetreCelsius)},
+      {fpVaporPressure, MakeFit(fkVaporPressure, 0, fpVaporPressure, utPascalAbsolute)},
       {fpDistillation, MakeDistillationFit()}};
-  TStringIntList names;
-  const auto table = server.GetFluids();
-  for (table->First(); !table->Eof(); table->Next())
-    names.Add(table->Value(u"Name").toString(), table->Value(u"Id").toInt());
-  form.MakeRowForm = [names](const TJson& row) { return FluidForm(row, names); };
+  const auto names = std::make_shared<TStringIntList>();
+  form.Link = [names](std::list<TJson>& rows) { LinkMixtures(rows, *names); };
+  form.FindUse = FindMixtureOf;
+  form.MakeRowForm = [names](const TJson& row) { return FluidForm(row, *names); };
   form.Initialise = MakeSimpleLiquid;
   form.FindFault = FindFluidFault;
   return form;

@@ -1,6 +1,7 @@
 #include "app/databases/TableFormU.h"
 
 #include "foundation/JsonValueU.h"
+#include "foundation/UnitServerU.h"
 
 static TJson::json_pointer PointerTo(const std::string& path) {
   return TJson::json_pointer(path);
@@ -32,4 +33,9 @@ void SetValueAt(TJson& row, const std::string& path, TJson value) {
   if (!parent.empty() && !(row.contains(parent) && row.at(parent).is_object()))
     row[parent] = TJson::object();
   row[pointer] = std::move(value);
+}
+
+double RoundedIn(int unit, int metricUnit, double value) {
+  if (unit == metricUnit) return value;
+  return QString::number(AppUnitServer().Convert(metricUnit, unit, value), 'g', 5).toDouble();
 }

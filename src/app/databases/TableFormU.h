@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <string>
 #include <vector>
 
@@ -89,6 +90,10 @@ struct TTableForm {
   // where FluidPointsPath says, as "tableData" and "curveFit".
   TRDBFileKind DetailKind = fkUnknownRDB;
   std::vector<std::pair<int, TCurveFitRecord>> Details;  // by property, with the fit to begin with
+  // Rows that name each other: brings that up to date after any of them came, went or was edited,
+  // and tells why one cannot go; "" when it can.
+  std::function<void(std::list<TJson>& rows)> Link = {};
+  std::function<QString(const std::list<TJson>& rows, const TJson& row)> FindUse = {};
   // Rows that others name by id: corrects these before rows go.
   std::function<void(const QString& ids)> BeforeDelete;
 };
@@ -99,6 +104,9 @@ double NumberAt(const TJson& row, const std::string& path);
 int IntegerAt(const TJson& row, const std::string& path);
 QString TextAt(const TJson& row, const std::string& path);
 void SetValueAt(TJson& row, const std::string& path, TJson value);
+
+// What a metric value, with which something new begins, is in the unit that the user sees.
+double RoundedIn(int unit, int metricUnit, double value);
 
 // --- Descriptions
 // A table of components, without the kinds that elements take none of.
@@ -114,6 +122,6 @@ TTableForm SizeChangeTableForm();
 // What pipes are made of, or what is put around them.
 TTableForm InsulationTableForm(bool pipeMaterials);
 TTableForm PipeSelectionTableForm(TDataServer& server);
-TTableForm FluidTableForm(TDataServer& server);
+TTableForm FluidTableForm();
 TTableForm SolidTableForm();
 TTableForm PulpTableForm();

@@ -44,6 +44,7 @@ class TComponentDefaultsForm : public TDialog {
     FDefinitions.SetData(AppEnvironmentSet().Data());
     FEditor->Initialise(&FRows, OfferedChoices);
     FEditor->SetTitles(Text("_PropertyTitle", "Property"), Text("_ValueTitle", "Value"));
+    FEditor->UseMouseWheel = true;
     FEditor->SetNameWidth(220);
     FEditor->OnEditChange = [this](TRVInputRow&) { FEditor->SaveToCDS(); };
     FEditor->OnDialogButtonClick = [this](TRVInputRow& row) { return PressButton(row); };

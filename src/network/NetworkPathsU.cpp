@@ -136,6 +136,8 @@ TPathNode TNetwork::GradeLinesAt(int id) {
   double velocityIn = 0;
   double velocityOut = 0;
   for (int pipe : pipes) {
+    // There the liquid stands still, and both lines start at its level.
+    if (kind == ekAccumulator) break;
     const bool flowsHere = Row(pipe).Integer(fmCalculatedExitNodeNumber) == id;
     (flowsHere ? velocityIn : velocityOut) = Row(pipe).Float(fmVelocity);
   }

@@ -42,11 +42,14 @@ class TCompositeChart : public TDialogTest {
 };
 
 TEST_F(TCompositeChart, ShowsThePathAndFollowsCalculations) {
-  Run("mShowEGLPlot");
-  EXPECT_EQ(Messages.Messages, QStringList{"Start Node does not exist."});
-  Run("mShowBoosterPlot");
-  EXPECT_EQ(Messages.Messages.last(), "You must select at least 2 pumps to show a composite curve");
+  Main->ActiveDocument()->SelectOnly({});
+  int page = 0;
+  for (const char* command : {"mShowEGLPlot", "mShowBoosterPlot"})
+    WithDialog(
+        [&] { Run(command); },
+        [&](QDialog& form) { EXPECT_EQ(form.findChild<QTabWidget*>()->currentIndex(), page++); });
   EXPECT_FALSE(Window());
+  EXPECT_EQ(Messages.Messages, QStringList());
 
   WithDialog([&] { Run("mSetUpCompositePlot"); },
              [&](QDialog& form) {
@@ -118,6 +121,14 @@ TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
   });
   Run("mToolsCalculate");
   ASSERT_EQ(Main->ActiveDocument()->CalculationStatus(), csCalculationOK);
+  Main->ActiveDocument()->SelectOnly(Network().GetElementNumbers(ekPump));
+  Run("mShowBoosterPlot");
+  EXPECT_EQ(Main->ActiveDocument()->CompositeChart().BoosterNodeNumbers.size(), 2);
+  ASSERT_TRUE(Window());
+  Main->ActiveDocument()->SelectOnly({1, 4});
+  Run("mShowEGLPlot");
+  EXPECT_TRUE(Window()->windowTitle().startsWith("EGL/HGL Plot"));
+  EXPECT_EQ(Messages.Messages, QStringList());
   WithDialog([&] { Run("mSetUpCompositePlot"); },
              [&](QDialog& form) {
                form.findChild<QTabWidget*>()->setCurrentIndex(1);

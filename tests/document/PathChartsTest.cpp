@@ -70,6 +70,25 @@ double PumpHead(double flow) {
   return 36.8 - 0.00768 * flow * flow;
 }
 
+TEST_F(TPathCharts, GradeLinesOfATankStartAtItsLevel) {
+  const int tank = Node(ekAccumulator, 2,
+                        {{fmBoundaryPressureUnit, utBarGauge},
+                         {fmBoundaryPressure, 0.0},
+                         {fmLiquidLevelUnit, utMetre},
+                         {fmLiquidLevel, 5.0}});
+  const int user = Taking(0, 18, utCubicMetrePerHour);
+  Pipe(tank, user, 100);
+  Chart.StartNode = tank;
+  Chart.EndNode = user;
+  Document.RequireCalculation();
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const TGradeLines lines = FindGradeLines(Document);
+  ASSERT_FALSE(lines.Energy.empty());
+  EXPECT_NEAR(lines.Energy.front().Y, 7, 0.01);
+  EXPECT_NEAR(lines.Hydraulic.front().Y, 7, 0.01);
+  EXPECT_NEAR(lines.Energy.back().Y, 7, 0.6);
+}
+
 TEST_F(TPathCharts, GradeLinesFallByFrictionAndRiseAtPumps) {
   const int sump = Tank(2);
   const int pump = Pump();

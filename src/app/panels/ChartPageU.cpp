@@ -55,7 +55,7 @@ void TChartPage::Renew(const TPendingChanges& changes) {
   if (!changes.HasAny(Elements, Selection, Calculation)) return;
   const QVector<int> selected =
       FDocument ? FDocument->Network().GetSelectedElementNumbers() : QVector<int>();
-  FElement = selected.size() == 1 ? selected[0] : 0;
+  FElement = selected.isEmpty() ? 0 : selected.last();
   FCharts = FElement != 0 ? ChartsOfElement(*FDocument, FElement) : std::vector<TElementChart>();
   FNothing->setText(Text("_NoChart", "There are no charts for this element type"));
   FPages->setCurrentIndex(FCharts.empty() ? 0 : 1);

@@ -19,6 +19,29 @@ static bool ShowChart(TRVMain& main) {
   }
 }
 
+// What the user has selected, where the chart is not set up. False when that makes no chart.
+static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
+  const bool isBoosters = chart.ChartType == ccBoosters;
+  QVector<int> chosen =
+      isBoosters ? chart.BoosterNodeNumbers : QVector<int>{chart.StartNode, chart.EndNode};
+  chosen.removeIf([&](int id) { return !network.Row(id); });
+  if (chosen.size() >= 2) return true;
+  const QVector<int> usable =
+      isBoosters ? network.GetCentrifugalBoosterIds(false) : network.GetNodeNumbers();
+  chosen = network.GetSelectedElementNumbers();
+  chosen.removeIf([&](int id) { return !usable.contains(id); });
+  if (chosen.size() < 2 || (!isBoosters && chosen.size() > 2)) return false;
+  if (isBoosters) {
+    chart.BoosterNodeNumbers = chosen;
+    return true;
+  }
+  // A path follows the flow, in whatever order its ends were selected.
+  const bool isReversed = !network.ChartPath(chosen[0], chosen[1]);
+  chart.StartNode = chosen[isReversed ? 1 : 0];
+  chart.EndNode = chosen[isReversed ? 0 : 1];
+  return true;
+}
+
 void AddChartCommands(TRVMain& main) {
   const auto add = [&](const char* id, const QString& caption, std::function<void()> run) {
     main.Commands().Add(
@@ -34,9 +57,12 @@ void AddChartCommands(TRVMain& main) {
   const auto show = [&main](TCompositeChartType type) {
     return [&main, type] {
       // A window that is open goes on with the other chart when there is none of this type.
-      int& current = main.ActiveDocument()->CompositeChart().ChartType;
+      TDocument& document = *main.ActiveDocument();
+      int& current = document.CompositeChart().ChartType;
       const int before = std::exchange(current, type);
-      if (!ShowChart(main)) current = before;
+      const bool isSetUp = TakeSelection(document.Network(), document.CompositeChart()) ||
+                           EditCompositeChartSetUp(document, &main);
+      if (!isSetUp || !ShowChart(main)) current = before;
     };
   };
   add("mShowEGLPlot", Text("_mShowEGLPlot", "Show &EGL/HGL Plot"), show(ccGradeLines));

@@ -67,11 +67,11 @@ TKindOfFile Describe(TOpenFileKind kind) {
     case ofkImportDatabase:
       return {"RDB", "Rivulet2 Database (*.rdb)|*.RDB", "Import Rivulet Database"};
     case ofkTool:
-      return {"EXE",
-              "Executables (*.exe)|*.EXE|Excel Files (*.xls)|*.XLS|Word Files (*.doc; "
+      // Programs have no extension here.
+      return {"",
+              "All Files (*.*)|*.*|Excel Files (*.xls)|*.XLS|Word Files (*.doc; "
               "*.rtf)|*.DOC;*.RTF|HTML Files (*.htm; *.html; *.mht; "
-              "*.mhtml)|*.HTM;*.HTML;*.MHT;*.MHTML|Works Files (*.wps;*.wpt)|*.WPS;*.WPT|All Files "
-              "(*.*)|*.*",
+              "*.mhtml)|*.HTM;*.HTML;*.MHT;*.MHTML|Works Files (*.wps;*.wpt)|*.WPS;*.WPT",
               "Select Path"};
     case oftComponentIcon:
       return {"SVG", IconFilter, "Select Icon"};

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
 #include "program/RVSettingsU.h"
 
 namespace {
@@ -52,7 +53,7 @@ TRecentFiles RecentTemplates(const TRVSettings& settings) {
 QString TemplateFileName(const TRVSettings& settings, const QString& item) {
   return QDir::isAbsolutePath(item) || item.contains(".RVT", Qt::CaseInsensitive)
              ? item
-             : settings.GetTemplatesPath() + u'/' + item + ".RVT";
+             : FindPathIn(settings.GetTemplatesPath(), item + ".RVT");
 }
 
 QString TemplateItem(const TRVSettings& settings, const QString& fileName) {

@@ -5,6 +5,7 @@
 
 #include "foundation/ProgramVersionU.h"
 #include "program/ProgramFixture.h"
+#include "program/RecentFilesU.h"
 #include "support/SmallDisk.h"
 #include "support/SourcePath.h"
 
@@ -72,6 +73,17 @@ TEST_F(SettingsFolders, HelpFollowsTheLanguageWhereItIsTranslated) {
        {std::pair("French", "contents"), std::pair("German", "Inhalt")}) {
     settings.SetByIndex(siLanguage, language);
     EXPECT_EQ(ReadWholeFile(settings.GetHelpPage(1)), text);
+  }
+}
+
+TEST_F(SettingsFolders, ATemplateIsFoundWhateverTheCaseOfItsExtension) {
+  ShipBasics();
+  TRVSettings settings(Program(), {});
+  settings.CreatePreferences();
+  for (const char* name : {"Lower.rvt", "Upper.RVT"}) {
+    const QString file = settings.GetTemplatesPath() + '/' + name;
+    ReplaceFile(file, "x");
+    EXPECT_EQ(TemplateFileName(settings, TemplateItem(settings, file)), file);
   }
 }
 

@@ -35,9 +35,10 @@ constexpr char GlobalFields[] = "ProjectDescriptionFields";
 // --- "Custom Field Properties"
 class TCustomFieldForm : public TDialog {
  public:
-  explicit TCustomFieldForm(QWidget* parent)
+  TCustomFieldForm(const QStringList& taken, QWidget* parent)
       : TDialog(Text("_CustomFieldProperties", "Custom Field Properties"),
                 {"CustomFieldPos", 10900}, parent),
+        FTaken(taken),
         FName(new QLineEdit),
         FType(new QComboBox),
         FValue(new QLineEdit),
@@ -74,14 +75,19 @@ class TCustomFieldForm : public TDialog {
 
   void accept() override {
     const QString name = FName->text().trimmed();
-    if (!name.isEmpty() && !name.contains(u'=')) return TDialog::accept();
+    const bool isTaken = FTaken.contains(name, Qt::CaseInsensitive);
+    if (!name.isEmpty() && !name.contains(u'=') && !isTaken) return TDialog::accept();
     FName->setFocus();
+    if (isTaken)
+      return LanguageMgr().ErrorMessage(
+          Text("_CustomFieldTaken", "There is a field \"%1\" already.").arg(name));
     LanguageMgr().ErrorMessage(
         name.isEmpty() ? Text("_CustomFieldNoName", "You must enter a Name for the Custom Field.")
                        : Text("_CustomFieldBadName", "The name cannot hold \"=\"."));
   }
 
  private:
+  const QStringList FTaken;
   QLineEdit* FName;
   QComboBox* FType;
   QLineEdit* FValue;
@@ -347,16 +353,18 @@ class TProjectDescriptionForm : public TDialog {
     return page;
   }
 
-  // A field of all projects cannot be removed from one. It is known by its name.
-  void EnableRemove() {
-    const TRVInputRow* row = FEditor->CurrentInputRow();
-    const bool isGlobal = row && (AppSettings().GetIniFile().ValueExists(GlobalFields, row->Name) ||
-                                  FNewGlobals.contains(row->Name, Qt::CaseInsensitive));
-    FRemove->setEnabled(row && !isGlobal);
+  void EnableRemove() { FRemove->setEnabled(FEditor->CurrentInputRow()); }
+
+  // A field of all projects is known by its name.
+  bool IsGlobal(const QString& name) const {
+    return AppSettings().GetIniFile().ValueExists(GlobalFields, name) ||
+           FNewGlobals.contains(name, Qt::CaseInsensitive);
   }
 
   void AddField() {
-    TCustomFieldForm form(this);
+    QStringList names;
+    for (const QString& line : FFields.Lines()) names += TUserDefinedField::FromLine(line).Name;
+    TCustomFieldForm form(names, this);
     if (form.exec() != Accepted) return;
     const QString line = form.Line();
     if (form.IsGlobal()) FNewGlobals += TUserDefinedField::FromLine(line).Name;
@@ -368,10 +376,17 @@ class TProjectDescriptionForm : public TDialog {
 
   void RemoveField() {
     const int index = FFields.Current();
-    if (index < 0 ||
-        !LanguageMgr().ConfirmDialog(
-            Text("_FieldRemoveQuestion", "Delete %1?").arg(FEditor->CurrentInputRow()->Name)))
-      return;
+    if (index < 0) return;
+    const QString name = FEditor->CurrentInputRow()->Name;
+    const bool isGlobal = IsGlobal(name);
+    const QString question =
+        isGlobal ? Text("_FieldRemoveGlobal",
+                        "Delete %1 here and for all new projects? Other projects keep it.")
+                 : Text("_FieldRemoveQuestion", "Delete %1?");
+    if (!LanguageMgr().ConfirmDialog(question.arg(name))) return;
+    if (isGlobal) FGoneGlobals += name;
+    FNewGlobals.removeIf(
+        [&](const QString& other) { return other.compare(name, Qt::CaseInsensitive) == 0; });
     QStringList lines = FFields.Lines();
     lines.removeAt(index);
     FFields.Show(lines);
@@ -381,6 +396,7 @@ class TProjectDescriptionForm : public TDialog {
   // New ones, and those whose value became another one here. Fields that this project lacks stay.
   void StoreGlobalFields() const {
     TExtIniFile& ini = AppSettings().GetIniFile();
+    for (const QString& name : FGoneGlobals) ini.DeleteKey(GlobalFields, name);
     for (const QString& line : FFields.Lines()) {
       const QString name = TUserDefinedField::FromLine(line).Name;
       const bool isNew = FNewGlobals.contains(name, Qt::CaseInsensitive);
@@ -394,7 +410,7 @@ class TProjectDescriptionForm : public TDialog {
   QLineEdit* FPassword;
   TRVInputEditor* FEditor;
   TFieldRows FFields{*FEditor};
-  QStringList FNewGlobals;
+  QStringList FNewGlobals, FGoneGlobals;
   QPushButton* FRemove = nullptr;
   TNotesEditor* FNotes;
 };

@@ -162,9 +162,18 @@ class TToDoListForm : public TDialog {
       line->setCheckState(0, isDone ? Qt::Checked : Qt::Unchecked);
       line->setHidden(isDone && !FShowsDone);
     }
-    FList->setCurrentItem(FList->topLevelItem(current));
+    FList->setCurrentItem(NearestShown(current));
     FList->setFocus();
     EnableCommands();
+  }
+
+  // Commands act on the current line, so that must be one which the user sees.
+  QTreeWidgetItem* NearestShown(int index) const {
+    for (int distance = 0; distance <= FList->topLevelItemCount(); ++distance)
+      for (const int place : {index - distance, index + distance})
+        if (QTreeWidgetItem* line = FList->topLevelItem(place); line && !line->isHidden())
+          return line;
+    return nullptr;
   }
 
   void EnableCommands() {

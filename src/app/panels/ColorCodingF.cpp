@@ -8,7 +8,10 @@
 #include <QPushButton>
 #include <QStyledItemDelegate>
 #include <QTableWidget>
+#include <algorithm>
 #include <array>
+#include <cmath>
+#include <limits>
 
 #include "app/controls/ColorFieldU.h"
 #include "app/controls/DialogU.h"
@@ -16,20 +19,39 @@
 #include "app/controls/NumberInputU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/panels/DocumentPanelU.h"
+#include "document/DocumentObjectsU.h"
+#include "foundation/AtmosphereU.h"
 #include "foundation/BlobFormsU.h"
+#include "foundation/PropertyIdsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
+#include "network/ElementValuesU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
 
 struct TKind {
   int UnitGroup = 0;
-  int Unit = 0;  // of a coding that has none yet
+  TResultUnit Unit = ruNone;  // of a coding that has none yet
+  int Property = 0;
+  int StoredIn = 0;
 };
-constexpr TKind Kinds[] = {
-    {}, {ugFlow, utKilogramPerSecond}, {ugPressureHead, utPascalAbsolute}, {19, utMetrePerSecond}};
+constexpr TKind Kinds[] = {{},
+                           {ugFlow, ruFlow, fmInternalFlow, utKilogramPerSecond},
+                           {ugPressureHead, ruPressure, fmStagnationPressure, utPascalAbsolute},
+                           {ugVelocity, ruVelocity, fmVelocity, utMetrePerSecond}};
+
+int UnitOf(const TColorCoding& coding, const TKind& kind) {
+  // New codings have the stored unit; without bands nobody has chosen it.
+  const bool isNew = coding.Values.IsEmpty() && coding.KindUnit == kind.StoredIn;
+  if (coding.KindUnit != 0 && !isNew) return coding.KindUnit;
+  const int unit = AppEnvironmentSet()
+                       .GetResultUnits()
+                       .value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI))
+                       .UnitId(kind.Unit);
+  return unit < 0 ? kind.StoredIn : unit;
+}
 
 class TLimitDelegate : public QStyledItemDelegate {
  public:
@@ -90,6 +112,7 @@ class TColorBands : public TDocumentPanel {
       if (!FDocument) return;
       TakeBands();  // what was typed for the old kind stays with it
       Coding().Kind = kind;
+      ProposeColorBands(*FDocument);
       FDocument->Changed(TDocumentChange::View);
     });
     connect(insert, &QPushButton::clicked, this, [this] {
@@ -149,7 +172,7 @@ class TColorBands : public TDocumentPanel {
     }
     TRVInputRowList rows;
     const TKind& kind = Kinds[FShownKind];
-    const int unit = coding->KindUnit == 0 ? kind.Unit : coding->KindUnit;
+    const int unit = UnitOf(*coding, kind);
     for (const TStringItem& item : rows.AddUnitList({}, kind.UnitGroup, unit)->PickList)
       FUnit->addItem(item.Text, item.Id);
     FUnit->setCurrentIndex(FUnit->findData(unit));
@@ -199,6 +222,36 @@ class TColorCodingForm : public TDialog {
 };
 
 }  // namespace
+
+bool ProposeColorBands(TDocument& document) {
+  TColorCodingSettings& settings = document.FlowsheetSettings().ColorCoding;
+  TColorCoding* coding = settings.GetColorCoding();
+  if (!coding || !coding->Values.IsEmpty()) return false;
+  const TKind& kind = Kinds[settings.Kind];
+  const int unit = UnitOf(*coding, kind);
+  double least = std::numeric_limits<double>::infinity(), most = -least;
+  for (const int id : document.Network().GetPipeNumbers()) {
+    const TElementRow pipe = document.Network().Row(id);
+    if (pipe.IsNull(kind.Property)) continue;
+    const double value = ConvertElementValue(pipe, kind.Property, {kind.StoredIn, unit},
+                                             pipe.Float(kind.Property), CurrentAtmosphere());
+    least = std::min(least, value);
+    most = std::max(most, value);
+  }
+  if (!(least < most)) return true;
+  coding->KindUnit = unit;
+  constexpr int count = std::size(Look::Curves);
+  // A value at the limit belongs to the next band, so the last one ends above all.
+  const double step = (most - least) * 1.01 / count;
+  // As many digits as tell the bands apart.
+  const double digit = std::pow(10, std::floor(std::log10(step)) - 1);
+  for (int i = 0; i < count; ++i) {
+    const QColor color = Look::Curves[i];
+    coding->Values.Add(std::ceil((least + (i + 1) * step) / digit) * digit);
+    coding->Colors.Add(MakeColor(color.red(), color.green(), color.blue()));
+  }
+  return true;
+}
 
 void ShowColorCodingForm(TPanelHost& host) {
   const QString name = "ColorCodingForm";

@@ -7,7 +7,9 @@
 #include <QMdiSubWindow>
 #include <QTabWidget>
 #include <QToolBar>
+#include <functional>
 
+#include "app/panels/ColorCodingF.h"
 #include "app/shell/BarsU.h"
 #include "app/shell/CustomizeBarsF.h"
 #include "app/shell/MainWindowU.h"
@@ -144,7 +146,8 @@ void AddFlowsheetSwitches(TRVMain& main) {
 // sets `off`.
 template <class TRead, class TWrite>
 void AddChoice(TRVMain& main, const QString& id, const QString& caption, const QString& icon,
-               int value, int off, TRead read, TWrite write) {
+               int value, int off, TRead read, TWrite write,
+               const std::function<void()>& whenSet = {}) {
   main.Commands().Add({.Id = id,
                        .Caption = caption,
                        .Icon = icon,
@@ -153,6 +156,7 @@ void AddChoice(TRVMain& main, const QString& id, const QString& caption, const Q
                              TDocument& document = *main.ActiveDocument();
                              TRVFlowsheetSettings& settings = document.FlowsheetSettings();
                              write(settings, read(settings) == value ? off : value);
+                             if (whenSet) whenSet();
                              document.Changed(TDocumentChange::View);
                            },
                        .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
@@ -183,7 +187,10 @@ void AddFlowsheetChoices(TRVMain& main) {
       {"mColorCodingVelocity", Text("_mColorCodingVelocity", "&Velocity")}};
   int value = 0;
   for (const auto& [id, caption] : codings) {
-    AddChoice(main, id, caption, {}, value, value, coding, setCoding);
+    // Without bands nothing would be coloured, and nobody would know why.
+    AddChoice(main, id, caption, {}, value, value, coding, setCoding, [&main] {
+      if (ProposeColorBands(*main.ActiveDocument())) ShowColorCodingForm(main);
+    });
     ++value;
   }
   main.Commands().AddMenu(

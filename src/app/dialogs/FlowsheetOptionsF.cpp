@@ -104,7 +104,7 @@ class TFlowsheetOptionsForm : public TDialog {
                    {Text("_FlowGridCoarse", "Coarse"), 2}});
     FOptions.List(*sheet, Text("_FlowSnap", "Snap Options:"), &TSettings::Snap,
                   {{Text("_FlowSnapNone", "None"), 0},
-                   {Text("_FlowSnapOrthogonal", "Orthagonal Cross-Hairs"), 1},
+                   {Text("_FlowSnapOrthogonal", "Orthogonal Cross-Hairs"), 1},
                    {Text("_FlowSnapIsometric", "Isometric Cross-Hairs"), 2}});
     FOptions.Color(*sheet, Text("_FlowBackground", "Background Color:"),
                    &TSettings::BackgroundColor);

@@ -62,7 +62,9 @@ void TElementsModel::SetElements(TDocument* document, const QVector<int>& ids,
     QString caption;
     if (!order.ByNumber || !filter.isEmpty()) caption = Caption(id);
     if (filter.isEmpty() || caption.startsWith("--") || ContainsTextAny(filter, caption) ||
-        ContainsTextAny(filter, QString::number(id)))
+        ContainsTextAny(filter, QString::number(id)) ||
+        // Users look for their own names, whatever the list shows.
+        ContainsTextAny(filter, document->Network().Row(id).Text(fmUniqueName)))
       lines.push_back({order.ByNumber ? QString() : caption.toCaseFolded(), id});
   }
   // Equal names by their numbers.

@@ -333,7 +333,9 @@ void TRVMain::RestoreLayout() {
   };
   restoreGeometry(read("Window"));
   // On a first start, or when the screen was a larger one, the window may not fit.
-  const QSize room = screen()->availableSize();
+  // How high the title bar is will be known when the window is shown.
+  constexpr QSize titleBar(0, 40);
+  const QSize room = screen()->availableSize() - titleBar;
   if (size().boundedTo(room) != size()) {
     resize(size().boundedTo(room * 0.9));
     setWindowState(windowState() | Qt::WindowMaximized);

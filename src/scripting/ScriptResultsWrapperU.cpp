@@ -104,19 +104,27 @@ void TRVScriptResultsWrapperLibrary::Refresh() const {
   if (FContext.Document()) FContext.Windows.RefreshScriptResults(*FContext.Document());
 }
 
+void TRVScriptResultsWrapperLibrary::MarkModified() const {
+  if (FContext.Document()) FContext.Document()->SetModified(true);
+}
+
 void TRVScriptResultsWrapperLibrary::AddSeries(TScriptClass& type) {
   type.Method("Add(Name, ShowOnGraph, Color, GraphTitle?, XAxisLabel?, YAxisLabel?): Integer",
               [this](TScriptCall& call) {
                 call.SetResult(AddResult(call));
+                MarkModified();
                 Refresh();
               });
   type.Method("Delete(NameOrFieldNo): Boolean", [this](TScriptCall& call) {
     auto& results = call.Self<TRVScriptResultList>();
-    call.SetResult(results.DeleteResult(IndexOf(results, call.Argument(0))));
+    const bool isDeleted = results.DeleteResult(IndexOf(results, call.Argument(0)));
+    call.SetResult(isDeleted);
+    if (isDeleted) MarkModified();
     Refresh();
   });
   type.Method("DeleteFields()", [this](TScriptCall& call) {
     call.Self<TRVScriptResultList>().Clear();
+    MarkModified();
     Refresh();
   });
   type.Method("FieldCount(): Integer",
@@ -131,6 +139,7 @@ void TRVScriptResultsWrapperLibrary::AddSeries(TScriptClass& type) {
 void TRVScriptResultsWrapperLibrary::AddValues(TScriptClass& type) {
   type.Method("Update(RowNo?): Integer", [this](TScriptCall& call) {
     call.SetResult(AddRow(call.Self<TRVScriptResultList>(), FContext.Network(), call.Integer(0)));
+    MarkModified();
   });
   type.Method("DataCount(): Integer", [](TScriptCall& call) {
     call.SetResult(call.Self<TRVScriptResultList>().Rows.Count());
@@ -141,14 +150,16 @@ void TRVScriptResultsWrapperLibrary::AddValues(TScriptClass& type) {
     const bool isThere = result && row >= 0 && row < result->Values.Count();
     call.SetResult(isThere ? result->Values[row] : 0.0);
   });
-  type.Method("Set(NameOrFieldNo, Id, Value)", [](TScriptCall& call) {
+  type.Method("Set(NameOrFieldNo, Id, Value)", [this](TScriptCall& call) {
     TRVScriptResult* result = ResultOf(call);
     const int row = call.Integer(1);
-    if (result && row >= 0 && row < result->Values.Count())
-      result->Values.SetValue(row, call.Float(2));
+    if (!result || row < 0 || row >= result->Values.Count()) return;
+    result->Values.SetValue(row, call.Float(2));
+    MarkModified();
   });
   type.Method("Clear()", [this](TScriptCall& call) {
     call.Self<TRVScriptResultList>().ClearValues();
+    MarkModified();
     Refresh();
   });
 }
@@ -194,19 +205,22 @@ void TRVScriptResultsWrapperLibrary::AddGraph(TScriptClass& type) {
   type.Method("ChartFlowPath(PathType, StartNode, EndNode, ResultUnitId): Integer",
               [this](TScriptCall& call) {
                 call.SetResult(ChartFlowPath(call));
+                MarkModified();
                 Refresh();
               });
-  type.Method("SetMinMaxX(NameOrFieldNo, MinX, MaxX)", [](TScriptCall& call) {
+  type.Method("SetMinMaxX(NameOrFieldNo, MinX, MaxX)", [this](TScriptCall& call) {
     TRVScriptResult* result = ResultOf(call);
     if (!result) return;
     result->MinX = call.Integer(1);
     result->MaxX = call.Integer(2);
+    MarkModified();
   });
-  type.Method("SetMinMaxY(NameOrFieldNo, MinY, MaxY)", [](TScriptCall& call) {
+  type.Method("SetMinMaxY(NameOrFieldNo, MinY, MaxY)", [this](TScriptCall& call) {
     TRVScriptResult* result = ResultOf(call);
     if (!result) return;
     result->MinY = call.Float(1);
     result->MaxY = call.Float(2);
+    MarkModified();
   });
   type.Method("SetXAxis(NameOrFieldNo, ResultNameOrFieldNo)", [](TScriptCall& call) {
     if (TRVScriptResult* result = ResultOf(call))
@@ -219,7 +233,10 @@ void TRVScriptResultsWrapperLibrary::AddFiles(TScriptClass& type) {
   type.Method("Load(Filename): Boolean", [this](TScriptCall& call) {
     TRVScriptResultList loaded;
     const bool isGood = loaded.LoadFromFile(call.Text(0));
-    if (isGood) call.Self<TRVScriptResultList>() = std::move(loaded);
+    if (isGood) {
+      call.Self<TRVScriptResultList>() = std::move(loaded);
+      MarkModified();
+    }
     call.SetResult(isGood);
     Refresh();
   });

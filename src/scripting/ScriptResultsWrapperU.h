@@ -11,6 +11,8 @@ class TRVScriptResultsWrapperLibrary : public TScriptLibrary {
  private:
   // Table and graph of the document show what changed.
   void Refresh() const;
+  // The document has something to save.
+  void MarkModified() const;
   void AddSeries(TScriptClass& type);
   void AddValues(TScriptClass& type);
   void AddGraph(TScriptClass& type);

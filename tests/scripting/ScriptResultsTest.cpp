@@ -44,6 +44,32 @@ TEST(ScriptResults, CollectNumbers) {
   EXPECT_EQ(fixture.Run("Result := Results.Delete('field_1') and not Results.Delete(7);"), "True");
 }
 
+TEST(ScriptResults, AreSomethingToSave) {
+  TScriptLibraryFixture fixture;
+  struct TCase {
+    const char* Script;
+    bool IsModified;
+  };
+  const TCase cases[] = {
+      // one after the other
+      {"Results.Add('Flow', True, 0);", true},
+      {"Results.Update;", true},
+      {"Results.Set(0, 0, 2.5);", true},
+      {"Results.Set(0, 9, 1); Results.Delete('none'); Results.Load('none'); Results.Refresh;",
+       false},
+      {"Result := Results.Get(0, 0) + Results.DataCount;", false},
+      {"Results.SetMinMaxY(0, 1, 2);", true},
+      {"Results.Clear;", true},
+      {"Results.DeleteFields;", true},
+  };
+  for (const TCase& item : cases) {
+    SCOPED_TRACE(item.Script);
+    fixture.Document.SetModified(false);
+    fixture.Run(item.Script);
+    EXPECT_EQ(fixture.Document.IsModified(), item.IsModified);
+  }
+}
+
 TEST(ScriptResults, FollowElements) {
   TScriptLibraryFixture fixture;
   auto& results = fixture.Document.Script().Results;

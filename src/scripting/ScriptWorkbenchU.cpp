@@ -260,7 +260,7 @@ int TScriptWorkbench::ActiveLine() const {
 
 std::set<int> TScriptWorkbench::ExecutableLines() const {
   std::set<int> lines;
-  if (Existing())
+  if (Existing() && !FIsChanged)
     for (const int line : Existing()->ExecutableLines()) lines.insert(line - 1);
   return lines;
 }
@@ -350,8 +350,11 @@ QString TScriptWorkbench::Evaluate(const QString& expression) {
   return TScripter::Display(Scripter().Evaluate(expression));
 }
 
-void TScriptWorkbench::SaveCode(const QString& fileName) {
-  ReplaceFile(fileName, Scripter().SaveCode());
+QByteArray TScriptWorkbench::CompiledCode() {
+  if (!Compile())
+    throw TError("_ErrScriptNotCompiled",
+                 "Please ensure that your code is compiled before saving.");
+  return Scripter().SaveCode();
 }
 
 // --- Messages

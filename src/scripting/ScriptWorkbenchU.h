@@ -92,10 +92,11 @@ class TScriptWorkbench final : private TDocumentListener {
   void Reset();
   int ActiveLine() const;  // where the script is held; -1 when it is not
   bool IsCompiled() const;
-  std::set<int> ExecutableLines() const;        // as it was compiled last
+  std::set<int> ExecutableLines() const;        // none once the text is another one
   QString Evaluate(const QString& expression);  // throws
-  // Compiled code, which can be run as a script file and used as a unit.
-  void SaveCode(const QString& fileName);
+  // The text compiled, which can be run as a script file and used as a unit. Throws when it has
+  // errors.
+  QByteArray CompiledCode();
 
   // --- Messages
   const std::vector<TScriptMessage>& Messages() const { return FMessages; }

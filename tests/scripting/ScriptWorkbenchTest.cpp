@@ -165,6 +165,26 @@ TEST_F(ScriptWorkbench, StopsAtBreakpoints) {
                                  }});
 }
 
+TEST_F(ScriptWorkbench, GivesTheCodeOfTheTextAtHand) {
+  Workbench.SetSource("begin\n  Output.Add('old');\nend;");
+  ASSERT_TRUE(Workbench.Compile());
+  EXPECT_TRUE(Workbench.ExecutableLines().contains(1));
+  TDocument other;
+  other.Script().SourceCode = QStringList{"begin", "  Output.Add('new');", "end;"};
+  Workbench.ShowDocument(&other);
+  EXPECT_TRUE(Workbench.ExecutableLines().empty());
+
+  TProgramScripter file(TScriptLanguage::Pascal, Windows, Workbench.Output);
+  file.Scripter.LoadCode(Workbench.CompiledCode());
+  file.Scripter.Execute();
+  EXPECT_EQ(Workbench.Output.Lines(), QStringList("new"));
+  EXPECT_TRUE(Workbench.ExecutableLines().contains(1));
+
+  Workbench.SetSource("begin X(; end;");
+  EXPECT_THROW(Workbench.CompiledCode(), TError);
+  EXPECT_EQ(Workbench.Messages().size(), 1u);
+}
+
 TEST_F(ScriptWorkbench, MovesMarksWithTheirLines) {
   Workbench.SetSource(Script);
   Workbench.AddBreakpoint(3);

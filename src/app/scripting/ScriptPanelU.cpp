@@ -27,6 +27,7 @@
 #include "app/scripting/ScriptResultsPageU.h"
 #include "app/scripting/ScriptWindowsU.h"
 #include "foundation/TextsU.h"
+#include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
@@ -657,14 +658,14 @@ void TScriptPanel::AddFileCommands() {
                  .Run = [this] { FEditor->SaveToFile(); }});
   FCommands.Add({.Id = "actScriptFileSaveToBinaryLibrary",
                  .Caption = Text("_ScriptSaveLibrary", "Save To Binary Library..."),
-                 .Run = [this] {
-                   if (!FWorkbench.IsCompiled())
-                     throw TError("_ErrScriptNotCompiled",
-                                  "Please ensure that your code is compiled before saving.");
-                   const QString fileName =
-                       LanguageMgr().GetSaveFilename(TSaveFileKind::sfkCompiledScript);
-                   if (!fileName.isEmpty()) FWorkbench.SaveCode(fileName);
-                 }});
+                 .Run =
+                     [this] {
+                       const QByteArray code = FWorkbench.CompiledCode();
+                       const QString fileName =
+                           LanguageMgr().GetSaveFilename(TSaveFileKind::sfkCompiledScript);
+                       if (!fileName.isEmpty()) ReplaceFile(fileName, code);
+                     },
+                 .IsEnabled = [this] { return !FWorkbench.IsRunning(); }});
   const auto hasDocument = [this] { return FWorkbench.Document() != nullptr; };
   const auto addPrint = [&](const char* id, const QString& caption, const char* icon,
                             TPrintAction action) {

@@ -1,6 +1,9 @@
 #include "scripting/ScriptContextU.h"
 
+#include <QFileInfo>
+
 #include "document/ElementEditingU.h"
+#include "platform/FilesU.h"
 
 void TScriptOutput::SetLines(const QStringList& lines) {
   FLines = lines;
@@ -48,4 +51,14 @@ void TScriptContext::SetValues(int elementId, int propertyId,
 void TScriptContext::DocumentCloses(TDocument&) {
   Scripter.Halt();
   Bind(nullptr);
+}
+
+bool HasFolder(const QString& fileName) {
+  return QFileInfo(QFileInfo(FindPath(fileName)).path()).isDir();
+}
+
+void RequireFolder(const QString& fileName) {
+  if (!HasFolder(fileName))
+    throw TError("_ErrScriptFolder", "%1 cannot be written: its folder does not exist.",
+                 {fileName});
 }

@@ -82,3 +82,8 @@ class TScriptContext final : private TDocumentListener {
   int FValuesStep = 0;  // of undo
   int FValuesRun = 0;   // that began it
 };
+
+// Whether the folder of a file that a script wants to write is there. A misspelt one must not be
+// made.
+bool HasFolder(const QString& fileName);
+void RequireFolder(const QString& fileName);  // throws without it

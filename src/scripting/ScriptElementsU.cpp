@@ -70,7 +70,7 @@ void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
 }
 
 void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first,
-                       const TScriptValue& value) {
+                       const TScriptValue& value) try {
   TNetwork* network = context.Network();
   const TElementRow element = network ? network->Row(elementId) : TElementRow();
   if (!element) return;
@@ -84,6 +84,12 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
     context.SetValues(elementId, property, [&](const TElementRow&) {
       SetElementPropertyValue(*network, elementId, property, newValue);
     });
+} catch (const TError& error) {
+  if (error.TextId() != u"_FieldConversion") throw;
+  // Scripts know the property, not the field of the table that holds it.
+  QStringList arguments = error.Arguments();
+  arguments[1] = call.Text(first);
+  throw TError(error.TextId(), error.English(), arguments);
 }
 
 void GetScriptKindName(TScriptContext& context, TScriptCall& call, int elementId, int first) {

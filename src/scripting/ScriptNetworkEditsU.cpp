@@ -56,7 +56,8 @@ void Save(TScriptContext& context, TDocument& document, TScriptCall& call) {
 }
 
 void SavePicture(TScriptContext& context, TDocument& document, TScriptCall& call) {
-  call.SetResult(context.Windows.SaveFlowsheetPicture(document, FindPath(call.Text(0))));
+  const QString fileName = FindPath(call.Text(0));
+  call.SetResult(HasFolder(fileName) && context.Windows.SaveFlowsheetPicture(document, fileName));
 }
 
 void GetFlowsheetExtents(TDocument& document, TScriptCall& call) {

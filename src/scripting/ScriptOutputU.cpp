@@ -24,6 +24,7 @@ void TRVScriptOutputWrapperLibrary::Init(TScripter& scripter) {
       call.Self<TScriptOutput>().SetLines(SplitLines(LoadTextFromFile(fileName)));
   });
   type.Method("Save(Filename)", [](TScriptCall& call) {
+    RequireFolder(call.Text(0));
     SaveTextToFile(call.Text(0), JoinLines(call.Self<TScriptOutput>().Lines()));
   });
   scripter.AddObject("Output", &FContext.Output);

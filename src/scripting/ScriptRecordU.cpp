@@ -112,6 +112,9 @@ void CopyFrom(TScriptCall& call) {
 }
 
 void AddRecordMembers(TScriptClass& type) {
+  type.ClassMethod("Create(): TRecord", [](TScriptCall& call) {
+    call.SetResult(NewRecord(call.Scripter(), std::make_unique<TExtVariantList>()));
+  });
   type.ClassMethod("CreateFields(FieldNames): TRecord", [](TScriptCall& call) {
     call.SetResult(
         NewRecord(call.Scripter(), std::make_unique<TExtVariantList>(call.Text(0), true)));

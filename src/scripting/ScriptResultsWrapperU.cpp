@@ -241,15 +241,18 @@ void TRVScriptResultsWrapperLibrary::AddFiles(TScriptClass& type) {
     Refresh();
   });
   type.Method("Save(Filename): Boolean", [](TScriptCall& call) {
+    RequireFolder(call.Text(0));
     call.Self<TRVScriptResultList>().SaveToFile(call.Text(0));
     call.SetResult(true);
   });
   type.Method("SaveToXML(Filename): Boolean", [](TScriptCall& call) {
     const auto& results = call.Self<TRVScriptResultList>();
+    RequireFolder(call.Text(0));
     if (results.Count() > 0) ReplaceFile(call.Text(0), TableOf(results)->XmlData());
     call.SetResult(results.Count() > 0);
   });
   type.Method("SaveToXLS(Filename): Boolean", [](TScriptCall& call) {
+    RequireFolder(call.Text(0));
     WriteSheet(call.Text(0), SheetOf(call.Self<TRVScriptResultList>()));
     call.SetResult(true);
   });

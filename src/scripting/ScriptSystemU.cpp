@@ -47,6 +47,7 @@ void AddFiles(TScripter& scripter) {
     call.SetResult((dot < StartOfName(path) ? path : path.left(dot)) + call.Text(1));
   });
   scripter.AddRoutine("SaveTextToFile(Text, FileName): Boolean", [](TScriptCall& call) {
+    RequireFolder(call.Text(1));
     SaveTextToFile(call.Text(1), JoinLines(SplitLines(call.Text(0))));
     call.SetResult(true);
   });

@@ -91,6 +91,12 @@ TEST_F(TNetworkScripts, ResultsComeInTheUnitsAskedFor) {
       {"Result := Round(Network.Get(1, 'StaticPressure', 'bar g') * 10);", "20"},
   });
   EXPECT_ANY_THROW(Run("Result := Network.Get(-1, 'InternalFlow', 'kg/hour');"));
+  try {
+    Run("Network.Set(-1, 'PipeLength', 'abc');");
+    ADD_FAILURE();
+  } catch (const TError& error) {
+    EXPECT_TRUE(error.Message().contains("PipeLength")) << error.what();
+  }
 }
 
 TEST_F(TNetworkScripts, WriteProperties) {
@@ -335,6 +341,8 @@ TEST_F(TNetworkScripts, AskTheWindows) {
       "Result = Network.SaveFlowsheetToImageFile(\"/tmp/a.png\")\n");
   EXPECT_TRUE(program.Scripter.Execute().ToBoolean());
   EXPECT_EQ(windows.Calls, QStringList({"repaint", "refresh", "refresh", "/tmp/a.png"}));
+  program.Scripter.SetSource("Result = Network.SaveFlowsheetToImageFile(\"/none/a.png\")");
+  EXPECT_FALSE(program.Scripter.Execute().ToBoolean());
 }
 
 // What an engineer writes: both draw a network, size its pipes, save it and open it again.

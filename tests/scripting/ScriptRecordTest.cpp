@@ -15,6 +15,9 @@ TEST(ScriptRecords, HoldValuesAndRecords) {
        "12.5"},
       {"R := TRecord.CreateFields('A'); R['B.C'] := 1; Result := R.Count;", "1"},
       {"R := TRecord.CreateFields('A'); Result := R.GetValue('X', 7);", "7"},
+      {"R := TRecord.Create; R['A'] := 2; S := TRecordList.Create; S.Add('#R', R); "
+       "Result := S['R.A'] + S.Count;",
+       "3"},
       {"R := TRecord.CreateFields('A'); R.Add('B', 3); R.Delete('A'); Result := R.GetName(0);",
        "B"},
       // A number is never taken for a record that happens to bear it.

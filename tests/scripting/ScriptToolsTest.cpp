@@ -65,7 +65,12 @@ TEST(ScriptSystem, WorksWithFiles) {
          });
   const QString made = fixture.Run("Result := GetTempFilenameEx(Folder);");
   EXPECT_TRUE(QFileInfo(made).isFile());
-  EXPECT_ANY_THROW(fixture.Run("SaveTextToFile('a', '/proc/none/t.txt');"));
+  // A misspelt folder is not made.
+  for (const char* save :
+       {"SaveTextToFile('a', Folder + '/none/t.txt');", "Output.Save(Folder + '/none/t.txt');",
+        "Results.Save(Folder + '/none/t.txt');"})
+    EXPECT_ANY_THROW(fixture.Run(save)) << save;
+  EXPECT_FALSE(QFileInfo::exists(fixture.Path("none")));
 }
 
 TEST(ScriptSystem, RunsRoutinesByName) {

@@ -169,7 +169,9 @@ class TTableSheet {
     book.SetWidth(1, 104, 12);
   }
 
-  void Write() {
+  void Write(const TWorkbookProgress& progress) {
+    const double count = FNetwork.NodeCount() + FNetwork.PipeCount();
+    int written = 0;
     for (const TElementTable::TSection& section : FTable.Sections()) {
       QVector<int> elements = section.Elements;
       if (FSelectedOnly)
@@ -177,7 +179,10 @@ class TTableSheet {
       if (elements.isEmpty() || section.Columns.isEmpty()) continue;
       FBook.Write(FRow++, 0, section.Caption, KindTitle);
       WriteTitles(section, elements.first());
-      for (const int id : elements) WriteElement(section, id);
+      for (const int id : elements) {
+        WriteElement(section, id);
+        if (progress) progress(section.Caption, std::min(++written / count, 1.0));
+      }
       ++FRow;
     }
   }
@@ -434,7 +439,8 @@ QString GetWorkbookFileName(TDocument& document, const QString& folder) {
 }
 
 void WriteExcelWorkbook(TDocument& document, const QString& fileName,
-                        const TRVPrintSettings& settings, const TWorkbookPicture& flowsheet) {
+                        const TRVPrintSettings& settings, const TWorkbookPicture& flowsheet,
+                        const TWorkbookProgress& progress) {
   const TDocumentScope scope(document);
   TExcelInputList cells;
   TWorkbookWriter book;
@@ -447,8 +453,9 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
       book.AddPicture(0, 0, flowsheet.Image, flowsheet.Size);
     });
   if (settings.ExcelTable)
-    Try(TError("_ExcelError106", "Unable to transfer Result Data.\n%1"),
-        [&] { TTableSheet(book, document, settings.ExcelSelectedElementsOnly, cells).Write(); });
+    Try(TError("_ExcelError106", "Unable to transfer Result Data.\n%1"), [&] {
+      TTableSheet(book, document, settings.ExcelSelectedElementsOnly, cells).Write(progress);
+    });
   if (settings.ExcelBillOfMaterials)
     Try(TError("_ExcelError108", "Unable to transfer the Bill Of Materials.\n%1"),
         [&] { WriteBill(book, document.Network()); });

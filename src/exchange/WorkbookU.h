@@ -5,6 +5,7 @@
 
 #include <QImage>
 #include <QStringList>
+#include <functional>
 
 class TDocument;
 class TRVPrintSettings;
@@ -18,9 +19,14 @@ struct TWorkbookPicture {
 // where this would overwrite a workbook that somebody changed or has open.
 QString GetWorkbookFileName(TDocument& document, const QString& folder);
 
+// Told what is being written and how much of it is done, 0 to 1. What it throws ends the work and
+// leaves the file as it was.
+using TWorkbookProgress = std::function<void(const QString& stage, double done)>;
+
 // The sheets that the settings choose. Throws when they cannot be written.
 void WriteExcelWorkbook(TDocument& document, const QString& fileName,
-                        const TRVPrintSettings& settings, const TWorkbookPicture& flowsheet);
+                        const TRVPrintSettings& settings, const TWorkbookPicture& flowsheet,
+                        const TWorkbookProgress& progress = {});
 
 struct TWorkbookChanges {
   int Count = 0;

@@ -57,6 +57,22 @@ class WorkbookTest : public ::testing::Test {
   QString FFile;
 };
 
+TEST_F(WorkbookTest, CanBeStoppedWhileItIsWritten) {
+  TNetwork& network = FDocument.Network();
+  for (int i = 0; i < 10; ++i) network.AddNode(100 + 50 * i, 100, ekConnector);
+  Write();
+  const QByteArray before = ReadWholeFile(FFile);
+  double done = 0;
+  const auto stop = [&](const QString&, double now) {
+    EXPECT_GT(now, done);
+    done = now;
+    if (now > 0.5) throw 1;
+  };
+  EXPECT_ANY_THROW(WriteExcelWorkbook(FDocument, FFile, Settings(), FPicture, stop));
+  EXPECT_GT(done, 0.5);
+  EXPECT_EQ(ReadWholeFile(FFile), before);
+}
+
 TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
   TNetwork& network = FDocument.Network();
   network.Row(FLine.Pipe).SetProperty(fmPipeRoughness, 1.5e-7);

@@ -62,8 +62,9 @@ class TReportWork {
   QElapsedTimer FSinceEvents;
 };
 
-// False when the user stopped it.
-bool Work(QWidget* parent, const std::function<void(const TReportProgress&)>& work) {
+}  // namespace
+
+bool WorkWithProgress(QWidget* parent, const std::function<void(const TReportProgress&)>& work) {
   TReportWork progress(parent);
   try {
     work(std::ref(progress));
@@ -72,6 +73,8 @@ bool Work(QWidget* parent, const std::function<void(const TReportProgress&)>& wo
     return false;
   }
 }
+
+namespace {
 
 // A preview takes no input meanwhile: it has switched its printer over while it asks for the pages,
 // and a second request would leave the printer so for good. Its progress window stays alive.
@@ -221,7 +224,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
     report.Prepare(ContentSize(layout), progress);
     prepared = layout;
   };
-  if (!Work(parent, [&](const auto& progress) { prepare(before, progress); })) return;
+  if (!WorkWithProgress(parent, [&](const auto& progress) { prepare(before, progress); })) return;
 
   QPrintPreviewDialog preview(&printer, parent, Qt::Window);
   preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
@@ -231,7 +234,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
     const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
     bool isDone = false;
     try {
-      isDone = Work(&preview, [&](const auto& progress) {
+      isDone = WorkWithProgress(&preview, [&](const auto& progress) {
         prepare(target->pageLayout(), progress);
         if (isPreview)
           DrawPages(report, *target, progress);
@@ -255,7 +258,7 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent) {
   PreparePrinter(printer, name);
   QPrintDialog dialog(&printer, parent);
   if (dialog.exec() != QDialog::Accepted) return;
-  Work(parent, [&](const auto& progress) {
+  WorkWithProgress(parent, [&](const auto& progress) {
     report.Prepare(ContentSize(printer.pageLayout()), progress);
     PrintPages(report, printer, progress);
   });
@@ -264,7 +267,7 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent) {
 bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent) {
   QBuffer pdf;
   pdf.open(QIODevice::WriteOnly);
-  const bool isDone = Work(parent, [&](const auto& progress) {
+  const bool isDone = WorkWithProgress(parent, [&](const auto& progress) {
     QPdfWriter writer(&pdf);
     writer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
     report.Prepare(ContentSize(writer.pageLayout()), progress);
@@ -276,14 +279,15 @@ bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent
 
 bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* parent) {
   QByteArray html;
-  const bool isDone = Work(parent, [&](const auto& progress) { html = report.ToHtml(progress); });
+  const bool isDone =
+      WorkWithProgress(parent, [&](const auto& progress) { html = report.ToHtml(progress); });
   if (isDone) ReplaceFile(fileName, html);
   return isDone;
 }
 
 bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent) {
   QByteArray rtf;
-  const bool isDone = Work(parent, [&](const auto& progress) {
+  const bool isDone = WorkWithProgress(parent, [&](const auto& progress) {
     rtf = report.ToRtf(PageLayoutOf(AppSettings().PrintSettings), progress);
   });
   if (isDone) ReplaceFile(fileName, rtf);
@@ -306,7 +310,8 @@ void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& f
                           QWidget* parent) {
   const QString fileName =
       GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
-  if (!Work(parent, [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
+  if (!WorkWithProgress(parent,
+                        [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
     return;
   ShowPlace(fileName, parent);
   OpenWorkbook(fileName);

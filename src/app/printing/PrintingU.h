@@ -18,6 +18,10 @@ enum class TPrintAction {
   ShowAsWorkbook
 };
 
+// Does what may take long, with a window that shows how far it is and can stop it. The document is
+// not edited meanwhile. False when the user stopped it.
+bool WorkWithProgress(QWidget* parent, const std::function<void(const TReportProgress&)>& work);
+
 // Does it with the report of a document, and opens the file that it may have made.
 void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent);
 

@@ -26,11 +26,11 @@ void WriteToExcel(TRVMain& main) {
   TDocument& document = *main.ActiveDocument();
   const TRVPrintSettings& settings = AppSettings().PrintSettings;
   const QString fileName = GetWorkbookFileName(document, AppSettings().GetReportsPath());
-  {
-    const TWaitCursor wait;
-    WriteExcelWorkbook(document, fileName, settings,
-                       DrawFlowsheet(*main.ActiveFlowsheet(), settings));
-  }
+  const TWorkbookPicture picture = DrawFlowsheet(*main.ActiveFlowsheet(), settings);
+  if (!WorkWithProgress(&main, [&](const TReportProgress& progress) {
+        WriteExcelWorkbook(document, fileName, settings, picture, progress);
+      }))
+    return;
   main.SetStatus(spHint, fileName);
   OpenWorkbook(fileName);
 }

@@ -9,6 +9,7 @@
 #include "network/ElementU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "solver/SolverLinkU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 

@@ -13,6 +13,7 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/PipeDatabaseU.h"
 #include "network/ToDoU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
@@ -55,7 +56,7 @@ void ExpectSame(TDocument& copy, TDocument& original) {
     const QStringList should = ValuesOf(read, original.Network(), id);
     EXPECT_EQ(is.size(), should.size()) << "element " << id;
     for (qsizetype i = 0; i < std::min(is.size(), should.size()); ++i)
-      EXPECT_EQ(is[i], should[i]) << "element " << id;
+      EXPECT_EQ(is[i].toStdString(), should[i].toStdString()) << "element " << id;
   }
 }
 
@@ -140,6 +141,104 @@ TEST_F(TJSONFiles, KeepTheInputsOfEveryKindOfElement) {
       EXPECT_EQ(copy.Network().Row(id).Integer(exit), network.Row(id).Integer(exit))
           << network.Row(id).Kind();
   }
+}
+
+// Another value that the user could enter as well.
+QVariant OtherValue(const TRVInputRow& row) {
+  const auto after = [&](const auto& choices, const auto& idOf) {
+    const auto present = std::ranges::find(choices, VarToIntDef(row.Value, 0), idOf);
+    if (present == std::end(choices) || std::next(present) == std::end(choices))
+      return choices.empty() ? row.Value : QVariant(idOf(*std::begin(choices)));
+    return QVariant(idOf(*std::next(present)));
+  };
+  switch (row.EditorType) {
+    case etUnitList:
+      return after(AppUnitServer().FindUnitGroupById(row.UnitGroupId())->Units,
+                   [](const TRVUnit& unit) { return unit.Id; });
+    case etPickList:
+    case etBoolean: {
+      QVector<int> ids;
+      for (int i = 0; i < row.PickList.size(); ++i) ids.append(row.PickList[i].Id);
+      return after(ids, std::identity());
+    }
+    case etInteger:
+    case etFloat: {
+      const double value = VarToFloatDef(row.Value, 0);
+      const double step = row.EditorType == etInteger ? 1 : 0.0625;
+      const bool isLast = row.MinValue < row.MaxValue && value + step > row.MaxValue;
+      const double other = isLast ? value - step : value + step;
+      return row.EditorType == etInteger ? QVariant(int(other)) : QVariant(other);
+    }
+    case etText:
+    case etTextDialog:
+      return row.DataType == dtString ? QVariant("Größe; \"a=b\"") : row.Value;
+    default:
+      return row.Value;
+  }
+}
+
+// As the user does, by the same rules. Choices come first, for they decide which numbers show.
+void ChangeInputs(TDocument& document, int id, bool withChoices) {
+  TElementReader reader(document);
+  for (const bool areChoices : {true, false}) {
+    if (areChoices && !withChoices) continue;
+    TPropertyValues values;
+    const TRVInputRowList& rows = reader.Inputs(id);
+    for (int i = 0; i < rows.Count(); ++i) {
+      const TRVInputRow& row = *rows.GetRow(i);
+      if (row.Visible && row.PropertyId > 0 && row.PropertyId != fmStatus &&
+          row.IsChosen() == areChoices)
+        values.append({row.PropertyId, OtherValue(row)});
+    }
+    for (const auto& [property, value] : values)
+      SetElementPropertyValue(document.Network(), id, property, value);
+  }
+}
+
+TEST_F(TJSONFiles, KeepWhatTheUserHasChangedAndItsResults) {
+  const auto defaults = [](int kind) { return GetDefaultElementValues(AppEnvironmentSet(), kind); };
+  int solved = 0;
+  for (const int kind : ElementKinds())
+    for (const bool withChoices : {false, true}) {
+      SCOPED_TRACE(ElementKindName(kind).toStdString() + (withChoices ? ", other choices" : ""));
+      TDocument original, copy;
+      TNetwork& network = original.Network();
+      const int tank = network.AddNode(200, 200, 301, defaults(301));
+      network.Row(tank).SetProperties({{fmBoundaryPressure, 3.0}, {fmBoundaryPressureUnit, 1160}});
+      const auto addPipe = [&](int from, int to, int pipeKind) {
+        const int id = network.AddPipe(from, to, pipeKind, defaults(pipeKind));
+        ApplyPipeDatabase(network.Row(id), DataServer);
+        network.Row(id).SetProperties({{fmPipeLength, 10.0}, {fmPipeLengthUnit, 401}});
+        return id;
+      };
+      const auto addEnd = [&](int y) {
+        const int id = network.AddNode(600, y, 302, defaults(302));
+        network.Row(id).SetProperties(
+            {{fmBoundaryFlow, 1.0}, {fmBoundaryFlowUnit, 501}, {fmBoundaryFlowDirection, 1}});
+        return id;
+      };
+      int changed = 0;
+      if (IsPipeKind(kind)) {
+        changed = addPipe(tank, addEnd(200), kind);
+      } else {
+        changed = network.AddNode(400, 400, kind, defaults(kind));
+        for (int i = 0; i < ElementKind(kind).Pipes.Needed; ++i)
+          i == 0 ? addPipe(tank, changed, 201) : addPipe(changed, addEnd(200 + 100 * i), 201);
+        network.UpdateElementOrientation(changed);
+      }
+      ChangeInputs(original, changed, withChoices);
+      original.Save(Path("changed.json"));
+      ASSERT_TRUE(copy.Open(Path("changed.json")));
+      EXPECT_EQ(MessagesOf(copy), "");
+      ExpectSame(copy, original);
+      const auto outcome = original.Calculate();
+      EXPECT_EQ(copy.Calculate(), outcome);
+      EXPECT_EQ(MessagesOf(copy), MessagesOf(original));
+      ExpectSame(copy, original);
+      solved += outcome == crSolved;
+    }
+  // Most of these networks can be calculated, so that there are results to compare.
+  EXPECT_GT(solved, int(ElementKinds().size()));
 }
 
 // What flows decides which inputs show, and is lost with them if it stays behind.

@@ -7,7 +7,9 @@
 #include "DialogTester.h"
 #include "app/dialogs/ExportOptionsF.h"
 #include "app/printing/PrintContentF.h"
+#include "app/scripting/ScriptPrintF.h"
 #include "app/shell/MainWindowU.h"
+#include "document/ScriptStoreU.h"
 #include "exchange/SheetReaderU.h"
 #include "exchange/SheetWriterU.h"
 #include "support/GridNetwork.h"
@@ -104,6 +106,25 @@ TEST_F(WorkbookCommands, PrintContentTakesALogo) {
              });
   EXPECT_EQ(action, TPrintAction::ExportToWord);
   EXPECT_EQ(Settings().LogoFilename, Program.Path("logo.png"));
+}
+
+TEST_F(WorkbookCommands, ScriptsArePrintedOnPaperOfAnySize) {
+  TRVScriptStore script;
+  WithDialog([&] { ShowScriptPrintOptions(Settings(), script, &Owner); },
+             [&](QDialog& form) {
+               auto* paper = form.findChild<QComboBox*>();
+               TNumberField* width = form.findChildren<TNumberField*>().value(0);
+               paper->setCurrentText("A3");
+               EXPECT_EQ(width->Value(), 297);
+               width->selectAll();
+               QTest::keyClicks(width, "300");
+               EXPECT_EQ(paper->currentText(), "Custom");
+               TakeScreenshot(form, "script-print-options");
+               Button(form, "&OK").click();
+             });
+  const QSizeF size = PageLayoutOf(Settings()).pageSize().size(QPageSize::Millimeter);
+  EXPECT_EQ(Settings().PaperSize, CustomPaper);
+  EXPECT_EQ(size, QSizeF(300, 420));
 }
 
 }  // namespace

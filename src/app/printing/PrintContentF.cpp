@@ -134,9 +134,24 @@ TOptionGroup* AddPageOptions(TOptionTable<TRVPrintSettings>& options,
   for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A5,
                         QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid})
     sizes.Add(QPageSize::name(id), QPageSize::windowsId(id));
-  if (sizes.IndexOfId(settings.PaperSize) < 0)
+  if (settings.PaperSize != CustomPaper && sizes.IndexOfId(settings.PaperSize) < 0)
     sizes.Add(PageLayoutOf(settings).pageSize().name(), settings.PaperSize);
-  options.List(*page, Text("_PrintPaper", "Paper:"), &S::PaperSize, sizes);
+  sizes.Add(Text("_PrintCustomPaper", "Custom"), CustomPaper);
+  auto* paper = options.List(*page, Text("_PrintPaper", "Paper:"), &S::PaperSize, sizes);
+  // Less would leave no room between the margins.
+  const TNumberOption side{.Min = 100, .Max = 5000, .Decimals = 1, .Unit = "mm"};
+  auto* width = options.Number(*page, Text("_PrintPaperWidth", "Width:"), &S::PaperWidth, side);
+  auto* height = options.Number(*page, Text("_PrintPaperHeight", "Height:"), &S::PaperHeight, side);
+  QObject::connect(paper, &QComboBox::currentIndexChanged, page, [=] {
+    const int id = paper->currentData().toInt();
+    if (id == CustomPaper) return;
+    const QSizeF size = QPageSize::size(QPageSize::id(id), QPageSize::Millimeter);
+    width->SetValue(size.width());
+    height->SetValue(size.height());
+  });
+  for (TNumberField* field : {width, height})
+    QObject::connect(field, &TNumberField::ValueChanged, page,
+                     [=] { paper->setCurrentIndex(paper->findData(CustomPaper)); });
   options.List(
       *page, Text("_PrintOrientation", "Orientation:"), &S::Orientation,
       {{Text("_PrintPortrait", "Portrait"), 0}, {Text("_PrintLandscape", "Landscape"), 1}});

@@ -28,7 +28,6 @@
 namespace {
 
 constexpr double PixelsPerInch = 96;
-constexpr int CustomPaper = 256;
 
 struct TStopped {};  // by the user
 

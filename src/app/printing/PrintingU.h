@@ -25,6 +25,8 @@ bool WorkWithProgress(QWidget* parent, const std::function<void(const TReportPro
 // Does it with the report of a document, and opens the file that it may have made.
 void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, QWidget* parent);
 
+// The paper size of settings whose width and height are the user's own.
+constexpr int CustomPaper = 256;
 // The page that the settings describe, and back.
 QPageLayout PageLayoutOf(const TRVPrintSettings& settings);
 void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout);

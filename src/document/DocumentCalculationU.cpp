@@ -18,6 +18,7 @@
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
 #include "solver/PrepareNetworkU.h"
 
@@ -92,6 +93,16 @@ int UnknownFluidResult(TNetwork& network, TPhysicalPropertiesServer& server,
       return crUnknownSolid;
   }
   return ceNoFluid;
+}
+
+// Components that a mixture names and no database knows.
+QStringList MissingComponents(const TElementRow& element, TPhysicalPropertiesServer& server) {
+  const QStringList parts =  // names and fractions in turn
+      SplitDelimited(element.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
+  QStringList missing;
+  for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
+    if (!server.Fluids().CanFindByName(parts[i])) missing += parts[i];
+  return missing;
 }
 
 }  // namespace
@@ -214,7 +225,13 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
     std::erase_if(link.Errors, [](const auto& error) { return error.Code == ceNotConverged; });
   int worst = crSolved;
   for (const auto& [code, elementId] : link.Errors) {
-    FMessages.Add(CalculationErrorMessage(code, elementId));
+    TMessageItem message = CalculationErrorMessage(code, elementId);
+    if (code == ceNoFluid)
+      if (const QStringList missing =
+              MissingComponents(FNetwork.Row(elementId), solver.Properties());
+          !missing.isEmpty())
+        message.Text += ": " + missing.join(", ");
+    FMessages.Add(message);
     if (worst == crSolved && code != ceTolerancesRelaxed) worst = code;
   }
   if (solved.Error == ceNoFluid) return UnknownFluidResult(FNetwork, solver.Properties(), link);

@@ -139,6 +139,12 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
       {"fluid",
        [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmFluid, "elixir"); },
        crUnknownFluid, csCalculationError, "Unable to assign a fluid [1]"},
+      {"component of a mixture",
+       [](auto& d, auto& line) {
+         d.Network().Row(line.Tank).SetProperties(
+             {{fmFluid, "brew"}, {fmFluidMixtureFractions, "water;0.5;elixir;0.5;"}});
+       },
+       crUnknownFluid, csCalculationError, "Unable to assign a fluid: elixir [1]"},
       {"solid",
        [](auto& d, auto& line) {
          d.Network().Row(line.Tank).SetProperties(

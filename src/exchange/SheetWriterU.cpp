@@ -5,6 +5,7 @@
 #include <QBuffer>
 #include <QFile>
 #include <QRegularExpression>
+#include <algorithm>
 #include <cmath>
 
 #include "exchange/XlsFileU.h"
@@ -34,6 +35,28 @@ lxw_color_t ColorOf(QRgb color) {
   return rgb == 0 ? lxw_color_t(LXW_COLOR_BLACK) : rgb;  // 0 would be none
 }
 
+// Of a text that is broken between words to fit so many characters.
+int CountWrappedLines(const QString& text, int width) {
+  int count = 0;
+  for (const QStringView line : QStringView(text).split(u'\n')) {
+    ++count;
+    int used = 0;
+    for (const QStringView word : line.split(u' ')) {
+      const int size = int(word.size());
+      if (used > 0 && used + 1 + size > width) {
+        ++count;
+        used = 0;
+      }
+      used += size + (used > 0 ? 1 : 0);
+      if (used > width) {  // a word that is torn apart
+        count += (used - 1) / width;
+        used = (used - 1) % width + 1;
+      }
+    }
+  }
+  return count;
+}
+
 }  // namespace
 
 void WriteSheet(const QString& fileName, const std::vector<QVariantList>& rows,
@@ -60,6 +83,7 @@ TWorkbookWriter::~TWorkbookWriter() {
 }
 
 void TWorkbookWriter::AddSheet(const QString& name) {
+  FitWrappedRows();
   static const QRegularExpression forbidden("[\\[\\]:*?/\\\\']");
   const QString allowed = QString(name).replace(forbidden, " ").left(LongestName);
   FSheet = workbook_add_worksheet(FBook, allowed.toUtf8().constData());
@@ -69,6 +93,30 @@ void TWorkbookWriter::AddSheet(const QString& name) {
 void TWorkbookWriter::SetWidth(int firstColumn, int lastColumn, double characters) {
   Check(worksheet_set_column(FSheet, lxw_col_t(firstColumn), lxw_col_t(lastColumn), characters,
                              nullptr));
+  for (int column = firstColumn; column <= lastColumn; ++column) FWidths[column] = characters;
+}
+
+// Some spreadsheet programs leave rows one line high unless the file says otherwise.
+void TWorkbookWriter::FitWrappedRows() {
+  constexpr double usualWidth = 8.43;
+  constexpr int lineHeight = 20;
+  constexpr int mostLines = 27;  // a row can't be higher
+  std::map<int, int> lines;
+  for (const auto& [row, column, text] : FWrapped) {
+    const auto width = FWidths.find(column);
+    // Bold letters are wider than digits, by which widths are measured.
+    const double room = 0.9 * (width == FWidths.end() ? usualWidth : width->second);
+    int& most = lines[row];
+    most = std::max(most, CountWrappedLines(text, std::max(1, int(room))));
+  }
+  for (const auto& [row, count] : lines)
+    if (count > 1) SetHeight(row, std::min(count, mostLines) * lineHeight);
+  FWidths.clear();
+  FWrapped.clear();
+}
+
+void TWorkbookWriter::Freeze(int rows, int columns) {
+  if (rows > 0 || columns > 0) worksheet_freeze_panes(FSheet, lxw_row_t(rows), lxw_col_t(columns));
 }
 
 void TWorkbookWriter::SetHeight(int row, int pixels) {
@@ -95,6 +143,7 @@ void TWorkbookWriter::Write(int row, int column, const QVariant& value, const TC
     Check(worksheet_write_boolean(FSheet, line, place, value.toBool(), look));
   } else {
     const QString text = VarToText(value).left(LongestCellText);
+    if (format.Wraps) FWrapped.emplace_back(row, column, text);
     Check(text.isEmpty()
               ? worksheet_write_blank(FSheet, line, place, look)
               : worksheet_write_string(FSheet, line, place, text.toUtf8().constData(), look));
@@ -153,6 +202,7 @@ lxw_format* TWorkbookWriter::FormatOf(const TCellFormat& format) {
 }
 
 void TWorkbookWriter::Save(const QString& fileName) {
+  FitWrappedRows();
   const lxw_error error = workbook_close(std::exchange(FBook, nullptr));  // frees it, too
   Check(error);
   ReplaceFile(fileName, ReadWholeFile(FTemporaryFile));

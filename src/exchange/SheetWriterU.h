@@ -18,6 +18,7 @@
 #include <QVariant>
 #include <map>
 #include <string>
+#include <tuple>
 #include <vector>
 
 struct lxw_format;
@@ -58,7 +59,10 @@ class TWorkbookWriter {
   // blanks.
   void AddSheet(const QString& name);
   void SetWidth(int firstColumn, int lastColumn, double characters);
+  // Rows with wrapped texts are as high as these, and need none.
   void SetHeight(int row, int pixels);
+  // So many rows and columns stay in sight while the rest is scrolled.
+  void Freeze(int rows, int columns);
   void Write(int row, int column, const QVariant& value, const TCellFormat& format = {});
   // At the corner of a cell, in pixels as a sheet at 100 % shows them.
   void AddPicture(int row, int column, const QImage& picture, QSize size);
@@ -69,9 +73,13 @@ class TWorkbookWriter {
 
  private:
   lxw_format* FormatOf(const TCellFormat& format);
+  void FitWrappedRows();
 
   lxw_workbook* FBook;
   lxw_worksheet* FSheet = nullptr;
   QString FTemporaryFile;
   std::map<TCellFormat, lxw_format*> FFormats;
+  // Of the sheet in hand.
+  std::map<int, double> FWidths;
+  std::vector<std::tuple<int, int, QString>> FWrapped;  // row, column and text
 };

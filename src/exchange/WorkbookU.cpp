@@ -12,6 +12,7 @@
 #include "foundation/PrintSettingsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
@@ -124,13 +125,17 @@ void WriteBill(TWorkbookWriter& book, TNetwork& network) {
   for (const auto& item : bill.Pipes) lines.Add(item.Description, bill.GetPipeLengthAsStr(item));
 }
 
-void WriteWarnings(TWorkbookWriter& book, const TDocumentMessages& messages) {
+void WriteWarnings(TWorkbookWriter& book, const TDocumentMessages& messages, TNetwork& network) {
   TPairs lines(book, WarningsSheet, 0, {.Align = Left});
   lines.Title(Text("_ReportWarnings", "Warnings"));
   lines.Skip();
   lines.Add(Text("_ExcelWarning", "Warning"), Text("_ExcelElement", "Element"), true);
-  for (const TMessageItem& item : messages.Items())
-    lines.Add(item.Text, item.ElementId == 0 ? QVariant() : item.ElementId);
+  const auto elementOf = [&](int id) -> QVariant {
+    if (id == 0) return {};
+    const QString name = GetNumberWithName(network.Row(id));
+    return name == QString::number(id) ? QVariant(id) : name;  // numbers can be sorted
+  };
+  for (const TMessageItem& item : messages.Items()) lines.Add(item.Text, elementOf(item.ElementId));
 }
 
 // --- The table: elements of one kind after those of another
@@ -165,18 +170,21 @@ class TTableSheet {
                {.Columns = TElementTable::TColumnChoice::Export, .Form = TTextForm::Export}),
         FSelectedOnly(selectedOnly && FNetwork.isElementSelected()) {
     book.AddSheet(TableSheet);
-    book.SetWidth(0, 0, 24);
-    book.SetWidth(1, 104, 12);
+    book.SetWidth(0, KeyColumns - 1, 24);
+    book.SetWidth(KeyColumns, 104, 12);
   }
 
   void Write(const TWorkbookProgress& progress) {
     const double count = FNetwork.NodeCount() + FNetwork.PipeCount();
     int written = 0;
-    for (const TElementTable::TSection& section : FTable.Sections()) {
+    int tables = 0;
+    for (TElementTable::TSection section : FTable.Sections()) {
+      std::ranges::stable_sort(section.Columns, {}, PlaceOf);
       QVector<int> elements = section.Elements;
       if (FSelectedOnly)
         erase_if(elements, [&](int id) { return !FNetwork.isElementSelectedById(id); });
       if (elements.isEmpty() || section.Columns.isEmpty()) continue;
+      ++tables;
       FBook.Write(FRow++, 0, section.Caption, KindTitle);
       WriteTitles(section, elements.first());
       for (const int id : elements) {
@@ -185,9 +193,18 @@ class TTableSheet {
       }
       ++FRow;
     }
+    // The titles of one kind would mislead above the values of another.
+    constexpr int titleRows = 2;
+    FBook.Freeze(tables == 1 ? titleRows : 0, KeyColumns);
   }
 
  private:
+  static constexpr int KeyColumns = 2;
+  // Number and name lead, and stay in sight.
+  static int PlaceOf(const TElementTable::TColumn& column) {
+    return column.PropertyId == fmComponentNumber ? 0 : column.PropertyId == fmUniqueName ? 1 : 2;
+  }
+
   void WriteTitles(const TElementTable::TSection& section, int example) {
     const QVector<const TRVBaseRow*> rows = FTable.Rows(section, example);
     for (int i = 0; i < rows.size(); ++i) {
@@ -460,8 +477,10 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
     Try(TError("_ExcelError108", "Unable to transfer the Bill Of Materials.\n%1"),
         [&] { WriteBill(book, document.Network()); });
   if (settings.ExcelWarnings)
-    Try(TError("_ExcelError109", "Unable to transfer the Warnings.\n%1"),
-        [&] { WriteWarnings(book, GetReportMessages(document.Messages(), document.Network())); });
+    Try(TError("_ExcelError109", "Unable to transfer the Warnings.\n%1"), [&] {
+      WriteWarnings(book, GetReportMessages(document.Messages(), document.Network()),
+                    document.Network());
+    });
   Try(TError("_ExcelError102", "Unable to create the Rivulet3 workbook in Excel.\n%1"),
       [&] { book.Save(fileName); });
   cells.Workbook = TRDBFileLink::Of(fileName);

@@ -78,6 +78,16 @@ QString GetElementDisplayName(const TElementRow& element) {
   return name.isEmpty() ? u'[' + GetElementDescription(element, false) + u']' : name;
 }
 
+QString GetNameWithNumber(const TElementRow& element) {
+  return QStringLiteral("%1 [%2]").arg(GetElementDisplayName(element)).arg(element.Id());
+}
+
+// Without a name the number is all that a column of elements needs.
+QString GetNumberWithName(const TElementRow& element) {
+  return element.Text(fmUniqueName).isEmpty() ? QString::number(element.Id())
+                                              : GetNameWithNumber(element);
+}
+
 QString GetGraphicObjectCaption(const TElementRow& element) {
   const int kind = element.Kind();
   return Text("strKind" + QString::number(kind), ElementKindName(kind)) + u'_' +

@@ -17,6 +17,8 @@ inline QString GetElementDescription(const TElementRow& element, bool kindOnly) 
 }
 // The user's name of the element, or else its description in brackets.
 QString GetElementDisplayName(const TElementRow& element);
+QString GetNameWithNumber(const TElementRow& element);        // "HX-5 [43]"
+QString GetNumberWithName(const TElementRow& element);        // the same, or "43"
 QString GetGraphicObjectCaption(const TElementRow& element);  // "Text_20001"
 // In the list of elements, by description or by the user's names.
 QString GetElementsListCaption(const TElementRow& element, bool byDescription);

@@ -49,6 +49,21 @@ TEST_F(SheetTest, PlainRowsComeBackAsTheyWere) {
   EXPECT_NEAR(value("B4").toDouble(), 0.3, 1e-15);
 }
 
+TEST_F(SheetTest, WrappedTitlesAreReadAndStayInSight) {
+  TWorkbookWriter book;
+  book.AddSheet("One");
+  book.Write(0, 0, "Short", {.Wraps = true});
+  book.Write(1, 0, "Short", {.Wraps = true});
+  book.Write(1, 1, "Friction Loss of the Pipe (bar)", {.Wraps = true});
+  book.SetWidth(0, 1, 12);
+  book.Freeze(2, 1);
+  book.Save(Path("a.xlsx"));
+  const QByteArray sheet = TZipReader(Path("a.xlsx")).Read("xl/worksheets/sheet1.xml");
+  EXPECT_EQ(sheet.count(" ht=\""), 1);
+  EXPECT_TRUE(sheet.contains(" ht=\"60\"")) << sheet.toStdString();  // four lines
+  EXPECT_TRUE(sheet.contains("xSplit=\"1\" ySplit=\"2\"")) << sheet.toStdString();
+}
+
 // The older form: texts of several records, and tables of sectors that the head can't list.
 TEST_F(SheetTest, OlderFormHoldsLargeSheetsAndRefusesTooLarge) {
   std::vector<QVariantList> rows(40000, QVariantList(12, 0.25));

@@ -196,6 +196,20 @@ TEST_F(WorkbookTest, SaysWhyNothingCanBeRead) {
   EXPECT_EQ(errorOf(), "_ExcelError203");
 }
 
+TEST_F(WorkbookTest, BeginsRowsWithNumberAndName) {
+  Write();
+  const TSheet table = Table();
+  int found = 0;
+  for (const TExcelInputCell& id : FDocument.Network().FExcelInputList.Ids) {
+    const int row = PlaceOfAddress(id.Address).first;
+    EXPECT_EQ(table.Find({row, 0})->Value, QVariant(double(id.ElementId)));
+    if (id.ElementId != FLine.Tank) continue;
+    EXPECT_EQ(table.Find({row, 1})->Value, QVariant("tank"));
+    ++found;
+  }
+  EXPECT_EQ(found, 1);
+}
+
 TEST_F(WorkbookTest, HasTheChosenSheets) {
   Settings().ExcelProjectTitle = true;
   FPicture = {QImage(200, 100, QImage::Format_RGB32), {100, 50}};

@@ -155,6 +155,18 @@ TEST_F(ProgramDialogs, ColourBandsFollowTheActiveDocument) {
   EXPECT_EQ(coding.Flow.Values.GetValue(1), 20);   // sorted
   EXPECT_NE(coding.Flow.Colors.GetValue(1), 255);  // its color went with it
   EXPECT_EQ(bands->item(1, 0)->text(), "20");
+  // What is still being typed counts, however the form is left.
+  const auto type = [&](const QString& limit) {
+    bands->editItem(bands->item(2, 0));
+    bands->findChild<QLineEdit*>()->setText(limit);
+  };
+  type("60");
+  Button(*form, "&Refresh").click();
+  EXPECT_EQ(coding.Flow.Values.GetValue(2), 60);
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  type("70");
+  QTest::keyClick(bands->findChild<QLineEdit*>(), Qt::Key_Escape);
+  EXPECT_EQ(bands->item(2, 0)->text(), "70");
   main.Commands().Run("mColorCodingVelocity");
   EXPECT_EQ(bands->rowCount(), 0);
   EXPECT_EQ(At<QComboBox>(*form, "&Units").currentText(), "m/s");

@@ -3,8 +3,10 @@
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QStyledItemDelegate>
 #include <QTableWidget>
@@ -12,6 +14,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "app/controls/ColorFieldU.h"
 #include "app/controls/DialogU.h"
@@ -62,8 +65,32 @@ class TLimitDelegate : public QStyledItemDelegate {
     editor->setFrame(false);
     editor->setAlignment(Qt::AlignRight);
     editor->setValidator(new TNumberValidator(false, editor));
+    FEditor = editor;
     return editor;
   }
+  void destroyEditor(QWidget* editor, const QModelIndex& index) const override {
+    FEditor = nullptr;
+    QStyledItemDelegate::destroyEditor(editor, index);
+  }
+  // What is being typed counts as typed: keys of buttons and Esc leave the focus where it is.
+  void Commit() {
+    if (!FEditor) return;
+    QWidget* editor = std::exchange(FEditor, nullptr);
+    commitData(editor);
+    closeEditor(editor);
+  }
+
+ protected:
+  // Esc closes the form with what it holds, so it drops nothing here either.
+  bool eventFilter(QObject* editor, QEvent* event) override {
+    if (event->type() == QEvent::KeyPress && FEditor &&
+        static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
+      commitData(FEditor);
+    return QStyledItemDelegate::eventFilter(editor, event);
+  }
+
+ private:
+  mutable QPointer<QWidget> FEditor;
 };
 
 class TColorBands : public TDocumentPanel {
@@ -72,7 +99,8 @@ class TColorBands : public TDocumentPanel {
       : TDocumentPanel(host),
         FKind(new QComboBox),
         FUnit(new QComboBox),
-        FBands(new QTableWidget(0, 2)) {
+        FBands(new QTableWidget(0, 2)),
+        FLimits(new TLimitDelegate(FBands)) {
     FKind->addItems({Text("_CodingOff", "Off"), Text("_CodingFlow", "Flow"),
                      Text("_CodingPressure", "Pressure"), Text("_CodingVelocity", "Velocity")});
     FBands->setHorizontalHeaderLabels(
@@ -80,7 +108,7 @@ class TColorBands : public TDocumentPanel {
     FBands->horizontalHeader()->setStretchLastSection(true);
     FBands->horizontalHeader()->resizeSection(0, 150);
     FBands->verticalHeader()->hide();
-    FBands->setItemDelegateForColumn(0, new TLimitDelegate(FBands));
+    FBands->setItemDelegateForColumn(0, FLimits);
     QSizePolicy policy = FBands->sizePolicy();
     policy.setRetainSizeWhenHidden(true);  // or the rest spreads over its place
     FBands->setSizePolicy(policy);
@@ -128,6 +156,7 @@ class TColorBands : public TDocumentPanel {
 
   // Into the document, when they differ from its own.
   void TakeBands() {
+    FLimits->Commit();
     TColorCoding* coding = FDocument ? Coding().GetColorCoding() : nullptr;
     if (!coding || Coding().Kind != FShownKind) return;
     TColorCoding bands;
@@ -197,6 +226,7 @@ class TColorBands : public TDocumentPanel {
   QComboBox* FKind;
   QComboBox* FUnit;
   QTableWidget* FBands;
+  TLimitDelegate* FLimits;
   std::array<QPushButton*, 2> FButtons;
 };
 

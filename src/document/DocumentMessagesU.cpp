@@ -115,6 +115,16 @@ QString MessageCaption(const TMessageItem& item) {
   return QStringLiteral("%1 [%2]").arg(item.Text).arg(item.ElementId);
 }
 
+QString NamedMessageCaption(const TMessageItem& item, TNetwork& network) {
+  const QString caption = MessageCaption(item);
+  if (item.ElementId == 0 || !network.GetIsElementValidById(item.ElementId)) return caption;
+  const QString name = network.Row(item.ElementId).Text(fmUniqueName);
+  if (name.isEmpty()) return caption;
+  const QString number = QStringLiteral(" [%1]").arg(item.ElementId);
+  if (caption.endsWith(number)) return caption.chopped(number.size()) + " - " + name + number;
+  return caption + " - " + name;  // the number is within the text
+}
+
 QString MessageNote(const TMessageItem& item) {
   const QString element = QString::number(item.ElementId);
   switch (item.Kind) {

@@ -67,6 +67,8 @@ class TDocumentMessages {
 
 // The message as a line of a list: its text, and the element behind it.
 QString MessageCaption(const TMessageItem& item);
+// For users, who know an element by the name that they gave it: "High Pipe Velocity - HX-5 [43]".
+QString NamedMessageCaption(const TMessageItem& item, TNetwork& network);
 // What the message means for an engineer and what to do about it; plain text, "" when there is
 // nothing to add.
 QString MessageNote(const TMessageItem& item);

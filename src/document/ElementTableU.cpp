@@ -83,3 +83,7 @@ QStringList TElementTable::RowTexts(const TSection& section, int elementId) {
   }
   return texts;
 }
+
+QString TElementTable::RowCaption(int elementId) const {
+  return GetNumberWithName(FDocument.Network().Row(elementId));
+}

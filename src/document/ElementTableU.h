@@ -40,6 +40,8 @@ class TElementTable {
   // element is read, and their texts.
   QVector<const TRVBaseRow*> Rows(const TSection& section, int elementId);
   QStringList RowTexts(const TSection& section, int elementId);
+  // "HX-5 [43]", or the number alone.
+  QString RowCaption(int elementId) const;
 
  private:
   bool IsChosen(const TRVBaseRow& row) const;

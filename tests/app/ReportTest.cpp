@@ -134,7 +134,9 @@ class ReportTest : public ::testing::Test {
 TEST_F(ReportTest, NotesAreTextWithoutTheirFormat) {
   TFileProperties properties = FDocument.FileProperties();
   properties.FComments = R"({\rtf1\ansi{\fonttbl{\f0 Arial;}}\f0\b Check the pump\b0\par})";
+  properties.FAdditional = {"Approved=3:1"};
   FDocument.SetFileProperties(properties);
+  EXPECT_TRUE(MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Approved", "True"})));
   EXPECT_TRUE(
       MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Comments", "Check the pump"})));
 }

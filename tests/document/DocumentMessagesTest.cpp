@@ -108,6 +108,19 @@ TEST_F(TMessages, OfBuildErrorsFollowTheEdits) {
   EXPECT_TRUE(copy.Messages().Has(TMessageKind::mkBuildError));
 }
 
+TEST_F(TMessages, NameElementsAsTheUserDoes) {
+  TDocument document("Plant.RV3");
+  const TPipeline line(document.Network());
+  const auto caption = [&](const TMessageItem& item) {
+    return NamedMessageCaption(item, document.Network()).toStdString();
+  };
+  EXPECT_EQ(caption(SolverWarningMessage(1, line.Tank)), "Low Pipe Velocity - tank [1]");
+  EXPECT_EQ(caption(SolverWarningMessage(1, line.Pipe)), "Low Pipe Velocity [-1]");
+  EXPECT_EQ(caption(CalculationErrorMessage(4, line.Tank)),
+            "Unable to decompose element 1 correctly - tank");
+  EXPECT_EQ(caption(SolverWarningMessage(1, 99)), "Low Pipe Velocity [99]");  // deleted
+}
+
 TEST_F(TMessages, MixturesAreKnownByTheirComponents) {
   TDocument document;
   const TPipeline line(document.Network());

@@ -238,10 +238,7 @@ class TChartPropertiesForm : public TDialog {
     return page;
   }
 
-  QString NameOf(int id) const {
-    const TElementRow element = FDocument.Network().Row(id);
-    return QString("%1 [%2]").arg(GetElementDisplayName(element)).arg(id);
-  }
+  QString NameOf(int id) const { return GetNameWithNumber(FDocument.Network().Row(id)); }
 
   void ShowChart() {
     if (!FIsFilling) FChart->Show(ChartOfObject(FDocument, FObject), FObject.HasLegend);

@@ -12,10 +12,6 @@
 
 namespace {
 
-QString NameWithNumber(const TElementRow& element) {
-  return QString("%1 [%2]").arg(GetElementDisplayName(element)).arg(element.Id());
-}
-
 class TCompositeChartSetUpForm : public TDialog {
  public:
   TCompositeChartSetUpForm(TNetwork& network, const TCompositeChartObject& chart, QWidget* parent)
@@ -40,7 +36,7 @@ class TCompositeChartSetUpForm : public TDialog {
 
   QWidget* MakeGradeLinesPage(TNetwork& network) {
     TStringIntList nodes;
-    for (const int id : network.GetNodeNumbers()) nodes.Add(NameWithNumber(network.Row(id)), id);
+    for (const int id : network.GetNodeNumbers()) nodes.Add(GetNameWithNumber(network.Row(id)), id);
     auto* path = new TOptionGroup(Text("_ChartPath", "Flow Path"));
     FOptions.List(*path, Text("_ChartStartNode", "Start Node:"), &TChart::StartNode, nodes);
     FOptions.List(*path, Text("_ChartEndNode", "End Node:"), &TChart::EndNode, nodes);
@@ -63,7 +59,7 @@ class TCompositeChartSetUpForm : public TDialog {
     std::vector<TCheckItem> boosters;
     for (const int id : network.GetCentrifugalBoosterIds(false))
       boosters.push_back(
-          {id, NameWithNumber(network.Row(id)), chart.BoosterNodeNumbers.contains(id)});
+          {id, GetNameWithNumber(network.Row(id)), chart.BoosterNodeNumbers.contains(id)});
     FBoosters->AddGroup(Text("_ChartBoosters", "Boosters"), boosters);
     FBoosters->expandAll();
     FBoosters->setMinimumHeight(120);

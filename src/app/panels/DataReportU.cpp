@@ -76,7 +76,7 @@ class TReportModel : public QAbstractTableModel {
       return title.Unit.isEmpty() ? title.Name : title.Name + " (" + title.Unit + u')';
     }
     const int id = section.Elements[index.row() - FStarts[SectionOf(index.row())] - ElementsFrom];
-    return column < 0 ? QString::number(id) : TextsOf(section, id).value(column);
+    return column < 0 ? FTable->RowCaption(id) : TextsOf(section, id).value(column);
   }
 
  private:
@@ -245,7 +245,7 @@ void TDataReport::MakeTable() {
   FGrid->clearSpans();
   if (FModel->columnCount() > 1)
     for (const int line : FModel->Headings()) FGrid->setSpan(line, 0, 1, FModel->columnCount());
-  FGrid->setColumnWidth(0, 60);
+  FGrid->setColumnWidth(0, 110);
 }
 
 }  // namespace

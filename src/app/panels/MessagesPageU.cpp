@@ -24,34 +24,39 @@ class TMessagesModel : public TElementListModel {
       FIcons.push_back(QIcon::fromTheme(icon));
   }
 
-  const std::vector<TMessageItem>& Items() const { return FItems; }
+  struct TLine {
+    TMessageItem Item;
+    QString Caption;
+    bool operator==(const TLine&) const = default;
+  };
+  const std::vector<TLine>& Lines() const { return FLines; }
 
-  void SetItems(std::vector<TMessageItem> items) {
-    if (items == FItems) return;
+  void SetLines(std::vector<TLine> lines) {
+    if (lines == FLines) return;
     beginResetModel();
-    FItems = std::move(items);
+    FLines = std::move(lines);
     endResetModel();
   }
 
   int ElementAt(int line) const override {
-    const TMessageItem& item = FItems[line];
+    const TMessageItem& item = FLines[line].Item;
     return item.Kind == TMessageKind::mkCalculationError ? 0 : item.ElementId;
   }
   int rowCount(const QModelIndex& parent = {}) const override {
-    return parent.isValid() ? 0 : int(FItems.size());
+    return parent.isValid() ? 0 : int(FLines.size());
   }
   int columnCount(const QModelIndex& parent = {}) const override {
     return parent.isValid() ? 0 : 1;
   }
   QVariant data(const QModelIndex& index, int role) const override {
     if (!index.isValid()) return {};
-    const TMessageItem& item = FItems[index.row()];
-    if (role == Qt::DisplayRole || role == Qt::ToolTipRole) return MessageCaption(item);
-    return role == Qt::DecorationRole ? FIcons[size_t(item.Kind)] : QVariant();
+    const TLine& line = FLines[index.row()];
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole) return line.Caption;
+    return role == Qt::DecorationRole ? FIcons[size_t(line.Item.Kind)] : QVariant();
   }
 
  private:
-  std::vector<TMessageItem> FItems;
+  std::vector<TLine> FLines;
   std::vector<QIcon> FIcons;  // by TMessageKind
 };
 
@@ -113,15 +118,16 @@ void TMessagesPage::Renew(const TPendingChanges& changes) {
 }
 
 void TMessagesPage::ShowMessages() {
-  std::vector<TMessageItem> items;
-  if (FDocument) items = FDocument->Messages().Items();
-  if (const QString filter = Filter(); !filter.isEmpty())
-    std::erase_if(items, [&](const TMessageItem& item) {
-      const QString caption = MessageCaption(item);
-      return item.Kind != TMessageKind::mkUser && !caption.startsWith("--") &&
-             !ContainsTextAny(filter, caption);
-    });
-  FModel.SetItems(std::move(items));
+  std::vector<TMessagesModel::TLine> lines;
+  const QString filter = Filter();
+  if (FDocument)
+    for (const TMessageItem& item : FDocument->Messages().Items()) {
+      const QString caption = NamedMessageCaption(item, FDocument->Network());
+      if (filter.isEmpty() || item.Kind == TMessageKind::mkUser || caption.startsWith("--") ||
+          ContainsTextAny(filter, caption))
+        lines.push_back({item, caption});
+    }
+  FModel.SetLines(std::move(lines));
   FList->FollowSelection();
   Describe(FList->currentIndex());
 }
@@ -129,8 +135,8 @@ void TMessagesPage::ShowMessages() {
 void TMessagesPage::Describe(const QModelIndex& line) {
   QString text;
   if (line.isValid()) {
-    const TMessageItem& item = FModel.Items()[line.row()];
-    text = MessageCaption(item) + "\n\n" + MessageNote(item);
+    const TMessagesModel::TLine& message = FModel.Lines()[line.row()];
+    text = message.Caption + "\n\n" + MessageNote(message.Item);
   }
   if (text != FDescription->toPlainText()) FDescription->setPlainText(text.trimmed());
 }
@@ -138,9 +144,8 @@ void TMessagesPage::Describe(const QModelIndex& line) {
 void TMessagesPage::Copy() const {
   QStringList lines;
   for (int line = 0; line < FModel.rowCount(); ++line) {
-    const TMessageItem& item = FModel.Items()[line];
-    lines.append(QuotedField(MessageCaption(item)) + u',' +
-                 QuotedField(QString::number(int(item.Kind))) + u',' +
+    const auto& [item, caption] = FModel.Lines()[line];
+    lines.append(QuotedField(caption) + u',' + QuotedField(QString::number(int(item.Kind))) + u',' +
                  QuotedField(QString::number(FModel.ElementAt(line))));
   }
   CopyLines(lines);

@@ -7,6 +7,7 @@
 #include "document/BillOfMaterialsU.h"
 #include "document/FormulaStatusU.h"
 #include "foundation/TextsU.h"
+#include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/RichTextU.h"
 #include "scripter/StandardFunctionsU.h"
@@ -55,7 +56,10 @@ std::vector<TReportTable> MakeTitleTables(TDocument& document) {
   AddLine(project, Text("_ReportCompany", "Company"), properties.FCompany);
   for (const QString& field : properties.FAdditional) {  // name=type:value
     const QString value = field.section(u'=', 1);
-    AddLine(project, field.section(u'=', 0, 0), value.section(u':', 1));
+    QString text = value.section(u':', 1);
+    if (value.section(u':', 0, 0).toInt() == int(etBoolean))
+      text = text.toInt() != 0 ? Text("_True", "True") : Text("_False", "False");
+    AddLine(project, field.section(u'=', 0, 0), text);
   }
   AddLine(project, Text("_ReportComments", "Comments"), RtfToPlainText(properties.FComments));
   AddLine(project, Text("_ReportFile", "File"), document.FileName());
@@ -102,14 +106,16 @@ std::vector<TReportTable> MakeBillTables(TNetwork& network) {
 
 TReportTable MakeMessageTable(TDocument& document) {
   TReportTable table{Text("_ReportWarnings", "Warnings"),
-                     {{Text("_ColumnId", "Id"), true},
+                     {{Text("_ReportElement", "Element")},
                       {Text("_ReportType", "Type")},
                       {Text("_ReportMessage", "Message")}},
                      {},
                      0};
   const TDocumentMessages messages = GetReportMessages(document.Messages(), document.Network());
   for (const TMessageItem& item : messages.Items())
-    table.Rows.append({item.ElementId == 0 ? QString() : QString::number(item.ElementId),
+    table.Rows.append({item.ElementId == 0
+                           ? QString()
+                           : GetNumberWithName(document.Network().Row(item.ElementId)),
                        TypeOf(item.Kind), item.Text});
   if (table.Rows.isEmpty())
     table.Rows.append({{}, {}, Text("_ReportNoWarnings", "There are no warnings.")});

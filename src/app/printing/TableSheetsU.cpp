@@ -42,6 +42,9 @@ void AddTables(TWorkbookWriter& book, int row, const std::vector<TReportTable>& 
     if (column >= int(widths.size())) widths.resize(column + 1, 8);
     widths[column] = std::max(widths[column], std::min<qsizetype>(characters, MostCharacters));
   };
+  int count = 0;
+  int headingsEnd = 0;
+  int keyColumns = 0;
   for (const TReportTable& table : tables) {
     if (table.Rows.isEmpty()) continue;
     book.Write(row++, 0, table.Caption, {.IsBold = true});
@@ -51,6 +54,9 @@ void AddTables(TWorkbookWriter& book, int row, const std::vector<TReportTable>& 
       for (const QString& word : name.split(u' ')) widen(column, word.size() + 2);
     }
     if (table.HasHeadings()) ++row;
+    headingsEnd = table.HasHeadings() ? row : 0;
+    keyColumns = std::max(keyColumns, table.KeyColumns);
+    ++count;
     for (const QStringList& texts : table.Rows) {
       for (int column = 0; column < texts.size(); ++column) {
         WriteCell(book, row, column, texts[column], table.Columns[column].IsNumber, body);
@@ -62,4 +68,6 @@ void AddTables(TWorkbookWriter& book, int row, const std::vector<TReportTable>& 
   }
   for (int column = 0; column < int(widths.size()); ++column)
     book.SetWidth(column, column, double(widths[column]));
+  // The headings of one table would mislead above the values of another.
+  book.Freeze(count == 1 ? headingsEnd : 0, keyColumns);
 }

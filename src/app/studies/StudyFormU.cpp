@@ -21,14 +21,6 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 
-namespace {
-
-QString NameOf(const TElementRow& element) {
-  return QString("%1 [%2]").arg(GetElementDisplayName(element)).arg(element.Id());
-}
-
-}  // namespace
-
 TStudyForm::TStudyForm(const QString& caption, const TDialogPlace& place, TFlowsheet& flowsheet,
                        TPanelHost& host)
     : TDialog(caption + " - " + QFileInfo(flowsheet.Document().FileName()).fileName(), place,
@@ -88,7 +80,7 @@ QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info,
                               const QString& separator) const {
   if (!info) return {};
   const QString name =
-      NameOf(FDocument.Network().Row(info->Value.ElementId)) + separator + info->Name;
+      GetNameWithNumber(FDocument.Network().Row(info->Value.ElementId)) + separator + info->Name;
   return info->Unit.isEmpty() ? name : name + " (" + info->Unit + u')';
 }
 
@@ -169,7 +161,7 @@ class TStudyValuesForm : public TDialog {
     const int selected = network.GetSelectedElementNumbers().value(0);
     for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
       for (const int id : ids) {
-        auto* item = new QListWidgetItem(NameOf(network.Row(id)), FElements);
+        auto* item = new QListWidgetItem(GetNameWithNumber(network.Row(id)), FElements);
         item->setData(Qt::UserRole, id);
         if (id == selected) FElements->setCurrentItem(item);
       }

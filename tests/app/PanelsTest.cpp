@@ -5,6 +5,7 @@
 #include <QDockWidget>
 #include <QElapsedTimer>
 #include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
@@ -503,6 +504,21 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   for (int column = 0; column < report.model()->columnCount(); ++column)
     titles += report.model()->index(1, column).data().toString();
   EXPECT_TRUE(titles.contains("Flow (kg/h)")) << titles.join("|").toStdString();
+
+  auto& status = *FMain->findChild<QLabel*>("DataReportStatus");
+  EXPECT_EQ(status.text(), "");
+  Document().CalculationSettings().SetCalculationStatus(csRecalculationRequired);
+  Document().Changed(TDocumentChange::Calculation);
+  QApplication::processEvents();
+  EXPECT_EQ(status.text(), "Recalculation Required");
+}
+
+TEST_F(Panels, ComeBackWithTheLayout) {
+  auto& editor = *FMain->findChild<QWidget*>("DockPanelInputEditor");
+  Run("mViewInputEditor");
+  EXPECT_FALSE(editor.isVisible());
+  Run("mViewResetLayout");
+  EXPECT_TRUE(editor.isVisible());
 }
 
 TEST_F(Panels, OfferWhatDifferentKindsHaveInCommon) {

@@ -132,7 +132,10 @@ class TDataReport : public TDocumentPanel {
 
  private:
   void Renew(const TPendingChanges& changes) override;
-  void Leave() override { FModel->SetTable(nullptr); }
+  void Leave() override {
+    FModel->SetTable(nullptr);
+    FStatus->clear();
+  }
   void MakeTable();
   void WithReport(const std::function<void(TReport&)>& show);
   TElementTable::TFilter Filter() const;
@@ -143,6 +146,7 @@ class TDataReport : public TDocumentPanel {
   QComboBox* FElements;
   QComboBox* FProperties;
   QComboBox* FEnvironment;
+  QLabel* FStatus;
   size_t FStamp = 0;  // of the elements and columns in the table
 };
 
@@ -184,6 +188,9 @@ TDataReport::TDataReport(TPanelHost& host)
       ShowReportAsWorkbook(report, *FDocument, "DataReport", &FHost.Window());
     });
   });
+  FStatus = new QLabel;
+  FStatus->setObjectName("DataReportStatus");
+  bar->addWidget(FStatus);
   bar->addStretch(1);
 
   FModel->setParent(FGrid);
@@ -218,6 +225,9 @@ QComboBox* TDataReport::AddFilter(QHBoxLayout& bar, const QString& name,
 
 void TDataReport::Renew(const TPendingChanges& changes) {
   using enum TDocumentChange;
+  // Results of before the last change look like any others.
+  const bool isCurrent = !FDocument || FDocument->CalculationStatus() == csCalculationOK;
+  FStatus->setText(isCurrent ? QString() : CalculationStatusText(FDocument->CalculationStatus()));
   if (changes.Has(Settings) || ReportStamp(FDocument) != FStamp) return MakeTable();
   if (!changes.HasAny(Elements, Calculation)) return;
   FModel->ForgetTexts();

@@ -363,7 +363,10 @@ void AddViewCommands(TRVMain& main) {
                 .Caption = Text("_mViewResetLayout", "Reset &Layout"),
                 .Run = [&main] {
                   main.ResetLayout();
-                  // What is open stays open.
+                  // What is open stays open, and what was closed of the usual panels comes back.
+                  const TRVEnvironmentSettings usual;
+                  for (const TViewSwitch& item : ViewSwitches())
+                    if (usual.*item.Setting) AppSettings().Environment.*item.Setting = true;
                   ApplyViewSettings(main);
                 }});
   commands.Add({.Id = "mViewResetFormPositions",

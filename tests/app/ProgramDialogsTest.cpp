@@ -27,6 +27,7 @@
 #include "datastore/PaletteU.h"
 #include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
+#include "document/FlowsheetEditsU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/UnitServerU.h"

@@ -21,6 +21,7 @@
 #include "app/printing/ReportTablesU.h"
 #include "document/BusyGuardU.h"
 #include "exchange/SheetReaderU.h"
+#include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "program/LanguageDM.h"
 #include "support/DocumentFixture.h"

@@ -22,6 +22,8 @@
 #include "app/controls/NumberInputU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/panels/DocumentPanelU.h"
+#include "dictionary/EnvironmentDataSetU.h"
+#include "dictionary/ResultUnitsU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/BlobFormsU.h"

@@ -20,6 +20,7 @@
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
 #include "program/RVSettingsU.h"
+#include "solver/PrepareNetworkU.h"
 
 namespace {
 
@@ -141,12 +142,9 @@ void SaveScriptBeside(const QString& fileName, const QStringList& source) {
                  JoinLines(source));
 }
 
-// Only user-defined resistances have scripts that run; other kinds keep other things in that
-// column.
 bool HasElementScripts(TNetwork& network) {
-  return std::ranges::any_of(network.GetElementNumbers(ekUserDefined), [&](int id) {
-    return !network.Row(id).Text(fmPressureLossEventScript).isEmpty();
-  });
+  return std::ranges::any_of(network.GetElementNumbers(ekUserDefined),
+                             [&](int id) { return HasLossScript(network.Row(id)); });
 }
 
 }  // namespace

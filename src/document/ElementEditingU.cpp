@@ -103,8 +103,7 @@ void DeleteSelection(TDocument& document, TUndoOp step) {
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp step) {
   if (clipboard.IsEmpty()) return;
   const auto hasScript = [&](TClientDataSet::TRow row) {
-    const auto element = TElementRow::AtRow(clipboard.Data(), row, false);
-    return element.Kind() == ekUserDefined && !element.Text(fmPressureLossEventScript).isEmpty();
+    return HasLossScript(TElementRow::AtRow(clipboard.Data(), row, false));
   };
   if (!clipboard.MayRunScripts() && std::ranges::any_of(clipboard.Data().Rows(), hasScript))
     document.AskBeforeScripts();

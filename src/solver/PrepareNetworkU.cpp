@@ -177,6 +177,10 @@ void TakeWaterForSteam(const TElementRow& element, TRDBDatabase& database) {
   if (!isOfUser) element.SetText(fmFluid, QStringLiteral("water"));
 }
 
+bool HasLossScript(const TElementRow& element) {
+  return element.Kind() == ekUserDefined && !element.Text(fmPressureLossEventScript).isEmpty();
+}
+
 TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
                                          TRDBDatabase& database) {
   TNetworkPreparation result;
@@ -202,8 +206,7 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
       result.MissingEquipment = id;
       return result;
     }
-    if (kind == ekUserDefined && !element.Text(fmPressureLossEventScript).isEmpty())
-      result.ScriptElements.push_back(id);
+    if (HasLossScript(element)) result.ScriptElements.push_back(id);
   }
   // Records in the file serve where the databases have none.
   const QVariant stored = network.GetFileProperties(fbFluidData);

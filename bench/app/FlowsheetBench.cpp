@@ -28,7 +28,7 @@ struct TPlant {
 
 void Paint(benchmark::State& state) {
   TPlant plant;
-  plant.Network.SetScalePercent(int(state.range(0)));
+  plant.Network.Layout().SetScalePercent(int(state.range(0)));
   QImage image(1440, 900, QImage::Format_RGB32);
   const QRect area = image.rect().translated(int(2000 * state.range(0) / 100), 100);
   for (auto _ : state) {

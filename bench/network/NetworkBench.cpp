@@ -13,7 +13,7 @@ constexpr int Columns = 100;
 
 // Rows of nodes on a grid, each joined to its neighbour.
 void Fill(TNetwork& network, int elements) {
-  network.FSnap = TSnapMode::Grid;
+  network.Layout().FSnap = TSnapMode::Grid;
   const int nodes = elements / 2;
   const TPropertyValues node = {{fmStatus, 1}, {fmElevation, 0.0}, {fmElevationUnit, 401}};
   const TPropertyValues pipe = {
@@ -115,16 +115,16 @@ void EditSelectedPipes(benchmark::State& state) {
 void Zoom(benchmark::State& state) {
   TFilled filled(state);
   int scale = 100;
-  for (auto _ : state) filled.Network.SetScalePercent(scale = 250 - scale);
+  for (auto _ : state) filled.Network.Layout().SetScalePercent(scale = 250 - scale);
 }
 
 void Draw(benchmark::State& state) {
   TFilled filled(state);
   TNetwork& network = filled.Network;
   for (auto _ : state) {
-    network.UpdateElementVisibility({0, 0, 1 << 20, 1 << 20});
-    benchmark::DoNotOptimize(network.GetVisibleNodes());
-    benchmark::DoNotOptimize(network.GetVisiblePipes());
+    network.Layout().UpdateElementVisibility({0, 0, 1 << 20, 1 << 20});
+    benchmark::DoNotOptimize(network.Layout().GetVisibleNodes());
+    benchmark::DoNotOptimize(network.Layout().GetVisiblePipes());
   }
 }
 

@@ -10,12 +10,12 @@
 namespace {
 
 void Use(TNetwork& network) {
-  network.UpdateElementVisibility({0, 0, 1000, 1000});
-  network.GetVisibleNodes();
-  network.GetVisiblePipes();
-  network.GetFlowsheetExtents();
+  network.Layout().UpdateElementVisibility({0, 0, 1000, 1000});
+  network.Layout().GetVisibleNodes();
+  network.Layout().GetVisiblePipes();
+  network.Layout().GetFlowsheetExtents();
   network.PrepareForSolve();
-  network.SetScalePercent(150);
+  network.Layout().SetScalePercent(150);
   TUndoStep step(network, TUndoOp::uoPaste);
   TNetworkClipboard clipboard;
   network.InternalGetClipDataEx(clipboard, false);

@@ -218,7 +218,7 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     if (content.Version > 0 && content.Version < VersionOfTeeChoice)
       content.Calculation.AutoIgnoreTees = 1;
     CorrectReynoldsLimits(content.Calculation);
-    content.Flowsheet.ScalePercent = content.Network.ScalePercent();
+    content.Flowsheet.ScalePercent = content.Network.Layout().ScalePercent();
 
     content.Network.FFilename = content.IsForeign ? FileName() : fileName;
     FNetwork.TakeOver(content.Network);

@@ -119,7 +119,8 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp
     // A branch without the pipe that it left joins the one that it is put on.
     cutOff.removeIf(std::not_fn(isOpenEnd));
     for (const int end : cutOff)
-      DropOpenEnd(network, end, network.GetElementBoundsById(end).Center(), splitsPipes, pasted);
+      DropOpenEnd(network, end, network.Layout().GetElementBoundsById(end).Center(), splitsPipes,
+                  pasted);
   });
 }
 
@@ -153,14 +154,14 @@ void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int new
                  const TPropertyValues& values) {
   const QString component = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
   for (const TSelectedElement& node : nodes) {
-    const QPoint centre = network.GetElementBoundsById(node.Id).Center();
+    const QPoint centre = network.Layout().GetElementBoundsById(node.Id).Center();
     for (const auto& [propertyId, value] : values)
       ConvertNumbersIn(network.EditRow(node.Id), propertyId, VarToIntDef(value, -1));
     network.ChangeNodeKindById(node.Id, newKind, 0, true, values, component);
     ApplyEquipmentDataFromDatabase(network, node.Id, component);
-    const TElementRect bounds = network.GetElementBoundsById(node.Id);
+    const TElementRect bounds = network.Layout().GetElementBoundsById(node.Id);
     const QPoint shift = centre - bounds.Center();
-    network.SetElementBoundsById(node.Id, bounds.Moved(shift.x(), shift.y()), false);
+    network.Layout().SetElementBoundsById(node.Id, bounds.Moved(shift.x(), shift.y()), false);
   }
 }
 

@@ -220,7 +220,7 @@ bool SetTextElementFont(TNetwork& network, int id, const QString& font) {
   TStoredFont drawn;
   StringToFont(drawn, font);
   element.SetProperties({{fmTextOriginalFont, font}, {fmTextDefaultFontSize, drawn.Size}});
-  drawn.Size = ScaledFontSize(drawn.Size, network.ScalePercent());
+  drawn.Size = ScaledFontSize(drawn.Size, network.Layout().ScalePercent());
   element.SetProperties({{fmTextFontName, FontToString(drawn)}, {fmTextFontSize, drawn.Size}});
   return true;
 }
@@ -229,8 +229,8 @@ void FitTextElementToText(TNetwork& network, int id) {
   const TElementRow element = network.EditRow(id);
   if (!element) return;
   constexpr int widest = 145;
-  const double scale = network.ScalePercent() / 100.0;
-  const TVisibleText text = *network.GetTextAttributes(id);
+  const double scale = network.Layout().ScalePercent() / 100.0;
+  const TVisibleText text = *network.Layout().GetTextAttributes(id);
   const int frame = 2 * text.Margin + text.BorderStyle;
   // The user has not sized it yet.
   const bool isNew = element.Float(fmComponentXRescaleFactor) == 1;

@@ -62,16 +62,16 @@ int PlaceElement(TNetwork& network, int kind, QPoint point) {
 
 TElementHit MetByNewNode(TNetwork& network, int kind, QPoint point, int ignoreNode,
                          int ignorePipe) {
-  const QSize size = network.GetFlowsheetIconSize(kind);
-  const QPoint corner = network.GetNodeSnapPoints(point, size.width(), size.height());
+  const TFlowsheetLayout& layout = network.Layout();
+  const QSize size = layout.GetFlowsheetIconSize(kind);
+  const QPoint corner = layout.GetNodeSnapPoints(point, size.width(), size.height());
   const QPoint places[] = {point, corner + QPoint(size.width() / 2, size.height() / 2)};
   for (const QPoint place : places)
-    if (const int id = network.GetNodeByPosition(place, ignoreNode);
+    if (const int id = layout.GetNodeByPosition(place, ignoreNode);
         ClassifyElementId(id) == TElementClass::Node)
-      return network.isElementById(id);
+      return layout.isElementById(id);
   for (const QPoint place : places)
-    if (const int id = network.GetPipeByPosition(place, ignorePipe))
-      return network.isElementById(id);
+    if (const int id = layout.GetPipeByPosition(place, ignorePipe)) return layout.isElementById(id);
   return {};
 }
 

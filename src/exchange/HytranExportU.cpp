@@ -127,7 +127,7 @@ class THytranFile {
   }
 
   void AddNodes() {
-    const TFlowsheetExtents extents = FNetwork.GetFlowsheetExtents();
+    const TFlowsheetExtents extents = FNetwork.Layout().GetFlowsheetExtents();
     const int bottom = extents.Elements.Y1 + extents.Grid.Y1 + Margin;
     for (const int id : FNetwork.GetNodeNumbers()) {
       const TElementRow node = FNetwork.Row(id);

@@ -132,7 +132,7 @@ class TElementsReader {
     const QPoint corner = place ? QPoint(place->X1, place->Y1) : NextFreePlace();
     const int id = FNetwork.AddNode(corner.x(), corner.y(), kind, DefaultsOf(kind), wanted);
     if (id == 0) throw NumberRefused(wanted);
-    if (place) SetPlace(id, *place, FNetwork.GetFlowsheetIconSize(kind));
+    if (place) SetPlace(id, *place, FNetwork.Layout().GetFlowsheetIconSize(kind));
     constexpr int steps = 12;  // of an isometric drawing; others have four
     if (const int rotation = JsonReadInt(json, "rotation"); 0 < rotation && rotation < steps)
       FNetwork.Row(id).SetInteger(fmndRotationIndex, rotation);
@@ -253,7 +253,7 @@ class TElementsReader {
   void SetPlace(int id, TElementRect place, QSize defaultSize) {
     if (place.Width() <= 0) place.X2 = place.X1 + defaultSize.width();
     if (place.Height() <= 0) place.Y2 = place.Y1 + defaultSize.height();
-    FNetwork.SetElementBoundsById(id, place, true);
+    FNetwork.Layout().SetElementBoundsById(id, place, true);
   }
 
   const TPropertyValues& DefaultsOf(int kind) {
@@ -418,8 +418,8 @@ bool ReadNetworkJSON(const TJson& json, TDocument::TContent& content,
   // Places are meant at the file's zoom, and pipes meet nodes as the grid has it.
   const TRVFlowsheetSettings& flowsheet = content.Flowsheet;
   const int grid = flowsheet.GetGridSize();
-  content.Network.SetGridProperties(TSnapMode(flowsheet.Snap), flowsheet.ScalePercent, grid, grid,
-                                    flowsheet.Width(), flowsheet.Height());
+  content.Network.Layout().SetGridProperties(TSnapMode(flowsheet.Snap), flowsheet.ScalePercent,
+                                             grid, grid, flowsheet.Width(), flowsheet.Height());
   const TSettingsInForce settings(content.Calculation);
   TElementsReader reader(content, fluids);
   const auto readAll = [&](const char* list, void (TElementsReader::*add)(const TJson&)) {

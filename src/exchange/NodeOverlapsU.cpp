@@ -77,5 +77,5 @@ void RemoveNodeOverlaps(TNetwork& network, int passLimit) {
   const int top = std::ranges::min(nodes, {}, [](const TIdRect& node) { return node.R.Y1; }).R.Y1;
   for (const TIdRect& node : nodes)
     network.EditRow(node.Id).SetRect(node.R.Moved(std::max(-left, 0), std::max(-top, 0)));
-  network.RefreshAllPipeConnectionPoints();
+  network.Layout().RefreshAllPipeConnectionPoints();
 }

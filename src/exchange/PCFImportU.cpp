@@ -300,12 +300,12 @@ bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
 
   constexpr int zoom = 80;
   TNetwork& network = content.Network;
-  network.FSnap = TSnapMode::None;
-  network.SetScalePercent(zoom);
+  network.Layout().FSnap = TSnapMode::None;
+  network.Layout().SetScalePercent(zoom);
   TPCFBuilder builder(import.Piping, network);
   builder.Build(import.Window);
   TellWhatWasAssumed(import, builder, content.Messages);
-  network.FSnap = TSnapMode::Isometric;
+  network.Layout().FSnap = TSnapMode::Isometric;
   content.Flowsheet.Snap = int(TSnapMode::Isometric);
   RemoveNodeOverlaps(network, import.Settings.MaxOverlapProcessing);
   network.ClearSelections();

@@ -109,6 +109,25 @@ void TCDSRivuletFile::SetZoom(const TFlowsheetZoom& zoom) {
       QStringLiteral("%1;%2;%3").arg(zoom.ScalePercent).arg(zoom.GridWidth).arg(zoom.GridHeight));
 }
 
+QVector<int> TCDSRivuletFile::ElementIds(int first, int last) const {
+  QVector<int> ids;
+  for (TRow row : Rows()) {
+    const int id = RowInteger(row, 0);
+    if (id >= first && id <= last && id != 0) ids.append(id);
+  }
+  std::sort(ids.begin(), ids.end());
+  return ids;
+}
+
+int TCDSRivuletFile::CountElements(int first, int last) const {
+  int count = 0;
+  for (TRow row : Rows()) {
+    const int id = RowInteger(row, 0);
+    if (id >= first && id <= last && id != 0) ++count;
+  }
+  return count;
+}
+
 TCDSRivuletFile::TRow TCDSRivuletFile::AppendElement(int id) {
   QVector<QVariant> values = NewElementValues();
   values[0] = id;

@@ -5,8 +5,10 @@
 
 #include <QHash>
 #include <QVector>
+#include <climits>
 
 #include "datastore/RVClientDataSetU.h"
+#include "foundation/ElementKindsU.h"
 #include "network/Network.Types.h"
 
 // Numbers of the blocks in a network file.
@@ -53,6 +55,12 @@ class TCDSRivuletFile : public TRVClientDataSet {
   TFlowsheetZoom GetZoom() const;
   void SetZoom(const TFlowsheetZoom& zoom);
 
+  // Ids in ascending order, so that the latest pipe comes first.
+  QVector<int> ElementIds(int first = INT_MIN, int last = INT_MAX) const;
+  QVector<int> NodeIds() const { return ElementIds(1, MaxNodeId); }
+  QVector<int> PipeIds() const { return ElementIds(INT_MIN, -1); }
+  QVector<int> GraphicIds() const { return ElementIds(FirstGraphicId - 1, MaxGraphicId); }
+  int CountElements(int first = INT_MIN, int last = INT_MAX) const;
   // NoRow for an id that does not exist.
   TRow RowOf(int elementId) const { return FindRow(0, elementId); }
   TRow AppendElement(int id);                   // with nothing but its id

@@ -21,6 +21,9 @@ struct TElementRect {
 
   int Width() const { return X2 - X1; }
   int Height() const { return Y2 - Y1; }
+  // The ends of a pipe, whose bounds they are.
+  QPoint P1() const { return {X1, Y1}; }
+  QPoint P2() const { return {X2, Y2}; }
   QPoint Center() const { return {X1 + Width() / 2, Y1 + Height() / 2}; }
   bool Contains(QPoint p) const { return X1 <= p.x() && p.x() < X2 && Y1 <= p.y() && p.y() < Y2; }
   TElementRect Moved(int dx, int dy) const { return {X1 + dx, Y1 + dy, X2 + dx, Y2 + dy}; }

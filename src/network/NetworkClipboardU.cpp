@@ -44,7 +44,7 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
       for (int node : GetAttachedNodeNumbers(id)) Row(node).SetValue(fmInternallySelected, true);
   }
   holder.Clear();
-  holder.Data().SetZoom(FZoom);
+  holder.Data().SetZoom(FLayout.Zoom());
   // Sources may have fluids and solids that only this file knows.
   for (int block : {fbFluidData, fbSolidData})
     holder.Data().SetPropertiesV(block, FData.GetPropertiesV(block));
@@ -100,7 +100,7 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
       follow(element, fmCalculatedExitNodeNumber);
       continue;
     }
-    if (zoom.ScalePercent != FZoom.ScalePercent) RescaleElement(element, zoom);
+    if (zoom.ScalePercent != FLayout.ScalePercent()) FLayout.RescaleElement(element, zoom);
     corner = {std::min(corner.x(), element.Integer(fmX1)),
               std::min(corner.y(), element.Integer(fmY1))};
     if (id > MaxNodeId) continue;
@@ -115,7 +115,7 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
   if (firstNode) {
     // One node snaps to the grid and takes the others along.
     const TElementRect bounds = firstNode.Rect();
-    shift = GetNodeSnapPoints(bounds.Center() + shift, bounds.Width(), bounds.Height()) -
+    shift = FLayout.GetNodeSnapPoints(bounds.Center() + shift, bounds.Width(), bounds.Height()) -
             QPoint(bounds.X1, bounds.Y1);
   }
   for (TRow row : rows) {
@@ -132,6 +132,6 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
     SetSelected(element, true);
   }
   for (int id : pasted)
-    if (id < 0) RefreshPipeConnectionPoints(Row(id));
+    if (id < 0) FLayout.RefreshPipeConnectionPoints(Row(id));
   return pasted;
 }

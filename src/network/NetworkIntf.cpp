@@ -26,13 +26,13 @@ int IndexOfMarkedPipe(int pipeId, const TMarkedPipes& pipes) {
 TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
     : FFilename(filename),
       FCallbackProc(std::move(callback)),
-      FUndo(FData, FZoom),
-      FGraphicItems(std::make_unique<TGraphNodeList>()),
+      FLayout(FData),
+      FUndo(FData, FLayout.Zoom()),
       FResultsList(std::make_unique<TRVResultRowList>()) {
   FillNetworkStatusRows();
   FData.Recorder = &FUndo;
   FUndo.OnBoundsRestored = [this](const QVector<int>& ids, const TFlowsheetZoom& zoom) {
-    AdoptRestoredBounds(ids, zoom);
+    FLayout.AdoptRestoredBounds(ids, zoom);
   };
   FData.SetIndexFieldNames("ComponentNumber");
 }
@@ -62,14 +62,14 @@ TOpenResult TNetwork::Open(const QString& fileName, const TOpenOptions& options)
 void TNetwork::Adopt(TCDSRivuletFile& data) {
   Clear();
   FData.TakeElements(data);
-  FZoom = FData.GetZoom();
+  FLayout.AssumeZoom(FData.GetZoom());
 }
 
 void TNetwork::TakeOver(TNetwork& other) {
-  other.FData.SetZoom(other.FZoom);
+  other.FData.SetZoom(other.FLayout.Zoom());
   Adopt(other.FData);
   FNonConvergedList = std::exchange(other.FNonConvergedList, {});
-  FSnap = other.FSnap;
+  FLayout.FSnap = other.FLayout.FSnap;
   FFilename = other.FFilename;
   other.FData.AddFieldDefs();
   other.FData.Open();
@@ -82,8 +82,8 @@ void TNetwork::CopyDataToNetwork(TNetwork& destination) const {
   TNetwork copy(FFilename);
   copy.FData.SetData(FData.Data());
   copy.FData.RebuildPipeEnds();
-  copy.FZoom = FZoom;
-  copy.FSnap = FSnap;
+  copy.FLayout.AssumeZoom(FLayout.Zoom());
+  copy.FLayout.FSnap = FLayout.FSnap;
   copy.FNonConvergedList = FNonConvergedList;
   destination.TakeOver(copy);
 }
@@ -120,7 +120,7 @@ TOpenResult TNetwork::ReadFile(const QString& fileName, const TOpenOptions& opti
 
 void TNetwork::SaveAs(const QString& fileName) {
   FData.SetPropertiesV(fbNonConvergingList, IntegerArrayToVariant(FNonConvergedList));
-  FData.SetZoom(FZoom);
+  FData.SetZoom(FLayout.Zoom());
   FData.SaveToFileEx(fileName, -1, QFileInfo(fileName).suffix().toUpper() == u"R3C");
   FFilename = fileName;
 }
@@ -165,7 +165,7 @@ void TNetwork::Clear() {
   FDragNodes.clear();
   FDragPipes.clear();
   FDragInitialized = false;
-  FGraphicItems->Items.clear();
+  FLayout.GraphicItems().Items.clear();
   // The next elements get the same ids.
   FNonConvergedList.Clear();
   FExcelInputList = {};
@@ -186,35 +186,4 @@ void TNetwork::UpdateNodePipeTextIdsFromData() {
     int& last = id < 0 ? FPipeId : id <= MaxNodeId ? FNodeId : FTextId;
     last = id < 0 ? std::min(last, id) : std::max(last, id);
   }
-}
-
-QVector<int> TNetwork::ElementIds(int first, int last) const {
-  QVector<int> ids;
-  for (TClientDataSet::TRow row : FData.Rows()) {
-    const int id = FData.RowInteger(row, 0);
-    if (id >= first && id <= last && id != 0) ids.append(id);
-  }
-  std::sort(ids.begin(), ids.end());
-  return ids;
-}
-
-int TNetwork::CountIds(int first, int last) const {
-  int count = 0;
-  for (TClientDataSet::TRow row : FData.Rows()) {
-    const int id = FData.RowInteger(row, 0);
-    if (id >= first && id <= last && id != 0) ++count;
-  }
-  return count;
-}
-
-int TNetwork::NodeCount() const {
-  return CountIds(1, MaxNodeId);
-}
-
-int TNetwork::PipeCount() const {
-  return CountIds(INT_MIN, -1);
-}
-
-int TNetwork::ElementCount() const {
-  return CountIds(INT_MIN, INT_MAX);
 }

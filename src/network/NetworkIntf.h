@@ -21,13 +21,13 @@
 #include "network/CDSRivuletFileU.h"
 #include "network/ElementU.h"
 #include "network/EquipmentU.h"
+#include "network/FlowsheetLayoutU.h"
 #include "network/Network.Types.h"
 #include "network/Network.UndoManager.h"
 #include "network/RVExcelImport.h"
 
 class TDataServer;
 class TFileProperties;
-class TGraphNodeList;
 class TNetworkClipboard;
 class TRVResultRowList;
 struct TCompositeChartObject;
@@ -60,9 +60,6 @@ constexpr int NetworkCallerId = 5000;
 // Told of progress; a reply of true stops what is going on.
 using TRVCallbackProc =
     std::function<void(int callerId, int eventId, const QVariant& payload, QVariant& reply)>;
-
-// A font size at a zoom.
-int ScaledFontSize(int size, int scalePercent);
 
 enum TOpenCode : int {
   ocOpened = 0,
@@ -116,12 +113,6 @@ struct TInsertedNode {
 
 enum class TMoveResult : int { Moved = 0, MovedTexts = 1, Nothing = 2, Refused = 3 };
 
-struct TElementHit {
-  TElementClass Class = TElementClass::None;
-  int Id = 0;
-  int Kind = 0;
-};
-
 // What keeps a network from being calculated.
 struct TBuildError {
   enum TCode : int {
@@ -141,11 +132,6 @@ struct TPathSeries {
   int ErrCode = 0;  // a TPathSearchResult
   QVector<int> Nodes;
   QVector<double> Values;
-};
-
-struct TFlowsheetExtents {
-  TElementRect Elements;
-  TElementRect Grid;  // the same, widened to the grid
 };
 
 class TNetwork {
@@ -192,7 +178,11 @@ class TNetwork {
   // Removes every element and the undo history; ids start again.
   void Clear();
 
-  // --- Elements (NetworkIntf.cpp; look-ups NetworkSelectionU.cpp)
+  // Where the elements lie: zoom and grid, places, what lies at a point and what can be seen.
+  TFlowsheetLayout& Layout() { return FLayout; }
+  const TFlowsheetLayout& Layout() const { return FLayout; }
+
+  // --- Elements (NetworkIntf.cpp; look-ups NetworkLookUpsU.cpp)
   // False when there is none.
   bool GetIsElementValidById(int id) const { return FData.RowOf(id) != TClientDataSet::NoRow; }
   // Reads and writes an element's properties. What is written is no part of an undo step: this is
@@ -212,9 +202,9 @@ class TNetwork {
   void UpdateNodePipeTextIdsFromData();
 
   // Ids in ascending order, so that the latest pipe comes first.
-  QVector<int> GetNodeNumbers() const { return ElementIds(1, MaxNodeId); }
-  QVector<int> GetPipeNumbers() const { return ElementIds(INT_MIN, -1); }
-  QVector<int> GetGraphicObjectIds() const { return ElementIds(FirstGraphicId - 1, MaxGraphicId); }
+  QVector<int> GetNodeNumbers() const { return FData.NodeIds(); }
+  QVector<int> GetPipeNumbers() const { return FData.PipeIds(); }
+  QVector<int> GetGraphicObjectIds() const { return FData.GraphicIds(); }
   QVector<int> GetElementKinds() const;                // those present, each once
   QVector<int> GetElementNumbers(int kind = 0) const;  // 0 for all kinds
   QVector<int> GetSelectedElementNumbers(int kind = 0) const;
@@ -222,9 +212,10 @@ class TNetwork {
   // Elements that a filter text selects, which names columns, or properties as ":PipeLength" or
   // ":79"; empty when the text is faulty.
   QVector<int> GetElementNumbersFilter(const QString& expression);
-  int NodeCount() const;
-  int PipeCount() const;
-  int ElementCount() const;
+  int NodeCount() const { return FData.CountElements(1, MaxNodeId); }
+  int PipeCount() const { return FData.CountElements(INT_MIN, -1); }
+  int ElementCount() const { return FData.CountElements(); }
+  double NodeNormalisationElevation() const;  // the lowest node in m, 0 without nodes
 
   // --- Adding (NetworkTopologyU.cpp). The properties are written over the defaults of the new row.
   // The id of the new node, centred on the snapped point; 0 when it cannot be added. A node number
@@ -247,9 +238,6 @@ class TNetwork {
   // Joins the pipe to another node than the one at this end of it. False, and nothing changed, when
   // the pipe does not end there or would lie on top of another.
   bool MovePipeEnd(int pipeNo, int fromNode, int toNode);
-  // Recomputes the pipe's ends, slope and node order from its two nodes.
-  void RefreshPipeConnectionPoints(int pipeNo);
-  void RefreshAllPipeConnectionPoints();
 
   // Whether the number of pipes fits the node's kind; true for an id that does not exist.
   bool HasValidPipeConnections(int nodeNo);
@@ -304,54 +292,9 @@ class TNetwork {
   // The same for a polygon of less than 500 corners.
   void SelectRegion(const QPolygon& region, bool showingText);
 
-  // --- What lies under a point (NetworkSelectionU.cpp). Texts and graphic objects count when they
-  // were drawn last.
-  TElementHit isElementByPosition(QPoint point, int ignoreNode = 0,
-                                  bool hasPipePrecedence = false) const;
-  TElementHit isElementById(int id) const;
-  int GetPipeByPosition(QPoint point, int ignorePipe = 0) const;
-  int GetNodeByPosition(QPoint point, int ignoreNode = 0) const;
-
-  // Filled anew by whoever draws, in the order of drawing.
-  TGraphNodeList& GraphicItems() { return *FGraphicItems; }
-
-  // --- Place and size (NetworkSelectionU.cpp)
-  TElementRect GetElementBoundsById(int id) const;
-  void SetElementBoundsById(int id, const TElementRect& bounds, bool updateRescaleFactor);
-  bool IsOnSheet(const TElementRect& bounds, QPoint shift = {}) const;
   // Moves the selection; it is snapped to the grid by ResetDrag, at the end of the dragging.
   TMoveResult MoveSelected(int xShift, int yShift);
   void ResetDrag();
-  double NodeNormalisationElevation() const;  // the lowest node in m, 0 without nodes
-
-  // --- Zoom and grid (NetworkScaleU.cpp). Coordinates are always those of the current zoom.
-  int ScalePercent() const { return FZoom.ScalePercent; }
-  const TFlowsheetZoom& Zoom() const { return FZoom; }
-  void SetScalePercent(int percent);
-  // Grid steps are at least 2. Elements cannot be moved beyond the greatest width and height.
-  void SetGridProperties(TSnapMode snap, int scalePercent, int gridWidth, int gridHeight,
-                         int maxWidth, int maxHeight);
-  // The size of a kind's icon at the current zoom; pipes and texts are not scaled.
-  QSize GetFlowsheetIconSize(int kind) const;
-  // The top-left corner of an icon whose centre is placed at a point.
-  QPoint GetNodeSnapPoints(QPoint center, int iconWidth, int iconHeight) const;
-  TFlowsheetExtents GetFlowsheetExtents() const;
-  TElementRect FlowsheetBounds;  // stands for the extents of an empty flowsheet
-  TSnapMode FSnap = TSnapMode::Grid;
-  int FMinScale = 10;  // what the views offer
-  int FMaxScale = 400;
-  bool FScalePipeEnds = true;
-
-  // --- Drawing (NetworkSelectionU.cpp)
-  // Marks what can be seen in the area and returns how many elements that are.
-  int UpdateElementVisibility(const TElementRect& area);
-  TElementRect GetVisibleArea() const { return FVisibility; }
-  // Names and end marks are left out while scrolling.
-  QVector<TVisibleNode> GetVisibleNodes(bool isScrolling = false) const;
-  QVector<TVisiblePipe> GetVisiblePipes(bool isScrolling = false) const;
-  int GetPipeTerminatorWidth() const;
-  // Red at the node that discharges into the pipe, yellow at its straight exit, else white.
-  int GetPipeEndFill(int pipeNo, int nodeNo) const;
 
   // --- Texts and graphic objects (NetworkTextsU.cpp). All return the id of the new one.
   // A text (kind 102) is centred on X1, Y1 and as large as its font needs it; other kinds keep
@@ -362,9 +305,7 @@ class TNetwork {
   int AddImageGraphicObject(const TElementRect& bounds);
   int AddSheetGraphicObject(const TElementRect& bounds, int source, const QString& fileName);
   int AddChartGraphicObject(const TElementRect& bounds, int source, const QString& settings);
-  int TextCount() const { return CountIds(FirstGraphicId - 1, MaxGraphicId); }
-  std::optional<TVisibleText> GetTextAttributes(int id) const;
-  TVisibleGraphicObjectArray GetVisibleTexts() const;
+  int TextCount() const { return FData.CountElements(FirstGraphicId - 1, MaxGraphicId); }
 
   // --- Copying (NetworkClipboardU.cpp)
   // Fills the clipboard with the selected or with all elements; a pipe brings its nodes.
@@ -405,7 +346,7 @@ class TNetwork {
   // the display unit.
   TPathSeries ChartFlowPath(int startNode, int endNode, int pathType, int displayPressureUnit);
 
-  // --- Order and filter of the table (NetworkScaleU.cpp), for those who walk it by its cursor
+  // --- Order and filter of the table (NetworkLookUpsU.cpp), for those who walk it by its cursor
   void SortByNumber() { SortBy(TNetworkSortOrder::soNumber); }
   void SortBy(TNetworkSortOrder order);
   void ApplyFilterState(TFilterState state);
@@ -420,8 +361,6 @@ class TNetwork {
  private:
   using TRow = TClientDataSet::TRow;
 
-  QVector<int> ElementIds(int first, int last) const;
-  int CountIds(int first, int last) const;
   TElementRow Peek(int id) const { return {const_cast<TCDSRivuletFile&>(FData), id}; }
   TElementRow PeekRow(TRow row) const {
     return TElementRow::AtRow(const_cast<TCDSRivuletFile&>(FData), row, false);
@@ -431,8 +370,6 @@ class TNetwork {
   // undoing may bring the elements back.
   QVector<int> TakeIds(TElementClass elementClass, int count);
   int TakeId(TElementClass elementClass) { return TakeIds(elementClass, 1).value(0); }
-  // Moved so that its centre is where its corner was, and snapped.
-  TElementRect CentredOnGrid(const TElementRect& bounds) const;
   int InsertGraphicRow(int kind, const TElementRect& bounds, const TPropertyValues& values);
   TPathNode GradeLinesAt(int id);
   // Appends a row, which the writer fills. False, and no row, when that fails.
@@ -453,19 +390,13 @@ class TNetwork {
   void SetSelected(const TElementRow& row, bool selected);
   void SelectRange(int first, int last);
   void CollectDragPipes();
-  void RefreshPipeConnectionPoints(const TElementRow& pipe);
-  void RefreshPipesOf(const QVector<int>& nodes);
-
-  void Rescale(const TFlowsheetZoom& from);
-  // Brings bounds that an undo restored to the current zoom.
-  void AdoptRestoredBounds(const QVector<int>& ids, const TFlowsheetZoom& zoom);
-  void RescaleElement(const TElementRow& row, const TFlowsheetZoom& from);
 
   void FillNetworkStatusRows();
   void Adopt(TCDSRivuletFile& data);
   TOpenResult ReadFile(const QString& fileName, const TOpenOptions& options);
 
   TCDSRivuletFile FData;
+  TFlowsheetLayout FLayout;
   TNetworkUndoManager FUndo;
   int FNodeId = 0;
   int FPipeId = 0;
@@ -473,16 +404,10 @@ class TNetwork {
 
   QHash<int, int> FSelectionOrder;  // by id; higher is later
   int FSelections = 0;
-  std::unique_ptr<TGraphNodeList> FGraphicItems;
   std::unique_ptr<TRVResultRowList> FResultsList;
   QVector<int> FDragNodes;
   QVector<int> FDragPipes;
   bool FDragInitialized = false;
-
-  TFlowsheetZoom FZoom;
-  int FMaxGridWidth = INT_MAX;
-  int FMaxGridHeight = INT_MAX;
-  TElementRect FVisibility;
 };
 
 // A step of undo: what is edited while it lasts is taken back at once. One that is opened within

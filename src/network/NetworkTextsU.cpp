@@ -1,4 +1,4 @@
-// Texts and graphic objects: pictures, charts, sheets and shapes.
+// Adding texts and graphic objects: pictures, charts, sheets and shapes.
 #include <QFontMetrics>
 
 #include "network/Flowsheet.Graphic.Node.h"
@@ -17,11 +17,6 @@ QSize TextBox(const TStoredFont& font, const QString& text) {
 }
 
 }  // namespace
-
-TElementRect TNetwork::CentredOnGrid(const TElementRect& bounds) const {
-  const QPoint corner = GetNodeSnapPoints({bounds.X1, bounds.Y1}, bounds.Width(), bounds.Height());
-  return bounds.Moved(corner.x() - bounds.X1, corner.y() - bounds.Y1);
-}
 
 int TNetwork::InsertGraphicRow(int kind, const TElementRect& bounds,
                                const TPropertyValues& values) {
@@ -62,15 +57,15 @@ int TNetwork::AddGraphicObject(int kind, const TElementRect& bounds, const QStri
   const int unscaledSize = font.Size;
   const int unscaledWidth = TextBox(font, text).width();
   const int unscaledHeight = TextBox(font, text.isEmpty() ? QStringLiteral("Pp") : text).height();
-  font.Size = ScaledFontSize(unscaledSize, FZoom.ScalePercent);
-  const int width = unscaledWidth * FZoom.ScalePercent / 100;
-  const int height = unscaledHeight * FZoom.ScalePercent / 100;
+  font.Size = ScaledFontSize(unscaledSize, FLayout.ScalePercent());
+  const int width = unscaledWidth * FLayout.ScalePercent() / 100;
+  const int height = unscaledHeight * FLayout.ScalePercent() / 100;
 
   TElementRect box;
   if (kind == ekText) {
-    box = CentredOnGrid({bounds.X1, bounds.Y1, bounds.X1 + width, bounds.Y1 + height});
+    box = FLayout.CentredOnGrid({bounds.X1, bounds.Y1, bounds.X1 + width, bounds.Y1 + height});
   } else {
-    const QPoint corner = GetNodeSnapPoints({bounds.X1, bounds.Y1}, 0, 0);
+    const QPoint corner = FLayout.GetNodeSnapPoints({bounds.X1, bounds.Y1}, 0, 0);
     box = {corner.x(), corner.y(), bounds.X2 == 0 ? corner.x() + DefaultSize : bounds.X2,
            bounds.Y2 == 0 ? corner.y() + DefaultSize : bounds.Y2};
   }
@@ -88,52 +83,17 @@ int TNetwork::AddGraphicObject(int kind, const TElementRect& bounds, const QStri
 }
 
 int TNetwork::AddImageGraphicObject(const TElementRect& bounds) {
-  return InsertGraphicRow(ekImage, CentredOnGrid(bounds), {});
+  return InsertGraphicRow(ekImage, FLayout.CentredOnGrid(bounds), {});
 }
 
 int TNetwork::AddSheetGraphicObject(const TElementRect& bounds, int source,
                                     const QString& fileName) {
-  return InsertGraphicRow(ekTable, CentredOnGrid(bounds),
+  return InsertGraphicRow(ekTable, FLayout.CentredOnGrid(bounds),
                           {{fmGraphicObjectSource, source}, {fmSheetFilenameOrURI, fileName}});
 }
 
 int TNetwork::AddChartGraphicObject(const TElementRect& bounds, int source,
                                     const QString& settings) {
-  return InsertGraphicRow(ekChart, CentredOnGrid(bounds),
+  return InsertGraphicRow(ekChart, FLayout.CentredOnGrid(bounds),
                           {{fmGraphicObjectSource, source}, {fmChartNodeProperties, settings}});
-}
-
-std::optional<TVisibleText> TNetwork::GetTextAttributes(int id) const {
-  const TElementRow element = Peek(id);
-  if (!element || ClassifyElementId(id) != TElementClass::Graphic) return {};
-  TVisibleText text;
-  text.Id = id;
-  text.R = element.Rect();
-  text.Flags.setFlag(vfSelected, element.Boolean(fmSelected));
-  text.FontName = element.Text(fmTextOriginalFont);
-  if (text.FontName.isEmpty()) text.FontName = element.Text(fmTextFontName);
-  text.Kind = element.Kind();
-  text.Alignment = element.Integer(fmTextAlignment);
-  text.Layout = element.Integer(fmTextLayout);
-  text.Margin = element.Integer(fmTextMargin);
-  text.BorderStyle = element.Integer(fmBorderStyle);
-  text.BorderColor = element.Integer(fmBorderColor);
-  text.BorderWidth = element.Integer(fmBorderWidth);
-  text.FillStyle = element.Integer(fmFillStyle);
-  text.FillColor = element.Integer(fmFillColor);
-  text.GraphicObjectSource = element.Integer(fmGraphicObjectSource);
-  text.ImageFilenameOrURI = element.Text(fmImageFilenameOrURI);
-  text.ChartProperties = text.SheetFilenameOrURI = text.ImageFilenameOrURI;
-  text.GraphicObjectFit = element.Integer(fmGraphicObjectFit);
-  text.ImageOpacity = element.Integer(fmImageOpacity);
-  text.ZOrder = element.Integer(fmZOrder);
-  text.Text = element.Text(fmText);
-  return text;
-}
-
-TVisibleGraphicObjectArray TNetwork::GetVisibleTexts() const {
-  TVisibleGraphicObjectArray texts;
-  for (int id : GetGraphicObjectIds())
-    if (Peek(id).Integer(fmVisibility) == evText) texts.append(*GetTextAttributes(id));
-  return texts;
 }

@@ -90,8 +90,8 @@ void TNetwork::WriteNewRowDefaults(const TElementRow& element, int kind) {
 int TNetwork::AddNode(int x, int y, int kind, const TPropertyValues& defaultProps, int nodeNo) {
   const int id = nodeNo == 0 ? TakeId(TElementClass::Node) : nodeNo;
   if (id < 1 || id > MaxNodeId || GetIsElementValidById(id)) return 0;
-  const QSize size = GetFlowsheetIconSize(kind);
-  const QPoint corner = GetNodeSnapPoints({x, y}, size.width(), size.height());
+  const QSize size = FLayout.GetFlowsheetIconSize(kind);
+  const QPoint corner = FLayout.GetNodeSnapPoints({x, y}, size.width(), size.height());
   const bool isFitting = ElementKind(kind).Equipment == TEquipment::JunctionFitting;
   const bool added = InsertRow(id, [&](const TElementRow& element) {
     WriteNewRowDefaults(element, kind);
@@ -115,7 +115,7 @@ int TNetwork::AddPipe(int fromNodeNo, int toNodeNo, int pipeKind,
   const int id = pipeNo == 0 ? TakeId(TElementClass::Pipe) : pipeNo;
   if (id >= 0 || id < MinPipeId || GetIsElementValidById(id)) return 0;
 
-  const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FSnap);
+  const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FLayout.FSnap);
   const int node1 = line.Swapped ? toNodeNo : fromNodeNo;
   const int node2 = line.Swapped ? fromNodeNo : toNodeNo;
   const bool added = InsertRow(id, [&](const TElementRow& element) {
@@ -163,29 +163,6 @@ TMarkedPipes TNetwork::GetMarkedPipes(int nodeNo) {
   return pipes;
 }
 
-void TNetwork::RefreshPipeConnectionPoints(int pipeNo) {
-  if (pipeNo < 0) RefreshPipeConnectionPoints(EditRow(pipeNo));
-}
-
-void TNetwork::RefreshPipeConnectionPoints(const TElementRow& pipe) {
-  const int node1 = pipe.Integer(fmPipeNode1);
-  const int node2 = pipe.Integer(fmPipeNode2);
-  const TElementRow from = Row(node1);
-  const TElementRow to = Row(node2);
-  if (!from || !to) return;
-  const TPipeLine line = ConnectNodes(from.Rect(), to.Rect(), FSnap);
-  pipe.SetRect({line.P1.x(), line.P1.y(), line.P2.x(), line.P2.y()});
-  pipe.SetInteger(fmPipeSlope, line.Slope);
-  if (line.Swapped) {
-    pipe.SetInteger(fmPipeNode1, node2);
-    pipe.SetInteger(fmPipeNode2, node1);
-  }
-}
-
-void TNetwork::RefreshAllPipeConnectionPoints() {
-  for (int pipe : GetPipeNumbers()) RefreshPipeConnectionPoints(pipe);
-}
-
 bool TNetwork::MovePipeEnd(int pipeNo, int fromNode, int toNode) {
   const TElementRow pipe = EditRow(pipeNo);
   const bool isFirst = pipe.Integer(fmPipeNode1) == fromNode;
@@ -200,7 +177,7 @@ bool TNetwork::MovePipeEnd(int pipeNo, int fromNode, int toNode) {
     pipe.SetInteger(fmCalculatedExitNodeNumber, toNode);
   DetachPipe(fromNode, pipeNo);
   ChangeConnectionCount(toNode, 1);
-  RefreshPipeConnectionPoints(pipe);
+  FLayout.RefreshPipeConnectionPoints(pipe);
   UpdateElementOrientation(toNode, pipeNo);
   return true;
 }
@@ -310,7 +287,7 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
   // The flow that was calculated left through the node that is gone.
   if (pipe.Integer(fmCalculatedExitNodeNumber) == node)
     pipe.SetInteger(fmCalculatedExitNodeNumber, kept == a.pipeNo ? farB : farA);
-  RefreshPipeConnectionPoints(kept);
+  FLayout.RefreshPipeConnectionPoints(kept);
   ReplacePipeReferences(keepA ? farB : farA, removed, kept);
   DeleteRow(node);
   affected = {farA, farB};
@@ -365,8 +342,8 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
 
   const QPoint center = node.Rect().Center();
   const QSize defaultSize = DefaultNodeSize(newKind);
-  const QSize size = GetFlowsheetIconSize(newKind);
-  const QPoint corner = GetNodeSnapPoints(center, size.width(), size.height());
+  const QSize size = FLayout.GetFlowsheetIconSize(newKind);
+  const QPoint corner = FLayout.GetNodeSnapPoints(center, size.width(), size.height());
   node.SetInteger(fmComponentKind, newKind);
   node.SetInteger(fmNodeDefaultWidth, defaultSize.width());
   node.SetInteger(fmNodeDefaultHeight, defaultSize.height());
@@ -377,7 +354,7 @@ bool TNetwork::ChangeNodeKindById(int id, int newKind, int lastPipeNo, bool forc
 
   if (newKind == ekCross) node.SetInteger(fmStatus, 2);
   UpdateElementOrientation(id, lastPipeNo);
-  RefreshPipesOf({id});
+  FLayout.RefreshPipesOf(id);
   return true;
 }
 
@@ -401,7 +378,7 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
   const bool isBackwards = pipe.Integer(fmCalculatedExitNodeNumber) == node1;
   pipe.SetInteger(fmPipeNode2, node);
   pipe.SetInteger(fmCalculatedExitNodeNumber, isBackwards ? node1 : node);
-  RefreshPipeConnectionPoints(pipeNo);
+  FLayout.RefreshPipeConnectionPoints(pipeNo);
   ChangeConnectionCount(node, 1);
   // The far node gets the new pipe in place of this one.
   ChangeConnectionCount(node2, -1);

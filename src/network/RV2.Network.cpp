@@ -590,7 +590,7 @@ void TImport::ReadTrailer(TImportedSettings& settings) {
   for (int kind : {ekKnownPressure, ekKnownFlow})
     for (int node : FNetwork.GetElementNumbers(kind)) FNetwork.Row(node).SetValue(fmFluid, fluid);
   PlaceNodes(oldGrid);
-  settings.GridSize = FNetwork.Zoom().GridWidth;
+  settings.GridSize = FNetwork.Layout().Zoom().GridWidth;
 }
 
 void TImport::PlaceNodes(int oldGrid) {
@@ -603,8 +603,8 @@ void TImport::PlaceNodes(int oldGrid) {
     const TElementRect old = FNetwork.Row(id).Rect();
     oldPlaces[id] = {old.X1, old.Y1};
   }
-  FNetwork.SetGridProperties(TSnapMode::Grid, grid.ScalePercent, grid.Size, grid.Size, INT_MAX,
-                             INT_MAX);
+  FNetwork.Layout().SetGridProperties(TSnapMode::Grid, grid.ScalePercent, grid.Size, grid.Size,
+                                      INT_MAX, INT_MAX);
   const auto place = [&](int old) {
     return old / oldGrid * oldGrid / grid.Size * grid.Size + grid.Size / 2;
   };
@@ -612,11 +612,11 @@ void TImport::PlaceNodes(int oldGrid) {
     const TElementRow node = FNetwork.Row(id);
     const QSize size = NodeSize(grid.Size, node.Kind());
     const QPoint old = oldPlaces[id];
-    const QPoint corner =
-        FNetwork.GetNodeSnapPoints({place(old.x()), place(old.y())}, size.width(), size.height());
+    const QPoint corner = FNetwork.Layout().GetNodeSnapPoints({place(old.x()), place(old.y())},
+                                                              size.width(), size.height());
     node.SetRect({corner.x(), corner.y(), corner.x() + size.width(), corner.y() + size.height()});
   }
-  FNetwork.RefreshAllPipeConnectionPoints();
+  FNetwork.Layout().RefreshAllPipeConnectionPoints();
 }
 
 // Elements with a direction name the node on their discharge side; now they name the pipe to it.

@@ -61,7 +61,7 @@ void SavePicture(TScriptContext& context, TDocument& document, TScriptCall& call
 }
 
 void GetFlowsheetExtents(TDocument& document, TScriptCall& call) {
-  const TElementRect extents = document.Network().GetFlowsheetExtents().Elements;
+  const TElementRect extents = document.Network().Layout().GetFlowsheetExtents().Elements;
   int index = 0;
   for (const int value : {extents.X1, extents.Y1, extents.X2, extents.Y2})
     call.SetArgument(index++, TScriptValue(value));

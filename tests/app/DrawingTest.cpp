@@ -39,7 +39,7 @@ class TDrawing : public ::testing::Test, protected TDocumentFixture, protected T
 
   // Points of the grid.
   QPoint At(int x, int y) {
-    const TFlowsheetZoom& zoom = Network.Zoom();
+    const TFlowsheetZoom& zoom = Network.Layout().Zoom();
     return {x * zoom.GridWidth, y * zoom.GridHeight};
   }
   void Click(QPoint point) { QTest::mouseClick(Sheet.viewport(), Qt::LeftButton, {}, point); }
@@ -146,11 +146,11 @@ TEST_F(TDrawing, AShapeKeepsASizeThatCanBeClickedAndStaysOnTheSheet) {
   SetCurrentTool(tcResize);
   Click({250, 250});
   Drag({300, 300}, {190, 190});
-  TElementRect box = Network.GetElementBoundsById(shape);
+  TElementRect box = Network.Layout().GetElementBoundsById(shape);
   EXPECT_EQ(QSize(box.Width(), box.Height()), QSize(4, 4));
-  Network.SetElementBoundsById(shape, {100, 100, 200, 200}, true);
+  Network.Layout().SetElementBoundsById(shape, {100, 100, 200, 200}, true);
   Drag({150, 150}, {10, 10});
-  box = Network.GetElementBoundsById(shape);
+  box = Network.Layout().GetElementBoundsById(shape);
   EXPECT_GE(box.X1, 0);
   EXPECT_GE(box.Y1, 0);
 }

@@ -25,7 +25,7 @@ class TFlowsheetCharts : public TDialogTest {
   int Id(const char* name) { return Document().Network().GetElementByUniqueName(name).Id(); }
   int Selected() { return Document().Network().GetSelectedElementNumbers().value(0); }
   QImage Draw(int chart) {
-    const TElementRect r = Document().Network().GetElementBoundsById(chart);
+    const TElementRect r = Document().Network().Layout().GetElementBoundsById(chart);
     return Main->ActiveFlowsheet()
         ->Painter()
         .Picture({r.X1, r.Y1, r.Width(), r.Height()}, {.IsPrint = true})
@@ -44,7 +44,7 @@ TEST_F(TFlowsheetCharts, FollowTheElementThatTheyShow) {
   EXPECT_EQ(Main->CurrentTool(), tcResize);
 
   Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
-    network.SetElementBoundsById(chart, {60, 300, 460, 520}, true);
+    network.Layout().SetElementBoundsById(chart, {60, 300, 460, 520}, true);
   });
   const QImage before = Draw(chart);
   QTest::qWait(50);

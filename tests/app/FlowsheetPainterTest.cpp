@@ -19,7 +19,7 @@ struct TDrawnNetwork : TNetworkBuilder {
     Database.SetFolder(SourcePath("data/default/data"));
     Settings.ShowNodeNumbers = Settings.ShowPipeNumbers = false;
     Settings.ShowUniqueName = true;
-    Network.SetGridProperties(TSnapMode::Grid, 100, 38, 38, 5000, 5000);
+    Network.Layout().SetGridProperties(TSnapMode::Grid, 100, 38, 38, 5000, 5000);
     const int a = Network.AddNode(100, 200, 301, {{fmStatus, 1}});
     const int b = Network.AddNode(300, 200, 501, {{fmStatus, 1}});
     const int c = Network.AddNode(500, 200, 302, {{fmStatus, 1}});
@@ -36,7 +36,7 @@ struct TDrawnNetwork : TNetworkBuilder {
     return image;
   }
   QRect PlaceOf(int id) const {
-    const TElementRect r = Network.GetElementBoundsById(id);
+    const TElementRect r = Network.Layout().GetElementBoundsById(id);
     return {r.X1, r.Y1, r.Width(), r.Height()};
   }
 
@@ -62,8 +62,8 @@ TEST(FlowsheetPainter, DrawsTextsWithTheirValues) {
     return QString(text).replace("%ZONE%", "North");
   };
   net.Draw();
-  ASSERT_EQ(net.Network.GraphicItems().Items.size(), 1U);
-  EXPECT_EQ(net.Network.GraphicItems().Items[0].Text, "Zone North");
+  ASSERT_EQ(net.Network.Layout().GraphicItems().Items.size(), 1U);
+  EXPECT_EQ(net.Network.Layout().GraphicItems().Items[0].Text, "Zone North");
 }
 
 TEST(FlowsheetPainter, NamesThePictureWhoseFileIsGone) {
@@ -71,9 +71,9 @@ TEST(FlowsheetPainter, NamesThePictureWhoseFileIsGone) {
   const int id = net.Network.AddImageGraphicObject({300, 60, 400, 100});
   net.Network.Row(id).SetProperty(fmImageFilenameOrURI, "/gone/Site plan.png");
   net.Draw();
-  ASSERT_EQ(net.Network.GraphicItems().Items.size(), 1U);
-  EXPECT_EQ(net.Network.GraphicItems().Items[0].Text, "Site plan.png");
-  EXPECT_TRUE(net.Network.GraphicItems().Items[0].HasBorder);
+  ASSERT_EQ(net.Network.Layout().GraphicItems().Items.size(), 1U);
+  EXPECT_EQ(net.Network.Layout().GraphicItems().Items[0].Text, "Site plan.png");
+  EXPECT_TRUE(net.Network.Layout().GraphicItems().Items[0].HasBorder);
 }
 
 TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
@@ -121,7 +121,7 @@ TEST(FlowsheetPainter, MeasuresLabelsAndPropertyBoxesWithTheElements) {
 TEST(FlowsheetPainter, DrawsAtAnyZoom) {
   TDrawnNetwork net;
   const QRect before = net.PlaceOf(net.Pump);
-  net.Network.SetScalePercent(50);
+  net.Network.Layout().SetScalePercent(50);
   const QRect pump = net.PlaceOf(net.Pump);
   EXPECT_LT(pump.width(), before.width());
   net.Network.UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);

@@ -199,7 +199,7 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
     EXPECT_EQ(drop(name, place), 1) << name;
     const QVector<int> selected = network.GetSelectedElementNumbers();
     ASSERT_EQ(selected.size(), 1) << name;
-    const TElementRect r = network.GetElementBoundsById(selected[0]);
+    const TElementRect r = network.Layout().GetElementBoundsById(selected[0]);
     EXPECT_LT((r.Center() - place).manhattanLength(), 100) << name;
   }
   // Beside the flowsheet, and what nobody can place.
@@ -213,7 +213,7 @@ TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {
   TNetwork& network = document.Network();
   int other = 0;
   document.Edit(TUndoOp::uoAddNode, [&](TNetwork& n) { other = PlaceElement(n, 302, {400, 200}); });
-  const auto center = [&](int id) { return network.GetElementBoundsById(id).Center(); };
+  const auto center = [&](int id) { return network.Layout().GetElementBoundsById(id).Center(); };
   QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
   sheet->grab();                                             // hit tests look at what was painted
   QTest::mouseClick(sheet, Qt::LeftButton, {}, {600, 400});  // the one that activates drags nothing
@@ -257,7 +257,7 @@ TEST_F(MainWindowTest, WheelZoomsAboutThePointer) {
   TFlowsheet& flowsheet = *FMain->ActiveFlowsheet();
   QWidget* sheet = flowsheet.viewport();
   const auto onWidget = [&] {
-    return document.Network().GetElementBoundsById(1).Center() - flowsheet.ToSheet({0, 0});
+    return document.Network().Layout().GetElementBoundsById(1).Center() - flowsheet.ToSheet({0, 0});
   };
   const QPoint before = onWidget();
   for (const int notches : {1, 1, -1}) {
@@ -297,7 +297,9 @@ TEST_F(MainWindowTest, PipesAreDrawnInAChainOfFastClicks) {
   });
   QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
   sheet->grab();
-  const auto center = [&](int id) { return document.Network().GetElementBoundsById(id).Center(); };
+  const auto center = [&](int id) {
+    return document.Network().Layout().GetElementBoundsById(id).Center();
+  };
   FMain->SetCurrentTool(201);
   QTest::mouseClick(sheet, Qt::LeftButton, {}, center(1));
   QTest::mouseClick(sheet, Qt::LeftButton, {}, center(2));

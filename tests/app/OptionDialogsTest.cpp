@@ -262,8 +262,8 @@ TEST_F(OptionDialogs, MenuCommandsApplyTheChoice) {
                Button(form, "Apply Changes").click();
                PressOk(form);
              });
-  EXPECT_EQ(document.Network().ScalePercent(), 125);
-  EXPECT_EQ(other.Network().ScalePercent(), 125);
+  EXPECT_EQ(document.Network().Layout().ScalePercent(), 125);
+  EXPECT_EQ(other.Network().Layout().ScalePercent(), 125);
   WithDialog([&] { main.Commands().Run("mOptionsCalculation"); },
              [&](QDialog& form) {
                At<TNumberField>(form, "Laminar Region End:").SetValue(2000);

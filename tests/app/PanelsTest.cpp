@@ -316,7 +316,7 @@ TEST_F(Panels, ListMessagesAndFindTheirElements) {
   TFlowsheet& flowsheet = *FMain->ActiveFlowsheet();
   flowsheet.Settings().AutoScrollOnListClick = false;
   flowsheet.ScrollBy({3000, 3000});
-  const TElementRect pipe = Network().GetElementBoundsById(-30);
+  const TElementRect pipe = Network().Layout().GetElementBoundsById(-30);
   EXPECT_FALSE(flowsheet.VisibleArea().contains(pipe.X1, pipe.Y1));
   const QPoint place = list.visualRect(list.model()->index(low, 0)).center();
   QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, place);

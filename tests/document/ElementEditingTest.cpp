@@ -68,13 +68,13 @@ TEST_F(TEditing, DeletingAndPastingAreOneStepEach) {
 TEST_F(TEditing, ChangedNodesStayWhereTheyAre) {
   const int first = Node(601, 300), second = Node(601, 500);
   Network.Row(first).SetProperty(fmElevation, 7.0);
-  const QPoint centre = Network.GetElementBoundsById(first).Center();
+  const QPoint centre = Network.Layout().GetElementBoundsById(first).Center();
   Document.SelectOnly({first, second});
   ChangeComponent(Document, 801, true);
   EXPECT_EQ(Network.Row(first).Kind(), 801);
   EXPECT_EQ(Network.Row(second).Kind(), 801);
   EXPECT_EQ(Network.Row(first).Float(fmElevation), 7);
-  EXPECT_LE((Network.GetElementBoundsById(first).Center() - centre).manhattanLength(), 2);
+  EXPECT_LE((Network.Layout().GetElementBoundsById(first).Center() - centre).manhattanLength(), 2);
   EXPECT_TRUE(Document.Undo());
   EXPECT_EQ(Network.Row(second).Kind(), 601);
   Document.SelectOnly({first, Node(501, 700)});

@@ -100,10 +100,10 @@ TEST_F(TSetters, KeepPumpsWithinTheRangeOfTheirModel) {
 TEST_F(TSetters, DrawFontsAtTheSizeOfTheZoom) {
   TNetwork& network = Net.Network;
   const int text = network.AddGraphicObject(102, {10, 10, 0, 0}, "Verdana,9,clBlack,[]", "x");
-  network.SetScalePercent(200);
+  network.Layout().SetScalePercent(200);
   EXPECT_TRUE(SetTextElementFont(network, text, "Verdana,10,clRed,[fsBold]"));
   EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,20,clRed,[fsBold]");
-  network.SetScalePercent(100);
+  network.Layout().SetScalePercent(100);
   EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,10,clRed,[fsBold]");
   EXPECT_TRUE(SetTextElementText(network, text, "6\" pipe"));
   EXPECT_EQ(network.Row(text).Text(fmText), "6' pipe");
@@ -121,7 +121,7 @@ TEST_F(TSetters, FitTheBoxOfATextUntilTheUserSizesIt) {
   const auto sizeWith = [&](const char* words) {
     SetTextElementText(network, text, words);
     FitTextElementToText(network, text);
-    const TElementRect box = network.GetElementBoundsById(text);
+    const TElementRect box = network.Layout().GetElementBoundsById(text);
     return QSize(box.Width(), box.Height());
   };
   const QSize one = sizeWith("Feed pumps");
@@ -133,12 +133,12 @@ TEST_F(TSetters, FitTheBoxOfATextUntilTheUserSizesIt) {
   EXPECT_LE(many.width(), 145);
   EXPECT_GT(many.height(), 2 * one.height());
 
-  TElementRect box = network.GetElementBoundsById(text);
-  network.SetElementBoundsById(text, box.Moved(38, 0), true);
+  TElementRect box = network.Layout().GetElementBoundsById(text);
+  network.Layout().SetElementBoundsById(text, box.Moved(38, 0), true);
   EXPECT_EQ(sizeWith("Feed pumps"), one) << "it was only moved";
-  box = network.GetElementBoundsById(text);
+  box = network.Layout().GetElementBoundsById(text);
   box.X2 = box.X1 + 300;
-  network.SetElementBoundsById(text, box, true);
+  network.Layout().SetElementBoundsById(text, box, true);
   EXPECT_EQ(sizeWith("Pumps").width(), 300);
 }
 

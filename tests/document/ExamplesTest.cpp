@@ -77,7 +77,7 @@ class TDrawing {
     const int id = FNetwork.AddGraphicObject(102, {corner.x(), corner.y(), 0, 0}, font, text);
     constexpr int width = 720;
     const TElementRect box = {corner.x(), corner.y(), corner.x() + width, corner.y() + 20};
-    FNetwork.SetElementBoundsById(id, box, false);
+    FNetwork.Layout().SetElementBoundsById(id, box, false);
     FitTextElementToText(FNetwork, id);
   }
 

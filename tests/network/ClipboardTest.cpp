@@ -45,20 +45,20 @@ TEST(Clipboard, PastesAGroupThatKeepsTogether) {
 TEST(Clipboard, TemplatesTravelAsFilesAndFitAnyZoom) {
   QTemporaryDir folder;
   TNetworkBuilder net;
-  net.Network.FSnap = TSnapMode::None;
+  net.Network.Layout().FSnap = TSnapMode::None;
   net.Node("a", 301).Node("b", 301).Pipe("a", "b");
   TNetworkClipboard clipboard;
-  net.Network.SetScalePercent(200);
+  net.Network.Layout().SetScalePercent(200);
   net.Network.InternalGetClipDataEx(clipboard, false);
   clipboard.SaveToFile(folder.filePath("t.rvt"));
 
   TNetwork other;
   TNetworkClipboard loaded;
   loaded.LoadFromFile(folder.filePath("t.rvt"));
-  other.FSnap = TSnapMode::None;
+  other.Layout().FSnap = TSnapMode::None;
   other.InternalPasteClipDataEx(loaded, {50, 60});
-  EXPECT_EQ(other.GetElementBoundsById(1), (TElementRect{50, 60, 90, 100}));
-  EXPECT_EQ(other.GetElementBoundsById(2).X1, 164);
+  EXPECT_EQ(other.Layout().GetElementBoundsById(1), (TElementRect{50, 60, 90, 100}));
+  EXPECT_EQ(other.Layout().GetElementBoundsById(2).X1, 164);
   EXPECT_EQ(other.Row(-1).Integer(fmX1), 90);
   EXPECT_ANY_THROW(loaded.LoadFromFile(folder.filePath("none.rvt")));
   TCDSRivuletFile& data = clipboard.Data();

@@ -91,10 +91,11 @@ class TRandomEditor {
   }
 
   void SetZoom(int percent) {
-    if (percent == Network.ScalePercent()) return;
+    if (percent == Network.Layout().ScalePercent()) return;
     ++FZooms;
     const int grid = Grid * percent / 100;
-    Network.SetGridProperties(Network.FSnap, percent, grid, grid, INT_MAX, INT_MAX);
+    Network.Layout().SetGridProperties(Network.Layout().FSnap, percent, grid, grid, INT_MAX,
+                                       INT_MAX);
   }
 
   // One step of editing.
@@ -194,10 +195,10 @@ class TRandomEditor {
         break;
       case Resize: {
         const int id = Any(Network.GetElementNumbers());
-        TElementRect bounds = Network.GetElementBoundsById(id);
+        TElementRect bounds = Network.Layout().GetElementBoundsById(id);
         bounds.X2 += Below(20);
         bounds.Y2 += Below(20);
-        Network.SetElementBoundsById(id, bounds, true);
+        Network.Layout().SetElementBoundsById(id, bounds, true);
         break;
       }
       case Paste: {
@@ -260,7 +261,7 @@ class TRandomEditor {
   }
 
   TState State() {
-    TState state{{}, FZooms, Network.ScalePercent()};
+    TState state{{}, FZooms, Network.Layout().ScalePercent()};
     for (int id : Network.GetElementNumbers()) {
       auto& values = state.Rows[id] = Network.Data().RowValues(Network.Data().RowOf(id));
       for (int property : {fmSelected, fmVisibility, fmInternallySelected})
@@ -310,8 +311,8 @@ class TRandomEditor {
       EXPECT_NE(node1, node2);
       attached[node1].push_back(id);
       attached[node2].push_back(id);
-      const TPipeLine line =
-          ConnectNodes(Network.Row(node1).Rect(), Network.Row(node2).Rect(), Network.FSnap);
+      const TPipeLine line = ConnectNodes(Network.Row(node1).Rect(), Network.Row(node2).Rect(),
+                                          Network.Layout().FSnap);
       EXPECT_EQ(pipe.Rect(), (TElementRect{line.P1.x(), line.P1.y(), line.P2.x(), line.P2.y()}))
           << "pipe " << id << " is drawn beside its nodes";
       const int exit = pipe.Integer(fmCalculatedExitNodeNumber);
@@ -352,7 +353,7 @@ class TRandomEditor {
     Network.SaveAs(fileName);
     TNetwork opened;
     ASSERT_TRUE(opened.Open(fileName));
-    EXPECT_EQ(opened.Zoom(), Network.Zoom());
+    EXPECT_EQ(opened.Layout().Zoom(), Network.Layout().Zoom());
     ASSERT_EQ(opened.GetElementNumbers(), Network.GetElementNumbers());
     for (const auto& [id, values] : State().Rows) {
       auto read = opened.Data().RowValues(opened.Data().RowOf(id));
@@ -378,7 +379,7 @@ TEST(Editing, KeepsTheNetworkWhole) {
     for (const int size : {8, 60}) {
       SCOPED_TRACE(testing::Message() << "snap mode " << int(snap) << ", size " << size);
       TRandomEditor editor(unsigned(size), size);
-      editor.Network.FSnap = snap;
+      editor.Network.Layout().FSnap = snap;
       editor.Run(300);
     }
 }

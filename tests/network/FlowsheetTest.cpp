@@ -65,10 +65,10 @@ TEST(Flowsheet, FindsWhatLiesUnderAPoint) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("b", 301).Pipe("a", "b");
   const QPoint edge = QPoint(net["a"].Integer(fmX2) - 1, 114);
-  EXPECT_EQ(net.Network.isElementByPosition(edge).Id, net.Id("a"));
+  EXPECT_EQ(net.Network.Layout().isElementByPosition(edge).Id, net.Id("a"));
   const QPoint middle(171, 118);
-  EXPECT_EQ(net.Network.isElementByPosition(middle).Class, TElementClass::Pipe);
-  EXPECT_EQ(net.Network.isElementByPosition({171, 140}).Id, 0);
+  EXPECT_EQ(net.Network.Layout().isElementByPosition(middle).Class, TElementClass::Pipe);
+  EXPECT_EQ(net.Network.Layout().isElementByPosition({171, 140}).Id, 0);
   EXPECT_EQ(net.Network.LocateElement(middle), net.Id("a-b"));
   EXPECT_EQ(net.Network.LocateElement(QPoint(net.Id("b"), net.Id("a"))), net.Id("a-b"));
   EXPECT_EQ(net.Network.LocateElement(QString("b")), net.Id("b"));
@@ -122,14 +122,14 @@ TEST(Flowsheet, MovesTheSelectionAndSnapsItAtTheEnd) {
 
 TEST(Flowsheet, ZoomScalesIconsAndPlaces) {
   TNetworkBuilder net;
-  net.Network.FSnap = TSnapMode::None;
+  net.Network.Layout().FSnap = TSnapMode::None;
   net.At(120, 70).Node("a", 301).At(400, 70).Node("b", 401).Pipe("a", "b");
   ASSERT_EQ(net["a"].Rect(), (TElementRect{100, 50, 140, 90}));
-  net.Network.SetScalePercent(150);
+  net.Network.Layout().SetScalePercent(150);
   EXPECT_EQ(net["a"].Rect(), (TElementRect{150, 75, 210, 135}));
   EXPECT_EQ(net["a-b"].Integer(fmX1), 210);
-  net.Network.SetElementBoundsById(net.Id("a"), {150, 75, 270, 195}, true);
-  net.Network.SetScalePercent(100);
+  net.Network.Layout().SetElementBoundsById(net.Id("a"), {150, 75, 270, 195}, true);
+  net.Network.Layout().SetScalePercent(100);
   EXPECT_EQ(net["a"].Rect(), (TElementRect{100, 50, 180, 130})) << "twice the icon at any zoom";
 }
 
@@ -139,8 +139,8 @@ TEST(Flowsheet, ZoomKeepsWhatStandsOffTheGrid) {
   net["off"].SetRect({255, 100, 285, 130});
   const TElementRect on = net["on"].Rect(), off = net["off"].Rect();
   for (const int percent : {90, 100, 50, 100}) {
-    net.Network.SetGridProperties(TSnapMode::Grid, percent, 38 * percent / 100, 38 * percent / 100,
-                                  5000, 5000);
+    net.Network.Layout().SetGridProperties(TSnapMode::Grid, percent, 38 * percent / 100,
+                                           38 * percent / 100, 5000, 5000);
     if (percent != 100) continue;
     EXPECT_EQ(net["on"].Rect(), on);
     EXPECT_LE((net["off"].Rect().Center() - off.Center()).manhattanLength(), 2);
@@ -149,20 +149,21 @@ TEST(Flowsheet, ZoomKeepsWhatStandsOffTheGrid) {
 
 TEST(Flowsheet, SnapsToTheGrid) {
   TNetwork network;
-  EXPECT_EQ(network.GetNodeSnapPoints({57, 20}, 20, 20), QPoint(66, 28));
-  network.FSnap = TSnapMode::Isometric;
-  EXPECT_EQ(network.GetNodeSnapPoints({76, 76}, 0, 0), QPoint(76, 76));
-  EXPECT_EQ(network.GetNodeSnapPoints({95, 80}, 0, 0), QPoint(95, 95)) << "a staggered lattice";
+  EXPECT_EQ(network.Layout().GetNodeSnapPoints({57, 20}, 20, 20), QPoint(66, 28));
+  network.Layout().FSnap = TSnapMode::Isometric;
+  EXPECT_EQ(network.Layout().GetNodeSnapPoints({76, 76}, 0, 0), QPoint(76, 76));
+  EXPECT_EQ(network.Layout().GetNodeSnapPoints({95, 80}, 0, 0), QPoint(95, 95))
+      << "a staggered lattice";
 }
 
 TEST(Flowsheet, AnyGridCanBeUsed) {
   TNetworkBuilder net;
   net.Node("a", 301);
   for (const int step : {1, 0, -3}) {
-    net.Network.SetGridProperties(TSnapMode::Isometric, 100, step, step, 1000, 1000);
-    EXPECT_GE(net.Network.Zoom().GridWidth, 2);
-    net.Network.SetScalePercent(10);
-    net.Network.GetFlowsheetExtents();
+    net.Network.Layout().SetGridProperties(TSnapMode::Isometric, 100, step, step, 1000, 1000);
+    EXPECT_GE(net.Network.Layout().Zoom().GridWidth, 2);
+    net.Network.Layout().SetScalePercent(10);
+    net.Network.Layout().GetFlowsheetExtents();
   }
 }
 
@@ -172,8 +173,8 @@ TEST(Flowsheet, ViewsKnowWhetherAnElementChanged) {
   TNetwork& network = net.Network;
   const quint64 before = network.EditCount();
   network.SelectAllElements();
-  network.UpdateElementVisibility({0, 0, 10, 10});
-  network.SetScalePercent(50);
+  network.Layout().UpdateElementVisibility({0, 0, 10, 10});
+  network.Layout().SetScalePercent(50);
   EXPECT_EQ(network.EditCount(), before);
   net["a"].SetFloat(fmElevation, 7);
   EXPECT_GT(network.EditCount(), before);
@@ -182,13 +183,13 @@ TEST(Flowsheet, ViewsKnowWhetherAnElementChanged) {
 TEST(Flowsheet, ShowsWhatReachesIntoTheArea) {
   TNetworkBuilder net;
   net.At(40, 114).Node("a", 301).At(800, 114).Node("b", 301).Pipe("a", "b");
-  EXPECT_EQ(net.Network.UpdateElementVisibility({300, 50, 500, 200}), 1);
-  ASSERT_EQ(net.Network.GetVisiblePipes().size(), 1);
-  EXPECT_TRUE(net.Network.GetVisibleNodes().isEmpty());
-  EXPECT_EQ(net.Network.GetVisiblePipes()[0].A1, QPoint(0, 0)) << "no flow, no arrow";
+  EXPECT_EQ(net.Network.Layout().UpdateElementVisibility({300, 50, 500, 200}), 1);
+  ASSERT_EQ(net.Network.Layout().GetVisiblePipes().size(), 1);
+  EXPECT_TRUE(net.Network.Layout().GetVisibleNodes().isEmpty());
+  EXPECT_EQ(net.Network.Layout().GetVisiblePipes()[0].A1, QPoint(0, 0)) << "no flow, no arrow";
   // An element larger than the area, all corners outside.
   net["a"].SetRect({200, 0, 900, 900});
-  EXPECT_EQ(net.Network.UpdateElementVisibility({300, 50, 500, 200}), 2);
+  EXPECT_EQ(net.Network.Layout().UpdateElementVisibility({300, 50, 500, 200}), 2);
 }
 
 TEST(Flowsheet, FiltersByPropertyNames) {

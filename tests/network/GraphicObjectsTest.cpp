@@ -64,7 +64,7 @@ TEST(GraphicObjects, AreDrawnInTheirShape) {
 
 TEST(GraphicObjects, AreElementsOfTheNetwork) {
   TNetwork network;
-  network.FSnap = TSnapMode::None;
+  network.Layout().FSnap = TSnapMode::None;
   const int text =
       network.AddGraphicObject(102, {200, 200, 0, 0}, "Verdana,9,clWindowText,[]", "Pump station");
   const int shape =
@@ -72,16 +72,16 @@ TEST(GraphicObjects, AreElementsOfTheNetwork) {
   EXPECT_EQ(text, 20001);
   EXPECT_EQ(shape, 20002);
   EXPECT_EQ(network.TextCount(), 2);
-  EXPECT_EQ(network.GetElementBoundsById(shape).Width(), 64);
-  const TVisibleGraphicObjectArray texts = network.GetVisibleTexts();
+  EXPECT_EQ(network.Layout().GetElementBoundsById(shape).Width(), 64);
+  const TVisibleGraphicObjectArray texts = network.Layout().GetVisibleTexts();
   ASSERT_EQ(texts.size(), 2);
   EXPECT_EQ(texts[0].Text, "Pump station");
   EXPECT_EQ(texts[1].BorderStyle, 1);
   EXPECT_GT(texts[0].R.Width(), texts[0].R.Height());
 
-  network.SetScalePercent(50);
+  network.Layout().SetScalePercent(50);
   EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,4,clWindowText,[]");
-  network.SetScalePercent(10);
+  network.Layout().SetScalePercent(10);
   EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,2,clWindowText,[]");
 }
 
@@ -90,16 +90,16 @@ TEST(GraphicObjects, TheTopmostIsHit) {
   const TElementRect bounds{100, 100, 200, 200};
   const int below = network.AddImageGraphicObject(bounds);
   const int above = network.AddImageGraphicObject(bounds);
-  EXPECT_EQ(network.isElementByPosition({120, 120}).Id, 0) << "nothing was drawn";
+  EXPECT_EQ(network.Layout().isElementByPosition({120, 120}).Id, 0) << "nothing was drawn";
   for (int id : {above, below}) {
     TGraphNode node;
     node.Id = id;
     node.ZOrder = id == above ? 5 : 1;
-    network.GraphicItems().Items.push_back(node);
+    network.Layout().GraphicItems().Items.push_back(node);
   }
-  network.GraphicItems().SortByZOrder();
-  EXPECT_EQ(network.GraphicItems().GetMinZOrder(), 0);
-  EXPECT_EQ(network.GraphicItems().GetMaxZOrder(), 5);
-  EXPECT_EQ(network.isElementByPosition({120, 120}).Id, above);
-  EXPECT_EQ(network.isElementByPosition({120, 120}, above).Id, below);
+  network.Layout().GraphicItems().SortByZOrder();
+  EXPECT_EQ(network.Layout().GraphicItems().GetMinZOrder(), 0);
+  EXPECT_EQ(network.Layout().GraphicItems().GetMaxZOrder(), 5);
+  EXPECT_EQ(network.Layout().isElementByPosition({120, 120}).Id, above);
+  EXPECT_EQ(network.Layout().isElementByPosition({120, 120}, above).Id, below);
 }

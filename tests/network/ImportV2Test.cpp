@@ -32,7 +32,7 @@ TEST_F(TImportTest, ReadsElementsAndTheirConnections) {
   ASSERT_EQ(result.Code, ocOpened);
   EXPECT_EQ(result.Imported.ProjectTitle, "Title");
   EXPECT_EQ(result.Imported.GridSize, 18);
-  EXPECT_EQ(network.ScalePercent(), 50);
+  EXPECT_EQ(network.Layout().ScalePercent(), 50);
   EXPECT_EQ(network.NodeCount(), 5);
   EXPECT_EQ(network.PipeCount(), 4);
 

@@ -143,7 +143,7 @@ TEST_F(TNetworkFile, GainsTheColumnsOfLaterVersions) {
 }
 
 TEST_F(TNetworkFile, OpeningEmptiesTheHistory) {
-  Net.Network.SetScalePercent(50);
+  Net.Network.Layout().SetScalePercent(50);
   Net.Network.SaveAs(File("a.rv3"));
   const TUndoStep step(Net.Network, TUndoOp::uoDelete);
   Net.Network.DeleteElement(Net.Id("a"));
@@ -152,7 +152,7 @@ TEST_F(TNetworkFile, OpeningEmptiesTheHistory) {
   EXPECT_EQ(Net.Network.ElementCount(), 5);
   TNetwork other;
   ASSERT_TRUE(other.Open(File("a.rv3")));
-  EXPECT_EQ(other.ScalePercent(), 50) << "coordinates mean nothing without their zoom";
+  EXPECT_EQ(other.Layout().ScalePercent(), 50) << "coordinates mean nothing without their zoom";
   EXPECT_EQ(Net.Network.ResultsList().FindRow(16)->Name, "Flowsheet: Version");
 }
 
@@ -178,13 +178,13 @@ TEST_F(TNetworkFile, BringsBackWhatLiesTooFarOut) {
 
 TEST_F(TNetworkFile, AnotherNetworkIsTakenOverOrCopiedWhole) {
   Net.Network.SetFileProperties(fbPaths, "paths");
-  Net.Network.SetScalePercent(50);
+  Net.Network.Layout().SetScalePercent(50);
   Net.Network.FNonConvergedList = {1};
   const TElementRect bounds = Net["a"].Rect();
   const auto expectWhole = [&](TNetwork& network) {
     EXPECT_EQ(network.ElementCount(), 5);
     EXPECT_EQ(network.GetFileProperties(fbPaths).toString(), "paths");
-    EXPECT_EQ(network.ScalePercent(), 50);
+    EXPECT_EQ(network.Layout().ScalePercent(), 50);
     EXPECT_EQ(network.Row(1).Rect(), bounds);
     EXPECT_EQ(network.FNonConvergedList.Count(), 1);
     EXPECT_EQ(network.GetAttachedPipeNumbers(2).size(), 2);

@@ -81,7 +81,7 @@ TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
 
 TEST_F(TUndoTest, LaterResultsAndZoomStay) {
   TNetwork& network = Net.Network;
-  network.FSnap = TSnapMode::None;
+  network.Layout().FSnap = TSnapMode::None;
   const TElementRect before = Net["pump"].Rect();
   network.ClearSelections();
   network.UpdateElementSelectionStatus(Net.Id("pump"), TSelectAction::Select);
@@ -90,7 +90,7 @@ TEST_F(TUndoTest, LaterResultsAndZoomStay) {
     network.MoveSelected(0, 100);
   }
   Net["pump"].SetFloat(fmInternalFlow, 3.5);
-  network.SetScalePercent(200);
+  network.Layout().SetScalePercent(200);
   EXPECT_TRUE(network.Undo());
   EXPECT_EQ(Net["pump"].Float(fmInternalFlow), 3.5);
   EXPECT_EQ(Net["pump"].Rect(),

@@ -83,7 +83,7 @@ struct TFlowsheetPainter::TPass {
   TFont FontOf(const QString& text) const {
     TStoredFont stored;
     StringToFont(stored, text);
-    double size = ScaledFontSize(stored.Size, Network().ScalePercent());
+    double size = ScaledFontSize(stored.Size, Network().Layout().ScalePercent());
     if (Drawing.SmallestFont > 0) size = std::max(size, Drawing.SmallestFont / Drawing.FontScale);
     QFont font = stored.ToQFont();
     font.setPixelSize(std::max(1, qRound(size * PixelsPerPoint)));
@@ -490,13 +490,13 @@ struct TFlowsheetPainter::TPass {
   }
 
   void DrawGraphicObjects() {
-    TGraphNodeList& items = Owner.FNetwork.GraphicItems();
+    TGraphNodeList& items = Owner.FNetwork.Layout().GraphicItems();
     items.Items.clear();
-    for (TVisibleText& object : Network().GetVisibleTexts()) {
+    for (TVisibleText& object : Network().Layout().GetVisibleTexts()) {
       if (!IsShown(object.Kind)) continue;
       if (Owner.OnGetText && object.Text.contains(u'%')) object.Text = Owner.OnGetText(object.Text);
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
-      item.TextScale = Network().ScalePercent() / 100.0;
+      item.TextScale = Network().Layout().ScalePercent() / 100.0;
       if (object.Kind == ekImage || object.Kind == ekTable) {
         item.Background = Owner.PictureOf(object);
         if (item.Background.IsEmpty()) ShowWhatIsMissing(item, object);
@@ -531,11 +531,11 @@ struct TFlowsheetPainter::TPass {
       return Drawing.SelectedOnly && !flags.testFlag(vfSelected);
     };
     DrawGraphicObjects();
-    const QVector<TVisiblePipe> pipes = Network().GetVisiblePipes();
+    const QVector<TVisiblePipe> pipes = Network().Layout().GetVisiblePipes();
     CollectWays(pipes);
-    for (const TVisibleNode& node : Network().GetVisibleNodes())
+    for (const TVisibleNode& node : Network().Layout().GetVisibleNodes())
       if (!isLeftOut(node.Flags)) DrawNode(node);
-    const int terminatorWidth = Network().GetPipeTerminatorWidth();
+    const int terminatorWidth = Network().Layout().GetPipeTerminatorWidth();
     for (const TVisiblePipe& pipe : pipes)
       if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
   }
@@ -554,8 +554,8 @@ TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettin
 void TFlowsheetPainter::DrawBackground(QPainter& painter, const QRect& area) const {
   painter.fillRect(area, ToQColor(FSettings.BackgroundColor));
   const int thickness = FSettings.GridThickness;
-  const int width = FNetwork.Zoom().GridWidth;
-  const int height = FNetwork.Zoom().GridHeight;
+  const int width = FNetwork.Layout().Zoom().GridWidth;
+  const int height = FNetwork.Layout().Zoom().GridHeight;
   const bool isIsometric = FSettings.Snap == int(TSnapMode::Isometric);
   if (FSettings.Snap == 0 || thickness < 1 || thickness > 2 ||
       FSettings.GetGridSize() < SmallestGrid)
@@ -580,18 +580,20 @@ void TFlowsheetPainter::DrawBackground(QPainter& painter, const QRect& area) con
 
 void TFlowsheetPainter::Draw(QPainter& painter, const QRect& area,
                              const TFlowsheetDrawing& drawing) {
-  const TElementRect before = FNetwork.GetVisibleArea();
-  FNetwork.UpdateElementVisibility(ToElementRect(area));
+  TFlowsheetLayout& layout = FNetwork.Layout();
+  const TElementRect before = layout.GetVisibleArea();
+  layout.UpdateElementVisibility(ToElementRect(area));
   TPass(*this, drawing, &painter).Run();
-  if (before != FNetwork.GetVisibleArea()) FNetwork.UpdateElementVisibility(before);
+  if (before != layout.GetVisibleArea()) layout.UpdateElementVisibility(before);
 }
 
 QRect TFlowsheetPainter::Extents(const TFlowsheetDrawing& drawing) {
-  const TElementRect before = FNetwork.GetVisibleArea();
-  FNetwork.UpdateElementVisibility({-FarthestPlace, -FarthestPlace, FarthestPlace, FarthestPlace});
+  TFlowsheetLayout& layout = FNetwork.Layout();
+  const TElementRect before = layout.GetVisibleArea();
+  layout.UpdateElementVisibility({-FarthestPlace, -FarthestPlace, FarthestPlace, FarthestPlace});
   TPass pass(*this, drawing, nullptr);
   pass.Run();
-  FNetwork.UpdateElementVisibility(before);
+  layout.UpdateElementVisibility(before);
   return pass.Extents;
 }
 
@@ -604,7 +606,7 @@ TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& 
 
 const TPicture& TFlowsheetPainter::ChartOf(const TVisibleText& object, QSize size) {
   // It has the same letters at every zoom, only smaller or larger.
-  const QSize original = (QSizeF(size) * 100 / FNetwork.ScalePercent()).toSize();
+  const QSize original = (QSizeF(size) * 100 / FNetwork.Layout().ScalePercent()).toSize();
   const QString source =
       QString("%1 %2 ").arg(original.width()).arg(original.height()) + object.ChartProperties;
   TStoredPicture& stored = FCharts[object.Id];

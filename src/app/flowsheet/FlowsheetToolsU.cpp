@@ -163,7 +163,7 @@ class TSelectorTool : public TFlowsheetTool {
     const TRVFlowsheetSettings& settings = FSheet.Settings();
     const bool isText = ClassifyElementId(FDragged.Id) == TElementClass::Graphic;
     if (isText || settings.Snap == int(TSnapMode::None)) return settings.SnapGranularity;
-    const TFlowsheetZoom& zoom = Network().Zoom();
+    const TFlowsheetZoom& zoom = Network().Layout().Zoom();
     return (settings.Snap == int(TSnapMode::Grid) ? zoom.GridWidth : zoom.GridHeight) / 2;
   }
 
@@ -343,7 +343,7 @@ class TResizeTool : public TFlowsheetTool {
     }
     now = now.normalized();
     now.setSize(now.size().expandedTo({4, 4}));  // what is smaller cannot be clicked
-    if (Network().IsOnSheet(ToElementRect(now))) FNow = now;
+    if (Network().Layout().IsOnSheet(ToElementRect(now))) FNow = now;
   }
 
   void Release(QPoint, Qt::KeyboardModifiers) override {
@@ -353,14 +353,14 @@ class TResizeTool : public TFlowsheetTool {
     if (ClassifyElementId(FElement) == TElementClass::Node) {
       // Limits at 100 %.
       constexpr int smallest = 12, largest = 128;
-      const int percent = Network().ScalePercent();
+      const int percent = Network().Layout().ScalePercent();
       const auto limited = [&](int size) {
         return std::clamp(size, smallest * percent / 100, largest * percent / 100);
       };
       now.setSize({limited(now.width()), limited(now.height())});
     }
     Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
-      network.SetElementBoundsById(FElement, ToElementRect(now), true);
+      network.Layout().SetElementBoundsById(FElement, ToElementRect(now), true);
     });
   }
 
@@ -416,7 +416,7 @@ class TResizeTool : public TFlowsheetTool {
             at(right, bottom, Qt::RightEdge | Qt::BottomEdge), at(middle, bottom, Qt::BottomEdge),
             at(left, bottom, Qt::LeftEdge | Qt::BottomEdge),   at(left, center, Qt::LeftEdge)};
   }
-  QRect Bounds() const { return ToQRect(Network().GetElementBoundsById(FElement)); }
+  QRect Bounds() const { return ToQRect(Network().Layout().GetElementBoundsById(FElement)); }
   Qt::Edges HandleAt(QPoint point) const {
     constexpr int reach = 2;  // the handles are small
     for (const THandle& handle : Handles(Bounds()))
@@ -505,10 +505,10 @@ class TPipeTool : public TFlowsheetTool {
   }
 
  private:
-  QPoint StartPoint() const { return Network().GetElementBoundsById(FStart).Center(); }
+  QPoint StartPoint() const { return Network().Layout().GetElementBoundsById(FStart).Center(); }
 
   bool IsAwayFromStart(QPoint point) const {
-    const QSize icon = Network().GetFlowsheetIconSize(ekOpenPipe);
+    const QSize icon = Network().Layout().GetFlowsheetIconSize(ekOpenPipe);
     const QPoint way = point - StartPoint();
     return std::abs(way.x()) > icon.width() || std::abs(way.y()) > icon.height();
   }

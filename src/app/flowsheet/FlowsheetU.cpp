@@ -87,11 +87,11 @@ void TFlowsheet::UpdateGrid() {
   const int width = isIsometric ? 2 * step : step;
   const int height =
       isIsometric ? std::max(SmallestGridStep, 2 * qRound(width * IsometricRowShare)) : width;
-  TNetwork& network = Network();
-  network.FScalePipeEnds = settings.ScalePipeEnds;
+  TFlowsheetLayout& layout = Network().Layout();
+  layout.FScalePipeEnds = settings.ScalePipeEnds;
   const auto set = [&](QSize range) {
-    network.SetGridProperties(TSnapMode(settings.Snap), settings.ScalePercent, width, height,
-                              range.width(), range.height());
+    layout.SetGridProperties(TSnapMode(settings.Snap), settings.ScalePercent, width, height,
+                             range.width(), range.height());
   };
   set({FarthestPlace, FarthestPlace});
   set(SheetSize());
@@ -99,8 +99,9 @@ void TFlowsheet::UpdateGrid() {
 
 QSize TFlowsheet::SheetSize() const {
   constexpr int cellsBeyond = 10;
-  const TElementRect extents = FDocument.Network().GetFlowsheetExtents().Elements;
-  const TFlowsheetZoom& zoom = FDocument.Network().Zoom();
+  const TFlowsheetLayout& layout = FDocument.Network().Layout();
+  const TElementRect extents = layout.GetFlowsheetExtents().Elements;
+  const TFlowsheetZoom& zoom = layout.Zoom();
   const TRVFlowsheetSettings& settings = FDocument.FlowsheetSettings();
   const auto reach = [](int wanted, int extent, int cell) {
     return std::max(wanted, extent + cellsBeyond * cell) / cell * cell;
@@ -110,7 +111,7 @@ QSize TFlowsheet::SheetSize() const {
 }
 
 void TFlowsheet::UpdateScrollBars() {
-  const TFlowsheetZoom& zoom = Network().Zoom();
+  const TFlowsheetZoom& zoom = Network().Layout().Zoom();
   const auto set = [](QScrollBar& bar, int range, int cell, int visible) {
     bar.setSingleStep(cell);
     bar.setPageStep(std::max(cell, visible / cell * cell));
@@ -137,7 +138,7 @@ void TFlowsheet::ReScale(int percent) {
 }
 
 void TFlowsheet::ScrollTo(int elementId) {
-  const QRect place = ToQRect(Network().GetElementBoundsById(elementId));
+  const QRect place = ToQRect(Network().Layout().GetElementBoundsById(elementId));
   if (VisibleArea().intersects(place)) return;
   const auto scroll = [](QScrollBar& bar, int middle, int visible) {
     const int step = std::max(1, bar.singleStep());
@@ -181,7 +182,7 @@ void TFlowsheet::paintEvent(QPaintEvent*) {
     painter.translate(-area.topLeft());
     FPainter.DrawBackground(painter, area);
     // Hit tests look at what can be seen.
-    Network().UpdateElementVisibility(
+    Network().Layout().UpdateElementVisibility(
         {area.left(), area.top(), area.left() + area.width(), area.top() + area.height()});
     FPainter.Draw(painter, area, FDrawing);
     FSheetIsValid = true;
@@ -228,7 +229,7 @@ void TFlowsheet::scrollContentsBy(int, int) {
 // --- The mouse
 
 TElementHit TFlowsheet::ElementAt(QPoint point) const {
-  const TElementHit hit = FDocument.Network().isElementByPosition(point);
+  const TElementHit hit = FDocument.Network().Layout().isElementByPosition(point);
   if (hit.Class != TElementClass::Graphic) return hit;
   const TRVFlowsheetSettings& settings = FDocument.FlowsheetSettings();
   const bool isShown = hit.Kind == tcText    ? settings.ShowText
@@ -336,11 +337,11 @@ void TFlowsheet::wheelEvent(QWheelEvent* event) {
     const int notches = FZoomRest / notch;
     FZoomRest %= notch;
     if (notches == 0) return;
-    const TFlowsheetZoom before = Network().Zoom();
+    const TFlowsheetZoom before = Network().Layout().Zoom();
     const QPointF place = event->position() + Offset();
     FHost.StepZoom(notches);
     // What is under the pointer stays there. Elements keep their cells of the grid.
-    const TFlowsheetZoom& now = Network().Zoom();
+    const TFlowsheetZoom& now = Network().Layout().Zoom();
     if (now.ScalePercent == before.ScalePercent) return;
     const double growth = Settings().Snap == int(TSnapMode::None)
                               ? double(now.ScalePercent) / before.ScalePercent

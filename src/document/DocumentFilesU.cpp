@@ -339,6 +339,7 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
   }
   Changed(TDocumentChange::FileName);
+    RemoveLeftOvers(QFileInfo(FindPath(target)).path());
   return problems;
 }
 

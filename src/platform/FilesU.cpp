@@ -247,6 +247,13 @@ void ReplaceFile(const QString& fileName, const QByteArray& content) {
   replacer.Commit();
 }
 
+void RemoveLeftOvers(const QString& folder, const QDateTime& before) {
+  // A second name of an old file, kept while others are replaced, has the file's own time.
+  for (const QString& name : ListFiles(folder, ".rv*.tmp"))
+    if (const QFileInfo file(folder + u'/' + name); file.metadataChangeTime() < before)
+      QFile::remove(file.filePath());
+}
+
 void AppendToFile(const QString& fileName, const QByteArray& content) {
   MakeFolder(QFileInfo(fileName).path());
   const bool isNew = !QFileInfo::exists(fileName);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QLockFile>
 #include <QString>
 #include <QStringList>
@@ -53,6 +54,11 @@ class TFileReplacer {
   void KeepOld(TItem& item);
   std::vector<TItem> FItems;
 };
+
+// Removes what writing that was cut short, by a crash or a lost connection, left in a folder. Other
+// programs may just be writing there, so only what nobody has touched for a day goes.
+void RemoveLeftOvers(const QString& folder,
+                     const QDateTime& before = QDateTime::currentDateTime().addDays(-1));
 
 // Adds to the end. A failure leaves the file as it was.
 void AppendToFile(const QString& fileName, const QByteArray& content);

@@ -320,17 +320,6 @@ TEST_F(MainWindowTest, FitsOnASmallerScreen) {
   EXPECT_LE(next.height(), std::max(room.height(), next.minimumSizeHint().height()));
 }
 
-TEST_F(MainWindowTest, StartRemovesWhatKilledSavesLeft) {
-  const QString left = File(".rv1a.tmp"), other = File("mine.tmp");
-  ReplaceFile(left, "half");
-  ReplaceFile(other, "whole");
-  RemoveLeftOvers(FHome.path(), QDateTime::currentDateTime().addDays(-1));
-  EXPECT_TRUE(QFile::exists(left));
-  RemoveLeftOvers(FHome.path(), QDateTime::currentDateTime().addDays(1));
-  EXPECT_FALSE(QFile::exists(left));
-  EXPECT_TRUE(QFile::exists(other));
-}
-
 TEST_F(MainWindowTest, DamagedLayoutIsLeftOut) {
   auto* bar = FMain->findChild<QToolBar*>();
   bar->hide();

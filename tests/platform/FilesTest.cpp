@@ -53,6 +53,16 @@ TEST(Files, AFullDiskLeavesEverythingAsItWas) {
   EXPECT_EQ(AllNames(folder.path()), QStringList({"a.ini", "a.zip"}));
 }
 
+TEST(Files, WhatKilledSavesLeftIsRemovedWhenItIsOld) {
+  const QTemporaryDir folder;
+  ReplaceFile(folder.filePath(".rv1a.tmp"), "half");
+  ReplaceFile(folder.filePath("mine.tmp"), "whole");
+  RemoveLeftOvers(folder.path());
+  EXPECT_EQ(AllNames(folder.path()), QStringList({".rv1a.tmp", "mine.tmp"}));
+  RemoveLeftOvers(folder.path(), QDateTime::currentDateTime().addDays(1));
+  EXPECT_EQ(AllNames(folder.path()), QStringList("mine.tmp"));
+}
+
 TEST(Files, SeveralAreReplacedTogetherOrNotAtAll) {
   const QTemporaryDir folder;
   ReplaceFile(folder.filePath("a"), "old a");

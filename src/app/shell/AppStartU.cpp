@@ -84,12 +84,10 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
 
-  // Another window may just be writing, so new ones stay.
-  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
   for (const QString& folder :
        {FSettings->GetPreferencesPathWithVersion(), FSettings->GetPreferencesPath(),
         QFileInfo(FSettings->GetIniFilename()).path(), FDataServer->GetConnectionDirectory()})
-    if (!folder.isEmpty()) RemoveLeftOvers(folder, yesterday);
+    if (!folder.isEmpty()) RemoveLeftOvers(folder);
   RemoveOldMails();
   if (const auto problem = BackupDataIfDue(*FSettings)) FProblems.push_back(*problem);
 }
@@ -107,13 +105,6 @@ TAppObjects::~TAppObjects() {
   SetAppDataServer(nullptr, nullptr);
   FDataServer.reset();
   SetAppSettings(nullptr);
-}
-
-void RemoveLeftOvers(const QString& folder, const QDateTime& before) {
-  // A second name of an old file, kept while others are replaced, has the file's own time.
-  for (const QString& name : ListFiles(folder, ".rv*.tmp"))
-    if (const QFileInfo file(folder + u'/' + name); file.metadataChangeTime() < before)
-      QFile::remove(file.filePath());
 }
 
 void TAppObjects::ReadUnits() {

@@ -2,7 +2,6 @@
 // each other, and ended in reverse.
 #pragma once
 
-#include <QDateTime>
 #include <QStringList>
 #include <memory>
 #include <vector>
@@ -15,9 +14,6 @@ class TLanguageMgr;
 class TRDBServer;
 class TRVSettings;
 class TUserDialogs;
-
-// What writes that a crash cut short left in a folder, and what was last touched before that time.
-void RemoveLeftOvers(const QString& folder, const QDateTime& before);
 
 class TAppObjects {
  public:

@@ -334,10 +334,10 @@ TEST_F(MainWindowTest, DamagedLayoutIsLeftOut) {
   const QString bars = file.ReadString("Layout", "Bars");
   file.WriteString("Layout", "Bars", bars.left(bars.size() / 8 * 4));
   EXPECT_TRUE(showsBar());
-  // As an earlier version wrote it.
   file.WriteString("Layout", "Bars", bars);
-  file.WriteString("Layout", "BarsChecksum", "");
   EXPECT_FALSE(showsBar());
+  file.WriteString("Layout", "BarsChecksum", "");
+  EXPECT_TRUE(showsBar());
 }
 
 TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {

@@ -340,10 +340,9 @@ void TRVMain::RestoreLayout() {
     resize(size().boundedTo(room * 0.9));
     setWindowState(windowState() | Qt::WindowMaximized);
   }
-  // Qt trusts these bytes and crashes on damaged ones. Earlier versions wrote no checksum.
+  // Qt trusts these bytes and crashes on damaged ones.
   const QByteArray bars = read("Bars");
-  const QString checksum = file.ReadString("Layout", "BarsChecksum");
-  if (checksum.isEmpty() || checksum == ChecksumOf(bars)) restoreState(bars);
+  if (file.ReadString("Layout", "BarsChecksum") == ChecksumOf(bars)) restoreState(bars);
 }
 
 void TRVMain::ResetLayout() {

@@ -74,6 +74,19 @@ TEST_F(TDrawing, AFullNetworkSaysSo) {
   EXPECT_EQ(Network.NodeCount(), MaxNodeId);
 }
 
+TEST_F(TDrawing, ANetworkWithoutRoomForPipesSaysSo) {
+  constexpr int count = 260;
+  for (int i = 0; i < count; ++i) Network.AddNode(2000 + i * 40, 2000 + i % 2 * 40, ekBend, {});
+  for (int from = 1; from <= count; ++from)
+    for (int to = from + 1; to <= count; ++to) Network.AddPipe(from, to, ekSteelPipe, {});
+  ASSERT_EQ(Network.PipeCount(), -MinPipeId);
+  SetCurrentTool(ekSteelPipe);
+  Click(At(4, 4));
+  Click(At(12, 4));
+  EXPECT_TRUE(Hint.contains("32768"));
+  EXPECT_EQ(Network.NodeCount(), count) << "a loose end was left";
+}
+
 TEST_F(TDrawing, ASuctionPipeCanBeDrawnAgain) {
   SetCurrentTool(ekKnownPressure);
   Click(At(4, 4));

@@ -14,6 +14,15 @@
 
 namespace {
 
+// Why nothing appears.
+void HintWhenFull(TFlowsheetHost& host, const TNetwork& network) {
+  if (network.NodeCount() >= MaxNodeId || network.PipeCount() >= -MinPipeId)
+    host.ShowHint(
+        Text("_HintNetworkFull", "The network is full: it has room for %1 nodes and %2 pipes")
+            .arg(MaxNodeId)
+            .arg(-MinPipeId));
+}
+
 // A rectangle that follows the mouse; what lies in it is selected.
 class TRubberRectangle {
  public:
@@ -198,6 +207,8 @@ class TSelectorTool : public TFlowsheetTool {
     const bool hasJoined = FHasMoved && DropOpenEnd(Network(), FDragged.Id, point,
                                                     FSheet.Settings().SplitPipeOnInsertion);
     StopMoving();
+    if (FHasMoved && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
+      HintWhenFull(Host(), Network());
     if (hasJoined) Document().RequireCalculation();
     if (FHasMoved) Document().Changed(TDocumentChange::Elements);
   }
@@ -213,13 +224,6 @@ class TSelectorTool : public TFlowsheetTool {
   QPoint FPanFrom;
   TRubberRectangle FRectangle;
 };
-
-// Why nothing appears.
-void HintWhenFull(TFlowsheetHost& host, const TNetwork& network) {
-  if (network.NodeCount() >= MaxNodeId)
-    host.ShowHint(
-        Text("_HintNetworkFull", "The network is full: it has room for %1 nodes").arg(MaxNodeId));
-}
 
 // One rectangle, then the selector is back.
 class TRectangleTool : public TFlowsheetTool {
@@ -484,9 +488,7 @@ class TPipeTool : public TFlowsheetTool {
   void Hover(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void Cancel() override {
     // A pipe that is not drawn leaves no loose end.
-    const bool hasPlaced = FStart != 0 && FPlacing != 0;
-    FStart = 0;
-    if (hasPlaced && Network().UndoManager().GetLastStep() == FPlacing) Document().Undo();
+    if (std::exchange(FStart, 0) != 0) TakeBack(FPlacing);
   }
 
   QCursor CursorAt(QPoint point) override {
@@ -565,16 +567,26 @@ class TPipeTool : public TFlowsheetTool {
         break;
     }
     int end = isNode ? hit.Id : 0;
-    Document().Edit(TUndoOp::uoAddPipe, [&](TNetwork& network) {
-      if (!isNode) end = Place(network, hit, point);
-      if (end != 0) JoinNodes(network, FStart, end, FKind);
-    });
-    FStart = 0;
+    int drawing = 0;
+    Document().Edit(
+        TUndoOp::uoAddPipe,
+        [&](TNetwork& network) {
+          if (!isNode) end = Place(network, hit, point);
+          if (end != 0) JoinNodes(network, FStart, end, FKind);
+        },
+        &drawing);
     Host().ShowHint({});
-    if (end != 0)
+    if (end != 0 && Network().PipeConnectionExists(FStart, end)) {
+      FStart = 0;
       Select(end);
-    else
+    } else {
+      TakeBack(drawing);
+      Cancel();
       HintWhenFull(Host(), Network());
+    }
+  }
+  void TakeBack(int step) {
+    if (step != 0 && Network().UndoManager().GetLastStep() == step) Document().Undo();
   }
 
   int FKind;

@@ -1,5 +1,6 @@
 #include "exchange/SheetWriterU.h"
 
+#include <fcntl.h>
 #include <xlsxwriter.h>
 
 #include <QBuffer>
@@ -16,13 +17,16 @@
 namespace {
 
 constexpr int LongestName = 31;
+constexpr int SizeOfCell = 64;          // in XML, without its text
+constexpr int SizeOfEmptyBook = 16384;  // with all its parts
 
+[[noreturn]] void ThrowNoRoom() {
+  throw TError("_ErrWorkbookRoom",
+               "The workbook cannot be written. Check that there is room on the disk, also in the "
+               "folder for temporary files.");
+}
 [[noreturn]] void ThrowNotMade(lxw_error error) {
-  if (error == LXW_ERROR_CREATING_TMPFILE || error == LXW_ERROR_ZIP_FILE_OPERATION)
-    throw TError(
-        "_ErrWorkbookRoom",
-        "The workbook cannot be written. Check that there is room on the disk, also in the "
-        "folder for temporary files.");
+  if (error == LXW_ERROR_CREATING_TMPFILE || error == LXW_ERROR_ZIP_FILE_OPERATION) ThrowNoRoom();
   throw TError("_ErrWriteWorkbook", "The workbook cannot be written. %1",
                {QString::fromUtf8(lxw_strerror(error))});
 }
@@ -132,6 +136,7 @@ void TWorkbookWriter::Write(int row, int column, const QVariant& value, const TC
   lxw_format* const look = FormatOf(format);
   const auto line = lxw_row_t(row);
   const auto place = lxw_col_t(column);
+  FSize += SizeOfCell;
   if (row >= LXW_ROW_MAX || column >= LXW_COL_MAX)
     ThrowNotMade(LXW_ERROR_WORKSHEET_INDEX_OUT_OF_RANGE);
   if (VarIsNumber(value)) {
@@ -143,6 +148,7 @@ void TWorkbookWriter::Write(int row, int column, const QVariant& value, const TC
     Check(worksheet_write_boolean(FSheet, line, place, value.toBool(), look));
   } else {
     const QString text = VarToText(value).left(LongestCellText);
+    FSize += 2 * text.size();
     if (format.Wraps) FWrapped.emplace_back(row, column, text);
     Check(text.isEmpty()
               ? worksheet_write_blank(FSheet, line, place, look)
@@ -159,6 +165,7 @@ void TWorkbookWriter::AddPicture(int row, int column, const QImage& picture, QSi
   QBuffer png;
   png.open(QIODevice::WriteOnly);
   image.save(&png, "PNG");
+  FSize += png.size();
   char noDescription[] = "";
   lxw_image_options options{};
   options.x_offset = options.y_offset = 2;
@@ -201,8 +208,19 @@ lxw_format* TWorkbookWriter::FormatOf(const TCellFormat& format) {
   return made;
 }
 
+// The library does not notice when its parts are cut by a full disk, and reports on the console
+// that it cannot put them together.
+void TWorkbookWriter::CheckRoom() const {
+  QFile file(FTemporaryFile);
+  const bool hasRoom = file.open(QIODevice::ReadWrite) &&
+                       posix_fallocate(file.handle(), 0, SizeOfEmptyBook + FSize) == 0;
+  file.resize(0);
+  if (!hasRoom) ThrowNoRoom();
+}
+
 void TWorkbookWriter::Save(const QString& fileName) {
   FitWrappedRows();
+  CheckRoom();
   const lxw_error error = workbook_close(std::exchange(FBook, nullptr));  // frees it, too
   Check(error);
   ReplaceFile(fileName, ReadWholeFile(FTemporaryFile));

@@ -74,10 +74,12 @@ class TWorkbookWriter {
  private:
   lxw_format* FormatOf(const TCellFormat& format);
   void FitWrappedRows();
+  void CheckRoom() const;
 
   lxw_workbook* FBook;
   lxw_worksheet* FSheet = nullptr;
   QString FTemporaryFile;
+  qint64 FSize = 0;  // at most, of the XML and pictures
   std::map<TCellFormat, lxw_format*> FFormats;
   // Of the sheet in hand.
   std::map<int, double> FWidths;

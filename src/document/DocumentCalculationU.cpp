@@ -161,6 +161,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   if (isLimited) link.OnError(AtmosphereLimited, 0);
 
   const TNetworkPreparation prepared = PrepareNetworkFluids(FNetwork, solver, shared.Database);
+  FDataInUse = GetDataInUse(FNetwork);
   for (const QString& fluid : prepared.ChangedFluids)
     FMessages.Add({0, TMessageKind::mkHint,
                    Text("_FluidChanged",

@@ -233,6 +233,12 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     ListBuildErrors();
     ListWarnings();
     FNetwork.SetFileModified(false);
+    FDataInUse = {};
+    try {
+      if (HasDataOfFile(FNetwork)) FDataInUse = GetDataInUse(FNetwork);
+    } catch (const TError&) {
+      // Calculating says what is wrong with the databases.
+    }
     try {
       FStationModel.FileOpened();
     } catch (const TError& error) {
@@ -333,13 +339,13 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     FNetwork.SetFileModified(false);
     FIsNewFile = false;
     FFile = TRDBFileLink::Of(FindPath(target));
+    RemoveLeftOvers(QFileInfo(FindPath(target)).path());
     attempt([&] { FStationModel.Saved(); });
     attempt([&] { FStationModel.EndSave(); });
     attempt([&] { CopyToBackupFolder(target); });
     attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
   }
   Changed(TDocumentChange::FileName);
-    RemoveLeftOvers(QFileInfo(FindPath(target)).path());
   return problems;
 }
 

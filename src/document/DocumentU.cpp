@@ -154,8 +154,10 @@ bool TDocument::RefreshFromDatabases(const std::function<bool(const TFileProgres
     const TBusyGuard busy;
     FNetwork.FCallbackProc = ProgressCallback(progress);
     const auto atEnd = qScopeGuard([this] { FNetwork.FCallbackProc = nullptr; });
+    const quint64 edits = FNetwork.EditCount();
     isComplete = RefreshFlowsheetData(FNetwork, {}, FMessages);
-    FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
+    if (FNetwork.EditCount() != edits || GetDataInUse(FNetwork) != FDataInUse)
+      FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
   }
   Changed(TDocumentChange::Elements);
   return isComplete;

@@ -11,6 +11,7 @@
 // Documents share a solver and databases: TDocumentObjects must exist.
 #pragma once
 
+#include <QByteArray>
 #include <QString>
 #include <QVector>
 #include <exception>
@@ -172,8 +173,8 @@ class TDocument {
   // The options alone, as when those of one document are to hold for all: what the last calculation
   // has come to stays, unless they differ.
   void SetCalculationOptions(const TRVCalculationSettings& options);
-  // All that the network took from the databases, anew; what they lack becomes messages. False when
-  // stopped.
+  // All that the network took from the databases, anew; what they lack becomes messages. Results
+  // are out of date when that changed anything. False when stopped.
   bool RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress = {});
   // Warnings by the elements' results, after the user chose others to see; what keeps elements from
   // being calculated; and whether data that were missing still are. Edit does it by itself where
@@ -221,7 +222,8 @@ class TDocument {
   TDocumentMessages FMessages;
   TRVScriptStore FScript;
   TStationModelLink FStationModel{FNetwork};
-  TRDBFileLink FFile;  // as it was read or written last
+  TRDBFileLink FFile;     // as it was read or written last
+  QByteArray FDataInUse;  // by the results; empty when it has changed since the file was saved
   bool FIsNewFile = true;
   bool FMayRunScripts = true;
   bool FEditing = false;

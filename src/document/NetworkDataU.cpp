@@ -3,6 +3,7 @@
 #include <QSet>
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
@@ -14,6 +15,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeDatabaseU.h"
+#include "physprops/PhysicalPropertiesServerU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/VariantU.h"
 #include "solver/PrepareNetworkU.h"
@@ -209,13 +211,18 @@ void StoreRecords(TNetwork& network, int block, TClientDataSet& records, TSameNa
   if (before.toByteArray() != bytes) network.SetFileProperties(block, bytes);
 }
 
+// As the block of a file holds them.
+std::unique_ptr<TClientDataSet> TableOf(int block, const TJson& records) {
+  const TRDBTable& table = *FindRDBTable(block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB);
+  auto data = CreateTableDataSet(table);
+  FillDataSetFromItems(*data, records, table);
+  return data;
+}
+
 }  // namespace
 
 void StoreRecords(TNetwork& network, int block, const TJson& records) {
-  const TRDBTable& table = *FindRDBTable(block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB);
-  const auto data = CreateTableDataSet(table);
-  FillDataSetFromItems(*data, records, table);
-  StoreRecords(network, block, *data, TSameName::ReplacesStored);
+  StoreRecords(network, block, *TableOf(block, records), TSameName::ReplacesStored);
 }
 
 void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source) {
@@ -228,6 +235,32 @@ void StoreFluidsAndSolids(TNetwork& network) {
   DescribeFluids(network, AppDocumentObjects().Database);
   StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network));
   StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network));
+}
+
+QByteArray GetDataInUse(TNetwork& network) {
+  const TRDBDatabase& database = AppDocumentObjects().Database;
+  TJson data = TJson::array({GetNetworkFluidRecords(network), GetNetworkSolidRecords(network)});
+  for (const TRDBFileKind kind : {fkInsulationRDB, fkPipeSelectionRDB, fkSizeChangeRDB}) {
+    const TRDBFileLink file = TRDBFileLink::Of(database.GetFilename(kind));
+    data.push_back({file.Age, file.Size, file.Number});
+  }
+  return JsonToText(data);
+}
+
+bool HasDataOfFile(TNetwork& network) {
+  const auto withoutIds = [](TJson records) {
+    for (TJson& record : records) record.erase("id");
+    return records;
+  };
+  const auto has = [&](int block, const TJson& records, TJson (*toArray)(const QVariant&)) {
+    const TJson stored = withoutIds(toArray(network.GetFileProperties(block)));
+    const TJson now = withoutIds(toArray(TableOf(block, records)->Data()));
+    return std::ranges::all_of(now, [&](const TJson& record) {
+      return std::ranges::find(stored, record) != stored.end();
+    });
+  };
+  return has(fbFluidData, GetNetworkFluidRecords(network), FluidDataToJsonArray) &&
+         has(fbSolidData, GetNetworkSolidRecords(network), SolidDataToJsonArray);
 }
 
 // --- Refreshing
@@ -321,6 +354,7 @@ class TRefresher {
 bool RefreshFlowsheetData(TNetwork& network, const TRefreshChoice& choice,
                           TDocumentMessages& messages) {
   messages.Clear({TMessageKind::mkDBError});
+  DescribeFluids(network, AppDocumentObjects().Database);
   TRefresher refresher(network, choice, messages);
   bool isComplete = true;
   const QVector<int> nodes = network.GetNodeNumbers();

@@ -38,6 +38,12 @@ void StoreRecords(TNetwork& network, int block, const TJson& records);
 // Those of another file, or of copied elements, that the network's own blocks lack.
 void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source);
 
+// What a calculation reads from the databases themselves, as they are now: fluids and solids, and
+// which files hold insulations, costs of pipes and reducers.
+QByteArray GetDataInUse(TNetwork& network);
+// Whether the fluids and solids in the databases are those that the file was saved with.
+bool HasDataOfFile(TNetwork& network);
+
 // --- Refreshing
 struct TRefreshChoice {
   bool KeepsBoosterSettings = true;

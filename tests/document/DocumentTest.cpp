@@ -7,6 +7,8 @@
 #include "document/BusyGuardU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
+#include "foundation/FileUtilsU.h"
+#include "foundation/JsonValueU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -239,6 +241,40 @@ TEST_F(TDocumentTest, TellsWhenTheDatabaseKnowsAFluidOtherwise) {
   EXPECT_EQ(document.Calculate(), crSolved);
   ASSERT_EQ(document.Messages().Count(), 1);
   EXPECT_TRUE(document.Messages().Items()[0].Text.startsWith("\"ethanol\" has other properties"));
+}
+
+TEST_F(TDocumentTest, IsOutOfDateWhenTheDatabasesChangeWhatItUses) {
+  const QString data = Path("data");
+  CopyFolderFiles(SourcePath("data/default/data"), data, true);
+  DataServer.ConnectToLocalServer({}, data, {});
+  const auto changeWeight = [&](const QString& fluid) {
+    const auto file = TRDBFile::Load(data + "/PPData.rdb", fkPPDataRDB);
+    const int index = file->IndexesOfName(fluid).value(0);
+    TJson record = file->GetItem(index);
+    record["molecularWeight"] = JsonReadFloat(record, "molecularWeight") + 1;
+    file->SetItem(index, record);
+    file->SaveToFile();
+  };
+  TDocument drawn;
+  TPipeline line(drawn.Network());
+  ASSERT_EQ(drawn.Calculate(), crSolved);
+  drawn.Save(Path("Line.RV3"));
+  TDocument opened;
+  opened.Open(Path("Line.RV3"));
+  for (const char* fluid : {"ethanol", "water"}) {
+    changeWeight(fluid);
+    for (TDocument* document : {&drawn, &opened}) {
+      document->RefreshFromDatabases();
+      EXPECT_EQ(document->IsCalculated(), QString(fluid) == "ethanol");
+      EXPECT_FALSE(document->IsModified());
+    }
+  }
+  ASSERT_EQ(drawn.Calculate(), crSolved);
+  drawn.RefreshFromDatabases();
+  EXPECT_TRUE(drawn.IsCalculated());
+  opened.Open(Path("Line.RV3"));
+  opened.RefreshFromDatabases();
+  EXPECT_FALSE(opened.IsCalculated()) << "changed since the file was saved";
 }
 
 TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {

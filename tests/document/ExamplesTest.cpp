@@ -493,6 +493,14 @@ TEST_P(Examples, CalculateToTheFiguresOfTheirTexts) {
   }
 }
 
+TEST_P(Examples, StayAsTheyAreWhenTheDatabasesDo) {
+  TDocument document;
+  ASSERT_TRUE(document.Open(FileOf(GetParam())));
+  document.RefreshFromDatabases();
+  EXPECT_TRUE(document.IsCalculated());
+  EXPECT_FALSE(document.IsModified());
+}
+
 TEST_P(Examples, ShowWhatTheirTextsInviteToTry) {
   const TExample& example = GetParam();
   TDocument document;

@@ -248,20 +248,23 @@ TEST_F(ScriptPanel, ConfiguresWhatIsCollected) {
 }
 
 TEST_F(ScriptPanel, EditsShortScripts) {
-  const auto edit = [&](bool isAccepted) {
+  const auto edit = [&](const char* typed, TAnswer answer) {
+    FDialogs.Answer = answer;
+
     QTimer::singleShot(0, [=] {
       auto* form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
       ASSERT_TRUE(form);
       auto* text = form->findChild<QsciScintilla*>("mmCode");
       EXPECT_TRUE(text->hasFocus() || form->focusWidget() == text);
-      QTest::keyClicks(text, "X := 2; ");
+      QTest::keyClicks(text, typed);
       TakeScreenshot(*form, "script-dialog");
-      isAccepted ? form->accept() : form->reject();
+      QTest::keyClick(text, Qt::Key_Escape);
     });
     return EditScript("begin end;", *FMain);
   };
-  EXPECT_EQ(edit(true), "X := 2; begin end;");
-  EXPECT_EQ(edit(false), std::nullopt);
+  EXPECT_EQ(edit("X := 2; ", TAnswer::Yes), "X := 2; begin end;");
+  EXPECT_EQ(edit("X := 2; ", TAnswer::No), std::nullopt);
+  EXPECT_EQ(edit("", TAnswer::Yes), std::nullopt);
 }
 
 TEST_F(ScriptPanel, PrintsTheScriptWithItsResults) {

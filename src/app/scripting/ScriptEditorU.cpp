@@ -256,8 +256,12 @@ void TScriptTextBox::keyPressEvent(QKeyEvent* event) {
   // Who has typed the whole name wants a new line.
   const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
   if (isEnter && IsComplete()) SendScintilla(SCI_AUTOCCANCEL);
+  // It closes what is open over the text; then the window may have it.
+  const bool isFree = event->key() == Qt::Key_Escape && !isListActive() && !isCallTipActive();
   if (const auto* action = ActionOf(*event))
     (*action)();
+  else if (isFree)
+    event->ignore();
   else
     QsciScintilla::keyPressEvent(event);
 }

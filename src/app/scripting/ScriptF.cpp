@@ -7,6 +7,8 @@
 #include "app/controls/PanelHostU.h"
 #include "app/scripting/ScriptEditorU.h"
 #include "foundation/TextsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 #include "scripting/ScriptWorkbenchU.h"
 
 namespace {
@@ -19,6 +21,7 @@ class TScriptForm : public TDialog {
     TScriptWorkbench& workbench = host.Workbench();
     FEditor->SetBasic(workbench.IsBasic());
     FEditor->SetSource(text);
+    FBefore = Source();
     FEditor->OnComplete = [this, &workbench](qsizetype place) {
       return workbench.Completion(FEditor->Source(), place);
     };
@@ -31,8 +34,20 @@ class TScriptForm : public TDialog {
 
   QString Source() const { return FEditor->Source(); }
 
+  // Escape is pressed often where names are typed.
+  void reject() override {
+    const TAnswer answer =
+        Source() == FBefore
+            ? TAnswer::No
+            : LanguageMgr().ConfirmDialogEx(
+                  Text("_DBSaveChanges", "Do you want to save your changes?"), true);
+    if (answer == TAnswer::Yes) accept();
+    if (answer == TAnswer::No) TDialog::reject();
+  }
+
  private:
   TScriptEditor* FEditor;
+  QString FBefore;
 };
 
 }  // namespace

@@ -56,19 +56,19 @@ void Open(benchmark::State& state) {
 
 void SelectAll(benchmark::State& state) {
   TFilled filled(state);
-  for (auto _ : state) filled.Network.SelectAllElements();
+  for (auto _ : state) filled.Network.Selection().SelectAllElements();
 }
 
 void MoveAndUndo(benchmark::State& state, bool timesUndo) {
   TFilled filled(state);
   TNetwork& network = filled.Network;
-  network.SelectAllElements();
+  network.Selection().SelectAllElements();
   for (auto _ : state) {
     if (timesUndo) state.PauseTiming();
     {
       const TUndoStep step(network, TUndoOp::uoMove);
-      network.MoveSelected(38, 38);
-      network.ResetDrag();
+      network.Selection().MoveSelected(38, 38);
+      network.Selection().ResetDrag();
     }
     if (timesUndo)
       state.ResumeTiming();
@@ -89,11 +89,11 @@ void Undo(benchmark::State& state) {
 void ReadSelection(benchmark::State& state) {
   TFilled filled(state);
   TNetwork& network = filled.Network;
-  network.SelectAllElements();
+  network.Selection().SelectAllElements();
   QVector<int> properties;
   for (int id = fmPipeRoughness; id < fmPipeRoughness + 25; ++id) properties.append(id);
   for (auto _ : state)
-    for (const TSelectedElement& element : network.GetSelected())
+    for (const TSelectedElement& element : network.Selection().GetSelected())
       benchmark::DoNotOptimize(network.Row(element.Id).GetPropertyValues(properties));
 }
 
@@ -143,7 +143,7 @@ void DeleteAll(benchmark::State& state) {
   for (auto _ : state) {
     state.PauseTiming();
     TFilled filled(state);
-    filled.Network.SelectAllElements();
+    filled.Network.Selection().SelectAllElements();
     state.ResumeTiming();
     filled.Network.DeleteSelectedElements();
   }

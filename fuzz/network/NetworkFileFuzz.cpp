@@ -21,8 +21,8 @@ void Use(TNetwork& network) {
   network.InternalGetClipDataEx(clipboard, false);
   network.InternalPasteClipDataEx(clipboard, {10, 10});
   for (int id : network.GetElementNumbers()) network.UpdateElementOrientation(id);
-  network.MoveSelected(5, 5);
-  network.ResetDrag();
+  network.Selection().MoveSelected(5, 5);
+  network.Selection().ResetDrag();
   network.DeleteSelectedElements();
   step.TakeBack();
 }

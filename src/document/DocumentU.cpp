@@ -164,8 +164,9 @@ bool TDocument::RefreshFromDatabases(const std::function<bool(const TFileProgres
 }
 
 void TDocument::SelectOnly(const QVector<int>& ids) {
-  FNetwork.ClearSelections();
-  for (const int id : ids) FNetwork.UpdateElementSelectionStatus(id, TSelectAction::Select);
+  FNetwork.Selection().ClearSelections();
+  for (const int id : ids)
+    FNetwork.Selection().UpdateElementSelectionStatus(id, TSelectAction::Select);
   Changed(TDocumentChange::Selection);
 }
 

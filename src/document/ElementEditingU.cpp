@@ -90,7 +90,7 @@ void FitNodesToPipes(TNetwork& network, const QVector<int>& elements) {
 // --- The selection
 
 void DeleteSelection(TDocument& document, TUndoOp step) {
-  const TSelectedElementsArray selected = document.Network().GetSelected();
+  const TSelectedElementsArray selected = document.Network().Selection().GetSelected();
   if (selected.isEmpty()) return;
   const auto isDrawing = [](const TSelectedElement& element) {
     return IsGraphicKind(element.Kind);
@@ -188,7 +188,7 @@ void ChangePipes(TNetwork& network, const TSelectedElementsArray& pipes, int new
 }  // namespace
 
 void ChangeComponent(TDocument& document, int newKind, bool keepsCommonValues) {
-  const TSelectedElementsArray selected = document.Network().GetSelected();
+  const TSelectedElementsArray selected = document.Network().Selection().GetSelected();
   if (selected.isEmpty()) return;
   const int oldKind = selected[0].Kind;
   const bool arePipes = IsPipeKind(oldKind);
@@ -228,7 +228,7 @@ void ChangeElementKind(TDocument& document, int id, int newKind) {
 
 void RotateSelection(TDocument& document) {
   TNetwork& network = document.Network();
-  const TSelectedElementsArray selected = network.GetSelected();
+  const TSelectedElementsArray selected = network.Selection().GetSelected();
   if (document.IsBusy() || selected.isEmpty() || !IsNodeKind(selected[0].Kind)) return;
   const int lastStep = document.FlowsheetSettings().Snap == 2 ? 11 : 3;
   for (const TSelectedElement& element : selected) {
@@ -248,7 +248,7 @@ void MoveInOrder(TDocument& document, int direction) {
       const int own = network.Row(id).Integer(fmZOrder);
       order = direction > 0 ? std::max(order, own) : std::min(order, own);
     }
-    for (const TSelectedElement& element : network.GetSelected())
+    for (const TSelectedElement& element : network.Selection().GetSelected())
       if (IsGraphicKind(element.Kind))
         network.EditRow(element.Id).SetInteger(fmZOrder, order += direction);
   });
@@ -265,7 +265,7 @@ void SendSelectionToBack(TDocument& document) {
 }
 
 QVector<int> GetChangeableKinds(TNetwork& network, bool anyPipes) {
-  const TSelectedElementsArray selected = network.GetSelected();
+  const TSelectedElementsArray selected = network.Selection().GetSelected();
   if (selected.isEmpty() || IsGraphicKind(selected[0].Kind)) return {};
   const int current = selected[0].Kind;
   const auto fitsNode = [&](int kind, int node) {
@@ -434,7 +434,7 @@ void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
   if (!clipboard.MayRunScripts() && std::ranges::count(properties, int(fmPressureLossEventScript),
                                                        &TPropertiesClipboard::TProperty::Id) > 0)
     document.AskBeforeScripts();
-  const int count = document.Network().SelectedCount();
+  const int count = document.Network().Selection().SelectedCount();
   if (properties.isEmpty() || count == 0) return;
   TCDSInputRow definitions(AppEnvironmentSet());
   std::map<int, TRVInputRowList> kinds;
@@ -450,7 +450,7 @@ void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
     return number.EditorType != etFloat || unit == all.end() ? -1 : VarToIntDef(unit->Value, -1);
   };
   document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
-    for (const TSelectedElement& element : network.GetSelected()) {
+    for (const TSelectedElement& element : network.Selection().GetSelected()) {
       const TElementRow target = network.EditRow(element.Id);
       for (const auto& property : properties) {
         const TRVInputRow* row = inputsOf(element.Kind).FindRow(property.Id);

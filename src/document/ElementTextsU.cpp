@@ -135,7 +135,7 @@ TValueText GetResultValueText(const TElementRow& element, const TRVResultRow& ro
 }
 
 QString GetSelectionCaption(TNetwork& network) {
-  const TSelectedElementsArray selected = network.GetSelected();
+  const TSelectedElementsArray selected = network.Selection().GetSelected();
   if (selected.isEmpty()) return {};
   if (selected.size() > 1) return Text("_ElementCount", "%1 elements").arg(selected.size());
   const TElementRow element = network.Row(selected[0].Id);

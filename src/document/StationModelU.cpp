@@ -155,10 +155,11 @@ void TStationModelLink::InsertBlock() {
   TNetworkClipboard block;  // not the one that holds the user's template
   block.LoadFromFile(file);
   const TViewChange keepsModifiedMark(FNetwork.Data());
-  const QVector<int> selected = FNetwork.GetSelectedElementNumbers();
+  const QVector<int> selected = FNetwork.Selection().GetSelectedElementNumbers();
   FBlock = FNetwork.InternalPasteClipDataEx(block, {2, 2});
-  FNetwork.ClearSelections();
-  for (const int id : selected) FNetwork.UpdateElementSelectionStatus(id, TSelectAction::Select);
+  FNetwork.Selection().ClearSelections();
+  for (const int id : selected)
+    FNetwork.Selection().UpdateElementSelectionStatus(id, TSelectAction::Select);
 }
 
 void TStationModelLink::RemoveBlock() {

@@ -202,7 +202,7 @@ class TElementsReader {
 
   void Finish() {
     FNetwork.UpdateNodePipeTextIdsFromData();
-    FNetwork.ClearSelections();
+    FNetwork.Selection().ClearSelections();
     ListMissingData(FNetwork, FNetwork.GetNodeNumbers() + FPipesOfUnknownSize, FMessages);
   }
 

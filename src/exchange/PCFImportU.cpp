@@ -308,7 +308,7 @@ bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
   network.Layout().FSnap = TSnapMode::Isometric;
   content.Flowsheet.Snap = int(TSnapMode::Isometric);
   RemoveNodeOverlaps(network, import.Settings.MaxOverlapProcessing);
-  network.ClearSelections();
+  network.Selection().ClearSelections();
   return true;
 }
 

@@ -168,7 +168,7 @@ class TTableSheet {
         FNetwork(document.Network()),
         FTable(document,
                {.Columns = TElementTable::TColumnChoice::Export, .Form = TTextForm::Export}),
-        FSelectedOnly(selectedOnly && FNetwork.isElementSelected()) {
+        FSelectedOnly(selectedOnly && FNetwork.Selection().isElementSelected()) {
     book.AddSheet(TableSheet);
     book.SetWidth(0, KeyColumns - 1, 24);
     book.SetWidth(KeyColumns, 104, 12);
@@ -182,7 +182,7 @@ class TTableSheet {
       std::ranges::stable_sort(section.Columns, {}, PlaceOf);
       QVector<int> elements = section.Elements;
       if (FSelectedOnly)
-        erase_if(elements, [&](int id) { return !FNetwork.isElementSelectedById(id); });
+        erase_if(elements, [&](int id) { return !FNetwork.Selection().isElementSelectedById(id); });
       if (elements.isEmpty() || section.Columns.isEmpty()) continue;
       ++tables;
       FBook.Write(FRow++, 0, section.Caption, KindTitle);

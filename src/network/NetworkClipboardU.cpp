@@ -31,7 +31,8 @@ void TNetworkClipboard::LoadFromFile(const QString& fileName) {
 
 void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly) {
   const TViewChange viewChange(FData);
-  const QVector<int> chosen = selectedOnly ? GetSelectedElementNumbers() : GetElementNumbers();
+  const QVector<int> chosen =
+      selectedOnly ? FSelection.GetSelectedElementNumbers() : GetElementNumbers();
   const auto unmark = [](TCDSRivuletFile& data) {
     for (TRow row : data.Rows())
       TElementRow::AtRow(data, row, false).SetValue(fmInternallySelected, false);
@@ -59,7 +60,7 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
 }
 
 QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint) {
-  ClearSelections();
+  FSelection.ClearSelections();
   const TCDSRivuletFile& source = holder.Data();
   const TFlowsheetZoom zoom = source.GetZoom();
   QHash<int, int> newIds;
@@ -128,8 +129,8 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
       if (pipes < element.Integer(fmConnections)) element.SetValue(fmCanChange, true);
       element.SetInteger(fmConnections, pipes);
     }
-    element.SetValue(fmSelected, false);
-    SetSelected(element, true);
+    element.SetValue(fmSelected, true);
+    FSelection.TakeIn(element);
   }
   for (int id : pasted)
     if (id < 0) FLayout.RefreshPipeConnectionPoints(Row(id));

@@ -27,6 +27,7 @@ TNetwork::TNetwork(const QString& filename, TRVCallbackProc callback)
     : FFilename(filename),
       FCallbackProc(std::move(callback)),
       FLayout(FData),
+      FSelection(FData, FLayout),
       FUndo(FData, FLayout.Zoom()),
       FResultsList(std::make_unique<TRVResultRowList>()) {
   FillNetworkStatusRows();
@@ -54,7 +55,7 @@ TOpenResult TNetwork::Open(const QString& fileName, const TOpenOptions& options)
   UpdateNodePipeTextIdsFromData();
   DoEventOrCallback(neOpened);
   FixUpNodeConnectionCount();
-  ClearSelections();
+  FSelection.ClearSelections();
   FData.SetIsModified(false);
   return result;
 }
@@ -161,10 +162,8 @@ void TNetwork::FillNetworkStatusRows() {
 
 void TNetwork::Clear() {
   FUndo.Clear();
-  ClearSelections();
-  FDragNodes.clear();
-  FDragPipes.clear();
-  FDragInitialized = false;
+  FSelection.ClearSelections();
+  FSelection.ForgetDrag();
   FLayout.GraphicItems().Items.clear();
   // The next elements get the same ids.
   FNonConvergedList.Clear();

@@ -1,4 +1,4 @@
-// One open network: its elements and everything that edits, finds, selects and measures them. It
+// One open network: its elements and everything that adds, joins, finds and changes them. It
 // needs no window, so that calculations, scripts, imports and tests use it directly.
 //
 // Elements are named by id: nodes from 1, pipes from -1 downwards, texts and graphic objects from
@@ -6,8 +6,6 @@
 // part of an undo step. Each section below names the source file that holds it.
 #pragma once
 
-#include <QHash>
-#include <QPolygon>
 #include <QString>
 #include <QVector>
 #include <functional>
@@ -24,6 +22,7 @@
 #include "network/FlowsheetLayoutU.h"
 #include "network/Network.Types.h"
 #include "network/Network.UndoManager.h"
+#include "network/NetworkSelectionU.h"
 #include "network/RVExcelImport.h"
 
 class TDataServer;
@@ -111,8 +110,6 @@ struct TInsertedNode {
   int PipeKind = 0;
 };
 
-enum class TMoveResult : int { Moved = 0, MovedTexts = 1, Nothing = 2, Refused = 3 };
-
 // What keeps a network from being calculated.
 struct TBuildError {
   enum TCode : int {
@@ -181,6 +178,8 @@ class TNetwork {
   // Where the elements lie: zoom and grid, places, what lies at a point and what can be seen.
   TFlowsheetLayout& Layout() { return FLayout; }
   const TFlowsheetLayout& Layout() const { return FLayout; }
+  TNetworkSelection& Selection() { return FSelection; }
+  const TNetworkSelection& Selection() const { return FSelection; }
 
   // --- Elements (NetworkIntf.cpp; look-ups NetworkLookUpsU.cpp)
   // False when there is none.
@@ -207,8 +206,6 @@ class TNetwork {
   QVector<int> GetGraphicObjectIds() const { return FData.GraphicIds(); }
   QVector<int> GetElementKinds() const;                // those present, each once
   QVector<int> GetElementNumbers(int kind = 0) const;  // 0 for all kinds
-  QVector<int> GetSelectedElementNumbers(int kind = 0) const;
-  QVector<int> GetSelectedKinds() const;  // each once, in the order of selecting
   // Elements that a filter text selects, which names columns, or properties as ":PipeLength" or
   // ":79"; empty when the text is faulty.
   QVector<int> GetElementNumbersFilter(const QString& expression);
@@ -258,7 +255,9 @@ class TNetwork {
   // so does one between nodes that are joined already.
   QVector<int> DeleteElement(int id);
   QVector<int> DeleteElements(const QVector<int>& ids);
-  QVector<int> DeleteSelectedElements() { return DeleteElements(GetSelectedElementNumbers()); }
+  QVector<int> DeleteSelectedElements() {
+    return DeleteElements(FSelection.GetSelectedElementNumbers());
+  }
 
   // --- Changing (NetworkTopologyU.cpp). False when there is no such pipe or node.
   bool ChangePipeKindById(int id, int newKind, const TPropertyValues& defaultProps,
@@ -273,28 +272,6 @@ class TNetwork {
   // Everything but place, selection and connections, between elements of the same kind.
   bool CopyElementPropertiesById(int sourceId, int destId);
   void ClearWarnings();
-
-  // --- Selection (NetworkSelectionU.cpp). The order of selecting is kept: the last one selected is
-  // the one whose values are shown. Selecting does not count as a change of the document.
-  void UpdateElementSelectionStatus(int id, TSelectAction action);
-  bool isElementSelectedById(int id) const;
-  bool isElementSelected() const { return SelectedCount() > 0; }
-  int SelectedCount() const;
-  TSelectedElementsArray GetSelected() const;
-  void ClearSelections();
-  void SelectAllElements() { SelectRange(INT_MIN, INT_MAX); }
-  void SelectAllNodes() { SelectRange(1, MaxNodeId); }
-  void SelectAllPipes() { SelectRange(INT_MIN, -1); }
-  void SelectAllText() { SelectRange(FirstGraphicId - 1, MaxGraphicId); }
-  // Selects what lies in the area and returns how many elements do. Kind 0 selects all, 1 nodes
-  // and 2 pipes.
-  int SelectArea(const TElementRect& area, bool showingText, int selectionKind);
-  // The same for a polygon of less than 500 corners.
-  void SelectRegion(const QPolygon& region, bool showingText);
-
-  // Moves the selection; it is snapped to the grid by ResetDrag, at the end of the dragging.
-  TMoveResult MoveSelected(int xShift, int yShift);
-  void ResetDrag();
 
   // --- Texts and graphic objects (NetworkTextsU.cpp). All return the id of the new one.
   // A text (kind 102) is centred on X1, Y1 and as large as its font needs it; other kinds keep
@@ -387,27 +364,18 @@ class TNetwork {
                          QVector<int>& affected);
   int TurnExit(int id, int exitProperty, int skippedPipe);
 
-  void SetSelected(const TElementRow& row, bool selected);
-  void SelectRange(int first, int last);
-  void CollectDragPipes();
-
   void FillNetworkStatusRows();
   void Adopt(TCDSRivuletFile& data);
   TOpenResult ReadFile(const QString& fileName, const TOpenOptions& options);
 
   TCDSRivuletFile FData;
   TFlowsheetLayout FLayout;
+  TNetworkSelection FSelection;
   TNetworkUndoManager FUndo;
   int FNodeId = 0;
   int FPipeId = 0;
   int FTextId = FirstGraphicId - 1;
-
-  QHash<int, int> FSelectionOrder;  // by id; higher is later
-  int FSelections = 0;
   std::unique_ptr<TRVResultRowList> FResultsList;
-  QVector<int> FDragNodes;
-  QVector<int> FDragPipes;
-  bool FDragInitialized = false;
 };
 
 // A step of undo: what is edited while it lasts is taken back at once. One that is opened within

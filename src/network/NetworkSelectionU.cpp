@@ -1,10 +1,10 @@
-// Selecting elements, and moving those that are selected.
+#include "network/NetworkSelectionU.h"
+
 #include <QRegion>
 #include <QSet>
 #include <algorithm>
 #include <climits>
 
-#include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
 
 namespace {
@@ -13,7 +13,7 @@ constexpr int LongestRegion = 500;
 
 }  // namespace
 
-void TNetwork::SetSelected(const TElementRow& row, bool selected) {
+void TNetworkSelection::SetSelected(const TElementRow& row, bool selected) {
   if (row.Boolean(fmSelected) == selected) return;
   row.SetValue(fmSelected, selected);
   if (selected)
@@ -22,7 +22,11 @@ void TNetwork::SetSelected(const TElementRow& row, bool selected) {
     FSelectionOrder.remove(row.Id());
 }
 
-void TNetwork::UpdateElementSelectionStatus(int id, TSelectAction action) {
+void TNetworkSelection::TakeIn(const TElementRow& newElement) {
+  if (newElement.Boolean(fmSelected)) FSelectionOrder[newElement.Id()] = ++FSelections;
+}
+
+void TNetworkSelection::UpdateElementSelectionStatus(int id, TSelectAction action) {
   const TElementRow row = Row(id);
   if (!row || action == TSelectAction::Keep) return;
   const TViewChange viewChange(FData);
@@ -30,21 +34,21 @@ void TNetwork::UpdateElementSelectionStatus(int id, TSelectAction action) {
                                                    : action == TSelectAction::Select);
 }
 
-bool TNetwork::isElementSelectedById(int id) const {
-  return Peek(id).Boolean(fmSelected);
+bool TNetworkSelection::isElementSelectedById(int id) const {
+  return Row(id).Boolean(fmSelected);
 }
 
-int TNetwork::SelectedCount() const {
+int TNetworkSelection::SelectedCount() const {
   int count = 0;
   for (TRow row : FData.Rows())
-    if (PeekRow(row).Boolean(fmSelected)) ++count;
+    if (AtRow(row).Boolean(fmSelected)) ++count;
   return count;
 }
 
-TSelectedElementsArray TNetwork::GetSelected() const {
+TSelectedElementsArray TNetworkSelection::GetSelected() const {
   TSelectedElementsArray elements;
   for (int id : GetSelectedElementNumbers()) {
-    const TElementRow element = Peek(id);
+    const TElementRow element = Row(id);
     if (element.Kind() != 0) elements.append({id, element.Kind(), element.Rect()});
   }
   std::stable_sort(elements.begin(), elements.end(), [this](const auto& a, const auto& b) {
@@ -53,21 +57,21 @@ TSelectedElementsArray TNetwork::GetSelected() const {
   return elements;
 }
 
-void TNetwork::ClearSelections() {
+void TNetworkSelection::ClearSelections() {
   const TViewChange viewChange(FData);
   for (TRow row : FData.Rows())
-    if (PeekRow(row).Boolean(fmSelected)) PeekRow(row).SetValue(fmSelected, false);
+    if (AtRow(row).Boolean(fmSelected)) AtRow(row).SetValue(fmSelected, false);
   FSelectionOrder.clear();
   FSelections = 0;
 }
 
-void TNetwork::SelectRange(int first, int last) {
+void TNetworkSelection::SelectRange(int first, int last) {
   const TViewChange viewChange(FData);
   ClearSelections();
   for (int id : FData.ElementIds(first, last)) SetSelected(Row(id), true);
 }
 
-int TNetwork::SelectArea(const TElementRect& area, bool showingText, int selectionKind) {
+int TNetworkSelection::SelectArea(const TElementRect& area, bool showingText, int selectionKind) {
   const TViewChange viewChange(FData);
   ClearSelections();
   const auto isCornerInside = [&](int x, int y) {
@@ -89,7 +93,7 @@ int TNetwork::SelectArea(const TElementRect& area, bool showingText, int selecti
   return count;
 }
 
-void TNetwork::SelectRegion(const QPolygon& region, bool showingText) {
+void TNetworkSelection::SelectRegion(const QPolygon& region, bool showingText) {
   const TViewChange viewChange(FData);
   ClearSelections();
   if (region.size() >= LongestRegion) return;
@@ -103,10 +107,10 @@ void TNetwork::SelectRegion(const QPolygon& region, bool showingText) {
   }
 }
 
-QVector<int> TNetwork::GetSelectedElementNumbers(int kind) const {
+QVector<int> TNetworkSelection::GetSelectedElementNumbers(int kind) const {
   QVector<int> ids;
   for (TRow row : FData.Rows()) {
-    const TElementRow element = PeekRow(row);
+    const TElementRow element = AtRow(row);
     const int id = element.Id();
     if (id != 0 && element.Boolean(fmSelected) && (kind == 0 || element.Kind() == kind))
       ids.append(id);
@@ -115,7 +119,7 @@ QVector<int> TNetwork::GetSelectedElementNumbers(int kind) const {
   return ids;
 }
 
-QVector<int> TNetwork::GetSelectedKinds() const {
+QVector<int> TNetworkSelection::GetSelectedKinds() const {
   QVector<int> kinds;
   for (const TSelectedElement& element : GetSelected())
     if (!kinds.contains(element.Kind)) kinds.append(element.Kind);
@@ -124,27 +128,27 @@ QVector<int> TNetwork::GetSelectedKinds() const {
 
 // --- Moving
 
-void TNetwork::CollectDragPipes() {
+void TNetworkSelection::CollectDragPipes() {
   FDragNodes.clear();
   FDragPipes.clear();
   QSet<int> pipes;
   for (int id : GetSelectedElementNumbers()) {
     if (id < 1) continue;
     FDragNodes.append(id);
-    for (int pipe : GetAttachedPipeNumbers(id)) pipes.insert(pipe);
+    for (int pipe : FData.PipesOf(id)) pipes.insert(pipe);
   }
   FDragPipes = QVector<int>(pipes.begin(), pipes.end());
   std::sort(FDragPipes.begin(), FDragPipes.end());
   FDragInitialized = true;
 }
 
-TMoveResult TNetwork::MoveSelected(int xShift, int yShift) {
+TMoveResult TNetworkSelection::MoveSelected(int xShift, int yShift) {
   if (xShift == 0 && yShift == 0) return TMoveResult::Nothing;
   // A drag begins with its first move: before that the selection may still change.
   const bool begins = !FDragInitialized;
   if (begins) CollectDragPipes();
   for (int id : FDragNodes) {
-    if (!FLayout.IsOnSheet(Peek(id).Rect(), {xShift, yShift})) {
+    if (!FLayout.IsOnSheet(Row(id).Rect(), {xShift, yShift})) {
       FDragInitialized = !begins;
       return TMoveResult::Refused;
     }
@@ -158,7 +162,7 @@ TMoveResult TNetwork::MoveSelected(int xShift, int yShift) {
   return onlyTexts ? TMoveResult::MovedTexts : TMoveResult::Moved;
 }
 
-void TNetwork::ResetDrag() {
+void TNetworkSelection::ResetDrag() {
   if (FLayout.FSnap != TSnapMode::None && FDragInitialized) {
     for (int id : FDragNodes) {
       const TElementRow element = EditRow(id);
@@ -171,6 +175,10 @@ void TNetwork::ResetDrag() {
     }
     for (int pipe : FDragPipes) FLayout.RefreshPipeConnectionPoints(pipe);
   }
+  ForgetDrag();
+}
+
+void TNetworkSelection::ForgetDrag() {
   FDragNodes.clear();
   FDragPipes.clear();
   FDragInitialized = false;

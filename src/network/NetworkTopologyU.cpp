@@ -46,7 +46,7 @@ bool TNetwork::InsertRow(int id, const std::function<void(const TElementRow&)>& 
     return false;
   }
   FUndo.RecordAddition(id);
-  if (element.Boolean(fmSelected)) FSelectionOrder[id] = ++FSelections;
+  FSelection.TakeIn(element);
   return true;
 }
 

@@ -121,7 +121,7 @@ bool IsKnownNode(int kind) {
 
 // Scripts select nothing.
 void Deselect(TNetwork& network, int id) {
-  network.UpdateElementSelectionStatus(id, TSelectAction::Deselect);
+  network.Selection().UpdateElementSelectionStatus(id, TSelectAction::Deselect);
 }
 
 void AddNode(TDocument& document, TScriptCall& call) {

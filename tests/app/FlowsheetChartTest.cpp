@@ -23,7 +23,7 @@ class TFlowsheetCharts : public TDialogTest {
   }
   TDocument& Document() { return *Main->ActiveDocument(); }
   int Id(const char* name) { return Document().Network().GetElementByUniqueName(name).Id(); }
-  int Selected() { return Document().Network().GetSelectedElementNumbers().value(0); }
+  int Selected() { return Document().Network().Selection().GetSelectedElementNumbers().value(0); }
   QImage Draw(int chart) {
     const TElementRect r = Document().Network().Layout().GetElementBoundsById(chart);
     return Main->ActiveFlowsheet()

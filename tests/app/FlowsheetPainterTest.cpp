@@ -26,7 +26,7 @@ struct TDrawnNetwork : TNetworkBuilder {
     Network.AddPipe(a, b, 201, {{fmStatus, 1}});
     Network.AddPipe(b, c, 201, {{fmStatus, 1}});
     Pump = b;
-    Network.ClearSelections();
+    Network.Selection().ClearSelections();
   }
   QImage Draw(const TFlowsheetDrawing& drawing = {}) {
     QImage image(700, 400, QImage::Format_RGB32);
@@ -80,7 +80,7 @@ TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
   TDrawnNetwork net;
   const QRect pump = net.PlaceOf(net.Pump);
   EXPECT_EQ(CountOf(net.Draw(), pump, Highlight), 0);
-  net.Network.UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
+  net.Network.Selection().UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
   const int area = pump.width() * pump.height();
   EXPECT_GT(CountOf(net.Draw(), pump, Highlight), area / 10);
   EXPECT_EQ(CountOf(net.Draw({.IsPrint = true}), pump, Highlight), 0);
@@ -124,7 +124,7 @@ TEST(FlowsheetPainter, DrawsAtAnyZoom) {
   net.Network.Layout().SetScalePercent(50);
   const QRect pump = net.PlaceOf(net.Pump);
   EXPECT_LT(pump.width(), before.width());
-  net.Network.UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
+  net.Network.Selection().UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
   EXPECT_GT(CountOf(net.Draw(), pump, Highlight), 0);
 }
 

@@ -197,7 +197,7 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
                                     {"Note.txt", {500, 200}},
                                     {"Part.RVT", {300, 400}}}) {
     EXPECT_EQ(drop(name, place), 1) << name;
-    const QVector<int> selected = network.GetSelectedElementNumbers();
+    const QVector<int> selected = network.Selection().GetSelectedElementNumbers();
     ASSERT_EQ(selected.size(), 1) << name;
     const TElementRect r = network.Layout().GetElementBoundsById(selected[0]);
     EXPECT_LT((r.Center() - place).manhattanLength(), 100) << name;
@@ -225,12 +225,12 @@ TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {
   QTest::mouseRelease(sheet, Qt::LeftButton, {}, one + QPoint(0, 100));
   EXPECT_GT(center(1).y(), one.y());
   EXPECT_EQ(center(other) - two, center(1) - one);
-  EXPECT_EQ(network.SelectedCount(), 2);
+  EXPECT_EQ(network.Selection().SelectedCount(), 2);
 
   sheet->grab();
   QTest::mouseClick(sheet, Qt::LeftButton, {}, center(1));
-  ASSERT_EQ(network.SelectedCount(), 1);
-  EXPECT_TRUE(network.isElementSelectedById(1));
+  ASSERT_EQ(network.Selection().SelectedCount(), 1);
+  EXPECT_TRUE(network.Selection().isElementSelectedById(1));
 }
 
 TEST_F(MainWindowTest, PumpsDischargeIntoThePipeThatIsDrawnFromThem) {
@@ -433,7 +433,7 @@ TEST_F(MainWindowTest, FindsAnElementByItsNumber) {
       QTest::keyClick(&dialog, Qt::Key_Return);
     });
     Run("mEditFind");
-    EXPECT_EQ(document.Network().GetSelectedElementNumbers(), selected) << typed;
+    EXPECT_EQ(document.Network().Selection().GetSelectedElementNumbers(), selected) << typed;
   }
 }
 

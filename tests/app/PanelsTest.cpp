@@ -100,7 +100,8 @@ class Panels : public ::testing::Test {
   }
   QVector<int> Selected() {
     QVector<int> ids;
-    for (const TSelectedElement& element : Network().GetSelected()) ids.append(element.Id);
+    for (const TSelectedElement& element : Network().Selection().GetSelected())
+      ids.append(element.Id);
     return ids;
   }
   static QVector<int> SelectedLines(const QTableView& view) {

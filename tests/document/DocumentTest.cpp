@@ -59,7 +59,7 @@ TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
     EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmPipeLength), 50);
     EXPECT_EQ(document.Network().Row(line.End).Float(fmElevation), 0);
     document.SelectOnly({line.Pipe});
-    EXPECT_EQ(document.Network().GetSelectedElementNumbers(), QVector<int>{line.Pipe});
+    EXPECT_EQ(document.Network().Selection().GetSelectedElementNumbers(), QVector<int>{line.Pipe});
     using enum TDocumentChange;
     EXPECT_EQ(recorder.Changes, (std::vector{Elements, Elements, Selection}));
   }

@@ -57,8 +57,8 @@ TEST_F(TFlowsheetEdits, APastedBranchJoinsThePipeThatItIsPutOn) {
   const int tap = PlaceElementInPipe(Network, drawMain(2), ekBend, {10 * 38, 2 * 38}, true);
   const int branch = Join(tap, Place(ekKnownFlow, 10, 6));
   drawMain(12);
-  Network.ClearSelections();
-  Network.UpdateElementSelectionStatus(branch, TSelectAction::Select);
+  Network.Selection().ClearSelections();
+  Network.Selection().UpdateElementSelectionStatus(branch, TSelectAction::Select);
   TNetworkClipboard clipboard;
   Network.InternalGetClipDataEx(clipboard, true);
 

@@ -187,7 +187,7 @@ TEST_F(TKestrelArchive, DescribesTheModelOnItsFlowsheet) {
   station.SelectOnly({Line.Pipe});
   SaveWithLength(station, 60);
   EXPECT_EQ(station.Network().TextCount(), 1);
-  EXPECT_EQ(station.Network().GetSelectedElementNumbers(), QVector<int>{Line.Pipe});
+  EXPECT_EQ(station.Network().Selection().GetSelectedElementNumbers(), QVector<int>{Line.Pipe});
   EXPECT_FALSE(station.IsModified());
   TNetwork stored;
   ASSERT_TRUE(stored.Open(File));

@@ -12,9 +12,9 @@ TEST(Clipboard, PastesAGroupThatKeepsTogether) {
   net["pump-b"].SetInteger(fmCalculatedExitNodeNumber, net.Id("b"));
   net["a-pump"].SetInteger(fmCalculatedExitNodeNumber, net.Id("c"));
   TNetwork& network = net.Network;
-  network.ClearSelections();
+  network.Selection().ClearSelections();
   for (const char* name : {"pump", "pump-b", "a-pump"})
-    network.UpdateElementSelectionStatus(net.Id(name), TSelectAction::Select);
+    network.Selection().UpdateElementSelectionStatus(net.Id(name), TSelectAction::Select);
   TNetworkClipboard clipboard;
   network.InternalGetClipDataEx(clipboard, true);
   EXPECT_EQ(clipboard.Data().Rows().size(), 5) << "the pipes bring their nodes";
@@ -22,7 +22,7 @@ TEST(Clipboard, PastesAGroupThatKeepsTogether) {
   for (int round = 1; round <= 2; ++round) {
     const QVector<int> pasted = network.InternalPasteClipDataEx(clipboard, {500, 300 * round});
     ASSERT_EQ(pasted.size(), 5);
-    EXPECT_EQ(network.GetSelectedElementNumbers().size(), 5);
+    EXPECT_EQ(network.Selection().GetSelectedElementNumbers().size(), 5);
     EXPECT_EQ(network.NodeCount(), 4 + 3 * round);
     QVector<int> pumps = network.GetElementNumbers(501);
     const TElementRow pump = network.Row(pumps.last());
@@ -39,7 +39,7 @@ TEST(Clipboard, PastesAGroupThatKeepsTogether) {
   }
   clipboard.Clear();
   EXPECT_TRUE(network.InternalPasteClipDataEx(clipboard, {0, 0}).isEmpty());
-  EXPECT_FALSE(network.isElementSelected());
+  EXPECT_FALSE(network.Selection().isElementSelected());
 }
 
 TEST(Clipboard, TemplatesTravelAsFilesAndFitAnyZoom) {

@@ -105,10 +105,10 @@ class TRandomEditor {
       return Check();
     }
     if (action == Select) {
-      Network.ClearSelections();
+      Network.Selection().ClearSelections();
       for (int i = Below(5); i >= 0; --i)
-        Network.UpdateElementSelectionStatus(Any(Network.GetElementNumbers()),
-                                             TSelectAction::Toggle);
+        Network.Selection().UpdateElementSelectionStatus(Any(Network.GetElementNumbers()),
+                                                         TSelectAction::Toggle);
       return Check();
     }
     static const std::map<int, TUndoOp> ops = {{AddNode, TUndoOp::uoAddNode},
@@ -146,10 +146,10 @@ class TRandomEditor {
     if (Network.GetAttachedPipesCount(dropped) != 1) return;
     const bool onPipe = Below(2);
     int target = onPipe ? AnyPipe() : AnyNode();
-    Network.ClearSelections();
-    Network.UpdateElementSelectionStatus(dropped, TSelectAction::Select);
-    Network.MoveSelected(5, 5);
-    Network.ResetDrag();
+    Network.Selection().ClearSelections();
+    Network.Selection().UpdateElementSelectionStatus(dropped, TSelectAction::Select);
+    Network.Selection().MoveSelected(5, 5);
+    Network.Selection().ResetDrag();
     if (onPipe) {
       const QPoint place = AnyPlace();
       target = Network.InsertNodeInPipeById(target, true, place.x(), place.y(), 402).Id;
@@ -178,7 +178,7 @@ class TRandomEditor {
         Orient(Network.DeleteElement(Any(Network.GetElementNumbers())));
         break;
       case DeleteSome:
-        if (Network.SelectedCount() < 6) Orient(Network.DeleteSelectedElements());
+        if (Network.Selection().SelectedCount() < 6) Orient(Network.DeleteSelectedElements());
         break;
       case ChangeKind: {
         const int node = AnyNode();
@@ -190,8 +190,9 @@ class TRandomEditor {
         Network.ChangePipeKindById(AnyPipe(), 201 + Below(5), PipeValues(), Below(2));
         break;
       case Move:
-        for (int i = Below(3); i >= 0; --i) Network.MoveSelected(Below(100) - 30, Below(100) - 30);
-        Network.ResetDrag();
+        for (int i = Below(3); i >= 0; --i)
+          Network.Selection().MoveSelected(Below(100) - 30, Below(100) - 30);
+        Network.Selection().ResetDrag();
         break;
       case Resize: {
         const int id = Any(Network.GetElementNumbers());
@@ -344,7 +345,7 @@ class TRandomEditor {
         EXPECT_TRUE(isAttached(branch.PipeNumber))
             << "branch " << branch.PipeNumber << " of node " << id;
     }
-    EXPECT_EQ(Network.GetSelected().size(), Network.SelectedCount());
+    EXPECT_EQ(Network.Selection().GetSelected().size(), Network.Selection().SelectedCount());
   }
 
   // What is saved opens the same.

@@ -80,42 +80,45 @@ TEST(Flowsheet, FindsWhatLiesUnderAPoint) {
 TEST(Flowsheet, KeepsTheOrderOfSelecting) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("b", 301).Node("c", 301).Pipe("a", "b");
-  net.Network.ClearSelections();
+  net.Network.Selection().ClearSelections();
   net.Network.SetFileModified(false);
   for (const char* name : {"c", "a-b", "a", "b"})
-    net.Network.UpdateElementSelectionStatus(net.Id(name), TSelectAction::Select);
-  net.Network.UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Toggle);
+    net.Network.Selection().UpdateElementSelectionStatus(net.Id(name), TSelectAction::Select);
+  net.Network.Selection().UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Toggle);
   QVector<int> ids;
-  for (const TSelectedElement& element : net.Network.GetSelected()) ids.append(element.Id);
+  for (const TSelectedElement& element : net.Network.Selection().GetSelected())
+    ids.append(element.Id);
   EXPECT_EQ(ids, (QVector<int>{net.Id("c"), net.Id("a-b"), net.Id("b")}));
-  EXPECT_EQ(net.Network.GetSelectedKinds(), (QVector<int>{301, 201}));
+  EXPECT_EQ(net.Network.Selection().GetSelectedKinds(), (QVector<int>{301, 201}));
   EXPECT_FALSE(net.Network.FileModified());
 
-  net.Network.SelectAllPipes();
-  EXPECT_EQ(net.Network.GetSelectedElementNumbers(), QVector<int>{net.Id("a-b")});
-  EXPECT_EQ(net.Network.SelectArea({0, 0, 240, 200}, true, 2), 3) << "counts what lies there";
-  EXPECT_EQ(net.Network.SelectedCount(), 1) << "but selects pipes only";
-  net.Network.SelectRegion(QPolygon({{90, 90}, {130, 90}, {130, 130}, {90, 130}}), true);
-  EXPECT_EQ(net.Network.GetSelectedElementNumbers(), QVector<int>{net.Id("a")});
-  net.Network.SelectRegion(QPolygon(QVector<QPoint>(600, {100, 100})), true);
-  EXPECT_FALSE(net.Network.isElementSelected());
+  net.Network.Selection().SelectAllPipes();
+  EXPECT_EQ(net.Network.Selection().GetSelectedElementNumbers(), QVector<int>{net.Id("a-b")});
+  EXPECT_EQ(net.Network.Selection().SelectArea({0, 0, 240, 200}, true, 2), 3)
+      << "counts what lies there";
+  EXPECT_EQ(net.Network.Selection().SelectedCount(), 1) << "but selects pipes only";
+  net.Network.Selection().SelectRegion(QPolygon({{90, 90}, {130, 90}, {130, 130}, {90, 130}}),
+                                       true);
+  EXPECT_EQ(net.Network.Selection().GetSelectedElementNumbers(), QVector<int>{net.Id("a")});
+  net.Network.Selection().SelectRegion(QPolygon(QVector<QPoint>(600, {100, 100})), true);
+  EXPECT_FALSE(net.Network.Selection().isElementSelected());
 }
 
 TEST(Flowsheet, MovesTheSelectionAndSnapsItAtTheEnd) {
   TNetworkBuilder net;
   net.Node("a", 401).Node("b", 401).Pipe("a", "b");
-  net.Network.ClearSelections();
-  net.Network.UpdateElementSelectionStatus(net.Id("b"), TSelectAction::Select);
-  EXPECT_EQ(net.Network.MoveSelected(0, 0), TMoveResult::Nothing);
-  EXPECT_EQ(net.Network.MoveSelected(-500, 0), TMoveResult::Refused);
+  net.Network.Selection().ClearSelections();
+  net.Network.Selection().UpdateElementSelectionStatus(net.Id("b"), TSelectAction::Select);
+  EXPECT_EQ(net.Network.Selection().MoveSelected(0, 0), TMoveResult::Nothing);
+  EXPECT_EQ(net.Network.Selection().MoveSelected(-500, 0), TMoveResult::Refused);
   // A drag that never moved anything leaves nothing behind for the next one.
-  net.Network.ClearSelections();
-  net.Network.UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Select);
+  net.Network.Selection().ClearSelections();
+  net.Network.Selection().UpdateElementSelectionStatus(net.Id("a"), TSelectAction::Select);
   EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 114));
-  EXPECT_EQ(net.Network.MoveSelected(0, 20), TMoveResult::Moved);
-  EXPECT_EQ(net.Network.MoveSelected(0, 5), TMoveResult::Moved);
+  EXPECT_EQ(net.Network.Selection().MoveSelected(0, 20), TMoveResult::Moved);
+  EXPECT_EQ(net.Network.Selection().MoveSelected(0, 5), TMoveResult::Moved);
   EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 139));
-  net.Network.ResetDrag();
+  net.Network.Selection().ResetDrag();
   EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 152)) << "the nearest point of the grid";
   EXPECT_GT(net["a-b"].Integer(fmY1), 130);
 }
@@ -172,7 +175,7 @@ TEST(Flowsheet, ViewsKnowWhetherAnElementChanged) {
   net.Node("a", 301).Node("b", 301).Pipe("a", "b");
   TNetwork& network = net.Network;
   const quint64 before = network.EditCount();
-  network.SelectAllElements();
+  network.Selection().SelectAllElements();
   network.Layout().UpdateElementVisibility({0, 0, 10, 10});
   network.Layout().SetScalePercent(50);
   EXPECT_EQ(network.EditCount(), before);

@@ -227,7 +227,7 @@ TEST_F(TNetworkFile, TheManagerKeepsTheActiveNetworkActive) {
   ASSERT_TRUE(saved);
   EXPECT_EQ(manager.GetItem(File("x/../saved.rv3")), nullptr) << "no such folder";
   EXPECT_EQ(manager.GetItem(File("./saved.rv3")), saved);
-  saved->SelectAllElements();
+  saved->Selection().SelectAllElements();
   manager.Cut();
   EXPECT_EQ(saved->ElementCount(), 0);
   EXPECT_TRUE(manager.HasClipboardData());

@@ -44,14 +44,14 @@ struct TUndoTest : testing::Test {
 TEST_F(TUndoTest, EveryEditIsTakenBackWhole) {
   ExpectUndone(TUndoOp::uoDelete, [&](TNetwork& n) { n.DeleteElement(Net.Id("middle")); });
   ExpectUndone(TUndoOp::uoDelete, [&](TNetwork& n) {
-    n.SelectAllElements();
+    n.Selection().SelectAllElements();
     n.DeleteSelectedElements();
   });
   ExpectUndone(TUndoOp::uoMove, [](TNetwork& n) {
-    n.SelectAllNodes();
-    n.MoveSelected(5, 5);
-    n.MoveSelected(30, 5);
-    n.ResetDrag();
+    n.Selection().SelectAllNodes();
+    n.Selection().MoveSelected(5, 5);
+    n.Selection().MoveSelected(30, 5);
+    n.Selection().ResetDrag();
   });
   ExpectUndone(TUndoOp::uoAddNode, [](TNetwork& n) { n.AddNode(500, 500, 301); });
   ExpectUndone(TUndoOp::uoChangeComponent, [&](TNetwork& n) {
@@ -83,11 +83,11 @@ TEST_F(TUndoTest, LaterResultsAndZoomStay) {
   TNetwork& network = Net.Network;
   network.Layout().FSnap = TSnapMode::None;
   const TElementRect before = Net["pump"].Rect();
-  network.ClearSelections();
-  network.UpdateElementSelectionStatus(Net.Id("pump"), TSelectAction::Select);
+  network.Selection().ClearSelections();
+  network.Selection().UpdateElementSelectionStatus(Net.Id("pump"), TSelectAction::Select);
   {
     const TUndoStep step(network, TUndoOp::uoMove);
-    network.MoveSelected(0, 100);
+    network.Selection().MoveSelected(0, 100);
   }
   Net["pump"].SetFloat(fmInternalFlow, 3.5);
   network.Layout().SetScalePercent(200);
@@ -125,20 +125,20 @@ TEST_F(TUndoTest, AnOuterStepTakesInEverything) {
 
 TEST_F(TUndoTest, AStepThatChangesNothingLeavesNoTrace) {
   TNetwork& network = Net.Network;
-  network.SelectAllNodes();
+  network.Selection().SelectAllNodes();
   const auto step = [&](const std::function<void()>& edit) {
     const TUndoStep move(network, TUndoOp::uoMove);
     edit();
   };
   step([] {});
   step([&] {
-    EXPECT_EQ(network.MoveSelected(-5000, 0), TMoveResult::Refused);
-    network.ResetDrag();
+    EXPECT_EQ(network.Selection().MoveSelected(-5000, 0), TMoveResult::Refused);
+    network.Selection().ResetDrag();
   });
   step([&] {
-    network.MoveSelected(38, 0);
-    network.MoveSelected(-38, 0);
-    network.ResetDrag();
+    network.Selection().MoveSelected(38, 0);
+    network.Selection().MoveSelected(-38, 0);
+    network.Selection().ResetDrag();
   });
   EXPECT_FALSE(network.CanUndo());
   step([&] { network.DeleteElement(Net.Id("pump")); });

@@ -182,7 +182,7 @@ TEST_F(TNetworkScripts, ListPropertiesWithTheirTexts) {
 }
 
 TEST_F(TNetworkScripts, DrawNetworks) {
-  Network.ClearSelections();
+  Network.Selection().ClearSelections();
   Check({
       {"A := Network.AddNode(300, 500, 501); B := Network.AddNode(600, 500, 304); "
        "C := Network.AddPipe(A, B, 201); Result := C;",
@@ -206,7 +206,7 @@ TEST_F(TNetworkScripts, DrawNetworks) {
        "50"},
       {"Network.GetFlowsheetExtents(A, B, C, R); Result := (C > A) and (R > B);", "True"},
   });
-  EXPECT_EQ(Network.SelectedCount(), 0);
+  EXPECT_EQ(Network.Selection().SelectedCount(), 0);
   // The pump came with the data of its component.
   EXPECT_TRUE(Network.GetEquipmentData(3));
   for (int steps = 7; steps > 0; --steps) EXPECT_TRUE(Document.Undo()) << steps;

@@ -77,13 +77,13 @@ struct TFlowsheetPainter::TPass {
   QPainter* Painter;  // null while measuring
   QRect Extents;
 
-  const TNetwork& Network() const { return Owner.FNetwork; }
+  const TFlowsheetLayout& Layout() const { return Owner.FNetwork.Layout(); }
   const TRVFlowsheetSettings& Settings() const { return Owner.FSettings; }
 
   TFont FontOf(const QString& text) const {
     TStoredFont stored;
     StringToFont(stored, text);
-    double size = ScaledFontSize(stored.Size, Network().Layout().ScalePercent());
+    double size = ScaledFontSize(stored.Size, Layout().ScalePercent());
     if (Drawing.SmallestFont > 0) size = std::max(size, Drawing.SmallestFont / Drawing.FontScale);
     QFont font = stored.ToQFont();
     font.setPixelSize(std::max(1, qRound(size * PixelsPerPoint)));
@@ -492,11 +492,11 @@ struct TFlowsheetPainter::TPass {
   void DrawGraphicObjects() {
     TGraphNodeList& items = Owner.FNetwork.Layout().GraphicItems();
     items.Items.clear();
-    for (TVisibleText& object : Network().Layout().GetVisibleTexts()) {
+    for (TVisibleText& object : Layout().GetVisibleTexts()) {
       if (!IsShown(object.Kind)) continue;
       if (Owner.OnGetText && object.Text.contains(u'%')) object.Text = Owner.OnGetText(object.Text);
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
-      item.TextScale = Network().Layout().ScalePercent() / 100.0;
+      item.TextScale = Layout().ScalePercent() / 100.0;
       if (object.Kind == ekImage || object.Kind == ekTable) {
         item.Background = Owner.PictureOf(object);
         if (item.Background.IsEmpty()) ShowWhatIsMissing(item, object);
@@ -531,11 +531,11 @@ struct TFlowsheetPainter::TPass {
       return Drawing.SelectedOnly && !flags.testFlag(vfSelected);
     };
     DrawGraphicObjects();
-    const QVector<TVisiblePipe> pipes = Network().Layout().GetVisiblePipes();
+    const QVector<TVisiblePipe> pipes = Layout().GetVisiblePipes();
     CollectWays(pipes);
-    for (const TVisibleNode& node : Network().Layout().GetVisibleNodes())
+    for (const TVisibleNode& node : Layout().GetVisibleNodes())
       if (!isLeftOut(node.Flags)) DrawNode(node);
-    const int terminatorWidth = Network().Layout().GetPipeTerminatorWidth();
+    const int terminatorWidth = Layout().GetPipeTerminatorWidth();
     for (const TVisiblePipe& pipe : pipes)
       if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
   }

@@ -52,7 +52,7 @@ class TRubberRectangle {
     const int kind = keys.testFlag(Qt::ControlModifier) ? Nodes
                      : keys.testFlag(Qt::ShiftModifier) ? Pipes
                                                         : All;
-    sheet.Network().SelectArea(ToElementRect(Rect()), sheet.Settings().ShowText, kind);
+    sheet.Network().Selection().SelectArea(ToElementRect(Rect()), sheet.Settings().ShowText, kind);
     sheet.SelectionChanged();
   }
 
@@ -75,15 +75,15 @@ class TSelectorTool : public TFlowsheetTool {
       PressOnNothing(point, keys);
       return;
     }
-    const bool isSelected = Network().isElementSelectedById(hit.Id);
+    const bool isSelected = Selection().isElementSelectedById(hit.Id);
     if (keys.testFlag(Qt::ControlModifier) && isSelected) {
       Host().ShowResultsPage();
       return;
     }
     if (keys.testFlag(Qt::ShiftModifier)) {
-      Network().UpdateElementSelectionStatus(hit.Id, TSelectAction::Toggle);
+      Selection().UpdateElementSelectionStatus(hit.Id, TSelectAction::Toggle);
       FSheet.SelectionChanged();
-    } else if (!isSelected || Network().SelectedCount() == 1) {
+    } else if (!isSelected || Selection().SelectedCount() == 1) {
       Select(hit.Id);
     } else {
       // The others stay, so that all can be moved; a mere click ends with this one alone.
@@ -148,8 +148,8 @@ class TSelectorTool : public TFlowsheetTool {
 
  private:
   void PressOnNothing(QPoint point, Qt::KeyboardModifiers keys) {
-    if (!keys.testFlag(Qt::ShiftModifier) && Network().isElementSelected()) {
-      Network().ClearSelections();
+    if (!keys.testFlag(Qt::ShiftModifier) && Selection().isElementSelected()) {
+      Selection().ClearSelections();
       FSheet.SelectionChanged();
     }
     Host().ShowHint({});
@@ -172,7 +172,7 @@ class TSelectorTool : public TFlowsheetTool {
     const TRVFlowsheetSettings& settings = FSheet.Settings();
     const bool isText = ClassifyElementId(FDragged.Id) == TElementClass::Graphic;
     if (isText || settings.Snap == int(TSnapMode::None)) return settings.SnapGranularity;
-    const TFlowsheetZoom& zoom = Network().Layout().Zoom();
+    const TFlowsheetZoom& zoom = Layout().Zoom();
     return (settings.Snap == int(TSnapMode::Grid) ? zoom.GridWidth : zoom.GridHeight) / 2;
   }
 
@@ -187,7 +187,7 @@ class TSelectorTool : public TFlowsheetTool {
       FSheet.SetHidesLabels(true);
     }
     const QPoint shift = point - FDragStart;
-    const TMoveResult result = Network().MoveSelected(shift.x(), shift.y());
+    const TMoveResult result = Selection().MoveSelected(shift.x(), shift.y());
     if (result != TMoveResult::Moved && result != TMoveResult::MovedTexts) return;
     FDragStart = point;
     FHasMoved = true;
@@ -195,14 +195,14 @@ class TSelectorTool : public TFlowsheetTool {
   }
 
   void StopMoving() {
-    Network().ResetDrag();
+    Selection().ResetDrag();
     FStep.reset();
     FIsMoving = false;
     FSheet.SetHidesLabels(false);
   }
 
   void EndMove(QPoint point) {
-    Network().ResetDrag();
+    Selection().ResetDrag();
     // Part of the same step, so that one undo takes all of it back.
     const bool hasJoined = FHasMoved && DropOpenEnd(Network(), FDragged.Id, point,
                                                     FSheet.Settings().SplitPipeOnInsertion);
@@ -250,7 +250,7 @@ class TMarkTool : public TFlowsheetTool {
   using TFlowsheetTool::TFlowsheetTool;
   void Press(QPoint point, Qt::KeyboardModifiers) override {
     if (FCorners.isEmpty()) {
-      Network().ClearSelections();
+      Selection().ClearSelections();
       FSheet.SelectionChanged();
     }
     FCorners.append(point);
@@ -261,7 +261,7 @@ class TMarkTool : public TFlowsheetTool {
   void Drag(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void DoubleClick(QPoint, Qt::KeyboardModifiers) override {
     const QPolygon region = std::exchange(FCorners, {});
-    if (region.size() > 2) Network().SelectRegion(region, FSheet.Settings().ShowText);
+    if (region.size() > 2) Selection().SelectRegion(region, FSheet.Settings().ShowText);
     FSheet.SelectionChanged();
     Host().ShowHint({});
     Host().ResetToSelector();
@@ -307,7 +307,7 @@ class TResizeTool : public TFlowsheetTool {
  public:
   // What is selected has its handles at once.
   explicit TResizeTool(TFlowsheet& sheet) : TFlowsheetTool(sheet) {
-    const QVector<int> selected = Network().GetSelectedElementNumbers();
+    const QVector<int> selected = Selection().GetSelectedElementNumbers();
     if (selected.size() == 1 && selected[0] > 0) Lay(selected[0]);
   }
   ~TResizeTool() override { FSheet.SetBeingSized(0); }
@@ -322,10 +322,10 @@ class TResizeTool : public TFlowsheetTool {
     if (hit.Id > 0) {
       Lay(hit.Id);
     } else if (hit.Id < 0) {
-      Network().UpdateElementSelectionStatus(hit.Id, TSelectAction::Deselect);
+      Selection().UpdateElementSelectionStatus(hit.Id, TSelectAction::Deselect);
       FSheet.SelectionChanged();
     } else {
-      Network().ClearSelections();
+      Selection().ClearSelections();
       FSheet.SelectionChanged();
       Host().ResetToSelector();
     }
@@ -347,7 +347,7 @@ class TResizeTool : public TFlowsheetTool {
     }
     now = now.normalized();
     now.setSize(now.size().expandedTo({4, 4}));  // what is smaller cannot be clicked
-    if (Network().Layout().IsOnSheet(ToElementRect(now))) FNow = now;
+    if (Layout().IsOnSheet(ToElementRect(now))) FNow = now;
   }
 
   void Release(QPoint, Qt::KeyboardModifiers) override {
@@ -357,7 +357,7 @@ class TResizeTool : public TFlowsheetTool {
     if (ClassifyElementId(FElement) == TElementClass::Node) {
       // Limits at 100 %.
       constexpr int smallest = 12, largest = 128;
-      const int percent = Network().Layout().ScalePercent();
+      const int percent = Layout().ScalePercent();
       const auto limited = [&](int size) {
         return std::clamp(size, smallest * percent / 100, largest * percent / 100);
       };
@@ -399,7 +399,7 @@ class TResizeTool : public TFlowsheetTool {
 
   void Lay(int element) {
     FElement = element;
-    if (!Network().isElementSelectedById(element)) Select(element);
+    if (!Selection().isElementSelectedById(element)) Select(element);
     FSheet.SetBeingSized(element);
   }
 
@@ -420,7 +420,7 @@ class TResizeTool : public TFlowsheetTool {
             at(right, bottom, Qt::RightEdge | Qt::BottomEdge), at(middle, bottom, Qt::BottomEdge),
             at(left, bottom, Qt::LeftEdge | Qt::BottomEdge),   at(left, center, Qt::LeftEdge)};
   }
-  QRect Bounds() const { return ToQRect(Network().Layout().GetElementBoundsById(FElement)); }
+  QRect Bounds() const { return ToQRect(Layout().GetElementBoundsById(FElement)); }
   Qt::Edges HandleAt(QPoint point) const {
     constexpr int reach = 2;  // the handles are small
     for (const THandle& handle : Handles(Bounds()))
@@ -507,10 +507,10 @@ class TPipeTool : public TFlowsheetTool {
   }
 
  private:
-  QPoint StartPoint() const { return Network().Layout().GetElementBoundsById(FStart).Center(); }
+  QPoint StartPoint() const { return Layout().GetElementBoundsById(FStart).Center(); }
 
   bool IsAwayFromStart(QPoint point) const {
-    const QSize icon = Network().Layout().GetFlowsheetIconSize(ekOpenPipe);
+    const QSize icon = Layout().GetFlowsheetIconSize(ekOpenPipe);
     const QPoint way = point - StartPoint();
     return std::abs(way.x()) > icon.width() || std::abs(way.y()) > icon.height();
   }
@@ -631,8 +631,8 @@ class TNodeTool : public TFlowsheetTool {
 }  // namespace
 
 void TFlowsheetTool::Select(int id, bool keepOthers) {
-  if (!keepOthers) Network().ClearSelections();
-  Network().UpdateElementSelectionStatus(id, TSelectAction::Select);
+  if (!keepOthers) Selection().ClearSelections();
+  Selection().UpdateElementSelectionStatus(id, TSelectAction::Select);
   FSheet.SelectionChanged();
 }
 

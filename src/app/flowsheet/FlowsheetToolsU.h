@@ -32,6 +32,8 @@ class TFlowsheetTool {
 
  protected:
   TNetwork& Network() const { return FSheet.Network(); }
+  TFlowsheetLayout& Layout() const { return Network().Layout(); }
+  TNetworkSelection& Selection() const { return Network().Selection(); }
   TDocument& Document() const { return FSheet.Document(); }
   TFlowsheetHost& Host() const { return FSheet.Host(); }
   void Select(int id, bool keepOthers = false);

@@ -54,7 +54,7 @@ void TChartPage::Renew(const TPendingChanges& changes) {
   using enum TDocumentChange;
   if (!changes.HasAny(Elements, Selection, Calculation)) return;
   const QVector<int> selected =
-      FDocument ? FDocument->Network().GetSelectedElementNumbers() : QVector<int>();
+      FDocument ? FDocument->Network().Selection().GetSelectedElementNumbers() : QVector<int>();
   FElement = selected.isEmpty() ? 0 : selected.last();
   FCharts = FElement != 0 ? ChartsOfElement(*FDocument, FElement) : std::vector<TElementChart>();
   FNothing->setText(Text("_NoChart", "There are no charts for this element type"));

@@ -32,7 +32,7 @@ void TElementList::FollowSelection() {
   if (FIsSelecting) return;
   const QScopedValueRollback following(FIsFollowing, true);
   const QVector<int> ids =
-      FDocument ? FDocument->Network().GetSelectedElementNumbers() : QVector<int>();
+      FDocument ? FDocument->Network().Selection().GetSelectedElementNumbers() : QVector<int>();
   QSet<int> wanted(ids.begin(), ids.end());
   // One selection of ranges: line by line, 20,000 take most of a minute.
   QItemSelection lines;
@@ -82,7 +82,7 @@ void TElementList::SelectInDocument(const QItemSelection& added) {
 
   // Elements stay in the order in which they were selected; the last one is shown in detail.
   QVector<int> ids;
-  for (const TSelectedElement& element : FDocument->Network().GetSelected())
+  for (const TSelectedElement& element : FDocument->Network().Selection().GetSelected())
     if (selected.remove(element.Id) || (FKeepsOthers && !listed.contains(element.Id)))
       ids.append(element.Id);
   for (const QItemSelectionRange& range : added)
@@ -102,7 +102,7 @@ void TElementList::SelectElements(bool select) {
   QSet<int> listed;
   for (int line = 0; line < FModel.rowCount(); ++line) listed.insert(FModel.ElementAt(line));
   QVector<int> ids;
-  for (const TSelectedElement& element : FDocument->Network().GetSelected())
+  for (const TSelectedElement& element : FDocument->Network().Selection().GetSelected())
     if (!listed.contains(element.Id)) ids.append(element.Id);
   for (int line = 0; select && line < FModel.rowCount(); ++line) ids.append(FModel.ElementAt(line));
   FDocument->SelectOnly(ids);  // and the list follows

@@ -95,7 +95,7 @@ void TInputEditorPanel::Renew(const TPendingChanges& changes) {
 
 void TInputEditorPanel::ShowSelection() {
   const TSelectedElementsArray selected =
-      FDocument ? FDocument->Network().GetSelected() : TSelectedElementsArray();
+      FDocument ? FDocument->Network().Selection().GetSelected() : TSelectedElementsArray();
   std::vector<int> kinds;
   QVector<int> elements;
   elements.reserve(selected.size());

@@ -51,7 +51,7 @@ void TResultsPage::ShowResults() {
   FList->ShowPropertyIds = settings.ScriptingDataPalettePropertyIds;
   if (!FDocument) return FList->ClearResultRows();
   TNetwork& network = FDocument->Network();
-  const QVector<int> selected = network.GetSelectedElementNumbers();
+  const QVector<int> selected = network.Selection().GetSelectedElementNumbers();
   if (selected.size() == 1) {
     const TElementRow element = network.Row(selected[0]);
     FList->LoadKindFromCDS(element.Kind());

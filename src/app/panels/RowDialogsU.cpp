@@ -33,7 +33,7 @@ struct TRowEdit {
   TPanelHost& Host;
   TDocument& Document;
   TRVInputRow& Row;
-  const TSelectedElementsArray Selected = Document.Network().GetSelected();
+  const TSelectedElementsArray Selected = Document.Network().Selection().GetSelected();
 
   QString Text() const { return VarToText(Row.Value); }
   int Kind() const { return Selected[0].Kind; }

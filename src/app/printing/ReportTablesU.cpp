@@ -179,7 +179,7 @@ std::vector<TReportTable> MakeElementTables(TDocument& document,
     }
     for (const int id : section.Elements) {
       progress(Text("_StatusBuildingTablePages", "Building Table Pages"), double(done++) / count);
-      if (selectedOnly && !network.isElementSelectedById(id)) continue;
+      if (selectedOnly && !network.Selection().isElementSelectedById(id)) continue;
       const QStringList texts = elements.RowTexts(section, id);
       QStringList& row = table.Rows.emplaceBack(QString::number(id));
       row.reserve(table.Columns.size());

@@ -82,7 +82,7 @@ int TReport::HeaderHeight() const {
 }
 
 bool TReport::SelectedOnly() const {
-  return FSettings.PrintSelectedElementsOnly && FDocument.Network().isElementSelected();
+  return FSettings.PrintSelectedElementsOnly && FDocument.Network().Selection().isElementSelected();
 }
 
 QString TReport::Title() const {

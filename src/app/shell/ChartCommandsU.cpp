@@ -28,7 +28,7 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
   if (chosen.size() >= 2) return true;
   const QVector<int> usable =
       isBoosters ? network.GetCentrifugalBoosterIds(false) : network.GetNodeNumbers();
-  chosen = network.GetSelectedElementNumbers();
+  chosen = network.Selection().GetSelectedElementNumbers();
   chosen.removeIf([&](int id) { return !usable.contains(id); });
   if (chosen.size() < 2 || (!isBoosters && chosen.size() > 2)) return false;
   if (isBoosters) {

@@ -37,7 +37,7 @@ void Find(TRVMain& main) {
 
 void ChangeKind(TRVMain& main) {
   TDocument& document = *main.ActiveDocument();
-  const TSelectedElementsArray selected = document.Network().GetSelected();
+  const TSelectedElementsArray selected = document.Network().Selection().GetSelected();
   const int kind = selected[0].Kind;
   const auto differs = [&](const TSelectedElement& element) {
     return IsPipeKind(kind) ? !IsPipeKind(element.Kind) : element.Kind != kind;
@@ -56,7 +56,7 @@ void ChangeKind(TRVMain& main) {
 void CopyInputsOfSelection(TRVMain& main) {
   TDocument& document = *main.ActiveDocument();
   TElementReader reader(document);
-  CopyInputs(reader.Inputs(document.Network().GetSelected().last().Id),
+  CopyInputs(reader.Inputs(document.Network().Selection().GetSelected().last().Id),
              AppNetworkManager().InputsClipboard());
   AppNetworkManager().InputsClipboard().AllowScripts(document.MayRunScripts());
 }
@@ -67,7 +67,7 @@ void PasteChosenInputs(TRVMain& main, QVector<int>& chosen) {
   if (!IsShiftDown() || chosen.isEmpty()) {
     TStringIntList items;
     QVector<int> ids;
-    const bool areSeveral = main.ActiveDocument()->Network().SelectedCount() > 1;
+    const bool areSeveral = main.ActiveDocument()->Network().Selection().SelectedCount() > 1;
     for (const auto& input : copied.Properties()) {
       if (areSeveral && input.Id == fmUniqueName) continue;
       items.Add(input.Name, input.Id);
@@ -124,7 +124,7 @@ void AddEditCommands(TRVMain& main) {
   TCommands& commands = main.Commands();
   const auto hasDocument = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); };
   const auto hasSelection = [&main, hasDocument] {
-    return hasDocument() && main.ActiveDocument()->Network().isElementSelected();
+    return hasDocument() && main.ActiveDocument()->Network().Selection().isElementSelected();
   };
   // A command whose Run and IsEnabled are those for the network.
   const auto addForFocus = [&main, &commands](QKeySequence::StandardKey key, TCommand command) {
@@ -149,9 +149,9 @@ void AddEditCommands(TRVMain& main) {
   const auto onDocument = [&main](void (*run)(TDocument&)) {
     return [&main, run] { run(*main.ActiveDocument()); };
   };
-  const auto select = [&main](void (TNetwork::*what)()) {
+  const auto select = [&main](void (TNetworkSelection::*what)()) {
     return [&main, what] {
-      (main.ActiveDocument()->Network().*what)();
+      (main.ActiveDocument()->Network().Selection().*what)();
       main.ActiveDocument()->Changed(TDocumentChange::Selection);
     };
   };
@@ -219,19 +219,19 @@ void AddEditCommands(TRVMain& main) {
 
   addForFocus(QKeySequence::SelectAll, {.Id = "mEditSelectAll",
                                         .Caption = Text("_mEditSelectAll", "Select &All"),
-                                        .Run = select(&TNetwork::SelectAllElements),
+                                        .Run = select(&TNetworkSelection::SelectAllElements),
                                         .IsEnabled = hasDocument});
   commands.Add({.Id = "mEditSelectNodes",
                 .Caption = Text("_mEditSelectNodes", "Select &Nodes"),
-                .Run = select(&TNetwork::SelectAllNodes),
+                .Run = select(&TNetworkSelection::SelectAllNodes),
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mEditSelectPipes",
                 .Caption = Text("_mEditSelectPipes", "Select P&ipes"),
-                .Run = select(&TNetwork::SelectAllPipes),
+                .Run = select(&TNetworkSelection::SelectAllPipes),
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mEditSelectText",
                 .Caption = Text("_mEditSelectText", "Select Te&xt"),
-                .Run = select(&TNetwork::SelectAllText),
+                .Run = select(&TNetworkSelection::SelectAllText),
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mEditFind",
                 .Caption = Text("_mEditFind", "&Find..."),
@@ -242,7 +242,8 @@ void AddEditCommands(TRVMain& main) {
 
   // What was selected first decides what these do.
   const auto firstKind = [&main, hasSelection] {
-    return hasSelection() ? main.ActiveDocument()->Network().GetSelected().value(0).Kind : 0;
+    return hasSelection() ? main.ActiveDocument()->Network().Selection().GetSelected().value(0).Kind
+                          : 0;
   };
   commands.Add(
       {.Id = "mEditChangeComponent",

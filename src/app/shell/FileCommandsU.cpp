@@ -367,7 +367,8 @@ void AddFileCommands(TRVMain& main) {
                 .Run = [&main] { SaveAsTemplate(*main.ActiveDocument(), true); },
                 .IsEnabled =
                     [&main, hasDocument] {
-                      return hasDocument() && main.ActiveDocument()->Network().isElementSelected();
+                      return hasDocument() &&
+                             main.ActiveDocument()->Network().Selection().isElementSelected();
                     }});
   if (AppSettings().IsKestrel())
     commands.Add({.Id = "mFileKestrel",

@@ -48,8 +48,8 @@ void ShowTopic(int topic) {
 // Of the element whose values are shown.
 int TopicOfSelection(TRVMain& main) {
   TDocument* document = main.ActiveDocument();
-  if (!document || !document->Network().isElementSelected()) return ContentsTopic;
-  const int element = document->Network().GetSelectedElementNumbers().last();
+  if (!document || !document->Network().Selection().isElementSelected()) return ContentsTopic;
+  const int element = document->Network().Selection().GetSelectedElementNumbers().last();
   return FamiliesTopic + TopicsOfFamily * ElementGroup(document->Network().Row(element).Kind());
 }
 

@@ -90,7 +90,8 @@ template <TExportMode Mode>
 void EditOutput(TRVMain& main) {
   int kind = -1;
   if (main.ActiveDocument())
-    if (const auto selected = main.ActiveDocument()->Network().GetSelected(); selected.size() == 1)
+    if (const auto selected = main.ActiveDocument()->Network().Selection().GetSelected();
+        selected.size() == 1)
       kind = selected[0].Kind;
   if (ShowExportPropertiesForm(Mode, kind, &main)) RefreshDocuments(main);
 }

@@ -15,9 +15,10 @@ namespace {
 
 TWorkbookPicture DrawFlowsheet(TFlowsheet& flowsheet, const TRVPrintSettings& settings) {
   if (!settings.ExcelFlowsheet) return {};
-  const TFlowsheetDrawing drawing{.IsPrint = true,
-                                  .SelectedOnly = settings.ExcelSelectedElementsOnly &&
-                                                  flowsheet.Network().isElementSelected()};
+  const TFlowsheetDrawing drawing{
+      .IsPrint = true,
+      .SelectedOnly = settings.ExcelSelectedElementsOnly &&
+                      flowsheet.Network().Selection().isElementSelected()};
   const QRect extents = flowsheet.Painter().Extents(drawing);
   return {flowsheet.Painter().Image(extents, drawing), extents.size()};
 }

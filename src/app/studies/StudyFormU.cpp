@@ -158,7 +158,7 @@ class TStudyValuesForm : public TDialog {
     connect(FValues, &QTreeWidget::itemDoubleClicked, this, [this] { accept(); });
     TNetwork& network = document.Network();
     // Where the user is on the flowsheet.
-    const int selected = network.GetSelectedElementNumbers().value(0);
+    const int selected = network.Selection().GetSelectedElementNumbers().value(0);
     for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
       for (const int id : ids) {
         auto* item = new QListWidgetItem(GetNameWithNumber(network.Row(id)), FElements);

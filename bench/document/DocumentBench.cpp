@@ -9,9 +9,9 @@
 #include "../../tests/support/TownNetwork.h"
 #include "document/ElementTableU.h"
 #include "document/ElementTextsU.h"
-#include "foundation/SolverSettingsU.h"
 #include "foundation/UnitServerU.h"
 #include "solver/PrepareNetworkU.h"
+#include "solver/SolveOptionsU.h"
 
 QString SourcePath(const char* name) {
   return QStringLiteral(RV_SOURCE_DIR "/") + QString::fromUtf8(name);

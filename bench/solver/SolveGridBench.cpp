@@ -7,9 +7,9 @@
 
 #include "../../tests/support/GridNetwork.h"
 #include "../../tests/support/TownNetwork.h"
-#include "foundation/SolverSettingsU.h"
 #include "foundation/UnitServerU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
+#include "solver/SolveOptionsU.h"
 #include "solver/SolverServerU.h"
 
 namespace {

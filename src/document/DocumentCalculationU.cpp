@@ -14,13 +14,13 @@
 #include "document/InputChecksU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/BlobFormsU.h"
-#include "foundation/SolverSettingsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
 #include "solver/PrepareNetworkU.h"
+#include "solver/SolveOptionsU.h"
 
 namespace {
 
@@ -71,11 +71,11 @@ class TObserverLink : public TSolveObserver {
   TCalculationObserver* FObserver;
 };
 
-TSolverOptions SolverOptions(const TRVSettings& settings) {
+TProgramOptions ProgramOptions(const TRVSettings& settings) {
   const TExtIniFile& ini = settings.GetIniFile();
   return {.MassDP = ini.ReadInteger("ResultUnits", "CompositionMass", 1),
           .VolumeDP = ini.ReadInteger("ResultUnits", "CompositionVolume", 3),
-          .IsKestrel = settings.IsKestrel(),
+          .IsForStations = settings.IsKestrel(),
           .WarningLimits = settings.Environment.WarningLimits};
 }
 
@@ -152,8 +152,8 @@ void TDocument::SetCalculationOptions(const TRVCalculationSettings& options) {
 int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown) {
   TDocumentObjects& shared = AppDocumentObjects();
   TSolver& solver = shared.Solver();
-  solver.Settings() =
-      MakeSolverSettings(FCalculationSettings, SolverOptions(shared.Settings), solver.Units());
+  solver.Options() =
+      MakeSolveOptions(FCalculationSettings, ProgramOptions(shared.Settings), solver.Units());
   const TDocumentScope scope(*this);
   TObserverLink link(observer);
   bool isLimited = false;

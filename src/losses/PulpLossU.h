@@ -7,15 +7,15 @@
 
 struct TPulpConstants {
   // TAPPI method
-  double K = 0;
-  double Alpha = 0;
-  double Beta = 0;
-  double Gamma = 0;
-  double KDash = 0;
-  double Sigma = 0;
+  double K = 1301;
+  double Alpha = 0.31;
+  double Beta = 1.81;
+  double Gamma = -1.34;
+  double KDash = 0.3;
+  double Sigma = 1.85;
   // Moller method
-  double Freeness = 0;  // Canadian standard freeness, ml
-  double AspectRatio = 0;
+  double Freeness = 750;  // Canadian standard freeness, ml
+  double AspectRatio = 75;
 };
 
 struct TPulpInput {

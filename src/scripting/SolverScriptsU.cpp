@@ -1,7 +1,7 @@
 #include "scripting/SolverScriptsU.h"
 
 #include "document/DocumentObjectsU.h"
-#include "foundation/SolverSettingsU.h"
+#include "foundation/AtmosphereU.h"
 #include "losses/GeneralResistanceU.h"
 #include "losses/HeatTransferU.h"
 #include "solver/SolverPropertiesU.h"
@@ -11,6 +11,8 @@ namespace {
 struct TSolverElementWrapper {
   static inline const TSolverAbstractBase* Element = nullptr;
 };
+
+struct TSolverSettingsWrapper {};
 
 TConvectionInput ConvectionInput(const TScriptCall& call) {
   return {.IsHorizontal = call.Boolean(0),
@@ -47,11 +49,11 @@ void TSolverElementWrapperLibrary::Init(TScripter& scripter) {
 }
 
 void TScriptSolverSettingsWrapperLibrary::Init(TScripter& scripter) {
-  auto& type = scripter.AddClass<TSolverSettings>("TSolverSettings");
-  type.Method("GetAtmosphericPressure(HeightInM): Float", [](TScriptCall& call) {
-    call.SetResult(call.Self<TSolverSettings>().AtmosphericPressure(call.Float(0)));
-  });
-  scripter.AddObject("SolverSettings", &AppSolver().Settings());
+  auto& type = scripter.AddClass<TSolverSettingsWrapper>("TSolverSettings");
+  type.Method("GetAtmosphericPressure(HeightInM): Float",
+              [](TScriptCall& call) { call.SetResult(CurrentAtmosphere().At(call.Float(0))); });
+  scripter.SetConstant("SolverSettings",
+                       scripter.Owned(std::make_unique<TSolverSettingsWrapper>()));
 }
 
 void TScriptSolverWrapperLibrary::Init(TScripter& scripter) {

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
-#include "foundation/AtmosphereU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 
 double TSolveContext::AtmosphericPressure(double elevation) const {
-  return TAtmosphere{Options.AdjustAtmosphericPressure, Options.FixedAtmosphericPressure}.At(
-      elevation);
+  return Atmosphere.At(elevation);
 }
 
 int TSolveContext::HeatTransferStartIteration() const {

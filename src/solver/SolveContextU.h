@@ -7,77 +7,15 @@
 #include <algorithm>
 #include <vector>
 
-#include "foundation/PhysicalConstantsU.h"
-#include "losses/FrictionU.h"
-#include "losses/PulpLossU.h"
-#include "losses/SlurryLossU.h"
+#include "foundation/AtmosphereU.h"
 #include "solver/CompositionTextU.h"
+#include "solver/SolveOptionsU.h"
 
 class TElementRow;
 class TMixturePool;
 class TPhysicalPropertiesServer;
 class TSolverData;
-class TSolverSettings;
 class TUnitServer;
-
-// The solver's settings as plain numbers, taken over once at the start of a solve.
-struct TSolveOptions {
-  double Gravity = StandardGravity;
-  double InitializationTemperature = 15;
-  double InternalZeroPipeLength = 0.01;
-  double AssumedZeroFlow = 1e-9;
-  double FlowTolerance = 1e-4;
-  double PressureTolerance = 1e-4;
-  double TemperatureTolerance = 1e-4;
-  int MaxIterations = 200;
-  int CanConvergeCount = 5;
-
-  bool AdjustAtmosphericPressure = false;
-  double FixedAtmosphericPressure = StandardAtmosphericPressure;
-
-  int DefaultPhaseState = 1;
-  double DefaultDensity = 1000;
-  double DefaultViscosity = 0.00121;
-  double DefaultVaporPressure = 1200;
-  double DefaultSpecificHeat = 4148;
-  double DefaultThermalConductivity = 0.596;
-
-  int GasVolumeUnit = 1;  // 0 normal, 1 standard conditions
-  int MassDP = 1;
-  int VolumeDP = 3;
-  bool AutoCloseOnBackFlow = true;
-  bool SelectedNodesOnly = false;
-  bool IncludeSteamTraps = true;
-  bool IncludeJTFixedTransferRate = false;
-  bool IncludeJTDoHeatLoss = false;
-  int TwoPhaseCorrelation = 1;
-  int PulpCorrelation = 0;
-  bool UseCombinedConvection = false;
-
-  // Velocities outside these are worth a warning, m/s.
-  double MinLiquidVelocity = 0;
-  double MaxLiquidVelocity = 0;
-  double MinGasVelocity = 0;
-  double MaxGasVelocity = 0;
-
-  // Control valves: openings outside these are worth a warning, per cent.
-  double MinLiquidOpening = 20;
-  double MaxLiquidOpening = 75;
-  double MinGasOpening = 30;
-  double MaxGasOpening = 85;
-  // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
-  bool IncludeValveReducers = true;
-
-  // The program keeps the models of gas stations, whose orifices have limits of their own.
-  bool IsForStations = false;
-
-  // Pumps lose head and efficiency with viscous liquids.
-  bool CorrectPumpsForViscosity = false;
-
-  TFrictionLimits Friction;
-  TSlurrySettings Slurry;
-  TPulpConstants Pulp;
-};
 
 // Flows below this share of the largest one around them are rounding.
 constexpr double NegligibleFlowShare = 1e-7;
@@ -116,14 +54,16 @@ class TJunctionSettling {
 class TSolveContext {
  public:
   TSolveContext(const TUnitServer& units, const TSolverData& data,
-                TPhysicalPropertiesServer& properties, TMixturePool& mixtures)
-      : Units(units), Data(data), Properties(properties), Mixtures(mixtures) {}
+                TPhysicalPropertiesServer& properties, TMixturePool& mixtures,
+                const TSolveOptions& options)
+      : Units(units), Data(data), Properties(properties), Mixtures(mixtures), Options(options) {}
 
   const TUnitServer& Units;
   const TSolverData& Data;
   TPhysicalPropertiesServer& Properties;
   TMixturePool& Mixtures;
   TSolveOptions Options;
+  const TAtmosphere Atmosphere = CurrentAtmosphere();
 
   // Starts again with 1 after every change to the structure of the network.
   int IterationCount = 0;

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <limits>
 
-#include "foundation/SolverSettingsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
@@ -122,7 +121,6 @@ bool TSolveRun::RunIteration() {
   FConverged = CheckConvergence();
   UpdateWarmFlows();
   ++FContext.IterationCount;
-  FSettings.IterationCount = FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
     FUserCancelled = FSolver.Observer->OnIteration(FContext.IterationCount);
   return FConverged;

@@ -21,7 +21,7 @@ class TThreadPool;
 
 class TSolveRun {
  public:
-  TSolveRun(TSolver& solver, TNetwork& network, TSolverSettings& settings, TElementModels models,
+  TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
             std::span<const int> scriptElements);
 
   TSolveResult Run();
@@ -201,7 +201,6 @@ class TSolveRun {
 
   TSolver& FSolver;
   TNetwork& FNetwork;
-  TSolverSettings& FSettings;
   TElementModels FModels;
   int FLastKind = 0;
   const TElementModel* FLastModel = nullptr;

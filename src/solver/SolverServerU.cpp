@@ -1,15 +1,15 @@
 #include "solver/SolverServerU.h"
 
-#include "foundation/SolverSettingsU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ThreadPoolU.h"
+#include "solver/SolveOptionsU.h"
 #include "solver/SolveRunU.h"
 #include "solver/SolverDataU.h"
 
 struct TSolver::TImpl {
   TPhysicalPropertiesServer& Properties;
   const TUnitServer& Units;
-  TSolverSettings Settings;
+  TSolveOptions Options;
   TSolverData Data;
   TElementModels Models;
   std::vector<TNonConverged> NonConverged;
@@ -22,8 +22,8 @@ TSolver::TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units
     : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}, {}, {}}) {}
 TSolver::~TSolver() = default;
 
-TSolverSettings& TSolver::Settings() {
-  return FImpl->Settings;
+TSolveOptions& TSolver::Options() {
+  return FImpl->Options;
 }
 TSolverData& TSolver::Data() {
   return FImpl->Data;
@@ -50,7 +50,7 @@ const std::vector<TSolver::TFlaw>& TSolver::Flaws() const {
 }
 
 TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElements) {
-  TSolveRun run(*this, network, FImpl->Settings, FImpl->Models, scriptElements);
+  TSolveRun run(*this, network, FImpl->Models, scriptElements);
   constexpr int largeNetwork = 2000;
   if (ThreadCount != 1 && network.GetPipeNumbers().size() >= largeNetwork) {
     if (!FImpl->Threads)

@@ -12,9 +12,9 @@
 
 class TNetwork;
 struct TElementModel;
+struct TSolveOptions;
 class TPhysicalPropertiesServer;
 class TSolverData;
-class TSolverSettings;
 class TUnitServer;
 
 enum TCalculationError : int {
@@ -99,7 +99,8 @@ class TSolver {
   TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units);
   ~TSolver();
 
-  TSolverSettings& Settings();
+  // In force for the solves that follow.
+  TSolveOptions& Options();
   TSolverData& Data();
   TPhysicalPropertiesServer& Properties();
   const TUnitServer& Units() const;

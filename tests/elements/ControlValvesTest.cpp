@@ -36,7 +36,7 @@ TPropertyValues Passes(double flow) {
 struct TWaterNetwork : TElementFixture {
   TWaterNetwork() {
     Liquid(1000, 1);
-    Solver.Settings().UseColebrookWhite = false;
+    Solver.Options().Friction.UseColebrookWhite = false;
   }
 };
 
@@ -188,7 +188,7 @@ TEST(ControlValves, NeedThePublishedCoefficients) {
   for (const TCase& c : cases) {
     TElementFixture net;
     net.Liquid(c.Density, c.Viscosity);
-    net.Solver.Settings().IncludeImplicitReducersExpandersForControlValves = true;
+    net.Solver.Options().IncludeValveReducers = true;
     TAddInfoControlValve valve = Kv(1000, c.Size);
     valve.PressureRecoveryFactor = c.Recovery;
     valve.ValveStyleModifier = c.Style;

@@ -26,7 +26,7 @@ struct TElementFixture : TSolverFixture {
   // Calculates as a new document does.
   TElementFixture() {
     Solver.SetElementModels(ElementModels());
-    Solver.Settings() = MakeSolverSettings(TRVCalculationSettings(), {}, AppUnitServer());
+    Solver.Options() = MakeSolveOptions(TRVCalculationSettings(), {}, AppUnitServer());
   }
   double Bar(const std::string& name) { return Result(name, fmStagnationPressure) / 1e5; }
 

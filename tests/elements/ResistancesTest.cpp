@@ -193,7 +193,7 @@ TEST(Resistances, LetFlashWhatIsTooHot) {
 TEST(ConstantHeadLoss, TakesItsShareOfTwoWays) {
   TElementFixture net;
   net.Liquid(1000, 1).Element("e", 913, {{fmConstantHeadLoss, 30000.0}});
-  net.Solver.Settings().UseColebrookWhite = false;
+  net.Solver.Options().Friction.UseColebrookWhite = false;
   net.Pressure("s", 7).Flow("b", 25);
   net.Line("s", "e", 150, 100).Line("e", "b", 150, 100).Line("s", "b", 300, 100);
   EXPECT_LE(net.Solve().TotalIterations, 12);
@@ -277,7 +277,7 @@ TEST(OpenEnds, LetTheFluidOut) {
 TEST(OpenEnds, ShutAgainstWhatWouldComeIn) {
   for (const bool mayClose : {true, false}) {
     TElementFixture net;
-    net.Solver.Settings().AutoCloseOnBackFlow = mayClose;
+    net.Solver.Options().AutoCloseOnBackFlow = mayClose;
     net.Element("e", 304).Pressure("s", 0.8).Pressure("t", 3).Flow("u", 1);
     net.Line("s", "e", 10, 50).Line("t", "u", 10, 50);
     EXPECT_EQ(net.TrySolve().Error, ceNone);

@@ -61,7 +61,7 @@ TEST(Restrictions, OfStationsWarnOfALargeLoss) {
   for (const bool isStation : {false, true})
     for (const double flow : {6.0, 12.0}) {
       TElementFixture net;
-      net.Solver.Settings().IsKestrel = isStation;
+      net.Solver.Options().IsForStations = isStation;
       net.Element("e", 1001, Bore(50)).Pressure("s", 9).Flow("t", flow);
       net.Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 100).Solve();
       const bool isLarge = net.Result("e", fmOrificeFlangeLoss) > 25000;
@@ -139,7 +139,7 @@ TEST(Restrictions, AreNoneWhereTheirLossesAreIgnored) {
 TEST(Restrictions, OfStationsTakeOnlySoMuchPressure) {
   for (const bool isStation : {false, true}) {
     TElementFixture net;
-    net.Solver.Settings().IsKestrel = isStation;
+    net.Solver.Options().IsForStations = isStation;
     net.Element("e", 1001, Bore(40)).Pressure("s", 3).Pressure("t", 2);
     net.Line("s", "e", 1, 80).Line("e", "t", 1, 80).Solve();
     EXPECT_GT(net.Result("e", fmOrificeFlangeLoss), 25000);

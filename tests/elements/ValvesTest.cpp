@@ -104,7 +104,7 @@ TEST(Valves, StandAtTheOpeningOfTheirCurve) {
 TEST(CheckValves, ShutAgainstAFlowTheWrongWay) {
   TElementFixture net;
   net.Liquid(1000, 1).Equipment("v", 801, Check(2));
-  net.Solver.Settings().UseColebrookWhite = false;
+  net.Solver.Options().Friction.UseColebrookWhite = false;
   net.Pressure("s", 6).Flow("a", 8).Flow("b", 10).Pressure("t", 7.5);
   net.Line("s", "a", 300, 100).Line("a", "v", 50, 100).Line("v", "b", 50, 100);
   net.Line("b", "t", 300, 125);

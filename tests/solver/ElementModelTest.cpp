@@ -340,7 +340,7 @@ TEST(ElementModels, NothingCountsAsSolvedThatChangedAfterwards) {
   for (int limit = 1; limit <= 20; ++limit) {
     TSolverFixture net;
     net.Solver.SetElementModels(Models);
-    net.Solver.Settings().MaxIterations = limit;
+    net.Solver.Options().MaxIterations = limit;
     net.Pressure("in", 5).Junction("j").Flow("out", 10).Pipe("in", "j").Pipe("j", "out");
     for (const char* name : {"first", "second"}) {
       const int looks = name[0] == 'f' ? 1 : 2;

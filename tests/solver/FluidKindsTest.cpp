@@ -34,7 +34,7 @@ const TPropertyValues Paste{{fmFluid, "tailings paste 65 wt%"}};
 TEST(FluidKinds, TellsOfSandInAMethodForGravel) {
   for (const auto& [size, warnings] : {std::pair{0.2, "127"}, {8.0, ""}}) {
     TSlurryFixture net;
-    net.Solver.Settings().NNSettlingSlurryCorrelation = 5;
+    net.Solver.Options().Slurry.Correlation = 5;
     net.Flow("in", -90, Slurry("sand", 20, size)).Pressure("out", 2);
     net.Pipe("in", "out", {{fmPipeDiameter, 150.0}});
     net.Solve();
@@ -75,7 +75,7 @@ TEST(FluidKinds, SettlingSlurry) {
   pipe.SetInteger(fmStatus, 1);
 
   // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
-  net.Solver.Settings().NNSettlingSlurryCorrelation = 4;
+  net.Solver.Options().Slurry.Correlation = 4;
   net.Solve();
   EXPECT_GT(net.Result("in-out", fmPseudoHomogeneousVolumePercent), 0.1);
   EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +
@@ -161,7 +161,7 @@ TEST(FluidKinds, BranchesOfSolidsSettle) {
   for (const int correlation : {0, 5, 6}) {
     for (double flow = 92; flow < 108; flow += 1) {
       TSlurryFixture net;
-      net.Solver.Settings().NNSettlingSlurryCorrelation = correlation;
+      net.Solver.Options().Slurry.Correlation = correlation;
       net.Flow("in", -flow, Slurry("sand", 30, 0.3)).Junction("a").Junction("b");
       net.Pressure("out", 2);
       const auto pipe = [&](const char* from, const char* to, double length) {
@@ -402,7 +402,7 @@ TEST(FluidKinds, ASteamMainThatLosesHeatCondenses) {
                             TCase{0.0005, true, 1325, 0}, TCase{0.0005, false, 1325, 0}}) {
     SCOPED_TRACE(testing::Message() << test.Flow << ' ' << test.HasTraps);
     TSolverFixture net;
-    net.Solver.Settings().IncludeSteamTraps = test.HasTraps;
+    net.Solver.Options().IncludeSteamTraps = test.HasTraps;
     net.Pressure("in", 3.3, {{fmBoundaryTemperature, 138.0}}).Flow("out", test.Flow);
     net.Pipe("in", "out", main);
     net.Solve();
@@ -423,7 +423,7 @@ TEST(FluidKinds, SteamCondensesAndCools) {
   };
   for (const TCase& test : {TCase{1000, 0.545, 151.8}, {2500, 0, 69}}) {
     TSolverFixture net;
-    net.Solver.Settings().IncludeSteamTraps = false;
+    net.Solver.Options().IncludeSteamTraps = false;
     net.Pressure("in", 5, {{fmBoundaryTemperature, 170.0}}).Flow("out", 1);
     net.Pipe("in", "out",
              {{fmPipeDiameter, 150.0},
@@ -435,7 +435,7 @@ TEST(FluidKinds, SteamCondensesAndCools) {
     EXPECT_NEAR(net.Result("in-out", fmOutTwoPhaseQuality), test.Quality, 0.01) << test.Heat;
     EXPECT_NEAR(net.Result("out", fmTemperature), test.Temperature, 5) << test.Heat;
     // What the traps take cannot be more than there is.
-    net.Solver.Settings().IncludeSteamTraps = true;
+    net.Solver.Options().IncludeSteamTraps = true;
     net.Solve();
     EXPECT_NEAR(net.Result("in-out", fmVaporToLiquidMass), 1 - test.Quality, 0.01) << test.Heat;
   }

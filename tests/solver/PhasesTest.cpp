@@ -40,7 +40,7 @@ struct TPipeCase {
 // kPa over 100 m of DN 100
 double LossOf(const TPipeCase& c, int method = 1) {
   TMixtureFixture net;
-  net.Solver.Settings().TwoPhaseFlowCorrelation = method;
+  net.Solver.Options().TwoPhaseCorrelation = method;
   const TPropertyValues fluid = net.Mixture(c.Parts, c.TinC, c.ByMole);
   net.Pressure("in", c.Bar, fluid).Flow("out", c.Flow, fluid);
   net.Pipe("in", "out", {{fmPipeLength, 100.0}});
@@ -113,7 +113,7 @@ TEST(Phases, APipeCarriesAsMuchInPieces) {
       double flows[2];
       for (const int pieces : {1, 20}) {
         TMixtureFixture net;
-        net.Solver.Settings().TwoPhaseFlowCorrelation = method;
+        net.Solver.Options().TwoPhaseCorrelation = method;
         const TPropertyValues fluid = net.Mixture(BubblyWater, 20, false);
         const auto name = [](int i) { return "n" + std::to_string(i); };
         net.Pressure(name(0), c.Inlet, fluid);
@@ -133,7 +133,7 @@ TEST(Phases, APipeCarriesAsMuchInPieces) {
 // slip it would be 1890 Pa.
 TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {
   TMixtureFixture net;
-  net.Solver.Settings().TwoPhaseFlowCorrelation = 3;
+  net.Solver.Options().TwoPhaseCorrelation = 3;
   const TPropertyValues fluid = net.Mixture(BubblyWater, 20, false);
   net.Pressure("in", 2, fluid).Flow("out", 5, fluid + TPropertyValues{{fmElevation, 1.0}});
   net.Pipe("in", "out", {{fmPipeLength, 1.0}});

@@ -525,7 +525,6 @@ TEST(Solve, ACancelledSolveDoesNotClaimToHaveConverged) {
   EXPECT_EQ(result.Error, ceNotConverged);
   EXPECT_FALSE(result.Converged);
   EXPECT_EQ(result.TotalIterations, 1);
-  EXPECT_EQ(net.Solver.Settings().IterationCount, 0);
 }
 
 TEST(Solve, PressureAsHeadAndStaticPressure) {

@@ -26,12 +26,12 @@ TSolverFixture::TSolverFixture() : Solver(Properties, AppUnitServer()) {
   for (const char* fluid : {"water", "air", "methane"})
     Properties.Fluids().AddFluid(ShippedFluid(QString::fromLatin1(fluid)));
   // They iterate as documents do.
-  const TSolverSettings ofDocuments = MakeSolverSettings({}, {}, AppUnitServer());
-  TSolverSettings& settings = Solver.Settings();
-  settings.MaxIterations = ofDocuments.MaxIterations;
-  settings.FlowConvergenceTolerance = ofDocuments.FlowConvergenceTolerance;
-  settings.PressureConvergenceTolerance = ofDocuments.PressureConvergenceTolerance;
-  settings.TemperatureConvergenceTolerance = ofDocuments.TemperatureConvergenceTolerance;
+  const TSolveOptions ofDocuments = MakeSolveOptions({}, {}, AppUnitServer());
+  TSolveOptions& options = Solver.Options();
+  options.MaxIterations = ofDocuments.MaxIterations;
+  options.FlowTolerance = ofDocuments.FlowTolerance;
+  options.PressureTolerance = ofDocuments.PressureTolerance;
+  options.TemperatureTolerance = ofDocuments.TemperatureTolerance;
 }
 
 TSolverFixture& TSolverFixture::Pressure(const std::string& name, double pressure,

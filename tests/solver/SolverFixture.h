@@ -9,8 +9,8 @@
 // heat, and the pressures at the two ends of every pipe differ by what the pipe reports to lose.
 #pragma once
 
-#include "foundation/SolverSettingsU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
+#include "solver/SolveOptionsU.h"
 #include "solver/SolverServerU.h"
 #include "support/NetworkBuilder.h"
 

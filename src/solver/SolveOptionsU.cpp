@@ -1,0 +1,84 @@
+#include "solver/SolveOptionsU.h"
+
+#include "foundation/CalculationSettingsU.h"
+#include "foundation/KeyedValuesU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+
+namespace {
+
+void ReadWarningLimits(const QString& limits, const TUnitServer& units, TSolveOptions& options) {
+  if (limits.isEmpty()) return;
+  const auto velocity = [&](int number, int unitNumber) {
+    return units.Convert(GetKeyedInteger(limits, unitNumber, utMetrePerSecond), utMetrePerSecond,
+                         GetKeyedFloat(limits, number, 0));
+  };
+  options.MinLiquidVelocity = velocity(1, 7);
+  options.MaxLiquidVelocity = velocity(2, 7);
+  options.MinGasVelocity = velocity(3, 14);
+  options.MaxGasVelocity = velocity(4, 14);
+  options.MinLiquidOpening = GetKeyedFloat(limits, 8, options.MinLiquidOpening);
+  options.MaxLiquidOpening = GetKeyedFloat(limits, 9, options.MaxLiquidOpening);
+  options.MinGasOpening = GetKeyedFloat(limits, 10, options.MinGasOpening);
+  options.MaxGasOpening = GetKeyedFloat(limits, 11, options.MaxGasOpening);
+}
+
+}  // namespace
+
+TSolveOptions MakeSolveOptions(const TRVCalculationSettings& from, const TProgramOptions& program,
+                               const TUnitServer& units) {
+  TSolveOptions to;
+  to.MaxIterations = from.MaximumNumberOfIterations;
+  to.FlowTolerance = ConvergenceLevelTolerance(from.FlowConvergenceTolerance);
+  to.PressureTolerance = ConvergenceLevelTolerance(from.PressureConvergenceTolerance);
+  to.TemperatureTolerance = ConvergenceLevelTolerance(from.TemperatureConvergenceTolerance);
+  to.Gravity = from.GetSIGravity();
+  to.InitializationTemperature = from.InitializationTemperature;
+  to.InternalZeroPipeLength = from.InternalZeroPipeLength;
+  if (from.AssumedZeroFlow >= 0 && from.AssumedZeroFlow < 0.001)
+    to.AssumedZeroFlow = from.AssumedZeroFlow;
+  to.GasVolumeUnit = from.GasVolumeFlowUnits;
+
+  to.AutoCloseOnBackFlow = from.AutoCloseOnBoundaryBackFlow != 0;
+  to.IncludeSteamTraps = from.IncludeSteamTraps != 0;
+  to.IncludeJTFixedTransferRate = from.IncludeJTFixedTransferRate != 0;
+  to.IncludeJTDoHeatLoss = from.IncludeJTDoHeatLoss != 0;
+  to.IncludeValveReducers = from.IncludeImplicitReducersExpandersForControlValves;
+  to.CorrectPumpsForViscosity = from.IncludeViscosityCorrectionFactorForBoosters;
+  to.UseCombinedConvection = from.PipeOutsideCoeffientCorrelation != 0;
+  to.TwoPhaseCorrelation = from.TwoPhaseCorrelation;
+  to.Friction = {.LaminarEnd = double(from.LaminarEnd),
+                 .TurbulentStart = double(from.TurbulentStart),
+                 .UseColebrookWhite = from.UseColebrookWhite};
+
+  TSlurrySettings& slurry = to.Slurry;
+  slurry.Correlation = from.HeterogeneousSettlingSlurryCorrelation;
+  slurry.VsmCorrelation = from.DepositionVelocityCorrelation;
+  slurry.Gravity = to.Gravity;
+  slurry.DurandConstant = from.SlurryDurandConstant;
+  slurry.WaspConstant = from.SlurryWaspConstant;
+  slurry.TreatAsSpheres = from.IncludeNonSphericityInSettlingSlurry != 0;
+  slurry.IncludeInclinedPipeCorrections = from.SettlingSlurryIncludeInclinedPipeCorrections != 0;
+  slurry.UseExtendedWilsonCurves = from.SlurryInclinedPipeCorrelationSelection == 1;
+  slurry.VerticalPipeCorrelation = from.SlurryVerticalPipeFrictionLossCorrelation;
+  if (from.SlurryV50Source != 0)
+    slurry.V50 = units.Convert(from.SlurryV50Unit, utMetrePerSecond, from.SlurryV50);
+  if (from.SlurryStratificationRatioExponentMSource != 0)
+    slurry.StratificationExponentM = from.SlurryStratificationRatioExponentM;
+
+  to.PulpCorrelation = from.PulpPaperLossCorrelation;
+  to.Pulp = {.K = from.PulpPaperTAPPIK,
+             .Alpha = from.PulpPaperTAPPIAlpha,
+             .Beta = from.PulpPaperTAPPIBeta,
+             .Gamma = from.PulpPaperTAPPIGamma,
+             .KDash = from.PulpPaperTAPPIKDash,
+             .Sigma = from.PulpPaperTAPPISigma,
+             .Freeness = from.PulpPaperFreeness,
+             .AspectRatio = from.PulpPaperAspectRatio};
+
+  to.IsForStations = program.IsForStations;
+  to.MassDP = program.MassDP;
+  to.VolumeDP = program.VolumeDP;
+  ReadWarningLimits(program.WarningLimits, units, to);
+  return to;
+}

@@ -1,0 +1,84 @@
+// The numbers and switches that a solve reads, in SI units. Those of a network are made from its
+// calculation settings before each solve; the codes of correlations are the same there.
+//
+// The atmospheric pressure is that of the whole program (foundation/AtmosphereU.h): the elements of
+// a network read it too.
+#pragma once
+
+#include <QString>
+
+#include "foundation/PhysicalConstantsU.h"
+#include "losses/FrictionU.h"
+#include "losses/PulpLossU.h"
+#include "losses/SlurryLossU.h"
+
+class TRVCalculationSettings;
+class TUnitServer;
+
+struct TSolveOptions {
+  double Gravity = StandardGravity;
+  double InitializationTemperature = 15;  // °C, of nodes and links at the start
+  double InternalZeroPipeLength = 0.01;
+  double AssumedZeroFlow = 1e-9;
+  // Relative changes between two iterations.
+  double FlowTolerance = 1e-4;
+  double PressureTolerance = 1e-4;
+  double TemperatureTolerance = 1e-4;
+  int MaxIterations = 200;
+  int CanConvergeCount = 5;
+
+  // Water, where nothing better is known yet.
+  int DefaultPhaseState = 1;
+  double DefaultDensity = 1000;
+  double DefaultViscosity = 0.00121;
+  double DefaultVaporPressure = 1200;
+  double DefaultSpecificHeat = 4148;
+  double DefaultThermalConductivity = 0.596;
+
+  int GasVolumeUnit = 1;  // 0 normal, 1 standard conditions
+  int MassDP = 1;         // decimal places of compositions
+  int VolumeDP = 3;
+  bool AutoCloseOnBackFlow = true;
+  bool SelectedNodesOnly = false;
+  bool IncludeSteamTraps = true;
+  bool IncludeJTFixedTransferRate = false;
+  bool IncludeJTDoHeatLoss = false;
+  int TwoPhaseCorrelation = 1;
+  int PulpCorrelation = 0;
+  bool UseCombinedConvection = false;
+
+  // Velocities outside these are worth a warning, m/s.
+  double MinLiquidVelocity = 0.2;
+  double MaxLiquidVelocity = 15;
+  double MinGasVelocity = 0.5;
+  double MaxGasVelocity = 200;
+
+  // Control valves: openings outside these are worth a warning, per cent.
+  double MinLiquidOpening = 20;
+  double MaxLiquidOpening = 75;
+  double MinGasOpening = 30;
+  double MaxGasOpening = 85;
+  // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
+  bool IncludeValveReducers = false;
+
+  // The program keeps the models of gas stations, whose orifices have limits of their own.
+  bool IsForStations = false;
+
+  // Pumps lose head and efficiency with viscous liquids.
+  bool CorrectPumpsForViscosity = false;
+
+  TFrictionLimits Friction = {.UseColebrookWhite = true};
+  TSlurrySettings Slurry;
+  TPulpConstants Pulp;
+};
+
+// What the program says of every solve, whatever the network.
+struct TProgramOptions {
+  int MassDP = 1;
+  int VolumeDP = 3;
+  bool IsForStations = false;
+  QString WarningLimits;  // of the environment, with the units of the velocities
+};
+
+TSolveOptions MakeSolveOptions(const TRVCalculationSettings& settings,
+                               const TProgramOptions& program, const TUnitServer& units);

@@ -42,7 +42,6 @@ class TRVCalculationSettings : public TExtObject {
   int PressureConvergenceTolerance = ctLevel1;
   int TemperatureConvergenceTolerance = ctLevel6;
   int MaximumNumberOfIterations = 1000;
-  bool RelaxConvergenceCriteria = false;
 
   // --- Surroundings and limits
   double AtmosphericPressure = StandardAtmosphericPressure;
@@ -56,11 +55,9 @@ class TRVCalculationSettings : public TExtObject {
   int LaminarEnd = 2100;                 // Reynolds numbers
   int TurbulentStart = 3100;
   int GasVolumeFlowUnits = 1;  // 0 normal, 1 standard
-  double DeltaDensity = 0.1;
 
   // --- Correlations and what takes part
   int TwoPhaseCorrelation = 1;
-  int GasFlowCorrelation = 0;
   bool UseColebrookWhite = false;
   bool IncludeViscosityCorrectionFactorForBoosters = true;
   bool IncludeImplicitReducersExpandersForControlValves = false;
@@ -69,10 +66,6 @@ class TRVCalculationSettings : public TExtObject {
   int IncludeSteamTraps = 0;
   int PipeOutsideCoeffientCorrelation = 0;
   int AutoCloseOnBoundaryBackFlow = 1;
-  int AutoIgnoreTees = 1;
-  int IsKestrelVersion = 0;
-  int CassonCorrelation = 0;
-  int PumpNNCorrectionCorrelation = 0;
 
   // --- Settling slurries
   int HeterogeneousSettlingSlurryCorrelation = 7;
@@ -80,8 +73,6 @@ class TRVCalculationSettings : public TExtObject {
   int DepositionVelocityCorrelation = 2;
   double SlurryDurandConstant = 82.0;
   double SlurryWaspConstant = 82.0;
-  double SettlingSlurryViscosity = 1.0;
-  int SettlingSlurryViscosityUnit = utCentipoise;
   int SettlingSlurryIncludeInclinedPipeCorrections = 1;
   int SlurryV50Source = 0;
   double SlurryV50 = 1.5;
@@ -102,6 +93,17 @@ class TRVCalculationSettings : public TExtObject {
   double PulpPaperTAPPISigma = 1.85;
   double PulpPaperFreeness = 750.0;
   double PulpPaperAspectRatio = 75.0;
+
+  // --- Kept for files and lists of the options: the solver does without them
+  int GasFlowCorrelation = 0;
+  int IsKestrelVersion = 0;
+  int CassonCorrelation = 0;
+  int PumpNNCorrectionCorrelation = 0;
+  double SettlingSlurryViscosity = 1.0;
+  int SettlingSlurryViscosityUnit = utCentipoise;
+  int AutoIgnoreTees = 1;
+  bool RelaxConvergenceCriteria = false;
+  double DeltaDensity = 0.1;
 
   void PrepareForSolve();
   void SetCalculationStatus(TCalculationStatus status) { CalculationStatus = status; }

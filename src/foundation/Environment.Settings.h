@@ -73,14 +73,10 @@ class TRVEnvironmentSettings : public TExtObject {
   QString MultiCalcFilename;
 
   // --- Display
-  int ResultGasVolumeFlowUnit = 2;
-  int PrintXPadding = 0;
-  int PrintYPadding = 0;
   bool ShortFilenameCaption = false;
   bool CustomisableMenus = true;
   bool SortResultPropertiesByRowNo = true;
   bool StoreWindowPos = true;
-  bool ShowBCIClosestMatchDataLabel = true;
 
   // --- Scripting
   bool PascalScripting = true;
@@ -93,6 +89,12 @@ class TRVEnvironmentSettings : public TExtObject {
   QString WarningLimits =
       "1=0.2;2=4;7=901;8=20;9=75;3=0.5;4=200;14=901;10=30;11=85;5=0.5;6=15;15=901;12=20;13=75;"
       "999=End";
+
+  // --- Kept for files only: nothing reads them
+  int ResultGasVolumeFlowUnit = 2;
+  int PrintXPadding = 0;
+  int PrintYPadding = 0;
+  bool ShowBCIClosestMatchDataLabel = true;
 
   bool ShowWarningMessages() const { return !WarningIds.IsEmpty(); }
 

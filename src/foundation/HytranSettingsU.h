@@ -10,6 +10,8 @@ class TRVHytranSettings : public TExtObject {
   int BulkModulusUnit = utPascalAbsolute;
   double IgnorePipeLength = 0;
   int IgnorePipeLengthUnit = utMetre;
+
+  // --- Kept for files only: the export does without them
   bool MergeSeriesPipesWithSameDiameter = false;
   bool DrawToScale = false;
 

@@ -18,7 +18,6 @@ class TRVPrintSettings : public TExtObject {
   bool PrintSelectedElementsOnly = false;
   bool FlowsheetFitToPage = false;
   int MinimumFontSizeForFitToPage = 6;
-  bool DotMatrixPrinter = false;
 
   // --- Parts of the spreadsheet
   bool ExcelProjectTitle = false;
@@ -27,18 +26,10 @@ class TRVPrintSettings : public TExtObject {
   bool ExcelBillOfMaterials = true;
   bool ExcelWarnings = true;
   bool ExcelSelectedElementsOnly = false;
-  bool ExcelImportAllowed = false;
-  bool PreviewInExcel = true;
-  bool ExportToExcelUseOLE = false;
 
   QString LogoFilename;  // of the company, for the head of reports
 
   // --- Templates
-  QString FlowsheetReportName = "Flowsheet";
-  QString TableReportName = "Tables";
-  QString TitleReportName = "Titles";
-  QString BillOfMaterialsReportName = "BOM";
-  QString WarningsReportName = "Warnings";
   bool UseDefaultTemplates = true;
   QString TemplatesPath;
 
@@ -51,6 +42,17 @@ class TRVPrintSettings : public TExtObject {
   double RightMargin = 10.0;
   double TopMargin = 10.0;
   double BottomMargin = 10.0;
+
+  // --- Kept for files only: nothing reads them
+  bool DotMatrixPrinter = false;
+  bool ExcelImportAllowed = false;
+  bool PreviewInExcel = true;
+  bool ExportToExcelUseOLE = false;
+  QString FlowsheetReportName = "Flowsheet";
+  QString TableReportName = "Tables";
+  QString TitleReportName = "Titles";
+  QString BillOfMaterialsReportName = "BOM";
+  QString WarningsReportName = "Warnings";
 
   // Of the printed output; not stored.
   double ScaleX = 1.0;

@@ -1,6 +1,6 @@
-// The data server over the tables of the database engine. The archive of station models keeps its
-// own tables there and works on them by SQL; component databases in the previous layout, with all
-// components in one table "COMPONENTS", are served too.
+// The data server over the tables of an SQL database (TableEngineU.h). The archive of station
+// models (document/KestrelU.h) works on its tables with statements of its own; component databases
+// in the previous layout, with all components in one table "COMPONENTS", are served too.
 #pragma once
 
 #include "datastore/DataServerU.h"
@@ -10,6 +10,7 @@ class TISAMDataServer : public TDataServer {
  public:
   bool Logging = false;  // of the statements, without their values
   void SaveLogFile(const QString& fileName) const;
+  TTableEngine& Engine() const;  // of the connection, for locks
 
   void ConnectToServer(const TConnectionData& data) override;  // folders of this computer only
   void Disconnect() override { FEngine.reset(); }
@@ -52,7 +53,6 @@ class TISAMDataServer : public TDataServer {
   void DeleteApplicationsFromComponents(const QString& ids) override;
 
  private:
-  TTableEngine& Engine() const;
   void DeleteMissing(const QString& tableName, const QStringList& keys, const TClientDataSet& data);
   void DeleteIdsFromLists(const QString& column, const QString& ids);
 

@@ -1,6 +1,7 @@
-// Fills a data folder with what it lacks: tables of a component database in the previous layout,
-// which the database engine keeps, become table files; tables that are missing still come from the
-// program's own data. A table file that exists is never touched, so this may run at every start.
+// Fills a data folder with what it lacks: component tables in the previous layout that stand in an
+// SQL database there (TableEngineU.h) become table files; what is still missing comes from the
+// program's own data. Files of the previous version's database engine are not read. A table file
+// that exists is never touched, so this may run at every start.
 #pragma once
 
 #include <QString>

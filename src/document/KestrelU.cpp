@@ -6,7 +6,7 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
-#include "datastore/TableEngineU.h"
+#include "datastore/ISAMDataServerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
 #include "platform/FilesU.h"
@@ -94,10 +94,12 @@ std::optional<QString> TStationModel::Substitute(const QString& placeholder) con
   return {};
 }
 
-std::unique_ptr<TTableEngine> TKestrel::Open() const {
+std::unique_ptr<TISAMDataServer> TKestrel::Open() const {
   const QString folder = FindPath(FSettings.KestrelDataFolder);
   if (!FSettings.IsKestrel() || !TTableEngine::ExistsIn(folder)) return nullptr;
-  return std::make_unique<TTableEngine>(folder);
+  auto server = std::make_unique<TISAMDataServer>();
+  server->ConnectToLocalServer({}, folder, "Kestrel");
+  return server;
 }
 
 // The database appears with all its tables or not at all, whoever else is about to create it.
@@ -123,19 +125,19 @@ void TKestrel::CreateTables() const {
 }
 
 std::vector<TStationModel> TKestrel::Models() const {
-  const auto engine = Open();
-  if (!engine) return {};
-  return ReadModels(*engine->Query(SelectModels() +
-                                   " ORDER BY ZONE COLLATE ANYCASE, REGION COLLATE ANYCASE, "
-                                   "STATION COLLATE ANYCASE, MODELNAME COLLATE ANYCASE"));
+  const auto server = Open();
+  if (!server) return {};
+  return ReadModels(*server->GetSQLData(SelectModels() +
+                                        " ORDER BY ZONE COLLATE ANYCASE, REGION COLLATE ANYCASE, "
+                                        "STATION COLLATE ANYCASE, MODELNAME COLLATE ANYCASE"));
 }
 
 std::vector<TStationModel> TKestrel::Revisions(const TStationModel& model) const {
   std::vector<TStationModel> revisions;
-  const auto engine = Open();
-  if (!engine) return revisions;
+  const auto server = Open();
+  if (!server) return revisions;
   const auto table =
-      engine->Query(QLatin1String(SelectRevisions) + " WHERE MODEL_ID = ?", {model.ModelId});
+      server->GetSQLData(QLatin1String(SelectRevisions) + " WHERE MODEL_ID = ?", {model.ModelId});
   for (const auto row : table->Rows()) revisions.push_back(ReadRevision(*table, row, model));
   return revisions;
 }
@@ -145,19 +147,19 @@ std::optional<TStationModel> TKestrel::ModelOfFile(const QString& fileName) cons
   const bool isModel = IsInFolder(file, FSettings.KestrelModelsFolder);
   const bool isRevision = IsInFolder(file, FSettings.KestrelArchivesFolder);
   if (!isModel && !isRevision) return {};
-  const auto engine = Open();
-  if (!engine) return {};
+  const auto server = Open();
+  if (!server) return {};
   const QString ofFile = " WHERE FILENAME = ? COLLATE ANYCASE";
   if (isModel) {
-    const auto models = ReadModels(*engine->Query(SelectModels() + ofFile, {file.fileName()}));
+    const auto models = ReadModels(*server->GetSQLData(SelectModels() + ofFile, {file.fileName()}));
     if (!models.empty()) return models.front();
   }
   if (!isRevision) return {};
-  const auto table = engine->Query(SelectRevisions + ofFile, {file.fileName()});
+  const auto table = server->GetSQLData(SelectRevisions + ofFile, {file.fileName()});
   if (table->IsEmpty()) return {};
   const auto row = table->Rows().front();
   const auto models = ReadModels(
-      *engine->Query(SelectModels() + " WHERE MODEL_ID = ?", {table->RowInteger(row, 0)}));
+      *server->GetSQLData(SelectModels() + " WHERE MODEL_ID = ?", {table->RowInteger(row, 0)}));
   return ReadRevision(*table, row, models.empty() ? TStationModel() : models.front());
 }
 
@@ -166,9 +168,9 @@ QString TKestrel::FileOf(const TStationModel& model) const {
       FindPathIn(model.IsReadOnly ? FSettings.KestrelArchivesFolder : FSettings.KestrelModelsFolder,
                  model.FileName);
   if (!model.StoreFileCopy || QFileInfo::exists(file)) return file;
-  if (const auto engine = Open()) {
+  if (const auto server = Open()) {
     const auto copy =
-        engine->Query("SELECT FILE FROM KESTREL_MODEL WHERE MODEL_ID = ?", {model.ModelId});
+        server->GetSQLData("SELECT FILE FROM KESTREL_MODEL WHERE MODEL_ID = ?", {model.ModelId});
     if (!copy->IsEmpty() && !copy->IsNull(0)) ReplaceFile(file, copy->AsBytes(0));
   }
   return file;
@@ -184,10 +186,10 @@ TStationModel TKestrel::AddModel(TStationModel model) {
 
   CreateTables();
   const QString folder = CreateFolder(FSettings.KestrelModelsFolder);
-  const auto engine = Open();
-  if (!engine) throw TError("_ErrNoKestrel", "The Kestrel folder cannot be found any more.");
-  TTableEngine::TLock lock(*engine);
-  const auto same = engine->Query(
+  const auto server = Open();
+  if (!server) throw TError("_ErrNoKestrel", "The Kestrel folder cannot be found any more.");
+  TTableEngine::TLock lock(server->Engine());
+  const auto same = server->GetSQLData(
       "SELECT MODEL_ID FROM KESTREL_MODEL WHERE FILENAME = ? COLLATE ANYCASE", {model.FileName});
   if (!same->IsEmpty() || QFileInfo::exists(FindPathIn(folder, model.FileName)))
     throw TError("_ErrModelExists",
@@ -195,46 +197,46 @@ TStationModel TKestrel::AddModel(TStationModel model) {
                  {model.ModelName});
   std::vector<QVariant> values = {model.Revision, model.FileName, model.StoreFileCopy};
   for (const auto& text : Texts) values.emplace_back(model.*text.Member);
-  engine->Execute("INSERT INTO KESTREL_MODEL (REVISION, FILENAME, STORE_FILE_COPY" +
-                      TextColumns(", ") + ") VALUES (?, ?, ?" +
-                      QString(", ?").repeated(int(std::size(Texts))) + u')',
-                  values);
-  model.ModelId = engine->Query("SELECT last_insert_rowid()")->AsInteger(0);
+  server->Engine().Execute("INSERT INTO KESTREL_MODEL (REVISION, FILENAME, STORE_FILE_COPY" +
+                               TextColumns(", ") + ") VALUES (?, ?, ?" +
+                               QString(", ?").repeated(int(std::size(Texts))) + u')',
+                           values);
+  model.ModelId = server->GetSQLData("SELECT last_insert_rowid()")->AsInteger(0);
   lock.Commit();
   return model;
 }
 
 void TKestrel::RemoveModel(const TStationModel& model) {
-  if (const auto engine = Open())
-    engine->Execute("DELETE FROM KESTREL_MODEL WHERE MODEL_ID = ?", {model.ModelId});
+  if (const auto server = Open())
+    server->ExecuteSQL("DELETE FROM KESTREL_MODEL WHERE MODEL_ID = ?", {model.ModelId});
 }
 
 void TKestrel::AddRevision(const TStationModel& model, const QString& keptAs) {
-  const auto engine = Open();
-  if (!engine) return;
-  TTableEngine::TLock lock(*engine);
-  engine->Execute(
+  const auto server = Open();
+  if (!server) return;
+  TTableEngine::TLock lock(server->Engine());
+  server->ExecuteSQL(
       "INSERT INTO KESTREL_MODEL_ARCHIVE (MODEL_ID, REVISION, FILENAME, MODIFIED_BY, "
       "MODIFIED_DATE) VALUES (?, ?, ?, ?, ?)",
       {model.ModelId, model.Revision, keptAs, model.ModifiedBy, model.ModifiedDate});
-  engine->Execute("UPDATE KESTREL_MODEL SET REVISION = ? WHERE MODEL_ID = ?",
-                  {model.Revision + 1, model.ModelId});
+  server->ExecuteSQL("UPDATE KESTREL_MODEL SET REVISION = ? WHERE MODEL_ID = ?",
+                     {model.Revision + 1, model.ModelId});
   lock.Commit();
 }
 
 void TKestrel::UpdateModel(const TStationModel& model,
                            std::span<const TModelGasRegulator> regulators) {
-  const auto engine = Open();
-  if (!engine) return;
+  const auto server = Open();
+  if (!server) return;
   const QVariant copy = model.StoreFileCopy ? ReadWholeFile(FileOf(model)) : QVariant();
-  TTableEngine::TLock lock(*engine);
-  engine->Execute(
+  TTableEngine::TLock lock(server->Engine());
+  server->ExecuteSQL(
       "UPDATE KESTREL_MODEL SET REVISION = ?, MODIFIED_BY = ?, MODIFIED_DATE = ?, FILE = ? "
       "WHERE MODEL_ID = ?",
       {model.Revision, model.ModifiedBy, model.ModifiedDate, copy, model.ModelId});
-  engine->Execute("DELETE FROM KESTREL_MODEL_GAS_REGULATOR WHERE MODEL_ID = ?", {model.ModelId});
+  server->ExecuteSQL("DELETE FROM KESTREL_MODEL_GAS_REGULATOR WHERE MODEL_ID = ?", {model.ModelId});
   for (const TModelGasRegulator& regulator : regulators)
-    engine->Execute(
+    server->ExecuteSQL(
         "INSERT INTO KESTREL_MODEL_GAS_REGULATOR (MODEL_ID, ELEMENT_ID, NAME) VALUES (?, ?, ?)",
         {model.ModelId, regulator.ElementId, regulator.Name});
   lock.Commit();

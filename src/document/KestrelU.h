@@ -14,8 +14,8 @@
 #include "platform/ErrorU.h"
 
 class TDocument;
+class TISAMDataServer;
 class TRVSettings;
-class TTableEngine;
 
 struct TStationModel {
   int ModelId = 0;  // 0: the file belongs to none
@@ -70,7 +70,7 @@ class TKestrel {
   void UpdateModel(const TStationModel& model, std::span<const TModelGasRegulator> regulators);
 
  private:
-  std::unique_ptr<TTableEngine> Open() const;  // null while nothing was ever added
+  std::unique_ptr<TISAMDataServer> Open() const;  // null while nothing was ever added
   void CreateTables() const;
 
   const TRVSettings& FSettings;

@@ -21,7 +21,6 @@ TBaseNode* CreateElementNode(TSolverNetwork& network, const TElementRow& element
   return &node;
 }
 
-//
 // Most elements are one class of link that reads what it needs from the element's row:
 //
 //   constexpr TElementModel Models[] = {LinkModel<TVirtualCheckValve>(801, 805), ...};

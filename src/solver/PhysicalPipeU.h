@@ -14,17 +14,18 @@ class TPhysicalPipe final : public TResistancePipe {
   ~TPhysicalPipe() override;
   void Init(const TElementRow& element);
 
-  int FSupplyNumber = 0;  // elements at the two ends as drawn
-  int FDemandNumber = 0;
   double FLength = 0;
   TFrictionCurve FFriction;
-  double FAbsRoughness = 0;
   double FFrictionFactor = 0.08;
   double FReynoldsNo = 1000;
-  int FFrictionLossEquation = fmoMoody;
-  double FHWCoeff = 0;
   const char* FPressureLossCorrelationName = "";
+  int FFrictionLossEquation = fmoMoody;
+  int FPipeSizedStatus = 0;
+  double FAbsRoughness = 0;
+  double FHWCoeff = 0;
 
+  int FSupplyNumber = 0;  // elements at the two ends as drawn
+  int FDemandNumber = 0;
   int FGeometry = 0;  // 0 circular, 1 rectangular, 2 annulus
   // Of the wall. A duct counts as a round pipe that is as long around.
   double FWallDiameter = 0;
@@ -38,7 +39,6 @@ class TPhysicalPipe final : public TResistancePipe {
 
   // The pipe turned the boundary at its end from a flow into a pressure, or back.
   bool FBoundaryHasChanged = false;
-  int FPipeSizedStatus = 0;
 
   double GetPressureLoss() override;
   // The same for a pipe that carries a liquid and does nothing but rub it. False when it may do

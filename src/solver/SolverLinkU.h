@@ -34,16 +34,14 @@ class TResistancePipe : public TSolverAbstractBase {
 
   TBaseNode* FSupplyNode = nullptr;
   TBaseNode* FDemandNode = nullptr;
+  double FDhfDq = 0.05;      // change of flow with pressure loss, kg/(s·Pa)
   double FOldFlow = 0;       // of the previous iteration; negative when the link has turned since
   double FPressureLoss = 0;  // of stagnation pressure, in the direction of flow
-  double FDhfDq = 0.05;      // change of flow with pressure loss, kg/(s·Pa)
-  double FPrevDhfDq = 0.05;
-  double FQwFlow = 0;  // the flow at no pressure difference, of the linearised link
-  double FDiameter = 0;
-  double FCSA = 0;  // flow areas
-  double FOutCSA = 0;
-  TFluidState FOut;  // the fluid as it leaves
+  double FQwFlow = 0;        // the flow at no pressure difference, of the linearised link
+  // How many times as much pressure a change of flow takes for what it does to the column.
+  double FStiffness = 1;
   double FOldTemperature = 0;
+  TFluidState FOut;  // the fluid as it leaves
   // The fluid between the ends, which gives the link its weight.
   struct TColumn {
     double Density = 0;
@@ -53,28 +51,30 @@ class TResistancePipe : public TSolverAbstractBase {
   };
   TColumn FColumn;
   double FTwoPhaseDensity = 0;  // of gas and liquid in a pipe, as its pressure loss found it
-  bool FHoldsOneFluid = false;  // that which flows in, however slowly
-  // How many times as much pressure a change of flow takes for what it does to the column.
-  double FStiffness = 1;
-  double FOldPressureLoss = 0;
-
-  TSonicState FSonicState = TSonicState::ssBelowSonic;
-  bool FCloseRequest = false;
-  bool FHasChecked = false;
-  bool FHasSizeChange = false;
-  bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
-  int FSwapCount = 0;
-  int FLateTurns = 0;  // of them, when the flows should have had their directions
-  THeatHistory FHeatHistory;
-  int FDataEntryError = 0;
-  int FExitPipeNumber = 0;
-
-  double FSonicFlow = 0;  // at which the link chokes
   // The most that gets through, when the last flow was more: the loss is that of this one.
   double FLimitedFlow = 0;
   // What is left of the influence of the end pressure on the flow: the nearer a gas comes to the
   // speed of sound, the less.
   double FEndInfluence = 1;
+  double FDiameter = 0;
+  double FCSA = 0;  // flow areas
+  double FOutCSA = 0;
+  double FPrevDhfDq = 0.05;
+  double FOldPressureLoss = 0;
+  int FSwapCount = 0;
+  TSonicState FSonicState = TSonicState::ssBelowSonic;
+  bool FCloseRequest = false;
+  bool FHasChecked = false;
+  bool FHoldsOneFluid = false;  // that which flows in, however slowly
+
+  bool FHasSizeChange = false;
+  bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
+  int FLateTurns = 0;         // turns after the flows should have had their directions
+  THeatHistory FHeatHistory;
+  int FDataEntryError = 0;
+  int FExitPipeNumber = 0;
+
+  double FSonicFlow = 0;  // at which the link chokes
   double FSonicPressureLoss = 0;
   double FSonicArea = 0;
   double FSizeChangeExitDensity = 0;  // 0: the outlet density holds

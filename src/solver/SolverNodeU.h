@@ -25,31 +25,30 @@ class TBaseNode : public TSolverAbstractBase {
   virtual void Init(const TElementRow& element);
   virtual void InitVirtual(const TBaseNode& source, int newNumber);
 
-  TFluidState FState;
-  TGasState FGas;
-  TPhasePair FPhases;
-  TPipeRheology FRheology;
-  std::unique_ptr<TSolidState> FSolid;   // slurries and pulp stock only
   const TNodeMixture* FFluid = nullptr;  // null: no fluid yet
-
+  double FElevation = 0;                 // above the lowest node of its part of the network
+  double FTrueElevation = 0;             // above sea level, for the atmospheric pressure
+  TFluidState FState;
   double FOldStagnationPressure = 0;
   double FOldTemperature = 0;
-  double FElevation = 0;      // above the lowest node of its part of the network
-  double FTrueElevation = 0;  // above sea level, for the atmospheric pressure
   bool FConnected = false;
-  // In the end: the node whose pressure tells its own, itself where something flows.
-  const TBaseNode* FRestsOn = nullptr;
-  bool HasPressure() const { return FRestsOn != nullptr; }
   bool FHasChecked = false;
   bool FFluidChanged = false;
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
   bool FSetsLevel = false;         // a liquid has its starting temperature here, whatever arrives
-  int FDataEntryError = 0;
-  int FPPStatus = 0;    // of the last property update
-  int FPhaseError = 0;  // the fluid is frozen here or has no phase at all
-  int FppFluidType = 0;
-
+  int FPPStatus = 0;               // of the last property update
+  int FPhaseError = 0;             // the fluid is frozen here or has no phase at all
   std::vector<TResistancePipe*> FAttachedPipes;
+
+  TPhasePair FPhases;
+  TGasState FGas;
+  TPipeRheology FRheology;
+  std::unique_ptr<TSolidState> FSolid;  // slurries and pulp stock only
+  int FDataEntryError = 0;
+  int FppFluidType = 0;
+  // In the end: the node whose pressure tells its own, itself where something flows.
+  const TBaseNode* FRestsOn = nullptr;
+  bool HasPressure() const { return FRestsOn != nullptr; }
 
   const TFluidState& Inlet() const override { return FState; }
   const TFluidState& Outlet() const override { return FState; }

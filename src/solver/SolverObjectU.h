@@ -19,7 +19,11 @@ class TBaseNode;
 // leaves it to the element.
 using TOnGetPressureLossFunc = std::function<std::optional<double>(TSolverAbstractBase&)>;
 
-class TSolverAbstractBase {
+// Every iteration goes through all objects, and those of a large network do not fit into the cache.
+// So what it reads of them stands together at the beginning, here and in the classes derived.
+class alignas(64) TSolverAbstractBase {
+  TSolveContext& FContext;
+
  public:
   virtual ~TSolverAbstractBase() = default;
   TSolverAbstractBase(const TSolverAbstractBase&) = delete;
@@ -34,23 +38,22 @@ class TSolverAbstractBase {
   int FKind = 0;
   int FOriginalKind = 0;  // of the element, whatever it was turned into
   TDecomposedKind FDecomposedKind = TDecomposedKind::dkUnknown;
+  int FInternalNumber = 0;  // place in the working list
+  int FSubnetNumber = -1;
+  int FHeatLossModel = hlNone;  // a THeatLossModel
+  int FInternalCriticalErr = 0;
   bool FVirtual = false;  // made by taking an element apart
   bool FConverged = false;
-  int FInternalNumber = 0;  // place in the working list
-  int FUserNumber = 0;      // element id; nodes count up, links down
-  int FOrigNumber = -1;     // of a virtual object: the number of what it was made from
-  int FSubnetNumber = -1;
+
+  int FUserNumber = 0;   // element id; nodes count up, links down
+  int FOrigNumber = -1;  // of a virtual object: the number of what it was made from
   int FOrigStatus = esOpen;
   int FAutoSize = 0;
   int FAutoSizeType = 0;
-
-  // 0 none, 1 fixed temperature change, 2 fixed heat, 3 full calculation, 4 adiabatic, 5 buried
-  int FHeatLossModel = hlNone;
   int FHeatDirection = 1;            // of the entered values: +1 heats
   double FHeatTransferred = 0;       // W
   double FFixedHeattransferred = 0;  // W, as entered
   double FTemperatureChange = 0;     // K, as entered
-  int FInternalCriticalErr = 0;
   TOnGetPressureLossFunc FOnGetPressureLoss;
 
   // The element whose results this object writes.
@@ -86,6 +89,5 @@ class TSolverAbstractBase {
   static void AssignInOutFlowResults(const TElementRow& element);
 
  private:
-  TSolveContext& FContext;
   std::vector<int> FWarnings;
 };

@@ -52,8 +52,8 @@ class TElementRow final : public TElementProperties {
   void SetBytes(int propertyId, const QByteArray& value) const;
   // Many at once, for what writes whole networks.
   struct TFloat {
-    int PropertyId = 0;
-    double Value = 0;
+    int PropertyId;
+    double Value;
   };
   void SetFloats(std::span<const TFloat> values) const;
   void SetFloats(std::initializer_list<TFloat> values) const {

@@ -1018,10 +1018,10 @@ void TClientDataSet::SetRowFloats(TRow row, std::span<const TFloatCell> values) 
   TImpl& self = *FImpl;
   const bool isRow = self.IsRow(row);
   TColumn* const columns = self.Columns.data();
-  const size_t count = self.Columns.size();
+  const size_t count = isRow ? self.Columns.size() : 0;
   quint64 changes = 0;
   for (const TFloatCell& value : values) {
-    if (isRow && size_t(value.Column) < count && columns[value.Column].HasFloat(row) &&
+    if (size_t(value.Column) < count && columns[value.Column].HasFloat(row) &&
         columns[value.Column].IsUnread()) {
       changes += columns[value.Column].ReplaceFloat(row, value.Value);
     } else {

@@ -156,9 +156,9 @@ class TClientDataSet {
   void SetRowFloat(TRow row, int column, double value);
   void SetRowString(TRow row, int column, const QString& value);
   void SetRowBytes(TRow row, int column, const QByteArray& value);
-  struct TFloatCell {
-    int Column = 0;
-    double Value = 0;
+  struct TFloatCell {  // without defaults, which would cost more than the writing
+    int Column;
+    double Value;
   };
   void SetRowFloats(TRow row, std::span<const TFloatCell> cells);
 

@@ -124,17 +124,20 @@ class alignas(64) TColumn {
   }
   // The same for rows that have been written before. They tell whether that changes anything.
   bool ReplaceFloat(size_t row, double value) {
+    FetchNeighbours(&FFloats[row]);
     const bool changes = std::bit_cast<quint64>(FFloats[row]) != std::bit_cast<quint64>(value);
     FFloats[row] = value;
     return FillAgain(row) || changes;
   }
   bool ReplaceInteger(size_t row, qint32 value) {
+    FetchNeighbours(&FIntegers[row]);
     const bool changes = FIntegers[row] != value;
     FIntegers[row] = value;
     return FillAgain(row) || changes;
   }
   bool ReplaceText(size_t row, const QString& value) {
     QString& cell = FTexts[row];
+    FetchNeighbours(&cell);
     // Texts that many rows share need no comparison.
     const bool changes = cell.constData() != value.constData() && cell != value;
     if (changes) cell = value;
@@ -142,6 +145,7 @@ class alignas(64) TColumn {
   }
   bool ReplaceBytes(size_t row, const QByteArray& value) {
     QByteArray& cell = FBytes[row];
+    FetchNeighbours(&cell);
     const bool changes = cell.constData() != value.constData() && cell != value;
     if (changes) cell = value;
     return FillAgain(row) || changes;
@@ -188,6 +192,13 @@ class alignas(64) TColumn {
     if (needed > cells.capacity()) cells.reserve(std::max(needed, cells.capacity() * 5 / 4 + 16));
     cells.resize(needed);
     FFilled.resize((needed + 63) / 64);
+  }
+  // Results are written row after row, upwards or downwards, into more columns than a processor
+  // foresees by itself: each would wait for its memory.
+  static void FetchNeighbours(const void* cell) {
+    constexpr int line = 64;
+    __builtin_prefetch(static_cast<const char*>(cell) + line, 1);
+    __builtin_prefetch(static_cast<const char*>(cell) - line, 1);
   }
   void Fill(size_t row) { FFilled[row / 64] |= quint64(1) << (row % 64); }
   bool FillAgain(size_t row) {  // true when it was null

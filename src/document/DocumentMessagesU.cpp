@@ -162,10 +162,9 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
   QHash<int, QString> texts;
   for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
     for (const int id : ids) {
-      const TElementRow element = network.Row(id);
-      if (element.IsNull(fmComponentWarnings)) continue;
-      for (const QStringView part :
-           QStringView(element.Text(fmComponentWarnings)).split(u';', Qt::SkipEmptyParts)) {
+      const QString warnings = network.Row(id).Text(fmComponentWarnings);
+      if (warnings.isEmpty()) continue;
+      for (const QStringView part : QStringView(warnings).split(u';', Qt::SkipEmptyParts)) {
         const int warning = part.toInt();
         QString& text = texts[warning];
         if (text.isEmpty()) text = SolverWarningText(warning);

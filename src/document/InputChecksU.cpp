@@ -28,10 +28,10 @@ const QHash<int, std::vector<TCheck>>& Checks() {
 }
 
 bool IsImpossible(const TElementRow& element, const TCheck& check) {
-  if (element.IsNull(check.PropertyId)) return false;
   const double value = element.Float(check.PropertyId);
-  return value < 0 || (check.MustBePositive && value == 0) ||
-         (check.PropertyId == fmFlowScaleFactorPercent && value >= 100);
+  const bool isOutside = value < 0 || (check.MustBePositive && value == 0) ||
+                         (check.PropertyId == fmFlowScaleFactorPercent && value >= 100);
+  return isOutside && !element.IsNull(check.PropertyId);
 }
 
 }  // namespace

@@ -115,7 +115,9 @@ QVector<int> TCDSRivuletFile::ElementIds(int first, int last) const {
     const int id = RowInteger(row, 0);
     if (id >= first && id <= last && id != 0) ids.append(id);
   }
-  std::sort(ids.begin(), ids.end());
+  // Rows mostly stand in the order of their numbers, which for pipes is downwards.
+  if (!ids.isEmpty() && ids.first() > ids.last()) std::reverse(ids.begin(), ids.end());
+  if (!std::is_sorted(ids.begin(), ids.end())) std::sort(ids.begin(), ids.end());
   return ids;
 }
 

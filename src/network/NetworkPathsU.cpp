@@ -48,10 +48,11 @@ QVector<TBuildError> TNetwork::PrepareForSolve() {
       errors.append({TBuildError::Direction, id});
   }
   for (int id : GetPipeNumbers()) {
-    const QVector<int> nodes = GetAttachedNodeNumbers(id);
-    if (!GetIsElementValidById(nodes[0]) || !GetIsElementValidById(nodes[1]))
+    const TElementRow pipe = Row(id);
+    if (!GetIsElementValidById(pipe.Integer(fmPipeNode1)) ||
+        !GetIsElementValidById(pipe.Integer(fmPipeNode2)))
       errors.append({TBuildError::Connections, id});
-    else if (!(Row(id).Float(fmPipeSiDiameter) > 0))
+    else if (!(pipe.Float(fmPipeSiDiameter) > 0))
       errors.append({TBuildError::PipeDiameter, id});
   }
   return errors;

@@ -416,7 +416,7 @@ bool TNetwork::CopyElementPropertiesById(int sourceId, int destId) {
 }
 
 void TNetwork::ClearWarnings() {
-  for (TRow row : FData.Rows()) PeekRow(row).SetValue(fmComponentWarnings, QString());
+  for (TRow row : FData.Rows()) PeekRow(row).SetText(fmComponentWarnings, {});
 }
 
 // --- Direction

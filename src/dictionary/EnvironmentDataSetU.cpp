@@ -2,6 +2,7 @@
 
 #include <QSet>
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "foundation/ElementKindsU.h"
@@ -239,18 +240,40 @@ std::optional<TResultUnitsRecord> TRVEnvironmentDataSet::GetResultUnits() const 
   return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray());
 }
 
+TResultUnitsRecord TRVEnvironmentDataSet::ResultUnitsInForce(TUnitSystem whenNone) const {
+  TResultUnitsRecord units = GetResultUnits().value_or(TResultUnitsRecord::Defaults(whenNone));
+  std::array<QHash<int, int>, ResultUnitCount> counts;  // of results, by their decimals
+  std::array<int, ResultUnitCount> most{};
+  for (const auto& shipped : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
+    const TResultUnit entry = shipped.FollowsResultUnit;
+    if (entry == ruNone) continue;
+    const TRow row =
+        FindDefinition({shipped.ComponentId, false, shipped.PropertyId, shipped.Occurrence});
+    if (row == NoRow) continue;
+    const int digits = Definition(row).Digits;
+    const int count = ++counts[entry][digits];
+    if (count <= most[entry]) continue;
+    most[entry] = count;
+    units.Entries[entry].Digits = digits;
+  }
+  return units;
+}
+
 void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units) {
+  SetResultUnits(units, GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI)));
+}
+
+void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units,
+                                           const TResultUnitsRecord& before) {
   struct TChange {
     TRow Row;
     int UnitId;
     int Digits;
   };
   QVector<TChange> changes;
-  const TResultUnitsRecord old =
-      GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
   for (const auto& shipped : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
     const TResultUnit entry = shipped.FollowsResultUnit;
-    if (entry == ruNone || units.Entries[entry] == old.Entries[entry]) continue;
+    if (entry == ruNone || units.Entries[entry] == before.Entries[entry]) continue;
     const int unitId = units.UnitId(entry);
     if (!UnitIsInGroup(unitId, shipped.UnitGroupId)) continue;
     const TRow row =

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <algorithm>
 #include <utility>
 
 #include "foundation/ProgramVersionU.h"
@@ -20,6 +21,14 @@ constexpr char NoSetYet[] = "Default Environment";
 QString SetPath(const QString& folder, const QString& nameOrPath) {
   if (nameOrPath.contains(u'/') || nameOrPath.contains(u'\\')) return FindPath(nameOrPath);
   return FindPathIn(folder, nameOrPath + ".rvs");
+}
+
+// Of a set that perhaps cannot be read. The settings know the one that was in use last.
+bool WasUS(const TRVEnvironmentSettings& settings, const QString& fileName) {
+  const bool wasInUse = QFileInfo(fileName).completeBaseName() == settings.EnvironmentSetName;
+  if (wasInUse && settings.EnvironmentSetUnitSystem >= 0)
+    return settings.EnvironmentSetUnitSystem == int(TUnitSystem::US);
+  return QFileInfo(fileName).fileName().startsWith("US", Qt::CaseInsensitive);
 }
 
 // Saving replaces the file as a whole, but what the user had chosen in it may be gone then.
@@ -43,9 +52,19 @@ QStringList GetEnvironmentSetFiles(const QString& folder, bool namesOnly) {
   return files;
 }
 
-TUnitSystem UnitSystemOfSet(const QString& fileName) {
-  return QFileInfo(fileName).fileName().startsWith("US", Qt::CaseInsensitive) ? TUnitSystem::US
-                                                                              : TUnitSystem::SI;
+TUnitSystem UnitSystemOfSet(const TRVEnvironmentDataSet& set) {
+  const auto& inSI = TPropertyTable::Shipped().Definitions(TUnitSystem::SI);
+  const auto& inUS = TPropertyTable::Shipped().Definitions(TUnitSystem::US);
+  int difference = 0;
+  for (size_t i = 0; i < std::min(inSI.size(), inUS.size()); ++i) {
+    const TPropertyDefinition& unit = inSI[i];
+    if (unit.EditorType != etUnitList || unit.PropertyValue == inUS[i].PropertyValue) continue;
+    const auto row = set.FindDefinition({unit.ComponentId, true, unit.PropertyId, unit.Occurrence});
+    if (row == TClientDataSet::NoRow) continue;
+    const QString value = set.RowString(row, dcPropertyValue);
+    difference += int(value == inUS[i].PropertyValue) - int(value == unit.PropertyValue);
+  }
+  return difference > 0 ? TUnitSystem::US : TUnitSystem::SI;
 }
 
 void SaveEnvironmentSet(const TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
@@ -74,9 +93,11 @@ std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmen
       set->SetRowValue(row, column, old.RowBoolean(oldRow, column));
   }
 
+  const TResultUnitsRecord shown = old.ResultUnitsInForce(system);
   const TResultUnitsRecord units =
       old.GetResultUnits().value_or(TResultUnitsRecord::Defaults(system));
-  set->SetResultUnits(units);
+  set->SetResultUnits(shown, set->ResultUnitsInForce());
+  set->SetResultUnits(units, units);  // its own record stays as it was
   if (const int unitId = units.UnitId(ruFlow); oldVersion < VersionOfInOutFlows && unitId >= 0) {
     for (const auto& [row, key] : keys) {
       if (key.IsInput || (key.PropertyId != fmInFlow && key.PropertyId != fmOutFlow)) continue;
@@ -99,10 +120,12 @@ void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentData
                  {QFileInfo(path).completeBaseName()});
   }
   // Also a set of this version may have been saved before a definition was mended.
-  loaded = UpgradeEnvironmentSet(*loaded, UnitSystemOfSet(path), *version);
+  const TUnitSystem system = UnitSystemOfSet(*loaded);
+  loaded = UpgradeEnvironmentSet(*loaded, system, *version);
   if (*version < CurrentVersion) SaveKeepingOld(*loaded, path);
   dataset.TakeData(*loaded);
   settings.EnvironmentSetName = QFileInfo(path).completeBaseName();
+  settings.EnvironmentSetUnitSystem = int(system);
 }
 
 std::optional<TError> LoadEnvironmentSet(TRVEnvironmentSettings& settings,
@@ -115,7 +138,7 @@ std::optional<TError> LoadEnvironmentSet(TRVEnvironmentSettings& settings,
   TStandard standards[] = {{FindPathIn(folder, StandardSetSI), TUnitSystem::SI},
                            {FindPathIn(folder, StandardSetUS), TUnitSystem::US}};
   const QString path = SetPath(folder, nameOrPath);
-  if (UnitSystemOfSet(path) == TUnitSystem::US) std::swap(standards[0], standards[1]);
+  if (WasUS(settings, path)) std::swap(standards[0], standards[1]);
   std::optional<TError> failure;
   const auto tryTo = [&](const auto& job) {
     try {

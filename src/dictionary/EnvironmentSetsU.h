@@ -35,8 +35,8 @@ void SaveEnvironmentSet(const TRVEnvironmentSettings& settings, TRVEnvironmentDa
 
 void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system);
 
-// The unit system that a set was made for: US when its name begins so.
-TUnitSystem UnitSystemOfSet(const QString& fileName);
+// The unit system that a set was made for: the one that has more of its default units.
+TUnitSystem UnitSystemOfSet(const TRVEnvironmentDataSet& set);
 
 // The definitions of today with what the user chose in a set.
 std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmentDataSet& old,

@@ -65,6 +65,7 @@ constexpr TSettingField Rows[] = {
     Field<&S::EnvironmentSetName>("EnvironmentSetName")
         .Key("LastEnvironmentSetFileName")
         .Missing("Default Environment"),
+    Field<&S::EnvironmentSetUnitSystem>("EnvironmentSetUnitSystem").Missing("-1"),
     Field<&S::SetComponentLastOrganizedBy>("SetComponentLastOrganizedBy").Missing("0"),
     Field<&S::ShortFilenameCaption>("ShortFilenameCaption"),
     Field<&S::CustomisableMenus>("CustomisableMenus"),

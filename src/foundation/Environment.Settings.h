@@ -70,6 +70,7 @@ class TRVEnvironmentSettings : public TExtObject {
   int DBEditorLastGasRegulatorOrganizedBy = 0;
   int SetComponentLastOrganizedBy = 0;
   QString EnvironmentSetName;
+  int EnvironmentSetUnitSystem = -1;  // 0 SI, 1 US; for when the set cannot be read any more
   QString MultiCalcFilename;
 
   // --- Display

@@ -119,6 +119,40 @@ TEST_F(EnvironmentSets, ADamagedSetIsReplacedByOneOfItsUnitsAndReported) {
   }
 }
 
+TEST_F(EnvironmentSets, TheUnitSystemIsThatOfTheContentAndNotOfTheName) {
+  const auto mine = BuildEnvironmentSet(TUnitSystem::US);
+  SetDefault(*mine, {201, true, fmPipeLengthUnit, 0}, "401");
+  // A property that the set does not know yet starts in its units.
+  mine->SetRowInteger(mine->FindDefinition({302, true, fmBoundaryFlowUnit, 0}), dcPropertyId, -1);
+  mine->SaveToFileEx(Path("Refinery.rvs"));
+  Load("Refinery");
+  EXPECT_EQ(Default(201, fmPipeLengthUnit), "401");
+  EXPECT_EQ(Default(302, fmBoundaryFlowUnit), "859");
+  WriteStandardEnvironmentSet(Path("Usual.rvs"), TUnitSystem::SI);
+  Load("Usual");
+  EXPECT_EQ(UnitSystemOfSet(FDataSet), TUnitSystem::SI);
+
+  Load("Refinery");
+  ReplaceFile(Path("Refinery.rvs"), "damaged");
+  EXPECT_TRUE(LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), "Refinery"));
+  EXPECT_EQ(FSettings.EnvironmentSetName, "US Basic");
+}
+
+TEST_F(EnvironmentSets, ResultUnitsShowTheDecimalsInForceAndChangeThem) {
+  const auto set = BuildEnvironmentSet(TUnitSystem::SI);
+  const auto digits = [&] {
+    return set->Definition(set->FindDefinition({201, false, fmTemperature, 0})).Digits;
+  };
+  TResultUnitsRecord units = set->ResultUnitsInForce();
+  EXPECT_EQ(units.Entries[ruTemperature].Digits, digits());
+  for (const int wanted : {1, 3, 1}) {
+    units.Entries[ruTemperature].Digits = wanted;
+    set->SetResultUnits(units, set->ResultUnitsInForce());
+    EXPECT_EQ(digits(), wanted);
+    EXPECT_EQ(set->ResultUnitsInForce(), units);
+  }
+}
+
 TEST_F(EnvironmentSets, AnEarlierSetKeepsWhatTheUserChose) {
   const auto old = BuildEnvironmentSet(TUnitSystem::SI);
   SetDefault(*old, {201, true, fmPipeLength, 0}, "");

@@ -72,10 +72,10 @@ void EditWarnings(TRVMain& main) {
 
 void EditUnitsOfResults(TRVMain& main) {
   TRVEnvironmentDataSet& set = AppEnvironmentSet();
-  const auto units = EditResultUnits(
-      set.GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI)), &main);
+  const TResultUnitsRecord shown = set.ResultUnitsInForce();
+  const auto units = EditResultUnits(shown, &main);
   if (!units) return;
-  set.SetResultUnits(*units);
+  set.SetResultUnits(*units, shown);
   SaveEnvironmentSet(AppSettings().Environment, set, AppSettings().GetPreferencesPathWithVersion());
   RefreshDocuments(main);
 }

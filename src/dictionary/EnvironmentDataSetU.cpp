@@ -432,7 +432,7 @@ void TCDSResultRow::Add(TRVResultRowList& results, TClientDataSet::TRow row,
   TRVResultRow result;
   SetCommon(result, definition, testVisibleInFlyBy);
   result.FromUnitId = definition.FromUnitId;
-  result.ToUnitId = definition.ToUnitId;
+  result.ToUnitId = result.ChosenUnitId = definition.ToUnitId;
   result.UnitGroupId =
       definition.DataType == dtPickListValue ? definition.PickListId : definition.UnitGroupId;
   result.Digits = definition.Digits;

@@ -2,9 +2,11 @@
 
 #include <QRegularExpression>
 #include <cmath>
+#include <utility>
 
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
@@ -32,6 +34,12 @@ void TRVResultRow::SetStrings(const QString& text, bool splitIds) {
     else
       Strings.Add(line);
   }
+}
+
+void TRVResultRow::ChooseUnit(bool isGas) {
+  if (ChosenUnitId != utUSGallonPerMinute || UnitGroupId != ugFlow) return;
+  const int unit = isGas ? int(utPoundPerHour) : ChosenUnitId;
+  if (std::exchange(ToUnitId, unit) != unit) ToUnit = AppUnitServer().GetUnitName(unit);
 }
 
 void TRVResultRow::SetStoredValue(const QVariant& value, const TResultConditions& conditions) {
@@ -129,6 +137,7 @@ TRVResultRow* TRVResultRowList::AddStringsRow(const QString& name, const QString
 void TRVResultRowList::ReadFromElement(const TElementProperties& element,
                                        const TResultConditions& conditions) {
   for (int i = 0; i < Count(); ++i) {
+    GetRow(i)->ChooseUnit(conditions.IsGas);
     const QVariant value = element.GetPropFromId(GetRow(i)->PropertyId);
     if (!VarIsNothing(value)) GetRow(i)->SetStoredValue(value, conditions);
   }

@@ -11,16 +11,18 @@ struct TResultConditions {
   double OutDensity = 1000;                // at the outlet
   double AtmosphericPressure = 101325;     // Pa, at the elevation of the inlet
   double OutAtmosphericPressure = 101325;  // and of the outlet
+  bool IsGas = false;
 
   // With those of the outlet in the place of the inlet's where the result belongs to it.
   TResultConditions For(int propertyId) const;
 };
 
 struct TRVResultRow : TRVBaseRow {
-  int FromUnitId = -1;   // of the stored value
-  int ToUnitId = -1;     // as shown
-  int UnitGroupId = -1;  // of a pick-list value the number of its list, see PickListsU
-  QString ToUnit;        // the name of the unit shown
+  int FromUnitId = -1;    // of the stored value
+  int ToUnitId = -1;      // as shown
+  int ChosenUnitId = -1;  // by the user for this result of all elements
+  int UnitGroupId = -1;   // of a pick-list value the number of its list, see PickListsU
+  QString ToUnit;         // the name of the unit shown
   int Digits = 3;
   bool VisibleInResultsList = true;
   TRVPickList Strings;  // the lines of a dtStrings row
@@ -31,6 +33,8 @@ struct TRVResultRow : TRVBaseRow {
   // Lines joined by ";", each in double quotes or not. With splitIds a line "3=text" is the text
   // with the number 3.
   void SetStrings(const QString& text, bool splitIds);
+  // Nobody counts gases in gallons: where these are chosen for flows, gases have pounds an hour.
+  void ChooseUnit(bool isGas);
   // An element's value as it stores it, converted to the unit shown.
   void SetStoredValue(const QVariant& value, const TResultConditions& conditions = {});
   QString ValueAsStr() const override;

@@ -55,7 +55,9 @@ struct TTakeBack {};  // ends the undo step of a study
 class TStudyRun : public TCalculationObserver {
  public:
   TStudyRun(TDocument& document, const TStudyHooks& hooks)
-      : FDocument(document), FHooks(hooks), FReader(document) {}
+      : FDocument(document), FHooks(hooks), FReader(document) {
+    FReader.KeepsUnits = true;
+  }
 
   bool IsStopped() const { return FIsStopped; }
 
@@ -222,6 +224,7 @@ std::vector<TStudyValueInfo> StudyResults(TDocument& document, int elementId) {
   if (!document.Network().Row(elementId)) return infos;
   const bool isCalculated = HasConverged(document);
   TElementReader reader(document);
+  reader.KeepsUnits = true;
   const TRVResultRowList& rows = reader.Results(elementId);
   for (int i = 0; i < rows.Count(); ++i) {
     const TRVResultRow& row = *rows.GetRow(i);

@@ -74,7 +74,10 @@ QStringList TElementTable::RowTexts(const TSection& section, int elementId) {
   for (int i = 0; i < rows.size(); ++i) {
     if (!section.Columns[i].IsInput) {
       const auto& row = static_cast<const TRVResultRow&>(*rows[i]);
-      texts.append(GetResultValueText(element, row, FFilter.Form).Value);
+      const TValueText value = GetResultValueText(element, row, FFilter.Form);
+      // A gas among liquids may have another unit than its column.
+      const bool hasOwnUnit = !value.Unit.isEmpty() && value.Unit != section.Columns[i].Unit;
+      texts.append(hasOwnUnit ? value.WithUnit() : value.Value);
       continue;
     }
     const auto& row = static_cast<const TRVInputRow&>(*rows[i]);

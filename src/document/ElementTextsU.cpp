@@ -194,7 +194,9 @@ TRVResultRowList& TElementReader::ReadResults(const TElementRow& element, const 
   }
   TRVResultRowList& rows = place->second;
   rows.EmptyValues();
-  rows.ReadFromElement(element, GetResultConditions(element, CurrentAtmosphere()));
+  TResultConditions conditions = GetResultConditions(element, CurrentAtmosphere());
+  conditions.IsGas = conditions.IsGas && !KeepsUnits;
+  rows.ReadFromElement(element, conditions);
   rows.EvaluateConditions(&element);
   return rows;
 }

@@ -57,6 +57,10 @@ class TElementReader {
  public:
   explicit TElementReader(TDocument& document) : FDocument(document) {}
 
+  // For numbers that are compared or leave their unit behind: a result has the unit that the user
+  // has chosen, whatever flows.
+  bool KeepsUnits = false;
+
   // All rows of the element's kind with its values, in the order that the user has chosen. They are
   // good until the next element is read. A filter text is that of the table of definitions, such as
   // "DataType = 1".

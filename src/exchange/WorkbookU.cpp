@@ -235,7 +235,8 @@ class TTableSheet {
       if (section.Columns[i].IsInput)
         WriteInput(section, element, static_cast<const TRVInputRow&>(*rows[i]), i);
       else
-        WriteResult(element, static_cast<const TRVResultRow&>(*rows[i]), i);
+        WriteResult(element, static_cast<const TRVResultRow&>(*rows[i]), i,
+                    section.Columns[i].Unit);
     }
     ++FRow;
   }
@@ -258,12 +259,14 @@ class TTableSheet {
                    false);
   }
 
-  void WriteResult(const TElementRow& element, const TRVResultRow& row, int column) {
+  void WriteResult(const TElementRow& element, const TRVResultRow& row, int column,
+                   const QString& columnUnit) {
     const QString text = GetResultValueText(element, row, TTextForm::Export).Value;
     TCellFormat format = Cell;
     const bool isNumber = (row.DataType == dtFloat || row.DataType == dtInteger) &&
                           VarIsNumber(row.Value) && TextToFloat(text, DotFormat());
     if (isNumber && row.DataType == dtFloat) format.Decimals = row.Digits;
+    if (isNumber && row.ToUnit != columnUnit) format.Unit = row.ToUnit.toStdString();
     if (row.PropertyId == fmComponentNumber)
       FCells.Ids.push_back({element.Id(), row.PropertyId, int(etInformation),
                             GetExcelCellAddress(column, FRow + 1), text});

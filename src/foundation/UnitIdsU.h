@@ -13,6 +13,7 @@ enum TUnitId : int {
   utMillimetre = 402,
   utInch = 404,
   utKilogramPerSecond = 501,
+  utPoundPerHour = 502,
   utKilogramPerHour = 503,
   utWatt = 551,
   utPascal = 601,  // of a difference

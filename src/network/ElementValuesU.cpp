@@ -5,6 +5,7 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "physprops/PropertyCodesU.h"
 
 double GetCalculatedOutletDensity(const TElementRow& element, double defaultValue) {
   const bool isBoundary = ElementGroup(element.Kind()) == egBoundaries;
@@ -41,6 +42,7 @@ TResultConditions GetResultConditions(const TElementRow& element, const TAtmosph
   const auto [inlet, outlet] = InletAndOutlet(element);
   conditions.AtmosphericPressure = atmosphere.At(GetElevationInMetres(inlet));
   conditions.OutAtmosphericPressure = atmosphere.At(GetElevationInMetres(outlet));
+  conditions.IsGas = IsGasPhase(element.Integer(fmPhaseState));
   return conditions;
 }
 

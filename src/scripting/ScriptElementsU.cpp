@@ -151,6 +151,7 @@ void TRVElementWrapperLibrary::GetProperties(TScriptCall& call) {
   if (!document || !document->Network().GetIsElementValidById(id)) return;
   if (!FReader || FReadDocument != document) {
     FReader = std::make_unique<TElementReader>(*document);
+    FReader->KeepsUnits = true;
     FReadDocument = document;
   }
   const TElementRow element = document->Network().Row(id);

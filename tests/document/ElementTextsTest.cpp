@@ -58,6 +58,33 @@ TEST_F(TTexts, ShowValuesWithTheirUnits) {
   EXPECT_FALSE(Reader.GetFlyByInputs(Line.Pipe).isEmpty());
 }
 
+// In a table that has both, each number says its own unit.
+TEST_F(TTexts, GasesAreNotCountedInGallons) {
+  TResultUnitsRecord units = AppEnvironmentSet().GetResultUnits().value();
+  units.Set(ruFlow, utUSGallonPerMinute, 1);
+  AppEnvironmentSet().SetResultUnits(units);
+  const TPipeline gas(Document.Network());
+  for (const int id : {gas.Tank, gas.End})
+    Document.Network().Row(id).SetProperty(fmBoundaryTemperature, 250.0);
+  Document.Network().Row(gas.End).SetProperty(fmBoundaryFlow, 0.05);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  EXPECT_EQ(ResultOf(gas.Pipe, fmInternalFlow), "396.8 lb/h");
+  EXPECT_NE(ResultOf(Line.Pipe, fmInternalFlow).find(" usgpm"), std::string::npos);
+  TElementTable table(Document, {.Elements = TElementTable::TElements::Pipes});
+  const TElementTable::TSection& pipes = table.Sections().front();
+  for (const int id : {gas.Pipe, Line.Pipe}) {
+    const QStringList texts = table.RowTexts(pipes, id);
+    for (int i = 0; i < texts.size(); ++i)
+      if (pipes.Columns[i].PropertyId == fmInternalFlow) {
+        const QString text =
+            texts[i].section(' ', 1).isEmpty() ? texts[i] + ' ' + pipes.Columns[i].Unit : texts[i];
+        EXPECT_EQ(text.toStdString(), ResultOf(id, fmInternalFlow));
+      }
+  }
+  Reader.KeepsUnits = true;  // for studies, whose cases may condense
+  EXPECT_NE(ResultOf(gas.Pipe, fmInternalFlow).find(" usgpm"), std::string::npos);
+}
+
 // 3 bar absolute at a site with 0.8 bar, while another document has the standard atmosphere.
 TEST_F(TTexts, GaugePressuresBelongToTheSiteOfTheirDocument) {
   Document.CalculationSettings().AtmosphericPressure = 0.8e5;

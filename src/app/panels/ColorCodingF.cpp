@@ -25,6 +25,7 @@
 #include "dictionary/EnvironmentDataSetU.h"
 #include "dictionary/ResultUnitsU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/ElementTextsU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/PropertyIdsU.h"
@@ -47,10 +48,16 @@ constexpr TKind Kinds[] = {{},
                            {ugPressureHead, ruPressure, fmStagnationPressure, utPascalAbsolute},
                            {ugVelocity, ruVelocity, fmVelocity, utMetrePerSecond}};
 
-int UnitOf(const TColorCoding& coding, const TKind& kind) {
+int UnitOf(const TColorCoding& coding, const TKind& kind, TDocument& document) {
   // New codings have the stored unit; without bands nobody has chosen it.
   const bool isNew = coding.Values.IsEmpty() && coding.KindUnit == kind.StoredIn;
   if (coding.KindUnit != 0 && !isNew) return coding.KindUnit;
+  // That of the results beside it.
+  if (const QVector<int> pipes = document.Network().GetPipeNumbers(); !pipes.isEmpty()) {
+    TElementReader reader(document);
+    if (const TRVResultRow* row = reader.Results(pipes.first()).FindRow(kind.Property))
+      return row->ToUnitId;
+  }
   const int unit = AppEnvironmentSet()
                        .GetResultUnits()
                        .value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI))
@@ -203,7 +210,7 @@ class TColorBands : public TDocumentPanel {
     }
     TRVInputRowList rows;
     const TKind& kind = Kinds[FShownKind];
-    const int unit = UnitOf(*coding, kind);
+    const int unit = UnitOf(*coding, kind, *FDocument);
     for (const TStringItem& item : rows.AddUnitList({}, kind.UnitGroup, unit)->PickList)
       FUnit->addItem(item.Text, item.Id);
     FUnit->setCurrentIndex(FUnit->findData(unit));
@@ -260,7 +267,7 @@ bool ProposeColorBands(TDocument& document) {
   TColorCoding* coding = settings.GetColorCoding();
   if (!coding || !coding->Values.IsEmpty()) return false;
   const TKind& kind = Kinds[settings.Kind];
-  const int unit = UnitOf(*coding, kind);
+  const int unit = UnitOf(*coding, kind, document);
   double least = std::numeric_limits<double>::infinity(), most = -least;
   for (const int id : document.Network().GetPipeNumbers()) {
     const TElementRow pipe = document.Network().Row(id);

@@ -127,9 +127,10 @@ void TWorkbookWriter::SetHeight(int row, int pixels) {
   Check(worksheet_set_row_pixels(FSheet, lxw_row_t(row), uint32_t(pixels), nullptr));
 }
 
-void TWorkbookWriter::SetLandscape() {
+void TWorkbookWriter::SetLandscape(bool isFitted, int repeatedColumns) {
   worksheet_set_landscape(FSheet);
-  worksheet_fit_to_pages(FSheet, 1, 0);
+  if (isFitted) worksheet_fit_to_pages(FSheet, 1, 0);
+  if (repeatedColumns > 0) worksheet_repeat_columns(FSheet, 0, lxw_col_t(repeatedColumns - 1));
 }
 
 void TWorkbookWriter::Write(int row, int column, const QVariant& value, const TCellFormat& format) {

@@ -66,7 +66,9 @@ class TWorkbookWriter {
   void Write(int row, int column, const QVariant& value, const TCellFormat& format = {});
   // At the corner of a cell, in pixels as a sheet at 100 % shows them.
   void AddPicture(int row, int column, const QImage& picture, QSize size);
-  void SetLandscape();  // and as wide as the paper
+  // On paper. What is not fitted to its width goes on on further pages, each with the first
+  // columns.
+  void SetLandscape(bool isFitted = true, int repeatedColumns = 0);
   // Replaces the file. Throws when it cannot be written, or when there was too much for a sheet.
   // Nothing may be added afterwards.
   void Save(const QString& fileName);

@@ -38,6 +38,7 @@ class TPairs {
   TPairs(TWorkbookWriter& book, const char* sheet, int firstRow, const TCellFormat& format)
       : FBook(book), FRow(firstRow), FFormat(format) {
     book.AddSheet(sheet);
+    book.SetLandscape();
     book.SetWidth(0, 1, WideColumn);
   }
   void Add(const QVariant& a, const QVariant& b = {}, bool isBold = false) {
@@ -136,6 +137,7 @@ void WriteWarnings(TWorkbookWriter& book, const TDocumentMessages& messages, TNe
     return name == QString::number(id) ? QVariant(id) : name;  // numbers can be sorted
   };
   for (const TMessageItem& item : messages.Items()) lines.Add(item.Text, elementOf(item.ElementId));
+  if (messages.Items().empty()) lines.Add(Text("_ReportNoWarnings", "There are no warnings."));
 }
 
 // --- The table: elements of one kind after those of another
@@ -170,8 +172,7 @@ class TTableSheet {
                {.Columns = TElementTable::TColumnChoice::Export, .Form = TTextForm::Export}),
         FSelectedOnly(selectedOnly && FNetwork.Selection().isElementSelected()) {
     book.AddSheet(TableSheet);
-    book.SetWidth(0, KeyColumns - 1, 24);
-    book.SetWidth(KeyColumns, 104, 12);
+    book.SetLandscape(false, KeyColumns);
   }
 
   void Write(const TWorkbookProgress& progress) {
@@ -183,8 +184,10 @@ class TTableSheet {
       QVector<int> elements = section.Elements;
       if (FSelectedOnly)
         erase_if(elements, [&](int id) { return !FNetwork.Selection().isElementSelectedById(id); });
+      RemoveEmptyColumns(section, elements);
       if (elements.isEmpty() || section.Columns.isEmpty()) continue;
       ++tables;
+      Widen(0, section.Caption.size());
       FBook.Write(FRow++, 0, section.Caption, KindTitle);
       WriteTitles(section, elements.first());
       for (const int id : elements) {
@@ -193,6 +196,8 @@ class TTableSheet {
       }
       ++FRow;
     }
+    for (int column = 0; column < int(FWidths.size()); ++column)
+      FBook.SetWidth(column, column, FWidths[column]);
     // The titles of one kind would mislead above the values of another.
     constexpr int titleRows = 2;
     FBook.Freeze(tables == 1 ? titleRows : 0, KeyColumns);
@@ -203,6 +208,34 @@ class TTableSheet {
   // Number and name lead, and stay in sight.
   static int PlaceOf(const TElementTable::TColumn& column) {
     return column.PropertyId == fmComponentNumber ? 0 : column.PropertyId == fmUniqueName ? 1 : 2;
+  }
+
+  // What no element of the kind has says nothing.
+  void RemoveEmptyColumns(TElementTable::TSection& section, const QVector<int>& elements) {
+    const QString none = Text("_NotAvailable", "N/A");
+    QVector<bool> isEmpty(section.Columns.size(), true);
+    for (const int id : elements) {
+      if (!isEmpty.contains(true)) return;
+      const TElementRow element = FNetwork.Row(id);
+      const QVector<const TRVBaseRow*> rows = FTable.Rows(section, id);
+      for (int i = 0; i < rows.size(); ++i) {
+        if (!isEmpty[i]) continue;
+        const TValueText text =
+            section.Columns[i].IsInput
+                ? GetInputValueText(element, static_cast<const TRVInputRow&>(*rows[i]))
+                : GetResultValueText(element, static_cast<const TRVResultRow&>(*rows[i]));
+        isEmpty[i] = text.Value == none ||
+                     (text.Value.isEmpty() && section.Columns[i].PropertyId == fmUserDefinedFields);
+      }
+    }
+    for (qsizetype i = isEmpty.size() - 1; i >= 0; --i)
+      if (isEmpty[i]) section.Columns.removeAt(i);
+  }
+
+  void Widen(int column, qsizetype characters) {
+    constexpr int least = 12, most = 30;
+    if (column >= int(FWidths.size())) FWidths.resize(column + 1, least);
+    FWidths[column] = std::max(FWidths[column], int(std::min<qsizetype>(characters + 2, most)));
   }
 
   void WriteTitles(const TElementTable::TSection& section, int example) {
@@ -253,6 +286,7 @@ class TTableSheet {
       return other.IsInput && other.PropertyId == row.UnitGroupId();
     });
     if (isNumber && !hasUnitColumn) format.Unit = shown.Unit.toStdString();
+    Widen(column, text.size());
     FBook.Write(FRow, column, isNumber ? row.Value : Guarded(text), format);
     FCells.AddCell({element.Id(), row.PropertyId, int(row.EditorType),
                     GetExcelCellAddress(column, FRow + 1), text},
@@ -270,6 +304,7 @@ class TTableSheet {
     if (row.PropertyId == fmComponentNumber)
       FCells.Ids.push_back({element.Id(), row.PropertyId, int(etInformation),
                             GetExcelCellAddress(column, FRow + 1), text});
+    Widen(column, text.size());
     FBook.Write(FRow, column, isNumber ? row.Value : text, format);
   }
 
@@ -280,6 +315,7 @@ class TTableSheet {
   TElementTable FTable;
   bool FSelectedOnly;
   int FRow = 0;
+  std::vector<int> FWidths;
 };
 
 // Tells what could not be done, and why.
@@ -470,6 +506,7 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
   if (settings.ExcelFlowsheet)
     Try(TError("_ExcelError105", "Unable to transfer the Flowsheet Picture.\n%1"), [&] {
       book.AddSheet(FlowsheetSheet);
+      book.SetLandscape();
       book.AddPicture(0, 0, flowsheet.Image, flowsheet.Size);
     });
   if (settings.ExcelTable)

@@ -197,6 +197,7 @@ TEST_F(ReportTest, LongTablesGoOnWithTheirHeadingsAndLoseNoRow) {
 
 TEST_F(ReportTest, ColumnsThatAreTooManyTakeSeveralTables) {
   const TPipeline line(FDocument.Network());
+  FDocument.Network().Row(line.Pipe).SetProperty(fmUniqueName, "main");
   PrintOnly(&TRVPrintSettings::PrintTable);
   const TElementTable::TFilter everything;
   const auto pages = Print(everything);
@@ -205,15 +206,22 @@ TEST_F(ReportTest, ColumnsThatAreTooManyTakeSeveralTables) {
   for (const TReadPaper& page : pages)
     for (const TReadPaper::TText& text : page.Texts) all += text.Text;
   all.remove(' ').remove(QChar::Nbsp);
-  // The name of the tank leads every table that has more of it.
-  EXPECT_GT(all.count("tank"), 1);
+  // The name of the pipe leads every table that has more of it.
+  EXPECT_GT(all.count("main"), 1);
   TElementTable table(FDocument, everything);
   for (const TElementTable::TSection& section : table.Sections())
-    for (const TElementTable::TColumn& column : section.Columns)
-      // Rows begin with number and name.
-      if (column.PropertyId != fmComponentNumber && column.PropertyId != fmUniqueName) {
+    for (qsizetype i = 0; i < section.Columns.size(); ++i) {
+      const TElementTable::TColumn& column = section.Columns[i];
+      // Rows begin with number and name, and a column that says nothing of all elements is left
+      // out.
+      const bool isSaid = std::ranges::any_of(section.Elements, [&](int id) {
+        const QString text = table.RowTexts(section, id)[i];
+        return !text.isEmpty() && text != "N/A";
+      });
+      if (isSaid && column.PropertyId != fmComponentNumber && column.PropertyId != fmUniqueName) {
         EXPECT_TRUE(all.contains(QString(column.Name).remove(' '))) << column.Name.toStdString();
       }
+    }
 }
 
 TEST_F(ReportTest, FlowsheetFitsOnePageOrTakesSeveral) {

@@ -10,6 +10,7 @@
 #include "exchange/SheetReaderU.h"
 #include "exchange/SheetWriterU.h"
 #include "foundation/UnitServerU.h"
+#include "physprops/PropertyCodesU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 
@@ -156,6 +157,8 @@ TEST_F(WorkbookTest, MissesTheNumbersOfATable) {
 
 TEST_F(WorkbookTest, RefusesWhatElementsCannotTake) {
   const int bend = FDocument.Network().AddNode(600, 200, 402, {{fmComponentQuantity, 1}});
+  FDocument.Network().Row(FLine.Tank).SetInteger(fmFluidType, psSlurry);
+  FDocument.Network().Row(FLine.Tank).SetFloat(fmNNSolidPercent, 10);
   Write();
   const int pipe = FLine.Pipe;
   const QHash<QString, QVariant> values = {

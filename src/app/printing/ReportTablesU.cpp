@@ -33,11 +33,26 @@ QString TypeOf(TMessageKind kind) {
   }
 }
 
+// What no element of a kind has says nothing.
+void RemoveEmptyColumns(TReportTable& table) {
+  const QString none = Text("_NotAvailable", "N/A");
+  for (qsizetype column = table.Columns.size() - 1; column >= table.KeyColumns; --column) {
+    const bool isEmpty = std::ranges::all_of(table.Rows, [&](const QStringList& row) {
+      return row[column].isEmpty() || row[column] == none;
+    });
+    if (!isEmpty) continue;
+    table.Columns.removeAt(column);
+    for (QStringList& row : table.Rows) row.removeAt(column);
+  }
+}
+
 // Typed values have their units with them, and are texts for all that.
 bool HasNumbers(const TReportTable& table, int column) {
+  const QString none = Text("_NotAvailable", "N/A");
   return std::ranges::all_of(table.Rows, [&](const QStringList& row) {
     const QString& text = row[column];
-    return !text.isEmpty() && (text[0].isDigit() || (text[0] == u'-' && text.size() > 1));
+    return text.isEmpty() || text == none || text[0].isDigit() ||
+           (text[0] == u'-' && text.size() > 1);
   });
 }
 
@@ -172,7 +187,7 @@ std::vector<TReportTable> MakeElementTables(TDocument& document,
       const TElementTable::TColumn& column = section.Columns[i];
       if (column.PropertyId == fmUniqueName || column.PropertyId == fmComponentNumber) continue;
       order.append(i);
-      table.Columns.append({column.Name, !column.IsInput});
+      table.Columns.append({column.Name});
       // On a line of its own, where it is not torn apart.
       if (!column.Unit.isEmpty())
         table.Columns.back().Name += "\n(" + QString(column.Unit).replace(u' ', QChar::Nbsp) + u')';
@@ -187,8 +202,8 @@ std::vector<TReportTable> MakeElementTables(TDocument& document,
       for (const int i : order) row.append(texts[i]);
     }
     if (table.Rows.isEmpty()) continue;
-    for (int i = 0; i < table.Columns.size(); ++i)
-      table.Columns[i].IsNumber = table.Columns[i].IsNumber || HasNumbers(table, i);
+    RemoveEmptyColumns(table);
+    for (int i = 0; i < table.Columns.size(); ++i) table.Columns[i].IsNumber = HasNumbers(table, i);
     tables.push_back(std::move(table));
   }
   return tables;

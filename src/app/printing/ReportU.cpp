@@ -270,7 +270,9 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
       progress,
       [&] {
         const TFlowsheetImage flowsheet = FlowsheetImage();
-        if (!flowsheet.Image.isNull()) html += ::ToHtml(flowsheet.Image, flowsheet.Size.width());
+        if (flowsheet.Image.isNull()) return;
+        html += "<h2>" + Text("_ReportFlowsheet", "Flowsheet").toHtmlEscaped() + "</h2>\n" +
+                ::ToHtml(flowsheet.Image, flowsheet.Size.width());
       },
       [&](const QString& name, const std::vector<TReportTable>& tables) {
         html += "<h2>" + name.toHtmlEscaped() + "</h2>\n";

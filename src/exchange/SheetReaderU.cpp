@@ -33,36 +33,6 @@ double Size(const QXmlStreamReader& reader, const char* name, int largest) {
   return size > 0 ? std::min<double>(size, largest) : 0;
 }
 
-// A text may have parts in several fonts, and readings of its signs that are not shown.
-QString ReadRichText(QXmlStreamReader& reader) {
-  QString text;
-  for (int depth = 1; depth > 0 && !reader.atEnd();) {
-    const auto token = reader.readNext();
-    if (token == QXmlStreamReader::EndElement) --depth;
-    if (token != QXmlStreamReader::StartElement) continue;
-    if (reader.name() == u"t")
-      text += reader.readElementText();
-    else if (reader.name() == u"rPh")
-      reader.skipCurrentElement();
-    else
-      ++depth;
-  }
-  return text;
-}
-
-QString PathFrom(const QString& part, const QString& target) {
-  if (target.startsWith(u'/')) return target.mid(1);
-  QStringList folders = part.split(u'/');
-  folders.removeLast();
-  for (const QString& step : target.split(u'/')) {
-    if (step == ".." && !folders.isEmpty())
-      folders.removeLast();
-    else if (step != ".")
-      folders.append(step);
-  }
-  return folders.join(u'/');
-}
-
 QColor ReadColor(const QXmlStreamReader& reader, const std::vector<QColor>& theme) {
   QColor color;
   if (const QString rgb = Attribute(reader, "rgb"); !rgb.isEmpty())
@@ -158,6 +128,36 @@ QString NumberText(double value, const QString& format) {
 }
 
 }  // namespace
+
+// A text may have parts in several fonts, and readings of its signs that are not shown.
+QString ReadRichText(QXmlStreamReader& reader) {
+  QString text;
+  for (int depth = 1; depth > 0 && !reader.atEnd();) {
+    const auto token = reader.readNext();
+    if (token == QXmlStreamReader::EndElement) --depth;
+    if (token != QXmlStreamReader::StartElement) continue;
+    if (reader.name() == u"t")
+      text += reader.readElementText();
+    else if (reader.name() == u"rPh")
+      reader.skipCurrentElement();
+    else
+      ++depth;
+  }
+  return text;
+}
+
+QString SheetPartPath(const QString& part, const QString& target) {
+  if (target.startsWith(u'/')) return target.mid(1);
+  QStringList folders = part.split(u'/');
+  folders.removeLast();
+  for (const QString& step : target.split(u'/')) {
+    if (step == ".." && !folders.isEmpty())
+      folders.removeLast();
+    else if (step != ".")
+      folders.append(step);
+  }
+  return folders.join(u'/');
+}
 
 QColor IndexedSheetColor(int index) {
   constexpr std::array<QRgb, 56> colors = {
@@ -312,7 +312,7 @@ QHash<QString, TWorkbookReader::TPart> TWorkbookReader::ReadRelations(const QStr
   ForEachElement(relations, [&](QXmlStreamReader& reader) {
     if (reader.name() == u"Relationship")
       parts.insert(Attribute(reader, "Id"), {Attribute(reader, "Type").section(u'/', -1),
-                                             PathFrom(part, Attribute(reader, "Target"))});
+                                             SheetPartPath(part, Attribute(reader, "Target"))});
   });
   return parts;
 }

@@ -98,6 +98,12 @@ class TWorkbookReader {
 // The place of an address such as "B7"; -1, -1 for what is none.
 TSheet::TPlace PlaceOfAddress(QStringView address);
 
+// --- For those who read the parts of a workbook themselves
+// The path of what a part refers to.
+QString SheetPartPath(const QString& part, const QString& target);
+// Of the element in hand, without its fonts.
+QString ReadRichText(QXmlStreamReader& reader);
+
 // What every workbook knows by number: colours, invalid for none, and the ways to write numbers.
 QColor IndexedSheetColor(int index);
 QString BuiltInNumberFormat(int id);

@@ -63,6 +63,14 @@ int CountWrappedLines(const QString& text, int width) {
 
 }  // namespace
 
+int WrappedHeight(const QString& text, double width) {
+  constexpr int lineHeight = 20;
+  constexpr int mostLines = 27;  // a row can't be higher
+  // Bold letters are wider than digits, by which widths are measured.
+  const int room = std::max(1, int(0.9 * width));
+  return std::min(CountWrappedLines(text, room), mostLines) * lineHeight;
+}
+
 void WriteSheet(const QString& fileName, const std::vector<QVariantList>& rows,
                 const QString& name) {
   if (fileName.endsWith(".xls", Qt::CaseInsensitive))
@@ -100,21 +108,18 @@ void TWorkbookWriter::SetWidth(int firstColumn, int lastColumn, double character
   for (int column = firstColumn; column <= lastColumn; ++column) FWidths[column] = characters;
 }
 
-// Some spreadsheet programs leave rows one line high unless the file says otherwise.
 void TWorkbookWriter::FitWrappedRows() {
   constexpr double usualWidth = 8.43;
-  constexpr int lineHeight = 20;
-  constexpr int mostLines = 27;  // a row can't be higher
-  std::map<int, int> lines;
+  constexpr int oneLine = 20;
+  std::map<int, int> heights;
   for (const auto& [row, column, text] : FWrapped) {
     const auto width = FWidths.find(column);
-    // Bold letters are wider than digits, by which widths are measured.
-    const double room = 0.9 * (width == FWidths.end() ? usualWidth : width->second);
-    int& most = lines[row];
-    most = std::max(most, CountWrappedLines(text, std::max(1, int(room))));
+    int& height = heights[row];
+    height =
+        std::max(height, WrappedHeight(text, width == FWidths.end() ? usualWidth : width->second));
   }
-  for (const auto& [row, count] : lines)
-    if (count > 1) SetHeight(row, std::min(count, mostLines) * lineHeight);
+  for (const auto& [row, height] : heights)
+    if (height > oneLine) SetHeight(row, height);
   FWidths.clear();
   FWrapped.clear();
 }
@@ -157,7 +162,8 @@ void TWorkbookWriter::Write(int row, int column, const QVariant& value, const TC
   }
 }
 
-void TWorkbookWriter::AddPicture(int row, int column, const QImage& picture, QSize size) {
+void TWorkbookWriter::AddPicture(int row, int column, const QImage& picture, QSize size,
+                                 const QString& name) {
   constexpr int dotsPerMeter = 3780;  // 96 to the inch, as sheets have them
   if (picture.isNull() || size.isEmpty()) return;
   QImage image = picture;
@@ -167,12 +173,12 @@ void TWorkbookWriter::AddPicture(int row, int column, const QImage& picture, QSi
   png.open(QIODevice::WriteOnly);
   image.save(&png, "PNG");
   FSize += png.size();
-  char noDescription[] = "";
+  QByteArray description = name.toUtf8();
   lxw_image_options options{};
   options.x_offset = options.y_offset = 2;
   options.x_scale = double(size.width()) / image.width();
   options.y_scale = double(size.height()) / image.height();
-  options.description = noDescription;
+  options.description = description.data();
   Check(worksheet_insert_image_buffer_opt(
       FSheet, lxw_row_t(row), lxw_col_t(column),
       reinterpret_cast<const unsigned char*>(png.data().constData()), size_t(png.data().size()),

@@ -48,6 +48,10 @@ struct TCellFormat {
   auto operator<=>(const TCellFormat&) const = default;
 };
 
+// Of a row with this text in a column of this width, in pixels. Some spreadsheet programs leave
+// rows one line high unless the file says otherwise.
+int WrappedHeight(const QString& text, double width);
+
 class TWorkbookWriter {
  public:
   TWorkbookWriter();
@@ -65,7 +69,8 @@ class TWorkbookWriter {
   void Freeze(int rows, int columns);
   void Write(int row, int column, const QVariant& value, const TCellFormat& format = {});
   // At the corner of a cell, in pixels as a sheet at 100 % shows them.
-  void AddPicture(int row, int column, const QImage& picture, QSize size);
+  // The name is what spreadsheet programs call its description.
+  void AddPicture(int row, int column, const QImage& picture, QSize size, const QString& name = {});
   // On paper. What is not fitted to its width goes on on further pages, each with the first
   // columns.
   void SetLandscape(bool isFitted = true, int repeatedColumns = 0);

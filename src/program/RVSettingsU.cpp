@@ -273,9 +273,12 @@ QString TRVSettings::GetLanguagesPath() const {
 QString TRVSettings::GetReportsPath() const {
   return FindPathIn(GetPreferencesPath(), "Reports");
 }
+QString TRVSettings::GetDefaultReportTemplatesPath() const {
+  return FindPathIn(GetDefaultReportsPath(), "Templates");
+}
 QString TRVSettings::GetReportTemplatesPath() const {
   return PrintSettings.UseDefaultTemplates
-             ? FindPathIn(GetDefaultReportsPath(), "Templates")
+             ? GetDefaultReportTemplatesPath()
              : WithoutDelimiter(FindPath(PrintSettings.TemplatesPath));
 }
 QString TRVSettings::GetExamplesPath() const {

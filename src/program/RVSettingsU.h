@@ -94,6 +94,7 @@ class TRVSettings {
   QString GetLayoutFilename() const;   // where bars and panels are
   QString GetLanguagesPath() const;
   QString GetReportsPath() const;
+  QString GetDefaultReportTemplatesPath() const;
   QString GetReportTemplatesPath() const;
   QString GetExamplesPath() const;
   QString GetScriptsPath() const;

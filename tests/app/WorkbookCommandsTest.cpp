@@ -1,8 +1,10 @@
 // The way of a network into a workbook and back, as the menus offer it.
 #include <QCheckBox>
 #include <QDesktopServices>
+#include <QLineEdit>
 #include <QScopeGuard>
 #include <QTextBrowser>
+#include <QToolButton>
 
 #include "DialogTester.h"
 #include "app/dialogs/ExportOptionsF.h"
@@ -12,6 +14,7 @@
 #include "document/ScriptStoreU.h"
 #include "exchange/SheetReaderU.h"
 #include "exchange/SheetWriterU.h"
+#include "platform/FilesU.h"
 #include "support/GridNetwork.h"
 
 namespace {
@@ -106,6 +109,35 @@ TEST_F(WorkbookCommands, PrintContentTakesALogo) {
              });
   EXPECT_EQ(action, TPrintAction::ExportToWord);
   EXPECT_EQ(Settings().LogoFilename, Program.Path("logo.png"));
+}
+
+TEST_F(WorkbookCommands, TemplatesComeFromTheFolderOfTheUser) {
+  // One is there already, and stays.
+  const QString own = Program.Path("Templates");
+  const QString bill = own + "/BillOfMaterials.Template.xlsx";
+  ReplaceFile(bill, "mine");
+  Messages.Folder = own;
+  const auto edit = [&](const std::function<void(QDialog&)>& act) {
+    WithDialog([&] { EditPrintContent(Settings(), &Owner); },
+               [&](QDialog& form) {
+                 act(form);
+                 TakeScreenshot(form, "print-templates");
+                 Button(form, "&OK").click();
+               });
+  };
+  edit([&](QDialog& form) {
+    auto* path = form.findChild<QLineEdit*>("TemplatesPath");
+    EXPECT_FALSE(path->isEnabled());
+    Button(form, "Specify Path").click();
+    EXPECT_TRUE(path->isEnabled());
+    form.findChild<QToolButton*>("ChooseTemplates")->click();
+  });
+  EXPECT_EQ(Program.Settings.GetReportTemplatesPath(), own);
+  EXPECT_EQ(ReadWholeFile(bill), "mine");
+  EXPECT_TRUE(QFile::exists(own + "/NetworkReport.Template.xlsx"));
+  // Without a path there is nothing to take them from.
+  edit([](QDialog& form) { form.findChild<QLineEdit*>("TemplatesPath")->clear(); });
+  EXPECT_TRUE(Settings().UseDefaultTemplates);
 }
 
 TEST_F(WorkbookCommands, ScriptsArePrintedOnPaperOfAnySize) {

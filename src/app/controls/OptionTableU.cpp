@@ -225,6 +225,9 @@ void Show(QButtonGroup& buttons, int value) {
 void Read(const QButtonGroup& buttons, int& value) {
   if (buttons.checkedId() >= 0) value = buttons.checkedId();
 }
+void Read(const QButtonGroup& buttons, bool& value) {
+  if (buttons.checkedId() >= 0) value = buttons.checkedId() != 0;
+}
 
 TNumberField* MakeNumberField(const TNumberOption& option, bool integer) {
   auto* field = new TNumberField;

@@ -95,6 +95,7 @@ void Read(const QCheckBox& box, int& value);
 void Read(const QCheckBox& box, bool& value);
 void Show(QButtonGroup& buttons, int value);
 void Read(const QButtonGroup& buttons, int& value);
+void Read(const QButtonGroup& buttons, bool& value);
 
 TNumberField* MakeNumberField(const TNumberOption& option, bool integer);
 QComboBox* MakeList(const TStringIntList& items);

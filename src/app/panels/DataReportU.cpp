@@ -185,7 +185,8 @@ TDataReport::TDataReport(TPanelHost& host)
   });
   addButton("document-export-table", Text("_DataReportExcel", "Open in Excel"), [this] {
     WithReport([this](TReport& report) {
-      ShowReportAsWorkbook(report, *FDocument, "DataReport", &FHost.Window());
+      report.Name = "DataReport";
+      ShowReportAsWorkbook(report, *FDocument, &FHost.Window());
     });
   });
   FStatus = new QLabel;

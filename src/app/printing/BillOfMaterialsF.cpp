@@ -60,7 +60,8 @@ class TBillOfMaterialsForm : public TDialog {
     });
     AddAtLeft(Text("_BillExcel", "E&xcel"), [this] {
       TReport report = Report();
-      ShowReportAsWorkbook(report, FFlowsheet.Document(), "BillOfMaterials", this);
+      report.Name = "BillOfMaterials";
+      ShowReportAsWorkbook(report, FFlowsheet.Document(), this);
     });
     AddAtLeft(Text("_BillCopy", "C&opy"),
               [this] { QGuiApplication::clipboard()->setText(ToText(u'\t')); });

@@ -1,5 +1,6 @@
 #include "app/printing/PrintContentF.h"
 
+#include <QIcon>
 #include <QLineEdit>
 #include <QPageSize>
 #include <QPushButton>
@@ -8,9 +9,11 @@
 
 #include "app/controls/DialogU.h"
 #include "app/dialogs/ExportPropertiesF.h"
+#include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 
 namespace {
 
@@ -78,6 +81,7 @@ class TPrintContentForm : public TDialog {
     auto* left = new QVBoxLayout;
     left->addWidget(parts);
     left->addWidget(flowsheet);
+    left->addWidget(MakeTemplates());
     left->addStretch();
     auto* columns = new QHBoxLayout;
     columns->setSpacing(12);
@@ -94,11 +98,51 @@ class TPrintContentForm : public TDialog {
   TPrintAction Action() const { return FAction; }
 
   void accept() override {
+    if (FTemplatesPath->text().trimmed().isEmpty()) FUseDefault->setChecked(true);
     if (FOptions.Save(FSettings)) SetPageLayout(FSettings, PageLayoutOf(FSettings));
     TDialog::accept();
   }
 
  private:
+  TOptionGroup* MakeTemplates() {
+    using S = TRVPrintSettings;
+    auto* group = new TOptionGroup(Text("_PrintTemplates", "Excel Templates"));
+    FUseDefault = new TRadioButton(Text("_PrintTemplatesDefault", "Use Default"));
+    auto* own = new TRadioButton(Text("_PrintTemplatesPath", "Specify Path"));
+    auto* choice = new QButtonGroup(group);
+    choice->addButton(FUseDefault, 1);
+    choice->addButton(own, 0);
+    FTemplatesPath = new QLineEdit;
+    FTemplatesPath->setObjectName("TemplatesPath");
+    auto* browse = new QToolButton;
+    browse->setIcon(QIcon::fromTheme("document-open-folder"));
+    browse->setObjectName("ChooseTemplates");
+    browse->setToolTip(Text("_PrintChooseTemplates",
+                            "Choose a folder. It gets the standard templates that it lacks."));
+    connect(browse, &QToolButton::clicked, this, [this] { ChooseTemplates(); });
+    auto* path = new QWidget;
+    auto* line = new QHBoxLayout(path);
+    line->setContentsMargins({});
+    line->addWidget(FTemplatesPath, 1);
+    line->addWidget(browse);
+    path->setEnabled(false);
+    connect(own, &QRadioButton::toggled, path, &QWidget::setEnabled);
+    group->AddWide(FUseDefault);
+    group->AddWide(own);
+    group->AddWide(path);
+    FOptions.Bind(*choice, &S::UseDefaultTemplates);
+    FOptions.Bind(*FTemplatesPath, &S::TemplatesPath);
+    return group;
+  }
+
+  void ChooseTemplates() {
+    const QString folder = LanguageMgr().SelectFolder(FTemplatesPath->text());
+    if (folder.isEmpty()) return;
+    EnsureFolderExists(folder);
+    CopyFolderFiles(AppSettings().GetDefaultReportTemplatesPath(), folder, false);
+    FTemplatesPath->setText(folder);
+  }
+
   void AddAction(const QString& caption, TPrintAction action) {
     FActions.push_back(AddAtLeft(caption, [this, action] {
       FAction = action;
@@ -113,6 +157,8 @@ class TPrintContentForm : public TDialog {
 
   TRVPrintSettings& FSettings;
   TOptionTable<TRVPrintSettings> FOptions;
+  QRadioButton* FUseDefault = nullptr;
+  QLineEdit* FTemplatesPath = nullptr;
   std::vector<QCheckBox*> FParts;
   std::vector<QPushButton*> FActions;
   TPrintAction FAction = TPrintAction::None;

@@ -305,12 +305,31 @@ static void ShowPlace(const QString& fileName, QWidget* parent) {
   QApplication::sendEvent(parent, &place);
 }
 
-void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
-                          QWidget* parent) {
+// The user's own, or that of the program; "" when there is none.
+static QString FindReportTemplate(const QString& report) {
+  const TRVSettings& settings = AppSettings();
+  const QString folder = settings.GetReportTemplatesPath();
+  if (!settings.PrintSettings.UseDefaultTemplates && !QFileInfo(folder).isDir())
+    throw TError("_ErrTemplatesPath",
+                 "The folder %1 with the templates of reports cannot be found. Choose another one, "
+                 "or the default, under Excel Templates in Print Options.",
+                 {folder});
+  for (const QString& place : {folder, settings.GetDefaultReportTemplatesPath()})
+    if (const QString name = FindPathIn(place, report + ".Template.xlsx"); QFileInfo(name).isFile())
+      return name;
+  return {};
+}
+
+void ShowReportAsWorkbook(TReport& report, TDocument& document, QWidget* parent) {
   const QString fileName =
-      GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + folder);
-  if (!WorkWithProgress(parent,
-                        [&](const auto& progress) { report.WriteWorkbook(fileName, progress); }))
+      GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + report.Name);
+  const QString templateName = FindReportTemplate(report.Name);
+  if (!WorkWithProgress(parent, [&](const auto& progress) {
+        if (templateName.isEmpty())
+          report.WriteWorkbook(fileName, progress);
+        else
+          report.FillTemplate(templateName, fileName, progress);
+      }))
     return;
   ShowPlace(fileName, parent);
   OpenWorkbook(fileName);
@@ -350,7 +369,7 @@ void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, Q
       break;
     }
     case TPrintAction::ShowAsWorkbook:
-      ShowReportAsWorkbook(report, document, "NetworkReport", parent);
+      ShowReportAsWorkbook(report, document, parent);
       break;
   }
 }

@@ -45,6 +45,6 @@ bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* paren
 bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent);
 // With the desktop's program. Throws when there is none.
 void OpenWorkbook(const QString& fileName);
-// Opens it as a workbook, which goes into a folder of this name among the reports.
-void ShowReportAsWorkbook(TReport& report, TDocument& document, const QString& folder,
-                          QWidget* parent);
+// Opens it as a workbook, laid out by the template of its name, "BillOfMaterials.Template.xlsx", if
+// there is one.
+void ShowReportAsWorkbook(TReport& report, TDocument& document, QWidget* parent);

@@ -1,6 +1,7 @@
 #include "app/printing/ReportU.h"
 
 #include <QBuffer>
+#include <QDate>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QPageLayout>
@@ -13,6 +14,7 @@
 #include "exchange/SheetWriterU.h"
 #include "foundation/TextsU.h"
 #include "network/FilePropertiesU.h"
+#include "platform/NumberFormatU.h"
 #include "platform/RichTextU.h"
 
 namespace {
@@ -355,4 +357,53 @@ void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& prog
     }
   }
   book.Save(fileName);
+}
+
+void TReport::FillTemplate(const QString& templateName, const QString& fileName,
+                           const TReportProgress& progress) {
+  TTemplateData data;
+  for (const auto& [isChosen, sheet] :
+       {std::pair(FSettings.PrintProjectTitle, &FSettings.TitleReportName),
+        std::pair(FSettings.PrintFlowsheet, &FSettings.FlowsheetReportName),
+        std::pair(FSettings.PrintTable, &FSettings.TableReportName),
+        std::pair(FSettings.PrintBillOfMaterials, &FSettings.BillOfMaterialsReportName),
+        std::pair(FSettings.PrintWarnings, &FSettings.WarningsReportName)})
+    if (!isChosen) data.OmittedSheets += *sheet;
+
+  data.Texts = {{"Title", Title()},
+                {"FileName", QFileInfo(FDocument.FileName()).fileName()},
+                {"Date", QDate::currentDate().toString(UserFormat().ShortDate)},
+                {"Status", CalculationStatusText(FDocument.CalculationStatus())}};
+  data.Pictures["Flowsheet"] = [this] {
+    const TFlowsheetImage flowsheet = FlowsheetImage();
+    return TTemplateData::TPicture{flowsheet.Image, flowsheet.Size};
+  };
+  data.Pictures["Logo"] = [this] {
+    if (FLogo.IsEmpty()) return TTemplateData::TPicture();
+    return TTemplateData::TPicture{LogoImage(FLogo), LogoSize(FLogo).toSize()};
+  };
+  // A row that holds the logo goes when there is none.
+  data.Tables["Logo"] = [this] {
+    TTemplateData::TTable row;
+    if (!FLogo.IsEmpty()) row.Sections = {{{}, {}, {{}}}};
+    return row;
+  };
+  data.Tables["NetworkTitle"] = [this] {
+    return TemplateTable(MakeTitleTables(FDocument), {"Name", "Value"});
+  };
+  data.Tables["NetworkElement"] = [&] {
+    return TemplateTable(MakeElementTables(FDocument, FTables, SelectedOnly(), progress));
+  };
+  data.Tables["NetworkBOMNode"] = [this] {
+    return TemplateTable({MakeBillTables(FDocument.Network())[0]}, {"Description", "Quantity"});
+  };
+  data.Tables["NetworkBOMPipe"] = [this] {
+    return TemplateTable({MakeBillTables(FDocument.Network())[1]}, {"Description", "Length"});
+  };
+  data.Tables["NetworkWarning"] = [this] {
+    return TemplateTable({MakeMessageTable(FDocument)}, {"Element", "Type", "Message"});
+  };
+  ::FillTemplate(templateName, data, fileName, [&](double done) {
+    progress(Text("_StatusPreparingReport", "Preparing Report... Please wait"), done);
+  });
 }

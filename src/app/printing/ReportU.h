@@ -21,6 +21,8 @@ class TReport {
   TReport(TDocument& document, TFlowsheetPainter& flowsheet, const TRVPrintSettings& settings,
           const TElementTable::TFilter& tables = {.Columns = TElementTable::TColumnChoice::Print});
 
+  // Of its template and of the folder that its workbooks go to.
+  QString Name = "NetworkReport";
   // Those of the script's results that are marked for it.
   bool PrintsScriptGraphs = false;
 
@@ -34,6 +36,10 @@ class TReport {
   QByteArray ToHtml(const TReportProgress& progress);
   QByteArray ToRtf(const QPageLayout& layout, const TReportProgress& progress);
   void WriteWorkbook(const QString& fileName, const TReportProgress& progress);
+  // The workbook as somebody else has laid it out (exchange/SheetTemplateU.h). Sheets with the
+  // names that the settings have for parts are left out when their part is not chosen.
+  void FillTemplate(const QString& templateName, const QString& fileName,
+                    const TReportProgress& progress);
 
  private:
   struct TPage {

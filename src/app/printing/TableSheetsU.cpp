@@ -6,23 +6,29 @@
 #include "app/printing/ReportTablesU.h"
 #include "exchange/SheetWriterU.h"
 #include "platform/NumberFormatU.h"
+#include "platform/VariantU.h"
 
 namespace {
 
 constexpr int MostCharacters = 60;
 
 // The texts of reports are in the user's format.
+TTemplateData::TValue ValueOf(const QString& text, bool isNumber) {
+  const auto number = isNumber ? TextToFloat(text) : std::nullopt;
+  if (!number) return {text, -1, isNumber};
+  const qsizetype point = text.indexOf(UserFormat().DecimalSeparator);
+  const int decimals = text.contains(u'E') ? -1 : point < 0 ? 0 : int(text.size() - point - 1);
+  return {*number, decimals, true};
+}
+
 void WriteCell(TWorkbookWriter& book, int row, int column, const QString& text, bool isNumber,
                TCellFormat format) {
-  const auto number = isNumber ? TextToFloat(text) : std::nullopt;
+  const TTemplateData::TValue value = ValueOf(text, isNumber);
   if (isNumber) format.Align = TCellFormat::TAlign::Right;
-  if (!number) {
-    format.Wraps = text.size() > MostCharacters || text.contains(u'\n');
-    return book.Write(row, column, text, format);
-  }
-  const qsizetype point = text.indexOf(UserFormat().DecimalSeparator);
-  if (!text.contains(u'E')) format.Decimals = point < 0 ? 0 : int(text.size() - point - 1);
-  book.Write(row, column, *number, format);
+  format.Decimals = value.Decimals;
+  format.Wraps =
+      !VarIsNumber(value.Value) && (text.size() > MostCharacters || text.contains(u'\n'));
+  book.Write(row, column, value.Value, format);
 }
 
 }  // namespace
@@ -70,4 +76,21 @@ void AddTables(TWorkbookWriter& book, int row, const std::vector<TReportTable>& 
     book.SetWidth(column, column, double(widths[column]));
   // The headings of one table would mislead above the values of another.
   book.Freeze(count == 1 ? headingsEnd : 0, keyColumns);
+}
+
+TTemplateData::TTable TemplateTable(const std::vector<TReportTable>& tables,
+                                    const QStringList& columns) {
+  TTemplateData::TTable result{columns, {}};
+  for (const TReportTable& table : tables) {
+    TTemplateData::TSection& section = result.Sections.emplace_back();
+    section.Caption = table.Caption;
+    if (table.HasHeadings())
+      for (const TReportTable::TColumn& column : table.Columns) section.Headings += column.Name;
+    for (const QStringList& texts : table.Rows) {
+      auto& values = section.Rows.emplace_back();
+      for (int i = 0; i < texts.size(); ++i)
+        values.push_back(ValueOf(texts[i], table.Columns[i].IsNumber));
+    }
+  }
+  return result;
 }

@@ -715,6 +715,7 @@ void TScriptPanel::Print(TPrintAction action) {
   TDocument& document = *FWorkbench.Document();
   TReport report(document, FHost.FlowsheetOf(document)->Painter(),
                  ScriptReportSettings(document.Script()));
+  report.Name = "ScriptReport";
   report.PrintsScriptGraphs = true;
   RunPrintAction(report, document, action, &FHost.Window());
 }

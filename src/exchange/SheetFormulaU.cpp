@@ -1,0 +1,66 @@
+#include "exchange/SheetFormulaU.h"
+
+#include <QRegularExpression>
+#include <algorithm>
+#include <tuple>
+
+#include "exchange/SheetReaderU.h"
+#include "network/RVExcelImport.h"
+
+namespace {
+
+// A text, or a place, or a range of places, behind the name of another sheet.
+const QRegularExpression& Places() {
+  static const QRegularExpression places(
+      R"("(?:[^"]|"")*")"
+      R"(|(?<![\w.$])((?:'(?:[^']|'')+'|[\w.]+)!)?)"
+      R"((?:(\$?[A-Za-z]{1,3}\$?\d{1,7})(?::(\$?[A-Za-z]{1,3}\$?\d{1,7}))?)"
+      R"(|(\$?\d{1,7}):(\$?\d{1,7}))(?![\w(.!]))");
+  return places;
+}
+
+QString Changed(const QString& sheet, const QString& place, bool isEnd,
+                const std::function<void(TSheetReference&)>& change) {
+  TSheetReference reference;
+  reference.Sheet = sheet.chopped(sheet.isEmpty() ? 0 : 1);
+  if (reference.Sheet.startsWith(u'\''))
+    reference.Sheet = reference.Sheet.mid(1).chopped(1).replace("''", "'");
+  reference.IsColumnFixed = place.startsWith(u'$');
+  reference.IsRowFixed = place.lastIndexOf(u'$') > 0;
+  reference.IsEnd = isEnd;
+  const QString bare = QString(place).remove(u'$');
+  if (bare[0].isDigit()) {
+    reference.Row = bare.toInt() - 1;
+    reference.Column = -1;
+    change(reference);
+    return (reference.IsColumnFixed ? "$" : "") + QString::number(std::max(reference.Row, 0) + 1);
+  }
+  const TSheet::TPlace cell = PlaceOfAddress(bare);
+  if (cell.first < 0) return place;
+  std::tie(reference.Row, reference.Column) = cell;
+  change(reference);
+  const QString letters = GetExcelCellAddress(std::max(reference.Column, 0), 1).chopped(1);
+  return (reference.IsColumnFixed ? "$" : "") + letters + (reference.IsRowFixed ? "$" : "") +
+         QString::number(std::max(reference.Row, 0) + 1);
+}
+
+}  // namespace
+
+QString ChangeReferences(const QString& formula,
+                         const std::function<void(TSheetReference&)>& change) {
+  QString result;
+  qsizetype end = 0;
+  for (auto found = Places().globalMatch(formula); found.hasNext();) {
+    const QRegularExpressionMatch match = found.next();
+    const bool isRows = match.hasCaptured(4);
+    const QString first = match.captured(isRows ? 4 : 2);
+    if (first.isEmpty()) continue;  // a text
+    const QString sheet = match.captured(1);
+    const QString last = match.captured(isRows ? 5 : 3);
+    result += formula.mid(end, match.capturedStart() - end) + sheet +
+              Changed(sheet, first, false, change);
+    if (!last.isEmpty()) result += u':' + Changed(sheet, last, true, change);
+    end = match.capturedEnd();
+  }
+  return result + formula.mid(end);
+}

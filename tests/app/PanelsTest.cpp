@@ -138,6 +138,16 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
   Press(Qt::Key_Escape);  // each gets its own back
   EXPECT_EQ(Network().Row(line.Pipe).Float(fmPipeLength), 50);
   EXPECT_EQ(Network().Row(other).Float(fmPipeLength), before);
+  // So with Undo, before and after Return.
+  for (const bool isEntered : {false, true, true}) {
+    Type("5");
+    if (isEntered) Press(Qt::Key_Return);
+    EXPECT_EQ(Network().Row(other).Float(fmPipeLength), 5);
+    QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
+    EXPECT_EQ(Network().Row(line.Pipe).Float(fmPipeLength), 50);
+    EXPECT_EQ(Network().Row(other).Float(fmPipeLength), before);
+    EXPECT_EQ(Editor().CurrentRow()->Text(), "50");
+  }
 
   // Rows that a choice brings along come into sight.
   Editor().setFixedHeight(6 * Editor().rowHeight(0));

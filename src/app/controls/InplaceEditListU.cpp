@@ -316,6 +316,11 @@ void TRVInplaceEditList::contextMenuEvent(QContextMenuEvent* event) {
       action->disconnect(SIGNAL(triggered(bool)));
       connect(action, &QAction::triggered, this, command);
     };
+    if (name == "edit-undo") {
+      replace([this] { Restore(); });
+      action->setEnabled(FTyped);
+    }
+    if (name == "edit-redo") action->setVisible(false);
     if (name == "edit-paste") replace([this] { Paste(); });
     if (name == "edit-cut") replace([this] { RemoveSelected(true); });
     if (name == "edit-delete") replace([this] { RemoveSelected(false); });
@@ -330,13 +335,16 @@ bool TRVInplaceEditList::event(QEvent* event) {
   // hand, even where there is nothing to type.
   if (event->type() == QEvent::ShortcutOverride) {
     const auto* key = static_cast<QKeyEvent*>(event);
+    // Behind what was typed it is the window's.
+    if (key->matches(QKeySequence::Undo)) {
+      event->setAccepted(FTyped);
+      return true;
+    }
     const bool plain = !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if ((plain && (!key->text().isEmpty() && key->key() != Qt::Key_Escape)) ||
         (plain && key->key() == Qt::Key_Delete) || (key->key() == Qt::Key_Escape && FTyped) ||
         key->matches(QKeySequence::Cut) || key->matches(QKeySequence::Copy) ||
-        key->matches(QKeySequence::Paste) ||
-        (key->matches(QKeySequence::Undo) && isUndoAvailable()) ||
-        key->matches(QKeySequence::SelectAll)) {
+        key->matches(QKeySequence::Paste) || key->matches(QKeySequence::SelectAll)) {
       event->accept();
       return true;
     }
@@ -382,6 +390,11 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
       return;
     default:
       break;
+  }
+  // Not to an earlier text: that would be written into all selected elements.
+  if (event->matches(QKeySequence::Undo)) {
+    Restore();
+    return;
   }
   if (event->matches(QKeySequence::Paste)) return Paste();
   if (event->matches(QKeySequence::Cut)) return RemoveSelected(true);

@@ -195,7 +195,7 @@ void TInputGrid::ShowRows(const std::vector<TGridRow*>& rows) {
   const QString name = FLastName;
   if (!stays) {
     NoteCellLeft();
-    if (FEditor) FEditor->Detach();
+    CloseEditor();  // keeps the focus here, for the cell of the next rows
   }
   const int top = stays ? visualRect(currentIndex()).top() : 0;
   FModel->Change(rows);

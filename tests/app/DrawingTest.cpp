@@ -9,6 +9,7 @@
 
 #include "WindowTest.h"
 #include "app/flowsheet/FlowsheetU.h"
+#include "document/FlowsheetEditsU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -132,6 +133,21 @@ TEST_F(TDrawing, WhatSnapsOntoAPipeIsPutIntoIt) {
   Click(At(12, 4) + beside);
   Click(At(12, 10));
   EXPECT_EQ(Network.GetElementNumbers(ekTee).size(), 1);
+}
+
+TEST_F(TDrawing, ALabelSelectsItsPipe) {
+  const auto add = [&](QPoint place) { return PlaceElement(Network, ekConnector, place); };
+  const int upper = add(At(10, 4));
+  JoinNodes(Network, upper, add(At(13, 16)), ekSteelPipe);  // passes under the label
+  JoinNodes(Network, upper, add(At(10, 12)), ekSteelPipe);
+  Network.Row(-2).SetValue(fmUniqueName, "Main to the village");
+  Document.FlowsheetSettings().ShowUniqueName = true;
+  Sheet.Repaint();
+  Sheet.grab();
+  SetCurrentTool(tcSelector);
+  Click(At(11, 8));
+  ASSERT_EQ(Network.GetSelected().size(), 1);
+  EXPECT_EQ(Network.GetSelected()[0].Id, -2);
 }
 
 TEST_F(TDrawing, APipeThatIsGivenUpLeavesNothing) {

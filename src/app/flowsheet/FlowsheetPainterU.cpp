@@ -361,6 +361,7 @@ struct TFlowsheetPainter::TPass {
           Painter->setBrush(Qt::white);
           DrawFrame(*Painter, box);
           DrawText(font, box, Qt::AlignCenter, label);
+          if (!Drawing.IsPrint) Owner.FPipeLabels.append({pipe.Id, box});
         }
       }
       if (pipe.Flags.testFlag(vfShowElementText)) {
@@ -583,6 +584,7 @@ void TFlowsheetPainter::Draw(QPainter& painter, const QRect& area,
   TFlowsheetLayout& layout = FNetwork.Layout();
   const TElementRect before = layout.GetVisibleArea();
   layout.UpdateElementVisibility(ToElementRect(area));
+  if (!drawing.IsPrint) FPipeLabels.clear();
   TPass(*this, drawing, &painter).Run();
   if (before != layout.GetVisibleArea()) layout.UpdateElementVisibility(before);
 }
@@ -595,6 +597,13 @@ QRect TFlowsheetPainter::Extents(const TFlowsheetDrawing& drawing) {
   pass.Run();
   layout.UpdateElementVisibility(before);
   return pass.Extents;
+}
+
+int TFlowsheetPainter::PipeWithLabelAt(QPoint point) const {
+  const auto label =
+      std::find_if(FPipeLabels.rbegin(), FPipeLabels.rend(),
+                   [&](const TPipeLabel& drawn) { return drawn.Box.contains(point); });
+  return label == FPipeLabels.rend() ? 0 : label->Pipe;
 }
 
 TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& drawing) {

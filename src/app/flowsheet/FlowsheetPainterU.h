@@ -60,6 +60,8 @@ class TFlowsheetPainter {
 
   // Everything with its labels and property boxes; empty without elements.
   QRect Extents(const TFlowsheetDrawing& drawing = {.IsPrint = true});
+  // The pipe whose label lies there on the screen, as it was drawn last; 0 for none.
+  int PipeWithLabelAt(QPoint point) const;
   // A picture of the whole flowsheet, or of an area.
   TPicture Picture(const QRect& area, const TFlowsheetDrawing& drawing = {.IsPrint = true});
   // The same for files of other programs: sharp when it is enlarged, on white, and not larger than
@@ -78,12 +80,18 @@ class TFlowsheetPainter {
     TPicture Picture;
   };
 
+  struct TPipeLabel {
+    int Pipe;
+    QRect Box;
+  };
+
   const TPicture& PictureOf(const TVisibleText& object);
   const TPicture& ChartOf(const TVisibleText& object, QSize size);
 
   TNetwork& FNetwork;
   const TRVFlowsheetSettings& FSettings;
   TRDBServer& FDatabase;
+  QVector<TPipeLabel> FPipeLabels;          // in the order of drawing
   std::map<int, TStoredPicture> FPictures;  // by element
   std::map<int, TStoredPicture> FCharts;
 };

@@ -230,6 +230,11 @@ void TFlowsheet::scrollContentsBy(int, int) {
 
 TElementHit TFlowsheet::ElementAt(QPoint point) const {
   const TElementHit hit = FDocument.Network().Layout().isElementByPosition(point);
+  // A label may stand beside its pipe and on another one.
+  if (hit.Class != TElementClass::Node)
+    if (const int pipe = FPainter.PipeWithLabelAt(point))
+      if (const TElementHit labelled = FDocument.Network().Layout().isElementById(pipe); labelled.Id != 0)
+        return labelled;
   if (hit.Class != TElementClass::Graphic) return hit;
   const TRVFlowsheetSettings& settings = FDocument.FlowsheetSettings();
   const bool isShown = hit.Kind == tcText    ? settings.ShowText

@@ -89,6 +89,8 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   }
   if (isGasOutlet && FOut.SonicVelocity > 0)
     outVelocity = std::min(outVelocity, FOut.SonicVelocity);
+  // The surroundings have taken up the jet.
+  if (FVirtualBoundary && FDemandNode == FVirtualBoundary) outVelocity = 0;
 
   TPassage passage{.In = {.Fluid = in,
                           .StagnationPressure = in.StagnationPressure,

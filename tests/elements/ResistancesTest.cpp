@@ -272,6 +272,16 @@ TEST(OpenEnds, LetTheFluidOut) {
   EXPECT_NEAR(drain.Result("e", fmInternalFlow), 2 * drain.FlowOf("s-e"), 1e-3);
   EXPECT_NEAR(drain.Result("e", fmOutStagnationPressure), 101325, 100);
   EXPECT_NEAR(drain.Result("e", fmResultKValue), 1, 0.01);
+
+  // However fast the jet, the pressure outside is that of the air.
+  TElementFixture hydrant;
+  hydrant.Element("e", 304).Pressure("s", 8);
+  hydrant.Line("s", "e", 2, 50);
+  hydrant.Solve();
+  EXPECT_GT(hydrant.Result("e", fmVelocity), 20);
+  EXPECT_NEAR(hydrant.Result("e", fmStaticPressure), 101325, 100);
+  EXPECT_NEAR(hydrant.Result("e", fmOutStaticPressure), 101325, 100);
+  EXPECT_EQ(hydrant.Warnings("e"), "");
 }
 
 TEST(OpenEnds, ShutAgainstWhatWouldComeIn) {

@@ -4,6 +4,9 @@
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
 #include "document/NetworkDataU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
 #include "network/PipeDatabaseU.h"
 
 namespace {
@@ -17,6 +20,18 @@ int WithEquipmentData(TNetwork& network, int node) {
   if (node != 0)
     ApplyEquipmentDataFromDatabase(network, node, network.Row(node).Text(fmComponentDBName));
   return node;
+}
+
+// Half of a pipe rises half as far, so what stands in a pipe stands halfway between its ends.
+void TakeElevationBetween(TNetwork& network, int node, int first, int second) {
+  const TElementRow from = network.Row(first), to = network.Row(second);
+  if (!from || !to) return;
+  const int unit = from.Integer(fmElevationUnit, utMetre);
+  const double other = to.Integer(fmElevationUnit, unit) == unit
+                           ? to.Float(fmElevation)
+                           : AppUnitServer().Convert(utMetre, unit, GetElevationInMetres(to));
+  network.EditRow(node).SetProperties(
+      {{fmElevationUnit, unit}, {fmElevation, (from.Float(fmElevation) + other) / 2}});
 }
 
 // The only pipe at an open end, with the node at its other end.
@@ -82,8 +97,11 @@ bool CanStandInPipe(int kind) {
 
 int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool splitPipe) {
   if (!CanStandInPipe(kind)) return 0;
+  const int first = network.Row(pipe).Integer(fmPipeNode1);
+  const int second = network.Row(pipe).Integer(fmPipeNode2);
   const TInsertedNode inserted =
       network.InsertNodeInPipeById(pipe, splitPipe, point.x(), point.y(), kind, DefaultsOf(kind));
+  if (inserted.Id != 0) TakeElevationBetween(network, inserted.Id, first, second);
   // A pipe that is not shared out goes on in a new one of its kind.
   if (!splitPipe && inserted.PipeNo != 0) {
     network.ChangePipeKindById(inserted.PipeNo, inserted.PipeKind, DefaultsOf(inserted.PipeKind),

@@ -6,6 +6,7 @@
 #include "document/ElementSettersU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/UnitIdsU.h"
 #include "network/Network.Clipboard.h"
 #include "support/DocumentFixture.h"
 
@@ -34,6 +35,16 @@ TEST_F(TFlowsheetEdits, APumpBringsTheDataOfItsComponent) {
     EXPECT_FALSE(SetPumpOperatingSpeed(Network, pump, 50000));
     EXPECT_EQ(Network.Row(pump).Float(fmBoosterOperatingSpeed), speed - 200);
   }
+}
+
+// A reducer or a tee at the elevation 0 of a new element would have the wrong pressure.
+TEST_F(TFlowsheetEdits, WhatIsPutIntoAPipeStandsBetweenItsEnds) {
+  const int low = Place(ekOpenPipe, 10, 5), high = Place(ekOpenPipe, 20, 5);
+  Network.Row(low).SetProperties({{fmElevationUnit, utMetre}, {fmElevation, 22.0}});
+  Network.Row(high).SetProperties({{fmElevationUnit, utMillimetre}, {fmElevation, 28000.0}});
+  const int valve = PlaceElementInPipe(Network, Join(low, high), ekGateValve, {570, 190}, true);
+  EXPECT_EQ(Network.Row(valve).Integer(fmElevationUnit), utMetre);
+  EXPECT_NEAR(Network.Row(valve).Float(fmElevation), 25, 1e-9);
 }
 
 TEST_F(TFlowsheetEdits, AnOpenEndIsJoinedToWhatItIsDroppedOn) {

@@ -233,7 +233,8 @@ TElementHit TFlowsheet::ElementAt(QPoint point) const {
   // A label may stand beside its pipe and on another one.
   if (hit.Class != TElementClass::Node)
     if (const int pipe = FPainter.PipeWithLabelAt(point))
-      if (const TElementHit labelled = FDocument.Network().Layout().isElementById(pipe); labelled.Id != 0)
+      if (const TElementHit labelled = FDocument.Network().Layout().isElementById(pipe);
+          labelled.Id != 0)
         return labelled;
   if (hit.Class != TElementClass::Graphic) return hit;
   const TRVFlowsheetSettings& settings = FDocument.FlowsheetSettings();

@@ -146,8 +146,8 @@ TEST_F(TDrawing, ALabelSelectsItsPipe) {
   Sheet.grab();
   SetCurrentTool(tcSelector);
   Click(At(11, 8));
-  ASSERT_EQ(Network.GetSelected().size(), 1);
-  EXPECT_EQ(Network.GetSelected()[0].Id, -2);
+  ASSERT_EQ(Network.Selection().GetSelected().size(), 1);
+  EXPECT_EQ(Network.Selection().GetSelected()[0].Id, -2);
 }
 
 TEST_F(TDrawing, APipeThatIsGivenUpLeavesNothing) {

@@ -1003,8 +1003,7 @@ void TClientDataSet::SetRowValue(TRow row, int column, const QVariant& value) {
 void TClientDataSet::SetRowInteger(TRow row, int column, int value) {
   TImpl& self = *FImpl;
   TColumn& cells = self.Column(column);
-  if (cells.Type() != TFieldType::Integer || !cells.HasInteger(row) || !cells.IsUnread() ||
-      !self.IsRow(row))
+  if (cells.Type() != TFieldType::Integer || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
   self.Changes += cells.ReplaceInteger(row, value);
 }
@@ -1021,7 +1020,7 @@ void TClientDataSet::SetRowFloats(TRow row, std::span<const TFloatCell> values) 
   const size_t count = isRow ? self.Columns.size() : 0;
   quint64 changes = 0;
   for (const TFloatCell& value : values) {
-    if (size_t(value.Column) < count && columns[value.Column].HasFloat(row) &&
+    if (size_t(value.Column) < count && columns[value.Column].IsFloat() &&
         columns[value.Column].IsUnread()) {
       changes += columns[value.Column].ReplaceFloat(row, value.Value);
     } else {
@@ -1034,7 +1033,7 @@ void TClientDataSet::SetRowFloats(TRow row, std::span<const TFloatCell> values) 
 void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
   TImpl& self = *FImpl;
   TColumn& cells = self.Column(column);
-  if (!cells.TakesWhole(value) || !cells.HasText(row) || !cells.IsUnread() || !self.IsRow(row))
+  if (!cells.TakesWhole(value) || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
   self.Changes += cells.ReplaceText(row, value);
 }
@@ -1042,7 +1041,7 @@ void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
 void TClientDataSet::SetRowBytes(TRow row, int column, const QByteArray& value) {
   TImpl& self = *FImpl;
   TColumn& cells = self.Column(column);
-  if (!cells.HasBytes(row) || !cells.IsUnread() || !self.IsRow(row))
+  if (!cells.IsBlob() || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
   self.Changes += cells.ReplaceBytes(row, value);
 }

@@ -122,20 +122,23 @@ class alignas(64) TColumn {
     FIntegers[row] = value;
     Fill(row);
   }
-  // The same for rows that have been written before. They tell whether that changes anything.
+  // The same for a value that the row may hold already. They tell whether that changes anything.
   bool ReplaceFloat(size_t row, double value) {
+    if (row >= FFloats.size()) Grow(FFloats, row);
     FetchNeighbours(&FFloats[row]);
     const bool changes = std::bit_cast<quint64>(FFloats[row]) != std::bit_cast<quint64>(value);
     FFloats[row] = value;
     return FillAgain(row) || changes;
   }
   bool ReplaceInteger(size_t row, qint32 value) {
+    if (row >= FIntegers.size()) Grow(FIntegers, row);
     FetchNeighbours(&FIntegers[row]);
     const bool changes = FIntegers[row] != value;
     FIntegers[row] = value;
     return FillAgain(row) || changes;
   }
   bool ReplaceText(size_t row, const QString& value) {
+    if (row >= FTexts.size()) Grow(FTexts, row);
     QString& cell = FTexts[row];
     FetchNeighbours(&cell);
     // Texts that many rows share need no comparison.
@@ -144,16 +147,14 @@ class alignas(64) TColumn {
     return FillAgain(row) || changes;
   }
   bool ReplaceBytes(size_t row, const QByteArray& value) {
+    if (row >= FBytes.size()) Grow(FBytes, row);
     QByteArray& cell = FBytes[row];
     FetchNeighbours(&cell);
     const bool changes = cell.constData() != value.constData() && cell != value;
     if (changes) cell = value;
     return FillAgain(row) || changes;
   }
-  bool HasBytes(size_t row) const { return row < FBytes.size(); }
   bool HasFloat(size_t row) const { return row < FFloats.size(); }
-  bool HasInteger(size_t row) const { return row < FIntegers.size(); }
-  bool HasText(size_t row) const { return row < FTexts.size(); }
   // Whether a write concerns no view and no hash.
   bool IsUnread() const { return !(Sorts | Filters) && !Hash; }
   // Whether a text is stored as it is, and not cut.
@@ -195,7 +196,7 @@ class alignas(64) TColumn {
   }
   // Results are written row after row, upwards or downwards, into more columns than a processor
   // foresees by itself: each would wait for its memory.
-  static void FetchNeighbours(const void* cell) {
+  [[gnu::always_inline]] static void FetchNeighbours(const void* cell) {
     constexpr int line = 64;
     __builtin_prefetch(static_cast<const char*>(cell) + line, 1);
     __builtin_prefetch(static_cast<const char*>(cell) - line, 1);

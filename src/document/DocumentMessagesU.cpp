@@ -1,5 +1,6 @@
 #include "document/DocumentMessagesU.h"
 
+#include <QStringTokenizer>
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
@@ -164,7 +165,7 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
     for (const int id : ids) {
       const QString warnings = network.Row(id).Text(fmComponentWarnings);
       if (warnings.isEmpty()) continue;
-      for (const QStringView part : QStringView(warnings).split(u';', Qt::SkipEmptyParts)) {
+      for (const QStringView part : qTokenize(warnings, u';', Qt::SkipEmptyParts)) {
         const int warning = part.toInt();
         QString& text = texts[warning];
         if (text.isEmpty()) text = SolverWarningText(warning);

@@ -41,8 +41,13 @@ QVector<int> TNetwork::GetElementKinds() const {
 }
 
 QVector<int> TNetwork::GetElementNumbers(int kind) const {
-  QVector<int> ids = FData.ElementIds();
-  if (kind != 0) ids.removeIf([&](int id) { return Peek(id).Kind() != kind; });
+  if (kind == 0) return FData.ElementIds();
+  QVector<int> ids;
+  for (const TRow row : FData.Rows()) {
+    const TElementRow element = PeekRow(row);
+    if (element.Kind() == kind && element.Id() != 0) ids.append(element.Id());
+  }
+  std::sort(ids.begin(), ids.end());
   return ids;
 }
 

@@ -90,3 +90,11 @@ class TControllerLink : public TResistancePipe {
   TRange FRange = TRange::Open;
   bool FIsWatched = false;
 };
+
+// Null for other links; faster than a cast for pipes, which most links are.
+inline TControllerLink* ControllerOf(TResistancePipe& link) {
+  return link.IsPhysicalPipe() ? nullptr : dynamic_cast<TControllerLink*>(&link);
+}
+inline const TControllerLink* ControllerOf(const TResistancePipe& link) {
+  return link.IsPhysicalPipe() ? nullptr : dynamic_cast<const TControllerLink*>(&link);
+}

@@ -25,7 +25,7 @@ void TControllers::Restart(int unknownCount) {
   FLinks.clear();
   FWaysIn.clear();
   for (TResistancePipe* pipe : FNetwork.Pipes) {
-    auto* link = pipe->IsPhysicalPipe() ? nullptr : dynamic_cast<TControllerLink*>(pipe);
+    TControllerLink* link = ControllerOf(*pipe);
     if (!link) continue;
     link->Watch(false);
     FLinks.push_back(link);

@@ -49,14 +49,33 @@ void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
   };
   endAt(*FSupplyNode, FCSA).WriteInlet(element);
   endAt(*FDemandNode, FOutCSA).WriteOutlet(element);
-  element.SetFloats(
-      {fmCompressibilityFactorZ, fmMolecularWeightMW, fmSpecificHeatRatioCpCv, fmJTCoefficient,
-       fmNTPGasFlow, fmSTPGasFlow, fmResultKValue, fmEquivalentLength, fmPressureLoss,
-       fmResultPressureGradient, fmStaticPressureLoss, fmStagnationPressureLoss,
-       fmCalculatedHeatTransferred, fmInternalFlow},
-      0);
-  for (int property = fmV50; property <= fmFullSuspensionVelocity0015D; ++property)
-    if (property != fmOroskarTurianCriticalVelocity) element.SetFloat(property, 0);
+  element.SetFloats({fmCompressibilityFactorZ,
+                     fmMolecularWeightMW,
+                     fmSpecificHeatRatioCpCv,
+                     fmJTCoefficient,
+                     fmNTPGasFlow,
+                     fmSTPGasFlow,
+                     fmResultKValue,
+                     fmEquivalentLength,
+                     fmPressureLoss,
+                     fmResultPressureGradient,
+                     fmStaticPressureLoss,
+                     fmStagnationPressureLoss,
+                     fmCalculatedHeatTransferred,
+                     fmInternalFlow,
+                     fmV50,
+                     fmStratificationRatioExponentM,
+                     fmCarrierFluidComponentVolumeFraction,
+                     fmPseudohomogeneousComponentVolumeFraction,
+                     fmHeterogeneousComponentVolumeFraction,
+                     fmStratifiedComponentVolumeFraction,
+                     fmCarrierFluidComponentFrictionLossContribution,
+                     fmPseudohomogeneousComponentFrictionLossContribution,
+                     fmHeterogeneousComponentFrictionLossContribution,
+                     fmStratifiedComponentFrictionLossContribution,
+                     fmHeterogeneousComponentV50,
+                     fmFullSuspensionVelocity0015D},
+                    0);
   element.SetInteger(fmInternalStatus, FStatus);
   if (IsTwoPhase(Inlet().PhaseState)) AssignPhaseResults(element);
   AssignTexts(element, *FSupplyNode);
@@ -118,8 +137,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   element.SetInteger(fmInternalStatus, FStatus);
   const double velocityHead = in.Density * passage.In.Velocity * passage.In.Velocity / 2;
   const double k = velocityHead > 0 ? FPressureLoss / velocityHead : 0;
-  element.SetFloat(fmResultKValue, k);
-  element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
+  element.SetFloats({{fmResultKValue, k}, {fmEquivalentLength, KToLOverD(FDiameter, k)}});
   if (IsTwoPhase(in.PhaseState)) {
     AssignPhaseResults(element);
     element.SetFloat(fmCalculatedQuality, in.Quality);

@@ -72,7 +72,7 @@ class TSolutionCheck {
   }
 
   void TheEndsDifferByTheLoss(const TResistancePipe& link) {
-    const auto* controller = dynamic_cast<const TControllerLink*>(&link);
+    const TControllerLink* controller = ControllerOf(link);
     // Without flow a pump still has its head, and one that holds or is shut takes up whatever there
     // is.
     if (link.FMassFlow == 0 && controller) return;
@@ -90,7 +90,7 @@ class TSolutionCheck {
     const bool isOpen = link.FOrigStatus != esClosed && supply.FOrigStatus != esClosed &&
                         demand.FOrigStatus != esClosed;
     if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return;
-    if (const auto* controller = dynamic_cast<const TControllerLink*>(&link)) {
+    if (const TControllerLink* controller = ControllerOf(link)) {
       const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
       if (next == TControllerLink::TRange::Shut) return;
       // Those that never shut stand still where nothing is left to drive a flow.
@@ -121,7 +121,7 @@ class TSolutionCheck {
   }
 
   void ControllersStayAsTheyAre(const TResistancePipe& link) {
-    const auto* controller = dynamic_cast<const TControllerLink*>(&link);
+    const TControllerLink* controller = ControllerOf(link);
     if (!controller) return;
     const auto next = controller->Next(controller->Range(), controller->Point(), true);
     Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);

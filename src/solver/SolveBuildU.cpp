@@ -39,10 +39,6 @@ bool IsShutValve(const TElementRow& element) {
          !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
 }
 
-const TControllerLink* ControllerOf(const TResistancePipe& pipe) {
-  return pipe.IsPhysicalPipe() ? nullptr : dynamic_cast<const TControllerLink*>(&pipe);
-}
-
 bool HasBooster(const TBaseNode& node) {
   return IsBoosterKind(node.FKind) ||
          std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
@@ -50,10 +46,8 @@ bool HasBooster(const TBaseNode& node) {
 }
 
 void ClearResults(const TElementRow& element) {
-  element.SetFloat(fmInternalFlow, 0);
   element.SetInteger(fmInternalStatus, 0);
-  element.SetFloat(fmInFlow, 0);
-  element.SetFloat(fmOutFlow, 0);
+  element.SetFloats({fmInternalFlow, fmInFlow, fmOutFlow}, 0);
 }
 
 }  // namespace

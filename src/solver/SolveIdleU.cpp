@@ -59,7 +59,7 @@ void TSolveRun::SettleIdleParts() {
     if (user->FAttachedPipes.empty()) cut(*user);
   for (size_t i = 0; i < cutOff.size(); ++i)
     for (const TResistancePipe* link : ways[cutOff[i]])
-      if (!dynamic_cast<const TControllerLink*>(link)) {
+      if (!ControllerOf(*link)) {
         cut(*link->FSupplyNode);
         cut(*link->FDemandNode);
       }
@@ -111,7 +111,7 @@ void TSolveRun::SettleIdleParts() {
           link->MoveEnd(to, end);
           continue;
         }
-        if (auto* controller = dynamic_cast<TControllerLink*>(link)) {
+        if (TControllerLink* controller = ControllerOf(*link)) {
           offer(*controller, from);
         } else {
           take(to, from, 0, isRaised.contains(&from));

@@ -500,9 +500,13 @@ bool TSolveRun::FlowsAreBalanced() {
 void TSolveRun::StopIdleParts() {
   constexpr double rounding = 1e-14;  // of the pressures
   std::vector<char> isMoving(FSubNetworkCount, false);
+  int idleParts = FSubNetworkCount;
   for (const TResistancePipe* pipe : FObjects.Pipes) {
+    if (isMoving[pipe->FSubnetNumber]) continue;
     const double noise = rounding * std::abs(pipe->Inlet().StagnationPressure) * pipe->FDhfDq;
-    if (!(std::abs(pipe->FMassFlow) <= noise)) isMoving[pipe->FSubnetNumber] = true;
+    if (std::abs(pipe->FMassFlow) <= noise) continue;
+    isMoving[pipe->FSubnetNumber] = true;
+    if (--idleParts == 0) return;
   }
   for (TResistancePipe* pipe : FObjects.Pipes)
     if (!isMoving[pipe->FSubnetNumber]) pipe->FMassFlow = pipe->FPressureLoss = 0;

@@ -206,8 +206,7 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElemen
     if (costs->second)
       size = CalculateEconomicPipeSize(*costs->second, flow, pipe.Inlet().Viscosity, density);
     element.SetInteger(fmResultAutoSize, SizedForCosts);
-    element.SetFloat(fmEconomicVelocity, size.Velocity);
-    element.SetFloat(fmCalculatedSize, size.Diameter);
+    element.SetFloats({{fmEconomicVelocity, size.Velocity}, {fmCalculatedSize, size.Diameter}});
   } else if (pipe.FAutoSize == ByVelocity && !element.IsNull(fmPipeDesignVelocity) &&
              !element.IsNull(fmPipeDesignVelocityUnit)) {
     const double velocity =

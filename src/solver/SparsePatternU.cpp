@@ -3,6 +3,7 @@
 #include <Eigen/OrderingMethods>
 #include <Eigen/SparseCore>
 #include <algorithm>
+#include <compare>
 #include <numeric>
 
 void TSparsePattern::Analyse(int size, std::span<const TPair> pairs) {
@@ -34,27 +35,30 @@ void TSparsePattern::Order(std::span<const TPair> pairs) {
 
 void TSparsePattern::PlacePairs(std::span<const TPair> pairs) {
   // Sorted by column and row, so that pairs of the same two unknowns meet and share an entry.
-  std::vector<int> sorted;
-  sorted.reserve(pairs.size());
-  for (size_t i = 0; i < pairs.size(); ++i)
-    if (pairs[i].A != pairs[i].B) sorted.push_back(int(i));
-  const auto row = [&](int pair) { return std::min(Place[pairs[pair].A], Place[pairs[pair].B]); };
-  const auto column = [&](int pair) {
-    return std::max(Place[pairs[pair].A], Place[pairs[pair].B]);
+  struct TPlaced {
+    int Column;
+    int Row;
+    int Pair;
+    auto operator<=>(const TPlaced&) const = default;
   };
-  std::sort(sorted.begin(), sorted.end(), [&](int a, int b) {
-    return std::pair(column(a), row(a)) < std::pair(column(b), row(b));
-  });
+  std::vector<TPlaced> sorted;
+  sorted.reserve(pairs.size());
+  for (size_t i = 0; i < pairs.size(); ++i) {
+    if (pairs[i].A == pairs[i].B) continue;
+    const auto [row, column] = std::minmax({Place[pairs[i].A], Place[pairs[i].B]});
+    sorted.push_back({column, row, int(i)});
+  }
+  std::sort(sorted.begin(), sorted.end());
 
   PairEntry.assign(pairs.size(), -1);
   ColumnStart.assign(Size + 1, 0);
   EntryRow.clear();
   int lastRow = -1;
   int lastColumn = -1;
-  for (const int pair : sorted) {
-    if (row(pair) != lastRow || column(pair) != lastColumn) {
-      lastRow = row(pair);
-      lastColumn = column(pair);
+  for (const auto& [column, row, pair] : sorted) {
+    if (row != lastRow || column != lastColumn) {
+      lastRow = row;
+      lastColumn = column;
       EntryRow.push_back(lastRow);
       ++ColumnStart[lastColumn + 1];
     }

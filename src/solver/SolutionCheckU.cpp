@@ -5,6 +5,7 @@
 #include <map>
 
 #include "solver/ControllerLinkU.h"
+#include "solver/FetchAheadU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -24,7 +25,7 @@ class TSolutionCheck {
 
   std::vector<TSolver::TFlaw> Find() {
     for (const TBaseNode* node : FNetwork.Nodes) WhatFlowsInFlowsOut(*node);
-    for (const TResistancePipe* link : FNetwork.Pipes) {
+    for (const TResistancePipe* link : FetchAhead(FNetwork.Pipes)) {
       TheEndsDifferByTheLoss(*link);
       NothingFlowsBackThroughOneWays(*link);
       ControllersStayAsTheyAre(*link);

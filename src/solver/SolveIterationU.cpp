@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "foundation/SolverWarningIdsU.h"
+#include "solver/FetchAheadU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
@@ -538,7 +539,7 @@ bool TSolveRun::CheckConvergence() {
         (FStep[part] < 1 ||
          (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTolerances.Temperature))))
       FSubNetworkFailed[part] = true;
-  for (TResistancePipe* pipe : FObjects.Pipes) {
+  for (TResistancePipe* pipe : FetchAhead(FObjects.Pipes)) {
     const int part = pipe->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
     if (!LinkHasConverged(*pipe, FLargestFlow[part], FTolerances)) {
@@ -551,7 +552,7 @@ bool TSolveRun::CheckConvergence() {
     if (pipe->FMassFlow != 0) pipe->FOldTemperature = pipe->FOut.Temperature;
   }
   // Nodes are worth a look once the flows have settled.
-  for (TBaseNode* node : FObjects.Nodes) {
+  for (TBaseNode* node : FetchAhead(FObjects.Nodes)) {
     const int part = node->FSubnetNumber;
     if (FSubNetworkSolved[part]) continue;
     if (!FSubNetworkFailed[part] && !NodeHasConverged(*node, FTolerances)) {

@@ -6,6 +6,7 @@
 #include <atomic>
 
 #include "platform/ThreadPoolU.h"
+#include "solver/FetchAheadU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
@@ -53,7 +54,7 @@ void TSolveRun::FindOneLiquid() {
 
 std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
   FCriticalError = FCriticalElement = 0;
-  for (TBaseNode* node : FObjects.Nodes) {
+  for (TBaseNode* node : FetchAhead(FObjects.Nodes)) {
     node->FInternalCriticalErr = 0;
     node->FFluidChanged = false;
     node->UpdatePhysicalProperties(FCriticalError, 0);
@@ -63,16 +64,17 @@ std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   std::atomic<bool> arePlain = true;
   ForAll(int(pipes.size()), [&](int first, int end) {
-    for (int i = first; i < end; ++i) {
-      TResistancePipe& pipe = *pipes[i];
-      pipe.FInternalCriticalErr = 0;
-      pipe.FHasChecked = pipe.FMassFlow == 0 || TakePlainLoss(pipe);
-      if (pipe.FMassFlow == 0) RestIdleLink(pipe);
-      if (pipe.FHasChecked) {
-        Linearise(i);
+    int number = first;
+    for (TResistancePipe* pipe : FetchAhead(std::span(pipes).subspan(first, end - first))) {
+      pipe->FInternalCriticalErr = 0;
+      pipe->FHasChecked = pipe->FMassFlow == 0 || TakePlainLoss(*pipe);
+      if (pipe->FMassFlow == 0) RestIdleLink(*pipe);
+      if (pipe->FHasChecked) {
+        Linearise(number);
       } else {
         arePlain = false;
       }
+      ++number;
     }
   });
   if (arePlain) return TLossOutcome::Done;

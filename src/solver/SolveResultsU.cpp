@@ -11,6 +11,7 @@
 #include "foundation/UnitServerU.h"
 #include "losses/PipeMathU.h"
 #include "network/NetworkIntf.h"
+#include "solver/FetchAheadU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/SolverDataU.h"
@@ -165,14 +166,14 @@ void TSolveRun::AssignNodeResults(bool defaults) {
       node.AssignResults(element);
     }
   };
-  for (TBaseNode* node : FObjects.Nodes)
+  for (TBaseNode* node : FetchAhead(FObjects.Nodes))
     if (node->HasOwnResults()) write(*node);
   for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) write(*pair);
 }
 
 void TSolveRun::AssignPipeResults(bool defaults) {
   const QByteArray noProfile = TAddInfoPipeDisplay().ToBytes();
-  for (TResistancePipe* pipe : FObjects.Pipes) {
+  for (TResistancePipe* pipe : FetchAhead(FObjects.Pipes)) {
     const TElementRow element = RowOf(*pipe);
     if (defaults) {
       pipe->AssignDefaultResults(element);

@@ -21,6 +21,7 @@
 #include "app/printing/ReportTablesU.h"
 #include "document/BusyGuardU.h"
 #include "exchange/SheetReaderU.h"
+#include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "program/LanguageDM.h"
@@ -140,6 +141,29 @@ TEST_F(ReportTest, NotesAreTextWithoutTheirFormat) {
   EXPECT_TRUE(MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Approved", "True"})));
   EXPECT_TRUE(
       MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Comments", "Check the pump"})));
+}
+
+TEST_F(ReportTest, TeesFedThroughTheirBranchShowTheirFlows) {
+  TNetwork& network = FDocument.Network();
+  const TPipeline line(network);
+  const int tee = network.AddNode(300, 200, ekTee, {{fmStatus, 1}, {fmComponentNameIndex, 0}});
+  const int end = network.AddNode(300, 400, ekOpenPipe, {{fmStatus, 1}, {fmFluid, "water"}});
+  ASSERT_TRUE(network.MovePipeEnd(line.Pipe, line.End, tee));
+  for (const int node : {line.End, end}) {
+    const int pipe = network.AddPipe(tee, node, ekSteelPipe, {});
+    network.CopyElementPropertiesById(line.Pipe, pipe);
+  }
+  network.Row(tee).SetProperty(fmDirectionalExitPipeNumber, line.Pipe);
+  ASSERT_EQ(FDocument.Calculate(), crSolved);
+  const auto tables = MakeElementTables(FDocument, {.Columns = TElementTable::TColumnChoice::Print},
+                                        false, NoProgress);
+  const auto table = std::ranges::find_if(
+      tables, [](const TReportTable& item) { return item.Caption == GetPaletteCaption(ekTee); });
+  ASSERT_NE(table, tables.end());
+  EXPECT_FALSE(table->Rows[0].contains("N/A")) << table->Rows[0].join("; ").toStdString();
+  EXPECT_TRUE(std::ranges::any_of(table->Columns, [](const TReportTable::TColumn& column) {
+    return column.Name.startsWith("Side 2 Flow");
+  }));
 }
 
 TEST_F(ReportTest, HasItsPartsInOrderAndSaysWhatTheScreenSays) {

@@ -146,6 +146,7 @@ void TDocument::RefreshMessages() {
   FMessages.RemoveMissing(FNetwork);
   ListBuildErrors();
   ListWarnings();
+  FCalculationSettings.WarningsCount = FMessages.Count();
 }
 
 bool TDocument::RefreshFromDatabases(const std::function<bool(const TFileProgress&)>& progress) {

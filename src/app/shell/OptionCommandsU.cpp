@@ -67,7 +67,10 @@ void EditCalculationOptions(TRVMain& main) {
 void EditWarnings(TRVMain& main) {
   if (!ShowWarningsHintsForm(&main)) return;
   AppSettings().SaveEnvironmentToIni();
-  for (const auto& document : main.Documents().Items()) document->RefreshMessages();
+  for (const auto& document : main.Documents().Items()) {
+    document->RefreshMessages();
+    document->Changed(TDocumentChange::Messages);
+  }
 }
 
 void EditUnitsOfResults(TRVMain& main) {

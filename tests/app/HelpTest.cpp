@@ -13,6 +13,7 @@
 #include <QMdiSubWindow>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QSet>
 #include <QTemporaryDir>
 #include <QTextBrowser>
@@ -23,6 +24,7 @@
 #include "WindowTest.h"
 #include "app/controls/CrashReportF.h"
 #include "app/controls/DialogU.h"
+#include "app/shell/AddressOpenerU.h"
 #include "app/shell/AppStartU.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/ResourcesF.h"
@@ -181,6 +183,25 @@ class HelpMenu : public ::testing::Test {
   std::unique_ptr<TRVMain> FMain;
   QTextBrowser FBrowser;  // stands for the user's
 };
+
+TEST_F(HelpMenu, SaysWhenThereIsNoBrowser) {
+  const QByteArray path = qgetenv("PATH");
+  const auto atEnd = qScopeGuard([&] { qputenv("PATH", path); });
+  qputenv("PATH", FHome.path().toLocal8Bit() + ":" + path);
+  const QString helper = FHome.filePath("xdg-open");
+  const auto showHelp = [&](const char* helperDoes) {
+    ReplaceFile(helper, helperDoes);
+    QFile(helper).setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    Run("mHelpHelp");
+  };
+  const TAddressOpener opener;
+  showHelp("#!/bin/sh\ntouch \"$0.done\"\n");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(helper + ".done"); }));
+  QTest::qWait(50);
+  EXPECT_TRUE(FDialogs.Messages.empty());
+  showHelp("#!/bin/sh\nexit 3\n");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return FDialogs.Messages.size() == 1; }));
+}
 
 TEST_F(HelpMenu, OpensThePageOfWhatIsInHand) {
   Run("mHelpHelp");

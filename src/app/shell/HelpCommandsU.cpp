@@ -10,6 +10,7 @@
 
 #include "app/controls/DialogU.h"
 #include "app/dialogs/AboutF.h"
+#include "app/shell/AddressOpenerU.h"
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/ResourcesF.h"
@@ -31,10 +32,7 @@ constexpr int FamiliesTopic = 50000;
 constexpr int TopicsOfFamily = 100;
 
 void OpenAddress(const QUrl& address) {
-  if (!QDesktopServices::openUrl(address))
-    LanguageMgr().ErrorMessage(
-        MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
-            .arg(address.toString()));
+  if (!QDesktopServices::openUrl(address)) SayNothingOpens(address);
 }
 
 void OpenPage(const QString& page) {

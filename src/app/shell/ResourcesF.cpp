@@ -8,6 +8,7 @@
 #include <QStringDecoder>
 #include <QTextBrowser>
 
+#include "app/shell/AddressOpenerU.h"
 #include "app/shell/MainWindowU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
@@ -98,10 +99,7 @@ class TResourcesForm : public QTextBrowser {
     } else if (scheme == "http" || scheme == "https" || scheme == "mailto") {
       isOpen = QDesktopServices::openUrl(address);
     }
-    if (!isOpen)
-      LanguageMgr().ErrorMessage(
-          MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
-              .arg(address.toString(QUrl::FullyDecoded)));
+    if (!isOpen) SayNothingOpens(address);
   }
 
   bool IsListed(const QString& scheme, const QString& file) const {

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <functional>
 
+#include "app/shell/AddressOpenerU.h"
 #include "app/shell/AppStartU.h"
 #include "app/shell/ApplicationU.h"
 #include "app/shell/BarsU.h"
@@ -81,6 +82,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   TSplashScreenForm splash;
   if (!exitCode) splash.show();
   const TAppObjects objects(app.arguments(), dialogs);
+  const TAddressOpener opener;
 
   UpgradeToolbarFile();
   TRVMain window;

@@ -54,7 +54,12 @@ void TRVInputRow::OfferUnitInUse() {
 }
 
 QString TRVInputRow::ShownText() const {
-  if (EditorType == etColorDialog) return ColorToString(VarToIntDef(Value, 0));
+  if (EditorType == etColorDialog) return ColorCaption(VarToIntDef(Value, 0));
+  if (EditorType == etFontDialog && !VarToText(Value).isEmpty()) {
+    TStoredFont font;
+    StringToFont(font, VarToText(Value));
+    return FontCaption(font);
+  }
   if (!IsChosen() || PickList.isEmpty()) return ValueAsStr();
   const QString text = VarToText(Value);
   const auto id = TextToInt(text);

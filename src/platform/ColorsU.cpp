@@ -1,6 +1,8 @@
 #include "platform/ColorsU.h"
 
 #include <QFontInfo>
+#include <QRegularExpression>
+#include <QStringList>
 #include <QVector>
 #include <algorithm>
 #include <array>
@@ -122,6 +124,13 @@ QString ColorToString(TColor color) {
   return u'$' + QString::number(static_cast<quint32>(color), 16).toUpper().rightJustified(8, u'0');
 }
 
+QString ColorCaption(TColor color) {
+  const QString stored = ColorToString(color);
+  if (!stored.startsWith("cl")) return ToQColor(color).name().toUpper();
+  static const QRegularExpression wordStart("(?<=[a-z])(?=[A-Z])");
+  return stored.mid(2).replace(wordStart, " ");
+}
+
 std::optional<TColor> StringToColor(const QString& text) {
   const QString wanted = text.trimmed();
   for (const TNamedColor& named : ColorNames())
@@ -182,4 +191,14 @@ void StringToFont(TStoredFont& font, const QString& text) {
     font.Underline = styles.contains("fsUnderline", Qt::CaseInsensitive);
     font.StrikeOut = styles.contains("fsStrikeOut", Qt::CaseInsensitive);
   }
+}
+
+QString FontCaption(const TStoredFont& font) {
+  QStringList parts = {font.Name, QString::number(font.Size)};
+  if (font.Bold) parts += "Bold";
+  if (font.Italic) parts += "Italic";
+  if (font.Underline) parts += "Underline";
+  if (font.StrikeOut) parts += "Strike Out";
+  if (font.Color != ColorWindowText) parts += ColorCaption(font.Color);
+  return parts.join(", ");
 }

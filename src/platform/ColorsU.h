@@ -50,7 +50,12 @@ struct TStoredFont {
   bool operator==(const TStoredFont&) const = default;
 };
 
+// For windows: "Window Text", or "#6080A0" for a colour without a name.
+QString ColorCaption(TColor color);
+
 QString FontToString(const TStoredFont& font);
+// For windows: "Verdana, 9, Bold, Red". The usual colour is not mentioned.
+QString FontCaption(const TStoredFont& font);
 // Fields that the text lacks keep their values; a size that is no number gives 8, an unknown colour
 // black.
 void StringToFont(TStoredFont& font, const QString& text);

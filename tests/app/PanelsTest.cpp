@@ -229,6 +229,12 @@ TEST_F(Panels, GiveAllElementsTheUnitAndTheChoiceThatAreShown) {
   Press(Qt::Key_F4);
   Choose("On");
   EXPECT_EQ(first.Integer(fmStatus), 1);
+
+  Enter("Properties on Flowsheet");
+  Press(Qt::Key_F4);
+  Choose("Show");
+  Enter("Properties");
+  EXPECT_EQ(Editor().CurrentRow()->Text(), "Flow, Friction Loss");
 }
 
 // Every choice of every list, and a number in every field: what the editor shows afterwards is what

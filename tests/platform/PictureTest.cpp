@@ -35,6 +35,9 @@ TEST(Colors, FontTexts) {
   EXPECT_EQ(FontToString(font), "Arial,9,clWindowText,[]");
   StringToFont(font, "Arial,12,clRed");
   EXPECT_EQ(FontToString(font), "Arial,12,clRed,[]");
+  EXPECT_EQ(FontCaption(font), "Arial, 12, Red");
+  EXPECT_EQ(ColorCaption(ColorWindowText), "Window Text");
+  EXPECT_EQ(ColorCaption(0x123456), "#563412");
   StringToFont(font, "Arial,big,clNoSuch,[FSBOLD]");
   EXPECT_EQ(FontToString(font), "Arial,8,clBlack,[fsBold]");
   EXPECT_EQ(font.ToQFont().pointSize(), 8);

@@ -251,7 +251,10 @@ TResultUnitsRecord TRVEnvironmentDataSet::ResultUnitsInForce(TUnitSystem whenNon
         FindDefinition({shipped.ComponentId, false, shipped.PropertyId, shipped.Occurrence});
     if (row == NoRow) continue;
     const int digits = Definition(row).Digits;
-    const int count = ++counts[entry][digits];
+    // Those that are seen count above all.
+    constexpr int whenSeen = 1000;
+    const int count = counts[entry][digits] +=
+        RowBoolean(row, dcVisibleInResultsList) ? whenSeen : 1;
     if (count <= most[entry]) continue;
     most[entry] = count;
     units.Entries[entry].Digits = digits;

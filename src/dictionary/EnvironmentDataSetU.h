@@ -83,8 +83,8 @@ class TRVEnvironmentDataSet : public TRVClientDataSet {
   // --- Result units
   // Nothing when the set carries none; the SI defaults hold then.
   std::optional<TResultUnitsRecord> GetResultUnits() const;
-  // With the decimals that most results of a quantity have: a set starts with others than its
-  // record says.
+  // With the decimals that most visible results of a quantity have: a set starts with others than
+  // its record says.
   TResultUnitsRecord ResultUnitsInForce(TUnitSystem whenNone = TUnitSystem::SI) const;
   // Keeps the record and gives the results of every quantity that it changes their unit and digits.
   void SetResultUnits(const TResultUnitsRecord& units);

@@ -228,7 +228,8 @@ class TRtfReader {
 QString TRtfWriter::FormatOf(const QTextDocument& document, const QTextCharFormat& format) {
   constexpr double pointsPerPixel = 0.75;
   const QFont standard = document.defaultFont();
-  const QString family = format.fontFamilies().toStringList().value(0, standard.family());
+  const QString family =
+      Family.isEmpty() ? format.fontFamilies().toStringList().value(0, standard.family()) : Family;
   if (!FFonts.contains(family)) FFonts += family;
   const auto sizeOf = [&](double points, int pixels) {
     return points > 0 ? points : pixels * pointsPerPixel;
@@ -257,11 +258,16 @@ QString TRtfWriter::ParagraphOf(const QTextDocument& document, const QTextBlock&
 
 void TRtfWriter::Add(const QTextDocument& document) {
   const QTextFrame& all = *document.rootFrame();
+  // What stands above a table goes to the next page with it.
+  bool isAboveTable = !all.childFrames().isEmpty();
   for (auto item = all.begin(); !item.atEnd(); ++item) {
-    if (const auto* table = qobject_cast<const QTextTable*>(item.currentFrame()))
+    if (const auto* table = qobject_cast<const QTextTable*>(item.currentFrame())) {
       AddTable(document, *table);
-    else if (item.currentBlock().isValid())
-      FBody += "\\pard" + ParagraphOf(document, item.currentBlock()) + "\\par\r\n";
+      isAboveTable = false;
+    } else if (item.currentBlock().isValid()) {
+      FBody += (isAboveTable ? "\\pard\\keepn" : "\\pard") +
+               ParagraphOf(document, item.currentBlock()) + "\\par\r\n";
+    }
   }
 }
 

@@ -22,6 +22,8 @@ QString RtfToPlainText(const QString& rtf);
 // their columns, which must be fixed, and the colours behind their cells.
 class TRtfWriter {
  public:
+  QString Family;  // of all letters, in place of their own
+
   void Add(const QTextDocument& document);
   void Add(const QImage& picture, QSizeF size);  // in pixels of 1/96 inch
   void StartPage();

@@ -281,7 +281,7 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
         for (size_t i = 0; i < tables.size(); ++i) {
           progress(Text("_StatusPreparingReport", "Preparing Report... Please wait"),
                    double(i) / double(tables.size()));
-          if (!tables[i].Rows.isEmpty()) html += TableToHtml(tables[i]);
+          if (!tables[i].Rows.isEmpty()) html += TableToHtml(tables[i], tables[i].Caption != name);
         }
       });
   for (const TPicture& graph : Graphs())
@@ -293,6 +293,7 @@ QByteArray TReport::ToRtf(const QPageLayout& layout, const TReportProgress& prog
   const QSizeF page = layout.paintRect(QPageLayout::Inch).size() * 96;
   TRtfWriter rtf;
   rtf.SetPage(layout);
+  rtf.Family = "Arial";  // which word processors have, or another one as wide
   if (!FLogo.IsEmpty()) rtf.Add(LogoImage(FLogo), LogoSize(FLogo));
   AddHeadingToRtf(rtf, Title(), true);
   bool isFirst = true;
@@ -318,7 +319,8 @@ QByteArray TReport::ToRtf(const QPageLayout& layout, const TReportProgress& prog
         for (size_t i = 0; i < tables.size(); ++i) {
           progress(Text("_StatusPreparingReport", "Preparing Report... Please wait"),
                    double(i) / double(tables.size()));
-          if (!tables[i].Rows.isEmpty()) AddTableToRtf(rtf, tables[i], page.width());
+          if (!tables[i].Rows.isEmpty())
+            AddTableToRtf(rtf, tables[i], tables[i].Caption != name, page.width());
         }
       });
   for (const TPicture& graph : Graphs()) rtf.Add(graph.ToImage(2 * GraphSize), GraphSize);

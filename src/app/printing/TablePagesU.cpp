@@ -254,7 +254,7 @@ void TTablePages::AddTitle(const QString& text) {
   Draw(document, document.pageCount(), BlockRect(document, document.lastBlock()).bottom() + Gap);
 }
 
-QString TableToHtml(const TReportTable& table) {
+QString TableToHtml(const TReportTable& table, bool hasCaption) {
   QTextDocument document;
   QVector<int> columns(table.Columns.size());
   std::iota(columns.begin(), columns.end(), 0);
@@ -268,12 +268,17 @@ QString TableToHtml(const TReportTable& table) {
       " margin-top:0px; margin-bottom:0px; margin-left:0px; margin-right:0px; "
       "-qt-block-indent:0; text-indent:0px;");
   html.remove(" style=\"\"");
-  return "<h3>" + table.Caption.toHtmlEscaped() + "</h3>\n" + html + u'\n';
+  if (hasCaption) html.prepend("<h3>" + table.Caption.toHtmlEscaped() + "</h3>\n");
+  return html + u'\n';
 }
 
-void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, qreal pageWidth) {
-  bool hasCaption = true;
-  for (const TTablePages::TPart& part : TTablePages({pageWidth, pageWidth}).PartsOf(table)) {
+void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, bool hasCaption, qreal pageWidth) {
+  // Texts may come out a little wider there, and words would be torn apart.
+  constexpr double slack = 1.06;
+  const qreal width = pageWidth / slack;
+  for (TTablePages::TPart& part : TTablePages({width, width}).PartsOf(table)) {
+    for (QTextLength& column : part.Widths)
+      column = QTextLength(column.type(), column.rawValue() * slack);
     QTextDocument document;
     FillDocument(document, table,
                  {.Columns = part.Columns,

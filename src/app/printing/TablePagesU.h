@@ -42,7 +42,8 @@ class TTablePages {
 };
 
 // The table for files: as wide as it is for browsers, on pages of this width for word processors.
-QString TableToHtml(const TReportTable& table);
-void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, qreal pageWidth);
+// It needs no caption below a heading that says the same.
+QString TableToHtml(const TReportTable& table, bool hasCaption);
+void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, bool hasCaption, qreal pageWidth);
 // A line in the letters of a caption or a title.
 void AddHeadingToRtf(TRtfWriter& rtf, const QString& text, bool isTitle);

@@ -137,6 +137,7 @@ class TStudyValuesForm : public TDialog {
     elements->addWidget(FFilter);
     elements->addWidget(FElements);
     FElements->setUniformItemSizes(true);
+    FElements->setTextElideMode(Qt::ElideMiddle);  // the number at the end tells them apart
     FValues->setRootIsDecorated(false);
     FValues->setUniformRowHeights(true);
     FValues->setAllColumnsShowFocus(true);
@@ -163,6 +164,7 @@ class TStudyValuesForm : public TDialog {
       for (const int id : ids) {
         auto* item = new QListWidgetItem(GetNameWithNumber(network.Row(id)), FElements);
         item->setData(Qt::UserRole, id);
+        item->setSizeHint({1, fontMetrics().height()});  // as wide as the list
         if (id == selected) FElements->setCurrentItem(item);
       }
     if (!FElements->currentItem()) FElements->setCurrentRow(0);

@@ -112,6 +112,7 @@ class TChartPropertiesForm : public TDialog {
     layout->setContentsMargins(0, 0, 0, 0);
     auto* row = new QHBoxLayout;
     FCurves->setEditable(true);
+    FCurves->setCompleter(nullptr);  // would give it the name of another curve
     FCurves->setInsertPolicy(QComboBox::NoInsert);
     FCurves->setToolTip(Text("_ChartCurveHint", "The name of the curve, as the chart shows it"));
     row->addWidget(FCurves, 1);

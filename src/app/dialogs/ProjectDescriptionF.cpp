@@ -160,6 +160,7 @@ class TNotesEditor : public QWidget {
     FFamily->setMaximumWidth(160);
     FSize = new QComboBox;
     FSize->setEditable(true);
+    FSize->setCompleter(nullptr);  // would make 10 of 1
     FSize->setValidator(new QIntValidator(1, 400, FSize));
     for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72})
       FSize->addItem(QString::number(size));

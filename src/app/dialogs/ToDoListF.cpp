@@ -3,6 +3,7 @@
 #include <QAction>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QCompleter>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMenu>
@@ -25,6 +26,7 @@ class THistoryBox : public QComboBox {
  public:
   THistoryBox(const QStringList& history, const QString& text) {
     setEditable(true);
+    completer()->setCompletionMode(QCompleter::PopupCompletion);  // offered, not written
     setInsertPolicy(NoInsert);
     addItems(history);
     setCurrentText(text);

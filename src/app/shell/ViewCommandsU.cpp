@@ -238,6 +238,7 @@ void AddZoom(TRVMain& main) {
 
   auto* scale = new QComboBox;
   scale->setEditable(true);
+  scale->setCompleter(nullptr);  // would make 100 of 10
   scale->setInsertPolicy(QComboBox::NoInsert);
   scale->setFocusPolicy(Qt::ClickFocus);
   scale->setToolTip(Text("_ScaleHint", "Scale of the flowsheet"));

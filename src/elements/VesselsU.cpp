@@ -289,6 +289,7 @@ void TKnockOutPot::Decompose(TSolverNetwork& network) {
   FDecomposedKind = TDecomposedKind::dkKnockOut;
   FConnected = true;
   SetStagnationPressure(std::max(FFixedPressure.value_or(OutletPressure()), AtmosphericPressure()));
+  FOriginal.Pressure = FState.StagnationPressure;
   if (FFeedPipe->FSupplyNode == this) FFeedPipe->SwapNodes(true);
 }
 
@@ -297,33 +298,43 @@ double TKnockOutPot::OutletPressure() const {
                    AtmosphericPressure()});
 }
 
-// The pressure decides the feed, and that the pressure of the outlets, which is the pot's: the more
-// of the one, the less of the other. Each trial waits until the flows have followed the last one.
-void TKnockOutPot::FindPressure(double feed) {
-  constexpr double settled = 1e-3;
-  constexpr double exact = 1e-6;
-  const double outlets = OutletPressure();
-  const double leaving = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
-  const bool isSettled = std::abs(feed - leaving) <= settled * feed &&
-                         std::abs(outlets - FLastOutletPressure) <= settled * outlets;
-  FLastOutletPressure = outlets;
-  const double pressure = FState.StagnationPressure;
-  const double excess = outlets - pressure;
-  if (!isSettled || std::abs(excess) <= exact * pressure) return;
-  const bool isLow = excess > 0;
-  // An end that is kept again and again would hold the next trial back.
-  if (FLow.Pressure > 0 && FHigh.Pressure > 0 && isLow == FLastWasLow)
-    (isLow ? FHigh : FLow).Excess /= 2;
-  (isLow ? FLow : FHigh) = {pressure, excess};
-  FLastWasLow = isLow;
-  const double range = FHigh.Pressure - FLow.Pressure;
-  if (!(FLow.Pressure > 0 && FHigh.Pressure > 0)) {
-    SetStagnationPressure(outlets);
-  } else if (range > exact * pressure) {
-    SetStagnationPressure(FLow.Pressure + range * FLow.Excess / (FLow.Excess - FHigh.Excess));
-  } else {
-    FLow = FHigh = {};  // the rest of the network has changed meanwhile
+// The pressure decides the feed, and that the pressures of the outlets, the higher of which is the
+// pot's. The equations tell how either answers to the other, so that all three move together.
+// Returns the feed to be expected at the new pressure.
+double TKnockOutPot::FindPressure(double feed, const TSurroundings& around) {
+  constexpr double largestChange = 0.1;  // of the pressure, while the flows have no truth in them
+  constexpr double leastFeed = 0.5;      // that a step leaves of it
+  constexpr double leastStep = 0.1;
+  constexpr double largestStep = 10;
+  // Where a gas chokes on its way in, the pot's own pressure has no influence on it.
+  const double pressure = FOriginal.Pressure;
+  const double feedSlope = FIsSonic ? 0 : around.ResponseAt(*this);
+  double found = AtmosphericPressure();
+  for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
+    const double share = outlet == &FVapor ? FCalculatedQuality : 1 - FCalculatedQuality;
+    const TBaseNode& node = *outlet->Node;
+    const double slope = around.ResponseAt(node);
+    const double more = share * (feed + feedSlope * pressure) + node.FMassFlow;
+    found = std::max(
+        found, (node.FState.StagnationPressure + slope * more) / (1 + slope * share * feedSlope));
   }
+  // What boils answers by more or less than the equations know, so the steps learn from each other.
+  const double excess = found - pressure;
+  const double gain = (FLastExcess - excess) * FLastExcess;
+  if (around.FlowShare == 1) {
+    FStep = 1;
+  } else if (gain > 0) {
+    FStep = std::clamp(FStep * FLastExcess * FLastExcess / gain, leastStep, largestStep);
+  } else {
+    FStep = around.FlowShare;
+  }
+  FLastExcess = excess;
+  double next =
+      pressure + std::clamp(FStep * excess, -largestChange * pressure, largestChange * pressure);
+  if (feed > 0 && feedSlope > 0) next = std::min(next, pressure + leastFeed * feed / feedSlope);
+  FOriginal.Pressure = next;
+  if (!FIsSonic) SetStagnationPressure(next);
+  return std::max(feed - feedSlope * (next - pressure), 0.0);
 }
 
 void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature, int phase,
@@ -338,10 +349,17 @@ void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature,
   node.UpdatePhysicalProperties(error, 0);
 }
 
-void TKnockOutPot::UpdateOutlets() {
+void TKnockOutPot::UpdateOutlets(const TSurroundings& around) {
   if (!FFeedPipe || !FFluid) return;
-  const double feed = FFeedPipe->FDemandNode == this ? std::abs(FFeedPipe->FMassFlow) : 0;
-  if (!FFixedPressure) FindPressure(feed);
+  const double arriving =
+      FFeedPipe->FDemandNode == this ? FFeedPipe->FMassFlow : -FFeedPipe->FMassFlow;
+  double feed = std::max(arriving, 0.0);
+  if (!FFixedPressure) {
+    // As the equations had it, before the flow went only a part of the way there.
+    const double solved = FFeedPipe->FOldFlow + (arriving - FFeedPipe->FOldFlow) / around.FlowShare;
+    const double leaving = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
+    feed = leaving + around.FlowShare * (FindPressure(solved, around) - leaving);
+  }
   if (!IsTwoPhase(FState.PhaseState)) {
     AddWarning(swPotFeedNotTwoPhase);
     const bool isGas = IsGasPhase(FState.PhaseState);
@@ -383,6 +401,16 @@ void TKnockOutPot::UpdateOutlets() {
           isMixture ? 0 : traceOfVapor);
   // The vapour would condense and boil in turn at the least drop in its pipe.
   Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : superheat), psFixedGas, 1);
+}
+
+bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
+  if (!FFeedPipe) return true;
+  const double feed = FFeedPipe->FMassFlow;
+  const double leaving = FVapor.Pipe->FMassFlow + FLiquid.Pipe->FMassFlow;
+  // What is to leave from now on
+  const double next = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
+  return std::abs(feed - leaving) <= tolerance * feed &&
+         std::abs(next - leaving) <= tolerance * leaving;
 }
 
 bool TKnockOutPot::RunsBack(const TOutlet& outlet) const {

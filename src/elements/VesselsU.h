@@ -75,7 +75,8 @@ class TKnockOutPot final : public TBoundaryNode {
   // Throws when one of its three pipes is missing.
   void Decompose(TSolverNetwork& network);
   bool IsSeparator() const override { return true; }
-  void UpdateOutlets() override;
+  void UpdateOutlets(const TSurroundings& around) override;
+  bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;
 
  private:
@@ -87,22 +88,14 @@ class TKnockOutPot final : public TBoundaryNode {
   void AddOutlet(TOutlet& outlet, TSolverNetwork& network);
   void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
   double OutletPressure() const;  // that the flows leave at the outlets
-  void FindPressure(double feed);
+  double FindPressure(double feed, const TSurroundings& around);
   bool RunsBack(const TOutlet& outlet) const;
-
-  // A pressure that was tried, and by how much that of the outlets was higher.
-  struct TTrial {
-    double Pressure = 0;
-    double Excess = 0;
-  };
-  TTrial FLow;   // the outlets had more
-  TTrial FHigh;  // they had less
-  bool FLastWasLow = false;
-  double FLastOutletPressure = 0;
 
   TOutlet FVapor;
   TOutlet FLiquid;
   TResistancePipe* FFeedPipe = nullptr;
   std::optional<double> FFixedPressure;  // none: it takes that of its outlets
   double FCalculatedQuality = 0;
+  double FLastExcess = 0;  // Pa by which the pressure was too low
+  double FStep = 1;        // of that, what the pressure changes by
 };

@@ -72,6 +72,11 @@ bool TSolveRun::BuildNetwork() {
   CreateSubNetworks();
   if (!PropagateFluids()) return false;
   DecomposeBoundaryPairs();
+  // What a separator parts, flows on by itself: gas is solved for in another way than liquid.
+  if (!FObjects.Separators.empty()) {
+    FindParts();
+    NumberSubNetworks();
+  }
   Rebuild();
   return FErrors.empty();
 }
@@ -405,7 +410,6 @@ void TSolveRun::FindParts() {
 }
 
 void TSolveRun::CreateSubNetworks() {
-  FSubNetworkCount = FPartCount;
   std::vector<double> lowest(FPartCount, std::numeric_limits<double>::max());
   for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
     double& elevation = lowest[FPartOf[i]];
@@ -413,9 +417,14 @@ void TSolveRun::CreateSubNetworks() {
   }
   for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
     TBaseNode& node = *FObjects.Nodes[i];
-    node.FSubnetNumber = FPartOf[i];
     node.FElevation = node.FTrueElevation - lowest[FPartOf[i]];
   }
+  NumberSubNetworks();
+}
+
+void TSolveRun::NumberSubNetworks() {
+  FSubNetworkCount = FPartCount;
+  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) FObjects.Nodes[i]->FSubnetNumber = FPartOf[i];
   for (TResistancePipe* pipe : FObjects.Pipes)
     pipe->FSubnetNumber = FPartOf[pipe->FSupplyNode->FInternalNumber];
   FSubNetworkSolved.assign(FSubNetworkCount, false);

@@ -98,6 +98,8 @@ void TSolveRun::InitializeEquations() {
   FIsGasPart.assign(FSubNetworkCount, false);
   FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
   FFlowStep.assign(FSubNetworkCount, 1.0);
+  FPressureShare.assign(FSubNetworkCount, 1.0);
+  FLastChange.assign(FUnknownCount, 0.0);
   FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
@@ -173,6 +175,7 @@ bool TSolveRun::AssembleAndSolve() {
                                              .IsSolved = FSubNetworkSolved});
   if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
   bool isBlocked = LimitSteps();
+  FindPressureShares();
   for (int i = 0; i < FUnknownCount; ++i) {
     const int part = nodes[i]->FSubnetNumber;
     const double pressure = nodes[i]->FState.StagnationPressure;
@@ -193,7 +196,7 @@ bool TSolveRun::AssembleAndSolve() {
       nodes[i]->SetStagnationPressure(std::max(next, EvacuatedPressure));
     } else {
       FChange[i] *= FStep[part];
-      nodes[i]->SetStagnationPressure(pressure + FChange[i]);
+      nodes[i]->SetStagnationPressure(pressure + FPressureShare[part] * FChange[i]);
     }
   }
   FBlockedCount = isBlocked ? FBlockedCount + 1 : 0;
@@ -205,6 +208,33 @@ void TSolveRun::FindGasParts() {
   if (FCarriesOneLiquid) return;
   for (const TBaseNode* node : FObjects.Nodes)
     if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[node->FSubnetNumber] = false;
+}
+
+void TSolveRun::FindPressureShares() {
+  if (FObjects.Separators.empty()) return;
+  constexpr int firstIteration = 4;
+  constexpr double leastShare = 0.1;
+  struct TPart {
+    bool Boils = false;
+    double Gain = 0;  // Aitken's rule, for all pressures at once
+    double Square = 0;
+  };
+  std::vector<TPart> parts(FSubNetworkCount);
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (IsTwoPhase(node->FState.PhaseState)) parts[node->FSubnetNumber].Boils = true;
+  for (int i = 0; i < FUnknownCount; ++i) {
+    TPart& part = parts[FObjects.Nodes[i]->FSubnetNumber];
+    const double gain = FLastChange[i] - FChange[i];
+    part.Gain += FLastChange[i] * gain;
+    part.Square += gain * gain;
+    FLastChange[i] = FChange[i];
+  }
+  for (int i = 0; i < FSubNetworkCount; ++i) {
+    const TPart& part = parts[i];
+    const bool isKnown = part.Boils && part.Square > 0 && FContext.IterationCount >= firstIteration;
+    FPressureShare[i] =
+        isKnown ? std::clamp(FPressureShare[i] * part.Gain / part.Square, leastShare, 1.0) : 1;
+  }
 }
 
 void TSolveRun::SlowDownBoilingParts() {
@@ -353,6 +383,27 @@ void TSolveRun::CloseIdlePipes() {
     hasClosed = true;
   }
   if (hasClosed) Rebuild();
+}
+
+double TSolveRun::ResponseAt(const TBaseNode& node) {
+  const auto solveFor = [this](int unknown) {
+    FResponse.assign(FUnknownCount, 0.0);
+    FResponse[unknown] = 1;
+    FMatrix.Solve(FResponse);
+    return FResponse[unknown];
+  };
+  // In a part with only gas the equations know half the square of the pressure.
+  const double scale =
+      FIsGasPart[node.FSubnetNumber] ? std::abs(node.FState.StagnationPressure) : 1;
+  if (node.FInternalNumber < FUnknownCount) return solveFor(node.FInternalNumber) / scale;
+  double response = 0;
+  for (const TResistancePipe* pipe : node.FAttachedPipes) {
+    const double slope = FSlope[-pipe->FInternalNumber];
+    const TBaseNode& other = pipe->FSupplyNode == &node ? *pipe->FDemandNode : *pipe->FSupplyNode;
+    const bool gives = other.FInternalNumber < FUnknownCount;
+    response += slope - (gives ? slope * slope * solveFor(other.FInternalNumber) : 0);
+  }
+  return response * scale;
 }
 
 void TSolveRun::UpdateBoundaryFlows() {

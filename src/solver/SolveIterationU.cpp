@@ -329,7 +329,12 @@ void TSolveRun::UpdateControlElements() {
     return;
   }
   for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
-  for (TBaseNode* separator : FObjects.Separators) separator->UpdateOutlets();
+  for (TBaseNode* separator : FObjects.Separators) {
+    if (separator->FAttachedPipes.empty()) continue;
+    separator->UpdateOutlets(
+        {.ResponseAt = [this](const TBaseNode& node) { return ResponseAt(node); },
+         .FlowShare = FlowShare(*separator->FAttachedPipes[0])});
+  }
 }
 
 void TSolveRun::CloseLinksAboveLevel() {
@@ -466,7 +471,8 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node, const TTolerances& toler
     });
   };
   if (pressure > 0 && old > 0)
-    return std::abs(pressure - old) < tolerances.Pressure * pressure &&
+    return std::abs(pressure - old) <
+               FPressureShare[node.FSubnetNumber] * tolerances.Pressure * pressure &&
            (std::abs(node.FState.Temperature - node.FOldTemperature) < tolerances.Temperature ||
             !isMoving()) &&
            !node.FFluidChanged;
@@ -524,6 +530,10 @@ bool TSolveRun::CheckConvergence() {
     isDone = false;
   }
 
+  isDone = isDone && std::ranges::all_of(FObjects.Separators, [&](const TBaseNode* separator) {
+             return separator->PassesOnItsFeed(FFirstTolerances.Flow);
+           });
+
   std::fill(FSubNetworkFailed.begin(), FSubNetworkFailed.end(), false);
   std::fill(FLargestFlow.begin(), FLargestFlow.end(), 0.0);
   for (const TResistancePipe* pipe : FObjects.Pipes) {
@@ -565,8 +575,9 @@ bool TSolveRun::CheckConvergence() {
     node->FOldStagnationPressure = node->FState.StagnationPressure;
     node->FOldTemperature = node->FState.Temperature;
   }
-  const bool maySettle =
-      FContext.CanConverge() && FNoConvergeCount == 0 && HeatTransferIterationsDone();
+  // Each side of a separator changes the others, so that none settles before them.
+  const bool maySettle = FContext.CanConverge() && FNoConvergeCount == 0 &&
+                         HeatTransferIterationsDone() && FObjects.Separators.empty();
   for (int part = 0; part < FSubNetworkCount; ++part) {
     if (FSubNetworkFailed[part]) {
       isDone = false;

@@ -66,6 +66,7 @@ class TSolveRun {
       const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
   void FindParts();  // of the network that no link joins
   void CreateSubNetworks();
+  void NumberSubNetworks();  // as the parts are now
   // Flows alone determine no pressure, so a part of the network without a known one is closed and
   // the rest is solved. Not so where an element fixes the flow into that part: that flow and the
   // others there contradict each other, and the result is one of their elements; else it is 0.
@@ -84,6 +85,9 @@ class TSolveRun {
   bool AssembleAndSolve();
   void Linearise(int link);  // once its loss and the fluids at both ends are known
   void FindGasParts();
+  // Where a separator fixes the flow of what boils, the loss changes with the pressure by more than
+  // the equations know, and whole steps may lead away from the solution.
+  void FindPressureShares();
   void SlowDownBoilingParts();
   void SlowDown(int part);               // its flows go only part of the way from now on
   double LargestChange(int node) const;  // in one iteration, in the terms of FChange
@@ -98,6 +102,7 @@ class TSolveRun {
   void CloseIdlePipes();
   // Separators and relief devices may need them later.
   bool CanDoWithoutIdlePipes() const { return FObjects.Separators.empty() && !FHasReliefDevice; }
+  double ResponseAt(const TBaseNode& node);  // see TBaseNode::TSurroundings
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -262,6 +267,9 @@ class TSolveRun {
   // The right-hand side, then the change of each pressure, or in a part that carries only gas of
   // half its square.
   std::vector<double> FChange;
+  std::vector<double> FLastChange;
+  std::vector<double> FPressureShare;  // of that change, what each part makes
+  std::vector<double> FResponse;       // of all pressures to a flow of 1 into one node
   // A link as the equations see it, and how its flow follows the difference of the changes at its
   // nodes.
   struct TLinearLink {

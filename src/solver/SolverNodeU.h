@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -96,7 +97,15 @@ class TBaseNode : public TSolverAbstractBase {
 
   // A separator decides once in each iteration what leaves by which outlet.
   virtual bool IsSeparator() const { return false; }
-  virtual void UpdateOutlets() {}
+  struct TSurroundings {
+    // By how much the flow at a known pressure changes with that, kg/(s·Pa), or the pressure at a
+    // known flow with that, Pa·s/kg.
+    std::function<double(const TBaseNode&)> ResponseAt;
+    double FlowShare = 1;  // of the change that the equations give its feed, what that makes
+  };
+  virtual void UpdateOutlets(const TSurroundings& /*around*/) {}
+  // Whether it delivers what it gets, up to this share.
+  virtual bool PassesOnItsFeed(double /*tolerance*/) const { return true; }
   // Whether the node writes the results of its element. Of virtual nodes only those do that stand
   // for a whole one.
   virtual bool HasOwnResults() const { return !FVirtual; }

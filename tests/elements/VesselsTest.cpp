@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "elements/ElementFixture.h"
@@ -169,6 +170,45 @@ TEST(KnockOutPots, PartTheirFeed) {
   net["water"].SetFloat(fmBoundaryPressure, 1.5);
   net.TrySolve();
   EXPECT_EQ(net.Warnings("pot"), "91");
+}
+
+// Its pressure is that of the outlet that needs more, and decides what comes in.
+TEST(KnockOutPots, FindTheirPressure) {
+  constexpr unsigned networks = 60;
+  unsigned solved = 0;
+  for (unsigned seed = 0; seed < networks; ++seed) {
+    std::mt19937 random(seed);
+    const auto between = [&](double low, double high) {
+      return std::uniform_real_distribution<double>(low, high)(random);
+    };
+    const auto magnitude = [&](double low, double high) {
+      return std::pow(10, between(low, high));
+    };
+    TElementFixture net;
+    const double feed = magnitude(0.5, 1.3);
+    net.Pressure("feed", feed,
+                 {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, magnitude(-2.5, -0.1)}});
+    net.Element("pot", 1206, At(between(0, 3)));
+    net.Pressure("steam", between(0.35, 0.9) * feed).Pressure("water", between(0.35, 0.9) * feed);
+    const double bore = magnitude(1.6, 2.4);
+    net.Line("feed", "pot", 3 + magnitude(0, 2), bore);
+    net.Line("pot", "steam", 3 + magnitude(0, 2), bore * between(0.5, 2));
+    net.Line("pot", "water", 3 + magnitude(0, 2), bore * between(0.3, 1.5));
+    net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-steam"));
+    net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-water"));
+    if (net.TrySolve().Error != ceNone) continue;
+    ++solved;
+    const auto pressureAtStart = [&](const std::string& pipe) {
+      return net.Result(pipe, fmStagnationPressure);
+    };
+    const double pot = net.Result("pot", fmStagnationPressure);
+    EXPECT_NEAR(std::max(pressureAtStart("pot-steam"), pressureAtStart("pot-water")) / pot, 1, 1e-3)
+        << seed;
+    const double flow = net.FlowOf("feed-pot");
+    EXPECT_GT(flow, 0) << seed;
+    EXPECT_NEAR(net.FlowOf("pot-steam") + net.FlowOf("pot-water"), flow, 1e-4 * flow) << seed;
+  }
+  EXPECT_GE(solved, networks * 9 / 10);
 }
 
 // What a pot parts is known, so nobody behind it can take another flow.

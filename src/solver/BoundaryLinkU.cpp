@@ -196,7 +196,7 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
     passage.Out.MachNumber = outMach > 1 ? ChokedMachNumber : outMach;
   }
   passage.Write(element);
-  supply.AssignNormalStandardFlowResults(element);
+  supply.AssignNormalStandardFlowResults(element, supply.FMassFlow);
   element.SetInteger(fmInternalStatus, FElement.FStatus);
   element.SetText(fmResultFluid, FElement.Context().Texts.Composition(supply));
 }

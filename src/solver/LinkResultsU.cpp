@@ -132,7 +132,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
                    .HeatTransferred = FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0};
   FindMachNumbers(passage);
   passage.Write(element);
-  AssignNormalStandardFlowResults(element);
+  AssignNormalStandardFlowResults(element, flow);
 
   element.SetInteger(fmInternalStatus, FStatus);
   const double velocityHead = in.Density * passage.In.Velocity * passage.In.Velocity / 2;

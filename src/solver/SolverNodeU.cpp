@@ -183,13 +183,13 @@ void TBaseNode::AssignResults(const TElementRow& element) {
       FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
       FDecomposedKind == TDecomposedKind::dkLinkPipe)
     return;
-  AssignNormalStandardFlowResults(element);
   const double velocity = Velocity();
   const double velocityPressure = FState.Density * velocity * velocity / 2;
   const double staticPressure = FState.StagnationPressure - velocityPressure;
   // Not fmStatus: that is the user's own switch.
   element.SetInteger(fmInternalStatus, FStatus);
   const double flow = FAttachedPipes.empty() ? element.Float(fmInternalFlow) : ThroughFlow();
+  AssignNormalStandardFlowResults(element, flow);
   const double volumeFlow = FState.Density != 0 ? flow / FState.Density : 0;
   element.SetFloats(
       {{fmCalculatedHeatTransferred, FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0},

@@ -65,13 +65,14 @@ void TSolverAbstractBase::AssignTexts(const TElementRow& element, const TBaseNod
   element.SetText(fmComponentWarnings, WarningText());
 }
 
-void TSolverAbstractBase::AssignNormalStandardFlowResults(const TElementRow& element) const {
+void TSolverAbstractBase::AssignNormalStandardFlowResults(const TElementRow& element,
+                                                          double massFlow) const {
   const TFluidState& fluid = Inlet();
   if (!IsGasPhase(fluid.PhaseState)) return;
   const TGasState& gas = Gas();
   const auto write = [&](int property, bool isGas, double density) {
     if (!isGas || !(density > 0)) density = fluid.Density;
-    if (density != 0) element.SetFloat(property, std::abs(FMassFlow) / density);
+    if (density != 0) element.SetFloat(property, std::abs(massFlow) / density);
   };
   write(fmNTPGasFlow, gas.IsNTPGas, gas.NTPDensity);
   write(fmSTPGasFlow, gas.IsSTPGas, gas.STPDensity);

@@ -75,7 +75,7 @@ class alignas(64) TSolverAbstractBase {
   virtual void AssignResults(const TElementRow& element) = 0;
   virtual void AssignDefaultResults(const TElementRow& element) = 0;
   // Gas volume flows at normal and standard conditions.
-  void AssignNormalStandardFlowResults(const TElementRow& element) const;
+  void AssignNormalStandardFlowResults(const TElementRow& element, double massFlow) const;
 
  protected:
   explicit TSolverAbstractBase(TSolveContext& context) : FContext(context) {}

@@ -371,12 +371,15 @@ TEST(WorkedNetworks, GasPipeline) {
   // dp/dx = f·G²/(2·ρ·D), integrated at 15 °C with the virial equation of methane: 16.42 bar
   const TPropertyValues methane{{fmFluid, "methane"}, {fmBoundaryTemperature, 15.0}};
   TSolverFixture net;
-  net.Pressure("in", 20, methane).Flow("out", 10, methane).Pipe("in", "out", Bore(300, 10000));
+  net.Pressure("in", 20, methane).Flow("out", 10, methane).Flow("village", 1, methane);
+  net.Junction("middle").Pipe("in", "out", Bore(300, 10000));
+  net.Pipe("in", "middle", Bore(300, 10)).Pipe("middle", "village", Bore(100, 10));
   net.Solve();
   EXPECT_NEAR(net.Result("in-out", fmOutStaticPressure), 16.42e5, 3000);
   // Throttling cools by 0.5 K/bar.
   EXPECT_NEAR(net.Result("in-out", fmOutTemperature), 13.2, 0.2);
   EXPECT_NEAR(net.Result("in-out", fmSTPGasFlow) * 3600, 10 / 0.6797 * 3600, 30);
+  EXPECT_NEAR(net.Result("middle", fmSTPGasFlow) * 3600, 1 / 0.6797 * 3600, 5);
 }
 
 TEST(WorkedNetworks, AVentThatNeedsSeveralTimesItsEndPressure) {

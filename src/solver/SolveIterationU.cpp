@@ -524,7 +524,8 @@ bool TSolveRun::CheckConvergence() {
   if (FContext.CanConverge()) StopIdleParts();
   RelaxTolerances();
   bool isDone = FContext.CanConverge();
-  if (FNoConvergeCount > 0) {
+  const bool hasToFail = FNoConvergeCount > 0;
+  if (hasToFail) {
     --FNoConvergeCount;
     ResetSolvedSubNetworks();
     isDone = false;
@@ -576,8 +577,8 @@ bool TSolveRun::CheckConvergence() {
     node->FOldTemperature = node->FState.Temperature;
   }
   // Each side of a separator changes the others, so that none settles before them.
-  const bool maySettle = FContext.CanConverge() && FNoConvergeCount == 0 &&
-                         HeatTransferIterationsDone() && FObjects.Separators.empty();
+  const bool maySettle = FContext.CanConverge() && !hasToFail && HeatTransferIterationsDone() &&
+                         FObjects.Separators.empty();
   for (int part = 0; part < FSubNetworkCount; ++part) {
     if (FSubNetworkFailed[part]) {
       isDone = false;

@@ -142,15 +142,11 @@ class TDrawing : public TElementFixture {
 TEST(DrawingOrder, DecidesNothing) {
   constexpr unsigned networks = 400;
   int served = 0;
-  int unsolved = 0;
   for (unsigned seed = 1; seed <= networks; ++seed) {
     const TPlan plan(seed);
     const TDrawing first(plan, 0), second(plan, seed);
     // Users may stand where nothing can reach them, or ask for more than there is.
-    if (first.Result.Error == ceNotConverged || second.Result.Error == ceNotConverged) {
-      ++unsolved;
-      continue;
-    }
+    EXPECT_NE(first.Result.Error, ceNotConverged) << seed;
     EXPECT_EQ(first.Result.Error, second.Result.Error) << seed;
     served += first.Result.Error == ceNone;
     double largest = 0;
@@ -158,8 +154,6 @@ TEST(DrawingOrder, DecidesNothing) {
     for (size_t i = 0; i < plan.Links.size(); ++i)
       EXPECT_NEAR(first.Flows()[i], second.Flows()[i], 1e-3 * largest + 1e-6) << seed << ": " << i;
   }
-  // Of network 13 one drawing ends with a valve shut that should open, and says so.
-  EXPECT_LE(unsolved, 1);
   EXPECT_GT(served, int(networks) / 2);
 }
 

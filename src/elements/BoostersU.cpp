@@ -277,12 +277,7 @@ double TVirtualCentrifugalPump::SolidsHeadRatio() const {
   const TResistancePipe* outlet = NeighbourOf(*this, *FDemandNode);
   constexpr double coarse = 15;  // mm for each m of the pipe's diameter
   const double largest = coarse * (inlet ? inlet->FDiameter : FDiameter);
-  const double gravity = solids.Density / 1000;
-  const TFourComponents components =
-      particles.UseSizeDistribution
-          ? FitSieveFourComponents(particles.Sieves, largest, gravity)
-          : SplitRosinRammlerFourComponents(1000 * particles.D50, 1000 * particles.D85, largest,
-                                            gravity);
+  const TFourComponents components = SplitSolids(particles, largest, solids.Density / 1000);
   if (FSolidsDerationBy == TDerating::Monosize)
     return MonosizeHeadRatio(solids, components.FinerThan75Microns);
   return FourComponentHeadRatio(solids, {.Components = components,

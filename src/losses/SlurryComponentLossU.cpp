@@ -91,10 +91,7 @@ void StoreD015(TSlurrySolid& solid, double diameter) {
 
 void DeriveFourComponentSizeData(TSlurrySolid& solid, double diameter, double ss) {
   StoreD015(solid, diameter);
-  solid.Components =
-      solid.UseSizeDistribution
-          ? FitSieveFourComponents(solid.Sieves, solid.D015, ss)
-          : SplitRosinRammlerFourComponents(1000 * solid.D50, 1000 * solid.D85, solid.D015, ss);
+  solid.Components = SplitSolids(solid, solid.D015, ss);
   if (solid.UseSizeDistribution) {
     solid.D50 = solid.Components.D50 / 1000;
     solid.D85 = solid.Components.D85 / 1000;

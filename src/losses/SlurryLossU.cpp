@@ -247,6 +247,12 @@ TSlurrySolid BlendSolids(std::span<const TSolidsPart> parts) {
   return blend;
 }
 
+TFourComponents SplitSolids(const TSlurrySolid& solid, double d015, double specificGravity) {
+  return solid.UseSizeDistribution ? FitSieveFourComponents(solid.Sieves, d015, specificGravity)
+                                   : SplitRosinRammlerFourComponents(
+                                         1000 * solid.D50, 1000 * solid.D85, d015, specificGravity);
+}
+
 TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                               const TSlurrySettings& settings) {
   // The formulas let the loss grow without limit as the flow dies away and the pipe silts up.

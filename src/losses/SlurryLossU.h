@@ -46,6 +46,8 @@ struct TSolidsPart {
 };
 // Solids that flow together, as one kind with the volume, the sizes and the shape of all of them.
 TSlurrySolid BlendSolids(std::span<const TSolidsPart> parts);
+// The shares of coarse and fine ones. Coarse ones are larger than d015, mm.
+TFourComponents SplitSolids(const TSlurrySolid& solid, double d015, double specificGravity);
 
 struct TSlurryInput {
   double MassFlow = 0;   // signed

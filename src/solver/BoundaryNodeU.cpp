@@ -367,14 +367,10 @@ void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
 }
 
 void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
-  const TSlurrySolid& solid = FSolid->Particles;
   // They depend neither on the pipe nor on the density.
   constexpr double anyD015 = 1;
   constexpr double anyDensity = 2.65;
-  const TFourComponents sizes = solid.UseSizeDistribution
-                                    ? FitSieveFourComponents(solid.Sieves, anyD015, anyDensity)
-                                    : SplitRosinRammlerFourComponents(
-                                          1000 * solid.D50, 1000 * solid.D85, anyD015, anyDensity);
+  const TFourComponents sizes = SplitSolids(FSolid->Particles, anyD015, anyDensity);
   element.SetFloat(fmMaximumParticleSizeD100, sizes.D100 / 1000);
   element.SetFloat(fmD80Size, sizes.D80 / 1000);
 }

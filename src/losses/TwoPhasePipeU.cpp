@@ -1,7 +1,6 @@
 // Which two-phase method serves a pipe, and its loss along a pipe in which the gas expands.
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <string_view>
 #include <vector>
 
@@ -118,24 +117,24 @@ TTwoPhaseLossResult WholePipeLoss(const TTwoPhaseInput& pipe) {
   return result;
 }
 
-double EndOf(const TTwoPhaseInput& pipe) {
-  constexpr double leastShare = 0.05;  // while the pressures are not settled
-  const double inlet = pipe.StagnationPressure;
-  return pipe.EndPressure > 0 ? std::max(pipe.EndPressure, leastShare * inlet) : inlet;
-}
-
 // A pipe whose gas expands on its way, in pieces. Each loses and weighs by the state in its middle,
 // whose pressure follows from the pieces before it. Both ends are given, if only by the last
 // iteration: reckoned from the inlet alone, the loss would fall back on itself where it takes most
 // of the pressure.
 class TExpandingFlow {
  public:
-  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid, int count)
-      : FPipe(pipe), FFluid(fluid) {
+  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) : FPipe(pipe), FFluid(fluid) {
+    constexpr double leastEndShare = 0.05;  // while the pressures are not settled
+    constexpr double smallChange = 0.01;    // of the pressure
+    constexpr double largeChange = 0.1;
+    constexpr int mostPieces = 10;
     constexpr int mostPasses = 8;
     constexpr double precision = 3e-4;
     const double inlet = pipe.StagnationPressure;
-    const double end = EndOf(pipe);
+    const double end =
+        pipe.EndPressure > 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
+    const double change = std::abs(end - inlet) / inlet;
+    const int count = change < smallChange ? 1 : change < largeChange ? 3 : mostPieces;
     double from = 0;
     for (int i = 1; i <= count; ++i) {
       // The pressure falls the faster the lower it is.
@@ -287,35 +286,12 @@ class TExpandingFlow {
   std::vector<TPiece> FPieces;
 };
 
-// The more the pressure changes, the more pieces. Where their number changes, the loss is led over
-// from one to the other: a network whose pressures lie in the step between them would never settle.
-TTwoPhaseLossResult ExpandingLoss(const TTwoPhaseInput& pipe, const TPipeFluid& fluid,
-                                  TPipeProfile* profile) {
-  struct TNumber {
-    int Pieces;
-    double UpTo;  // change of the pressure, as a share of it
-  };
-  constexpr TNumber numbers[] = {{1, 0.01}, {3, 0.1}, {10, std::numeric_limits<double>::max()}};
-  constexpr double reach = 1.2;  // the other number begins to count below the limit, by this factor
-  const double change = std::abs(EndOf(pipe) / pipe.StagnationPressure - 1);
-  const TNumber* number = numbers;
-  while (change >= number->UpTo) ++number;
-  TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid, number->Pieces).Result(profile);
-  const double share = (reach * change / number->UpTo - 1) / (reach - 1);
-  if (!(share > 0)) return result;
-  const TTwoPhaseLossResult next = TExpandingFlow(pipe, fluid, number[1].Pieces).Result(nullptr);
-  result.PressureLoss = std::lerp(result.PressureLoss, next.PressureLoss, share);
-  result.SecondLoss = std::lerp(result.SecondLoss, next.SecondLoss, share);
-  result.ColumnDensity = std::lerp(result.ColumnDensity, next.ColumnDensity, share);
-  return result;
-}
-
 }  // namespace
 
 TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
                                                   const TPipeFluid& fluid, TPipeProfile* profile) {
   if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return {};
-  TTwoPhaseLossResult result = ExpandingLoss(pipe, fluid, profile);
+  TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid).Result(profile);
   // The pattern of the map is shown with every method.
   if (profile) result.FlowPattern = DetermineLinkFlowPattern(pipe).Pattern;
   result.UpdateOutlet = true;

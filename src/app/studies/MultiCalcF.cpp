@@ -65,6 +65,7 @@ class TMultiCalcForm : public TStudyForm {
     FResults->setObjectName("StudyResults");
     FCases->setObjectName("StudyCases");
     for (QTableWidget* table : {FInputs, FResults, FCases}) {
+      table->setTextElideMode(Qt::ElideMiddle);  // a caption ends with what tells it apart
       table->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()) + 4);
       table->setWordWrap(false);
     }

@@ -59,7 +59,8 @@ constexpr TWarningNote Notes[] = {
      "rough value, and check the characteristic of the valve in the database."},
     {swValvePositionBelowMinimum,
      "The valve works below the smallest opening recommended for it, where control is coarse and "
-     "the seat wears. A smaller valve would work in the middle of its range."},
+     "the seat wears. A smaller valve would work in the middle of its range. Where the database "
+     "knows the open valve alone, throttling changes nothing: choose a model with a curve."},
     {swCannotControlAtSetPoint,
      "The element cannot keep its set point in this network, and the results are those of its "
      "limit "

@@ -47,6 +47,19 @@ TEST_F(TFlowsheetEdits, WhatIsPutIntoAPipeStandsBetweenItsEnds) {
   EXPECT_NEAR(Network.Row(valve).Float(fmElevation), 25, 1e-9);
 }
 
+// Its coefficient stays the same at any opening.
+TEST_F(TFlowsheetEdits, AValveThatIsKnownOpenOnlyWarnsWhenItIsThrottled) {
+  const int source = Place(ekKnownPressure, 5, 5), hydrant = Place(ekFireHydrant, 10, 5);
+  Join(source, hydrant);
+  Join(hydrant, Place(ekKnownPressure, 15, 5));
+  Network.Row(source).SetFloat(fmBoundaryPressure, 2);
+  for (const auto& [opening, warning] : {std::pair(100.0, ""), {50.0, "13"}}) {
+    Network.Row(hydrant).SetFloat(fmManualValveOpening, opening);
+    ASSERT_EQ(Document.Calculate(), crSolved);
+    EXPECT_EQ(Network.Row(hydrant).Text(fmComponentWarnings), warning) << opening;
+  }
+}
+
 TEST_F(TFlowsheetEdits, AnOpenEndIsJoinedToWhatItIsDroppedOn) {
   const int pipe = Join(Place(ekOpenPipe, 2, 2), Place(ekOpenPipe, 12, 2));
   const int end = Place(ekOpenPipe, 7, 8);

@@ -1,6 +1,5 @@
 #include "app/shell/StartUpU.h"
 
-#include <QFileInfo>
 #include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -48,11 +47,17 @@ class TTrialDialogs : public TQtUserDialogs {
   bool EditDataConnection(TDataConnection&) override { return false; }
 };
 
-// The first file of the command line that opens, or a new document.
-void OpenFirstDocument(TRVMain& window, const QStringList& arguments) {
+bool IsSwitch(const QString& argument) {
+  static const QStringList switches = {"/RUN", "/RUNQUIT", "/INI", "/RODATA"};
+  return argument.startsWith("--") || switches.contains(argument.section(u'=', 0, 0).toUpper());
+}
+
+// The files that the command line names; a new document when there is none to show.
+void OpenFirstDocuments(TRVMain& window, const QStringList& arguments) {
+  bool isOpen = false;
   for (const QString& argument : arguments)
-    if (QFileInfo(argument).isFile() && OpenFile(window, argument)) return;
-  window.Commands().Run("mFileNew");
+    if (!IsSwitch(argument)) isOpen = OpenFile(window, argument) || isOpen;
+  if (!isOpen) window.Commands().Run("mFileNew");
 }
 
 // Without component data there is nothing to build a network of. False when the user has none.
@@ -103,7 +108,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   }
 
   ApplyResources(window, true);  // behind the documents
-  OpenFirstDocument(window, app.arguments().mid(1));
+  OpenFirstDocuments(window, app.arguments().mid(1));
   // When the window is there: the script may ask something or take its time.
   QTimer::singleShot(0, &window, [&] { TRunRequest(app.arguments().mid(1)).Execute(window); });
 

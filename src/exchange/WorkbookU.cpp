@@ -17,6 +17,7 @@
 #include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/RichTextU.h"
+#include "platform/VariantU.h"
 
 namespace {
 
@@ -42,16 +43,24 @@ class TPairs {
     book.SetWidth(0, 1, WideColumn);
   }
   void Add(const QVariant& a, const QVariant& b = {}, bool isBold = false) {
-    TCellFormat format = FFormat;
-    format.IsBold = isBold;
-    FBook.Write(FRow, 0, a, format);
-    FBook.Write(FRow, 1, b, format);
+    Write(0, a, isBold);
+    Write(1, b, isBold);
     ++FRow;
   }
   void Title(const QString& text) { Add(text, {}, true); }
   void Skip() { ++FRow; }
 
  private:
+  void Write(int column, const QVariant& value, bool isBold) {
+    TCellFormat format = FFormat;
+    format.IsBold = isBold;
+    // Shrunk to one line, notes could not be read.
+    const QString text = VarToText(value);
+    format.Wraps = text.size() > 3 * WideColumn / 2 || text.contains(u'\n');
+    format.Shrinks = format.Shrinks && !format.Wraps;
+    FBook.Write(FRow, column, value, format);
+  }
+
   TWorkbookWriter& FBook;
   int FRow;
   TCellFormat FFormat;
@@ -233,7 +242,7 @@ class TTableSheet {
   }
 
   void Widen(int column, qsizetype characters) {
-    constexpr int least = 12, most = 30;
+    constexpr int least = 12, most = 60;
     if (column >= int(FWidths.size())) FWidths.resize(column + 1, least);
     FWidths[column] = std::max(FWidths[column], int(std::min<qsizetype>(characters + 2, most)));
   }

@@ -55,13 +55,15 @@ bool TNodeMixture::FindLiquid(double temperature, double pressure,
     const double ofLow = (1 - share) * (1 - 2 * share);
     const double ofMiddle = 4 * share * (1 - share);
     const double ofHigh = share * (2 * share - 1);
-    TLiquidProperties values;
-    for (const auto value :
-         {&TLiquidProperties::Rho, &TLiquidProperties::Mu, &TLiquidProperties::H,
-          &TLiquidProperties::Vp, &TLiquidProperties::Hc, &TLiquidProperties::Tk})
-      values.*value =
-          ofLow * range.Low.*value + ofMiddle * range.Middle.*value + ofHigh * range.High.*value;
-    return values;
+    const auto mix = [&](double TLiquidProperties::*value) {
+      return ofLow * range.Low.*value + ofMiddle * range.Middle.*value + ofHigh * range.High.*value;
+    };
+    return TLiquidProperties{.Rho = mix(&TLiquidProperties::Rho),
+                             .Mu = mix(&TLiquidProperties::Mu),
+                             .H = mix(&TLiquidProperties::H),
+                             .Vp = mix(&TLiquidProperties::Vp),
+                             .Hc = mix(&TLiquidProperties::Hc),
+                             .Tk = mix(&TLiquidProperties::Tk)};
   };
   if (range.State == TLiquidRange::Met) {
     constexpr double exact = 1e-8;

@@ -59,6 +59,9 @@ struct TTwoPhaseLossResult : TPipeLossResult {
 
   // Of what stands in the pipe, from the holdup of methods that have one
   double ColumnDensity = 0;
+  // If all of the pipe were like its first or its last piece
+  double LossOfInlet = 0;
+  double LossOfOutlet = 0;
   // So much velocity leaves hardly any pressure, so that the loss only has to be large.
   bool IsChoked = false;
 };

@@ -133,8 +133,11 @@ class TExpandingFlow {
     const double inlet = pipe.StagnationPressure;
     const double end =
         pipe.EndPressure > 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
+    FEnd = end;
     const double change = std::abs(end - inlet) / inlet;
-    const int count = change < smallChange ? 1 : change < largeChange ? 3 : mostPieces;
+    const int count = change < smallChange && pipe.Heat == 0 ? 1
+                      : change < largeChange                 ? 3
+                                                             : mostPieces;
     double from = 0;
     for (int i = 1; i <= count; ++i) {
       // The pressure falls the faster the lower it is.
@@ -173,6 +176,12 @@ class TExpandingFlow {
       result.ColumnDensity += share * piece.ColumnDensity;
       result.IsChoked = result.IsChoked || piece.IsChoked;
     }
+    const TPiece& last = FPieces.back();
+    const double atEnd = last.State.Density * FEnd / last.Pressure;
+    result.IsChoked =
+        result.IsChoked || !(flux * flux / (2 * atEnd) < (1 - LeastStaticShare) * FEnd);
+    result.LossOfInlet = FPieces.front().Whole.PressureLoss;
+    result.LossOfOutlet = FPieces.back().Whole.PressureLoss;
     // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
     // the fourth power; taken for a square, a network would swing about its solution.
     const TPiece& middle = FPieces[FPieces.size() / 2];
@@ -205,13 +214,25 @@ class TExpandingFlow {
     TTwoPhaseLossResult Whole;  // of it
   };
 
-  // What is missing at the end is spread over the length.
+  // What there is between the ends is shared out by what each piece takes. Where the weight of the
+  // column gives back some of it, what is missing at the end is spread over the length.
   void SetPressures(double end) {
     const double weight = FPipe.Gravity * FPipe.ElevationChange / FPipe.Length;
+    const auto fallOf = [&](const TPiece& piece) {
+      return piece.Length *
+             (std::abs(piece.Whole.PressureLoss) / FPipe.Length + weight * piece.ColumnDensity);
+    };
+    double whole = 0;
+    bool isFalling = end < FPipe.StagnationPressure;
+    for (const TPiece& piece : FPieces) {
+      const double fall = fallOf(piece);
+      whole += fall;
+      isFalling = isFalling && fall > 0;
+    }
+    const double share = isFalling ? (FPipe.StagnationPressure - end) / whole : 1;
     double pressure = FPipe.StagnationPressure;
     for (TPiece& piece : FPieces) {
-      const double fall = piece.Length * (std::abs(piece.Whole.PressureLoss) / FPipe.Length +
-                                          weight * piece.ColumnDensity);
+      const double fall = share * fallOf(piece);
       piece.Pressure = pressure - fall / 2;
       pressure -= fall;
     }
@@ -222,8 +243,6 @@ class TExpandingFlow {
   }
 
   void Visit(TPiece& piece) const {
-    // A flow whose velocity takes more of the pressure than that has choked.
-    constexpr double leastStaticShare = 0.5;
     const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
     TPipeProfilePoint& state = piece.State;
     if (!(state.Density > 0)) {
@@ -232,8 +251,8 @@ class TExpandingFlow {
       state.Density = CalculateHomogeneousDensity(expanded, FPipe.Quality);
     }
     const double head = flux * flux / (2 * state.Density);
-    piece.IsChoked = !(head < (1 - leastStaticShare) * piece.Pressure);
-    state.Pressure = piece.IsChoked ? leastStaticShare * piece.Pressure : piece.Pressure - head;
+    piece.IsChoked = !(head < (1 - LeastStaticShare) * piece.Pressure);
+    state.Pressure = piece.IsChoked ? LeastStaticShare * piece.Pressure : piece.Pressure - head;
     piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);
     piece.Input.StagnationPressure = piece.Pressure;
     piece.Whole = WholePipeLoss(piece.Input);
@@ -281,8 +300,12 @@ class TExpandingFlow {
     return end.State;
   }
 
+  // A flow whose velocity takes more of the pressure than that has choked.
+  static constexpr double LeastStaticShare = 0.5;
+
   const TTwoPhaseInput& FPipe;
   const TPipeFluid& FFluid;
+  double FEnd = 0;  // the pressure there
   std::vector<TPiece> FPieces;
 };
 

@@ -73,7 +73,7 @@ class TControllers::TTrickle {
     constexpr double shareOfZero = 10;
     const double flow = shareOfZero * controllers.FContext.Options.AssumedZeroFlow;
     std::vector<double> changes(FChanges.size(), -flow);
-    controllers.FEquations->Matrix.Solve(changes);
+    controllers.FEquations->Solve(changes);
     for (size_t i = 0; i < changes.size(); ++i) FChanges[i] += changes[i];
   }
   ~TTrickle() { std::ranges::copy(FBefore, FChanges.begin()); }
@@ -123,7 +123,7 @@ void TControllers::AddRow(TControllerLink& link) {
   const int demand = link.FDemandNode->FInternalNumber;
   if (supply < FUnknownCount) row.Response[supply] -= 1;
   if (demand < FUnknownCount) row.Response[demand] += 1;
-  FEquations->Matrix.Solve(row.Response);
+  FEquations->Solve(row.Response);
 }
 
 double TControllers::ChangeOf(const TBaseNode& node) const {

@@ -10,11 +10,11 @@
 // see it, since trying that out there costs next to nothing.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
 #include "solver/ControllerLinkU.h"
-#include "solver/SparseLdltU.h"
 
 class TSolverNetwork;
 
@@ -35,7 +35,8 @@ class TControllers {
 
   // How the equations see the links and the parts of the network.
   struct TEquations {
-    TSparseLdlt& Matrix;             // factorised
+    // Leaves the solution in the place of the right-hand side.
+    std::function<bool(std::span<double>)> Solve;
     std::span<double> Changes;       // of pressure, or in a part with only gas of half its square
     std::span<const double> Slopes;  // of the flow of each link with a difference of these
     std::span<const char> IsGasPart;

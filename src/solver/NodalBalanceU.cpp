@@ -3,6 +3,7 @@
 #include <QStringList>
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/FlashU.h"
@@ -211,7 +212,9 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   }
   if (ChangesPhaseHere()) MixInflowsWithPhaseChange(inPipes);
   if (holdsTemperature && IsLiquid()) FState.Temperature = oldTemperature;
+  FArrivesLiquid = FState.PhaseState == psLiquid;
   UpdatePhysicalProperties(criticalError, shearRate);
+  FArrivesLiquid = false;
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
@@ -270,6 +273,18 @@ bool TBaseNode::ChangesPhaseHere() const {
   if (!(pressure > 0) || (phase == psLiquid && pressure > nearBoiling * FState.VaporPressure))
     return false;
   return IsPhaseStateChange(phase, FFluid->PP().Phase(FState.Temperature, pressure));
+}
+
+double TBaseNode::HighestBoilingPressure() const {
+  constexpr double beyond = 1.001;
+  constexpr double any = std::numeric_limits<double>::max();
+  if (!IsTwoPhase(FState.PhaseState) || !FFluid || FFluid->Count() != 1) return any;
+  // The temperature at which all of its vapour would have condensed.
+  const TPhysicalProperty property = FFluid->PP();
+  const double latent = property.VaporizationEnthalpy(FState.Temperature).Value;
+  const double warmed = FState.Temperature + FState.Quality * latent / FPhases.HeavySpecificHeat;
+  const double pressure = property.VaporPressure(warmed).Value;
+  return pressure > 0 ? beyond * pressure : any;
 }
 
 double TBaseNode::DensitySlope(double at) const {
@@ -560,6 +575,12 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (!isFixed) {
     const bool wasLiquid = FState.PhaseState == psLiquid;
     FState.PhaseState = property.Phase(temperature, pressure);
+    // Steam counts as a gas a little beyond its dew point, but what comes as a liquid does not turn
+    // into steam before it boils.
+    if (FArrivesLiquid && FFluid->Count() == 1 && !IsLiquidPhase(FState.PhaseState) &&
+        FState.PhaseState != psSolid && pressure >= property.VaporPressure(temperature).Value &&
+        !property.IsSuperCriticalPhaseState(temperature, pressure))
+      FState.PhaseState = psLiquid;
     // As at the outlet of a link.
     if (wasLiquid && FState.PhaseState == psSolid) {
       FState.PhaseState = psLiquid;

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "foundation/AtmosphereU.h"
 #include "losses/TwoPhaseU.h"
@@ -38,7 +37,9 @@ double TPhysicalPipe::GetPressureLoss() {
   if (FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
   FSonicFlow = FLimitedFlow = 0;
   FEndInfluence = 1;
+  FEndShares = {};
   FTwoPhaseDensity = 0;
+  FLeavesAtEndPressure = IsMostlyLiquid();
   if (FSpecial) FSpecial->Phases = {};
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
@@ -437,136 +438,73 @@ bool TPhysicalPipe::TakePlainLiquidLoss() {
 
 double TPhysicalPipe::GetLiquidPressureLoss() {
   TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
-  const double driving = DrivingPressure();
-  ReachOverTransition(FPressureLoss, driving, 1);
-  if (!FSupplyNode->IsLiquid()) return FPressureLoss;
-  const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
-  const bool mayBoil =
-      FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure) < Inlet().VaporPressure;
-  const bool isPressedIn = (arrivesBoiling || mayBoil) && IsPressedIn();
-  if (!arrivesBoiling && !isPressedIn) return FPressureLoss;
-  // Once it boils, a liquid loses many times as much.
-  SetPipeOrientation();
-  const double inlet = isPressedIn ? InletPressureOfBoiling() : Inlet().StagnationPressure;
-  const TBoilingLoss boiling = BoilingLoss(FMassFlow, inlet);
-  FPressureLoss = FiniteOr(boiling.Loss, FPressureLoss);
-  FTwoPhaseDensity = FiniteOr(boiling.ColumnDensity, 0);
-  // It grows with a high power of the flow. The derivative is that up to the flow at which the loss
-  // would fit the pressures at the two ends.
-  const double growth = BoilingLoss(SecondFlowRatio * FMassFlow, inlet).Loss / FPressureLoss;
-  const double power = std::clamp(std::log(growth) / std::log(SecondFlowRatio), 1.5, 15.0);
-  const double fitting = FMassFlow * std::pow(std::max(driving / FPressureLoss, 0.01), 1 / power);
-  const bool isClose = std::abs(driving - FPressureLoss) < 0.001 * FPressureLoss;
-  const double derivative = isClose ? FMassFlow / (power * FPressureLoss)
-                                    : (fitting - FMassFlow) / (driving - FPressureLoss);
-  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
-  FPrevDhfDq = FDhfDq;
-  UpdateLinkOutletState(false);
+  ReachOverTransition(FPressureLoss, DrivingPressure(), 1);
+  if (FSupplyNode->IsLiquid()) BoilOnTheWay();
   return FPressureLoss;
 }
 
-// Of a liquid that starts to boil on its way: up to there the loss of the liquid, then in short
-// pieces, each with what has boiled before its middle.
-TPhysicalPipe::TBoilingLoss TPhysicalPipe::BoilingLoss(double flow, double inlet) const {
-  constexpr int pieces = 20;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+// A liquid whose pressure falls below that at which it boils, or that is heated until it does,
+// loses many times as much from there on. Both pressures are those of the last iteration, as in
+// GetTwoPhasePressureLoss.
+void TPhysicalPipe::BoilOnTheWay() {
   const TFluidState& in = Inlet();
-  TPipeLossInput liquid = LossInput();
-  liquid.MassFlow = flow;
-  const double liquidLoss = CalculateDarcyPressureLoss(liquid).PressureLoss;
-  const double liquidWeight = WeightOf(in.Density);
-  const double boiling = fluid.IsMixture()
-                             ? BubblePressure(FSupplyNode->FFluid->Mixture(), in.Temperature, inlet)
-                             : FSupplyNode->FFluid->PP().VaporPressure(in.Temperature).Value;
-  // Heat may let it boil anywhere.
-  const double heat = HeatTaken(flow);
+  const double end = FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure);
+  const bool isHeated = HeatTaken(FMassFlow) > 0;
+  const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
+  if (isHeated ? !arrivesBoiling : end >= in.VaporPressure) return;
+
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const double inlet = in.StagnationPressure;
+  const double boiling = isHeated            ? inlet
+                         : fluid.IsMixture() ? BubblePressure(FSupplyNode->FFluid->Mixture(),
+                                                              in.Temperature, std::max(inlet, end))
+                                             : in.VaporPressure;
+  if (!isHeated && end >= boiling) return;
+  SetPipeOrientation();
+  TTwoPhaseInput pipe = TwoPhaseInput();
+  pipe.PhaseState = fluid.IsMixture() ? psTwoPhase : psTwoPhasePure;
+  pipe.Quality = 0;
+  pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
+  pipe.EndPressure = end;
+  pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
+  const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
+
+  // Each part of the way is as long as its share of the pressure lasts.
+  const double liquidLoss = FPressureLoss;
+  const double ofLiquid =
+      std::max(inlet - pipe.StagnationPressure, 0.0) / (liquidLoss - WeightOf(in.Density));
+  const double ofBoiling =
+      (pipe.StagnationPressure - end) / (boils.PressureLoss - WeightOf(boils.ColumnDensity));
   const double share =
-      heat != 0
-          ? 0
-          : std::clamp(FiniteOr((inlet - boiling) / (liquidLoss - liquidWeight), 0), 0.0, 1.0);
-
-  TTwoPhaseInput piece = TwoPhaseInput();
-  piece.MassFlow = flow;
-  piece.PhaseState = psTwoPhasePure;
-  piece.Heat = 0;
-  struct TLocal {
-    double Loss;  // if all of the pipe were like this
-    double Density;
-  };
-  const auto lossAt = [&](double pressure, double way) -> TLocal {
-    const double taken = way * heat;
-    if (fluid.IsMixture()) {
-      const TFlashedMixture flashed = fluid.Flash(in.Temperature, inlet, pressure, taken);
-      piece.Temperature = flashed.Temperature;
-      piece.Quality = flashed.Quality;
-    } else {
-      piece.Temperature = fluid.BoilingPoint(pressure);
-      piece.Quality = std::clamp((in.SpecificHeat * (in.Temperature - piece.Temperature) + taken) /
-                                     fluid.VaporizationEnthalpy(piece.Temperature),
-                                 0.0, 1.0);
-    }
-    if (!(piece.Quality > 0)) return {liquidLoss, in.Density};
-    piece.Fluid = fluid.TwoPhaseProperties(piece.Temperature, pressure);
-    piece.Density = CalculateHomogeneousDensity(piece.Fluid, piece.Quality);
-    piece.StagnationPressure = piece.EndPressure = pressure;
-    const TTwoPhaseLossResult result = CalculateTwoPhasePressureLoss(piece, fluid);
-    return {std::abs(result.PressureLoss), result.ColumnDensity};
-  };
-
-  TBoilingLoss sum{share * liquidLoss, share * in.Density};
-  double pressure = inlet - share * (liquidLoss - liquidWeight);
-  const double least = 0.1 * pressure;
-  double way = share;
-  for (int i = 1; i <= pieces; ++i) {
-    // The more has boiled, the faster the pressure falls.
-    const double left = 1 - double(i) / pieces;
-    const double length = 1 - (1 - share) * left * left - way;
-    const auto fallOf = [&](const TLocal& local) {
-      return length * (local.Loss - WeightOf(local.Density));
-    };
-    const double halfFall = fallOf(lossAt(pressure, way)) / 2;
-    const TLocal middle = lossAt(std::max(pressure - halfFall, least), way + length / 2);
-    const double fall = fallOf(middle);
-    if (pressure - fall < least) {
-      // So much cannot flow. The rest of the pipe counts like the part that it would get through.
-      const double part = length * (pressure - least) / fall;
-      const double through = way + part;
-      return {(sum.Loss + part * middle.Loss) / through,
-              (sum.ColumnDensity + part * middle.Density) / through};
-    }
-    sum.Loss += length * middle.Loss;
-    sum.ColumnDensity += length * middle.Density;
-    pressure -= fall;
-    way += length;
-  }
-  return sum;
+      ofBoiling > 0 ? std::clamp(FiniteOr(ofLiquid / (ofLiquid + ofBoiling), 0), 0.0, 1.0) : 0;
+  TPipeLossResult loss = boils;
+  loss.PressureLoss = share * liquidLoss + (1 - share) * boils.PressureLoss;
+  loss.SecondLoss = loss.PressureLoss * boils.SecondLoss / boils.PressureLoss;
+  if (!std::isfinite(loss.PressureLoss)) return;
+  loss.CorrelationName = nullptr;
+  loss.FrictionFactor = FFrictionFactor;
+  loss.ReynoldsNo = FReynoldsNo;
+  FTwoPhaseDensity = share * in.Density + (1 - share) * boils.ColumnDensity;
+  TakeEndShares(loss.PressureLoss, share > 0 ? liquidLoss : boils.LossOfInlet, boils.LossOfOutlet);
+  TakePipeLoss(loss);
 }
 
-// Whether known flows alone feed it, so that its inlet has the pressure that they need.
-bool TPhysicalPipe::IsPressedIn() const {
-  const std::vector<TBaseNode*> sources = GetUpstreamBoundaryNodes(std::numeric_limits<int>::max());
-  return !sources.empty() && std::ranges::all_of(sources, [](const TBaseNode* node) {
-    return node->FKind == ekKnownFlow;
-  });
+bool TPhysicalPipe::IsMostlyLiquid() const {
+  constexpr double mostVapor = 0.3;  // by mass
+  return FSupplyNode->IsLiquid() || (IsTwoPhase(Inlet().PhaseState) && Inlet().Quality < mostVapor);
 }
 
-// From which a liquid that boils arrives with the pressure of the outlet. The less it has at the
-// inlet, the more it loses: from one iteration to the next the two would run away from each other.
-double TPhysicalPipe::InletPressureOfBoiling() const {
-  constexpr double precision = 1e-6;
-  const double outlet = FDemandNode->FState.StagnationPressure;
-  const auto excess = [&](double inlet) {
-    const TBoilingLoss loss = BoilingLoss(FMassFlow, inlet);
-    return inlet - loss.Loss + WeightOf(loss.ColumnDensity) - outlet;
-  };
-  double low = std::max(outlet - std::max(WeightOf(Inlet().Density), 0.0), 1.0);
-  double high = low;
-  while (excess(high) < 0 && high < 1000 * low) high *= 1.5;
-  while (high - low > precision * high) {
-    const double middle = (low + high) / 2;
-    (excess(middle) < 0 ? low : high) = middle;
-  }
-  return high;
+// From the loss and those that the pipe would have if all of it were like one of its ends.
+void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) {
+  // What boils for its heat does so at any pressure, and the loss of a vapour changes much less.
+  if (FHeatLossModel != hlNone || !IsMostlyLiquid()) return;
+  constexpr double most = 100;
+  constexpr double least = 0.01;
+  const double fall = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
+  // As long as the two differ much, the ends tell little about the way between them.
+  const double part = std::clamp(FiniteOr(std::min(loss / fall, fall / loss), 1), 0.0, 1.0);
+  FEndShares = {.Inlet = std::clamp(FiniteOr(1 + part * (loss / ofInlet - 1), 1), least, most),
+                .Outlet = std::clamp(FiniteOr(1 + part * (loss / ofOutlet - 1), 1), least, most)};
 }
 
 double TPhysicalPipe::HeatTaken(double flow) const {
@@ -618,6 +556,7 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
                     .LiquidVelocity = result.LiquidVelocity,
                     .GasVelocity = result.GasVelocity};
   FTwoPhaseDensity = result.ColumnDensity;
+  TakeEndShares(result.PressureLoss, result.LossOfInlet, result.LossOfOutlet);
   return TakePipeLoss(result);
 }
 

@@ -159,8 +159,7 @@ void TPhysicalPipe::AddWarnings() {
   // The pressure does not get the solids to move.
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);
-  if (IsTwoPhase(phase) && FSpecial && FSpecial->Phases.IsChoked)
-    AddWarning(swTwoPhaseChoking);
+  if (IsTwoPhase(phase) && FSpecial && FSpecial->Phases.IsChoked) AddWarning(swTwoPhaseChoking);
 }
 
 void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {

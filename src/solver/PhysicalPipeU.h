@@ -79,13 +79,9 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetLiquidPressureLoss();
   double DrivingPressure() const;
   void ReachOverTransition(double loss, double driving, double perPressure);
-  struct TBoilingLoss {
-    double Loss = 0;
-    double ColumnDensity = 0;
-  };
-  TBoilingLoss BoilingLoss(double flow, double inlet) const;
-  bool IsPressedIn() const;
-  double InletPressureOfBoiling() const;
+  void BoilOnTheWay();
+  bool IsMostlyLiquid() const;
+  void TakeEndShares(double loss, double ofInlet, double ofOutlet);
   double GetGasPressureLoss();
   void TakeGasOutlet(const TGasPipeResult& gas);
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -92,6 +93,7 @@ void TSolveRun::InitializeEquations() {
     FPairs.push_back(isInside ? TSparseLdlt::TPair{a, b} : TSparseLdlt::TPair{0, 0});
   }
   FMatrix.Analyse(FUnknownCount, FPairs);
+  FIsLopsided = false;
   FChange.assign(FUnknownCount, 0.0);
   FLinks.assign(FObjects.Pipes.size(), {});
   FSlope.assign(FObjects.Pipes.size(), 0.0);
@@ -133,7 +135,8 @@ void TSolveRun::Linearise(int number) {
                  pipe.FEndInfluence * derivative * excess;
   FLinks[number] = {.Supply = pipe.FSupplyNode->FInternalNumber,
                     .Demand = pipe.FDemandNode->FInternalNumber,
-                    .Flow = pipe.FQwFlow};
+                    .Flow = pipe.FQwFlow,
+                    .Shares = pipe.FEndShares};
   FSlope[number] = derivative;
 }
 
@@ -144,7 +147,6 @@ bool TSolveRun::AssembleAndSolve() {
                      ? -static_cast<TBoundaryNode*>(nodes[i])->GetBoundaryFlow()
                      : 0;
 
-  FMatrix.Clear();
   FindGasParts();
   if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
   if (FContext.IterationCount == SwingingIteration)
@@ -154,25 +156,18 @@ bool TSolveRun::AssembleAndSolve() {
     for (size_t i = 0; i < FLinks.size(); ++i) Linearise(int(i));
   for (size_t i = 0; i < FLinks.size(); ++i) {
     const TLinearLink& link = FLinks[i];
-    if (link.Supply < FUnknownCount) {
-      FMatrix.AddDiagonal(link.Supply, FSlope[i]);
-      FChange[link.Supply] -= link.Flow;
-    }
-    if (link.Demand < FUnknownCount) {
-      FMatrix.AddDiagonal(link.Demand, FSlope[i]);
-      FChange[link.Demand] += link.Flow;
-    }
-    if (link.Supply < FUnknownCount && link.Demand < FUnknownCount)
-      FMatrix.AddPair(int(i), -FSlope[i]);
+    if (link.Supply < FUnknownCount) FChange[link.Supply] -= link.Flow;
+    if (link.Demand < FUnknownCount) FChange[link.Demand] += link.Flow;
   }
-  FMatrix.Factorise();
-  if (!FMatrix.Solve(FChange)) return false;
+  Factorise();
+  if (!SolveFor(FChange)) return false;
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
-  const bool isSettled = FControllers.Solve({.Matrix = FMatrix,
-                                             .Changes = FChange,
-                                             .Slopes = FSlope,
-                                             .IsGasPart = FIsGasPart,
-                                             .IsSolved = FSubNetworkSolved});
+  const bool isSettled =
+      FControllers.Solve({.Solve = [this](std::span<double> values) { return SolveFor(values); },
+                          .Changes = FChange,
+                          .Slopes = FSlope,
+                          .IsGasPart = FIsGasPart,
+                          .IsSolved = FSubNetworkSolved});
   if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
   bool isBlocked = LimitSteps();
   FindPressureShares();
@@ -195,12 +190,61 @@ bool TSolveRun::AssembleAndSolve() {
       }
       nodes[i]->SetStagnationPressure(std::max(next, EvacuatedPressure));
     } else {
-      FChange[i] *= FStep[part];
-      nodes[i]->SetStagnationPressure(pressure + FPressureShare[part] * FChange[i]);
+      // Where a node boils by turns, its pressure has to slow down with the flows.
+      const bool isSlow = FIsLopsided && FUnsettledSince[part] < FContext.IterationCount;
+      const double share = (isSlow ? UnsettledShare : 1) * FPressureShare[part] * FStep[part];
+      double next = pressure + share * FChange[i];
+      // The tangents of what boils mean nothing once the pressure keeps it from that.
+      if (FIsLopsided && next > pressure)
+        next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
+      if (FIsLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > 0)
+        next = std::max(next, (1 - LargestFall) * pressure);
+      nodes[i]->SetStagnationPressure(next);
     }
   }
   FBlockedCount = isBlocked ? FBlockedCount + 1 : 0;
   return true;
+}
+
+void TSolveRun::Factorise() {
+  const auto isAlike = [](const TLinearLink& link) { return link.Shares.AreAlike(); };
+  const bool isLopsided = !FCarriesOneLiquid && !std::ranges::all_of(FLinks, isAlike);
+  if (!isLopsided) {
+    FIsLopsided = false;
+    FMatrix.Clear();
+    for (size_t i = 0; i < FLinks.size(); ++i) {
+      const auto [supply, demand] = std::pair(FLinks[i].Supply, FLinks[i].Demand);
+      if (supply < FUnknownCount) FMatrix.AddDiagonal(supply, FSlope[i]);
+      if (demand < FUnknownCount) FMatrix.AddDiagonal(demand, FSlope[i]);
+      if (supply < FUnknownCount && demand < FUnknownCount) FMatrix.AddPair(int(i), -FSlope[i]);
+    }
+    FMatrix.Factorise();
+    return;
+  }
+  if (!FIsLopsided) FLopsidedMatrix.Analyse(FUnknownCount, FPairs);
+  FIsLopsided = true;
+  FLopsidedMatrix.Clear();
+  // It solves for two values at each node, of which the second stays 0.
+  for (int i = 0; i < FUnknownCount; ++i) FLopsidedMatrix.AddDiagonal(i, {.D = 1});
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    const TLinearLink& link = FLinks[i];
+    const double ofSupply = link.Shares.Inlet * FSlope[i];
+    const double ofDemand = link.Shares.Outlet * FSlope[i];
+    if (link.Supply < FUnknownCount) FLopsidedMatrix.AddDiagonal(link.Supply, {.A = ofSupply});
+    if (link.Demand < FUnknownCount) FLopsidedMatrix.AddDiagonal(link.Demand, {.A = ofDemand});
+    if (link.Supply < FUnknownCount && link.Demand < FUnknownCount)
+      FLopsidedMatrix.AddPair(int(i), link.Supply, link.Demand, {.A = -ofDemand}, {.A = -ofSupply});
+  }
+  FLopsidedMatrix.Factorise();
+}
+
+bool TSolveRun::SolveFor(std::span<double> values) {
+  if (!FIsLopsided) return FMatrix.Solve(values);
+  FPairWork.assign(values.size(), {});
+  for (size_t i = 0; i < values.size(); ++i) FPairWork[i].First = values[i];
+  const bool isFinite = FLopsidedMatrix.Solve(FPairWork);
+  for (size_t i = 0; i < values.size(); ++i) values[i] = FPairWork[i].First;
+  return isFinite;
 }
 
 void TSolveRun::FindGasParts() {
@@ -249,7 +293,7 @@ void TSolveRun::SlowDown(int part) {
 
 double TSolveRun::LargestChange(int node) const {
   const TFluidState& state = FObjects.Nodes[node]->FState;
-  if (!IsGasPhase(state.PhaseState)) return std::numeric_limits<double>::max();
+  if (!FObjects.Nodes[node]->IsMostlyGas()) return std::numeric_limits<double>::max();
   const double pressure = std::abs(state.StagnationPressure);
   const double share = FChange[node] < 0 ? -LargestFall : LargestRise;
   if (!FIsGasPart[FObjects.Nodes[node]->FSubnetNumber]) return std::abs(share) * pressure;
@@ -296,7 +340,8 @@ double TSolveRun::NewFlow(int number) const {
   const TResistancePipe& pipe = *FObjects.Pipes[number];
   const TLinearLink& link = FLinks[number];
   const double slope = FIsGasPart[pipe.FSubnetNumber] ? FSlope[number] : pipe.Tangent();
-  return pipe.FQwFlow + slope * (changeOf(link.Supply) - changeOf(link.Demand));
+  return pipe.FQwFlow + slope * (link.Shares.Inlet * changeOf(link.Supply) -
+                                 link.Shares.Outlet * changeOf(link.Demand));
 }
 
 void TSolveRun::LimitFlowChanges() {
@@ -389,7 +434,7 @@ double TSolveRun::ResponseAt(const TBaseNode& node) {
   const auto solveFor = [this](int unknown) {
     FResponse.assign(FUnknownCount, 0.0);
     FResponse[unknown] = 1;
-    FMatrix.Solve(FResponse);
+    SolveFor(FResponse);
     return FResponse[unknown];
   };
   // In a part with only gas the equations know half the square of the pressure.

@@ -265,6 +265,7 @@ void TSolveRun::ReviewSize(TPhysicalPipe& pipe) const {
 
 void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
   pipe.FDhfDq = std::clamp(pipe.FDhfDq, 0.0, LargestIdleDerivative);
+  pipe.FEndShares = {};
 }
 
 bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {

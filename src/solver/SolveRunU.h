@@ -14,6 +14,7 @@
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverServerU.h"
+#include "solver/SparseBlockLuU.h"
 #include "solver/SparseLdltU.h"
 #include "solver/WarmFlowsU.h"
 
@@ -83,7 +84,9 @@ class TSolveRun {
   void OrderNodesAndPipes();
   void InitializeEquations();
   bool AssembleAndSolve();
-  void Linearise(int link);  // once its loss and the fluids at both ends are known
+  void Factorise();
+  bool SolveFor(std::span<double> values);  // in place of the right-hand side
+  void Linearise(int link);                 // once its loss and the fluids at both ends are known
   void FindGasParts();
   // Where a separator fixes the flow of what boils, the loss changes with the pressure by more than
   // the equations know, and whole steps may lead away from the solution.
@@ -263,6 +266,10 @@ class TSolveRun {
   std::vector<int> FPartOf;  // of a node in the working list
   int FPartCount = 0;
   TSparseLdlt FMatrix;
+  // Takes its place where what boils makes the equations lopsided.
+  TSparseBlockLu FLopsidedMatrix;
+  bool FIsLopsided = false;
+  std::vector<TValuePair> FPairWork;
   std::vector<TSparseLdlt::TPair> FPairs;
   // The right-hand side, then the change of each pressure, or in a part that carries only gas of
   // half its square.
@@ -276,6 +283,7 @@ class TSolveRun {
     int Supply = 0;
     int Demand = 0;
     double Flow = 0;
+    TResistancePipe::TEndShares Shares;
   };
   std::vector<TLinearLink> FLinks;
   std::vector<double> FSlope;

@@ -304,6 +304,11 @@ THeatedFlow TResistancePipe::HeatedFlow() {
 }
 
 void TResistancePipe::SetOutletPressure() {
+  const double end = FDemandNode->FState.StagnationPressure;
+  if (FLeavesAtEndPressure && end > 0) {
+    FOut.StagnationPressure = end;
+    return;
+  }
   FOut.StagnationPressure =
       Inlet().StagnationPressure - FPressureLoss + ElevationPressureDifference();
 }
@@ -439,11 +444,12 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   if (FOut.PhaseState == psSolid && in.PhaseState == psLiquid && !Context().IsFinal)
     FOut.PhaseState = psLiquid;
 
-  // A liquid well above its vapour pressure has nothing to boil off.
-  constexpr double NearBoiling = 1.1;
+  // A liquid above its vapour pressure has nothing to boil off. That of a mixture is known less
+  // well.
+  const double nearBoiling = mixture.Count() == 1 ? 1 : 1.1;
   const bool mayFlash = IsTwoPhase(in.PhaseState) ||
                         ((in.PhaseState == psLiquid || in.PhaseState == psSupercriticalLiquid) &&
-                         FDemandNode->PhasePressure(pressure) < NearBoiling * in.VaporPressure);
+                         FDemandNode->PhasePressure(pressure) < nearBoiling * in.VaporPressure);
   if (FHeatLossModel == hlNone && mayFlash) FlashOutlet();
 
   switch (FOut.PhaseState) {

@@ -50,12 +50,23 @@ class TResistancePipe : public TSolverAbstractBase {
     double Held = 0;           // of its density, what a slow flow owes to the other end
   };
   TColumn FColumn;
+  // Whether the outlet has the pressure of the node there, which comes to the same once the flows
+  // have settled. What may boil would boil by turns at the one that the loss leaves until then.
+  bool FLeavesAtEndPressure = false;
   double FTwoPhaseDensity = 0;  // of gas and liquid in a pipe, as its pressure loss found it
   // The most that gets through, when the last flow was more: the loss is that of this one.
   double FLimitedFlow = 0;
   // What is left of the influence of the end pressure on the flow: the nearer a gas comes to the
   // speed of sound, the less.
   double FEndInfluence = 1;
+  // How much more than by its own loss the flow follows the pressure at either end. What boils
+  // loses the more the lower they are.
+  struct TEndShares {
+    double Inlet = 1;
+    double Outlet = 1;
+    bool AreAlike() const { return Inlet == 1 && Outlet == 1; }
+  };
+  TEndShares FEndShares;
   double FDiameter = 0;
   double FCSA = 0;  // flow areas
   double FOutCSA = 0;

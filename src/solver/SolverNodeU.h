@@ -118,6 +118,8 @@ class TBaseNode : public TSolverAbstractBase {
     double Density = 0;
   };
   virtual std::optional<TStock> Stock() const { return std::nullopt; }
+  // Up to which the boiling fluid at the node would go on boiling, and a little more.
+  double HighestBoilingPressure() const;
   double DensitySlope(double temperature) const;  // of a liquid with its temperature, kg/(m³·K)
   double ViscositySlope() const;                  // likewise, as a share of the viscosity, 1/K
   // What enters the network here beside what the links bring; of a vapour as the liquid that would
@@ -179,6 +181,7 @@ class TBaseNode : public TSolverAbstractBase {
     }
   };
   TEvaluated FEvaluated;
+  bool FArrivesLiquid = false;     // while the properties of what arrives are worked out
   int FBoilCount = 0;              // how often a liquid became something else here
   TNodeMixture* FBlend = nullptr;  // of inflows with different fluids
 };

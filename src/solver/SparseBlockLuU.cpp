@@ -7,6 +7,9 @@ namespace {
 
 // What is left of a determinant when everything else cancelled.
 constexpr double DeterminantRounding = 1e-14;
+// Likewise of a pivot, and what then takes its place.
+constexpr double BlockPivotRounding = 1e-14;
+constexpr double SmallestBlockPivot = 1e-10;
 
 TBlock Product(const TBlock& x, const TBlock& y) {
   return {x.A * y.A + x.B * y.C, x.A * y.B + x.B * y.D, x.C * y.A + x.D * y.C,
@@ -79,6 +82,10 @@ void TSparseBlockLu::Factorise() {
       FUpper[end] = Product(FInverse[j], above);
       pivot.Subtract(FLower[end], above);
     }
+    // Where the first value is on its own, as in TSparseLdlt.
+    const bool isAlone = pivot.B == 0 && pivot.C == 0;
+    if (isAlone && std::abs(pivot.A) <= BlockPivotRounding * std::abs(FDiagonal[k].A))
+      pivot.A = SmallestBlockPivot;
     FInverse[k] = Inverse(pivot);
   }
 }

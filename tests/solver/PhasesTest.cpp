@@ -162,6 +162,37 @@ TEST(Phases, BoilingCondensateFindsThePressureThatItNeeds) {
   }
 }
 
+// Where on its way it starts to boil does not depend on the pipes that are drawn, nor does it upset
+// the search for the flow.
+TEST(Phases, CondensateBoilsAsMuchInPieces) {
+  struct TCase {
+    double TinC, Inlet, Outlet, Rise, Bore, Length;
+  };
+  const TCase cases[] = {{160, 8, 1.013, 0, 50, 100},
+                         {170, 10, 6, 0, 50, 100},
+                         {130, 4, 2, 5, 80, 200},
+                         {110, 5, 1.013, 0, 50, 50},
+                         {200, 25, 3, -10, 100, 300}};
+  for (const TCase& c : cases) {
+    double one = 0;
+    for (const int pieces : {1, 2, 5, 20}) {
+      SCOPED_TRACE(testing::Message() << c.TinC << " °C in " << pieces);
+      const auto name = [](int i) { return "n" + std::to_string(i); };
+      TSolverFixture net;
+      net.Pressure(name(0), c.Inlet, {{fmBoundaryTemperature, c.TinC}});
+      for (int i = 1; i < pieces; ++i) net.Junction(name(i), c.Rise * i / pieces);
+      net.Pressure(name(pieces), c.Outlet, {{fmElevation, c.Rise}});
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(name(i), name(i + 1),
+                 {{fmPipeDiameter, c.Bore}, {fmPipeLength, c.Length / pieces}});
+      EXPECT_LE(net.Solve().TotalIterations, 60);
+      const double flow = net.FlowOf("n0-n1");
+      if (pieces == 1) one = flow;
+      EXPECT_NEAR(flow / one, 1, 0.01);
+    }
+  }
+}
+
 TEST(Phases, WhatFreezesIsAnError) {
   TMixtureFixture net;
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);

@@ -417,7 +417,8 @@ TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const 
   return TGasMarch(pipe, fluid, profile).Run();
 }
 
-TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid) {
+TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid,
+                                          double likelyFlow) {
   constexpr int maxPasses = 40;
   constexpr int fastPasses = 8;
   constexpr double tolerance = 1e-4;  // of the length, which is half of it in the flow
@@ -432,8 +433,9 @@ TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipe
   const double start = 1.5 * pipe.Diameter / factor;
   const double wanted = start + (1 + tolerance / 2) * pipe.Length;
   TGasPipeInput trial = pipe;
-  trial.MassFlow = pipe.Area * std::sqrt(pipe.Density * pipe.StagnationPressure * pipe.Diameter /
-                                         (factor * wanted));
+  trial.MassFlow = likelyFlow > 0 ? likelyFlow
+                                  : pipe.Area * std::sqrt(pipe.Density * pipe.StagnationPressure *
+                                                          pipe.Diameter / (factor * wanted));
   double lower = 0;
   std::optional<TGasMarch> best;
   TGasMarch::TState end;

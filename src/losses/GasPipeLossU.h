@@ -66,8 +66,9 @@ struct TGasPipeResult {
 TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
                                                TPipeProfile* profile = nullptr);
 // The same for the most that the pipe can pass from its inlet state, whatever flow is given.
-// MassFlow is 0 when there is no such flow.
-TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid);
+// MassFlow is 0 when there is no such flow. A flow that is likely, or 0, saves most of the work.
+TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid,
+                                          double likelyFlow = 0);
 
 double ClampSpecificHeatRatio(double specificHeatRatio);
 

@@ -234,9 +234,12 @@ void TPhysicalPipe::Condense() {
   UpdateOutletProperties(false);
 }
 
-TGasPipeResult TPhysicalPipe::ChokedFlow() const {
-  TGasPipeResult choked =
-      CalculatePipeChokedGasFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid));
+TGasPipeResult TPhysicalPipe::ChokedFlow() {
+  // It grows nearly as this does from one iteration to the next.
+  const double measure = std::sqrt(Inlet().Density * Inlet().StagnationPressure);
+  TGasPipeResult choked = CalculatePipeChokedGasFlow(
+      GasInput(), TMixtureFluid(*FSupplyNode->FFluid), FiniteOr(FChokedShare * measure, 0));
+  FChokedShare = choked.MassFlow / measure;
   // In a short pipe the formulas for the two ends are not exact enough to tell them apart.
   choked.StagnationPressure = std::min(choked.StagnationPressure, Inlet().StagnationPressure) +
                               ElevationPressureDifference();

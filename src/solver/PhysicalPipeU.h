@@ -70,7 +70,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
   // The most that the inlet pressure drives through, with the weight of the gas at its end.
-  TGasPipeResult ChokedFlow() const;
+  TGasPipeResult ChokedFlow();
   bool UpdateChokedExit(const TGasPipeResult& choked);
   bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
@@ -102,7 +102,8 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;
-  double FLastStep = 0;  // by which the flow of solids or of a paste last changed
+  double FChokedShare = 0;  // of the last choked flow in √(ρ·p) at the inlet, m²
+  double FLastStep = 0;     // by which the flow of solids or of a paste last changed
   double FPace = 1;
   // Of a gas when its loss was last worked out: the flow and half the squares of its pressures.
   struct TGasEnds {

@@ -210,11 +210,20 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     FState.StaticDensity = first.FOut.StaticDensity;
     FState.SonicVelocity = first.FOut.SonicVelocity;
   }
+  FGasPressure = 0;
+  if (FFluid && FFluid->Count() == 1)
+    for (const TResistancePipe* pipe : inPipes) {
+      const bool isGas = IsGasPhase(pipe->FOut.PhaseState) && pipe->FOut.StagnationPressure > 0;
+      if (!isGas) FGasPressure = 0;
+      if (!isGas) break;
+      FGasPressure = std::max(FGasPressure, pipe->FOut.StagnationPressure);
+    }
   if (ChangesPhaseHere()) MixInflowsWithPhaseChange(inPipes);
   if (holdsTemperature && IsLiquid()) FState.Temperature = oldTemperature;
   FArrivesLiquid = FState.PhaseState == psLiquid;
   UpdatePhysicalProperties(criticalError, shearRate);
   FArrivesLiquid = false;
+  FGasPressure = 0;
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
@@ -272,7 +281,14 @@ bool TBaseNode::ChangesPhaseHere() const {
       phase == psLiquid ? PhasePressure(FState.StagnationPressure) : FState.StagnationPressure;
   if (!(pressure > 0) || (phase == psLiquid && pressure > nearBoiling * FState.VaporPressure))
     return false;
-  return IsPhaseStateChange(phase, FFluid->PP().Phase(FState.Temperature, pressure));
+  return IsPhaseStateChange(phase, PhaseOfArrivals(pressure));
+}
+
+int TBaseNode::PhaseOfArrivals(double pressure) const {
+  // Until the flows have settled, steam may arrive with less pressure than the node has. That does
+  // not make it condense.
+  const double arriving = FGasPressure > 0 ? std::min(pressure, FGasPressure) : pressure;
+  return FFluid->PP().Phase(FState.Temperature, arriving);
 }
 
 double TBaseNode::HighestBoilingPressure() const {
@@ -575,6 +591,8 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (!isFixed) {
     const bool wasLiquid = FState.PhaseState == psLiquid;
     FState.PhaseState = property.Phase(temperature, pressure);
+    if (FGasPressure > 0 && !IsGasPhase(FState.PhaseState) && IsGasPhase(PhaseOfArrivals(pressure)))
+      FState.PhaseState = psGas;
     // Steam counts as a gas a little beyond its dew point, but what comes as a liquid does not turn
     // into steam before it boils.
     if (FArrivesLiquid && FFluid->Count() == 1 && !IsLiquidPhase(FState.PhaseState) &&

@@ -160,6 +160,7 @@ class TBaseNode : public TSolverAbstractBase {
   // Whether what arrives cannot stay the liquid or gas that it was at the pressure of the node.
   // Then only as much of it boils or condenses as its heat allows.
   bool ChangesPhaseHere() const;
+  int PhaseOfArrivals(double pressure) const;
   void MixInflowsWithPhaseChange(TInPipes inPipes);
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
@@ -181,7 +182,9 @@ class TBaseNode : public TSolverAbstractBase {
     }
   };
   TEvaluated FEvaluated;
-  bool FArrivesLiquid = false;     // while the properties of what arrives are worked out
+  // While the properties of what arrives are worked out
+  bool FArrivesLiquid = false;
+  double FGasPressure = 0;         // with which it does, when all of it is gas; else 0
   int FBoilCount = 0;              // how often a liquid became something else here
   TNodeMixture* FBlend = nullptr;  // of inflows with different fluids
 };

@@ -121,6 +121,21 @@ TEST(Restrictions, VentAGasIntoTheOpen) {
   }
 }
 
+// By Napier's rule 1.373 kg/s of dry steam choke in 20 mm at 30 bar, and in a sharp edge 0.8 of it.
+TEST(Restrictions, ChokeSteamThatIsAboutToCondense) {
+  for (const int kind : {1001, 1003, 1004})
+    for (const double outlet : {20.0, 5.0}) {
+      if (kind == 1001 && outlet > 10) continue;  // the edge chokes later
+      TElementFixture net;
+      net.Element("e", kind, Bore(20)).Pressure("s", 30, {{fmBoundaryTemperature, 234.5}});
+      net.Pressure("t", outlet);
+      net.Line("s", "e", 5, 50).Line("e", "t", 5, 50);
+      EXPECT_LE(net.Solve().TotalIterations, 30) << kind << ' ' << outlet;
+      const double expected = 1.373 * (kind == 1001 ? 0.8 : 1);
+      EXPECT_NEAR(net.FlowOf("s-e") / expected, 1, 0.02) << kind << ' ' << outlet;
+    }
+}
+
 TEST(Restrictions, WithoutABoreAreRefused) {
   TElementFixture net;
   net.Element("e", 1001, Bore(0)).Pressure("s", 3).Pressure("t", 2);

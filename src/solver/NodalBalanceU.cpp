@@ -190,6 +190,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   if (inPipes.empty()) return;
   const bool wasLiquid = FState.PhaseState == psLiquid;
   const bool holdsTemperature = (FHoldsTemperature || FSetsLevel) && IsLiquid();
+  const bool holdsGas = FSetsGasLevel && IsGasPhase(FState.PhaseState);
   const double oldTemperature = FState.Temperature;
   const TResistancePipe& first = *inPipes[0];
   if (inPipes.size() == 1 && !ExternalInflow()) {
@@ -219,7 +220,8 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
       FGasPressure = std::max(FGasPressure, pipe->FOut.StagnationPressure);
     }
   if (ChangesPhaseHere()) MixInflowsWithPhaseChange(inPipes);
-  if (holdsTemperature && IsLiquid()) FState.Temperature = oldTemperature;
+  if ((holdsTemperature && IsLiquid()) || (holdsGas && IsGasPhase(FState.PhaseState)))
+    FState.Temperature = oldTemperature;
   FArrivesLiquid = FState.PhaseState == psLiquid;
   UpdatePhysicalProperties(criticalError, shearRate);
   FArrivesLiquid = false;

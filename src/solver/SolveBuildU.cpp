@@ -583,28 +583,43 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
 void TSolveRun::SetTemperatureLevels() {
   std::vector<TBaseNode*> levels(FSubNetworkCount, nullptr);
   std::vector<char> isClosed(FSubNetworkCount, true);
+  // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
+  // it passes a fan that is sized for a flow.
+  std::vector<char> mayBeGasCircuit(FSubNetworkCount, FObjects.Separators.empty());
+  const auto checkPair = [&](const TBoundaryPair& pair) {
+    const int from = pair.FSupplyNode->FSubnetNumber;
+    const int to = pair.FDemandNode->FSubnetNumber;
+    if (from != to) mayBeGasCircuit[from] = mayBeGasCircuit[to] = false;
+  };
+  for (const TVirtualLinkBoundary* pair : FObjects.Pairs) checkPair(*pair);
+  for (const TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) checkPair(*pair);
   for (TBaseNode* node : FObjects.Nodes) {
-    node->FSetsLevel = false;
+    node->FSetsLevel = node->FSetsGasLevel = false;
     const int part = node->FSubnetNumber;
     if (node->FKind == ekKnownPressure) {
-      if (levels[part]) isClosed[part] = false;
+      if (levels[part]) isClosed[part] = mayBeGasCircuit[part] = false;
       levels[part] = node;
     } else if (node->FKind == ekKnownFlow &&
                (node->FVirtual || static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0)) {
       isClosed[part] = false;
+      if (!node->FVirtual) mayBeGasCircuit[part] = false;
     }
+    if (!IsGasPhase(node->FState.PhaseState)) mayBeGasCircuit[part] = false;
   }
-  for (const TResistancePipe* pipe : FObjects.Pipes)
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
     if (ExchangesHeat(pipe->FHeatLossModel)) isClosed[pipe->FSubnetNumber] = false;
+    if (pipe->FHeatLossModel != hlNone) mayBeGasCircuit[pipe->FSubnetNumber] = false;
+  }
   for (int part = 0; part < FSubNetworkCount; ++part) {
     TBaseNode* node = levels[part];
-    if (!node || !isClosed[part]) continue;
+    if (!node || !(isClosed[part] || mayBeGasCircuit[part])) continue;
     // A vessel may stand at the end of a line that carries nothing.
     const TResistancePipe* line = nullptr;
     while (node->FAttachedPipes.size() == (line ? 2 : 1)) {
       line = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
       node = line->FSupplyNode == node ? line->FDemandNode : line->FSupplyNode;
     }
-    node->FSetsLevel = true;
+    node->FSetsGasLevel = mayBeGasCircuit[part];
+    node->FSetsLevel = !node->FSetsGasLevel;
   }
 }

@@ -37,6 +37,7 @@ class TBaseNode : public TSolverAbstractBase {
   bool FFluidChanged = false;
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
   bool FSetsLevel = false;         // a liquid has its starting temperature here, whatever arrives
+  bool FSetsGasLevel = false;      // likewise a gas that exchanges no heat
   int FPPStatus = 0;               // of the last property update
   int FPhaseError = 0;             // the fluid is frozen here or has no phase at all
   std::vector<TResistancePipe*> FAttachedPipes;

@@ -407,6 +407,29 @@ TEST(AutoBoosters, TakeNoMoreGasThanTheirSuctionPipeBrings) {
   }
 }
 
+// It cools as it loses pressure and warms up in the fan. What it starts with is all that tells how
+// warm it is, from whichever end its pipes were drawn.
+TEST(AutoBoosters, KeepTheTemperatureOfAGasCircuit) {
+  for (const bool isTurned : {false, true}) {
+    TBoosterFixture net;
+    net.Pressure("vessel", 5, {{fmFluid, "air"}, {fmBoundaryTemperature, 60.0}});
+    const auto line = [&](const char* from, const char* to) {
+      isTurned ? net.Line(to, from, 20, 60) : net.Line(from, to, 20, 60);
+    };
+    net.Junction("top");
+    net.Element("fan", 503, SizedFor(0, 0.2, 501)).Element("filter", 901, K(50));
+    if (isTurned) line("filter", "vessel");
+    line("vessel", "fan");
+    line("fan", "top");
+    line("top", "filter");
+    if (!isTurned) line("filter", "vessel");
+    net["fan"].SetInteger(fmDirectionalExitPipeNumber, net.Id(isTurned ? "top-fan" : "fan-top"));
+    net.Solve();
+    EXPECT_NEAR(net.Result("vessel", fmTemperature), 60, 1e-6);
+    EXPECT_NEAR(net.Result("top", fmTemperature), 60.08, 0.03);
+  }
+}
+
 TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
   for (const bool isForFlow : {true, false}) {
     TBoosterFixture net;

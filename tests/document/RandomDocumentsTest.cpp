@@ -235,6 +235,12 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
       {"wet steam", water + TPropertyValues{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}},
        20, 20, true},
       {"pulp", water + TPropertyValues{{fmFluidType, 14}, {fmPPSolidPercent, 3.0}}},
+      {"slurry", water + TPropertyValues{{fmFluidType, 4},
+                                         {fmNNSolid, "sand"},
+                                         {fmNNSolidPercent, 15.0},
+                                         {fmNNSizeD50, 0.2},
+                                         {fmNNSizeD85, 0.4},
+                                         {fmNNSizeUnit, utMillimetre}}},
       {"water with air", water, 20, 20, false, "air"},
   };
   unsigned first = 0, end = 20;
@@ -242,8 +248,6 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
   for (const TMedium& medium : media)
     for (const bool hasElements : {false, true}) {
-      // Valves and pumps in it may still end the search in one order and not in the other.
-      if (hasElements && medium.Injected) continue;
       DrawTwice(medium, hasElements, first, end);
     }
 }

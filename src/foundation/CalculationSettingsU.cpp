@@ -137,6 +137,8 @@ constexpr TSettingField Rows[] = {
 constexpr TSettingFields CalculationFields = std::span<const TSettingField>(CalculationTable::Rows);
 static_assert(CalculationFields.StoredSize() <= StoredLengths.front().Length,
               "a new option needs a longer record: add a line to StoredLengths");
+static_assert(StoredLengths.front().Version <= CurrentVersion,
+              "files would be read with the shorter record: raise the version, too");
 
 // The version since which DepositionVelocityCorrelation has its present codes.
 constexpr int VersionOfDepositionCodes = 3540;

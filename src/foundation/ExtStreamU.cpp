@@ -118,12 +118,6 @@ QByteArray TExtStream::ReadBytes(qsizetype count) {
   return FBytes.mid(FPosition - count, count);
 }
 
-QByteArray TExtStream::ReadBytesPadded(qsizetype count) {
-  QByteArray bytes = ReadBytes(std::min(count, BytesLeft()));
-  bytes.append(count - bytes.size(), '\0');
-  return bytes;
-}
-
 QString TExtStream::ReadFixedString(int length, bool decrypt) {
   Need(qsizetype(length) * 2);
   QString text(length, Qt::Uninitialized);

@@ -54,8 +54,6 @@ class TExtStream {
   // Kinds without a payload give `unchanged`.
   QVariant ReadVariant(const QVariant& unchanged = {}, bool decrypt = false);
   QByteArray ReadBytes(qsizetype count);
-  // A record that an earlier version stored shorter: zeros stand for what is missing.
-  QByteArray ReadBytesPadded(qsizetype count);
   // A count of items that take at least `itemSize` bytes each, checked against the bytes left.
   int ReadCount(int itemSize);
 

@@ -129,17 +129,6 @@ bool IsFileInUse(const QString& fileName) {
   return flock(file.handle(), LOCK_EX | LOCK_NB) != 0;
 }
 
-bool IsFileReadOnly(const QString& fileName) {
-  const QFileInfo file(FindPath(fileName));
-  return file.exists() && !(file.permissions() & QFile::WriteOwner);
-}
-
-void SetFileReadOnly(const QString& fileName) {
-  QFile file(FindPath(fileName));
-  file.setPermissions(file.permissions() & ~(QFile::WriteOwner | QFile::WriteUser |
-                                             QFile::WriteGroup | QFile::WriteOther));
-}
-
 bool ShellOpen(const QString& fileOrAddress, const QString& folder, const QStringList& parameters,
                bool wait) {
   const QFileInfo file(FindPath(fileOrAddress));

@@ -46,8 +46,6 @@ qint64 GetFileSize64(const QString& fileName);  // -1 when it cannot be read
 bool IsRemotePath(const QString& path);         // on a disk of another machine
 bool IsFolderWriteable(const QString& folder);
 bool IsFileInUse(const QString& fileName);  // locked by another program
-bool IsFileReadOnly(const QString& fileName);
-void SetFileReadOnly(const QString& fileName);
 
 // --- The desktop
 // Opens a file or address with the program that the desktop has for it. A program is started

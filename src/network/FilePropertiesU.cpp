@@ -55,11 +55,6 @@ void TFileProperties::SetPassword(const QString& password) {
   if (!password.isEmpty()) FPasswordHash = HashPassword(password);
 }
 
-void TFileProperties::ClearPassword() {
-  FPasswordHash.clear();
-  FPasswordProtected = false;
-}
-
 bool TFileProperties::AcceptsPassword(const QString& password) const {
   return !FPasswordProtected || PasswordMatches(password, FPasswordHash);
 }

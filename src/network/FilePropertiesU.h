@@ -23,7 +23,6 @@ class TFileProperties : public TExtObject {
   // The password itself is not kept. An empty one changes nothing, so that a dialog may open with
   // an empty field.
   void SetPassword(const QString& password);
-  void ClearPassword();
   bool HasPassword() const { return !FPasswordHash.isEmpty(); }
   // Whether this password opens the file; any does when it is not protected.
   bool AcceptsPassword(const QString& password) const;

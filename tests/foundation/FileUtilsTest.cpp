@@ -65,8 +65,6 @@ TEST(FileUtils, TestsOfFiles) {
   EXPECT_TRUE(IsFileInUse(name));
   other.close();
   EXPECT_FALSE(IsFileInUse(name));
-  SetFileReadOnly(name);
-  EXPECT_TRUE(IsFileReadOnly(name));
 }
 
 TEST(FileUtils, RecentDocumentsHoldAFileOnce) {

@@ -87,7 +87,6 @@ TEST(ExtStream, DamagedDataThrows) {
   EXPECT_THROW(TExtStream(longText).ReadVarString(), TError);
   EXPECT_THROW(TExtStream(longText).ReadVarStringAnsi(), TError);
   EXPECT_THROW(TExtStream(longText).ReadCount(1), TError);
-  EXPECT_EQ(TExtStream("ab").ReadBytesPadded(4), QByteArray("ab\0\0", 4));
   EXPECT_EQ(TExtStream(QByteArray::fromHex("0201")).ReadVariant(7), 7);  // a tag without payload
 }
 

@@ -125,14 +125,15 @@ class TResultCharts {
     for (const TQuantity& quantity : quantities) {
       TShownResult shown = Shown(quantity.In);
       if (!shown || (quantity.In == fmTwoPhaseQuality && !IsTwoPhase(phase))) continue;
-      const double in = FElement.Float(quantity.In);
-      const double out = FElement.Float(quantity.Out);
       TPtsArray line = Along(quantity.Fit);
-      // Also where nothing was followed: a chart never says anything else than the results.
-      const double tolerance = 0.02 * std::max(std::abs(in), std::abs(out));
-      if (std::abs(line.front().Y - in) > tolerance || std::abs(line.back().Y - out) > tolerance)
-        line = {{0, in}, {Length(), out}};
-      for (TXYData& point : line) point.Y = shown(point.Y);
+      // The results give the fluid at its stagnation pressure, the profile at the static one. A
+      // chart never says anything else than the results: its curve begins and ends with them.
+      const double atInlet = FElement.Float(quantity.In) - line.front().Y;
+      const double atOutlet = FElement.Float(quantity.Out) - line.back().Y;
+      for (size_t i = 0; i < line.size(); ++i) {
+        const double way = double(i) / CurveSteps;
+        line[i].Y = shown(line[i].Y + (1 - way) * atInlet + way * atOutlet);
+      }
       Add(quantity.Key, quantity.Name,
           {.Axes = {.X = LengthCaption(),
                     .Left = AxisCaption(quantity.Name, shown.Unit()),

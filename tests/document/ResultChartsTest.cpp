@@ -52,8 +52,8 @@ TEST_F(TResultCharts, FollowAGasAlongItsPipe) {
       pipes, [&](int id) { return Document.Network().Row(id).Float(fmInternalFlow) > 0; });
   const TElementRow element = Document.Network().Row(pipe);
   const TPtsArray velocity = Find(pipe, "velocity").Curves.at(0).Line;
-  EXPECT_NEAR(velocity.front().Y, element.Float(fmVelocity), 0.01 * velocity.front().Y);
-  EXPECT_NEAR(velocity.back().Y, element.Float(fmOutVelocity), 0.01 * velocity.back().Y);
+  EXPECT_FLOAT_EQ(velocity.front().Y, element.Float(fmVelocity));
+  EXPECT_FLOAT_EQ(velocity.back().Y, element.Float(fmOutVelocity));
   EXPECT_EQ(velocity.back().X, element.Float(fmPipeLength));
 }
 
@@ -76,10 +76,9 @@ TEST_F(TResultCharts, MapTheFlowPatternsAroundThatOfTheCalculation) {
   const TElementRow pipe = Document.Network().Row(line.Pipe);
   const int region =
       chart.Map.Regions.at(size_t(stepAt(duty.Y) * chart.Map.Steps + stepAt(duty.X)));
-  // The chart shows the fluid as it flows, the results what it would be at rest.
   const TPtsArray quality = Find(line.Pipe, "quality").Curves.at(0).Line;
-  EXPECT_NEAR(quality.front().Y, pipe.Float(fmTwoPhaseQuality), 1e-4);
-  EXPECT_NEAR(quality.back().Y, pipe.Float(fmOutTwoPhaseQuality), 1e-4);
+  EXPECT_FLOAT_EQ(quality.front().Y, pipe.Float(fmTwoPhaseQuality));
+  EXPECT_FLOAT_EQ(quality.back().Y, pipe.Float(fmOutTwoPhaseQuality));
   EXPECT_GT(quality.back().Y, 1.02 * quality.front().Y);
   EXPECT_EQ(region, pipe.Integer(fmFlowRegime));
   EXPECT_TRUE(chart.Title.startsWith("Flow Pattern - "));

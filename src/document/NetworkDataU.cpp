@@ -302,10 +302,9 @@ class TRefresher {
         DataOf(component).isEmpty())
       FMessages.Add(MissingComponentMessage(id, kind, component.Name));
     if (IsFluidSource(kind)) TakeWaterForSteam(node, AppDocumentObjects().Database);
-    const QString fluid = node.Text(fmFluid);
-    if (IsFluidSource(kind) && !fluid.isEmpty() && !IsKnown(FOwnFluids, fkPPDataRDB, fluid) &&
-        !HasKnownMixture(node))
-      FMessages.Add(MissingFluidMessage(id, fluid));
+    if (IsFluidSource(kind))
+      for (const QString& fluid : UnknownFluids(node))
+        FMessages.Add(MissingFluidMessage(id, fluid));
     const QString solid = node.Text(fmNNSolid);
     if (IsFluidSource(kind) && node.Integer(fmFluidType) == psSlurry && !solid.isEmpty() &&
         !IsKnown(FOwnSolids, fkSlurrySolidRDB, solid))
@@ -332,13 +331,23 @@ class TRefresher {
            AppDocumentObjects().Database.FindItemByName(table, name);
   }
 
-  // The node says itself what a mixture consists of, so only its components must be known.
-  bool HasKnownMixture(const TElementRow& node) const {
-    const QStringList parts =  // names and fractions in turn
-        SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
-    for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
-      if (!IsKnown(FOwnFluids, fkPPDataRDB, parts[i])) return false;
-    return parts.size() > 1;
+  // The fluid itself, or the components that a mixture lacks. Of one that the databases do not have
+  // the node says itself what it consists of.
+  QStringList UnknownFluids(const TElementRow& node) const {
+    const QString fluid = node.Text(fmFluid);
+    if (fluid.isEmpty()) return {};
+    QStringList components;
+    if (const auto record = AppDocumentObjects().Database.FindItemByName(fkPPDataRDB, fluid)) {
+      components = FluidComponents(*record);
+    } else if (!FOwnFluids.contains(fluid.toLower())) {
+      const QStringList parts =  // names and fractions in turn
+          SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
+      for (qsizetype i = 0; i + 1 < parts.size(); i += 2) components += parts[i];
+      if (components.isEmpty()) return {fluid};
+    }
+    components.removeIf(
+        [&](const QString& name) { return IsKnown(FOwnFluids, fkPPDataRDB, name); });
+    return components;
   }
 
   TNetwork& FNetwork;

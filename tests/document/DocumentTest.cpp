@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <algorithm>
+#include <functional>
 
 #include "document/BusyGuardU.h"
 #include "document/ElementEditingU.h"
@@ -13,7 +15,21 @@
 
 namespace {
 
-class TDocumentTest : public ::testing::Test, protected TDocumentFixture {};
+class TDocumentTest : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  // In databases of the test's own.
+  void ChangeFluid(const QString& name, const std::function<void(TJson&)>& change) {
+    const QString data = Path("data");
+    if (!QFile::exists(data)) CopyFolderFiles(SourcePath("data/default/data"), data, true);
+    DataServer.ConnectToLocalServer({}, data, {});
+    const auto file = TRDBFile::Load(data + "/PPData.rdb", fkPPDataRDB);
+    const int index = file->IndexesOfName(name).value(0);
+    TJson record = file->GetItem(index);
+    change(record);
+    file->SetItem(index, record);
+    file->SaveToFile();
+  }
+};
 
 struct TRecorder final : TDocumentListener {
   std::vector<TDocumentChange> Changes;
@@ -244,17 +260,12 @@ TEST_F(TDocumentTest, TellsWhenTheDatabaseKnowsAFluidOtherwise) {
 }
 
 TEST_F(TDocumentTest, IsOutOfDateWhenTheDatabasesChangeWhatItUses) {
-  const QString data = Path("data");
-  CopyFolderFiles(SourcePath("data/default/data"), data, true);
-  DataServer.ConnectToLocalServer({}, data, {});
   const auto changeWeight = [&](const QString& fluid) {
-    const auto file = TRDBFile::Load(data + "/PPData.rdb", fkPPDataRDB);
-    const int index = file->IndexesOfName(fluid).value(0);
-    TJson record = file->GetItem(index);
-    record["molecularWeight"] = JsonReadFloat(record, "molecularWeight") + 1;
-    file->SetItem(index, record);
-    file->SaveToFile();
+    ChangeFluid(fluid, [](TJson& record) {
+      record["molecularWeight"] = JsonReadFloat(record, "molecularWeight") + 1;
+    });
   };
+  changeWeight("ethanol");  // from now on the databases are the test's own
   TDocument drawn;
   TPipeline line(drawn.Network());
   ASSERT_EQ(drawn.Calculate(), crSolved);
@@ -275,6 +286,24 @@ TEST_F(TDocumentTest, IsOutOfDateWhenTheDatabasesChangeWhatItUses) {
   opened.Open(Path("Line.RV3"));
   opened.RefreshFromDatabases();
   EXPECT_FALSE(opened.IsCalculated()) << "changed since the file was saved";
+}
+
+TEST_F(TDocumentTest, NamesWhatAMixtureOfTheDatabaseLacks) {
+  ChangeFluid("LPG mixture", [](TJson& record) { record["mixtureData"][1]["name"] = "nectar"; });
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.Network().Row(line.Tank).SetProperty(fmFluid, "LPG mixture");
+  const auto saysWhat = [&] {
+    return std::ranges::any_of(document.Messages().Items(), [](const TMessageItem& message) {
+      return message.Text.contains("nectar");
+    });
+  };
+  EXPECT_NE(document.Calculate(), crSolved);
+  EXPECT_TRUE(saysWhat());
+  // As soon as the user looks for it, too.
+  document.RefreshFromDatabases();
+  EXPECT_TRUE(document.Messages().HasLinkErrors());
+  EXPECT_TRUE(saysWhat());
 }
 
 TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {

@@ -88,6 +88,12 @@ QString Today() {
 
 std::optional<QString> TStationModel::Substitute(const QString& placeholder) const {
   if (ModelId == 0) return {};
+  if (placeholder == u"KESTREL_MODELID") return QString::number(ModelId);
+  if (placeholder == u"KESTREL_REVISION") return QString::number(Revision);
+  // These have no numbers: their names tell them apart.
+  if (placeholder == u"KESTREL_ZONEID") return Zone;
+  if (placeholder == u"KESTREL_REGIONID") return Region;
+  if (placeholder == u"KESTREL_STATIONID") return Station;
   for (const auto& text : Texts)
     if (placeholder == QLatin1String("KESTREL_") + QLatin1String(text.Name))
       return this->*text.Member;
@@ -209,6 +215,16 @@ TStationModel TKestrel::AddModel(TStationModel model) {
 void TKestrel::RemoveModel(const TStationModel& model) {
   if (const auto server = Open())
     server->ExecuteSQL("DELETE FROM KESTREL_MODEL WHERE MODEL_ID = ?", {model.ModelId});
+}
+
+void TKestrel::CorrectModel(const TStationModel& model) {
+  const auto engine = Open();
+  if (!engine) return;
+  engine->Execute(
+      "UPDATE KESTREL_MODEL SET ZONE = ?, REGION = ?, STATION = ?, STATION_TYPE = ?, RVID = ?, "
+      "FACILITY = ?, NOTES = ?, STORE_FILE_COPY = ? WHERE MODEL_ID = ?",
+      {model.Zone, model.Region, model.Station, model.StationType, model.RVID, model.Facility,
+       model.Notes, model.StoreFileCopy, model.ModelId});
 }
 
 void TKestrel::AddRevision(const TStationModel& model, const QString& keptAs) {

@@ -64,6 +64,8 @@ class TKestrel {
   // A record for a file yet to be saved, named like the model.
   TStationModel AddModel(TStationModel model);
   void RemoveModel(const TStationModel& model);
+  // What its user has typed about it, anew. The name stays, as it is that of its file.
+  void CorrectModel(const TStationModel& model);
   // The file of the present revision was kept under that name: the next one begins.
   void AddRevision(const TStationModel& model, const QString& keptAs);
   // After its file was saved.

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "document/DocumentObjectsU.h"
+#include "document/ElementSettersU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/Network.Clipboard.h"
@@ -21,7 +22,14 @@ constexpr const char* Placeholders[] = {
     UserPlaceholder,        "KESTREL_ZONE",         "KESTREL_REGION",      "KESTREL_STATION",
     "KESTREL_STATION_TYPE", "KESTREL_RVID",         "KESTREL_FACILITY",    "KESTREL_MODELNAME",
     "KESTREL_CREATED_BY",   "KESTREL_CREATED_DATE", "KESTREL_MODIFIED_BY", "KESTREL_MODIFIED_DATE",
-    "KESTREL_NOTES",        PressurePlaceholder};
+    "KESTREL_NOTES",        PressurePlaceholder,    "KESTREL_MODELID",     "KESTREL_REVISION",
+    "KESTREL_ZONEID",       "KESTREL_REGIONID",     "KESTREL_STATIONID"};
+
+// Where nobody has drawn a block of the company's own.
+constexpr char UsualBlock[] =
+    "%KESTREL_MODELNAME%, %KESTREL_REVISION%\n"
+    "%KESTREL_ZONE%, %KESTREL_REGION%, %KESTREL_STATION%\n"
+    "%KESTREL_MODIFIED_DATE%, %KESTREL_MODIFIED_BY%";
 
 TRVSettings& Settings() {
   return AppDocumentObjects().Settings;
@@ -150,13 +158,18 @@ void TStationModelLink::ResolveTexts(const QString& fileName) const {
 void TStationModelLink::InsertBlock() {
   QString file = FindPathIn(Settings().KestrelFolder() + "/TEMPLATES", BlockFile);
   if (!QFileInfo(file).isFile()) file = FindPathIn(Settings().GetTemplatesPath(), BlockFile);
-  if (!QFileInfo(file).isFile()) return;
   RemoveBlock();
-  TNetworkClipboard block;  // not the one that holds the user's template
-  block.LoadFromFile(file);
   const TViewChange keepsModifiedMark(FNetwork.Data());
   const QVector<int> selected = FNetwork.Selection().GetSelectedElementNumbers();
-  FBlock = FNetwork.InternalPasteClipDataEx(block, {2, 2});
+  if (QFileInfo(file).isFile()) {
+    TNetworkClipboard block;  // not the one that holds the user's template
+    block.LoadFromFile(file);
+    FBlock = FNetwork.InternalPasteClipDataEx(block, {2, 2});
+  } else {
+    FBlock = {
+        FNetwork.AddGraphicObject(ekText, {2, 2, 0, 0}, Settings().Flowsheet.TextFont, UsualBlock)};
+    FitTextElementToText(FNetwork, FBlock.first());
+  }
   FNetwork.Selection().ClearSelections();
   for (const int id : selected)
     FNetwork.Selection().UpdateElementSelectionStatus(id, TSelectAction::Select);

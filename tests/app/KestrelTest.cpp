@@ -64,6 +64,17 @@ TEST_F(TKestrelWindow, TakesTheOpenFileAndOpensModels) {
                  EXPECT_FALSE(Messages.Messages.isEmpty());
                });
   });
+  // A typing error can be mended.
+  InArchive([&](TPicker& form) {
+    Type("supply");
+    WithDialog([&] { Button(form, "&Edit").click(); },
+               [&](QDialog& data) {
+                 EXPECT_FALSE(At<QLineEdit>(data, "&Model Name:").isEnabled());
+                 At<QLineEdit>(data, "&Zone:").setText("South");
+                 PressOk(data);
+               });
+    EXPECT_EQ(form.SelectedRow().value().first(), "South");
+  });
   Main->CloseAll();
 
   InArchive([&](TPicker& form) {

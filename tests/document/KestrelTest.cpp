@@ -168,6 +168,18 @@ TEST_F(TKestrelArchive, IsWritableForAllWhoShareItsFolder) {
   EXPECT_TRUE(QFile::permissions(Path("data/Tables.db")).testFlag(QFile::WriteOther));
 }
 
+TEST_F(TKestrelArchive, DescribesTheModelAlsoWithoutATemplate) {
+  AddToKestrel(Document, {.Zone = "North", .ModelName = "West 1"});
+  TDocument station;
+  ASSERT_TRUE(station.Open(File));
+  ASSERT_EQ(station.Network().TextCount(), 1);
+  const int text = station.Network().GetGraphicObjectIds().first();
+  const QString shown = station.StationModel().Substitute(station.Network().Row(text).Text(fmText));
+  EXPECT_TRUE(shown.startsWith("West 1, 1\nNorth")) << shown.toStdString();
+  EXPECT_FALSE(shown.contains('%')) << shown.toStdString();
+  EXPECT_FALSE(station.IsModified());
+}
+
 TEST_F(TKestrelArchive, DescribesTheModelOnItsFlowsheet) {
   TNetworkClipboard block;
   TNetwork drawn;

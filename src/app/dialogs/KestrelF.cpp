@@ -6,22 +6,29 @@
 #include <QPushButton>
 #include <QTreeView>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "app/controls/OptionTableU.h"
 #include "app/controls/PickerU.h"
 #include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 
 namespace {
 
-// The data of a new model.
+// The data of a new model, or of one that is there: its name then stays.
 class TStationModelForm : public TDialog {
  public:
   using TAdd = std::function<bool(const TStationModel&)>;
 
-  TStationModelForm(const QString& name, const std::vector<TStationModel>& others, const TAdd& add,
-                    QWidget* parent)
-      : TDialog(Text("_NewStationModel", "New Station Model"), {"StationModelPos"}, parent),
-        FAdd(add) {
+  TStationModelForm(const TStationModel& model, const std::vector<TStationModel>& others,
+                    const TAdd& save, QWidget* parent)
+      : TDialog(model.ModelId == 0 ? Text("_NewStationModel", "New Station Model")
+                                   : Text("_StationModel", "Station Model"),
+                {"StationModelPos"}, parent),
+        FModel(model),
+        FSave(save) {
     auto* group = new TOptionGroup({});
     const auto addText = [&](const QString& caption, QString TStationModel::*member,
                              bool isShared = false) {
@@ -40,7 +47,7 @@ class TStationModelForm : public TDialog {
       field->setCompleter(completer);
       return field;
     };
-    const QLineEdit* nameField =
+    QLineEdit* nameField =
         addText(Text("_StationModelName", "&Model Name:"), &TStationModel::ModelName);
     addText(Text("_StationModelZone", "&Zone:"), &TStationModel::Zone, true);
     addText(Text("_StationModelRegion", "&Region:"), &TStationModel::Region, true);
@@ -54,20 +61,20 @@ class TStationModelForm : public TDialog {
     Content().addWidget(group);
     connect(nameField, &QLineEdit::textChanged, this,
             [this](const QString& text) { OkButton().setEnabled(!text.trimmed().isEmpty()); });
-    TStationModel model;
-    model.ModelName = name;
     FFields.Load(model);
+    nameField->setEnabled(model.ModelId == 0);
   }
 
   // What was typed stays when it fails.
   void accept() override {
-    TStationModel model;
+    TStationModel model = FModel;
     FFields.Save(model);
-    if (FAdd(model)) TDialog::accept();
+    if (FSave(model)) TDialog::accept();
   }
 
  private:
-  const TAdd& FAdd;
+  const TStationModel FModel;
+  const TAdd& FSave;
   TOptionTable<TStationModel> FFields;
 };
 
@@ -99,7 +106,7 @@ class TRevisionsForm : public TPicker {
 
 class TKestrelForm : public TPicker {
  public:
-  TKestrelForm(const TKestrel& archive, const QString& name, const TStationModelForm::TAdd& add,
+  TKestrelForm(TKestrel& archive, const QString& name, const TStationModelForm::TAdd& add,
                QWidget* parent)
       : TPicker(Text("_KestrelCaption", "Kestrel Station Models"), {"KestrelPos"},
                 {.Columns = {{Text("_ColumnZone", "Zone")},
@@ -112,26 +119,21 @@ class TKestrelForm : public TPicker {
                              {Text("_ColumnModifiedBy", "Modified By")},
                              Hidden()}},
                 parent),
-        FArchive(archive),
-        FModels(archive.Models()) {
+        FArchive(archive) {
     SetButtons(Text("_OpenButton", "&Open"), Text("_DialogCancel", "&Cancel"));
     resize(880, 480);
-    std::vector<TPickerRow> rows;
-    for (int i = 0; i < int(FModels.size()); ++i) {
-      const TStationModel& model = FModels[i];
-      rows.push_back({{model.Zone, model.Region, model.Station, model.ModelName, model.Revision,
-                       model.CreatedDate, model.ModifiedDate, model.ModifiedBy, i}});
-    }
-    SetRows(rows);
+    ShowModels();
     auto* addButton = AddAtLeft(Text("_KestrelAdd", "&Add Open File..."), [this, name, &add] {
-      if (TStationModelForm(name, FModels, add, this).exec() == Accepted) reject();
+      if (TStationModelForm({.ModelName = name}, FModels, add, this).exec() == Accepted) reject();
     });
     addButton->setEnabled(!name.isEmpty());
     auto* revisions = AddAtLeft(Text("_KestrelRevisions", "Older &Revisions..."), [this] {
       if (ChooseRevision()) accept();
     });
-    const auto enable = [this, revisions] {
+    auto* edit = AddAtLeft(Text("_KestrelEdit", "&Edit..."), [this] { EditModel(); });
+    const auto enable = [this, revisions, edit] {
       const TStationModel* model = Selected();
+      edit->setEnabled(model);
       revisions->setEnabled(model && model->Revision > 1);
     };
     connect(List().selectionModel(), &QItemSelectionModel::currentChanged, this, enable);
@@ -149,6 +151,35 @@ class TKestrelForm : public TPicker {
     return row ? &FModels[size_t(row->last().toInt())] : nullptr;
   }
 
+  void ShowModels() {
+    FModels = FArchive.Models();
+    std::vector<TPickerRow> rows;
+    for (int i = 0; i < int(FModels.size()); ++i) {
+      const TStationModel& model = FModels[i];
+      rows.push_back({{model.Zone, model.Region, model.Station, model.ModelName, model.Revision,
+                       model.CreatedDate, model.ModifiedDate, model.ModifiedBy, i}});
+    }
+    SetRows(rows);
+  }
+
+  void EditModel() {
+    const TStationModelForm::TAdd save = [this](const TStationModel& model) {
+      try {
+        FArchive.CorrectModel(model);
+        return true;
+      } catch (const TError& error) {
+        LanguageMgr().ErrorMessage(error);
+        return false;
+      }
+    };
+    const TStationModel model = *Selected();
+    if (TStationModelForm(model, FModels, save, this).exec() != Accepted) return;
+    ShowModels();
+    const int place =
+        int(std::ranges::find(FModels, model.ModelId, &TStationModel::ModelId) - FModels.begin());
+    SelectRow([place](const QVariantList& row) { return row.last().toInt() == place; });
+  }
+
   bool ChooseRevision() {
     const std::vector<TStationModel> revisions = FArchive.Revisions(*Selected());
     TRevisionsForm form(Selected()->ModelName, revisions, this);
@@ -157,14 +188,14 @@ class TKestrelForm : public TPicker {
     return true;
   }
 
-  const TKestrel& FArchive;
-  const std::vector<TStationModel> FModels;
+  TKestrel& FArchive;
+  std::vector<TStationModel> FModels;
   std::optional<TStationModel> FRevision;
 };
 
 }  // namespace
 
-QString ShowKestrelForm(const TKestrel& archive, const QString& name,
+QString ShowKestrelForm(TKestrel& archive, const QString& name,
                         const std::function<bool(const TStationModel&)>& add, QWidget* parent) {
   TKestrelForm form(archive, name, add, parent);
   return form.exec() == QDialog::Accepted ? form.FileName() : QString();

@@ -11,5 +11,5 @@ class QWidget;
 
 // Returns the file to open; "" when none was chosen. `name` is proposed for the open file; "" when
 // there is none to add. `add` is false when the user was told why it failed.
-QString ShowKestrelForm(const TKestrel& archive, const QString& name,
+QString ShowKestrelForm(TKestrel& archive, const QString& name,
                         const std::function<bool(const TStationModel&)>& add, QWidget* parent);

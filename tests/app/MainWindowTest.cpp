@@ -324,6 +324,7 @@ TEST_F(MainWindowTest, FitsOnASmallerScreen) {
 TEST_F(MainWindowTest, DamagedLayoutIsLeftOut) {
   auto* bar = FMain->findChild<QToolBar*>();
   bar->hide();
+  FMain->resize(FMain->width(), FMain->minimumSizeHint().height() + 7);
   FMain->StoreLayout();
   const auto showsBar = [&] {
     TRVMain next;
@@ -339,6 +340,18 @@ TEST_F(MainWindowTest, DamagedLayoutIsLeftOut) {
   EXPECT_FALSE(showsBar());
   file.WriteString("Layout", "BarsChecksum", "");
   EXPECT_TRUE(showsBar());
+
+  // A window of any size would take the memory for it.
+  const auto height = [] {
+    TRVMain next;
+    next.RestoreLayout();
+    return next.height();
+  };
+  EXPECT_EQ(height(), FMain->height());
+  QByteArray window = QByteArray::fromBase64(file.ReadString("Layout", "Window").toLatin1());
+  window[window.size() / 2] = char(window[window.size() / 2] ^ 0x7F);
+  file.WriteString("Layout", "Window", window.toBase64());
+  EXPECT_NE(height(), FMain->height());
 }
 
 TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {

@@ -316,10 +316,12 @@ void TRVMain::StoreLayout() const {
   try {
     TIniFile file(AppSettings().GetLayoutFilename());
     TIniFile::TBatch batch(file);
-    const QByteArray bars = saveState();
-    file.WriteString("Layout", "Window", saveGeometry().toBase64());
-    file.WriteString("Layout", "BarsChecksum", ChecksumOf(bars));
-    file.WriteString("Layout", "Bars", bars.toBase64());
+    const auto write = [&](const QString& key, const QByteArray& bytes) {
+      file.WriteString("Layout", key + "Checksum", ChecksumOf(bytes));
+      file.WriteString("Layout", key, bytes.toBase64());
+    };
+    write("Window", saveGeometry());
+    write("Bars", saveState());
     batch.Commit();
   } catch (const TError&) {
     // Nothing that should keep the program from ending.
@@ -328,8 +330,10 @@ void TRVMain::StoreLayout() const {
 
 void TRVMain::RestoreLayout() {
   const TIniFile file(AppSettings().GetLayoutFilename());
-  const auto read = [&](const char* key) {
-    return QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
+  // Qt trusts these bytes: damaged ones crash it, or make a window that takes all the memory.
+  const auto read = [&](const QString& key) {
+    const auto bytes = QByteArray::fromBase64(file.ReadString("Layout", key).toLatin1());
+    return file.ReadString("Layout", key + "Checksum") == ChecksumOf(bytes) ? bytes : QByteArray();
   };
   restoreGeometry(read("Window"));
   // On a first start, or when the screen was a larger one, the window may not fit.
@@ -340,9 +344,7 @@ void TRVMain::RestoreLayout() {
     resize(size().boundedTo(room * 0.9));
     setWindowState(windowState() | Qt::WindowMaximized);
   }
-  // Qt trusts these bytes and crashes on damaged ones.
-  const QByteArray bars = read("Bars");
-  if (file.ReadString("Layout", "BarsChecksum") == ChecksumOf(bars)) restoreState(bars);
+  restoreState(read("Bars"));
 }
 
 void TRVMain::ResetLayout() {

@@ -213,6 +213,10 @@ TEST_F(ProgramDialogs, EnvironmentSetsAreOpenedSavedAndDeleted) {
              });
   EXPECT_TRUE(GetEnvironmentSetFiles(folder, true).contains("Mine 1.2"));
   EXPECT_EQ(Program.Settings.Environment.EnvironmentSetName, "Mine 1.2");
+  // Also a program that is killed now starts with it.
+  EXPECT_EQ(TIniFile(Program.Settings.GetIniFile().FileName())
+                .ReadString("Environment", "LastEnvironmentSetFileName", ""),
+            "Mine 1.2");
   WithDialog([&] { ShowSaveOpenEnvironmentForm(true, "Mine 1.2", nullptr); },
              [&](QDialog& form) {
                Button(form, "Delete").click();

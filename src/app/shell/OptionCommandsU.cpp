@@ -66,7 +66,6 @@ void EditCalculationOptions(TRVMain& main) {
 
 void EditWarnings(TRVMain& main) {
   if (!ShowWarningsHintsForm(&main)) return;
-  AppSettings().SaveEnvironmentToIni();
   for (const auto& document : main.Documents().Items()) {
     document->RefreshMessages();
     document->Changed(TDocumentChange::Messages);
@@ -157,6 +156,12 @@ void EditToDoList(TRVMain& main) {
   document.Changed(TDocumentChange::Settings);
 }
 
+// At once: a program that is ended from outside would start with the earlier preferences, and in
+// other units than those that the user chose.
+void KeepPreferences() {
+  AppSettings().SaveToIni();
+}
+
 }  // namespace
 
 void AddOptionCommands(TRVMain& main) {
@@ -167,7 +172,11 @@ void AddOptionCommands(TRVMain& main) {
                   .Caption = caption,
                   .Icon = icon,
                   .Shortcut = shortcut,
-                  .Run = [&main, run] { run(main); },
+                  .Run =
+                      [&main, run] {
+                        run(main);
+                        KeepPreferences();
+                      },
                   .IsEnabled = [] { return !TBusyGuard::IsHeld(); }});
   };
   add("mOptionsCalculation", Text("_mOptionsCalculation", "&Calculation..."), "configure",
@@ -197,8 +206,10 @@ void AddOptionCommands(TRVMain& main) {
                      const QString current = AppSettings().Environment.EnvironmentSetName;
                      const QString folder = AppSettings().GetPreferencesPathWithVersion();
                      for (const QString& name : GetEnvironmentSetFiles(folder, true)) {
-                       QAction* action =
-                           menu.addAction(name, [&main, name] { OpenEnvironment(main, name); });
+                       QAction* action = menu.addAction(name, [&main, name] {
+                         OpenEnvironment(main, name);
+                         KeepPreferences();
+                       });
                        action->setCheckable(true);
                        action->setChecked(name.compare(current, Qt::CaseInsensitive) == 0);
                      }

@@ -323,8 +323,9 @@ constexpr TWarningNote Notes[] = {
     {swFlashing,
      "The pressure behind this element is below the vapor pressure, and part of the liquid turns "
      "to "
-     "vapor. This limits the flow and damages the element. Raise the downstream pressure, cool the "
-     "liquid, or choose an element made for flashing service."},
+     "vapor. The vapor damages the element and chokes it, so that less may flow than calculated. "
+     "Raise the downstream pressure, cool the liquid, or choose an element made for flashing "
+     "service."},
     {swPotFeedPathIncorrect,
      "The fluid flows out of the knock-out pot through its feed pipe. Check the pressures on both "
      "sides, and which pipe is set as the feed."},

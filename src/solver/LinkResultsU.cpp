@@ -145,6 +145,10 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   const bool isBelowVacuum = passage.In.StaticPressure() < 0 || passage.Out.StaticPressure() < 0;
   if (isBelowVacuum && FStatus == esOpen && !IsGasPhase(in.PhaseState))
     AddWarning(IsTwoPhase(in.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
+  // Heaters boil their liquid above its vapor pressure.
+  if (IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet) &&
+      !IsPhysicalPipe() && passage.Out.StaticPressure() < in.VaporPressure)
+    AddWarning(swFlashing);
   AssignTexts(element, *FSupplyNode);
 }
 

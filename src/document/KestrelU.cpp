@@ -218,9 +218,9 @@ void TKestrel::RemoveModel(const TStationModel& model) {
 }
 
 void TKestrel::CorrectModel(const TStationModel& model) {
-  const auto engine = Open();
-  if (!engine) return;
-  engine->Execute(
+  const auto server = Open();
+  if (!server) return;
+  server->ExecuteSQL(
       "UPDATE KESTREL_MODEL SET ZONE = ?, REGION = ?, STATION = ?, STATION_TYPE = ?, RVID = ?, "
       "FACILITY = ?, NOTES = ?, STORE_FILE_COPY = ? WHERE MODEL_ID = ?",
       {model.Zone, model.Region, model.Station, model.StationType, model.RVID, model.Facility,

@@ -162,7 +162,7 @@ class TSolutionCheck {
     }
     for (const auto& [element, power] : junctions)
       if (power.Gained > 0)
-        Expect("junctions add no energy", power.Gained / power.Allowed, *power.Leg, ceNone);
+        Expect("junctions add no energy", power.Gained / power.Allowed, *power.Leg);
   }
 
   void PairsPassOnWhatTheyTake(const TBoundaryPair& pair, const TSolverAbstractBase& element) {

@@ -60,7 +60,6 @@ void TSolveRun::AssignAllResults() {
 void TSolveRun::CheckSolution() {
   Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
   for (const TSolver::TFlaw& flaw : Flaws) {
-    if (flaw.Error == ceNone) continue;
     ReportError(flaw.Error, flaw.ElementId);
     if (flaw.Error == ceNotConverged) FResult.Converged = FConverged = false;
   }

@@ -159,8 +159,10 @@ class TExpandingFlow {
         Visit(piece);
         largest = std::max(largest, std::abs(piece.State.Pressure - last));
       }
-      if (count == 1 || largest < precision * inlet) break;
-      SetPressures(end);
+      // Next to no velocity leaves nothing to find out.
+      const bool isPlain = count == 1 && FPieces[0].Head < precision * inlet;
+      if (isPlain || largest < precision * inlet) break;
+      if (count > 1) SetPressures(end);
     }
   }
 
@@ -207,6 +209,7 @@ class TExpandingFlow {
   struct TPiece {
     double Length = 0;
     double Pressure = 0;  // stagnation, in the middle
+    double Head = 0;      // of that, what the velocity takes
     TPipeProfilePoint State;
     double ColumnDensity = 0;  // of what stands in the pipe
     bool IsChoked = false;
@@ -250,7 +253,7 @@ class TExpandingFlow {
       expanded.GasDensity *= piece.Pressure / FPipe.StagnationPressure;
       state.Density = CalculateHomogeneousDensity(expanded, FPipe.Quality);
     }
-    const double head = flux * flux / (2 * state.Density);
+    const double head = piece.Head = flux * flux / (2 * state.Density);
     piece.IsChoked = !(head < (1 - LeastStaticShare) * piece.Pressure);
     state.Pressure = piece.IsChoked ? LeastStaticShare * piece.Pressure : piece.Pressure - head;
     piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);

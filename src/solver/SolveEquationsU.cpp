@@ -133,10 +133,12 @@ void TSolveRun::Linearise(int number) {
   }
   pipe.FQwFlow = (pipe.FLimitedFlow > 0 ? pipe.FLimitedFlow : pipe.FMassFlow) +
                  pipe.FEndInfluence * derivative * excess;
+  // Separators find their own way through what boils (FindPressureShares), and both together swing.
+  const TResistancePipe::TEndShares alike;
   FLinks[number] = {.Supply = pipe.FSupplyNode->FInternalNumber,
                     .Demand = pipe.FDemandNode->FInternalNumber,
                     .Flow = pipe.FQwFlow,
-                    .Shares = pipe.FEndShares};
+                    .Shares = FObjects.Separators.empty() ? pipe.FEndShares : alike};
   FSlope[number] = derivative;
 }
 

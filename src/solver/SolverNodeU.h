@@ -32,6 +32,7 @@ class TBaseNode : public TSolverAbstractBase {
   TFluidState FState;
   double FOldStagnationPressure = 0;
   double FOldTemperature = 0;
+  int FBoilCount = 0;  // how often a liquid became something else here
   bool FConnected = false;
   bool FHasChecked = false;
   bool FFluidChanged = false;
@@ -186,6 +187,5 @@ class TBaseNode : public TSolverAbstractBase {
   // While the properties of what arrives are worked out
   bool FArrivesLiquid = false;
   double FGasPressure = 0;         // with which it does, when all of it is gas; else 0
-  int FBoilCount = 0;              // how often a liquid became something else here
   TNodeMixture* FBlend = nullptr;  // of inflows with different fluids
 };

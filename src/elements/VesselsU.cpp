@@ -312,6 +312,7 @@ double TKnockOutPot::FindPressure(double feed, const TSurroundings& around) {
   double found = AtmosphericPressure();
   for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
     const double share = outlet == &FVapor ? FCalculatedQuality : 1 - FCalculatedQuality;
+    if (share == 0) continue;
     const TBaseNode& node = *outlet->Node;
     const double slope = around.ResponseAt(node);
     const double more = share * (feed + feedSlope * pressure) + node.FMassFlow;
@@ -354,16 +355,17 @@ void TKnockOutPot::UpdateOutlets(const TSurroundings& around) {
   const double arriving =
       FFeedPipe->FDemandNode == this ? FFeedPipe->FMassFlow : -FFeedPipe->FMassFlow;
   double feed = std::max(arriving, 0.0);
+  const bool isGas = IsGasPhase(FState.PhaseState);
+  const bool isTwoPhase = IsTwoPhase(FState.PhaseState);
+  if (!isTwoPhase) FCalculatedQuality = isGas ? 1 : 0;
   if (!FFixedPressure) {
     // As the equations had it, before the flow went only a part of the way there.
     const double solved = FFeedPipe->FOldFlow + (arriving - FFeedPipe->FOldFlow) / around.FlowShare;
     const double leaving = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
     feed = leaving + around.FlowShare * (FindPressure(solved, around) - leaving);
   }
-  if (!IsTwoPhase(FState.PhaseState)) {
+  if (!isTwoPhase) {
     AddWarning(swPotFeedNotTwoPhase);
-    const bool isGas = IsGasPhase(FState.PhaseState);
-    FCalculatedQuality = isGas ? 1 : 0;
     // All of it leaves by the one outlet, a little below its boiling point.
     constexpr double subcooling = 0.5;
     const double temperature = FState.Temperature;
@@ -409,8 +411,8 @@ bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
   const double leaving = FVapor.Pipe->FMassFlow + FLiquid.Pipe->FMassFlow;
   // What is to leave from now on
   const double next = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
-  return std::abs(feed - leaving) <= tolerance * feed &&
-         std::abs(next - leaving) <= tolerance * leaving;
+  const double slack = std::max(tolerance * leaving, Context().Options.AssumedZeroFlow);
+  return std::abs(feed - leaving) <= slack && std::abs(next - leaving) <= slack;
 }
 
 bool TKnockOutPot::RunsBack(const TOutlet& outlet) const {
@@ -424,9 +426,9 @@ void TKnockOutPot::AssignResults(const TElementRow& element) {
   if (FFeedPipe) {
     if (FFeedPipe->FSupplyNode == this) {
       AddWarning(swPotFeedPathIncorrect);
-    } else if (RunsBack(FLiquid)) {
+    } else if (FCalculatedQuality < 1 && RunsBack(FLiquid)) {
       AddWarning(swPotLiquidPathIncorrect);
-    } else if (RunsBack(FVapor)) {
+    } else if (FCalculatedQuality > 0 && RunsBack(FVapor)) {
       AddWarning(swPotVaporPathIncorrect);
     }
   }

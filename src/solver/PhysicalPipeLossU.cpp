@@ -318,6 +318,15 @@ void TPhysicalPipe::ReleaseChokedExit() {
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }
 
+// What stands still does not choke, and would never look at its exit again.
+void TPhysicalPipe::Rest() {
+  if (FSonicState == TSonicState::ssBelowSonic || FDemandNode->FKind != ekKnownPressure) return;
+  auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
+  if (!boundary.FIsSonic || boundary.FOriginalKind == ekKnownFlow) return;
+  FSonicState = TSonicState::ssBelowSonic;
+  boundary.ReleaseChoked();
+}
+
 void TPhysicalPipe::UpdateGasFlowDerivative() {
   // Of a gas that expands at constant temperature, P1² - P2² grows with friction and the square of
   // the flow. The friction factor may itself rise steeply where the flow turns turbulent.

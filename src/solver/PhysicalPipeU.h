@@ -45,6 +45,7 @@ class TPhysicalPipe final : public TResistancePipe {
   // more, or when the liquid may boil; GetPressureLoss tells then. Reads nothing but the pipe and
   // its nodes, and changes only the pipe.
   bool TakePlainLiquidLoss();
+  void Rest();  // in place of GetPressureLoss while nothing flows
   bool IsPhysicalPipe() const override { return true; }
   void DoFullHeatTransferCalculation() override;
   TOutletSlopes OutletSlopes() const override;

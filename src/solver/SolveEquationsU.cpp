@@ -325,12 +325,18 @@ double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
   return FFlowStep[part] * (FUnsettledSince[part] < FContext.IterationCount ? UnsettledShare : 1);
 }
 
+// Nothing but rounding moves it. Where all stands still, that is true of the largest flow, too.
+bool TSolveRun::IsIdle(const TResistancePipe& pipe) const {
+  constexpr double share = 1e-5;
+  return pipe.FMassFlow <=
+         std::max(share * FLargestFlow[pipe.FSubnetNumber], FContext.Options.AssumedZeroFlow);
+}
+
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
   if (FContext.IterationCount > UnsettledIteration) SlowDown(pipe.FSubnetNumber);
-  const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
-  if (FContext.IterationCount > SettledIteration && !isIdle && pipe.CarriesLiquid() &&
+  if (FContext.IterationCount > SettledIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
       pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
       ++pipe.FLateTurns > MostLateTurns)
     pipe.FCloseRequest = true;

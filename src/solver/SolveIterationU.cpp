@@ -231,9 +231,8 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   auto& physical = static_cast<TPhysicalPipe&>(pipe);
   ReviewSize(physical);
   // A relief device may yet need a pipe that nothing but rounding moves.
-  const bool isIdle = pipe.FMassFlow <= IdleShare * FLargestFlow[pipe.FSubnetNumber];
   const bool lacksDirection =
-      pipe.FSwapCount > MostSwaps && (!isIdle || CanDoWithoutIdlePipes()) &&
+      pipe.FSwapCount > MostSwaps && (!IsIdle(pipe) || CanDoWithoutIdlePipes()) &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
   if ((lacksDirection || pipe.FCloseRequest) &&
       (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
@@ -266,6 +265,7 @@ void TSolveRun::ReviewSize(TPhysicalPipe& pipe) const {
 void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
   pipe.FDhfDq = std::clamp(pipe.FDhfDq, 0.0, LargestIdleDerivative);
   pipe.FEndShares = {};
+  if (pipe.IsPhysicalPipe()) static_cast<TPhysicalPipe&>(pipe).Rest();
 }
 
 bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {

@@ -100,6 +100,7 @@ class TSolveRun {
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
+  bool IsIdle(const TResistancePipe& pipe) const;  // and may turn as it likes
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
   void CloseIdlePipes();
@@ -307,11 +308,9 @@ class TSolveRun {
   std::vector<char> FSubNetworkFailed;
   std::vector<char> FSubNetworkIsRough;  // it converged, but only by the wider tolerances
   std::vector<double> FLargestFlow;      // of each part of the network
-  // Of that; a link that carries less may turn as it likes.
-  static constexpr double IdleShare = 1e-5;
-  std::vector<double> FImbalance;    // of the nodes of unknown pressure, kg/s
-  std::vector<double> FStep;         // share of the change that each part makes
-  std::vector<double> FFlowStep;     // likewise, of the flows alone
+  std::vector<double> FImbalance;        // of the nodes of unknown pressure, kg/s
+  std::vector<double> FStep;             // share of the change that each part makes
+  std::vector<double> FFlowStep;         // likewise, of the flows alone
   std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
   // Iterations in a row that made next to no step or would have left less than a vacuum.
   static constexpr int MostBlockedIterations = 25;

@@ -183,6 +183,37 @@ TEST(ReliefDevices, OpenTheWayBehindThem) {
   }
 }
 
+// Until they lift, nothing flows to the pot, and behind it nothing but what the first guess drives.
+TEST(ReliefValves, RelieveIntoAFlareWithAKnockOutPot) {
+  const std::string valves[] = {"v1", "v2", "v3"};
+  for (unsigned open = 1; open < 8; ++open) {
+    TElementFixture net;
+    const TPropertyValues gas{{fmFluid, "air"}};
+    net.Element("pot", 1206).Pressure("flare", Atmosphere, gas).Pressure("slops", Atmosphere);
+    net.Line("pot", "flare", 60, 430).Line("pot", "slops", 60, 102);
+    net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-flare"));
+    net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-slops"));
+    std::string behind = "pot";
+    double expected = 0;
+    for (int i = 0; i < 3; ++i) {
+      const std::string& valve = valves[i];
+      const double set = 10 * (i + 1);
+      const double flow = 4 + i;
+      const bool isOpen = (open >> i & 1) != 0;
+      net.Equipment(valve, 1101, TAddInfoReliefValve(), SetAt(set, Sized(3600 * flow, 0.975)));
+      net.Junction("tee " + valve).Pressure("of " + valve, (isOpen ? 1.1 : 0.8) * set, gas);
+      net.Line("of " + valve, valve, 3, 154).Line(valve, "tee " + valve, 15, 203);
+      net.Line("tee " + valve, behind, 30, 303);
+      behind = "tee " + valve;
+      if (isOpen) expected += flow;
+    }
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("pot-flare"), expected, 1e-3 * expected) << open;
+    EXPECT_EQ(net.Warnings("pot"), "32") << open;
+    EXPECT_EQ(net.Warnings("slops"), "") << open;
+  }
+}
+
 TEST(ReliefValves, NeverBlowBackIntoTheirVessel) {
   // Three of them into one header, which may be too narrow for what they are asked to pass.
   for (const bool isSized : {true, false}) {

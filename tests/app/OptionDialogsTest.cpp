@@ -95,6 +95,19 @@ TEST_F(OptionDialogs, SlurryMethodsBringTheirCorrelations) {
   EXPECT_EQ(choice->Settings.DepositionVelocityCorrelation, 0);
   EXPECT_EQ(choice->Settings.PulpPaperTAPPIK, 235);
 
+  // What it brought goes with it on another day, too.
+  document.CalculationSettings() = choice->Settings;
+  WithDialog([&] { choice = ShowCalculationOptionsForm(&document, nullptr); },
+             [&](QDialog& form) {
+               Choose(At<QComboBox>(form, "Heterogeneous Settling Slurries Correlation:"), "4CM");
+               PressOk(form);
+             });
+  ASSERT_TRUE(choice);
+  const TRVCalculationSettings usual;
+  EXPECT_EQ(choice->Settings.SlurryVerticalPipeFrictionLossCorrelation,
+            usual.SlurryVerticalPipeFrictionLossCorrelation);
+  EXPECT_EQ(choice->Settings.DepositionVelocityCorrelation, usual.DepositionVelocityCorrelation);
+
   // After the defaults nothing of before comes back.
   document.CalculationSettings().SlurryVerticalPipeFrictionLossCorrelation = 2;
   document.CalculationSettings().AutoIgnoreTees = 0;

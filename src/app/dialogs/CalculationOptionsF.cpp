@@ -365,7 +365,15 @@ class TCalculationOptionsForm : public TDialog {
     };
     connect(method, &QComboBox::currentIndexChanged, this, follow);
     // Methods that bring their own correlations set them when they are chosen, and give the user's
-    // back when another one takes their place. What a network has stored is shown as it is.
+    // back when another one takes their place. What a network has stored is shown as it is; where
+    // such a method stored it, the user's is not known any more, and the usual one takes its place.
+    const TSettings usual;
+    const int stored = FOld.HeterogeneousSettlingSlurryCorrelation;
+    if (Durand <= stored && stored <= Vsm) {
+      FReplaced[vertical] = usual.SlurryVerticalPipeFrictionLossCorrelation;
+      FReplaced[inclined] = usual.SlurryInclinedPipeCorrelationSelection;
+    }
+    if (stored == Vsm) FReplaced[deposition] = usual.DepositionVelocityCorrelation;
     connect(method, &QComboBox::activated, this, [=, this](int chosen) {
       const auto force = [this](QComboBox* list, bool isForced, int index) {
         if (isForced) {

@@ -48,7 +48,12 @@ TEST_F(DatabasePickers, FindAFluidInAFewKeys) {
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     EXPECT_EQ(picker.FilterBox().text(), "wat");
     EXPECT_EQ(InHand(picker), "water");
+    // A click into it begins a new one.
+    QTest::mouseClick(&picker.FilterBox(), Qt::LeftButton);
+    Type("propane");
+    Press(Qt::Key_Return);
   });
+  EXPECT_EQ(choice->Name, "propane");
 }
 
 TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {

@@ -326,6 +326,13 @@ void TPicker::ApplyFilter() {
 }
 
 bool TPicker::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonPress && object == FFilterBox &&
+      !FFilterBox->hasFocus()) {
+    // What was looked for the last time gives way to the next word.
+    FFilterBox->setFocus();
+    FFilterBox->selectAll();
+    return true;
+  }
   if (event->type() != QEvent::KeyPress) return TDialog::eventFilter(object, event);
   auto* key = static_cast<QKeyEvent*>(event);
   if (object == FFilterBox) {

@@ -369,8 +369,9 @@ constexpr TWarningNote Notes[] = {
      "the "
      "Moody model unless the factor was measured at these conditions."},
     {swDesignFlowNotPossible,
-     "The design flow cannot pass with the pressures entered. Check that the relieving pressure is "
-     "above the back pressure."},
+     "The design flow cannot pass with the pressures entered. Relief valve: check that the "
+     "relieving pressure is above the back pressure. Pump: of several in one line, size only one "
+     "for a flow and the others for a pressure rise."},
     {swReliefSizingFailed,
      "No size could be found for this relief device. Check its design flow, set pressure and back "
      "pressure, and that the fluid has data at these conditions."},

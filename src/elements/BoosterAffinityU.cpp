@@ -185,7 +185,9 @@ void TBoosterAffinityCorrection::DoViscosityCorrections(const TUnitServer& units
   FindEnd();
 }
 
-void TBoosterAffinityCorrection::DoSolidsCorrections(const TUnitServer& units, double headRatio) {
+void TBoosterAffinityCorrection::DoSolidsCorrections(const TUnitServer& units, double headRatio,
+                                                     double efficiencyRatio) {
+  Scale(FCorrectedCurves.eCurveFit, 1, std::min(efficiencyRatio, 1.0));
   const TChartPoint best = BestPoint(units, 1000);
   if (!(headRatio < 1) || !IsWithin(best.Flow, 10, 100000) || !IsWithin(best.Head, 6, 600)) return;
   Scale(FCorrectedCurves.cCurveFit, 1, headRatio);

@@ -44,7 +44,7 @@ class TBoosterAffinityCorrection {
   // By the chart of the Hydraulic Institute. Nothing changes for a pump that is not in it. Density
   // in kg/m³, viscosity in cSt.
   void DoViscosityCorrections(const TUnitServer& units, double density, double viscosity);
-  void DoSolidsCorrections(const TUnitServer& units, double headRatio);
+  void DoSolidsCorrections(const TUnitServer& units, double headRatio, double efficiencyRatio);
   void DoDensityCorrections(double densityRatio);
 
  private:

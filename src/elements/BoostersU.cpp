@@ -252,7 +252,8 @@ void TVirtualCentrifugalPump::DerateForSolids() {
   if (FSolidsDerationBy == TDerating::None) return;
   if (FSolidsDerationBy != TDerating::Fixed)
     FSolidsDeration = FSolidsEfficiencyDeration = SolidsHeadRatio();
-  FAffinityLawCorrector.DoSolidsCorrections(Context().Units, FSolidsDeration);
+  FAffinityLawCorrector.DoSolidsCorrections(Context().Units, FSolidsDeration,
+                                            FSolidsEfficiencyDeration);
 }
 
 double TVirtualCentrifugalPump::SolidsHeadRatio() const {
@@ -295,9 +296,8 @@ double TVirtualCentrifugalPump::SolidsHeadRatio() const {
 
 double TVirtualCentrifugalPump::EfficiencyAt(double volumeFlow) const {
   const TCurveFitRecord& curve = FAffinityLawCorrector.Curves().eCurveFit;
-  double efficiency = CurveFitRecordValueAt(
+  const double efficiency = CurveFitRecordValueAt(
       curve, Context().Units.Convert(utCubicMetrePerSecond, curve.XUnit, volumeFlow));
-  if (FSolidsDerationBy != TDerating::None) efficiency *= std::min(FSolidsEfficiencyDeration, 1.0);
   return efficiency > 0 && efficiency <= 100 ? efficiency : 0;
 }
 
@@ -363,15 +363,15 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
                    element.Float(fmBoosterDutyEfficiency) > 0 ? HydraulicPower() : 0);
   AssignNPSH(element);
   element.SetFloat(fmSolidsDeration, FSolidsDeration);
+  const bool takesMorePower = FSolidsDerationBy != TDerating::None && FSolidsEfficiencyDeration < 1;
   AssignAdjustedRecord(element, corrector.IsAffinityCorrected() ||
                                     corrector.IsViscosityCorrected() ||
-                                    corrector.IsSolidsCorrected());
+                                    corrector.IsSolidsCorrected() || takesMorePower);
   WarnOfLimits();
   if (corrector.IsViscosityCorrected()) AddWarning(swViscosityLawCorrected);
   if (corrector.IsAffinityCorrected()) AddWarning(swAffinityLawCorrected);
   if (corrector.IsSolidsCorrected()) AddWarning(swPumpCorrectedForSolids);
-  if (FSolidsDerationBy != TDerating::None && FSolidsEfficiencyDeration < 1)
-    AddWarning(swPowerCorrectedForDerating);
+  if (takesMorePower) AddWarning(swPowerCorrectedForDerating);
   const bool isForSlurries = FSolidsDerationBy > TDerating::Fixed;
   if (corrector.IsAboveChart() || (Inlet().PhaseState == psNonNewtonian && isForSlurries))
     AddWarning(swDeratingMethodInappropriate);

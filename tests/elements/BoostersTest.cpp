@@ -254,6 +254,13 @@ TEST(Pumps, LoseHeadWithSolids) {
     const double clean = 20 - 0.08 * std::pow(net.Litres("p"), 2);
     EXPECT_NEAR(net.Metres("p") / clean, net.Result("p", fmSolidsDeration), 1e-4) << method;
     EXPECT_EQ(net.Warnings("p").contains("75"), method > 0);
+    if (method > 0) {
+      // The curves on show are those that it works on.
+      TAddInfoPump shown;
+      shown.FromBytes(net["p"].Bytes(fmAdjustedAddInfo));
+      EXPECT_NEAR(CurveFitRecordValueAt(shown.eCurveFit, net.Litres("p")),
+                  net.Result("p", fmBoosterDutyEfficiency), 1e-6);
+    }
     return net.Result("p", fmSolidsDeration);
   };
   EXPECT_EQ(ratio(0), 1);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -534,10 +535,22 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
   // The viscosity of a non-Newtonian liquid is a law over the shear rate.
   if (IntegerAt(row, "/fluidType") == ftNonNewtonian) {
     form.Curves.erase(form.Curves.begin() + 1);
-    const std::pair<QString, std::string> constants[] = {
-        {Text("_DBYieldStress", "Yield Stress (Pa)"), "/liquidViscosityBorRefTemp"},
+    const auto lawOf = [](const TJson& item) {
+      return IntegerAt(item, "/liquidViscosityVquation");
+    };
+    const auto yields = [lawOf](const TJson& item) { return lawOf(item) != rlPowerLaw; };
+    const auto bends = [lawOf](const TJson& item) {
+      return lawOf(item) == rlPowerLaw || lawOf(item) == rlHerschelBulkley;
+    };
+    struct TConstant {
+      QString Caption;
+      std::string Path;
+      std::function<bool(const TJson& item)> IsShown = {};
+    };
+    const TConstant constants[] = {
+        {Text("_DBYieldStress", "Yield Stress (Pa)"), "/liquidViscosityBorRefTemp", yields},
         {Text("_DBConsistency", "Consistency"), "/liquidViscosityC"},
-        {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD"},
+        {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD", bends},
         // The law of Casson and that of Herschel and Bulkley are fitted over this range.
         {Text("_DBMinShearRate", "Lowest Shear Rate (1/s)"), "/gasTKMinTemperature"},
         {Text("_DBMaxShearRate", "Highest Shear Rate (1/s)"), "/gasTKMaxTemperature"}};
@@ -549,8 +562,9 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
                      {Text("_DBPowerLaw", "Power law"), rlPowerLaw},
                      {Text("_DBHerschelBulkley", "Herschel-Bulkley"), rlHerschelBulkley},
                      {Text("_DBBingham", "Bingham plastic"), rlBinghamPlastic}}});
-    for (const auto& [caption, path] : constants)
-      form.Fields.push_back({.Caption = caption, .Paths = {path}, .Min = 0, .Max = 1e9});
+    for (const auto& [caption, path, isShown] : constants)
+      form.Fields.push_back(
+          {.Caption = caption, .Paths = {path}, .Min = 0, .Max = 1e9, .IsShown = isShown});
   }
   for (const TFormCurve& curve : form.Curves)
     unit(Text("_DBUnitOf", "Unit of %1").arg(curve.Caption), {curve.Fit + "/yUnit"});

@@ -135,10 +135,14 @@ void WriteBill(TWorkbookWriter& book, TNetwork& network) {
   for (const auto& item : bill.Pipes) lines.Add(item.Description, bill.GetPipeLengthAsStr(item));
 }
 
-void WriteWarnings(TWorkbookWriter& book, const TDocumentMessages& messages, TNetwork& network) {
+void WriteWarnings(TWorkbookWriter& book, TDocument& document) {
+  TNetwork& network = document.Network();
+  const TDocumentMessages messages = GetReportMessages(document.Messages(), network);
   TPairs lines(book, WarningsSheet, 0, {.Align = Left});
   lines.Title(Text("_ReportWarnings", "Warnings"));
-  lines.Skip();
+  // Results may be older than the inputs beside them.
+  lines.Add(CalculationStatusText(document.CalculationStatus(),
+                                  document.CalculationSettings().ConvergenceCount));
   lines.Add(Text("_ExcelWarning", "Warning"), Text("_ExcelElement", "Element"), true);
   const auto elementOf = [&](int id) -> QVariant {
     if (id == 0) return {};
@@ -526,10 +530,8 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
     Try(TError("_ExcelError108", "Unable to transfer the Bill Of Materials.\n%1"),
         [&] { WriteBill(book, document.Network()); });
   if (settings.ExcelWarnings)
-    Try(TError("_ExcelError109", "Unable to transfer the Warnings.\n%1"), [&] {
-      WriteWarnings(book, GetReportMessages(document.Messages(), document.Network()),
-                    document.Network());
-    });
+    Try(TError("_ExcelError109", "Unable to transfer the Warnings.\n%1"),
+        [&] { WriteWarnings(book, document); });
   Try(TError("_ExcelError102", "Unable to create the Rivulet3 workbook in Excel.\n%1"),
       [&] { book.Save(fileName); });
   cells.Workbook = TRDBFileLink::Of(fileName);

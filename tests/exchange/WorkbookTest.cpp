@@ -224,12 +224,20 @@ TEST_F(WorkbookTest, HasTheChosenSheets) {
                                             "Bill Of Materials", "Warnings"}));
   EXPECT_EQ(book.Read(0).Find({6, 1})->Value, QVariant(2.0));  // nodes
   EXPECT_EQ(book.Read(3).Find({0, 0})->Value, QVariant("Bill Of Materials"));
+  EXPECT_THAT(book.Read(4).Find({1, 0})->Value.toString().toStdString(),
+              ::testing::StartsWith("Calculation Complete"));
 
   FDocument.SelectOnly({FLine.Pipe});
   Settings().ExcelSelectedElementsOnly = true;
   Write();
   for (const TExcelInputCell& cell : FDocument.Network().FExcelInputList.Cells())
     EXPECT_EQ(cell.ElementId, FLine.Pipe);
+
+  // Results that are older than the inputs are not passed off as theirs.
+  Change({{AddressOf(FLine.Pipe, fmPipeLength), 80.5}});
+  ReadExcelInputs(FDocument);
+  Write();
+  EXPECT_EQ(TWorkbookReader(FFile).Read(4).Find({1, 0})->Value, QVariant("Recalculation Required"));
 }
 
 TEST_F(WorkbookTest, NeverOverwritesTheWorkOfOthers) {

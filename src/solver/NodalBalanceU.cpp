@@ -125,7 +125,6 @@ struct TBoilingFluid {
   double Pressure = 0;
   double BoilingPoint = Property.BPtInC(Pressure).Value;
   double Latent = Property.VaporizationEnthalpy(BoilingPoint).Value;
-  double LiquidCp = Property.Cp(psLiquid, BoilingPoint - 5, Pressure).Value;
   double DryCp = Property.Cp(psGas, BoilingPoint + 5, Pressure).Value;
 
   // Between the boiling point and a temperature. That of steam falls by a third above it.
@@ -133,12 +132,22 @@ struct TBoilingFluid {
     const TPropertyValue cp = Property.Cp(psGas, std::max(temperature, BoilingPoint + 5), Pressure);
     return cp.Status == ppOk && cp.Value > 0 ? (DryCp + cp.Value) / 2 : DryCp;
   }
-  // Above that of the liquid at 0 °C, J/kg.
+  // Mean value between a temperature and the boiling point. That of hot water grows by a tenth.
+  double LiquidCp(double temperature) const {
+    constexpr double beside = 0.5;  // K, where nothing boils yet
+    const double end = BoilingPoint - beside;
+    const auto at = [&](double share) {
+      const double there = std::min(temperature, end) * (1 - share) + share * end;
+      return Property.Cp(psLiquid, there, Pressure).Value;
+    };
+    return (at(0) + 4 * at(0.5) + at(1)) / 6;
+  }
+  // Above that of the boiling liquid, J/kg.
   double Enthalpy(double quality, double temperature) const {
-    if (quality <= 0) return LiquidCp * temperature;
-    const double saturated = LiquidCp * BoilingPoint + std::min(quality, 1.0) * Latent;
-    return quality < 1 ? saturated
-                       : saturated + VaporCp(temperature) * (temperature - BoilingPoint);
+    const double fromBoiling = temperature - BoilingPoint;
+    if (quality <= 0) return LiquidCp(temperature) * fromBoiling;
+    if (quality < 1) return quality * Latent;
+    return Latent + VaporCp(temperature) * fromBoiling;
   }
 };
 
@@ -268,8 +277,9 @@ TBaseNode::THeatSource TBaseNode::ExternalHeat() {
   if (external->Quality > 0 && external->Fluid->Count() == 1) {
     const TBoilingFluid fluid{external->Fluid->PP(),
                               std::max(FState.StagnationPressure, AtmosphericPressure())};
-    return {external->MassFlow * fluid.LiquidCp,
-            fluid.Enthalpy(external->Quality, external->Temperature) / fluid.LiquidCp};
+    const double cp = fluid.LiquidCp(FState.Temperature);
+    return {external->MassFlow * cp,
+            fluid.BoilingPoint + fluid.Enthalpy(external->Quality, external->Temperature) / cp};
   }
   return {external->MassFlow * external->SpecificHeat, external->Temperature};
 }
@@ -427,11 +437,13 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
     add(std::abs(pipe->FMassFlow), pipe->FOut.Quality, pipe->FOut.Temperature);
   if (external) add(external->MassFlow, external->Quality, external->Temperature);
   if (!(flow > 0)) return;
-  const double boiled = heat / flow - fluid.LiquidCp * fluid.BoilingPoint;
+  const double boiled = heat / flow;
   if (boiled < 0) {
     FState.Quality = 0;
     FState.PhaseState = psLiquid;
-    FState.Temperature = heat / (flow * fluid.LiquidCp);
+    FState.Temperature = fluid.BoilingPoint;
+    for (int pass = 0; pass < 5; ++pass)
+      FState.Temperature = fluid.BoilingPoint + boiled / fluid.LiquidCp(FState.Temperature);
   } else if (boiled > fluid.Latent) {
     FState.Quality = 1;
     FState.PhaseState = psGas;

@@ -332,8 +332,8 @@ TEST(FluidKinds, SteamHeatsTheWaterThatItIsLetInto) {
   net.Flow("steam", -0.1, {{fmBoundaryTemperature, 200.0}});
   net.Pipe("water", "steam").Pipe("steam", "out");
   net.TrySolve();
-  EXPECT_NEAR(net.Result("steam", fmTemperature), 80.5, 2);
-  EXPECT_NEAR(net.Result("out", fmTemperature), 80.5, 2);
+  EXPECT_NEAR(net.Result("steam", fmTemperature), 80.4, 0.3);
+  EXPECT_NEAR(net.Result("out", fmTemperature), 80.4, 0.3);
 }
 
 TEST(FluidKinds, HotWaterBoilsOnItsWay) {

@@ -11,6 +11,7 @@
 #include <random>
 #include <set>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "support/DocumentFixture.h"
 
@@ -179,6 +180,13 @@ class TDrawn {
   }
 
   int Result() const { return FResult; }
+  // Whether solids have blocked a pipe. Of two ways in a ring either may be the one that they do.
+  bool IsBlocked() {
+    return std::ranges::any_of(FPipes, [this](int pipe) {
+      const QString warnings = FDocument.Network().Row(pipe).Text(fmComponentWarnings);
+      return warnings.split(';').contains(QString::number(swSaltationOrBlockage));
+    });
+  }
   std::vector<double> Flows() {
     std::vector<double> flows;
     for (size_t i = 0; i < FPipes.size(); ++i) {
@@ -219,7 +227,8 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
       EXPECT_EQ(one.Result(), other.Result());
       EXPECT_NE(one.Result(), ceNotConverged);
       if (one.Result() != crSolved || other.Result() != crSolved) continue;
-      EXPECT_LT(LargestDifference(one.Flows(), other.Flows()), 1e-3);
+      const double difference = LargestDifference(one.Flows(), other.Flows());
+      EXPECT_TRUE(difference < 1e-3 || one.IsBlocked() || other.IsBlocked()) << difference;
     }
   }
 };

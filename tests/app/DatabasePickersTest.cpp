@@ -125,6 +125,16 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   });
   EXPECT_EQ(size->Size, "3 inch");
   EXPECT_EQ(size->Class, "Schedule 40");
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    picker.FilterBox().setText("2");  // not 2 1/2, nor anything else with a 2
+    PressOk(picker);
+  });
+  EXPECT_EQ(size->Size, "2 inch");
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    picker.FilterBox().setText("3");  // 3/8 inch comes before it
+    PressOk(picker);
+  });
+  EXPECT_EQ(size->Size, "3 inch");
 }
 
 TEST_F(DatabasePickers, OrganizeComponents) {

@@ -262,23 +262,29 @@ QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& tes
 }
 
 // "water" means water and not heavy water, which comes before it. "3 inch" means a row of that
-// group, the one that is called `name` if there is one.
+// group, the one that is called `name` if there is one; so does "3", and not 3/8 inch.
 QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
   const QString typed = FFilterBox->text().trimmed();
   if (typed.isEmpty()) return {};
-  const QModelIndex named = FindRow([&](const QVariantList& values) {
-    return VarToText(values[0]).startsWith(typed, Qt::CaseInsensitive);
-  });
-  if (named.isValid()) return named;
-  for (int row = 0; row < FFilter->rowCount(); ++row) {
-    const QModelIndex group = FFilter->index(row, 0);
-    const int children = FFilter->rowCount(group);
-    if (children == 0 || !VarToText(group.data()).startsWith(typed, Qt::CaseInsensitive)) continue;
-    for (int child = 0; child < children; ++child)
-      if (const QModelIndex index = FFilter->index(child, 0, group);
-          VarToText(index.data()) == name)
-        return index;
-    return FFilter->index(0, 0, group);
+  for (const bool isWholeWord : {true, false}) {
+    const auto isMeant = [&](const QVariant& cell) {
+      const QString text = VarToText(cell);
+      return text.startsWith(typed, Qt::CaseInsensitive) &&
+             (!isWholeWord || text.size() == typed.size() || text[typed.size()] == u' ');
+    };
+    const QModelIndex named =
+        FindRow([&](const QVariantList& values) { return isMeant(values[0]); });
+    if (named.isValid()) return named;
+    for (int row = 0; row < FFilter->rowCount(); ++row) {
+      const QModelIndex group = FFilter->index(row, 0);
+      const int children = FFilter->rowCount(group);
+      if (children == 0 || !isMeant(group.data())) continue;
+      for (int child = 0; child < children; ++child)
+        if (const QModelIndex index = FFilter->index(child, 0, group);
+            VarToText(index.data()) == name)
+          return index;
+      return FFilter->index(0, 0, group);
+    }
   }
   return {};
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "document/ChartsU.h"
+#include "document/DocumentObjectsU.h"
 #include "elements/BoosterAffinityU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitIdsU.h"
@@ -156,9 +157,15 @@ double LiftOf(const TElementRow& booster, const TBoosterUnits& units) {
       .Y;
 }
 
-// A lift that any flow needs, and losses that grow with its square.
-TPtsArray SystemCurve(double lift, const TXYData& duty, double longest) {
+// A lift that any flow needs, and losses that grow with its square. It ends where it leaves the
+// curves of the boosters below: a valve that holds the flow would let it rise to many times these.
+TPtsArray SystemCurve(double lift, const TXYData& duty, double longest, const TPtsArray& boosters) {
   if (lift > duty.Y) return {};
+  double highest = duty.Y;
+  for (const TXYData& point : boosters) highest = std::max(highest, point.Y);
+  highest *= 1.2;
+  if (duty.Y > lift)
+    longest = std::min(longest, duty.X * std::sqrt((highest - lift) / (duty.Y - lift)));
   TPtsArray heads;
   for (int i = 0; i <= CurveSteps; ++i) {
     const double flow = longest * i / CurveSteps;
@@ -169,6 +176,19 @@ TPtsArray SystemCurve(double lift, const TXYData& duty, double longest) {
 }
 
 }  // namespace
+
+TPathUnits PathUnitsOfResults() {
+  const TResultUnitsRecord results =
+      AppEnvironmentSet().GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
+  const bool isUS = results.UnitId(ruNPSH) == utFootFluid;
+  TPathUnits units;
+  if (isUS) units = {utFoot, utUSGallonPerMinute, utFootFluid, utFootFluidGauge};
+  if (const int length = results.UnitId(ruLength); length > 0) units.Length = length;
+  const TRVUnitGroup* volumes = AppUnitServer().FindUnitGroupById(ugVolumeFlow);
+  if (const int flow = results.UnitId(ruFlow); volumes && volumes->FindUnitById(flow))
+    units.Flow = flow;
+  return units;
+}
 
 TGradeLines FindGradeLines(TDocument& document) {
   TNetwork& network = document.Network();
@@ -229,7 +249,7 @@ TCombinedBoosters CombineBoosters(TDocument& document) {
   if (result.Duty) {
     const TElementRow first = document.Network().Row(result.Boosters.front().BoosterId);
     result.System = SystemCurve(LiftOf(first, units), *result.Duty,
-                                std::max(result.Heads.back().X, result.Duty->X));
+                                std::max(result.Heads.back().X, result.Duty->X), result.Heads);
   }
   return result;
 }
@@ -240,7 +260,8 @@ TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int 
   const TBoosterUnits units{flowUnit, headUnit};
   const auto duty = DutyOf(document, boosterId, units);
   if (!duty) return {};
-  return SystemCurve(LiftOf(document.Network().Row(boosterId), units), *duty, longest);
+  return SystemCurve(LiftOf(document.Network().Row(boosterId), units), *duty, longest,
+                     HeadsOf(document, boosterId, units));
 }
 
 TPipePressures FindPipePressures(TDocument& document, int pipeId, int lengthUnit,

@@ -6,6 +6,16 @@
 
 #include "document/DocumentU.h"
 #include "foundation/RegressionFitU.h"
+#include "foundation/UnitIdsU.h"
+
+// In which charts of heads and flows start: those of the user's results.
+struct TPathUnits {
+  int Length = utMetre;
+  int Flow = utCubicMetrePerHour;  // a volume: curves of pumps know no other flow
+  int Head = utMetreFluid;
+  int GaugeHead = utMetreFluidGauge;
+};
+TPathUnits PathUnitsOfResults();
 
 // Heads over the way from the first node.
 struct TGradeLines {

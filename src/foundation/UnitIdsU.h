@@ -12,6 +12,7 @@ enum TUnitId : int {
   utMetre = 401,
   utMillimetre = 402,
   utInch = 404,
+  utFoot = 405,
   utKilogramPerSecond = 501,
   utPoundPerHour = 502,
   utKilogramPerHour = 503,
@@ -40,7 +41,9 @@ enum TUnitId : int {
   utPsiGauge = 1208,
   utBarGauge = 1210,
   utMetreFluidGauge = 1301,
+  utFootFluidGauge = 1305,
   utMetreFluid = 1351,  // of a difference
+  utFootFluid = 1355,
   utPascalPerMetre = 1401,
   utFootFluidPerFoot = 1407,
   utMetreFluidPerMetre = 1408,

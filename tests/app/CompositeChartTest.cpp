@@ -8,8 +8,11 @@
 #include <QTreeWidget>
 
 #include "DialogTester.h"
+#include "app/charts/ElementChartsU.h"
 #include "app/controls/CurveChartU.h"
 #include "app/shell/MainWindowU.h"
+#include "dictionary/EnvironmentDataSetU.h"
+#include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/UnitIdsU.h"
@@ -99,6 +102,30 @@ TEST_F(TCompositeChart, ShowsThePathAndFollowsCalculations) {
   Main->CloseDocument(*Main->ActiveDocument());
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   EXPECT_FALSE(open);
+}
+
+TEST_F(TCompositeChart, ChartsOfPumpsHaveTheUnitsOfResults) {
+  const int pump = Network().GetCentrifugalBoosterIds(false).first();
+  const auto chart = [&] { return ChartsOfElement(*Main->ActiveDocument(), pump).front().Chart; };
+  const TChart metric = chart();
+  AppEnvironmentSet().TakeData(*BuildEnvironmentSet(TUnitSystem::US));
+  const TChart us = chart();
+  EXPECT_EQ(us.Axes.X, "Flow (usgpm)");
+  EXPECT_EQ(us.Axes.Left, "Head, NPSH (ft Fluid)");
+  EXPECT_NEAR(us.Curves[0].Line.front().Y, metric.Curves[0].Line.front().Y / 0.3048, 0.01);
+  EXPECT_NEAR(*us.MarkedX, *metric.MarkedX * 4.4029, 0.1);
+  // What the network asks for leaves room for the curve of the pump.
+  const double highest = us.Curves[0].Line.front().Y;
+  ASSERT_EQ(us.Curves.back().Name, "System curve");
+  EXPECT_LT(us.Curves.back().Line.back().Y, 1.21 * highest);
+
+  // So has a composite chart that is new.
+  Main->ActiveDocument()->SelectOnly({});
+  WithDialog([&] { Run("mSetUpCompositePlot"); },
+             [&](QDialog& form) {
+               EXPECT_EQ(At<QComboBox>(form, "Length Unit:").currentText(), "ft");
+               EXPECT_EQ(At<QComboBox>(form, "Head Unit:").currentText(), "ft Fluid");
+             });
 }
 
 TEST_F(TCompositeChart, CombinesTheTickedBoosters) {

@@ -18,7 +18,8 @@ static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
   std::optional<double> flow;
   if (isBooster && document.IsCalculated() && element.Float(fmInFlow) > 0)
     flow = element.Float(fmInFlow);
-  auto chart = EquipmentChart(element.Kind(), data, flow);
+  const TPathUnits units = isBooster ? PathUnitsOfResults() : TPathUnits{.Flow = 0, .Head = 0};
+  auto chart = EquipmentChart(element.Kind(), data, flow, units.Flow, units.Head);
   if (!chart) return {};
   if (equipment == TEquipment::Pump && flow)
     if (TPtsArray system =

@@ -73,6 +73,11 @@ TChart ChartOf(const TJson& row, const TRowForm& form, int curveInHand) {
   return chart;
 }
 
+bool IsOf(int group, int unit) {
+  const TRVUnitGroup* units = AppUnitServer().FindUnitGroupById(group);
+  return units && units->FindUnitById(unit);
+}
+
 }  // namespace
 
 void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, int curveInHand,
@@ -83,35 +88,49 @@ void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, i
 }
 
 std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
-                                              std::optional<double> flow) {
+                                              std::optional<double> flow, int flowUnit,
+                                              int headUnit) {
   const TRowForm form = EquipmentForm(kind);
-  const TJson row = {{"kind", kind}, {"addInfo", equipment}};
+  TJson row = {{"kind", kind}, {"addInfo", equipment}};
   if (form.Curves.empty() || !HasCurves(row, form)) return {};
-  const TCurveFitRecord first = FitAt(row, form.Curves.front().Fit);
+  // Each curve as it was fitted; the row gets the units that are shown.
+  std::vector<TCurveFitRecord> fits, shown;
+  for (const TFormCurve& curve : form.Curves) {
+    fits.push_back(FitAt(row, curve.Fit));
+    TCurveFitRecord fit = fits.back();
+    if (flowUnit > 0 && IsOf(ugVolumeFlow, fit.XUnit)) fit.XUnit = flowUnit;
+    if (headUnit > 0 && IsOf(ugHeadDrop, fit.YUnit)) fit.YUnit = headUnit;
+    SetFitAt(row, curve.Fit, fit);
+    shown.push_back(fit);
+  }
+  const TUnitServer& units = AppUnitServer();
   std::optional<double> duty;
-  if (flow) duty = AppUnitServer().Convert(utCubicMetrePerSecond, first.XUnit, *flow);
+  if (flow) duty = units.Convert(utCubicMetrePerSecond, shown.front().XUnit, *flow);
   double longest = 1.1 * duty.value_or(0);
-  for (const TFormCurve& curve : form.Curves)
-    longest = std::max(longest, FitAt(row, curve.Fit).MaxLimit);
+  for (size_t i = 0; i < fits.size(); ++i)
+    longest = std::max(longest, units.Convert(fits[i].XUnit, shown[i].XUnit, fits[i].MaxLimit));
   if (longest <= 0) return {};
 
   // Elements keep the fitted curves alone. Their points here are those at which they work.
   TChart content = ChartOf(row, form, 0);
   for (size_t i = 0; i < content.Curves.size(); ++i) {
-    const TCurveFitRecord fit = FitAt(row, form.Curves[i].Fit);
+    const auto valueAt = [&](double x) {
+      const double value = ValueAt(fits[i], units.Convert(shown[i].XUnit, fits[i].XUnit, x));
+      return units.Convert(fits[i].YUnit, shown[i].YUnit, value);
+    };
     TChartCurve& curve = content.Curves[i];
     curve.Line.clear();
     constexpr int steps = 100;
     for (int step = 0; step <= steps; ++step) {
       const double x = longest * step / steps;
-      if (const double y = ValueAt(fit, x); y >= 0) curve.Line.push_back({x, y});
+      if (const double y = valueAt(x); y >= 0) curve.Line.push_back({x, y});
     }
-    if (duty) curve.Points = {{*duty, ValueAt(fit, *duty)}};
+    if (duty) curve.Points = {{*duty, valueAt(*duty)}};
   }
   std::erase_if(content.Curves, [](const TChartCurve& curve) {
     return std::ranges::all_of(curve.Line, [](const TXYData& point) { return point.Y == 0; });
   });
   if (content.Curves.empty()) return {};
   content.MarkedX = duty;
-  return TEquipmentChart{std::move(content), first.XUnit, first.YUnit, longest};
+  return TEquipmentChart{std::move(content), shown.front().XUnit, shown.front().YUnit, longest};
 }

@@ -10,11 +10,13 @@ void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, i
                    std::optional<double> markedX = {});
 
 // The curves of equipment as an element has it, with the points at which it works at this flow in
-// m³/s. Nothing when there are none to show.
+// m³/s. Flows and heads are in these units; 0 leaves those of the equipment. Nothing when there are
+// no curves to show.
 struct TEquipmentChart {
   TChart Chart;
   int XUnit = 0, YUnit = 0;  // of the first curve
   double Longest = 0;        // x of its end
 };
 std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
-                                              std::optional<double> flow);
+                                              std::optional<double> flow, int flowUnit = 0,
+                                              int headUnit = 0);

@@ -5,6 +5,7 @@
 #include "app/shell/MainWindowU.h"
 #include "app/studies/StudiesF.h"
 #include "document/BusyGuardU.h"
+#include "document/PathChartsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -42,6 +43,19 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
   return true;
 }
 
+// The chart of a document, at first in the units of the results.
+static TCompositeChartObject& ChartOf(TDocument& document) {
+  TCompositeChartObject& chart = document.CompositeChart();
+  const bool isNew = chart.StartNode == 0 && chart.EndNode == 0 && chart.BoosterNodeNumbers.empty();
+  if (!isNew) return chart;
+  const TPathUnits units = PathUnitsOfResults();
+  chart.LengthUnit = units.Length;
+  chart.HeadUnit = units.GaugeHead;
+  chart.BoosterFlowUnit = units.Flow;
+  chart.BoosterHeadUnit = units.Head;
+  return chart;
+}
+
 void AddChartCommands(TRVMain& main) {
   const auto add = [&](const char* id, const QString& caption, std::function<void()> run) {
     main.Commands().Add(
@@ -52,13 +66,14 @@ void AddChartCommands(TRVMain& main) {
          .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   };
   add("mSetUpCompositePlot", Text("_mSetUpCompositePlot", "Composite C&hart..."), [&main] {
+    ChartOf(*main.ActiveDocument());
     if (EditCompositeChartSetUp(*main.ActiveDocument(), &main)) ShowChart(main);
   });
   const auto show = [&main](TCompositeChartType type) {
     return [&main, type] {
       // A window that is open goes on with the other chart when there is none of this type.
       TDocument& document = *main.ActiveDocument();
-      int& current = document.CompositeChart().ChartType;
+      int& current = ChartOf(document).ChartType;
       const int before = std::exchange(current, type);
       const bool isSetUp = TakeSelection(document.Network(), document.CompositeChart()) ||
                            EditCompositeChartSetUp(document, &main);

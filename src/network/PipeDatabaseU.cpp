@@ -8,22 +8,23 @@
 
 namespace {
 
-double ConductivityOf(const TJson* item, double temperature, double defaultValue) {
-  if (!item || !JsonHas(*item, "tkData")) return defaultValue;
+std::function<double(double)> ConductivityOf(const TJson* item, double defaultValue) {
+  const auto always = [](double value) { return [value](double) { return value; }; };
   TAddInfoInsulation data;
-  if (!data.ReadFromJSON(*item, "tkData")) return defaultValue;
+  if (!item || !JsonHas(*item, "tkData") || !data.ReadFromJSON(*item, "tkData"))
+    return always(defaultValue);
   const TUnitServer& units = AppUnitServer();
   switch (JsonReadInt(*item, "insulationType", -1)) {
     case 0:
-      return units.Convert(data.FixedTKUnit, utWattPerMetreCelsius, data.FixedTKValue);
-    case 1: {
-      const TCurveFitRecord& curve = data.TKData;
-      const double x = units.Convert(utCelsius, curve.XUnit, temperature);
-      return units.Convert(curve.YUnit, utWattPerMetreCelsius,
-                           EvaluateFit(curve.EqnType, curve.PolyOrder, curve.C, x));
-    }
+      return always(units.Convert(data.FixedTKUnit, utWattPerMetreCelsius, data.FixedTKValue));
+    case 1:
+      return [&units, curve = data.TKData](double temperature) {
+        const double x = units.Convert(utCelsius, curve.XUnit, temperature);
+        return units.Convert(curve.YUnit, utWattPerMetreCelsius,
+                             EvaluateFit(curve.EqnType, curve.PolyOrder, curve.C, x));
+      };
     default:
-      return defaultValue;
+      return always(defaultValue);
   }
 }
 
@@ -69,10 +70,10 @@ void ApplyPipeDatabase(const TElementRow& pipe, TDataServer& dataServer) {
   if (pipe.Integer(fmUsePipeDatabaseScaling) == 1) ApplyPipeDatabaseScaling(pipe, dataServer);
 }
 
-double GetPipeWallConductivity(const TJson* material, double temperature) {
-  return ConductivityOf(material, temperature, 45);
+std::function<double(double)> PipeWallConductivity(const TJson* material) {
+  return ConductivityOf(material, 45);
 }
 
-double GetInsulationConductivity(const TJson* insulation, double temperature) {
-  return ConductivityOf(insulation, temperature, 0.075);
+std::function<double(double)> InsulationConductivity(const TJson* insulation) {
+  return ConductivityOf(insulation, 0.075);
 }

@@ -2,6 +2,8 @@
 // conductivities of its layers.
 #pragma once
 
+#include <functional>
+
 #include "foundation/JsonU.h"
 #include "network/ElementU.h"
 
@@ -17,5 +19,6 @@ void ApplyPipeDatabase(const TElementRow& pipe, TDataServer& dataServer);
 
 // In W/m °C at a temperature in °C, of the pipe material or insulation that an item of its table
 // describes; without an item that of steel or of an average insulation.
-double GetPipeWallConductivity(const TJson* material, double temperature);
-double GetInsulationConductivity(const TJson* insulation, double temperature);
+// The item is read once, and need not stay: a calculation asks many thousand times for each pipe.
+std::function<double(double)> PipeWallConductivity(const TJson* material);
+std::function<double(double)> InsulationConductivity(const TJson* insulation);

@@ -9,17 +9,12 @@
 
 void TSolverData::UseDatabases(TRDBDatabase& tables, TDataServer& server) {
   OnGetInsulation = [&tables](const QString& name) -> TConductivity {
-    return [item = tables.FindItemByName(fkInsulationRDB, name)](double temperature) {
-      return GetInsulationConductivity(item.get(), temperature);
-    };
+    return InsulationConductivity(tables.FindItemByName(fkInsulationRDB, name).get());
   };
   OnGetPipeWall = [&tables](int pipeKind) -> TConductivity {
     // The wall materials come first in the table of insulations.
     const auto table = tables.Get(fkInsulationRDB);
-    const TJson* material = table ? table->FindById(pipeKind - 199) : nullptr;
-    return [table, material](double temperature) {
-      return GetPipeWallConductivity(material, temperature);
-    };
+    return PipeWallConductivity(table ? table->FindById(pipeKind - 199) : nullptr);
   };
   OnGetPipeCosts = [&tables](int pipeKind) -> std::optional<TPipeCosts> {
     const auto table = tables.Get(fkPipeSelectionRDB);

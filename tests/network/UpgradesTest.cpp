@@ -101,10 +101,10 @@ TEST(PipeDatabase, GivesSizeAndRoughness) {
 }
 
 TEST(PipeDatabase, KnowsConductivities) {
-  EXPECT_EQ(GetPipeWallConductivity(nullptr, 20), 45);
-  EXPECT_EQ(GetInsulationConductivity(nullptr, 20), 0.075);
+  EXPECT_EQ(PipeWallConductivity(nullptr)(20), 45);
+  EXPECT_EQ(InsulationConductivity(nullptr)(20), 0.075);
   TJson item = {{"insulationType", 0}, {"tkData", {{"fixedTKValue", 0.5}, {"fixedTKUnit", 701}}}};
-  EXPECT_EQ(GetInsulationConductivity(&item, 20), 0.5);
+  EXPECT_EQ(InsulationConductivity(&item)(20), 0.5);
   item["insulationType"] = 7;
-  EXPECT_EQ(GetInsulationConductivity(&item, 20), 0.075);
+  EXPECT_EQ(InsulationConductivity(&item)(20), 0.075);
 }

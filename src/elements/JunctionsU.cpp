@@ -204,10 +204,16 @@ bool TTeeJunction::HasTwoLegs() const {
 void TTeeJunction::RefreshTee() {
   if (FIterationCount == Context().IterationCount) return;
   FIterationCount = Context().IterationCount;
+  if (const int round = Context().JunctionSettling.Round(); round != FRound) {
+    FRound = round;
+    FLossIterations = 0;
+    FMostIterations = FirstPatience;
+    FLeastChange = 1;
+  }
   if (Context().IncludeTeeJunctionLoss && ++FLossIterations > SettlingIterations) {
     double change = 0;
     for (const TResistancePipe* leg : FLegs)
-      if (leg->FMassFlow != 0)
+      if (std::abs(leg->FMassFlow) > Context().Options.AssumedZeroFlow)
         change = std::max(change, std::abs((leg->FMassFlow - leg->FOldFlow) / leg->FMassFlow));
     const bool isSettled = change <= SettledShare;
     const auto isLarge = [this](TLeg leg) {

@@ -91,9 +91,11 @@ class TTeeJunction final : public TBaseNode {
   int FTeeHeatModel = 0;
 
   int FIterationCount = 0;
+  int FRound = 0;
   int FLossIterations = 0;
-  int FMostIterations = 40;  // of them, until it gives up
-  double FLeastChange = 1;   // of a flow, as a share of it
+  static constexpr int FirstPatience = 40;
+  int FMostIterations = FirstPatience;  // of them, until it gives up
+  double FLeastChange = 1;              // of a flow, as a share of it
   bool FIsDecisive = false;
   // Each leg loses by its own flow alone, which always settles.
   bool FIsSimple = false;

@@ -41,9 +41,13 @@ class TJunctionSettling {
     return FMayGiveUp && change >= nearWorst * FLastLargest;
   }
   void GiveUp() { FPause = Pause; }
+  // Something opened in the network: all junctions have their time anew.
+  void BeginAnew() { ++FRound; }
+  int Round() const { return FRound; }
 
  private:
   static constexpr int Pause = 3;  // iterations
+  int FRound = 0;
   int FIteration = 0;
   double FLargest = 0;
   double FLastLargest = 0;

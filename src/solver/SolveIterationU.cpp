@@ -35,8 +35,9 @@ constexpr bool IsLiquidOutflow(int phase) {
 
 void TSolveRun::Iterate() {
   // Each change of the network starts the count of iterations again. They come to an end by
-  // themselves; the limit is for a network that finds a way round.
-  const int mostIterations = 5 * FContext.Options.MaxIterations;
+  // themselves; the limit is for a network that finds a way round. Relief devices lift one by one.
+  const auto devices = std::ranges::count_if(FObjects.Pipes, &TResistancePipe::IsReliefDevice);
+  const auto mostIterations = (5 + devices) * FContext.Options.MaxIterations;
   int changes = 0;
   while (FResult.TotalIterations < mostIterations) {
     const bool isDone = RunIteration();

@@ -110,6 +110,8 @@ bool TSolveRun::UpdateReliefDevices() {
     if (device->IsReliefDevice() && device->Lifts(!lifted)) lifted = device;
   if (!lifted) return false;
   ForgetTurns(lifted->FSubnetNumber);
+  InitializeEquations();
+  FContext.JunctionSettling.BeginAnew();
   // Nothing but rounding may have shut what stood idle behind it.
   FControllers.OpenShut(lifted->FSubnetNumber);
   FNoConvergeCount = 2;

@@ -201,16 +201,20 @@ TEST(ReliefValves, RelieveIntoAFlareWithAKnockOutPot) {
       const double flow = 4 + i;
       const bool isOpen = (open >> i & 1) != 0;
       net.Equipment(valve, 1101, TAddInfoReliefValve(), SetAt(set, Sized(3600 * flow, 0.975)));
-      net.Junction("tee " + valve).Pressure("of " + valve, (isOpen ? 1.1 : 0.8) * set, gas);
-      net.Line("of " + valve, valve, 3, 154).Line(valve, "tee " + valve, 15, 203);
-      net.Line("tee " + valve, behind, 30, 303);
-      behind = "tee " + valve;
+      const std::string tee = "tee " + valve;
+      const bool isLast = i == 2;
+      net.Element(tee, isLast ? 401 : 405).Pressure("of " + valve, (isOpen ? 1.1 : 0.8) * set, gas);
+      net.Line("of " + valve, valve, 3, 154).Line(valve, tee, 15, 203);
+      net.Line(tee, behind, 30, 303);
+      if (!isLast) net[tee].SetInteger(fmDirectionalExitPipeNumber, net.Id(valve + "-" + tee));
+      behind = tee;
       if (isOpen) expected += flow;
     }
     net.Solve();
     EXPECT_NEAR(net.FlowOf("pot-flare"), expected, 1e-3 * expected) << open;
     EXPECT_EQ(net.Warnings("pot"), "32") << open;
-    EXPECT_EQ(net.Warnings("slops"), "") << open;
+    for (const char* element : {"slops", "tee v1", "tee v2"})
+      EXPECT_EQ(net.Warnings(element), "") << open << element;
   }
 }
 

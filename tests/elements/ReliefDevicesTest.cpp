@@ -64,6 +64,22 @@ TEST(ReliefValves, NeedThePublishedArea) {
   }
 }
 
+// That of the gas itself would give too small an area.
+TEST(ReliefValves, AreSizedWithTheRatioOfTheIdealGas) {
+  TElementFixture net;
+  const TPropertyValues gas{{fmFluid, "methane"}, {fmBoundaryTemperature, -40.0}};
+  net.Element("v", 1101, SetAt(60, Sized(36000, 0.975)));
+  net.Pressure("s", 66, gas).Pressure("t", 1, gas);
+  net.Line("s", "v", 0.1, 300).Line("v", "t", 0.1, 400);
+  net.Solve();
+  const double z = net.Result("v", fmCompressibilityFactorZ);
+  const double ratio = 1.32;
+  const double c = std::sqrt(ratio * std::pow(2 / (ratio + 1), (ratio + 1) / (ratio - 1)));
+  const double area = 10 / (0.975 * 66e5 * c) * std::sqrt(z * 8314.46 * 233.15 / 16.043);
+  EXPECT_NEAR(net.Result("v", fmReliefDeviceCalculatedSize) / area, 1, 0.01);
+  EXPECT_GT(net.Result("v", fmSpecificHeatRatioCpCv), 1.8);
+}
+
 TEST(ReliefValves, PassWhatTheyAreRatedFor) {
   TElementFixture net;
   net.IdealGas(28.964, 1.4);

@@ -308,7 +308,7 @@ double TKnockOutPot::FindPressure(double feed, const TSurroundings& around) {
   constexpr double largestStep = 10;
   // Where a gas chokes on its way in, the pot's own pressure has no influence on it.
   const double pressure = FOriginal.Pressure;
-  const double feedSlope = FIsSonic ? 0 : around.ResponseAt(*this);
+  const double feedSlope = FIsSonic || FIsCutOff ? 0 : around.ResponseAt(*this);
   double found = AtmosphericPressure();
   for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
     const double share = outlet == &FVapor ? FCalculatedQuality : 1 - FCalculatedQuality;
@@ -362,7 +362,10 @@ void TKnockOutPot::UpdateOutlets(const TSurroundings& around) {
     // As the equations had it, before the flow went only a part of the way there.
     const double solved = FFeedPipe->FOldFlow + (arriving - FFeedPipe->FOldFlow) / around.FlowShare;
     const double leaving = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
-    feed = leaving + around.FlowShare * (FindPressure(solved, around) - leaving);
+    const double zero = Context().Options.AssumedZeroFlow;
+    FIsCutOff = arriving <= zero && (FIsCutOff || leaving > zero);
+    const double expected = FindPressure(solved, around);
+    feed = FIsCutOff ? 0 : leaving + around.FlowShare * (expected - leaving);
   }
   if (!isTwoPhase) {
     AddWarning(swPotFeedNotTwoPhase);

@@ -96,6 +96,8 @@ class TKnockOutPot final : public TBoundaryNode {
   TResistancePipe* FFeedPipe = nullptr;
   std::optional<double> FFixedPressure;  // none: it takes that of its outlets
   double FCalculatedQuality = 0;
+  // What was expected to come at a lower pressure did not: all that leads here is shut.
+  bool FIsCutOff = false;
   double FLastExcess = 0;  // Pa by which the pressure was too low
   double FStep = 1;        // of that, what the pressure changes by
 };

@@ -310,7 +310,8 @@ constexpr TWarningNote Notes[] = {
      "and the flow into it."},
     {swClosedCircuitMismatch,
      "What returns to this connector is not what leaves it, so the circuit is not closed. Look for "
-     "boundaries that add or remove fluid, and for convergence criteria that are too loose."},
+     "boundaries that add or remove fluid, for exchangers that put in more heat than others take "
+     "out, and for convergence criteria that are too loose."},
     {swSonicChoking,
      "The gas leaves this element at the speed of sound, which limits the flow. Choose a larger "
      "size if more capacity is needed."},

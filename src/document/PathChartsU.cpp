@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dictionary/EnvironmentDataSetU.h"
+#include "dictionary/ResultUnitsU.h"
 #include "document/ChartsU.h"
 #include "document/DocumentObjectsU.h"
 #include "elements/BoosterAffinityU.h"

@@ -6,6 +6,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
+#include "solver/BoundaryNodeU.h"
 #include "solver/PassageResultsU.h"
 #include "solver/SolverLinkU.h"
 

@@ -195,7 +195,8 @@ bool TSolveRun::AssembleAndSolve() {
       // Where a node boils by turns, its pressure has to slow down with the flows.
       const bool isSlow = FIsLopsided && FUnsettledSince[part] < FContext.IterationCount;
       const double share = (isSlow ? UnsettledShare : 1) * FPressureShare[part] * FStep[part];
-      double next = pressure + share * FChange[i];
+      const double largest = LargestChange(i);
+      double next = pressure + std::clamp(share * FChange[i], -largest, largest);
       // The tangents of what boils mean nothing once the pressure keeps it from that.
       if (FIsLopsided && next > pressure)
         next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
@@ -302,6 +303,13 @@ double TSolveRun::LargestChange(int node) const {
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
 
+bool TSolveRun::StandsStill(const TBaseNode& node) const {
+  return node.FKind != ekKnownFlow &&
+         std::ranges::all_of(node.FAttachedPipes, [this](const TResistancePipe* pipe) {
+           return std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow;
+         });
+}
+
 bool TSolveRun::LimitSteps() {
   // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
   // the network in which some pressure would fall or rise too far goes only part of the way.
@@ -311,7 +319,11 @@ bool TSolveRun::LimitSteps() {
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
     double& step = FStep[FObjects.Nodes[i]->FSubnetNumber];
-    if (std::abs(FChange[i]) * step > largest) step = largest / std::abs(FChange[i]);
+    if (std::abs(FChange[i]) * step > largest) {
+      // Between shut valves any pressure will do, and it holds up nobody else.
+      if (StandsStill(*FObjects.Nodes[i])) continue;
+      step = largest / std::abs(FChange[i]);
+    }
     if (step >= smallest) continue;
     smallest = step;
     FBlockedElement = FObjects.Nodes[i]->ElementId();

@@ -94,7 +94,8 @@ class TSolveRun {
   void SlowDownBoilingParts();
   void SlowDown(int part);               // its flows go only part of the way from now on
   double LargestChange(int node) const;  // in one iteration, in the terms of FChange
-  bool LimitSteps();                     // whether next to nothing is left of one
+  bool StandsStill(const TBaseNode& node) const;
+  bool LimitSteps();  // whether next to nothing is left of one
   void UpdateFlows();
   double NewFlow(int link) const;  // that the equations ask for
   void LimitFlowChanges();

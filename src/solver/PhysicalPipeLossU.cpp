@@ -318,13 +318,17 @@ void TPhysicalPipe::ReleaseChokedExit() {
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }
 
-// What stands still does not choke, and would never look at its exit again.
+// What stands still loses nothing and does not choke; nobody would look at it again.
 void TPhysicalPipe::Rest() {
-  if (FSonicState == TSonicState::ssBelowSonic || FDemandNode->FKind != ekKnownPressure) return;
-  auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
-  if (!boundary.FIsSonic || boundary.FOriginalKind == ekKnownFlow) return;
-  FSonicState = TSonicState::ssBelowSonic;
-  boundary.ReleaseChoked();
+  FPressureLoss = FSonicFlow = FLimitedFlow = 0;
+  FEndInfluence = 1;
+  for (TBaseNode* end : {FSupplyNode, FDemandNode}) {
+    if (end->FKind != ekKnownPressure || end->FAttachedPipes.size() != 1) continue;
+    auto& boundary = static_cast<TBoundaryNode&>(*end);
+    if (!boundary.FIsSonic || boundary.FOriginalKind == ekKnownFlow) continue;
+    FSonicState = TSonicState::ssBelowSonic;
+    boundary.ReleaseChoked();
+  }
 }
 
 void TPhysicalPipe::UpdateGasFlowDerivative() {

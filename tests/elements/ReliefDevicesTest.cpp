@@ -253,6 +253,25 @@ TEST(ReliefValves, RelieveIntoAFlareWithAKnockOutPot) {
   }
 }
 
+// The back pressure at rest is that of the open, however fast the first guess had the gas leave.
+TEST(ReliefValves, TellOfTheBackPressureBehindAKnockOutPot) {
+  for (const double vessel : {12.0, 24.0, 33.0}) {
+    TElementFixture net;
+    const TPropertyValues gas{{fmFluid, "air"}};
+    net.Element("pot", 1206).Pressure("slops", Atmosphere);
+    net.Pressure("flare", Atmosphere, gas + TPropertyValues{{fmIsStaticPressure, true}});
+    net.Equipment("v", 1101, TAddInfoReliefValve(), SetAt(8, Sized(36000, 0.975)));
+    net.Pressure("of v", vessel, gas);
+    net.Line("of v", "v", 3, 154).Line("v", "pot", 15, 203);
+    net.Line("pot", "flare", 60, 203).Line("pot", "slops", 60, 102);
+    net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-flare"));
+    net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-slops"));
+    net.Solve();
+    EXPECT_GT(net.Result("v", fmOutStaticPressure), 1.8e5) << vessel;
+    EXPECT_EQ(net.Warnings("v"), "43") << vessel;
+  }
+}
+
 TEST(ReliefValves, NeverBlowBackIntoTheirVessel) {
   // Three of them into one header, which may be too narrow for what they are asked to pass.
   for (const bool isSized : {true, false}) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QScrollBar>
 #include <QWheelEvent>
 #include <QtTest/QTest>
@@ -148,6 +149,24 @@ TEST_F(TDrawing, ALabelSelectsItsPipe) {
   Click(At(11, 8));
   ASSERT_EQ(Network.Selection().GetSelected().size(), 1);
   EXPECT_EQ(Network.Selection().GetSelected()[0].Id, -2);
+}
+
+TEST_F(TDrawing, TheMenuIsAboutWhatWasClicked) {
+  const int a = Network.AddNode(100, 100, ekBend, {});
+  const int b = Network.AddNode(300, 100, ekBend, {});
+  const int c = Network.AddNode(500, 100, ekBend, {});
+  Sheet.grab();
+  const auto clickRight = [&](QPoint place) {
+    QContextMenuEvent event(QContextMenuEvent::Mouse, place, Sheet.viewport()->mapToGlobal(place));
+    QApplication::sendEvent(Sheet.viewport(), &event);
+    return Network.Selection().GetSelectedElementNumbers();
+  };
+  const auto placeOf = [&](int id) { return Network.Row(id).Rect().Center(); };
+  Document.ClearSelection();
+  EXPECT_EQ(clickRight(placeOf(a)), QVector<int>{a});
+  Document.SelectOnly({a, b});
+  EXPECT_EQ(clickRight(placeOf(b)).size(), 2);
+  EXPECT_EQ(clickRight(placeOf(c)), QVector<int>{c});
 }
 
 TEST_F(TDrawing, APipeThatIsGivenUpLeavesNothing) {

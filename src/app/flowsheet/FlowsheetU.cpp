@@ -330,6 +330,10 @@ void TFlowsheet::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void TFlowsheet::contextMenuEvent(QContextMenuEvent* event) {
   FFlyBy->hide();
+  // The menu is about what was clicked, and all that is selected with it.
+  const int element = ElementAt(ToSheet(event->pos())).Id;
+  if (element != 0 && !Network().Selection().isElementSelectedById(element))
+    FDocument.SelectOnly({element});
   FHost.ShowFlowsheetMenu(*this, event->globalPos());
 }
 

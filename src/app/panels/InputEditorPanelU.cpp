@@ -32,6 +32,7 @@ class TInputEditorPanel : public TDocumentPanel {
   // What was typed belongs to the elements that are still shown.
   void Leave() override { FEditor->ValidateCurrentCell(); }
 
+  void ShowCaption();
   void ShowSelection();
   void ReadValues();
   void Write(const TRVInputRow& row);
@@ -87,10 +88,20 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
 
 void TInputEditorPanel::Renew(const TPendingChanges& changes) {
   using enum TDocumentChange;
-  if (FIsWriting || !changes.HasAny(Elements, Selection, Calculation, Settings)) return;
+  if (!changes.HasAny(Elements, Selection, Calculation, Settings)) return;
+  ShowCaption();  // the name may be what is being typed
+  if (FIsWriting) return;
   // Another selection leaves the cell. Where values changed, what was typed before is out of date.
   if (!changes.HasAny(Elements, Calculation, Settings)) FEditor->ValidateCurrentCell();
   ShowSelection();
+}
+
+void TInputEditorPanel::ShowCaption() {
+  auto* panel = qobject_cast<QDockWidget*>(parentWidget());
+  if (!panel) return;
+  const QString caption = FDocument ? GetSelectionCaption(FDocument->Network()) : QString();
+  const QString title = Text("_InputEditor", "Input Editor");
+  panel->setWindowTitle(caption.isEmpty() ? title : title + ": " + caption);
 }
 
 void TInputEditorPanel::ShowSelection() {
@@ -109,11 +120,6 @@ void TInputEditorPanel::ShowSelection() {
   FElements = elements;
   FCell = 0;
   FEditor->setVisible(!elements.isEmpty());
-  if (auto* panel = qobject_cast<QDockWidget*>(parentWidget())) {
-    const QString caption = FDocument ? GetSelectionCaption(FDocument->Network()) : QString();
-    const QString title = Text("_InputEditor", "Input Editor");
-    panel->setWindowTitle(caption.isEmpty() ? title : title + ": " + caption);
-  }
   if (elements.isEmpty()) return;
   FEditor->SetShowPropertyIds(AppSettings().Environment.ScriptingDataPalettePropertyIds);
   FEditor->MultiDisplayKinds(kinds);

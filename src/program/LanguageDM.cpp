@@ -264,6 +264,10 @@ bool TLanguageMgr::ConfirmDialog(const QString& message) const {
   return ConfirmDialogEx(message, false) == TAnswer::Yes;
 }
 
+bool TLanguageMgr::ConfirmRisk(const QString& message) const {
+  return FDialogs.ShowMessage(TMessageBoxKind::ConfirmRisk, message, false) == TAnswer::Yes;
+}
+
 TAnswer TLanguageMgr::ConfirmDialogEx(const QString& message, bool includeCancel) const {
   return FDialogs.ShowMessage(TMessageBoxKind::Confirm, message, includeCancel);
 }

@@ -98,6 +98,8 @@ class TLanguageMgr {
   void ErrorMessage1310(int messageId, const QString& english) const;
   void ErrorMessage(const TError& error) const;
   bool ConfirmDialog(const QString& message) const;
+  // With No in hand: what yes does cannot be taken back.
+  bool ConfirmRisk(const QString& message) const;
   TAnswer ConfirmDialogEx(const QString& message, bool includeCancel) const;
   // A line of text; nothing when the user cancelled.
   std::optional<QString> InputText(const QString& question, const QString& text = {},

@@ -77,9 +77,7 @@ bool TMainScriptWindows::MayRunScripts(TDocument& document) {
       "_AskRunScripts",
       "%1 came with scripts. They can change this network and files on your computer, so run "
       "them only if you trust where the file comes from.\n\nRun its scripts?");
-  if (Dialogs()->ShowMessage(TMessageBoxKind::ConfirmRisk,
-                             question.arg(QFileInfo(document.FileName()).fileName()),
-                             false) == TAnswer::Yes)
+  if (LanguageMgr().ConfirmRisk(question.arg(QFileInfo(document.FileName()).fileName())))
     document.AllowScripts();
   return document.MayRunScripts();
 }

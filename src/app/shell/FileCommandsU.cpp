@@ -189,7 +189,7 @@ bool SaveFile(TRVMain& main, TDocument& document) {
                   "_ConfirmReplaceChanged",
                   "%1 was changed by somebody else after you opened it. Replace it, and lose these "
                   "changes? With \"No\" you can save yours under another name.");
-    if (!LanguageMgr().ConfirmDialog(question.arg(document.FileName()))) return false;
+    if (!LanguageMgr().ConfirmRisk(question.arg(document.FileName()))) return false;
   }
   return Save(main, document, {});
 }

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int NoProperties = 7;
+constexpr int IncompatibleFluids = 32;
 constexpr int InconsistentSolids = 43;
 
 }  // namespace
@@ -46,8 +47,15 @@ void TBoundaryNode::Init(const TElementRow& element) {
   if (mayFeed && FSolid && !isShare(FSolid->Fraction)) FDataEntryError = InconsistentSolids;
   if (mayFeed && IsTwoPhase(FState.PhaseState) && !isShare(FState.Quality))
     FDataEntryError = NoProperties;
-  if (FFluid && FFluid->Mixture().IsNonNewtonianNonSettling() && enteredType != psSlurry)
-    FState.PhaseState = psNonNewtonian;
+  if (FFluid && FFluid->Mixture().IsNonNewtonianNonSettling()) {
+    if (enteredType != psSlurry) {
+      FState.PhaseState = psNonNewtonian;
+    } else if (mayFeed) {
+      // The methods for settling solids know the viscosity of their carrier, and it has no single
+      // one.
+      FDataEntryError = IncompatibleFluids;
+    }
+  }
   if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
   FOriginal.Fluid = nullptr;  // nothing to restore yet
   TakeEnteredState();

@@ -42,6 +42,18 @@ TEST(FluidKinds, TellsOfSandInAMethodForGravel) {
   }
 }
 
+// It has no viscosity of its own, and what was taken in place of it made it as thin as air.
+TEST(FluidKinds, NoSolidsSettleInAPaste) {
+  TSlurryFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+  net.Pressure("in", 5, Slurry() + Paste).Flow("out", 20, Slurry() + Paste);
+  net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
+  EXPECT_EQ(net.TrySolve().Error, ceIncompatibleFluids);
+  // What flows out brings its own fluid.
+  net["in"].SetText(fmFluid, "water");
+  net.Solve();
+}
+
 TEST(FluidKinds, SettlingSlurry) {
   TSlurryFixture net;
   const TPropertyValues slurry = Slurry();

@@ -87,7 +87,7 @@ bool TControllers::Solve(const TEquations& equations) {
   FEquations = &equations;
   FRowCount = 0;
   for (TControllerLink* link : FLinks)
-    if (!equations.IsSolved[link->FSubnetNumber] && link->IsRuled()) AddRow(*link);
+    if (!equations.Parts[link->FSubnetNumber].IsSolved && link->IsRuled()) AddRow(*link);
   // The first flows tell which way the fluid runs, and little more.
   if (FContext.CanSwapNodes() && !FLinks.empty()) {
     const TTrickle trickle(*this);
@@ -116,7 +116,7 @@ void TControllers::AddRow(TControllerLink& link) {
   row.Link = &link;
   row.Range = link.Range();
   row.Slope = FEquations->Slopes[-link.FInternalNumber];
-  row.IsGas = FEquations->IsGasPart[link.FSubnetNumber];
+  row.IsGas = FEquations->Parts[link.FSubnetNumber].IsGas;
   row.Misses = 0;
   row.Response.assign(FUnknownCount, 0.0);
   const int supply = link.FSupplyNode->FInternalNumber;
@@ -137,7 +137,7 @@ double TControllers::ChangeOf(const TBaseNode& node) const {
 TControllers::TPoint TControllers::PointOf(const TControllerLink& link, double ownFlow) const {
   const double supply = ChangeOf(*link.FSupplyNode);
   const double demand = ChangeOf(*link.FDemandNode);
-  const bool isGas = FEquations->IsGasPart[link.FSubnetNumber];
+  const bool isGas = FEquations->Parts[link.FSubnetNumber].IsGas;
   const auto pressureOf = [isGas](const TBaseNode& node, double change) {
     const double pressure = node.FState.StagnationPressure;
     if (!isGas) return pressure + change;
@@ -303,7 +303,7 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
 bool TControllers::AddLinksThatLeaveTheirRange() {
   const size_t count = FRowCount;
   for (TControllerLink* link : FLinks) {
-    if (link->IsRuled() || FEquations->IsSolved[link->FSubnetNumber]) continue;
+    if (link->IsRuled() || FEquations->Parts[link->FSubnetNumber].IsSolved) continue;
     if (link->Next(link->Range(), PointOf(*link, 0), true) == link->Range()) continue;
     link->Watch(true);
     AddRow(*link);

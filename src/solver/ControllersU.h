@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "solver/ControllerLinkU.h"
+#include "solver/NetworkPartU.h"
 
 class TSolverNetwork;
 
@@ -39,8 +40,7 @@ class TControllers {
     std::function<bool(std::span<double>)> Solve;
     std::span<double> Changes;       // of pressure, or in a part with only gas of half its square
     std::span<const double> Slopes;  // of the flow of each link with a difference of these
-    std::span<const char> IsGasPart;
-    std::span<const char> IsSolved;  // parts that stay as they are
+    std::span<const TNetworkPart> Parts;
   };
   // Changes the pressures, and the flows that the links have at no pressure difference, so that
   // every condition is met. False when some link has gone to another range.

@@ -266,8 +266,7 @@ bool TSolveRun::RemoveClosedPipes() {
   for (size_t i = 0; i < closed.size(); ++i) {
     TResistancePipe& pipe = *closed[i];
     pipe.FMassFlow = 0;
-    if (pipe.FSubnetNumber >= 0 && !FSubNetworkSolved.empty())
-      FSubNetworkSolved[pipe.FSubnetNumber] = false;
+    if (pipe.FSubnetNumber >= 0 && !FParts.empty()) PartOf(pipe).IsSolved = false;
     pipe.AssignDefaultResults(RowOf(pipe));
     WarnOfIdleHeat(pipe);
     for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
@@ -279,7 +278,7 @@ bool TSolveRun::RemoveClosedPipes() {
       last.FStatus = esClosed;
       // Whoever closed the way by hand knows of it; a check valve that shuts may come as a
       // surprise.
-      const bool isSolving = !FSubNetworkSolved.empty();
+      const bool isSolving = !FParts.empty();
       if (isSolving && last.OneWay() == TResistancePipe::TOneWay::Booster)
         last.AddWarning(swDutyFlowBelowMinimum);
       closed.push_back(&last);
@@ -330,8 +329,8 @@ bool TSolveRun::IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNo
 }
 
 bool TSolveRun::PropagateFluids() {
-  std::vector<const TBoundaryNode*> sources(FSubNetworkCount, nullptr);
-  std::vector<double> pressures(FSubNetworkCount, 0.0);
+  std::vector<const TBoundaryNode*> sources(FParts.size(), nullptr);
+  std::vector<double> pressures(FParts.size(), 0.0);
   for (const TBaseNode* node : FObjects.Nodes) {
     if (!IsBoundaryKind(node->FOriginalKind)) continue;
     const auto* boundary = dynamic_cast<const TBoundaryNode*>(node);
@@ -345,7 +344,7 @@ bool TSolveRun::PropagateFluids() {
     }
   }
   // Nothing is connected, or nothing flows.
-  if (FSubNetworkCount == 0 && !HasIdlePressure()) {
+  if (FParts.empty() && !HasIdlePressure()) {
     ReportUnmetFlows();
     if (FResult.Error == ceNone) ReportError(ceNoKnownPressure);
     return false;
@@ -423,15 +422,10 @@ void TSolveRun::CreateSubNetworks() {
 }
 
 void TSolveRun::NumberSubNetworks() {
-  FSubNetworkCount = FPartCount;
   for (size_t i = 0; i < FObjects.Nodes.size(); ++i) FObjects.Nodes[i]->FSubnetNumber = FPartOf[i];
   for (TResistancePipe* pipe : FObjects.Pipes)
     pipe->FSubnetNumber = FPartOf[pipe->FSupplyNode->FInternalNumber];
-  FSubNetworkSolved.assign(FSubNetworkCount, false);
-  FSubNetworkFailed.assign(FSubNetworkCount, false);
-  FSubNetworkIsRough.assign(FSubNetworkCount, false);
-  FLargestFlow.assign(FSubNetworkCount, 0.0);
-  FStep.assign(FSubNetworkCount, 1.0);
+  FParts.assign(FPartCount, {});
 }
 
 std::vector<char> TSolveRun::SpreadFrom(
@@ -496,7 +490,7 @@ bool TSolveRun::CutOffUsers() {
   const auto isForced = [&](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
     return link && link->Range() == TControllerLink::TRange::Shut &&
-           std::abs(pipe->FMassFlow) > NegligibleFlowShare * FLargestFlow[pipe->FSubnetNumber];
+           std::abs(pipe->FMassFlow) > NegligibleFlowShare * PartOf(*pipe).LargestFlow;
   };
   if (std::ranges::none_of(FObjects.Pipes, isForced)) return false;
   const std::vector<char> isFed = SpreadFrom(
@@ -515,7 +509,7 @@ bool TSolveRun::CutOffUsers() {
   }
   if (!greediest || greediest->FMassFlow == 0) return false;
   for (TResistancePipe* pipe : greediest->FAttachedPipes) pipe->FStatus = esClosed;
-  FSubNetworkSolved[greediest->FSubnetNumber] = false;
+  PartOf(*greediest).IsSolved = false;
   Rebuild();
   return true;
 }
@@ -581,11 +575,11 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
 }
 
 void TSolveRun::SetTemperatureLevels() {
-  std::vector<TBaseNode*> levels(FSubNetworkCount, nullptr);
-  std::vector<char> isClosed(FSubNetworkCount, true);
+  std::vector<TBaseNode*> levels(FParts.size(), nullptr);
+  std::vector<char> isClosed(FParts.size(), true);
   // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
   // it passes a fan that is sized for a flow.
-  std::vector<char> mayBeGasCircuit(FSubNetworkCount, FObjects.Separators.empty());
+  std::vector<char> mayBeGasCircuit(FParts.size(), FObjects.Separators.empty());
   const auto checkPair = [&](const TBoundaryPair& pair) {
     const int from = pair.FSupplyNode->FSubnetNumber;
     const int to = pair.FDemandNode->FSubnetNumber;
@@ -610,7 +604,7 @@ void TSolveRun::SetTemperatureLevels() {
     if (ExchangesHeat(pipe->FHeatLossModel)) isClosed[pipe->FSubnetNumber] = false;
     if (pipe->FHeatLossModel != hlNone) mayBeGasCircuit[pipe->FSubnetNumber] = false;
   }
-  for (int part = 0; part < FSubNetworkCount; ++part) {
+  for (size_t part = 0; part < FParts.size(); ++part) {
     TBaseNode* node = levels[part];
     if (!node || !(isClosed[part] || mayBeGasCircuit[part])) continue;
     // A vessel may stand at the end of a line that carries nothing.

@@ -97,12 +97,9 @@ void TSolveRun::InitializeEquations() {
   FChange.assign(FUnknownCount, 0.0);
   FLinks.assign(FObjects.Pipes.size(), {});
   FSlope.assign(FObjects.Pipes.size(), 0.0);
-  FIsGasPart.assign(FSubNetworkCount, false);
-  FUnsettledSince.assign(FSubNetworkCount, std::numeric_limits<int>::max());
-  FFlowStep.assign(FSubNetworkCount, 1.0);
-  FPressureShare.assign(FSubNetworkCount, 1.0);
+  for (TNetworkPart& part : FParts) part.Restart();
   FLastChange.assign(FUnknownCount, 0.0);
-  FWarmFlows.Restart(FUnknownCount, FSubNetworkCount);
+  FWarmFlows.Restart(FUnknownCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
   FBlockedCount = 0;
@@ -127,7 +124,7 @@ void TSolveRun::Linearise(int number) {
                           pipe.ElevationPressureDifference() - pipe.FPressureLoss;
   double derivative = pipe.Tangent();
   double excess = arriving - end;
-  if (FIsGasPart[pipe.FSubnetNumber]) {
+  if (PartOf(pipe).IsGas) {
     derivative /= pipe.ExpandedPressure();
     excess = HalfSquare(arriving) - HalfSquare(end);
   }
@@ -152,8 +149,8 @@ bool TSolveRun::AssembleAndSolve() {
   FindGasParts();
   if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
   if (FContext.IterationCount == SwingingIteration)
-    for (int part = 0; part < FSubNetworkCount; ++part)
-      if (FIsGasPart[part]) SlowDown(part);
+    for (TNetworkPart& part : FParts)
+      if (part.IsGas) SlowDown(part);
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FLinks.size(); ++i) Linearise(int(i));
   for (size_t i = 0; i < FLinks.size(); ++i) {
@@ -168,33 +165,32 @@ bool TSolveRun::AssembleAndSolve() {
       FControllers.Solve({.Solve = [this](std::span<double> values) { return SolveFor(values); },
                           .Changes = FChange,
                           .Slopes = FSlope,
-                          .IsGasPart = FIsGasPart,
-                          .IsSolved = FSubNetworkSolved});
+                          .Parts = FParts});
   if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
   bool isBlocked = LimitSteps();
   FindPressureShares();
   for (int i = 0; i < FUnknownCount; ++i) {
-    const int part = nodes[i]->FSubnetNumber;
+    TNetworkPart& part = PartOf(*nodes[i]);
     const double pressure = nodes[i]->FState.StagnationPressure;
     // A part that is solved stays as it is, however long the others take.
-    if (FSubNetworkSolved[part]) {
+    if (part.IsSolved) {
       FChange[i] = 0;
-    } else if (FIsGasPart[part]) {
+    } else if (part.IsGas) {
       // The flows are balanced all the same.
       const double largest = LargestChange(i);
       const double change = std::clamp(FChange[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
       if (next < EvacuatedPressure) {
         // No solution yet.
-        FStep[part] = SmallestStep;
+        part.Step = SmallestStep;
         FBlockedElement = nodes[i]->ElementId();
         isBlocked = true;
       }
       nodes[i]->SetStagnationPressure(std::max(next, EvacuatedPressure));
     } else {
       // Where a node boils by turns, its pressure has to slow down with the flows.
-      const bool isSlow = FIsLopsided && FUnsettledSince[part] < FContext.IterationCount;
-      const double share = (isSlow ? UnsettledShare : 1) * FPressureShare[part] * FStep[part];
+      const bool isSlow = FIsLopsided && part.UnsettledSince < FContext.IterationCount;
+      const double share = (isSlow ? UnsettledShare : 1) * part.PressureShare * part.Step;
       const double largest = LargestChange(i);
       double next = pressure + std::clamp(share * FChange[i], -largest, largest);
       // The tangents of what boils mean nothing once the pressure keeps it from that.
@@ -251,47 +247,48 @@ bool TSolveRun::SolveFor(std::span<double> values) {
 }
 
 void TSolveRun::FindGasParts() {
-  std::fill(FIsGasPart.begin(), FIsGasPart.end(), !FCarriesOneLiquid);
+  for (TNetworkPart& part : FParts) part.IsGas = !FCarriesOneLiquid;
   if (FCarriesOneLiquid) return;
   for (const TBaseNode* node : FObjects.Nodes)
-    if (!IsGasPhase(node->FState.PhaseState)) FIsGasPart[node->FSubnetNumber] = false;
+    if (!IsGasPhase(node->FState.PhaseState)) PartOf(*node).IsGas = false;
 }
 
 void TSolveRun::FindPressureShares() {
   if (FObjects.Separators.empty()) return;
   constexpr int firstIteration = 4;
   constexpr double leastShare = 0.1;
-  struct TPart {
+  struct TSwing {
     bool Boils = false;
     double Gain = 0;  // Aitken's rule, for all pressures at once
     double Square = 0;
   };
-  std::vector<TPart> parts(FSubNetworkCount);
+  std::vector<TSwing> swings(FParts.size());
   for (const TBaseNode* node : FObjects.Nodes)
-    if (IsTwoPhase(node->FState.PhaseState)) parts[node->FSubnetNumber].Boils = true;
+    if (IsTwoPhase(node->FState.PhaseState)) swings[node->FSubnetNumber].Boils = true;
   for (int i = 0; i < FUnknownCount; ++i) {
-    TPart& part = parts[FObjects.Nodes[i]->FSubnetNumber];
+    TSwing& swing = swings[FObjects.Nodes[i]->FSubnetNumber];
     const double gain = FLastChange[i] - FChange[i];
-    part.Gain += FLastChange[i] * gain;
-    part.Square += gain * gain;
+    swing.Gain += FLastChange[i] * gain;
+    swing.Square += gain * gain;
     FLastChange[i] = FChange[i];
   }
-  for (int i = 0; i < FSubNetworkCount; ++i) {
-    const TPart& part = parts[i];
-    const bool isKnown = part.Boils && part.Square > 0 && FContext.IterationCount >= firstIteration;
-    FPressureShare[i] =
-        isKnown ? std::clamp(FPressureShare[i] * part.Gain / part.Square, leastShare, 1.0) : 1;
+  for (size_t i = 0; i < FParts.size(); ++i) {
+    const TSwing& swing = swings[i];
+    const bool isKnown =
+        swing.Boils && swing.Square > 0 && FContext.IterationCount >= firstIteration;
+    double& share = FParts[i].PressureShare;
+    share = isKnown ? std::clamp(share * swing.Gain / swing.Square, leastShare, 1.0) : 1;
   }
 }
 
 void TSolveRun::SlowDownBoilingParts() {
   // What boils loses more the lower its pressure, so that its flows may swing.
   for (const TBaseNode* node : FObjects.Nodes)
-    if (IsTwoPhase(node->FState.PhaseState)) SlowDown(node->FSubnetNumber);
+    if (IsTwoPhase(node->FState.PhaseState)) SlowDown(PartOf(*node));
 }
 
-void TSolveRun::SlowDown(int part) {
-  FUnsettledSince[part] = std::min(FUnsettledSince[part], FContext.IterationCount);
+void TSolveRun::SlowDown(TNetworkPart& part) const {
+  part.UnsettledSince = std::min(part.UnsettledSince, FContext.IterationCount);
 }
 
 double TSolveRun::LargestChange(int node) const {
@@ -299,7 +296,7 @@ double TSolveRun::LargestChange(int node) const {
   if (!FObjects.Nodes[node]->IsMostlyGas()) return std::numeric_limits<double>::max();
   const double pressure = std::abs(state.StagnationPressure);
   const double share = FChange[node] < 0 ? -LargestFall : LargestRise;
-  if (!FIsGasPart[FObjects.Nodes[node]->FSubnetNumber]) return std::abs(share) * pressure;
+  if (!PartOf(*FObjects.Nodes[node]).IsGas) return std::abs(share) * pressure;
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
 
@@ -313,12 +310,12 @@ bool TSolveRun::StandsStill(const TBaseNode& node) const {
 bool TSolveRun::LimitSteps() {
   // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
   // the network in which some pressure would fall or rise too far goes only part of the way.
-  std::fill(FStep.begin(), FStep.end(), 1.0);
+  for (TNetworkPart& part : FParts) part.Step = 1;
   if (FCarriesOneLiquid) return false;
   double smallest = SmallestStep;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
-    double& step = FStep[FObjects.Nodes[i]->FSubnetNumber];
+    double& step = PartOf(*FObjects.Nodes[i]).Step;
     if (std::abs(FChange[i]) * step > largest) {
       // Between shut valves any pressure will do, and it holds up nobody else.
       if (StandsStill(*FObjects.Nodes[i])) continue;
@@ -332,22 +329,22 @@ bool TSolveRun::LimitSteps() {
 }
 
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
-  const int part = pipe.FSubnetNumber;
-  if (FWarmFlows.Holds(part)) return 1;
-  return FFlowStep[part] * (FUnsettledSince[part] < FContext.IterationCount ? UnsettledShare : 1);
+  if (FWarmFlows.Holds(pipe.FSubnetNumber)) return 1;
+  const TNetworkPart& part = PartOf(pipe);
+  return part.FlowStep * (part.UnsettledSince < FContext.IterationCount ? UnsettledShare : 1);
 }
 
 // Nothing but rounding moves it. Where all stands still, that is true of the largest flow, too.
 bool TSolveRun::IsIdle(const TResistancePipe& pipe) const {
   constexpr double share = 1e-5;
   return pipe.FMassFlow <=
-         std::max(share * FLargestFlow[pipe.FSubnetNumber], FContext.Options.AssumedZeroFlow);
+         std::max(share * PartOf(pipe).LargestFlow, FContext.Options.AssumedZeroFlow);
 }
 
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
-  if (FContext.IterationCount > UnsettledIteration) SlowDown(pipe.FSubnetNumber);
+  if (FContext.IterationCount > UnsettledIteration) SlowDown(PartOf(pipe));
   if (FContext.IterationCount > SettledIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
       pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
       ++pipe.FLateTurns > MostLateTurns)
@@ -359,21 +356,21 @@ double TSolveRun::NewFlow(int number) const {
   // Warm flows may have changed the tangent since the equations were set up.
   const TResistancePipe& pipe = *FObjects.Pipes[number];
   const TLinearLink& link = FLinks[number];
-  const double slope = FIsGasPart[pipe.FSubnetNumber] ? FSlope[number] : pipe.Tangent();
+  const double slope = PartOf(pipe).IsGas ? FSlope[number] : pipe.Tangent();
   return pipe.FQwFlow + slope * (link.Shares.Inlet * changeOf(link.Supply) -
                                  link.Shares.Outlet * changeOf(link.Demand));
 }
 
 void TSolveRun::LimitFlowChanges() {
   // The tangents of a tee mean little once its flows divide in another way.
-  std::fill(FFlowStep.begin(), FFlowStep.end(), 1.0);
+  for (TNetworkPart& part : FParts) part.FlowStep = 1;
   if (FContext.CoupledJunctions == 0) return;
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     const TResistancePipe& pipe = *FObjects.Pipes[i];
-    const int part = pipe.FSubnetNumber;
-    const double largest = LargestFlowChange * FLargestFlow[part];
+    TNetworkPart& part = PartOf(pipe);
+    const double largest = LargestFlowChange * part.LargestFlow;
     const double change = std::abs(NewFlow(int(i)) - pipe.FMassFlow);
-    if (largest > 0 && change * FFlowStep[part] > largest) FFlowStep[part] = largest / change;
+    if (largest > 0 && change * part.FlowStep > largest) part.FlowStep = largest / change;
   }
 }
 
@@ -392,8 +389,7 @@ void TSolveRun::UpdateFlows() {
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe* pipe = FObjects.Pipes[i];
     pipe->FOldFlow = pipe->FMassFlow;
-    const int part = pipe->FSubnetNumber;
-    if (FSubNetworkSolved[part]) continue;
+    if (PartOf(*pipe).IsSolved) continue;
     pipe->FMassFlow = NewFlow(int(i));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
@@ -417,7 +413,7 @@ void TSolveRun::UpdateFlows() {
 void TSolveRun::CloseIdlePipes() {
   const auto isIdle = [this](const TResistancePipe* pipe) {
     return std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
-           pipe->FKind != ekGasRegulator && !FSubNetworkSolved[pipe->FSubnetNumber];
+           pipe->FKind != ekGasRegulator && !PartOf(*pipe).IsSolved;
   };
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   if (std::none_of(pipes.begin(), pipes.end(), isIdle)) return;
@@ -436,7 +432,7 @@ void TSolveRun::CloseIdlePipes() {
         add(*pipe->FSupplyNode);
         add(*pipe->FDemandNode);
       }
-  std::vector<char> needsIdle(FSubNetworkCount, false);
+  std::vector<char> needsIdle(FParts.size(), false);
   for (const TResistancePipe* pipe : pipes)
     if (!isIdle(pipe) && !hasPressure[pipe->FSupplyNode->FInternalNumber])
       needsIdle[pipe->FSubnetNumber] = true;
@@ -458,8 +454,7 @@ double TSolveRun::ResponseAt(const TBaseNode& node) {
     return FResponse[unknown];
   };
   // In a part with only gas the equations know half the square of the pressure.
-  const double scale =
-      FIsGasPart[node.FSubnetNumber] ? std::abs(node.FState.StagnationPressure) : 1;
+  const double scale = PartOf(node).IsGas ? std::abs(node.FState.StagnationPressure) : 1;
   if (node.FInternalNumber < FUnknownCount) return solveFor(node.FInternalNumber) / scale;
   double response = 0;
   for (const TResistancePipe* pipe : node.FAttachedPipes) {

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/FetchAheadU.h"
@@ -136,7 +135,7 @@ void TSolveRun::StirIdlePipes() {
   if (iteration != FirstHeatIteration && iteration != fixedHeatIteration) return;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     if (pipe->FHeatLossModel == hlNone || !pipe->IsPhysicalPipe() || !pipe->CarriesLiquid() ||
-        FSubNetworkSolved[pipe->FSubnetNumber])
+        PartOf(*pipe).IsSolved)
       continue;
     const bool isFixed = pipe->FHeatLossModel == hlFixedHeat;
     if (iteration != (isFixed ? fixedHeatIteration : FirstHeatIteration)) continue;
@@ -244,7 +243,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   }
   if (!physical.FBoundaryHasChanged) return TLossOutcome::Done;
   physical.FBoundaryHasChanged = false;
-  FSubNetworkSolved[pipe.FSubnetNumber] = false;
+  PartOf(pipe).IsSolved = false;
   return TLossOutcome::BoundaryChanged;
 }
 
@@ -374,18 +373,18 @@ void TSolveRun::UpdateWarmFlows() {
   // Heat that the pipes exchange may make differences later.
   if (FContext.IterationCount >= start) FWarmFlows.Begin();
   if (FContext.IterationCount != start + WidenIterations) return;
-  for (int part = 0; part < FSubNetworkCount; ++part)
-    if (!FSubNetworkSolved[part]) FWarmFlows.Widen(part);
+  for (size_t part = 0; part < FParts.size(); ++part)
+    if (!FParts[part].IsSolved) FWarmFlows.Widen(int(part));
 }
 
 bool TSolveRun::IsSearching() const {
-  for (int part = 0; part < FSubNetworkCount; ++part)
-    if (!FSubNetworkSolved[part] && FWarmFlows.IsSearching(part)) return true;
+  for (size_t part = 0; part < FParts.size(); ++part)
+    if (!FParts[part].IsSolved && FWarmFlows.IsSearching(int(part))) return true;
   return false;
 }
 
 void TSolveRun::ResetSolvedSubNetworks() {
-  std::fill(FSubNetworkSolved.begin(), FSubNetworkSolved.end(), false);
+  for (TNetworkPart& part : FParts) part.IsSolved = false;
 }
 
 void TSolveRun::RelaxTolerances() {
@@ -467,14 +466,13 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node, const TTolerances& toler
   const double old = node.FOldStagnationPressure;
   // Where nothing flows, what there is of rounding brings fluid from one side or the other.
   const auto isMoving = [&] {
-    const double rounding = NegligibleFlowShare * FLargestFlow[node.FSubnetNumber];
+    const double rounding = NegligibleFlowShare * PartOf(node).LargestFlow;
     return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
       return std::abs(pipe->FMassFlow) > rounding;
     });
   };
   if (pressure > 0 && old > 0)
-    return std::abs(pressure - old) <
-               FPressureShare[node.FSubnetNumber] * tolerances.Pressure * pressure &&
+    return std::abs(pressure - old) < PartOf(node).PressureShare * tolerances.Pressure * pressure &&
            (std::abs(node.FState.Temperature - node.FOldTemperature) < tolerances.Temperature ||
             !isMoving()) &&
            !node.FFluidChanged;
@@ -494,13 +492,13 @@ bool TSolveRun::FlowsAreBalanced() {
     if (node.FKind == ekKnownFlow && node.FVirtual) continue;
     if (node.FKind == ekKnownFlow)
       FImbalance[i] -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
-    const int part = node.FSubnetNumber;
-    if (std::abs(FImbalance[i]) <= LargestImbalance * FLargestFlow[part]) continue;
+    TNetworkPart& part = PartOf(node);
+    if (std::abs(FImbalance[i]) <= LargestImbalance * part.LargestFlow) continue;
     isBalanced = false;
     AddNonConverged(node);
-    FSubNetworkSolved[part] = false;
+    part.IsSolved = false;
     // Whole steps balance the flows.
-    FUnsettledSince[part] = std::numeric_limits<int>::max();
+    part.UnsettledSince = TNetworkPart::Never;
   }
   return isBalanced;
 }
@@ -508,8 +506,8 @@ bool TSolveRun::FlowsAreBalanced() {
 // Where every way is shut, the pressures' last digits make flows of no size and no direction.
 void TSolveRun::StopIdleParts() {
   constexpr double rounding = 1e-14;  // of the pressures
-  std::vector<char> isMoving(FSubNetworkCount, false);
-  int idleParts = FSubNetworkCount;
+  std::vector<char> isMoving(FParts.size(), false);
+  size_t idleParts = FParts.size();
   for (const TResistancePipe* pipe : FObjects.Pipes) {
     if (isMoving[pipe->FSubnetNumber]) continue;
     const double noise = rounding * std::abs(pipe->Inlet().StagnationPressure) * pipe->FDhfDq;
@@ -537,43 +535,45 @@ bool TSolveRun::CheckConvergence() {
              return separator->PassesOnItsFeed(FFirstTolerances.Flow);
            });
 
-  std::fill(FSubNetworkFailed.begin(), FSubNetworkFailed.end(), false);
-  std::fill(FLargestFlow.begin(), FLargestFlow.end(), 0.0);
+  for (TNetworkPart& part : FParts) {
+    part.HasFailed = false;
+    part.LargestFlow = 0;
+  }
   for (const TResistancePipe* pipe : FObjects.Pipes) {
-    double& largest = FLargestFlow[pipe->FSubnetNumber];
+    double& largest = PartOf(*pipe).LargestFlow;
     largest = std::max(largest, std::abs(pipe->FMassFlow));
   }
   int failures = 0;
   const bool isRelaxed = FTolerances.Flow > FFirstTolerances.Flow;
-  for (int part = 0; part < FSubNetworkCount; ++part)
-    if (!FSubNetworkSolved[part]) FSubNetworkIsRough[part] = false;
-  for (int part = 0; part < FSubNetworkCount; ++part)
-    if (!FSubNetworkSolved[part] &&
-        (FStep[part] < 1 ||
-         (FWarmFlows.Holds(part) && !FWarmFlows.IsExact(part, FTolerances.Temperature))))
-      FSubNetworkFailed[part] = true;
+  for (int number = 0; number < int(FParts.size()); ++number) {
+    TNetworkPart& part = FParts[number];
+    if (part.IsSolved) continue;
+    part.IsRough = false;
+    part.HasFailed = part.Step < 1 || (FWarmFlows.Holds(number) &&
+                                       !FWarmFlows.IsExact(number, FTolerances.Temperature));
+  }
   for (TResistancePipe* pipe : FetchAhead(FObjects.Pipes)) {
-    const int part = pipe->FSubnetNumber;
-    if (FSubNetworkSolved[part]) continue;
-    if (!LinkHasConverged(*pipe, FLargestFlow[part], FTolerances)) {
-      FSubNetworkFailed[part] = true;
+    TNetworkPart& part = PartOf(*pipe);
+    if (part.IsSolved) continue;
+    if (!LinkHasConverged(*pipe, part.LargestFlow, FTolerances)) {
+      part.HasFailed = true;
       ++failures;
       AddNonConverged(*pipe);
-    } else if (isRelaxed && !LinkHasConverged(*pipe, FLargestFlow[part], FFirstTolerances)) {
-      FSubNetworkIsRough[part] = true;
+    } else if (isRelaxed && !LinkHasConverged(*pipe, part.LargestFlow, FFirstTolerances)) {
+      part.IsRough = true;
     }
     if (pipe->FMassFlow != 0) pipe->FOldTemperature = pipe->FOut.Temperature;
   }
   // Nodes are worth a look once the flows have settled.
   for (TBaseNode* node : FetchAhead(FObjects.Nodes)) {
-    const int part = node->FSubnetNumber;
-    if (FSubNetworkSolved[part]) continue;
-    if (!FSubNetworkFailed[part] && !NodeHasConverged(*node, FTolerances)) {
-      FSubNetworkFailed[part] = true;
+    TNetworkPart& part = PartOf(*node);
+    if (part.IsSolved) continue;
+    if (!part.HasFailed && !NodeHasConverged(*node, FTolerances)) {
+      part.HasFailed = true;
       ++failures;
       AddNonConverged(*node);
     } else if (isRelaxed && !NodeHasConverged(*node, FFirstTolerances)) {
-      FSubNetworkIsRough[part] = true;
+      part.IsRough = true;
     }
     node->FOldStagnationPressure = node->FState.StagnationPressure;
     node->FOldTemperature = node->FState.Temperature;
@@ -581,11 +581,11 @@ bool TSolveRun::CheckConvergence() {
   // Each side of a separator changes the others, so that none settles before them.
   const bool maySettle = FContext.CanConverge() && !hasToFail && HeatTransferIterationsDone() &&
                          FObjects.Separators.empty();
-  for (int part = 0; part < FSubNetworkCount; ++part) {
-    if (FSubNetworkFailed[part]) {
+  for (TNetworkPart& part : FParts) {
+    if (part.HasFailed) {
       isDone = false;
     } else if (maySettle) {
-      FSubNetworkSolved[part] = true;
+      part.IsSolved = true;
     }
   }
   isDone = isDone && FlowsAreBalanced();

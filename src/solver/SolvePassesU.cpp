@@ -28,7 +28,7 @@ bool TSolveRun::CloseTurned(TOneWay kind) {
   for (TResistancePipe* pipe : FObjects.Pipes) {
     if (pipe->OneWay() != kind || !pipe->HasTurned()) continue;
     if (!pipe->GivesUpTask()) pipe->FStatus = esClosed;
-    FSubNetworkSolved[pipe->FSubnetNumber] = false;
+    PartOf(*pipe).IsSolved = false;
     hasChanged = true;
   }
   return hasChanged;
@@ -64,7 +64,7 @@ bool TSolveRun::SeparateFluidsAtTanks() {
   });
   if (found == FObjects.Pipes.end()) return false;
   (*found)->FHoldsOneFluid = true;
-  FSubNetworkSolved[(*found)->FSubnetNumber] = false;
+  PartOf(**found).IsSolved = false;
   return true;
 }
 

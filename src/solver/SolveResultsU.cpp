@@ -118,7 +118,7 @@ void TSolveRun::ReportUnbalancedHeat() {
     double Exchanged = 0;
     double Left = 0;
   };
-  std::vector<TBalance> balances(FSubNetworkCount);
+  std::vector<TBalance> balances(FParts.size());
   for (const TResistancePipe* pipe : FObjects.Pipes) {
     const TBaseNode& end = *pipe->FDemandNode;
     const double capacity = std::abs(pipe->FMassFlow) * pipe->Inlet().SpecificHeat;

@@ -16,7 +16,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
-      FWarmFlows(FContext, FObjects, FSubNetworkSolved),
+      FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
@@ -53,7 +53,7 @@ TSolveResult TSolveRun::Run() {
       // Relaxed tolerances are worth telling, but what they let pass is a solution.
       if (!FConverged && FErrors.empty()) {
         ReportError(ceNotConverged);
-      } else if (std::ranges::find(FSubNetworkIsRough, true) != FSubNetworkIsRough.end()) {
+      } else if (std::ranges::any_of(FParts, &TNetworkPart::IsRough)) {
         ReportError(ceTolerancesRelaxed);
       }
       const TStopwatch watch(Times.Results);

@@ -10,6 +10,7 @@
 #include "losses/EconomicPipeSizeU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
+#include "solver/NetworkPartU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -92,8 +93,8 @@ class TSolveRun {
   // the equations know, and whole steps may lead away from the solution.
   void FindPressureShares();
   void SlowDownBoilingParts();
-  void SlowDown(int part);               // its flows go only part of the way from now on
-  double LargestChange(int node) const;  // in one iteration, in the terms of FChange
+  void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
+  double LargestChange(int node) const;     // in one iteration, in the terms of FChange
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one
   void UpdateFlows();
@@ -209,6 +210,11 @@ class TSolveRun {
   void MarkNonConvergedElements();
   TElementRow RowOf(const TSolverAbstractBase& object) const;
 
+  TNetworkPart& PartOf(const TSolverAbstractBase& object) { return FParts[object.FSubnetNumber]; }
+  const TNetworkPart& PartOf(const TSolverAbstractBase& object) const {
+    return FParts[object.FSubnetNumber];
+  }
+
   TSolver& FSolver;
   TNetwork& FNetwork;
   TElementModels FModels;
@@ -257,6 +263,11 @@ class TSolveRun {
   double FLiquidTemperature = 0;
   bool FHasFixedHeat = false;
 
+  std::vector<TNetworkPart> FParts;
+  // What FindParts found: more than these, once closing links has cut some in two.
+  std::vector<int> FPartOf;  // of a node in the working list
+  int FPartCount = 0;
+
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
   // Solves for links that hold a pressure or a flow.
@@ -264,9 +275,6 @@ class TSolveRun {
 
   // The equations. Nodes of unknown pressure come first in the working list.
   int FUnknownCount = 0;
-  int FSubNetworkCount = 0;
-  std::vector<int> FPartOf;  // of a node in the working list
-  int FPartCount = 0;
   TSparseLdlt FMatrix;
   // Takes its place where what boils makes the equations lopsided.
   TSparseBlockLu FLopsidedMatrix;
@@ -277,8 +285,7 @@ class TSolveRun {
   // half its square.
   std::vector<double> FChange;
   std::vector<double> FLastChange;
-  std::vector<double> FPressureShare;  // of that change, what each part makes
-  std::vector<double> FResponse;       // of all pressures to a flow of 1 into one node
+  std::vector<double> FResponse;  // of all pressures to a flow of 1 into one node
   // A link as the equations see it, and how its flow follows the difference of the changes at its
   // nodes.
   struct TLinearLink {
@@ -289,7 +296,6 @@ class TSolveRun {
   };
   std::vector<TLinearLink> FLinks;
   std::vector<double> FSlope;
-  std::vector<char> FIsGasPart;
 
   // The order in which the fluid reaches the links. Each is followed by the balance of its demand
   // node when it is the last to arrive there.
@@ -305,14 +311,7 @@ class TSolveRun {
   std::vector<TResistancePipe*> FInPipes;
   std::vector<char> FFedByKnownFlow;
   bool FFedByKnownFlowIsValid = false;
-  std::vector<char> FSubNetworkSolved;
-  std::vector<char> FSubNetworkFailed;
-  std::vector<char> FSubNetworkIsRough;  // it converged, but only by the wider tolerances
-  std::vector<double> FLargestFlow;      // of each part of the network
-  std::vector<double> FImbalance;        // of the nodes of unknown pressure, kg/s
-  std::vector<double> FStep;             // share of the change that each part makes
-  std::vector<double> FFlowStep;         // likewise, of the flows alone
-  std::vector<int> FUnsettledSince;  // iteration from which a part's flows go only part of the way
+  std::vector<double> FImbalance;  // of the nodes of unknown pressure, kg/s
   // Iterations in a row that made next to no step or would have left less than a vacuum.
   static constexpr int MostBlockedIterations = 25;
   int FBlockedCount = 0;

@@ -53,10 +53,10 @@ double UnevenShare(int iteration) {
 
 }  // namespace
 
-void TWarmFlows::Restart(int unknownCount, int partCount) {
+void TWarmFlows::Restart(int unknownCount) {
   FUnknownCount = unknownCount;
   FIsActive = false;
-  FParts.assign(partCount, {});
+  FParts.assign(FNetworkParts.size(), {});
   for (TBaseNode* node : FNetwork.Nodes) node->FHoldsTemperature = false;
 }
 
@@ -74,7 +74,7 @@ void TWarmFlows::Begin() {
       part.HasDifference = true;
   }
   for (int number = 0; number < int(FParts.size()); ++number) {
-    if (FIsSolved[number]) continue;
+    if (FNetworkParts[number].IsSolved) continue;
     TPart& part = FParts[number];
     if (!part.IsOneLiquid) {
       LetGo(number);
@@ -388,7 +388,7 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];
     const TPart& part = FParts[node.FSubnetNumber];
-    if (part.Stage == TStage::Idle || FIsSolved[node.FSubnetNumber]) continue;
+    if (part.Stage == TStage::Idle || FNetworkParts[node.FSubnetNumber].IsSolved) continue;
     if (int(i) < FUnknownCount) pressureChanges[i] = part.Share * FChanges[i].Second;
     if (FNodes[i].IsFixed) continue;
     node.FState.Temperature = std::clamp(node.FState.Temperature + part.Share * FChanges[i].First,
@@ -445,7 +445,7 @@ void TWarmFlows::Narrow(int number) {
 bool TWarmFlows::Review() {
   FHasSetBack = false;
   for (size_t part = 0; part < FParts.size(); ++part)
-    if (Holds(int(part)) && !FIsSolved[part]) ReviewPart(int(part));
+    if (Holds(int(part)) && !FNetworkParts[part].IsSolved) ReviewPart(int(part));
   return FHasSetBack;
 }
 

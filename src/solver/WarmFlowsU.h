@@ -41,6 +41,7 @@
 #include <span>
 #include <vector>
 
+#include "solver/NetworkPartU.h"
 #include "solver/SparseBlockLuU.h"
 
 class TBaseNode;
@@ -50,13 +51,12 @@ class TSolverNetwork;
 
 class TWarmFlows {
  public:
-  // isSolved tells of each part of the network whether it stays as it is.
   TWarmFlows(const TSolveContext& context, TSolverNetwork& network,
-             const std::vector<char>& isSolved)
-      : FContext(context), FNetwork(network), FIsSolved(isSolved) {}
+             const std::vector<TNetworkPart>& parts)
+      : FContext(context), FNetwork(network), FNetworkParts(parts) {}
 
   // To be called when the structure has changed. The first nodes have unknown pressures.
-  void Restart(int unknownCount, int partCount);
+  void Restart(int unknownCount);
   bool IsActive() const { return FIsActive; }
   // Whether it solves for a part of the network. The nodes there keep the temperatures that it
   // gives them.
@@ -157,7 +157,7 @@ class TWarmFlows {
 
   const TSolveContext& FContext;
   TSolverNetwork& FNetwork;
-  const std::vector<char>& FIsSolved;
+  const std::vector<TNetworkPart>& FNetworkParts;
   int FUnknownCount = 0;
   bool FIsActive = false;
   bool FHasSetBack = false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "solver/SolverNetworkU.h"
 
@@ -69,11 +70,11 @@ bool TControllers::Prepare() {
 class TControllers::TTrickle {
  public:
   explicit TTrickle(const TControllers& controllers)
-      : FChanges(controllers.FEquations->Changes), FBefore(FChanges.begin(), FChanges.end()) {
+      : FChanges(controllers.FEquations.Changes()), FBefore(FChanges.begin(), FChanges.end()) {
     constexpr double shareOfZero = 10;
     const double flow = shareOfZero * controllers.FContext.Options.AssumedZeroFlow;
     std::vector<double> changes(FChanges.size(), -flow);
-    controllers.FEquations->Solve(changes);
+    controllers.FEquations.SolveFor(changes);
     for (size_t i = 0; i < changes.size(); ++i) FChanges[i] += changes[i];
   }
   ~TTrickle() { std::ranges::copy(FBefore, FChanges.begin()); }
@@ -83,11 +84,10 @@ class TControllers::TTrickle {
   std::vector<double> FBefore;
 };
 
-bool TControllers::Solve(const TEquations& equations) {
-  FEquations = &equations;
+bool TControllers::Solve() {
   FRowCount = 0;
   for (TControllerLink* link : FLinks)
-    if (!equations.Parts[link->FSubnetNumber].IsSolved && link->IsRuled()) AddRow(*link);
+    if (!FParts[link->FSubnetNumber].IsSolved && link->IsRuled()) AddRow(*link);
   // The first flows tell which way the fluid runs, and little more.
   if (FContext.CanSwapNodes() && !FLinks.empty()) {
     const TTrickle trickle(*this);
@@ -105,7 +105,7 @@ bool TControllers::Solve(const TEquations& equations) {
     row.Link->Enter(row.Range);
     row.Link->FQwFlow += FFlows[i];
     for (int node = 0; node < FUnknownCount; ++node)
-      equations.Changes[node] += FFlows[i] * row.Response[node];
+      FEquations.Changes()[node] += FFlows[i] * row.Response[node];
   }
   return isSettled;
 }
@@ -115,21 +115,21 @@ void TControllers::AddRow(TControllerLink& link) {
   TRow& row = FRows[FRowCount++];
   row.Link = &link;
   row.Range = link.Range();
-  row.Slope = FEquations->Slopes[-link.FInternalNumber];
-  row.IsGas = FEquations->Parts[link.FSubnetNumber].IsGas;
+  row.Slope = FEquations.Slopes()[-link.FInternalNumber];
+  row.IsGas = FParts[link.FSubnetNumber].IsGas;
   row.Misses = 0;
   row.Response.assign(FUnknownCount, 0.0);
   const int supply = link.FSupplyNode->FInternalNumber;
   const int demand = link.FDemandNode->FInternalNumber;
   if (supply < FUnknownCount) row.Response[supply] -= 1;
   if (demand < FUnknownCount) row.Response[demand] += 1;
-  FEquations->Solve(row.Response);
+  FEquations.SolveFor(row.Response);
 }
 
 double TControllers::ChangeOf(const TBaseNode& node) const {
   const int number = node.FInternalNumber;
   if (number >= FUnknownCount) return 0;
-  double change = FEquations->Changes[number];
+  double change = FEquations.Changes()[number];
   for (size_t i = 0; i < FRowCount; ++i) change += FFlows[i] * FRows[i].Response[number];
   return change;
 }
@@ -137,14 +137,12 @@ double TControllers::ChangeOf(const TBaseNode& node) const {
 TControllers::TPoint TControllers::PointOf(const TControllerLink& link, double ownFlow) const {
   const double supply = ChangeOf(*link.FSupplyNode);
   const double demand = ChangeOf(*link.FDemandNode);
-  const bool isGas = FEquations->Parts[link.FSubnetNumber].IsGas;
+  const bool isGas = FParts[link.FSubnetNumber].IsGas;
   const auto pressureOf = [isGas](const TBaseNode& node, double change) {
     const double pressure = node.FState.StagnationPressure;
-    if (!isGas) return pressure + change;
-    const double square = pressure * std::abs(pressure) + 2 * change;
-    return std::copysign(std::sqrt(std::abs(square)), square);
+    return isGas ? FromHalfSquare(HalfSquare(pressure) + change) : pressure + change;
   };
-  const double slope = FEquations->Slopes[-link.FInternalNumber];
+  const double slope = FEquations.Slopes()[-link.FInternalNumber];
   return {.Flow = link.FQwFlow + slope * (supply - demand) + ownFlow,
           .Supply = pressureOf(*link.FSupplyNode, supply),
           .Demand = pressureOf(*link.FDemandNode, demand)};
@@ -196,7 +194,7 @@ void TControllers::FillRow(size_t number) {
     if (!other) return 0.0;
     const double drop = at(changes, other->FSupplyNode->FInternalNumber) -
                         at(changes, other->FDemandNode->FInternalNumber);
-    const double slope = FEquations->Slopes[-other->FInternalNumber];
+    const double slope = FEquations.Slopes()[-other->FInternalNumber];
     return condition.OfOtherFlow * (slope * drop + ownFlow) / size;
   };
   double* const values = &FMatrix[number * (FRowCount + 1)];
@@ -205,7 +203,7 @@ void TControllers::FillRow(size_t number) {
     values[i] = effect(response, i == number ? 1 : 0) +
                 ofOther(response, FRows[i].Link == condition.Other ? 1 : 0);
   }
-  const std::span<const double> changes = FEquations->Changes;
+  const std::span<const double> changes = FEquations.Changes();
   const double otherFlow =
       condition.Other ? condition.Other->FQwFlow - condition.Other->FMassFlow : 0;
   values[FRowCount] = condition.Missing / size - effect(changes, link.FQwFlow - link.FMassFlow) -
@@ -303,7 +301,7 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
 bool TControllers::AddLinksThatLeaveTheirRange() {
   const size_t count = FRowCount;
   for (TControllerLink* link : FLinks) {
-    if (link->IsRuled() || FEquations->Parts[link->FSubnetNumber].IsSolved) continue;
+    if (link->IsRuled() || FParts[link->FSubnetNumber].IsSolved) continue;
     if (link->Next(link->Range(), PointOf(*link, 0), true) == link->Range()) continue;
     link->Watch(true);
     AddRow(*link);

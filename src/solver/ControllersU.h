@@ -10,19 +10,20 @@
 // see it, since trying that out there costs next to nothing.
 #pragma once
 
-#include <functional>
-#include <span>
+#include <utility>
 #include <vector>
 
 #include "solver/ControllerLinkU.h"
 #include "solver/NetworkPartU.h"
+#include "solver/NodalEquationsU.h"
 
 class TSolverNetwork;
 
 class TControllers {
  public:
-  TControllers(const TSolveContext& context, const TSolverNetwork& network)
-      : FContext(context), FNetwork(network) {}
+  TControllers(const TSolveContext& context, const TSolverNetwork& network,
+               const std::vector<TNetworkPart>& parts, TNodalEquations& equations)
+      : FContext(context), FNetwork(network), FParts(parts), FEquations(equations) {}
 
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount);
@@ -34,17 +35,10 @@ class TControllers {
   // the higher pressure behind them, and most can be passed either way.
   bool Prepare();
 
-  // How the equations see the links and the parts of the network.
-  struct TEquations {
-    // Leaves the solution in the place of the right-hand side.
-    std::function<bool(std::span<double>)> Solve;
-    std::span<double> Changes;       // of pressure, or in a part with only gas of half its square
-    std::span<const double> Slopes;  // of the flow of each link with a difference of these
-    std::span<const TNetworkPart> Parts;
-  };
-  // Changes the pressures, and the flows that the links have at no pressure difference, so that
-  // every condition is met. False when some link has gone to another range.
-  bool Solve(const TEquations& equations);
+  // To be called when the equations are solved. Changes the pressures, and the flows that the links
+  // have at no pressure difference, so that every condition is met. False when some link has gone
+  // to another range.
+  bool Solve();
 
  private:
   using TRange = TControllerLink::TRange;
@@ -78,12 +72,13 @@ class TControllers {
 
   const TSolveContext& FContext;
   const TSolverNetwork& FNetwork;
+  const std::vector<TNetworkPart>& FParts;
+  TNodalEquations& FEquations;
   int FUnknownCount = 0;
   std::vector<TControllerLink*> FLinks;
   std::vector<std::pair<TControllerLink*, const TBaseNode*>> FWaysIn;  // with the inlets they need
 
   // Of the present step.
-  const TEquations* FEquations = nullptr;
   std::vector<TRow> FRows;  // only the first ones are in use
   size_t FRowCount = 0;
   std::vector<double> FMatrix;  // row by row, each with its right-hand side at the end

@@ -1,12 +1,10 @@
-// The linear equations of an iteration. Each link is replaced by its tangent, flow = known part +
-// derivative · change of its pressure difference; the balances of the nodes then give the changes
-// of their pressures, and those the new flows. Working with changes keeps the balances exact to the
-// last digits, whatever the pressures are.
+// What an iteration makes of its linear equations (NodalEquationsU.h): which nodes and links they
+// are for, and how far the pressures and flows go towards what they ask for.
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <utility>
+#include <span>
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -33,15 +31,6 @@ constexpr int SwingingIteration = 50;
 // round, since the fluid that it draws from either end drives it back, has none.
 constexpr int SettledIteration = 5;
 constexpr int MostLateTurns = 4;
-
-// The loss of a gas falls as its pressure rises: a flow decides the difference not of two pressures
-// but of their squares. Parts of a network that carry only gas are solved for in these.
-double HalfSquare(double pressure) {
-  return pressure * std::abs(pressure) / 2;
-}
-double FromHalfSquare(double square) {
-  return std::copysign(std::sqrt(2 * std::abs(square)), square);
-}
 
 }  // namespace
 
@@ -83,20 +72,7 @@ void TSolveRun::OrderNodesAndPipes() {
 
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
-  FPairs.clear();
-  FPairs.reserve(FObjects.Pipes.size());
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    const int a = pipe->FSupplyNode->FInternalNumber;
-    const int b = pipe->FDemandNode->FInternalNumber;
-    // A link to a known pressure enters the diagonal only.
-    const bool isInside = a < FUnknownCount && b < FUnknownCount;
-    FPairs.push_back(isInside ? TSparseLdlt::TPair{a, b} : TSparseLdlt::TPair{0, 0});
-  }
-  FMatrix.Analyse(FUnknownCount, FPairs);
-  FIsLopsided = false;
-  FChange.assign(FUnknownCount, 0.0);
-  FLinks.assign(FObjects.Pipes.size(), {});
-  FSlope.assign(FObjects.Pipes.size(), 0.0);
+  FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
   FLastChange.assign(FUnknownCount, 0.0);
   FWarmFlows.Restart(FUnknownCount);
@@ -116,57 +92,25 @@ void TSolveRun::UpdateHeadBoundaries() {
   }
 }
 
-void TSolveRun::Linearise(int number) {
-  TResistancePipe& pipe = *FObjects.Pipes[number];
-  pipe.UpdateWeight();
-  const double end = pipe.FDemandNode->FState.StagnationPressure;
-  const double arriving = pipe.FSupplyNode->FState.StagnationPressure +
-                          pipe.ElevationPressureDifference() - pipe.FPressureLoss;
-  double derivative = pipe.Tangent();
-  double excess = arriving - end;
-  if (PartOf(pipe).IsGas) {
-    derivative /= pipe.ExpandedPressure();
-    excess = HalfSquare(arriving) - HalfSquare(end);
-  }
-  pipe.FQwFlow = (pipe.FLimitedFlow > 0 ? pipe.FLimitedFlow : pipe.FMassFlow) +
-                 pipe.FEndInfluence * derivative * excess;
-  // Separators find their own way through what boils (FindPressureShares), and both together swing.
-  const TResistancePipe::TEndShares alike;
-  FLinks[number] = {.Supply = pipe.FSupplyNode->FInternalNumber,
-                    .Demand = pipe.FDemandNode->FInternalNumber,
-                    .Flow = pipe.FQwFlow,
-                    .Shares = FObjects.Separators.empty() ? pipe.FEndShares : alike};
-  FSlope[number] = derivative;
-}
-
-bool TSolveRun::AssembleAndSolve() {
-  const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
-  for (int i = 0; i < FUnknownCount; ++i)
-    FChange[i] = nodes[i]->FKind == ekKnownFlow
-                     ? -static_cast<TBoundaryNode*>(nodes[i])->GetBoundaryFlow()
-                     : 0;
-
+bool TSolveRun::FindPressures() {
   FindGasParts();
   if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
   if (FContext.IterationCount == SwingingIteration)
     for (TNetworkPart& part : FParts)
       if (part.IsGas) SlowDown(part);
   if (!FCarriesOneLiquid)
-    for (size_t i = 0; i < FLinks.size(); ++i) Linearise(int(i));
-  for (size_t i = 0; i < FLinks.size(); ++i) {
-    const TLinearLink& link = FLinks[i];
-    if (link.Supply < FUnknownCount) FChange[link.Supply] -= link.Flow;
-    if (link.Demand < FUnknownCount) FChange[link.Demand] += link.Flow;
-  }
-  Factorise();
-  if (!SolveFor(FChange)) return false;
-  if (FWarmFlows.IsActive()) FWarmFlows.Solve(FChange);
-  const bool isSettled =
-      FControllers.Solve({.Solve = [this](std::span<double> values) { return SolveFor(values); },
-                          .Changes = FChange,
-                          .Slopes = FSlope,
-                          .Parts = FParts});
-  if (!isSettled) FNoConvergeCount = std::max(FNoConvergeCount, 1);
+    for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FEquations.Linearise(int(i));
+  if (!FEquations.Solve()) return false;
+  if (FWarmFlows.IsActive()) FWarmFlows.Solve(FEquations.Changes());
+  if (!FControllers.Solve()) FNoConvergeCount = std::max(FNoConvergeCount, 1);
+  ChangePressures();
+  return true;
+}
+
+void TSolveRun::ChangePressures() {
+  const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
+  const std::span<double> changes = FEquations.Changes();
+  const bool isLopsided = FEquations.IsLopsided();
   bool isBlocked = LimitSteps();
   FindPressureShares();
   for (int i = 0; i < FUnknownCount; ++i) {
@@ -174,11 +118,11 @@ bool TSolveRun::AssembleAndSolve() {
     const double pressure = nodes[i]->FState.StagnationPressure;
     // A part that is solved stays as it is, however long the others take.
     if (part.IsSolved) {
-      FChange[i] = 0;
+      changes[i] = 0;
     } else if (part.IsGas) {
       // The flows are balanced all the same.
       const double largest = LargestChange(i);
-      const double change = std::clamp(FChange[i], -largest, largest);
+      const double change = std::clamp(changes[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
       if (next < EvacuatedPressure) {
         // No solution yet.
@@ -189,61 +133,19 @@ bool TSolveRun::AssembleAndSolve() {
       nodes[i]->SetStagnationPressure(std::max(next, EvacuatedPressure));
     } else {
       // Where a node boils by turns, its pressure has to slow down with the flows.
-      const bool isSlow = FIsLopsided && part.UnsettledSince < FContext.IterationCount;
+      const bool isSlow = isLopsided && part.UnsettledSince < FContext.IterationCount;
       const double share = (isSlow ? UnsettledShare : 1) * part.PressureShare * part.Step;
       const double largest = LargestChange(i);
-      double next = pressure + std::clamp(share * FChange[i], -largest, largest);
+      double next = pressure + std::clamp(share * changes[i], -largest, largest);
       // The tangents of what boils mean nothing once the pressure keeps it from that.
-      if (FIsLopsided && next > pressure)
+      if (isLopsided && next > pressure)
         next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
-      if (FIsLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > 0)
+      if (isLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > 0)
         next = std::max(next, (1 - LargestFall) * pressure);
       nodes[i]->SetStagnationPressure(next);
     }
   }
   FBlockedCount = isBlocked ? FBlockedCount + 1 : 0;
-  return true;
-}
-
-void TSolveRun::Factorise() {
-  const auto isAlike = [](const TLinearLink& link) { return link.Shares.AreAlike(); };
-  const bool isLopsided = !FCarriesOneLiquid && !std::ranges::all_of(FLinks, isAlike);
-  if (!isLopsided) {
-    FIsLopsided = false;
-    FMatrix.Clear();
-    for (size_t i = 0; i < FLinks.size(); ++i) {
-      const auto [supply, demand] = std::pair(FLinks[i].Supply, FLinks[i].Demand);
-      if (supply < FUnknownCount) FMatrix.AddDiagonal(supply, FSlope[i]);
-      if (demand < FUnknownCount) FMatrix.AddDiagonal(demand, FSlope[i]);
-      if (supply < FUnknownCount && demand < FUnknownCount) FMatrix.AddPair(int(i), -FSlope[i]);
-    }
-    FMatrix.Factorise();
-    return;
-  }
-  if (!FIsLopsided) FLopsidedMatrix.Analyse(FUnknownCount, FPairs);
-  FIsLopsided = true;
-  FLopsidedMatrix.Clear();
-  // It solves for two values at each node, of which the second stays 0.
-  for (int i = 0; i < FUnknownCount; ++i) FLopsidedMatrix.AddDiagonal(i, {.D = 1});
-  for (size_t i = 0; i < FLinks.size(); ++i) {
-    const TLinearLink& link = FLinks[i];
-    const double ofSupply = link.Shares.Inlet * FSlope[i];
-    const double ofDemand = link.Shares.Outlet * FSlope[i];
-    if (link.Supply < FUnknownCount) FLopsidedMatrix.AddDiagonal(link.Supply, {.A = ofSupply});
-    if (link.Demand < FUnknownCount) FLopsidedMatrix.AddDiagonal(link.Demand, {.A = ofDemand});
-    if (link.Supply < FUnknownCount && link.Demand < FUnknownCount)
-      FLopsidedMatrix.AddPair(int(i), link.Supply, link.Demand, {.A = -ofDemand}, {.A = -ofSupply});
-  }
-  FLopsidedMatrix.Factorise();
-}
-
-bool TSolveRun::SolveFor(std::span<double> values) {
-  if (!FIsLopsided) return FMatrix.Solve(values);
-  FPairWork.assign(values.size(), {});
-  for (size_t i = 0; i < values.size(); ++i) FPairWork[i].First = values[i];
-  const bool isFinite = FLopsidedMatrix.Solve(FPairWork);
-  for (size_t i = 0; i < values.size(); ++i) values[i] = FPairWork[i].First;
-  return isFinite;
 }
 
 void TSolveRun::FindGasParts() {
@@ -262,15 +164,16 @@ void TSolveRun::FindPressureShares() {
     double Gain = 0;  // Aitken's rule, for all pressures at once
     double Square = 0;
   };
+  const std::span<const double> changes = FEquations.Changes();
   std::vector<TSwing> swings(FParts.size());
   for (const TBaseNode* node : FObjects.Nodes)
     if (IsTwoPhase(node->FState.PhaseState)) swings[node->FSubnetNumber].Boils = true;
   for (int i = 0; i < FUnknownCount; ++i) {
     TSwing& swing = swings[FObjects.Nodes[i]->FSubnetNumber];
-    const double gain = FLastChange[i] - FChange[i];
+    const double gain = FLastChange[i] - changes[i];
     swing.Gain += FLastChange[i] * gain;
     swing.Square += gain * gain;
-    FLastChange[i] = FChange[i];
+    FLastChange[i] = changes[i];
   }
   for (size_t i = 0; i < FParts.size(); ++i) {
     const TSwing& swing = swings[i];
@@ -295,7 +198,7 @@ double TSolveRun::LargestChange(int node) const {
   const TFluidState& state = FObjects.Nodes[node]->FState;
   if (!FObjects.Nodes[node]->IsMostlyGas()) return std::numeric_limits<double>::max();
   const double pressure = std::abs(state.StagnationPressure);
-  const double share = FChange[node] < 0 ? -LargestFall : LargestRise;
+  const double share = FEquations.Changes()[node] < 0 ? -LargestFall : LargestRise;
   if (!PartOf(*FObjects.Nodes[node]).IsGas) return std::abs(share) * pressure;
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
@@ -312,14 +215,15 @@ bool TSolveRun::LimitSteps() {
   // the network in which some pressure would fall or rise too far goes only part of the way.
   for (TNetworkPart& part : FParts) part.Step = 1;
   if (FCarriesOneLiquid) return false;
+  const std::span<const double> changes = FEquations.Changes();
   double smallest = SmallestStep;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
     double& step = PartOf(*FObjects.Nodes[i]).Step;
-    if (std::abs(FChange[i]) * step > largest) {
+    if (std::abs(changes[i]) * step > largest) {
       // Between shut valves any pressure will do, and it holds up nobody else.
       if (StandsStill(*FObjects.Nodes[i])) continue;
-      step = largest / std::abs(FChange[i]);
+      step = largest / std::abs(changes[i]);
     }
     if (step >= smallest) continue;
     smallest = step;
@@ -351,16 +255,6 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
     pipe.FCloseRequest = true;
 }
 
-double TSolveRun::NewFlow(int number) const {
-  const auto changeOf = [this](int node) { return node < FUnknownCount ? FChange[node] : 0.0; };
-  // Warm flows may have changed the tangent since the equations were set up.
-  const TResistancePipe& pipe = *FObjects.Pipes[number];
-  const TLinearLink& link = FLinks[number];
-  const double slope = PartOf(pipe).IsGas ? FSlope[number] : pipe.Tangent();
-  return pipe.FQwFlow + slope * (link.Shares.Inlet * changeOf(link.Supply) -
-                                 link.Shares.Outlet * changeOf(link.Demand));
-}
-
 void TSolveRun::LimitFlowChanges() {
   // The tangents of a tee mean little once its flows divide in another way.
   for (TNetworkPart& part : FParts) part.FlowStep = 1;
@@ -369,7 +263,7 @@ void TSolveRun::LimitFlowChanges() {
     const TResistancePipe& pipe = *FObjects.Pipes[i];
     TNetworkPart& part = PartOf(pipe);
     const double largest = LargestFlowChange * part.LargestFlow;
-    const double change = std::abs(NewFlow(int(i)) - pipe.FMassFlow);
+    const double change = std::abs(FEquations.FlowOf(int(i)) - pipe.FMassFlow);
     if (largest > 0 && change * part.FlowStep > largest) part.FlowStep = largest / change;
   }
 }
@@ -390,7 +284,7 @@ void TSolveRun::UpdateFlows() {
     TResistancePipe* pipe = FObjects.Pipes[i];
     pipe->FOldFlow = pipe->FMassFlow;
     if (PartOf(*pipe).IsSolved) continue;
-    pipe->FMassFlow = NewFlow(int(i));
+    pipe->FMassFlow = FEquations.FlowOf(int(i));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
@@ -444,26 +338,6 @@ void TSolveRun::CloseIdlePipes() {
     hasClosed = true;
   }
   if (hasClosed) Rebuild();
-}
-
-double TSolveRun::ResponseAt(const TBaseNode& node) {
-  const auto solveFor = [this](int unknown) {
-    FResponse.assign(FUnknownCount, 0.0);
-    FResponse[unknown] = 1;
-    SolveFor(FResponse);
-    return FResponse[unknown];
-  };
-  // In a part with only gas the equations know half the square of the pressure.
-  const double scale = PartOf(node).IsGas ? std::abs(node.FState.StagnationPressure) : 1;
-  if (node.FInternalNumber < FUnknownCount) return solveFor(node.FInternalNumber) / scale;
-  double response = 0;
-  for (const TResistancePipe* pipe : node.FAttachedPipes) {
-    const double slope = FSlope[-pipe->FInternalNumber];
-    const TBaseNode& other = pipe->FSupplyNode == &node ? *pipe->FDemandNode : *pipe->FSupplyNode;
-    const bool gives = other.FInternalNumber < FUnknownCount;
-    response += slope - (gives ? slope * slope * solveFor(other.FInternalNumber) : 0);
-  }
-  return response * scale;
 }
 
 void TSolveRun::UpdateBoundaryFlows() {

@@ -108,7 +108,7 @@ bool TSolveRun::RunIteration() {
       NonConverged.clear();
       return FConverged = true;
     }
-    if (!AssembleAndSolve()) {
+    if (!FindPressures()) {
       FErrors.push_back(ceNotSolvable);
       return FConverged = false;
     }
@@ -333,7 +333,7 @@ void TSolveRun::UpdateControlElements() {
   for (TBaseNode* separator : FObjects.Separators) {
     if (separator->FAttachedPipes.empty()) continue;
     separator->UpdateOutlets(
-        {.ResponseAt = [this](const TBaseNode& node) { return ResponseAt(node); },
+        {.ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); },
          .FlowShare = FlowShare(*separator->FAttachedPipes[0])});
   }
 }

@@ -70,7 +70,7 @@ std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
       pipe->FHasChecked = pipe->FMassFlow == 0 || TakePlainLoss(*pipe);
       if (pipe->FMassFlow == 0) RestIdleLink(*pipe);
       if (pipe->FHasChecked) {
-        Linearise(number);
+        FEquations.Linearise(number);
       } else {
         arePlain = false;
       }
@@ -85,7 +85,7 @@ std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
     if (outcome != TLossOutcome::Done) return outcome;
     if (pipe.FOut.PhaseState != psLiquid || pipe.FOut.Temperature != FLiquidTemperature)
       return std::nullopt;
-    Linearise(int(i));
+    FEquations.Linearise(int(i));
   }
   return TLossOutcome::Done;
 }

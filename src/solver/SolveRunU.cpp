@@ -1,7 +1,10 @@
 #include "solver/SolveRunU.h"
 
 #include <algorithm>
+#include <bit>  // TRACE
 #include <chrono>
+#include <cstdlib>  // TRACE
+#include <fstream>  // TRACE
 
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
@@ -16,8 +19,9 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
+      FEquations(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
-      FControllers(FContext, FObjects) {
+      FControllers(FContext, FObjects, FParts, FEquations) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
                       .Temperature = FContext.Options.TemperatureTolerance};

@@ -11,12 +11,11 @@
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/NetworkPartU.h"
+#include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverServerU.h"
-#include "solver/SparseBlockLuU.h"
-#include "solver/SparseLdltU.h"
 #include "solver/WarmFlowsU.h"
 
 class TThreadPool;
@@ -80,25 +79,22 @@ class TSolveRun {
   // keeps the temperature that the user entered.
   void SetTemperatureLevels();
 
-  // --- The equations (SolveEquationsU.cpp)
+  // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change
   void OrderNodesAndPipes();
   void InitializeEquations();
-  bool AssembleAndSolve();
-  void Factorise();
-  bool SolveFor(std::span<double> values);  // in place of the right-hand side
-  void Linearise(int link);                 // once its loss and the fluids at both ends are known
+  bool FindPressures();  // false when there is no solution
+  void ChangePressures();
   void FindGasParts();
   // Where a separator fixes the flow of what boils, the loss changes with the pressure by more than
   // the equations know, and whole steps may lead away from the solution.
   void FindPressureShares();
   void SlowDownBoilingParts();
   void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
-  double LargestChange(int node) const;     // in one iteration, in the terms of FChange
+  double LargestChange(int node) const;     // in one iteration, in the terms of the equations
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one
   void UpdateFlows();
-  double NewFlow(int link) const;  // that the equations ask for
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;
@@ -108,7 +104,6 @@ class TSolveRun {
   void CloseIdlePipes();
   // Separators and relief devices may need them later.
   bool CanDoWithoutIdlePipes() const { return FObjects.Separators.empty() && !FHasReliefDevice; }
-  double ResponseAt(const TBaseNode& node);  // see TBaseNode::TSurroundings
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -268,34 +263,13 @@ class TSolveRun {
   std::vector<int> FPartOf;  // of a node in the working list
   int FPartCount = 0;
 
+  int FUnknownCount = 0;  // nodes of unknown pressure, which come first in the working list
+  TNodalEquations FEquations;
+  std::vector<double> FLastChange;  // of each pressure, as the equations asked for it
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
   // Solves for links that hold a pressure or a flow.
   TControllers FControllers;
-
-  // The equations. Nodes of unknown pressure come first in the working list.
-  int FUnknownCount = 0;
-  TSparseLdlt FMatrix;
-  // Takes its place where what boils makes the equations lopsided.
-  TSparseBlockLu FLopsidedMatrix;
-  bool FIsLopsided = false;
-  std::vector<TValuePair> FPairWork;
-  std::vector<TSparseLdlt::TPair> FPairs;
-  // The right-hand side, then the change of each pressure, or in a part that carries only gas of
-  // half its square.
-  std::vector<double> FChange;
-  std::vector<double> FLastChange;
-  std::vector<double> FResponse;  // of all pressures to a flow of 1 into one node
-  // A link as the equations see it, and how its flow follows the difference of the changes at its
-  // nodes.
-  struct TLinearLink {
-    int Supply = 0;
-    int Demand = 0;
-    double Flow = 0;
-    TResistancePipe::TEndShares Shares;
-  };
-  std::vector<TLinearLink> FLinks;
-  std::vector<double> FSlope;
 
   // The order in which the fluid reaches the links. Each is followed by the balance of its demand
   // node when it is the last to arrive there.

@@ -1,0 +1,76 @@
+// The linear equations of an iteration. Each link is replaced by its tangent, flow = known part +
+// derivative · change of its pressure difference; the balances of the nodes then give the changes
+// of their pressures, and those the new flows. Working with changes keeps the balances exact to the
+// last digits, whatever the pressures are.
+//
+// The loss of a gas falls as its pressure rises: a flow decides the difference not of two pressures
+// but of their squares. Parts of a network that carry only gas are solved for in these.
+#pragma once
+
+#include <cmath>
+#include <span>
+#include <vector>
+
+#include "solver/NetworkPartU.h"
+#include "solver/SolverLinkU.h"
+#include "solver/SparseBlockLuU.h"
+#include "solver/SparseLdltU.h"
+
+class TSolverNetwork;
+
+inline double HalfSquare(double pressure) {
+  return pressure * std::abs(pressure) / 2;
+}
+inline double FromHalfSquare(double square) {
+  return std::copysign(std::sqrt(2 * std::abs(square)), square);
+}
+
+class TNodalEquations {
+ public:
+  TNodalEquations(const TSolverNetwork& network, const std::vector<TNetworkPart>& parts)
+      : FNetwork(network), FParts(parts) {}
+
+  // To be called when the structure has changed. The first nodes have unknown pressures.
+  void Restart(int unknownCount);
+  // To be called for each link once its loss and the fluids at both ends are known. Links do not
+  // depend on each other here.
+  void Linearise(int link);
+  // Finds the changes. False when there are none that balance the nodes.
+  bool Solve();
+  // Likewise for another right-hand side, in the place of which it leaves the solution.
+  bool SolveFor(std::span<double> values);
+
+  // Of each unknown pressure, or in a part that carries only gas of half its square.
+  std::span<double> Changes() { return FChanges; }
+  std::span<const double> Changes() const { return FChanges; }
+  // Of the flow of each link with the difference of the changes at its ends.
+  std::span<const double> Slopes() const { return FSlopes; }
+  double FlowOf(int link) const;  // that the changes ask for
+  // Whether some link follows the pressure at one end more than at the other, as what boils does.
+  bool IsLopsided() const { return FIsLopsided; }
+  double ResponseAt(const TBaseNode& node);  // see TBaseNode::TSurroundings
+
+ private:
+  void Factorise();
+  void FactoriseLopsided();
+  bool IsGas(const TSolverAbstractBase& object) const { return FParts[object.FSubnetNumber].IsGas; }
+
+  const TSolverNetwork& FNetwork;
+  const std::vector<TNetworkPart>& FParts;
+  int FUnknownCount = 0;
+  TSparseLdlt FMatrix;
+  TSparseBlockLu FLopsidedMatrix;  // takes its place where they are
+  bool FIsLopsided = false;
+  std::vector<TValuePair> FPairWork;
+  std::vector<TSparseLdlt::TPair> FPairs;
+  std::vector<double> FChanges;   // at first the right-hand side
+  std::vector<double> FResponse;  // of all pressures to a flow of 1 into one node
+  struct TLink {
+    int Supply = 0;
+    int Demand = 0;
+    double Flow = 0;
+    TResistancePipe::TEndShares Shares;
+  };
+  std::vector<TLink> FLinks;
+  std::vector<double> FSlopes;
+};

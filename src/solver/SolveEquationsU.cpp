@@ -132,11 +132,8 @@ void TSolveRun::ChangePressures() {
       }
       nodes[i]->SetStagnationPressure(std::max(next, EvacuatedPressure));
     } else {
-      // Where a node boils by turns, its pressure has to slow down with the flows.
-      const bool isSlow = isLopsided && part.UnsettledSince < FContext.IterationCount;
-      const double share = (isSlow ? UnsettledShare : 1) * part.PressureShare * part.Step;
       const double largest = LargestChange(i);
-      double next = pressure + std::clamp(share * changes[i], -largest, largest);
+      double next = pressure + std::clamp(PressureShare(part) * changes[i], -largest, largest);
       // The tangents of what boils mean nothing once the pressure keeps it from that.
       if (isLopsided && next > pressure)
         next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
@@ -201,6 +198,13 @@ double TSolveRun::LargestChange(int node) const {
   const double share = FEquations.Changes()[node] < 0 ? -LargestFall : LargestRise;
   if (!PartOf(*FObjects.Nodes[node]).IsGas) return std::abs(share) * pressure;
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
+}
+
+double TSolveRun::PressureShare(const TNetworkPart& part) const {
+  if (part.IsGas) return 1;
+  // Where a node boils by turns, its pressure has to slow down with the flows.
+  const bool isSlow = FEquations.IsLopsided() && part.UnsettledSince < FContext.IterationCount;
+  return (isSlow ? UnsettledShare : 1) * part.PressureShare * part.Step;
 }
 
 bool TSolveRun::StandsStill(const TBaseNode& node) const {

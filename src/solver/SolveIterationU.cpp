@@ -472,7 +472,8 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node, const TTolerances& toler
     });
   };
   if (pressure > 0 && old > 0)
-    return std::abs(pressure - old) < PartOf(node).PressureShare * tolerances.Pressure * pressure &&
+    return std::abs(pressure - old) <
+               PressureShare(PartOf(node)) * tolerances.Pressure * pressure &&
            (std::abs(node.FState.Temperature - node.FOldTemperature) < tolerances.Temperature ||
             !isMoving()) &&
            !node.FFluidChanged;

@@ -92,6 +92,7 @@ class TSolveRun {
   void SlowDownBoilingParts();
   void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
   double LargestChange(int node) const;     // in one iteration, in the terms of the equations
+  double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one
   void UpdateFlows();

@@ -316,6 +316,30 @@ TEST(Plants, BoilerHouseReducesAndCondensesItsSteam) {
   }
 }
 
+// The traps take some thirty iterations, and the wet steam has to hold its pressures until then.
+TEST(Plants, SteamIsSolvedWithTheCondensateThatReturnsBesideIt) {
+  TElementFixture net;
+  net.Pressure("boiler", 11.355, {{fmBoundaryTemperature, 187.0}}).Flow("dryer", 0.5);
+  net.Flow("kettle", 0.8);
+  net.Element("tee", 405);
+  net.Line("boiler", "tee", 200, 120, PipeInTheOpen());
+  net.Line("tee", "dryer", 20, 80).Line("tee", "kettle", 10, 80);
+
+  const TPropertyValues condensate{{fmBoundaryTemperature, 179.4}};
+  net.Pressure("coil", 11.01, condensate).Pressure("jacket", 11.01, condensate);
+  net.Pressure("receiver", 1.358);
+  net.Element("joint", 405);
+  for (const std::string user : {"coil", "jacket"}) {
+    const std::string trap = "trap of " + user;
+    net.Element(trap, 901, K(3200));
+    net.Line(user, trap, 3, 35).Line(trap, "joint", 3, 52);
+  }
+  net.Line("joint", "receiver", 30, 154);
+  net.Solve();
+  // Steam tables: 760.6 kJ/kg come in, and at 1.36 bar water has 455.4 and 2233.5 more as steam.
+  EXPECT_NEAR(net.Result("joint-receiver", fmOutTwoPhaseQuality), (760.6 - 455.4) / 2233.5, 0.002);
+}
+
 TEST(Plants, DosingLinePushesItsPolymer) {
   for (const bool isBlocked : {false, true}) {
     TPlant net;

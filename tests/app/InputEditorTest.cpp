@@ -349,6 +349,32 @@ TEST_F(InputEditor, ReadOnlyOpensNothingButModels) {
   EXPECT_EQ(opened, QStringList({"Model"}));
 }
 
+// What is typed while a dialog opens would reach neither window.
+TEST_F(InputEditor, OpensADialogOnceTheWordIsTyped) {
+  Rows().AddFluidRow("Fluid", "water");
+  int opened = 0;
+  FEditor.OnDialogButtonClick = [&](TRVInputRow&) {
+    ++opened;
+    return false;
+  };
+  Show();
+  Type("carbon dioxidf");
+  Press(Qt::Key_Backspace);
+  Type("e");
+  EXPECT_EQ(opened, 0);
+  EXPECT_EQ(InHand(), "carbon dioxide");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return opened == 1; }, 2000));
+  EXPECT_EQ(InHand(), "water");
+  Type("air");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(opened, 2);
+  Type("air");
+  Press(Qt::Key_Escape);
+  EXPECT_EQ(InHand(), "water");
+  QTest::qWait(400);
+  EXPECT_EQ(opened, 2);
+}
+
 TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("pump", 501).Pipe("a", "pump", {{fmPipeLength, 12.5}});

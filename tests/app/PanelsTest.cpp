@@ -592,8 +592,19 @@ TEST_F(Panels, OpenAPickerWithWhatIsTyped) {
     QTest::keyClick(picker, Qt::Key_Return);
   });
   user.start(10);
+  const auto size = [&] { return Network().Row(pipe).Text(fmPipeDescription); };
   Type("6");
-  EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), "6 inch");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return size() == "6 inch"; }, 3000));
+}
+
+// In one go, as those type who know the name.
+TEST_F(Panels, TakeAWholeNameWithoutWaitingForThePicker) {
+  const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
+  Document().SelectOnly({pipe});
+  Enter("Nominal Size");
+  Type("12 inch");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), "12 inch");
 }
 
 TEST_F(Panels, WriteTexts) {

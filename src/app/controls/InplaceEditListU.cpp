@@ -105,6 +105,7 @@ bool TRVInplaceEditList::CanType() const {
 }
 
 void TRVInplaceEditList::ShowRow() {
+  FPause.stop();
   if (!FRow) return;
   FTyped = false;
   UpdateColor();
@@ -206,13 +207,32 @@ void TRVInplaceEditList::FindByFirstLetters(const QString& letters) {
   QApplication::beep();
 }
 
+// What is typed while a dialog opens reaches neither window: "12 inch" would find 1 inch. So the
+// letters gather here until the user pauses.
 void TRVInplaceEditList::PickByLetters(const QString& letters) {
+  constexpr int pause = 250;  // ms
+  FLetters = FPause.isActive() ? FLetters + letters : letters;
+  setText(FLetters);
+  FPause.start(pause, this);
+}
+
+void TRVInplaceEditList::OpenPicker(bool isEntered) {
+  FPause.stop();
+  ShowRow();
   // As soon as the dialog that the button opens is there.
-  QTimer::singleShot(0, this, [letters] {
+  QTimer::singleShot(0, this, [letters = FLetters, isEntered] {
     auto* picker = dynamic_cast<TPicker*>(QApplication::activeModalWidget());
-    if (picker) picker->FilterBy(letters);
+    if (!picker) return;
+    picker->FilterBy(letters);
+    if (isEntered)
+      QApplication::postEvent(picker, new QKeyEvent(QEvent::KeyPress, Qt::Key_Return, {}));
   });
   PressButton();
+}
+
+void TRVInplaceEditList::timerEvent(QTimerEvent* event) {
+  if (event->timerId() != FPause.timerId()) return QLineEdit::timerEvent(event);
+  OpenPicker(false);
 }
 
 void TRVInplaceEditList::ShowList() {
@@ -342,7 +362,8 @@ bool TRVInplaceEditList::event(QEvent* event) {
     }
     const bool plain = !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if ((plain && (!key->text().isEmpty() && key->key() != Qt::Key_Escape)) ||
-        (plain && key->key() == Qt::Key_Delete) || (key->key() == Qt::Key_Escape && FTyped) ||
+        (plain && key->key() == Qt::Key_Delete) ||
+        (key->key() == Qt::Key_Escape && (FTyped || FPause.isActive())) ||
         key->matches(QKeySequence::Cut) || key->matches(QKeySequence::Copy) ||
         key->matches(QKeySequence::Paste) || key->matches(QKeySequence::SelectAll)) {
       event->accept();
@@ -355,6 +376,20 @@ bool TRVInplaceEditList::event(QEvent* event) {
 void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
   const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
   const bool isList = FButton == TButton::List;
+  if (FPause.isActive()) {
+    switch (event->key()) {
+      case Qt::Key_Return:
+      case Qt::Key_Enter:
+        return OpenPicker(true);
+      case Qt::Key_Escape:
+        return ShowRow();
+      case Qt::Key_Backspace:
+        FLetters.chop(1);
+        return PickByLetters({});
+      default:
+        break;
+    }
+  }
   switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -385,7 +420,7 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
       event->ignore();
       return;
     case Qt::Key_Space:
-      if (!isReadOnly() || IsSearching()) break;
+      if (!isReadOnly() || IsSearching() || FPause.isActive()) break;
       PressButton();
       return;
     default:
@@ -425,6 +460,7 @@ void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
 
 void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {
   QLineEdit::focusOutEvent(event);
+  if (FPause.isActive()) ShowRow();
   // From a menu, a dialog or another program the user comes back to the same place in the text. In
   // another window of this one, such as a panel that floats, the value is used.
   const bool isUsed = QApplication::activeWindow() && !QApplication::activeModalWidget();

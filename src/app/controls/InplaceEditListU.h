@@ -2,6 +2,7 @@
 // that opens a list or, as "…", a dialog.
 #pragma once
 
+#include <QBasicTimer>
 #include <QElapsedTimer>
 #include <QLineEdit>
 #include <QPointer>
@@ -37,6 +38,7 @@ class TRVInplaceEditList : public QLineEdit {
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
+  void timerEvent(QTimerEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
 
  private:
@@ -50,6 +52,7 @@ class TRVInplaceEditList : public QLineEdit {
   bool IsSearching() const;
   void FindByFirstLetters(const QString& letters);
   void PickByLetters(const QString& letters);
+  void OpenPicker(bool isEntered);
   void ShowList();
   void Paste();
   void RemoveSelected(bool toClipboard);
@@ -65,4 +68,5 @@ class TRVInplaceEditList : public QLineEdit {
   QPointer<QWidget> FPopup;  // with the list of choices
   QString FLetters;
   QElapsedTimer FSinceLetter;
+  QBasicTimer FPause;  // after letters for a dialog
 };

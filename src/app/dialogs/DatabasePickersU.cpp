@@ -185,13 +185,18 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
     if (!classes) return;
     const int diameterUnit = units ? JsonReadInt(*units, "diameterUnit") : 0;
     const int pressureUnit = units ? JsonReadInt(*units, "maxOpPressureUnit") : 0;
-    for (const TJson& entry : *classes)
+    for (const TJson& entry : *classes) {
+      // Many tables have none, which is not a pipe for 0 bar.
+      const double pressure = JsonReadFloat(entry, "maxOpPressure");
+      const bool isKnown = pressure > 0;
       rows.push_back(
           {{JsonReadString(entry, "className"), JsonReadFloat(entry, "insideDiameter"),
             JsonReadFloat(entry, "outsideDiameter"), AppUnitServer().GetUnitName(diameterUnit),
-            JsonReadFloat(entry, "maxOpPressure"), AppUnitServer().GetUnitName(pressureUnit),
-            diameterUnit, pressureUnit, component, name},
+            isKnown ? QVariant(pressure) : QVariant(),
+            isKnown ? AppUnitServer().GetUnitName(pressureUnit) : QString(), diameterUnit,
+            pressureUnit, component, name},
            name});
+    }
   });
   picker.SelectRow([&](const QVariantList& row) {
     return row[SizeNumber] == nominalSize && row[Class].toString() == className;

@@ -200,7 +200,7 @@ TGradeLines FindGradeLines(TDocument& document) {
   if (!network.Row(chart.EndNode)) throw TError("_ChartingError102", "End Node does not exist.");
   const TDocumentScope scope(document);
   network.ChartFlowPath(chart);
-  if (chart.ErrCode != psFound)
+  if (chart.ErrCode != psFound || chart.StartNode == chart.EndNode)
     throw TError("_ChartingError103", "Cannot find a flow path between Start and End Nodes.");
 
   const auto head = [&](double metres) {

@@ -142,7 +142,8 @@ TEST_F(TPathCharts, SayWhyThereIsNoPath) {
     const char* Error;
   } cases[] = {{999, user, "_ChartingError101"},
                {tank, 0, "_ChartingError102"},
-               {user, tank, "_ChartingError103"}};
+               {user, tank, "_ChartingError103"},
+               {tank, tank, "_ChartingError103"}};
   for (const auto& item : cases) {
     Chart.StartNode = item.Start;
     Chart.EndNode = item.End;

@@ -8,11 +8,13 @@
 #include <QRegularExpression>
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "exchange/XlsFileU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 #include "platform/VariantU.h"
+#include "platform/ZipU.h"
 
 namespace {
 
@@ -37,6 +39,26 @@ void Check(lxw_error error) {
 lxw_color_t ColorOf(QRgb color) {
   const lxw_color_t rgb = color & 0xFFFFFF;
   return rgb == 0 ? lxw_color_t(LXW_COLOR_BLACK) : rgb;  // 0 would be none
+}
+
+// The library tells in which cell a picture ends. How wide columns are depends on the fonts of a
+// machine, so that it would be stretched there: tell its size instead.
+void KeepPictureSizes(const QString& fileName) {
+  static const QRegularExpression anchor(
+      "<xdr:twoCellAnchor[^>]*>(.*?)<xdr:to>.*?</xdr:to>(.*?<a:ext (cx=\"\\d+\" cy=\"\\d+\")/>.*?)"
+      "</xdr:twoCellAnchor>",
+      QRegularExpression::DotMatchesEverythingOption);
+  std::map<QString, QByteArray> drawings;
+  {
+    const TZipReader zip(fileName);
+    for (const TZipEntry& entry : zip.Entries())
+      if (entry.Name.startsWith("xl/drawings/drawing"))
+        drawings[entry.Name] =
+            QString::fromUtf8(zip.Read(entry.Name))
+                .replace(anchor, "<xdr:oneCellAnchor>\\1<xdr:ext \\3/>\\2</xdr:oneCellAnchor>")
+                .toUtf8();
+  }
+  if (!drawings.empty()) ReplaceInZip(fileName, drawings);
 }
 
 // Of a text that is broken between words to fit so many characters.
@@ -230,5 +252,10 @@ void TWorkbookWriter::Save(const QString& fileName) {
   CheckRoom();
   const lxw_error error = workbook_close(std::exchange(FBook, nullptr));  // frees it, too
   Check(error);
+  try {
+    KeepPictureSizes(FTemporaryFile);
+  } catch (const TError&) {
+    ThrowNoRoom();  // for both archives
+  }
   ReplaceFile(fileName, ReadWholeFile(FTemporaryFile));
 }

@@ -171,3 +171,26 @@ void TZipWriter::Save() {
   zip_error_fini(&error);
   ReplaceFile(FFileName, content);
 }
+
+void ReplaceInZip(const QString& fileName, const std::map<QString, QByteArray>& contents) {
+  int code = 0;
+  zip_t* archive = zip_open(QFile::encodeName(FindPath(fileName)).constData(), 0, &code);
+  if (!archive) ThrowWrite(fileName, ErrorText(code));
+  const auto failed = [&] {
+    const QString why = QString::fromUtf8(zip_strerror(archive));
+    zip_discard(archive);
+    ThrowWrite(fileName, why);
+  };
+  for (const auto& [name, content] : contents) {
+    const zip_int64_t entry = zip_name_locate(archive, name.toUtf8().constData(), 0);
+    if (entry < 0) failed();
+    zip_source_t* source = zip_source_buffer(archive, content.constData(),
+                                             static_cast<zip_uint64_t>(content.size()), 0);
+    if (!source) failed();
+    if (zip_file_replace(archive, static_cast<zip_uint64_t>(entry), source, 0) != 0) {
+      zip_source_free(source);
+      failed();
+    }
+  }
+  if (zip_close(archive) != 0) failed();
+}

@@ -6,6 +6,7 @@
 #include <QDateTime>
 #include <QString>
 #include <QVector>
+#include <map>
 #include <memory>
 
 struct TZipEntry {
@@ -61,3 +62,6 @@ class TZipWriter {
   QString FPassword;
   QVector<TItem> FItems;
 };
+
+// Other contents for entries that the archive has. What else it holds is not packed anew.
+void ReplaceInZip(const QString& fileName, const std::map<QString, QByteArray>& contents);

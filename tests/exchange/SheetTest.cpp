@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
+#include <QImage>
 #include <QTemporaryDir>
 #include <cmath>
 #include <limits>
@@ -62,6 +63,19 @@ TEST_F(SheetTest, WrappedTitlesAreReadAndStayInSight) {
   EXPECT_EQ(sheet.count(" ht=\""), 1);
   EXPECT_TRUE(sheet.contains(" ht=\"60\"")) << sheet.toStdString();  // four lines
   EXPECT_TRUE(sheet.contains("xSplit=\"1\" ySplit=\"2\"")) << sheet.toStdString();
+}
+
+// Columns are wider where a font is missing.
+TEST_F(SheetTest, PicturesKeepTheirShapeWhateverTheWidthOfColumns) {
+  TWorkbookWriter book;
+  book.AddSheet("One");
+  for (const int row : {0, 30})
+    book.AddPicture(row, 0, QImage(8, 4, QImage::Format_RGB32), {800, 400});
+  book.Save(Path("a.xlsx"));
+  const QByteArray drawing = TZipReader(Path("a.xlsx")).Read("xl/drawings/drawing1.xml");
+  EXPECT_EQ(drawing.count("</xdr:from><xdr:ext cx=\"7619048\" cy=\"3809524\"/><xdr:pic>"), 2)
+      << drawing.toStdString();
+  EXPECT_FALSE(drawing.contains("twoCellAnchor"));
 }
 
 // The older form: texts of several records, and tables of sectors that the head can't list.

@@ -4,6 +4,8 @@
 #include <QIcon>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 #include <QTabWidget>
 #include <QTreeView>
 #include <QVBoxLayout>
@@ -83,6 +85,27 @@ void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
 class Dialog : public TWindowTest {};
 
 }  // namespace
+
+// At twice the size there is less room on it.
+TEST_F(Dialog, ButtonsStayInSightOnASmallScreen) {
+  TOptionsForm form;
+  const QSize room = form.screen()->availableSize();
+  form.setMinimumSize(room * 2);
+  ShowActive(form);
+  EXPECT_LT(form.height(), room.height());
+  // More rows come with a choice.
+  form.Options.Load({});
+  form.Gravity->parentWidget()->setMinimumSize(room);
+  QCoreApplication::sendPostedEvents();
+  QTest::qWait(50);
+  EXPECT_LT(form.width(), room.width());
+  EXPECT_LT(form.height(), room.height());
+  EXPECT_TRUE(form.rect().contains(form.CancelButton().geometry()));
+  auto* content = form.findChild<QScrollArea*>();
+  ASSERT_TRUE(content);
+  content->ensureWidgetVisible(form.Phases);
+  EXPECT_FALSE(form.Phases->visibleRegion().isEmpty());
+}
 
 TEST_F(Dialog, OptionsWriteWhatTheUserChangedAndNothingElse) {
   TSettings settings;

@@ -18,7 +18,9 @@ QString SourcePath(const char* name) {
 }
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
+  // With a screen that has room for all windows at twice their size, too.
+  const QString platform = "offscreen:configfile=" + SourcePath("tests/support/screen.json");
+  qputenv("QT_QPA_PLATFORM", platform.toLocal8Bit());
   ::testing::InitGoogleTest(&argc, argv);
   TApplication app(argc, argv);
   std::setlocale(LC_NUMERIC, "C");

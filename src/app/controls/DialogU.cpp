@@ -1,8 +1,11 @@
 #include "app/controls/DialogU.h"
 
 #include <QAction>
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QPushButton>
+#include <QScrollArea>
+#include <QStyle>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -86,10 +89,37 @@ TDialog::~TDialog() {
   for (QObject* child : findChildren<QObject*>()) child->disconnect(this);
 }
 
+// On a small screen the content scrolls, and the buttons stay in sight.
+void TDialog::FitScreen() {
+  const QSize room = RoomForWindow(*this);
+  setMinimumSize(minimumSize().boundedTo(room));
+  if (testAttribute(Qt::WA_Resized)) resize(size().boundedTo(room));
+  const QSize least = minimumSizeHint();
+  if (FScrollArea || least.boundedTo(room) == least) return;
+
+  const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+  const QSize wanted = least.expandedTo(testAttribute(Qt::WA_Resized) ? size() : sizeHint());
+  FScrollArea = new QScrollArea;
+  FScrollArea->setFrameShape(QFrame::NoFrame);
+  FScrollArea->setFocusPolicy(Qt::NoFocus);
+  FScrollArea->setWidgetResizable(true);
+  delete layout()->replaceWidget(FPanel, FScrollArea);
+  FScrollArea->setWidget(FPanel);
+  FPanel->setAutoFillBackground(false);  // it draws itself
+  resize((wanted + QSize(bar, bar)).boundedTo(room));
+}
+
+// Some choices bring more rows.
+bool TDialog::event(QEvent* event) {
+  if (event->type() == QEvent::LayoutRequest && isVisible()) FitScreen();
+  return QDialog::event(event);
+}
+
 void TDialog::setVisible(bool visible) {
   if (visible && !FShown) {
     FShown = true;
     OrderKeys();
+    FitScreen();
     if (!FPlace.PosKey.isEmpty()) RestoreWindowPos(*this, FPlace.PosKey);
   }
   QDialog::setVisible(visible);

@@ -16,6 +16,7 @@
 class QBoxLayout;
 class QHBoxLayout;
 class QPushButton;
+class QScrollArea;
 class QVBoxLayout;
 class TTWShadowBox;
 
@@ -36,6 +37,7 @@ class TDialog : public QDialog {
   void done(int result) override;
 
  protected:
+  bool event(QEvent* event) override;
   QVBoxLayout& Content() { return *FContent; }  // inside the panel
   TTWShadowBox& Panel() { return *FPanel; }
   // What acts on the content, such as "New" or a "Default" box, stands at the left of the buttons.
@@ -49,9 +51,11 @@ class TDialog : public QDialog {
 
  private:
   void OrderKeys();
+  void FitScreen();
 
   TDialogPlace FPlace;
   TTWShadowBox* FPanel;
+  QScrollArea* FScrollArea = nullptr;  // around the panel, where the screen is too small for it
   QVBoxLayout* FContent;
   QHBoxLayout* FButtons;
   int FLeftCount = 0;

@@ -6,6 +6,12 @@
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 
+QSize RoomForWindow(const QWidget& window) {
+  // How wide the frame is will be known when the window is shown.
+  constexpr QSize frame(10, 40);
+  return window.screen()->availableSize() - frame;
+}
+
 void RestoreWindowPos(QWidget& window, const QString& key) {
   const QScreen* screen = window.screen();
   if (!screen) return;

@@ -16,6 +16,7 @@
 #include <exception>
 
 #include "app/controls/CrashReportF.h"
+#include "app/controls/WindowPosU.h"
 #include "document/BusyGuardU.h"
 #include "exchange/WorkbookU.h"
 #include "foundation/FileUtilsU.h"
@@ -227,7 +228,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
 
   QPrintPreviewDialog preview(&printer, parent, Qt::Window);
   preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
-  preview.resize(1100, 800);
+  preview.resize(QSize(1100, 800).boundedTo(RoomForWindow(preview)));
   QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {
     const TPreviewPause pause(preview);
     const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;

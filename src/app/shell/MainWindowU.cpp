@@ -24,6 +24,7 @@
 
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/DialogU.h"
+#include "app/controls/WindowPosU.h"
 #include "app/scripting/ScriptWindowsU.h"
 
 #include "app/controls/LookU.h"
@@ -337,9 +338,7 @@ void TRVMain::RestoreLayout() {
   };
   restoreGeometry(read("Window"));
   // On a first start, or when the screen was a larger one, the window may not fit.
-  // How high the title bar is will be known when the window is shown.
-  constexpr QSize titleBar(0, 40);
-  const QSize room = screen()->availableSize() - titleBar;
+  const QSize room = RoomForWindow(*this);
   if (size().boundedTo(room) != size()) {
     resize(size().boundedTo(room * 0.9));
     setWindowState(windowState() | Qt::WindowMaximized);
@@ -483,10 +482,12 @@ void TRVMain::CreateStatusBar() {
     FStatus[i]->setMinimumWidth(i == spCoordinates ? 80 : 0);
     statusBar()->addWidget(FStatus[i], i == spHint ? 1 : 0);
   }
+  // A long one may not widen the window.
+  FStatus[spHint]->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 }
 
 void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
-  FStatus[panel]->setText(text);
+  FStatus[panel]->setText(text.simplified());  // one line, whatever a text on the flowsheet has
 }
 
 void TRVMain::ShowCalculationStatus(int iterations) {

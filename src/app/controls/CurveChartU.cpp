@@ -66,6 +66,7 @@ TCurveChart::TCurveChart(QWidget* parent)
   FPlot->legend->setBorderPen(Qt::NoPen);
   FPlot->legend->setVisible(true);
   connect(FPlot, &QCustomPlot::afterLayout, this, [this] {
+    ShortenNames();
     FitMap();
     PlaceLabels();
   });
@@ -106,9 +107,8 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   FTitle->setFont(font());
   FTitle->setText(chart.Title);
   ShowRow(0, *FTitle, !chart.Title.isEmpty());
-  FPlot->xAxis->setLabel(axes.X);
-  FPlot->yAxis->setLabel(axes.Left);
-  FPlot->yAxis2->setLabel(axes.Right);
+  FNames = {{FPlot->xAxis, axes.X}, {FPlot->yAxis, axes.Left}, {FPlot->yAxis2, axes.Right}};
+  for (const auto& [axis, name] : FNames) axis->setLabel(name);
   FPlot->yAxis2->setVisible(!axes.Right.isEmpty());
   SetScale(*FPlot->xAxis, axes.IsXLogarithmic);
   SetScale(*FPlot->yAxis, isMap);
@@ -236,6 +236,24 @@ void TCurveChart::FitMap() {
     QCPScatterStyle style = region->scatterStyle();
     style.setSize(std::max(area.width(), area.height()) / (FMapSteps - 1) + 2);
     region->setScatterStyle(style);
+  }
+}
+
+// What is too long for its side of the chart loses its middle: numbers and units stand at the end.
+void TCurveChart::ShortenNames() {
+  const QRect area = FPlot->axisRect()->rect();
+  const QRect chart = FPlot->axisRect()->outerRect();  // the legend stands above
+  const QFontMetrics metrics(font());
+  for (const auto& [axis, name] : FNames) {
+    const bool isUpright = axis->orientation() == Qt::Vertical;
+    const int before =
+        isUpright ? area.center().y() - chart.top() : area.center().x() - chart.left();
+    const int after =
+        isUpright ? chart.bottom() - area.center().y() : chart.right() - area.center().x();
+    QStringList lines = name.split(u'\n');
+    for (QString& line : lines)
+      line = metrics.elidedText(line, Qt::ElideMiddle, 2 * std::min(before, after));
+    axis->setLabel(lines.join(u'\n'));
   }
 }
 

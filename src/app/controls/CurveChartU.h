@@ -3,6 +3,8 @@
 
 #include <QWidget>
 #include <functional>
+#include <utility>
+#include <vector>
 
 #include "document/ChartsU.h"
 #include "platform/PictureU.h"
@@ -39,6 +41,7 @@ class TCurveChart : public QWidget {
   QCPAbstractPlottable* AddPath(const TPtsArray& points, QCPAxis* axis);
   void ShowMenu(QPoint onScreen);
   void ShowMap(const TChartMap& map);
+  void ShortenNames();
   void FitMap();
   void PlaceLabels();
   void ShowRow(int row, QCPLayoutElement& element, bool isShown);
@@ -47,6 +50,7 @@ class TCurveChart : public QWidget {
   QCustomPlot* FPlot;
   QCPTextElement* FTitle;
   QCPLayoutGrid* FLegendRow;
+  std::vector<std::pair<QCPAxis*, QString>> FNames;
   std::vector<QCPGraph*> FRegions;
   int FMapSteps = 0;
   std::vector<TChartLabel> FLabels;  // one for each item of the plot

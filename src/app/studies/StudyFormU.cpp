@@ -81,7 +81,8 @@ QString TStudyForm::CaptionOf(const std::optional<TStudyValueInfo>& info,
   if (!info) return {};
   const QString name =
       GetNameWithNumber(FDocument.Network().Row(info->Value.ElementId)) + separator + info->Name;
-  return info->Unit.isEmpty() ? name : name + " (" + info->Unit + u')';
+  const QString unit = " (" + info->Unit + u')';
+  return info->Unit.isEmpty() || name.endsWith(unit) ? name : name + unit;
 }
 
 void TStudyForm::accept() {

@@ -86,7 +86,7 @@ TEST_F(OptionDialogs, SlurryMethodsBringTheirCorrelations) {
                EXPECT_EQ(vertical.currentIndex(), 0);  // the user's, though "Vsm" was passed
                Choose(method, "Vsm");
                EXPECT_EQ(vertical.currentText(), "4CM");
-               auto& pulp = At<QComboBox>(form, "TAPPI Pulp Type");
+               auto& pulp = At<QComboBox>(form, "TAPPI Pulp Type:");
                pulp.setCurrentIndex(pulp.findData(1));
                PressOk(form);
              });

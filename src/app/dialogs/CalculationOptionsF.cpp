@@ -169,7 +169,7 @@ class TCalculationOptionsForm : public TDialog {
                    "better. Lower tolerance values in gas networks can cause detection of sonic "
                    "choking too early.")),
          Note(Text("_CalcRelaxationNote",
-                   "From v3.20 tolerance relaxation can occur automatically. You will recieve a "
+                   "From v3.20 tolerance relaxation can occur automatically. You will receive a "
                    "warning message if convergence tolerances have been relaxed."))});
   }
 
@@ -411,7 +411,7 @@ class TCalculationOptionsForm : public TDialog {
       return a.Text.compare(b.Text, Qt::CaseInsensitive) < 0;
     });
     auto* tappi = new TOptionGroup(Text("_CalcTAPPIMethod", "TAPPI Pressure Loss Method"));
-    FOptions.List(*tappi, Text("_CalcPulpType", "TAPPI Pulp Type"), &TSettings::PulpPaperTAPPIId,
+    FOptions.List(*tappi, Text("_CalcPulpType", "TAPPI Pulp Type:"), &TSettings::PulpPaperTAPPIId,
                   pulps);
     auto* moller = new TOptionGroup(Text("_CalcMollerMethod", "Moller Pressure Loss Method"));
     FOptions.Number(

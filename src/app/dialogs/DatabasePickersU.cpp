@@ -73,7 +73,7 @@ std::optional<TFluidChoice> ShowSelectFluidForm(const QString& name, QWidget& ow
                               {Text("_ColumnAlternateNames", "Alternate Name(s)")},
                               {.Title = {}, .Filtered = false, .Hidden = true},
                               {.Title = {}, .Filtered = false, .Hidden = true}}},
-                 owner);
+                 owner, [](TDatabasePicker& made) { made.resize(720, 480); });
   picker.Load(fkPPDataRDB, 0, [](const TJson& item, std::vector<TPickerRow>& rows) {
     rows.push_back({{JsonReadString(item, "name"), JsonReadString(item, "formula"),
                      JsonReadString(item, "alternateName"), JsonReadInt(item, "fluidType"),
@@ -169,7 +169,7 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
                    hidden,
                    hidden}},
       owner, [](TDatabasePicker& made) {
-        made.resize(860, 480);
+        made.resize(900, 480);
         made.AddAtLeft(Text("_ExpandAll", "E&xpand All"), [&made] { made.List().expandAll(); });
       });
   picker.Load(fkPipeRDB, pipeKind, [&](const TJson& item, std::vector<TPickerRow>& rows) {

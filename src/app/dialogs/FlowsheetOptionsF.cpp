@@ -149,7 +149,7 @@ class TFlowsheetOptionsForm : public TDialog {
   void AddFont(TOptionGroup& group, QString TSettings::*member) {
     auto* font = new TFontField;
     group.AddRow(Text("_FlowFont", "Font:"), font, font->MakeButton());
-    FOptions.Bind(*font, member);
+    FOptions.Bind(font->Stored(), member);
   }
 
   void AddPropertiesPage() {
@@ -173,7 +173,7 @@ class TFlowsheetOptionsForm : public TDialog {
 
   void AddFlyByPage() {
     auto* group = new TOptionGroup({});
-    FOptions.Check(*group, Text("_FlowFlyBys", "Show Flybys"), &TSettings::ShowFlyBy);
+    FOptions.Check(*group, Text("_FlowFlyBys", "Show FlyBys"), &TSettings::ShowFlyBy);
     FOptions.Check(*group, Text("_FlowFlyBysClear", "Make FlyBys Transparent"),
                    &TSettings::MakeFlyByTransparent);
     FOptions.Check(*group, Text("_FlowInputNames", "Show Input Names"),

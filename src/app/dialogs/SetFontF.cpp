@@ -69,7 +69,7 @@ class TSetFontForm : public TDialog {
   }
 
   void ShowPreview() {
-    FPreview->setText(Font());
+    FPreview->setText(FontCaption(FFont));
     FPreview->setFont(FFont.ToQFont());
     QPalette colors = FPreview->palette();
     colors.setColor(QPalette::WindowText, ToQColor(FFont.Color));
@@ -90,7 +90,13 @@ std::optional<QString> ShowSetFontForm(const QString& font, QWidget* parent, boo
   return form.exec() == QDialog::Accepted ? std::optional(form.Font()) : std::nullopt;
 }
 
-TFontField::TFontField() {
+TFontField::TFontField() : FStored(new QLineEdit(this)) {
+  FStored->hide();
+  connect(FStored, &QLineEdit::textChanged, this, [this](const QString& stored) {
+    TStoredFont font;
+    StringToFont(font, stored);
+    setText(FontCaption(font));
+  });
   setReadOnly(true);
   setMinimumWidth(240);
 }
@@ -99,7 +105,7 @@ QWidget* TFontField::MakeButton() {
   auto* button = new QPushButton(Text("_FontButton", "Font..."));
   button->setAutoDefault(false);
   connect(button, &QPushButton::clicked, this, [this] {
-    if (const auto font = ShowSetFontForm(text(), window())) setText(*font);
+    if (const auto font = ShowSetFontForm(FStored->text(), window())) FStored->setText(*font);
   });
   return button;
 }

@@ -9,10 +9,14 @@
 std::optional<QString> ShowSetFontForm(const QString& font, QWidget* parent,
                                        bool hasStyles = false);
 
-// A font among the options of a dialog. The text of this field is the stored font; with its button
-// behind it the user chooses another one.
+// A font among the options of a dialog, as the user reads it. Options are bound to the stored one;
+// with the button behind the field the user chooses another.
 class TFontField : public QLineEdit {
  public:
   TFontField();
+  QLineEdit& Stored() { return *FStored; }
   QWidget* MakeButton();
+
+ private:
+  QLineEdit* FStored;  // never shown
 };

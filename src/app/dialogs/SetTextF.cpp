@@ -18,15 +18,15 @@ class TSetTextForm : public TDialog {
       : TDialog(Text("_SetText", "Set Text and Text Properties"), {"SetTextPos", 40400}, parent),
         FOld(present.Text),
         FText(new QPlainTextEdit(present.Text)),
-        FFont(new QLabel) {
+        FCaption(new QLabel) {
     auto* button = new QPushButton(Text("_SetTextFont", "&Font..."));
     button->setEnabled(hasFont);
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, [this] {
-      if (const auto font = ShowSetFontForm(FFont->text(), this)) ShowFont(*font);
+      if (const auto font = ShowSetFontForm(FFont, this)) ShowFont(*font);
     });
     auto* line = new QHBoxLayout;
-    line->addWidget(FFont, 1);
+    line->addWidget(FCaption, 1);
     line->addWidget(button);
     FText->setTabChangesFocus(true);
     Content().addWidget(FText, 1);
@@ -37,14 +37,15 @@ class TSetTextForm : public TDialog {
 
   TTextChoice Choice() const {
     // Only what was typed has new line breaks.
-    return {FText->document()->isModified() ? FText->toPlainText() : FOld, FFont->text()};
+    return {FText->document()->isModified() ? FText->toPlainText() : FOld, FFont};
   }
 
  private:
   void ShowFont(const QString& text) {
     TStoredFont font;
     StringToFont(font, text);
-    FFont->setText(text);
+    FFont = text;
+    FCaption->setText(FontCaption(font));
     FText->setFont(font.ToQFont());
     QPalette colors = FText->palette();
     colors.setColor(QPalette::Text, ToQColor(font.Color));
@@ -53,7 +54,8 @@ class TSetTextForm : public TDialog {
 
   const QString FOld;
   QPlainTextEdit* FText;
-  QLabel* FFont;
+  QString FFont;
+  QLabel* FCaption;
 };
 
 }  // namespace

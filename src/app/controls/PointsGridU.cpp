@@ -8,6 +8,7 @@
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 #include <algorithm>
+#include <numeric>
 
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
@@ -81,11 +82,29 @@ void TPointsGrid::ShowLines(const std::vector<TGridColumn>& columns, const TText
   }
   for (const QStringList& line : lines) AppendLine(line);
   KeepEmptyLine();
-  // Many columns are scrolled rather than cut.
-  constexpr int most = 4;
-  horizontalHeader()->setSectionResizeMode(columnCount() > most ? QHeaderView::ResizeToContents
-                                                                : QHeaderView::Stretch);
+  FitColumns();
   if (columnCount() > 0) setCurrentCell(0, 0);
+}
+
+// Equally wide, unless that would cut a title. What has no room is scrolled.
+void TPointsGrid::FitColumns() {
+  QHeaderView& header = *horizontalHeader();
+  const int count = columnCount();
+  const int room = viewport()->width();
+  std::vector<int> widths;
+  for (int i = 0; i < count; ++i)
+    widths.push_back(std::max(header.sectionSizeHint(i), sizeHintForColumn(i)));
+  const int spare = room - std::accumulate(widths.begin(), widths.end(), 0);
+  const bool areEqual = count == 0 || std::ranges::max(widths) * count <= room;
+  header.setSectionResizeMode(areEqual ? QHeaderView::Stretch : QHeaderView::Interactive);
+  if (areEqual) return;
+  for (int i = 0; i < count; ++i)
+    header.resizeSection(i, widths[size_t(i)] + std::max(spare, 0) / count);
+}
+
+void TPointsGrid::resizeEvent(QResizeEvent* event) {
+  FitColumns();
+  QTableWidget::resizeEvent(event);
 }
 
 void TPointsGrid::AppendLine(const QStringList& texts) {

@@ -29,11 +29,13 @@ class TPointsGrid : public QTableWidget {
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
   // Return goes on to the cell below, as in a spreadsheet.
   void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
 
  private:
   friend class TPointDelegate;
+  void FitColumns();
   void AppendLine(const QStringList& texts);
   void KeepEmptyLine();
   void Edited();

@@ -160,7 +160,7 @@ QWidget* TDatabaseEditorForm::MakePoints() {
   auto* panel = new QSplitter;
   panel->addWidget(left);
   panel->addWidget(FChart);
-  panel->setSizes({400, 380});
+  panel->setSizes({470, 310});
   panel->setChildrenCollapsible(false);
   FPointsPanel = panel;
   return panel;

@@ -25,8 +25,8 @@ bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
 TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
   // Where others decide the flow, it has to try again until they give way.
-  if (range == TRange::Holding && !isKept) return TRange::Open;
-  return ChokesAt(point) ? TRange::Holding : TRange::Open;
+  if ((range == TRange::Holding && !isKept) || !ChokesAt(point)) return TRange::Open;
+  return isKept || point.Flow >= ChokedFlow() ? TRange::Holding : TRange::Open;
 }
 
 TControllerLink::TRange TVirtualSonicSizeChange::NextOfOutlet(TRange range, const TPoint& point,
@@ -63,7 +63,11 @@ TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {
   if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
   const TPoint point = Point();
   const double drop = point.Drop();
-  if (ChokesAt(point)) return HeldCondition();
+  if (ChokesAt(point)) {
+    // A flow that others decide tells the pressure behind it, as one that chokes does not.
+    const bool isGiven = !IsKept() && FMassFlow < ChokedFlow();
+    return isGiven ? TControllerLink::OpenCondition() : HeldCondition();
+  }
   const double flow = FlowAt(drop);
   const double slope = step * flow / (OpenLoss(SecondFlowRatio * flow) - drop);
   if (!(std::isfinite(slope) && slope > 0)) return TControllerLink::OpenCondition();

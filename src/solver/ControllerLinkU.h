@@ -16,7 +16,10 @@ class TControllerLink : public TResistancePipe {
     Turned    // open, and passed the other way: it is about to be turned round
   };
   TRange Range() const { return FRange; }
-  void Enter(TRange range) { FRange = range; }
+  void Enter(TRange range, bool isKept = true) {
+    FRange = range;
+    FIsKept = isKept;
+  }
 
   // A flow through the link, kg/s, and the stagnation pressures at its ends, Pa.
   struct TPoint {
@@ -72,6 +75,9 @@ class TControllerLink : public TResistancePipe {
   double DropAtRest() const;
 
  protected:
+  // Whether the condition of its range was kept when the flows were last solved for. Where not,
+  // others decide its flow.
+  bool IsKept() const { return FIsKept; }
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
   // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
   // gas once that chokes, nor does the head of a pump where its curve is flat.
@@ -88,6 +94,7 @@ class TControllerLink : public TResistancePipe {
 
  private:
   TRange FRange = TRange::Open;
+  bool FIsKept = true;
   bool FIsWatched = false;
 };
 

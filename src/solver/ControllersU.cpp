@@ -102,7 +102,7 @@ bool TControllers::Solve() {
   for (size_t i = 0; i < FRowCount; ++i) {
     const TRow& row = FRows[i];
     if (row.Range != row.Link->Range()) isSettled = false;
-    row.Link->Enter(row.Range);
+    row.Link->Enter(row.Range, row.IsKept);
     row.Link->FQwFlow += FFlows[i];
     for (int node = 0; node < FUnknownCount; ++node)
       FEquations.Changes()[node] += FFlows[i] * row.Response[node];

@@ -10,6 +10,7 @@
 #include <numeric>
 #include <random>
 #include <set>
+#include <string_view>
 
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
@@ -209,7 +210,7 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
  protected:
   // Of the largest flow.
   static double LargestDifference(const std::vector<double>& a, const std::vector<double>& b) {
-    double largest = 1e-9, difference = 0;
+    double largest = 1e-6, difference = 0;  // kg/s; less is rounding
     for (size_t i = 0; i < a.size(); ++i) {
       largest = std::max(largest, std::abs(a[i]));
       difference = std::max(difference, std::abs(a[i] - b[i]));
@@ -252,6 +253,12 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
                                          {fmNNSizeUnit, utMillimetre}}},
       {"water with air", water, 20, 20, false, "air"},
   };
+  const auto drawAgain = [&](const char* name, bool hasElements, unsigned seed) {
+    const auto medium = std::ranges::find(media, std::string_view(name), &TMedium::Name);
+    DrawTwice(*medium, hasElements, seed, seed + 1);
+  };
+  // An orifice that seems to choke for a flow which it passes easily.
+  drawAgain("air", true, 50);
   unsigned first = 0, end = 20;
   const QByteArray seeds = qgetenv("RIVULET_SEEDS");
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);

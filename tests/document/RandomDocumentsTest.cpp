@@ -259,6 +259,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   };
   // An orifice that seems to choke for a flow which it passes easily.
   drawAgain("air", true, 50);
+  // Two ways for water to where air joins it.
+  drawAgain("water with air", false, 49);
   unsigned first = 0, end = 20;
   const QByteArray seeds = qgetenv("RIVULET_SEEDS");
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);

@@ -16,6 +16,8 @@ constexpr int MostTrials = 200;
 constexpr int MostMisses = 4;
 // A condition on which the link's own flow has less influence than that cannot be kept by it.
 constexpr double LeastInfluence = 1e-9;
+// What every node takes while the ranges are found, as a multiple of what counts as no flow.
+constexpr double TrickleOfZero = 10;
 // Of what its flow does to the pressure that a link holds, the most that the speed may take back.
 constexpr double LargestSpeedShare = 0.98;
 
@@ -71,8 +73,7 @@ class TControllers::TTrickle {
  public:
   explicit TTrickle(const TControllers& controllers)
       : FChanges(controllers.FEquations.Changes()), FBefore(FChanges.begin(), FChanges.end()) {
-    constexpr double shareOfZero = 10;
-    const double flow = shareOfZero * controllers.FContext.Options.AssumedZeroFlow;
+    const double flow = TrickleOfZero * controllers.FContext.Options.AssumedZeroFlow;
     std::vector<double> changes(FChanges.size(), -flow);
     controllers.FEquations.SolveFor(changes);
     for (size_t i = 0; i < changes.size(); ++i) FChanges[i] += changes[i];
@@ -83,6 +84,10 @@ class TControllers::TTrickle {
   std::span<double> FChanges;
   std::vector<double> FBefore;
 };
+
+double TControllers::LargestTrickle(const TSolverNetwork& network, const TSolveOptions& options) {
+  return TrickleOfZero * options.AssumedZeroFlow * double(network.Nodes.size());
+}
 
 bool TControllers::Solve() {
   FRowCount = 0;

@@ -35,6 +35,9 @@ class TControllers {
   // the higher pressure behind them, and most can be passed either way.
   bool Prepare();
 
+  // Through all nodes together, kg/s. Back flows below it are not seen, see TTrickle.
+  static double LargestTrickle(const TSolverNetwork& network, const TSolveOptions& options);
+
   // To be called when the equations are solved. Changes the pressures, and the flows that the links
   // have at no pressure difference, so that every condition is met. False when some link has gone
   // to another range.

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "solver/ControllerLinkU.h"
+#include "solver/ControllersU.h"
 #include "solver/FetchAheadU.h"
 #include "solver/SolverNetworkU.h"
 
@@ -21,6 +22,7 @@ class TSolutionCheck {
     for (const TResistancePipe* link : network.Pipes)
       largest = std::max(largest, std::abs(link->FMassFlow));
     FNegligibleFlow = NegligibleShare * largest + context.Options.AssumedZeroFlow;
+    FTrickle = FNegligibleFlow + TControllers::LargestTrickle(network, context.Options);
   }
 
   std::vector<TSolver::TFlaw> Find() {
@@ -38,6 +40,35 @@ class TSolutionCheck {
     for (const TVirtualAutoSizeFlow* pair : FNetwork.AutoSizeFlows)
       PairsPassOnWhatTheyTake(*pair, *pair);
     return std::move(FFlaws);
+  }
+
+  // What would drive a flow through an idle link, as a multiple of what may be left there.
+  double DrivingShare(const TResistancePipe& link) const {
+    const TBaseNode& supply = *link.FSupplyNode;
+    const TBaseNode& demand = *link.FDemandNode;
+    const bool isOpen = link.FOrigStatus != esClosed && supply.FOrigStatus != esClosed &&
+                        demand.FOrigStatus != esClosed;
+    if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return 0;
+    if (const TControllerLink* controller = ControllerOf(link)) {
+      const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
+      if (next == TControllerLink::TRange::Shut) return 0;
+      // Those that never shut stand still where nothing is left to drive a flow.
+      const double driving = controller->Point().Drop() - controller->DropAtRest();
+      return (controller->HasDirection() ? driving : std::abs(driving)) / AllowedPressure(link);
+    }
+    const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);
+    const double drop =
+        link.Inlet().StagnationPressure + ofColumn - demand.FState.StagnationPressure;
+    // Light and heavy fluid may hold each other.
+    const auto [low, high] =
+        std::minmax({supply.FTrueElevation, demand.FTrueElevation, supply.FRestsOn->FTrueElevation,
+                     demand.FRestsOn->FTrueElevation});
+    const double perDensity = FContext.Options.Gravity * (high - low);
+    double ofColumns = std::abs(supply.FState.Density - demand.FState.Density) * perDensity;
+    // With gas in it, a column is denser below than above.
+    const double weight = supply.FState.Density * perDensity;
+    if (!supply.IsLiquid()) ofColumns += weight * weight / link.Inlet().StagnationPressure;
+    return std::abs(drop) / (AllowedPressure(link) + ofColumns);
   }
 
  private:
@@ -86,45 +117,20 @@ class TSolutionCheck {
   }
 
   void OpenWaysCarryFlow(const TResistancePipe& link) {
-    const TBaseNode& supply = *link.FSupplyNode;
-    const TBaseNode& demand = *link.FDemandNode;
-    const bool isOpen = link.FOrigStatus != esClosed && supply.FOrigStatus != esClosed &&
-                        demand.FOrigStatus != esClosed;
-    if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return;
-    if (const TControllerLink* controller = ControllerOf(link)) {
-      const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
-      if (next == TControllerLink::TRange::Shut) return;
-      // Those that never shut stand still where nothing is left to drive a flow.
-      const double driving = controller->Point().Drop() - controller->DropAtRest();
-      Expect("an open way carries flow",
-             (controller->HasDirection() ? driving : std::abs(driving)) / AllowedPressure(link),
-             link);
-      return;
-    }
-    const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);
-    const double drop =
-        link.Inlet().StagnationPressure + ofColumn - demand.FState.StagnationPressure;
-    // Light and heavy fluid may hold each other.
-    const auto [low, high] =
-        std::minmax({supply.FTrueElevation, demand.FTrueElevation, supply.FRestsOn->FTrueElevation,
-                     demand.FRestsOn->FTrueElevation});
-    const double perDensity = FContext.Options.Gravity * (high - low);
-    double ofColumns = std::abs(supply.FState.Density - demand.FState.Density) * perDensity;
-    // With gas in it, a column is denser below than above.
-    const double weight = supply.FState.Density * perDensity;
-    if (!supply.IsLiquid()) ofColumns += weight * weight / link.Inlet().StagnationPressure;
-    Expect("an open way carries flow", std::abs(drop) / (AllowedPressure(link) + ofColumns), link);
+    Expect("an open way carries flow", DrivingShare(link), link);
   }
 
   void NothingFlowsBackThroughOneWays(const TResistancePipe& link) {
     if (!link.TurnsWithFlow())
-      Expect("nothing flows back through a one-way", -link.FMassFlow / FNegligibleFlow, link);
+      Expect("nothing flows back through a one-way", -link.FMassFlow / FTrickle, link);
   }
 
   void ControllersStayAsTheyAre(const TResistancePipe& link) {
     const TControllerLink* controller = ControllerOf(link);
     if (!controller) return;
-    const auto next = controller->Next(controller->Range(), controller->Point(), true);
+    TControllerLink::TPoint point = controller->Point();
+    if (std::abs(point.Flow) <= FTrickle) point.Flow = 0;
+    const auto next = controller->Next(controller->Range(), point, true);
     Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);
   }
 
@@ -179,6 +185,7 @@ class TSolutionCheck {
   const std::span<TResistancePipe* const> FIdleLinks;
   const TSolveContext& FContext;
   double FNegligibleFlow = 0;
+  double FTrickle = 0;  // up to which controllers take a flow for none
   std::vector<TSolver::TFlaw> FFlaws;
 };
 
@@ -191,6 +198,17 @@ double AllowedPressureError(const TResistancePipe& link, const TSolveOptions& op
   const double perFlow = 1 / (link.FDhfDq * link.FEndInfluence);
   return options.PressureTolerance * pressure +
          4 * options.FlowTolerance * std::abs(link.FMassFlow) * perFlow;
+}
+
+std::vector<TResistancePipe*> FindShutWays(const TSolverNetwork& network,
+                                           std::span<TResistancePipe* const> idleLinks,
+                                           const TSolveContext& context) {
+  const TSolutionCheck check(network, idleLinks, context);
+  std::vector<TResistancePipe*> found;
+  std::ranges::copy_if(idleLinks, std::back_inserter(found), [&](const TResistancePipe* link) {
+    return !(check.DrivingShare(*link) <= 1);
+  });
+  return found;
 }
 
 std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network,

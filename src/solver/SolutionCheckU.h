@@ -18,6 +18,11 @@ class TSolverNetwork;
 // Pa by which the pressures at the ends of a link may miss its loss.
 double AllowedPressureError(const TResistancePipe& link, const TSolveOptions& options);
 
+// Those of the idle links that would carry a flow if they were open.
+std::vector<TResistancePipe*> FindShutWays(const TSolverNetwork& network,
+                                           std::span<TResistancePipe* const> idleLinks,
+                                           const TSolveContext& context);
+
 std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network,
                                       std::span<TResistancePipe* const> idleLinks,
                                       const TSolveContext& context);

@@ -4,12 +4,14 @@
 
 #include <algorithm>
 #include <queue>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "foundation/PropertyIdsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/ControllerLinkU.h"
+#include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
@@ -31,6 +33,8 @@ bool TSolveRun::HasIdlePressure() const {
 }
 
 void TSolveRun::SettleIdleParts() {
+  for (const TResistancePipe* link : FIdleLinks)
+    link->FSupplyNode->FRestsOn = link->FDemandNode->FRestsOn = nullptr;
   for (TBaseNode* node : FObjects.Nodes) node->FRestsOn = node;
   std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> ways;
   std::vector<TBaseNode*> reached;
@@ -129,6 +133,57 @@ void TSolveRun::SettleIdleParts() {
     if (link.FSupplyNode != best.From) link.SwapNodes(true);
     take(*link.FDemandNode, *best.From, link.DropAtRest(), true);
   }
+}
+
+bool TSolveRun::ReopenWays() {
+  constexpr int mostTrials = 3;
+  if (FIdleLinks.size() == FIdleWhenBuilt || FReopenCount == mostTrials) return false;
+  SettleIdleParts();
+  const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
+  std::vector<TResistancePipe*> opened = FindShutWays(FObjects, closed, FContext);
+  if (opened.empty()) return false;
+  ++FReopenCount;
+
+  std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> ways;
+  for (TResistancePipe* link : closed)
+    for (const TBaseNode* end : {link->FSupplyNode, link->FDemandNode})
+      if (end->FAttachedPipes.empty()) ways[end].push_back(link);
+  std::unordered_set<const TResistancePipe*> isOpened(opened.begin(), opened.end());
+  std::vector<TBaseNode*> nodes;
+  for (size_t i = 0; i < opened.size(); ++i)
+    for (TBaseNode* end : {opened[i]->FSupplyNode, opened[i]->FDemandNode}) {
+      const auto around = ways.find(end);
+      if (around == ways.end()) continue;
+      nodes.push_back(end);
+      for (TResistancePipe* link : around->second)
+        if (isOpened.insert(link).second) opened.push_back(link);
+      ways.erase(around);
+    }
+
+  std::unordered_set<int> elements;
+  for (TBaseNode* node : nodes) {
+    node->FStatus = node->FOrigStatus;
+    elements.insert(node->ElementId());
+    FObjects.Nodes.push_back(node);
+  }
+  for (TResistancePipe* link : opened) {
+    link->FStatus = link->FOrigStatus;
+    link->FSwapCount = link->FLateTurns = 0;
+    link->FCloseRequest = link->FHasReversed = false;
+    elements.insert(link->ElementId());
+    link->FSupplyNode->FAttachedPipes.push_back(link);
+    link->FDemandNode->FAttachedPipes.push_back(link);
+    FObjects.Pipes.push_back(link);
+  }
+  std::erase_if(FIdleLinks, [&](const TResistancePipe* link) { return isOpened.contains(link); });
+  std::erase_if(FClosedPipes, [&](int element) { return elements.contains(element); });
+  for (std::vector<TClosedElement>* list : {&FClosedControllers, &FClosedTees, &FClosedBoundaries})
+    std::erase_if(*list, [&](const TClosedElement& closedElement) {
+      return elements.contains(closedElement.ElementId);
+    });
+  ResetSolvedSubNetworks();
+  Rebuild();
+  return true;
 }
 
 void TSolveRun::AssignIdleLinks() {

@@ -75,6 +75,7 @@ void TSolveRun::Iterate() {
       return;
     }
     FConverged = FConverged && !hasChanged;
+    if (FConverged && ReopenWays()) continue;
     return;
   }
   // The last change has not been solved for.

@@ -199,6 +199,9 @@ class TSolveRun {
   // --- What has no flow (SolveIdleU.cpp)
   bool HasIdlePressure() const;  // known there
   void SettleIdleParts();
+  // Some links close while others are still moving. Opens those again that the pressures at the end
+  // would drive a flow through, with what stands still around them. Whether there were any.
+  bool ReopenWays();
   void AssignIdleLinks();
   void AssignIdleNodes();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
@@ -248,7 +251,9 @@ class TSolveRun {
   };
   std::vector<TClosedElement> FClosedControllers;
   std::vector<TResistancePipe*> FIdleLinks;  // all that were taken out of the equations
-  std::vector<int> FClosedPipes;             // that found no direction or no liquid
+  size_t FIdleWhenBuilt = 0;                 // how many of them never took part
+  int FReopenCount = 0;
+  std::vector<int> FClosedPipes;  // that found no direction or no liquid
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 

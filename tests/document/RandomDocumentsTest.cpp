@@ -261,6 +261,11 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("air", true, 50);
   // Two ways for water to where air joins it.
   drawAgain("water with air", false, 49);
+  // A ring in which nothing but rounding flows, through a valve from behind.
+  drawAgain("water with air", true, 40);
+  // Valves that went on opening and shutting each other until one was shut for good.
+  for (const unsigned seed : {1097, 1487, 1747}) drawAgain("cold and warm water", true, seed);
+
   unsigned first = 0, end = 20;
   const QByteArray seeds = qgetenv("RIVULET_SEEDS");
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);

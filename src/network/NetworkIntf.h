@@ -189,6 +189,8 @@ class TNetwork {
   TElementRow Row(int id) { return {FData, id}; }
   // The same for editing: an open undo step remembers what it overwrites.
   TElementRow EditRow(int id) { return {FData, id, true}; }
+  // While the result lives, threads may write elements through Row at the same time.
+  TClientDataSet::TSharedRows ShareRows() { return TClientDataSet::TSharedRows(FData); }
   TCDSRivuletFile& Data() { return FData; }
 
   // The id of the element that a caller names in any form; 0 when there is none. Names are compared

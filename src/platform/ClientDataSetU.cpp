@@ -1,6 +1,7 @@
 #include "platform/ClientDataSetU.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <exception>
 #include <unordered_map>
@@ -47,6 +48,7 @@ struct TClientDataSet::TImpl final : TFilterSource {
   quint64 LastOrder = 0;
   TTableParams Params;
   quint64 Changes = 0;
+  bool IsShared = false;  // by threads that write rows
 
   TDataSetState State = TDataSetState::Inactive;
   std::vector<int> EditedColumns;  // the first EditedCount of them; there is room for all
@@ -270,6 +272,15 @@ struct TClientDataSet::TImpl final : TFilterSource {
       const int number = std::countr_zero(views);
       action(*Views[number], quint32(1) << number);
     }
+  }
+
+  // Makes a cell for every row, so that threads find them all there the next time.
+  [[gnu::noinline]] void MakeCells(TColumn& column) {
+    if (IsShared) throw TNotShared();
+    column.MakeRoom(int(Order.size()));
+  }
+  void CountChanges(quint64 changes) {
+    if (changes > 0) std::atomic_ref(Changes).fetch_add(changes, std::memory_order_relaxed);
   }
 
   int NewRow() {
@@ -997,6 +1008,7 @@ void TClientDataSet::SetRowValue(TRow row, int column, const QVariant& value) {
   TCell cell;
   cells.Convert(value, cell);
   if (cells.Holds(row, cell)) return;
+  if (self.IsShared) throw TNotShared();
   self.Change(row, cells.Sorts, cells.Filters, [&] { self.Store(row, cells, cell); });
 }
 
@@ -1005,7 +1017,8 @@ void TClientDataSet::SetRowInteger(TRow row, int column, int value) {
   TColumn& cells = self.Column(column);
   if (cells.Type() != TFieldType::Integer || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
-  self.Changes += cells.ReplaceInteger(row, value);
+  if (!cells.HasInteger(row)) self.MakeCells(cells);
+  self.CountChanges(cells.ReplaceInteger(row, value));
 }
 
 void TClientDataSet::SetRowFloat(TRow row, int column, double value) {
@@ -1022,12 +1035,13 @@ void TClientDataSet::SetRowFloats(TRow row, std::span<const TFloatCell> values) 
   for (const TFloatCell& value : values) {
     if (size_t(value.Column) < count && columns[value.Column].IsFloat() &&
         columns[value.Column].IsUnread()) {
+      if (!columns[value.Column].HasFloat(row)) self.MakeCells(columns[value.Column]);
       changes += columns[value.Column].ReplaceFloat(row, value.Value);
     } else {
       SetRowValue(row, value.Column, value.Value);
     }
   }
-  self.Changes += changes;
+  self.CountChanges(changes);
 }
 
 void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
@@ -1035,7 +1049,8 @@ void TClientDataSet::SetRowString(TRow row, int column, const QString& value) {
   TColumn& cells = self.Column(column);
   if (!cells.TakesWhole(value) || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
-  self.Changes += cells.ReplaceText(row, value);
+  if (!cells.HasText(row)) self.MakeCells(cells);
+  self.CountChanges(cells.ReplaceText(row, value));
 }
 
 void TClientDataSet::SetRowBytes(TRow row, int column, const QByteArray& value) {
@@ -1043,7 +1058,15 @@ void TClientDataSet::SetRowBytes(TRow row, int column, const QByteArray& value) 
   TColumn& cells = self.Column(column);
   if (!cells.IsBlob() || !cells.IsUnread() || !self.IsRow(row))
     return SetRowValue(row, column, value);
-  self.Changes += cells.ReplaceBytes(row, value);
+  if (!cells.HasBytes(row)) self.MakeCells(cells);
+  self.CountChanges(cells.ReplaceBytes(row, value));
+}
+
+TClientDataSet::TSharedRows::TSharedRows(TClientDataSet& table) : FTable(table) {
+  table.FImpl->IsShared = true;
+}
+TClientDataSet::TSharedRows::~TSharedRows() {
+  FTable.FImpl->IsShared = false;
 }
 
 // --- Named parameters

@@ -161,6 +161,11 @@ class TClientDataSet {
     double Value;
   };
   void SetRowFloats(TRow row, std::span<const TFloatCell> cells);
+  // While it lives, threads may read the table and write with these functions, each its own rows.
+  // What would change more than the row throws TNotShared: cells that the table has yet to make,
+  // and columns by which it filters, sorts or finds. Write these rows afterwards.
+  class TSharedRows;
+  struct TNotShared {};
 
   // --- Hooks
   // An error in one of them reaches the caller. A new row is then given up, an edit goes on, a row
@@ -206,6 +211,17 @@ class TClientDataSet {
   struct TImpl;
   std::unique_ptr<TImpl> FImpl;
   friend class TCursorKeeper;
+};
+
+class TClientDataSet::TSharedRows {
+ public:
+  explicit TSharedRows(TClientDataSet& table);
+  ~TSharedRows();
+  TSharedRows(const TSharedRows&) = delete;
+  TSharedRows& operator=(const TSharedRows&) = delete;
+
+ private:
+  TClientDataSet& FTable;
 };
 
 // Keeps position, filter and index of a table and restores them at the end of the scope.

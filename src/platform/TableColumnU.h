@@ -6,6 +6,7 @@
 #include <QByteArray>
 #include <QString>
 #include <QVariant>
+#include <atomic>
 #include <bit>
 #include <vector>
 
@@ -107,7 +108,8 @@ class alignas(64) TColumn {
   const QString& Text(size_t row) const { return row < FTexts.size() ? FTexts[row] : FNoText; }
   const QByteArray& Bytes(size_t row) const { return row < FBytes.size() ? FBytes[row] : FNoBytes; }
   bool IsNull(size_t row) const {
-    return row / 64 >= FFilled.size() || !(FFilled[row / 64] >> (row % 64) & 1);
+    return row / 64 >= FFilled.size() ||
+           !(FlagsOf(row).load(std::memory_order_relaxed) & Flag(row));
   }
 
   TCell Cell(int row) const;
@@ -123,6 +125,7 @@ class alignas(64) TColumn {
     Fill(row);
   }
   // The same for a value that the row may hold already. They tell whether that changes anything.
+  // Where the cells exist, threads may call them at the same time for different rows.
   bool ReplaceFloat(size_t row, double value) {
     if (row >= FFloats.size()) Grow(FFloats, row);
     FetchNeighbours(&FFloats[row]);
@@ -155,13 +158,16 @@ class alignas(64) TColumn {
     return FillAgain(row) || changes;
   }
   bool HasFloat(size_t row) const { return row < FFloats.size(); }
+  bool HasInteger(size_t row) const { return row < FIntegers.size(); }
+  bool HasText(size_t row) const { return row < FTexts.size(); }
+  bool HasBytes(size_t row) const { return row < FBytes.size(); }
   // Whether a write concerns no view and no hash.
   bool IsUnread() const { return !(Sorts | Filters) && !Hash; }
   // Whether a text is stored as it is, and not cut.
   bool TakesWhole(const QString& text) const {
     return IsText() && (FType == TFieldType::Memo || FSize <= 0 || text.size() <= FSize);
   }
-  // For the first rows of a table that is being read, so that it need not grow with each.
+  // For the first rows of a table, so that it need not grow with each.
   void MakeRoom(int rowCount);
   void StoreText(int row, const QString& value);
   void StoreBytes(int row, const QByteArray& value);
@@ -201,12 +207,16 @@ class alignas(64) TColumn {
     __builtin_prefetch(static_cast<const char*>(cell) + line, 1);
     __builtin_prefetch(static_cast<const char*>(cell) - line, 1);
   }
-  void Fill(size_t row) { FFilled[row / 64] |= quint64(1) << (row % 64); }
+  static quint64 Flag(size_t row) { return quint64(1) << (row % 64); }
+  // The null flags that a row shares with its neighbours, which another thread may be writing.
+  std::atomic_ref<quint64> FlagsOf(size_t row) const {
+    return std::atomic_ref(const_cast<quint64&>(FFilled[row / 64]));
+  }
+  void Fill(size_t row) { FFilled[row / 64] |= Flag(row); }
   bool FillAgain(size_t row) {  // true when it was null
-    quint64& filled = FFilled[row / 64];
-    const quint64 before = filled;
-    filled |= quint64(1) << (row % 64);
-    return filled != before;
+    if (!IsNull(row)) return false;
+    FlagsOf(row).fetch_or(Flag(row), std::memory_order_relaxed);
+    return true;
   }
   bool FromText(const QString& text, TCell& cell) const;  // false when it makes no sense
   [[noreturn]] void FailConversion(const QString& value) const;

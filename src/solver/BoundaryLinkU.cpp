@@ -198,7 +198,7 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
   passage.Write(element);
   supply.AssignNormalStandardFlowResults(element, supply.FMassFlow);
   element.SetInteger(fmInternalStatus, FElement.FStatus);
-  element.SetText(fmResultFluid, FElement.Context().Texts.Composition(supply));
+  element.SetText(fmResultFluid, FElement.Context().Texts().Composition(supply));
 }
 
 void TVirtualLinkBoundary::ReplaceNode(TBaseNode& element, int exitPipeNumber,
@@ -331,7 +331,7 @@ void TBoundaryPair::ReplaceWithLink(TResistancePipe& link, TSolverNetwork& netwo
 void TVirtualAutoSizeFlow::AssignResults(const TElementRow& element) {
   FMassFlow = FSupplyNode->GetBoundaryFlow();
   AssignPairResults(element);
-  element.SetText(fmComponentKindStr, Context().Texts.KindName(FOriginalKind));
+  element.SetText(fmComponentKindStr, Context().Texts().KindName(FOriginalKind));
   element.SetText(fmComponentWarnings, WarningText());
 }
 

@@ -51,6 +51,15 @@ QString CompositionText(const TBaseNode& node, bool hasSolids) {
 
 }  // namespace
 
+TResultTexts& TResultTexts::OfThread(int solve) {
+  thread_local TResultTexts texts;
+  if (texts.FSolve != solve) {
+    texts = TResultTexts();
+    texts.FSolve = solve;
+  }
+  return texts;
+}
+
 const QString& TResultTexts::Composition(const TBaseNode& node) {
   const int phase = node.FState.PhaseState;
   const bool hasSolids = phase == psSlurry || phase == psPulpStock;

@@ -11,6 +11,9 @@ class TNodeMixture;
 // for, the warnings to the end.
 class TResultTexts {
  public:
+  // Those of a solve that the calling thread keeps, so that several may write results.
+  static TResultTexts& OfThread(int solve);
+
   // The shares of the fluids at a node by mass and volume, in the form of the results list:
   // "\"water (m)=100.0%\";\"water (v)=100.000%\"".
   const QString& Composition(const TBaseNode& node);
@@ -19,6 +22,7 @@ class TResultTexts {
   const QString& Warnings(const std::vector<int>& numbers);  // joined by ";"
 
  private:
+  int FSolve = 0;
   QString FComposition;
   const TNodeMixture* FMixture = nullptr;  // null: the text holds for one node only
   int FVersion = 0;

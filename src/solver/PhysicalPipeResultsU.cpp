@@ -112,8 +112,8 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
                      {fmReynoldsNumber, reynoldsNo},
                      {fmResultPressureGradient, ignoresLosses ? 0 : FPressureLoss / FLength}});
   element.SetText(fmPressureLossCorrelationName,
-                  Context().Texts.Correlation(ignoresLosses ? "Losses are Ignored"
-                                                            : FPressureLossCorrelationName));
+                  Context().Texts().Correlation(ignoresLosses ? "Losses are Ignored"
+                                                              : FPressureLossCorrelationName));
   element.SetInteger(fmPipeSizedStatus, FPipeSizedStatus);
   element.SetInteger(fmCalculatedExitNodeNumber, FDemandNode->ElementId());
   // Only the coefficient of all is shown then, as of a buried pipe.

@@ -78,7 +78,7 @@ class TSolveContext {
   // Set while results are written: every property of an outlet is then worked out, not only what
   // the next iteration needs.
   bool IsFinal = false;
-  TResultTexts Texts;
+  TResultTexts& Texts() const { return TResultTexts::OfThread(FSolve); }
   std::vector<TSolidsPart> Solids;  // scratch memory for those that flow together
 
   bool CanConverge() const { return IterationCount > Options.CanConvergeCount; }
@@ -90,6 +90,10 @@ class TSolveContext {
   // The value of a property, entered in the unit that another property holds, in the unit asked
   // for.
   double Read(const TElementRow& element, int propertyId, int unitPropertyId, int toUnit) const;
+
+ private:
+  static int NextSolve();
+  const int FSolve = NextSolve();
 };
 
 // 4 for a few links, rising to 40.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 #include <set>
 
 #include "datastore/EngineeringRecordsU.h"
@@ -156,39 +157,95 @@ void TSolveRun::ReportFluidErrors() {
       if (node->FPhaseError > 0) return ReportError(node->FPhaseError, node->ElementId());
 }
 
-void TSolveRun::AssignNodeResults(bool defaults) {
-  const auto write = [&](TBaseNode& node) {
-    const TElementRow element = RowOf(node);
-    if (defaults) {
-      node.AssignDefaultResults(element);
-    } else {
-      node.AssignResults(element);
-    }
+void TSolveRun::ForAllRows(int count, const std::function<void(int, int)>& work) {
+  // The first ones make the cells that the others find.
+  const int alone = std::min(count, 100);
+  if (alone > 0) work(0, alone);
+  std::mutex mutex;
+  std::vector<std::pair<int, int>> refused;
+  {
+    const auto sharing = FNetwork.ShareRows();
+    ForAll(count - alone, [&](int first, int end) {
+      try {
+        work(alone + first, alone + end);
+      } catch (const TClientDataSet::TNotShared&) {
+        const std::lock_guard lock(mutex);
+        refused.emplace_back(alone + first, alone + end);
+      }
+    });
+  }
+  for (const auto& [first, end] : refused) work(first, end);
+}
+
+template <class T>
+void TSolveRun::WriteAll(std::vector<T*> objects, bool (*writesAlone)(const T*),
+                         const std::function<void(T&)>& write) {
+  const auto writeRange = [&](size_t first, size_t end) {
+    for (T* object : FetchAhead<T>(std::span(objects).subspan(first, end - first))) write(*object);
   };
-  for (TBaseNode* node : FetchAhead(FObjects.Nodes))
-    if (node->HasOwnResults()) write(*node);
-  for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) write(*pair);
+  // A plain liquid needs no properties that are worked out when they are first asked for.
+  const auto others = FCarriesOneLiquid
+                          ? std::stable_partition(objects.begin(), objects.end(), writesAlone)
+                          : objects.begin();
+  const size_t count = others - objects.begin();
+  ForAllRows(int(count), writeRange);
+  writeRange(count, objects.size());
+}
+
+void TSolveRun::AssignNodeResults(bool defaults) {
+  if (defaults) {
+    for (TBaseNode* node : FetchAhead(FObjects.Nodes))
+      if (node->HasOwnResults()) node->AssignDefaultResults(RowOf(*node));
+    for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows)
+      pair->AssignDefaultResults(RowOf(*pair));
+    return;
+  }
+  WriteAll<TBaseNode>(
+      FObjects.Nodes,
+      [](const TBaseNode* node) {
+        const bool isJoint = node->FOriginalKind == ekConnector;
+        const bool isUser = node->FOriginalKind == ekKnownFlow && node->FMassFlow >= 0;
+        return !node->FVirtual && (isJoint || isUser);
+      },
+      [this](TBaseNode& node) {
+        if (node.HasOwnResults()) node.AssignResults(RowOf(node));
+      });
+  for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) pair->AssignResults(RowOf(*pair));
 }
 
 void TSolveRun::AssignPipeResults(bool defaults) {
-  const QByteArray noProfile = TAddInfoPipeDisplay().ToBytes();
-  for (TResistancePipe* pipe : FetchAhead(FObjects.Pipes)) {
-    const TElementRow element = RowOf(*pipe);
-    if (defaults) {
+  if (defaults) {
+    for (TResistancePipe* pipe : FetchAhead(FObjects.Pipes)) {
+      const TElementRow element = RowOf(*pipe);
       pipe->AssignDefaultResults(element);
       if (pipe->IsPhysicalPipe()) element.SetFloats({fmEconomicVelocity, fmCalculatedSize}, 0);
-      continue;
     }
-    pipe->AssignResults(element);
-    if (pipe->FMassFlow != 0 && pipe->HasOwnResults())
-      element.SetBytes(fmChartInfo,
-                       TAddInfoResistanceDisplay{{}, pipe->SystemResistanceCurve()}.ToBytes());
-    if (!pipe->IsPhysicalPipe()) continue;
-    const auto& physical = static_cast<const TPhysicalPipe&>(*pipe);
-    AssignPipeSizingResults(physical, element);
-    element.SetBytes(fmPipeChartInfo,
-                     physical.HasProfile() ? physical.ProfileCurves().ToBytes() : noProfile);
+    return;
   }
+  // Before several threads want to know them.
+  for (const TResistancePipe* pipe : FObjects.Pipes)
+    if (pipe->IsPhysicalPipe() && pipe->FAutoSize == 0) CostsOf(pipe->FKind);
+  const QByteArray noProfile = TAddInfoPipeDisplay().ToBytes();
+  WriteAll<TResistancePipe>(
+      FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->IsPhysicalPipe(); },
+      [&](TResistancePipe& pipe) {
+        const TElementRow element = RowOf(pipe);
+        pipe.AssignResults(element);
+        if (pipe.FMassFlow != 0 && pipe.HasOwnResults())
+          element.SetBytes(fmChartInfo,
+                           TAddInfoResistanceDisplay{{}, pipe.SystemResistanceCurve()}.ToBytes());
+        if (!pipe.IsPhysicalPipe()) return;
+        const auto& physical = static_cast<const TPhysicalPipe&>(pipe);
+        AssignPipeSizingResults(physical, element);
+        element.SetBytes(fmPipeChartInfo,
+                         physical.HasProfile() ? physical.ProfileCurves().ToBytes() : noProfile);
+      });
+}
+
+const std::optional<TPipeCosts>& TSolveRun::CostsOf(int pipeKind) {
+  const auto [costs, isNew] = FPipeCosts.try_emplace(pipeKind);
+  if (isNew && FContext.Data.OnGetPipeCosts) costs->second = FContext.Data.OnGetPipeCosts(pipeKind);
+  return costs->second;
 }
 
 void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element) {
@@ -198,13 +255,11 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElemen
   const double density = pipe.Inlet().Density;
   const double flow = std::abs(pipe.FMassFlow);
   const int phase = pipe.Inlet().PhaseState;
-  const auto& costsOf = FContext.Data.OnGetPipeCosts;
-  if (pipe.FAutoSize == 0 && costsOf && (IsGasPhase(phase) || IsLiquidPhase(phase))) {
-    const auto [costs, isNew] = FPipeCosts.try_emplace(pipe.FKind);
-    if (isNew) costs->second = costsOf(pipe.FKind);
+  if (pipe.FAutoSize == 0 && FContext.Data.OnGetPipeCosts &&
+      (IsGasPhase(phase) || IsLiquidPhase(phase))) {
     TEconomicSize size;
-    if (costs->second)
-      size = CalculateEconomicPipeSize(*costs->second, flow, pipe.Inlet().Viscosity, density);
+    if (const std::optional<TPipeCosts>& costs = CostsOf(pipe.FKind))
+      size = CalculateEconomicPipeSize(*costs, flow, pipe.Inlet().Viscosity, density);
     element.SetInteger(fmResultAutoSize, SizedForCosts);
     element.SetFloats({{fmEconomicVelocity, size.Velocity}, {fmCalculatedSize, size.Diameter}});
   } else if (pipe.FAutoSize == ByVelocity && !element.IsNull(fmPipeDesignVelocity) &&

@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "losses/EconomicPipeSizeU.h"
@@ -193,6 +194,15 @@ class TSolveRun {
   void ReportUnbalancedHeat();
   void AssignNodeResults(bool defaults);
   void AssignPipeResults(bool defaults);
+  // The same as ForAll for work that reads and writes elements, each range its own. It may be begun
+  // anew for a range.
+  void ForAllRows(int count, const std::function<void(int, int)>& work);
+  // Writes the results of all objects. Those that read and write nothing but their own element are
+  // shared out among all cores, the others follow.
+  template <class T>
+  void WriteAll(std::vector<T*> objects, bool (*writesAlone)(const T*),
+                const std::function<void(T&)>& write);
+  const std::optional<TPipeCosts>& CostsOf(int pipeKind);  // asks once for each kind
   void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element);
   void AssignClosedElementResults();
 

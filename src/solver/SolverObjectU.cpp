@@ -55,11 +55,11 @@ void TSolverAbstractBase::RemoveWarning(int warning) {
 }
 
 QString TSolverAbstractBase::WarningText() const {
-  return FContext.Texts.Warnings(FWarnings);
+  return FContext.Texts().Warnings(FWarnings);
 }
 
 void TSolverAbstractBase::AssignTexts(const TElementRow& element, const TBaseNode& fluid) const {
-  TResultTexts& texts = FContext.Texts;
+  TResultTexts& texts = FContext.Texts();
   element.SetText(fmComponentKindStr, texts.KindName(FOriginalKind));
   element.SetText(fmResultFluid, texts.Composition(fluid));
   element.SetText(fmComponentWarnings, WarningText());

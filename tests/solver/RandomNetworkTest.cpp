@@ -188,19 +188,23 @@ TEST(RandomNetworks, OldPipesConvergeAtEveryLoad) {
 }
 
 TEST(RandomNetworks, ThreadsChangeNoResult) {
-  std::vector<double> flows;
+  std::vector<QByteArray> tables;
   for (const int threads : {1, 3, 8}) {
     TSolverFixture net;
     net.Solver.ThreadCount = threads;
     BuildTown(net.Network, {.Pipes = 4000, .Load = 0.4});
-    net.Solve();
-    size_t count = 0;
-    for (const int id : net.Network.GetPipeNumbers())
-      for (const int property : {fmInternalFlow, fmPressureLoss, fmOutStaticPressure}) {
-        const double value = net.Network.Row(id).Float(property);
-        if (threads == 1) flows.push_back(value);
-        ASSERT_EQ(value, flows[count++]) << "pipe " << id << " threads " << threads;
-      }
+    // The first solve makes the cells that threads share from then on; the last one finds pipes
+    // that stand still.
+    for (const int round : {0, 1, 2}) {
+      if (round == 2)
+        for (const int id : net.Network.GetNodeNumbers())
+          if (id % 3 != 0 && net.Network.Row(id).Kind() == ekKnownFlow)
+            net.Network.Row(id).SetFloat(fmBoundaryFlow, 0);
+      net.Solve();
+      const QByteArray table = net.Network.Data().Data();
+      if (threads == 1) tables.push_back(table);
+      ASSERT_EQ(table, tables[round]) << "round " << round << " threads " << threads;
+    }
   }
 }
 

@@ -143,15 +143,37 @@ bool TSolveRun::CreatePipes() {
   for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
   const auto find = [&](int id) { return id > 0 && id <= MaxNodeId ? nodeOfId[id] : nullptr; };
 
-  for (const int id : FNetwork.GetPipeNumbers()) {
-    const TElementRow element = FNetwork.Row(id);
-    ClearResults(element);
+  const QVector<int> ids = FNetwork.GetPipeNumbers();
+  std::vector<TPhysicalPipe*> pipes;
+  for (const int id : ids) {
     FObjects.ReserveNumber(id);
-    TPhysicalPipe& pipe = FObjects.New<TPhysicalPipe>();
+    pipes.push_back(&FObjects.New<TPhysicalPipe>());
+  }
+  std::vector<char> isRead(pipes.size(), false);
+  const auto read = [&](int number) {
+    const TElementRow element = FNetwork.Row(ids[number]);
+    ClearResults(element);
     try {
-      pipe.Init(element);
+      pipes[number]->Init(element);
+      isRead[number] = true;
     } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, id);
+      // Reported in the order of the pipes.
+    }
+  };
+  // Pipes that exchange heat ask the databases, too, and cannot do so at the same time.
+  const auto exchangesHeat = [&](int number) {
+    return FNetwork.Row(ids[number]).Integer(fmHeatLossModel) != hlNone;
+  };
+  ForAllRows(int(pipes.size()), [&](int first, int end) {
+    for (int i = first; i < end; ++i)
+      if (!exchangesHeat(i)) read(i);
+  });
+
+  for (int i = 0; i < int(pipes.size()); ++i) {
+    TPhysicalPipe& pipe = *pipes[i];
+    if (!isRead[i]) read(i);
+    if (!isRead[i]) {
+      ReportError(ceCannotDecompose, ids[i]);
       return false;
     }
     pipe.FSupplyNode = find(pipe.FSupplyNumber);
@@ -159,7 +181,7 @@ bool TSolveRun::CreatePipes() {
     // A pipe to an element that takes no part carries nothing.
     if (!pipe.FSupplyNode || !pipe.FDemandNode || pipe.FSupplyNode == pipe.FDemandNode) continue;
     if (!(pipe.FDiameter > 0)) {
-      ReportError(ceCannotDecompose, id);
+      ReportError(ceCannotDecompose, ids[i]);
       return false;
     }
     pipe.FSupplyNode->FConnected = pipe.FDemandNode->FConnected = true;

@@ -1,4 +1,5 @@
-// Painting a flowsheet of 20,000 elements in a view of 1440 × 900, at three zooms.
+// Painting a flowsheet of 20,000 elements in a view of 1440 × 900, at several zooms. At 10 % most
+// of it can be seen.
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
@@ -38,7 +39,7 @@ void Paint(benchmark::State& state) {
     plant.Painter.Draw(painter, area);
   }
 }
-BENCHMARK(Paint)->ArgName("zoom")->Arg(100)->Arg(50)->Arg(25)->Unit(benchmark::kMillisecond);
+BENCHMARK(Paint)->ArgName("zoom")->ArgsProduct({{100, 50, 25, 10}})->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -23,6 +23,9 @@ constexpr QColor IconOutline(0x80, 0x80, 0x80);
 constexpr QColor BoxLine(0xA0, 0xA0, 0xA0);
 constexpr QColor ArrowColor(0, 255, 255);
 
+// Pixels, on the screen. Smaller letters are only a smear over the network.
+constexpr int SmallestLetters = 4;
+
 constexpr int LabelGap = 4;
 constexpr int PipeBand = 8;  // at either side of the line
 constexpr int SmallestGrid = 10;
@@ -95,7 +98,9 @@ struct TFlowsheetPainter::TPass {
   }
   void Cover(const QRect& r) { Extents = Extents.isNull() ? r : Extents.united(r); }
 
-  QString Label(const QString& name, int id, bool showsNumber) const {
+  // Empty for none.
+  QString Label(const QString& name, int id, bool showsNumber) {
+    if (!Drawing.IsPrint && LabelFont().Font.pixelSize() < SmallestLetters) return {};
     const QString shown = Settings().ShowUniqueName ? name : QString();
     if (!showsNumber) return shown;
     return shown.isEmpty() ? QString::number(id) : QStringLiteral("%1 (%2)").arg(shown).arg(id);

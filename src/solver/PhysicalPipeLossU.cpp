@@ -434,6 +434,8 @@ bool TPhysicalPipe::TakePlainLiquidLoss() {
       FStatus == esOpen && FHeatLossModel == hlNone && !FSpecial &&
       (FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor);
   if (!isPlain) return false;
+  FTwoPhaseDensity = 0;  // it may have boiled before
+  FEndShares = {};
   FOldPressureLoss = FPressureLoss;
   TPipeLossResult loss = CalculateDarcyPressureLoss(LossInput());
   loss.UpdateOutlet = false;

@@ -128,6 +128,19 @@ TEST_F(DatabaseEditor, MakesAPumpFromItsPointsAndTheFlowsheetTakesIt) {
   ASSERT_TRUE(SetElementComponentByName(network, node, "Maker's 65-200"));
 }
 
+TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {
+  const auto form = Open("Booster");
+  form->show();
+  // The filter is in hand.
+  QTest::keyClicks(form->focusWidget(), "%");  // in no name
+  EXPECT_EQ(form->CurrentName(), "8196 2x3x6");
+  QTest::keyClick(form->focusWidget(), Qt::Key_A, Qt::ControlModifier);
+  QTest::keyClicks(form->focusWidget(), "200-150-400");
+  EXPECT_EQ(form->CurrentName(), "End Suction 200-150-400 1450 rpm");
+  Press(*form, "Copy");
+  EXPECT_TRUE(form->CurrentName().startsWith("End Suction 200-150-400"));
+}
+
 // What is not edited must come back from the disk as it was, whatever the table holds.
 TEST_F(DatabaseEditor, KeepsAllOtherEntriesAsTheyWere) {
   TDataServer& server = FFixture.DataServer;

@@ -219,6 +219,11 @@ void TDatabaseEditorForm::FilterList() {
     show(*FList->topLevelItem(i));
     FList->topLevelItem(i)->setHidden(false);
   }
+  // Copy and Delete would take one that is out of sight.
+  const QTreeWidgetItem* current = FList->currentItem();
+  if (!current || !current->isHidden()) return;
+  for (QTreeWidgetItemIterator item(FList, QTreeWidgetItemIterator::NotHidden); *item; ++item)
+    if (PlaceOf(*item).Row) return FList->setCurrentItem(*item);
 }
 
 TDatabaseEditorForm::TPlace TDatabaseEditorForm::PlaceOf(const QTreeWidgetItem* item) const {

@@ -474,11 +474,13 @@ TEST_F(Panels, KeepTheActiveDocumentInFront) {
 
 TEST_F(Panels, ShowResultsWithTheirUnits) {
   const TPipeline line(Network());
-  Document().SelectOnly({line.Pipe});
   FMain->ShowDataPage(dpResults);
-  const qsizetype uncalculated = Texts(*View("Results")).indexOf("Flow");
-  ASSERT_GE(uncalculated, 0);
-  EXPECT_EQ(Texts(*View("Results"), 1).value(uncalculated), "");
+  for (const auto& [id, name] : {std::pair(line.Tank, "Density"), {line.Pipe, "Flow"}}) {
+    Document().SelectOnly({id});
+    const qsizetype uncalculated = Texts(*View("Results")).indexOf(name);
+    ASSERT_GE(uncalculated, 0);
+    EXPECT_EQ(Texts(*View("Results"), 1).value(uncalculated), "") << name;
+  }
   FMain->ShowDataPage(dpWatch);
   Run("mToolsCalculate");
   const QString stages = FMain->findChild<QPlainTextEdit*>("WatchLines")->toPlainText();

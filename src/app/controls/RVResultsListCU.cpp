@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/controls/LookU.h"
+#include "foundation/PropertyIdsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 
@@ -157,9 +158,12 @@ void TRVResultsList::DisplayElementResults(const TElementProperties& element,
                                            const QString& filter) {
   FResults.ReadFromElement(element, conditions);
   FResults.EvaluateConditions(&element);
+  // New elements have a density, by which units are converted; it is no result yet.
+  const bool isNew = VarIsNothing(element.GetPropFromId(fmCalculatedViscosity));
   for (int i = 0; i < FResults.Count(); ++i)
     if (TRVResultRow& row = *FResults.GetRow(i);
-        VarIsNothing(element.GetPropFromId(row.PropertyId)))
+        VarIsNothing(element.GetPropFromId(row.PropertyId)) ||
+        (isNew && row.PropertyId == fmCalculatedDensity))
       row.Value = {};
   DisplayResultRows(filter);
 }

@@ -29,9 +29,11 @@ struct TPlant {
 
 void Paint(benchmark::State& state) {
   TPlant plant;
-  plant.Network.Layout().SetScalePercent(int(state.range(0)));
+  const int zoom = int(state.range(0));
+  const int grid = 38 * zoom / 100;
+  plant.Network.Layout().SetGridProperties(TSnapMode::Grid, zoom, grid, grid, 5000, 5000);
   QImage image(1440, 900, QImage::Format_RGB32);
-  const QRect area = image.rect().translated(int(2000 * state.range(0) / 100), 100);
+  const QRect area = image.rect().translated(20 * zoom, zoom);
   for (auto _ : state) {
     QPainter painter(&image);
     painter.translate(-area.topLeft());

@@ -128,6 +128,21 @@ TEST(FlowsheetPainter, DrawsAtAnyZoom) {
   EXPECT_GT(CountOf(net.Draw(), pump, Highlight), 0);
 }
 
+// On paper every label can be read, on the screen only those with letters of some size.
+TEST(FlowsheetPainter, LeavesOutLabelsThatNobodyCanRead) {
+  for (const int zoom : {100, 40, 20}) {
+    TDrawnNetwork net;
+    net.Network.Layout().SetScalePercent(zoom);
+    const auto width = [&](bool isPrint) {
+      return net.Painter.Extents({.IsPrint = isPrint}).width();
+    };
+    const int bare = width(false);
+    net.Network.EditRow(net.Pump).SetProperty(fmUniqueName, QString(1000, u'W'));
+    EXPECT_EQ(width(false) > bare, zoom >= 40) << zoom;
+    EXPECT_GT(width(true), bare) << zoom;
+  }
+}
+
 // A sheet that is linked is drawn anew when somebody has saved it; one that was taken in needs no
 // file.
 TEST(FlowsheetPainter, ShowsSheets) {

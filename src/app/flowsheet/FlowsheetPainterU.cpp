@@ -380,16 +380,38 @@ struct TFlowsheetPainter::TPass {
     Painter->setPen(Qt::black);
     const double radius = (pipe.DrawWidth + terminatorWidth + 1) / 2;
     const QPointF half(0.5, 0.5);
-    for (const auto& [end, fill] : {std::pair(pipe.P1, pipe.P1Fill), {pipe.P2, pipe.P2Fill}}) {
-      Painter->setBrush(ToQColor(fill));
-      Painter->drawEllipse(end + half, radius, radius);
-    }
+    for (const auto& [end, fill] : {std::pair(pipe.P1, pipe.P1Fill), {pipe.P2, pipe.P2Fill}})
+      DrawEnd(end, radius, fill);
     if (pipe.MassFlow != 0) {
       const QPointF arrow[] = {pipe.A1 + half, pipe.A2 + half, pipe.A3 + half};
       Painter->setBrush(ArrowColor);
       Painter->drawConvexPolygon(arrow, 3);
     }
     Painter->setRenderHint(QPainter::Antialiasing, false);
+  }
+
+  // The ends of thousands of pipes look alike: on a screen each kind is drawn once and then copied.
+  void DrawEnd(QPoint end, double radius, TColor fill) {
+    const auto draw = [&](QPainter& painter, QPoint middle) {
+      painter.setBrush(ToQColor(fill));
+      painter.drawEllipse(middle + QPointF(0.5, 0.5), radius, radius);
+    };
+    const double fineness = Painter->device()->devicePixelRatioF();
+    const bool fitsPixels =
+        fineness == std::floor(fineness) && Painter->transform().type() <= QTransform::TxTranslate;
+    if (Drawing.IsPrint || !fitsPixels) return draw(*Painter, end);
+    const QPoint margin = QPoint(1, 1) * int(std::ceil(radius + 1));
+    QImage& picture = FEnds[{radius, fill}];
+    if (picture.isNull()) {
+      const int side = 2 * margin.x() + 1;
+      picture = QImage(QSize(side, side) * fineness, QImage::Format_ARGB32_Premultiplied);
+      picture.setDevicePixelRatio(fineness);
+      picture.fill(Qt::transparent);
+      QPainter painter(&picture);
+      painter.setRenderHint(QPainter::Antialiasing);
+      draw(painter, margin);
+    }
+    Painter->drawImage(end - margin, picture);
   }
 
   // --- Property boxes
@@ -548,6 +570,7 @@ struct TFlowsheetPainter::TPass {
 
  private:
   std::optional<TFont> FLabelFont;
+  std::map<std::pair<double, TColor>, QImage> FEnds;  // by radius and colour
   // By node.
   QHash<int, QVector<QPointF>> FWays;
   QHash<int, QVector<QPointF>> FDischarges;

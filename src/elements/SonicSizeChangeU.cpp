@@ -25,8 +25,8 @@ bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
 TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
   // Where others decide the flow, it has to try again until they give way.
-  if ((range == TRange::Holding && !isKept) || !ChokesAt(point)) return TRange::Open;
-  return isKept || point.Flow >= ChokedFlow() ? TRange::Holding : TRange::Open;
+  if (range == TRange::Holding && !isKept) return TRange::Open;
+  return ChokesAt(point) ? TRange::Holding : TRange::Open;
 }
 
 TControllerLink::TRange TVirtualSonicSizeChange::NextOfOutlet(TRange range, const TPoint& point,
@@ -65,7 +65,8 @@ TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {
   const double drop = point.Drop();
   if (ChokesAt(point)) {
     // A flow that others decide tells the pressure behind it, as one that chokes does not.
-    const bool isGiven = !IsKept() && FMassFlow < ChokedFlow();
+    constexpr int settledMisses = 3;  // the first pressures may be far off
+    const bool isGiven = Misses() >= settledMisses && FMassFlow < ChokedFlow();
     return isGiven ? TControllerLink::OpenCondition() : HeldCondition();
   }
   const double flow = FlowAt(drop);

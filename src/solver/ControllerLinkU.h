@@ -18,7 +18,7 @@ class TControllerLink : public TResistancePipe {
   TRange Range() const { return FRange; }
   void Enter(TRange range, bool isKept = true) {
     FRange = range;
-    FIsKept = isKept;
+    FMisses = isKept ? 0 : FMisses + 1;
   }
 
   // A flow through the link, kg/s, and the stagnation pressures at its ends, Pa.
@@ -75,9 +75,8 @@ class TControllerLink : public TResistancePipe {
   double DropAtRest() const;
 
  protected:
-  // Whether the condition of its range was kept when the flows were last solved for. Where not,
-  // others decide its flow.
-  bool IsKept() const { return FIsKept; }
+  // How many iterations in a row could not keep the condition of its range: others decide its flow.
+  int Misses() const { return FMisses; }
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
   // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
   // gas once that chokes, nor does the head of a pump where its curve is flat.
@@ -94,7 +93,7 @@ class TControllerLink : public TResistancePipe {
 
  private:
   TRange FRange = TRange::Open;
-  bool FIsKept = true;
+  int FMisses = 0;
   bool FIsWatched = false;
 };
 

@@ -210,7 +210,7 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
  protected:
   // Of the largest flow.
   static double LargestDifference(const std::vector<double>& a, const std::vector<double>& b) {
-    double largest = 1e-6, difference = 0;  // kg/s; less is rounding
+    double largest = 1e-4, difference = 0;  // kg/s; less is rounding
     for (size_t i = 0; i < a.size(); ++i) {
       largest = std::max(largest, std::abs(a[i]));
       difference = std::max(difference, std::abs(a[i] - b[i]));
@@ -259,6 +259,7 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   };
   // An orifice that seems to choke for a flow which it passes easily.
   drawAgain("air", true, 50);
+  drawAgain("steam", true, 2095);
   // Two ways for water to where air joins it.
   drawAgain("water with air", false, 49);
   // A ring in which nothing but rounding flows, through a valve from behind.

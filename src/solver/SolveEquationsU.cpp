@@ -25,10 +25,6 @@ constexpr double LargestFlowChange = 10;
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
-// Where so many more were not enough, a column that gets lighter as its flow falls still drives it
-// too far each time.
-constexpr int StillUnsettledIterations = 40;
-constexpr double SwingingShare = 0.1;
 // A gas that has not settled by this one swings: warm and cold gas drive each other round.
 constexpr int SwingingIteration = 50;
 // By this iteration the flows of liquids have found their directions. A pipe that goes on turning
@@ -243,11 +239,7 @@ bool TSolveRun::LimitSteps() {
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return 1;
   const TNetworkPart& part = PartOf(pipe);
-  const int iterations = FContext.IterationCount - part.UnsettledSince;
-  if (iterations <= 0) return part.FlowStep;
-  // Separators have a share of their own, which this one would have to wait for.
-  const bool isSwinging = iterations > StillUnsettledIterations && FObjects.Separators.empty();
-  return part.FlowStep * (isSwinging ? SwingingShare : UnsettledShare);
+  return part.FlowStep * (part.UnsettledSince < FContext.IterationCount ? UnsettledShare : 1);
 }
 
 // Nothing but rounding moves it. Where all stands still, that is true of the largest flow, too.

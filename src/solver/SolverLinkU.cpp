@@ -168,10 +168,7 @@ double TResistancePipe::ArrivingDensity() const {
   const bool isLiquid = CarriesLiquid();
   const bool isGas = IsGasPhase(Inlet().PhaseState) && IsGasPhase(demand.PhaseState);
   if (!isLiquid && !isGas) {
-    // What boils where it arrives does so on the way, too, but gas that joins it there does not.
-    const bool isJoined = !FSupplyNode->HasFluidOf(*FDemandNode);
-    const bool hasPhases =
-        IsTwoPhase(Inlet().PhaseState) || (IsTwoPhase(demand.PhaseState) && !isJoined);
+    const bool hasPhases = IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(demand.PhaseState);
     return hasPhases ? demand.Density : FOut.Density;
   }
   if (FOut.Temperature == demand.Temperature && FSupplyNode->HasFluidOf(*FDemandNode))

@@ -260,8 +260,6 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   // An orifice that seems to choke for a flow which it passes easily.
   drawAgain("air", true, 50);
   drawAgain("steam", true, 2095);
-  // Two ways for water to where air joins it.
-  drawAgain("water with air", false, 49);
   // A ring in which nothing but rounding flows, through a valve from behind.
   drawAgain("water with air", true, 40);
   // Valves that went on opening and shutting each other until one was shut for good.

@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QFile>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPlainTextEdit>
@@ -15,18 +16,21 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
+#include <QStatusBar>
 #include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
 #include <QWheelEvent>
 #include <QWidgetAction>
 #include <QtTest/QTest>
+#include <algorithm>
 
 #include "WindowTest.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/shell/AppStartU.h"
 #include "app/shell/FileCommandsU.h"
 #include "document/BusyGuardU.h"
+#include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
@@ -165,6 +169,23 @@ TEST_F(MainWindowTest, ClosingOneActivatesTheNextOutOfSightToo) {
   EXPECT_EQ(FMain->ActiveDocument(), &first);
   FMain->CloseDocument(first);
   EXPECT_EQ(FMain->ActiveDocument(), nullptr);
+}
+
+TEST_F(MainWindowTest, StatusBarNamesTheSelectionOfTheWindowInFront) {
+  const auto names = [&](TDocument& document) {
+    const QString caption = GetSelectionCaption(document.Network());
+    const auto labels = FMain->statusBar()->findChildren<QLabel*>();
+    return std::any_of(labels.begin(), labels.end(),
+                       [&](const QLabel* label) { return label->text() == caption; });
+  };
+  TDocument& first = Drawn();
+  first.SelectOnly({1});
+  EXPECT_TRUE(names(first));
+  Run("mFileNew");
+  EXPECT_FALSE(names(first));
+  FMain->CloseDocument(*FMain->ActiveDocument());
+  EXPECT_EQ(FMain->ActiveDocument(), &first);
+  EXPECT_TRUE(names(first));
 }
 
 TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {

@@ -204,6 +204,8 @@ void TRVMain::SetActive(TFlowsheet* flowsheet) {
   if (FActive) {
     FActive->AddListener(*this);
     FActive->Activate();
+    // A tool, such as Paste, may have been taken for this window and says what to do next.
+    if (FCurrentTool == tcSelector) SetStatus(spHint, GetSelectionCaption(FActive->Network()));
     flowsheet->Activated();
   } else {
     for (QLabel* label : FStatus) label->clear();

@@ -56,6 +56,21 @@ TEST_F(TFlowsheetCharts, FollowTheElementThatTheyShow) {
   EXPECT_NE(Draw(chart), before);
 }
 
+TEST_F(TFlowsheetCharts, ShowTheElementThatWasSelectedLast) {
+  Main->ShowDataPage(dpChart);
+  const auto select = [&](std::initializer_list<const char*> names) {
+    Document().ClearSelection();
+    for (const char* name : names)
+      Document().Network().Selection().UpdateElementSelectionStatus(Id(name),
+                                                                    TSelectAction::Select);
+    Document().Changed(TDocumentChange::Selection);
+    QApplication::processEvents();
+    return Main->findChild<QWidget*>("ElementChart")->isVisible();
+  };
+  EXPECT_TRUE(select({"Hill tank", "Pump"}));
+  EXPECT_FALSE(select({"Pump", "Hill tank"}));
+}
+
 TEST_F(TFlowsheetCharts, AreEditedInTheirDialog) {
   TChartObject object;
   object.Chart.Curves = {{.Name = "Level", .Line = {{0, 1}, {1, 3}}}};

@@ -53,9 +53,9 @@ TChartPage::TChartPage(TPanelHost& host) : TDocumentPanel(host) {
 void TChartPage::Renew(const TPendingChanges& changes) {
   using enum TDocumentChange;
   if (!changes.HasAny(Elements, Selection, Calculation)) return;
-  const QVector<int> selected =
-      FDocument ? FDocument->Network().Selection().GetSelectedElementNumbers() : QVector<int>();
-  FElement = selected.isEmpty() ? 0 : selected.last();
+  const TSelectedElementsArray selected =
+      FDocument ? FDocument->Network().Selection().GetSelected() : TSelectedElementsArray();
+  FElement = selected.isEmpty() ? 0 : selected.last().Id;
   FCharts = FElement != 0 ? ChartsOfElement(*FDocument, FElement) : std::vector<TElementChart>();
   FNothing->setText(Text("_NoChart", "There are no charts for this element type"));
   FPages->setCurrentIndex(FCharts.empty() ? 0 : 1);

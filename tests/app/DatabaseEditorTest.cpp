@@ -304,6 +304,22 @@ TEST_F(DatabaseEditor, DefinesWhatAnEngineerHasDataFor) {
   EXPECT_EQ(paint.MaxShearRate(), 400);
 }
 
+// Of nitrogen, most would take a density for that of the gas.
+TEST_F(DatabaseEditor, SaysThatItAsksForTheLiquidOfAVapour) {
+  const auto form = Open(FluidTableForm());
+  form->show();
+  const auto titleOfDensity = [&](const char* fluid) {
+    EXPECT_TRUE(form->SelectRow(fluid));
+    return form->findChild<TPointsGrid*>()->horizontalHeaderItem(1)->text().section('\n', 0, 0);
+  };
+  EXPECT_EQ(titleOfDensity("nitrogen"), "Liquid Density");
+  Press(*form, "Copy");
+  TakeScreenshot(*form, "database-vapour");
+  Choose(*form, "Kind", "Gas");
+  EXPECT_EQ(form->findChild<TPointsGrid*>()->horizontalHeaderItem(1)->text().section('\n', 0, 0),
+            "Viscosity");
+}
+
 TEST_F(DatabaseEditor, StartsInTheUnitsInUse) {
   AppEnvironmentSet().TakeData(*BuildEnvironmentSet(TUnitSystem::US));
   const auto unitsOf = [](const TDatabaseEditorForm& form) {

@@ -531,6 +531,11 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
     unit(Text("_DBTemperatureUnit", "Temperature Unit"), temperatures);
     form.XCaption = Text("_DBTemperature", "Temperature");
     form.Curves = IsGas(row) ? GasCurves() : LiquidCurves();
+    // Its vapour follows its own equations: who has data for a gas has to choose that kind.
+    if (IntegerAt(row, "/fluidType") == ftPure)
+      for (TFormCurve& curve : form.Curves)
+        if (curve.Points != PathOf(fpVaporPressure, "tableData"))
+          curve.Caption = Text("_DBOfLiquid", "Liquid %1").arg(curve.Caption);
   }
   // The viscosity of a non-Newtonian liquid is a law over the shear rate.
   if (IntegerAt(row, "/fluidType") == ftNonNewtonian) {

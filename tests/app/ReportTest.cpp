@@ -5,6 +5,8 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QGraphicsItem>
+#include <QGraphicsView>
 #include <QPaintDevice>
 #include <QPaintEngine>
 #include <QPrintPreviewDialog>
@@ -339,6 +341,9 @@ TEST_F(ReportTest, PreviewTakesNoSecondRequestWhileItMakesPages) {
     ASSERT_TRUE(orientations[0] && orientations[1]);
     if (TBusyGuard::IsHeld()) {
       QTest::mouseClick(orientations[clicks++ % 2], Qt::LeftButton);
+      // The printer has freed the pages before: painting them would end the program.
+      for (const auto* page : preview.findChild<QGraphicsView*>()->items())
+        EXPECT_FALSE(page->isVisible());
       return;
     }
     user.start(0);  // anew: a timer does not fire within its own slot

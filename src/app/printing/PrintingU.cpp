@@ -4,6 +4,9 @@
 #include <QBuffer>
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QGraphicsItem>
+#include <QGraphicsScene>
+#include <QGraphicsView>
 #include <QPaintEngine>
 #include <QPdfWriter>
 #include <QPointer>
@@ -109,6 +112,14 @@ void ShowFailureLater() {
         }
       },
       Qt::QueuedConnection);
+}
+
+// The printer frees the pages shown so far when it begins with new ones, and the preview would
+// still paint them when another window uncovers it.
+void HidePages(const QWidget& preview) {
+  for (const auto* view : preview.findChildren<QGraphicsView*>())
+    if (view->scene())
+      for (QGraphicsItem* page : view->scene()->items()) page->hide();
 }
 
 QSizeF ContentSize(const QPageLayout& layout) {
@@ -232,6 +243,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
   QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {
     const TPreviewPause pause(preview);
     const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
+    if (isPreview) HidePages(preview);
     bool isDone = false;
     try {
       isDone = WorkWithProgress(&preview, [&](const auto& progress) {

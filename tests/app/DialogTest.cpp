@@ -93,6 +93,7 @@ TEST_F(Dialog, ButtonsStayInSightOnASmallScreen) {
   form.setMinimumSize(room * 2);
   ShowActive(form);
   EXPECT_LT(form.height(), room.height());
+  form.Phases->setFocus();
   // More rows come with a choice.
   form.Options.Load({});
   form.Gravity->parentWidget()->setMinimumSize(room);
@@ -103,6 +104,7 @@ TEST_F(Dialog, ButtonsStayInSightOnASmallScreen) {
   EXPECT_TRUE(form.rect().contains(form.CancelButton().geometry()));
   auto* content = form.findChild<QScrollArea*>();
   ASSERT_TRUE(content);
+  EXPECT_EQ(form.focusWidget(), form.Phases);
   content->ensureWidgetVisible(form.Phases);
   EXPECT_FALSE(form.Phases->visibleRegion().isEmpty());
 }

@@ -103,8 +103,10 @@ void TDialog::FitScreen() {
   FScrollArea->setFrameShape(QFrame::NoFrame);
   FScrollArea->setFocusPolicy(Qt::NoFocus);
   FScrollArea->setWidgetResizable(true);
+  QWidget* focus = focusWidget();  // lost when the panel moves
   delete layout()->replaceWidget(FPanel, FScrollArea);
   FScrollArea->setWidget(FPanel);
+  if (focus) focus->setFocus();
   FPanel->setAutoFillBackground(false);  // it draws itself
   resize((wanted + QSize(bar, bar)).boundedTo(room));
 }

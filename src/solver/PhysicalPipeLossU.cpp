@@ -363,6 +363,14 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
         FOldFlow > 0 && std::abs(ends.Flow - FLastEnds.Flow) < 0.5 * flow && secant > 0;
     const double tangent = mach < 1 ? 1 - mach * mach : 0.5;
     FEndInfluence = std::clamp(isKnown ? std::min(secant, tangent) : tangent, 0.001, 1.0);
+    // A flow that has nearly settled at the most that gets through does not follow the end at all
+    // where the gas chokes, and the more the farther the end stands above that pressure.
+    constexpr double nearLimit = 0.01;  // of the flow
+    constexpr double nearSettled = 0.05;
+    const bool isAtLimit = FLimitedFlow > 0 && FOldFlow > 0 &&
+                           std::abs(std::abs(FMassFlow) - flow) < nearLimit * flow &&
+                           std::abs(ends.Flow - FLastEnds.Flow) < nearSettled * flow;
+    if (isAtLimit) FEndInfluence = std::clamp((end - outlet) / end, 0.001, 0.5);
   }
   FLastEnds = ends;
 }

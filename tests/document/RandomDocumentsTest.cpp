@@ -260,6 +260,10 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   // An orifice that seems to choke for a flow which it passes easily.
   drawAgain("air", true, 50);
   drawAgain("steam", true, 2095);
+  // Pipes that all but choke.
+  drawAgain("air", true, 1942);
+  drawAgain("natural gas", false, 1072);
+  drawAgain("steam", true, 1411);
   // A ring in which nothing but rounding flows, through a valve from behind.
   drawAgain("water with air", true, 40);
   // Valves that went on opening and shutting each other until one was shut for good.

@@ -33,7 +33,9 @@ QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
     if (count > 0) range.Last = ids.last();
     return ids;
   }
-  return collect(range.First, FUndo.ElementIds()) ? ids : QVector<int>();
+  if (collect(range.First, FUndo.ElementIds())) return ids;
+  // Undo takes back what it records before it brings back earlier elements with the same ids.
+  return FUndo.RecordingUndo() && collect(range.First, {}) ? ids : QVector<int>();
 }
 
 bool TNetwork::InsertRow(int id, const std::function<void(const TElementRow&)>& write) {

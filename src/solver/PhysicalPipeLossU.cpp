@@ -268,6 +268,9 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
       choked.MassFlow > 0 &&
       (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow() && IsGasAtAtmosphere()
                    : choked.StagnationPressure > boundary.FOriginal.Pressure);
+  // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
+  // that chokes only then would release its boundary and choke again without end.
+  if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;
   if (isChoked != boundary.FIsSonic && !isShared) FBoundaryHasChanged = isKnownFlow;
   if (!isChoked) {
     if (boundary.FIsSonic) boundary.ReleaseChoked();

@@ -266,6 +266,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("steam", true, 1411);
   // A ring in which nothing but rounding flows, through a valve from behind.
   drawAgain("water with air", true, 40);
+  // Air that reaches a user before the water does, and seems to choke there.
+  for (const unsigned seed : {374, 385, 463, 550}) drawAgain("water with air", true, seed);
   // Valves that went on opening and shutting each other until one was shut for good.
   for (const unsigned seed : {1097, 1487, 1747}) drawAgain("cold and warm water", true, seed);
 

@@ -1,10 +1,7 @@
 #include "solver/SolveRunU.h"
 
 #include <algorithm>
-#include <bit>  // TRACE
 #include <chrono>
-#include <cstdlib>  // TRACE
-#include <fstream>  // TRACE
 
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"

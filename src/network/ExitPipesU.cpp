@@ -35,7 +35,7 @@ int Discharge(const TPipes& pipes, int newPipe) {
 
 // What leaves the line that the other two make.
 int Branch(const TPipes& pipes, int newPipe) {
-  constexpr double inLine = -0.9;  // within 25°
+  constexpr double inLine = -0.82;  // within 35°
   double straightest = inLine;
   int branch = 0;
   for (int i = 0; i < 3; ++i) {

@@ -15,8 +15,8 @@ class TCrossing {
     const struct {
       const char* Name;
       QPoint Way;
-    } neighbours[] = {{"n", {0, -4}}, {"s", {0, 4}},   {"e", {4, 0}},
-                      {"w", {-4, 0}}, {"ne", {3, -3}}, {"nw", {-3, -3}}};
+    } neighbours[] = {{"n", {0, -4}},  {"s", {0, 4}},    {"e", {4, 0}},  {"w", {-4, 0}},
+                      {"ne", {3, -3}}, {"nw", {-3, -3}}, {"ese", {7, 4}}};
     const auto place = [&](QPoint way) { Net.At(380 + 38 * way.x(), 380 + 38 * way.y()); };
     place({0, 0});
     Net.Node("x", kind);
@@ -85,6 +85,7 @@ TEST(ExitPipes, FollowTheDrawing) {
       {ekTee, "w>x n>x x>e", "n"},
       {ekTee, "w>x x>e x>s -e x>n", "s"},
       {ekTee, "n>x x>e x>nw", "nw"},  // no two in line: the last one
+      {ekTee, "x>n w>x x>ese", "n"},  // a bent line
       {ekThreeWayValve, "x>n w>x x>e", "n"},
       {ekWye, "s>x x>ne x>nw", "s"},
       {ekWye, "ne>x x>s nw>x", "s"},

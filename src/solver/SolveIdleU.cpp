@@ -3,11 +3,13 @@
 // the pressure of the point where it joins the rest, with the weight of its column.
 
 #include <algorithm>
+#include <map>
 #include <queue>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/ControllerLinkU.h"
@@ -197,4 +199,41 @@ void TSolveRun::AssignIdleNodes() {
     for (const TBaseNode* node : {link->FSupplyNode, link->FDemandNode})
       if (node->HasPressure() && node->FAttachedPipes.empty() && node->HasOwnResults())
         node->AssignRestResults(RowOf(*node));
+}
+
+// A valve or pump that is shut shows what stands before and behind it.
+void TSolveRun::AssignShutElements() {
+  struct TSides {
+    const TBaseNode *Inlet = nullptr, *Outlet = nullptr;
+  };
+  std::map<int, TSides> shut;
+  for (const TResistancePipe* link : FIdleLinks)
+    for (const TBaseNode* node : {link->FSupplyNode, link->FDemandNode}) {
+      const TElementRow element = RowOf(*node);
+      if (!node->FVirtual || !node->HasPressure() || link->ElementId() == node->ElementId() ||
+          GetRequiredConnectionCount(element.Kind(), false) != 2)
+        continue;
+      TSides& sides = shut[node->ElementId()];
+      const bool isOutlet = HasExitPipe(element.Kind())
+                                ? element.Integer(fmDirectionalExitPipeNumber) == link->ElementId()
+                                : sides.Inlet != nullptr;
+      (isOutlet ? sides.Outlet : sides.Inlet) = node;
+    }
+  for (auto& [id, sides] : shut) {
+    const TElementRow element = FNetwork.Row(id);
+    const auto pressure = [](const TBaseNode* side) {
+      return side ? side->FState.StagnationPressure : 0;
+    };
+    if (!HasExitPipe(element.Kind()) && pressure(sides.Outlet) > pressure(sides.Inlet))
+      std::swap(sides.Inlet, sides.Outlet);
+    if (sides.Inlet) sides.Inlet->AssignRestResults(element);
+    if (sides.Outlet)
+      element.SetFloats({{fmOutStagnationPressure, sides.Outlet->FState.StagnationPressure},
+                         {fmOutStaticPressure, sides.Outlet->FState.StagnationPressure},
+                         {fmOutPiezometricPressure, sides.Outlet->FState.StagnationPressure +
+                                                        sides.Outlet->ElevationPressure()},
+                         {fmCalculatedOutDensity, sides.Outlet->FState.Density},
+                         {fmCalculatedOutViscosity, sides.Outlet->FState.Viscosity},
+                         {fmOutTemperature, sides.Outlet->FState.Temperature}});
+  }
 }

@@ -214,6 +214,7 @@ class TSolveRun {
   bool ReopenWays();
   void AssignIdleLinks();
   void AssignIdleNodes();
+  void AssignShutElements();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
   void ReportUnmetFlows();
   void MarkNonConvergedElements();

@@ -282,6 +282,18 @@ TEST(Solve, AValveAtZeroIsShutUntilItOpens) {
   EXPECT_GT(net.FlowOf("in-valve"), 1);
 }
 
+TEST(Solve, WhatIsShutShowsThePressuresOnBothSides) {
+  for (const TPropertyValues& shut :
+       {TPropertyValues{{fmStatus, 0}}, TPropertyValues{{fmManualValveOpening, 0.0}}}) {
+    TSolverFixture net;
+    net.Pressure("in", 3).Pressure("out", 2).Node("valve", 601, shut);
+    net.Pipe("out", "valve").Pipe("valve", "in");
+    net.Solve();
+    EXPECT_NEAR(net.Result("valve", fmStagnationPressure), 3e5, 10);
+    EXPECT_NEAR(net.Result("valve", fmOutStagnationPressure), 2e5, 10);
+  }
+}
+
 TEST(Solve, SaysWhyANetworkCannotBeSolved) {
   struct TCase {
     const char* Name;

@@ -176,7 +176,7 @@ void TVirtualCentrifugalPump::Replace(TBaseNode& node, const TElementRow& elemen
   FImpellerDiameter = Context().Units.Convert(FPumpRec.ImpellerUnit, utMetre,
                                               impeller > 0 ? impeller : FPumpRec.Impeller);
   const double speed = element.Float(fmBoosterOperatingSpeed);
-  if (!element.IsNull(fmBoosterOperatingSpeed) && !(speed > 0)) FStatus = esClosed;
+  if (!element.IsNull(fmBoosterOperatingSpeed) && !(speed > 0)) FStatus = FOrigStatus = esClosed;
   FAffinityLawCorrector =
       TBoosterAffinityCorrection(Context().Units, FPumpRec, speed, impeller, isPump);
   const double atEnd = FAffinityLawCorrector.HeadAt(FAffinityLawCorrector.MaxFlow());
@@ -423,7 +423,7 @@ void TVirtualAutoBoosterFlow::ReadBooster(const TElementRow& element) {
   FDecomposedKind = TDecomposedKind::dkAutoFlowBooster;
   FDesignFlow = element.Float(fmSelectionDesignFlow);
   FDesignFlowUnit = element.Integer(fmSelectionDesignFlowUnit, utCubicMetrePerHour);
-  if (FDesignFlow == 0) FStatus = esClosed;
+  if (FDesignFlow == 0) FStatus = FOrigStatus = esClosed;
 }
 
 double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
@@ -471,7 +471,7 @@ void TVirtualPDPump::ReadBooster(const TElementRow& element) {
   if (FPDRec.InletSize > 0 && FPDRec.OutletSize > 0)
     TakeSizes(FPDRec.InletSize, FPDRec.OutletSize, FPDRec.SizeUnit);
   FOperatingSpeed = element.Float(fmBoosterOperatingSpeed);
-  if (!(DisplacedFlow() > 0)) FStatus = esClosed;
+  if (!(DisplacedFlow() > 0)) FStatus = FOrigStatus = esClosed;
 }
 
 double TVirtualPDPump::DisplacedFlow() const {

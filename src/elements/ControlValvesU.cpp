@@ -353,7 +353,7 @@ void TVirtualFlowControlValve::Replace(TBaseNode& node, const TElementRow& eleme
   ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
   FSetValue = element.Float(fmSelectionDesignFlow);
   FSetUnit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerSecond);
-  if (FSetValue == 0) FStatus = esClosed;
+  if (FSetValue == 0) FStatus = FOrigStatus = esClosed;
 }
 
 double TVirtualFlowControlValve::SetFlow() const {

@@ -321,6 +321,16 @@ TEST(ControlValves, FollowTheFluidWhicheverWayTheyAreDrawn) {
   }
 }
 
+TEST(ControlValves, ThatMayPassNothingAreShut) {
+  TElementFixture net;
+  net.Equipment("v", 707, Kv(50), Passes(0)).Pressure("s", 3).Pressure("t", 2);
+  net.Line("s", "v", 20, 80).Line("v", "t", 20, 80);
+  EXPECT_TRUE(net.Solve().Converged);
+  EXPECT_EQ(net.FlowOf("s-v"), 0);
+  EXPECT_NEAR(net.Result("v", fmStagnationPressure), 3e5, 10);
+  EXPECT_NEAR(net.Result("v", fmOutStagnationPressure), 2e5, 10);
+}
+
 // Nothing flows through it once the circuit is full, however it was drawn.
 TEST(ControlValves, FillClosedCircuits) {
   TAddInfoCheckValve check;

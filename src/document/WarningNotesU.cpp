@@ -91,7 +91,7 @@ constexpr TWarningNote Notes[] = {
     {swInsufficientNPSH,
      "The NPSH Available is below the NPSH Required by the pump manufacturer. This is likely to "
      "lead to pump operation failure and cavitation. Operation under these conditions is NOT "
-     "recommended."},
+     "recommended. A pump that is fed with gas loses its prime: its results mean nothing."},
     {swDutyFlowAboveMaximum,
      "The pump or fan runs beyond the largest flow of its curve, where the curve is extended by "
      "calculation. Head, power and NPSH are uncertain. Throttle the flow or choose a larger "

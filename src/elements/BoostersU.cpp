@@ -353,7 +353,8 @@ void TVirtualCentrifugalPump::AssignNPSH(const TElementRow& element) {
                                                Inlet().Density, FSupplyNode->AtmosphericPressure())
                 : 0;
   element.SetFloat(fmBoosterDutyNPSHR, required);
-  if (NPSHAvailable() < required) AddWarning(swInsufficientNPSH);
+  // A pump that is fed with gas raises nothing.
+  if (IsGasPhase(Inlet().PhaseState) || NPSHAvailable() < required) AddWarning(swInsufficientNPSH);
 }
 
 void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {

@@ -292,6 +292,12 @@ TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
   EXPECT_GT(net.Result("p", fmBoosterDutyNPSHR), 0);
   EXPECT_EQ(net.Result("p", fmBoosterNPSHa), 0);
   EXPECT_TRUE(net.Warnings("p").contains("22"));
+  // It cannot lift gas either.
+  TBoosterFixture dry;
+  dry.Equipment("p", 501, pump).Flow("t", 0.01, {{fmFluid, "air"}});
+  dry.Pressure("s", 3, {{fmFluid, "air"}});
+  dry.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).TrySolve();
+  EXPECT_TRUE(dry.Warnings("p").contains("22"));
 }
 
 TEST(Pumps, RefuseCurvesThatAreNone) {

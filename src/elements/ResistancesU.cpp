@@ -245,7 +245,7 @@ TControllerLink::TRange TVirtualKnownResistanceBoundary::Next(TRange range, cons
 }
 
 void TVirtualKnownResistanceBoundary::AssignDefaultResults(const TElementRow& element) {
-  if (Range() == TRange::Shut) AddWarning(swIncorrectFlowDirection);
+  if (HoldsAirBack()) AddWarning(swIncorrectFlowDirection);
   TControllerLink::AssignDefaultResults(element);
 }
 

@@ -35,6 +35,13 @@ TControllerLink::TRange TVirtualSonicSizeChange::NextOfOutlet(TRange range, cons
   return range == TRange::Holding ? TRange::Open : NextOfOneWay(range, point, isKept);
 }
 
+bool TVirtualSonicSizeChange::HoldsAirBack() const {
+  constexpr double rounding = 1e-6;
+  const TPoint point = Point();
+  return Context().IsFinal && Range() == TRange::Shut && FSupplyNode->HasPressure() &&
+         point.Drop() < -rounding * point.Demand;
+}
+
 double TVirtualSonicSizeChange::FlowAt(double drop) const {
   constexpr double tolerance = 1e-7;
   constexpr int mostSteps = 20;

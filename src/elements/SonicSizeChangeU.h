@@ -18,6 +18,8 @@ class TVirtualSonicSizeChange : public TControllerLink {
  protected:
   // Next of an end at which nothing comes in.
   TRange NextOfOutlet(TRange range, const TPoint& point, bool isKept) const;
+  // Whether the end is shut because the air would come in, not for want of flow.
+  bool HoldsAirBack() const;
   // The share of FSonicArea that the jet fills.
   virtual double DischargeCoefficient() const = 0;
   // Whether a gas would choke between these pressures.

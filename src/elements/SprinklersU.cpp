@@ -109,6 +109,6 @@ void TVirtualSprinkler::AssignResults(const TElementRow& element) {
 }
 
 void TVirtualSprinkler::AssignDefaultResults(const TElementRow& element) {
-  if (Range() == TRange::Shut) AddWarning(swIncorrectFlowDirection);
+  if (HoldsAirBack()) AddWarning(swIncorrectFlowDirection);
   TControllerLink::AssignDefaultResults(element);
 }

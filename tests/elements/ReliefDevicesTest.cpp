@@ -110,6 +110,7 @@ TEST(ReliefValves, StayShutOverWetSteam) {
   EXPECT_LT(net.Result("r", fmTwoPhaseQuality), 0.95);
   EXPECT_NEAR(net.Bar("t"), 4.45, 0.01);
   EXPECT_EQ(net.Result("v", fmInternalFlow), 0);
+  EXPECT_EQ(net.Warnings("vent"), "");
 }
 
 TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {

@@ -288,6 +288,38 @@ double TPhysicalProperty::Entropy(int phase, double TinC, double PinPa) const {
   return FiniteOr((ideal + MolarGasConstant * departure) * 1000 / f.MolecularWeight, 0);
 }
 
+TIsentropicChange TPhysicalProperty::CompressedTo(double outletPressure, int phase, double TinC,
+                                                  double PinPa) const {
+  // The temperature rises with the power P/(ρ·cp·T)·(T·β) of the pressure, where β is the thermal
+  // expansion. That is (κ - 1)/κ of an ideal gas, but of a real one much less than its cp/cv tells.
+  struct TSlope {
+    double Exponent, Volume;
+  };
+  const auto at = [&](double K, double pressure) -> TSlope {
+    constexpr double beside = 0.005;  // of the temperature
+    const auto volume = [&](double share) {
+      return 1 / Density(phase, share * K - KelvinAtZeroC, pressure).Value;
+    };
+    const double middle = volume(1);
+    const double expansion = (volume(1 + beside) - volume(1 - beside)) / (2 * beside * middle);
+    // Some records have one density for all states.
+    const double power = expansion > 0 ? expansion : 1;
+    return {power * pressure * middle / (Cp(phase, K - KelvinAtZeroC, pressure).Value * K), middle};
+  };
+  constexpr int steps = 8;
+  const double step = std::log(outletPressure / PinPa) / steps;
+  double K = TinC + KelvinAtZeroC, pressure = PinPa, work = 0;
+  for (int i = 0; i < steps; ++i) {
+    const double halfway = pressure * std::exp(step / 2);
+    const TSlope middle = at(K * std::exp(at(K, pressure).Exponent * step / 2), halfway);
+    K *= std::exp(middle.Exponent * step);
+    work += middle.Volume * halfway * step;
+    pressure *= std::exp(step);
+  }
+  if (!AllFinite(K, work)) return {TinC, 0};
+  return {K - KelvinAtZeroC, work};
+}
+
 TPropertyValue TPhysicalProperty::GetTemperatureFromEnthalpy(int phase, double tolerance,
                                                              double HinJkg, double PinPa,
                                                              double minGuess,

@@ -66,6 +66,12 @@ struct TRheology {
   int Status = ppUndefined;  // ppOk when the mixture is exactly one fluid
 };
 
+// Of a fluid that is compressed, or expands, without friction or heat.
+struct TIsentropicChange {
+  double Temperature = 0;  // °C in the end
+  double Work = 0;         // J/kg that it takes up, with that of pushing it in and out
+};
+
 struct TShearRateCheck {
   bool HasRheology = false;
   int Status = ppOk;  // ppShearRateLow or ppShearRateHigh outside the range of the data
@@ -106,6 +112,7 @@ class TPhysicalProperty {
   double IdealGasCp(double TinC) const;  // of a single fluid, else 0
   TPropertyValue Enthalpy(int phase, double TinC, double PinPa) const;
   double Entropy(int phase, double TinC, double PinPa) const;
+  TIsentropicChange CompressedTo(double outletPressure, int phase, double TinC, double PinPa) const;
   // The temperature between two guesses, or around them when they are equal, at which the enthalpy
   // is `HinJkg`.
   TPropertyValue GetTemperatureFromEnthalpy(int phase, double tolerance, double HinJkg,

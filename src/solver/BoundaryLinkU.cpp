@@ -129,8 +129,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
       const double outVelocity = PairOutVelocity();
       FElement.FHeatTransferred = ApplyAdiabaticExpansion(
           flow,
-          {.SpecificHeatRatio = supply.FGas.SpecificHeatRatio,
-           .InletVelocity = velocity,
+          {.InletVelocity = velocity,
            .OutletVelocity = outVelocity,
            .InletStaticPressure = in.StagnationPressure - InletDensity() * velocity * velocity / 2,
            .OutletStaticPressure = pressure - OutletDensity() * outVelocity * outVelocity / 2});

@@ -5,7 +5,6 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/FlashU.h"
-#include "losses/GasPipeLossU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/RoutedFluidU.h"
 #include "physprops/WaterU.h"
@@ -264,19 +263,19 @@ double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& en
   TFluidState& out = flow.Outlet;
   out.PhaseState = in.PhaseState;
   out.Quality = in.Quality;
-  const double ratio = ends.OutletStaticPressure / ends.InletStaticPressure;
-  const double cp = (in.SpecificHeat + out.SpecificHeat) / 2;
-  if (!IsGasPhase(in.PhaseState) || !(flow.MassFlow > 0)) {
+  if (!(IsGasPhase(in.PhaseState) || IsDense(in.PhaseState)) || !(flow.MassFlow > 0)) {
     SetTemperature(out, in.Temperature);
     return 0;
   }
-  if (!(ratio > 0) || !(cp > 0) || !(ends.OutletStaticPressure > 0)) return 0;
-  const double k = ClampSpecificHeatRatio(ends.SpecificHeatRatio);
-  const double inletStatic = in.Temperature - ends.InletVelocity * ends.InletVelocity / (2 * cp);
-  const double outletStatic =
-      (inletStatic - AbsoluteZero) * std::pow(ratio, (k - 1) / k) + AbsoluteZero;
-  SetTemperature(out, outletStatic + ends.OutletVelocity * ends.OutletVelocity / (2 * cp));
-  return flow.MassFlow * cp * (out.Temperature - in.Temperature);
+  const double cp = (in.SpecificHeat + out.SpecificHeat) / 2;
+  if (!(cp > 0 && ends.InletStaticPressure > 0 && ends.OutletStaticPressure > 0)) return 0;
+  const auto energyOf = [](double velocity) { return velocity * velocity / 2; };
+  const double inletStatic = in.Temperature - energyOf(ends.InletVelocity) / cp;
+  const TIsentropicChange change = flow.Mixture.PP().CompressedTo(
+      ends.OutletStaticPressure, in.PhaseState, inletStatic, ends.InletStaticPressure);
+  SetTemperature(out, change.Temperature + energyOf(ends.OutletVelocity) / cp);
+  return flow.MassFlow *
+         (change.Work + energyOf(ends.OutletVelocity) - energyOf(ends.InletVelocity));
 }
 
 void ApplyOutletFlash(const THeatedFlow& flow) {

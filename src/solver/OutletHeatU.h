@@ -36,7 +36,6 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHisto
 double ApplyHeat(const THeatedFlow& flow, double heat);
 
 struct TAdiabaticEnds {
-  double SpecificHeatRatio = 0;
   double InletVelocity = 0;
   double OutletVelocity = 0;
   double InletStaticPressure = 0;

@@ -354,8 +354,7 @@ TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {
 
 void TResistancePipe::DoAdiabaticHeatTransfer() {
   FHeatTransferred =
-      ApplyAdiabaticExpansion(HeatedFlow(), {.SpecificHeatRatio = Gas().SpecificHeatRatio,
-                                             .InletVelocity = Velocity(),
+      ApplyAdiabaticExpansion(HeatedFlow(), {.InletVelocity = Velocity(),
                                              .OutletVelocity = OutVelocity(),
                                              .InletStaticPressure = StaticPressure(),
                                              .OutletStaticPressure = OutStaticPressure()});

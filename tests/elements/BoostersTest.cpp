@@ -481,4 +481,23 @@ TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
   EXPECT_NE(net.TrySolve().Error, ceNone);
 }
 
+// Without losses, from compression at constant entropy: 65 °C behind a compressor of carbon
+// dioxide, where 87 °C would follow from the ratio of its heat capacities. Pumped as a dense liquid
+// it warms, too.
+TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
+  const struct {
+    double TinC, Bar, Rise, Expected, KilojoulesPerKilogram;
+  } cases[] = {{15, 21, 20, 65.4, 34.1}, {25, 100, 100, 36, 11.8}};
+  for (const auto& c : cases) {
+    TBoosterFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
+    const TPropertyValues gas{{fmFluid, "carbon dioxide"}, {fmBoundaryTemperature, c.TinC}};
+    net.Node("c", 503, SizedFor(1, 1e5 * c.Rise, 601) + TPropertyValues{{fmHeatLossModel, 4}});
+    net.Pressure("s", c.Bar, gas).Flow("t", 2, gas);
+    net.Line("s", "c", 1, 200).Line("c", "t", 1, 200).Solve();
+    EXPECT_NEAR(net.Result("t", fmTemperature), c.Expected, 0.5);
+    EXPECT_NEAR(net.Result("c", fmCalculatedHeatTransferred) / 2000, c.KilojoulesPerKilogram, 0.3);
+  }
+}
+
 }  // namespace

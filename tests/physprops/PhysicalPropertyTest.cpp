@@ -29,6 +29,36 @@ TPPFluid SimpleLiquid(double density, double viscosity, double conductivity) {
   return fluid;
 }
 
+// Isentropic: by tables of steam and air, and by the program's own entropy, which has equations of
+// its own. The ratio of the heat capacities would tell 87 °C of the carbon dioxide.
+TEST(PhysicalProperty, CompressedGasesWarmAsTheirEntropyStays) {
+  const struct {
+    const char* Fluid;
+    double TinC, Bar, OutletBar, Expected;  // °C; 0: by the entropy
+  } cases[] = {{"air", 26.85, 1, 8, 266.9},       {"water", 200, 10, 20, 283},
+               {"carbon dioxide", 15, 21, 41, 0}, {"carbon dioxide", 40, 60, 110, 0},
+               {"methane", 25, 70, 35, 0},        {"propane", 30, 3, 9, 0}};
+  for (const auto& c : cases) {
+    const TPPMixture mixture = MixtureOf({{c.Fluid, 1}});
+    const TPhysicalProperty p = mixture.PP();
+    const double from = 1e5 * c.Bar, to = 1e5 * c.OutletBar;
+    const TIsentropicChange change = p.CompressedTo(to, psGas, c.TinC, from);
+    if (c.Expected > 0) {
+      EXPECT_NEAR(change.Temperature, c.Expected, 1) << c.Fluid;
+    } else {
+      const double perKelvin =
+          p.Cp(psGas, change.Temperature, to).Value / (change.Temperature + 273);
+      EXPECT_NEAR(p.Entropy(psGas, change.Temperature, to), p.Entropy(psGas, c.TinC, from),
+                  perKelvin)
+          << c.Fluid << c.Bar;
+    }
+    EXPECT_NEAR(change.Work / (p.Enthalpy(psGas, change.Temperature, to).Value -
+                               p.Enthalpy(psGas, c.TinC, from).Value),
+                1, 0.02)
+        << c.Fluid << c.Bar;
+  }
+}
+
 }  // namespace
 
 TEST(PhaseState, FollowsTemperatureAndPressure) {

@@ -297,10 +297,12 @@ void TVirtualReducer::Replace(TBaseNode& node, const TElementRow& element,
                               TSolverNetwork& network) {
   constexpr int eccentric = 1;
   ReplaceNode(node, 0, network);
+  FFirstEnd = FSupplyNode;
+  FPipes = {PipeAt(*this, *FSupplyNode), PipeAt(*this, *FDemandNode)};
   FIsAbrupt = element.Kind() == ekAbruptSizeChange;
   FChange.IsEccentric = element.Integer(fmReducerType) == eccentric;
-  const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
-  const double out = PipeAt(*this, *FDemandNode)->FDiameter;
+  const double in = PipeBefore().FDiameter;
+  const double out = PipeBehind().FDiameter;
   FSonicArea = CircleArea(std::min(in, out));
   if (!FIsAbrupt && element.Integer(fmUseComponentDatabase) != 0) {
     const auto& standardLength = Context().Data.OnGetStandardReducerLength;
@@ -313,8 +315,8 @@ void TVirtualReducer::Replace(TBaseNode& node, const TElementRow& element,
 }
 
 TSizeChangeLoss TVirtualReducer::LossAt(double massFlow) const {
-  const TResistancePipe& before = *PipeAt(*this, *FSupplyNode);
-  const TResistancePipe& behind = *PipeAt(*this, *FDemandNode);
+  const TResistancePipe& before = PipeBefore();
+  const TResistancePipe& behind = PipeBehind();
   TSizeChange change = FChange;
   change.InletDiameter = before.FDiameter;
   change.InletArea = before.FCSA;
@@ -331,7 +333,7 @@ double TVirtualReducer::OpenLoss(double massFlow) const {
 
 double TVirtualReducer::DischargeCoefficient() const {
   // A jet narrows behind a contraction, not before it widens.
-  if (PipeAt(*this, *FSupplyNode)->FDiameter < PipeAt(*this, *FDemandNode)->FDiameter) return 1;
+  if (PipeBefore().FDiameter < PipeBehind().FDiameter) return 1;
   return FIsAbrupt ? 0.62 : 0.72;
 }
 
@@ -342,7 +344,7 @@ void TVirtualReducer::AssignResults(const TElementRow& element) {
     element.SetFloat(fmResultKValue, k);
     element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
   }
-  const double in = PipeAt(*this, *FSupplyNode)->FDiameter;
-  const double out = PipeAt(*this, *FDemandNode)->FDiameter;
+  const double in = PipeBefore().FDiameter;
+  const double out = PipeBehind().FDiameter;
   AssignChokedResults(element, std::min(in, out), std::max(in, out));
 }

@@ -2,6 +2,8 @@
 // be sized by the calculation, for a flow or for a pressure loss.
 #pragma once
 
+#include <array>
+
 #include "elements/ResistancesU.h"
 #include "losses/RestrictionLossU.h"
 
@@ -85,8 +87,13 @@ class TVirtualReducer final : public TVirtualSonicSizeChange {
   double DischargeCoefficient() const override;
 
  private:
+  // The pipes on either side, also when they carry nothing and are no longer joined to it.
+  const TResistancePipe& PipeBefore() const { return *FPipes[FSupplyNode != FFirstEnd]; }
+  const TResistancePipe& PipeBehind() const { return *FPipes[FSupplyNode == FFirstEnd]; }
   TSizeChangeLoss LossAt(double massFlow) const;
 
+  const TBaseNode* FFirstEnd = nullptr;  // at the first of the pipes
+  std::array<const TResistancePipe*, 2> FPipes = {};
   TSizeChange FChange;
   bool FIsAbrupt = false;
 };

@@ -26,7 +26,9 @@ TEST(IdleParts, HaveThePressureOfWhereTheyJoin) {
     TDeadEnd net({{fmFluid, fluid}});
     net.Junction("knee", 4);
     net.Element("plate", 1001, {{fmOrificeSize, 30.0}, {fmOrificeSizeUnit, 402}});
-    net.Line("fork", "knee", 20, 50).Line("knee", "plate", 10, 50).Line("plate", "end", 10, 50);
+    net.Element("step", 1006);
+    net.Line("fork", "knee", 20, 50).Line("knee", "plate", 10, 50).Line("plate", "step", 10, 50);
+    net.Line("step", "end", 10, 40);
     net.Solve();
     EXPECT_NEAR(net.Result("knee", fmStagnationPressure), net.RestAt(4), 1);
     EXPECT_NEAR(net.Result("end", fmStaticPressure), net.RestAt(10), 1);

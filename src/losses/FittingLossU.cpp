@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <iterator>
 
 #include "foundation/SolverWarningIdsU.h"
@@ -16,6 +17,19 @@ double Polynomial(const double (&c)[N], double x) {
   double value = c[0];
   for (int i = 1; i < N; ++i) value = value * x + c[i];
   return value;
+}
+
+// Formulas that change at some flow seldom meet there, and where a loss jumps no flow may fit the
+// pressures. So they are joined over a range around each break.
+template <class TFormula>
+double JoinedOver(std::initializer_list<double> breaks, double x, TFormula formula) {
+  constexpr double reach = 1.15;
+  for (const double at : breaks) {
+    if (!(x > at / reach && x < at * reach)) continue;
+    const double share = std::log(x / at * reach) / (2 * std::log(reach));
+    return (1 - share) * formula(at / reach) + share * formula(at * reach);
+  }
+  return formula(x);
 }
 
 void Limit(double& value, double low, double high, int warning, TFittingK& result) {
@@ -53,8 +67,7 @@ double CalculateCurvedPipeTurbulentFrictionFactor(double r, double reynoldsNo) {
   return Polynomial(curves[7], x);
 }
 
-double IdelchikRoughnessFactor(const TIdelchikBend& bend, double r) {
-  const double re = bend.ReynoldsNo;
+double IdelchikRoughnessFactor(const TIdelchikBend& bend, double r, double re) {
   if (!(bend.Diameter > 0 && bend.Roughness > 0) || re <= 40000) return 1;
   const double relative = bend.Roughness / bend.Diameter;
   if (r <= 0.55) return relative > 0.001 ? 1.5 : 1 + 500 * relative;
@@ -65,24 +78,19 @@ double IdelchikRoughnessFactor(const TIdelchikBend& bend, double r) {
 }
 
 double IdelchikReynoldsFactor(double r, double re) {
-  double factor;
-  if (r > 0.7 && re < 240000) {
-    factor = 1.3 - 0.29 * std::log(re * 1e-5);
-  } else if (r >= 0.55 && r < 0.7 && re < 400000) {
-    factor = 5.45 / std::pow(re, 0.131);
-  } else {
-    factor = re < 150000 ? 1 + 4400 / re : 1;
-  }
-  return factor < 0 ? 1 : factor;
+  if (r > 0.7) return std::max(1.3 - 0.29 * std::log(re * 1e-5), 1.0);
+  if (r >= 0.55 && r < 0.7) return std::max(5.45 / std::pow(re, 0.131), 1.0);
+  return re < 150000 ? 1 + 4400 / re : 1;
 }
 
 // How much more than at high Reynolds numbers a bend loses, after Miller.
 double MillerReynoldsFactor(double r, double re) {
-  if (re < 10000) return 2.2;
-  if (r >= 2) return 10.2341376201 * std::pow(re, -0.1674974761);
-  if (r > 1 && re < 200000) return 14.10112749 * std::pow(re, -0.20127625);
-  if (r == 1 && re < 200000) return 24.32588254 * std::pow(re, -0.25941318);
-  return 1;
+  constexpr double most = 2.2;
+  if (r >= 2) return std::min(10.2341376201 * std::pow(re, -0.1674974761), most);
+  double factor = most * 10000 / re;
+  if (r > 1) factor = 14.10112749 * std::pow(re, -0.20127625);
+  if (r == 1) factor = 24.32588254 * std::pow(re, -0.25941318);
+  return std::clamp(factor, 1.0, most);
 }
 
 double RoughOverSmooth(const TResistanceInput& link, double roughness, double re) {
@@ -313,25 +321,27 @@ TFittingK CalculateIdelchikBendK(const TIdelchikBend& bend) {
     sectionFactor = a <= 4 ? 0.85 + 0.125 / a : 1.115 - 0.84 / a;
   }
   const double k = angleFactor * radiusFactor * sectionFactor;
-  const double re = bend.ReynoldsNo;
   result.K = k;
-  if (bend.Roughness == 0 && re >= 200000) return result;
-  if (re > 10000) {
-    result.K = k * IdelchikRoughnessFactor(bend, r) * IdelchikReynoldsFactor(r, re);
-  } else if (re > 0 && re < 10000) {
+  if (!(bend.ReynoldsNo > 0)) return result;
+  constexpr double turbulent = 10000;
+  result.K = JoinedOver({turbulent, 40000, 150000, 200000}, bend.ReynoldsNo, [&](double re) {
+    if (re > turbulent)
+      return k * IdelchikRoughnessFactor(bend, r, re) * IdelchikReynoldsFactor(r, re);
     const double slow = r <= 0.55 ? 4000 : r <= 0.7 ? 6000 : r <= 1 ? 2000 : r <= 2 ? 1000 : 600;
-    result.K = k + slow / re;
-  }
+    return k + slow / re;
+  });
   return result;
 }
 
 double CalculateCurvedPipeFrictionFactor(double rdRatio, double reynoldsNo) {
   const double c = 0.5 / rdRatio;
-  const double deanNo = std::sqrt(c) * reynoldsNo;
-  if (deanNo < 600) return 20 * std::pow(c, 0.175) / std::pow(reynoldsNo, 0.65);
-  if (deanNo < 1400) return 10.4 * std::pow(c, 0.225) / std::pow(reynoldsNo, 0.55);
-  if (deanNo < 5000) return 5 * std::pow(c, 0.275) / std::pow(reynoldsNo, 0.45);
-  return CalculateCurvedPipeTurbulentFrictionFactor(rdRatio, reynoldsNo);
+  return JoinedOver({600, 1400, 5000}, std::sqrt(c) * reynoldsNo, [&](double deanNo) {
+    const double re = deanNo / std::sqrt(c);
+    if (deanNo < 600) return 20 * std::pow(c, 0.175) / std::pow(re, 0.65);
+    if (deanNo < 1400) return 10.4 * std::pow(c, 0.225) / std::pow(re, 0.55);
+    if (deanNo < 5000) return 5 * std::pow(c, 0.275) / std::pow(re, 0.45);
+    return CalculateCurvedPipeTurbulentFrictionFactor(rdRatio, re);
+  });
 }
 
 // Miller, Internal Flow Systems, 1990.
@@ -489,9 +499,7 @@ TResistanceResult CalculateMitreBendPressureLoss(const TResistanceInput& link,
     }
     if (bend.DefinedBy != TFittingMethod::Miller) return 0.0;
     const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
-    const double slow = re < 10000     ? 2.2
-                        : re < 1000000 ? 10.2341376201 * std::pow(re, -0.1674974761)
-                                       : 1;
+    const double slow = std::max(MillerReynoldsFactor(2, re), 1.0);
     return localK * slow * RoughOverSmooth(link, bend.Roughness, re);
   });
 }

@@ -85,6 +85,46 @@ TEST(Bends, LoseVelocityHeads) {
   }
 }
 
+// Where it jumps, no flow may fit the pressures at the ends.
+TEST(Bends, LoseMoreWithEveryBitOfFlow) {
+  constexpr double step = 1.001;
+  const auto expectSteady = [&](const char* kind, double ratio, double roughness, auto lossAt) {
+    TResistanceInput link;
+    link.Diameter = 0.05;
+    link.Density = 1000;
+    link.Viscosity = 0.001;
+    double before = 0;
+    for (link.MassFlow = 0.1; link.MassFlow < 100; link.MassFlow *= step) {
+      const double loss = lossAt(link);
+      const double growth = before > 0 ? std::log(loss / before) / std::log(step) : 2;
+      before = loss;
+      if (growth > 0.3 && growth < 8) continue;
+      ADD_FAILURE() << kind << ", R/D " << ratio << ", roughness " << roughness << ": grows with "
+                    << growth << " at " << link.MassFlow << " kg/s";
+      return;
+    }
+  };
+  for (const double roughness : {0.0, 1e-5, 1e-4}) {
+    for (const double ratio : {0.5, 0.6, 0.7, 0.8, 1.0, 1.5, 2.0, 3.0, 6.0, 22.0})
+      for (const TFittingMethod method : {Idelchik, Miller, Crane, SAE}) {
+        TBend bend;
+        bend.DefinedBy = method;
+        bend.RDRatio = ratio;
+        bend.Roughness = roughness;
+        const double localK = CalculateBendK(bend).K;
+        expectSteady("bend", ratio, roughness, [&](const TResistanceInput& link) {
+          return CalculateBendPressureLoss(link, bend, localK).PressureLoss;
+        });
+      }
+    TMitreBend mitre;
+    mitre.DefinedBy = Miller;
+    mitre.Roughness = roughness;
+    expectSteady("mitre bend", 0, roughness, [&](const TResistanceInput& link) {
+      return CalculateMitreBendPressureLoss(link, mitre, 1).PressureLoss;
+    });
+  }
+}
+
 TTee EqualTee(TTeeFlow flow, double q) {
   TTee tee;
   tee.Flow = flow;

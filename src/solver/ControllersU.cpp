@@ -123,6 +123,7 @@ void TControllers::AddRow(TControllerLink& link) {
   row.Slope = FEquations.Slopes()[-link.FInternalNumber];
   row.IsGas = FParts[link.FSubnetNumber].IsGas;
   row.Misses = 0;
+  row.KeepsSpeed = false;
   row.Response.assign(FUnknownCount, 0.0);
   const int supply = link.FSupplyNode->FInternalNumber;
   const int demand = link.FDemandNode->FInternalNumber;
@@ -184,9 +185,9 @@ void TControllers::FillRow(size_t number) {
   };
   // A static pressure that falls as the flow rises, for its speed, would be kept by an impossible
   // one. Then only the present speed counts.
-  const double byPressure = ofPressures(row.Response);
-  if (row.Range == TRange::Holding && byPressure != 0 &&
-      ofFlow(row.Response, 1) / byPressure < -LargestSpeedShare)
+  row.ByPressure = ofPressures(row.Response);
+  if (row.Range == TRange::Holding && row.ByPressure != 0 &&
+      (row.KeepsSpeed || ofFlow(row.Response, 1) / row.ByPressure < -LargestSpeedShare))
     condition.OfFlow = 0;
   // In the size of the link's own flow, so that the influence on it can be judged.
   const double size = std::abs(condition.OfFlow) +
@@ -217,8 +218,9 @@ void TControllers::FillRow(size_t number) {
 
 void TControllers::SolveFlows() {
   FMatrix.resize(FRowCount * (FRowCount + 1));
-  for (size_t i = 0; i < FRowCount; ++i) FillRow(i);
-  Eliminate();
+  do {
+    for (size_t i = 0; i < FRowCount; ++i) FillRow(i);
+  } while (!Eliminate());
 }
 
 // Who comes first when not all can be kept.
@@ -235,7 +237,7 @@ double TControllers::PriorityOf(const TRow& row) {
 
 // Gauss and Jordan. Each link has to keep its condition by its own flow, with the others given;
 // what cannot be kept is left over at the end.
-void TControllers::Eliminate() {
+bool TControllers::Eliminate() {
   const size_t count = FRowCount;
   const size_t width = count + 1;
   const auto at = [&](size_t row, size_t column) -> double& {
@@ -254,7 +256,14 @@ void TControllers::Eliminate() {
       pivot = i;
     }
     if (pivot == count) break;
-    FRows[pivot].IsKept = true;
+    TRow& next = FRows[pivot];
+    if (next.Range == TRange::Holding && !next.KeepsSpeed &&
+        next.ByPressure * at(pivot, pivot) < 0) {
+      // What others hold leaves its flow less influence on the pressure than it has by itself.
+      next.KeepsSpeed = true;
+      return false;
+    }
+    next.IsKept = true;
     for (size_t row = 0; row < count; ++row) {
       const double factor = at(row, pivot) / at(pivot, pivot);
       if (row == pivot || factor == 0) continue;
@@ -265,6 +274,7 @@ void TControllers::Eliminate() {
   FFlows.assign(count, 0.0);
   for (size_t i = 0; i < count; ++i)
     if (FRows[i].IsKept) FFlows[i] = at(i, count) / at(i, i);
+  return true;
 }
 
 void TControllers::FindRanges() {

@@ -54,6 +54,8 @@ class TControllers {
     bool IsKept = true;
     bool FixesFlow = false;        // by its condition
     int Misses = 0;                // trials in which its condition was not kept
+    double ByPressure = 0;         // what its flow does to the pressure that it holds
+    bool KeepsSpeed = false;       // in its condition, which would lead to an impossible one
     std::vector<double> Response;  // of all pressures to a flow of 1 from its inlet to its outlet
   };
   void AddRow(TControllerLink& link);
@@ -67,7 +69,7 @@ class TControllers {
   void SolveFlows();
   void FillRow(size_t number);
   static double PriorityOf(const TRow& row);
-  void Eliminate();
+  bool Eliminate();  // false to begin anew
   bool AddLinksThatLeaveTheirRange();
   class TTrickle;
   // Which way round links stand that nothing passes but the trickle, where it matters.

@@ -184,14 +184,17 @@ TTeeJunction::TPattern TTeeJunction::PatternOf(const TLegValues& flows) const {
   const auto size = [&](TLeg leg) { return std::abs(flows[leg]); };
   // With one leg idle the flows of the others are equal but for rounding.
   constexpr double rounding = 1e-9;
+  const auto isLarger = [&](TLeg leg, TLeg than) {
+    return size(leg) > (1 + rounding) * size(than);
+  };
+  // Then the one that flows in, so that it is the same whichever was drawn first.
+  const bool isInRun2 = isLarger(Run2, Run1) || (!isLarger(Run1, Run2) && flows[Run2] > 0);
+  const TLeg run = isInRun2 ? Run2 : Run1;
   if (FIsWye) {
-    TLeg channel = Branch;
-    for (const TLeg leg : {Run1, Run2})
-      if (size(leg) > (1 + rounding) * size(channel)) channel = leg;
+    const TLeg channel = isLarger(run, Branch) ? run : Branch;
     return {flows[channel] > 0 ? TTeeFlow::DivideFromBranch : TTeeFlow::CombineInBranch, channel};
   }
-  const TLeg run = size(Run1) >= size(Run2) ? Run1 : Run2;
-  if (size(Branch) > (1 + rounding) * size(run))
+  if (isLarger(Branch, run))
     return {flows[Branch] > 0 ? TTeeFlow::DivideFromBranch : TTeeFlow::CombineInBranch, Branch};
   return {flows[run] > 0 ? TTeeFlow::DivideFromRun : TTeeFlow::CombineInRun, run};
 }

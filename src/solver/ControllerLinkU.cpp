@@ -79,7 +79,9 @@ double TControllerLink::DropAtRest() const {
   const double leastFlow = Context().Options.AssumedZeroFlow;
   if (Next(TRange::Open, {leastFlow, pressure, pressure}, true) == TRange::Holding) {
     const TCondition held = HeldCondition();
-    if (held.OfDemand != 0) return Point().Drop() - held.Missing / held.OfDemand;
+    // What passes a flow of its own gives nothing where that finds no way on.
+    const bool isOfPressure = held.OfDemand != 0 && held.OfFlow == 0;
+    if (isOfPressure) return Point().Drop() - held.Missing / held.OfDemand;
   }
   return FStatus == esIgnoreLosses ? 0 : OpenLoss(0);
 }

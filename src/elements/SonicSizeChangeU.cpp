@@ -17,9 +17,11 @@ double TVirtualSonicSizeChange::ChokedFlow() const {
 bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
   if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState) || !(point.Drop() > 0))
     return false;
-  // Flow and loss grow with the pressure before it.
+  // Flow and loss grow with the pressure before it. A step between equal pipes has no loss, and is
+  // no narrower than they are.
   const double pressure = Inlet().StagnationPressure;
-  return pressure > 0 && point.Drop() * pressure > OpenLoss(ChokedFlow()) * point.Supply;
+  const double loss = OpenLoss(ChokedFlow());
+  return pressure > 0 && loss > 0 && point.Drop() * pressure > loss * point.Supply;
 }
 
 TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint& point,
@@ -62,7 +64,8 @@ bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
   constexpr double nearChoking = 0.1;
   if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState)) return false;
   const double drop = Point().Drop();
-  return drop > 0 && drop > nearChoking * OpenLoss(ChokedFlow());
+  const double loss = OpenLoss(ChokedFlow());
+  return drop > 0 && loss > 0 && drop > nearChoking * loss;
 }
 
 TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {

@@ -12,6 +12,7 @@
 #include <set>
 #include <string_view>
 
+#include "dictionary/EditManagerU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "support/DocumentFixture.h"
@@ -41,10 +42,13 @@ struct TMedium {
   const char* Injected = nullptr;  // another fluid that flows in at one place
 };
 
+enum class TElements { None, Usual, Further };
+constexpr const char* ElementsText[] = {" ", " with elements ", " with further elements "};
+
 class TRandomDraft : public TDraft {
  public:
-  TRandomDraft(unsigned seed, const TMedium& medium, bool hasElements)
-      : FRandom(seed), FMedium(medium), FHasElements(hasElements) {
+  TRandomDraft(unsigned seed, const TMedium& medium, TElements elements)
+      : FRandom(seed), FMedium(medium), FElements(elements) {
     const double supply = medium.IsGas ? 8 : Between(4, 12);
     const int source = KnownPressure(supply);
     const int count = 3 + Below(12);
@@ -62,6 +66,10 @@ class TRandomDraft : public TDraft {
     if (medium.Injected) Join(KnownFlow({{fmFluid, medium.Injected}}, -1, 0.01), joints[0]);
     for (int i = 1 + Below(2); i > 0; --i)
       Join(joints[Below(count)], KnownPressure(Between(1.5, supply)));
+    if (FElements != TElements::Further) return;
+    for (int i = Below(3); i > 0; --i) Join(joints[Below(count)], FurtherEnd());
+    for (size_t i = 0; i < Nodes.size(); ++i)
+      if (Nodes[i].Kind == 401) MakeJunction(int(i));
   }
 
  private:
@@ -101,13 +109,15 @@ class TRandomDraft : public TDraft {
   void Join(int from, int to) {
     const double length = Between(2, 100);
     const double bore = Between(50, 150);
-    if (!FHasElements || Chance(0.6)) {
+    if (FElements == TElements::None || Chance(0.6)) {
       Pipe(from, to, length, bore);
       return;
     }
-    const int element = Element();
+    const int element = FElements == TElements::Further ? FurtherElement() : Element();
+    // What changes the size of a pipe may also stand between equal ones.
+    const bool isEven = FElements == TElements::Usual || Chance(0.3);
     Pipe(from, element, length / 2, bore);
-    Nodes[element].ExitPipe = Pipe(element, to, length / 2, bore);
+    Nodes[element].ExitPipe = Pipe(element, to, length / 2, isEven ? bore : Between(50, 150));
   }
 
   int Element() {
@@ -137,9 +147,125 @@ class TRandomDraft : public TDraft {
     }
   }
 
+  // With all else that a new element of its kind has.
+  int NewNode(int kind, const TPropertyValues& values = {}) {
+    const int node = Node(kind, values);
+    TakeDefaults(Nodes[node]);
+    return node;
+  }
+  static void TakeDefaults(TNode& node) {
+    node.Values = GetDefaultElementValues(AppEnvironmentSet(), node.Kind) + node.Values;
+  }
+  int OneOf(std::initializer_list<int> choices) {
+    return choices.begin()[Below(int(choices.size()))];
+  }
+  TPropertyValues Size(double leastMillimetres, double mostMillimetres) {
+    return {{fmOrificeSize, Between(leastMillimetres, mostMillimetres)},
+            {fmOrificeSizeUnit, utMillimetre}};
+  }
+  TPropertyValues SetPressure(double least, double most) {
+    return {{fmComponentDesignPressure, Between(least, most)},
+            {fmComponentDesignPressureUnit, utBarAbsolute}};
+  }
+  TPropertyValues Sized() {
+    return {{fmAutoSize, 1},
+            {fmAutoSizeType, Below(2)},
+            {fmSelectionDesignFlow, FlowScale() * Between(0.5, 5)},
+            {fmSelectionDesignFlowUnit, utKilogramPerSecond},
+            {fmSelectionDesignPressureLoss, Between(0.1, 1)},
+            {fmSelectionDesignPressureLossUnit, utBar}};
+  }
+  TPropertyValues ConstantLoss() {
+    return {{fmConstantHeadLoss, Between(0.02, 0.5)}, {fmConstantHeadLossUnit, utBar}};
+  }
+  TPropertyValues MeasuredLoss() {
+    return {{fmKvFlow, FlowScale() * Between(1, 5)},
+            {fmKvFlowUnit, utKilogramPerSecond},
+            {fmKvPressureLoss, Between(0.02, 0.5)},
+            {fmKvPressureLossUnit, utBar},
+            {fmKvRefDensity, FMedium.IsGas ? 8.0 : 1000.0}};
+  }
+  TPropertyValues ReliefData() {
+    return SetPressure(2, 8) + TPropertyValues{{fmAutoSize, 0},
+                                               {fmReliefValveRole, Below(3)},
+                                               {fmReliefValveOrificeLetter, Below(8)}};
+  }
+
+  int FurtherElement() {
+    switch (Below(13)) {
+      case 0:
+        return NewNode(OneOf({1201, 1202}),
+                       ConstantLoss() + MeasuredLoss() +
+                           TPropertyValues{{fmHeatExchangerPressureLossModel, Below(3)},
+                                           {fmExchangerFluidSide, Below(2)}});
+      case 1:
+        return NewNode(913, ConstantLoss());
+      case 2:
+        return NewNode(OneOf({1005, 1006}));
+      case 3:
+        return NewNode(OneOf({1002, 1003, 1004}), Size(20, 45));
+      case 4:
+        return NewNode(OneOf({1001, 1002, 1003, 1004}), Sized());
+      case 5:
+        return NewNode(1101, ReliefData());
+      case 6: {
+        const TPropertyValues difference{{fmComponentDesignPressure, Between(0.1, 1)},
+                                         {fmComponentDesignPressureUnit, utBar}};
+        return NewNode(704, difference + TPropertyValues{{fmAutoSize, Below(2)}});
+      }
+      case 7:
+        return NewNode(OneOf({702, 703, 708}),
+                       SetPressure(2, 7) + TPropertyValues{{fmAutoSize, Below(2)},
+                                                           {fmControlMeasurementLocation, Below(2)},
+                                                           {fmControlMeasurementType, Below(2)}});
+      case 8:
+        return NewNode(707, Sized());
+      case 9:
+        return NewNode(FMedium.IsGas ? 503 : 501, Sized());
+      case 10:
+        return NewNode(FMedium.IsGas ? OneOf({503, 505}) : 502);
+      case 11:
+        return NewNode(OneOf({802, 803, 804, 805}));
+      default: {
+        const int kind = 902 + Below(11);
+        return NewNode(kind, kind == 903 ? MeasuredLoss() : TPropertyValues{});
+      }
+    }
+  }
+
+  int FurtherEnd() {
+    switch (Below(5)) {
+      case 0:
+        return NewNode(304);
+      case 1:
+        return NewNode(305);
+      case 2:
+        return NewNode(306, {{fmEnteredKorKfValue, Between(1, 1000)}});
+      case 3:
+        return NewNode(303, Temperature() + FMedium.Values +
+                                TPropertyValues{{fmBoundaryPressureUnit, utBarAbsolute},
+                                                {fmBoundaryPressure, Between(1.5, 8)}});
+      default: {
+        const int device = NewNode(1101, ReliefData());
+        Pipe(device, NewNode(304), Between(1, 10), Between(80, 200));
+        return device;
+      }
+    }
+  }
+
+  void MakeJunction(int node) {
+    std::vector<int> pipes;
+    for (size_t i = 0; i < Pipes.size(); ++i)
+      if (Pipes[i].From == node || Pipes[i].To == node) pipes.push_back(int(i));
+    if (pipes.size() < 3 || pipes.size() > 4) return;
+    Nodes[node].Kind = pipes.size() == 4 ? 408 : OneOf({405, 407});
+    TakeDefaults(Nodes[node]);
+    Nodes[node].ExitPipe = pipes[Below(int(pipes.size()))];
+  }
+
   std::mt19937 FRandom;
   const TMedium& FMedium;
-  bool FHasElements;
+  TElements FElements;
 };
 
 // A draft as a calculated document, drawn in an order of its own.
@@ -218,11 +344,10 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
     return difference / largest;
   }
 
-  static void DrawTwice(const TMedium& medium, bool hasElements, unsigned first, unsigned end) {
+  static void DrawTwice(const TMedium& medium, TElements elements, unsigned first, unsigned end) {
     for (unsigned seed = first; seed < end; ++seed) {
-      SCOPED_TRACE(std::string(medium.Name) + (hasElements ? " with elements " : " ") +
-                   std::to_string(seed));
-      const TRandomDraft draft(seed, medium, hasElements);
+      SCOPED_TRACE(medium.Name + std::string(ElementsText[int(elements)]) + std::to_string(seed));
+      const TRandomDraft draft(seed, medium, elements);
       TDrawn one(draft, 2 * seed);
       TDrawn other(draft, 2 * seed + 1);
       EXPECT_EQ(one.Result(), other.Result());
@@ -234,9 +359,9 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
   }
 };
 
-TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
-  const TPropertyValues water{{fmFluid, "water"}};
-  const TMedium media[] = {
+const std::vector<TMedium>& Media() {
+  static const TPropertyValues water{{fmFluid, "water"}};
+  static const std::vector<TMedium> media = {
       {"water", water},
       {"cold and warm water", water, 5, 85},
       {"air", {{fmFluid, "air"}}, 20, 20, true},
@@ -253,9 +378,24 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
                                          {fmNNSizeUnit, utMillimetre}}},
       {"water with air", water, 20, 20, false, "air"},
   };
+  return media;
+}
+
+// Of the seeds that everybody tries, or those that are asked for.
+std::pair<unsigned, unsigned> Seeds() {
+  unsigned first = 0, end = 20;
+  const QByteArray seeds = qgetenv("RIVULET_SEEDS");
+  if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
+  return {first, end};
+}
+
+const TMedium& Medium(const char* name) {
+  return *std::ranges::find(Media(), std::string_view(name), &TMedium::Name);
+}
+
+TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   const auto drawAgain = [&](const char* name, bool hasElements, unsigned seed) {
-    const auto medium = std::ranges::find(media, std::string_view(name), &TMedium::Name);
-    DrawTwice(*medium, hasElements, seed, seed + 1);
+    DrawTwice(Medium(name), hasElements ? TElements::Usual : TElements::None, seed, seed + 1);
   };
   // An orifice that seems to choke for a flow which it passes easily.
   drawAgain("air", true, 50);
@@ -271,13 +411,16 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   // Valves that went on opening and shutting each other until one was shut for good.
   for (const unsigned seed : {1097, 1487, 1747}) drawAgain("cold and warm water", true, seed);
 
-  unsigned first = 0, end = 20;
-  const QByteArray seeds = qgetenv("RIVULET_SEEDS");
-  if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
-  for (const TMedium& medium : media)
-    for (const bool hasElements : {false, true}) {
-      DrawTwice(medium, hasElements, first, end);
-    }
+  const auto [first, end] = Seeds();
+  for (const TMedium& medium : Media())
+    for (const TElements elements : {TElements::None, TElements::Usual})
+      DrawTwice(medium, elements, first, end);
+}
+
+TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
+  const auto [first, end] = Seeds();
+  for (const char* medium : {"water", "cold and warm water", "steam"})
+    DrawTwice(Medium(medium), TElements::Further, first, end);
 }
 
 }  // namespace

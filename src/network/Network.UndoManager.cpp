@@ -51,7 +51,24 @@ int TNetworkUndoManager::BeginStep(TUndoOp op, int continued) {
 void TNetworkUndoManager::EndStep(int number) {
   if (number == 0 || number != FOpenStep) return;
   FOpenStep = 0;
-  if (!ChangedAnything(FSteps.back())) FSteps.pop_back();
+  if (!ChangedAnything(FSteps.back()))
+    FSteps.pop_back();
+  else
+    ForgetOldSteps();
+}
+
+void TNetworkUndoManager::ForgetOldSteps() {
+  const auto bytesOf = [](const TStep& step) {
+    return sizeof(TStep) + step.Entries.capacity() * sizeof(TEntry);
+  };
+  auto firstKept = FSteps.end() - 1;
+  size_t bytes = bytesOf(*firstKept);
+  while (firstKept != FSteps.begin()) {
+    bytes += bytesOf(*(firstKept - 1));
+    if (bytes > FMostBytes) break;
+    --firstKept;
+  }
+  FSteps.erase(FSteps.begin(), firstKept);
 }
 
 void TNetworkUndoManager::TakeBackStep(int number) {

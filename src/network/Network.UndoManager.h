@@ -56,6 +56,8 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   TUndoOp GetLastOp() const { return FSteps.empty() ? TUndoOp::uoNone : FSteps.back().Op; }
   int GetLastStep() const { return FSteps.empty() ? 0 : FSteps.back().Number; }
   void Clear();
+  // The oldest steps go when all of them take more; the last one always stays.
+  void LimitMemory(size_t bytes) { FMostBytes = bytes; }
   // Those that undoing may bring back or change.
   QSet<int> ElementIds() const;
 
@@ -88,6 +90,7 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
 
   bool ChangedAnything(const TStep& step) const;
   void TakeBack(const TStep& step);
+  void ForgetOldSteps();
 
   TCDSRivuletFile& FData;
   const TFlowsheetZoom& FZoom;  // in which the table's coordinates are meant
@@ -97,5 +100,6 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   int FRecordedStep = 0;
   int FOpenStep = 0;
   int FLastNumber = 0;
+  size_t FMostBytes = size_t(256) << 20;  // to cut 15,000 pipes takes some 80 MB
   bool FAvailable = true;
 };

@@ -248,3 +248,27 @@ TEST_F(TUndoTest, AClearedNetworkHasNoHistory) {
   Net.Network.Clear();
   EXPECT_FALSE(Net.Network.CanUndo());
 }
+
+TEST_F(TUndoTest, OldStepsMakeRoomForNewOnes) {
+  const auto move = [&] {
+    const TUndoStep step(Net.Network, TUndoOp::uoTrackChanges);
+    for (const int id : Net.Network.GetElementNumbers())
+      Net.Network.EditRow(id).SetProperty(fmElevation, Net.Network.Row(id).Float(fmElevation) + 1);
+  };
+  const auto undone = [&] {
+    int count = 0;
+    while (Net.Network.Undo()) ++count;
+    return count;
+  };
+  for (int i = 0; i < 50; ++i) move();
+  EXPECT_EQ(undone(), 50);
+  Net.Network.UndoManager().LimitMemory(4000);
+  for (int i = 0; i < 50; ++i) move();
+  const int kept = undone();
+  EXPECT_GT(kept, 1);
+  EXPECT_LT(kept, 50);
+  EXPECT_EQ(Net.Network.Row(Net.Id("a")).Float(fmElevation), 50 - kept);
+  Net.Network.UndoManager().LimitMemory(1);
+  for (int i = 0; i < 3; ++i) move();
+  EXPECT_EQ(undone(), 1);
+}

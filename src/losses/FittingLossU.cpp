@@ -21,10 +21,13 @@ double Polynomial(const double (&c)[N], double x) {
 
 // Formulas that change at some flow seldom meet there, and where a loss jumps no flow may fit the
 // pressures. So they are joined over a range around each break.
+struct TBreak {
+  double At;
+  double Reach = 1.15;  // how many times as far up and as far down
+};
 template <class TFormula>
-double JoinedOver(std::initializer_list<double> breaks, double x, TFormula formula) {
-  constexpr double reach = 1.15;
-  for (const double at : breaks) {
+double JoinedOver(std::initializer_list<TBreak> breaks, double x, TFormula formula) {
+  for (const auto& [at, reach] : breaks) {
     if (!(x > at / reach && x < at * reach)) continue;
     const double share = std::log(x / at * reach) / (2 * std::log(reach));
     return (1 - share) * formula(at / reach) + share * formula(at * reach);
@@ -324,18 +327,23 @@ TFittingK CalculateIdelchikBendK(const TIdelchikBend& bend) {
   result.K = k;
   if (!(bend.ReynoldsNo > 0)) return result;
   constexpr double turbulent = 10000;
-  result.K = JoinedOver({turbulent, 40000, 150000, 200000}, bend.ReynoldsNo, [&](double re) {
-    if (re > turbulent)
-      return k * IdelchikRoughnessFactor(bend, r, re) * IdelchikReynoldsFactor(r, re);
-    const double slow = r <= 0.55 ? 4000 : r <= 0.7 ? 6000 : r <= 1 ? 2000 : r <= 2 ? 1000 : 600;
-    return k + slow / re;
-  });
+  result.K =
+      JoinedOver({{turbulent, 1.4}, {40000}, {150000}, {200000}}, bend.ReynoldsNo, [&](double re) {
+        if (re > turbulent)
+          return k * IdelchikRoughnessFactor(bend, r, re) * IdelchikReynoldsFactor(r, re);
+        const double slow = r <= 0.55  ? 4000
+                            : r <= 0.7 ? 6000
+                            : r <= 1   ? 2000
+                            : r <= 2   ? 1000
+                                       : 600;
+        return k + slow / re;
+      });
   return result;
 }
 
 double CalculateCurvedPipeFrictionFactor(double rdRatio, double reynoldsNo) {
   const double c = 0.5 / rdRatio;
-  return JoinedOver({600, 1400, 5000}, std::sqrt(c) * reynoldsNo, [&](double deanNo) {
+  return JoinedOver({{600}, {1400}, {5000}}, std::sqrt(c) * reynoldsNo, [&](double deanNo) {
     const double re = deanNo / std::sqrt(c);
     if (deanNo < 600) return 20 * std::pow(c, 0.175) / std::pow(re, 0.65);
     if (deanNo < 1400) return 10.4 * std::pow(c, 0.225) / std::pow(re, 0.55);

@@ -98,7 +98,7 @@ TEST(Bends, LoseMoreWithEveryBitOfFlow) {
       const double loss = lossAt(link);
       const double growth = before > 0 ? std::log(loss / before) / std::log(step) : 2;
       before = loss;
-      if (growth > 0.1 && growth < 8) continue;
+      if (growth > 0.2 && growth < 8) continue;
       ADD_FAILURE() << kind << ", R/D " << ratio << ", roughness " << roughness << ": grows with "
                     << growth << " at " << link.MassFlow << " kg/s";
       return;

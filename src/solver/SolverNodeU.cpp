@@ -222,8 +222,14 @@ void TBaseNode::RestBeside(const TBaseNode& other) {
   FGas = other.FGas;
   FPhases = other.FPhases;
   FElevation = FTrueElevation - other.FTrueElevation + other.FElevation;
-  FState.StagnationPressure +=
-      FState.Density * Context().Options.Gravity * (other.FTrueElevation - FTrueElevation);
+  const double perDensity = Context().Options.Gravity * (other.FTrueElevation - FTrueElevation);
+  FState.StagnationPressure += other.FState.Density * perDensity;
+  if (perDensity == 0 || !(IsGasPhase(FState.PhaseState) || IsTwoPhase(FState.PhaseState))) return;
+  // With gas in it, a column is denser below than above.
+  int error = 0;
+  UpdatePhysicalProperties(error, 0);
+  FState.StagnationPressure =
+      other.FState.StagnationPressure + (other.FState.Density + FState.Density) / 2 * perDensity;
 }
 
 void TBaseNode::AssignRestResults(const TElementRow& element) const {

@@ -408,6 +408,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("water with air", true, 40);
   // Air that reaches a user before the water does, and seems to choke there.
   for (const unsigned seed : {374, 385, 463, 550}) drawAgain("water with air", true, seed);
+  // Check valves between columns of water with air that stand still.
+  for (const unsigned seed : {712, 2856}) drawAgain("water with air", true, seed);
   // Valves that went on opening and shutting each other until one was shut for good.
   for (const unsigned seed : {1097, 1487, 1747}) drawAgain("cold and warm water", true, seed);
 

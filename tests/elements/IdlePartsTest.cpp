@@ -34,8 +34,9 @@ TEST(IdleParts, HaveThePressureOfWhereTheyJoin) {
     EXPECT_NEAR(net.Result("end", fmStaticPressure), net.RestAt(10), 1);
     EXPECT_NEAR(net.Result("fork-knee", fmOutStaticPressure), net.RestAt(4), 1);
     EXPECT_EQ(net.Result("fork-knee", fmInternalFlow), 0);
+    // Air is a little thinner up there.
     EXPECT_NEAR(net.Result("end", fmCalculatedDensity), net.Result("fork", fmCalculatedDensity),
-                1e-6);
+                0.01);
   }
 }
 

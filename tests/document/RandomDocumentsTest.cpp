@@ -404,6 +404,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("air", true, 1942);
   drawAgain("natural gas", false, 1072);
   drawAgain("steam", true, 1411);
+  // A bend at the flow where one law for it ends and another begins.
+  drawAgain("water", true, 2184);
   // A ring in which nothing but rounding flows, through a valve from behind.
   drawAgain("water with air", true, 40);
   // Air that reaches a user before the water does, and seems to choke there.

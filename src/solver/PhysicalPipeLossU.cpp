@@ -422,6 +422,16 @@ double TPhysicalPipe::GetSlurryPressureLoss() {
   return TakePipeLoss(special.Slurry);
 }
 
+bool TPhysicalPipe::IsSilted() {
+  if (Inlet().PhaseState != psSlurry || !FSpecial) return false;
+  TSlurryInput more = SlurryInput();
+  if (more.Velocity < CreepVelocity) return true;
+  more.MassFlow *= SecondFlowRatio;
+  more.Velocity *= SecondFlowRatio;
+  return CalculateSlurryPressureLoss(more, FSpecial->Solid, Context().Options.Slurry).PressureLoss <
+         FPressureLoss;
+}
+
 // Where the pressures drive the flow over the transition, the derivative is the one up to the flow
 // that they would drive. Loss and driving pressure are in the same terms, which change with the
 // pressure as `perPressure` says.

@@ -52,6 +52,8 @@ class TPhysicalPipe final : public TResistancePipe {
   void SetPipeOrientation();
   // The state along the pipe, where its correlation followed the fluid.
   bool HasProfile() const;
+  // Whether solids settle in it: it would lose less if more flowed.
+  bool IsSilted();
   TAddInfoPipeDisplay ProfileCurves() const;
 
   void AssignResults(const TElementRow& element) override;

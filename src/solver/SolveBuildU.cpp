@@ -334,7 +334,7 @@ void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
   const bool isIdle = std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
   if (isIdle && pipe.FHeatLossModel == hlFixedHeat && pipe.IsPhysicalPipe() &&
       pipe.FOrigStatus != esClosed)
-    FClosedPipes.push_back(pipe.ElementId());
+    FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
 }
 
 // Which boundary tells what flows in its part of the network: an inflow, else the highest pressure,

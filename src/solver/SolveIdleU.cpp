@@ -145,7 +145,12 @@ bool TSolveRun::ReopenWays() {
   std::vector<TResistancePipe*> opened = FindShutWays(FObjects, closed, FContext);
   if (opened.empty()) return false;
   ++FReopenCount;
+  Reopen(std::move(opened));
+  return true;
+}
 
+void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
+  const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> ways;
   for (TResistancePipe* link : closed)
     for (const TBaseNode* end : {link->FSupplyNode, link->FDemandNode})
@@ -178,14 +183,13 @@ bool TSolveRun::ReopenWays() {
     FObjects.Pipes.push_back(link);
   }
   std::erase_if(FIdleLinks, [&](const TResistancePipe* link) { return isOpened.contains(link); });
-  std::erase_if(FClosedPipes, [&](int element) { return elements.contains(element); });
-  for (std::vector<TClosedElement>* list : {&FClosedControllers, &FClosedTees, &FClosedBoundaries})
+  for (std::vector<TClosedElement>* list :
+       {&FClosedPipes, &FClosedControllers, &FClosedTees, &FClosedBoundaries})
     std::erase_if(*list, [&](const TClosedElement& closedElement) {
       return elements.contains(closedElement.ElementId);
     });
   ResetSolvedSubNetworks();
   Rebuild();
-  return true;
 }
 
 void TSolveRun::AssignIdleLinks() {

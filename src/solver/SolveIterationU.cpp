@@ -75,7 +75,7 @@ void TSolveRun::Iterate() {
       return;
     }
     FConverged = FConverged && !hasChanged;
-    if (FConverged && ReopenWays()) continue;
+    if (FConverged && (ReopenWays() || TrySiltedWays())) continue;
     return;
   }
   // The last change has not been solved for.
@@ -239,7 +239,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
       (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
     pipe.FStatus = esClosed;
     ForgetTurns(pipe.FSubnetNumber);
-    FClosedPipes.push_back(pipe.ElementId());
+    FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
     return TLossOutcome::PipeClosed;
   }
   if (!physical.FBoundaryHasChanged) return TLossOutcome::Done;
@@ -358,7 +358,7 @@ void TSolveRun::CloseLinksAboveLevel() {
   Rebuild();
   for (TResistancePipe* pipe : firstPipes) {
     if (pipe->FStatus == esClosed) {
-      FClosedPipes.push_back(pipe->ElementId());
+      FClosedPipes.push_back({pipe->ElementId(), swPipeClosedInternally});
     } else {
       pipe->AddWarning(swPipeClosedInternally);
     }

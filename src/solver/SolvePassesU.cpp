@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
@@ -123,6 +124,46 @@ bool TSolveRun::GiveUpChoked() {
   for (TResistancePipe* pipe : FObjects.Pipes) hasChanged = pipe->GivesUpWhenChoked() || hasChanged;
   ResetSolvedSubNetworks();
   return hasChanged;
+}
+
+bool TSolveRun::TrySiltedWays() {
+  if (FCarriesOneLiquid) return false;
+  constexpr size_t mostTrials = 20;
+  double pressure = std::numeric_limits<double>::max();
+  for (const TBaseNode* node : FObjects.Nodes) {
+    if (node->FState.PhaseState != psSlurry || node->FState.StagnationPressure >= pressure)
+      continue;
+    pressure = node->FState.StagnationPressure;
+    if (!FSilted.Pipe) FSilted.Part = node->FSubnetNumber;
+  }
+  const auto cutOff = std::ranges::count_if(
+      FKnownFlows, [](const TBoundaryNode* user) { return user->FAttachedPipes.empty(); });
+  const bool hasFailed =
+      FSilted.Pipe && (pressure <= FSilted.Pressure / 2 || cutOff > FSilted.CutOff);
+  if (hasFailed) {
+    Reopen({FSilted.Pipe});
+  } else {
+    FSilted.Pressure = pressure;
+    FSilted.CutOff = cutOff;
+  }
+  FSilted.Pipe = nullptr;
+  if (FSilted.Pressure > 0) return false;
+
+  if (FSilted.Tried.size() < mostTrials)
+    for (TResistancePipe* link : FObjects.Pipes) {
+      const bool isWider = !FSilted.Pipe || link->FDiameter > FSilted.Pipe->FDiameter;
+      if (isWider && link->IsPhysicalPipe() && link->FSubnetNumber == FSilted.Part &&
+          std::ranges::find(FSilted.Tried, link) == FSilted.Tried.end() &&
+          static_cast<TPhysicalPipe*>(link)->IsSilted() && !CutsOffFlow(*link))
+        FSilted.Pipe = link;
+    }
+  if (!FSilted.Pipe) return hasFailed;
+  FSilted.Tried.push_back(FSilted.Pipe);
+  FSilted.Pipe->FStatus = esClosed;
+  FClosedPipes.push_back({FSilted.Pipe->ElementId(), swSaltationOrBlockage});
+  ResetSolvedSubNetworks();
+  Rebuild();
+  return true;
 }
 
 bool TSolveRun::CloseReversedControlValves() {

@@ -308,8 +308,8 @@ void TSolveRun::AssignClosedElementResults() {
     element.SetFloat(fmCalculatedOutViscosity, options.DefaultViscosity);
   }
   for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
-  for (const int pipe : FClosedPipes)
-    FNetwork.Row(pipe).SetText(fmComponentWarnings, QString::number(swPipeClosedInternally));
+  for (const TClosedElement& pipe : FClosedPipes)
+    FNetwork.Row(pipe.ElementId).SetText(fmComponentWarnings, QString::number(pipe.Warning));
   for (const TClosedElement& closed : FClosedTees) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
     element.SetFloats({fmPressureLoss, fmInternalFlow, fmCalculatedHeatTransferred,

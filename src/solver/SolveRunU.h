@@ -177,6 +177,9 @@ class TSolveRun {
   bool CloseFailedPressureControllers();
   bool UpdateReliefDevices();
   bool GiveUpChoked();
+  // Solids settle in one of several ways or in another, and each is a solution. Where one leaves
+  // less than a vacuum, looks for a better one with a pipe silted up, the widest first.
+  bool TrySiltedWays();
   bool CloseReversedControlValves();
   bool ReplaceFailedAutoSizeFlowElements();
   void ChangeDone();  // closes what the change left without flow, and rebuilds
@@ -212,6 +215,7 @@ class TSolveRun {
   // Some links close while others are still moving. Opens those again that the pressures at the end
   // would drive a flow through, with what stands still around them. Whether there were any.
   bool ReopenWays();
+  void Reopen(std::vector<TResistancePipe*> links);  // with what stands still around them
   void AssignIdleLinks();
   void AssignIdleNodes();
   void AssignShutElements();
@@ -264,7 +268,16 @@ class TSolveRun {
   std::vector<TResistancePipe*> FIdleLinks;  // all that were taken out of the equations
   size_t FIdleWhenBuilt = 0;                 // how many of them never took part
   int FReopenCount = 0;
-  std::vector<int> FClosedPipes;  // that found no direction or no liquid
+  struct TSilted {
+    TResistancePipe* Pipe = nullptr;  // closed on trial
+    int Part = 0;
+    // Without that, the lowest pressure and how many get nothing.
+    double Pressure = 0;
+    std::ptrdiff_t CutOff = 0;
+    std::vector<const TResistancePipe*> Tried;
+  };
+  TSilted FSilted;
+  std::vector<TClosedElement> FClosedPipes;  // that found no direction or no liquid, or silted up
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 

@@ -81,8 +81,12 @@ void TSolveRun::SettleIdleParts() {
     constexpr double least = 1e-6;  // of the pressure
     if (IsKnownPressure(node) || node.FRestsOn == &node || isCutOff.contains(&node)) return;
     if (node.HasPressure()) {
-      const double head = headOf(from) - drop;
-      if (!mayRaise || headOf(node) >= head - least * std::abs(head)) return;
+      // At the height of the node, since the columns may differ in density.
+      const double rise = node.FTrueElevation - from.FTrueElevation;
+      const double pressure = from.FState.StagnationPressure - drop -
+                              from.FState.Density * FContext.Options.Gravity * rise;
+      if (!mayRaise || node.FState.StagnationPressure >= pressure - least * std::abs(pressure))
+        return;
       isRaised.insert(&node);
     }
     node.RestBeside(from);

@@ -24,6 +24,9 @@ class TVirtualSonicSizeChange : public TControllerLink {
   virtual double DischargeCoefficient() const = 0;
   // Whether a gas would choke between these pressures.
   bool ChokesAt(const TPoint& point) const;
+  // Whether one that has choked so far is tried open and then passes less. It need not choke again,
+  // whatever pressures the tangents lead to.
+  bool ChokesNoMore(TRange range, const TPoint& point) const;
   bool IsRuledWhenOpen() const override;
   TCondition OpenCondition() const override;
   TCondition HeldCondition() const override;

@@ -96,21 +96,6 @@ double MillerReynoldsFactor(double r, double re) {
   return std::clamp(factor, 1.0, most);
 }
 
-// The laws of bends begin and end at these Reynolds numbers, where the coefficient may jump by a
-// quarter. A flow that would have to be in between never settled, so one law leads into the other.
-template <class TLaw>
-double WithoutJumps(double re, TLaw law) {
-  constexpr double reach = 1.09;
-  for (const double border : {1e4, 4e4, 1.5e5, 2e5, 2.4e5, 4e5}) {
-    const double from = border / reach;
-    const double to = border * reach;
-    if (!(re > from && re < to)) continue;
-    const double share = std::log(re / from) / std::log(to / from);
-    return (1 - share) * law(from) + share * law(to);
-  }
-  return law(re);
-}
-
 double RoughOverSmooth(const TResistanceInput& link, double roughness, double re) {
   return GetFrictionFactorFromReynolds(re, link.Diameter, roughness, link.Limits) /
          GetFrictionFactorFromReynolds(re, link.Diameter, 0, link.Limits);
@@ -483,7 +468,8 @@ TBendLossResult CalculateBendPressureLoss(const TResistanceInput& link, const TB
     }
     return r * 0.0175 * bend.Angle * friction + local;
   };
-  const auto kAt = [&](double re) {
+  TBendLossResult result = LoseHeads<TBendLossResult>(link, [&](double flow) {
+    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     switch (bend.DefinedBy) {
       case TFittingMethod::Idelchik:
         return idelchikK(re);
@@ -494,9 +480,6 @@ TBendLossResult CalculateBendPressureLoss(const TResistanceInput& link, const TB
         return localK * GetFittingTurbulentFrictionFactor(link.Diameter);
     }
     return 0.0;
-  };
-  TBendLossResult result = LoseHeads<TBendLossResult>(link, [&](double flow) {
-    return WithoutJumps(PipeReynoldsNo(flow, link.Diameter, link.Viscosity), kAt);
   });
   result.Warning = warning;
   return result;

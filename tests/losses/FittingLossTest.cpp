@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <numbers>
 
 namespace {
 
@@ -62,32 +61,6 @@ TEST(Bends, ReportWhatLiesOutsideTheirRange) {
   EXPECT_EQ(CalculateMillerBendK(11, 90).Warning, 57);
   EXPECT_EQ(CalculateCraneBendK(true, 21).Warning, 55);
   EXPECT_EQ(CalculateSAEBendK(0.4, 90).Warning, 58);
-}
-
-// No jump keeps a flow from settling.
-TEST(Bends, LoseLittleMoreForALittleMoreFlow) {
-  for (const TFittingMethod method : {Idelchik, Miller, SAE})
-    for (const double ratio : {0.5, 0.6, 1.0, 1.5, 2.5})
-      for (const double roughness : {0.0, 5e-5, 2e-4}) {
-        if (method != Idelchik && ratio < 1) continue;  // whose factor of 2.2 ends at once
-        TBend bend;
-        bend.DefinedBy = method;
-        bend.RDRatio = ratio;
-        bend.Roughness = roughness;
-        const double k = CalculateBendK(bend).K;
-        double last = 0;
-        for (double reynoldsNo = 5000; reynoldsNo < 1e6; reynoldsNo *= 1.005) {
-          TResistanceInput link;
-          link.Diameter = 0.1;
-          link.Density = 1000;
-          link.Viscosity = 0.001;
-          link.MassFlow = reynoldsNo * 0.25 * std::numbers::pi * link.Diameter * link.Viscosity;
-          const double loss = CalculateBendPressureLoss(link, bend, k).PressureLoss;
-          EXPECT_TRUE(last == 0 || (loss > last && loss < 1.05 * last))
-              << int(method) << ' ' << ratio << ' ' << roughness << ' ' << reynoldsNo;
-          last = loss;
-        }
-      }
 }
 
 TEST(Bends, LoseVelocityHeads) {

@@ -330,14 +330,21 @@ void TSolveRun::CloseIdlePipes() {
         add(*pipe->FSupplyNode);
         add(*pipe->FDemandNode);
       }
+  // Warm and cold fluid that only drive each other come to rest.
+  const auto isDriven = [](const TResistancePipe* pipe) {
+    return pipe->OneWay() == TResistancePipe::TOneWay::Booster || pipe->FHeatLossModel != hlNone ||
+           pipe->FSupplyNode->FKind == ekKnownFlow || pipe->FDemandNode->FKind == ekKnownFlow;
+  };
   std::vector<char> needsIdle(FParts.size(), false);
   for (const TResistancePipe* pipe : pipes)
-    if (!isIdle(pipe) && !hasPressure[pipe->FSupplyNode->FInternalNumber])
+    if (!isIdle(pipe) && !hasPressure[pipe->FSupplyNode->FInternalNumber] && isDriven(pipe))
       needsIdle[pipe->FSubnetNumber] = true;
 
   bool hasClosed = false;
   for (TResistancePipe* pipe : pipes) {
-    if (!isIdle(pipe) || needsIdle[pipe->FSubnetNumber]) continue;
+    if ((!isIdle(pipe) && hasPressure[pipe->FSupplyNode->FInternalNumber]) ||
+        needsIdle[pipe->FSubnetNumber])
+      continue;
     pipe->FStatus = esClosed;
     hasClosed = true;
   }

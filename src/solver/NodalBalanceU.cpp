@@ -557,7 +557,7 @@ double TBaseNode::PhasePressure(double pressure) const {
   // Pressures on the way to the solution may be lower than any that the network ends with, and a
   // cold liquid that boils there takes the flows away from it. Where it keeps boiling and
   // condensing there is no steady state with vapour.
-  const bool staysLiquid = !Context().CanConverge() || FBoilCount > MostBoils;
+  const bool staysLiquid = !Context().CanConverge() || FBoilCount > MostBoils || !FBoilsInVacuum;
   return pressure > 0 && !staysLiquid ? pressure : std::max(pressure, AtmosphericPressure());
 }
 

@@ -27,6 +27,9 @@ constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
 // A gas that has not settled by this one swings: warm and cold gas drive each other round.
 constexpr int SwingingIteration = 50;
+// What boils below the pressure of the air and has not settled by this one finds no steady state
+// with vapour: it stays a liquid, and the pressures tell what is wrong.
+constexpr int LastVacuumIteration = 100;
 // By this iteration the flows of liquids have found their directions. A pipe that goes on turning
 // round, since the fluid that it draws from either end drives it back, has none.
 constexpr int SettledIteration = 5;
@@ -98,6 +101,9 @@ bool TSolveRun::FindPressures() {
   if (FContext.IterationCount == SwingingIteration)
     for (TNetworkPart& part : FParts)
       if (part.IsGas) SlowDown(part);
+  if (FContext.IterationCount == LastVacuumIteration)
+    for (TBaseNode* node : FObjects.Nodes)
+      if (!PartOf(*node).IsSolved) node->FBoilsInVacuum = false;
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FEquations.Linearise(int(i));
   if (!FEquations.Solve()) return false;

@@ -32,7 +32,8 @@ class TBaseNode : public TSolverAbstractBase {
   TFluidState FState;
   double FOldStagnationPressure = 0;
   double FOldTemperature = 0;
-  int FBoilCount = 0;  // how often a liquid became something else here
+  int FBoilCount = 0;          // how often a liquid became something else here
+  bool FBoilsInVacuum = true;  // as long as a steady state with vapour may come of it
   bool FConnected = false;
   bool FHasChecked = false;
   bool FFluidChanged = false;

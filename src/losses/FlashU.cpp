@@ -59,12 +59,15 @@ TFlashResult CalculateTwoPhaseFlash(const TFlashInput& input, const TPipeFluid& 
     SetDefaults(result, inlet);
     return result;
   }
-  if (fluid.IsMixture()) {
-    const TFlashedMixture flashed =
-        fluid.Flash(inlet.InletTemperature, inlet.InletPressure, pressure, inlet.Heat);
-    result.OutletTemperature = flashed.Temperature;
-    result.Quality = flashed.Quality;
-    result.PhaseState = flashed.PhaseState;
+  std::optional<TFlashedMixture> flashed =
+      fluid.FlashPure({inlet.InletTemperature, inlet.Quality, inlet.PhaseState},
+                      inlet.InletPressure, pressure, inlet.Heat);
+  if (fluid.IsMixture())
+    flashed = fluid.Flash(inlet.InletTemperature, inlet.InletPressure, pressure, inlet.Heat);
+  if (flashed) {
+    result.OutletTemperature = flashed->Temperature;
+    result.Quality = flashed->Quality;
+    result.PhaseState = flashed->PhaseState;
     SetProperties(result, PhasesAt(fluid, result.OutletTemperature, pressure));
   } else if (!fluid.IsVaporDefined()) {
     result.Quality = inlet.Quality = 0;

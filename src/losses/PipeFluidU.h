@@ -3,6 +3,8 @@
 // Pa absolute. An answer that cannot be given is not a number.
 #pragma once
 
+#include <optional>
+
 #include "physprops/PropertyCodesU.h"
 
 struct TGasLiquid {
@@ -56,6 +58,13 @@ class TPipeFluid {
   // The state that a mixture comes to at another pressure when it takes up heat, J/kg.
   virtual TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
                                 double heat) const = 0;
+  // The same for one fluid, from what it is at the first pressure. Nothing where the enthalpies of
+  // its two phases are not known.
+  virtual std::optional<TFlashedMixture> FlashPure(const TFlashedMixture& /*inlet*/,
+                                                   double /*pressure*/, double /*outletPressure*/,
+                                                   double /*heat*/) const {
+    return std::nullopt;
+  }
   // J/kg that it takes up on its way between two states.
   virtual double HeatBetween(double temperature, double pressure, double outletTemperature,
                              double outletPressure) const = 0;

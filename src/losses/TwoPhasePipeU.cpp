@@ -31,6 +31,15 @@ TTwoPhaseLossResult JoinPhases(TTwoPhaseLossResult result, const TTwoPhaseInput&
   const double loss = std::abs(result.PressureLoss);
   if (!(loss >= least && loss <= most))
     result.PressureLoss = std::copysign(loss > most ? most : least, pipe.MassFlow);
+  // Near the critical point the two are nearly alike and flow as one, so that nothing jumps where
+  // either of them ends.
+  constexpr double different = 0.05;  // the gas, beside the liquid
+  const double alike = (f.GasDensity / f.LiquidDensity - different) / (1 - different);
+  if (!(alike > 0)) return result;
+  const double asOne = lossOf(flux, CalculateHomogeneousDensity(f, pipe.Quality),
+                              CalculateTwoPhaseMixtureViscosity(f, pipe.Quality));
+  const double share = std::min(alike * alike, 1.0);
+  result.PressureLoss += share * (std::copysign(asOne, pipe.MassFlow) - result.PressureLoss);
   return result;
 }
 

@@ -29,7 +29,7 @@ double ReducingGroup(const TFluidConstants& f, double massExponent, double criti
 
 double LeeKeslerLiquidDensity(const TFluidConstants& f, double TinC, double PinPa) {
   return PinPa * f.MolecularWeight /
-         (LeeKeslerZ(f, TPhaseSide::Liquid, PinPa, TinC).Z * 1000 * MolarGasConstant *
+         (LeeKeslerPhaseZ(f, TPhaseSide::Liquid, PinPa, TinC).Z * 1000 * MolarGasConstant *
           (TinC + KelvinAtZeroC));
 }
 

@@ -302,8 +302,10 @@ TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, dou
   return s;
 }
 
-TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
-                           double TinC) {
+namespace {
+
+TLeeKeslerState SolveLeeKesler(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                               double TinC, bool keepsPhase) {
   TLeeKeslerState state;
   if (!(fluid.CriticalTemperature > 0 && fluid.CriticalPressure > 0)) return state;
   const double Tr = (TinC + KelvinAtZeroC) / fluid.CriticalTemperature;
@@ -321,12 +323,10 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
   const auto isWanted = [side](double density) {
     return (density < TIsotherm::CriticalDensity) == (side == TPhaseSide::Vapor);
   };
-  if (Tr < 1 && isWanted(simple) != isWanted(reference)) {
-    if (isWanted(simple)) {
-      reference = referenceIsotherm.LastDensity(side);
-    } else {
-      simple = simpleIsotherm.LastDensity(side);
-    }
+  const bool isKept = keepsPhase && Pr < 1;
+  if (Tr < 1 && (isKept || isWanted(simple) != isWanted(reference))) {
+    if (!isWanted(reference)) reference = referenceIsotherm.LastDensity(side);
+    if (!isWanted(simple)) simple = simpleIsotherm.LastDensity(side);
   }
   if (!(simple > 0 && reference > 0)) {
     state.Status = ppNotConverged;
@@ -338,6 +338,28 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
   state.ZReference = Pr * state.VrReference / Tr;
   state.Z = PositiveZ(MixLeeKesler(fluid.AcentricFactor, state.ZSimple, state.ZReference));
   return state;
+}
+
+}  // namespace
+
+TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                           double TinC) {
+  return SolveLeeKesler(fluid, side, PinPa, TinC, false);
+}
+
+TLeeKeslerState LeeKeslerPhaseZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                                double TinC) {
+  return SolveLeeKesler(fluid, side, PinPa, TinC, true);
+}
+
+double LeeKeslerEnthalpy(const TFluidConstants& f, const TLeeKeslerState& state, double TinC) {
+  const double K = TinC + KelvinAtZeroC;
+  const double Tr = K / f.CriticalTemperature;
+  const double departure =
+      MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Enthalpy,
+                   LeeKeslerDepartures(true, Tr, state.VrReference).Enthalpy);
+  return (IdealGasEnthalpy(f, K) + departure * R * f.CriticalTemperature) * 1000 /
+         f.MolecularWeight;
 }
 
 double MixLeeKesler(double acentricFactor, double simple, double reference) {
@@ -461,4 +483,12 @@ TIdealGasCp IdealGasCpOf(const TFluidConstants& f) {
   TIdealGasCp cp = PetroleumIdealGasCp(f);
   for (double* c : {&cp.C0, &cp.C1, &cp.C2}) *c *= f.MolecularWeight / 1000;
   return cp;
+}
+
+double IdealGasEnthalpy(const TFluidConstants& f, double TinK) {
+  const TIdealGasCp c = IdealGasCpOf(f);
+  const auto integral = [&c](double K) {
+    return ((((c.C4 / 5 * K + c.C3 / 4) * K + c.C2 / 3) * K + c.C1 / 2) * K + c.C0) * K;
+  };
+  return integral(TinK) - integral(KelvinAtZeroC);
 }

@@ -41,6 +41,12 @@ struct TLeeKeslerState {
 };
 TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
                            double TinC);
+// The same, but below the critical point a phase that does not exist at this pressure stays as it
+// is where it ends, in place of turning into the other one.
+TLeeKeslerState LeeKeslerPhaseZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
+                                double TinC);
+// J/kg, from either.
+double LeeKeslerEnthalpy(const TFluidConstants& fluid, const TLeeKeslerState& state, double TinC);
 
 // Departures of one Lee-Kesler fluid from the ideal gas, dimensionless: the enthalpy by R·Tc, the
 // others by R. The entropy leaves out the logarithm of the pressure.
@@ -90,6 +96,9 @@ struct TIdealGasCp {
 };
 TIdealGasCp PetroleumIdealGasCp(const TFluidConstants& fluid);  // J/(kg·K)
 TIdealGasCp IdealGasCpOf(const TFluidConstants& fluid);
+
+// The integral of it from 0 °C, J/mol.
+double IdealGasEnthalpy(const TFluidConstants& fluid, double TinK);
 
 inline double IdealGasCpPolynomial(const TFluidConstants& fluid, double TinK) {
   return IdealGasCpOf(fluid)(TinK);

@@ -22,14 +22,7 @@ TPhaseSide SideOf(int phase) {
                                                              : TPhaseSide::Vapor;
 }
 
-// Integrals of the ideal-gas heat capacity over T and over ln T, from 0 °C; J/mol and J/(mol·K).
-double IdealEnthalpy(const TFluidConstants& f, double T) {
-  const TIdealGasCp c = IdealGasCpOf(f);
-  const auto integral = [&c](double K) {
-    return ((((c.C4 / 5 * K + c.C3 / 4) * K + c.C2 / 3) * K + c.C1 / 2) * K + c.C0) * K;
-  };
-  return integral(T) - integral(KelvinAtZeroC);
-}
+// The integral of the ideal-gas heat capacity over ln T, from 0 °C, J/(mol·K).
 double IdealEntropy(const TFluidConstants& f, double T) {
   const TIdealGasCp c = IdealGasCpOf(f);
   const auto integral = [&c](double K) {
@@ -43,18 +36,7 @@ double PengRobinsonEnthalpy(const TFluidConstants& f, TPhaseSide side, double Ti
   const double K = TinK < 0 ? 2 : std::min(TinK, 4000.0);
   const TPengRobinsonState state = PengRobinsonZ(f, side, PinPa, TinC);
   const double departure = PengRobinsonEnthalpyDeparture(state, K / f.CriticalTemperature);
-  return (IdealEnthalpy(f, K) - MolarGasConstant * departure * K) * 1000 / f.MolecularWeight;
-}
-
-double LeeKeslerEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
-  const double K = TinC + KelvinAtZeroC;
-  const double Tr = K / f.CriticalTemperature;
-  const TLeeKeslerState state = LeeKeslerZ(f, side, PinPa, TinC);
-  const double departure =
-      MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Enthalpy,
-                   LeeKeslerDepartures(true, Tr, state.VrReference).Enthalpy);
-  return (IdealEnthalpy(f, K) + departure * MolarGasConstant * f.CriticalTemperature) * 1000 /
-         f.MolecularWeight;
+  return (IdealGasEnthalpy(f, K) - MolarGasConstant * departure * K) * 1000 / f.MolecularWeight;
 }
 
 double BwrEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, double PinPa) {
@@ -72,7 +54,7 @@ double BwrEnthalpy(const TFluidConstants& f, TPhaseSide side, double TinC, doubl
       s.c / s.Gamma * inverse * inverse * (3 - (3 + X / 2 - X * X) * std::exp(-X));
   const double departure =
       first * rho + second * rho2 / 2 + fifth * rho2 * rho2 * rho + exponential;
-  return (IdealEnthalpy(f, K) + departure) * 1000 / f.MolecularWeight;
+  return (IdealGasEnthalpy(f, K) + departure) * 1000 / f.MolecularWeight;
 }
 
 double WaterEnthalpyOf(int phase, double TinC, double PinPa) {
@@ -252,7 +234,8 @@ TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa)
   if (constants.HasPseudoCritical) {
     const TFluidConstants& pseudo = constants.PseudoFluid;
     const TPhaseSide side = SideOf(phase);
-    enthalpy = equation == 1   ? LeeKeslerEnthalpy(pseudo, side, TinC, PinPa)
+    enthalpy = equation == 1
+                   ? LeeKeslerEnthalpy(pseudo, LeeKeslerZ(pseudo, side, PinPa, TinC), TinC)
                : equation == 2 ? BwrEnthalpy(pseudo, side, TinC, PinPa)
                                : PengRobinsonEnthalpy(pseudo, side, TinC, PinPa);
   } else {

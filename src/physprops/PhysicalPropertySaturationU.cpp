@@ -54,8 +54,7 @@ TPropertyValue TPhysicalProperty::VaporPressure(double TinC) const {
 
 TPropertyValue TPhysicalProperty::GetPureFluidBoilingPoint(const TFluidConstants& fluid,
                                                            double PinPa) {
-  if (IsWater(fluid)) return {WaterSaturationTemperature(PinPa), ppOk};
-  return CalcPureBoilingPoint(fluid, PinPa);
+  return DoPureBoilingPoint(fluid, PinPa);
 }
 
 TPropertyValue TPhysicalProperty::BPtInC(double PinPa) const {

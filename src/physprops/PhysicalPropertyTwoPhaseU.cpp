@@ -1,9 +1,12 @@
 // Non-Newtonian liquids, and both phases of a two-phase flow in one call.
+#include <algorithm>
 #include <cmath>
 
+#include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
+#include "physprops/RoutedFluidU.h"
 
 namespace {
 
@@ -60,13 +63,22 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
   if (FMixture->Count() == 1) {
     // On either side of the boiling point, so that each equation sees its own phase.
     const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
-    p.BPt = CalcPureBoilingPoint(fluid, PinPa).Value;
+    p.BPt = DoPureBoilingPoint(fluid, PinPa).Value;
     const double below = p.BPt - 1;
     const double above = p.BPt + 1;
     p.RhoLiquid = CalcPureLiquidDensity(fluid, below, PinPa).Value;
     p.RhoGas = CalcPureGasDensity(fluid, above, PinPa).Value;
     p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
     p.MuGas = CalcPureGasViscosity(fluid, above, PinPa).Value;
+    if (FluidWithEnthalpy(*FMixture)) {
+      // These know their phase, and near the critical point a kelvin makes much of a difference.
+      // One that does not boil is as warm as it is.
+      const double liquid = std::min(TinC, p.BPt), gas = std::max(TinC, p.BPt);
+      p.RhoLiquid = Density(psLiquid, liquid, PinPa).Value;
+      p.RhoGas = Density(psGas, gas, PinPa).Value;
+      p.MuLiquid = Viscosity(psLiquid, liquid, PinPa).Value;
+      p.MuGas = Viscosity(psGas, gas, PinPa).Value;
+    }
     p.SurTension = CalcPureSurfaceTension(fluid, below).Value;
     p.CpLiquid = CalcPureLiquidCp(fluid, below, PinPa).Value;
     p.CpGas = CalcPureGasCp(fluid, p.BPt + 2, PinPa).Value;

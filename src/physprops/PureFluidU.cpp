@@ -383,7 +383,7 @@ TDensityValue CalcPureGasDensity(const TFluidConstants& f, double TinC, double P
       break;
     }
     case 1: {
-      const TLeeKeslerState s = LeeKeslerZ(f, TPhaseSide::Vapor, PinPa, TinC);
+      const TLeeKeslerState s = LeeKeslerPhaseZ(f, TPhaseSide::Vapor, PinPa, TinC);
       result = {DensityFromZ(f, s.Z, TinC, PinPa), s.Status, s.Z};
       break;
     }

@@ -25,11 +25,50 @@ bool IsOfBoilingLiquid(const TFluidConstants& fluid) {
   return CanBecomeGas(fluid) && (equation == 0 || equation == 1 || equation == 2 || equation == 11);
 }
 
+// Vapour and liquid become one at the critical point, which the equations of most records miss by
+// some per cent. So from the end of its range the logarithm of the pressure goes there in a
+// straight line over 1/T.
+class TLastVaporPressures {
+ public:
+  explicit TLastVaporPressures(const TFluidConstants& f)
+      : FStart(f.VpMaxTemperature), FEnd(f.CriticalTemperature) {
+    constexpr double near = 0.9;
+    if (!CanBecomeGas(f) || !(FStart > near * FEnd && FStart < FEnd && f.CriticalPressure > 0))
+      return;
+    FStartPressure = CalcPureVaporPressure(f, FStart - KelvinAtZeroC).Value;
+    FSlope = std::log(f.CriticalPressure / FStartPressure) / (1 / FStart - 1 / FEnd);
+    FIsKnown = FSlope > 0 && std::isfinite(FSlope);
+  }
+  bool HoldsAt(double TinK) const { return FIsKnown && TinK > FStart && TinK <= FEnd; }
+  bool HoldsFor(double PinPa) const { return FIsKnown && PinPa > FStartPressure; }
+  double PressureAt(double TinK) const {
+    return FStartPressure * std::exp(FSlope * (1 / FStart - 1 / TinK));
+  }
+  double TemperatureFor(double PinPa) const {
+    return std::min(1 / (1 / FStart - std::log(PinPa / FStartPressure) / FSlope), FEnd);
+  }
+
+ private:
+  bool FIsKnown = false;
+  double FStart, FEnd, FStartPressure = 0, FSlope = 0;
+};
+
 }  // namespace
 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
   if (IsWater(fluid)) return {WaterSaturationPressure(TinC), ppOk};
+  if (TinC + KelvinAtZeroC > fluid.VpMaxTemperature) {
+    const TLastVaporPressures last(fluid);
+    if (last.HoldsAt(TinC + KelvinAtZeroC)) return {last.PressureAt(TinC + KelvinAtZeroC), ppOk};
+  }
   return CalcPureVaporPressure(fluid, TinC);
+}
+
+TPropertyValue DoPureBoilingPoint(const TFluidConstants& fluid, double PinPa) {
+  if (IsWater(fluid)) return {WaterSaturationTemperature(PinPa), ppOk};
+  const TLastVaporPressures last(fluid);
+  if (last.HoldsFor(PinPa)) return {last.TemperatureFor(PinPa) - KelvinAtZeroC, ppOk};
+  return CalcPureBoilingPoint(fluid, PinPa);
 }
 
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa) {

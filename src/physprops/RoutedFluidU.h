@@ -18,6 +18,7 @@ inline bool CanBecomeGas(const TFluidConstants& fluid) {
 }
 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC);
+TPropertyValue DoPureBoilingPoint(const TFluidConstants& fluid, double PinPa);  // °C
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa);
 TPropertyValue DoPureLiquidViscosity(const TFluidConstants& fluid, double TinC, double PinPa);
 TPropertyValue DoPureLiquidThermalConductivity(const TFluidConstants& fluid, double TinC,

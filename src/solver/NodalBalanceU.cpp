@@ -8,6 +8,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/FlashU.h"
 #include "losses/TwoPhaseU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
@@ -429,6 +430,26 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
                                                                         : AtmosphericPressure()};
   double heat = 0;
   double flow = 0;
+  if (const TPPFluid* pure = FluidWithEnthalpy(FFluid->Mixture())) {
+    const auto add = [&](double massFlow, const TEnthalpyState& state, double pressure) {
+      flow += massFlow;
+      heat += massFlow * EnthalpyOf(*pure, state, pressure > 0 ? pressure : fluid.Pressure);
+    };
+    for (const TResistancePipe* pipe : inPipes) {
+      const TFluidState& out = pipe->FOut;
+      add(std::abs(pipe->FMassFlow), {out.Temperature, out.Quality, out.PhaseState},
+          out.StagnationPressure);
+    }
+    if (external)
+      add(external->MassFlow, {external->Temperature, external->Quality, external->PhaseState},
+          fluid.Pressure);
+    if (!(flow > 0)) return;
+    const TEnthalpyState mixed = StateOfEnthalpy(*pure, heat / flow, fluid.Pressure);
+    FState.Temperature = mixed.Temperature;
+    FState.Quality = mixed.Quality;
+    FState.PhaseState = mixed.PhaseState;
+    return;
+  }
   const auto add = [&](double massFlow, double quality, double temperature) {
     flow += massFlow;
     heat += massFlow * fluid.Enthalpy(quality, temperature);

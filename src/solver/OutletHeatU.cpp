@@ -5,6 +5,7 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/FlashU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/RoutedFluidU.h"
 #include "physprops/WaterU.h"
@@ -150,6 +151,10 @@ double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inle
                             const TGasState& gas, double pressureLoss, double pressure) {
   const double expanded = inlet.Temperature - gas.JouleThomsonCoefficient * pressureLoss;
   if (mixture.Count() > 1) return expanded;
+  const TFlashedMixture entering{inlet.Temperature, VaporShare(inlet), inlet.PhaseState};
+  if (const std::optional<TFlashedMixture> outlet =
+          TMixtureFluid(mixture).FlashPure(entering, inlet.StagnationPressure, pressure, 0))
+    return KeptAboveDewPoint(mixture, outlet->Temperature, pressure);
   // Near its dew point steam cools more than the coefficient tells.
   const bool isSteam = IsWater(*mixture.Mixture().GetItem(0).Fluid);
   return KeptAboveDewPoint(
@@ -291,7 +296,8 @@ void ApplyOutletFlash(const THeatedFlow& flow) {
                               .GasSpecificHeat = flow.InletPhases.LightSpecificHeat},
                              TMixtureFluid(flow.Mixture));
   const bool isPartial = flash.Quality > 0 && flash.Quality < 1;
-  if (!isPartial && flash.PhaseState == in.PhaseState) return;
+  if (!isPartial && flash.PhaseState == in.PhaseState && !FluidWithEnthalpy(flow.Mixture.Mixture()))
+    return;
   SetOutlet(flow, flash.OutletTemperature, flash.PhaseState, flash.Quality);
   if (!flash.HasProperties) return;
   flow.Outlet.Density = flash.Density;

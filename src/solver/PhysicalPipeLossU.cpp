@@ -5,7 +5,9 @@
 #include <cmath>
 
 #include "foundation/AtmosphereU.h"
+#include "foundation/PhysicalConstantsU.h"
 #include "losses/TwoPhaseU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
@@ -39,10 +41,12 @@ double TPhysicalPipe::GetPressureLoss() {
   FEndInfluence = 1;
   FEndShares = {};
   FTwoPhaseDensity = 0;
-  FLeavesAtEndPressure = IsMostlyLiquid();
+  const bool changesByEnthalpy = ChangesByEnthalpy();
+  FLeavesAtEndPressure = changesByEnthalpy || IsMostlyLiquid();
   if (FSpecial) FSpecial->Phases = {};
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
+  if (changesByEnthalpy) return GetTwoPhasePressureLoss();
   switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
                                  .PhaseState = Inlet().PhaseState,
                                  .GasPropertiesDefined = fluid && fluid->GasPropertiesDefined(),
@@ -528,6 +532,36 @@ void TPhysicalPipe::BoilOnTheWay() {
   TakePipeLoss(loss);
 }
 
+// Whether one fluid boils or condenses on its way, or is so near to it that pressure and
+// temperature hardly tell its state.
+bool TPhysicalPipe::ChangesByEnthalpy() const {
+  constexpr double nearBoiling = 1.2;
+  const TFluidState& in = Inlet();
+  const double end = FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure);
+  const bool isFree = in.PhaseState == psTwoPhasePure || !IsFixedPhaseState(in.PhaseState);
+  const bool isByDarcy =
+      FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor;
+  if (FHeatLossModel != hlNone || !isFree || !isByDarcy || !(end > 0) || !FSupplyNode->FFluid)
+    return false;
+  const TPPFluid* fluid = FluidWithEnthalpy(FSupplyNode->FFluid->Mixture());
+  if (!fluid) return false;
+  if (IsTwoPhase(in.PhaseState)) return true;
+  if (IsLiquidPhase(in.PhaseState)) return end < nearBoiling * in.VaporPressure;
+
+  // What is fast may choke, which is the affair of the formulas for gas.
+  const double most = FLeavesAtEndPressure ? 0.25 : 0.2;  // of the pressure
+  const double flux = FMassFlow / FCSA;
+  if (!(flux * flux / (2 * FOut.Density) < most * end)) return false;
+  // No one coefficient tells how a gas cools that is as dense as this.
+  constexpr double warmest = 1.2, thinnest = 0.5;  // of the critical temperature and pressure
+  if (in.Temperature - AbsoluteZero < warmest * fluid->CriticalTemperature &&
+      in.StagnationPressure > thinnest * fluid->CriticalPressure)
+    return true;
+  const double enthalpy =
+      EnthalpyOf(*fluid, {in.Temperature, 1, in.PhaseState}, in.StagnationPressure);
+  return !IsGasPhase(StateOfEnthalpy(*fluid, enthalpy, end).PhaseState);
+}
+
 bool TPhysicalPipe::IsMostlyLiquid() const {
   constexpr double mostVapor = 0.3;  // by mass
   return FSupplyNode->IsLiquid() || (IsTwoPhase(Inlet().PhaseState) && Inlet().Quality < mostVapor);
@@ -536,7 +570,7 @@ bool TPhysicalPipe::IsMostlyLiquid() const {
 // From the loss and those that the pipe would have if all of it were like one of its ends.
 void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) {
   // What boils for its heat does so at any pressure, and the loss of a vapour changes much less.
-  if (FHeatLossModel != hlNone || !IsMostlyLiquid()) return;
+  if (FHeatLossModel != hlNone || !FLeavesAtEndPressure) return;
   constexpr double most = 100;
   constexpr double least = 0.01;
   const double fall = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
@@ -587,9 +621,11 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
   TSpecialState& special = Special();
   SetPipeOrientation();
-  const TTwoPhaseLossResult result =
+  TTwoPhaseLossResult result =
       CalculateTwoPhasePressureLoss(TwoPhaseInput(), TMixtureFluid(*FSupplyNode->FFluid),
                                     Context().IsFinal ? &special.Profile : nullptr);
+  result.ForceGasOutlet = true;  // where it is one
+  FInletStaticDensity = 0;
   special.Phases = {.FlowPattern = result.FlowPattern,
                     .IsChoked = result.IsChoked,
                     .LiquidVelocity = result.LiquidVelocity,

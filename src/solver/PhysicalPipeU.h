@@ -84,6 +84,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
   bool IsMostlyLiquid() const;
+  bool ChangesByEnthalpy() const;
   void TakeEndShares(double loss, double ofInlet, double ofOutlet);
   double GetGasPressureLoss();
   void TakeGasOutlet(const TGasPipeResult& gas);

@@ -10,6 +10,7 @@
 #include "losses/GasPipeLossU.h"
 #include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
@@ -449,7 +450,10 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   const bool mayFlash = IsTwoPhase(in.PhaseState) ||
                         ((in.PhaseState == psLiquid || in.PhaseState == psSupercriticalLiquid) &&
                          FDemandNode->PhasePressure(pressure) < nearBoiling * in.VaporPressure);
-  if (FHeatLossModel == hlNone && mayFlash) FlashOutlet();
+  // Near its critical point a fluid also condenses as its pressure falls.
+  const bool mayCondense = FPressureLoss > 0 && !IsFixedPhaseState(in.PhaseState) &&
+                           FluidWithEnthalpy(mixture.Mixture());
+  if (FHeatLossModel == hlNone && (mayFlash || mayCondense)) FlashOutlet();
 
   switch (FOut.PhaseState) {
     case psLiquid:

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "network/ElementU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 
@@ -247,6 +248,17 @@ TFlashedMixture TMixtureFluid::Flash(double temperature, double pressure, double
   const TMixtureFlash flash =
       FlashMixture(FMixture, StartOf(FMixture, temperature, pressure), heat, outletPressure);
   return {flash.Temperature, flash.Split.Quality, flash.Split.PhaseState};
+}
+
+std::optional<TFlashedMixture> TMixtureFluid::FlashPure(const TFlashedMixture& inlet,
+                                                        double pressure, double outletPressure,
+                                                        double heat) const {
+  const TPPFluid* fluid = FluidWithEnthalpy(FMixture);
+  if (!fluid) return std::nullopt;
+  const double enthalpy =
+      EnthalpyOf(*fluid, {inlet.Temperature, inlet.Quality, inlet.PhaseState}, pressure);
+  const TEnthalpyState outlet = StateOfEnthalpy(*fluid, enthalpy + heat, outletPressure);
+  return TFlashedMixture{outlet.Temperature, outlet.Quality, outlet.PhaseState};
 }
 
 double TMixtureFluid::HeatBetween(double temperature, double pressure, double outletTemperature,

@@ -113,6 +113,8 @@ class TMixtureFluid final : public TPipeFluid {
   bool IsMixture() const override;
   TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
                         double heat) const override;
+  std::optional<TFlashedMixture> FlashPure(const TFlashedMixture& inlet, double pressure,
+                                           double outletPressure, double heat) const override;
   double HeatBetween(double temperature, double pressure, double outletTemperature,
                      double outletPressure) const override;
 

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "physprops/AirU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/TestFluids.h"
@@ -27,36 +28,6 @@ TPPFluid SimpleLiquid(double density, double viscosity, double conductivity) {
   fluid.LiquidCpC0 = 2000;
   fluid.VpEquation = 4;
   return fluid;
-}
-
-// Isentropic: by tables of steam and air, and by the program's own entropy, which has equations of
-// its own. The ratio of the heat capacities would tell 87 °C of the carbon dioxide.
-TEST(PhysicalProperty, CompressedGasesWarmAsTheirEntropyStays) {
-  const struct {
-    const char* Fluid;
-    double TinC, Bar, OutletBar, Expected;  // °C; 0: by the entropy
-  } cases[] = {{"air", 26.85, 1, 8, 266.9},       {"water", 200, 10, 20, 283},
-               {"carbon dioxide", 15, 21, 41, 0}, {"carbon dioxide", 40, 60, 110, 0},
-               {"methane", 25, 70, 35, 0},        {"propane", 30, 3, 9, 0}};
-  for (const auto& c : cases) {
-    const TPPMixture mixture = MixtureOf({{c.Fluid, 1}});
-    const TPhysicalProperty p = mixture.PP();
-    const double from = 1e5 * c.Bar, to = 1e5 * c.OutletBar;
-    const TIsentropicChange change = p.CompressedTo(to, psGas, c.TinC, from);
-    if (c.Expected > 0) {
-      EXPECT_NEAR(change.Temperature, c.Expected, 1) << c.Fluid;
-    } else {
-      const double perKelvin =
-          p.Cp(psGas, change.Temperature, to).Value / (change.Temperature + 273);
-      EXPECT_NEAR(p.Entropy(psGas, change.Temperature, to), p.Entropy(psGas, c.TinC, from),
-                  perKelvin)
-          << c.Fluid << c.Bar;
-    }
-    EXPECT_NEAR(change.Work / (p.Enthalpy(psGas, change.Temperature, to).Value -
-                               p.Enthalpy(psGas, c.TinC, from).Value),
-                1, 0.02)
-        << c.Fluid << c.Bar;
-  }
 }
 
 }  // namespace
@@ -612,5 +583,72 @@ TEST(Density, OfALiquidHardlyFollowsWhatIsDissolvedInIt) {
     const double pure = MixtureOf({{liquid, 1}}).PP().Density(psLiquid, T, P).Value;
     const TPPMixture solution = MixtureOf({{liquid, 0.99}, {gas, 0.01}});
     EXPECT_NEAR(solution.PP().Density(psLiquid, T, P).Value / pure, 1, 0.03) << liquid;
+  }
+}
+
+// Isentropic: by tables of steam and air, and by the program's own entropy, which has equations of
+// its own. The ratio of the heat capacities would tell 87 °C of the carbon dioxide.
+TEST(PhysicalProperty, CompressedGasesWarmAsTheirEntropyStays) {
+  const struct {
+    const char* Fluid;
+    double TinC, Bar, OutletBar, Expected;  // °C; 0: by the entropy
+  } cases[] = {{"air", 26.85, 1, 8, 266.9},       {"water", 200, 10, 20, 283},
+               {"carbon dioxide", 15, 21, 41, 0}, {"carbon dioxide", 40, 60, 110, 0},
+               {"methane", 25, 70, 35, 0},        {"propane", 30, 3, 9, 0}};
+  for (const auto& c : cases) {
+    const TPPMixture mixture = MixtureOf({{c.Fluid, 1}});
+    const TPhysicalProperty p = mixture.PP();
+    const double from = 1e5 * c.Bar, to = 1e5 * c.OutletBar;
+    const TIsentropicChange change = p.CompressedTo(to, psGas, c.TinC, from);
+    if (c.Expected > 0) {
+      EXPECT_NEAR(change.Temperature, c.Expected, 1) << c.Fluid;
+    } else {
+      const double perKelvin =
+          p.Cp(psGas, change.Temperature, to).Value / (change.Temperature + 273);
+      EXPECT_NEAR(p.Entropy(psGas, change.Temperature, to), p.Entropy(psGas, c.TinC, from),
+                  perKelvin)
+          << c.Fluid << c.Bar;
+    }
+    EXPECT_NEAR(change.Work / (p.Enthalpy(psGas, change.Temperature, to).Value -
+                               p.Enthalpy(psGas, c.TinC, from).Value),
+                1, 0.02)
+        << c.Fluid << c.Bar;
+  }
+}
+
+// From liquid to gas at one pressure, whether it boils on the way or not.
+TEST(EnthalpyState, LeadsFromLiquidToGasWithoutAJump) {
+  for (const char* name : {"carbon dioxide", "propane", "ammonia"}) {
+    const TPPMixture mixture = MixtureOf({{name, 1}});
+    const TPPFluid& fluid = *FluidWithEnthalpy(mixture);
+    for (const double share : {0.3, 0.9, 0.99, 0.999, 1.001, 1.2}) {
+      const double pressure = share * fluid.CriticalPressure;
+      const auto at = [&](double quality, int phase) {
+        const double boiling = mixture.PP().BPtInC(pressure).Value;
+        return EnthalpyOf(fluid, {boiling, quality, phase}, pressure);
+      };
+      const double liquid = at(0, psLiquid) - 5e4, gas = at(1, psGas) + 5e4;
+      double lastVolume = 0;
+      for (double enthalpy = liquid; enthalpy < gas; enthalpy += (gas - liquid) / 50) {
+        const TEnthalpyState state = StateOfEnthalpy(fluid, enthalpy, pressure);
+        EXPECT_NEAR(EnthalpyOf(fluid, state, pressure), enthalpy, 1) << name << share;
+        const TTwoPhaseProperties both =
+            mixture.PP().GetTwoPhaseProperties(state.Temperature, pressure);
+        const double volume = state.Quality / both.RhoGas + (1 - state.Quality) / both.RhoLiquid;
+        EXPECT_GT(volume, lastVolume) << name << share << ' ' << state.Temperature;
+        EXPECT_TRUE(lastVolume == 0 || volume / lastVolume < 1.6) << name << share;
+        lastVolume = volume;
+      }
+    }
+  }
+  // By the tables of carbon dioxide
+  const TPPMixture mixture = MixtureOf({{"carbon dioxide", 1}});
+  for (const auto& [T, latent] : {std::pair{0.0, 230.9}, {20.0, 152.0}, {30.0, 60.6}}) {
+    const double pressure = mixture.PP().VaporPressure(T).Value;
+    const TPPFluid& fluid = *FluidWithEnthalpy(mixture);
+    EXPECT_NEAR((EnthalpyOf(fluid, {T, 1, psGas}, pressure) -
+                 EnthalpyOf(fluid, {T, 0, psLiquid}, pressure)) /
+                    1000,
+                latent, 6);
   }
 }

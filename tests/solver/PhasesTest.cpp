@@ -193,6 +193,44 @@ TEST(Phases, CondensateBoilsAsMuchInPieces) {
   }
 }
 
+// Through the region in which liquid and vapour are hardly to be told apart, or from a dense gas
+// into it. In pieces the flow is the same, and so is what arrives.
+TEST(Phases, FluidsNearTheirCriticalPointFlowAsWellInPieces) {
+  struct TCase {
+    const char* Fluid;
+    double TinC, Inlet, Outlet;
+    double Arriving;  // °C; boiling, but for the last two
+  };
+  const TCase cases[] = {
+      {"carbon dioxide", 15, 90, 36, 1.1},  {"carbon dioxide", 30, 75, 67.5, 27.2},
+      {"carbon dioxide", 35, 82, 58, 20.5}, {"carbon dioxide", 40, 90, 63, 24.1},
+      {"carbon dioxide", 25, 60, 42, 7.1},  {"carbon dioxide", 45, 90, 36, 1.1},
+      {"propane", 95, 50, 30, 77.6},        {"ammonia", 130, 120, 80, 113.3},
+      {"ethylene", 12, 60, 40, -0.7},       {"carbon dioxide", 45, 60, 54, 39.3},
+      {"ethylene", 40, 60, 50, 29.9}};
+  for (const TCase& c : cases) {
+    double one = 0;
+    for (const int pieces : {1, 20}) {
+      SCOPED_TRACE(testing::Message() << c.Fluid << ' ' << c.TinC << " °C in " << pieces);
+      const auto name = [](int i) { return "n" + std::to_string(i); };
+      TMixtureFixture net;
+      net.Mixture({{c.Fluid, 1}}, 0);
+      const TPropertyValues fluid{{fmFluid, c.Fluid}, {fmBoundaryTemperature, c.TinC}};
+      net.Pressure(name(0), c.Inlet, fluid);
+      for (int i = 1; i < pieces; ++i) net.Junction(name(i));
+      net.Pressure(name(pieces), c.Outlet, fluid);
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(name(i), name(i + 1), {{fmPipeDiameter, 200.0}, {fmPipeLength, 10000.0 / pieces}});
+      EXPECT_LE(net.Solve().TotalIterations, 30);
+      const double flow = net.FlowOf("n0-n1");
+      if (pieces == 1) one = flow;
+      EXPECT_NEAR(flow / one, 1, 0.01);
+      const std::string last = name(pieces - 1) + "-" + name(pieces);
+      EXPECT_NEAR(net.Result(last, fmOutTemperature), c.Arriving, 0.3);
+    }
+  }
+}
+
 TEST(Phases, WhatFreezesIsAnError) {
   TMixtureFixture net;
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);

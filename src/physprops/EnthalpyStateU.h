@@ -1,0 +1,19 @@
+// The state of one fluid by its enthalpy. Where it boils, and close to its critical point, pressure
+// and temperature do not tell how much of it is vapour, or how dense it is.
+#pragma once
+
+#include "physprops/PPMixtureU.h"
+#include "physprops/PropertyCodesU.h"
+
+struct TEnthalpyState {
+  double Temperature = 0;  // °C
+  double Quality = 0;      // mass fraction of the vapour
+  int PhaseState = psNone;
+};
+
+// The one fluid of a mixture, if an equation of state tells the enthalpy of both its phases; else
+// null.
+const TPPFluid* FluidWithEnthalpy(const TPPMixture& mixture);
+// J/kg.
+double EnthalpyOf(const TFluidConstants& fluid, const TEnthalpyState& state, double PinPa);
+TEnthalpyState StateOfEnthalpy(const TFluidConstants& fluid, double enthalpy, double PinPa);

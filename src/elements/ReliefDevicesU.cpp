@@ -148,19 +148,21 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   Enter(TRange::Shut);
 }
 
-bool TVirtualReliefDevice::Lifts(bool mayLift) {
+double TVirtualReliefDevice::UrgeToLift() {
   if (!FKnowsInlet) FBackPressureAtRest = FDemandNode->FState.StagnationPressure;
   FKnowsInlet = true;
-  if (FHasLifted || !mayLift) return false;
+  const double pressure = StaticPressure();
   // A flow that has no other way lifts it, too.
   const bool isForced = std::abs(FMassFlow) > Context().Options.AssumedZeroFlow;
-  if (!(StaticPressure() > FSetPressure) && !isForced) return false;
+  return !FHasLifted && (pressure > FSetPressure || isForced) ? pressure / FSetPressure : 0;
+}
+
+void TVirtualReliefDevice::Lift() {
   FHasLifted = true;
   // A flow that is near the one to come: that of the valve, or at which a gas chokes in the disk.
   const bool hasOwnFlow = FIsReliefValve || IsGasPhase(Inlet().PhaseState);
   Enter(hasOwnFlow ? TRange::Holding : TRange::Open);
   if (!hasOwnFlow) GetZeroPressureLoss();  // so that the flow can begin
-  return true;
 }
 
 // --- Bursting disks
@@ -179,8 +181,12 @@ double TVirtualReliefDevice::OpenLoss(double massFlow) const {
 
 TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& point,
                                                    bool isKept) const {
-  if (!FHasLifted || FIsReliefValve) return range;
-  return TVirtualSonicSizeChange::Next(range, point, isKept);
+  if (!FHasLifted || FAutoSize != 0) return range;
+  if (!FIsReliefValve) return TVirtualSonicSizeChange::Next(range, point, isKept);
+  // What others let out may leave more pressure behind a lifted valve than before it.
+  const bool isShut =
+      NextOfOneWay(range == TRange::Shut ? range : TRange::Open, point, isKept) == TRange::Shut;
+  return isShut ? TRange::Shut : TRange::Holding;
 }
 
 // --- Relief valves
@@ -256,6 +262,10 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
   if (!FIsReliefValve) return TVirtualSonicSizeChange::HeldCondition();
   const TPoint point = Point();
   const double flow = LiftedFlow(point.Supply, point.Demand);
+  if (getenv("TRACE"))
+    fprintf(stderr, "    relief %d lifted %g max %g at %g %g, drop %g auto %d mawp %g set %g\n",
+            ElementId(), flow, LiftedFlow(point.Supply, 0), point.Supply, point.Demand,
+            DropAt(std::min(FMassFlow, 0.9 * LiftedFlow(point.Supply, 0)), point.Supply), FAutoSize,
   if (FAutoSize != 0) return {.OfFlow = 1, .Missing = flow - FMassFlow};
   // The less pressure it loses, the more its flow changes with that. Where it would have none, the
   // loss of some flow tells where to go.

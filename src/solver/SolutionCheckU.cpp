@@ -139,6 +139,9 @@ class TSolutionCheck {
     const bool mayGain = link.OneWay() == TResistancePipe::TOneWay::Booster ||
                          link.FOnGetPressureLoss || link.TellsOfGain() ||
                          link.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
+    // What is shut keeps back any pressure behind it.
+    const TControllerLink* controller = ControllerOf(link);
+    if (controller && controller->Range() == TControllerLink::TRange::Shut) return;
     if (!mayGain && link.FMassFlow != 0)
       Expect("only boosters add energy", -link.FPressureLoss / AllowedPressure(link), link);
   }

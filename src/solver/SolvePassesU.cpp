@@ -106,10 +106,16 @@ bool TSolveRun::CloseFailedPressureControllers() {
 
 bool TSolveRun::UpdateReliefDevices() {
   // One at a time, since that may be enough.
-  const TResistancePipe* lifted = nullptr;
-  for (TResistancePipe* device : FObjects.Pipes)
-    if (device->IsReliefDevice() && device->Lifts(!lifted)) lifted = device;
+  TResistancePipe* lifted = nullptr;
+  double largestUrge = 0;
+  for (TResistancePipe* device : FObjects.Pipes) {
+    const double urge = device->UrgeToLift();
+    if (urge <= largestUrge) continue;
+    largestUrge = urge;
+    lifted = device;
+  }
   if (!lifted) return false;
+  lifted->Lift();
   ForgetTurns(lifted->FSubnetNumber);
   InitializeEquations();
   FContext.JunctionSettling.BeginAnew();

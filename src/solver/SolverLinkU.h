@@ -174,8 +174,10 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool IsReliefDevice() const { return false; }
   // Whether it warns by itself of a pressure that would have to rise in it.
   virtual bool TellsOfGain() const { return false; }
-  // Whether it opens at the pressures that have settled, if it may.
-  virtual bool Lifts(bool /*mayLift*/) { return false; }
+  // How much more than it takes to open it there is at the pressures that have settled, 0 where it
+  // stays as it is.
+  virtual double UrgeToLift() { return 0; }
+  virtual void Lift() {}
   // The same for what a gas cannot do without getting faster than sound.
   virtual bool GivesUpWhenChoked() { return false; }
 

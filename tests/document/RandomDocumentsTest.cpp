@@ -422,8 +422,17 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
 }
 
 TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
+  const auto drawAgain = [](const char* name, unsigned seed) {
+    DrawTwice(Medium(name), TElements::Further, seed, seed + 1);
+  };
+  // A bursting disk that only seemed to choke.
+  drawAgain("air", 260);
+  // A relief valve that ran backwards once another one had lifted, and two of which either might.
+  drawAgain("air", 417);
+  drawAgain("air", 511);
+
   const auto [first, end] = Seeds();
-  for (const char* medium : {"water", "cold and warm water", "steam"})
+  for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
 }
 

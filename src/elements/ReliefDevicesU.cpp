@@ -262,10 +262,6 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
   if (!FIsReliefValve) return TVirtualSonicSizeChange::HeldCondition();
   const TPoint point = Point();
   const double flow = LiftedFlow(point.Supply, point.Demand);
-  if (getenv("TRACE"))
-    fprintf(stderr, "    relief %d lifted %g max %g at %g %g, drop %g auto %d mawp %g set %g\n",
-            ElementId(), flow, LiftedFlow(point.Supply, 0), point.Supply, point.Demand,
-            DropAt(std::min(FMassFlow, 0.9 * LiftedFlow(point.Supply, 0)), point.Supply), FAutoSize,
   if (FAutoSize != 0) return {.OfFlow = 1, .Missing = flow - FMassFlow};
   // The less pressure it loses, the more its flow changes with that. Where it would have none, the
   // loss of some flow tells where to go.

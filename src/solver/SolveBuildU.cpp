@@ -337,28 +337,39 @@ void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
     FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
 }
 
-// Which boundary tells what flows in its part of the network: an inflow, else the highest pressure,
-// and of equal ones a liquid.
-bool TSolveRun::IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best) {
-  if (!candidate.FFluid) return false;
-  const bool isInflow = candidate.FKind == ekKnownFlow && candidate.FFlowDirection == -1;
-  if (candidate.FKind == ekKnownFlow && !isInflow) return false;
-  if (!best) return true;
-  if (best->FKind == ekKnownFlow) return false;
-  const double difference = candidate.FState.StagnationPressure - best->FState.StagnationPressure;
-  return isInflow || difference > 0 ||
-         (difference == 0 && !IsGasPhase(candidate.FState.PhaseState));
+void TSolveRun::TSources::Add(const TBoundaryNode& boundary) {
+  if (!boundary.FFluid) return;
+  const bool isGas = IsGasPhase(boundary.FState.PhaseState);
+  if (boundary.FKind == ekKnownFlow) {
+    const TBoundaryNode*& inflow = isGas ? GasInflow : Inflow;
+    if (boundary.FFlowDirection == -1 && !inflow) inflow = &boundary;
+    return;
+  }
+  const double difference =
+      Pressure ? boundary.FState.StagnationPressure - Pressure->FState.StagnationPressure : 1;
+  if (difference > 0 || (difference == 0 && !isGas)) Pressure = &boundary;
+}
+
+bool TSolveRun::TSources::FeedGasIntoLiquid() const {
+  const TBoundaryNode* other = Inflow ? Inflow : Pressure;
+  return GasInflow && other && IsLiquidPhase(other->FState.PhaseState) &&
+         GasInflow->FFluid != other->FFluid;
+}
+
+// An inflow, else the highest pressure, and of equal ones a liquid.
+const TBoundaryNode* TSolveRun::TSources::Best() const {
+  if (Inflow) return Inflow;
+  return GasInflow && !FeedGasIntoLiquid() ? GasInflow : Pressure;
 }
 
 bool TSolveRun::PropagateFluids() {
-  std::vector<const TBoundaryNode*> sources(FParts.size(), nullptr);
+  std::vector<TSources> sources(FParts.size());
   std::vector<double> pressures(FParts.size(), 0.0);
   for (const TBaseNode* node : FObjects.Nodes) {
     if (!IsBoundaryKind(node->FOriginalKind)) continue;
     const auto* boundary = dynamic_cast<const TBoundaryNode*>(node);
     if (!boundary) continue;
-    const TBoundaryNode*& source = sources[node->FSubnetNumber];
-    if (IsBetterSource(*boundary, source)) source = boundary;
+    sources[node->FSubnetNumber].Add(*boundary);
     if (boundary->FHasUnknownFluid || boundary->FLacksComponent) FUnknownFluids.push_back(boundary);
     if (node->FKind == ekKnownPressure) {
       double& pressure = pressures[node->FSubnetNumber];
@@ -372,7 +383,7 @@ bool TSolveRun::PropagateFluids() {
     return false;
   }
   for (TBaseNode* node : FObjects.Nodes) {
-    const TBoundaryNode* source = sources[node->FSubnetNumber];
+    const TBoundaryNode* source = sources[node->FSubnetNumber].Best();
     if (!source) {
       ReportError(ceNoFluid, node->ElementId());
       return false;
@@ -393,10 +404,11 @@ bool TSolveRun::PropagateFluids() {
   }
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FDhfDq = pipe->FPrevDhfDq =
-        InitialDerivative(*pipe, sources[pipe->FSubnetNumber]->FState);
+        InitialDerivative(*pipe, sources[pipe->FSubnetNumber].Best()->FState);
     // An open end can only give back what the network carries.
     if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
   }
+  FContext.KeepsGasOut = std::ranges::any_of(sources, &TSources::FeedGasIntoLiquid);
   return true;
 }
 

@@ -72,6 +72,8 @@ class TSolveContext {
   // Starts again with 1 after every change to the structure of the network.
   int IterationCount = 0;
   bool IncludeTeeJunctionLoss = false;
+  // Gas that is fed into a liquid has yet to join it.
+  bool KeepsGasOut = false;
   int PipeCount = 0;         // links in the working list
   int CoupledJunctions = 0;  // whose legs are solved for together
   TJunctionSettling JunctionSettling;

@@ -287,7 +287,7 @@ void TSolveRun::UpdateFlows() {
   const int iteration = FContext.IterationCount;
   // A link that is shut now may open again before all have found their range.
   const bool mayClose = iteration > CloseIdleIteration && FNoConvergeCount == 0 &&
-                        CanDoWithoutIdlePipes() &&
+                        !FContext.KeepsGasOut && CanDoWithoutIdlePipes() &&
                         (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
                          std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {

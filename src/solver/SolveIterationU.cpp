@@ -23,6 +23,7 @@ constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the lar
 // those that have not settled by the other one need more than that.
 constexpr int WarmFlowsIteration = 2;
 constexpr int WidenIterations = 14;
+constexpr int MostIterationsWithoutGas = 30;
 // The first one that has flows to heat.
 constexpr int FirstHeatIteration = 2;
 
@@ -48,6 +49,8 @@ void TSolveRun::Iterate() {
     const bool isBlocked = FBlockedCount > MostBlockedIterations;
     const bool mayGoOn =
         !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
+    const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
+    if ((isDone || !mayWait) && LetGasIn()) continue;
     if (!isDone && mayGoOn) continue;
     if (isDone) {
       if (!FLateDecompositionDone && DecomposeLate()) {
@@ -304,10 +307,21 @@ bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) {
 }
 
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
+  // What nothing but rounding moves brings no other fluid.
+  const auto brings = [&](const TResistancePipe& pipe) {
+    const double least =
+        pipe.FSupplyNode->FFluid == node.FFluid ? 0 : FContext.Options.AssumedZeroFlow;
+    return pipe.FDemandNode == &node && std::abs(pipe.FMassFlow) > least;
+  };
   FInPipes.clear();
   for (TResistancePipe* pipe : node.FAttachedPipes)
-    if (pipe->FDemandNode == &node && pipe->FMassFlow != 0) FInPipes.push_back(pipe);
+    if (brings(*pipe)) FInPipes.push_back(pipe);
   if (FInPipes.empty()) return;
+  const auto bringsGas = [](const TResistancePipe* pipe) {
+    return IsGasPhase(pipe->FOut.PhaseState);
+  };
+  if (FContext.KeepsGasOut && !std::ranges::all_of(FInPipes, bringsGas))
+    std::erase_if(FInPipes, bringsGas);
   const int errorBefore = FCriticalError;
   node.DoNodalBalance(FInPipes, FCriticalError, shearRate);
   if (FCriticalError != errorBefore) FCriticalElement = node.ElementId();

@@ -73,6 +73,19 @@ bool TSolveRun::HeatTransferIterationsDone() const {
   return FContext.IterationCount > FContext.HeatTransferStartIteration() + 2 || !FHasFixedHeat;
 }
 
+// Where gas joins a liquid in a ring, it may fill one way or another, and the weight of the columns
+// then holds it there. It goes where it would go if the network had been full of liquid before,
+// however that is drawn.
+bool TSolveRun::LetGasIn() {
+  if (!FContext.KeepsGasOut) return false;
+  FContext.KeepsGasOut = false;
+  for (int part = 0; part < int(FParts.size()); ++part) ForgetTurns(part);
+  ResetSolvedSubNetworks();
+  InitializeEquations();
+  FNoConvergeCount = 2;
+  return true;
+}
+
 bool TSolveRun::IncludeTeeJunctionLosses() {
   if (FContext.IncludeTeeJunctionLoss) return false;
   FContext.IncludeTeeJunctionLoss = true;

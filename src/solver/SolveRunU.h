@@ -53,7 +53,15 @@ class TSolveRun {
   bool RemoveClosedPipes();  // false when there are none
   // Heat that goes into a standing liquid makes no steady state.
   void WarnOfIdleHeat(const TResistancePipe& pipe);
-  static bool IsBetterSource(const TBoundaryNode& candidate, const TBoundaryNode* best);
+  // The boundaries that tell what flows in a part of the network.
+  struct TSources {
+    const TBoundaryNode* Inflow = nullptr;  // of anything but gas
+    const TBoundaryNode* GasInflow = nullptr;
+    const TBoundaryNode* Pressure = nullptr;  // the highest
+    void Add(const TBoundaryNode& boundary);
+    bool FeedGasIntoLiquid() const;
+    const TBoundaryNode* Best() const;
+  };
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
@@ -172,6 +180,7 @@ class TSolveRun {
   // Whether the pipe leads to a tank that the others can do without.
   bool MayCloseTank(const TResistancePipe& pipe) const;
   bool HeatTransferIterationsDone() const;
+  bool LetGasIn();
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();

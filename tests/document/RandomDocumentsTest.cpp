@@ -412,6 +412,10 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {374, 385, 463, 550}) drawAgain("water with air", true, seed);
   // Check valves between columns of water with air that stand still.
   for (const unsigned seed : {712, 2856}) drawAgain("water with air", true, seed);
+  // Air that may leave a ring either way, or fill one branch or another and stay there.
+  for (const unsigned seed : {365, 796, 2156, 2428}) drawAgain("water with air", true, seed);
+  // A shut valve, through which rounding brought air.
+  drawAgain("water with air", true, 2686);
   // Valves that went on opening and shutting each other until one was shut for good.
   for (const unsigned seed : {1097, 1487, 1747}) drawAgain("cold and warm water", true, seed);
 

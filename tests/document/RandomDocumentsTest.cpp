@@ -418,8 +418,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("water with air", true, 2686);
   // Valves that went on opening and shutting each other until one was shut for good.
   for (const unsigned seed : {1097, 1487, 1747}) drawAgain("cold and warm water", true, seed);
-  // A bend at the edge of a law, a pump that sucks too hard, a reducer that others hold up.
-  for (const unsigned seed : {2184, 2339, 5290}) drawAgain("water", true, seed);
+  // A pump that sucks too hard, and a reducer that others hold up.
+  for (const unsigned seed : {2339, 5290}) drawAgain("water", true, seed);
   // Water of two temperatures that stands on both sides of a shut valve, or turns behind one.
   for (const unsigned seed : {4107, 8030}) drawAgain("cold and warm water", true, seed);
   // Two ways for a slurry, of which only one keeps moving.

@@ -63,6 +63,12 @@ const TPPFluid* FluidWithEnthalpy(const TPPMixture& mixture) {
   return isKnown ? &f : nullptr;
 }
 
+const TPPFluid* FluidByEnthalpy(const TPPMixture& mixture, double TinC) {
+  constexpr double coldest = 0.75;  // of the critical temperature
+  const TPPFluid* fluid = FluidWithEnthalpy(mixture);
+  return fluid && TinC + KelvinAtZeroC > coldest * fluid->CriticalTemperature ? fluid : nullptr;
+}
+
 double EnthalpyOf(const TFluidConstants& fluid, const TEnthalpyState& state, double PinPa) {
   const auto of = [&](TPhaseSide side) {
     return EnthalpyOfPhase(fluid, side, state.Temperature, PinPa);

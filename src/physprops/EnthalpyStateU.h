@@ -14,6 +14,9 @@ struct TEnthalpyState {
 // The one fluid of a mixture, if an equation of state tells the enthalpy of both its phases; else
 // null.
 const TPPFluid* FluidWithEnthalpy(const TPPMixture& mixture);
+// The same, but null where the fluid is so cold that its boiling point and heat of vaporisation
+// tell as much.
+const TPPFluid* FluidByEnthalpy(const TPPMixture& mixture, double TinC);
 // J/kg.
 double EnthalpyOf(const TFluidConstants& fluid, const TEnthalpyState& state, double PinPa);
 TEnthalpyState StateOfEnthalpy(const TFluidConstants& fluid, double enthalpy, double PinPa);

@@ -430,7 +430,7 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
                                                                         : AtmosphericPressure()};
   double heat = 0;
   double flow = 0;
-  if (const TPPFluid* pure = FluidWithEnthalpy(FFluid->Mixture())) {
+  if (const TPPFluid* pure = FluidByEnthalpy(FFluid->Mixture(), fluid.BoilingPoint)) {
     const auto add = [&](double massFlow, const TEnthalpyState& state, double pressure) {
       flow += massFlow;
       heat += massFlow * EnthalpyOf(*pure, state, pressure > 0 ? pressure : fluid.Pressure);

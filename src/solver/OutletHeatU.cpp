@@ -296,7 +296,8 @@ void ApplyOutletFlash(const THeatedFlow& flow) {
                               .GasSpecificHeat = flow.InletPhases.LightSpecificHeat},
                              TMixtureFluid(flow.Mixture));
   const bool isPartial = flash.Quality > 0 && flash.Quality < 1;
-  if (!isPartial && flash.PhaseState == in.PhaseState && !FluidWithEnthalpy(flow.Mixture.Mixture()))
+  if (!isPartial && flash.PhaseState == in.PhaseState &&
+      !FluidByEnthalpy(flow.Mixture.Mixture(), in.Temperature))
     return;
   SetOutlet(flow, flash.OutletTemperature, flash.PhaseState, flash.Quality);
   if (!flash.HasProperties) return;

@@ -543,7 +543,7 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
       FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor;
   if (FHeatLossModel != hlNone || !isFree || !isByDarcy || !(end > 0) || !FSupplyNode->FFluid)
     return false;
-  const TPPFluid* fluid = FluidWithEnthalpy(FSupplyNode->FFluid->Mixture());
+  const TPPFluid* fluid = FluidByEnthalpy(FSupplyNode->FFluid->Mixture(), in.Temperature);
   if (!fluid) return false;
   if (IsTwoPhase(in.PhaseState)) return true;
   if (IsLiquidPhase(in.PhaseState)) return end < nearBoiling * in.VaporPressure;

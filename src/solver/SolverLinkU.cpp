@@ -445,14 +445,15 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
     FOut.PhaseState = psLiquid;
 
   // A liquid above its vapour pressure has nothing to boil off. That of a mixture is known less
-  // well.
-  const double nearBoiling = mixture.Count() == 1 ? 1 : 1.1;
+  // well, and what is followed by its enthalpy is so already before it boils.
+  const bool hasEnthalpy = FluidByEnthalpy(mixture.Mixture(), in.Temperature);
+  const double nearBoiling = hasEnthalpy ? 1.2 : mixture.Count() == 1 ? 1 : 1.1;
   const bool mayFlash = IsTwoPhase(in.PhaseState) ||
                         ((in.PhaseState == psLiquid || in.PhaseState == psSupercriticalLiquid) &&
                          FDemandNode->PhasePressure(pressure) < nearBoiling * in.VaporPressure);
   // Near its critical point a fluid also condenses as its pressure falls.
-  const bool mayCondense = FPressureLoss > 0 && !IsFixedPhaseState(in.PhaseState) &&
-                           FluidWithEnthalpy(mixture.Mixture());
+  const bool mayCondense = hasEnthalpy && FPressureLoss > 0 &&
+                           (in.PhaseState == psGas || in.PhaseState == psSupercriticalGas);
   if (FHeatLossModel == hlNone && (mayFlash || mayCondense)) FlashOutlet();
 
   switch (FOut.PhaseState) {

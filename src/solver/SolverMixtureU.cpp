@@ -253,7 +253,7 @@ TFlashedMixture TMixtureFluid::Flash(double temperature, double pressure, double
 std::optional<TFlashedMixture> TMixtureFluid::FlashPure(const TFlashedMixture& inlet,
                                                         double pressure, double outletPressure,
                                                         double heat) const {
-  const TPPFluid* fluid = FluidWithEnthalpy(FMixture);
+  const TPPFluid* fluid = FluidByEnthalpy(FMixture, inlet.Temperature);
   if (!fluid) return std::nullopt;
   const double enthalpy =
       EnthalpyOf(*fluid, {inlet.Temperature, inlet.Quality, inlet.PhaseState}, pressure);

@@ -278,6 +278,12 @@ void TSolveRun::LimitFlowChanges() {
   }
 }
 
+bool TSolveRun::IsRounding(const TResistancePipe& pipe) {
+  constexpr double digits = 1e-14;  // of the pressures
+  return std::abs(pipe.FMassFlow) <=
+         digits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
+}
+
 void TSolveRun::UpdateFlows() {
   LimitFlowChanges();
   // Where heat drives the flows, nothing moves before it has begun.
@@ -285,11 +291,15 @@ void TSolveRun::UpdateFlows() {
     return pipe->FHeatLossModel != hlNone;
   };
   const int iteration = FContext.IterationCount;
+  const auto mayRest = [&] {
+    return iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
+           std::ranges::none_of(FObjects.Pipes, exchangesHeat);
+  };
   // A link that is shut now may open again before all have found their range.
   const bool mayClose = iteration > CloseIdleIteration && FNoConvergeCount == 0 &&
-                        !FContext.KeepsGasOut && CanDoWithoutIdlePipes() &&
-                        (iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
-                         std::none_of(FObjects.Pipes.begin(), FObjects.Pipes.end(), exchangesHeat));
+                        !FContext.KeepsGasOut && CanDoWithoutIdlePipes() && mayRest();
+  // Rounding would bring warm liquid from one end and cold from the other in turn.
+  const bool dropsRounding = FWarmFlows.IsActive() && mayRest();
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe* pipe = FObjects.Pipes[i];
     pipe->FOldFlow = pipe->FMassFlow;
@@ -304,6 +314,8 @@ void TSolveRun::UpdateFlows() {
       FErrors.push_back(ceNotSolvable);
       return;
     }
+    if (dropsRounding && FWarmFlows.Holds(pipe->FSubnetNumber) && IsRounding(*pipe))
+      pipe->FMassFlow = 0;
     if (pipe->FMassFlow < 0) {
       if (pipe->FHoldsOneFluid && MayCloseTank(*pipe)) pipe->FCloseRequest = true;
       // A pipe is the same from either end; elements wait until the flows have some truth in them.

@@ -521,13 +521,10 @@ bool TSolveRun::FlowsAreBalanced() {
 
 // Where every way is shut, the pressures' last digits make flows of no size and no direction.
 void TSolveRun::StopIdleParts() {
-  constexpr double rounding = 1e-14;  // of the pressures
   std::vector<char> isMoving(FParts.size(), false);
   size_t idleParts = FParts.size();
   for (const TResistancePipe* pipe : FObjects.Pipes) {
-    if (isMoving[pipe->FSubnetNumber]) continue;
-    const double noise = rounding * std::abs(pipe->Inlet().StagnationPressure) * pipe->FDhfDq;
-    if (std::abs(pipe->FMassFlow) <= noise) continue;
+    if (isMoving[pipe->FSubnetNumber] || IsRounding(*pipe)) continue;
     isMoving[pipe->FSubnetNumber] = true;
     if (--idleParts == 0) return;
   }

@@ -161,10 +161,9 @@ void TWarmFlows::PrepareNodes() {
     if (!Holds(node.FSubnetNumber) || !node.IsLiquid() || !node.FFluid) continue;
     FNodes[i].DensitySlope = node.DensitySlope(node.FState.Temperature);
     FNodes[i].ViscositySlope = node.ViscositySlope();
-    // What feeds the network and gets nothing has the temperature that was entered, or that an
-    // element passes on from its other side.
-    FNodes[i].IsFixed = node.FKind == ekKnownPressure || node.FKind == ekKnownFlow;
   }
+  // What gets nothing keeps its temperature. Of what feeds the network that is the one that was
+  // entered, or that an element passes on from its other side.
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
     if (pipe->FMassFlow != 0 && pipe->FDemandNode->IsLiquid() && Holds(pipe->FSubnetNumber))

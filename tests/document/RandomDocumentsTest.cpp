@@ -441,6 +441,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A relief valve that ran backwards once another one had lifted, and two of which either might.
   drawAgain("air", 417);
   drawAgain("air", 511);
+  // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
+  for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

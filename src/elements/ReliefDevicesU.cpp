@@ -149,11 +149,13 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
 }
 
 double TVirtualReliefDevice::UrgeToLift() {
+  // A flow that has no other way lifts it, too, and tells where the inlet is.
+  const double zero = Context().Options.AssumedZeroFlow;
+  if (!FKnowsInlet && FMassFlow < -zero) SwapNodes(true);
   if (!FKnowsInlet) FBackPressureAtRest = FDemandNode->FState.StagnationPressure;
   FKnowsInlet = true;
   const double pressure = StaticPressure();
-  // A flow that has no other way lifts it, too.
-  const bool isForced = std::abs(FMassFlow) > Context().Options.AssumedZeroFlow;
+  const bool isForced = std::abs(FMassFlow) > zero;
   return !FHasLifted && (pressure > FSetPressure || isForced) ? pressure / FSetPressure : 0;
 }
 
@@ -293,8 +295,12 @@ double TVirtualReliefDevice::GetPressureLoss() {
     constexpr double tolerance = 0.01;
     const TPoint point = Point();
     const double flow = LiftedFlow(point.Supply, point.Demand);
-    // Where all that flows is known already, the valve has no say.
-    if (std::abs(FMassFlow - flow) > tolerance * flow) FInternalCriticalErr = ceUpstreamConditions;
+    // Where all that flows is known already, the valve has no say. Between equal pressures rounding
+    // makes a flow.
+    const bool hasOtherFlow = std::abs(FMassFlow - flow) > tolerance * flow;
+    const double excess = std::abs(point.Drop() - DropAt(FMassFlow, point.Supply));
+    if (hasOtherFlow && excess > Context().Options.PressureTolerance * point.Supply)
+      FInternalCriticalErr = ceUpstreamConditions;
   }
   return FPressureLoss;
 }

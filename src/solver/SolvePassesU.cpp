@@ -129,6 +129,7 @@ bool TSolveRun::UpdateReliefDevices() {
   }
   if (!lifted) return false;
   lifted->Lift();
+  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   ForgetTurns(lifted->FSubnetNumber);
   InitializeEquations();
   FContext.JunctionSettling.BeginAnew();

@@ -441,6 +441,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A relief valve that ran backwards once another one had lifted, and two of which either might.
   drawAgain("air", 417);
   drawAgain("air", 511);
+  // Users whose only way is through a relief valve, and one with equal pressures on either side.
+  drawAgain("air", 1083);
+  drawAgain("air", 735);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
 

@@ -444,6 +444,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Users whose only way is through a relief valve, and one with equal pressures on either side.
   drawAgain("air", 1083);
   drawAgain("air", 735);
+  // A compressor that works against a shut relief valve.
+  drawAgain("air", 889);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
 

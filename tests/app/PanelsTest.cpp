@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QSpinBox>
 #include <QTableView>
@@ -530,6 +531,17 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   Document().Changed(TDocumentChange::Calculation);
   QApplication::processEvents();
   EXPECT_EQ(status.text(), "Recalculation Required");
+}
+
+// Opened with the keyboard, a menu takes the focus, and still acts on what had it.
+TEST_F(Panels, EditMenuSeesTheFocusBehindIt) {
+  const TPipeline line(Network());
+  Document().SelectOnly({line.Pipe});
+  FMain->ActiveFlowsheet()->setFocus();
+  FMain->menuBar()->setFocus(Qt::MenuBarFocusReason);
+  FMain->Commands().Refresh();
+  for (const char* command : {"mEditCut", "mEditCopy", "mEditDelete", "mEditSelectAll"})
+    EXPECT_TRUE(FMain->Commands().Find(command)->isEnabled()) << command;
 }
 
 TEST_F(Panels, ComeBackWithTheLayout) {

@@ -8,7 +8,10 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMdiArea>
+#include <QMenuBar>
+#include <QPointer>
 #include <algorithm>
+#include <memory>
 
 #include "app/controls/PickerU.h"
 #include "app/dialogs/ChangeComponentF.h"
@@ -99,9 +102,25 @@ bool SendKey(QObject& widget, QEvent::Type type, QKeySequence::StandardKey key) 
   return event.isAccepted();
 }
 
+// While a menu is open that was opened with the keyboard, the menu bar has the focus.
+class TFocusBehindMenu : public QObject {
+ public:
+  TFocusBehindMenu() {
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* from, QWidget* to) {
+      if (qobject_cast<QMenuBar*>(to) && !qobject_cast<QMenuBar*>(from)) FLeft = from;
+    });
+  }
+  QWidget* Widget() const {
+    QWidget* focus = QApplication::focusWidget();
+    return qobject_cast<QMenuBar*>(focus) ? FLeft.data() : focus;
+  }
+
+ private:
+  QPointer<QWidget> FLeft;
+};
+
 // The widget that takes the command of this key; null when it concerns the network.
-QWidget* TakerOf(const TRVMain& main, QKeySequence::StandardKey key) {
-  QWidget* focus = QApplication::focusWidget();
+QWidget* TakerOf(const TRVMain& main, QWidget* focus, QKeySequence::StandardKey key) {
   if (!focus || focus == &main || main.Area().isAncestorOf(focus)) return nullptr;
   const auto* list = qobject_cast<QAbstractItemView*>(focus);
   // A list of elements selects those that it lists.
@@ -126,17 +145,19 @@ void AddEditCommands(TRVMain& main) {
   const auto hasSelection = [&main, hasDocument] {
     return hasDocument() && main.ActiveDocument()->Network().Selection().isElementSelected();
   };
+  const auto focus = std::make_shared<TFocusBehindMenu>();
   // A command whose Run and IsEnabled are those for the network.
-  const auto addForFocus = [&main, &commands](QKeySequence::StandardKey key, TCommand command) {
+  const auto addForFocus = [&main, &commands, focus](QKeySequence::StandardKey key,
+                                                     TCommand command) {
     command.Shortcut = key;
-    command.Run = [&main, key, onNetwork = command.Run] {
-      if (QWidget* taker = TakerOf(main, key))
+    command.Run = [&main, key, focus, onNetwork = command.Run] {
+      if (QWidget* taker = TakerOf(main, focus->Widget(), key))
         SendKey(*taker, QEvent::KeyPress, key);
       else
         onNetwork();
     };
-    command.IsEnabled = [&main, key, onNetwork = command.IsEnabled] {
-      QWidget* taker = TakerOf(main, key);
+    command.IsEnabled = [&main, key, focus, onNetwork = command.IsEnabled] {
+      QWidget* taker = TakerOf(main, focus->Widget(), key);
       return taker ? HasUseFor(*taker, key) : onNetwork();
     };
     commands.Add(std::move(command));

@@ -40,6 +40,9 @@ class TElementTable {
   // element is read, and their texts.
   QVector<const TRVBaseRow*> Rows(const TSection& section, int elementId);
   QStringList RowTexts(const TSection& section, int elementId);
+  // Orders the elements of a section by a column, -1 being that of the ids; numbers as numbers,
+  // whatever their units. Those without a value come last. Equal ones keep their order.
+  void Sort(size_t section, int column, bool isAscending);
   // "HX-5 [43]", or the number alone.
   QString RowCaption(int elementId) const;
 

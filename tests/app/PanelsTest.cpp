@@ -533,6 +533,37 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   EXPECT_EQ(status.text(), "Recalculation Required");
 }
 
+// Among thousands, the title of a column brings the largest up, and a double click shows it.
+TEST_F(Panels, SortTheDataReport) {
+  BuildPipes(50);
+  for (const int id : Network().GetPipeNumbers())
+    Network().Row(id).SetProperty(fmPipeLength, id == -30 ? 900.0 : 100.0 + id);
+  Run("mViewDataReport");
+  QTableView& report = *View("DataReport");
+  const auto text = [&](int line, int column) {
+    return report.model()->index(line, column).data().toString();
+  };
+  int length = 0;
+  while (length < report.model()->columnCount() && text(1, length) != "Length") ++length;
+  const auto middleOf = [&](int line, int column) {
+    const QModelIndex cell = report.model()->index(line, column);
+    report.setCurrentIndex(cell);
+    return report.visualRect(cell).center();
+  };
+  const auto click = [&](int line, int column) {
+    QTest::mouseClick(report.viewport(), Qt::LeftButton, {}, middleOf(line, column));
+  };
+  click(1, length);
+  EXPECT_EQ(text(2, 0), "-50");
+  click(1, length);
+  EXPECT_EQ(text(2, 0), "-30");
+  EXPECT_EQ(text(3, 0), "-1");
+  TakeScreenshot(*FMain, "panels-report-sorted");
+  click(2, 0);
+  QTest::mouseDClick(report.viewport(), Qt::LeftButton, {}, middleOf(2, 0));
+  EXPECT_EQ(Selected(), QVector<int>{-30});
+}
+
 // Opened with the keyboard, a menu takes the focus, and still acts on what had it.
 TEST_F(Panels, EditMenuSeesTheFocusBehindIt) {
   const TPipeline line(Network());

@@ -85,6 +85,33 @@ TEST_F(TTexts, GasesAreNotCountedInGallons) {
   EXPECT_NE(ResultOf(gas.Pipe, fmInternalFlow).find(" usgpm"), std::string::npos);
 }
 
+// As the data report does, to find the fastest pipe or the longest among thousands.
+TEST_F(TTexts, TablesAreSortedByWhatTheirColumnsMean) {
+  TNetwork& network = Document.Network();
+  constexpr int km = 407;
+  const TPipeline second(network), third(network);
+  network.Row(Line.Pipe).SetProperties({{fmPipeLength, 50.0}, {fmPipeDiameter, 100.0}});
+  network.Row(second.Pipe)
+      .SetProperties({{fmPipeLength, 0.2}, {fmPipeLengthUnit, km}, {fmPipeDiameter, 90.0}});
+  network.Row(third.Pipe).SetProperties({{fmPipeLength, 7.0}, {fmPipeDiameter, 110.0}});
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const TPipeline added(network);
+  network.Row(added.Pipe).SetProperty(fmPipeLength, 1.0);
+  TElementTable table(Document, {.Elements = TElementTable::TElements::Pipes});
+  const auto sorted = [&](int property, bool isAscending) {
+    const QVector<TElementTable::TColumn>& columns = table.Sections()[0].Columns;
+    const auto column = std::ranges::find(columns, property, &TElementTable::TColumn::PropertyId);
+    EXPECT_NE(column, columns.end()) << property;
+    table.Sort(0, int(column - columns.begin()), isAscending);
+    return table.Sections()[0].Elements;
+  };
+  EXPECT_EQ(sorted(fmPipeLength, true), QVector({added.Pipe, third.Pipe, Line.Pipe, second.Pipe}));
+  EXPECT_EQ(sorted(fmVelocity, false), QVector({second.Pipe, Line.Pipe, third.Pipe, added.Pipe}));
+  EXPECT_EQ(sorted(fmVelocity, true), QVector({third.Pipe, Line.Pipe, second.Pipe, added.Pipe}));
+  table.Sort(0, -1, true);
+  EXPECT_EQ(table.Sections()[0].Elements.first(), Line.Pipe);
+}
+
 // 3 bar absolute at a site with 0.8 bar, while another document has the standard atmosphere.
 TEST_F(TTexts, GaugePressuresBelongToTheSiteOfTheirDocument) {
   Document.CalculationSettings().AtmosphericPressure = 0.8e5;

@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "app/controls/LookU.h"
+#include "app/controls/WaitCursorU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/ElementsModelU.h"
 #include "app/panels/PanelsU.h"
@@ -30,6 +31,7 @@ class TReportModel : public QAbstractTableModel {
     beginResetModel();
     FTexts.clear();
     FTable = std::move(table);
+    Sort();
     FStarts.clear();
     FLineCount = 0;
     FColumnCount = 0;
@@ -41,8 +43,30 @@ class TReportModel : public QAbstractTableModel {
       }
     endResetModel();
   }
-  // After values have changed.
   void ForgetTexts() { FTexts.clear(); }
+  // Inputs stay where they are while they are edited.
+  void ResultsChanged() {
+    if (FOrder && !FOrder->IsInput) Reorder();
+  }
+
+  // By the column that was clicked, in every kind that has it; again for the other way round.
+  void SortBy(int line, int column) {
+    const TElementTable::TSection& section = FTable->Sections()[SectionOf(line)];
+    if (column > section.Columns.size()) return;
+    TOrder order;
+    if (column > 0) {
+      order.PropertyId = section.Columns[column - 1].PropertyId;
+      order.IsInput = section.Columns[column - 1].IsInput;
+    }
+    if (FOrder && FOrder->IsOf(order)) order.IsAscending = !FOrder->IsAscending;
+    FOrder = order;
+    Reorder();
+  }
+
+  int ElementAt(int line) const {  // 0 for none
+    const size_t section = SectionOf(line);
+    return FTable->Sections()[section].Elements.value(line - FStarts[section] - ElementsFrom);
+  }
 
   const std::vector<int>& Headings() const { return FStarts; }
   TLine KindOf(int line) const {
@@ -70,17 +94,51 @@ class TReportModel : public QAbstractTableModel {
     if (role != Qt::DisplayRole && role != Qt::ToolTipRole) return {};
     if (line == TLine::Heading) return column < 0 ? section.Caption : QString();
     if (column >= section.Columns.size()) return {};
-    if (line == TLine::Columns) {
-      if (column < 0) return Text("_ColumnId", "Id");
-      const TElementTable::TColumn& title = section.Columns[column];
-      return title.Unit.isEmpty() ? title.Name : title.Name + " (" + title.Unit + u')';
-    }
-    const int id = section.Elements[index.row() - FStarts[SectionOf(index.row())] - ElementsFrom];
+    if (line == TLine::Columns) return TitleOf(section, column);
+    const int id = ElementAt(index.row());
     return column < 0 ? FTable->RowCaption(id) : TextsOf(section, id).value(column);
   }
 
  private:
   static constexpr int ElementsFrom = 2;  // behind the heading and the names of the columns
+
+  struct TOrder {
+    int PropertyId = 0;  // of the ids
+    bool IsInput = true;
+    bool IsAscending = true;
+    bool IsOf(const TOrder& other) const {
+      return PropertyId == other.PropertyId && IsInput == other.IsInput;
+    }
+    // -1 for the ids; nothing for a section without the column.
+    std::optional<int> ColumnIn(const TElementTable::TSection& section) const {
+      if (PropertyId == 0) return -1;
+      for (int i = 0; i < section.Columns.size(); ++i)
+        if (IsOf({section.Columns[i].PropertyId, section.Columns[i].IsInput})) return i;
+      return {};
+    }
+  };
+
+  void Sort() {
+    if (!FTable || !FOrder) return;
+    const TWaitCursor wait;
+    for (size_t i = 0; i < FTable->Sections().size(); ++i)
+      if (const std::optional<int> column = FOrder->ColumnIn(FTable->Sections()[i]))
+        FTable->Sort(i, *column, FOrder->IsAscending);
+  }
+  void Reorder() {
+    layoutAboutToBeChanged();
+    Sort();
+    layoutChanged();
+  }
+
+  QString TitleOf(const TElementTable::TSection& section, int column) const {
+    QString title = column < 0 ? Text("_ColumnId", "Id") : section.Columns[column].Name;
+    if (column >= 0 && !section.Columns[column].Unit.isEmpty())
+      title += " (" + section.Columns[column].Unit + u')';
+    if (FOrder && FOrder->ColumnIn(section) == column)
+      title += FOrder->IsAscending ? u" \u25b2" : u" \u25bc";
+    return title;
+  }
 
   size_t SectionOf(int line) const {
     return size_t(std::ranges::upper_bound(FStarts, line) - FStarts.begin()) - 1;
@@ -94,7 +152,8 @@ class TReportModel : public QAbstractTableModel {
   }
 
   std::unique_ptr<TElementTable> FTable;
-  std::vector<int> FStarts;  // the line of each section's heading
+  std::optional<TOrder> FOrder;  // none before the user has chosen one
+  std::vector<int> FStarts;      // the line of each section's heading
   int FLineCount = 0;
   int FColumnCount = 0;
   mutable QCache<int, QStringList> FTexts{500};  // by element
@@ -210,6 +269,16 @@ TDataReport::TDataReport(TPanelHost& host)
   // handle between them.
   FGrid->horizontalHeader()->setFixedHeight(Look::HeaderStrip);
   FGrid->horizontalHeader()->setDefaultSectionSize(130);
+  connect(FGrid, &QTableView::clicked, this, [this](const QModelIndex& cell) {
+    if (FModel->KindOf(cell.row()) == TReportModel::TLine::Columns)
+      FModel->SortBy(cell.row(), cell.column());
+  });
+  connect(FGrid, &QTableView::doubleClicked, this, [this](const QModelIndex& cell) {
+    const int element = FModel->ElementAt(cell.row());
+    if (!FDocument || element == 0) return;
+    FDocument->SelectOnly({element});
+    FHost.ActiveFlowsheet()->ScrollTo(element);
+  });
 }
 
 QComboBox* TDataReport::AddFilter(QHBoxLayout& bar, const QString& name,
@@ -232,6 +301,7 @@ void TDataReport::Renew(const TPendingChanges& changes) {
   if (changes.Has(Settings) || ReportStamp(FDocument) != FStamp) return MakeTable();
   if (!changes.HasAny(Elements, Calculation)) return;
   FModel->ForgetTexts();
+  if (changes.Has(Calculation)) FModel->ResultsChanged();
   FGrid->viewport()->update();
 }
 

@@ -1,5 +1,6 @@
 #include <QCheckBox>
 #include <QComboBox>
+#include <QCompleter>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -10,6 +11,7 @@
 #include "DialogTester.h"
 #include "app/controls/CheckTreeU.h"
 #include "app/controls/NumberInputU.h"
+#include "app/controls/OptionTableU.h"
 #include "app/controls/RVInputEditorCU.h"
 #include "app/dialogs/CalculationOptionsF.h"
 #include "app/dialogs/FlowsheetOptionsF.h"
@@ -245,6 +247,26 @@ TEST_F(OptionDialogs, ResultUnitsAreChosenByQuantity) {
   });
   units.Entries[ruVelocity].UnitName = "m/s";
   EXPECT_EQ(chosen, units);
+}
+
+TEST_F(OptionDialogs, LongListsAreSearchedByTyping) {
+  TStringIntList nodes;
+  for (int id = 1; id <= 500; ++id) nodes.Add(QString("[Connector] [%1]").arg(id), id);
+  const std::unique_ptr<QComboBox> list(OptionControls::MakeList(nodes));
+  list->show();
+  const auto type = [&](const QString& text) {
+    list->lineEdit()->selectAll();
+    QTest::keyClicks(list->lineEdit(), text);
+  };
+  type("437");
+  ASSERT_EQ(list->completer()->completionCount(), 1);
+  EXPECT_EQ(list->completer()->currentCompletion(), "[Connector] [437]");
+  type("[connector] [437]");
+  QTest::keyClick(list->lineEdit(), Qt::Key_Return);
+  EXPECT_EQ(list->currentData().toInt(), 437);
+  type("pump");
+  QTest::keyClick(list->lineEdit(), Qt::Key_Return);
+  EXPECT_EQ(list->currentText(), "[Connector] [437]");
 }
 
 TEST_F(OptionDialogs, FontsKeepTheirStyles) {

@@ -1,6 +1,8 @@
 #include "app/controls/OptionTableU.h"
 
+#include <QCompleter>
 #include <QGridLayout>
+#include <QLineEdit>
 #include <QStyleOptionButton>
 #include <QStylePainter>
 #include <QWheelEvent>
@@ -239,9 +241,25 @@ TNumberField* MakeNumberField(const TNumberOption& option, bool integer) {
   return field;
 }
 
+// Letters or digits from anywhere in an entry find it.
+static void FindByTyping(QComboBox& list) {
+  list.setEditable(true);
+  list.setInsertPolicy(QComboBox::NoInsert);
+  list.completer()->setFilterMode(Qt::MatchContains);
+  list.completer()->setCompletionMode(QCompleter::PopupCompletion);
+  // What names no entry leaves the one that was chosen.
+  QObject::connect(list.lineEdit(), &QLineEdit::editingFinished, &list, [&list] {
+    const int typed = list.findText(list.currentText(), Qt::MatchFixedString);
+    if (typed >= 0) list.setCurrentIndex(typed);
+    list.setEditText(list.itemText(list.currentIndex()));
+  });
+}
+
 QComboBox* MakeList(const TStringIntList& items) {
   auto* list = new TQuietComboBox;
   for (const TStringItem& item : items) list->addItem(item.Text, item.Id);
+  constexpr int mostToLookThrough = 30;
+  if (items.size() > mostToLookThrough) FindByTyping(*list);
   return list;
 }
 

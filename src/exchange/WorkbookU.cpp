@@ -2,7 +2,9 @@
 
 #include <QFileInfo>
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <future>
 
 #include "document/BillOfMaterialsU.h"
 #include "document/ElementEditingU.h"
@@ -520,7 +522,12 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
     Try(TError("_ExcelError105", "Unable to transfer the Flowsheet Picture.\n%1"), [&] {
       book.AddSheet(FlowsheetSheet);
       book.SetLandscape();
-      book.AddPicture(0, 0, flowsheet.Image, flowsheet.Size);
+      // To compress the picture of a large flowsheet takes seconds.
+      auto added = std::async(std::launch::async,
+                              [&] { book.AddPicture(0, 0, flowsheet.Image, flowsheet.Size); });
+      while (added.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready)
+        if (progress) progress(Text("_ExportFlowsheet", "Flowsheet"), 0);
+      added.get();
     });
   if (settings.ExcelTable)
     Try(TError("_ExcelError106", "Unable to transfer Result Data.\n%1"), [&] {

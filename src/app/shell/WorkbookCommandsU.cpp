@@ -27,8 +27,8 @@ void WriteToExcel(TRVMain& main) {
   TDocument& document = *main.ActiveDocument();
   const TRVPrintSettings& settings = AppSettings().PrintSettings;
   const QString fileName = GetWorkbookFileName(document, AppSettings().GetReportsPath());
-  const TWorkbookPicture picture = DrawFlowsheet(*main.ActiveFlowsheet(), settings);
   if (!WorkWithProgress(&main, [&](const TReportProgress& progress) {
+        const TWorkbookPicture picture = DrawFlowsheet(*main.ActiveFlowsheet(), settings);
         WriteExcelWorkbook(document, fileName, settings, picture, progress);
       }))
     return;

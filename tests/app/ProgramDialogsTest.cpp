@@ -200,6 +200,13 @@ TEST_F(ProgramDialogs, ColouringStartsWithBandsOverTheResultsInTheUnitsInUse) {
     colors.insert(bands.GetColor(ColorWhite, velocity / metresPerFoot));
   EXPECT_EQ(colors.size(), 3);
   EXPECT_FALSE(colors.contains(ColorWhite));
+
+  // One fast pipe leaves the others their colors.
+  document.FlowsheetSettings().ColorCoding.Velocity = {};
+  network.Row(network.GetPipeNumbers().first()).SetFloat(fmVelocity, 500.0);
+  main.Commands().Run("mColorCodingVelocity");
+  EXPECT_NE(bands.GetColor(ColorWhite, 1 / metresPerFoot),
+            bands.GetColor(ColorWhite, 2 / metresPerFoot));
 }
 
 TEST_F(ProgramDialogs, EnvironmentSetsAreOpenedSavedAndDeleted) {

@@ -13,8 +13,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 #include <utility>
+#include <vector>
 
 #include "app/controls/ColorFieldU.h"
 #include "app/controls/DialogU.h"
@@ -268,27 +268,36 @@ bool ProposeColorBands(TDocument& document) {
   if (!coding || !coding->Values.IsEmpty()) return false;
   const TKind& kind = Kinds[settings.Kind];
   const int unit = UnitOf(*coding, kind, document);
-  double least = std::numeric_limits<double>::infinity(), most = -least;
+  std::vector<double> values;
   for (const int id : document.Network().GetPipeNumbers()) {
     const TElementRow pipe = document.Network().Row(id);
     if (pipe.IsNull(kind.Property)) continue;
-    const double value = ConvertElementValue(pipe, kind.Property, {kind.StoredIn, unit},
-                                             pipe.Float(kind.Property), CurrentAtmosphere());
-    least = std::min(least, value);
-    most = std::max(most, value);
+    values.push_back(ConvertElementValue(pipe, kind.Property, {kind.StoredIn, unit},
+                                         pipe.Float(kind.Property), CurrentAtmosphere()));
   }
-  if (!(least < most)) return true;
+  std::ranges::sort(values);
+  if (values.empty() || !(values.front() < values.back())) return true;
   coding->KindUnit = unit;
-  constexpr int count = std::size(Look::Curves);
-  // A value at the limit belongs to the next band, so the last one ends above all.
-  const double step = (most - least) * 1.01 / count;
-  // As many digits as tell the bands apart.
-  const double digit = std::pow(10, std::floor(std::log10(step)) - 1);
-  for (int i = 0; i < count; ++i) {
-    const QColor color = Look::Curves[i];
-    coding->Values.Add(std::ceil((least + (i + 1) * step) / digit) * digit);
+  const auto add = [&](double limit) {
+    const QColor color = Look::Curves[coding->Values.Count()];
+    coding->Values.Add(limit);
     coding->Colors.Add(MakeColor(color.red(), color.green(), color.blue()));
+  };
+  // As many digits as tell a band from the last one.
+  const auto digit = [](double width) { return std::pow(10, std::floor(std::log10(width)) - 1); };
+  // Each has as many pipes: of equal widths, the fastest pipe of a town would leave all others in
+  // the first one.
+  constexpr size_t count = std::size(Look::Curves);
+  double last = values.front();
+  for (size_t i = 1; i < count; ++i) {
+    const double value = values[i * values.size() / count];
+    if (!(value > last)) continue;
+    add(std::floor(value / digit(value - last)) * digit(value - last));
+    last = value;
   }
+  // A value at the limit belongs to the next band, so the last one ends above all.
+  const double step = digit((values.back() - values.front()) / count);
+  add((std::floor(values.back() / step) + 1) * step);
   return true;
 }
 

@@ -69,6 +69,12 @@ const TPPFluid* FluidByEnthalpy(const TPPMixture& mixture, double TinC) {
   return fluid && TinC + KelvinAtZeroC > coldest * fluid->CriticalTemperature ? fluid : nullptr;
 }
 
+bool MayCondenseByExpansion(const TFluidConstants& fluid, double TinC, double PinPa) {
+  constexpr double warmest = 1.2, thinnest = 0.25;  // of the critical temperature and pressure
+  return TinC + KelvinAtZeroC < warmest * fluid.CriticalTemperature &&
+         PinPa > thinnest * fluid.CriticalPressure;
+}
+
 double EnthalpyOf(const TFluidConstants& fluid, const TEnthalpyState& state, double PinPa) {
   const auto of = [&](TPhaseSide side) {
     return EnthalpyOfPhase(fluid, side, state.Temperature, PinPa);

@@ -17,6 +17,8 @@ const TPPFluid* FluidWithEnthalpy(const TPPMixture& mixture);
 // The same, but null where the fluid is so cold that its boiling point and heat of vaporisation
 // tell as much.
 const TPPFluid* FluidByEnthalpy(const TPPMixture& mixture, double TinC);
+// Whether a gas may condense as its pressure falls. A thinner or warmer one only gets drier.
+bool MayCondenseByExpansion(const TFluidConstants& fluid, double TinC, double PinPa);
 // J/kg.
 double EnthalpyOf(const TFluidConstants& fluid, const TEnthalpyState& state, double PinPa);
 TEnthalpyState StateOfEnthalpy(const TFluidConstants& fluid, double enthalpy, double PinPa);

@@ -547,16 +547,15 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   if (!fluid) return false;
   if (IsTwoPhase(in.PhaseState)) return true;
   if (IsLiquidPhase(in.PhaseState)) return end < nearBoiling * in.VaporPressure;
+  if (!MayCondenseByExpansion(*fluid, in.Temperature, in.StagnationPressure)) return false;
 
   // What is fast may choke, which is the affair of the formulas for gas.
   const double most = FLeavesAtEndPressure ? 0.25 : 0.2;  // of the pressure
   const double flux = FMassFlow / FCSA;
   if (!(flux * flux / (2 * FOut.Density) < most * end)) return false;
   // No one coefficient tells how a gas cools that is as dense as this.
-  constexpr double warmest = 1.2, thinnest = 0.5;  // of the critical temperature and pressure
-  if (in.Temperature - AbsoluteZero < warmest * fluid->CriticalTemperature &&
-      in.StagnationPressure > thinnest * fluid->CriticalPressure)
-    return true;
+  constexpr double thinnest = 0.5;  // of the critical pressure
+  if (in.StagnationPressure > thinnest * fluid->CriticalPressure) return true;
   const double enthalpy =
       EnthalpyOf(*fluid, {in.Temperature, 1, in.PhaseState}, in.StagnationPressure);
   return !IsGasPhase(StateOfEnthalpy(*fluid, enthalpy, end).PhaseState);

@@ -446,14 +446,16 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
 
   // A liquid above its vapour pressure has nothing to boil off. That of a mixture is known less
   // well, and what is followed by its enthalpy is so already before it boils.
-  const bool hasEnthalpy = FluidByEnthalpy(mixture.Mixture(), in.Temperature);
-  const double nearBoiling = hasEnthalpy ? 1.2 : mixture.Count() == 1 ? 1 : 1.1;
+  const TPPFluid* byEnthalpy = FluidByEnthalpy(mixture.Mixture(), in.Temperature);
+  const double nearBoiling = byEnthalpy ? 1.2 : mixture.Count() == 1 ? 1 : 1.1;
   const bool mayFlash = IsTwoPhase(in.PhaseState) ||
                         ((in.PhaseState == psLiquid || in.PhaseState == psSupercriticalLiquid) &&
                          FDemandNode->PhasePressure(pressure) < nearBoiling * in.VaporPressure);
   // Near its critical point a fluid also condenses as its pressure falls.
-  const bool mayCondense = hasEnthalpy && FPressureLoss > 0 &&
-                           (in.PhaseState == psGas || in.PhaseState == psSupercriticalGas);
+  const bool isGas = in.PhaseState == psGas || in.PhaseState == psSupercriticalGas;
+  const bool mayCondense =
+      byEnthalpy && isGas && FPressureLoss > 0 &&
+      MayCondenseByExpansion(*byEnthalpy, in.Temperature, in.StagnationPressure);
   if (FHeatLossModel == hlNone && (mayFlash || mayCondense)) FlashOutlet();
 
   switch (FOut.PhaseState) {

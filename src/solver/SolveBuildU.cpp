@@ -408,7 +408,8 @@ bool TSolveRun::PropagateFluids() {
     // An open end can only give back what the network carries.
     if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
   }
-  FContext.KeepsGasOut = std::ranges::any_of(sources, &TSources::FeedGasIntoLiquid);
+  FTakesGasIn = std::ranges::any_of(sources, &TSources::FeedGasIntoLiquid);
+  FContext.KeepsGasOut = FTakesGasIn;
   return true;
 }
 

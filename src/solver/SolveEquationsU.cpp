@@ -278,10 +278,9 @@ void TSolveRun::LimitFlowChanges() {
   }
 }
 
-bool TSolveRun::IsRounding(const TResistancePipe& pipe) {
+double TSolveRun::RoundingOf(const TResistancePipe& pipe) {
   constexpr double digits = 1e-14;  // of the pressures
-  return std::abs(pipe.FMassFlow) <=
-         digits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
+  return digits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
 }
 
 void TSolveRun::UpdateFlows() {
@@ -314,7 +313,8 @@ void TSolveRun::UpdateFlows() {
       FErrors.push_back(ceNotSolvable);
       return;
     }
-    if (dropsRounding && FWarmFlows.Holds(pipe->FSubnetNumber) && IsRounding(*pipe))
+    if (dropsRounding && FWarmFlows.Holds(pipe->FSubnetNumber) &&
+        std::abs(pipe->FMassFlow) <= RoundingOf(*pipe))
       pipe->FMassFlow = 0;
     if (pipe->FMassFlow < 0) {
       if (pipe->FHoldsOneFluid && MayCloseTank(*pipe)) pipe->FCloseRequest = true;

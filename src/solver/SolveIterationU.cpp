@@ -155,6 +155,28 @@ void TSolveRun::StirIdlePipes() {
   }
 }
 
+bool TSolveRun::BeginCircle() {
+  if (FFlowOrder.size() == FObjects.Pipes.size()) return false;
+  FArrivedFlow.assign(FObjects.Nodes.size(), 0.0);
+  for (const TStep& step : FFlowOrder)
+    FArrivedFlow[step.Pipe->FDemandNode->FInternalNumber] += std::abs(step.Pipe->FMassFlow);
+  int first = -1;
+  double largest = 0;
+  for (size_t i = 0; i < FArrivals.size(); ++i) {
+    if (FArrivals[i] <= 0 || FArrivedFlow[i] <= largest) continue;
+    first = int(i);
+    largest = FArrivedFlow[i];
+  }
+  if (first < 0) return false;
+  const auto last = std::find_if(FFlowOrder.rbegin(), FFlowOrder.rend(), [&](const TStep& step) {
+    return step.Pipe->FDemandNode->FInternalNumber == first;
+  });
+  last->CompletesNode = true;
+  FArrivals[first] = 0;
+  FQueue.push_back(first);
+  return true;
+}
+
 void TSolveRun::OrderByFlow() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
@@ -182,6 +204,7 @@ void TSolveRun::OrderByFlow() {
         if (pipe->FSupplyNode == nodes[FQueue[next]]) add(*pipe);
   };
   follow();
+  while (FTakesGasIn && BeginCircle()) follow();
   // What is left runs in circles.
   for (TResistancePipe* pipe : pipes) {
     if (pipe->FHasChecked) continue;
@@ -309,8 +332,9 @@ bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) {
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   // What nothing but rounding moves brings no other fluid.
   const auto brings = [&](const TResistancePipe& pipe) {
-    const double least =
-        pipe.FSupplyNode->FFluid == node.FFluid ? 0 : FContext.Options.AssumedZeroFlow;
+    const double least = pipe.FSupplyNode->FFluid == node.FFluid
+                             ? 0
+                             : std::max(FContext.Options.AssumedZeroFlow, RoundingOf(pipe));
     return pipe.FDemandNode == &node && std::abs(pipe.FMassFlow) > least;
   };
   FInPipes.clear();
@@ -524,7 +548,7 @@ void TSolveRun::StopIdleParts() {
   std::vector<char> isMoving(FParts.size(), false);
   size_t idleParts = FParts.size();
   for (const TResistancePipe* pipe : FObjects.Pipes) {
-    if (isMoving[pipe->FSubnetNumber] || IsRounding(*pipe)) continue;
+    if (isMoving[pipe->FSubnetNumber] || std::abs(pipe->FMassFlow) <= RoundingOf(*pipe)) continue;
     isMoving[pipe->FSubnetNumber] = true;
     if (--idleParts == 0) return;
   }

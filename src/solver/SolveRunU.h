@@ -104,8 +104,8 @@ class TSolveRun {
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one
-  // Whether the last digits of the pressures make all of its flow.
-  static bool IsRounding(const TResistancePipe& pipe);
+  // The flow that the last digits of the pressures make.
+  static double RoundingOf(const TResistancePipe& pipe);
   void UpdateFlows();
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
@@ -135,6 +135,10 @@ class TSolveRun {
   void StirIdlePipes();
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void OrderByFlow();
+  // Where gas has joined a liquid, all that leaves a node has to weigh the same, or valves shut
+  // that never open again. So a circle begins at the node that most has reached from outside, with
+  // what came round last time. False when nothing has reached any.
+  bool BeginCircle();
   void UpdateWarmFlows();
   // Whether a part of the network is still solved for step by step.
   bool IsSearching() const;
@@ -259,6 +263,7 @@ class TSolveRun {
   bool FConverged = false;
   bool FHasTee = false;
   bool FHasReliefDevice = false;
+  bool FTakesGasIn = false;  // where a liquid flows
   bool FLateDecompositionDone = false;
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   TTolerances FTolerances;   // what takes long gets wider ones
@@ -322,6 +327,7 @@ class TSolveRun {
   bool FFlowOrderIsValid = false;
 
   std::vector<int> FArrivals;
+  std::vector<double> FArrivedFlow;  // at each node, kg/s
   std::vector<int> FQueue;
   std::vector<TResistancePipe*> FInPipes;
   std::vector<char> FFedByKnownFlow;

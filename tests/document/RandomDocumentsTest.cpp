@@ -414,6 +414,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {712, 2856}) drawAgain("water with air", true, seed);
   // Air that may leave a ring either way, or fill one branch or another and stay there.
   for (const unsigned seed : {365, 796, 2156, 2428}) drawAgain("water with air", true, seed);
+  // Air that comes round a ring and, in one of two branches an iteration late, shut a check valve.
+  for (const unsigned seed : {1292, 1709}) drawAgain("water with air", true, seed);
   // A shut valve, through which rounding brought air.
   drawAgain("water with air", true, 2686);
   // Valves that went on opening and shutting each other until one was shut for good.

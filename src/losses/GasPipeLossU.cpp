@@ -81,6 +81,12 @@ double FrictionFactor(const TGasPipeInput& pipe, double viscosity) {
   return pipe.Friction(std::abs(pipe.MassFlow) / pipe.Area * pipe.Diameter / viscosity);
 }
 
+// What the length of a pipe has to grow by for its flow to go with 1/√length: the gas needs some of
+// the pressure to gather speed.
+double RoomToGatherSpeed(double diameter, double frictionFactor) {
+  return 1.5 * diameter / frictionFactor;
+}
+
 // One evaluation of a pipe.
 class TGasMarch {
  public:
@@ -90,27 +96,46 @@ class TGasMarch {
     double Temperature = 0;
     double Density = 0;
     double StagnationTemperature = 0;
+
+    TState Towards(const TState& other, double share) const {
+      const auto between = [share](double a, double b) { return a + share * (b - a); };
+      return {.Position = between(Position, other.Position),
+              .Pressure = between(Pressure, other.Pressure),
+              .Temperature = between(Temperature, other.Temperature),
+              .Density = between(Density, other.Density),
+              .StagnationTemperature = between(StagnationTemperature, other.StagnationTemperature)};
+    }
   };
 
   TGasMarch(const TGasPipeInput& pipe, const TPipeFluid& fluid, TPipeProfile* profile)
       : FPipe(pipe), FFluid(fluid), FProfile(profile) {}
 
   TGasPipeResult Run();
-  // The last state before the gas reaches the speed of sound, in a pipe without end.
-  TState FindChoking();
-  // With the speed of sound at the outlet, which such a state is close to.
-  TGasPipeResult FinishChoked(const TState& last);
+  // Where the stagnation pressure comes down to this one in a pipe without end, or the last state
+  // before the gas reaches the speed of sound.
+  TState GoDownTo(double pressure);
+  bool IsAbove(const TState& state, double pressure) const {
+    return StagnationPressure(state) > (1 + 1e-9) * pressure;
+  }
+  const TGasPipeResult& Finish(const TState& end);
+  // The same with the speed of sound at the outlet, which the state is close to.
+  const TGasPipeResult& FinishChoked(const TState& last);
 
  private:
   bool Prepare();
-  // Up to a position. The state there, or the last one before the gas chokes.
-  TState March(double length);
+  // Up to a position, or down to a stagnation pressure. The state there, or the last one before the
+  // gas chokes.
+  TState March(double length, double pressure);
+  // Takes a step to a smaller density. The length of it; 0 when the gas cannot expand so far.
+  double Expand(const TState& from, double densityStep, double frictionFactor, TState& to) const;
+  double StagnationPressure(const TState& state) const {
+    return state.Pressure + Square(FMassFlux) / (2 * state.Density);
+  }
   double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
   THeatInput HeatInput(const TState& from, double length) const;
   void CorrectPressure(TState& to, const TState& from, double frictionFactor);
   void KeepAboveDewPoint(TState& state);
-  void Finish(const TState& end);
   void SetOutletTemperature(const TState& end);
   void Record(const TState& state);
   int HeatLossModel() const {
@@ -131,7 +156,7 @@ TGasPipeResult TGasMarch::Run() {
   if (FProfile) FProfile->clear();
   FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
   if (!(FMassFlux > 0)) return FResult;
-  const TState end = Prepare() ? March(FPipe.Length) : TState();
+  const TState end = Prepare() ? March(FPipe.Length, 0) : TState();
   if (end.Position >= FPipe.Length) {
     Finish(end);
   } else {
@@ -140,9 +165,10 @@ TGasPipeResult TGasMarch::Run() {
   return FResult;
 }
 
-TGasMarch::TState TGasMarch::FindChoking() {
+TGasMarch::TState TGasMarch::GoDownTo(double pressure) {
   FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
-  return FMassFlux > 0 && Prepare() ? March(std::numeric_limits<double>::max()) : TState();
+  return FMassFlux > 0 && Prepare() ? March(std::numeric_limits<double>::max(), pressure)
+                                    : TState();
 }
 
 bool TGasMarch::Prepare() {
@@ -170,60 +196,82 @@ bool TGasMarch::Prepare() {
   return true;
 }
 
-TGasMarch::TState TGasMarch::March(double length) {
+double TGasMarch::Expand(const TState& from, double densityStep, double frictionFactor,
+                         TState& to) const {
+  // The sonic velocity falls with the temperature, but never by more than this.
+  constexpr double surelySlow = 0.85;
+  const double velocity1 = FMassFlux / from.Density;
+  to = from;
+  to.Density = (1 - densityStep) * from.Density;
+  const double velocity2 = FMassFlux / to.Density;
+  // What the gas gains in speed it loses in enthalpy.
+  to.Temperature = from.Temperature + (Square(velocity1) - Square(velocity2)) / (2 * FSpecificHeat);
+  if (HeatLossModel() == hlNone)
+    to.Temperature -= FPipe.JouleThomsonCoefficient * densityStep * from.Pressure;
+  if (!(to.Temperature >= AbsoluteZero && FResult.SonicVelocity >= velocity2)) return 0;
+  to.Pressure = GasPressure(FFluid, to.Temperature, to.Density, from.Pressure * (1 - densityStep));
+  if (!(to.Pressure > 0)) return 0;
+  if (velocity2 > surelySlow * FResult.SonicVelocity &&
+      velocity2 > FFluid.GasSonicVelocity(to.Temperature, to.Pressure))
+    return 0;
+  return ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density}, FMassFlux,
+                         FPipe.Diameter, frictionFactor);
+}
+
+TGasMarch::TState TGasMarch::March(double length, double pressure) {
   // Steps fall by a fixed share, so the density would be gone long before.
   constexpr int maxSteps = 5000;
+  // Near the speed of sound, where the pressure falls ever more steeply.
+  constexpr double smallestStep = DensityStep / 16;
+  double densityStep = DensityStep;
   TState from = FStart;
+  Record(from);
   for (int step = 0; step < maxSteps; ++step) {
-    Record(from);
     // Outside the range of its formula the last one has to serve.
     FSpecificHeat =
         FiniteOr(FFluid.GasSpecificHeat(from.Temperature, from.Pressure), FSpecificHeat);
-    const double velocity1 = FMassFlux / from.Density;
-    TState to = from;
-    to.Density = (1 - DensityStep) * from.Density;
-    const double velocity2 = FMassFlux / to.Density;
-    // What the gas gains in speed it loses in enthalpy.
-    to.Temperature =
-        from.Temperature + (Square(velocity1) - Square(velocity2)) / (2 * FSpecificHeat);
-    if (HeatLossModel() == hlNone)
-      to.Temperature -= FPipe.JouleThomsonCoefficient * DensityStep * from.Pressure;
-    if (!(to.Temperature >= AbsoluteZero && FResult.SonicVelocity >= velocity2)) return from;
-    to.Pressure =
-        GasPressure(FFluid, to.Temperature, to.Density, from.Pressure * (1 - DensityStep));
     const double factor = FrictionFactor(FPipe, FViscosity);
-    const double reach = ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density},
-                                         FMassFlux, FPipe.Diameter, factor);
-    if (!(reach > 0 && to.Pressure > 0)) return from;
+    TState to;
+    const double reach = Expand(from, densityStep, factor, to);
+    if (!(reach > 0)) {
+      densityStep /= 2;
+      if (densityStep < smallestStep) return from;
+      continue;
+    }
 
     const double inside = std::min(reach, length - from.Position);
     const bool isEnd = from.Position + reach >= length;
     if (isEnd) {
       const TState whole = to;
-      const auto take = [&](double share) {
-        to.Pressure = from.Pressure + share * (whole.Pressure - from.Pressure);
-        to.Density = from.Density + share * (whole.Density - from.Density);
-        to.Temperature = from.Temperature + share * (whole.Temperature - from.Temperature);
-      };
       // The gas is denser in the first part of a step than in all of it, and gets further there.
       double share = inside / reach;
       for (int pass = 0; pass < 3; ++pass) {
-        take(share);
+        to = from.Towards(whole, share);
         const double part = ExpansionLength({from.Pressure, to.Pressure, from.Density, to.Density},
                                             FMassFlux, FPipe.Diameter, factor);
         if (part > 0) share = std::min(share * inside / part, 1.0);
       }
-      take(share);
+      to = from.Towards(whole, share);
     }
     to.Position = isEnd ? length : from.Position + inside;
+    const double heatBefore = FResult.HeatTransferred;
     if (HeatLossModel() != hlNone) {
       ExchangeHeat(to, from, inside);
       CorrectPressure(to, from, factor);
     }
     KeepAboveDewPoint(to);
+
     if (isEnd) return to;
+    const double before = StagnationPressure(from);
+    const double fall = before - StagnationPressure(to);
+    if (before - fall < pressure) {
+      const double share = (before - pressure) / fall;
+      FResult.HeatTransferred = heatBefore + share * (FResult.HeatTransferred - heatBefore);
+      return from.Towards(to, share);
+    }
     FViscosity = FiniteOr(FFluid.GasViscosity(to.Temperature, to.Pressure), FViscosity);
     from = to;
+    Record(from);
   }
   return from;
 }
@@ -318,7 +366,7 @@ void TGasMarch::KeepAboveDewPoint(TState& state) {
   if (density > 0) state.Density = density;
 }
 
-void TGasMarch::Finish(const TState& end) {
+const TGasPipeResult& TGasMarch::Finish(const TState& end) {
   Record(end);
   const double velocity = FMassFlux / end.Density;
   FResult.MassFlow = std::abs(FPipe.MassFlow);
@@ -345,6 +393,7 @@ void TGasMarch::Finish(const TState& end) {
                                  : FFluid.GasSonicVelocity(end.Temperature, end.Pressure);
   FResult.PressureLoss = std::abs(FPipe.StagnationPressure - FResult.StagnationPressure);
   SetOutletTemperature(end);
+  return FResult;
 }
 
 void TGasMarch::SetOutletTemperature(const TState& end) {
@@ -372,7 +421,7 @@ void TGasMarch::SetOutletTemperature(const TState& end) {
 
 // The march ends a step before the gas is at sonic velocity, and the pressure falls ever more
 // steeply there. The flow and the energy of the gas tell the state exactly.
-TGasPipeResult TGasMarch::FinishChoked(const TState& last) {
+const TGasPipeResult& TGasMarch::FinishChoked(const TState& last) {
   const double stagnation =
       last.Temperature + Square(FMassFlux / last.Density) /
                              (2 * FFluid.GasSpecificHeat(last.Temperature, last.Pressure));
@@ -394,6 +443,7 @@ TGasPipeResult TGasMarch::FinishChoked(const TState& last) {
   }
   Finish(state);
   FResult.OutSonicVelocity = FResult.ExitVelocity;
+  FResult.IsChoked = true;
   return FResult;
 }
 
@@ -417,51 +467,95 @@ TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const 
   return TGasMarch(pipe, fluid, profile).Run();
 }
 
-TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid,
-                                          double likelyFlow) {
+TGasPipeResult CalculateGasPipeFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid,
+                                    double endPressure, double likelyFlow, TPipeProfile* profile) {
   constexpr int maxPasses = 40;
   constexpr int fastPasses = 8;
-  constexpr double tolerance = 1e-4;  // of the length, which is half of it in the flow
+  constexpr double tolerance = 1e-4;  // of the length
   // No nozzle passes more than this.
   double upper = 0.73 * std::sqrt(pipe.Density * pipe.StagnationPressure) * pipe.Area;
   // A gas that was cooled below absolute zero passes nothing, yet that is no choking.
   if (!(upper > 0) || !std::isfinite(upper) || !(pipe.Temperature > AbsoluteZero)) return {};
+  if (endPressure >= pipe.StagnationPressure) return {};
 
-  // The length that a flow gets through grows with 1/m², but for the room that the gas needs to
-  // gather speed.
+  // The length that a flow gets through grows with 1/m².
   const double factor = FrictionFactor(pipe, pipe.Viscosity);
-  const double start = 1.5 * pipe.Diameter / factor;
-  const double wanted = start + (1 + tolerance / 2) * pipe.Length;
+  const double room = RoomToGatherSpeed(pipe.Diameter, factor);
+  const double driving = 1 - Square(std::max(endPressure, 0.0) / pipe.StagnationPressure);
   TGasPipeInput trial = pipe;
-  trial.MassFlow = likelyFlow > 0 ? likelyFlow
-                                  : pipe.Area * std::sqrt(pipe.Density * pipe.StagnationPressure *
-                                                          pipe.Diameter / (factor * wanted));
+  trial.MassFlow = likelyFlow > 0
+                       ? likelyFlow
+                       : pipe.Area * std::sqrt(driving * pipe.Density * pipe.StagnationPressure *
+                                               pipe.Diameter / (factor * (room + pipe.Length)));
   double lower = 0;
   std::optional<TGasMarch> best;
   TGasMarch::TState end;
+  double flow = 0;
+  double lastSquare = 0;
+  double lastPosition = 0;
   for (int pass = 0; pass < maxPasses; ++pass) {
     if (!(trial.MassFlow > lower && trial.MassFlow < upper) || pass > fastPasses)
       trial.MassFlow = (lower + upper) / 2;
     TGasMarch march(trial, fluid, nullptr);
-    const TGasMarch::TState choking = march.FindChoking();
-    if (choking.Position >= pipe.Length) {
+    const TGasMarch::TState reached = march.GoDownTo(endPressure);
+    const double square = 1 / Square(trial.MassFlow);
+    const double secant = (square - lastSquare) / (reached.Position - lastPosition);
+    const double slope = lastPosition > 0 && reached.Position > 0 && secant > 0
+                             ? secant
+                             : square / (room + reached.Position);
+    const double next = 1 / std::sqrt(square + (pipe.Length - reached.Position) * slope);
+    const bool isExact = std::abs(reached.Position - pipe.Length) <= tolerance * pipe.Length;
+    if (reached.Position >= pipe.Length || isExact) {
       lower = trial.MassFlow;
       best.emplace(march);
-      end = choking;
+      end = reached;
+      // With what is left of the difference in length
+      flow = isExact ? next : lower;
     } else {
       upper = trial.MassFlow;
     }
-    const bool isExact = lower > 0 && end.Position - pipe.Length <= tolerance * pipe.Length;
     if (isExact || upper - lower <= 0.1 * tolerance * upper) break;
-    trial.MassFlow *= std::sqrt((start + choking.Position) / wanted);
+    trial.MassFlow = next;
+    lastSquare = square;
+    lastPosition = reached.Position;
   }
   if (!best) return {};
   trial.MassFlow = lower;
-  return best->FinishChoked(end);
+  if (profile) {
+    profile->clear();
+    best.emplace(trial, fluid, profile);
+    end = best->GoDownTo(endPressure);
+  }
+  TGasPipeResult result;
+  if (best->IsAbove(end, endPressure)) result = TGasMarch(*best).FinishChoked(end);
+  // The speed of sound may lie just below the pressure asked for.
+  if (!(result.StagnationPressure > endPressure)) result = best->Finish(end);
+  result.MassFlow = flow;
+  return result;
 }
 
 double ClampSpecificHeatRatio(double specificHeatRatio) {
   return std::clamp(specificHeatRatio, 1.02, 2.0);
+}
+
+TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio) {
+  // Fanno's flow: how the length that friction takes and the flow of given stagnation pressure
+  // change with the Mach number. The latter is that of p + ρv²/2.
+  struct TEnd {
+    double Length, Flow;
+  };
+  const double k = specificHeatRatio;
+  const auto end = [k](double mach) -> TEnd {
+    const double square = mach * mach;
+    const double heated = (k - 1) / 2 * square;
+    return {.Length = (1 - square) / (square * (1 + heated)),
+            .Flow = 1 + heated / (1 + heated) - k * square / (1 + k * square / 2)};
+  };
+  const TEnd in = end(inletMach);
+  const TEnd out = end(std::min(outletMach, 1.0));
+  const double inlet = in.Length * out.Flow;
+  const double outlet = out.Length * in.Flow;
+  return {.Inlet = inlet / (inlet - outlet), .Outlet = outlet / (inlet - outlet)};
 }
 
 double CalculateDiameterForPressureLoss(const TDiameterForLoss& input) {

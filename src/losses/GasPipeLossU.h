@@ -34,8 +34,8 @@ struct TGasPipeInput {
 };
 
 struct TGasPipeResult {
-  // The gas reaches the speed of sound before the end of the pipe: so much cannot flow, and nothing
-  // is known of the outlet.
+  // The gas reaches the speed of sound. When that is before the end of the pipe, so much cannot
+  // flow and nothing is known of the outlet.
   bool IsChoked = false;
   double MassFlow = 0;  // that gets through
   double PressureLoss = 0;
@@ -65,10 +65,20 @@ struct TGasPipeResult {
 // profile may be null.
 TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
                                                TPipeProfile* profile = nullptr);
-// The same for the most that the pipe can pass from its inlet state, whatever flow is given.
-// MassFlow is 0 when there is no such flow. A flow that is likely, or 0, saves most of the work.
-TGasPipeResult CalculatePipeChokedGasFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid,
-                                          double likelyFlow = 0);
+// The flow that the pressures at both ends drive, whatever flow is given: at most that at which the
+// gas chokes, as IsChoked then says. MassFlow is 0 when there is none. A flow that is likely, or 0,
+// saves most of the work.
+TGasPipeResult CalculateGasPipeFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid,
+                                    double endPressure, double likelyFlow = 0,
+                                    TPipeProfile* profile = nullptr);
+
+// How the flow of a gas follows the pressures at the ends of its pipe: it grows with the power
+// Inlet of the one and falls with the power Outlet of the other, which is 0 when the gas chokes.
+// Neither is above 0 where cooling slows the gas down.
+struct TEndPowers {
+  double Inlet, Outlet;
+};
+TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio);
 
 double ClampSpecificHeatRatio(double specificHeatRatio);
 

@@ -38,11 +38,13 @@ void TNodalEquations::Linearise(int number) {
                  pipe.FEndInfluence * derivative * excess;
   // Separators find their own way through what boils (TSolveRun::FindPressureShares), and both
   // together swing.
-  const TResistancePipe::TEndShares alike;
+  TResistancePipe::TEndShares shares;
+  if (FNetwork.Separators.empty()) shares = pipe.FEndShares;
+  shares.Outlet *= pipe.FEndInfluence;
   FLinks[number] = {.Supply = pipe.FSupplyNode->FInternalNumber,
                     .Demand = pipe.FDemandNode->FInternalNumber,
                     .Flow = pipe.FQwFlow,
-                    .Shares = FNetwork.Separators.empty() ? pipe.FEndShares : alike};
+                    .Shares = shares};
   FSlopes[number] = derivative;
 }
 

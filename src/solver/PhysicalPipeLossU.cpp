@@ -6,6 +6,7 @@
 
 #include "foundation/AtmosphereU.h"
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
@@ -134,22 +135,19 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
 double TPhysicalPipe::GetGasPressureLoss() {
   FPressureLossCorrelationName = "Duxbury";
   if (FMassFlow == 0) return FPressureLoss;
-  const bool wasChoked = FSonicState == TSonicState::ssPipeForceDuxbury;
-  TGasPipeResult choked;
-  if (wasChoked) {
-    choked = ChokedFlow();
-    if (UpdateChokedExit(choked)) return FPressureLoss;
-  }
+  // Near the speed of sound next to no change of the flow makes any pressure at the end, so the
+  // pressures have to tell the flow.
+  const bool wasFast = FSonicState == TSonicState::ssPipeForceDuxbury || FIsFast;
+  if (wasFast && TakeFlowBetweenEnds()) return FPressureLoss;
+  FIsFast = false;
 
   FSonicState = TSonicState::ssBelowSonic;
   const TGasPipeResult gas =
       CalculateDuxburyGasPressureLoss(GasInput(), TMixtureFluid(*FSupplyNode->FFluid),
                                       Context().IsFinal ? &Special().Profile : nullptr);
+  if (!wasFast && (gas.IsChoked || IsFast(gas)) && TakeFlowBetweenEnds()) return FPressureLoss;
   if (gas.IsChoked) {
-    if (!wasChoked) {
-      choked = ChokedFlow();
-      if (UpdateChokedExit(choked)) return FPressureLoss;
-    }
+    const TGasPipeResult choked = FlowDownTo(0);
     // Cold liquid that passes for a gas because the pressure has run out is none.
     if (!(choked.MassFlow > 0) || !IsGasAtAtmosphere())
       return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
@@ -162,6 +160,8 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FPressureLoss = gas.PressureLoss;
   TakeGasOutlet(gas);
   UpdateGasFlowDerivative();
+  constexpr double slow = 0.3;  // of the speed of sound
+  if (gas.ExitVelocity > slow * gas.OutSonicVelocity) FollowBothEnds(gas);
   // The column of gas has its weight too, and expands or is pressed together under it.
   const double weight = ElevationPressureDifference();
   FOut.StagnationPressure += weight;
@@ -238,16 +238,44 @@ void TPhysicalPipe::Condense() {
   UpdateOutletProperties(false);
 }
 
-TGasPipeResult TPhysicalPipe::ChokedFlow() {
+bool TPhysicalPipe::IsFast(const TGasPipeResult& gas) {
+  constexpr double fast = 0.7;  // of the speed of sound
+  return gas.ExitVelocity > fast * gas.OutSonicVelocity;
+}
+
+TGasPipeResult TPhysicalPipe::FlowDownTo(double pressure) {
   // It grows nearly as this does from one iteration to the next.
   const double measure = std::sqrt(Inlet().Density * Inlet().StagnationPressure);
-  TGasPipeResult choked = CalculatePipeChokedGasFlow(
-      GasInput(), TMixtureFluid(*FSupplyNode->FFluid), FiniteOr(FChokedShare * measure, 0));
-  FChokedShare = choked.MassFlow / measure;
+  const double weight = ElevationPressureDifference();
+  TGasPipeResult gas = CalculateGasPipeFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid),
+                                            pressure - weight, FiniteOr(FFlowShare * measure, 0),
+                                            Context().IsFinal ? &Special().Profile : nullptr);
+  if (gas.MassFlow > 0) FFlowShare = gas.MassFlow / measure;
   // In a short pipe the formulas for the two ends are not exact enough to tell them apart.
-  choked.StagnationPressure = std::min(choked.StagnationPressure, Inlet().StagnationPressure) +
-                              ElevationPressureDifference();
-  return choked;
+  gas.StagnationPressure = std::min(gas.StagnationPressure, Inlet().StagnationPressure) + weight;
+  return gas;
+}
+
+// False when the pressures do not tell the flow: it is known, or they drive none.
+bool TPhysicalPipe::TakeFlowBetweenEnds() {
+  const TBaseNode& node = *FDemandNode;
+  const auto* boundary = dynamic_cast<const TBoundaryNode*>(&node);
+  const bool isSonic = boundary && boundary->FIsSonic;
+  const bool isKnownFlow = (node.FKind == ekKnownFlow && node.FAttachedPipes.size() == 1) ||
+                           (isSonic && boundary->FOriginalKind == ekKnownFlow);
+  const double end = isKnownFlow ? 0
+                     : isSonic   ? boundary->FOriginal.Pressure
+                                 : node.FState.StagnationPressure;
+  const TGasPipeResult gas = FlowDownTo(end);
+  if (UpdateChokedExit(gas)) return true;
+  if (isKnownFlow || gas.IsChoked || !(gas.MassFlow > 0)) return false;
+  FIsFast = IsFast(gas);
+  FLimitedFlow = gas.MassFlow;
+  FPressureLoss = Inlet().StagnationPressure - end + ElevationPressureDifference();
+  TakeGasOutlet(gas);
+  UpdateGasFlowDerivative();
+  FollowBothEnds(gas);
+  return true;
 }
 
 bool TPhysicalPipe::IsGasAtAtmosphere() const {
@@ -269,7 +297,7 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   const bool isKnownFlow = boundary.FOriginalKind == ekKnownFlow;
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.
   const bool isChoked =
-      choked.MassFlow > 0 &&
+      choked.IsChoked && choked.MassFlow > 0 &&
       (isKnownFlow ? choked.MassFlow < boundary.EnteredFlow() && IsGasAtAtmosphere()
                    : choked.StagnationPressure > boundary.FOriginal.Pressure);
   // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
@@ -290,7 +318,7 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
 // The same for a pipe that ends inside the network.
 bool TPhysicalPipe::UpdateChokedInside(const TGasPipeResult& choked) {
   const double outlet = FDemandNode->FState.StagnationPressure;
-  if (!(choked.MassFlow > 0 && choked.StagnationPressure > outlet) || !IsGasAtAtmosphere()) {
+  if (!(choked.IsChoked && choked.StagnationPressure > outlet) || !IsGasAtAtmosphere()) {
     FSonicState = TSonicState::ssBelowSonic;
     return false;
   }
@@ -357,29 +385,19 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   const double end = FDemandNode->FState.StagnationPressure - ElevationPressureDifference();
   if (!(FLimitedFlow > 0))
     ReachOverTransition(squares, (inlet * inlet - end * std::abs(end)) / 2, ExpandedPressure());
+}
 
-  // Near choking the flow hardly follows the pressure at the end. The last two evaluations tell how
-  // much it did between them.
-  const TGasEnds ends = {flow, inlet * inlet / 2, outlet * std::abs(outlet) / 2};
-  const double mach = FOut.SonicVelocity > 0 ? FExitVelocity / FOut.SonicVelocity : 0;
-  if (mach > 0.3) {
-    const double slope = FDhfDq / ExpandedPressure();
-    const double secant = ((ends.Inlet - FLastEnds.Inlet) - (ends.Flow - FLastEnds.Flow) / slope) /
-                          (ends.Outlet - FLastEnds.Outlet);
-    const bool isKnown =
-        FOldFlow > 0 && std::abs(ends.Flow - FLastEnds.Flow) < 0.5 * flow && secant > 0;
-    const double tangent = mach < 1 ? 1 - mach * mach : 0.5;
-    FEndInfluence = std::clamp(isKnown ? std::min(secant, tangent) : tangent, 0.001, 1.0);
-    // A flow that has nearly settled at the most that gets through does not follow the end at all
-    // where the gas chokes, and the more the farther the end stands above that pressure.
-    constexpr double nearLimit = 0.01;  // of the flow
-    constexpr double nearSettled = 0.05;
-    const bool isAtLimit = FLimitedFlow > 0 && FOldFlow > 0 &&
-                           std::abs(std::abs(FMassFlow) - flow) < nearLimit * flow &&
-                           std::abs(ends.Flow - FLastEnds.Flow) < nearSettled * flow;
-    if (isAtLimit) FEndInfluence = std::clamp((end - outlet) / end, 0.001, 0.5);
-  }
-  FLastEnds = ends;
+// The nearer a gas comes to the speed of sound, the less its flow follows the pressure at its end.
+void TPhysicalPipe::FollowBothEnds(const TGasPipeResult& gas) {
+  const double inletMach = gas.MassFlow / (gas.StaticDensity * FCSA * gas.SonicVelocity);
+  const double outletMach = gas.ExitVelocity / gas.OutSonicVelocity;
+  const TEndPowers powers =
+      GasFlowPowers(inletMach, outletMach, ClampSpecificHeatRatio(Gas().SpecificHeatRatio));
+  if (!(powers.Inlet > 0 && powers.Outlet >= 0) || !std::isfinite(powers.Inlet)) return;
+  const double inlet = Inlet().StagnationPressure;
+  const double outlet = gas.StagnationPressure;
+  FDhfDq = FPrevDhfDq = powers.Inlet * gas.MassFlow * ExpandedPressure() / (inlet * inlet);
+  FEndInfluence = powers.Outlet / powers.Inlet * Square(inlet / outlet);
 }
 
 TSlurryInput TPhysicalPipe::SlurryInput() const {

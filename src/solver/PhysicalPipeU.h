@@ -72,8 +72,11 @@ class TPhysicalPipe final : public TResistancePipe {
   TGasPipeInput GasInput() const;
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();
-  // The most that the inlet pressure drives through, with the weight of the gas at its end.
-  TGasPipeResult ChokedFlow();
+  void FollowBothEnds(const TGasPipeResult& gas);
+  // What the inlet pressure drives down to another one, with the weight of the gas at its end.
+  TGasPipeResult FlowDownTo(double pressure);
+  bool TakeFlowBetweenEnds();
+  static bool IsFast(const TGasPipeResult& gas);
   bool UpdateChokedExit(const TGasPipeResult& choked);
   bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
@@ -106,14 +109,8 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;
-  double FChokedShare = 0;  // of the last choked flow in √(ρ·p) at the inlet, m²
-  double FLastStep = 0;     // by which the flow of solids or of a paste last changed
+  bool FIsFast = false;   // its gas nears the speed of sound
+  double FFlowShare = 0;  // of the last flow between the ends in √(ρ·p) at the inlet, m²
+  double FLastStep = 0;   // by which the flow of solids or of a paste last changed
   double FPace = 1;
-  // Of a gas when its loss was last worked out: the flow and half the squares of its pressures.
-  struct TGasEnds {
-    double Flow = 0;
-    double Inlet = 0;
-    double Outlet = 0;
-  };
-  TGasEnds FLastEnds;
 };

@@ -54,7 +54,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // have settled. What may boil would boil by turns at the one that the loss leaves until then.
   bool FLeavesAtEndPressure = false;
   double FTwoPhaseDensity = 0;  // of gas and liquid in a pipe, as its pressure loss found it
-  // The most that gets through, when the last flow was more: the loss is that of this one.
+  // What the pressures drive through, where the loss is that of this flow and not of the last one:
+  // near the speed of sound, or when the last one was more than gets through.
   double FLimitedFlow = 0;
   // What is left of the influence of the end pressure on the flow: the nearer a gas comes to the
   // speed of sound, the less.

@@ -79,7 +79,7 @@ TEST(GasPipeLoss, ChokedFlowIsFannos) {
     const TGasPipeInput pipe = PipeAt(air, mach, lossCoefficient);
     TGasPipeInput from = pipe;
     from.Density = from.StagnationPressure / (air.R * (from.Temperature + 273.15));
-    const TGasPipeResult choked = CalculatePipeChokedGasFlow(from, air);
+    const TGasPipeResult choked = CalculateGasPipeFlow(from, air, 0);
     EXPECT_NEAR(choked.MassFlow / pipe.MassFlow, 1, 0.01);
     EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.OutSonicVelocity), 1, 1e-4);
     EXPECT_NEAR(choked.ExitStaticTemperature + 273.15, (from.Temperature + 273.15) / 1.2, 0.1);
@@ -100,13 +100,32 @@ TEST(GasPipeLoss, PassesWhatDoesNotChoke) {
       TGasPipeInput pipe = PipeAt(air, 0.01, lossCoefficient, EntryPressure, 150);
       around.TemperatureChange = warming;
       if (warming != 0) pipe.Surroundings = &around;
-      const double choked = CalculatePipeChokedGasFlow(pipe, air).MassFlow;
+      const double choked = CalculateGasPipeFlow(pipe, air, 0).MassFlow;
       for (const bool isMore : {false, true}) {
         pipe.MassFlow = choked * (isMore ? 1.001 : 0.999);
         EXPECT_EQ(CalculateDuxburyGasPressureLoss(pipe, air).IsChoked, isMore)
             << lossCoefficient << " heads, " << warming << " K";
       }
     }
+  }
+}
+
+TEST(GasPipeLoss, TellsTheFlowFromThePressuresAtBothEnds) {
+  const TIdealGasFluid air;
+  // Friction lengths up to Mach 0.2, 0.5 and 0.9
+  for (const auto& [mach, lossCoefficient] :
+       {std::pair{0.1, 66.922 - 14.533}, {0.3, 5.2993 - 1.0691}, {0.3, 5.2993 - 0.0145}}) {
+    const TGasPipeInput pipe = PipeAt(air, mach, lossCoefficient);
+    const TGasPipeResult gas = CalculateDuxburyGasPressureLoss(pipe, air);
+    const double end = gas.StagnationPressure;
+    const double flow = CalculateGasPipeFlow(pipe, air, end).MassFlow;
+    EXPECT_NEAR(flow / pipe.MassFlow, 1, 1e-3) << lossCoefficient;
+
+    const TEndPowers powers = GasFlowPowers(mach, gas.ExitVelocity / gas.OutSonicVelocity, 1.4);
+    const double rise = 0.005;
+    const double less = CalculateGasPipeFlow(pipe, air, (1 + rise) * end).MassFlow;
+    EXPECT_NEAR((1 - less / flow) / rise, powers.Outlet, 0.1 * powers.Outlet + 0.01);
+    EXPECT_NEAR(powers.Inlet - powers.Outlet, 1, 1e-9);
   }
 }
 

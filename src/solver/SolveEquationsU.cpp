@@ -317,7 +317,10 @@ void TSolveRun::UpdateFlows() {
         std::abs(pipe->FMassFlow) <= RoundingOf(*pipe))
       pipe->FMassFlow = 0;
     if (pipe->FMassFlow < 0) {
-      if (pipe->FHoldsOneFluid && MayCloseTank(*pipe)) pipe->FCloseRequest = true;
+      // Rounding turns a line on which a circuit only has its pressure.
+      if (pipe->FHoldsOneFluid && pipe->FMassFlow < -FContext.Options.AssumedZeroFlow &&
+          MayCloseTank(*pipe))
+        pipe->FCloseRequest = true;
       // A pipe is the same from either end; elements wait until the flows have some truth in them.
       pipe->SwapNodes(pipe->IsPhysicalPipe());
       if (pipe->FMassFlow >= 0) PipeHasTurned(*pipe);

@@ -257,9 +257,10 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
 
   auto& physical = static_cast<TPhysicalPipe&>(pipe);
   ReviewSize(physical);
-  // A relief device may yet need a pipe that nothing but rounding moves.
+  // A pipe that nothing but rounding turns may yet be needed, by a relief device or by a circuit
+  // that gets its pressure on it.
   const bool lacksDirection =
-      pipe.FSwapCount > MostSwaps && (!IsIdle(pipe) || CanDoWithoutIdlePipes()) &&
+      pipe.FSwapCount > MostSwaps && !IsIdle(pipe) &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
   if ((lacksDirection || pipe.FCloseRequest) &&
       (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {

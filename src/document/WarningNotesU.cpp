@@ -44,9 +44,9 @@ constexpr TWarningNote Notes[] = {
      "pressure lies between the pressures upstream and downstream, and that the valve is large "
      "enough."},
     {swValveSeatMayChoke,
-     "The gas may reach the speed of sound at the valve seat, so that a lower downstream pressure "
-     "gives no more flow. Expect noise and wear. Choose a larger valve, or share the pressure drop "
-     "between several restrictions."},
+     "The gas may reach the speed of sound at the valve seat, or a liquid boils there, so that a "
+     "lower downstream pressure gives no more flow. Expect noise and wear. Choose a larger valve, "
+     "or share the pressure drop between several restrictions."},
     {swCannotControlTemperature,
      "The set temperature cannot be reached with the flows and temperatures that enter here. Check "
      "the temperatures of the supplies and the heat transfer entered."},

@@ -126,13 +126,33 @@ double TVirtualControlValve::OpenLoss(double massFlow) const {
   return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
 }
 
+double TVirtualControlValve::LargestLiquidFlow() const {
+  if (IsSized() || HasGasLaw() || !IsLiquidPhase(Inlet().PhaseState) || !Context().CanConverge())
+    return HUGE_VAL;
+  return LiquidChoking(FValve, Pipes(), Fluid()).Flow;
+}
+
+bool TVirtualControlValve::ChokesLiquid() const {
+  if (IsSized() || HasGasLaw() || FStatus != esOpen || !IsLiquidPhase(Inlet().PhaseState))
+    return false;
+  // The first pressures tell little, and with much less flow the loss of the valve tells the way.
+  constexpr double nearly = 0.9;
+  const TLiquidChoking most = LiquidChoking(FValve, Pipes(), Fluid());
+  return Context().CanConverge() && Point().Drop() > most.Drop && FMassFlow > nearly * most.Flow;
+}
+
 bool TVirtualControlValve::IsRuledWhenOpen() const {
+  if (ChokesLiquid()) return true;
   constexpr double nearChoking = 0.2;  // far from it, the loss of a gas tells its flow
   return !IsSized() && HasGasLaw() && FStatus == esOpen &&
          Point().Drop() > nearChoking * GasOpening().LargestDrop();
 }
 
 TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
+  if (ChokesLiquid()) {
+    const TLiquidChoking most = LiquidChoking(FValve, Pipes(), Fluid());
+    return {.OfSupply = -most.Slope, .OfFlow = 1, .Missing = most.Flow - FMassFlow};
+  }
   if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
   const double drop = Point().Drop();
   const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
@@ -304,7 +324,10 @@ TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const T
     case TRange::Holding:
       if (!isKept) return missing > 0 ? TRange::Shut : TRange::Open;
       if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
-      return point.Drop() < OpenLoss(point.Flow) - tolerance ? TRange::Open : TRange::Holding;
+      return point.Drop() < OpenLoss(point.Flow) - tolerance ||
+                     point.Flow > (1 + RangeTolerance) * LargestLiquidFlow()
+                 ? TRange::Open
+                 : TRange::Holding;
     case TRange::Shut:
       // Users behind it have nobody else.
       if (!isKept) return point.Flow > 0 ? TRange::Holding : TRange::Open;
@@ -334,6 +357,7 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   const bool isOpen = ControlState() == TControlState::csControlFailedOpen && !isDifferenceValve;
   if (isOpen) AddWarning(swAutoControllerFullyOpen);
   if (isOpen && !IsSized()) {
+    if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);
   } else if (isDifferenceValve) {
     AssignRequiredSize(element, FOut.PhaseState, StaticPressure(), StaticPressureDrop());
@@ -375,7 +399,8 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
       return point.Flow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
     case TRange::Holding:
       if (!isKept) return point.Flow > set ? TRange::Shut : TRange::Open;
-      return point.Drop() < OpenLoss(set) ? TRange::Open : TRange::Holding;
+      return point.Drop() < OpenLoss(set) || set > LargestLiquidFlow() ? TRange::Open
+                                                                       : TRange::Holding;
     case TRange::Shut:
       if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
       return point.Drop() > RangeTolerance * point.Supply ? TRange::Open : TRange::Shut;
@@ -407,6 +432,7 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
     element.SetFloat(fmCalculatedValveOpening, 0);
     AddWarning(swInsufficientSupplyPressure);
   } else {
+    if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);
     AddWarning(swCannotControlFlow);
   }

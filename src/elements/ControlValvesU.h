@@ -33,6 +33,11 @@ class TVirtualControlValve : public TControllerLink {
   // What the export for surge analysis asks for.
   void AssignSurgeResults(const TElementRow& element) const;
 
+  // Whether more liquid arrives at the open valve than passes before it boils there.
+  bool ChokesLiquid() const;
+  // kg/s of a liquid that pass at most, whatever the pressure behind the valve
+  double LargestLiquidFlow() const;
+
   bool IsIdle() const;  // and reports the results of an element that does nothing
   bool IsChoked() const { return GasOpening().IsChoked(Point().Drop()); }
   // The valve is to be chosen for what it has to do here, so it never is too small.

@@ -37,6 +37,14 @@ double SpecificHeatRatioFactor(double ratio) {
   return ratio < 1.01 ? 1 : ratio / 1.4;
 }
 
+// Pa of the inlet pressure that a liquid can lose before it fills the valve with vapour, but for
+// what it recovers behind the seat.
+double PressureAboveBoiling(const TValveFluid& fluid) {
+  const double criticalRatio =
+      0.96 - 0.28 * std::sqrt(fluid.VaporPressure / 1000 / WaterCriticalPressure);
+  return fluid.Pressure - criticalRatio * fluid.VaporPressure;
+}
+
 // The velocity heads that the reducers at both ends lose and convert.
 double FittingHeads(double size, const TValvePipes& pipes) {
   if (!(size > 0 && pipes.Upstream > 0 && pipes.Downstream > 0)) return 0;
@@ -112,9 +120,7 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
   const double fl = valve.PressureRecovery;
   const double gravity = fluid.Density / 1000;
   const double drop = pressureDrop / 1000;
-  const double vapor = fluid.VaporPressure / 1000;
-  const double criticalRatio = 0.96 - 0.28 * std::sqrt(vapor / WaterCriticalPressure);
-  const double available = fluid.Pressure / 1000 - criticalRatio * vapor;
+  const double available = PressureAboveBoiling(fluid) / 1000;
   // More than this only makes more vapour.
   const auto usefulDrop = [&](double recovery) {
     return available > 0 ? std::min(drop, Square(recovery) * available) : drop;
@@ -200,6 +206,19 @@ double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes
   const double flow = massFlow / (fluid.Density * GallonPerMinute);
   const double cv = valve.Cv * PipingGeometryFactor(valve, pipes, valve.Cv);
   return PascalPerPsi * fluid.Density / 1000 * flow * std::abs(flow) / (cv * cv);
+}
+
+TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pipes,
+                             const TValveFluid& fluid) {
+  const double available = PressureAboveBoiling(fluid);
+  // What boils already is no liquid.
+  if (!(available > 0)) return {.Flow = HUGE_VAL, .Drop = HUGE_VAL};
+  const double fl2 = Square(valve.PressureRecovery);
+  const double geometry2 = Square(PipingGeometryFactor(valve, pipes, valve.Cv));
+  const double drop = fl2 / (geometry2 + fl2 * (1 - geometry2)) * available;
+  const double flow = std::sqrt(
+      drop / FullyOpenValvePressureLoss(valve, pipes, fluid, 1));  // which is that of 1 kg/s
+  return {.Flow = flow, .Drop = drop, .Slope = flow / (2 * available)};
 }
 
 TGasOpening::TGasOpening(const TThrottleValve& valve, const TValvePipes& pipes,

@@ -49,6 +49,16 @@ TRequiredCoefficient RequiredFlowCoefficient(const TThrottleValve& valve, const 
 double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes& pipes,
                                   const TValveFluid& fluid, double massFlow);
 
+// The most of a liquid that the fully open valve passes. From that pressure drop on it boils in the
+// valve, and a larger one only makes more vapour.
+struct TLiquidChoking {
+  double Flow = 0;  // kg/s
+  double Drop = 0;
+  double Slope = 0;  // of the flow with the inlet pressure, kg/(s·Pa)
+};
+TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pipes,
+                             const TValveFluid& fluid);
+
 // How the flow of a gas through an opening follows the pressures at its ends. It grows with the
 // pressure drop up to that at which it chokes.
 class TGasOpening {

@@ -121,6 +121,30 @@ TEST(ControlValves, HoldFlowsInPublishedNetworks) {
   }
 }
 
+// By the standard, Kv·√(FL²·(p1 − FF·pv)/G): 9.14 kg/s of water at 160 °C and 8 bar pass a Kv of
+// 25, whatever pressure stands behind it. Without the boiling 7 bar would drive twice as much.
+TEST(ControlValves, PassNoMoreHotLiquidThanBoilsInTheirSeat) {
+  const TPropertyValues hot{{fmBoundaryTemperature, 160.0}};
+  const auto solve = [&](int kind, const TPropertyValues& duty, double outlet) {
+    auto net = std::make_unique<TElementFixture>();
+    net->Equipment("v", kind, Kv(25), duty);
+    net->Pressure("s", 8, hot).Pressure("t", outlet, hot);
+    net->Line("s", "v", 1, 150).Line("v", "t", 1, 300);
+    EXPECT_LE(net->Solve().TotalIterations, 20);
+    return net;
+  };
+  for (const double outlet : {1.0, 3.0, 5.0}) {
+    for (const int kind : {707, 708}) {
+      auto net = solve(kind, kind == 707 ? Passes(15) : Holds(7), outlet);
+      EXPECT_NEAR(net->FlowOf("v-t"), 9.14, 0.05) << kind << ' ' << outlet;
+      EXPECT_TRUE(net->Warnings("v").split(';').contains("9")) << kind << ' ' << outlet;
+    }
+    auto net = solve(707, Passes(7), outlet);
+    EXPECT_NEAR(net->FlowOf("v-t"), 7, 1e-6);
+    EXPECT_NEAR(net->Result("v", fmCalculatedSize), 7 / 9.14 * 25 * KvToCv, 0.3);
+  }
+}
+
 // Valves that EPANET and a second solver agree on, with the pipes of Hazen and Williams.
 TEST(ControlValves, WorkTogether) {
   const TPropertyValues hazenWilliams{{fmPipeFrictionModel, 1},

@@ -100,7 +100,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
           .Pressure = pressure > 0 ? pressure : Inlet().StagnationPressure,
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
-          .SpecificHeatRatio = Gas().SpecificHeatRatio,
+          .SpecificHeatRatio = Gas().IsentropicExponent,
           .VaporPressure = Inlet().VaporPressure,
           .Quality = Inlet().Quality,
           .LiquidDensity = Phases().HeavyDensity};
@@ -282,7 +282,7 @@ double TVirtualPressureControlValve::HeldVelocityPressure(double massFlow) const
   const double held = SetPressure();
   const double present = isInlet ? StaticPressure() : OutStaticPressure();
   if (!(present > 0)) return 0;
-  return std::min(pressure * present / held, Gas().SpecificHeatRatio / 2 * held);
+  return std::min(pressure * present / held, Gas().IsentropicExponent / 2 * held);
 }
 
 double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) const {

@@ -10,7 +10,7 @@
 
 double TVirtualSonicSizeChange::ChokedFlow() const {
   return DischargeCoefficient() * FSonicArea *
-         CalculateCriticalFlux(Gas().SpecificHeatRatio, Inlet().Density,
+         CalculateCriticalFlux(Gas().IsentropicExponent, Inlet().Density,
                                Inlet().StagnationPressure);
 }
 
@@ -115,7 +115,7 @@ double TVirtualSonicSizeChange::GetPressureLoss() {
 
 TVirtualSonicSizeChange::TSonicGas TVirtualSonicSizeChange::SonicGas() const {
   const TFluidState& in = Inlet();
-  const double k = ClampSpecificHeatRatio(Gas().SpecificHeatRatio);
+  const double k = ClampSpecificHeatRatio(Gas().IsentropicExponent);
   const double density = in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
   const double pressure = in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
   return {.Velocity = std::sqrt(k * pressure / density), .Density = density, .Pressure = pressure};
@@ -130,7 +130,7 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
                                      .MassFlow = std::abs(FMassFlow),
                                      .Density = in.Density,
                                      .Viscosity = in.Viscosity,
-                                     .SpecificHeatRatio = Gas().SpecificHeatRatio,
+                                     .SpecificHeatRatio = Gas().IsentropicExponent,
                                      .StaticPressure = StaticPressure(),
                                      .StagnationPressure = in.StagnationPressure,
                                      .PipeDiameter = largeDiameter,

@@ -28,7 +28,7 @@ struct TValveFluid {
   double Pressure = 0;
   double Density = 0;
   double Viscosity = 0;
-  double SpecificHeatRatio = 0;
+  double SpecificHeatRatio = 0;  // of a real gas its isentropic exponent
   double VaporPressure = 0;
   double Quality = 0;
   double LiquidDensity = 0;  // of two phases

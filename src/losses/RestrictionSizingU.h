@@ -19,7 +19,7 @@ TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, do
 struct TExpansibilityInput {
   int PhaseState = psLiquid;
   double StaticPressure = 0;
-  double SpecificHeatRatio = 0;
+  double SpecificHeatRatio = 0;  // of a real gas its isentropic exponent
   double PressureDrop = 0;
   double DiameterRatio = 0;  // bore over pipe
 };

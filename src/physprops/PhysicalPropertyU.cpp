@@ -188,7 +188,7 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
     set.Mu = WaterViscosityAt(steam.Density, T);
     set.H = steam.Enthalpy;
     set.Hc = steam.Cp;
-    set.K = SteamHeatCapacityRatio(T);
+    set.K = set.N = SteamHeatCapacityRatio(T);
     set.Tk = WaterThermalConductivityAt(steam.Density, T);
     set.Z = CompressibilityOf(*fluid, steam.Density, T, PinPa);
     set.JT = steam.JT;
@@ -207,10 +207,15 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
   filler.StorePositive(set.Hc, heat.Cp);
   set.JT = JouleThomson(T, PinPa, set.Z, heat.Cp.Value);
   if (fluid && IsAir(*fluid)) {
-    set.K = AirHeatCapacityRatio(T);
+    set.K = set.N = AirHeatCapacityRatio(T);
   } else {
     set.K = IsUsable(heat.Cv.Status) && heat.Cv.Value > 0 ? set.Hc / heat.Cv.Value : unknownRatio;
     // No gas has a ratio of 1 or less: one of the two was a fallback.
     if (!(set.K > 1)) set.K = unknownRatio;
+    // What a real gas has more than an ideal one, it has for being easier to press together.
+    constexpr double lower = 0.99;
+    const double stiffness =
+        (1 - lower) / (1 - Density(psGas, T, lower * PinPa).Value / density.Value);
+    set.N = stiffness > 0 && std::isfinite(stiffness) ? set.K * stiffness : set.K;
   }
 }

@@ -37,6 +37,7 @@ struct TVaporProperties {
   double Vp = 0;  // always the pressure asked for
   double Hc = 0;
   double K = 0;  // ratio of the heat capacities
+  double N = 0;  // isentropic exponent: as P/ρ^N stays; K of an ideal gas
   double Tk = 0;
   double MW = 0;  // molecular weight, kg/kmol
   double Z = 1;

@@ -30,6 +30,7 @@ struct TFluidState {
 // What only gases have.
 struct TGasState {
   double SpecificHeatRatio = 0;
+  double IsentropicExponent = 0;  // by which it expands in nozzles; the ratio of an ideal gas
   double MolecularWeight = 0;
   double Compressibility = 0;
   double JouleThomsonCoefficient = 0;

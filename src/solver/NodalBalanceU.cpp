@@ -688,6 +688,7 @@ int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, doub
       FPhases.LightSpecificHeat = gas.Hc;
       FGas = {
           .SpecificHeatRatio = gas.K,
+          .IsentropicExponent = gas.N,
           .MolecularWeight = gas.MW,
           .Compressibility = gas.Z,
           .JouleThomsonCoefficient = std::clamp(gas.JT, -LargestJouleThomson, LargestJouleThomson),

@@ -576,7 +576,7 @@ void TResistancePipe::CopyLinkInletStateToOutlet() {
 
 double TResistancePipe::GetCriticalPressureDrop() const {
   if (!IsGasPhase(Inlet().PhaseState)) return 0;
-  const double k = ClampSpecificHeatRatio(Gas().SpecificHeatRatio);
+  const double k = ClampSpecificHeatRatio(Gas().IsentropicExponent);
   const double ratio = FiniteOr(std::pow(2 / (k + 1), k / (k - 1)), 0.528);
   return Inlet().StagnationPressure * (1 - ratio);
 }

@@ -303,7 +303,7 @@ const std::vector<TExample>& AllExamples() {
        },
        {{{"Glass works", fmBoundaryFlow, 10000.0}},
         {"Regulator", fmInternalFlow},
-        3.38,
+        3.32,
         "Fully Open"}},
       {"Hot Water Loop",
        "A boiler sends water of 85 C through 150 m of insulated pipe in the open to a heat "

@@ -652,3 +652,30 @@ TEST(EnthalpyState, LeadsFromLiquidToGasWithoutAJump) {
                 latent, 6);
   }
 }
+
+// What a nozzle passes at most, by the exponent and along the path on which the entropy stays. By
+// the ratio of the heat capacities 15 % more carbon dioxide would pass.
+TEST(PhysicalProperty, TheIsentropicExponentTellsWhatANozzlePasses) {
+  const struct {
+    const char* Fluid;
+    double TinC, Bar;
+  } cases[] = {{"methane", 20, 10},        {"methane", 20, 70},  {"carbon dioxide", 20, 50},
+               {"carbon dioxide", 50, 60}, {"ethylene", 20, 40}, {"propane", 40, 10}};
+  for (const auto& c : cases) {
+    const TPPMixture mixture = MixtureOf({{c.Fluid, 1}});
+    const TPhysicalProperty p = mixture.PP();
+    const double pressure = 1e5 * c.Bar;
+    double most = 0;
+    for (double throat = 0.7 * pressure; throat > 0.4 * pressure; throat -= 0.01 * pressure) {
+      const TIsentropicChange change = p.CompressedTo(throat, psGas, c.TinC, pressure);
+      most = std::max(
+          most, p.Density(psGas, change.Temperature, throat).Value * std::sqrt(-2 * change.Work));
+    }
+    TVaporProperties gas;
+    p.GetVaporPhysicalProperties(c.TinC, pressure, false, gas);
+    const double n = gas.N;
+    const double flux =
+        std::sqrt(n * gas.Rho * pressure * std::pow(2 / (n + 1), (n + 1) / (n - 1)));
+    EXPECT_NEAR(flux / most, 1, 0.02) << c.Fluid << c.Bar;
+  }
+}

@@ -147,19 +147,10 @@ class TExpandingFlow {
     const int count = change < smallChange && pipe.Heat == 0 ? 1
                       : change < largeChange                 ? 3
                                                              : mostPieces;
-    double from = 0;
-    for (int i = 1; i <= count; ++i) {
-      // The pressure falls the faster the lower it is.
-      const double left = 1 - double(i) / count;
-      const double to = pipe.Length * (1 - left * left);
-      TPiece piece;
-      piece.Length = to - from;
-      piece.State.Position = (from + to) / 2;
-      // As that of a gas
-      piece.Pressure = std::sqrt(inlet * inlet +
-                                 piece.State.Position / pipe.Length * (end * end - inlet * inlet));
-      FPieces.push_back(piece);
-      from = to;
+    if (pipe.Heat == 0) {
+      DivideFall(count, end);
+    } else {
+      DivideLength(count, end);
     }
     for (int pass = 0; pass < mostPasses; ++pass) {
       double largest = 0;
@@ -171,8 +162,9 @@ class TExpandingFlow {
       // Next to no velocity leaves nothing to find out.
       const bool isPlain = count == 1 && FPieces[0].Head < precision * inlet;
       if (isPlain || largest < precision * inlet) break;
-      if (count > 1) SetPressures(end);
+      if (pipe.Heat != 0) SetPressures(end);
     }
+    if (pipe.Heat == 0) SetLengths();
   }
 
   TTwoPhaseLossResult Result(TPipeProfile* profile) const {
@@ -218,6 +210,7 @@ class TExpandingFlow {
   struct TPiece {
     double Length = 0;
     double Pressure = 0;  // stagnation, in the middle
+    double Fall = 0;      // of it, between the ends
     double Head = 0;      // of that, what the velocity takes
     TPipeProfilePoint State;
     double ColumnDensity = 0;  // of what stands in the pipe
@@ -226,6 +219,53 @@ class TExpandingFlow {
     TTwoPhaseLossResult Whole;  // of it
   };
 
+  // The pressure alone decides how much of a fluid boils that takes up no heat, so each piece has a
+  // share of the fall. What has hardly begun to boil changes most.
+  void DivideFall(int count, double end) {
+    const double inlet = FPipe.StagnationPressure;
+    double from = inlet;
+    for (int i = 1; i <= count; ++i) {
+      const double share = double(i) / count;
+      const double to = inlet + share * share * (end - inlet);
+      TPiece& piece = FPieces.emplace_back();
+      piece.Pressure = (from + to) / 2;
+      piece.Fall = std::abs(to - from);
+      from = to;
+    }
+  }
+  // It is as long as that lasts.
+  void SetLengths() {
+    const double weight = std::max(FPipe.Gravity * FPipe.ElevationChange, 0.0);
+    double whole = 0;
+    for (TPiece& piece : FPieces) {
+      const double loss = std::abs(piece.Whole.PressureLoss) + weight * piece.ColumnDensity;
+      piece.Length = FPieces.size() > 1 ? piece.Fall / loss : 1;
+      whole += piece.Length;
+    }
+    double from = 0;
+    for (TPiece& piece : FPieces) {
+      piece.Length *= FPipe.Length / whole;
+      piece.State.Position = from + piece.Length / 2;
+      from += piece.Length;
+    }
+  }
+
+  void DivideLength(int count, double end) {
+    const double inlet = FPipe.StagnationPressure;
+    double from = 0;
+    for (int i = 1; i <= count; ++i) {
+      // The pressure falls the faster the lower it is.
+      const double left = 1 - double(i) / count;
+      const double to = FPipe.Length * (1 - left * left);
+      TPiece& piece = FPieces.emplace_back();
+      piece.Length = to - from;
+      piece.State.Position = (from + to) / 2;
+      // As that of a gas
+      piece.Pressure = std::sqrt(inlet * inlet +
+                                 piece.State.Position / FPipe.Length * (end * end - inlet * inlet));
+      from = to;
+    }
+  }
   // What there is between the ends is shared out by what each piece takes. Where the weight of the
   // column gives back some of it, what is missing at the end is spread over the length.
   void SetPressures(double end) {

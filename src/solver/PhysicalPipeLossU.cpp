@@ -530,10 +530,12 @@ void TPhysicalPipe::BoilOnTheWay() {
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
 
-  // Each part of the way is as long as its share of the pressure lasts.
+  // Each part of the way is as long as its share of the pressure lasts. A liquid that gains
+  // pressure on its way down does not boil unless it does so from the start.
+  constexpr double leastFall = 0.002;  // of the pressure
   const double liquidLoss = FPressureLoss;
-  const double ofLiquid =
-      std::max(inlet - pipe.StagnationPressure, 0.0) / (liquidLoss - WeightOf(in.Density));
+  const double ofLiquid = std::max(inlet - pipe.StagnationPressure, 0.0) /
+                          std::max(liquidLoss - WeightOf(in.Density), leastFall * inlet);
   const double ofBoiling =
       (pipe.StagnationPressure - end) / (boils.PressureLoss - WeightOf(boils.ColumnDensity));
   const double share =

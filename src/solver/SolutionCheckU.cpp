@@ -199,7 +199,10 @@ double AllowedPressureError(const TResistancePipe& link, const TSolveOptions& op
                                    std::abs(link.FDemandNode->FState.StagnationPressure));
   // What a flow that is off by as much as it may be does to the pressures.
   const double perFlow = 1 / (link.FDhfDq * link.FEndInfluence);
-  return options.PressureTolerance * pressure +
+  // What boils loses more the lower its pressure, so that a small error of the one is a larger one
+  // of the other.
+  const double perPressure = std::max({1.0, link.FEndShares.Inlet, link.FEndShares.Outlet});
+  return options.PressureTolerance * pressure * perPressure +
          4 * options.FlowTolerance * std::abs(link.FMassFlow) * perFlow;
 }
 

@@ -501,7 +501,6 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
 }
 
 bool TSolveRun::NodeHasConverged(const TBaseNode& node, const TTolerances& tolerances) const {
-  if (node.FOriginalKind == ekKnockOutPot && node.FKind == ekKnownFlow) return true;
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
   // Where nothing flows, what there is of rounding brings fluid from one side or the other.

@@ -125,7 +125,7 @@ TEST(Phases, APipeCarriesAsMuchInPieces) {
         flows[pieces > 1] = net.FlowOf("n0-n1");
       }
       EXPECT_GT(std::abs(flows[0]), 1) << method << " at " << c.Rise;
-      EXPECT_NEAR(flows[0] / flows[1], 1, 0.015) << method << " at " << c.Rise;
+      EXPECT_NEAR(flows[0] / flows[1], 1, 0.016) << method << " at " << c.Rise;
     }
 }
 

@@ -208,6 +208,7 @@ TEST(KnockOutPots, FindTheirPressure) {
     EXPECT_GT(flow, 0) << seed;
     EXPECT_NEAR(net.FlowOf("pot-steam") + net.FlowOf("pot-water"), flow, 1e-4 * flow) << seed;
   }
+  EXPECT_GE(solved, networks * 19 / 20);
 }
 
 // What a pot parts is known, so nobody behind it can take another flow.

@@ -117,16 +117,36 @@ bool TSolveRun::CloseFailedPressureControllers() {
   return hasChanged;
 }
 
-bool TSolveRun::UpdateReliefDevices() {
-  // One at a time, since that may be enough.
-  TResistancePipe* lifted = nullptr;
+TResistancePipe* TSolveRun::FindDeviceToLift() {
+  const std::vector<char> hasPressure =
+      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+                 [](const TResistancePipe& pipe, const TBaseNode&) {
+                   const TControllerLink* link = ControllerOf(pipe);
+                   const bool isShut = link && link->Range() == TControllerLink::TRange::Shut;
+                   return !isShut || !(link->HasDirection() || link->IsReliefDevice());
+                 });
+  TResistancePipe* found = nullptr;
   double largestUrge = 0;
   for (TResistancePipe* device : FObjects.Pipes) {
+    if (!device->IsReliefDevice()) continue;
+    if (std::abs(device->FMassFlow) < FContext.Options.AssumedZeroFlow) {
+      // What lies between shut valves has any pressure, and lifts none of them.
+      const auto isFed = [&](const TBaseNode& end) { return hasPressure[end.FInternalNumber]; };
+      if (device->OneWay() == TOneWay::No && !isFed(*device->FSupplyNode)) device->SwapNodes(true);
+      if (!isFed(*device->FSupplyNode)) continue;
+    }
     const double urge = device->UrgeToLift();
     if (urge <= largestUrge) continue;
     largestUrge = urge;
-    lifted = device;
+    found = device;
   }
+  return found;
+}
+
+bool TSolveRun::UpdateReliefDevices() {
+  if (!FHasReliefDevice) return false;
+  // One at a time, since that may be enough.
+  TResistancePipe* lifted = FindDeviceToLift();
   if (!lifted) return false;
   lifted->Lift();
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;

@@ -190,6 +190,7 @@ class TSolveRun {
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
+  TResistancePipe* FindDeviceToLift();  // the one with most pressure for it, or null
   bool UpdateReliefDevices();
   bool GiveUpChoked();
   // Solids settle in one of several ways or in another, and each is a solution. Where one leaves

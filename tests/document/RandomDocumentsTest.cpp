@@ -450,6 +450,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 735);
   // A compressor that works against a shut relief valve.
   drawAgain("air", 889);
+  // Two relief valves in a line, between which no pressure is known.
+  drawAgain("water", 909);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
 

@@ -469,6 +469,9 @@ TEST_F(MainWindowTest, FindsAnElementByItsNumber) {
     });
     Run("mEditFind");
     EXPECT_EQ(document.Network().Selection().GetSelectedElementNumbers(), selected) << typed;
+    QStringList status;
+    for (const QLabel* label : FMain->statusBar()->findChildren<QLabel*>()) status += label->text();
+    EXPECT_EQ(status.contains(QString("There is no element -7")), QString(typed) == "-7") << typed;
   }
 }
 

@@ -36,6 +36,8 @@ void Find(TRVMain& main) {
   main.ActiveDocument()->SelectOnly({*id});
   if (main.ActiveDocument()->Network().GetIsElementValidById(*id))
     main.ActiveFlowsheet()->ScrollTo(*id);
+  else
+    main.SetStatus(spHint, Text("_FindNothing", "There is no element %1").arg(*id));
 }
 
 void ChangeKind(TRVMain& main) {

@@ -64,9 +64,11 @@ const TPPFluid* FluidWithEnthalpy(const TPPMixture& mixture) {
 }
 
 const TPPFluid* FluidByEnthalpy(const TPPMixture& mixture, double TinC) {
-  constexpr double coldest = 0.75;  // of the critical temperature
+  constexpr double coldest = 0.75, warmest = 1.4;  // of the critical temperature
   const TPPFluid* fluid = FluidWithEnthalpy(mixture);
-  return fluid && TinC + KelvinAtZeroC > coldest * fluid->CriticalTemperature ? fluid : nullptr;
+  if (!fluid) return nullptr;
+  const double reduced = (TinC + KelvinAtZeroC) / fluid->CriticalTemperature;
+  return reduced > coldest && reduced < warmest ? fluid : nullptr;
 }
 
 bool MayCondenseByExpansion(const TFluidConstants& fluid, double TinC, double PinPa) {

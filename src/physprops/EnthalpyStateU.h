@@ -15,7 +15,7 @@ struct TEnthalpyState {
 // null.
 const TPPFluid* FluidWithEnthalpy(const TPPMixture& mixture);
 // The same, but null where the fluid is so cold that its boiling point and heat of vaporisation
-// tell as much.
+// tell as much, or so warm that no fall of its pressure makes it condense.
 const TPPFluid* FluidByEnthalpy(const TPPMixture& mixture, double TinC);
 // Whether a gas may condense as its pressure falls. A thinner or warmer one only gets drier.
 bool MayCondenseByExpansion(const TFluidConstants& fluid, double TinC, double PinPa);

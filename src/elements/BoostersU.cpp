@@ -10,6 +10,7 @@
 #include "network/ElementU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/ErrorU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -82,6 +83,20 @@ void TVirtualBooster::FlashOutlet() {
 
 double TVirtualBooster::VolumeFlow() const {
   return Inlet().Density > 0 ? std::abs(FMassFlow) / Inlet().Density : 0;
+}
+
+double TVirtualBooster::HydraulicPower() const {
+  const TFluidState& in = Inlet();
+  if (IsGasPhase(in.PhaseState) && PressureRise() > 0) {
+    // It shrinks on its way, which takes less work than its volume at the inlet would.
+    const double outlet = in.StagnationPressure + PressureRise();
+    const double work =
+        FSupplyNode->FFluid->PP()
+            .CompressedTo(outlet, in.PhaseState, in.Temperature, in.StagnationPressure)
+            .Work;
+    if (work > 0) return std::abs(FMassFlow) * work;
+  }
+  return VolumeFlow() * PressureRise();
 }
 
 void TVirtualBooster::AssignResults(const TElementRow& element) {

@@ -28,7 +28,7 @@ class TVirtualBooster : public TControllerLink {
   double NPSHAvailable() const;  // Pa; of a gas its whole pressure
   double VolumeFlow() const;     // m³/s
   virtual double PressureRise() const { return std::abs(FPressureLoss); }
-  double HydraulicPower() const { return VolumeFlow() * PressureRise(); }  // W
+  double HydraulicPower() const;  // W, of a machine without losses
   // The results beyond those of every link, once something flows.
   virtual void AssignDuty(const TElementRow& element) = 0;
   // 0 of a machine with its own data, 1 sized for a flow, 2 for a pressure

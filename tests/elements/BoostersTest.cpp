@@ -497,6 +497,7 @@ TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
     net.Line("s", "c", 1, 200).Line("c", "t", 1, 200).Solve();
     EXPECT_NEAR(net.Result("t", fmTemperature), c.Expected, 0.5);
     EXPECT_NEAR(net.Result("c", fmCalculatedHeatTransferred) / 2000, c.KilojoulesPerKilogram, 0.3);
+    EXPECT_NEAR(net.Result("c", fmBoosterHydraulicPower) / 2000, c.KilojoulesPerKilogram, 0.5);
   }
 }
 

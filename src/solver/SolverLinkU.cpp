@@ -169,7 +169,10 @@ double TResistancePipe::ArrivingDensity() const {
   const bool isLiquid = CarriesLiquid();
   const bool isGas = IsGasPhase(Inlet().PhaseState) && IsGasPhase(demand.PhaseState);
   if (!isLiquid && !isGas) {
-    const bool hasPhases = IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(demand.PhaseState);
+    // What boils where it arrives does so on the way, too, but gas that joins it there does not.
+    const bool hasPhases =
+        IsTwoPhase(Inlet().PhaseState) ||
+        (IsTwoPhase(demand.PhaseState) && FSupplyNode->FFluid == FDemandNode->FFluid);
     return hasPhases ? demand.Density : FOut.Density;
   }
   if (FOut.Temperature == demand.Temperature && FSupplyNode->HasFluidOf(*FDemandNode))
@@ -184,16 +187,18 @@ double TResistancePipe::ArrivingDensity() const {
 void TResistancePipe::UpdateWeight() {
   const std::optional<TBaseNode::TStock> stock = FDemandNode->Stock();
   const double demand = stock ? stock->Density : FDemandNode->FState.Density;
-  FColumn = {(FSupplyNode->FState.Density + demand) / 2};
+  const bool hasPhases = FTwoPhaseDensity > 0;
+  FColumn = {((hasPhases ? FTwoPhaseDensity : FSupplyNode->FState.Density) + demand) / 2};
   FStiffness = 1;
-  if (FTwoPhaseDensity > 0) {
+  // Not HasFluidOf, for which a gas that weighs next to nothing makes no difference.
+  if (hasPhases && FSupplyNode->FFluid == FDemandNode->FFluid) {
     FColumn.Density = FTwoPhaseDensity;
     return;
   }
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   if (fall == 0 || FMassFlow == 0) return;
   // The column holds what flows in, whatever that mixes with where it arrives.
-  const double arriving = ArrivingDensity();
+  const double arriving = hasPhases ? FTwoPhaseDensity : ArrivingDensity();
   if (!(arriving > 0) || arriving == demand) return;
   const double difference = arriving - demand;
   double share = 1;

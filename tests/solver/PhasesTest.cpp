@@ -141,6 +141,18 @@ TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {
   EXPECT_NEAR(2e5 - net.Result("out", fmStagnationPressure), 3740, 100);
 }
 
+TEST(Phases, WaterWeighsWhatItDoesUpToWhereAirJoinsIt) {
+  TMixtureFixture net;
+  const TPropertyValues air = net.Mixture({{"air", 1}}, 20);
+  net.Pressure("in", 3).Junction("top", 10).Flow("compressor", -0.01, air);
+  net.Flow("out", 5, {{fmElevation, 10.0}});
+  net.Pipe("in", "top", {{fmPipeLength, 10.0}}).Pipe("compressor", "top").Pipe("top", "out");
+  net.Solve();
+  const double weight = 10 * 9.80665 * 998.3;
+  EXPECT_NEAR(3e5 - net.Result("top", fmStagnationPressure),
+              weight + net.Result("in-top", fmPressureLoss), 200);
+}
+
 // Hot condensate boils on its way to a vessel. Pumped in with the flow that a pressure drives, it
 // needs that pressure.
 TEST(Phases, BoilingCondensateFindsThePressureThatItNeeds) {

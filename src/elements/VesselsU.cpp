@@ -299,43 +299,66 @@ double TKnockOutPot::OutletPressure() const {
 }
 
 // The pressure decides the feed, and that the pressures of the outlets, the higher of which is the
-// pot's. The equations tell how either answers to the other, so that all three move together.
-// Returns the feed to be expected at the new pressure.
-double TKnockOutPot::FindPressure(double feed, const TSurroundings& around) {
-  constexpr double largestChange = 0.1;  // of the pressure, while the flows have no truth in them
-  constexpr double leastFeed = 0.5;      // that a step leaves of it
-  constexpr double leastStep = 0.1;
-  constexpr double largestStep = 10;
-  // Where a gas chokes on its way in, the pot's own pressure has no influence on it.
+// pot's. The higher it is the less comes, so that it lies between one that was too low and one that
+// was too high.
+bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
+  if (!FFeedPipe) return true;
+  // Nothing comes out of the pot by its feed.
+  const bool isFed = Arriving() >= -Context().Options.AssumedZeroFlow;
+  if (FFixedPressure) return isFed;
   const double pressure = FOriginal.Pressure;
-  const double feedSlope = FIsSonic || FIsCutOff ? 0 : around.ResponseAt(*this);
-  double found = AtmosphericPressure();
+  const double feed = std::max(Arriving(), 0.0);
+  const double feedSlope = FIsSonic || feed == 0 ? 0 : around.ResponseAt(*this);
+  double needed = AtmosphericPressure();
+  double expected = needed;  // where the two would meet
+  double ofFlow = 0;  // what a flow that is off by as much as it may be does to the pressures
   for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
     const double share = outlet == &FVapor ? FCalculatedQuality : 1 - FCalculatedQuality;
     if (share == 0) continue;
     const TBaseNode& node = *outlet->Node;
-    const double slope = around.ResponseAt(node);
-    const double more = share * (feed + feedSlope * pressure) + node.FMassFlow;
-    found = std::max(
-        found, (node.FState.StagnationPressure + slope * more) / (1 + slope * share * feedSlope));
+    const double perFeed = around.ResponseAt(node) * share;
+    const double slope = perFeed * feedSlope;
+    ofFlow = std::max(ofFlow, perFeed * Context().Options.FlowTolerance * feed);
+    needed = std::max(needed, node.FState.StagnationPressure);
+    expected =
+        std::max(expected, (node.FState.StagnationPressure + slope * pressure) / (1 + slope));
   }
-  // What boils answers by more or less than the equations know, so the steps learn from each other.
-  const double excess = found - pressure;
-  const double gain = (FLastExcess - excess) * FLastExcess;
-  if (around.FlowShare == 1) {
-    FStep = 1;
-  } else if (gain > 0) {
-    FStep = std::clamp(FStep * FLastExcess * FLastExcess / gain, leastStep, largestStep);
-  } else {
-    FStep = around.FlowShare;
+  const double excess = needed - pressure;
+  if (std::abs(excess) <= Context().Options.PressureTolerance * pressure + ofFlow) return isFed;
+  // False position. The side that keeps its pressure counts for less each time.
+  const bool isTooLow = excess > 0;
+  TTrial& side = isTooLow ? FTooLow : FTooHigh;
+  TTrial& other = isTooLow ? FTooHigh : FTooLow;
+  if (FWasTooLow == isTooLow) other.Excess /= 2;
+  FWasTooLow = isTooLow;
+  side = {pressure, excess};
+  // What lies on the wrong side is from before the surroundings changed.
+  constexpr double rounding = 1e-9;
+  const double way = isTooLow ? other.Pressure - pressure : pressure - other.Pressure;
+  if (way < rounding * pressure) other = {};
+  double next = expected;
+  if (other.Pressure > 0) {
+    next = pressure + (other.Pressure - pressure) * excess / (excess - other.Excess);
+  } else if (feedSlope > 0) {
+    // The flow grows as the root of the pressure that drives it.
+    constexpr double mostOfDriving = 0.98;
+    next = std::min(next, pressure + mostOfDriving * feed / (2 * feedSlope));
   }
-  FLastExcess = excess;
-  double next =
-      pressure + std::clamp(FStep * excess, -largestChange * pressure, largestChange * pressure);
-  if (feed > 0 && feedSlope > 0) next = std::min(next, pressure + leastFeed * feed / feedSlope);
-  FOriginal.Pressure = next;
-  if (!FIsSonic) SetStagnationPressure(next);
-  return std::max(feed - feedSlope * (next - pressure), 0.0);
+  SetPressure(next);
+  return false;
+}
+
+void TKnockOutPot::BeginSearch() {
+  FTooLow = FTooHigh = {};
+}
+
+void TKnockOutPot::SetPressure(double pressure) {
+  FOriginal.Pressure = pressure;
+  if (!FIsSonic) SetStagnationPressure(pressure);
+}
+
+double TKnockOutPot::Arriving() const {
+  return FFeedPipe->FDemandNode == this ? FFeedPipe->FMassFlow : -FFeedPipe->FMassFlow;
 }
 
 void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature, int phase,
@@ -350,24 +373,50 @@ void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature,
   node.UpdatePhysicalProperties(error, 0);
 }
 
-void TKnockOutPot::UpdateOutlets(const TSurroundings& around) {
+// The liquid leaves at its boiling point. Where its pipe begins with less pressure than the pot
+// has, some of it has boiled, and with more none can.
+void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
+  const double there = FLiquid.Node->FState.StagnationPressure;
+  const bool isMixture = FFluid->Count() > 1;
+  double pressure = FState.StagnationPressure;
+  double temperature = FState.Temperature;
+  if (!FFixedPressure && !isMixture && there > 0) {
+    // The pot is about to take the higher pressure of its outlets. As long as that may be this one,
+    // it counts as the pot's: how much boils would change with every trial.
+    constexpr double near = 0.01;
+    const double apart = std::clamp((1 - near - there / pressure) / near, 0.0, 1.0);
+    pressure = there + apart * (pressure - there);
+    temperature = FFluid->PP().BPtInC(pressure).Value;
+  }
+  if (there > pressure) {
+    Deliver(FLiquid, massFlow, temperature, psLiquid, 0);
+    return;
+  }
+  Deliver(FLiquid, massFlow, temperature, isMixture ? psLiquid : psTwoPhasePure, TraceOfVapor);
+  if (there == pressure || !(there > 0)) return;
+  const TFlashResult flash =
+      CalculateTwoPhaseFlash({.MassFlow = massFlow,
+                              .InletPressure = pressure,
+                              .InletTemperature = temperature,
+                              .OutletPressure = there,
+                              .PhaseState = psTwoPhasePure,
+                              .LiquidSpecificHeat = FLiquid.Node->FPhases.HeavySpecificHeat},
+                             TMixtureFluid(*FLiquid.Node->FFluid));
+  Deliver(FLiquid, massFlow, flash.OutletTemperature, flash.PhaseState, flash.Quality);
+}
+
+void TKnockOutPot::UpdateOutlets() {
   if (!FFeedPipe || !FFluid) return;
-  const double arriving =
-      FFeedPipe->FDemandNode == this ? FFeedPipe->FMassFlow : -FFeedPipe->FMassFlow;
-  double feed = std::max(arriving, 0.0);
+  if (Context().IterationCount == 1) {
+    BeginSearch();
+    if (!FFixedPressure)
+      SetPressure((OutletPressure() + std::max(OutletPressure(), FOriginal.Pressure)) / 2);
+  }
+  const double feed = std::max(Arriving(), 0.0);
   const bool isGas = IsGasPhase(FState.PhaseState);
   const bool isTwoPhase = IsTwoPhase(FState.PhaseState);
-  if (!isTwoPhase) FCalculatedQuality = isGas ? 1 : 0;
-  if (!FFixedPressure) {
-    // As the equations had it, before the flow went only a part of the way there.
-    const double solved = FFeedPipe->FOldFlow + (arriving - FFeedPipe->FOldFlow) / around.FlowShare;
-    const double leaving = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
-    const double zero = Context().Options.AssumedZeroFlow;
-    FIsCutOff = arriving <= zero && (FIsCutOff || leaving > zero);
-    const double expected = FindPressure(solved, around);
-    feed = FIsCutOff ? 0 : leaving + around.FlowShare * (expected - leaving);
-  }
   if (!isTwoPhase) {
+    FCalculatedQuality = isGas ? 1 : 0;
     AddWarning(swPotFeedNotTwoPhase);
     // All of it leaves by the one outlet, a little below its boiling point.
     constexpr double subcooling = 0.5;
@@ -398,19 +447,16 @@ void TKnockOutPot::UpdateOutlets(const TSurroundings& around) {
   FCalculatedQuality = std::clamp(flash.Quality, 0.0, 1.0);
   FState.Temperature = flash.OutletTemperature;
   const double vapor = FCalculatedQuality * feed;
-  // One fluid leaves at its boiling point, and would be either of the two there.
+  DeliverBoilingLiquid(feed - vapor);
   const bool isMixture = FFluid->Count() > 1;
-  constexpr double traceOfVapor = 1e-5;
   constexpr double superheat = 0.25;
-  Deliver(FLiquid, feed - vapor, flash.OutletTemperature, isMixture ? psLiquid : psTwoPhasePure,
-          isMixture ? 0 : traceOfVapor);
   // The vapour would condense and boil in turn at the least drop in its pipe.
   Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : superheat), psFixedGas, 1);
 }
 
 bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
   if (!FFeedPipe) return true;
-  const double feed = FFeedPipe->FMassFlow;
+  const double feed = std::max(Arriving(), 0.0);
   const double leaving = FVapor.Pipe->FMassFlow + FLiquid.Pipe->FMassFlow;
   // What is to leave from now on
   const double next = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;

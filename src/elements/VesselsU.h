@@ -75,7 +75,8 @@ class TKnockOutPot final : public TBoundaryNode {
   // Throws when one of its three pipes is missing.
   void Decompose(TSolverNetwork& network);
   bool IsSeparator() const override { return true; }
-  void UpdateOutlets(const TSurroundings& around) override;
+  void UpdateOutlets() override;
+  bool FindsPressure(const TSurroundings& around) override;
   bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;
 
@@ -87,8 +88,11 @@ class TKnockOutPot final : public TBoundaryNode {
   };
   void AddOutlet(TOutlet& outlet, TSolverNetwork& network);
   void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
+  void DeliverBoilingLiquid(double massFlow);
   double OutletPressure() const;  // that the flows leave at the outlets
-  double FindPressure(double feed, const TSurroundings& around);
+  void BeginSearch();             // for the pressure
+  void SetPressure(double pressure);
+  double Arriving() const;  // by the feed
   bool RunsBack(const TOutlet& outlet) const;
 
   TOutlet FVapor;
@@ -96,8 +100,12 @@ class TKnockOutPot final : public TBoundaryNode {
   TResistancePipe* FFeedPipe = nullptr;
   std::optional<double> FFixedPressure;  // none: it takes that of its outlets
   double FCalculatedQuality = 0;
-  // What was expected to come at a lower pressure did not: all that leads here is shut.
-  bool FIsCutOff = false;
-  double FLastExcess = 0;  // Pa by which the pressure was too low
-  double FStep = 1;        // of that, what the pressure changes by
+  // The search for the pressure lies between these; 0: not found yet.
+  struct TTrial {
+    double Pressure = 0;
+    double Excess = 0;  // Pa by which it was too low
+  };
+  TTrial FTooLow;
+  TTrial FTooHigh;
+  bool FWasTooLow = false;  // the last one
 };

@@ -17,6 +17,10 @@ struct TNetworkPart {
   double Step = 1;
   double PressureShare = 1;
   double FlowStep = 1;
+  // What its pressures changed by, and may change by. That is less each time they turn back.
+  double LastPressureChange = 0;
+  double LargestPressureChange = std::numeric_limits<double>::infinity();
+  bool PressuresTurned = false;
   // The iteration from which its flows go only part of the way.
   static constexpr int Never = std::numeric_limits<int>::max();
   int UnsettledSince = Never;
@@ -25,6 +29,8 @@ struct TNetworkPart {
   void Restart() {
     IsGas = false;
     PressureShare = FlowStep = 1;
+    LastPressureChange = 0;
+    LargestPressureChange = std::numeric_limits<double>::infinity();
     UnsettledSince = Never;
   }
 };

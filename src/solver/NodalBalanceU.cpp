@@ -630,7 +630,9 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
       FState.PhaseState = psGas;
     // Steam counts as a gas a little beyond its dew point, but what comes as a liquid does not turn
     // into steam before it boils.
-    if (FArrivesLiquid && FFluid->Count() == 1 && !IsLiquidPhase(FState.PhaseState) &&
+    const bool comesLiquid =
+        FArrivesLiquid || (wasLiquid && FDecomposedKind == TDecomposedKind::dkKnockOut);
+    if (comesLiquid && FFluid->Count() == 1 && !IsLiquidPhase(FState.PhaseState) &&
         FState.PhaseState != psSolid && pressure >= property.VaporPressure(temperature).Value &&
         !property.IsSuperCriticalPhaseState(temperature, pressure))
       FState.PhaseState = psLiquid;

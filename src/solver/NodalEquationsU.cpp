@@ -36,10 +36,7 @@ void TNodalEquations::Linearise(int number) {
   }
   pipe.FQwFlow = (pipe.FLimitedFlow > 0 ? pipe.FLimitedFlow : pipe.FMassFlow) +
                  pipe.FEndInfluence * derivative * excess;
-  // Separators find their own way through what boils (TSolveRun::FindPressureShares), and both
-  // together swing.
-  TResistancePipe::TEndShares shares;
-  if (FNetwork.Separators.empty()) shares = pipe.FEndShares;
+  TResistancePipe::TEndShares shares = pipe.FEndShares;
   shares.Outlet *= pipe.FEndInfluence;
   FLinks[number] = {.Supply = pipe.FSupplyNode->FInternalNumber,
                     .Demand = pipe.FDemandNode->FInternalNumber,

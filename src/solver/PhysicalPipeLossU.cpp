@@ -590,6 +590,10 @@ bool TPhysicalPipe::IsMostlyLiquid() const {
 void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) {
   // What boils for its heat does so at any pressure, and the loss of a vapour changes much less.
   if (FHeatLossModel != hlNone || !FLeavesAtEndPressure) return;
+  // What a pot parts boils at whatever pressure it has there.
+  if (FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut &&
+      Inlet().Quality <= TBaseNode::TraceOfVapor && IsTwoPhase(Inlet().PhaseState))
+    return;
   constexpr double most = 100;
   constexpr double least = 0.01;
   const double fall = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;

@@ -81,6 +81,7 @@ void TSolveRun::InitializeEquations() {
   FWarmFlows.Restart(FUnknownCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
+  FLastMove = 0;
   FBlockedCount = 0;
   FindOneLiquid();
 }
@@ -97,7 +98,7 @@ void TSolveRun::UpdateHeadBoundaries() {
 
 bool TSolveRun::FindPressures() {
   FindGasParts();
-  if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
+  if (FContext.IterationCount - FLastMove == UnsettledIteration) SlowDownBoilingParts();
   if (FContext.IterationCount == SwingingIteration)
     for (TNetworkPart& part : FParts)
       if (part.IsGas) SlowDown(part);
@@ -141,7 +142,7 @@ void TSolveRun::ChangePressures() {
       const double largest = LargestChange(i);
       double next = pressure + std::clamp(PressureShare(part) * changes[i], -largest, largest);
       // The tangents of what boils mean nothing once the pressure keeps it from that.
-      if (isLopsided && next > pressure)
+      if (isLopsided && next > pressure && FObjects.Separators.empty())
         next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
       if (isLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > 0)
         next = std::max(next, (1 - LargestFall) * pressure);
@@ -160,31 +161,32 @@ void TSolveRun::FindGasParts() {
 
 void TSolveRun::FindPressureShares() {
   if (FObjects.Separators.empty()) return;
-  constexpr int firstIteration = 4;
-  constexpr double leastShare = 0.1;
   struct TSwing {
-    bool Boils = false;
-    double Gain = 0;  // Aitken's rule, for all pressures at once
-    double Square = 0;
+    double Turn = 0;    // below 0 when the changes lead back
+    double Square = 0;  // of the changes asked for
   };
   const std::span<const double> changes = FEquations.Changes();
   std::vector<TSwing> swings(FParts.size());
-  for (const TBaseNode* node : FObjects.Nodes)
-    if (IsTwoPhase(node->FState.PhaseState)) swings[node->FSubnetNumber].Boils = true;
   for (int i = 0; i < FUnknownCount; ++i) {
     TSwing& swing = swings[FObjects.Nodes[i]->FSubnetNumber];
-    const double gain = FLastChange[i] - changes[i];
-    swing.Gain += FLastChange[i] * gain;
-    swing.Square += gain * gain;
-    FLastChange[i] = changes[i];
+    swing.Turn += FLastChange[i] * changes[i];
+    swing.Square += changes[i] * changes[i];
   }
   for (size_t i = 0; i < FParts.size(); ++i) {
-    const TSwing& swing = swings[i];
-    const bool isKnown =
-        swing.Boils && swing.Square > 0 && FContext.IterationCount >= firstIteration;
-    double& share = FParts[i].PressureShare;
-    share = isKnown ? std::clamp(share * swing.Gain / swing.Square, leastShare, 1.0) : 1;
+    TNetworkPart& part = FParts[i];
+    const double asked = std::sqrt(swings[i].Square);
+    const bool hasTurned = swings[i].Turn < 0;
+    if (hasTurned) {
+      part.LargestPressureChange = part.LastPressureChange / 2;
+    } else if (!part.PressuresTurned) {
+      part.LargestPressureChange *= 3;
+    }
+    part.PressuresTurned = hasTurned;
+    part.PressureShare =
+        asked > part.LargestPressureChange ? part.LargestPressureChange / asked : 1;
+    part.LastPressureChange = part.PressureShare * asked;
   }
+  for (int i = 0; i < FUnknownCount; ++i) FLastChange[i] = changes[i];
 }
 
 void TSolveRun::SlowDownBoilingParts() {
@@ -258,7 +260,7 @@ bool TSolveRun::IsIdle(const TResistancePipe& pipe) const {
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
-  if (FContext.IterationCount > UnsettledIteration) SlowDown(PartOf(pipe));
+  if (FContext.IterationCount - FLastMove > UnsettledIteration) SlowDown(PartOf(pipe));
   if (FContext.IterationCount > SettledIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
       pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
       ++pipe.FLateTurns > MostLateTurns)

@@ -123,7 +123,7 @@ bool TSolveRun::RunIteration() {
   CloseLinksAboveLevel();
   UpdateBoundaryFlows();
 
-  FConverged = CheckConvergence();
+  FConverged = CheckConvergence() && SeparatorsHavePressure();
   UpdateWarmFlows();
   ++FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
@@ -372,10 +372,22 @@ void TSolveRun::UpdateControlElements() {
   for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
   for (TBaseNode* separator : FObjects.Separators) {
     if (separator->FAttachedPipes.empty()) continue;
-    separator->UpdateOutlets(
-        {.ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); },
-         .FlowShare = FlowShare(*separator->FAttachedPipes[0])});
+    separator->UpdateOutlets();
   }
+}
+
+bool TSolveRun::SeparatorsHavePressure() {
+  const TBaseNode::TSurroundings around{
+      .ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); }};
+  bool isDone = true;
+  for (TBaseNode* separator : FObjects.Separators)
+    if (!separator->FAttachedPipes.empty()) isDone = separator->FindsPressure(around) && isDone;
+  if (isDone) return true;
+  for (TNetworkPart& part : FParts) part.Restart();
+  FLastChange.assign(FUnknownCount, 0.0);
+  FLastMove = FContext.IterationCount;
+  FTolerances = FFirstTolerances;
+  return false;
 }
 
 void TSolveRun::CloseLinksAboveLevel() {
@@ -428,7 +440,7 @@ void TSolveRun::ResetSolvedSubNetworks() {
 }
 
 void TSolveRun::RelaxTolerances() {
-  switch (FContext.IterationCount) {
+  switch (FContext.IterationCount - FLastMove) {
     case 250:
     case 450:
     case 650:
@@ -487,6 +499,12 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   if (pipe.IsPhysicalPipe() && IsGasPhase(pipe.Inlet().PhaseState) &&
       std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
                pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure) >
+          AllowedPressureError(pipe, FContext.Options))
+    return false;
+  // That of what boils does so all the time, so that it belongs to the pressures before this step.
+  if (!pipe.FEndShares.AreAlike() &&
+      std::abs(pipe.FSupplyNode->FOldStagnationPressure + pipe.ElevationPressureDifference() -
+               pipe.FPressureLoss - pipe.FDemandNode->FOldStagnationPressure) >
           AllowedPressureError(pipe, FContext.Options))
     return false;
   // Whatever the temperatures are at the ends of a pipe through which nothing flows.

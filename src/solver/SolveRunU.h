@@ -143,6 +143,9 @@ class TSolveRun {
   // Whether a part of the network is still solved for step by step.
   bool IsSearching() const;
   void UpdateControlElements();
+  // Whether each has the pressure that its flows ask for. Else it takes another one, for which they
+  // have to settle anew.
+  bool SeparatorsHavePressure();
   void CloseLinksAboveLevel();
   void StopIdleParts();
   bool CheckConvergence();
@@ -269,6 +272,7 @@ class TSolveRun {
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   TTolerances FTolerances;   // what takes long gets wider ones
   TTolerances FFirstTolerances;
+  int FLastMove = 0;  // the iteration in which a separator took another pressure; 0: none did
 
   std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that the user has closed
   bool FHasKnownPressure = false;           // open or not

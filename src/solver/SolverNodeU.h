@@ -98,15 +98,18 @@ class TBaseNode : public TSolverAbstractBase {
   void RestBeside(const TBaseNode& other);
   void AssignRestResults(const TElementRow& element) const;
 
+  // With this quality a separator delivers a liquid that boils at whatever pressure it has there.
+  static constexpr double TraceOfVapor = 1e-5;
   // A separator decides once in each iteration what leaves by which outlet.
   virtual bool IsSeparator() const { return false; }
   struct TSurroundings {
     // By how much the flow at a known pressure changes with that, kg/(s·Pa), or the pressure at a
     // known flow with that, Pa·s/kg.
     std::function<double(const TBaseNode&)> ResponseAt;
-    double FlowShare = 1;  // of the change that the equations give its feed, what that makes
   };
-  virtual void UpdateOutlets(const TSurroundings& /*around*/) {}
+  virtual void UpdateOutlets() {}
+  // Once all flows have settled for its pressure; false when that has changed.
+  virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
   // Whether it delivers what it gets, up to this share.
   virtual bool PassesOnItsFeed(double /*tolerance*/) const { return true; }
   // Whether the node writes the results of its element. Of virtual nodes only those do that stand

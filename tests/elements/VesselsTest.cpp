@@ -211,6 +211,30 @@ TEST(KnockOutPots, FindTheirPressure) {
   EXPECT_GE(solved, networks * 19 / 20);
 }
 
+TEST(KnockOutPots, PartAGasFromTheLiquidThatItJoined) {
+  for (const double air : {0.05, 0.2})
+    for (const double waterBore : {40.0, 80.0}) {
+      TElementFixture net;
+      const TPropertyValues gas{{fmFluid, "air"}};
+      net.Element("pot", 1206).Pressure("main", 6).Flow("compressor", -air, gas).Junction("tee");
+      net.Pressure("vent", 2, gas).Pressure("drain", 2);
+      net.Line("main", "tee", 20, 80).Line("compressor", "tee", 10, 50).Line("tee", "pot", 30, 100);
+      net.Line("pot", "vent", 20, 40).Line("pot", "drain", 40, waterBore);
+      net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-vent"));
+      net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-drain"));
+      EXPECT_EQ(net.TrySolve().Error, ceNone) << air << ' ' << waterBore;
+      const double water = net.FlowOf("main-tee");
+      EXPECT_GT(water, 1) << air << ' ' << waterBore;
+      // Some of the air stays dissolved.
+      EXPECT_NEAR(net.FlowOf("pot-vent"), air, 0.02 * air + 5e-4 * water)
+          << air << ' ' << waterBore;
+      EXPECT_NEAR(net.FlowOf("pot-vent") + net.FlowOf("pot-drain"), water + air, 1e-3 * water);
+      const double pressure = std::max(net.Result("pot-vent", fmStagnationPressure),
+                                       net.Result("pot-drain", fmStagnationPressure));
+      EXPECT_NEAR(pressure / net.Result("pot", fmStagnationPressure), 1, 1e-3);
+    }
+}
+
 // What a pot parts is known, so nobody behind it can take another flow.
 TEST(KnockOutPots, NeedAPressureBehindThem) {
   TElementFixture net;

@@ -389,10 +389,13 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
 
 // The nearer a gas comes to the speed of sound, the less its flow follows the pressure at its end.
 void TPhysicalPipe::FollowBothEnds(const TGasPipeResult& gas) {
-  const double inletMach = gas.MassFlow / (gas.StaticDensity * FCSA * gas.SonicVelocity);
-  const double outletMach = gas.ExitVelocity / gas.OutSonicVelocity;
-  const TEndPowers powers =
-      GasFlowPowers(inletMach, outletMach, ClampSpecificHeatRatio(Gas().SpecificHeatRatio));
+  const double ratio = ClampSpecificHeatRatio(Gas().SpecificHeatRatio);
+  // In a short pipe the two ends differ so little that both have to follow from one sonic velocity.
+  const auto machAt = [&](double velocity) {
+    return velocity / std::sqrt(Square(gas.SonicVelocity) - (ratio - 1) / 2 * Square(velocity));
+  };
+  const double entry = gas.MassFlow / (gas.StaticDensity * FCSA);
+  const TEndPowers powers = GasFlowPowers(machAt(entry), machAt(gas.ExitVelocity), ratio);
   if (!(powers.Inlet > 0 && powers.Outlet >= 0) || !std::isfinite(powers.Inlet)) return;
   const double inlet = Inlet().StagnationPressure;
   const double outlet = gas.StagnationPressure;

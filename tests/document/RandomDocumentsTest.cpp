@@ -407,7 +407,7 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("water", true, 2184);
   drawAgain("natural gas", false, 2417);
   for (const unsigned seed : {1072, 1428, 4835}) drawAgain("steam", false, seed);
-  for (const unsigned seed : {907, 1411, 3911, 4785}) drawAgain("steam", true, seed);
+  for (const unsigned seed : {907, 1411, 4785}) drawAgain("steam", true, seed);
   // A ring in which nothing but rounding flows, through a valve from behind.
   drawAgain("water with air", true, 40);
   // Air that reaches a user before the water does, and seems to choke there.

@@ -126,6 +126,8 @@ class TVirtualFlowBooster : public TVirtualBooster {
   using TVirtualBooster::TVirtualBooster;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  // It passes its flow or nothing, and nobody can tell what pressure stands behind it then.
+  bool PassesRest() const override { return false; }
 
  protected:
   virtual void ReadBooster(const TElementRow& element) = 0;

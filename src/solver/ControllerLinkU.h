@@ -71,7 +71,7 @@ class TControllerLink : public TResistancePipe {
 
   // Whether a fluid that stands behind it has its pressure from the one before it, and what the
   // link then takes of that: a pump gives its whole head, a reducer leaves what it is set to.
-  bool PassesRest() const;
+  virtual bool PassesRest() const;
   double DropAtRest() const;
 
  protected:

@@ -166,8 +166,12 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
       const auto around = ways.find(end);
       if (around == ways.end()) continue;
       nodes.push_back(end);
-      for (TResistancePipe* link : around->second)
-        if (isOpened.insert(link).second) opened.push_back(link);
+      for (TResistancePipe* link : around->second) {
+        // A booster that could not do its task would only shut the others again.
+        const bool hasGivenUp =
+            link->OneWay() == TResistancePipe::TOneWay::Booster && link->HasTurned();
+        if (!hasGivenUp && isOpened.insert(link).second) opened.push_back(link);
+      }
       ways.erase(around);
     }
 

@@ -454,6 +454,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 889);
   // Two relief valves in a line, between which no pressure is known.
   drawAgain("water", 909);
+  // Pumps sized for flows that are not to be had.
+  drawAgain("water", 606);
+  drawAgain("water", 997);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
 

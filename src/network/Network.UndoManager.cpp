@@ -51,15 +51,14 @@ int TNetworkUndoManager::BeginStep(TUndoOp op, int continued) {
 void TNetworkUndoManager::EndStep(int number) {
   if (number == 0 || number != FOpenStep) return;
   FOpenStep = 0;
-  if (!ChangedAnything(FSteps.back()))
-    FSteps.pop_back();
-  else
-    ForgetOldSteps();
+  if (!ChangedAnything(FSteps.back())) return FSteps.pop_back();
+  FSteps.back().Entries.shrink_to_fit();
+  ForgetOldSteps();
 }
 
 void TNetworkUndoManager::ForgetOldSteps() {
   const auto bytesOf = [](const TStep& step) {
-    return sizeof(TStep) + step.Entries.capacity() * sizeof(TEntry);
+    return sizeof(TStep) + step.Entries.size() * sizeof(TEntry);
   };
   auto firstKept = FSteps.end() - 1;
   size_t bytes = bytesOf(*firstKept);

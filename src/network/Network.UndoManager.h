@@ -100,6 +100,6 @@ class TNetworkUndoManager final : public TCDSRivuletFile::TRecorder {
   int FRecordedStep = 0;
   int FOpenStep = 0;
   int FLastNumber = 0;
-  size_t FMostBytes = size_t(256) << 20;  // to cut 15,000 pipes takes some 80 MB
+  size_t FMostBytes = size_t(400) << 20;  // to cut 15,000 pipes takes some 80 MB
   bool FAvailable = true;
 };

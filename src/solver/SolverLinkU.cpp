@@ -225,6 +225,8 @@ void TResistancePipe::UpdateStiffness() {
 
 bool TResistancePipe::IsDrivenByMixing() const {
   constexpr double least = 1;  // Pa
+  // Gas gets past a liquid.
+  if (IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(FDemandNode->FState.PhaseState)) return false;
   return -WeightOf(FColumn.Held) > std::max(FPressureLoss, least);
 }
 

@@ -414,6 +414,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {374, 385, 463, 550}) drawAgain("water with air", true, seed);
   // Pipes between water and water with air, which turned round until they were shut for good.
   for (const unsigned seed : {1130, 1709}) drawAgain("water with air", true, seed);
+  // Water that rises from a tank to where air joins it.
+  drawAgain("water with air", false, 633);
   // Check valves between columns of water with air that stand still.
   for (const unsigned seed : {712, 2856}) drawAgain("water with air", true, seed);
   // Air that may leave a ring either way, or fill one branch or another and stay there.

@@ -129,6 +129,27 @@ TEST(Phases, APipeCarriesAsMuchInPieces) {
     }
 }
 
+// Up to the speed of sound, at which it leaves for the lowest pressure.
+TEST(Phases, GasFlowsAsFastInPieces) {
+  for (const double length : {2.0, 6.0, 50.0})
+    for (const double outlet : {8.0, 4.0, 1.0}) {
+      double flows[2];
+      for (const int pieces : {1, 20}) {
+        TMixtureFixture net;
+        const auto name = [](int i) { return "n" + std::to_string(i); };
+        net.Pressure(name(0), 10, {{fmFluid, "air"}});
+        for (int i = 1; i < pieces; ++i) net.Junction(name(i));
+        net.Pressure(name(pieces), outlet, {{fmFluid, "air"}});
+        for (int i = 0; i < pieces; ++i)
+          net.Pipe(name(i), name(i + 1), {{fmPipeLength, length / pieces}});
+        net.Solve();
+        flows[pieces > 1] = net.FlowOf("n0-n1");
+      }
+      EXPECT_GT(flows[0], 1) << length << " m to " << outlet;
+      EXPECT_NEAR(flows[0] / flows[1], 1, 0.01) << length << " m to " << outlet;
+    }
+}
+
 // By Beggs and Brill's holdup of 0.352 a metre weighs 3463 Pa, beside a loss of 276 Pa. Without
 // slip it would be 1890 Pa.
 TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {

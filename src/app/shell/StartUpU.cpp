@@ -1,5 +1,6 @@
 #include "app/shell/StartUpU.h"
 
+#include <QFileInfo>
 #include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -55,8 +56,10 @@ bool IsSwitch(const QString& argument) {
 // The files that the command line names; a new document when there is none to show.
 void OpenFirstDocuments(TRVMain& window, const QStringList& arguments) {
   bool isOpen = false;
+  // The list of recent files must find them from any folder.
   for (const QString& argument : arguments)
-    if (!IsSwitch(argument)) isOpen = OpenFile(window, argument) || isOpen;
+    if (!IsSwitch(argument))
+      isOpen = OpenFile(window, QFileInfo(argument).absoluteFilePath()) || isOpen;
   if (!isOpen) window.Commands().Run("mFileNew");
 }
 

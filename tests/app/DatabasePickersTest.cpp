@@ -11,6 +11,7 @@
 #include "app/panels/RowDialogsU.h"
 #include "app/shell/MainWindowU.h"
 #include "dictionary/InputRowU.h"
+#include "document/ElementSettersU.h"
 
 namespace {
 
@@ -135,6 +136,18 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
     PressOk(picker);
   });
   EXPECT_EQ(size->Size, "3 inch");
+  WithDialog<TPicker>(open, [&](TPicker& picker) {
+    picker.FilterBox().setText("2.5 inch");
+    PressOk(picker);
+  });
+  EXPECT_EQ(size->Size, "2 1/2 inch");
+  // A classification is that of the present size, not of the smallest.
+  WithDialog<TPicker>(open, [&](TPicker&) {
+    Type("Schedule 80");
+    Press(Qt::Key_Return);
+  });
+  EXPECT_EQ(size->Size, "1/4 inch");
+  EXPECT_EQ(size->Class, "Schedule 80");
 }
 
 TEST_F(DatabasePickers, OrganizeComponents) {
@@ -161,6 +174,44 @@ TEST_F(DatabasePickers, OrganizeComponents) {
     Press(Qt::Key_Return);
   });
   EXPECT_EQ(choice, "8196 2x3x6");
+}
+
+TEST_F(DatabasePickers, ChangeTheClassificationOfPipesOfSeveralSizes) {
+  TRVMain main;
+  TDocument document;
+  TNetwork& network = document.Network();
+  const TPipeline ids(network);
+  const int other = network.AddPipe(ids.End, network.AddNode(600, 200, ekConnector), ekSteelPipe);
+  const auto setSize = [&](int pipe, const char* size) {
+    SetElementPropertyValue(network, pipe, fmPipeDescription, QString(size) + ";Schedule 40");
+  };
+  setSize(ids.Pipe, "4 inch");
+  setSize(other, "2 inch");
+  document.SelectOnly({ids.Pipe, other});
+  const auto edit = [&](int property, const char* typed) {
+    TRVInputRow row;
+    row.PropertyId = property;
+    WithDialog<TPicker>([&] { EditRowWithDialog(main, document, row); },
+                        [&](TPicker&) {
+                          Type(typed);
+                          Press(Qt::Key_Return);
+                        });
+  };
+  const auto sizes = [&] {
+    QStringList texts;
+    for (const int pipe : {ids.Pipe, other})
+      texts +=
+          network.Row(pipe).Text(fmPipeDescription) + u' ' + network.Row(pipe).Text(fmPipeClass);
+    return texts;
+  };
+  edit(fmPipeClass, "Schedule 80");
+  EXPECT_EQ(sizes(), QStringList({"4 inch Schedule 80", "2 inch Schedule 80"}));
+  EXPECT_NEAR(network.Row(ids.Pipe).Float(fmPipeDiameter), 97.18, 0.1);
+  setSize(other, "2 inch");
+  edit(fmPipeDescription, "3 inch");
+  EXPECT_EQ(network.Row(ids.Pipe).Text(fmPipeDescription), "3 inch");
+  EXPECT_EQ(network.Row(other).Text(fmPipeDescription), "3 inch");
+  EXPECT_NE(network.Row(ids.Pipe).Text(fmPipeClass), network.Row(other).Text(fmPipeClass));
 }
 
 TEST_F(DatabasePickers, ChangeTheSelectedElementsInOneStep) {

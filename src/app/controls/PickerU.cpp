@@ -7,6 +7,7 @@
 #include <QListWidget>
 #include <QPainter>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QSortFilterProxyModel>
 #include <QStandardItemModel>
 #include <QStyledItemDelegate>
@@ -21,6 +22,17 @@
 QStringList SplitFilterText(const QString& text, bool keepPhrase) {
   if (keepPhrase && !text.contains(u'|') && text.contains(u' ')) return {text};
   return SplitDelimited(text, u'|', TSplitRule::Loose);
+}
+
+// "2.5 inch" as sizes of pipes are written: "2 1/2 inch".
+static QString WithFractions(QString text) {
+  static const QRegularExpression decimals(QStringLiteral("^(\\d*)[.,](25|5|75)(?!\\d)"));
+  const auto match = decimals.match(text);
+  if (!match.hasMatch()) return text;
+  const QString whole = match.captured(1), part = match.captured(2);
+  const QString fraction = part == u"25" ? "1/4" : part == u"5" ? "1/2" : "3/4";
+  return text.replace(0, match.capturedLength(),
+                      whole.toInt() == 0 ? fraction : whole + u' ' + fraction);
 }
 
 // Texts in any case, numbers within them by their size: "DN 50" comes before "DN 100".
@@ -249,9 +261,11 @@ std::optional<QVariantList> TPicker::SelectedRow() const {
   return ValuesOf(row);
 }
 
-QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& test) const {
+QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& test,
+                             const QString& group) const {
   for (int row = 0; row < FFilter->rowCount(); ++row) {
     const QModelIndex top = FFilter->index(row, 0);
+    if (!group.isEmpty() && VarToText(top.data()) != group) continue;
     const int children = FFilter->rowCount(top);
     if (children == 0 && test(ValuesOf(top))) return top;
     for (int child = 0; child < children; ++child)
@@ -262,9 +276,10 @@ QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& tes
 }
 
 // "water" means water and not heavy water, which comes before it. "3 inch" means a row of that
-// group, the one that is called `name` if there is one; so does "3", and not 3/8 inch.
+// group, the one that is called `name` if there is one; so does "3", and not 3/8 inch. What many
+// groups have, such as "Schedule 80", means the row in the group that the user came from.
 QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
-  const QString typed = FFilterBox->text().trimmed();
+  const QString typed = WithFractions(FFilterBox->text().trimmed());
   if (typed.isEmpty()) return {};
   for (const bool isWholeWord : {true, false}) {
     const auto isMeant = [&](const QVariant& cell) {
@@ -272,9 +287,9 @@ QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
       return text.startsWith(typed, Qt::CaseInsensitive) &&
              (!isWholeWord || text.size() == typed.size() || text[typed.size()] == u' ');
     };
-    const QModelIndex named =
-        FindRow([&](const QVariantList& values) { return isMeant(values[0]); });
-    if (named.isValid()) return named;
+    const auto isNamed = [&](const QVariantList& values) { return isMeant(values[0]); };
+    for (const QString& group : {FWantedGroup, QString()})
+      if (const QModelIndex named = FindRow(isNamed, group); named.isValid()) return named;
     for (int row = 0; row < FFilter->rowCount(); ++row) {
       const QModelIndex group = FFilter->index(row, 0);
       const int children = FFilter->rowCount(group);
@@ -292,7 +307,8 @@ QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
 void TPicker::SelectWanted() {
   QModelIndex row = FWanted ? FindRow(FWanted) : QModelIndex();
   if (!row.isValid()) row = RowNamedByFilter();
-  if (!row.isValid()) row = FindRow([](const QVariantList&) { return true; });
+  for (const QString& group : {FWantedGroup, QString()})
+    if (!row.isValid()) row = FindRow([](const QVariantList&) { return true; }, group);
   FList->setCurrentIndex(row);
   if (row.isValid()) FList->scrollTo(row, QAbstractItemView::PositionAtCenter);
   OkButton().setEnabled(SelectedRow().has_value());
@@ -307,6 +323,7 @@ void TPicker::SelectRow(std::function<bool(const QVariantList&)> wanted) {
   }
   if (FFilterBox->text().isEmpty()) FList->collapseAll();  // but for the group of the row
   SelectWanted();
+  FWantedGroup = VarToText(FList->currentIndex().parent().data());
 }
 
 void TPicker::SelectRow(int column, const QString& text) {
@@ -316,7 +333,9 @@ void TPicker::SelectRow(int column, const QString& text) {
 }
 
 void TPicker::ApplyFilter() {
-  const QStringList words = SplitFilterText(FFilterBox->text(), true);
+  QStringList words = SplitFilterText(FFilterBox->text(), true);
+  if (const QString fraction = WithFractions(FFilterBox->text()); fraction != FFilterBox->text())
+    words += fraction;
   const QPersistentModelIndex inHand = FFilter->mapToSource(FList->currentIndex());
   const QString name = VarToText(inHand.sibling(inHand.row(), 0).data());
   FFilter->SetWords(words);

@@ -69,7 +69,9 @@ class TPicker : public TDialog {
   void ApplyFilter();
   QModelIndex RowNamedByFilter(const QString& name = {}) const;
   void SelectWanted();
-  QModelIndex FindRow(const std::function<bool(const QVariantList&)>& test) const;
+  // Looks into one group only where it is named.
+  QModelIndex FindRow(const std::function<bool(const QVariantList&)>& test,
+                      const QString& group = {}) const;
   QVariantList ValuesOf(const QModelIndex& row) const;
 
   TPickerOptions FOptions;
@@ -78,6 +80,7 @@ class TPicker : public TDialog {
   QLineEdit* FFilterBox;
   QTreeView* FList;
   std::function<bool(const QVariantList&)> FWanted;
+  QString FWantedGroup;
   bool FFitted = false;  // columns once, then they are the user's
 };
 

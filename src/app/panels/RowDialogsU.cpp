@@ -72,12 +72,29 @@ struct TRowEdit {
 bool EditPipeSize(const TRowEdit& edit) {
   if (!edit.IsOneKind(260, "You can only change this property for identical Pipe Materials."))
     return false;
-  const TElementRow last = edit.Last();
-  const auto choice = ShowSetPipeDimensionForm(edit.Kind(), last.Integer(fmPipeNominalSize, -1),
-                                               last.Text(fmPipeClass), edit.Host.Window());
-  return choice && edit.Apply([&](TNetwork& network, int id) {
-    SetPipeDimension(network, id, choice->NominalSize, choice->Class);
+  const int size = edit.Last().Integer(fmPipeNominalSize, -1);
+  const QString className = edit.Last().Text(fmPipeClass);
+  const auto choice = ShowSetPipeDimensionForm(edit.Kind(), size, className, edit.Host.Window());
+  if (!choice) return false;
+  // Selected pipes may differ in what the row does not name. They keep it, unless the user chose
+  // another one with it.
+  const bool keepsSizes = edit.Row.PropertyId == fmPipeClass && choice->NominalSize == size;
+  const bool keepsClasses = edit.Row.PropertyId == fmPipeDescription && choice->Class == className;
+  QStringList refused;
+  edit.Apply([&](TNetwork& network, int id) {
+    const TElementRow pipe = network.Row(id);
+    if (!SetPipeDimension(network, id,
+                          keepsSizes ? pipe.Integer(fmPipeNominalSize) : choice->NominalSize,
+                          keepsClasses ? pipe.Text(fmPipeClass) : choice->Class))
+      refused.append(QString::number(id));
   });
+  if (!refused.isEmpty())
+    LanguageMgr().ErrorMessage(
+        Text("_ErrPipeSizeAndClass",
+             "The database has no such size and classification for these pipes, which keep what "
+             "they have: %1")
+            .arg(refused.join(QStringLiteral(", "))));
+  return false;
 }
 
 bool EditRoughness(const TRowEdit& edit) {

@@ -308,18 +308,21 @@ TEST_F(Panels, ListMessagesAndFindTheirElements) {
   BuildPipes(30);
   Document().Messages().Clear();
   Document().Messages().Add(CalculationErrorMessage(22));
+  Document().Messages().Add(CalculationErrorMessage(43, -7));
   Document().Messages().Add(SolverWarningMessage(1, -30));
   Document().Messages().Add(SolverWarningMessage(2, -3));
   Document().Messages().Add(SolverWarningMessage(3, -3));
   Document().Changed(TDocumentChange::Messages);
   FMain->ShowDataPage(dpMessages);
   QTableView& list = *View("Messages");
-  ASSERT_EQ(list.model()->rowCount(), 4);
+  ASSERT_EQ(list.model()->rowCount(), 5);
   auto& description = *FMain->findChild<QPlainTextEdit*>("Description");
 
   Click(list, 0);
   EXPECT_EQ(Selected(), QVector<int>());
   EXPECT_TRUE(description.toPlainText().contains("not solvable"));
+  Click(list, 1);
+  EXPECT_EQ(Selected(), QVector<int>{-7});
   const int third = int(Texts(list).indexOf("Non Standard Diameter [-3]"));
   Click(list, third);
   EXPECT_EQ(Selected(), QVector<int>{-3});

@@ -27,6 +27,7 @@ class TMessagesModel : public TElementListModel {
   struct TLine {
     TMessageItem Item;
     QString Caption;
+    int Element = 0;  // which is there; an error of the calculation outlives its own
     bool operator==(const TLine&) const = default;
   };
   const std::vector<TLine>& Lines() const { return FLines; }
@@ -38,10 +39,7 @@ class TMessagesModel : public TElementListModel {
     endResetModel();
   }
 
-  int ElementAt(int line) const override {
-    const TMessageItem& item = FLines[line].Item;
-    return item.Kind == TMessageKind::mkCalculationError ? 0 : item.ElementId;
-  }
+  int ElementAt(int line) const override { return FLines[line].Element; }
   int rowCount(const QModelIndex& parent = {}) const override {
     return parent.isValid() ? 0 : int(FLines.size());
   }
@@ -125,7 +123,9 @@ void TMessagesPage::ShowMessages() {
       const QString caption = NamedMessageCaption(item, FDocument->Network());
       if (filter.isEmpty() || item.Kind == TMessageKind::mkUser || caption.startsWith("--") ||
           ContainsTextAny(filter, caption))
-        lines.push_back({item, caption});
+        lines.push_back(
+            {item, caption,
+             FDocument->Network().GetIsElementValidById(item.ElementId) ? item.ElementId : 0});
     }
   FModel.SetLines(std::move(lines));
   FList->FollowSelection();
@@ -144,9 +144,9 @@ void TMessagesPage::Describe(const QModelIndex& line) {
 void TMessagesPage::Copy() const {
   QStringList lines;
   for (int line = 0; line < FModel.rowCount(); ++line) {
-    const auto& [item, caption] = FModel.Lines()[line];
+    const auto& [item, caption, element] = FModel.Lines()[line];
     lines.append(QuotedField(caption) + u',' + QuotedField(QString::number(int(item.Kind))) + u',' +
-                 QuotedField(QString::number(FModel.ElementAt(line))));
+                 QuotedField(QString::number(element)));
   }
   CopyLines(lines);
 }

@@ -267,8 +267,7 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
                      100 * (1 - part.CarrierFluid - part.PseudoHomogeneous - part.Heterogeneous));
   }
   if (deposition.IsAboveBedConcentration) AddWarning(swSolidsAboveBedVoidage);
-  if (std::abs(FDemandNode->FElevation - FSupplyNode->FElevation) < 0.1 && highest > Velocity())
-    AddWarning(swSaltationOrBlockage);
+  if (!IsSteepSlurryPipe(input.Theta) && highest > Velocity()) AddWarning(swSaltationOrBlockage);
   if (solid.D50 <= 8e-5) AddWarning(swPossiblyNonSettlingSlurry);
   // That method reckons with nothing but solids that slide along the bottom.
   constexpr int Vsm = 5;

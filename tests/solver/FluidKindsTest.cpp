@@ -99,6 +99,17 @@ TEST(FluidKinds, SettlingSlurry) {
   EXPECT_EQ(net.Result("in-out", fmHeterogeneousVolumePercent), 0);
 }
 
+TEST(FluidKinds, SolidsSettleInPipesThatRise) {
+  for (const auto& [rise, warnings] :
+       {std::pair{0.0, "76"}, {2.0, "76"}, {-2.0, "76"}, {100, ""}}) {
+    TSlurryFixture net;
+    net.Flow("in", -20, Slurry()).Pressure("out", 2, {{fmElevation, rise}});
+    net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in-out"), warnings) << rise;
+  }
+}
+
 TEST(FluidKinds, DifferentSolidsMeet) {
   double losses[2];
   for (const bool sandFirst : {false, true}) {

@@ -422,6 +422,27 @@ TEST_F(DatabaseEditor, RefusesPointsThatMakeNoCurve) {
   EXPECT_TRUE(FDialogs.Messages.value(0).contains("Head of \"8196 2x3x6\""));
 }
 
+TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
+  const auto pump = Open("Booster");
+  ASSERT_TRUE(pump->SelectRow("8196 2x3x6"));
+  Type(*pump, "Impeller Diameter", "55");
+  EXPECT_FALSE(pump->Save());
+  Type(*pump, "Impeller Diameter", "5.5");
+  EXPECT_TRUE(pump->Save());
+
+  const auto pipe = Open("Pipe");
+  ASSERT_TRUE(pipe->SelectRow("10 inch"));
+  QTableWidgetItem& inside = *pipe->findChild<TPointsGrid*>()->item(0, 1);
+  inside.setText("342");
+  EXPECT_FALSE(pipe->Save());
+  inside.setText("242");
+  EXPECT_TRUE(pipe->Save());
+
+  ASSERT_EQ(FDialogs.Messages.size(), 2);
+  EXPECT_TRUE(FDialogs.Messages[0].startsWith("The impeller of \"8196 2x3x6\""));
+  EXPECT_TRUE(FDialogs.Messages[1].contains("Schedule 5 in \"10 inch\""));
+}
+
 TEST_F(DatabaseEditor, WarnsOfAPumpWhoseCurveRisesAtFirst) {
   const auto form = Open("Booster");
   ASSERT_TRUE(form->SelectRow("8196 2x3x6"));

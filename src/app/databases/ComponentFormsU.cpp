@@ -61,6 +61,24 @@ void AddSize(TRowForm& form) {
 
 // --- Boosters
 
+// Elements keep to the range of their pump, and would run at another speed than its curve.
+QString FindRangeFault(const TJson& row) {
+  const auto isWithin = [&](const char* value, const char* lowest, const char* highest) {
+    const double low = NumberAt(row, lowest), high = NumberAt(row, highest);
+    const double number = NumberAt(row, value);
+    return (low == 0 && high == 0) || (number >= low && number <= high);
+  };
+  const QString name = TextAt(row, "/name");
+  if (!isWithin("/addInfo/impeller", "/addInfo/minImpeller", "/addInfo/maxImpeller"))
+    return Text("_DBImpellerRange",
+                "The impeller of \"%1\" is not between its smallest and its largest diameter.")
+        .arg(name);
+  if (!isWithin("/addInfo/speed", "/addInfo/minSpeed", "/addInfo/maxSpeed"))
+    return Text("_DBSpeedRange", "The speed of \"%1\" is not between its lowest and its highest.")
+        .arg(name);
+  return {};
+}
+
 TRowForm PumpForm(int kind) {
   const bool isPump = kind == ekPump;
   const QString head = isPump ? Text("_DBHead", "Head") : Text("_DBPressureRise", "Pressure Rise");
@@ -116,6 +134,7 @@ TRowForm PumpForm(int kind) {
     SetValueAt(row, "/addInfo/maxCurveFlow", flow);
     SetValueAt(row, "/addInfo/maxCurveHead", most);
   };
+  form.FindFault = FindRangeFault;
   return form;
 }
 
@@ -400,6 +419,21 @@ TRowForm SprinklerForm() {
   return form;
 }
 
+QString FindWallFault(const TJson& row) {
+  const TJson* classes = FindValue(row, "/blobData");
+  if (!classes) return {};
+  for (const TJson& wall : *classes) {
+    const double inside = NumberAt(wall, "/insideDiameter");
+    const double outside = NumberAt(wall, "/outsideDiameter");
+    if (inside > 0 && (outside == 0 || inside < outside)) continue;
+    return Text("_DBWallFault",
+                "The inside diameter of %1 in \"%2\" has to be above 0 and below the outside "
+                "diameter.")
+        .arg(TextAt(wall, "/className"), TextAt(row, "/name"));
+  }
+  return {};
+}
+
 TRowForm PipeForm() {
   TRowForm form;
   form.Fields = {Unit(Text("_DBDiameterUnit", "Diameter Unit"), {"/addInfo/diameterUnit"}),
@@ -416,6 +450,7 @@ TRowForm PipeForm() {
                   {.Caption = Text("_DBMaxPressure", "Max. Operating Pressure"),
                    .Key = "maxOpPressure",
                    .Unit = "/addInfo/maxOpPressureUnit"}};
+  form.FindFault = FindWallFault;
   return form;
 }
 

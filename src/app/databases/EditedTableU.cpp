@@ -142,10 +142,12 @@ QString TEditedTable::FreeName(const TJson& row, const QString& name) const {
   return result;
 }
 
-// A curve that could not be fitted is 0 everywhere, and a pump would have no head.
-QString TEditedTable::FindCurveFault(const TJson& row) const {
+QString TEditedTable::FindEnteredFault(const TJson& row) const {
   const TRowForm form = FForm.MakeRowForm(row);
+  if (const QString fault = form.FindFault ? form.FindFault(row) : QString(); !fault.isEmpty())
+    return fault;
   if (!HasCurves(row, form)) return {};
+  // A curve that could not be fitted is 0 everywhere, and a pump would have no head.
   for (const TFormCurve& curve : form.Curves)
     if (!CanFit(row, curve))
       return Text("_DBNoFit",
@@ -195,7 +197,7 @@ const TJson* TEditedTable::FindFault(QString& reason) const {
       return &row;
     }
     if (FForm.FindFault) reason = FForm.FindFault(row);
-    if (reason.isEmpty() && FTouched.contains(&row)) reason = FindCurveFault(row);
+    if (reason.isEmpty() && FTouched.contains(&row)) reason = FindEnteredFault(row);
     if (!reason.isEmpty()) return &row;
   }
   return nullptr;

@@ -53,7 +53,7 @@ class TEditedTable {
   const TRDBTable& Table() const { return *FindRDBTable(FForm.Kind); }
   const char* IdMember() const;
   int NextId() const;
-  QString FindCurveFault(const TJson& row) const;
+  QString FindEnteredFault(const TJson& row) const;
   QString FreeName(const TJson& row, const QString& name) const;
   bool IsNameTaken(const TJson& row, const QString& name) const;
   void RowsChanged();

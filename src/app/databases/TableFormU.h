@@ -72,6 +72,8 @@ struct TRowForm {
   // them.
   std::function<void(TJson& row)> Complete;
   std::function<void(TJson& row)> CurveChanged;
+  // Why what the user entered cannot be; "" when it can.
+  std::function<QString(const TJson& row)> FindFault;
 };
 
 struct TTableForm {

@@ -265,12 +265,20 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
   const TPoint point = Point();
   const double flow = LiftedFlow(point.Supply, point.Demand);
   if (FAutoSize != 0) return {.OfFlow = 1, .Missing = flow - FMassFlow};
+  // Up to the relieving pressure the same flow of a gas passes at any. Where others decide how much
+  // comes, it is the pressure before the valve that gives way.
+  const bool isGiven = Misses() > 0;
+  const double most = LiftedFlow(point.Supply, 0);
+  if (isGiven && most > 0 && FMassFlow > most) {
+    const double needed = std::max(FMAWP, point.Supply) * FMassFlow / most;
+    return {.OfSupply = 1, .Missing = needed - point.Supply};
+  }
   // The less pressure it loses, the more its flow changes with that. Where it would have none, the
   // loss of some flow tells where to go.
   constexpr double steep = 0.1;    // of the pressure
   constexpr double largest = 0.9;  // of what passes at most
-  if (point.Supply > 0 && point.Drop() < steep * point.Supply) {
-    const double known = std::min(FMassFlow, largest * LiftedFlow(point.Supply, 0));
+  if (point.Supply > 0 && (isGiven || point.Drop() < steep * point.Supply)) {
+    const double known = std::min(FMassFlow, largest * most);
     const double drop = DropAt(known, point.Supply);
     const double slope = known > 0 ? (DropAt(SecondFlowRatio * known, point.Supply) - drop) /
                                          known / (SecondFlowRatio - 1)

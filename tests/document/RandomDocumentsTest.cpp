@@ -461,6 +461,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("water", 997);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
+  // Lifted relief valves through which a controller or another valve lets less than they could
+  // pass.
+  for (const unsigned seed : {12372, 12619, 12656}) drawAgain("steam", seed);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

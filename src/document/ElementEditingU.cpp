@@ -154,11 +154,14 @@ void SetUnitOf(const TElementRow& element, int unitId, int unit, int numberId = 
 void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int newKind,
                  const TPropertyValues& values) {
   const QString component = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
+  const bool canBeSized =
+      !GetDefaultElementText(AppEnvironmentSet(), newKind, fmAutoSize).isEmpty();
   for (const TSelectedElement& node : nodes) {
     const QPoint centre = network.Layout().GetElementBoundsById(node.Id).Center();
     for (const auto& [propertyId, value] : values)
       ConvertNumbersIn(network.EditRow(node.Id), propertyId, VarToIntDef(value, -1));
     network.ChangeNodeKindById(node.Id, newKind, 0, true, values, component);
+    if (!canBeSized) network.EditRow(node.Id).SetInteger(fmAutoSize, 0);
     ApplyEquipmentDataFromDatabase(network, node.Id, component);
     const TElementRect bounds = network.Layout().GetElementBoundsById(node.Id);
     const QPoint shift = centre - bounds.Center();

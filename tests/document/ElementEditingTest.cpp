@@ -81,6 +81,16 @@ TEST_F(TEditing, ChangedNodesStayWhereTheyAre) {
   EXPECT_THROW(ChangeComponent(Document, 801, true), TError);
 }
 
+TEST_F(TEditing, AHandValveIsNotSizedAsTheControllerThatItWas) {
+  const int valve = Node(ekFlowControlValve, 300);
+  Network.Row(valve).SetInteger(fmAutoSize, 1);
+  Document.SelectOnly({valve});
+  ChangeComponent(Document, ekPressureControlValve, true);
+  EXPECT_EQ(Network.Row(valve).Integer(fmAutoSize), 1);
+  ChangeComponent(Document, ekGlobeValve, true);
+  EXPECT_EQ(Network.Row(valve).Integer(fmAutoSize), 0);
+}
+
 TEST_F(TEditing, APipeOfAnotherMaterialKeepsWhatDoesNotDependOnIt) {
   const int from = Node(301, 100), middle = Node(401, 400), to = Node(302, 700);
   const int own = AddPipeBetween(Network, from, middle, ekSteelPipe);

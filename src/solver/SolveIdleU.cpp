@@ -26,6 +26,12 @@ bool GivesPressure(const TBaseNode& node) {
   return IsKnownPressure(node) && node.FStatus != esClosed;
 }
 
+// What may hold back a standing fluid. The legs of a tee are always open to each other.
+TControllerLink* BarrierOf(TResistancePipe& link) {
+  return link.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe ? nullptr
+                                                                      : ControllerOf(link);
+}
+
 }  // namespace
 
 bool TSolveRun::HasIdlePressure() const {
@@ -64,8 +70,8 @@ void TSolveRun::SettleIdleParts() {
   for (const TBoundaryNode* user : FKnownFlows)
     if (user->FAttachedPipes.empty()) cut(*user);
   for (size_t i = 0; i < cutOff.size(); ++i)
-    for (const TResistancePipe* link : ways[cutOff[i]])
-      if (!ControllerOf(*link)) {
+    for (TResistancePipe* link : ways[cutOff[i]])
+      if (!BarrierOf(*link)) {
         cut(*link->FSupplyNode);
         cut(*link->FDemandNode);
       }
@@ -121,8 +127,8 @@ void TSolveRun::SettleIdleParts() {
           link->MoveEnd(to, end);
           continue;
         }
-        if (TControllerLink* controller = ControllerOf(*link)) {
-          offer(*controller, from);
+        if (TControllerLink* barrier = BarrierOf(*link)) {
+          offer(*barrier, from);
         } else {
           take(to, from, 0, isRaised.contains(&from));
         }

@@ -39,6 +39,12 @@ bool IsShutValve(const TElementRow& element) {
          !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
 }
 
+// Relief devices are about to lift or closed by themselves.
+bool IsShut(const TResistancePipe& pipe) {
+  const TControllerLink* link = ControllerOf(pipe);
+  return link && link->Range() == TControllerLink::TRange::Shut && !link->IsReliefDevice();
+}
+
 bool HasBooster(const TBaseNode& node) {
   return IsBoosterKind(node.FKind) ||
          std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
@@ -422,7 +428,7 @@ void TSolveRun::CheckSupplyFluids() {
   }
 }
 
-void TSolveRun::FindParts() {
+void TSolveRun::FindParts(bool passesShut) {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   FPartOf.assign(nodes.size(), -1);
@@ -432,13 +438,15 @@ void TSolveRun::FindParts() {
     FPartOf[start] = FPartCount;
     FQueue.assign(1, int(start));
     for (size_t i = 0; i < FQueue.size(); ++i)
-      for (const TResistancePipe* pipe : nodes[FQueue[i]]->FAttachedPipes)
+      for (const TResistancePipe* pipe : nodes[FQueue[i]]->FAttachedPipes) {
+        if (!passesShut && IsShut(*pipe)) continue;
         for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
           int& part = FPartOf[next->FInternalNumber];
           if (part >= 0) continue;
           part = FPartCount;
           FQueue.push_back(next->FInternalNumber);
         }
+      }
     ++FPartCount;
   }
 }
@@ -610,44 +618,57 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
 }
 
 void TSolveRun::SetTemperatureLevels() {
-  std::vector<TBaseNode*> levels(FParts.size(), nullptr);
-  std::vector<char> isClosed(FParts.size(), true);
+  // A valve that fills a circuit leaves it to itself once it is shut. Without heat the water keeps
+  // the temperature that it came with.
+  FindParts(!FIsHeated);
+  const auto partOf = [this](const TBaseNode* node) { return FPartOf[node->FInternalNumber]; };
+  std::vector<TBaseNode*> levels(FPartCount, nullptr);
+  std::vector<char> isClosed(FPartCount, true);
   // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
   // it passes a fan that is sized for a flow.
-  std::vector<char> mayBeGasCircuit(FParts.size(), FObjects.Separators.empty());
+  std::vector<char> mayBeGasCircuit(FPartCount, FObjects.Separators.empty());
   const auto checkPair = [&](const TBoundaryPair& pair) {
-    const int from = pair.FSupplyNode->FSubnetNumber;
-    const int to = pair.FDemandNode->FSubnetNumber;
-    if (from != to) mayBeGasCircuit[from] = mayBeGasCircuit[to] = false;
+    const int from = partOf(pair.FSupplyNode);
+    const int to = partOf(pair.FDemandNode);
+    if (from == to) return;
+    isClosed[from] = isClosed[to] = false;
+    mayBeGasCircuit[from] = mayBeGasCircuit[to] = false;
   };
   for (const TVirtualLinkBoundary* pair : FObjects.Pairs) checkPair(*pair);
   for (const TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) checkPair(*pair);
   for (TBaseNode* node : FObjects.Nodes) {
     node->FSetsLevel = node->FSetsGasLevel = false;
-    const int part = node->FSubnetNumber;
+    const int part = partOf(node);
     if (node->FKind == ekKnownPressure) {
       if (levels[part]) isClosed[part] = mayBeGasCircuit[part] = false;
       levels[part] = node;
     } else if (node->FKind == ekKnownFlow &&
-               (node->FVirtual || static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0)) {
+               (node->FVirtual ? !FObjects.Separators.empty()
+                               : static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0)) {
       isClosed[part] = false;
       if (!node->FVirtual) mayBeGasCircuit[part] = false;
     }
     if (!IsGasPhase(node->FState.PhaseState)) mayBeGasCircuit[part] = false;
   }
   for (const TResistancePipe* pipe : FObjects.Pipes) {
-    if (ExchangesHeat(pipe->FHeatLossModel)) isClosed[pipe->FSubnetNumber] = false;
-    if (pipe->FHeatLossModel != hlNone) mayBeGasCircuit[pipe->FSubnetNumber] = false;
+    const int part = partOf(pipe->FSupplyNode);
+    if (ExchangesHeat(pipe->FHeatLossModel)) isClosed[part] = false;
+    if (pipe->FHeatLossModel != hlNone) mayBeGasCircuit[part] = false;
   }
-  for (size_t part = 0; part < FParts.size(); ++part) {
+  for (int part = 0; part < FPartCount; ++part) {
     TBaseNode* node = levels[part];
     if (!node || !(isClosed[part] || mayBeGasCircuit[part])) continue;
     // A vessel may stand at the end of a line that carries nothing.
+    const auto* vessel = dynamic_cast<const TBoundaryNode*>(node);
+    const double temperature = vessel ? vessel->FOriginal.Temperature : node->FState.Temperature;
     const TResistancePipe* line = nullptr;
     while (node->FAttachedPipes.size() == (line ? 2 : 1)) {
-      line = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
+      const TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
+      if (IsShut(*next)) break;
+      line = next;
       node = line->FSupplyNode == node ? line->FDemandNode : line->FSupplyNode;
     }
+    node->FState.Temperature = temperature;
     node->FSetsGasLevel = mayBeGasCircuit[part];
     node->FSetsLevel = !node->FSetsGasLevel;
   }

@@ -50,6 +50,8 @@ void TSolveRun::Rebuild() {
     }
     RemoveClosedPipes();
   }
+  FIsHeated = std::ranges::any_of(
+      FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != hlNone; });
   SetTemperatureLevels();
   OrderNodesAndPipes();
   InitializeEquations();
@@ -109,7 +111,10 @@ bool TSolveRun::FindPressures() {
     for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FEquations.Linearise(int(i));
   if (!FEquations.Solve()) return false;
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FEquations.Changes());
-  if (!FControllers.Solve()) FNoConvergeCount = std::max(FNoConvergeCount, 1);
+  if (!FControllers.Solve()) {
+    FNoConvergeCount = std::max(FNoConvergeCount, 1);
+    if (FIsHeated) SetTemperatureLevels();
+  }
   ChangePressures();
   return true;
 }

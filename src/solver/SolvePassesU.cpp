@@ -155,6 +155,7 @@ bool TSolveRun::UpdateReliefDevices() {
   FContext.JunctionSettling.BeginAnew();
   // Nothing but rounding may have shut what stood idle behind it.
   FControllers.OpenShut(lifted->FSubnetNumber);
+  if (FIsHeated) SetTemperatureLevels();
   FNoConvergeCount = 2;
   return true;
 }

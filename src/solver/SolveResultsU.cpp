@@ -116,23 +116,18 @@ void TSolveRun::ReportImpossibleStates() {
 void TSolveRun::ReportUnbalancedHeat() {
   constexpr double largestShare = 0.02;  // of the heat exchanged, which users enter rounded
   constexpr double leastHeat = 0.1;      // W, more than rounding makes where nothing flows
-  struct TBalance {
-    double Exchanged = 0;
-    double Left = 0;
-  };
-  std::vector<TBalance> balances(FParts.size());
+  std::vector<double> exchanged(FParts.size());
+  std::vector<double> left(FObjects.Nodes.size());
   for (const TResistancePipe* pipe : FObjects.Pipes) {
     const TBaseNode& end = *pipe->FDemandNode;
     const double capacity = std::abs(pipe->FMassFlow) * pipe->Inlet().SpecificHeat;
     const double outlet = pipe->FOut.Temperature;
-    TBalance& balance = balances[pipe->FSubnetNumber];
-    balance.Exchanged += capacity * std::abs(outlet - pipe->Inlet().Temperature);
-    if (end.FSetsLevel) balance.Left += capacity * (outlet - end.FState.Temperature);
+    exchanged[pipe->FSubnetNumber] += capacity * std::abs(outlet - pipe->Inlet().Temperature);
+    left[end.FInternalNumber] += capacity * (outlet - end.FState.Temperature);
   }
   for (TBaseNode* node : FObjects.Nodes) {
-    const TBalance& balance = balances[node->FSubnetNumber];
-    const double largest = std::max(leastHeat, largestShare * balance.Exchanged);
-    if (!node->FSetsLevel || !(std::abs(balance.Left) > largest)) continue;
+    const double largest = std::max(leastHeat, largestShare * exchanged[node->FSubnetNumber]);
+    if (!node->FSetsLevel || !(std::abs(left[node->FInternalNumber]) > largest)) continue;
     node->AddWarning(swClosedCircuitMismatch);
     ReportError(ceNotSolvable, node->ElementId());
   }

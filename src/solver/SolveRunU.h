@@ -74,7 +74,8 @@ class TSolveRun {
   std::vector<char> SpreadFrom(
       const std::function<bool(const TBaseNode&)>& startsAt,
       const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
-  void FindParts();  // of the network that no link joins
+  // Of the network that no link joins, or none that is not shut.
+  void FindParts(bool passesShut = true);
   void CreateSubNetworks();
   void NumberSubNetworks();  // as the parts are now
   // Flows alone determine no pressure, so a part of the network without a known one is closed and
@@ -308,6 +309,7 @@ class TSolveRun {
   const TNodeMixture* FLiquid = nullptr;
   double FLiquidTemperature = 0;
   bool FHasFixedHeat = false;
+  bool FIsHeated = false;  // or cooled, in some way
 
   std::vector<TNetworkPart> FParts;
   // What FindParts found: more than these, once closing links has cut some in two.

@@ -385,6 +385,40 @@ TEST(ControlValves, FillClosedCircuits) {
     }
 }
 
+// The vessel tells how warm the water is, not the main behind the shut reducer; and its pressure
+// reaches through the tee up to that.
+TEST(ControlValves, LeaveACoolingCircuitToItselfOnceItIsFull) {
+  const auto heat = [](double watt) {
+    return TPropertyValues{{fmHeatLossModel, 2},
+                           {fmHeatDirection, watt > 0 ? 1 : -1},
+                           {fmHeatTransferred, std::abs(watt)},
+                           {fmHeatTransferredUnit, 551}};
+  };
+  for (const bool isPumpForFlow : {true, false}) {
+    TElementFixture net;
+    net.Equipment("v", 702, Kv(50), Holds(2.5));
+    net.Element("p", 501,
+                {{fmAutoSize, 1},
+                 {fmAutoSizeType, isPumpForFlow ? 0 : 1},
+                 {fmSelectionDesignFlow, 10.0},
+                 {fmSelectionDesignFlowUnit, 501},
+                 {fmSelectionDesignPressureLoss, 1.5},
+                 {fmSelectionDesignPressureLossUnit, 610}});
+    net.Pressure("main", 6, {{fmBoundaryTemperature, 12.0}});
+    net.Pressure("vessel", 2.7, {{fmBoundaryTemperature, 25.0}});
+    net.Element("fill", 405).Junction("a").Junction("b").Junction("c");
+    net.Line("main", "v", 5, 25).Line("v", "fill", 5, 25).Line("vessel", "a", 5, 25);
+    net.Line("fill", "a", 5, 80).Line("a", "p", 5, 80).Line("p", "b", 5, 80);
+    net.Line("b", "c", 50, 80, heat(-100000)).Line("c", "fill", 50, 80, heat(100000));
+    net.Solve();
+    EXPECT_NEAR(net.Result("a", fmTemperature), 25, 0.01);
+    EXPECT_NEAR(net.Result("c", fmTemperature), 25 + 1e5 / 4180 / net.FlowOf("b-c"), 0.03);
+    EXPECT_EQ(net.FlowOf("v-fill"), 0);
+    EXPECT_GT(net.Bar("fill"), 2.7);
+    EXPECT_NEAR(net.Result("v-fill", fmStagnationPressure) / 1e5, net.Bar("fill"), 1e-4);
+  }
+}
+
 TEST(ControlValves, PassEverythingWhenTheirLossesAreIgnored) {
   TLineWithValve net(702, 8, 2, Holds(5) + TPropertyValues{{fmStatus, 2}});
   net.Solve();

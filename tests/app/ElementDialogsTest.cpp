@@ -16,10 +16,12 @@
 #include "app/dialogs/UserDefinedFieldsF.h"
 #include "app/panels/RowDialogsU.h"
 #include "app/shell/MainWindowU.h"
+#include "datastore/DataServerU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementSettersU.h"
 #include "exchange/SheetWriterU.h"
 #include "platform/FilesU.h"
+#include "program/AppObjectsU.h"
 
 namespace {
 
@@ -90,7 +92,8 @@ TEST_F(ElementDialogs, PropertiesBesideElementsKeepTheirText) {
 TEST_F(ElementDialogs, BoosterChangesStayWithinTheModel) {
   std::optional<TBoosterChanges> changes;
   const TBoosterSettings present = {5.5049, 2850};
-  const auto open = [&] { changes = ShowSetPumpChangesForm(501, "8196 2x3x6", present, nullptr); };
+  const QByteArray data = AppDataServer().GetEquipmentData(501, "8196 2x3x6");
+  const auto open = [&] { changes = ShowSetPumpChangesForm(501, data, present, nullptr); };
   WithDialog(open, [&](QDialog& form) {
     TakeScreenshot(form, "booster-changes");
     PressOk(form);
@@ -104,7 +107,7 @@ TEST_F(ElementDialogs, BoosterChangesStayWithinTheModel) {
     PressOk(form);
   });
   EXPECT_EQ(changes, (TBoosterChanges{{}, 3550}));
-  EXPECT_FALSE(ShowSetPumpChangesForm(501, "gone", present, nullptr));
+  EXPECT_FALSE(ShowSetPumpChangesForm(501, {}, present, nullptr));
   EXPECT_EQ(Messages.Messages.size(), 1);
 }
 

@@ -655,6 +655,17 @@ TEST_F(Panels, TakeAWholeNameWithoutWaitingForThePicker) {
   EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), "12 inch");
 }
 
+TEST_F(Panels, TakeTheSpeedOfAPumpWhereItIsTyped) {
+  const int pump = Place(501, 200, 200);
+  Document().SelectOnly({pump});
+  Network().Row(pump).SetText(fmComponentDBName, "from a colleague");
+  Enter("Operating Speed (RPM)");
+  Type("2500");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Network().Row(pump).Float(fmBoosterOperatingSpeed), 2500);
+  EXPECT_EQ(Network().Row(pump).Float(fmBoosterImpellerDiameter), 5.5);
+}
+
 TEST_F(Panels, WriteTexts) {
   const auto add = [this](int y) {
     return Network().AddGraphicObject(tcText, {300, y, 0, 0}, "Verdana,9,clBlack,[]", "old");

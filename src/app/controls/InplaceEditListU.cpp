@@ -17,6 +17,7 @@
 
 #include "app/controls/InputGridU.h"
 #include "app/controls/LookU.h"
+#include "app/controls/NumberInputU.h"
 #include "app/controls/PickerU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
@@ -221,11 +222,19 @@ void TRVInplaceEditList::OpenPicker(bool isEntered) {
   ShowRow();
   // As soon as the dialog that the button opens is there.
   QTimer::singleShot(0, this, [letters = FLetters, isEntered] {
-    auto* picker = dynamic_cast<TPicker*>(QApplication::activeModalWidget());
-    if (!picker) return;
-    picker->FilterBy(letters);
-    if (isEntered)
-      QApplication::postEvent(picker, new QKeyEvent(QEvent::KeyPress, Qt::Key_Return, {}));
+    QWidget* dialog = QApplication::activeModalWidget();
+    const auto press = [](QWidget* target, int key, const QString& text = {}) {
+      QApplication::postEvent(target, new QKeyEvent(QEvent::KeyPress, key, {}, text));
+    };
+    if (auto* picker = dynamic_cast<TPicker*>(dialog)) {
+      picker->FilterBy(letters);
+      if (isEntered) press(picker, Qt::Key_Return);
+    } else if (auto* field =
+                   dynamic_cast<TNumberField*>(dialog ? dialog->focusWidget() : nullptr)) {
+      press(field, 0, letters);
+      // One beyond the limits stays in sight.
+      if (isEntered && field->Limits().Corrected(letters) == letters) press(field, Qt::Key_Return);
+    }
   });
   PressButton();
 }

@@ -188,9 +188,11 @@ class TComponentDefaultsForm : public TDialog {
       case fmBoosterImpellerDiameter:
       case fmBoosterOperatingSpeed: {
         const TBoosterSettings present = {VarToFloatDef(ValueOf(fmBoosterImpellerDiameter), 0),
-                                          VarToFloatDef(ValueOf(fmBoosterOperatingSpeed), 0)};
-        const auto changes =
-            ShowSetPumpChangesForm(kind, VarToText(ValueOf(fmComponentDBName)), present, this);
+                                          VarToFloatDef(ValueOf(fmBoosterOperatingSpeed), 0),
+                                          row.PropertyId == fmBoosterOperatingSpeed};
+        const auto changes = ShowSetPumpChangesForm(
+            kind, AppDataServer().GetEquipmentData(kind, VarToText(ValueOf(fmComponentDBName))),
+            present, this);
         return changes &&
                Set({{fmBoosterImpellerDiameter, changes->Impeller.value_or(present.Impeller)},
                     {fmBoosterOperatingSpeed, changes->Speed.value_or(present.Speed)}});

@@ -6,7 +6,6 @@
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "datastore/AddInfoU.h"
-#include "datastore/DataServerU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
@@ -29,6 +28,7 @@ class TSetPumpChangesForm : public TDialog {
                       {pump.MinSpeed, pump.MaxSpeed}, 0, "RPM",
                       Text("_SpeedFixed", "Operating Speed is Fixed"));
     Content().addWidget(group);
+    if (present.StartsAtSpeed) FSpeed->setFocus();
     AddAtLeft(Text("_BoosterDefault", "&Default"), [this, pump] {
       FImpeller->SetValue(pump.Impeller);
       FSpeed->SetValue(pump.Speed);
@@ -73,10 +73,9 @@ class TSetPumpChangesForm : public TDialog {
 
 }  // namespace
 
-std::optional<TBoosterChanges> ShowSetPumpChangesForm(int kind, const QString& model,
+std::optional<TBoosterChanges> ShowSetPumpChangesForm(int kind, const QByteArray& data,
                                                       const TBoosterSettings& present,
                                                       QWidget* parent) {
-  const QByteArray data = AppDataServer().GetEquipmentData(kind, model);
   if (data.isEmpty()) {
     LanguageMgr().InfoMessage(103,
                               "Please note that the Impeller Size and Operating Speed for this "

@@ -2,7 +2,7 @@
 // allows.
 #pragma once
 
-#include <QString>
+#include <QByteArray>
 #include <optional>
 
 class QWidget;
@@ -10,13 +10,14 @@ class QWidget;
 struct TBoosterSettings {
   double Impeller = 0;  // in the unit of the model
   double Speed = 0;     // rpm
+  bool StartsAtSpeed = false;
 };
 // What the user set, be it to the present value; the rest was not touched.
 struct TBoosterChanges {
   std::optional<double> Impeller, Speed;
   bool operator==(const TBoosterChanges&) const = default;
 };
-// Nothing when cancelled, or when the databases do not know the model, which the user is told.
-std::optional<TBoosterChanges> ShowSetPumpChangesForm(int kind, const QString& model,
+// The data are those of the model. Nothing when cancelled, or without data, which the user is told.
+std::optional<TBoosterChanges> ShowSetPumpChangesForm(int kind, const QByteArray& data,
                                                       const TBoosterSettings& present,
                                                       QWidget* parent);

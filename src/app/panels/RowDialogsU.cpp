@@ -14,6 +14,7 @@
 #include "app/dialogs/UserDefinedFieldsF.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/scripting/ScriptF.h"
+#include "datastore/DataServerU.h"
 #include "dictionary/InputRowU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
@@ -141,9 +142,12 @@ bool EditBooster(const TRowEdit& edit) {
     return false;
   const TElementRow first = edit.First();
   const TBoosterSettings present = {first.Float(fmBoosterImpellerDiameter),
-                                    first.Float(fmBoosterOperatingSpeed)};
-  const auto changes = ShowSetPumpChangesForm(edit.Kind(), first.Text(fmComponentDBName), present,
-                                              &edit.Host.Window());
+                                    first.Float(fmBoosterOperatingSpeed),
+                                    edit.Row.PropertyId == fmBoosterOperatingSpeed};
+  // The databases of a colleague may not know the model, or have another of that name.
+  std::optional<QByteArray> data = edit.Document.Network().GetEquipmentData(first.Id());
+  if (!data) data = AppDataServer().GetEquipmentData(edit.Kind(), first.Text(fmComponentDBName));
+  const auto changes = ShowSetPumpChangesForm(edit.Kind(), *data, present, &edit.Host.Window());
   if (!changes) return false;
   QStringList refused;
   edit.Apply([&](TNetwork& network, int id) {

@@ -104,10 +104,12 @@ TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
 
 TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   std::optional<TPipeSizeChoice> size;
+  int width = 0;
   const auto open = [&] { size = ShowSetPipeDimensionForm(201, 2, "Schedule 40", Owner); };
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     TakeScreenshot(picker, "pipe-size-picker");
     EXPECT_TRUE(picker.windowTitle().endsWith(": Steel Pipe or Duct"));
+    width = picker.List().columnWidth(1);
     PressOk(picker);
   });
   ASSERT_TRUE(size);
@@ -148,6 +150,13 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   });
   EXPECT_EQ(size->Size, "1/4 inch");
   EXPECT_EQ(size->Class, "Schedule 80");
+
+  // The sizes of another material, in the same columns.
+  WithDialog<TPicker>([&] { ShowSetPipeDimensionForm(203, 2, {}, Owner); },
+                      [&](TPicker& picker) {
+                        EXPECT_EQ(picker.List().columnWidth(1), width);
+                        picker.reject();
+                      });
 }
 
 TEST_F(DatabasePickers, OrganizeComponents) {

@@ -190,6 +190,7 @@ void TPicker::HideColumns() {
 }
 
 void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
+  const QByteArray columns = FList->header()->saveState();
   // Sorting waits until all rows are there.
   FFilter->setSourceModel(nullptr);
   FModel->removeRows(0, FModel->rowCount());
@@ -219,7 +220,8 @@ void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
                           Qt::TextAlignmentRole);
   }
   FFilter->setSourceModel(FModel);
-  HideColumns();  // a new source shows all
+  HideColumns();  // a new source shows all, and as wide as each other
+  if (FFitted) FList->header()->restoreState(columns);
   FList->setRootIsDecorated(!groups.isEmpty());
   if (!FFitted && !rows.empty()) {
     FFitted = true;

@@ -156,6 +156,7 @@ TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
   if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
   const double drop = Point().Drop();
   const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
+  if (IsFlowGiven() && FMassFlow < at.Flow) return TControllerLink::OpenCondition();
   const double pressure = Inlet().StagnationPressure;
   // At the same ratio of the pressures the flow grows with them.
   return {.OfSupply = -at.Flow / pressure - at.Slope * (1 - drop / pressure),

@@ -83,9 +83,7 @@ TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {
   const TPoint point = Point();
   const double drop = point.Drop();
   if (ChokesAt(point)) {
-    // A flow that others decide tells the pressure behind it, as one that chokes does not.
-    constexpr int settledMisses = 3;  // the first pressures may be far off
-    const bool isGiven = Misses() >= settledMisses && FMassFlow < ChokedFlow();
+    const bool isGiven = IsFlowGiven() && FMassFlow < ChokedFlow();
     return isGiven ? TControllerLink::OpenCondition() : HeldCondition();
   }
   const double flow = FlowAt(drop);

@@ -77,6 +77,9 @@ class TControllerLink : public TResistancePipe {
  protected:
   // How many iterations in a row could not keep the condition of its range: others decide its flow.
   int Misses() const { return FMisses; }
+  // Whether they do so in earnest, since the first pressures may be far off. Such a flow tells the
+  // pressure behind the link, as one that chokes does not.
+  bool IsFlowGiven() const { return FMisses >= 3; }
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
   // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
   // gas once that chokes, nor does the head of a pump where its curve is flat.

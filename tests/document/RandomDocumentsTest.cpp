@@ -408,6 +408,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("natural gas", false, 2417);
   for (const unsigned seed : {1072, 1428, 4835}) drawAgain("steam", false, seed);
   for (const unsigned seed : {907, 1411, 4785}) drawAgain("steam", true, seed);
+  // A reducer that seemed to choke for a flow which its only user decides.
+  drawAgain("natural gas", true, 12651);
   // A ring in which nothing but rounding flows, through a valve from behind.
   drawAgain("water with air", true, 40);
   // Air that reaches a user before the water does, and seems to choke there.

@@ -29,6 +29,8 @@ class TBoosterAffinityCorrection {
   double MaxHead() const { return FMaxHead; }
   double LeastHead() const { return FResists ? -FMaxHead : 0; }
   double FlowAtLeastHead() const { return FFlowAtLeastHead; }
+  // For clean water, or the gas that the curve was measured with.
+  double BestEfficiencyFlow() const { return FBestEfficiencyFlow; }
   bool IsAffinityCorrected() const { return FMultiplier != 1; }
   bool IsViscosityCorrected() const { return FViscosityCorrected; }
   // The chart ends before so thick a liquid, and its last factors hold.

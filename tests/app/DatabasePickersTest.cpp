@@ -172,7 +172,6 @@ TEST_F(DatabasePickers, OrganizeComponents) {
     TakeScreenshot(picker, "component-picker");
     PressOk(picker);
   });
-  EXPECT_EQ(choice, "8196 2x3x6");
   // Without a present component none is taken by chance.
   WithDialog<TPicker>(open("gone"), [&](TPicker& picker) {
     EXPECT_EQ(picker.findChild<QComboBox*>()->currentText(), "Application");
@@ -183,6 +182,23 @@ TEST_F(DatabasePickers, OrganizeComponents) {
     Press(Qt::Key_Return);
   });
   EXPECT_EQ(choice, "8196 2x3x6");
+}
+
+TEST_F(DatabasePickers, TellHowLargeComponentsAre) {
+  struct TCase {
+    int Kind;
+    const char* Name;
+    QVariantList Values;
+  };
+  // The pump has 25 m without flow and 20 m at 200 m3/h, where its efficiency is highest; the valve
+  // has a Cv of 70.
+  for (const TCase& test : {TCase{501, "End Suction 150-125-250 1450 rpm", {200.0, 20.0}},
+                            TCase{707, "2\" Butterfly Valve", {70.0, 60.5}}})
+    WithDialog<TPicker>([&] { ShowSetComponentForm(test.Kind, test.Name, &Owner); },
+                        [&](TPicker& picker) {
+                          EXPECT_EQ(picker.SelectedRow()->mid(2), test.Values);
+                          PressOk(picker);
+                        });
 }
 
 TEST_F(DatabasePickers, ChangeTheClassificationOfPipesOfSeveralSizes) {

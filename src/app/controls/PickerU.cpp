@@ -229,7 +229,8 @@ void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
     FList->sortByColumn(groups.isEmpty() ? 0 : -1, Qt::AscendingOrder);
     FList->expandAll();
     QHeaderView& header = *FList->header();
-    const int last = header.logicalIndexAt(header.length() - 1);
+    int last = header.count() - 1;
+    while (last > 0 && header.isSectionHidden(last)) --last;
     // What is left over goes to the last column, or to the names where that one holds numbers.
     const bool endsWithNumbers = last > 0 && VarIsNumber(rows.front().Values.value(last));
     for (int column = 0; column < header.count(); ++column) {

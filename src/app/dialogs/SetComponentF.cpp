@@ -5,12 +5,20 @@
 #include <QLabel>
 #include <QTreeView>
 #include <algorithm>
+#include <functional>
 
 #include "app/controls/PickerU.h"
+#include "datastore/AddInfoU.h"
 #include "datastore/PaletteU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
+#include "elements/BoosterAffinityU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
+#include "losses/ControlValveU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
@@ -19,19 +27,78 @@ namespace {
 
 enum TOrganizeBy { obKind, obManufacturer, obMaterial, obApplication };
 
+// Numbers by which an engineer chooses among the models of a kind.
+struct TRating {
+  std::vector<TPickerColumn> Columns;
+  std::function<QVariantList(const TJson& record)> Read;  // one value for each column
+};
+
+double ToThreeDigits(double value) {
+  return QString::number(value, 'g', 3).toDouble();
+}
+
+// With its own speed and impeller, where its efficiency is highest.
+TRating PumpRating() {
+  const TUnitServer& units = AppUnitServer();
+  const int flowUnit = GetUnitToStartWith(AppEnvironmentSet(), utCubicMetrePerHour);
+  const int headUnit = GetUnitToStartWith(AppEnvironmentSet(), utMetreFluid);
+  const auto column = [&](const QString& title, int unit) {
+    return TPickerColumn{.Title = title + " (" + units.GetUnitName(unit) + ')', .Filtered = false};
+  };
+  return {{column(Text("_ColumnBestFlow", "Best Flow"), flowUnit),
+           column(Text("_ColumnBestHead", "Its Head"), headUnit)},
+          [=, &units](const TJson& record) -> QVariantList {
+            TAddInfoPump pump;
+            if (!pump.ReadFromJSON(record)) return {{}, {}};
+            ReadAsHeadOfFluid(pump);
+            const TBoosterAffinityCorrection curves(units, pump, 0, 0, true);
+            const double flow = curves.BestEfficiencyFlow();
+            return {
+                ToThreeDigits(units.Convert(pump.cCurveFit.XUnit, flowUnit, flow)),
+                ToThreeDigits(units.Convert(pump.cCurveFit.YUnit, headUnit, curves.HeadAt(flow)))};
+          }};
+}
+
+// Fully open.
+TRating ControlValveRating() {
+  return {{{.Title = "Cv", .Filtered = false}, {.Title = "Kv (m3/h)", .Filtered = false}},
+          [](const TJson& record) -> QVariantList {
+            TAddInfoControlValve valve;
+            if (!valve.ReadFromJSON(record)) return {{}, {}};
+            const double cv = ConvertFlowCoefficient(valve.CvDefinition, valve.FullyOpenValue);
+            constexpr int cubicMetrePerHourPerBar = 1454;
+            const double kv =
+                AppUnitServer().Convert(utUSGallonPerMinutePerPsi, cubicMetrePerHourPerBar, cv);
+            return {ToThreeDigits(cv), ToThreeDigits(kv)};
+          }};
+}
+
+TRating RatingOf(int kind) {
+  if (kind == ekPump) return PumpRating();
+  if (ElementKind(kind).Equipment == TEquipment::ControlValve) return ControlValveRating();
+  return {};
+}
+
+TPickerOptions PickerOptions(const TRating& rating) {
+  TPickerOptions options{
+      .Columns = {{Text("_ColumnName", "Name")}, {.Title = {}, .Filtered = false, .Hidden = true}}};
+  options.Columns.insert(options.Columns.end(), rating.Columns.begin(), rating.Columns.end());
+  return options;
+}
+
 class TSetComponentForm : public TPicker {
  public:
-  TSetComponentForm(int elementKind, const QString& name, QWidget* parent)
+  TSetComponentForm(int elementKind, const TRating& rating, const QString& name, QWidget* parent)
       : TPicker(Text("_SetComponent", "Set Component"), {"SetComponentPos", 40100},
-                {.Columns = {{Text("_ColumnName", "Name")},
-                             {.Title = {}, .Filtered = false, .Hidden = true}}},
-                parent),
+                PickerOptions(rating), parent),
+        FRating(rating),
         FKind(ComponentKindOf(elementKind)),
         FTable(AppRDBDatabase().Get(ComponentKindToRDBFileKind(FKind))),
         FOrganizeBy(new QComboBox) {
     if (const TJson* present = FTable ? FTable->FindComponent(FKind, 0, name) : nullptr)
       FComponent = JsonReadInt(*present, "component");
 
+    if (!FRating.Columns.empty()) resize(640, 480);
     const bool isControlValve = ElementGroup(FKind) == egControllers;
     if (!isControlValve) FOrganizeBy->addItem("Component Kind", obKind);
     if (!IsPipeKind(FKind)) {
@@ -64,9 +131,12 @@ class TSetComponentForm : public TPicker {
     std::vector<TPickerRow> rows;
     if (FTable)
       for (const TJson& item : FTable->Items())
-        if (JsonReadInt(item, "kind") == FKind && JsonReadInt(item, "component") != 0)
-          for (const QString& group : GroupsOf(item))
-            rows.push_back({{JsonReadString(item, "name"), JsonReadInt(item, "component")}, group});
+        if (JsonReadInt(item, "kind") == FKind && JsonReadInt(item, "component") != 0) {
+          QVariantList values = {JsonReadString(item, "name"), JsonReadInt(item, "component")};
+          if (const TJson* record = JsonGetObject(item, "addInfo"); record && FRating.Read)
+            values += FRating.Read(*record);
+          for (const QString& group : GroupsOf(item)) rows.push_back({values, group});
+        }
     SetRows(rows);
     List().sortByColumn(0, Qt::AscendingOrder);
     SelectRow([this](const QVariantList& row) { return row[1] == FComponent; });
@@ -99,6 +169,7 @@ class TSetComponentForm : public TPicker {
     }
   }
 
+  const TRating FRating;
   int FKind;
   std::shared_ptr<const TRDBFile> FTable;
   QComboBox* FOrganizeBy;
@@ -108,7 +179,7 @@ class TSetComponentForm : public TPicker {
 }  // namespace
 
 std::optional<QString> ShowSetComponentForm(int elementKind, const QString& name, QWidget* parent) {
-  TSetComponentForm form(elementKind, name, parent);
+  TSetComponentForm form(elementKind, RatingOf(ComponentKindOf(elementKind)), name, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   const auto row = form.SelectedRow();
   return row ? std::optional(row->at(0).toString()) : std::nullopt;

@@ -233,15 +233,13 @@ void TPicker::SetRows(const std::vector<TPickerRow>& rows) {
     while (last > 0 && header.isSectionHidden(last)) --last;
     // What is left over goes to the last column, or to the names where that one holds numbers.
     const bool endsWithNumbers = last > 0 && VarIsNumber(rows.front().Values.value(last));
+    header.setStretchLastSection(!endsWithNumbers);
     for (int column = 0; column < header.count(); ++column) {
       if (column == last && !endsWithNumbers) break;
       FList->resizeColumnToContents(column);
       FList->setColumnWidth(column, std::min(FList->columnWidth(column), 260));
     }
-    if (endsWithNumbers) {
-      header.setStretchLastSection(false);
-      header.setSectionResizeMode(0, QHeaderView::Stretch);
-    }
+    if (endsWithNumbers) header.setSectionResizeMode(0, QHeaderView::Stretch);
     FList->collapseAll();
   }
   SelectWanted();

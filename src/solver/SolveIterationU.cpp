@@ -502,7 +502,8 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
           AllowedPressureError(pipe, FContext.Options))
     return false;
   // That of what boils does so all the time, so that it belongs to the pressures before this step.
-  if (!pipe.FEndShares.AreAlike() &&
+  // With heat in it, it makes small steps however far it has to go.
+  if ((!pipe.FEndShares.AreAlike() || pipe.FHeatStiffness > 1) &&
       std::abs(pipe.FSupplyNode->FOldStagnationPressure + pipe.ElevationPressureDifference() -
                pipe.FPressureLoss - pipe.FDemandNode->FOldStagnationPressure) >
           AllowedPressureError(pipe, FContext.Options))

@@ -223,6 +223,19 @@ void TResistancePipe::UpdateStiffness() {
   FStiffness = std::max(LeastStiffness, 1 - FDhfDq * WeightOf(FColumn.OfFlow));
 }
 
+void TResistancePipe::UpdateHeatStiffness() {
+  constexpr double least = 2, most = 1e4;
+  constexpr double smallestChange = 1e-6;
+  const double change = FMassFlow - FOldFlow;
+  // Rounding tells nothing.
+  if (FOldFlow <= 0 || std::abs(change) < smallestChange * FMassFlow) return;
+  const double found = FDhfDq * (FPressureLoss - FOldPressureLoss) / change;
+  // Cold liquid alone would rush on until it boils again, and back.
+  constexpr double fall = 3;
+  const double next = std::clamp(found, FHeatStiffness / fall, most);
+  FHeatStiffness = next > least ? next : 1;
+}
+
 bool TResistancePipe::IsDrivenByMixing() const {
   constexpr double least = 1;  // Pa
   // Gas gets past a liquid.

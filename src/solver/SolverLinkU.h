@@ -40,6 +40,9 @@ class TResistancePipe : public TSolverAbstractBase {
   double FQwFlow = 0;        // the flow at no pressure difference, of the linearised link
   // How many times as much pressure a change of flow takes for what it does to the column.
   double FStiffness = 1;
+  // The same for the heat that was taken from the fluid before: the less flows, the colder it gets
+  // and the less it loses.
+  double FHeatStiffness = 1;
   double FOldTemperature = 0;
   TFluidState FOut;  // the fluid as it leaves
   // The fluid between the ends, which gives the link its weight.
@@ -129,7 +132,10 @@ class TResistancePipe : public TSolverAbstractBase {
   // Once in an iteration, when the fluids at both ends are known.
   void UpdateWeight();
   void UpdateStiffness();
-  double Tangent() const { return FDhfDq / FStiffness; }  // of the flow with the pressures
+  void UpdateHeatStiffness();
+  double Tangent() const {
+    return FDhfDq / (FStiffness * FHeatStiffness);
+  }  // of the flow with the pressures
   // That of a gas at the outlet, or what little is left to reckon with when it would be none.
   double ExpandedPressure() const;
   void SetOutTemperature(double temperature);

@@ -316,6 +316,38 @@ TEST(Plants, BoilerHouseReducesAndCondensesItsSteam) {
   }
 }
 
+// A trap that is large enough lets out what condenses, whatever more it could pass as liquid.
+TEST(Plants, TrapsLetOutWhatCondenses) {
+  constexpr double heat = 300e3;
+  // Steam tables: steam of 4.46 bar and 150 °C, and water that boils at 4.4 bar
+  constexpr double condensate = heat / (2753.3e3 - 619.6e3);
+  for (const double bore : {15.0, 24.0, 40.0})
+    for (const double capacity : {1.05, 1.2, 1.5, 2.5}) {
+      TElementFixture net;
+      net.Pressure("steam", 4.46, {{fmBoundaryTemperature, 150.0}}).Pressure("receiver", 1.36);
+      net.Element("exchanger", 1201,
+                  {{fmHeatExchangerPressureLossModel, 2},
+                   {fmConstantHeadLoss, 5000.0},
+                   {fmHeatLossModel, 2},
+                   {fmHeatDirection, 0},
+                   {fmHeatTransferred, heat}});
+      net.Element("trap", 903,
+                  {{fmUseComponentDatabase, 0},
+                   {fmKvFlow, capacity * condensate},
+                   {fmKvFlowUnit, utKilogramPerSecond},
+                   {fmKvPressureLoss, 3e5},
+                   {fmKvPressureLossUnit, utPascal},
+                   {fmKvRefDensity, 918.0},
+                   {fmKvRefDensityUnit, utKilogramPerCubicMetre},
+                   {fmKvExponent, 2.0}});
+      net.Line("steam", "exchanger", 5, 62).Line("exchanger", "trap", 2, bore);
+      net.Line("trap", "receiver", 5, 38);
+      EXPECT_TRUE(net.Solve().Converged) << bore << ' ' << capacity;
+      EXPECT_NEAR(net.FlowOf("trap-receiver"), condensate, 0.02 * condensate)
+          << bore << ' ' << capacity;
+    }
+}
+
 // The traps take some thirty iterations, and the wet steam has to hold its pressures until then.
 TEST(Plants, SteamIsSolvedWithTheCondensateThatReturnsBesideIt) {
   TElementFixture net;

@@ -331,13 +331,17 @@ bool TVirtualReliefDevice::IsHeldByBackPressure() const {
 }
 
 void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
-  const TReliefFlux flux = FluxAt(StaticPressure(), OutStaticPressure());
+  const TReliefInput input = InputAt(StaticPressure(), OutStaticPressure());
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const TReliefFlux flux = CalculateReliefFlux(input, fluid);
+  if (IsGasPhase(input.PhaseState))
+    element.SetFloat(fmSpecificHeatRatioCpCv, IdealSpecificHeatRatio(input, fluid));
   if (flux.Warning != swNone) {
     AddWarning(flux.Warning);
   } else if (IsHeldByBackPressure()) {
     AddWarning(swBackpressureTooHigh);
   }
-  if (FIsIso && InputAt(0, 0).Boils()) AddWarning(swReliefOnlyApiSupported);
+  if (FIsIso && input.Boils()) AddWarning(swReliefOnlyApiSupported);
   if (FAutoSize == 0) return;
   const double flow = std::abs(FMassFlow);
   const double needed = CalculateReliefArea(flow, flux.AtInlet, LiquidViscosity());

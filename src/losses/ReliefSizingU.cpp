@@ -171,22 +171,15 @@ double NozzleFlux(double k, double density, double pressure, double backPressure
                    (std::pow(r, 2 / k) - std::pow(r, (k + 1) / k)));
 }
 
-// What the standards reckon with is the ratio of the ideal gas. That of the real one is higher, and
-// would make the valve too small.
-double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid,
-                              double molecularWeight) {
-  constexpr double thin = 1000;  // Pa
-  const double cp = fluid.GasSpecificHeat(input.Temperature, thin);
-  const double cv = cp - GasConstant / molecularWeight;
-  return ClampSpecificHeatRatio(cv > 0 ? cp / cv : input.SpecificHeatRatio);
+double MolecularWeightOf(const TReliefInput& input) {
+  return input.MolecularWeight > 0 ? input.MolecularWeight : MolecularWeightOfAir;
 }
 
 double GasFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressure) {
   constexpr double napier = 1.45878e-3;  // 51.5 lb/h for each square inch and psi, in SI units
   if (!(pressure > 0)) return 0;
-  const double molecularWeight =
-      input.MolecularWeight > 0 ? input.MolecularWeight : MolecularWeightOfAir;
-  const double k = IdealSpecificHeatRatio(input, fluid, molecularWeight);
+  const double molecularWeight = MolecularWeightOf(input);
+  const double k = IdealSpecificHeatRatio(input, fluid);
   // The compressibility is that at the relieving pressure.
   const double idealShare = molecularWeight / (GasConstant * (input.Temperature + 273.15));
   const double relieving = input.RelievingPressure;
@@ -274,6 +267,13 @@ double ViscosityCorrection(double massFlow, double area, double viscosity) {
 }
 
 }  // namespace
+
+double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid) {
+  constexpr double thin = 1000;  // Pa
+  const double cp = fluid.GasSpecificHeat(input.Temperature, thin);
+  const double cv = cp - GasConstant / MolecularWeightOf(input);
+  return ClampSpecificHeatRatio(cv > 0 ? cp / cv : input.SpecificHeatRatio);
+}
 
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid) {
   TReliefInput at = input;

@@ -42,6 +42,9 @@ struct TReliefFlux {
   int Warning = 0;
 };
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid);
+// What the standards reckon with is the ratio of the ideal gas. That of the real one is higher, and
+// would make the valve too small.
+double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid);
 
 // With the slowing down of a viscous liquid; a viscosity of 0 leaves it out.
 double CalculateReliefArea(double massFlow, double flux, double viscosity);

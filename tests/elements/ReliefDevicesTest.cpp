@@ -64,7 +64,7 @@ TEST(ReliefValves, NeedThePublishedArea) {
   }
 }
 
-// That of the gas itself would give too small an area.
+// That of the gas itself, 1.8 here, would give too small an area.
 TEST(ReliefValves, AreSizedWithTheRatioOfTheIdealGas) {
   TElementFixture net;
   const TPropertyValues gas{{fmFluid, "methane"}, {fmBoundaryTemperature, -40.0}};
@@ -77,7 +77,7 @@ TEST(ReliefValves, AreSizedWithTheRatioOfTheIdealGas) {
   const double c = std::sqrt(ratio * std::pow(2 / (ratio + 1), (ratio + 1) / (ratio - 1)));
   const double area = 10 / (0.975 * 66e5 * c) * std::sqrt(z * 8314.46 * 233.15 / 16.043);
   EXPECT_NEAR(net.Result("v", fmReliefDeviceCalculatedSize) / area, 1, 0.01);
-  EXPECT_GT(net.Result("v", fmSpecificHeatRatioCpCv), 1.8);
+  EXPECT_NEAR(net.Result("v", fmSpecificHeatRatioCpCv), ratio, 0.01);
 }
 
 TEST(ReliefValves, PassWhatTheyAreRatedFor) {

@@ -10,6 +10,7 @@
 #include "network/ElementU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/ErrorU.h"
+#include "solver/OutletHeatU.h"
 #include "solver/SolverMixtureU.h"
 
 namespace {
@@ -87,13 +88,10 @@ double TVirtualBooster::VolumeFlow() const {
 
 double TVirtualBooster::HydraulicPower() const {
   const TFluidState& in = Inlet();
-  if (IsGasPhase(in.PhaseState) && PressureRise() > 0) {
+  if ((IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) && PressureRise() > 0) {
     // It shrinks on its way, which takes less work than its volume at the inlet would.
-    const double outlet = in.StagnationPressure + PressureRise();
     const double work =
-        FSupplyNode->FFluid->PP()
-            .CompressedTo(outlet, in.PhaseState, in.Temperature, in.StagnationPressure)
-            .Work;
+        CompressionWork(*FSupplyNode->FFluid, in, Phases(), in.StagnationPressure + PressureRise());
     if (work > 0) return std::abs(FMassFlow) * work;
   }
   return VolumeFlow() * PressureRise();

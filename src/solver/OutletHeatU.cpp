@@ -9,6 +9,7 @@
 #include "physprops/PhaseSplitU.h"
 #include "physprops/RoutedFluidU.h"
 #include "physprops/WaterU.h"
+#include "platform/FloatGuardU.h"
 #include "solver/SolverMixtureU.h"
 
 namespace {
@@ -147,6 +148,19 @@ double VaporShare(const TFluidState& fluid) {
   return fluid.Quality > 0 ? fluid.Quality : 1;
 }
 
+double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
+                       const TPhasePair& phases, double outletPressure) {
+  const double pressure = inlet.StagnationPressure;
+  const bool isWet = IsTwoPhase(inlet.PhaseState);
+  const double ofGas = mixture.PP()
+                           .CompressedTo(outletPressure, isWet ? psGas : inlet.PhaseState,
+                                         inlet.Temperature, pressure)
+                           .Work;
+  if (!isWet) return ofGas;
+  const double ofLiquid = FiniteOr((outletPressure - pressure) / phases.HeavyDensity, 0);
+  return inlet.Quality * ofGas + (1 - inlet.Quality) * ofLiquid;
+}
+
 double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inlet,
                             const TGasState& gas, double pressureLoss, double pressure) {
   const double expanded = inlet.Temperature - gas.JouleThomsonCoefficient * pressureLoss;
@@ -263,9 +277,30 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   return heat;
 }
 
+// Its droplets boil as the gas around them gets warm. Returns the work.
+static double CompressWetGas(const THeatedFlow& flow) {
+  const TFluidState& in = flow.Inlet;
+  const double pressure = flow.Outlet.StagnationPressure;
+  const double work = CompressionWork(flow.Mixture, in, flow.InletPhases, pressure);
+  double heat = work;
+  if (IsMixture(flow)) {
+    // The flash of a mixture knows heat by temperatures alone, and a real gas gets warmer than its
+    // work would tell.
+    const TPhysicalProperty property = flow.Mixture.PP();
+    const double dry =
+        property.CompressedTo(pressure, psGas, in.Temperature, in.StagnationPressure).Temperature;
+    const double cp = (in.SpecificHeat + property.Cp(psGas, dry, pressure).Value) / 2;
+    heat = in.Quality * cp * (dry - in.Temperature);
+  }
+  ApplyHeat(flow, flow.MassFlow * heat);
+  return flow.MassFlow * work;
+}
+
 double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& ends) {
   const TFluidState& in = flow.Inlet;
   TFluidState& out = flow.Outlet;
+  if (IsTwoPhase(in.PhaseState) && out.StagnationPressure > in.StagnationPressure)
+    return CompressWetGas(flow);
   out.PhaseState = in.PhaseState;
   out.Quality = in.Quality;
   if (!(IsGasPhase(in.PhaseState) || IsDense(in.PhaseState)) || !(flow.MassFlow > 0)) {

@@ -26,6 +26,10 @@ struct THeatedFlow {
 // way and left by steam traps.
 double VaporShare(const TFluidState& fluid);
 
+// J/kg that it takes to compress a gas without losses. What is liquid in it keeps its volume.
+double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
+                       const TPhasePair& phases, double outletPressure);
+
 // °C of a gas that has lost a pressure, Pa, on its way and no heat. One fluid stays a gas, whatever
 // little of it condenses.
 double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inlet,

@@ -501,4 +501,15 @@ TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
   }
 }
 
+// By the steam tables 124 kJ/kg and 154 C. Taken as a liquid it would stay as cold as it came.
+TEST(AutoBoosters, WarmSteamWithDroplets) {
+  TBoosterFixture net;
+  net.Node("c", 503, SizedFor(1, 1e5, 601) + TPropertyValues{{fmHeatLossModel, 4}});
+  net.Pressure("s", 1, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.99}}).Flow("t", 1);
+  net.Line("s", "c", 0.1, 500).Line("c", "t", 0.1, 500).Solve();
+  EXPECT_NEAR(net.Result("t", fmTemperature), 154, 4);
+  EXPECT_NEAR(net.Result("c", fmCalculatedHeatTransferred) / 1000, 124, 4);
+  EXPECT_NEAR(net.Result("c", fmBoosterHydraulicPower) / 1000, 124, 4);
+}
+
 }  // namespace

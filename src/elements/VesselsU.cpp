@@ -340,9 +340,11 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   if (other.Pressure > 0) {
     next = pressure + (other.Pressure - pressure) * excess / (excess - other.Excess);
   } else if (feedSlope > 0) {
-    // The flow grows as the root of the pressure that drives it.
+    // The flow grows as the root of the pressure that drives it. Where the outlets need more than
+    // would let anything in, much less has to come.
     constexpr double mostOfDriving = 0.98;
-    next = std::min(next, pressure + mostOfDriving * feed / (2 * feedSlope));
+    const double highest = pressure + mostOfDriving * feed / (2 * feedSlope);
+    next = needed > highest ? highest : std::min(next, highest);
   }
   SetPressure(next);
   return false;
@@ -411,6 +413,9 @@ void TKnockOutPot::UpdateOutlets() {
     BeginSearch();
     if (!FFixedPressure)
       SetPressure((OutletPressure() + std::max(OutletPressure(), FOriginal.Pressure)) / 2);
+  } else if (!FFixedPressure && Arriving() < 0 && OutletPressure() < FOriginal.Pressure) {
+    // Nothing comes to a pot that stands above its feed, and no search can begin there.
+    SetPressure((OutletPressure() + FOriginal.Pressure) / 2);
   }
   const double feed = std::max(Arriving(), 0.0);
   const bool isGas = IsGasPhase(FState.PhaseState);

@@ -41,7 +41,8 @@ class TJunctionSettling {
     return FMayGiveUp && change >= nearWorst * FLastLargest;
   }
   void GiveUp() { FPause = Pause; }
-  // Something opened in the network: all junctions have their time anew.
+  // Something opened in the network, or a separator took another pressure: all junctions have their
+  // time anew.
   void BeginAnew() { ++FRound; }
   int Round() const { return FRound; }
 

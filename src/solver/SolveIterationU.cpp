@@ -386,6 +386,7 @@ bool TSolveRun::SeparatorsHavePressure() {
   for (TNetworkPart& part : FParts) part.Restart();
   FLastChange.assign(FUnknownCount, 0.0);
   FLastMove = FContext.IterationCount;
+  FContext.JunctionSettling.BeginAnew();
   FTolerances = FFirstTolerances;
   return false;
 }

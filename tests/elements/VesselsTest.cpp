@@ -235,6 +235,28 @@ TEST(KnockOutPots, PartAGasFromTheLiquidThatItJoined) {
     }
 }
 
+// The search for the pressure begins above that of the feed, as the gas goes on to a higher one.
+TEST(KnockOutPots, FeedACompressor) {
+  TElementFixture net;
+  net.Pressure("feed", 8, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}});
+  net.Element("pot", 1206).Pressure("steam", 20).Pressure("drain", 5);
+  net.Element("compressor", 503,
+              {{fmAutoSize, 1},
+               {fmAutoSizeType, 1},
+               {fmSelectionDesignPressureLoss, 13.0},
+               {fmSelectionDesignPressureLossUnit, utBar},
+               {fmHeatLossModel, 4}});
+  net.Line("feed", "pot", 5, 300).Line("pot", "compressor", 5, 300).Line("pot", "drain", 5, 50);
+  net.Line("compressor", "steam", 500, 100);
+  net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-compressor"));
+  net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-drain"));
+  net["compressor"].SetInteger(fmDirectionalExitPipeNumber, net.Id("compressor-steam"));
+  net.Solve();
+  const double flow = net.FlowOf("feed-pot");
+  EXPECT_GT(flow, 0.1);
+  EXPECT_NEAR(net.FlowOf("pot-compressor") / flow, 0.9, 0.01);
+}
+
 // What a pot parts is known, so nobody behind it can take another flow.
 TEST(KnockOutPots, NeedAPressureBehindThem) {
   TElementFixture net;

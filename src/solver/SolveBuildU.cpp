@@ -576,7 +576,8 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
     part.HasPressure = part.HasPressure || node.FKind == ekKnownPressure;
     part.HasFlow = part.HasFlow || hasFlow;
     part.IsFed = part.IsFed || (hasFlow && node.FVirtual);
-    if (part.FirstElement == 0) part.FirstElement = node.ElementId();
+    // It is the separator that wants to know a pressure behind it.
+    if (part.FirstElement == 0 || isSeparated) part.FirstElement = node.ElementId();
     // A circuit with a pump that was drawn without a pressure is a mistake; one that closing
     // something has cut off is not.
     if (isBuilding && part.Booster == 0 && HasBooster(node)) part.Booster = node.ElementId();

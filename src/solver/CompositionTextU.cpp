@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/ElementKindsU.h"
+#include "physprops/PhaseSplitU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNodeU.h"
 
@@ -33,6 +34,21 @@ QString CompositionText(const TBaseNode& node, bool hasSolids) {
     // on its own.
     for (const TPPMixture::TItem& item : mixture.Items())
       add(item.Fluid->FluidName, 100 * item.MassFraction, 100 * item.MoleFraction);
+  } else if (node.FState.PhaseState == psTwoPhase) {
+    const TPhaseSplit split =
+        SplitPhases(mixture, node.FState.Temperature, node.FState.StagnationPressure);
+    const double gas = split.Quality / node.FPhases.LightDensity;
+    const double liquid = (1 - split.Quality) / node.FPhases.HeavyDensity;
+    const auto moles = [&](int i) {
+      return split.Vapor[i] / mixture.GetItem(i).Fluid->MolecularWeight;
+    };
+    double molesOfAll = 0;
+    for (int i = 0; i < mixture.Count(); ++i) molesOfAll += moles(i);
+    for (int i = 0; i < mixture.Count(); ++i) {
+      const double volume = gas * moles(i) / molesOfAll + liquid * split.Liquid[i];
+      add(mixture.GetItem(i).Fluid->FluidName, 100 * mixture.GetItem(i).MassFraction,
+          100 * volume / (gas + liquid));
+    }
   } else {
     const std::vector<double> densities =
         mixture.PP().ComponentDensities(node.FState.Temperature, node.FState.StagnationPressure);

@@ -619,6 +619,19 @@ TEST(WorkedNetworks, SharesOfANaturalGas) {
     EXPECT_TRUE(composition.contains(share)) << composition.toStdString();
 }
 
+// The vapour takes up nearly all of the room. By Raoult's law 71 % of it are propane, though butane
+// alone would be a liquid here.
+TEST(WorkedNetworks, SharesOfABoilingMixture) {
+  const TPropertyValues gas{{fmFluid, "LPG mixture"}, {fmBoundaryTemperature, 20.0}};
+  TPreparedFixture net;
+  net.Pressure("in", 4.5, gas).Flow("out", 0.01, gas).Pipe("in", "out");
+  net.Prepare();
+  net.Solve();
+  const QString composition = net["in"].Text(fmResultFluid);
+  EXPECT_NEAR(composition.section("propane (v)=", 1).section('%', 0, 0).toDouble(), 71, 3)
+      << composition.toStdString();
+}
+
 TEST(WorkedNetworks, SolvedAgainAndFromItsFile) {
   QTemporaryDir folder;
   const TPropertyValues gas{{fmFluid, "LPG mixture"}};

@@ -368,6 +368,39 @@ const TBoundaryNode* TSolveRun::TSources::Best() const {
   return GasInflow && !FeedGasIntoLiquid() ? GasInflow : Pressure;
 }
 
+void TSolveRun::FillFrom(const TBoundaryNode& source, TBaseNode& node) {
+  node.AssignFluidFrom(source);
+  node.FState.PhaseState = source.FState.PhaseState;
+  node.FState.Quality = source.FState.Quality;
+  // Another temperature would have to be washed out of every loop first.
+  node.FState.Temperature = source.FState.Temperature;
+  // A first column as heavy as water would drive a gas beyond recall.
+  if (IsGasPhase(source.FState.PhaseState)) node.FState.Density = source.FState.Density;
+}
+
+void TSolveRun::FillBesideReliefDevices() {
+  const auto mayPass = [](const TResistancePipe& pipe, const TBaseNode&) {
+    return !pipe.IsReliefDevice();
+  };
+  for (const TResistancePipe* device : FObjects.Pipes) {
+    if (!device->IsReliefDevice()) continue;
+    for (const TBaseNode* end : {device->FSupplyNode, device->FDemandNode}) {
+      if (end->FFluid) continue;
+      const std::vector<char> isBeside =
+          SpreadFrom([end](const TBaseNode& node) { return &node == end; }, mayPass);
+      TSources sources;
+      for (const TBaseNode* node : FObjects.Nodes)
+        if (isBeside[node->FInternalNumber] && IsBoundaryKind(node->FOriginalKind))
+          if (const auto* boundary = dynamic_cast<const TBoundaryNode*>(node))
+            sources.Add(*boundary);
+      const TBoundaryNode* source = sources.Best();
+      if (!source) continue;
+      for (TBaseNode* node : FObjects.Nodes)
+        if (isBeside[node->FInternalNumber] && !node->FFluid) FillFrom(*source, *node);
+    }
+  }
+}
+
 bool TSolveRun::PropagateFluids() {
   std::vector<TSources> sources(FParts.size());
   std::vector<double> pressures(FParts.size(), 0.0);
@@ -388,21 +421,14 @@ bool TSolveRun::PropagateFluids() {
     if (FResult.Error == ceNone) ReportError(ceNoKnownPressure);
     return false;
   }
+  if (FHasReliefDevice) FillBesideReliefDevices();
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber].Best();
     if (!source) {
       ReportError(ceNoFluid, node->ElementId());
       return false;
     }
-    if (!node->FFluid) {
-      node->AssignFluidFrom(*source);
-      node->FState.PhaseState = source->FState.PhaseState;
-      node->FState.Quality = source->FState.Quality;
-      // Another temperature would have to be washed out of every loop first.
-      node->FState.Temperature = source->FState.Temperature;
-      // A first column as heavy as water would drive a gas beyond recall.
-      if (IsGasPhase(source->FState.PhaseState)) node->FState.Density = source->FState.Density;
-    }
+    if (!node->FFluid) FillFrom(*source, *node);
     if (node->FKind != ekKnownPressure && pressures[node->FSubnetNumber] > 0)
       node->SetStagnationPressure(pressures[node->FSubnetNumber]);
     if (node->FKind == ekKnownFlow && node->FMassFlow < 0 && !node->FVirtual)

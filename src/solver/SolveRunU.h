@@ -62,6 +62,10 @@ class TSolveRun {
     bool FeedGasIntoLiquid() const;
     const TBoundaryNode* Best() const;
   };
+  static void FillFrom(const TBoundaryNode& source, TBaseNode& node);
+  // What stands before a relief device that stays shut came from its own vessel, whatever others
+  // let into the same flare.
+  void FillBesideReliefDevices();
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks

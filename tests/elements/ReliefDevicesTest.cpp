@@ -220,6 +220,20 @@ TEST(ReliefDevices, OpenTheWayBehindThem) {
 }
 
 // Until they lift, nothing flows to the pot, and behind it nothing but what the first guess drives.
+// Water weighs on the valve below its tank, while gas from elsewhere blows into the flare.
+TEST(ReliefValves, HoldBackWhatTheirOwnVesselHas) {
+  TElementFixture net;
+  const TPropertyValues gas{{fmFluid, "methane"}};
+  net.Pressure("gas", 44, gas).Pressure("tank", 5).Pressure("flare", 1.1, gas).Junction("header");
+  net.Element("gas valve", 1101, SetAt(40, Sized(3600, 0.975)));
+  net.Element("tank valve", 1101, SetAt(8, Sized(3600, 0.65)) + At(-10));
+  net.Line("gas", "gas valve", 5, 100).Line("gas valve", "header", 5, 200);
+  net.Line("tank", "tank valve", 15, 100).Line("tank valve", "header", 15, 200);
+  net.Line("header", "flare", 20, 300).Solve();
+  EXPECT_EQ(net.Result("tank valve", fmInternalFlow), 0);
+  EXPECT_NEAR(net.Result("tank valve", fmStagnationPressure), 5e5 + 999 * 9.81 * 10, 300);
+}
+
 TEST(ReliefValves, RelieveIntoAFlareWithAKnockOutPot) {
   const std::string valves[] = {"v1", "v2", "v3"};
   for (unsigned open = 1; open < 8; ++open) {

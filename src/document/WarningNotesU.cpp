@@ -428,7 +428,10 @@ constexpr TWarningNote Notes[] = {
      "model for any other fluid."},
     {swShearRateBelowMinimum,
      "The fluid is sheared more slowly at the wall than in the tests from which its data come. "
-     "Extend the rheology data in the Fluids Database, or choose a smaller pipe."},
+     "Extend the rheology data in the Fluids Database, or choose a smaller pipe. Where a Bingham "
+     "plastic all but stands still, its Wall Shear Stress has not reached the yield stress: it "
+     "needs "
+     "more pressure or a larger pipe."},
     {swShearRateAboveMaximum,
      "The fluid is sheared faster at the wall than in the tests from which its data come. Extend "
      "the "

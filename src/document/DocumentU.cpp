@@ -157,6 +157,7 @@ bool TDocument::RefreshFromDatabases(const std::function<bool(const TFileProgres
     const auto atEnd = qScopeGuard([this] { FNetwork.FCallbackProc = nullptr; });
     const quint64 edits = FNetwork.EditCount();
     isComplete = RefreshFlowsheetData(FNetwork, {}, FMessages);
+    if (FMessages.Has(TMessageKind::mkBuildError)) ListBuildErrors();
     if (FNetwork.EditCount() != edits || GetDataInUse(FNetwork) != FDataInUse)
       FCalculationSettings.SetCalculationStatus(csRecalculationRequired);
   }

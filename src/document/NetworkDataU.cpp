@@ -316,7 +316,15 @@ class TRefresher {
           id, kind, (node.Text(fmPipeDescription) + u' ' + node.Text(fmPipeClass)).trimmed()));
   }
 
-  void RefreshPipe(int id) { ApplyPipeDatabase(FNetwork.Row(id), AppDocumentObjects().DataServer); }
+  void RefreshPipe(int id) {
+    TDataServer& server = AppDocumentObjects().DataServer;
+    const TElementRow pipe = FNetwork.Row(id);
+    // Databases number the sizes that users add, and a colleague's may have another one there.
+    if (const QString size = pipe.Text(fmPipeDescription); !size.isEmpty())
+      pipe.SetInteger(fmPipeNominalSize, server.GetPipeNominalSizeIndex(pipe.Kind(), size));
+    ApplyPipeDatabase(pipe, server);
+    ListMissing(id);
+  }
 
  private:
   const QByteArray& DataOf(const TComponentName& component) {

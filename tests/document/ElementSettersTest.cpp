@@ -154,4 +154,24 @@ TEST_F(TSetters, RefreshListsWhatNobodyKnows) {
   EXPECT_TRUE(MessageCaption(messages.Items()[1]).endsWith(" V-7 [3]"));
 }
 
+// Two users who each add a size give it the same number.
+TEST_F(TSetters, RefreshFindsTheSizeOfAPipeByItsName) {
+  const TElementRow known = Net["tank-pump"], own = Net["valve-end"];
+  for (const TElementRow& pipe : {known, own}) pipe.SetInteger(fmUsePipeDatabaseProperties, 1);
+  ASSERT_TRUE(Set("tank-pump", fmPipeDescription, "3 inch;Schedule 40"));
+  ASSERT_TRUE(Set("valve-end", fmPipeDescription, "3 inch;Schedule 40"));
+  const double diameter = known.Float(fmPipeDiameter);
+  known.SetProperties(
+      {{fmPipeNominalSize, known.Integer(fmPipeNominalSize) + 1}, {fmPipeDiameter, 0.0}});
+  own.SetProperties({{fmPipeDescription, "of a colleague"}, {fmPipeDiameter, 75.0}});
+  TDocumentMessages messages;
+  RefreshFlowsheetData(Net.Network, {}, messages);
+  EXPECT_EQ(known.Float(fmPipeDiameter), diameter);
+  EXPECT_EQ(own.Float(fmPipeDiameter), 75);
+  EXPECT_EQ(messages.Count(), 0);
+  own.SetFloat(fmPipeDiameter, 0);
+  RefreshFlowsheetData(Net.Network, {}, messages);
+  EXPECT_EQ(messages.Count(), 1);
+}
+
 }  // namespace

@@ -378,7 +378,7 @@ void TSolveRun::FillFrom(const TBoundaryNode& source, TBaseNode& node) {
   if (IsGasPhase(source.FState.PhaseState)) node.FState.Density = source.FState.Density;
 }
 
-void TSolveRun::FillBesideReliefDevices() {
+void TSolveRun::FillBesideReliefDevices(const std::vector<TSources>& ofParts) {
   const auto mayPass = [](const TResistancePipe& pipe, const TBaseNode&) {
     return !pipe.IsReliefDevice();
   };
@@ -394,7 +394,8 @@ void TSolveRun::FillBesideReliefDevices() {
           if (const auto* boundary = dynamic_cast<const TBoundaryNode*>(node))
             sources.Add(*boundary);
       const TBoundaryNode* source = sources.Best();
-      if (!source) continue;
+      const TBoundaryNode* ofPart = ofParts[end->FSubnetNumber].Best();
+      if (!source || !ofPart || source->FFluid == ofPart->FFluid) continue;
       for (TBaseNode* node : FObjects.Nodes)
         if (isBeside[node->FInternalNumber] && !node->FFluid) FillFrom(*source, *node);
     }
@@ -421,7 +422,7 @@ bool TSolveRun::PropagateFluids() {
     if (FResult.Error == ceNone) ReportError(ceNoKnownPressure);
     return false;
   }
-  if (FHasReliefDevice) FillBesideReliefDevices();
+  if (FHasReliefDevice) FillBesideReliefDevices(sources);
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber].Best();
     if (!source) {

@@ -63,9 +63,9 @@ class TSolveRun {
     const TBoundaryNode* Best() const;
   };
   static void FillFrom(const TBoundaryNode& source, TBaseNode& node);
-  // What stands before a relief device that stays shut came from its own vessel, whatever others
-  // let into the same flare.
-  void FillBesideReliefDevices();
+  // What stands before a relief device that stays shut came from its own vessel, whatever fluid
+  // others let into the same flare.
+  void FillBesideReliefDevices(const std::vector<TSources>& ofParts);
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks

@@ -219,7 +219,6 @@ TEST(ReliefDevices, OpenTheWayBehindThem) {
   }
 }
 
-// Until they lift, nothing flows to the pot, and behind it nothing but what the first guess drives.
 // Water weighs on the valve below its tank, while gas from elsewhere blows into the flare.
 TEST(ReliefValves, HoldBackWhatTheirOwnVesselHas) {
   TElementFixture net;
@@ -234,6 +233,7 @@ TEST(ReliefValves, HoldBackWhatTheirOwnVesselHas) {
   EXPECT_NEAR(net.Result("tank valve", fmStagnationPressure), 5e5 + 999 * 9.81 * 10, 300);
 }
 
+// Until they lift, nothing flows to the pot, and behind it nothing but what the first guess drives.
 TEST(ReliefValves, RelieveIntoAFlareWithAKnockOutPot) {
   const std::string valves[] = {"v1", "v2", "v3"};
   for (unsigned open = 1; open < 8; ++open) {

@@ -244,7 +244,10 @@ void TSolveRun::AssignShutElements() {
     };
     if (!HasExitPipe(element.Kind()) && pressure(sides.Outlet) > pressure(sides.Inlet))
       std::swap(sides.Inlet, sides.Outlet);
-    if (sides.Inlet) sides.Inlet->AssignRestResults(element);
+    if (sides.Inlet) {
+      sides.Inlet->AssignRestResults(element);
+      element.SetFloat(fmStaticTemperature, sides.Inlet->FState.Temperature);
+    }
     if (sides.Outlet)
       element.SetFloats({{fmOutStagnationPressure, sides.Outlet->FState.StagnationPressure},
                          {fmOutStaticPressure, sides.Outlet->FState.StagnationPressure},
@@ -252,6 +255,7 @@ void TSolveRun::AssignShutElements() {
                                                         sides.Outlet->ElevationPressure()},
                          {fmCalculatedOutDensity, sides.Outlet->FState.Density},
                          {fmCalculatedOutViscosity, sides.Outlet->FState.Viscosity},
-                         {fmOutTemperature, sides.Outlet->FState.Temperature}});
+                         {fmOutTemperature, sides.Outlet->FState.Temperature},
+                         {fmOutStaticTemperature, sides.Outlet->FState.Temperature}});
   }
 }

@@ -247,6 +247,15 @@ TEST_F(OptionDialogs, ResultUnitsAreChosenByQuantity) {
   });
   units.Entries[ruVelocity].UnitName = "m/s";
   EXPECT_EQ(chosen, units);
+  // One decimal is enough for Pa, and shows nothing in bar.
+  units = TResultUnitsRecord::Defaults(TUnitSystem::SI);
+  ASSERT_EQ(units.Entries[ruPressureDrop].Digits, 1);
+  WithDialog(open(chosen), [&](QDialog& form) {
+    auto& drop = At<QComboBox>(form, "Pressure Drop");
+    drop.setCurrentIndex(drop.findText("bar"));
+    PressOk(form);
+  });
+  EXPECT_EQ(chosen.Entries[ruPressureDrop].Digits, 3);
 }
 
 TEST_F(OptionDialogs, LongListsAreSearchedByTyping) {

@@ -5,13 +5,26 @@
 #include <QLabel>
 #include <QSpinBox>
 #include <QVBoxLayout>
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 
 namespace {
+
+// That show a result about as closely as before: 0.1 Pa says enough, and so does 0.001 bar.
+int DigitsIn(int unit, int oldUnit, int oldDigits) {
+  constexpr int mostUseful = 3;
+  const auto convert = [&](double value) { return AppUnitServer().Convert(oldUnit, unit, value); };
+  const double ratio = std::abs(convert(1) - convert(0));
+  if (!(ratio > 0)) return oldDigits;
+  const int digits = oldDigits - int(std::log10(ratio));
+  return std::clamp(digits, 0, std::max(mostUseful, oldDigits));
+}
 
 class TResultUnitsForm : public TDialog {
  public:
@@ -53,6 +66,12 @@ class TResultUnitsForm : public TDialog {
       FDigits[i] = new QSpinBox;
       FDigits[i]->setRange(0, 15);
       FDigits[i]->setValue(units.Entries[i].Digits);
+      connect(FUnits[i], &QComboBox::currentIndexChanged, this,
+              [this, i, old = units.UnitId(entry)]() mutable {
+                const int unit = FUnits[i]->currentData().toInt();
+                FDigits[i]->setValue(DigitsIn(unit, old, FDigits[i]->value()));
+                old = unit;
+              });
       auto* name = new QLabel(names[i]);
       name->setBuddy(FUnits[i]);
       grid->addWidget(name, i + 1, 0);

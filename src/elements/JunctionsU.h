@@ -108,9 +108,10 @@ class TTeeJunctionResistancePipe final : public TControllerLink {
   TRange Next(TRange range, const TPoint&, bool) const override { return range; }
   bool HasDirection() const override { return false; }
   double GetPressureLoss() override;
+  bool PassesRest() const override { return true; }
 
  protected:
-  double OpenLoss(double) const override { return FPressureLoss; }
+  double OpenLoss(double massFlow) const override { return massFlow == 0 ? 0 : FPressureLoss; }
   bool IsRuledWhenOpen() const override { return FJunction->IsDecisive(); }
   TCondition OpenCondition() const override;
 

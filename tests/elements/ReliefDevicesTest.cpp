@@ -95,22 +95,26 @@ TEST(ReliefValves, PassWhatTheyAreRatedFor) {
 
 // Behind it nothing says what the pressure is, since its outlet lets no air in.
 TEST(ReliefValves, StayShutOverWetSteam) {
-  TElementFixture net;
   TAddInfoControlValve reducer;
   reducer.CvDefinition = 3;
   reducer.FullyOpenValue = 100;
   reducer.CurveFit.C = {0, 1};
   reducer.CurveFit.PolyOrder = 1;
-  net.Equipment("r", 702, reducer, Holds(4.46));
-  net.Element("v", 1101, SetAt(5.15, Sized(3266, 0.92))).Element("vent", 304);
-  net.Pressure("s", 11.355, {{fmBoundaryTemperature, 187.0}}).Flow("u", 0.9).Junction("t");
-  net.Line("s", "r", 200, 80, PipeInTheOpen()).Line("r", "t", 24, 150).Line("t", "u", 24, 150);
-  net.Line("t", "v", 1.5, 102).Line("v", "vent", 1.5, 154);
-  net.Solve();
-  EXPECT_LT(net.Result("r", fmTwoPhaseQuality), 0.95);
-  EXPECT_NEAR(net.Bar("t"), 4.45, 0.01);
-  EXPECT_EQ(net.Result("v", fmInternalFlow), 0);
-  EXPECT_EQ(net.Warnings("vent"), "");
+  for (const int header : {ekConnector, ekTee}) {
+    TElementFixture net;
+    net.Equipment("r", 702, reducer, Holds(4.46));
+    net.Element("v", 1101, SetAt(5.15, Sized(3266, 0.92))).Element("vent", 304);
+    net.Pressure("s", 11.355, {{fmBoundaryTemperature, 187.0}}).Flow("u", 0.9);
+    net.Element("t", header);
+    net.Line("s", "r", 200, 80, PipeInTheOpen()).Line("r", "t", 24, 150).Line("t", "u", 24, 150);
+    net.Line("t", "v", 1.5, 102).Line("v", "vent", 1.5, 154);
+    net.Solve();
+    EXPECT_LT(net.Result("r", fmTwoPhaseQuality), 0.95);
+    EXPECT_NEAR(net.Result("t-u", fmStagnationPressure), 4.45e5, 1e3);
+    EXPECT_NEAR(net.Bar("v"), 4.45, 0.01);
+    EXPECT_EQ(net.Result("v", fmInternalFlow), 0);
+    EXPECT_EQ(net.Warnings("vent"), "");
+  }
 }
 
 TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {

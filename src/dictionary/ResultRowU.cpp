@@ -36,9 +36,9 @@ void TRVResultRow::SetStrings(const QString& text, bool splitIds) {
   }
 }
 
-void TRVResultRow::ChooseUnit(bool isGas) {
+void TRVResultRow::ChooseUnit(bool hasGas) {
   if (ChosenUnitId != utUSGallonPerMinute || UnitGroupId != ugFlow) return;
-  const int unit = isGas ? int(utPoundPerHour) : ChosenUnitId;
+  const int unit = hasGas ? int(utPoundPerHour) : ChosenUnitId;
   if (std::exchange(ToUnitId, unit) != unit) ToUnit = AppUnitServer().GetUnitName(unit);
 }
 
@@ -137,7 +137,7 @@ TRVResultRow* TRVResultRowList::AddStringsRow(const QString& name, const QString
 void TRVResultRowList::ReadFromElement(const TElementProperties& element,
                                        const TResultConditions& conditions) {
   for (int i = 0; i < Count(); ++i) {
-    GetRow(i)->ChooseUnit(conditions.IsGas);
+    GetRow(i)->ChooseUnit(conditions.HasGas);
     const QVariant value = element.GetPropFromId(GetRow(i)->PropertyId);
     if (!VarIsNothing(value)) GetRow(i)->SetStoredValue(value, conditions);
   }

@@ -11,7 +11,7 @@ struct TResultConditions {
   double OutDensity = 1000;                // at the outlet
   double AtmosphericPressure = 101325;     // Pa, at the elevation of the inlet
   double OutAtmosphericPressure = 101325;  // and of the outlet
-  bool IsGas = false;
+  bool HasGas = false;                     // alone or with liquid
 
   // With those of the outlet in the place of the inlet's where the result belongs to it.
   TResultConditions For(int propertyId) const;
@@ -34,7 +34,7 @@ struct TRVResultRow : TRVBaseRow {
   // with the number 3.
   void SetStrings(const QString& text, bool splitIds);
   // Nobody counts gases in gallons: where these are chosen for flows, gases have pounds an hour.
-  void ChooseUnit(bool isGas);
+  void ChooseUnit(bool hasGas);
   // An element's value as it stores it, converted to the unit shown.
   void SetStoredValue(const QVariant& value, const TResultConditions& conditions = {});
   QString ValueAsStr() const override;

@@ -195,7 +195,7 @@ TRVResultRowList& TElementReader::ReadResults(const TElementRow& element, const 
   TRVResultRowList& rows = place->second;
   rows.EmptyValues();
   TResultConditions conditions = GetResultConditions(element, CurrentAtmosphere());
-  conditions.IsGas = conditions.IsGas && !KeepsUnits;
+  conditions.HasGas = conditions.HasGas && !KeepsUnits;
   rows.ReadFromElement(element, conditions);
   rows.EvaluateConditions(&element);
   return rows;

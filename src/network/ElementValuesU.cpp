@@ -42,7 +42,8 @@ TResultConditions GetResultConditions(const TElementRow& element, const TAtmosph
   const auto [inlet, outlet] = InletAndOutlet(element);
   conditions.AtmosphericPressure = atmosphere.At(GetElevationInMetres(inlet));
   conditions.OutAtmosphericPressure = atmosphere.At(GetElevationInMetres(outlet));
-  conditions.IsGas = IsGasPhase(element.Integer(fmPhaseState));
+  const int phase = element.Integer(fmPhaseState);
+  conditions.HasGas = IsGasPhase(phase) || IsTwoPhase(phase);
   return conditions;
 }
 

@@ -7,6 +7,7 @@
 #include "document/FormulaStatusU.h"
 #include "document/PathChartsU.h"
 #include "foundation/UnitIdsU.h"
+#include "physprops/PropertyCodesU.h"
 #include "platform/NumberFormatU.h"
 #include "support/DocumentFixture.h"
 
@@ -81,6 +82,9 @@ TEST_F(TTexts, GasesAreNotCountedInGallons) {
         EXPECT_EQ(text.toStdString(), ResultOf(id, fmInternalFlow));
       }
   }
+  // So it is with steam that has begun to condense.
+  Document.Network().Row(gas.Pipe).SetProperty(fmPhaseState, psTwoPhasePure);
+  EXPECT_EQ(ResultOf(gas.Pipe, fmInternalFlow), "396.8 lb/h");
   Reader.KeepsUnits = true;  // for studies, whose cases may condense
   EXPECT_NE(ResultOf(gas.Pipe, fmInternalFlow).find(" usgpm"), std::string::npos);
 }

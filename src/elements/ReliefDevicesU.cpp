@@ -152,7 +152,10 @@ double TVirtualReliefDevice::UrgeToLift() {
   // A flow that has no other way lifts it, too, and tells where the inlet is.
   const double zero = Context().Options.AssumedZeroFlow;
   if (!FKnowsInlet && FMassFlow < -zero) SwapNodes(true);
-  if (!FKnowsInlet) FBackPressureAtRest = FDemandNode->FState.StagnationPressure;
+  // What only leads into the open has no pressure of its own yet.
+  if (!FKnowsInlet)
+    FBackPressureAtRest =
+        std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());
   FKnowsInlet = true;
   const double pressure = StaticPressure();
   const bool isForced = std::abs(FMassFlow) > zero;

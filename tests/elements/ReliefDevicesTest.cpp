@@ -117,6 +117,16 @@ TEST(ReliefValves, StayShutOverWetSteam) {
   }
 }
 
+// Before it lifts, a vent has no pressure of its own from which to count.
+TEST(ReliefValves, MayBlowIntoTheOpen) {
+  TElementFixture net;
+  net.Element("v", 1101, SetAt(5.15, Sized(3600, 0.9))).Element("vent", 304);
+  net.Pressure("s", 6, {{fmBoundaryTemperature, 170.0}});
+  net.Line("s", "v", 2, 100).Line("v", "vent", 5, 200).Solve();
+  EXPECT_NEAR(net.Result("v", fmOutStaticPressure), 1.02e5, 1e3);
+  EXPECT_EQ(net.Warnings("v"), "");
+}
+
 TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {
   for (const int letter : {6, 8}) {
     TElementFixture net;

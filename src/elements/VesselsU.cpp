@@ -277,7 +277,12 @@ void TKnockOutPot::Decompose(TSolverNetwork& network) {
      : number == FLiquid.PipeNumber ? FLiquid.Pipe
                                     : FFeedPipe) = pipe;
   }
-  if (FAttachedPipes.size() != 3 || !FVapor.Pipe || !FLiquid.Pipe || !FFeedPipe) {
+  if (FAttachedPipes.size() < 3 && FVapor.PipeNumber != 0 && FLiquid.PipeNumber != 0) {
+    // One is shut, and what comes by the second leaves by the third.
+    FFeedPipe = nullptr;
+    return;
+  }
+  if (FAttachedPipes.size() > 3 || !FVapor.Pipe || !FLiquid.Pipe || !FFeedPipe) {
     FFeedPipe = nullptr;
     throw TError("_PotWithoutPipes",
                  "The knock-out pot [%1] needs a feed and its outlets for vapour and liquid.",

@@ -172,6 +172,20 @@ TEST(KnockOutPots, PartTheirFeed) {
   EXPECT_EQ(net.Warnings("pot"), "91");
 }
 
+TEST(KnockOutPots, StandAsideWhereAPipeIsShut) {
+  for (const char* shut : {"feed-pot", "pot-water"}) {
+    TElementFixture net;
+    net.Element("pot", 1206).Pressure("feed", 3, {{fmBoundaryTemperature, 150.0}});
+    net.Pressure("top", 1.5).Pressure("water", 1.5);
+    net.Line("feed", "pot", 10, 80).Line("pot", "top", 10, 80).Line("pot", "water", 10, 80);
+    net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-top"));
+    net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-water"));
+    net[shut].SetInteger(fmStatus, 0);
+    EXPECT_EQ(net.TrySolve().Error, ceNone) << shut;
+    EXPECT_NEAR(net.FlowOf("pot-top"), net.FlowOf("feed-pot"), 1e-6) << shut;
+  }
+}
+
 // Its pressure is that of the outlet that needs more, and decides what comes in.
 TEST(KnockOutPots, FindTheirPressure) {
   constexpr unsigned networks = 60;

@@ -355,6 +355,16 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   return false;
 }
 
+// Little comes at a pressure near that of the feed. More than the outlets can take would close ways
+// behind them.
+double TKnockOutPot::FirstPressure() const {
+  constexpr double nearFeed = 0.98;
+  const double rest = OutletPressure();
+  const double last = FOriginal.Pressure;
+  if (!(FFeedPressure > rest)) return (rest + std::max(rest, last)) / 2;
+  return last > rest && last < FFeedPressure ? last : rest + nearFeed * (FFeedPressure - rest);
+}
+
 void TKnockOutPot::BeginSearch() {
   FTooLow = FTooHigh = {};
 }
@@ -416,9 +426,9 @@ void TKnockOutPot::UpdateOutlets() {
   if (!FFeedPipe || !FFluid) return;
   if (Context().IterationCount == 1) {
     BeginSearch();
-    if (!FFixedPressure)
-      SetPressure((OutletPressure() + std::max(OutletPressure(), FOriginal.Pressure)) / 2);
-  } else if (!FFixedPressure && Arriving() < 0 && OutletPressure() < FOriginal.Pressure) {
+    if (!FFixedPressure) SetPressure(FirstPressure());
+  } else if (!FFixedPressure && Arriving() < 0 &&
+             FOriginal.Pressure > std::max(OutletPressure(), FFeedPressure)) {
     // Nothing comes to a pot that stands above its feed, and no search can begin there.
     SetPressure((OutletPressure() + FOriginal.Pressure) / 2);
   }

@@ -76,6 +76,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void Decompose(TSolverNetwork& network);
   bool IsSeparator() const override { return true; }
   void UpdateOutlets() override;
+  void TakeFeedPressure(double pressure) override { FFeedPressure = pressure; }
   bool FindsPressure(const TSurroundings& around) override;
   bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;
@@ -91,6 +92,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void DeliverBoilingLiquid(double massFlow);
   double OutletPressure() const;  // that the flows leave at the outlets
   void BeginSearch();             // for the pressure
+  double FirstPressure() const;
   void SetPressure(double pressure);
   double Arriving() const;  // by the feed
   bool RunsBack(const TOutlet& outlet) const;
@@ -99,6 +101,7 @@ class TKnockOutPot final : public TBoundaryNode {
   TOutlet FLiquid;
   TResistancePipe* FFeedPipe = nullptr;
   std::optional<double> FFixedPressure;  // none: it takes that of its outlets
+  double FFeedPressure = 0;              // 0 where nobody can tell
   double FCalculatedQuality = 0;
   // The search for the pressure lies between these; 0: not found yet.
   struct TTrial {

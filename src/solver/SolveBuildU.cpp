@@ -402,6 +402,19 @@ void TSolveRun::FillBesideReliefDevices(const std::vector<TSources>& ofParts) {
   }
 }
 
+void TSolveRun::TellFeedPressures() {
+  for (TBaseNode* separator : FObjects.Separators) {
+    const std::vector<char> isJoined = SpreadFrom(
+        [separator](const TBaseNode& node) { return &node == separator; },
+        [](const TResistancePipe& pipe, const TBaseNode&) { return !ControllerOf(pipe); });
+    double highest = 0;
+    for (const TBaseNode* node : FObjects.Nodes)
+      if (isJoined[node->FInternalNumber] && node != separator && node->FKind == ekKnownPressure)
+        highest = std::max(highest, node->FState.StagnationPressure);
+    separator->TakeFeedPressure(highest);
+  }
+}
+
 bool TSolveRun::PropagateFluids() {
   std::vector<TSources> sources(FParts.size());
   std::vector<double> pressures(FParts.size(), 0.0);
@@ -423,6 +436,7 @@ bool TSolveRun::PropagateFluids() {
     return false;
   }
   if (FHasReliefDevice) FillBesideReliefDevices(sources);
+  TellFeedPressures();
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber].Best();
     if (!source) {

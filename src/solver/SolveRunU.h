@@ -66,6 +66,7 @@ class TSolveRun {
   // What stands before a relief device that stays shut came from its own vessel, whatever fluid
   // others let into the same flare.
   void FillBesideReliefDevices(const std::vector<TSources>& ofParts);
+  void TellFeedPressures();  // to separators
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks

@@ -108,6 +108,8 @@ class TBaseNode : public TSolverAbstractBase {
     std::function<double(const TBaseNode&)> ResponseAt;
   };
   virtual void UpdateOutlets() {}
+  // The pressure of what feeds a separator, where nothing but pipes lies between.
+  virtual void TakeFeedPressure(double /*pressure*/) {}
   // Once all flows have settled for its pressure; false when that has changed.
   virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
   // Whether it delivers what it gets, up to this share.

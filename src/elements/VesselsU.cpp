@@ -355,14 +355,22 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   return false;
 }
 
+void TKnockOutPot::TakeFeedPressure(double pressure) {
+  FFeedPressure = pressure;
+  if (!FFixedPressure && pressure > 0) SetPressure(pressure);
+}
+
 // Little comes at a pressure near that of the feed. More than the outlets can take would close ways
 // behind them.
 double TKnockOutPot::FirstPressure() const {
-  constexpr double nearFeed = 0.98;
+  constexpr double nearFeed = 0.001;
   const double rest = OutletPressure();
   const double last = FOriginal.Pressure;
-  if (!(FFeedPressure > rest)) return (rest + std::max(rest, last)) / 2;
-  return last > rest && last < FFeedPressure ? last : rest + nearFeed * (FFeedPressure - rest);
+  if (FFeedPressure == 0) return (rest + std::max(rest, last)) / 2;
+  if (last > rest && last < FFeedPressure) return last;
+  // What a flow that was too large left behind the outlets says nothing.
+  const double usual = 0.1 * FFeedPressure;
+  return FFeedPressure - nearFeed * (FFeedPressure > rest ? FFeedPressure - rest : usual);
 }
 
 void TKnockOutPot::BeginSearch() {

@@ -76,7 +76,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void Decompose(TSolverNetwork& network);
   bool IsSeparator() const override { return true; }
   void UpdateOutlets() override;
-  void TakeFeedPressure(double pressure) override { FFeedPressure = pressure; }
+  void TakeFeedPressure(double pressure) override;
   bool FindsPressure(const TSurroundings& around) override;
   bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;

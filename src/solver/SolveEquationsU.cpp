@@ -345,6 +345,11 @@ void TSolveRun::CloseIdlePipes() {
   };
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   if (std::none_of(pipes.begin(), pipes.end(), isIdle)) return;
+  // What is shut, since it cannot do its task, is about to open without it.
+  if (std::ranges::any_of(pipes, [&](const TResistancePipe* pipe) {
+        return isIdle(pipe) && pipe->MayGiveUpTask();
+      }))
+    return;
 
   std::vector<char> hasPressure(FObjects.Nodes.size(), false);
   FQueue.clear();

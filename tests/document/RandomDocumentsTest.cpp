@@ -466,6 +466,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Lifted relief valves through which a controller or another valve lets less than they could
   // pass.
   for (const unsigned seed : {12372, 12619, 12656}) drawAgain("steam", seed);
+  // Restrictions that find no pressure to be sized for, which stood shut or open.
+  for (const unsigned seed : {12147, 12689}) drawAgain("steam", seed);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

@@ -43,6 +43,7 @@ class TInputNumberForm : public TDialog {
         FNumber(new TNumberBox) {
     FNumber->setValue(number);
     FNumber->selectAll();
+    FNumber->setMinimumWidth(340);  // the title says what is asked for
     Content().addWidget(FNumber);
   }
   int Number() const { return FNumber->value(); }

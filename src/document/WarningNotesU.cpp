@@ -196,7 +196,7 @@ constexpr TWarningNote Notes[] = {
      "pressure, or lower the set pressure or flow."},
     {swControlValveFullyClosed,
      "The valve had to close to hold its set value. Check the set value, and whether the pressure "
-     "downstream is above it anyway."},
+     "downstream is above it anyway, as it should be behind the reducer that fills a circuit."},
     {swChokedAtPipeExit,
      "The gas reaches the speed of sound at the end of this pipe, which limits the flow. Widen the "
      "pipe, at least its last part, if more capacity is needed."},

@@ -81,7 +81,8 @@ QString FindRangeFault(const TJson& row) {
 
 TRowForm PumpForm(int kind) {
   const bool isPump = kind == ekPump;
-  const QString head = isPump ? Text("_DBHead", "Head") : Text("_DBPressureRise", "Pressure Rise");
+  const QString head =
+      isPump ? Text("_DBHead", "Head") : Text("_DBPressureRise", "Pressure Rise in Air");
   TRowForm form;
   form.Fields = {
       Number(Text("_DBImpeller", "Impeller Diameter"), "/addInfo/impeller",

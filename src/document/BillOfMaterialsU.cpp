@@ -13,7 +13,11 @@ namespace {
 // The item with the description, in the order of their first elements.
 template <class TItem>
 TItem& ItemOf(std::vector<TItem>& items, QHash<QString, size_t>& places, const TElementRow& row) {
-  const QString description = GetElementDescription(row, false);
+  QString description = GetElementDescription(row, false);
+  // Nobody can order a pipe without its wall.
+  const bool hasClass = row.Id() < 0 && row.Integer(fmUsePipeDatabaseProperties) != 0;
+  if (const QString wall = hasClass ? row.Text(fmPipeClass) : QString(); !wall.isEmpty())
+    description += ", " + wall;
   const auto place = places.constFind(description);
   if (place != places.constEnd()) return items[*place];
   places.insert(description, items.size());

@@ -200,6 +200,18 @@ TEST_F(TTexts, BillCountsWhatIsEqual) {
   EXPECT_EQ(bill.Nodes[2].Quantity, 3);
   ASSERT_EQ(bill.Pipes.size(), 1u);
   EXPECT_EQ(bill.GetPipeLengthAsStr(bill.Pipes[0]).toStdString(), "50.61 m");
+
+  for (const char* wall : {"Schedule 40", "Schedule 160"})
+    network.AddPipe(
+        network.AddNode(500, 400, 402), Line.End, 201,
+        {{fmUsePipeDatabaseProperties, 1}, {fmPipeDescription, "2 inch"}, {fmPipeClass, wall}});
+  const TRVBillOfMaterials walls(network);
+  ASSERT_EQ(walls.Pipes.size(), 3u);
+  EXPECT_EQ(std::ranges::count_if(walls.Pipes,
+                                  [](const auto& pipe) {
+                                    return pipe.Description.endsWith(" - 2 inch, Schedule 160");
+                                  }),
+            1);
 }
 
 TEST_F(TTexts, FormulasAreNamed) {

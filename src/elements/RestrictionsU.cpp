@@ -27,10 +27,9 @@ void ReplaceRestriction(TSolverNetwork& network, TBaseNode& node, const TElement
     Replace<TVirtualOrifice>(network, node, element);
   } else if (element.Integer(fmAutoSizeType) == SizeForPressureLoss) {
     Replace<TVirtualAutoSizePressureLoss>(network, node, element);
+  } else {
+    Replace<TVirtualAutoSizeFlowOrifice>(network, node, element);
   }
-}
-void ReplaceRestrictionLate(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
-  if (node.FStatus != esIgnoreLosses) Replace<TVirtualAutoSizeFlowOrifice>(network, node, element);
 }
 
 void AssignTaps(const TElementRow& element, const TOrificeTappings& taps) {
@@ -65,7 +64,6 @@ TElementModels RestrictionModels() {
        .LastKind = ekVenturi,
        .CreateNode = CreateElementNode<TInlineNode>,
        .Decompose = ReplaceRestriction,
-       .DecomposeLate = ReplaceRestrictionLate,
        .Results = results},
       LinkModel<TVirtualReducer>(ekReducer, ekAbruptSizeChange, results)};
   return models;
@@ -174,57 +172,88 @@ void TVirtualOrifice::AssignResults(const TElementRow& element) {
   AssignChokedResults(element, FOrificeDiameter, FDiameter);
 }
 
+// --- Sized by the calculation
+
+void TSizedRestriction::FindSize(TResistancePipe& link, double loss) {
+  FSize = Shape.SizeFor(RestrictionInputOf(link, loss));
+  if (!(FSize.Size > 0)) {
+    link.AddWarning(swCannotAutoSize);
+    return;
+  }
+  link.FCSA = link.FOutCSA = CircleArea(FSize.Size);
+  if (FSize.IsChoked) link.AddWarning(swChokedAtSonicVelocity);
+  if (!FSize.IsConverged) link.AddWarning(swCannotSizeAccurately);
+}
+
+void TSizedRestriction::AssignSize(const TResistancePipe& link, const TElementRow& element) const {
+  element.SetFloat(fmCalculatedSize, FSize.Size > 0 ? FSize.Size : link.FDiameter);
+  AssignTaps(element, FSize.TapDifferential);
+  const double k = KOfPipeBefore(link, link.FPressureLoss);
+  element.SetFloat(fmResultKValue, k);
+  element.SetFloat(fmEquivalentLength, KToLOverD(link.FDiameter, k));
+  if (FSize.IsChoked) element.SetFloat(fmOutMachNumber, 1);
+}
+
 // --- Sized for a flow
 
 void TVirtualAutoSizeFlowOrifice::Replace(TBaseNode& node, const TElementRow& element,
                                           TSolverNetwork& network) {
-  FShape = TRestrictionShape(element, Context());
-  ReplaceNode(node, 0,
-              {.Flow = element.Float(fmSelectionDesignFlow),
-               .Unit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerSecond)},
-              network);
+  FRestriction.Shape = TRestrictionShape(element, Context());
+  FDesignFlow = element.Float(fmSelectionDesignFlow);
+  FDesignFlowUnit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerSecond);
+  ReplaceNode(node, 0, network);
+  FDecomposedKind = TDecomposedKind::dkAutoSizeFlowSizeChange;
+  if (FDesignFlow == 0) FStatus = FOrigStatus = esClosed;
+}
+
+double TVirtualAutoSizeFlowOrifice::DesignFlow() const {
+  return std::abs(Context().Units.CrossConvert(ugFlow, FDesignFlowUnit, utKilogramPerSecond,
+                                               FDesignFlow, FSupplyNode->VolumeToMassDensity(),
+                                               FSupplyNode->AtmosphericPressure()));
+}
+
+TControllerLink::TCondition TVirtualAutoSizeFlowOrifice::HeldCondition() const {
+  return {.OfFlow = 1, .Missing = DesignFlow() - FMassFlow};
+}
+
+TControllerLink::TRange TVirtualAutoSizeFlowOrifice::Next(TRange range, const TPoint& point,
+                                                          bool isKept) const {
+  constexpr double tolerance = 1e-6;  // of the flow
+  if (FStatus == esIgnoreLosses || FIsOverruled) return TRange::Open;
+  if (range == TRange::Holding) return isKept && point.Drop() >= 0 ? range : TRange::Open;
+  return point.Flow > (1 + tolerance) * DesignFlow() ? TRange::Holding : TRange::Open;
+}
+
+bool TVirtualAutoSizeFlowOrifice::GivesUpWhenSettled() {
+  constexpr double tolerance = 1e-3;
+  const double flow = DesignFlow();
+  if (Range() != TRange::Holding || std::abs(FMassFlow - flow) < tolerance * flow) return false;
+  FIsOverruled = true;
+  Enter(TRange::Open);
+  return true;
+}
+
+void TVirtualAutoSizeFlowOrifice::AssignDefaultResults(const TElementRow& element) {
+  if (FStatus == esOpen) AddWarning(swInsufficientPressureToSize);
+  TControllerLink::AssignDefaultResults(element);
+  element.SetFloat(fmCalculatedSize, 0);
 }
 
 void TVirtualAutoSizeFlowOrifice::AssignResults(const TElementRow& element) {
-  const TFluidState& in = FSupplyNode->FState;
-  const double velocity = FSupplyPipe->OutVelocity();
-  const double head = InletDensity() * velocity * velocity / 2;
-  const double drop = GetDifferentialPressure();
-  const double pipe = FSupplyPipe->FDiameter;
-  const TRestrictionSize size =
-      FShape.SizeFor({.PhaseState = in.PhaseState,
-                      .MassFlow = std::abs(FSupplyNode->GetBoundaryFlow()),
-                      .Density = in.Density,
-                      .Viscosity = in.Viscosity,
-                      .SpecificHeatRatio = FSupplyNode->FGas.IsentropicExponent,
-                      .StaticPressure = in.StagnationPressure - head,
-                      .StagnationPressure = in.StagnationPressure,
-                      .PressureDrop = drop,
-                      .PipeDiameter = pipe,
-                      .Limits = Context().Options.Friction});
-  if (!(size.Size > 0)) {
-    AddWarning(swCannotAutoSize);
-  } else {
-    FPairCSA = FPairOutCSA = CircleArea(size.Size);
-    if (size.IsChoked) AddWarning(swChokedAtSonicVelocity);
-    if (!size.IsConverged) AddWarning(swCannotSizeAccurately);
+  if (Range() == TRange::Holding) {
+    FRestriction.FindSize(*this, FPressureLoss);
+  } else if (FStatus == esOpen) {
+    AddWarning(swInsufficientPressureToSize);
   }
-  TVirtualAutoSizeFlow::AssignResults(element);
-  element.SetFloat(fmCalculatedSize, size.Size > 0 ? size.Size : pipe);
-  AssignTaps(element, size.TapDifferential);
-  if (!(size.Size > 0)) return;
-  const double k = head > 0 ? drop / head : 0;
-  element.SetFloat(fmPressureLoss, drop);
-  element.SetFloat(fmResultKValue, k);
-  element.SetFloat(fmEquivalentLength, KToLOverD(pipe, k));
-  if (size.IsChoked) element.SetFloat(fmOutMachNumber, 1);
+  TControllerLink::AssignResults(element);
+  FRestriction.AssignSize(*this, element);
 }
 
 // --- Sized for a pressure loss
 
 void TVirtualAutoSizePressureLoss::Replace(TBaseNode& node, const TElementRow& element,
                                            TSolverNetwork& network) {
-  FShape = TRestrictionShape(element, Context());
+  FRestriction.Shape = TRestrictionShape(element, Context());
   FConstantPressureLoss = Context().Read(element, fmSelectionDesignPressureLoss,
                                          fmSelectionDesignPressureLossUnit, utPascal);
   ReplaceNode(node, 0, network);
@@ -251,7 +280,7 @@ bool TVirtualAutoSizePressureLoss::GivesUpTask() {
   return true;
 }
 
-bool TVirtualAutoSizePressureLoss::GivesUpWhenChoked() {
+bool TVirtualAutoSizePressureLoss::GivesUpWhenSettled() {
   if (IsGivenUp() || !IsGasPhase(Inlet().PhaseState) ||
       FConstantPressureLoss <= CalculateCriticalDrop(RestrictionInputOf(*this, 0)))
     return false;
@@ -267,28 +296,15 @@ void TVirtualAutoSizePressureLoss::AssignDefaultResults(const TElementRow& eleme
 }
 
 void TVirtualAutoSizePressureLoss::AssignResults(const TElementRow& element) {
-  TRestrictionSize size;
   if (FPressureLossIsSonic) {
     AddWarning(swCannotSizeWhenChoked);
   } else if (FPressureLossSetTooHigh) {
     AddWarning(swInsufficientPressureToSize);
   } else {
-    size = FShape.SizeFor(RestrictionInputOf(*this, FConstantPressureLoss));
-    if (!(size.Size > 0)) {
-      AddWarning(swCannotAutoSize);
-    } else {
-      FCSA = FOutCSA = CircleArea(size.Size);
-      if (size.IsChoked) AddWarning(swChokedAtSonicVelocity);
-      if (!size.IsConverged) AddWarning(swCannotSizeAccurately);
-    }
+    FRestriction.FindSize(*this, FConstantPressureLoss);
   }
   TThresholdLink::AssignResults(element);
-  element.SetFloat(fmCalculatedSize, size.Size > 0 ? size.Size : FDiameter);
-  AssignTaps(element, size.TapDifferential);
-  const double k = KOfPipeBefore(*this, FPressureLoss);
-  element.SetFloat(fmResultKValue, k);
-  element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
-  if (size.IsChoked) element.SetFloat(fmOutMachNumber, 1);
+  FRestriction.AssignSize(*this, element);
 }
 
 // --- Reducers, expanders and steps

@@ -41,15 +41,43 @@ class TVirtualOrifice final : public TVirtualSonicSizeChange {
   double FOrificeDiameter = 0;
 };
 
-// Has its flow set; the rest of the network leaves it a pressure difference to be sized for.
-class TVirtualAutoSizeFlowOrifice final : public TVirtualAutoSizeFlow {
+// What a restriction reports whose bore the calculation finds.
+class TSizedRestriction {
  public:
-  using TVirtualAutoSizeFlow::TVirtualAutoSizeFlow;
-  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network);
-  void AssignResults(const TElementRow& element) override;
+  TRestrictionShape Shape;
+
+  // The bore with which the flow of the link loses so much, Pa.
+  void FindSize(TResistancePipe& link, double loss);
+  void AssignSize(const TResistancePipe& link, const TElementRow& element) const;
 
  private:
-  TRestrictionShape FShape;
+  TRestrictionSize FSize;
+};
+
+// Has its flow set, and is sized for the pressure that the rest of the network leaves for it. Where
+// less flows it loses none.
+class TVirtualAutoSizeFlowOrifice final : public TControllerLink {
+ public:
+  using TControllerLink::TControllerLink;
+  void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  bool HasDirection() const override { return false; }
+  bool CanShut() const override { return false; }
+  bool GivesUpWhenSettled() override;
+  void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
+
+ protected:
+  double OpenLoss(double) const override { return 0; }
+  TCondition HeldCondition() const override;
+
+ private:
+  double DesignFlow() const;  // kg/s
+
+  TSizedRestriction FRestriction;
+  double FDesignFlow = 0;
+  int FDesignFlowUnit = 0;
+  bool FIsOverruled = false;  // others decide its flow
 };
 
 // Has its loss set, and is sized for the flow that it gets with that.
@@ -60,7 +88,7 @@ class TVirtualAutoSizePressureLoss final : public TThresholdLink {
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool MayGiveUpTask() const override { return !IsGivenUp(); }
   bool GivesUpTask() override;
-  bool GivesUpWhenChoked() override;
+  bool GivesUpWhenSettled() override;
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
@@ -71,7 +99,7 @@ class TVirtualAutoSizePressureLoss final : public TThresholdLink {
  private:
   bool IsGivenUp() const { return FPressureLossSetTooHigh || FPressureLossIsSonic; }
 
-  TRestrictionShape FShape;
+  TSizedRestriction FRestriction;
   double FConstantPressureLoss = 0;
   bool FPressureLossSetTooHigh = false;
   bool FPressureLossIsSonic = false;

@@ -5,8 +5,6 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
-#include "foundation/UnitIdsU.h"
-#include "foundation/UnitServerU.h"
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
@@ -18,8 +16,6 @@ namespace {
 
 // Iterations before which a set heat is not yet applied.
 constexpr int HeatStartIteration = 3;
-// Reversed pressures in a row after which the two boundaries change places.
-constexpr int RequestsToSwap = 6;
 constexpr double ChokedMachNumber = 10000;
 
 }  // namespace
@@ -79,10 +75,6 @@ double TBoundaryPair::PairOutVelocity() const {
 
 double TBoundaryPair::GetDifferentialPressure() const {
   return FSupplyNode->FState.StagnationPressure - FDemandNode->FState.StagnationPressure;
-}
-
-double TBoundaryPair::GasVolumeToMassDensity() const {
-  return FSupplyNode->VolumeToMassDensity();
 }
 
 void TBoundaryPair::DoHeatTransferUpdate() {
@@ -232,118 +224,4 @@ void TVirtualLinkBoundary::AssignResults(const TElementRow& element) {
 void TVirtualLinkBoundary::AssignDefaultResults(const TElementRow& element) {
   TBoundaryNode::AssignDefaultResults(element);
   AssignPairDefaultResults(element);
-}
-
-void TVirtualAutoSizeFlow::ReplaceNode(TBaseNode& element, int exitPipeNumber, const TSetFlow& flow,
-                                       TSolverNetwork& network) {
-  InitVirtual(element, network.NextNodeNumber());
-  FSetFlow = flow;
-  FSupplyNode = &network.New<TBoundaryNode>();
-  FDemandNode = &network.New<TBoundaryNode>();
-  for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
-    node->InitVirtual(element, network.NextNodeNumber());
-    node->FParent = this;
-  }
-  Connect(element, exitPipeNumber, network);
-  FDecomposedKind = TDecomposedKind::dkAutoSizeFlowSizeChange;
-  FKind = element.FKind;
-  for (TBoundaryNode* node : {FSupplyNode, FDemandNode}) {
-    node->FDecomposedKind = TDecomposedKind::dkAutoSizeFlowSizeChange;
-    network.Nodes.push_back(node);
-  }
-  network.AutoSizeFlows.push_back(this);
-  Update();
-}
-
-void TVirtualAutoSizeFlow::Update() {
-  const TSolveContext& context = Context();
-  const TUnitServer& units = context.Units;
-  const double flow =
-      units.GetUnitGroup(FSetFlow.Unit) == ugVolumeFlow
-          ? units.CrossConvert(ugFlow, FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow,
-                               GasVolumeToMassDensity(), AtmosphericPressure())
-          : units.Convert(FSetFlow.Unit, utKilogramPerSecond, FSetFlow.Flow);
-
-  FHasSwapped = false;
-  const bool isReversed =
-      FDemandNode->FState.StagnationPressure > FSupplyNode->FState.StagnationPressure;
-  if (!isReversed || !context.CanConverge()) {
-    FRequestCount = 0;
-  } else if (context.IterationCount != FLastRequest) {
-    FLastRequest = context.IterationCount;
-    if (++FRequestCount == RequestsToSwap) {
-      FRequestCount = 0;
-      SwapBoundaries();
-      FHasSwapped = true;
-    }
-  }
-  FMassFlow = std::abs(flow);
-  FSupplyNode->SetBoundaryFlow(FMassFlow);
-  FDemandNode->SetBoundaryFlow(-FMassFlow);
-  DoHeatTransferUpdate();
-}
-
-void TVirtualAutoSizeFlow::SwapBoundaries() {
-  std::swap(FSupplyNode, FDemandNode);
-  std::swap(FSupplyPipe, FDemandPipe);
-  std::swap(FPairCSA, FPairOutCSA);
-  FSupplyNode->FFlowDirection = 1;
-  FDemandNode->FFlowDirection = -1;
-  FSupplyPipe->SwapNodes(true);
-  FDemandPipe->SwapNodes(true);
-  ++FSwapCount;
-}
-
-TResistancePipe* TVirtualAutoSizeFlow::ReplaceWithConnectingPipe(TSolverNetwork& network) {
-  if (!FSupplyPipe || !FDemandPipe) return nullptr;
-  TVirtualConnectingPipe& link = network.New<TVirtualConnectingPipe>();
-  ReplaceWithLink(link, network);
-  link.FKind = FOriginalKind;
-  return &link;
-}
-
-void TBoundaryPair::ReplaceWithLink(TResistancePipe& link, TSolverNetwork& network) {
-  link.InitVirtual(*FSupplyNode, network.NextPipeNumber());
-  link.FOrigNumber = FElement.FOrigNumber;
-  link.FMassFlow = std::abs(FSupplyNode->GetBoundaryFlow());
-  link.FCSA = FPairCSA;
-  link.FOutCSA = FPairOutCSA;
-  link.FDiameter = (FSupplyPipe->FDiameter + FDemandPipe->FDiameter) / 2;
-  link.FStatus = esOpen;
-  const auto join = [&](TBoundaryNode& boundary, TResistancePipe& pipe) {
-    TBaseNode& node = network.AddVirtualNode(boundary);
-    node.FOrigNumber = FElement.FOrigNumber;
-    node.FFluid = boundary.FFluid;
-    node.FMassFlow = 0;
-    node.FStatus = esOpen;
-    node.FConnected = true;
-    node.FAttachedPipes = {&link, &pipe};
-    pipe.MoveEnd(boundary, node);
-    network.Remove(boundary);
-    return &node;
-  };
-  link.FSupplyNode = join(*FSupplyNode, *FSupplyPipe);
-  link.FDemandNode = join(*FDemandNode, *FDemandPipe);
-  network.Pipes.push_back(&link);
-}
-
-void TVirtualAutoSizeFlow::AssignResults(const TElementRow& element) {
-  FMassFlow = FSupplyNode->GetBoundaryFlow();
-  AssignPairResults(element);
-  element.SetText(fmComponentKindStr, Context().Texts().KindName(FOriginalKind));
-  element.SetText(fmComponentWarnings, WarningText());
-}
-
-void TVirtualAutoSizeFlow::AssignDefaultResults(const TElementRow& element) {
-  TBaseNode::AssignDefaultResults(element);
-  AssignPairDefaultResults(element);
-}
-
-void TVirtualConnectingPipe::AssignResults(const TElementRow& element) {
-  TResistancePipe::AssignResults(element);
-  element.SetFloat(fmCalculatedSize, FDiameter);
-  for (const int property : {fmOrificeCornerLoss, fmOrificeFlangeLoss, fmOrificeD2Loss})
-    element.SetFloat(property, 0);
-  AddWarning(swInsufficientPressureToSize);
-  element.SetText(fmComponentWarnings, WarningText());
 }

@@ -1,10 +1,8 @@
-// Elements that fix the flow through them: pumps of positive displacement, flow controllers, choked
-// restrictions, restrictions sized for a flow. The network is cut there. One boundary takes the
-// flow out of the pipe upstream, the other feeds it to the pipe downstream, and the pressure
-// difference that the rest of the network leaves between the two is the element's.
+// Elements that fix the flow through them, whatever the pressures are. The network is cut there. One
+// boundary takes the flow out of the pipe upstream, the other feeds it to the pipe downstream, and
+// the pressure difference that the rest of the network leaves between the two is the element's.
 #pragma once
 
-#include "foundation/UnitIdsU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/SolverLinkU.h"
 
@@ -28,10 +26,6 @@ class TBoundaryPair {
   double GetDifferentialPressure() const;  // of stagnation pressure, inlet - outlet
   // Pumps add pressure, and do not let their liquid boil.
   virtual bool IsBooster() const { return false; }
-  // For converting a gas volume flow to mass.
-  double GasVolumeToMassDensity() const;
-  // Gives the pair's place to a link, which gets the pair's identity, sizes and state.
-  void ReplaceWithLink(TResistancePipe& link, TSolverNetwork& network);
 
  protected:
   // Whose heat model, temperature change and warnings apply.
@@ -76,43 +70,4 @@ class TVirtualLinkBoundary : public TBoundaryNode, public TBoundaryPair {
  private:
   // The boundary at the outlet, in the state of a node there.
   void AddOutlet(const TBaseNode& source, TSolverNetwork& network);
-};
-
-// A restriction whose bore is to be found for a set flow. It stands beside its two boundaries,
-// which change places when the pressure falls the other way.
-class TVirtualAutoSizeFlow : public TBaseNode, public TBoundaryPair {
- public:
-  explicit TVirtualAutoSizeFlow(TSolveContext& context)
-      : TBaseNode(context), TBoundaryPair(static_cast<TSolverAbstractBase&>(*this)) {}
-
-  struct TSetFlow {
-    double Flow = 0;
-    int Unit = utKilogramPerSecond;
-  };
-  void ReplaceNode(TBaseNode& element, int exitPipeNumber, const TSetFlow& flow,
-                   TSolverNetwork& network);
-
-  int FSwapCount = 0;
-  bool FHasSwapped = false;  // in the last update
-  double FSonicFlow = 0;
-
-  void Update();
-  void SwapBoundaries();
-  // Replaces the pair by a link without loss, when no pressure is left to size it for.
-  TResistancePipe* ReplaceWithConnectingPipe(TSolverNetwork& network);
-
-  void AssignResults(const TElementRow& element) override;
-  void AssignDefaultResults(const TElementRow& element) override;
-
- private:
-  TSetFlow FSetFlow;
-  int FLastRequest = 0;  // iteration of the last request to change places
-  int FRequestCount = 0;
-};
-
-// Stands in for a restriction that could not be sized.
-class TVirtualConnectingPipe final : public TResistancePipe {
- public:
-  using TResistancePipe::TResistancePipe;
-  void AssignResults(const TElementRow& element) override;
 };

@@ -238,7 +238,6 @@ bool TBoundaryNode::OnlySupplies() const {
 void TBoundaryNode::RestoreSupplyFluid() {
   if (FKind != ekKnownPressure || !OnlySupplies()) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
-      FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange ||
       FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
     return;
   FFluid = FOriginal.Fluid;

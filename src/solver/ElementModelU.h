@@ -40,8 +40,6 @@ struct TElementModel {
   // Replaces the node by a pair of boundaries, after the fluids are known and the separate parts of
   // the network were found.
   TDecompose DecomposePair = nullptr;
-  // As DecomposePair, once the flows of a first solution are known.
-  TDecompose DecomposeLate = nullptr;
 
   // The numbers that only this kind reports. Elements share their places with others, so nobody
   // else may clear what the last calculation left there.

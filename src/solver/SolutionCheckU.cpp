@@ -37,8 +37,6 @@ class TSolutionCheck {
     for (const TResistancePipe* link : FIdleLinks) OpenWaysCarryFlow(*link);
     JunctionsAddNoEnergy();
     for (const TVirtualLinkBoundary* pair : FNetwork.Pairs) PairsPassOnWhatTheyTake(*pair, *pair);
-    for (const TVirtualAutoSizeFlow* pair : FNetwork.AutoSizeFlows)
-      PairsPassOnWhatTheyTake(*pair, *pair);
     return std::move(FFlaws);
   }
 
@@ -117,6 +115,9 @@ class TSolutionCheck {
   }
 
   void OpenWaysCarryFlow(const TResistancePipe& link) {
+    // What passes its own flow or nothing has been opened again, and could not have it.
+    const TControllerLink* controller = ControllerOf(link);
+    if (controller && !controller->PassesRest()) return;
     Expect("an open way carries flow", DrivingShare(link), link);
   }
 

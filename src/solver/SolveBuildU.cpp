@@ -264,25 +264,6 @@ void TSolveRun::DecomposeBoundaryPairs() {
   }
 }
 
-bool TSolveRun::DecomposeLate() {
-  FLateDecompositionDone = true;
-  bool hasChanged = false;
-  const std::vector<TBaseNode*> nodes = FObjects.Nodes;
-  for (TBaseNode* node : nodes) {
-    const TElementModel* model = ModelOf(node->FKind);
-    if (!model || !model->DecomposeLate || node->FAttachedPipes.size() != 2) continue;
-    const size_t count = FObjects.AutoSizeFlows.size();
-    try {
-      model->DecomposeLate(FObjects, *node, RowOf(*node));
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, node->ElementId());
-    }
-    hasChanged = hasChanged || FObjects.AutoSizeFlows.size() != count;
-  }
-  if (hasChanged) ResetSolvedSubNetworks();
-  return hasChanged;
-}
-
 bool TSolveRun::RemoveClosedPipes() {
   std::vector<TResistancePipe*> closed;
   for (TResistancePipe* pipe : FObjects.Pipes)
@@ -317,10 +298,7 @@ bool TSolveRun::RemoveClosedPipes() {
   std::erase_if(FObjects.Pipes,
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
-    if (!node->FAttachedPipes.empty() ||
-        (node->FDecomposedKind == TDecomposedKind::dkAutoSizeFlowSizeChange &&
-         node->FStatus != esClosed))
-      return false;
+    if (!node->FAttachedPipes.empty()) return false;
     const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
     if (IsTeeKind(node->FOriginalKind) && node->HasOwnResults()) {
       FClosedTees.push_back(element);
@@ -655,8 +633,6 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
   };
   std::erase_if(FObjects.Pairs,
                 [&](TVirtualLinkBoundary* pair) { return closeIfCut(*pair, *pair); });
-  std::erase_if(FObjects.AutoSizeFlows,
-                [&](TVirtualAutoSizeFlow* pair) { return closeIfCut(*pair, *pair); });
 }
 
 void TSolveRun::SetTemperatureLevels() {
@@ -677,7 +653,6 @@ void TSolveRun::SetTemperatureLevels() {
     mayBeGasCircuit[from] = mayBeGasCircuit[to] = false;
   };
   for (const TVirtualLinkBoundary* pair : FObjects.Pairs) checkPair(*pair);
-  for (const TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) checkPair(*pair);
   for (TBaseNode* node : FObjects.Nodes) {
     node->FSetsLevel = node->FSetsGasLevel = false;
     const int part = partOf(node);

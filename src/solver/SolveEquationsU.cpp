@@ -41,8 +41,7 @@ void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   const bool hasClosed = RemoveClosedPipes();
   // Pairs of boundaries cut a part in two, too, and separators in three.
-  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.AutoSizeFlows.empty() ||
-      !FObjects.Separators.empty()) {
+  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.Separators.empty()) {
     FindParts();
     if (const int element = CloseCutOffParts(false)) {
       ReportError(ceNotSolvable, element);

@@ -53,10 +53,7 @@ void TSolveRun::Iterate() {
     if ((isDone || !mayWait) && LetGasIn()) continue;
     if (!isDone && mayGoOn) continue;
     if (isDone) {
-      if (!FLateDecompositionDone && DecomposeLate()) {
-        ChangeDone();
-        continue;
-      }
+      if (GiveUpTasks()) continue;
       // What stands still behind a relief device may yet get its flow.
       if (!FHasReliefDevice &&
           (CutOffUsers() || CloseBackFlowElements() || CloseReversedBoosters()))
@@ -70,7 +67,6 @@ void TSolveRun::Iterate() {
       FBlockedCount = 0;
       continue;
     }
-    if (ReplaceFailedAutoSizeFlowElements()) continue;
     if (isBlocked) {
       // The flows asked for would take more than the whole pressure.
       ReportError(ceNegativePressure, FBlockedElement);
@@ -354,21 +350,6 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
 }
 
 void TSolveRun::UpdateControlElements() {
-  constexpr int MostPairSwaps = 5;
-  for (size_t i = FObjects.AutoSizeFlows.size(); i-- > 0;) {
-    TVirtualAutoSizeFlow& pair = *FObjects.AutoSizeFlows[i];
-    pair.Update();
-    if (!pair.FHasSwapped) continue;
-    FNoConvergeCount = 3;
-    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
-    if (pair.FSwapCount <= MostPairSwaps) continue;
-    pair.ReplaceWithConnectingPipe(FObjects);
-    FObjects.AutoSizeFlows.erase(FObjects.AutoSizeFlows.begin() + i);
-    FNoConvergeCount = 2;
-    ResetSolvedSubNetworks();
-    ChangeDone();
-    return;
-  }
   for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
   for (TBaseNode* separator : FObjects.Separators) {
     if (separator->FAttachedPipes.empty()) continue;

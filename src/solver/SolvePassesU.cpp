@@ -96,7 +96,7 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 
 bool TSolveRun::RunReplacementPasses() {
   return CloseFailedPressureControllers() || UpdateReliefDevices() ||
-         (FHasReliefDevice && CloseBackFlowElements()) || GiveUpChoked() ||
+         (FHasReliefDevice && CloseBackFlowElements()) || GiveUpTasks() ||
          CloseReversedBoosters() || CloseReversedControlValves();
 }
 
@@ -160,10 +160,13 @@ bool TSolveRun::UpdateReliefDevices() {
   return true;
 }
 
-bool TSolveRun::GiveUpChoked() {
+bool TSolveRun::GiveUpTasks() {
   bool hasChanged = false;
-  for (TResistancePipe* pipe : FObjects.Pipes) hasChanged = pipe->GivesUpWhenChoked() || hasChanged;
-  ResetSolvedSubNetworks();
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    if (!pipe->GivesUpWhenSettled()) continue;
+    PartOf(*pipe).IsSolved = false;
+    hasChanged = true;
+  }
   return hasChanged;
 }
 
@@ -212,30 +215,4 @@ bool TSolveRun::CloseReversedControlValves() {
   if (hasChanged) ChangeDone();
   ResetSolvedSubNetworks();
   return hasChanged;
-}
-
-bool TSolveRun::ReplaceFailedAutoSizeFlowElements() {
-  bool hasSwapped = false;
-  const size_t count = FObjects.AutoSizeFlows.size();
-  std::erase_if(FObjects.AutoSizeFlows, [&](TVirtualAutoSizeFlow* pair) {
-    const TBoundaryNode& supply = *pair->FSupplyNode;
-    const TBoundaryNode& demand = *pair->FDemandNode;
-    const bool isBlocked =
-        FBlockedCount > MostBlockedIterations && pair->ElementId() == FBlockedElement;
-    const bool hasVacuum =
-        isBlocked || !(supply.TotalPressure() > 0) || !(demand.TotalPressure() > 0);
-    if (!hasVacuum && supply.FState.StagnationPressure >= demand.FState.StagnationPressure)
-      return false;
-    if (!hasVacuum && pair->FSwapCount == 0) {
-      // The pressure may only fall the other way.
-      pair->SwapBoundaries();
-      hasSwapped = true;
-      return false;
-    }
-    return pair->ReplaceWithConnectingPipe(FObjects) != nullptr;
-  });
-  if (FObjects.AutoSizeFlows.size() == count && !hasSwapped) return false;
-  ResetSolvedSubNetworks();
-  Rebuild();
-  return true;
 }

@@ -192,8 +192,6 @@ void TSolveRun::AssignNodeResults(bool defaults) {
   if (defaults) {
     for (TBaseNode* node : FetchAhead(FObjects.Nodes))
       if (node->HasOwnResults()) node->AssignDefaultResults(RowOf(*node));
-    for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows)
-      pair->AssignDefaultResults(RowOf(*pair));
     return;
   }
   WriteAll<TBaseNode>(
@@ -206,7 +204,6 @@ void TSolveRun::AssignNodeResults(bool defaults) {
       [this](TBaseNode& node) {
         if (node.HasOwnResults()) node.AssignResults(RowOf(node));
       });
-  for (TVirtualAutoSizeFlow* pair : FObjects.AutoSizeFlows) pair->AssignResults(RowOf(*pair));
 }
 
 void TSolveRun::AssignPipeResults(bool defaults) {

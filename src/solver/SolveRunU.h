@@ -49,7 +49,6 @@ class TSolveRun {
   void CloseDeadEnds();
   void DecomposeNodes();
   void DecomposeBoundaryPairs();
-  bool DecomposeLate();
   bool RemoveClosedPipes();  // false when there are none
   // Heat that goes into a standing liquid makes no steady state.
   void WarnOfIdleHeat(const TResistancePipe& pipe);
@@ -201,12 +200,11 @@ class TSolveRun {
   bool CloseFailedPressureControllers();
   TResistancePipe* FindDeviceToLift();  // the one with most pressure for it, or null
   bool UpdateReliefDevices();
-  bool GiveUpChoked();
+  bool GiveUpTasks();
   // Solids settle in one of several ways or in another, and each is a solution. Where one leaves
   // less than a vacuum, looks for a better one with a pipe silted up, the widest first.
   bool TrySiltedWays();
   bool CloseReversedControlValves();
-  bool ReplaceFailedAutoSizeFlowElements();
   void ChangeDone();  // closes what the change left without flow, and rebuilds
 
   // --- Results (SolveResultsU.cpp)
@@ -274,7 +272,6 @@ class TSolveRun {
   bool FHasTee = false;
   bool FHasReliefDevice = false;
   bool FTakesGasIn = false;  // where a liquid flows
-  bool FLateDecompositionDone = false;
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   TTolerances FTolerances;   // what takes long gets wider ones
   TTolerances FFirstTolerances;

@@ -186,8 +186,9 @@ class TResistancePipe : public TSolverAbstractBase {
   // stays as it is.
   virtual double UrgeToLift() { return 0; }
   virtual void Lift() {}
-  // The same for what a gas cannot do without getting faster than sound.
-  virtual bool GivesUpWhenChoked() { return false; }
+  // The same for what only shows once all else has settled: a gas would have to get faster than
+  // sound, or others decide the flow.
+  virtual bool GivesUpWhenSettled() { return false; }
 
   double GetZeroPressureLoss();
   // Joins the end that is at one node to another one. Throws when neither end is there.

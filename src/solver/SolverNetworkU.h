@@ -25,7 +25,6 @@ class TSolverNetwork {
   // Pairs of boundaries that stand for an element. They enter by themselves when they take its
   // place.
   std::vector<TVirtualLinkBoundary*> Pairs;
-  std::vector<TVirtualAutoSizeFlow*> AutoSizeFlows;
   // Nodes that say so themselves, see UpdateOutlets.
   std::vector<TBaseNode*> Separators;
 

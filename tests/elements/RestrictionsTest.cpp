@@ -265,6 +265,42 @@ TEST(AutoSize, OfAReducerLeavesItOpenBelowItsPressure) {
   EXPECT_NEAR(net.Result("e", fmPressureLoss), 0, 10);
 }
 
+TEST(AutoSize, PassesItsFlowEitherWayButNoneThatItsUsersLack) {
+  const TPropertyValues plate = SizedFor(8, 0);
+  for (const bool isReversed : {false, true}) {
+    TElementFixture net;
+    net.Element("e", 1001, plate)
+        .Pressure("s", isReversed ? 3 : 5)
+        .Pressure("t", isReversed ? 5 : 3);
+    net.Line("s", "e", 20, 80).Line("e", "t", 20, 80);
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("s-e"), isReversed ? -8 : 8, 1e-4);
+    EXPECT_GT(net.Result("e", fmPressureLoss), 1e5);
+    EXPECT_EQ(net.Warnings("e"), "");
+  }
+  // A user behind it takes more.
+  TElementFixture net;
+  net.Element("e", 1001, plate).Pressure("s", 5).Flow("t", 10);
+  net.Line("s", "e", 20, 80).Line("e", "t", 20, 80);
+  net.Solve();
+  EXPECT_NEAR(net.FlowOf("e-t"), 10, 1e-4);
+  EXPECT_EQ(net.Warnings("e"), "110");
+}
+
+// Two of them in a line: the smaller flow passes both, in whatever order they were drawn.
+TEST(AutoSize, LeavesAFlowToAnotherWhoseIsSmaller) {
+  for (const auto& [first, second] : {std::pair{5, 8}, {8, 5}}) {
+    TElementFixture net;
+    net.Element("a", 1001, SizedFor(first, 0)).Element("b", 1001, SizedFor(second, 0));
+    net.Pressure("s", 5).Pressure("t", 3);
+    net.Line("s", "a", 20, 80).Line("a", "b", 20, 80).Line("b", "t", 20, 80);
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("s-a"), 5, 1e-4);
+    EXPECT_EQ(net.Warnings("a"), first == 5 ? "" : "110");
+    EXPECT_EQ(net.Warnings("b"), first == 5 ? "110" : "");
+  }
+}
+
 // Whatever is asked for, they pass it or tell that they cannot.
 TEST(SizedRestrictions, PassTheirFlowOrSayThatThePressureIsTooLow) {
   struct TCase {

@@ -68,7 +68,6 @@ class TDryConnection : public TBoundaryNode {
 };
 
 constexpr double PumpFlow = 5;
-constexpr double SetFlow = 5;
 
 // Moves the flow that its element asks for, whatever the pressures.
 class TFixedFlowPump : public TVirtualLinkBoundary {
@@ -102,15 +101,7 @@ class TFailingController : public TResistancePipe {
   }
 };
 
-constexpr int Orifice = 1001;
-
 const TElementModel Models[] = {
-    {.FirstKind = Orifice,
-     .LastKind = Orifice,
-     .DecomposePair =
-         [](TSolverNetwork& network, TBaseNode& node, const TElementRow&) {
-           network.New<TVirtualAutoSizeFlow>().ReplaceNode(node, 0, {.Flow = SetFlow}, network);
-         }},
     NodeModel<TMuteNode>(408, 408),
     NodeModel<TDryConnection>(303, 303),
     LinkModel<TKLink>(901, 901),
@@ -279,42 +270,6 @@ TEST(ElementModels, AScriptGivesTheLossFromNamedProperties) {
   const double velocity = net.Result("in-valve", fmVelocity);
   const double loss = 3 * net.Result("in-valve", fmCalculatedDensity) * velocity * velocity / 2;
   EXPECT_NEAR(net.Result("valve", fmPressureLoss), loss, 1e-3 * loss);
-}
-
-TEST(ElementModels, ARestrictionIsSizedForItsFlowWhereThePressureAllows) {
-  for (const bool isReversed : {false, true}) {
-    TSolverFixture net;
-    net.Solver.SetElementModels(Models);
-    net.Pressure("a", isReversed ? 2 : 5).Pressure("b", isReversed ? 5 : 2).Node("plate", Orifice);
-    net.Pipe("a", "plate").Pipe("plate", "b");
-    net.Solve();
-    const double flow = isReversed ? -SetFlow : SetFlow;
-    EXPECT_NEAR(net.FlowOf("a-plate"), flow, 1e-6);
-    EXPECT_NEAR(net.FlowOf("plate-b"), flow, 1e-6);
-    EXPECT_GT(net.Result("plate", fmStagnationPressure), 4.9e5);
-    EXPECT_LT(net.Result("plate", fmOutStagnationPressure), 2.1e5);
-  }
-  // Of a gas it also tells the volume flows and how fast it arrives.
-  const TPropertyValues air{{fmFluid, "air"}};
-  TSolverFixture gas;
-  gas.Solver.SetElementModels(Models);
-  gas.Pressure("a", 10, air).Pressure("b", 7, air).Node("plate", Orifice);
-  const TPropertyValues wide{{fmPipeDiameter, 300.0}, {fmPipeLength, 10.0}};
-  gas.Pipe("a", "plate", wide).Pipe("plate", "b", wide);
-  gas.Solve();
-  EXPECT_NEAR(gas.Result("plate", fmNTPGasFlow), SetFlow / 1.293, 0.01);
-  EXPECT_NEAR(gas.Result("plate", fmMachNumber), gas.Result("a-plate", fmOutMachNumber), 1e-6);
-
-  // Long pipes lose more than there is at the flow: the plate stands open.
-  TSolverFixture net;
-  net.Solver.SetElementModels(Models);
-  net.Pressure("a", 2.1).Pressure("b", 2).Node("plate", Orifice);
-  net.Pipe("a", "plate", {{fmPipeLength, 500.0}}).Pipe("plate", "b", {{fmPipeLength, 500.0}});
-  net.Solve();
-  EXPECT_GT(net.FlowOf("a-plate"), 0);
-  EXPECT_LT(net.FlowOf("a-plate"), SetFlow);
-  EXPECT_NEAR(net.FlowOf("a-plate"), net.FlowOf("plate-b"), 1e-6);
-  EXPECT_EQ(net.Warnings("plate"), "110");
 }
 
 TEST(ElementModels, APumpThatIsCutOffMovesNothing) {

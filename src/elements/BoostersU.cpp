@@ -20,6 +20,8 @@ constexpr double LightestLiquid = 350;  // kg/m³
 constexpr double FanCurveDensity = 1.229;
 // Iterations after which a compressor that has emptied its inlet stands still.
 constexpr int MostEvacuated = 10;
+// So often a booster that passes a flow of its own begins anew after it had to stop.
+constexpr int MostTrials = 3;
 
 const TResistancePipe* NeighbourOf(const TResistancePipe& link, const TBaseNode& node) {
   for (const TResistancePipe* pipe : node.FAttachedPipes)
@@ -424,7 +426,9 @@ void TVirtualFlowBooster::Replace(TBaseNode& node, const TElementRow& element,
   Enter(TRange::Holding);
 }
 
-TControllerLink::TRange TVirtualFlowBooster::Next(TRange, const TPoint&, bool isKept) const {
+TControllerLink::TRange TVirtualFlowBooster::Next(TRange range, const TPoint&, bool isKept) const {
+  // One that others stop again and again would stop them in turn.
+  if (range == TRange::Shut && TimesShut() > MostTrials) return range;
   // Where the flow is somebody else's, no pressure of this one's follows from it.
   return isKept ? TRange::Holding : TRange::Shut;
 }

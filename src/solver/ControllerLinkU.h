@@ -17,6 +17,7 @@ class TControllerLink : public TResistancePipe {
   };
   TRange Range() const { return FRange; }
   void Enter(TRange range, bool isKept = true) {
+    if (range == TRange::Shut && FRange != TRange::Shut) ++FTimesShut;
     FRange = range;
     FMisses = isKept ? 0 : FMisses + 1;
   }
@@ -80,6 +81,7 @@ class TControllerLink : public TResistancePipe {
   // Whether they do so in earnest, since the first pressures may be far off. Such a flow tells the
   // pressure behind the link, as one that chokes does not.
   bool IsFlowGiven() const { return FMisses >= 3; }
+  int TimesShut() const { return FTimesShut; }
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
   // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
   // gas once that chokes, nor does the head of a pump where its curve is flat.
@@ -97,6 +99,7 @@ class TControllerLink : public TResistancePipe {
  private:
   TRange FRange = TRange::Open;
   int FMisses = 0;
+  int FTimesShut = 0;
   bool FIsWatched = false;
 };
 

@@ -461,6 +461,12 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Pumps sized for flows that are not to be had.
   drawAgain("water", 606);
   drawAgain("water", 997);
+  // Restrictions sized for flows that others decide, too, or that a valve does not let through.
+  for (const unsigned seed : {605, 627, 649}) drawAgain("water", seed);
+  drawAgain("air", 84);
+  // Pumps that stopped each other in turn, or worked against a check valve.
+  drawAgain("air", 251);
+  for (const unsigned seed : {512, 1090}) drawAgain("water", seed);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
   // Lifted relief valves through which a controller or another valve lets less than they could

@@ -229,7 +229,7 @@ TEST_F(DatabasePickers, ChangeTheClassificationOfPipesOfSeveralSizes) {
           network.Row(pipe).Text(fmPipeDescription) + u' ' + network.Row(pipe).Text(fmPipeClass);
     return texts;
   };
-  edit(fmPipeClass, "Schedule 80");
+  edit(fmPipeClass, "80");  // no pipe of 80 inch
   EXPECT_EQ(sizes(), QStringList({"4 inch Schedule 80", "2 inch Schedule 80"}));
   EXPECT_NEAR(network.Row(ids.Pipe).Float(fmPipeDiameter), 97.18, 0.1);
   setSize(other, "2 inch");

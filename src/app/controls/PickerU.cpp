@@ -282,6 +282,12 @@ QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& tes
 QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
   const QString typed = WithFractions(FFilterBox->text().trimmed());
   if (typed.isEmpty()) return {};
+  if (FSeeksInGroup && !FWantedGroup.isEmpty()) {
+    const auto endsSo = [&](const QVariantList& values) {
+      return VarToText(values[0]).endsWith(u' ' + typed, Qt::CaseInsensitive);
+    };
+    if (const QModelIndex row = FindRow(endsSo, FWantedGroup); row.isValid()) return row;
+  }
   for (const bool isWholeWord : {true, false}) {
     const auto isMeant = [&](const QVariant& cell) {
       const QString text = VarToText(cell);

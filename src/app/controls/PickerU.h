@@ -54,6 +54,9 @@ class TPicker : public TDialog {
   // filter and nothing is in hand.
   void SelectRow(std::function<bool(const QVariantList& values)> wanted);
   void SelectRow(int column, const QString& text);  // in any case
+  // Whether what is typed names a row of the present one's group, be it by its last word, before
+  // any group: "80" then is Schedule 80 and not 80 inch.
+  void SeekInGroup(bool isSought) { FSeeksInGroup = isSought; }
   std::optional<QVariantList> SelectedRow() const;  // nothing for a group
 
   QLineEdit& FilterBox() { return *FFilterBox; }
@@ -81,6 +84,7 @@ class TPicker : public TDialog {
   QTreeView* FList;
   std::function<bool(const QVariantList&)> FWanted;
   QString FWantedGroup;
+  bool FSeeksInGroup = false;
   bool FFitted = false;  // columns once, then they are the user's
 };
 

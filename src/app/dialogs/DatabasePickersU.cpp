@@ -140,7 +140,8 @@ std::optional<QString> ShowSelectPipeInsulationForm(const QString& name, QWidget
 }
 
 std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nominalSize,
-                                                        const QString& className, QWidget& owner) {
+                                                        const QString& className, QWidget& owner,
+                                                        TPipeSizeSearch search) {
   const QString caption = Text("_SetPipeDimension", "Set Pipe Dimension");
   enum {
     Class,
@@ -198,6 +199,7 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
            name});
     }
   });
+  picker.SeekInGroup(search == TPipeSizeSearch::Class);
   picker.SelectRow([&](const QVariantList& row) {
     return row[SizeNumber] == nominalSize && row[Class].toString() == className;
   });

@@ -47,8 +47,11 @@ struct TPipeSizeChoice {
   double MaxOpPressure = 0;
   int MaxOpPressureUnit = 0;
 };
-std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nominalSize,
-                                                        const QString& className, QWidget& owner);
+// Letters that are typed look for a classification of the present size first, or for a size.
+enum class TPipeSizeSearch { Size, Class };
+std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(
+    int pipeKind, int nominalSize, const QString& className, QWidget& owner,
+    TPipeSizeSearch search = TPipeSizeSearch::Size);
 
 // Any table whose rows have names.
 std::optional<QString> PickDatabaseItem(TRDBFileKind table, const QString& caption,

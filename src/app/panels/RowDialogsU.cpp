@@ -75,11 +75,14 @@ bool EditPipeSize(const TRowEdit& edit) {
     return false;
   const int size = edit.Last().Integer(fmPipeNominalSize, -1);
   const QString className = edit.Last().Text(fmPipeClass);
-  const auto choice = ShowSetPipeDimensionForm(edit.Kind(), size, className, edit.Host.Window());
+  const bool isClass = edit.Row.PropertyId == fmPipeClass;
+  const auto choice =
+      ShowSetPipeDimensionForm(edit.Kind(), size, className, edit.Host.Window(),
+                               isClass ? TPipeSizeSearch::Class : TPipeSizeSearch::Size);
   if (!choice) return false;
   // Selected pipes may differ in what the row does not name. They keep it, unless the user chose
   // another one with it.
-  const bool keepsSizes = edit.Row.PropertyId == fmPipeClass && choice->NominalSize == size;
+  const bool keepsSizes = isClass && choice->NominalSize == size;
   const bool keepsClasses = edit.Row.PropertyId == fmPipeDescription && choice->Class == className;
   QStringList refused;
   edit.Apply([&](TNetwork& network, int id) {

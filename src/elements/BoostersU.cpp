@@ -396,6 +396,20 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
 
 // --- Fans
 
+// It raises a gas the more, the denser that comes, and that goes with the pressure before it. Where
+// the flow is known, the pressures would run away from each other without it.
+TControllerLink::TCondition TVirtualFanCompressor::OpenCondition() const {
+  TCondition condition = TVirtualCentrifugalPump::OpenCondition();
+  const double pressure = Point().Supply;
+  if (FStatus == esIgnoreLosses || !(pressure > 0) || IsLiquidPhase(Inlet().PhaseState))
+    return condition;
+  const double flow = std::clamp(FMassFlow, 0.0, LargestFlow());
+  // At the same volume flow
+  const double rise = -(OpenLoss(flow) + condition.OfFlow * flow);
+  condition.OfSupply += std::max(rise, 0.0) / pressure;
+  return condition;
+}
+
 double TVirtualFanCompressor::CurveDensity() const {
   return Inlet().Density;
 }

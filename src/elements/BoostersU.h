@@ -97,6 +97,7 @@ class TVirtualFanCompressor final : public TVirtualCentrifugalPump {
   using TVirtualCentrifugalPump::TVirtualCentrifugalPump;
 
  protected:
+  TCondition OpenCondition() const override;
   void CorrectCurves() override;
   double HeadToPressure() const override;
   double CurveDensity() const override;

@@ -330,6 +330,25 @@ TEST(Fans, FollowTheDensityOfTheirGas) {
   EXPECT_NEAR(net.Result("f", fmPressureLoss), 200.5, 3);
 }
 
+// Whatever the pressure before it, this compressor takes it 2.8 times as high, and a known flow
+// leaves that pressure to be found.
+TEST(Fans, CompressAKnownFlow) {
+  TAddInfoPump compressor =
+      Pump({{0, 2e5}, {500, 1.9e5}, {1000, 1.6e5}, {1500, 1.1e5}}, {}, CubicMetresPerHour, 503);
+  compressor.cCurveFit.YUnit = 601;
+  TBoosterFixture net;
+  const TPropertyValues air{{fmFluid, "methane"}, {fmBoundaryTemperature, 25.0}};
+  net.IdealGas(28.96, 1.4).Equipment("c", 503, compressor);
+  net.Flow("s", -0.5, air).Pressure("t", 10, air);
+  net.Line("s", "c", 5, 200).Line("c", "t", 5, 200).Solve();
+  const double inlet = net.Result("c", fmStagnationPressure);
+  const double density = inlet * 28.96 / 8314.46 / 298.15;
+  const double volume = 3600 * 0.5 / density;  // m3/h
+  const double inAir = 2e5 - 0.04 * volume * volume;
+  EXPECT_NEAR(net.Result("c", fmPressureLoss) / (inAir * density / 1.229), 1, 0.01);
+  EXPECT_NEAR(net.Result("c", fmOutStagnationPressure) / inlet, 2.8, 0.1);
+}
+
 TEST(FlowBoosters, PassWhatTheyDisplace) {
   TAddInfoPDPump pump;
   pump.CylinderVolume = 0.1;

@@ -151,6 +151,16 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   EXPECT_EQ(size->Size, "1/4 inch");
   EXPECT_EQ(size->Class, "Schedule 80");
 
+  // A class of one size alone, which another user has or no other size.
+  const auto openOwn = [&] { size = ShowSetPipeDimensionForm(201, 2, "Rubber lined", Owner); };
+  WithDialog<TPicker>(openOwn, [&](TPicker& picker) { PressOk(picker); });
+  EXPECT_EQ(size->Size + ' ' + size->Class, "1/4 inch Schedule 40");
+  WithDialog<TPicker>(openOwn, [&](TPicker& picker) {
+    picker.FilterBox().setText("8 inch");
+    PressOk(picker);
+  });
+  EXPECT_EQ(size->Size + ' ' + size->Class, "8 inch Schedule 40");
+
   // The sizes of another material, in the same columns.
   WithDialog<TPicker>([&] { ShowSetPipeDimensionForm(203, 2, {}, Owner); },
                       [&](TPicker& picker) {

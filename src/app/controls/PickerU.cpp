@@ -301,10 +301,11 @@ QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
       const QModelIndex group = FFilter->index(row, 0);
       const int children = FFilter->rowCount(group);
       if (children == 0 || !isMeant(group.data())) continue;
-      for (int child = 0; child < children; ++child)
-        if (const QModelIndex index = FFilter->index(child, 0, group);
-            VarToText(index.data()) == name)
-          return index;
+      for (const QString& wanted : {name, FUsualName})
+        for (int child = 0; child < children; ++child)
+          if (const QModelIndex index = FFilter->index(child, 0, group);
+              VarToText(index.data()) == wanted)
+            return index;
       return FFilter->index(0, 0, group);
     }
   }

@@ -58,6 +58,8 @@ class TPicker : public TDialog {
   // any group: "80" then is Schedule 80 and not 80 inch.
   void SeekInGroup(bool isSought) { FSeeksInGroup = isSought; }
   std::optional<QVariantList> SelectedRow() const;  // nothing for a group
+  // The row to take of a group that the filter names and that lacks the one in hand.
+  void SetUsualName(const QString& name) { FUsualName = name; }
 
   QLineEdit& FilterBox() { return *FFilterBox; }
   void FilterBy(const QString& letters);  // which the user goes on typing
@@ -85,6 +87,7 @@ class TPicker : public TDialog {
   std::function<bool(const QVariantList&)> FWanted;
   QString FWantedGroup;
   bool FSeeksInGroup = false;
+  QString FUsualName;
   bool FFitted = false;  // columns once, then they are the user's
 };
 

@@ -6,6 +6,8 @@
 #include "app/controls/PickerU.h"
 #include "app/controls/WaitCursorU.h"
 #include "datastore/PaletteU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -200,9 +202,14 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
     }
   });
   picker.SeekInGroup(search == TPipeSizeSearch::Class);
-  picker.SelectRow([&](const QVariantList& row) {
-    return row[SizeNumber] == nominalSize && row[Class].toString() == className;
-  });
+  const QString usual = GetDefaultElementText(AppEnvironmentSet(), pipeKind, fmPipeClass);
+  picker.SetUsualName(usual);
+  for (const QString& wall : {className, usual}) {
+    picker.SelectRow([=](const QVariantList& row) {
+      return row[SizeNumber] == nominalSize && row[Class].toString() == wall;
+    });
+    if (const auto row = picker.SelectedRow(); row && row->at(SizeNumber) == nominalSize) break;
+  }
   const auto row = picker.Pick();
   if (!row) return std::nullopt;
   return TPipeSizeChoice{.NominalSize = row->at(SizeNumber).toInt(),

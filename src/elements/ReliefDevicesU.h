@@ -21,7 +21,6 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasDirection() const override { return FKnowsInlet && (FIsReliefValve || !FHasLifted); }
   bool CanShut() const override { return FIsReliefValve; }
-  bool OpensEitherWay() const override { return !FHasLifted; }
   bool IsReliefDevice() const override { return true; }
   bool TellsOfGain() const override { return FAutoSize != 0; }
   double UrgeToLift() override;

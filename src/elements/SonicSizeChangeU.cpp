@@ -35,6 +35,7 @@ TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint
   if (range == TRange::Holding && isKept && point.Supply < 0) return range;
   // Where others decide the flow, it has to try again until they give way.
   if (range == TRange::Holding && !isKept) return TRange::Open;
+  if (range == TRange::Open && HasGivenFlow()) return range;
   return ChokesAt(point) && !ChokesNoMore(range, point) ? TRange::Holding : TRange::Open;
 }
 
@@ -68,6 +69,10 @@ double TVirtualSonicSizeChange::FlowAt(double drop) const {
   return flow;
 }
 
+bool TVirtualSonicSizeChange::HasGivenFlow() const {
+  return IsFlowGiven() && FMassFlow < ChokedFlow();
+}
+
 bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
   // Far from choking, the loss of a gas tells its flow.
   constexpr double nearChoking = 0.1;
@@ -83,8 +88,9 @@ TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {
   const TPoint point = Point();
   const double drop = point.Drop();
   if (ChokesAt(point)) {
-    const bool isGiven = IsFlowGiven() && FMassFlow < ChokedFlow();
-    return isGiven ? TControllerLink::OpenCondition() : HeldCondition();
+    // A flow that others decide tells the pressure behind it, as one that chokes does not.
+    if (!HasGivenFlow()) return HeldCondition();
+    return {.OfDemand = 1, .Missing = drop - OpenLoss(FMassFlow)};
   }
   const double flow = FlowAt(drop);
   const double slope = step * flow / (OpenLoss(SecondFlowRatio * flow) - drop);

@@ -44,4 +44,5 @@ class TVirtualSonicSizeChange : public TControllerLink {
  private:
   double ChokedFlow() const;  // kg/s at the present state before it
   double FlowAt(double drop) const;
+  bool HasGivenFlow() const;  // by others, and less than chokes
 };

@@ -162,6 +162,10 @@ void TControllers::FillRow(size_t number) {
   const TControllerLink& link = *row.Link;
   TControllerLink::TCondition condition = link.ConditionIn(row.Range);
   row.FixesFlow = condition.OfSupply == 0 && condition.OfDemand == 0;
+  // That of a displacement machine hardly changes with the pressures.
+  if (row.Range == TRange::Holding && condition.OfFlow > 0 &&
+      link.OneWay() == TResistancePipe::TOneWay::Booster)
+    FIsDriven = row.FixesFlow = true;
   if (row.IsGas) {
     // Half the squares change by the pressure times its change. Where the condition is that of one
     // pressure, its step is known, and the mean pressure gives the exact change.
@@ -222,17 +226,22 @@ void TControllers::FillRow(size_t number) {
 void TControllers::SolveFlows() {
   FMatrix.resize(FRowCount * (FRowCount + 1));
   do {
+    FIsDriven = false;
     for (size_t i = 0; i < FRowCount; ++i) FillRow(i);
   } while (!Eliminate());
 }
 
 // Who comes first when not all can be kept.
-double TControllers::PriorityOf(const TRow& row) {
+double TControllers::PriorityOf(const TRow& row) const {
   constexpr double ofShut = 1e3;
   constexpr double ofSetFlow = 1e4;
   constexpr double ofMissed = 1e6;
+  constexpr double ofWall = 1e9;
+  const bool isShut = row.Range == TRange::Shut;
+  // Nothing gets through a relief device that has not lifted, however much would pass the others.
+  if (isShut && row.Link->IsReliefDevice() && !FIsDriven) return ofWall;
   double priority = 1;
-  if (row.Range == TRange::Shut) priority = row.Link->OpensEitherWay() ? 1 / ofShut : ofShut;
+  if (isShut) priority = row.Link->OpensEitherWay() ? 1 / ofShut : ofShut;
   // What passes a set flow does so whoever has to open for that.
   if (row.Range == TRange::Holding && row.FixesFlow) priority = ofSetFlow;
   return priority + ofMissed * row.Misses;

@@ -68,7 +68,7 @@ class TControllers {
   bool ChangeRanges(bool areKept, bool isFree);
   void SolveFlows();
   void FillRow(size_t number);
-  static double PriorityOf(const TRow& row);
+  double PriorityOf(const TRow& row) const;
   bool Eliminate();  // false to begin anew
   bool AddLinksThatLeaveTheirRange();
   class TTrickle;
@@ -88,4 +88,6 @@ class TControllers {
   size_t FRowCount = 0;
   std::vector<double> FMatrix;  // row by row, each with its right-hand side at the end
   std::vector<double> FFlows;   // of the rows
+  // Whether a machine drives a set flow, which may lift a relief device.
+  bool FIsDriven = false;
 };

@@ -456,6 +456,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 735);
   // A compressor that works against a shut relief valve.
   drawAgain("air", 889);
+  // Relief devices behind one that has lifted, and between a compressor and a higher pressure.
+  drawAgain("air", 12700);
+  drawAgain("air", 12474);
+  for (const unsigned seed : {13213, 13820}) drawAgain("natural gas", seed);
   // Two relief valves in a line, between which no pressure is known.
   drawAgain("water", 909);
   // Pumps sized for flows that are not to be had.

@@ -211,6 +211,25 @@ TEST(ReliefValves, StayShutBelowTheirSetPressure) {
   }
 }
 
+// What would pass the first one does not lift the next: only the pressure between them does.
+TEST(ReliefDevices, LiftBehindAnotherByTheirOwnSetPressure) {
+  for (const int first : {ekReliefValve, ekBurstingDisk})
+    for (const int next : {ekReliefValve, ekBurstingDisk})
+      for (const double set : {4.0, 6.0}) {
+        SCOPED_TRACE(first * 10000 + next + set / 10);
+        const TPropertyValues gas{{fmFluid, "air"}, {fmBoundaryTemperature, 20.0}};
+        const TPropertyValues orifice{{fmReliefValveOrificeLetter, 3}};
+        TElementFixture net;
+        net.Equipment("a", first, TAddInfoReliefValve(), SetAt(3, orifice));
+        net.Equipment("b", next, TAddInfoReliefValve(), SetAt(set, orifice));
+        net.Pressure("s", 5, gas);
+        net.Element("vent", 304);
+        net.Line("s", "a", 10, 80).Line("a", "b", 10, 80).Line("b", "vent", 1, 100);
+        net.Solve();
+        EXPECT_EQ(net.Result("b", fmInternalFlow) > 0, set < 5);
+      }
+}
+
 TEST(ReliefDevices, OpenTheWayBehindThem) {
   // Nothing but rounding moves the gas there until they lift.
   struct TCase {

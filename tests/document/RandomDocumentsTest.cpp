@@ -15,6 +15,7 @@
 #include "dictionary/EditManagerU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
+#include "losses/PipeLossU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -307,11 +308,20 @@ class TDrawn {
   }
 
   int Result() const { return FResult; }
-  // Whether solids have blocked a pipe. Of two ways in a ring either may be the one that they do.
+  // Whether solids have blocked a pipe, or may block a level one. Of two ways in a ring either may
+  // be the one that they do.
   bool IsBlocked() {
-    return std::ranges::any_of(FPipes, [this](int pipe) {
-      const QString warnings = FDocument.Network().Row(pipe).Text(fmComponentWarnings);
-      return warnings.split(';').contains(QString::number(swSaltationOrBlockage));
+    TNetwork& network = FDocument.Network();
+    return std::ranges::any_of(FPipes, [&](int id) {
+      const TElementRow pipe = network.Row(id);
+      const auto elevation = [&](int end) {
+        return network.Row(pipe.Integer(end)).Float(fmElevation);
+      };
+      const bool isLevel = std::abs(elevation(fmPipeNode1) - elevation(fmPipeNode2)) < 0.1;
+      return (isLevel || pipe.Float(fmVelocity) < CreepVelocity) &&
+             pipe.Text(fmComponentWarnings)
+                 .split(';')
+                 .contains(QString::number(swSaltationOrBlockage));
     });
   }
   std::vector<double> Flows() {

@@ -312,6 +312,12 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   const bool isFed = Arriving() >= -Context().Options.AssumedZeroFlow;
   if (FFixedPressure) return isFed;
   const double pressure = FOriginal.Pressure;
+  if (!isFed && FTooLow.Pressure > 0 && FTooLow.Pressure < pressure) {
+    FTooHigh = {pressure, FTooLow.Pressure - pressure};
+    FWasTooLow = false;
+    SetPressure((FTooLow.Pressure + pressure) / 2);
+    return false;
+  }
   const double feed = std::max(Arriving(), 0.0);
   const double feedSlope = FIsSonic || feed == 0 ? 0 : around.ResponseAt(*this);
   double needed = AtmosphericPressure();
@@ -329,12 +335,18 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
         std::max(expected, (node.FState.StagnationPressure + slope * pressure) / (1 + slope));
   }
   const double excess = needed - pressure;
-  if (std::abs(excess) <= Context().Options.PressureTolerance * pressure + ofFlow) return isFed;
+  // A liquid that runs down its pipe needs just enough not to boil, a little more than whatever the
+  // pot has.
+  const bool runsDown = FWasTooLow && FTooLow.Pressure > 0 && excess > FTooLow.Excess / 2 &&
+                        excess <= TPhysicalPipe::LeastFallToBoil * pressure;
+  if (runsDown || std::abs(excess) <= Context().Options.PressureTolerance * pressure + ofFlow)
+    return isFed;
   // False position. The side that keeps its pressure counts for less each time.
   const bool isTooLow = excess > 0;
   TTrial& side = isTooLow ? FTooLow : FTooHigh;
   TTrial& other = isTooLow ? FTooHigh : FTooLow;
   if (FWasTooLow == isTooLow) other.Excess /= 2;
+  const TTrial last = FWasTooLow == isTooLow ? side : TTrial{};
   FWasTooLow = isTooLow;
   side = {pressure, excess};
   // What lies on the wrong side is from before the surroundings changed.
@@ -350,6 +362,14 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
     constexpr double mostOfDriving = 0.98;
     const double highest = pressure + mostOfDriving * feed / (2 * feedSlope);
     next = needed > highest ? highest : std::min(next, highest);
+  }
+  if (!(other.Pressure > 0) && last.Pressure > 0) {
+    // What boils behind the pot needs the more the higher its pressure is.
+    constexpr double growth = 3;
+    const double lastStep = pressure - last.Pressure;
+    const double share = excess / (last.Excess - excess);
+    const double step = lastStep * (share > 0 ? std::min(share, growth) : growth);
+    if (step * excess > 0 && std::abs(step) > std::abs(next - pressure)) next = pressure + step;
   }
   SetPressure(next);
   return false;
@@ -371,6 +391,10 @@ double TKnockOutPot::FirstPressure() const {
   // What a flow that was too large left behind the outlets says nothing.
   const double usual = 0.1 * FFeedPressure;
   return FFeedPressure - nearFeed * (FFeedPressure > rest ? FFeedPressure - rest : usual);
+}
+
+bool TKnockOutPot::RunsOutByItsFeed() const {
+  return FFeedPipe && !FFixedPressure && Arriving() < -Context().Options.AssumedZeroFlow;
 }
 
 void TKnockOutPot::BeginSearch() {

@@ -78,6 +78,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void UpdateOutlets() override;
   void TakeFeedPressure(double pressure) override;
   bool FindsPressure(const TSurroundings& around) override;
+  bool RunsOutByItsFeed() const override;
   bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;
 

@@ -535,10 +535,9 @@ void TPhysicalPipe::BoilOnTheWay() {
 
   // Each part of the way is as long as its share of the pressure lasts. A liquid that gains
   // pressure on its way down does not boil unless it does so from the start.
-  constexpr double leastFall = 0.002;  // of the pressure
   const double liquidLoss = FPressureLoss;
-  const double ofLiquid = std::max(inlet - pipe.StagnationPressure, 0.0) /
-                          std::max(liquidLoss - WeightOf(in.Density), leastFall * inlet);
+  const double liquidFall = std::max(liquidLoss - WeightOf(in.Density), LeastFallToBoil * inlet);
+  const double ofLiquid = std::max(inlet - pipe.StagnationPressure, 0.0) / liquidFall;
   const double ofBoiling =
       (pipe.StagnationPressure - end) / (boils.PressureLoss - WeightOf(boils.ColumnDensity));
   const double share =
@@ -551,7 +550,12 @@ void TPhysicalPipe::BoilOnTheWay() {
   loss.FrictionFactor = FFrictionFactor;
   loss.ReynoldsNo = FReynoldsNo;
   FTwoPhaseDensity = share * in.Density + (1 - share) * boils.ColumnDensity;
-  TakeEndShares(loss.PressureLoss, share > 0 ? liquidLoss : boils.LossOfInlet, boils.LossOfOutlet);
+  // The longer it takes to boil the less it loses.
+  const double perInlet =
+      share * (1 - share) * (boils.PressureLoss - liquidLoss) / (ofLiquid * liquidFall);
+  TakeEndShares(loss.PressureLoss,
+                share > 0 ? loss.PressureLoss / (1 + perInlet) : boils.LossOfInlet,
+                boils.LossOfOutlet);
   TakePipeLoss(loss);
 }
 
@@ -597,9 +601,9 @@ void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) 
   if (FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut &&
       Inlet().Quality <= TBaseNode::TraceOfVapor && IsTwoPhase(Inlet().PhaseState))
     return;
-  constexpr double most = 100;
+  constexpr double most = 1000;
   constexpr double least = 0.01;
-  const double fall = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
+  const double fall = DrivingPressure();
   // As long as the two differ much, the ends tell little about the way between them.
   const double part = std::clamp(FiniteOr(std::min(loss / fall, fall / loss), 1), 0.0, 1.0);
   FEndShares = {.Inlet = std::clamp(FiniteOr(1 + part * (loss / ofInlet - 1), 1), least, most),

@@ -59,6 +59,9 @@ class TPhysicalPipe final : public TResistancePipe {
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
+  // A liquid that gains pressure on its way down begins to boil over this share of it.
+  static constexpr double LeastFallToBoil = 0.002;
+
  private:
   // What only gas, two-phase, slurry or heat-exchanging pipes need is made when first used.
   struct TSpecialState;

@@ -119,7 +119,8 @@ bool TSolveRun::RunIteration() {
   CloseLinksAboveLevel();
   UpdateBoundaryFlows();
 
-  FConverged = CheckConvergence() && SeparatorsHavePressure();
+  const bool isSettled = CheckConvergence();
+  FConverged = SeparatorsHavePressure(isSettled) && isSettled;
   UpdateWarmFlows();
   ++FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
@@ -357,14 +358,21 @@ void TSolveRun::UpdateControlElements() {
   }
 }
 
-bool TSolveRun::SeparatorsHavePressure() {
+bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
+  constexpr int fewIterations = 10;
+  const bool mayGiveUp = FContext.IterationCount - FLastMove > fewIterations;
   const TBaseNode::TSurroundings around{
       .ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); }};
   bool isDone = true;
   for (TBaseNode* separator : FObjects.Separators)
-    if (!separator->FAttachedPipes.empty()) isDone = separator->FindsPressure(around) && isDone;
+    if (!separator->FAttachedPipes.empty() &&
+        (isSettled || (mayGiveUp && separator->RunsOutByItsFeed())))
+      isDone = separator->FindsPressure(around) && isDone;
   if (isDone) return true;
-  for (TNetworkPart& part : FParts) part.Restart();
+  for (size_t part = 0; part < FParts.size(); ++part) {
+    FParts[part].Restart();
+    ForgetTurns(int(part));
+  }
   FLastChange.assign(FUnknownCount, 0.0);
   FLastMove = FContext.IterationCount;
   FContext.JunctionSettling.BeginAnew();

@@ -150,7 +150,7 @@ class TSolveRun {
   void UpdateControlElements();
   // Whether each has the pressure that its flows ask for. Else it takes another one, for which they
   // have to settle anew.
-  bool SeparatorsHavePressure();
+  bool SeparatorsHavePressure(bool isSettled);
   void CloseLinksAboveLevel();
   void StopIdleParts();
   bool CheckConvergence();

@@ -112,6 +112,8 @@ class TBaseNode : public TSolverAbstractBase {
   virtual void TakeFeedPressure(double /*pressure*/) {}
   // Once all flows have settled for its pressure; false when that has changed.
   virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
+  // Such flows need not settle: the pressure is too high.
+  virtual bool RunsOutByItsFeed() const { return false; }
   // Whether it delivers what it gets, up to this share.
   virtual bool PassesOnItsFeed(double /*tolerance*/) const { return true; }
   // Whether the node writes the results of its element. Of virtual nodes only those do that stand

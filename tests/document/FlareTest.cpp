@@ -1,0 +1,83 @@
+// A relief valve that blows liquefied gas into a flare with a knock-out drum.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "foundation/UnitIdsU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TFlares : public ::testing::Test, protected TDocumentFixture {};
+
+TEST_F(TFlares, PartWhatBoilsOnItsWay) {
+  struct TCase {
+    const char* Name;
+    double LiquidBore;   // mm
+    double SlopsHeight;  // m, that of the drum is 4
+  };
+  // The first drum takes the pressure of its vapour line, the last one that of its liquid line.
+  for (const TCase& test : {TCase{"wide", 300, 4}, {"down", 100, 0}, {"narrow", 60, 4}}) {
+    SCOPED_TRACE(test.Name);
+    TDocument document;
+    TNetwork& network = document.Network();
+    int nodes = 0;
+    const auto node = [&](int kind, double height, const TPropertyValues& values) {
+      ++nodes;
+      return network.AddNode(
+          100 * nodes, 100, kind,
+          TPropertyValues{{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, height}} +
+              values);
+    };
+    const auto boundary = [&](double height, double pressure, const TPropertyValues& fluid) {
+      return node(301, height,
+                  TPropertyValues{{fmBoundaryTemperatureUnit, utCelsius},
+                                  {fmBoundaryTemperature, 40.0},
+                                  {fmBoundaryPressureUnit, utBarAbsolute},
+                                  {fmBoundaryPressure, pressure}} +
+                      fluid);
+    };
+    const auto pipe = [&](int from, int to, double length, double bore) {
+      return network.AddPipe(from, to, 201,
+                             {{fmStatus, 1},
+                              {fmPipeGeometry, 0},
+                              {fmPipeDiameterUnit, utMillimetre},
+                              {fmPipeDiameter, bore},
+                              {fmPipeLengthUnit, utMetre},
+                              {fmPipeLength, length},
+                              {fmPipeRoughnessUnit, utMillimetre},
+                              {fmPipeRoughness, 0.05}});
+    };
+    const TPropertyValues gas{{fmFluid, "own"},
+                              {fmFluidMixtureType, 1},
+                              {fmFluidMixtureFractions, "propane;0.5;n-pentane;0.5;"}};
+    // Nodes bring the parts of a mixture into the network.
+    for (const char* part : {"propane", "n-pentane"}) boundary(0, 1, {{fmFluid, part}});
+    constexpr double atmosphere = 1.01325;
+    const int drum = node(1206, 4, {});
+    const int valve = node(1101, 5,
+                           {{fmComponentDBName, "Spring Loaded, gas and steam"},
+                            {fmComponentDesignPressure, 10.0},
+                            {fmComponentDesignPressureUnit, utBarAbsolute},
+                            {fmReliefValveOrificeLetter, 6}});
+    pipe(boundary(4, 11, gas), valve, 2, 150);
+    const int feed = pipe(valve, drum, 30, 250);
+    const int vapor = pipe(drum, boundary(6, atmosphere, gas), 40, 400);
+    const int liquid = pipe(drum, boundary(test.SlopsHeight, atmosphere, gas), 20, test.LiquidBore);
+    network.Row(drum).SetInteger(fmCrossStraightPipeExitNumber, vapor);
+    network.Row(drum).SetInteger(fmDirectionalExitPipeNumber, liquid);
+
+    ASSERT_EQ(document.Calculate(), 0);
+    const auto result = [&](int id, int property) { return network.Row(id).Float(property); };
+    const double flow = result(feed, fmInternalFlow);
+    EXPECT_GT(flow, 5);
+    EXPECT_GE(result(vapor, fmInternalFlow), 0);
+    EXPECT_GT(result(liquid, fmInternalFlow), 0);
+    EXPECT_NEAR(result(vapor, fmInternalFlow) + result(liquid, fmInternalFlow), flow, 1e-3 * flow);
+    const double needed =
+        std::max(result(vapor, fmStagnationPressure), result(liquid, fmStagnationPressure));
+    EXPECT_NEAR(needed / result(drum, fmStagnationPressure), 1, 2.5e-3);
+  }
+}
+
+}  // namespace

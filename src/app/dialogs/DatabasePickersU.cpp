@@ -208,7 +208,8 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
     picker.SelectRow([=](const QVariantList& row) {
       return row[SizeNumber] == nominalSize && row[Class].toString() == wall;
     });
-    if (const auto row = picker.SelectedRow(); row && row->at(SizeNumber) == nominalSize) break;
+    const auto row = picker.SelectedRow();
+    if (row && row->at(SizeNumber) == nominalSize && row->at(Class).toString() == wall) break;
   }
   const auto row = picker.Pick();
   if (!row) return std::nullopt;

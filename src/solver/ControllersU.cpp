@@ -33,9 +33,6 @@ void TControllers::Restart(int unknownCount) {
     link->Watch(false);
     FLinks.push_back(link);
   }
-  // Where not all can keep their conditions, it matters who comes first. That is the widest one,
-  // not the one that was drawn before the others.
-  std::ranges::stable_sort(FLinks, std::greater(), &TControllerLink::FDiameter);
 }
 
 void TControllers::OpenShut(int part) {

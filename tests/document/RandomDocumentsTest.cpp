@@ -475,9 +475,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Pumps sized for flows that are not to be had.
   drawAgain("water", 606);
   drawAgain("water", 997);
-  // Restrictions sized for flows that others decide, too, or that a valve does not let through.
-  for (const unsigned seed : {605, 627, 649}) drawAgain("water", seed);
-  drawAgain("air", 84);
+  // Restrictions sized for flows that others decide, too.
+  for (const unsigned seed : {605, 627}) drawAgain("water", seed);
   // Pumps that stopped each other in turn, or worked against a check valve.
   drawAgain("air", 251);
   for (const unsigned seed : {512, 1090}) drawAgain("water", seed);

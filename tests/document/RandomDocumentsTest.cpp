@@ -479,7 +479,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   for (const unsigned seed : {605, 627}) drawAgain("water", seed);
   // Pumps that stopped each other in turn, or worked against a check valve.
   drawAgain("air", 251);
-  for (const unsigned seed : {512, 1090}) drawAgain("water", seed);
+  drawAgain("water", 1090);
+  // Restrictions sized for a flow before a relief device.
+  drawAgain("air", 12480);
+  for (const unsigned seed : {12480, 12959}) drawAgain("natural gas", seed);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
   // Lifted relief valves through which a controller or another valve lets less than they could

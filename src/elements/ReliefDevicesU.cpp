@@ -280,7 +280,11 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
   // loss of some flow tells where to go.
   constexpr double steep = 0.1;    // of the pressure
   constexpr double largest = 0.9;  // of what passes at most
-  if (point.Supply > 0 && (isGiven || point.Drop() < steep * point.Supply)) {
+  // So it does where a pump sends much less than would pass.
+  constexpr double little = 0.1;
+  const bool isFedLittle = FMassFlow > Context().Options.AssumedZeroFlow &&
+                           FMassFlow < little * flow && !IsGasPhase(Inlet().PhaseState);
+  if (point.Supply > 0 && (isGiven || isFedLittle || point.Drop() < steep * point.Supply)) {
     const double known = std::min(FMassFlow, largest * most);
     const double drop = DropAt(known, point.Supply);
     const double slope = known > 0 ? (DropAt(SecondFlowRatio * known, point.Supply) - drop) /

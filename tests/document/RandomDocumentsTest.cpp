@@ -483,6 +483,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Restrictions sized for a flow before a relief device.
   drawAgain("air", 12480);
   for (const unsigned seed : {12480, 12959}) drawAgain("natural gas", seed);
+  // Displacement pumps whose flow goes back through a relief valve that would pass much more.
+  for (const unsigned seed : {12063, 12381}) drawAgain("water", seed);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
   // Lifted relief valves through which a controller or another valve lets less than they could

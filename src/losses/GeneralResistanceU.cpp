@@ -367,8 +367,10 @@ double CalculateTubeBankFrictionFactor(double baffleSpacing, double shellInsideD
     e = std::pow(reynoldsNo, -0.125) * (0.0076 + 0.000166 * inches);
     f = std::pow(reynoldsNo, -0.157) * (0.0016 + 0.000058 * limited);
   }
-  return FiniteOr(144 * (e - 1.25 * (1 - baffleSpacing / shellInsideDiameter) * (e - f)),
-                  std::exp(0.576 - 0.19 * ln));
+  // From f with baffles at a fifth of the diameter to e at the whole. Closer ones would gain
+  // pressure.
+  const double spacing = std::max(baffleSpacing / shellInsideDiameter, 0.2);
+  return FiniteOr(144 * (e - 1.25 * (1 - spacing) * (e - f)), std::exp(0.576 - 0.19 * ln));
 }
 
 TResistanceResult CalculateShellTubeExchangerPressureLoss(const TResistanceInput& link,

@@ -483,6 +483,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Restrictions sized for a flow before a relief device.
   drawAgain("air", 12480);
   for (const unsigned seed : {12480, 12959}) drawAgain("natural gas", seed);
+  // The shell of an exchanger, in which fast gas seemed to gain pressure.
+  drawAgain("air", 12199);
   // Displacement pumps whose flow goes back through a relief valve that would pass much more.
   for (const unsigned seed : {12063, 12381}) drawAgain("water", seed);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.

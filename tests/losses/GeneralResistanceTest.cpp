@@ -124,4 +124,11 @@ TEST(GeneralResistance, AnswersEverywhere) {
   }
 }
 
+TEST(TubeBanks, LosePressureHoweverCloseTheirBafflesAre) {
+  for (const double reynoldsNo : {100.0, 2e4, 1e6, 1e8})
+    for (const double spacing : {0.01, 0.1, 0.5})
+      EXPECT_GT(CalculateTubeBankFrictionFactor(spacing, 0.5, reynoldsNo), 0)
+          << reynoldsNo << ' ' << spacing;
+}
+
 }  // namespace

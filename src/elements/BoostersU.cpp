@@ -459,9 +459,7 @@ void TVirtualAutoBoosterFlow::ReadBooster(const TElementRow& element) {
 }
 
 double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
-  return std::abs(Context().Units.CrossConvert(ugFlow, FDesignFlowUnit, utKilogramPerSecond,
-                                               FDesignFlow, FSupplyNode->VolumeToMassDensity(),
-                                               FSupplyNode->AtmosphericPressure()));
+  return FSupplyNode->EnteredMassFlow(FDesignFlow, FDesignFlowUnit);
 }
 
 bool TVirtualAutoBoosterFlow::IsStarved() const {

@@ -126,19 +126,19 @@ double TVirtualControlValve::OpenLoss(double massFlow) const {
   return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
 }
 
-double TVirtualControlValve::LargestLiquidFlow() const {
+TLiquidChoking TVirtualControlValve::MostLiquid() const {
+  // The first pressures tell little.
   if (IsSized() || HasGasLaw() || !IsLiquidPhase(Inlet().PhaseState) || !Context().CanConverge())
-    return HUGE_VAL;
-  return LiquidChoking(FValve, Pipes(), Fluid()).Flow;
+    return {.Flow = HUGE_VAL, .Drop = HUGE_VAL};
+  return LiquidChoking(FValve, Pipes(), Fluid());
 }
 
 bool TVirtualControlValve::ChokesLiquid() const {
-  if (IsSized() || HasGasLaw() || FStatus != esOpen || !IsLiquidPhase(Inlet().PhaseState))
-    return false;
-  // The first pressures tell little, and with much less flow the loss of the valve tells the way.
+  if (FStatus != esOpen) return false;
+  // With much less flow the loss of the valve tells the way.
   constexpr double nearly = 0.9;
-  const TLiquidChoking most = LiquidChoking(FValve, Pipes(), Fluid());
-  return Context().CanConverge() && Point().Drop() > most.Drop && FMassFlow > nearly * most.Flow;
+  const TLiquidChoking most = MostLiquid();
+  return Point().Drop() > most.Drop && FMassFlow > nearly * most.Flow;
 }
 
 bool TVirtualControlValve::IsRuledWhenOpen() const {
@@ -150,7 +150,7 @@ bool TVirtualControlValve::IsRuledWhenOpen() const {
 
 TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
   if (ChokesLiquid()) {
-    const TLiquidChoking most = LiquidChoking(FValve, Pipes(), Fluid());
+    const TLiquidChoking most = MostLiquid();
     return {.OfSupply = -most.Slope, .OfFlow = 1, .Missing = most.Flow - FMassFlow};
   }
   if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
@@ -326,7 +326,7 @@ TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const T
       if (!isKept) return missing > 0 ? TRange::Shut : TRange::Open;
       if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
       return point.Drop() < OpenLoss(point.Flow) - tolerance ||
-                     point.Flow > (1 + RangeTolerance) * LargestLiquidFlow()
+                     point.Flow > (1 + RangeTolerance) * MostLiquid().Flow
                  ? TRange::Open
                  : TRange::Holding;
     case TRange::Shut:
@@ -382,9 +382,7 @@ void TVirtualFlowControlValve::Replace(TBaseNode& node, const TElementRow& eleme
 }
 
 double TVirtualFlowControlValve::SetFlow() const {
-  return std::abs(Context().Units.CrossConvert(ugFlow, FSetUnit, utKilogramPerSecond, FSetValue,
-                                               FSupplyNode->VolumeToMassDensity(),
-                                               FSupplyNode->AtmosphericPressure()));
+  return FSupplyNode->EnteredMassFlow(FSetValue, FSetUnit);
 }
 
 TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() const {
@@ -400,8 +398,8 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
       return point.Flow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
     case TRange::Holding:
       if (!isKept) return point.Flow > set ? TRange::Shut : TRange::Open;
-      return point.Drop() < OpenLoss(set) || set > LargestLiquidFlow() ? TRange::Open
-                                                                       : TRange::Holding;
+      return point.Drop() < OpenLoss(set) || set > MostLiquid().Flow ? TRange::Open
+                                                                     : TRange::Holding;
     case TRange::Shut:
       if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
       return point.Drop() > RangeTolerance * point.Supply ? TRange::Open : TRange::Shut;

@@ -35,8 +35,9 @@ class TVirtualControlValve : public TControllerLink {
 
   // Whether more liquid arrives at the open valve than passes before it boils there.
   bool ChokesLiquid() const;
-  // kg/s of a liquid that pass at most, whatever the pressure behind the valve
-  double LargestLiquidFlow() const;
+  // What passes at most, whatever the pressure behind the valve; no end to it where that is no
+  // liquid.
+  TLiquidChoking MostLiquid() const;
 
   bool IsIdle() const;  // and reports the results of an element that does nothing
   bool IsChoked() const { return GasOpening().IsChoked(Point().Drop()); }

@@ -230,9 +230,7 @@ TReliefFlux TVirtualReliefDevice::FluxAt(double inletPressure, double backPressu
 }
 
 double TVirtualReliefDevice::DesignFlow() const {
-  return std::abs(Context().Units.CrossConvert(
-      ugFlow, FDesignFlowUnit, utKilogramPerSecond, FOriginalDesignFlow,
-      FSupplyNode->VolumeToMassDensity(), FSupplyNode->AtmosphericPressure()));
+  return FSupplyNode->EnteredMassFlow(FOriginalDesignFlow, FDesignFlowUnit);
 }
 
 double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressure) const {

@@ -207,9 +207,7 @@ void TVirtualAutoSizeFlowOrifice::Replace(TBaseNode& node, const TElementRow& el
 }
 
 double TVirtualAutoSizeFlowOrifice::DesignFlow() const {
-  return std::abs(Context().Units.CrossConvert(ugFlow, FDesignFlowUnit, utKilogramPerSecond,
-                                               FDesignFlow, FSupplyNode->VolumeToMassDensity(),
-                                               FSupplyNode->AtmosphericPressure()));
+  return FSupplyNode->EnteredMassFlow(FDesignFlow, FDesignFlowUnit);
 }
 
 TControllerLink::TCondition TVirtualAutoSizeFlowOrifice::HeldCondition() const {

@@ -59,11 +59,11 @@ TFlashResult CalculateTwoPhaseFlash(const TFlashInput& input, const TPipeFluid& 
     SetDefaults(result, inlet);
     return result;
   }
-  std::optional<TFlashedMixture> flashed =
-      fluid.FlashPure({inlet.InletTemperature, inlet.Quality, inlet.PhaseState},
-                      inlet.InletPressure, pressure, inlet.Heat);
-  if (fluid.IsMixture())
-    flashed = fluid.Flash(inlet.InletTemperature, inlet.InletPressure, pressure, inlet.Heat);
+  const std::optional<TFlashedMixture> flashed =
+      fluid.IsMixture()
+          ? fluid.Flash(inlet.InletTemperature, inlet.InletPressure, pressure, inlet.Heat)
+          : fluid.FlashPure({inlet.InletTemperature, inlet.Quality, inlet.PhaseState},
+                            inlet.InletPressure, pressure, inlet.Heat);
   if (flashed) {
     result.OutletTemperature = flashed->Temperature;
     result.Quality = flashed->Quality;

@@ -227,10 +227,10 @@ void TSolveRun::AssignShutElements() {
   std::map<int, TSides> shut;
   for (const TResistancePipe* link : FIdleLinks)
     for (const TBaseNode* node : {link->FSupplyNode, link->FDemandNode}) {
-      const TElementRow element = RowOf(*node);
-      if (!node->FVirtual || !node->HasPressure() || link->ElementId() == node->ElementId() ||
-          GetRequiredConnectionCount(element.Kind(), false) != 2)
+      if (!node->FVirtual || !node->HasPressure() || link->ElementId() == node->ElementId())
         continue;
+      const TElementRow element = RowOf(*node);
+      if (GetRequiredConnectionCount(element.Kind(), false) != 2) continue;
       TSides& sides = shut[node->ElementId()];
       const bool isOutlet = HasExitPipe(element.Kind())
                                 ? element.Integer(fmDirectionalExitPipeNumber) == link->ElementId()

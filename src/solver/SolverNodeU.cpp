@@ -175,6 +175,11 @@ double TBaseNode::VolumeToMassDensity() const {
   return reference.PhaseState == psGas && reference.Value > 0 ? reference.Value : FState.Density;
 }
 
+double TBaseNode::EnteredMassFlow(double flow, int unit) const {
+  return std::abs(Context().Units.CrossConvert(ugFlow, unit, utKilogramPerSecond, flow,
+                                               VolumeToMassDensity(), AtmosphericPressure()));
+}
+
 void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetInteger(fmPhaseState, FState.PhaseState);
   element.SetInteger(fmOutPhaseState, FState.PhaseState);

@@ -73,6 +73,7 @@ class TBaseNode : public TSolverAbstractBase {
 
   // Of a volume flow that a user enters: that of a gas is meant at normal or standard conditions.
   double VolumeToMassDensity() const;
+  double EnteredMassFlow(double flow, int unit) const;  // kg/s, whatever its sign
   bool IsMostlyGas() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too

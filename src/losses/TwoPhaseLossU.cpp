@@ -60,6 +60,14 @@ TTwoPhaseLossResult Start(const char* name, const TVelocities& v) {
   return result;
 }
 
+// The composite factors were fitted to smooth pipes and little gas. Elsewhere they would fall far
+// below what the wall alone takes.
+double CompositeFrictionFactor(const TTwoPhaseInput& pipe, TFlowPattern pattern,
+                               double reynoldsNo) {
+  return std::max(CalculateCompositeTwoPhaseFrictionFactor(pattern, reynoldsNo),
+                  pipe.Friction(reynoldsNo));
+}
+
 // The friction factor that Friedel's fit was made with.
 double FriedelFrictionFactor(double reynoldsNo) {
   const double re = std::max(reynoldsNo, 1.0);
@@ -385,7 +393,7 @@ TTwoPhaseLossResult CalculateDriftFluxPressureLoss(const TTwoPhaseInput& pipe,
   result.FlowPattern = pattern;
   result.LiquidHoldup = 1 - gasShare;
   result.ReynoldsNo = fluid.LiquidDensity * v.Mixture * pipe.Diameter / fluid.LiquidViscosity;
-  result.FrictionFactor = CalculateCompositeTwoPhaseFrictionFactor(pattern, result.ReynoldsNo);
+  result.FrictionFactor = CompositeFrictionFactor(pipe, pattern, result.ReynoldsNo);
   // The factors were fitted with the density without slip.
   result.PressureLoss = FrictionLoss(pipe, result.FrictionFactor,
                                      CalculateHomogeneousDensity(pipe.Fluid, pipe.Quality));
@@ -582,7 +590,7 @@ TTwoPhaseLossResult CalculateHomogeneousPressureLoss(const TTwoPhaseInput& pipe)
   result.ReynoldsNo =
       pipe.Fluid.LiquidDensity * pipe.Diameter * v.Mixture / pipe.Fluid.LiquidViscosity;
   result.FrictionFactor =
-      CalculateCompositeTwoPhaseFrictionFactor(TFlowPattern::Homogeneous, result.ReynoldsNo);
+      CompositeFrictionFactor(pipe, TFlowPattern::Homogeneous, result.ReynoldsNo);
   result.LiquidHoldup = v.LiquidFraction;
   result.PressureLoss =
       VelocityLoss(pipe, result.FrictionFactor,

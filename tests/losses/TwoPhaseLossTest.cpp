@@ -64,6 +64,26 @@ TEST(TwoPhaseLoss, SimpleCorrelations) {
   }
 }
 
+// Density and viscosity of the mixture (McAdams) in Darcy's equation with Colebrook's factor.
+TEST(TwoPhaseLoss, HomogeneousFlowFeelsTheWall) {
+  struct TCase {
+    TGasLiquid Fluid;
+    double Flow, Quality, Diameter, Loss;
+  };
+  const TGasLiquid steam10{887.1, 5.145, 1.502e-4, 1.502e-5, 4405, 2715, 0.0422};
+  const TGasLiquid steam100{688.4, 55.46, 8.18e-5, 2.027e-5, 6123, 7147, 0.0119};
+  for (const TCase& c : {TCase{steam10, 5, 0.05, 0.1, 383},
+                         {steam10, 2, 0.3, 0.1, 335},
+                         {steam100, 2, 0.2, 0.05, 987}}) {
+    TTwoPhaseInput pipe = Pipe(c.Flow, c.Quality);
+    pipe.Fluid = c.Fluid;
+    pipe.Diameter = c.Diameter;
+    pipe.Area = M_PI / 4 * c.Diameter * c.Diameter;
+    pipe.Friction = TFrictionCurve(c.Diameter, 0.00005);
+    ExpectPublished(CalculateHomogeneousPressureLoss(pipe).PressureLoss, c.Loss, 0.05);
+  }
+}
+
 // Where one phase is nearly gone, what is left of it hardly counts, whatever the method.
 TEST(TwoPhaseLoss, EndsInSinglePhaseFlow) {
   TIdealGasFluid fluid;

@@ -87,7 +87,10 @@ TBoosterAffinityCorrection::TBoosterAffinityCorrection(const TUnitServer& units,
   const double heads = FMultiplier * FMultiplier;
   Scale(FClean.cCurveFit, FMultiplier, heads);
   Scale(FClean.eCurveFit, FMultiplier, 1);
-  Scale(FClean.nCurveFit, FMultiplier, heads);
+  // What a pump needs at its inlet depends on the eye of the impeller, which stays when it is
+  // trimmed (Gülich, Centrifugal Pumps).
+  const double speed = RatioOf(operatingSpeed, pump.Speed);
+  Scale(FClean.nCurveFit, speed, speed * speed);
   Reset();
 }
 

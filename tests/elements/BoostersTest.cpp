@@ -284,6 +284,17 @@ TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
     EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), 6 * 998.2 * 9.80665, 300);
     EXPECT_EQ(net.Warnings("p").contains("22"), depth > 0);
   }
+  // Another diameter leaves the eye of the impeller as it is, another speed does not.
+  for (const auto& [speed, diameter, flow, metres] :
+       {std::tuple{1.0, 0.8, 10.0, 6.0}, {0.8, 1.0, 8.0, 0.64 * 6}}) {
+    TBoosterFixture net;
+    net.Equipment("p", 501, pump,
+                  {{fmBoosterOperatingSpeed, speed * pump.Speed},
+                   {fmBoosterImpellerDiameter, diameter * pump.Impeller}});
+    net.Pressure("s", 3).Flow("t", flow);
+    net.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).Solve();
+    EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), metres * 998.2 * 9.80665, 300);
+  }
   // A liquid that comes with vapour boils already.
   TBoosterFixture net;
   net.Equipment("p", 501, pump).Flow("t", 10);

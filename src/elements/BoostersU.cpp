@@ -75,8 +75,9 @@ void TVirtualBooster::TakeSizes(double inletSize, double outletSize, int unit) {
 
 double TVirtualBooster::NPSHAvailable() const {
   const TFluidState& in = Inlet();
-  if (IsTwoPhase(in.PhaseState)) return 0;  // it boils already
-  return in.StagnationPressure - (IsGasPhase(in.PhaseState) ? 0 : in.VaporPressure);
+  // A gas cannot cavitate, and two phases boil already.
+  if (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) return 0;
+  return in.StagnationPressure - in.VaporPressure;
 }
 
 void TVirtualBooster::FlashOutlet() {
@@ -548,7 +549,6 @@ void TVirtualPDPump::AssignDuty(const TElementRow& element) {
   element.SetFloat(fmPressureLoss, OutStaticPressure() - StaticPressure());
   element.SetFloat(fmBoosterDutyEfficiency,
                    std::min(100 * Delivery().Flow / DisplacedFlow(), 100.0));
-  if (IsGasPhase(Inlet().PhaseState)) element.SetFloat(fmBoosterNPSHa, 0);
   if (Delivery().IsLeast) AddWarning(swSpeedTooLowOrSlipTooHigh);
   if (FPDRec.MaxSpeed > 0 && FOperatingSpeed > FPDRec.MaxSpeed)
     AddWarning(swMaxOperatingSpeedExceeded);

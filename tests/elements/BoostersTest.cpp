@@ -393,6 +393,12 @@ TEST(FlowBoosters, PassWhatTheyDisplace) {
   gas.Pressure("s", 1.013, air).Pressure("t", 5, air);
   gas.Line("s", "c", 0.1, 300).Line("c", "t", 10, 200).Solve();
   EXPECT_NEAR(gas.Result("c", fmInternalFlow), 0.1294, 0.0006);
+  // Also one that is to be chosen yet has nothing to do with cavitation.
+  gas["c"].SetProperties(
+      {{fmAutoSize, 1}, {fmSelectionDesignFlow, 0.1}, {fmSelectionDesignFlowUnit, 501}});
+  gas.Solve();
+  EXPECT_NEAR(gas.Result("c", fmInternalFlow), 0.1, 1e-4);
+  EXPECT_EQ(gas.Result("c", fmBoosterNPSHa), 0);
 }
 
 TEST(FlowBoosters, StandStillWhereAGasCannotFollow) {

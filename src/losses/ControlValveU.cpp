@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "foundation/SolverWarningIdsU.h"
@@ -86,26 +87,40 @@ double GasFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
                  SquareRoot(heatFactor * ratio * fluid.Density * fluid.Pressure / 1000));
 }
 
-// Laminar and transitional flow passes less than turbulent flow does.
-TRequiredCoefficient RequiredViscousCoefficient(const TThrottleValve& valve, double size,
-                                                double turbulent, double reynoldsNo) {
+// Laminar and transitional flow passes less than turbulent flow does, by the Reynolds number of the
+// valve that is found (IEC 60534-2-1:2011).
+TRequiredCoefficient RequiredViscousCoefficient(
+    const TThrottleValve& valve, double size, double turbulent,
+    const std::function<double(double kv)>& reynoldsNoOf) {
   constexpr double step = 1.3;
   constexpr int mostSteps = 100;  // a coefficient as wide as that is none
+  constexpr double precision = 1e-6;
   const double fl = valve.PressureRecovery;
-  double kv = step * turbulent;
-  for (int i = 0; i < mostSteps; ++i, kv *= step) {
+  const auto isEnough = [&](double kv) {
+    const double reynoldsNo = reynoldsNoOf(kv);
     const double trim = kv / Square(size);
-    const double n = turbulent / Square(size) > FullSizeTrim ? N2Kv / Square(trim)
-                                                             : 1 + N32Kv * std::pow(trim, 2.0 / 3);
+    const double n =
+        trim > FullSizeTrim ? N2Kv / Square(trim) : 1 + N32Kv * std::pow(trim, 2.0 / 3);
     double factor = std::min(0.026 / fl * std::sqrt(n * reynoldsNo), 1.0);
     if (reynoldsNo > 10) {
       const double transitional =
           1 + 0.33 * std::sqrt(fl) / std::pow(n, 0.25) * std::log10(reynoldsNo / 10000);
       if (transitional > 0) factor = std::min(factor, transitional);
     }
-    if (kv >= turbulent / factor) return {.Cv = KvToCv * kv};
+    return kv * factor >= turbulent;
+  };
+  double low = turbulent;
+  double high = step * low;
+  for (int i = 1; !isEnough(high); ++i) {
+    if (i == mostSteps) return {.Cv = KvToCv * high, .IsDetermined = false};
+    low = high;
+    high *= step;
   }
-  return {.Cv = KvToCv * kv, .IsDetermined = false};
+  while (high - low > precision * high) {
+    const double middle = (low + high) / 2;
+    (isEnough(middle) ? high : low) = middle;
+  }
+  return {.Cv = KvToCv * high};
 }
 
 TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
@@ -127,11 +142,13 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
   };
   double kv = flow / N1Kv * std::sqrt(gravity / usefulDrop(fl));
 
-  const double reynoldsNo = N4Kv * valve.StyleModifier * flow * fluid.Density /
-                            (fluid.Viscosity * std::sqrt(kv * fl)) *
-                            std::pow(1 + Square(fl * kv / Square(size)) / N2Kv, 0.25);
-  if (reynoldsNo < turbulentReynoldsNo)
-    return RequiredViscousCoefficient(valve, size, kv, reynoldsNo);
+  const auto reynoldsNoOf = [&](double coefficient) {
+    return N4Kv * valve.StyleModifier * flow * fluid.Density /
+           (fluid.Viscosity * std::sqrt(coefficient * fl)) *
+           std::pow(1 + Square(fl * coefficient / Square(size)) / N2Kv, 0.25);
+  };
+  if (reynoldsNoOf(kv) < turbulentReynoldsNo)
+    return RequiredViscousCoefficient(valve, size, kv, reynoldsNoOf);
 
   const auto differs = [&](double pipe) {
     return std::abs(size - 1000 * pipe) > similarSize * 1000 * pipe;

@@ -206,7 +206,7 @@ TEST(ControlValves, NeedThePublishedCoefficients) {
   };
   const TCase cases[] = {
       {"CV handbook", 500, 0.1, 25.24, 21.7, 19.976, 76.2, 0.83, 0.46, 203.2, 126.3},
-      {"viscous", 900, 100, 5, 8, 7, 50, 0.9, 0.46, 50, 24.67 * KvToCv},
+      {"viscous", 900, 100, 5, 8, 7, 50, 0.9, 0.46, 50, 26.43},
       {"no size", 977.1, 0.39, 15.41, 5, 4.3243, 0, 0.9, 0.46, 102.3, 78.97},
   };
   for (const TCase& c : cases) {

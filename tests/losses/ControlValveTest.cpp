@@ -23,7 +23,10 @@ TEST(ControlValve, NeedsThePublishedCoefficientsForLiquids) {
       {"wide open", 360, 965.4, 3.147e-4, 460e3, 680e3, 70.1e3, 150, 0.9, 0.46, 150, 164.9},
       {"choked", 360, 965.4, 3.147e-4, 460e3, 680e3, 70.1e3, 100, 0.6, 0.98, 100, 238.0},
       {"reducers", 200, 1000, 0.001, 100e3, 700e3, 2.3e3, 100, 0.9, 0.46, 150, 212.7},
-      {"laminar", 20, 900, 0.1, 100e3, 800e3, 2.3e3, 32, 0.9, 0.46, 32, 24.67},
+      // By hand, iterated until the Reynolds number belongs to the coefficient.
+      {"transitional", 20, 900, 0.1, 100e3, 800e3, 2.3e3, 32, 0.9, 0.46, 32, 23.99},
+      {"laminar", 1, 900, 0.8, 100e3, 800e3, 2.3e3, 50, 0.9, 0.46, 50, 4.391},
+      {"hardly flowing", 0.1, 900, 0.8, 100e3, 800e3, 2.3e3, 50, 0.9, 0.46, 50, 1.293},
   };
   for (const TLiquidCase& c : cases) {
     const TThrottleValve valve{

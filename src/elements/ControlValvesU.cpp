@@ -206,6 +206,8 @@ TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow&
   const TRequiredCoefficient required =
       RequiredFlowCoefficient(FValve, Pipes(), fluid, FMassFlow, pressureDrop);
   if (!required.IsDetermined) AddWarning(swValvePositionAboveMaximum);
+  // Boiling in the seat wears a valve, whatever it holds.
+  if (required.IsChoked && IsLiquidPhase(fluid.PhaseState)) AddWarning(swValveSeatMayChoke);
   element.SetFloat(fmCalculatedSize, required.IsDetermined ? required.Cv : 0);
   element.SetFloat(fmCalculatedValveOpening, FindOpening(required.Cv));
   return required;

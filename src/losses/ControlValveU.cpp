@@ -155,18 +155,18 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
   };
   // A valve that is yet to be chosen has no reducers.
   if (!(valve.Size > 0) || (!differs(pipes.Upstream) && !differs(pipes.Downstream)))
-    return {.Cv = KvToCv * kv};
+    return {.Cv = KvToCv * kv, .IsChoked = usefulDrop(fl) < drop};
   const double heads = FittingHeads(size / 1000, pipes);
   for (int i = 0; i < mostSteps; ++i) {
     const double velocityFactor = Square(kv / Square(size)) / N2Kv;
     const double geometryFactor = 1 / std::sqrt(1 + heads * velocityFactor);
     const double recovery = fl / std::sqrt(1 + fl * fl * heads * velocityFactor);
-    const double next =
-        flow / (N1Kv * geometryFactor) * std::sqrt(gravity / usefulDrop(recovery / geometryFactor));
+    const double useful = usefulDrop(recovery / geometryFactor);
+    const double next = flow / (N1Kv * geometryFactor) * std::sqrt(gravity / useful);
     if (!std::isfinite(next)) return {.Cv = KvToCv * kv, .IsDetermined = false};
     const bool isDone = kv / next > 0.9999;
     kv = next;
-    if (isDone) return {.Cv = KvToCv * kv};
+    if (isDone) return {.Cv = KvToCv * kv, .IsChoked = useful < drop};
   }
   return {.Cv = KvToCv * kv, .IsDetermined = false};
 }

@@ -38,7 +38,7 @@ double PipingGeometryFactor(const TThrottleValve& valve, const TValvePipes& pipe
 
 struct TRequiredCoefficient {
   double Cv = 0;
-  bool IsChoked = false;  // a gas
+  bool IsChoked = false;  // a gas by its speed, a liquid by its vapour
   bool IsDetermined = true;
 };
 TRequiredCoefficient RequiredFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,

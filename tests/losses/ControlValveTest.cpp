@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <string_view>
 
 #include "foundation/SolverWarningIdsU.h"
 
@@ -39,6 +40,7 @@ TEST(ControlValve, NeedsThePublishedCoefficientsForLiquids) {
     const TRequiredCoefficient needed =
         RequiredFlowCoefficient(valve, pipes, fluid, c.Flow / 3600 * c.Density, c.Drop);
     EXPECT_TRUE(needed.IsDetermined) << c.Name;
+    EXPECT_EQ(needed.IsChoked, std::string_view(c.Name) == "choked") << c.Name;
     EXPECT_NEAR(needed.Cv, c.Kv * KvToCv, 0.003 * c.Kv) << c.Name;
   }
 }

@@ -146,7 +146,7 @@ const TBuiltInGroup BuiltInGroups[] = {
      {{1351, "m Fluid", 1}, {1352, "mm Fluid", 0.001}, {1353, "cm Fluid", 0.01},
       {1354, "in Fluid", 0.0254}, {1355, "ft Fluid", 0.3048}}},
     {35, "Pressure Gradient", 1401,
-     {{1401, "Pa/m", 1}, {1402, "Pa/ft", 3.280839895}, {1403, "psi/ft", 22673.51076},
+     {{1401, "Pa/m", 1}, {1402, "Pa/ft", 3.280839895}, {1403, "psi/ft", 22620.5948},
       {1404, "psi/m", 6894.75729}, {1405, "ft Water/ft", 9806.65}, {1406, "m Water/m", 9806.65},
       {1407, "ft Fluid/ft", 1}, {1408, "m Fluid/m", 1}}},
     {36, "Control Valve Cv", 1451,

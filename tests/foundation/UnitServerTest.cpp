@@ -43,12 +43,13 @@ TEST(UnitServer, FactorsAreRight) {
                {358, foot * foot},
                {255, btu / pound * 1.8},
                {608, pound * g / (inch * inch)},
+               {1403, pound * g / (inch * inch) / foot},
                {859, 3.785411784e-3 / 60},
                {705, btu / 3600 / foot * 1.8},
                {303, btu / 3600 / (foot * foot) * 1.8},
                {108, pound * g / (foot * foot)}};
   for (const auto& [unit, factor] : cases)
-    EXPECT_NEAR(Server.GetUnitCF(unit) / factor, 1, 0.003) << unit;
+    EXPECT_NEAR(Server.GetUnitCF(unit) / factor, 1, 0.001) << unit;
 }
 
 TEST(UnitServer, FindsUnitsByIdAndName) {

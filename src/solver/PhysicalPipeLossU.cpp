@@ -349,6 +349,11 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
+  if (hasTurned && boundary.FOriginalKind == ekKnownFlow && IsGasPhase(Inlet().PhaseState)) {
+    // The others leave nothing for this user.
+    FCloseRequest = true;
+    return;
+  }
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }

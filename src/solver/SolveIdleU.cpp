@@ -153,6 +153,20 @@ bool TSolveRun::ReopenWays() {
   SettleIdleParts();
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   std::vector<TResistancePipe*> opened = FindShutWays(FObjects, closed, FContext);
+  // Users to whom the others left nothing on the way here, but not those behind one who takes all
+  // that there is.
+  const auto isChokedUser = [](const TBaseNode& node) {
+    return node.FOriginalKind == ekKnownFlow && node.FKind == ekKnownPressure;
+  };
+  for (TResistancePipe* link : closed)
+    for (TBaseNode* user : {link->FSupplyNode, link->FDemandNode}) {
+      const TBaseNode& other = user == link->FSupplyNode ? *link->FDemandNode : *link->FSupplyNode;
+      if (!isChokedUser(*user) || !user->FAttachedPipes.empty() || !other.HasPressure() ||
+          isChokedUser(other))
+        continue;
+      static_cast<TBoundaryNode*>(user)->ReleaseChoked();
+      opened.push_back(link);
+    }
   if (opened.empty()) return false;
   ++FReopenCount;
   Reopen(std::move(opened));

@@ -217,6 +217,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
     FCarriesOneLiquid = false;
   }
   if (!FFlowOrderIsValid) OrderByFlow();
+  TLossOutcome result = TLossOutcome::Done;
   FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FObjects.Nodes) {
     node->FInternalCriticalErr = 0;
@@ -235,11 +236,12 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
       RestIdleLink(pipe);
     } else {
       const TLossOutcome outcome = EvaluatePipe(pipe);
-      if (outcome != TLossOutcome::Done) return outcome;
+      if (outcome == TLossOutcome::PipeClosed) return outcome;
+      if (outcome == TLossOutcome::BoundaryChanged) result = outcome;
     }
     if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode, pipe.FNNShearRate);
   }
-  return TLossOutcome::Done;
+  return result;
 }
 
 TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {

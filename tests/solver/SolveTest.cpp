@@ -519,6 +519,38 @@ TEST(Solve, TellsOfAFlowThatCannotBeHad) {
   EXPECT_EQ(net.Warnings("second"), "48");
 }
 
+TEST(Solve, SharesOutWhatAnOverloadedMainPasses) {
+  // Each user gets what arrives, and the first ones all that they ask for.
+  constexpr int users = 50;
+  const TPropertyValues air{{fmFluid, "air"}};
+  TSolverFixture net;
+  net.Pressure("joint", 8, air);
+  std::string last = "joint";
+  for (int i = 0; i < users; ++i) {
+    const std::string number = std::to_string(i);
+    net.Junction("joint" + number).Flow("user" + number, 0.05, air);
+    net.Pipe(last, "joint" + number, {{fmPipeDiameter, 80.0}, {fmPipeLength, 10.0}});
+    last = "joint" + number;
+    net.Pipe(last, "user" + number, {{fmPipeDiameter, 25.0}, {fmPipeLength, 5.0}});
+  }
+  const TSolveResult result = net.TrySolve();
+  EXPECT_TRUE(result.Converged);
+  EXPECT_EQ(result.Error, ceChokedFlow);
+  EXPECT_LE(result.TotalIterations, 100);
+  double passed = 0;
+  for (int i = 0; i < users; ++i) {
+    const std::string number = std::to_string(i);
+    const double flow = net.FlowOf("joint" + number + "-user" + number);
+    const bool isMet = flow > 0.05 - 1e-6;
+    EXPECT_EQ(net.Warnings("user" + number), isMet ? "" : "48") << number;
+    EXPECT_GT(flow, 0) << number;
+    passed += flow;
+  }
+  EXPECT_GT(passed, 2);
+  EXPECT_LT(passed, users * 0.05);
+  EXPECT_NEAR(net.FlowOf("joint0-user0"), 0.05, 1e-6);
+}
+
 TEST(Solve, FindsIceBesideANetworkOfWater) {
   constexpr int SolidPhase = 9;
   TSolverFixture net;

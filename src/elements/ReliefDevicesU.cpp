@@ -165,7 +165,7 @@ double TVirtualReliefDevice::UrgeToLift() {
 void TVirtualReliefDevice::Lift() {
   FHasLifted = true;
   // A flow that is near the one to come: that of the valve, or at which a gas chokes in the disk.
-  const bool hasOwnFlow = FIsReliefValve || IsGasPhase(Inlet().PhaseState);
+  const bool hasOwnFlow = FIsReliefValve ? !IsResistance() : IsGasPhase(Inlet().PhaseState);
   Enter(hasOwnFlow ? TRange::Holding : TRange::Open);
   if (!hasOwnFlow) GetZeroPressureLoss();  // so that the flow can begin
 }
@@ -173,6 +173,8 @@ void TVirtualReliefDevice::Lift() {
 // --- Bursting disks
 
 double TVirtualReliefDevice::OpenLoss(double massFlow) const {
+  if (FIsReliefValve)
+    return CalculateLiquidReliefLoss(InputAt(0, 0), massFlow, FReliefArea, LiquidViscosity());
   TResistanceInput input = ResistanceInputOf(*this, FQuantity);
   input.MassFlow = massFlow;
   const TResistancePipe* before = PipeAt(*this, *FSupplyNode);
@@ -191,7 +193,8 @@ TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& p
   // What others let out may leave more pressure behind a lifted valve than before it.
   const bool isShut =
       NextOfOneWay(range == TRange::Shut ? range : TRange::Open, point, isKept) == TRange::Shut;
-  return isShut ? TRange::Shut : TRange::Holding;
+  if (isShut) return TRange::Shut;
+  return IsResistance() ? TRange::Open : TRange::Holding;
 }
 
 // --- Relief valves
@@ -247,6 +250,10 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
     rated = std::max(flux.AtRelieving, rated);
   }
   return CalculateRatedFlow(FReliefArea, rated, LiquidViscosity());
+}
+
+bool TVirtualReliefDevice::IsResistance() const {
+  return FAutoSize == 0 && !FIsIso && InputAt(0, 0).IsLiquid();
 }
 
 double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {

@@ -42,6 +42,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   TReliefInput InputAt(double inletPressure, double backPressure) const;
   TReliefFlux FluxAt(double inletPressure, double backPressure) const;
   double LiftedFlow(double inletPressure, double backPressure) const;
+  bool IsResistance() const;  // which a valve is to a liquid once it has lifted
   double DropAt(double flow, double inletPressure) const;  // that such a flow takes
   double DesignFlow() const;
   double LiquidViscosity() const;  // 0 of others

@@ -315,6 +315,15 @@ double CalculateRatedFlow(double area, double flux, double viscosity) {
   return flow;
 }
 
+double CalculateLiquidReliefLoss(const TReliefInput& input, double massFlow, double area,
+                                 double viscosity) {
+  const double coefficient = input.DischargeCoefficient * input.CombinationCoefficient *
+                             input.BackPressureCorrection *
+                             ViscosityCorrection(massFlow, area, viscosity);
+  const double flux = massFlow / area / coefficient;
+  return flux * flux / 2 / input.Density;
+}
+
 double GetSteamSuperheatFactor(double temperature, double pressure) {
   if (!(pressure >= LeastPressure && temperature >= Temperatures[0])) return 1;
   const auto row = std::min(std::size_t(std::lround((pressure - LeastPressure) / PressureStep)),

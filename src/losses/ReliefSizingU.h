@@ -49,6 +49,10 @@ double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid
 // With the slowing down of a viscous liquid; a viscosity of 0 leaves it out.
 double CalculateReliefArea(double massFlow, double flux, double viscosity);
 double CalculateRatedFlow(double area, double flux, double viscosity);
+// What such a flow of a liquid loses in a valve that has lifted, Pa. By API 520, since what ISO
+// 4126-1 lets pass depends on the pressure before the valve as well.
+double CalculateLiquidReliefLoss(const TReliefInput& input, double massFlow, double area,
+                                 double viscosity);
 
 // °C, bar absolute
 double GetSteamSuperheatFactor(double temperature, double pressure);

@@ -487,6 +487,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 12199);
   // Displacement pumps whose flow goes back through a relief valve that would pass much more.
   for (const unsigned seed : {12063, 12381}) drawAgain("water", seed);
+  // Two relief valves in a line of water, which have to begin together.
+  drawAgain("cold and warm water", 22133);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
   // Lifted relief valves through which a controller or another valve lets less than they could

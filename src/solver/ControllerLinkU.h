@@ -70,6 +70,10 @@ class TControllerLink : public TResistancePipe {
 
   double GetPressureLoss() override;
 
+  // Whether others decide its flow in earnest, since the first pressures may be far off. Such a
+  // flow tells the pressure behind the link, as one that chokes does not.
+  bool IsFlowGiven() const { return FMisses >= 3; }
+
   // Whether a fluid that stands behind it has its pressure from the one before it, and what the
   // link then takes of that: a pump gives its whole head, a reducer leaves what it is set to.
   virtual bool PassesRest() const;
@@ -78,9 +82,6 @@ class TControllerLink : public TResistancePipe {
  protected:
   // How many iterations in a row could not keep the condition of its range: others decide its flow.
   int Misses() const { return FMisses; }
-  // Whether they do so in earnest, since the first pressures may be far off. Such a flow tells the
-  // pressure behind the link, as one that chokes does not.
-  bool IsFlowGiven() const { return FMisses >= 3; }
   int TimesShut() const { return FTimesShut; }
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
   // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a

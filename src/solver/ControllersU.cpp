@@ -107,6 +107,8 @@ bool TControllers::Solve() {
   for (size_t i = 0; i < FRowCount; ++i) {
     const TRow& row = FRows[i];
     if (row.Range != row.Link->Range()) isSettled = false;
+    // Whether others decide its flow, and so what pressure is behind it, has yet to show.
+    if (!row.IsKept && row.Range != TRange::Shut && !row.Link->IsFlowGiven()) isSettled = false;
     row.Link->Enter(row.Range, row.IsKept);
     row.Link->FQwFlow += FFlows[i];
     for (int node = 0; node < FUnknownCount; ++node)

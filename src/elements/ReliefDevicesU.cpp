@@ -148,18 +148,14 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   Enter(TRange::Shut);
 }
 
-double TVirtualReliefDevice::UrgeToLift() {
-  // A flow that has no other way lifts it, too, and tells where the inlet is.
-  const double zero = Context().Options.AssumedZeroFlow;
-  if (!FKnowsInlet && FMassFlow < -zero) SwapNodes(true);
+double TVirtualReliefDevice::UrgeToLift(bool isForced) {
   // What only leads into the open has no pressure of its own yet.
   if (!FKnowsInlet)
     FBackPressureAtRest =
         std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());
   FKnowsInlet = true;
   const double pressure = StaticPressure();
-  const bool isForced = std::abs(FMassFlow) > zero;
-  return !FHasLifted && (pressure > FSetPressure || isForced) ? pressure / FSetPressure : 0;
+  return !FHasLifted && (isForced || pressure > FSetPressure) ? pressure / FSetPressure : 0;
 }
 
 void TVirtualReliefDevice::Lift() {

@@ -23,7 +23,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool CanShut() const override { return FIsReliefValve; }
   bool IsReliefDevice() const override { return true; }
   bool TellsOfGain() const override { return FAutoSize != 0; }
-  double UrgeToLift() override;
+  double UrgeToLift(bool isForced) override;
   void Lift() override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;

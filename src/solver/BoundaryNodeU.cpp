@@ -297,7 +297,7 @@ double TBoundaryNode::VolumeReferenceDensity() const {
 }
 
 double TBoundaryNode::GetBoundaryFlow() {
-  if (FKind != ekKnownFlow) return FMassFlow;
+  if (FKind != ekKnownFlow || FIsWaiting) return FMassFlow;
   // What is fed into a pipeline keeps the density that it came with.
   if (FFlowDirection != -1 || FAttachedPipes.size() <= 1) UpdateBoundaryFlow();
   return FMassFlow;
@@ -363,6 +363,12 @@ void TBoundaryNode::ReleaseChoked() {
   } else {
     FState.StagnationPressure = FOriginal.Pressure;
   }
+}
+
+void TBoundaryNode::Wait(bool isWaiting) {
+  if (isWaiting == FIsWaiting) return;
+  FIsWaiting = isWaiting;
+  FMassFlow = isWaiting ? 0 : ToMassFlow(VolumeReferenceDensity());
 }
 
 bool TBoundaryNode::HasImpossiblePressure() const {

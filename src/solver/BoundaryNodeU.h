@@ -53,6 +53,9 @@ class TBoundaryNode : public TBaseNode {
   // flow again when the pipe can.
   void SetChoked(double pressure);
   void ReleaseChoked();
+  // One who waits takes nothing until there is a way to him.
+  void Wait(bool isWaiting);
+  bool IsWaiting() const { return FIsWaiting; }
   // Whether something flows where the entered pressure allows no fluid.
   bool HasImpossiblePressure() const;
 
@@ -84,4 +87,5 @@ class TBoundaryNode : public TBaseNode {
   void UpdateSlurryFlows();
 
   TExternalInflow FExternalInflow;
+  bool FIsWaiting = false;
 };

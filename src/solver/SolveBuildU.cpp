@@ -56,6 +56,12 @@ void ClearResults(const TElementRow& element) {
   element.SetFloats({fmInternalFlow, fmInFlow, fmOutFlow}, 0);
 }
 
+// Of a relief device that has yet to lift.
+bool StaysShut(const TControllerLink& link) {
+  return link.IsReliefDevice() && link.Range() == TControllerLink::TRange::Shut &&
+         !link.PassesRest();
+}
+
 }  // namespace
 
 bool TSolveRun::BuildNetwork() {
@@ -217,7 +223,8 @@ void TSolveRun::CloseDeadEnds() {
     // Where nothing is drawn along a line, the line still goes on.
     const bool isIdleBoundary = node->FKind == ekKnownFlow && !node->FVirtual &&
                                 node->FAttachedPipes.size() < 2 &&
-                                static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() == 0;
+                                static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() == 0 &&
+                                !static_cast<TBoundaryNode*>(node)->IsWaiting();
     const bool isDeadEnd = node->FAttachedPipes.size() == 1 && !IsBoundaryKind(node->FKind);
     if (isIdleBoundary || isDeadEnd) {
       node->FStatus = esClosed;
@@ -547,7 +554,32 @@ void TSolveRun::CloseWrongWays() {
   }
 }
 
+void TSolveRun::LetUsersWait() {
+  const std::vector<char> isFed = SpreadFrom(
+      [](const TBaseNode& node) {
+        return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
+      },
+      [](const TResistancePipe& pipe, const TBaseNode& from) {
+        const TControllerLink* link = ControllerOf(pipe);
+        if (link && StaysShut(*link)) return false;
+        return !link || !link->HasDirection() || link->FSupplyNode == &from;
+      });
+  for (TBoundaryNode* user : FKnownFlows)
+    if (user->FKind == ekKnownFlow && user->FFlowDirection > 0 && !user->FAttachedPipes.empty())
+      user->Wait(!isFed[user->FInternalNumber]);
+}
+
 bool TSolveRun::CutOffUsers() {
+  bool isWaiting = false;
+  for (TBoundaryNode* user : FKnownFlows) {
+    if (!user->IsWaiting() || user->FAttachedPipes.empty()) continue;
+    for (TResistancePipe* pipe : user->FAttachedPipes) pipe->FStatus = esClosed;
+    isWaiting = true;
+  }
+  if (isWaiting) {
+    Rebuild();
+    return true;
+  }
   // What a user asks for has to come from somewhere, be it through a shut link.
   const auto isForced = [&](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);

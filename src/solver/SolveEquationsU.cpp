@@ -76,6 +76,7 @@ void TSolveRun::OrderNodesAndPipes() {
 
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
+  if (FHasReliefDevice) LetUsersWait();
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
   FLastChange.assign(FUnknownCount, 0.0);

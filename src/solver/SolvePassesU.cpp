@@ -96,7 +96,7 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 
 bool TSolveRun::RunReplacementPasses() {
   return CloseFailedPressureControllers() || UpdateReliefDevices() ||
-         (FHasReliefDevice && CloseBackFlowElements()) || GiveUpTasks() ||
+         (FHasReliefDevice && (CutOffUsers() || CloseBackFlowElements())) || GiveUpTasks() ||
          CloseReversedBoosters() || CloseReversedControlValves();
 }
 
@@ -118,24 +118,32 @@ bool TSolveRun::CloseFailedPressureControllers() {
 }
 
 TResistancePipe* TSolveRun::FindDeviceToLift() {
-  const std::vector<char> hasPressure =
-      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-                 [](const TResistancePipe& pipe, const TBaseNode&) {
-                   const TControllerLink* link = ControllerOf(pipe);
-                   const bool isShut = link && link->Range() == TControllerLink::TRange::Shut;
-                   return !isShut || !(link->HasDirection() || link->IsReliefDevice());
-                 });
+  const std::vector<char> hasPressure = SpreadFrom(
+      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+      [](const TResistancePipe& pipe, const TBaseNode&) {
+        using TRange = TControllerLink::TRange;
+        const TControllerLink* link = ControllerOf(pipe);
+        if (!link) return true;
+        // A machine that sends a set flow finds the pressure for it.
+        if (link->OneWay() == TOneWay::Booster) return link->Range() == TRange::Open;
+        return link->Range() != TRange::Shut || !(link->HasDirection() || link->IsReliefDevice());
+      });
   TResistancePipe* found = nullptr;
   double largestUrge = 0;
   for (TResistancePipe* device : FObjects.Pipes) {
     if (!device->IsReliefDevice()) continue;
-    if (std::abs(device->FMassFlow) < FContext.Options.AssumedZeroFlow) {
+    const bool hasFlow = std::abs(device->FMassFlow) > FContext.Options.AssumedZeroFlow;
+    const auto isFed = [&](const TBaseNode& end) { return hasPressure[end.FInternalNumber]; };
+    if (!hasFlow) {
       // What lies between shut valves has any pressure, and lifts none of them.
-      const auto isFed = [&](const TBaseNode& end) { return hasPressure[end.FInternalNumber]; };
       if (device->OneWay() == TOneWay::No && !isFed(*device->FSupplyNode)) device->SwapNodes(true);
       if (!isFed(*device->FSupplyNode)) continue;
+    } else if (device->OneWay() == TOneWay::No && device->FMassFlow < 0) {
+      device->SwapNodes(true);
     }
-    const double urge = device->UrgeToLift();
+    // What is sent into a closed space comes to any pressure that it takes.
+    const bool isForced = hasFlow && !isFed(*device->FSupplyNode);
+    const double urge = device->UrgeToLift(isForced);
     if (urge <= largestUrge) continue;
     largestUrge = urge;
     found = device;

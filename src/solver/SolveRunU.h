@@ -97,6 +97,8 @@ class TSolveRun {
   void Rebuild();  // after every structural change
   void OrderNodesAndPipes();
   void InitializeEquations();
+  // Nobody gets anything through a relief device before it lifts.
+  void LetUsersWait();
   bool FindPressures();  // false when there is no solution
   void ChangePressures();
   void FindGasParts();

@@ -183,8 +183,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether it warns by itself of a pressure that would have to rise in it.
   virtual bool TellsOfGain() const { return false; }
   // How much more than it takes to open it there is at the pressures that have settled, 0 where it
-  // stays as it is.
-  virtual double UrgeToLift() { return 0; }
+  // stays as it is. Forced is what a flow has to pass at any pressure.
+  virtual double UrgeToLift(bool /*isForced*/) { return 0; }
   virtual void Lift() {}
   // The same for what only shows once all else has settled: a gas would have to get faster than
   // sound, or others decide the flow.

@@ -461,9 +461,12 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A relief valve that ran backwards once another one had lifted, and two of which either might.
   drawAgain("air", 417);
   drawAgain("air", 511);
-  // Users whose only way is through a relief valve, and one with equal pressures on either side.
+  // Users whose only way is through a relief device or between two of them, and one with equal
+  // pressures on either side.
   drawAgain("air", 1083);
   drawAgain("air", 735);
+  drawAgain("air", 20174);
+  drawAgain("steam", 21784);
   // A compressor that works against a shut relief valve.
   drawAgain("air", 889);
   // Relief devices behind one that has lifted, and between a compressor and a higher pressure.
@@ -472,6 +475,7 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   for (const unsigned seed : {13213, 13820}) drawAgain("natural gas", seed);
   // Two relief valves in a line, between which no pressure is known.
   drawAgain("water", 909);
+  drawAgain("air", 20535);
   // Pumps sized for flows that are not to be had.
   drawAgain("water", 606);
   drawAgain("water", 997);

@@ -211,6 +211,27 @@ TEST(ReliefValves, StayShutBelowTheirSetPressure) {
   }
 }
 
+// However much he draws, the pressure before the device does not rise by that.
+TEST(ReliefDevices, LetAUserBehindThemWaitUntilTheyLift) {
+  for (const char* fluid : {"water", "air"})
+    for (const int role : {0, 1})
+      for (const double set : {4.0, 6.0}) {
+        SCOPED_TRACE(fluid + std::to_string(role) + std::to_string(set));
+        const TPropertyValues what{{fmFluid, fluid}, {fmBoundaryTemperature, 20.0}};
+        TElementFixture net;
+        net.Equipment("v", 1101, TAddInfoReliefValve(),
+                      SetAt(set, {{fmReliefValveRole, role}, {fmReliefValveOrificeLetter, 5}}));
+        net.Pressure("s", 5, what).Flow("u", 0.1, what).Flow("other", 0.1, what).Junction("j");
+        net.Line("s", "j", 10, 80).Line("j", "other", 10, 80);
+        net.Line("j", "v", 10, 80).Line("v", "u", 10, 80);
+        const bool hasLifted = set < 5;
+        EXPECT_EQ(net.TrySolve().Error, hasLifted ? ceNone : ceNoKnownPressure);
+        EXPECT_NEAR(net.Result("v", fmInternalFlow), hasLifted ? 0.1 : 0, 1e-4);
+        EXPECT_NEAR(net.FlowOf("j-other"), 0.1, 1e-4);
+        EXPECT_EQ(net.Warnings("u"), hasLifted ? "" : "48");
+      }
+}
+
 // What would pass the first one does not lift the next: only the pressure between them does.
 TEST(ReliefDevices, LiftBehindAnotherByTheirOwnSetPressure) {
   for (const int first : {ekReliefValve, ekBurstingDisk})

@@ -420,9 +420,10 @@ constexpr TWarningNote Notes[] = {
      "The fluid would flow backwards through this flow controller, so it was closed. Check its "
      "orientation and the pressures on both sides."},
     {swTwoPhaseMethodNotSuitable,
-     "The two-phase method chosen gave no result along the whole of this pipe, and a simpler one "
-     "was "
-     "used. Try another method in Calculation Options and compare."},
+     "In this riser the gas leaves liquid behind. The two-phase method chosen does not count its "
+     "weight, and the pressure below the riser is higher than calculated. Choose Beggs and Brill "
+     "in "
+     "the Calculation Options."},
     {swShellMitMisused,
      "The Shell-MIT formula was made for heated crude oil in pipelines. Choose the Moody friction "
      "model for any other fluid."},

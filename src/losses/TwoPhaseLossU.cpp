@@ -222,6 +222,20 @@ void SetHagedornBrownLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pip
 
 }  // namespace
 
+// Rouhani and Axelsson, 1970.
+double RisingColumnDensity(const TTwoPhaseInput& pipe) {
+  const TVelocities v(pipe);
+  const TGasLiquid& f = pipe.Fluid;
+  const double liquidShare = 1 - pipe.Quality;
+  const double drift =
+      1.18 * liquidShare *
+      SafePower(pipe.Gravity * SurfaceTension(pipe) * (f.LiquidDensity - f.GasDensity) /
+                    (f.LiquidDensity * f.LiquidDensity),
+                0.25);
+  const double gasFraction = v.Gas / ((1 + 0.12 * liquidShare) * v.Mixture + drift);
+  return gasFraction * f.GasDensity + (1 - gasFraction) * f.LiquidDensity;
+}
+
 // Beggs and Brill, 1973.
 TBeggsBrillPattern ClassifyBeggsBrillPattern(double liquidFraction, double froudeNo) {
   const TBeggsBrillLimits l(liquidFraction);

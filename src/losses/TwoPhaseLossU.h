@@ -71,6 +71,10 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
                                                   const TPipeFluid& fluid,
                                                   TPipeProfile* profile = nullptr);
 
+// Of what stands in a rising pipe, where the gas outruns the liquid, kg/m³. Methods that only know
+// the friction reckon without it.
+double RisingColumnDensity(const TTwoPhaseInput& pipe);
+
 enum class TBeggsBrillPattern { Intermittent, Segregated, Distributed, Transition };
 TBeggsBrillPattern ClassifyBeggsBrillPattern(double liquidFraction, double froudeNo);
 

@@ -160,6 +160,17 @@ void TPhysicalPipe::AddWarnings() {
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);
   if (IsTwoPhase(phase) && FSpecial && FSpecial->Phases.IsChoked) AddWarning(swTwoPhaseChoking);
+  if (IsTwoPhase(phase) && MissesLiquidInRise()) AddWarning(swTwoPhaseMethodNotSuitable);
+}
+
+// Whether the two-phase method takes the column in the pipe for much lighter than it is.
+bool TPhysicalPipe::MissesLiquidInRise() const {
+  constexpr double much = 0.2;  // of what the pipe takes from the pressure
+  const TTwoPhaseInput pipe = TwoPhaseInput();
+  const double weight = pipe.Gravity * pipe.ElevationChange;
+  if (!(weight > 0 && FTwoPhaseDensity > 0)) return false;
+  return weight * (RisingColumnDensity(pipe) - FTwoPhaseDensity) >
+         much * (std::abs(FPressureLoss) + weight * FTwoPhaseDensity);
 }
 
 void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {

@@ -109,6 +109,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void AssignHeatResults(const TElementRow& element);
   double HeatTaken(double flow) const;  // J/kg
   TTwoPhaseInput TwoPhaseInput() const;
+  bool MissesLiquidInRise() const;
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;

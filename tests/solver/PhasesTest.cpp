@@ -160,6 +160,14 @@ TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {
   net.Pipe("in", "out", {{fmPipeLength, 1.0}});
   net.Solve();
   EXPECT_NEAR(2e5 - net.Result("out", fmStagnationPressure), 3740, 100);
+  EXPECT_FALSE(net.Warnings("in-out").contains("119"));
+  // A method that knows only the friction says that it lacks something, but not on the level.
+  net.Solver.Options().TwoPhaseCorrelation = 1;
+  net.Solve();
+  EXPECT_TRUE(net.Warnings("in-out").contains("119"));
+  net["out"].SetFloat(fmElevation, 0.01);
+  net.Solve();
+  EXPECT_FALSE(net.Warnings("in-out").contains("119"));
 }
 
 TEST(Phases, WaterWeighsWhatItDoesUpToWhereAirJoinsIt) {

@@ -26,7 +26,7 @@ enum TFluidError : int {
 };
 
 constexpr int MostBoils = 2;
-constexpr double LargestJouleThomson = 2e-5;
+constexpr double LargestJouleThomson = 1e-4;  // °C/Pa; steam of 1 bar has half of it
 
 using TInPipes = std::span<TResistancePipe* const>;
 

@@ -247,6 +247,20 @@ TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
   }
 }
 
+// At the enthalpy that it has at the inlet, by the steam tables.
+TEST(WorkedNetworks, SteamCoolsAsItExpands) {
+  struct TCase {
+    double Pressure, Temperature, Flow, Length, Outlet;
+  };
+  for (const TCase& test : {TCase{10, 181, 1, 200, 175.2}, {2, 130, 0.3, 100, 128.0}}) {
+    TSolverFixture net;
+    net.Pressure("boiler", test.Pressure, {{fmBoundaryTemperature, test.Temperature}});
+    net.Flow("user", test.Flow).Pipe("boiler", "user", Bore(80, test.Length));
+    net.Solve();
+    EXPECT_NEAR(net.Result("user", fmTemperature), test.Outlet, 0.3) << test.Pressure;
+  }
+}
+
 TEST(WorkedNetworks, DuctsCoolAllAround) {
   // T = 10 + 30·exp(-U·P·L/(m·cp)), with the perimeter P of the wall
   const TPropertyValues cooled{{fmHeatLossModel, 3},

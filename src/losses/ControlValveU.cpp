@@ -154,7 +154,8 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
     return std::abs(size - 1000 * pipe) > similarSize * 1000 * pipe;
   };
   // A valve that is yet to be chosen has no reducers.
-  if (!(valve.Size > 0) || (!differs(pipes.Upstream) && !differs(pipes.Downstream)))
+  if (!pipes.HasReducers || !(valve.Size > 0) ||
+      (!differs(pipes.Upstream) && !differs(pipes.Downstream)))
     return {.Cv = KvToCv * kv, .IsChoked = usefulDrop(fl) < drop};
   const double heads = FittingHeads(size / 1000, pipes);
   for (int i = 0; i < mostSteps; ++i) {

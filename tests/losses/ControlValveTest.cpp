@@ -75,9 +75,12 @@ TEST(ControlValve, AnOpenValveLosesWhatItsCoefficientSays) {
   const TValvePipes pipes{true, 0.08, 0.1};
   const TValveFluid water{
       .Pressure = 8e5, .Density = 1000, .Viscosity = 0.001, .VaporPressure = 2300};
-  const double loss = FullyOpenValvePressureLoss(valve, pipes, water, 15);
-  EXPECT_NEAR(RequiredFlowCoefficient(valve, pipes, water, 15, loss).Cv, 100, 0.5);
-  EXPECT_EQ(FullyOpenValvePressureLoss(valve, pipes, water, -15), -loss);
+  for (const bool hasReducers : {true, false}) {
+    const TValvePipes between{hasReducers, pipes.Upstream, pipes.Downstream};
+    const double loss = FullyOpenValvePressureLoss(valve, between, water, 15);
+    EXPECT_NEAR(RequiredFlowCoefficient(valve, between, water, 15, loss).Cv, 100, 0.5);
+    EXPECT_EQ(FullyOpenValvePressureLoss(valve, between, water, -15), -loss);
+  }
 
   const TValveFluid gas{
       .PhaseState = 3, .Pressure = 8e5, .Density = 9, .Viscosity = 2e-5, .SpecificHeatRatio = 1.3};

@@ -127,6 +127,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
                  {QString::number(element.Id())});
 
   ReplaceNode(node, 0, network);
+  if (!FIsReliefValve) FAutoSize = 0;  // only a valve is sized, whatever the element still says
   FOriginalKind = FIsReliefValve ? ekReliefValve : ekBurstingDisk;
   FDecomposedKind =
       FIsReliefValve ? TDecomposedKind::dkPressureReliefValve : TDecomposedKind::dkBurstingDisk;

@@ -459,6 +459,22 @@ TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
   const double most = 0.0404 * QuarterPi * 25e-4 * 8e5 / std::sqrt(293.15);
   EXPECT_LT(net.FlowOf("s-d"), most);
   EXPECT_GT(net.FlowOf("s-d"), 0.5 * most);
+
+  // One that was drawn as a valve to be sized loses as much as any other resistance.
+  const auto flowThrough = [&](int kind, const TPropertyValues& values) {
+    TElementFixture line;
+    line.Element("d", kind, values).Pressure("s", 12, air).Pressure("t", 1, air);
+    line.Line("s", "d", 5, 80).Line("d", "t", 10, 80).Solve();
+    return line.FlowOf("s-d");
+  };
+  const double flow = flowThrough(901, K(2.4));
+  for (const int autoSize : {0, 1})
+    EXPECT_NEAR(
+        flowThrough(
+            1101,
+            SetAt(5, {{fmReliefValveRole, 1}, {fmEnteredKrValue, 2.4}, {fmAutoSize, autoSize}})),
+        flow, 0.01 * flow)
+        << autoSize;
 }
 
 TEST(ReliefSizing, FindsTheNextOrifice) {

@@ -320,15 +320,21 @@ TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, do
   const double d = link.Diameter;
   if (!(d > 0)) return {};
   const double rough = std::pow(CoilRoughness / d / 3.7, 1.11);
-  const double bend = coilDiameter > 0 ? 0.01 * d / coilDiameter : 0;
+  const double curvature = coilDiameter > 0 ? std::sqrt(d / coilDiameter) : 0;
+  // White, 1929 and 1932, but for walls so rough that they decide.
+  const auto factorAt = [&](double re) {
+    constexpr double leastDeanNo = 11.6;  // slower flows do not feel the bend
+    const double dean = re * curvature;
+    const double ease =
+        dean > leastDeanNo ? 1 - std::pow(1 - std::pow(leastDeanNo / dean, 0.45), 2.2) : 1;
+    constexpr double turbulent = 1000;  // below, that law falls short of the laminar one
+    const double x = -1.8 * std::log10(rough + 6.9 / std::max(re, turbulent));
+    return std::max(
+        {64 / (re * ease), 0.32 * std::pow(re, -0.25) + 0.048 * curvature, 1 / (x * x)});
+  };
   return Evaluate(link, [&](double flow) {
     const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
-    double factor = 0.01;
-    if (re > 0) {
-      const double x = -1.8 * std::log10(rough + 6.9 / re);
-      factor = std::max(1 / (x * x), 0.32 * std::pow(re, -0.25) + bend);
-    }
-    return factor * coilLength / d * VelocityHead(link, flow, CircleArea(d));
+    return (re > 0 ? factorAt(re) : 0) * coilLength / d * VelocityHead(link, flow, CircleArea(d));
   });
 }
 

@@ -54,6 +54,28 @@ TEST(GeneralResistance, FlowCoefficients) {
   EXPECT_EQ(FlowCoefficientToInverseRootK(TFlowCoefficient::Cv, 0, 7), 7);
 }
 
+// By White's formulas in Perry's handbook, where the first is an example.
+TEST(GeneralResistance, CoilsLoseMoreThanStraightPipes) {
+  struct TCase {
+    double Diameter, CoilDiameter, ReynoldsNo, FrictionFactor;
+  };
+  for (const TCase& c : {TCase{0.0266, 0.5, 23900, 0.0368},
+                         {0.1, 0.5, 63600, 0.0416},
+                         {0.1, 0.5, 500, 0.2609},
+                         {0.05, 0.5, 5, 12.8}}) {
+    TResistanceInput link = Link();
+    link.MassFlow = 1;
+    link.Diameter = c.Diameter;
+    const double area = M_PI / 4 * c.Diameter * c.Diameter;
+    link.Viscosity = c.Diameter / area / c.ReynoldsNo;
+    const double head = 1 / (2 * link.Density * area * area);
+    EXPECT_NEAR(CalculatePipeCoilPressureLoss(link, 20, c.CoilDiameter).PressureLoss /
+                    (head * 20 / c.Diameter) / c.FrictionFactor,
+                1, 0.02)
+        << c.ReynoldsNo;
+  }
+}
+
 TEST(GeneralResistance, ReferencePoint) {
   const TKvReference reference{2, 10000, 1000, 1.8};
   TResistanceInput link = Link();

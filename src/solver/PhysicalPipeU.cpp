@@ -65,6 +65,8 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     FWallDiameter = wallDiameter;
     FOutsideDiameter = outsideDiameter;
   };
+  // Deposits take their share of the way from wall to wall, whatever the shape.
+  const double scaling = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
   if (FGeometry == 1) {
     const bool isEntered =
         !element.IsNull(fmPipeRectangularUnit) && !element.IsNull(fmPipeRectangularWidth);
@@ -74,16 +76,24 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
         unit, utMetre, element.Float(isEntered ? fmPipeRectangularWidth : fmPipeAnnulusID));
     FRectangularHeight = units.Convert(
         unit, utMetre, element.Float(isEntered ? fmPipeRectangularHeight : fmPipeAnnulusOD));
+    // Of a round pipe with the same way around
+    const auto wallDiameter = [this] {
+      return 2 * (FRectangularWidth + FRectangularHeight) / std::numbers::pi;
+    };
+    const double outside = wallDiameter() + 2 * wall;
+    FRectangularWidth *= 1 - scaling;
+    FRectangularHeight *= 1 - scaling;
     const double area = FRectangularWidth * FRectangularHeight;
-    const double perimeter = 2 * (FRectangularWidth + FRectangularHeight);
-    const double sameAround = perimeter / std::numbers::pi;  // of a round pipe
-    take(4 * area / perimeter, area, sameAround, sameAround + 2 * wall);
+    take(4 * area / (std::numbers::pi * wallDiameter()), area, wallDiameter(), outside);
   } else if (FGeometry == 2) {
     const int unit = element.Integer(fmPipeAnnulusUnit, utMillimetre);
-    const double inner = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusID));
-    const double outer = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusOD));
+    const double innerWall = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusID));
+    const double outerWall = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusOD));
+    const double deposit = scaling / 2 * (outerWall - innerWall);
+    const double inner = innerWall + deposit;
+    const double outer = outerWall - deposit;
     take(std::abs(outer - inner), std::abs(CircleArea(outer) - CircleArea(inner)), outer,
-         outer + 2 * wall);
+         outerWall + 2 * wall);
   } else {
     const double bore = units.Convert(sizeUnit, utMetre, element.Float(fmPipeDiameter));
     const bool hasOutside =
@@ -91,8 +101,7 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     const double outside =
         hasOutside ? units.Convert(sizeUnit, utMetre, element.Float(fmPipeOutsideDiameter))
                    : bore + 2 * wall;
-    const double scale = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
-    const double diameter = bore * (1 - scale);
+    const double diameter = bore * (1 - scaling);
     take(diameter, CircleArea(diameter), diameter, outside);
   }
   if (FGeometry != 1) FRectangularWidth = FRectangularHeight = FDiameter;

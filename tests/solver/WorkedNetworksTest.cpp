@@ -247,6 +247,34 @@ TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
   }
 }
 
+// 100 m of a duct, an annulus and a round pipe, by Colebrook-White for what is left between the
+// deposits.
+TEST(WorkedNetworks, DepositsNarrowEveryShape) {
+  struct TCase {
+    TPropertyValues Shape;
+    double Scaling, Flow, Loss;
+  };
+  const TPropertyValues duct{{fmPipeGeometry, 1},
+                             {fmPipeRectangularUnit, 402},
+                             {fmPipeRectangularWidth, 200.0},
+                             {fmPipeRectangularHeight, 100.0}};
+  const TPropertyValues annulus{{fmPipeGeometry, 2},
+                                {fmPipeAnnulusUnit, 402},
+                                {fmPipeAnnulusID, 50.0},
+                                {fmPipeAnnulusOD, 150.0}};
+  for (const TCase& test :
+       {TCase{duct, 30, 20, 42653}, {annulus, 30, 2, 715}, {{}, 20, 5, 13279}}) {
+    TSolverFixture net;
+    net.Pressure("in", 5).Flow("out", test.Flow);
+    net.Pipe(
+        "in", "out",
+        Bore(100, 100) + test.Shape +
+            TPropertyValues{{fmPipeRoughness, 0.05}, {fmFlowScaleFactorPercent, test.Scaling}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmPressureLoss), test.Loss, 0.02 * test.Loss);
+  }
+}
+
 // At the enthalpy that it has at the inlet, by the steam tables.
 TEST(WorkedNetworks, SteamCoolsAsItExpands) {
   struct TCase {

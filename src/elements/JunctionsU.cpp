@@ -199,13 +199,11 @@ TTeeJunction::TPattern TTeeJunction::PatternOf(const TLegValues& flows) const {
   return {flows[run] > 0 ? TTeeFlow::DivideFromRun : TTeeFlow::CombineInRun, run};
 }
 
-bool TTeeJunction::HasTwoLegs() const {
-  return std::ranges::any_of(FLegs,
-                             [](const TResistancePipe* leg) { return leg->FStatus == esClosed; });
-}
-
 void TTeeJunction::RefreshTee() {
   if (FIterationCount == Context().IterationCount) return;
+  if (FIterationCount == 0)
+    FHasTwoLegs = std::ranges::any_of(
+        FLegs, [](const TResistancePipe* leg) { return leg->FStatus == esClosed; });
   FIterationCount = Context().IterationCount;
   if (const int round = Context().JunctionSettling.Round(); round != FRound) {
     FRound = round;
@@ -256,7 +254,11 @@ bool TTeeJunction::IsSettling() const {
 TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern) const {
   const TLeg channel = pattern.Channel;
   const auto area = [&](TLeg of) { return FLegs[of]->FCSA; };
-  const auto volume = [&](TLeg of) { return std::abs(flows[of]) / FLegs[of]->Inlet().Density; };
+  const auto volume = [&](TLeg of) {
+    // What stands in a closed leg came from here.
+    const TFluidState& fluid = FLegs[of]->FStatus == esClosed ? FState : FLegs[of]->Inlet();
+    return std::abs(flows[of]) / fluid.Density;
+  };
   const auto velocityRatio = [&](TLeg of) {
     return volume(of) / area(of) / (volume(channel) / area(channel));
   };
@@ -266,7 +268,7 @@ TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern) con
   TTee tee{
       .Flow = pattern.Flow,
       .Angle = FIsWye ? FBranchAngle / 2 : FBranchAngle,  // of a wye it is between its branches
-      .HasTwoLegs = HasTwoLegs(),
+      .HasTwoLegs = FHasTwoLegs,
       .IsSharp = FIsSharp};
   if (pattern.IsInRun()) {
     const TLeg straight = pattern.Straight();
@@ -350,7 +352,7 @@ TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
   const auto isSmaller = [](double a, double b) { return std::abs(a) < std::abs(b); };
   const double range = TurningShare * std::abs(*std::ranges::max_element(flows, isSmaller));
   const auto turning = std::ranges::min_element(flows, isSmaller) - flows.begin();
-  if (std::abs(flows[turning]) >= range || HasTwoLegs() || FIsSimple) return RisesOfPattern(flows);
+  if (std::abs(flows[turning]) >= range || FHasTwoLegs || FIsSimple) return RisesOfPattern(flows);
   const auto risesAt = [&](double flow) {
     TLegValues shifted = flows;
     for (double& other : shifted) other -= (flow - flows[turning]) / 2;
@@ -367,6 +369,8 @@ TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
 }
 
 TTeeJunction::TLegLoss TTeeJunction::LossOf(const TTeeJunctionResistancePipe& link) const {
+  const bool isMissing = FHasTwoLegs && link.FStatus == esClosed;
+  if (!Context().IncludeTeeJunctionLoss || isMissing) return {};
   constexpr double share = 1e-4;
   const auto leg = TLeg(std::ranges::find(FLinks, &link) - FLinks.begin());
   const TLegValues flows = Flows();
@@ -397,7 +401,7 @@ bool TTeeJunction::IsOutsideMethod(const TPattern& pattern) const {
   const TLeg second = pattern.IsInRun() ? Run2 : pattern.Side2();
   const bool isEven = std::abs(area(first) - area(second)) <= 1e-9 * area(first);
   if (FDefinedBy == TFittingMethod::Miller) return !isEven;
-  return FDefinedBy == TFittingMethod::Idelchik && pattern.IsInRun() && !HasTwoLegs() && !isEven &&
+  return FDefinedBy == TFittingMethod::Idelchik && pattern.IsInRun() && !FHasTwoLegs && !isEven &&
          area(Branch) + area(pattern.Straight()) <= area(pattern.Channel);
 }
 
@@ -497,6 +501,10 @@ void TTeeJunctionResistancePipe::Join(TTeeJunction& tee, TResistancePipe& pipe,
   network.Pipes.push_back(this);
 }
 
+double TTeeJunctionResistancePipe::OpenLoss(double) const {
+  return FJunction->LossOf(*this).Loss;
+}
+
 TControllerLink::TCondition TTeeJunctionResistancePipe::OpenCondition() const {
   const TTeeJunction::TLegLoss loss = FJunction->LossOf(*this);
   return {.OfSupply = 1,
@@ -511,8 +519,7 @@ double TTeeJunctionResistancePipe::GetPressureLoss() {
   constexpr double steepest = 10;  // kg/(s·Pa), as of links without loss
   FJunction->RefreshTee();
   if (IsRuled()) return TControllerLink::GetPressureLoss();
-  TTeeJunction::TLegLoss loss;
-  if (Context().IncludeTeeJunctionLoss) loss = FJunction->LossOf(*this);
+  const TTeeJunction::TLegLoss loss = FJunction->LossOf(*this);
   if (loss.Loss == 0) return GetZeroPressureLoss();
   FPressureLoss = FJunction->IsSettling() ? (FPressureLoss + loss.Loss) / 2 : loss.Loss;
   FDhfDq = FPrevDhfDq = loss.Slope > 1 / steepest ? 1 / loss.Slope : steepest;

@@ -66,7 +66,6 @@ class TTeeJunction final : public TBaseNode {
   TPattern PatternOf(const TLegValues& flows) const;
   // Takes constant coefficients of the whole flow, and of each leg's own if that does not help.
   void GiveUp();
-  bool HasTwoLegs() const;  // the third is closed
   TTee TeeWith(const TLegValues& flows, const TPattern& pattern) const;
   TLegValues Coefficients(const TLegValues& flows, const TPattern& pattern) const;
   // By how much the pressures at the ends of the legs exceed the one in the middle.
@@ -89,6 +88,9 @@ class TTeeJunction final : public TBaseNode {
   std::array<const TResistancePipe*, LegCount> FPipes = {};
   std::array<TTeeJunctionResistancePipe*, LegCount> FLinks = {};
   int FTeeHeatModel = 0;
+  // The third was closed from the beginning. One in which nothing flows in the end keeps its part
+  // in the losses, or it would open and shut by turns.
+  bool FHasTwoLegs = false;
 
   int FIterationCount = 0;
   int FRound = 0;
@@ -111,7 +113,7 @@ class TTeeJunctionResistancePipe final : public TControllerLink {
   bool PassesRest() const override { return true; }
 
  protected:
-  double OpenLoss(double massFlow) const override { return massFlow == 0 ? 0 : FPressureLoss; }
+  double OpenLoss(double massFlow) const override;  // at the present flows
   bool IsRuledWhenOpen() const override { return FJunction->IsDecisive(); }
   TCondition OpenCondition() const override;
 

@@ -130,7 +130,10 @@ void TSolveRun::SettleIdleParts() {
         if (TControllerLink* barrier = BarrierOf(*link)) {
           offer(*barrier, from);
         } else {
-          take(to, from, 0, isRaised.contains(&from));
+          // What flows past a leg of a tee leaves another pressure in it.
+          const TControllerLink* leg = ControllerOf(*link);
+          const double drop = leg ? leg->DropAtRest() : 0;
+          take(to, from, link->FSupplyNode == &from ? drop : -drop, isRaised.contains(&from));
         }
       }
     }

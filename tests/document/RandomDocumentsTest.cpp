@@ -500,6 +500,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   for (const unsigned seed : {12372, 12619, 12656}) drawAgain("steam", seed);
   // Restrictions that find no pressure to be sized for, which stood shut or open.
   for (const unsigned seed : {12147, 12689}) drawAgain("steam", seed);
+  // Tees with a leg in which nothing flows: a check valve that stayed shut before a lower pressure,
+  // and an exchanger that opened and shut by turns.
+  drawAgain("cold and warm water", 20129);
+  drawAgain("air", 22791);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

@@ -415,7 +415,8 @@ TEST(ControlValves, LeaveACoolingCircuitToItselfOnceItIsFull) {
     EXPECT_NEAR(net.Result("c", fmTemperature), 25 + 1e5 / 4180 / net.FlowOf("b-c"), 0.03);
     EXPECT_EQ(net.FlowOf("v-fill"), 0);
     EXPECT_GT(net.Bar("fill"), 2.7);
-    EXPECT_NEAR(net.Result("v-fill", fmStagnationPressure) / 1e5, net.Bar("fill"), 1e-4);
+    // But for what the flow past it takes from a leg that stands still.
+    EXPECT_NEAR(net.Result("v-fill", fmStagnationPressure) / 1e5, net.Bar("fill"), 0.02);
   }
 }
 

@@ -39,9 +39,11 @@ void TSolveRun::AssignAllResults() {
     FFlowOrderIsValid = false;
     CalculatePressureLosses();
     SettleIdleParts();
-    if (FConverged) CheckSolution();
-    if (FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
   }
+  // Nothing else can be expected of a fluid that is frozen.
+  ReportFluidErrors();
+  if (!hasFailed && FConverged) CheckSolution();
+  if (!hasFailed && FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
     try {

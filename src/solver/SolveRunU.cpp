@@ -61,7 +61,6 @@ TSolveResult TSolveRun::Run() {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
-      ReportFluidErrors();
     }
   } catch (const std::exception&) {
     FResult.Converged = false;

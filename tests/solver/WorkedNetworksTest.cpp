@@ -373,6 +373,12 @@ TEST(WorkedNetworks, IceInARadiatorIsReported) {
   net.Pipe("a", "joint", Bore(50, 10)).Pipe("joint", "out", Bore(50, 10));
   net.Pipe("b", "joint", Bore(15, 10) + CooledBy(30));
   EXPECT_EQ(net.TrySolve().Error, ceSolidPhase);
+
+  // And that rather than how badly the pipes behind it fit.
+  TSolverFixture line;
+  line.Pressure("a", 3).Flow("out", 2).Junction("b");
+  line.Pipe("a", "b", Bore(100, 20) + CooledBy(30)).Pipe("b", "out", Bore(100, 20));
+  EXPECT_EQ(line.TrySolve().Error, ceSolidPhase);
 }
 
 TEST(WorkedNetworks, HeatWithoutFlowIsReported) {

@@ -328,14 +328,14 @@ constexpr TWarningNote Notes[] = {
      "Raise the downstream pressure, cool the liquid, or choose an element made for flashing "
      "service."},
     {swPotFeedPathIncorrect,
-     "The fluid flows out of the knock-out pot through its feed pipe. Check the pressures on both "
-     "sides, and which pipe is set as the feed."},
+     "The fluid would flow out of the knock-out pot through its feed pipe, so nothing is "
+     "separated. Check the pressures on both sides, and which pipe is set as the feed."},
     {swPotLiquidPathIncorrect,
-     "Fluid flows into the knock-out pot through its liquid outlet. Check the pressure downstream, "
-     "and which pipe is set as the liquid outlet."},
+     "The liquid finds no way on from the knock-out pot, or flows back into it. Check the pressure "
+     "and the valves downstream, and which pipe is set as the liquid outlet."},
     {swPotVaporPathIncorrect,
-     "Fluid flows into the knock-out pot through its vapor outlet. Check the pressure downstream, "
-     "and which pipe is set as the vapor outlet."},
+     "The vapor finds no way on from the knock-out pot, or flows back into it. Check the pressure "
+     "and the valves downstream, and which pipe is set as the vapor outlet."},
     {swMaxOperatingSpeedExceeded,
      "The speed entered is above the maximum of this model. Lower it, or choose a model for this "
      "speed. Do NOT operate under these conditions."},

@@ -307,17 +307,8 @@ double TKnockOutPot::OutletPressure() const {
 // pot's. The higher it is the less comes, so that it lies between one that was too low and one that
 // was too high.
 bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
-  if (!FFeedPipe) return true;
-  // Nothing comes out of the pot by its feed.
-  const bool isFed = Arriving() >= -Context().Options.AssumedZeroFlow;
-  if (FFixedPressure) return isFed;
+  if (!FFeedPipe || FFixedPressure) return true;
   const double pressure = FOriginal.Pressure;
-  if (!isFed && FTooLow.Pressure > 0 && FTooLow.Pressure < pressure) {
-    FTooHigh = {pressure, FTooLow.Pressure - pressure};
-    FWasTooLow = false;
-    SetPressure((FTooLow.Pressure + pressure) / 2);
-    return false;
-  }
   const double feed = std::max(Arriving(), 0.0);
   const double feedSlope = FIsSonic || feed == 0 ? 0 : around.ResponseAt(*this);
   double needed = AtmosphericPressure();
@@ -335,12 +326,22 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
         std::max(expected, (node.FState.StagnationPressure + slope * pressure) / (1 + slope));
   }
   const double excess = needed - pressure;
+  if (RunsOutByItsFeed()) {
+    // With a higher one it would only do so faster.
+    if (around.AreSettled && excess >= 0) return true;
+    if (FTooLow.Pressure > 0 && FTooLow.Pressure < pressure) {
+      FTooHigh = {pressure, FTooLow.Pressure - pressure};
+      FWasTooLow = false;
+      SetPressure((FTooLow.Pressure + pressure) / 2);
+      return false;
+    }
+  }
   // A liquid that runs down its pipe needs just enough not to boil, a little more than whatever the
   // pot has.
   const bool runsDown = FWasTooLow && FTooLow.Pressure > 0 && excess > FTooLow.Excess / 2 &&
                         excess <= TPhysicalPipe::LeastFallToBoil * pressure;
   if (runsDown || std::abs(excess) <= Context().Options.PressureTolerance * pressure + ofFlow)
-    return isFed;
+    return true;
   // False position. The side that keeps its pressure counts for less each time.
   const bool isTooLow = excess > 0;
   TTrial& side = isTooLow ? FTooLow : FTooHigh;
@@ -394,7 +395,33 @@ double TKnockOutPot::FirstPressure() const {
 }
 
 bool TKnockOutPot::RunsOutByItsFeed() const {
-  return FFeedPipe && !FFixedPressure && Arriving() < -Context().Options.AssumedZeroFlow;
+  return FFeedPipe && Arriving() < -Context().Options.AssumedZeroFlow;
+}
+
+bool TKnockOutPot::HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure) {
+  const TBoundaryNode& node = *outlet.Node;
+  return node.FMassFlow == 0 || (!node.FAttachedPipes.empty() && hasPressure[node.FInternalNumber]);
+}
+
+bool TKnockOutPot::CanDeliver(const std::vector<char>& hasPressure) const {
+  return !FFeedPipe || (HasWayOn(FVapor, hasPressure) && HasWayOn(FLiquid, hasPressure));
+}
+
+void TKnockOutPot::StandAside(TSolverNetwork& network, const std::vector<char>& hasPressure) {
+  AddWarning(RunsOutByItsFeed()               ? swPotFeedPathIncorrect
+             : HasWayOn(FLiquid, hasPressure) ? swPotVaporPathIncorrect
+                                              : swPotLiquidPathIncorrect);
+  for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
+    TBoundaryNode& node = *outlet->Node;
+    FAttachedPipes.insert(FAttachedPipes.end(), node.FAttachedPipes.begin(),
+                          node.FAttachedPipes.end());
+    node.FAttachedPipes.clear();
+    outlet->Pipe->MoveEnd(node, *this);
+    network.Remove(node);
+  }
+  FFeedPipe = nullptr;
+  FCalculatedQuality = 0;
+  FKind = FOriginalKind;
 }
 
 void TKnockOutPot::BeginSearch() {
@@ -507,7 +534,9 @@ void TKnockOutPot::UpdateOutlets() {
 }
 
 bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
-  if (!FFeedPipe) return true;
+  // Where an outlet has been shut, it never will.
+  if (!FFeedPipe || FVapor.Node->FAttachedPipes.empty() || FLiquid.Node->FAttachedPipes.empty())
+    return true;
   const double feed = std::max(Arriving(), 0.0);
   const double leaving = FVapor.Pipe->FMassFlow + FLiquid.Pipe->FMassFlow;
   // What is to leave from now on

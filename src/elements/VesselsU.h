@@ -79,6 +79,8 @@ class TKnockOutPot final : public TBoundaryNode {
   void TakeFeedPressure(double pressure) override;
   bool FindsPressure(const TSurroundings& around) override;
   bool RunsOutByItsFeed() const override;
+  bool CanDeliver(const std::vector<char>& hasPressure) const override;
+  void StandAside(TSolverNetwork& network, const std::vector<char>& hasPressure) override;
   bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;
 
@@ -97,6 +99,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void SetPressure(double pressure);
   double Arriving() const;  // by the feed
   bool RunsBack(const TOutlet& outlet) const;
+  static bool HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure);
 
   TOutlet FVapor;
   TOutlet FLiquid;

@@ -53,7 +53,7 @@ void TSolveRun::Iterate() {
     if ((isDone || !mayWait) && LetGasIn()) continue;
     if (!isDone && mayGoOn) continue;
     if (isDone) {
-      if (GiveUpTasks()) continue;
+      if (GiveUpTasks() || LetSeparatorsStandAside()) continue;
       // What stands still behind a relief device may yet get its flow.
       if (!FHasReliefDevice &&
           (CutOffUsers() || CloseBackFlowElements() || CloseReversedBoosters()))
@@ -364,7 +364,8 @@ bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
   constexpr int fewIterations = 10;
   const bool mayGiveUp = FContext.IterationCount - FLastMove > fewIterations;
   const TBaseNode::TSurroundings around{
-      .ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); }};
+      .ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); },
+      .AreSettled = isSettled};
   bool isDone = true;
   for (TBaseNode* separator : FObjects.Separators)
     if (!separator->FAttachedPipes.empty() &&

@@ -95,7 +95,7 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 }
 
 bool TSolveRun::RunReplacementPasses() {
-  return CloseFailedPressureControllers() || UpdateReliefDevices() ||
+  return LetSeparatorsStandAside() || CloseFailedPressureControllers() || UpdateReliefDevices() ||
          (FHasReliefDevice && (CutOffUsers() || CloseBackFlowElements())) || GiveUpTasks() ||
          CloseReversedBoosters() || CloseReversedControlValves();
 }
@@ -115,6 +115,27 @@ bool TSolveRun::CloseFailedPressureControllers() {
   if (hasChanged) Rebuild();
   ResetSolvedSubNetworks();
   return hasChanged;
+}
+
+bool TSolveRun::LetSeparatorsStandAside() {
+  if (FObjects.Separators.empty()) return false;
+  const std::vector<char> hasPressure =
+      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+                 [](const TResistancePipe& pipe, const TBaseNode&) {
+                   const TControllerLink* link = ControllerOf(pipe);
+                   return !link || !link->FixesFlow();
+                 });
+  const auto found = std::ranges::find_if(FObjects.Separators, [&](const TBaseNode* separator) {
+    return !separator->FAttachedPipes.empty() &&
+           (separator->RunsOutByItsFeed() || !separator->CanDeliver(hasPressure));
+  });
+  if (found == FObjects.Separators.end()) return false;
+  // One at a time, since the others depend on it.
+  (*found)->StandAside(FObjects, hasPressure);
+  FindParts();
+  NumberSubNetworks();
+  ChangeDone();
+  return true;
 }
 
 TResistancePipe* TSolveRun::FindDeviceToLift() {

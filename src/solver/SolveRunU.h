@@ -200,6 +200,9 @@ class TSolveRun {
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
+  // What is fed from behind, or has no way on for what it parts, is full: one phase leaves with the
+  // other.
+  bool LetSeparatorsStandAside();
   TResistancePipe* FindDeviceToLift();  // the one with most pressure for it, or null
   bool UpdateReliefDevices();
   bool GiveUpTasks();

@@ -11,6 +11,7 @@
 #include "solver/SolverObjectU.h"
 
 class TNodeMixture;
+class TSolverNetwork;
 class TResistancePipe;
 struct TLiquidProperties;
 
@@ -107,14 +108,19 @@ class TBaseNode : public TSolverAbstractBase {
     // By how much the flow at a known pressure changes with that, kg/(s·Pa), or the pressure at a
     // known flow with that, Pa·s/kg.
     std::function<double(const TBaseNode&)> ResponseAt;
+    bool AreSettled = false;
   };
   virtual void UpdateOutlets() {}
   // The pressure of what feeds a separator, where nothing but pipes lies between.
   virtual void TakeFeedPressure(double /*pressure*/) {}
   // Once all flows have settled for its pressure; false when that has changed.
   virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
-  // Such flows need not settle: the pressure is too high.
+  // The pressure is too high for what feeds it; such flows need not settle.
   virtual bool RunsOutByItsFeed() const { return false; }
+  // Whether what it parts has ways on to a pressure; hasPressure is by internal number.
+  virtual bool CanDeliver(const std::vector<char>& /*hasPressure*/) const { return true; }
+  // From now on it is a joint of its pipes like any other.
+  virtual void StandAside(TSolverNetwork& /*network*/, const std::vector<char>& /*hasPressure*/) {}
   // Whether it delivers what it gets, up to this share.
   virtual bool PassesOnItsFeed(double /*tolerance*/) const { return true; }
   // Whether the node writes the results of its element. Of virtual nodes only those do that stand

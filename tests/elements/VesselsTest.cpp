@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "datastore/AddInfoU.h"
 #include "datastore/EngineeringRecordsU.h"
 #include "elements/ElementFixture.h"
 #include "losses/EconomicPipeSizeU.h"
@@ -183,6 +184,52 @@ TEST(KnockOutPots, StandAsideWhereAPipeIsShut) {
     net[shut].SetInteger(fmStatus, 0);
     EXPECT_EQ(net.TrySolve().Error, ceNone) << shut;
     EXPECT_NEAR(net.FlowOf("pot-top"), net.FlowOf("feed-pot"), 1e-6) << shut;
+  }
+}
+
+// Then it is a joint of its pipes, and says why.
+TEST(KnockOutPots, StandAsideWhereTheyCannotPart) {
+  struct TCase {
+    const char* Name;
+    double Feed;  // bar, or kg/s that are taken from the pot
+    bool IsUser;
+    int Valve;  // in the line of the liquid
+    double Set;
+    const char* Warning;
+  };
+  for (const TCase& test : {TCase{"fed from behind", 1.1, false, 901, 0, "90"},
+                            {"user in place of a feed", 0.1, true, 901, 0, "90"},
+                            {"valve that never opens", 5, false, 703, 8, "90"},
+                            {"valve that shuts", 5, false, 702, 0.5, "91"}}) {
+    for (const bool isWet : {true, false}) {
+      SCOPED_TRACE(test.Name + std::string(isWet ? ", wet steam" : ", water"));
+      const TPropertyValues fluid{{fmFluidType, isWet ? 9 : 1}, {fmTwoPhaseFlowInputQuality, 0.5}};
+      TElementFixture net;
+      net.Element("pot", 1206).Pressure("top", 1.5, fluid).Pressure("bottom", 2, fluid);
+      if (test.IsUser) {
+        net.Flow("feed", test.Feed);
+      } else {
+        net.Pressure("feed", test.Feed, fluid);
+      }
+      TAddInfoControlValve valve;
+      valve.FullyOpenValue = 100;
+      net.Equipment(
+          "valve", test.Valve, valve,
+          {{fmComponentDesignPressure, test.Set}, {fmComponentDesignPressureUnit, utBarAbsolute}});
+      net.Line("feed", "pot", 30, 50).Line("pot", "top", 5, 80).Line("pot", "valve", 5, 80);
+      net.Line("valve", "bottom", 5, 80);
+      net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-top"));
+      net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-valve"));
+      EXPECT_EQ(net.Solve().Error, ceNone);
+      EXPECT_TRUE(net.Warnings("pot").split(';').contains(test.Warning))
+          << net.Warnings("pot").toStdString();
+      const double feed = net.FlowOf("feed-pot");
+      EXPECT_NEAR(net.FlowOf("pot-top") + net.FlowOf("pot-valve"), feed, 1e-4 * std::abs(feed));
+      EXPECT_GT(net.FlowOf("pot-top"), 0.1);
+      if (test.IsUser) {
+        EXPECT_NEAR(feed, -test.Feed, 1e-4);
+      }
+    }
   }
 }
 

@@ -1,10 +1,28 @@
 #include "foundation/NumberLimitsU.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
+
+QString CleanNumber(const QString& text, bool isWhole) {
+  static const QRegularExpression grouped(
+      "^([+-]?[1-9]\\d{0,2})([.,' \\x{A0}\\x{202F}])(\\d{3}(?:\\2\\d{3})*)(?:(?!\\2)([.,]\\d*))?$");
+  const QChar point = UserFormat().DecimalSeparator;
+  QString plain = text.trimmed();
+  if (const auto match = grouped.match(plain); match.hasMatch()) {
+    const QChar separator = match.captured(2)[0];
+    const QString groups = match.captured(3), decimals = match.captured(4);
+    // A single sign may mean either. Where "," stands before the decimals, "." does so, too.
+    const bool isDecimal = groups.size() == 3 && decimals.isEmpty() && !isWhole &&
+                           (separator == point || (separator == u'.' && point == u','));
+    if (!isDecimal) plain = match.captured(1) + QString(groups).remove(separator) + decimals;
+  }
+  if (plain.count(u'.') + plain.count(u',') != 1) return plain;
+  return plain.replace(u'.', point).replace(u',', point);
+}
 
 double TNumberLimits::Limited(double value) const {
   if (!HasRange()) return value;
@@ -15,9 +33,9 @@ double TNumberLimits::Limited(double value) const {
 }
 
 std::optional<double> TNumberLimits::Read(const QString& text) const {
-  if (Integer) return TextToInt(text);
-  const auto number = TextToFloat(text);
-  return number ? number : TextToFloat(text, DotFormat());
+  const QString plain = CleanNumber(text, Integer);
+  if (Integer) return TextToInt(plain);
+  return TextToFloat(plain);
 }
 
 QString TNumberLimits::Corrected(const QString& text) const {

@@ -4,6 +4,11 @@
 #include <QString>
 #include <optional>
 
+// A number as people write and spreadsheets copy it, with the user's decimal sign and without signs
+// of thousands: "1,234.5" gives "1234.5", and "12,5" gives "12.5" also where "." is the sign. What
+// is no number stays as it is.
+QString CleanNumber(const QString& text, bool isWhole = false);
+
 struct TNumberLimits {
   static constexpr double NoMax = 1e300;  // as Max, of a range without an upper end
 
@@ -13,8 +18,8 @@ struct TNumberLimits {
 
   bool HasRange() const { return Min < Max; }
   double Limited(double value) const;
-  // What the text says; nothing for what is no number, or no whole one where only these count.
-  // "1.5" is understood beside the user's decimal separator.
+  // What the text says, as CleanNumber understands it; nothing for what is no number, or no whole
+  // one where only these count.
   std::optional<double> Read(const QString& text) const;
   // The text that stays when the user is done with it: itself when it is a number within the
   // limits, else the nearest limit, and "0" for what is no number.

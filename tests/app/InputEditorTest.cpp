@@ -87,40 +87,70 @@ TEST(NumberInput, StaysWithinItsLimits) {
     EXPECT_EQ(limits.Corrected(typed), stays) << typed;
 }
 
-TEST(NumberInput, TakesOnlyKeysOfWhichANumberCanCome) {
-  const auto takes = [](QString text, bool integer = false) {
-    int position = static_cast<int>(text.size());
-    return TNumberValidator(integer).validate(text, position) != QValidator::Invalid;
+TEST(NumberInput, ReadsNumbersAsPeopleWriteThem) {
+  const TNumberLimits any, whole = {.Integer = true};
+  const struct {
+    const char* Text;
+    double AtPoint, AtComma;  // with this decimal sign; 0 for what is no number
+  } cases[] = {
+      {"12.5", 12.5, 12.5},
+      {"12,5", 12.5, 12.5},
+      {"0,125", 0.125, 0.125},
+      {" 1.5\n", 1.5, 1.5},
+      {"-1,5e-3", -1.5e-3, -1.5e-3},
+      {"1,234", 1234, 1.234},
+      {"1.234", 1.234, 1.234},
+      {"1,234.5", 1234.5, 1234.5},
+      {"1.234,5", 1234.5, 1234.5},
+      {"1.234.567", 1.234567e6, 1.234567e6},
+      {"1 234,5", 1234.5, 1234.5},
+      {"1/2", 0, 0},
+      {"2 1/2", 0, 0},
+      {"5'6", 0, 0},
+      {"1.2.3", 0, 0},
+      {"0.500,5", 0, 0},
+      {"1e2.5", 0, 0},
   };
-  for (const char* text : {"", "-", "+1", "-1.5e-3", ".5", "1e", "1E+"}) EXPECT_TRUE(takes(text));
-  for (const char* text : {"1-", "1.2.3", "1e2e3", "1e2.5", "a", "1,5"}) EXPECT_FALSE(takes(text));
-  EXPECT_TRUE(takes("-12", true));
-  for (const char* text : {"1.5", "+1", "1e3", "1-"}) EXPECT_FALSE(takes(text, true));
-
   TNumberFormat format;
   format.DecimalSeparator = u',';
-  const TUserFormatScope comma(format);
-  QString pasted = " 1.5\n";
-  int position = 5;
-  TNumberValidator(false).validate(pasted, position);
-  EXPECT_EQ(pasted, "1,5");
+  for (const auto& [text, atPoint, atComma] : cases) {
+    EXPECT_EQ(any.Read(text).value_or(0), atPoint) << text;
+    const TUserFormatScope comma(format);
+    EXPECT_EQ(any.Read(text).value_or(0), atComma) << text;
+    EXPECT_EQ(whole.Read("1.450"), 1450);
+  }
+  EXPECT_EQ(whole.Read("1,450"), 1450);
+  EXPECT_FALSE(whole.Read("1.5"));
+}
 
-  const auto typed = [](const QString& keys) {
-    TNumberField field;
-    field.selectAll();
-    QTest::keyClicks(&field, keys);
-    return field.text();
+// A key that were refused would make another number of those before and behind it.
+TEST_F(InputEditor, TakesANumberAsItWasTypedOrNotAtAll) {
+  Rows().AddFloatRow("Length", 7, 0, 0);
+  Rows().AddIntegerRow("Speed", 2900, 0, 0);
+  FEditor.OnGetUnit = [](const TRVInputRow& row) { return row.Name == "Length" ? "m" : ""; };
+  Show();
+  const auto taken = [&](const char* row, const char* typed) {
+    Enter(row);
+    Type(typed);
+    EXPECT_EQ(InHand(), typed);
+    Press(Qt::Key_Return);
+    return Rows().FindByName(row)->Value.toDouble();
   };
-  EXPECT_EQ(typed("1.5"), "1,5");
-  EXPECT_EQ(typed("0.500,5"), "0,5005");
-  // Signs of thousands, as soon as there is a second sign that tells so.
-  EXPECT_EQ(typed("1.500,25"), "1500,25");
-  EXPECT_EQ(typed("-12.500.000,5"), "-12500000,5");
-  pasted = "1.234.567";
-  position = 9;
-  TNumberValidator(false).validate(pasted, position);
-  EXPECT_EQ(pasted, "1234567");
-  EXPECT_EQ(position, 7);
+  EXPECT_EQ(taken("Length", "12,5"), 12.5);
+  EXPECT_EQ(InHand(), "12.5");
+  for (const char* typed : {"1/2", "5'6", "12 ft", "3..4"}) {
+    EXPECT_EQ(taken("Length", typed), 12.5) << typed;
+    EXPECT_EQ(InHand(), "12.5");
+  }
+  EXPECT_EQ(taken("Length", "15 m"), 15);
+  EXPECT_EQ(taken("Speed", "1450.5"), 2900);
+
+  TNumberField field;
+  field.SetValue(8);
+  field.selectAll();
+  QTest::keyClicks(&field, "1/2");
+  QTest::keyClick(&field, Qt::Key_Return);
+  EXPECT_EQ(field.text(), "8");
 }
 
 TEST_F(InputEditor, IsWorkedWithTheKeyboardAlone) {

@@ -149,6 +149,17 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
     EXPECT_EQ(Network().Row(other).Float(fmPipeLength), before);
     EXPECT_EQ(Editor().CurrentRow()->Text(), "50");
   }
+  // What was entered stays when the next value is no number, or is taken back.
+  Type("12.5");
+  Press(Qt::Key_Return);
+  for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape}) {
+    Type("1/2");
+    Press(key);
+    EXPECT_EQ(Network().Row(other).Float(fmPipeLength), 12.5);
+    EXPECT_EQ(Editor().CurrentRow()->Text(), "12.5");
+  }
+  Run("mEditUndo");
+  EXPECT_EQ(Network().Row(other).Float(fmPipeLength), before);
 
   // Rows that a choice brings along come into sight.
   Editor().setFixedHeight(6 * Editor().rowHeight(0));

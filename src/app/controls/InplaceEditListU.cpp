@@ -88,7 +88,6 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
   setTextMargins(0, 0, unit + button, 0);
   ShowRow();
   connect(this, &QLineEdit::textEdited, this, &TRVInplaceEditList::Typed);
-  connect(this, &QLineEdit::inputRejected, this, &TRVInplaceEditList::Refused);
 }
 
 bool TRVInplaceEditList::CanType() const {
@@ -134,12 +133,29 @@ void TRVInplaceEditList::Typed(const QString& text) {
   if (self) UpdateColor();
 }
 
-void TRVInplaceEditList::Refused() {
+void TRVInplaceEditList::TakeNumber() {
+  const TNumberLimits limits = FRow->Limits();
+  QString number = text().trimmed();
+  if (!FUnit.isEmpty() && number.endsWith(FUnit)) number.chop(FUnit.size());
+  const QString corrected = limits.Corrected(number);
+  if (corrected != number) Refuse(number);
+  if (number.isEmpty() || limits.Read(number))
+    ReplaceTyped(corrected);
+  else
+    Restore();
+}
+
+void TRVInplaceEditList::Refuse(const QString& number) {
   QApplication::beep();
-  const QString unitRow = FRow ? FRow->UnitRowName() : QString();
-  if (unitRow.isEmpty()) return;
-  ShowHintBeside(*this, rect(),
-                 TError::Format(Text("_UnitRefused", "The unit is chosen at \"%1\"."), {unitRow}));
+  // The cell may be left behind.
+  QWidget& grid = *parentWidget();
+  const QString unitRow = FRow->UnitRowName();
+  if (!unitRow.isEmpty() && !number.isEmpty() && number.back().isLetter())
+    ShowHintBeside(
+        grid, geometry(),
+        TError::Format(Text("_UnitRefused", "The unit is chosen at \"%1\"."), {unitRow}));
+  else
+    ShowNumberHint(grid, geometry(), number, FRow->Limits());
 }
 
 void TRVInplaceEditList::UpdateColor() {
@@ -258,6 +274,7 @@ void TRVInplaceEditList::ShowList() {
   list->setFont(font());
   list->setMouseTracking(true);
   list->setUniformItemSizes(true);
+  list->setMinimumSize(1, 1);  // else it is as high as four items, and partly empty
   list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   list->addItems(FRow->Choices());
   list->setCurrentRow(ChosenItem());
@@ -315,11 +332,8 @@ void TRVInplaceEditList::Paste() {
   const TRVInputEditorType editor = FRow->EditorType();
   if (editor == etInteger || editor == etFloat) {
     const QString pasted = QApplication::clipboard()->text().trimmed();
-    if (limits.Corrected(pasted) != pasted) {
-      QApplication::beep();
-      ShowLimitsHint(*this, rect(), limits);
-      return;
-    }
+    if (limits.Corrected(pasted) != pasted) return Refuse(pasted);
+    return insert(pasted);  // without the blanks and line ends that come along from tables
   }
   paste();
 }
@@ -454,7 +468,9 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
     return;
   }
   // Before the selection is replaced by nothing.
-  if (isLetter && FGrid.InvalidChars.contains(letters[0])) return;
+  if (isLetter && dynamic_cast<const TTextValidator*>(validator()) &&
+      FGrid.InvalidChars.contains(letters[0]))
+    return;
   QLineEdit::keyPressEvent(event);
   // Whatever is left belongs to no other widget.
   if (isLetter || event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
@@ -475,7 +491,7 @@ void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {
   const bool isUsed = QApplication::activeWindow() && !QApplication::activeModalWidget();
   FKeepsCaret = event->reason() == Qt::PopupFocusReason ||
                 (event->reason() == Qt::ActiveWindowFocusReason && !isUsed);
-  if (!FKeepsCaret) FGrid.LeaveCell();
+  if (!FKeepsCaret) FGrid.ValidateCurrentCell();
 }
 
 void TRVInplaceEditList::mousePressEvent(QMouseEvent* event) {

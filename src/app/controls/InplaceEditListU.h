@@ -21,6 +21,8 @@ class TRVInplaceEditList : public QLineEdit {
   void SelectText();
   void ShowRow();  // as the row has its value now
   void ReplaceTyped(const QString& text);
+  // What was typed into a row of numbers: within its limits, and the old one where it is none.
+  void TakeNumber();
   bool Restore();
   void HideList();
   void Validate();           // see ValidateCurrentCell of the grid
@@ -45,7 +47,7 @@ class TRVInplaceEditList : public QLineEdit {
   enum class TButton { None, List, Dialog };
   bool CanType() const;
   void Typed(const QString& text);
-  void Refused();
+  void Refuse(const QString& number);
   void UpdateColor();
   void Choose(int item);
   int ChosenItem() const;

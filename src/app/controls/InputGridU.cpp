@@ -250,7 +250,7 @@ void TInputGrid::CloseEditor() {
 void TInputGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
   // What is limited on leaving may show and hide rows.
   const QPersistentModelIndex to = current, from = previous;
-  LeaveCell();
+  ValidateCurrentCell();
   QTableView::currentChanged(to, from);
   OpenEditor();
 }
@@ -281,22 +281,17 @@ void TInputGrid::EnterKey() {
   if (FEditor) FEditor->SelectText();
 }
 
-void TInputGrid::ValidateCurrentCell() {
+void TInputGrid::TakeTyped() {
   // Only what the user typed: a value from elsewhere is not changed by passing over it.
   if (!FEditor || !FEditor->Row() || !FEditor->IsModified()) return;
   const TGridRow& row = *FEditor->Row();
   const TRVInputEditorType editor = row.EditorType();
   if (editor != etInteger && editor != etFloat) return FEditor->ShowRow();
-  const TNumberLimits limits = row.Limits();
-  const QString corrected = limits.Corrected(FEditor->text());
-  if (corrected == FEditor->text()) return FEditor->ShowRow();
-  QApplication::beep();
-  ShowLimitsHint(*viewport(), FEditor->geometry(), limits);
-  FEditor->ReplaceTyped(corrected);
+  FEditor->TakeNumber();
 }
 
-void TInputGrid::LeaveCell() {
-  ValidateCurrentCell();
+void TInputGrid::ValidateCurrentCell() {
+  TakeTyped();
   NoteCellLeft();
 }
 

@@ -58,7 +58,8 @@ class TInputGrid : public QTableView {
   // reported as if it had been typed.
   std::function<bool(TGridRow& row)> OnButtonClick;
   std::function<void(TGridRow& row)> OnEnterKey;
-  // The user goes on from a row that was changed: all its keys can make one step of undo.
+  // The user goes on from a row that was changed, or has entered its value: all keys until then can
+  // make one step of undo.
   std::function<void(TGridRow& row)> OnCellLeft;
   // Esc took back what was typed, after the old text was reported. Where one row stands for several
   // elements that had values of their own, the handler gives them back, by undoing the step.
@@ -99,7 +100,7 @@ class TInputGrid : public QTableView {
   void TakeText(TGridRow& row, const QString& text);
   void PressButton(TGridRow& row);
   void EnterKey();
-  void LeaveCell();
+  void TakeTyped();
   void NoteCellLeft();
   void OpenEditor();
   void CloseEditor();

@@ -4,7 +4,6 @@
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
-#include <QRegularExpression>
 #include <QTimer>
 #include <QToolTip>
 #include <algorithm>
@@ -14,39 +13,13 @@
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
 
-// Spreadsheets copy numbers as they show them: "1,234.5".
-//
-// Where "," stands before the decimals, "." is taken for it, too, as long as there is only one. A
-// second sign tells that the first was one of thousands: "1.234,5", which is "1,234," by then when
-// it is typed.
-static void RemoveThousands(QString& text, int& position, QChar separator) {
-  static const QRegularExpression point("^([+-]?[1-9]\\d{0,2}(?:,\\d{3})+)(\\.\\d*)?$");
-  static const QRegularExpression comma("^([+-]?[1-9]\\d{0,2}(?:[.,]\\d{3})+)(?:(,\\d*)|\\.)$");
-  static const QRegularExpression groups("^([+-]?[1-9]\\d{0,2}(?:\\.\\d{3}){2,})$");
-  QRegularExpressionMatch match = (separator == u',' ? comma : point).match(text);
-  if (!match.hasMatch() && separator == u',') match = groups.match(text);
-  if (!match.hasMatch()) return;
-  const qsizetype old = text.size();
-  text = match.captured(1).remove(u'.').remove(u',') + match.captured(2);
-  position = std::max(0, position - static_cast<int>(old - text.size()));
+QValidator::State TNumberValidator::validate(QString& text, int&) const {
+  const TNumberLimits any = {.Integer = FInteger};
+  return text.isEmpty() || any.Read(text) ? Acceptable : Intermediate;
 }
 
-QValidator::State TNumberValidator::validate(QString& text, int& position) const {
-  static const QRegularExpression integer("^-?\\d*$");
-  static const QRegularExpression number("^[+-]?\\d*(\\.\\d*)?([eE][+-]?\\d*)?$");
-  // Blanks and line ends come along with what is pasted from tables.
-  const QString trimmed = text.trimmed();
-  if (trimmed.size() != text.size()) {
-    text = trimmed;
-    position = std::min(position, static_cast<int>(text.size()));
-  }
-  const QChar separator = UserFormat().DecimalSeparator;
-  if (!FInteger) RemoveThousands(text, position, separator);
-  QString dotted = text;
-  dotted.replace(separator, u'.');
-  if (!(FInteger ? integer : number).match(dotted).hasMatch()) return Invalid;
-  if (!FInteger) text.replace(u'.', separator);
-  return Acceptable;
+void TNumberValidator::fixup(QString& text) const {
+  text = CleanNumber(text, FInteger);
 }
 
 void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint) {
@@ -57,7 +30,14 @@ void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint) {
   });
 }
 
-void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits) {
+void ShowNumberHint(QWidget& beside, const QRect& place, const QString& typed,
+                    const TNumberLimits& limits) {
+  if (!limits.Read(typed)) {
+    const QString hint = limits.Integer
+                             ? Text("_NoWholeNumber", "\"%1\" is no whole number.")
+                             : Text("_NoNumber", "\"%1\" is no number. Enter one such as %2.");
+    return ShowHintBeside(beside, place, TError::Format(hint, {typed, FloatToText(12.5)}));
+  }
   if (!limits.HasRange()) return;
   const QString hint = limits.Max < TNumberLimits::NoMax
                            ? Text("_ValueLimited", "Enter a value from %1.")
@@ -86,7 +66,6 @@ TNumberField::TNumberField(QWidget* parent) : QLineEdit(parent) {
   setAlignment(Qt::AlignRight);
   SetLimits({});
   SetValue(0);
-  connect(this, &QLineEdit::inputRejected, this, [] { QApplication::beep(); });
   connect(this, &QLineEdit::textEdited, this, [this] {
     FTyped = true;
     Q_EMIT ValueChanged();
@@ -128,6 +107,8 @@ void TNumberField::focusInEvent(QFocusEvent* event) {
   // Nobody can edit a text with thousands separators.
   if (FThousands && !FTyped) SetValue(FValue);
   QLineEdit::focusInEvent(event);
+  // Typing replaces also where a table moves the focus, which gives another reason than Tab.
+  if (event->reason() == Qt::OtherFocusReason) selectAll();
 }
 
 void TNumberField::focusOutEvent(QFocusEvent* event) {
@@ -147,10 +128,10 @@ void TNumberField::Leave() {
     if (FThousands) SetValue(FValue);
     return;
   }
-  const auto typed = FLimits.Read(text());
+  const QString typed = text();
   const double value = Value();
   SetValue(value);
-  if (typed && *typed == value) return;
+  if (FLimits.Read(typed) == value) return;
   QApplication::beep();
-  ShowLimitsHint(*this, rect(), FLimits);
+  ShowNumberHint(*this, rect(), typed, FLimits);
 }

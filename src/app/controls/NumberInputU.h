@@ -7,13 +7,14 @@
 
 #include "foundation/NumberLimitsU.h"
 
-// Refuses every key after which the text could no longer become a number. A "." is taken for the
-// user's decimal separator.
+// Lets everything be typed: without the key that it refuses, "1/2" would become 12. Whoever takes
+// the text over looks whether it is a number.
 class TNumberValidator : public QValidator {
  public:
   explicit TNumberValidator(bool integer, QObject* parent = nullptr)
       : QValidator(parent), FInteger(integer) {}
   State validate(QString& text, int& position) const override;
+  void fixup(QString& text) const override;
 
  private:
   bool FInteger;
@@ -35,8 +36,10 @@ class TFirstClick : public QObject {
 
 // A few words to the user about the field.
 void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint);
-// Tells the user beside the field which numbers it takes, after one was refused or limited.
-void ShowLimitsHint(QWidget& beside, const QRect& place, const TNumberLimits& limits);
+// Tells the user beside the field which numbers it takes, after what was typed was refused or
+// limited.
+void ShowNumberHint(QWidget& beside, const QRect& place, const QString& typed,
+                    const TNumberLimits& limits);
 
 // A number field of a dialog. It shows its value with the given decimals but keeps all digits until
 // the user types another one, and brings what was typed into its limits when it is left.

@@ -47,6 +47,7 @@ class TPointDelegate : public QStyledItemDelegate {
       });
       if (offered != choices.end()) line->setText(*offered);
     }
+    if (!FGrid.FColumns[index.column()].IsText) line->setText(CleanNumber(typed));
     QStyledItemDelegate::setModelData(editor, model, index);
   }
 
@@ -204,8 +205,7 @@ void TPointsGrid::Paste() {
       const QStringList texts = text.split(u'\t');
       for (int i = 0; i < texts.size() && left + i < columnCount(); ++i) {
         QString value = texts[i].trimmed();
-        int position = 0;
-        if (!FColumns[left + i].IsText) TNumberValidator(false).validate(value, position);
+        if (!FColumns[left + i].IsText) value = CleanNumber(value);
         item(line, left + i)->setText(value);
       }
       ++line;

@@ -29,7 +29,6 @@
 #include "foundation/AtmosphereU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/PropertyIdsU.h"
-#include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "network/ElementValuesU.h"
@@ -175,7 +174,7 @@ class TColorBands : public TDocumentPanel {
       // A limit that nobody typed keeps the digits that are not shown.
       const bool isOld = item->text() == item->data(Qt::UserRole + 1).toString();
       bands.Values.Add(isOld ? item->data(Qt::UserRole).toDouble()
-                             : StrToFloatDotDef(item->text(), 0));
+                             : TNumberLimits().Read(item->text()).value_or(0));
       bands.Colors.Add(static_cast<TColorField*>(FBands->cellWidget(row, 1))->Color());
     }
     bands.Sort();
